@@ -1,0 +1,88 @@
+# How everything here is compiled, and the one function that adds a module.
+
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
+set(CMAKE_CXX_SCAN_FOR_MODULES OFF)
+set(CMAKE_CXX_FLAGS_RELWITHDEBINFO "-O2 -g1")
+set(CMAKE_C_FLAGS_RELWITHDEBINFO "-O2 -g1")
+
+# Peers must compute the same bits: no fused multiply-add, no reordering of floating-point code.
+set(flags -march=x86-64-v2 -ffp-contract=off -fno-math-errno -Wall -Wextra -Wno-missing-field-initializers)
+
+set(EGGSHIFT_SANITIZE "" CACHE STRING "Sanitizers to build with, such as address,undefined")
+if(EGGSHIFT_SANITIZE)
+  list(APPEND flags -fsanitize=${EGGSHIFT_SANITIZE} -fno-omit-frame-pointer)
+  add_link_options(-fsanitize=${EGGSHIFT_SANITIZE})
+endif()
+add_compile_options(${flags})
+add_link_options(-fuse-ld=mold)
+
+# ccache finds results of other checkouts too: paths are taken relative to this one, and the
+# precompiled header counts by its source, not by its bytes, which hold absolute paths.
+set(cache CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_PCH_EXTSUM=1
+    CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime)
+find_program(CCACHE ccache)
+if(CCACHE)
+  set(CMAKE_CXX_COMPILER_LAUNCHER env ${cache} ${CCACHE})
+endif()
+
+# The precompiled header: the standard library and fmt, nothing of our own.
+set(pch ${CMAKE_BINARY_DIR}/Precompiled.h.pch)
+string(TOUPPER "${CMAKE_BUILD_TYPE}" build_type)
+separate_arguments(build_type_flags UNIX_COMMAND "${CMAKE_CXX_FLAGS} ${CMAKE_CXX_FLAGS_${build_type}}")
+file(READ ${CMAKE_SOURCE_DIR}/cmake/Precompiled.h pch_source)
+string(SHA256 pch_sum "${pch_source} ${flags} ${build_type_flags}")
+file(WRITE ${pch}.sum ${pch_sum})
+add_custom_command(
+  OUTPUT ${pch}
+  COMMAND ${CMAKE_CXX_COMPILER} -std=c++20 ${build_type_flags} ${flags} -Xclang -fno-pch-timestamp
+          -x c++-header ${CMAKE_SOURCE_DIR}/cmake/Precompiled.h -o ${pch}
+  DEPENDS ${CMAKE_SOURCE_DIR}/cmake/Precompiled.h
+  COMMENT "Precompiling the standard library")
+add_custom_target(precompiled DEPENDS ${pch})
+
+function(use_precompiled target)
+  add_dependencies(${target} precompiled)
+  target_compile_options(${target} PRIVATE
+    "$<$<COMPILE_LANGUAGE:CXX>:SHELL:-Xclang -fno-pch-timestamp -include-pch ${pch}>")
+endfunction()
+
+# module(NAME [USES modules...] [LIBS libraries...])
+# Makes the library NAME from this folder and its subfolders. X_test.cpp goes into the program
+# NAME_tests, X_bench.cpp into the program bench. Modules are linked whole: classes that only
+# content names must survive the linker.
+function(module name)
+  cmake_parse_arguments(arg "" "" "USES;LIBS" ${ARGN})
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)
+  set(tests ${sources})
+  list(FILTER tests INCLUDE REGEX "_test\\.cpp$")
+  set(benches ${sources})
+  list(FILTER benches INCLUDE REGEX "_bench\\.cpp$")
+  list(FILTER sources EXCLUDE REGEX "_(test|bench)\\.cpp$")
+
+  add_library(${name} STATIC ${sources})
+  use_precompiled(${name})
+  target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR})
+  foreach(used ${arg_USES})
+    target_link_libraries(${name} PUBLIC $<LINK_LIBRARY:WHOLE_ARCHIVE,${used}>)
+  endforeach()
+  target_link_libraries(${name} PUBLIC ${arg_LIBS})
+
+  if(tests)
+    add_executable(${name}_tests ${tests} ${CMAKE_SOURCE_DIR}/engine/testing/Main.cpp)
+    use_precompiled(${name}_tests)
+    target_link_libraries(${name}_tests PRIVATE $<LINK_LIBRARY:WHOLE_ARCHIVE,${name}>)
+    add_test(NAME ${name} COMMAND ${name}_tests WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+  endif()
+  if(benches)
+    set_property(GLOBAL APPEND PROPERTY BENCH_SOURCES ${benches})
+    set_property(GLOBAL APPEND PROPERTY BENCH_MODULES ${name})
+  endif()
+endfunction()
+
+find_package(fmt REQUIRED)
+find_package(ZLIB REQUIRED)
+find_package(OpenSSL REQUIRED)
+find_package(Threads REQUIRED)

@@ -1,0 +1,48 @@
+#include "engine/base/Log.h"
+
+#include <cstdio>
+#include <filesystem>
+#include <mutex>
+
+namespace {
+std::mutex s_mutex;
+std::FILE* s_file = nullptr;
+thread_local LogListener* s_listener = nullptr;
+
+const char* Prefix(LogLevel level) {
+    return level == LogLevel::Error ? "error: " : level == LogLevel::Warning ? "warning: " : "";
+}
+}
+
+void LogLine(LogLevel level, std::string_view text) {
+    if (s_listener) {
+        s_listener->Hear(level, text);
+        return;
+    }
+    std::lock_guard lock(s_mutex);
+    fmt::print(stderr, "{}{}\n", Prefix(level), text);
+    if (s_file) {
+        fmt::print(s_file, "{}{}\n", Prefix(level), text);
+        std::fflush(s_file);
+    }
+}
+
+LogListener::LogListener(Function function) : _function(std::move(function)), _outer(s_listener) {
+    s_listener = this;
+}
+
+LogListener::~LogListener() { s_listener = _outer; }
+
+LogListener* LogListener::Current() { return s_listener; }
+
+void SetLogFile(const std::string& path) {
+    namespace fs = std::filesystem;
+    std::lock_guard lock(s_mutex);
+    if (s_file) std::fclose(s_file);
+    std::error_code ignored;
+    fs::path previous = path;
+    previous.replace_filename(previous.stem().string() + "-prev" + previous.extension().string());
+    fs::rename(path, previous, ignored);
+    s_file = std::fopen(path.c_str(), "w");
+    if (!s_file) fmt::print(stderr, "warning: cannot write the log file '{}'; logging to the console only\n", path);
+}

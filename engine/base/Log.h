@@ -1,0 +1,56 @@
+// The log: one line a message, at three levels. Lines begin with the class or system in brackets and put
+// object names in single quotes: LogWarning("[Door] '{}' has no hinge", name).
+//
+// Any thread may log. A listener hears each line on the thread that logged it; whoever needs notices on the
+// main thread queues them.
+#pragma once
+
+#include <fmt/core.h>
+#include <functional>
+#include <string>
+#include <string_view>
+
+enum class LogLevel { Info, Warning, Error };
+
+void LogLine(LogLevel level, std::string_view text);
+
+template <class... Args>
+void LogInfo(fmt::format_string<Args...> text, Args&&... args) {
+    LogLine(LogLevel::Info, fmt::format(text, std::forward<Args>(args)...));
+}
+template <class... Args>
+void LogWarning(fmt::format_string<Args...> text, Args&&... args) {
+    LogLine(LogLevel::Warning, fmt::format(text, std::forward<Args>(args)...));
+}
+template <class... Args>
+void LogError(fmt::format_string<Args...> text, Args&&... args) {
+    LogLine(LogLevel::Error, fmt::format(text, std::forward<Args>(args)...));
+}
+
+// Hears the lines that the present thread logs, instead of the console and the log file, until it ends.
+// Nested listeners hide the outer ones. A listener must not log.
+class LogListener {
+public:
+    using Function = std::function<void(LogLevel, std::string_view)>;
+    explicit LogListener(Function function);
+    ~LogListener();
+    LogListener(const LogListener&) = delete;
+
+    static LogListener* Current();
+    void Hear(LogLevel level, std::string_view text) { _function(level, text); }
+
+private:
+    Function _function;
+    LogListener* _outer;
+};
+
+// From now on all lines also go to this file. What stood there is kept under the name with "-prev" before
+// its extension.
+void SetLogFile(const std::string& path);
+
+// Where a neighbour of the present code is still missing: says so once and goes on.
+#define NOT_BUILT(what)                                                                                      \
+    do {                                                                                                     \
+        static const bool said = (LogInfo("[NotBuilt] {}: {}", __func__, what), true);                       \
+        (void)said;                                                                                          \
+    } while (false)

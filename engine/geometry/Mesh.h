@@ -1,0 +1,60 @@
+// Triangles or lines as plain arrays that stay readable. The renderer uploads a mesh and physics cooks it
+// when they first need it, and again after Changed().
+#pragma once
+
+#include "engine/math/Matrix.h"
+#include "engine/math/Shapes.h"
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+struct SubMesh {
+    enum Topology : uint8_t { Triangles, Lines };
+    uint32_t firstIndex = 0, indexCount = 0;
+    Topology topology = Triangles;
+};
+
+// Up to four bones that move one vertex.
+struct BoneWeights {
+    uint16_t bones[4] = {0, 0, 0, 0};
+    float weights[4] = {1, 0, 0, 0};
+};
+
+struct BlendShape {
+    std::string name;
+    std::vector<Vector3> positions, normals; // what full weight adds to each vertex
+};
+
+class Mesh {
+public:
+    std::string name;
+
+    // A triangle a, b, c faces along (b - a) x (c - a). Arrays other than positions may be empty.
+    std::vector<Vector3> positions;
+    std::vector<Vector3> normals;
+    std::vector<Vector4> tangents;
+    std::vector<Vector4> uv[4]; // channels that use two floats leave z and w at 0
+    std::vector<Color> colors;
+    std::vector<uint32_t> indices;
+    std::vector<SubMesh> subMeshes; // empty: all indices are one part made of triangles
+
+    std::vector<BoneWeights> boneWeights;
+    std::vector<Matrix4> bindPoses; // from mesh space into each bone's space
+    std::vector<BlendShape> blendShapes;
+
+    // Tells all users that the arrays changed, and makes the exact box of the vertices anew.
+    void Changed();
+    uint32_t Version() const { return _version; }
+    const Bounds& GetBounds() const { return _bounds; }
+
+    void RecalculateNormals();
+
+    // Puts `other`, moved by `pose`, behind what is here: into one part, or as parts of its own.
+    void Append(const Mesh& other, const Matrix4& pose, bool keepSubMeshes = false);
+
+private:
+    Bounds _bounds;
+    uint32_t _version = 1;
+};
