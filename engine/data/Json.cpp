@@ -1,0 +1,305 @@
+#include "engine/data/Json.h"
+
+#include <charconv>
+#include <cmath>
+#include <fmt/format.h>
+#include <fstream>
+#include <nlohmann/json.hpp>
+#include <sstream>
+
+namespace {
+
+// Hands the text to the parser and counts its lines on the way.
+struct CountingIterator {
+    using iterator_category = std::input_iterator_tag;
+    using value_type = char;
+    using difference_type = std::ptrdiff_t;
+    using pointer = const char*;
+    using reference = const char&;
+
+    const char* at;
+    int* line;
+
+    const char& operator*() const { return *at; }
+    CountingIterator& operator++() {
+        if (*at++ == '\n') ++*line;
+        return *this;
+    }
+    CountingIterator operator++(int) {
+        CountingIterator before = *this;
+        ++*this;
+        return before;
+    }
+    bool operator==(const CountingIterator& other) const { return at == other.at; }
+    bool operator!=(const CountingIterator& other) const { return at != other.at; }
+};
+
+// Builds the tree from the parser's events. Only this file knows the parser.
+class TreeBuilder : public nlohmann::json_sax<nlohmann::json> {
+public:
+    Json root;
+    int line = 1;
+    std::string error;
+
+    bool null() override { return Put(Json()); }
+    bool boolean(bool value) override { return Put(Json(value)); }
+    bool number_integer(number_integer_t value) override { return Put(Json(int64_t(value))); }
+    bool number_unsigned(number_unsigned_t value) override {
+        return Put(value <= INT64_MAX ? Json(int64_t(value)) : Json(uint64_t(value)));
+    }
+    bool number_float(number_float_t value, const string_t&) override { return Put(Json(value)); }
+    bool string(string_t& value) override { return Put(Json(std::move(value))); }
+    bool binary(binary_t&) override { return false; }
+    bool key(string_t& value) override {
+        _keys.back() = std::move(value);
+        return true;
+    }
+    bool start_object(size_t) override { return Begin(Json::Object()); }
+    bool start_array(size_t) override { return Begin(Json::List()); }
+    bool end_object() override { return End(); }
+    bool end_array() override { return End(); }
+    bool parse_error(size_t, const std::string&, const nlohmann::detail::exception& exception) override {
+        // The text begins with the parser's own name for the error and its position, which we give ourselves.
+        error = exception.what();
+        if (size_t colon = error.find(": "); colon != std::string::npos) error.erase(0, colon + 2);
+        return false;
+    }
+
+private:
+    bool Begin(Json value) {
+        if (_open.size() >= 200) {
+            error = "values are nested too deeply";
+            return false;
+        }
+        value.SetLine(line);
+        _open.push_back(std::move(value));
+        _keys.emplace_back();
+        return true;
+    }
+
+    bool End() {
+        Json value = std::move(_open.back());
+        _open.pop_back();
+        _keys.pop_back();
+        Place(std::move(value));
+        return true;
+    }
+
+    bool Put(Json value) {
+        value.SetLine(line);
+        Place(std::move(value));
+        return true;
+    }
+
+    void Place(Json value) {
+        if (_open.empty())
+            root = std::move(value);
+        else if (_open.back().IsList())
+            _open.back().Add(std::move(value));
+        else
+            _open.back().Append(std::move(_keys.back()), std::move(value));
+    }
+
+    std::vector<Json> _open;
+    std::vector<std::string> _keys;
+};
+
+const char* NameOf(Json::Kind kind) {
+    static const char* names[] = {"null", "true or false", "a number", "a number", "a number", "a text", "a list", "an object"};
+    return names[int(kind)];
+}
+}
+
+Json Json::Parse(std::string_view text, std::string_view source) {
+    TreeBuilder builder;
+    CountingIterator begin{text.data(), &builder.line}, end{text.data() + text.size(), &builder.line};
+    constexpr bool strict = true, comments = true;
+    if (!nlohmann::json::sax_parse(begin, end, &builder, nlohmann::json::input_format_t::json, strict, comments))
+        throw JsonError(fmt::format("{}:{}: {}", source, builder.line, builder.error));
+    return std::move(builder.root);
+}
+
+Json Json::Load(const std::string& path) {
+    std::ifstream file(path, std::ios::binary);
+    if (!file) throw JsonError(fmt::format("{}: the file cannot be read", path));
+    std::stringstream text;
+    text << file.rdbuf();
+    return Parse(text.str(), path);
+}
+
+std::string Json::Dump(bool indented) const {
+    JsonWriter writer(indented);
+    auto write = [&](auto& self, const Json& json) -> void {
+        switch (json._kind) {
+        case Kind::Null: return writer.Null();
+        case Kind::Bool: return writer.Bool(json._integer != 0);
+        case Kind::Integer: return writer.Integer(json._integer);
+        case Kind::Unsigned: return writer.Unsigned(uint64_t(json._integer));
+        case Kind::Real: return writer.Real(json._real);
+        case Kind::Text: return writer.Text(json._text);
+        case Kind::List:
+            writer.BeginList();
+            for (const Json& element : json._elements) self(self, element);
+            return writer.EndList();
+        case Kind::Object:
+            writer.BeginObject();
+            for (const auto& [key, value] : json._members) {
+                writer.Key(key);
+                self(self, value);
+            }
+            return writer.EndObject();
+        }
+    };
+    write(write, *this);
+    return std::move(writer.text);
+}
+
+void Json::Fail(std::string_view reason) const {
+    throw JsonError(_line ? fmt::format("line {}: {}", _line, reason) : std::string(reason));
+}
+
+bool Json::AsBool() const {
+    if (_kind != Kind::Bool) Fail(fmt::format("expected true or false, not {}", NameOf(_kind)));
+    return _integer != 0;
+}
+
+int64_t Json::AsInteger() const {
+    if (_kind == Kind::Integer) return _integer;
+    if (_kind == Kind::Real && std::abs(_real) < 9e15 && _real == std::floor(_real)) return int64_t(_real);
+    Fail(fmt::format("expected a whole number, not {}", IsNumber() ? "this one" : NameOf(_kind)));
+}
+
+uint64_t Json::AsUnsigned() const {
+    if (_kind == Kind::Unsigned) return uint64_t(_integer);
+    int64_t value = AsInteger();
+    if (value < 0) Fail("expected a number that is not negative");
+    return uint64_t(value);
+}
+
+double Json::AsReal() const {
+    if (_kind == Kind::Real) return _real;
+    if (_kind == Kind::Integer) return double(_integer);
+    if (_kind == Kind::Unsigned) return double(uint64_t(_integer));
+    if (_text == "NaN") return NAN;
+    if (_text == "Infinity") return INFINITY;
+    if (_text == "-Infinity") return -INFINITY;
+    Fail(fmt::format("expected a number, not {}", NameOf(_kind)));
+}
+
+const std::string& Json::AsText() const {
+    if (_kind != Kind::Text) Fail(fmt::format("expected a text, not {}", NameOf(_kind)));
+    return _text;
+}
+
+const std::vector<Json>& Json::Elements() const {
+    if (_kind != Kind::List) Fail(fmt::format("expected a list, not {}", NameOf(_kind)));
+    return _elements;
+}
+
+const Json::Members& Json::GetMembers() const {
+    if (_kind != Kind::Object) Fail(fmt::format("expected an object, not {}", NameOf(_kind)));
+    return _members;
+}
+
+const Json* Json::Find(std::string_view key) const {
+    for (auto member = _members.rbegin(); member != _members.rend(); ++member)
+        if (member->first == key) return &member->second;
+    return nullptr;
+}
+
+const Json& Json::operator[](std::string_view key) const {
+    static const Json none{};
+    const Json* found = Find(key);
+    return found ? *found : none;
+}
+
+void Json::Set(std::string key, Json value) {
+    for (auto& [name, old] : _members)
+        if (name == key) {
+            old = std::move(value);
+            return;
+        }
+    Append(std::move(key), std::move(value));
+}
+
+void Json::Append(std::string key, Json value) { _members.emplace_back(std::move(key), std::move(value)); }
+
+void JsonWriter::NewLine() {
+    text += '\n';
+    text.append(size_t(_depth) * 2, ' ');
+}
+
+void JsonWriter::Separate() {
+    if (_afterKey) {
+        _afterKey = false;
+        return;
+    }
+    if (!_first) text += ',';
+    if (_indented && _depth > 0) NewLine();
+    _first = false;
+}
+
+void JsonWriter::Open(char bracket) {
+    Separate();
+    text += bracket;
+    ++_depth;
+    _first = true;
+}
+
+void JsonWriter::Close(char bracket) {
+    --_depth;
+    if (_indented && !_first) NewLine();
+    text += bracket;
+    _first = false;
+}
+
+void JsonWriter::Value(std::string_view value) {
+    Separate();
+    text += value;
+}
+
+void JsonWriter::Key(std::string_view key) {
+    Separate();
+    Quote(key);
+    text += _indented ? ": " : ":";
+    _afterKey = true;
+}
+
+void JsonWriter::Integer(int64_t value) { Value(fmt::format_int(value).c_str()); }
+
+void JsonWriter::Unsigned(uint64_t value) { Value(fmt::format_int(value).c_str()); }
+
+void JsonWriter::Float(float value) { Number(value); }
+
+void JsonWriter::Real(double value) { Number(value); }
+
+template <class T>
+void JsonWriter::Number(T value) {
+    if (!std::isfinite(value)) return Text(std::isnan(value) ? "NaN" : value > 0 ? "Infinity" : "-Infinity");
+    char buffer[40];
+    Value({buffer, size_t(std::to_chars(buffer, buffer + sizeof buffer, value).ptr - buffer)});
+}
+
+void JsonWriter::Text(std::string_view value) {
+    Separate();
+    Quote(value);
+}
+
+void JsonWriter::Quote(std::string_view value) {
+    text += '"';
+    for (char c : value) {
+        switch (c) {
+        case '"': text += "\\\""; break;
+        case '\\': text += "\\\\"; break;
+        case '\n': text += "\\n"; break;
+        case '\r': text += "\\r"; break;
+        case '\t': text += "\\t"; break;
+        default:
+            if (uint8_t(c) < 0x20)
+                text += fmt::format("\\u{:04x}", uint8_t(c));
+            else
+                text += c;
+        }
+    }
+    text += '"';
+}

@@ -1,0 +1,140 @@
+#include "engine/data/Type.h"
+
+#include "engine/data/Json.h"
+#include "engine/data/Wire.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+
+enum class Mood : uint8_t { Calm, Cross };
+ENUM(Mood);
+DESCRIBE_ENUM(Mood, Calm, Cross)
+
+struct Egg {
+    std::string name;
+    float weight = 1.5f;
+    RECORD(Egg);
+};
+DESCRIBE_RECORD(Egg, name, weight)
+
+struct Nest {
+    uint64_t owner = 0;
+    Mood mood = Mood::Calm;
+    std::vector<Egg> eggs;
+    std::optional<Egg> best;
+    std::optional<std::vector<int>> marks;
+    Vector3 place;
+    RECORD(Nest);
+};
+DESCRIBE_RECORD(Nest, owner, mood, eggs, best, marks, place)
+
+std::vector<uint8_t> Bytes(const auto& value) {
+    WireWriter writer;
+    TypeOf<std::decay_t<decltype(value)>>().Write(writer, &value);
+    return writer.bytes;
+}
+
+template <class T>
+T Read(const std::vector<uint8_t>& bytes) {
+    WireReader reader(bytes);
+    T value;
+    TypeOf<T>().Read(reader, &value);
+    CHECK(reader.Remaining() == 0);
+    return value;
+}
+using B = std::vector<uint8_t>;
+}
+
+TEST_CASE("whole numbers and texts take the bytes that peers expect") {
+    struct {
+        uint64_t value;
+        B bytes;
+    } unsignedCases[] = {{240, {0xF0}},
+                         {241, {0xF1, 1}},
+                         {2287, {0xF8, 0xFF}},
+                         {2288, {0xF9, 0, 0}},
+                         {67823, {0xF9, 0xFF, 0xFF}},
+                         {67824, {0xFA, 0xF0, 8, 1}},
+                         {16777216, {0xFB, 0, 0, 0, 1}},
+                         {UINT64_MAX, B(9, 0xFF)}};
+    for (auto& [value, bytes] : unsignedCases) {
+        CHECK(Bytes(value) == bytes);
+        CHECK(Read<uint64_t>(bytes) == value);
+    }
+    struct {
+        int32_t value;
+        B bytes;
+    } signedCases[] = {{120, {0xF0}},
+                       {-121, {0xF1, 1}},
+                       {INT32_MAX, {0xFB, 0xFE, 0xFF, 0xFF, 0xFF}},
+                       {INT32_MIN, {0xFB, 0xFF, 0xFF, 0xFF, 0xFF}}};
+    for (auto& [value, bytes] : signedCases) {
+        CHECK(Bytes(value) == bytes);
+        CHECK(Read<int32_t>(bytes) == value);
+    }
+    CHECK(Read<uint32_t>({0xF1, 0}) == 240); // a longer form than needed
+
+    CHECK(Bytes(std::string("abc")) == B{4, 0, 'a', 'b', 'c'});
+    CHECK(Bytes(std::string()) == B{1, 0});
+    CHECK(Bytes(std::optional<std::string>()) == B{0, 0});
+    CHECK(Bytes(std::vector<int>{5}) == B{2, 10});
+    CHECK(Bytes(std::optional<std::vector<int>>()) == B{0});
+    CHECK(Bytes(std::optional(std::vector<int>())) == B{1});
+    CHECK(Bytes(Vector3Int{1, 2, -3}).size() == 12);
+
+    WireWriter writer;
+    writer.Text(std::string(65534, 'x'));
+    CHECK_THROWS_AS(writer.Text(std::string(65535, 'x')), WireError);
+}
+
+TEST_CASE("a record reads back from its bytes and from its JSON") {
+    Nest nest{18446744073709551615u, Mood::Cross, {{"a\n\"b\"", 0.1f}, {"ü", 1e-20f}}, Egg{"best", 3}, {}, {1, 2, 3}};
+
+    Nest fromWire = Read<Nest>(Bytes(nest));
+    std::string json = ToJson(nest);
+    Nest fromJson = FromJson<Nest>(json);
+    for (const Nest& copy : {fromWire, fromJson}) CHECK(TypeOf<Nest>().Equal(&copy, &nest));
+
+    CHECK(json == R"({"owner":18446744073709551615,"mood":1,"eggs":[{"name":"a\n\"b\"","weight":0.1},)"
+                  R"({"name":"ü","weight":1e-20}],"best":{"name":"best","weight":3},"place":{"x":1,"y":2,"z":3}})");
+    Nest partial = FromJson<Nest>(R"({"later": {"x": [1]}, "eggs": [{"name": "n"}]})");
+    CHECK(partial.eggs[0].weight == 1.5f);
+    CHECK(!partial.best);
+}
+
+TEST_CASE("what is wrong in a text is told with its line") {
+    auto message = [](std::string_view text) -> std::string {
+        try {
+            FromJson<Nest>(text, "nest.json");
+        } catch (const JsonError& error) {
+            return error.what();
+        }
+        return "";
+    };
+    CHECK(message("{\n\"owner\": -1\n}") == "nest.json: line 2: expected a number that is not negative");
+    CHECK(message("{\n\"mood\": \"Sad\"}") == "nest.json: line 2: 'Sad' is no Mood; there are: Calm, Cross");
+    CHECK(message("{\n// a comment\n\"eggs\": [}").starts_with("nest.json:3: "));
+}
+
+TEST_CASE("truncated and random bytes end in an error, never in a crash or a large allocation") {
+    Nest nest{7, Mood::Calm, std::vector<Egg>(20, Egg{"egg", 1}), {}, std::vector<int>{1, 2}, {}};
+    B whole = Bytes(nest);
+    for (size_t size = 0; size < whole.size(); ++size) {
+        WireReader reader(std::span(whole).first(size));
+        Nest copy;
+        CHECK_THROWS_AS(TypeOf<Nest>().Read(reader, &copy), WireError);
+    }
+    uint32_t seed = 1;
+    for (int round = 0; round < 20000; ++round) {
+        B bytes(round % 64);
+        for (uint8_t& byte : bytes) byte = uint8_t((seed = seed * 1664525 + 1013904223) >> 24);
+        WireReader reader(bytes);
+        Nest copy;
+        try {
+            TypeOf<Nest>().Read(reader, &copy);
+        } catch (const WireError&) {
+        }
+        CHECK(copy.eggs.capacity() <= 1024);
+    }
+}

@@ -1,0 +1,96 @@
+// Bytes on the network: little-endian, untagged, in order. Whole numbers take 1 to 9 bytes by their size;
+// lists and texts carry their count plus one, so that 0 means absent, which is not empty.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class Object;
+
+// A message that cannot be read or a value that cannot be written.
+struct WireError : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
+// Writes and reads references to objects that the peers know by a number. The network session is one.
+class ReferenceCodec {
+public:
+    virtual void WriteObject(class WireWriter& writer, const Object* object, bool isComponent) = 0;
+    virtual Object* ReadObject(class WireReader& reader, bool isComponent) = 0;
+
+protected:
+    ~ReferenceCodec() = default;
+};
+
+class WireWriter {
+public:
+    std::vector<uint8_t> bytes;
+    ReferenceCodec* references = nullptr;
+
+    void Byte(uint8_t value) { bytes.push_back(value); }
+    void Bool(bool value) { bytes.push_back(value ? 1 : 0); }
+    void VarUint(uint64_t value);
+    void VarInt(int64_t value) { VarUint(uint64_t(value) << 1 ^ uint64_t(value >> 63)); }
+    void Float(float value) { Fixed(&value, 4); }
+    void Double(double value) { Fixed(&value, 8); }
+    void Fixed16(uint16_t value) { Fixed(&value, 2); }
+    void Fixed32(uint32_t value) { Fixed(&value, 4); }
+    void Fixed64(uint64_t value) { Fixed(&value, 8); }
+
+    void Text(std::string_view text); // at most 65,534 bytes
+    void AbsentText() { Fixed16(0); }
+    void Count(size_t count); // of a list: at most 16,777,216
+    void AbsentList() { VarUint(0); }
+    void ByteArray(std::span<const uint8_t> value);
+
+    void Raw(std::span<const uint8_t> value) { bytes.insert(bytes.end(), value.begin(), value.end()); }
+
+private:
+    void Fixed(const void* value, size_t size) {
+        auto* from = static_cast<const uint8_t*>(value);
+        bytes.insert(bytes.end(), from, from + size);
+    }
+};
+
+// Reading past the end throws WireError; so do counts that the remaining bytes cannot hold, before anything
+// is allocated.
+class WireReader {
+public:
+    explicit WireReader(std::span<const uint8_t> bytes, ReferenceCodec* references = nullptr)
+        : references(references), _at(bytes.data()), _end(bytes.data() + bytes.size()) {}
+
+    ReferenceCodec* references;
+    bool refuseNonFinite = false; // for what clients send
+
+    size_t Remaining() const { return size_t(_end - _at); }
+
+    uint8_t Byte() { return *Take(1); }
+    bool Bool() { return Byte() != 0; }
+    uint64_t VarUint();
+    int64_t VarInt() {
+        uint64_t value = VarUint();
+        return int64_t(value >> 1 ^ (~(value & 1) + 1));
+    }
+    float Float();
+    double Double();
+    uint16_t Fixed16();
+    uint32_t Fixed32();
+    uint64_t Fixed64();
+
+    // These give false, or -1, for an absent value.
+    bool Text(std::string& text);
+    int64_t Count(size_t smallestElement = 1); // each element takes at least that many bytes
+    bool ByteArray(std::vector<uint8_t>& value);
+
+    std::span<const uint8_t> Raw(size_t size) { return {Take(size), size}; }
+
+private:
+    const uint8_t* Take(size_t size);
+
+    const uint8_t* _at;
+    const uint8_t* _end;
+};

@@ -1,0 +1,128 @@
+#include "engine/objects/Assets.h"
+
+#include "engine/data/Json.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/objects/TreeReader.h"
+
+#include <algorithm>
+#include <filesystem>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// What the peer has loaded, by path. Records of different types may share a path's name.
+struct Loaded {
+    std::unordered_map<std::string, GameObject*> templates;
+    std::unordered_map<std::string, std::shared_ptr<void>> records;
+    std::unordered_map<const void*, std::string> paths;
+
+    ~Loaded() {
+        for (auto& [path, object] : templates) delete object;
+    }
+};
+PeerLocal<Loaded> s_loaded;
+
+const std::string& ContentFolder() { return Peer::Current().options.contentFolder; }
+
+// Adds the file's name to what is wrong inside it. Errors of files that it names have theirs already.
+template <class Function>
+auto InFile(const std::string& file, Function&& function) {
+    try {
+        return function();
+    } catch (const JsonError& error) {
+        std::string reason = error.what();
+        if (!reason.starts_with("line ")) throw;
+        throw JsonError(file + ":" + reason.substr(5));
+    }
+}
+}
+
+namespace Assets {
+
+std::string FindFile(std::string_view path, std::initializer_list<const char*> extensions) {
+    for (const char* extension : extensions) {
+        std::string file = ContentFolder() + "/" + std::string(path) + extension;
+        if (fs::is_regular_file(file)) return file;
+    }
+    return "";
+}
+
+std::vector<std::string> List(std::string_view folder, const char* extension) {
+    std::vector<std::string> paths;
+    std::error_code missing;
+    for (const auto& entry : fs::recursive_directory_iterator(ContentFolder() + "/" + std::string(folder), missing))
+        if (entry.is_regular_file() && entry.path().extension() == extension)
+            paths.push_back(fs::relative(entry.path(), ContentFolder()).replace_extension().generic_string());
+    std::sort(paths.begin(), paths.end());
+    return paths;
+}
+
+GameObject* LoadTemplate(std::string_view path) {
+    auto& templates = s_loaded->templates;
+    auto known = templates.find(std::string(path));
+    if (known != templates.end()) return known->second;
+    std::string file = FindFile(path, {".json"});
+    if (file.empty()) return nullptr;
+
+    return InFile(file, [&] {
+        Json json = Json::Load(file);
+        TreeReader reader(true);
+        // Known under its path before its fields are read: templates may name themselves and each other.
+        GameObject& object = reader.Read(json, nullptr, [&](GameObject& made) {
+            made.name = fs::path(path).filename();
+            templates[std::string(path)] = &made;
+        });
+        reader.Finish();
+        Remember(&object, path);
+        return &object;
+    });
+}
+
+std::string PathOf(const void* asset) {
+    auto found = s_loaded->paths.find(asset);
+    return found == s_loaded->paths.end() ? "" : found->second;
+}
+
+void Remember(const void* asset, std::string_view path) { s_loaded->paths[asset] = path; }
+
+namespace {
+// Records may refer to templates, never to objects of a scene.
+class TemplateResolver : public ReferenceResolver {
+    void Resolve(const Json& name, void* reference, Set set, const char*) override {
+        GameObject* found = name.AsText().empty() ? nullptr : LoadTemplate(name.AsText());
+        if (!found && !name.AsText().empty()) name.Fail("there is no template '" + name.AsText() + "'");
+        if (set(reference, found)) return;
+        for (Component* component : found->Components())
+            if (set(reference, component)) return;
+        name.Fail("'" + name.AsText() + "' has no component of the kind wanted here");
+    }
+};
+}
+
+std::shared_ptr<void> LoadRecord(const Json& source, const Type& type, Make make) {
+    TemplateResolver resolver;
+    JsonReadContext context{.strict = true, .references = &resolver};
+    if (!source.IsText()) { // described on the spot
+        std::shared_ptr<void> record = make();
+        type.ReadJson(source, record.get(), context);
+        return record;
+    }
+
+    const std::string& path = source.AsText();
+    std::string key = type.name + ":" + path;
+    auto known = s_loaded->records.find(key);
+    if (known != s_loaded->records.end()) return known->second;
+    std::string file = FindFile(path, {".json"});
+    if (file.empty()) return nullptr;
+
+    std::shared_ptr<void> record = s_loaded->records[key] = make();
+    for (const Type::Field& field : type.Fields())
+        if (field.name == std::string_view("name") && &field.type() == &TypeOf<std::string>())
+            *reinterpret_cast<std::string*>(static_cast<char*>(record.get()) + field.offset) = fs::path(path).filename();
+    InFile(file, [&] { type.ReadJson(Json::Load(file), record.get(), context); });
+    Remember(record.get(), path);
+    return record;
+}
+}

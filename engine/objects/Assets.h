@@ -1,0 +1,50 @@
+// Assets by their path in the content folder, without extension. What loaded once is kept for the peer's run;
+// a missing asset gives none.
+#pragma once
+
+#include "engine/data/Json.h"
+#include "engine/objects/References.h"
+
+#include <concepts>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace Assets {
+
+// The file of that path with one of the extensions, or "".
+std::string FindFile(std::string_view path, std::initializer_list<const char*> extensions);
+
+// Paths of all files below a folder with the extension, sorted.
+std::vector<std::string> List(std::string_view folder, const char* extension = ".json");
+
+// A template of an object tree. Missing: none. Broken: throws JsonError with file, line and reason.
+GameObject* LoadTemplate(std::string_view path);
+
+// The path under which an asset was loaded, "" for others.
+std::string PathOf(const void* asset);
+void Remember(const void* asset, std::string_view path);
+
+using Make = std::shared_ptr<void> (*)();
+std::shared_ptr<void> LoadRecord(const Json& source, const Type& type, Make make);
+
+template <class T>
+std::shared_ptr<T> Load(std::string_view path) {
+    return LoadAsset(Json(path), static_cast<const T*>(nullptr));
+}
+
+template <class T>
+std::vector<std::shared_ptr<T>> LoadAll(std::string_view folder) {
+    std::vector<std::shared_ptr<T>> all;
+    for (const std::string& path : List(folder)) all.push_back(Load<T>(path));
+    return all;
+}
+}
+
+// Described records load from their own file. A field `name` that the file doesn't set gets the file's name.
+template <class T>
+    requires requires { TypeOf<T>(); }
+std::shared_ptr<T> LoadAsset(const Json& source, const T*) {
+    return std::static_pointer_cast<T>(
+        Assets::LoadRecord(source, TypeOf<T>(), []() -> std::shared_ptr<void> { return std::make_shared<T>(); }));
+}

@@ -1,0 +1,150 @@
+#include "engine/objects/Peer.h"
+
+#include "engine/base/Log.h"
+#include "engine/objects/Clocks.h"
+#include "engine/objects/FrameOrder.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/World.h"
+
+#include <array>
+#include <cstring>
+#include <typeinfo>
+
+namespace {
+
+thread_local Peer* s_current = nullptr;
+
+std::vector<Peer::Slot>& Slots() {
+    static std::vector<Peer::Slot> slots;
+    return slots;
+}
+
+struct Step {
+    int order;
+    const char* name;
+    void (*function)();
+    bool operator<(const Step& other) const {
+        return order != other.order ? order < other.order : std::strcmp(name, other.name) < 0;
+    }
+};
+
+void Insert(std::vector<Step>& steps, Step step) {
+    steps.insert(std::upper_bound(steps.begin(), steps.end(), step), step);
+}
+
+std::vector<Step>& StartUpSteps(StartUp::Stage stage) {
+    static std::array<std::vector<Step>, 4> steps;
+    return steps[stage];
+}
+
+std::vector<Step>& FrameSteps(FrameStep step) {
+    static std::array<std::vector<Step>, size_t(FrameStep::Count)> steps;
+    return steps[size_t(step)];
+}
+
+void RunStep(FrameStep step) {
+    for (const Step& hook : FrameSteps(step)) hook.function();
+}
+
+void RunStepsBetween(FrameStep first, FrameStep last) {
+    for (int step = int(first); step <= int(last); ++step) RunStep(FrameStep(step));
+}
+}
+
+StartUp::StartUp(Stage stage, const char* name, void (*function)(), int order) {
+    Insert(StartUpSteps(stage), {order, name, function});
+}
+
+FrameHook::FrameHook(FrameStep step, const char* name, void (*function)(), int order) {
+    Insert(FrameSteps(step), {order, name, function});
+}
+
+Peer::Peer(Options given) : options(std::move(given)) {}
+
+Peer::~Peer() {
+    Scope scope(*this);
+    _quitting = true;
+    World::Current().DestroyAll(); // while all that the objects use still stands
+    while (!_localOrder.empty()) {
+        size_t slot = _localOrder.back();
+        _localOrder.pop_back();
+        Slots()[slot].destroy(_locals[slot]);
+        _locals[slot] = nullptr;
+    }
+}
+
+Peer& Peer::Current() { return *s_current; }
+
+Peer* Peer::CurrentOrNone() { return s_current; }
+
+Peer::Scope::Scope(Peer& peer) : _outer(s_current) { s_current = &peer; }
+
+Peer::Scope::~Scope() { s_current = _outer; }
+
+size_t Peer::AddSlot(Slot slot) {
+    Slots().push_back(slot);
+    return Slots().size() - 1;
+}
+
+void* Peer::MakeLocal(size_t slot) {
+    void* value = Slots()[slot].make();
+    if (_locals.size() < Slots().size()) _locals.resize(Slots().size());
+    _locals[slot] = value;
+    _localOrder.push_back(slot);
+    return value;
+}
+
+void Peer::Start() {
+    Scope scope(*this);
+    for (StartUp::Stage stage : {StartUp::Reset, StartUp::HiddenObjects, StartUp::FirstScene, StartUp::AfterScene})
+        for (const Step& step : StartUpSteps(stage)) step.function();
+}
+
+void Peer::Frame(double seconds) {
+    Scope scope(*this);
+    World& world = World::Current();
+    Clocks& clocks = Clocks::Current();
+
+    clocks.Advance(seconds);
+    RunStepsBetween(FrameStep::Clocks, FrameStep::Receive);
+
+    while (clocks.BeginPhysicsStep()) {
+        RunStepsBetween(FrameStep::InstallColliders, FrameStep::Movers);
+        world.RunFixedUpdates();
+        RunStepsBetween(FrameStep::FixedUpdate, FrameStep::FixedRoutines);
+        clocks.EndPhysicsStep();
+    }
+
+    RunStep(FrameStep::DrawnPoses);
+    world.RunUpdates();
+    RunStepsBetween(FrameStep::Update, FrameStep::Animation);
+    world.RunLateUpdates();
+    RunStepsBetween(FrameStep::LateUpdate, FrameStep::LateColliders);
+    world.RemoveDestroyed();
+    RunStepsBetween(FrameStep::Removal, FrameStep::Present);
+}
+
+void Peer::AfterGameCode(std::function<void()> empty) {
+    if (_depth == 0) return empty();
+    _queues.push_back(std::move(empty));
+    _waiting = true;
+}
+
+void Peer::EmptyQueues() {
+    _waiting = false;
+    std::vector<std::function<void()>> queues;
+    queues.swap(_queues);
+    for (auto& empty : queues) empty();
+}
+
+void Peer::ReportError(const char* what, const Component* who) {
+    std::string place = what;
+    if (who) place = fmt::format("{}.{} on '{}'", who->GetClass().name, what, who->gameObject.name);
+    try {
+        throw;
+    } catch (const std::exception& error) {
+        LogError("[{}] {} failed: {}", options.name, place, error.what());
+    } catch (...) {
+        LogError("[{}] {} failed with an error of unknown type", options.name, place);
+    }
+}

@@ -1,0 +1,126 @@
+// A peer is one running copy of the game: scene, clocks, random source, network, files, devices. The program
+// has one; a test has a host and its clients in one process, each stepped on a thread of its own if it likes.
+//
+// What other programs keep in statics lives in PeerLocal<T>: one T a peer, made when first used. Peers share
+// immutable assets and nothing else.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+class Component;
+
+class Peer {
+public:
+    struct Options {
+        std::string name = "game";   // stands before the log lines of tests with several peers
+        std::string contentFolder = "content";
+        std::string dataFolder;      // saves, settings and preferences; empty: nothing is kept
+        uint32_t seed = 1;           // of the unseeded random source
+        bool headless = true;        // no window, no sound card
+        std::vector<std::string> arguments; // start switches, such as "-mobilePreview"
+    };
+
+    explicit Peer(Options options);
+    ~Peer();
+    Peer(const Peer&) = delete;
+
+    const Options options;
+
+    // The peer whose code runs on this thread. There is always one while game code runs.
+    static Peer& Current();
+    static Peer* CurrentOrNone();
+
+    // Makes a peer the current one of this thread until the end of the scope.
+    class Scope {
+    public:
+        explicit Scope(Peer& peer);
+        ~Scope();
+        Scope(const Scope&) = delete;
+
+    private:
+        Peer* _outer;
+    };
+
+    // Runs the start-up steps in their order, see StartUp.
+    void Start();
+
+    // One frame that lasts `seconds` of real time. FrameOrder.h tells what happens in it.
+    void Frame(double seconds);
+
+    // Asks all listeners of the quit question; one of them may refuse. True when the peer will quit.
+    bool RequestQuit();
+    bool IsQuitting() const { return _quitting; }
+
+    // Runs game code for the engine: a hook, handler, routine step or callback. An error is logged with the
+    // name of the code and goes no further. When the outermost piece of game code has returned, the queues
+    // that wait for that are emptied, see AfterGameCode. Returns whether the code ended well.
+    template <class Function>
+    bool Run(const char* what, const Component* who, Function&& function) {
+        ++_depth;
+        bool well = true;
+        try {
+            function();
+        } catch (...) {
+            well = false;
+            ReportError(what, who);
+        }
+        if (--_depth == 0 && _waiting) EmptyQueues();
+        return well;
+    }
+    bool InGameCode() const { return _depth > 0; }
+
+    // `empty` runs once, as soon as the present game code has returned to the engine, before other game code
+    // runs; at once when none is running.
+    void AfterGameCode(std::function<void()> empty);
+
+    // The value that `slot` of PeerLocal holds for this peer.
+    struct Slot {
+        void* (*make)();
+        void (*destroy)(void*);
+    };
+    static size_t AddSlot(Slot slot);
+    void* Local(size_t slot) { return slot < _locals.size() && _locals[slot] ? _locals[slot] : MakeLocal(slot); }
+
+private:
+    void* MakeLocal(size_t slot);
+    void ReportError(const char* what, const Component* who);
+    void EmptyQueues();
+
+    std::vector<void*> _locals;
+    std::vector<size_t> _localOrder; // as they were made; destroyed the other way round
+    std::vector<std::function<void()>> _queues;
+    int _depth = 0;
+    bool _waiting = false;
+    bool _quitting = false;
+};
+
+template <class T>
+class PeerLocal {
+public:
+    PeerLocal() :
+        _slot(Peer::AddSlot({[]() -> void* { return new T(); }, [](void* value) { delete static_cast<T*>(value); }})) {}
+    PeerLocal(const PeerLocal&) = delete;
+
+    T& operator*() const { return *static_cast<T*>(Peer::Current().Local(_slot)); }
+    T* operator->() const { return &**this; }
+
+private:
+    size_t _slot;
+};
+
+// Something that every peer does when it starts: static StartUp s_reset(StartUp::Reset, &ResetScores);
+// Within a stage the order is that of `order`, then of the functions' names, never of the linker.
+class StartUp {
+public:
+    enum Stage {
+        Reset,         // state that outlives scenes takes its first value
+        HiddenObjects, // objects that outlive scenes are made
+        FirstScene,    // the first scene is loaded
+        AfterScene
+    };
+    StartUp(Stage stage, const char* name, void (*function)(), int order = 0);
+};

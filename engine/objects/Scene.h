@@ -1,0 +1,46 @@
+// Scenes: trees of objects from content/Scenes, of which one is active and others may be loaded beside it.
+#pragma once
+
+#include "engine/objects/Event.h"
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+class GameObject;
+class Transform;
+
+class Scene {
+public:
+    std::string name;
+    bool IsLoaded() const { return _loaded; }
+    const std::vector<Transform*>& Roots() const { return _roots; }
+
+private:
+    friend class World;
+    friend class Transform;
+    std::vector<Transform*> _roots;
+    bool _loaded = false;
+};
+
+namespace Scenes {
+
+enum class Mode { Single, Additive }; // alone, or beside what is loaded
+
+// Unloads the others unless Additive, makes the scene's objects, and wakes them. A broken or missing file
+// throws JsonError with its name, line and reason, and leaves the present scene as it is.
+Scene& Load(std::string_view name, Mode mode = Mode::Single);
+// The same in the next frame, before game code runs.
+void LoadSoon(std::string name, Mode mode = Mode::Single);
+float LoadProgress(); // 0 while a load waits, else 1
+void Unload(Scene& scene);
+
+Scene& Active();
+void SetActive(Scene& scene);
+
+Event<Scene&, Mode>& Loaded();
+Event<Scene&>& ActiveChanged();
+
+// For engine modules: the scene's objects exist, and none is awake yet.
+void BeforeWaking(void (*function)(Scene&));
+}

@@ -1,0 +1,136 @@
+#include "engine/objects/TreeReader.h"
+
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
+#include "engine/objects/World.h"
+
+#include <algorithm>
+#include <fmt/format.h>
+
+namespace {
+template <class T>
+T ReadValue(const Json& json) {
+    T value;
+    TypeOf<T>().ReadJson(json, &value, {.strict = true});
+    return value;
+}
+}
+
+GameObject& TreeReader::Read(const Json& json, Transform* parent, const std::function<void(GameObject&)>& made) {
+    GameObject* object;
+    if (const Json* path = json.Find("template")) {
+        const GameObject* original = Assets::LoadTemplate(path->AsText());
+        if (!original) path->Fail(fmt::format("there is no template '{}'", path->AsText()));
+        object = &World::CopyAsleep(*original, parent, _template);
+    } else {
+        object = &World::CreateAsleep(parent, _template);
+    }
+    if (made) made(*object);
+    ReadInto(json, *object);
+    return *object;
+}
+
+void TreeReader::ReadInto(const Json& json, GameObject& object) {
+    Transform& transform = object.transform;
+    for (const auto& [key, value] : json.GetMembers()) {
+        if (key == "name") {
+            object.name = value.AsText();
+        } else if (key == "id") {
+            object.id = value.AsText();
+            if (!_ids.emplace(object.id, &object).second) value.Fail(fmt::format("the id '{}' stands here twice", object.id));
+            if (object.name.empty()) object.name = object.id;
+        } else if (key == "tag") {
+            object.tag = value.AsText();
+        } else if (key == "layer") {
+            int layer = value.IsText() ? Layers::Number(value.AsText()) : int(value.AsInteger());
+            if (layer < 0 || layer > 31) value.Fail(fmt::format("there is no layer {}", value.Dump()));
+            object.SetLayer(layer);
+        } else if (key == "active") {
+            object.SetActive(value.AsBool());
+        } else if (key == "position") {
+            transform.SetLocalPosition(ReadValue<Vector3>(value));
+        } else if (key == "rotation") {
+            transform.SetLocalRotation(Quaternion::Euler(ReadValue<Vector3>(value)));
+        } else if (key == "scale") {
+            float all = value.IsNumber() ? float(value.AsReal()) : 0;
+            transform.SetLocalScale(value.IsNumber() ? Vector3(all, all, all) : ReadValue<Vector3>(value));
+        } else if (key == "components") {
+            ReadComponents(value, object);
+        } else if (key == "children") {
+            for (const Json& child : value.Elements()) {
+                const Json* name = child.Find("name");
+                Transform* present = name ? transform.FindChild(name->AsText().c_str()) : nullptr;
+                if (present && !child.Find("template")) ReadInto(child, present->gameObject);
+                else Read(child, &transform);
+            }
+        } else if (key != "template") {
+            value.Fail(fmt::format("an object has no '{}'", key));
+        }
+    }
+}
+
+void TreeReader::ReadComponents(const Json& json, GameObject& object) {
+    for (const auto& [name, description] : json.GetMembers()) {
+        const Class* type = Class::Find(name);
+        if (!type || !type->create) description.Fail(fmt::format("there is no component '{}'", name));
+
+        size_t count = description.IsList() ? description.Elements().size() : 1;
+        for (size_t i = 0; i < count; ++i) {
+            const Json& fields = description.IsList() ? description.Elements()[i] : description;
+            Component& component = FindOrAdd(object, *type, i);
+            for (const auto& [key, value] : fields.GetMembers()) {
+                if (key == "enabled") {
+                    component.SetEnabled(value.AsBool());
+                    continue;
+                }
+                auto& known = type->Fields();
+                auto field = std::find_if(known.rbegin(), known.rend(), [&](const Type::Field& f) { return key == f.name; });
+                if (field == known.rend()) value.Fail(fmt::format("{} has no field '{}'", name, key));
+                field->type().ReadJson(value, reinterpret_cast<char*>(&component) + field->offset,
+                                       {.strict = true, .references = this});
+            }
+        }
+    }
+}
+
+Component& TreeReader::FindOrAdd(GameObject& object, const Class& type, size_t index) {
+    for (Component* component : object.Components())
+        if (&component->GetClass() == &type && index-- == 0) return *component;
+    return object.Add(type);
+}
+
+void TreeReader::Resolve(const Json& name, void* reference, Set set, const char*) {
+    _pending.push_back({name, reference, set});
+}
+
+Object* TreeReader::Find(const Json& name) const {
+    const std::string& text = name.AsText();
+    if (text.empty()) return nullptr;
+    if (text[0] != '#') {
+        GameObject* found = Assets::LoadTemplate(text);
+        if (!found) name.Fail(fmt::format("there is no template '{}'", text));
+        return found;
+    }
+    // "#id", or "#id/Child/Grandchild" by names.
+    size_t slash = std::min(text.find('/'), text.size());
+    auto found = _ids.find(text.substr(1, slash - 1));
+    if (found == _ids.end()) name.Fail(fmt::format("no object here has the id '{}'", text.substr(1, slash - 1)));
+    if (slash == text.size()) return found->second;
+    Transform* child = found->second->transform.FindChild(text.c_str() + slash + 1);
+    if (!child) name.Fail(fmt::format("there is no object '{}'", text));
+    return &child->gameObject;
+}
+
+void TreeReader::Finish() {
+    for (const Pending& pending : _pending) {
+        Object* target = Find(pending.name);
+        if (pending.set(pending.reference, target)) continue;
+        // The field wants one of the object's components.
+        bool found = false;
+        for (Component* component : static_cast<GameObject*>(target)->Components())
+            if ((found = pending.set(pending.reference, component))) break;
+        if (!found) pending.name.Fail(fmt::format("'{}' has no component of the kind wanted here", pending.name.AsText()));
+    }
+    _pending.clear();
+}

@@ -1,0 +1,55 @@
+// Builds trees of objects from content files: templates and scenes.
+//
+//     {
+//       "name": "Door", "id": "garage-door", "tag": "Exit", "layer": "Default", "active": true,
+//       "position": [0, 1, 2], "rotation": [0, 90, 0], "scale": 1,
+//       "template": "Prefabs/Door",                  // start from a copy of this
+//       "components": {"Door": {"speed": 2}, "BoxCollider": [{"size": [1, 2, 1]}, {"size": [1, 1, 1]}]},
+//       "children": [ … ]
+//     }
+//
+// All keys may be left out. In a copy of a template, components and children that it already has are changed
+// and others added; children are told apart by their names. References are filled when the whole file is read.
+#pragma once
+
+#include "engine/data/Json.h"
+#include "engine/objects/References.h"
+
+#include <functional>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+class Class;
+class Component;
+class GameObject;
+class Transform;
+
+class TreeReader : ReferenceResolver {
+public:
+    explicit TreeReader(bool makesTemplate) : _template(makesTemplate) {}
+
+    // Nothing is awake and no scene is set. `made` hears of the object before its fields are read, so that
+    // templates may name themselves.
+    GameObject& Read(const Json& json, Transform* parent = nullptr,
+                     const std::function<void(GameObject&)>& made = nullptr);
+
+    // Fills the references. What is wrong throws JsonError.
+    void Finish();
+
+private:
+    void ReadInto(const Json& json, GameObject& object);
+    void ReadComponents(const Json& json, GameObject& object);
+    Component& FindOrAdd(GameObject& object, const Class& type, size_t index);
+    void Resolve(const Json& name, void* reference, Set set, const char* typeName) override;
+    Object* Find(const Json& name) const;
+
+    struct Pending {
+        Json name;
+        void* reference;
+        Set set;
+    };
+    bool _template;
+    std::unordered_map<std::string, GameObject*> _ids;
+    std::vector<Pending> _pending;
+};

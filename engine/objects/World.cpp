@@ -1,0 +1,223 @@
+#include "engine/objects/World.h"
+
+#include "engine/objects/Peer.h"
+#include "engine/objects/Routine.h"
+
+#include <algorithm>
+
+static PeerLocal<World> s_world;
+
+World& World::Current() { return *s_world; }
+
+void World::Call(Component& component, const char* name, void (Component::*hook)()) {
+    Peer::Current().Run(name, &component, [&] { (component.*hook)(); });
+}
+
+// Scenes
+
+Scene& World::AddScene(std::string name) {
+    scenes.push_back(std::make_unique<Scene>());
+    scenes.back()->name = std::move(name);
+    scenes.back()->_loaded = true;
+    return *scenes.back();
+}
+
+void World::RemoveScene(Scene& scene) {
+    while (!scene._roots.empty()) Destroy(scene._roots.back()->gameObject);
+    scene._loaded = false;
+    if (activeScene == &scene) activeScene = nullptr;
+    std::erase_if(scenes, [&](const auto& other) { return other.get() == &scene; });
+}
+
+// Only the roots stand in their scene's list; all objects know their scene.
+void World::PlaceInScene(GameObject& object, Scene* scene) {
+    if (object._scene && !object.transform.Parent()) std::erase(object._scene->_roots, &object.transform);
+    auto place = [&](auto& self, GameObject& each) -> void {
+        each._scene = scene;
+        for (Transform* child : each.transform.Children()) self(self, child->gameObject);
+    };
+    place(place, object);
+    if (scene && !object.transform.Parent()) scene->_roots.push_back(&object.transform);
+}
+
+// Activity
+
+void World::UpdateActivity(const std::vector<GameObject*>& roots) {
+    // Find the components whose object changed. Children that are switched off themselves stay as they are.
+    std::vector<Component*> began, ended;
+    auto visit = [&](auto& self, GameObject& object, bool parentActive) -> void {
+        bool active = parentActive && object._activeSelf;
+        if (object._active == active) return;
+        object._active = active;
+        auto& changed = active ? began : ended;
+        changed.insert(changed.end(), object._components.begin(), object._components.end());
+        for (Transform* child : object.transform.Children()) self(self, child->gameObject, active);
+    };
+    for (GameObject* root : roots) {
+        if (!root->_scene) continue; // still being made
+        Transform* parent = root->transform.Parent();
+        visit(visit, *root, !parent || parent->gameObject._active);
+    }
+
+    // The hooks may change anything: each component is looked at anew before its turn.
+    auto byOrder = [](Component* a, Component* b) { return a->GetClass().order < b->GetClass().order; };
+    for (Component* component : ended) {
+        component->StopRoutines();
+        SetComponentActive(*component, false);
+    }
+    std::stable_sort(began.begin(), began.end(), byOrder);
+    for (Component* component : began) {
+        if (component->_awake || !component->IsAlive() || !component->gameObject._active) continue;
+        component->_awake = true;
+        Call(*component, "Awake", &Component::Awake);
+    }
+    for (Component* component : began) UpdateActivity(*component);
+}
+
+void World::UpdateActivity(Component& component) {
+    if (!component.IsAlive() || !component._awake) return;
+    SetComponentActive(component, component._enabled && component.gameObject._active);
+}
+
+void World::SetComponentActive(Component& component, bool active) {
+    if (component._active == active) return;
+    component._active = active;
+    if (active) {
+        if (!component._started) _toStart.push_back(&component);
+        JoinLists(component);
+        Call(component, "OnEnable", &Component::OnEnable);
+    } else {
+        LeaveLists(component);
+        Call(component, "OnDisable", &Component::OnDisable);
+    }
+}
+
+// Frame hooks
+
+World::Entry World::EntryOf(Component& component) {
+    return {component.GetClass().order, component.InstanceId(), &component};
+}
+
+void World::JoinLists(Component& component) {
+    int hooks = component.GetClass().hooks;
+    if (hooks & Class::FixedUpdateHook) _fixedUpdates.added.push_back(EntryOf(component));
+    if (hooks & Class::UpdateHook) _updates.added.push_back(EntryOf(component));
+    if (hooks & Class::LateUpdateHook) _lateUpdates.added.push_back(EntryOf(component));
+}
+
+void World::LeaveLists(Component& component) {
+    Entry entry = EntryOf(component);
+    for (HookList* list : {&_fixedUpdates, &_updates, &_lateUpdates}) {
+        auto found = std::lower_bound(list->entries.begin(), list->entries.end(), entry);
+        if (found != list->entries.end() && found->age == entry.age) found->component = nullptr;
+        std::erase_if(list->added, [&](const Entry& added) { return added.component == &component; });
+    }
+}
+
+void World::RunHooks(HookList& list, const char* name, void (Component::*hook)()) {
+    RunStarts();
+
+    // Newcomers take their places, those who left make room. Whoever comes during the run waits for the next.
+    std::erase_if(list.entries, [](const Entry& entry) { return !entry.component; });
+    if (!list.added.empty()) {
+        std::sort(list.added.begin(), list.added.end());
+        size_t middle = list.entries.size();
+        list.entries.insert(list.entries.end(), list.added.begin(), list.added.end());
+        std::inplace_merge(list.entries.begin(), list.entries.begin() + ptrdiff_t(middle), list.entries.end());
+        list.added.clear();
+    }
+
+    Peer& peer = Peer::Current();
+    for (size_t i = 0; i < list.entries.size(); ++i)
+        if (Component* component = list.entries[i].component)
+            peer.Run(name, component, [&] { (component->*hook)(); });
+}
+
+void World::RunStarts() {
+    while (!_toStart.empty()) {
+        std::vector<Component*> starting;
+        starting.swap(_toStart);
+        std::sort(starting.begin(), starting.end(), [](Component* a, Component* b) { return EntryOf(*a) < EntryOf(*b); });
+        for (Component* component : starting) {
+            if (component->_started || !component->_active) continue; // comes back when it is active again
+            component->_started = true;
+            Call(*component, "Start", &Component::Start);
+        }
+    }
+}
+
+// Destruction
+
+void World::Destroy(GameObject& object) {
+    if (!object.IsAlive()) return;
+    for (Component* component : object.All(GameObject::ChildrenAndInactive, [](const Component&) { return true; }))
+        if (component->IsAlive()) Call(*component, "OnDestroying", &Component::OnDestroying);
+    if (!object.IsAlive()) return; // a hook was faster
+
+    // The object leaves the tree at once, and keeps its parent only to know its own pose.
+    if (Transform* parent = object.transform._parent) std::erase(parent->_children, &object.transform);
+    else if (object._scene) std::erase(object._scene->_roots, &object.transform);
+    EndLife(object);
+    _dyingObjects.push_back(&object);
+}
+
+void World::Destroy(Component& component) {
+    if (!component.IsAlive()) return;
+    Call(component, "OnDestroying", &Component::OnDestroying);
+    EndLife(component);
+    std::erase(component.gameObject._components, &component);
+    _dyingComponents.push_back(&component);
+}
+
+void World::EndLife(GameObject& object) {
+    object.Object::EndLife();
+    for (Component* component : object._components) EndLife(*component);
+    for (Transform* child : object.transform.Children()) EndLife(child->gameObject);
+}
+
+void World::EndLife(Component& component) {
+    component.StopRoutines();
+    LeaveLists(component);
+    component._started = true; // Start no longer comes
+    component.Object::EndLife();
+}
+
+void World::Finish(Component& component) {
+    if (component._active) {
+        component._active = false;
+        Call(component, "OnDisable", &Component::OnDisable);
+    }
+    if (component._awake) {
+        component._awake = false;
+        Call(component, "OnDestroy", &Component::OnDestroy);
+    }
+}
+
+void World::FinishDestroyed() {
+    // The hooks may destroy more, which then joins the lists.
+    for (size_t i = 0; i < _dyingObjects.size(); ++i)
+        for (Component* component : _dyingObjects[i]->All(GameObject::ChildrenAndInactive, [](const Component&) { return true; }))
+            Finish(*component);
+    for (size_t i = 0; i < _dyingComponents.size(); ++i) Finish(*_dyingComponents[i]);
+}
+
+void World::RemoveDestroyed() {
+    if (_dyingObjects.empty() && _dyingComponents.empty()) return;
+    FinishDestroyed();
+
+    std::erase_if(_toStart, [](Component* component) { return !component->IsAlive(); });
+    std::vector<GameObject*> objects;
+    std::vector<Component*> components;
+    objects.swap(_dyingObjects);
+    components.swap(_dyingComponents);
+    for (Component* component : components) delete component;
+    for (GameObject* object : objects) delete object;
+}
+
+void World::DestroyAll() {
+    std::vector<Scene*> all{&persistent};
+    for (auto& scene : scenes) all.push_back(scene.get());
+    for (Scene* scene : all)
+        while (!scene->_roots.empty()) Destroy(scene->_roots.back()->gameObject);
+    RemoveDestroyed();
+}

@@ -1,0 +1,73 @@
+// The objects of the current peer: who is awake, who waits for which hook, who is about to be removed.
+// Only the engine's object code uses it.
+#pragma once
+
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Scene.h"
+
+#include <memory>
+#include <vector>
+
+class World {
+public:
+    static World& Current();
+
+    std::vector<std::unique_ptr<Scene>> scenes;
+    Scene* activeScene = nullptr;
+    Scene persistent; // objects that outlive scenes
+    std::vector<Transform*> moved;
+
+    // Objects that are in no scene yet, so that no hook runs; PlaceInScene and UpdateActivity wake them.
+    static GameObject& CreateAsleep(Transform* parent, bool makesTemplate);
+    static GameObject& CopyAsleep(const GameObject& original, Transform* parent, bool makesTemplate);
+
+    Scene& AddScene(std::string name);
+    void RemoveScene(Scene& scene);
+    void PlaceInScene(GameObject& object, Scene* scene);
+
+    // Runs what follows from a change of activity in these trees: Awake, then OnEnable; or OnDisable.
+    void UpdateActivity(const std::vector<GameObject*>& roots);
+    void UpdateActivity(Component& component);
+    static void Call(Component& component, const char* name, void (Component::*hook)());
+
+    void RunFixedUpdates() { RunHooks(_fixedUpdates, "FixedUpdate", &Component::FixedUpdate); }
+    void RunUpdates() { RunHooks(_updates, "Update", &Component::Update); }
+    void RunLateUpdates() { RunHooks(_lateUpdates, "LateUpdate", &Component::LateUpdate); }
+    void RunStarts(); // of all components that are active and have not started
+
+    void Destroy(GameObject& object);
+    void Destroy(Component& component);
+    void FinishDestroyed(); // OnDisable and OnDestroy, now
+    void RemoveDestroyed(); // and their memory
+    void DestroyAll();
+
+private:
+    // Components that get one of the frame hooks, by order number and age.
+    struct Entry {
+        int order;
+        int32_t age;
+        Component* component; // none when it left while the list was running
+        bool operator<(const Entry& other) const {
+            return order != other.order ? order < other.order : age < other.age;
+        }
+    };
+    struct HookList {
+        std::vector<Entry> entries, added;
+    };
+
+    static Entry EntryOf(Component& component);
+    void RunHooks(HookList& list, const char* name, void (Component::*hook)());
+    void JoinLists(Component& component);
+    void LeaveLists(Component& component);
+    void SetComponentActive(Component& component, bool active);
+    void EndLife(Component& component);
+    void EndLife(GameObject& object);
+    void Finish(Component& component);
+
+    HookList _fixedUpdates, _updates, _lateUpdates;
+    std::vector<Component*> _toStart;
+
+    // Destroyed and waiting for OnDisable and OnDestroy; then for their memory to be given back.
+    std::vector<GameObject*> _dyingObjects;
+    std::vector<Component*> _dyingComponents;
+};
