@@ -19,7 +19,7 @@ float Atan2(float y, float x);
 float Exp(float x);
 float Log(float x); // natural
 float Pow(float x, float y);
-float Sqrt(float x); // 0 for negative arguments
+inline float Sqrt(float x) { return x < 0 ? 0 : __builtin_sqrtf(x); }
 
 constexpr float Clamp(float x, float low, float high) { return x < low ? low : x > high ? high : x; }
 constexpr int Clamp(int x, int low, int high) { return x < low ? low : x > high ? high : x; }
@@ -43,11 +43,13 @@ float LerpAngle(float a, float b, float t);
 float MoveTowardsAngle(float from, float to, float maxStep);
 
 // Half to even. Non-finite and too large values become -2147483648.
-int32_t RoundToInt(float x);
-int32_t FloorToInt(float x);
-int32_t CeilToInt(float x);
-int32_t ToInt(float x); // toward zero
-float Round(float x);   // half to even
+inline int32_t ToInt(float x) { // toward zero
+    return x >= -2147483648.0f && x < 2147483648.0f ? int32_t(x) : INT32_MIN;
+}
+inline float Round(float x) { return __builtin_nearbyintf(x); }
+inline int32_t RoundToInt(float x) { return ToInt(__builtin_nearbyintf(x)); }
+inline int32_t FloorToInt(float x) { return ToInt(__builtin_floorf(x)); }
+inline int32_t CeilToInt(float x) { return ToInt(__builtin_ceilf(x)); }
 
 // |a - b| below one millionth of the larger magnitude, or next to nothing.
 bool Approximately(float a, float b);
