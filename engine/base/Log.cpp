@@ -31,9 +31,13 @@ LogListener::LogListener(Function function) : _function(std::move(function)), _o
     s_listener = this;
 }
 
-LogListener::~LogListener() { s_listener = _outer; }
+LogListener::~LogListener() {
+    s_listener = _outer;
+}
 
-LogListener* LogListener::Current() { return s_listener; }
+LogListener* LogListener::Current() {
+    return s_listener;
+}
 
 void SetLogFile(const std::string& path) {
     namespace fs = std::filesystem;
@@ -44,5 +48,6 @@ void SetLogFile(const std::string& path) {
     previous.replace_filename(previous.stem().string() + "-prev" + previous.extension().string());
     fs::rename(path, previous, ignored);
     s_file = std::fopen(path.c_str(), "w");
-    if (!s_file) fmt::print(stderr, "warning: cannot write the log file '{}'; logging to the console only\n", path);
+    if (!s_file)
+        fmt::print(stderr, "warning: cannot write the log file '{}'; logging to the console only\n", path);
 }

@@ -9,6 +9,13 @@
 
 namespace {
 
+// The line of the character that was read last. The parser reads one character past each number: a line break
+// counts only when something behind it is read.
+struct LineCounter {
+    int line = 1;
+    bool ended = false;
+};
+
 // Hands the text to the parser and counts its lines on the way.
 struct CountingIterator {
     using iterator_category = std::input_iterator_tag;
@@ -18,11 +25,15 @@ struct CountingIterator {
     using reference = const char&;
 
     const char* at;
-    int* line;
+    LineCounter* lines;
 
-    const char& operator*() const { return *at; }
+    const char& operator*() const {
+        lines->line += lines->ended;
+        lines->ended = *at == '\n';
+        return *at;
+    }
     CountingIterator& operator++() {
-        if (*at++ == '\n') ++*line;
+        ++at;
         return *this;
     }
     CountingIterator operator++(int) {
@@ -38,7 +49,7 @@ struct CountingIterator {
 class TreeBuilder : public nlohmann::json_sax<nlohmann::json> {
 public:
     Json root;
-    int line = 1;
+    LineCounter lines;
     std::string error;
 
     bool null() override { return Put(Json()); }
@@ -71,7 +82,7 @@ private:
             error = "values are nested too deeply";
             return false;
         }
-        value.SetLine(line);
+        value.SetLine(lines.line);
         _open.push_back(std::move(value));
         _keys.emplace_back();
         return true;
@@ -86,7 +97,7 @@ private:
     }
 
     bool Put(Json value) {
-        value.SetLine(line);
+        value.SetLine(lines.line);
         Place(std::move(value));
         return true;
     }
@@ -105,17 +116,19 @@ private:
 };
 
 const char* NameOf(Json::Kind kind) {
-    static const char* names[] = {"null", "true or false", "a number", "a number", "a number", "a text", "a list", "an object"};
+    static const char* names[] = {"null",     "true or false", "a number", "a number",
+                                  "a number", "a text",        "a list",   "an object"};
     return names[int(kind)];
 }
 }
 
 Json Json::Parse(std::string_view text, std::string_view source) {
     TreeBuilder builder;
-    CountingIterator begin{text.data(), &builder.line}, end{text.data() + text.size(), &builder.line};
+    CountingIterator begin{text.data(), &builder.lines}, end{text.data() + text.size(), &builder.lines};
     constexpr bool strict = true, comments = true;
-    if (!nlohmann::json::sax_parse(begin, end, &builder, nlohmann::json::input_format_t::json, strict, comments))
-        throw JsonError(fmt::format("{}:{}: {}", source, builder.line, builder.error));
+    if (!nlohmann::json::sax_parse(begin, end, &builder, nlohmann::json::input_format_t::json, strict,
+                                   comments))
+        throw JsonError(fmt::format("{}:{}: {}", source, builder.lines.line, builder.error));
     return std::move(builder.root);
 }
 
@@ -222,7 +235,9 @@ void Json::Set(std::string key, Json value) {
     Append(std::move(key), std::move(value));
 }
 
-void Json::Append(std::string key, Json value) { _members.emplace_back(std::move(key), std::move(value)); }
+void Json::Append(std::string key, Json value) {
+    _members.emplace_back(std::move(key), std::move(value));
+}
 
 void JsonWriter::NewLine() {
     text += '\n';
@@ -265,13 +280,21 @@ void JsonWriter::Key(std::string_view key) {
     _afterKey = true;
 }
 
-void JsonWriter::Integer(int64_t value) { Value(fmt::format_int(value).c_str()); }
+void JsonWriter::Integer(int64_t value) {
+    Value(fmt::format_int(value).c_str());
+}
 
-void JsonWriter::Unsigned(uint64_t value) { Value(fmt::format_int(value).c_str()); }
+void JsonWriter::Unsigned(uint64_t value) {
+    Value(fmt::format_int(value).c_str());
+}
 
-void JsonWriter::Float(float value) { Number(value); }
+void JsonWriter::Float(float value) {
+    Number(value);
+}
 
-void JsonWriter::Real(double value) { Number(value); }
+void JsonWriter::Real(double value) {
+    Number(value);
+}
 
 template <class T>
 void JsonWriter::Number(T value) {

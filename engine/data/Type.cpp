@@ -28,7 +28,9 @@ public:
     void Write(WireWriter& writer, const void* value) const override { writer.Bool(At(value)); }
     void Read(WireReader& reader, void* value) const override { At(value) = reader.Bool(); }
     void WriteJson(JsonWriter& writer, const void* value) const override { writer.Bool(At(value)); }
-    void ReadJson(const Json& json, void* value, const JsonReadContext&) const override { At(value) = json.AsBool(); }
+    void ReadJson(const Json& json, void* value, const JsonReadContext&) const override {
+        At(value) = json.AsBool();
+    }
 };
 
 template <class T>
@@ -37,24 +39,36 @@ public:
     using PlainType<T>::PlainType, PlainType<T>::At;
 
     void Write(WireWriter& writer, const void* value) const override {
-        if constexpr (sizeof(T) == 1) writer.Byte(At(value));
-        else if constexpr (sizeof(T) == 2) writer.Fixed16(At(value));
-        else if constexpr (std::is_signed_v<T>) writer.VarInt(At(value));
-        else writer.VarUint(At(value));
+        if constexpr (sizeof(T) == 1)
+            writer.Byte(At(value));
+        else if constexpr (sizeof(T) == 2)
+            writer.Fixed16(At(value));
+        else if constexpr (std::is_signed_v<T>)
+            writer.VarInt(At(value));
+        else
+            writer.VarUint(At(value));
     }
     void Read(WireReader& reader, void* value) const override {
-        if constexpr (sizeof(T) == 1) At(value) = reader.Byte();
-        else if constexpr (sizeof(T) == 2) At(value) = reader.Fixed16();
-        else if constexpr (std::is_signed_v<T>) At(value) = T(reader.VarInt());
-        else At(value) = T(reader.VarUint());
+        if constexpr (sizeof(T) == 1)
+            At(value) = reader.Byte();
+        else if constexpr (sizeof(T) == 2)
+            At(value) = reader.Fixed16();
+        else if constexpr (std::is_signed_v<T>)
+            At(value) = T(reader.VarInt());
+        else
+            At(value) = T(reader.VarUint());
     }
     void WriteJson(JsonWriter& writer, const void* value) const override {
-        if constexpr (std::is_signed_v<T>) writer.Integer(At(value));
-        else writer.Unsigned(At(value));
+        if constexpr (std::is_signed_v<T>)
+            writer.Integer(At(value));
+        else
+            writer.Unsigned(At(value));
     }
     void ReadJson(const Json& json, void* value, const JsonReadContext&) const override {
-        if constexpr (std::is_signed_v<T>) Store(json, value, json.AsInteger());
-        else Store(json, value, json.AsUnsigned());
+        if constexpr (std::is_signed_v<T>)
+            Store(json, value, json.AsInteger());
+        else
+            Store(json, value, json.AsUnsigned());
     }
 
 private:
@@ -71,18 +85,26 @@ public:
     using PlainType<T>::PlainType, PlainType<T>::At;
 
     void Write(WireWriter& writer, const void* value) const override {
-        if constexpr (sizeof(T) == 4) writer.Float(At(value));
-        else writer.Double(At(value));
+        if constexpr (sizeof(T) == 4)
+            writer.Float(At(value));
+        else
+            writer.Double(At(value));
     }
     void Read(WireReader& reader, void* value) const override {
-        if constexpr (sizeof(T) == 4) At(value) = reader.Float();
-        else At(value) = reader.Double();
+        if constexpr (sizeof(T) == 4)
+            At(value) = reader.Float();
+        else
+            At(value) = reader.Double();
     }
     void WriteJson(JsonWriter& writer, const void* value) const override {
-        if constexpr (sizeof(T) == 4) writer.Float(At(value));
-        else writer.Real(At(value));
+        if constexpr (sizeof(T) == 4)
+            writer.Float(At(value));
+        else
+            writer.Real(At(value));
     }
-    void ReadJson(const Json& json, void* value, const JsonReadContext&) const override { At(value) = T(json.AsReal()); }
+    void ReadJson(const Json& json, void* value, const JsonReadContext&) const override {
+        At(value) = T(json.AsReal());
+    }
 };
 
 class TextType : public PlainType<std::string> {
@@ -108,22 +130,28 @@ public:
 
     void Write(WireWriter& writer, const void* value) const override {
         for (size_t i = 0; i < Count; ++i) {
-            if constexpr (std::is_same_v<Number, float>) writer.Float(Numbers(value)[i]);
-            else writer.Fixed32(uint32_t(Numbers(value)[i]));
+            if constexpr (std::is_same_v<Number, float>)
+                writer.Float(Numbers(value)[i]);
+            else
+                writer.Fixed32(uint32_t(Numbers(value)[i]));
         }
     }
     void Read(WireReader& reader, void* value) const override {
         for (size_t i = 0; i < Count; ++i) {
-            if constexpr (std::is_same_v<Number, float>) Numbers(value)[i] = reader.Float();
-            else Numbers(value)[i] = Number(reader.Fixed32());
+            if constexpr (std::is_same_v<Number, float>)
+                Numbers(value)[i] = reader.Float();
+            else
+                Numbers(value)[i] = Number(reader.Fixed32());
         }
     }
     void WriteJson(JsonWriter& writer, const void* value) const override {
         writer.BeginObject();
         for (size_t i = 0; i < Count; ++i) {
             writer.Key({&_axes[i], 1});
-            if constexpr (std::is_same_v<Number, float>) writer.Float(Numbers(value)[i]);
-            else writer.Integer(Numbers(value)[i]);
+            if constexpr (std::is_same_v<Number, float>)
+                writer.Float(Numbers(value)[i]);
+            else
+                writer.Integer(Numbers(value)[i]);
         }
         writer.EndObject();
     }
@@ -143,8 +171,10 @@ public:
 
 private:
     static void ReadNumber(const Json& json, Number& number) {
-        if constexpr (std::is_same_v<Number, float>) number = float(json.AsReal());
-        else number = Number(json.AsInteger());
+        if constexpr (std::is_same_v<Number, float>)
+            number = float(json.AsReal());
+        else
+            number = Number(json.AsInteger());
     }
     static Number* Numbers(void* value) { return static_cast<Number*>(value); }
     static const Number* Numbers(const void* value) { return static_cast<const Number*>(value); }
@@ -176,7 +206,8 @@ private:
 
 class RecordType : public Type {
 public:
-    RecordType(const char* name, size_t size, std::span<const Field> fields) : Type(name, size), _fields(fields) {
+    RecordType(const char* name, size_t size, std::span<const Field> fields)
+        : Type(name, size), _fields(fields) {
         for (const Field& field : fields) _holdsReferences |= field.type().HoldsReferences();
     }
 
@@ -209,8 +240,10 @@ public:
         const auto& members = json.GetMembers();
         for (size_t i = 0; i < members.size(); ++i) {
             const auto& [key, member] = members[i];
-            if (const Field* field = Find(key, i)) field->type().ReadJson(member, At(value, *field), context);
-            else if (context.strict) member.Fail(fmt::format("{} has no field '{}'", name, key));
+            if (const Field* field = Find(key, i))
+                field->type().ReadJson(member, At(value, *field), context);
+            else if (context.strict)
+                member.Fail(fmt::format("{} has no field '{}'", name, key));
         }
     }
 
@@ -257,7 +290,8 @@ public:
     }
     void Write(WireWriter& writer, const void* value) const override {
         size_t count = _list.size(value);
-        if (_bytes) return writer.ByteArray({static_cast<const uint8_t*>(count ? At(value, 0) : nullptr), count});
+        if (_bytes)
+            return writer.ByteArray({static_cast<const uint8_t*>(count ? At(value, 0) : nullptr), count});
         writer.Count(count);
         for (size_t i = 0; i < count; ++i) _element.Write(writer, At(value, i));
     }
@@ -274,7 +308,8 @@ public:
     }
     void WriteJson(JsonWriter& writer, const void* value) const override {
         writer.BeginList();
-        for (size_t i = 0, count = _list.size(value); i < count; ++i) _element.WriteJson(writer, At(value, i));
+        for (size_t i = 0, count = _list.size(value); i < count; ++i)
+            _element.WriteJson(writer, At(value, i));
         writer.EndList();
     }
     void ReadJson(const Json& json, void* value, const JsonReadContext& context) const override {
@@ -282,7 +317,8 @@ public:
         if (json.IsNull()) return;
         const auto& elements = json.Elements();
         _list.resize(value, elements.size());
-        for (size_t i = 0; i < elements.size(); ++i) _element.ReadJson(elements[i], _list.element(value, i), context);
+        for (size_t i = 0; i < elements.size(); ++i)
+            _element.ReadJson(elements[i], _list.element(value, i), context);
     }
 
     bool HoldsReferences() const override { return _element.HoldsReferences(); }
@@ -305,8 +341,10 @@ public:
         : Type("optional " + value.name, size), _value(value), _optional(operations) {}
 
     void Copy(void* to, const void* from) const override {
-        if (const void* value = At(from)) _value.Copy(_optional.set(to), value);
-        else _optional.unset(to);
+        if (const void* value = At(from))
+            _value.Copy(_optional.set(to), value);
+        else
+            _optional.unset(to);
     }
     bool Equal(const void* a, const void* b) const override {
         const void *left = At(a), *right = At(b);
@@ -330,8 +368,10 @@ public:
     }
     bool IsUnset(const void* value) const override { return !At(value); }
     void WriteJson(JsonWriter& writer, const void* value) const override {
-        if (const void* set = At(value)) _value.WriteJson(writer, set);
-        else writer.Null();
+        if (const void* set = At(value))
+            _value.WriteJson(writer, set);
+        else
+            writer.Null();
     }
     void ReadJson(const Json& json, void* value, const JsonReadContext& context) const override {
         if (json.IsNull()) return _optional.unset(value);

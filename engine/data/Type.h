@@ -92,12 +92,14 @@ const Type& DescribeType(const Vector3Int*);
 const Type& DescribeType(const Quaternion*);
 const Type& DescribeType(const Color*);
 template <class T>
-    requires std::is_enum_v<T>
+requires std::is_enum_v<T>
 const Type& DescribeType(const T*);
 template <class T>
 const Type& DescribeType(const std::vector<T>*);
 template <class T>
 const Type& DescribeType(const std::optional<T>*);
+template <class T>
+const Type& DescribeType(const std::shared_ptr<T>*); // assets, see engine/objects/References.h
 
 template <class T>
 const Type& TypeOf() {
@@ -106,7 +108,7 @@ const Type& TypeOf() {
 
 // An enumeration travels and is stored as its number. One declared with ENUM may also be named in content.
 template <class T>
-    requires std::is_enum_v<T>
+requires std::is_enum_v<T>
 const Type& DescribeType(const T*) {
     return TypeOf<std::conditional_t<sizeof(T) == 1, uint8_t, int32_t>>();
 }
@@ -165,14 +167,14 @@ const Type& MakeOptionalType(const Type& value, size_t size, OptionalOperations 
 template <class T>
 const Type& DescribeType(const std::optional<T>*) {
     using Optional = std::optional<T>;
-    static const Type& type = MakeOptionalType(
-        TypeOf<T>(), sizeof(Optional),
-        {[](void* value) -> void* {
-             auto& optional = *static_cast<Optional*>(value);
-             return optional ? &*optional : nullptr;
-         },
-         [](void* value) -> void* { return &static_cast<Optional*>(value)->emplace(); },
-         [](void* value) { static_cast<Optional*>(value)->reset(); }});
+    static const Type& type =
+        MakeOptionalType(TypeOf<T>(), sizeof(Optional),
+                         {[](void* value) -> void* {
+                              auto& optional = *static_cast<Optional*>(value);
+                              return optional ? &*optional : nullptr;
+                          },
+                          [](void* value) -> void* { return &static_cast<Optional*>(value)->emplace(); },
+                          [](void* value) { static_cast<Optional*>(value)->reset(); }});
     return type;
 }
 

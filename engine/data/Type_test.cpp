@@ -89,15 +89,17 @@ TEST_CASE("whole numbers and texts take the bytes that peers expect") {
 }
 
 TEST_CASE("a record reads back from its bytes and from its JSON") {
-    Nest nest{18446744073709551615u, Mood::Cross, {{"a\n\"b\"", 0.1f}, {"ü", 1e-20f}}, Egg{"best", 3}, {}, {1, 2, 3}};
+    Nest nest{18446744073709551615u, Mood::Cross, {{"a\n\"b\"", 0.1f}, {"ü", 1e-20f}},
+              Egg{"best", 3},        {},          {1, 2, 3}};
 
     Nest fromWire = Read<Nest>(Bytes(nest));
     std::string json = ToJson(nest);
     Nest fromJson = FromJson<Nest>(json);
     for (const Nest& copy : {fromWire, fromJson}) CHECK(TypeOf<Nest>().Equal(&copy, &nest));
 
-    CHECK(json == R"({"owner":18446744073709551615,"mood":1,"eggs":[{"name":"a\n\"b\"","weight":0.1},)"
-                  R"({"name":"ü","weight":1e-20}],"best":{"name":"best","weight":3},"place":{"x":1,"y":2,"z":3}})");
+    CHECK(json ==
+          R"({"owner":18446744073709551615,"mood":1,"eggs":[{"name":"a\n\"b\"","weight":0.1},)"
+          R"({"name":"ü","weight":1e-20}],"best":{"name":"best","weight":3},"place":{"x":1,"y":2,"z":3}})");
     Nest partial = FromJson<Nest>(R"({"later": {"x": [1]}, "eggs": [{"name": "n"}]})");
     CHECK(partial.eggs[0].weight == 1.5f);
     CHECK(!partial.best);

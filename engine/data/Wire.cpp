@@ -115,7 +115,8 @@ int64_t WireReader::Count(size_t smallestElement) {
     uint64_t count = VarUint();
     if (count == 0) return -1;
     --count;
-    if (count > MaxCount) throw WireError(fmt::format("a list of {} elements is longer than {}", count, MaxCount));
+    if (count > MaxCount)
+        throw WireError(fmt::format("a list of {} elements is longer than {}", count, MaxCount));
     if (count * smallestElement > Remaining())
         throw WireError(fmt::format("a list announces {} elements, more than the message holds", count));
     return int64_t(count);

@@ -30,7 +30,8 @@ void Mesh::Append(const Mesh& other, const Matrix4& pose, bool keepSubMeshes) {
         to.resize(positions.size(), neutral);
     };
     auto same = [](const auto& value) { return value; };
-    append(normals, other.normals, Vector3(), [&](Vector3 n) { return normalPose.Direction(n).Normalized(); });
+    append(normals, other.normals, Vector3(),
+           [&](Vector3 n) { return normalPose.Direction(n).Normalized(); });
     append(tangents, other.tangents, Vector4(1, 0, 0, 1),
            [&](Vector4 t) { return Vector4(pose.Direction(t.Xyz()).Normalized(), t.w); });
     for (int channel = 0; channel < 4; ++channel) append(uv[channel], other.uv[channel], Vector4(), same);

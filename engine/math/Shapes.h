@@ -6,7 +6,9 @@
 struct Bounds {
     Vector3 min, max;
 
-    static Bounds Around(Vector3 center, Vector3 size) { return {center - size * 0.5f, center + size * 0.5f}; }
+    static Bounds Around(Vector3 center, Vector3 size) {
+        return {center - size * 0.5f, center + size * 0.5f};
+    }
     Vector3 Center() const { return (min + max) * 0.5f; }
     Vector3 Size() const { return max - min; }
     Vector3 Extents() const { return (max - min) * 0.5f; }

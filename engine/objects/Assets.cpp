@@ -24,7 +24,9 @@ struct Loaded {
 };
 PeerLocal<Loaded> s_loaded;
 
-const std::string& ContentFolder() { return Peer::Current().options.contentFolder; }
+const std::string& ContentFolder() {
+    return Peer::Current().options.contentFolder;
+}
 
 // Adds the file's name to what is wrong inside it. Errors of files that it names have theirs already.
 template <class Function>
@@ -52,7 +54,8 @@ std::string FindFile(std::string_view path, std::initializer_list<const char*> e
 std::vector<std::string> List(std::string_view folder, const char* extension) {
     std::vector<std::string> paths;
     std::error_code missing;
-    for (const auto& entry : fs::recursive_directory_iterator(ContentFolder() + "/" + std::string(folder), missing))
+    for (const auto& entry :
+         fs::recursive_directory_iterator(ContentFolder() + "/" + std::string(folder), missing))
         if (entry.is_regular_file() && entry.path().extension() == extension)
             paths.push_back(fs::relative(entry.path(), ContentFolder()).replace_extension().generic_string());
     std::sort(paths.begin(), paths.end());
@@ -85,13 +88,17 @@ std::string PathOf(const void* asset) {
     return found == s_loaded->paths.end() ? "" : found->second;
 }
 
-void Remember(const void* asset, std::string_view path) { s_loaded->paths[asset] = path; }
+void Remember(const void* asset, std::string_view path) {
+    s_loaded->paths[asset] = path;
+}
+
+}
 
 namespace {
 // Records may refer to templates, never to objects of a scene.
 class TemplateResolver : public ReferenceResolver {
     void Resolve(const Json& name, void* reference, Set set, const char*) override {
-        GameObject* found = name.AsText().empty() ? nullptr : LoadTemplate(name.AsText());
+        GameObject* found = name.AsText().empty() ? nullptr : Assets::LoadTemplate(name.AsText());
         if (!found && !name.AsText().empty()) name.Fail("there is no template '" + name.AsText() + "'");
         if (set(reference, found)) return;
         for (Component* component : found->Components())
@@ -101,7 +108,7 @@ class TemplateResolver : public ReferenceResolver {
 };
 }
 
-std::shared_ptr<void> LoadRecord(const Json& source, const Type& type, Make make) {
+std::shared_ptr<void> LoadRecord(const Json& source, const Type& type, std::shared_ptr<void> (*make)()) {
     TemplateResolver resolver;
     JsonReadContext context{.strict = true, .references = &resolver};
     if (!source.IsText()) { // described on the spot
@@ -114,15 +121,15 @@ std::shared_ptr<void> LoadRecord(const Json& source, const Type& type, Make make
     std::string key = type.name + ":" + path;
     auto known = s_loaded->records.find(key);
     if (known != s_loaded->records.end()) return known->second;
-    std::string file = FindFile(path, {".json"});
+    std::string file = Assets::FindFile(path, {".json"});
     if (file.empty()) return nullptr;
 
     std::shared_ptr<void> record = s_loaded->records[key] = make();
     for (const Type::Field& field : type.Fields())
         if (field.name == std::string_view("name") && &field.type() == &TypeOf<std::string>())
-            *reinterpret_cast<std::string*>(static_cast<char*>(record.get()) + field.offset) = fs::path(path).filename();
+            *reinterpret_cast<std::string*>(static_cast<char*>(record.get()) + field.offset) =
+                fs::path(path).filename();
     InFile(file, [&] { type.ReadJson(Json::Load(file), record.get(), context); });
-    Remember(record.get(), path);
+    Assets::Remember(record.get(), path);
     return record;
-}
 }

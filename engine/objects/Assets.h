@@ -25,9 +25,6 @@ GameObject* LoadTemplate(std::string_view path);
 std::string PathOf(const void* asset);
 void Remember(const void* asset, std::string_view path);
 
-using Make = std::shared_ptr<void> (*)();
-std::shared_ptr<void> LoadRecord(const Json& source, const Type& type, Make make);
-
 template <class T>
 std::shared_ptr<T> Load(std::string_view path) {
     return LoadAsset(Json(path), static_cast<const T*>(nullptr));
@@ -39,12 +36,4 @@ std::vector<std::shared_ptr<T>> LoadAll(std::string_view folder) {
     for (const std::string& path : List(folder)) all.push_back(Load<T>(path));
     return all;
 }
-}
-
-// Described records load from their own file. A field `name` that the file doesn't set gets the file's name.
-template <class T>
-    requires requires { TypeOf<T>(); }
-std::shared_ptr<T> LoadAsset(const Json& source, const T*) {
-    return std::static_pointer_cast<T>(
-        Assets::LoadRecord(source, TypeOf<T>(), []() -> std::shared_ptr<void> { return std::make_shared<T>(); }));
 }

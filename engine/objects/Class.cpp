@@ -39,8 +39,14 @@ const Class* Class::Find(std::string_view name) {
     return found == Classes().end() ? nullptr : found->second;
 }
 
-ConstructionScope::ConstructionScope(GameObject& object) : _outer(s_constructing) { s_constructing = &object; }
+ConstructionScope::ConstructionScope(GameObject& object) : _outer(s_constructing) {
+    s_constructing = &object;
+}
 
-ConstructionScope::~ConstructionScope() { s_constructing = _outer; }
+ConstructionScope::~ConstructionScope() {
+    s_constructing = _outer;
+}
 
-GameObject& ConstructionScope::Object() { return *s_constructing; }
+GameObject& ConstructionScope::Object() {
+    return *s_constructing;
+}

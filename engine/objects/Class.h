@@ -58,7 +58,9 @@ public:
     // Functions without arguments that scene data may bind events to.
     template <class T>
     void Operation(const char* operation, void (T::*function)()) {
-        operations[operation] = [function](Component& component) { (static_cast<T&>(component).*function)(); };
+        operations[operation] = [function](Component& component) {
+            (static_cast<T&>(component).*function)();
+        };
     }
     std::unordered_map<std::string_view, std::function<void(Component&)>> operations;
 
@@ -88,24 +90,32 @@ private:
 #define COMPONENT(T, Base)                                                                                   \
 public:                                                                                                      \
     static const Class& StaticClass();                                                                       \
-    const Class& GetClass() const override { return StaticClass(); }                                         \
+    const Class& GetClass() const override {                                                                 \
+        return StaticClass();                                                                                \
+    }                                                                                                        \
                                                                                                              \
 private:                                                                                                     \
     using Self = T;                                                                                          \
     using Super = Base;                                                                                      \
     static void Describe(Class& type);                                                                       \
-    template <class Maker>                                                                                   \
-    friend class ClassMaker;                                                                                 \
     static constexpr int OverriddenHooks() {                                                                 \
-        return (std::is_same_v<decltype(&T::FixedUpdate), void (Component::*)()> ? 0 : Class::FixedUpdateHook) | \
+        return (std::is_same_v<decltype(&T::FixedUpdate), void (Component::*)()> ? 0                         \
+                                                                                 : Class::FixedUpdateHook) | \
                (std::is_same_v<decltype(&T::Update), void (Component::*)()> ? 0 : Class::UpdateHook) |       \
-               (std::is_same_v<decltype(&T::LateUpdate), void (Component::*)()> ? 0 : Class::LateUpdateHook); \
+               (std::is_same_v<decltype(&T::LateUpdate), void (Component::*)()> ? 0                          \
+                                                                                : Class::LateUpdateHook);    \
     }
 
 #define COMPONENT_CLASS(T)                                                                                   \
-    const Class& T::StaticClass() { return ClassMaker<T>::Get(#T); }                                         \
-    static const Class& s_class##__COUNTER__ = T::StaticClass();                                             \
+    const Class& T::StaticClass() {                                                                          \
+        static const Class made(#T, &Super::StaticClass(), CreatorOf<T>(), OverriddenHooks(), &Describe);    \
+        return made;                                                                                         \
+    }                                                                                                        \
+    [[maybe_unused]] static const Class& CLASS_LINE(s_class, __LINE__) = T::StaticClass();                   \
     void T::Describe([[maybe_unused]] Class& type)
+
+#define CLASS_LINE(name, line) CLASS_JOIN(name, line)
+#define CLASS_JOIN(name, line) name##line
 
 #define FIELDS(...)                                                                                          \
     static const Type::Field described[] = {FOR_EACH(FIELD_ENTRY, __VA_ARGS__)};                             \
@@ -131,17 +141,9 @@ Component* CreateComponent(GameObject& object) {
 }
 
 template <class T>
-class ClassMaker {
-public:
-    static const Class& Get(const char* name) {
-        static const Class made(name, BaseClass(), Creator(), T::OverriddenHooks(), &T::Describe);
-        return made;
-    }
-
-private:
-    static const Class* BaseClass() { return &T::Super::StaticClass(); }
-    static constexpr auto Creator() -> Component* (*)(GameObject&) {
-        if constexpr (std::is_abstract_v<T>) return nullptr;
-        else return &CreateComponent<T>;
-    }
-};
+constexpr auto CreatorOf() -> Component* (*)(GameObject&) {
+    if constexpr (std::is_abstract_v<T>)
+        return nullptr;
+    else
+        return &CreateComponent<T>;
+}

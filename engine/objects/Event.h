@@ -41,13 +41,16 @@ public:
         for (size_t i = 0, count = _listeners.size(); i < count; ++i) {
             std::shared_ptr<Listener> listener = _listeners[i];
             if (listener->IsGone()) continue;
-            Peer::Current().Run("event listener", listener->owner.Get(), [&] { listener->function(args...); });
+            Peer::Current().Run("event listener", listener->owner.Get(),
+                                [&] { listener->function(args...); });
         }
-        if (--_raising == 0) std::erase_if(_listeners, [](const auto& listener) { return listener->IsGone(); });
+        if (--_raising == 0)
+            std::erase_if(_listeners, [](const auto& listener) { return listener->IsGone(); });
     }
 
     size_t Count() const {
-        return size_t(std::count_if(_listeners.begin(), _listeners.end(), [](auto& listener) { return !listener->IsGone(); }));
+        return size_t(std::count_if(_listeners.begin(), _listeners.end(),
+                                    [](auto& listener) { return !listener->IsGone(); }));
     }
 
 private:

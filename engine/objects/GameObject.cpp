@@ -31,9 +31,13 @@ GameObject& GameObject::Create(std::string name, Transform* parent) {
     return object;
 }
 
-Scene* GameObject::GetScene() const { return _scene; }
+Scene* GameObject::GetScene() const {
+    return _scene;
+}
 
-void GameObject::SetLayer(int layer) { _layer = layer; }
+void GameObject::SetLayer(int layer) {
+    _layer = layer;
+}
 
 void GameObject::SetActive(bool active) {
     if (_activeSelf == active) return;
@@ -76,7 +80,8 @@ bool WalkDown(const GameObject& object, bool inactive, Visit&& visit) {
     for (Component* component : object.Components())
         if (visit(*component)) return true;
     for (Transform* child : object.transform.Children())
-        if ((inactive || CountsAsActive(child->gameObject)) && WalkDown(child->gameObject, inactive, visit)) return true;
+        if ((inactive || CountsAsActive(child->gameObject)) && WalkDown(child->gameObject, inactive, visit))
+            return true;
     return false;
 }
 
@@ -85,7 +90,8 @@ bool WalkScenes(bool inactive, Visit&& visit) {
     World& world = World::Current();
     auto walk = [&](const Scene& scene) {
         for (Transform* root : scene.Roots())
-            if ((inactive || root->gameObject.IsActive()) && WalkDown(root->gameObject, inactive, visit)) return true;
+            if ((inactive || root->gameObject.IsActive()) && WalkDown(root->gameObject, inactive, visit))
+                return true;
         return false;
     };
     for (const auto& scene : world.scenes)
@@ -119,8 +125,10 @@ std::vector<Component*> GameObject::All(Where where, Match match) const {
         if (match(component)) all.push_back(&component);
         return false;
     };
-    if (where == Own) for (Component* component : _components) take(*component);
-    else WalkDown(*this, where == ChildrenAndInactive, take);
+    if (where == Own)
+        for (Component* component : _components) take(*component);
+    else
+        WalkDown(*this, where == ChildrenAndInactive, take);
     return all;
 }
 
@@ -243,7 +251,8 @@ GameObject& Instantiate(const GameObject& original, Transform* parent) {
     return copy;
 }
 
-GameObject& Instantiate(const GameObject& original, Vector3 position, Quaternion rotation, Transform* parent) {
+GameObject& Instantiate(const GameObject& original, Vector3 position, Quaternion rotation,
+                        Transform* parent) {
     World& world = World::Current();
     GameObject& copy = World::CopyAsleep(original, parent, false);
     world.PlaceInScene(copy, parent ? parent->gameObject.GetScene() : &Scenes::Active());
@@ -252,9 +261,13 @@ GameObject& Instantiate(const GameObject& original, Vector3 position, Quaternion
     return copy;
 }
 
-void Destroy(GameObject& object) { World::Current().Destroy(object); }
+void Destroy(GameObject& object) {
+    World::Current().Destroy(object);
+}
 
-void Destroy(Component& component) { World::Current().Destroy(component); }
+void Destroy(Component& component) {
+    World::Current().Destroy(component);
+}
 
 void DestroyNow(GameObject& object) {
     World::Current().Destroy(object);

@@ -101,8 +101,10 @@ private:
     }
     template <class T>
     static T* Cast(Component* component) {
-        if constexpr (std::derived_from<T, Component>) return static_cast<T*>(component);
-        else return dynamic_cast<T*>(component);
+        if constexpr (std::derived_from<T, Component>)
+            return static_cast<T*>(component);
+        else
+            return dynamic_cast<T*>(component);
     }
     template <class T>
     static std::vector<T*> CastAll(const std::vector<Component*>& components) {
@@ -141,5 +143,9 @@ T& Instantiate(const T& original, Transform* parent = nullptr) {
 void Destroy(GameObject& object);
 void Destroy(Component& component);
 void DestroyNow(GameObject& object);
-inline void Destroy(GameObject* object) { if (object) Destroy(*object); }
-inline void Destroy(Component* component) { if (component) Destroy(*component); }
+inline void Destroy(GameObject* object) {
+    if (object) Destroy(*object);
+}
+inline void Destroy(Component* component) {
+    if (component) Destroy(*component);
+}

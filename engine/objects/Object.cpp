@@ -63,5 +63,6 @@ void ThrowMissingReference(const char* function) {
     size_t from = text.find("[T = ");
     std::string_view type = from == text.npos ? text : text.substr(from + 5, text.size() - from - 6);
     throw std::runtime_error(fmt::format("a reference to {} {} is empty or its object was destroyed",
-                                         std::string_view("AEIOU").find(type[0]) == text.npos ? "a" : "an", type));
+                                         std::string_view("AEIOU").find(type[0]) == text.npos ? "a" : "an",
+                                         type));
 }

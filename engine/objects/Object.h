@@ -54,8 +54,7 @@ public:
     }
     Ref(T& target) : Ref(&target) {}
     template <class U>
-        requires std::is_convertible_v<U*, T*>
-    Ref(const Ref<U>& other) : Ref(static_cast<T*>(other.Get())) {}
+    requires std::is_convertible_v<U*, T*> Ref(const Ref<U>& other) : Ref(static_cast<T*>(other.Get())) {}
 
     T* Get() const { return _target && _cell->life == _life ? _target : nullptr; }
     T* operator->() const {
@@ -76,8 +75,10 @@ public:
 
 private:
     static const Object* AsObject(const T* target) {
-        if constexpr (std::is_base_of_v<Object, T>) return target;
-        else return dynamic_cast<const Object*>(target);
+        if constexpr (std::is_base_of_v<Object, T>)
+            return target;
+        else
+            return dynamic_cast<const Object*>(target);
     }
 
     T* _target = nullptr;

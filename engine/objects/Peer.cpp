@@ -73,13 +73,21 @@ Peer::~Peer() {
     }
 }
 
-Peer& Peer::Current() { return *s_current; }
+Peer& Peer::Current() {
+    return *s_current;
+}
 
-Peer* Peer::CurrentOrNone() { return s_current; }
+Peer* Peer::CurrentOrNone() {
+    return s_current;
+}
 
-Peer::Scope::Scope(Peer& peer) : _outer(s_current) { s_current = &peer; }
+Peer::Scope::Scope(Peer& peer) : _outer(s_current) {
+    s_current = &peer;
+}
 
-Peer::Scope::~Scope() { s_current = _outer; }
+Peer::Scope::~Scope() {
+    s_current = _outer;
+}
 
 size_t Peer::AddSlot(Slot slot) {
     Slots().push_back(slot);
@@ -96,7 +104,8 @@ void* Peer::MakeLocal(size_t slot) {
 
 void Peer::Start() {
     Scope scope(*this);
-    for (StartUp::Stage stage : {StartUp::Reset, StartUp::HiddenObjects, StartUp::FirstScene, StartUp::AfterScene})
+    for (StartUp::Stage stage :
+         {StartUp::Reset, StartUp::HiddenObjects, StartUp::FirstScene, StartUp::AfterScene})
         for (const Step& step : StartUpSteps(stage)) step.function();
 }
 

@@ -16,11 +16,11 @@ class Component;
 class Peer {
 public:
     struct Options {
-        std::string name = "game";   // stands before the log lines of tests with several peers
+        std::string name = "game"; // stands before the log lines of tests with several peers
         std::string contentFolder = "content";
-        std::string dataFolder;      // saves, settings and preferences; empty: nothing is kept
-        uint32_t seed = 1;           // of the unseeded random source
-        bool headless = true;        // no window, no sound card
+        std::string dataFolder;             // saves, settings and preferences; empty: nothing is kept
+        uint32_t seed = 1;                  // of the unseeded random source
+        bool headless = true;               // no window, no sound card
         std::vector<std::string> arguments; // start switches, such as "-mobilePreview"
     };
 
@@ -83,7 +83,9 @@ public:
         void (*destroy)(void*);
     };
     static size_t AddSlot(Slot slot);
-    void* Local(size_t slot) { return slot < _locals.size() && _locals[slot] ? _locals[slot] : MakeLocal(slot); }
+    void* Local(size_t slot) {
+        return slot < _locals.size() && _locals[slot] ? _locals[slot] : MakeLocal(slot);
+    }
 
 private:
     void* MakeLocal(size_t slot);
@@ -101,8 +103,9 @@ private:
 template <class T>
 class PeerLocal {
 public:
-    PeerLocal() :
-        _slot(Peer::AddSlot({[]() -> void* { return new T(); }, [](void* value) { delete static_cast<T*>(value); }})) {}
+    PeerLocal()
+        : _slot(Peer::AddSlot(
+              {[]() -> void* { return new T(); }, [](void* value) { delete static_cast<T*>(value); }})) {}
     PeerLocal(const PeerLocal&) = delete;
 
     T& operator*() const { return *static_cast<T*>(Peer::Current().Local(_slot)); }

@@ -72,4 +72,6 @@ const Type& MakeReferenceType(const char* name, size_t size, ReferenceOperations
     return *new ReferenceType(name, size, operations);
 }
 
-const Type& MakeAssetType(size_t size, AssetOperations operations) { return *new AssetType(size, operations); }
+const Type& MakeAssetType(size_t size, AssetOperations operations) {
+    return *new AssetType(size, operations);
+}

@@ -31,19 +31,20 @@ const Type& MakeReferenceType(const char* name, size_t size, ReferenceOperations
 
 template <class T>
 const Type& DescribeType(const Ref<T>*) {
-    static const Type& type = MakeReferenceType(
-        "reference", sizeof(Ref<T>),
-        {[](const void* ref) -> Object* {
-             T* target = static_cast<const Ref<T>*>(ref)->Get();
-             if constexpr (std::is_base_of_v<Object, T>) return const_cast<std::remove_const_t<T>*>(target);
-             else return dynamic_cast<Object*>(target);
-         },
-         [](void* ref, Object* object) {
-             T* target = dynamic_cast<T*>(object);
-             *static_cast<Ref<T>*>(ref) = target;
-             return target || !object;
-         },
-         !std::is_same_v<T, GameObject>});
+    static const Type& type = MakeReferenceType("reference", sizeof(Ref<T>),
+                                                {[](const void* ref) -> Object* {
+                                                     T* target = static_cast<const Ref<T>*>(ref)->Get();
+                                                     if constexpr (std::is_base_of_v<Object, T>)
+                                                         return const_cast<std::remove_const_t<T>*>(target);
+                                                     else
+                                                         return dynamic_cast<Object*>(target);
+                                                 },
+                                                 [](void* ref, Object* object) {
+                                                     T* target = dynamic_cast<T*>(object);
+                                                     *static_cast<Ref<T>*>(ref) = target;
+                                                     return target || !object;
+                                                 },
+                                                 !std::is_same_v<T, GameObject>});
     return type;
 }
 
@@ -51,6 +52,18 @@ const Type& DescribeType(const Ref<T>*) {
 // path or from a description on the spot, with a function found by argument:
 //     std::shared_ptr<Mesh> LoadAsset(const Json& source, const Mesh*);
 // Described records need none: they load from their own JSON file.
+std::shared_ptr<void> LoadRecord(const Json& source, const Type& type, std::shared_ptr<void> (*make)());
+
+// A field `name` that the file doesn't set gets the file's name.
+template <class T>
+requires requires {
+    TypeOf<T>();
+}
+std::shared_ptr<T> LoadAsset(const Json& source, const T*) {
+    return std::static_pointer_cast<T>(
+        LoadRecord(source, TypeOf<T>(), []() -> std::shared_ptr<void> { return std::make_shared<T>(); }));
+}
+
 struct AssetOperations {
     void (*load)(const Json& source, void* pointer);
     const void* (*get)(const void* pointer);
@@ -61,16 +74,15 @@ const Type& MakeAssetType(size_t size, AssetOperations operations);
 template <class T>
 const Type& DescribeType(const std::shared_ptr<T>*) {
     using Pointer = std::shared_ptr<T>;
-    static const Type& type =
-        MakeAssetType(sizeof(Pointer), {[](const Json& source, void* pointer) {
-                                            *static_cast<Pointer*>(pointer) =
-                                                LoadAsset(source, static_cast<const std::remove_const_t<T>*>(nullptr));
-                                        },
-                                        [](const void* pointer) -> const void* {
-                                            return static_cast<const Pointer*>(pointer)->get();
-                                        },
-                                        [](void* to, const void* from) {
-                                            *static_cast<Pointer*>(to) = *static_cast<const Pointer*>(from);
-                                        }});
+    static const Type& type = MakeAssetType(
+        sizeof(Pointer),
+        {[](const Json& source, void* pointer) {
+             *static_cast<Pointer*>(pointer) =
+                 LoadAsset(source, static_cast<const std::remove_const_t<T>*>(nullptr));
+         },
+         [](const void* pointer) -> const void* { return static_cast<const Pointer*>(pointer)->get(); },
+         [](void* to, const void* from) {
+             *static_cast<Pointer*>(to) = *static_cast<const Pointer*>(from);
+         }});
     return type;
 }

@@ -76,7 +76,8 @@ struct TaskList {
             again = false;
             for (size_t i = 0; i < tasks.size(); ++i) {
                 std::shared_ptr<RoutineTask> task = tasks[i];
-                if (!task->owner || task->running || (!first && task->kind != RoutineTask::OtherRoutine)) continue;
+                if (!task->owner || task->running || (!first && task->kind != RoutineTask::OtherRoutine))
+                    continue;
                 if (!task->IsDue() || !task->owner) continue;
                 task->Resume();
                 again |= !task->owner;
@@ -101,7 +102,7 @@ FrameHook s_fixedRoutines(FrameStep::FixedRoutines, "Routines", [] { s_tasks->Re
 void RoutineTask::End() {
     if (owner) --owner->_routines;
     owner = nullptr;
-    if (running) return; // ends at its next wait
+    if (running) return;                // ends at its next wait
     Routine ended = std::move(routine); // its locals are destroyed here
     other = nullptr;
 }
@@ -118,7 +119,9 @@ Routine::Handle Routine::await_suspend(Handle caller) {
     return _handle;
 }
 
-void NextFrame::await_suspend(Routine::Handle waiting) const { RoutineTask::Wait(waiting, RoutineTask::Frame); }
+void NextFrame::await_suspend(Routine::Handle waiting) const {
+    RoutineTask::Wait(waiting, RoutineTask::Frame);
+}
 
 void Seconds::await_suspend(Routine::Handle waiting) const {
     RoutineTask::Wait(waiting, RoutineTask::ScaledTime, Time::Now() + seconds);
@@ -128,7 +131,9 @@ void RealSeconds::await_suspend(Routine::Handle waiting) const {
     RoutineTask::Wait(waiting, RoutineTask::RealTime, Time::Unscaled() + seconds);
 }
 
-void PhysicsStep::await_suspend(Routine::Handle waiting) const { RoutineTask::Wait(waiting, RoutineTask::Physics); }
+void PhysicsStep::await_suspend(Routine::Handle waiting) const {
+    RoutineTask::Wait(waiting, RoutineTask::Physics);
+}
 
 void Until::await_suspend(Routine::Handle waiting) const {
     RoutineTask::Wait(waiting, RoutineTask::Condition);
@@ -140,7 +145,9 @@ void RoutineHandle::await_suspend(Routine::Handle waiting) const {
     waiting.promise().task->other = _task;
 }
 
-bool RoutineHandle::IsRunning() const { return _task && _task->owner; }
+bool RoutineHandle::IsRunning() const {
+    return _task && _task->owner;
+}
 
 void RoutineHandle::Stop() {
     if (IsRunning()) _task->End();
@@ -149,7 +156,8 @@ void RoutineHandle::Stop() {
 RoutineHandle Routines::Start(Component& owner, Routine routine) {
     RoutineHandle handle;
     if (!owner.IsAlive() || !owner.gameObject.IsActive()) {
-        LogError("[{}] a routine cannot start on '{}', which is inactive", owner.GetClass().name, owner.gameObject.name);
+        LogError("[{}] a routine cannot start on '{}', which is inactive", owner.GetClass().name,
+                 owner.gameObject.name);
         return handle;
     }
     handle._task = std::make_shared<RoutineTask>(owner, std::move(routine));
@@ -168,5 +176,6 @@ void Routines::StopAll(Component& owner) {
 }
 
 size_t Routines::Count() {
-    return size_t(std::count_if(s_tasks->tasks.begin(), s_tasks->tasks.end(), [](const auto& task) { return task->owner; }));
+    return size_t(std::count_if(s_tasks->tasks.begin(), s_tasks->tasks.end(),
+                                [](const auto& task) { return task->owner; }));
 }

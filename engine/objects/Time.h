@@ -4,10 +4,10 @@
 #include <cstdint>
 
 namespace Time {
-double Now();         // scaled seconds; stands still at time scale 0
-double Unscaled();    // real seconds since start
-double SinceScene();  // scaled seconds since the active scene loaded
-double Fixed();       // scaled time of the last physics step
+double Now();        // scaled seconds; stands still at time scale 0
+double Unscaled();   // real seconds since start
+double SinceScene(); // scaled seconds since the active scene loaded
+double Fixed();      // scaled time of the last physics step
 int64_t FrameNumber();
 
 float Delta();         // this frame's scaled step; inside a physics step, that step

@@ -40,7 +40,9 @@ const Matrix4& Transform::LocalToWorld() const {
     return _toWorld;
 }
 
-Vector3 Transform::Position() const { return LocalToWorld().columns[3].Xyz(); }
+Vector3 Transform::Position() const {
+    return LocalToWorld().columns[3].Xyz();
+}
 
 Quaternion Transform::Rotation() const {
     Resolve();
@@ -72,7 +74,9 @@ void Transform::SetLocalPosition(Vector3 position) {
     Changed();
 }
 
-void Transform::SetLocalRotation(Quaternion rotation) { SetLocalPose(_localPosition, rotation); }
+void Transform::SetLocalRotation(Quaternion rotation) {
+    SetLocalPose(_localPosition, rotation);
+}
 
 void Transform::SetLocalScale(Vector3 scale) {
     if (scale == _localScale) return;
@@ -91,9 +95,13 @@ void Transform::LookAt(Vector3 point, Vector3 up) {
     SetRotation(Quaternion::LookRotation(point - Position(), up));
 }
 
-Vector3 Transform::ToLocalPoint(Vector3 world) const { return LocalToWorld().Inverse().Point(world); }
+Vector3 Transform::ToLocalPoint(Vector3 world) const {
+    return LocalToWorld().Inverse().Point(world);
+}
 
-Vector3 Transform::ToLocalVector(Vector3 world) const { return LocalToWorld().Inverse().Direction(world); }
+Vector3 Transform::ToLocalVector(Vector3 world) const {
+    return LocalToWorld().Inverse().Direction(world);
+}
 
 // The tree
 
@@ -109,11 +117,14 @@ void Transform::SetParent(Transform* parent, bool keepWorldPose) {
     // Roots are listed by their scene.
     World& world = World::Current();
     Scene* scene = gameObject.GetScene();
-    if (_parent) std::erase(_parent->_children, this);
-    else if (scene) world.PlaceInScene(gameObject, nullptr);
+    if (_parent)
+        std::erase(_parent->_children, this);
+    else if (scene)
+        world.PlaceInScene(gameObject, nullptr);
     _parent = parent;
     if (parent) parent->_children.push_back(this);
-    if (!gameObject.IsTemplate()) world.PlaceInScene(gameObject, parent ? parent->gameObject.GetScene() : scene);
+    if (!gameObject.IsTemplate())
+        world.PlaceInScene(gameObject, parent ? parent->gameObject.GetScene() : scene);
 
     // Its place changed for all below, even when its own numbers stay.
     _stale = false;
@@ -121,7 +132,9 @@ void Transform::SetParent(Transform* parent, bool keepWorldPose) {
     if (keepWorldPose) {
         SetPose(position, rotation);
         Vector3 now = WorldScale();
-        auto rescale = [](float local, float wanted, float is) { return is == 0 ? local : local * (wanted / is); };
+        auto rescale = [](float local, float wanted, float is) {
+            return is == 0 ? local : local * (wanted / is);
+        };
         SetLocalScale({rescale(_localScale.x, scale.x, now.x), rescale(_localScale.y, scale.y, now.y),
                        rescale(_localScale.z, scale.z, now.z)});
     }

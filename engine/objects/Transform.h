@@ -42,7 +42,7 @@ public:
     const Matrix4& LocalToWorld() const;
     Vector3 ToWorldPoint(Vector3 local) const { return LocalToWorld().Point(local); }
     Vector3 ToWorldVector(Vector3 local) const { return LocalToWorld().Direction(local); } // with scale
-    Vector3 ToWorldDirection(Vector3 local) const { return Rotation() * local; }            // without
+    Vector3 ToWorldDirection(Vector3 local) const { return Rotation() * local; }           // without
     Vector3 ToLocalPoint(Vector3 world) const;
     Vector3 ToLocalVector(Vector3 world) const;
     Vector3 ToLocalDirection(Vector3 world) const { return Rotation().Inverse() * world; }

@@ -17,7 +17,8 @@ T ReadValue(const Json& json) {
 }
 }
 
-GameObject& TreeReader::Read(const Json& json, Transform* parent, const std::function<void(GameObject&)>& made) {
+GameObject& TreeReader::Read(const Json& json, Transform* parent,
+                             const std::function<void(GameObject&)>& made) {
     GameObject* object;
     if (const Json* path = json.Find("template")) {
         const GameObject* original = Assets::LoadTemplate(path->AsText());
@@ -38,7 +39,8 @@ void TreeReader::ReadInto(const Json& json, GameObject& object) {
             object.name = value.AsText();
         } else if (key == "id") {
             object.id = value.AsText();
-            if (!_ids.emplace(object.id, &object).second) value.Fail(fmt::format("the id '{}' stands here twice", object.id));
+            if (!_ids.emplace(object.id, &object).second)
+                value.Fail(fmt::format("the id '{}' stands here twice", object.id));
             if (object.name.empty()) object.name = object.id;
         } else if (key == "tag") {
             object.tag = value.AsText();
@@ -61,8 +63,10 @@ void TreeReader::ReadInto(const Json& json, GameObject& object) {
             for (const Json& child : value.Elements()) {
                 const Json* name = child.Find("name");
                 Transform* present = name ? transform.FindChild(name->AsText().c_str()) : nullptr;
-                if (present && !child.Find("template")) ReadInto(child, present->gameObject);
-                else Read(child, &transform);
+                if (present && !child.Find("template"))
+                    ReadInto(child, present->gameObject);
+                else
+                    Read(child, &transform);
             }
         } else if (key != "template") {
             value.Fail(fmt::format("an object has no '{}'", key));
@@ -85,7 +89,8 @@ void TreeReader::ReadComponents(const Json& json, GameObject& object) {
                     continue;
                 }
                 auto& known = type->Fields();
-                auto field = std::find_if(known.rbegin(), known.rend(), [&](const Type::Field& f) { return key == f.name; });
+                auto field = std::find_if(known.rbegin(), known.rend(),
+                                          [&](const Type::Field& f) { return key == f.name; });
                 if (field == known.rend()) value.Fail(fmt::format("{} has no field '{}'", name, key));
                 field->type().ReadJson(value, reinterpret_cast<char*>(&component) + field->offset,
                                        {.strict = true, .references = this});
@@ -115,7 +120,8 @@ Object* TreeReader::Find(const Json& name) const {
     // "#id", or "#id/Child/Grandchild" by names.
     size_t slash = std::min(text.find('/'), text.size());
     auto found = _ids.find(text.substr(1, slash - 1));
-    if (found == _ids.end()) name.Fail(fmt::format("no object here has the id '{}'", text.substr(1, slash - 1)));
+    if (found == _ids.end())
+        name.Fail(fmt::format("no object here has the id '{}'", text.substr(1, slash - 1)));
     if (slash == text.size()) return found->second;
     Transform* child = found->second->transform.FindChild(text.c_str() + slash + 1);
     if (!child) name.Fail(fmt::format("there is no object '{}'", text));
@@ -130,7 +136,9 @@ void TreeReader::Finish() {
         bool found = false;
         for (Component* component : static_cast<GameObject*>(target)->Components())
             if ((found = pending.set(pending.reference, component))) break;
-        if (!found) pending.name.Fail(fmt::format("'{}' has no component of the kind wanted here", pending.name.AsText()));
+        if (!found)
+            pending.name.Fail(
+                fmt::format("'{}' has no component of the kind wanted here", pending.name.AsText()));
     }
     _pending.clear();
 }

@@ -9,7 +9,8 @@
 //     }
 //
 // All keys may be left out. In a copy of a template, components and children that it already has are changed
-// and others added; children are told apart by their names. References are filled when the whole file is read.
+// and others added; children are told apart by their names. References are filled when the whole file is
+// read.
 #pragma once
 
 #include "engine/data/Json.h"

@@ -7,7 +7,9 @@
 
 static PeerLocal<World> s_world;
 
-World& World::Current() { return *s_world; }
+World& World::Current() {
+    return *s_world;
+}
 
 void World::Call(Component& component, const char* name, void (Component::*hook)()) {
     Peer::Current().Run(name, &component, [&] { (component.*hook)(); });
@@ -40,6 +42,12 @@ void World::PlaceInScene(GameObject& object, Scene* scene) {
     if (scene && !object.transform.Parent()) scene->_roots.push_back(&object.transform);
 }
 
+// Hooks run by order number, then by age. A tree's components come in the order they were made.
+static void SortByOrder(std::vector<Component*>& components) {
+    std::stable_sort(components.begin(), components.end(),
+                     [](Component* a, Component* b) { return a->GetClass().order < b->GetClass().order; });
+}
+
 // Activity
 
 void World::UpdateActivity(const std::vector<GameObject*>& roots) {
@@ -60,12 +68,12 @@ void World::UpdateActivity(const std::vector<GameObject*>& roots) {
     }
 
     // The hooks may change anything: each component is looked at anew before its turn.
-    auto byOrder = [](Component* a, Component* b) { return a->GetClass().order < b->GetClass().order; };
+    SortByOrder(ended);
     for (Component* component : ended) {
         component->StopRoutines();
         SetComponentActive(*component, false);
     }
-    std::stable_sort(began.begin(), began.end(), byOrder);
+    SortByOrder(began);
     for (Component* component : began) {
         if (component->_awake || !component->IsAlive() || !component->gameObject._active) continue;
         component->_awake = true;
@@ -123,7 +131,8 @@ void World::RunHooks(HookList& list, const char* name, void (Component::*hook)()
         std::sort(list.added.begin(), list.added.end());
         size_t middle = list.entries.size();
         list.entries.insert(list.entries.end(), list.added.begin(), list.added.end());
-        std::inplace_merge(list.entries.begin(), list.entries.begin() + ptrdiff_t(middle), list.entries.end());
+        std::inplace_merge(list.entries.begin(), list.entries.begin() + ptrdiff_t(middle),
+                           list.entries.end());
         list.added.clear();
     }
 
@@ -137,7 +146,8 @@ void World::RunStarts() {
     while (!_toStart.empty()) {
         std::vector<Component*> starting;
         starting.swap(_toStart);
-        std::sort(starting.begin(), starting.end(), [](Component* a, Component* b) { return EntryOf(*a) < EntryOf(*b); });
+        std::sort(starting.begin(), starting.end(),
+                  [](Component* a, Component* b) { return EntryOf(*a) < EntryOf(*b); });
         for (Component* component : starting) {
             if (component->_started || !component->_active) continue; // comes back when it is active again
             component->_started = true;
@@ -150,13 +160,15 @@ void World::RunStarts() {
 
 void World::Destroy(GameObject& object) {
     if (!object.IsAlive()) return;
-    for (Component* component : object.All(GameObject::ChildrenAndInactive, [](const Component&) { return true; }))
+    for (Component* component : AllBelow(object))
         if (component->IsAlive()) Call(*component, "OnDestroying", &Component::OnDestroying);
     if (!object.IsAlive()) return; // a hook was faster
 
     // The object leaves the tree at once, and keeps its parent only to know its own pose.
-    if (Transform* parent = object.transform._parent) std::erase(parent->_children, &object.transform);
-    else if (object._scene) std::erase(object._scene->_roots, &object.transform);
+    if (Transform* parent = object.transform._parent)
+        std::erase(parent->_children, &object.transform);
+    else if (object._scene)
+        std::erase(object._scene->_roots, &object.transform);
     EndLife(object);
     _dyingObjects.push_back(&object);
 }
@@ -167,6 +179,10 @@ void World::Destroy(Component& component) {
     EndLife(component);
     std::erase(component.gameObject._components, &component);
     _dyingComponents.push_back(&component);
+}
+
+std::vector<Component*> World::AllBelow(const GameObject& object) {
+    return object.All(GameObject::ChildrenAndInactive, [](const Component&) { return true; });
 }
 
 void World::EndLife(GameObject& object) {
@@ -195,9 +211,11 @@ void World::Finish(Component& component) {
 
 void World::FinishDestroyed() {
     // The hooks may destroy more, which then joins the lists.
-    for (size_t i = 0; i < _dyingObjects.size(); ++i)
-        for (Component* component : _dyingObjects[i]->All(GameObject::ChildrenAndInactive, [](const Component&) { return true; }))
-            Finish(*component);
+    for (size_t i = 0; i < _dyingObjects.size(); ++i) {
+        std::vector<Component*> components = AllBelow(*_dyingObjects[i]);
+        SortByOrder(components);
+        for (Component* component : components) Finish(*component);
+    }
     for (size_t i = 0; i < _dyingComponents.size(); ++i) Finish(*_dyingComponents[i]);
 }
 

@@ -55,6 +55,7 @@ private:
         std::vector<Entry> entries, added;
     };
 
+    static std::vector<Component*> AllBelow(const GameObject& object);
     static Entry EntryOf(Component& component);
     void RunHooks(HookList& list, const char* name, void (Component::*hook)());
     void JoinLists(Component& component);

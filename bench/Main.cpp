@@ -1,0 +1,84 @@
+// Runs all benchmarks, or those whose names contain the given words, and prints each figure beside its aim.
+#include "engine/testing/Bench.h"
+
+#include <fmt/core.h>
+#include <string>
+#include <vector>
+
+void AimForTime(benchmark::State& state, double milliseconds) {
+    state.counters["below_ms"] = milliseconds;
+}
+
+void AimForAtLeast(benchmark::State& state, double figure, double aim, const char* unit) {
+    state.counters["figure"] = figure;
+    state.counters["at_least"] = aim;
+    state.SetLabel(unit);
+}
+
+void AimForAtMost(benchmark::State& state, double figure, double aim, const char* unit) {
+    state.counters["figure"] = figure;
+    state.counters["at_most"] = aim;
+    state.SetLabel(unit);
+}
+
+namespace {
+
+// Four digits that count.
+std::string Figure(double value) {
+    return fmt::format("{:.4g}", value);
+}
+
+class AimReporter : public benchmark::BenchmarkReporter {
+public:
+    int missed = 0;
+
+    bool ReportContext(const Context&) override {
+        fmt::print("{:<74} {:>16} {:>18}\n", "", "measured", "aim");
+        return true;
+    }
+
+    void ReportRuns(const std::vector<Run>& runs) override {
+        for (const Run& run : runs) {
+            std::string name = run.run_name.function_name;
+            if (run.error_occurred) {
+                fmt::print("{:<74} {}\n", name, run.error_message);
+                ++missed;
+                continue;
+            }
+            auto counter = [&](const char* key) {
+                auto found = run.counters.find(key);
+                return found == run.counters.end() ? -1.0 : double(found->second);
+            };
+            double milliseconds = run.real_accumulated_time / double(run.iterations) * 1000;
+            bool isTime = counter("figure") < 0;
+            double figure = isTime ? milliseconds : counter("figure");
+            std::string unit = isTime ? "ms" : run.report_label;
+            double most = isTime ? counter("below_ms") : counter("at_most"), least = counter("at_least");
+
+            std::string aim, verdict;
+            if (most >= 0) aim = fmt::format("at most {}", Figure(most));
+            if (least >= 0) aim = fmt::format("at least {}", Figure(least));
+            if ((most >= 0 && figure > most) || (least >= 0 && figure < least))
+                verdict = "  MISSED", ++missed;
+            fmt::print("{:<74} {:>16} {:>18}{}\n", name, Figure(figure) + " " + unit, aim, verdict);
+        }
+        std::fflush(stdout);
+    }
+};
+}
+
+int main(int count, char** arguments) {
+    std::vector<char*> all(arguments, arguments + count);
+    std::string filter = "--benchmark_filter=";
+    for (int i = 1; i < count; ++i) {
+        if (arguments[i][0] == '-') continue;
+        filter += std::string(i > 1 ? "|" : "") + arguments[i];
+        all[size_t(i)] = filter.data();
+    }
+    int used = int(all.size());
+    benchmark::Initialize(&used, all.data());
+    AimReporter reporter;
+    benchmark::RunSpecifiedBenchmarks(&reporter);
+    fmt::print("{}\n", reporter.missed ? fmt::format("{} aims missed", reporter.missed) : "all aims met");
+    return reporter.missed ? 1 : 0;
+}

@@ -1,0 +1,113 @@
+// Templates, scenes and records from files in a folder that the test writes.
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Scene.h"
+
+#include <doctest/doctest.h>
+#include <filesystem>
+#include <fstream>
+
+namespace {
+
+struct Paint {
+    std::string name;
+    Color color;
+    RECORD(Paint);
+};
+DESCRIBE_RECORD(Paint, name, color)
+
+class Barrel : public Component {
+    COMPONENT(Barrel, Component);
+
+public:
+    float volume = 1;
+    std::shared_ptr<Paint> paint;
+    Ref<GameObject> lid;
+    Ref<Barrel> next;
+    bool wokeUp = false;
+
+protected:
+    void Awake() override { wokeUp = true; }
+};
+COMPONENT_CLASS(Barrel) {
+    FIELDS(volume, paint, lid, next);
+}
+
+struct Folder {
+    std::string path = std::filesystem::temp_directory_path() / fmt::format("eggshift-content-{}", getpid());
+    ~Folder() { std::filesystem::remove_all(path); }
+    void Write(const std::string& name, const std::string& text) {
+        std::filesystem::path file = path + "/" + name + ".json";
+        std::filesystem::create_directories(file.parent_path());
+        std::ofstream(file) << text;
+    }
+};
+}
+
+TEST_CASE("a scene is built from its file, with copies of templates that it changes") {
+    Folder folder;
+    folder.Write("Paints/Red", R"({"color": [1, 0, 0]})");
+    folder.Write("Prefabs/Barrel", R"({
+        "components": {"Barrel": {"volume": 50, "paint": "Paints/Red", "lid": "#lid"}},
+        "children": [{"id": "lid", "position": [0, 1, 0]}]
+    })");
+    folder.Write("Scenes/Cellar", R"({"objects": [
+        {"id": "first", "template": "Prefabs/Barrel", "position": [1, 0, 0], // comments are fine
+         "components": {"Barrel": {"volume": 60, "next": "#second"}},
+         "children": [{"name": "lid", "scale": 2}]},
+        {"id": "second", "template": "Prefabs/Barrel", "rotation": [0, 90, 0]}
+    ]})");
+    Peer peer{{.contentFolder = folder.path}};
+    Peer::Scope scope(peer);
+
+    const GameObject* original = Assets::LoadTemplate("Prefabs/Barrel");
+    REQUIRE(original);
+    CHECK(original->Get<Barrel>()->volume == 50); // readable without making one
+    CHECK(!original->Get<Barrel>()->wokeUp);
+    CHECK(Assets::LoadTemplate("Prefabs/Missing") == nullptr);
+
+    Scenes::Load("Cellar");
+    auto barrels = GameObject::FindAll<Barrel>();
+    REQUIRE(barrels.size() == 2);
+    Barrel& first = *barrels[0];
+    CHECK(first.wokeUp);
+    CHECK(first.volume == 60);
+    CHECK(first.next == barrels[1]);
+    CHECK(first.paint == barrels[1]->paint); // the same asset
+    CHECK(first.paint->name == "Red");
+    CHECK(first.lid->transform.Parent() == &first.transform);
+    CHECK(first.lid->transform.WorldScale() == Vector3(2, 2, 2));
+    CHECK(barrels[1]->lid->transform.WorldScale().x == doctest::Approx(1));
+}
+
+TEST_CASE("a broken content file is told with its name, line and reason, and the present scene stays") {
+    Folder folder;
+    struct {
+        const char *text, *error;
+    } cases[] = {
+        {"{\"objects\": [\n{\"positon\": [0, 0, 0]}]}", "2: an object has no 'positon'"},
+        {"{\"objects\": [{\"components\":\n {\"Barel\": {}}}]}", "2: there is no component 'Barel'"},
+        {"{\"objects\": [{\"components\": {\n\"Barrel\": {\n\"size\": 1}}}]}",
+         "3: Barrel has no field 'size'"},
+        {"{\"objects\": [{\"components\": {\"Barrel\": {\"next\": \"#gone\"}}}]}",
+         "1: no object here has the id 'gone'"},
+        {"{\"objects\": [{\"components\": {\"Barrel\": {\"paint\": \"Paints/Blue\"}}}]}",
+         "1: there is no asset 'Paints/Blue'"},
+        {"{\"objects\": [{\"template\": \"Prefabs/None\"}]}", "1: there is no template 'Prefabs/None'"},
+        {"{\"objects\": [{]}", "1: syntax error"},
+    };
+    Peer peer{{.contentFolder = folder.path}};
+    Peer::Scope scope(peer);
+    GameObject& present = GameObject::Create("present");
+    for (auto& [text, error] : cases) {
+        folder.Write("Scenes/Bad", text);
+        try {
+            Scenes::Load("Bad");
+            FAIL("loaded: ", text);
+        } catch (const JsonError& thrown) {
+            CHECK(std::string(thrown.what()).starts_with(folder.path + "/Scenes/Bad.json:" + error));
+        }
+    }
+    CHECK(present.IsAlive());
+    CHECK(GameObject::FindAll<Barrel>(true).empty());
+}

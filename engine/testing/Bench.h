@@ -1,0 +1,18 @@
+// Benchmarks with an aim. The program `bench` prints each figure beside its aim:
+//
+//     static void UpdateObjects(benchmark::State& state) {
+//         …
+//         for (auto _ : state) peer.Frame(0.02);
+//         AimForTime(state, 0.5);
+//     }
+//     BENCHMARK(UpdateObjects)->Name("a frame with 10,000 updating components");
+#pragma once
+
+#include <benchmark/benchmark.h>
+
+// The time of one iteration shall stay below this.
+void AimForTime(benchmark::State& state, double milliseconds);
+
+// Another figure than the time, with its unit.
+void AimForAtLeast(benchmark::State& state, double figure, double aim, const char* unit);
+void AimForAtMost(benchmark::State& state, double figure, double aim, const char* unit);
