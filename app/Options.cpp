@@ -1,0 +1,47 @@
+#include "app/Options.h"
+
+#include <charconv>
+#include <cmath>
+
+const char* Options::Usage() {
+    return R"(Eggshift: a crew works shifts around a giant egg.
+
+  ./play                            play alone, in a window
+  ./play --headless                 run the facility without a window or sound
+  ./play --seconds N                end after N seconds
+  ./play --picture FILE.png         write a picture of the facility and end
+         --view NAME                from this viewpoint: hall, egg, break-room, ...
+  ./play --help                     show this
+)";
+}
+
+std::optional<Options> ParseOptions(const std::vector<std::string>& arguments, std::string& error) {
+    Options options;
+    for (size_t i = 0; i < arguments.size(); ++i) {
+        const std::string& name = arguments[i];
+        auto value = [&]() -> std::string {
+            if (i + 1 < arguments.size()) return arguments[++i];
+            error = name + " needs a value behind it";
+            return "";
+        };
+        if (name == "--help" || name == "-h") {
+            options.help = true;
+        } else if (name == "--headless") {
+            options.headless = true;
+        } else if (name == "--seconds") {
+            std::string text = value();
+            auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), options.seconds);
+            bool good = problem == std::errc() && end == text.data() + text.size() && options.seconds > 0;
+            if (error.empty() && !(good && std::isfinite(options.seconds)))
+                error = "--seconds needs a number above 0, not '" + text + "'";
+        } else if (name == "--picture") {
+            options.picture = value();
+        } else if (name == "--view") {
+            options.view = value();
+        } else {
+            error = "there is no option '" + name + "'";
+        }
+        if (!error.empty()) return std::nullopt;
+    }
+    return options;
+}

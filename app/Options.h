@@ -1,0 +1,19 @@
+// What one can type behind ./play.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+struct Options {
+    bool help = false;
+    bool headless = false;
+    double seconds = 0; // 0: until someone quits
+    std::string picture, view = "hall";
+    std::vector<std::string> switches; // start switches that the game itself reads
+
+    static const char* Usage();
+};
+
+// None, and the reason in `error`, for something that is no option.
+std::optional<Options> ParseOptions(const std::vector<std::string>& arguments, std::string& error);
