@@ -3,18 +3,26 @@
 #include <cstdio>
 #include <filesystem>
 #include <mutex>
+#include <vector>
 
 namespace {
 std::mutex s_mutex;
 std::FILE* s_file = nullptr;
 thread_local LogListener* s_listener = nullptr;
 
+std::mutex s_watcherMutex;
+std::vector<LogWatcher*> s_watchers;
+
 const char* Prefix(LogLevel level) {
     return level == LogLevel::Error ? "error: " : level == LogLevel::Warning ? "warning: " : "";
 }
 }
 
-void LogLine(LogLevel level, std::string_view text) {
+void LogLine(LogLevel level, std::string_view text, std::string_view trace) {
+    {
+        std::lock_guard lock(s_watcherMutex);
+        for (LogWatcher* watcher : s_watchers) watcher->function(level, text, trace);
+    }
     if (s_listener) {
         s_listener->Hear(level, text);
         return;
@@ -31,12 +39,18 @@ LogListener::LogListener(Function function) : _function(std::move(function)), _o
     s_listener = this;
 }
 
-LogListener::~LogListener() {
-    s_listener = _outer;
+LogListener::~LogListener() { s_listener = _outer; }
+
+LogListener* LogListener::Current() { return s_listener; }
+
+LogWatcher::LogWatcher(Function function) : function(std::move(function)) {
+    std::lock_guard lock(s_watcherMutex);
+    s_watchers.push_back(this);
 }
 
-LogListener* LogListener::Current() {
-    return s_listener;
+LogWatcher::~LogWatcher() {
+    std::lock_guard lock(s_watcherMutex);
+    std::erase(s_watchers, this);
 }
 
 void SetLogFile(const std::string& path) {

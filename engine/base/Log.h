@@ -12,7 +12,8 @@
 
 enum class LogLevel { Info, Warning, Error };
 
-void LogLine(LogLevel level, std::string_view text);
+// `trace` tells, for an error that game code threw, which code was running.
+void LogLine(LogLevel level, std::string_view text, std::string_view trace = {});
 
 template <class... Args>
 void LogInfo(fmt::format_string<Args...> text, Args&&... args) {
@@ -42,6 +43,18 @@ public:
 private:
     Function _function;
     LogListener* _outer;
+};
+
+// Hears all lines of all threads, beside the console and the log file, for as long as it lives. It is called
+// on the thread that logs and must not log itself.
+class LogWatcher {
+public:
+    using Function = std::function<void(LogLevel, std::string_view text, std::string_view trace)>;
+    explicit LogWatcher(Function function);
+    ~LogWatcher();
+    LogWatcher(const LogWatcher&) = delete;
+
+    const Function function;
 };
 
 // From now on all lines also go to this file. What stood there is kept under the name with "-prev" before

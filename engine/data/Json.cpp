@@ -235,9 +235,7 @@ void Json::Set(std::string key, Json value) {
     Append(std::move(key), std::move(value));
 }
 
-void Json::Append(std::string key, Json value) {
-    _members.emplace_back(std::move(key), std::move(value));
-}
+void Json::Append(std::string key, Json value) { _members.emplace_back(std::move(key), std::move(value)); }
 
 void JsonWriter::NewLine() {
     text += '\n';
@@ -280,21 +278,13 @@ void JsonWriter::Key(std::string_view key) {
     _afterKey = true;
 }
 
-void JsonWriter::Integer(int64_t value) {
-    Value(fmt::format_int(value).c_str());
-}
+void JsonWriter::Integer(int64_t value) { Value(fmt::format_int(value).c_str()); }
 
-void JsonWriter::Unsigned(uint64_t value) {
-    Value(fmt::format_int(value).c_str());
-}
+void JsonWriter::Unsigned(uint64_t value) { Value(fmt::format_int(value).c_str()); }
 
-void JsonWriter::Float(float value) {
-    Number(value);
-}
+void JsonWriter::Float(float value) { Number(value); }
 
-void JsonWriter::Real(double value) {
-    Number(value);
-}
+void JsonWriter::Real(double value) { Number(value); }
 
 template <class T>
 void JsonWriter::Number(T value) {

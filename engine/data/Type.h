@@ -109,9 +109,7 @@ const Type& TypeOf() {
 // An enumeration travels and is stored as its number. One declared with ENUM may also be named in content.
 template <class T>
 requires std::is_enum_v<T>
-const Type& DescribeType(const T*) {
-    return TypeOf<std::conditional_t<sizeof(T) == 1, uint8_t, int32_t>>();
-}
+const Type& DescribeType(const T*) { return TypeOf<std::conditional_t<sizeof(T) == 1, uint8_t, int32_t>>(); }
 
 const Type& MakeEnumType(const char* name, size_t size, std::span<const char* const> names);
 

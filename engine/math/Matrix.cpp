@@ -34,12 +34,8 @@ Vector4 Matrix4::operator*(Vector4 v) const {
     return columns[0] * v.x + columns[1] * v.y + columns[2] * v.z + columns[3] * v.w;
 }
 
-Vector3 Matrix4::Point(Vector3 p) const {
-    return (*this * Vector4(p, 1)).Xyz();
-}
-Vector3 Matrix4::Direction(Vector3 v) const {
-    return (*this * Vector4(v, 0)).Xyz();
-}
+Vector3 Matrix4::Point(Vector3 p) const { return (*this * Vector4(p, 1)).Xyz(); }
+Vector3 Matrix4::Direction(Vector3 v) const { return (*this * Vector4(v, 0)).Xyz(); }
 
 // By the 2x2 determinants of the left and the right half. In double: scales may be small.
 Matrix4 Matrix4::Inverse() const {

@@ -97,18 +97,14 @@ void Quaternion::ToAngleAxis(float& degrees, Vector3& axis) const {
     axis = sine > 1e-6f ? v / sine : Vector3::Right();
 }
 
-float Angle(Quaternion a, Quaternion b) {
-    return 2 * HalfAngle(a, b) * RadToDeg;
-}
+float Angle(Quaternion a, Quaternion b) { return 2 * HalfAngle(a, b) * RadToDeg; }
 
 Quaternion Lerp(Quaternion a, Quaternion b, float t) {
     t = Clamp01(t);
     return Blend(a, 1 - t, b, Dot(a, b) < 0 ? -t : t);
 }
 
-Quaternion Slerp(Quaternion a, Quaternion b, float t) {
-    return SlerpUnclamped(a, b, Clamp01(t));
-}
+Quaternion Slerp(Quaternion a, Quaternion b, float t) { return SlerpUnclamped(a, b, Clamp01(t)); }
 
 Quaternion SlerpUnclamped(Quaternion a, Quaternion b, float t) {
     float shorter = Dot(a, b) < 0 ? -1.0f : 1.0f, angle = HalfAngle(a, b), sine = Sin(angle);
@@ -121,6 +117,4 @@ Quaternion RotateTowards(Quaternion from, Quaternion to, float maxDegrees) {
     return angle <= maxDegrees || angle == 0 ? to : SlerpUnclamped(from, to, maxDegrees / angle);
 }
 
-bool IsFinite(Quaternion q) {
-    return IsFinite(Vector4(q.x, q.y, q.z, q.w));
-}
+bool IsFinite(Quaternion q) { return IsFinite(Vector4(q.x, q.y, q.z, q.w)); }

@@ -38,9 +38,7 @@ struct Quaternion {
     constexpr Vector3 Forward() const { return *this * Vector3{0, 0, 1}; }
 };
 
-constexpr float Dot(Quaternion a, Quaternion b) {
-    return a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w;
-}
+constexpr float Dot(Quaternion a, Quaternion b) { return a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w; }
 float Angle(Quaternion a, Quaternion b); // degrees
 Quaternion Lerp(Quaternion a, Quaternion b, float t);
 Quaternion Slerp(Quaternion a, Quaternion b, float t);

@@ -4,9 +4,7 @@
 
 namespace {
 
-bool Near(Vector3 a, Vector3 b, float tolerance = 1e-5f) {
-    return Distance(a, b) < tolerance;
-}
+bool Near(Vector3 a, Vector3 b, float tolerance = 1e-5f) { return Distance(a, b) < tolerance; }
 const Vector3 Right = Vector3::Right(), Up = Vector3::Up(), Forward = Vector3::Forward();
 }
 

@@ -67,9 +67,7 @@ double ArcTan2(double y, double x) {
 }
 
 // 2^exponent, for exponents of normal doubles.
-double PowerOfTwo(int exponent) {
-    return std::bit_cast<double>(uint64_t(exponent + 1023) << 52);
-}
+double PowerOfTwo(int exponent) { return std::bit_cast<double>(uint64_t(exponent + 1023) << 52); }
 
 double ExpD(double x) {
     if (std::isnan(x)) return x;
@@ -98,15 +96,9 @@ double LogD(double x) {
 }
 }
 
-float Sin(float x) {
-    return float(Wave(x, 0));
-}
-float Cos(float x) {
-    return float(Wave(x, 1));
-}
-float Tan(float x) {
-    return float(Wave(x, 0) / Wave(x, 1));
-}
+float Sin(float x) { return float(Wave(x, 0)); }
+float Cos(float x) { return float(Wave(x, 1)); }
+float Tan(float x) { return float(Wave(x, 0) / Wave(x, 1)); }
 
 float Asin(float x) {
     double sine = Clamp(x, -1.0f, 1.0f);
@@ -118,18 +110,10 @@ float Acos(float x) {
     return float(ArcTan2(std::sqrt((1 - cosine) * (1 + cosine)), cosine));
 }
 
-float Atan(float x) {
-    return float(ArcTan(x));
-}
-float Atan2(float y, float x) {
-    return float(ArcTan2(y, x));
-}
-float Exp(float x) {
-    return float(ExpD(x));
-}
-float Log(float x) {
-    return float(LogD(x));
-}
+float Atan(float x) { return float(ArcTan(x)); }
+float Atan2(float y, float x) { return float(ArcTan2(y, x)); }
+float Exp(float x) { return float(ExpD(x)); }
+float Log(float x) { return float(LogD(x)); }
 
 float Pow(float x, float y) {
     if (y == 0 || x == 1) return 1;
@@ -141,9 +125,7 @@ float Pow(float x, float y) {
     return float(odd ? std::copysign(size, x) : size);
 }
 
-float InverseLerp(float a, float b, float value) {
-    return a == b ? 0 : Clamp01((value - a) / (b - a));
-}
+float InverseLerp(float a, float b, float value) { return a == b ? 0 : Clamp01((value - a) / (b - a)); }
 
 float SmoothStep(float a, float b, float t) {
     t = Clamp01(t);
@@ -155,22 +137,16 @@ float MoveTowards(float from, float to, float maxStep) {
     return Abs(to - from) <= maxStep ? to : from + Sign(to - from) * maxStep;
 }
 
-float Repeat(float x, float length) {
-    return Clamp(x - std::floor(x / length) * length, 0.0f, length);
-}
+float Repeat(float x, float length) { return Clamp(x - std::floor(x / length) * length, 0.0f, length); }
 
-float PingPong(float x, float length) {
-    return length - Abs(Repeat(x, length * 2) - length);
-}
+float PingPong(float x, float length) { return length - Abs(Repeat(x, length * 2) - length); }
 
 float DeltaAngle(float from, float to) {
     float delta = Repeat(to - from, 360);
     return delta > 180 ? delta - 360 : delta;
 }
 
-float LerpAngle(float a, float b, float t) {
-    return a + DeltaAngle(a, b) * Clamp01(t);
-}
+float LerpAngle(float a, float b, float t) { return a + DeltaAngle(a, b) * Clamp01(t); }
 
 float MoveTowardsAngle(float from, float to, float maxStep) {
     float delta = DeltaAngle(from, to);

@@ -19,38 +19,18 @@ float Atan2(float y, float x);
 float Exp(float x);
 float Log(float x); // natural
 float Pow(float x, float y);
-inline float Sqrt(float x) {
-    return x < 0 ? 0 : __builtin_sqrtf(x);
-}
+inline float Sqrt(float x) { return x < 0 ? 0 : __builtin_sqrtf(x); }
 
-constexpr float Clamp(float x, float low, float high) {
-    return x < low ? low : x > high ? high : x;
-}
-constexpr int Clamp(int x, int low, int high) {
-    return x < low ? low : x > high ? high : x;
-}
-constexpr float Clamp01(float x) {
-    return Clamp(x, 0.0f, 1.0f);
-}
-constexpr float Abs(float x) {
-    return x < 0 ? -x : x;
-}
-constexpr float Min(float a, float b) {
-    return b < a ? b : a;
-}
-constexpr float Max(float a, float b) {
-    return a < b ? b : a;
-}
-constexpr float Sign(float x) {
-    return x >= 0 ? 1.0f : -1.0f;
-}
+constexpr float Clamp(float x, float low, float high) { return x < low ? low : x > high ? high : x; }
+constexpr int Clamp(int x, int low, int high) { return x < low ? low : x > high ? high : x; }
+constexpr float Clamp01(float x) { return Clamp(x, 0.0f, 1.0f); }
+constexpr float Abs(float x) { return x < 0 ? -x : x; }
+constexpr float Min(float a, float b) { return b < a ? b : a; }
+constexpr float Max(float a, float b) { return a < b ? b : a; }
+constexpr float Sign(float x) { return x >= 0 ? 1.0f : -1.0f; }
 
-constexpr float Lerp(float a, float b, float t) {
-    return a + (b - a) * Clamp01(t);
-}
-constexpr float LerpUnclamped(float a, float b, float t) {
-    return a + (b - a) * t;
-}
+constexpr float Lerp(float a, float b, float t) { return a + (b - a) * Clamp01(t); }
+constexpr float LerpUnclamped(float a, float b, float t) { return a + (b - a) * t; }
 float InverseLerp(float a, float b, float value); // 0 when a equals b
 float SmoothStep(float a, float b, float t);
 float MoveTowards(float from, float to, float maxStep);
@@ -66,18 +46,10 @@ float MoveTowardsAngle(float from, float to, float maxStep);
 inline int32_t ToInt(float x) { // toward zero
     return x >= -2147483648.0f && x < 2147483648.0f ? int32_t(x) : INT32_MIN;
 }
-inline float Round(float x) {
-    return __builtin_nearbyintf(x);
-}
-inline int32_t RoundToInt(float x) {
-    return ToInt(__builtin_nearbyintf(x));
-}
-inline int32_t FloorToInt(float x) {
-    return ToInt(__builtin_floorf(x));
-}
-inline int32_t CeilToInt(float x) {
-    return ToInt(__builtin_ceilf(x));
-}
+inline float Round(float x) { return __builtin_nearbyintf(x); }
+inline int32_t RoundToInt(float x) { return ToInt(__builtin_nearbyintf(x)); }
+inline int32_t FloorToInt(float x) { return ToInt(__builtin_floorf(x)); }
+inline int32_t CeilToInt(float x) { return ToInt(__builtin_ceilf(x)); }
 
 // |a - b| below one millionth of the larger magnitude, or next to nothing.
 bool Approximately(float a, float b);

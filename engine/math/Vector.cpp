@@ -18,9 +18,7 @@ Vector3 Turned(Vector3 from, Vector3 to, float radians) {
     return from * Cos(radians) + side * Sin(radians);
 }
 
-float Radians(Vector3 a, Vector3 b) {
-    return Atan2(Cross(a, b).Length(), Dot(a, b));
-}
+float Radians(Vector3 a, Vector3 b) { return Atan2(Cross(a, b).Length(), Dot(a, b)); }
 }
 
 Vector2 Vector2::Normalized() const {
@@ -37,9 +35,7 @@ Color Lerp(Color a, Color b, float t) {
     return {Lerp(a.r, b.r, t), Lerp(a.g, b.g, t), Lerp(a.b, b.b, t), Lerp(a.a, b.a, t)};
 }
 
-Vector3 Slerp(Vector3 a, Vector3 b, float t) {
-    return SlerpUnclamped(a, b, Clamp01(t));
-}
+Vector3 Slerp(Vector3 a, Vector3 b, float t) { return SlerpUnclamped(a, b, Clamp01(t)); }
 
 // Direction and length change evenly.
 Vector3 SlerpUnclamped(Vector3 a, Vector3 b, float t) {
@@ -69,13 +65,9 @@ Vector3 Project(Vector3 v, Vector3 onto) {
     return square > 1e-30f ? onto * (Dot(v, onto) / square) : Vector3();
 }
 
-Vector3 ProjectOnPlane(Vector3 v, Vector3 normal) {
-    return v - Project(v, normal);
-}
+Vector3 ProjectOnPlane(Vector3 v, Vector3 normal) { return v - Project(v, normal); }
 
-Vector3 Reflect(Vector3 v, Vector3 normal) {
-    return v - normal * (2 * Dot(v, normal));
-}
+Vector3 Reflect(Vector3 v, Vector3 normal) { return v - normal * (2 * Dot(v, normal)); }
 
 Vector3 ClampLength(Vector3 v, float maxLength) {
     float square = v.SqrLength();
@@ -124,15 +116,7 @@ Vector3 SmoothDamp(Vector3 current, Vector3 target, Vector3& velocity, float smo
     return result;
 }
 
-bool IsFinite(float x) {
-    return std::isfinite(x);
-}
-bool IsFinite(Vector2 v) {
-    return IsFinite(v.x) && IsFinite(v.y);
-}
-bool IsFinite(Vector3 v) {
-    return IsFinite(v.x) && IsFinite(v.y) && IsFinite(v.z);
-}
-bool IsFinite(Vector4 v) {
-    return IsFinite(v.Xyz()) && IsFinite(v.w);
-}
+bool IsFinite(float x) { return std::isfinite(x); }
+bool IsFinite(Vector2 v) { return IsFinite(v.x) && IsFinite(v.y); }
+bool IsFinite(Vector3 v) { return IsFinite(v.x) && IsFinite(v.y) && IsFinite(v.z); }
+bool IsFinite(Vector4 v) { return IsFinite(v.Xyz()) && IsFinite(v.w); }

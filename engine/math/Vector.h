@@ -97,51 +97,25 @@ struct Color {
     constexpr bool operator==(const Color&) const = default;
 };
 
-constexpr Vector2 operator*(float s, Vector2 v) {
-    return v * s;
-}
-constexpr Vector3 operator*(float s, Vector3 v) {
-    return v * s;
-}
+constexpr Vector2 operator*(float s, Vector2 v) { return v * s; }
+constexpr Vector3 operator*(float s, Vector3 v) { return v * s; }
 
-constexpr float Dot(Vector2 a, Vector2 b) {
-    return a.x * b.x + a.y * b.y;
-}
-constexpr float Dot(Vector3 a, Vector3 b) {
-    return a.x * b.x + a.y * b.y + a.z * b.z;
-}
-constexpr float Dot(Vector4 a, Vector4 b) {
-    return a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w;
-}
+constexpr float Dot(Vector2 a, Vector2 b) { return a.x * b.x + a.y * b.y; }
+constexpr float Dot(Vector3 a, Vector3 b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
+constexpr float Dot(Vector4 a, Vector4 b) { return a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w; }
 constexpr Vector3 Cross(Vector3 a, Vector3 b) {
     return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
 }
-inline float Distance(Vector2 a, Vector2 b) {
-    return (a - b).Length();
-}
-inline float Distance(Vector3 a, Vector3 b) {
-    return (a - b).Length();
-}
-constexpr Vector3 Min(Vector3 a, Vector3 b) {
-    return {Min(a.x, b.x), Min(a.y, b.y), Min(a.z, b.z)};
-}
-constexpr Vector3 Max(Vector3 a, Vector3 b) {
-    return {Max(a.x, b.x), Max(a.y, b.y), Max(a.z, b.z)};
-}
+inline float Distance(Vector2 a, Vector2 b) { return (a - b).Length(); }
+inline float Distance(Vector3 a, Vector3 b) { return (a - b).Length(); }
+constexpr Vector3 Min(Vector3 a, Vector3 b) { return {Min(a.x, b.x), Min(a.y, b.y), Min(a.z, b.z)}; }
+constexpr Vector3 Max(Vector3 a, Vector3 b) { return {Max(a.x, b.x), Max(a.y, b.y), Max(a.z, b.z)}; }
 
 // Interpolation clamps t to 0..1; the unclamped forms overshoot.
-constexpr Vector2 Lerp(Vector2 a, Vector2 b, float t) {
-    return a + (b - a) * Clamp01(t);
-}
-constexpr Vector3 Lerp(Vector3 a, Vector3 b, float t) {
-    return a + (b - a) * Clamp01(t);
-}
-constexpr Vector3 LerpUnclamped(Vector3 a, Vector3 b, float t) {
-    return a + (b - a) * t;
-}
-constexpr Vector4 Lerp(Vector4 a, Vector4 b, float t) {
-    return a + (b - a) * Clamp01(t);
-}
+constexpr Vector2 Lerp(Vector2 a, Vector2 b, float t) { return a + (b - a) * Clamp01(t); }
+constexpr Vector3 Lerp(Vector3 a, Vector3 b, float t) { return a + (b - a) * Clamp01(t); }
+constexpr Vector3 LerpUnclamped(Vector3 a, Vector3 b, float t) { return a + (b - a) * t; }
+constexpr Vector4 Lerp(Vector4 a, Vector4 b, float t) { return a + (b - a) * Clamp01(t); }
 Color Lerp(Color a, Color b, float t);
 Vector3 Slerp(Vector3 a, Vector3 b, float t);
 Vector3 SlerpUnclamped(Vector3 a, Vector3 b, float t);

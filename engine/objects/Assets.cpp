@@ -24,9 +24,7 @@ struct Loaded {
 };
 PeerLocal<Loaded> s_loaded;
 
-const std::string& ContentFolder() {
-    return Peer::Current().options.contentFolder;
-}
+const std::string& ContentFolder() { return Peer::Current().options.contentFolder; }
 
 // Adds the file's name to what is wrong inside it. Errors of files that it names have theirs already.
 template <class Function>
@@ -88,9 +86,7 @@ std::string PathOf(const void* asset) {
     return found == s_loaded->paths.end() ? "" : found->second;
 }
 
-void Remember(const void* asset, std::string_view path) {
-    s_loaded->paths[asset] = path;
-}
+void Remember(const void* asset, std::string_view path) { s_loaded->paths[asset] = path; }
 
 }
 

@@ -43,10 +43,6 @@ ConstructionScope::ConstructionScope(GameObject& object) : _outer(s_constructing
     s_constructing = &object;
 }
 
-ConstructionScope::~ConstructionScope() {
-    s_constructing = _outer;
-}
+ConstructionScope::~ConstructionScope() { s_constructing = _outer; }
 
-GameObject& ConstructionScope::Object() {
-    return *s_constructing;
-}
+GameObject& ConstructionScope::Object() { return *s_constructing; }

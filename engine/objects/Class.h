@@ -90,9 +90,7 @@ private:
 #define COMPONENT(T, Base)                                                                                   \
 public:                                                                                                      \
     static const Class& StaticClass();                                                                       \
-    const Class& GetClass() const override {                                                                 \
-        return StaticClass();                                                                                \
-    }                                                                                                        \
+    const Class& GetClass() const override { return StaticClass(); }                                         \
                                                                                                              \
 private:                                                                                                     \
     using Self = T;                                                                                          \

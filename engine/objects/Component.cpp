@@ -19,10 +19,6 @@ void Component::SetEnabled(bool enabled) {
     if (!gameObject.IsTemplate()) World::Current().UpdateActivity(*this);
 }
 
-RoutineHandle Component::StartRoutine(Routine routine) {
-    return Routines::Start(*this, std::move(routine));
-}
+RoutineHandle Component::StartRoutine(Routine routine) { return Routines::Start(*this, std::move(routine)); }
 
-void Component::StopRoutines() {
-    Routines::StopAll(*this);
-}
+void Component::StopRoutines() { Routines::StopAll(*this); }

@@ -1,11 +1,14 @@
 // Templates, scenes and records from files in a folder that the test writes.
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/LogNotices.h"
 #include "engine/objects/Scene.h"
+#include "engine/objects/SceneEvent.h"
 
 #include <doctest/doctest.h>
 #include <filesystem>
 #include <fstream>
+#include <thread>
 
 namespace {
 
@@ -29,9 +32,7 @@ public:
 protected:
     void Awake() override { wokeUp = true; }
 };
-COMPONENT_CLASS(Barrel) {
-    FIELDS(volume, paint, lid, next);
-}
+COMPONENT_CLASS(Barrel) { FIELDS(volume, paint, lid, next); }
 
 struct Folder {
     std::string path = std::filesystem::temp_directory_path() / fmt::format("eggshift-content-{}", getpid());
@@ -110,4 +111,58 @@ TEST_CASE("a broken content file is told with its name, line and reason, and the
     }
     CHECK(present.IsAlive());
     CHECK(GameObject::FindAll<Barrel>(true).empty());
+}
+
+namespace {
+class Bell : public Component {
+    COMPONENT(Bell, Component);
+
+public:
+    int rings = 0;
+    void Ring() { ++rings; }
+};
+COMPONENT_CLASS(Bell) { OPERATION(Ring); }
+
+class Button : public Component {
+    COMPONENT(Button, Component);
+
+public:
+    SceneEvent onPressed;
+};
+COMPONENT_CLASS(Button) { FIELDS(onPressed); }
+}
+
+TEST_CASE("content binds an event to a component's operations, and skips names it doesn't have") {
+    Folder folder;
+    folder.Write("Scenes/Door", R"({"objects": [
+        {"components": {"Button": {"onPressed": [{"target": "#bell", "operation": "Ring"},
+                                                 {"target": "#bell", "operation": "Explode"}]}}},
+        {"id": "bell", "components": {"Bell": {}}}]})");
+    Peer peer{{.contentFolder = folder.path}};
+    Peer::Scope scope(peer);
+    Scenes::Load("Door");
+    GameObject::Find<Button>()->onPressed.Raise();
+    CHECK(GameObject::Find<Bell>()->rings == 1);
+}
+
+TEST_CASE("log lines reach their listeners in the next frame, also those of workers") {
+    Peer peer{{}}, other{{}};
+    Peer::Scope scope(peer);
+    std::string heard;
+    LogNotices().AddStatic(
+        &heard, [&](const LogNotice& notice) { heard += notice.message + "|" + notice.trace + " "; });
+    LogListener quiet([](LogLevel, std::string_view) {});
+    LogInfo("first");
+    std::thread([] {
+        LogListener quiet([](LogLevel, std::string_view) {});
+        LogError("worker");
+    }).join();
+    peer.Run("Open", nullptr, [] { throw std::runtime_error("stuck"); });
+    {
+        Peer::Scope elsewhere(other);
+        LogInfo("of another peer");
+    }
+    CHECK(heard == "");
+    peer.Frame(0.02);
+    CHECK(heard == "first| worker| [game] Open failed: stuck|Open ");
 }

@@ -31,13 +31,9 @@ GameObject& GameObject::Create(std::string name, Transform* parent) {
     return object;
 }
 
-Scene* GameObject::GetScene() const {
-    return _scene;
-}
+Scene* GameObject::GetScene() const { return _scene; }
 
-void GameObject::SetLayer(int layer) {
-    _layer = layer;
-}
+void GameObject::SetLayer(int layer) { _layer = layer; }
 
 void GameObject::SetActive(bool active) {
     if (_activeSelf == active) return;
@@ -261,13 +257,9 @@ GameObject& Instantiate(const GameObject& original, Vector3 position, Quaternion
     return copy;
 }
 
-void Destroy(GameObject& object) {
-    World::Current().Destroy(object);
-}
+void Destroy(GameObject& object) { World::Current().Destroy(object); }
 
-void Destroy(Component& component) {
-    World::Current().Destroy(component);
-}
+void Destroy(Component& component) { World::Current().Destroy(component); }
 
 void DestroyNow(GameObject& object) {
     World::Current().Destroy(object);

@@ -35,16 +35,12 @@ private:
     void Write(const char* hook) { lines.push_back(label + "." + hook); }
 };
 std::vector<std::string> Diary::lines;
-COMPONENT_CLASS(Diary) {
-    FIELDS(label, friendly, fails);
-}
+COMPONENT_CLASS(Diary) { FIELDS(label, friendly, fails); }
 
 class EarlyDiary : public Diary {
     COMPONENT(EarlyDiary, Diary);
 };
-COMPONENT_CLASS(EarlyDiary) {
-    type.order = -100;
-}
+COMPONENT_CLASS(EarlyDiary) { type.order = -100; }
 
 struct Opener {
     virtual ~Opener() = default;
@@ -54,9 +50,7 @@ class Lock : public Component, public Opener {
     COMPONENT(Lock, Component);
     int Key() override { return 7; }
 };
-COMPONENT_CLASS(Lock) {
-    type.Requires<Diary>();
-}
+COMPONENT_CLASS(Lock) { type.Requires<Diary>(); }
 
 struct SmallWorld {
     Peer peer{{}};

@@ -56,22 +56,14 @@ PeerLocal<Table> s_table;
 }
 
 namespace Layers {
-int Number(std::string_view name) {
-    return s_table->Find(name);
-}
-std::string_view Name(int layer) {
-    return s_table->names[size_t(layer)];
-}
+int Number(std::string_view name) { return s_table->Find(name); }
+std::string_view Name(int layer) { return s_table->names[size_t(layer)]; }
 uint32_t Mask(std::initializer_list<std::string_view> names) {
     uint32_t mask = 0;
     for (std::string_view name : names)
         if (int layer = Number(name); layer >= 0) mask |= 1u << layer;
     return mask;
 }
-bool Touch(int a, int b) {
-    return s_table->touched[size_t(a)] >> b & 1;
-}
-uint32_t TouchedBy(int layer) {
-    return s_table->touched[size_t(layer)];
-}
+bool Touch(int a, int b) { return s_table->touched[size_t(a)] >> b & 1; }
+uint32_t TouchedBy(int layer) { return s_table->touched[size_t(layer)]; }
 }

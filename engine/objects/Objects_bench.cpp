@@ -11,9 +11,7 @@ class Spinner : public Component {
 protected:
     void Update() override { angle += 90 * Time::Delta(); }
 };
-COMPONENT_CLASS(Spinner) {
-    FIELDS(angle);
-}
+COMPONENT_CLASS(Spinner) { FIELDS(angle); }
 
 void UpdateObjects(benchmark::State& state) {
     Peer peer{{}};

@@ -8,7 +8,6 @@
 
 #include <array>
 #include <cstring>
-#include <typeinfo>
 
 namespace {
 
@@ -73,21 +72,13 @@ Peer::~Peer() {
     }
 }
 
-Peer& Peer::Current() {
-    return *s_current;
-}
+Peer& Peer::Current() { return *s_current; }
 
-Peer* Peer::CurrentOrNone() {
-    return s_current;
-}
+Peer* Peer::CurrentOrNone() { return s_current; }
 
-Peer::Scope::Scope(Peer& peer) : _outer(s_current) {
-    s_current = &peer;
-}
+Peer::Scope::Scope(Peer& peer) : _outer(s_current) { s_current = &peer; }
 
-Peer::Scope::~Scope() {
-    s_current = _outer;
-}
+Peer::Scope::~Scope() { s_current = _outer; }
 
 size_t Peer::AddSlot(Slot slot) {
     Slots().push_back(slot);
@@ -133,6 +124,13 @@ void Peer::Frame(double seconds) {
     RunStepsBetween(FrameStep::Removal, FrameStep::Present);
 }
 
+bool Peer::RequestQuit() {
+    bool agreed = true;
+    for (const auto& question : quitQuestions)
+        Run("quit question", nullptr, [&] { agreed = question() && agreed; });
+    return _quitting |= agreed;
+}
+
 void Peer::AfterGameCode(std::function<void()> empty) {
     if (_depth == 0) return empty();
     _queues.push_back(std::move(empty));
@@ -147,13 +145,13 @@ void Peer::EmptyQueues() {
 }
 
 void Peer::ReportError(const char* what, const Component* who) {
-    std::string place = what;
+    std::string place = what, reason = "an error of unknown type";
     if (who) place = fmt::format("{}.{} on '{}'", who->GetClass().name, what, who->gameObject.name);
     try {
         throw;
     } catch (const std::exception& error) {
-        LogError("[{}] {} failed: {}", options.name, place, error.what());
+        reason = error.what();
     } catch (...) {
-        LogError("[{}] {} failed with an error of unknown type", options.name, place);
     }
+    LogLine(LogLevel::Error, fmt::format("[{}] {} failed: {}", options.name, place, reason), place);
 }

@@ -51,8 +51,10 @@ public:
     // One frame that lasts `seconds` of real time. FrameOrder.h tells what happens in it.
     void Frame(double seconds);
 
-    // Asks all listeners of the quit question; one of them may refuse. True when the peer will quit.
-    bool RequestQuit();
+    // Before the peer quits, all these are asked; one that answers false keeps it running. The next request
+    // asks again.
+    std::vector<std::function<bool()>> quitQuestions;
+    bool RequestQuit(); // true when the peer will quit
     bool IsQuitting() const { return _quitting; }
 
     // Runs game code for the engine: a hook, handler, routine step or callback. An error is logged with the

@@ -56,9 +56,7 @@ std::shared_ptr<void> LoadRecord(const Json& source, const Type& type, std::shar
 
 // A field `name` that the file doesn't set gets the file's name.
 template <class T>
-requires requires {
-    TypeOf<T>();
-}
+requires requires { TypeOf<T>(); }
 std::shared_ptr<T> LoadAsset(const Json& source, const T*) {
     return std::static_pointer_cast<T>(
         LoadRecord(source, TypeOf<T>(), []() -> std::shared_ptr<void> { return std::make_shared<T>(); }));

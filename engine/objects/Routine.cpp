@@ -145,9 +145,7 @@ void RoutineHandle::await_suspend(Routine::Handle waiting) const {
     waiting.promise().task->other = _task;
 }
 
-bool RoutineHandle::IsRunning() const {
-    return _task && _task->owner;
-}
+bool RoutineHandle::IsRunning() const { return _task && _task->owner; }
 
 void RoutineHandle::Stop() {
     if (IsRunning()) _task->End();

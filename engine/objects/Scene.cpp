@@ -73,17 +73,11 @@ Scene& Load(std::string_view name, Mode mode) {
     return scene;
 }
 
-void LoadSoon(std::string name, Mode mode) {
-    s_state->waiting = {std::move(name), mode};
-}
+void LoadSoon(std::string name, Mode mode) { s_state->waiting = {std::move(name), mode}; }
 
-float LoadProgress() {
-    return s_state->waiting ? 0.0f : 1.0f;
-}
+float LoadProgress() { return s_state->waiting ? 0.0f : 1.0f; }
 
-void Unload(Scene& scene) {
-    World::Current().RemoveScene(scene);
-}
+void Unload(Scene& scene) { World::Current().RemoveScene(scene); }
 
 // There is always one: objects that code makes before any scene is loaded stand in an empty scene.
 Scene& Active() {
@@ -99,15 +93,9 @@ void SetActive(Scene& scene) {
     s_state->activeChanged.Raise(scene);
 }
 
-Event<Scene&, Mode>& Loaded() {
-    return s_state->loaded;
-}
+Event<Scene&, Mode>& Loaded() { return s_state->loaded; }
 
-Event<Scene&>& ActiveChanged() {
-    return s_state->activeChanged;
-}
+Event<Scene&>& ActiveChanged() { return s_state->activeChanged; }
 
-void BeforeWaking(void (*function)(Scene&)) {
-    WakingHooks().push_back(function);
-}
+void BeforeWaking(void (*function)(Scene&)) { WakingHooks().push_back(function); }
 }

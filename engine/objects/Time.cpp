@@ -7,9 +7,7 @@
 
 static PeerLocal<Clocks> s_clocks;
 
-Clocks& Clocks::Current() {
-    return *s_clocks;
-}
+Clocks& Clocks::Current() { return *s_clocks; }
 
 void Clocks::Advance(double seconds) {
     ++frame;
@@ -27,34 +25,14 @@ bool Clocks::BeginPhysicsStep() {
 }
 
 namespace Time {
-double Now() {
-    return s_clocks->scaled;
-}
-double Unscaled() {
-    return s_clocks->unscaled;
-}
-double SinceScene() {
-    return s_clocks->scaled - s_clocks->sceneStart;
-}
-double Fixed() {
-    return s_clocks->fixed;
-}
-int64_t FrameNumber() {
-    return s_clocks->frame;
-}
-float Delta() {
-    return s_clocks->inPhysicsStep ? FixedDelta : s_clocks->delta;
-}
-float UnscaledDelta() {
-    return s_clocks->unscaledDelta;
-}
-float Scale() {
-    return s_clocks->scale;
-}
-void SetScale(float scale) {
-    s_clocks->scale = std::max(scale, 0.0f);
-}
-bool InPhysicsStep() {
-    return s_clocks->inPhysicsStep;
-}
+double Now() { return s_clocks->scaled; }
+double Unscaled() { return s_clocks->unscaled; }
+double SinceScene() { return s_clocks->scaled - s_clocks->sceneStart; }
+double Fixed() { return s_clocks->fixed; }
+int64_t FrameNumber() { return s_clocks->frame; }
+float Delta() { return s_clocks->inPhysicsStep ? FixedDelta : s_clocks->delta; }
+float UnscaledDelta() { return s_clocks->unscaledDelta; }
+float Scale() { return s_clocks->scale; }
+void SetScale(float scale) { s_clocks->scale = std::max(scale, 0.0f); }
+bool InPhysicsStep() { return s_clocks->inPhysicsStep; }
 }

@@ -40,9 +40,7 @@ const Matrix4& Transform::LocalToWorld() const {
     return _toWorld;
 }
 
-Vector3 Transform::Position() const {
-    return LocalToWorld().columns[3].Xyz();
-}
+Vector3 Transform::Position() const { return LocalToWorld().columns[3].Xyz(); }
 
 Quaternion Transform::Rotation() const {
     Resolve();
@@ -74,9 +72,7 @@ void Transform::SetLocalPosition(Vector3 position) {
     Changed();
 }
 
-void Transform::SetLocalRotation(Quaternion rotation) {
-    SetLocalPose(_localPosition, rotation);
-}
+void Transform::SetLocalRotation(Quaternion rotation) { SetLocalPose(_localPosition, rotation); }
 
 void Transform::SetLocalScale(Vector3 scale) {
     if (scale == _localScale) return;
@@ -95,13 +91,9 @@ void Transform::LookAt(Vector3 point, Vector3 up) {
     SetRotation(Quaternion::LookRotation(point - Position(), up));
 }
 
-Vector3 Transform::ToLocalPoint(Vector3 world) const {
-    return LocalToWorld().Inverse().Point(world);
-}
+Vector3 Transform::ToLocalPoint(Vector3 world) const { return LocalToWorld().Inverse().Point(world); }
 
-Vector3 Transform::ToLocalVector(Vector3 world) const {
-    return LocalToWorld().Inverse().Direction(world);
-}
+Vector3 Transform::ToLocalVector(Vector3 world) const { return LocalToWorld().Inverse().Direction(world); }
 
 // The tree
 

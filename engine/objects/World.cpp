@@ -7,9 +7,7 @@
 
 static PeerLocal<World> s_world;
 
-World& World::Current() {
-    return *s_world;
-}
+World& World::Current() { return *s_world; }
 
 void World::Call(Component& component, const char* name, void (Component::*hook)()) {
     Peer::Current().Run(name, &component, [&] { (component.*hook)(); });

@@ -5,9 +5,7 @@
 #include <string>
 #include <vector>
 
-void AimForTime(benchmark::State& state, double milliseconds) {
-    state.counters["below_ms"] = milliseconds;
-}
+void AimForTime(benchmark::State& state, double milliseconds) { state.counters["below_ms"] = milliseconds; }
 
 void AimForAtLeast(benchmark::State& state, double figure, double aim, const char* unit) {
     state.counters["figure"] = figure;
@@ -24,9 +22,7 @@ void AimForAtMost(benchmark::State& state, double figure, double aim, const char
 namespace {
 
 // Four digits that count.
-std::string Figure(double value) {
-    return fmt::format("{:.4g}", value);
-}
+std::string Figure(double value) { return fmt::format("{:.4g}", value); }
 
 class AimReporter : public benchmark::BenchmarkReporter {
 public:
