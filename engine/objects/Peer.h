@@ -22,6 +22,9 @@ public:
         uint32_t seed = 1;                  // of the unseeded random source
         bool headless = true;               // no window, no sound card
         std::vector<std::string> arguments; // start switches, such as "-mobilePreview"
+        // Frames follow the wall clock, and background work answers when it is done. Otherwise they are steps of
+        // a virtual clock, and it answers in the next one, so that each run gives the same result.
+        bool realTime = false;
     };
 
     explicit Peer(Options options);
