@@ -10,10 +10,19 @@
 #include <string>
 #include <vector>
 
+class Json;
+
 struct SubMesh {
     enum Topology : uint8_t { Triangles, Lines };
     uint32_t firstIndex = 0, indexCount = 0;
     Topology topology = Triangles;
+    std::string material; // path of the material it is meant for, for renderers that name none themselves
+};
+
+// A solid that stands for a part of a mesh in physics.
+struct MeshBox {
+    Vector3 center, size;
+    Quaternion rotation;
 };
 
 // Up to four bones that move one vertex.
@@ -44,6 +53,8 @@ public:
     std::vector<Matrix4> bindPoses; // from mesh space into each bone's space
     std::vector<BlendShape> blendShapes;
 
+    std::vector<MeshBox> boxes; // what of it is solid, where boxes say it better than triangles
+
     // Tells all users that the arrays changed, and makes the exact box of the vertices anew.
     void Changed();
     uint32_t Version() const { return _version; }
@@ -58,3 +69,7 @@ private:
     Bounds _bounds;
     uint32_t _version = 1;
 };
+
+// A mesh by its path, "Meshes/Bed", or from a description on the spot; ShapeReader.h tells how to write one.
+// Equal sources give the same mesh, in all peers: nobody may change it.
+std::shared_ptr<Mesh> LoadAsset(const Json& source, const Mesh*);

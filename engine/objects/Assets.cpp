@@ -25,18 +25,6 @@ struct Loaded {
 PeerLocal<Loaded> s_loaded;
 
 const std::string& ContentFolder() { return Peer::Current().options.contentFolder; }
-
-// Adds the file's name to what is wrong inside it. Errors of files that it names have theirs already.
-template <class Function>
-auto InFile(const std::string& file, Function&& function) {
-    try {
-        return function();
-    } catch (const JsonError& error) {
-        std::string reason = error.what();
-        if (!reason.starts_with("line ")) throw;
-        throw JsonError(file + ":" + reason.substr(5));
-    }
-}
 }
 
 namespace Assets {
@@ -125,7 +113,7 @@ std::shared_ptr<void> LoadRecord(const Json& source, const Type& type, std::shar
         if (field.name == std::string_view("name") && &field.type() == &TypeOf<std::string>())
             *reinterpret_cast<std::string*>(static_cast<char*>(record.get()) + field.offset) =
                 fs::path(path).filename();
-    InFile(file, [&] { type.ReadJson(Json::Load(file), record.get(), context); });
+    Assets::InFile(file, [&] { type.ReadJson(Json::Load(file), record.get(), context); });
     Assets::Remember(record.get(), path);
     return record;
 }

@@ -25,6 +25,18 @@ GameObject* LoadTemplate(std::string_view path);
 std::string PathOf(const void* asset);
 void Remember(const void* asset, std::string_view path);
 
+// Adds the file's name to what is wrong inside it. Errors of files that it names have theirs already.
+template <class Function>
+auto InFile(const std::string& file, Function&& function) {
+    try {
+        return function();
+    } catch (const JsonError& error) {
+        std::string reason = error.what();
+        if (!reason.starts_with("line ")) throw;
+        throw JsonError(file + ":" + reason.substr(5));
+    }
+}
+
 template <class T>
 std::shared_ptr<T> Load(std::string_view path) {
     return LoadAsset(Json(path), static_cast<const T*>(nullptr));

@@ -1,0 +1,39 @@
+// Meshes as text: what content/Meshes holds, and what may stand wherever a file names a mesh.
+//
+// A mesh is a part or a list of parts. A part has one shape and, if it likes, the other keys:
+//
+//     {"box": [2, 0.4, 1], "at": [0, 0.3, 0], "round": 0.02, "color": "oak"}
+//
+// Lengths are metres and angles degrees. Shapes stand on the origin:
+//     "box": [width, height, depth]            "round": radius of the edges, "steps": 1 (cut straight) or
+//     more "cylinder": [radius, height]             "round": cuts the rims "cone": [radius below, above,
+//     height] "dome": [radius, height] "ball": radius                           its middle is the origin
+//     "ring": [radius, thickness]              a lying ring round the origin
+//     "lathe": [[radius, height], …]           a profile turned round y; "closed": true for a ring's section,
+//                                              "arc": degrees for a part of the turn
+//     "tube": [[x, y, z], …]                   "radius": one or a list, "round": of its bends, "closed"
+//     "extrude": [[x, y], …]                   an outline, "depth": along z, centred; "round" cuts the edges
+//     "slab": [[x, z], …]                      a ground plan, "height": upward
+//     "hull": [[x, y, z], …]                   the convex solid round these points
+//     "walls": [[x, z], …]                     round a room with this ground plan, "height", "thick": outward
+//                                              "bands": [[up to, color], …]
+//                                              "openings": [{"at": [x, z], "width", "height", "sill": 0}, …]
+//     "mesh": "Meshes/Wheel"                   what another file describes
+//     "group": [part, …]
+// Round shapes take "sides"; by themselves they choose a number that suits their size.
+//
+// What each part may have, in the order in which it acts:
+//     "color": "#c08040" or a name from Settings/Colors.json; "material": "Materials/Glass"; "crease":
+//     degrees up to which faces shade as one. The parts of a group take over these and "round", "steps",
+//     "sides". "taper": width at the top, as a share of that below, or [x, z] "solid": true     the box round
+//     the part stands for it in physics; walls are always solid "scale", "turn": [x, y, z], "at": [x, y, z]
+//     "mirror": "x"     adds its mirror image; or "y", "z"
+//     "repeat": {"count": 5, "by": [0.5, 0, 0], "turn": [0, 60, 0]}, each copy moved from the last; or a list
+#pragma once
+
+#include "engine/geometry/Mesh.h"
+
+class Json;
+
+// What is wrong throws JsonError with line and reason.
+std::shared_ptr<Mesh> ReadShapes(const Json& json);
