@@ -1,0 +1,77 @@
+// Carries messages between a server and its clients. The session above talks to any transport in this way:
+// UDP, a link inside one process, or one that the game adds.
+//
+// A transport plays the client or the server. A message arrives whole, as it was sent, on its channel.
+//
+// Once a frame, in this order:
+//   ClientEarlyUpdate, ServerEarlyUpdate   near its start: what has arrived is handed over
+//   ClientLateUpdate, ServerLateUpdate     at its end: what was sent leaves
+//
+// Notices may also come inside ClientConnect, ClientSend, ServerSend, ClientDisconnect, ServerDisconnect and
+// the late updates. A notice may call the transport, also to end the connection that it tells about.
+#pragma once
+
+#include "engine/transport/Uri.h"
+
+#include <cstdint>
+#include <functional>
+#include <span>
+#include <string>
+
+class Transport {
+public:
+    static constexpr int Reliable = 0;   // every message arrives, in order
+    static constexpr int Unreliable = 1; // may be lost, and may overtake others
+    static constexpr int LargestMessage = 524288;
+
+    using Bytes = std::span<const uint8_t>;
+
+    virtual ~Transport() = default;
+
+    // Whether this machine can use it now.
+    virtual bool Available() = 0;
+    // The largest message that a channel takes.
+    virtual int GetMaxPacketSize(int channel) = 0;
+
+    // Starts to connect. What becomes of it is told by onClientConnected or onClientDisconnected.
+    virtual void ClientConnect(const std::string& address) = 0;
+    // The same. Throws std::invalid_argument for the address of another kind of transport.
+    virtual void ClientConnect(const Uri& uri) = 0;
+    virtual bool ClientConnected() = 0;
+    virtual void ClientSend(Bytes message, int channel) = 0;
+    // Also gives up an attempt to connect, and clears away what a lost connection left.
+    virtual void ClientDisconnect() = 0;
+
+    virtual void ServerStart() = 0;
+    virtual bool ServerActive() = 0;
+    // Where clients reach this server.
+    virtual Uri ServerUri() = 0;
+    virtual void ServerSend(int connection, Bytes message, int channel) = 0;
+    virtual void ServerDisconnect(int connection) = 0;
+    // The client's address without its port, so that it stays the same when the client comes again.
+    virtual std::string ServerGetClientAddress(int connection) = 0;
+    // Ends all connections, without a notice for each.
+    virtual void ServerStop() = 0;
+
+    virtual void ClientEarlyUpdate() = 0;
+    virtual void ServerEarlyUpdate() = 0;
+    virtual void ClientLateUpdate() = 0;
+    virtual void ServerLateUpdate() = 0;
+
+    // Ends whatever runs.
+    virtual void Shutdown() = 0;
+
+    // Notices, set by the session. Every connection that was reported is reported gone once, whoever ended
+    // it, unless the whole server stops; a failed attempt to connect is reported gone too. Connection ids
+    // count from 1 and are not used again; 0 is the host's own client, which needs no transport. A message's
+    // bytes last until the notice returns.
+    std::function<void()> onClientConnected = [] {};
+    std::function<void(Bytes message, int channel)> onClientData = [](auto&&...) {};
+    std::function<void()> onClientDisconnected = [] {};
+    std::function<void(const std::string& reason)> onClientError = [](auto&&...) {};
+
+    std::function<void(int connection, const std::string& address)> onServerConnected = [](auto&&...) {};
+    std::function<void(int connection, Bytes message, int channel)> onServerData = [](auto&&...) {};
+    std::function<void(int connection)> onServerDisconnected = [](auto&&...) {};
+    std::function<void(int connection, const std::string& reason)> onServerError = [](auto&&...) {};
+};
