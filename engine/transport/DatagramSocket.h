@@ -1,0 +1,31 @@
+// What streams need of the network: datagrams to and from addresses. UdpSocket is the real one, MemoryNetwork
+// gives simulated ones.
+#pragma once
+
+#include <compare>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+
+struct Address {
+    uint32_t ip = 0; // 192.168.1.5 is 0xC0A80105
+    uint16_t port = 0;
+
+    std::string Host() const;
+    static std::optional<uint32_t> ParseIp(std::string_view text);
+
+    auto operator<=>(const Address&) const = default;
+};
+
+class DatagramSocket {
+public:
+    virtual ~DatagramSocket() = default;
+
+    virtual int Port() const = 0;
+    // Never waits. What cannot leave is lost, as datagrams are.
+    virtual void Send(const Address& to, std::span<const uint8_t> datagram) = 0;
+    // The next datagram that has arrived, if any; its bytes last until the next call.
+    virtual std::optional<std::span<const uint8_t>> Receive(Address& from) = 0;
+};

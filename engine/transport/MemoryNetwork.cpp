@@ -1,0 +1,125 @@
+#include "engine/transport/MemoryNetwork.h"
+
+#include <deque>
+
+namespace {
+constexpr uint32_t FirstIp = 10u << 24 | 1;
+constexpr double LongestWait = 0.5;
+constexpr double LongestOvertaking = 0.05;
+}
+
+struct MemoryNetwork::Node {
+    uint32_t ip;
+    Link link;
+    Lane up, down;
+    std::vector<Datagram> sent;
+    std::map<uint16_t, Socket*> sockets; // by port
+    uint16_t lastPort = 49151;
+    std::mt19937_64 secrets;
+};
+
+struct MemoryNetwork::Socket : DatagramSocket {
+    Socket(Node& home, uint16_t port) : node(home), port(port) { node.sockets[port] = this; }
+    ~Socket() override { node.sockets.erase(port); }
+
+    int Port() const override { return port; }
+    void Send(const Address& to, std::span<const uint8_t> bytes) override {
+        node.sent.push_back({{node.ip, port}, to, {bytes.begin(), bytes.end()}});
+    }
+    std::optional<std::span<const uint8_t>> Receive(Address& from) override {
+        if (arrived.empty()) return std::nullopt;
+        last = std::move(arrived.front());
+        arrived.pop_front();
+        from = last.from;
+        return last.bytes;
+    }
+
+    Node& node;
+    uint16_t port;
+    std::deque<Datagram> arrived;
+    Datagram last;
+};
+
+MemoryNetwork::MemoryNetwork(uint64_t seed) : _random(seed) {}
+
+MemoryNetwork::~MemoryNetwork() = default;
+
+void MemoryNetwork::Exchange(double now) {
+    for (auto& node : _nodes) {
+        for (Datagram& datagram : node->sent) Carry(std::move(datagram), now);
+        node->sent.clear();
+    }
+    while (!_onTheWay.empty() && _onTheWay.begin()->first <= now) {
+        Datagram datagram = std::move(_onTheWay.begin()->second);
+        _onTheWay.erase(_onTheWay.begin());
+        auto& sockets = _nodes[datagram.to.ip - FirstIp]->sockets;
+        auto socket = sockets.find(datagram.to.port);
+        if (socket != sockets.end()) socket->second->arrived.push_back(std::move(datagram));
+    }
+}
+
+// Over the sender's line, then the receiver's.
+void MemoryNetwork::Carry(Datagram datagram, double now) {
+    size_t to = datagram.to.ip - FirstIp;
+    if (to >= _nodes.size()) return;
+    Node& sender = *_nodes[datagram.from.ip - FirstIp];
+    Node& receiver = *_nodes[to];
+    double time = now;
+    if (!Pass(sender.link, sender.up, datagram.bytes.size(), time)) return;
+    if (!Pass(receiver.link, receiver.down, datagram.bytes.size(), time)) return;
+
+    for (const Link* link : {&sender.link, &receiver.link}) {
+        if (link->reorder > 0 && Chance() < link->reorder) time += Chance() * LongestOvertaking;
+        if (link->duplicate > 0 && Chance() < link->duplicate) {
+            _onTheWay.emplace(time + Chance() * LongestOvertaking, datagram);
+        }
+    }
+    _onTheWay.emplace(time, std::move(datagram));
+}
+
+// False if the datagram is lost. Otherwise `time` becomes that of its arrival at the line's other end.
+bool MemoryNetwork::Pass(const Link& link, Lane& lane, size_t size, double& time) {
+    if (link.loss > 0 && Chance() < link.loss) return false;
+    if (link.rate > 0) {
+        double begin = std::max(time, lane.freeAt);
+        if (begin - time > LongestWait) return false;
+        time = lane.freeAt = begin + double(size) / link.rate;
+    }
+    time += link.delay;
+    if (link.jitter > 0) time += Chance() * link.jitter;
+    time = lane.lastAt = std::max(time, lane.lastAt);
+    return true;
+}
+
+MemoryTransport::MemoryTransport(MemoryNetwork& network, std::function<double()> clock, const Link& link)
+    : StreamTransport("kcp", std::move(clock), [this] { return _node.secrets(); }),
+      _node(*network._nodes.emplace_back(std::make_unique<MemoryNetwork::Node>())) {
+    _node.ip = FirstIp + uint32_t(network._nodes.size()) - 1;
+    _node.link = link;
+    _node.secrets.seed(_node.ip);
+}
+
+std::string MemoryTransport::Host() const {
+    return Address{_node.ip, 0}.Host();
+}
+
+Link& MemoryTransport::Line() {
+    return _node.link;
+}
+
+std::optional<uint32_t> MemoryTransport::Resolve(const std::string& host) {
+    return host == "localhost" ? _node.ip : Address::ParseIp(host);
+}
+
+std::unique_ptr<DatagramSocket> MemoryTransport::OpenSocket(int port, std::string& error) {
+    if (port == 0) {
+        do _node.lastPort = _node.lastPort == 65535 ? 49152 : _node.lastPort + 1;
+        while (_node.sockets.contains(_node.lastPort));
+        port = _node.lastPort;
+    }
+    if (_node.sockets.contains(uint16_t(port))) {
+        error = fmt::format("port {} is in use", port);
+        return nullptr;
+    }
+    return std::make_unique<MemoryNetwork::Socket>(_node, uint16_t(port));
+}

@@ -1,0 +1,158 @@
+// One end of a connection over datagrams that may be lost, doubled, late or out of order.
+//
+// A pure state machine: datagrams go in and out, and the time is an argument. So the same code runs over UDP
+// and over the simulated links of tests, where every run can be repeated.
+//
+// How it works
+// - Reliable messages, each behind its length, form one stream of bytes. It is cut into numbered segments,
+// one
+//   or more to a datagram; small messages share them.
+// - Every datagram bears the sender's time in microseconds, never the same twice. An answer says which
+// segments
+//   are there, and names the newest datagram that had arrived. What was sent before that one and is not there
+//   is lost, and goes again at once. While anything is unanswered some datagram leaves in every frame, so the
+//   loss of a last message shows as soon; no time-outs are guessed.
+// - What was lost goes again three times over: all later messages wait for it.
+// - Loss alone does not slow the stream, since wireless links lose at random. It slows down when answers take
+//   longer than at the best of times, which means that a queue builds up somewhere on the way, or when very
+//   much is lost. So small messages need not wait behind a long download.
+// - Datagrams are sealed with the connection's key. Whatever else arrives is dropped.
+#pragma once
+
+#include "engine/transport/Datagram.h"
+#include "engine/transport/KeyedHash.h"
+
+#include <array>
+#include <deque>
+#include <functional>
+#include <string>
+#include <vector>
+
+// Messages that have arrived, in order.
+struct StreamInbox {
+    struct Message {
+        int channel;
+        size_t begin, size;
+    };
+    std::vector<Message> messages;
+    std::vector<uint8_t> bytes;
+
+    std::span<const uint8_t> Bytes(const Message& message) const {
+        return std::span(bytes).subspan(message.begin, message.size);
+    }
+};
+
+class ReliableStream {
+public:
+    using Bytes = std::span<const uint8_t>;
+    using SendDatagram = std::function<void(Bytes datagram)>;
+
+    static constexpr uint8_t DatagramKind = 4; // the first byte of all its datagrams
+    static constexpr size_t LargestReliable = 524288;
+    static constexpr size_t LargestUnreliable = 1200;
+    static constexpr size_t LargestBacklog = 64 << 20;
+
+    ReliableStream(const HashKey& key, double now, double timeout);
+
+    const HashKey& Key() const { return _key; }
+
+    // Keeps a copy until it has left or, on the reliable channel 0, until it has arrived.
+    void Send(Bytes message, int channel);
+    // False if the datagram is not the peer's, or makes no sense.
+    bool Receive(Bytes datagram, double now);
+    StreamInbox TakeInbox() { return std::exchange(_inbox, {}); }
+    // Sends all that may leave now. To be called every frame.
+    void Flush(double now, const SendDatagram& send);
+
+    // Lets the peer know, and ends. An ended stream tells it again whenever it still hears from it.
+    void Close(double now, const SendDatagram& send);
+    bool Ended() const { return _ended; }
+    // Why it ended; empty if one of the two sides closed it.
+    const std::string& Fault() const { return _fault; }
+
+    // Whether a datagram was received at all.
+    bool Heard() const { return _heard; }
+    // Lets the next flush send something in any case.
+    void Greet() { _answerDue = true; }
+    double RoundTrip() const { return _roundTrip; }
+
+private:
+    static constexpr size_t SegmentSize = 1192;     // leaves room for an answer in the same datagram
+    static constexpr uint32_t SegmentWindow = 2048; // how far segments may run ahead of a missing one
+
+    struct Segment {
+        std::array<uint8_t, SegmentSize> bytes;
+        uint16_t size = 0;
+        bool sentAgain = false;
+        bool lost = false;
+        bool arrived = false;
+        uint32_t stamp = 0; // of the datagram that carried it last
+    };
+
+    void End(std::string fault);
+
+    // Sending
+    void Append(Bytes bytes);
+    DatagramWriter& Room(size_t size);
+    void FinishDatagram();
+    void WriteAnswer();
+    void WriteSegment(uint32_t number);
+    void WriteLostSegments();
+    void WriteNewSegments();
+    void WriteUnreliable();
+
+    // Receiving
+    bool ReadFrames(DatagramReader reader, double now);
+    bool ReadAnswer(DatagramReader& reader, double now);
+    void ReadRoundTrip(double roundTrip, uint32_t echo, double now);
+    void AdjustWindow();
+    void TakeSegment(uint32_t number, Bytes bytes);
+    void TakeStreamBytes(Bytes bytes);
+
+    HashKey _key;
+    double _timeout;
+    bool _ended = false;
+    std::string _fault;
+
+    // What leaves
+    std::deque<Segment> _segments; // from the first that has not arrived to the last written
+    uint32_t _firstSegment = 0;    // number of the front one
+    uint32_t _nextSegment = 0;     // number of the first never sent
+    std::vector<uint32_t> _lost;   // numbers of segments to send again, oldest first
+    std::vector<uint8_t> _unreliable;
+    std::vector<uint16_t> _unreliableSizes;
+    DatagramWriter _datagram;
+    const SendDatagram* _send = nullptr; // during a flush
+    uint32_t _stamp;
+    double _sentAt;
+    bool _answerDue = false;
+
+    // How fast it leaves
+    double _window = 48 << 10; // bytes that may be on their way
+    double _onTheWay = 0;
+    double _allowance = 48 << 10; // bytes that may leave in this flush
+    double _flushedAt;
+    bool _held = false;      // more would have left, but for the window
+    bool _startingUp = true; // the window doubles
+    bool _queueing = false;
+    double _roundTrip = 0.1; // smoothed
+    double _leastRoundTrip = 1e9, _leastOfLately = 1e9, _lateliesBegan;
+    double _reordering = 0.003; // seconds by which datagrams overtake each other
+    // One round: until something that was sent after its begin is answered.
+    uint32_t _roundStamp;
+    double _roundLeast = 1e9;
+    int _roundArrived = 0, _roundLost = 0;
+    bool _restRound = false; // the window was just cut, and this round still shows the old queue
+
+    // What arrives
+    bool _heard = false;
+    double _heardAt;
+    uint32_t _newestStamp = 0;
+    double _newestAt = 0;
+    std::array<uint32_t, 512> _stampsSeen{};
+    size_t _stampsSeenAt = 0;
+    uint32_t _expected = 0;                  // number of the first segment that is missing
+    std::deque<std::vector<uint8_t>> _early; // segments from _expected on; empty ones are missing
+    std::vector<uint8_t> _streamBytes;       // the begin of a message
+    StreamInbox _inbox;
+};

@@ -1,0 +1,42 @@
+// The client's side of a connection: the handshake, then a ReliableStream.
+#pragma once
+
+#include "engine/transport/DatagramSocket.h"
+#include "engine/transport/ReliableStream.h"
+
+#include <memory>
+
+class Transport;
+
+class StreamClient {
+public:
+    // `random` is the client's number in the handshake. Notices go to `owner`.
+    StreamClient(Transport& owner, std::unique_ptr<DatagramSocket> socket, const Address& server,
+                 uint64_t random, double now, double connectTimeout, double timeout);
+
+    bool Connected() const { return _connected; }
+    bool Ended() const { return _ended; }
+    int Dropped() const { return _dropped; }
+
+    void Send(std::span<const uint8_t> message, int channel);
+    void Receive(double now);
+    void Flush(double now);
+    void Disconnect(double now);
+
+private:
+    void ReceiveDatagram(std::span<const uint8_t> datagram, double now);
+    void DeliverInbox();
+    void End(const std::string& fault);
+
+    Transport& _owner;
+    std::unique_ptr<DatagramSocket> _socket;
+    Address _server;
+    ReliableStream::SendDatagram _sendDatagram;
+    double _timeout;
+    double _giveUpAt, _askAt;
+    uint64_t _number;
+    std::unique_ptr<ReliableStream> _stream; // once the server's cookie is here
+    bool _connected = false;
+    bool _ended = false;
+    int _dropped = 0;
+};

@@ -1,0 +1,57 @@
+// The server's side of all its connections: answers handshakes and keeps a ReliableStream for each client.
+#pragma once
+
+#include "engine/transport/DatagramSocket.h"
+#include "engine/transport/ReliableStream.h"
+
+#include <map>
+#include <memory>
+
+struct Handshake;
+class Transport;
+
+class StreamServer {
+public:
+    // `secret` is the key of its cookies. Notices go to `owner`.
+    StreamServer(Transport& owner, std::unique_ptr<DatagramSocket> socket, const HashKey& secret,
+                 double timeout);
+
+    int Port() const { return _socket->Port(); }
+    int Dropped() const { return _dropped; }
+    // Clients, and traces of those that left a moment ago.
+    size_t Remembered() const { return _byAddress.size(); }
+
+    void Send(int connection, std::span<const uint8_t> message, int channel);
+    std::string ClientAddress(int connection) const;
+    void Receive(double now);
+    void Flush(double now);
+    void Disconnect(int connection, double now);
+    void Stop(double now);
+
+private:
+    struct Client {
+        int id;
+        Address address;
+        ReliableStream stream;
+        double forgetAt = 0; // once it has ended
+    };
+
+    void ReceiveDatagram(const Address& from, std::span<const uint8_t> datagram, double now);
+    void Answer(const Address& from, const Handshake& question, double now);
+    uint64_t CookieFor(const Address& address, uint64_t number, uint64_t period) const;
+    void Accept(const Address& from, const HashKey& key, double now);
+    void DeliverInbox(int connection);
+    void End(int connection, double now);
+    std::vector<int> Ids() const;
+    ReliableStream::SendDatagram SendTo(const Address& address);
+
+    Transport& _owner;
+    std::unique_ptr<DatagramSocket> _socket;
+    HashKey _secret;
+    double _timeout;
+    int _lastId = 0;
+    std::map<int, Client*> _clients;                       // those that are connected
+    std::map<Address, std::unique_ptr<Client>> _byAddress; // also those that have just ended
+    bool _stopped = false;
+    int _dropped = 0;
+};

@@ -1,0 +1,136 @@
+#include "engine/transport/StreamTransport.h"
+
+#include "engine/base/Log.h"
+#include "engine/transport/StreamClient.h"
+#include "engine/transport/StreamServer.h"
+
+#include <stdexcept>
+
+StreamTransport::StreamTransport(std::string scheme, std::function<double()> clock,
+                                 std::function<uint64_t()> random)
+    : _scheme(std::move(scheme)), _clock(std::move(clock)), _random(std::move(random)) {}
+
+StreamTransport::~StreamTransport() {
+    onClientDisconnected = [] {}; // whoever listened may be gone
+    Shutdown();
+}
+
+int StreamTransport::GetMaxPacketSize(int channel) {
+    return int(channel == Reliable ? ReliableStream::LargestReliable : ReliableStream::LargestUnreliable);
+}
+
+// ---- Client
+
+void StreamTransport::ClientConnect(const std::string& address) {
+    Connect(address, port);
+}
+
+void StreamTransport::ClientConnect(const Uri& uri) {
+    if (uri.scheme != _scheme) {
+        throw std::invalid_argument(
+            fmt::format("Invalid url {}, use {}://host:port instead", uri.Text(), _scheme));
+    }
+    Connect(uri.host, uri.port ? uri.port : port);
+}
+
+void StreamTransport::Connect(const std::string& host, int toPort) {
+    if (_client && !_client->Ended()) {
+        LogError("[Transport] Already connected or connecting; disconnect first");
+        return;
+    }
+    auto ip = Resolve(host);
+    if (!ip) return RefuseConnect(fmt::format("no computer called '{}' was found", host));
+    std::string error;
+    auto socket = OpenSocket(0, error);
+    if (!socket) return RefuseConnect(error);
+    _client = std::make_shared<StreamClient>(*this, std::move(socket), Address{*ip, uint16_t(toPort)},
+                                             _random(), _clock(), connectTimeout, timeout);
+}
+
+void StreamTransport::RefuseConnect(const std::string& reason) {
+    onClientError(reason);
+    onClientDisconnected();
+}
+
+bool StreamTransport::ClientConnected() {
+    return _client && _client->Connected() && !_client->Ended();
+}
+
+void StreamTransport::ClientSend(Bytes message, int channel) {
+    if (_client) _client->Send(message, channel);
+}
+
+void StreamTransport::ClientDisconnect() {
+    if (auto client = std::exchange(_client, nullptr)) client->Disconnect(_clock());
+}
+
+void StreamTransport::ClientEarlyUpdate() {
+    if (auto client = _client) client->Receive(_clock());
+}
+
+void StreamTransport::ClientLateUpdate() {
+    if (auto client = _client) client->Flush(_clock());
+}
+
+// ---- Server
+
+void StreamTransport::ServerStart() {
+    if (_server) {
+        LogError("[Transport] The server runs already");
+        return;
+    }
+    std::string error;
+    auto socket = OpenSocket(port, error);
+    if (!socket) {
+        LogError("[Transport] The server can't start: {}", error);
+        onServerError(0, error);
+        return;
+    }
+    _server =
+        std::make_shared<StreamServer>(*this, std::move(socket), HashKey{_random(), _random()}, timeout);
+}
+
+Uri StreamTransport::ServerUri() {
+    return {_scheme, OwnHost(), _server ? _server->Port() : port};
+}
+
+int StreamTransport::ServerPort() const {
+    return _server ? _server->Port() : 0;
+}
+
+void StreamTransport::ServerSend(int connection, Bytes message, int channel) {
+    if (_server) _server->Send(connection, message, channel);
+}
+
+void StreamTransport::ServerDisconnect(int connection) {
+    if (auto server = _server) server->Disconnect(connection, _clock());
+}
+
+std::string StreamTransport::ServerGetClientAddress(int connection) {
+    return _server ? _server->ClientAddress(connection) : "";
+}
+
+void StreamTransport::ServerStop() {
+    if (auto server = std::exchange(_server, nullptr)) server->Stop(_clock());
+}
+
+void StreamTransport::ServerEarlyUpdate() {
+    if (auto server = _server) server->Receive(_clock());
+}
+
+void StreamTransport::ServerLateUpdate() {
+    if (auto server = _server) server->Flush(_clock());
+}
+
+void StreamTransport::Shutdown() {
+    ClientDisconnect();
+    ServerStop();
+}
+
+int StreamTransport::Dropped() const {
+    return (_client ? _client->Dropped() : 0) + (_server ? _server->Dropped() : 0);
+}
+
+size_t StreamTransport::ServerRemembers() const {
+    return _server ? _server->Remembered() : 0;
+}

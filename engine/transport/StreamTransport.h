@@ -1,0 +1,69 @@
+// A transport made of ReliableStreams over datagram sockets. What kind of sockets, the derived class says:
+// UdpTransport, or MemoryTransport in tests.
+#pragma once
+
+#include "engine/transport/DatagramSocket.h"
+#include "engine/transport/Transport.h"
+
+#include <memory>
+
+class StreamClient;
+class StreamServer;
+
+class StreamTransport : public Transport {
+public:
+    int port = 7777;            // where the server listens, and where clients connect unless told otherwise
+    double connectTimeout = 10; // seconds
+    double timeout = 30;        // of silence, until a connection counts as lost; loading may take a while
+
+    ~StreamTransport() override;
+
+    bool Available() override { return true; }
+    int GetMaxPacketSize(int channel) override;
+
+    void ClientConnect(const std::string& address) override;
+    void ClientConnect(const Uri& uri) override;
+    bool ClientConnected() override;
+    void ClientSend(Bytes message, int channel) override;
+    void ClientDisconnect() override;
+
+    void ServerStart() override;
+    bool ServerActive() override { return _server != nullptr; }
+    Uri ServerUri() override;
+    void ServerSend(int connection, Bytes message, int channel) override;
+    void ServerDisconnect(int connection) override;
+    std::string ServerGetClientAddress(int connection) override;
+    void ServerStop() override;
+
+    void ClientEarlyUpdate() override;
+    void ServerEarlyUpdate() override;
+    void ClientLateUpdate() override;
+    void ServerLateUpdate() override;
+    void Shutdown() override;
+
+    // Where the server listens; of use when `port` was 0, which takes any free one.
+    int ServerPort() const;
+    // Datagrams that were damaged, forged or astray.
+    int Dropped() const;
+    // Clients that the server knows, and those that left in the last seconds.
+    size_t ServerRemembers() const;
+
+protected:
+    StreamTransport(std::string scheme, std::function<double()> clock, std::function<uint64_t()> random);
+
+    // None, with the reason in `error`, if it can't be had. Port 0 stands for any.
+    virtual std::unique_ptr<DatagramSocket> OpenSocket(int port, std::string& error) = 0;
+    virtual std::optional<uint32_t> Resolve(const std::string& host) = 0;
+    virtual std::string OwnHost() = 0;
+
+private:
+    void Connect(const std::string& host, int port);
+    void RefuseConnect(const std::string& reason);
+
+    std::string _scheme;
+    std::function<double()> _clock;
+    std::function<uint64_t()> _random;
+    // Notices may end them while they run: so each call holds them a little longer.
+    std::shared_ptr<StreamClient> _client;
+    std::shared_ptr<StreamServer> _server;
+};
