@@ -99,13 +99,9 @@ MemoryTransport::MemoryTransport(MemoryNetwork& network, std::function<double()>
     _node.secrets.seed(_node.ip);
 }
 
-std::string MemoryTransport::Host() const {
-    return Address{_node.ip, 0}.Host();
-}
+std::string MemoryTransport::Host() const { return Address{_node.ip, 0}.Host(); }
 
-Link& MemoryTransport::Line() {
-    return _node.link;
-}
+Link& MemoryTransport::Line() { return _node.link; }
 
 std::optional<uint32_t> MemoryTransport::Resolve(const std::string& host) {
     return host == "localhost" ? _node.ip : Address::ParseIp(host);

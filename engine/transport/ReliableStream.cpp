@@ -25,14 +25,10 @@ constexpr double LeastWindow = 16 << 10;
 constexpr double LargestWindow = 2 << 20;
 constexpr double LongestQueue = 0.1; // seconds that the stream lets its data wait on the way
 
-uint32_t Microseconds(double time) {
-    return uint32_t(uint64_t(time * 1e6));
-}
+uint32_t Microseconds(double time) { return uint32_t(uint64_t(time * 1e6)); }
 
 // Stamps and segment numbers wrap around: only their distance counts.
-int32_t Distance(uint32_t from, uint32_t to) {
-    return int32_t(to - from);
-}
+int32_t Distance(uint32_t from, uint32_t to) { return int32_t(to - from); }
 }
 
 ReliableStream::ReliableStream(const HashKey& key, double now, double timeout)
@@ -180,7 +176,7 @@ void ReliableStream::WriteLostSegments() {
         size += segment.size;
     }
     // Copies go in datagrams of their own. A link with a queue is full: more copies would only add to it.
-    for (int copies = _queueing ? 1 : 3; copies > 0; copies--) {
+    for (int copies = _queueing ? 1 : 4; copies > 0; copies--) {
         for (auto number = _lost.begin(); number != end; ++number) {
             if (Distance(_firstSegment, *number) < 0 || _segments[*number - _firstSegment].arrived) continue;
             WriteSegment(*number);

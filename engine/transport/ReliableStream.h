@@ -12,7 +12,7 @@
 //   are there, and names the newest datagram that had arrived. What was sent before that one and is not there
 //   is lost, and goes again at once. While anything is unanswered some datagram leaves in every frame, so the
 //   loss of a last message shows as soon; no time-outs are guessed.
-// - What was lost goes again three times over: all later messages wait for it.
+// - What was lost goes again four times over: all later messages wait for it.
 // - Loss alone does not slow the stream, since wireless links lose at random. It slows down when answers take
 //   longer than at the best of times, which means that a queue builds up somewhere on the way, or when very
 //   much is lost. So small messages need not wait behind a long download.
@@ -128,9 +128,9 @@ private:
     bool _answerDue = false;
 
     // How fast it leaves
-    double _window = 48 << 10; // bytes that may be on their way
+    double _window = 128 << 10; // bytes that may be on their way
     double _onTheWay = 0;
-    double _allowance = 48 << 10; // bytes that may leave in this flush
+    double _allowance = 32 << 10; // bytes that may leave in this flush
     double _flushedAt;
     bool _held = false;      // more would have left, but for the window
     bool _startingUp = true; // the window doubles

@@ -1,63 +1,79 @@
-// A joiner downloads the world while the others' small messages share its connection: 80 ms each way, 5 % of
-// all datagrams lost. Aims: 900 KB/s, and no small message later than 0.5 s. These two count in simulated
-// time; the benchmark's own time is what the processor spends on it.
+// A joiner downloads the world while small messages of every frame share its connection: 80 ms each way, 5 %
+// of all datagrams lost. Speed and delay count in simulated time.
+#include "engine/testing/Bench.h"
 #include "engine/transport/MemoryNetwork.h"
 
-#include <benchmark/benchmark.h>
 #include <cstring>
 
-static void JoinAt80msAnd5PercentLoss(benchmark::State& state) {
-    constexpr double Frame = 1.0 / 60;
-    constexpr double Duration = 60;
-    constexpr size_t Piece = 65536; // the session sends 1 MiB a second in such pieces
-    double kilobytes = 0, latest = 0;
-    uint64_t seed = 1;
+namespace {
+constexpr double Frame = 1.0 / 60;
+constexpr double Duration = 60;
 
-    for (auto _ : state) {
-        double now = 0;
-        auto clock = [&] { return now; };
-        MemoryNetwork network(seed++);
-        MemoryTransport host(network, clock), client(network, clock, {.delay = 0.08, .loss = 0.05});
+struct Join {
+    double bytes = 0;
+    double speed = 0;  // bytes a second
+    double latest = 0; // the longest way of a small message, in seconds
+};
 
-        double arrived = 0, last = 0;
-        client.onClientData = [&](Transport::Bytes message, int) {
-            if (message.size() != sizeof(double)) {
-                arrived += double(message.size());
-                last = now;
-                return;
+Join SimulateJoin(uint64_t seed) {
+    Join join;
+    double now = 0;
+    auto clock = [&] { return now; };
+    MemoryNetwork network(seed);
+    MemoryTransport host(network, clock), client(network, clock, {.delay = 0.08, .loss = 0.05});
+
+    int connection = 0;
+    double begin = 0;
+    host.onServerConnected = [&](int id, const std::string&) { connection = id, begin = now; };
+    client.onClientData = [&](Transport::Bytes message, int) {
+        join.bytes += double(message.size());
+        join.speed = join.bytes / (now - begin);
+        double sentAt;
+        std::memcpy(&sentAt, message.data(), sizeof sentAt);
+        if (message.size() == sizeof sentAt) join.latest = std::max(join.latest, now - sentAt);
+    };
+    host.ServerStart();
+    client.ClientConnect(host.Host());
+
+    // The session sends a joiner 1 MiB a second in pieces of 64 KiB.
+    std::vector<uint8_t> piece(65536);
+    double sent = 0;
+    while (!connection || now < begin + Duration) {
+        now += Frame;
+        host.ServerEarlyUpdate();
+        client.ClientEarlyUpdate();
+        if (connection) {
+            for (; sent < (now - begin) * 0x1p20; sent += double(piece.size())) {
+                host.ServerSend(connection, piece, Transport::Reliable);
             }
-            double sentAt;
-            std::memcpy(&sentAt, message.data(), sizeof sentAt);
-            latest = std::max(latest, now - sentAt);
-        };
-        int connection = 0;
-        double begin = 0;
-        host.onServerConnected = [&](int id, const std::string&) {
-            connection = id;
-            begin = now;
-        };
-        host.ServerStart();
-        client.ClientConnect(host.Host());
-
-        std::vector<uint8_t> piece(Piece, 7);
-        double sent = 0;
-        while (!connection || now < begin + Duration) {
-            now += Frame;
-            host.ServerEarlyUpdate();
-            client.ClientEarlyUpdate();
-            if (connection) {
-                for (; sent < (now - begin) * 0x1p20; sent += Piece) host.ServerSend(connection, piece, 0);
-                auto* bytes = reinterpret_cast<const uint8_t*>(&now);
-                host.ServerSend(connection, {bytes, sizeof now}, 0);
-            }
-            host.ServerLateUpdate();
-            client.ClientLateUpdate();
-            network.Exchange(now);
+            host.ServerSend(connection, {reinterpret_cast<uint8_t*>(&now), sizeof now}, Transport::Reliable);
         }
-        kilobytes += arrived / 1000 / (last - begin);
+        host.ServerLateUpdate();
+        client.ClientLateUpdate();
+        network.Exchange(now);
     }
-    state.counters["KB/s (aim 900)"] = kilobytes / double(state.iterations());
-    state.counters["latest, s (aim 0.5)"] = latest;
-    state.SetBytesProcessed(int64_t(double(state.iterations()) * Duration * 0x1p20));
+    return join;
 }
-BENCHMARK(JoinAt80msAnd5PercentLoss)->Unit(benchmark::kMillisecond)->Iterations(10);
+
+void JoinSpeed(benchmark::State& state) {
+    double speed = 1e9;
+    uint64_t seed = 0;
+    for (auto _ : state) speed = std::min(speed, SimulateJoin(++seed).speed);
+    AimForAtLeast(state, speed / 1000, 900, "KB/s");
+}
+BENCHMARK(JoinSpeed)->Name("a join at 80 ms and 5 % loss: slowest of ten")->Iterations(10);
+
+void SmallMessages(benchmark::State& state) {
+    double latest = 0;
+    uint64_t seed = 0;
+    for (auto _ : state) latest = std::max(latest, SimulateJoin(++seed).latest);
+    AimForAtMost(state, latest, 0.5, "s");
+}
+BENCHMARK(SmallMessages)->Name("a join at 80 ms and 5 % loss: latest small message")->Iterations(10);
+
+void ProcessorTime(benchmark::State& state) {
+    for (auto _ : state) SimulateJoin(1);
+    AimForTime(state, 600); // 10 ms for each second of play, both ends and the simulated link
+}
+BENCHMARK(ProcessorTime)->Name("a join of one minute: processor time")->Unit(benchmark::kMillisecond);
+}

@@ -21,9 +21,7 @@ int StreamTransport::GetMaxPacketSize(int channel) {
 
 // ---- Client
 
-void StreamTransport::ClientConnect(const std::string& address) {
-    Connect(address, port);
-}
+void StreamTransport::ClientConnect(const std::string& address) { Connect(address, port); }
 
 void StreamTransport::ClientConnect(const Uri& uri) {
     if (uri.scheme != _scheme) {
@@ -52,9 +50,7 @@ void StreamTransport::RefuseConnect(const std::string& reason) {
     onClientDisconnected();
 }
 
-bool StreamTransport::ClientConnected() {
-    return _client && _client->Connected() && !_client->Ended();
-}
+bool StreamTransport::ClientConnected() { return _client && _client->Connected() && !_client->Ended(); }
 
 void StreamTransport::ClientSend(Bytes message, int channel) {
     if (_client) _client->Send(message, channel);
@@ -90,13 +86,9 @@ void StreamTransport::ServerStart() {
         std::make_shared<StreamServer>(*this, std::move(socket), HashKey{_random(), _random()}, timeout);
 }
 
-Uri StreamTransport::ServerUri() {
-    return {_scheme, OwnHost(), _server ? _server->Port() : port};
-}
+Uri StreamTransport::ServerUri() { return {_scheme, OwnHost(), _server ? _server->Port() : port}; }
 
-int StreamTransport::ServerPort() const {
-    return _server ? _server->Port() : 0;
-}
+int StreamTransport::ServerPort() const { return _server ? _server->Port() : 0; }
 
 void StreamTransport::ServerSend(int connection, Bytes message, int channel) {
     if (_server) _server->Send(connection, message, channel);
@@ -131,6 +123,4 @@ int StreamTransport::Dropped() const {
     return (_client ? _client->Dropped() : 0) + (_server ? _server->Dropped() : 0);
 }
 
-size_t StreamTransport::ServerRemembers() const {
-    return _server ? _server->Remembered() : 0;
-}
+size_t StreamTransport::ServerRemembers() const { return _server ? _server->Remembered() : 0; }

@@ -1,0 +1,365 @@
+// Connections over simulated lines: what is sent arrives, and every connection begins and ends once.
+#include "engine/transport/Handshake.h"
+#include "engine/transport/MemoryNetwork.h"
+
+#include <doctest/doctest.h>
+#include <thread>
+
+namespace {
+constexpr double Frame = 0.02;
+
+// Writes down every notice.
+struct Notes {
+    std::vector<std::string> lines;
+
+    explicit Notes(Transport& transport) {
+        transport.onClientConnected = [this] { lines.push_back("connected"); };
+        transport.onClientDisconnected = [this] { lines.push_back("disconnected"); };
+        transport.onClientError = [this](const std::string& reason) { lines.push_back(reason); };
+        transport.onServerConnected = [this](int id, const std::string& address) {
+            lines.push_back(fmt::format("{} connected from {}", id, address));
+        };
+        transport.onServerDisconnected = [this](int id) {
+            lines.push_back(fmt::format("{} disconnected", id));
+        };
+        transport.onServerError = [this](int id, const std::string& reason) {
+            lines.push_back(fmt::format("{}: {}", id, reason));
+        };
+    }
+    std::vector<std::string> Take() { return std::exchange(lines, {}); }
+};
+using Lines = std::vector<std::string>;
+
+struct Pair {
+    double now = 100;
+    std::function<double()> clock = [this] { return now; };
+    MemoryNetwork network;
+    MemoryTransport host, client;
+
+    explicit Pair(const Link& link = {}, uint64_t seed = 1)
+        : network(seed), host(network, clock), client(network, clock, link) {}
+
+    void Step() {
+        now += Frame;
+        host.ServerEarlyUpdate();
+        client.ClientEarlyUpdate();
+        host.ServerLateUpdate();
+        client.ClientLateUpdate();
+        network.Exchange(now);
+    }
+    template <class Condition>
+    bool RunUntil(Condition condition, double seconds) {
+        for (double end = now + seconds; now < end; Step()) {
+            if (condition()) return true;
+        }
+        return condition();
+    }
+    void Run(double seconds) {
+        RunUntil([] { return false; }, seconds);
+    }
+    bool Connect() {
+        if (!host.ServerActive()) host.ServerStart();
+        client.ClientConnect(host.Host());
+        return RunUntil([&] { return client.ClientConnected(); }, 5);
+    }
+};
+
+// Random messages, the same for every generator with this seed.
+class Messages {
+public:
+    explicit Messages(unsigned seed) : _random(seed) {}
+
+    std::vector<uint8_t> Next() {
+        constexpr size_t Limits[] = {4, 40, 400, 4000, 70000, Transport::LargestMessage};
+        // Most are small, as in the game.
+        size_t kind = std::min<size_t>(size_t(std::countr_zero(_random() | 0x20)), 5);
+        std::vector<uint8_t> message(_random() % (Limits[kind] + 1));
+        for (uint8_t& byte : message) byte = uint8_t(_random());
+        return message;
+    }
+
+private:
+    std::mt19937 _random;
+};
+
+bool Same(Transport::Bytes a, const std::vector<uint8_t>& b) {
+    return std::equal(a.begin(), a.end(), b.begin(), b.end());
+}
+}
+
+TEST_CASE("messages of all sizes arrive whole and in order, both ways, over every line") {
+    struct Case {
+        const char* name;
+        Link link;
+    };
+    for (auto& [name, link] : {
+             Case{"perfect", {}},
+             Case{"far", {.delay = 0.15}},
+             Case{"5 % loss", {.delay = 0.08, .loss = 0.05}},
+             Case{"wild", {.delay = 0.03, .jitter = 0.04, .loss = 0.2, .duplicate = 0.2, .reorder = 0.3}},
+             Case{"slow", {.delay = 0.02, .rate = 400e3}},
+         }) {
+        CAPTURE(name);
+        Pair pair(link);
+        int toHost = 0, toClient = 0, damaged = 0;
+        Messages expectedByHost(1), expectedByClient(2);
+        pair.host.onServerData = [&](int, Transport::Bytes message, int) {
+            damaged += !Same(message, expectedByHost.Next());
+            toHost++;
+        };
+        pair.client.onClientData = [&](Transport::Bytes message, int) {
+            damaged += !Same(message, expectedByClient.Next());
+            toClient++;
+        };
+        REQUIRE(pair.Connect());
+
+        constexpr int Count = 300;
+        Messages fromClient(1), fromHost(2);
+        for (int i = 0; i < Count; i++) {
+            pair.client.ClientSend(fromClient.Next(), Transport::Reliable);
+            pair.host.ServerSend(1, fromHost.Next(), Transport::Reliable);
+            if (i % 7 == 0) pair.Step();
+        }
+        CHECK(pair.RunUntil([&] { return toHost == Count && toClient == Count; }, 120));
+        CHECK(damaged == 0);
+    }
+}
+
+TEST_CASE("unreliable messages come once, or not at all") {
+    Pair pair({.delay = 0.05, .jitter = 0.02, .loss = 0.1, .duplicate = 0.3, .reorder = 0.1});
+    std::map<int, int> times;
+    pair.host.onServerData = [&](int, Transport::Bytes message, int channel) {
+        CHECK(channel == Transport::Unreliable);
+        CHECK(message.size() == 1200);
+        times[message[0] | message[1] << 8]++;
+    };
+    REQUIRE(pair.Connect());
+    std::vector<uint8_t> message(1200);
+    for (int i = 0; i < 1000; i++) {
+        message[0] = uint8_t(i), message[1] = uint8_t(i >> 8);
+        pair.client.ClientSend(message, Transport::Unreliable);
+        pair.Step();
+    }
+    pair.Run(1);
+    CHECK(times.size() > 850);
+    CHECK(std::all_of(times.begin(), times.end(), [](auto& entry) { return entry.second == 1; }));
+    CHECK_THROWS_AS(pair.client.ClientSend(std::vector<uint8_t>(1201), Transport::Unreliable),
+                    std::length_error);
+}
+
+TEST_CASE("a download over a slow line uses it, and lets other messages through") {
+    Pair pair({.delay = 0.04, .rate = 250e3});
+    double latest = 0;
+    size_t arrived = 0;
+    pair.client.onClientData = [&](Transport::Bytes message, int channel) {
+        if (channel == Transport::Reliable) arrived += message.size();
+        double sentAt = 0;
+        if (channel == Transport::Unreliable)
+            std::memcpy(&sentAt, message.data(), sizeof sentAt), latest = std::max(latest, pair.now - sentAt);
+    };
+    REQUIRE(pair.Connect());
+    constexpr size_t Download = 5'000'000; // 20 s at the line's full rate
+    std::vector<uint8_t> piece(50000);
+    for (size_t sent = 0; sent < Download; sent += piece.size())
+        pair.host.ServerSend(1, piece, Transport::Reliable);
+    double begin = pair.now;
+    CHECK(pair.RunUntil(
+        [&] {
+            pair.host.ServerSend(1, {reinterpret_cast<uint8_t*>(&pair.now), sizeof pair.now},
+                                 Transport::Unreliable);
+            return arrived == Download;
+        },
+        60));
+    CHECK(pair.now - begin < 26);
+    CHECK(latest < 0.6);
+}
+
+TEST_CASE("both sides hear once that a connection begins and ends") {
+    Pair pair({.delay = 0.05});
+    Notes host(pair.host), client(pair.client);
+
+    SUBCASE("the client leaves") {
+        REQUIRE(pair.Connect());
+        pair.client.ClientDisconnect();
+        CHECK(client.Take() == Lines{"connected", "disconnected"});
+        pair.Run(1);
+        CHECK(host.Take() == Lines{"1 connected from 10.0.0.2", "1 disconnected"});
+        // It comes back, as another connection from the same address.
+        REQUIRE(pair.Connect());
+        CHECK(host.Take() == Lines{"2 connected from 10.0.0.2"});
+    }
+    SUBCASE("the server ends the connection, in the middle of the client's messages") {
+        int heard = 0;
+        pair.host.onServerData = [&](int id, Transport::Bytes, int) {
+            heard++;
+            pair.host.ServerDisconnect(id);
+        };
+        REQUIRE(pair.Connect());
+        for (int i = 0; i < 3; i++) pair.client.ClientSend({}, Transport::Reliable);
+        pair.Run(1);
+        CHECK(heard == 1);
+        CHECK(host.Take() == Lines{"1 connected from 10.0.0.2", "1 disconnected"});
+        CHECK(client.Take() == Lines{"connected", "disconnected"});
+        pair.client.ClientDisconnect();
+        CHECK(client.Take().empty());
+    }
+    SUBCASE("the server stops while it hands over a message") {
+        pair.host.onServerData = [&](int, Transport::Bytes, int) { pair.host.ServerStop(); };
+        REQUIRE(pair.Connect());
+        for (int i = 0; i < 3; i++) pair.client.ClientSend({}, Transport::Reliable);
+        pair.Run(1);
+        CHECK(!pair.host.ServerActive());
+        CHECK(client.Take() == Lines{"connected", "disconnected"});
+    }
+    SUBCASE("the line is cut") {
+        REQUIRE(pair.Connect());
+        pair.client.Line().loss = 1;
+        pair.Run(29);
+        CHECK(pair.client.ClientConnected());
+        pair.Run(3);
+        CHECK(host.Take() ==
+              Lines{"1 connected from 10.0.0.2", "1: nothing was heard for 30 s", "1 disconnected"});
+        CHECK(client.Take() == Lines{"connected", "nothing was heard for 30 s", "disconnected"});
+    }
+    SUBCASE("an idle connection lives on") {
+        REQUIRE(pair.Connect());
+        pair.Run(300);
+        CHECK(pair.client.ClientConnected());
+        CHECK(host.Take().size() == 1);
+    }
+    SUBCASE("nobody is there") {
+        pair.client.ClientConnect("10.0.0.1");
+        pair.Run(11);
+        CHECK(client.Take() == Lines{"no answer from 10.0.0.1:7777", "disconnected"});
+        pair.client.ClientConnect("nowhere");
+        CHECK(client.Take() == Lines{"no computer called 'nowhere' was found", "disconnected"});
+        CHECK_THROWS_AS(pair.client.ClientConnect(Uri{"carrier-pigeon", "10.0.0.1"}), std::invalid_argument);
+    }
+}
+
+TEST_CASE("a thousand visits leave nothing behind") {
+    Pair pair({.delay = 0.03, .loss = 0.1, .duplicate = 0.1, .reorder = 0.1});
+    int connected = 0, disconnected = 0;
+    pair.host.onServerConnected = [&](int, const std::string&) { connected++; };
+    pair.host.onServerDisconnected = [&](int) { disconnected++; };
+    for (int i = 0; i < 1000; i++) {
+        REQUIRE(pair.Connect());
+        pair.client.ClientDisconnect();
+    }
+    pair.Run(60);
+    CHECK(connected == 1000);
+    CHECK(disconnected == 1000);
+    CHECK(pair.host.ServerRemembers() == 0);
+}
+
+TEST_CASE("a run can be repeated, whatever threads the peers run on") {
+    auto run = [](bool threads) {
+        Pair pair({.delay = 0.05, .jitter = 0.03, .loss = 0.1, .duplicate = 0.1, .reorder = 0.2}, 7);
+        Lines story;
+        pair.host.onServerData = [&](int, Transport::Bytes message, int) {
+            story.push_back(fmt::format("{} {}", pair.now, message.size()));
+        };
+        pair.host.ServerStart();
+        pair.client.ClientConnect("10.0.0.1");
+        Messages messages(3);
+        for (int i = 0; i < 500; i++) {
+            pair.now += Frame;
+            auto stepHost = [&] { pair.host.ServerEarlyUpdate(), pair.host.ServerLateUpdate(); };
+            std::thread other;
+            if (threads)
+                other = std::thread(stepHost);
+            else
+                stepHost();
+            pair.client.ClientEarlyUpdate();
+            if (pair.client.ClientConnected()) pair.client.ClientSend(messages.Next(), Transport::Reliable);
+            pair.client.ClientLateUpdate();
+            if (threads) other.join();
+            pair.network.Exchange(pair.now);
+        }
+        return story;
+    };
+    Lines story = run(false);
+    CHECK(story.size() > 100);
+    CHECK(run(true) == story);
+}
+
+namespace {
+// Between the datagrams that arrive, gives damaged copies of them and pure noise, from the same sender.
+class NoisyTransport : public MemoryTransport {
+public:
+    using MemoryTransport::MemoryTransport;
+    int noise = 0;
+
+protected:
+    struct NoisySocket : DatagramSocket {
+        NoisyTransport& owner;
+        std::unique_ptr<DatagramSocket> inner;
+        Address lastFrom;
+        std::vector<uint8_t> last, damaged;
+        std::mt19937 random{5};
+        int copies = 0;
+
+        NoisySocket(NoisyTransport& owner, std::unique_ptr<DatagramSocket> inner)
+            : owner(owner), inner(std::move(inner)) {}
+        int Port() const override { return inner->Port(); }
+        void Send(const Address& to, Transport::Bytes datagram) override { inner->Send(to, datagram); }
+        std::optional<Transport::Bytes> Receive(Address& from) override {
+            if (copies > 0) {
+                copies--;
+                owner.noise++;
+                damaged = last;
+                switch (random() % 3) {
+                case 0: damaged[random() % damaged.size()] ^= uint8_t(1 << random() % 8); break;
+                case 1: damaged.resize(random() % damaged.size()); break;
+                case 2:
+                    damaged.resize(random() % 1500);
+                    for (uint8_t& byte : damaged) byte = uint8_t(random());
+                    if (!damaged.empty()) damaged[0] %= 6;
+                }
+                from = lastFrom;
+                return damaged;
+            }
+            auto datagram = inner->Receive(from);
+            if (!datagram) return std::nullopt;
+            last.assign(datagram->begin(), datagram->end());
+            lastFrom = from;
+            copies = 5;
+            return last;
+        }
+    };
+    std::unique_ptr<DatagramSocket> OpenSocket(int port, std::string& error) override {
+        return std::make_unique<NoisySocket>(*this, MemoryTransport::OpenSocket(port, error));
+    }
+};
+}
+
+TEST_CASE("noise and damaged datagrams neither open, end nor alter a connection") {
+    double now = 0;
+    auto clock = [&] { return now; };
+    MemoryNetwork network;
+    NoisyTransport host(network, clock), client(network, clock, {.delay = 0.02, .loss = 0.02});
+    Notes hostNotes(host), clientNotes(client);
+    Messages sent(4), expected(4);
+    int arrived = 0, damaged = 0;
+    host.onServerData = [&](int, Transport::Bytes message, int) {
+        damaged += !Same(message, expected.Next());
+        arrived++;
+    };
+    host.ServerStart();
+    client.ClientConnect(host.Host());
+    for (int i = 0; i < 3000; i++) {
+        now += Frame;
+        host.ServerEarlyUpdate();
+        client.ClientEarlyUpdate();
+        if (client.ClientConnected() && i < 1000) client.ClientSend(sent.Next(), Transport::Reliable);
+        host.ServerLateUpdate();
+        client.ClientLateUpdate();
+        network.Exchange(now);
+    }
+    CHECK(host.noise + client.noise > 50000);
+    CHECK(host.Dropped() + client.Dropped() == host.noise + client.noise);
+    CHECK(arrived > 900);
+    CHECK(damaged == 0);
+    CHECK(hostNotes.Take() == Lines{"1 connected from 10.0.0.2"});
+    CHECK(clientNotes.Take() == Lines{"connected"});
+}
