@@ -1,0 +1,26 @@
+// Random numbers that are the same for a seed on every machine and build: what peers lay out from a shared
+// seed, and what saves rely on, stays equal.
+#pragma once
+
+#include "engine/math/Vector.h"
+
+class Random {
+public:
+    explicit Random(uint32_t seed) : _state(seed) {}
+
+    uint32_t Bits() { return uint32_t(Bits64() >> 32); }
+    double Next() { return double(Bits64() >> 11) * 0x1p-53; } // 0 <= x < 1
+    float Value() { return Float(0, 1); }                      // both ends included
+    float Float(float min, float max);                         // both ends included
+    int32_t Int(int32_t min, int32_t max);                     // without `max`; `min` if nothing is left
+
+    Vector2 OnCircle(); // all of radius 1
+    Vector2 InCircle();
+    Vector3 OnSphere();
+    Vector3 InSphere();
+
+private:
+    uint64_t Bits64();
+
+    uint64_t _state;
+};
