@@ -1,0 +1,76 @@
+#include "engine/data/Bytes.h"
+
+#include "engine/data/Crypto.h"
+#include "engine/data/Deflate.h"
+
+#include <doctest/doctest.h>
+#include <fmt/format.h>
+
+namespace {
+
+std::string Hex(std::span<const uint8_t> bytes) {
+    std::string text;
+    for (uint8_t byte : bytes) text += fmt::format("{:02x}", byte);
+    return text;
+}
+}
+
+TEST_CASE("Base64 is padded and takes nothing else") {
+    struct {
+        const char *bytes, *text;
+    } cases[] = {{"", ""},        {"f", "Zg=="},        {"fo", "Zm8="},
+                 {"foo", "Zm9v"}, {"foob", "Zm9vYg=="}, {"\xFB\xFF\xFE", "+//+"}};
+    for (auto [bytes, text] : cases) {
+        CHECK(ToBase64(AsBytes(bytes)) == text);
+        CHECK(AsText(FromBase64(text)) == bytes);
+    }
+    for (const char* text : {"Zg=", "Zg", "====", "Z===", "Zm9v\n", "Zg==Zg==", "Zm-v", " Zm9"}) {
+        CAPTURE(text);
+        CHECK_THROWS_AS(FromBase64(text), DataError);
+    }
+}
+
+TEST_CASE("Deflate streams come back whole, tell their length, and never fill the memory") {
+    Bytes bytes(200000);
+    for (size_t i = 0; i < bytes.size(); ++i) bytes[i] = uint8_t(i / 100);
+    Bytes packed = Deflate(bytes), copy(bytes.size());
+    CHECK(packed.size() < bytes.size() / 4);
+    CHECK(Inflate(packed, copy) == bytes.size());
+    CHECK(copy == bytes);
+
+    Bytes small(10), large(300000);
+    CHECK(Inflate(packed, small) == bytes.size());
+    CHECK(Inflate(packed, large) == bytes.size());
+    CHECK(Inflate(Deflate({}), small) == 0);
+
+    CHECK_THROWS_AS(Inflate(std::span(packed).first(packed.size() / 2), copy), DataError);
+    CHECK_THROWS_AS(Inflate(AsBytes("this is no stream"), copy), DataError);
+    CHECK_THROWS_AS(Inflate({}, copy), DataError);
+    Bytes bomb = Deflate(Bytes(100 << 20));
+    CHECK(Inflate(bomb, small) < 70 << 20);
+}
+
+TEST_CASE("hashes and encryption are the published ones") {
+    CHECK(Hex(Sha256(AsBytes("abc"))) == "ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad");
+    CHECK(Hex(HmacSha256(AsBytes("Jefe"), {AsBytes("what do ya want "), AsBytes("for nothing?")})) ==
+          "5bdcc146bf60754e6a042426089575c75a003f089d2739839dec58b964ec3843");
+
+    Key256 key;
+    CipherStart start;
+    for (size_t i = 0; i < key.size(); ++i) key[i] = uint8_t(i);
+    for (size_t i = 0; i < start.size(); ++i) start[i] = uint8_t(i);
+    for (size_t size : {0, 15, 16, 1000}) {
+        Bytes bytes(size, 7), sealed = Encrypt(key, start, bytes);
+        CHECK(sealed.size() == size / 16 * 16 + 16);
+        CHECK(Decrypt(key, start, sealed) == bytes);
+        sealed.pop_back();
+        CHECK_THROWS_AS(Decrypt(key, start, sealed), DataError);
+    }
+    CHECK(Hex(Encrypt(key, start, AsBytes("an egg"))) == "eca2f76ba45dc2ba1814dacd9515b4fe");
+    CHECK_THROWS_AS(Decrypt(key, start, {}), DataError);
+
+    Key256 other{};
+    FillWithSecretBytes(other);
+    FillWithSecretBytes(key);
+    CHECK(other != key);
+}

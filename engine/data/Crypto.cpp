@@ -1,0 +1,61 @@
+#include "engine/data/Crypto.h"
+
+#include <climits>
+#include <memory>
+#include <openssl/core_names.h>
+#include <openssl/evp.h>
+#include <openssl/rand.h>
+
+namespace {
+
+void Check(int result) {
+    if (result != 1) throw std::runtime_error("the cryptography library failed");
+}
+
+Bytes Cipher(bool encrypt, const Key256& key, const CipherStart& start, std::span<const uint8_t> bytes) {
+    if (bytes.size() > INT_MAX - 32) throw DataError("too long for one message");
+    std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> cipher(EVP_CIPHER_CTX_new(),
+                                                                           EVP_CIPHER_CTX_free);
+    Check(EVP_CipherInit_ex(cipher.get(), EVP_aes_256_cbc(), nullptr, key.data(), start.data(), encrypt));
+    Bytes result(bytes.size() + 32);
+    int size = 0, rest = 0;
+    Check(EVP_CipherUpdate(cipher.get(), result.data(), &size, bytes.data(), int(bytes.size())));
+    if (EVP_CipherFinal_ex(cipher.get(), result.data() + size, &rest) != 1)
+        throw DataError("the padding is wrong");
+    result.resize(size_t(size + rest));
+    return result;
+}
+}
+
+Digest Sha256(std::span<const uint8_t> bytes) {
+    Digest digest;
+    Check(EVP_Digest(bytes.data(), bytes.size(), digest.data(), nullptr, EVP_sha256(), nullptr));
+    return digest;
+}
+
+Digest HmacSha256(std::span<const uint8_t> key, std::initializer_list<std::span<const uint8_t>> parts) {
+    std::unique_ptr<EVP_MAC, decltype(&EVP_MAC_free)> hmac(EVP_MAC_fetch(nullptr, "HMAC", nullptr),
+                                                           EVP_MAC_free);
+    std::unique_ptr<EVP_MAC_CTX, decltype(&EVP_MAC_CTX_free)> run(EVP_MAC_CTX_new(hmac.get()),
+                                                                  EVP_MAC_CTX_free);
+    char hash[] = "SHA256";
+    OSSL_PARAM parameters[] = {OSSL_PARAM_construct_utf8_string(OSSL_MAC_PARAM_DIGEST, hash, 0),
+                               OSSL_PARAM_construct_end()};
+    Check(EVP_MAC_init(run.get(), key.data(), key.size(), parameters));
+    for (auto part : parts) Check(EVP_MAC_update(run.get(), part.data(), part.size()));
+    Digest digest;
+    Check(EVP_MAC_final(run.get(), digest.data(), nullptr, digest.size()));
+    return digest;
+}
+
+Bytes Encrypt(const Key256& key, const CipherStart& start, std::span<const uint8_t> bytes) {
+    return Cipher(true, key, start, bytes);
+}
+
+Bytes Decrypt(const Key256& key, const CipherStart& start, std::span<const uint8_t> bytes) {
+    return Cipher(false, key, start, bytes);
+}
+
+void FillWithSecretBytes(std::span<uint8_t> bytes) {
+    Check(RAND_bytes(bytes.data(), int(bytes.size())));
+}

@@ -1,0 +1,21 @@
+// Encryption, hashes and secret random numbers. Any thread may use these.
+#pragma once
+
+#include "engine/data/Bytes.h"
+
+#include <array>
+#include <initializer_list>
+
+using Digest = std::array<uint8_t, 32>;
+using Key256 = std::array<uint8_t, 32>;
+using CipherStart = std::array<uint8_t, 16>; // new random bytes for each message
+
+Digest Sha256(std::span<const uint8_t> bytes);
+Digest HmacSha256(std::span<const uint8_t> key, std::initializer_list<std::span<const uint8_t>> parts);
+
+// AES-256-CBC with PKCS #7 padding. Decrypting throws DataError when the bytes cannot come from encrypting;
+// that alone does not prove that they are unchanged.
+Bytes Encrypt(const Key256& key, const CipherStart& start, std::span<const uint8_t> bytes);
+Bytes Decrypt(const Key256& key, const CipherStart& start, std::span<const uint8_t> bytes);
+
+void FillWithSecretBytes(std::span<uint8_t> bytes); // that nobody can guess

@@ -1,0 +1,81 @@
+#include "engine/data/Files.h"
+
+#include "engine/data/Machine.h"
+#include "engine/data/Preferences.h"
+
+#include <atomic>
+#include <chrono>
+#include <doctest/doctest.h>
+#include <filesystem>
+#include <thread>
+#include <unistd.h>
+
+namespace {
+
+// A folder that goes with the test.
+struct Folder {
+    std::string path = std::filesystem::temp_directory_path() / fmt::format("eggshift-files-{}", getpid());
+    ~Folder() { std::filesystem::remove_all(path); }
+    std::string operator/(const char* name) const { return path + "/" + name; }
+};
+}
+
+TEST_CASE("a file is replaced as a whole, and a failure keeps the old one") {
+    Folder folder;
+    std::string path = folder / "deep/er/save.json";
+    CHECK(!FileExists(path));
+    CHECK_THROWS_AS(ReadFile(path), FileError);
+    ReplaceFile(path, AsBytes("first, longer"));
+    ReplaceFile(path, AsBytes("second"));
+    CHECK(ReadTextFile(path) == "second");
+    CHECK(!FileExists(path + ".tmp"));
+
+    std::filesystem::create_directory(path + ".tmp"); // stands in the way
+    CHECK_THROWS_AS(ReplaceFile(path, AsBytes("third")), FileError);
+    CHECK(ReadTextFile(path) == "second");
+    CHECK(DeleteFile(path));
+    CHECK(!DeleteFile(path));
+}
+
+TEST_CASE("whoever uses a file waits for the work on it, which runs in order") {
+    Folder folder;
+    std::string path = folder / "record";
+    std::atomic<int> running = 0;
+    for (int i = 0; i < 20; ++i) {
+        WorkOnFile(path, [&, i] {
+            CHECK(++running == 1);
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            ReplaceFile(path, AsBytes(std::to_string(i))); // does not wait for itself
+            --running;
+        });
+    }
+    CHECK(ReadTextFile(folder / "./record") == "19");
+    WorkOnFile(path, [&] { ReplaceFile(path, AsBytes("late")); });
+    CHECK(DeleteFile(path));
+    CHECK(!FileExists(path));
+}
+
+TEST_CASE("preferences outlive their object once flushed") {
+    Folder folder;
+    std::string path = folder / "preferences.json";
+    {
+        Preferences preferences(path);
+        preferences.Set("id", "\"ü\n");
+        preferences.Set("gone", "x");
+        preferences.Erase("gone");
+        CHECK(preferences.Flush());
+        preferences.Set("id", "never flushed");
+    }
+    Preferences preferences(path);
+    REQUIRE(preferences.Find("id"));
+    CHECK(*preferences.Find("id") == "\"ü\n");
+    CHECK(!preferences.Find("gone"));
+    CHECK(Preferences("").Flush());
+}
+
+TEST_CASE("the machine tells what it is") {
+    const Machine& machine = Machine::This();
+    CHECK(machine.system.find("Linux") != std::string::npos);
+    CHECK(!machine.processor.empty());
+    CHECK(machine.memoryMB > 100);
+}

@@ -1,0 +1,33 @@
+#include "engine/data/Preferences.h"
+
+#include "engine/base/Log.h"
+#include "engine/data/Files.h"
+#include "engine/data/Json.h"
+
+Preferences::Preferences(std::string path) : _path(std::move(path)) {
+    if (_path.empty() || !FileExists(_path)) return;
+    try {
+        Json json = Json::Parse(ReadTextFile(_path), _path);
+        for (auto& [name, value] : json.GetMembers()) _values[name] = value.AsText();
+    } catch (const std::runtime_error& error) {
+        LogError("[Preferences] {}", error.what());
+    }
+}
+
+bool Preferences::Flush() const {
+    if (_path.empty()) return true;
+    JsonWriter writer(true);
+    writer.BeginObject();
+    for (auto& [name, value] : _values) {
+        writer.Key(name);
+        writer.Text(value);
+    }
+    writer.EndObject();
+    try {
+        ReplaceFile(_path, AsBytes(writer.text));
+        return true;
+    } catch (const FileError& error) {
+        LogError("[Preferences] {}", error.what());
+        return false;
+    }
+}

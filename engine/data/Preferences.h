@@ -1,0 +1,21 @@
+// Named texts that outlive the program, in a file of their own: ids of this installation, choices of its
+// user.
+#pragma once
+
+#include "engine/base/OrderedMap.h"
+
+class Preferences {
+public:
+    // Reads the file if there is one. Without a path nothing is kept.
+    explicit Preferences(std::string path);
+
+    const std::string* Find(std::string_view name) const { return _values.Find(name); }
+    void Set(std::string_view name, std::string value) { _values[name] = std::move(value); }
+    void Erase(std::string_view name) { _values.Erase(name); }
+
+    bool Flush() const; // writes them all; a failure is logged and returns false
+
+private:
+    std::string _path;
+    OrderedMap<std::string, std::string> _values;
+};
