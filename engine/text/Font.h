@@ -1,0 +1,73 @@
+// Fonts, and the pictures of their glyphs.
+//
+// content/Fonts/Body.json names the font's file, in the system's font folder, and the fonts that help out
+// with characters it doesn't have:
+//
+//     {"file": "opentype/inter/Inter-Regular.otf", "fallbacks": ["Fonts/Mono"]}
+//
+// Sizes here are for text of size 1: the distance between the lines of most fonts is then about 1.2.
+#pragma once
+
+#include "engine/math/Vector.h"
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+class Json;
+
+// A glyph's place in the atlas, and where its picture stands relative to the pen on the baseline.
+struct GlyphPicture {
+    int page = -1; // none: the glyph is empty, such as a space
+    Vector2 uvMin, uvMax;
+    Vector2 min, max; // y up
+};
+
+class Font {
+public:
+    struct File;
+
+    std::string name;
+    std::vector<std::shared_ptr<Font>> fallbacks;
+
+    // Of the font itself, without its fallbacks.
+    bool Has(char32_t character) const;
+    float GlyphHeight(char32_t character) const; // 0 without the glyph
+
+    float Ascent() const;
+    float Descent() const; // below the baseline, positive
+    float LineHeight() const;
+
+    struct ShapedGlyph {
+        uint32_t glyph;
+        size_t character; // the first of those that it stands for, as index into the run
+        Vector2 offset;
+        float advance;
+    };
+    // The glyphs for characters that are all in this font, with kerning and ligatures where `joined`.
+    std::vector<ShapedGlyph> Shape(std::span<const char32_t> characters, bool joined = true) const;
+    GlyphPicture Picture(uint32_t glyph) const;
+
+    std::shared_ptr<File> file;
+
+    // Fonts that help out after a font's own fallbacks, for all texts of the peer.
+    static std::vector<std::shared_ptr<Font>>& GlobalFallbacks();
+    // The font that draws a character: this one, the nearest of its fallbacks, then a global one. None draws
+    // it: this one.
+    const Font& For(char32_t character) const;
+};
+
+std::shared_ptr<Font> LoadAsset(const Json& source, const Font*);
+
+// The pictures of all glyphs used so far, as distances to their outlines: 128 on it, more inside. All peers
+// share them. Pages only grow, so a reader copies what its version doesn't have yet.
+namespace GlyphAtlas {
+constexpr int PageSize = 1024;
+constexpr float DistanceRange = 8.0f / 48; // from 128 to 0 or 255, for text of size 1
+
+int PageCount();
+// The whole page, if it changed since `version`, which becomes the present one.
+bool ReadPage(int page, uint32_t& version, std::vector<uint8_t>& pixels);
+}

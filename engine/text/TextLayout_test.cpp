@@ -1,0 +1,124 @@
+#include "engine/text/TextLayout.h"
+
+#include "engine/data/Unicode.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/Peer.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+
+struct Page {
+    Peer peer{{}};
+    Peer::Scope scope{peer};
+    TextStyle style{.font = Assets::Load<Font>("Fonts/Body"), .size = 20};
+    TextLayout layout;
+
+    void Build(std::string_view text, float width = 1000, float height = 100) {
+        layout.Build(text, style, {width, height});
+    }
+    std::string Line(size_t line) {
+        std::u32string text;
+        const TextLine& l = layout.lines.at(line);
+        for (int i = 0; i < l.characterCount; ++i)
+            text += layout.characters[size_t(l.firstCharacter + i)].character;
+        return ToUtf8(text);
+    }
+};
+}
+
+TEST_CASE("lines break at spaces, after hyphens and between ideographs") {
+    Page page;
+    float word = MeasureText("shift", page.style).x;
+    page.Build("shift shift-shift", word * 1.9f);
+    REQUIRE(page.layout.lines.size() == 3);
+    CHECK(page.Line(0) == "shift ");
+    CHECK(page.Line(1) == "shift-");
+    page.Build("shiftshift", word * 1.5f); // longer than the line: it is cut
+    CHECK(page.layout.lines.size() == 2);
+    page.Build("一\n\n二三。", 1000);
+    CHECK(page.layout.lines.size() == 3);
+    Font::GlobalFallbacks() = {Assets::Load<Font>("Fonts/East")};
+    page.Build("二三。", 45);
+    REQUIRE(page.layout.lines.size() == 2);
+    CHECK(page.Line(1) == "三。"); // a full stop begins no line
+}
+
+TEST_CASE("text stands where its alignment puts it, and characters know their place") {
+    Page page;
+    float width = MeasureText("egg", page.style).x;
+    page.Build("egg");
+    CHECK(page.layout.lines[0].left == 0);
+    CHECK(page.layout.lines[0].baseline == doctest::Approx(100 - page.style.font->Ascent() * 20));
+    page.style.align = TextAlign::Right;
+    page.style.verticalAlign = TextVerticalAlign::Bottom;
+    page.Build("egg");
+    CHECK(page.layout.lines[0].right == doctest::Approx(1000));
+    CHECK(page.layout.lines[0].left == doctest::Approx(1000 - width));
+    CHECK(page.layout.lines[0].baseline == doctest::Approx(page.layout.lines[0].descent));
+    for (const TextCharacter& c : page.layout.characters) {
+        CHECK(c.hasQuad);
+        CHECK(c.corners[0].x < c.corners[2].x);
+        CHECK(c.corners[0].y < c.corners[2].y);
+    }
+}
+
+TEST_CASE("tags colour, mark, space and align what stands between them") {
+    Page page;
+    Color red{1, 0, 0, 1}, white;
+    page.Build("a<color=#FF0000>b<color=#00FF00>c</color>d</color>e <x> <noparse><color=#FF0000></noparse>");
+    auto& letters = page.layout.characters;
+    CHECK(letters[0].color == white);
+    CHECK(letters[1].color == red);
+    CHECK(letters[3].color == red); // the outer colour is back
+    CHECK(letters[4].color == white);
+    CHECK(page.Line(0) == "abcde <x> <color=#FF0000>");
+
+    page.Build("<mspace=0.6em>iW.</mspace>");
+    for (auto& letter : page.layout.characters) CHECK(letter.right - letter.left == doctest::Approx(12));
+
+    page.Build("<line-height=0>1. Name</line-height>\n<align=right>99</align>\nnext");
+    REQUIRE(page.layout.lines.size() == 3);
+    CHECK(page.layout.lines[0].baseline == page.layout.lines[1].baseline);
+    CHECK(page.layout.lines[1].right == doctest::Approx(1000));
+    CHECK(page.layout.lines[2].baseline < page.layout.lines[1].baseline);
+
+    page.Build("to <mark=#000000FF>be</mark> or");
+    REQUIRE(page.layout.marks.size() == 1);
+    CHECK(page.layout.marks[0].rect.x == page.layout.characters[3].left);
+
+    page.style.readTags = false;
+    page.Build("<color=#FF0000>x");
+    CHECK(page.Line(0) == "<color=#FF0000>x");
+}
+
+TEST_CASE("a sprite stands in the line as one character, tinted when asked") {
+    Page page;
+    InlineSprite key{.size = {1, 1}, .advance = 1.2f};
+    std::string asked;
+    page.style.color = {0, 0, 1, 1};
+    page.style.findSprite = [&](const SpriteTag& tag) {
+        asked += tag.sheet + "/" + tag.name + " ";
+        return &key;
+    };
+    page.Build(R"(<sprite="KeyIcons" name="kb_w" tint=1>  Go <sprite="KeyIcons" name="kb_s">)");
+    CHECK(asked == "KeyIcons/kb_w KeyIcons/kb_s ");
+    CHECK(page.layout.characters[0].right == doctest::Approx(24));
+    CHECK(page.layout.characters[0].color == Color(0, 0, 1));
+    CHECK(page.layout.characters.back().color == Color(1, 1, 1));
+}
+
+TEST_CASE("a font helps out for characters that another lacks") {
+    Page page;
+    const Font& body = *page.style.font;
+    CHECK(body.Has(U'Ж'));
+    CHECK(!body.Has(U'卵'));
+    CHECK(&body.For(U'卵') == &body); // nobody has it yet
+    Font::GlobalFallbacks() = {Assets::Load<Font>("Fonts/East")};
+    CHECK(&body.For(U'卵') == Font::GlobalFallbacks()[0].get());
+    page.Build("Egg Яйцо 卵 😀x");
+    for (auto& c : page.layout.characters)
+        if (c.character != ' ' && c.character != U'😀') CHECK(c.hasQuad);
+    CHECK(page.layout.characters.back().visibleFrom ==
+          int(page.layout.characters.size()) + 1); // 😀 counts as two
+}
