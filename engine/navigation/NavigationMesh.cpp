@@ -1,0 +1,149 @@
+// The ground is found on a grid of cells: triangles become columns of solid cells, walkable tops are kept
+// where an agent has room, shrunk by its radius, and joined to polygons.
+#include "engine/navigation/NavigationMesh.h"
+
+#include "engine/base/Hash.h"
+#include "engine/base/Log.h"
+#include "engine/navigation/NavigationData.h"
+
+#include <cmath>
+#include <mutex>
+#include <recastnavigation/DetourNavMeshBuilder.h>
+#include <recastnavigation/Recast.h>
+#include <unordered_map>
+
+NavigationMesh::NavigationMesh(std::unique_ptr<Data> data) : data(std::move(data)) {}
+NavigationMesh::~NavigationMesh() = default;
+
+namespace {
+
+// The library's objects, freed at the end of the scope.
+template <class T, T* (*Make)(), void (*Free)(T*)>
+struct Scoped {
+    T* object = Make();
+    ~Scoped() { Free(object); }
+    T& operator*() { return *object; }
+    T* operator->() { return object; }
+};
+
+rcConfig Configure(const NavigationGeometry& geometry, const NavigationSettings& settings) {
+    rcConfig config{};
+    config.cs = settings.cellSize;
+    config.ch = settings.cellHeight;
+    config.walkableSlopeAngle = settings.maxSlope;
+    config.walkableHeight = int(std::ceil(settings.agentHeight / config.ch));
+    config.walkableClimb = int(std::floor(settings.stepHeight / config.ch));
+    config.walkableRadius = int(std::ceil(settings.agentRadius / config.cs));
+    config.maxEdgeLen = int(12 / config.cs);
+    config.maxSimplificationError = 1.3f;
+    config.minRegionArea = 64;
+    config.mergeRegionArea = 400;
+    config.maxVertsPerPoly = 6;
+    config.detailSampleDist = config.cs * 6;
+    config.detailSampleMaxError = config.ch;
+    rcCalcBounds(&geometry.vertices[0].x, int(geometry.vertices.size()), config.bmin, config.bmax);
+    rcCalcGridSize(config.bmin, config.bmax, config.cs, &config.width, &config.height);
+    return config;
+}
+
+// The polygons, or none where nobody can walk.
+std::unique_ptr<NavigationMesh::Data> BuildData(const NavigationGeometry& geometry,
+                                                const NavigationSettings& settings) {
+    rcContext context(false);
+    rcConfig config = Configure(geometry, settings);
+    int triangleCount = int(geometry.triangles.size() / 3);
+    const float* vertices = &geometry.vertices[0].x;
+    std::vector<int> triangles(geometry.triangles.begin(), geometry.triangles.end());
+
+    // Steep triangles keep the null area.
+    std::vector<unsigned char> areas(size_t(triangleCount), RC_NULL_AREA);
+    rcMarkWalkableTriangles(&context, config.walkableSlopeAngle, vertices, int(geometry.vertices.size()),
+                            triangles.data(), triangleCount, areas.data());
+    for (size_t i = 0; i < areas.size(); ++i)
+        if (areas[i] != RC_NULL_AREA)
+            areas[i] = uint8_t(1 + (geometry.areas.empty() ? 0 : geometry.areas[i]));
+
+    Scoped<rcHeightfield, rcAllocHeightfield, rcFreeHeightField> field;
+    Scoped<rcCompactHeightfield, rcAllocCompactHeightfield, rcFreeCompactHeightfield> compact;
+    Scoped<rcContourSet, rcAllocContourSet, rcFreeContourSet> contours;
+    Scoped<rcPolyMesh, rcAllocPolyMesh, rcFreePolyMesh> polygons;
+    Scoped<rcPolyMeshDetail, rcAllocPolyMeshDetail, rcFreePolyMeshDetail> detail;
+    rcCreateHeightfield(&context, *field, config.width, config.height, config.bmin, config.bmax, config.cs,
+                        config.ch);
+    rcRasterizeTriangles(&context, vertices, int(geometry.vertices.size()), triangles.data(), areas.data(),
+                         triangleCount, *field, config.walkableClimb);
+    rcFilterLowHangingWalkableObstacles(&context, config.walkableClimb, *field);
+    rcFilterLedgeSpans(&context, config.walkableHeight, config.walkableClimb, *field);
+    rcFilterWalkableLowHeightSpans(&context, config.walkableHeight, *field);
+
+    rcBuildCompactHeightfield(&context, config.walkableHeight, config.walkableClimb, *field, *compact);
+    rcErodeWalkableArea(&context, config.walkableRadius, *compact);
+    rcBuildDistanceField(&context, *compact);
+    rcBuildRegions(&context, *compact, 0, config.minRegionArea, config.mergeRegionArea);
+    rcBuildContours(&context, *compact, config.maxSimplificationError, config.maxEdgeLen, *contours);
+    rcBuildPolyMesh(&context, *contours, config.maxVertsPerPoly, *polygons);
+    rcBuildPolyMeshDetail(&context, *polygons, *compact, config.detailSampleDist, config.detailSampleMaxError,
+                          *detail);
+    if (polygons->npolys == 0) return nullptr;
+    for (int i = 0; i < polygons->npolys; ++i) polygons->flags[i] = uint16_t(1u << (polygons->areas[i] - 1));
+
+    dtNavMeshCreateParams parameters{};
+    parameters.verts = polygons->verts;
+    parameters.vertCount = polygons->nverts;
+    parameters.polys = polygons->polys;
+    parameters.polyAreas = polygons->areas;
+    parameters.polyFlags = polygons->flags;
+    parameters.polyCount = polygons->npolys;
+    parameters.nvp = polygons->nvp;
+    parameters.detailMeshes = detail->meshes;
+    parameters.detailVerts = detail->verts;
+    parameters.detailVertsCount = detail->nverts;
+    parameters.detailTris = detail->tris;
+    parameters.detailTriCount = detail->ntris;
+    parameters.walkableHeight = settings.agentHeight;
+    parameters.walkableRadius = settings.agentRadius;
+    parameters.walkableClimb = settings.stepHeight;
+    rcVcopy(parameters.bmin, polygons->bmin);
+    rcVcopy(parameters.bmax, polygons->bmax);
+    parameters.cs = config.cs;
+    parameters.ch = config.ch;
+    parameters.buildBvTree = true;
+
+    unsigned char* bytes = nullptr;
+    int size = 0;
+    if (!dtCreateNavMeshData(&parameters, &bytes, &size)) return nullptr;
+    auto data = std::make_unique<NavigationMesh::Data>();
+    if (dtStatusFailed(data->mesh->init(bytes, size, DT_TILE_FREE_DATA))) {
+        dtFree(bytes);
+        return nullptr;
+    }
+    return data;
+}
+
+uint64_t HashOf(const NavigationGeometry& geometry, const NavigationSettings& settings) {
+    auto bytes = [](const auto& list) {
+        return std::string_view(reinterpret_cast<const char*>(list.data()), list.size() * sizeof(list[0]));
+    };
+    std::string all(bytes(geometry.vertices));
+    all += bytes(geometry.triangles);
+    all += bytes(geometry.areas);
+    all += std::string_view(reinterpret_cast<const char*>(&settings), sizeof settings);
+    return Fnv1a64(all);
+}
+}
+
+std::shared_ptr<const NavigationMesh> NavigationMesh::Build(const NavigationGeometry& geometry,
+                                                            const NavigationSettings& settings) {
+    if (geometry.triangles.empty()) return nullptr;
+    static std::mutex mutex;
+    static std::unordered_map<uint64_t, std::weak_ptr<const NavigationMesh>> known;
+    std::lock_guard lock(mutex);
+    std::weak_ptr<const NavigationMesh>& entry = known[HashOf(geometry, settings)];
+    if (auto mesh = entry.lock()) return mesh;
+
+    std::unique_ptr<Data> data = BuildData(geometry, settings);
+    if (!data) return nullptr;
+    std::shared_ptr<const NavigationMesh> mesh(new NavigationMesh(std::move(data)));
+    entry = mesh;
+    return mesh;
+}

@@ -1,0 +1,36 @@
+// Where agents can walk: a mesh over the ground, made from the triangles of a scene. It never changes once it
+// is built, so peers share it.
+#pragma once
+
+#include "engine/math/Vector.h"
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+struct NavigationGeometry {
+    std::vector<Vector3> vertices;
+    std::vector<uint32_t> triangles; // three each, front side up
+    std::vector<uint8_t> areas;      // of each triangle, 0 to 15; empty: all 0
+};
+
+struct NavigationSettings {
+    float agentRadius = 0.3f, agentHeight = 1.2f, stepHeight = 0.35f, maxSlope = 45;
+    float cellSize = 0.1f, cellHeight = 0.05f; // of the grid that the mesh is found with
+};
+
+class NavigationMesh {
+public:
+    static constexpr uint32_t AllAreas = 0xFFFF; // masks have a bit for each area
+
+    // None when nothing can be walked on. Same triangles, same mesh: a second call gives the first one's.
+    static std::shared_ptr<const NavigationMesh> Build(const NavigationGeometry& geometry,
+                                                       const NavigationSettings& settings);
+    ~NavigationMesh();
+
+    struct Data;
+    const std::unique_ptr<Data> data;
+
+private:
+    explicit NavigationMesh(std::unique_ptr<Data> data);
+};

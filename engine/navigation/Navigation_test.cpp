@@ -1,0 +1,87 @@
+#include "engine/navigation/Navigation.h"
+
+#include "engine/navigation/NavigationAgent.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+
+#include <cmath>
+#include <doctest/doctest.h>
+
+namespace {
+
+void AddBox(NavigationGeometry& geometry, Vector3 min, Vector3 max) {
+    uint32_t first = uint32_t(geometry.vertices.size());
+    for (int i = 0; i < 8; ++i)
+        geometry.vertices.push_back({i & 1 ? max.x : min.x, i & 2 ? max.y : min.y, i & 4 ? max.z : min.z});
+    for (uint32_t corner :
+         {2, 6, 7, 2, 7, 3, 0, 4, 6, 0, 6, 2, 5, 1, 3, 5, 3, 7, 1, 0, 2, 1, 2, 3, 4, 5, 7, 4, 7, 6})
+        geometry.triangles.push_back(first + corner);
+}
+
+// Two rooms of 10 by 10 m with a wall between them that leaves a door at one end, and an island no one
+// reaches.
+struct House {
+    Peer peer{{}};
+    Peer::Scope scope{peer};
+    House() {
+        NavigationGeometry geometry;
+        AddBox(geometry, {0, -1, 0}, {20, 0, 10});
+        AddBox(geometry, {9.8f, 0, 0}, {10.2f, 3, 8.5f});
+        AddBox(geometry, {30, -1, 0}, {35, 0, 5});
+        Navigation::SetMesh(NavigationMesh::Build(geometry, {}));
+        REQUIRE(Navigation::HasMesh());
+    }
+};
+}
+
+TEST_CASE("paths lead through doors, end at the nearest point when there is no way, and rays stop at walls") {
+    House house;
+    NavigationPath path;
+    CHECK(Navigation::FindPath({2, 0, 2}, {18, 0, 2}, NavigationMesh::AllAreas, path));
+    CHECK(path.status == NavigationPath::Complete);
+    CHECK(path.Length() > 20);
+    CHECK(path.Length() < 22);
+    CHECK(Navigation::FindPath({2, 0, 2}, {32, 0, 2}, NavigationMesh::AllAreas, path));
+    CHECK(path.status == NavigationPath::Partial);
+    CHECK(!Navigation::FindPath({2, 0, 2}, {60, 0, 2}, NavigationMesh::AllAreas, path));
+
+    CHECK(!Navigation::Sample({2, 5, 2}, 3));
+    CHECK(Distance(*Navigation::Sample({2, 2, 2}, 3), {2, 0, 2}) < 0.2f);
+    auto wall = Navigation::Raycast({2, 0, 2}, {18, 0, 2});
+    REQUIRE(wall);
+    CHECK(std::abs(wall->x - 9.5f) < 0.2f); // a radius before it
+    CHECK(!Navigation::Raycast({2, 0, 2}, {8, 0, 8}));
+    CHECK(Navigation::MoveAlong({9, 0, 5}, {3, 0, 1}).x < 9.7f); // slides along the wall
+}
+
+TEST_CASE("an agent walks to its destination, or lets other code move the body") {
+    House house;
+    auto& agent = GameObject::Create("robot").Add<NavigationAgent>();
+    agent.Warp({2, 0, 2});
+    CHECK(agent.IsOnMesh());
+    CHECK(agent.SetDestination({18, 0, 2}));
+    CHECK(agent.IsPathPending());
+    CHECK(std::isinf(agent.RemainingDistance()));
+    house.peer.Frame(0.02);
+    CHECK(agent.PathStatus() == NavigationPath::Complete);
+    agent.SetDestination({18, 0, 2});
+    CHECK(!agent.IsPathPending());
+
+    int frames = 0;
+    while (agent.HasPath() && ++frames < 1000) house.peer.Frame(0.02);
+    CHECK(Distance(agent.transform.Position(), {18, 0, 2}) < 0.3f);
+    CHECK(frames * 0.02f < 21 / 3.5f + 1.5f);
+
+    agent.updatePosition = false;
+    agent.SetDestination({12, 0, 2});
+    Vector3 body = agent.transform.Position();
+    for (int i = 0; i < 20; ++i) house.peer.Frame(0.02);
+    CHECK(agent.transform.Position() == body);
+    CHECK(agent.DesiredVelocity().x < -3);
+    agent.SetNextPosition(body + Vector3(-1, 0, 0));
+    CHECK(agent.NextPosition().x == doctest::Approx(body.x - 1));
+
+    agent.SetEnabled(false);
+    CHECK(!agent.IsOnMesh());
+    CHECK(!agent.SetDestination({2, 0, 2}));
+}
