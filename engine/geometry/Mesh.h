@@ -60,6 +60,8 @@ public:
     uint32_t Version() const { return _version; }
     const Bounds& GetBounds() const { return _bounds; }
 
+    mutable std::shared_ptr<void> onGpu; // the renderer's copy
+
     void RecalculateNormals();
 
     // Puts `other`, moved by `pose`, behind what is here: into one part, or as parts of its own.

@@ -1,0 +1,154 @@
+#include "engine/render/DrawList.h"
+
+#include "engine/objects/GameObject.h"
+#include "engine/render/GpuMesh.h"
+#include "engine/render/Material.h"
+#include "engine/render/Program.h"
+#include "engine/render/Renderer.h"
+#include "engine/render/View.h"
+
+#include <epoxy/gl.h>
+
+#include <algorithm>
+#include <bit>
+
+namespace {
+
+uint64_t Some(const void* pointer, int bits) {
+    return (uintptr_t(pointer) >> 4) & ((uint64_t(1) << bits) - 1);
+}
+
+// Opaque things by shader, material and mesh, so that little changes between draws; the others from far to
+// near, behind them.
+uint64_t OrderOf(const DrawList::Batch& batch, const Shader& shader, float depth) {
+    if (batch.blend != Blend::Opaque)
+        return uint64_t(1) << 63 | uint32_t(~std::bit_cast<uint32_t>(Max(depth, 0.0f)));
+    return uint64_t(shader.number & 0x3ff) << 52 | Some(batch.material, 24) << 28 |
+           Some(batch.mesh, 24) << 4 | (batch.part & 15);
+}
+}
+
+void DrawList::Add(const std::shared_ptr<Mesh>& mesh, uint32_t part, const Material& material,
+                   std::span<const Matrix4> poses, const MaterialValues* slot,
+                   const MaterialValues* renderer) {
+    if (poses.empty()) return;
+    const Shader& shader = material.GetShader();
+    const Matrix4& first = poses[0];
+    Vector3 x = first.columns[0].Xyz(), y = first.columns[1].Xyz(), z = first.columns[2].Xyz();
+
+    Item item{};
+    item.batch = {mesh.get(),
+                  &material,
+                  slot && !slot->IsEmpty() ? slot : nullptr,
+                  renderer && !renderer->IsEmpty() ? renderer : nullptr,
+                  part,
+                  uint32_t(_itemPoses.size()),
+                  uint32_t(poses.size()),
+                  Dot(Cross(x, y), z) < 0,
+                  shader.options.blend};
+    float depth = 0;
+    if (shader.options.blend != Blend::Opaque)
+        depth = Dot(first.Point(mesh->GetBounds().Center()) - _view.position, _view.forward);
+    item.order = OrderOf(item.batch, shader, depth);
+    _items.push_back(item);
+
+    for (const Matrix4& pose : poses) {
+        const Vector4* c = pose.columns;
+        _itemPoses.push_back({{{c[0].x, c[1].x, c[2].x, c[3].x},
+                               {c[0].y, c[1].y, c[2].y, c[3].y},
+                               {c[0].z, c[1].z, c[2].z, c[3].z}}});
+    }
+}
+
+void DrawList::Add(const Renderer& renderer, const Material* instead) {
+    const std::shared_ptr<Mesh>& mesh = renderer._mesh;
+    if (!mesh) return;
+    auto& overrides = renderer._overrides;
+    size_t parts = std::max<size_t>(mesh->subMeshes.size(), 1);
+    for (size_t part = 0; part < parts; ++part) {
+        Add(mesh, uint32_t(part), instead ? *instead : renderer.MaterialOf(part), {&renderer._pose, 1},
+            part + 1 < overrides.size() ? &overrides[part + 1] : nullptr,
+            overrides.empty() ? nullptr : &overrides[0]);
+    }
+}
+
+void DrawList::Sort() {
+    _order.clear(), _batches.clear(), _poses.clear();
+    for (const Item& item : _items) _order.emplace_back(item.order, uint32_t(_order.size()));
+    std::sort(_order.begin(), _order.end());
+
+    _poses.reserve(_itemPoses.size());
+    for (auto [order, index] : _order) {
+        const Batch& next = _items[index].batch;
+        auto first = _itemPoses.begin() + next.firstPose;
+        bool joins = false;
+        if (!_batches.empty()) {
+            const Batch& last = _batches.back();
+            joins = last.mesh == next.mesh && last.part == next.part && last.material == next.material &&
+                    last.isMirrored == next.isMirrored && !next.slot && !next.renderer && !last.slot &&
+                    !last.renderer;
+        }
+        if (joins) {
+            _batches.back().poseCount += next.poseCount;
+        } else {
+            _batches.push_back(next);
+            _batches.back().firstPose = uint32_t(_poses.size());
+        }
+        _poses.insert(_poses.end(), first, first + next.poseCount);
+    }
+}
+
+void DrawList::Upload() const { UploadPoses(_poses.data(), _poses.size() * sizeof(Pose)); }
+
+void DrawList::Draw(Shader::Pass pass, Which which) const {
+    const MaterialValues& global = Material::Global();
+    Blend blend = Blend::Opaque;
+    bool isMirrored = false, isTwoSided = false, testsDepth = true;
+
+    for (const Batch& batch : _batches) {
+        if (which != AllOfThem && (batch.blend == Blend::Opaque) != (which == OpaqueOnes)) continue;
+        const Shader& shader = batch.material->GetShader();
+        const MaterialValues* levels[] = {batch.slot, batch.renderer, batch.material, &global};
+
+        // The nearest level that names a keyword says whether it is on.
+        uint32_t keywords = 0;
+        for (size_t i = 0; i < shader.keywords.size(); ++i)
+            for (const MaterialValues* level : levels)
+                if (const auto* value = level ? level->FindOwn(shader.keywords[i]) : nullptr) {
+                    keywords |= uint32_t(value->vector.x != 0) << i;
+                    break;
+                }
+        shader.GetProgram(pass, keywords).Use(levels);
+
+        if (pass == Shader::Color && batch.blend != blend) {
+            blend = batch.blend;
+            if (blend == Blend::Opaque)
+                glDisable(GL_BLEND);
+            else
+                glEnable(GL_BLEND);
+            glBlendFunc(GL_SRC_ALPHA, blend == Blend::Additive ? GL_ONE : GL_ONE_MINUS_SRC_ALPHA);
+        }
+        if (batch.isMirrored != isMirrored) glFrontFace((isMirrored = batch.isMirrored) ? GL_CCW : GL_CW);
+        if (shader.options.isTwoSided != isTwoSided) {
+            isTwoSided = shader.options.isTwoSided;
+            if (isTwoSided)
+                glDisable(GL_CULL_FACE);
+            else
+                glEnable(GL_CULL_FACE);
+        }
+        if (shader.options.testsDepth != testsDepth) {
+            testsDepth = shader.options.testsDepth;
+            if (testsDepth)
+                glEnable(GL_DEPTH_TEST);
+            else
+                glDisable(GL_DEPTH_TEST);
+        }
+        DrawMesh(*batch.mesh, batch.part, batch.firstPose, batch.poseCount);
+    }
+
+    // Back to what every pass starts with.
+    if (blend != Blend::Opaque) glDisable(GL_BLEND);
+    if (isMirrored) glFrontFace(GL_CW);
+    if (isTwoSided) glEnable(GL_CULL_FACE);
+    if (!testsDepth) glEnable(GL_DEPTH_TEST);
+}

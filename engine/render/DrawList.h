@@ -1,0 +1,57 @@
+// What one picture draws, sorted so that equal things are drawn together. Made without the device.
+#pragma once
+
+#include "engine/geometry/Mesh.h"
+#include "engine/render/Shader.h"
+
+#include <span>
+
+class Material;
+class Renderer;
+struct View;
+
+class DrawList {
+public:
+    explicit DrawList(const View& view) : _view(view) {}
+
+    // Overrides: values that win over the material's, those of the slot first. They may be none.
+    void Add(const std::shared_ptr<Mesh>& mesh, uint32_t part, const Material& material,
+             std::span<const Matrix4> poses, const MaterialValues* slot = nullptr,
+             const MaterialValues* renderer = nullptr);
+    void Add(const Renderer& renderer, const Material* instead = nullptr);
+    void Sort();
+
+    // Things that differ only in their pose, drawn with one call.
+    struct Batch {
+        const Mesh* mesh;
+        const Material* material;
+        const MaterialValues *slot, *renderer;
+        uint32_t part;
+        uint32_t firstPose, poseCount;
+        bool isMirrored;
+        Blend blend;
+    };
+    const std::vector<Batch>& Batches() const { return _batches; }
+
+    // For the renderer, inside a GpuScope, after Sort. The frame's values must be set.
+    enum Which { OpaqueOnes, TransparentOnes, AllOfThem };
+    void Upload() const;
+    void Draw(Shader::Pass pass, Which which) const;
+
+private:
+    struct Pose { // the first three rows of the matrix
+        Vector4 rows[3];
+    };
+    struct Item {
+        Batch batch;
+        uint64_t order;
+    };
+
+    const View& _view;
+    std::vector<Item> _items;
+    std::vector<Pose> _itemPoses;
+    std::vector<std::pair<uint64_t, uint32_t>> _order;
+
+    std::vector<Batch> _batches;
+    std::vector<Pose> _poses; // in the order of the batches
+};

@@ -1,0 +1,38 @@
+// What the renderer's own files share about the device: turns, and the names of what lives on it.
+#pragma once
+
+#include <functional>
+#include <string>
+
+// While it lives, this thread may call OpenGL. Scopes may be nested.
+class GpuScope {
+public:
+    GpuScope();
+    ~GpuScope();
+    GpuScope(const GpuScope&) = delete;
+};
+
+// A device that a window made. `makeCurrent` gets whether this thread takes the context or lets go of it.
+void OpenGpu(std::function<void(bool take)> makeCurrent);
+bool IsGpuOpen();
+
+// An OpenGL object that is deleted with its owner, on whatever thread that happens.
+class GpuName {
+public:
+    enum Kind { None, Buffer, Texture, Framebuffer, VertexArray, Program, Count };
+
+    GpuName() = default;
+    GpuName(Kind kind, unsigned name) : _name(name), _kind(kind) {}
+    GpuName(GpuName&& other) noexcept : _name(other._name), _kind(other._kind) { other._kind = None; }
+    GpuName& operator=(GpuName&& other) noexcept {
+        std::swap(_name, other._name), std::swap(_kind, other._kind);
+        return *this;
+    }
+    ~GpuName();
+
+    operator unsigned() const { return _name; }
+
+private:
+    unsigned _name = 0;
+    Kind _kind = None;
+};

@@ -1,0 +1,128 @@
+// Each array of a mesh lies in one buffer behind the other, so that passes which only need positions read
+// only those. What a mesh lacks reads as one neutral value for all its vertices.
+#include "engine/render/GpuMesh.h"
+
+#include "engine/geometry/Mesh.h"
+#include "engine/render/Gpu.h"
+
+#include <epoxy/gl.h>
+
+namespace {
+
+enum Attribute : GLuint { Position, Normal, Tangent, VertexColor, Uv, PoseRows = 8 };
+constexpr GLuint PoseBinding = 8;
+
+struct GpuMesh {
+    const Mesh* owner; // a copied mesh needs its own
+    uint32_t version;
+    GpuName vertices, indices, array;
+    bool smallIndices;
+};
+
+GLuint PoseBuffer() {
+    static const GLuint buffer = [] {
+        GLuint name;
+        glCreateBuffers(1, &name);
+        return name;
+    }();
+    return buffer;
+}
+
+GpuName MakeBuffer() {
+    GLuint name;
+    glCreateBuffers(1, &name);
+    return GpuName(GpuName::Buffer, name);
+}
+
+void Fill(GpuMesh& gpu, const Mesh& mesh) {
+    GLuint array;
+    glCreateVertexArrays(1, &array);
+    gpu.array = GpuName(GpuName::VertexArray, array);
+    if (!gpu.vertices) gpu.vertices = MakeBuffer(), gpu.indices = MakeBuffer();
+
+    // Vertices
+    size_t size = 0;
+    auto place = [&](const auto& values, auto&& use) {
+        if (values.size() != mesh.positions.size()) return;
+        use(values.data(), sizeof(values[0]), size);
+        size += values.size() * sizeof(values[0]);
+    };
+    auto placeAll = [&](auto&& use) {
+        size = 0;
+        auto with = [&](GLuint attribute) {
+            return [&, attribute](const void* data, size_t stride, size_t offset) {
+                use(attribute, data, stride, offset);
+            };
+        };
+        place(mesh.positions, with(Position));
+        place(mesh.normals, with(Normal));
+        place(mesh.tangents, with(Tangent));
+        place(mesh.colors, with(VertexColor));
+        for (GLuint channel = 0; channel < 4; ++channel) place(mesh.uv[channel], with(Uv + channel));
+    };
+    placeAll([](GLuint, const void*, size_t, size_t) {});
+    glNamedBufferData(gpu.vertices, GLsizeiptr(size), nullptr, GL_STATIC_DRAW);
+    placeAll([&](GLuint attribute, const void* data, size_t stride, size_t offset) {
+        if (mesh.positions.empty()) return;
+        glNamedBufferSubData(gpu.vertices, GLintptr(offset), GLsizeiptr(stride * mesh.positions.size()),
+                             data);
+        glVertexArrayVertexBuffer(array, attribute, gpu.vertices, GLintptr(offset), GLsizei(stride));
+        glVertexArrayAttribFormat(array, attribute, GLint(stride / sizeof(float)), GL_FLOAT, GL_FALSE, 0);
+        glVertexArrayAttribBinding(array, attribute, attribute);
+        glEnableVertexArrayAttrib(array, attribute);
+    });
+
+    // Indices
+    gpu.smallIndices = mesh.positions.size() <= 0x10000;
+    if (gpu.smallIndices) {
+        std::vector<uint16_t> small(mesh.indices.begin(), mesh.indices.end());
+        glNamedBufferData(gpu.indices, GLsizeiptr(small.size() * 2), small.data(), GL_STATIC_DRAW);
+    } else {
+        glNamedBufferData(gpu.indices, GLsizeiptr(mesh.indices.size() * 4), mesh.indices.data(),
+                          GL_STATIC_DRAW);
+    }
+    glVertexArrayElementBuffer(array, gpu.indices);
+
+    // Poses
+    glVertexArrayVertexBuffer(array, PoseBinding, PoseBuffer(), 0, 48);
+    glVertexArrayBindingDivisor(array, PoseBinding, 1);
+    for (GLuint row = 0; row < 3; ++row) {
+        glVertexArrayAttribFormat(array, PoseRows + row, 4, GL_FLOAT, GL_FALSE, row * 16);
+        glVertexArrayAttribBinding(array, PoseRows + row, PoseBinding);
+        glEnableVertexArrayAttrib(array, PoseRows + row);
+    }
+    gpu.version = mesh.Version();
+}
+
+const GpuMesh& OnGpu(const Mesh& mesh) {
+    auto* gpu = static_cast<GpuMesh*>(mesh.onGpu.get());
+    if (gpu && gpu->owner == &mesh && gpu->version == mesh.Version()) return *gpu;
+    if (!gpu || gpu->owner != &mesh) {
+        auto made = std::make_shared<GpuMesh>();
+        made->owner = &mesh;
+        gpu = made.get();
+        mesh.onGpu = std::move(made);
+    }
+    Fill(*gpu, mesh);
+    return *gpu;
+}
+}
+
+void UploadPoses(const void* poses, size_t size) {
+    glNamedBufferData(PoseBuffer(), GLsizeiptr(size), poses, GL_STREAM_DRAW);
+}
+
+void DrawMesh(const Mesh& mesh, uint32_t part, uint32_t firstPose, uint32_t poseCount) {
+    SubMesh range =
+        part < mesh.subMeshes.size() ? mesh.subMeshes[part] : SubMesh{0, uint32_t(mesh.indices.size())};
+    if (range.indexCount == 0) return;
+    const GpuMesh& gpu = OnGpu(mesh);
+    glBindVertexArray(gpu.array);
+    glVertexAttrib3f(Normal, 0, 1, 0);
+    glVertexAttrib4f(VertexColor, 1, 1, 1, 1);
+    size_t indexSize = gpu.smallIndices ? 2 : 4;
+    glDrawElementsInstancedBaseInstance(
+        range.topology == SubMesh::Lines ? GL_LINES : GL_TRIANGLES, GLsizei(range.indexCount),
+        gpu.smallIndices ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT,
+        reinterpret_cast<const void*>(range.firstIndex * indexSize), GLsizei(poseCount), firstPose);
+}

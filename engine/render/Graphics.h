@@ -1,0 +1,23 @@
+// The graphics device: OpenGL 4.5, off-screen or behind a window. A process has one, and peers take turns on
+// it. A peer that never opened it keeps all state and draws nothing.
+#pragma once
+
+#include <stdexcept>
+#include <string>
+
+// One sentence for the player: what is missing and what to do next.
+struct GraphicsError : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
+namespace Graphics {
+
+// Gives the current peer the device. Without a window it is opened off-screen. Throws GraphicsError.
+void Open();
+bool IsOpen();
+
+struct Device {
+    std::string name, vendor, version;
+};
+const Device& GetDevice(); // empty texts while the peer has none
+}

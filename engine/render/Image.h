@@ -1,0 +1,31 @@
+// A picture in memory: 8-bit red, green, blue and alpha, row 0 at the bottom. PNG files in and out.
+#pragma once
+
+#include "engine/math/Vector.h"
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+struct Image {
+    int width = 0, height = 0;
+    std::vector<uint8_t> pixels;
+
+    Image() = default;
+    Image(int width, int height) : width(width), height(height), pixels(size_t(width) * size_t(height) * 4) {}
+    bool IsEmpty() const { return pixels.empty(); }
+
+    uint8_t* At(int x, int y) { return &pixels[(size_t(y) * size_t(width) + size_t(x)) * 4]; }
+    const uint8_t* At(int x, int y) const { return const_cast<Image*>(this)->At(x, y); }
+};
+
+// False when the file cannot be written or read, or is no PNG; the log tells why.
+bool SavePng(const Image& image, const std::string& file);
+bool LoadPng(Image& image, const std::string& file);
+
+std::vector<uint8_t> EncodePng(const Image& image);
+bool DecodePng(Image& image, const void* data, size_t size);
+
+// Between light as it adds up (linear) and the bytes of pictures (sRGB).
+float ToLinear(float encoded);
+float ToEncoded(float linear);

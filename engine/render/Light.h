@@ -1,0 +1,47 @@
+// A lamp. All its fields may change at any time. Light falls off with the square of distance and ends at its
+// range.
+#pragma once
+
+#include "engine/objects/Component.h"
+
+class Light : public Component {
+    COMPONENT(Light, Component);
+
+public:
+    enum Kind : uint8_t { Directional, Point, Spot };
+
+    Kind kind = Point;
+    Color color;
+    float intensity = 10; // how bright a white wall is at one metre
+    float range = 10;
+    float angle = 60;     // of a spot's whole cone, in degrees
+    float innerAngle = 0; // of its part that is fully lit
+    bool shadows = false;
+
+    // The ball that it can reach. Not for directional ones.
+    Vector3 ReachCenter() const;
+    float ReachRadius() const;
+
+protected:
+    void OnEnable() override;
+    void OnDisable() override;
+};
+ENUM(Light::Kind);
+
+// The light that comes from all sides, between two levels that the game fades through at run time. The first
+// one in the scenes counts.
+class AmbientLight : public Component {
+    COMPONENT(AmbientLight, Component);
+
+public:
+    Color sky{0.34f, 0.36f, 0.40f}, ground{0.20f, 0.17f, 0.14f};
+    Color darkSky{0.020f, 0.024f, 0.036f}, darkGround{0.010f, 0.010f, 0.014f};
+    float level = 1; // 0 is dark, 1 is lit
+
+    Color Sky() const { return Lerp(darkSky, sky, level); }
+    Color Ground() const { return Lerp(darkGround, ground, level); }
+
+protected:
+    void OnEnable() override;
+    void OnDisable() override;
+};

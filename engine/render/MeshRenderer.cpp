@@ -1,0 +1,3 @@
+#include "engine/render/MeshRenderer.h"
+
+COMPONENT_CLASS(MeshRenderer) { FIELDS(mesh); }

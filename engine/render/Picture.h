@@ -1,0 +1,13 @@
+// Pictures of the current peer's scene without a window.
+#pragma once
+
+#include "engine/render/Image.h"
+
+#include <string_view>
+
+class Viewpoint;
+
+// Opens the device off-screen when there is none. Throws GraphicsError.
+Image RenderPicture(const Viewpoint& viewpoint, int width, int height);
+
+const Viewpoint* FindViewpoint(std::string_view name); // by its object's name; none if there is none

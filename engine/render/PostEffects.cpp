@@ -1,0 +1,247 @@
+#include "engine/render/PostEffects.h"
+
+#include "engine/render/Program.h"
+#include "engine/render/Texture.h"
+#include "engine/render/View.h"
+
+#include <epoxy/gl.h>
+
+#include <algorithm>
+#include <memory>
+#include <vector>
+
+namespace {
+
+constexpr const char* WholePicture = R"glsl(#version 450 core
+out vec2 uv;
+void main() {
+    uv = vec2(gl_VertexID >> 1, gl_VertexID & 1) * 2;
+    gl_Position = vec4(uv * 2 - 1, 0, 1);
+}
+)glsl";
+
+// Looks at a few points around each one, in a spiral, and counts how far they rise above its plane.
+constexpr const char* CornersCode = R"glsl(#version 450 core
+in vec2 uv;
+out float open;
+layout(binding = 3) uniform sampler2D depth;
+uniform vec4 _Depth;  // the projection's z and w: how depth becomes distance
+uniform vec4 _Slopes; // the view's width and height at one metre; w: pixels for each unit of slope
+
+vec3 Position(vec2 at) {
+    float d = textureLod(depth, at, 0).r * 2 - 1;
+    float z = (d * _Depth.w - _Depth.y) / (_Depth.x - d * _Depth.z);
+    return vec3((at * 2 - 1) * _Slopes.xy * (_Depth.z * z + _Depth.w), z);
+}
+void main() {
+    vec3 p = Position(uv);
+    vec3 n = normalize(cross(dFdy(p), dFdx(p)));
+    const float radius = 0.6;
+    vec2 reach = min(radius / (_Slopes.xy * 2 * max(_Depth.z * p.z + _Depth.w, 0.05)), vec2(0.25));
+    int noise = (int(gl_FragCoord.x) & 3) * 4 + (int(gl_FragCoord.y) & 3);
+    float turn = float((noise * 7) & 15) / 16 * 6.2832;
+    float shut = 0;
+    const int count = 8;
+    for (int i = 0; i < count; ++i) {
+        float angle = turn + float(i) * 2.4, distance = (float(i) + 0.5) / count;
+        vec3 to = Position(uv + vec2(cos(angle), sin(angle)) * reach * distance) - p;
+        float far = dot(to, to);
+        shut += max(dot(to, n) - 0.015 - 0.002 * p.z, 0) * inversesqrt(far + 1e-4) * clamp(1 - far / (radius * radius), 0, 1);
+    }
+    open = clamp(1 - shut * 2.2 / count, 0, 1);
+    open *= open;
+}
+)glsl";
+
+constexpr const char* SmoothCode = R"glsl(#version 450 core
+in vec2 uv;
+out float open;
+layout(binding = 1) uniform sampler2D corners;
+void main() {
+    vec2 pixel = 1.0 / vec2(textureSize(corners, 0));
+    // Four smoothed looks cover the 4 x 4 pixels of one noise pattern.
+    open = 0.25 * (textureLod(corners, uv + pixel * vec2(-1, -1), 0).r + textureLod(corners, uv + pixel * vec2(1, -1), 0).r +
+                   textureLod(corners, uv + pixel * vec2(-1, 1), 0).r + textureLod(corners, uv + pixel * vec2(1, 1), 0).r);
+}
+)glsl";
+
+constexpr const char* GlowCode = R"glsl(#version 450 core
+in vec2 uv;
+out vec3 glow;
+layout(binding = 2) uniform sampler2D light;
+void main() {
+    vec2 pixel = 1.0 / vec2(textureSize(light, 0));
+    glow = vec3(0);
+    for (int i = 0; i < 4; ++i) glow += min(textureLod(light, uv + pixel * (vec2(i & 1, i >> 1) * 2 - 1), 0).rgb, vec3(20));
+    glow *= 0.25;
+}
+)glsl";
+
+constexpr const char* FilmCode = R"glsl(#version 450 core
+in vec2 uv;
+out vec4 picture;
+layout(binding = 2) uniform sampler2D light;
+layout(binding = 4) uniform sampler2D glow1;
+layout(binding = 5) uniform sampler2D glow2;
+layout(binding = 6) uniform sampler2D glow3;
+uniform float _Effects, _Glow;
+
+vec3 Film(vec3 x) { return clamp(x * (2.51 * x + 0.03) / (x * (2.43 * x + 0.59) + 0.14), 0, 1); }
+
+void main() {
+    vec4 seen = textureLod(light, uv, 0);
+    vec3 c = seen.rgb;
+    if (_Effects > 0) {
+        for (int once = 0; once < int(_Glow > 0); ++once)
+            c = mix(c, (textureLod(glow1, uv, 0).rgb + textureLod(glow2, uv, 0).rgb + textureLod(glow3, uv, 0).rgb) / 3, 0.06);
+        vec2 off = uv - 0.5;
+        c *= 1 - dot(off, off) * 0.5;
+        c = Film(c * 0.8);
+    }
+    c = mix(c * 12.92, 1.055 * pow(max(c, 1e-5), vec3(1 / 2.4)) - 0.055, step(0.0031308, c));
+    // A little noise hides the steps between dark shades.
+    float noise = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
+    picture = vec4(c + (noise - 0.5) / 255, seen.a);
+}
+)glsl";
+
+void DrawWholePicture(Program& program, const MaterialValues& values = {}) {
+    static const GLuint empty = [] {
+        GLuint array;
+        glCreateVertexArrays(1, &array);
+        return array;
+    }();
+    const MaterialValues* levels[] = {&values};
+    program.Use(levels);
+    glBindVertexArray(empty);
+    glDrawArrays(GL_TRIANGLES, 0, 3);
+}
+
+GpuName MakeTexture(GLenum format, int width, int height) {
+    GLuint name;
+    glCreateTextures(GL_TEXTURE_2D, 1, &name);
+    glTextureStorage2D(name, 1, format, std::max(width, 1), std::max(height, 1));
+    glTextureParameteri(name, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+    glTextureParameteri(name, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+    glTextureParameteri(name, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
+    return GpuName(GpuName::Texture, name);
+}
+
+GpuName MakeFramebuffer(GLuint color, GLuint depth) {
+    GLuint name;
+    glCreateFramebuffers(1, &name);
+    glNamedFramebufferTexture(name, GL_COLOR_ATTACHMENT0, color, 0);
+    if (depth) glNamedFramebufferTexture(name, GL_DEPTH_ATTACHMENT, depth, 0);
+    return GpuName(GpuName::Framebuffer, name);
+}
+
+GpuName MakeSampledTexture(GLenum format, int width, int height, int samples) {
+    if (samples <= 1) return MakeTexture(format, width, height);
+    GLuint name;
+    glCreateTextures(GL_TEXTURE_2D_MULTISAMPLE, 1, &name);
+    glTextureStorage2DMultisample(name, samples, format, width, height, GL_TRUE);
+    return GpuName(GpuName::Texture, name);
+}
+}
+
+PictureBuffers::PictureBuffers(int width, int height, int samples)
+    : _width(width), _height(height), _samples(samples) {
+    _color = MakeSampledTexture(GL_RGBA16F, width, height, samples);
+    _depth = MakeSampledTexture(GL_DEPTH_COMPONENT32F, width, height, samples);
+    _scene = MakeFramebuffer(_color, _depth);
+    if (samples > 1) {
+        _resolvedColor = MakeTexture(GL_RGBA16F, width, height);
+        _resolvedDepth = MakeTexture(GL_DEPTH_COMPONENT32F, width, height);
+        _resolved = MakeFramebuffer(_resolvedColor, _resolvedDepth);
+    }
+    _corners = MakeTexture(GL_R8, width / 2, height / 2);
+    _cornersTarget = MakeFramebuffer(_corners, 0);
+    _smoothCorners = MakeTexture(GL_R8, width / 2, height / 2);
+    _smoothCornersTarget = MakeFramebuffer(_smoothCorners, 0);
+    for (int i = 0; i < 3; ++i) {
+        _glow[i] = MakeTexture(GL_R11F_G11F_B10F, width >> (i + 2), height >> (i + 2));
+        _glowTarget[i] = MakeFramebuffer(_glow[i], 0);
+    }
+}
+
+PictureBuffers& PictureBuffers::For(int width, int height, int samples) {
+    static const int most = [] {
+        GLint count;
+        glGetIntegerv(GL_MAX_SAMPLES, &count);
+        return int(count);
+    }();
+    static auto& all = *new std::vector<std::unique_ptr<PictureBuffers>>();
+    samples = std::clamp(samples, 1, most);
+
+    // The one used last stands first; only a few sizes are in use at a time.
+    auto found = std::find_if(all.begin(), all.end(), [&](auto& one) {
+        return one->_width == width && one->_height == height && one->_samples == samples;
+    });
+    if (found == all.end()) {
+        if (all.size() >= 4) all.pop_back();
+        all.emplace_back(new PictureBuffers(width, height, samples));
+        found = all.end() - 1;
+    }
+    std::rotate(all.begin(), found, found + 1);
+    return *all[0];
+}
+
+void PictureBuffers::Resolve(unsigned buffers) {
+    if (_samples > 1)
+        glBlitNamedFramebuffer(_scene, _resolved, 0, 0, _width, _height, 0, 0, _width, _height, buffers,
+                               GL_NEAREST);
+}
+
+void PictureBuffers::DarkenCorners(const View& view, bool isOn) {
+    if (!isOn) {
+        const uint8_t open = 255;
+        glClearTexImage(_smoothCorners, 0, GL_RED, GL_UNSIGNED_BYTE, &open);
+        glBindTextureUnit(OcclusionUnit, _smoothCorners);
+        return;
+    }
+    Resolve(GL_DEPTH_BUFFER_BIT);
+    glBindTextureUnit(SceneDepthUnit, _samples > 1 ? _resolvedDepth : _depth);
+    glDisable(GL_DEPTH_TEST);
+    glViewport(0, 0, std::max(_width / 2, 1), std::max(_height / 2, 1));
+
+    static Program& corners = *new Program("Corners", WholePicture, CornersCode);
+    static Program& smooth = *new Program("Smooth corners", WholePicture, SmoothCode);
+    const Vector4* p = view.projection.columns;
+    MaterialValues values;
+    values.Set("_Depth", Vector4(p[2].z, p[3].z, p[2].w, p[3].w));
+    values.Set("_Slopes", Vector4(1 / p[0].x, 1 / p[1].y, 0, 0));
+    glBindFramebuffer(GL_FRAMEBUFFER, _cornersTarget);
+    DrawWholePicture(corners, values);
+    glBindFramebuffer(GL_FRAMEBUFFER, _smoothCornersTarget);
+    glBindTextureUnit(OcclusionUnit, _corners);
+    DrawWholePicture(smooth);
+    glBindTextureUnit(OcclusionUnit, _smoothCorners);
+    glEnable(GL_DEPTH_TEST);
+}
+
+void PictureBuffers::Develop(RenderTexture& target, bool hasEffects, bool hasBloom) {
+    Resolve(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+    GLuint color = _samples > 1 ? _resolvedColor : _color;
+    glDisable(GL_DEPTH_TEST);
+    hasBloom = hasBloom && hasEffects;
+    if (hasBloom) {
+        static Program& glow = *new Program("Glow", WholePicture, GlowCode);
+        for (int i = 0; i < 3; ++i) {
+            glBindTextureUnit(SceneColorUnit, i == 0 ? color : GLuint(_glow[i - 1]));
+            glBindFramebuffer(GL_FRAMEBUFFER, _glowTarget[i]);
+            glViewport(0, 0, std::max(_width >> (i + 2), 1), std::max(_height >> (i + 2), 1));
+            DrawWholePicture(glow);
+        }
+    }
+
+    static Program& film = *new Program("Film", WholePicture, FilmCode);
+    MaterialValues values;
+    values.Set("_Effects", hasEffects ? 1.0f : 0.0f);
+    values.Set("_Glow", hasBloom ? 1.0f : 0.0f);
+    glBindTextureUnit(SceneColorUnit, color);
+    for (GLuint i = 0; i < 3; ++i) glBindTextureUnit(4 + i, _glow[i]);
+    glBindFramebuffer(GL_FRAMEBUFFER, target.Framebuffer());
+    glViewport(0, 0, _width, _height);
+    DrawWholePicture(film, values);
+    glEnable(GL_DEPTH_TEST);
+}

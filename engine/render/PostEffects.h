@@ -1,0 +1,32 @@
+// The buffers behind a picture, and what is done with whole pictures: dark corners, glow, film. For the
+// renderer's own files, inside a GpuScope.
+#pragma once
+
+#include "engine/render/Gpu.h"
+
+class RenderTexture;
+struct View;
+
+class PictureBuffers {
+public:
+    // Cameras with pictures of one size share them.
+    static PictureBuffers& For(int width, int height, int samples);
+
+    unsigned Scene() const { return _scene; } // the framebuffer with linear light and depth
+
+    // From the depth drawn so far: how open each point is to light from all sides.
+    void DarkenCorners(const View& view, bool isOn);
+
+    // The finished picture.
+    void Develop(RenderTexture& target, bool hasEffects, bool hasBloom);
+
+private:
+    PictureBuffers(int width, int height, int samples);
+    void Resolve(unsigned buffers); // many samples into one
+
+    int _width, _height, _samples;
+    GpuName _color, _depth, _scene;
+    GpuName _resolvedColor, _resolvedDepth, _resolved; // the same when there is one sample
+    GpuName _corners, _cornersTarget, _smoothCorners, _smoothCornersTarget;
+    GpuName _glow[3], _glowTarget[3];
+};

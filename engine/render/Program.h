@@ -1,0 +1,34 @@
+// A compiled program and the values it reads. For the renderer's own files, inside a GpuScope.
+#pragma once
+
+#include "engine/render/Gpu.h"
+#include "engine/render/MaterialValues.h"
+
+class Program {
+public:
+    // Throws GraphicsError with the compiler's words.
+    Program(const std::string& name, const std::string& vertexCode, const std::string& fragmentCode,
+            const MaterialValues* defaults = nullptr);
+
+    // Makes it the one that draws, with each value from the first level that has it.
+    void Use(std::span<const MaterialValues* const> levels);
+    void Use() { Use({}); }
+
+private:
+    struct Uniform {
+        ValueName name;
+        int location;
+        unsigned type;
+        int count;
+        int unit; // of a texture
+        std::vector<float> last;
+    };
+    void Set(Uniform& uniform, const MaterialValues::Value* value);
+
+    GpuName _name;
+    const MaterialValues* _defaults;
+    std::vector<Uniform> _uniforms;
+};
+
+// Texture units of the renderer itself; those of material values follow.
+enum TextureUnit { ShadowUnit, OcclusionUnit, SceneColorUnit, SceneDepthUnit, FirstValueUnit };

@@ -1,0 +1,64 @@
+#include "engine/render/RenderWorld.h"
+
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
+#include "engine/render/DrawList.h"
+#include "engine/render/View.h"
+
+namespace {
+PeerLocal<RenderWorld> s_world;
+
+// Spreads a number's bits, so that sums of several tell which they were.
+uint64_t Mix(uint64_t x) {
+    x = (x ^ x >> 30) * 0xbf58476d1ce4e5b9;
+    x = (x ^ x >> 27) * 0x94d049bb133111eb;
+    return x ^ x >> 31;
+}
+}
+
+RenderWorld& RenderWorld::Current() { return *s_world; }
+
+Bounds Turn(const Bounds& box, const Matrix4& pose) {
+    Vector3 center = pose.Point(box.Center()), half = box.Extents();
+    Vector3 x = pose.columns[0].Xyz() * half.x, y = pose.columns[1].Xyz() * half.y,
+            z = pose.columns[2].Xyz() * half.z;
+    Vector3 reach(std::abs(x.x) + std::abs(y.x) + std::abs(z.x),
+                  std::abs(x.y) + std::abs(y.y) + std::abs(z.y),
+                  std::abs(x.z) + std::abs(y.z) + std::abs(z.z));
+    return {center - reach, center + reach};
+}
+
+void RenderWorld::Refresh() {
+    for (Renderer* renderer : renderers) renderer->Refresh();
+}
+
+void RenderWorld::Collect(const View& view, uint32_t layers, uint32_t renderingLayers, const Camera* camera,
+                          DrawList& list) {
+    int64_t frame = Time::FrameNumber();
+    for (Renderer* renderer : renderers) {
+        if (renderer->forcedOff || !(renderer->renderingLayers & renderingLayers)) continue;
+        if (!(layers >> renderer->gameObject.Layer() & 1) || !view.Sees(renderer->_bounds)) continue;
+        renderer->_seenInFrame = frame;
+        list.Add(*renderer);
+    }
+    for (const Instances& group : instances)
+        if ((!group.camera || group.camera == camera) && (layers >> group.layer & 1) &&
+            view.Sees(group.bounds))
+            list.Add(group.mesh, group.part, *group.material, group.poses, nullptr, &group.overrides);
+}
+
+void RenderWorld::CollectCasters(const View& view, DrawList& list, uint64_t& change) {
+    for (const Renderer* renderer : renderers) {
+        if (renderer->forcedOff || !renderer->castShadows || !renderer->_mesh ||
+            !view.Sees(renderer->_bounds))
+            continue;
+        list.Add(*renderer);
+        change += Mix(uint64_t(uint32_t(renderer->InstanceId())) << 32 | renderer->_change);
+    }
+    for (const Instances& group : instances)
+        if (group.castShadows && view.Sees(group.bounds)) {
+            list.Add(group.mesh, group.part, *group.material, group.poses, nullptr, &group.overrides);
+            change += uint64_t(Time::FrameNumber()) + 1; // they may move every frame
+        }
+}

@@ -1,0 +1,50 @@
+// What the current peer's scenes hold to be drawn. For the renderer's own files.
+#pragma once
+
+#include "engine/objects/Object.h"
+#include "engine/render/Material.h"
+#include "engine/render/Renderer.h"
+
+#include <vector>
+
+class AmbientLight;
+class Camera;
+class DrawList;
+class Light;
+struct View;
+
+class RenderWorld {
+public:
+    static RenderWorld& Current();
+
+    std::vector<Renderer*> renderers; // active ones
+    std::vector<Light*> lights;
+    std::vector<Camera*> cameras; // in drawing order
+    std::vector<AmbientLight*> ambients;
+
+    // Meshes that are drawn in this frame only.
+    struct Instances {
+        std::shared_ptr<Mesh> mesh;
+        uint32_t part;
+        std::shared_ptr<Material> material;
+        std::vector<Matrix4> poses;
+        Bounds bounds;
+        MaterialValues overrides;
+        const Camera* camera; // none: all
+        int layer;
+        bool castShadows;
+    };
+    std::vector<Instances> instances;
+
+    // Looks at what moved or changed since the last time.
+    void Refresh();
+
+    // What a camera sees. Renderers remember that they were seen.
+    void Collect(const View& view, uint32_t layers, uint32_t renderingLayers, const Camera* camera,
+                 DrawList& list);
+
+    // What casts shadows into a light's view. `change` differs whenever the shadows do.
+    void CollectCasters(const View& view, DrawList& list, uint64_t& change);
+};
+
+Bounds Turn(const Bounds& box, const Matrix4& pose); // the box around the turned box

@@ -1,0 +1,219 @@
+// What pictures show, drawn off-screen.
+#include "engine/base/Log.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Graphics.h"
+#include "engine/render/Light.h"
+#include "engine/render/MeshRenderer.h"
+#include "engine/render/Quality.h"
+#include "engine/render/Texture.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+
+// A small scene with a camera at the origin that looks ahead. Nothing may be logged as wrong.
+struct Studio {
+    Peer peer{{.name = "studio"}};
+    Peer::Scope scope{peer};
+    std::string errors;
+    LogListener listener{[this](LogLevel level, std::string_view line) {
+        if (level == LogLevel::Error) errors += std::string(line) + "\n";
+    }};
+    Camera& camera = GameObject::Create("Camera").Add<Camera>();
+    std::shared_ptr<RenderTexture> film;
+
+    Studio() {
+        camera.SetEnabled(false);
+        camera.drawsPostProcessing = false; // what is lit with 1 is white
+        Quality::Current().ambientOcclusion = false;
+    }
+    ~Studio() { CHECK(errors == ""); }
+
+    // False where there is no driver; then the test has nothing to say.
+    bool Open() {
+        try {
+            Graphics::Open();
+        } catch (const GraphicsError& error) {
+            MESSAGE("skipped: " << error.what());
+            return false;
+        }
+        camera.target = film = std::make_shared<RenderTexture>(160, 90);
+        return true;
+    }
+
+    MeshRenderer& Put(const char* shape, Vector3 position, const char* material) {
+        auto& renderer = GameObject::Create("Thing").Add<MeshRenderer>();
+        renderer.mesh = LoadAsset(Json::Parse(shape), static_cast<const Mesh*>(nullptr));
+        renderer.materials = {LoadAsset(Json::Parse(material), static_cast<const Material*>(nullptr))};
+        renderer.transform.SetPosition(position);
+        return renderer;
+    }
+
+    Image Shoot() {
+        CHECK(camera.Render(*film));
+        return film->Read();
+    }
+    // The colour where a point of the world is seen, as text like "red": what is bright of it.
+    std::string ColorAt(const Image& image, Vector3 point) {
+        Vector3 pixel = camera.WorldToScreen(point);
+        const uint8_t* p = image.At(int(pixel.x), int(pixel.y));
+        std::string names[] = {"black", "red", "green", "yellow", "blue", "magenta", "cyan", "white"};
+        return names[(p[0] > 127) | (p[1] > 127) << 1 | (p[2] > 127) << 2];
+    }
+};
+
+constexpr const char *Red = R"({"_BaseColor": "#000000", "_EmissionColor": [1, 0, 0]})",
+                     *Green = R"({"_BaseColor": "#000000", "_EmissionColor": [0, 1, 0]})",
+                     *Blue = R"({"_BaseColor": "#000000", "_EmissionColor": [0, 0, 1]})",
+                     *White = R"({"_BaseColor": "#ffffff", "_Roughness": 1})";
+constexpr const char* Box = R"({"box": [1, 1, 1], "at": [0, -0.5, 0]})";
+}
+
+TEST_CASE("things are seen where they are, and near ones hide far ones") {
+    Studio studio;
+    if (!studio.Open()) return;
+    studio.Put(Box, {-2, 0, 6}, Red);
+    studio.Put(Box, {2, 1, 6}, Green);
+    studio.Put(Box, {4, 2, 12}, Blue); // exactly behind the green one
+    MeshRenderer& mirrored = studio.Put(Box, {0, -1.5f, 6}, Blue);
+    mirrored.transform.SetLocalScale({-1, 1, 1});
+    for (int samples : {1, 4}) {
+        Quality::Current().samples = samples;
+        Image image = studio.Shoot();
+        CHECK(studio.ColorAt(image, {-2, 0, 5.5f}) == "red");
+        CHECK(studio.ColorAt(image, {-2.45f, 0.45f, 5.5f}) == "red");
+        CHECK(studio.ColorAt(image, {-2.6f, 0, 5.5f}) == "black");
+        CHECK(studio.ColorAt(image, {2, 1, 5.5f}) == "green");
+        CHECK(studio.ColorAt(image, {0, -1.5f, 5.5f}) == "blue");
+    }
+
+    // Pixels count from the bottom left, and what is behind the camera has a negative depth.
+    Vector3 pixel = studio.camera.WorldToScreen({2, 1, 6});
+    CHECK(pixel.x > 80);
+    CHECK(pixel.y > 45);
+    CHECK(pixel.z == doctest::Approx(6));
+    CHECK(studio.camera.WorldToScreen({0, 0, -2}).z == doctest::Approx(-2));
+    Ray ray = studio.camera.ScreenToRay({pixel.x, pixel.y});
+    CHECK(Distance(ray.At(Distance(ray.origin, {2, 1, 6})), {2, 1, 6}) < 0.01f);
+    CHECK(studio.camera.Sees(Bounds::Around({2, 1, 6}, {1, 1, 1})));
+    CHECK(!studio.camera.Sees(Bounds::Around({9, 1, 6}, {1, 1, 1})));
+}
+
+TEST_CASE("lamps light what they reach, and shadows are dark") {
+    Studio studio;
+    if (!studio.Open()) return;
+    auto& ambient = GameObject::Create("Ambient").Add<AmbientLight>();
+    ambient.level = 0;
+    studio.camera.transform.SetPose({0, 4, -6}, Quaternion::Euler(35, 0, 0));
+    studio.Put(R"({"box": [20, 0.1, 20], "at": [0, -0.1, 0]})", {}, White);
+    studio.Put(R"({"box": [1, 1, 1]})", {0, 1, 0}, White);
+    Light& lamp = GameObject::Create("Lamp").Add<Light>();
+    lamp.shadows = true;
+    lamp.intensity = 60;
+    lamp.range = 30;
+
+    for (Light::Kind kind : {Light::Spot, Light::Point, Light::Directional}) {
+        CAPTURE(int(kind));
+        lamp.kind = kind;
+        lamp.angle = 120;
+        lamp.transform.SetPose({0, 5, 0}, Quaternion::Euler(90, 0, 0));
+        if (kind == Light::Directional) lamp.intensity = 2;
+        Image image = studio.Shoot();
+        CHECK(studio.ColorAt(image, {0, 0, -0.4f}) == "black"); // below the box
+        CHECK(studio.ColorAt(image, {2, 0, 0}) == "white");
+        CHECK(studio.ColorAt(image, {-2, 0, -1}) == "white");
+    }
+    // Moved away, the box gives the floor free.
+    GameObject::FindAll<MeshRenderer>()[1]->transform.SetPosition({0, 1, 5});
+    CHECK(studio.ColorAt(studio.Shoot(), {0, 0, -0.4f}) == "white");
+    lamp.SetEnabled(false);
+    CHECK(studio.ColorAt(studio.Shoot(), {2, 0, 0}) == "black");
+}
+
+TEST_CASE("a nearer level of material values wins") {
+    Studio studio;
+    if (!studio.Open()) return;
+    MeshRenderer& box = studio.Put(Box, {0, 0, 4}, R"({"shader": "Lit", "_BaseColor": "#000000"})");
+    MeshRenderer& other = studio.Put(Box, {2, 0, 4}, Green);
+    other.materials = box.materials; // one asset
+    auto colors = [&] {
+        Image image = studio.Shoot();
+        return studio.ColorAt(image, {0, 0, 3.5f}) + " " + studio.ColorAt(image, {2, 0, 3.5f});
+    };
+    CHECK(colors() == "black black");
+    Material::Global().Set("_EmissionColor", Color(1, 1, 1));
+    CHECK(colors() == "white white");
+    box.materials[0]->Set("_EmissionColor", Color(1, 0, 0));
+    CHECK(colors() == "red red");
+    box.OwnMaterial().Set("_EmissionColor", Color(0, 1, 0));
+    CHECK(colors() == "green red");
+    box.Overrides().Set("_EmissionColor", Color(0, 0, 1));
+    other.Overrides().Set("_EmissionStrength", 0.0f);
+    CHECK(colors() == "blue black");
+    box.Overrides(0).Set("_EmissionColor", Color(1, 1, 0));
+    CHECK(colors() == "yellow black");
+    box.Overrides(0).Clear();
+    other.Overrides().Clear();
+    CHECK(colors() == "blue red");
+
+    // What is set nowhere reads as the shader's default, also without a device.
+    CHECK(Material("Lit").GetFloat("_Roughness") == doctest::Approx(0.6));
+    CHECK(Material("Lit").Has("_EmissionStrength"));
+    CHECK(!Material("Lit").Has("_Nonsense"));
+}
+
+TEST_CASE("row 0 of a texture is its bottom, in drawing, reading back and PNG files") {
+    Studio studio;
+    if (!studio.Open()) return;
+    Image flag(1, 2);
+    flag.pixels = {255, 0, 0, 255, 0, 0, 255, 255}; // red below blue
+    CHECK(DecodePng(flag, EncodePng(flag).data(), EncodePng(flag).size()));
+    auto texture = std::make_shared<Texture>(flag);
+    texture->isSmooth = false;
+    auto wall = std::make_shared<Mesh>();
+    wall->positions = {{-1, -1, 0}, {-1, 1, 0}, {1, 1, 0}, {1, -1, 0}};
+    wall->uv[0] = {{0, 0, 0, 0}, {0, 1, 0, 0}, {1, 1, 0, 0}, {1, 0, 0, 0}};
+    wall->indices = {0, 1, 2, 0, 2, 3}; // faces the camera
+    wall->Changed();
+    MeshRenderer& renderer = studio.Put(Box, {0, 0, 3}, White);
+    renderer.mesh = wall;
+    renderer.Overrides().Set("_BaseMap", texture);
+    GameObject::Create("Sun").Add<Light>().kind = Light::Directional;
+
+    Image image = studio.Shoot();
+    CHECK(studio.ColorAt(image, {0, -0.5f, 3}) == "red");
+    CHECK(studio.ColorAt(image, {0, 0.5f, 3}) == "blue");
+    CHECK(image.At(80, 30)[0] > 127); // row 30 of 90 lies below the middle
+}
+
+TEST_CASE("read-backs answer in order with what was there, and never to a destroyed owner") {
+    Studio studio;
+    std::string heard;
+    auto ask = [&](const Component& owner, const char* name) {
+        studio.film->ReadLater(&owner, [&heard, name](const Image& image) {
+            heard += std::string(name) + (image.IsEmpty()             ? " nothing, "
+                                          : image.At(80, 45)[0] > 127 ? " red, "
+                                                                      : " black, ");
+        });
+    };
+    studio.film = std::make_shared<RenderTexture>(160, 90);
+    CHECK(!studio.camera.Render(*studio.film));
+    ask(studio.camera, "refused");
+    CHECK(heard == "refused nothing, "); // inside the call
+    heard.clear();
+
+    if (!studio.Open()) return;
+    MeshRenderer& box = studio.Put(Box, {0, 0, 3}, Red);
+    studio.Shoot();
+    ask(studio.camera, "first");
+    ask(box, "second");
+    Destroy(box.gameObject);
+    studio.peer.Frame(0.02);
+    studio.Shoot();
+    CHECK(heard == "first red, ");
+    ask(studio.camera, "third");
+    studio.peer.Frame(0.02);
+    CHECK(heard == "first red, third black, ");
+}

@@ -1,0 +1,9 @@
+// The GLSL around every shader.
+#pragma once
+
+#include <string>
+
+class Shader;
+
+std::string VertexCode(const Shader& shader, const std::string& defines);
+std::string FragmentCode(const Shader& shader, const std::string& defines);
