@@ -1,0 +1,89 @@
+// The input of one peer: its devices, what they do in each frame, and the cursor.
+//
+// Whoever has the real devices, the window, adds them and sets their controls before the frame's input step:
+//
+//     InputDevice& keyboard = Input::Current().Add("Keyboard");
+//     keyboard.Set(Key(scancode), down);
+//     Input::Current().Type("é");
+//     mouse.Set("delta", {4, -1}), mouse.Set("scroll", {0, 1}), mouse.Set("leftButton", 1);
+//
+// Tests and touch controls do the same with devices of their own. Presses that begin and end between two
+// frames are not lost. Game code mostly reads actions, see ActionSet.h.
+#pragma once
+
+#include "engine/input/InputDevice.h"
+#include "engine/objects/Event.h"
+
+#include <memory>
+
+class ActionSet;
+class InputAction;
+class Rebinding;
+enum class ActionPhase;
+
+enum class CursorLock { None, Locked, Confined }; // locked: in the middle of the window, moving only the view
+
+class Input {
+public:
+    static Input& Current();
+
+    // Each press of a real button; not of sticks' directions.
+    Event<const InputControl&> buttonPressed;
+    // After the devices' changes of each frame.
+    Event<> updated;
+    // One character at a time, in UTF-8, without control codes.
+    Event<std::string_view> textTyped;
+
+    // The window follows these two. A locked cursor may well be visible.
+    CursorLock cursorLock = CursorLock::None;
+    bool cursorVisible = true;
+
+    InputDevice& Add(std::string_view layout); // a built-in layout
+    InputDevice& Add(DeviceLayout layout);
+    void Remove(InputDevice& device); // lets go of all its buttons; its memory stays
+    void Type(std::string_view text);
+
+    // The device of that kind that was used last, or none: "Keyboard", "Mouse", "Gamepad".
+    const InputDevice* Latest(std::string_view kind) const;
+
+    // Keys without actions. False when there is no keyboard.
+    bool IsHeld(Key key) const;
+    bool WasPressed(Key key) const;
+
+    void Update(); // the frame's input step
+
+private:
+    friend class InputDevice;
+    friend class InputAction;
+    friend class ActionSet;
+    friend class Rebinding;
+
+    // A control was set, or text was typed.
+    struct Change {
+        InputControl* control;
+        Vector2 value;
+        std::string text;
+    };
+
+    void Queue(const InputControl& control, Vector2 value);
+    void Apply(InputControl& control, Vector2 value);
+    template <class Function>
+    void ForEachAction(Function function);
+
+    std::vector<std::unique_ptr<InputDevice>> _devices;
+    std::vector<Change> _queue;
+    uint64_t _change = 0;
+
+    std::vector<ActionSet*> _sets;
+    std::vector<std::pair<std::shared_ptr<InputAction>, ActionPhase>>
+        _notices; // given at the end of the update
+    Rebinding* _rebinding = nullptr;
+};
+
+// "<Gamepad>/dpad/up" is a control, "<Gamepad>" or "<Gamepad>/dpad" all below it.
+bool IsBelow(const InputControl& control, std::string_view path);
+const InputControl* FindControl(const InputDevice& device,
+                                std::string_view path); // none if it is not of that kind
+
+// What players read for a binding path, whether or not there is such a device: "Space", "D-Pad Up".
+std::string ReadablePath(std::string_view path);
