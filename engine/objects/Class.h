@@ -119,6 +119,12 @@ private:                                                                        
     static const Type::Field described[] = {FOR_EACH(FIELD_ENTRY, __VA_ARGS__)};                             \
     type.AddFields(described)
 
+// The same for private fields: PRIVATE_FIELDS(size) describes `_size` under the name "size".
+#define PRIVATE_FIELDS(...)                                                                                  \
+    static const Type::Field describedPrivate[] = {FOR_EACH(PRIVATE_FIELD_ENTRY, __VA_ARGS__)};              \
+    type.AddFields(describedPrivate)
+#define PRIVATE_FIELD_ENTRY(field) {#field, offsetof(Self, _##field), &TypeOf<decltype(Self::_##field)>},
+
 #define OPERATION(name) type.Operation(#name, &Self::name)
 
 // The object that a component being constructed will belong to.

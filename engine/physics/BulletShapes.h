@@ -1,0 +1,22 @@
+// Our shapes as Bullet's, and what they weigh.
+#pragma once
+
+#include "engine/physics/shapes/Shape.h"
+
+#include <LinearMath/btTransform.h>
+
+class btCollisionShape;
+class btCompoundShape;
+
+inline btVector3 ToBullet(Vector3 v) { return {v.x, v.y, v.z}; }
+inline Vector3 FromBullet(const btVector3& v) { return {v.x(), v.y(), v.z()}; }
+
+// `pose` is where the new shape stands. None for a shape without extent.
+btCollisionShape* MakeBulletShape(const Shape& shape, btTransform& pose);
+void FreeBulletShape(btCompoundShape& compound); // the parts; the compound stays its owner's
+
+struct Solid {
+    float volume = 0;
+    Vector3 center;
+};
+Solid SolidOf(const Shape& shape);

@@ -1,0 +1,196 @@
+#include "engine/physics/Physics.h"
+
+#include "engine/objects/GameObject.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Simulation.h"
+
+#include <algorithm>
+
+Rigidbody* RaycastHit::Body() const { return collider ? collider->Body() : nullptr; }
+
+namespace {
+
+using Physics::Triggers;
+
+// Farther than any world reaches, and still a number to calculate with.
+constexpr float Farthest = 1e5f;
+
+bool Counts(const Collider& collider, uint32_t layers, Triggers triggers) {
+    return (layers >> collider.gameObject.Layer() & 1) &&
+           (triggers == Triggers::Hit || !collider.IsTrigger());
+}
+
+void Take(Collider& collider, const SurfaceHit& surface, RaycastHit& hit) {
+    hit = {&collider, surface.point, surface.normal, surface.distance, surface.uv, surface.triangle};
+}
+}
+
+// Casts. With room for one hit it is the nearest one; a longer buffer gets the nearest of each collider.
+struct Caster {
+    Vector3 origin, direction;
+    float maxDistance;
+    uint32_t layers;
+    Triggers triggers;
+    float radius = 0; // 0: a ray
+
+    bool Nearest(RaycastHit* hit) {
+        Simulation& simulation = Prepare();
+        SurfaceHit surface;
+        surface.distance = maxDistance;
+        Collider* nearest = nullptr;
+        simulation.OnPath(origin, direction, surface.distance, radius, [&](Collider& collider) {
+            if (Counts(collider, layers, triggers) && Cast(simulation, collider, surface))
+                nearest = &collider;
+        });
+        if (nearest && hit) Take(*nearest, surface, *hit);
+        return nearest != nullptr;
+    }
+
+    size_t All(std::span<RaycastHit> hits, Physics::StartTouches atStart) {
+        Simulation& simulation = Prepare();
+        size_t count = 0;
+        simulation.OnPath(origin, direction, maxDistance, radius, [&](Collider& collider) {
+            if (count == hits.size() || !Counts(collider, layers, triggers)) return;
+            SurfaceHit surface;
+            surface.distance = maxDistance;
+            if (Cast(simulation, collider, surface)) {
+                Take(collider, surface, hits[count++]);
+            } else if (atStart == Physics::StartTouches::Report &&
+                       Touches(Simulation::ShapeOf(collider), Convex::Sphere(origin, radius))) {
+                surface = {0, origin, -direction, {}, -1};
+                Take(collider, surface, hits[count++]);
+            }
+        });
+        return count;
+    }
+
+private:
+    Simulation& Prepare() {
+        direction = direction.Normalized();
+        if (direction == Vector3() || !IsFinite(direction) || !IsFinite(origin))
+            maxDistance = -1; // hits nothing
+        maxDistance = Min(maxDistance, Farthest);
+        Simulation& simulation = Simulation::Current();
+        simulation.Sync();
+        return simulation;
+    }
+    bool Cast(Simulation& simulation, Collider& collider, SurfaceHit& surface) {
+        const Shape& shape = Simulation::ShapeOf(collider);
+        return radius == 0 ? CastRay(shape, origin, direction, simulation.hitBackFaces, surface)
+                           : CastConvex(shape, Convex::Sphere(origin, radius), direction, surface);
+    }
+};
+
+namespace {
+size_t OverlapAll(const Convex& body, std::span<Collider*> found, uint32_t layers, Triggers triggers) {
+    if (!IsFinite(body.origin)) return 0;
+    Simulation& simulation = Simulation::Current();
+    simulation.Sync();
+    size_t count = 0;
+    Bounds bounds = body.GetBounds();
+    simulation.InBox(bounds, [&](Collider& collider) {
+        if (count == found.size() || !Counts(collider, layers, triggers)) return;
+        const Shape& shape = Simulation::ShapeOf(collider);
+        if (shape.bounds.Intersects(bounds) && Touches(shape, body)) found[count++] = &collider;
+    });
+    return count;
+}
+
+Convex CapsuleBetween(Vector3 end0, Vector3 end1, float radius) {
+    return Convex::Capsule((end0 + end1) * 0.5f, (end1 - end0) * 0.5f, radius);
+}
+}
+
+namespace Physics {
+
+Vector3 Gravity() { return Simulation::Current().gravity; }
+
+void SetGravity(Vector3 gravity) { Simulation::Current().gravity = gravity; }
+
+bool Raycast(Vector3 origin, Vector3 direction, RaycastHit& hit, float maxDistance, uint32_t layers,
+             Triggers triggers) {
+    return Caster{origin, direction, maxDistance, layers, triggers}.Nearest(&hit);
+}
+
+bool Raycast(Vector3 origin, Vector3 direction, float maxDistance, uint32_t layers, Triggers triggers) {
+    return Caster{origin, direction, maxDistance, layers, triggers}.Nearest(nullptr);
+}
+
+size_t RaycastAll(Vector3 origin, Vector3 direction, std::span<RaycastHit> hits, float maxDistance,
+                  uint32_t layers, Triggers triggers) {
+    return Caster{origin, direction, maxDistance, layers, triggers}.All(hits, StartTouches::Leave);
+}
+
+bool Linecast(Vector3 from, Vector3 to, RaycastHit& hit, uint32_t layers, Triggers triggers) {
+    return Raycast(from, to - from, hit, Distance(from, to), layers, triggers);
+}
+
+bool Linecast(Vector3 from, Vector3 to, uint32_t layers, Triggers triggers) {
+    return Raycast(from, to - from, Distance(from, to), layers, triggers);
+}
+
+bool SphereCast(Vector3 origin, float radius, Vector3 direction, RaycastHit& hit, float maxDistance,
+                uint32_t layers, Triggers triggers) {
+    return Caster{origin, direction, maxDistance, layers, triggers, radius}.Nearest(&hit);
+}
+
+size_t SphereCastAll(Vector3 origin, float radius, Vector3 direction, std::span<RaycastHit> hits,
+                     float maxDistance, uint32_t layers, Triggers triggers, StartTouches atStart) {
+    return Caster{origin, direction, maxDistance, layers, triggers, radius}.All(hits, atStart);
+}
+
+void SortByDistance(std::span<RaycastHit> hits) {
+    std::stable_sort(hits.begin(), hits.end(),
+                     [](const RaycastHit& a, const RaycastHit& b) { return a.distance < b.distance; });
+}
+
+size_t OverlapSphere(Vector3 center, float radius, std::span<Collider*> found, uint32_t layers,
+                     Triggers triggers) {
+    return OverlapAll(Convex::Sphere(center, radius), found, layers, triggers);
+}
+
+size_t OverlapBox(Vector3 center, Vector3 halfSize, Quaternion rotation, std::span<Collider*> found,
+                  uint32_t layers, Triggers triggers) {
+    return OverlapAll(Convex::Box(center, rotation, halfSize), found, layers, triggers);
+}
+
+size_t OverlapCapsule(Vector3 end0, Vector3 end1, float radius, std::span<Collider*> found, uint32_t layers,
+                      Triggers triggers) {
+    return OverlapAll(CapsuleBetween(end0, end1, radius), found, layers, triggers);
+}
+
+bool CheckSphere(Vector3 center, float radius, uint32_t layers, Triggers triggers) {
+    Collider* found;
+    return OverlapSphere(center, radius, {&found, 1}, layers, triggers) > 0;
+}
+
+bool CheckBox(Vector3 center, Vector3 halfSize, Quaternion rotation, uint32_t layers, Triggers triggers) {
+    Collider* found;
+    return OverlapBox(center, halfSize, rotation, {&found, 1}, layers, triggers) > 0;
+}
+
+bool CheckCapsule(Vector3 end0, Vector3 end1, float radius, uint32_t layers, Triggers triggers) {
+    Collider* found;
+    return OverlapCapsule(end0, end1, radius, {&found, 1}, layers, triggers) > 0;
+}
+
+bool ComputePenetration(const Collider& a, Vector3 positionA, Quaternion rotationA, const Collider& b,
+                        Vector3 positionB, Quaternion rotationB, Vector3& direction, float& distance) {
+    Shape shapeA = Simulation::ShapeOf(a, positionA, rotationA),
+          shapeB = Simulation::ShapeOf(b, positionB, rotationB);
+    if (!shapeA.bounds.Intersects(shapeB.bounds) || (!shapeA.IsSolid() && !shapeB.IsSolid())) return false;
+    Separation way = shapeA.IsSolid() ? Separate(shapeA.convex, shapeB) : Separate(shapeB.convex, shapeA);
+    if (way.distance >= 0) return false;
+    direction = shapeA.IsSolid() ? way.normal : -way.normal;
+    distance = -way.distance;
+    return true;
+}
+
+void IgnoreCollision(Collider& a, Collider& b, bool ignore) { Simulation::Current().Ignore(a, b, ignore); }
+
+bool IsIgnored(const Collider& a, const Collider& b) { return Simulation::IsIgnored(a, b); }
+
+HitBackFaces::HitBackFaces(bool hit) : _before(std::exchange(Simulation::Current().hitBackFaces, hit)) {}
+
+HitBackFaces::~HitBackFaces() { Simulation::Current().hitBackFaces = _before; }
+}

@@ -1,0 +1,104 @@
+// A body that the simulation moves, with all colliders on and below its object as its shape.
+//
+// Its pose is that of the last physics step. During physics steps the transform shows it; between them, an
+// interpolated body's transform shows it on the way there. Setting the transform's pose puts the body there.
+//
+// A kinematic body is moved by code alone: through its transform, or with MoveTo, which pushes what is in the
+// way.
+#pragma once
+
+#include "engine/math/Quaternion.h"
+#include "engine/objects/Component.h"
+
+#include <memory>
+#include <vector>
+
+class Collider;
+class btCompoundShape;
+class btRigidBody;
+
+enum class ForceMode { Force, Impulse, Acceleration, VelocityChange }; // the last two whatever the mass
+
+class Rigidbody : public Component {
+    COMPONENT(Rigidbody, Component);
+
+public:
+    ~Rigidbody() override;
+
+    // The next physics step takes these as they are then.
+    float mass = 1;
+    float drag = 0, angularDrag = 0.05f; // what a second takes of the speed
+    bool useGravity = true;
+    bool detectCollisions = true;
+    bool interpolate = false;
+    bool continuous = false;                    // a fast one stops at thin things too
+    Vector3Int freezePosition, freezeRotation;  // 1 holds the body along or around that axis of the world
+    float maxSpeed = 500, maxAngularSpeed = 50; // radians a second
+    float maxDepenetrationSpeed = 10;           // at which overlapping bodies are pushed apart
+
+    bool IsKinematic() const { return _isKinematic || _following; }
+    void SetKinematic(bool kinematic);
+    // For the network: another peer moves the body, so that it acts as kinematic whatever is set.
+    void SetFollowing(bool following);
+
+    Vector3 Position() const;
+    Quaternion Rotation() const;
+    void Teleport(Vector3 position,
+                  Quaternion rotation); // touches nothing on the way and is drawn there at once
+    void MoveTo(Vector3 position, Quaternion rotation); // kinematic bodies: during the next physics step
+
+    Vector3 Velocity() const;        // of the centre of mass
+    Vector3 AngularVelocity() const; // radians a second
+    Vector3 VelocityAt(Vector3 point) const;
+    void SetVelocity(Vector3 velocity);
+    void SetAngularVelocity(Vector3 velocity);
+
+    Vector3 CenterOfMass() const;        // in the world
+    void SetCenterOfMass(Vector3 local); // else it follows from the colliders
+    void ResetCenterOfMass();
+
+    // All act in the next physics step, also when a velocity is set before it.
+    void AddForce(Vector3 force, ForceMode mode = ForceMode::Force);
+    void AddTorque(Vector3 torque, ForceMode mode = ForceMode::Force);
+    void AddForceAt(Vector3 force, Vector3 point, ForceMode mode = ForceMode::Force);
+    // Weaker with the distance and nothing beyond the radius. `upward` moves the source down by that much.
+    void AddExplosion(float force, Vector3 center, float radius, float upward = 0,
+                      ForceMode mode = ForceMode::Force);
+
+    bool IsSleeping() const;
+    void Sleep();
+    void WakeUp();
+
+protected:
+    void OnEnable() override;
+    void OnDisable() override;
+    void OnDestroying() override;
+
+private:
+    friend class Simulation;
+    friend class Joint;
+
+    btRigidBody& Bullet() const;
+    void KinematicChanged();
+
+    bool _isKinematic = false, _following = false;
+    bool _massCenterSet = false;
+    Vector3 _massCenter;
+
+    // What the simulation keeps here.
+    mutable std::unique_ptr<btRigidBody> _body;
+    std::unique_ptr<btCompoundShape> _shape;
+    std::vector<Collider*> _colliders;
+    Vector3 _position, _lastPosition; // after the last step and the one before
+    Quaternion _rotation, _lastRotation;
+    Vector3 _shownPosition; // what the transform was last told
+    Quaternion _shownRotation;
+    Vector3 _goalPosition;
+    Quaternion _goalRotation;
+    bool _hasGoal = false;
+    bool _jumped = false; // since the last step: it passed nothing on its way
+    bool _active = false;
+    bool _shapeStale = true; // the colliders changed
+    float _simulatedMass = 0;
+    Vector3 _simulatedCenter; // of mass, seen from the object
+};

@@ -1,0 +1,191 @@
+#include "engine/physics/Rigidbody.h"
+
+#include "engine/physics/Testing.h"
+
+#include <doctest/doctest.h>
+
+#include <thread>
+
+TEST_CASE("things fall, rest where they look to rest, and sleep") {
+    SmallWorld world;
+    world.Box({0, -0.5f, 0}, {50, 1, 50});
+    Rigidbody* bodies[] = {&SmallWorld::Free(world.Box({0, 2, 0}, {0.4f, 0.4f, 0.4f})),
+                           &SmallWorld::Free(world.Ball({3, 2, 0}, 0.2f)),
+                           &SmallWorld::Free(world.MeshAt({6, 2, 0}, Cube(), true))};
+    world.Run(5);
+    float heights[] = {0.2f, 0.2f, 0.5f};
+    for (int i = 0; i < 3; ++i) {
+        CAPTURE(i);
+        CHECK(Abs(bodies[i]->Position().y - heights[i]) < 0.012f);
+        CHECK(bodies[i]->Velocity().Length() < 0.01f);
+        CHECK(bodies[i]->IsSleeping());
+    }
+}
+
+TEST_CASE("a resting body wakes when its ground goes") {
+    SmallWorld world;
+    auto& ground = world.Box({0, -0.5f, 0}, {5, 1, 5});
+    Rigidbody& body = SmallWorld::Free(world.Box({0, 0.2f, 0}, {0.4f, 0.4f, 0.4f}));
+    world.Run(4);
+    REQUIRE(body.IsSleeping());
+    Destroy(ground.gameObject);
+    world.Run(0.5);
+    CHECK(body.Position().y < -0.5f);
+}
+
+TEST_CASE("pushes act in the next step, each by its rule") {
+    SmallWorld world;
+    struct {
+        ForceMode mode;
+        float speed; // after one step, of 4 kg pushed by 8
+    } cases[] = {{ForceMode::Force, 0.04f},
+                 {ForceMode::Impulse, 2},
+                 {ForceMode::Acceleration, 0.16f},
+                 {ForceMode::VelocityChange, 8}};
+    for (auto& c : cases) {
+        CAPTURE(int(c.mode));
+        Rigidbody& body = SmallWorld::Free(world.Ball({}, 0.5f));
+        body.mass = 4;
+        body.useGravity = false;
+        body.angularDrag = 0;
+        body.AddForce({8, 0, 0}, c.mode);
+        body.AddTorque({0, 8, 0}, c.mode);
+        CHECK(body.Velocity() == Vector3());
+        body.SetVelocity({0, 3, 0});
+        world.Run(0.02);
+        CHECK(body.Velocity().x == doctest::Approx(c.speed));
+        CHECK(body.Velocity().y == doctest::Approx(3));
+        bool byMass = c.mode == ForceMode::Force || c.mode == ForceMode::Impulse;
+        CHECK(body.AngularVelocity().y == doctest::Approx(byMass ? c.speed / (0.4 * 0.25) : c.speed));
+        DestroyNow(body.gameObject);
+    }
+}
+
+TEST_CASE("colliders below a body are part of it, and stand still when moved elsewhere") {
+    SmallWorld world;
+    Rigidbody& body = GameObject::Create("Cart").Add<Rigidbody>();
+    body.useGravity = false;
+    auto& left = world.Box({-1, 0, 0}, {1, 1, 1});
+    auto& right = world.Box({1, 0, 0}, {1, 1, 1});
+    left.transform.SetParent(&body.transform);
+    right.transform.SetParent(&body.transform);
+    CHECK(left.Body() == &body);
+    CHECK(body.CenterOfMass() == Vector3());
+    body.SetVelocity({0, 0, 5});
+    world.Run(0.2);
+    CHECK(right.GetBounds().Center().z == doctest::Approx(1).epsilon(0.01));
+
+    right.transform.SetParent(nullptr);
+    CHECK(!right.Body());
+    CHECK(body.CenterOfMass().x == doctest::Approx(-1));
+    world.Run(0.2);
+    CHECK(right.transform.Position().z == doctest::Approx(1).epsilon(0.01));
+    CHECK(left.transform.Position().z == doctest::Approx(2).epsilon(0.01));
+}
+
+TEST_CASE("a kinematic body stays, pushes what is in its way, and flies on when it is let go") {
+    SmallWorld world;
+    Rigidbody& pusher = SmallWorld::Free(world.Box({}, {1, 1, 1}));
+    pusher.SetKinematic(true);
+    Rigidbody& pushed = SmallWorld::Free(world.Ball({1.2f, 0, 0}, 0.5f));
+    pushed.useGravity = false;
+    world.Run(0.2);
+    CHECK(pusher.Position() == Vector3());
+    for (int i = 1; i <= 10; ++i) {
+        pusher.MoveTo({float(i) * 0.1f, 0, 0}, {});
+        world.Run(0.02);
+        CHECK(pusher.Velocity().x == doctest::Approx(5));
+    }
+    CHECK(pushed.Velocity().x > 4.5f);
+
+    pusher.SetFollowing(true);
+    pusher.SetKinematic(false);
+    CHECK(pusher.IsKinematic()); // until this peer moves it
+    pusher.SetFollowing(false);
+    world.Run(0.5);
+    CHECK(pusher.Position().y < -1);
+}
+
+TEST_CASE("a fast continuous body stops at a thin wall, also of a mesh that turned convex in flight") {
+    SmallWorld world;
+    world.Box({10, 0, 0}, {0.05f, 5, 5});
+    for (bool mesh : {false, true}) {
+        Collider& collider = mesh ? static_cast<Collider&>(world.MeshAt({}, Cube())) : world.Ball({}, 0.2f);
+        Rigidbody& body = SmallWorld::Free(collider);
+        body.useGravity = false;
+        body.continuous = true;
+        body.SetVelocity({100, 0, 0});
+        world.Run(0.04);
+        if (mesh) static_cast<MeshCollider&>(collider).SetConvex(true);
+        world.Run(0.4);
+        CHECK(body.Position().x < 10);
+        DestroyNow(body.gameObject);
+    }
+}
+
+TEST_CASE("frozen axes, limits and surfaces hold") {
+    SmallWorld world;
+    world.Box({0, -0.5f, 0}, {50, 1, 50});
+    Rigidbody& upright = SmallWorld::Free(world.Box({0, 0.5f, 0}, {0.2f, 1, 0.2f}));
+    upright.freezeRotation = {1, 0, 1};
+    upright.freezePosition = {0, 0, 1};
+    upright.AddForceAt({3, 0, 3}, {0, 1, 0}, ForceMode::VelocityChange);
+    Rigidbody& fast = SmallWorld::Free(world.Ball({0, 20, 0}, 0.2f));
+    fast.maxSpeed = 2;
+
+    auto slide = [&](float friction, Collider::Combine rule) {
+        auto& box = world.Box({0, 0.25f, 10}, {0.5f, 0.5f, 0.5f});
+        box.friction = friction;
+        box.frictionCombine = rule;
+        Rigidbody& body = SmallWorld::Free(box);
+        body.SetVelocity({4, 0, 0});
+        world.Run(1);
+        float way = body.Position().x;
+        DestroyNow(body.gameObject);
+        return way;
+    };
+    float rough = slide(0.6f, Collider::Combine::Average), ice = slide(0, Collider::Combine::Minimum);
+    CHECK(rough == doctest::Approx(16 / (2 * 0.6 * 9.81)).epsilon(0.1));
+    CHECK(ice == doctest::Approx(4).epsilon(0.03));
+
+    CHECK(upright.transform.Up().y > 0.999f);
+    CHECK(Abs(upright.Position().z) < 0.001f);
+    CHECK(upright.Position().x > 0.1f);
+    CHECK(fast.Velocity().Length() <= 2.001f);
+}
+
+TEST_CASE("colliders that ignore each other pass, and those of layers that don't touch too") {
+    SmallWorld world;
+    auto& ground = world.Box({0, -0.5f, 0}, {50, 1, 50});
+    auto &ghost = world.Ball({0, 0.3f, 0}, 0.2f), &solid = world.Ball({2, 0.3f, 0}, 0.2f);
+    SmallWorld::Free(ghost), SmallWorld::Free(solid);
+    Physics::IgnoreCollision(ghost, ground);
+    CHECK(Physics::IsIgnored(ground, ghost));
+    world.Run(1);
+    CHECK(ghost.transform.Position().y < -1);
+    CHECK(solid.transform.Position().y > 0.1f);
+    Physics::IgnoreCollision(solid, ground);
+    world.Run(1);
+    CHECK(solid.transform.Position().y < -1);
+}
+
+TEST_CASE("the same start gives the same end, on every thread") {
+    auto run = [](std::vector<Vector3>& ends) {
+        SmallWorld world;
+        world.Box({0, -0.5f, 0}, {50, 1, 50});
+        std::vector<Rigidbody*> bodies;
+        for (int i = 0; i < 60; ++i) {
+            Vector3 place{float(i % 3) * 0.3f, 0.5f + float(i) * 0.4f, float(i % 2) * 0.2f};
+            Collider& collider = i % 2 ? static_cast<Collider&>(world.Box(place, {0.4f, 0.3f, 0.5f}))
+                                       : world.Ball(place, 0.2f);
+            bodies.push_back(&SmallWorld::Free(collider));
+        }
+        world.Run(3);
+        for (Rigidbody* body : bodies) ends.push_back(body->Position());
+    };
+    std::vector<std::vector<Vector3>> ends(4);
+    std::vector<std::thread> threads;
+    for (auto& each : ends) threads.emplace_back(run, std::ref(each));
+    for (auto& thread : threads) thread.join();
+    for (auto& each : ends) CHECK(each == ends[0]);
+}

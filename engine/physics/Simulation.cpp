@@ -1,0 +1,645 @@
+#include "engine/physics/Simulation.h"
+
+#include "engine/objects/FrameOrder.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
+#include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
+#include "engine/physics/BulletShapes.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/MeshCollider.h"
+#include "engine/physics/Rigidbody.h"
+
+#include <BulletCollision/CollisionDispatch/btCompoundCompoundCollisionAlgorithm.h>
+#include <BulletCollision/CollisionShapes/btTriangleShape.h>
+#include <btBulletDynamicsCommon.h>
+
+#include <algorithm>
+
+namespace {
+
+PeerLocal<Simulation> s_simulation;
+
+FrameHook s_install(FrameStep::InstallColliders, "Physics", [] {
+    s_simulation->InstallMeshes();
+    s_simulation->ShowBodies();
+});
+FrameHook s_step(FrameStep::Simulate, "Physics", [] { s_simulation->Step(); });
+FrameHook s_draw(FrameStep::DrawnPoses, "Physics", [] { s_simulation->DrawBodies(); });
+FrameHook s_installLate(FrameStep::LateColliders, "Physics", [] { s_simulation->InstallMeshes(); });
+
+// Bullet's objects know the collider that stands still, or the body that they are.
+enum Kind { StandingCollider, MovingBody };
+
+Rigidbody* BodyOf(const btCollisionObject& object) {
+    return object.getUserIndex() == MovingBody ? static_cast<Rigidbody*>(object.getUserPointer()) : nullptr;
+}
+
+btTransform ToBullet(Vector3 position, Quaternion rotation) {
+    return btTransform(btQuaternion(rotation.x, rotation.y, rotation.z, rotation.w), ToBullet(position));
+}
+
+btDbvtVolume VolumeOf(const Bounds& bounds) {
+    return btDbvtVolume::FromMM(ToBullet(bounds.min), ToBullet(bounds.max));
+}
+
+float Combine(Collider::Combine ruleA, Collider::Combine ruleB, float a, float b) {
+    switch (std::max(ruleA, ruleB)) {
+    case Collider::Combine::Minimum: return Min(a, b);
+    case Collider::Combine::Multiply: return a * b;
+    case Collider::Combine::Maximum: return Max(a, b);
+    default: return (a + b) * 0.5f;
+    }
+}
+
+// The collider that a part of a shape belongs to. Triangles stand below their mesh.
+const Collider* ColliderOf(const btCollisionObjectWrapper* part) {
+    while (part && !part->getCollisionShape()->getUserPointer()) part = part->m_parent;
+    return part ? static_cast<const Collider*>(part->getCollisionShape()->getUserPointer()) : nullptr;
+}
+
+// Bullet calls this for each new contact point, on the thread that simulates.
+bool FinishContact(btManifoldPoint& point, const btCollisionObjectWrapper* partA, int, int,
+                   const btCollisionObjectWrapper* partB, int, int) {
+    const Collider *a = ColliderOf(partA), *b = ColliderOf(partB);
+    if (!a || !b) return false;
+    point.m_combinedFriction = Combine(a->frictionCombine, b->frictionCombine, a->friction, b->friction);
+    point.m_combinedRestitution = Combine(a->bounceCombine, b->bounceCombine, a->bounciness, b->bounciness);
+    point.m_index0 = a->InstanceId();
+    point.m_index1 = b->InstanceId();
+
+    // What rolls over the seams of a mesh would feel their edges. A contact that leans only a little against
+    // its triangle's face gets the face's normal.
+    for (auto [part, sign] : {std::pair(partA, -1.0f), {partB, 1.0f}}) {
+        if (part->getCollisionShape()->getShapeType() != TRIANGLE_SHAPE_PROXYTYPE) continue;
+        btVector3 face;
+        static_cast<const btTriangleShape*>(part->getCollisionShape())->calcNormal(face);
+        face = part->getWorldTransform().getBasis() * face * sign;
+        float lean = face.dot(point.m_normalWorldOnB);
+        if (Abs(lean) > 0.75f) point.m_normalWorldOnB = lean > 0 ? face : -face;
+    }
+    return true;
+}
+
+bool MayPartsTouch(const btCollisionShape* a, const btCollisionShape* b) {
+    auto *colliderA = static_cast<const Collider*>(a->getUserPointer()),
+         *colliderB = static_cast<const Collider*>(b->getUserPointer());
+    return !colliderA || !colliderB || s_simulation->MayTouch(*colliderA, *colliderB);
+}
+
+// Bullet's hooks are process-wide; ours keep no state of their own.
+const bool s_hooked = [] {
+    gContactAddedCallback = FinishContact;
+    gCompoundChildShapePairCallback = MayPartsTouch;
+    gCompoundCompoundChildShapePairCallback = MayPartsTouch;
+    return true;
+}();
+
+// Who may touch whom can change at any time, so it is asked at every step.
+class Dispatcher : public btCollisionDispatcher {
+public:
+    Dispatcher(Simulation& simulation, btCollisionConfiguration* configuration)
+        : btCollisionDispatcher(configuration), _simulation(simulation) {}
+    bool needsCollision(const btCollisionObject* a, const btCollisionObject* b) override {
+        return btCollisionDispatcher::needsCollision(a, b) && _simulation.MayTouch(*a, *b);
+    }
+    bool needsResponse(const btCollisionObject* a, const btCollisionObject* b) override {
+        return btCollisionDispatcher::needsResponse(a, b) && _simulation.MayTouch(*a, *b);
+    }
+
+private:
+    Simulation& _simulation;
+};
+
+// Things that the simulation does not move cannot touch each other.
+struct Filter : btOverlapFilterCallback {
+    bool needBroadphaseCollision(btBroadphaseProxy* a, btBroadphaseProxy* b) const override {
+        auto moves = [](btBroadphaseProxy* proxy) {
+            return !static_cast<btCollisionObject*>(proxy->m_clientObject)->isStaticOrKinematicObject();
+        };
+        return moves(a) || moves(b);
+    }
+};
+
+class World : public btDiscreteDynamicsWorld {
+public:
+    using btDiscreteDynamicsWorld::btDiscreteDynamicsWorld;
+    void solveConstraints(btContactSolverInfo& info) override {
+        // Overlapping bodies are pushed apart at a limited speed: the solver sees no deeper overlap.
+        for (int i = 0; i < m_dispatcher1->getNumManifolds(); ++i) {
+            btPersistentManifold* manifold = m_dispatcher1->getManifoldByIndexInternal(i);
+            float speed = 1e6f;
+            for (const btCollisionObject* object : {manifold->getBody0(), manifold->getBody1()})
+                if (Rigidbody* body = BodyOf(*object); body && !body->IsKinematic())
+                    speed = Min(speed, body->maxDepenetrationSpeed);
+            float deepest = -speed * info.m_timeStep / info.m_erp2;
+            for (int k = 0; k < manifold->getNumContacts(); ++k) {
+                btManifoldPoint& point = manifold->getContactPoint(k);
+                point.setDistance(Max(point.getDistance(), deepest));
+            }
+        }
+        btDiscreteDynamicsWorld::solveConstraints(info);
+    }
+};
+}
+
+Simulation& Simulation::Current() { return *s_simulation; }
+
+Simulation::Simulation() {
+    for (int layer = 0; layer < 32; ++layer) _touched[size_t(layer)] = Layers::TouchedBy(layer);
+    _configuration = std::make_unique<btDefaultCollisionConfiguration>();
+    _dispatcher = std::make_unique<Dispatcher>(*this, _configuration.get());
+    _broadphase = std::make_unique<btDbvtBroadphase>();
+    _filter = std::make_unique<Filter>();
+    _broadphase->getOverlappingPairCache()->setOverlapFilterCallback(_filter.get());
+    _solver = std::make_unique<btSequentialImpulseConstraintSolver>();
+    world =
+        std::make_unique<World>(_dispatcher.get(), _broadphase.get(), _solver.get(), _configuration.get());
+    world->setForceUpdateAllAabbs(false);
+}
+
+Simulation::~Simulation() = default;
+
+// Who touches whom
+
+bool Simulation::MayTouch(const Collider& a, const Collider& b) const {
+    return (_touched[size_t(a.gameObject.Layer())] >> b.gameObject.Layer() & 1) && !IsIgnored(a, b);
+}
+
+bool Simulation::IsIgnored(const Collider& a, const Collider& b) {
+    return std::find(a._ignored.begin(), a._ignored.end(), &b) != a._ignored.end();
+}
+
+// Both know each other, until one of them is destroyed.
+void Simulation::Ignore(Collider& a, Collider& b, bool ignore) {
+    if (&a == &b || IsIgnored(a, b) == ignore) return;
+    for (auto [one, other] : {std::pair(&a, &b), {&b, &a}}) {
+        if (ignore)
+            one->_ignored.push_back(other);
+        else
+            std::erase(one->_ignored, other);
+    }
+    for (Collider* collider : {&a, &b})
+        if (Rigidbody* body = collider->_body; body && !body->IsKinematic()) RefreshPairs(*body);
+}
+
+bool Simulation::MayTouch(const btCollisionObject& a, const btCollisionObject& b) const {
+    auto any = [](const btCollisionObject& object, auto&& test) {
+        Rigidbody* body = BodyOf(object);
+        if (!body) return bool(test(*static_cast<const Collider*>(object.getUserPointer())));
+        if (!body->detectCollisions) return false;
+        return std::any_of(body->_colliders.begin(), body->_colliders.end(),
+                           [&](Collider* collider) { return test(*collider); });
+    };
+    return any(a, [&](const Collider& partA) {
+        return any(b, [&](const Collider& partB) { return MayTouch(partA, partB); });
+    });
+}
+
+// Colliders
+
+const Shape& Simulation::ShapeOf(const Collider& collider) { return collider._shape; }
+
+Shape Simulation::ShapeOf(const Collider& collider, Vector3 position, Quaternion rotation) {
+    return collider.ShapeAt(position, rotation, collider.transform.WorldScale());
+}
+
+Rigidbody* Simulation::FindBody(const Collider& collider) {
+    for (const Transform* place = &collider.transform; place; place = place->Parent())
+        if (Rigidbody* body = place->gameObject.Get<Rigidbody>(); body && body->_active) return body;
+    return nullptr;
+}
+
+void Simulation::Add(Collider& collider) {
+    if (collider._leaf) return;
+    collider.transform.Watch(true);
+    Attach(collider);
+}
+
+void Simulation::Remove(Collider& collider) {
+    if (!collider._leaf) return;
+    Detach(collider);
+}
+
+void Simulation::Reshape(Collider& collider) {
+    Detach(collider);
+    Attach(collider);
+}
+
+// Gives the collider its shape, its place in the tree, and its part in the simulation.
+void Simulation::Attach(Collider& collider) {
+    const Transform& transform = collider.transform;
+    Rigidbody* body = FindBody(collider);
+    collider._body = body;
+    collider._scale = transform.WorldScale();
+    if (body) {
+        Quaternion toBody = body->transform.Rotation().Inverse();
+        collider._localPosition = toBody * (transform.Position() - body->transform.Position());
+        collider._localRotation = toBody * transform.Rotation();
+        body->_colliders.push_back(&collider);
+        body->_shapeStale = true;
+        PutInTree(collider);
+        return;
+    }
+
+    collider._localPosition = transform.Position();
+    collider._localRotation = transform.Rotation();
+    PutInTree(collider);
+    if (collider._isTrigger) return;
+    btTransform pose;
+    btCollisionShape* shape = MakeBulletShape(collider._shape, pose);
+    if (!shape) return;
+    shape->setUserPointer(&collider);
+    auto* standing = new btCollisionObject;
+    standing->setCollisionShape(shape);
+    standing->setWorldTransform(pose);
+    standing->setUserPointer(&collider);
+    standing->setUserIndex(StandingCollider);
+    standing->setCollisionFlags(btCollisionObject::CF_STATIC_OBJECT |
+                                btCollisionObject::CF_CUSTOM_MATERIAL_CALLBACK);
+    standing->forceActivationState(ISLAND_SLEEPING);
+    world->addCollisionObject(standing);
+    collider._standing = standing;
+    WakeAround(collider._shape.bounds);
+}
+
+void Simulation::Detach(Collider& collider) {
+    _tree.remove(collider._leaf);
+    collider._leaf = nullptr;
+    if (Rigidbody* body = collider._body) {
+        std::erase(body->_colliders, &collider);
+        body->_shapeStale = true;
+        collider._body = nullptr;
+    }
+    if (btCollisionObject* standing = collider._standing) {
+        world->removeCollisionObject(standing);
+        delete standing->getCollisionShape();
+        delete standing;
+        collider._standing = nullptr;
+    }
+    if (!collider._isTrigger) WakeAround(collider._shape.bounds);
+}
+
+void Simulation::PutInTree(Collider& collider) {
+    Vector3 position = collider._localPosition;
+    Quaternion rotation = collider._localRotation;
+    if (Rigidbody* body = collider._body) {
+        position = body->_position + body->_rotation * position;
+        rotation = body->_rotation * rotation;
+    }
+    collider._shape = collider.ShapeAt(position, rotation, collider._scale);
+    btDbvtVolume volume = VolumeOf(collider._shape.bounds);
+    if (!collider._leaf) {
+        collider._leaf = _tree.insert(volume, &collider);
+        ++_newLeaves;
+    } else {
+        constexpr float margin = 0.05f; // spares most changes of the tree
+        _tree.update(collider._leaf, volume, collider._body ? margin : 0);
+    }
+}
+
+void Simulation::SyncCollider(Collider& collider) {
+    if (!collider._leaf) return;
+    const Transform& transform = collider.transform;
+    Rigidbody* body = FindBody(collider);
+    if (body != collider._body) return Reshape(collider);
+
+    Vector3 position = transform.Position();
+    Quaternion rotation = transform.Rotation();
+    if (!body) {
+        if (position == collider._localPosition && rotation == collider._localRotation &&
+            transform.WorldScale() == collider._scale)
+            return;
+        return Reshape(collider);
+    }
+    // Below a body, only what exceeds the error of the arithmetic is a move.
+    Quaternion toBody = body->transform.Rotation().Inverse();
+    position = toBody * (position - body->transform.Position());
+    rotation = toBody * rotation;
+    constexpr float tolerance = 1e-8f;
+    bool same = (position - collider._localPosition).SqrLength() < tolerance &&
+                1 - Abs(Dot(rotation, collider._localRotation)) < 1e-6f &&
+                (transform.WorldScale() - collider._scale).SqrLength() < tolerance;
+    if (!same) Reshape(collider);
+}
+
+void Simulation::InstallMeshes() {
+    std::vector<Ref<MeshCollider>> waiting;
+    waiting.swap(waitingMeshes);
+    for (Ref<MeshCollider>& collider : waiting)
+        if (collider) collider->Install();
+}
+
+// Things that rest on what changes here must look anew.
+void Simulation::WakeAround(const Bounds& bounds) {
+    Bounds around = bounds;
+    around.Expand(0.1f);
+    InBox(around, [](Collider& collider) {
+        if (collider._body && !collider._body->IsKinematic()) collider._body->WakeUp();
+    });
+}
+
+// Bodies
+
+void Simulation::Add(Rigidbody& body) {
+    if (body._active) return;
+    body._active = true;
+    body.transform.Watch(true);
+    _bodies.push_back(&body);
+    body._position = body._lastPosition = body._shownPosition = body.transform.Position();
+    body._rotation = body._lastRotation = body._shownRotation = body.transform.Rotation();
+    body._hasGoal = false;
+    for (Collider* collider : body.gameObject.GetAllInChildren<Collider>())
+        if (collider->_leaf) SyncCollider(*collider);
+    btRigidBody& bullet = body.Bullet();
+    bullet.setUserPointer(&body);
+    bullet.setUserIndex(MovingBody);
+    RefreshShape(body);
+    Place(body, body._position, body._rotation);
+    PutIntoWorld(body);
+}
+
+void Simulation::Remove(Rigidbody& body) {
+    if (!body._active) return;
+    body._active = false;
+    std::erase(_bodies, &body);
+    world->removeRigidBody(body._body.get());
+    body._body->clearForces();
+    body._body->setLinearVelocity({0, 0, 0});
+    body._body->setAngularVelocity({0, 0, 0});
+    std::vector<Collider*> colliders = body._colliders;
+    for (Collider* collider : colliders) Reshape(*collider); // part of a body above, or standing
+}
+
+// Bullet forgets who overlaps the body, and looks again.
+void Simulation::PutIntoWorld(Rigidbody& body) {
+    btRigidBody& bullet = *body._body;
+    if (bullet.isInWorld()) world->removeRigidBody(&bullet);
+    bullet.setCollisionFlags(btCollisionObject::CF_CUSTOM_MATERIAL_CALLBACK |
+                             (body.IsKinematic() ? btCollisionObject::CF_KINEMATIC_OBJECT : 0));
+    world->addRigidBody(&bullet);
+    bullet.forceActivationState(ACTIVE_TAG);
+    bullet.setDeactivationTime(0);
+}
+
+void Simulation::RefreshPairs(Rigidbody& body) {
+    if (body._active) PutIntoWorld(body);
+}
+
+void Simulation::RefreshShape(Rigidbody& body) {
+    body._shapeStale = false;
+    body._simulatedMass = body.mass;
+    btRigidBody& bullet = body.Bullet();
+    bool kinematic = body.IsKinematic();
+
+    // The parts, seen from the body's object, with their weights.
+    struct Part {
+        btCollisionShape* shape;
+        btTransform pose;
+        Solid solid;
+    };
+    std::vector<Part> parts;
+    Solid whole;
+    for (Collider* collider : body._colliders) {
+        if (collider->_isTrigger) continue;
+        Shape local = collider->ShapeAt(collider->_localPosition, collider->_localRotation, collider->_scale);
+        if (!local.IsSolid() && !kinematic) continue;
+        btTransform pose;
+        btCollisionShape* shape = MakeBulletShape(local, pose);
+        if (!shape) continue;
+        shape->setUserPointer(collider);
+        parts.push_back({shape, pose, SolidOf(local)});
+        whole.volume += parts.back().solid.volume;
+        whole.center += parts.back().solid.center * parts.back().solid.volume;
+    }
+    whole.center = whole.volume > 0 ? whole.center / whole.volume : Vector3();
+    if (body._massCenterSet) whole.center = body._massCenter;
+    bool sameCenter = whole.center == body._simulatedCenter;
+    body._simulatedCenter = whole.center;
+
+    // Bullet's frame is at the centre of mass.
+    auto compound = std::make_unique<btCompoundShape>(parts.size() > 4);
+    btVector3 inertia(0, 0, 0);
+    for (Part& part : parts) {
+        part.pose.getOrigin() -= ToBullet(whole.center);
+        compound->addChildShape(part.pose, part.shape);
+        if (kinematic) continue;
+        float mass =
+            body.mass * (whole.volume > 0 ? part.solid.volume / whole.volume : 1 / float(parts.size()));
+        btVector3 own;
+        part.shape->calculateLocalInertia(mass, own);
+        const btMatrix3x3& turned = part.pose.getBasis();
+        btVector3 offset = ToBullet(part.solid.center - whole.center);
+        for (int axis = 0; axis < 3; ++axis) {
+            for (int k = 0; k < 3; ++k) inertia[axis] += turned[axis][k] * turned[axis][k] * own[k];
+            inertia[axis] += mass * (offset.length2() - offset[axis] * offset[axis]);
+        }
+    }
+    if (parts.empty()) {
+        compound->addChildShape(btTransform::getIdentity(), new btEmptyShape);
+        inertia.setValue(1, 1, 1);
+        inertia *= body.mass * 0.1f;
+    }
+    std::unique_ptr<btCompoundShape> old = std::move(body._shape);
+    body._shape = std::move(compound);
+    bullet.setCollisionShape(body._shape.get());
+    if (old) FreeBulletShape(*old);
+
+    // Setting no mass marks a body as standing; the flags say what it is.
+    int flags = bullet.getCollisionFlags();
+    bullet.setMassProps(kinematic ? 0 : Max(body.mass, 1e-4f), kinematic ? btVector3(0, 0, 0) : inertia);
+    bullet.setCollisionFlags(flags);
+    bullet.updateInertiaTensor();
+    bullet.setWorldTransform(ToBullet(body._position + body._rotation * whole.center, body._rotation));
+    if (!sameCenter) bullet.setInterpolationWorldTransform(bullet.getWorldTransform());
+    if (body._active) PutIntoWorld(body);
+}
+
+// Puts the body there. A kinematic one that was moved gets its speed from the way.
+void Simulation::Place(Rigidbody& body, Vector3 position, Quaternion rotation) {
+    body._position = body._lastPosition = position;
+    body._rotation = body._lastRotation = rotation;
+    btRigidBody& bullet = body.Bullet();
+    btTransform pose = ToBullet(position + rotation * body._simulatedCenter, rotation);
+    bullet.setWorldTransform(pose);
+    if (!body.IsKinematic()) bullet.setInterpolationWorldTransform(pose);
+    if (bullet.isInWorld()) {
+        bullet.activate(true);
+        bullet.updateInertiaTensor();
+    }
+    FollowBody(body);
+}
+
+void Simulation::FollowBody(Rigidbody& body) {
+    for (Collider* collider : body._colliders) PutInTree(*collider);
+}
+
+void Simulation::SyncBody(Rigidbody& body) {
+    if (!body._active) return;
+    Vector3 position = body.transform.Position();
+    Quaternion rotation = body.transform.Rotation();
+    if (position == body._shownPosition && rotation == body._shownRotation) return;
+    body._shownPosition = position;
+    body._shownRotation = rotation;
+    Place(body, position, rotation);
+}
+
+// Writes the transform and remembers what it then reads, to tell it from what code sets.
+void Simulation::Show(Rigidbody& body, Vector3 position, Quaternion rotation) {
+    body.transform.SetPose(position, rotation);
+    body._shownPosition = body.transform.Position();
+    body._shownRotation = body.transform.Rotation();
+}
+
+// The frame
+
+void Simulation::Sync() {
+    Transform::TakeMoved(_moved);
+    if (!_moved.empty()) {
+        // Bodies first: their colliders are seen from them.
+        for (Transform* transform : _moved)
+            for (Component* component : transform->gameObject.Components())
+                if (component->GetClass().Is(Rigidbody::StaticClass()))
+                    SyncBody(static_cast<Rigidbody&>(*component));
+        for (Transform* transform : _moved)
+            for (Component* component : transform->gameObject.Components())
+                if (component->GetClass().Is(Collider::StaticClass()))
+                    SyncCollider(static_cast<Collider&>(*component));
+    }
+    // Colliders that came in rows, as a scene's do, make a bad tree.
+    if (_newLeaves > 64 && _newLeaves > _tree.m_leaves / 4) {
+        _tree.optimizeTopDown();
+        static_cast<btDbvtBroadphase&>(*_broadphase).optimize();
+        _newLeaves = 0;
+    }
+}
+
+void Simulation::ShowBodies() {
+    Sync();
+    for (Rigidbody* body : _bodies)
+        if (body->interpolate) Show(*body, body->_position, body->_rotation);
+}
+
+void Simulation::Prepare(Rigidbody& body) {
+    if (body._shapeStale || body.mass != body._simulatedMass) RefreshShape(body);
+    btRigidBody& bullet = *body._body;
+    if (body.IsKinematic()) {
+        if (!body._hasGoal) {
+            body._lastPosition = body._position, body._lastRotation = body._rotation;
+            return;
+        }
+        Vector3 from = body._position;
+        Quaternion fromRotation = body._rotation;
+        Place(body, body._goalPosition, body._goalRotation);
+        body._lastPosition = from, body._lastRotation = fromRotation;
+        body._hasGoal = false;
+        Show(body, body._position, body._rotation);
+        return;
+    }
+
+    body._lastPosition = body._position, body._lastRotation = body._rotation;
+    bullet.setGravity(body.useGravity ? ToBullet(gravity) : btVector3(0, 0, 0));
+    if (!bullet.isActive()) return;
+
+    // Forces were gathered with the axes that were free then.
+    auto free = [](Vector3Int frozen) {
+        return btVector3(frozen.x ? 0 : 1, frozen.y ? 0 : 1, frozen.z ? 0 : 1);
+    };
+    btVector3 force = bullet.getTotalForce(), torque = bullet.getTotalTorque();
+    bullet.clearForces();
+    bullet.setLinearFactor(free(body.freezePosition));
+    bullet.setAngularFactor(free(body.freezeRotation));
+    bullet.applyCentralForce(force);
+    bullet.applyTorque(torque);
+    bullet.setLinearVelocity(bullet.getLinearVelocity() * bullet.getLinearFactor() *
+                             Clamp01(1 - body.drag * Time::FixedDelta));
+    bullet.setAngularVelocity(bullet.getAngularVelocity() * bullet.getAngularFactor() *
+                              Clamp01(1 - body.angularDrag * Time::FixedDelta));
+}
+
+void Simulation::Step() {
+    Sync();
+    for (Rigidbody* body : _bodies) Prepare(*body);
+    world->setGravity(ToBullet(gravity));
+    world->stepSimulation(Time::FixedDelta, 0);
+    _tree.optimizeIncremental(1 + _tree.m_leaves / 256);
+
+    // Parents before children: a transform takes what is below it along.
+    struct Moved {
+        int depth;
+        Rigidbody* body;
+    };
+    std::vector<Moved> moved;
+    for (Rigidbody* body : _bodies) {
+        if (body->IsKinematic() || !body->_body->isActive()) continue;
+        TakePose(*body);
+        int depth = 0;
+        for (Transform* parent = body->transform.Parent(); parent; parent = parent->Parent()) ++depth;
+        moved.push_back({depth, body});
+    }
+    std::stable_sort(moved.begin(), moved.end(),
+                     [](const Moved& a, const Moved& b) { return a.depth < b.depth; });
+    for (const Moved& entry : moved) Show(*entry.body, entry.body->_position, entry.body->_rotation);
+}
+
+void Simulation::TakePose(Rigidbody& body) {
+    btRigidBody& bullet = *body._body;
+    auto limit = [](const btVector3& velocity, float most) {
+        float length = velocity.length();
+        return length > most ? velocity * (most / length) : velocity;
+    };
+    bullet.setLinearVelocity(limit(bullet.getLinearVelocity(), body.maxSpeed));
+    bullet.setAngularVelocity(limit(bullet.getAngularVelocity(), body.maxAngularSpeed));
+
+    Vector3 from = body.CenterOfMass();
+    auto take = [&] {
+        btQuaternion rotation = bullet.getWorldTransform().getRotation();
+        body._rotation = Quaternion(rotation.x(), rotation.y(), rotation.z(), rotation.w()).Normalized();
+        body._position =
+            FromBullet(bullet.getWorldTransform().getOrigin()) - body._rotation * body._simulatedCenter;
+    };
+    take();
+    if (body.continuous) {
+        StopAtThinThings(body, from);
+        take();
+    }
+    FollowBody(body);
+}
+
+// A body that moved farther than its own size may have passed through something. It is put back to where its
+// inner sphere meets that; the next step makes it bounce.
+void Simulation::StopAtThinThings(Rigidbody& body, Vector3 from) {
+    btRigidBody& bullet = *body._body;
+    Vector3 way = FromBullet(bullet.getWorldTransform().getOrigin()) - from;
+    btVector3 low, high;
+    body._shape->getAabb(btTransform::getIdentity(), low, high);
+    float radius = Min(high.x() - low.x(), Min(high.y() - low.y(), high.z() - low.z())) * 0.4f;
+    float distance = way.Length();
+    if (distance < radius || radius <= 0) return;
+
+    SurfaceHit hit;
+    hit.distance = distance;
+    Vector3 direction = way / distance;
+    Convex sphere = Convex::Sphere(from, radius);
+    bool stopped = false;
+    OnPath(from, direction, hit.distance, radius, [&](Collider& collider) {
+        if (collider._isTrigger || collider._body == &body) return;
+        if (collider._body && !collider._body->IsKinematic()) return; // moving things meet by themselves
+        bool mayTouch = std::any_of(body._colliders.begin(), body._colliders.end(), [&](Collider* own) {
+            return !own->_isTrigger && MayTouch(*own, collider);
+        });
+        stopped |= mayTouch && CastConvex(collider._shape, sphere, direction, hit);
+    });
+    if (!stopped) return;
+    bullet.getWorldTransform().setOrigin(ToBullet(from + direction * hit.distance));
+    bullet.setInterpolationWorldTransform(bullet.getWorldTransform());
+}
+
+void Simulation::DrawBodies() {
+    float way = Clamp01(float((Time::Now() - Time::Fixed()) / double(Time::FixedDelta)));
+    for (Rigidbody* body : _bodies) {
+        if (!body->interpolate) continue;
+        Show(*body, Lerp(body->_lastPosition, body->_position, way),
+             Slerp(body->_lastRotation, body->_rotation, way));
+    }
+}

@@ -1,0 +1,153 @@
+// The physics world of one peer: Bullet moves the bodies, and a tree of all active colliders answers queries.
+// Only this folder uses it.
+//
+// A collider's shape stands in the tree where the simulation has its body, whatever the transforms show.
+// Poses that code sets are taken over by Sync, before anything is asked or simulated.
+#pragma once
+
+#include "engine/objects/Object.h"
+#include "engine/physics/shapes/Shape.h"
+
+#include <BulletCollision/BroadphaseCollision/btDbvt.h>
+
+#include <array>
+#include <memory>
+#include <vector>
+
+class Collider;
+class GameObject;
+class MeshCollider;
+class Rigidbody;
+class Transform;
+class btBroadphaseInterface;
+class btCollisionConfiguration;
+class btCollisionDispatcher;
+class btCollisionObject;
+class btConstraintSolver;
+class btDiscreteDynamicsWorld;
+struct btOverlapFilterCallback;
+
+class Simulation {
+public:
+    static Simulation& Current();
+    Simulation();
+    ~Simulation();
+
+    Vector3 gravity{0, -9.81f, 0};
+    bool hitBackFaces = false;
+    std::vector<Ref<MeshCollider>> waitingMeshes;
+    std::unique_ptr<btDiscreteDynamicsWorld> world;
+
+    void Add(Collider& collider);
+    void Remove(Collider& collider);
+    void Reshape(Collider& collider);
+    void Add(Rigidbody& body);
+    void Remove(Rigidbody& body);
+    void RefreshShape(Rigidbody& body); // with its mass and centre
+    void RefreshPairs(Rigidbody& body); // who may touch it changed
+    void Place(Rigidbody& body, Vector3 position, Quaternion rotation);
+
+    static Rigidbody* FindBody(const Collider& collider);
+    static const Shape& ShapeOf(const Collider& collider); // of an active one, where it is
+    static Shape ShapeOf(const Collider& collider, Vector3 position, Quaternion rotation);
+    void Ignore(Collider& a, Collider& b, bool ignore);
+    static bool IsIgnored(const Collider& a, const Collider& b);
+    bool MayTouch(const Collider& a, const Collider& b) const;
+    bool MayTouch(const btCollisionObject& a, const btCollisionObject& b) const;
+
+    // The frame.
+    void Sync();
+    void InstallMeshes();
+    void ShowBodies(); // transforms show where bodies are
+    void Step();
+    void DrawBodies(); // those of interpolated bodies show where they are between two steps
+
+    // Calls visit(Collider&) for each collider whose box touches the box, or the path of a box of that half
+    // size. The visitor may shorten the path.
+    template <class Visit>
+    void InBox(const Bounds& box, Visit&& visit);
+    template <class Visit>
+    void OnPath(Vector3 origin, Vector3 direction, const float& distance, float halfSize, Visit&& visit);
+
+private:
+    void SyncCollider(Collider& collider);
+    void SyncBody(Rigidbody& body);
+    void Attach(Collider& collider);
+    void Detach(Collider& collider);
+    void PutInTree(Collider& collider);
+    void FollowBody(Rigidbody& body);
+    void PutIntoWorld(Rigidbody& body);
+    void Prepare(Rigidbody& body);
+    void TakePose(Rigidbody& body);
+    void StopAtThinThings(Rigidbody& body, Vector3 from);
+    void Show(Rigidbody& body, Vector3 position, Quaternion rotation);
+    void WakeAround(const Bounds& bounds);
+
+    template <class Test, class Visit>
+    void Walk(Test&& test, Visit&& visit);
+
+    std::unique_ptr<btCollisionConfiguration> _configuration;
+    std::unique_ptr<btCollisionDispatcher> _dispatcher;
+    std::unique_ptr<btOverlapFilterCallback> _filter;
+    std::unique_ptr<btBroadphaseInterface> _broadphase;
+    std::unique_ptr<btConstraintSolver> _solver;
+
+    std::array<uint32_t, 32> _touched; // by layer
+    btDbvt _tree;
+    int _newLeaves = 0;
+    std::vector<const btDbvtNode*> _stack;
+    std::vector<Rigidbody*> _bodies;
+    std::vector<Transform*> _moved;
+};
+
+template <class Test, class Visit>
+void Simulation::Walk(Test&& test, Visit&& visit) {
+    // A walk inside a walk uses the stack above it.
+    size_t bottom = _stack.size();
+    if (_tree.m_root) _stack.push_back(_tree.m_root);
+    while (_stack.size() > bottom) {
+        const btDbvtNode* node = _stack.back();
+        _stack.pop_back();
+        if (!test(node->volume)) continue;
+        if (node->isleaf()) {
+            visit(*static_cast<Collider*>(node->data));
+        } else {
+            _stack.push_back(node->childs[1]);
+            _stack.push_back(node->childs[0]);
+        }
+    }
+}
+
+template <class Visit>
+void Simulation::InBox(const Bounds& box, Visit&& visit) {
+    Walk(
+        [&](const btDbvtVolume& volume) {
+            const btVector3 &low = volume.Mins(), &high = volume.Maxs();
+            return low.x() <= box.max.x && high.x() >= box.min.x && low.y() <= box.max.y &&
+                   high.y() >= box.min.y && low.z() <= box.max.z && high.z() >= box.min.z;
+        },
+        visit);
+}
+
+template <class Visit>
+void Simulation::OnPath(Vector3 origin, Vector3 direction, const float& distance, float halfSize,
+                        Visit&& visit) {
+    Vector3 inverse{1 / direction.x, 1 / direction.y, 1 / direction.z}; // infinite ones work out
+    Walk(
+        [&](const btDbvtVolume& volume) {
+            float from = 0, to = distance;
+            for (int axis = 0; axis < 3; ++axis) {
+                float low = volume.Mins()[axis] - halfSize - origin[axis];
+                float high = volume.Maxs()[axis] + halfSize - origin[axis];
+                if (direction[axis] == 0) {
+                    if (low > 0 || high < 0) return false;
+                    continue;
+                }
+                float a = low * inverse[axis], b = high * inverse[axis];
+                from = Max(from, Min(a, b));
+                to = Min(to, Max(a, b));
+            }
+            return from <= to;
+        },
+        visit);
+}

@@ -1,0 +1,132 @@
+#include "engine/physics/shapes/MeshShape.h"
+
+#include "engine/geometry/Mesh.h"
+
+#include <BulletCollision/CollisionShapes/btBvhTriangleMeshShape.h>
+#include <BulletCollision/CollisionShapes/btTriangleIndexVertexArray.h>
+#include <LinearMath/btConvexHullComputer.h>
+
+#include <mutex>
+#include <unordered_map>
+
+namespace {
+
+struct Cooked {
+    std::weak_ptr<const Mesh> mesh; // tells a new mesh at an old address
+    uint32_t version = 0;
+    std::weak_ptr<const MeshShape> shapes[2];
+};
+std::mutex s_mutex;
+std::unordered_map<const Mesh*, Cooked> s_cooked;
+size_t s_cleanAt = 256;
+
+Cooked& Find(const std::shared_ptr<const Mesh>& mesh) {
+    if (s_cooked.size() >= s_cleanAt) {
+        std::erase_if(s_cooked, [](const auto& entry) { return entry.second.mesh.expired(); });
+        s_cleanAt = s_cooked.size() * 2 + 256;
+    }
+    Cooked& cooked = s_cooked[mesh.get()];
+    if (cooked.mesh.lock() != mesh || cooked.version != mesh->Version()) cooked = {mesh, mesh->Version(), {}};
+    return cooked;
+}
+}
+
+std::shared_ptr<const MeshShape> MeshShape::Cook(const std::shared_ptr<const Mesh>& mesh, bool convex) {
+    if (!mesh) return nullptr;
+    {
+        std::lock_guard lock(s_mutex);
+        if (auto shape = Find(mesh).shapes[convex].lock()) return shape;
+    }
+    auto shape = std::make_shared<const MeshShape>(*mesh, convex);
+    if (shape->triangles.empty()) return nullptr;
+    std::lock_guard lock(s_mutex);
+    Find(mesh).shapes[convex] = shape;
+    return shape;
+}
+
+MeshShape::MeshShape(const Mesh& mesh, bool convex) : convex(convex) {
+    TakeTriangles(mesh);
+    if (triangles.empty()) return;
+    if (convex) MakeHull();
+    bounds = {points[size_t(triangles[0])], points[size_t(triangles[0])]};
+    for (int32_t index : triangles) bounds.Encapsulate(points[size_t(index)]);
+    if (convex) return;
+
+    _arrays = std::make_unique<btTriangleIndexVertexArray>(int(triangles.size() / 3), triangles.data(),
+                                                           int(3 * sizeof(int32_t)), int(points.size()),
+                                                           &points[0].x, int(sizeof(Vector3)));
+    _tree = std::make_unique<btBvhTriangleMeshShape>(_arrays.get(), true);
+}
+
+MeshShape::~MeshShape() = default;
+
+// Lines, triangles without area and those that name no proper points are left out.
+void MeshShape::TakeTriangles(const Mesh& mesh) {
+    points = mesh.positions;
+    for (Vector3& point : points)
+        if (!IsFinite(point)) point = {};
+    if (mesh.uv[0].size() == points.size())
+        for (Vector4 value : mesh.uv[0]) uv.emplace_back(value.x, value.y);
+
+    std::vector<SubMesh> parts = mesh.subMeshes;
+    if (parts.empty()) parts.push_back({0, uint32_t(mesh.indices.size())});
+    for (const SubMesh& part : parts) {
+        if (part.topology != SubMesh::Triangles) continue;
+        size_t end = std::min(size_t(part.firstIndex) + part.indexCount, mesh.indices.size());
+        for (size_t i = part.firstIndex; i + 2 < end; i += 3) {
+            const uint32_t* corner = &mesh.indices[i];
+            if (std::max({corner[0], corner[1], corner[2]}) >= points.size()) continue;
+            Vector3 a = points[corner[0]], b = points[corner[1]], c = points[corner[2]];
+            if (Cross(b - a, c - a).SqrLength() < 1e-20f) continue;
+            for (int k = 0; k < 3; ++k) triangles.push_back(int32_t(corner[k]));
+        }
+    }
+}
+
+void MeshShape::MakeHull() {
+    auto compute = [](btConvexHullComputer& hull, const std::vector<Vector3>& from) {
+        hull.compute(&from[0].x, int(sizeof(Vector3)), int(from.size()), 0, 0);
+    };
+    std::vector<Vector3> used;
+    for (int32_t index : triangles) used.push_back(points[size_t(index)]);
+    btConvexHullComputer hull;
+    compute(hull, used);
+
+    // Only the outermost points along evenly spread directions are kept of a hull with many: every test of a
+    // hull looks at all its points.
+    constexpr int most = 64;
+    if (hull.vertices.size() > most) {
+        std::vector<Vector3> chosen;
+        for (int i = 0; i < most; ++i) {
+            float y = 1 - (float(i) + 0.5f) * 2 / most, around = float(i) * 2.3999632f,
+                  flat = Sqrt(1 - y * y);
+            btVector3 direction(Cos(around) * flat, y, Sin(around) * flat);
+            btScalar height;
+            const btVector3& point =
+                hull.vertices[int(direction.maxDot(&hull.vertices[0], hull.vertices.size(), height))];
+            chosen.emplace_back(point.x(), point.y(), point.z());
+        }
+        compute(hull, chosen);
+    }
+
+    uv.clear();
+    points.clear();
+    triangles.clear();
+    for (int i = 0; i < hull.vertices.size(); ++i)
+        points.emplace_back(hull.vertices[i].x(), hull.vertices[i].y(), hull.vertices[i].z());
+    for (int i = 0; i < hull.faces.size(); ++i) {
+        const btConvexHullComputer::Edge* first = &hull.edges[hull.faces[i]];
+        int start = first->getSourceVertex();
+        for (auto* edge = first->getNextEdgeOfFace(); edge->getTargetVertex() != start;
+             edge = edge->getNextEdgeOfFace())
+            triangles.insert(triangles.end(), {start, edge->getSourceVertex(), edge->getTargetVertex()});
+    }
+    // All faces look outward.
+    Vector3 middle;
+    for (Vector3 point : points) middle += point / float(points.size());
+    for (size_t i = 0; i < triangles.size(); i += 3) {
+        Vector3 a = points[size_t(triangles[i])], b = points[size_t(triangles[i + 1])],
+                c = points[size_t(triangles[i + 2])];
+        if (Dot(Cross(b - a, c - a), a - middle) < 0) std::swap(triangles[i + 1], triangles[i + 2]);
+    }
+}
