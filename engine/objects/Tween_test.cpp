@@ -1,0 +1,66 @@
+#include "engine/objects/Tween.h"
+
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+struct Stage {
+    Peer peer{{}};
+    Peer::Scope scope{peer};
+    GameObject& lamp = GameObject::Create("lamp");
+    std::string log;
+
+    void Frames(int count) {
+        while (count-- > 0) peer.Frame(0.1);
+    }
+    auto Note() {
+        return [this](float value) { log += fmt::format("{:.3g} ", value); };
+    }
+};
+}
+
+TEST_CASE("a tween gives the start value, then the way, then the exact end") {
+    Stage stage;
+    StartTween(stage.lamp, 2.0f, 5.0f, 0.3f, stage.Note(), {.done = [&] { stage.log += "done "; }});
+    CHECK(stage.log == "");
+    stage.Frames(5);
+    CHECK(stage.log == "2 3 4 5 done ");
+
+    stage.log.clear();
+    StartTween(stage.lamp, Vector3(), Vector3(1, 2, 3), 0,
+               [&](Vector3 at) { stage.log += fmt::format("{} ", at.z); });
+    StartTween(stage.lamp, 0.0f, 1.0f, 0.2f, stage.Note(), {.pingPong = true});
+    stage.Frames(6);
+    CHECK(stage.log == "3 0 0.5 1 0.5 0 0.5 ");
+}
+
+TEST_CASE("delays, pauses, cancelling and the owner's end") {
+    Stage stage;
+    auto call = [&](const char* text) { return [&stage, text] { stage.log += text; }; };
+    Tween later = CallLater(stage.lamp, 0.2f, call("later "));
+    Tween never = CallLater(stage.lamp, 0.2f, call("never "));
+    CallLater(stage.lamp, 0, call("soon "));
+    StartTween(stage.lamp, 1.0f, 2.0f, 0.1f, stage.Note(), {.delay = 0.1f, .realTime = true});
+    stage.lamp.SetActive(false); // changes nothing
+    never.Cancel();
+    stage.Frames(1);
+    CHECK(stage.log == "soon ");
+    Time::SetScale(0);
+    stage.Frames(3);
+    CHECK(stage.log == "soon 1 2 ");
+    CHECK(later.IsRunning());
+    Time::SetScale(1);
+    stage.Frames(2);
+    CHECK(stage.log == "soon 1 2 later ");
+    CHECK(!HasTweens(stage.lamp));
+
+    CallLater(stage.lamp, 0, call("never "));
+    CancelTweens(stage.lamp);
+    CallLater(stage.lamp, 0.1f, call("never "));
+    Destroy(stage.lamp);
+    stage.Frames(3);
+    CHECK(stage.log == "soon 1 2 later ");
+}
