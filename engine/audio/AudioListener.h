@@ -1,0 +1,18 @@
+// The ears. One listener should be active at a time; the first one active is heard through.
+#pragma once
+
+#include "engine/objects/Component.h"
+
+#include <span>
+
+class AudioListener : public Component {
+    COMPONENT(AudioListener, Component);
+
+public:
+    // The most recent samples of all that is heard, up to 1,024, oldest first. Channel 0 is the left one.
+    static void ReadOutput(std::span<float> samples, int channel = 0);
+
+protected:
+    void OnEnable() override;
+    void OnDisable() override;
+};

@@ -1,0 +1,72 @@
+// The tree of mixer groups that all sound runs through, from content/Settings/Mixer.json:
+//
+//     {"name": "Master", "volume": "MasterVolume", "groups": [
+//         {"name": "World", "volume": "WorldVolume", "lowPass": "WorldLowpassCutoff", "rooms": true,
+//         "groups": [
+//             {"name": "Sfx", "volume": -3}]},
+//         {"name": "Music", "volume": "MusicVolume"}]}
+//
+// A number is a fixed value. A name exposes the value to the game under that name; several groups may share
+// it. Volumes are in decibels, cutoffs in hertz. "reverb" names a preset that the whole group sounds through.
+//
+// The group with "rooms" plays the reverb of the listener's room, and the sounds that name no group.
+#pragma once
+
+#include "engine/audio/Reverb.h"
+#include "engine/data/Json.h"
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+class AudioMixer;
+struct MixFrame;
+
+class AudioMixerGroup {
+public:
+    std::string name;
+    std::string path; // "Master/World/Sfx"
+    AudioMixer* mixer = nullptr;
+
+private:
+    friend class AudioMixer;
+    struct Value {
+        float fixed;
+        std::string parameter;
+    };
+    int _index = 0, _parent = -1;
+    Value _volume{0, ""}, _lowPass{22000, ""}, _highPass{10, ""};
+    ReverbSettings _reverb;
+};
+
+class AudioMixer {
+public:
+    std::string name = "Mixer";
+
+    static AudioMixer& Main(); // the peer's one
+
+    // The group of that path and all below it.
+    std::vector<std::shared_ptr<AudioMixerGroup>> Groups(std::string_view path) const;
+
+    // Exposed parameters. False or none for a name that no group exposes.
+    bool Set(std::string_view parameter, float value);
+    std::optional<float> Get(std::string_view parameter) const;
+
+    // For the audio system.
+    void Describe(MixFrame& frame) const;
+    int IndexOf(const AudioMixerGroup* group) const { return group ? group->_index : _rooms; }
+
+private:
+    friend std::shared_ptr<AudioMixer> LoadAsset(const Json& source, const AudioMixer*);
+    void Read(const Json& json, int parent);
+    void ReadValue(const Json& json, AudioMixerGroup::Value& value);
+
+    std::vector<std::shared_ptr<AudioMixerGroup>> _groups; // parents first
+    std::vector<std::pair<std::string, float>> _parameters;
+    int _rooms = 0;
+};
+
+// "Settings/Mixer", and a group by its path in it.
+std::shared_ptr<AudioMixer> LoadAsset(const Json& source, const AudioMixer*);
+std::shared_ptr<AudioMixerGroup> LoadAsset(const Json& source, const AudioMixerGroup*);

@@ -1,0 +1,276 @@
+#include "engine/audio/AudioSource.h"
+
+#include "engine/audio/Audio.h"
+#include "engine/audio/AudioListener.h"
+#include "engine/audio/ReverbZone.h"
+#include "engine/audio/SourceFilters.h"
+#include "engine/math/Scalar.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+
+std::shared_ptr<AudioClip> Clip(const char* text) {
+    return LoadAsset(Json::Parse(text), static_cast<const AudioClip*>(nullptr));
+}
+std::shared_ptr<AudioClip> Hum() {
+    return Clip(R"({"length": 0.5, "loop": true, "layers": [{"tone": 400}]})");
+}
+
+// A scene with ears at its origin, and what they hear.
+struct Studio {
+    Peer peer{{}};
+    Peer::Scope scope{peer};
+    std::vector<float> left, right;
+    AudioListener& ears = GameObject::Create("ears").Add<AudioListener>();
+
+    explicit Studio(bool records = true) {
+        peer.Start();
+        if (!records) return;
+        Audio::Record([this](const float* stereo, int frames) {
+            for (int i = 0; i < frames; ++i)
+                left.push_back(stereo[2 * i]), right.push_back(stereo[2 * i + 1]);
+        });
+    }
+
+    AudioSource& Add(std::shared_ptr<AudioClip> clip, Vector3 position = {}) {
+        AudioSource& source = GameObject::Create("source").Add<AudioSource>();
+        source.transform.SetPosition(position);
+        source.clip = std::move(clip);
+        source.loop = true;
+        source.dopplerLevel = 0;
+        return source;
+    }
+
+    void Step(double seconds) {
+        for (double time = 0; time < seconds - 1e-6; time += 0.02) peer.Frame(0.02);
+    }
+
+    // How loud the next tenth of a second is, on both sides together.
+    float Listen() {
+        Step(0.06);
+        left.clear(), right.clear();
+        Step(0.1);
+        return Sqrt(Power(left) + Power(right));
+    }
+    static float Power(const std::vector<float>& samples) {
+        double power = 0;
+        for (float sample : samples) power += sample * sample;
+        return float(power / double(samples.size()));
+    }
+};
+}
+
+TEST_CASE("loudness follows distance, rolloff and blend") {
+    Studio studio;
+    AudioSource& source = studio.Add(Hum());
+    source.Play();
+    float full = studio.Listen();
+    CHECK(full > 0.01f);
+
+    Curve half = Curve::Linear({0, 1}, {1, 0});
+    struct {
+        Rolloff rolloff;
+        float distance, blend, expected;
+    } cases[] = {
+        {Rolloff::Logarithmic, 1, 1, 1},      {Rolloff::Logarithmic, 4, 1, 0.5f},
+        {Rolloff::Logarithmic, 100, 1, 0.1f}, {Rolloff::Linear, 2, 1, 1},
+        {Rolloff::Linear, 11, 1, 0.5f},       {Rolloff::Linear, 21, 1, 0},
+        {Rolloff::Custom, 5, 1, 0.75f},       {Rolloff::Linear, 21, 0, 1},
+        {Rolloff::Linear, 21, 0.5f, 0.5f},
+    };
+    source.minDistance = 2;
+    source.maxDistance = 20;
+    source.rolloffCurve = half;
+    source.bypassReverbZones = true;
+    for (auto& c : cases) {
+        CAPTURE(int(c.rolloff));
+        CAPTURE(c.distance);
+        CAPTURE(c.blend);
+        source.rolloff = c.rolloff;
+        source.spatialBlend = c.blend;
+        source.transform.SetPosition({0, 0, c.distance});
+        CHECK(studio.Listen() / full == doctest::Approx(c.expected).epsilon(0.02));
+    }
+}
+
+TEST_CASE("a source is heard on its side, whichever way the ears turn") {
+    Studio studio;
+    AudioSource& source = studio.Add(Hum(), {3, 0, 0});
+    source.spatialBlend = 1;
+    source.Play();
+    studio.Listen();
+    CHECK(Studio::Power(studio.right) > 10 * Studio::Power(studio.left));
+    studio.ears.transform.SetRotation(Quaternion::Euler({0, 180, 0}));
+    studio.Listen();
+    CHECK(Studio::Power(studio.left) > 10 * Studio::Power(studio.right));
+    source.spread = 180; // from all around
+    studio.Listen();
+    CHECK(Studio::Power(studio.left) == doctest::Approx(Studio::Power(studio.right)).epsilon(0.01));
+
+    studio.ears.SetEnabled(false); // without ears there is silence
+    CHECK(studio.Listen() == 0);
+}
+
+TEST_CASE("without a sound card, sounds end when they would be over") {
+    Studio studio(false);
+    AudioSource& source = studio.Add(Clip(R"({"length": 1, "layers": [{"noise": "pink"}]})"));
+    source.loop = false;
+    source.Play();
+    CHECK(source.IsPlaying());
+    CHECK(source.clip->State() == AudioClip::DataState::Loaded);
+    studio.Step(0.5);
+    CHECK(source.ClipTime() == doctest::Approx(0.48).epsilon(0.05));
+    source.SetClipTime(0.1f);
+    studio.Step(0.8);
+    CHECK(source.IsPlaying());
+    studio.Step(0.2);
+    CHECK(!source.IsPlaying());
+    CHECK(source.ClipTime() == 0);
+    CHECK(Audio::Now() == doctest::Approx(1.5));
+
+    // A time that is set before counts for the next start. Another clip ends the old one.
+    source.SetClipTime(0.9f);
+    source.Play();
+    studio.Step(0.06);
+    CHECK(source.ClipTime() > 0.9f);
+    source.clip = Hum();
+    CHECK(!source.IsPlaying());
+
+    // One-shots play over the clip and end by themselves; a planned start counts as playing.
+    source.PlayOneShot(Clip(R"({"length": 0.2, "layers": [{"noise": "pink"}]})"));
+    CHECK(source.IsPlaying());
+    studio.Step(0.3);
+    CHECK(!source.IsPlaying());
+    source.PlayAt(Audio::Now() + 0.2);
+    studio.Step(0.1);
+    CHECK(source.IsPlaying());
+    CHECK(source.ClipTime() == 0);
+    source.gameObject.SetActive(false);
+    CHECK(!source.IsPlaying());
+}
+
+TEST_CASE("a pause holds all sources but the exempt ones") {
+    Studio studio;
+    AudioSource& world = studio.Add(Hum());
+    AudioSource& music = studio.Add(Hum());
+    world.loop = false;
+    music.ignoreListenerPause = true;
+    music.volume = 0.5f;
+    world.Play();
+    studio.Step(0.2);
+    Audio::SetPaused(true);
+    CHECK(!world.IsPlaying());
+    CHECK(studio.Listen() == 0);
+    float held = world.ClipTime();
+    music.Play();
+    CHECK(music.IsPlaying());
+    CHECK(studio.Listen() > 0);
+    studio.Step(1);
+    CHECK(world.ClipTime() == held);
+    Audio::SetPaused(false);
+    CHECK(world.IsPlaying());
+    studio.Step(0.4);
+    CHECK(!world.IsPlaying());
+}
+
+TEST_CASE("filters on the object colour its sound, switched off they don't") {
+    Studio studio;
+    AudioSource& source = studio.Add(Clip(R"({"length": 0.5, "loop": true, "layers": [{"tone": 4000}]})"));
+    auto& filter = source.gameObject.Add<LowPassFilter>();
+    filter.SetEnabled(false);
+    source.Play();
+    float full = studio.Listen();
+    filter.SetEnabled(true);
+    filter.cutoff = 500;
+    CHECK(studio.Listen() < 0.05f * full);
+    source.bypassEffects = true;
+    CHECK(studio.Listen() == doctest::Approx(full).epsilon(0.01));
+}
+
+TEST_CASE("callbacks make and amplify sound, and its samples can be read") {
+    Studio studio;
+    AudioSource& source = studio.Add(nullptr);
+    source.Play();
+    CHECK(!source.IsPlaying()); // neither a clip nor a callback
+    source.AddCallback(&studio, [phase = 0](float* samples, int frames, int) mutable {
+        for (int i = 0; i < frames; ++i) samples[i] = phase++ % 100 < 50 ? 0.1f : -0.1f;
+    });
+    source.Play();
+    float before = studio.Listen();
+    source.AddCallback(&source, [](float* samples, int frames, int channels) {
+        for (int i = 0; i < frames * channels; ++i) samples[i] *= 3;
+    });
+    CHECK(studio.Listen() == doctest::Approx(3 * before).epsilon(0.01));
+
+    source.volume = 0.5f;
+    source.spatialBlend = 1;
+    source.transform.SetPosition({0, 0, 30}); // far away, but its samples are those of the source
+    studio.Listen();
+    float samples[1024], heard[1024];
+    source.ReadOutput(samples);
+    CHECK(Max(samples[0], -samples[0]) == doctest::Approx(0.15));
+    CHECK(Max(samples[1023], -samples[1023]) == doctest::Approx(0.15));
+    AudioListener::ReadOutput(heard);
+    CHECK(heard[1023] == studio.left.back());
+    CHECK(Abs(heard[1023]) < 0.01f);
+
+    source.RemoveCallback(&studio);
+    CHECK(studio.Listen() == 0);
+}
+
+TEST_CASE("sound runs through the mixer's groups, which the game turns up and down by name") {
+    Studio studio;
+    AudioMixer& mixer = AudioMixer::Main();
+    CHECK(mixer.Groups("Master/World").size() > 1);
+    CHECK(mixer.Groups("Master/World").front()->name == "World");
+    CHECK(mixer.Groups("Master/Wor").empty());
+    CHECK(!mixer.Set("WorldTaste", 1));
+    CHECK(!mixer.Get("WorldTaste"));
+    for (const char* name :
+         {"MasterVolume", "MusicVolume", "SfxVolume", "VoiceVolume", "UISfxVolume", "UIVoiceVolume",
+          "AmbianceVolume", "WorldVolume", "WorldLowpassCutoff", "WorldHighpassCutoff"}) {
+        CAPTURE(name);
+        CHECK(mixer.Get(name));
+    }
+
+    AudioSource& source = studio.Add(Hum());
+    source.group = mixer.Groups("Master/World/Sfx").front();
+    source.Play();
+    float full = studio.Listen();
+    CHECK(mixer.Set("WorldVolume", -20));
+    CHECK(studio.Listen() == doctest::Approx(full / 10).epsilon(0.01));
+    mixer.Set("WorldVolume", 0);
+    mixer.Set("WorldHighpassCutoff", 4000);
+    CHECK(studio.Listen() < full / 20);
+    mixer.Set("WorldHighpassCutoff", 10);
+    mixer.Set("MusicVolume", -80);
+    CHECK(studio.Listen() == doctest::Approx(full).epsilon(0.01));
+    source.group = mixer.Groups("Master/Music").front();
+    CHECK(studio.Listen() == 0);
+}
+
+TEST_CASE("a listener in a reverb zone hears the room, except in sources that bypass it") {
+    Studio studio;
+    ReverbZone& zone = GameObject::Create("hall").Add<ReverbZone>();
+    zone.preset = ReverbPreset::Hangar;
+    AudioSource& source = studio.Add(Clip(R"({"length": 0.2, "layers": [{"noise": "pink"}]})"));
+    source.loop = false;
+    auto tail = [&] {
+        studio.Step(6); // the last tail is over
+        source.Play();
+        studio.Step(0.4);
+        return studio.Listen();
+    };
+    float inside = tail();
+    CHECK(inside > 0.001f);
+    source.bypassReverbZones = true;
+    CHECK(tail() == 0);
+    source.bypassReverbZones = false;
+    zone.transform.SetPosition({0, 0, 12.5f}); // half way out
+    CHECK(tail() == doctest::Approx(inside / 2).epsilon(0.3));
+    zone.transform.SetPosition({0, 0, 16});
+    CHECK(tail() == 0);
+}

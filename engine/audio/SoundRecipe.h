@@ -1,0 +1,89 @@
+// Sounds written by hand. A file lists layers that are added up; the engine renders them once, the same on
+// every machine:
+//
+//     // A boot on concrete: a dull thump and a little grit.
+//     {
+//         "length": 0.4,
+//         "loudness": -26,
+//         "layers": [
+//             {"noise": "brown", "lowPass": 300, "decay": 0.12},
+//             {"noise": "white", "bandPass": [2500, 3500], "decay": 0.04, "volume": -9, "times": 3, "every":
+//             [0.01, 0.03]}
+//         ]
+//     }
+//
+// The sound
+//   length     seconds
+//   loudness   decibels, -24 if not given: the whole is brought to this level, so that layers only weigh
+//   against
+//              each other and all sounds of the game fit together
+//   loop       true: the end runs into the start without a seam
+//   stereo     true: two channels, for sounds without a place; noise is different on both
+//   reverb     a preset's name, such as "Room"
+//   lowPass, highPass   over everything, in hertz
+//
+// A layer has one origin
+//   tone       hertz, or notes: "A3 C4+E4 - G4", one each time, "+" together, "-" a rest
+//   noise      "white", "pink" or "brown": each duller than the last
+//   ring       [hertz, ...]: what a struck body sings; higher ones are softer and die sooner
+//   pluck      hertz or notes: a string
+//   sound      the path of another sound; `pitch` changes its speed
+// for tones: wave ("sine", "triangle", "square", "saw"), detune (cents between three copies), fm (how
+// strongly a
+//   second tone at fmRatio times the first bends it), vibrato (half tones) and vibratoRate (hertz)
+// its course: at (seconds), attack, hold, decay (until 60 dB down; without one it lasts to the end),
+//   volume (decibels), tremolo (0..1) and tremoloRate, flutter (0..1: irregular)
+// its colour: lowPass, highPass, bandPass (hertz), resonance, drive (0..1), pan (-1..1)
+// and its repetition: times, every (seconds), fade (decibels each time)
+//
+// Each number may be a range, [low, high]: every variation and repetition draws its own. Or it may change
+// over time: {"0": 880, "0.2": [430, 450]}, in seconds since the layer began.
+#pragma once
+
+#include "engine/data/Json.h"
+#include "engine/math/Random.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+struct ClipData;
+
+class SoundRecipe {
+public:
+    explicit SoundRecipe(const Json& json); // throws JsonError
+    static std::shared_ptr<SoundRecipe> Load(const std::string& file);
+
+    int64_t Frames() const { return _frames; }
+    int Channels() const { return _stereo ? 2 : 1; }
+    void Render(uint32_t variation, ClipData& data) const;
+
+private:
+    // A number, a range or a course over time.
+    struct Value {
+        struct Key {
+            float time, low, high;
+        };
+        std::vector<Key> keys;
+        bool IsSet() const { return !keys.empty(); }
+    };
+    struct Layer;
+    class Event;
+    using Samples = std::vector<float>;
+
+    static Value ReadValue(const Json& json);
+    static std::vector<std::vector<float>> ReadNotes(const Json& json);
+    static std::shared_ptr<const Layer> ReadLayer(const Json& json);
+    std::vector<Samples> Mix(uint32_t variation) const;
+    void AddLayer(const Layer& layer, Random& random, std::vector<Samples>& mix) const;
+    void Add(const Samples& event, int64_t start, float gain, bool isSteady, bool isNoise,
+             Samples& mix) const;
+    void Level(std::vector<Samples>& mix) const;
+
+    int64_t _frames = 0;
+    float _loudness = -24;
+    bool _loop = false, _stereo = false;
+    int _reverb = 0;
+    float _lowPass = 22000, _highPass = 10;
+    std::vector<std::shared_ptr<const Layer>> _layers;
+};

@@ -1,0 +1,102 @@
+// The building blocks that change a stream of samples: plain signal processing, without knowledge of sources
+// or scenes. Each works on blocks of up to BlockFrames samples and keeps what it needs from block to block.
+#pragma once
+
+#include "engine/audio/Reverb.h"
+
+#include <array>
+#include <vector>
+
+constexpr int SampleRate = 48000;
+constexpr int BlockFrames = 256;
+
+float ToGain(float decibels); // silence from -80 dB down
+
+// A second-order low-pass, high-pass or band-pass. Resonance 1 is flat up to the cutoff.
+class PassFilter {
+public:
+    enum Kind { LowPass, HighPass, BandPass };
+    void Set(Kind kind, float cutoff, float resonance);
+    void Process(float* samples, int frames, int channel = 0);
+    void Reset() { _state = {}; }
+
+private:
+    float _cutoff = 0, _resonance = 0;
+    Kind _kind = LowPass;
+    float _b0 = 1, _b1 = 0, _b2 = 0, _a1 = 0, _a2 = 0;
+    std::array<std::array<float, 2>, 2> _state{};
+};
+
+struct EchoSettings {
+    float delay = 500; // milliseconds
+    float decayRatio = 0.5f;
+    float wetMix = 1, dryMix = 1;
+};
+
+class Echo {
+public:
+    explicit Echo(float delay); // the longest one expected; longer ones take memory when they come
+    void Clear();
+    void Process(const EchoSettings& settings, float* const* channels, int channelCount, int frames);
+
+private:
+    std::array<std::vector<float>, 2> _lines;
+    size_t _at = 0;
+    float _delay = 0; // samples; glides, so that a change bends the tone in place of clicking
+};
+
+struct ChorusSettings {
+    float dryMix = 0.5f;
+    float wetMix1 = 0.5f, wetMix2 = 0.5f, wetMix3 = 0.5f;
+    float delay = 40;  // milliseconds
+    float rate = 0.8f; // hertz
+    float depth = 0.03f;
+};
+
+class Chorus {
+public:
+    Chorus();
+    void Clear();
+    void Process(const ChorusSettings& settings, float* const* channels, int channelCount, int frames);
+
+private:
+    std::array<std::vector<float>, 2> _lines;
+    size_t _at = 0;
+    float _phase = 0;
+    std::array<float, 3> _delays{};
+};
+
+void Distort(float level, float* samples, int frames); // level 0..1
+
+// Adds a room's sound: early reflections from a few taps, then eight delay lines that feed each other.
+class RoomReverb {
+public:
+    RoomReverb();
+    void Clear();
+    // `right` may be none.
+    void Process(const ReverbSettings& settings, const float* in, float* left, float* right, int frames);
+
+private:
+    static constexpr int Lines = 8;
+    static constexpr size_t PreDelay = 32768;
+
+    struct AllPass {
+        std::vector<float> line;
+        size_t at = 0;
+        void Process(float* samples, int frames, float amount);
+    };
+    void Apply(const ReverbSettings& settings);
+    void Tap(float delay, float gain, float target, float* to, int frames) const;
+
+    ReverbSettings _settings;
+    float _inputDamping = 0, _input = 0;
+    float _early = 0, _late = 0; // levels that glide to these:
+    float _earlyTarget = 0, _lateTarget = 0;
+    std::array<float, Lines> _feedback{}, _damping{}, _damped{};
+
+    std::vector<float> _preDelay;
+    size_t _preAt = 0;
+    std::array<AllPass, 4> _diffusers;
+    std::array<std::vector<float>, Lines> _lines;
+    std::array<size_t, Lines> _at{};
+};

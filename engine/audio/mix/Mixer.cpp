@@ -1,0 +1,433 @@
+#include "engine/audio/mix/Mixer.h"
+
+#include "engine/math/Scalar.h"
+
+#include <algorithm>
+#include <cstring>
+#include <xmmintrin.h>
+
+namespace {
+constexpr float Neutral = 20000; // a low-pass from here on changes nothing
+constexpr int TailFrames = SampleRate / 10;
+constexpr float Quiet = 1e-4f; // -80 dB
+
+// Numbers next to zero take the processor a hundred times as long.
+class FlushTinyNumbers {
+public:
+    FlushTinyNumbers() { _mm_setcsr(_before | 0x8040); }
+    ~FlushTinyNumbers() { _mm_setcsr(_before); }
+
+private:
+    unsigned _before = _mm_getcsr();
+};
+
+float Peak(const float* samples, int frames) {
+    float peak = 0;
+    for (int i = 0; i < frames; ++i) peak = Max(peak, Abs(samples[i]));
+    return peak;
+}
+
+// Adds samples at a level that moves in a straight line.
+void AddGliding(float* to, const float* samples, int frames, float from, float target) {
+    if (from == 0 && target == 0) return;
+    float step = (target - from) / float(frames);
+    for (int i = 0; i < frames; ++i) to[i] += samples[i] * (from + step * float(i));
+}
+
+// Where a filter is to be after this block, on its way to where it should be.
+float Glide(float cutoff, float target) {
+    float ratio = target / cutoff;
+    if (ratio > 0.9f && ratio < 1.1f) return target;
+    return cutoff * Sqrt(ratio);
+}
+}
+
+float VoiceSettings::Loudness() const {
+    float most = Max(Max(gains[0][0], gains[0][1]), Max(gains[1][0], gains[1][1]));
+    return volume * Max(most, roomSend);
+}
+
+void RecentSamples::Write(const float* samples, int frames, int channel) {
+    size_t at = _at.load(std::memory_order_relaxed);
+    auto& ring = _samples[size_t(channel)];
+    for (int i = 0; i < frames; ++i)
+        ring[(at + size_t(i)) % Size].store(samples[i], std::memory_order_relaxed);
+}
+
+void RecentSamples::Read(float* samples, size_t count, int channel) const {
+    size_t at = _at.load(std::memory_order_acquire);
+    auto& ring = _samples[channel ? 1 : 0];
+    for (size_t i = 0; i < count; ++i)
+        samples[i] = count - i > Count ? 0 : ring[(at - count + i) % Size].load(std::memory_order_relaxed);
+}
+
+void Voice::Prepare(const VoiceSettings& settings) {
+    if (settings.chorus && !_chorus) _chorus = std::make_unique<Chorus>();
+    if (settings.echo && !_echo) _echo = std::make_unique<Echo>(settings.echo->delay);
+    if (settings.reverb && !_reverb[0])
+        for (auto& reverb : _reverb) reverb = std::make_unique<RoomReverb>();
+}
+
+void Mixer::SetFrame(MixFrame frame) {
+    for (VoiceFrame& voice : frame.voices) voice.voice->Prepare(voice.settings);
+
+    // What the mixer no longer uses comes back in `frame` and is freed here, not on the audio thread.
+    std::scoped_lock lock(_mutex);
+    std::swap(_next, frame);
+    _hasNext = true;
+}
+
+void Mixer::TakeFrame() {
+    std::scoped_lock lock(_mutex);
+    if (!_hasNext) return;
+    std::swap(_frame, _next);
+    _hasNext = false;
+}
+
+void Mixer::Render(float* stereo, int frames) {
+    TakeFrame();
+    if (!stereo) {
+        for (VoiceFrame& voice : _frame.voices) Advance(voice, frames);
+        _clock += frames;
+        return;
+    }
+
+    FlushTinyNumbers flush;
+    while (_buses.size() < _frame.groups.size()) _buses.push_back(std::make_unique<Bus>());
+    ChooseHeard();
+    for (int done = 0; done < frames; done += BlockFrames)
+        RenderBlock(stereo + 2 * done, std::min(frames - done, BlockFrames));
+}
+
+void Mixer::ChooseHeard() {
+    size_t count = _frame.voices.size();
+    _heard.assign(count, 1);
+    if (count <= HeardVoices) return;
+
+    // By priority; among equals, the louder one.
+    _order.clear();
+    for (size_t i = 0; i < count; ++i) {
+        const VoiceSettings& settings = _frame.voices[i].settings;
+        float quiet = 1 - Min(settings.Loudness(), 100) / 101;
+        _order.push_back({settings.held ? 1000 : float(settings.priority) + quiet, uint32_t(i)});
+    }
+    std::nth_element(_order.begin(), _order.begin() + HeardVoices, _order.end());
+    for (size_t i = HeardVoices; i < count; ++i) _heard[_order[i].second] = 0;
+}
+
+void Mixer::RenderBlock(float* stereo, int frames) {
+    for (auto& bus : _buses) {
+        std::fill_n(bus->left, frames, 0.0f);
+        std::fill_n(bus->right, frames, 0.0f);
+        std::fill_n(bus->room, frames, 0.0f);
+    }
+    for (size_t i = 0; i < _frame.voices.size(); ++i) Play(_frame.voices[i], _heard[i], frames);
+    MixGroups(frames);
+
+    const Bus& out = *_buses[0];
+    for (int i = 0; i < frames; ++i) {
+        stereo[2 * i] = out.left[i];
+        stereo[2 * i + 1] = out.right[i];
+    }
+    Limit(stereo, frames);
+    output.Write(out.left, frames, 0);
+    output.Write(out.right, frames, 1);
+    output.Advance(frames);
+    _clock += frames;
+}
+
+// ---- Voices ----
+
+namespace {
+
+double StepOf(const Playback& playback, const VoiceSettings& settings) {
+    return double(settings.pitch) * playback.clip->frequency / SampleRate;
+}
+
+// How many of the coming frames pass before the playback begins.
+int64_t Wait(const Playback& playback, int64_t clock) {
+    return std::max<int64_t>(playback.startClock - clock, 0);
+}
+
+void MoveTo(Playback& playback, double position, bool loops) {
+    double length = double(playback.clip->frames);
+    if (position >= length) {
+        if (loops && length > 0)
+            position = std::fmod(position, length);
+        else
+            playback.ended = true;
+    }
+    playback.position.store(position, std::memory_order_relaxed);
+}
+}
+
+void Mixer::Advance(VoiceFrame& frame, int frames) {
+    bool plays = false;
+    for (auto& playback : frame.playbacks) {
+        if (playback->stopped || (playback->clip && playback->clip->failed)) playback->ended = true;
+        if (playback->ended) continue;
+        if (playback->clip && !frame.settings.held) {
+            int64_t moving = frames - Wait(*playback, _clock);
+            if (moving > 0)
+                MoveTo(*playback, playback->position + double(moving) * StepOf(*playback, frame.settings),
+                       frame.settings.loop && !playback->isLayer);
+        }
+        plays |= !playback->ended;
+    }
+    frame.voice->silent = !plays;
+}
+
+void Mixer::Play(VoiceFrame& frame, bool heard, int frames) {
+    Voice& voice = *frame.voice;
+    const VoiceSettings& settings = frame.settings;
+    float wanted = heard && !settings.held ? settings.Loudness() : 0;
+
+    // Nothing to hear: only time passes, and if it is held, not even that.
+    if (wanted == 0 && voice._loudness == 0 && (settings.held || settings.callbacks.empty())) {
+        Advance(frame, frames);
+        voice._sounding = !voice.silent;
+        std::fill_n(&voice._gains[0][0], 6, 0.0f);
+        return;
+    }
+
+    Source source;
+    source.frames = frames;
+    bool plays = ReadPlaybacks(frame, source);
+    ApplyEffects(frame, source);
+    MixInto(*_buses[size_t(settings.group)], frame, heard && !settings.held, source);
+
+    // After the last clip the effects ring until nothing is heard for a while.
+    bool quiet = !plays && Peak(source.samples[0], frames) < Quiet &&
+                 (source.channels == 1 || Peak(source.samples[1], frames) < Quiet);
+    voice._quietFrames = quiet ? voice._quietFrames + frames : 0;
+    bool effects = settings.echo || settings.reverb || settings.chorus;
+    voice.silent =
+        quiet &&
+        voice._quietFrames > (effects ? TailFrames + int(settings.echo ? settings.echo->delay * 48 : 0) : 0);
+    voice._sounding = !voice.silent;
+    voice._loudness = voice.silent ? 0 : wanted;
+}
+
+bool Mixer::ReadPlaybacks(VoiceFrame& frame, Source& source) {
+    source.channels = 1;
+    for (auto& playback : frame.playbacks)
+        if (!playback->ended && playback->clip)
+            source.channels = std::max(source.channels, playback->clip->channels);
+    for (int c = 0; c < source.channels; ++c) std::fill_n(source.samples[c], source.frames, 0.0f);
+
+    bool plays = false;
+    for (auto& playback : frame.playbacks) {
+        if (playback->clip && playback->clip->failed) playback->ended = true;
+        if (playback->ended) continue;
+        int64_t wait = Wait(*playback, _clock);
+        if (playback->clip && wait < source.frames) {
+            // A sound whose data is still on its way waits for it, unless others count on its time.
+            bool late = playback->clip->ready == 0 && !playback->exact;
+            if (!late) ReadClip(*playback, frame.settings, int(wait), source);
+        }
+        if (playback->stopped) playback->ended = true; // ReadClip has faded it out
+        plays |= !playback->ended;
+    }
+    return plays;
+}
+
+void Mixer::ReadClip(Playback& playback, const VoiceSettings& settings, int offset, Source& source) {
+    const ClipData& clip = *playback.clip;
+    const int16_t* data = clip.samples.data();
+    bool loops = settings.loop && !playback.isLayer;
+    int64_t length = clip.frames, ready = clip.ready.load(std::memory_order_acquire);
+    double start = playback.position, step = StepOf(playback, settings);
+    int count = source.frames - offset;
+
+    // Fades over this block where a sound is cut off, or begins in its middle.
+    float level = playback.volume / 32768, levelStep = 0;
+    if (playback.stopped) {
+        levelStep = -level / float(count);
+    } else if (!playback.begun && start > 0 && !playback.exact) {
+        levelStep = level / float(count);
+        level = 0;
+    }
+    playback.begun = true;
+
+    // Any frame of the clip, also before its start and behind its end.
+    auto at = [&](int64_t index, int channel) -> float {
+        if (index < 0 || index >= length) {
+            if (!loops) return 0;
+            index = (index % length + length) % length;
+        }
+        return index < ready ? float(data[index * clip.channels + channel]) : 0;
+    };
+
+    for (int channel = 0; channel < source.channels; ++channel) {
+        float* out = source.samples[channel] + offset;
+        int from = std::min(channel, clip.channels - 1);
+        for (int i = 0; i < count; ++i) {
+            double position = start + step * i;
+            int64_t index = int64_t(position);
+            if (index >= length && !loops) break;
+            float t = float(position - double(index));
+
+            float a, b, c, d;
+            if (index >= 1 && index + 2 < ready) {
+                const int16_t* near = data + (index - 1) * clip.channels + from;
+                a = near[0], b = near[clip.channels], c = near[2 * clip.channels],
+                d = near[3 * clip.channels];
+            } else {
+                a = at(index - 1, from), b = at(index, from), c = at(index + 1, from),
+                d = at(index + 2, from);
+            }
+            // A smooth curve through the two nearest, with the slope of their neighbours.
+            float slope = 0.5f * (c - a);
+            float bend = a - 2.5f * b + 2 * c - 0.5f * d;
+            float twist = 0.5f * (d - a) + 1.5f * (b - c);
+            out[i] += (level + levelStep * float(i)) * (b + t * (slope + t * (bend + t * twist)));
+        }
+    }
+    MoveTo(playback, start + step * count, loops);
+}
+
+void Mixer::ApplyEffects(VoiceFrame& frame, Source& source) {
+    Voice& voice = *frame.voice;
+    const VoiceSettings& settings = frame.settings;
+    int frames = source.frames, channels = source.channels;
+    float* samples[2] = {source.samples[0], source.samples[1]};
+
+    // What begins anew begins without the remains of the last sound.
+    if (!voice._sounding) {
+        voice._lowPass.Reset();
+        voice._highPass.Reset();
+        voice._lowPassCutoff = settings.lowPass;
+        voice._highPassCutoff = settings.highPass;
+    }
+
+    for (auto& callback : settings.callbacks) {
+        if (channels == 1) {
+            (*callback)(samples[0], frames, 1);
+            continue;
+        }
+        float both[2 * BlockFrames];
+        for (int i = 0; i < frames; ++i) both[2 * i] = samples[0][i], both[2 * i + 1] = samples[1][i];
+        (*callback)(both, frames, 2);
+        for (int i = 0; i < frames; ++i) samples[0][i] = both[2 * i], samples[1][i] = both[2 * i + 1];
+    }
+
+    voice._lowPassCutoff = Glide(voice._lowPassCutoff, settings.lowPass);
+    voice._highPassCutoff = Glide(voice._highPassCutoff, settings.highPass);
+    for (int c = 0; c < channels; ++c) {
+        if (settings.distortion > 0) Distort(settings.distortion, samples[c], frames);
+        if (voice._lowPassCutoff < Neutral || settings.lowPassResonance > 1) {
+            voice._lowPass.Set(PassFilter::LowPass, voice._lowPassCutoff, settings.lowPassResonance);
+            voice._lowPass.Process(samples[c], frames, c);
+        }
+        if (voice._highPassCutoff > 10 || settings.highPassResonance > 1) {
+            voice._highPass.Set(PassFilter::HighPass, voice._highPassCutoff, settings.highPassResonance);
+            voice._highPass.Process(samples[c], frames, c);
+        }
+    }
+
+    // An effect that is switched on begins without the remains of the last time.
+    auto begins = [](bool& on, bool wanted) { return std::exchange(on, wanted) != wanted && wanted; };
+    if (begins(voice._chorusOn, settings.chorus.has_value())) voice._chorus->Clear();
+    if (begins(voice._echoOn, settings.echo.has_value())) voice._echo->Clear();
+    if (begins(voice._reverbOn, settings.reverb && !settings.reverb->IsSilent()))
+        for (auto& reverb : voice._reverb) reverb->Clear();
+
+    if (voice._chorusOn) voice._chorus->Process(*settings.chorus, samples, channels, frames);
+    if (voice._echoOn) voice._echo->Process(*settings.echo, samples, channels, frames);
+    for (int c = 0; voice._reverbOn && c < channels; ++c) {
+        float dry[BlockFrames];
+        std::copy_n(samples[c], frames, dry);
+        voice._reverb[c]->Process(*settings.reverb, dry, samples[c], nullptr, frames);
+    }
+}
+
+void Mixer::MixInto(Bus& bus, VoiceFrame& frame, bool heard, Source& source) {
+    Voice& voice = *frame.voice;
+    const VoiceSettings& settings = frame.settings;
+    int frames = source.frames;
+
+    // The source's own volume first: it counts for whoever reads its samples.
+    float from = voice._sounding ? voice._volume : settings.volume;
+    float step = (settings.volume - from) / float(frames);
+    for (int c = 0; c < source.channels; ++c) {
+        if (from != 1 || step != 0)
+            for (int i = 0; i < frames; ++i) source.samples[c][i] *= from + step * float(i);
+        voice.recent.Write(source.samples[c], frames, c);
+    }
+    if (source.channels == 1) voice.recent.Write(source.samples[0], frames, 1);
+    voice.recent.Advance(frames);
+    voice._volume = settings.volume;
+
+    for (int c = 0; c < source.channels; ++c) {
+        float targets[3] = {settings.gains[c][0], settings.gains[c][1],
+                            settings.roomSend / float(source.channels)};
+        float* outs[3] = {bus.left, bus.right, bus.room};
+        for (int o = 0; o < 3; ++o) {
+            float target = heard ? targets[o] : 0;
+            AddGliding(outs[o], source.samples[c], frames, voice._sounding ? voice._gains[c][o] : target,
+                       target);
+            voice._gains[c][o] = target;
+        }
+    }
+}
+
+// ---- Groups ----
+
+void Mixer::MixGroups(int frames) {
+    for (size_t g = _frame.groups.size(); g-- > 0;) {
+        const GroupFrame& group = _frame.groups[g];
+        Bus& bus = *_buses[g];
+
+        // The listener's room sounds in one group, with all that is sent there from below.
+        if (int(g) == _frame.roomGroup) {
+            _roomTail = _frame.room.IsSilent()           ? 0
+                        : Peak(bus.room, frames) > Quiet ? SampleRate * 5
+                                                         : _roomTail - frames;
+            if (_roomTail > 0) _room.Process(_frame.room, bus.room, bus.left, bus.right, frames);
+        }
+        if (!group.reverb.IsSilent()) {
+            if (!bus.reverb) bus.reverb = std::make_unique<RoomReverb>();
+            float both[BlockFrames];
+            for (int i = 0; i < frames; ++i) both[i] = 0.5f * (bus.left[i] + bus.right[i]);
+            bus.reverb->Process(group.reverb, both, bus.left, bus.right, frames);
+        }
+        for (float* samples : {bus.left, bus.right}) {
+            int channel = samples == bus.right;
+            if (group.lowPass < Neutral) {
+                bus.lowPass.Set(PassFilter::LowPass, group.lowPass, 1);
+                bus.lowPass.Process(samples, frames, channel);
+            }
+            if (group.highPass > 10) {
+                bus.highPass.Set(PassFilter::HighPass, group.highPass, 1);
+                bus.highPass.Process(samples, frames, channel);
+            }
+        }
+
+        float from = bus.volume < 0 ? group.volume : bus.volume;
+        bus.volume = group.volume;
+        if (g == 0) {
+            float step = (group.volume - from) / float(frames);
+            for (int i = 0; i < frames; ++i) {
+                bus.left[i] *= from + step * float(i);
+                bus.right[i] *= from + step * float(i);
+            }
+            continue;
+        }
+        Bus& parent = *_buses[size_t(group.parent)];
+        AddGliding(parent.left, bus.left, frames, from, group.volume);
+        AddGliding(parent.right, bus.right, frames, from, group.volume);
+        if (int(g) != _frame.roomGroup) AddGliding(parent.room, bus.room, frames, from, group.volume);
+    }
+}
+
+// Turns the whole mix down for a moment where it would be too loud for the sound card.
+void Mixer::Limit(float* stereo, int frames) {
+    constexpr float ceiling = 0.98f;
+    float peak = Peak(stereo, 2 * frames);
+    float target = Min(Min(1, _limit + float(frames) / SampleRate * 2), ceiling / Max(peak, ceiling));
+    if (target == 1 && _limit == 1) return;
+    float step = (target - _limit) / float(frames);
+    for (int i = 0; i < 2 * frames; ++i)
+        stereo[i] = Clamp(stereo[i] * (_limit + step * float(i / 2)), -ceiling, ceiling);
+    _limit = target;
+}

@@ -1,0 +1,64 @@
+// Mixes all sources to one stereo stream. Whoever needs samples pulls them: the sound card's thread, or a
+// test.
+//
+// The main thread hands over a whole MixFrame each frame, so that changes of one frame are heard together. A
+// lock is held only to exchange the two. Levels glide from block to block; starts and loops are exact to the
+// sample.
+//
+// Everything that plays moves on with the audio clock. Only the 64 most important voices are heard.
+#pragma once
+
+#include "engine/audio/mix/Voice.h"
+
+#include <mutex>
+
+class Mixer {
+public:
+    static constexpr size_t HeardVoices = 64;
+
+    void SetFrame(MixFrame frame);
+
+    // Fills `frames` pairs of samples. Without a place for them, only time passes.
+    void Render(float* stereo, int frames);
+
+    int64_t Clock() const { return _clock; } // in samples, since the beginning
+    RecentSamples output;
+
+private:
+    struct Bus {
+        float left[BlockFrames], right[BlockFrames], room[BlockFrames];
+        PassFilter lowPass, highPass;
+        std::unique_ptr<RoomReverb> reverb;
+        float volume = -1; // at the end of the last block
+    };
+    struct Source {
+        int frames = 0, channels = 1;
+        float samples[2][BlockFrames];
+    };
+
+    void TakeFrame();
+    void RenderBlock(float* stereo, int frames);
+    void ChooseHeard();
+    void Advance(VoiceFrame& frame, int frames);
+    void Play(VoiceFrame& frame, bool heard, int frames);
+    bool ReadPlaybacks(VoiceFrame& frame, Source& source);
+    void ReadClip(Playback& playback, const VoiceSettings& settings, int offset, Source& source);
+    void ApplyEffects(VoiceFrame& frame, Source& source);
+    void MixInto(Bus& bus, VoiceFrame& frame, bool heard, Source& source);
+    void MixGroups(int frames);
+    void Limit(float* stereo, int frames);
+
+    std::atomic<int64_t> _clock = 0;
+    MixFrame _frame;
+    std::vector<std::unique_ptr<Bus>> _buses;
+    std::vector<std::pair<float, uint32_t>> _order; // of voices, when there are too many
+    std::vector<uint8_t> _heard;
+    RoomReverb _room;
+    ReverbSettings _roomSettings;
+    int _roomTail = 0;
+    float _limit = 1;
+
+    std::mutex _mutex;
+    MixFrame _next;
+    bool _hasNext = false;
+};
