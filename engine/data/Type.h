@@ -33,6 +33,9 @@ class WireReader;
 class WireWriter;
 class Object;
 struct Quaternion;
+struct Curve;
+struct Gradient;
+enum class Ease : uint8_t;
 
 // How JSON is read into values. Content files are read strictly: an unknown key is an error. Saves and
 // settings of other versions are not.
@@ -91,6 +94,9 @@ const Type& DescribeType(const Vector2Int*);
 const Type& DescribeType(const Vector3Int*);
 const Type& DescribeType(const Quaternion*);
 const Type& DescribeType(const Color*);
+const Type& DescribeType(const Curve*);
+const Type& DescribeType(const Gradient*);
+const Type& DescribeType(const Ease*);
 template <class T>
 requires std::is_enum_v<T>
 const Type& DescribeType(const T*);

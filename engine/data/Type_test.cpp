@@ -2,6 +2,9 @@
 
 #include "engine/data/Json.h"
 #include "engine/data/Wire.h"
+#include "engine/math/Curve.h"
+#include "engine/math/Ease.h"
+#include "engine/math/Gradient.h"
 
 #include <doctest/doctest.h>
 
@@ -139,4 +142,26 @@ TEST_CASE("truncated and random bytes end in an error, never in a crash or a lar
         }
         CHECK(copy.eggs.capacity() <= 1024);
     }
+}
+
+namespace {
+
+struct Swing {
+    Curve curve;
+    Ease ease = Ease::Linear;
+    Gradient glow;
+    RECORD(Swing);
+};
+DESCRIBE_RECORD(Swing, curve, ease, glow)
+}
+
+TEST_CASE("curves, eases and gradients stand in content") {
+    Swing swing =
+        FromJson<Swing>(R"({"curve": {"keys": [{"outTangent": 4}, {"time": 1, "value": 2}]}, "ease": "Punch",
+                                      "glow": {"colors": [{"color": [1, 0, 0]}]}})");
+    CHECK(swing.curve.Evaluate(1) == 2);
+    CHECK(swing.curve.keys[0].outTangent == 4);
+    CHECK(swing.ease == Ease::Punch);
+    CHECK(swing.glow.Evaluate(0) == Color(1, 0, 0));
+    CHECK(Bytes(Ease::Punch) == B{32});
 }

@@ -4,6 +4,9 @@
 
 #include "engine/math/Scalar.h"
 
+#include <cstddef>
+#include <functional>
+
 struct Vector2 {
     float x = 0, y = 0;
 
@@ -138,3 +141,15 @@ bool IsFinite(float x);
 bool IsFinite(Vector2 v);
 bool IsFinite(Vector3 v);
 bool IsFinite(Vector4 v);
+
+// Whole places as keys of maps.
+template <>
+struct std::hash<Vector2Int> {
+    size_t operator()(Vector2Int v) const { return size_t(v.x) * 0x9E3779B97F4A7C15u + size_t(v.y); }
+};
+template <>
+struct std::hash<Vector3Int> {
+    size_t operator()(Vector3Int v) const {
+        return (size_t(v.x) * 0x9E3779B97F4A7C15u + size_t(v.y)) * 0xBF58476D1CE4E5B9u + size_t(v.z);
+    }
+};
