@@ -49,9 +49,11 @@ TEST_CASE("entries may come and go while a map is iterated, and references hold"
     std::vector<int> visited;
     for (auto& [key, value] : map) {
         visited.push_back(key);
-        if (key == 2) map.Erase(3);
-        if (key == 4) map.Erase(key);
-        if (key == 5) {
+        if (key == 2)
+            map.Erase(3);
+        else if (key == 4)
+            map.Erase(key);
+        else if (key == 5) {
             for (int i = 100; i < 200; ++i) map[i] = i; // grows several times
             for (int i = 101; i < 200; ++i) map.Erase(i);
             map.Erase(0);

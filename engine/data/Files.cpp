@@ -7,12 +7,14 @@
 #include <cstring>
 #include <fcntl.h>
 #include <filesystem>
+#include <fmt/format.h>
 #include <future>
 #include <map>
 #include <mutex>
 #include <sys/stat.h>
 #include <thread>
 #include <unistd.h>
+#include <utility>
 
 namespace {
 
@@ -33,9 +35,7 @@ struct Background {
 } background;
 thread_local std::string ownPath; // the one that this background thread works on
 
-std::string Absolute(const std::string& path) {
-    return fs::absolute(path).lexically_normal();
-}
+std::string Absolute(const std::string& path) { return fs::absolute(path).lexically_normal(); }
 
 [[noreturn]] void Fail(const char* what, const std::string& path) {
     throw FileError(fmt::format("cannot {} '{}': {}", what, path, std::strerror(errno)));
@@ -79,9 +79,7 @@ Bytes ReadFile(const std::string& path) {
     return bytes;
 }
 
-std::string ReadTextFile(const std::string& path) {
-    return std::string(AsText(ReadFile(path)));
-}
+std::string ReadTextFile(const std::string& path) { return std::string(AsText(ReadFile(path))); }
 
 void ReplaceFile(const std::string& path, std::span<const uint8_t> bytes) {
     WaitForFile(path);

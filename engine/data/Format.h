@@ -38,6 +38,7 @@ public:
     FormatArgument(T value)
         : _value(Whole{value < 0 ? 0 - uint64_t(value) : uint64_t(value), value < 0, sizeof(T)}) {}
     FormatArgument(bool value) : _value(std::string(value ? "True" : "False")) {}
+    FormatArgument(char value) : _value(std::string(1, value)) {}
     FormatArgument(float value) : _value(value) {}
     FormatArgument(double value) : _value(value) {}
     FormatArgument(Vector2 value) : _value(value) {}

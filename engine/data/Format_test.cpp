@@ -42,6 +42,7 @@ TEST_CASE("numbers take the forms that patterns ask for") {
         {uint8_t(200), "D3", "200"},
         {true, "", "True"},
         {"egg", "N0", "egg"},
+        {'e', "", "e"},
         {Vector3(1, -0.005f, 2.5f), "", "(1.00, -0.01, 2.50)"},
     };
     for (auto& [value, format, text] : cases) CHECK(FormatValue(value, format) == std::string(text));
