@@ -7,8 +7,10 @@
 #include <chrono>
 #include <cmath>
 #include <cstdio>
+#include <cstdlib>
 #include <fmt/core.h>
 #include <fstream>
+#include <random>
 #include <thread>
 
 namespace {
@@ -40,8 +42,19 @@ void RunHeadless(Peer& peer, double seconds) {
                double(frames) * step, WallSeconds() - start, ResidentMegabytes());
 }
 
+// Where saves, settings and preferences stay: $XDG_DATA_HOME/eggshift, by default in the user's home.
+std::string DataFolder() {
+    const char* data = std::getenv("XDG_DATA_HOME");
+    const char* home = std::getenv("HOME");
+    if (data && *data) return std::string(data) + "/eggshift";
+    return std::string(home ? home : ".") + "/.local/share/eggshift";
+}
+
 int Run(const Options& options) {
-    Peer peer({.headless = true, .arguments = options.switches});
+    Peer peer({.dataFolder = DataFolder(),
+               .seed = std::random_device()(),
+               .headless = true,
+               .arguments = options.switches});
     Peer::Scope scope(peer);
     peer.Start();
     Scenes::Load("Facility");

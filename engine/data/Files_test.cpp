@@ -1,6 +1,7 @@
 #include "engine/data/Files.h"
 
 #include "engine/data/Machine.h"
+#include "engine/base/Log.h"
 #include "engine/data/Preferences.h"
 
 #include <atomic>
@@ -72,6 +73,13 @@ TEST_CASE("preferences outlive their object once flushed") {
     CHECK(*preferences.Find("id") == "\"ü\n");
     CHECK(!preferences.Find("gone"));
     CHECK(Preferences("").Flush());
+
+    ReplaceFile(path, AsBytes("{broken"));
+    LogListener quiet([](LogLevel, std::string_view) {});
+    Preferences fresh(path);
+    CHECK(!fresh.Find("id"));
+    CHECK(fresh.Flush());
+    CHECK(ReadTextFile(path + ".corrupt") == "{broken"); // a flush does not overwrite what may still be wanted
 }
 
 TEST_CASE("the machine tells what it is") {

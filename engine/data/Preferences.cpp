@@ -4,13 +4,19 @@
 #include "engine/data/Files.h"
 #include "engine/data/Json.h"
 
+#include <filesystem>
+
 Preferences::Preferences(std::string path) : _path(std::move(path)) {
     if (_path.empty() || !FileExists(_path)) return;
     try {
         Json json = Json::Parse(ReadTextFile(_path), _path);
         for (auto& [name, value] : json.GetMembers()) _values[name] = value.AsText();
     } catch (const std::runtime_error& error) {
-        LogError("[Preferences] {}", error.what());
+        // What it held may still be wanted: the next flush must not overwrite it.
+        LogError("[Preferences] {}; the file is kept as '{}.corrupt'", error.what(), _path);
+        _values.Clear();
+        std::error_code ignored;
+        std::filesystem::rename(_path, _path + ".corrupt", ignored);
     }
 }
 

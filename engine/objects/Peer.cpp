@@ -1,6 +1,8 @@
 #include "engine/objects/Peer.h"
 
 #include "engine/base/Log.h"
+#include "engine/data/Preferences.h"
+#include "engine/math/Random.h"
 #include "engine/objects/Clocks.h"
 #include "engine/objects/FrameOrder.h"
 #include "engine/objects/GameObject.h"
@@ -58,7 +60,10 @@ FrameHook::FrameHook(FrameStep step, const char* name, void (*function)(), int o
     Insert(FrameSteps(step), {order, name, function});
 }
 
-Peer::Peer(Options given) : options(std::move(given)) {}
+Peer::Peer(Options given)
+    : options(std::move(given)), _random(std::make_unique<Random>(options.seed)),
+      _preferences(std::make_unique<Preferences>(
+          options.dataFolder.empty() ? "" : options.dataFolder + "/preferences.json")) {}
 
 Peer::~Peer() {
     Scope scope(*this);

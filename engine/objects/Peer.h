@@ -12,6 +12,8 @@
 #include <vector>
 
 class Component;
+class Preferences;
+class Random;
 
 class Peer {
 public:
@@ -22,8 +24,8 @@ public:
         uint32_t seed = 1;                  // of the unseeded random source
         bool headless = true;               // no window, no sound card
         std::vector<std::string> arguments; // start switches, such as "-mobilePreview"
-        // Frames follow the wall clock, and background work answers when it is done. Otherwise they are steps of
-        // a virtual clock, and it answers in the next one, so that each run gives the same result.
+        // Frames follow the wall clock, and background work answers when it is done. Otherwise they are steps
+        // of a virtual clock, and it answers in the next one, so that each run gives the same result.
         bool realTime = false;
     };
 
@@ -32,6 +34,10 @@ public:
     Peer(const Peer&) = delete;
 
     const Options options;
+
+    // For what need not be the same on other peers. World code seeds generators of its own.
+    Random& GetRandom() { return *_random; }
+    Preferences& GetPreferences() { return *_preferences; }
 
     // The peer whose code runs on this thread. There is always one while game code runs.
     static Peer& Current();
@@ -97,6 +103,8 @@ private:
     void ReportError(const char* what, const Component* who);
     void EmptyQueues();
 
+    std::unique_ptr<Random> _random;
+    std::unique_ptr<Preferences> _preferences;
     std::vector<void*> _locals;
     std::vector<size_t> _localOrder; // as they were made; destroyed the other way round
     std::vector<std::function<void()>> _queues;
