@@ -191,6 +191,7 @@ private:
         to.tag = from.tag;
         to.id = from.id;
         to._template = _template;
+        to._origin = from._template ? &from : from._origin;
         to._layer = from._layer;
         to._activeSelf = from._activeSelf;
         to.transform._localPosition = from.transform._localPosition;

@@ -33,6 +33,7 @@ public:
     void SetActive(bool active);
 
     bool IsTemplate() const { return _template; }
+    const GameObject* Template() const { return _origin; } // that this is a copy of, or a copy's copy; or none
     Scene* GetScene() const; // none for templates
 
     // Adds what the component requires, then the component. Awake runs at once on an active object.
@@ -122,6 +123,7 @@ private:
 
     std::vector<Component*> _components;
     Scene* _scene = nullptr;
+    const GameObject* _origin = nullptr;
     int _layer = 0;
     bool _activeSelf = true;
     bool _active = false;

@@ -1,0 +1,67 @@
+// One client, as the server sees it; on a client, its connection to the server.
+//
+// It ends when the connection does: keep a Ref<Connection> over frames, it then reads none.
+#pragma once
+
+#include "engine/net/Message.h"
+#include "engine/objects/Object.h"
+
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+class NetworkIdentity;
+
+class Connection : public Object {
+public:
+    enum Side { ToClient, ToServer };
+    Connection(Side side, int id, std::string address, bool local);
+    ~Connection() override;
+
+    const int id;              // 0 is the host's own client
+    const std::string address; // without port; "localhost" for the host's own client
+
+    bool IsLocal() const { return _local; } // the host's own client
+    bool IsAuthenticated() const { return _authenticated; }
+    bool IsReady() const { return _ready; } // it has the world's objects, and gets their state and calls
+
+    NetworkIdentity* Player() const { return _player; }
+    const std::vector<NetworkIdentity*>& Owned() const { return _owned; } // in the order they came to it
+    double RoundTrip() const { return _roundTrip; }                       // seconds
+
+    template <class T>
+    void Send(const T& message, Channel channel = Channel::Reliable) {
+        SendMessage(MessageIdOf<T>, TypeOf<T>(), &message, channel);
+    }
+
+    // Ends the connection, after so many real seconds. What was sent before still leaves.
+    void Disconnect(double delay = 0);
+
+private:
+    friend class Authenticator;
+    friend class NetworkClient;
+    friend class NetworkClock;
+    friend class NetworkServer;
+
+    void SendMessage(MessageId id, const Type& type, const void* message, Channel channel);
+    void Write(std::span<const uint8_t> message, Channel channel = Channel::Reliable);
+    void WriteNow(std::span<const uint8_t> message, Channel channel = Channel::Reliable);
+    void Release(); // what was held back
+    void CountMalformed(const char* reason);
+
+    struct Traffic; // what waits to be sent, and pieces of what arrives
+    std::unique_ptr<Traffic> _traffic;
+
+    const Side _side;
+    const bool _local;
+    bool _authenticated = false;
+    bool _ready = false;
+    bool _joining = false; // its player is being made: all else waits until it has been sent the world
+    bool _holding = false; // objects are being spawned: all else waits until they have been sent
+    NetworkIdentity* _player = nullptr;
+    std::vector<NetworkIdentity*> _owned;
+    double _roundTrip = 0;
+    int _malformed = 0;        // messages that could not be read
+    double _disconnectAt = -1; // not asked for
+};

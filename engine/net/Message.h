@@ -1,0 +1,40 @@
+// Messages: described records that travel outside any object, each to the one handler of its type.
+//
+//     struct WorldSeedMessage { int value = 0; bool legacy = false; RECORD(WorldSeedMessage); };
+//     DESCRIBE_RECORD(WorldSeedMessage, value, legacy)
+//
+//     NetworkClient::OnMessage<WorldSeedMessage>([](const WorldSeedMessage& message) { … });
+//     connection.Send(WorldSeedMessage{seed, false});
+//
+// On the wire a message begins with a 16-bit id, made from the type's name. Two types with the same id end
+// the program at its start.
+#pragma once
+
+#include "engine/base/Hash.h"
+#include "engine/data/Type.h"
+
+#include <cstdint>
+#include <string_view>
+
+enum class Channel : int {
+    Reliable,  // arrives, in order with everything else that is reliable
+    Unreliable // may be lost or overtake others; large ones travel reliably
+};
+
+// Whether a handler also hears connections that have not been authenticated yet.
+enum class Hears { Authenticated, Everyone };
+
+using MessageId = uint16_t;
+
+// A nested type's name is joined by a plus sign.
+constexpr MessageId HashMessageName(std::string_view name) {
+    size_t nested = name.find("::");
+    uint32_t hash = Fnv1a32(name.substr(0, nested));
+    if (nested != name.npos) hash = Fnv1a32(name.substr(nested + 2), Fnv1a32("+", hash));
+    return MessageId(hash ^ hash >> 16);
+}
+
+MessageId RegisterMessage(std::string_view name);
+
+template <class T>
+inline const MessageId MessageIdOf = RegisterMessage(TypeOf<T>().name);

@@ -1,0 +1,83 @@
+// The client side of the current peer's session: its connection to the server, and the objects that the
+// server has spawned here. On the host it shares the server's objects.
+#pragma once
+
+#include "engine/net/Connection.h"
+
+#include <functional>
+#include <map>
+
+class NetworkComponent;
+class NetworkIdentity;
+class Transport;
+class WireReader;
+struct Call;
+
+class NetworkClient {
+public:
+    static bool IsActive(); // connected, or on the way
+    static bool IsConnected();
+    static bool IsReady();        // the world's objects are there
+    static bool IsLoadingScene(); // Scenes::LoadProgress tells how far it is
+    static Connection& Server();  // throws without a connection
+
+    static NetworkIdentity* LocalPlayer();
+    // Objects that have started on the client side, by their net id.
+    static const std::map<uint32_t, NetworkIdentity*>& Spawned();
+    static NetworkIdentity* Find(uint32_t netId);
+
+    template <class T>
+    static void Send(const T& message, Channel channel = Channel::Reliable) {
+        Server().Send(message, channel);
+    }
+    // The handler of a message type, until the client stops. A later one replaces it.
+    template <class T>
+    static void OnMessage(std::function<void(const T& message)> handler, Hears hears = Hears::Authenticated) {
+        SetHandler(MessageIdOf<T>, hears, [handler = std::move(handler)](WireReader& reader) {
+            T message;
+            TypeOf<T>().Read(reader, &message);
+            return [&handler, message = std::move(message)] { handler(message); };
+        });
+    }
+    template <class T>
+    static void StopHearing() {
+        SetHandler(MessageIdOf<T>, Hears::Everyone, nullptr);
+    }
+
+private:
+    friend class Authenticator;
+    friend class NetworkComponent;
+    friend class NetworkIdentity;
+    friend class NetworkManager;
+    friend class NetworkServer;
+    friend class OwnClientQueue;
+    friend struct ClientFrame;
+    friend struct SceneObjects;
+
+    // Reads a message, and gives what then runs as game code.
+    using Handler = std::function<std::function<void()>(WireReader& reader)>;
+    static void SetHandler(MessageId id, Hears hears, Handler handler);
+
+    static void Connect(Transport& transport, const std::string& address);
+    static void ConnectToOwnServer();
+    static void Connected();
+    static void Accept();
+    static void Stop();
+    static void FinishScene();
+
+    static void Receive(std::span<const uint8_t> message);
+    static void ReceiveAll();
+    static void ReceiveObjects(WireReader& reader);
+    static void ReceiveCall(WireReader& reader);
+    static void ReceiveScene(WireReader& reader);
+    struct StartingObject {
+        Ref<NetworkIdentity> identity;
+        bool owned, isPlayer;
+    };
+    static void StartObjects(const std::vector<StartingObject>& objects);
+    static void SetOwned(NetworkIdentity& identity, bool owned);
+    static void SendAll();
+
+    static void SendCommand(NetworkComponent& component, const Call& call, const void* const* arguments);
+    static void Remove(NetworkIdentity& identity);
+};

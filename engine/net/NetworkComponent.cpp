@@ -1,0 +1,48 @@
+#include "engine/net/NetworkComponent.h"
+
+#include "engine/base/Log.h"
+#include "engine/data/Wire.h"
+#include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkIdentity.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/GameObject.h"
+
+COMPONENT_CLASS(NetworkComponent) {}
+
+NetworkIdentity& NetworkComponent::Identity() const {
+    if (_identity) return *_identity;
+    auto* identity = gameObject.GetInParents<NetworkIdentity>(true);
+    if (!identity) throw std::logic_error(fmt::format("'{}' has no NetworkIdentity", gameObject.name));
+    identity->Components();
+    return *identity;
+}
+
+uint32_t NetworkComponent::NetId() const { return _identity ? _identity->NetId() : 0; }
+
+bool NetworkComponent::IsServer() const { return _identity && _identity->IsServer(); }
+
+bool NetworkComponent::IsClient() const { return _identity && _identity->IsClient(); }
+
+bool NetworkComponent::IsOwner() const { return _identity && _identity->IsOwner(); }
+
+bool NetworkComponent::IsLocalPlayer() const { return _identity && _identity->IsLocalPlayer(); }
+
+Connection* NetworkComponent::Owner() const { return _identity ? _identity->Owner() : nullptr; }
+
+void NetworkComponent::SendCall(const Call* call, Connection* target, const void* const* arguments) {
+    if (!call)
+        throw std::logic_error(
+            fmt::format("a function sent by {} stands in no class's table", GetClass().name));
+    if (call->kind == Call::Command) return NetworkClient::SendCommand(*this, *call, arguments);
+    if (!NetworkServer::IsActive()) {
+        LogError("[{}] only the server can send {}", GetClass().name, call->name);
+        return;
+    }
+    NetworkServer::SendCall(*this, *call, target, arguments);
+}
+
+const Call& NetworkComponent::FindCall(size_t number) {
+    if (!_calls) _calls = CallTable::Find(GetClass());
+    if (!_calls || number >= _calls->calls.size()) throw WireError("an unknown call");
+    return *_calls->calls[number];
+}

@@ -1,0 +1,104 @@
+// The base of components that the peers of a session share: state that the server writes, and calls between
+// them. Their object has a NetworkIdentity, itself or a parent.
+//
+//     class Door : public NetworkComponent {
+//         COMPONENT(Door, NetworkComponent);
+//         Sync<bool> isOpen{this, &Door::OnOpenChanged};        // server → clients, with a change hook
+//         SyncList<ShopStockEntry> stock{this, &Door::OnStockChanged};
+//         void CmdToggle(double requestTime);                   // client → server, from the owner
+//         void RpcCreak(float pitch);                           // server → clients
+//         void TargetHint(Connection& target, std::string key); // server → one client
+//     };
+//     COMPONENT_CLASS(Door) {
+//         COMMAND(CmdToggle, AnyClient);
+//         RPC(RpcCreak, ExcludeOwner | Unreliable);
+//         TARGET(TargetHint);
+//     }
+//
+//     Send<&Door::CmdToggle>(Network::Time());
+//
+// What happens to one object arrives in the order in which server code did it. All that the server did in one
+// frame arrives together.
+#pragma once
+
+#include "engine/net/Call.h"
+#include "engine/net/Connection.h"
+#include "engine/objects/Component.h"
+
+class NetworkIdentity;
+class SyncCollection;
+class SyncField;
+
+class NetworkComponent : public Component {
+    COMPONENT(NetworkComponent, Component);
+
+public:
+    NetworkIdentity& Identity() const;
+    uint32_t NetId() const;                   // 0 while the object is not spawned
+    uint8_t Number() const { return _index; } // among the networked components of its object
+
+    // These are false while the object is not spawned. On the host it is on both sides.
+    bool IsServer() const;
+    bool IsClient() const;
+    bool IsOwner() const; // the object belongs to this peer's client
+    bool IsLocalPlayer() const;
+    Connection* Owner() const; // on the server; none when no client owns the object
+
+    // How many seconds the server collects changes of state before it sends them. A call on the object takes
+    // them along earlier.
+    float sendInterval = 0;
+
+    // Sends a call. To a command's function that begins with a Connection&, the sender is supplied.
+    template <auto Function, class... Arguments>
+    void Send(Arguments&&... arguments) {
+        (void)CallSlot<Function>::expected;
+        CallOf<Function>::Send(
+            [&](const void* const* values) { SendCall(CallSlot<Function>::call, nullptr, values); },
+            std::forward<Arguments>(arguments)...);
+    }
+    // A target call to that client. Without one it goes to the owner.
+    template <auto Function, class... Arguments>
+    requires CallOf<Function>::takesConnection void Send(Connection& target, Arguments&&... arguments) {
+        (void)CallSlot<Function>::expected;
+        CallOf<Function>::Send(
+            [&](const void* const* values) { SendCall(CallSlot<Function>::call, &target, values); },
+            std::forward<Arguments>(arguments)...);
+    }
+
+protected:
+    // For COMMAND, RPC and TARGET.
+    static constexpr int AnyClient = Call::AnyClient; // the command may come from others than the owner
+    static constexpr int ExcludeOwner = Call::ExcludeOwner;
+    static constexpr int Unreliable = Call::Unreliable;
+
+    virtual void OnServerStart() {} // inside Spawn, before clients hear of the object
+    virtual void OnServerStop() {}  // the object still counts as alive
+    virtual void OnClientStart() {} // the object's state is there, and its change hooks have run
+    virtual void OnClientStop() {}
+    virtual void OnAuthorityGained() {} // this peer's client owns the object from now on
+    virtual void OnAuthorityLost() {}
+    virtual void OnLocalPlayerStart() {}
+
+private:
+    friend class NetworkClient;
+    friend class NetworkIdentity;
+    friend class NetworkServer;
+    friend class SyncCollection;
+    friend class SyncField;
+
+    void SendCall(const Call* call, Connection* target, const void* const* arguments);
+    const Call& FindCall(size_t number); // throws WireError when there is none
+
+    NetworkIdentity* _identity = nullptr; // none until the identity has looked for its components
+    const CallTable* _calls = nullptr;
+    uint8_t _index = 0; // among the identity's components
+
+    std::vector<SyncField*> _fields; // in declared order, those of the base class first
+    std::vector<SyncCollection*> _collections;
+    uint64_t _changedFields = 0;
+    uint64_t _changedCollections = 0;
+    double _lastSent = 0;
+};
+
+#include "engine/net/Sync.h"
+#include "engine/net/SyncCollections.h"

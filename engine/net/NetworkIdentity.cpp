@@ -1,0 +1,209 @@
+#include "engine/net/NetworkIdentity.h"
+
+#include "engine/base/Log.h"
+#include "engine/data/Wire.h"
+#include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkReferences.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/net/NetworkTemplates.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
+
+#include <bit>
+
+COMPONENT_CLASS(NetworkIdentity) { type.order = -10000; } // awake before game code may change the tree
+
+const GameObject* NetworkIdentity::Template() const { return gameObject.Template(); }
+
+uint32_t NetworkIdentity::AssetId() const { return Template() ? NetworkTemplates::IdOf(*Template()) : 0; }
+
+bool NetworkIdentity::IsServer() const { return _netId != 0 && NetworkServer::IsActive(); }
+
+bool NetworkIdentity::IsClient() const { return _netId != 0 && NetworkClient::IsActive(); }
+
+bool NetworkIdentity::IsOwner() const {
+    return _netId != 0 && (NetworkServer::IsActive() ? _owner && _owner->IsLocal() : _owned);
+}
+
+bool NetworkIdentity::IsLocalPlayer() const { return _netId != 0 && NetworkClient::LocalPlayer() == this; }
+
+const std::vector<Ref<NetworkComponent>>& NetworkIdentity::Components() {
+    if (_gathered) return _components;
+    _gathered = true;
+    auto gather = [&](auto& self, GameObject& object) -> void {
+        if (&object != &gameObject && object.Get<NetworkIdentity>()) return;
+        for (NetworkComponent* component : object.GetAll<NetworkComponent>()) {
+            component->_identity = this;
+            component->_index = uint8_t(_components.size());
+            _components.push_back(component);
+        }
+        for (Transform* child : object.transform.Children()) self(self, child->gameObject);
+    };
+    gather(gather, gameObject);
+    if (_components.size() > 64)
+        throw std::logic_error(fmt::format("'{}' has more than 64 networked components", gameObject.name));
+    return _components;
+}
+
+void NetworkIdentity::OnDestroying() {
+    if (!_spawned) return;
+    if (NetworkServer::IsActive())
+        NetworkServer::Remove(*this);
+    else
+        NetworkClient::Remove(*this);
+}
+
+void NetworkIdentity::CallEach(const char* name, void (NetworkComponent::*hook)()) {
+    for (size_t i = 0; i < _components.size(); ++i)
+        if (NetworkComponent* component = _components[i].Get())
+            Peer::Current().Run(name, component, [&] { (component->*hook)(); });
+}
+
+// State on the wire. All fields come before all collections, since a client stores them in this order:
+//     all of it: mask of components; the fields of each; then the collections of each
+//     changes:   mask of components; for each the mask of its fields, and those; then for each the mask of
+//     its
+//                collections, and their changes
+
+template <class Visit>
+static void ForEachBit(uint64_t mask, Visit&& visit) {
+    for (; mask; mask &= mask - 1) visit(size_t(std::countr_zero(mask)));
+}
+
+static uint64_t Bits(size_t count) { return count ? ~0ull >> (64 - count) : 0; }
+
+void NetworkIdentity::WriteState(WireWriter& writer) {
+    uint64_t present = 0;
+    for (const auto& component : Components())
+        if (component) present |= 1ull << component->_index;
+    writer.VarUint(present);
+    ForEachBit(present, [&](size_t i) {
+        for (SyncField* field : _components[i]->_fields)
+            field->_operations.type().Write(writer, field->ValueAddress());
+    });
+    ForEachBit(present, [&](size_t i) {
+        NetworkComponent& component = *_components[i];
+        for (SyncCollection* collection : component._collections) {
+            collection->WriteAll(writer);
+            collection->ForgetChanges();
+        }
+        component._changedFields = component._changedCollections = 0;
+    });
+    _tracked = true;
+}
+
+void NetworkIdentity::ReadState(WireReader& reader, WaitingHooks& hooks) {
+    std::vector<NetworkComponent*> components = ReadMask(reader);
+    for (NetworkComponent* component : components)
+        ReadFields(*component, Bits(component->_fields.size()), reader, hooks);
+    for (NetworkComponent* component : components)
+        for (SyncCollection* collection : component->_collections) collection->ReadAll(reader);
+}
+
+std::vector<NetworkComponent*> NetworkIdentity::ReadMask(WireReader& reader) {
+    std::vector<NetworkComponent*> components;
+    uint64_t mask = reader.VarUint();
+    if (mask & ~Bits(Components().size())) throw WireError("the state of a component that is not there");
+    ForEachBit(mask, [&](size_t i) { components.push_back(&*_components[i]); });
+    return components;
+}
+
+bool NetworkIdentity::HasChanges() const {
+    for (const auto& component : _components)
+        if (component && (component->_changedFields || component->_changedCollections)) return true;
+    return false;
+}
+
+bool NetworkIdentity::WriteChanges(WireWriter& writer, bool all) {
+    double now = Time::Unscaled();
+    uint64_t changed = 0;
+    for (const auto& component : _components) {
+        if (!component || !(component->_changedFields || component->_changedCollections)) continue;
+        if (!all && now < component->_lastSent + double(component->sendInterval)) continue;
+        component->_lastSent = now;
+        changed |= 1ull << component->_index;
+    }
+    if (!changed) return false;
+
+    writer.VarUint(changed);
+    ForEachBit(changed, [&](size_t i) {
+        NetworkComponent& component = *_components[i];
+        writer.VarUint(component._changedFields);
+        ForEachBit(std::exchange(component._changedFields, 0), [&](size_t f) {
+            SyncField& field = *component._fields[f];
+            field._operations.type().Write(writer, field.ValueAddress());
+        });
+    });
+    ForEachBit(changed, [&](size_t i) {
+        NetworkComponent& component = *_components[i];
+        writer.VarUint(component._changedCollections);
+        ForEachBit(std::exchange(component._changedCollections, 0),
+                   [&](size_t c) { component._collections[c]->WriteChanges(writer); });
+    });
+    return true;
+}
+
+void NetworkIdentity::ReadFields(NetworkComponent& component, uint64_t mask, WireReader& reader,
+                                 WaitingHooks& hooks) {
+    if (mask & ~Bits(component._fields.size())) throw WireError("a change of a field that is not there");
+    ForEachBit(mask, [&](size_t i) {
+        SyncField& field = *component._fields[i];
+        const Type& type = field._operations.type();
+        if (!field._callHook) return type.Read(reader, field.ValueAddress());
+        SyncField::Value old = field._operations.clone(field.ValueAddress());
+        type.Read(reader, field.ValueAddress());
+        if (!type.Equal(old.get(), field.ValueAddress()))
+            hooks.push_back({&component, &field, std::move(old)});
+    });
+}
+
+// An update is applied in three rounds, so that a change hook sees all of it: fields, collections, hooks.
+void NetworkIdentity::ReadChanges(WireReader& reader) {
+    WaitingHooks hooks;
+    std::vector<NetworkComponent*> components = ReadMask(reader);
+    for (NetworkComponent* component : components) ReadFields(*component, reader.VarUint(), reader, hooks);
+    for (NetworkComponent* component : components) {
+        uint64_t mask = reader.VarUint();
+        if (mask & ~Bits(component->_collections.size()))
+            throw WireError("a change of a list that is not there");
+        ForEachBit(mask, [&](size_t i) { component->_collections[i]->ReadChanges(reader); });
+    }
+    RunHooks(hooks);
+}
+
+void NetworkIdentity::RunHooks(WaitingHooks& hooks) {
+    for (WaitingHook& hook : hooks) {
+        if (!hook.component) continue;
+        SyncField::Value now = hook.field->_operations.clone(hook.field->ValueAddress());
+        Peer::Current().Run("change hook", hook.component.Get(),
+                            [&] { hook.field->RunHook(hook.old.get(), now.get()); });
+    }
+}
+
+void NetworkIdentity::NoteChange() {
+    if (_listed || !_tracked) return;
+    _listed = true;
+    NetworkServer::NoteChange(*this);
+}
+
+// References to identities.
+
+const Type& DescribeType(const Ref<NetworkIdentity>*) {
+    using Reference = Ref<NetworkIdentity>;
+    static const Type& type =
+        MakeReferenceType("reference", sizeof(Reference),
+                          {[](const void* ref) -> Object* {
+                               NetworkIdentity* identity = static_cast<const Reference*>(ref)->Get();
+                               return identity ? &identity->gameObject : nullptr;
+                           },
+                           [](void* ref, Object* object) {
+                               auto* found = dynamic_cast<GameObject*>(object);
+                               NetworkIdentity* identity = found ? found->Get<NetworkIdentity>()
+                                                                 : dynamic_cast<NetworkIdentity*>(object);
+                               *static_cast<Reference*>(ref) = identity;
+                               return identity || !object;
+                           },
+                           false});
+    return type;
+}

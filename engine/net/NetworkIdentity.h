@@ -1,0 +1,83 @@
+// What makes an object known to all peers of a session: its number, its owner, and the networked components
+// on it and below it. Objects below it with an identity of their own are apart.
+#pragma once
+
+#include "engine/net/NetworkComponent.h"
+#include "engine/objects/References.h"
+
+#include <functional>
+
+class WireReader;
+class WireWriter;
+
+class NetworkIdentity : public Component {
+    COMPONENT(NetworkIdentity, Component);
+
+public:
+    uint32_t NetId() const { return _netId; } // 0 while the object is not spawned; never used twice
+    uint64_t SceneId() const {
+        return _sceneId;
+    }                         // of objects from a scene's file, the same in every run; else 0
+    uint32_t AssetId() const; // of the template that the object was made from; 0 without one
+    const GameObject* Template() const;
+
+    bool IsServer() const;
+    bool IsClient() const;
+    bool IsOwner() const;
+    bool IsLocalPlayer() const;
+    Connection* Owner() const { return _owner; } // on the server; none when no client owns the object
+
+    // By their numbers on the wire. One that was destroyed alone is none.
+    const std::vector<Ref<NetworkComponent>>& Components();
+
+protected:
+    void Awake() override { Components(); }
+    void OnDestroying() override;
+
+private:
+    friend class NetworkClient;
+    friend class NetworkServer;
+    friend class SyncCollection;
+    friend class SyncField;
+    friend struct SceneObjects;
+
+    // A change hook that waits until all state has been read.
+    struct WaitingHook {
+        Ref<NetworkComponent> component;
+        SyncField* field;
+        SyncField::Value old;
+    };
+    using WaitingHooks = std::vector<WaitingHook>;
+    static void RunHooks(WaitingHooks& hooks);
+
+    void WriteState(WireWriter& writer);
+    void ReadState(WireReader& reader, WaitingHooks& hooks);
+
+    // Changes since the last time, of the components that are due, or of all. False when there are none.
+    bool WriteChanges(WireWriter& writer, bool all);
+    void ReadChanges(WireReader& reader);
+    bool HasChanges() const;
+    std::vector<NetworkComponent*> ReadMask(WireReader& reader);
+    void ReadFields(NetworkComponent& component, uint64_t mask, WireReader& reader, WaitingHooks& hooks);
+    void NoteChange();
+
+    void CallEach(const char* name, void (NetworkComponent::*hook)());
+
+    std::vector<Ref<NetworkComponent>> _components;
+    bool _gathered = false;
+    bool _spawned = false;
+    uint32_t _netId = 0; // stays readable in OnDestroy
+    uint64_t _sceneId = 0;
+
+    // On the server.
+    Connection* _owner = nullptr;
+    bool _tracked = false; // clients have its state, so that changes must be sent
+    bool _listed = false;  // among those with changes
+
+    // On the client side.
+    bool _started = false; // OnClientStart has run
+    bool _owned = false;   // OnAuthorityGained has run
+};
+
+// A reference to an identity travels as its object does.
+const Type& DescribeType(const Ref<NetworkIdentity>*);

@@ -1,0 +1,16 @@
+// What a host's server and its own client send to each other. Nothing is handled inside the send: it waits,
+// in order, until the running hook, handler, routine step or callback has returned, and is handled before
+// other game code runs.
+#pragma once
+
+#include "engine/net/Connection.h"
+
+class OwnClientQueue {
+public:
+    static void Add(Connection::Side to, std::span<const uint8_t> message);
+    static void Clear();
+
+private:
+    static void Empty();
+    friend struct OwnClientFrame;
+};

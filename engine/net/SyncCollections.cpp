@@ -1,0 +1,72 @@
+#include "engine/net/SyncCollections.h"
+
+#include "engine/data/Wire.h"
+#include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkIdentity.h"
+#include "engine/net/NetworkReferences.h"
+#include "engine/net/NetworkServer.h"
+
+SyncCollection::SyncCollection(NetworkComponent& component)
+    : _component(component), _index(uint8_t(component._collections.size())) {
+    if (_index == 64) throw std::logic_error("a component has more than 64 synchronised collections");
+    component._collections.push_back(this);
+}
+
+SyncCollection::~SyncCollection() = default;
+
+void SyncCollection::Log(SyncChange change, const std::function<void(WireWriter&)>& writeDetails) {
+    if (_reading) return;
+    NetworkIdentity* identity = _component._identity;
+    if (!identity || identity->NetId() == 0) return;
+    if (!NetworkServer::IsActive())
+        throw std::logic_error("only the server changes a synchronised collection");
+    if (!identity->_tracked) return;
+
+    if (!_log) _log = std::make_unique<WireWriter>();
+    _log->references = &NetworkReferences();
+    size_t before = _log->bytes.size();
+    try {
+        _log->Byte(uint8_t(change));
+        writeDetails(*_log);
+    } catch (...) {
+        _log->bytes.resize(before);
+        throw;
+    }
+    ++_changes;
+    _component._changedCollections |= 1ull << _index;
+    identity->NoteChange();
+}
+
+void SyncCollection::WriteChanges(WireWriter& writer) {
+    writer.VarUint(_changes);
+    writer.Raw(_log->bytes);
+    ForgetChanges();
+}
+
+void SyncCollection::ForgetChanges() {
+    _changes = 0;
+    if (_log) _log->bytes.clear();
+}
+
+void SyncCollection::ReadChanges(WireReader& reader) {
+    for (uint64_t count = reader.VarUint(); count > 0; --count) {
+        auto change = SyncChange(reader.Byte());
+        if (change > SyncChange::Clear) throw WireError("an unknown change of a collection");
+        _reading = true;
+        try {
+            ReadChange(change, reader);
+        } catch (...) {
+            _reading = false;
+            throw;
+        }
+        _reading = false;
+    }
+}
+
+void SyncCollection::WriteIndex(WireWriter& writer, size_t index) { writer.VarUint(index); }
+
+size_t SyncCollection::ReadIndex(WireReader& reader, size_t size) {
+    uint64_t index = reader.VarUint();
+    if (index >= size) throw WireError("an index is past the end of a list");
+    return index;
+}

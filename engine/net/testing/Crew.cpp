@@ -1,0 +1,165 @@
+#include "engine/net/testing/Crew.h"
+
+#include "engine/base/Log.h"
+#include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkIdentity.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+
+#include <atomic>
+#include <chrono>
+#include <thread>
+
+namespace {
+
+class CrewManager : public NetworkManager {
+    COMPONENT(CrewManager, NetworkManager);
+
+protected:
+    void OnServerReady(Connection& client) override {
+        if (client.Player() || !playerTemplate) return Super::OnServerReady(client);
+        NetworkServer::AddPlayer(client, Instantiate(*playerTemplate));
+    }
+};
+COMPONENT_CLASS(CrewManager) {}
+}
+
+// Keeps what a member logs. Errors also reach the console.
+class CrewMember::Collector {
+public:
+    explicit Collector(CrewMember& member)
+        : _listener([&member](LogLevel level, std::string_view text) {
+              if (level == LogLevel::Info) return;
+              member.log.push_back((level == LogLevel::Error ? "error: " : "warning: ") + std::string(text));
+          }) {}
+
+private:
+    LogListener _listener;
+};
+
+CrewMember::CrewMember(const Options& options)
+    : peer({.name = options.name, .contentFolder = options.content, .seed = options.seed}),
+      transport(
+          *options.network, [this] { return Do([] { return Time::Unscaled(); }); }, options.link) {}
+
+CrewMember::~CrewMember() {
+    Collector collector(*this);
+    Peer::Scope scope(peer);
+    if (NetworkManager* manager = NetworkManager::InstanceOrNone()) DestroyNow(manager->gameObject);
+}
+
+void CrewMember::MakeManager() {
+    auto& manager = GameObject::Create("NetworkManager").Add<CrewManager>();
+    manager.playerTemplate = Assets::LoadTemplate("Prefabs/Player");
+}
+
+bool CrewMember::InWorld() {
+    Peer::Scope scope(peer);
+    return NetworkClient::IsReady();
+}
+
+bool CrewMember::Logged(std::string_view text) const {
+    return std::any_of(log.begin(), log.end(), [&](auto& line) { return line.find(text) != line.npos; });
+}
+
+void CrewMember::Frame(double seconds) {
+    Collector collector(*this);
+    peer.Frame(seconds);
+}
+
+// One thread for each member but the first, which runs on the caller's.
+class CrewBase::Threads {
+public:
+    void Run(const std::vector<std::unique_ptr<CrewMember>>& members, double seconds) {
+        while (_threads.size() + 1 < members.size()) _threads.push_back(std::make_unique<Worker>());
+        for (size_t i = 1; i < members.size(); ++i) _threads[i - 1]->Start(*members[i], seconds);
+        members[0]->Frame(seconds);
+        for (size_t i = 1; i < members.size(); ++i) _threads[i - 1]->Wait();
+    }
+
+private:
+    struct Worker {
+        std::atomic<CrewMember*> member = nullptr;
+        std::atomic<bool> ends = false;
+        double seconds = 0;
+        std::thread thread{[this] {
+            for (;;) {
+                member.wait(nullptr);
+                if (ends) return;
+                member.load()->Frame(seconds);
+                member = nullptr;
+                member.notify_all();
+            }
+        }};
+
+        void Start(CrewMember& next, double length) {
+            seconds = length;
+            member = &next;
+            member.notify_all();
+        }
+        void Wait() {
+            while (CrewMember* running = member) member.wait(running);
+        }
+        ~Worker() {
+            ends = true;
+            member = reinterpret_cast<CrewMember*>(this); // anything but none
+            member.notify_all();
+            thread.join();
+        }
+    };
+    std::vector<std::unique_ptr<Worker>> _threads;
+};
+
+CrewBase::CrewBase(std::string content, uint32_t seed)
+    : _content(std::move(content)), _seed(seed), _network(seed), _threads(std::make_unique<Threads>()) {}
+
+CrewBase::~CrewBase() {
+    while (!_members.empty()) _members.pop_back();
+}
+
+CrewMember::Options CrewBase::NextOptions(const Link& link) {
+    std::string name = _count == 0 ? "host" : fmt::format("client {}", _count);
+    return {name, _content, _seed + uint32_t(_count++), &_network, link};
+}
+
+void CrewBase::Add(std::unique_ptr<CrewMember> member) {
+    CrewMember& added = *_members.emplace_back(std::move(member));
+    added.peer.Start();
+    added.Do([&] {
+        added.MakeManager();
+        NetworkManager& manager = NetworkManager::Instance();
+        manager.transport = &added.transport;
+        if (_members.size() == 1)
+            manager.StartHost();
+        else
+            manager.StartClient(_members[0]->transport.Host());
+    });
+}
+
+void CrewBase::Leave(CrewMember& member) {
+    std::erase_if(_members, [&](auto& each) { return each.get() == &member; });
+}
+
+void CrewBase::Frame() {
+    // Threads pay only when frames have something to do. The result is the same.
+    constexpr auto worthThreads = std::chrono::microseconds(200);
+    auto start = std::chrono::steady_clock::now();
+    if (_busy && _members.size() > 1)
+        _threads->Run(_members, FrameSeconds);
+    else
+        for (auto& member : _members) member->Frame(FrameSeconds);
+    _busy = std::chrono::steady_clock::now() - start > worthThreads;
+    _now += FrameSeconds;
+    _network.Exchange(_now);
+}
+
+void CrewBase::Run(double seconds) {
+    for (double end = _now + seconds - FrameSeconds / 2; _now < end;) Frame();
+}
+
+void CrewBase::RunUntil(const std::function<bool()>& condition, double seconds) {
+    for (double end = _now + seconds; !condition(); Frame())
+        if (_now > end) throw std::runtime_error(fmt::format("it did not happen within {} seconds", seconds));
+}

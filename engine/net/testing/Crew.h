@@ -1,0 +1,135 @@
+// A host and its clients in one process, for tests: a whole session on a virtual clock, with the delays and
+// losses of real lines, and the same result in every run.
+//
+//     Crew crew(1);                                       // a host alone
+//     auto& late = crew.Join({.delay = 0.08, .loss = 0.05});
+//     crew.RunUntil([&] { return late.InWorld(); }, 30);
+//     crew.Host().Do([&] { door->isOpen = true; });       // game code of that peer
+//
+// Each peer's frames may run on a thread of their own; what they send is exchanged between frames, when none
+// runs. Tests of the game derive their members from CrewMember and write Crew<Player>.
+#pragma once
+
+#include "engine/net/NetworkManager.h"
+#include "engine/objects/Peer.h"
+#include "engine/transport/MemoryNetwork.h"
+
+#include <concepts>
+#include <memory>
+#include <string>
+#include <vector>
+
+class CrewMember {
+public:
+    struct Options {
+        std::string name;
+        std::string content = "content";
+        uint32_t seed = 1;
+        MemoryNetwork* network = nullptr;
+        Link link = {};
+    };
+
+    explicit CrewMember(const Options& options);
+    virtual ~CrewMember();
+    CrewMember(const CrewMember&) = delete;
+
+    Peer peer;
+    MemoryTransport transport;
+    std::vector<std::string> log; // warnings and errors, as "warning: …"
+
+    // Runs game code of this peer, and gives what it gives. Errors go on to the caller.
+    template <class Function>
+    auto Do(Function&& function) {
+        Peer::Scope scope(peer);
+        std::exception_ptr error;
+        std::conditional_t<std::is_void_v<decltype(function())>, char, std::optional<decltype(function())>>
+            result{};
+        peer.Run("test", nullptr, [&] {
+            try {
+                if constexpr (std::is_void_v<decltype(function())>)
+                    function();
+                else
+                    result.emplace(function());
+            } catch (...) {
+                error = std::current_exception();
+            }
+        });
+        if (error) std::rethrow_exception(error);
+        if constexpr (!std::is_void_v<decltype(function())>) return std::move(*result);
+    }
+
+    // The client side has the world's objects.
+    bool InWorld();
+    bool Logged(std::string_view text) const; // in a warning or an error
+    void Frame(double seconds);
+
+    // Makes the peer's NetworkManager. The ordinary one gives every client a copy of the template
+    // "Prefabs/Player" as its player object, if there is such a template.
+    virtual void MakeManager();
+
+private:
+    class Collector;
+};
+
+class CrewBase {
+public:
+    virtual ~CrewBase();
+
+    double FrameSeconds = 0.02;
+    double Now() const { return _now; }
+
+    void Frame(); // one of every member, then the exchange
+    void Run(double seconds);
+    // Throws when it doesn't come true within so many seconds.
+    void RunUntil(const std::function<bool()>& condition, double seconds);
+
+protected:
+    CrewBase(std::string content, uint32_t seed);
+    CrewMember::Options NextOptions(const Link& link);
+    void Add(std::unique_ptr<CrewMember> member);
+    void Leave(CrewMember& member);
+
+    std::vector<std::unique_ptr<CrewMember>> _members;
+
+private:
+    std::string _content;
+    uint32_t _seed;
+    MemoryNetwork _network;
+    double _now = 0;
+    int _count = 0;
+    bool _busy = false;
+
+    class Threads;
+    std::unique_ptr<Threads> _threads;
+};
+
+template <std::derived_from<CrewMember> Member = CrewMember>
+class Crew : public CrewBase {
+public:
+    // The host, and clients up to that number of peers, all in the world.
+    explicit Crew(int peers = 1, std::string content = "content", uint32_t seed = 1)
+        : CrewBase(std::move(content), seed) {
+        Add(std::make_unique<Member>(NextOptions({})));
+        RunUntil([&] { return Host().InWorld(); }, 30);
+        for (int i = 1; i < peers; ++i) Join();
+        RunUntil(
+            [&] {
+                for (auto& member : _members)
+                    if (!member->InWorld()) return false;
+                return true;
+            },
+            60);
+    }
+
+    Member& Host() { return (*this)[0]; }
+    Member& operator[](size_t i) { return static_cast<Member&>(*_members[i]); } // 0 is the host
+    size_t Size() const { return _members.size(); }
+
+    // A further client begins to connect.
+    Member& Join(const Link& link = {}) {
+        Add(std::make_unique<Member>(NextOptions(link)));
+        return (*this)[_members.size() - 1];
+    }
+    // The member's program ends, without a word to the others.
+    void Drop(Member& member) { Leave(member); }
+};
