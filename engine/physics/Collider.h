@@ -38,7 +38,9 @@ protected:
 
 private:
     friend class Simulation;
+    friend class Rigidbody;
     friend class CharacterMotor;
+    friend class Notices;
 
     Shape CurrentShape() const;
 
@@ -54,6 +56,10 @@ private:
     Quaternion _localRotation;
     Vector3 _scale;
     std::vector<Collider*> _ignored;
-    int _mark = 0;
+
+    // And what its notices need: where it was after the last step, and whether someone listens to this
+    // trigger.
+    Vector3 _seenAt;
+    bool _seen = false, _listens = false;
 };
 ENUM(Collider::Combine);

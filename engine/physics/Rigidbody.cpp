@@ -78,7 +78,7 @@ void Rigidbody::Teleport(Vector3 position, Quaternion rotation) {
     Simulation::Current().Sync();
     Bullet().setInterpolationWorldTransform(Bullet().getWorldTransform());
     _hasGoal = false;
-    _jumped = true;
+    for (Collider* collider : _colliders) collider->_seen = false; // it passed nothing
 }
 
 void Rigidbody::MoveTo(Vector3 position, Quaternion rotation) {

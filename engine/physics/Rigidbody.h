@@ -77,6 +77,8 @@ protected:
 private:
     friend class Simulation;
     friend class Joint;
+    friend class JointConstraint;
+    friend class Notices;
 
     btRigidBody& Bullet() const;
     void KinematicChanged();
@@ -96,7 +98,7 @@ private:
     Vector3 _goalPosition;
     Quaternion _goalRotation;
     bool _hasGoal = false;
-    bool _jumped = false; // since the last step: it passed nothing on its way
+    Vector3 _velocityBefore; // the last step
     bool _active = false;
     bool _shapeStale = true; // the colliders changed
     float _simulatedMass = 0;

@@ -9,6 +9,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/MeshCollider.h"
 #include "engine/physics/Rigidbody.h"
+#include "engine/physics/joints/JointConstraint.h"
 
 #include <BulletCollision/CollisionDispatch/btCompoundCompoundCollisionAlgorithm.h>
 #include <BulletCollision/CollisionShapes/btTriangleShape.h>
@@ -152,10 +153,11 @@ Simulation::Simulation() {
     _broadphase = std::make_unique<btDbvtBroadphase>();
     _filter = std::make_unique<Filter>();
     _broadphase->getOverlappingPairCache()->setOverlapFilterCallback(_filter.get());
-    _solver = std::make_unique<btSequentialImpulseConstraintSolver>();
+    _solver = std::make_unique<JointSolver>();
     world =
         std::make_unique<World>(_dispatcher.get(), _broadphase.get(), _solver.get(), _configuration.get());
     world->setForceUpdateAllAabbs(false);
+    _nowhere = std::make_unique<btRigidBody>(btRigidBody::btRigidBodyConstructionInfo(0, nullptr, nullptr));
 }
 
 Simulation::~Simulation() = default;
@@ -168,6 +170,15 @@ bool Simulation::MayTouch(const Collider& a, const Collider& b) const {
 
 bool Simulation::IsIgnored(const Collider& a, const Collider& b) {
     return std::find(a._ignored.begin(), a._ignored.end(), &b) != a._ignored.end();
+}
+
+// The collider of that object that a contact names.
+Collider* Simulation::PartOf(const btCollisionObject& object, int instanceId) {
+    Rigidbody* body = BodyOf(object);
+    if (!body) return static_cast<Collider*>(object.getUserPointer());
+    for (Collider* collider : body->_colliders)
+        if (collider->InstanceId() == instanceId) return collider;
+    return nullptr;
 }
 
 // Both know each other, until one of them is destroyed.
@@ -219,6 +230,7 @@ void Simulation::Add(Collider& collider) {
 void Simulation::Remove(Collider& collider) {
     if (!collider._leaf) return;
     Detach(collider);
+    collider._seen = false;
 }
 
 void Simulation::Reshape(Collider& collider) {
@@ -232,6 +244,8 @@ void Simulation::Attach(Collider& collider) {
     Rigidbody* body = FindBody(collider);
     collider._body = body;
     collider._scale = transform.WorldScale();
+    if (collider._isTrigger) triggers.push_back(&collider);
+    if (body || collider._character) moving.push_back(&collider);
     if (body) {
         Quaternion toBody = body->transform.Rotation().Inverse();
         collider._localPosition = toBody * (transform.Position() - body->transform.Position());
@@ -266,6 +280,8 @@ void Simulation::Attach(Collider& collider) {
 void Simulation::Detach(Collider& collider) {
     _tree.remove(collider._leaf);
     collider._leaf = nullptr;
+    std::erase(triggers, &collider);
+    if (collider._body || collider._character) std::erase(moving, &collider);
     if (Rigidbody* body = collider._body) {
         std::erase(body->_colliders, &collider);
         body->_shapeStale = true;
@@ -363,6 +379,8 @@ void Simulation::Remove(Rigidbody& body) {
     if (!body._active) return;
     body._active = false;
     std::erase(_bodies, &body);
+    for (Joint* joint : joints)
+        if (joint->_other == &body || &joint->gameObject == &body.gameObject) joint->Unlink();
     world->removeRigidBody(body._body.get());
     body._body->clearForces();
     body._body->setLinearVelocity({0, 0, 0});
@@ -482,6 +500,8 @@ void Simulation::SyncBody(Rigidbody& body) {
     body._shownPosition = position;
     body._shownRotation = rotation;
     Place(body, position, rotation);
+    if (!body.IsKinematic())
+        for (Collider* collider : body._colliders) collider->_seen = false; // put there, it passed nothing
 }
 
 // Writes the transform and remembers what it then reads, to tell it from what code sets.
@@ -521,6 +541,7 @@ void Simulation::ShowBodies() {
 }
 
 void Simulation::Prepare(Rigidbody& body) {
+    body._velocityBefore = body.Velocity();
     if (body._shapeStale || body.mass != body._simulatedMass) RefreshShape(body);
     btRigidBody& bullet = *body._body;
     if (body.IsKinematic()) {
@@ -560,6 +581,7 @@ void Simulation::Prepare(Rigidbody& body) {
 void Simulation::Step() {
     Sync();
     for (Rigidbody* body : _bodies) Prepare(*body);
+    for (Joint* joint : joints) joint->BeforeStep();
     world->setGravity(ToBullet(gravity));
     world->stepSimulation(Time::FixedDelta, 0);
     _tree.optimizeIncremental(1 + _tree.m_leaves / 256);

@@ -16,6 +16,7 @@
 
 class Collider;
 class GameObject;
+class Joint;
 class MeshCollider;
 class Rigidbody;
 class Transform;
@@ -25,6 +26,7 @@ class btCollisionDispatcher;
 class btCollisionObject;
 class btConstraintSolver;
 class btDiscreteDynamicsWorld;
+class btRigidBody;
 struct btOverlapFilterCallback;
 
 class Simulation {
@@ -36,6 +38,9 @@ public:
     Vector3 gravity{0, -9.81f, 0};
     bool hitBackFaces = false;
     std::vector<Ref<MeshCollider>> waitingMeshes;
+    std::vector<Joint*> joints;
+    std::vector<Collider*> triggers;
+    std::vector<Collider*> moving; // of bodies and characters
     std::unique_ptr<btDiscreteDynamicsWorld> world;
 
     void Add(Collider& collider);
@@ -47,10 +52,13 @@ public:
     void RefreshPairs(Rigidbody& body); // who may touch it changed
     void Place(Rigidbody& body, Vector3 position, Quaternion rotation);
 
+    btRigidBody& Nowhere() { return *_nowhere; } // what joints to the world hold on to
+
     static Rigidbody* FindBody(const Collider& collider);
     static const Shape& ShapeOf(const Collider& collider); // of an active one, where it is
     static Shape ShapeOf(const Collider& collider, Vector3 position, Quaternion rotation);
     void Ignore(Collider& a, Collider& b, bool ignore);
+    static Collider* PartOf(const btCollisionObject& object, int instanceId);
     static bool IsIgnored(const Collider& a, const Collider& b);
     bool MayTouch(const Collider& a, const Collider& b) const;
     bool MayTouch(const btCollisionObject& a, const btCollisionObject& b) const;
@@ -91,6 +99,8 @@ private:
     std::unique_ptr<btOverlapFilterCallback> _filter;
     std::unique_ptr<btBroadphaseInterface> _broadphase;
     std::unique_ptr<btConstraintSolver> _solver;
+
+    std::unique_ptr<btRigidBody> _nowhere;
 
     std::array<uint32_t, 32> _touched; // by layer
     btDbvt _tree;

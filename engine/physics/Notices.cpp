@@ -1,0 +1,211 @@
+// Tells components what touches, after each physics step.
+//
+// Triggers are no part of Bullet's world. After each step every trigger that has a listener is compared with
+// what stands around it, whether that sleeps or not, and the result with that of the step before. What moved
+// farther than its own size since then is also swept along its way.
+#include "engine/objects/FrameOrder.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/physics/BulletShapes.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Listeners.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/physics/Simulation.h"
+
+#include <btBulletDynamicsCommon.h>
+
+#include <algorithm>
+
+class Notices {
+public:
+    void AfterStep() {
+        Simulation& simulation = Simulation::Current();
+        simulation.Sync();
+        FindInside(simulation);
+        FindContacts(simulation);
+        TellInside();
+        TellContacts();
+    }
+
+private:
+    // Two colliders, in a fixed order for the same history.
+    struct Pair {
+        Ref<Collider> first, second;
+        int32_t firstId, secondId;
+        Pair(Collider& first, Collider& second)
+            : first(first), second(second), firstId(first.InstanceId()), secondId(second.InstanceId()) {}
+        bool operator<(const Pair& other) const {
+            return firstId != other.firstId ? firstId < other.firstId : secondId < other.secondId;
+        }
+    };
+    struct Touching : Pair {
+        using Pair::Pair;
+        bool begins = false, awake = false;
+        Vector3 velocity;                 // of the second, seen from the first
+        std::vector<ContactPoint> points; // with normals toward the first
+    };
+
+    template <class Listener, class Call>
+    static void Tell(const char* what, GameObject& object, Call&& call) {
+        for (Component* component : object.GetAll<Component>())
+            if (auto* listener = dynamic_cast<Listener*>(component); listener && component->IsAlive())
+                Peer::Current().Run(what, component, [&] { call(*listener); });
+    }
+
+    static bool Moves(const Collider& collider) { return collider._body || collider._character; }
+
+    void FindInside(Simulation& simulation);
+    void FindPassing(Simulation& simulation, Collider& collider);
+    void FindContacts(Simulation& simulation);
+    void TellInside();
+    void TellContacts();
+
+    std::vector<Pair> _inside, _insideBefore;
+    std::vector<Touching> _touching, _touchingBefore;
+};
+
+namespace {
+PeerLocal<Notices> s_notices;
+FrameHook s_tell(FrameStep::Contacts, "Physics", [] { s_notices->AfterStep(); });
+
+bool Meet(const Shape& a, const Shape& b) {
+    if (!a.bounds.Intersects(b.bounds)) return false;
+    if (a.IsSolid()) return Touches(b, a.convex);
+    return b.IsSolid() && Touches(a, b.convex);
+}
+}
+
+void Notices::FindInside(Simulation& simulation) {
+    _insideBefore.swap(_inside);
+    _inside.clear();
+    bool listens = false;
+    for (Collider* trigger : simulation.triggers) {
+        trigger->_listens = trigger->gameObject.Get<TriggerListener>() != nullptr;
+        if (!trigger->_listens) continue;
+        listens = true;
+        simulation.InBox(trigger->_shape.bounds, [&](Collider& other) {
+            if (&other == trigger || !(Moves(other) || Moves(*trigger))) return;
+            if (other._body && other._body == trigger->_body) return;
+            if (simulation.MayTouch(*trigger, other) && Meet(trigger->_shape, other._shape))
+                _inside.emplace_back(*trigger, other);
+        });
+    }
+    for (Collider* collider : simulation.moving) {
+        if (listens && !collider->_isTrigger) FindPassing(simulation, *collider);
+        collider->_seenAt = collider->_shape.bounds.Center();
+        collider->_seen = true;
+    }
+    std::sort(_inside.begin(), _inside.end());
+}
+
+void Notices::FindPassing(Simulation& simulation, Collider& collider) {
+    constexpr float farthest = 5; // a longer way in one step is a jump
+    Vector3 size = collider._shape.bounds.Size(), way = collider._shape.bounds.Center() - collider._seenAt;
+    float radius = Min(size.x, Min(size.y, size.z)) * 0.5f, distance = way.Length();
+    if (!collider._seen || distance < radius || distance > farthest) return;
+
+    Convex ball = Convex::Sphere(collider._seenAt, radius);
+    simulation.OnPath(collider._seenAt, way / distance, distance, radius, [&](Collider& trigger) {
+        if (!trigger._listens || !trigger._isTrigger || !simulation.MayTouch(trigger, collider)) return;
+        if (trigger._body && trigger._body == collider._body) return;
+        SurfaceHit hit;
+        hit.distance = distance;
+        if (CastConvex(trigger._shape, ball, way / distance, hit) && !Meet(trigger._shape, collider._shape))
+            _inside.emplace_back(trigger, collider);
+    });
+}
+
+void Notices::TellInside() {
+    // Both lists are sorted: what stands in one only came or went.
+    std::vector<Pair> now = _inside;
+    auto before = _insideBefore.begin();
+    auto exit = [](const Pair& pair) {
+        if (!pair.first || !pair.second || !pair.first->gameObject.IsActive()) return;
+        Tell<TriggerListener>("OnTriggerExit", pair.first->gameObject, [&](TriggerListener& listener) {
+            if (pair.second) listener.OnTriggerExit(*pair.second);
+        });
+    };
+    for (const Pair& pair : now) {
+        for (; before != _insideBefore.end() && *before < pair; ++before) exit(*before);
+        bool stays = before != _insideBefore.end() && !(pair < *before);
+        if (stays) ++before;
+        if (!pair.first || !pair.second) continue;
+        Tell<TriggerListener>(stays ? "OnTriggerStay" : "OnTriggerEnter", pair.first->gameObject,
+                              [&](TriggerListener& listener) {
+                                  if (!pair.second) return;
+                                  if (stays)
+                                      listener.OnTriggerStay(*pair.second);
+                                  else
+                                      listener.OnTriggerEnter(*pair.second);
+                              });
+    }
+    for (; before != _insideBefore.end(); ++before) exit(*before);
+}
+
+void Notices::FindContacts(Simulation& simulation) {
+    _touchingBefore.swap(_touching);
+    _touching.clear();
+    auto objectOf = [](Collider& collider) -> GameObject& {
+        return collider._body ? collider._body->gameObject : collider.gameObject;
+    };
+    auto velocityOf = [](Collider& collider) {
+        return collider._body ? collider._body->_velocityBefore : Vector3();
+    };
+
+    btDispatcher& dispatcher = *simulation.world->getDispatcher();
+    for (int i = 0; i < dispatcher.getNumManifolds(); ++i) {
+        const btPersistentManifold& manifold = *dispatcher.getManifoldByIndexInternal(i);
+        if (manifold.getNumContacts() == 0) continue;
+        const btManifoldPoint& first = manifold.getContactPoint(0);
+        Collider* a = simulation.PartOf(*manifold.getBody0(), first.m_index0);
+        Collider* b = simulation.PartOf(*manifold.getBody1(), first.m_index1);
+        if (!a || !b || !simulation.MayTouch(*a, *b)) continue;
+        if (!objectOf(*a).Get<ContactListener>() && !objectOf(*b).Get<ContactListener>()) continue;
+
+        Touching touching(*a, *b);
+        touching.awake = manifold.getBody0()->isActive() || manifold.getBody1()->isActive();
+        touching.velocity = velocityOf(*b) - velocityOf(*a);
+        for (int k = 0; k < manifold.getNumContacts(); ++k) {
+            const btManifoldPoint& point = manifold.getContactPoint(k);
+            touching.begins |= point.getDistance() <= 0 || point.m_appliedImpulse > 0;
+            touching.points.push_back(
+                {FromBullet(point.getPositionWorldOnB()), FromBullet(point.m_normalWorldOnB)});
+        }
+        _touching.push_back(std::move(touching));
+    }
+    std::stable_sort(_touching.begin(), _touching.end());
+
+    // Two that came near begin to touch when they do; then they stay until they are apart.
+    auto before = _touchingBefore.begin();
+    std::erase_if(_touching, [&](Touching& touching) {
+        while (before != _touchingBefore.end() && *before < touching) ++before;
+        bool stays = before != _touchingBefore.end() && !(touching < *before);
+        bool counts = stays || touching.begins;
+        touching.begins = !stays;
+        return !counts;
+    });
+}
+
+void Notices::TellContacts() {
+    std::vector<Touching> now = _touching;
+    for (Touching& touching : now) {
+        if (!touching.begins && !touching.awake) continue;
+        for (bool swapped : {false, true}) {
+            if (!touching.first || !touching.second) break;
+            Collider &own = swapped ? *touching.second : *touching.first,
+                     &other = swapped ? *touching.first : *touching.second;
+            if (swapped)
+                for (ContactPoint& point : touching.points) point.normal = -point.normal;
+            Contact contact{own, other, swapped ? -touching.velocity : touching.velocity, touching.points};
+            GameObject& object = own._body ? own._body->gameObject : own.gameObject;
+            Tell<ContactListener>(touching.begins ? "OnContactBegin" : "OnContactStay", object,
+                                  [&](ContactListener& listener) {
+                                      if (!touching.first || !touching.second) return;
+                                      if (touching.begins)
+                                          listener.OnContactBegin(contact);
+                                      else
+                                          listener.OnContactStay(contact);
+                                  });
+        }
+    }
+}

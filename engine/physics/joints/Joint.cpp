@@ -1,0 +1,78 @@
+#include "engine/physics/joints/Joint.h"
+
+#include "engine/objects/GameObject.h"
+#include "engine/objects/References.h"
+#include "engine/physics/Simulation.h"
+#include "engine/physics/joints/JointConstraint.h"
+
+#include <BulletDynamics/Dynamics/btDiscreteDynamicsWorld.h>
+
+DESCRIBE_ENUM(JointMotion, Locked, Limited, Free)
+DESCRIBE_RECORD(JointDrive, spring, damper, maxForce)
+
+COMPONENT_CLASS(Joint) {
+    FIELDS(connected, anchor, axis, secondaryAxis, collide, findsConnectedAnchor, connectedAnchor);
+    PRIVATE_FIELDS(atRest, rest); // so that the copy of a bent arm can be stretched
+    type.Requires<Rigidbody>();
+}
+
+Joint::Joint() = default;
+
+Joint::~Joint() = default;
+
+void Joint::OnEnable() { Simulation::Current().joints.push_back(this); }
+
+void Joint::OnDisable() {
+    Unlink();
+    std::erase(Simulation::Current().joints, this);
+}
+
+void Joint::OnDestroying() { OnDisable(); }
+
+Quaternion Joint::Turn() const {
+    if (!_atRest) return {};
+    Quaternion other = connected ? connected->Rotation() : Quaternion();
+    return _rest.Inverse() * other.Inverse() * gameObject.Get<Rigidbody>()->Rotation();
+}
+
+void Joint::TakeRest() {
+    const Transform* other = connected ? &connected->transform : nullptr;
+    if (findsConnectedAnchor) {
+        connectedAnchor = transform.ToWorldPoint(anchor);
+        if (other) connectedAnchor = other->ToLocalPoint(connectedAnchor);
+        findsConnectedAnchor = false;
+    }
+    _rest = (other ? other->Rotation().Inverse() : Quaternion()) * transform.Rotation();
+    _atRest = true;
+}
+
+// Before each step: follows changes of the rules, and of the bodies that are there to be joined.
+void Joint::BeforeStep() {
+    auto* own = gameObject.Get<Rigidbody>();
+    Rigidbody* other = connected.Get();
+    bool possible = own && own->_active && (!other || (other->_active && other != own));
+    if (_constraint && (!possible || other != _other)) Unlink();
+    if (!possible) return;
+
+    if (!_atRest) TakeRest();
+    JointRules rules = Rules();
+    if (!_constraint) {
+        _other = other;
+        Simulation& simulation = Simulation::Current();
+        _constraint = std::make_unique<JointConstraint>(*this, *own, other, simulation.Nowhere());
+        simulation.world->addConstraint(_constraint.get(), !collide);
+    } else if (rules == _constraint->rules) {
+        return;
+    }
+    _constraint->rules = rules;
+    own->WakeUp();
+    if (other) other->WakeUp();
+}
+
+void Joint::Unlink() {
+    if (!_constraint) return;
+    Simulation::Current().world->removeConstraint(_constraint.get());
+    _constraint.reset();
+    if (auto* own = gameObject.Get<Rigidbody>()) own->WakeUp();
+    if (_other && _other->IsAlive()) _other->WakeUp();
+}
