@@ -54,8 +54,13 @@ endfunction()
 # NAME_tests, X_bench.cpp into the program bench. Modules are linked whole: classes that only
 # content names must survive the linker.
 function(module name)
+  module_from(${CMAKE_CURRENT_SOURCE_DIR} ${name} ${ARGN})
+endfunction()
+
+# The same with another folder.
+function(module_from folder name)
   cmake_parse_arguments(arg "" "" "USES;LIBS" ${ARGN})
-  file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${folder}/*.cpp)
   set(tests ${sources})
   list(FILTER tests INCLUDE REGEX "_test\\.cpp$")
   set(benches ${sources})

@@ -1,0 +1,12 @@
+// Who plays on this machine: a 64-bit id that stays the same from game to game. Accounts and statistics go by
+// it.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+namespace LocalPlayerIdentity {
+uint64_t GetId();
+std::string GetName(); // empty where no service knows one
+uint64_t GenerateFallbackId();
+}

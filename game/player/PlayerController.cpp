@@ -1,0 +1,113 @@
+#include "game/player/PlayerController.h"
+
+#include "engine/base/Log.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "game/player/LocalPlayerIdentity.h"
+#include "game/player/Player.h"
+#include "game/session/GameManager.h"
+
+COMPONENT_CLASS(PlayerController) {
+    COMMAND(CmdSetPlayerName);
+    COMMAND(CmdSetSteamId);
+}
+
+// Life
+
+void PlayerController::OnServerStart() {
+    GameManager* manager = GameManager::Instance();
+    if (!manager) return LogError("[PlayerController] the scene has no GameManager");
+    index = manager->AvailableIndex();
+    manager->AddPlayer(*this);
+    SpawnPlayer();
+}
+
+void PlayerController::Start() {
+    gameObject.Persist();
+    StartRoutine(Register());
+}
+
+Routine PlayerController::Register() {
+    co_await Until{[&] { return index != -1 && GameManager::Instance(); }};
+    GameManager::Instance()->AddPlayer(*this);
+}
+
+void PlayerController::OnDestroy() {
+    if (NetworkServer::IsActive() && player) Destroy(player->gameObject);
+    if (GameManager* manager = GameManager::Instance()) manager->RemovePlayer(*this);
+}
+
+// The character
+
+void PlayerController::SpawnPlayer() {
+    SERVER_ONLY();
+    auto [position, rotation] = GameManager::Instance()->SpawnPoint(index);
+    SpawnPlayer(position, rotation);
+}
+
+void PlayerController::SpawnPlayer(Vector3 position, Quaternion rotation) {
+    SERVER_ONLY();
+    if (player) return LogWarning("Player already has a character.");
+    const GameObject* original = Assets::LoadTemplate("Prefabs/PF_Player");
+    if (!original) return LogError("[PlayerController] there is no template 'Prefabs/PF_Player'");
+    GameObject& character = Instantiate(*original, position, Quaternion());
+    player = character.Get<Player>();
+    player->SetPlayerControllerNetId(NetId());
+    NetworkServer::Spawn(character, Owner());
+    player->ServerTeleport(position, rotation);
+}
+
+// Who plays
+
+void PlayerController::OnLocalPlayerStart() {
+    std::string name = LocalPlayerIdentity::GetName();
+    uint64_t id = LocalPlayerIdentity::GetId();
+    Send<&PlayerController::CmdSetPlayerName>(name);
+    Send<&PlayerController::CmdSetSteamId>(id);
+    if (IsServer()) return;
+    // The owner shows its own name at once; the server's values replace these when they arrive.
+    steamName = name;
+    steamId = id;
+    SteamNameChanged.Raise();
+    SteamIdChanged.Raise();
+}
+
+void PlayerController::CmdSetPlayerName(std::string name) { steamName = std::move(name); }
+
+void PlayerController::CmdSetSteamId(uint64_t id) {
+    // An id stands for an account. A client that could change it would play with other people's money.
+    if (_identified)
+        return LogWarning("[PlayerController] a second id from player {} was refused", index.Get());
+    _identified = true;
+    steamId = ServerDisambiguate(id);
+    NOT_BUILT("money accounts, and the tips that a player has seen");
+}
+
+// Copies of the game on one machine share their id: each gets the next one that is free.
+uint64_t PlayerController::ServerDisambiguate(uint64_t id) const {
+    if (id == 0) return id;
+    auto isTaken = [&](uint64_t candidate) {
+        for (PlayerController* other : GameManager::Players())
+            if (other != this && other->steamId == candidate) return true;
+        return false;
+    };
+    uint64_t result = id;
+    while (result < id + 8 && isTaken(result)) ++result;
+    if (result != id)
+        LogWarning("[PlayerController] steamId {} is already taken by another player, using {}", id, result);
+    return result;
+}
+
+// Money
+
+void PlayerController::ServerSetBalance(int cents) {
+    SERVER_ONLY();
+    balanceCents = cents;
+    balanceKnown = true;
+}
+
+void PlayerController::ServerClearBalance() {
+    SERVER_ONLY();
+    balanceKnown = false;
+}

@@ -1,0 +1,49 @@
+// A connection's player: its index, name and identity, money and tips. It lives as long as the connection,
+// through scene changes and however often its character is made anew.
+#pragma once
+
+#include "engine/net/NetworkComponent.h"
+#include "engine/net/Sync.h"
+#include "engine/net/SyncCollections.h"
+#include "engine/objects/Event.h"
+#include "engine/objects/Routine.h"
+
+class Player;
+
+class PlayerController : public NetworkComponent {
+    COMPONENT(PlayerController, NetworkComponent);
+
+public:
+    Sync<int> index{this, -1}; // 0 to 3; -1 until the server has given one
+    Sync<std::string> steamName{this, &PlayerController::OnNameChanged};
+    Sync<uint64_t> steamId{this, &PlayerController::OnIdChanged}; // without Steam, the machine's own id
+    Sync<int> balanceCents{this};
+    Sync<bool> balanceKnown{this};
+    Sync<bool> tipsReady{this};
+    SyncList<std::string> seenTips{this};
+
+    Ref<Player> player; // the character
+    Event<> SteamNameChanged, SteamIdChanged;
+
+    void ServerSetBalance(int cents);
+    void ServerClearBalance();
+    void SpawnPlayer();
+    void SpawnPlayer(Vector3 position, Quaternion rotation);
+
+    void CmdSetPlayerName(std::string name);
+    void CmdSetSteamId(uint64_t id);
+
+protected:
+    void OnServerStart() override;
+    void OnLocalPlayerStart() override;
+    void Start() override;
+    void OnDestroy() override;
+
+private:
+    void OnNameChanged(const std::string&, const std::string&) { SteamNameChanged.Raise(); }
+    void OnIdChanged(uint64_t, uint64_t) { SteamIdChanged.Raise(); }
+    uint64_t ServerDisambiguate(uint64_t id) const;
+    Routine Register();
+
+    bool _identified = false; // the server has accepted an id from the owner
+};

@@ -1,0 +1,7 @@
+// Loads and saves the whole world.
+#pragma once
+
+namespace SaveManager {
+inline bool LoadInProgress() { return false; } // nothing is saved yet, see SaveSlots.cpp
+inline float LoadProgress() { return 1; }
+}

@@ -1,0 +1,99 @@
+#include "game/session/GameManager.h"
+
+#include "engine/base/Log.h"
+#include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkIdentity.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "game/daycycle/RunRecord.h"
+#include "game/facility/QuartersRoom.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/session/MyNetworkManager.h"
+
+#include <algorithm>
+
+COMPONENT_CLASS(GameManager) { type.order = -500; }
+
+static PeerLocal<Ref<GameManager>> s_instance;
+
+GameManager* GameManager::Instance() { return s_instance->Get(); }
+
+void GameManager::Awake() {
+    if (*s_instance) return Destroy(gameObject);
+    *s_instance = this;
+}
+
+std::vector<PlayerController*> GameManager::Players() {
+    std::vector<PlayerController*> players;
+    if (GameManager* manager = Instance())
+        for (const auto& player : manager->_players)
+            if (player) players.push_back(player.Get());
+    return players;
+}
+
+int GameManager::PlayerCount() { return std::max(1, int(Players().size())); }
+
+std::vector<Player*> GameManager::Characters() {
+    std::vector<Player*> characters;
+    for (PlayerController* player : Players())
+        if (player->player) characters.push_back(player->player.Get());
+    return characters;
+}
+
+void GameManager::AddPlayer(PlayerController& player) {
+    if (std::find(_players.begin(), _players.end(), &player) != _players.end()) return;
+    _players.push_back(player);
+    if (NetworkServer::IsActive()) RunRecord::ServerNoteCrew(int(_players.size()));
+}
+
+void GameManager::RemovePlayer(PlayerController& player) {
+    std::erase_if(_players, [&](const auto& each) { return !each || each == &player; });
+}
+
+PlayerController* GameManager::FromIndex(int index) const {
+    for (PlayerController* player : Players())
+        if (player->index == index) return player;
+    return nullptr;
+}
+
+NetworkIdentity* GameManager::IdentityFromNetId(uint32_t netId) {
+    NetworkIdentity* identity = NetworkServer::IsActive() ? NetworkServer::Find(netId) : nullptr;
+    return identity ? identity : NetworkClient::Find(netId);
+}
+
+PlayerController* GameManager::FromNetId(uint32_t netId) const {
+    NetworkIdentity* identity = IdentityFromNetId(netId);
+    return identity ? identity->gameObject.Get<PlayerController>() : nullptr;
+}
+
+PlayerController* GameManager::ClosestTo(Vector3 point) const {
+    PlayerController* closest = nullptr;
+    float best = 0;
+    for (PlayerController* player : Players()) {
+        if (!player->player) continue;
+        float distance = Distance(player->player->transform.Position(), point);
+        if (!closest || distance < best) closest = player, best = distance;
+    }
+    return closest;
+}
+
+int GameManager::AvailableIndex() const {
+    for (int index = 0; index < MaxPlayers; ++index)
+        if (!FromIndex(index)) return index;
+    return -1;
+}
+
+std::pair<Vector3, Quaternion> GameManager::SpawnPoint(int index) const {
+    if (const Transform* point = QuartersRoom::SpawnPoint(index))
+        return {point->Position(), point->Rotation()};
+    LogWarning("[GameManager] No QuartersRoom registered for player index {}, spawning at origin", index);
+    return {};
+}
+
+void GameManager::BackToMenu() {
+    if (_returningToMenu) return;
+    _returningToMenu = true;
+    if (MyNetworkManager* manager = MyNetworkManager::Instance()) manager->ReturnToMenu();
+}

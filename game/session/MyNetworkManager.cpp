@@ -1,0 +1,175 @@
+#include "game/session/MyNetworkManager.h"
+
+#include "engine/base/Log.h"
+#include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/Scene.h"
+#include "engine/objects/Time.h"
+#include "engine/transport/Transport.h"
+#include "game/audio/PAHistory.h"
+#include "game/daycycle/RunRecord.h"
+#include "game/devtools/PlaytestReport.h"
+#include "game/economy/ResourcePricing.h"
+#include "game/events/EventHistory.h"
+#include "game/facility/BedRecord.h"
+#include "game/items/HotbarSlots.h"
+#include "game/items/NetworkItems.h"
+#include "game/puzzles/PuzzleHistory.h"
+#include "game/save/SaveSlots.h"
+#include "game/session/SessionState.h"
+#include "game/session/WorldSeed.h"
+#include "game/ui/TipsHistory.h"
+
+COMPONENT_CLASS(MyNetworkManager) {
+    FIELDS(simulateLatency, hostOnStart, _disconnectReasonDelay, _worldSyncTimeout);
+}
+
+static PeerLocal<SessionState> s_state;
+
+SessionState& SessionState::Current() { return *s_state; }
+
+MyNetworkManager* MyNetworkManager::Instance() { return dynamic_cast<MyNetworkManager*>(InstanceOrNone()); }
+
+void MyNetworkManager::Awake() {
+    Super::Awake();
+    if (Instance() != this) return;
+    if (!authenticator) LogError("MyNetworkManager: no Authenticator assigned");
+    Scenes::Loaded().Add(this, [this](Scene& scene, Scenes::Mode mode) {
+        LogSceneLoad(scene.name, mode == Scenes::Mode::Additive);
+    });
+}
+
+void MyNetworkManager::Start() {
+    if (hostOnStart) Host();
+}
+
+// Starting a session
+
+void MyNetworkManager::SetTransport(std::string_view name) {
+    if (name == "kcp") transport = simulateLatency && latencySimulation ? latencySimulation : kcpTransport;
+    if (name == "steam") transport = steamTransport;
+}
+
+void MyNetworkManager::Host() {
+    if (_loading) return;
+    _loading = true;
+    if (!steamTransport || !steamTransport->Available()) return StartLanHost();
+    SetTransport("steam");
+    listen = true;
+    StartHost();
+}
+
+void MyNetworkManager::StartOfflineHost() {
+    SetTransport("kcp");
+    listen = false;
+    StartHost();
+}
+
+void MyNetworkManager::StartLanHost() {
+    SetTransport("kcp");
+    listen = true;
+    StartHost();
+}
+
+void MyNetworkManager::Join(const std::string& address) {
+    SetTransport("kcp");
+    StartClient(address);
+}
+
+bool MyNetworkManager::IsOfflineSession() {
+    return NetworkServer::IsActive() && !NetworkServer::IsListening();
+}
+
+// The server
+
+void MyNetworkManager::OnStartServer() { SessionState::Current().serverStopping = false; }
+
+void MyNetworkManager::OnServerSceneLoaded() {
+    NetworkItems::ServerNoteSceneSpawnPhysics();
+    PuzzleHistory::Reset();
+    EventHistory::Reset();
+    ResourcePricing::Clear();
+    PAHistory::Reset();
+    BedRecord::Reset();
+    HotbarSlots::Reset();
+
+    // The menu prepares the slot before it hosts; a host without the menu does it here.
+    SaveSlots& slots = SaveSlots::Current();
+    if (!slots.handoffDone) {
+        slots.startNewGame = slots.PrepareSlot(slots.selectedSlot);
+        LogWarning("[MyNetworkManager] hosted without menu handoff, prepared slot {} as {}",
+                   slots.selectedSlot, slots.startNewGame ? "new game" : "continue");
+    }
+    slots.handoffDone = false;
+    Season::ServerDecide();
+    slots.ResolveWorldSeed(slots.selectedSlot, slots.startNewGame);
+    TipsHistory::Reset(!slots.startNewGame);
+    PlaytestReport::BeginHost(slots.startNewGame);
+    if (slots.startNewGame)
+        RunRecord::ServerBeginNew(slots.selectedSlot);
+    else
+        slots.LoadWorld();
+}
+
+void MyNetworkManager::OnStopServer() {
+    SessionState& state = SessionState::Current();
+    state.serverStopping = true;
+    NetworkItems::ServerClearPendingPockets();
+    state.kickedAddresses.Clear();
+    state.closedToNewPlayers = false;
+    _spawnPending.clear();
+    WorldSeed::Clear();
+    Season::Clear();
+    PlaytestReport::End(SessionEndReason());
+    RunRecord::ServerEnd();
+    GameMode::Set(GameModeKind::Story);
+}
+
+// The client
+
+void MyNetworkManager::OnStartClient() {
+    // The host knows all this first-hand: its own client ignores what it hears.
+    NetworkClient::OnMessage<WorldSeedMessage>(
+        [](const WorldSeedMessage& message) {
+            if (!NetworkServer::IsActive()) WorldSeed::Set(message.value, message.legacy);
+        },
+        Hears::Everyone);
+    NetworkClient::OnMessage<SeasonMessage>(
+        [](const SeasonMessage& message) {
+            if (!NetworkServer::IsActive()) Season::Set(message.holiday, message.oneDay);
+        },
+        Hears::Everyone);
+    NetworkClient::OnMessage<DisconnectReasonMessage>(
+        [](const DisconnectReasonMessage& message) {
+            if (!NetworkServer::IsActive()) SetDisconnectReason(message.messageKey);
+        },
+        Hears::Everyone);
+
+    SetDisconnectReason("");
+    if (!NetworkServer::IsActive()) PlaytestReport::BeginClient();
+    ShowLoading();
+}
+
+void MyNetworkManager::OnStopClient() {
+    WorldSeed::Clear();
+    Season::Clear();
+    PlaytestReport::End(SessionEndReason());
+    if (!NetworkServer::IsActive()) GameMode::Set(GameModeKind::Story);
+}
+
+void MyNetworkManager::LogSceneLoad(const std::string& name, bool additive) {
+    auto entry = std::find_if(_sceneLoadCounts.begin(), _sceneLoadCounts.end(),
+                              [&](auto& e) { return e.first == name; });
+    if (entry == _sceneLoadCounts.end()) entry = _sceneLoadCounts.insert(entry, {name, 0});
+    int count = ++entry->second;
+    const char* client = !NetworkClient::IsActive()     ? "off"
+                         : NetworkClient::IsConnected() ? "connected"
+                                                        : "connecting";
+    std::string status =
+        fmt::format("({}, t={:.1f}s, client={}, server={})", additive ? "Additive" : "Single",
+                    Time::Unscaled(), client, NetworkServer::IsActive() ? "on" : "off");
+    if (count == 1)
+        LogInfo("[MyNetworkManager] Scene '{}' loaded {}", name, status);
+    else
+        LogWarning("[MyNetworkManager] Scene '{}' loaded again, load #{} {}", name, count, status);
+}

@@ -1,0 +1,93 @@
+// The game's sessions: how one is hosted, joined and left. The steps stand in files of their own:
+//   MyNetworkManager.cpp          transports, hosting, the server's world once its scene has loaded
+//   MyNetworkManager_Join.cpp     the server's side of a join: admit, give a player, send the world
+//   MyNetworkManager_Load.cpp     the client's side: the loading screen until the player can play
+//   MyNetworkManager_Leave.cpp    reasons, kicks, the closed session, back to the menu, quitting
+#pragma once
+
+#include "engine/net/NetworkManager.h"
+#include "engine/objects/Routine.h"
+#include "game/session/SessionMessages.h"
+
+#include <string>
+#include <string_view>
+
+class PlayerController;
+
+class MyNetworkManager : public NetworkManager {
+    COMPONENT(MyNetworkManager, NetworkManager);
+
+public:
+    static MyNetworkManager* Instance();
+
+    // By the names "kcp" (UDP) and "steam". Other names change nothing.
+    void SetTransport(std::string_view name);
+    Transport* kcpTransport = nullptr;
+    Transport* steamTransport = nullptr;    // none on a machine without Steam
+    Transport* latencySimulation = nullptr; // slows kcp, to try out bad lines
+    bool simulateLatency = false;
+
+    // Three ways to host: alone, for the local network, or as Steam does it where it runs. `Host` takes the
+    // best that there is, once.
+    void Host();
+    void StartOfflineHost();
+    void StartLanHost();
+    void Join(const std::string& address);
+    static bool IsOfflineSession(); // hosted, and nobody can join
+
+    // Leaving. Reasons are keys of texts; the client that is left shows the last one it was told.
+    static void SetDisconnectReason(std::string messageKey);
+    void DisconnectWithReason(Connection& client, std::string messageKey);
+    static bool ClosedToNewPlayers();
+    static void SetClosedToNewPlayers(bool closed);
+    static bool WasKicked(const Connection& client);
+    void ServerKick(PlayerController* player);
+    void ReturnToMenu();
+    void QuitGame(float fadeSeconds);
+    const char* SessionEndReason() const;
+
+protected:
+    void Awake() override;
+    void Start() override;
+
+    void OnStartServer() override;
+    void OnStopServer() override;
+    void OnServerSceneLoaded() override;
+    void OnServerConnect(Connection& client) override;
+    void OnServerReady(Connection& client) override;
+    void OnServerDisconnect(Connection& client) override;
+    void OnStartClient() override;
+    void OnStopClient() override;
+    void OnClientDisconnect() override;
+
+private:
+    void LogSceneLoad(const std::string& name, bool additive);
+
+    // Join
+    Routine SendWorldSeedWhenKnown(Ref<Connection> client);
+    Routine SpawnWhenLoaded(Ref<Connection> client);
+    void SpawnPlayerAndSync(Connection& client);
+    Routine SyncThenSpawn(Ref<Connection> client);
+    bool HasRoom() const;
+    void SpawnPlayer(Connection& client);
+
+    // Load
+    void ShowLoading();
+    Routine ConnectLoadRoutine();
+    void WarnOfStall(float seconds) const;
+
+    // Leave
+    Routine DisconnectLater(Ref<Connection> client);
+    Routine LeaveForMenu(double pressed);
+    Routine Quit(float seconds);
+
+    bool hostOnStart = false;
+    float _disconnectReasonDelay = 1; // real seconds between a reason and the end of the connection
+    float _worldSyncTimeout = 120;
+
+    bool _loading = false; // from Host until the own client disconnects
+    std::vector<std::pair<std::string, int>> _sceneLoadCounts;
+    std::vector<int> _spawnPending; // connections that were admitted and have no player object yet
+    RoutineHandle _loadRoutine;
+    bool _returningToMenu = false, _quitting = false;
+};

@@ -1,0 +1,95 @@
+#include "game/session/MyNetworkManager.h"
+
+#include "engine/base/Log.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "game/save/SaveManager.h"
+#include "game/session/GameManager.h"
+#include "game/session/JoinSync.h"
+#include "game/session/WorldSeed.h"
+
+#include <algorithm>
+
+void MyNetworkManager::OnServerConnect(Connection& client) {
+    if (!client.IsLocal()) StartRoutine(SendWorldSeedWhenKnown(client));
+}
+
+Routine MyNetworkManager::SendWorldSeedWhenKnown(Ref<Connection> client) {
+    co_await Until{[&] { return !client || WorldSeed::IsKnown(); }};
+    if (!client) co_return;
+    client->Send(WorldSeedMessage{WorldSeed::Value(), WorldSeed::IsLegacy()});
+    client->Send(SeasonMessage{Season::Current(), Season::IsOneDay()});
+}
+
+void MyNetworkManager::OnServerReady(Connection& client) {
+    if (client.Player()) return Super::OnServerReady(client);
+    StartRoutine(SpawnWhenLoaded(client));
+}
+
+Routine MyNetworkManager::SpawnWhenLoaded(Ref<Connection> client) {
+    co_await Until{[&] { return !client || !SaveManager::LoadInProgress(); }};
+    if (client) SpawnPlayerAndSync(*client);
+}
+
+// Players that are still to be made count too, also against the four indices.
+bool MyNetworkManager::HasRoom() const {
+    int players = int(GameManager::Players().size() + _spawnPending.size());
+    return players < std::min(maxConnections, GameManager::MaxPlayers);
+}
+
+void MyNetworkManager::SpawnPlayerAndSync(Connection& client) {
+    if (client.Player()) return;
+    if (std::find(_spawnPending.begin(), _spawnPending.end(), client.id) != _spawnPending.end()) {
+        LogWarning("[MyNetworkManager] duplicate Ready for connection {} during world sync", client.id);
+        return;
+    }
+    if (!HasRoom()) {
+        LogWarning("[MyNetworkManager] refusing connection, game full ({} player(s))",
+                   GameManager::Players().size() + _spawnPending.size());
+        return DisconnectWithReason(client, "Error_LobbyFull");
+    }
+    _spawnPending.push_back(client.id);
+    StartRoutine(SyncThenSpawn(client));
+}
+
+void MyNetworkManager::SpawnPlayer(Connection& client) {
+    if (playerTemplate)
+        NetworkServer::AddPlayer(client, Instantiate(*playerTemplate));
+    else
+        NetworkServer::SetReady(client);
+}
+
+Routine MyNetworkManager::SyncThenSpawn(Ref<Connection> client) {
+    int id = client->id;
+    co_await Until{[&] { return !client || !SaveManager::LoadInProgress(); }};
+    std::erase(_spawnPending, id);
+    if (!client || !NetworkServer::IsActive()) co_return;
+    if (!client->Player()) SpawnPlayer(*client);
+    if (client->IsLocal()) co_return; // the host has the world
+
+    // Tell the client what will come before anything does, then send it part by part.
+    std::vector<JoinSync*> parts = GameObject::FindAll<JoinSync>(true);
+    std::stable_sort(parts.begin(), parts.end(),
+                     [](JoinSync* a, JoinSync* b) { return a->JoinStep() < b->JoinStep(); });
+    for (JoinSync* part : parts) part->ServerExpectReplay(*client);
+    for (JoinSync* part : parts) part->SyncToClient(*client);
+
+    std::vector<Ref<JoinSync>> replays(parts.begin(), parts.end());
+    auto isPending = [&] {
+        return std::any_of(replays.begin(), replays.end(),
+                           [&](auto& part) { return part && part->IsReplayPendingFor(*client); });
+    };
+    for (float elapsed = 0; client; elapsed += Time::UnscaledDelta()) {
+        if (elapsed >= _worldSyncTimeout) {
+            LogWarning("[MyNetworkManager] world sync for connection {} still pending after {}s", id,
+                       _worldSyncTimeout);
+            co_return;
+        }
+        if (!isPending()) {
+            LogInfo("[MyNetworkManager] world sync complete for connection {} after {:.1f}s", id, elapsed);
+            co_return;
+        }
+        co_await NextFrame{};
+    }
+}

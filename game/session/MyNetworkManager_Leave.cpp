@@ -1,0 +1,122 @@
+#include "game/session/MyNetworkManager.h"
+
+#include "engine/base/Log.h"
+#include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/Time.h"
+#include "game/devtools/PlaytestReport.h"
+#include "game/items/NetworkItems.h"
+#include "game/player/PlayerController.h"
+#include "game/session/SessionState.h"
+#include "game/ui/LoadingScreen.h"
+
+// Reasons
+
+void MyNetworkManager::SetDisconnectReason(std::string messageKey) {
+    SessionState::Current().disconnectReasonKey = std::move(messageKey);
+}
+
+void MyNetworkManager::DisconnectWithReason(Connection& client, std::string messageKey) {
+    client.Send(DisconnectReasonMessage{std::move(messageKey)});
+    client.Disconnect(_disconnectReasonDelay); // the reason must arrive first
+}
+
+const char* MyNetworkManager::SessionEndReason() const {
+    if (_quitting) return "quit";
+    if (_returningToMenu) return "menu";
+    return SessionState::Current().disconnectReasonKey == "Error_HostLeft" ? "host_left" : "disconnect";
+}
+
+// Kicks and the closed session
+
+bool MyNetworkManager::ClosedToNewPlayers() { return SessionState::Current().closedToNewPlayers; }
+
+void MyNetworkManager::SetClosedToNewPlayers(bool closed) {
+    if (!NetworkServer::IsActive()) return;
+    SessionState::Current().closedToNewPlayers = closed;
+    LogInfo("[MyNetworkManager] {} new players", closed ? "closed to" : "open to");
+}
+
+bool MyNetworkManager::WasKicked(const Connection& client) {
+    return !client.address.empty() && SessionState::Current().kickedAddresses.Contains(client.address);
+}
+
+void MyNetworkManager::ServerKick(PlayerController* player) {
+    if (!NetworkServer::IsActive() || !player) return;
+    Connection* client = player->Owner();
+    if (!client || client->IsLocal()) return;
+    if (!client->address.empty()) SessionState::Current().kickedAddresses.Add(client->address);
+    LogInfo("[MyNetworkManager] host kicked '{}' (connection {})", player->steamName.Get(), client->id);
+    DisconnectWithReason(*client, "Error_Kicked");
+}
+
+// Disconnects
+
+void MyNetworkManager::OnServerDisconnect(Connection& client) {
+    // What the leaver held or owned stays in the world; the rest of its objects go with it.
+    if (!SessionState::Current().serverStopping && !client.IsLocal()) NetworkItems::ServerReleaseAll(client);
+    Super::OnServerDisconnect(client);
+}
+
+void MyNetworkManager::OnClientDisconnect() {
+    if (_returningToMenu) LogInfo("[MyNetworkManager] OnClientDisconnect (returning to menu)");
+    _loading = false;
+    bool wasLoading = _loadRoutine.IsRunning();
+    _loadRoutine.Stop();
+    if (wasLoading && !NetworkServer::IsActive()) PlaytestReport::ConnectFailed();
+
+    std::string& reason = SessionState::Current().disconnectReasonKey;
+    LoadingScreen& screen = LoadingScreen::Current();
+    if (NetworkServer::IsActive()) {
+        screen.Hide();
+    } else if (!_returningToMenu && !_quitting) {
+        if (reason.empty()) reason = wasLoading ? "Error_ConnectFailed" : "Error_ConnectionLost";
+        screen.ShowError(reason);
+    }
+    PlaytestReport::End(SessionEndReason());
+    reason.clear();
+}
+
+// Back to the menu, and out
+
+void MyNetworkManager::ReturnToMenu() {
+    if (_returningToMenu) return;
+    _returningToMenu = true;
+    LogInfo("[MyNetworkManager] ReturnToMenu pressed (t=0.0s)");
+    LoadingScreen::Current().Show("Loading_Leaving");
+    if (NetworkServer::IsActive()) NetworkServer::SendToAll(DisconnectReasonMessage{"Error_HostLeft"});
+    StartRoutine(LeaveForMenu(Time::Unscaled()));
+}
+
+Routine MyNetworkManager::LeaveForMenu(double pressed) {
+    co_await RealSeconds{0.4};
+    bool host = NetworkServer::IsActive();
+    LogInfo("[MyNetworkManager] Stopping {} (t={:.1f}s after Exit)", host ? "host" : "client",
+            Time::Unscaled() - pressed);
+    if (host)
+        StopHost();
+    else
+        StopClient();
+    LogInfo("[MyNetworkManager] Stop returned (t={:.1f}s after Exit)", Time::Unscaled() - pressed);
+    co_await NextFrame{};
+    LoadingScreen::Current().Hide();
+    _returningToMenu = false;
+}
+
+void MyNetworkManager::QuitGame(float fadeSeconds) {
+    if (_quitting || _returningToMenu) return;
+    _quitting = true;
+    LogInfo("[MyNetworkManager] Quit to desktop pressed ({})", NetworkServer::IsActive() ? "host" : "client");
+    if (NetworkServer::IsActive()) NetworkServer::SendToAll(DisconnectReasonMessage{"Error_HostLeft"});
+    StartRoutine(Quit(Max(fadeSeconds, 0.4f)));
+}
+
+Routine MyNetworkManager::Quit(float seconds) {
+    co_await RealSeconds{seconds};
+    offlineScene.clear(); // no menu is loaded on the way out
+    if (NetworkServer::IsActive())
+        StopHost();
+    else
+        StopClient();
+    Peer::Current().RequestQuit();
+}

@@ -1,0 +1,30 @@
+// The holiday season that the host has decided for the session. A one-day holiday's event runs on one day and
+// is remembered under the holiday and the year.
+#pragma once
+
+#include "engine/objects/Event.h"
+
+#include <string>
+
+enum class Holiday : uint8_t { None, Halloween };
+
+namespace Season {
+
+struct Date {
+    int year, month, day;
+    static Date Today(); // local
+};
+
+bool IsKnown();
+Holiday Current();
+bool IsOneDay();
+const std::string& OneDayHistoryId(); // empty: none; only the server knows it
+Event<>& Changed();
+
+void Set(Holiday holiday, bool oneDay);
+void Clear();
+
+Holiday OnCalendar(Date date);
+bool IsOneDayIn(Holiday holiday, int year);
+void ServerDecide(Date today = Date::Today());
+}

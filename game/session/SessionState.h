@@ -1,0 +1,16 @@
+// What of a session outlives its network manager and its scenes. For the session's own files.
+#pragma once
+
+#include "engine/base/OrderedSet.h"
+#include "engine/objects/Peer.h"
+
+#include <string>
+
+struct SessionState {
+    std::string disconnectReasonKey; // for the next disconnect of the local client
+    OrderedSet<std::string> kickedAddresses;
+    bool closedToNewPlayers = false;
+    bool serverStopping = false; // from the start of a server's stop until the next server's start
+
+    static SessionState& Current();
+};

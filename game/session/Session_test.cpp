@@ -1,0 +1,193 @@
+// Whole sessions: who gets in, what they are sent, how they leave.
+#include "engine/data/Json.h"
+#include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkIdentity.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/net/testing/TestContent.h"
+#include "engine/objects/GameObject.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/session/GameManager.h"
+#include "game/session/JoinSync.h"
+#include "game/session/JoinTransfer.h"
+#include "game/session/MyNetworkManager.h"
+#include "game/session/Version.h"
+#include "game/session/WorldSeed.h"
+#include "game/session/testing/SessionCrew.h"
+#include "game/ui/LoadingScreen.h"
+
+#include <doctest/doctest.h>
+#include <set>
+
+namespace {
+
+// A part of the world that takes a while to send, as the egg's shell will.
+class Cargo : public NetworkComponent, public JoinSync {
+    COMPONENT(Cargo, NetworkComponent);
+
+public:
+    static constexpr size_t Size = 1500000;
+    std::vector<uint8_t> received;
+    bool done = true;
+    Ref<Connection> pending;
+
+    Step JoinStep() const override { return Shell; }
+    void ServerExpectReplay(Connection& client) override { Send<&Cargo::TargetExpect>(client); }
+    void SyncToClient(Connection& client) override {
+        pending = client;
+        std::vector<uint8_t> bytes(Size);
+        for (size_t i = 0; i < Size; ++i) bytes[i] = uint8_t(i * i >> 8);
+        StartRoutine(JoinTransfer::SendChunked(
+            bytes, JoinTransfer::ChunkSize, [this] { return bool(pending); },
+            [this](int index, int total, std::vector<uint8_t> chunk) {
+                Send<&Cargo::TargetChunk>(*pending, index, total, std::move(chunk));
+            }));
+    }
+    bool IsReplayPendingFor(const Connection&) const override { return bool(pending); }
+    bool ClientReplayDone() const override { return done; }
+    float ClientReplayProgress() const override { return 0.5f * float(received.size()) / Size; }
+
+private:
+    void TargetExpect(Connection&) { done = false, received.clear(); }
+    void TargetChunk(Connection&, int index, int total, std::vector<uint8_t> chunk) {
+        received.insert(received.end(), chunk.begin(), chunk.end());
+        if (index + 1 == total) done = true, Send<&Cargo::CmdDone>();
+    }
+    void CmdDone() { pending = nullptr; }
+};
+COMPONENT_CLASS(Cargo) {
+    TARGET(TargetExpect);
+    TARGET(TargetChunk);
+    COMMAND(CmdDone, AnyClient);
+}
+
+// The real players in a small scene.
+TestContent SmallFacility(bool withCargo = false) {
+    std::string scene = R"({"objects": [
+        {"id": "game", "components": {"NetworkIdentity": {}, "GameManager": {}}},
+        {"id": "bed", "position": [1, 0, 2]},
+        {"components": {"QuartersRoom": [{"index": 0, "spawnPoint": "#bed"}, {"index": 1, "spawnPoint": "#bed"}]}})";
+    if (withCargo) scene += R"(, {"id": "cargo", "components": {"NetworkIdentity": {}, "Cargo": {}}})";
+    auto copy = [](const char* path) { return Json::Load(std::string("content/") + path + ".json").Dump(); };
+    return {{"Scenes/Facility", scene + "]}"},
+            {"Prefabs/PF_NetworkManager", copy("Prefabs/PF_NetworkManager")},
+            {"Prefabs/PF_PlayerController", copy("Prefabs/PF_PlayerController")},
+            {"Prefabs/PF_Player", R"({"components": {"NetworkIdentity": {}, "Player": {}}})"}};
+}
+
+int Characters(SessionMember& member) {
+    return member.Do([] { return int(GameObject::FindAll<Player>().size()); });
+}
+}
+
+TEST_CASE("four players share a world, and a fifth hears that it is full") {
+    TestContent content = SmallFacility();
+    SessionCrew crew(1, content.path);
+    Link line{.delay = 0.08, .loss = 0.05};
+    for (int i = 0; i < 3; ++i) crew.Join(line);
+    crew.RunUntil([&] { return Characters(crew[3]) == 4 && Characters(crew.Host()) == 4; }, 20);
+    crew.Run(1);
+
+    int seed = crew.Host().Do([] { return WorldSeed::Value(); });
+    std::set<int> indices;
+    for (size_t i = 0; i < 4; ++i) {
+        indices.insert(crew[i].Player()->index);
+        CHECK(crew[i].Player()->steamId != 0u);
+        CHECK(crew[i].Do([] { return GameManager::PlayerCount(); }) == 4);
+        CHECK(crew[i].Do([] { return WorldSeed::IsKnown() ? WorldSeed::Value() : 0; }) == seed);
+        CHECK(crew[i].Do([] { return LoadingScreen::Current().IsVisible(); }) == false);
+    }
+    CHECK(indices == std::set{0, 1, 2, 3});
+
+    SessionMember& fifth = crew.Join(line);
+    crew.RunUntil([&] { return !fifth.Error().empty(); }, 20);
+    CHECK(fifth.Error() == "Error_LobbyFull");
+    crew.Run(2);
+    CHECK(crew.Host().Do([] { return NetworkServer::Connections().size(); }) == 4);
+
+    int freed = crew[2].Player()->index;
+    crew.Drop(crew[2]); // vanishes without a word; its place is free again
+    crew.RunUntil([&] { return Characters(crew.Host()) == 3; }, 30);
+    SessionMember& next = crew.Join();
+    crew.RunUntil([&] { return next.Player() && next.Player()->index == freed; }, 20);
+}
+
+TEST_CASE("who may not join hears why") {
+    TestContent content = SmallFacility();
+    SessionCrew crew(1, content.path);
+
+    SessionMember& old = crew.Join();
+    old.Do([] { SetApplicationVersion("0.0.9"); });
+    crew.RunUntil([&] { return !old.Error().empty(); }, 10);
+    CHECK(old.Error() == "Error_VersionMismatch");
+    CHECK(crew.Host().Logged("client '0.0.9', host '0.1.0'"));
+
+    crew.Host().Do([] { MyNetworkManager::SetClosedToNewPlayers(true); });
+    SessionMember& late = crew.Join();
+    crew.RunUntil([&] { return !late.Error().empty(); }, 10);
+    CHECK(late.Error() == "Error_GameClosed");
+    crew.Host().Do([] { MyNetworkManager::SetClosedToNewPlayers(false); });
+
+    SessionMember& rude = crew.Join();
+    crew.RunUntil([&] { return rude.Player() != nullptr; }, 10);
+    crew.Host().Do([] { MyNetworkManager::Instance()->ServerKick(GameManager::Instance()->FromIndex(1)); });
+    crew.RunUntil([&] { return !rude.Error().empty(); }, 10);
+    CHECK(rude.Error() == "Error_Kicked");
+    rude.Do([&] { MyNetworkManager::Instance()->Join(crew.Host().transport.Host()); });
+    crew.Run(3);
+    CHECK(rude.Error() == "Error_Kicked"); // also when it comes again
+    CHECK(Characters(crew.Host()) == 1);
+}
+
+TEST_CASE("a joiner gets a large world in pieces while the game goes on, then plays") {
+    TestContent content = SmallFacility(true);
+    SessionCrew crew(1, content.path);
+    SessionMember& joiner = crew.Join({.delay = 0.08, .loss = 0.05});
+    crew.RunUntil([&] { return joiner.Player() != nullptr; }, 10);
+    double start = crew.Now();
+    CHECK(joiner.Do([] { return LoadingScreen::Current().Status(); }) == "Loading_SyncingWorld");
+
+    // The budget of half a megabyte a second holds the payload back, not the calls beside it.
+    crew.Host().Do([] { GameManager::Instance()->FromIndex(1)->ServerSetBalance(500); });
+    crew.RunUntil([&] { return joiner.Player()->balanceCents == 500; }, 1);
+    crew.RunUntil([&] { return !joiner.Do([] { return LoadingScreen::Current().IsVisible(); }); }, 10);
+    CHECK(crew.Now() - start > 2.5);
+    CHECK(crew.Now() - start < 5);
+    Cargo& cargo = joiner.Do([] { return std::ref(*GameObject::Find<Cargo>()); });
+    REQUIRE(cargo.received.size() == Cargo::Size);
+    CHECK(cargo.received[1234567] == uint8_t(1234567ull * 1234567 >> 8));
+    crew.Run(0.2);
+    CHECK(!crew.Host().Do([] { return GameObject::Find<Cargo>()->pending; }));
+}
+
+TEST_CASE("when the host leaves, the others hear it; a later host can be joined after an offline game") {
+    TestContent content = SmallFacility();
+    SessionCrew crew(2, content.path);
+    crew.Host().Do([] { GameManager::Instance()->BackToMenu(); });
+    crew.RunUntil([&] { return !crew[1].Error().empty(); }, 5);
+    CHECK(crew[1].Error() == "Error_HostLeft");
+    CHECK(!crew.Host().Do([] { return NetworkServer::IsActive(); }));
+    CHECK(!crew.Host().Do([] { return WorldSeed::IsKnown(); }));
+
+    crew.Host().Do([] { MyNetworkManager::Instance()->StartOfflineHost(); });
+    crew.RunUntil([&] { return Characters(crew.Host()) == 1; }, 5);
+    CHECK(crew.Host().Do([] { return MyNetworkManager::IsOfflineSession(); }));
+    crew.Host().Do([] {
+        MyNetworkManager::Instance()->StopHost();
+        MyNetworkManager::Instance()->Host();
+    });
+    crew[1].Do([&] { MyNetworkManager::Instance()->Join(crew.Host().transport.Host()); });
+    crew.RunUntil([&] { return Characters(crew[1]) == 2; }, 10);
+}
+
+TEST_CASE("a player's identity is accepted once, and made unique") {
+    TestContent content = SmallFacility();
+    SessionCrew crew(3, content.path);
+    crew.Run(0.5);
+    PlayerController& own = *crew[1].Player();
+    uint64_t id = own.steamId;
+    crew[1].Do([&] { own.Send<&PlayerController::CmdSetSteamId>(crew[2].Player()->steamId.Get()); });
+    crew.Run(0.5);
+    CHECK(own.steamId == id);
+    CHECK(crew.Host().Logged("a second id from player 1 was refused"));
+}

@@ -1,0 +1,41 @@
+// Lets a client join when its version is the host's, unless it was kicked or the session is closed. A refused
+// client hears why before it is disconnected; an accepted one first learns the game mode.
+#pragma once
+
+#include "engine/net/Authenticator.h"
+#include "game/session/GameMode.h"
+
+class VersionAuthenticator : public Authenticator {
+    COMPONENT(VersionAuthenticator, Authenticator);
+
+public:
+    struct VersionRequest {
+        std::string version;
+        RECORD(VersionRequest);
+    };
+    struct VersionResponse {
+        bool accepted = false;
+        std::optional<std::string> reasonKey; // none when accepted
+        RECORD(VersionResponse);
+    };
+    struct ModeMessage {
+        GameModeKind mode = GameModeKind::Story;
+        RECORD(ModeMessage);
+    };
+
+    void OnStartServer() override;
+    void OnStopServer() override;
+    void OnStartClient() override;
+    void OnStopClient() override;
+    void OnServerAuthenticate(Connection&) override {} // waits for the client's request
+    void OnClientAuthenticate() override;
+
+private:
+    void OnVersionRequest(Connection& client, const VersionRequest& request);
+    void OnVersionResponse(const VersionResponse& response);
+    const char* RefusalFor(Connection& client, const std::string& version) const;
+    Routine RejectAfterDelay(Ref<Connection> client);
+
+    float _rejectDelay = 1;              // real seconds between a refusal and the end of its connection
+    std::vector<int> _pendingDisconnect; // ids of refused connections
+};

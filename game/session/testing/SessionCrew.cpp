@@ -1,0 +1,32 @@
+#include "game/session/testing/SessionCrew.h"
+
+#include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkIdentity.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "game/player/PlayerController.h"
+#include "game/session/MyNetworkManager.h"
+#include "game/ui/LoadingScreen.h"
+
+void SessionMember::MakeManager() {
+    GameObject& object = Instantiate(*Assets::LoadTemplate("Prefabs/PF_NetworkManager"));
+    auto& manager = *object.Get<MyNetworkManager>();
+    manager.kcpTransport = &transport;
+    manager.onlineScene = scene;
+    manager.offlineScene.clear();
+}
+
+MyNetworkManager& SessionMember::Manager() {
+    return Do([] { return std::ref(*MyNetworkManager::Instance()); });
+}
+
+PlayerController* SessionMember::Player() {
+    return Do([]() -> PlayerController* {
+        NetworkIdentity* identity = NetworkClient::LocalPlayer();
+        return identity ? identity->gameObject.Get<PlayerController>() : nullptr;
+    });
+}
+
+std::string SessionMember::Error() {
+    return Do([] { return LoadingScreen::Current().Error(); });
+}

@@ -1,0 +1,22 @@
+// Crews that play the real game: its network manager, version check and players. See
+// engine/net/testing/Crew.h.
+#pragma once
+
+#include "engine/net/testing/Crew.h"
+
+class MyNetworkManager;
+class PlayerController;
+
+class SessionMember : public CrewMember {
+public:
+    using CrewMember::CrewMember;
+
+    void MakeManager() override;
+    MyNetworkManager& Manager();
+    PlayerController* Player(); // this member's own
+    std::string Error();        // the key that the loading screen shows; empty: none
+
+    static inline std::string scene = "Facility"; // in which sessions are played
+};
+
+using SessionCrew = Crew<SessionMember>;

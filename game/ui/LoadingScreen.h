@@ -1,0 +1,25 @@
+// What covers the picture while a session begins or ends: a status, a bar, or why it failed. Texts are keys.
+#pragma once
+
+#include <string>
+
+class LoadingScreen {
+public:
+    static LoadingScreen& Current();
+
+    void Show(std::string status);
+    void ShowError(std::string key);
+    void Hide();
+    void SetStatus(std::string status) { _status = std::move(status); }
+    void SetProgress(float progress) { _progress = progress; }
+
+    bool IsVisible() const { return _visible; }
+    const std::string& Status() const { return _status; }
+    const std::string& Error() const { return _error; } // empty: none
+    float Progress() const { return _progress; }
+
+private:
+    bool _visible = false;
+    std::string _status, _error;
+    float _progress = 0;
+};
