@@ -1,0 +1,30 @@
+// This computer's place in the network: names, addresses and network interfaces. All addresses are IPv4.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+struct InterfaceAddress {
+    std::string address; // such as "192.168.1.37"
+    std::string netmask; // "255.255.255.0"
+
+    // Reaches all computers of this network: "192.168.1.255".
+    std::string Broadcast() const;
+};
+
+struct NetworkInterface {
+    std::string name;
+    bool isUp = false;
+    bool isLoopback = false;
+    std::vector<InterfaceAddress> addresses;
+};
+
+// In the system's order.
+std::vector<NetworkInterface> NetworkInterfaces();
+
+std::string HostName();
+
+// The addresses that belong to a name; none of them may be IPv4. No result at all if the name can't be
+// resolved. May wait for a name server.
+std::optional<std::vector<std::string>> ResolveHost(const std::string& name);

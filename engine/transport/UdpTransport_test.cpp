@@ -1,0 +1,112 @@
+// Real sockets, on this computer's own network.
+#include "engine/transport/LanBroadcast.h"
+#include "engine/transport/LocalNetwork.h"
+#include "engine/transport/UdpTransport.h"
+
+#include <chrono>
+#include <doctest/doctest.h>
+#include <thread>
+
+namespace {
+double RealTime() {
+    return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+}
+
+template <class Step>
+bool RunUntil(double seconds, Step step) {
+    for (double end = RealTime() + seconds; RealTime() < end;) {
+        if (step()) return true;
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
+    return false;
+}
+}
+
+TEST_CASE("two UDP transports talk to each other") {
+    UdpTransport host(RealTime), client(RealTime);
+    host.port = 0;
+    host.ServerStart();
+    REQUIRE(host.ServerActive());
+    CHECK(host.ServerUri() == Uri{"kcp", HostName(), host.ServerPort()});
+
+    std::string clientAddress;
+    int count = 0, outOfOrder = 0;
+    size_t largest = 0;
+    host.onServerConnected = [&](int id, const std::string&) {
+        clientAddress = host.ServerGetClientAddress(id);
+    };
+    host.onServerData = [&](int id, Transport::Bytes message, int channel) {
+        host.ServerSend(id, message, channel); // back to the sender
+    };
+    client.onClientData = [&](Transport::Bytes message, int) {
+        int number;
+        std::memcpy(&number, message.data(), sizeof number);
+        outOfOrder += number != count++;
+        largest = std::max(largest, message.size());
+    };
+    auto step = [&] {
+        client.ClientEarlyUpdate(), host.ServerEarlyUpdate();
+        client.ClientLateUpdate(), host.ServerLateUpdate();
+    };
+    client.ClientConnect(Uri{"kcp", "localhost", host.ServerPort()});
+    REQUIRE(RunUntil(5, [&] { return step(), client.ClientConnected(); }));
+    CHECK(clientAddress == "127.0.0.1");
+
+    // Thousands of small messages in one frame, and a large one.
+    for (int i = 0; i < 20000; i++) {
+        client.ClientSend({reinterpret_cast<uint8_t*>(&i), sizeof i}, Transport::Reliable);
+    }
+    std::vector<uint8_t> message(Transport::LargestMessage);
+    int number = 20000;
+    std::memcpy(message.data(), &number, sizeof number);
+    client.ClientSend(message, Transport::Reliable);
+    CHECK(RunUntil(10, [&] { return step(), count == 20001; }));
+    CHECK(outOfOrder == 0);
+    CHECK(largest == Transport::LargestMessage);
+}
+
+TEST_CASE("a second server on the same port is told what to do") {
+    UdpTransport first(RealTime), second(RealTime);
+    first.port = 0;
+    first.ServerStart();
+    second.port = first.ServerPort();
+    std::string reason;
+    second.onServerError = [&](int, const std::string& text) { reason = text; };
+    second.ServerStart();
+    CHECK(!second.ServerActive());
+    CHECK(reason ==
+          fmt::format("UDP port {} is in use. Another game on this computer may be hosting: end it, or "
+                      "choose another port",
+                      second.port));
+}
+
+TEST_CASE("a broadcast reaches all that listen on its port, and can be answered") {
+    std::string error;
+    LanBroadcast asker, first, second;
+    REQUIRE(asker.Open(0, error));
+    REQUIRE(first.Open(47779, error));
+    REQUIRE(second.Open(47779, error));
+    CHECK(asker.Send("127.255.255.255", 47779, std::vector<uint8_t>{1, 2, 3}) == "");
+    CHECK(asker.Send("not an address", 47779, {}) == "'not an address' is no IP address");
+
+    for (LanBroadcast* listener : {&first, &second}) {
+        std::optional<LanBroadcast::Datagram> question, answer;
+        REQUIRE(RunUntil(2, [&] { return (question = listener->Receive()).has_value(); }));
+        CHECK(question->bytes.size() == 3);
+        CHECK(listener->Send(question->address, question->port, std::vector<uint8_t>{4}) == "");
+        REQUIRE(RunUntil(2, [&] { return (answer = asker.Receive()).has_value(); }));
+        CHECK(answer->bytes[0] == 4);
+    }
+}
+
+TEST_CASE("this computer knows its network") {
+    CHECK(InterfaceAddress{"10.1.2.3", "255.255.0.0"}.Broadcast() == "10.1.255.255");
+    CHECK(!HostName().empty());
+    CHECK(ResolveHost("localhost")->front() == "127.0.0.1");
+    CHECK(!ResolveHost("no-such-name.invalid"));
+    bool hasLoopback = false;
+    for (auto& network : NetworkInterfaces()) {
+        hasLoopback |= network.isLoopback && network.isUp && network.addresses[0].address == "127.0.0.1";
+    }
+    CHECK(hasLoopback);
+}
