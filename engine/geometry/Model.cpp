@@ -143,7 +143,15 @@ std::shared_ptr<Mesh> Model::Finish(const std::vector<std::string>& materials) c
         uint32_t count = uint32_t(mesh->indices.size()) - first;
         if (count) mesh->subMeshes.push_back({first, count, SubMesh::Triangles, materials[size_t(material)]});
     }
-    mesh->boxes = boxes;
+    for (MeshBox box : boxes) {
+        // A box turned by quarters is an upright box of other proportions.
+        Vector3 x = box.rotation * Vector3(box.size.x, 0, 0), y = box.rotation * Vector3(0, box.size.y, 0), z = box.rotation * Vector3(0, 0, box.size.z);
+        auto along = [](float a, float b, float c) { return Max(Abs(a), Max(Abs(b), Abs(c))); };
+        Vector3 upright(along(x.x, y.x, z.x), along(x.y, y.y, z.y), along(x.z, y.z, z.z));
+        if (Abs(upright.x * upright.y * upright.z - box.size.x * box.size.y * box.size.z) < 1e-4f * box.size.x * box.size.y * box.size.z)
+            box = {box.center, upright, {}};
+        mesh->boxes.push_back(box);
+    }
     mesh->Changed();
     return mesh;
 }

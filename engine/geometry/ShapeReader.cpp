@@ -125,7 +125,6 @@ public:
             Model model = (this->*make)(*value, keys, style);
             Place(keys, model);
             keys.Finish(shape);
-            if (model.vertices.size() > 2'000'000) json.Fail("this makes more than two million corners");
             return model;
         }
         json.Fail("this part has no shape, such as \"box\": [1, 1, 1]");
@@ -139,7 +138,7 @@ private:
             {"dome", &Reader::Dome},      {"ball", &Reader::Ball},         {"ring", &Reader::Ring},
             {"lathe", &Reader::Lathe},    {"tube", &Reader::Tube},         {"extrude", &Reader::Extrude},
             {"slab", &Reader::Slab},      {"hull", &Reader::Hull},         {"walls", &Reader::Walls_},
-            {"mesh", &Reader::OtherMesh}, {"group", &Reader::AsGroup}};
+            {"block", &Reader::Block},     {"mesh", &Reader::OtherMesh}, {"group", &Reader::AsGroup}};
         return shapes;
     }
 
@@ -276,6 +275,12 @@ private:
                 own.Finish("opening");
             }
         return BuildWalls(walls, style.material);
+    }
+    Model Block(const Json& value, Keys&, const Style&) {
+        Model model;
+        Vector3 size = Triple(value);
+        model.boxes.push_back({{0, size.y / 2, 0}, size, {}});
+        return model;
     }
     Model OtherMesh(const Json& value, Keys&, const Style& style) {
         std::string file = Assets::FindFile(value.AsText(), {".json"});
