@@ -138,7 +138,7 @@ private:
             {"dome", &Reader::Dome},      {"ball", &Reader::Ball},         {"ring", &Reader::Ring},
             {"lathe", &Reader::Lathe},    {"tube", &Reader::Tube},         {"extrude", &Reader::Extrude},
             {"slab", &Reader::Slab},      {"hull", &Reader::Hull},         {"walls", &Reader::Walls_},
-            {"block", &Reader::Block},     {"mesh", &Reader::OtherMesh}, {"group", &Reader::AsGroup}};
+            {"rail", &Reader::Rail},       {"block", &Reader::Block},     {"mesh", &Reader::OtherMesh}, {"group", &Reader::AsGroup}};
         return shapes;
     }
 
@@ -275,6 +275,28 @@ private:
                 own.Finish("opening");
             }
         return BuildWalls(walls, style.material);
+    }
+    Model Rail(const Json& value, Keys& keys, const Style& style) {
+        auto path = ListOf(value, 2, Triple);
+        float height = keys.Number("height", 1);
+        Model model;
+        auto bar = [&](std::vector<Vector3> points, float up, float radius) {
+            for (Vector3& point : points) point.y += up;
+            model.Append(Solid(Solids::Tube(points, {&radius, 1}, false, 6), style));
+        };
+        bar(path, height, 0.03f);
+        bar(path, height / 2, 0.016f);
+        for (size_t i = 0; i + 1 < path.size(); ++i) {
+            Vector3 way = path[i + 1] - path[i];
+            int fields = Max(CeilToInt(way.Length() / 1.6f), 1);
+            for (int post = i == 0 ? 0 : 1; post <= fields; ++post) {
+                Vector3 foot = path[i] + way * (float(post) / float(fields));
+                bar({foot, foot + Vector3(0, height, 0)}, 0, 0.022f);
+            }
+            model.boxes.push_back({path[i] + way * 0.5f + Vector3(0, height / 2, 0),
+                                   {0.06f, height, way.Length()}, Quaternion::LookRotation(way)});
+        }
+        return model;
     }
     Model Block(const Json& value, Keys&, const Style&) {
         Model model;

@@ -18,6 +18,7 @@
 //     "walls": [[x, z], …]                     round a room with this ground plan, "height", "thick": outward
 //                                              "bands": [[up to, color], …]
 //                                              "openings": [{"at": [x, z], "width", "height", "sill": 0}, …]
+//     "rail": [[x, y, z], …]                   a handrail with posts along the edge it guards, "height": 1
 //     "block": [width, height, depth]          nothing to see, but solid in physics
 //     "mesh": "Meshes/Wheel"                   what another file describes
 //     "group": [part, …]
