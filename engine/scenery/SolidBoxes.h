@@ -1,0 +1,15 @@
+// Makes an object solid where its mesh has boxes, with a BoxCollider for each:
+//     "components": {"MeshRenderer": {"mesh": "Meshes/Furniture/Bed"}, "SolidBoxes": {}}
+#pragma once
+
+#include "engine/objects/Component.h"
+
+class SolidBoxes : public Component {
+    COMPONENT(SolidBoxes, Component);
+
+protected:
+    void Awake() override;
+
+private:
+    bool _made = false; // also in copies, which have the colliders already
+};
