@@ -1,0 +1,125 @@
+// What the game ships: that all of it loads, and that a crew can walk through the facility.
+#include "engine/base/Log.h"
+#include "engine/geometry/Mesh.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/objects/Scene.h"
+#include "engine/physics/Physics.h"
+#include "engine/render/Material.h"
+#include "engine/render/Renderer.h"
+
+#include <doctest/doctest.h>
+#include <queue>
+#include <set>
+
+namespace {
+
+struct Studio {
+    Peer peer{{.name = "content"}};
+    Peer::Scope scope{peer};
+    std::string errors;
+    LogListener listener{[this](LogLevel level, std::string_view line) {
+        if (level != LogLevel::Info) errors += std::string(line) + "\n";
+    }};
+};
+
+// Where a player gets on foot: over steps of 0.3 m, with room for a body 0.6 m wide and 1.8 m high.
+class Walk {
+public:
+    explicit Walk(Vector3 start) {
+        Enter(start, start.y);
+        while (!_next.empty()) {
+            Vector3 at = _next.front();
+            _next.pop();
+            for (Vector3 way :
+                 {Vector3(Step, 0, 0), Vector3(-Step, 0, 0), Vector3(0, 0, Step), Vector3(0, 0, -Step)})
+                Enter(at + way, at.y);
+        }
+    }
+
+    bool Reaches(Vector3 place, float within) const {
+        for (auto [x, y, z] : _known)
+            if (Distance(Vector3(float(x) * Step, float(y) * Level, float(z) * Step), place) < within)
+                return true;
+        return false;
+    }
+
+private:
+    static constexpr float Step = 0.25f, Level = 0.25f, Climb = 0.3f, Radius = 0.3f, Height = 1.8f;
+
+    void Enter(Vector3 at, float from) {
+        RaycastHit floor;
+        if (!Physics::Raycast({at.x, from + Climb + 0.01f, at.z}, {0, -1, 0}, floor, 2 * Climb + 0.02f,
+                              Physics::UsualLayers, Physics::Triggers::Ignore))
+            return;
+        at.y = floor.point.y;
+        std::tuple key(RoundToInt(at.x / Step), RoundToInt(at.y / Level), RoundToInt(at.z / Step));
+        if (_known.count(key)) return;
+        Vector3 feet = at + Vector3(0, Climb + Radius + 0.02f, 0), head = at + Vector3(0, Height - Radius, 0);
+        if (Physics::CheckCapsule(feet, head, Radius, Physics::UsualLayers, Physics::Triggers::Ignore))
+            return;
+        _known.insert(key);
+        _next.push(at);
+    }
+
+    std::set<std::tuple<int, int, int>> _known;
+    std::queue<Vector3> _next;
+};
+}
+
+TEST_CASE("all scenes, templates, meshes and materials load") {
+    Studio studio;
+    for (const std::string& path : Assets::List("Materials")) CHECK_NOTHROW(Assets::Load<Material>(path));
+    for (const std::string& path : Assets::List("Meshes")) {
+        INFO(path);
+        auto mesh = Assets::Load<Mesh>(path);
+        CHECK(!mesh->indices.empty());
+        for (const SubMesh& part : mesh->subMeshes)
+            if (!part.material.empty()) CHECK_MESSAGE(Assets::Load<Material>(part.material), part.material);
+    }
+    for (const std::string& path : Assets::List("Prefabs")) CHECK_NOTHROW(Assets::LoadTemplate(path));
+    for (const std::string& path : Assets::List("Scenes")) {
+        CHECK_NOTHROW(Scenes::Load(path.substr(path.find('/') + 1)));
+        studio.peer.Frame(0.02);
+
+        size_t triangles = 0;
+        for (const Renderer* renderer : GameObject::FindAll<Renderer>())
+            if (renderer->GetMesh()) triangles += renderer->GetMesh()->indices.size() / 3;
+        CHECK(triangles < 300'000);
+    }
+    CHECK(studio.errors == "");
+}
+
+TEST_CASE("the crew reaches every room, seat and machine on foot") {
+    Studio studio;
+    Scenes::Load("Facility");
+    studio.peer.Frame(0.02);
+
+    // Every place where somebody is meant to stand, by the name that such places have in templates.
+    std::vector<Transform*> places;
+    auto collect = [&](auto& self, Transform& transform) -> void {
+        const std::string& name = transform.gameObject.name;
+        if (name == "SpawnPoint" || name == "ExitPoint" || name == "ChickenStandPoint")
+            places.push_back(&transform);
+        for (Transform* child : transform.Children()) self(self, *child);
+    };
+    for (Transform* root : Scenes::Active().Roots()) collect(collect, *root);
+    REQUIRE(places.size() > 20);
+
+    Walk walk(places[0]->Position());
+    for (Transform* place : places) {
+        INFO(place->Root().gameObject.name << "/" << place->gameObject.name);
+        CHECK(walk.Reaches(place->Position(), 0.5f));
+    }
+    struct {
+        const char* name;
+        Vector3 place;
+    } others[] = {{"the pit", {0, -1.5f, -8}},           {"the gallery", {16.7f, 6, 0}},
+                  {"the vault", {14.3f, 0, -26}},        {"a cart bay", {-28, 0, -3}},
+                  {"the depot", {-12.6f, 0, 24}},        {"the plant room", {13, 0, 21}},
+                  {"the tunnel's end", {-33.7f, 0, 29}}, {"the shop", {-14.3f, 0, -24}},
+                  {"the arcade", {25, 0, -12}}};
+    for (auto& [name, place] : others) CHECK_MESSAGE(walk.Reaches(place, 0.6f), name);
+    CHECK(!walk.Reaches({0, 0, 40}, 3)); // outside, while the gate is whole
+}
