@@ -1,0 +1,219 @@
+#include "engine/services/SharedPlatform.h"
+
+#include "engine/objects/Peer.h"
+
+#include <doctest/doctest.h>
+#include <filesystem>
+#include <fmt/format.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace {
+
+// Two friends on one machine.
+struct Friends {
+    std::string folder =
+        fmt::format("{}/platform-{}", std::filesystem::temp_directory_path().string(), getpid());
+    Peer peer{{}};
+    Peer::Scope scope{peer};
+    std::string log;
+    std::unique_ptr<SharedPlatform> anna = std::make_unique<SharedPlatform>(folder);
+    std::unique_ptr<SharedPlatform> ben = std::make_unique<SharedPlatform>(folder);
+
+    Friends() {
+        std::filesystem::remove_all(folder);
+        REQUIRE(anna->Start());
+        REQUIRE(ben->Start());
+        Hear(*anna, "anna");
+        Hear(*ben, "ben");
+    }
+    ~Friends() {
+        anna = nullptr;
+        ben = nullptr;
+        std::filesystem::remove_all(folder);
+    }
+
+    void Hear(PlayersPlatform& platform, const char* name) {
+        platform.lobbyCreated.AddStatic(this, [=, this](PlatformResult result, uint64_t) {
+            log += fmt::format("{}:created{} ", name, int(result));
+        });
+        platform.lobbyEntered.AddStatic(this, [=, this](uint64_t, LobbyEntry entry) {
+            log += fmt::format("{}:entered{} ", name, int(entry));
+        });
+        platform.lobbyJoinRequested.AddStatic(
+            this, [=, this](uint64_t) { log += fmt::format("{}:invited ", name); });
+        platform.lobbyDataChanged.AddStatic(this, [=, this](uint64_t, uint64_t, bool success) {
+            log += fmt::format("{}:data{} ", name, int(success));
+        });
+        platform.linkChanged.AddStatic(this, [=, this](const LinkChange& change) {
+            log += fmt::format("{}:{}{}{} ", name, int(change.state), change.endReason ? "/" : "",
+                               change.endText);
+        });
+    }
+    std::string Pump() {
+        anna->Pump();
+        ben->Pump();
+        return std::exchange(log, "");
+    }
+};
+}
+
+TEST_CASE("without a platform, every call answers that there is none") {
+    Peer peer{{}};
+    Peer::Scope scope(peer);
+    PlayersPlatform& absent = PlayersPlatform::Current();
+    std::string log;
+    absent.lobbyCreated.AddStatic(
+        &log, [&](PlatformResult result, uint64_t) { log += fmt::format("created{} ", int(result)); });
+    absent.lobbyEntered.AddStatic(
+        &log, [&](uint64_t, LobbyEntry entry) { log += fmt::format("entered{} ", int(entry)); });
+    CHECK(!absent.Start());
+    CHECK(absent.User() == 0);
+    absent.CreateLobby(LobbyType::Public, 4);
+    absent.JoinLobby(5);
+    auto canceled = absent.FindBoard("MOST_EGGS", [&](auto&) { log += "never "; });
+    absent.FindBoard("MOST_EGGS",
+                     [&](const std::optional<uint64_t>& board) { log += board ? "found" : "none "; });
+    CHECK(log == "");
+    absent.Cancel(canceled);
+    absent.Pump();
+    CHECK(log == "created3 entered5 none ");
+}
+
+TEST_CASE("friends on one machine meet in lobbies") {
+    Friends friends;
+    SharedPlatform &anna = *friends.anna, &ben = *friends.ben;
+    friends.Pump();
+    CHECK(anna.Friends() == std::vector<uint64_t>{ben.User()});
+    CHECK(anna.NameOf(ben.User()) == "Player 2");
+
+    uint64_t lobby = 0;
+    anna.lobbyCreated.AddStatic(&lobby, [&](PlatformResult, uint64_t made) { lobby = made; });
+    anna.CreateLobby(LobbyType::Private, 2);
+    CHECK(friends.Pump() == "anna:created1 anna:entered1 ");
+    ben.JoinLobby(lobby);
+    CHECK(friends.Pump() == "ben:entered3 ");
+    anna.Invite(ben.User(), lobby);
+    CHECK(friends.Pump() == "ben:invited ");
+    ben.JoinLobby(lobby);
+    CHECK(friends.Pump() == "ben:entered1 ");
+    anna.SetLobbyData(lobby, "version", "1.0");
+    CHECK(friends.Pump() == "anna:data1 ben:data1 ");
+    CHECK(ben.LobbyData(lobby, "version") == "1.0");
+    ben.SetLobbyData(lobby, "version", "2.0"); // not the owner
+    CHECK(friends.Pump() == "");
+
+    // Others find public lobbies with room by their data.
+    SharedPlatform carl(friends.folder);
+    carl.Start();
+    std::vector<uint64_t> found;
+    auto search = [&] {
+        carl.FindLobbies({.data = {{"version", "1.0"}}, .freeSeats = 1},
+                         [&](auto& lobbies) { found = *lobbies; });
+        carl.Pump();
+        return found.size();
+    };
+    anna.SetLobbyType(lobby, LobbyType::Public);
+    CHECK(search() == 0);
+    anna.SetLobbySeats(lobby, 3);
+    CHECK(search() == 1);
+    carl.JoinLobby(lobby);
+    carl.Pump();
+    CHECK(carl.LobbyMembers(lobby).size() == 3);
+
+    // The lobby passes to those who stay, and ends with the last.
+    friends.anna = nullptr;
+    carl.Pump();
+    CHECK(carl.LobbyOwner(lobby) == ben.User());
+    carl.LeaveLobby(lobby);
+    ben.LeaveLobby(lobby);
+    carl.Stop();
+    ben.FetchLobbyData(lobby);
+    friends.log.clear();
+    ben.Pump();
+    CHECK(friends.log == "ben:data0 ");
+
+    // A program that crashed leaves nobody behind.
+    if (pid_t other = fork(); other != 0) {
+        waitpid(other, nullptr, 0);
+    } else {
+        SharedPlatform dora(friends.folder);
+        dora.Start();
+        dora.CreateLobby(LobbyType::Public, 4);
+        _exit(0);
+    }
+    ben.Pump();
+    CHECK(ben.Friends().size() == 1);
+    ben.SetPresence("status", "alone");
+    CHECK(ben.Friends().empty());
+}
+
+TEST_CASE("friends connect without an address") {
+    Friends friends;
+    SharedPlatform &anna = *friends.anna, &ben = *friends.ben;
+    CHECK(ben.Connect(anna.User(), {}) != 0);
+    CHECK(friends.Pump() == "ben:5nobody listens there ");
+
+    uint32_t atAnna = 0;
+    anna.linkChanged.AddStatic(&atAnna, [&](const LinkChange& change) {
+        if (change.state == LinkState::Connecting) anna.Accept(atAnna = change.link);
+    });
+    REQUIRE(anna.Listen({.sendBufferBytes = 100'000}));
+    uint32_t atBen = ben.Connect(anna.User(), {});
+    CHECK(friends.Pump() == "anna:1 ben:3 ");
+    CHECK(friends.Pump() == "anna:3 ");
+
+    // Whole messages in order; when the buffer is full, the sender is told and tries again.
+    std::vector<uint8_t> large(60'000);
+    int sent = 0, received = 0;
+    while (anna.Send(atAnna, large, true) == PlatformResult::Ok) large[0] = uint8_t(++sent);
+    CHECK(sent > 1);
+    CHECK(anna.Send(atAnna, large, true) == PlatformResult::LimitExceeded);
+    for (int i = 0; i < 100 && received < sent; ++i) {
+        for (auto& message : ben.Receive(atBen, 256))
+            CHECK((message.size() == 60'000 && message[0] == received++));
+        anna.Flush(atAnna);
+    }
+    CHECK(received == sent);
+
+    ben.Send(atBen, std::vector<uint8_t>{7}, true);
+    ben.Close(atBen, 1001, "bye");
+    CHECK(friends.Pump() == "anna:4/bye ");
+    CHECK(anna.Receive(atAnna, 10).size() == 1);
+    CHECK(anna.Send(atAnna, large, true) == PlatformResult::NoConnection);
+}
+
+TEST_CASE("achievements and scores outlast the run") {
+    Friends friends;
+    friends.anna->boardsOfTimes = friends.ben->boardsOfTimes = "TIME_";
+    auto score = [&](SharedPlatform& platform, const char* name, int points) {
+        int rank = 0;
+        platform.FindBoard(name, [&](const std::optional<uint64_t>& board) {
+            platform.UploadScore(*board, points, true, {}, [&](auto& result) { rank = result->rank; });
+        });
+        platform.Pump();
+        platform.Pump();
+        return rank;
+    };
+    CHECK(score(*friends.anna, "EGGS", 5) == 1);
+    CHECK(score(*friends.ben, "EGGS", 7) == 1);
+    CHECK(score(*friends.anna, "EGGS", 3) == 2); // the best one stays
+    CHECK(score(*friends.anna, "TIME_1", 500) == 1);
+    CHECK(score(*friends.ben, "TIME_1", 700) == 2);
+
+    CHECK(!friends.anna->SetStat("DUG", 3)); // not fetched yet
+    friends.anna->FetchStats();
+    friends.Pump();
+    CHECK(friends.anna->IntStat("DUG") == 0);
+    friends.anna->SetStat("DUG", 3);
+    friends.anna->SetStat("METRES", 0.1f);
+    friends.anna->SetAchievement("FIRST_EGG");
+    friends.anna->StoreStats();
+    friends.anna = std::make_unique<SharedPlatform>(friends.folder);
+    friends.anna->Start();
+    friends.anna->FetchStats();
+    friends.anna->Pump();
+    CHECK(friends.anna->IntStat("DUG") == 3);
+    CHECK(friends.anna->FloatStat("METRES") == 0.1f);
+    CHECK(friends.anna->Achievement("FIRST_EGG") == true);
+}

@@ -1,0 +1,505 @@
+#include "engine/services/SharedPlatform.h"
+
+#include "engine/base/Log.h"
+#include "engine/data/Json.h"
+#include "engine/data/Type.h"
+
+#include <ctime>
+#include <fcntl.h>
+#include <filesystem>
+#include <fstream>
+#include <sys/file.h>
+#include <unistd.h>
+
+// The shared file
+
+struct SharedText {
+    std::string key, value;
+    RECORD(SharedText);
+};
+
+struct SharedUser { // who plays at present
+    uint64_t id = 0, invitation = 0;
+    uint32_t app = 0;
+    std::vector<SharedText> presence;
+    RECORD(SharedUser);
+};
+
+struct SharedLobby {
+    uint64_t id = 0, owner = 0;
+    LobbyType type = LobbyType::Private;
+    bool joinable = true;
+    int seats = 0;
+    int version = 0; // of its data
+    std::vector<uint64_t> members, invited;
+    std::vector<SharedText> data;
+    RECORD(SharedLobby);
+};
+
+struct SharedScore {
+    uint64_t user = 0;
+    int score = 0;
+    std::vector<int> details;
+    RECORD(SharedScore);
+};
+
+struct SharedBoard { // scores in the order they were reached
+    uint64_t id = 0;
+    std::string name;
+    std::vector<SharedScore> scores;
+    RECORD(SharedBoard);
+};
+
+struct SharedPlayer { // kept between runs
+    uint64_t id = 0;
+    std::vector<std::string> achievements;
+    std::vector<SharedText> stats;
+    RECORD(SharedPlayer);
+};
+
+struct SharedState {
+    uint64_t lastLobby = 1'000'000, lastBoard = 0;
+    std::vector<SharedUser> users;
+    std::vector<SharedLobby> lobbies;
+    std::vector<SharedBoard> boards;
+    std::vector<SharedPlayer> players;
+    RECORD(SharedState);
+};
+
+DESCRIBE_RECORD(SharedText, key, value)
+DESCRIBE_RECORD(SharedUser, id, invitation, app, presence)
+DESCRIBE_RECORD(SharedLobby, id, owner, type, joinable, seats, version, members, invited, data)
+DESCRIBE_RECORD(SharedScore, user, score, details)
+DESCRIBE_RECORD(SharedBoard, id, name, scores)
+DESCRIBE_RECORD(SharedPlayer, id, achievements, stats)
+DESCRIBE_RECORD(SharedState, lastLobby, lastBoard, users, lobbies, boards, players)
+
+namespace {
+
+auto* FindById(auto& list, uint64_t id) {
+    auto found = std::find_if(list.begin(), list.end(), [&](const auto& each) { return each.id == id; });
+    return found == list.end() ? nullptr : &*found;
+}
+
+bool Contains(const auto& list, const auto& value) {
+    return std::find(list.begin(), list.end(), value) != list.end();
+}
+
+std::string TextOf(const std::vector<SharedText>& texts, const std::string& key) {
+    for (const SharedText& text : texts)
+        if (text.key == key) return text.value;
+    return "";
+}
+
+void SetText(std::vector<SharedText>& texts, const std::string& key, const std::string& value) {
+    std::erase_if(texts, [&](const SharedText& text) { return text.key == key; });
+    if (!value.empty()) texts.push_back({key, value});
+}
+
+// A file whose lock the kernel takes back when the program ends.
+int OpenLock(const std::string& path, int how) {
+    int file = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    if (file >= 0 && flock(file, how) == 0) return file;
+    if (file >= 0) close(file);
+    return -1;
+}
+
+void RemoveUser(SharedState& state, uint64_t user) {
+    std::erase_if(state.users, [&](const SharedUser& each) { return each.id == user; });
+    for (SharedLobby& lobby : state.lobbies) {
+        std::erase(lobby.members, user);
+        if (lobby.owner == user && !lobby.members.empty()) lobby.owner = lobby.members.front();
+    }
+    std::erase_if(state.lobbies, [](const SharedLobby& lobby) { return lobby.members.empty(); });
+}
+}
+
+SharedPlatform::SharedPlatform(std::string folder, uint32_t app)
+    : _folder(std::move(folder)), _app(app), _state(std::make_unique<SharedState>()), _links(_folder) {}
+
+SharedPlatform::~SharedPlatform() { Stop(); }
+
+void SharedPlatform::Read() {
+    std::ifstream file(_folder + "/platform.json");
+    std::string text(std::istreambuf_iterator<char>(file), {});
+    if (text == _text) return;
+    try {
+        *_state = text.empty() ? SharedState() : FromJson<SharedState>(text, "platform.json");
+    } catch (const JsonError& error) {
+        LogWarning("[SharedPlatform] begins anew: {}", error.what());
+        *_state = {};
+    }
+    _text = std::move(text);
+}
+
+void SharedPlatform::Change(const std::function<void(SharedState&)>& change) {
+    int lock = OpenLock(_folder + "/lock", LOCK_EX);
+    Read();
+
+    // A user whose lock is free has crashed.
+    std::vector<uint64_t> gone;
+    for (const SharedUser& user : _state->users) {
+        if (user.id == _user) continue;
+        int free = OpenLock(fmt::format("{}/user-{}", _folder, user.id), LOCK_EX | LOCK_NB);
+        if (free < 0) continue;
+        close(free);
+        gone.push_back(user.id);
+    }
+    for (uint64_t user : gone) RemoveUser(*_state, user);
+
+    change(*_state);
+    _text = ToJson(*_state);
+    std::string path = _folder + "/platform.json", next = path + ".tmp";
+    std::ofstream(next) << _text;
+    std::error_code error;
+    std::filesystem::rename(next, path, error);
+    if (error) LogError("[SharedPlatform] cannot write {}: {}", path, error.message());
+    close(lock);
+}
+
+bool SharedPlatform::Start() {
+    if (_user != 0) return true;
+    std::error_code ignored;
+    std::filesystem::create_directories(_folder, ignored);
+    std::filesystem::permissions(_folder, std::filesystem::perms::owner_all,
+                                 ignored); // nobody else's business
+    constexpr uint64_t mostUsers = 64;
+    for (uint64_t user = 1; user <= mostUsers && _user == 0; ++user) {
+        _userLock = OpenLock(fmt::format("{}/user-{}", _folder, user), LOCK_EX | LOCK_NB);
+        if (_userLock >= 0) _user = user;
+    }
+    if (_user == 0) return false;
+    _links.user = _user;
+    Change([&](SharedState& state) {
+        RemoveUser(state, _user); // what a crashed one left
+        state.users.push_back({.id = _user, .app = _app});
+    });
+    return true;
+}
+
+void SharedPlatform::Stop() {
+    if (_user == 0) return;
+    _links.CloseAll();
+    Change([&](SharedState& state) { RemoveUser(state, _user); });
+    close(_userLock);
+    _user = 0;
+    _own = nullptr;
+}
+
+void SharedPlatform::Update() {
+    if (_user == 0) return;
+    Read();
+    if (const SharedUser* self = FindById(_state->users, _user); self && self->invitation != 0) {
+        uint64_t lobby = self->invitation;
+        Change([&](SharedState& state) { FindById(state.users, _user)->invitation = 0; });
+        lobbyJoinRequested.Raise(lobby);
+    }
+
+    std::vector<uint64_t> changed;
+    for (const SharedLobby& lobby : _state->lobbies) {
+        if (!Contains(lobby.members, _user)) continue;
+        int seen = std::exchange(_seenLobbies[lobby.id], lobby.version);
+        if (seen != lobby.version) changed.push_back(lobby.id);
+    }
+    for (uint64_t lobby : changed) lobbyDataChanged.Raise(lobby, lobby, true);
+    for (const LinkChange& change : _links.Update()) linkChanged.Raise(change);
+}
+
+// Users
+
+int64_t SharedPlatform::ServerTime() const { return std::time(nullptr); }
+
+std::vector<uint64_t> SharedPlatform::Friends() const {
+    std::vector<uint64_t> friends;
+    for (const SharedUser& user : _state->users)
+        if (user.id != _user) friends.push_back(user.id);
+    return friends;
+}
+
+Relationship SharedPlatform::RelationshipTo(uint64_t user) const {
+    return user != _user && FindById(_state->users, user) ? Relationship::Friend : Relationship::None;
+}
+
+std::string SharedPlatform::NameOf(uint64_t user) const {
+    return user == 0 ? "" : fmt::format("Player {}", user);
+}
+
+std::optional<GamePlayed> SharedPlatform::GamePlayedBy(uint64_t user) const {
+    const SharedUser* found = FindById(_state->users, user);
+    if (!found) return {};
+    GamePlayed game{.app = found->app};
+    for (const SharedLobby& lobby : _state->lobbies)
+        if (lobby.type != LobbyType::Private && Contains(lobby.members, user)) game.lobby = lobby.id;
+    return game;
+}
+
+void SharedPlatform::SetPresence(const std::string& key, const std::string& value) {
+    if (_user == 0) return;
+    Change([&](SharedState& state) { SetText(FindById(state.users, _user)->presence, key, value); });
+}
+
+std::string SharedPlatform::PresenceOf(uint64_t user, const std::string& key) const {
+    const SharedUser* found = FindById(_state->users, user);
+    return found ? TextOf(found->presence, key) : "";
+}
+
+void SharedPlatform::Invite(uint64_t user, uint64_t lobby) {
+    Change([&](SharedState& state) {
+        SharedUser* invited = FindById(state.users, user);
+        SharedLobby* found = FindById(state.lobbies, lobby);
+        if (!invited || !found) return;
+        invited->invitation = lobby;
+        found->invited.push_back(user);
+    });
+}
+
+// Lobbies
+
+void SharedPlatform::CreateLobby(LobbyType type, int seats) {
+    if (_user == 0) return PlayersPlatform::CreateLobby(type, seats);
+    uint64_t lobby = 0;
+    Change([&](SharedState& state) {
+        lobby = ++state.lastLobby;
+        state.lobbies.push_back(
+            {.id = lobby, .owner = _user, .type = type, .seats = seats, .members = {_user}});
+    });
+    AnswerLater([this, lobby] { lobbyCreated.Raise(PlatformResult::Ok, lobby); });
+    AnswerLater([this, lobby] { lobbyEntered.Raise(lobby, LobbyEntry::Success); });
+}
+
+void SharedPlatform::JoinLobby(uint64_t lobby) {
+    if (_user == 0) return PlayersPlatform::JoinLobby(lobby);
+    auto enter = [&](SharedLobby* found) {
+        if (!found) return LobbyEntry::DoesntExist;
+        if (Contains(found->members, _user)) return LobbyEntry::Success;
+        if (!found->joinable || (found->type == LobbyType::Private && !Contains(found->invited, _user)))
+            return LobbyEntry::NotAllowed;
+        if (int(found->members.size()) >= found->seats) return LobbyEntry::Full;
+        found->members.push_back(_user);
+        return LobbyEntry::Success;
+    };
+    LobbyEntry result = LobbyEntry::Error;
+    Change([&](SharedState& state) { result = enter(FindById(state.lobbies, lobby)); });
+    AnswerLater([this, lobby, result] { lobbyEntered.Raise(lobby, result); });
+}
+
+void SharedPlatform::LeaveLobby(uint64_t lobby) {
+    if (_user == 0) return;
+    Change([&](SharedState& state) {
+        SharedLobby* found = FindById(state.lobbies, lobby);
+        if (!found) return;
+        std::erase(found->members, _user);
+        if (found->owner == _user && !found->members.empty()) found->owner = found->members.front();
+        if (found->members.empty())
+            std::erase_if(state.lobbies, [&](const SharedLobby& each) { return each.id == lobby; });
+    });
+}
+
+// Only its owner changes a lobby.
+void SharedPlatform::ChangeOwnLobby(uint64_t lobby, const std::function<void(SharedLobby&)>& change) {
+    if (LobbyOwner(lobby) != _user || _user == 0) return;
+    Change([&](SharedState& state) {
+        if (SharedLobby* found = FindById(state.lobbies, lobby)) change(*found);
+    });
+}
+
+void SharedPlatform::SetLobbyType(uint64_t lobby, LobbyType type) {
+    ChangeOwnLobby(lobby, [&](SharedLobby& own) { own.type = type; });
+}
+
+void SharedPlatform::SetLobbyJoinable(uint64_t lobby, bool joinable) {
+    ChangeOwnLobby(lobby, [&](SharedLobby& own) { own.joinable = joinable; });
+}
+
+void SharedPlatform::SetLobbySeats(uint64_t lobby, int seats) {
+    ChangeOwnLobby(lobby, [&](SharedLobby& own) { own.seats = seats; });
+}
+
+void SharedPlatform::SetLobbyData(uint64_t lobby, const std::string& key, const std::string& value) {
+    ChangeOwnLobby(lobby, [&](SharedLobby& own) {
+        if (TextOf(own.data, key) != value) ++own.version;
+        SetText(own.data, key, value);
+    });
+}
+
+const SharedLobby* SharedPlatform::FindLobby(uint64_t lobby) const {
+    return FindById(_state->lobbies, lobby);
+}
+
+int SharedPlatform::LobbySeats(uint64_t lobby) const {
+    return FindLobby(lobby) ? FindLobby(lobby)->seats : 0;
+}
+
+std::vector<uint64_t> SharedPlatform::LobbyMembers(uint64_t lobby) const {
+    return FindLobby(lobby) ? FindLobby(lobby)->members : std::vector<uint64_t>();
+}
+
+uint64_t SharedPlatform::LobbyOwner(uint64_t lobby) const {
+    return FindLobby(lobby) ? FindLobby(lobby)->owner : 0;
+}
+
+std::string SharedPlatform::LobbyData(uint64_t lobby, const std::string& key) const {
+    return FindLobby(lobby) ? TextOf(FindLobby(lobby)->data, key) : "";
+}
+
+bool SharedPlatform::FetchLobbyData(uint64_t lobby) {
+    if (_user == 0) return false;
+    AnswerLater([this, lobby] { lobbyDataChanged.Raise(lobby, lobby, FindLobby(lobby) != nullptr); });
+    return true;
+}
+
+PlayersPlatform::Request SharedPlatform::FindLobbies(const LobbyFilter& filter,
+                                                     Answer<std::vector<uint64_t>> answer) {
+    if (_user == 0) return PlayersPlatform::FindLobbies(filter, std::move(answer));
+    return AnswerLater([this, filter, answer = std::move(answer)] {
+        std::vector<uint64_t> found;
+        for (const SharedLobby& lobby : _state->lobbies) {
+            bool fits = lobby.type == LobbyType::Public && lobby.joinable &&
+                        lobby.seats - int(lobby.members.size()) >= filter.freeSeats &&
+                        std::all_of(filter.data.begin(), filter.data.end(), [&](const auto& pair) {
+                            return TextOf(lobby.data, pair.first) == pair.second;
+                        });
+            if (fits && int(found.size()) < filter.atMost) found.push_back(lobby.id);
+        }
+        answer(found);
+    });
+}
+
+// Achievements and stats
+
+bool SharedPlatform::FetchStats() {
+    if (_user == 0) return false;
+    AnswerLater([this] {
+        const SharedPlayer* stored = FindById(_state->players, _user);
+        _own = std::make_unique<SharedPlayer>(stored ? *stored : SharedPlayer{.id = _user});
+        statsFetched.Raise(PlatformResult::Ok);
+    });
+    return true;
+}
+
+std::optional<bool> SharedPlatform::Achievement(const std::string& name) const {
+    if (!_own) return {};
+    return Contains(_own->achievements, name);
+}
+
+bool SharedPlatform::SetAchievement(const std::string& name) {
+    if (!_own) return false;
+    if (!Contains(_own->achievements, name)) _own->achievements.push_back(name);
+    return true;
+}
+
+std::optional<int> SharedPlatform::IntStat(const std::string& name) const {
+    if (!_own) return {};
+    return std::atoi(TextOf(_own->stats, name).c_str());
+}
+
+std::optional<float> SharedPlatform::FloatStat(const std::string& name) const {
+    if (!_own) return {};
+    std::string text = TextOf(_own->stats, name);
+    return text.empty() ? 0 : FromJson<float>(text);
+}
+
+bool SharedPlatform::SetStat(const std::string& name, int value) {
+    if (_own) SetText(_own->stats, name, std::to_string(value));
+    return _own != nullptr;
+}
+
+bool SharedPlatform::SetStat(const std::string& name, float value) {
+    if (_own) SetText(_own->stats, name, ToJson(value));
+    return _own != nullptr;
+}
+
+bool SharedPlatform::StoreStats() {
+    if (!_own) return false;
+    Change([&](SharedState& state) {
+        if (SharedPlayer* stored = FindById(state.players, _user))
+            *stored = *_own;
+        else
+            state.players.push_back(*_own);
+    });
+    AnswerLater([this] { statsStored.Raise(PlatformResult::Ok); });
+    return true;
+}
+
+// Boards. They come into being when first asked for.
+
+PlayersPlatform::Request SharedPlatform::FindBoard(const std::string& name, Answer<uint64_t> answer) {
+    if (_user == 0) return PlayersPlatform::FindBoard(name, std::move(answer));
+    uint64_t board = 0;
+    Change([&](SharedState& state) {
+        for (const SharedBoard& each : state.boards)
+            if (each.name == name) board = each.id;
+        if (board != 0) return;
+        board = ++state.lastBoard;
+        state.boards.push_back({.id = board, .name = name});
+    });
+    return AnswerLater([board, answer = std::move(answer)] { answer(board); });
+}
+
+const SharedBoard* SharedPlatform::FindBoard(uint64_t board) const { return FindById(_state->boards, board); }
+
+int SharedPlatform::BoardSize(uint64_t board) const {
+    return FindBoard(board) ? int(FindBoard(board)->scores.size()) : 0;
+}
+
+std::vector<BoardEntry> SharedPlatform::Ranked(uint64_t board) const {
+    const SharedBoard* found = FindBoard(board);
+    std::vector<BoardEntry> entries;
+    if (!found) return entries;
+    for (const SharedScore& score : found->scores)
+        entries.push_back({score.user, 0, score.score, score.details});
+    bool lessIsBetter = IsBoardOfTimes(found->name);
+    std::stable_sort(entries.begin(), entries.end(), [&](const BoardEntry& a, const BoardEntry& b) {
+        return lessIsBetter ? a.score < b.score : a.score > b.score;
+    });
+    for (size_t i = 0; i < entries.size(); ++i) entries[i].rank = int(i) + 1;
+    return entries;
+}
+
+PlayersPlatform::Request SharedPlatform::UploadScore(uint64_t board, int score, bool keepBest,
+                                                     std::span<const int32_t> details,
+                                                     Answer<UploadedScore> answer) {
+    if (!FindBoard(board))
+        return PlayersPlatform::UploadScore(board, score, keepBest, details, std::move(answer));
+    UploadedScore result;
+    Change([&](SharedState& state) {
+        SharedBoard& found = *FindById(state.boards, board);
+        for (const SharedScore& old : found.scores) {
+            bool beats = IsBoardOfTimes(found.name) ? score < old.score : score > old.score;
+            if (old.user == _user && keepBest && !beats) return;
+        }
+        std::erase_if(found.scores, [&](const SharedScore& old) { return old.user == _user; });
+        found.scores.push_back({_user, score, {details.begin(), details.end()}});
+        result.changed = true;
+    });
+    for (const BoardEntry& entry : Ranked(board))
+        if (entry.user == _user) result.rank = entry.rank;
+    return AnswerLater([result, answer = std::move(answer)] { answer(result); });
+}
+
+PlayersPlatform::Request SharedPlatform::ReadBoard(uint64_t board, BoardRange range, int from, int to,
+                                                   Answer<std::vector<BoardEntry>> answer) {
+    if (!FindBoard(board)) return PlayersPlatform::ReadBoard(board, range, from, to, std::move(answer));
+    return AnswerLater([=, this, answer = std::move(answer)] {
+        std::vector<BoardEntry> entries = Ranked(board);
+        int own = 0;
+        for (const BoardEntry& entry : entries)
+            if (entry.user == _user) own = entry.rank;
+        std::erase_if(entries, [&](const BoardEntry& entry) {
+            if (range == BoardRange::Friends) return false;
+            int place = range == BoardRange::Global ? entry.rank : entry.rank - own;
+            return place < from || place > to || (range == BoardRange::AroundUser && own == 0);
+        });
+        answer(entries);
+    });
+}
+
+PlayersPlatform::Request SharedPlatform::ReadBoardOf(uint64_t board, std::vector<uint64_t> users,
+                                                     Answer<std::vector<BoardEntry>> answer) {
+    if (!FindBoard(board)) return PlayersPlatform::ReadBoardOf(board, std::move(users), std::move(answer));
+    return AnswerLater([this, board, users = std::move(users), answer = std::move(answer)] {
+        std::vector<BoardEntry> entries = Ranked(board);
+        std::erase_if(entries, [&](const BoardEntry& entry) { return !Contains(users, entry.user); });
+        answer(entries);
+    });
+}

@@ -1,0 +1,115 @@
+// A players' platform for the programs of one machine, and for several peers in one test: each that starts is
+// a user of its own, "Player 1", "Player 2" and so on, and all are friends. It has no overlay, avatars,
+// gamepads or old-style packets.
+//
+// Users, lobbies and boards stand in a file that all share, changed under a lock. Each user also holds a lock
+// for as long as its program runs, so that those of a crashed one are cleared away. Connections are sockets
+// in the same folder. What others did is seen from the next Pump on.
+#pragma once
+
+#include "engine/services/SharedLinks.h"
+
+struct SharedState;
+struct SharedLobby;
+struct SharedBoard;
+struct SharedPlayer;
+
+class SharedPlatform : public PlayersPlatform {
+public:
+    // Users of different folders don't meet. A short path, please: it goes into the sockets' names.
+    explicit SharedPlatform(std::string folder, uint32_t app = 1);
+    ~SharedPlatform() override;
+
+    // Boards whose names begin so hold times: there, less is better.
+    std::string boardsOfTimes;
+
+    // What the player would do in the platform's own windows.
+    void Invite(uint64_t user, uint64_t lobby);
+
+    bool Start() override;
+    void Stop() override;
+
+    uint64_t User() const override { return _user; }
+    std::string UserName() const override { return NameOf(_user); }
+    uint32_t App() const override { return _app; }
+    int64_t ServerTime() const override;
+    std::vector<uint64_t> Friends() const override;
+    Relationship RelationshipTo(uint64_t user) const override;
+    std::string NameOf(uint64_t user) const override;
+    std::optional<GamePlayed> GamePlayedBy(uint64_t user) const override;
+    void SetPresence(const std::string& key, const std::string& value) override;
+    std::string PresenceOf(uint64_t user, const std::string& key) const override;
+
+    void CreateLobby(LobbyType type, int seats) override;
+    void JoinLobby(uint64_t lobby) override;
+    void LeaveLobby(uint64_t lobby) override;
+    void SetLobbyType(uint64_t lobby, LobbyType type) override;
+    void SetLobbyJoinable(uint64_t lobby, bool joinable) override;
+    void SetLobbySeats(uint64_t lobby, int seats) override;
+    int LobbySeats(uint64_t lobby) const override;
+    std::vector<uint64_t> LobbyMembers(uint64_t lobby) const override;
+    uint64_t LobbyOwner(uint64_t lobby) const override;
+    void SetLobbyData(uint64_t lobby, const std::string& key, const std::string& value) override;
+    std::string LobbyData(uint64_t lobby, const std::string& key) const override;
+    bool FetchLobbyData(uint64_t lobby) override;
+    Request FindLobbies(const LobbyFilter& filter, Answer<std::vector<uint64_t>> answer) override;
+
+    bool FetchStats() override;
+    std::optional<bool> Achievement(const std::string& name) const override;
+    bool SetAchievement(const std::string& name) override;
+    std::optional<int> IntStat(const std::string& name) const override;
+    std::optional<float> FloatStat(const std::string& name) const override;
+    bool SetStat(const std::string& name, int value) override;
+    bool SetStat(const std::string& name, float value) override;
+    bool StoreStats() override;
+
+    Request FindBoard(const std::string& name, Answer<uint64_t> answer) override;
+    Request UploadScore(uint64_t board, int score, bool keepBest, std::span<const int32_t> details,
+                        Answer<UploadedScore> answer) override;
+    Request ReadBoard(uint64_t board, BoardRange range, int from, int to,
+                      Answer<std::vector<BoardEntry>> answer) override;
+    Request ReadBoardOf(uint64_t board, std::vector<uint64_t> users,
+                        Answer<std::vector<BoardEntry>> answer) override;
+    int BoardSize(uint64_t board) const override;
+
+    std::string OwnPlace() const override { return "here"; }
+    int MillisecondsTo(const std::string& place) const override { return place == "here" ? 0 : -1; }
+    bool Listen(const LinkOptions& options) override { return _links.Listen(options); }
+    void StopListening() override { _links.StopListening(); }
+    uint32_t Connect(uint64_t user, const LinkOptions& options) override {
+        return _links.Connect(user, options);
+    }
+    PlatformResult Accept(uint32_t link) override { return _links.Accept(link); }
+    void Close(uint32_t link, int reason, const std::string& text) override {
+        _links.Close(link, reason, text);
+    }
+    PlatformResult Send(uint32_t link, std::span<const uint8_t> message, bool) override {
+        return _links.Send(link, message);
+    }
+    std::vector<std::vector<uint8_t>> Receive(uint32_t link, int atMost) override {
+        return _links.Receive(link, atMost);
+    }
+    void Flush(uint32_t link) override { _links.Flush(link); }
+
+private:
+    void Update() override;
+    void Read();
+    void Change(const std::function<void(SharedState&)>& change); // reads, changes and writes it, alone
+    void ChangeOwnLobby(uint64_t lobby, const std::function<void(SharedLobby&)>& change);
+    const SharedLobby* FindLobby(uint64_t lobby) const;
+    const SharedBoard* FindBoard(uint64_t board) const;
+    bool IsBoardOfTimes(const std::string& name) const {
+        return !boardsOfTimes.empty() && name.starts_with(boardsOfTimes);
+    }
+    std::vector<BoardEntry> Ranked(uint64_t board) const;
+
+    const std::string _folder;
+    const uint32_t _app;
+    uint64_t _user = 0;
+    int _userLock = -1;
+    std::string _text; // of the shared file, as last read
+    std::unique_ptr<SharedState> _state;
+    std::unique_ptr<SharedPlayer> _own;   // achievements and stats, once fetched
+    std::map<uint64_t, int> _seenLobbies; // version last told of
+    SharedLinks _links;
+};
