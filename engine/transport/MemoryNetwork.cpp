@@ -1,6 +1,8 @@
 #include "engine/transport/MemoryNetwork.h"
 
+#include <algorithm>
 #include <deque>
+#include <fmt/format.h>
 
 namespace {
 constexpr uint32_t FirstIp = 10u << 24 | 1;

@@ -348,7 +348,8 @@ void ReliableStream::AdjustWindow() {
         _window *= std::clamp(0.9 * best / _roundLeast, 0.5, 0.8);
         _startingUp = false;
         _restRound = true;
-    } else if (_held) {
+    } else if (_held && _roundArrived * SegmentSize > _window / 2) {
+        if (_roundTrip > best + LongestQueue) _startingUp = false;
         _window *= _startingUp ? 2 : 1.25;
     }
     _window = std::clamp(_window, LeastWindow, LargestWindow);

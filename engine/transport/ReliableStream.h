@@ -26,6 +26,7 @@
 #include <deque>
 #include <functional>
 #include <string>
+#include <utility>
 #include <vector>
 
 // Messages that have arrived, in order.
@@ -74,7 +75,6 @@ public:
     bool Heard() const { return _heard; }
     // Lets the next flush send something in any case.
     void Greet() { _answerDue = true; }
-    double RoundTrip() const { return _roundTrip; }
 
 private:
     static constexpr size_t SegmentSize = 1192;     // leaves room for an answer in the same datagram
@@ -128,7 +128,7 @@ private:
     bool _answerDue = false;
 
     // How fast it leaves
-    double _window = 128 << 10; // bytes that may be on their way
+    double _window = 192 << 10; // bytes that may be on their way
     double _onTheWay = 0;
     double _allowance = 32 << 10; // bytes that may leave in this flush
     double _flushedAt;

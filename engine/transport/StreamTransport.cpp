@@ -5,6 +5,7 @@
 #include "engine/transport/StreamServer.h"
 
 #include <stdexcept>
+#include <utility>
 
 StreamTransport::StreamTransport(std::string scheme, std::function<double()> clock,
                                  std::function<uint64_t()> random)

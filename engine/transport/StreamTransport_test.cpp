@@ -1,8 +1,10 @@
 // Connections over simulated lines: what is sent arrives, and every connection begins and ends once.
-#include "engine/transport/Handshake.h"
+#include "engine/transport/DelayTransport.h"
 #include "engine/transport/MemoryNetwork.h"
 
+#include <cstring>
 #include <doctest/doctest.h>
+#include <fmt/format.h>
 #include <thread>
 
 namespace {
@@ -149,29 +151,32 @@ TEST_CASE("unreliable messages come once, or not at all") {
 
 TEST_CASE("a download over a slow line uses it, and lets other messages through") {
     Pair pair({.delay = 0.04, .rate = 250e3});
+    size_t downloaded = 0;
     double latest = 0;
-    size_t arrived = 0;
     pair.client.onClientData = [&](Transport::Bytes message, int channel) {
-        if (channel == Transport::Reliable) arrived += message.size();
-        double sentAt = 0;
-        if (channel == Transport::Unreliable)
-            std::memcpy(&sentAt, message.data(), sizeof sentAt), latest = std::max(latest, pair.now - sentAt);
+        if (channel == Transport::Reliable) {
+            downloaded += message.size();
+            return;
+        }
+        double sentAt;
+        std::memcpy(&sentAt, message.data(), sizeof sentAt);
+        latest = std::max(latest, pair.now - sentAt);
     };
     REQUIRE(pair.Connect());
-    constexpr size_t Download = 5'000'000; // 20 s at the line's full rate
+
+    constexpr size_t Size = 5'000'000; // 20 s at the line's full rate
     std::vector<uint8_t> piece(50000);
-    for (size_t sent = 0; sent < Download; sent += piece.size())
+    for (size_t sent = 0; sent < Size; sent += piece.size())
         pair.host.ServerSend(1, piece, Transport::Reliable);
     double begin = pair.now;
-    CHECK(pair.RunUntil(
-        [&] {
-            pair.host.ServerSend(1, {reinterpret_cast<uint8_t*>(&pair.now), sizeof pair.now},
-                                 Transport::Unreliable);
-            return arrived == Download;
-        },
-        60));
-    CHECK(pair.now - begin < 26);
-    CHECK(latest < 0.6);
+    while (downloaded < Size && pair.now < begin + 60) {
+        pair.host.ServerSend(1, {reinterpret_cast<uint8_t*>(&pair.now), sizeof pair.now},
+                             Transport::Unreliable);
+        pair.Step();
+        if (pair.now < begin + 3) latest = 0; // until then the stream finds out how fast the line is
+    }
+    CHECK(pair.now - begin < 23);
+    CHECK(latest < 0.5);
 }
 
 TEST_CASE("both sides hear once that a connection begins and ends") {
@@ -235,6 +240,33 @@ TEST_CASE("both sides hear once that a connection begins and ends") {
         CHECK(client.Take() == Lines{"no computer called 'nowhere' was found", "disconnected"});
         CHECK_THROWS_AS(pair.client.ClientConnect(Uri{"carrier-pigeon", "10.0.0.1"}), std::invalid_argument);
     }
+}
+
+TEST_CASE("a delayed transport holds what it sends, and keeps its order") {
+    Pair pair;
+    DelayTransport slow(std::make_unique<MemoryTransport>(pair.network, pair.clock), pair.clock);
+    slow.latency = 0.2, slow.jitter = 0.1, slow.loss = 1;
+    std::vector<size_t> sizes;
+    double first = 0;
+    pair.host.onServerData = [&](int, Transport::Bytes message, int) {
+        if (sizes.empty()) first = pair.now;
+        sizes.push_back(message.size());
+    };
+    auto run = [&](double seconds) {
+        pair.RunUntil([&] { return slow.ClientEarlyUpdate(), slow.ClientLateUpdate(), false; }, seconds);
+    };
+    pair.host.ServerStart();
+    slow.ClientConnect(pair.host.Host());
+    run(1);
+    double begin = pair.now;
+    for (size_t size = 0; size < 5; size++) {
+        slow.ClientSend(std::vector<uint8_t>(size), Transport::Reliable);
+        slow.ClientSend({}, Transport::Unreliable);
+    }
+    run(1);
+    CHECK(sizes == std::vector<size_t>{0, 1, 2, 3, 4});
+    CHECK(first - begin > 0.19);
+    CHECK(first - begin < 0.36);
 }
 
 TEST_CASE("a thousand visits leave nothing behind") {

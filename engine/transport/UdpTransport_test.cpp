@@ -4,7 +4,9 @@
 #include "engine/transport/UdpTransport.h"
 
 #include <chrono>
+#include <cstring>
 #include <doctest/doctest.h>
+#include <fmt/format.h>
 #include <thread>
 
 namespace {
