@@ -18,6 +18,7 @@ void DelayTransport::Hold(int connection, Bytes message, int channel) {
     auto chance = [this] {
         return double(_random() - _random.min()) / double(_random.max() - _random.min());
     };
+    if (channel != Reliable) channel = Unreliable;
     if (channel == Unreliable && chance() < loss) return;
     _held[channel].push_back(
         {connection, {message.begin(), message.end()}, _clock() + latency + jitter * chance()});

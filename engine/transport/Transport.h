@@ -42,6 +42,7 @@ public:
     // Also gives up an attempt to connect, and clears away what a lost connection left.
     virtual void ClientDisconnect() = 0;
 
+    // If it can't start, onServerError tells why, for connection 0, and ServerActive stays false.
     virtual void ServerStart() = 0;
     virtual bool ServerActive() = 0;
     // Where clients reach this server.

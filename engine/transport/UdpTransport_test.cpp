@@ -1,4 +1,5 @@
 // Real sockets, on this computer's own network.
+#include "engine/base/Log.h"
 #include "engine/transport/LanBroadcast.h"
 #include "engine/transport/LocalNetwork.h"
 #include "engine/transport/UdpTransport.h"
@@ -8,6 +9,7 @@
 #include <doctest/doctest.h>
 #include <fmt/format.h>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 double RealTime() {
@@ -74,6 +76,7 @@ TEST_CASE("a second server on the same port is told what to do") {
     second.port = first.ServerPort();
     std::string reason;
     second.onServerError = [&](int, const std::string& text) { reason = text; };
+    LogListener quiet([](auto&&...) {});
     second.ServerStart();
     CHECK(!second.ServerActive());
     CHECK(reason ==
@@ -83,13 +86,14 @@ TEST_CASE("a second server on the same port is told what to do") {
 }
 
 TEST_CASE("a broadcast reaches all that listen on its port, and can be answered") {
+    const int port = 20000 + getpid() % 10000; // other runs of this test have theirs
     std::string error;
     LanBroadcast asker, first, second;
     REQUIRE(asker.Open(0, error));
-    REQUIRE(first.Open(47779, error));
-    REQUIRE(second.Open(47779, error));
-    CHECK(asker.Send("127.255.255.255", 47779, std::vector<uint8_t>{1, 2, 3}) == "");
-    CHECK(asker.Send("not an address", 47779, {}) == "'not an address' is no IP address");
+    REQUIRE(first.Open(port, error));
+    REQUIRE(second.Open(port, error));
+    CHECK(asker.Send("127.255.255.255", port, std::vector<uint8_t>{1, 2, 3}) == "");
+    CHECK(asker.Send("not an address", port, {}) == "'not an address' is no IP address");
 
     for (LanBroadcast* listener : {&first, &second}) {
         std::optional<LanBroadcast::Datagram> question, answer;
