@@ -54,7 +54,8 @@ int Run(const Options& options) {
     Peer peer({.dataFolder = DataFolder(),
                .seed = std::random_device()(),
                .headless = true,
-               .arguments = options.switches});
+               .arguments = options.switches,
+               .realTime = true});
     Peer::Scope scope(peer);
     peer.Start();
     Scenes::Load("Facility");

@@ -19,7 +19,7 @@ const char* Prefix(LogLevel level) {
 }
 
 void LogLine(LogLevel level, std::string_view text, std::string_view trace) {
-    {
+    if (!s_listener || !s_listener->keeps) {
         std::lock_guard lock(s_watcherMutex);
         for (LogWatcher* watcher : s_watchers) watcher->function(level, text, trace);
     }
@@ -35,7 +35,8 @@ void LogLine(LogLevel level, std::string_view text, std::string_view trace) {
     }
 }
 
-LogListener::LogListener(Function function) : _function(std::move(function)), _outer(s_listener) {
+LogListener::LogListener(Function function, bool keeps)
+    : keeps(keeps), _function(std::move(function)), _outer(s_listener) {
     s_listener = this;
 }
 

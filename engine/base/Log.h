@@ -33,12 +33,15 @@ void LogError(fmt::format_string<Args...> text, Args&&... args) {
 class LogListener {
 public:
     using Function = std::function<void(LogLevel, std::string_view)>;
-    explicit LogListener(Function function);
+    // `keeps`: it will log the lines again later, on a thread that waits for the present one. Until then no
+    // watcher hears them either.
+    explicit LogListener(Function function, bool keeps = false);
     ~LogListener();
     LogListener(const LogListener&) = delete;
 
     static LogListener* Current();
     void Hear(LogLevel level, std::string_view text) { _function(level, text); }
+    const bool keeps;
 
 private:
     Function _function;

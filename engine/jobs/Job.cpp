@@ -28,8 +28,8 @@ void Job::Wait() {
 bool Job::IsDone() const {
     if (!_work) return true;
     const Peer* peer = Peer::CurrentOrNone();
-    if (!peer || peer->options.realTime) return _work->IsDone();
-    if (Time::FrameNumber() == _startFrame) return false;
+    bool isLater = !peer || peer->options.realTime ? _work->IsDone() : Time::FrameNumber() != _startFrame;
+    if (!isLater) return false;
     _work->Finish();
     return true;
 }

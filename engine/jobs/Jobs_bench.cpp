@@ -23,7 +23,7 @@ struct Smooth {
 void SmoothField(benchmark::State& state) {
     std::vector<float> from(37 * 55 * 37, 1.0f), to(from.size());
     for (auto _ : state) RunKernel(Smooth{from.data(), to.data()}, {1, 1, 1}, {35, 53, 35});
-    AimForTime(state, 0.1);
+    AimForTime(state, 0.2);
 }
 BENCHMARK(SmoothField)->Name("a small kernel over 37 x 55 x 37 cells");
 }

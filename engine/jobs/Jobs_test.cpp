@@ -25,9 +25,7 @@ struct Mine {
     void Frame() { peer.Frame(0.02); }
 };
 
-void Sleep(int milliseconds) {
-    std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
-}
+void Sleep(int milliseconds) { std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds)); }
 }
 
 TEST_CASE("a parallel loop does each index once, also from within another, and reports the first failure") {
@@ -42,6 +40,24 @@ TEST_CASE("a parallel loop does each index once, also from within another, and r
     };
     CHECK_THROWS_WITH(ParallelFor(100, failAt7And50), "7");
     CHECK(done == 100);
+}
+
+TEST_CASE("what work logs is heard by whoever waits for it, in a fixed order") {
+    std::string log, watched;
+    LogListener listener([&](LogLevel, std::string_view text) { log += text; });
+    LogWatcher watcher([&](LogLevel, std::string_view text, std::string_view) { watched += text; });
+    ParallelFor(5, [](int i) {
+        Sleep(i % 2 ? 0 : 5);
+        LogInfo("{}a ", i);
+        LogInfo("{}b ", i);
+    });
+    CHECK(log == "0a 0b 1a 1b 2a 2b 3a 3b 4a 4b ");
+    Job job([] { LogWarning("done"); });
+    Sleep(5);
+    CHECK(!log.ends_with("done"));
+    job.Wait();
+    CHECK(log.ends_with("done"));
+    CHECK(watched == log);
 }
 
 TEST_CASE("on a virtual clock, work is done in the next frame, however long it takes") {

@@ -16,11 +16,24 @@ struct Loop {
     std::mutex mutex;
     int failedIndex = INT_MAX;
     std::exception_ptr error;
+    struct Line {
+        int index;
+        LogLevel level;
+        std::string text;
+    };
+    std::vector<Line> log;
 
     Loop(const std::function<void(int)>& body, int count) : body(body), count(count) {}
 
     void Help() {
-        for (int index; (index = next++) < count;) {
+        int index;
+        LogListener listener(
+            [&](LogLevel level, std::string_view text) {
+                std::lock_guard lock(mutex);
+                log.push_back({index, level, std::string(text)});
+            },
+            true);
+        while ((index = next++) < count) {
             try {
                 body(index);
             } catch (...) {
@@ -33,6 +46,9 @@ struct Loop {
 
     void WaitForAll() {
         for (int seen; (seen = done) < count;) done.wait(seen);
+        std::stable_sort(log.begin(), log.end(),
+                         [](const Line& a, const Line& b) { return a.index < b.index; });
+        for (const Line& line : log) LogLine(line.level, line.text);
     }
 };
 }
@@ -127,6 +143,8 @@ void BackgroundWork::Enqueue(const std::shared_ptr<BackgroundWork>& work) {
 bool BackgroundWork::RunIfWaiting() {
     State waiting = Waiting;
     if (!_state.compare_exchange_strong(waiting, Running)) return false;
+    LogListener listener([&](LogLevel level, std::string_view text) { _log.emplace_back(level, text); },
+                         true);
     try {
         _function();
     } catch (...) {
@@ -140,4 +158,5 @@ bool BackgroundWork::RunIfWaiting() {
 
 void BackgroundWork::Finish() {
     if (!RunIfWaiting()) _state.wait(Running);
+    for (auto& [level, text] : std::exchange(_log, {})) LogLine(level, text);
 }

@@ -3,10 +3,18 @@
 //
 // Waiting never blocks the pool: whoever waits first does what no worker has begun. So work may itself call
 // ParallelFor or wait for jobs, and whole peers can be stepped side by side.
+//
+// What work logs is told on the thread that waits for it, once it is done and in a fixed order.
 #pragma once
 
+#include "engine/base/Log.h"
+
+#include <atomic>
+#include <exception>
 #include <functional>
 #include <memory>
+#include <string>
+#include <vector>
 
 // Calls body(0) to body(count - 1), spread over the workers and the calling thread, and returns when all have
 // ended. If some fail, the error of the lowest index is thrown then.
@@ -22,7 +30,7 @@ public:
 
     static void Enqueue(const std::shared_ptr<BackgroundWork>& work);
     bool IsDone() const { return _state == Done; }
-    void Finish(); // runs it here if no worker has begun, else waits for its end
+    void Finish(); // runs it here if no worker has begun, else waits for its end; tells what it logged
 
     std::exception_ptr error; // once it is done
 
@@ -32,5 +40,6 @@ private:
     bool RunIfWaiting();
 
     std::function<void()> _function; // released before the work counts as done
+    std::vector<std::pair<LogLevel, std::string>> _log;
     std::atomic<State> _state = Waiting;
 };
