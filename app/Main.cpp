@@ -1,8 +1,13 @@
 // The program: one peer, with a window or without.
 #include "app/Options.h"
 
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
-#include "engine/objects/Scene.h"
+#include "engine/transport/UdpTransport.h"
+#include "game/session/LanDiscovery.h"
+#include "game/session/MyNetworkManager.h"
+#include "game/ui/LoadingScreen.h"
 
 #include <chrono>
 #include <cmath>
@@ -32,7 +37,7 @@ void RunHeadless(Peer& peer, double seconds) {
     constexpr double step = 0.02;
     int64_t last = seconds == 0 ? INT64_MAX : std::llround(seconds / step), frames = 0;
     double start = WallSeconds();
-    while (!peer.IsQuitting() && frames < last) {
+    while (!peer.IsQuitting() && frames < last && LoadingScreen::Current().Error().empty()) {
         peer.Frame(step);
         ++frames;
         double ahead = start + double(frames) * step - WallSeconds();
@@ -50,7 +55,29 @@ std::string DataFolder() {
     return std::string(home ? home : ".") + "/.local/share/eggshift";
 }
 
+// Begins the session that the options ask for.
+void StartSession(const Options& options, Transport& udp) {
+    GameObject& object = Instantiate(*Assets::LoadTemplate("Prefabs/PF_NetworkManager"));
+    MyNetworkManager& manager = *object.Get<MyNetworkManager>();
+    manager.kcpTransport = &udp;
+    if (options.headless) manager.hostPlays = false; // nobody sits in front of it
+    if (options.join == "lan") {
+        LANDiscovery& discovery = *object.Get<LANDiscovery>();
+        discovery.OnServersUpdated.Add(&discovery, [&discovery] {
+            if (!discovery.DiscoveredServers.empty()) discovery.JoinLAN(discovery.DiscoveredServers[0]);
+        });
+            discovery.StartSearching();
+    } else if (!options.join.empty()) {
+        manager.Join(options.join);
+    } else if (options.host) {
+        object.Get<LANDiscovery>()->HostLAN();
+    } else {
+        manager.StartOfflineHost();
+    }
+}
+
 int Run(const Options& options) {
+    UdpTransport udp(WallSeconds);
     Peer peer({.dataFolder = DataFolder(),
                .seed = std::random_device()(),
                .headless = true,
@@ -58,9 +85,13 @@ int Run(const Options& options) {
                .realTime = true});
     Peer::Scope scope(peer);
     peer.Start();
-    Scenes::Load("Facility");
+    StartSession(options, udp);
     RunHeadless(peer, options.seconds);
-    return 0;
+
+    std::string error = LoadingScreen::Current().Error();
+    if (error.empty()) return 0;
+    fmt::print(stderr, "the game ended: {}\n", error);
+    return 1;
 }
 }
 

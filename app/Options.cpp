@@ -7,7 +7,9 @@ const char* Options::Usage() {
     return R"(Eggshift: a crew works shifts around a giant egg.
 
   ./play                            play alone, in a window
-  ./play --headless                 run the facility without a window or sound
+  ./play --host                     host a game that others in the local network can join
+  ./play --join ADDRESS             join the game at this address; "lan" takes the first one found
+  ./play --headless                 the same without a window or sound; alone it is a host without a player
   ./play --seconds N                end after N seconds
   ./play --picture FILE.png         write a picture of the facility and end
          --view NAME                from this viewpoint: hall, egg, break-room, ...
@@ -28,6 +30,10 @@ std::optional<Options> ParseOptions(const std::vector<std::string>& arguments, s
             options.help = true;
         } else if (name == "--headless") {
             options.headless = true;
+        } else if (name == "--host") {
+            options.host = true;
+        } else if (name == "--join") {
+            options.join = value();
         } else if (name == "--seconds") {
             std::string text = value();
             auto [end, problem] = std::from_chars(text.data(), text.data() + text.size(), options.seconds);

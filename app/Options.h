@@ -9,6 +9,8 @@ struct Options {
     bool help = false;
     bool headless = false;
     double seconds = 0; // 0: until someone quits
+    bool host = false;  // for the local network
+    std::string join;   // an address, or "lan" for the first game found
     std::string picture, view = "hall";
     std::vector<std::string> switches; // start switches that the game itself reads
 

@@ -30,8 +30,9 @@ void NetworkManager::Awake() {
     });
 }
 
-void NetworkManager::OnDestroy() {
-    if (InstanceOrNone() && InstanceOrNone() != this) return;
+// While it can still be found: the session's last hooks ask for it.
+void NetworkManager::OnDestroying() {
+    if (InstanceOrNone() != this) return;
     offlineScene.clear();
     if (NetworkServer::IsActive())
         StopHost();

@@ -45,7 +45,7 @@ protected:
     virtual void OnClientDisconnect() {}
 
     void Awake() override;
-    void OnDestroy() override;
+    void OnDestroying() override;
 
 private:
     friend class NetworkClient;

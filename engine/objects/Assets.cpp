@@ -55,18 +55,26 @@ GameObject* LoadTemplate(std::string_view path) {
     std::string file = FindFile(path, {".json"});
     if (file.empty()) return nullptr;
 
-    return InFile(file, [&] {
-        Json json = Json::Load(file);
-        TreeReader reader(true);
-        // Known under its path before its fields are read: templates may name themselves and each other.
-        GameObject& object = reader.Read(json, nullptr, [&](GameObject& made) {
-            made.name = fs::path(path).filename();
-            templates[std::string(path)] = &made;
+    // Known under its path before its fields are read: templates may name themselves and each other.
+    TreeReader reader(true);
+    try {
+        return InFile(file, [&] {
+            GameObject& object = reader.Read(Json::Load(file), nullptr, [&](GameObject& made) {
+                made.name = fs::path(path).filename();
+                templates[std::string(path)] = &made;
+            });
+            reader.Finish();
+            Remember(&object, path);
+            return &object;
         });
-        reader.Finish();
-        Remember(&object, path);
-        return &object;
-    });
+    } catch (const JsonError&) { // a broken one must not be found by the next who asks
+        auto broken = templates.find(std::string(path));
+        if (broken != templates.end()) {
+            delete broken->second;
+            templates.erase(broken);
+        }
+        throw;
+    }
 }
 
 std::string PathOf(const void* asset) {

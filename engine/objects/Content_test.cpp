@@ -109,6 +109,8 @@ TEST_CASE("a broken content file is told with its name, line and reason, and the
             CHECK(std::string(thrown.what()).starts_with(folder.path + "/Scenes/Bad.json:" + error));
         }
     }
+    folder.Write("Prefabs/Bad", R"({"components": {"Barrel": {"size": 1}}})");
+    for (int i = 0; i < 2; ++i) CHECK_THROWS_AS(Assets::LoadTemplate("Prefabs/Bad"), JsonError); // also later
     CHECK(present.IsAlive());
     CHECK(GameObject::FindAll<Barrel>(true).empty());
 }

@@ -17,7 +17,7 @@ struct MemoryNetwork::Node {
     std::vector<Datagram> sent;
     std::map<uint16_t, Socket*> sockets; // by port
     uint16_t lastPort = 49151;
-    std::mt19937_64 secrets;
+    std::linear_congruential_engine<uint64_t, 6364136223846793005, 1442695040888963407, 0> secrets;
 };
 
 struct MemoryNetwork::Socket : DatagramSocket {
@@ -50,6 +50,7 @@ void MemoryNetwork::Exchange(double now) {
     for (auto& node : _nodes) {
         for (Datagram& datagram : node->sent) Carry(std::move(datagram), now);
         node->sent.clear();
+        if (node->sockets.empty()) node->sent.shrink_to_fit(); // nobody is there any more
     }
     while (!_onTheWay.empty() && _onTheWay.begin()->first <= now) {
         Datagram datagram = std::move(_onTheWay.begin()->second);

@@ -27,6 +27,9 @@ public:
     Transport* latencySimulation = nullptr; // slows kcp, to try out bad lines
     bool simulateLatency = false;
 
+    // A host without a screen has a client side, but nobody who plays: all four places are free.
+    bool hostPlays = true;
+
     // Three ways to host: alone, for the local network, or as Steam does it where it runs. `Host` takes the
     // best that there is, once.
     void Host();
@@ -49,6 +52,7 @@ public:
 protected:
     void Awake() override;
     void Start() override;
+    void OnDestroying() override;
 
     void OnStartServer() override;
     void OnStopServer() override;

@@ -54,10 +54,10 @@ void MyNetworkManager::SpawnPlayerAndSync(Connection& client) {
 }
 
 void MyNetworkManager::SpawnPlayer(Connection& client) {
-    if (playerTemplate)
-        NetworkServer::AddPlayer(client, Instantiate(*playerTemplate));
-    else
+    if (client.IsLocal() && !hostPlays)
         NetworkServer::SetReady(client);
+    else
+        NetworkServer::AddPlayer(client, Instantiate(*playerTemplate));
 }
 
 Routine MyNetworkManager::SyncThenSpawn(Ref<Connection> client) {

@@ -103,6 +103,11 @@ Routine MyNetworkManager::LeaveForMenu(double pressed) {
     _returningToMenu = false;
 }
 
+void MyNetworkManager::OnDestroying() {
+    _quitting = true; // the program ends: the session's end is no error
+    Super::OnDestroying();
+}
+
 void MyNetworkManager::QuitGame(float fadeSeconds) {
     if (_quitting || _returningToMenu) return;
     _quitting = true;

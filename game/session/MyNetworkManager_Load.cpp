@@ -107,7 +107,7 @@ Routine MyNetworkManager::ConnectLoadRoutine() {
             co_return;
         }
 
-        bool playerIsHere = NetworkClient::LocalPlayer() || (NetworkServer::IsActive() && !playerTemplate);
+        bool playerIsHere = NetworkClient::LocalPlayer() || (NetworkServer::IsActive() && !hostPlays);
         if (sceneLoaded && NetworkClient::IsConnected() && playerIsHere && world.synced &&
             world.initialized) {
             screen.SetProgress(1);

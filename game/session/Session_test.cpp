@@ -17,6 +17,7 @@
 #include "game/ui/LoadingScreen.h"
 
 #include <doctest/doctest.h>
+#include <malloc.h>
 #include <set>
 
 namespace {
@@ -190,4 +191,25 @@ TEST_CASE("a player's identity is accepted once, and made unique") {
     crew.Run(0.5);
     CHECK(own.steamId == id);
     CHECK(crew.Host().Logged("a second id from player 1 was refused"));
+}
+
+TEST_CASE("a thousand joins and leaves leave nothing behind") {
+    TestContent content = SmallFacility();
+    SessionCrew crew(1, content.path);
+    auto objects = [&] { return crew.Host().Do([] { return GameObject::FindAll<Component>(true).size(); }); };
+    auto visit = [&] {
+        SessionMember& guest = crew.Join();
+        crew.RunUntil([&] { return guest.Player() && guest.Player()->index == 1; }, 5);
+        if (crew.Now() > 100 && crew.Now() < 101)
+            crew.Drop(guest); // most say goodbye
+        else
+            guest.Do([] { MyNetworkManager::Instance()->StopClient(); }), crew.Frame(), crew.Drop(guest);
+        crew.RunUntil([&] { return Characters(crew.Host()) == 1; }, 15);
+    };
+    for (int i = 0; i < 50; ++i) visit();
+    size_t objectsBefore = objects(), memoryBefore = mallinfo2().uordblks;
+    for (int i = 0; i < 950; ++i) visit();
+    CHECK(objects() == objectsBefore);
+    CHECK(crew.Host().Do([] { return NetworkServer::Connections().size(); }) == 1);
+    CHECK(mallinfo2().uordblks < memoryBefore + 950 * 1000); // the simulated network remembers its computers
 }

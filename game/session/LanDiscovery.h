@@ -1,0 +1,76 @@
+// Finds hosted games in the local network, and lets this one be found. A search asks by broadcast every few
+// seconds; hosts answer with their address. Both datagrams begin with the same number, so that strangers' are
+// ignored.
+#pragma once
+
+#include "engine/objects/Component.h"
+#include "engine/objects/Event.h"
+#include "engine/transport/LanBroadcast.h"
+#include "engine/transport/Uri.h"
+
+#include <vector>
+
+class MultiInterfaceDiscovery : public Component {
+    COMPONENT(MultiInterfaceDiscovery, Component);
+
+public:
+    struct Response {
+        int64_t serverId = 0;
+        Uri uri; // with the address that the answer came from
+    };
+
+    void StartDiscovery();
+    void AdvertiseServer();
+    void StopDiscovery();
+    bool IsSearching() const { return _client.IsOpen(); }
+    bool IsAdvertising() const { return _server.IsOpen(); }
+
+    std::string broadcastAddress; // asked too, beside those of all interfaces
+    Event<const Response&> OnServerFound;
+
+protected:
+    void Awake() override;
+    void Update() override;
+    void OnDestroy() override { StopDiscovery(); }
+
+private:
+    void BroadcastDiscoveryRequest();
+    std::vector<std::string> Destinations() const;
+    void AnswerRequests();
+    void ReadResponses();
+
+    int _listenPort = 47777;
+    float _interval = 3;
+    int64_t _handshake = 0x4567677368696674; // all builds that shall find each other have the same
+    int64_t _serverId = 0;
+    double _nextRequest = 0;
+    LanBroadcast _client, _server;
+};
+
+class LANDiscovery : public Component {
+    COMPONENT(LANDiscovery, Component);
+
+public:
+    using Response = MultiInterfaceDiscovery::Response;
+
+    std::vector<Response> DiscoveredServers; // in the order in which they were first found
+    Event<> OnServersUpdated;
+
+    void StartSearching();
+    void JoinLAN(Response server);
+    void HostLAN();
+
+    // "192.168.1.255" for a machine at 192.168.1.37, whatever its netmask.
+    static std::string GetBroadcastAddress();
+
+protected:
+    void Awake() override;
+
+private:
+    void Found(const Response& response);
+    Routine Join(Uri uri);
+    Routine Host();
+
+    Ref<MultiInterfaceDiscovery> _networkDiscovery;
+    bool _isConnecting = false; // a host or join step runs; others are ignored
+};
