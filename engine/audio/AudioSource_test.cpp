@@ -9,6 +9,7 @@
 #include "engine/objects/Peer.h"
 
 #include <doctest/doctest.h>
+#include <thread>
 
 namespace {
 
@@ -273,4 +274,31 @@ TEST_CASE("a listener in a reverb zone hears the room, except in sources that by
     CHECK(tail() == doctest::Approx(inside / 2).epsilon(0.3));
     zone.transform.SetPosition({0, 0, 16});
     CHECK(tail() == 0);
+}
+
+TEST_CASE("with a sound card, its thread pulls the sound and moves the clock") {
+    setenv("SDL_AUDIODRIVER", "dummy", 1);
+    Peer peer({.headless = false});
+    Peer::Scope scope(peer);
+    peer.Start();
+    GameObject::Create("ears").Add<AudioListener>();
+    AudioSource& source = GameObject::Create("source").Add<AudioSource>();
+    source.clip = Clip(R"({"length": 0.1, "layers": [{"tone": 400}]})");
+    source.Play();
+    std::atomic<float> loudest = 0;
+    Audio::Record([&](const float* stereo, int frames) {
+        for (int i = 0; i < 2 * frames; ++i) loudest = Max(loudest, stereo[i]);
+    });
+    CHECK(source.IsPlaying());
+    for (int i = 0; i < 300 && source.IsPlaying(); ++i) {
+        source.volume = i % 2 ? 1 : 0.9f;
+        if (i == 3) source.PlayOneShot(source.clip);
+        peer.Frame(0.01);
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    Audio::Record(nullptr);
+    CHECK(!source.IsPlaying());
+    CHECK(source.clip->State() == AudioClip::DataState::Loaded);
+    CHECK(Audio::Now() >= 0.1);
+    CHECK(loudest > 0.01f);
 }

@@ -521,7 +521,7 @@ void SoundRecipe::Level(std::vector<Samples>& mix) const {
         for (float sample : samples) peak = Max(peak, Abs(sample));
         Samples heard = samples;
         PassFilter ear;
-        ear.Set(PassFilter::HighPass, 150, 1);
+        ear.Set(PassFilter::HighPass, 100, 1);
         ear.Process(heard.data(), int(heard.size()));
         constexpr size_t window = SampleRate / 20;
         for (size_t first = 0; first < heard.size(); first += window / 2) {

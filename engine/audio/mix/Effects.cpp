@@ -50,9 +50,10 @@ namespace {
 
 // A point between two samples of a ring, `delay` samples before `at`. The ring's size is a power of two.
 float Behind(const std::vector<float>& ring, size_t at, float delay) {
-    size_t whole = size_t(delay), mask = ring.size() - 1;
+    int whole = int(delay);
+    size_t mask = ring.size() - 1, index = at - size_t(whole);
     float part = delay - float(whole);
-    float near = ring[(at - whole) & mask], far = ring[(at - whole - 1) & mask];
+    float near = ring[index & mask], far = ring[(index - 1) & mask];
     return near + (far - near) * part;
 }
 
@@ -75,9 +76,10 @@ void Echo::Clear() {
 }
 
 void Echo::Process(const EchoSettings& settings, float* const* channels, int channelCount, int frames) {
-    float target = Clamp(settings.delay, 1.0f, 5000.0f) * (SampleRate / 1000.0f);
+    float target = Round(Clamp(settings.delay, 1.0f, 5000.0f) * (SampleRate / 1000.0f));
     if (_delay == 0) _delay = target;
     float step = (target - _delay) / float(frames);
+    int steady = int(target);
     for (int c = 0; c < channelCount; ++c) {
         std::vector<float>& line = _lines[size_t(c)];
         Reserve(line, Max(target, _delay));
@@ -85,7 +87,8 @@ void Echo::Process(const EchoSettings& settings, float* const* channels, int cha
         size_t mask = line.size() - 1;
         for (int i = 0; i < frames; ++i) {
             size_t at = _at + size_t(i);
-            float echo = Behind(line, at, _delay + step * float(i + 1));
+            float echo = step == 0 ? line[(at - size_t(steady)) & mask]
+                                   : Behind(line, at, _delay + step * float(i + 1));
             line[at & mask] = samples[i] + echo * settings.decayRatio;
             samples[i] = samples[i] * settings.dryMix + echo * settings.wetMix;
         }
@@ -203,25 +206,48 @@ void RoomReverb::AllPass::Process(float* samples, int frames, float amount) {
 
 void RoomReverb::Tap(float delay, float gain, float target, float* to, int frames) const {
     float step = (target - gain) / float(frames);
-    size_t from = _preAt - size_t(Min(delay * SampleRate, PreDelay - BlockFrames - 1));
-    for (int i = 0; i < frames; ++i)
-        to[i] += (gain + step * float(i)) * _preDelay[(from + size_t(i)) & (PreDelay - 1)];
+    size_t from = (_preAt - size_t(Min(delay * SampleRate, PreDelay - BlockFrames - 1))) & (PreDelay - 1);
+    for (int done = 0; done < frames; from = 0) {
+        int end = std::min(frames, done + int(PreDelay - from)); // of the ring, or of the block
+        const float* samples = _preDelay.data() + from - done;
+        for (int i = done; i < end; ++i) to[i] += (gain + step * float(i)) * samples[i];
+        done = end;
+    }
+}
+
+// Four lines at once, so that their sums don't wait for each other.
+void RoomReverb::Damp(float* const* line, size_t frames, size_t first) {
+    float *a = line[0], *b = line[1], *c = line[2], *d = line[3];
+    const float* damping = &_damping[first];
+    float da = damping[0], db = damping[1], dc = damping[2], dd = damping[3];
+    float fa = _feedback[first] * (1 - da), fb = _feedback[first + 1] * (1 - db);
+    float fc = _feedback[first + 2] * (1 - dc), fd = _feedback[first + 3] * (1 - dd);
+    float ya = _damped[first], yb = _damped[first + 1], yc = _damped[first + 2], yd = _damped[first + 3];
+    for (size_t i = 0; i < frames; ++i) {
+        a[i] = ya = fa * a[i] + da * ya;
+        b[i] = yb = fb * b[i] + db * yb;
+        c[i] = yc = fc * c[i] + dc * yc;
+        d[i] = yd = fd * d[i] + dd * yd;
+    }
+    _damped[first] = ya, _damped[first + 1] = yb, _damped[first + 2] = yc, _damped[first + 3] = yd;
 }
 
 void RoomReverb::Process(const ReverbSettings& settings, const float* in, float* left, float* right,
                          int frames) {
     if (settings != _settings) Apply(settings);
 
+    float input = _input, damping = _inputDamping;
     for (int i = 0; i < frames; ++i) {
-        _input = in[i] + _inputDamping * (_input - in[i]);
-        _preDelay[(_preAt + size_t(i)) & (PreDelay - 1)] = _input;
+        input = (1 - damping) * in[i] + damping * input;
+        _preDelay[(_preAt + size_t(i)) & (PreDelay - 1)] = input;
     }
+    _input = input;
 
     // Early reflections: the nearest walls, each heard by one ear more than by the other.
     if (_early > 0 || _earlyTarget > 0) {
-        static constexpr float delays[] = {0, 0.0043f, 0.0071f, 0.0127f, 0.0169f, 0.0211f};
-        static constexpr float gains[] = {0.6f, -0.5f, 0.4f, 0.35f, -0.3f, 0.25f};
-        for (int i = 0; i < 6; ++i)
+        static constexpr float delays[] = {0, 0.0071f, 0.0127f, 0.0211f};
+        static constexpr float gains[] = {0.7f, -0.5f, 0.4f, -0.3f};
+        for (int i = 0; i < 4; ++i)
             Tap(settings.reflectionsDelay + delays[i], gains[i] * _early, gains[i] * _earlyTarget,
                 i % 2 && right ? right : left, frames);
         _early = _earlyTarget;
@@ -242,32 +268,23 @@ void RoomReverb::Process(const ReverbSettings& settings, const float* in, float*
         float* line[Lines];
         for (size_t l = 0; l < Lines; ++l) line[l] = _lines[l].data() + _at[l];
 
-        for (size_t l = 0; l < Lines;
-             l += 4) { // four at a time, so that their sums don't wait for each other
-            float *a = line[l], *b = line[l + 1], *c = line[l + 2], *d = line[l + 3];
-            auto [da, db, dc, dd] =
-                std::array{_damping[l], _damping[l + 1], _damping[l + 2], _damping[l + 3]};
-            auto [ya, yb, yc, yd] = std::array{_damped[l], _damped[l + 1], _damped[l + 2], _damped[l + 3]};
-            float fa = _feedback[l] * (1 - da), fb = _feedback[l + 1] * (1 - db);
-            float fc = _feedback[l + 2] * (1 - dc), fd = _feedback[l + 3] * (1 - dd);
-            for (size_t i = 0; i < run; ++i) {
-                a[i] = ya = fa * a[i] + da * ya;
-                b[i] = yb = fb * b[i] + db * yb;
-                c[i] = yc = fc * c[i] + dc * yc;
-                d[i] = yd = fd * d[i] + dd * yd;
-            }
-            _damped[l] = ya, _damped[l + 1] = yb, _damped[l + 2] = yc, _damped[l + 3] = yd;
-        }
+        for (size_t l = 0; l < Lines; l += 4) Damp(line + l, run, l);
 
+        // All lines are mixed into each other without loss: each gives a quarter of their sum away.
         const float* fresh = smeared + done;
+        float even[BlockFrames], odd[BlockFrames];
+#pragma clang loop vectorize(assume_safety)
         for (size_t i = 0; i < run; ++i) {
-            float even = line[0][i] + line[2][i] + line[4][i] + line[6][i];
-            float odd = line[1][i] + line[3][i] + line[5][i] + line[7][i];
-            float shared = (even + odd) * 0.25f - fresh[i] * 0.35355339f;
-            for (size_t l = 0; l < Lines; ++l) line[l][i] -= shared;
-            level += step;
-            left[done + int(i)] += level * (right ? even : (even + odd) * 0.70710678f);
-            if (right) right[done + int(i)] += level * odd;
+            even[i] = line[0][i] + line[2][i] + line[4][i] + line[6][i];
+            odd[i] = line[1][i] + line[3][i] + line[5][i] + line[7][i];
+        }
+        for (float* samples : line)
+            for (size_t i = 0; i < run; ++i)
+                samples[i] += fresh[i] * 0.35355339f - (even[i] + odd[i]) * 0.25f;
+        for (size_t i = 0; i < run; ++i) {
+            float now = level + step * float(done + int(i));
+            left[done + int(i)] += now * (right ? even[i] : (even[i] + odd[i]) * 0.70710678f);
+            if (right) right[done + int(i)] += now * odd[i];
         }
         for (size_t l = 0; l < Lines; ++l) _at[l] = (_at[l] + run) % _lines[l].size();
         done += int(run);

@@ -86,6 +86,7 @@ private:
         void Process(float* samples, int frames, float amount);
     };
     void Apply(const ReverbSettings& settings);
+    void Damp(float* const* line, size_t frames, size_t first);
     void Tap(float delay, float gain, float target, float* to, int frames) const;
 
     ReverbSettings _settings;

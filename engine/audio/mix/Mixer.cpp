@@ -4,7 +4,7 @@
 
 #include <algorithm>
 #include <cstring>
-#include <xmmintrin.h>
+#include <emmintrin.h>
 
 namespace {
 constexpr float Neutral = 20000; // a low-pass from here on changes nothing
@@ -231,11 +231,23 @@ bool Mixer::ReadPlaybacks(VoiceFrame& frame, Source& source) {
     return plays;
 }
 
+namespace {
+// How much each of four samples in a row counts at a point between the middle two, 0 <= t < 1.
+__m128 Weights(float t) {
+    const __m128 cubic = _mm_setr_ps(-0.5f, 1.5f, -1.5f, 0.5f), square = _mm_setr_ps(1, -2.5f, 2, -0.5f);
+    const __m128 linear = _mm_setr_ps(-0.5f, 0, 0.5f, 0), fixed = _mm_setr_ps(0, 1, 0, 0);
+    __m128 at = _mm_set1_ps(t);
+    __m128 sum = _mm_add_ps(_mm_mul_ps(cubic, at), square);
+    sum = _mm_add_ps(_mm_mul_ps(sum, at), linear);
+    return _mm_add_ps(_mm_mul_ps(sum, at), fixed);
+}
+}
+
 void Mixer::ReadClip(Playback& playback, const VoiceSettings& settings, int offset, Source& source) {
     const ClipData& clip = *playback.clip;
-    const int16_t* data = clip.samples.data();
     bool loops = settings.loop && !playback.isLayer;
     int64_t length = clip.frames, ready = clip.ready.load(std::memory_order_acquire);
+    const int16_t* data = ready > 0 ? clip.samples.data() : nullptr; // before, it is still being made
     double start = playback.position, step = StepOf(playback, settings);
     int count = source.frames - offset;
 
@@ -267,20 +279,22 @@ void Mixer::ReadClip(Playback& playback, const VoiceSettings& settings, int offs
             if (index >= length && !loops) break;
             float t = float(position - double(index));
 
-            float a, b, c, d;
+            // A smooth curve through the two nearest samples, with the slopes of their neighbours.
+            __m128 near;
             if (index >= 1 && index + 2 < ready) {
-                const int16_t* near = data + (index - 1) * clip.channels + from;
-                a = near[0], b = near[clip.channels], c = near[2 * clip.channels],
-                d = near[3 * clip.channels];
+                const int16_t* first = data + (index - 1) * clip.channels + from;
+                int stride = clip.channels;
+                near = _mm_cvtepi32_ps(
+                    _mm_setr_epi32(first[0], first[stride], first[2 * stride], first[3 * stride]));
             } else {
-                a = at(index - 1, from), b = at(index, from), c = at(index + 1, from),
-                d = at(index + 2, from);
+                near = _mm_setr_ps(at(index - 1, from), at(index, from), at(index + 1, from),
+                                   at(index + 2, from));
             }
-            // A smooth curve through the two nearest, with the slope of their neighbours.
-            float slope = 0.5f * (c - a);
-            float bend = a - 2.5f * b + 2 * c - 0.5f * d;
-            float twist = 0.5f * (d - a) + 1.5f * (b - c);
-            out[i] += (level + levelStep * float(i)) * (b + t * (slope + t * (bend + t * twist)));
+            __m128 weights = Weights(t);
+            near = _mm_mul_ps(near, weights);
+            near = _mm_add_ps(near, _mm_movehl_ps(near, near));
+            float value = _mm_cvtss_f32(near) + _mm_cvtss_f32(_mm_shuffle_ps(near, near, 1));
+            out[i] += (level + levelStep * float(i)) * value;
         }
     }
     MoveTo(playback, start + step * count, loops);
