@@ -195,14 +195,14 @@ void NetworkClient::ReceiveObjects(WireReader& reader) {
     ClientState& client = *s_client;
     std::vector<StartingObject> objects;
     std::vector<ByteSpan> states;
-    for (uint64_t count = reader.VarUint(); count > 0; --count) {
+    while (reader.Remaining()) {
         auto netId = uint32_t(reader.VarUint());
-        if (Connection* own = NetworkServer::OwnClient()) {
-            NetworkIdentity* identity = NetworkServer::Find(netId);
-            if (identity) objects.push_back({identity, identity->_owner == own, own->_player == identity});
+        bool owned = reader.Bool(), isPlayer = reader.Bool();
+        if (NetworkServer::IsActive()) { // the host has its objects already
+            if (NetworkIdentity* identity = NetworkServer::Find(netId))
+                objects.push_back({identity, owned, isPlayer});
             continue;
         }
-        bool owned = reader.Bool(), isPlayer = reader.Bool();
         NetworkIdentity* identity = MakeObject(reader, Find(netId));
         ByteSpan state = reader.Raw(reader.VarUint() - 1);
         if (!identity) continue;

@@ -47,7 +47,7 @@ struct Handler {
 
 struct NetworkServer::SpawnedObject {
     NetworkIdentity* identity;
-    ByteBuffer bytes; // the same for all clients
+    ByteBuffer bytes = {}; // the same for all clients; written when one needs them
 };
 
 struct ServerState {
@@ -139,16 +139,18 @@ void NetworkServer::Spawn(GameObject& object, Connection* owner) {
         for (Connection* connection : server.connections) connection->_holding = true;
     identity->CallEach("OnServerStart", &NetworkComponent::OnServerStart);
     if (identity->_spawned) {
-        try {
-            server.justSpawned.push_back({identity, WriteObject(*identity)});
-        } catch (const WireError& error) {
-            LogError("[NetworkServer] clients will not see '{}': {}", object.name, error.what());
-        }
+        identity->_announced = true;
+        // Clients get the state of this moment; what changes from now on follows it in order.
+        SpawnedObject& spawned = server.justSpawned.emplace_back(SpawnedObject{identity});
+        bool anyoneElse = std::any_of(server.connections.begin(), server.connections.end(),
+                                      [](Connection* connection) { return connection->_ready && !connection->IsLocal(); });
+        if (anyoneElse) spawned.bytes = WriteObject(*identity);
     }
     if (--server.spawning == 0) SendSpawned();
 }
 
-// What a client needs to make the object. Its flags for that client come before.
+// What a client needs to make the object; nothing when its state cannot be written. The flags for that client
+// come before.
 ByteBuffer NetworkServer::WriteObject(NetworkIdentity& identity) {
     const Transform& transform = identity.transform;
     WireWriter writer;
@@ -165,24 +167,33 @@ ByteBuffer NetworkServer::WriteObject(NetworkIdentity& identity) {
 
     WireWriter state;
     state.references = writer.references;
-    identity.WriteState(state);
+    try {
+        identity.WriteState(state);
+    } catch (const WireError& error) {
+        LogError("[NetworkServer] clients will not see '{}': {}", identity.gameObject.name, error.what());
+        return {};
+    }
     writer.ByteArray(state.bytes);
     return std::move(writer.bytes);
 }
 
 // Sends objects with their state to a client. The host's own client has them already.
-void NetworkServer::SendObjects(Connection& connection, const std::vector<SpawnedObject>& objects) {
+void NetworkServer::SendObjects(Connection& connection, std::vector<SpawnedObject>& objects) {
     WireWriter writer;
-    writer.Fixed16(connection.IsLocal() ? SessionMessage::Start : SessionMessage::Spawn);
-    writer.VarUint(objects.size());
-    for (const SpawnedObject& object : objects) {
+    for (SpawnedObject& object : objects) {
+        if (!connection.IsLocal()) {
+            if (object.bytes.empty()) object.bytes = WriteObject(*object.identity);
+            if (object.bytes.empty()) continue;
+        }
         writer.VarUint(object.identity->_netId);
-        if (connection.IsLocal()) continue;
         writer.Bool(object.identity->_owner == &connection);
         writer.Bool(connection._player == object.identity);
-        writer.Raw(object.bytes);
+        if (!connection.IsLocal()) writer.Raw(object.bytes);
     }
-    connection.WriteNow(writer.bytes);
+    WireWriter message;
+    message.Fixed16(connection.IsLocal() ? SessionMessage::Start : SessionMessage::Spawn);
+    message.Raw(writer.bytes);
+    connection.WriteNow(message.bytes);
 }
 
 // Sends the objects that were spawned since the outermost Spawn began, then what waited for them.
@@ -211,7 +222,7 @@ void NetworkServer::SetReady(Connection& connection) {
     for (auto& [netId, identity] : server.spawned) {
         bool comesLater = std::any_of(server.justSpawned.begin(), server.justSpawned.end(),
                                       [&](auto& spawned) { return spawned.identity == identity; });
-        if (identity->_tracked && !comesLater) objects.push_back({identity, WriteObject(*identity)});
+        if (identity->_announced && !comesLater) objects.push_back({identity});
     }
     connection._ready = true;
     SendObjects(connection, objects);
@@ -219,6 +230,10 @@ void NetworkServer::SetReady(Connection& connection) {
 
 void NetworkServer::AddPlayer(Connection& connection, GameObject& player) {
     SERVER_ONLY();
+    if (connection._player) {
+        LogWarning("[NetworkServer] client {} already has a player object", connection.id);
+        return;
+    }
     connection._player = player.Get<NetworkIdentity>();
     connection._joining = !connection._ready;
     Spawn(player, &connection);
@@ -265,7 +280,7 @@ void NetworkServer::Remove(NetworkIdentity& identity) {
     for (Connection* connection : server.connections)
         if (connection->_ready && !connection->IsLocal()) connection->Write(message.bytes);
 
-    identity._spawned = identity._tracked = false;
+    identity._spawned = identity._announced = identity._tracked = false;
     server.spawned.erase(identity._netId);
     std::replace(server.changed.begin(), server.changed.end(), &identity,
                  static_cast<NetworkIdentity*>(nullptr));

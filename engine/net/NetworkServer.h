@@ -93,7 +93,7 @@ private:
                          const void* const* arguments);
     struct SpawnedObject;
     static std::vector<uint8_t> WriteObject(NetworkIdentity& identity);
-    static void SendObjects(Connection& connection, const std::vector<SpawnedObject>& objects);
+    static void SendObjects(Connection& connection, std::vector<SpawnedObject>& objects);
     static void SendSpawned();
     static void SendChanges(NetworkIdentity& identity, bool all);
     static void NoteChange(NetworkIdentity& identity);

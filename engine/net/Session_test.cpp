@@ -8,6 +8,7 @@
 #include "engine/objects/GameObject.h"
 
 #include <doctest/doctest.h>
+#include <random>
 
 namespace {
 
@@ -82,4 +83,96 @@ TEST_CASE("a client sees what the host's door does, in order") {
     CHECK(copy.isOpen);
     CHECK(copy.story == "open(3) creak1 ");
     CHECK(door.story == "open(3) creak1 ");
+}
+
+// Everything that can happen to a few doors, at random, while clients come and go over bad lines.
+namespace {
+struct Result {
+    std::vector<std::string> stories; // of each peer
+    bool operator==(const Result&) const = default;
+};
+
+std::string StateOf(CrewMember& member) {
+    return member.Do([] {
+        std::string state;
+        std::map<uint32_t, Door*> doors;
+        for (Door* door : GameObject::FindAll<Door>()) doors[door->NetId()] = door;
+        for (auto& [netId, door] : doors) {
+            state += fmt::format("{}: {} {} [", netId, door->isOpen.Get(), door->uses.Get());
+            for (const std::string& visitor : door->visitors) state += visitor + ",";
+            state += "]\n";
+        }
+        return state;
+    });
+}
+
+// What the peer's doors have gone through, without their Start: it comes with the next frame, and how much
+// arrives until then depends on the line.
+std::string StoryOf(CrewMember& member) {
+    return member.Do([] {
+        std::string stories;
+        for (auto& [netId, identity] : NetworkClient::Spawned())
+            if (Door* door = identity->gameObject.Get<Door>()) stories += fmt::format("{}: {}\n", netId, door->story);
+        for (size_t at; (at = stories.find("start ")) != stories.npos;) stories.erase(at, 6);
+        return stories;
+    });
+}
+
+Result PlayWithDoors(const std::string& content, uint32_t seed) {
+    Crew crew(1, content, seed);
+    for (int i = 0; i < 3; ++i) crew.Join({.delay = 0.08, .jitter = 0.01, .loss = 0.05, .reorder = 0.02});
+    crew.RunUntil([&] { return crew[1].InWorld() && crew[2].InWorld() && crew[3].InWorld(); }, 10);
+
+    std::mt19937 random(seed);
+    std::vector<Ref<Door>> doors;
+    auto any = [&] { return random() % doors.size(); };
+    for (int step = 0; step < 500; ++step) {
+        crew.Host().Do([&] {
+            for (int i = 0; i < 4; ++i) {
+                if (doors.size() < 5) doors.push_back(SpawnDoor());
+                Door& door = *doors[any()];
+                switch (random() % 8) {
+                case 0: door.isOpen = !door.isOpen; break;
+                case 1: door.uses = int(random() % 100); break;
+                case 2: door.visitors.Add(std::to_string(step)); break;
+                case 3:
+                    if (!door.visitors.Empty()) door.visitors.RemoveAt(random() % door.visitors.Size());
+                    break;
+                case 4: door.Send<&Door::RpcCreak>(float(step)); break;
+                case 5: door.visitors.Clear(); break;
+                case 6:
+                    if (!door.visitors.Empty()) door.visitors.Set(0, "first");
+                    break;
+                case 7:
+                    if (random() % 10) break;
+                    Destroy(door.gameObject);
+                    std::erase_if(doors, [](auto& each) { return !each; });
+                }
+            }
+        });
+        crew[2].Do([&] {
+            if (Door* door = GameObject::Find<Door>(); door && random() % 4 == 0) door->Send<&Door::CmdToggle>(1);
+        });
+        crew.Frame();
+    }
+    CrewMember& late = crew.Join({.delay = 0.08, .loss = 0.05});
+    crew.RunUntil([&] { return late.InWorld(); }, 10);
+    crew.Run(3);
+
+    for (size_t i = 1; i < crew.Size(); ++i) {
+        CHECK(StateOf(crew[i]) == StateOf(crew.Host()));
+        CHECK(crew[i].log == std::vector<std::string>());
+    }
+    CHECK(StoryOf(crew[1]) == StoryOf(crew[2]));
+    CHECK(StoryOf(crew[1]) == StoryOf(crew[3]));
+    CHECK(StateOf(late).size() > 20);
+    return {{StoryOf(crew.Host()), StoryOf(crew[1])}};
+}
+}
+
+TEST_CASE("over bad lines, all clients hear the same in the same order; the same seed gives the same run") {
+    TestContent content = DoorContent();
+    Result first = PlayWithDoors(content.path, 5);
+    CHECK(first == PlayWithDoors(content.path, 5));
+    CHECK(first != PlayWithDoors(content.path, 6));
 }

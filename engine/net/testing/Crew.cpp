@@ -26,26 +26,13 @@ protected:
 COMPONENT_CLASS(CrewManager) {}
 }
 
-// Keeps what a member logs. Errors also reach the console.
-class CrewMember::Collector {
-public:
-    explicit Collector(CrewMember& member)
-        : _listener([&member](LogLevel level, std::string_view text) {
-              if (level == LogLevel::Info) return;
-              member.log.push_back((level == LogLevel::Error ? "error: " : "warning: ") + std::string(text));
-          }) {}
-
-private:
-    LogListener _listener;
-};
-
 CrewMember::CrewMember(const Options& options)
     : peer({.name = options.name, .contentFolder = options.content, .seed = options.seed}),
       transport(
           *options.network, [this] { return Do([] { return Time::Unscaled(); }); }, options.link) {}
 
 CrewMember::~CrewMember() {
-    Collector collector(*this);
+    LogListener listener = Listen();
     Peer::Scope scope(peer);
     if (NetworkManager* manager = NetworkManager::InstanceOrNone()) DestroyNow(manager->gameObject);
 }
@@ -64,8 +51,15 @@ bool CrewMember::Logged(std::string_view text) const {
     return std::any_of(log.begin(), log.end(), [&](auto& line) { return line.find(text) != line.npos; });
 }
 
+LogListener CrewMember::Listen() {
+    return LogListener([this](LogLevel level, std::string_view text) {
+        if (level == LogLevel::Info) return;
+        log.push_back((level == LogLevel::Error ? "error: " : "warning: ") + std::string(text));
+    });
+}
+
 void CrewMember::Frame(double seconds) {
-    Collector collector(*this);
+    LogListener listener = Listen();
     peer.Frame(seconds);
 }
 

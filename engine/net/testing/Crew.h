@@ -10,6 +10,7 @@
 // runs. Tests of the game derive their members from CrewMember and write Crew<Player>.
 #pragma once
 
+#include "engine/base/Log.h"
 #include "engine/net/NetworkManager.h"
 #include "engine/objects/Peer.h"
 #include "engine/transport/MemoryNetwork.h"
@@ -41,6 +42,7 @@ public:
     template <class Function>
     auto Do(Function&& function) {
         Peer::Scope scope(peer);
+        LogListener listener = Listen();
         std::exception_ptr error;
         std::conditional_t<std::is_void_v<decltype(function())>, char, std::optional<decltype(function())>>
             result{};
@@ -59,7 +61,7 @@ public:
     }
 
     // The client side has the world's objects.
-    bool InWorld();
+    virtual bool InWorld();
     bool Logged(std::string_view text) const; // in a warning or an error
     void Frame(double seconds);
 
@@ -68,7 +70,7 @@ public:
     virtual void MakeManager();
 
 private:
-    class Collector;
+    LogListener Listen(); // keeps what this thread logs
 };
 
 class CrewBase {

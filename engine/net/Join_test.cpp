@@ -1,0 +1,199 @@
+// How clients come and go: scenes, players, ownership, messages, and who is turned away.
+#include "engine/net/Authenticator.h"
+#include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkIdentity.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/net/testing/Crew.h"
+#include "engine/net/testing/TestContent.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Scene.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+
+struct Diary {
+    std::string text;
+};
+PeerLocal<Diary> s_diary; // of all that happens on a peer
+
+struct Greeting {
+    std::optional<std::string> text;
+    int number = 0;
+    RECORD(Greeting);
+};
+DESCRIBE_RECORD(Greeting, text, number)
+
+class Machine : public NetworkComponent {
+    COMPONENT(Machine, NetworkComponent);
+
+public:
+    Sync<int> power{this, &Machine::OnPowerChanged};
+    Sync<Ref<Machine>> next{this};
+    void CmdBoost() { power = power + 1; }
+
+protected:
+    void OnServerStart() override {
+        power = 5;
+        Tell("server");
+    }
+    void OnClientStart() override { Tell("client"); }
+    void OnAuthorityGained() override { Tell("gained"); }
+    void OnAuthorityLost() override { Tell("lost"); }
+    void OnLocalPlayerStart() override { Tell("player"); }
+
+private:
+    void OnPowerChanged() { Tell(next && next->power != 0 ? "hook+" : "hook"); }
+    void Tell(const char* what) { s_diary->text += fmt::format("{}:{} ", gameObject.name, what); }
+};
+COMPONENT_CLASS(Machine) {
+    FIELDS(next);
+    COMMAND(CmdBoost);
+}
+
+class Plain : public Component {
+    COMPONENT(Plain, Component);
+    void Start() override { s_diary->text += "plain start "; }
+};
+COMPONENT_CLASS(Plain) {}
+
+class WorldManager : public NetworkManager {
+    COMPONENT(WorldManager, NetworkManager);
+
+public:
+    WorldManager() { onlineScene = "World"; }
+    bool handOver = false; // what a leaving client owns, to the host
+
+protected:
+    void OnStartClient() override {
+        NetworkClient::OnMessage<Greeting>(
+            [](const Greeting& greeting) {
+                s_diary->text += fmt::format("heard {} {} ", greeting.text.value_or("nothing"), greeting.number);
+            },
+            Hears::Everyone);
+    }
+    void OnServerSceneLoaded() override { s_diary->text += "scene loaded "; }
+    void OnServerConnect(Connection& client) override { client.Send(Greeting{std::nullopt, -1}); }
+    void OnServerReady(Connection& client) override {
+        s_diary->text += "ready ";
+        if (client.Player()) return Super::OnServerReady(client);
+        GameObject& player = Instantiate(*Assets::LoadTemplate("Prefabs/Player"));
+        player.name = "player";
+        NetworkServer::AddPlayer(client, player);
+    }
+    void OnServerDisconnect(Connection& client) override {
+        for (NetworkIdentity* identity : std::vector(client.Owned()))
+            if (handOver && identity != client.Player())
+                NetworkServer::SetOwner(identity->gameObject, NetworkServer::OwnClient());
+        Super::OnServerDisconnect(client);
+    }
+};
+COMPONENT_CLASS(WorldManager) {}
+
+struct WorldMember : CrewMember {
+    using CrewMember::CrewMember;
+    void MakeManager() override { GameObject::Create("Manager").Add<WorldManager>(); }
+    std::string TakeDiary() {
+        return Do([] { return std::exchange(s_diary->text, ""); });
+    }
+    Machine* Find(const char* name) {
+        return Do([&]() -> Machine* {
+            for (Machine* machine : GameObject::FindAll<Machine>())
+                if (machine->gameObject.name == name) return machine;
+            return nullptr;
+        });
+    }
+};
+
+TestContent WorldContent() {
+    return {{"Prefabs/Player", R"({"components": {"NetworkIdentity": {}, "Machine": {}}})"},
+            {"Scenes/World", R"({"objects": [
+                {"id": "a", "components": {"NetworkIdentity": {}, "Machine": {"next": "#b"}}},
+                {"id": "b", "components": {"NetworkIdentity": {}, "Machine": {}}},
+                {"id": "plain", "components": {"Plain": {}}}]})"}};
+}
+}
+
+TEST_CASE("a joiner gets the scene, then all objects with their state, then their hooks") {
+    TestContent content = WorldContent();
+    Crew<WorldMember> crew(1, content.path);
+    WorldMember& host = crew.Host();
+    CHECK(host.TakeDiary() == "plain start a:hook a:server b:hook b:server scene loaded heard nothing -1 ready "
+                              "player:hook player:server a:client b:client player:client player:gained player:player ");
+
+    WorldMember& joiner = crew.Join({.delay = 0.05});
+    crew.RunUntil([&] { return joiner.InWorld(); }, 5);
+    CHECK(joiner.TakeDiary() == "heard nothing -1 plain start a:hook+ b:hook Player:hook Player:hook a:client b:client "
+                                "Player:client Player:client Player:gained Player:player ");
+}
+
+TEST_CASE("objects change their owner, also when it leaves") {
+    TestContent content = WorldContent();
+    Crew<WorldMember> crew(3, content.path);
+    WorldMember &host = crew.Host(), &first = crew[1], &second = crew[2];
+    Machine &a = *host.Find("a"), &b = *host.Find("b");
+    auto give = [&](Machine& machine, Connection* owner) {
+        host.Do([&] { NetworkServer::SetOwner(machine.gameObject, owner); });
+        crew.Run(0.1);
+    };
+    auto connection = [&](int id) { return host.Do([&] { return NetworkServer::FindConnection(id); }); };
+    for (int i = 0; i < 3; ++i) crew[size_t(i)].TakeDiary();
+
+    // Only the owner may send commands that are not for any client.
+    give(a, connection(1));
+    CHECK(first.TakeDiary() == "a:gained ");
+    for (WorldMember* member : {&first, &second}) member->Do([&] { member->Find("a")->Send<&Machine::CmdBoost>(); });
+    CHECK(second.Logged("CmdBoost to 'a' not sent: without authority"));
+    crew.Run(0.1);
+    CHECK(a.power == 6);
+
+    give(a, connection(2));
+    CHECK(first.TakeDiary() == "a:hook+ a:lost ");
+    CHECK(second.TakeDiary() == "a:hook+ a:gained ");
+    give(a, host.Do([] { return NetworkServer::OwnClient(); }));
+    CHECK(second.TakeDiary() == "a:lost ");
+    CHECK(host.TakeDiary() == "a:hook+ a:gained ");
+
+    // What the notice of a lost connection hands over survives it.
+    Ref<Machine> kept = &a, lost = &b;
+    give(a, connection(1));
+    give(b, connection(2));
+    host.Do([] { static_cast<WorldManager&>(NetworkManager::Instance()).handOver = true; });
+    first.Do([] { NetworkManager::Instance().StopClient(); });
+    crew.Run(0.2);
+    CHECK(kept->Owner()->IsLocal());
+    host.Do([&] {
+        static_cast<WorldManager&>(NetworkManager::Instance()).handOver = false;
+        connection(2)->Disconnect(0.5);
+    });
+    crew.Run(0.4);
+    CHECK(lost);
+    crew.Run(0.4);
+    CHECK(!lost);
+    CHECK(!second.Do([] { return NetworkClient::IsActive(); }));
+    CHECK(host.Do([] { return NetworkServer::Connections().size(); }) == 1);
+}
+
+TEST_CASE("messages reach everyone, and the server takes its clients to another scene") {
+    TestContent content = WorldContent();
+    Crew<WorldMember> crew(2, content.path);
+    for (size_t i = 0; i < 2; ++i) crew[i].TakeDiary();
+    crew.Host().Do([] { NetworkServer::SendToAll(Greeting{"all", 3}); });
+    crew.Run(0.1);
+    for (size_t i = 0; i < 2; ++i) CHECK(crew[i].TakeDiary() == "heard all 3 ");
+
+    // The host's player outlives the scene, the other one does not.
+    crew.Host().Do([] {
+        NetworkClient::LocalPlayer()->gameObject.Persist();
+        NetworkManager::Instance().ChangeScene("World");
+    });
+    crew.RunUntil([&] { return !crew[1].InWorld(); }, 1);
+    crew.RunUntil([&] { return crew[1].InWorld() && crew[0].InWorld(); }, 2);
+    crew.Run(0.1);
+    for (size_t i = 0; i < 2; ++i) {
+        CHECK(crew[i].Do([] { return NetworkClient::Spawned().size(); }) == 4);
+        CHECK(crew[i].Do([] { return GameObject::FindAll<Machine>(true).size(); }) == 4);
+        CHECK(fmt::format("{}", fmt::join(crew[i].log, "\n")) == "");
+    }
+}

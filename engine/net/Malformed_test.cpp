@@ -1,0 +1,142 @@
+// Damaged, cut and made-up messages at every reader, while the session goes on.
+#include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkIdentity.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/net/testing/Crew.h"
+#include "engine/net/testing/TestContent.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+
+#include <doctest/doctest.h>
+#include <random>
+
+namespace {
+
+struct Note {
+    std::string text;
+    std::vector<int> numbers;
+    RECORD(Note);
+};
+DESCRIBE_RECORD(Note, text, numbers)
+
+class Radio : public NetworkComponent {
+    COMPONENT(Radio, NetworkComponent);
+
+public:
+    Sync<std::string> station{this, &Radio::OnChanged};
+    Sync<Ref<Radio>> other{this};
+    SyncList<Note> notes{this};
+    SyncMap<int, Vector3> places{this};
+    SyncSet<std::string> names{this};
+    int clicks = 0;
+    float volume = 0;
+
+    void CmdPlay(Note note, Ref<Radio> on, std::optional<std::vector<uint8_t>> data) {
+        station = note.text;
+        other = on;
+        notes.Add(note);
+        if (notes.Size() > 5) notes.Clear();
+        places.Set(int(note.numbers.size()), {1, 2, 3});
+        if (data) names.Add(std::string(data->begin(), data->end()));
+        Send<&Radio::RpcPlay>(note, on);
+    }
+    void CmdClick() { ++clicks; }
+    void CmdVolume(float to) { volume = to; }
+    void RpcPlay(Note, Ref<Radio>) {}
+    void RpcStop() {}
+    void TargetStop(Connection&) {}
+
+private:
+    void OnChanged() {}
+};
+COMPONENT_CLASS(Radio) {
+    COMMAND(CmdPlay, AnyClient);
+    COMMAND(CmdClick, AnyClient);
+    COMMAND(CmdVolume);
+    RPC(RpcPlay);
+    RPC(RpcStop);
+    TARGET(TargetStop);
+}
+
+using Packet = std::pair<int, std::vector<uint8_t>>; // channel and bytes
+
+class Damage {
+public:
+    std::vector<Packet> samples;
+
+    // A true packet with some of it changed, cut or added; now and then nothing but noise.
+    Packet Next() {
+        Packet packet = samples[_random() % samples.size()];
+        auto& bytes = packet.second;
+        if (_random() % 8 == 0)
+            for (uint8_t& byte : bytes) byte = uint8_t(_random());
+        for (size_t i = _random() % 4; i > 0 && !bytes.empty(); --i) bytes[_random() % bytes.size()] = uint8_t(_random());
+        if (_random() % 3 == 0) bytes.resize(_random() % (bytes.size() + 3));
+        return packet;
+    }
+
+private:
+    std::mt19937 _random{7};
+};
+
+TestContent RadioContent() {
+    return {{"Prefabs/Player", R"({"components": {"NetworkIdentity": {}}})"},
+            {"Prefabs/Radio", R"({"components": {"NetworkIdentity": {}, "Radio": {}}})"}};
+}
+
+Radio& RadioOf(CrewMember& member) {
+    return member.Do([] { return std::ref(*GameObject::Find<Radio>()); });
+}
+
+void Play(CrewMember& member) {
+    member.Do([] {
+        Radio& radio = *GameObject::Find<Radio>();
+        radio.Send<&Radio::CmdPlay>(Note{"jazz", {1, 2}}, &radio, std::vector<uint8_t>{'a', 'b'});
+    });
+}
+}
+
+TEST_CASE("whatever a client or a server sends, the other side plays on") {
+    TestContent content = RadioContent();
+    Crew crew(2, content.path);
+    CrewMember &host = crew.Host(), &honest = crew[1];
+    Damage toServer, toClient;
+    auto serverHears = host.transport.onServerData;
+    host.transport.onServerData = [&](int id, Transport::Bytes bytes, int channel) {
+        if (toServer.samples.size() < 200) toServer.samples.push_back({channel, {bytes.begin(), bytes.end()}});
+        serverHears(id, bytes, channel);
+    };
+    auto clientHears = honest.transport.onClientData;
+    honest.transport.onClientData = [&](Transport::Bytes bytes, int channel) {
+        if (toClient.samples.size() < 200) toClient.samples.push_back({channel, {bytes.begin(), bytes.end()}});
+        clientHears(bytes, channel);
+    };
+    host.Do([] { NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate("Prefabs/Radio"))); });
+    crew.Run(0.1);
+    for (int i = 0; i < 10; ++i, crew.Run(0.04)) Play(honest);
+
+    for (int round = 0; round < 150; ++round) {
+        CrewMember& victim = crew.Join();
+        crew.RunUntil([&] { return victim.InWorld(); }, 5);
+        int connection = host.Do([] { return NetworkServer::Connections().back()->id; });
+        for (int i = 0; i < 10; ++i) {
+            auto [channel, bytes] = toServer.Next();
+            if (victim.transport.ClientConnected()) victim.transport.ClientSend(bytes, channel);
+            std::tie(channel, bytes) = toClient.Next();
+            if (victim.transport.ClientConnected()) host.transport.ServerSend(connection, bytes, channel);
+            crew.Frame();
+        }
+        victim.Do([] { NetworkManager::Instance().StopClient(); });
+        crew.Run(0.1);
+        crew.Drop(victim);
+    }
+    CHECK(host.Logged("malformed"));
+
+    honest.log.clear();
+    int clicks = RadioOf(host).clicks;
+    honest.Do([&] { RadioOf(honest).Send<&Radio::CmdClick>(); });
+    crew.Run(0.1);
+    CHECK(RadioOf(host).clicks == clicks + 1);
+    CHECK(RadioOf(honest).station == RadioOf(host).station.Get());
+    CHECK(honest.log.empty());
+}
