@@ -69,7 +69,8 @@ protected:
     void OnStartClient() override {
         NetworkClient::OnMessage<Greeting>(
             [](const Greeting& greeting) {
-                s_diary->text += fmt::format("heard {} {} ", greeting.text.value_or("nothing"), greeting.number);
+                s_diary->text +=
+                    fmt::format("heard {} {} ", greeting.text.value_or("nothing"), greeting.number);
             },
             Hears::Everyone);
     }
@@ -119,13 +120,15 @@ TEST_CASE("a joiner gets the scene, then all objects with their state, then thei
     TestContent content = WorldContent();
     Crew<WorldMember> crew(1, content.path);
     WorldMember& host = crew.Host();
-    CHECK(host.TakeDiary() == "plain start a:hook a:server b:hook b:server scene loaded heard nothing -1 ready "
-                              "player:hook player:server a:client b:client player:client player:gained player:player ");
+    CHECK(host.TakeDiary() ==
+          "plain start a:hook a:server b:hook b:server scene loaded heard nothing -1 ready "
+          "player:hook player:server a:client b:client player:client player:gained player:player ");
 
     WorldMember& joiner = crew.Join({.delay = 0.05});
     crew.RunUntil([&] { return joiner.InWorld(); }, 5);
-    CHECK(joiner.TakeDiary() == "heard nothing -1 plain start a:hook+ b:hook Player:hook Player:hook a:client b:client "
-                                "Player:client Player:client Player:gained Player:player ");
+    CHECK(joiner.TakeDiary() ==
+          "heard nothing -1 plain start a:hook+ b:hook Player:hook Player:hook a:client b:client "
+          "Player:client Player:client Player:gained Player:player ");
 }
 
 TEST_CASE("objects change their owner, also when it leaves") {
@@ -143,7 +146,8 @@ TEST_CASE("objects change their owner, also when it leaves") {
     // Only the owner may send commands that are not for any client.
     give(a, connection(1));
     CHECK(first.TakeDiary() == "a:gained ");
-    for (WorldMember* member : {&first, &second}) member->Do([&] { member->Find("a")->Send<&Machine::CmdBoost>(); });
+    for (WorldMember* member : {&first, &second})
+        member->Do([&] { member->Find("a")->Send<&Machine::CmdBoost>(); });
     CHECK(second.Logged("CmdBoost to 'a' not sent: without authority"));
     crew.Run(0.1);
     CHECK(a.power == 6);

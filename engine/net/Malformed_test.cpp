@@ -70,7 +70,8 @@ public:
         auto& bytes = packet.second;
         if (_random() % 8 == 0)
             for (uint8_t& byte : bytes) byte = uint8_t(_random());
-        for (size_t i = _random() % 4; i > 0 && !bytes.empty(); --i) bytes[_random() % bytes.size()] = uint8_t(_random());
+        for (size_t i = _random() % 4; i > 0 && !bytes.empty(); --i)
+            bytes[_random() % bytes.size()] = uint8_t(_random());
         if (_random() % 3 == 0) bytes.resize(_random() % (bytes.size() + 3));
         return packet;
     }
@@ -103,12 +104,14 @@ TEST_CASE("whatever a client or a server sends, the other side plays on") {
     Damage toServer, toClient;
     auto serverHears = host.transport.onServerData;
     host.transport.onServerData = [&](int id, Transport::Bytes bytes, int channel) {
-        if (toServer.samples.size() < 200) toServer.samples.push_back({channel, {bytes.begin(), bytes.end()}});
+        if (toServer.samples.size() < 200)
+            toServer.samples.push_back({channel, {bytes.begin(), bytes.end()}});
         serverHears(id, bytes, channel);
     };
     auto clientHears = honest.transport.onClientData;
     honest.transport.onClientData = [&](Transport::Bytes bytes, int channel) {
-        if (toClient.samples.size() < 200) toClient.samples.push_back({channel, {bytes.begin(), bytes.end()}});
+        if (toClient.samples.size() < 200)
+            toClient.samples.push_back({channel, {bytes.begin(), bytes.end()}});
         clientHears(bytes, channel);
     };
     host.Do([] { NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate("Prefabs/Radio"))); });

@@ -253,6 +253,7 @@ void NetworkClient::StartObjects(const std::vector<StartingObject>& objects) {
 void NetworkClient::SetOwned(NetworkIdentity& identity, bool owned) {
     if (identity._owned == owned) return;
     identity._owned = owned;
+    if (!NetworkServer::IsActive()) identity.CallEach("OnOwnerChanged", &NetworkComponent::OnOwnerChanged);
     if (owned)
         identity.CallEach("OnAuthorityGained", &NetworkComponent::OnAuthorityGained);
     else

@@ -79,6 +79,9 @@ protected:
     virtual void OnAuthorityLost() {}
     virtual void OnLocalPlayerStart() {}
 
+    // For engine modules: comes inside a change of owner, on the server and the clients concerned.
+    virtual void OnOwnerChanged() {}
+
 private:
     friend class NetworkClient;
     friend class NetworkIdentity;

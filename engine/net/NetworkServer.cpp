@@ -142,8 +142,9 @@ void NetworkServer::Spawn(GameObject& object, Connection* owner) {
         identity->_announced = true;
         // Clients get the state of this moment; what changes from now on follows it in order.
         SpawnedObject& spawned = server.justSpawned.emplace_back(SpawnedObject{identity});
-        bool anyoneElse = std::any_of(server.connections.begin(), server.connections.end(),
-                                      [](Connection* connection) { return connection->_ready && !connection->IsLocal(); });
+        bool anyoneElse =
+            std::any_of(server.connections.begin(), server.connections.end(),
+                        [](Connection* connection) { return connection->_ready && !connection->IsLocal(); });
         if (anyoneElse) spawned.bytes = WriteObject(*identity);
     }
     if (--server.spawning == 0) SendSpawned();
@@ -250,21 +251,17 @@ void NetworkServer::SetOwner(GameObject& object, Connection* owner) {
         return;
     }
     if (identity->_owner == owner) return;
-    SendChanges(*identity, true);
-
-    auto tell = [&](Connection& connection, bool owns) {
-        WireWriter writer = Message(SessionMessage::Owner, identity->_netId);
-        writer.Bool(owns);
-        if (connection._ready || connection._joining) connection.Write(writer.bytes);
-    };
     Connection* old = std::exchange(identity->_owner, owner);
-    if (old) {
-        std::erase(old->_owned, identity);
-        tell(*old, false);
-    }
-    if (owner) {
-        owner->_owned.push_back(identity);
-        tell(*owner, true);
+    if (old) std::erase(old->_owned, identity);
+    if (owner) owner->_owned.push_back(identity);
+    identity->CallEach("OnOwnerChanged", &NetworkComponent::OnOwnerChanged);
+
+    SendChanges(*identity, true);
+    for (Connection* connection : {old, owner}) {
+        if (!connection || !(connection->_ready || connection->_joining)) continue;
+        WireWriter writer = Message(SessionMessage::Owner, identity->_netId);
+        writer.Bool(connection == owner);
+        connection->Write(writer.bytes);
     }
 }
 

@@ -112,7 +112,8 @@ std::string StoryOf(CrewMember& member) {
     return member.Do([] {
         std::string stories;
         for (auto& [netId, identity] : NetworkClient::Spawned())
-            if (Door* door = identity->gameObject.Get<Door>()) stories += fmt::format("{}: {}\n", netId, door->story);
+            if (Door* door = identity->gameObject.Get<Door>())
+                stories += fmt::format("{}: {}\n", netId, door->story);
         for (size_t at; (at = stories.find("start ")) != stories.npos;) stories.erase(at, 6);
         return stories;
     });
@@ -151,7 +152,8 @@ Result PlayWithDoors(const std::string& content, uint32_t seed) {
             }
         });
         crew[2].Do([&] {
-            if (Door* door = GameObject::Find<Door>(); door && random() % 4 == 0) door->Send<&Door::CmdToggle>(1);
+            if (Door* door = GameObject::Find<Door>(); door && random() % 4 == 0)
+                door->Send<&Door::CmdToggle>(1);
         });
         crew.Frame();
     }

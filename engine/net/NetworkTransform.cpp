@@ -1,0 +1,226 @@
+// The mover sends its pose some 30 times a second while it changes, unreliably, and reliably once it rests.
+// The others show the mover's time a little late, so that a lost pose or two is not missed, and glide between
+// poses. They never guess ahead: an object that stops does not slide on.
+//
+// A rest is told again a little later, since a peer may have dropped the first with what came before a reset.
+#include "engine/net/NetworkTransform.h"
+
+#include "engine/base/Log.h"
+#include "engine/net/NetworkClock.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/FrameOrder.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
+#include "engine/physics/Rigidbody.h"
+
+DESCRIBE_ENUM(Mover, Server, Owner)
+DESCRIBE_RECORD(SentPose, position, rotation, time, epoch, run)
+
+COMPONENT_CLASS(NetworkTransform) {
+    FIELDS(mover);
+    COMMAND(CmdMove, Unreliable);
+    COMMAND(CmdRest);
+    RPC(RpcMoveOthers, ExcludeOwner | Unreliable);
+    RPC(RpcRestOthers, ExcludeOwner);
+    RPC(RpcMove, Unreliable);
+    RPC(RpcRest);
+    RPC(RpcTeleport);
+}
+
+namespace {
+constexpr double Interval = 1.0 / 30; // between poses
+constexpr double Lag = 0.1;
+constexpr double RestInterval = 0.5; // between the messages of one rest
+constexpr int Rests = 3;             // how many there are
+constexpr float LeastMove = 0.001f;  // metres
+constexpr float LeastTurn = 0.001f;  // radians, of half the angle
+constexpr uint32_t ClockError = 30;  // milliseconds that two peers' clocks may differ
+
+uint32_t Milliseconds() { return uint32_t(int64_t(Network::Time() * 1000)); }
+
+bool Differ(Vector3 position, Quaternion a, Vector3 other, Quaternion b) {
+    auto apart = [&](float sign) {
+        Vector4 d(a.x - sign * b.x, a.y - sign * b.y, a.z - sign * b.z, a.w - sign * b.w);
+        return d.x * d.x + d.y * d.y + d.z * d.z + d.w * d.w;
+    };
+    return (position - other).SqrLength() > LeastMove * LeastMove ||
+           std::min(apart(1), apart(-1)) > LeastTurn * LeastTurn; // q and −q are the same rotation
+}
+}
+
+// All that are switched on.
+struct FollowedObjects {
+    std::vector<NetworkTransform*> all;
+
+    static void Follow();
+    static void Send();
+};
+static PeerLocal<FollowedObjects> s_objects;
+
+void FollowedObjects::Follow() {
+    for (NetworkTransform* object : s_objects->all)
+        if (!object->_poses.empty()) object->Follow();
+}
+
+void FollowedObjects::Send() {
+    for (NetworkTransform* object : s_objects->all)
+        if (object->MovesHere()) object->SendPose();
+}
+
+static FrameHook s_follow(FrameStep::DrawnPoses, "Network transforms", &FollowedObjects::Follow, 1);
+static FrameHook s_send(FrameStep::Send, "Network transforms", &FollowedObjects::Send);
+
+// Roles
+
+bool NetworkTransform::MovesHere() const {
+    if (mover == Mover::Server) return IsServer();
+    return IsOwner() || (IsServer() && !Owner());
+}
+
+void NetworkTransform::OnEnable() {
+    s_objects->all.push_back(this);
+    Reset();
+    RoleChanged();
+}
+
+void NetworkTransform::OnDisable() {
+    std::erase(s_objects->all, this);
+    RoleChanged();
+}
+
+void NetworkTransform::OnOwnerChanged() {
+    if (IsServer()) _epoch = uint8_t(_epoch + 1);
+    RoleChanged();
+}
+
+void NetworkTransform::RoleChanged() {
+    bool follows = IsActive() && NetId() != 0 && !MovesHere();
+    if (auto* body = gameObject.Get<Rigidbody>()) body->SetFollowing(follows);
+    _poses.clear();
+    _restsToSend = Rests; // whoever begins to move it tells the others where it is
+    _nextRest = 0;
+}
+
+void NetworkTransform::EpochChanged() {
+    _poses.clear();
+    _newest = _droppedBefore = 0;
+}
+
+void NetworkTransform::Reset() {
+    _poses.clear();
+    _droppedRun = _run;
+    _droppedBefore = Milliseconds() + ClockError;
+    ++_sent.run;
+    _restsToSend = Rests;
+    _nextRest = 0;
+}
+
+void NetworkTransform::Teleport(Vector3 position, Quaternion rotation) {
+    SERVER_ONLY();
+    _epoch = uint8_t(_epoch + 1);
+    Place(position, rotation, true);
+    if (NetId() != 0) Send<&NetworkTransform::RpcTeleport>(position, rotation);
+}
+
+void NetworkTransform::RpcTeleport(Vector3 position, Quaternion rotation) {
+    if (!IsServer()) Place(position, rotation, true);
+}
+
+void NetworkTransform::Place(Vector3 position, Quaternion rotation, bool atOnce) {
+    auto* body = atOnce ? gameObject.Get<Rigidbody>() : nullptr;
+    if (body)
+        body->Teleport(position, rotation);
+    else
+        transform.SetPose(position, rotation);
+}
+
+// The mover
+
+void NetworkTransform::SendPose() {
+    double now = Time::Unscaled();
+    if (now < _nextMove) return;
+    Vector3 position = transform.Position();
+    Quaternion rotation = transform.Rotation();
+    bool moved = Differ(position, rotation, _sent.position, _sent.rotation);
+    if (!moved && (_restsToSend == 0 || now < _nextRest)) return;
+
+    _sent = {position, rotation, Milliseconds(), _epoch, _sent.run};
+    _nextMove = now + Interval - 0.001;
+    if (moved) {
+        _restsToSend = Rests;
+        _nextRest = 0;
+        if (IsServer())
+            Send<&NetworkTransform::RpcMove>(_sent);
+        else
+            Send<&NetworkTransform::CmdMove>(_sent);
+    } else {
+        --_restsToSend;
+        _nextRest = now + RestInterval;
+        if (IsServer())
+            Send<&NetworkTransform::RpcRest>(_sent);
+        else
+            Send<&NetworkTransform::CmdRest>(_sent);
+    }
+}
+
+// The others
+
+bool NetworkTransform::AcceptsFromOwner(const SentPose& pose) {
+    if (pose.epoch != _epoch) return false; // it did not know yet
+    if (mover == Mover::Owner) return true;
+    LogWarning("[NetworkTransform] dropped a pose for '{}' from its owner: state without authority",
+               gameObject.name);
+    return false;
+}
+
+void NetworkTransform::CmdMove(SentPose pose) {
+    if (!AcceptsFromOwner(pose)) return;
+    Receive(pose, false);
+    Send<&NetworkTransform::RpcMoveOthers>(pose);
+}
+
+void NetworkTransform::CmdRest(SentPose pose) {
+    if (!AcceptsFromOwner(pose)) return;
+    Receive(pose, true);
+    Send<&NetworkTransform::RpcRestOthers>(pose);
+}
+
+void NetworkTransform::Receive(const SentPose& pose, bool rests) {
+    if (MovesHere() || !IsActive() || pose.epoch != _epoch) return;
+    if (pose.run == _droppedRun && int32_t(pose.time - _droppedBefore) < 0 && _droppedBefore) return;
+    if (pose.run == _run && _newest && int32_t(pose.time - _newest) <= 0) return; // a newer one overtook it
+
+    if (_poses.empty()) {
+        // It begins to move, from where it is.
+        SentPose start{transform.Position(), transform.Rotation(), pose.time - uint32_t(Interval * 1000)};
+        _poses.push_back(start);
+        _shown = pose.time / 1000.0 - Lag;
+    }
+    _poses.push_back(pose);
+    _poses.back().rotation = pose.rotation.Normalized();
+    _rests = rests;
+    _newest = pose.time;
+    _run = pose.run;
+    _arrival = Time::Unscaled();
+}
+
+// Shows the mover's time, a little late. When poses come too late, it waits at the last one, and then goes a
+// little faster until it is on time again.
+void NetworkTransform::Follow() {
+    double onTime = _poses.back().time / 1000.0 + (Time::Unscaled() - _arrival) - Lag;
+    double pace = std::clamp(1 + 2 * (onTime - _shown), 0.5, 4.0);
+    _shown += double(Time::UnscaledDelta()) * pace;
+    while (_poses.size() > 1 && _poses[1].time / 1000.0 <= _shown) _poses.pop_front();
+
+    const SentPose& from = _poses[0];
+    if (_poses.size() == 1) {
+        _shown = from.time / 1000.0;
+        Place(from.position, from.rotation, false);
+        if (_rests) _poses.clear();
+        return;
+    }
+    const SentPose& to = _poses[1];
+    auto way = float(std::clamp((_shown - from.time / 1000.0) / ((to.time - from.time) / 1000.0), 0.0, 1.0));
+    Place(Lerp(from.position, to.position, way), Slerp(from.rotation, to.rotation, way), false);
+}

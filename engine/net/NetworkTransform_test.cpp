@@ -1,0 +1,142 @@
+// A ball that one peer moves, seen by another over a bad line.
+#include "engine/net/NetworkTransform.h"
+
+#include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkIdentity.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/net/testing/Crew.h"
+#include "engine/net/testing/TestContent.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "engine/physics/Rigidbody.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+
+TestContent BallContent() {
+    return {{"Prefabs/Player", R"({"components": {"NetworkIdentity": {}}})"},
+            {"Prefabs/Ball", R"({"components": {"NetworkIdentity": {}, "NetworkTransform": {"mover": "Owner"},
+                                                "Rigidbody": {}, "SphereCollider": {}}})"}};
+}
+
+struct Game {
+    TestContent content = BallContent();
+    Crew<> crew{1, content.path};
+    CrewMember& host = crew.Host();
+    CrewMember& owner = crew.Join({.delay = 0.08, .jitter = 0.01, .loss = 0.05});
+    CrewMember& watcher = crew.Join({.delay = 0.08, .jitter = 0.01, .loss = 0.05});
+
+    Game() {
+        crew.RunUntil([&] { return owner.InWorld() && watcher.InWorld(); }, 10);
+        host.Do([] {
+            NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate("Prefabs/Ball"), {0, 5, 0}, {}));
+        });
+        crew.Run(0.5);
+    }
+    static NetworkTransform& Ball(CrewMember& member) {
+        return member.Do([] { return std::ref(*GameObject::Find<NetworkTransform>()); });
+    }
+    static Vector3 Place(CrewMember& member) {
+        return member.Do([&] { return Ball(member).transform.Position(); });
+    }
+    static bool Simulates(CrewMember& member) {
+        return !Ball(member).gameObject.Get<Rigidbody>()->IsKinematic();
+    }
+    void Give(int connection) {
+        host.Do([&] {
+            NetworkServer::SetOwner(Ball(host).gameObject, NetworkServer::FindConnection(connection));
+        });
+    }
+    // Moves the ball evenly along x, and gives the steps that the member saw.
+    std::vector<float> Roll(CrewMember& mover, CrewMember& seenBy, float speed, double seconds) {
+        std::vector<float> steps;
+        float last = Place(seenBy).x;
+        for (double t = 0; t < seconds; t += crew.FrameSeconds) {
+            mover.Do([&] {
+                Transform& ball = Ball(mover).transform;
+                ball.SetPosition(ball.Position() + Vector3(speed * 0.02f, 0, 0));
+            });
+            crew.Frame();
+            float now = Place(seenBy).x;
+            steps.push_back(now - last);
+            last = now;
+        }
+        return steps;
+    }
+};
+}
+
+TEST_CASE("a moving ball glides over a bad line, and stops where it stopped") {
+    Game game;
+    game.Give(1);
+    game.crew.Run(0.5);
+    CHECK(game.Simulates(game.owner));
+    CHECK(!game.Simulates(game.host));
+    CHECK(!game.Simulates(game.watcher));
+    for (CrewMember* member : {&game.owner, &game.host})
+        member->Do([&] { game.Ball(*member).gameObject.Get<Rigidbody>()->SetKinematic(true); });
+
+    std::vector<float> steps = game.Roll(game.owner, game.watcher, 3, 10);
+    // It sets out within half a second, and then each frame's step is near the true 0.06 m.
+    auto [least, most] = std::minmax_element(steps.begin() + 25, steps.end());
+    CHECK(*least > 0.05f);
+    CHECK(*most < 0.07f);
+    float behind = game.Place(game.owner).x - game.Place(game.watcher).x;
+    CHECK(behind > 0);
+    CHECK(behind < 3 * 0.5f);
+
+    // Nor does it run on or come back.
+    float last = game.Place(game.watcher).x;
+    for (int i = 0; i < 50; ++i) {
+        game.crew.Frame();
+        CHECK(game.Place(game.watcher).x >= last);
+        last = game.Place(game.watcher).x;
+    }
+    CHECK(game.Place(game.watcher) == game.Place(game.owner));
+    CHECK(game.Place(game.host) == game.Place(game.owner));
+}
+
+TEST_CASE("after a teleport, a reset or a new owner, no earlier pose moves the ball") {
+    Game game;
+    game.Give(1);
+    game.crew.Run(0.5);
+    for (CrewMember* member : {&game.owner, &game.host})
+        member->Do([&] { game.Ball(*member).gameObject.Get<Rigidbody>()->SetKinematic(true); });
+    game.Roll(game.owner, game.watcher, 3, 1);
+
+    // The server takes it away while the owner still moves it.
+    game.host.Do([&] { game.Ball(game.host).Teleport({100, 0, 0}, {}); });
+    CHECK(game.Place(game.host).x == 100);
+    bool arrived = false;
+    for (int i = 0; i < 100; ++i) {
+        game.Roll(game.owner, game.watcher, 1, 0.02);
+        CHECK(game.Place(game.host).x >= 100);
+        float seen = game.Place(game.watcher).x;
+        arrived |= seen >= 100;
+        CHECK((seen < 10 || seen >= 100)); // nobody sees it on the way
+        if (arrived) CHECK(seen >= 100);
+    }
+    CHECK(arrived);
+
+    // One peer resets: what is on its way is dropped, later poses count.
+    game.watcher.Do([&] {
+        game.Ball(game.watcher).transform.SetPosition({-50, 0, 0});
+        game.Ball(game.watcher).Reset();
+    });
+    game.Roll(game.owner, game.watcher, 1, 0.08);
+    CHECK(game.Place(game.watcher).x == -50);
+    game.Roll(game.owner, game.watcher, 1, 1);
+    CHECK(game.Place(game.watcher).x > 100);
+
+    // The host takes over: it simulates at once, and the old owner's poses move nothing any more.
+    game.Roll(game.owner, game.watcher, 3, 0.5);
+    game.Give(0);
+    Vector3 taken = game.Place(game.host);
+    CHECK(game.host.Do([&] { return game.Ball(game.host).MovesHere(); }));
+    game.Roll(game.owner, game.watcher, 3, 0.1);
+    CHECK(game.Place(game.host) == taken);
+    game.crew.Run(1);
+    CHECK(game.Place(game.watcher) == taken);
+    CHECK(game.Place(game.owner) == taken);
+}
