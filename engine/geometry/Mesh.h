@@ -19,6 +19,13 @@ struct SubMesh {
     std::string material; // path of the material it is meant for, for renderers that name none themselves
 };
 
+// A joint of the skeleton that a mesh was made for. In the mesh's own pose no bone is turned.
+struct MeshBone {
+    std::string name;
+    int parent = -1;
+    Vector3 position; // in the mesh
+};
+
 // A solid that stands for a part of a mesh in physics.
 struct MeshBox {
     Vector3 center, size;
@@ -50,6 +57,7 @@ public:
     std::vector<SubMesh> subMeshes; // empty: all indices are one part made of triangles
 
     std::vector<BoneWeights> boneWeights;
+    std::vector<MeshBone> bones;
     std::vector<Matrix4> bindPoses; // from mesh space into each bone's space
     std::vector<BlendShape> blendShapes;
 

@@ -54,7 +54,7 @@ Model::Model(const Facets& facets, float crease, Color color, int material) {
                     normal += normals[other];
             float length = normal.Length(); // may be far below 1e-5
             Vertex vertex{
-                corner.position, length > 0 ? normal / length : Vector3::Up(), corner.uv, color, {}};
+                corner.position, length > 0 ? normal / length : Vector3::Up(), corner.uv, color, 0, {}};
             auto [place, isNew] = known.try_emplace(HashOf(vertex), uint32_t(vertices.size()));
             if (isNew) vertices.push_back(vertex);
             polygon.push_back(place->second);
@@ -145,10 +145,12 @@ std::shared_ptr<Mesh> Model::Finish(const std::vector<std::string>& materials) c
     }
     for (MeshBox box : boxes) {
         // A box turned by quarters is an upright box of other proportions.
-        Vector3 x = box.rotation * Vector3(box.size.x, 0, 0), y = box.rotation * Vector3(0, box.size.y, 0), z = box.rotation * Vector3(0, 0, box.size.z);
+        Vector3 x = box.rotation * Vector3(box.size.x, 0, 0), y = box.rotation * Vector3(0, box.size.y, 0),
+                z = box.rotation * Vector3(0, 0, box.size.z);
         auto along = [](float a, float b, float c) { return Max(Abs(a), Max(Abs(b), Abs(c))); };
         Vector3 upright(along(x.x, y.x, z.x), along(x.y, y.y, z.y), along(x.z, y.z, z.z));
-        if (Abs(upright.x * upright.y * upright.z - box.size.x * box.size.y * box.size.z) < 1e-4f * box.size.x * box.size.y * box.size.z)
+        if (Abs(upright.x * upright.y * upright.z - box.size.x * box.size.y * box.size.z) <
+            1e-4f * box.size.x * box.size.y * box.size.z)
             box = {box.center, upright, {}};
         mesh->boxes.push_back(box);
     }

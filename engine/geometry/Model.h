@@ -13,6 +13,7 @@ public:
         Vector3 position, normal;
         Vector2 uv;
         Color color;
+        int boneSet = 0; // see Skin
         BoneWeights bones;
     };
     struct Triangle {

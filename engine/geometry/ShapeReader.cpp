@@ -3,6 +3,7 @@
 #include "engine/data/Json.h"
 #include "engine/geometry/Facets.h"
 #include "engine/geometry/Model.h"
+#include "engine/geometry/Skin.h"
 #include "engine/geometry/Walls.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/Peer.h"
@@ -15,9 +16,7 @@
 
 namespace {
 
-float Number(const Json& json) {
-    return float(json.AsReal());
-}
+float Number(const Json& json) { return float(json.AsReal()); }
 
 const std::vector<Json>& Numbers(const Json& json, size_t count) {
     if (!json.IsList() || json.Elements().size() != count)
@@ -97,6 +96,7 @@ private:
 class Reader {
 public:
     std::vector<std::string> materials{""};
+    Skin skin;
 
     // What the parts of a group take over from it.
     struct Style {
@@ -106,6 +106,7 @@ public:
         float round = 0;
         int steps = 1;
         int sides = 0; // 0: by the size
+        int bones = 0; // a set of the skin
     };
 
     Model Read(const Json& json, Style style) {
@@ -116,6 +117,8 @@ public:
         style.crease = keys.Number("crease", style.crease);
         style.round = Max(keys.Number("round", style.round), 0);
         style.steps = Clamp(int(keys.Number("steps", float(style.steps))), 1, 32);
+        if (const Json* skeleton = keys.Find("skeleton")) skin.ReadSkeleton(LoadSkeleton(*skeleton));
+        if (const Json* bones = keys.Find("bones")) style.bones = skin.SetOf(*bones);
         if (const Json* sides = keys.Find("sides")) style.sides = Clamp(int(sides->AsInteger()), 3, 256);
 
         for (auto [shape, make] : Shapes()) {
@@ -123,6 +126,9 @@ public:
             if (!value) continue;
             keys.Find(shape);
             Model model = (this->*make)(*value, keys, style);
+            if (style.bones)
+                for (Model::Vertex& vertex : model.vertices)
+                    if (!vertex.boneSet) vertex.boneSet = style.bones;
             Place(keys, model);
             keys.Finish(shape);
             return model;
@@ -134,11 +140,12 @@ private:
     using Make = Model (Reader::*)(const Json&, Keys&, const Style&);
     static std::span<const std::pair<const char*, Make>> Shapes() {
         static const std::pair<const char*, Make> shapes[] = {
-            {"box", &Reader::Box},        {"cylinder", &Reader::Cylinder}, {"cone", &Reader::Cone},
-            {"dome", &Reader::Dome},      {"ball", &Reader::Ball},         {"ring", &Reader::Ring},
-            {"lathe", &Reader::Lathe},    {"tube", &Reader::Tube},         {"extrude", &Reader::Extrude},
-            {"slab", &Reader::Slab},      {"hull", &Reader::Hull},         {"walls", &Reader::Walls_},
-            {"rail", &Reader::Rail},       {"block", &Reader::Block},     {"mesh", &Reader::OtherMesh}, {"group", &Reader::AsGroup}};
+            {"box", &Reader::Box},      {"cylinder", &Reader::Cylinder}, {"cone", &Reader::Cone},
+            {"dome", &Reader::Dome},    {"ball", &Reader::Ball},         {"ring", &Reader::Ring},
+            {"lathe", &Reader::Lathe},  {"tube", &Reader::Tube},         {"extrude", &Reader::Extrude},
+            {"slab", &Reader::Slab},    {"hull", &Reader::Hull},         {"walls", &Reader::Walls_},
+            {"rail", &Reader::Rail},    {"block", &Reader::Block},       {"mesh", &Reader::OtherMesh},
+            {"group", &Reader::AsGroup}};
         return shapes;
     }
 
@@ -294,7 +301,8 @@ private:
                 bar({foot, foot + Vector3(0, height, 0)}, 0, 0.022f);
             }
             model.boxes.push_back({path[i] + way * 0.5f + Vector3(0, height / 2, 0),
-                                   {0.06f, height, way.Length()}, Quaternion::LookRotation(way)});
+                                   {0.06f, height, way.Length()},
+                                   Quaternion::LookRotation(way)});
         }
         return model;
     }
@@ -319,8 +327,15 @@ private:
         return model;
     }
 
+    static Json LoadSkeleton(const Json& source) {
+        if (!source.IsText()) return source;
+        std::string file = Assets::FindFile(source.AsText(), {".json"});
+        if (file.empty()) source.Fail(fmt::format("there is no skeleton '{}'", source.AsText()));
+        return Json::Load(file);
+    }
+
     // What every part may have.
-    static void Place(Keys& keys, Model& model) {
+    void Place(Keys& keys, Model& model) {
         if (const Json* taper = keys.Find("taper")) {
             Vector2 top = taper->IsList() ? Pair(*taper) : Vector2(Number(*taper), Number(*taper));
             Bounds bounds = model.GetBounds();
@@ -348,6 +363,9 @@ private:
             if (mirror->AsText().size() != 1 || axis > 2) mirror->Fail("a mirror is \"x\", \"y\" or \"z\"");
             Model image = model;
             image.Mirror(int(axis));
+            if (axis == 0)
+                for (Model::Vertex& vertex : image.vertices)
+                    vertex.boneSet = skin.MirroredSet(vertex.boneSet);
             model.Append(image);
         }
         if (const Json* repeat = keys.Find("repeat")) {
@@ -386,7 +404,10 @@ Cache& SharedMeshes() {
 std::shared_ptr<Mesh> ReadShapes(const Json& json) {
     Reader reader;
     Model model = reader.Read(json, {});
-    return model.Finish(reader.materials);
+    reader.skin.Weigh(model);
+    std::shared_ptr<Mesh> mesh = model.Finish(reader.materials);
+    reader.skin.Finish(*mesh);
+    return mesh;
 }
 
 std::shared_ptr<Mesh> LoadAsset(const Json& source, const Mesh*) {

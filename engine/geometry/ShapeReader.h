@@ -31,6 +31,10 @@
 //     the part stands for it in physics; walls are always solid "scale", "turn": [x, y, z], "at": [x, y, z]
 //     "mirror": "x"     adds its mirror image; or "y", "z"
 //     "repeat": {"count": 5, "by": [0.5, 0, 0], "turn": [0, 60, 0]}, each copy moved from the last; or a list
+//
+// A body that moves has a "skeleton": a list of {"bone": "LeftFoot", "of": "LeftLowerLeg", "at": [x, y, z]},
+// or the path of a file with one. Its parts name the "bones" that move them; mirror images take those of the
+// other side.
 #pragma once
 
 #include "engine/geometry/Mesh.h"

@@ -179,6 +179,27 @@ TEST_CASE("parts take over their group's looks, and each material becomes a part
     CHECK(Make(R"({"block": [1, 2, 3], "turn": [0, 45, 0]})")->boxes[0].rotation != Quaternion());
 }
 
+TEST_CASE("a body's corners follow the nearest of the bones that its part names") {
+    auto mesh = Make(R"({"skeleton": [
+        {"bone": "Hips", "at": [0, 2, 0]},
+        {"bone": "LeftUpperLeg", "of": "Hips", "at": [-1, 2, 0]}, {"bone": "RightUpperLeg", "of": "Hips", "at": [1, 2, 0]},
+        {"bone": "LeftLowerLeg", "of": "LeftUpperLeg", "at": [-1, 1, 0]}, {"bone": "RightLowerLeg", "of": "RightUpperLeg", "at": [1, 1, 0]}],
+      "group": [{"tube": [[1, 0, 0], [1, 1, 0], [1, 2, 0]], "radius": 0.1, "mirror": "x", "bones": ["RightUpperLeg", "RightLowerLeg"]}]})");
+    CHECK(mesh->bindPoses.size() == 5);
+    for (size_t i = 0; i < mesh->positions.size(); ++i) {
+        Vector3 p = mesh->positions[i];
+        const BoneWeights& pull = mesh->boneWeights[i];
+        CHECK(pull.weights[0] + pull.weights[1] == doctest::Approx(1));
+        CHECK(mesh->bones[pull.bones[0]].name.starts_with(p.x < 0 ? "Left" : "Right"));
+        CHECK(mesh->bones[pull.bones[1]].name.starts_with(p.x < 0 ? "Left" : "Right"));
+        if (p.y == 1)
+            CHECK(pull.weights[0] == doctest::Approx(0.5)); // the knee
+        else
+            CHECK(pull.weights[0] > 0.99f);
+        if (p.y == 2) CHECK(mesh->bones[pull.bones[0]].name.ends_with("UpperLeg"));
+    }
+}
+
 TEST_CASE("a slip in a description is told with its line") {
     auto message = [](const char* text) -> std::string {
         try {

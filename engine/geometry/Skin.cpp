@@ -1,0 +1,92 @@
+#include "engine/geometry/Skin.h"
+
+#include "engine/data/Json.h"
+
+#include <algorithm>
+#include <fmt/format.h>
+
+namespace {
+int Find(const std::vector<MeshBone>& bones, std::string_view name) {
+    auto found =
+        std::find_if(bones.begin(), bones.end(), [&](const MeshBone& bone) { return bone.name == name; });
+    return found == bones.end() ? -1 : int(found - bones.begin());
+}
+int FindNamed(const std::vector<MeshBone>& bones, const Json& name) {
+    int bone = Find(bones, name.AsText());
+    if (bone < 0) name.Fail(fmt::format("the skeleton has no bone '{}'", name.AsText()));
+    return bone;
+}
+}
+
+void Skin::ReadSkeleton(const Json& json) {
+    for (const Json& bone : json.Elements()) {
+        const auto& at = bone["at"].Elements();
+        if (at.size() != 3) bone.Fail("a bone needs its place, \"at\": [x, y, z]");
+        Vector3 position(float(at[0].AsReal()), float(at[1].AsReal()), float(at[2].AsReal()));
+        const Json* parent = bone.Find("of");
+        bones.push_back({bone["bone"].AsText(), parent ? FindNamed(bones, *parent) : -1, position});
+    }
+}
+
+int Skin::SetOf(const Json& names) {
+    std::vector<int> set;
+    if (names.IsText())
+        set.push_back(FindNamed(bones, names));
+    else
+        for (const Json& name : names.Elements()) set.push_back(FindNamed(bones, name));
+    return SetOf(std::move(set));
+}
+
+int Skin::SetOf(std::vector<int> set) {
+    auto known = std::find(_sets.begin(), _sets.end(), set);
+    if (known == _sets.end()) known = _sets.insert(known, std::move(set));
+    return int(known - _sets.begin());
+}
+
+int Skin::MirroredSet(int number) {
+    std::vector<int> set = _sets[size_t(number)];
+    for (int& bone : set) {
+        const std::string& name = bones[size_t(bone)].name;
+        int twin = name.starts_with("Left")    ? Find(bones, "Right" + name.substr(4))
+                   : name.starts_with("Right") ? Find(bones, "Left" + name.substr(5))
+                                               : bone;
+        if (twin >= 0) bone = twin;
+    }
+    return SetOf(std::move(set));
+}
+
+// From a bone's joint to those that hang on it; a last bone goes on as its parent did.
+float Skin::SquaredDistance(Vector3 point, int number) const {
+    const MeshBone& bone = bones[size_t(number)];
+    auto toLine = [&](Vector3 end) {
+        Vector3 line = end - bone.position;
+        float along = Clamp01(Dot(point - bone.position, line) / Max(line.SqrLength(), 1e-8f));
+        return (point - bone.position - line * along).SqrLength();
+    };
+    float nearest = 1e9f;
+    for (const MeshBone& child : bones)
+        if (child.parent == number) nearest = Min(nearest, toLine(child.position));
+    if (nearest < 1e9f || bone.parent < 0) return nearest;
+    return toLine(bone.position * 2 - bones[size_t(bone.parent)].position);
+}
+
+void Skin::Weigh(Model& model) const {
+    for (Model::Vertex& vertex : model.vertices) {
+        std::vector<std::pair<float, int>> pulls;
+        for (int bone : _sets[size_t(vertex.boneSet)]) {
+            float distance = SquaredDistance(vertex.position, bone) + 1e-6f;
+            pulls.push_back({1 / (distance * distance * distance), bone});
+        }
+        std::sort(pulls.rbegin(), pulls.rend());
+        if (pulls.size() > 4) pulls.resize(4);
+        float sum = 0;
+        for (auto [pull, bone] : pulls) sum += pull;
+        for (size_t i = 0; i < pulls.size(); ++i)
+            vertex.bones.bones[i] = uint16_t(pulls[i].second), vertex.bones.weights[i] = pulls[i].first / sum;
+    }
+}
+
+void Skin::Finish(Mesh& mesh) const {
+    mesh.bones = bones;
+    for (const MeshBone& bone : bones) mesh.bindPoses.push_back(Matrix4::Pose(-bone.position, {}));
+}
