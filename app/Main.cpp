@@ -4,6 +4,9 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
+#include "engine/objects/Scene.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Picture.h"
 #include "engine/transport/UdpTransport.h"
 #include "game/session/LanDiscovery.h"
 #include "game/session/MyNetworkManager.h"
@@ -76,6 +79,16 @@ void StartSession(const Options& options, Transport& udp) {
     }
 }
 
+int WritePicture(const std::string& file, const std::string& view) {
+    Scenes::Load("Facility");
+    const Viewpoint* viewpoint = FindViewpoint(view);
+    if (viewpoint) return SavePng(RenderPicture(*viewpoint, 1280, 720), file) ? 0 : 1;
+    std::string names;
+    for (const Viewpoint* known : GameObject::FindAll<Viewpoint>()) names += " " + known->gameObject.name;
+    fmt::print(stderr, "There is no view '{}'. Choose one of:{}\n", view, names);
+    return 2;
+}
+
 int Run(const Options& options) {
     UdpTransport udp(WallSeconds);
     Peer peer({.dataFolder = DataFolder(),
@@ -85,6 +98,7 @@ int Run(const Options& options) {
                .realTime = true});
     Peer::Scope scope(peer);
     peer.Start();
+    if (!options.picture.empty()) return WritePicture(options.picture, options.view);
     StartSession(options, udp);
     RunHeadless(peer, options.seconds);
 
