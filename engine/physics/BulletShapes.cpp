@@ -49,18 +49,24 @@ btCollisionShape* MakeBulletShape(const Shape& shape, btTransform& pose) {
     if (shape.mesh) return MakeMesh(shape, pose);
     if (convex.IsRound()) {
         if (convex.axisCount == 0) return new btSphereShape(convex.radius);
-        Vector3 axis = convex.axes[0];
-        if (axis != Vector3()) {
-            Quaternion turn = Quaternion::FromToRotation(Vector3::Up(), axis);
-            pose.setRotation({turn.x, turn.y, turn.z, turn.w});
-        }
-        return new btCapsuleShape(convex.radius, axis.Length() * 2);
+        pose = PoseOfBulletShape(shape);
+        return new btCapsuleShape(convex.radius, convex.axes[0].Length() * 2);
     }
     if (convex.axisCount != 3) return nullptr;
     Vector3 half{convex.axes[0].Length(), convex.axes[1].Length(), convex.axes[2].Length()};
     if (half.x * half.y * half.z == 0) return nullptr;
     pose.setRotation(TurnOf(convex));
     return new btBoxShape(ToBullet(half));
+}
+
+btTransform PoseOfBulletShape(const Shape& capsule) {
+    btTransform pose = btTransform::getIdentity();
+    pose.setOrigin(ToBullet(capsule.convex.origin));
+    if (Vector3 axis = capsule.convex.axes[0]; axis != Vector3()) {
+        Quaternion turn = Quaternion::FromToRotation(Vector3::Up(), axis);
+        pose.setRotation({turn.x, turn.y, turn.z, turn.w});
+    }
+    return pose;
 }
 
 void FreeBulletShape(btCompoundShape& compound) {

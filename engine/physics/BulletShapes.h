@@ -13,7 +13,8 @@ inline Vector3 FromBullet(const btVector3& v) { return {v.x(), v.y(), v.z()}; }
 
 // `pose` is where the new shape stands. None for a shape without extent.
 btCollisionShape* MakeBulletShape(const Shape& shape, btTransform& pose);
-void FreeBulletShape(btCompoundShape& compound); // the parts; the compound stays its owner's
+btTransform PoseOfBulletShape(const Shape& capsule); // the same pose again, after it moved
+void FreeBulletShape(btCompoundShape& compound);     // the parts; the compound stays its owner's
 
 struct Solid {
     float volume = 0;

@@ -45,7 +45,8 @@ private:
     Shape CurrentShape() const;
 
     bool _isTrigger = false;
-    bool _character = false; // moved by a character motor: bodies feel it, triggers notice it
+    bool _character = false; // bodies feel it move, and triggers notice it
+    bool _driven = false;    // by a character motor, not by its transform
 
     // What the simulation keeps here while the collider is active.
     Shape _shape;

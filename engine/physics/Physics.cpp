@@ -81,19 +81,24 @@ private:
     }
 };
 
-namespace {
-size_t OverlapAll(const Convex& body, std::span<Collider*> found, uint32_t layers, Triggers triggers) {
+size_t Simulation::Overlap(const Convex& body, std::span<Collider*> found, uint32_t layers, bool triggers,
+                           const Collider* except) {
     if (!IsFinite(body.origin)) return 0;
-    Simulation& simulation = Simulation::Current();
-    simulation.Sync();
+    Sync();
     size_t count = 0;
     Bounds bounds = body.GetBounds();
-    simulation.InBox(bounds, [&](Collider& collider) {
-        if (count == found.size() || !Counts(collider, layers, triggers)) return;
-        const Shape& shape = Simulation::ShapeOf(collider);
+    InBox(bounds, [&](Collider& collider) {
+        if (count == found.size() || &collider == except) return;
+        if (!Counts(collider, layers, triggers ? Triggers::Hit : Triggers::Ignore)) return;
+        const Shape& shape = ShapeOf(collider);
         if (shape.bounds.Intersects(bounds) && Touches(shape, body)) found[count++] = &collider;
     });
     return count;
+}
+
+namespace {
+size_t OverlapAll(const Convex& body, std::span<Collider*> found, uint32_t layers, Triggers triggers) {
+    return Simulation::Current().Overlap(body, found, layers, triggers == Triggers::Hit);
 }
 
 Convex CapsuleBetween(Vector3 end0, Vector3 end1, float radius) {

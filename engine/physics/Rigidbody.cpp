@@ -73,12 +73,18 @@ Quaternion Rigidbody::Rotation() const {
 }
 
 void Rigidbody::Teleport(Vector3 position, Quaternion rotation) {
+    _hasGoal = false;
     transform.SetPose(position, rotation);
     if (!_active) return;
-    Simulation::Current().Sync();
+    Simulation& simulation = Simulation::Current();
+    simulation.Sync();
+    simulation.Place(*this, position, rotation.Normalized());
     Bullet().setInterpolationWorldTransform(Bullet().getWorldTransform());
-    _hasGoal = false;
     for (Collider* collider : _colliders) collider->_seen = false; // it passed nothing
+}
+
+void Rigidbody::MoveNow(Vector3 position, Quaternion rotation) {
+    if (_active) Simulation::Current().MoveNow(*this, position, rotation.Normalized());
 }
 
 void Rigidbody::MoveTo(Vector3 position, Quaternion rotation) {

@@ -47,6 +47,10 @@ public:
                   Quaternion rotation); // touches nothing on the way and is drawn there at once
     void MoveTo(Vector3 position, Quaternion rotation); // kinematic bodies: during the next physics step
 
+    // For movers: goes there within the present step. A driven body no longer follows its transform.
+    void MoveNow(Vector3 position, Quaternion rotation);
+    void SetDriven(bool driven) { _driven = driven; }
+
     Vector3 Velocity() const;        // of the centre of mass
     Vector3 AngularVelocity() const; // radians a second
     Vector3 VelocityAt(Vector3 point) const;
@@ -83,7 +87,7 @@ private:
     btRigidBody& Bullet() const;
     void KinematicChanged();
 
-    bool _isKinematic = false, _following = false;
+    bool _isKinematic = false, _following = false, _driven = false;
     bool _massCenterSet = false;
     Vector3 _massCenter;
 

@@ -241,7 +241,7 @@ void Simulation::Reshape(Collider& collider) {
 // Gives the collider its shape, its place in the tree, and its part in the simulation.
 void Simulation::Attach(Collider& collider) {
     const Transform& transform = collider.transform;
-    Rigidbody* body = FindBody(collider);
+    Rigidbody* body = collider._character ? nullptr : FindBody(collider);
     collider._body = body;
     collider._scale = transform.WorldScale();
     if (collider._isTrigger) triggers.push_back(&collider);
@@ -256,23 +256,34 @@ void Simulation::Attach(Collider& collider) {
         return;
     }
 
-    collider._localPosition = transform.Position();
-    collider._localRotation = transform.Rotation();
+    if (!collider._driven) {
+        collider._localPosition = transform.Position();
+        collider._localRotation = transform.Rotation();
+    }
     PutInTree(collider);
     if (collider._isTrigger) return;
     btTransform pose;
     btCollisionShape* shape = MakeBulletShape(collider._shape, pose);
     if (!shape) return;
     shape->setUserPointer(&collider);
-    auto* standing = new btCollisionObject;
+    btRigidBody* mover = nullptr;
+    if (collider._character)
+        mover = new btRigidBody(btRigidBody::btRigidBodyConstructionInfo(0, nullptr, shape));
+    btCollisionObject* standing = mover ? mover : new btCollisionObject;
     standing->setCollisionShape(shape);
     standing->setWorldTransform(pose);
+    standing->setInterpolationWorldTransform(pose);
     standing->setUserPointer(&collider);
     standing->setUserIndex(StandingCollider);
-    standing->setCollisionFlags(btCollisionObject::CF_STATIC_OBJECT |
-                                btCollisionObject::CF_CUSTOM_MATERIAL_CALLBACK);
-    standing->forceActivationState(ISLAND_SLEEPING);
-    world->addCollisionObject(standing);
+    standing->setCollisionFlags(
+        (mover ? btCollisionObject::CF_KINEMATIC_OBJECT : btCollisionObject::CF_STATIC_OBJECT) |
+        btCollisionObject::CF_CUSTOM_MATERIAL_CALLBACK);
+    if (mover) {
+        world->addRigidBody(mover);
+    } else {
+        standing->forceActivationState(ISLAND_SLEEPING);
+        world->addCollisionObject(standing);
+    }
     collider._standing = standing;
     WakeAround(collider._shape.bounds);
 }
@@ -317,6 +328,11 @@ void Simulation::PutInTree(Collider& collider) {
 void Simulation::SyncCollider(Collider& collider) {
     if (!collider._leaf) return;
     const Transform& transform = collider.transform;
+    if (collider._character) {
+        if (transform.WorldScale() != collider._scale) return Reshape(collider);
+        if (!collider._driven) PlaceCharacter(collider, transform.Position(), transform.Rotation());
+        return;
+    }
     Rigidbody* body = FindBody(collider);
     if (body != collider._body) return Reshape(collider);
 
@@ -337,6 +353,39 @@ void Simulation::SyncCollider(Collider& collider) {
                 1 - Abs(Dot(rotation, collider._localRotation)) < 1e-6f &&
                 (transform.WorldScale() - collider._scale).SqrLength() < tolerance;
     if (!same) Reshape(collider);
+}
+
+// Characters
+
+void Simulation::BecomeCharacter(Collider& capsule) {
+    if (capsule._leaf) Detach(capsule);
+    capsule._character = true;
+    if (capsule.IsActive()) Attach(capsule);
+}
+
+void Simulation::MoveCharacter(Collider& capsule, Vector3 position, Quaternion rotation, bool jumps) {
+    capsule._driven = true;
+    PlaceCharacter(capsule, position, rotation);
+    if (!jumps) return;
+    capsule._seen = false;
+    if (capsule._standing)
+        capsule._standing->setInterpolationWorldTransform(capsule._standing->getWorldTransform());
+}
+
+void Simulation::LetCharacterGo(Collider& capsule) {
+    capsule._driven = false;
+    SyncCollider(capsule);
+}
+
+void Simulation::PlaceCharacter(Collider& capsule, Vector3 position, Quaternion rotation) {
+    if (position == capsule._localPosition && rotation == capsule._localRotation) return;
+    capsule._localPosition = position;
+    capsule._localRotation = rotation;
+    if (!capsule._leaf) return;
+    PutInTree(capsule);
+    if (!capsule._standing) return;
+    capsule._standing->setWorldTransform(PoseOfBulletShape(capsule._shape));
+    capsule._standing->activate(true);
 }
 
 void Simulation::InstallMeshes() {
@@ -492,8 +541,17 @@ void Simulation::FollowBody(Rigidbody& body) {
     for (Collider* collider : body._colliders) PutInTree(*collider);
 }
 
+void Simulation::MoveNow(Rigidbody& body, Vector3 position, Quaternion rotation) {
+    Vector3 from = body._position;
+    Quaternion fromRotation = body._rotation;
+    Place(body, position, rotation);
+    body._lastPosition = from;
+    body._lastRotation = fromRotation;
+    Show(body, position, rotation);
+}
+
 void Simulation::SyncBody(Rigidbody& body) {
-    if (!body._active) return;
+    if (!body._active || body._driven) return;
     Vector3 position = body.transform.Position();
     Quaternion rotation = body.transform.Rotation();
     if (position == body._shownPosition && rotation == body._shownRotation) return;
@@ -536,8 +594,11 @@ void Simulation::Sync() {
 
 void Simulation::ShowBodies() {
     Sync();
-    for (Rigidbody* body : _bodies)
+    for (Rigidbody* body : _bodies) {
+        body->_lastPosition = body->_position;
+        body->_lastRotation = body->_rotation;
         if (body->interpolate) Show(*body, body->_position, body->_rotation);
+    }
 }
 
 void Simulation::Prepare(Rigidbody& body) {
@@ -545,20 +606,10 @@ void Simulation::Prepare(Rigidbody& body) {
     if (body._shapeStale || body.mass != body._simulatedMass) RefreshShape(body);
     btRigidBody& bullet = *body._body;
     if (body.IsKinematic()) {
-        if (!body._hasGoal) {
-            body._lastPosition = body._position, body._lastRotation = body._rotation;
-            return;
-        }
-        Vector3 from = body._position;
-        Quaternion fromRotation = body._rotation;
-        Place(body, body._goalPosition, body._goalRotation);
-        body._lastPosition = from, body._lastRotation = fromRotation;
-        body._hasGoal = false;
-        Show(body, body._position, body._rotation);
+        if (std::exchange(body._hasGoal, false)) MoveNow(body, body._goalPosition, body._goalRotation);
         return;
     }
 
-    body._lastPosition = body._position, body._lastRotation = body._rotation;
     bullet.setGravity(body.useGravity ? ToBullet(gravity) : btVector3(0, 0, 0));
     if (!bullet.isActive()) return;
 

@@ -12,6 +12,7 @@
 
 #include <array>
 #include <memory>
+#include <span>
 #include <vector>
 
 class Collider;
@@ -51,6 +52,15 @@ public:
     void RefreshShape(Rigidbody& body); // with its mass and centre
     void RefreshPairs(Rigidbody& body); // who may touch it changed
     void Place(Rigidbody& body, Vector3 position, Quaternion rotation);
+    void MoveNow(Rigidbody& body, Vector3 position, Quaternion rotation); // kinematic, within a step
+
+    // The capsules of characters push bodies. A motor moves them, or else their transform.
+    void BecomeCharacter(Collider& capsule);
+    void MoveCharacter(Collider& capsule, Vector3 position, Quaternion rotation, bool jumps);
+    void LetCharacterGo(Collider& capsule);
+
+    size_t Overlap(const Convex& body, std::span<Collider*> found, uint32_t layers, bool triggers,
+                   const Collider* except = nullptr);
 
     btRigidBody& Nowhere() { return *_nowhere; } // what joints to the world hold on to
 
@@ -79,6 +89,7 @@ public:
 
 private:
     void SyncCollider(Collider& collider);
+    void PlaceCharacter(Collider& capsule, Vector3 position, Quaternion rotation);
     void SyncBody(Rigidbody& body);
     void Attach(Collider& collider);
     void Detach(Collider& collider);

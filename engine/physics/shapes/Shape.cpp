@@ -222,6 +222,14 @@ bool CastConvex(const Shape& shape, const Convex& moving, Vector3 direction, Sur
     return found && !touched;
 }
 
+void ForEachTriangle(const Shape& mesh, const Bounds& box, const std::function<void(const Vector3*)>& visit) {
+    mesh.mesh->InBox(ToMeshSpace(mesh, box), [&](int triangle) {
+        Vector3 corners[3];
+        mesh.Corners(triangle, corners);
+        visit(corners);
+    });
+}
+
 bool Touches(const Shape& shape, const Convex& body) {
     if (shape.IsSolid()) return Overlap(body, shape.convex);
     bool touches = false;

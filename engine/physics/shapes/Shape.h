@@ -4,6 +4,8 @@
 
 #include "engine/physics/shapes/Convex.h"
 
+#include <functional>
+
 class MeshShape;
 
 struct Shape {
@@ -31,6 +33,9 @@ struct SurfaceHit {
 // that the moving body touches at its start, is not hit.
 bool CastRay(const Shape& shape, Vector3 origin, Vector3 direction, bool backFaces, SurfaceHit& hit);
 bool CastConvex(const Shape& shape, const Convex& moving, Vector3 direction, SurfaceHit& hit);
+
+// The corners of a mesh's triangles near a box in the world. std::ref spares the visitor's copy.
+void ForEachTriangle(const Shape& mesh, const Bounds& box, const std::function<void(const Vector3*)>& visit);
 
 bool Touches(const Shape& shape, const Convex& body);
 Vector3 ClosestPoint(const Shape& shape, Vector3 point); // a point inside a solid is its own

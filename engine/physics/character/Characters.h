@@ -1,0 +1,17 @@
+// The movers and characters of one peer, which take their steps before the bodies.
+#pragma once
+
+#include <vector>
+
+class CharacterMotor;
+class Mover;
+
+class Characters {
+public:
+    static Characters& Current();
+    std::vector<Mover*> movers;
+    std::vector<CharacterMotor*> motors;
+
+    void Step();
+    void Draw();
+};

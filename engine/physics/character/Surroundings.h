@@ -1,0 +1,42 @@
+// The solid things near a character, taken apart into convex pieces once a step, so that its many small
+// sweeps need not search the world.
+#pragma once
+
+#include "engine/physics/shapes/Shape.h"
+
+#include <vector>
+
+class CharacterMotor;
+class Collider;
+
+class Surroundings {
+public:
+    struct Hit : Touch {
+        Collider* collider = nullptr;
+    };
+
+    // Collects what the motor may bump into within the box, unless that is known already.
+    void Look(const CharacterMotor& motor, const Bounds& region);
+    void Forget() { _known = false; }
+
+    // The first thing in the way; `ignored` is passed through.
+    bool Sweep(const Convex& body, Vector3 direction, float distance, Hit& hit,
+               const Collider* ignored = nullptr) const;
+    // The deepest overlap, if any.
+    bool Overlap(const Convex& body, Separation& way, Collider*& collider) const;
+
+private:
+    struct Piece {
+        Collider* collider;
+        const Convex* solid; // none for a triangle
+        Vector3 corners[3];
+        Vector3 face; // a triangle's front
+        Bounds bounds;
+        Convex AsConvex() const { return solid ? *solid : Convex::Triangle(corners); }
+    };
+    static float HeightOver(const Piece& piece, const Convex& body);
+
+    std::vector<Piece> _pieces;
+    Bounds _region;
+    bool _known = false;
+};
