@@ -13,8 +13,8 @@ DESCRIBE_ENUM(Rolloff, Logarithmic, Linear, Custom)
 
 COMPONENT_CLASS(AudioSource) {
     FIELDS(clip, group, volume, pitch, loop, mute, playOnAwake, ignoreListenerPause, priority, spatialBlend,
-           panStereo, minDistance, maxDistance, rolloff, spread, dopplerLevel, bypassReverbZones,
-           reverbZoneMix, bypassEffects);
+           panStereo, minDistance, maxDistance, rolloff, rolloffCurve, spread, dopplerLevel,
+           bypassReverbZones, reverbZoneMix, bypassEffects);
 }
 
 AudioSource::~AudioSource() = default;
@@ -38,6 +38,7 @@ void AudioSource::Begin(double audioTime) {
     StopClip();
     if (!IsActive() || (!clip && _callbacks.empty())) return;
 
+    _lastFrame = -10; // it may have been elsewhere
     _playing = std::make_shared<Playback>();
     _playingClip = clip;
     if (clip) _playing->clip = clip->Data();

@@ -2,8 +2,10 @@
 
 #include "engine/audio/Audio.h"
 #include "engine/audio/AudioListener.h"
+#include "engine/audio/Microphone.h"
 #include "engine/audio/ReverbZone.h"
 #include "engine/audio/SourceFilters.h"
+#include "engine/base/Log.h"
 #include "engine/math/Scalar.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -301,4 +303,18 @@ TEST_CASE("with a sound card, its thread pulls the sound and moves the clock") {
     CHECK(source.clip->State() == AudioClip::DataState::Loaded);
     CHECK(Audio::Now() >= 0.1);
     CHECK(loudest > 0.01f);
+
+    auto microphone = Microphone::Open("", 16000);
+    REQUIRE(microphone);
+    float samples[4000];
+    size_t count = 0;
+    for (int i = 0; i < 100 && count < 1600; ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        count += microphone->Read(samples);
+    }
+    CHECK(count >= 1600);
+    std::string warning;
+    LogListener listener([&](LogLevel, std::string_view line) { warning = line; });
+    CHECK(!Microphone::Open("no such thing", 16000));
+    CHECK(warning.find("no such thing") != warning.npos);
 }
