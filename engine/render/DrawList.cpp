@@ -18,6 +18,8 @@ uint64_t Some(const void* pointer, int bits) {
     return (uintptr_t(pointer) >> 4) & ((uint64_t(1) << bits) - 1);
 }
 
+void Toggle(GLenum what, bool on) { on ? glEnable(what) : glDisable(what); }
+
 // Opaque things by shader, material and mesh, so that little changes between draws; the others from far to
 // near, behind them.
 uint64_t OrderOf(const DrawList::Batch& batch, const Shader& shader, float depth) {
@@ -49,7 +51,7 @@ void DrawList::Add(const std::shared_ptr<Mesh>& mesh, uint32_t part, const Mater
     float depth = 0;
     if (shader.options.blend != Blend::Opaque)
         depth = Dot(first.Point(mesh->GetBounds().Center()) - _view.position, _view.forward);
-    item.order = OrderOf(item.batch, shader, depth);
+    item.order = _keepsOrder ? _items.size() : OrderOf(item.batch, shader, depth);
     _items.push_back(item);
 
     for (const Matrix4& pose : poses) {
@@ -98,6 +100,11 @@ void DrawList::Sort() {
     }
 }
 
+void DrawList::Clear() {
+    _items.clear();
+    _itemPoses.clear();
+}
+
 void DrawList::Upload() const { UploadPoses(_poses.data(), _poses.size() * sizeof(Pose)); }
 
 void DrawList::Draw(Shader::Pass pass, Which which) const {
@@ -115,39 +122,27 @@ void DrawList::Draw(Shader::Pass pass, Which which) const {
         for (size_t i = 0; i < shader.keywords.size(); ++i)
             for (const MaterialValues* level : levels)
                 if (const auto* value = level ? level->FindOwn(shader.keywords[i]) : nullptr) {
-                    keywords |= uint32_t(value->vector.x != 0) << i;
+                    keywords |= uint32_t(value->vector.x != 0 || value->texture) << i;
                     break;
                 }
         shader.GetProgram(pass, keywords).Use(levels);
 
         if (pass == Shader::Color && batch.blend != blend) {
             blend = batch.blend;
-            if (blend == Blend::Opaque)
-                glDisable(GL_BLEND);
-            else
-                glEnable(GL_BLEND);
-            glBlendFunc(GL_SRC_ALPHA, blend == Blend::Additive ? GL_ONE : GL_ONE_MINUS_SRC_ALPHA);
+            Toggle(GL_BLEND, blend != Blend::Opaque);
+            if (which == AllOfThem) glDepthMask(blend == Blend::Opaque);
+            glBlendFuncSeparate(GL_SRC_ALPHA, blend == Blend::Additive ? GL_ONE : GL_ONE_MINUS_SRC_ALPHA,
+                                blend == Blend::Additive ? GL_ZERO : GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
         }
         if (batch.isMirrored != isMirrored) glFrontFace((isMirrored = batch.isMirrored) ? GL_CCW : GL_CW);
-        if (shader.options.isTwoSided != isTwoSided) {
-            isTwoSided = shader.options.isTwoSided;
-            if (isTwoSided)
-                glDisable(GL_CULL_FACE);
-            else
-                glEnable(GL_CULL_FACE);
-        }
-        if (shader.options.testsDepth != testsDepth) {
-            testsDepth = shader.options.testsDepth;
-            if (testsDepth)
-                glEnable(GL_DEPTH_TEST);
-            else
-                glDisable(GL_DEPTH_TEST);
-        }
+        if (shader.options.isTwoSided != isTwoSided) Toggle(GL_CULL_FACE, !(isTwoSided = !isTwoSided));
+        if (shader.options.testsDepth != testsDepth) Toggle(GL_DEPTH_TEST, testsDepth = !testsDepth);
         DrawMesh(*batch.mesh, batch.part, batch.firstPose, batch.poseCount);
     }
 
     // Back to what every pass starts with.
     if (blend != Blend::Opaque) glDisable(GL_BLEND);
+    if (which == AllOfThem) glDepthMask(GL_TRUE);
     if (isMirrored) glFrontFace(GL_CW);
     if (isTwoSided) glEnable(GL_CULL_FACE);
     if (!testsDepth) glEnable(GL_DEPTH_TEST);

@@ -1,18 +1,25 @@
 // What all shaders know of the picture being drawn. For the renderer's own files, inside a GpuScope.
 #pragma once
 
-#include "engine/math/Vector.h"
+#include "engine/math/Matrix.h"
 
 struct View;
 
 struct FrameLight {
     Color sky, ground;
-    int farLights = 0; // how many lights shine from afar
+    // Where these end in the list of lights; -1: no lamp shines.
+    int shadowSuns = 0, suns = 0, shadowLamps = -1;
+    bool hasOcclusion = false;
     float sliceScale = 0, sliceOffset = 0;
+    Matrix4 sunShadow;
+    float sunPixelSize = 0;
 };
+
+// What every step of a picture starts with: near things hide far ones, backs are not drawn, nothing blends.
+void SetUsualState();
 
 void SetFrameView(const View& view, int width, int height, const FrameLight& light = {});
 
 // A block of values at one of the places that the shaders name.
-enum BlockPlace : unsigned { FrameBlock, LightsBlock, CellsBlock, ShadowsBlock, BlockCount };
+enum BlockPlace : unsigned { FrameBlock, LightsBlock, CellsBlock, BlockCount };
 void SetBlock(BlockPlace place, const void* data, size_t size);

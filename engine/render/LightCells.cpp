@@ -1,5 +1,6 @@
 #include "engine/render/LightCells.h"
 
+#include "engine/render/Lamp.h"
 #include "engine/render/View.h"
 
 #include <cmath>
@@ -16,7 +17,7 @@ struct Box {
 };
 
 // Whether a cone may touch a ball.
-bool Touches(const LightReach& light, Vector3 apex, Vector3 axis, Vector3 center, float radius) {
+bool Touches(const Lamp& light, Vector3 apex, Vector3 axis, Vector3 center, float radius) {
     Vector3 v = center - apex;
     float along = Dot(v, axis), across = std::sqrt(Max(v.SqrLength() - along * along, 0.0f));
     if (along < -radius || along > light.range + radius) return false;
@@ -24,7 +25,7 @@ bool Touches(const LightReach& light, Vector3 apex, Vector3 axis, Vector3 center
 }
 }
 
-void LightCells::Fill(const View& view, std::span<const LightReach> reaches, int firstNumber) {
+void LightCells::Fill(const View& view, std::span<const Lamp> lamps, int firstNumber) {
     std::memset(lights, 255, sizeof lights);
     sliceScale = Slices / std::log2(LastDepth / FirstDepth);
     sliceOffset = -std::log2(FirstDepth) * sliceScale;
@@ -42,7 +43,7 @@ void LightCells::Fill(const View& view, std::span<const LightReach> reaches, int
     };
 
     int number = firstNumber;
-    for (const LightReach& light : reaches) {
+    for (const Lamp& light : lamps) {
         Vector3 center = view.toView.Point(light.center), apex = view.toView.Point(light.position);
         Vector3 axis = view.toView.Direction(light.direction);
         float reach2 = light.radius * light.radius;

@@ -2,27 +2,18 @@
 // is cut into 16 x 9 columns and 24 slices that grow with distance.
 #pragma once
 
-#include "engine/math/Vector.h"
-
 #include <cstdint>
 #include <span>
 
+struct Lamp;
 struct View;
-
-struct LightReach {
-    Vector3 position, direction; // in the world
-    float range;
-    float cone;     // half its angle in radians; 0 for a lamp that shines all around
-    Vector3 center; // of the smallest ball around what it reaches
-    float radius;
-};
 
 class LightCells {
 public:
     static constexpr int Columns = 16, Rows = 9, Slices = 24, Most = 16;
 
     // Lamps that come first stay where a cell has too many.
-    void Fill(const View& view, std::span<const LightReach> lights, int firstNumber);
+    void Fill(const View& view, std::span<const Lamp> lights, int firstNumber);
 
     float sliceScale = 0, sliceOffset = 0; // slice = log2(depth) * scale + offset
 

@@ -35,7 +35,11 @@ vec3 Position(vec2 at) {
 }
 void main() {
     vec3 p = Position(uv);
-    vec3 n = normalize(cross(dFdy(p), dFdx(p)));
+    // On each side the nearer neighbour belongs to the same surface.
+    vec2 pixel = 1.0 / vec2(textureSize(depth, 0));
+    vec3 left = p - Position(uv - vec2(pixel.x, 0)), right = Position(uv + vec2(pixel.x, 0)) - p;
+    vec3 below = p - Position(uv - vec2(0, pixel.y)), above = Position(uv + vec2(0, pixel.y)) - p;
+    vec3 n = normalize(cross(abs(below.z) < abs(above.z) ? below : above, abs(left.z) < abs(right.z) ? left : right));
     const float radius = 0.6;
     vec2 reach = min(radius / (_Slopes.xy * 2 * max(_Depth.z * p.z + _Depth.w, 0.05)), vec2(0.25));
     int noise = (int(gl_FragCoord.x) & 3) * 4 + (int(gl_FragCoord.y) & 3);
@@ -60,8 +64,9 @@ layout(binding = 1) uniform sampler2D corners;
 void main() {
     vec2 pixel = 1.0 / vec2(textureSize(corners, 0));
     // Four smoothed looks cover the 4 x 4 pixels of one noise pattern.
-    open = 0.25 * (textureLod(corners, uv + pixel * vec2(-1, -1), 0).r + textureLod(corners, uv + pixel * vec2(1, -1), 0).r +
-                   textureLod(corners, uv + pixel * vec2(-1, 1), 0).r + textureLod(corners, uv + pixel * vec2(1, 1), 0).r);
+    vec4 at = vec4(uv - 0.5 * pixel, uv + 1.5 * pixel);
+    open = 0.25 * (textureLod(corners, at.xy, 0).r + textureLod(corners, at.zy, 0).r + textureLod(corners, at.xw, 0).r +
+                   textureLod(corners, at.zw, 0).r);
 }
 )glsl";
 
@@ -89,7 +94,7 @@ uniform float _Effects, _Glow;
 vec3 Film(vec3 x) { return clamp(x * (2.51 * x + 0.03) / (x * (2.43 * x + 0.59) + 0.14), 0, 1); }
 
 void main() {
-    vec4 seen = textureLod(light, uv, 0);
+    vec4 seen = texelFetch(light, ivec2(gl_FragCoord.xy), 0);
     vec3 c = seen.rgb;
     if (_Effects > 0) {
         for (int once = 0; once < int(_Glow > 0); ++once)
@@ -98,7 +103,11 @@ void main() {
         c *= 1 - dot(off, off) * 0.5;
         c = Film(c * 0.8);
     }
-    c = mix(c * 12.92, 1.055 * pow(max(c, 1e-5), vec3(1 / 2.4)) - 0.055, step(0.0031308, c));
+    // The eye's curve from roots, which cost less than powers.
+    c = max(c, 0);
+    vec3 root2 = sqrt(c), root4 = sqrt(root2), root8 = sqrt(root4);
+    c = min(c * 12.92, 1) * step(c, vec3(0.0031)) +
+        step(vec3(0.0031), c) * (0.585122381 * root2 + 0.783140355 * root4 - 0.368262736 * root8);
     // A little noise hides the steps between dark shades.
     float noise = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
     picture = vec4(c + (noise - 0.5) / 255, seen.a);
@@ -192,15 +201,12 @@ void PictureBuffers::Resolve(unsigned buffers) {
                                GL_NEAREST);
 }
 
-void PictureBuffers::DarkenCorners(const View& view, bool isOn) {
-    if (!isOn) {
-        const uint8_t open = 255;
-        glClearTexImage(_smoothCorners, 0, GL_RED, GL_UNSIGNED_BYTE, &open);
-        glBindTextureUnit(OcclusionUnit, _smoothCorners);
-        return;
-    }
+void PictureBuffers::BindDepth() {
     Resolve(GL_DEPTH_BUFFER_BIT);
     glBindTextureUnit(SceneDepthUnit, _samples > 1 ? _resolvedDepth : _depth);
+}
+
+void PictureBuffers::DarkenCorners(const View& view) {
     glDisable(GL_DEPTH_TEST);
     glViewport(0, 0, std::max(_width / 2, 1), std::max(_height / 2, 1));
 
@@ -219,7 +225,7 @@ void PictureBuffers::DarkenCorners(const View& view, bool isOn) {
     glEnable(GL_DEPTH_TEST);
 }
 
-void PictureBuffers::Develop(RenderTexture& target, bool hasEffects, bool hasBloom) {
+void PictureBuffers::Develop(RenderTexture& target, bool hasEffects, bool hasBloom, bool keepsBackground) {
     Resolve(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
     GLuint color = _samples > 1 ? _resolvedColor : _color;
     glDisable(GL_DEPTH_TEST);
@@ -242,6 +248,9 @@ void PictureBuffers::Develop(RenderTexture& target, bool hasEffects, bool hasBlo
     for (GLuint i = 0; i < 3; ++i) glBindTextureUnit(4 + i, _glow[i]);
     glBindFramebuffer(GL_FRAMEBUFFER, target.Framebuffer());
     glViewport(0, 0, _width, _height);
+    if (keepsBackground) glEnable(GL_BLEND);
+    glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
     DrawWholePicture(film, values);
+    glDisable(GL_BLEND);
     glEnable(GL_DEPTH_TEST);
 }

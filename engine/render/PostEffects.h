@@ -14,11 +14,12 @@ public:
 
     unsigned Scene() const { return _scene; } // the framebuffer with linear light and depth
 
-    // From the depth drawn so far: how open each point is to light from all sides.
-    void DarkenCorners(const View& view, bool isOn);
+    void BindDepth(); // as drawn so far, for shaders that ask for it
+    // From that depth: how open each point is to light from all sides.
+    void DarkenCorners(const View& view);
 
     // The finished picture.
-    void Develop(RenderTexture& target, bool hasEffects, bool hasBloom);
+    void Develop(RenderTexture& target, bool hasEffects, bool hasBloom, bool keepsBackground);
 
 private:
     PictureBuffers(int width, int height, int samples);

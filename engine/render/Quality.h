@@ -5,8 +5,6 @@ namespace Quality {
 struct Settings {
     int samples = 1;           // a pixel: 1, 2, 4 or 8, as far as the device can
     float shadowDistance = 40; // of the sun's shadows, from the camera
-    bool ambientOcclusion = true;
-    bool bloom = true;
 };
 Settings& Current();
 }

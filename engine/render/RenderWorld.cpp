@@ -17,6 +17,10 @@ uint64_t Mix(uint64_t x) {
 }
 }
 
+void DrawInstances(Instances instances) {
+    if (instances.mesh && instances.material) s_world->instances.push_back(std::move(instances));
+}
+
 RenderWorld& RenderWorld::Current() { return *s_world; }
 
 Bounds Turn(const Bounds& box, const Matrix4& pose) {
@@ -45,7 +49,7 @@ void RenderWorld::Collect(const View& view, uint32_t layers, uint32_t renderingL
     for (const Instances& group : instances)
         if ((!group.camera || group.camera == camera) && (layers >> group.layer & 1) &&
             view.Sees(group.bounds))
-            list.Add(group.mesh, group.part, *group.material, group.poses, nullptr, &group.overrides);
+            list.Add(group.mesh, group.part, *group.material, group.poses, nullptr, &group.values);
 }
 
 void RenderWorld::CollectCasters(const View& view, DrawList& list, uint64_t& change) {
@@ -58,7 +62,7 @@ void RenderWorld::CollectCasters(const View& view, DrawList& list, uint64_t& cha
     }
     for (const Instances& group : instances)
         if (group.castShadows && view.Sees(group.bounds)) {
-            list.Add(group.mesh, group.part, *group.material, group.poses, nullptr, &group.overrides);
+            list.Add(group.mesh, group.part, *group.material, group.poses, nullptr, &group.values);
             change += uint64_t(Time::FrameNumber()) + 1; // they may move every frame
         }
 }

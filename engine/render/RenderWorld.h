@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/objects/Object.h"
-#include "engine/render/Material.h"
+#include "engine/render/Instances.h"
 #include "engine/render/Renderer.h"
 
 #include <vector>
@@ -23,17 +23,6 @@ public:
     std::vector<AmbientLight*> ambients;
 
     // Meshes that are drawn in this frame only.
-    struct Instances {
-        std::shared_ptr<Mesh> mesh;
-        uint32_t part;
-        std::shared_ptr<Material> material;
-        std::vector<Matrix4> poses;
-        Bounds bounds;
-        MaterialValues overrides;
-        const Camera* camera; // none: all
-        int layer;
-        bool castShadows;
-    };
     std::vector<Instances> instances;
 
     // Looks at what moved or changed since the last time.

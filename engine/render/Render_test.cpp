@@ -4,9 +4,13 @@
 #include "engine/objects/Peer.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Graphics.h"
+#include "engine/render/Instances.h"
 #include "engine/render/Light.h"
 #include "engine/render/MeshRenderer.h"
+#include "engine/render/Painter.h"
 #include "engine/render/Quality.h"
+#include "engine/render/RenderPass.h"
+#include "engine/render/Shader.h"
 #include "engine/render/Texture.h"
 
 #include <doctest/doctest.h>
@@ -27,7 +31,6 @@ struct Studio {
     Studio() {
         camera.SetEnabled(false);
         camera.drawsPostProcessing = false; // what is lit with 1 is white
-        Quality::Current().ambientOcclusion = false;
     }
     ~Studio() { CHECK(errors == ""); }
 
@@ -68,6 +71,16 @@ constexpr const char *Red = R"({"_BaseColor": "#000000", "_EmissionColor": [1, 0
                      *Green = R"({"_BaseColor": "#000000", "_EmissionColor": [0, 1, 0]})",
                      *Blue = R"({"_BaseColor": "#000000", "_EmissionColor": [0, 0, 1]})",
                      *White = R"({"_BaseColor": "#ffffff", "_Roughness": 1})";
+// Yellow round what a mask shows: what outlines need.
+const Shader s_tint("Test tint", R"glsl(
+uniform sampler2D _Mask;
+void Describe(inout Surface s) {
+    s.emission = vec3(1, 1, 0);
+    s.alpha = texture(_Mask, s.uv.xy).r;
+}
+)glsl",
+                    {.blend = Blend::Transparent, .isLit = false});
+
 constexpr const char* Box = R"({"box": [1, 1, 1], "at": [0, -0.5, 0]})";
 }
 
@@ -186,6 +199,58 @@ TEST_CASE("row 0 of a texture is its bottom, in drawing, reading back and PNG fi
     CHECK(studio.ColorAt(image, {0, -0.5f, 3}) == "red");
     CHECK(studio.ColorAt(image, {0, 0.5f, 3}) == "blue");
     CHECK(image.At(80, 30)[0] > 127); // row 30 of 90 lies below the middle
+}
+
+TEST_CASE("the game adds passes, instances and drawings of its own") {
+    Studio studio;
+    if (!studio.Open()) return;
+    MeshRenderer& aimedAt = studio.Put(Box, {0, 0, 4}, Blue);
+    studio.Put(Box, {-2, 0, 4}, Blue);
+    MeshRenderer& hidden = studio.Put(Box, {2, 0, 4}, Blue);
+    hidden.forcedOff = true;
+    auto colors = [&] {
+        Image image = studio.Shoot();
+        return studio.ColorAt(image, {-2, 0, 3.5f}) + " " + studio.ColorAt(image, {0, 0, 3.5f}) + " " +
+               studio.ColorAt(image, {2, 0, 3.5f});
+    };
+
+    // A pass draws one thing into a texture of its own, and from that over the picture.
+    RenderPasses::Add(
+        "Hint", RenderPasses::Moment::Light, &aimedAt, [&](const Camera& camera, Painter& picture) {
+            auto mask =
+                std::make_shared<RenderTexture>(picture.Width(), picture.Height(), RenderTexture::Mask8);
+            Material white("Unlit");
+            {
+                Painter painter(*mask);
+                painter.Clear();
+                painter.LookThrough(camera);
+                painter.Draw(aimedAt, &white);
+            }
+            Material tint("Test tint");
+            tint.Set("_Mask", std::shared_ptr<Texture>(mask));
+            picture.Fill(tint);
+        });
+    CHECK(colors() == "blue yellow black");
+    RenderPasses::Switch("Hint", false);
+    CHECK(colors() == "blue blue black");
+
+    Instances instances{.mesh = aimedAt.mesh, .material = std::make_shared<Material>("Unlit")};
+    for (float x : {-2.0f, 2.0f}) instances.poses.push_back(Matrix4::Pose({x, 0, 3.9f}, {}));
+    instances.bounds = Bounds::Around({0, 0, 4}, {5, 1, 1});
+    DrawInstances(instances);
+    CHECK(colors() == "white blue white");
+    studio.peer.Frame(0.02); // they last for one frame
+    CHECK(colors() == "blue blue black");
+
+    // In pixels, from the bottom left.
+    Painter painter(*studio.film);
+    painter.Clip(Rect{0, 0, 40, 90});
+    painter.Draw(aimedAt.mesh, Matrix4::Pose({30, 20, 0}, {}, {40, 10, 1}), Material("Unlit"));
+    painter.Clip({});
+    Image image = studio.film->Read();
+    CHECK(image.At(11, 16)[0] == 255);
+    CHECK(image.At(11, 26)[0] < 100);
+    CHECK(image.At(41, 16)[0] < 100);
 }
 
 TEST_CASE("read-backs answer in order with what was there, and never to a destroyed owner") {

@@ -38,6 +38,7 @@ protected:
 private:
     friend class RenderWorld;
     friend class DrawList;
+    friend class Painter;
     MaterialValues& OverridesAt(size_t index);
     void Refresh();
     const Material& MaterialOf(size_t part) const;

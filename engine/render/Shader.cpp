@@ -49,7 +49,7 @@ void ReadDefaults(std::string_view code, MaterialValues& defaults) {
 }
 
 void ReadKeywords(std::string_view code, std::vector<ValueName>& keywords) {
-    constexpr std::string_view Mark = "#ifdef _";
+    constexpr std::string_view Mark = "#ifdef HAS_";
     for (size_t at = 0; (at = code.find(Mark, at)) != std::string_view::npos;) {
         at += Mark.size() - 1;
         std::string_view name = code.substr(at, code.find_first_not_of(NameLetters, at) - at);
@@ -86,7 +86,7 @@ Program& Shader::GetProgram(Pass pass, uint32_t keywordBits) const {
     if (program) return *program;
     std::string defines;
     for (size_t i = 0; i < keywords.size(); ++i)
-        if (keywordBits >> i & 1) defines += "#define " + keywords[i].Text() + "\n";
+        if (keywordBits >> i & 1) defines += "#define HAS" + keywords[i].Text() + "\n";
     if (pass == Depth) defines += "#define ONLY_DEPTH\n";
     std::string fragment =
         pass == Depth && !cutsHoles ? "#version 450 core\nvoid main() {}" : FragmentCode(*this, defines);

@@ -7,7 +7,8 @@
 //     )glsl");
 //
 // What `Surface` holds stands in ShaderCode.cpp. Uniforms whose names begin with "_" are material values,
-// with their defaults; `#ifdef _NAME` makes a keyword. `discard` cuts holes.
+// with their defaults; `#ifdef HAS_NAME` asks whether the keyword _NAME is on, or the texture _NAME is
+// set. `discard` cuts holes.
 #pragma once
 
 #include "engine/render/MaterialValues.h"

@@ -9,10 +9,13 @@ constexpr const char* Common = R"glsl(
 layout(std140, binding = 0) uniform Frame {
     mat4 viewProjection;
     vec4 cameraPosition; // w: time
-    vec4 cameraForward;  // w: how many of the lights shine from afar
+    vec4 cameraForward; // w: 1 when corners are darkened
     vec4 screenSize;     // and one divided by it
     vec4 cellScale;      // pixels to cells; scale and offset of the logarithm of depth
     vec4 skyLight, groundLight;
+    mat4 sunShadow; // from the world into the shadow atlas
+    vec4 depthScale; // the projection's z and w: how depth becomes distance
+    vec4 sun;       // the size of one of its pixels; where lights end: the one with sunShadow, all suns, lamps with shadows
 };
 )glsl";
 
@@ -70,6 +73,7 @@ out vec4 result;
 // A point of a surface. Describe() changes what is below the line.
 struct Surface {
     vec3 position, local, localNormal, toCamera;
+    float pixelSize; // how many metres of it a pixel shows
     vec4 uv, color;
     // ----
     vec3 normal;
@@ -77,6 +81,14 @@ struct Surface {
     float roughness, metalness, occlusion, alpha;
     vec3 emission;
 };
+
+// How far ahead the opaque thing in this pixel is. For transparent ones that fade where they meet others, or
+// that lie on them.
+layout(binding = 3) uniform sampler2D sceneDepth;
+float SceneDistance() {
+    float d = texelFetch(sceneDepth, ivec2(gl_FragCoord.xy), 0).r * 2 - 1;
+    return (d * depthScale.w - depthScale.y) / (depthScale.x - d * depthScale.z);
+}
 
 // Cheap noise, 0..1.
 float Hash(vec3 p) {
@@ -95,10 +107,34 @@ float Noise(vec3 p) {
     return mix(y.x, y.y, f.x);
 }
 
+// Noise with finer noise in it, which fades away where pixels are too coarse for it.
+float Clouds(vec3 p, float size, float pixelSize) {
+    float coarse = Noise(p / size), fine = Noise(p / size * 3.7 + 5);
+    fine = mix(fine, 0.5, clamp(pixelSize * 8 / size, 0, 1));
+    return mix(coarse, 0.5, clamp(pixelSize * 2 / size - 0.5, 0, 1)) * 0.65 + fine * 0.35;
+}
+
+// 1 on the lines of a grid with cells of this size, 0 between them; soft where pixels are coarse.
+float Lines(vec2 p, vec2 size, float width, float pixelSize) {
+    vec2 d = (0.5 - abs(fract(p / size) - 0.5)) * size;
+    vec2 line = clamp((width * 0.5 - d) / pixelSize + 0.5, 0, 1) * min(width / pixelSize, 1);
+    return max(line.x, line.y);
+}
+
 // Lays a flat pattern onto the side that a surface turns to: floors and walls get their own directions.
 vec2 Flatten(vec3 p, vec3 normal) {
     vec3 n = abs(normal);
     return n.y > max(n.x, n.z) ? p.xz : n.x > n.z ? p.zy : p.xy;
+}
+)glsl";
+
+constexpr const char* Relief = R"glsl(
+// Tilts the normal as if the surface had this height, in metres.
+void Emboss(inout Surface s, float height) {
+    vec3 px = dFdx(s.position), py = dFdy(s.position);
+    vec3 a = cross(py, s.normal), b = cross(s.normal, px);
+    float d = dot(px, a);
+    s.normal = normalize(abs(d) * s.normal - sign(d) * (dFdx(height) * a + dFdy(height) * b));
 }
 )glsl";
 
@@ -107,54 +143,63 @@ struct Light {
     vec4 position;  // w: 0 when it shines from afar
     vec4 color;     // w: 1 / range²
     vec4 direction; // w and next x: scale and offset of the cone's edge
-    vec4 cone;      // y: its first shadow picture, or -1; z: how many; w: world size of a shadow pixel, per metre
+    vec4 cone;      // yz: where its shadows stand in the atlas; w: their slope, half the width at one metre, or 0
 };
 layout(std140, binding = 1) uniform Lights { Light lights[255]; };
 // For each cell of the view up to 16 lights, a byte each; 255 ends the list.
 layout(std140, binding = 2) uniform Cells { uvec4 cells[16 * 9 * 24]; };
-struct ShadowPicture {
-    mat4 pose; // from the world into the atlas
-    vec4 area; // its part of the atlas
-};
-layout(std140, binding = 3) uniform Shadows { ShadowPicture shadowPictures[64]; };
 layout(binding = 0) uniform sampler2DShadow shadowAtlas;
 layout(binding = 1) uniform sampler2D ambientOcclusion;
 
-// How much of a light arrives, 0..1. Loops skip their work on this renderer's usual host, branches do not.
-float Shadow(Light light, vec3 position, vec3 normal, vec3 toLight) {
-    float lit = 1;
-    for (int once = 0; once < int(light.cone.z > 0); ++once) {
-        int picture = int(light.cone.y);
-        vec3 away = -toLight, size = abs(away);
-        if (light.cone.z > 1) {
-            if (size.x >= size.y && size.x >= size.z) picture += away.x > 0 ? 0 : 1;
-            else if (size.y >= size.z) picture += away.y > 0 ? 2 : 3;
-            else picture += away.z > 0 ? 4 : 5;
-        }
-        float distance = light.position.w == 0 ? 1 : max(size.x, max(size.y, size.z));
-        vec4 area = shadowPictures[picture].area;
-        vec4 p = shadowPictures[picture].pose * vec4(position + normal * (light.cone.w * distance * 2), 1);
-        p.xyz /= p.w;
-        vec2 pixel = vec2(1.0 / 4096);
-        lit = 0;
-        for (int i = 0; i < 4; ++i) {
-            vec2 offset = (vec2(i & 1, i >> 1) * 2 - 1) * pixel * 0.75;
-            lit += texture(shadowAtlas, vec3(clamp(p.xy + offset, area.xy, area.zw), p.z));
-        }
-        lit *= 0.25;
+float SoftShadow(vec3 p, vec4 area) {
+    const float pixel = 0.75 / 4096;
+    float lit = 0;
+    for (int i = 0; i < 4; ++i) {
+        vec2 offset = (vec2(i & 1, i >> 1) * 2 - 1) * pixel;
+        lit += textureLod(shadowAtlas, vec3(clamp(p.xy + offset, area.xy, area.zw), p.z), 0);
     }
-    return lit;
+    return lit * 0.25;
 }
 
-vec3 Shine(Light light, Surface s, vec3 reflective) {
+// How much of a lamp's light arrives, 0..1. A spot looks along its axis, a point light along six, whose
+// pictures stand in two rows of three. All is computed rather than read: reading costs more.
+float Shadow(Light light, vec3 position, vec3 normal) {
+    bool around = light.direction.w == 0;
+    float size = (around ? 256.0 : 512.0) / 4096, slope = light.cone.w;
+    vec3 from = position - light.position.xyz;
+    from += normal * (length(from) * slope * 4 / 4096 / size);
+
+    vec3 f = light.direction.xyz, r = normalize(cross(abs(f.y) < 0.99 ? vec3(0, 1, 0) : vec3(0, 0, 1), f));
+    vec3 p = vec3(dot(from, r), dot(from, cross(f, r)), dot(from, f));
+    vec2 origin = light.cone.yz;
+    if (around) {
+        vec3 far = abs(from), side = sign(from);
+        bool x = far.x >= far.y && far.x >= far.z, y = !x && far.y >= far.z;
+        p = x ? vec3(-side.x * from.z, from.y, far.x) : y ? vec3(-side.y * from.x, from.z, far.y) : vec3(side.z * from.x, from.y, far.z);
+        origin += size * vec2(x ? 0 : y ? 1 : 2, (x ? side.x : y ? side.y : side.z) < 0);
+    }
+    vec2 at = origin + (p.xy / (p.z * slope) * 0.5 + 0.5) * size;
+    float range = inversesqrt(light.color.w), near = 0.08;
+    float border = 1.5 / 4096;
+    return SoftShadow(vec3(at, range / (range - near) * (1 - near / p.z)), vec4(origin + border, origin + size - border));
+}
+
+float SunShadow(vec3 position, vec3 normal) {
+    vec4 p = sunShadow * vec4(position + normal * sun.x * 2, 1);
+    return SoftShadow(p.xyz, vec4(vec2(1.5 / 4096), vec2(0.5 - 1.5 / 4096)));
+}
+
+const int Sun = 0, Plain = 1, Shadowing = 2;
+
+vec3 Shine(Light light, Surface s, vec3 reflective, int kind) {
     vec3 toLight = light.position.xyz - s.position * light.position.w;
     float distance2 = dot(toLight, toLight), near = distance2 * light.color.w;
     vec3 l = toLight * inversesqrt(distance2);
     float window = clamp(1 - near * near, 0, 1);
-    float strength = light.position.w == 0 ? 1 : window * window / max(distance2, 0.01);
+    float strength = kind == Sun ? 1 : window * window / max(distance2, 0.01);
     float cone = clamp(dot(-l, light.direction.xyz) * light.direction.w + light.cone.x, 0, 1);
     strength *= cone * cone * clamp(dot(s.normal, l), 0, 1);
-    strength *= Shadow(light, s.position, s.normal, toLight);
+    if (kind == Shadowing) strength *= Shadow(light, s.position, s.normal);
 
     // The highlight in the short form that phones use.
     vec3 h = normalize(l + s.toCamera);
@@ -170,24 +215,35 @@ vec3 Illuminate(Surface s) {
     s.albedo *= 1 - s.metalness;
 
     // What comes from all sides: sky above, ground below, less of it in corners.
-    float open = s.occlusion * texture(ambientOcclusion, gl_FragCoord.xy * screenSize.zw).r;
+    float corner = textureLod(ambientOcclusion, gl_FragCoord.xy * screenSize.zw, 0).r;
+    float open = s.occlusion * mix(1, corner, cameraForward.w);
     vec3 mirrored = reflect(-s.toCamera, s.normal);
     vec3 soft = mix(groundLight.rgb, skyLight.rgb, s.normal.y * 0.5 + 0.5);
     vec3 sharp = mix(groundLight.rgb, skyLight.rgb, smoothstep(-0.5 - s.roughness, 0.5 + s.roughness, mirrored.y));
     float edge = pow(1 - clamp(dot(s.normal, s.toCamera), 0, 1), 4) * (1 - s.roughness);
     vec3 light = open * (soft * s.albedo + sharp * (reflective + edge * 0.5));
 
-    for (int i = 0; i < int(cameraForward.w); ++i) light += Shine(lights[i], s, reflective);
+    // Software that stands in for a graphics card skips the work of loops, but not that of branches: hence a
+    // loop for each kind of light.
+    for (int i = 0; i < int(sun.y); ++i) light += Shine(lights[i], s, reflective, Sun) * SunShadow(s.position, s.normal);
+    for (int i = int(sun.y); i < int(sun.z); ++i) light += Shine(lights[i], s, reflective, Sun);
 
     float depth = dot(s.position - cameraPosition.xyz, cameraForward.xyz);
     int slice = int(clamp(log2(max(depth, 0.001)) * cellScale.z + cellScale.w, 0, 23));
     ivec2 column = ivec2(gl_FragCoord.xy * cellScale.xy);
-    uvec4 list = cells[(slice * 9 + column.y) * 16 + column.x];
-    for (uint light_ = list.x & 255u; light_ != 255u; light_ = list.x & 255u) {
-        light += Shine(lights[light_], s, reflective);
+    uvec4 list = sun.w < 0 ? uvec4(~0u) : cells[(slice * 9 + column.y) * 16 + column.x];
+    uint lamp = list.x & 255u;
+    vec3 shadowed = vec3(0), plain = vec3(0);
+    for (; lamp < uint(max(sun.w, 0)); lamp = list.x & 255u) {
+        shadowed += Shine(lights[lamp], s, reflective, Shadowing);
         list = (list >> 8) | uvec4(list.yzw << 24, 0xff000000u);
     }
-    return light;
+    for (; lamp != 255u; lamp = list.x & 255u) {
+        plain += Shine(lights[lamp], s, reflective, Plain);
+        list = (list >> 8) | uvec4(list.yzw << 24, 0xff000000u);
+    }
+    // Lamps without shadows leave things on the floor without a hold: corners give them some.
+    return light + shadowed * mix(1, open, 0.3) + plain * open;
 }
 )glsl";
 
@@ -198,6 +254,7 @@ void main() {
     s.local = localPosition, s.localNormal = localNormal;
     s.toCamera = normalize(cameraPosition.xyz - worldPosition);
     s.uv = vertexUv, s.color = vertexColor;
+    s.pixelSize = max(length(dFdx(worldPosition)), length(dFdy(worldPosition)));
     s.normal = normalize(worldNormal);
 #ifdef TWO_SIDED
     if (dot(s.normal, s.toCamera) < 0) s.normal = -s.normal;
@@ -206,6 +263,9 @@ void main() {
     Describe(s);
 #ifdef LIT
     s.emission += Illuminate(s);
+#endif
+#ifdef OPAQUE
+    s.alpha = 1;
 #endif
     result = vec4(s.emission, s.alpha);
 }
@@ -223,6 +283,8 @@ std::string VertexCode(const Shader& shader, const std::string& defines) {
 std::string FragmentCode(const Shader& shader, const std::string& defines) {
     std::string code = std::string(Version) + defines;
     if (shader.options.isLit) code += "#define LIT\n";
+    if (shader.options.blend == Blend::Opaque) code += "#define OPAQUE\n";
     if (shader.options.isTwoSided) code += "#define TWO_SIDED\n";
-    return code + Common + Fragment + (shader.options.isLit ? Lighting : "") + shader.code + FragmentMain;
+    return code + Common + Fragment + Relief + (shader.options.isLit ? Lighting : "") + shader.code +
+           FragmentMain;
 }

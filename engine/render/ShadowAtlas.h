@@ -1,53 +1,47 @@
 // The shadows of all lamps in one depth texture: a lamp's picture shows how far its light goes. A picture is
 // drawn again only when something that it shows has changed, so lamps above still rooms cost nothing.
 //
-// A spot has one picture, a point light six, the sun one large one around the camera.
+// The texture has four quarters: one picture of the sun's, around the camera; 32 places for spots in two
+// quarters; 8 for point lights, each with six small pictures in two rows. Lamps that find no place shine
+// through walls.
 #pragma once
 
 #include "engine/math/Matrix.h"
 #include "engine/render/Gpu.h"
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 class Light;
+struct Lamp;
 struct View;
 
 class ShadowAtlas {
 public:
-    static constexpr int Size = 4096, Tile = 512;
+    // Gives lamps their places, the first ones first, and draws what changed. The sun stands first if at all.
+    void Update(std::span<Lamp> lamps, const View& camera, float sunDistance);
 
-    // As shaders read it.
-    struct Picture {
-        Matrix4 pose;
-        Vector4 area;
-    };
-    static constexpr size_t MostPictures = 64;
-
-    struct Lamp {
-        const Light* light;
-        int firstPicture = -1, pictureCount = 0;
-        float pixelSize = 0; // in the world, at one metre; for the sun everywhere
-    };
-
-    // Gives each lamp its pictures, the first ones first, as long as there is room.
-    void Update(std::vector<Lamp>& lamps, const View& camera, float shadowDistance);
-
-    const std::vector<Picture>& Pictures() const { return _pictures; }
     unsigned Texture() const { return _texture; }
+    const Matrix4& SunPose() const { return _sunPose; } // from the world into the texture
+    float SunPixelSize() const { return _sunPixelSize; }
 
 private:
     struct Place {
+        int x, y; // in pixels
         int32_t light = 0;
-        int face = 0;
         int64_t lastUse = -1;
-        uint64_t change = 0; // of what it shows
+        uint64_t changes[6] = {}; // of what each picture shows
     };
-    Place* FindPlace(int32_t light, int face);
-    void AddPicture(Place& place, const View& view, int x, int y, int size);
+    void Open();
+    Place* FindPlace(std::vector<Place>& places, int32_t light);
+    void Draw(const View& view, int x, int y, int size, uint64_t& change);
+    void DrawSun(const Light& light, const View& camera, float distance);
 
     GpuName _texture, _framebuffer;
-    std::vector<Place> _places;
-    std::vector<Picture> _pictures;
+    std::vector<Place> _spots, _points;
+    uint64_t _sunChange = 0;
+    Matrix4 _sunPose;
+    float _sunPixelSize = 0;
     int64_t _use = 0;
 };

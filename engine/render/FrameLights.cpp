@@ -1,0 +1,106 @@
+#include "engine/render/FrameLights.h"
+
+#include "engine/objects/Peer.h"
+#include "engine/objects/Transform.h"
+#include "engine/render/FrameData.h"
+#include "engine/render/Lamp.h"
+#include "engine/render/Light.h"
+#include "engine/render/LightCells.h"
+#include "engine/render/Program.h"
+#include "engine/render/Quality.h"
+#include "engine/render/RenderWorld.h"
+#include "engine/render/ShadowAtlas.h"
+#include "engine/render/View.h"
+
+#include <epoxy/gl.h>
+
+#include <algorithm>
+
+namespace {
+
+PeerLocal<ShadowAtlas> s_atlas;
+
+// As in the shaders' block `Lights`.
+struct ShaderLight {
+    Vector4 position, color, direction, cone;
+};
+constexpr size_t MostSuns = 4, MostLights = 255;
+
+ShaderLight Describe(const Lamp& lamp) {
+    const Light& light = *lamp.light;
+    ShaderLight out;
+    Color color = light.color * light.intensity;
+    bool isSun = light.kind == Light::Directional;
+    out.position = isSun ? Vector4(-lamp.direction, 0) : Vector4(lamp.position, 1);
+    out.color = {color.r, color.g, color.b, isSun ? 0 : 1 / (light.range * light.range)};
+    float scale = 0, offset = 1;
+    if (light.kind == Light::Spot) {
+        float outer = Cos(light.angle / 2 * DegToRad),
+              inner = Cos(Min(light.innerAngle, light.angle) / 2 * DegToRad);
+        scale = 1 / Max(inner - outer, 1e-3f), offset = -outer * scale;
+    }
+    out.direction = Vector4(lamp.direction, scale);
+    out.cone = {offset, lamp.shadowCorner.x, lamp.shadowCorner.y, lamp.shadowSlope};
+    return out;
+}
+
+// Suns first, then lamps by how much of the view they fill. Those with shadows go before their like.
+std::vector<Lamp> ChooseLamps(const View& view, size_t& suns) {
+    std::vector<Lamp> lamps;
+    for (const Light* light : RenderWorld::Current().lights) {
+        if (light->intensity <= 0) continue;
+        Lamp lamp{light, light->transform.Position(), light->transform.Forward()};
+        if (light->kind == Light::Directional) {
+            lamp.weight = light->shadows ? 2e6f : 1e6f;
+            lamps.push_back(lamp);
+            continue;
+        }
+        lamp.range = light->range;
+        lamp.cone = light->kind == Light::Spot ? light->angle / 2 * DegToRad : 0;
+        lamp.center = light->ReachCenter();
+        float r = lamp.radius = light->ReachRadius();
+        if (r <= 0 || !view.Sees(Bounds::Around(lamp.center, {2 * r, 2 * r, 2 * r}))) continue;
+        lamp.weight = r / Max(Distance(lamp.center, view.position), r);
+        lamps.push_back(lamp);
+    }
+    std::stable_sort(lamps.begin(), lamps.end(),
+                     [](const Lamp& a, const Lamp& b) { return a.weight > b.weight; });
+    suns = size_t(
+        std::count_if(lamps.begin(), lamps.end(), [](const Lamp& lamp) { return lamp.weight >= 1e6f; }));
+    if (suns > MostSuns)
+        lamps.erase(lamps.begin() + MostSuns, lamps.begin() + ptrdiff_t(suns)), suns = MostSuns;
+    if (lamps.size() > MostLights) lamps.resize(MostLights);
+    return lamps;
+}
+}
+
+FrameLight SetLights(const View& view, bool hasShadows) {
+    size_t suns;
+    std::vector<Lamp> lamps = ChooseLamps(view, suns);
+    if (hasShadows) s_atlas->Update(lamps, view, Quality::Current().shadowDistance);
+    auto hasShadow = [](const Lamp& lamp) { return lamp.shadowSlope > 0; };
+    auto plain = std::stable_partition(lamps.begin() + ptrdiff_t(suns), lamps.end(), hasShadow);
+    glBindTextureUnit(ShadowUnit, s_atlas->Texture());
+
+    std::vector<ShaderLight> lights(MostLights);
+    std::transform(lamps.begin(), lamps.end(), lights.begin(), Describe);
+    SetBlock(LightsBlock, lights.data(), lights.size() * sizeof lights[0]);
+
+    static thread_local LightCells cells;
+    cells.Fill(view, std::span(lamps).subspan(suns), int(suns));
+    SetBlock(CellsBlock, cells.lights, sizeof cells.lights);
+
+    FrameLight frame;
+    frame.hasOcclusion = true;
+    frame.shadowSuns = suns > 0 && hasShadow(lamps[0]);
+    frame.suns = int(suns);
+    frame.shadowLamps = int(plain - lamps.begin());
+    frame.sliceScale = cells.sliceScale, frame.sliceOffset = cells.sliceOffset;
+    frame.sunShadow = s_atlas->SunPose(), frame.sunPixelSize = s_atlas->SunPixelSize();
+
+    auto& ambients = RenderWorld::Current().ambients;
+    const AmbientLight* ambient = ambients.empty() ? nullptr : ambients[0];
+    frame.sky = ambient ? ambient->Sky() : Color(0.3f, 0.32f, 0.35f);
+    frame.ground = ambient ? ambient->Ground() : Color(0.18f, 0.16f, 0.14f);
+    return frame;
+}

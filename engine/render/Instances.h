@@ -1,0 +1,22 @@
+// Many copies of a mesh for one frame, without objects of their own.
+#pragma once
+
+#include "engine/geometry/Mesh.h"
+#include "engine/render/Material.h"
+
+class Camera;
+
+struct Instances {
+    std::shared_ptr<Mesh> mesh;
+    std::shared_ptr<Material> material;
+    std::vector<Matrix4> poses;
+    Bounds bounds; // around all of them
+    uint32_t part = 0;
+    MaterialValues values;          // that win over the material's
+    const Camera* camera = nullptr; // none: all
+    int layer = 0;
+    bool castShadows = true;
+};
+
+// They are in all pictures that are drawn from now to the end of the frame.
+void DrawInstances(Instances instances);
