@@ -1,5 +1,6 @@
 #include "engine/data/Type.h"
 
+#include "engine/data/Colors.h"
 #include "engine/data/Json.h"
 #include "engine/data/Wire.h"
 #include "engine/math/Quaternion.h"
@@ -119,7 +120,7 @@ public:
 };
 
 // Vectors: `count` numbers of one kind behind each other. JSON has them as {"x":…,"y":…}; content may write
-// [x, y] instead.
+// [x, y] instead, and colours as "#8a7f70".
 template <class Vector, class Number>
 class VectorType : public PlainType<Vector> {
 public:
@@ -156,6 +157,14 @@ public:
         writer.EndObject();
     }
     void ReadJson(const Json& json, void* value, const JsonReadContext&) const override {
+        if constexpr (std::is_same_v<Vector, Color>) {
+            if (json.IsText()) {
+                std::optional<Color> color = ParseColor(json.AsText());
+                if (!color) json.Fail("a colour looks like \"#8a7f70\"");
+                At(value) = *color;
+                return;
+            }
+        }
         if (json.IsList()) {
             const auto& elements = json.Elements();
             bool alphaLeftOut = std::is_same_v<Vector, Color> && elements.size() == 3;

@@ -105,6 +105,7 @@ void Transform::SetParent(Transform* parent, bool keepWorldPose) {
     if (parent == _parent || (parent && parent->IsUnder(*this))) return;
     Vector3 position = Position(), scale = WorldScale();
     Quaternion rotation = Rotation();
+    ++World::Current().treeChanges;
 
     // Roots are listed by their scene.
     World& world = World::Current();
@@ -149,6 +150,7 @@ size_t Transform::SiblingIndex() const {
 
 void Transform::SetSiblingIndex(size_t index) {
     auto& siblings = Siblings();
+    ++World::Current().treeChanges;
     std::erase(siblings, this);
     siblings.insert(siblings.begin() + ptrdiff_t(std::min(index, siblings.size())), this);
 }

@@ -16,6 +16,7 @@ public:
     Scene* activeScene = nullptr;
     Scene persistent; // objects that outlive scenes
     std::vector<Transform*> moved;
+    uint32_t treeChanges = 0; // counts new parents and new orders of siblings
 
     // Objects that are in no scene yet, so that no hook runs; PlaceInScene and UpdateActivity wake them.
     static GameObject& CreateAsleep(Transform* parent, bool makesTemplate);

@@ -72,11 +72,3 @@ bool DecodePng(Image& image, const void* data, size_t size) {
     png_image png = Begin();
     return png_image_begin_read_from_memory(&png, data, size) && Finish(png, image);
 }
-
-float ToLinear(float encoded) {
-    return encoded <= 0.04045f ? encoded / 12.92f : Pow((encoded + 0.055f) / 1.055f, 2.4f);
-}
-
-float ToEncoded(float linear) {
-    return linear <= 0.0031308f ? linear * 12.92f : 1.055f * Pow(linear, 1 / 2.4f) - 0.055f;
-}

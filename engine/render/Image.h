@@ -1,7 +1,7 @@
 // A picture in memory: 8-bit red, green, blue and alpha, row 0 at the bottom. PNG files in and out.
 #pragma once
 
-#include "engine/math/Vector.h"
+#include "engine/data/Colors.h"
 
 #include <cstdint>
 #include <string>
@@ -25,7 +25,3 @@ bool LoadPng(Image& image, const std::string& file);
 
 std::vector<uint8_t> EncodePng(const Image& image);
 bool DecodePng(Image& image, const void* data, size_t size);
-
-// Between light as it adds up (linear) and the bytes of pictures (sRGB).
-float ToLinear(float encoded);
-float ToEncoded(float linear);

@@ -6,7 +6,6 @@
 #include "engine/render/Shader.h"
 #include "engine/render/Texture.h"
 
-#include <charconv>
 #include <filesystem>
 #include <unordered_map>
 
@@ -15,16 +14,10 @@ namespace {
 PeerLocal<MaterialValues> s_global;
 PeerLocal<std::unordered_map<std::string, std::shared_ptr<Material>>> s_loaded;
 
-// "#rrggbb" or "#rrggbbaa", as painting programs show it.
-Vector4 ReadColor(const Json& json) {
-    const std::string& text = json.AsText();
-    uint32_t code = 0;
-    auto [end, error] = std::from_chars(text.data() + 1, text.data() + text.size(), code, 16);
-    if (error != std::errc() || end != text.data() + text.size() || (text.size() != 7 && text.size() != 9))
-        json.Fail("a colour looks like \"#8a7f70\"");
-    if (text.size() == 7) code = code << 8 | 0xff;
-    auto channel = [&](int shift) { return float(code >> shift & 0xff) / 255; };
-    return {ToLinear(channel(24)), ToLinear(channel(16)), ToLinear(channel(8)), channel(0)};
+Color ReadColor(const Json& json) {
+    std::optional<Color> color = ParseColor(json.AsText());
+    if (!color) json.Fail("a colour looks like \"#8a7f70\"");
+    return *color;
 }
 
 void ReadValue(const Json& json, const std::string& name, Material& material) {

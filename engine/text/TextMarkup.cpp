@@ -1,22 +1,12 @@
 #include "engine/text/TextMarkup.h"
 
+#include "engine/data/Colors.h"
 #include "engine/data/Format.h"
 #include "engine/data/Unicode.h"
 
 #include <algorithm>
-#include <charconv>
 
 namespace {
-
-std::optional<Color> ReadColor(std::string_view text) {
-    if (text.size() != 7 && text.size() != 9) return std::nullopt;
-    uint32_t value = 0;
-    auto [end, error] = std::from_chars(text.data() + 1, text.data() + text.size(), value, 16);
-    if (text[0] != '#' || error != std::errc() || end != text.data() + text.size()) return std::nullopt;
-    if (text.size() == 7) value = value << 8 | 0xFF;
-    auto channel = [&](int shift) { return float(value >> shift & 0xFF) / 255; };
-    return Color(channel(24), channel(16), channel(8), channel(0));
-}
 
 // "0.6em" and "60%" are shares of the text's size, "12" and "12px" are pixels and come out negative.
 std::optional<float> ReadLength(std::string_view text) {
@@ -90,8 +80,8 @@ private:
             value = value.substr(1, value.size() - 2);
 
         MarkupState set;
-        if (name == "color") set.color = ReadColor(value);
-        if (name == "mark") set.mark = ReadColor(value);
+        if (name == "color") set.color = ParseColor(value);
+        if (name == "mark") set.mark = ParseColor(value);
         if (name == "mspace") set.monospace = ReadLength(value);
         if (name == "line-height") set.lineHeight = ReadLength(value);
         if (name == "align") set.align = ReadAlign(value);

@@ -1,0 +1,25 @@
+// Flat things drawn over a finished picture, one after the other: the user interface. World coordinates are
+// pixels from the bottom left.
+#pragma once
+
+#include "engine/math/Matrix.h"
+
+#include <cstdint>
+#include <memory>
+#include <span>
+
+class Material;
+class MaterialValues;
+class Mesh;
+class RenderTexture;
+
+struct OverlayPart {
+    std::shared_ptr<Mesh> mesh;
+    uint32_t part;
+    const Material* material;
+    const MaterialValues* values; // that win over the material's; may be none
+    Matrix4 pose;
+};
+
+// The peer must have the device.
+void DrawOver(RenderTexture& target, std::span<const OverlayPart> parts);

@@ -1,0 +1,196 @@
+// What a page looks like, drawn off-screen.
+#include "engine/base/Log.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Graphics.h"
+#include "engine/render/Screen.h"
+#include "engine/render/Texture.h"
+#include "engine/ui/canvas/Canvas.h"
+#include "engine/ui/canvas/CanvasGroup.h"
+#include "engine/ui/canvas/UiImage.h"
+#include "engine/ui/canvas/UiText.h"
+
+#include <algorithm>
+#include <doctest/doctest.h>
+#include <fmt/format.h>
+
+namespace {
+
+struct Page {
+    Peer peer{{}};
+    Peer::Scope scope{peer};
+    std::string errors;
+    LogListener listener{[this](LogLevel level, std::string_view line) {
+        if (level == LogLevel::Error) errors += std::string(line) + "\n";
+    }};
+    Canvas& canvas = GameObject::Create("Canvas").Add<Canvas>();
+
+    Page() {
+        Camera& camera = GameObject::Create("Camera").Add<Camera>();
+        camera.background = *ParseColor("#20242c");
+        camera.drawsPostProcessing = false;
+        Font::GlobalFallbacks() = {Assets::Load<Font>("Fonts/East")};
+    }
+    ~Page() { CHECK(errors == ""); }
+
+    // False where there is no driver; then the test has nothing to say.
+    bool Open() {
+        try {
+            Graphics::Open();
+        } catch (const GraphicsError& error) {
+            MESSAGE("skipped: " << error.what());
+            return false;
+        }
+        return true;
+    }
+
+    // Pixels from the bottom left.
+    template <class T>
+    T& Add(Rect r, Transform* parent = nullptr) {
+        T& graphic = GameObject::Create("Element", parent ? parent : &canvas.transform).Add<T>();
+        graphic.rect.anchorMin = graphic.rect.anchorMax = graphic.rect.pivot = Vector2();
+        graphic.rect.SetAnchoredPosition({r.x, r.y});
+        graphic.rect.size = r.Size();
+        return graphic;
+    }
+    Image Draw() {
+        peer.Frame(0.02);
+        return Screen::Picture()->Read();
+    }
+};
+
+std::string ColorAt(const Image& image, Vector2 pixel) {
+    const uint8_t* p = image.At(int(pixel.x), int(pixel.y));
+    return fmt::format("#{:02x}{:02x}{:02x}", p[0], p[1], p[2]);
+}
+}
+
+TEST_CASE("a page shows boxes, three scripts and inline glyphs") {
+    Page page;
+    if (!page.Open()) return;
+    auto& box = page.Add<UiImage>({80, 60, 1120, 600});
+    box.color = *ParseColor("#f3efe6");
+    box.cornerRadius = 18, box.borderWidth = 3, box.borderColor = *ParseColor("#e0902f");
+    auto& text = page.Add<UiText>({120, 90, 1040, 540});
+    text.color = *ParseColor("#2a2620");
+    text.size = 34;
+    text.text = "Press <sprite=\"KeyIcons\" name=\"kb_e\" tint=1> to crack the <color=#C4521D>shell</color>\n"
+                "Яйцо звенит, если ударить <mark=#FFD27480>точно в трещину</mark>\n"
+                "卵の殻を割ってください。";
+    Image image = page.Draw();
+
+    CHECK(ColorAt(image, {20, 20}) == "#20242c");
+    CHECK(ColorAt(image, {82, 61}) == "#20242c"); // outside of the round corner
+    CHECK(ColorAt(image, {81, 300}) == "#e0902f");
+    CHECK(ColorAt(image, {100, 300}) == "#f3efe6");
+
+    // Every character has left ink where its quad is, in its colour.
+    for (const TextCharacter& letter : text.Letters().characters) {
+        if (!letter.hasQuad) continue;
+        CAPTURE(int(letter.character));
+        Vector2 min = letter.corners[0] + Vector2(120, 90), max = letter.corners[2] + Vector2(120, 90);
+        int darkest = 255;
+        for (int y = int(min.y); y < int(max.y); ++y)
+            for (int x = int(min.x); x < int(max.x); ++x) darkest = std::min<int>(darkest, image.At(x, y)[2]);
+        CHECK(darkest < 80);
+    }
+    const TextMark& mark = text.Letters().marks.at(0);
+    CHECK(ColorAt(image, {mark.rect.x + 121, mark.rect.y + 91}) == "#f9e1b8");
+}
+
+TEST_CASE("groups, masks and order decide what is seen of an element") {
+    Page page;
+    if (!page.Open()) return;
+    auto& below = page.Add<UiImage>({100, 100, 200, 200});
+    auto& above = page.Add<UiImage>({200, 100, 200, 200});
+    below.color = {1, 0, 0}, above.color = {0, 1, 0};
+    CHECK(ColorAt(page.Draw(), {250, 150}) == "#00ff00");
+    above.transform.SetSiblingIndex(0);
+    CHECK(ColorAt(page.Draw(), {250, 150}) == "#ff0000");
+    CHECK(below.IsSeen());
+
+    auto& group = page.canvas.gameObject.Add<CanvasGroup>();
+    group.alpha = 0;
+    CHECK(ColorAt(page.Draw(), {250, 150}) == "#20242c");
+    page.Draw();
+    CHECK(!below.IsSeen());
+    auto& exempt = below.gameObject.Add<CanvasGroup>();
+    exempt.ignoresParents = true;
+    CHECK(ColorAt(page.Draw(), {250, 150}) == "#ff0000");
+    group.alpha = 1;
+
+    // What a mask holds ends at its borders.
+    auto& window = page.Add<UiImage>({500, 100, 100, 100});
+    window.gameObject.Add<RectMask>();
+    page.Add<UiImage>({50, 50, 200, 200}, &window.transform).color = {0, 0, 1};
+    Image image = page.Draw();
+    CHECK(ColorAt(image, {520, 120}) == "#ffffff");
+    CHECK(ColorAt(image, {590, 190}) == "#0000ff");
+    CHECK(ColorAt(image, {610, 190}) == "#20242c");
+
+    // A third of a turn, clockwise from the bottom.
+    auto& dial = page.Add<UiImage>({700, 100, 100, 100});
+    dial.fill = UiImage::Radial, dial.fillAmount = 0.3f;
+    image = page.Draw();
+    CHECK(ColorAt(image, {720, 120}) == "#ffffff");
+    CHECK(ColorAt(image, {705, 160}) == "#ffffff");
+    CHECK(ColorAt(image, {720, 180}) == "#20242c");
+    CHECK(ColorAt(image, {780, 120}) == "#20242c");
+    dial.fillAmount = 0.7f, dial.fillOrigin = 1;
+    image = page.Draw();
+    CHECK(ColorAt(image, {720, 120}) == "#20242c");
+    CHECK(ColorAt(image, {780, 180}) == "#ffffff");
+    CHECK(ColorAt(image, {780, 110}) == "#ffffff");
+}
+
+TEST_CASE("a camera draws one element alone into a texture, by its layer") {
+    Page page;
+    if (!page.Open()) return;
+    auto& button = page.Add<UiImage>({100, 100, 80, 40});
+    button.color = {1, 0, 0};
+    auto& label = page.Add<UiImage>({0, 0, 20, 40}, &button.transform);
+
+    Canvas& stage = GameObject::Create("Stage").Add<Canvas>();
+    stage.kind = Canvas::InWorld;
+    stage.gameObject.SetLayer(31);
+    stage.transform.SetPosition({100000, 100000, 0});
+    Camera& camera = GameObject::Create("Capture").Add<Camera>();
+    camera.SetEnabled(false);
+    camera.layers = 1u << 31;
+    camera.orthographicSize = 20, camera.nearPlane = 0.1f, camera.farPlane = 100;
+    camera.background = {1, 0, 1};
+    camera.drawsPostProcessing = false;
+    camera.transform.SetPosition({100000, 100000, -10});
+
+    button.transform.SetParent(&stage.transform, false);
+    button.rect.anchorMin = button.rect.anchorMax = button.rect.pivot = Vector2(0.5f, 0.5f);
+    button.rect.SetAnchoredPosition({});
+    button.rect.size = Vector2(60, 40);
+    Canvas::UpdateAll();
+    RenderTexture texture(80, 40);
+    REQUIRE(camera.Render(texture));
+    Image image = texture.Read();
+    CHECK(ColorAt(image, {5, 20}) == "#ff00ff");
+    CHECK(ColorAt(image, {15, 20}) == "#ffffff");
+    CHECK(ColorAt(image, {60, 20}) == "#ff0000");
+    CHECK(label.IsActive());
+}
+
+TEST_CASE("a text without a canvas stands in the world") {
+    Page page;
+    if (!page.Open()) return;
+    auto& sign = GameObject::Create("Sign").Add<UiText>();
+    sign.text = "I", sign.size = 1, sign.align = TextAlign::Center;
+    sign.rect.size = Vector2(2, 2);
+    sign.transform.SetPosition({0, 0, 2});
+    page.Draw();
+    Image image = page.Draw();
+    CHECK(ColorAt(image, {640, 360}) == "#ffffff");
+    CHECK(ColorAt(image, {600, 360}) == "#20242c");
+    CHECK(sign.IsSeen());
+    sign.transform.SetPosition({0, 0, -2});
+    page.Draw(), page.Draw(), page.Draw();
+    CHECK(!sign.IsSeen());
+}

@@ -1,0 +1,11 @@
+// The pages of the glyph atlas as textures of the current peer.
+#pragma once
+
+#include <memory>
+
+class Texture;
+
+namespace GlyphTextures {
+const std::shared_ptr<Texture>& Page(int page);
+void Refresh(); // copies the glyphs that came since
+}

@@ -1,0 +1,69 @@
+// An element that is seen. It fills a mesh of its own; the canvas above draws all meshes together.
+#pragma once
+
+#include "engine/objects/References.h"
+#include "engine/render/Material.h"
+#include "engine/ui/canvas/UiMesh.h"
+#include "engine/ui/layout/RectTransform.h"
+
+class Canvas;
+
+class Graphic : public Component {
+    COMPONENT(Graphic, Component);
+
+public:
+    Graphic();
+
+    RectTransform& rect;
+
+    Color color;
+    bool raycastTarget = true;          // pointers stop here
+    std::shared_ptr<Material> material; // its shader is made as InterfaceShader.h says; none: the usual one
+
+    // What controls colour it with on top of its own colour.
+    Color Tint() const { return _tint; }
+    void SetTint(Color tint) { _tint = tint; }
+
+    // What it looks like in its own colour, with its pivot at the origin. Asked for when the element's size,
+    // colour or Look changes.
+    virtual void Fill(UiMesh& mesh) = 0;
+    // Has it filled anew; for what Look doesn't tell.
+    void MarkDirty() { ++_marks; }
+
+    // As it was filled last.
+    const UiMesh& FilledMesh() const { return _mesh; }
+    // Whether something of it was seen when its canvas was last drawn.
+    bool IsSeen() const;
+
+protected:
+    // A number that differs when Fill would give something else.
+    virtual uint64_t Look() const { return 0; }
+
+private:
+    friend class Canvas;
+    void Refill(Vector2 size);
+
+    UiMesh _mesh;
+    Color _tint;
+    uint32_t _marks = 0;
+    uint32_t _version = 0; // counts how often it was filled
+    uint64_t _filledLook = 0;
+    Vector2 _filledSize{-1, -1};
+    int64_t _seenInFrame = -1;
+};
+
+// Makes one number of many values, to see whether any has changed.
+class LookHash {
+public:
+    template <class T>
+    LookHash& Add(const T& value) {
+        static_assert(std::is_trivially_copyable_v<T>);
+        return AddBytes(&value, sizeof value);
+    }
+    LookHash& Add(const std::string& text) { return AddBytes(text.data(), text.size()); }
+    operator uint64_t() const { return _hash; }
+
+private:
+    LookHash& AddBytes(const void* bytes, size_t size);
+    uint64_t _hash = 0x9E3779B97F4A7C15;
+};

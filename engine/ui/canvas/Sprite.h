@@ -1,0 +1,21 @@
+// A piece of a picture. In content: "Sprites/Symbols/gear" is the gear of a sheet, see SpriteSheet.h; the
+// path of a PNG file is that whole picture.
+#pragma once
+
+#include "engine/data/Json.h"
+#include "engine/math/Vector.h"
+
+#include <memory>
+#include <string>
+
+class Texture;
+
+struct Sprite {
+    std::string name;
+    std::shared_ptr<Texture> texture;
+    Vector2 uvMin, uvMax{1, 1};
+    Vector2 size;   // in units
+    Vector4 border; // what stays when it is stretched: left, bottom, right, top, in units
+};
+
+std::shared_ptr<Sprite> LoadAsset(const Json& source, const Sprite*);

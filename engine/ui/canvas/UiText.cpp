@@ -1,0 +1,117 @@
+#include "engine/ui/canvas/UiText.h"
+
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/ui/canvas/Canvas.h"
+#include "engine/ui/canvas/GlyphTextures.h"
+#include "engine/ui/canvas/SpriteSheet.h"
+
+DESCRIBE_ENUM(TextAlign, Left, Center, Right)
+DESCRIBE_ENUM(TextVerticalAlign, Top, Middle, Bottom)
+DESCRIBE_ENUM(TextCase, AsWritten, Upper, Lower, SmallCaps)
+
+COMPONENT_CLASS(UiText) {
+    FIELDS(text, font, size, align, verticalAlign, letters, wraps, readsTags, characterSpacing, lineSpacing,
+           visibleCharacters);
+}
+
+namespace {
+struct TextNotices {
+    Event<UiText&> changed;
+};
+PeerLocal<TextNotices> s_notices;
+}
+
+Event<UiText&>& UiText::Changed() { return s_notices->changed; }
+
+UiText::UiText() { raycastTarget = false; }
+
+void UiText::OnEnable() {
+    LayoutChanged();
+    if (Canvas::Above(gameObject)) return;
+    Canvas& own = gameObject.Add<Canvas>();
+    own.kind = Canvas::InWorld;
+}
+
+// Layout
+
+uint64_t UiText::Wording() const {
+    LookHash hash;
+    hash.Add(*text).Add(font->get()).Add(*size).Add(*align).Add(*verticalAlign).Add(*letters).Add(*wraps);
+    hash.Add(*readsTags).Add(*characterSpacing).Add(*lineSpacing).Add(preprocessor->get());
+    return hash;
+}
+
+uint64_t UiText::Look() const { return LookHash().Add(Wording()).Add(visibleCharacters).Add(_edits); }
+
+TextStyle UiText::Style() const {
+    TextStyle style;
+    style.font = *font ? *font : Assets::Load<Font>("Fonts/Body");
+    style.size = size;
+    style.color = color;
+    style.align = align, style.verticalAlign = verticalAlign;
+    style.letters = letters;
+    style.wrap = wraps, style.readTags = readsTags;
+    style.characterSpacing = characterSpacing, style.lineSpacing = lineSpacing;
+    style.findSprite = &SpriteSheet::FindInline;
+    return style;
+}
+
+std::string UiText::Shown() const {
+    if (!*preprocessor) return text;
+    std::string shown;
+    bool well = Peer::Current().Run("text preprocessor", this,
+                                    [&] { shown = preprocessor->get()->PreprocessText(text); });
+    return well ? shown : *text;
+}
+
+Vector2 UiText::PreferredSize(float width) const {
+    uint64_t wording = Wording();
+    for (const Measured& known : _measured)
+        if (known.wording == wording && known.width == width) return known.size;
+    Measured& measured = _measured[_nextMeasured ^= 1];
+    measured = {wording, width, MeasureText(Shown(), Style(), wraps ? width : 1e9f)};
+    // Rounding must not break the last word of a line that fits.
+    measured.size = {Min(measured.size.x + 0.02f, Max(width, 0.02f)), measured.size.y};
+    return measured.size;
+}
+
+TextLayout& UiText::Letters() {
+    uint64_t wanted = LookHash().Add(Wording()).Add(color).Add(rect.Size());
+    if (wanted != _laidOut) Rebuild();
+    return _layout;
+}
+
+void UiText::Rebuild() {
+    Vector2 box = rect.Size();
+    _laidOut = LookHash().Add(Wording()).Add(color).Add(box);
+    _layout.Build(Shown(), Style(), box);
+    ++_edits;
+    Changed().Raise(*this);
+}
+
+void UiText::ShowLetters() { ++_edits; }
+
+void UiText::Fill(UiMesh& mesh) {
+    const TextLayout& layout = Letters();
+    int limit = visibleCharacters < 0 ? INT32_MAX : visibleCharacters;
+    Rect r = rect.GetRect();
+    Vector2 origin(r.x, r.y);
+
+    mesh.Use(nullptr);
+    for (const TextMark& mark : layout.marks)
+        if (mark.visibleFrom <= limit)
+            mesh.AddBox({mark.rect.x + r.x, mark.rect.y + r.y, mark.rect.width, mark.rect.height},
+                        {mark.color});
+    for (const TextCharacter& letter : layout.characters) {
+        if (!letter.hasQuad || letter.visibleFrom > limit) continue;
+        Vector2 corners[4];
+        for (int i = 0; i < 4; ++i) corners[i] = letter.corners[i] + origin;
+        if (letter.sheet)
+            mesh.Use(static_cast<const SpriteSheet*>(letter.sheet)->texture);
+        else
+            mesh.Use(GlyphTextures::Page(letter.page));
+        mesh.AddQuad(corners, letter.uv, letter.color, letter.sheet ? UiVertex::Picture : UiVertex::Letter);
+    }
+}

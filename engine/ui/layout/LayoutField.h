@@ -1,0 +1,34 @@
+// A described value on which the layout depends. Setting it has the layout made anew before anyone reads a
+// rectangle again.
+#pragma once
+
+#include "engine/data/Type.h"
+
+// For changes that no LayoutField sees.
+void LayoutChanged();
+
+template <class T>
+class LayoutField {
+public:
+    LayoutField() = default;
+    LayoutField(T value) : _value(std::move(value)) {}
+
+    LayoutField& operator=(T value) {
+        if (value == _value) return *this;
+        _value = std::move(value);
+        LayoutChanged();
+        return *this;
+    }
+    operator const T&() const { return _value; }
+    const T& operator*() const { return _value; }
+    const T* operator->() const { return &_value; }
+
+private:
+    T _value{};
+};
+
+template <class T>
+const Type& DescribeType(const LayoutField<T>*) {
+    static_assert(sizeof(LayoutField<T>) == sizeof(T));
+    return TypeOf<T>();
+}

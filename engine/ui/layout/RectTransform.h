@@ -1,0 +1,74 @@
+// The rectangle of an element of the user interface, placed by its parent's.
+//
+// The anchors are two points of the parent's rectangle, as shares from its bottom left. The element is as
+// large as the distance between them plus `size`. Its pivot, a point of its own rectangle, stands `position`
+// away from the same point between the anchors. By default all are centres: the position then counts from the
+// parent's centre, y up.
+//
+// Layout groups place the elements below them, whatever these say. An element that no other is above of
+// stands where its transform does. Reading a rectangle brings the layout up to date first.
+#pragma once
+
+#include "engine/math/Shapes.h"
+#include "engine/objects/Component.h"
+#include "engine/ui/layout/LayoutField.h"
+
+class Canvas;
+class LayoutGroup;
+
+class RectTransform : public Component {
+    COMPONENT(RectTransform, Component);
+
+public:
+    LayoutField<Vector2> anchorMin{{0.5f, 0.5f}}, anchorMax{{0.5f, 0.5f}}, pivot{{0.5f, 0.5f}};
+    LayoutField<Vector2> size{{100, 100}};
+
+    Vector2 AnchoredPosition() const;
+    void SetAnchoredPosition(Vector2 position);
+    void SetSize(Vector2 whole); // of the rectangle, whatever the anchors are
+
+    Rect GetRect() const; // relative to the pivot
+    Vector2 Size() const { return GetRect().Size(); }
+    void WorldCorners(Vector3 corners[4]) const; // bottom left, top left, top right, bottom right
+
+    RectTransform* Parent() const;
+    Canvas* GetCanvas() const;  // the nearest one, on this object or above
+    Canvas* RootCanvas() const; // the outermost one
+
+protected:
+    void OnEnable() override { LayoutChanged(); }
+    void OnDisable() override { LayoutChanged(); }
+    void OnDestroying() override { LayoutChanged(); }
+
+private:
+    friend class Canvas;
+    friend class LayoutGroup;
+
+    void BringUpToDate() const;
+    void LayOutTree();
+    void LayOutChildren();
+    void PlaceByAnchors(Vector2 parentSize, Vector2 parentPivot);
+    void AdoptMove(Vector2 reference);
+    void Put(Vector2 place, Vector2 size);
+
+    Vector2 _position;
+
+    // As the last layout left it.
+    Vector2 _size{100, 100};
+    Vector2 _place;     // of the pivot, under the parent
+    Vector2 _reference; // the point between the anchors, likewise
+    const Transform* _parent = nullptr;
+    bool _isPlaced = false;
+
+    // Of a tree's first element: the state of things that its layout was made for.
+    struct State {
+        uint64_t changes = 0;
+        uint32_t treeChanges = 0;
+        Vector2 screen;
+        bool operator==(const State&) const = default;
+    };
+    State _laidOut;
+};
+
+// The size that an element would like to have when it gets that width.
+Vector2 PreferredSize(const RectTransform& element, float width = 1e9f);
