@@ -30,15 +30,15 @@ void Connection::SendMessage(MessageId messageId, const Type& type, const void* 
 }
 
 void Connection::Write(ByteSpan message, Channel channel) {
+    size_t largest = (_side == ToClient ? LargestFromServer : LargestFromClient) + RoomForHead;
+    if (message.size() > largest)
+        throw WireError(fmt::format("a message of {} bytes is larger than {}", message.size(), largest));
     if ((_joining || _holding) && channel == Channel::Reliable) return AppendMessage(_traffic->held, message);
     WriteNow(message, channel);
 }
 
 void Connection::WriteNow(ByteSpan message, Channel channel) {
     if (!IsAlive()) return;
-    size_t largest = (_side == ToClient ? LargestFromServer : LargestFromClient) + RoomForHead;
-    if (message.size() > largest)
-        throw WireError(fmt::format("a message of {} bytes is larger than {}", message.size(), largest));
     if (_local)
         OwnClientQueue::Add(_side, message);
     else

@@ -1,6 +1,7 @@
 // How clients come and go: scenes, players, ownership, messages, and who is turned away.
 #include "engine/net/Authenticator.h"
 #include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkClock.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/net/testing/Crew.h"
@@ -200,4 +201,132 @@ TEST_CASE("messages reach everyone, and the server takes its clients to another 
         CHECK(crew[i].Do([] { return GameObject::FindAll<Machine>(true).size(); }) == 4);
         CHECK(fmt::format("{}", fmt::join(crew[i].log, "\n")) == "");
     }
+}
+
+namespace {
+struct Password {
+    std::string text;
+    RECORD(Password);
+};
+DESCRIBE_RECORD(Password, text)
+
+struct Verdict {
+    bool accepted = false;
+    RECORD(Verdict);
+};
+DESCRIBE_RECORD(Verdict, accepted)
+
+class Gate : public Authenticator {
+    COMPONENT(Gate, Authenticator);
+
+public:
+    std::string password;
+
+    void OnStartServer() override {
+        NetworkServer::OnMessage<Password>(
+            [this](Connection& client, const Password& given) {
+                bool accepted = given.text == password;
+                client.Send(Verdict{accepted});
+                if (accepted)
+                    ServerAccept(client);
+                else
+                    client.Disconnect(1);
+            },
+            Hears::Everyone);
+    }
+    void OnServerAuthenticate(Connection&) override {}
+    void OnStartClient() override {
+        NetworkClient::OnMessage<Verdict>(
+            [this](const Verdict& verdict) {
+                s_diary->text += verdict.accepted ? "welcome " : "refused ";
+                if (verdict.accepted)
+                    ClientAccept();
+                else
+                    ClientReject();
+            },
+            Hears::Everyone);
+    }
+    void OnClientAuthenticate() override { NetworkClient::Send(Password{password}); }
+};
+COMPONENT_CLASS(Gate) {}
+
+class GuardedManager : public NetworkManager {
+    COMPONENT(GuardedManager, NetworkManager);
+    void OnClientConnect() override { s_diary->text += "in "; }
+    void OnClientDisconnect() override { s_diary->text += "out "; }
+    void OnStopClient() override { s_diary->text += "stopped "; }
+    void OnStopServer() override { s_diary->text += "closed "; }
+};
+COMPONENT_CLASS(GuardedManager) {}
+
+struct GuardedMember : WorldMember {
+    using WorldMember::WorldMember;
+    void MakeManager() override {
+        auto& manager = GameObject::Create("Manager").Add<GuardedManager>();
+        manager.offlineScene = "Menu";
+        auto& gate = manager.gameObject.Add<Gate>();
+        gate.password = peer.options.name == "client 2" ? "guess" : "sesame";
+        manager.authenticator = &gate;
+    }
+};
+}
+
+TEST_CASE("only those who are accepted get in, and who leaves finds itself in the menu") {
+    TestContent content{{"Scenes/Menu", R"({"objects": []})"}};
+    Crew<GuardedMember> crew(2, content.path);
+    CHECK(crew.Host().TakeDiary() == "welcome in ");
+    CHECK(crew[1].TakeDiary() == "welcome in ");
+
+    GuardedMember& stranger = crew.Join();
+    crew.Run(0.3);
+    CHECK(stranger.TakeDiary() == "refused out stopped ");
+    CHECK(stranger.Do([] { return Scenes::Active().name; }) == "Menu");
+    CHECK(!stranger.InWorld());
+
+    // A client whose program has ended is missed after a while.
+    GuardedMember& vanishing = crew.Join();
+    crew.RunUntil([&] { return vanishing.InWorld(); }, 1);
+    auto connections = [&] { return crew.Host().Do([] { return NetworkServer::Connections().size(); }); };
+    CHECK(connections() == 3);
+    vanishing.transport.Line().loss = 1;
+    crew.Run(40);
+    CHECK(connections() == 2);
+    CHECK(vanishing.TakeDiary() == "welcome in out stopped ");
+
+    crew.Host().Do([] { NetworkManager::Instance().StopHost(); });
+    crew.Run(0.3);
+    CHECK(crew.Host().TakeDiary() == "out stopped closed ");
+    CHECK(crew[1].TakeDiary() == "out stopped ");
+    for (size_t i = 0; i < 2; ++i) CHECK(crew[i].Do([] { return Scenes::Active().name; }) == "Menu");
+
+    // Both can begin anew.
+    crew.Host().Do([] { NetworkManager::Instance().StartHost(); });
+    crew[1].Do([&] { NetworkManager::Instance().StartClient(crew.Host().transport.Host()); });
+    crew.RunUntil([&] { return crew.Host().InWorld() && crew[1].InWorld(); }, 2);
+}
+
+TEST_CASE("all peers share the host's clock, which never runs back") {
+    TestContent content{{"Scenes/Menu", R"({"objects": []})"}};
+    Crew crew(1, content.path);
+    crew.Run(3);
+    CrewMember& client = crew.Join({.delay = 0.08, .jitter = 0.02, .loss = 0.05});
+    auto time = [](CrewMember& member) { return member.Do([] { return Network::Time(); }); };
+    crew.RunUntil([&] { return client.Do([] { return Network::TimeIsKnown(); }); }, 5);
+    double last = time(client);
+    for (int i = 0; i < 1000; ++i) {
+        crew.Frame();
+        double now = time(client);
+        CHECK(now > last);
+        if (i > 100) CHECK(std::abs(now - time(crew.Host())) < 0.03);
+        last = now;
+    }
+    double arrives = client.Do([] { return Network::PredictedTime(); });
+    CHECK(arrives - time(crew.Host()) > 0.08);
+    CHECK(arrives - time(crew.Host()) < 0.14);
+
+    crew.Host().Do([] {
+        double now = Network::Time();
+        CHECK(Network::RequestTime(now - 0.9) == now - 0.9);
+        for (double wrong : {now - 1.1, now + 0.1, double(NAN)}) CHECK(Network::RequestTime(wrong) == now);
+    });
 }

@@ -35,6 +35,7 @@ constexpr MessageId HashMessageName(std::string_view name) {
 }
 
 MessageId RegisterMessage(std::string_view name);
+std::string NameOfMessage(MessageId id); // for the log
 
 template <class T>
 inline const MessageId MessageIdOf = RegisterMessage(TypeOf<T>().name);

@@ -49,7 +49,7 @@ struct ClientState {
 
     std::map<uint32_t, NetworkIdentity*> spawned;
     NetworkIdentity* localPlayer = nullptr;
-    std::unordered_map<MessageId, MessageHandler> handlers;
+    std::unordered_map<MessageId, std::shared_ptr<MessageHandler>> handlers;
 };
 PeerLocal<ClientState> s_client;
 }
@@ -58,7 +58,10 @@ bool NetworkClient::IsActive() { return s_client->server != nullptr; }
 
 bool NetworkClient::IsConnected() { return s_client->connected; }
 
-bool NetworkClient::IsReady() { return s_client->ready; }
+bool NetworkClient::IsReady() {
+    Connection* own = NetworkServer::OwnClient();
+    return s_client->ready && (!own || own->IsReady());
+}
 
 bool NetworkClient::IsLoadingScene() { return s_client->loadingScene; }
 
@@ -81,7 +84,7 @@ NetworkIdentity* NetworkClient::Find(uint32_t netId) {
 
 void NetworkClient::SetHandler(MessageId id, Hears hears, Handler handler) {
     if (handler)
-        s_client->handlers[id] = {hears, std::move(handler)};
+        s_client->handlers[id] = std::make_shared<MessageHandler>(hears, std::move(handler));
     else
         s_client->handlers.erase(id);
 }
@@ -94,41 +97,38 @@ void NetworkClient::Receive(ByteSpan message) {
     WireReader reader(message, &NetworkReferences());
     try {
         MessageId id = reader.Fixed16();
-        switch (id) {
-        case SessionMessage::Ping:
-        case SessionMessage::Pong: return NetworkClock::Receive(*client.server, id, reader);
-        case SessionMessage::Spawn:
-        case SessionMessage::Start: return ReceiveObjects(reader);
-        case SessionMessage::Call: return ReceiveCall(reader);
-        case SessionMessage::Scene: return ReceiveScene(reader);
-        case SessionMessage::State:
-            if (NetworkIdentity* identity = Find(uint32_t(reader.VarUint()))) identity->ReadChanges(reader);
-            return;
-        case SessionMessage::Destroy:
-            if (NetworkIdentity* identity = Find(uint32_t(reader.VarUint()))) Destroy(identity->gameObject);
-            return;
-        case SessionMessage::Owner: {
+        if (id == SessionMessage::Ping || id == SessionMessage::Pong)
+            return NetworkClock::Receive(*client.server, id, reader);
+        if (id == SessionMessage::Call) return ReceiveCall(reader);
+        if (id == SessionMessage::Spawn || id == SessionMessage::Start) return ReceiveObjects(reader);
+        if (id == SessionMessage::Scene) return ReceiveScene(reader);
+        if (id == SessionMessage::State || id == SessionMessage::Owner || id == SessionMessage::Destroy) {
             auto netId = uint32_t(reader.VarUint());
-            if (NetworkIdentity* identity = Find(netId)) return SetOwned(*identity, reader.Bool());
-            if (!NetworkServer::IsActive())
+            NetworkIdentity* identity = Find(netId);
+            if (identity && id == SessionMessage::State)
+                identity->ReadChanges(reader);
+            else if (identity && id == SessionMessage::Owner)
+                SetOwned(*identity, reader.Bool());
+            else if (identity)
+                Destroy(identity->gameObject);
+            else if (id == SessionMessage::Owner && !NetworkServer::IsActive())
                 LogWarning("[NetworkClient] dropped the ownership of unknown object {}", netId);
             return;
         }
-        default: break;
-        }
 
-        auto handler = client.handlers.find(id);
-        if (handler == client.handlers.end()) {
-            LogWarning("[NetworkClient] dropped message {:04x}: nobody handles it", id);
+        auto found = client.handlers.find(id);
+        if (found == client.handlers.end()) {
+            LogWarning("[NetworkClient] dropped {}: nobody handles it", NameOfMessage(id));
             return;
         }
-        if (!client.server->_authenticated && handler->second.hears != Hears::Everyone) {
-            LogWarning("[NetworkClient] dropped message {:04x}: not authenticated", id);
+        std::shared_ptr<MessageHandler> handler = found->second; // held: it may remove itself
+        if (!client.server->_authenticated && handler->hears != Hears::Everyone) {
+            LogWarning("[NetworkClient] dropped {}: not authenticated", NameOfMessage(id));
             return;
         }
-        std::function<void()> handle = handler->second.read(reader);
+        std::function<void()> handle = handler->read(reader);
         if (reader.Remaining()) throw WireError("bytes are left at the end");
-        Peer::Current().Run("message handler", nullptr, handle);
+        Peer::Current().Run(NameOfMessage(id).c_str(), nullptr, handle);
     } catch (const WireError& error) {
         if (client.server) client.server->CountMalformed(error.what());
     }

@@ -100,7 +100,7 @@ private:
     std::vector<SyncCollection*> _collections;
     uint64_t _changedFields = 0;
     uint64_t _changedCollections = 0;
-    double _lastSent = 0;
+    double _lastSent = -1e9;
 };
 
 #include "engine/net/Sync.h"

@@ -71,9 +71,8 @@ private:
 
     // On the server.
     Connection* _owner = nullptr;
-    bool _announced = false; // its OnServerStart has run
-    bool _tracked = false;   // clients have its state, so that changes must be sent
-    bool _listed = false;    // among those with changes
+    bool _tracked = false; // clients have its state, so that changes must be sent
+    bool _listed = false;  // among those with changes
 
     // On the client side.
     bool _started = false; // OnClientStart has run

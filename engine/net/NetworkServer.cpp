@@ -38,7 +38,7 @@ struct Notice {
     int channel = 0;
 };
 
-struct Handler {
+struct MessageHandler {
     Hears hears;
     std::function<std::function<void()>(Connection&, WireReader&)> read;
 };
@@ -60,7 +60,7 @@ struct ServerState {
     Connection* ownClient = nullptr;
     std::vector<std::unique_ptr<Connection>> all; // ended ones too: code may still be inside them
     Event<Connection&> disconnected;
-    std::unordered_map<MessageId, Handler> handlers;
+    std::unordered_map<MessageId, std::shared_ptr<MessageHandler>> handlers;
 
     bool changingScene = false;
     std::string scene; // that clients must load; "" for none
@@ -106,7 +106,7 @@ NetworkIdentity* NetworkServer::Find(uint32_t netId) {
 
 void NetworkServer::SetHandler(MessageId id, Hears hears, Handler handler) {
     if (handler)
-        s_server->handlers[id] = {hears, std::move(handler)};
+        s_server->handlers[id] = std::make_shared<MessageHandler>(hears, std::move(handler));
     else
         s_server->handlers.erase(id);
 }
@@ -133,13 +133,13 @@ void NetworkServer::Spawn(GameObject& object, Connection* owner) {
     identity->_spawned = true;
     identity->_netId = ++server.lastNetId;
     server.spawned[identity->_netId] = identity;
-    if (owner) SetOwner(object, owner);
+    identity->_owner = owner;
+    if (owner) owner->_owned.push_back(identity);
 
     if (server.spawning++ == 0)
         for (Connection* connection : server.connections) connection->_holding = true;
     identity->CallEach("OnServerStart", &NetworkComponent::OnServerStart);
     if (identity->_spawned) {
-        identity->_announced = true;
         // Clients get the state of this moment; what changes from now on follows it in order.
         SpawnedObject& spawned = server.justSpawned.emplace_back(SpawnedObject{identity});
         bool anyoneElse =
@@ -208,6 +208,7 @@ void NetworkServer::SendSpawned() {
         if (connection->_ready && !objects.empty()) SendObjects(*connection, objects);
         connection->_holding = false;
         connection->Release();
+        if (connection->_joining) SetReady(*connection);
     }
 }
 
@@ -215,18 +216,18 @@ void NetworkServer::SetReady(Connection& connection) {
     SERVER_ONLY();
     if (connection._ready || !connection.IsAlive()) return;
     ServerState& server = *s_server;
+    connection._joining = true;
+    if (server.spawning > 0) return; // SendSpawned goes on from here
 
     // The state that is written now already holds all changes: the others must get theirs before.
     for (size_t i = 0; i < server.changed.size(); ++i)
         if (server.changed[i]) SendChanges(*server.changed[i], true);
-    std::vector<SpawnedObject> objects;
-    for (auto& [netId, identity] : server.spawned) {
-        bool comesLater = std::any_of(server.justSpawned.begin(), server.justSpawned.end(),
-                                      [&](auto& spawned) { return spawned.identity == identity; });
-        if (identity->_announced && !comesLater) objects.push_back({identity});
-    }
+    std::vector<SpawnedObject> world;
+    for (auto& [netId, identity] : server.spawned) world.push_back({identity});
+    SendObjects(connection, world);
     connection._ready = true;
-    SendObjects(connection, objects);
+    connection._joining = false;
+    connection.Release();
 }
 
 void NetworkServer::AddPlayer(Connection& connection, GameObject& player) {
@@ -236,11 +237,9 @@ void NetworkServer::AddPlayer(Connection& connection, GameObject& player) {
         return;
     }
     connection._player = player.Get<NetworkIdentity>();
-    connection._joining = !connection._ready;
+    connection._joining = !connection._ready; // what the player's OnServerStart sends comes after the world
     Spawn(player, &connection);
     SetReady(connection);
-    connection._joining = false;
-    connection.Release();
 }
 
 void NetworkServer::SetOwner(GameObject& object, Connection* owner) {
@@ -277,7 +276,7 @@ void NetworkServer::Remove(NetworkIdentity& identity) {
     for (Connection* connection : server.connections)
         if (connection->_ready && !connection->IsLocal()) connection->Write(message.bytes);
 
-    identity._spawned = identity._announced = identity._tracked = false;
+    identity._spawned = identity._tracked = false;
     server.spawned.erase(identity._netId);
     std::replace(server.changed.begin(), server.changed.end(), &identity,
                  static_cast<NetworkIdentity*>(nullptr));
@@ -343,23 +342,24 @@ void NetworkServer::Receive(Connection& sender, ByteSpan message) {
         if (id == SessionMessage::Ping || id == SessionMessage::Pong)
             return NetworkClock::Receive(sender, id, reader);
 
-        auto handler = s_server->handlers.find(id);
-        bool known = handler != s_server->handlers.end();
-        if (!sender._authenticated && !(known && handler->second.hears == Hears::Everyone)) {
-            LogWarning("[NetworkServer] dropped message {:04x}: client {} is not authenticated", id,
+        auto found = s_server->handlers.find(id);
+        std::shared_ptr<MessageHandler> handler; // held: it may remove itself
+        if (found != s_server->handlers.end()) handler = found->second;
+        if (!sender._authenticated && !(handler && handler->hears == Hears::Everyone)) {
+            LogWarning("[NetworkServer] dropped {} of client {}: not authenticated", NameOfMessage(id),
                        sender.id);
             return;
         }
         if (id == SessionMessage::Call) return ReceiveCommand(sender, reader);
         if (id == SessionMessage::Loaded) {
-            Peer::Current().Run("OnServerReady", nullptr,
+            Peer::Current().Run("OnServerReady", &NetworkManager::Instance(),
                                 [&] { NetworkManager::Instance().OnServerReady(sender); });
             return;
         }
-        if (!known) throw WireError(fmt::format("nobody handles messages with the id {:04x}", id));
-        std::function<void()> handle = handler->second.read(sender, reader);
+        if (!handler) throw WireError("nobody handles " + NameOfMessage(id));
+        std::function<void()> handle = handler->read(sender, reader);
         if (reader.Remaining()) throw WireError("bytes are left at the end");
-        Peer::Current().Run("message handler", nullptr, handle);
+        Peer::Current().Run(NameOfMessage(id).c_str(), nullptr, handle);
     } catch (const WireError& error) {
         sender.CountMalformed(error.what());
     }
@@ -550,11 +550,16 @@ void NetworkServer::ReceiveAll() {
 
 void NetworkServer::SendAll() {
     ServerState& server = *s_server;
-    if (!server.active) return;
     double now = Time::Unscaled();
-    if (now - server.lastBlock < ShortestBlock - 0.001) return;
-    server.lastBlock = now;
+    if (server.active && now - server.lastBlock > ShortestBlock - 0.001) {
+        server.lastBlock = now;
+        CloseBlocks();
+    }
+    if (server.transport) server.transport->ServerLateUpdate();
+}
 
+void NetworkServer::CloseBlocks() {
+    ServerState& server = *s_server;
     std::vector<NetworkIdentity*> changed;
     changed.swap(server.changed);
     for (NetworkIdentity* identity : changed) {
@@ -564,16 +569,14 @@ void NetworkServer::SendAll() {
         if (identity->_listed) server.changed.push_back(identity);
     }
 
-    if (!server.transport) return;
-    for (Connection* connection : std::vector(server.connections)) {
+    for (Connection* connection : server.connections) {
         if (connection->IsLocal()) continue;
         connection->_traffic->outbox.Flush(*server.transport, [&](ByteSpan bytes, int channel) {
             server.transport->ServerSend(connection->id, bytes, channel);
         });
-        if (connection->_disconnectAt >= 0 && connection->_disconnectAt <= now)
+        if (connection->_disconnectAt >= 0 && connection->_disconnectAt <= Time::Unscaled())
             server.transport->ServerDisconnect(connection->id);
     }
-    server.transport->ServerLateUpdate();
 }
 
 struct ServerFrame {

@@ -85,6 +85,7 @@ private:
     static void ReceiveCommand(Connection& sender, WireReader& reader);
     static void ReceiveAll();
     static void SendAll();
+    static void CloseBlocks();
     static void Add(std::unique_ptr<Connection> connection);
     static void Remove(Connection& connection);
     static void SendScene(Connection& connection);

@@ -4,17 +4,17 @@
 #include "engine/net/Message.h"
 
 namespace SessionMessage {
-constexpr MessageId
-    // From the server.
-    Scene = HashMessageName("SceneMessage"),     // load this scene; "" to stay in the present one
-    Spawn = HashMessageName("SpawnMessage"),     // objects with all their state
-    State = HashMessageName("StateMessage"),     // changes of one object's state
-    Destroy = HashMessageName("DestroyMessage"), //
-    Owner = HashMessageName("OwnerMessage"),     // an object has become the client's, or is no longer
-    Start = HashMessageName("StartMessage"),     // for the host's own client, in place of Spawn
-    // From a client.
-    Loaded = HashMessageName("LoadedMessage"), // the scene is there
-    // From either.
-    Call = HashMessageName("CallMessage"), Ping = HashMessageName("PingMessage"),
-    Pong = HashMessageName("PongMessage"), Pose = HashMessageName("PoseMessage");
+// From the server.
+inline const MessageId Scene = RegisterMessage("SceneMessage");     // load it; "" to stay in the present one
+inline const MessageId Spawn = RegisterMessage("SpawnMessage");     // objects with all their state
+inline const MessageId Start = RegisterMessage("StartMessage");     // the same for the host's own client
+inline const MessageId State = RegisterMessage("StateMessage");     // changes of one object's state
+inline const MessageId Owner = RegisterMessage("OwnerMessage");     // the client owns an object, or no longer
+inline const MessageId Destroy = RegisterMessage("DestroyMessage"); // an object ends
+// From a client.
+inline const MessageId Loaded = RegisterMessage("LoadedMessage"); // the scene is there
+// From either.
+inline const MessageId Call = RegisterMessage("CallMessage");
+inline const MessageId Ping = RegisterMessage("PingMessage");
+inline const MessageId Pong = RegisterMessage("PongMessage");
 }
