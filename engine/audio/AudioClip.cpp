@@ -38,40 +38,37 @@ std::shared_ptr<const ClipData> AudioClip::MakeData() const {
 
 std::shared_ptr<const ClipData> AudioClip::Data() const {
     std::shared_ptr<ClipData> data = _data.lock();
-    if (!data) {
-        _data = data = EmptyData();
-
-        // The worker holds on to the clip's samples only while somebody wants them.
-        auto make = [make = _make, name = name, weak = std::weak_ptr(data)] {
-            std::shared_ptr<ClipData> wanted = weak.lock();
-            if (!wanted) return;
-            try {
-                make(*wanted);
-            } catch (const std::exception& error) {
-                wanted->failed = true;
-                LogError("[AudioClip] '{}' cannot be loaded: {}", name, error.what());
-            }
-        };
-        AudioSystem& system = AudioSystem::Current();
-        if (system.HasDevice())
-            BackgroundWork::Enqueue(std::make_shared<BackgroundWork>(make));
-        else if (system.IsHeard())
-            make();
-    }
+    if (!data) _data = data = EmptyData();
     if (!isStreamed) _kept = data;
+
+    AudioSystem& system = AudioSystem::Current();
+    if (data->isComing || !system.IsHeard()) return data;
+    data->isComing = true;
+    // The worker holds on to the samples only while somebody wants them.
+    auto make = [make = _make, name = name, weak = std::weak_ptr(data)] {
+        std::shared_ptr<ClipData> wanted = weak.lock();
+        if (!wanted) return;
+        try {
+            make(*wanted);
+        } catch (const std::exception& error) {
+            wanted->failed = true;
+            LogError("[AudioClip] '{}' cannot be loaded: {}", name, error.what());
+        }
+    };
+    if (system.HasDevice())
+        BackgroundWork::Enqueue(std::make_shared<BackgroundWork>(make));
+    else
+        make();
     return data;
 }
 
-void AudioClip::LoadData() {
-    Data();
-    _kept = _data.lock();
-}
+void AudioClip::LoadData() { _kept = std::const_pointer_cast<ClipData>(Data()); }
 
 AudioClip::DataState AudioClip::State() const {
     std::shared_ptr<ClipData> data = _data.lock();
     if (!data) return DataState::Unloaded;
     if (data->failed) return DataState::Failed;
-    bool isReady = data->ready == data->frames || isStreamed || !AudioSystem::Current().IsHeard();
+    bool isReady = data->ready == data->frames || isStreamed || !data->isComing;
     return isReady ? DataState::Loaded : DataState::Loading;
 }
 

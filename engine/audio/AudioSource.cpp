@@ -121,7 +121,7 @@ void AudioSource::RemoveCallback(const void* key) {
 }
 
 void AudioSource::ReadOutput(std::span<float> samples, int channel) const {
-    if (_voice)
+    if (_voice && !_voice->silent && !IsHeld())
         _voice->recent.Read(samples.data(), samples.size(), channel);
     else
         std::fill(samples.begin(), samples.end(), 0.0f);

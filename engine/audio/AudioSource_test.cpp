@@ -258,7 +258,7 @@ TEST_CASE("sound runs through the mixer's groups, which the game turns up and do
 TEST_CASE("a listener in a reverb zone hears the room, except in sources that bypass it") {
     Studio studio;
     ReverbZone& zone = GameObject::Create("hall").Add<ReverbZone>();
-    zone.preset = ReverbPreset::Hangar;
+    zone.preset = ReverbPreset::Auditorium;
     AudioSource& source = studio.Add(Clip(R"({"length": 0.2, "layers": [{"noise": "pink"}]})"));
     source.loop = false;
     auto tail = [&] {

@@ -13,9 +13,7 @@ public:
     ReverbPreset preset = ReverbPreset::Generic;
     ReverbSettings settings; // for the preset User
 
-    const ReverbSettings Sound() const {
-        return preset == ReverbPreset::User ? settings : SettingsOf(preset);
-    }
+    ReverbSettings Sound() const { return preset == ReverbPreset::User ? settings : SettingsOf(preset); }
 
 protected:
     void OnEnable() override;

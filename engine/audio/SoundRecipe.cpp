@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <fmt/format.h>
+#include <numeric>
 
 namespace {
 constexpr int Step = 32; // frames between two looks at values that change
@@ -292,7 +293,7 @@ private:
                 float fm = _fm.At(time);
                 for (size_t i = first; i < first + count; ++i) {
                     float bend = fm != 0 ? fm * Sin(float(modulator * 2 * Pi)) : 0;
-                    out[i] += Wave(float(phase), float(step), bend) / float(copies);
+                    out[i] += Shape(float(phase), float(step), bend) / float(copies);
                     phase += step, modulator += modulatorStep;
                     if (phase >= 1) phase -= 1;
                     if (modulator >= 1) modulator -= double(int64_t(modulator));
@@ -301,7 +302,7 @@ private:
         }
     }
 
-    float Wave(float phase, float step, float bend) const {
+    float Shape(float phase, float step, float bend) const {
         // Rounds the corner of a jump at phase 0, so that it has no tones above half the sample rate.
         auto corner = [step](float at) {
             if (at < step) return at / step * (2 - at / step) - 1;
@@ -309,9 +310,9 @@ private:
             return 0.0f;
         };
         switch (_layer.wave) {
-        case ::Wave::Triangle: return 1 - 4 * Abs(Repeat(phase + 0.25f, 1) - 0.5f);
-        case ::Wave::Saw: return 0.6f * (2 * phase - 1 - corner(phase));
-        case ::Wave::Square:
+        case Wave::Triangle: return 1 - 4 * Abs(Repeat(phase + 0.25f, 1) - 0.5f);
+        case Wave::Saw: return 0.6f * (2 * phase - 1 - corner(phase));
+        case Wave::Square:
             return 0.6f * ((phase < 0.5f ? 1.0f : -1.0f) + corner(phase) - corner(Repeat(phase + 0.5f, 1)));
         default: return Sin(phase * 2 * Pi + bend);
         }
@@ -363,12 +364,14 @@ private:
         Samples line(static_cast<size_t>(length) + 1);
         float smooth = 0;
         for (float& sample : line) sample = smooth += 0.5f * (float(_random.Next() * 2 - 1) - smooth);
+        float mean = std::accumulate(line.begin(), line.end(), 0.0f) / float(line.size());
+        for (float& sample : line) sample -= mean;
         float part = length - float(size_t(length)), last = 0;
         float keep = Pow(10, -3 / (hertz * Max(_decay, 0.05f)));
         for (size_t i = 0, at = 0; i < out.size(); ++i) {
             size_t next = (at + 1) % line.size();
             float sample = line[at] * part + line[next] * (1 - part);
-            out[i] = 1.6f * sample;
+            out[i] = 4 * sample;
             line[at] = keep * 0.5f * (sample + last);
             last = sample;
             at = next;

@@ -54,7 +54,5 @@ public:
     ReverbPreset preset = ReverbPreset::Generic;
     ReverbSettings settings; // for the preset User
 
-    const ReverbSettings Sound() const {
-        return preset == ReverbPreset::User ? settings : SettingsOf(preset);
-    }
+    ReverbSettings Sound() const { return preset == ReverbPreset::User ? settings : SettingsOf(preset); }
 };

@@ -3,7 +3,6 @@
 #include "engine/math/Scalar.h"
 
 #include <algorithm>
-#include <cstring>
 #include <emmintrin.h>
 
 namespace {
@@ -222,7 +221,7 @@ bool Mixer::ReadPlaybacks(VoiceFrame& frame, Source& source) {
         int64_t wait = Wait(*playback, _clock);
         if (playback->clip && wait < source.frames) {
             // A sound whose data is still on its way waits for it, unless others count on its time.
-            bool late = playback->clip->ready == 0 && !playback->exact;
+            bool late = playback->clip->ready == 0 && playback->clip->isComing && !playback->exact;
             if (!late) ReadClip(*playback, frame.settings, int(wait), source);
         }
         if (playback->stopped) playback->ended = true; // ReadClip has faded it out
@@ -247,19 +246,25 @@ void Mixer::ReadClip(Playback& playback, const VoiceSettings& settings, int offs
     const ClipData& clip = *playback.clip;
     bool loops = settings.loop && !playback.isLayer;
     int64_t length = clip.frames, ready = clip.ready.load(std::memory_order_acquire);
-    const int16_t* data = ready > 0 ? clip.samples.data() : nullptr; // before, it is still being made
     double start = playback.position, step = StepOf(playback, settings);
     int count = source.frames - offset;
+    if (ready == 0) {
+        playback.state = Playback::Late;
+        return MoveTo(playback, start + step * count, loops);
+    }
 
     // Fades over this block where a sound is cut off, or begins in its middle.
+    const int16_t* data = clip.samples.data();
     float level = playback.volume / 32768, levelStep = 0;
+    bool inMiddle =
+        playback.state == Playback::New ? start > 0 && !playback.exact : playback.state == Playback::Late;
     if (playback.stopped) {
         levelStep = -level / float(count);
-    } else if (!playback.begun && start > 0 && !playback.exact) {
+    } else if (inMiddle) {
         levelStep = level / float(count);
         level = 0;
     }
-    playback.begun = true;
+    playback.state = Playback::Begun;
 
     // Any frame of the clip, also before its start and behind its end.
     auto at = [&](int64_t index, int channel) -> float {
@@ -394,10 +399,11 @@ void Mixer::MixGroups(int frames) {
 
         // The listener's room sounds in one group, with all that is sent there from below.
         if (int(g) == _frame.roomGroup) {
-            _roomTail = _frame.room.IsSilent()           ? 0
-                        : Peak(bus.room, frames) > Quiet ? SampleRate * 5
-                                                         : _roomTail - frames;
+            bool isSilent = _frame.room.IsSilent();
+            if (!isSilent && Peak(bus.room, frames) > Quiet)
+                _roomTail = int(SampleRate * (1 + _frame.room.decayTime));
             if (_roomTail > 0) _room.Process(_frame.room, bus.room, bus.left, bus.right, frames);
+            _roomTail = isSilent ? 0 : _roomTail - frames;
         }
         if (!group.reverb.IsSilent()) {
             if (!bus.reverb) bus.reverb = std::make_unique<RoomReverb>();

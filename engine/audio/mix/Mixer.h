@@ -54,8 +54,7 @@ private:
     std::vector<std::pair<float, uint32_t>> _order; // of voices, when there are too many
     std::vector<uint8_t> _heard;
     RoomReverb _room;
-    ReverbSettings _roomSettings;
-    int _roomTail = 0;
+    int _roomTail = 0; // frames until it has died away
     float _limit = 1;
 
     std::mutex _mutex;

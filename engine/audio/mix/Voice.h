@@ -15,6 +15,7 @@ struct ClipData {
     int channels = 1;
     int64_t frames = 0;
     std::vector<int16_t> samples;
+    bool isComing = false; // somebody makes the samples; otherwise they stay away
     std::atomic<int64_t> ready = 0;
     std::atomic<bool> failed = false;
 };
@@ -28,7 +29,7 @@ struct Playback {
     float volume = 1;
     bool isStopped = false; // for the main thread; it counts from the next frame on
 
-    bool begun = false; // for the mixer
+    enum { New, Late, Begun } state = New; // for the mixer; late: its time came before its data
     std::atomic<bool> stopped = false;
     std::atomic<bool> ended = false;
     std::atomic<double> position = 0; // in frames of the clip
