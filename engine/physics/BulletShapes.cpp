@@ -7,28 +7,13 @@
 namespace {
 constexpr float HullMargin = 0.005f; // Bullet puts it around hulls and triangles
 
-btQuaternion TurnOf(const Convex& convex) {
-    btMatrix3x3 basis;
-    for (int i = 0; i < 3; ++i) {
-        btVector3 axis = ToBullet(convex.axes[i].Normalized());
-        for (int k = 0; k < 3; ++k) basis[k][i] = axis[k];
-    }
-    btQuaternion turn;
-    basis.getRotation(turn);
-    return turn;
+bool IsMirrored(const Convex& convex) {
+    return Dot(Cross(convex.axes[0], convex.axes[1]), convex.axes[2]) < 0;
 }
 
-btCollisionShape* MakeMesh(const Shape& shape, btTransform& pose) {
+btCollisionShape* MakeMesh(const Shape& shape, Vector3 scale) {
     // A mirrored space cannot be turned into place: the third scale takes the mirroring.
-    Vector3 scale;
-    for (int i = 0; i < 3; ++i) scale[i] = shape.convex.axes[i].Length();
-    if (scale.x * scale.y * scale.z == 0) return nullptr;
-    Convex upright = shape.convex;
-    if (Dot(Cross(upright.axes[0], upright.axes[1]), upright.axes[2]) < 0) {
-        upright.axes[2] = -upright.axes[2];
-        scale.z = -scale.z;
-    }
-    pose.setRotation(TurnOf(upright));
+    if (IsMirrored(shape.convex)) scale.z = -scale.z;
     if (!shape.mesh->convex) {
         auto* mesh = new btScaledBvhTriangleMeshShape(shape.mesh->Tree(), ToBullet(scale));
         mesh->setMargin(HullMargin);
@@ -42,29 +27,32 @@ btCollisionShape* MakeMesh(const Shape& shape, btTransform& pose) {
 }
 }
 
-btCollisionShape* MakeBulletShape(const Shape& shape, btTransform& pose) {
+btCollisionShape* MakeBulletShape(const Shape& shape) {
     const Convex& convex = shape.convex;
-    pose.setIdentity();
-    pose.setOrigin(ToBullet(convex.origin));
-    if (shape.mesh) return MakeMesh(shape, pose);
+    Vector3 lengths{convex.axes[0].Length(), convex.axes[1].Length(), convex.axes[2].Length()};
     if (convex.IsRound()) {
         if (convex.axisCount == 0) return new btSphereShape(convex.radius);
-        pose = PoseOfBulletShape(shape);
-        return new btCapsuleShape(convex.radius, convex.axes[0].Length() * 2);
+        return new btCapsuleShape(convex.radius, lengths.x * 2);
     }
-    if (convex.axisCount != 3) return nullptr;
-    Vector3 half{convex.axes[0].Length(), convex.axes[1].Length(), convex.axes[2].Length()};
-    if (half.x * half.y * half.z == 0) return nullptr;
-    pose.setRotation(TurnOf(convex));
-    return new btBoxShape(ToBullet(half));
+    if (lengths.x * lengths.y * lengths.z == 0) return nullptr;
+    return shape.mesh ? MakeMesh(shape, lengths) : new btBoxShape(ToBullet(lengths));
 }
 
-btTransform PoseOfBulletShape(const Shape& capsule) {
+btTransform PoseOfBulletShape(const Shape& shape) {
     btTransform pose = btTransform::getIdentity();
-    pose.setOrigin(ToBullet(capsule.convex.origin));
-    if (Vector3 axis = capsule.convex.axes[0]; axis != Vector3()) {
-        Quaternion turn = Quaternion::FromToRotation(Vector3::Up(), axis);
+    pose.setOrigin(ToBullet(shape.convex.origin));
+    const Vector3* axes = shape.convex.axes;
+    if (shape.convex.IsRound()) {
+        if (axes[0] == Vector3()) return pose;
+        Quaternion turn =
+            Quaternion::FromToRotation(Vector3::Up(), axes[0]); // Bullet's capsules stand along y
         pose.setRotation({turn.x, turn.y, turn.z, turn.w});
+        return pose;
+    }
+    for (int i = 0; i < 3; ++i) {
+        btVector3 axis = ToBullet(axes[i].Normalized());
+        if (i == 2 && IsMirrored(shape.convex)) axis = -axis;
+        for (int k = 0; k < 3; ++k) pose.getBasis()[k][i] = axis[k];
     }
     return pose;
 }

@@ -11,10 +11,9 @@ class btCompoundShape;
 inline btVector3 ToBullet(Vector3 v) { return {v.x, v.y, v.z}; }
 inline Vector3 FromBullet(const btVector3& v) { return {v.x(), v.y(), v.z()}; }
 
-// `pose` is where the new shape stands. None for a shape without extent.
-btCollisionShape* MakeBulletShape(const Shape& shape, btTransform& pose);
-btTransform PoseOfBulletShape(const Shape& capsule); // the same pose again, after it moved
-void FreeBulletShape(btCompoundShape& compound);     // the parts; the compound stays its owner's
+btCollisionShape* MakeBulletShape(const Shape& shape); // none for a shape without extent
+btTransform PoseOfBulletShape(const Shape& shape);     // where that stands
+void FreeBulletShape(btCompoundShape& compound);       // the parts; the compound stays its owner's
 
 struct Solid {
     float volume = 0;

@@ -97,8 +97,9 @@ private:
     std::vector<Collider*> _colliders;
     Vector3 _position, _lastPosition; // after the last step and the one before
     Quaternion _rotation, _lastRotation;
-    Vector3 _shownPosition; // what the transform was last told
-    Quaternion _shownRotation;
+    int _depth = -1;                       // of the object in the tree
+    Vector3 _toldPosition, _shownPosition; // what the transform was last told, and what it then read
+    Quaternion _toldRotation, _shownRotation;
     Vector3 _goalPosition;
     Quaternion _goalRotation;
     bool _hasGoal = false;

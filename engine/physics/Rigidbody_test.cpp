@@ -106,6 +106,31 @@ TEST_CASE("a kinematic body stays, pushes what is in its way, and flies on when 
     CHECK(pusher.Position().y < -1);
 }
 
+TEST_CASE("a body below another object moves by itself, but goes along when code moves that") {
+    SmallWorld world;
+    world.Box({0, -0.5f, 0}, {50, 1, 50});
+    for (bool interpolate : {false, true}) {
+        CAPTURE(interpolate);
+        Rigidbody& upper = SmallWorld::Free(world.Ball({0, 2, 0}, 0.2f));
+        Rigidbody& lower = SmallWorld::Free(world.Ball({1, 0.2f, 0}, 0.2f));
+        Rigidbody& held = SmallWorld::Free(world.Ball({-1, 2, 0}, 0.2f));
+        lower.transform.SetParent(&upper.transform);
+        held.transform.SetParent(&upper.transform);
+        held.SetKinematic(true);
+        upper.interpolate = interpolate;
+        for (int i = 0; i < 40; ++i) world.peer.Frame(0.0127);
+        CHECK(upper.Position().y < 1.5f);
+        CHECK(lower.Position().y == doctest::Approx(0.2).epsilon(0.02));
+        CHECK(lower.transform.Position().y == doctest::Approx(0.2).epsilon(0.02));
+        CHECK(held.Position().y == doctest::Approx(held.transform.Position().y));
+        CHECK(held.Position().y < 1.5f);
+        Vector3 before = lower.Position();
+        upper.transform.SetPosition(upper.transform.Position() + Vector3{0, 5, 0});
+        CHECK(lower.Position().y == doctest::Approx(before.y + 5));
+        DestroyNow(upper.gameObject);
+    }
+}
+
 TEST_CASE("a fast continuous body stops at a thin wall, also of a mesh that turned convex in flight") {
     SmallWorld world;
     world.Box({10, 0, 0}, {0.05f, 5, 5});

@@ -1,5 +1,6 @@
 #include "engine/physics/Simulation.h"
 
+#include "engine/jobs/Workers.h"
 #include "engine/objects/FrameOrder.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
@@ -10,6 +11,7 @@
 #include "engine/physics/MeshCollider.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/joints/JointConstraint.h"
+#include "engine/physics/shapes/MeshShape.h"
 
 #include <BulletCollision/CollisionDispatch/btCompoundCompoundCollisionAlgorithm.h>
 #include <BulletCollision/CollisionShapes/btTriangleShape.h>
@@ -262,9 +264,9 @@ void Simulation::Attach(Collider& collider) {
     }
     PutInTree(collider);
     if (collider._isTrigger) return;
-    btTransform pose;
-    btCollisionShape* shape = MakeBulletShape(collider._shape, pose);
+    btCollisionShape* shape = MakeBulletShape(collider._shape);
     if (!shape) return;
+    btTransform pose = PoseOfBulletShape(collider._shape);
     shape->setUserPointer(&collider);
     btRigidBody* mover = nullptr;
     if (collider._character)
@@ -330,7 +332,7 @@ void Simulation::SyncCollider(Collider& collider) {
     const Transform& transform = collider.transform;
     if (collider._character) {
         if (transform.WorldScale() != collider._scale) return Reshape(collider);
-        if (!collider._driven) PlaceCharacter(collider, transform.Position(), transform.Rotation());
+        if (!collider._driven) MoveStanding(collider, transform.Position(), transform.Rotation());
         return;
     }
     Rigidbody* body = FindBody(collider);
@@ -339,10 +341,8 @@ void Simulation::SyncCollider(Collider& collider) {
     Vector3 position = transform.Position();
     Quaternion rotation = transform.Rotation();
     if (!body) {
-        if (position == collider._localPosition && rotation == collider._localRotation &&
-            transform.WorldScale() == collider._scale)
-            return;
-        return Reshape(collider);
+        if (transform.WorldScale() != collider._scale) return Reshape(collider);
+        return MoveStanding(collider, position, rotation);
     }
     // Below a body, only what exceeds the error of the arithmetic is a move.
     Quaternion toBody = body->transform.Rotation().Inverse();
@@ -365,7 +365,7 @@ void Simulation::BecomeCharacter(Collider& capsule) {
 
 void Simulation::MoveCharacter(Collider& capsule, Vector3 position, Quaternion rotation, bool jumps) {
     capsule._driven = true;
-    PlaceCharacter(capsule, position, rotation);
+    MoveStanding(capsule, position, rotation);
     if (!jumps) return;
     capsule._seen = false;
     if (capsule._standing)
@@ -377,22 +377,37 @@ void Simulation::LetCharacterGo(Collider& capsule) {
     SyncCollider(capsule);
 }
 
-void Simulation::PlaceCharacter(Collider& capsule, Vector3 position, Quaternion rotation) {
-    if (position == capsule._localPosition && rotation == capsule._localRotation) return;
-    capsule._localPosition = position;
-    capsule._localRotation = rotation;
-    if (!capsule._leaf) return;
-    PutInTree(capsule);
-    if (!capsule._standing) return;
-    capsule._standing->setWorldTransform(PoseOfBulletShape(capsule._shape));
-    capsule._standing->activate(true);
+void Simulation::MoveStanding(Collider& collider, Vector3 position, Quaternion rotation) {
+    if (position == collider._localPosition && rotation == collider._localRotation) return;
+    if (!IsFinite(position) || !IsFinite(rotation)) return;
+    Bounds before = collider._shape.bounds;
+    collider._localPosition = position;
+    collider._localRotation = rotation;
+    if (!collider._leaf) return;
+    PutInTree(collider);
+    btCollisionObject* standing = collider._standing;
+    if (!standing) return;
+    standing->setWorldTransform(PoseOfBulletShape(collider._shape));
+    if (collider._character) return standing->activate(true);
+    standing->setInterpolationWorldTransform(standing->getWorldTransform());
+    world->updateSingleAabb(standing);
+    WakeAround(before);
+    WakeAround(collider._shape.bounds);
 }
 
 void Simulation::InstallMeshes() {
+    if (waitingMeshes.empty()) return;
     std::vector<Ref<MeshCollider>> waiting;
     waiting.swap(waitingMeshes);
-    for (Ref<MeshCollider>& collider : waiting)
-        if (collider) collider->Install();
+    std::erase_if(waiting, [](const auto& collider) { return !collider; });
+
+    // All meshes are cooked side by side; installing them then finds the results.
+    std::vector<std::shared_ptr<const MeshShape>> cooked(waiting.size());
+    ParallelFor(int(waiting.size()), [&](int i) {
+        const MeshCollider& collider = *waiting[size_t(i)];
+        cooked[size_t(i)] = MeshShape::Cook(collider.GetMesh(), collider.IsConvex());
+    });
+    for (Ref<MeshCollider>& collider : waiting) collider->Install();
 }
 
 // Things that rest on what changes here must look anew.
@@ -410,9 +425,11 @@ void Simulation::Add(Rigidbody& body) {
     if (body._active) return;
     body._active = true;
     body.transform.Watch(true);
-    _bodies.push_back(&body);
-    body._position = body._lastPosition = body._shownPosition = body.transform.Position();
-    body._rotation = body._lastRotation = body._shownRotation = body.transform.Rotation();
+    Line(body);
+    body._position = body._lastPosition = body._toldPosition = body._shownPosition =
+        body.transform.Position();
+    body._rotation = body._lastRotation = body._toldRotation = body._shownRotation =
+        body.transform.Rotation();
     body._hasGoal = false;
     for (Collider* collider : body.gameObject.GetAllInChildren<Collider>())
         if (collider->_leaf) SyncCollider(*collider);
@@ -428,6 +445,7 @@ void Simulation::Remove(Rigidbody& body) {
     if (!body._active) return;
     body._active = false;
     std::erase(_bodies, &body);
+    body._depth = -1;
     for (Joint* joint : joints)
         if (joint->_other == &body || &joint->gameObject == &body.gameObject) joint->Unlink();
     world->removeRigidBody(body._body.get());
@@ -471,11 +489,10 @@ void Simulation::RefreshShape(Rigidbody& body) {
         if (collider->_isTrigger) continue;
         Shape local = collider->ShapeAt(collider->_localPosition, collider->_localRotation, collider->_scale);
         if (!local.IsSolid() && !kinematic) continue;
-        btTransform pose;
-        btCollisionShape* shape = MakeBulletShape(local, pose);
+        btCollisionShape* shape = MakeBulletShape(local);
         if (!shape) continue;
         shape->setUserPointer(collider);
-        parts.push_back({shape, pose, SolidOf(local)});
+        parts.push_back({shape, PoseOfBulletShape(local), SolidOf(local)});
         whole.volume += parts.back().solid.volume;
         whole.center += parts.back().solid.center * parts.back().solid.volume;
     }
@@ -550,13 +567,27 @@ void Simulation::MoveNow(Rigidbody& body, Vector3 position, Quaternion rotation)
     Show(body, position, rotation);
 }
 
+// Gives the body its place in the list, where transforms are written in an order that suits the tree.
+void Simulation::Line(Rigidbody& body) {
+    int depth = 0;
+    for (Transform* parent = body.transform.Parent(); parent; parent = parent->Parent()) ++depth;
+    if (depth == body._depth) return;
+    std::erase(_bodies, &body);
+    body._depth = depth;
+    auto place = std::upper_bound(_bodies.begin(), _bodies.end(), depth,
+                                  [](int depth, Rigidbody* other) { return depth < other->_depth; });
+    _bodies.insert(place, &body);
+}
+
 void Simulation::SyncBody(Rigidbody& body) {
-    if (!body._active || body._driven) return;
+    if (!body._active) return;
+    Line(body);
     Vector3 position = body.transform.Position();
     Quaternion rotation = body.transform.Rotation();
-    if (position == body._shownPosition && rotation == body._shownRotation) return;
-    body._shownPosition = position;
-    body._shownRotation = rotation;
+    if (body._driven || (position == body._shownPosition && rotation == body._shownRotation)) return;
+    if (!IsFinite(position) || !IsFinite(rotation)) return Show(body, body._position, body._rotation);
+    body._toldPosition = body._shownPosition = position;
+    body._toldRotation = body._shownRotation = rotation;
     Place(body, position, rotation);
     if (!body.IsKinematic())
         for (Collider* collider : body._colliders) collider->_seen = false; // put there, it passed nothing
@@ -564,9 +595,27 @@ void Simulation::SyncBody(Rigidbody& body) {
 
 // Writes the transform and remembers what it then reads, to tell it from what code sets.
 void Simulation::Show(Rigidbody& body, Vector3 position, Quaternion rotation) {
+    body._toldPosition = position;
+    body._toldRotation = rotation;
     body.transform.SetPose(position, rotation);
     body._shownPosition = body.transform.Position();
     body._shownRotation = body.transform.Rotation();
+}
+
+// A body that moves by itself is not taken along when the engine moves what it is below.
+void Simulation::PutBackNested() {
+    for (Rigidbody* body : _bodies) {
+        if (body->_depth == 0 || (body->IsKinematic() && !body->_driven)) continue;
+        const Transform& transform = body->transform;
+        if (transform.Position() != body->_shownPosition || transform.Rotation() != body->_shownRotation)
+            Show(*body, body->_toldPosition, body->_toldRotation);
+    }
+}
+
+void Simulation::ShowCarrier(Transform& transform, Vector3 position, Quaternion rotation) {
+    Sync();
+    transform.SetPose(position, rotation);
+    PutBackNested();
 }
 
 // The frame
@@ -592,13 +641,19 @@ void Simulation::Sync() {
     }
 }
 
+// Kinematic bodies that follow their transform need not be shown.
+bool Simulation::MovesItself(const Rigidbody& body) {
+    return !body.IsKinematic() || body._driven || body._position != body.transform.Position();
+}
+
 void Simulation::ShowBodies() {
     Sync();
     for (Rigidbody* body : _bodies) {
         body->_lastPosition = body->_position;
         body->_lastRotation = body->_rotation;
-        if (body->interpolate) Show(*body, body->_position, body->_rotation);
+        if (body->interpolate && MovesItself(*body)) Show(*body, body->_position, body->_rotation);
     }
+    PutBackNested();
 }
 
 void Simulation::Prepare(Rigidbody& body) {
@@ -637,22 +692,12 @@ void Simulation::Step() {
     world->stepSimulation(Time::FixedDelta, 0);
     _tree.optimizeIncremental(1 + _tree.m_leaves / 256);
 
-    // Parents before children: a transform takes what is below it along.
-    struct Moved {
-        int depth;
-        Rigidbody* body;
-    };
-    std::vector<Moved> moved;
     for (Rigidbody* body : _bodies) {
         if (body->IsKinematic() || !body->_body->isActive()) continue;
         TakePose(*body);
-        int depth = 0;
-        for (Transform* parent = body->transform.Parent(); parent; parent = parent->Parent()) ++depth;
-        moved.push_back({depth, body});
+        Show(*body, body->_position, body->_rotation);
     }
-    std::stable_sort(moved.begin(), moved.end(),
-                     [](const Moved& a, const Moved& b) { return a.depth < b.depth; });
-    for (const Moved& entry : moved) Show(*entry.body, entry.body->_position, entry.body->_rotation);
+    PutBackNested();
 }
 
 void Simulation::TakePose(Rigidbody& body) {
@@ -664,7 +709,7 @@ void Simulation::TakePose(Rigidbody& body) {
     bullet.setLinearVelocity(limit(bullet.getLinearVelocity(), body.maxSpeed));
     bullet.setAngularVelocity(limit(bullet.getAngularVelocity(), body.maxAngularSpeed));
 
-    Vector3 from = body.CenterOfMass();
+    Vector3 from = body._position + body._rotation * body._simulatedCenter;
     auto take = [&] {
         btQuaternion rotation = bullet.getWorldTransform().getRotation();
         body._rotation = Quaternion(rotation.x(), rotation.y(), rotation.z(), rotation.w()).Normalized();
@@ -709,10 +754,12 @@ void Simulation::StopAtThinThings(Rigidbody& body, Vector3 from) {
 }
 
 void Simulation::DrawBodies() {
+    Sync();
     float way = Clamp01(float((Time::Now() - Time::Fixed()) / double(Time::FixedDelta)));
     for (Rigidbody* body : _bodies) {
-        if (!body->interpolate) continue;
+        if (!body->interpolate || !MovesItself(*body)) continue;
         Show(*body, Lerp(body->_lastPosition, body->_position, way),
              Slerp(body->_lastRotation, body->_rotation, way));
     }
+    PutBackNested();
 }

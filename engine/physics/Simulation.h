@@ -58,6 +58,8 @@ public:
     void BecomeCharacter(Collider& capsule);
     void MoveCharacter(Collider& capsule, Vector3 position, Quaternion rotation, bool jumps);
     void LetCharacterGo(Collider& capsule);
+    // Shows an object where the engine has it. Bodies below, which move by themselves, stay where they are.
+    void ShowCarrier(Transform& transform, Vector3 position, Quaternion rotation);
 
     size_t Overlap(const Convex& body, std::span<Collider*> found, uint32_t layers, bool triggers,
                    const Collider* except = nullptr);
@@ -89,7 +91,10 @@ public:
 
 private:
     void SyncCollider(Collider& collider);
-    void PlaceCharacter(Collider& capsule, Vector3 position, Quaternion rotation);
+    void MoveStanding(Collider& collider, Vector3 position, Quaternion rotation);
+    void Line(Rigidbody& body);
+    static bool MovesItself(const Rigidbody& body);
+    void PutBackNested();
     void SyncBody(Rigidbody& body);
     void Attach(Collider& collider);
     void Detach(Collider& collider);
@@ -117,7 +122,7 @@ private:
     btDbvt _tree;
     int _newLeaves = 0;
     std::vector<const btDbvtNode*> _stack;
-    std::vector<Rigidbody*> _bodies;
+    std::vector<Rigidbody*> _bodies; // parents before children
     std::vector<Transform*> _moved;
 };
 

@@ -62,7 +62,7 @@ void CharacterMotor::Place(Vector3 position, Quaternion rotation) {
 }
 
 void CharacterMotor::ShowPose(Vector3 position, Quaternion rotation) {
-    transform.SetPose(position, rotation);
+    Simulation::Current().ShowCarrier(transform, position, rotation);
 }
 
 void CharacterMotor::Draw(float way) {

@@ -10,7 +10,7 @@ namespace {
 PeerLocal<Characters> s_characters;
 FrameHook s_step(FrameStep::Movers, "Characters", [] { s_characters->Step(); });
 FrameHook s_draw(
-    FrameStep::DrawnPoses, "Characters", [] { s_characters->Draw(); }, 1); // on movers that are drawn
+    FrameStep::DrawnPoses, "Characters", [] { s_characters->Draw(); }, -1); // before the bodies below them
 }
 
 Characters& Characters::Current() { return *s_characters; }
