@@ -13,10 +13,9 @@
 
 namespace {
 
-View PixelView(int width, int height) {
+View PixelView(Vector2 size) {
     constexpr float Reach = 10000;
-    return View({0, 0, 0}, {}, Matrix4::Orthographic(0, float(width), 0, float(height), -Reach, Reach),
-                -Reach, Reach);
+    return View({0, 0, 0}, {}, Matrix4::Orthographic(0, size.x, 0, size.y, -Reach, Reach), -Reach, Reach);
 }
 
 const std::shared_ptr<Mesh>& UnitSquare() {
@@ -41,7 +40,7 @@ Painter::Painter(RenderTexture& target) : _width(target.width), _height(target.h
 
 Painter::Painter(unsigned framebuffer, int width, int height, const View& view, const FrameLight& light)
     : _gpu(std::make_unique<GpuScope>()), _framebuffer(framebuffer), _width(width), _height(height),
-      _view(view), _light(light), _testsDepth(true) {}
+      _view(view), _light(light), _testsDepth(true), _pixels(float(width), float(height)) {}
 
 Painter::~Painter() { Flush(); }
 
@@ -53,8 +52,9 @@ void Painter::Flush() {
     SetUsualState();
     if (_clip) {
         glEnable(GL_SCISSOR_TEST);
-        int left = int(std::floor(_clip->x)), bottom = int(std::floor(_clip->y));
-        int right = int(std::ceil(_clip->x + _clip->width)), top = int(std::ceil(_clip->y + _clip->height));
+        float x = float(_width) / _pixels.x, y = float(_height) / _pixels.y;
+        int left = int(std::floor(_clip->x * x)), right = int(std::ceil((_clip->x + _clip->width) * x));
+        int bottom = int(std::floor(_clip->y * y)), top = int(std::ceil((_clip->y + _clip->height) * y));
         glScissor(left, bottom, Max(right - left, 0), Max(top - bottom, 0));
     }
     SetFrameView(_view, _width, _height, _light);
@@ -75,9 +75,10 @@ void Painter::Clear(Color color) {
     glClearNamedFramebufferfv(_framebuffer, GL_DEPTH, 0, &far);
 }
 
-void Painter::LookAtPixels() {
+void Painter::LookAtPixels(Vector2 size) {
     Flush();
-    _view = PixelView(_width, _height);
+    _pixels = size;
+    _view = PixelView(size);
     _testsDepth = false;
 }
 
@@ -113,12 +114,12 @@ void Painter::Fill(const Material& material, const MaterialValues* values) {
     if (!_gpu) return;
     Flush();
     View view = _view;
+    Vector2 pixels = _pixels;
     bool testsDepth = _testsDepth;
     LookAtPixels();
     Draw(UnitSquare(), Matrix4::Pose({}, {}, {float(_width), float(_height), 1}), material, values);
     Flush();
-    _view = view;
-    _testsDepth = testsDepth;
+    _view = view, _pixels = pixels, _testsDepth = testsDepth;
 }
 
 std::shared_ptr<RenderTexture> Painter::Copy() {

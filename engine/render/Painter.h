@@ -32,11 +32,13 @@ public:
 
     void Clear(Color color = {0, 0, 0, 0});
 
-    // At first x goes right and y up, in pixels from the bottom left; or all is seen as through a camera.
-    void LookAtPixels();
+    // At first x goes right and y up, in pixels from the bottom left. Whoever draws onto the screen says its
+    // size, since a picture of the frame may have more pixels. Or all is seen as through a camera.
+    void LookAtPixels() { LookAtPixels({float(_width), float(_height)}); }
+    void LookAtPixels(Vector2 size);
     void LookThrough(const Camera& camera);
 
-    // Only these pixels change from now on.
+    // Only these pixels change from now on, counted in the same way.
     void Clip(std::optional<Rect> pixels);
 
     void Draw(const std::shared_ptr<Mesh>& mesh, const Matrix4& pose, const Material& material,
@@ -63,5 +65,6 @@ private:
     FrameLight _light;
     std::optional<Rect> _clip;
     bool _testsDepth = false;
+    Vector2 _pixels; // the size that stands for the whole target
     DrawList _list{_view, true};
 };

@@ -10,6 +10,7 @@
 #include "engine/render/Painter.h"
 #include "engine/render/Quality.h"
 #include "engine/render/RenderPass.h"
+#include "engine/render/Screen.h"
 #include "engine/render/Shader.h"
 #include "engine/render/Texture.h"
 
@@ -241,6 +242,18 @@ TEST_CASE("the game adds passes, instances and drawings of its own") {
     CHECK(colors() == "white blue white");
     studio.peer.Frame(0.02); // they last for one frame
     CHECK(colors() == "blue blue black");
+
+    // The frame as a file of twice its size.
+    Screen::SetSize(40, 30);
+    CHECK(Screen::SaveNextFrame("/tmp/engine_render_tests.png", 2));
+    studio.camera.target = nullptr;
+    studio.camera.SetEnabled(true);
+    studio.peer.Frame(0.02);
+    Image saved;
+    CHECK(LoadPng(saved, "/tmp/engine_render_tests.png"));
+    CHECK(saved.width == 80);
+    CHECK(saved.At(40, 30)[2] == 255);
+    std::remove("/tmp/engine_render_tests.png");
 
     // In pixels, from the bottom left.
     Painter painter(*studio.film);

@@ -11,6 +11,8 @@
 #include "engine/render/RenderWorld.h"
 #include "engine/render/Texture.h"
 
+#include <epoxy/gl.h>
+
 #include <algorithm>
 
 namespace {
@@ -19,8 +21,25 @@ struct PeerScreen {
     int width = 1280, height = 720;
     std::shared_ptr<RenderTexture> picture;
     Event<> beforeDrawing;
+    std::string file; // where the next frame goes
+    int times = 1;
 };
 PeerLocal<PeerScreen> s_screen;
+
+// A frame that is saved has a picture of its own size, which the window may still show afterwards.
+void BeginFrame() {
+    auto& [width, height, picture, _, file, times] = *s_screen;
+    int wanted = width * (file.empty() ? 1 : times);
+    if (picture && picture->width != wanted) picture = nullptr;
+    if (!file.empty()) picture = std::make_shared<RenderTexture>(wanted, height * times);
+}
+void FinishFrame() {
+    if (s_screen->file.empty()) return;
+    SavePng(s_screen->picture->Read(), s_screen->file);
+    s_screen->file.clear();
+}
+FrameHook s_begin(FrameStep::Present, "Screen", &BeginFrame, -1000);
+FrameHook s_finish(FrameStep::Present, "Screen", &FinishFrame, 900);
 
 void DrawFrame() {
     s_screen->beforeDrawing.Raise();
@@ -57,6 +76,19 @@ std::shared_ptr<RenderTexture> Picture() {
     if (!picture && Graphics::IsOpen())
         picture = std::make_shared<RenderTexture>(s_screen->width, s_screen->height);
     return picture;
+}
+
+bool SaveNextFrame(std::string file, int times) {
+    if (!Graphics::IsOpen()) return false;
+    s_screen->file = std::move(file);
+    s_screen->times = std::clamp(times, 1, std::max(1, 16384 / std::max(s_screen->width, s_screen->height)));
+    return true;
+}
+
+void CopyToWindow(Vector2Int size) {
+    std::shared_ptr<RenderTexture> picture = Picture();
+    glBlitNamedFramebuffer(picture->Framebuffer(), 0, 0, 0, picture->width, picture->height, 0, 0, size.x,
+                           size.y, GL_COLOR_BUFFER_BIT, GL_LINEAR);
 }
 
 Event<>& BeforeDrawing() { return s_screen->beforeDrawing; }

@@ -6,6 +6,7 @@
 #include "engine/objects/Event.h"
 
 #include <memory>
+#include <string>
 
 class RenderTexture;
 struct Image;
@@ -15,8 +16,14 @@ namespace Screen {
 Vector2 Size(); // in pixels; 1280 x 720 until someone sets it
 void SetSize(int width, int height);
 
-// What the frame is drawn into; none without a device.
+// What the frame is drawn into; none without a device. Layout goes by Size(), which may be smaller than this.
 std::shared_ptr<RenderTexture> Picture();
+
+// Saves the next frame as a PNG file with so many times the pixels each way. False without a device.
+bool SaveNextFrame(std::string file, int times = 1);
+
+// Onto the window's own surface; for the window, inside a GpuScope.
+void CopyToWindow(Vector2Int size);
 
 // Before each frame's cameras draw.
 Event<>& BeforeDrawing();

@@ -1,0 +1,36 @@
+// The keyboard, mouse, gamepads and touch screen of this machine as devices of the peer's Input.
+#pragma once
+
+#include "engine/math/Vector.h"
+
+#include <cstdint>
+#include <map>
+
+union SDL_Event;
+class InputDevice;
+
+class RealDevices {
+public:
+    RealDevices();
+    ~RealDevices();
+
+    // False for an event that is not about input.
+    bool Handle(const SDL_Event& event);
+
+private:
+    struct Gamepad {
+        InputDevice* device;
+        Vector2 sticks[2];
+        void* handle;
+    };
+    void NameKeys(); // after the keyboard's present layout
+    void AddGamepad(int index);
+    void RemoveGamepad(int32_t id);
+    void MoveStick(Gamepad& pad, int axis, int16_t value);
+
+    InputDevice& _keyboard;
+    InputDevice& _mouse;
+    InputDevice* _touch = nullptr; // from the first touch on
+    int64_t _finger = -1;          // the one that points
+    std::map<int32_t, Gamepad> _gamepads;
+};

@@ -1,0 +1,48 @@
+#include "engine/window/RealDevices.h"
+
+#include "engine/input/Input.h"
+#include "engine/objects/Peer.h"
+
+#include <SDL2/SDL.h>
+#include <doctest/doctest.h>
+
+TEST_CASE("what the machine's devices do reaches Input") {
+    Peer peer({.name = "desk"});
+    Peer::Scope scope(peer);
+    RealDevices devices;
+    Input& input = Input::Current();
+    std::string typed;
+    input.textTyped.AddStatic(&typed, [&](std::string_view text) { typed += text; });
+
+    SDL_Event event{};
+    event.type = SDL_KEYDOWN;
+    event.key.keysym.scancode = SDL_SCANCODE_W;
+    CHECK(devices.Handle(event));
+    event.key.keysym.scancode = SDL_Scancode(300); // a key that no keyboard here has
+    CHECK(devices.Handle(event));
+    event = {.text = {.type = SDL_TEXTINPUT, .text = "é"}};
+    devices.Handle(event);
+
+    event = {};
+    event.type = SDL_MOUSEMOTION;
+    event.motion.x = 100, event.motion.y = 20; // from the top
+    event.motion.xrel = 5, event.motion.yrel = 3;
+    devices.Handle(event);
+    event = {};
+    event.type = SDL_MOUSEWHEEL;
+    event.wheel.preciseY = -1;
+    devices.Handle(event);
+
+    event = {};
+    event.type = SDL_QUIT;
+    CHECK(!devices.Handle(event));
+
+    peer.Frame(0.02);
+    CHECK(input.IsHeld(Key::W));
+    CHECK(!input.IsHeld(Key::S));
+    CHECK(typed == "é");
+    const InputDevice& mouse = *input.Latest("Mouse");
+    CHECK(mouse.Find("position")->Vector() == Vector2(100, 700)); // of 720
+    CHECK(mouse.Find("delta")->Vector() == Vector2(5, -3));       // up is positive
+    CHECK(mouse.Find("scroll")->Vector().y == -1);
+}

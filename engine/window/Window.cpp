@@ -1,0 +1,145 @@
+#include "engine/window/Window.h"
+
+#include "engine/input/Input.h"
+#include "engine/objects/FrameOrder.h"
+#include "engine/objects/Peer.h"
+#include "engine/render/Gpu.h"
+#include "engine/render/Graphics.h"
+#include "engine/render/Screen.h"
+#include "engine/window/RealDevices.h"
+
+#include <SDL2/SDL.h>
+
+#include <algorithm>
+
+namespace {
+
+struct PeerWindow {
+    std::unique_ptr<Window> window;
+};
+PeerLocal<PeerWindow> s_window;
+
+// What is drawn with lives as long as the process, and so do the window and its context.
+SDL_Window* s_theWindow = nullptr;
+
+SDL_Window* OpenDesktop(const std::string& title, Vector2Int size) {
+    auto fail = [](const std::string& what) {
+        std::string reason = SDL_GetError();
+        throw GraphicsError(
+            what + (reason.empty() ? "" : " (" + reason + ")") +
+            ". Start the game from a desktop with OpenGL 4.5, or without a window: ./play --headless");
+    };
+    SDL_SetHint(SDL_HINT_VIDEO_HIGHDPI_DISABLED, "0");
+    if (SDL_Init(SDL_INIT_VIDEO | SDL_INIT_GAMECONTROLLER) != 0) fail("There is no display for a window");
+    // Without a desktop SDL pretends to have one that nobody sees.
+    std::string driver = SDL_GetCurrentVideoDriver();
+    if (!std::getenv("SDL_VIDEODRIVER") &&
+        (driver == "offscreen" || driver == "dummy" || driver == "evdev")) {
+        SDL_ClearError();
+        fail("There is no display for a window");
+    }
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 4);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 5);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
+    SDL_Window* window =
+        SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, size.x, size.y,
+                         SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+    if (!window) fail("The window cannot be opened");
+    SDL_GLContext context = SDL_GL_CreateContext(window);
+    if (!context) fail("The graphics driver is too old");
+    OpenGpu([=](bool take) { SDL_GL_MakeCurrent(window, take ? context : nullptr); });
+    return window;
+}
+}
+
+Window& Window::Open(const std::string& title, Vector2Int size) {
+    if (!s_theWindow)
+        s_theWindow = OpenDesktop(title, size);
+    else
+        SDL_ShowWindow(s_theWindow);
+    Graphics::Open();
+    s_window->window.reset(new Window(s_theWindow));
+    return *s_window->window;
+}
+
+Window* Window::Current() { return s_window->window.get(); }
+
+Window::Window(SDL_Window* window) : _window(window), _devices(std::make_unique<RealDevices>()) {
+    Vector2Int size = Size();
+    Screen::SetSize(size.x, size.y);
+}
+
+Window::~Window() { SDL_HideWindow(_window); }
+
+Vector2Int Window::Size() const {
+    Vector2Int size;
+    SDL_GL_GetDrawableSize(_window, &size.x, &size.y);
+    return size;
+}
+
+void Window::SetSize(Vector2Int size) { SDL_SetWindowSize(_window, size.x, size.y); }
+
+bool Window::IsFullScreen() const { return SDL_GetWindowFlags(_window) & SDL_WINDOW_FULLSCREEN; }
+void Window::SetFullScreen(bool on) {
+    SDL_SetWindowFullscreen(_window, on ? uint32_t(SDL_WINDOW_FULLSCREEN_DESKTOP) : 0u);
+}
+
+void Window::SetSwapInterval(int interval) {
+    GpuScope gpu;
+    SDL_GL_SetSwapInterval(interval);
+}
+
+bool Window::HasFocus() const { return SDL_GetWindowFlags(_window) & SDL_WINDOW_INPUT_FOCUS; }
+
+void Window::PollEvents(const std::function<void(const SDL_Event&)>& handler) {
+    SDL_Event event;
+    while (SDL_PollEvent(&event)) handler(event);
+}
+
+void Window::Update() {
+    PollEvents([&](const SDL_Event& event) {
+        if (event.type == SDL_QUIT) {
+            Peer::Current().RequestQuit();
+        } else if (event.type == SDL_WINDOWEVENT) {
+            uint8_t what = event.window.event;
+            if (what == SDL_WINDOWEVENT_FOCUS_GAINED || what == SDL_WINDOWEVENT_FOCUS_LOST)
+                focusChanged.Raise(what == SDL_WINDOWEVENT_FOCUS_GAINED);
+        } else if (!_devices->Handle(event)) {
+            eventReceived.Raise(event);
+        }
+    });
+    FollowCursor();
+
+    Vector2Int size = Size();
+    Vector2 screen = Screen::Size();
+    if (float(size.x) != screen.x || float(size.y) != screen.y) Screen::SetSize(size.x, size.y);
+}
+
+void Window::FollowCursor() {
+    const Input& input = Input::Current();
+    bool locked = input.cursorLock == CursorLock::Locked && HasFocus();
+    if (bool(SDL_GetRelativeMouseMode()) != locked) SDL_SetRelativeMouseMode(SDL_bool(locked));
+    bool confined = input.cursorLock == CursorLock::Confined;
+    if (bool(SDL_GetWindowMouseGrab(_window)) != confined)
+        SDL_SetWindowMouseGrab(_window, SDL_bool(confined));
+    bool isShown = SDL_ShowCursor(SDL_QUERY) == SDL_ENABLE;
+    if (!locked && isShown != input.cursorVisible)
+        SDL_ShowCursor(input.cursorVisible ? SDL_ENABLE : SDL_DISABLE);
+}
+
+void Window::Present() {
+    GpuScope gpu;
+    Screen::CopyToWindow(Size());
+    SDL_GL_SwapWindow(_window);
+}
+
+struct WindowHooks {
+    static void Update() {
+        if (Window* window = Window::Current()) window->Update();
+    }
+    static void Present() {
+        if (Window* window = Window::Current()) window->Present();
+    }
+};
+static FrameHook s_update(FrameStep::Input, "Window", &WindowHooks::Update, -100);
+static FrameHook s_present(FrameStep::Present, "Window", &WindowHooks::Present, 1000);

@@ -1,0 +1,47 @@
+// The window: it shows what the peer's cameras drew, and brings the real keyboard, mouse, gamepads and touch
+// screen to Input. A program has one.
+#pragma once
+
+#include "engine/math/Vector.h"
+#include "engine/objects/Event.h"
+
+#include <functional>
+#include <memory>
+#include <string>
+
+union SDL_Event;
+struct SDL_Window;
+class RealDevices;
+
+class Window {
+public:
+    // Opens it for the current peer, which also gets the graphics device. Throws GraphicsError where there is
+    // no display or driver.
+    static Window& Open(const std::string& title, Vector2Int size = {1280, 720});
+    static Window* Current(); // none for a peer without one
+
+    Vector2Int Size() const; // in pixels
+    void SetSize(Vector2Int size);
+    bool IsFullScreen() const;
+    void SetFullScreen(bool on);
+    void SetSwapInterval(int interval); // 0: as fast as it goes, 1: with the display, 2: every other time
+    bool HasFocus() const;
+    Event<bool> focusChanged;
+
+    // Everything that happened since the last call. The frame's input step does this; what is not for input
+    // goes to `eventReceived`.
+    void PollEvents(const std::function<void(const SDL_Event&)>& handler);
+    Event<const SDL_Event&> eventReceived;
+
+    ~Window();
+
+private:
+    explicit Window(SDL_Window* window);
+    void Update();  // in the frame's input step
+    void Present(); // at its end
+    void FollowCursor();
+    friend struct WindowHooks;
+
+    SDL_Window* _window;
+    std::unique_ptr<RealDevices> _devices;
+};
