@@ -11,8 +11,6 @@
 #include <algorithm>
 #include <cctype>
 #include <fmt/format.h>
-#include <mutex>
-#include <unordered_map>
 
 namespace {
 
@@ -143,7 +141,7 @@ private:
             {"box", &Reader::Box},      {"cylinder", &Reader::Cylinder}, {"cone", &Reader::Cone},
             {"dome", &Reader::Dome},    {"ball", &Reader::Ball},         {"ring", &Reader::Ring},
             {"lathe", &Reader::Lathe},  {"tube", &Reader::Tube},         {"extrude", &Reader::Extrude},
-            {"slab", &Reader::Slab},    {"hull", &Reader::Hull},         {"walls", &Reader::Walls_},
+            {"slab", &Reader::Slab},    {"hull", &Reader::Hull},         {"walls", &Reader::Room},
             {"rail", &Reader::Rail},    {"block", &Reader::Block},       {"mesh", &Reader::OtherMesh},
             {"group", &Reader::AsGroup}};
         return shapes;
@@ -258,7 +256,7 @@ private:
     Model Hull(const Json& value, Keys&, const Style& style) {
         return Solid(Solids::Hull(ListOf(value, 4, Triple)), style);
     }
-    Model Walls_(const Json& value, Keys& keys, const Style& style) {
+    Model Room(const Json& value, Keys& keys, const Style& style) {
         ::Walls walls;
         walls.plan = ListOf(value, 3, Pair);
         walls.height = keys.Number("height", walls.height);
@@ -389,16 +387,6 @@ private:
 
     int _depth = 0;
 };
-
-// The meshes that all peers share, by their content folder and source.
-struct Cache {
-    std::mutex mutex;
-    std::unordered_map<std::string, std::shared_ptr<Mesh>> meshes;
-};
-Cache& SharedMeshes() {
-    static Cache cache;
-    return cache;
-}
 }
 
 std::shared_ptr<Mesh> ReadShapes(const Json& json) {
@@ -407,32 +395,5 @@ std::shared_ptr<Mesh> ReadShapes(const Json& json) {
     reader.skin.Weigh(model);
     std::shared_ptr<Mesh> mesh = model.Finish(reader.materials);
     reader.skin.Finish(*mesh);
-    return mesh;
-}
-
-std::shared_ptr<Mesh> LoadAsset(const Json& source, const Mesh*) {
-    Cache& cache = SharedMeshes();
-    std::string key = Peer::Current().options.contentFolder + ":" + source.Dump();
-    {
-        std::lock_guard lock(cache.mutex);
-        auto known = cache.meshes.find(key);
-        if (known != cache.meshes.end()) {
-            if (source.IsText()) Assets::Remember(known->second.get(), source.AsText());
-            return known->second;
-        }
-    }
-
-    std::shared_ptr<Mesh> mesh;
-    if (source.IsText()) {
-        std::string file = Assets::FindFile(source.AsText(), {".json"});
-        if (file.empty()) return nullptr;
-        mesh = Assets::InFile(file, [&] { return ReadShapes(Json::Load(file)); });
-        mesh->name = source.AsText().substr(source.AsText().rfind('/') + 1);
-    } else {
-        mesh = ReadShapes(source);
-    }
-    std::lock_guard lock(cache.mutex);
-    mesh = cache.meshes.try_emplace(key, mesh).first->second; // another peer may have been first
-    if (source.IsText()) Assets::Remember(mesh.get(), source.AsText());
     return mesh;
 }
