@@ -8,9 +8,11 @@
 #include "engine/render/Camera.h"
 #include "engine/render/Picture.h"
 #include "engine/transport/UdpTransport.h"
+#include "engine/window/Window.h"
 #include "game/session/LanDiscovery.h"
 #include "game/session/MyNetworkManager.h"
 #include "game/ui/LoadingScreen.h"
+#include "game/ui/localization/LocalizationManager.h"
 
 #include <chrono>
 #include <cmath>
@@ -35,12 +37,14 @@ double ResidentMegabytes() {
     return resident * 4096 / 1e6;
 }
 
+bool GoesOn(Peer& peer) { return !peer.IsQuitting() && LoadingScreen::Current().Error().empty(); }
+
 // Frames of one physics step each, in real time.
 void RunHeadless(Peer& peer, double seconds) {
     constexpr double step = 0.02;
     int64_t last = seconds == 0 ? INT64_MAX : std::llround(seconds / step), frames = 0;
     double start = WallSeconds();
-    while (!peer.IsQuitting() && frames < last && LoadingScreen::Current().Error().empty()) {
+    while (GoesOn(peer) && frames < last) {
         peer.Frame(step);
         ++frames;
         double ahead = start + double(frames) * step - WallSeconds();
@@ -48,6 +52,16 @@ void RunHeadless(Peer& peer, double seconds) {
     }
     fmt::print("{} frames, {:.2f} simulated seconds, {:.2f} wall seconds, {:.0f} MB resident\n", frames,
                double(frames) * step, WallSeconds() - start, ResidentMegabytes());
+}
+
+// As many frames as the display shows; each lasts as long as the one before it took.
+void RunWindow(Peer& peer, double seconds) {
+    double start = WallSeconds(), last = start;
+    while (GoesOn(peer) && (seconds == 0 || last - start < seconds)) {
+        double now = WallSeconds();
+        peer.Frame(now - last);
+        last = now;
+    }
 }
 
 // Where saves, settings and preferences stay: $XDG_DATA_HOME/eggshift, by default in the user's home.
@@ -69,7 +83,7 @@ void StartSession(const Options& options, Transport& udp) {
         discovery.OnServersUpdated.Add(&discovery, [&discovery] {
             if (!discovery.DiscoveredServers.empty()) discovery.JoinLAN(discovery.DiscoveredServers[0]);
         });
-            discovery.StartSearching();
+        discovery.StartSearching();
     } else if (!options.join.empty()) {
         manager.Join(options.join);
     } else if (options.host) {
@@ -91,20 +105,25 @@ int WritePicture(const std::string& file, const std::string& view) {
 
 int Run(const Options& options) {
     UdpTransport udp(WallSeconds);
+    bool hasWindow = !options.headless && options.picture.empty();
     Peer peer({.dataFolder = DataFolder(),
                .seed = std::random_device()(),
-               .headless = true,
+               .headless = !hasWindow,
                .arguments = options.switches,
                .realTime = true});
     Peer::Scope scope(peer);
+    if (hasWindow) Window::Open("Eggshift");
     peer.Start();
     if (!options.picture.empty()) return WritePicture(options.picture, options.view);
     StartSession(options, udp);
-    RunHeadless(peer, options.seconds);
+    if (hasWindow)
+        RunWindow(peer, options.seconds);
+    else
+        RunHeadless(peer, options.seconds);
 
     std::string error = LoadingScreen::Current().Error();
     if (error.empty()) return 0;
-    fmt::print(stderr, "the game ended: {}\n", error);
+    fmt::print(stderr, "The game ended: {} ({})\n", LocalizationManager::Get(error), error);
     return 1;
 }
 }

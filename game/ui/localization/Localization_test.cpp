@@ -1,0 +1,134 @@
+#include "engine/base/Log.h"
+#include "engine/data/Files.h"
+#include "engine/net/testing/TestContent.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "game/economy/Money.h"
+#include "game/ui/Settings.h"
+#include "game/ui/localization/LocalizationManager.h"
+#include "game/ui/localization/LocalizedFormat.h"
+#include "game/ui/localization/LocalizedSyncedString.h"
+
+#include <doctest/doctest.h>
+#include <filesystem>
+#include <fstream>
+#include <unistd.h>
+
+namespace {
+
+struct Desk {
+    std::string folder = std::filesystem::temp_directory_path() / fmt::format("eggshift-words-{}", getpid());
+    std::string log;
+    LogListener listener{[this](LogLevel, std::string_view line) { log += std::string(line) + "\n"; }};
+    Peer peer;
+    Peer::Scope scope{peer};
+
+    explicit Desk(std::string content = "content")
+        : peer({.contentFolder = std::move(content), .dataFolder = folder}) {}
+    ~Desk() { std::filesystem::remove_all(folder); }
+
+    LocalizationManager& Words() {
+        if (!SettingsManager::Instance()) GameObject::Create("settings").Add<SettingsManager>();
+        if (!LocalizationManager::Instance()) GameObject::Create("words").Add<LocalizationManager>();
+        return *LocalizationManager::Instance();
+    }
+};
+}
+
+TEST_CASE("money, amounts and lists come out as each language writes them") {
+    Desk desk;
+    struct {
+        const char *language, *money, *grouped, *rounded, *percent, *list;
+    } cases[] = {
+        {"ENGLISH", "-$1234.05", "-$1,234.05", "-$1,234", "12.5%", "egg, yolk, shell"},
+        {"GERMAN", "-1234,05 $", "-1.234,05 $", "-1.234 $", "12,5 %", "egg, yolk, shell"},
+        {"FRENCH", "-1234,05 $", "-1\u202F234,05 $", "-1\u202F234 $", "12,5 %", "egg, yolk, shell"},
+        {"POLISH", "-1234,05 $", "-1\u00A0234,05 $", "-1\u00A0234 $", "12,5%", "egg, yolk, shell"},
+        {"JAPANESE", "-$1234.05", "-$1,234.05", "-$1,234", "12.5%", "egg、yolk、shell"},
+        {"PORTUGUESE_BR", "-$ 1234,05", "-$ 1.234,05", "-$ 1.234", "12,5%", "egg, yolk, shell"},
+    };
+    for (auto& each : cases) {
+        desk.Words().SetLanguage(each.language);
+        CHECK(Money::Exact(-123405) == each.money);
+        CHECK(Money::ExactGrouped(-123405) == each.grouped);
+        CHECK(Money::Rounded(-123405) == each.rounded);
+        CHECK(LocalizedFormat::Percent(12.5f, "0.#") == each.percent);
+        CHECK(LocalizedFormat::List(std::vector<std::string>{"egg", "yolk", "shell"}) == each.list);
+    }
+    CHECK(Money::Exact(INT32_MIN) == "-$ 21474836,48");
+    CHECK(LocalizedFormat::List({}) == "");
+}
+
+TEST_CASE("a text is found in the language, its sibling, or English, and else is its key") {
+    TestContent content({});
+    std::filesystem::create_directories(content.path + "/Data");
+    std::ofstream(content.path + "/Data/lang.csv") << "Key,English,SPANISH_ES , SPANISH_LATAM\r\n"
+                                                      "A,one,uno,\n"
+                                                      "B,two,,\r"
+                                                      "C,\"Say \"\"hi\"\", please\",,\n"
+                                                      "short,x\n\n"
+                                                      "Idle_1,{0} and {1},,\nidle_2,line\\nbreak,,\n";
+    Desk desk(content.path);
+    LocalizationManager& words = desk.Words();
+    words.SetLanguage("spanish_latam");
+    CHECK(LocalizationManager::Get("A") == "uno");
+    CHECK(LocalizationManager::Get("B") == "two");
+    CHECK(LocalizationManager::Get("C") == "Say \"hi\", please");
+    CHECK(LocalizationManager::Get("none {0}", {5}) == "none 5");
+    CHECK(LocalizationManager::Get("Idle_1", {"x"}) == "{0} and {1}"); // too few arguments
+    CHECK(LocalizationManager::Get("Idle_1", {"x", 2}) == "x and 2");
+    CHECK(desk.log.find("Localization CSV line 5 has 2 columns, expected 4: short,x") != std::string::npos);
+
+    int changes = 0;
+    LocalizationManager::LanguageChanged().AddStatic(&changes, [&] { ++changes; });
+    words.SetLanguage("SPANISH_LATAM");
+    CHECK(changes == 0);
+    words.SetLanguage("POLISH"); // not offered here
+    CHECK(words.CurrentLanguage() == "ENGLISH");
+    CHECK(changes == 1);
+    std::string drawn = words.GetText("IDLE_*");
+    CHECK((drawn == "{0} and {1}" || drawn == "line\nbreak"));
+    CHECK(words.ApplyPalette("[c1]ok[/c] [c7]") == "<color=#2F8F4E>ok</color> [c7]");
+}
+
+TEST_CASE("packed texts are read in the receiver's language, and a player's name stays a name") {
+    using namespace LocalizedSyncedString;
+    Desk desk;
+    desk.Words().SetLanguage("ENGLISH");
+    CHECK(Localize(Pack("{0} got {1}", {"Ann", MoneyArg(-150)})) == "Ann got -$1.50");
+    CHECK(Localize(Pack("{0}!", {KeyArg("Error_Kicked")})) == "The host has let you go.!");
+    CHECK(Localize(Pack("{0}", {"¤100000"})) == "100000");
+    CHECK(Localize(Pack("{0}", {"@Error_Kicked\x1Fx"})) == "Error_Kickedx");
+    CHECK(Localize("Error_Kicked") == "The host has let you go.");
+    CHECK(Localize("") == "");
+}
+
+TEST_CASE("settings are written once after a burst of changes, and a damaged file is kept aside") {
+    Desk desk;
+    std::string path = desk.folder + "/settings.json";
+    ReplaceFile(path, AsBytes("{\"masterVolume\": 0.8, \"reduceCameraMotion\": 0, \"later\": 1}"));
+    desk.Words();
+    SettingsManager& manager = *SettingsManager::Instance();
+    CHECK(manager.GetSettings().masterVolume == 0.8f);
+    CHECK(manager.GetSettings().musicVolume == 0.25f);
+    CHECK(manager.GetSettings().reduceCameraMotion == 1); // switched on once
+
+    for (int i = 0; i < 20; ++i) {
+        manager.GetSettings().reduceCameraMotion = 0;
+        manager.GetSettings().musicVolume = float(i) / 100;
+        manager.SaveSettings();
+        desk.peer.Frame(0.02);
+    }
+    CHECK(ReadTextFile(path).find("later") != std::string::npos);
+    for (int i = 0; i < 30; ++i) desk.peer.Frame(0.02);
+    Settings stored = FromJson<Settings>(ReadTextFile(path));
+    CHECK(stored.musicVolume == 0.19f);
+    CHECK(stored.reduceCameraMotion == 0);
+
+    DestroyNow(manager.gameObject);
+    ReplaceFile(path, AsBytes("{\"masterVolume\": "));
+    GameObject::Create("settings").Add<SettingsManager>();
+    CHECK(SettingsManager::Current()->masterVolume == 0.5f);
+    CHECK(ReadTextFile(desk.folder + "/settings.corrupt.json") == "{\"masterVolume\": ");
+    CHECK(desk.log.find("settings.json unreadable, using defaults") != std::string::npos);
+}
