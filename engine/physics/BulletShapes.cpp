@@ -7,13 +7,9 @@
 namespace {
 constexpr float HullMargin = 0.005f; // Bullet puts it around hulls and triangles
 
-bool IsMirrored(const Convex& convex) {
-    return Dot(Cross(convex.axes[0], convex.axes[1]), convex.axes[2]) < 0;
-}
-
 btCollisionShape* MakeMesh(const Shape& shape, Vector3 scale) {
     // A mirrored space cannot be turned into place: the third scale takes the mirroring.
-    if (IsMirrored(shape.convex)) scale.z = -scale.z;
+    if (shape.convex.IsMirrored()) scale.z = -scale.z;
     if (!shape.mesh->convex) {
         auto* mesh = new btScaledBvhTriangleMeshShape(shape.mesh->Tree(), ToBullet(scale));
         mesh->setMargin(HullMargin);
@@ -51,7 +47,7 @@ btTransform PoseOfBulletShape(const Shape& shape) {
     }
     for (int i = 0; i < 3; ++i) {
         btVector3 axis = ToBullet(axes[i].Normalized());
-        if (i == 2 && IsMirrored(shape.convex)) axis = -axis;
+        if (i == 2 && shape.convex.IsMirrored()) axis = -axis;
         for (int k = 0; k < 3; ++k) pose.getBasis()[k][i] = axis[k];
     }
     return pose;

@@ -22,6 +22,35 @@ TEST_CASE("things fall, rest where they look to rest, and sleep") {
     }
 }
 
+TEST_CASE("things roll and slide over the seams of a mesh, also of one that moves") {
+    SmallWorld world;
+    MeshCollider& floor = world.MeshAt({}, Ground(80));
+    for (bool moving : {false, true}) {
+        CAPTURE(moving);
+        if (moving) SmallWorld::Free(floor).SetKinematic(true);
+        Rigidbody* bodies[] = {&SmallWorld::Free(world.Ball({1, 0.205f, 3.1f}, 0.2f)),
+                               &SmallWorld::Free(world.Box({1, 0.105f, 6.1f}, {0.3f, 0.2f, 0.3f}))};
+        bodies[1]->gameObject.Get<Collider>()->friction = 0;
+        bodies[1]->gameObject.Get<Collider>()->frictionCombine = Collider::Combine::Minimum;
+        for (Rigidbody* body : bodies) {
+            body->angularDrag = 0;
+            body->SetVelocity({5, 0, 0});
+        }
+        bodies[0]->SetAngularVelocity({0, 0, -25});
+        float highest = 0;
+        for (int i = 0; i < 100; ++i) {
+            world.Run(0.02);
+            highest = Max(highest, Max(bodies[0]->Position().y - 0.2f, bodies[1]->Position().y - 0.1f));
+        }
+        CHECK(highest < 0.012f);
+        for (Rigidbody* body : bodies) {
+            CHECK(body->Velocity().x == doctest::Approx(5).epsilon(0.04));
+            CHECK(Abs(body->Position().z - Round(body->Position().z) - 0.1f) < 0.15f);
+            DestroyNow(body->gameObject);
+        }
+    }
+}
+
 TEST_CASE("a resting body wakes when its ground goes") {
     SmallWorld world;
     auto& ground = world.Box({0, -0.5f, 0}, {5, 1, 5});
@@ -59,6 +88,23 @@ TEST_CASE("pushes act in the next step, each by its rule") {
         CHECK(body.AngularVelocity().y == doctest::Approx(byMass ? c.speed / (0.4 * 0.25) : c.speed));
         DestroyNow(body.gameObject);
     }
+}
+
+TEST_CASE("an explosion pushes away, weaker with the distance, and up if asked") {
+    SmallWorld world;
+    auto speed = [&](Vector3 place, float upward) {
+        Rigidbody& body = SmallWorld::Free(world.Ball(place, 0.5f));
+        body.useGravity = false;
+        body.AddExplosion(10, {}, 5, upward, ForceMode::VelocityChange);
+        world.Run(0.02);
+        Vector3 velocity = body.Velocity();
+        DestroyNow(body.gameObject);
+        return velocity;
+    };
+    CHECK(speed({1.5f, 0, 0}, 0).x == doctest::Approx(8));
+    CHECK(speed({3, 0, 0}, 0).x == doctest::Approx(5));
+    CHECK(speed({0, 0, 6}, 0) == Vector3());
+    CHECK(speed({2, 0, 0}, 2).y > 3);
 }
 
 TEST_CASE("colliders below a body are part of it, and stand still when moved elsewhere") {

@@ -61,6 +61,36 @@ const Collider* ColliderOf(const btCollisionObjectWrapper* part) {
     return part ? static_cast<const Collider*>(part->getCollisionShape()->getUserPointer()) : nullptr;
 }
 
+// What moves over the seams of a mesh must not feel the edges of its triangles. A contact there, unless the
+// edge sticks out, gets the normal of the triangle's face. That would turn round things, which touch the
+// right triangle anyway: for them the contact is dropped.
+void SmoothSeams(btManifoldPoint& point, const btCollisionObjectWrapper* part, const Collider& collider,
+                 bool isFirst, bool otherIsRound) {
+    if (part->getCollisionShape()->getShapeType() != TRIANGLE_SHAPE_PROXYTYPE) return;
+    const btVector3* corners = static_cast<const btTriangleShape*>(part->getCollisionShape())->m_vertices1;
+    btVector3 place =
+        part->getWorldTransform().invXform(isFirst ? point.m_positionWorldOnA : point.m_positionWorldOnB);
+    btVector3 face = (corners[1] - corners[0]).cross(corners[2] - corners[0]).normalized();
+    unsigned sharp = Simulation::ShapeOf(collider).mesh->sharpEdges[size_t(part->m_index)];
+    for (int k = 0; k < 3; ++k) {
+        btVector3 inward = face.cross(corners[(k + 1) % 3] - corners[k]).normalized();
+        if (sharp >> k & 1 && (place - corners[k]).dot(inward) < 0.002f) return;
+    }
+    face = part->getWorldTransform().getBasis() * face;
+    if (Simulation::ShapeOf(collider).convex.IsMirrored() != isFirst) face = -face; // toward the first body
+    float lean = face.dot(point.m_normalWorldOnB);
+    if (lean > 0.99f || lean < -0.7f) return; // square on it, or from behind
+    if (otherIsRound)
+        point.m_localPointA += btVector3(10, 10, 10); // Bullet forgets what is that far apart
+    else
+        point.m_normalWorldOnB = face;
+}
+
+bool IsRound(const btCollisionObjectWrapper* part) {
+    int type = part->getCollisionShape()->getShapeType();
+    return type == SPHERE_SHAPE_PROXYTYPE || type == CAPSULE_SHAPE_PROXYTYPE;
+}
+
 // Bullet calls this for each new contact point, on the thread that simulates.
 bool FinishContact(btManifoldPoint& point, const btCollisionObjectWrapper* partA, int, int,
                    const btCollisionObjectWrapper* partB, int, int) {
@@ -71,16 +101,8 @@ bool FinishContact(btManifoldPoint& point, const btCollisionObjectWrapper* partA
     point.m_index0 = a->InstanceId();
     point.m_index1 = b->InstanceId();
 
-    // What rolls over the seams of a mesh would feel their edges. A contact that leans only a little against
-    // its triangle's face gets the face's normal.
-    for (auto [part, sign] : {std::pair(partA, -1.0f), {partB, 1.0f}}) {
-        if (part->getCollisionShape()->getShapeType() != TRIANGLE_SHAPE_PROXYTYPE) continue;
-        btVector3 face;
-        static_cast<const btTriangleShape*>(part->getCollisionShape())->calcNormal(face);
-        face = part->getWorldTransform().getBasis() * face * sign;
-        float lean = face.dot(point.m_normalWorldOnB);
-        if (Abs(lean) > 0.75f) point.m_normalWorldOnB = lean > 0 ? face : -face;
-    }
+    SmoothSeams(point, partA, *a, true, IsRound(partB));
+    SmoothSeams(point, partB, *b, false, IsRound(partA));
     return true;
 }
 

@@ -55,6 +55,23 @@ inline std::shared_ptr<Mesh> Square() {
     return mesh;
 }
 
+// A floor of `size` x `size` squares of 0.25 m from the origin on, at the height that the function gives.
+inline std::shared_ptr<Mesh> Ground(
+    uint32_t size, float (*height)(float x, float z) = [](float, float) { return 0.0f; }) {
+    auto mesh = std::make_shared<Mesh>();
+    for (uint32_t z = 0; z <= size; ++z)
+        for (uint32_t x = 0; x <= size; ++x)
+            mesh->positions.emplace_back(float(x) * 0.25f, height(float(x) * 0.25f, float(z) * 0.25f),
+                                         float(z) * 0.25f);
+    for (uint32_t z = 0; z < size; ++z)
+        for (uint32_t x = 0; x < size; ++x) {
+            uint32_t a = z * (size + 1) + x, b = a + size + 1;
+            for (uint32_t corner : {a, b, b + 1, a, b + 1, a + 1}) mesh->indices.push_back(corner);
+        }
+    mesh->Changed();
+    return mesh;
+}
+
 // A box of 1 x 1 x 1 around the origin that looks outward.
 inline std::shared_ptr<Mesh> Cube() {
     auto mesh = std::make_shared<Mesh>();

@@ -317,7 +317,10 @@ void CharacterMotor::Move(Vector3 way) {
         CharacterHit report = Report(hit);
         Ask("OnMovementHit", [&](MotorController& to) { to.OnMovementHit(report); });
 
-        if (_ground.isStable) {
+        // What it can push is no step.
+        Rigidbody* body = hit.collider->Body();
+        bool gives = body && !body->IsKinematic() && body->mass < mass / 2;
+        if (_ground.isStable && !gives) {
             // On foot, slopes only change the direction. An edge is no slope, whatever angle the capsule
             // meets it at.
             Vector3 surface;

@@ -116,17 +116,7 @@ TEST_CASE("walls, corners and ceilings stop a character, and it slides along the
 
 TEST_CASE("a mesh floor has no seams, and its grooves can be stood in") {
     Course course;
-    auto mesh = std::make_shared<Mesh>();
-    for (int z = 0; z <= 40; ++z)
-        for (int x = 0; x <= 40; ++x)
-            mesh->positions.emplace_back(float(x) * 0.25f, z > 20 ? Abs(float(z - 30)) * 0.5f : 0,
-                                         float(z) * 0.25f);
-    for (uint32_t z = 0; z < 40; ++z)
-        for (uint32_t x = 0; x < 40; ++x) {
-            uint32_t a = z * 41 + x;
-            for (uint32_t corner : {a, a + 41, a + 42, a, a + 42, a + 1}) mesh->indices.push_back(corner);
-        }
-    mesh->Changed();
+    auto mesh = Ground(40, [](float, float z) { return z > 5 ? Abs(z - 7.5f) * 2 : 0.0f; });
     course.MeshAt({0, 10, 0}, mesh);
     Walker& walker = Walker::Create({1, 10.01f, 2});
     course.Walk(walker, 0.1);
@@ -233,12 +223,19 @@ TEST_CASE("what the motor passes through, pushes and overlaps") {
     walker.passes = &gate;
     CHECK(course.Walk(walker, 1).x > 3.5f);
 
-    Rigidbody& crate = SmallWorld::Free(course.Box({6, 0.3f, 0}, {0.6f, 0.6f, 0.6f}));
-    crate.mass = 10;
-    course.Walk(walker, 2);
-    CHECK(crate.Position().x > 7);
-    CHECK(walker.motor.Position().x < crate.Position().x);
-    CHECK(crate.Position().y < 0.5f);
+    for (float size : {0.6f, 0.15f}) {
+        CAPTURE(size);
+        Rigidbody& crate = SmallWorld::Free(
+            course.Box(walker.motor.Position() + Vector3{1, size / 2, 0}, {size, size, size}));
+        crate.mass = 10;
+        float x = crate.Position().x;
+        course.Walk(walker, 1.5);
+        CHECK(crate.Position().x > x + 1.5f);
+        CHECK(walker.motor.Position().x > x + 1);
+        CHECK(walker.motor.Position().y < 0.01f);
+        CHECK(crate.Position().y < size);
+        DestroyNow(crate.gameObject);
+    }
 
     // Switched off, it goes where its transform is put.
     walker.motor.SetEnabled(false);

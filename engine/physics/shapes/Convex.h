@@ -24,6 +24,7 @@ struct Convex {
     Vector3 Support(Vector3 direction) const; // the core's farthest point that way, seen from the origin
     Bounds GetBounds() const;
     bool IsRound() const { return radius > 0; }
+    bool IsMirrored() const { return Dot(Cross(axes[0], axes[1]), axes[2]) < 0; }
 };
 
 struct Separation {

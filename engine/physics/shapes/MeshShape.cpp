@@ -7,6 +7,7 @@
 #include <LinearMath/btConvexHullComputer.h>
 
 #include <mutex>
+#include <tuple>
 #include <unordered_map>
 
 namespace {
@@ -51,6 +52,7 @@ MeshShape::MeshShape(const Mesh& mesh, bool convex) : convex(convex) {
     bounds = {points[size_t(triangles[0])], points[size_t(triangles[0])]};
     for (int32_t index : triangles) bounds.Encapsulate(points[size_t(index)]);
     if (convex) return;
+    FindSharpEdges();
 
     _arrays = std::make_unique<btTriangleIndexVertexArray>(int(triangles.size() / 3), triangles.data(),
                                                            int(3 * sizeof(int32_t)), int(points.size()),
@@ -80,6 +82,54 @@ void MeshShape::TakeTriangles(const Mesh& mesh) {
             if (Cross(b - a, c - a).SqrLength() < 1e-20f) continue;
             for (int k = 0; k < 3; ++k) triangles.push_back(int32_t(corner[k]));
         }
+    }
+}
+
+void MeshShape::FindSharpEdges() {
+    // Corners at the same place are the same, whatever their numbers.
+    std::vector<int32_t> order(points.size()), same(points.size());
+    for (size_t i = 0; i < order.size(); ++i) order[i] = int32_t(i);
+    auto less = [&](int32_t a, int32_t b) {
+        Vector3 p = points[size_t(a)], q = points[size_t(b)];
+        return p.x != q.x ? p.x < q.x : p.y != q.y ? p.y < q.y : p.z < q.z;
+    };
+    std::sort(order.begin(), order.end(), less);
+    for (size_t i = 0; i < order.size(); ++i) {
+        bool repeats = i > 0 && !less(order[i - 1], order[i]);
+        same[size_t(order[i])] = repeats ? same[size_t(order[i - 1])] : order[i];
+    }
+
+    // The two triangles of an edge then stand side by side.
+    struct Edge {
+        int32_t low, high, triangle, side;
+        bool operator<(const Edge& other) const {
+            return std::tie(low, high, triangle) < std::tie(other.low, other.high, other.triangle);
+        }
+    };
+    std::vector<Edge> edges;
+    edges.reserve(triangles.size());
+    for (int32_t i = 0; i < int32_t(triangles.size()); ++i) {
+        int32_t first = i - i % 3, a = same[size_t(triangles[size_t(i)])],
+                b = same[size_t(triangles[size_t(first + (i + 1) % 3)])];
+        edges.push_back({std::min(a, b), std::max(a, b), first / 3, i % 3});
+    }
+    std::sort(edges.begin(), edges.end());
+
+    sharpEdges.assign(triangles.size() / 3, 0);
+    auto corner = [&](const Edge& edge, int k) {
+        return points[size_t(triangles[size_t(edge.triangle * 3 + (edge.side + k) % 3)])];
+    };
+    auto normal = [&](const Edge& edge) {
+        return Cross(corner(edge, 1) - corner(edge, 0), corner(edge, 2) - corner(edge, 0)).Normalized();
+    };
+    for (size_t i = 0; i + 1 < edges.size(); ++i) {
+        const Edge &one = edges[i], &other = edges[i + 1];
+        if (one.low != other.low || one.high != other.high) continue;
+        Vector3 face = normal(one);
+        bool sharp = Dot(face, normal(other)) < 0.99f && Dot(face, corner(other, 2) - corner(one, 0)) < 0;
+        if (!sharp) continue;
+        sharpEdges[size_t(one.triangle)] |= uint8_t(1 << one.side);
+        sharpEdges[size_t(other.triangle)] |= uint8_t(1 << other.side);
     }
 }
 

@@ -28,6 +28,10 @@ public:
     std::vector<Vector2> uv;        // empty, or one a point
     Bounds bounds;
 
+    // Bit k of a triangle: its edge from corner k to the next one sticks out, and things can hit it. The
+    // others are seams of a flat or hollow surface, or its border, where it may go on in another mesh.
+    std::vector<uint8_t> sharpEdges;
+
     // Calls visit(triangle's number) for all triangles whose boxes touch the box, or the segment.
     template <class Visit>
     void InBox(const Bounds& box, Visit&& visit) const;
@@ -39,6 +43,7 @@ public:
 private:
     void TakeTriangles(const Mesh& mesh);
     void MakeHull();
+    void FindSharpEdges();
 
     std::unique_ptr<btTriangleIndexVertexArray> _arrays;
     std::unique_ptr<btBvhTriangleMeshShape> _tree;

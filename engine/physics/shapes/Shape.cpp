@@ -72,8 +72,7 @@ void Shape::Corners(int triangle, Vector3* corners) const {
     for (int k = 0; k < 3; ++k)
         corners[k] = ToWorld(mesh->points[size_t(mesh->triangles[size_t(triangle * 3 + k)])]);
     // A mirrored mesh keeps its outside.
-    bool mirrored = Dot(Cross(convex.axes[0], convex.axes[1]), convex.axes[2]) < 0;
-    if (mirrored) std::swap(corners[1], corners[2]);
+    if (convex.IsMirrored()) std::swap(corners[1], corners[2]);
 }
 
 namespace {
