@@ -38,10 +38,15 @@ public:
     CursorLock cursorLock = CursorLock::None;
     bool cursorVisible = true;
 
+    // The text that was copied last. A window shares it with other programs.
+    std::string clipboard;
+
     InputDevice& Add(std::string_view layout); // a built-in layout
     InputDevice& Add(DeviceLayout layout);
     void Remove(InputDevice& device); // lets go of all its buttons; its memory stays
     void Type(std::string_view text);
+
+    const std::vector<std::unique_ptr<InputDevice>>& Devices() const { return _devices; } // removed ones too
 
     // The device of that kind that was used last, or none: "Keyboard", "Mouse", "Gamepad".
     const InputDevice* Latest(std::string_view kind) const;

@@ -129,7 +129,10 @@ void Canvas::Collect(Transform& at, Inherited from) {
         } else if (&type == &RectMask::StaticClass()) {
             mask = static_cast<RectMask*>(component);
         } else if (&type == &StaticClass() && component != this) {
-            from.order += static_cast<Canvas*>(component)->order;
+            // What is lifted above the others, such as a list that pops up, is no longer held by masks.
+            int order = static_cast<Canvas*>(component)->order;
+            from.order += order;
+            if (order != 0) from.clip = Inherited().clip;
         }
     }
 
@@ -270,12 +273,16 @@ void Canvas::DrawOnScreen() {
 
 // Pointers
 
+std::optional<Ray> Canvas::PointerRay(Vector2 pixel) const {
+    if (kind == OnScreen) return Ray{{pixel.x, pixel.y, -10000}, Vector3::Forward()};
+    if (!camera) return std::nullopt;
+    return camera->ScreenToRay(pixel);
+}
+
 void Canvas::Raycast(Vector2 pixel, std::vector<UiHit>& hits) {
-    Ray ray{{pixel.x, pixel.y, -10000}, Vector3::Forward()};
-    if (kind != OnScreen) {
-        if (!camera) return;
-        ray = camera->ScreenToRay(pixel);
-    }
+    std::optional<Ray> seen = PointerRay(pixel);
+    if (!seen) return;
+    Ray ray = *seen;
     Collect();
     Matrix4 toCanvas = transform.LocalToWorld().Inverse();
     Vector3 origin = toCanvas.Point(ray.origin), direction = toCanvas.Direction(ray.direction);

@@ -44,6 +44,8 @@ public:
     static const std::vector<Canvas*>& All();       // active ones, as they came
     bool IsRoot() const;
 
+    // What a pointer at that pixel points along; none in the world without a camera.
+    std::optional<Ray> PointerRay(Vector2 pixel) const;
     // Elements under a pixel of the picture that stop pointers, the front-most first.
     void Raycast(Vector2 pixel, std::vector<UiHit>& hits);
 

@@ -5,6 +5,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/World.h"
+#include "engine/render/Camera.h"
 #include "engine/render/Screen.h"
 #include "engine/ui/canvas/Canvas.h"
 #include "engine/ui/layout/LayoutGroup.h"
@@ -72,6 +73,26 @@ void RectTransform::WorldCorners(Vector3 corners[4]) const {
     corners[1] = transform.ToWorldPoint({r.x, r.y + r.height, 0});
     corners[2] = transform.ToWorldPoint({r.x + r.width, r.y + r.height, 0});
     corners[3] = transform.ToWorldPoint({r.x + r.width, r.y, 0});
+}
+
+std::optional<Vector2> RectTransform::FromScreen(Vector2 pixel) const {
+    BringUpToDate();
+    Canvas* canvas = RootCanvas();
+    if (!canvas) return std::nullopt;
+    std::optional<Ray> ray = canvas->PointerRay(pixel);
+    if (!ray) return std::nullopt;
+    Matrix4 toLocal = transform.LocalToWorld().Inverse();
+    Vector3 origin = toLocal.Point(ray->origin), direction = toLocal.Direction(ray->direction);
+    if (direction.z == 0 || origin.z / direction.z > 0) return std::nullopt;
+    Vector3 point = origin - direction * (origin.z / direction.z);
+    return Vector2(point.x, point.y);
+}
+
+Vector2 RectTransform::ToScreen(Vector3 worldPoint) const {
+    Canvas* canvas = RootCanvas();
+    if (Camera* camera = canvas ? canvas->EventCamera() : nullptr)
+        worldPoint = camera->WorldToScreen(worldPoint);
+    return {worldPoint.x, worldPoint.y};
 }
 
 Vector2 RectTransform::AnchoredPosition() const {

@@ -13,6 +13,8 @@
 #include "engine/objects/Component.h"
 #include "engine/ui/layout/LayoutField.h"
 
+#include <optional>
+
 class Canvas;
 class LayoutGroup;
 
@@ -30,6 +32,11 @@ public:
     Rect GetRect() const; // relative to the pivot
     Vector2 Size() const { return GetRect().Size(); }
     void WorldCorners(Vector3 corners[4]) const; // bottom left, top left, top right, bottom right
+
+    // Between pixels of the picture and points, through the camera of its canvas. A pixel that doesn't show
+    // the element's plane has no point on it.
+    std::optional<Vector2> FromScreen(Vector2 pixel) const; // relative to the pivot
+    Vector2 ToScreen(Vector3 worldPoint) const;
 
     RectTransform* Parent() const;
     Canvas* GetCanvas() const;  // the nearest one, on this object or above

@@ -1,0 +1,19 @@
+// Does something when it is released under the pointer that pressed it, or when it is submitted.
+#pragma once
+
+#include "engine/objects/SceneEvent.h"
+#include "engine/ui/controls/Selectable.h"
+
+class Button : public Selectable, public PointerClickHandler, public SubmitHandler {
+    COMPONENT(Button, Selectable);
+
+public:
+    SceneEvent onClick; // what content binds to it
+    Event<> clicked;
+
+    void OnPointerClick(PointerEvent& event) override;
+    void OnSubmit(SubmitEvent& event) override;
+
+private:
+    void Click();
+};

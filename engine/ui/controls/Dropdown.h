@@ -1,0 +1,44 @@
+// Chooses one of several texts from a list that opens below it.
+#pragma once
+
+#include "engine/ui/canvas/UiText.h"
+#include "engine/ui/controls/Button.h"
+
+class Dropdown : public Selectable, public PointerClickHandler, public SubmitHandler, public CancelHandler {
+    COMPONENT(Dropdown, Selectable);
+
+public:
+    Ref<UiText> label; // shows the chosen one
+    // The list, an inactive child, and in it the row of which each option gets a copy: its text shows the
+    // option, and its child "Mark" is there on the chosen one.
+    Ref<RectTransform> list;
+    Ref<Button> item;
+    Event<int> changed;
+
+    const std::vector<std::string>& Options() const { return _options; }
+    void SetOptions(std::vector<std::string> options); // tells nobody
+    int Value() const { return _value; }
+    void SetValue(int value);
+    void SetValueSilently(int value); // tells nobody
+
+    bool IsOpen() const { return bool(_blocker); }
+    void Open();
+    void Close();
+
+    void OnPointerClick(PointerEvent& event) override;
+    void OnSubmit(SubmitEvent& event) override;
+    void OnCancel(SubmitEvent& event) override;
+
+protected:
+    void OnEnable() override;
+    void OnDisable() override;
+
+private:
+    void PlaceList();
+
+    std::vector<std::string> _options;
+    int _value = 0;
+    float _listHeight = 0; // the most it may have
+    Ref<GameObject> _blocker;
+    std::vector<Ref<GameObject>> _items;
+};

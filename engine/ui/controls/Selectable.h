@@ -1,0 +1,80 @@
+// What all controls have in common: they can be used or not, can be selected, show their state by a tint, and
+// know which control lies beside them.
+#pragma once
+
+#include "engine/objects/Event.h"
+#include "engine/ui/events/EventSystem.h"
+
+class Selectable : public Component,
+                   public PointerEnterHandler,
+                   public PointerExitHandler,
+                   public PointerDownHandler,
+                   public PointerUpHandler,
+                   public SelectHandler,
+                   public DeselectHandler,
+                   public MoveHandler {
+    COMPONENT(Selectable, Component);
+
+public:
+    Selectable();
+
+    RectTransform& rect;
+
+    bool Interactable() const { return _interactable; }
+    void SetInteractable(bool interactable);
+    bool IsUsable() const; // interactable, active, and no group above forbids it
+
+    enum Transition : uint8_t { None, ColorTint };
+    Transition transition = ColorTint;
+    Ref<Graphic> targetGraphic; // takes the tint; none: the one on the same object
+    struct Tints {
+        Color normal, highlighted{0.85f, 0.85f, 0.85f}, pressed{0.6f, 0.6f, 0.6f},
+            selected{0.85f, 0.85f, 0.85f}, disabled{0.6f, 0.6f, 0.6f, 0.5f};
+        float fadeDuration = 0.1f;
+        bool operator==(const Tints&) const = default;
+        RECORD(Tints);
+    };
+    Tints tints;
+
+    // Where Move leads from here: nowhere, to what lies there, or to the ones named.
+    enum Navigation : uint8_t { Nowhere, Horizontal, Vertical, Automatic, Explicit };
+    Navigation navigation = Automatic;
+    Ref<Selectable> left, above, right, below;
+    Selectable* Find(MoveDirection direction) const;
+
+    static const std::vector<Selectable*>& All(); // active ones, as they came
+
+    bool IsHighlighted() const { return _isUnderPointer; }
+    bool IsPressed() const { return _isPressed; }
+    bool IsSelected() const;
+    void Select();
+
+    void OnPointerEnter(PointerEvent& event) override;
+    void OnPointerExit(PointerEvent& event) override;
+    void OnPointerDown(PointerEvent& event) override;
+    void OnPointerUp(PointerEvent& event) override;
+    void OnSelect(SelectEvent&) override {}
+    void OnDeselect(SelectEvent&) override {}
+    void OnMove(MoveEvent& event) override;
+
+protected:
+    void OnEnable() override;
+    void OnDisable() override;
+    void Update() override;
+
+    // Looks pressed for a moment, when it was a key that pressed it.
+    void ShowPress();
+
+private:
+    Color WantedTint() const;
+    Graphic* Target() const;
+
+    bool _interactable = true;
+    bool _isUnderPointer = false, _isPressed = false;
+    double _pressShownUntil = 0;
+    bool _isTinted = false; // its tint has been set once
+    Color _from, _to;
+    double _fadeStart = 0;
+};
+ENUM(Selectable::Transition);
+ENUM(Selectable::Navigation);

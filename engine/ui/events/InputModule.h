@@ -1,0 +1,41 @@
+// Reads the devices for the event system: every mouse and touch screen is a pointer, and the actions Move,
+// Submit and Cancel of content/Input/Interface.json do without one.
+#pragma once
+
+#include "engine/input/ActionSet.h"
+#include "engine/ui/events/EventSystem.h"
+
+#include <memory>
+
+class InputModule : public Component {
+    COMPONENT(InputModule, Component);
+
+public:
+    InputModule();
+    ~InputModule() override;
+
+    // There from Awake on.
+    InputAction* move = nullptr;
+    InputAction* submit = nullptr;
+    InputAction* cancel = nullptr;
+
+    bool IsPointerOverInterface() const; // over an element that stops it
+
+protected:
+    void Awake() override;
+    void OnEnable() override;
+    void OnDisable() override;
+
+private:
+    friend class EventSystem;
+    struct Pointer;
+
+    void Process(EventSystem& system);
+    void ProcessPointer(EventSystem& system, Pointer& pointer);
+    void ProcessNavigation(EventSystem& system);
+
+    std::unique_ptr<ActionSet> _actions;
+    std::vector<std::unique_ptr<Pointer>> _pointers;
+    double _nextMove = 0; // when a direction that is held counts again
+    int _heldDirection = -1;
+};
