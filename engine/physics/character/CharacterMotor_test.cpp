@@ -1,5 +1,6 @@
 #include "engine/physics/character/CharacterMotor.h"
 
+#include "engine/math/Random.h"
 #include "engine/physics/character/Walker.h"
 
 #include <doctest/doctest.h>
@@ -131,6 +132,50 @@ TEST_CASE("a mesh floor has no seams, and its grooves can be stood in") {
     CHECK(stuck.motor.Ground().isStable);
     Vector3 end = course.Walk(stuck, 1);
     CHECK(end.x == doctest::Approx(4).epsilon(0.03));
+}
+
+TEST_CASE("wherever a character goes on rough ground among rocks, it stays outside of them and on top") {
+    SmallWorld world;
+    world.MeshAt({}, Ground(120, [](float x, float z) {
+                     return Sin(x * 1.7f) * Cos(z * 1.3f) + Sin(x * 5 + z * 4) * 0.15f;
+                 }));
+    Random random(7);
+    for (int i = 0; i < 60; ++i) {
+        Vector3 place{random.Float(1, 29), random.Float(-0.5f, 1.5f), random.Float(1, 29)};
+        world.Box(place,
+                  Vector3{0.3f, 0.3f, 0.3f} + random.InSphere() * 0.2f +
+                      Vector3::One() * random.Float(0, 1.5f),
+                  Quaternion::Euler(random.OnSphere() * 180));
+    }
+    for (Vector3 side : {Vector3{0, 0, 15}, {30, 0, 15}, {15, 0, 0}, {15, 0, 30}})
+        world.Box(side, side.x == 15 ? Vector3{30, 20, 1} : Vector3{1, 20, 30});
+
+    std::vector<Walker*> walkers;
+    for (int i = 0; i < 8; ++i) walkers.push_back(&Walker::Create({float(i) * 3 + 3, 4, 15}));
+    int inside = 0, below = 0, standing = 0;
+    float farthest = 0;
+    for (int step = 0; step < 3000; ++step) {
+        for (Walker* walker : walkers) {
+            if (random.Int(0, 40) == 0)
+                walker->wanted = Vector3{random.Float(-1, 1), 0, random.Float(-1, 1)}.Normalized() * 4;
+            if (random.Int(0, 100) == 0 && walker->motor.Ground().isStable) walker->jump = 5;
+        }
+        world.Run(0.02);
+        for (Walker* walker : walkers) {
+            Vector3 feet = walker->motor.Position();
+            std::array<Collider*, 4> found;
+            inside += int(
+                walker->motor.CharacterOverlap(feet, {}, found, 1, Physics::Triggers::Ignore, -0.02f) > 0);
+            below += !Physics::Raycast(feet + Vector3{0, 0.5f, 0}, {0, -1, 0}, 20, 1);
+            standing += walker->motor.Ground().isStable;
+            farthest = Max(farthest, Max(Abs(feet.x - 15), Abs(feet.z - 15)));
+        }
+    }
+    CHECK(inside == 0);
+    CHECK(below == 0);
+    CHECK(standing > 3000 * 8 / 2);
+    CHECK(farthest < 15);
+    CHECK(farthest > 10);
 }
 
 TEST_CASE("a ledge carries a character until it is past it, and lets a runner fly off straight") {

@@ -252,26 +252,35 @@ private:
 };
 
 Separation MeasureDepth(const Convex& a, const Convex& b) {
-    // Two points or lines meet exactly: any way out across them is as good.
+    // How far `a` must go along a direction to leave `b`.
+    auto depthAlong = [&](Vector3 direction) {
+        return Dot(b.origin - a.origin + b.Support(direction) - a.Support(-direction), direction);
+    };
     Separation result;
+    result.normal = (a.origin - b.origin).Normalized();
+    if (result.normal == Vector3()) result.normal = Vector3::Up();
+    float depth = depthAlong(result.normal);
+    auto consider = [&](Vector3 direction) {
+        float other = direction == Vector3() ? depth : depthAlong(direction);
+        if (other < depth) depth = other, result.normal = direction;
+    };
+
     btGjkEpaSolver2::sResults deep;
     CoreShape shapeA(a), shapeB(b);
     btTransform poseA = btTransform::getIdentity(), poseB = poseA;
     Vector3 offset = b.origin - a.origin;
     poseB.setOrigin({offset.x, offset.y, offset.z});
     btVector3 guess(-offset.x, -offset.y + 1e-3f, -offset.z);
-    float depth = 0;
-    Vector3 onA;
-    result.normal = (-offset).Normalized();
-    if (result.normal == Vector3()) result.normal = Vector3::Up();
-    if (btGjkEpaSolver2::Penetration(&shapeA, poseA, &shapeB, poseB, guess, deep)) {
-        depth = -deep.distance;
-        if (depth > 1e-6f)
-            result.normal = Vector3(deep.normal.x(), deep.normal.y(), deep.normal.z()).Normalized();
-        onA = {deep.witnesses[0].x(), deep.witnesses[0].y(), deep.witnesses[0].z()};
-    }
+    if (btGjkEpaSolver2::Penetration(&shapeA, poseA, &shapeB, poseB, guess, deep))
+        consider(Vector3(deep.normal.x(), deep.normal.y(), deep.normal.z()).Normalized());
+
+    // Seen from outside, the nearest direction is exact. This mends poor answers for shallow overlaps.
+    Convex out = a;
+    out.origin += result.normal * (depth + 0.01f);
+    consider(MeasureCores(out, b).normal);
+
     result.distance = -depth - a.radius - b.radius;
-    result.pointA = a.origin + onA - result.normal * a.radius;
+    result.pointA = a.origin + a.Support(-result.normal) - result.normal * a.radius;
     result.pointB = result.pointA - result.normal * result.distance;
     return result;
 }
