@@ -40,10 +40,24 @@ void Call::Write(WireWriter& writer, const NetworkComponent& component, const vo
     for (size_t i = 0; i < arguments.size(); ++i) arguments[i]().Write(writer, values[i]);
 }
 
-void Call::RunBody(NetworkComponent& component, WireReader& reader, Run run, void* body) const {
+void Call::Run(NetworkComponent& component, Connection& from, WireReader& reader) const {
+    ArrivingCall arriving{from, reader};
+    std::string malformed;
+    Peer::Current().Run(name, &component, [&] {
+        try {
+            function(component, arriving);
+        } catch (const WireError& error) {
+            if (arriving.isRead) throw; // the function's own
+            malformed = error.what();
+        }
+    });
+    if (!malformed.empty()) throw WireError(fmt::format("{}: {}", name, malformed));
+}
+
+void ArrivingCall::FinishReading() {
     if (reader.Remaining())
         throw WireError(fmt::format("{} bytes are left after the arguments", reader.Remaining()));
-    Peer::Current().Run(name, &component, [&] { run(body); });
+    isRead = true;
 }
 
 CallTable& CallTable::Of(Class& type) {

@@ -12,33 +12,50 @@
 #include "engine/data/Type.h"
 #include "engine/objects/Class.h"
 
-#include <tuple>
+#include <span>
+#include <type_traits>
+#include <utility>
 
 class Connection;
 class NetworkComponent;
 class WireReader;
 class WireWriter;
 
+// A received call on its way to its function.
+struct ArrivingCall {
+    Connection& from;
+    WireReader& reader;
+    bool isRead = false;
+
+    void FinishReading(); // throws WireError when bytes are left
+};
+
 struct Call {
     enum Kind : uint8_t { Command, ClientCall, TargetCall };
     enum Option : uint8_t { AnyClient = 1, ExcludeOwner = 2, Unreliable = 4 };
 
-    using Run = void (*)(void* body);
-    // Reads the arguments, then runs the function as game code.
-    using Receive = void (*)(const Call& call, NetworkComponent& component, Connection& other,
-                             WireReader& reader);
-
     const char* name;
     Kind kind;
     int options;
-    uint8_t index;
-    std::vector<const Type& (*)()> arguments;
-    Receive receive;
+    std::span<const Type& (*const)()> arguments;
+    void (*function)(NetworkComponent& component, ArrivingCall& arriving); // reads the arguments first
+    uint8_t index = 0;                                                     // in the class's table
 
     void Write(WireWriter& writer, const NetworkComponent& component, const void* const* values) const;
-    // For Receive: the message must end here; then `run` is game code of the component.
-    void RunBody(NetworkComponent& component, WireReader& reader, Run run, void* body) const;
+    // Runs the function as game code. Throws WireError when the arguments cannot be read.
+    void Run(NetworkComponent& component, Connection& from, WireReader& reader) const;
 };
+
+// To that client; without one, to all that the call's table says.
+void SendCall(NetworkComponent& component, const Call* call, Connection* target,
+              const void* const* arguments);
+
+template <class T>
+T ReadArgument(WireReader& reader) {
+    T value = T();
+    TypeOf<T>().Read(reader, &value);
+    return value;
+}
 
 // The calls of one class, those of its base class first.
 class CallTable {
@@ -66,40 +83,36 @@ struct CallSlot {
 template <bool TakesConnection, auto Function, class T, class... Arguments>
 struct CallFunction {
     static constexpr bool takesConnection = TakesConnection;
-
-    static void Receive(const Call& call, NetworkComponent& component, Connection& other,
-                        WireReader& reader) {
-        std::tuple<std::decay_t<Arguments>...> arguments;
-        std::apply(
-            [&](auto&... each) {
-                (TypeOf<std::remove_reference_t<decltype(each)>>().Read(reader, &each), ...);
-            },
-            arguments);
-        auto body = [&] {
-            std::apply(
-                [&](auto&... each) {
-                    T& target = static_cast<T&>(component);
-                    if constexpr (TakesConnection)
-                        (target.*Function)(other, std::move(each)...);
-                    else
-                        (target.*Function)(std::move(each)...);
-                },
-                arguments);
-        };
-        call.RunBody(
-            component, reader, [](void* run) { (*static_cast<decltype(body)*>(run))(); }, &body);
-    }
+    static constexpr const Type& (*types[sizeof...(Arguments) + 1])() = {&TypeOf<std::decay_t<Arguments>>...};
 
     static Call Describe(const char* name, Call::Kind kind, int options) {
-        return {name, kind, options, 0, {&TypeOf<std::decay_t<Arguments>>...}, &Receive};
+        return {name,
+                kind,
+                options,
+                {types, sizeof...(Arguments)},
+                [](NetworkComponent& component, ArrivingCall& arriving) {
+                    // The braces read the arguments in their order.
+                    Execute{component, arriving, ReadArgument<std::decay_t<Arguments>>(arriving.reader)...};
+                }};
     }
 
     // Arguments are converted here, so that wrong ones don't compile.
-    template <class Sender>
-    static void Send(const Sender& sender, const std::decay_t<Arguments>&... arguments) {
+    static void Send(NetworkComponent& component, Connection* target,
+                     const std::decay_t<Arguments>&... arguments) {
         const void* values[] = {&arguments..., nullptr};
-        sender(values);
+        SendCall(component, CallSlot<Function>::call, target, values);
     }
+
+private:
+    struct Execute {
+        Execute(NetworkComponent& component, ArrivingCall& arriving, std::decay_t<Arguments>&&... arguments) {
+            arriving.FinishReading();
+            if constexpr (TakesConnection)
+                (static_cast<T&>(component).*Function)(arriving.from, std::move(arguments)...);
+            else
+                (static_cast<T&>(component).*Function)(std::move(arguments)...);
+        }
+    };
 };
 
 template <auto Function, class T, class... Arguments>

@@ -28,8 +28,9 @@ public:
     std::string heard;
 
     void CmdRing() { heard += "ring "; }
+    void CmdTune(float pitch) { heard += fmt::format("tuned {} ", pitch); }
     void CmdSend(std::vector<uint8_t> data) { heard += fmt::format("{} bytes ", data.size()); }
-    void RpcAll(std::optional<std::vector<int>> numbers, Ref<Bell> bell, Ref<GameObject> object) {
+    void RpcAll(std::optional<std::vector<int>> numbers, Ref<Bell> bell, Ref<NetworkIdentity> object) {
         heard += numbers ? std::to_string(numbers->size()) : "absent";
         heard += bell == this ? " me" : bell ? " other" : " none";
         heard += object ? " object " : " none ";
@@ -57,6 +58,7 @@ COMPONENT_CLASS(Bell) {
     RPC(RpcRings);
     TARGET(TargetOwner);
     TARGET(TargetOne);
+    COMMAND(CmdTune, AnyClient);
 }
 
 struct Game {
@@ -87,10 +89,11 @@ using Texts = std::vector<std::string>;
 TEST_CASE("calls reach those they are meant for, with absent, empty and unknown values") {
     Game game;
     Bell& bell = game.bell;
-    GameObject& unknown = game.host.Do([] { return std::ref(GameObject::Create("unknown")); });
+    NetworkIdentity& unknown =
+        game.host.Do([] { return std::ref(GameObject::Create("unknown").Add<NetworkIdentity>()); });
     game.host.Do([&] {
         bell.Send<&Bell::RpcAll>(std::nullopt, &bell, nullptr);
-        bell.Send<&Bell::RpcAll>(std::vector<int>(), nullptr, &bell.gameObject);
+        bell.Send<&Bell::RpcAll>(std::vector<int>(), nullptr, &bell.Identity());
         bell.Send<&Bell::RpcAll>(std::vector<int>{1, 2}, nullptr, &unknown);
     });
     std::string heard = "absent me none 0 none object 2 none none ";
@@ -184,6 +187,11 @@ TEST_CASE("calls on the wrong side and without right do nothing but say so") {
                               "called when server was not active",
                               "warning: [NetworkClient] CmdSend to 'Bell' not sent: object not spawned"});
     CHECK(game.Heard() == Texts{"", "", ""});
+
+    game.host.log.clear();
+    for (float pitch : {NAN, INFINITY, 2.0f}) client.Do([&] { game.BellOf(2).Send<&Bell::CmdTune>(pitch); });
+    CHECK(game.Heard() == Texts{"tuned 2 ", "", ""});
+    CHECK(game.host.log.size() == 2);
 }
 
 TEST_CASE("a message type's id comes from its full name alone") {

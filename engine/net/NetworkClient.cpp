@@ -150,7 +150,7 @@ void NetworkClient::ReceiveCall(WireReader& reader) {
         LogError("Command {} called on client.", call.name);
         return;
     }
-    call.receive(call, *target, *s_client->server, reader);
+    call.Run(*target, *s_client->server, reader);
 }
 
 // Objects
@@ -175,9 +175,9 @@ static NetworkIdentity* MakeObject(WireReader& reader, NetworkIdentity* known) {
         world.PlaceInScene(*object, &Scenes::Active());
     }
     if (!object) {
-        LogError("[NetworkClient] the server spawned an object that is unknown here (scene id {:x}, asset id "
-                 "{:x})",
-                 sceneId, assetId);
+        LogError(
+            "[NetworkClient] the server spawned an object that is unknown here: scene id {}, asset id {}",
+            sceneId, assetId);
         return nullptr;
     }
     object->transform.SetPose(position, rotation);
@@ -215,7 +215,7 @@ void NetworkClient::ReceiveObjects(WireReader& reader) {
     }
 
     // The first batch is the whole world: what else is left of an earlier scene has ended meanwhile.
-    if (!client.ready && !NetworkServer::IsActive())
+    if (!client.ready && !NetworkServer::IsActive() && client.spawned.size() > objects.size())
         for (auto& [netId, identity] : std::map(client.spawned))
             if (std::none_of(objects.begin(), objects.end(),
                              [&](auto& object) { return object.identity == identity; }))
@@ -371,19 +371,7 @@ void NetworkClient::ReceiveAll() {
     ClientState& client = *s_client;
     if (!client.transport) return;
     client.transport->ClientEarlyUpdate();
-
-    // Each message is a piece of game code by itself. While a scene loads, the rest waits.
-    auto handle = [&](ByteSpan message) {
-        if (client.loadingScene)
-            client.waiting.emplace_back(message.begin(), message.end());
-        else
-            Peer::Current().Run("network", nullptr, [&] { Receive(message); });
-    };
-    while (!client.waiting.empty() && !client.loadingScene) {
-        ByteBuffer message = std::move(client.waiting.front());
-        client.waiting.pop_front();
-        handle(message);
-    }
+    HandleWaiting();
     std::vector<Notice> notices;
     notices.swap(client.notices);
     for (Notice& notice : notices) {
@@ -391,18 +379,37 @@ void NetworkClient::ReceiveAll() {
         if (notice.kind == Notice::Connected) {
             Peer::Current().Run("network", nullptr, &Connected);
         } else if (notice.kind == Notice::Disconnected) {
+            client.loadingScene = false; // what was sent before the end still counts, such as its reason
+            HandleWaiting();
             Peer::Current().Run("network", nullptr, [] { NetworkManager::Instance().StopClient(); });
         } else {
             try {
                 ByteBuffer block;
                 if (notice.channel == Transport::Unreliable)
-                    ForEachMessage(notice.bytes, handle);
+                    ForEachMessage(notice.bytes, &Handle);
                 else if (client.server->_traffic->inbox.Add(notice.bytes, block))
-                    ForEachMessage(block, handle);
+                    ForEachMessage(block, &Handle);
             } catch (const WireError& error) {
                 if (client.server) client.server->CountMalformed(error.what());
             }
         }
+    }
+}
+
+// Each message is a piece of game code by itself. While a scene loads, all others wait.
+void NetworkClient::Handle(ByteSpan message) {
+    if (s_client->loadingScene)
+        s_client->waiting.emplace_back(message.begin(), message.end());
+    else
+        Peer::Current().Run("network", nullptr, [&] { Receive(message); });
+}
+
+void NetworkClient::HandleWaiting() {
+    std::deque<ByteBuffer>& waiting = s_client->waiting;
+    while (!waiting.empty() && !s_client->loadingScene) {
+        ByteBuffer message = std::move(waiting.front());
+        waiting.pop_front();
+        Handle(message);
     }
 }
 

@@ -52,6 +52,7 @@ private:
     friend class NetworkServer;
     friend class OwnClientQueue;
     friend struct ClientFrame;
+    friend void SendCall(NetworkComponent&, const Call*, Connection*, const void* const*);
     friend struct SceneObjects;
 
     // Reads a message, and gives what then runs as game code.
@@ -67,6 +68,8 @@ private:
 
     static void Receive(std::span<const uint8_t> message);
     static void ReceiveAll();
+    static void Handle(std::span<const uint8_t> message);
+    static void HandleWaiting();
     static void ReceiveObjects(WireReader& reader);
     static void ReceiveCall(WireReader& reader);
     static void ReceiveScene(WireReader& reader);

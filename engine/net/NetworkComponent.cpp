@@ -29,16 +29,14 @@ bool NetworkComponent::IsLocalPlayer() const { return _identity && _identity->Is
 
 Connection* NetworkComponent::Owner() const { return _identity ? _identity->Owner() : nullptr; }
 
-void NetworkComponent::SendCall(const Call* call, Connection* target, const void* const* arguments) {
+void SendCall(NetworkComponent& component, const Call* call, Connection* target,
+              const void* const* arguments) {
+    const char* type = component.GetClass().name;
     if (!call)
-        throw std::logic_error(
-            fmt::format("a function sent by {} stands in no class's table", GetClass().name));
-    if (call->kind == Call::Command) return NetworkClient::SendCommand(*this, *call, arguments);
-    if (!NetworkServer::IsActive()) {
-        LogError("[{}] only the server can send {}", GetClass().name, call->name);
-        return;
-    }
-    NetworkServer::SendCall(*this, *call, target, arguments);
+        throw std::logic_error(fmt::format("{} sends a function that stands in no class's table", type));
+    if (call->kind == Call::Command) return NetworkClient::SendCommand(component, *call, arguments);
+    if (NetworkServer::IsActive()) return NetworkServer::SendCall(component, *call, target, arguments);
+    LogError("[{}] only the server can send {}", type, call->name);
 }
 
 const Call& NetworkComponent::FindCall(size_t number) {

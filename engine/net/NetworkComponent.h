@@ -52,17 +52,13 @@ public:
     template <auto Function, class... Arguments>
     void Send(Arguments&&... arguments) {
         (void)CallSlot<Function>::expected;
-        CallOf<Function>::Send(
-            [&](const void* const* values) { SendCall(CallSlot<Function>::call, nullptr, values); },
-            std::forward<Arguments>(arguments)...);
+        CallOf<Function>::Send(*this, nullptr, std::forward<Arguments>(arguments)...);
     }
     // A target call to that client. Without one it goes to the owner.
     template <auto Function, class... Arguments>
     requires CallOf<Function>::takesConnection void Send(Connection& target, Arguments&&... arguments) {
         (void)CallSlot<Function>::expected;
-        CallOf<Function>::Send(
-            [&](const void* const* values) { SendCall(CallSlot<Function>::call, &target, values); },
-            std::forward<Arguments>(arguments)...);
+        CallOf<Function>::Send(*this, &target, std::forward<Arguments>(arguments)...);
     }
 
 protected:
@@ -89,7 +85,6 @@ private:
     friend class SyncCollection;
     friend class SyncField;
 
-    void SendCall(const Call* call, Connection* target, const void* const* arguments);
     const Call& FindCall(size_t number); // throws WireError when there is none
 
     NetworkIdentity* _identity = nullptr; // none until the identity has looked for its components
@@ -104,4 +99,6 @@ private:
 };
 
 #include "engine/net/Sync.h"
-#include "engine/net/SyncCollections.h"
+#include "engine/net/SyncList.h"
+#include "engine/net/SyncMap.h"
+#include "engine/net/SyncSet.h"

@@ -60,11 +60,8 @@ void NetworkIdentity::CallEach(const char* name, void (NetworkComponent::*hook)(
             Peer::Current().Run(name, component, [&] { (component->*hook)(); });
 }
 
-// State on the wire. All fields come before all collections, since a client stores them in this order:
-//     all of it: mask of components; the fields of each; then the collections of each
-//     changes:   mask of components; for each the mask of its fields, and those; then for each the mask of
-//     its
-//                collections, and their changes
+// State on the wire: a mask of components, their fields, then their collections. In a message of changes,
+// each component's fields and collections follow masks of their own.
 
 template <class Visit>
 static void ForEachBit(uint64_t mask, Visit&& visit) {
@@ -94,19 +91,23 @@ void NetworkIdentity::WriteState(WireWriter& writer) {
 }
 
 void NetworkIdentity::ReadState(WireReader& reader, WaitingHooks& hooks) {
-    std::vector<NetworkComponent*> components = ReadMask(reader);
+    std::vector<NetworkComponent*> components = ReadComponents(reader);
     for (NetworkComponent* component : components)
         ReadFields(*component, Bits(component->_fields.size()), reader, hooks);
     for (NetworkComponent* component : components)
         for (SyncCollection* collection : component->_collections) collection->ReadAll(reader);
 }
 
-std::vector<NetworkComponent*> NetworkIdentity::ReadMask(WireReader& reader) {
+// None when one is missing here: what follows cannot be read without it.
+std::vector<NetworkComponent*> NetworkIdentity::ReadComponents(WireReader& reader) {
     std::vector<NetworkComponent*> components;
     uint64_t mask = reader.VarUint();
     if (mask & ~Bits(Components().size())) throw WireError("the state of a component that is not there");
-    ForEachBit(mask, [&](size_t i) { components.push_back(&*_components[i]); });
-    return components;
+    for (const auto& component : _components)
+        if (component && mask & 1ull << component->_index) components.push_back(component.Get());
+    if (int(components.size()) == std::popcount(mask)) return components;
+    LogWarning("[NetworkClient] dropped state of '{}': missing component", gameObject.name);
+    return {};
 }
 
 bool NetworkIdentity::HasChanges() const {
@@ -161,7 +162,7 @@ void NetworkIdentity::ReadFields(NetworkComponent& component, uint64_t mask, Wir
 // An update is applied in three rounds, so that a change hook sees all of it: fields, collections, hooks.
 void NetworkIdentity::ReadChanges(WireReader& reader) {
     WaitingHooks hooks;
-    std::vector<NetworkComponent*> components = ReadMask(reader);
+    std::vector<NetworkComponent*> components = ReadComponents(reader);
     for (NetworkComponent* component : components) ReadFields(*component, reader.VarUint(), reader, hooks);
     for (NetworkComponent* component : components) {
         uint64_t mask = reader.VarUint();

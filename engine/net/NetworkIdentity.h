@@ -57,7 +57,7 @@ private:
     bool WriteChanges(WireWriter& writer, bool all);
     void ReadChanges(WireReader& reader);
     bool HasChanges() const;
-    std::vector<NetworkComponent*> ReadMask(WireReader& reader);
+    std::vector<NetworkComponent*> ReadComponents(WireReader& reader);
     void ReadFields(NetworkComponent& component, uint64_t mask, WireReader& reader, WaitingHooks& hooks);
     void NoteChange();
 

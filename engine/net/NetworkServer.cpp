@@ -42,7 +42,6 @@ struct MessageHandler {
     Hears hears;
     std::function<std::function<void()>(Connection&, WireReader&)> read;
 };
-
 }
 
 struct NetworkServer::SpawnedObject {
@@ -83,7 +82,7 @@ static WireWriter Message(MessageId id, uint32_t netId) {
 
 bool NetworkServer::IsActive() { return s_server->active; }
 
-bool NetworkServer::IsListening() { return s_server->active && s_server->transport; }
+bool NetworkServer::IsListening() { return s_server->transport && s_server->transport->ServerActive(); }
 
 const std::vector<Connection*>& NetworkServer::Connections() { return s_server->connections; }
 
@@ -133,8 +132,10 @@ void NetworkServer::Spawn(GameObject& object, Connection* owner) {
     identity->_spawned = true;
     identity->_netId = ++server.lastNetId;
     server.spawned[identity->_netId] = identity;
-    identity->_owner = owner;
-    if (owner) owner->_owned.push_back(identity);
+    if (owner && owner->IsAlive()) {
+        identity->_owner = owner;
+        owner->_owned.push_back(identity);
+    }
 
     if (server.spawning++ == 0)
         for (Connection* connection : server.connections) connection->_holding = true;
@@ -154,6 +155,11 @@ void NetworkServer::Spawn(GameObject& object, Connection* owner) {
 // come before.
 ByteBuffer NetworkServer::WriteObject(NetworkIdentity& identity) {
     const Transform& transform = identity.transform;
+    if (!identity.SceneId() && !identity.AssetId()) {
+        LogError("[NetworkServer] clients will not see '{}': it was not made from a template",
+                 identity.gameObject.name);
+        return {};
+    }
     WireWriter writer;
     writer.references = &NetworkReferences();
     writer.Bool(identity.gameObject.IsActiveSelf());
@@ -394,7 +400,7 @@ void NetworkServer::ReceiveCommand(Connection& sender, WireReader& reader) {
                    identity->gameObject.name, reason);
         return;
     }
-    call.receive(call, *target, sender, reader);
+    call.Run(*target, sender, reader);
 }
 
 // Connections
@@ -433,8 +439,8 @@ void NetworkServer::Remove(Connection& connection) {
     server.disconnected.Raise(connection);
     Peer::Current().Run("OnServerDisconnect", nullptr,
                         [&] { NetworkManager::Instance().OnServerDisconnect(connection); });
-    for (NetworkIdentity* identity : std::vector(connection._owned)) identity->_owner = nullptr;
-    connection._owned.clear();
+    while (!connection._owned.empty()) SetOwner(connection._owned.back()->gameObject, nullptr);
+    connection._ready = connection._joining = false;
     connection.EndLife();
 }
 
@@ -516,8 +522,7 @@ void NetworkServer::ReceiveAll() {
     server.transport->ServerEarlyUpdate();
     std::vector<Notice> notices;
     notices.swap(server.notices);
-    // Each message is a piece of game code by itself: what it sends to the host's own client is handled after
-    // it.
+    // Each message is a piece of game code by itself: the host's own client hears what it sends right after.
     auto run = [](auto&& function) { Peer::Current().Run("network", nullptr, function); };
     for (Notice& notice : notices) {
         if (notice.kind == Notice::Connected) {

@@ -100,6 +100,7 @@ private:
     static void NoteChange(NetworkIdentity& identity);
     static void Remove(NetworkIdentity& identity);
     friend struct ServerFrame;
+    friend void SendCall(NetworkComponent&, const Call*, Connection*, const void* const*);
     friend struct ServerState;
 };
 

@@ -52,7 +52,7 @@ struct Game {
     std::vector<float> Roll(CrewMember& mover, CrewMember& seenBy, float speed, double seconds) {
         std::vector<float> steps;
         float last = Place(seenBy).x;
-        for (double t = 0; t < seconds; t += crew.FrameSeconds) {
+        for (double t = 0; t < seconds; t += crew.frameSeconds) {
             mover.Do([&] {
                 Transform& ball = Ball(mover).transform;
                 ball.SetPosition(ball.Position() + Vector3(speed * 0.02f, 0, 0));

@@ -28,7 +28,7 @@ public:
     void RpcClick() { story += "click "; }
     void CmdForever() { Send<&Lamp::RpcForever>(); }
     void RpcForever() {
-        if (++rounds < 3000) Send<&Lamp::CmdForever>();
+        if (IsServer() && ++rounds < 3000) Send<&Lamp::CmdForever>();
     }
     int rounds = 0;
 
@@ -78,7 +78,7 @@ Ref<Lamp> MakeLamp() { return Instantiate(*Assets::LoadTemplate("Prefabs/Lamp"))
 
 TEST_CASE("a host handles its own calls after the code that sent them, and before any other") {
     TestContent content = LampContent();
-    Crew crew(1, content.path);
+    Crew crew(2, content.path);
     CrewMember& host = crew.Host();
 
     Ref<Lamp> lamp = host.Do([&] {
@@ -89,6 +89,9 @@ TEST_CASE("a host handles its own calls after the code that sent them, and befor
         return lamp;
     });
     CHECK(lamp->story == "0>1 1>2 server client7 click ");
+    crew.Run(0.1);
+    // A client gets the state that OnServerStart left, then its calls. Its own writes run no hook.
+    CHECK(crew[1].Do([] { return GameObject::Find<Lamp>()->story; }) == "1>2 client7 click ");
 
     lamp->story = "";
     host.Do([&] {

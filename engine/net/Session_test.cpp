@@ -119,8 +119,9 @@ std::string StoryOf(CrewMember& member) {
     });
 }
 
-Result PlayWithDoors(const std::string& content, uint32_t seed) {
+Result PlayWithDoors(const std::string& content, uint32_t seed, bool threads) {
     Crew crew(1, content, seed);
+    crew.alwaysThreads = threads;
     for (int i = 0; i < 3; ++i) crew.Join({.delay = 0.08, .jitter = 0.01, .loss = 0.05, .reorder = 0.02});
     crew.RunUntil([&] { return crew[1].InWorld() && crew[2].InWorld() && crew[3].InWorld(); }, 10);
 
@@ -174,7 +175,7 @@ Result PlayWithDoors(const std::string& content, uint32_t seed) {
 
 TEST_CASE("over bad lines, all clients hear the same in the same order; the same seed gives the same run") {
     TestContent content = DoorContent();
-    Result first = PlayWithDoors(content.path, 5);
-    CHECK(first == PlayWithDoors(content.path, 5));
-    CHECK(first != PlayWithDoors(content.path, 6));
+    Result first = PlayWithDoors(content.path, 5, false);
+    CHECK(first == PlayWithDoors(content.path, 5, true)); // each peer on a thread of its own
+    CHECK(first != PlayWithDoors(content.path, 6, false));
 }

@@ -1,6 +1,8 @@
 #include "engine/net/Sync.h"
 
+#include "engine/data/Wire.h"
 #include "engine/net/NetworkIdentity.h"
+#include "engine/net/NetworkReferences.h"
 #include "engine/net/NetworkServer.h"
 
 #include <stdexcept>
@@ -11,6 +13,12 @@ SyncField::SyncField(NetworkComponent& component, const Operations& operations, 
       _valueOffset(uint16_t(valueOffset)), _index(uint8_t(component._fields.size())) {
     if (_index == 64) throw std::logic_error("a component has more than 64 synchronised fields");
     component._fields.push_back(this);
+}
+
+void SyncField::CheckSize(const void* value) const {
+    WireWriter writer;
+    writer.references = &NetworkReferences();
+    _operations.type().Write(writer, value);
 }
 
 bool SyncField::Changed() {

@@ -40,6 +40,7 @@ protected:
     SyncField(NetworkComponent& component, const Operations& operations, size_t valueOffset,
               Hook hook = nullptr, CallHook callHook = nullptr);
 
+    void CheckSize(const void* value) const; // throws WireError for what is too long to be sent
     // Notes a new value for the clients. True when the hook must run now.
     bool Changed();
     void RunHook(const void* old, const void* now);
@@ -107,6 +108,7 @@ public:
 
     Sync& operator=(T value) {
         if (TypeOf<T>().Equal(&_value, &value)) return *this;
+        if constexpr (!std::is_trivially_copyable_v<T>) CheckSize(&value);
         std::swap(_value, value); // `value` is the old one now
         if (!Changed()) return *this;
         T now = _value; // the hook may set this field again

@@ -4,7 +4,7 @@
 
 #include "engine/net/NetworkComponent.h"
 #include "engine/net/Sync.h"
-#include "engine/net/SyncCollections.h"
+#include "engine/net/SyncList.h"
 #include "engine/objects/Event.h"
 #include "engine/objects/Routine.h"
 

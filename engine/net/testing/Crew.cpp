@@ -140,17 +140,17 @@ void CrewBase::Frame() {
     // Threads pay only when frames have something to do. The result is the same.
     constexpr auto worthThreads = std::chrono::microseconds(200);
     auto start = std::chrono::steady_clock::now();
-    if (_busy && _members.size() > 1)
-        _threads->Run(_members, FrameSeconds);
+    if ((_busy || alwaysThreads) && _members.size() > 1)
+        _threads->Run(_members, frameSeconds);
     else
-        for (auto& member : _members) member->Frame(FrameSeconds);
+        for (auto& member : _members) member->Frame(frameSeconds);
     _busy = std::chrono::steady_clock::now() - start > worthThreads;
-    _now += FrameSeconds;
+    _now += frameSeconds;
     _network.Exchange(_now);
 }
 
 void CrewBase::Run(double seconds) {
-    for (double end = _now + seconds - FrameSeconds / 2; _now < end;) Frame();
+    for (double end = _now + seconds - frameSeconds / 2; _now < end;) Frame();
 }
 
 void CrewBase::RunUntil(const std::function<bool()>& condition, double seconds) {

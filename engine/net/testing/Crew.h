@@ -77,7 +77,8 @@ class CrewBase {
 public:
     virtual ~CrewBase();
 
-    double FrameSeconds = 0.02;
+    double frameSeconds = 0.02;
+    bool alwaysThreads = false; // else only for frames that are worth it
     double Now() const { return _now; }
 
     void Frame(); // one of every member, then the exchange

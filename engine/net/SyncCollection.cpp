@@ -1,7 +1,6 @@
-#include "engine/net/SyncCollections.h"
+#include "engine/net/SyncCollection.h"
 
 #include "engine/data/Wire.h"
-#include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkReferences.h"
 #include "engine/net/NetworkServer.h"
@@ -17,21 +16,16 @@ SyncCollection::~SyncCollection() = default;
 void SyncCollection::Log(SyncChange change, const std::function<void(WireWriter&)>& writeDetails) {
     if (_reading) return;
     NetworkIdentity* identity = _component._identity;
-    if (!identity || identity->NetId() == 0) return;
-    if (!NetworkServer::IsActive())
+    if (identity && identity->_spawned && !NetworkServer::IsActive())
         throw std::logic_error("only the server changes a synchronised collection");
-    if (!identity->_tracked) return;
 
-    if (!_log) _log = std::make_unique<WireWriter>();
-    _log->references = &NetworkReferences();
-    size_t before = _log->bytes.size();
-    try {
-        _log->Byte(uint8_t(change));
-        writeDetails(*_log);
-    } catch (...) {
-        _log->bytes.resize(before);
-        throw;
-    }
+    // It is written in any case: what is too long to be sent must fail here.
+    WireWriter writer;
+    writer.references = &NetworkReferences();
+    writer.Byte(uint8_t(change));
+    writeDetails(writer);
+    if (!identity || !identity->_tracked) return;
+    _log.insert(_log.end(), writer.bytes.begin(), writer.bytes.end());
     ++_changes;
     _component._changedCollections |= 1ull << _index;
     identity->NoteChange();
@@ -39,13 +33,13 @@ void SyncCollection::Log(SyncChange change, const std::function<void(WireWriter&
 
 void SyncCollection::WriteChanges(WireWriter& writer) {
     writer.VarUint(_changes);
-    writer.Raw(_log->bytes);
+    writer.Raw(_log);
     ForgetChanges();
 }
 
 void SyncCollection::ForgetChanges() {
     _changes = 0;
-    if (_log) _log->bytes.clear();
+    _log.clear();
 }
 
 void SyncCollection::ReadChanges(WireReader& reader) {

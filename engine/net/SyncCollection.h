@@ -1,0 +1,60 @@
+// What synchronised lists, sets and maps have in common: the server changes them and every client reads them.
+// Each change travels by itself, in order, and none are merged. Whoever listens hears of each one, on the
+// host at once. The first contents that a client gets with the object raise no notice.
+#pragma once
+
+#include "engine/data/Type.h"
+#include "engine/objects/Event.h"
+
+#include <functional>
+#include <vector>
+
+class NetworkComponent;
+class WireReader;
+class WireWriter;
+
+enum class SyncChange : uint8_t { Add, Insert, Set, Remove, Clear };
+
+class SyncCollection {
+public:
+    SyncCollection(const SyncCollection&) = delete;
+    SyncCollection& operator=(const SyncCollection&) = delete;
+
+    // Ends what `owner` hears.
+    void StopListening(const Component* owner) { _listeners.Remove(owner); }
+
+protected:
+    struct Notice {
+        SyncChange change;
+        int index; // −1 when the change has none
+        const void *key, *old, *now;
+    };
+
+    explicit SyncCollection(NetworkComponent& component);
+    virtual ~SyncCollection();
+
+    // Notes a change for the clients, before it is made. Throws where only the server may change it.
+    void Log(SyncChange change, const std::function<void(WireWriter&)>& writeDetails);
+
+    static size_t ReadIndex(WireReader& reader, size_t size); // throws WireError unless it is below `size`
+    static void WriteIndex(WireWriter& writer, size_t index);
+
+    Event<const Notice&> _listeners;
+
+private:
+    friend class NetworkIdentity;
+
+    virtual void WriteAll(WireWriter& writer) const = 0;
+    virtual void ReadAll(WireReader& reader) = 0;
+    virtual void ReadChange(SyncChange change, WireReader& reader) = 0;
+
+    void WriteChanges(WireWriter& writer);
+    void ReadChanges(WireReader& reader);
+    void ForgetChanges();
+
+    NetworkComponent& _component;
+    uint8_t _index; // among the component's collections
+    bool _reading = false;
+    uint32_t _changes = 0;     // that wait to be sent,
+    std::vector<uint8_t> _log; // and what they are
+};
