@@ -11,6 +11,7 @@
 
 #include "engine/objects/Class.h"
 #include "engine/objects/Object.h"
+#include "engine/objects/References.h"
 
 class Transform;
 class Routine;

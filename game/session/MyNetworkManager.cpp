@@ -18,6 +18,7 @@
 #include "game/save/SaveSlots.h"
 #include "game/session/SessionState.h"
 #include "game/session/WorldSeed.h"
+#include "game/ui/GamePause.h"
 #include "game/ui/TipsHistory.h"
 
 COMPONENT_CLASS(MyNetworkManager) {
@@ -151,6 +152,7 @@ void MyNetworkManager::OnStartClient() {
 }
 
 void MyNetworkManager::OnStopClient() {
+    GamePause::Resume();
     WorldSeed::Clear();
     Season::Clear();
     PlaytestReport::End(SessionEndReason());

@@ -1,0 +1,8 @@
+// The listener that this peer hears through.
+#pragma once
+
+class AudioListener;
+
+namespace AudioListenerUtil {
+AudioListener* Active(); // the first active one of the scenes; none when there is none
+}

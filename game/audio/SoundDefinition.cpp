@@ -1,0 +1,53 @@
+#include "game/audio/SoundDefinition.h"
+
+#include "engine/base/Log.h"
+#include "engine/math/Random.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/Peer.h"
+
+DESCRIBE_RECORD(SoundDefinition, name, clips, volume, volumeRandom, pitchRandom, mixerGroup, priority,
+                spatialBlend, minDistance, maxDistance, spread, rolloff, loop, retriggerCooldown)
+
+static Random& Dice() { return Peer::Current().GetRandom(); }
+
+std::shared_ptr<AudioClip> SoundDefinition::PickClip() const {
+    return clips.empty() ? nullptr : clips[clips.size() == 1 ? 0 : size_t(Dice().Int(0, int(clips.size())))];
+}
+
+float SoundDefinition::PickVolume() const { return volume * Dice().Float(volumeRandom.x, volumeRandom.y); }
+
+float SoundDefinition::PickPitch() const { return Dice().Float(pitchRandom.x, pitchRandom.y); }
+
+namespace {
+struct RegistryDescription {
+    std::vector<std::shared_ptr<SoundDefinition>> sounds;
+    RECORD(RegistryDescription);
+};
+DESCRIBE_RECORD(RegistryDescription, sounds)
+
+PeerLocal<std::unique_ptr<SoundFXRegistry>> s_registry;
+}
+
+const SoundFXRegistry* SoundFXRegistry::Instance() {
+    if (*s_registry) return s_registry->get();
+    auto description = Assets::Load<RegistryDescription>("SoundFXRegistry");
+    if (!description) {
+        LogError("[SoundFX] SoundFXRegistry asset not found at Resources/SoundFXRegistry");
+        return nullptr;
+    }
+    auto registry = std::make_unique<SoundFXRegistry>();
+    registry->_sounds = description->sounds;
+    for (size_t i = 0; i < registry->_sounds.size(); ++i)
+        if (registry->_sounds[i]) registry->_ids[registry->_sounds[i].get()] = uint16_t(i + 1);
+    *s_registry = std::move(registry);
+    return s_registry->get();
+}
+
+uint16_t SoundFXRegistry::GetId(const SoundDefinition* definition) const {
+    const uint16_t* id = _ids.Find(definition);
+    return id ? *id : 0;
+}
+
+std::shared_ptr<SoundDefinition> SoundFXRegistry::Resolve(uint16_t id) const {
+    return id == 0 || id > _sounds.size() ? nullptr : _sounds[id - 1u];
+}

@@ -1,0 +1,45 @@
+// One sound of the game: its clips and how they are played. Code never plays a clip itself, it hands a
+// definition to SoundFX. The registry numbers those that may travel: a definition's network id is its place
+// in the list, from 1.
+#pragma once
+
+#include "engine/audio/AudioSource.h"
+#include "engine/base/OrderedMap.h"
+
+#include <memory>
+#include <vector>
+
+struct SoundDefinition {
+    std::string name;
+    std::vector<std::shared_ptr<AudioClip>> clips; // one of them is drawn for each play
+    float volume = 1;
+    Vector2 volumeRandom{1, 1}, pitchRandom{1, 1}; // factors, from x to y
+    std::shared_ptr<AudioMixerGroup> mixerGroup;
+    int priority = 128; // 0 is the most important, 256 the least
+    float spatialBlend = 1;
+    float minDistance = 1, maxDistance = 25; // nothing is started farther away; 0 or less: no limit
+    float spread = 0;
+    Rolloff rolloff = Rolloff::Logarithmic;
+    bool loop = false;           // for callers that choose between a one-shot and a loop
+    float retriggerCooldown = 0; // real seconds between two starts
+
+    RECORD(SoundDefinition);
+
+    std::shared_ptr<AudioClip> PickClip() const;
+    float PickVolume() const;
+    float PickPitch() const;
+};
+
+class SoundFXRegistry {
+public:
+    // From content/SoundFXRegistry.json; none, with an error, when it is missing.
+    static const SoundFXRegistry* Instance();
+
+    uint16_t GetId(const SoundDefinition* definition) const; // 0 when it is not listed
+    std::shared_ptr<SoundDefinition> Resolve(uint16_t id) const;
+    const std::vector<std::shared_ptr<SoundDefinition>>& Sounds() const { return _sounds; }
+
+private:
+    std::vector<std::shared_ptr<SoundDefinition>> _sounds;
+    OrderedMap<const SoundDefinition*, uint16_t> _ids;
+};

@@ -1,0 +1,36 @@
+// Carries networked sounds between the peers. One in a scene.
+#pragma once
+
+#include "engine/net/NetworkComponent.h"
+#include "game/audio/SoundFX.h"
+
+class SoundFXNetworker : public NetworkComponent {
+    COMPONENT(SoundFXNetworker, NetworkComponent);
+
+public:
+    static SoundFXNetworker* Instance();
+
+    void RequestPlay(const Sound& sound);
+    void RequestPlayAt(const Sound& sound, Vector3 position);
+    void RequestPlayAttached(const Sound& sound, GameObject& target);
+
+protected:
+    void Awake() override;
+
+private:
+    void CmdPlay(Connection& sender, uint16_t id);
+    void CmdPlayAt(Connection& sender, uint16_t id, Vector3 position);
+    void CmdPlayAttached(Connection& sender, uint16_t id, Ref<GameObject> target);
+    void RpcPlay(uint16_t id);
+    void RpcPlayAt(uint16_t id, Vector3 position);
+    void RpcPlayAttached(uint16_t id, Ref<GameObject> target);
+    bool Accepts(const Connection& sender, uint16_t id);
+
+    // How many sounds each client may still ask for; refills with time.
+    struct Allowance {
+        Ref<Connection> client;
+        float sounds;
+        double since;
+    };
+    std::vector<Allowance> _allowances;
+};

@@ -1,0 +1,148 @@
+#include "game/audio/SoundFX.h"
+
+#include "engine/audio/Audio.h"
+#include "engine/audio/AudioListener.h"
+#include "engine/base/Log.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "game/audio/WorldAudioDucker.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+
+struct Room {
+    Peer peer{{}};
+    Peer::Scope scope{peer};
+    std::string log;
+    LogListener listener{[this](LogLevel, std::string_view line) { log += std::string(line) + "\n"; }};
+    AudioListener& ears = GameObject::Create("ears").Add<AudioListener>();
+
+    Sound Make(int priority = 128, float maxDistance = 25, const char* clip = "Sounds/Machines/Alarm") {
+        auto sound = std::make_shared<SoundDefinition>();
+        sound->name = fmt::format("sound{}", priority);
+        sound->clips = {Assets::Load<AudioClip>(clip)};
+        sound->priority = priority;
+        sound->maxDistance = maxDistance;
+        return sound;
+    }
+    void Run(float seconds) {
+        for (float t = 0; t < seconds; t += 0.02f) peer.Frame(0.02);
+    }
+};
+}
+
+TEST_CASE("a full pool gives its voices to the more important sounds") {
+    Room room;
+    std::vector<SoundHandle> usual;
+    for (int i = 0; i < SoundFX::PoolSize; ++i)
+        usual.push_back(SoundFX::PlayOneShotWithHandle(room.Make(128)));
+    CHECK(usual.back().IsPlaying());
+
+    CHECK(!SoundFX::PlayOneShotWithHandle(room.Make(200)).IsValid()); // less important: dropped
+    SoundHandle equal = SoundFX::PlayOneShotWithHandle(room.Make(128));
+    CHECK(equal.voiceIndex == 1); // the first of the least important ones makes room
+    CHECK(!usual[0].IsValid());
+    usual[0].Stop(); // a stale handle does nothing
+    CHECK(equal.IsPlaying());
+
+    for (SoundHandle& handle : usual) handle.Stop();
+    equal.Stop();
+    for (int i = 0; i < SoundFX::PoolSize; ++i) SoundFX::PlayLoopAt(room.Make(i), {float(i % 20), 0, 0});
+    CHECK(!SoundFX::PlayOneShotWithHandle(room.Make(0)).IsValid());
+    CHECK(room.log.find("Every voice is an audible loop") != std::string::npos);
+    room.ears.transform.SetPosition({-20, 0, 0}); // loops that are out of hearing now make room
+    CHECK(SoundFX::PlayOneShotWithHandle(room.Make(0)).voiceIndex == 7);
+}
+
+TEST_CASE(
+    "what nobody hears does not start, what just started does not start again, a fifth loop must be nearer") {
+    Room room;
+    Sound step = room.Make();
+    step->retriggerCooldown = 0.5f;
+    SoundHandle first = SoundFX::PlayOneShotWithHandle(step);
+    CHECK(first.IsValid());
+    room.Run(0.2f);
+    CHECK(!SoundFX::PlayOneShotWithHandle(step).IsValid());
+    room.Run(0.32f);
+    CHECK(SoundFX::PlayOneShotWithHandle(step).IsValid());
+
+    CHECK(SoundFX::IsListenerInRange({24, 0, 0}, 25));
+    CHECK(!SoundFX::IsListenerInRange({26, 0, 0}, 25));
+    CHECK(SoundFX::IsListenerInRange({26, 0, 0}, 0));
+
+    Sound hum = room.Make();
+    std::vector<SoundHandle> hums;
+    for (int i = 1; i <= 4; ++i) hums.push_back(SoundFX::PlayLoopAt(hum, {float(i), 0, 0}));
+    CHECK(!SoundFX::PlayLoopAt(hum, {5, 0, 0}).IsValid());
+    CHECK(SoundFX::PlayLoopAt(hum, {0.5f, 0, 0}).IsValid());
+    CHECK(!hums[3].IsValid());
+}
+
+TEST_CASE("a sound follows its target, fades, ends with it, and stands still in a pause") {
+    Room room;
+    GameObject& robot = GameObject::Create("robot");
+    SoundHandle motor = SoundFX::PlayLoopAttached(room.Make(), robot.transform);
+    SoundHandle click = SoundFX::PlayOneShotWithHandle(room.Make(0, 0, "Sounds/Interface/Click"));
+    Audio::SetPaused(true);
+    room.Run(2);
+    CHECK(click.IsPlaying()); // a sound of the world waits for the end of the pause
+    Audio::SetPaused(false);
+    room.Run(2);
+    CHECK(!click.IsValid());
+
+    SoundHandle fading = SoundFX::PlayLoop(room.Make());
+    fading.Stop(0.5f);
+    room.Run(0.4f);
+    CHECK(fading.IsValid());
+    room.Run(0.2f);
+    CHECK(!fading.IsValid());
+
+    CHECK(motor.IsPlaying());
+    DestroyNow(robot);
+    room.Run(0.04f);
+    CHECK(!motor.IsValid());
+}
+
+TEST_CASE("the strongest claim on the world's sound counts") {
+    Room room;
+    GameObject& object = GameObject::Create("ducker");
+    object.SetActive(false);
+    auto& ducker = object.Add<WorldAudioDucker>();
+    for (const Type::Field& field : ducker.GetClass().Fields())
+        if (field.name == std::string("_mixer"))
+            field.type().ReadJson(Json("Settings/Mixer"), reinterpret_cast<char*>(&ducker) + field.offset,
+                                  {});
+    object.SetActive(true);
+    auto& menu = GameObject::Create("menu").Add<AudioSource>();
+    auto& pill = GameObject::Create("pill").Add<AudioSource>();
+    auto value = [](const char* name) { return *AudioMixer::Main().Get(name); };
+
+    ducker.Duck(menu, 0.5f, 0.5f, 0);
+    ducker.Duck(pill, 1, 0, 1, 0);
+    room.Run(0.1f);
+    CHECK(value("WorldVolume") == doctest::Approx(-6.02f).epsilon(0.001));
+    CHECK(value("WorldLowpassCutoff") == doctest::Approx(4450).epsilon(0.001));
+    CHECK(value("WorldHighpassCutoff") == doctest::Approx(1400));
+    ducker.Release(menu, 1);
+    room.Run(0.25f);
+    CHECK(value("WorldVolume") == doctest::Approx(20 * std::log10(0.75)).epsilon(0.05));
+    room.Run(0.5f);
+    CHECK(value("WorldVolume") == 0);
+}
+
+TEST_CASE("every sound of the registry has its clips") {
+    Room room;
+    const SoundFXRegistry* registry = SoundFXRegistry::Instance();
+    REQUIRE(registry);
+    for (size_t i = 0; i < registry->Sounds().size(); ++i) {
+        const Sound& sound = registry->Sounds()[i];
+        REQUIRE(sound);
+        CHECK(sound->PickClip());
+        CHECK(registry->GetId(sound.get()) == i + 1);
+        CHECK(registry->Resolve(uint16_t(i + 1)) == sound);
+    }
+    CHECK(!registry->Resolve(0));
+    CHECK(!registry->Resolve(uint16_t(registry->Sounds().size() + 1)));
+}
