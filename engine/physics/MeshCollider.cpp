@@ -38,5 +38,10 @@ Shape MeshCollider::ShapeAt(Vector3 position, Quaternion rotation, Vector3 scale
     if (_cooked) return Shape::Of(*_cooked, position, rotation, scale);
     Shape none;
     none.bounds = {position, position};
+    if (!_mesh || IsActive()) return none;
+    // Switched off from the start, it has no shape yet, but bounds.
+    const Bounds& box = _mesh->GetBounds();
+    none.bounds = Convex::Box(position + rotation * (box.Center() * scale), rotation, box.Extents() * scale)
+                      .GetBounds();
     return none;
 }

@@ -6,13 +6,12 @@
 #include "engine/objects/FrameOrder.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
-#include "engine/physics/BulletShapes.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Listeners.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/Simulation.h"
-
-#include <btBulletDynamicsCommon.h>
+#include "engine/physics/bullet/BulletShapes.h"
+#include "engine/physics/bullet/BulletWorld.h"
 
 #include <algorithm>
 
@@ -157,6 +156,7 @@ void Notices::FindContacts(Simulation& simulation) {
         const btPersistentManifold& manifold = *dispatcher.getManifoldByIndexInternal(i);
         if (manifold.getNumContacts() == 0) continue;
         const btManifoldPoint& first = manifold.getContactPoint(0);
+        if (!simulation.MayTouch(*manifold.getBody0(), *manifold.getBody1())) continue;
         Collider* a = simulation.PartOf(*manifold.getBody0(), first.m_index0);
         Collider* b = simulation.PartOf(*manifold.getBody1(), first.m_index1);
         if (!a || !b || !simulation.MayTouch(*a, *b)) continue;

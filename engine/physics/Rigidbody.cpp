@@ -2,9 +2,9 @@
 
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
-#include "engine/physics/BulletShapes.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Simulation.h"
+#include "engine/physics/bullet/BulletShapes.h"
 
 #include <btBulletDynamicsCommon.h>
 

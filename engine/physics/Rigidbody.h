@@ -43,9 +43,10 @@ public:
 
     Vector3 Position() const;
     Quaternion Rotation() const;
-    void Teleport(Vector3 position,
-                  Quaternion rotation); // touches nothing on the way and is drawn there at once
-    void MoveTo(Vector3 position, Quaternion rotation); // kinematic bodies: during the next physics step
+    // Puts it there at once; it touches nothing on the way.
+    void Teleport(Vector3 position, Quaternion rotation);
+    // Takes a kinematic body there during the next physics step.
+    void MoveTo(Vector3 position, Quaternion rotation);
 
     // For movers: goes there within the present step. A driven body no longer follows its transform.
     void MoveNow(Vector3 position, Quaternion rotation);

@@ -6,16 +6,12 @@
 #include "engine/objects/Layers.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
-#include "engine/physics/BulletShapes.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/MeshCollider.h"
 #include "engine/physics/Rigidbody.h"
-#include "engine/physics/joints/JointConstraint.h"
+#include "engine/physics/bullet/BulletShapes.h"
+#include "engine/physics/bullet/BulletWorld.h"
 #include "engine/physics/shapes/MeshShape.h"
-
-#include <BulletCollision/CollisionDispatch/btCompoundCompoundCollisionAlgorithm.h>
-#include <BulletCollision/CollisionShapes/btTriangleShape.h>
-#include <btBulletDynamicsCommon.h>
 
 #include <algorithm>
 
@@ -31,13 +27,6 @@ FrameHook s_step(FrameStep::Simulate, "Physics", [] { s_simulation->Step(); });
 FrameHook s_draw(FrameStep::DrawnPoses, "Physics", [] { s_simulation->DrawBodies(); });
 FrameHook s_installLate(FrameStep::LateColliders, "Physics", [] { s_simulation->InstallMeshes(); });
 
-// Bullet's objects know the collider that stands still, or the body that they are.
-enum Kind { StandingCollider, MovingBody };
-
-Rigidbody* BodyOf(const btCollisionObject& object) {
-    return object.getUserIndex() == MovingBody ? static_cast<Rigidbody*>(object.getUserPointer()) : nullptr;
-}
-
 btTransform ToBullet(Vector3 position, Quaternion rotation) {
     return btTransform(btQuaternion(rotation.x, rotation.y, rotation.z, rotation.w), ToBullet(position));
 }
@@ -46,142 +35,13 @@ btDbvtVolume VolumeOf(const Bounds& bounds) {
     return btDbvtVolume::FromMM(ToBullet(bounds.min), ToBullet(bounds.max));
 }
 
-float Combine(Collider::Combine ruleA, Collider::Combine ruleB, float a, float b) {
-    switch (std::max(ruleA, ruleB)) {
-    case Collider::Combine::Minimum: return Min(a, b);
-    case Collider::Combine::Multiply: return a * b;
-    case Collider::Combine::Maximum: return Max(a, b);
-    default: return (a + b) * 0.5f;
-    }
-}
-
-// The collider that a part of a shape belongs to. Triangles stand below their mesh.
-const Collider* ColliderOf(const btCollisionObjectWrapper* part) {
-    while (part && !part->getCollisionShape()->getUserPointer()) part = part->m_parent;
-    return part ? static_cast<const Collider*>(part->getCollisionShape()->getUserPointer()) : nullptr;
-}
-
-// What moves over the seams of a mesh must not feel the edges of its triangles. A contact there, unless the
-// edge sticks out, gets the normal of the triangle's face. That would turn round things, which touch the
-// right triangle anyway: for them the contact is dropped.
-void SmoothSeams(btManifoldPoint& point, const btCollisionObjectWrapper* part, const Collider& collider,
-                 bool isFirst, bool otherIsRound) {
-    if (part->getCollisionShape()->getShapeType() != TRIANGLE_SHAPE_PROXYTYPE) return;
-    const btVector3* corners = static_cast<const btTriangleShape*>(part->getCollisionShape())->m_vertices1;
-    btVector3 place =
-        part->getWorldTransform().invXform(isFirst ? point.m_positionWorldOnA : point.m_positionWorldOnB);
-    btVector3 face = (corners[1] - corners[0]).cross(corners[2] - corners[0]).normalized();
-    unsigned sharp = Simulation::ShapeOf(collider).mesh->sharpEdges[size_t(part->m_index)];
-    for (int k = 0; k < 3; ++k) {
-        btVector3 inward = face.cross(corners[(k + 1) % 3] - corners[k]).normalized();
-        if (sharp >> k & 1 && (place - corners[k]).dot(inward) < 0.002f) return;
-    }
-    face = part->getWorldTransform().getBasis() * face;
-    if (Simulation::ShapeOf(collider).convex.IsMirrored() != isFirst) face = -face; // toward the first body
-    float lean = face.dot(point.m_normalWorldOnB);
-    if (lean > 0.99f || lean < -0.7f) return; // square on it, or from behind
-    if (otherIsRound)
-        point.m_localPointA += btVector3(10, 10, 10); // Bullet forgets what is that far apart
-    else
-        point.m_normalWorldOnB = face;
-}
-
-bool IsRound(const btCollisionObjectWrapper* part) {
-    int type = part->getCollisionShape()->getShapeType();
-    return type == SPHERE_SHAPE_PROXYTYPE || type == CAPSULE_SHAPE_PROXYTYPE;
-}
-
-// Bullet calls this for each new contact point, on the thread that simulates.
-bool FinishContact(btManifoldPoint& point, const btCollisionObjectWrapper* partA, int, int,
-                   const btCollisionObjectWrapper* partB, int, int) {
-    const Collider *a = ColliderOf(partA), *b = ColliderOf(partB);
-    if (!a || !b) return false;
-    point.m_combinedFriction = Combine(a->frictionCombine, b->frictionCombine, a->friction, b->friction);
-    point.m_combinedRestitution = Combine(a->bounceCombine, b->bounceCombine, a->bounciness, b->bounciness);
-    point.m_index0 = a->InstanceId();
-    point.m_index1 = b->InstanceId();
-
-    SmoothSeams(point, partA, *a, true, IsRound(partB));
-    SmoothSeams(point, partB, *b, false, IsRound(partA));
-    return true;
-}
-
-bool MayPartsTouch(const btCollisionShape* a, const btCollisionShape* b) {
-    auto *colliderA = static_cast<const Collider*>(a->getUserPointer()),
-         *colliderB = static_cast<const Collider*>(b->getUserPointer());
-    return !colliderA || !colliderB || s_simulation->MayTouch(*colliderA, *colliderB);
-}
-
-// Bullet's hooks are process-wide; ours keep no state of their own.
-const bool s_hooked = [] {
-    gContactAddedCallback = FinishContact;
-    gCompoundChildShapePairCallback = MayPartsTouch;
-    gCompoundCompoundChildShapePairCallback = MayPartsTouch;
-    return true;
-}();
-
-// Who may touch whom can change at any time, so it is asked at every step.
-class Dispatcher : public btCollisionDispatcher {
-public:
-    Dispatcher(Simulation& simulation, btCollisionConfiguration* configuration)
-        : btCollisionDispatcher(configuration), _simulation(simulation) {}
-    bool needsCollision(const btCollisionObject* a, const btCollisionObject* b) override {
-        return btCollisionDispatcher::needsCollision(a, b) && _simulation.MayTouch(*a, *b);
-    }
-    bool needsResponse(const btCollisionObject* a, const btCollisionObject* b) override {
-        return btCollisionDispatcher::needsResponse(a, b) && _simulation.MayTouch(*a, *b);
-    }
-
-private:
-    Simulation& _simulation;
-};
-
-// Things that the simulation does not move cannot touch each other.
-struct Filter : btOverlapFilterCallback {
-    bool needBroadphaseCollision(btBroadphaseProxy* a, btBroadphaseProxy* b) const override {
-        auto moves = [](btBroadphaseProxy* proxy) {
-            return !static_cast<btCollisionObject*>(proxy->m_clientObject)->isStaticOrKinematicObject();
-        };
-        return moves(a) || moves(b);
-    }
-};
-
-class World : public btDiscreteDynamicsWorld {
-public:
-    using btDiscreteDynamicsWorld::btDiscreteDynamicsWorld;
-    void solveConstraints(btContactSolverInfo& info) override {
-        // Overlapping bodies are pushed apart at a limited speed: the solver sees no deeper overlap.
-        for (int i = 0; i < m_dispatcher1->getNumManifolds(); ++i) {
-            btPersistentManifold* manifold = m_dispatcher1->getManifoldByIndexInternal(i);
-            float speed = 1e6f;
-            for (const btCollisionObject* object : {manifold->getBody0(), manifold->getBody1()})
-                if (Rigidbody* body = BodyOf(*object); body && !body->IsKinematic())
-                    speed = Min(speed, body->maxDepenetrationSpeed);
-            float deepest = -speed * info.m_timeStep / info.m_erp2;
-            for (int k = 0; k < manifold->getNumContacts(); ++k) {
-                btManifoldPoint& point = manifold->getContactPoint(k);
-                point.setDistance(Max(point.getDistance(), deepest));
-            }
-        }
-        btDiscreteDynamicsWorld::solveConstraints(info);
-    }
-};
 }
 
 Simulation& Simulation::Current() { return *s_simulation; }
 
 Simulation::Simulation() {
     for (int layer = 0; layer < 32; ++layer) _touched[size_t(layer)] = Layers::TouchedBy(layer);
-    _configuration = std::make_unique<btDefaultCollisionConfiguration>();
-    _dispatcher = std::make_unique<Dispatcher>(*this, _configuration.get());
-    _broadphase = std::make_unique<btDbvtBroadphase>();
-    _filter = std::make_unique<Filter>();
-    _broadphase->getOverlappingPairCache()->setOverlapFilterCallback(_filter.get());
-    _solver = std::make_unique<JointSolver>();
-    world =
-        std::make_unique<World>(_dispatcher.get(), _broadphase.get(), _solver.get(), _configuration.get());
-    world->setForceUpdateAllAabbs(false);
-    _nowhere = std::make_unique<btRigidBody>(btRigidBody::btRigidBodyConstructionInfo(0, nullptr, nullptr));
+    world = std::make_unique<BulletWorld>(*this);
 }
 
 Simulation::~Simulation() = default;
@@ -215,7 +75,7 @@ void Simulation::Ignore(Collider& a, Collider& b, bool ignore) {
             std::erase(one->_ignored, other);
     }
     for (Collider* collider : {&a, &b})
-        if (Rigidbody* body = collider->_body; body && !body->IsKinematic()) RefreshPairs(*body);
+        if (Rigidbody* body = collider->_body; body && !body->IsKinematic()) PutIntoWorld(*body);
 }
 
 bool Simulation::MayTouch(const btCollisionObject& a, const btCollisionObject& b) const {
@@ -297,8 +157,7 @@ void Simulation::Attach(Collider& collider) {
     standing->setCollisionShape(shape);
     standing->setWorldTransform(pose);
     standing->setInterpolationWorldTransform(pose);
-    standing->setUserPointer(&collider);
-    standing->setUserIndex(StandingCollider);
+    Mark(*standing, collider);
     standing->setCollisionFlags(
         (mover ? btCollisionObject::CF_KINEMATIC_OBJECT : btCollisionObject::CF_STATIC_OBJECT) |
         btCollisionObject::CF_CUSTOM_MATERIAL_CALLBACK);
@@ -456,8 +315,7 @@ void Simulation::Add(Rigidbody& body) {
     for (Collider* collider : body.gameObject.GetAllInChildren<Collider>())
         if (collider->_leaf) SyncCollider(*collider);
     btRigidBody& bullet = body.Bullet();
-    bullet.setUserPointer(&body);
-    bullet.setUserIndex(MovingBody);
+    Mark(bullet, body);
     RefreshShape(body);
     Place(body, body._position, body._rotation);
     PutIntoWorld(body);
@@ -487,10 +345,6 @@ void Simulation::PutIntoWorld(Rigidbody& body) {
     world->addRigidBody(&bullet);
     bullet.forceActivationState(ACTIVE_TAG);
     bullet.setDeactivationTime(0);
-}
-
-void Simulation::RefreshPairs(Rigidbody& body) {
-    if (body._active) PutIntoWorld(body);
 }
 
 void Simulation::RefreshShape(Rigidbody& body) {
@@ -658,7 +512,7 @@ void Simulation::Sync() {
     // Colliders that came in rows, as a scene's do, make a bad tree.
     if (_newLeaves > 64 && _newLeaves > _tree.m_leaves / 4) {
         _tree.optimizeTopDown();
-        static_cast<btDbvtBroadphase&>(*_broadphase).optimize();
+        world->Balance();
         _newLeaves = 0;
     }
 }

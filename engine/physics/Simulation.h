@@ -15,20 +15,13 @@
 #include <span>
 #include <vector>
 
+class BulletWorld;
 class Collider;
-class GameObject;
 class Joint;
 class MeshCollider;
 class Rigidbody;
 class Transform;
-class btBroadphaseInterface;
-class btCollisionConfiguration;
-class btCollisionDispatcher;
 class btCollisionObject;
-class btConstraintSolver;
-class btDiscreteDynamicsWorld;
-class btRigidBody;
-struct btOverlapFilterCallback;
 
 class Simulation {
 public:
@@ -42,7 +35,7 @@ public:
     std::vector<Joint*> joints;
     std::vector<Collider*> triggers;
     std::vector<Collider*> moving; // of bodies and characters
-    std::unique_ptr<btDiscreteDynamicsWorld> world;
+    std::unique_ptr<BulletWorld> world;
 
     void Add(Collider& collider);
     void Remove(Collider& collider);
@@ -50,7 +43,6 @@ public:
     void Add(Rigidbody& body);
     void Remove(Rigidbody& body);
     void RefreshShape(Rigidbody& body); // with its mass and centre
-    void RefreshPairs(Rigidbody& body); // who may touch it changed
     void Place(Rigidbody& body, Vector3 position, Quaternion rotation);
     void MoveNow(Rigidbody& body, Vector3 position, Quaternion rotation); // kinematic, within a step
 
@@ -63,8 +55,6 @@ public:
 
     size_t Overlap(const Convex& body, std::span<Collider*> found, uint32_t layers, bool triggers,
                    const Collider* except = nullptr);
-
-    btRigidBody& Nowhere() { return *_nowhere; } // what joints to the world hold on to
 
     static Rigidbody* FindBody(const Collider& collider);
     static const Shape& ShapeOf(const Collider& collider); // of an active one, where it is
@@ -109,14 +99,6 @@ private:
 
     template <class Test, class Visit>
     void Walk(Test&& test, Visit&& visit);
-
-    std::unique_ptr<btCollisionConfiguration> _configuration;
-    std::unique_ptr<btCollisionDispatcher> _dispatcher;
-    std::unique_ptr<btOverlapFilterCallback> _filter;
-    std::unique_ptr<btBroadphaseInterface> _broadphase;
-    std::unique_ptr<btConstraintSolver> _solver;
-
-    std::unique_ptr<btRigidBody> _nowhere;
 
     std::array<uint32_t, 32> _touched; // by layer
     btDbvt _tree;

@@ -134,7 +134,7 @@ void CharacterMotor::Step(float deltaTime) {
     Ride(deltaTime);
     LeaveOverlaps();
     ProbeGround();
-    _ungrounded = Max(_ungrounded - deltaTime, 0.0f);
+    _ungrounded = Max(_ungrounded - deltaTime - 1e-5f, 0.0f);
     Ask("PostGroundingUpdate", [&](MotorController& to) { to.PostGroundingUpdate(deltaTime); });
 
     Quaternion rotation = _rotation;
@@ -188,6 +188,7 @@ void CharacterMotor::Ride(float deltaTime) {
                                                        _ground.collider.Get());
         _position += blocked ? way * (hit.distance / distance) + hit.normal * Gap : way;
     }
+    if (mover->Rotation() == mover->StartRotation()) return;
     Vector3 forward =
         ProjectOnPlane(mover->Rotation() * (mover->StartRotation().Inverse() * _rotation.Forward()), Up());
     if (forward.SqrLength() > 1e-6f) _rotation = Quaternion::LookRotation(forward, Up());

@@ -3,9 +3,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/References.h"
 #include "engine/physics/Simulation.h"
-#include "engine/physics/joints/JointConstraint.h"
-
-#include <BulletDynamics/Dynamics/btDiscreteDynamicsWorld.h>
+#include "engine/physics/bullet/BulletWorld.h"
 
 DESCRIBE_ENUM(JointMotion, Locked, Limited, Free)
 DESCRIBE_RECORD(JointDrive, spring, damper, maxForce)
@@ -50,7 +48,8 @@ void Joint::TakeRest() {
 void Joint::BeforeStep() {
     auto* own = gameObject.Get<Rigidbody>();
     Rigidbody* other = connected.Get();
-    bool possible = own && own->_active && (!other || (other->_active && other != own));
+    bool lost = _other && !other;
+    bool possible = !lost && own && own->_active && (!other || (other->_active && other != own));
     if (_constraint && (!possible || other != _other)) Unlink();
     if (!possible) return;
 
@@ -59,7 +58,7 @@ void Joint::BeforeStep() {
     if (!_constraint) {
         _other = other;
         Simulation& simulation = Simulation::Current();
-        _constraint = std::make_unique<JointConstraint>(*this, *own, other, simulation.Nowhere());
+        _constraint = std::make_unique<JointConstraint>(*this, *own, other, simulation.world->nowhere);
         simulation.world->addConstraint(_constraint.get(), !collide);
     } else if (rules == _constraint->rules) {
         return;

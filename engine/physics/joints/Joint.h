@@ -1,6 +1,8 @@
 // The base of all joints: holds its object's body to another one, or to a place in the world. What a joint
 // allows can change at any time; the next physics step takes it.
 //
+// A joint lets go for good when the body that it was connected to is destroyed.
+//
 // The pose in which the two bodies first meet a physics step is the joint's rest, from which angles count.
 #pragma once
 
@@ -68,8 +70,8 @@ private:
     void Unlink();
     void TakeRest();
 
-    bool _atRest = false; // the rest is known
-    Quaternion _rest;     // of this body, seen from the other one
-    Rigidbody* _other = nullptr;
+    bool _atRest = false;        // the rest is known
+    Quaternion _rest;            // of this body, seen from the other one
+    Rigidbody* _other = nullptr; // the one it was last joined to; not the world
     std::unique_ptr<JointConstraint> _constraint;
 };

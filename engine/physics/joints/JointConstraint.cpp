@@ -2,7 +2,7 @@
 
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
-#include "engine/physics/BulletShapes.h"
+#include "engine/physics/bullet/BulletShapes.h"
 
 #include <BulletDynamics/Dynamics/btRigidBody.h>
 

@@ -1,4 +1,4 @@
-#include "engine/physics/BulletShapes.h"
+#include "engine/physics/bullet/BulletShapes.h"
 
 #include "engine/physics/shapes/MeshShape.h"
 
