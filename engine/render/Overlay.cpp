@@ -8,11 +8,11 @@
 
 #include <epoxy/gl.h>
 
-void DrawOver(RenderTexture& target, std::span<const OverlayPart> parts) {
+void DrawOver(RenderTexture& target, Vector2 screen, std::span<const OverlayPart> parts) {
     GpuScope gpu;
-    float width = float(target.width), height = float(target.height);
     constexpr float depth = 10000;
-    View view({0, 0, -depth}, {}, Matrix4::Orthographic(0, width, 0, height, 0, 2 * depth), 0, 2 * depth);
+    View view({0, 0, -depth}, {}, Matrix4::Orthographic(0, screen.x, 0, screen.y, 0, 2 * depth), 0,
+              2 * depth);
     SetFrameView(view, target.width, target.height);
 
     // Colours blend as light does. What is behind stays opaque.

@@ -1,5 +1,5 @@
 // Flat things drawn over a finished picture, one after the other: the user interface. World coordinates are
-// pixels from the bottom left.
+// the screen's pixels from the bottom left; the picture may have more of them.
 #pragma once
 
 #include "engine/math/Matrix.h"
@@ -22,4 +22,4 @@ struct OverlayPart {
 };
 
 // The peer must have the device.
-void DrawOver(RenderTexture& target, std::span<const OverlayPart> parts);
+void DrawOver(RenderTexture& target, Vector2 screen, std::span<const OverlayPart> parts);

@@ -7,6 +7,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/DrawList.h"
 #include "engine/render/Drawing.h"
+#include "engine/render/Gpu.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/RenderWorld.h"
 #include "engine/render/Texture.h"
@@ -47,6 +48,14 @@ void DrawFrame() {
     world.Refresh();
     std::vector<Camera*> cameras = world.cameras;
     std::stable_sort(cameras.begin(), cameras.end(), [](auto* a, auto* b) { return a->order < b->order; });
+    // Without a camera nothing else would cover the last frame.
+    bool isCovered =
+        std::any_of(cameras.begin(), cameras.end(), [](Camera* camera) { return !camera->target; });
+    if (Graphics::IsOpen() && !isCovered) {
+        GpuScope gpu;
+        const float black[] = {0, 0, 0, 1};
+        glClearNamedFramebufferfv(Screen::Picture()->Framebuffer(), GL_COLOR, 0, black);
+    }
     for (Camera* camera : cameras) {
         if (Graphics::IsOpen()) {
             DrawCamera(*camera, camera->target ? *camera->target : *Screen::Picture());

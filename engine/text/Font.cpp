@@ -4,6 +4,7 @@
 #include "engine/data/Json.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/Peer.h"
+#include "engine/text/DistanceField.h"
 
 #include <filesystem>
 #include <ft2build.h>
@@ -12,7 +13,6 @@
 #include <mutex>
 #include <unordered_map>
 #include FT_FREETYPE_H
-#include FT_MODULE_H
 
 namespace {
 
@@ -31,8 +31,8 @@ struct Page {
 std::vector<Page> s_pages;
 
 // Finds room and copies the picture there.
-GlyphPicture Place(const FT_Bitmap& bitmap) {
-    int width = int(bitmap.width), height = int(bitmap.rows), size = GlyphAtlas::PageSize;
+GlyphPicture Place(const DistanceField& field) {
+    int width = field.width, height = field.height, size = GlyphAtlas::PageSize;
     if (s_pages.empty()) s_pages.emplace_back();
     Page* page = &s_pages.back();
     if (page->x + width > size) {
@@ -43,7 +43,7 @@ GlyphPicture Place(const FT_Bitmap& bitmap) {
     if (page->y + height > size) page = &s_pages.emplace_back();
 
     for (int row = 0; row < height; ++row)
-        std::copy_n(bitmap.buffer + row * bitmap.pitch, width,
+        std::copy_n(&field.values[size_t(row * width)], width,
                     &page->pixels[size_t((page->y + row) * size + page->x)]);
     GlyphPicture picture;
     picture.page = int(s_pages.size()) - 1;
@@ -59,9 +59,6 @@ FT_Library Library() {
     static FT_Library library = [] {
         FT_Library made;
         if (FT_Init_FreeType(&made)) throw std::runtime_error("the font library does not start");
-        FT_Int spread = Spread;
-        FT_Property_Set(made, "sdf", "spread", &spread);
-        FT_Property_Set(made, "bsdf", "spread", &spread);
         return made;
     }();
     return library;
@@ -141,11 +138,14 @@ GlyphPicture Font::Picture(uint32_t glyph) const {
     GlyphPicture& picture = file->pictures[glyph];
     FT_GlyphSlot slot = file->face->glyph;
     if (FT_Load_Glyph(file->face, glyph, FT_LOAD_NO_HINTING) || slot->outline.n_points == 0) return picture;
-    if (FT_Render_Glyph(slot, FT_RENDER_MODE_SDF)) return picture;
-    picture = Place(slot->bitmap);
+    if (FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL)) return picture;
+    const FT_Bitmap& bitmap = slot->bitmap;
+    DistanceField field(bitmap.buffer, bitmap.pitch, int(bitmap.width), int(bitmap.rows), Spread);
+    picture = Place(field);
     picture.min =
-        Vector2(float(slot->bitmap_left), float(slot->bitmap_top - int(slot->bitmap.rows))) / PixelSize;
-    picture.max = picture.min + Vector2(float(slot->bitmap.width), float(slot->bitmap.rows)) / PixelSize;
+        Vector2(float(slot->bitmap_left - Spread), float(slot->bitmap_top - int(bitmap.rows) - Spread)) /
+        PixelSize;
+    picture.max = picture.min + Vector2(float(field.width), float(field.height)) / PixelSize;
     return picture;
 }
 

@@ -67,6 +67,7 @@ Window* Window::Current() { return s_window->window.get(); }
 Window::Window(SDL_Window* window) : _window(window), _devices(std::make_unique<RealDevices>()) {
     Vector2Int size = Size();
     Screen::SetSize(size.x, size.y);
+    ReadClipboard();
 }
 
 Window::~Window() { SDL_HideWindow(_window); }
@@ -104,15 +105,25 @@ void Window::Update() {
             uint8_t what = event.window.event;
             if (what == SDL_WINDOWEVENT_FOCUS_GAINED || what == SDL_WINDOWEVENT_FOCUS_LOST)
                 focusChanged.Raise(what == SDL_WINDOWEVENT_FOCUS_GAINED);
+        } else if (event.type == SDL_CLIPBOARDUPDATE) {
+            ReadClipboard();
         } else if (!_devices->Handle(event)) {
             eventReceived.Raise(event);
         }
     });
     FollowCursor();
+    if (const std::string& copied = Input::Current().clipboard; copied != _clipboard)
+        SDL_SetClipboardText((_clipboard = copied).c_str());
 
     Vector2Int size = Size();
     Vector2 screen = Screen::Size();
     if (float(size.x) != screen.x || float(size.y) != screen.y) Screen::SetSize(size.x, size.y);
+}
+
+void Window::ReadClipboard() {
+    char* text = SDL_GetClipboardText();
+    Input::Current().clipboard = _clipboard = text ? text : "";
+    SDL_free(text);
 }
 
 void Window::FollowCursor() {

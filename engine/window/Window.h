@@ -40,8 +40,10 @@ private:
     void Update();  // in the frame's input step
     void Present(); // at its end
     void FollowCursor();
+    void ReadClipboard();
     friend struct WindowHooks;
 
     SDL_Window* _window;
     std::unique_ptr<RealDevices> _devices;
+    std::string _clipboard; // as other programs know it
 };

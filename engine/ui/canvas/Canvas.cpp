@@ -186,42 +186,48 @@ void Canvas::Refresh() {
             drawn.graphic->_seenInFrame = Time::FrameNumber();
     }
     if (_now == _joined) return;
+    if (kind == OnScreen && !Graphics::IsOpen()) return; // nobody will ever see it
     _joined.swap(_now);
     Join();
 }
 
 void Canvas::Join() {
     Mesh& mesh = *_mesh;
-    mesh.positions.clear(), mesh.colors.clear(), mesh.indices.clear(), mesh.subMeshes.clear();
-    for (auto& channel : mesh.uv) channel.clear();
-    materials.clear();
+    size_t most = 0;
+    for (const Drawn& drawn : _joined) most += drawn.graphic->_mesh.vertices.size();
+    auto resize = [&](size_t count) {
+        mesh.positions.resize(count), mesh.colors.resize(count);
+        for (auto& channel : mesh.uv) channel.resize(count);
+    };
+    resize(most);
+    mesh.indices.clear(), mesh.subMeshes.clear(), materials.clear();
     std::vector<std::shared_ptr<Texture>> textures; // of each part
 
+    uint32_t first = 0, next = 0;
     for (const Drawn& drawn : _joined) {
         const UiMesh& own = drawn.graphic->_mesh;
         if (drawn.alpha * drawn.tint.a <= 0 || own.triangles.empty()) continue;
 
         // What lies outside of the clip altogether is left out again.
-        auto first = uint32_t(mesh.positions.size());
+        first = next;
         Vector3 min(1e9f, 1e9f, 0), max = -min;
+        Color tint = drawn.tint * Color(1, 1, 1, drawn.alpha);
         for (const UiVertex& vertex : own.vertices) {
             Vector3 place = drawn.pose.Point({vertex.position.x, vertex.position.y, 0});
             min = Min(min, place), max = Max(max, place);
-            mesh.positions.push_back(place);
+            Color border = vertex.border * tint;
+            mesh.positions[next] = place;
+            mesh.colors[next] = vertex.color * tint;
+            mesh.uv[0][next] = {vertex.uv.x, vertex.uv.y, float(vertex.kind), 0};
+            mesh.uv[1][next] = vertex.box;
+            mesh.uv[2][next] = {border.r, border.g, border.b, border.a};
+            mesh.uv[3][next] = drawn.clip;
+            ++next;
         }
         if (min.x >= drawn.clip.z || min.y >= drawn.clip.w || max.x <= drawn.clip.x ||
             max.y <= drawn.clip.y) {
-            mesh.positions.resize(first);
+            next = first;
             continue;
-        }
-        Color tint = drawn.tint * Color(1, 1, 1, drawn.alpha);
-        for (const UiVertex& vertex : own.vertices) {
-            mesh.colors.push_back(vertex.color * tint);
-            mesh.uv[0].push_back({vertex.uv.x, vertex.uv.y, float(vertex.kind), 0});
-            mesh.uv[1].push_back(vertex.box);
-            Color border = vertex.border * tint;
-            mesh.uv[2].push_back({border.r, border.g, border.b, border.a});
-            mesh.uv[3].push_back(drawn.clip);
         }
 
         // Neighbours join as long as they agree on the material and the texture.
@@ -244,6 +250,7 @@ void Canvas::Join() {
             mesh.subMeshes.back().indexCount += uint32_t(end - begin);
         }
     }
+    resize(next);
     static const ValueName textureName = "_Texture";
     for (size_t i = 0; i < textures.size(); ++i) Overrides(i).Set(textureName, textures[i]);
     mesh.Changed();
@@ -268,7 +275,7 @@ void Canvas::DrawOnScreen() {
         for (uint32_t i = 0; i < canvas->materials.size(); ++i)
             parts.push_back({canvas->_mesh, i, canvas->materials[i].get(), &canvas->Overrides(i),
                              canvas->transform.LocalToWorld()});
-    if (!parts.empty()) DrawOver(*Screen::Picture(), parts);
+    if (!parts.empty()) DrawOver(*Screen::Picture(), Screen::Size(), parts);
 }
 
 // Pointers

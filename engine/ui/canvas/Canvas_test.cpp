@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <doctest/doctest.h>
+#include <filesystem>
 #include <fmt/format.h>
 
 namespace {
@@ -193,4 +194,35 @@ TEST_CASE("a text without a canvas stands in the world") {
     sign.transform.SetPosition({0, 0, -2});
     page.Draw(), page.Draw(), page.Draw();
     CHECK(!sign.IsSeen());
+}
+
+TEST_CASE("a canvas right before a camera fills its view") {
+    Page page;
+    if (!page.Open()) return;
+    Camera& camera = *GameObject::Find<Camera>();
+    camera.transform.SetPose({3, 2, 1}, Quaternion::Euler(10, 200, 5));
+    page.canvas.kind = Canvas::BeforeCamera;
+    page.canvas.camera = camera;
+    auto& image = page.Add<UiImage>({1200, 20, 60, 40});
+    Image seen = page.Draw();
+    CHECK(ColorAt(seen, {1197, 40}) == "#20242c");
+    CHECK(ColorAt(seen, {1203, 23}) == "#ffffff");
+    CHECK(ColorAt(seen, {1257, 57}) == "#ffffff");
+    Vector2 place = image.rect.ToScreen(image.transform.Position());
+    CHECK(Distance(place, {1200, 20}) < 0.1f);
+}
+
+TEST_CASE("a frame saved at twice its size has the interface at twice its size") {
+    Page page;
+    if (!page.Open()) return;
+    page.Add<UiImage>({100, 50, 10, 10});
+    std::string file = (std::filesystem::temp_directory_path() / "eggshift-interface.png").string();
+    REQUIRE(Screen::SaveNextFrame(file, 2));
+    page.peer.Frame(0.02);
+    Image saved;
+    REQUIRE(LoadPng(saved, file));
+    std::filesystem::remove(file);
+    CHECK(saved.width == 2560);
+    CHECK(ColorAt(saved, {215, 115}) == "#ffffff");
+    CHECK(ColorAt(saved, {105, 55}) == "#20242c");
 }

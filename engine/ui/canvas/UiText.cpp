@@ -37,10 +37,20 @@ void UiText::OnEnable() {
 // Layout
 
 uint64_t UiText::Wording() const {
-    LookHash hash;
-    hash.Add(*text).Add(font->get()).Add(*size).Add(*align).Add(*verticalAlign).Add(*letters).Add(*wraps);
-    hash.Add(*readsTags).Add(*characterSpacing).Add(*lineSpacing).Add(preprocessor->get());
-    return hash;
+    struct {
+        const void *font, *preprocessor;
+        float size, characterSpacing, lineSpacing;
+        uint8_t align, verticalAlign, letters, flags;
+    } style{font->get(),
+            preprocessor->get(),
+            size,
+            characterSpacing,
+            lineSpacing,
+            uint8_t(*align),
+            uint8_t(*verticalAlign),
+            uint8_t(*letters),
+            uint8_t(*wraps | *readsTags << 1)};
+    return LookHash().Add(style).Add(*text);
 }
 
 uint64_t UiText::Look() const { return LookHash().Add(Wording()).Add(visibleCharacters).Add(_edits); }

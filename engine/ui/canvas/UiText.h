@@ -1,4 +1,5 @@
-// A text. On an object without a canvas above it stands in the world by itself.
+// A text. On an object without a canvas above it stands in the world by itself; its size and its rectangle's
+// are then in metres.
 //
 // Each character has a quad that code may move and colour:
 //
