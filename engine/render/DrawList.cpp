@@ -51,7 +51,7 @@ void DrawList::Add(const std::shared_ptr<Mesh>& mesh, uint32_t part, const Mater
     float depth = 0;
     if (shader.options.blend != Blend::Opaque)
         depth = Dot(first.Point(mesh->GetBounds().Center()) - _view.position, _view.forward);
-    item.order = _keepsOrder ? _items.size() : OrderOf(item.batch, shader, depth);
+    item.order = OrderOf(item.batch, shader, depth);
     _items.push_back(item);
 
     for (const Matrix4& pose : poses) {
@@ -98,11 +98,6 @@ void DrawList::Sort() {
         }
         _poses.insert(_poses.end(), first, first + next.poseCount);
     }
-}
-
-void DrawList::Clear() {
-    _items.clear();
-    _itemPoses.clear();
 }
 
 void DrawList::Upload() const { UploadPoses(_poses.data(), _poses.size() * sizeof(Pose)); }

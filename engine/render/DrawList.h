@@ -12,8 +12,7 @@ struct View;
 
 class DrawList {
 public:
-    // Things are sorted so that equal ones come together, or keep the order in which they were added.
-    explicit DrawList(const View& view, bool keepsOrder = false) : _view(view), _keepsOrder(keepsOrder) {}
+    explicit DrawList(const View& view) : _view(view) {}
 
     // Overrides: values that win over the material's, those of the slot first. They may be none.
     void Add(const std::shared_ptr<Mesh>& mesh, uint32_t part, const Material& material,
@@ -21,8 +20,6 @@ public:
              const MaterialValues* renderer = nullptr);
     void Add(const Renderer& renderer, const Material* instead = nullptr);
     void Sort();
-    void Clear();
-    bool IsEmpty() const { return _items.empty(); }
 
     // Things that differ only in their pose, drawn with one call.
     struct Batch {
@@ -51,7 +48,6 @@ private:
     };
 
     const View& _view;
-    const bool _keepsOrder;
     std::vector<Item> _items;
     std::vector<Pose> _itemPoses;
     std::vector<std::pair<uint64_t, uint32_t>> _order;

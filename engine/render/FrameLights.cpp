@@ -90,6 +90,7 @@ FrameLight SetLights(const View& view, bool hasShadows) {
     cells.Fill(view, std::span(lamps).subspan(suns), int(suns));
     SetBlock(CellsBlock, cells.lights, sizeof cells.lights);
 
+    Material::Global().SetKeyword("_Sun", suns > 0);
     FrameLight frame;
     frame.hasOcclusion = true;
     frame.shadowSuns = suns > 0 && hasShadow(lamps[0]);

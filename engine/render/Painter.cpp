@@ -42,10 +42,15 @@ Painter::Painter(unsigned framebuffer, int width, int height, const View& view, 
     : _gpu(std::make_unique<GpuScope>()), _framebuffer(framebuffer), _width(width), _height(height),
       _view(view), _light(light), _testsDepth(true), _pixels(float(width), float(height)) {}
 
-Painter::~Painter() { Flush(); }
+Painter::~Painter() = default;
 
-void Painter::Flush() {
-    if (!_gpu || _list.IsEmpty()) return;
+template <class Add>
+void Painter::DrawNow(Add add) {
+    if (!_gpu) return;
+    DrawList list(_view);
+    add(list);
+    list.Sort();
+
     // Another painter may have been at work since.
     glBindFramebuffer(GL_FRAMEBUFFER, _framebuffer);
     glViewport(0, 0, _width, _height);
@@ -58,41 +63,32 @@ void Painter::Flush() {
         glScissor(left, bottom, Max(right - left, 0), Max(top - bottom, 0));
     }
     SetFrameView(_view, _width, _height, _light);
-    _list.Sort();
-    _list.Upload();
+    list.Upload();
     if (!_testsDepth) glDepthFunc(GL_ALWAYS);
-    _list.Draw(Shader::Color, DrawList::AllOfThem);
+    list.Draw(Shader::Color, DrawList::AllOfThem);
     glDepthFunc(GL_LEQUAL);
     glDisable(GL_SCISSOR_TEST);
-    _list.Clear();
 }
 
 void Painter::Clear(Color color) {
     if (!_gpu) return;
-    _list.Clear();
     float far = 1;
     glClearNamedFramebufferfv(_framebuffer, GL_COLOR, 0, &color.r);
     glClearNamedFramebufferfv(_framebuffer, GL_DEPTH, 0, &far);
 }
 
 void Painter::LookAtPixels(Vector2 size) {
-    Flush();
     _pixels = size;
     _view = PixelView(size);
     _testsDepth = false;
 }
 
 void Painter::LookThrough(const Camera& camera) {
-    Flush();
     _testsDepth = true;
     _view = camera.GetView({float(_width), float(_height)});
 }
 
-void Painter::Clip(std::optional<Rect> pixels) {
-    if (pixels == _clip) return;
-    Flush();
-    _clip = pixels;
-}
+void Painter::Clip(std::optional<Rect> pixels) { _clip = pixels; }
 
 void Painter::Draw(const std::shared_ptr<Mesh>& mesh, const Matrix4& pose, const Material& material,
                    const MaterialValues* values, uint32_t part) {
@@ -101,31 +97,27 @@ void Painter::Draw(const std::shared_ptr<Mesh>& mesh, const Matrix4& pose, const
 
 void Painter::Draw(const std::shared_ptr<Mesh>& mesh, std::span<const Matrix4> poses,
                    const Material& material, const MaterialValues* values, uint32_t part) {
-    if (_gpu && mesh) _list.Add(mesh, part, material, poses, values);
+    if (mesh) DrawNow([&](DrawList& list) { list.Add(mesh, part, material, poses, values); });
 }
 
 void Painter::Draw(Renderer& renderer, const Material* instead) {
-    if (!_gpu) return;
     renderer.Refresh();
-    _list.Add(renderer, instead);
+    DrawNow([&](DrawList& list) { list.Add(renderer, instead); });
 }
 
 void Painter::Fill(const Material& material, const MaterialValues* values) {
     if (!_gpu) return;
-    Flush();
     View view = _view;
     Vector2 pixels = _pixels;
     bool testsDepth = _testsDepth;
     LookAtPixels();
     Draw(UnitSquare(), Matrix4::Pose({}, {}, {float(_width), float(_height), 1}), material, values);
-    Flush();
     _view = view, _pixels = pixels, _testsDepth = testsDepth;
 }
 
 std::shared_ptr<RenderTexture> Painter::Copy() {
     auto copy = std::make_shared<RenderTexture>(_width, _height, RenderTexture::Light16);
     if (!_gpu) return copy;
-    Flush();
     glBlitNamedFramebuffer(_framebuffer, copy->Framebuffer(), 0, 0, _width, _height, 0, 0, _width, _height,
                            GL_COLOR_BUFFER_BIT, GL_NEAREST);
     return copy;

@@ -1,5 +1,5 @@
-// Draws by hand: the game's own passes, particles, decals and the user interface go through it. Later draws
-// lie over earlier ones. What is drawn must live as long as the painter.
+// Draws by hand: the game's own passes, particles, decals and the user interface go through it. Each call
+// draws at once, over what is there; so whoever has many small things puts them into one mesh.
 //
 //     Painter painter(texture);
 //     painter.Clear();
@@ -56,7 +56,8 @@ public:
 private:
     friend void DrawCamera(const Camera& camera, RenderTexture& target);
     Painter(unsigned framebuffer, int width, int height, const View& view, const FrameLight& light);
-    void Flush(); // what waits to be drawn
+    template <class Add>
+    void DrawNow(Add add);
 
     std::unique_ptr<GpuScope> _gpu; // none without a device
     unsigned _framebuffer = 0;
@@ -66,5 +67,4 @@ private:
     std::optional<Rect> _clip;
     bool _testsDepth = false;
     Vector2 _pixels; // the size that stands for the whole target
-    DrawList _list{_view, true};
 };

@@ -86,9 +86,7 @@ constexpr const char* FilmCode = R"glsl(#version 450 core
 in vec2 uv;
 out vec4 picture;
 layout(binding = 2) uniform sampler2D light;
-layout(binding = 4) uniform sampler2D glow1;
-layout(binding = 5) uniform sampler2D glow2;
-layout(binding = 6) uniform sampler2D glow3;
+layout(binding = 4) uniform sampler2D glow;
 uniform float _Effects, _Glow;
 
 vec3 Film(vec3 x) { return clamp(x * (2.51 * x + 0.03) / (x * (2.43 * x + 0.59) + 0.14), 0, 1); }
@@ -98,7 +96,7 @@ void main() {
     vec3 c = seen.rgb;
     if (_Effects > 0) {
         for (int once = 0; once < int(_Glow > 0); ++once)
-            c = mix(c, (textureLod(glow1, uv, 0).rgb + textureLod(glow2, uv, 0).rgb + textureLod(glow3, uv, 0).rgb) / 3, 0.06);
+            c = mix(c, textureLod(glow, uv, 0).rgb / 3, 0.06);
         vec2 off = uv - 0.5;
         c *= 1 - dot(off, off) * 0.5;
         c = Film(c * 0.8);
@@ -232,12 +230,18 @@ void PictureBuffers::Develop(RenderTexture& target, bool hasEffects, bool hasBlo
     hasBloom = hasBloom && hasEffects;
     if (hasBloom) {
         static Program& glow = *new Program("Glow", WholePicture, GlowCode);
-        for (int i = 0; i < 3; ++i) {
-            glBindTextureUnit(SceneColorUnit, i == 0 ? color : GLuint(_glow[i - 1]));
-            glBindFramebuffer(GL_FRAMEBUFFER, _glowTarget[i]);
-            glViewport(0, 0, std::max(_width >> (i + 2), 1), std::max(_height >> (i + 2), 1));
+        auto blur = [&](GLuint from, int to) {
+            glBindTextureUnit(SceneColorUnit, from);
+            glBindFramebuffer(GL_FRAMEBUFFER, _glowTarget[to]);
+            glViewport(0, 0, std::max(_width >> (to + 2), 1), std::max(_height >> (to + 2), 1));
             DrawWholePicture(glow);
-        }
+        };
+        // Ever smaller and softer copies, then all of them added up in the largest.
+        blur(color, 0), blur(_glow[0], 1), blur(_glow[1], 2);
+        glEnable(GL_BLEND);
+        glBlendFunc(GL_ONE, GL_ONE);
+        blur(_glow[2], 1), blur(_glow[1], 0);
+        glDisable(GL_BLEND);
     }
 
     static Program& film = *new Program("Film", WholePicture, FilmCode);
@@ -245,7 +249,7 @@ void PictureBuffers::Develop(RenderTexture& target, bool hasEffects, bool hasBlo
     values.Set("_Effects", hasEffects ? 1.0f : 0.0f);
     values.Set("_Glow", hasBloom ? 1.0f : 0.0f);
     glBindTextureUnit(SceneColorUnit, color);
-    for (GLuint i = 0; i < 3; ++i) glBindTextureUnit(4 + i, _glow[i]);
+    glBindTextureUnit(GlowUnit, _glow[0]);
     glBindFramebuffer(GL_FRAMEBUFFER, target.Framebuffer());
     glViewport(0, 0, _width, _height);
     if (keepsBackground) glEnable(GL_BLEND);

@@ -31,4 +31,4 @@ private:
 };
 
 // Texture units of the renderer itself; those of material values follow.
-enum TextureUnit { ShadowUnit, OcclusionUnit, SceneColorUnit, SceneDepthUnit, FirstValueUnit };
+enum TextureUnit { ShadowUnit, OcclusionUnit, SceneColorUnit, SceneDepthUnit, GlowUnit, FirstValueUnit };

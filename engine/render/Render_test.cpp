@@ -16,6 +16,8 @@
 
 #include <doctest/doctest.h>
 
+#include <thread>
+
 namespace {
 
 // A small scene with a camera at the origin that looks ahead. Nothing may be logged as wrong.
@@ -264,6 +266,53 @@ TEST_CASE("the game adds passes, instances and drawings of its own") {
     CHECK(image.At(11, 16)[0] == 255);
     CHECK(image.At(11, 26)[0] < 100);
     CHECK(image.At(41, 16)[0] < 100);
+}
+
+TEST_CASE("what a camera sees is known, with a device or without") {
+    Studio studio;
+    MeshRenderer& ahead = studio.Put(Box, {0, 0, 5}, White);
+    MeshRenderer& behind = studio.Put(Box, {0, 0, -5}, White);
+    MeshRenderer& onLayer = studio.Put(Box, {1, 0, 5}, White);
+    onLayer.renderingLayers = 2;
+    studio.camera.renderingLayers = 1;
+    studio.camera.SetEnabled(true);
+    studio.camera.gameObject.tag = "MainCamera";
+    CHECK(Camera::Main() == &studio.camera);
+    int notices = 0;
+    Screen::BeforeDrawing().Add(&ahead, [&] { ++notices; });
+    studio.peer.Frame(0.02);
+    CHECK(notices == 1);
+    CHECK(ahead.WasVisible());
+    CHECK(!behind.WasVisible());
+    CHECK(!onLayer.WasVisible());
+    ahead.forcedOff = true;
+    behind.transform.SetPosition({0, 1, 5});
+    studio.peer.Frame(0.02);
+    studio.peer.Frame(0.02);
+    CHECK(!ahead.WasVisible());
+    CHECK(behind.WasVisible());
+}
+
+TEST_CASE("peers on threads of their own share meshes, textures and the device") {
+    Studio loader;
+    std::shared_ptr<Mesh> mesh = loader.Put(Box, {}, White).mesh;
+    std::vector<std::thread> threads;
+    std::vector<std::string> seen(3);
+    for (std::string& colors : seen)
+        threads.emplace_back([&] {
+            Studio studio;
+            if (!studio.Open()) return;
+            for (int i = 0; i < 10; ++i) {
+                MeshRenderer& box = studio.Put(Box, {0, 0, 4}, i % 2 ? Red : Green);
+                box.mesh = mesh;
+                colors += studio.ColorAt(studio.Shoot(), {0, 0, 3.5f}) + " ";
+                DestroyNow(box.gameObject);
+            }
+        });
+    for (std::thread& thread : threads) thread.join();
+    CHECK(seen[0] == seen[1]);
+    CHECK(seen[0] == seen[2]);
+    if (!seen[0].empty()) CHECK(seen[0].starts_with("green red green red "));
 }
 
 TEST_CASE("read-backs answer in order with what was there, and never to a destroyed owner") {

@@ -64,6 +64,7 @@ Shader::Shader(const char* name, const char* code, ShaderOptions options)
         ReadDefaults(part, defaults);
         ReadKeywords(part, keywords);
     }
+    if (options.isLit) keywords.emplace_back("_Sun"); // set by the frame's lights
     AllShaders()[this->name] = this;
 }
 

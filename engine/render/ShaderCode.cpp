@@ -223,16 +223,17 @@ vec3 Illuminate(Surface s) {
     float edge = pow(1 - clamp(dot(s.normal, s.toCamera), 0, 1), 4) * (1 - s.roughness);
     vec3 light = open * (soft * s.albedo + sharp * (reflective + edge * 0.5));
 
-    // Software that stands in for a graphics card skips the work of loops, but not that of branches: hence a
-    // loop for each kind of light.
+#ifdef HAS_Sun
     for (int i = 0; i < int(sun.y); ++i) light += Shine(lights[i], s, reflective, Sun) * SunShadow(s.position, s.normal);
     for (int i = int(sun.y); i < int(sun.z); ++i) light += Shine(lights[i], s, reflective, Sun);
-
+#endif
     float depth = dot(s.position - cameraPosition.xyz, cameraForward.xyz);
     int slice = int(clamp(log2(max(depth, 0.001)) * cellScale.z + cellScale.w, 0, 23));
     ivec2 column = ivec2(gl_FragCoord.xy * cellScale.xy);
     uvec4 list = sun.w < 0 ? uvec4(~0u) : cells[(slice * 9 + column.y) * 16 + column.x];
     uint lamp = list.x & 255u;
+    // Software that stands in for a graphics card skips the work of loops, but not that of branches: hence a
+    // loop for each kind of lamp.
     vec3 shadowed = vec3(0), plain = vec3(0);
     for (; lamp < uint(max(sun.w, 0)); lamp = list.x & 255u) {
         shadowed += Shine(lights[lamp], s, reflective, Shadowing);
