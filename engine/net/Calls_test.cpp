@@ -130,6 +130,20 @@ TEST_CASE("changes wait for the send interval, unless a call takes them along") 
     CHECK(copy.rings == 50);
 }
 
+TEST_CASE("thousands of calls in one frame all arrive, in order") {
+    Game game;
+    game.crew[1].transport.Line() = {.delay = 0.08, .loss = 0.05};
+    std::string all;
+    game.host.Do([&] {
+        for (int i = 0; i < 5000; ++i) {
+            game.bell.Send<&Bell::TargetOwner>(std::to_string(i));
+            all += std::to_string(i) + " ";
+        }
+    });
+    game.crew.Run(2);
+    CHECK(game.Heard()[1] == all);
+}
+
 TEST_CASE("large calls arrive whole, and too large ones fail where they are sent") {
     Game game;
     auto bytes = [](size_t size) { return std::vector<uint8_t>(size, 7); };

@@ -59,8 +59,10 @@ struct FollowedObjects {
 static PeerLocal<FollowedObjects> s_objects;
 
 void FollowedObjects::Follow() {
-    for (NetworkTransform* object : s_objects->all)
+    for (NetworkTransform* object : s_objects->all) {
+        if (object->MovesHere() != object->_movedHere) object->RoleChanged(); // `mover` was set
         if (!object->_poses.empty()) object->Follow();
+    }
 }
 
 void FollowedObjects::Send() {
@@ -95,7 +97,8 @@ void NetworkTransform::OnOwnerChanged() {
 }
 
 void NetworkTransform::RoleChanged() {
-    bool follows = IsActive() && NetId() != 0 && !MovesHere();
+    _movedHere = MovesHere();
+    bool follows = IsActive() && NetId() != 0 && !_movedHere;
     if (auto* body = gameObject.Get<Rigidbody>()) body->SetFollowing(follows);
     _poses.clear();
     _restsToSend = Rests; // whoever begins to move it tells the others where it is
@@ -107,6 +110,8 @@ void NetworkTransform::EpochChanged() {
     _newest = _droppedBefore = 0;
 }
 
+// Poses that the mover sent before now are dropped, unless it has begun anew since then: a dropped item is
+// switched on here a little after the one who threw it, and its flight must not be missed.
 void NetworkTransform::Reset() {
     _poses.clear();
     _droppedRun = _run;
@@ -188,8 +193,8 @@ void NetworkTransform::CmdRest(SentPose pose) {
 
 void NetworkTransform::Receive(const SentPose& pose, bool rests) {
     if (MovesHere() || !IsActive() || pose.epoch != _epoch) return;
-    if (pose.run == _droppedRun && int32_t(pose.time - _droppedBefore) < 0 && _droppedBefore) return;
-    if (pose.run == _run && _newest && int32_t(pose.time - _newest) <= 0) return; // a newer one overtook it
+    if (_newest && int32_t(pose.time - _newest) <= 0) return; // a newer one overtook it
+    if (pose.run == _droppedRun && _droppedBefore && int32_t(pose.time - _droppedBefore) < 0) return;
 
     if (_poses.empty()) {
         // It begins to move, from where it is.

@@ -64,6 +64,7 @@ private:
     void Place(Vector3 position, Quaternion rotation, bool atOnce);
 
     Sync<uint8_t> _epoch{this, &NetworkTransform::EpochChanged};
+    bool _movedHere = false;
 
     // On the mover.
     SentPose _sent;

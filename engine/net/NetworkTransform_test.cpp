@@ -140,3 +140,29 @@ TEST_CASE("after a teleport, a reset or a new owner, no earlier pose moves the b
     CHECK(game.Place(game.watcher) == taken);
     CHECK(game.Place(game.owner) == taken);
 }
+
+TEST_CASE("exactly one peer simulates the ball, and switching off lets each have its own way") {
+    Game game;
+    struct {
+        Mover mover;
+        int owner;
+        std::string simulating;
+    } cases[] = {{Mover::Server, 1, "host"}, {Mover::Owner, 1, "client 1"}, {Mover::Owner, 2, "client 2"},
+                 {Mover::Owner, 0, "host"},  {Mover::Owner, -1, "host"},    {Mover::Server, -1, "host"}};
+    for (auto& [mover, owner, simulating] : cases) {
+        for (size_t i = 0; i < game.crew.Size(); ++i)
+            game.crew[i].Do([&, mover = mover] { game.Ball(game.crew[i]).mover = mover; });
+        game.crew.Frame();
+        game.Give(owner);
+        CHECK(game.Simulates(game.host) == (simulating == "host")); // on the server at once
+        game.crew.Run(0.5);
+        std::string found;
+        for (size_t i = 0; i < game.crew.Size(); ++i)
+            if (game.Simulates(game.crew[i])) found += game.crew[i].peer.options.name;
+        CHECK(found == simulating);
+    }
+    game.watcher.Do([&] { game.Ball(game.watcher).SetEnabled(false); });
+    CHECK(game.Simulates(game.watcher));
+    game.watcher.Do([&] { game.Ball(game.watcher).SetEnabled(true); });
+    CHECK(!game.Simulates(game.watcher));
+}

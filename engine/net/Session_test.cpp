@@ -22,7 +22,7 @@ public:
     std::string story; // what happened to it, in order
 
     void CmdToggle(Connection& sender, int by) {
-        uses = uses + by;
+        uses += by;
         isOpen = !isOpen;
         Send<&Door::RpcCreak>(float(sender.id));
     }

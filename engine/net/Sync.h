@@ -116,6 +116,14 @@ public:
         return *this;
     }
     Sync& operator=(const Sync& other) { return *this = other._value; }
+    template <class U>
+    Sync& operator+=(const U& more) {
+        return *this = T(_value + more);
+    }
+    template <class U>
+    Sync& operator-=(const U& less) {
+        return *this = T(_value - less);
+    }
 
 private:
     static constexpr Operations s_operations{&TypeOf<T>, [](const void* value) {
