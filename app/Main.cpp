@@ -37,7 +37,9 @@ double ResidentMegabytes() {
     return resident * 4096 / 1e6;
 }
 
-bool GoesOn(Peer& peer) { return !peer.IsQuitting() && LoadingScreen::Current().Error().empty(); }
+bool GoesOn(Peer& peer) {
+    return !peer.IsQuitting() && LoadingScreen::Current().Error().empty() && Scenes::LoadFailure().empty();
+}
 
 // Frames of one physics step each, in real time.
 void RunHeadless(Peer& peer, double seconds) {
@@ -121,6 +123,7 @@ int Run(const Options& options) {
     else
         RunHeadless(peer, options.seconds);
 
+    if (!Scenes::LoadFailure().empty()) throw std::runtime_error(Scenes::LoadFailure());
     std::string error = LoadingScreen::Current().Error();
     if (error.empty()) return 0;
     fmt::print(stderr, "The game ended: {} ({})\n", LocalizationManager::Get(error), error);

@@ -1,5 +1,6 @@
 #include "engine/objects/Scene.h"
 
+#include "engine/base/Log.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/Clocks.h"
 #include "engine/objects/FrameOrder.h"
@@ -15,6 +16,7 @@ struct SceneState {
     Event<Scene&, Scenes::Mode> loaded;
     Event<Scene&> activeChanged;
     std::optional<std::pair<std::string, Scenes::Mode>> waiting;
+    std::string failure;
 };
 PeerLocal<SceneState> s_state;
 
@@ -46,7 +48,12 @@ FrameHook s_loadWaiting(FrameStep::Answers, "Scenes", [] {
     if (!s_state->waiting) return;
     auto [name, mode] = *s_state->waiting;
     s_state->waiting.reset();
-    Peer::Current().Run("scene load", nullptr, [&] { Scenes::Load(name, mode); });
+    try {
+        Scenes::Load(name, mode);
+    } catch (const JsonError& error) {
+        s_state->failure = error.what();
+        LogError("[Scenes] {}", error.what());
+    }
 });
 }
 
@@ -76,6 +83,8 @@ Scene& Load(std::string_view name, Mode mode) {
 void LoadSoon(std::string name, Mode mode) { s_state->waiting = {std::move(name), mode}; }
 
 float LoadProgress() { return s_state->waiting ? 0.0f : 1.0f; }
+
+const std::string& LoadFailure() { return s_state->failure; }
 
 void Unload(Scene& scene) { World::Current().RemoveScene(scene); }
 

@@ -32,7 +32,8 @@ enum class Mode { Single, Additive }; // alone, or beside what is loaded
 Scene& Load(std::string_view name, Mode mode = Mode::Single);
 // The same in the next frame, before game code runs.
 void LoadSoon(std::string name, Mode mode = Mode::Single);
-float LoadProgress(); // 0 while a load waits, else 1
+float LoadProgress();             // 0 while a load waits, else 1
+const std::string& LoadFailure(); // what was wrong with the last one that failed; empty: none did
 void Unload(Scene& scene);
 
 Scene& Active();

@@ -19,6 +19,7 @@
 #include "game/session/SessionState.h"
 #include "game/session/WorldSeed.h"
 #include "game/ui/GamePause.h"
+#include "game/ui/LoadingScreen.h"
 #include "game/ui/TipsHistory.h"
 
 COMPONENT_CLASS(MyNetworkManager) {
@@ -70,6 +71,10 @@ void MyNetworkManager::StartLanHost() {
     SetTransport("kcp");
     listen = true;
     StartHost();
+    if (!NetworkServer::IsActive() || transport->ServerActive()) return;
+    // Nobody could join: better no game than one that waits for friends in vain.
+    StopHost();
+    LoadingScreen::Current().ShowError("Error_PortInUse");
 }
 
 void MyNetworkManager::Join(const std::string& address) {
