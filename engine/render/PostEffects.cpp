@@ -39,7 +39,8 @@ void main() {
     vec2 pixel = 1.0 / vec2(textureSize(depth, 0));
     vec3 left = p - Position(uv - vec2(pixel.x, 0)), right = Position(uv + vec2(pixel.x, 0)) - p;
     vec3 below = p - Position(uv - vec2(0, pixel.y)), above = Position(uv + vec2(0, pixel.y)) - p;
-    vec3 n = normalize(cross(abs(below.z) < abs(above.z) ? below : above, abs(left.z) < abs(right.z) ? left : right));
+    vec3 up = abs(below.z) < abs(above.z) ? below : above, side = abs(left.z) < abs(right.z) ? left : right;
+    vec3 n = normalize(cross(up, side));
     const float radius = 0.6;
     vec2 reach = min(radius / (_Slopes.xy * 2 * max(_Depth.z * p.z + _Depth.w, 0.05)), vec2(0.25));
     int noise = (int(gl_FragCoord.x) & 3) * 4 + (int(gl_FragCoord.y) & 3);
@@ -49,8 +50,8 @@ void main() {
     for (int i = 0; i < count; ++i) {
         float angle = turn + float(i) * 2.4, distance = (float(i) + 0.5) / count;
         vec3 to = Position(uv + vec2(cos(angle), sin(angle)) * reach * distance) - p;
-        float far = dot(to, to);
-        shut += max(dot(to, n) - 0.015 - 0.002 * p.z, 0) * inversesqrt(far + 1e-4) * clamp(1 - far / (radius * radius), 0, 1);
+        float far = dot(to, to), rise = max(dot(to, n) - 0.015 - 0.002 * p.z, 0);
+        shut += rise * inversesqrt(far + 1e-4) * clamp(1 - far / (radius * radius), 0, 1);
     }
     open = clamp(1 - shut * 2.2 / count, 0, 1);
     open *= open;
@@ -65,8 +66,8 @@ void main() {
     vec2 pixel = 1.0 / vec2(textureSize(corners, 0));
     // Four smoothed looks cover the 4 x 4 pixels of one noise pattern.
     vec4 at = vec4(uv - 0.5 * pixel, uv + 1.5 * pixel);
-    open = 0.25 * (textureLod(corners, at.xy, 0).r + textureLod(corners, at.zy, 0).r + textureLod(corners, at.xw, 0).r +
-                   textureLod(corners, at.zw, 0).r);
+    open = 0.25 * (textureLod(corners, at.xy, 0).r + textureLod(corners, at.zy, 0).r +
+                   textureLod(corners, at.xw, 0).r + textureLod(corners, at.zw, 0).r);
 }
 )glsl";
 
@@ -77,7 +78,10 @@ layout(binding = 2) uniform sampler2D light;
 void main() {
     vec2 pixel = 1.0 / vec2(textureSize(light, 0));
     glow = vec3(0);
-    for (int i = 0; i < 4; ++i) glow += min(textureLod(light, uv + pixel * (vec2(i & 1, i >> 1) * 2 - 1), 0).rgb, vec3(20));
+    for (int i = 0; i < 4; ++i) {
+        vec2 corner = vec2(i & 1, i >> 1) * 2 - 1;
+        glow += min(textureLod(light, uv + pixel * corner, 0).rgb, vec3(20));
+    }
     glow *= 0.25;
 }
 )glsl";

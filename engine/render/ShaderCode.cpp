@@ -15,7 +15,9 @@ layout(std140, binding = 0) uniform Frame {
     vec4 skyLight, groundLight;
     mat4 sunShadow; // from the world into the shadow atlas
     vec4 depthScale; // the projection's z and w: how depth becomes distance
-    vec4 sun;       // the size of one of its pixels; where lights end: the one with sunShadow, all suns, lamps with shadows
+    // The size of the sun's shadow pixels; then where these end in the list of lights: the sun with a shadow,
+    // all suns, lamps with shadows.
+    vec4 sun;
 };
 )glsl";
 
@@ -99,12 +101,12 @@ float Hash(vec3 p) {
 float Noise(vec3 p) {
     vec3 cell = floor(p), f = p - cell;
     f = f * f * (3 - 2 * f);
-    vec4 low = vec4(Hash(cell), Hash(cell + vec3(1, 0, 0)), Hash(cell + vec3(0, 1, 0)), Hash(cell + vec3(1, 1, 0)));
-    vec4 high = vec4(Hash(cell + vec3(0, 0, 1)), Hash(cell + vec3(1, 0, 1)), Hash(cell + vec3(0, 1, 1)),
-                     Hash(cell + vec3(1, 1, 1)));
-    vec4 z = mix(low, high, f.z);
-    vec2 y = mix(z.xy, z.zw, f.y);
-    return mix(y.x, y.y, f.x);
+    const vec3 x = vec3(1, 0, 0), y = vec3(0, 1, 0), z = vec3(0, 0, 1);
+    vec4 low = vec4(Hash(cell), Hash(cell + x), Hash(cell + y), Hash(cell + x + y));
+    vec4 high = vec4(Hash(cell + z), Hash(cell + x + z), Hash(cell + y + z), Hash(cell + 1));
+    vec4 layer = mix(low, high, f.z);
+    vec2 row = mix(layer.xy, layer.zw, f.y);
+    return mix(row.x, row.y, f.x);
 }
 
 // Noise with finer noise in it, which fades away where pixels are too coarse for it.
@@ -143,7 +145,7 @@ struct Light {
     vec4 position;  // w: 0 when it shines from afar
     vec4 color;     // w: 1 / range²
     vec4 direction; // w and next x: scale and offset of the cone's edge
-    vec4 cone;      // yz: where its shadows stand in the atlas; w: their slope, half the width at one metre, or 0
+    vec4 cone;      // yz: where its shadows stand in the atlas; w: half their width at one metre, or 0
 };
 layout(std140, binding = 1) uniform Lights { Light lights[255]; };
 // For each cell of the view up to 16 lights, a byte each; 255 ends the list.
@@ -175,13 +177,15 @@ float Shadow(Light light, vec3 position, vec3 normal) {
     if (around) {
         vec3 far = abs(from), side = sign(from);
         bool x = far.x >= far.y && far.x >= far.z, y = !x && far.y >= far.z;
-        p = x ? vec3(-side.x * from.z, from.y, far.x) : y ? vec3(-side.y * from.x, from.z, far.y) : vec3(side.z * from.x, from.y, far.z);
+        p = x ? vec3(-side.x * from.z, from.y, far.x)
+              : y ? vec3(-side.y * from.x, from.z, far.y) : vec3(side.z * from.x, from.y, far.z);
         origin += size * vec2(x ? 0 : y ? 1 : 2, (x ? side.x : y ? side.y : side.z) < 0);
     }
     vec2 at = origin + (p.xy / (p.z * slope) * 0.5 + 0.5) * size;
     float range = inversesqrt(light.color.w), near = 0.08;
     float border = 1.5 / 4096;
-    return SoftShadow(vec3(at, range / (range - near) * (1 - near / p.z)), vec4(origin + border, origin + size - border));
+    float depth = range / (range - near) * (1 - near / p.z);
+    return SoftShadow(vec3(at, depth), vec4(origin + border, origin + size - border));
 }
 
 float SunShadow(vec3 position, vec3 normal) {
@@ -219,12 +223,14 @@ vec3 Illuminate(Surface s) {
     float open = s.occlusion * mix(1, corner, cameraForward.w);
     vec3 mirrored = reflect(-s.toCamera, s.normal);
     vec3 soft = mix(groundLight.rgb, skyLight.rgb, s.normal.y * 0.5 + 0.5);
-    vec3 sharp = mix(groundLight.rgb, skyLight.rgb, smoothstep(-0.5 - s.roughness, 0.5 + s.roughness, mirrored.y));
+    float blur = 0.5 + s.roughness;
+    vec3 sharp = mix(groundLight.rgb, skyLight.rgb, smoothstep(-blur, blur, mirrored.y));
     float edge = pow(1 - clamp(dot(s.normal, s.toCamera), 0, 1), 4) * (1 - s.roughness);
     vec3 light = open * (soft * s.albedo + sharp * (reflective + edge * 0.5));
 
 #ifdef HAS_Sun
-    for (int i = 0; i < int(sun.y); ++i) light += Shine(lights[i], s, reflective, Sun) * SunShadow(s.position, s.normal);
+    for (int i = 0; i < int(sun.y); ++i)
+        light += Shine(lights[i], s, reflective, Sun) * SunShadow(s.position, s.normal);
     for (int i = int(sun.y); i < int(sun.z); ++i) light += Shine(lights[i], s, reflective, Sun);
 #endif
     float depth = dot(s.position - cameraPosition.xyz, cameraForward.xyz);
@@ -260,7 +266,8 @@ void main() {
 #ifdef TWO_SIDED
     if (dot(s.normal, s.toCamera) < 0) s.normal = -s.normal;
 #endif
-    s.albedo = vec3(0.5), s.roughness = 0.6, s.metalness = 0, s.occlusion = 1, s.alpha = 1, s.emission = vec3(0);
+    s.albedo = vec3(0.5), s.roughness = 0.6, s.metalness = 0;
+    s.occlusion = 1, s.alpha = 1, s.emission = vec3(0);
     Describe(s);
 #ifdef LIT
     s.emission += Illuminate(s);

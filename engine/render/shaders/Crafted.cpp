@@ -14,7 +14,8 @@ void Describe(inout Surface s) {
     float grain = Noise(vec3(p.x * 1.5 + board * 40, p.y * 28, p.z * 28));
     float fine = mix(Noise(vec3(p.x * 6, p.yz * 130)), 0.5, clamp(s.pixelSize * 200, 0, 1));
     float gap = Lines(vec2(0.5, across * _BoardWidth), vec2(1, _BoardWidth), 0.004, s.pixelSize);
-    s.albedo = _BaseColor.rgb * s.color.rgb * (0.62 + 0.3 * board + 0.3 * grain + 0.16 * fine) * (1 - 0.6 * gap);
+    float shade = 0.62 + 0.3 * board + 0.3 * grain + 0.16 * fine;
+    s.albedo = _BaseColor.rgb * s.color.rgb * shade * (1 - 0.6 * gap);
     s.roughness = _Roughness + 0.15 * grain;
     Emboss(s, grain * 0.0006 - gap * 0.002);
 }

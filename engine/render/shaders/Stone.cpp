@@ -44,7 +44,8 @@ void Describe(inout Surface s) {
     vec2 at = Flatten(s.position, s.normal);
     float joint = Lines(at, _TileSize.xy, 0.008, s.pixelSize);
     float own = Hash(vec3(floor(at / _TileSize.xy), 3)), wear = Noise(s.position * 1.3);
-    s.albedo = mix(_BaseColor.rgb * (0.88 + 0.2 * own), _JointColor.rgb, joint) * s.color.rgb * (0.85 + 0.25 * wear);
+    vec3 color = mix(_BaseColor.rgb * (0.88 + 0.2 * own), _JointColor.rgb, joint);
+    s.albedo = color * s.color.rgb * (0.85 + 0.25 * wear);
     s.roughness = mix(_Roughness + 0.25 * wear * wear, 0.9, joint);
     Emboss(s, -joint * 0.0015);
 }
