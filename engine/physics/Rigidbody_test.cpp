@@ -20,6 +20,13 @@ TEST_CASE("things fall, rest where they look to rest, and sleep") {
         CHECK(bodies[i]->Velocity().Length() < 0.01f);
         CHECK(bodies[i]->IsSleeping());
     }
+
+    std::vector<Rigidbody*> tower;
+    for (int i = 0; i < 8; ++i)
+        tower.push_back(&SmallWorld::Free(world.Box({10, 0.25f + float(i) * 0.5f, 0}, {0.5f, 0.5f, 0.5f})));
+    world.Run(10);
+    for (size_t i = 0; i < tower.size(); ++i)
+        CHECK(Distance(tower[i]->Position(), {10, 0.25f + float(i) * 0.5f, 0}) < 0.03f);
 }
 
 TEST_CASE("things roll and slide over the seams of a mesh, also of one that moves") {

@@ -126,3 +126,79 @@ TEST_CASE("the copy of a bent arm keeps the rest of its joints") {
     world.Run(1);
     CHECK(copy.Angle() == doctest::Approx(hinge.Angle()).epsilon(0.05));
 }
+
+TEST_CASE("a body of bones falls, comes to rest whole, and holds a pose when it is powered") {
+    SmallWorld world;
+    world.Box({0, -0.5f, 0}, {50, 1, 50});
+    world.Box({0.3f, 0.2f, 0}, {0.4f, 0.4f, 0.4f}); // something to fall over
+    struct Bone {
+        const char* name;
+        int parent;
+        Vector3 from, to;
+        float radius, mass;
+    } bones[] = {{"hips", -1, {0, 1, 0}, {0, 1.1f, 0}, 0.13f, 12},
+                 {"chest", 0, {0, 1.2f, 0}, {0, 1.4f, 0}, 0.14f, 18},
+                 {"head", 1, {0, 1.6f, 0}, {0, 1.7f, 0}, 0.1f, 5},
+                 {"left arm", 1, {-0.2f, 1.45f, 0}, {-0.45f, 1.45f, 0}, 0.05f, 2.5f},
+                 {"left hand", 3, {-0.5f, 1.45f, 0}, {-0.75f, 1.45f, 0}, 0.04f, 1.5f},
+                 {"right arm", 1, {0.2f, 1.45f, 0}, {0.45f, 1.45f, 0}, 0.05f, 2.5f},
+                 {"right hand", 5, {0.5f, 1.45f, 0}, {0.75f, 1.45f, 0}, 0.04f, 1.5f},
+                 {"left leg", 0, {-0.1f, 0.9f, 0}, {-0.1f, 0.55f, 0}, 0.07f, 8},
+                 {"left foot", 7, {-0.1f, 0.5f, 0}, {-0.1f, 0.1f, 0}, 0.05f, 4},
+                 {"right leg", 0, {0.1f, 0.9f, 0}, {0.1f, 0.55f, 0}, 0.07f, 8},
+                 {"right foot", 9, {0.1f, 0.5f, 0}, {0.1f, 0.1f, 0}, 0.05f, 4}};
+    std::vector<Rigidbody*> bodies;
+    std::vector<ConfigurableJoint*> joints;
+    for (const Bone& bone : bones) {
+        Transform* parent = bone.parent < 0 ? nullptr : &bodies[size_t(bone.parent)]->transform;
+        GameObject& object = GameObject::Create(bone.name, parent);
+        Vector3 along = bone.to - bone.from;
+        object.transform.SetPose(bone.from + Vector3{0, 0.5f, 0},
+                                 Quaternion::FromToRotation({0, 1, 0}, along));
+        auto& capsule = object.Add<CapsuleCollider>();
+        capsule.SetCapsule({0, along.Length() / 2, 0}, bone.radius, along.Length() + bone.radius);
+        bodies.push_back(&object.Add<Rigidbody>());
+        bodies.back()->mass = bone.mass;
+        if (!parent) continue;
+        auto& joint = object.Add<ConfigurableJoint>();
+        joint.connected = bodies[size_t(bone.parent)];
+        joint.axis = {0, 1, 0};
+        joint.secondaryAxis = {1, 0, 0};
+        joint.xAngle = joint.yAngle = joint.zAngle = JointMotion::Limited;
+        joint.minTwist = -20, joint.maxTwist = 20;
+        joint.ySwing = joint.zSwing = 50;
+        joints.push_back(&joint);
+    }
+    auto widestGap = [&] {
+        float widest = 0;
+        for (ConfigurableJoint* joint : joints)
+            widest = Max(widest, Distance(joint->transform.ToWorldPoint(joint->anchor),
+                                          joint->connected->transform.ToWorldPoint(joint->connectedAnchor)));
+        return widest;
+    };
+    float widest = 0;
+    for (int i = 0; i < 100; ++i) {
+        world.Run(0.02);
+        widest = Max(widest, widestGap());
+    }
+    CHECK(widest < 0.06f); // also in the impact
+    world.Run(6);
+    CHECK(widestGap() < 0.01f);
+    for (Rigidbody* body : bodies) {
+        INFO(body->gameObject.name);
+        CHECK(body->Velocity().Length() < 0.05f);
+        CHECK(body->Position().y > 0);
+        CHECK(body->Position().y < 0.9f);
+    }
+
+    // Hung up by its hips, with power it holds its limbs as they were at rest.
+    bodies[0]->SetKinematic(true);
+    bodies[0]->Teleport({0, 2, 0}, {});
+    for (ConfigurableJoint* joint : joints) joint->drive = {2000, 100};
+    world.Run(4);
+    for (ConfigurableJoint* joint : joints) {
+        INFO(joint->gameObject.name);
+        CHECK(Angle(joint->Turn(), {}) < 6);
+    }
+    for (Rigidbody* body : bodies) CHECK(body->Velocity().Length() < 0.02f);
+}
