@@ -143,6 +143,8 @@ BulletWorld::BulletWorld(const Simulation& simulation)
       btDiscreteDynamicsWorld(dispatcher.get(), &broadphase, &solver, &configuration),
       nowhere(btRigidBody::btRigidBodyConstructionInfo(0, nullptr, nullptr)) {
     setForceUpdateAllAabbs(false);
+    getSolverInfo().m_numIterations = 20; // with these two, towers stand
+    getSolverInfo().m_warmstartingFactor = 1;
 }
 
 void BulletWorld::solveConstraints(btContactSolverInfo& info) {
