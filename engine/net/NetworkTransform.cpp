@@ -14,7 +14,7 @@
 #include "engine/objects/Time.h"
 #include "engine/physics/Rigidbody.h"
 
-DESCRIBE_ENUM(Mover, Server, Owner)
+DESCRIBE_ENUM(MovedBy, Server, Owner)
 DESCRIBE_RECORD(SentPose, position, rotation, time, epoch, run)
 
 COMPONENT_CLASS(NetworkTransform) {
@@ -76,7 +76,7 @@ static FrameHook s_send(FrameStep::Send, "Network transforms", &FollowedObjects:
 // Roles
 
 bool NetworkTransform::MovesHere() const {
-    if (mover == Mover::Server) return IsServer();
+    if (mover == MovedBy::Server) return IsServer();
     return IsOwner() || (IsServer() && !Owner());
 }
 
@@ -173,7 +173,7 @@ void NetworkTransform::SendPose() {
 
 bool NetworkTransform::AcceptsFromOwner(const SentPose& pose) {
     if (pose.epoch != _epoch) return false; // it did not know yet
-    if (mover == Mover::Owner) return true;
+    if (mover == MovedBy::Owner) return true;
     LogWarning("[NetworkTransform] dropped a pose for '{}' from its owner: state without authority",
                gameObject.name);
     return false;

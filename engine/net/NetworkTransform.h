@@ -10,8 +10,8 @@
 
 #include <deque>
 
-enum class Mover { Server, Owner }; // an object without an owner is moved by the server
-ENUM(Mover);
+enum class MovedBy { Server, Owner }; // an object without an owner is moved by the server
+ENUM(MovedBy);
 
 // Where an object was.
 struct SentPose {
@@ -27,7 +27,7 @@ class NetworkTransform : public NetworkComponent {
     COMPONENT(NetworkTransform, NetworkComponent);
 
 public:
-    Mover mover = Mover::Server;
+    MovedBy mover = MovedBy::Server;
 
     bool MovesHere() const;
     // Puts the object there at once, on all peers. For the server.

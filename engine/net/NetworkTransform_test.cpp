@@ -144,11 +144,12 @@ TEST_CASE("after a teleport, a reset or a new owner, no earlier pose moves the b
 TEST_CASE("exactly one peer simulates the ball, and switching off lets each have its own way") {
     Game game;
     struct {
-        Mover mover;
+        MovedBy mover;
         int owner;
         std::string simulating;
-    } cases[] = {{Mover::Server, 1, "host"}, {Mover::Owner, 1, "client 1"}, {Mover::Owner, 2, "client 2"},
-                 {Mover::Owner, 0, "host"},  {Mover::Owner, -1, "host"},    {Mover::Server, -1, "host"}};
+    } cases[] = {{MovedBy::Server, 1, "host"},    {MovedBy::Owner, 1, "client 1"},
+                 {MovedBy::Owner, 2, "client 2"}, {MovedBy::Owner, 0, "host"},
+                 {MovedBy::Owner, -1, "host"},    {MovedBy::Server, -1, "host"}};
     for (auto& [mover, owner, simulating] : cases) {
         for (size_t i = 0; i < game.crew.Size(); ++i)
             game.crew[i].Do([&, mover = mover] { game.Ball(game.crew[i]).mover = mover; });

@@ -1,11 +1,173 @@
 #include "game/player/Player.h"
 
 #include "engine/base/Log.h"
+#include "engine/input/Input.h"
+#include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkIdentity.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/net/NetworkTransform.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "engine/render/Camera.h"
+#include "game/player/PlayerController.h"
+#include "game/player/body/PlayerCharacterModel.h"
+#include "game/player/camera/PlayerCamera.h"
+#include "game/player/motor/PlayerCharacter.h"
+#include "game/session/GameManager.h"
 
-COMPONENT_CLASS(Player) {}
+#include <algorithm>
+#include <typeinfo>
+
+COMPONENT_CLASS(Player) {
+    type.order = -100; // others see where the camera ended up
+    FIELDS(stickLookSpeed, stickLookExponent, spawnSleepDuration);
+    COMMAND(CmdBeginSpawnIntro);
+    COMMAND(CmdSendCameraState, Unreliable);
+    RPC(RpcReceiveCameraState, ExcludeOwner | Unreliable);
+    COMMAND(CmdUnstuck);
+    TARGET(TargetTeleport);
+}
+
+namespace {
+constexpr double InitWaitWarnSeconds = 10; // of real time
+PeerLocal<std::vector<Ref<Player>>> s_all;
+}
+
+// Who is there
+
+std::vector<Player*> Player::All() {
+    std::vector<Player*> all;
+    for (const auto& player : *s_all)
+        if (player) all.push_back(player.Get());
+    return all;
+}
+
+Player* Player::Local() {
+    NetworkIdentity* identity = NetworkClient::LocalPlayer();
+    auto* controller = identity ? identity->gameObject.Get<PlayerController>() : nullptr;
+    return controller ? controller->player.Get() : nullptr;
+}
+
+Vector3 Player::WorldPosition() const { return transform.Position(); }
+Transform& Player::GrabAnchor() const { return transform; }
+Camera* Player::ViewCamera() const { return _camera ? _camera->GetCamera() : nullptr; }
+
+// Setting up
+
+void Player::Awake() {
+    s_all->emplace_back(this);
+    _character = gameObject.Get<PlayerCharacter>();
+    _camera = gameObject.GetInChildren<PlayerCamera>(true);
+    StartRoutine(InitWhenPlayerControllerAssigned());
+}
+
+void Player::OnClientStart() {
+    if (_camera) _camera->gameObject.SetActive(IsOwner());
+}
+
+// The controller may reach this peer later than its character. Nobody plays before both are there.
+Routine Player::InitWhenPlayerControllerAssigned() {
+    double start = Time::Unscaled();
+    bool warned = false;
+    auto warnOnce = [&](const std::string& reason) {
+        if (warned || Time::Unscaled() - start <= InitWaitWarnSeconds) return;
+        warned = true;
+        LogError("[PlayerDiag] {} player not initialised after {:.0f}s: {}", IsOwner() ? "local" : "remote",
+                 InitWaitWarnSeconds, reason);
+    };
+    while (!GameManager::Instance()) {
+        warnOnce(fmt::format("no GameManager\n  '{}' netId {}", gameObject.name, NetId()));
+        co_await NextFrame{};
+    }
+    while (!playerController) {
+        playerController = GameManager::Instance()->FromNetId(_playerControllerNetId);
+        co_await NextFrame{};
+        if (!playerController && (NetworkServer::IsActive() || NetworkClient::IsActive()))
+            warnOnce(MissingController());
+    }
+    if (warned)
+        LogError("[PlayerDiag] player initialised late, after {:.0f}s\n  '{}' netId {}",
+                 Time::Unscaled() - start, gameObject.name, NetId());
+
+    playerController->player = this;
+    Initialize();
+    NOT_BUILT("badges in the readers for late joiners, and limp bodies");
+    co_await Seconds{0.1};
+    if (IsOwner() && spawnSleepDuration > 0) Send<&Player::CmdBeginSpawnIntro>();
+}
+
+std::string Player::MissingController() const {
+    const char* reason = _playerControllerNetId == 0u ? "controller id is 0"
+                         : GameManager::IdentityFromNetId(_playerControllerNetId)
+                             ? "its controller object has no PlayerController"
+                             : "its controller isn't spawned on this peer";
+    size_t spawned = IsServer() ? NetworkServer::Spawned().size() : NetworkClient::Spawned().size();
+    return fmt::format("{}\n  '{}' netId {}, controller netId {}, {} objects spawned here, server {}", reason,
+                       gameObject.name, NetId(), _playerControllerNetId.Get(), spawned, IsServer());
+}
+
+// A step that fails costs only what it would have set up.
+void Player::InitStep(const char* step, const std::function<void()>& action) {
+    try {
+        action();
+    } catch (const std::exception& error) {
+        LogError("[PlayerDiag] setup step '{}' failed ({}: {}), carrying on\n  {} '{}' netId {}, server {}",
+                 step, typeid(error).name(), error.what(), IsOwner() ? "local" : "remote", gameObject.name,
+                 NetId(), IsServer());
+    }
+}
+
+void Player::Initialize() {
+    if (_character) InitStep("character", [&] { _character->Init(IsOwner()); });
+    NOT_BUILT("hands that hold items");
+    if (IsOwner()) InitStep("local", [&] { InitializeLocal(); });
+    _initialized = true;
+}
+
+void Player::InitializeLocal() {
+    Input::Current().cursorLock = CursorLock::Locked;
+    Input::Current().cursorVisible = false;
+    _inputActions.emplace();
+    _inputActions->Gameplay.Enable();
+    NOT_BUILT("the player's own bindings");
+
+    if (!_camera || !_character) return;
+    PlayerCharacterModel* model = _character->GetModel();
+    _camera->Init(_character->GetCameraTarget(), &model->GetHeadBone(), &model->transform);
+    Camera::SetPlayerView(_camera->GetCamera());
+}
+
+void Player::CmdBeginSpawnIntro() {
+    if (_spawnIntroStarted) return;
+    _spawnIntroStarted = true;
+    NOT_BUILT("sleep: new crew members pass out where they appear, and wake in their rooms");
+}
+
+void Player::OnDestroy() {
+    std::erase_if(*s_all, [&](const auto& each) { return !each || each == this; });
+    _inputActions.reset();
+}
+
+// Going elsewhere at once
 
 void Player::ServerTeleport(Vector3 position, Quaternion rotation) {
-    NOT_BUILT("the player's body and its movement");
-    transform.SetPose(position, rotation);
+    SERVER_ONLY();
+    // The others' pictures of the body jump too, instead of flying there.
+    if (auto* pose = gameObject.Get<NetworkTransform>()) pose->Teleport(position, rotation);
+    if (Owner()) Send<&Player::TargetTeleport>(*Owner(), position, rotation);
+}
+
+void Player::TargetTeleport(Connection&, Vector3 position, Quaternion rotation) {
+    if (_character) _character->SetPositionAndRotation(position, rotation, true);
+}
+
+void Player::Unstuck() {
+    if (IsOwner()) Send<&Player::CmdUnstuck>();
+}
+
+void Player::CmdUnstuck() {
+    GameManager* manager = GameManager::Instance();
+    if (!manager) return;
+    auto [position, rotation] = manager->SpawnPoint(playerController ? playerController->index.Get() : 0);
+    ServerTeleport(position, rotation);
 }

@@ -1,16 +1,105 @@
 // A crew member in the world, owned by the client that plays it.
+//
+// The owner's copy reads input, moves the body and looks through its eyes. The pose of the body reaches the
+// others through a NetworkTransform; where it looks and how it stands, 30 times a second, through this
+// component.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
-#include "engine/net/Sync.h"
+#include "engine/objects/Routine.h"
+#include "game/player/input/PlayerInputActions.h"
+#include "game/player/motor/CharacterState.h"
+
+#include <optional>
+#include <vector>
+
+class Camera;
+class PlayerCamera;
+class PlayerCharacter;
+class PlayerController;
 
 class Player : public NetworkComponent {
     COMPONENT(Player, NetworkComponent);
 
 public:
+    float stickLookSpeed = 1800; // of a full deflection, in the mouse's pixels a second
+    float stickLookExponent = 2;
+    float spawnSleepDuration = 1.5f; // how long a new character sleeps
+
+    static Player* Local();            // this machine's own; none until it exists
+    static std::vector<Player*> All(); // on this peer, in the order they came
+
+    Ref<PlayerController> playerController; // none until it is known here
+
     void SetPlayerControllerNetId(uint32_t netId) { _playerControllerNetId = netId; }
     void ServerTeleport(Vector3 position, Quaternion rotation);
+    void Unstuck(); // back to the own quarters
+
+    Vector3 WorldPosition() const;
+    Transform& GrabAnchor() const; // what holds a player holds this
+    PlayerCharacter* GetCharacter() const { return _character.Get(); }
+    PlayerCamera* GetCamera() const { return _camera.Get(); }
+    Camera* ViewCamera() const;
+    bool IsAsleep() const { return _isAsleepServer; }
+    bool IsSleepingInBed() const { return _sleepingInBed; }
+    bool ServerAwakeAfterSpawn() const {
+        return (_spawnIntroStarted || spawnSleepDuration <= 0) && !_isAsleepServer;
+    }
+    // What the owner presses; none on other peers, and until the player has been set up.
+    PlayerInputActions::GameplayActions* GameplayInput() {
+        return _inputActions ? &_inputActions->Gameplay : nullptr;
+    }
+    bool IsInputReady() const { return _inputActions.has_value(); }
+
+protected:
+    void Awake() override;
+    void OnClientStart() override;
+    void Update() override;
+    void LateUpdate() override;
+    void OnDestroy() override;
 
 private:
+    // Setting up
+    Routine InitWhenPlayerControllerAssigned();
+    std::string MissingController() const;
+    void Initialize();
+    void InitStep(const char* step, const std::function<void()>& action);
+    void InitializeLocal();
+    void CmdBeginSpawnIntro();
+
+    // Input
+    Vector2 ReadLook();
+    bool ReadSprint(Vector2 move);
+    bool ReadCrouch();
+    CharacterInput ReadCharacterInput();
+
+    // Seen by others
+    void UpdateRemote();
+    void RelayCameraState();
+    void CmdSendCameraState(Quaternion rotation, uint8_t stance, bool sprinting);
+    void RpcReceiveCameraState(Quaternion rotation, uint8_t stance, bool sprinting);
+
+    void CmdUnstuck();
+    void TargetTeleport(Connection&, Vector3 position, Quaternion rotation);
+
     Sync<uint32_t> _playerControllerNetId{this};
+    Sync<bool> _sleepingInBed{this};
+    Sync<bool> _isAsleepServer{this}; // or knocked out
+
+    Ref<PlayerCharacter> _character;
+    Ref<PlayerCamera> _camera;
+    std::optional<PlayerInputActions> _inputActions;
+    bool _initialized = false; // until then nothing happens in a frame
+    bool _spawnIntroStarted = false;
+
+    // Buttons that switch instead of being held. They let go when nobody reads them for a frame.
+    bool _sprintLatched = false, _crouchLatched = false;
+    int64_t _sprintReadFrame = -1, _crouchReadFrame = -1;
+
+    double _cameraStateSendTimer = 0;
+
+    // What the owner told last.
+    Quaternion _remoteCameraRotation, _remoteCameraTarget;
+    Stance _remoteStance = Stance::Stand;
+    bool _remoteSprinting = false;
 };

@@ -8,6 +8,7 @@
 #include "engine/render/Quality.h"
 #include "engine/render/RenderPass.h"
 #include "engine/window/Window.h"
+#include "game/player/PlayerOptions.h"
 #include "game/ui/localization/LocalizationManager.h"
 
 #include <algorithm>
@@ -132,9 +133,18 @@ void SettingsManager::ApplySettings() {
         {"AmbianceVolume", s.ambianceVolume}};
     for (auto [name, volume] : volumes) AudioMixer::Main().Set(name, decibels(volume));
 
+    PlayerOptions& player = PlayerOptions::Current();
+    player.LookSensitivity = s.mouseSensitivity;
+    player.InvertY = s.invertY == 1;
+    player.HorizontalFov = Clamp(s.fieldOfView, PlayerOptions::MinFov, PlayerOptions::MaxFov);
+    player.LookSmoothingEnabled = s.smoothCamera == 1;
+    player.ReduceCameraMotion = s.reduceCameraMotion == 1;
+    player.ToggleSprintEnabled = s.toggleSprint == 1;
+    player.ToggleCrouchEnabled = s.toggleCrouch == 1;
+
     if (LocalizationManager* localization = LocalizationManager::Instance())
         localization->SetLanguage(s.language);
-    NOT_BUILT("the settings of resolution, fog, camera, computer cursor and microphone");
+    NOT_BUILT("the settings of resolution, fog, computer cursor and microphone");
 }
 
 float SettingsManager::PlayerVoiceVolumeOf(uint64_t steamId) const {

@@ -1,0 +1,15 @@
+// How this machine's player likes to look and walk. The settings write it.
+#pragma once
+
+struct PlayerOptions {
+    static PlayerOptions& Current();
+
+    static constexpr float MinFov = 90, MaxFov = 150;
+
+    float LookSensitivity = 0.1f; // degrees a pixel
+    bool InvertY = false;
+    float HorizontalFov = 120; // degrees, on a screen of 16:9
+    bool LookSmoothingEnabled = true;
+    bool ReduceCameraMotion = false;                              // the view does not sway with the body
+    bool ToggleSprintEnabled = false, ToggleCrouchEnabled = true; // else the button is held
+};

@@ -1,0 +1,126 @@
+// What a player does in each frame: the owner reads input, moves and looks; the others follow.
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerOptions.h"
+#include "game/player/body/PlayerCharacterModel.h"
+#include "game/player/camera/PlayerCamera.h"
+#include "game/player/motor/PlayerCharacter.h"
+#include "game/player/motor/PlayerLadder.h"
+
+namespace {
+constexpr double CameraStateInterval = 1.0 / 30;
+constexpr float RemoteCameraSmoothSpeed = 15;
+}
+
+void Player::Update() {
+    if (!_initialized || !_character) return;
+    if (!IsOwner()) return UpdateRemote();
+    if (!_camera || !IsInputReady() || _isAsleepServer) return;
+
+    // On a ladder one looks toward it.
+    const PlayerLadder* ladder = _character->GetLadder();
+    bool climbs = ladder && ladder->IsOnLadder();
+    _camera->SetWallConstraint(climbs ? ladder->LadderNormal() : Vector3(), 90);
+    _camera->UpdateRotation(ReadLook(), false);
+
+    CharacterInput input = ReadCharacterInput();
+    _character->UpdateInput(input);
+    if (PlayerCharacterModel* model = _character->GetModel())
+        model->UpdateModel(_character->GetState(), input.move, _character->IsSprinting(), input.rotation,
+                           Time::Delta());
+    RelayCameraState();
+}
+
+// Input
+
+CharacterInput Player::ReadCharacterInput() {
+    const auto& actions = _inputActions->Gameplay;
+    Vector2 move = actions.Move.Vector();
+    return {.rotation = _camera->transform.Rotation(),
+            .cameraPosition = _camera->transform.Position(),
+            .move = move,
+            .jump = actions.Jump.WasPressed(),
+            .jumpSustain = actions.Jump.IsHeld(),
+            .sprint = ReadSprint(move),
+            .crouch = ReadCrouch(),
+            .leftHandUse = actions.LeftHandUse.IsHeld(),
+            .rightHandUse = actions.RightHandUse.IsHeld()};
+}
+
+Vector2 Player::ReadLook() {
+    Vector2 stick = _inputActions->Gameplay.LookStick.Vector();
+    float tilt = Min(stick.Length(), 1);
+    return _inputActions->Gameplay.Look.Vector() +
+           stick.Normalized() * (Pow(tilt, stickLookExponent) * stickLookSpeed * Time::Delta());
+}
+
+bool Player::ReadSprint(Vector2 move) {
+    const InputAction& action = _inputActions->Gameplay.Sprint;
+    int64_t lastRead = std::exchange(_sprintReadFrame, Time::FrameNumber());
+    if (lastRead != _sprintReadFrame - 1) _sprintLatched = false;
+    if (!PlayerOptions::Current().ToggleSprintEnabled) {
+        _sprintLatched = false;
+        return action.IsHeld();
+    }
+    if (action.WasPressed()) _sprintLatched = !_sprintLatched;
+    if (move.SqrLength() < 0.01f || _character->GetState().stance != Stance::Stand) _sprintLatched = false;
+    return _sprintLatched;
+}
+
+bool Player::ReadCrouch() {
+    const auto& actions = _inputActions->Gameplay;
+    int64_t lastRead = std::exchange(_crouchReadFrame, Time::FrameNumber());
+    Stance stance = _character->GetState().stance;
+    if (lastRead != _crouchReadFrame - 1 || (stance != Stance::Stand && stance != Stance::Crouch))
+        _crouchLatched = false;
+    if (!PlayerOptions::Current().ToggleCrouchEnabled) {
+        _crouchLatched = false;
+        return actions.Crouch.IsHeld();
+    }
+    if (actions.Crouch.WasPressed()) _crouchLatched = !_crouchLatched;
+    if (actions.Sprint.WasPressed()) _crouchLatched = false;
+    return _crouchLatched;
+}
+
+// What others see of the aim and the stance
+
+void Player::RelayCameraState() {
+    _cameraStateSendTimer += double(Time::Delta());
+    if (_cameraStateSendTimer < CameraStateInterval) return;
+    _cameraStateSendTimer -= CameraStateInterval;
+    Send<&Player::CmdSendCameraState>(_camera->transform.Rotation(), uint8_t(_character->GetState().stance),
+                                      _character->IsSprinting());
+}
+
+void Player::CmdSendCameraState(Quaternion rotation, uint8_t stance, bool sprinting) {
+    Send<&Player::RpcReceiveCameraState>(rotation, stance, sprinting);
+}
+
+void Player::RpcReceiveCameraState(Quaternion rotation, uint8_t stance, bool sprinting) {
+    if (stance > uint8_t(Stance::Crouch)) return;
+    _remoteCameraTarget = rotation.Normalized();
+    _remoteStance = Stance(stance);
+    _remoteSprinting = sprinting;
+    if (_character) _character->ApplyRemoteStance(_remoteStance);
+}
+
+void Player::UpdateRemote() {
+    float deltaTime = Time::Delta();
+    _remoteCameraRotation =
+        Slerp(_remoteCameraRotation, _remoteCameraTarget, 1 - Exp(-RemoteCameraSmoothSpeed * deltaTime));
+    if (PlayerCharacterModel* model = _character->GetModel())
+        model->UpdateRemoteModel(_remoteCameraRotation, _remoteStance, deltaTime);
+}
+
+// The camera, when everything has its place
+
+void Player::LateUpdate() {
+    if (!_initialized || !IsOwner() || !_character || !_camera) return;
+    const PlayerCharacterModel* model = _character->GetModel();
+    if (!model) return;
+    Vector3 eye = model->GetEyePosition();
+    _camera->UpdatePosition(eye, model->GetMotorPosition(), model->GetMotorRotation());
+    if (auto anchor = _character->GetCapsuleAxisPoint(eye))
+        _camera->ResolveCollision(*anchor, _character->CollidableLayers(), transform);
+}

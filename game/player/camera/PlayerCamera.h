@@ -1,0 +1,121 @@
+// The eyes of this machine's player: a rig with the view camera below it.
+//
+// Input turns the rig, within limits that soften near their edges. After the frame the rig goes to the head's
+// eyes, seen from the body, so that steps and turns of the body don't shake it, and stays out of walls. While
+// the body lies limp, the view rides on its head.
+#pragma once
+
+#include "engine/math/Quaternion.h"
+#include "engine/objects/Component.h"
+
+#include <optional>
+
+class Camera;
+
+class PlayerCamera : public Component {
+    COMPONENT(PlayerCamera, Component);
+
+public:
+    // Degrees and seconds.
+    float maxAngleFromWall = 135, maxAngleFromTorso = 90;
+    float softLimitZone = 15; // inside each limit, where input fades
+    float positionSmoothTime = 0.04f, verticalSmoothTime = 0.01f, lookSmoothTime = 0.05f;
+    float cinematicPositionSmoothTime = 0.35f, cinematicVerticalSmoothTime = 0.35f,
+          cinematicLookSmoothTime = 0.4f;
+    float cinematicZoomSpeed = 25, cinematicZoomSmoothTime = 0.15f;
+    float cinematicMinFov = 10, cinematicMaxFov = 90;
+    float effectFovSmoothTime = 0.25f;
+    float ragdollEnterBlendTime = 0.3f;
+    float collisionPadding = 0.03f;
+
+    static bool& CinematicMode(); // slow and smooth, with a zoom on the arrow keys
+
+    void Init(const Transform& target, const Transform* headBone, const Transform* modelRoot);
+    Camera* GetCamera() const { return _camera.Get(); }
+
+    // Looking, once a frame.
+    void UpdateRotation(Vector2 look, bool ignoreInvertY);
+    void SetPitchLimits(float min, float max) { _targetPitchMin = min, _targetPitchMax = max; }
+    void SetEulerAngles(Vector3 angles);
+    void SetWallConstraint(Vector3 normal, float overrideMaxAngle); // no normal: free
+    void SetTorsoConstraint(std::optional<float> yaw) { _torsoYaw = yaw; }
+    void UpdateTorsoYaw(float yaw) {
+        if (_torsoYaw) _torsoYaw = yaw;
+    }
+    void SetStationConstraint(Vector3 lookDirection, float maxAngle, float sensitivityMultiplier);
+    void UpdateStationTarget(Vector3 lookDirection);
+    void ClearStationConstraint();
+    void SetRagdollLock(const Transform& headBone);
+    void SetRagdollRecovering(float recoveryYaw, float progress);
+    void ClearRagdollLock();
+
+    // The place of the eyes, after the frame.
+    void UpdatePosition(Vector3 eyePosition, Vector3 motorPosition, Quaternion motorRotation);
+    void ResolveCollision(Vector3 anchor, uint32_t mask, const Transform& ownRoot);
+
+    // The lens.
+    static float VerticalFov(float horizontal);
+    void SetFovMultiplier(float multiplier) { _effectFovTarget = multiplier; }
+    bool UseDefaultLens = false; // as stations like it
+
+    // Cinematic sequences place the view themselves.
+    void BeginOverride();
+    void SetOverridePose(Vector3 position, Quaternion rotation, float fieldOfView);
+    void EndOverride();
+    bool IsOverridden() const { return _overridden; }
+
+    struct ViewPose {
+        Vector3 position;
+        Quaternion rotation;
+        float fieldOfView;
+    };
+    ViewPose GetViewPose() const;
+
+private:
+    void UpdateLens(float deltaTime);
+    float LimitPitch(float input) const;
+    float LimitOffset(float offset, float input, float cone) const;
+    float LimitYaw(float input, Vector3 center, float cone) const;
+    void SmoothLook(float deltaTime);
+    void LookFromStation(float yawInput, float pitchInput, float deltaTime);
+    void LookFromRagdoll(float deltaTime);
+
+    Ref<Camera> _camera;
+    float _pitch = 0, _yaw = 0; // the yaw is not wrapped
+
+    float _pitchMin = -89, _pitchMax = 80, _targetPitchMin = -89, _targetPitchMax = 80;
+    std::optional<float> _torsoYaw;
+    Vector3 _wallNormal; // none: free
+    float _wallConstraintAngle = 0;
+
+    struct StationView {
+        float centerYaw, centerPitch, targetYaw = 0, targetPitch = 0;
+        float offsetYaw = 0, offsetPitch = 0;
+        float maxAngle, sensitivityMultiplier;
+    };
+    std::optional<StationView> _station;
+
+    struct RagdollView {
+        Ref<GameObject> head;
+        std::optional<Quaternion> enterRotation;
+        float enterTimer = 0;
+        bool recovering = false;
+        float recoveryYaw = 0, recoveryProgress = 0;
+    };
+    std::optional<RagdollView> _ragdoll;
+    Quaternion _ragdollOffset; // from the head bone's axes to the model's
+
+    // What follows: the look, and the eyes as the body sees them.
+    bool _lookSmoothInit = false, _smoothInitialized = false;
+    float _smoothedYaw = 0, _smoothedPitch = 0, _smoothYawVelocity = 0, _smoothPitchVelocity = 0;
+    Vector3 _localSmoothed, _localVelocity;
+
+    float _stationLensBlend = 0;
+    float _effectFovTarget = 1, _effectFovCurrent = 1, _effectFovVelocity = 0;
+    std::optional<float> _cinematicTargetFov; // from the first use of the zoom on
+    float _cinematicEasedFov = 0, _cinematicFovVelocity = 0;
+
+    bool _overridden = false;
+    Vector3 _overrideCameraPosition; // the camera's under the rig
+    Quaternion _overrideCameraRotation;
+};

@@ -1,0 +1,27 @@
+// A ladder that players climb. Its forward axis points away from the face that they climb on; rungs stand at
+// world heights 0.04 + 0.5 n.
+#pragma once
+
+#include "engine/objects/Component.h"
+
+#include <vector>
+
+class Collider;
+
+class Ladder : public Component {
+    COMPONENT(Ladder, Component);
+
+public:
+    Vector3 FaceNormal() const;
+    // Its own, then that of the object above it: limbs on the rungs pass through them.
+    const std::vector<Ref<Collider>>& LadderColliders() const { return _colliders; }
+
+    // The ladder that a ray meets, through triggers of other kinds; none when something solid is before it.
+    static Ladder* Find(Vector3 origin, Vector3 direction, float distance);
+
+protected:
+    void Awake() override;
+
+private:
+    std::vector<Ref<Collider>> _colliders;
+};

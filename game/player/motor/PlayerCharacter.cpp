@@ -1,0 +1,348 @@
+#include "game/player/motor/PlayerCharacter.h"
+
+#include "engine/base/Log.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
+#include "engine/physics/CapsuleCollider.h"
+#include "game/facility/TetherRope.h"
+#include "game/player/body/PlayerCharacterModel.h"
+#include "game/player/motor/PlayerLadder.h"
+
+#include <algorithm>
+
+DESCRIBE_ENUM(Stance, Stand, Climb, Ladder, Ragdoll, Station, Crouch)
+
+COMPONENT_CLASS(PlayerCharacter) {
+    FIELDS(walkSpeed, sprintSpeed, crouchSpeed, walkResponse, crouchResponse, strafeSpeedMultiplier,
+           backwardsSpeedMultiplier, airSpeed, airAcceleration, jumpSpeed, airJumpSpeed, numAirJumpsAllowed,
+           coyoteTime, gravity, jumpSustainGravity, terminalVelocity, standHeight, crouchHeight,
+           ladderJumpAwayForce, ladderTopExitForwardForce, ladderTopExitUpForce, ladderStandoffDistance,
+           ladderSnapSpeed, stationSnapDuration, stationSnapEase);
+    type.Requires<CharacterMotor>();
+}
+
+namespace {
+constexpr float FlySpeed = 12, FlySprintMultiplier = 2.5f;
+
+// The share of the way that something goes within a step when it follows with this rate.
+float Follow(float rate, float deltaTime) { return Clamp01(1 - Exp(-rate * deltaTime)); }
+}
+
+PlayerCharacter::PlayerCharacter() : motor(*gameObject.Get<CharacterMotor>()) {}
+
+void PlayerCharacter::Awake() {
+    motor.controller = this;
+    motor.SetEnabled(false); // until it is known who owns it
+    _model = gameObject.GetInChildren<PlayerCharacterModel>(true);
+    _ladder = gameObject.Get<PlayerLadder>();
+}
+
+void PlayerCharacter::Init(bool isOwned) {
+    _isOwner = isOwned;
+    gameObject.SetActive(true);
+    _state.stance = Stance::Stand;
+    _lastState = _state;
+    SetCapsuleHeight(standHeight);
+    motor.SetEnabled(isOwned);
+    if (_model) _model->Init(isOwned);
+}
+
+// Input
+
+void PlayerCharacter::UpdateInput(const CharacterInput& input) {
+    _requestedRotation = input.rotation;
+    _rawMoveInput = input.move;
+    _requestedMovement = input.rotation * ClampLength(Vector3(input.move.x, 0, input.move.y), 1);
+
+    // A press waits for its step. Who is limp or seated does not jump on getting up.
+    bool canJump = _state.stance != Stance::Ragdoll && _state.stance != Stance::Station;
+    if (input.jump && !_requestedJump) _timeSinceJumpRequest = 0;
+    _requestedJump = (_requestedJump || input.jump) && canJump;
+    _requestedSustainedJump = input.jumpSustain;
+    _requestedSprint = input.sprint;
+    _requestedCrouch = input.crouch;
+    if (_ladder) _ladder->UpdateInput(input.move, input.rotation);
+}
+
+bool PlayerCharacter::IsSprinting() const {
+    return (_requestedSprint || _pillForceSprint) && _state.stance == Stance::Stand && _rawMoveInput.y >= 0 &&
+           _rawMoveInput.SqrLength() > 0.01f && _state.grounded;
+}
+
+void PlayerCharacter::SetPillModifiers(float jumpMultiplier, float sprintMultiplier, bool forceSprint) {
+    _pillJumpMultiplier = jumpMultiplier;
+    _pillSprintMultiplier = sprintMultiplier;
+    _pillForceSprint = forceSprint;
+}
+
+// The physics step, in the motor's order
+
+void PlayerCharacter::BeforeCharacterUpdate(float) { _tempState = _state; }
+
+void PlayerCharacter::PostGroundingUpdate(float) {
+    if (motor.Ground().isStable) _numAirJumpsTaken = 0;
+}
+
+void PlayerCharacter::UpdateRotation(Quaternion& rotation, float deltaTime) {
+    if (_rotationLocked) return;
+    if (_state.stance == Stance::Ladder && _ladder && _ladder->IsOnLadder()) {
+        Quaternion facing = _ladder->GetLadderRotation();
+        rotation = _isSnappingToLadder ? Slerp(rotation, facing, Follow(ladderSnapSpeed, deltaTime)) : facing;
+    } else if (_state.stance == Stance::Station) {
+        rotation = _isSnappingToStation
+                       ? SlerpUnclamped(_stationSnapStartRotation, _stationSnapRotation, _stationSnapShare)
+                       : _stationSnapRotation;
+    } else {
+        Vector3 forward = ProjectOnPlane(_requestedRotation.Forward(), motor.Up());
+        if (forward.SqrLength() >= 1e-10f) rotation = Quaternion::LookRotation(forward, motor.Up());
+    }
+}
+
+void PlayerCharacter::UpdateVelocity(Vector3& velocity, float deltaTime) {
+    _state.acceleration = {};
+    if (_state.stance == Stance::Station) {
+        Vector3 place = Lerp(_stationSnapStartPosition, _stationSnapTarget, _stationSnapShare);
+        velocity = _isSnappingToStation ? (place - motor.Position()) / deltaTime : Vector3();
+        return;
+    }
+    if (_state.stance == Stance::Ragdoll) {
+        velocity = {};
+        return;
+    }
+    if (_flyMode) return Fly(velocity);
+
+    velocity += _requestedForce;
+    _requestedForce = {};
+    if (_ladder && UpdateLadder(velocity, deltaTime)) return;
+    if (motor.Ground().isStable)
+        MoveOnGround(velocity, deltaTime);
+    else
+        MoveInAir(velocity, deltaTime);
+    Jump(velocity, deltaTime);
+    if (_tether) PullBack(velocity, deltaTime);
+}
+
+void PlayerCharacter::MoveOnGround(Vector3& velocity, float deltaTime) {
+    _timeSinceUngrounded = 0;
+    _ungroundedDueToJump = false;
+    bool crouches = _state.stance == Stance::Crouch;
+    if (_state.stance != Stance::Stand && !crouches) return;
+
+    float speed = IsSprinting() ? sprintSpeed * _pillSprintMultiplier : crouches ? crouchSpeed : walkSpeed;
+    Vector3 move = motor.DirectionTangentToSurface(_requestedMovement, motor.Ground().normal) *
+                   _requestedMovement.Length();
+    if (move.SqrLength() > 0.001f) {
+        // Slower sideways, and slower still backwards.
+        float ahead = Dot(move.Normalized(), _requestedRotation.Forward());
+        speed *= Lerp(strafeSpeedMultiplier, ahead >= 0 ? 1 : backwardsSpeedMultiplier, Abs(ahead));
+    }
+    Vector3 before = velocity;
+    velocity = Lerp(velocity, move * speed, Follow(crouches ? crouchResponse : walkResponse, deltaTime));
+    _state.acceleration = (velocity - before) / deltaTime;
+}
+
+void PlayerCharacter::MoveInAir(Vector3& velocity, float deltaTime) {
+    _timeSinceUngrounded += deltaTime;
+    Vector3 up = motor.Up();
+    if (_requestedMovement != Vector3()) {
+        Vector3 planar = ProjectOnPlane(velocity, up);
+        Vector3 add = ProjectOnPlane(_requestedMovement, up) * _requestedMovement.Length() * airAcceleration *
+                      deltaTime;
+        // What is faster than that can be steered, not sped up.
+        if (planar.Length() < airSpeed)
+            add = ClampLength(planar + add, airSpeed) - planar;
+        else if (Dot(planar, add) > 0)
+            add = ProjectOnPlane(add, planar.Normalized());
+        // Nobody pushes himself up a slope that is too steep to stand on.
+        if (motor.Ground().foundAny && Dot(velocity + add, add) > 0)
+            add = ProjectOnPlane(add, Cross(up, Cross(up, motor.Ground().normal)).Normalized());
+        velocity += add;
+    }
+    float rise = Dot(velocity, up);
+    float pull = _requestedSustainedJump && rise > 0 ? gravity * jumpSustainGravity : gravity;
+    if (rise > -terminalVelocity) velocity += up * pull * deltaTime;
+}
+
+void PlayerCharacter::Jump(Vector3& velocity, float deltaTime) {
+    if (!_requestedJump) {
+        _state.jumped = false;
+        return;
+    }
+    bool grounded = motor.Ground().isStable || (_timeSinceUngrounded < coyoteTime && !_ungroundedDueToJump);
+    if (!grounded && _numAirJumpsTaken >= numAirJumpsAllowed) {
+        // It may still count when the character lands soon.
+        _timeSinceJumpRequest += deltaTime;
+        _requestedJump = _timeSinceJumpRequest < coyoteTime;
+        return;
+    }
+    _requestedJump = false;
+    if (grounded)
+        _state.jumped = true;
+    else
+        ++_numAirJumpsTaken;
+    motor.ForceUnground();
+    _ungroundedDueToJump = true;
+    Vector3 up = motor.Up();
+    float rise = Dot(velocity, up);
+    velocity += up * (Max(rise, _pillJumpMultiplier * (grounded ? jumpSpeed : airJumpSpeed)) - rise);
+    Jumped.Raise();
+}
+
+// A stretched cord pulls back, and takes speed that leads farther away.
+void PlayerCharacter::PullBack(Vector3& velocity, float deltaTime) {
+    Vector3 end = _tether->origin ? _tether->origin->transform.Position() : motor.Position();
+    bool bends = _tether->rope && _tether->rope->WrapCount() > 0;
+    Vector3 way = end - (bends ? _tether->rope->GetSwingPivot() : _tether->anchor);
+    float length = bends ? _tether->rope->GetRopeLength() : way.Length();
+    float stretch = length - _tether->radius;
+    _tether->isTaut = stretch > 0 && length > 0;
+    if (!_tether->isTaut) return;
+    Vector3 outward = way.Normalized();
+    velocity -= outward * stretch * _tether->spring * deltaTime;
+    float speed = Max(Dot(outward, velocity), 0);
+    velocity -= outward * Min(speed, stretch * _tether->damping * deltaTime);
+}
+
+void PlayerCharacter::SetTether(Vector3 anchor, float radius, const Transform* origin, float spring,
+                                float damping, const TetherRope* rope) {
+    _tether = Tether{anchor, radius, spring, damping, origin ? &origin->gameObject : nullptr, rope};
+}
+
+void PlayerCharacter::Fly(Vector3& velocity) {
+    Vector3 move = ClampLength(_requestedMovement + Vector3(0, _requestedSustainedJump ? 1 : 0, 0), 1);
+    velocity = move * FlySpeed * (_requestedSprint ? FlySprintMultiplier : 1);
+}
+
+void PlayerCharacter::AfterCharacterUpdate(float deltaTime) {
+    // Stand up as soon as there is room.
+    if (!_flyMode && (_state.stance == Stance::Stand || _state.stance == Stance::Crouch)) {
+        if (_requestedCrouch)
+            _state.stance = Stance::Crouch;
+        else if (_state.stance == Stance::Crouch && HasStandingRoom())
+            _state.stance = Stance::Stand;
+        SetCapsuleHeight(_state.stance == Stance::Crouch ? crouchHeight : standHeight);
+    }
+    // Walking asked for no more than what became of the step before.
+    float change = Distance(_state.velocity, _lastState.velocity) / deltaTime;
+    _state.acceleration = ClampLength(_state.acceleration, change);
+    _state.grounded = motor.Ground().isStable;
+    _state.velocity = motor.Velocity();
+    _lastState = _tempState;
+}
+
+bool PlayerCharacter::IsColliderValidForCollisions(Collider& collider) {
+    return std::find(_ignoredColliders.begin(), _ignoredColliders.end(), &collider) ==
+           _ignoredColliders.end();
+}
+
+void PlayerCharacter::OnMovementHit(const CharacterHit& hit) {
+    _state.acceleration = ProjectOnPlane(_state.acceleration, hit.normal);
+}
+
+// The capsule
+
+void PlayerCharacter::SetCapsuleHeight(float height) {
+    const CapsuleCollider& capsule = motor.Capsule();
+    if (Abs(capsule.Height() - height) > 0.01f) motor.SetCapsule(capsule.Radius(), height, height * 0.5f);
+}
+
+// The first thing that a capsule at that pose would be in the way of.
+Collider* PlayerCharacter::FindBlocker(Vector3 position, Quaternion rotation, float inflation) const {
+    Collider* found[16];
+    size_t count = motor.CharacterOverlap(position, rotation, found, motor.collidableLayers,
+                                          Physics::Triggers::Ignore, inflation);
+    auto blocker = std::find_if(found, found + count, [&](Collider* each) { return motor.Minds(*each); });
+    return blocker == found + count ? nullptr : *blocker;
+}
+
+bool PlayerCharacter::HasStandingRoom() {
+    float height = motor.Capsule().Height();
+    SetCapsuleHeight(standHeight);
+    bool hasRoom = !FindBlocker(motor.Position() + motor.Up() * 0.01f, motor.Rotation(), 0);
+    SetCapsuleHeight(height);
+    return hasRoom;
+}
+
+void PlayerCharacter::ApplyRemoteStance(Stance stance) {
+    if (!_isOwner) SetCapsuleHeight(stance == Stance::Crouch ? crouchHeight : standHeight);
+}
+
+std::optional<Vector3> PlayerCharacter::GetCapsuleAxisPoint(Vector3 point) const {
+    const CapsuleCollider& capsule = motor.Capsule();
+    if (!capsule.IsEnabled() || capsule.IsTrigger()) return std::nullopt;
+    Vector3 center = transform.ToWorldPoint(capsule.Center()), up = transform.Up();
+    float half = Max(0, capsule.Height() * 0.5f - capsule.Radius());
+    return center + up * Clamp(Dot(point - center, up), -half, half);
+}
+
+void PlayerCharacter::IgnoreCollider(Collider* collider, bool ignore) {
+    if (!collider) return;
+    std::erase_if(_ignoredColliders, [&](const auto& each) { return !each || each == collider; });
+    if (ignore) _ignoredColliders.emplace_back(collider);
+}
+
+void PlayerCharacter::SetCapsuleLayer(std::string_view layerName) {
+    int layer = _ownLayer;
+    if (!layerName.empty()) {
+        layer = Layers::Number(layerName);
+        if (layer < 0)
+            return LogError("PlayerCharacter '{}': no layer named '{}'", gameObject.name, layerName);
+        if (_ownLayer < 0) _ownLayer = gameObject.Layer();
+    } else if (_ownLayer < 0) {
+        return;
+    } else {
+        _ownLayer = -1;
+    }
+    gameObject.SetLayer(layer);
+    motor.collidableLayers = Layers::TouchedBy(layer);
+}
+
+// Where it is, and who moves it
+
+Transform& PlayerCharacter::GetCameraTarget() const { return _model->GetHeadBone(); }
+
+Collider* PlayerCharacter::GroundedCollider() const {
+    return motor.Ground().isStable ? motor.Ground().collider.Get() : nullptr;
+}
+
+void PlayerCharacter::SetPosition(Vector3 position, bool killVelocity) {
+    motor.Place(position);
+    if (killVelocity) motor.baseVelocity = {};
+}
+
+void PlayerCharacter::SetPositionAndRotation(Vector3 position, Quaternion rotation, bool killVelocity) {
+    motor.Place(position, rotation);
+    _requestedRotation = rotation;
+    _isSnappingToStation = false;
+    if (killVelocity) motor.baseVelocity = {};
+}
+
+void PlayerCharacter::SetSolving(bool on) {
+    motor.SetCapsuleCollisions(on);
+    motor.solvesMovement = motor.solvesGround = on;
+}
+
+void PlayerCharacter::SetFlyMode(bool on) {
+    if (_flyMode == on) return;
+    _flyMode = on;
+    if (on) {
+        _state.stance = Stance::Stand;
+        motor.ForceUnground();
+    }
+    SetSolving(!on);
+}
+
+void PlayerCharacter::SetRagdoll() {
+    if (_ladder && _ladder->IsOnLadder()) ExitLadder(motor.baseVelocity);
+    _isSnappingToLadder = false;
+    _state.stance = Stance::Ragdoll;
+    _requestedJump = false;
+    motor.baseVelocity = {};
+}
+
+void PlayerCharacter::ClearRagdoll() { _state.stance = HasStandingRoom() ? Stance::Stand : Stance::Crouch; }
+
+void PlayerCharacter::SetRagdollPhysics(bool ragdolled) {
+    motor.Capsule().SetEnabled(!ragdolled);
+    motor.SetEnabled(!ragdolled && _isOwner);
+}

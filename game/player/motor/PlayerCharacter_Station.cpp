@@ -1,0 +1,104 @@
+// The way into a seat and out of it, and the search for a spot where the body has room.
+#include "engine/base/Log.h"
+#include "engine/objects/GameObject.h"
+#include "engine/physics/CapsuleCollider.h"
+#include "game/player/motor/GroundLayers.h"
+#include "game/player/motor/PlayerCharacter.h"
+
+namespace {
+constexpr float ExitSearchRadius = 2, ExitSearchStep = 0.25f;
+constexpr int ExitSearchDirections = 12;
+constexpr float ExitClearanceSlack = 0.08f;
+}
+
+void PlayerCharacter::EnterStation(Vector3 seatPosition, Quaternion seatRotation) {
+    _state.stance = Stance::Station;
+    _requestedJump = false;
+    motor.baseVelocity = {};
+    SetStationTarget(seatPosition, seatRotation);
+    _pendingStationExit = false;
+    StartStationSnap();
+    motor.ForceUnground();
+    SetSolving(false);
+}
+
+void PlayerCharacter::SetStationTarget(Vector3 seatPosition, Quaternion seatRotation) {
+    _stationSnapTarget = seatPosition;
+    _stationSnapRotation = seatRotation;
+}
+
+void PlayerCharacter::ExitStation(const Transform* exitTarget) {
+    motor.SetEnabled(_isOwner);
+    motor.Place(transform.Position(), transform.Rotation());
+
+    Vector3 exit = exitTarget ? exitTarget->Position() : transform.Position();
+    Quaternion rotation = FlattenToYaw(exitTarget ? exitTarget->Rotation() : transform.Rotation());
+    if (!exitTarget && !FindBlocker(exit, rotation, -ExitClearanceSlack)) return FinalizeStationExit();
+    SetStationTarget(FindClearExit("station exit", exit, rotation), rotation);
+    _pendingStationExit = true;
+    StartStationSnap();
+}
+
+void PlayerCharacter::StartStationSnap() {
+    _stationSnapStartPosition = motor.Position();
+    _stationSnapStartRotation = motor.Rotation();
+    _stationSnapShare = 0;
+    _isSnappingToStation = true;
+    _stationTween.Cancel();
+    _stationTween =
+        StartTween(gameObject, stationSnapDuration, [this](float share) { _stationSnapShare = share; },
+                   {.ease = stationSnapEase, .done = [this] {
+                        _isSnappingToStation = false;
+                        if (_pendingStationExit)
+                            FinalizeStationExit();
+                        else
+                            motor.SetEnabled(false); // the seat holds the body from now on
+                    }});
+}
+
+void PlayerCharacter::FinalizeStationExit() {
+    _state.stance = Stance::Stand;
+    _isSnappingToStation = _pendingStationExit = false;
+    _stationTween.Cancel();
+    SetSolving(true);
+}
+
+Quaternion PlayerCharacter::FlattenToYaw(Quaternion rotation) {
+    for (Vector3 axis : {rotation.Forward(), rotation.Up()}) {
+        axis.y = 0;
+        if (axis.SqrLength() >= 1e-4f) return Quaternion::LookRotation(axis.Normalized());
+    }
+    return {};
+}
+
+// The place itself, or the first clear one on rings around it that has a floor.
+Vector3 PlayerCharacter::FindClearExit(const char* what, Vector3 position, Quaternion rotation) {
+    const Collider* blocker = FindBlocker(position, rotation, -ExitClearanceSlack);
+    if (!blocker) return position;
+    std::string place = fmt::format("[PlayerCharacter] {} at ({:.2f}, {:.2f}, {:.2f}) blocked by '{}', ",
+                                    what, position.x, position.y, position.z, blocker->gameObject.name);
+
+    for (float radius = ExitSearchStep; radius <= ExitSearchRadius + 0.001f; radius += ExitSearchStep)
+        for (int i = 0; i < ExitSearchDirections; ++i) {
+            float angle = float(i) * 2 * Pi / ExitSearchDirections;
+            Vector3 spot = position + Vector3(Cos(angle), 0, Sin(angle)) * radius;
+            if (FindBlocker(spot, rotation, -ExitClearanceSlack)) continue;
+            if (!Physics::Raycast(spot + Vector3(0, 0.5f, 0), {0, -1, 0}, 2,
+                                  motor.collidableLayers & GroundLayers(), Physics::Triggers::Ignore))
+                continue;
+            LogInfo("{}moved {:.2f}m to a clear spot", place, radius);
+            return spot;
+        }
+    LogWarning("{}nothing clear within {:.0f}m, using it anyway", place, ExitSearchRadius);
+    return position;
+}
+
+// A body gets up where there is room to crouch.
+Vector3 PlayerCharacter::FindClearRecoverySpot(Vector3 position, Quaternion rotation) {
+    float height = motor.Capsule().Height();
+    SetCapsuleHeight(crouchHeight);
+    Vector3 lift = rotation.Up() * 0.01f;
+    Vector3 spot = FindClearExit("ragdoll recovery", position + lift, rotation) - lift;
+    SetCapsuleHeight(height);
+    return spot;
+}

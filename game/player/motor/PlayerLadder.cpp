@@ -1,0 +1,51 @@
+#include "game/player/motor/PlayerLadder.h"
+
+#include "engine/physics/Physics.h"
+#include "game/player/motor/GroundLayers.h"
+#include "game/player/motor/Ladder.h"
+
+COMPONENT_CLASS(PlayerLadder) {
+    FIELDS(rayOriginHeight, handRayOriginHeight, rayDistance, groundCheckDistance, climbSpeed, climbResponse);
+}
+
+void PlayerLadder::DetectLadder(Vector3 motorPosition, Quaternion motorRotation) {
+    Vector3 up = Vector3::Up();
+    Vector3 direction = _isOnLadder && _currentLadder ? -_ladderNormal : motorRotation.Forward();
+
+    Ladder* ladder = Ladder::Find(motorPosition + up * rayOriginHeight, direction, rayDistance);
+    _ladderDetectedThisFrame = ladder;
+    if (ladder) {
+        _currentLadder = ladder;
+        _ladderNormal = ladder->FaceNormal();
+    }
+    _ladderAtHandHeight = Ladder::Find(motorPosition + up * handRayOriginHeight, direction, rayDistance);
+
+    constexpr float lift = 0.05f;
+    _groundDetected = Physics::Raycast(motorPosition + up * lift, -up, groundCheckDistance + lift,
+                                       GroundLayers(), Physics::Triggers::Ignore);
+}
+
+bool PlayerLadder::ShouldEnter() const {
+    if (!_currentLadder || !_ladderDetectedThisFrame) return false;
+    Vector3 way = (_lookRotation * Vector3(_moveInput.x, 0, _moveInput.y)).Normalized();
+    return Dot(way, -_ladderNormal) > 0.3f;
+}
+
+bool PlayerLadder::ShouldExit() {
+    if (_ladderDetectedThisFrame || _ladderAtHandHeight) {
+        _exitedFromTop = false;
+        return _groundDetected && _moveInput.y < 0; // steps off at the foot
+    }
+    _exitedFromTop = _moveInput.y >= 0;
+    return true;
+}
+
+Vector3 PlayerLadder::UpdateLadderVelocity(Vector3 velocity, float deltaTime) const {
+    float input = Abs(_moveInput.y) > 0.1f ? _moveInput.y : 0;
+    return {0, Lerp(velocity.y, climbSpeed * input, 1 - Exp(-climbResponse * deltaTime)), 0};
+}
+
+Quaternion PlayerLadder::GetLadderRotation() const {
+    Vector3 inward(-_ladderNormal.x, 0, -_ladderNormal.z);
+    return inward.SqrLength() < 0.001f ? Quaternion() : Quaternion::LookRotation(inward);
+}

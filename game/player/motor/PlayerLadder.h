@@ -1,0 +1,41 @@
+// Tells the motor where a ladder is, when the character grabs it and lets go, and how fast it climbs.
+#pragma once
+
+#include "engine/math/Quaternion.h"
+#include "engine/objects/Component.h"
+
+class Ladder;
+
+class PlayerLadder : public Component {
+    COMPONENT(PlayerLadder, Component);
+
+public:
+    float rayOriginHeight = 0.5f, handRayOriginHeight = 1.5f; // where it feels for a ladder
+    float rayDistance = 0.6f;
+    float groundCheckDistance = 0.15f;
+    float climbSpeed = 3;
+    float climbResponse = 15; // 1/s
+
+    void UpdateInput(Vector2 move, Quaternion rotation) { _moveInput = move, _lookRotation = rotation; }
+    void DetectLadder(Vector3 motorPosition, Quaternion motorRotation);
+    bool ShouldEnter() const;
+    bool ShouldExit(); // then ExitedFromTop tells which way
+    Vector3 UpdateLadderVelocity(Vector3 velocity, float deltaTime) const;
+    Quaternion GetLadderRotation() const;
+    void EnterLadder() { _isOnLadder = true; }
+    void ExitLadder() { _isOnLadder = false, _currentLadder = nullptr; }
+
+    Ladder* CurrentLadder() const { return _currentLadder.Get(); }
+    bool IsOnLadder() const { return _isOnLadder; }
+    bool ExitedFromTop() const { return _exitedFromTop; }
+    Vector3 LadderNormal() const { return _ladderNormal; }
+    bool LadderAtHandHeight() const { return _ladderAtHandHeight; }
+
+private:
+    Ref<Ladder> _currentLadder;
+    Vector3 _ladderNormal{0, 0, 1};
+    bool _ladderDetectedThisFrame = false, _ladderAtHandHeight = false, _groundDetected = false;
+    bool _isOnLadder = false, _exitedFromTop = false;
+    Vector2 _moveInput;
+    Quaternion _lookRotation;
+};
