@@ -11,23 +11,27 @@ void Surroundings::Look(const CharacterMotor& motor, const Bounds& region) {
     _region.Expand(0.1f); // the next question may go a little farther
     _known = true;
     _pieces.clear();
-    Simulation::Current().InBox(_region, [&](Collider& collider) {
-        const Shape& shape = Simulation::ShapeOf(collider);
-        if (!shape.bounds.Intersects(_region) || !motor.Minds(collider)) return;
+    _near.clear();
+    Simulation& simulation = Simulation::Current();
+    simulation.Sync();
+    simulation.InBox(_region, [&](Collider& collider) { _near.push_back(&collider); });
+    for (Collider* collider : _near) { // the motor asks game code, which may change the world
+        const Shape& shape = Simulation::ShapeOf(*collider);
+        if (!shape.bounds.Intersects(_region) || !collider->IsAlive() || !motor.Minds(*collider)) continue;
         if (shape.IsSolid()) {
-            _pieces.push_back({&collider, &shape.convex, {}, {}, shape.bounds});
-            return;
+            _pieces.push_back({collider, &shape.convex, {}, {}, shape.bounds});
+            continue;
         }
         auto take = [&](const Vector3* corners) {
             Piece piece{
-                &collider, nullptr, {corners[0], corners[1], corners[2]}, {}, {corners[0], corners[0]}};
+                collider, nullptr, {corners[0], corners[1], corners[2]}, {}, {corners[0], corners[0]}};
             piece.face = Cross(corners[1] - corners[0], corners[2] - corners[0]).Normalized();
             piece.bounds.Encapsulate(corners[1]);
             piece.bounds.Encapsulate(corners[2]);
             if (piece.bounds.Intersects(_region)) _pieces.push_back(piece);
         };
         ForEachTriangle(shape, _region, std::ref(take));
-    });
+    }
 }
 
 // How far the body's lowest point is above a triangle's plane.

@@ -36,6 +36,7 @@ private:
     };
     static float HeightOver(const Piece& piece, const Convex& body);
 
+    std::vector<Collider*> _near;
     std::vector<Piece> _pieces;
     Bounds _region;
     bool _known = false;
