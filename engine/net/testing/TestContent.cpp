@@ -8,7 +8,7 @@
 
 namespace fs = std::filesystem;
 
-TestContent::TestContent(std::initializer_list<std::pair<std::string, std::string>> files) {
+TestContent::TestContent(std::span<const File> files) {
     static std::atomic<int> count = 0;
     path = fs::temp_directory_path() / fmt::format("eggshift-test-{}-{}", getpid(), ++count);
     for (const auto& [name, json] : files) {

@@ -1,6 +1,7 @@
 // Content files that exist for the length of a test.
 #pragma once
 
+#include <span>
 #include <string>
 #include <utility>
 #include <vector>
@@ -8,7 +9,9 @@
 class TestContent {
 public:
     // Paths without extension, with their JSON.
-    TestContent(std::initializer_list<std::pair<std::string, std::string>> files);
+    using File = std::pair<std::string, std::string>;
+    TestContent(std::initializer_list<File> files) : TestContent(std::span(files.begin(), files.size())) {}
+    explicit TestContent(std::span<const File> files);
     TestContent(TestContent&& other) noexcept : path(std::exchange(other.path, "")) {}
     ~TestContent();
 

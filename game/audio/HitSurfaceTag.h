@@ -1,0 +1,32 @@
+// What a strike on an object, or on anything below it, sounds and looks like.
+#pragma once
+
+#include "engine/objects/Component.h"
+
+class Collider;
+
+enum class SurfaceType : int32_t {
+    Default,
+    Shell,
+    Terrain,
+    Metal,
+    Wood,
+    Concrete,
+    Bolt,
+    Player,
+    ShellSealed,
+    Bone
+};
+ENUM(SurfaceType);
+
+class HitSurfaceTag : public Component {
+    COMPONENT(HitSurfaceTag, Component);
+
+public:
+    SurfaceType surface = SurfaceType::Default;
+    bool regardlessOfOutcome = false; // also for strikes that did nothing
+
+    static HitSurfaceTag& Add(GameObject& object, SurfaceType surface, bool regardlessOfOutcome = false);
+    static SurfaceType Resolve(const Collider* collider);
+    static SurfaceType ResolveIneffective(const Collider* collider);
+};

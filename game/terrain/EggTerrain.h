@@ -1,0 +1,193 @@
+// The diggable flesh inside the egg: its field, the meshes and colliders made from it, and all that changes
+// it. This is one peer's own terrain; EggTerrainSync keeps those of all peers equal.
+//
+//     EggTerrain.cpp           how it is made, its meshes, the frame's work
+//     EggTerrain_Edits.cpp     digging and carving
+//     EggTerrain_Healing.cpp   growing back
+//     EggTerrain_Snapshot.cpp  what a save or a joiner needs, and back
+//     EggTerrain_Queries.cpp   what lies where
+//
+// Points are local unless they are called world. Changes take effect in the field at once; a few chunks a
+// frame get their new mesh.
+#pragma once
+
+#include "engine/base/OrderedSet.h"
+#include "engine/objects/Component.h"
+#include "engine/objects/Event.h"
+#include "engine/objects/Routine.h"
+#include "game/session/JoinSync.h"
+#include "game/terrain/CarvePrimitive.h"
+#include "game/terrain/EggTerrainChunk.h"
+#include "game/terrain/EggTerrainSaveData.h"
+#include "game/terrain/TerrainField.h"
+#include "game/terrain/TerrainShape.h"
+
+#include <array>
+#include <functional>
+#include <memory>
+#include <span>
+
+class EggMeshGenerator;
+class TerrainDepositManager;
+class TerrainTypeRegistry;
+
+class EggTerrain : public Component, public GeneratedPart {
+    COMPONENT(EggTerrain, Component);
+
+public:
+    using Progress = std::function<void(float)>; // from 0 to 1, which always comes
+
+    bool IsInitialized() const override { return _initialized; }
+    float GenerationProgress() const override { return _progress; }
+    bool IsReplaying() const { return _isReplaying; } // a snapshot is being restored
+    bool IsHealing() const { return _healing; }
+    bool MeshesSettling() const { return !_dirtyTerrainChunks.Empty(); }
+    int OperationCount() const { return _operationCount; } // edits since the last restore or reset
+    int DensityVersion() const { return _densityVersion; } // counts all changes of the field
+
+    const TerrainField& Field() const { return _field; }
+    const TerrainShape& Shape() const { return _shape; }
+    std::span<const std::unique_ptr<EggTerrainChunk>> Chunks() const { return _chunks; }
+    TerrainTypeRegistry* TypeRegistry() const { return _typeRegistry.Get(); }
+    EggMeshGenerator* EggMesh() const { return _eggMesh.Get(); }
+    TerrainDepositManager* DepositManager() const { return _depositManager.Get(); }
+    Vector3 BoundsSize() const { return _field.boundsSize; }
+    Vector3Int TextureSize() const { return _field.textureSize; }
+    float IsoLevel() const { return _isoLevel; }
+    float OutlineRadius() const { return _eggMesh ? _shape.radius : 0; }
+    float OutlineHalfHeight() const { return _eggMesh ? _shape.height : 0; }
+    float VoxelEdgeWorld() const; // between two samples
+    float VoxelVolume() const;    // that one removed sample counts for
+
+    // Edits. A positive weight removes flesh of the types in the mask, a negative one adds it. The answer,
+    // in a later frame, tells how many voxels went and of which type most were.
+    using Removed = std::function<void(float voxels, int dominantType)>;
+    void ApplyTerraform(Vector3 localPoint, float weight, float radius, uint8_t allowedTypeMask = 255,
+                        Removed onRemoved = nullptr);
+    void Terraform(Vector3 worldPoint, float weight, float radius, uint8_t allowedTypeMask = 255);
+    void ApplyShapeCarve(const std::vector<CarvePrimitive>& shape, float weight,
+                         uint8_t allowedTypeMask = 255, Removed onRemoved = nullptr);
+    float CarveGradient() const; // how steep the density of a fresh cut is
+
+    // As of the last answer: what it removed of each type, and what it opened of each band, in voxels.
+    float LastRemovedVoxels() const { return _lastRemovedVoxels; }
+    int LastRemovedDominantType() const { return _lastRemovedDominantType; }
+    std::span<const float, 8> LastRemovedPerType() const { return _lastRemovedPerType; }
+    std::span<const float, 8> LastOpenedPerBand() const { return _lastOpenedPerBand; }
+
+    // World point and radius of each edit that is not a replay.
+    static Event<Vector3, float>& Dug();
+
+    // Healing. Only one heal runs at a time; one that finds another running does nothing. A settling heal
+    // also gives up the chunks that are whole again. Protect spheres are centres and radii in the world.
+    Routine HealAsync(float amount, bool settle, std::vector<Vector4> worldProtect, Progress onProgress = {},
+                      std::vector<CarvePrimitive> localPockets = {});
+    Routine HealAt(Vector3 worldCentre, float worldRadius, float amount, bool settle, Progress onProgress,
+                   std::vector<Vector4> worldProtect, float growthMetres,
+                   std::vector<CarvePrimitive> localPockets = {});
+    struct HealSteps {
+        std::vector<float> amounts; // each of what is still open then
+        float seconds = 0;          // between two
+    };
+    HealSteps BuildHealSteps(float total, float duration) const;
+
+    // What differs from the untouched egg.
+    EggTerrainSaveData GetSaveData() const { return {SnapshotFormat, CaptureSnapshot()}; }
+    EggTerrainSnapshot CaptureSnapshot() const;
+    // The same, packed in the background: the snapshot is of now, the answer comes later. It is none when it
+    // could not be packed.
+    void GetSaveDataAsync(std::function<void(EggTerrainSaveData*)> onComplete) const;
+    // Afterwards `restored` says whether it was. A snapshot that does not fit changes nothing.
+    Routine RestoreSnapshotAsync(EggTerrainSnapshot snapshot, Progress onProgress, bool* restored = nullptr);
+    void ResetToInitialState();
+    std::string BaselineHash() const; // of everything that the untouched field follows from
+
+    // Queries. Answers come in a later frame, or at once with none before the terrain is there.
+    void RequestDensityReadback(std::function<void(std::vector<float>*, Vector3Int size)> onComplete) const;
+    bool IsSolidAt(Vector3 worldPoint, std::span<const float> field, Vector3Int size) const;
+    // How many solid samples of each type lie in a cone.
+    void RequestTypeCounts(Vector3 worldCentre, Vector3 worldAxis, float worldRadius, float halfAngleDegrees,
+                           std::function<void(std::vector<int>*)> onComplete) const;
+    int GetTerrainTypeAt(Vector3 worldPoint) const; // also where there is air now
+    float ComputeNormalizedDepth(Vector3 localPos) const { return _shape.Depth(localPos); }
+    float ComputeNormalizedHeight(Vector3 localPos) const { return _shape.Height(localPos); }
+    float DistanceOutsideEgg(Vector3 localPos) const { return _shape.DistanceOutside(localPos); }
+
+    // For the developer console.
+    std::string AuditChunkMeshes(int& mismatches) const;
+    bool BuildLayerDebugMesh(int chunk, int layer, Mesh& into) const;
+    void SetDebugTerrainHidden(bool hidden);
+
+protected:
+    void Start() override;
+    void Update() override;
+
+private:
+    static constexpr int SnapshotFormat = 1;
+
+    // Sets a flag for the length of a scope, which also ends when its routine is stopped.
+    struct WhileTrue {
+        bool& flag;
+        explicit WhileTrue(bool& flag) : flag(flag) { flag = true; }
+        ~WhileTrue() { flag = false; }
+    };
+
+    Routine InitializeRoutine();
+    void CreateChunks();
+    void ComputeDensity();
+    Routine BuildInGroups(std::vector<int> chunks, Progress onProgress);
+    void BuildChunks(std::span<const int> chunks);
+    void RebuildBatch();
+    bool TouchesChunk(const EggTerrainChunk& chunk, Vector3 centre, float radius) const;
+    void MarkDensityChanged() { ++_densityVersion; }
+
+    void Edit(Vector3 point, float weight, float radius, uint8_t mask, std::span<const CarvePrimitive> shape,
+              Removed onRemoved);
+    std::vector<int> ModifiedChunks() const;
+    float ToLocalLength(float world) const;
+    std::vector<Vector4> ToLocalSpheres(std::vector<Vector4> world) const;
+    Routine HealChunks(struct TerrainHeal heal, bool settle, std::vector<Vector4> protect,
+                       std::vector<CarvePrimitive> pockets, Progress onProgress);
+    std::vector<uint32_t> BakeDeltas(std::span<const int> chunks) const;
+    EggTerrainSnapshot StartSnapshot() const;
+
+    // Set by content.
+    Ref<EggMeshGenerator> _eggMesh; // by default that of the same object
+    Vector3Int _numChunks{4, 6, 4};
+    int _numPointsPerAxis = 10;
+    float _isoLevel = 0;
+    bool _useFlatShading = false;
+    float _boundsPadding = 1;     // of the field's box around the egg
+    float _surfacePadding = 0.3f; // how far the flesh lies below the egg's surface
+    float _terrainThickness = 2;
+    float _sphereBlendStart = 0.3f, _sphereBlendEnd = 0.8f;
+    std::shared_ptr<Material> _material; // without types
+    Ref<TerrainTypeRegistry> _typeRegistry;
+    int _motionBlendVoxels = 1;
+    float _carveSharpness = 1, _digStrengthToRate = 1;
+    float _healSnapEpsilon = 1e-4f, _healAirCap = 0.1f, _healProtectBand = 0.15f;
+    float _healStepSeconds = 0.1f;
+    int _healMaxSteps = 30;
+    int _minSolidNeighbors = 3, _erodeIterations = 2, _erodePadding = 3;
+    int _maxChunkRebuildsPerFrame = 3, _initialChunksPerFrame = 6;
+    bool _debugTimings = true;
+
+    TerrainShape _shape;
+    TerrainField _field;
+    TerrainStillness _stillness;
+    std::vector<std::unique_ptr<EggTerrainChunk>> _chunks;
+    OrderedSet<int> _dirtyTerrainChunks; // that wait for a new mesh
+    Ref<TerrainDepositManager> _depositManager;
+
+    // All chunks that are as they were made draw as one.
+    Ref<MeshRenderer> _batchedRenderer;
+    std::shared_ptr<Mesh> _batchedMesh;
+    bool _batchStale = false; // while it is switched off
+
+    bool _initialized = false, _isReplaying = false, _healing = false;
+    float _progress = 0;
+    int _operationCount = 0, _densityVersion = 0;
+    float _lastRemovedVoxels = 0;
+    int _lastRemovedDominantType = 0;
+    std::array<float, 8> _lastRemovedPerType{}, _lastOpenedPerBand{};
+};

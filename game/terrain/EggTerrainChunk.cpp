@@ -1,0 +1,95 @@
+#include "game/terrain/EggTerrainChunk.h"
+
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/physics/MeshCollider.h"
+#include "engine/render/MeshRenderer.h"
+#include "game/terrain/ColliderBaker.h"
+
+#include <algorithm>
+
+static PeerLocal<Event<EggTerrainChunk&>> s_meshBuilt;
+
+EggTerrainChunk::EggTerrainChunk(Vector3Int id, Vector3 centre, Vector3 size, GameObject& object)
+    : id(id), centre(centre), size(size), mesh(std::make_shared<Mesh>()),
+      _renderer(object.Add<MeshRenderer>()), _collider(object.Add<MeshCollider>()) {
+    mesh->name = object.name;
+    _renderer->mesh = mesh;
+    _renderer->renderingLayers = 1 << 3;
+}
+
+Event<EggTerrainChunk&>& EggTerrainChunk::MeshBuilt() { return *s_meshBuilt; }
+
+void EggTerrainChunk::SetMaterials(std::vector<std::shared_ptr<Material>> materials) {
+    _allMaterials = std::move(materials);
+    _subToType = {0};
+    ApplySubmeshMaterials();
+}
+
+void EggTerrainChunk::ApplySubmeshMaterials() {
+    _renderer->materials.clear();
+    for (int type : _subToType)
+        _renderer->materials.push_back(size_t(type) < _allMaterials.size() ? _allMaterials[size_t(type)]
+                                                                           : nullptr);
+}
+
+void EggTerrainChunk::CreateMesh(ChunkSurface surface, bool useFlatShading) {
+    // A type beyond the materials counts as the last one.
+    size_t last = std::max<size_t>(_allMaterials.size(), 1) - 1;
+    for (size_t type = last + 1; type < surface.triangles.size(); ++type) {
+        auto &to = surface.triangles[last], &from = surface.triangles[type];
+        to.insert(to.end(), from.begin(), from.end());
+        from.clear();
+    }
+
+    std::vector<int> used;
+    mesh->indices.clear();
+    mesh->subMeshes.clear();
+    for (size_t type = 0; type < surface.triangles.size(); ++type) {
+        auto& part = surface.triangles[type];
+        if (part.empty()) continue;
+        used.push_back(int(type));
+        mesh->subMeshes.push_back({uint32_t(mesh->indices.size()), uint32_t(part.size())});
+        mesh->indices.insert(mesh->indices.end(), part.begin(), part.end());
+    }
+    if (used.empty()) used = {0}, mesh->subMeshes.push_back({});
+
+    auto takeVertices = [&](auto& to, const auto& from, auto convert) {
+        to.clear();
+        if (useFlatShading) // every triangle has corners of its own
+            for (uint32_t index : mesh->indices) to.push_back(convert(from[index]));
+        else
+            for (const auto& value : from) to.push_back(convert(value));
+    };
+    auto same = [](Vector3 value) { return value; };
+    takeVertices(mesh->positions, surface.positions, same);
+    takeVertices(mesh->normals, surface.normals, same);
+    takeVertices(mesh->uv[0], surface.stillness, [](float still) { return Vector4(still, 0, 0, 0); });
+    if (useFlatShading) {
+        for (size_t i = 0; i < mesh->indices.size(); ++i) mesh->indices[i] = uint32_t(i);
+        mesh->RecalculateNormals();
+    }
+    mesh->Changed();
+
+    if (used != _subToType) _subToType = used, ApplySubmeshMaterials();
+    ColliderBaker::Bake(_collider.Get(), mesh);
+    MeshBuilt().Raise(*this);
+}
+
+bool EggTerrainChunk::HasVertices() const { return !mesh->positions.empty(); }
+size_t EggTerrainChunk::TriangleCount() const { return mesh->indices.size() / 3; }
+
+bool EggTerrainChunk::RendererEnabled() const { return _renderer && _renderer->IsEnabled(); }
+bool EggTerrainChunk::RendererVisible() const { return RendererEnabled() && !_renderer->forcedOff; }
+void EggTerrainChunk::SetRendererEnabled(bool enabled) {
+    if (_renderer && _renderer->IsEnabled() != enabled) _renderer->SetEnabled(enabled);
+}
+void EggTerrainChunk::SetForceRenderingOff(bool off) {
+    if (_renderer) _renderer->forcedOff = off;
+}
+void EggTerrainChunk::SetCastShadows(bool cast) {
+    if (_renderer) _renderer->castShadows = cast;
+}
+void EggTerrainChunk::SetLayer(int layer) {
+    if (_renderer) _renderer->gameObject.SetLayer(layer);
+}

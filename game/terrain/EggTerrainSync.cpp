@@ -1,0 +1,240 @@
+#include "game/terrain/EggTerrainSync.h"
+
+#include "engine/base/Log.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "game/deposits/TerrainDepositManager.h"
+#include "game/devtools/DebugConsole.h"
+#include "game/save/SaveManager.h"
+#include "game/terrain/EggTerrain.h"
+#include "game/terrain/TerrainTypeRegistry.h"
+
+COMPONENT_CLASS(EggTerrainSync) {
+    PRIVATE_FIELDS(maxDigStrength, maxDigRadius, overnightHeal, drainField);
+    type.Requires<EggTerrain>();
+    COMMAND(CmdRequestDig, AnyClient);
+    COMMAND(CmdRequestTerraform, AnyClient);
+    COMMAND(CmdRequestDislodge, AnyClient);
+    RPC(RpcApplyTerraform);
+    RPC(RpcApplyTerraformExcludeServer);
+    RPC(RpcApplyShapeCarveExcludeServer);
+    RPC(RpcDislodgeDeposit);
+    TARGET(TargetExpectReplay);
+    TARGET(TargetNoReplayNeeded);
+    TARGET(TargetSyncRemovedDeposits);
+    TARGET(TargetReplayChunk);
+    COMMAND(CmdTerrainReplayDone, AnyClient);
+    RPC(RpcResetTerrain);
+    RPC(RpcHeal);
+}
+
+namespace {
+PeerLocal<Event<Vector3, float>> s_mined;
+PeerLocal<Event<int, Vector3>> s_minedLayer;
+PeerLocal<Ref<EggTerrainSync>> s_draining;
+}
+
+Event<Vector3, float>& EggTerrainSync::ServerMined() { return *s_mined; }
+Event<int, Vector3>& EggTerrainSync::ServerMinedLayer() { return *s_minedLayer; }
+EggDrainField* EggTerrainSync::Drain() { return *s_draining ? &(*s_draining)->_drainField : nullptr; }
+
+void EggTerrainSync::Awake() {
+    _terrain = gameObject.Get<EggTerrain>();
+    _depositManager = gameObject.Get<TerrainDepositManager>();
+}
+
+void EggTerrainSync::OnEnable() {
+    EggTerrainChunk::MeshBuilt().Add(
+        this, [this](EggTerrainChunk&) { _lastChunkBuiltFrame = Time::FrameNumber(); });
+}
+void EggTerrainSync::OnDisable() { EggTerrainChunk::MeshBuilt().Remove(this); }
+
+void EggTerrainSync::OnServerStart() {
+    NetworkServer::Disconnected().Add(this,
+                                      [this](Connection& client) { _pendingReplayConnIds.Erase(client.id); });
+    _drainField.Bind(*_terrain);
+    *s_draining = *this;
+}
+
+void EggTerrainSync::OnServerStop() {
+    NetworkServer::Disconnected().Remove(this);
+    if (*s_draining == this) *s_draining = nullptr;
+    _drainField.Reset();
+}
+
+void EggTerrainSync::OnDestroy() { _drainField.Reset(); }
+
+void EggTerrainSync::Update() {
+    if (!IsServer()) return;
+    _drainField.Tick(ServerWorldBusy());
+    CheckSpikeAnchors();
+}
+
+bool EggTerrainSync::ServerWorldBusy() const {
+    return !_terrain->IsInitialized() || _terrain->IsReplaying() || SaveManager::LoadInProgress();
+}
+
+float EggTerrainSync::VoxelSize() const { return _terrain->VoxelEdgeWorld(); }
+
+TerrainType* EggTerrainSync::TypeAt(Vector3 worldPoint) const {
+    TerrainTypeRegistry* registry = _terrain->TypeRegistry();
+    return registry ? registry->GetType(_terrain->GetTerrainTypeAt(worldPoint)).get() : nullptr;
+}
+
+uint8_t EggTerrainSync::BuildBreakMask(Types types) const {
+    TerrainTypeRegistry* registry = _terrain->TypeRegistry();
+    if (types.empty() || !registry) return 255;
+    uint8_t mask = 0;
+    for (auto& type : types)
+        if (int id = registry->GetTypeId(type.get()); id >= 0 && id < 8) mask |= uint8_t(1 << id);
+    return mask;
+}
+
+uint8_t EggTerrainSync::SanitizeTypeMask(uint8_t mask) const {
+    TerrainTypeRegistry* registry = _terrain->TypeRegistry();
+    return registry ? uint8_t(mask & ~(255 << registry->TypeCount())) : mask;
+}
+
+void EggTerrainSync::RequestDig(Vector3 worldPoint, float strength, float radius, Vector3 hitNormal,
+                                Types breakable) {
+    RequestDig(worldPoint, strength, radius, hitNormal, BuildBreakMask(breakable));
+}
+
+// Nothing is predicted: a client's flesh changes when the server says so.
+void EggTerrainSync::RequestDig(Vector3 worldPoint, float weight, float radius, Vector3 hitNormal,
+                                uint8_t allowedTypeMask) {
+    Vector3 local = transform.ToLocalPoint(worldPoint);
+    if (IsServer())
+        ServerDig(NetworkServer::OwnClient(), local, weight, radius, hitNormal, allowedTypeMask);
+    else
+        Send<&EggTerrainSync::CmdRequestDig>(local, weight, radius, worldPoint, hitNormal, allowedTypeMask);
+}
+
+// The world point follows from the local one, whatever the client says.
+void EggTerrainSync::CmdRequestDig(Connection& sender, Vector3 localPoint, float effectiveWeight,
+                                   float radius, Vector3, Vector3 hitNormal, uint8_t allowedTypeMask) {
+    if (effectiveWeight < 0 || radius < 0) return;
+    ServerDig(&sender, localPoint, Min(effectiveWeight, _maxDigStrength), Min(radius, _maxDigRadius),
+              hitNormal, SanitizeTypeMask(allowedTypeMask));
+}
+
+void EggTerrainSync::ServerDig(Connection* digger, Vector3 localPoint, float weight, float radius,
+                               Vector3 hitNormal, uint8_t mask) {
+    if (ServerWorldBusy()) return;
+    _terrain->ApplyTerraform(localPoint, weight, radius, mask, [](float voxels, int) {
+        if (voxels > 0) NOT_BUILT("flesh pieces for what was dug, and the digger's credit");
+    });
+    Send<&EggTerrainSync::RpcApplyTerraformExcludeServer>(localPoint, weight, radius, mask);
+    (void)digger, (void)hitNormal;
+    NOT_BUILT("hits in the shift's summary");
+}
+
+void EggTerrainSync::RequestTerraform(Vector3 worldPoint, float weight, float radius,
+                                      uint8_t allowedTypeMask) {
+    Vector3 local = transform.ToLocalPoint(worldPoint);
+    if (!IsServer())
+        Send<&EggTerrainSync::CmdRequestTerraform>(local, weight, radius, allowedTypeMask);
+    else if (!ServerWorldBusy())
+        Send<&EggTerrainSync::RpcApplyTerraform>(local, weight, radius, allowedTypeMask);
+}
+
+// A developer's tool: it also fills, and nobody is paid.
+void EggTerrainSync::CmdRequestTerraform(Vector3 localPoint, float effectiveWeight, float radius,
+                                         uint8_t allowedTypeMask) {
+    if (ServerWorldBusy() || !DebugConsole::CheatsUnlocked()) return;
+    Send<&EggTerrainSync::RpcApplyTerraform>(localPoint, effectiveWeight, radius,
+                                             SanitizeTypeMask(allowedTypeMask));
+}
+
+void EggTerrainSync::ServerExplode(Vector3 worldCentre, float strength, float radius,
+                                   float maxVolumePerPickup, Types breakable, uint64_t creditSteamId) {
+    RequestExplosionDig(worldCentre, strength, radius, maxVolumePerPickup, BuildBreakMask(breakable),
+                        creditSteamId);
+}
+
+void EggTerrainSync::RequestExplosionDig(Vector3 worldPoint, float weight, float radius,
+                                         float maxVolumePerPickup, uint8_t allowedTypeMask,
+                                         uint64_t creditSteamId) {
+    SERVER_ONLY();
+    if (ServerWorldBusy()) return;
+    uint8_t mask = SanitizeTypeMask(allowedTypeMask);
+    Vector3 local = transform.ToLocalPoint(worldPoint);
+    _terrain->ApplyTerraform(local, weight, radius, mask, [this, worldPoint](float voxels, int type) {
+        if (voxels <= 0) return;
+        ServerMined().Raise(worldPoint, voxels * _terrain->VoxelVolume());
+        ServerMinedLayer().Raise(type, worldPoint);
+        NOT_BUILT("flesh pieces for what was blasted, and credit for it");
+    });
+    Send<&EggTerrainSync::RpcApplyTerraformExcludeServer>(local, weight, radius, mask);
+    (void)maxVolumePerPickup, (void)creditSteamId;
+}
+
+void EggTerrainSync::ServerCarve(const std::vector<CarvePrimitive>& localShape, float weight) {
+    SERVER_ONLY();
+    if (ServerWorldBusy()) return;
+    _terrain->ApplyShapeCarve(localShape, weight);
+    Send<&EggTerrainSync::RpcApplyShapeCarveExcludeServer>(localShape, weight);
+}
+
+void EggTerrainSync::RequestDislodge(int depositId) {
+    if (IsServer())
+        ServerDislodgeDeposit(depositId);
+    else
+        Send<&EggTerrainSync::CmdRequestDislodge>(depositId);
+}
+
+void EggTerrainSync::CmdRequestDislodge(int depositId) { ServerDislodgeDeposit(depositId); }
+
+void EggTerrainSync::ServerDislodgeDeposit(int depositId) {
+    SERVER_ONLY();
+    if (ServerWorldBusy()) return;
+    if (!_depositManager || !_depositManager->IsDepositExposed(depositId)) return;
+    _depositManager->Dislodge(depositId);
+    NOT_BUILT("dislodged pieces in the playtest report");
+    Send<&EggTerrainSync::RpcDislodgeDeposit>(depositId);
+}
+
+void EggTerrainSync::RpcDislodgeDeposit(int depositId) {
+    if (!IsServer() && _depositManager) _depositManager->Dislodge(depositId);
+}
+
+// The host's own client has the server's terrain, where all is done already, except for this one call.
+void EggTerrainSync::RpcApplyTerraform(Vector3 localPoint, float effectiveWeight, float radius,
+                                       uint8_t allowedTypeMask) {
+    if (IsServer())
+        _terrain->ApplyTerraform(localPoint, effectiveWeight, radius, allowedTypeMask);
+    else
+        ClientApply({localPoint, effectiveWeight, radius, allowedTypeMask});
+}
+
+void EggTerrainSync::RpcApplyTerraformExcludeServer(Vector3 localPoint, float effectiveWeight, float radius,
+                                                    uint8_t allowedTypeMask) {
+    if (!IsServer()) ClientApply({localPoint, effectiveWeight, radius, allowedTypeMask});
+}
+
+void EggTerrainSync::RpcApplyShapeCarveExcludeServer(std::vector<CarvePrimitive> shape,
+                                                     float effectiveWeight) {
+    if (!IsServer())
+        ClientApply({.weight = effectiveWeight, .allowedTypeMask = 255, .shape = std::move(shape)});
+}
+
+// Edits run in the order in which they came. They wait for a snapshot that is still to come or being
+// restored, and for a heal that is still running.
+void EggTerrainSync::ClientApply(TerraformOp op) {
+    _replayBuffer.push_back(std::move(op));
+    if (_clientReplayDone && !_applyRoutine.IsRunning()) _applyRoutine = StartRoutine(ApplyHeld());
+}
+
+Routine EggTerrainSync::ApplyHeld() {
+    for (size_t i = 0; i < _replayBuffer.size(); ++i) { // more may come meanwhile
+        TerraformOp op = std::move(_replayBuffer[i]);
+        if (op.isHeal)
+            co_await HealLocal(std::move(op));
+        else if (!op.shape.empty())
+            _terrain->ApplyShapeCarve(op.shape, op.weight, op.allowedTypeMask);
+        else
+            _terrain->ApplyTerraform(op.point, op.weight, op.radius, op.allowedTypeMask);
+    }
+    _replayBuffer.clear();
+}

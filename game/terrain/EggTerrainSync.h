@@ -1,0 +1,170 @@
+// Keeps the egg's flesh equal on all peers. The server applies each edit to its own terrain and sends what it
+// was, never the result; every client does the same in the same order. A joiner first gets a snapshot, holds
+// back what happens meanwhile, and applies it afterwards.
+//
+//     EggTerrainSync.cpp          digging
+//     EggTerrainSync_Join.cpp     joiners, and a world that is loaded anew
+//     EggTerrainSync_Healing.cpp  heals, and whom they must not bury
+#pragma once
+
+#include "engine/base/OrderedMap.h"
+#include "engine/base/OrderedSet.h"
+#include "engine/net/NetworkComponent.h"
+#include "engine/objects/Event.h"
+#include "engine/objects/Routine.h"
+#include "game/session/JoinSync.h"
+#include "game/terrain/CarvePrimitive.h"
+#include "game/terrain/EggTerrainSaveData.h"
+#include "game/terrain/IDiggableTerrain.h"
+#include "game/terrain/queries/EggDrainField.h"
+
+#include <functional>
+#include <optional>
+
+class EggTerrain;
+class TerrainDepositManager;
+class TerrainSpike;
+
+class EggTerrainSync : public NetworkComponent, public IDiggableTerrain, public JoinSync {
+    COMPONENT(EggTerrainSync, NetworkComponent);
+
+public:
+    // Digging, on any peer. Masks have a bit for each type of flesh.
+    float VoxelSize() const override;
+    TerrainType* TypeAt(Vector3 worldPoint) const override;
+    void RequestDig(Vector3 worldPoint, float strength, float radius, Vector3 hitNormal,
+                    Types breakable) override;
+    void RequestDig(Vector3 worldPoint, float weight, float radius, Vector3 hitNormal,
+                    uint8_t allowedTypeMask);
+    void RequestTerraform(Vector3 worldPoint, float weight, float radius, uint8_t allowedTypeMask);
+    void RequestDislodge(int depositId);
+    uint8_t BuildBreakMask(Types types) const;
+    uint8_t SanitizeTypeMask(uint8_t mask) const;
+
+    // On the server.
+    void ServerExplode(Vector3 worldCentre, float strength, float radius, float maxVolumePerPickup,
+                       Types breakable, uint64_t creditSteamId) override;
+    void RequestExplosionDig(Vector3 worldPoint, float weight, float radius, float maxVolumePerPickup,
+                             uint8_t allowedTypeMask, uint64_t creditSteamId);
+    void ServerCarve(const std::vector<CarvePrimitive>& localShape, float weight);
+    void ServerDislodgeDeposit(int depositId);
+    bool ServerWorldBusy() const; // no edit is accepted
+
+    static Event<Vector3, float>& ServerMined(); // world point and volume
+    static Event<int, Vector3>& ServerMinedLayer();
+    static EggDrainField* Drain(); // the server's; none elsewhere
+
+    // Joiners.
+    Step JoinStep() const override { return Terrain; }
+    void ServerExpectReplay(Connection& client) override;
+    void SyncToClient(Connection& client) override;
+    bool IsReplayPendingFor(const Connection& client) const override;
+    bool ClientReplayDone() const override { return _clientReplayDone; }
+    float ClientReplayProgress() const override { return _clientReplayProgress; }
+
+    // When the host loads another state of the world: reset, load, then all clients anew.
+    void BroadcastReset();
+    void BeginClientReplayTracking(const std::vector<Connection*>& clients);
+    Routine WaitForAllClientsDone(float timeout);
+
+    // Heals, on the server. The routines end when the heal has.
+    bool ServerHealBusy() const;
+    Routine ServerHealOvernight();
+    Routine ServerHealTick(float amount, bool settle);
+    Routine ServerHealDebug(float amount);
+    Routine ServerHealAt(Vector3 worldCentre, float worldRadius, float amount, bool settle,
+                         bool respectShoring, float duration, float growthMetres);
+    Routine ServerSweepBuried(bool playersOnly);
+    Routine ServerSweepBuriedPlayers() { return ServerSweepBuried(true); }
+    static std::vector<Vector4> GatherProtectSpheres(); // around spikes and players: centre, radius
+    float survivalFactor01 = 0;                         // how much of the overnight heal is left out
+
+    static void Register(TerrainSpike& spike);
+    static void Unregister(TerrainSpike& spike);
+
+protected:
+    void Awake() override;
+    void OnEnable() override;
+    void OnDisable() override;
+    void Update() override;
+    void OnDestroy() override;
+    void OnServerStart() override;
+    void OnServerStop() override;
+
+private:
+    // One edit as clients get it.
+    struct TerraformOp {
+        Vector3 point; // local; that of a heal in the world
+        float weight = 0;
+        float radius = 0;
+        uint8_t allowedTypeMask = 0;
+        std::vector<CarvePrimitive> shape = {};
+        bool isHeal = false;
+        bool settle = false;
+        std::vector<Vector4> protect = {};
+        float growth = 0;
+        std::vector<CarvePrimitive> pockets = {};
+    };
+
+    void CmdRequestDig(Connection& sender, Vector3 localPoint, float effectiveWeight, float radius,
+                       Vector3 worldPoint, Vector3 hitNormal, uint8_t allowedTypeMask);
+    void CmdRequestTerraform(Vector3 localPoint, float effectiveWeight, float radius,
+                             uint8_t allowedTypeMask);
+    void CmdRequestDislodge(int depositId);
+    void RpcApplyTerraform(Vector3 localPoint, float effectiveWeight, float radius, uint8_t allowedTypeMask);
+    void RpcApplyTerraformExcludeServer(Vector3 localPoint, float effectiveWeight, float radius,
+                                        uint8_t allowedTypeMask);
+    void RpcApplyShapeCarveExcludeServer(std::vector<CarvePrimitive> shape, float effectiveWeight);
+    void RpcDislodgeDeposit(int depositId);
+
+    void ServerDig(Connection* digger, Vector3 localPoint, float weight, float radius, Vector3 hitNormal,
+                   uint8_t mask);
+    void ClientApply(TerraformOp op);
+    Routine ApplyHeld();
+
+    void TargetExpectReplay(Connection& server);
+    void TargetNoReplayNeeded(Connection& server);
+    void TargetSyncRemovedDeposits(Connection& server, std::vector<int> indices);
+    void TargetReplayChunk(Connection& server, int chunkIndex, int totalChunks, std::vector<uint8_t> chunk);
+    void CmdTerrainReplayDone(Connection& sender);
+    void RpcResetTerrain();
+
+    Routine SendReplay(Ref<Connection> client, int token);
+    Routine Replay(std::vector<uint8_t> bytes);
+    void StopReplay();
+
+    void RpcHeal(float amount, bool settle, Vector3 worldCentre, float worldRadius,
+                 std::vector<Vector4> protect, float growthMetres, std::vector<CarvePrimitive> pockets);
+    Routine ServerHeal(float amount, bool settle, Vector3 worldCentre, float worldRadius, bool protects,
+                       float duration, float growthMetres);
+    Routine HealLocal(TerraformOp heal);
+    std::vector<CarvePrimitive> ServerGatherPockets(Vector3 worldCentre, float worldRadius) const;
+    void SweepBuried(std::span<const float> field, Vector3Int size, bool playersOnly);
+    void CheckSpikeAnchors();
+
+    // No client digs harder than the strongest tool.
+    float _maxDigStrength = 1, _maxDigRadius = 0.6f;
+    float _overnightHeal = 0.35f;
+    EggDrainField _drainField;
+
+    Ref<EggTerrain> _terrain;
+    Ref<TerrainDepositManager> _depositManager;
+
+    // On the server: which transfer each client may get, and who has not said yet that it is done.
+    OrderedMap<int, int> _sendTokens;
+    int _nextSendToken = 0;
+    OrderedSet<int> _pendingReplayConnIds;
+
+    // On clients: pieces that arrived, and edits that wait their turn.
+    std::vector<uint8_t> _replayAssembly;
+    int _replayChunksReceived = 0, _replayChunksTotal = 0;
+    std::vector<TerraformOp> _replayBuffer;
+    RoutineHandle _clientReplayRoutine, _applyRoutine;
+    bool _clientReplayDone = true;
+    float _clientReplayProgress = 1;
+
+    bool _healSequenceActive = false;
+    int _lastSpikeCheckVersion = -1;
+    double _nextSpikeCheck = 0;
+    int64_t _lastChunkBuiltFrame = -1;
+};

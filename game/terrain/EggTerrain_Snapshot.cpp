@@ -1,0 +1,215 @@
+// A sample's delta is how many steps its density lies from the untouched one, folded so that small
+// differences are small numbers: 0, -1, 1, -2, 2 become 0 to 4. Within a chunk x goes first, then y, then z.
+#include "engine/base/Hash.h"
+#include "engine/base/Log.h"
+#include "engine/data/Format.h"
+#include "engine/data/Unicode.h"
+#include "engine/jobs/Job.h"
+#include "engine/render/MeshRenderer.h"
+#include "game/deposits/TerrainDepositManager.h"
+#include "game/session/WorldSeed.h"
+#include "game/terrain/EggMeshGenerator.h"
+#include "game/terrain/EggTerrain.h"
+#include "game/terrain/TerrainDeltaCodec.h"
+#include "game/terrain/TerrainTypeRegistry.h"
+
+#include <algorithm>
+
+namespace {
+
+// Calls row(first sample, count) for each row of a chunk's samples.
+template <class Row>
+void ForEachRowOf(const TerrainField& field, int chunk, Row&& row) {
+    Vector3Int first = field.ChunkOrigin(chunk);
+    for (int z = 0; z < field.numPointsPerAxis; ++z)
+        for (int y = 0; y < field.numPointsPerAxis; ++y)
+            row(field.Index(first + Vector3Int{0, y, z}), size_t(field.numPointsPerAxis));
+}
+
+uint32_t Fold(int steps) { return uint32_t(steps) << 1 ^ uint32_t(steps >> 31); }
+int Unfold(uint32_t delta) { return int(delta >> 1) ^ -int(delta & 1); }
+}
+
+std::string EggTerrain::BaselineHash() const {
+    std::string text =
+        fmt::format("{},{},{};", _field.textureSize.x, _field.textureSize.y, _field.textureSize.z);
+    auto add = [&](std::initializer_list<float> values) {
+        for (float value : values) text += FormatValue(value) + ";";
+    };
+    add({_field.boundsSize.x, _field.boundsSize.y, _field.boundsSize.z});
+    if (_eggMesh) add({_eggMesh->Height(), _eggMesh->Radius(), _eggMesh->Sharpness()});
+    add({_surfacePadding, _terrainThickness});
+    if (_typeRegistry && _typeRegistry->TypeCount() > 0) {
+        text += fmt::format("{},{};", _typeRegistry->TypeCount(), _typeRegistry->BoundaryCount());
+        for (size_t i = 1; i < _typeRegistry->types.size(); ++i) {
+            const TerrainType* type = _typeRegistry->types[i].get();
+            if (type)
+                add({type->depthThreshold, type->boundaryNoiseFrequency, type->boundaryNoiseAmplitude});
+            else
+                text += "null;";
+        }
+    }
+    if (WorldSeed::IsKnown() && !WorldSeed::IsLegacy()) add({WorldSeed::VeinShift()});
+    return fmt::format("{:08x}", Fnv1a32(ToUtf16(text)));
+}
+
+std::vector<int> EggTerrain::ModifiedChunks() const {
+    std::vector<int> modified;
+    for (size_t i = 0; i < _chunks.size(); ++i)
+        if (_chunks[i]->modified) modified.push_back(int(i));
+    return modified;
+}
+
+std::vector<uint32_t> EggTerrain::BakeDeltas(std::span<const int> chunks) const {
+    std::vector<uint32_t> deltas;
+    deltas.reserve(chunks.size() * size_t(_field.PointsPerChunkCubed()));
+    for (int chunk : chunks) {
+        ForEachRowOf(_field, chunk, [&](size_t first, size_t count) {
+            for (size_t i = first; i < first + count; ++i)
+                deltas.push_back(
+                    Fold(RoundToInt((_field.density[i] - _field.virgin[i]) / TerrainField::Step)));
+        });
+    }
+    return deltas;
+}
+
+EggTerrainSnapshot EggTerrain::StartSnapshot() const {
+    EggTerrainSnapshot snapshot{_field.numPointsPerAxis, _field.numChunks, BaselineHash(), {}, {}};
+    if (_initialized) snapshot.chunkIndices = ModifiedChunks();
+    return snapshot;
+}
+
+EggTerrainSnapshot EggTerrain::CaptureSnapshot() const {
+    EggTerrainSnapshot snapshot = StartSnapshot();
+    snapshot.deltas = TerrainDeltaCodec::Pack(BakeDeltas(snapshot.chunkIndices));
+    return snapshot;
+}
+
+void EggTerrain::GetSaveDataAsync(std::function<void(EggTerrainSaveData*)> onComplete) const {
+    EggTerrainSaveData data{SnapshotFormat, StartSnapshot()};
+    if (data.snapshot.chunkIndices.empty()) return onComplete(&data);
+
+    // A second try packs the same deltas: later edits reach a joiner by themselves.
+    auto deltas = std::make_shared<const std::vector<uint32_t>>(BakeDeltas(data.snapshot.chunkIndices));
+    RunInBackground(
+        *this, [deltas] { return TerrainDeltaCodec::Pack(*deltas); },
+        [data, deltas, onComplete = std::move(onComplete)](std::string* packed) mutable {
+            try {
+                data.snapshot.deltas = packed ? std::move(*packed) : TerrainDeltaCodec::Pack(*deltas);
+            } catch (const std::exception& error) {
+                LogError("[EggTerrain] Snapshot compression failed: {}", error.what());
+                return onComplete(nullptr);
+            }
+            onComplete(&data);
+        });
+}
+
+Routine EggTerrain::RestoreSnapshotAsync(EggTerrainSnapshot snapshot, Progress onProgress, bool* restored) {
+    if (restored) *restored = false;
+    if (onProgress) onProgress(0);
+    auto refuse = [&] {
+        if (onProgress) onProgress(1);
+    };
+    if (_chunks.empty()) {
+        refuse();
+        co_return;
+    }
+
+    // Read all of it before anything changes.
+    size_t perChunk = size_t(_field.PointsPerChunkCubed());
+    std::vector<uint32_t> deltas;
+    if (snapshot.HasContent()) {
+        if (snapshot.pointsPerChunk != _field.numPointsPerAxis || snapshot.numChunks != _field.numChunks) {
+            auto grid = [](Vector3Int n) { return fmt::format("({}, {}, {})", n.x, n.y, n.z); };
+            LogError(
+                "[EggTerrain] Saved terrain was written at {} chunks / {} points per axis, but this build "
+                "uses {} / {}",
+                grid(snapshot.numChunks), snapshot.pointsPerChunk, grid(_field.numChunks),
+                _field.numPointsPerAxis);
+            refuse();
+            co_return;
+        }
+        std::string current = BaselineHash();
+        if (!snapshot.baselineHash.empty() && snapshot.baselineHash != current)
+            LogWarning("[EggTerrain] Saved terrain baseline mismatch ({} vs {})", snapshot.baselineHash,
+                       current);
+        for (int chunk : snapshot.chunkIndices) {
+            if (chunk >= 0 && chunk < _field.ChunkCount()) continue;
+            LogError("[EggTerrain] Saved terrain references missing chunk {}", chunk);
+            refuse();
+            co_return;
+        }
+        uint64_t expected = snapshot.chunkIndices.size() * perChunk;
+        auto unpacked =
+            expected <= INT32_MAX ? TerrainDeltaCodec::Unpack(snapshot.deltas, int(expected)) : std::nullopt;
+        if (!unpacked) {
+            refuse();
+            co_return;
+        }
+        deltas = std::move(*unpacked);
+    }
+
+    // The untouched egg, and on it what the snapshot has. Of a chunk that it lists twice the first counts.
+    std::vector<int> reverted = ModifiedChunks(), batch;
+    _field.density = _field.virgin;
+    for (auto& chunk : _chunks) chunk->modified = false;
+    for (size_t k = 0; k < deltas.size() / perChunk; ++k) {
+        int index = snapshot.chunkIndices[k];
+        EggTerrainChunk& chunk = *_chunks[size_t(index)];
+        if (chunk.modified) continue;
+        chunk.modified = true;
+        batch.push_back(index);
+        const uint32_t* delta = &deltas[k * perChunk];
+        ForEachRowOf(_field, index, [&](size_t first, size_t count) {
+            for (size_t i = first; i < first + count; ++i)
+                _field.density[i] =
+                    TerrainField::Snap(_field.virgin[i] + float(Unfold(*delta++)) * TerrainField::Step);
+        });
+    }
+    size_t dug = batch.size();
+    for (int chunk : reverted)
+        if (!_chunks[size_t(chunk)]->modified) batch.push_back(chunk);
+    _operationCount = 0;
+    MarkDensityChanged();
+    _dirtyTerrainChunks.Clear();
+
+    {
+        WhileTrue replaying(_isReplaying);
+        // Their neighbours too, whose faces show what lies beyond the seam.
+        OrderedSet<int> stale;
+        for (int chunk : batch) stale.Add(chunk), _chunks[size_t(chunk)]->SetRendererEnabled(true);
+        for (int chunk : batch) {
+            for (int y = -1; y <= 1; ++y) {
+                for (int x = -1; x <= 1; ++x) {
+                    for (int z = -1; z <= 1; ++z) {
+                        Vector3Int at = _field.ChunkAt(chunk) + Vector3Int{x, y, z};
+                        if (at.x >= 0 && at.y >= 0 && at.z >= 0 && at.x < _numChunks.x &&
+                            at.y < _numChunks.y && at.z < _numChunks.z)
+                            stale.Add(_field.ChunkIndex(at));
+                    }
+                }
+            }
+        }
+        std::vector<int> rebuilt;
+        for (int chunk : stale) rebuilt.push_back(chunk);
+        co_await BuildInGroups(rebuilt, onProgress);
+        RebuildBatch();
+    }
+    if (_depositManager) _depositManager->CheckAllDeposits();
+    if (_debugTimings)
+        LogInfo("[EggTerrain] Restored {} dug chunk(s), reverted {} to virgin", dug, batch.size() - dug);
+    if (restored) *restored = true;
+    if (onProgress) onProgress(1);
+}
+
+void EggTerrain::ResetToInitialState() {
+    if (_chunks.empty()) return;
+    _isReplaying = false;
+    _operationCount = 0;
+    _dirtyTerrainChunks.Clear();
+    ComputeDensity(); // the world's seed may be another one now
+    std::vector<int> all;
+    for (size_t i = 0; i < _chunks.size(); ++i) _chunks[i]->modified = false, all.push_back(int(i));
+    BuildChunks(all);
+    RebuildBatch();
+}

@@ -1,0 +1,56 @@
+#include "game/terrain/TerrainDeltaCodec.h"
+
+#include "engine/base/Log.h"
+#include "engine/data/Deflate.h"
+
+#include <bit>
+#include <cstring>
+
+static_assert(std::endian::native == std::endian::little);
+
+namespace TerrainDeltaCodec {
+
+std::string Pack(std::span<const uint32_t> values) {
+    if (values.empty()) return "";
+    return ToBase64(Compress({reinterpret_cast<const uint8_t*>(values.data()), values.size_bytes()}));
+}
+
+std::string Pack(const Bytes& raw) { return raw.empty() ? "" : ToBase64(Compress(raw)); }
+
+Bytes Compress(std::span<const uint8_t> raw) { return Deflate(raw); }
+
+std::optional<std::vector<uint32_t>> Unpack(std::string_view packed, int expectedCount) {
+    if (expectedCount < 1 || packed.empty()) return {};
+    auto bytes = UnpackBytes(packed, int64_t(expectedCount) * 4);
+    if (!bytes) return {};
+    std::vector<uint32_t> values(static_cast<size_t>(expectedCount));
+    std::memcpy(values.data(), bytes->data(), bytes->size());
+    return values;
+}
+
+std::optional<Bytes> UnpackBytes(std::string_view packed, int64_t expectedLength) {
+    if (expectedLength < 1 || packed.empty()) return {};
+    Bytes compressed;
+    try {
+        compressed = FromBase64(packed);
+    } catch (const DataError& error) {
+        LogError("[TerrainDeltaCodec] Terrain payload bad Base64: {}", error.what());
+        return {};
+    }
+    return Decompress(compressed, expectedLength);
+}
+
+std::optional<Bytes> Decompress(std::span<const uint8_t> compressed, int64_t expectedLength) {
+    // Deflate packs a thousand to one at best: don't make room for what cannot come.
+    bool plausible = expectedLength / 1100 <= int64_t(compressed.size());
+    try {
+        Bytes bytes(plausible ? static_cast<size_t>(expectedLength) : 0);
+        size_t length = Inflate(compressed, bytes);
+        if (plausible && length == bytes.size()) return bytes;
+        LogError("[TerrainDeltaCodec] Terrain payload is {} bytes, expected {}", length, expectedLength);
+    } catch (const DataError& error) {
+        LogError("[TerrainDeltaCodec] Terrain payload decompress failed: {}", error.what());
+    }
+    return {};
+}
+}

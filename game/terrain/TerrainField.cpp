@@ -1,0 +1,105 @@
+#include "game/terrain/TerrainField.h"
+
+#include "engine/jobs/Kernel.h"
+#include "game/terrain/TerrainShape.h"
+#include "game/terrain/TerrainTypeRegistry.h"
+
+#include <algorithm>
+
+void TerrainField::Layout(Vector3 bounds, Vector3Int chunks, int pointsPerChunk) {
+    boundsSize = bounds;
+    numChunks = chunks;
+    numPointsPerAxis = pointsPerChunk;
+    int cells = pointsPerChunk - 1;
+    textureSize = {chunks.x * cells + 1, chunks.y * cells + 1, chunks.z * cells + 1};
+    size_t samples = size_t(textureSize.x) * size_t(textureSize.y) * size_t(textureSize.z);
+    density.assign(samples, 0);
+    virgin.assign(samples, 0);
+    types.assign(samples, 0);
+    bands.assign(samples, 0);
+}
+
+Vector3Int TerrainField::VoxelOf(size_t index) const {
+    int i = int(index), rows = i / textureSize.x;
+    return {i % textureSize.x, rows % textureSize.y, rows / textureSize.y};
+}
+
+Vector3Int TerrainField::LocalToVoxel(Vector3 local) const {
+    auto place = [](float p, float size, int count) {
+        return RoundToInt(Clamp01((p + size / 2) / size) * float(count - 1));
+    };
+    return {place(local.x, boundsSize.x, textureSize.x), place(local.y, boundsSize.y, textureSize.y),
+            place(local.z, boundsSize.z, textureSize.z)};
+}
+
+Vector3 TerrainField::VoxelToLocal(Vector3Int v) const {
+    auto place = [](int at, float size, int count) {
+        return size * (float(at) / float(std::max(count - 1, 1)) - 0.5f);
+    };
+    return {place(v.x, boundsSize.x, textureSize.x), place(v.y, boundsSize.y, textureSize.y),
+            place(v.z, boundsSize.z, textureSize.z)};
+}
+
+float TerrainField::MeanVoxel() const {
+    return (boundsSize.x / float(textureSize.x) + boundsSize.y / float(textureSize.y) +
+            boundsSize.z / float(textureSize.z)) /
+           3;
+}
+
+Vector3Int TerrainField::ChunkAt(int index) const {
+    int rows = index / numChunks.z;
+    return {rows % numChunks.x, rows / numChunks.x, index % numChunks.z};
+}
+
+Vector3Int TerrainField::ChunkOrigin(int index) const {
+    Vector3Int chunk = ChunkAt(index);
+    int cells = numPointsPerAxis - 1;
+    return {chunk.x * cells, chunk.y * cells, chunk.z * cells};
+}
+
+bool TerrainField::IsVirgin(int chunk) const {
+    Vector3Int first = ChunkOrigin(chunk);
+    for (int z = 0; z < numPointsPerAxis; ++z) {
+        for (int y = 0; y < numPointsPerAxis; ++y) {
+            auto row = ptrdiff_t(Index(first + Vector3Int{0, y, z}));
+            if (!std::equal(&density[size_t(row)], &density[size_t(row)] + numPointsPerAxis,
+                            &virgin[size_t(row)]))
+                return false;
+        }
+    }
+    return true;
+}
+
+void TerrainField::Generate(const TerrainShape& shape, const TerrainTypeRegistry* registry) {
+    slope = 1 / Max(shape.radius, 0.001f);
+
+    // Clusters are few: mark what lies in them, a bit for each vein, instead of looking for them everywhere.
+    std::vector<uint8_t> clusters(SampleCount());
+    for (int vein = registry ? registry->FirstVeinId() : 0, end = registry ? registry->TypeCount() : 0;
+         vein < end; ++vein) {
+        for (auto& lump : registry->BuildClusterLumps(vein, boundsSize * -0.5f, boundsSize * 0.5f, shape)) {
+            Vector3 reach = Vector3::One() * lump.radius;
+            Vector3Int min = LocalToVoxel(lump.centre - reach), max = LocalToVoxel(lump.centre + reach);
+            float spacing = registry->types[size_t(vein)]->clusterSpacing;
+            for (int z = min.z; z <= max.z; ++z)
+                for (int y = min.y; y <= max.y; ++y)
+                    for (int x = min.x; x <= max.x; ++x)
+                        if (lump.Contains(VoxelToLocal({x, y, z}), spacing))
+                            clusters[Index({x, y, z})] |= uint8_t(1 << vein);
+        }
+    }
+
+    RunKernel(
+        [&](Vector3Int voxel) {
+            size_t i = Index(voxel);
+            Vector3 p = VoxelToLocal(voxel);
+            virgin[i] = density[i] = Snap(shape.SignedDistance(p) * slope + isoLevel);
+            if (!registry || registry->types.empty()) return;
+            float depth = shape.Depth(p);
+            int band = registry->CPUBandType(depth, p);
+            bands[i] = uint8_t(band);
+            types[i] = uint8_t(registry->TypeInBand(band, depth, shape.Height(p), p,
+                                                    [&](int vein) { return clusters[i] >> vein & 1; }));
+        },
+        {}, textureSize);
+}

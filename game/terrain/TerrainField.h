@@ -1,0 +1,66 @@
+// The egg's flesh as samples on a grid: how dense it is and of what type. Every peer holds the same field, to
+// the last bit.
+//
+// A sample's density is about the distance to the nearest surface, negative inside flesh, in units of the
+// egg's radius. It is kept to whole steps within narrow limits: so a partly healed sample does arrive at its
+// untouched value, and the differences from the untouched field are small whole numbers.
+//
+// The grid fills a box around the egg's centre, with samples on all its faces, x first, then y, then z. It is
+// cut into chunks for meshes and saves; neighbours share the samples on their common face.
+#pragma once
+
+#include "engine/math/Vector.h"
+
+#include <cstdint>
+#include <vector>
+
+class TerrainTypeRegistry;
+struct TerrainShape;
+
+struct TerrainField {
+    static constexpr float Limit = 0.125f; // of densities, both ways
+    static constexpr int StepsToLimit = 512;
+    static constexpr float Step = Limit / StepsToLimit;
+    static float Snap(float density) {
+        return float(RoundToInt(Clamp(density, -Limit, Limit) * (1 / Step))) * Step;
+    }
+
+    Vector3 boundsSize;
+    Vector3Int textureSize; // samples on each axis
+    Vector3Int numChunks;
+    int numPointsPerAxis = 0; // samples along a chunk's edge
+    float isoLevel = 0;       // samples below it are solid
+
+    std::vector<float> density, virgin; // as it is, and as it was made
+    std::vector<uint8_t> types;
+    std::vector<uint8_t> bands; // the types without veins
+
+    float slope = 1; // how much density a metre makes
+
+    void Layout(Vector3 bounds, Vector3Int chunks, int pointsPerChunk);
+    // Fills in the untouched egg.
+    void Generate(const TerrainShape& shape, const TerrainTypeRegistry* registry);
+
+    size_t SampleCount() const { return density.size(); }
+    size_t Index(Vector3Int v) const {
+        return size_t(v.x) + size_t(textureSize.x) * (size_t(v.y) + size_t(textureSize.y) * size_t(v.z));
+    }
+    Vector3Int VoxelOf(size_t index) const;
+    Vector3Int LocalToVoxel(Vector3 local) const; // the nearest sample, also from outside
+    Vector3 VoxelToLocal(Vector3Int voxel) const;
+    bool IsOnFace(Vector3Int v) const { // of the box, where there is always air
+        return v.x == 0 || v.y == 0 || v.z == 0 || v.x == textureSize.x - 1 || v.y == textureSize.y - 1 ||
+               v.z == textureSize.z - 1;
+    }
+    float MeanVoxel() const; // the size that brushes and volumes go by
+    bool IsSolid(size_t index) const { return density[index] < isoLevel; }
+
+    int ChunkCount() const { return numChunks.x * numChunks.y * numChunks.z; }
+    int ChunkIndex(Vector3Int chunk) const {
+        return chunk.z + numChunks.z * (chunk.x + numChunks.x * chunk.y);
+    }
+    Vector3Int ChunkAt(int index) const;
+    Vector3Int ChunkOrigin(int index) const; // its first sample
+    int PointsPerChunkCubed() const { return numPointsPerAxis * numPointsPerAxis * numPointsPerAxis; }
+    bool IsVirgin(int chunk) const;
+};

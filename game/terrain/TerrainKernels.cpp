@@ -1,0 +1,204 @@
+#include "game/terrain/TerrainKernels.h"
+
+#include "engine/jobs/Kernel.h"
+#include "game/deposits/DepositCarveShape.h"
+
+#include <algorithm>
+#include <atomic>
+
+namespace {
+
+void Mark(uint8_t& flag) { std::atomic_ref(flag).store(1, std::memory_order_relaxed); }
+
+// Calls visit(chunk) for each chunk that has the sample; up to eight share one.
+template <class Visit>
+void ForEachChunkWith(const TerrainField& field, Vector3Int voxel, Visit&& visit) {
+    int cells = field.numPointsPerAxis - 1;
+    Vector3Int last{std::min(voxel.x / cells, field.numChunks.x - 1),
+                    std::min(voxel.y / cells, field.numChunks.y - 1),
+                    std::min(voxel.z / cells, field.numChunks.z - 1)};
+    Vector3Int first{std::max(voxel.x - 1, 0) / cells, std::max(voxel.y - 1, 0) / cells,
+                     std::max(voxel.z - 1, 0) / cells};
+    for (int y = first.y; y <= last.y; ++y)
+        for (int x = first.x; x <= last.x; ++x)
+            for (int z = first.z; z <= last.z; ++z) visit(field.ChunkIndex({x, y, z}));
+}
+
+Vector3Int Clamped(const TerrainField& field, Vector3Int v) {
+    return {std::clamp(v.x, 0, field.textureSize.x - 1), std::clamp(v.y, 0, field.textureSize.y - 1),
+            std::clamp(v.z, 0, field.textureSize.z - 1)};
+}
+
+Vector3Int Cube(int reach) { return {reach, reach, reach}; }
+}
+
+TerrainRemoval ApplyBrush(TerrainField& field, const TerrainBrush& brush,
+                          std::vector<uint8_t>& changedChunks) {
+    TerrainRemoval removed;
+    float rate = Clamp01(Abs(brush.weight));
+    float voxel = field.MeanVoxel();
+    bool digs = brush.weight > 0;
+    int reach = CeilToInt(Min(brush.radius / voxel, 1000)) + 2;
+    Vector3Int centre = field.LocalToVoxel(brush.point);
+    Vector3Int min = Clamped(field, centre - Cube(reach)), max = Clamped(field, centre + Cube(reach));
+
+    // A sample is solid by the share of its voxel that lies below the surface.
+    float perVoxel = 1 / (field.slope * voxel);
+    auto solid = [&](float density) { return Clamp01(0.5f - (density - field.isoLevel) * perVoxel); };
+
+    RunKernel(
+        [&](Vector3Int v) {
+            size_t i = field.Index(v);
+            if (!(brush.allowedTypeMask >> field.types[i] & 1)) return;
+            Vector3 p = field.VoxelToLocal(v);
+            float inside = brush.shape.empty() ? brush.radius - Distance(p, brush.point)
+                                               : -DepositCarveShape::Distance(brush.shape, p);
+            if (inside <= -voxel) return;
+
+            // The fresh surface runs where `inside` is 0. Samples that are beyond it already stay.
+            float old = field.density[i], cut = inside * brush.carveGradient;
+            float target = TerrainField::Snap((digs ? cut : -cut) + field.isoLevel);
+            if (digs ? target <= old : target >= old || field.IsOnFace(v)) return;
+            float density = TerrainField::Snap(old + (target - old) * rate);
+            if (density == old) return;
+            field.density[i] = density;
+            ForEachChunkWith(field, v, [&](int chunk) { Mark(changedChunks[size_t(chunk)]); });
+
+            int taken = RoundToInt((solid(old) - solid(density)) * 1000);
+            if (taken <= 0) return;
+            AddTo(removed.perType[field.types[i] & 7], taken);
+            AddTo(removed.perBand[field.bands[i] & 7], taken);
+        },
+        min, max - min + Cube(1));
+    return removed;
+}
+
+void Erode(TerrainField& field, Vector3Int min, Vector3Int max, int minSolidNeighbors, int iterations,
+           std::vector<uint8_t>& changedChunks) {
+    // The samples on the box's faces are air, so all others have 26 neighbours.
+    Vector3Int size = field.textureSize;
+    min = {std::max(min.x, 1), std::max(min.y, 1), std::max(min.z, 1)};
+    max = {std::min(max.x, size.x - 2), std::min(max.y, size.y - 2), std::min(max.z, size.z - 2)};
+    if (minSolidNeighbors < 1 || min.x > max.x || min.y > max.y || min.z > max.z) return;
+    Vector3Int region = max - min + Cube(1);
+    ptrdiff_t row = size.x, layer = ptrdiff_t(size.x) * size.y;
+
+    std::vector<uint8_t> loose(size_t(region.x) * size_t(region.y) * size_t(region.z));
+    auto place = [&](Vector3Int v) {
+        Vector3Int at = v - min;
+        return size_t(at.x) + size_t(region.x) * (size_t(at.y) + size_t(region.y) * size_t(at.z));
+    };
+    for (int pass = 0; pass < iterations; ++pass) {
+        // All are judged before any goes.
+        std::atomic<bool> any = false;
+        RunKernel(
+            [&](Vector3Int v) {
+                const float* at = &field.density[field.Index(v)];
+                uint8_t& isLoose = loose[place(v)];
+                isLoose = false;
+                if (*at >= field.isoLevel) return;
+                int solid = -1; // itself
+                for (ptrdiff_t z = -layer; z <= layer; z += layer)
+                    for (ptrdiff_t y = -row; y <= row; y += row)
+                        for (ptrdiff_t x = -1; x <= 1; ++x) solid += at[x + y + z] < field.isoLevel;
+                if (solid >= minSolidNeighbors) return;
+                isLoose = true;
+                any.store(true, std::memory_order_relaxed);
+            },
+            min, region);
+        if (!any) return;
+        RunKernel(
+            [&](Vector3Int v) {
+                if (!loose[place(v)]) return;
+                field.density[field.Index(v)] = TerrainField::Limit;
+                ForEachChunkWith(field, v, [&](int chunk) { Mark(changedChunks[size_t(chunk)]); });
+            },
+            min, region);
+    }
+}
+
+namespace {
+
+// How dense each sample gets when flesh grows by some metres from its surface. Far from a surface densities
+// stand still at their limit, so each is first measured anew from the flesh around it.
+std::vector<float> PlanGrowth(const TerrainField& field, const TerrainHeal& heal, Vector3Int min,
+                              Vector3Int region) {
+    std::vector<float> goal(field.SampleCount(), TerrainField::Limit);
+    float voxel = field.MeanVoxel(), grows = heal.growth * heal.carveGradient;
+    int reach = std::clamp(CeilToInt(heal.growth / voxel) + 1, 1, 3);
+    RunKernel(
+        [&](Vector3Int v) {
+            size_t i = field.Index(v);
+            float nearest = field.density[i];
+            if (nearest >= field.isoLevel) {
+                Vector3 p = field.VoxelToLocal(v);
+                Vector3Int from = Clamped(field, v - Cube(reach)), to = Clamped(field, v + Cube(reach));
+                for (int z = from.z; z <= to.z; ++z) {
+                    for (int y = from.y; y <= to.y; ++y) {
+                        for (int x = from.x; x <= to.x; ++x) {
+                            size_t other = field.Index({x, y, z});
+                            if (!field.IsSolid(other)) continue;
+                            float away = Distance(p, field.VoxelToLocal({x, y, z})) * heal.carveGradient;
+                            nearest = Min(nearest, field.density[other] + away);
+                        }
+                    }
+                }
+                if (nearest >= TerrainField::Limit) return; // no flesh near
+            }
+            goal[i] = nearest - grows;
+        },
+        min, region);
+    return goal;
+}
+}
+
+void Heal(TerrainField& field, const TerrainHeal& heal, std::span<const int> chunks) {
+    if (chunks.empty()) return;
+
+    // Chunks share samples, but each sample heals once: mark them first.
+    std::vector<uint8_t> heals(field.SampleCount());
+    Vector3Int min = field.textureSize, max;
+    int points = field.numPointsPerAxis;
+    for (int chunk : chunks) {
+        Vector3Int first = field.ChunkOrigin(chunk), last = first + Cube(points - 1);
+        min = {std::min(min.x, first.x), std::min(min.y, first.y), std::min(min.z, first.z)};
+        max = {std::max(max.x, last.x), std::max(max.y, last.y), std::max(max.z, last.z)};
+        for (int z = 0; z < points; ++z)
+            for (int y = 0; y < points; ++y)
+                std::fill_n(&heals[field.Index(first + Vector3Int{0, y, z})], points, uint8_t(1));
+    }
+    Vector3Int region = max - min + Cube(1);
+    std::vector<float> growth;
+    if (heal.growth > 0) growth = PlanGrowth(field, heal, min, region);
+
+    RunKernel(
+        [&](Vector3Int v) {
+            size_t i = field.Index(v);
+            float old = field.density[i], virgin = field.virgin[i];
+            if (!heals[i] || old == virgin || !(heal.healMask >> field.types[i] & 1)) return;
+            Vector3 p = field.VoxelToLocal(v);
+            if (heal.radius > 0 && Distance(p, heal.centre) > heal.radius) return;
+
+            // What lies far in the open comes as fast as what lies near a wall. The rest of the way gets
+            // shorter by at least a step each time.
+            float density;
+            if (heal.growth > 0) {
+                density = old > virgin ? Max(virgin, Min(old, growth[i])) : virgin;
+            } else {
+                float from = old > virgin ? Max(virgin, Min(old, heal.maxAirDensity)) : old;
+                float rest = (from - virgin) * (1 - heal.amount);
+                if (Abs(rest) <= heal.snapEpsilon) rest = 0;
+                density = virgin + float(ToInt(rest / TerrainField::Step)) * TerrainField::Step;
+            }
+
+            // What must stay open does, as far as it was.
+            auto keepOpen = [&](float inside) {
+                density = Max(density, Min(old, inside * heal.carveGradient + field.isoLevel));
+            };
+            for (Vector4 sphere : heal.protect)
+                keepOpen(sphere.w + heal.protectBand - Distance(p, sphere.Xyz()));
+            if (!heal.pockets.empty()) keepOpen(-DepositCarveShape::Distance(heal.pockets, p));
+            field.density[i] = TerrainField::Snap(density);
+        },
+        min, region);
+}

@@ -1,0 +1,132 @@
+#include "game/terrain/TerrainMesher.h"
+
+#include "game/terrain/MarchingTables.h"
+#include "game/terrain/TerrainField.h"
+
+#include <algorithm>
+#include <array>
+
+size_t ChunkSurface::TriangleCount() const {
+    size_t corners = 0;
+    for (auto& part : triangles) corners += part.size();
+    return corners / 3;
+}
+
+bool TerrainStillness::Any() const {
+    return std::any_of(std::begin(ofType), std::end(ofType), [](float still) { return still > 0; });
+}
+
+namespace {
+
+class Mesher {
+public:
+    Mesher(const TerrainField& field, const TerrainStillness& stillness)
+        : _field(field), _stillness(stillness), _anyStill(stillness.Any()),
+          _size(field.textureSize), _cell{field.boundsSize.x / float(_size.x - 1),
+                                          field.boundsSize.y / float(_size.y - 1),
+                                          field.boundsSize.z / float(_size.z - 1)} {}
+
+    ChunkSurface Make(int chunk, int onlyLayer) {
+        _first = _field.ChunkOrigin(chunk);
+        _points = _field.numPointsPerAxis;
+        _onEdge.assign(size_t(_points * _points * _points) * 3, None);
+        _surface.triangles.resize(8);
+        for (int z = 0; z < _points - 1; ++z)
+            for (int y = 0; y < _points - 1; ++y)
+                for (int x = 0; x < _points - 1; ++x) AddCell({x, y, z}, onlyLayer);
+        return std::move(_surface);
+    }
+
+private:
+    static constexpr uint32_t None = UINT32_MAX;
+
+    void AddCell(Vector3Int cell, int onlyLayer) {
+        std::array<size_t, 8> corners;
+        int cubeCase = 0;
+        for (int i = 0; i < 8; ++i) {
+            corners[size_t(i)] = _field.Index(_first + cell + MarchingTables::CornerOffsets[i]);
+            cubeCase |= int(_field.IsSolid(corners[size_t(i)])) << i;
+        }
+        if (cubeCase == 0 || cubeCase == 255) return;
+
+        auto& edges = MarchingTables::TriangulationTable[size_t(cubeCase)];
+        for (size_t i = 0; edges[i] >= 0; i += 3) {
+            // Of the three solid samples that the triangle covers, the most frequent type counts.
+            uint8_t types[3];
+            for (size_t k = 0; k < 3; ++k) {
+                size_t a = size_t(MarchingTables::CornerIndexAFromEdge[edges[i + k]]);
+                size_t b = size_t(MarchingTables::CornerIndexBFromEdge[edges[i + k]]);
+                types[k] = _field.types[corners[_field.IsSolid(corners[a]) ? a : b]];
+            }
+            uint8_t type = types[1] == types[2] ? types[1] : types[0];
+            if (onlyLayer >= 0 && type != onlyLayer) continue;
+            auto& part = _surface.triangles[type];
+            for (size_t k = 0; k < 3; ++k) part.push_back(VertexOn(cell, edges[i + k]));
+        }
+    }
+
+    // Vertices are shared by all triangles of the chunk that meet on an edge.
+    uint32_t VertexOn(Vector3Int cell, int edge) {
+        Vector3Int a = cell + MarchingTables::CornerOffsets[MarchingTables::CornerIndexAFromEdge[edge]];
+        Vector3Int b = cell + MarchingTables::CornerOffsets[MarchingTables::CornerIndexBFromEdge[edge]];
+        int axis = a.x != b.x ? 0 : a.y != b.y ? 1 : 2;
+        if (a.x + a.y + a.z > b.x + b.y + b.z) std::swap(a, b);
+        uint32_t& vertex = _onEdge[size_t((a.x + _points * (a.y + _points * a.z)) * 3 + axis)];
+        if (vertex == None) vertex = AddVertex(_first + a, _first + b);
+        return vertex;
+    }
+
+    uint32_t AddVertex(Vector3Int a, Vector3Int b) {
+        size_t ia = _field.Index(a), ib = _field.Index(b);
+        float da = _field.density[ia], db = _field.density[ib];
+        float t = (_field.isoLevel - da) / (db - da);
+        Vector3 pa = _field.VoxelToLocal(a), pb = _field.VoxelToLocal(b);
+        _surface.positions.push_back(LerpUnclamped(pa, pb, t));
+        _surface.normals.push_back(LerpUnclamped(Gradient(a), Gradient(b), t).Normalized());
+        _surface.stillness.push_back(_anyStill ? StillnessAt(_field.IsSolid(ia) ? a : b) : 0);
+        return uint32_t(_surface.positions.size() - 1);
+    }
+
+    Vector3 Gradient(Vector3Int v) const { // toward the air
+        auto along = [&](Vector3Int step, int at, int count, float size) {
+            Vector3Int before = at > 0 ? v - step : v, after = at < count - 1 ? v + step : v;
+            float cells = float((at > 0) + (at < count - 1));
+            return (_field.density[_field.Index(after)] - _field.density[_field.Index(before)]) /
+                   (size * cells);
+        };
+        return {along({1, 0, 0}, v.x, _size.x, _cell.x), along({0, 1, 0}, v.y, _size.y, _cell.y),
+                along({0, 0, 1}, v.z, _size.z, _cell.z)};
+    }
+
+    // The mean over the solid samples around.
+    float StillnessAt(Vector3Int v) const {
+        int reach = _stillness.blend, count = 0;
+        float sum = 0;
+        for (int z = std::max(v.z - reach, 0); z <= std::min(v.z + reach, _size.z - 1); ++z) {
+            for (int y = std::max(v.y - reach, 0); y <= std::min(v.y + reach, _size.y - 1); ++y) {
+                for (int x = std::max(v.x - reach, 0); x <= std::min(v.x + reach, _size.x - 1); ++x) {
+                    size_t i = _field.Index({x, y, z});
+                    if (!_field.IsSolid(i)) continue;
+                    sum += _stillness.ofType[_field.types[i] & 7], ++count;
+                }
+            }
+        }
+        return count ? sum / float(count) : 0;
+    }
+
+    const TerrainField& _field;
+    const TerrainStillness& _stillness;
+    bool _anyStill;
+    Vector3Int _size;
+    Vector3 _cell;
+    Vector3Int _first;
+    int _points = 0;
+    std::vector<uint32_t> _onEdge; // the vertex on each edge, by its lower sample and axis
+    ChunkSurface _surface;
+};
+}
+
+ChunkSurface MakeChunkSurface(const TerrainField& field, int chunk, const TerrainStillness& stillness,
+                              int onlyLayer) {
+    return Mesher(field, stillness).Make(chunk, onlyLayer);
+}

@@ -1,0 +1,28 @@
+// The surface of one chunk as triangles: marching cubes over its cells. Any thread may make one.
+#pragma once
+
+#include "engine/math/Vector.h"
+
+#include <cstdint>
+#include <vector>
+
+struct TerrainField;
+
+struct ChunkSurface {
+    std::vector<Vector3> positions, normals; // in the terrain's space
+    std::vector<float> stillness;
+    std::vector<std::vector<uint32_t>> triangles; // for each type of flesh, three corners each
+
+    size_t TriangleCount() const;
+};
+
+// How still each type's vertices are, from 0 to 1, and how many samples wide it fades into its neighbours.
+struct TerrainStillness {
+    float ofType[8] = {};
+    int blend = 1;
+    bool Any() const;
+};
+
+// With a layer given, only the triangles of that type.
+ChunkSurface MakeChunkSurface(const TerrainField& field, int chunk, const TerrainStillness& stillness,
+                              int onlyLayer = -1);

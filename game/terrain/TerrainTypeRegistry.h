@@ -1,0 +1,92 @@
+// The kinds of flesh of one egg, at most eight: first the bands from the outside in, then the veins. A type's
+// number is its place here; masks of types have a bit for each.
+//
+// Which type lies at a point follows from the point alone and the world's seed, so that all peers agree and
+// nobody has to send it.
+#pragma once
+
+#include "engine/objects/Component.h"
+#include "game/terrain/TerrainShape.h"
+#include "game/terrain/TerrainType.h"
+
+#include <vector>
+
+class TerrainTypeRegistry : public Component {
+    COMPONENT(TerrainTypeRegistry, Component);
+
+public:
+    std::vector<std::shared_ptr<TerrainType>> types;
+
+    int TypeCount() const;
+    int BandCount() const;
+    int BoundaryCount() const { return BandCount() > 1 ? BandCount() - 1 : 0; }
+    int FirstVeinId() const { return BandCount(); }
+    int VeinCount() const { return TypeCount() - BandCount(); }
+    int SealedBandMask() const;
+    int HealMask() const;
+
+    const std::shared_ptr<TerrainType>& GetType(int typeId) const; // none if there is none
+    int GetTypeId(const TerrainType* type) const;                  // -1 if it is not here
+    int OutputTypeId(int typeId) const;                            // what its samples are stored as
+    bool IsSealedBand(int typeId) const;
+    std::vector<std::shared_ptr<Material>> GetMaterials() const; // for each type that of what it paints as
+
+    int CPUBandType(float normalizedDepth, Vector3 localPos) const;
+    int CPUTerrainType(float normalizedDepth, float normalizedHeight, Vector3 localPos,
+                       const TerrainShape& shape) const;
+
+    // A whole field is faster asked this way: isInCluster(vein's number) answers for veins of that shape.
+    template <class IsInCluster>
+    int TypeInBand(int band, float depth, float height, Vector3 localPos, IsInCluster&& isInCluster) const {
+        if (IsSealedBand(band)) return band;
+        for (int id = FirstVeinId(), end = TypeCount(); id < end; ++id) {
+            const TerrainType* vein = types[size_t(id)].get();
+            if (!vein) continue;
+            if (vein->veinShape == VeinShape::Clusters ? isInCluster(id)
+                                                       : InVein(*vein, depth, height, localPos))
+                return OutputTypeId(id);
+        }
+        return band;
+    }
+    bool InVein(const TerrainType& type, float depth, float height, Vector3 localPos) const;
+    bool InCluster(const TerrainType& type, Vector3 localPos, const TerrainShape& shape) const;
+
+    // One of the round lumps that make up a cluster.
+    struct ClusterLump {
+        Vector3 centre;
+        float radius;
+        Vector3Int groupCell;
+        uint32_t typeId; // what it paints
+
+        // Whether this lump makes the point a part of its vein: lumps count in the cells next to their own.
+        bool Contains(Vector3 p, float spacing) const;
+    };
+    // All lumps of a vein that may reach into the box.
+    std::vector<ClusterLump> BuildClusterLumps(int veinTypeId, Vector3 min, Vector3 max,
+                                               const TerrainShape& shape) const;
+
+    // Whether the depth keeps that distance from the boundaries between bands, or only from those between a
+    // band of the mask and one that is not in it.
+    bool IsDepthSafeFromBoundaries(float normalizedDepth, float margin) const;
+    bool IsDepthSafeForMask(float normalizedDepth, float margin, uint8_t allowedMask) const;
+
+    // Veins shift with the world's seed. The terrain tells once the seed is known; all else here may then be
+    // asked on any thread.
+    void SetVeinShift(float shift) { _veinShift = shift; }
+
+protected:
+    void Awake() override;
+
+private:
+    struct Group {
+        Vector3 centre;
+        int count = 0;
+        Vector4 lumps[8]; // centre and radius
+    };
+    Group GroupLumps(const TerrainType& type, Vector3Int cell) const;
+    bool HoldsGroup(const TerrainType& type, const Group& group, const TerrainShape& shape) const;
+    bool IsBoundaryNear(int boundary, float depth, float margin) const;
+    void ValidateOrder() const;
+
+    float _veinShift = 0;
+};

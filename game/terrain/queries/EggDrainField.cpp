@@ -1,0 +1,219 @@
+#include "game/terrain/queries/EggDrainField.h"
+
+#include "engine/base/Log.h"
+#include "engine/jobs/Job.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "game/terrain/EggTerrain.h"
+
+#include <algorithm>
+#include <limits>
+
+DESCRIBE_RECORD(EggDrainField, enabled, rebuildInterval, cellSize, minAirFraction, releaseBeyondSurface)
+
+void EggDrainField::Bind(EggTerrain& terrain) {
+    _terrain = terrain;
+    Reset();
+}
+
+void EggDrainField::Reset() {
+    ++_generation;
+    _map = {};
+    _building = false;
+    _nextRebuild = 0;
+    _builtAtVersion = -1;
+    _buildsCompleted = 0;
+}
+
+void EggDrainField::Tick(bool worldBusy) {
+    if (!enabled || !_terrain || worldBusy || _building || Time::Now() < _nextRebuild) return;
+    _nextRebuild = Time::Now() + rebuildInterval;
+    int version = _terrain->DensityVersion();
+    if (version == _builtAtVersion) return;
+
+    const TerrainField& field = _terrain->Field();
+    Map map;
+    auto measure = [&](float extent, int samples, int& stride, int& cells, float& size) {
+        float voxel = extent / float(std::max(samples - 1, 1));
+        stride = Clamp(RoundToInt(cellSize / Max(voxel, 1e-4f)), 1, 16);
+        cells = (samples + stride - 1) / stride;
+        size = voxel * float(stride);
+    };
+    measure(field.boundsSize.x, field.textureSize.x, map.stride.x, map.cells.x, map.cellLocal.x);
+    measure(field.boundsSize.y, field.textureSize.y, map.stride.y, map.cells.y, map.cellLocal.y);
+    measure(field.boundsSize.z, field.textureSize.z, map.stride.z, map.cells.z, map.cellLocal.z);
+
+    _building = true;
+    RunInBackground(
+        *_terrain,
+        [map = std::move(map), density = field.density, samples = field.textureSize, iso = field.isoLevel,
+         air = minAirFraction]() mutable {
+            map.Fill(density, samples, iso, air);
+            return std::move(map);
+        },
+        [this, generation = _generation, version](Map* map) {
+            if (generation != _generation) return;
+            _building = false;
+            if (!map) return;
+            if (map->reached == 0)
+                LogError("[DrainField] build reached 0 cells, no passable air on volume boundary");
+            _map = std::move(*map);
+            _builtAtVersion = version;
+            ++_buildsCompleted;
+        });
+}
+
+bool EggDrainField::Map::Contains(Vector3Int c) const {
+    return c.x >= 0 && c.y >= 0 && c.z >= 0 && c.x < cells.x && c.y < cells.y && c.z < cells.z;
+}
+
+// Flood the cells with enough air, from the faces of the box inward.
+void EggDrainField::Map::Fill(const std::vector<float>& density, Vector3Int samples, float iso,
+                              float minAirFraction) {
+    size_t count = size_t(cells.x) * size_t(cells.y) * size_t(cells.z);
+    distances.assign(count, Unreachable);
+    std::vector<uint8_t> passable(count);
+    std::vector<Vector3Int> queue;
+    queue.reserve(count);
+
+    for (int z = 0; z < cells.z; ++z) {
+        for (int y = 0; y < cells.y; ++y) {
+            for (int x = 0; x < cells.x; ++x) {
+                Vector3Int first{x * stride.x, y * stride.y, z * stride.z};
+                Vector3Int end{std::min(first.x + stride.x, samples.x),
+                               std::min(first.y + stride.y, samples.y),
+                               std::min(first.z + stride.z, samples.z)};
+                int air = 0;
+                for (int k = first.z; k < end.z; ++k)
+                    for (int j = first.y; j < end.y; ++j)
+                        for (int i = first.x; i < end.x; ++i)
+                            air +=
+                                density[size_t(i) + size_t(samples.x) *
+                                                        (size_t(j) + size_t(samples.y) * size_t(k))] >= iso;
+                int all = (end.x - first.x) * (end.y - first.y) * (end.z - first.z);
+                passable[Index({x, y, z})] = air >= std::max(1, CeilToInt(minAirFraction * float(all)));
+                bool onFace =
+                    x == 0 || y == 0 || z == 0 || x == cells.x - 1 || y == cells.y - 1 || z == cells.z - 1;
+                if (!onFace || !passable[Index({x, y, z})]) continue;
+                At({x, y, z}) = 0;
+                queue.push_back({x, y, z});
+            }
+        }
+    }
+    for (size_t next = 0; next < queue.size(); ++next) {
+        Vector3Int cell = queue[next];
+        uint16_t distance = uint16_t(std::min(At(cell) + 1, Unreachable - 1));
+        for (Vector3Int step :
+             {Vector3Int{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}}) {
+            Vector3Int to = cell + step;
+            if (!Contains(to) || !passable[Index(to)] || At(to) != Unreachable) continue;
+            At(to) = distance;
+            queue.push_back(to);
+        }
+    }
+    reached = int(queue.size());
+}
+
+namespace {
+// Calls visit for the up to 26 cells around one.
+template <class Visit>
+void ForEachNeighbour(const EggDrainField::Map& map, Vector3Int cell, Visit&& visit) {
+    for (int z = -1; z <= 1; ++z)
+        for (int y = -1; y <= 1; ++y)
+            for (int x = -1; x <= 1; ++x)
+                if (Vector3Int step{x, y, z}; step != Vector3Int() && map.Contains(cell + step)) visit(step);
+}
+}
+
+uint16_t EggDrainField::Map::BestNeighbourDistance(Vector3Int cell) const {
+    uint16_t best = Unreachable;
+    ForEachNeighbour(*this, cell, [&](Vector3Int step) { best = std::min(best, At(cell + step)); });
+    return best;
+}
+
+Vector3Int EggDrainField::CellAt(Vector3 local) const {
+    Vector3Int voxel = _terrain->Field().LocalToVoxel(local);
+    return {voxel.x / _map.stride.x, voxel.y / _map.stride.y, voxel.z / _map.stride.z};
+}
+
+bool EggDrainField::TryGetDrainDirection(Vector3 worldPos, Vector3& direction, int& cellsToExit) const {
+    direction = {};
+    cellsToExit = std::numeric_limits<int>::max();
+    if (!enabled || !HasField() || !_terrain) return false;
+    Vector3 local = _terrain->transform.ToLocalPoint(worldPos);
+    Vector3Int cell = CellAt(local);
+    if (!_map.Contains(cell) || _terrain->DistanceOutsideEgg(local) >= releaseBeyondSurface) return false;
+
+    // What lies in a solid cell, half sunk in, goes by its neighbours.
+    int here = _map.At(cell);
+    if (here == Unreachable) here = _map.BestNeighbourDistance(cell) + 1;
+    if (here > Unreachable) return false;
+    cellsToExit = here;
+
+    Vector3 down;
+    ForEachNeighbour(_map, cell, [&](Vector3Int step) {
+        int there = _map.At(cell + step);
+        if (there == Unreachable || there >= here) return;
+        Vector3 way = Vector3{float(step.x), float(step.y), float(step.z)} * _map.cellLocal;
+        down += way.Normalized() * float(here - there);
+    });
+    if (down.SqrLength() < 1e-8f) return false;
+    Vector3 world = _terrain->transform.ToWorldVector(down);
+    if (world.SqrLength() < 1e-8f) return false;
+    direction = world.Normalized();
+    return true;
+}
+
+bool EggDrainField::IsInsideEgg(Vector3 worldPos, float extraMargin) const {
+    return _terrain && _terrain->DistanceOutsideEgg(_terrain->transform.ToLocalPoint(worldPos)) <
+                           releaseBeyondSurface + extraMargin;
+}
+
+bool EggDrainField::IsInsideEggShape(Vector3 worldPos) const {
+    return _terrain && _terrain->DistanceOutsideEgg(_terrain->transform.ToLocalPoint(worldPos)) < 0;
+}
+
+bool EggDrainField::TryGetFootprint(Vector3& worldCentre, float& radius) const {
+    worldCentre = _terrain ? _terrain->transform.Position() : Vector3();
+    radius = _terrain ? _terrain->OutlineRadius() * _terrain->transform.WorldScale().x : 0;
+    return radius > 0;
+}
+
+bool EggDrainField::TryGetShapeBounds(Bounds& bounds) const {
+    bounds = {};
+    if (!_terrain || _terrain->OutlineRadius() <= 0) return false;
+    Vector3 scale = _terrain->transform.WorldScale();
+    float across = Max(Abs(scale.x), Abs(scale.z)) * _terrain->OutlineRadius();
+    float up = Abs(scale.y) * _terrain->OutlineHalfHeight();
+    bounds = Bounds::Around(_terrain->transform.Position(), Vector3{across, up, across} * 2);
+    return true;
+}
+
+std::string EggDrainField::Describe() const {
+    if (!_terrain) return "[DrainField] not bound";
+    return fmt::format(
+        "[DrainField] enabled={} ready={} building={} builds={} builtAtVersion={} densityVersion={} "
+        "reachedCells={} cells={},{},{} stride={},{},{} releaseBeyondSurface={} terrainInit={} "
+        "replaying={}",
+        enabled, HasField(), _building, _buildsCompleted, _builtAtVersion, _terrain->DensityVersion(),
+        _map.reached, _map.cells.x, _map.cells.y, _map.cells.z, _map.stride.x, _map.stride.y, _map.stride.z,
+        releaseBeyondSurface, _terrain->IsInitialized(), _terrain->IsReplaying());
+}
+
+std::string EggDrainField::DescribeSample(Vector3 worldPos) const {
+    if (!enabled) return "field disabled";
+    if (!HasField()) return "no build yet";
+    if (!_terrain) return "not bound";
+    Vector3 local = _terrain->transform.ToLocalPoint(worldPos);
+    Vector3Int cell = CellAt(local);
+    if (!_map.Contains(cell))
+        return fmt::format("outside the density volume (cell {},{},{})", cell.x, cell.y, cell.z);
+    if (float outside = _terrain->DistanceOutsideEgg(local); outside >= releaseBeyondSurface)
+        return fmt::format("released, {:.2f}m outside (release at {})", outside, releaseBeyondSurface);
+    Vector3 way;
+    int cells;
+    if (TryGetDrainDirection(worldPos, way, cells))
+        return fmt::format("ok, {} cells from air, dir {:.2f},{:.2f},{:.2f}", cells, way.x, way.y, way.z);
+    if (cells == std::numeric_limits<int>::max()) return "cell and neighbours unreachable";
+    return fmt::format("{} cells from air, no downhill neighbour", cells);
+}
