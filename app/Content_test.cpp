@@ -8,6 +8,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/render/Material.h"
 #include "engine/render/Renderer.h"
+#include "game/session/WorldSeed.h"
 
 #include <doctest/doctest.h>
 #include <queue>
@@ -18,6 +19,7 @@ namespace {
 struct Studio {
     Peer peer{{.name = "content"}};
     Peer::Scope scope{peer};
+    Studio() { WorldSeed::Set(1, false); }
     std::string errors;
     LogListener listener{[this](LogLevel level, std::string_view line) {
         if (level != LogLevel::Info) errors += std::string(line) + "\n";

@@ -9,6 +9,7 @@
 #include "engine/render/Picture.h"
 #include "engine/transport/UdpTransport.h"
 #include "engine/window/Window.h"
+#include "game/session/JoinSync.h"
 #include "game/session/LanDiscovery.h"
 #include "game/session/MyNetworkManager.h"
 #include "game/ui/LoadingScreen.h"
@@ -95,8 +96,12 @@ void StartSession(const Options& options, Transport& udp) {
     }
 }
 
-int WritePicture(const std::string& file, const std::string& view) {
+int WritePicture(Peer& peer, const std::string& file, const std::string& view) {
     Scenes::Load("Facility");
+    auto isMade = [](const GeneratedPart* part) { return part->IsInitialized(); };
+    do peer.Frame(0.02);
+    while (!std::ranges::all_of(GameObject::FindAll<GeneratedPart>(), isMade));
+
     const Viewpoint* viewpoint = FindViewpoint(view);
     if (viewpoint) return SavePng(RenderPicture(*viewpoint, 1280, 720), file) ? 0 : 1;
     std::string names;
@@ -116,7 +121,7 @@ int Run(const Options& options) {
     Peer::Scope scope(peer);
     if (hasWindow) Window::Open("Eggshift");
     peer.Start();
-    if (!options.picture.empty()) return WritePicture(options.picture, options.view);
+    if (!options.picture.empty()) return WritePicture(peer, options.picture, options.view);
     StartSession(options, udp);
     if (hasWindow)
         RunWindow(peer, options.seconds);

@@ -1,7 +1,7 @@
 // What the egg is made of inside. The patterns lie in the egg's space and run on through every cut.
 #include "engine/render/Shader.h"
 
-// Wet tissue: clouds of two colours with fine fibres between them, which swell out of the surface.
+// Wet tissue: soft clouds, marbled with another colour, and a slow swell.
 static const Shader s_flesh("Flesh", R"glsl(
 uniform vec4 _BaseColor = vec4(1);
 uniform vec4 _FibreColor = vec4(0.5, 0.1, 0.1, 1);
@@ -12,16 +12,17 @@ uniform float _Glow = 0;
 
 void Describe(inout Surface s) {
     vec3 p = s.local / _Size;
-    p += 0.8 * vec3(Noise(p * 0.9 + 3), Noise(p * 0.9 + 17), Noise(p * 0.9 + 31)); // nothing grows straight
-    float clouds = Noise(p * 1.6), strands = abs(Noise(p * vec3(4, 9, 4)) * 2 - 1);
-    float fine = mix(abs(Noise(p * vec3(14, 26, 14)) * 2 - 1), 0.5, clamp(s.pixelSize * 30 / _Size, 0, 1));
-    float fibre = _Fibres * (1 - smoothstep(0.04, 0.3, strands)) + 0.35 * _Fibres * (1 - smoothstep(0, 0.45, fine));
-    vec3 color = _BaseColor.rgb * (0.72 + 0.5 * clouds);
-    s.albedo = mix(color, _FibreColor.rgb, clamp(fibre, 0, 1)) * s.color.rgb;
-    s.roughness = _Roughness + 0.3 * clouds;
+    vec3 bent = p + 1.1 * vec3(Noise(p * 0.8 + 3), Noise(p * 0.8 + 17), Noise(p * 0.8 + 31)); // nothing grows straight
+    float clouds = Noise(bent * 1.3), pixel = s.pixelSize / _Size;
+    float thick = abs(Noise(bent * 1.9 + 7) * 2 - 1), thin = abs(Noise(bent * 5.3 + 11) * 2 - 1);
+    float fibre = (1 - smoothstep(0.02, 0.2 + pixel * 4, thick)) * min(1, 0.25 / (pixel * 4 + 0.05));
+    fibre = max(fibre, 0.5 * (1 - smoothstep(0.02, 0.22 + pixel * 10, thin)) * clamp(1 - pixel * 12, 0, 1));
+    fibre *= _Fibres;
+    s.albedo = mix(_BaseColor.rgb * (0.7 + 0.55 * clouds), _FibreColor.rgb, fibre) * s.color.rgb;
+    s.roughness = _Roughness + 0.35 * fibre;
     float edge = pow(1 - clamp(dot(s.normal, s.toCamera), 0, 1), 2);
-    s.emission = _BaseColor.rgb * _Glow * (0.35 + clouds * clouds + edge * 0.6) * (1 - 0.7 * clamp(fibre, 0, 1));
-    Emboss(s, clouds * 0.05 * _Size - fibre * 0.012);
+    s.emission = _BaseColor.rgb * _Glow * (0.3 + clouds * clouds + edge * 0.6) * (1 - 0.7 * fibre);
+    Emboss(s, (clouds * 0.06 + thick * 0.02) * _Size * clamp(1 - pixel * 10, 0, 1));
 }
 )glsl");
 
@@ -43,11 +44,11 @@ void Describe(inout Surface s) {
         if (d < first) second = first, first = d, own = Hash(at + 3.1);
         else second = min(second, d);
     }
-    float blur = s.pixelSize / _Size, seam = 1 - smoothstep(0.05, 0.1 + blur, second - first);
+    float pixel = s.pixelSize / _Size, seam = 1 - smoothstep(0.04, 0.1 + pixel * 2, second - first);
     s.albedo = mix(_BaseColor.rgb * (0.6 + 0.8 * own), _SeamColor.rgb, seam) * s.color.rgb;
     s.roughness = _Roughness + 0.25 * own;
-    s.metalness = 0.75;
-    Emboss(s, min(second - first, 0.3) * 0.12 * _Size);
+    s.metalness = 0.6;
+    Emboss(s, min(second - first, 0.3) * 0.12 * _Size * clamp(1 - pixel * 8, 0, 1));
 }
 )glsl");
 
@@ -59,7 +60,7 @@ uniform float _Glow = 0.25;
 
 void Describe(inout Surface s) {
     vec3 p = s.local / _Size;
-    vec3 cell = floor(p + 0.6 * vec3(Noise(p * 0.5), Noise(p * 0.5 + 9), Noise(p * 0.5 + 21)));
+    vec3 cell = floor(p + 1.4 * vec3(Noise(p * 0.4), Noise(p * 0.4 + 9), Noise(p * 0.4 + 21)) + p.yzx * 0.45);
     vec3 lean = vec3(Hash(cell), Hash(cell + 5.1), Hash(cell + 9.7)) - 0.5;
     s.normal = normalize(s.normal + lean * 1.1);
     float own = Hash(cell + 2.3), deep = clamp(dot(s.normal, s.toCamera), 0, 1);

@@ -57,6 +57,12 @@ Vector3Int TerrainField::ChunkOrigin(int index) const {
     return {chunk.x * cells, chunk.y * cells, chunk.z * cells};
 }
 
+int TerrainField::ChunkWith(Vector3Int voxel) const {
+    int cells = numPointsPerAxis - 1;
+    return ChunkIndex({std::min(voxel.x / cells, numChunks.x - 1), std::min(voxel.y / cells, numChunks.y - 1),
+                       std::min(voxel.z / cells, numChunks.z - 1)});
+}
+
 bool TerrainField::IsVirgin(int chunk) const {
     Vector3Int first = ChunkOrigin(chunk);
     for (int z = 0; z < numPointsPerAxis; ++z) {
@@ -70,22 +76,38 @@ bool TerrainField::IsVirgin(int chunk) const {
     return true;
 }
 
+int TerrainField::TypeInBand(int band, float depth, Vector3 p, int chunk) const {
+    return _registry->TypeInBand(band, depth, _shape.Height(p), p, [&](int vein) {
+        for (const Lump& lump : _lumps[size_t(chunk)])
+            if (lump.vein == vein && lump.lump.Contains(p, lump.spacing)) return true;
+        return false;
+    });
+}
+
+int TerrainField::TypeAt(Vector3 p) const {
+    if (!_registry) return 0;
+    float depth = _shape.Depth(p);
+    return TypeInBand(_registry->CPUBandType(depth, p), depth, p, ChunkWith(LocalToVoxel(p)));
+}
+
 void TerrainField::Generate(const TerrainShape& shape, const TerrainTypeRegistry* registry) {
+    _shape = shape;
+    _registry = registry && registry->TypeCount() > 0 ? registry : nullptr;
     slope = 1 / Max(shape.radius, 0.001f);
 
-    // Clusters are few: mark what lies in them, a bit for each vein, instead of looking for them everywhere.
-    std::vector<uint8_t> clusters(SampleCount());
-    for (int vein = registry ? registry->FirstVeinId() : 0, end = registry ? registry->TypeCount() : 0;
-         vein < end; ++vein) {
-        for (auto& lump : registry->BuildClusterLumps(vein, boundsSize * -0.5f, boundsSize * 0.5f, shape)) {
-            Vector3 reach = Vector3::One() * lump.radius;
-            Vector3Int min = LocalToVoxel(lump.centre - reach), max = LocalToVoxel(lump.centre + reach);
-            float spacing = registry->types[size_t(vein)]->clusterSpacing;
-            for (int z = min.z; z <= max.z; ++z)
-                for (int y = min.y; y <= max.y; ++y)
-                    for (int x = min.x; x <= max.x; ++x)
-                        if (lump.Contains(VoxelToLocal({x, y, z}), spacing))
-                            clusters[Index({x, y, z})] |= uint8_t(1 << vein);
+    // The clusters near each chunk, so that nobody has to look for them in all cells around a point.
+    _lumps.assign(size_t(ChunkCount()), {});
+    Vector3 margin = Vector3::One() * MeanVoxel();
+    for (int vein = _registry ? _registry->FirstVeinId() : 8; vein < 8; ++vein) {
+        for (auto& lump : _registry->BuildClusterLumps(vein, boundsSize * -0.5f, boundsSize * 0.5f, shape)) {
+            Vector3 reach = Vector3::One() * lump.radius + margin;
+            Vector3Int first = ChunkAt(ChunkWith(LocalToVoxel(lump.centre - reach)));
+            Vector3Int last = ChunkAt(ChunkWith(LocalToVoxel(lump.centre + reach)));
+            for (int y = first.y; y <= last.y; ++y)
+                for (int x = first.x; x <= last.x; ++x)
+                    for (int z = first.z; z <= last.z; ++z)
+                        _lumps[size_t(ChunkIndex({x, y, z}))].push_back(
+                            {vein, _registry->types[size_t(vein)]->clusterSpacing, lump});
         }
     }
 
@@ -94,12 +116,11 @@ void TerrainField::Generate(const TerrainShape& shape, const TerrainTypeRegistry
             size_t i = Index(voxel);
             Vector3 p = VoxelToLocal(voxel);
             virgin[i] = density[i] = Snap(shape.SignedDistance(p) * slope + isoLevel);
-            if (!registry || registry->types.empty()) return;
+            if (!_registry) return;
             float depth = shape.Depth(p);
-            int band = registry->CPUBandType(depth, p);
+            int band = _registry->CPUBandType(depth, p);
             bands[i] = uint8_t(band);
-            types[i] = uint8_t(registry->TypeInBand(band, depth, shape.Height(p), p,
-                                                    [&](int vein) { return clusters[i] >> vein & 1; }));
+            types[i] = uint8_t(TypeInBand(band, depth, p, ChunkWith(voxel)));
         },
         {}, textureSize);
 }

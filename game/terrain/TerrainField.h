@@ -9,13 +9,11 @@
 // cut into chunks for meshes and saves; neighbours share the samples on their common face.
 #pragma once
 
-#include "engine/math/Vector.h"
+#include "game/terrain/TerrainShape.h"
+#include "game/terrain/TerrainTypeRegistry.h"
 
 #include <cstdint>
 #include <vector>
-
-class TerrainTypeRegistry;
-struct TerrainShape;
 
 struct TerrainField {
     static constexpr float Limit = 0.125f; // of densities, both ways
@@ -38,8 +36,9 @@ struct TerrainField {
     float slope = 1; // how much density a metre makes
 
     void Layout(Vector3 bounds, Vector3Int chunks, int pointsPerChunk);
-    // Fills in the untouched egg.
+    // Fills in the untouched egg. The registry must stay; there may be none.
     void Generate(const TerrainShape& shape, const TerrainTypeRegistry* registry);
+    int TypeAt(Vector3 local) const; // between the samples too, as the egg was made
 
     size_t SampleCount() const { return density.size(); }
     size_t Index(Vector3Int v) const {
@@ -61,6 +60,19 @@ struct TerrainField {
     }
     Vector3Int ChunkAt(int index) const;
     Vector3Int ChunkOrigin(int index) const; // its first sample
+    int ChunkWith(Vector3Int voxel) const;   // the last of those that share it
     int PointsPerChunkCubed() const { return numPointsPerAxis * numPointsPerAxis * numPointsPerAxis; }
     bool IsVirgin(int chunk) const;
+
+private:
+    int TypeInBand(int band, float depth, Vector3 local, int chunk) const;
+
+    TerrainShape _shape;
+    const TerrainTypeRegistry* _registry = nullptr;
+    struct Lump {
+        int vein;
+        float spacing;
+        TerrainTypeRegistry::ClusterLump lump;
+    };
+    std::vector<std::vector<Lump>> _lumps; // that reach into each chunk
 };

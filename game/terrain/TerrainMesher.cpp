@@ -51,18 +51,67 @@ private:
 
         auto& edges = MarchingTables::TriangulationTable[size_t(cubeCase)];
         for (size_t i = 0; edges[i] >= 0; i += 3) {
-            // Of the three solid samples that the triangle covers, the most frequent type counts.
-            uint8_t types[3];
+            // Each vertex has the type of the solid sample on its edge.
+            Corner corner[3];
             for (size_t k = 0; k < 3; ++k) {
                 size_t a = size_t(MarchingTables::CornerIndexAFromEdge[edges[i + k]]);
                 size_t b = size_t(MarchingTables::CornerIndexBFromEdge[edges[i + k]]);
-                types[k] = _field.types[corners[_field.IsSolid(corners[a]) ? a : b]];
+                size_t sample = corners[_field.IsSolid(corners[a]) ? a : b];
+                corner[k] = {VertexOn(cell, edges[i + k]), sample, _field.types[sample]};
             }
-            uint8_t type = types[1] == types[2] ? types[1] : types[0];
-            if (onlyLayer >= 0 && type != onlyLayer) continue;
-            auto& part = _surface.triangles[type];
-            for (size_t k = 0; k < 3; ++k) part.push_back(VertexOn(cell, edges[i + k]));
+            AddTriangle(corner[0], corner[1], corner[2], onlyLayer);
         }
+    }
+
+    struct Corner {
+        uint32_t vertex;
+        size_t sample;
+        uint8_t type;
+    };
+
+    // Where types meet, the triangle is split along the border: whole triangles would make ragged seams.
+    void AddTriangle(Corner a, Corner b, Corner c, int onlyLayer) {
+        auto add = [&](uint8_t type, uint32_t i, uint32_t j, uint32_t k) {
+            if (onlyLayer < 0 || type == onlyLayer)
+                _surface.triangles[type].insert(_surface.triangles[type].end(), {i, j, k});
+        };
+        if (a.type == b.type && b.type == c.type) return add(a.type, a.vertex, b.vertex, c.vertex);
+        if (a.type != b.type && (b.type == c.type || a.type == c.type)) // turn the odd one to the end
+            return b.type == c.type ? AddTriangle(b, c, a, onlyLayer) : AddTriangle(c, a, b, onlyLayer);
+
+        uint32_t bc = Border(b, c), ca = Border(c, a);
+        if (a.type == b.type) {
+            add(a.type, a.vertex, b.vertex, bc);
+            add(a.type, a.vertex, bc, ca);
+            add(c.type, ca, bc, c.vertex);
+            return;
+        }
+        uint32_t ab = Border(a, b);
+        uint32_t middle = Mix(Mix(ab, bc, 0.5f), ca, 1.0f / 3);
+        for (auto [corner, next, last] : {std::tuple(a, ab, ca), {b, bc, ab}, {c, ca, bc}}) {
+            add(corner.type, corner.vertex, next, middle);
+            add(corner.type, corner.vertex, middle, last);
+        }
+    }
+
+    // Where, between two vertices, the one's type ends: as far along as between their samples.
+    uint32_t Border(Corner a, Corner b) {
+        if (b.type < a.type) std::swap(a, b); // neighbours must agree
+        Vector3 from = _field.VoxelToLocal(_field.VoxelOf(a.sample));
+        Vector3 to = _field.VoxelToLocal(_field.VoxelOf(b.sample));
+        float low = 0, high = 1;
+        for (int i = 0; i < 4; ++i) {
+            float middle = (low + high) / 2;
+            (_field.TypeAt(LerpUnclamped(from, to, middle)) == a.type ? low : high) = middle;
+        }
+        return Mix(a.vertex, b.vertex, (low + high) / 2);
+    }
+
+    uint32_t Mix(uint32_t a, uint32_t b, float t) {
+        _surface.positions.push_back(LerpUnclamped(_surface.positions[a], _surface.positions[b], t));
+        _surface.normals.push_back(LerpUnclamped(_surface.normals[a], _surface.normals[b], t).Normalized());
+        _surface.stillness.push_back(LerpUnclamped(_surface.stillness[a], _surface.stillness[b], t));
+        return uint32_t(_surface.positions.size() - 1);
     }
 
     // Vertices are shared by all triangles of the chunk that meet on an edge.
