@@ -18,6 +18,8 @@ void PlayerCharacterModel::UpdateModel(const CharacterState& state, Vector2 move
     _aimYaw = aim.y;
     _aimPitch = DeltaAngle(0, aim.x);
     TurnLowerBody(deltaTime);
+    float offset = _steadyHeight.Follow(GetMotorPosition().y, state.grounded, deltaTime);
+    transform.SetLocalPosition({0, offset, 0});
 }
 
 void PlayerCharacterModel::UpdateRemoteModel(Quaternion cameraRotation, Stance stance, float deltaTime) {

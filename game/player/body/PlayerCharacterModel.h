@@ -4,6 +4,7 @@
 
 #include "engine/objects/Component.h"
 #include "engine/objects/References.h"
+#include "game/player/body/SteadyHeight.h"
 #include "game/player/motor/CharacterState.h"
 
 class PlayerCharacterModel : public Component {
@@ -39,4 +40,5 @@ private:
     float _aimYaw = 0, _aimPitch = 0;
     float _lowerBodyYaw = 0;
     bool _rotationLocked = false;
+    SteadyHeight _steadyHeight;
 };

@@ -1,0 +1,125 @@
+// Walks through the facility as players do: with real keys and sticks, and eyes that look where they go.
+#include "engine/navigation/Navigation.h"
+#include "engine/objects/GameObject.h"
+#include "engine/physics/BoxCollider.h"
+#include "engine/physics/Physics.h"
+#include "engine/render/Camera.h"
+#include "game/player/Player.h"
+#include "game/player/motor/PlayerCharacter.h"
+#include "game/player/testing/PlayerCrew.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+
+// The ways between the rooms, found by the boxes that make the facility solid.
+void LearnTheWays() {
+    NavigationGeometry geometry;
+    for (const BoxCollider* box : GameObject::FindAll<BoxCollider>()) {
+        if (box->IsTrigger() || box->Body()) continue;
+        auto first = uint32_t(geometry.vertices.size());
+        for (int i = 0; i < 8; ++i) {
+            Vector3 side(i & 1 ? 0.5f : -0.5f, i & 2 ? 0.5f : -0.5f, i & 4 ? 0.5f : -0.5f);
+            geometry.vertices.push_back(box->transform.ToWorldPoint(box->Center() + box->Size() * side));
+        }
+        for (uint32_t corner : {2, 6, 7, 2, 7, 3, 0, 1, 5, 0, 5, 4, 0, 4, 6, 0, 6, 2,
+                                1, 3, 7, 1, 7, 5, 0, 2, 3, 0, 3, 1, 4, 5, 7, 4, 7, 6})
+            geometry.triangles.push_back(first + corner);
+    }
+    Navigation::SetMesh(NavigationMesh::Build(
+        geometry, {.agentRadius = 0.35f, .agentHeight = 1.8f, .stepHeight = 0.3f, .maxSlope = 45}));
+}
+
+struct Place {
+    const char* name;
+    Vector3 point;
+};
+
+class Visitor {
+public:
+    Visitor(PlayerCrew& crew, bool withGamepad) : _crew(crew), _me(crew.Host()), _withGamepad(withGamepad) {}
+
+    // Whether the player gets there in good time.
+    bool GoesTo(Vector3 place) {
+        NavigationPath path;
+        Vector3 from = Position();
+        _me.Do([&] { Navigation::FindPath(from, place, NavigationMesh::AllAreas, path); });
+        if (path.status != NavigationPath::Complete) return false;
+        double end = _crew.Now() + double(path.Length()) / 3 + 3;
+        for (size_t corner = 1; corner < path.corners.size();) {
+            Vector3 way = path.corners[corner] - Position();
+            way.y = 0;
+            if (way.Length() < 0.2f) {
+                ++corner;
+                continue;
+            }
+            if (_crew.Now() > end) return false;
+            Walk(Abs(LookAlong(way)) < 20);
+            Frame();
+        }
+        Walk(false);
+        return true;
+    }
+
+    Vector3 Position() {
+        return _me.Do([] { return Player::Local()->transform.Position(); });
+    }
+    float roughest = 0; // the greatest change of the eyes' speed between two frames
+
+private:
+    void Walk(bool walks) {
+        if (_withGamepad)
+            _me.Tilt("leftStick", {0, walks ? 1.0f : 0.0f});
+        else
+            _me.Hold(Key::W, walks);
+    }
+    float LookAlong(Vector3 way) {
+        float turn = _me.Do([&] {
+            Vector3 view = Camera::PlayerView()->transform.Forward();
+            return DeltaAngle(Atan2(view.x, view.z) * RadToDeg, Atan2(way.x, way.z) * RadToDeg);
+        });
+        if (_withGamepad)
+            _me.Tilt("rightStick", {Sign(turn) * Sqrt(Min(Abs(turn) / 30, 1)), 0});
+        else
+            _me.MoveMouse({turn * 4, 0});
+        return turn;
+    }
+    void Frame() {
+        _crew.Frame();
+        Vector3 eyes = _me.Do([] { return Camera::PlayerView()->transform.Position(); });
+        Vector3 speed = (eyes - _eyes) / float(_crew.frameSeconds);
+        if (_frames++ > 1) roughest = Max(roughest, Distance(speed, _speed));
+        _eyes = eyes;
+        _speed = speed;
+    }
+
+    PlayerCrew& _crew;
+    PlayingMember& _me;
+    bool _withGamepad;
+    Vector3 _eyes, _speed;
+    int _frames = 0;
+};
+}
+
+TEST_CASE("players walk through every room, with keyboard and mouse or with a gamepad") {
+    Place places[] = {
+        {"lobby", {0, 0, -23}},       {"quarters", {7.6f, 0, -25.7f}}, {"hall", {0, 0, -16}},
+        {"pit", {0, -1.5f, -8}},      {"gallery", {16.7f, 6, 0}},      {"shop", {-14.3f, 0, -24}},
+        {"archive", {14.3f, 0, -21}}, {"vault", {14.3f, 0, -26}},      {"break room", {22, 0, -4}},
+        {"arcade", {25, 0, -12}},     {"office", {22, 0, 4}},          {"garage", {-24, 0, -3}},
+        {"depot", {-12.6f, 0, 24}},   {"plant room", {13, 0, 21}},     {"lab", {0, 0, 24}},
+        {"tunnel", {-33.7f, 0, 29}}};
+    for (bool withGamepad : {false, true}) {
+        PlayerCrew crew(1);
+        crew.Run(0.5);
+        crew.Host().Do(&LearnTheWays);
+        Visitor visitor(crew, withGamepad);
+        for (auto [name, point] : places) {
+            std::string what = std::string(name) + (withGamepad ? " with a gamepad" : "");
+            INFO(what);
+            CHECK(visitor.GoesTo(point));
+            CHECK(Distance(visitor.Position(), point) < 1);
+        }
+        CHECK(visitor.roughest < 2);
+    }
+}
