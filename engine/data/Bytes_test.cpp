@@ -38,6 +38,15 @@ TEST_CASE("Deflate streams come back whole, tell their length, and never fill th
     CHECK(Inflate(packed, copy) == bytes.size());
     CHECK(copy == bytes);
 
+    Bytes joined;
+    for (size_t first = 0; first < bytes.size(); first += 30000) {
+        Bytes part = DeflatePart(bytes, first, std::min<size_t>(30000, bytes.size() - first));
+        joined.insert(joined.end(), part.begin(), part.end());
+    }
+    std::fill(copy.begin(), copy.end(), uint8_t(0));
+    CHECK(Inflate(joined, copy) == bytes.size());
+    CHECK(copy == bytes);
+
     Bytes small(10), large(300000);
     CHECK(Inflate(packed, small) == bytes.size());
     CHECK(Inflate(packed, large) == bytes.size());

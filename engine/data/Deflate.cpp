@@ -17,22 +17,31 @@ void Feed(z_stream& stream, std::span<const uint8_t>& input) {
 }
 }
 
-Bytes Deflate(std::span<const uint8_t> bytes) {
+Bytes Deflate(std::span<const uint8_t> bytes) { return DeflatePart(bytes, 0, bytes.size()); }
+
+Bytes DeflatePart(std::span<const uint8_t> whole, size_t first, size_t count) {
+    std::span<const uint8_t> bytes = whole.subspan(first, count);
+    int atEnd = first + count == whole.size() ? Z_FINISH : Z_SYNC_FLUSH;
     z_stream stream{};
     if (deflateInit2(&stream, Z_BEST_COMPRESSION, Z_DEFLATED, NoWrapper, 9, Z_DEFAULT_STRATEGY) != Z_OK) {
         throw std::bad_alloc();
     }
-    Bytes packed(deflateBound(&stream, uLong(bytes.size())));
+    // What stands before the part may be repeated in it.
+    size_t known = std::min(first, size_t(1) << MAX_WBITS);
+    if (known > 0) deflateSetDictionary(&stream, whole.data() + first - known, uInt(known));
+
+    Bytes packed(deflateBound(&stream, uLong(bytes.size())) + 16);
     size_t size = 0;
-    int result = Z_OK;
-    while (result != Z_STREAM_END) {
+    bool isDone = false;
+    while (!isDone) {
         Feed(stream, bytes);
         if (size == packed.size()) packed.resize(size * 2);
         size_t room = std::min(packed.size() - size, Largest);
         stream.next_out = packed.data() + size;
         stream.avail_out = uInt(room);
-        result = deflate(&stream, bytes.empty() ? Z_FINISH : Z_NO_FLUSH);
+        int result = deflate(&stream, bytes.empty() ? atEnd : Z_NO_FLUSH);
         size += room - stream.avail_out;
+        isDone = atEnd == Z_FINISH ? result == Z_STREAM_END : bytes.empty() && stream.avail_out > 0;
     }
     deflateEnd(&stream);
     packed.resize(size);

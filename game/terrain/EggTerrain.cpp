@@ -27,6 +27,7 @@ COMPONENT_CLASS(EggTerrain) {
 }
 
 void EggTerrain::Start() { StartRoutine(InitializeRoutine()); }
+void EggTerrain::OnDestroy() { _meshJobs.clear(); }
 
 Routine EggTerrain::InitializeRoutine() {
     // Veins follow from the world's seed, which a session decides and its clients are told.
@@ -115,19 +116,27 @@ void EggTerrain::CreateChunks() {
 }
 
 void EggTerrain::ComputeDensity() {
+    _meshJobs.clear(); // they read what is made anew here
     if (_typeRegistry) _typeRegistry->SetVeinShift(WorldSeed::VeinShift());
     _field.Generate(_shape, _typeRegistry.Get());
     MarkDensityChanged();
 }
 
-// The surfaces are made on all workers at once.
+ChunkMesh EggTerrain::MakeMesh(const std::vector<float>& density, int chunk) const {
+    return ChunkMesh::Make(MakeChunkSurface(_field, density, chunk, _stillness),
+                           _batchedRenderer->materials.size(), _useFlatShading);
+}
+
+// At once, on all workers.
 void EggTerrain::BuildChunks(std::span<const int> chunks) {
-    std::vector<ChunkSurface> surfaces(chunks.size());
-    ParallelFor(int(chunks.size()), [&](int i) {
-        surfaces[size_t(i)] = MakeChunkSurface(_field, chunks[size_t(i)], _stillness);
-    });
-    for (size_t i = 0; i < chunks.size(); ++i)
-        _chunks[size_t(chunks[i])]->CreateMesh(std::move(surfaces[i]), _useFlatShading);
+    std::vector<ChunkMesh> meshes(chunks.size());
+    ParallelFor(int(chunks.size()),
+                [&](int i) { meshes[size_t(i)] = MakeMesh(_field.density, chunks[size_t(i)]); });
+    for (size_t i = 0; i < chunks.size(); ++i) {
+        EggTerrainChunk& chunk = *_chunks[size_t(chunks[i])];
+        ++chunk.meshGeneration;
+        chunk.SetMesh(std::move(meshes[i]));
+    }
 }
 
 Routine EggTerrain::BuildInGroups(std::vector<int> chunks, Progress onProgress) {
@@ -143,14 +152,39 @@ Routine EggTerrain::BuildInGroups(std::vector<int> chunks, Progress onProgress) 
 
 void EggTerrain::Update() {
     if (_batchStale && _batchedRenderer->IsEnabled()) RebuildBatch();
+    TakeMeshes();
+    StartMeshes();
+}
+
+bool EggTerrain::IsMeshComing(int chunk) const {
+    return _dirtyTerrainChunks.Contains(chunk) ||
+           std::any_of(_meshJobs.begin(), _meshJobs.end(), [&](auto& job) { return job.chunk == chunk; });
+}
+
+// In the background, from a copy of the field as it is now.
+void EggTerrain::StartMeshes() {
     if (_dirtyTerrainChunks.Empty()) return;
-    std::vector<int> chunks;
+    auto density = std::make_shared<const std::vector<float>>(_field.density);
+    int started = 0;
     for (int chunk : _dirtyTerrainChunks) {
-        if (_maxChunkRebuildsPerFrame > 0 && int(chunks.size()) == _maxChunkRebuildsPerFrame) break;
-        chunks.push_back(chunk);
+        if (_maxChunkRebuildsPerFrame > 0 && started++ == _maxChunkRebuildsPerFrame) break;
+        _dirtyTerrainChunks.Erase(chunk);
+        auto mesh = std::make_shared<ChunkMesh>();
+        _meshJobs.push_back({chunk, ++_chunks[size_t(chunk)]->meshGeneration, mesh,
+                             Job([this, density, chunk, mesh] { *mesh = MakeMesh(*density, chunk); })});
     }
-    for (int chunk : chunks) _dirtyTerrainChunks.Erase(chunk);
-    BuildChunks(chunks);
+}
+
+void EggTerrain::TakeMeshes() {
+    std::erase_if(_meshJobs, [&](MeshJob& job) {
+        if (!job.job.IsDone()) return false;
+        EggTerrainChunk& chunk = *_chunks[size_t(job.chunk)];
+        if (job.job.Failed())
+            LogError("[EggTerrain] no mesh for chunk {}: {}", job.chunk, job.job.Error());
+        else if (chunk.meshGeneration == job.generation)
+            chunk.SetMesh(std::move(*job.mesh));
+        return true;
+    });
 }
 
 void EggTerrain::RebuildBatch() {
@@ -165,7 +199,7 @@ void EggTerrain::RebuildBatch() {
     int batched = 0;
     for (auto& chunk : _chunks) {
         if (chunk->modified || !chunk->HasVertices()) continue;
-        const Mesh& mesh = *chunk->mesh;
+        const Mesh& mesh = chunk->GetMesh();
         uint32_t first = uint32_t(batch.positions.size());
         for (int part = 0; part < chunk->SubmeshCount(); ++part) {
             auto& to = triangles[std::min(size_t(chunk->SubmeshType(part)), types - 1)];
@@ -211,7 +245,7 @@ std::string EggTerrain::AuditChunkMeshes(int& mismatches) const {
     for (size_t i = 0; i < _chunks.size(); ++i) {
         const EggTerrainChunk& chunk = *_chunks[i];
         size_t live = chunk.TriangleCount();
-        size_t expected = MakeChunkSurface(_field, int(i), _stillness).TriangleCount();
+        size_t expected = MakeChunkSurface(_field, _field.density, int(i), _stillness).TriangleCount();
         if (live == expected) continue;
         ++mismatches;
         lines += fmt::format("  chunk {} ({}, {}, {}): live {} tris, density says {} | modified={}, "
@@ -223,7 +257,7 @@ std::string EggTerrain::AuditChunkMeshes(int& mismatches) const {
 }
 
 bool EggTerrain::BuildLayerDebugMesh(int chunk, int layer, Mesh& into) const {
-    ChunkSurface surface = MakeChunkSurface(_field, chunk, _stillness, layer);
+    ChunkSurface surface = MakeChunkSurface(_field, _field.density, chunk, _stillness, layer);
     into.positions = std::move(surface.positions);
     into.normals = std::move(surface.normals);
     into.indices = std::move(surface.triangles[size_t(layer)]);

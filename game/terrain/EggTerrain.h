@@ -12,6 +12,7 @@
 #pragma once
 
 #include "engine/base/OrderedSet.h"
+#include "engine/jobs/Job.h"
 #include "engine/objects/Component.h"
 #include "engine/objects/Event.h"
 #include "engine/objects/Routine.h"
@@ -41,7 +42,7 @@ public:
     float GenerationProgress() const override { return _progress; }
     bool IsReplaying() const { return _isReplaying; } // a snapshot is being restored
     bool IsHealing() const { return _healing; }
-    bool MeshesSettling() const { return !_dirtyTerrainChunks.Empty(); }
+    bool MeshesSettling() const { return !_dirtyTerrainChunks.Empty() || !_meshJobs.empty(); }
     int OperationCount() const { return _operationCount; } // edits since the last restore or reset
     int DensityVersion() const { return _densityVersion; } // counts all changes of the field
 
@@ -121,6 +122,7 @@ public:
 protected:
     void Start() override;
     void Update() override;
+    void OnDestroy() override;
 
 private:
     static constexpr int SnapshotFormat = 1;
@@ -137,6 +139,10 @@ private:
     void ComputeDensity();
     Routine BuildInGroups(std::vector<int> chunks, Progress onProgress);
     void BuildChunks(std::span<const int> chunks);
+    ChunkMesh MakeMesh(const std::vector<float>& density, int chunk) const;
+    bool IsMeshComing(int chunk) const;
+    void StartMeshes();
+    void TakeMeshes();
     void RebuildBatch();
     bool TouchesChunk(const EggTerrainChunk& chunk, Vector3 centre, float radius) const;
     void MarkDensityChanged() { ++_densityVersion; }
@@ -177,6 +183,12 @@ private:
     TerrainStillness _stillness;
     std::vector<std::unique_ptr<EggTerrainChunk>> _chunks;
     OrderedSet<int> _dirtyTerrainChunks; // that wait for a new mesh
+    struct MeshJob {
+        int chunk, generation;
+        std::shared_ptr<ChunkMesh> mesh;
+        Job job;
+    };
+    std::vector<MeshJob> _meshJobs; // meshes in the making
     Ref<TerrainDepositManager> _depositManager;
 
     // All chunks that are as they were made draw as one.

@@ -3,6 +3,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/physics/MeshCollider.h"
+#include "engine/physics/shapes/MeshShape.h"
 #include "engine/render/MeshRenderer.h"
 #include "game/terrain/ColliderBaker.h"
 
@@ -11,10 +12,8 @@
 static PeerLocal<Event<EggTerrainChunk&>> s_meshBuilt;
 
 EggTerrainChunk::EggTerrainChunk(Vector3Int id, Vector3 centre, Vector3 size, GameObject& object)
-    : id(id), centre(centre), size(size), mesh(std::make_shared<Mesh>()),
-      _renderer(object.Add<MeshRenderer>()), _collider(object.Add<MeshCollider>()) {
-    mesh->name = object.name;
-    _renderer->mesh = mesh;
+    : id(id), centre(centre), size(size), _renderer(object.Add<MeshRenderer>()),
+      _collider(object.Add<MeshCollider>()), _mesh{std::make_shared<Mesh>(), {0}, nullptr} {
     _renderer->renderingLayers = 1 << 3;
 }
 
@@ -22,62 +21,67 @@ Event<EggTerrainChunk&>& EggTerrainChunk::MeshBuilt() { return *s_meshBuilt; }
 
 void EggTerrainChunk::SetMaterials(std::vector<std::shared_ptr<Material>> materials) {
     _allMaterials = std::move(materials);
-    _subToType = {0};
     ApplySubmeshMaterials();
 }
 
 void EggTerrainChunk::ApplySubmeshMaterials() {
     _renderer->materials.clear();
-    for (int type : _subToType)
+    for (int type : _mesh.types)
         _renderer->materials.push_back(size_t(type) < _allMaterials.size() ? _allMaterials[size_t(type)]
                                                                            : nullptr);
 }
 
-void EggTerrainChunk::CreateMesh(ChunkSurface surface, bool useFlatShading) {
+ChunkMesh ChunkMesh::Make(ChunkSurface surface, size_t materialCount, bool useFlatShading) {
     // A type beyond the materials counts as the last one.
-    size_t last = std::max<size_t>(_allMaterials.size(), 1) - 1;
+    size_t last = std::max<size_t>(materialCount, 1) - 1;
     for (size_t type = last + 1; type < surface.triangles.size(); ++type) {
         auto &to = surface.triangles[last], &from = surface.triangles[type];
         to.insert(to.end(), from.begin(), from.end());
         from.clear();
     }
 
-    std::vector<int> used;
-    mesh->indices.clear();
-    mesh->subMeshes.clear();
+    ChunkMesh made{std::make_shared<Mesh>(), {}, nullptr};
+    Mesh& mesh = *made.mesh;
+    mesh.name = "EggChunk";
     for (size_t type = 0; type < surface.triangles.size(); ++type) {
         auto& part = surface.triangles[type];
         if (part.empty()) continue;
-        used.push_back(int(type));
-        mesh->subMeshes.push_back({uint32_t(mesh->indices.size()), uint32_t(part.size())});
-        mesh->indices.insert(mesh->indices.end(), part.begin(), part.end());
+        made.types.push_back(int(type));
+        mesh.subMeshes.push_back({uint32_t(mesh.indices.size()), uint32_t(part.size())});
+        mesh.indices.insert(mesh.indices.end(), part.begin(), part.end());
     }
-    if (used.empty()) used = {0}, mesh->subMeshes.push_back({});
+    if (made.types.empty()) made.types = {0}, mesh.subMeshes.push_back({});
 
     auto takeVertices = [&](auto& to, const auto& from, auto convert) {
-        to.clear();
         if (useFlatShading) // every triangle has corners of its own
-            for (uint32_t index : mesh->indices) to.push_back(convert(from[index]));
+            for (uint32_t index : mesh.indices) to.push_back(convert(from[index]));
         else
             for (const auto& value : from) to.push_back(convert(value));
     };
     auto same = [](Vector3 value) { return value; };
-    takeVertices(mesh->positions, surface.positions, same);
-    takeVertices(mesh->normals, surface.normals, same);
-    takeVertices(mesh->uv[0], surface.stillness, [](float still) { return Vector4(still, 0, 0, 0); });
+    takeVertices(mesh.positions, surface.positions, same);
+    takeVertices(mesh.normals, surface.normals, same);
+    takeVertices(mesh.uv[0], surface.stillness, [](float still) { return Vector4(still, 0, 0, 0); });
     if (useFlatShading) {
-        for (size_t i = 0; i < mesh->indices.size(); ++i) mesh->indices[i] = uint32_t(i);
-        mesh->RecalculateNormals();
+        for (size_t i = 0; i < mesh.indices.size(); ++i) mesh.indices[i] = uint32_t(i);
+        mesh.RecalculateNormals();
     }
-    mesh->Changed();
+    mesh.Changed();
+    if (!mesh.positions.empty()) made.cooked = MeshShape::Cook(made.mesh, false);
+    return made;
+}
 
-    if (used != _subToType) _subToType = used, ApplySubmeshMaterials();
-    ColliderBaker::Bake(_collider.Get(), mesh);
+void EggTerrainChunk::SetMesh(ChunkMesh mesh) {
+    bool samePart = mesh.types == _mesh.types;
+    _mesh = std::move(mesh);
+    _renderer->mesh = _mesh.mesh;
+    if (!samePart) ApplySubmeshMaterials();
+    ColliderBaker::Bake(_collider.Get(), _mesh.mesh);
     MeshBuilt().Raise(*this);
 }
 
-bool EggTerrainChunk::HasVertices() const { return !mesh->positions.empty(); }
-size_t EggTerrainChunk::TriangleCount() const { return mesh->indices.size() / 3; }
+bool EggTerrainChunk::HasVertices() const { return !GetMesh().positions.empty(); }
+size_t EggTerrainChunk::TriangleCount() const { return GetMesh().indices.size() / 3; }
 
 bool EggTerrainChunk::RendererEnabled() const { return _renderer && _renderer->IsEnabled(); }
 bool EggTerrainChunk::RendererVisible() const { return RendererEnabled() && !_renderer->forcedOff; }

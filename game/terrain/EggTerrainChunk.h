@@ -9,6 +9,16 @@ class GameObject;
 class Mesh;
 class MeshCollider;
 class MeshRenderer;
+class MeshShape;
+
+// A chunk's mesh, ready to be drawn and touched. Any thread may make one.
+struct ChunkMesh {
+    std::shared_ptr<Mesh> mesh;
+    std::vector<int> types;                  // of its parts; at least one
+    std::shared_ptr<const MeshShape> cooked; // held until the collider has it
+
+    static ChunkMesh Make(ChunkSurface surface, size_t materialCount, bool useFlatShading);
+};
 
 class EggTerrainChunk {
 public:
@@ -16,14 +26,15 @@ public:
 
     const Vector3Int id;
     const Vector3 centre, size; // its box in the terrain's space
-    const std::shared_ptr<Mesh> mesh;
-    bool modified = false; // differs from the untouched egg; such a chunk draws itself
+    bool modified = false;      // differs from the untouched egg; such a chunk draws itself
 
     void SetMaterials(std::vector<std::shared_ptr<Material>> materials);
-    void CreateMesh(ChunkSurface surface, bool useFlatShading);
+    void SetMesh(ChunkMesh mesh);
+    const Mesh& GetMesh() const { return *_mesh.mesh; }
+    int meshGeneration = 0; // counts the meshes that were begun: only the last one is used
 
-    int SubmeshCount() const { return int(_subToType.size()); }
-    int SubmeshType(int submesh) const { return _subToType[size_t(submesh)]; }
+    int SubmeshCount() const { return int(_mesh.types.size()); }
+    int SubmeshType(int submesh) const { return _mesh.types[size_t(submesh)]; }
     bool HasVertices() const;
     size_t TriangleCount() const;
 
@@ -43,5 +54,5 @@ private:
     Ref<MeshRenderer> _renderer;
     Ref<MeshCollider> _collider;
     std::vector<std::shared_ptr<Material>> _allMaterials; // by type
-    std::vector<int> _subToType;
+    ChunkMesh _mesh;
 };

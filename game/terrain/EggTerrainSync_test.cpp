@@ -1,9 +1,7 @@
 // The egg's flesh in a session: all peers have the same, whatever happens to it and whoever comes when.
 #include "game/terrain/EggTerrainSync.h"
 
-#include "engine/data/Json.h"
 #include "engine/math/Random.h"
-#include "engine/net/testing/TestContent.h"
 #include "engine/objects/GameObject.h"
 #include "game/devtools/DebugConsole.h"
 #include "game/session/MyNetworkManager.h"
@@ -11,31 +9,11 @@
 #include "game/terrain/EggMeshGenerator.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/TerrainTypeRegistry.h"
+#include "game/terrain/testing/EggContent.h"
 
 #include <doctest/doctest.h>
 
 namespace {
-
-// The facility's egg, alone.
-TestContent OnlyTheEgg() {
-    auto load = [](const std::string& path) { return Json::Load("content/" + path + ".json"); };
-    std::string egg;
-    Json facility = load("Scenes/Facility");
-    for (const Json& object : facility["objects"].Elements())
-        if (const Json* id = object.Find("id"); id && id->AsText() == "egg") egg = object.Dump();
-    std::vector<TestContent::File> files{
-        {"Scenes/Facility", R"({"objects": [
-            {"id": "game", "components": {"NetworkIdentity": {}, "GameManager": {}}}, )" +
-                                egg + "]}"},
-        {"Prefabs/PF_Player", R"({"components": {"NetworkIdentity": {}, "Player": {}}})"}};
-    for (const char* path : {"Prefabs/PF_NetworkManager", "Prefabs/PF_PlayerController"})
-        files.emplace_back(path, load(path).Dump());
-    for (const char* type : {"EggTissue", "EggPrimeTissue", "EggContainmentPlating", "EggContainmentSac",
-                             "EggCalcifiedNodule", "EggChalaziteCrystal", "EggGold"})
-        for (const char* folder : {"Terrain/", "Materials/"})
-            files.emplace_back(std::string(folder) + type, load(std::string(folder) + type).Dump());
-    return TestContent(std::span<const TestContent::File>(files));
-}
 
 EggTerrain& TerrainOf(SessionMember& member) {
     return member.Do([] { return std::ref(*GameObject::Find<EggTerrain>()); });

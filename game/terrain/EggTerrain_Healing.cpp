@@ -90,16 +90,18 @@ Routine EggTerrain::HealChunks(TerrainHeal heal, bool settle, std::vector<Vector
 
     std::vector<int> retired;
     for (int chunk : batch) {
-        if (settle && _field.IsVirgin(chunk)) {
-            _chunks[size_t(chunk)]->modified = false;
-            _dirtyTerrainChunks.Erase(chunk);
-            retired.push_back(chunk);
-        } else {
-            _dirtyTerrainChunks.Add(chunk);
-        }
+        _dirtyTerrainChunks.Add(chunk);
+        if (!settle || !_field.IsVirgin(chunk)) continue;
+        _chunks[size_t(chunk)]->modified = false;
+        retired.push_back(chunk);
     }
     if (settle) {
-        co_await BuildInGroups(retired, onProgress);
+        // Whole chunks draw with the others again as soon as they have their old surface back.
+        auto isComing = [&](int chunk) { return !_chunks[size_t(chunk)]->modified && IsMeshComing(chunk); };
+        while (auto left = std::count_if(retired.begin(), retired.end(), isComing)) {
+            report(1 - float(left) / float(retired.size()));
+            co_await NextFrame{};
+        }
         RebuildBatch();
         if (_debugTimings)
             LogInfo("[EggTerrain] Healed {} chunk(s) by {:.0f} %, {} fully closed", batch.size(),

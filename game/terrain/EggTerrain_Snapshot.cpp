@@ -171,7 +171,6 @@ Routine EggTerrain::RestoreSnapshotAsync(EggTerrainSnapshot snapshot, Progress o
         if (!_chunks[size_t(chunk)]->modified) batch.push_back(chunk);
     _operationCount = 0;
     MarkDensityChanged();
-    _dirtyTerrainChunks.Clear();
 
     {
         WhileTrue replaying(_isReplaying);

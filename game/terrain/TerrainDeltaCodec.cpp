@@ -2,7 +2,9 @@
 
 #include "engine/base/Log.h"
 #include "engine/data/Deflate.h"
+#include "engine/jobs/Workers.h"
 
+#include <algorithm>
 #include <bit>
 #include <cstring>
 
@@ -17,7 +19,17 @@ std::string Pack(std::span<const uint32_t> values) {
 
 std::string Pack(const Bytes& raw) { return raw.empty() ? "" : ToBase64(Compress(raw)); }
 
-Bytes Compress(std::span<const uint8_t> raw) { return Deflate(raw); }
+Bytes Compress(std::span<const uint8_t> raw) {
+    constexpr size_t PartSize = 1 << 15;
+    std::vector<Bytes> parts(std::max<size_t>((raw.size() + PartSize - 1) / PartSize, 1));
+    ParallelFor(int(parts.size()), [&](int i) {
+        size_t first = size_t(i) * PartSize;
+        parts[size_t(i)] = DeflatePart(raw, first, std::min(PartSize, raw.size() - first));
+    });
+    Bytes packed;
+    for (const Bytes& part : parts) packed.insert(packed.end(), part.begin(), part.end());
+    return packed;
+}
 
 std::optional<std::vector<uint32_t>> Unpack(std::string_view packed, int expectedCount) {
     if (expectedCount < 1 || packed.empty()) return {};

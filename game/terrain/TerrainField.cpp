@@ -17,6 +17,7 @@ void TerrainField::Layout(Vector3 bounds, Vector3Int chunks, int pointsPerChunk)
     virgin.assign(samples, 0);
     types.assign(samples, 0);
     bands.assign(samples, 0);
+    depths.assign(samples, 0);
 }
 
 Vector3Int TerrainField::VoxelOf(size_t index) const {
@@ -84,9 +85,10 @@ int TerrainField::TypeInBand(int band, float depth, Vector3 p, int chunk) const 
     });
 }
 
-int TerrainField::TypeAt(Vector3 p) const {
+int TerrainField::TypeBetween(Vector3Int a, Vector3Int b, float t) const {
     if (!_registry) return 0;
-    float depth = _shape.Depth(p);
+    Vector3 p = LerpUnclamped(VoxelToLocal(a), VoxelToLocal(b), t);
+    float depth = LerpUnclamped(depths[Index(a)], depths[Index(b)], t);
     return TypeInBand(_registry->CPUBandType(depth, p), depth, p, ChunkWith(LocalToVoxel(p)));
 }
 
@@ -117,7 +119,7 @@ void TerrainField::Generate(const TerrainShape& shape, const TerrainTypeRegistry
             Vector3 p = VoxelToLocal(voxel);
             virgin[i] = density[i] = Snap(shape.SignedDistance(p) * slope + isoLevel);
             if (!_registry) return;
-            float depth = shape.Depth(p);
+            float depth = depths[i] = shape.Depth(p);
             int band = _registry->CPUBandType(depth, p);
             bands[i] = uint8_t(band);
             types[i] = uint8_t(TypeInBand(band, depth, p, ChunkWith(voxel)));

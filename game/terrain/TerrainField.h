@@ -32,13 +32,14 @@ struct TerrainField {
     std::vector<float> density, virgin; // as it is, and as it was made
     std::vector<uint8_t> types;
     std::vector<uint8_t> bands; // the types without veins
+    std::vector<float> depths;  // in the flesh, 0 to 1
 
     float slope = 1; // how much density a metre makes
 
     void Layout(Vector3 bounds, Vector3Int chunks, int pointsPerChunk);
     // Fills in the untouched egg. The registry must stay; there may be none.
     void Generate(const TerrainShape& shape, const TerrainTypeRegistry* registry);
-    int TypeAt(Vector3 local) const; // between the samples too, as the egg was made
+    int TypeBetween(Vector3Int a, Vector3Int b, float t) const; // on the way between two samples
 
     size_t SampleCount() const { return density.size(); }
     size_t Index(Vector3Int v) const {

@@ -83,7 +83,7 @@ TEST_CASE("the surface is closed, faces the air, and lies where the flesh ends")
     std::map<std::pair<std::array<float, 3>, std::array<float, 3>>, int> edges;
     size_t triangles = 0, facesAir = 0;
     for (int chunk = 0; chunk < field.ChunkCount(); ++chunk) {
-        ChunkSurface surface = MakeChunkSurface(field, chunk, {});
+        ChunkSurface surface = MakeChunkSurface(field, field.density, chunk, {});
         for (auto& part : surface.triangles) {
             for (size_t i = 0; i < part.size(); i += 3) {
                 Vector3 p[3], normal;
@@ -106,7 +106,7 @@ TEST_CASE("the surface is closed, faces the air, and lies where the flesh ends")
     // In front of a chunk nobody dug, the surface is the egg's.
     egg.field.density = egg.field.virgin;
     for (int chunk = 0; chunk < field.ChunkCount(); ++chunk)
-        for (Vector3 p : MakeChunkSurface(field, chunk, {}).positions)
+        for (Vector3 p : MakeChunkSurface(field, field.density, chunk, {}).positions)
             REQUIRE(Abs(egg.shape.SignedDistance(p)) < 0.06f);
 }
 

@@ -20,11 +20,13 @@ namespace {
 
 class Mesher {
 public:
-    Mesher(const TerrainField& field, const TerrainStillness& stillness)
-        : _field(field), _stillness(stillness), _anyStill(stillness.Any()),
+    Mesher(const TerrainField& field, const std::vector<float>& density, const TerrainStillness& stillness)
+        : _field(field), _density(density), _stillness(stillness), _anyStill(stillness.Any()),
           _size(field.textureSize), _cell{field.boundsSize.x / float(_size.x - 1),
                                           field.boundsSize.y / float(_size.y - 1),
-                                          field.boundsSize.z / float(_size.z - 1)} {}
+                                          field.boundsSize.z / float(_size.z - 1)} {
+        for (size_t i = 0; i < 8; ++i) _cornerSteps[i] = field.Index(MarchingTables::CornerOffsets[i]);
+    }
 
     ChunkSurface Make(int chunk, int onlyLayer) {
         _first = _field.ChunkOrigin(chunk);
@@ -41,12 +43,9 @@ private:
     static constexpr uint32_t None = UINT32_MAX;
 
     void AddCell(Vector3Int cell, int onlyLayer) {
-        std::array<size_t, 8> corners;
+        const float* first = &_density[_field.Index(_first + cell)];
         int cubeCase = 0;
-        for (int i = 0; i < 8; ++i) {
-            corners[size_t(i)] = _field.Index(_first + cell + MarchingTables::CornerOffsets[i]);
-            cubeCase |= int(_field.IsSolid(corners[size_t(i)])) << i;
-        }
+        for (size_t i = 0; i < 8; ++i) cubeCase |= int(first[_cornerSteps[i]] < _field.isoLevel) << i;
         if (cubeCase == 0 || cubeCase == 255) return;
 
         auto& edges = MarchingTables::TriangulationTable[size_t(cubeCase)];
@@ -54,10 +53,10 @@ private:
             // Each vertex has the type of the solid sample on its edge.
             Corner corner[3];
             for (size_t k = 0; k < 3; ++k) {
-                size_t a = size_t(MarchingTables::CornerIndexAFromEdge[edges[i + k]]);
-                size_t b = size_t(MarchingTables::CornerIndexBFromEdge[edges[i + k]]);
-                size_t sample = corners[_field.IsSolid(corners[a]) ? a : b];
-                corner[k] = {VertexOn(cell, edges[i + k]), sample, _field.types[sample]};
+                int a = MarchingTables::CornerIndexAFromEdge[edges[i + k]];
+                int b = MarchingTables::CornerIndexBFromEdge[edges[i + k]];
+                Vector3Int solid = _first + cell + MarchingTables::CornerOffsets[cubeCase >> a & 1 ? a : b];
+                corner[k] = {VertexOn(cell, edges[i + k]), solid, _field.types[_field.Index(solid)]};
             }
             AddTriangle(corner[0], corner[1], corner[2], onlyLayer);
         }
@@ -65,7 +64,7 @@ private:
 
     struct Corner {
         uint32_t vertex;
-        size_t sample;
+        Vector3Int sample;
         uint8_t type;
     };
 
@@ -97,12 +96,10 @@ private:
     // Where, between two vertices, the one's type ends: as far along as between their samples.
     uint32_t Border(Corner a, Corner b) {
         if (b.type < a.type) std::swap(a, b); // neighbours must agree
-        Vector3 from = _field.VoxelToLocal(_field.VoxelOf(a.sample));
-        Vector3 to = _field.VoxelToLocal(_field.VoxelOf(b.sample));
         float low = 0, high = 1;
         for (int i = 0; i < 4; ++i) {
             float middle = (low + high) / 2;
-            (_field.TypeAt(LerpUnclamped(from, to, middle)) == a.type ? low : high) = middle;
+            (_field.TypeBetween(a.sample, b.sample, middle) == a.type ? low : high) = middle;
         }
         return Mix(a.vertex, b.vertex, (low + high) / 2);
     }
@@ -127,12 +124,12 @@ private:
 
     uint32_t AddVertex(Vector3Int a, Vector3Int b) {
         size_t ia = _field.Index(a), ib = _field.Index(b);
-        float da = _field.density[ia], db = _field.density[ib];
+        float da = _density[ia], db = _density[ib];
         float t = (_field.isoLevel - da) / (db - da);
         Vector3 pa = _field.VoxelToLocal(a), pb = _field.VoxelToLocal(b);
         _surface.positions.push_back(LerpUnclamped(pa, pb, t));
         _surface.normals.push_back(LerpUnclamped(Gradient(a), Gradient(b), t).Normalized());
-        _surface.stillness.push_back(_anyStill ? StillnessAt(_field.IsSolid(ia) ? a : b) : 0);
+        _surface.stillness.push_back(_anyStill ? StillnessAt(da < _field.isoLevel ? a : b) : 0);
         return uint32_t(_surface.positions.size() - 1);
     }
 
@@ -140,8 +137,7 @@ private:
         auto along = [&](Vector3Int step, int at, int count, float size) {
             Vector3Int before = at > 0 ? v - step : v, after = at < count - 1 ? v + step : v;
             float cells = float((at > 0) + (at < count - 1));
-            return (_field.density[_field.Index(after)] - _field.density[_field.Index(before)]) /
-                   (size * cells);
+            return (_density[_field.Index(after)] - _density[_field.Index(before)]) / (size * cells);
         };
         return {along({1, 0, 0}, v.x, _size.x, _cell.x), along({0, 1, 0}, v.y, _size.y, _cell.y),
                 along({0, 0, 1}, v.z, _size.z, _cell.z)};
@@ -155,7 +151,7 @@ private:
             for (int y = std::max(v.y - reach, 0); y <= std::min(v.y + reach, _size.y - 1); ++y) {
                 for (int x = std::max(v.x - reach, 0); x <= std::min(v.x + reach, _size.x - 1); ++x) {
                     size_t i = _field.Index({x, y, z});
-                    if (!_field.IsSolid(i)) continue;
+                    if (_density[i] >= _field.isoLevel) continue;
                     sum += _stillness.ofType[_field.types[i] & 7], ++count;
                 }
             }
@@ -164,10 +160,12 @@ private:
     }
 
     const TerrainField& _field;
+    const std::vector<float>& _density;
     const TerrainStillness& _stillness;
     bool _anyStill;
     Vector3Int _size;
     Vector3 _cell;
+    size_t _cornerSteps[8]; // from a cell's first sample to its corners
     Vector3Int _first;
     int _points = 0;
     std::vector<uint32_t> _onEdge; // the vertex on each edge, by its lower sample and axis
@@ -175,7 +173,7 @@ private:
 };
 }
 
-ChunkSurface MakeChunkSurface(const TerrainField& field, int chunk, const TerrainStillness& stillness,
-                              int onlyLayer) {
-    return Mesher(field, stillness).Make(chunk, onlyLayer);
+ChunkSurface MakeChunkSurface(const TerrainField& field, const std::vector<float>& density, int chunk,
+                              const TerrainStillness& stillness, int onlyLayer) {
+    return Mesher(field, density, stillness).Make(chunk, onlyLayer);
 }

@@ -23,6 +23,7 @@ struct TerrainStillness {
     bool Any() const;
 };
 
-// With a layer given, only the triangles of that type.
-ChunkSurface MakeChunkSurface(const TerrainField& field, int chunk, const TerrainStillness& stillness,
-                              int onlyLayer = -1);
+// `density` is the field's own or a copy of it, so that the field may change meanwhile. With a layer given,
+// only the triangles of that type are made.
+ChunkSurface MakeChunkSurface(const TerrainField& field, const std::vector<float>& density, int chunk,
+                              const TerrainStillness& stillness, int onlyLayer = -1);
