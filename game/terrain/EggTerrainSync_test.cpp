@@ -2,8 +2,11 @@
 #include "game/terrain/EggTerrainSync.h"
 
 #include "engine/math/Random.h"
+#include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "game/devtools/DebugConsole.h"
+#include "game/player/Player.h"
+#include "game/session/GameManager.h"
 #include "game/session/MyNetworkManager.h"
 #include "game/session/testing/SessionCrew.h"
 #include "game/terrain/EggMeshGenerator.h"
@@ -90,5 +93,127 @@ TEST_CASE("three dig for five minutes over bad lines while a fourth comes, goes 
     // A night later most of it is whole again, everywhere.
     crew.Host().Do([&] { SyncOf(crew.Host()).StartRoutine(SyncOf(crew.Host()).ServerHealOvernight()); });
     crew.Run(5);
+    CheckSame(crew);
+}
+
+TEST_CASE("when the host loads another state, all crew get it, whatever they dig meanwhile") {
+    TestContent content = OnlyTheEgg();
+    SessionCrew crew(1, content.path);
+    crew.Join({.delay = 0.1, .loss = 0.03});
+    crew.RunUntil([&] { return IsReady(crew.Host()) && IsReady(crew[1]); }, 60);
+    Random random(6);
+    auto digForSeconds = [&](int seconds) {
+        for (int i = 0; i < seconds * 10; ++i) DigAtRandom(crew[size_t(i % 2)], random), crew.Run(0.1);
+    };
+    digForSeconds(10);
+    EggTerrainSnapshot saved = SnapshotOf(crew.Host());
+    digForSeconds(5);
+
+    EggTerrainSync& sync = SyncOf(crew.Host());
+    crew.Host().Do([&] {
+        sync.BroadcastReset();
+        sync.StartRoutine(TerrainOf(crew.Host()).RestoreSnapshotAsync(saved, {}));
+    });
+    while (TerrainOf(crew.Host()).IsReplaying()) DigAtRandom(crew[1], random), crew.Frame(); // in vain
+    CHECK(SnapshotOf(crew.Host()).deltas == saved.deltas);
+    crew.Host().Do([&] {
+        sync.BeginClientReplayTracking(NetworkServer::Connections());
+        for (Connection* client : NetworkServer::Connections()) sync.SyncToClient(*client);
+    });
+    digForSeconds(2);
+    crew.RunUntil([&] { return IsReady(crew[1]); }, 20);
+    crew.Run(1);
+    CheckSame(crew);
+}
+
+TEST_CASE("the server digs no more than a tool can, and fills only for developers") {
+    TestContent content = OnlyTheEgg();
+    SessionCrew crew(1, content.path);
+    crew.Join();
+    crew.RunUntil([&] { return IsReady(crew.Host()) && IsReady(crew[1]); }, 60);
+    const TerrainField& field = TerrainOf(crew.Host()).Field();
+    auto solid = [&] {
+        size_t count = 0;
+        for (size_t i = 0; i < field.SampleCount(); ++i) count += field.IsSolid(i);
+        return count;
+    };
+    auto ask = [&](auto&& request) {
+        size_t before = solid();
+        crew[1].Do([&] { request(SyncOf(crew[1]), SyncOf(crew[1]).transform.ToWorldPoint({3.8f, 0, 0})); });
+        crew.Run(0.5);
+        return int(solid()) - int(before);
+    };
+
+    float ball = 4.0f / 3 * Pi * 0.6f * 0.6f * 0.6f / TerrainOf(crew.Host()).VoxelVolume();
+    int huge = ask([](auto& sync, Vector3 place) { sync.RequestDig(place, 1000, 1000, {1, 0, 0}, 255); });
+    CHECK(huge < 0);
+    CHECK(float(-huge) < ball * 1.3f);
+    CHECK(ask([](auto& sync, Vector3 place) { sync.RequestDig(place, -1, 0.5f, {1, 0, 0}, 255); }) == 0);
+    CHECK(ask([](auto& sync, Vector3 place) { sync.RequestDig(place, 1, -0.5f, {1, 0, 0}, 255); }) == 0);
+
+    auto fill = [](auto& sync, Vector3 place) { sync.RequestTerraform(place, -1, 1, 255); };
+    CHECK(ask(fill) == 0);
+    crew.Host().Do([] { DebugConsole::CheatsUnlocked() = true; });
+    CHECK(ask(fill) > 0);
+    CheckSame(crew);
+}
+
+TEST_CASE("from the end of a shaft, the way out leads along it") {
+    TestContent content = OnlyTheEgg();
+    SessionCrew crew(1, content.path);
+    crew.RunUntil([&] { return IsReady(crew.Host()); }, 60);
+    crew.Host().Do([&] {
+        EggTerrainSync& sync = SyncOf(crew.Host());
+        for (float x = 5; x > 2.8f; x -= 0.3f)
+            sync.RequestDig(sync.transform.ToWorldPoint({x, 0, 0}), 1, 0.6f, {1, 0, 0}, 255);
+    });
+    crew.Run(5);
+    crew.Host().Do([&] {
+        Vector3 centre = SyncOf(crew.Host()).transform.Position(), way;
+        int cells;
+        EggDrainField* drain = EggTerrainSync::Drain();
+        REQUIRE(drain);
+        REQUIRE(drain->TryGetDrainDirection(centre + Vector3{2.9f, 0, 0}, way, cells));
+        CHECK(way.x > 0.8f);
+        CHECK(cells >= 5);
+        CHECK(!drain->TryGetDrainDirection(centre, way)); // the heart is closed
+        CHECK(drain->DescribeSample(centre) == "cell and neighbours unreachable");
+        CHECK(!drain->TryGetDrainDirection(centre + Vector3{5.2f, 0, 0}, way)); // already out
+        CHECK(drain->IsInsideEggShape(centre));
+        CHECK(!drain->IsInsideEgg(centre + Vector3{5.5f, 0, 0}, 0));
+        CHECK(drain->IsInsideEgg(centre + Vector3{5.5f, 0, 0}, 1));
+    });
+}
+
+TEST_CASE("overnight the egg heals, but not over who is in it") {
+    TestContent content = OnlyTheEgg();
+    SessionCrew crew(1, content.path);
+    crew.Join({.delay = 0.05});
+    crew.RunUntil([&] { return IsReady(crew.Host()) && IsReady(crew[1]); }, 60);
+    EggTerrainSync& sync = SyncOf(crew.Host());
+    Vector3 shelter = crew.Host().Do([&] { return sync.transform.ToWorldPoint({0, 0, 3.9f}); });
+    auto isSolid = [&](Vector3 point) {
+        const EggTerrain& terrain = TerrainOf(crew.Host());
+        return terrain.IsSolidAt(point, terrain.Field().density, terrain.TextureSize());
+    };
+    crew.Host().Do([&] {
+        for (float z : {3.9f, 4.6f}) // not as deep as the plating, which stays broken
+            for (float x : {-1.0f, 0.0f, 1.0f})
+                sync.ServerExplode(sync.transform.ToWorldPoint({x, 0, z}), 1, 1.1f, 0, {}, 0);
+        GameManager::Characters()[0]->transform.SetPosition(shelter - Vector3::Up() * 0.9f);
+    });
+    CHECK(!isSolid(shelter));
+    for (int night = 0; night < 20; ++night) {
+        crew.Host().Do([&] { sync.StartRoutine(sync.ServerHealOvernight()); });
+        crew.Run(1);
+    }
+    CHECK(!isSolid(shelter));
+    CHECK(isSolid(shelter + Vector3{1.6f, 0, 0}));
+    CheckSame(crew);
+
+    crew.Host().Do([&] { sync.StartRoutine(sync.ServerHealAt(shelter, 4, 1, true, false, 0, 0)); });
+    crew.Run(2);
+    CHECK(isSolid(shelter));
+    CHECK(!SnapshotOf(crew.Host()).HasContent()); // all whole again
     CheckSame(crew);
 }
