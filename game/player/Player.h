@@ -40,6 +40,7 @@ public:
     PlayerCharacter* GetCharacter() const { return _character.Get(); }
     PlayerCamera* GetCamera() const { return _camera.Get(); }
     Camera* ViewCamera() const;
+    Quaternion ViewRotation() const; // where it looks, as known here
     bool IsAsleep() const { return _isAsleepServer; }
     bool IsSleepingInBed() const { return _sleepingInBed; }
     bool ServerAwakeAfterSpawn() const {

@@ -105,6 +105,10 @@ void Player::RpcReceiveCameraState(Quaternion rotation, uint8_t stance, bool spr
     if (_character) _character->ApplyRemoteStance(_remoteStance);
 }
 
+Quaternion Player::ViewRotation() const {
+    return IsOwner() && _camera ? _camera->transform.Rotation() : _remoteCameraRotation;
+}
+
 void Player::UpdateRemote() {
     float deltaTime = Time::Delta();
     _remoteCameraRotation =

@@ -18,6 +18,7 @@ public:
     void Press(const char* button, bool down = true); // of the gamepad
 
     void MakeManager() override;
+    bool InWorld() override { return SessionMember::InWorld() && Body(); }
     ::Player* Body(int index = -1); // this member's own character, or its picture of that player's
 
 private:

@@ -1,0 +1,129 @@
+// A crew's members as they see each other.
+#include "game/player/Player.h"
+
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "engine/physics/CapsuleCollider.h"
+#include "engine/render/Camera.h"
+#include "game/player/PlayerController.h"
+#include "game/player/PlayerOptions.h"
+#include "game/player/motor/PlayerCharacter.h"
+#include "game/player/testing/PlayerCrew.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+
+Vector3 PlaceOf(PlayingMember& member, int index) {
+    ::Player* body = member.Body(index);
+    return member.Do([&] { return body->transform.Position(); });
+}
+}
+
+TEST_CASE("others see a walk without jumps and slides, over a line with 80 ms and losses") {
+    PlayerCrew crew(1);
+    PlayingMember& walker = crew.Join({.delay = 0.08, .loss = 0.05});
+    crew.RunUntil([&] { return walker.InWorld(); }, 30);
+    crew.Run(1);
+
+    // Out of the room and across the lobby, with a stop on the way.
+    Vector3 start = PlaceOf(walker, 1), seen = PlaceOf(crew.Host(), 1), speed;
+    float roughest = 0;
+    for (int frame = 0; frame < 200; ++frame) {
+        if (frame % 100 == 0) walker.Hold(Key::W);
+        if (frame % 100 == 60) walker.Release(Key::W);
+        crew.Frame();
+        Vector3 now = PlaceOf(crew.Host(), 1), step = (now - seen) / float(crew.frameSeconds);
+        roughest = Max(roughest, Distance(step, speed));
+        seen = now, speed = step;
+    }
+    CHECK(roughest < 1.5f); // m/s between two frames
+    crew.Run(0.5);
+    CHECK(Distance(PlaceOf(walker, 1), start) > 7);
+    CHECK(Distance(PlaceOf(crew.Host(), 1), PlaceOf(walker, 1)) < 0.01f);
+}
+
+TEST_CASE("where a player looks and how it stands reaches everyone, late joiners too") {
+    PlayerCrew crew(2);
+    PlayingMember& host = crew.Host();
+    host.MoveMouse({300, 200}); // 30 degrees to the right and 20 up
+    host.Hold(Key::LeftCtrl);   // crouching is switched, not held
+    crew.Run(0.1);
+    host.Release(Key::LeftCtrl);
+    PlayingMember& late = crew.Join();
+    crew.RunUntil([&] { return late.InWorld(); }, 30);
+    crew.Run(1);
+    Vector3 view = host.Do([] { return Camera::PlayerView()->transform.Forward(); });
+    for (PlayingMember* other : {&crew[1], &late}) {
+        ::Player* body = other->Body(0);
+        other->Do([&] {
+            CHECK(Angle(body->ViewRotation().Forward(), view) < 1);
+            CHECK(body->gameObject.Get<CapsuleCollider>()->Height() == doctest::Approx(1.1));
+            CHECK(!body->IsInputReady());
+            CHECK(Camera::PlayerView() == Player::Local()->ViewCamera());
+        });
+    }
+}
+
+TEST_CASE("a teleport puts a player there on all peers at once") {
+    PlayerCrew crew(2);
+    PlayingMember& member = crew[1];
+    Vector3 home = PlaceOf(member, 1);
+    member.Hold(Key::W);
+    crew.Run(1.5);
+    member.Release(Key::W);
+    crew.Run(0.5);
+    REQUIRE(Distance(PlaceOf(member, 1), home) > 3);
+
+    member.Do([] { Player::Local()->Unstuck(); });
+    Vector3 before = PlaceOf(crew.Host(), 1);
+    for (int i = 0; i < 20; ++i) {
+        crew.Frame();
+        Vector3 now = PlaceOf(crew.Host(), 1);
+        CHECK(std::min(Distance(now, before), Distance(now, home)) < 0.01f); // never between the two
+    }
+    CHECK(Distance(PlaceOf(member, 1), home) < 0.01f);
+    CHECK(Distance(PlaceOf(crew.Host(), 1), home) < 0.01f);
+}
+
+TEST_CASE("buttons that switch let go by themselves") {
+    PlayerCrew crew(1);
+    PlayingMember& me = crew.Host();
+    crew.Run(0.5);
+    const PlayerCharacter& character = *me.Do([] { return Player::Local()->GetCharacter(); });
+    auto tap = [&](Key key) {
+        me.Hold(key);
+        crew.Run(0.1);
+        me.Release(key);
+        crew.Run(0.1);
+    };
+    me.Do([] { PlayerOptions::Current().ToggleSprintEnabled = true; });
+
+    tap(Key::LeftShift); // standing still: it does not count
+    me.Hold(Key::W);
+    crew.Run(0.2);
+    CHECK(!character.IsSprinting());
+    tap(Key::LeftShift);
+    CHECK(character.IsSprinting());
+    tap(Key::LeftCtrl);
+    CHECK(character.GetState().stance == Stance::Crouch);
+    tap(Key::LeftShift); // up again
+    CHECK(character.GetState().stance == Stance::Stand);
+    CHECK(!character.IsSprinting());
+}
+
+TEST_CASE("a character whose controller is unknown waits, and says why") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    ::Player& lost = host.Do([]() {
+        GameObject& object = Instantiate(*Assets::LoadTemplate("Prefabs/PF_Player"));
+        NetworkServer::Spawn(object);
+        return std::ref(*object.Get<::Player>());
+    });
+    crew.Run(11);
+    CHECK(host.Logged("[PlayerDiag] remote player not initialised after 10s: controller id is 0"));
+    host.Do([&] { lost.SetPlayerControllerNetId(Player::Local()->playerController->NetId()); });
+    crew.Run(0.1);
+    CHECK(host.Logged("[PlayerDiag] player initialised late, after 11s"));
+}
