@@ -237,36 +237,3 @@ float EggTerrain::VoxelVolume() const {
     Vector3Int samples = _field.textureSize;
     return size.x / float(samples.x) * (size.y / float(samples.y)) * (size.z / float(samples.z));
 }
-
-std::string EggTerrain::AuditChunkMeshes(int& mismatches) const {
-    mismatches = 0;
-    if (!_initialized) return "Terrain isn't initialised yet.";
-    std::string lines;
-    for (size_t i = 0; i < _chunks.size(); ++i) {
-        const EggTerrainChunk& chunk = *_chunks[i];
-        size_t live = chunk.TriangleCount();
-        size_t expected = MakeChunkSurface(_field, _field.density, int(i), _stillness).TriangleCount();
-        if (live == expected) continue;
-        ++mismatches;
-        lines += fmt::format("  chunk {} ({}, {}, {}): live {} tris, density says {} | modified={}, "
-                             "rendererOn={}, queuedRemesh={}\n",
-                             i, chunk.id.x, chunk.id.y, chunk.id.z, live, expected, chunk.modified,
-                             chunk.RendererVisible(), _dirtyTerrainChunks.Contains(int(i)));
-    }
-    return lines;
-}
-
-bool EggTerrain::BuildLayerDebugMesh(int chunk, int layer, Mesh& into) const {
-    ChunkSurface surface = MakeChunkSurface(_field, _field.density, chunk, _stillness, layer);
-    into.positions = std::move(surface.positions);
-    into.normals = std::move(surface.normals);
-    into.indices = std::move(surface.triangles[size_t(layer)]);
-    into.subMeshes.clear();
-    into.Changed();
-    return !into.indices.empty();
-}
-
-void EggTerrain::SetDebugTerrainHidden(bool hidden) {
-    for (auto& chunk : _chunks) chunk->SetForceRenderingOff(hidden);
-    if (_batchedRenderer) _batchedRenderer->forcedOff = hidden;
-}

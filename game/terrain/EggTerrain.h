@@ -6,6 +6,7 @@
 //     EggTerrain_Healing.cpp   growing back
 //     EggTerrain_Snapshot.cpp  what a save or a joiner needs, and back
 //     EggTerrain_Queries.cpp   what lies where
+//     EggTerrain_Checks.cpp    whether all of it fits together
 //
 // Points are local unless they are called world. Changes take effect in the field at once; a few chunks a
 // frame get their new mesh.
@@ -114,8 +115,17 @@ public:
     float ComputeNormalizedHeight(Vector3 localPos) const { return _shape.Height(localPos); }
     float DistanceOutsideEgg(Vector3 localPos) const { return _shape.DistanceOutside(localPos); }
 
-    // For the developer console.
+    // For the developer console: meshes against the field, the field's types against the rule they follow,
+    // and how far the field is from the untouched one.
     std::string AuditChunkMeshes(int& mismatches) const;
+    std::string DebugCompareTypes(int stride) const;
+    struct VirginDelta {
+        int total = 0, differing = 0, onBoundary = 0; // samples, and those that chunks share
+        float largest = 0;
+        Vector3Int worst = {};
+        float worstNow = 0, worstVirgin = 0;
+    };
+    VirginDelta VerifyVirginDelta() const;
     bool BuildLayerDebugMesh(int chunk, int layer, Mesh& into) const;
     void SetDebugTerrainHidden(bool hidden);
 

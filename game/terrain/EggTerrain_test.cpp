@@ -84,7 +84,10 @@ TEST_CASE("saved, loaded, healed and dug in any order, the egg stays what it sho
 
     Peer::Scope scope(world.peer);
     CHECK(world.terrain->CaptureSnapshot().chunkIndices.size() > 30);
+    CHECK(world.terrain->VerifyVirginDelta().differing > 1000);
     CHECK(world.Restore({}));
+    CHECK(world.terrain->VerifyVirginDelta().differing == 0);
+    CHECK(world.terrain->DebugCompareTypes(3).find(" 0 disagree.") != std::string::npos);
     CHECK(world.terrain->Field().density == world.terrain->Field().virgin);
     CHECK(!world.terrain->CaptureSnapshot().HasContent());
     CHECK(world.errors == "");

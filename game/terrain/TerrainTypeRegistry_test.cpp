@@ -3,6 +3,9 @@
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
+#include "game/terrain/DugLayers.h"
+#include "game/terrain/TerrainLayerSet.h"
+#include "game/terrain/TerrainTypeInfo.h"
 
 #include <doctest/doctest.h>
 
@@ -86,4 +89,29 @@ TEST_CASE("lists that make no sense are complained about, and the rest of them c
     wake({Band(0), cramped});
     CHECK(log == "[TerrainType] 'vein': cluster spacing 1 m < group reach 1.71 m, raised");
     CHECK(cramped->clusterSpacing == 1.8f);
+}
+
+TEST_CASE("a tool tells what it breaks, and how deep it gets without a gap") {
+    Peer peer({});
+    Peer::Scope scope(peer);
+    auto& registry = GameObject::Create("Egg").Add<TerrainTypeRegistry>();
+    registry.types = {Band(0), Band(0.2f), Band(0.4f), Band(0.6f)};
+    for (size_t i = 0; i < 4; ++i)
+        registry.types[i]->resourceType = ResourceType(int(ResourceType::Dirt) - 1 + int(i));
+    auto& types = registry.types;
+
+    std::vector<ItemAttribute> rows;
+    TerrainTypeInfo::AddDeepestLayerRow(rows, std::vector{types[0], types[1], types[3]});
+    TerrainTypeInfo::AddDeepestLayerRow(rows, {});
+    REQUIRE(rows.size() == 1);
+    CHECK(rows[0].labelKey == "Attr_Reaches");
+    CHECK(rows[0].valueText == "Resource_Dirt");
+    TerrainTypeInfo::AddLayerListRow(rows, {});
+    CHECK(rows.size() == 1);
+
+    CHECK(DugLayers::IdOf(types[2].get()) == 2);
+    CHECK(DugLayers::Resolve(2) == types[2].get());
+    CHECK(DugLayers::IdOf(nullptr) == -1);
+    CHECK(TerrainLayerSet::Everything().Contains(nullptr));
+    CHECK(!TerrainLayerSet::Of({types[0]}).Contains(types[1].get()));
 }

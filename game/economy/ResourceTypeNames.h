@@ -1,0 +1,9 @@
+#pragma once
+
+#include "game/economy/ResourceType.h"
+
+#include <string>
+
+namespace ResourceTypeNames {
+std::string NameKey(ResourceType type); // of its name's text
+}

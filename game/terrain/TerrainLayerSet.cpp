@@ -1,0 +1,3 @@
+#include "game/terrain/TerrainLayerSet.h"
+
+DESCRIBE_RECORD(TerrainLayerSet, all, layers)

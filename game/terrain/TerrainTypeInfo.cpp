@@ -1,0 +1,64 @@
+#include "game/terrain/TerrainTypeInfo.h"
+
+#include "engine/base/Log.h"
+#include "engine/objects/GameObject.h"
+#include "game/economy/ResourceTypeNames.h"
+#include "game/terrain/TerrainTypeRegistry.h"
+#include "game/ui/localization/LocalizationManager.h"
+#include "game/ui/localization/LocalizedFormat.h"
+
+#include <algorithm>
+
+namespace TerrainTypeInfo {
+
+static std::string NameOf(const TerrainType& type) {
+    return LocalizationManager::Get(ResourceTypeNames::NameKey(type.resourceType));
+}
+
+bool IsSecret(const TerrainType&) {
+    NOT_BUILT("the tunnels' earth");
+    return false;
+}
+
+std::string LayerNames(Types breakable) {
+    std::vector<std::string> names;
+    for (auto& type : breakable)
+        if (type && !IsSecret(*type)) names.push_back(NameOf(*type));
+    return LocalizedFormat::List(names);
+}
+
+void AddLayerListRow(std::vector<ItemAttribute>& rows, Types breakable) {
+    if (std::string names = LayerNames(breakable); !names.empty())
+        rows.push_back(ItemAttribute::Text("Attr_Reaches", names));
+}
+
+const TerrainType* DeepestContiguousBand(Types breakable) {
+    auto* registry = GameObject::Find<TerrainTypeRegistry>();
+    if (!registry) return nullptr;
+    std::vector<const TerrainType*> bands;
+    for (int i = 0; i < registry->BandCount(); ++i)
+        if (auto& type = registry->GetType(i); type && !type->isVein) bands.push_back(type.get());
+    std::stable_sort(bands.begin(), bands.end(),
+                     [](auto* a, auto* b) { return a->depthThreshold < b->depthThreshold; });
+
+    const TerrainType* deepest = nullptr;
+    for (const TerrainType* band : bands) {
+        if (std::none_of(breakable.begin(), breakable.end(), [&](auto& type) { return type.get() == band; }))
+            break;
+        deepest = band;
+    }
+    return deepest;
+}
+
+void AddDeepestLayerRow(std::vector<ItemAttribute>& rows, Types breakable) {
+    const TerrainType* deepest = nullptr;
+    for (auto& type : breakable) {
+        if (!type || type->isVein || IsSecret(*type)) continue;
+        if (!deepest || type->depthThreshold > deepest->depthThreshold) deepest = type.get();
+    }
+    if (!deepest) return;
+    const TerrainType* reached = DeepestContiguousBand(breakable);
+    if (reached && reached->depthThreshold < deepest->depthThreshold) deepest = reached;
+    rows.push_back(ItemAttribute::Text("Attr_Reaches", NameOf(*deepest)));
+}
+}

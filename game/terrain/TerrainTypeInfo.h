@@ -1,0 +1,19 @@
+// What tools tell about the flesh that they break.
+#pragma once
+
+#include "game/items/ItemAttribute.h"
+#include "game/terrain/IDiggableTerrain.h"
+
+#include <vector>
+
+namespace TerrainTypeInfo {
+using Types = IDiggableTerrain::Types;
+
+bool IsSecret(const TerrainType& type);  // never named: it lies in the tunnels
+std::string LayerNames(Types breakable); // as a list; empty if none is to be named
+
+// Rows that name all of them, or the deepest band that the tool gets to without a gap.
+void AddLayerListRow(std::vector<ItemAttribute>& rows, Types breakable);
+void AddDeepestLayerRow(std::vector<ItemAttribute>& rows, Types breakable);
+const TerrainType* DeepestContiguousBand(Types breakable);
+}
