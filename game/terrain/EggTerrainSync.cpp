@@ -51,8 +51,10 @@ void EggTerrainSync::OnEnable() {
 void EggTerrainSync::OnDisable() { EggTerrainChunk::MeshBuilt().Remove(this); }
 
 void EggTerrainSync::OnServerStart() {
-    NetworkServer::Disconnected().Add(this,
-                                      [this](Connection& client) { _pendingReplayConnIds.Erase(client.id); });
+    NetworkServer::Disconnected().Add(this, [this](Connection& client) {
+        _pendingReplayConnIds.Erase(client.id);
+        _sendTokens.Erase(client.id);
+    });
     _drainField.Bind(*_terrain);
     *s_draining = *this;
 }

@@ -144,7 +144,7 @@ private:
 
     // No client digs harder than the strongest tool.
     float _maxDigStrength = 1, _maxDigRadius = 0.6f;
-    float _overnightHeal = 0.35f;
+    float _overnightHeal = 0; // the share of each hole that closes in a night
     EggDrainField _drainField;
 
     Ref<EggTerrain> _terrain;
