@@ -15,6 +15,7 @@
 #include "game/terrain/testing/EggContent.h"
 
 #include <doctest/doctest.h>
+#include <fstream>
 
 namespace {
 
@@ -216,4 +217,25 @@ TEST_CASE("overnight the egg heals, but not over who is in it") {
     CHECK(isSolid(shelter));
     CHECK(!SnapshotOf(crew.Host()).HasContent()); // all whole again
     CheckSame(crew);
+}
+
+TEST_CASE("a joiner that cannot take over the egg does not pass as ready") {
+    TestContent content = OnlyTheEgg();
+    SessionCrew crew(1, content.path);
+    crew.RunUntil([&] { return IsReady(crew.Host()); }, 60);
+    Random random(8);
+    DigAtRandom(crew.Host(), random);
+
+    // Its egg has other chunks.
+    std::string file = content.path + "/Scenes/Facility.json", scene = Json::Load(file).Dump();
+    size_t points = scene.find("\"numPointsPerAxis\":12");
+    REQUIRE(points != std::string::npos);
+    std::ofstream(file) << scene.replace(points, 21, "\"numPointsPerAxis\":10");
+    SessionMember& joiner = crew.Join();
+    crew.RunUntil([&] { return joiner.Logged("the server's egg could not be restored"); }, 30);
+    crew.Run(5);
+    CHECK(!IsReady(joiner));
+    CHECK(crew.Host().Do([&] {
+        return GameObject::Find<EggTerrainSync>()->IsReplayPendingFor(*NetworkServer::Connections().back());
+    }));
 }
