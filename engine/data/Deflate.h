@@ -3,7 +3,7 @@
 
 #include "engine/data/Bytes.h"
 
-Bytes Deflate(std::span<const uint8_t> bytes); // as small as it gets
+Bytes Deflate(std::span<const uint8_t> bytes); // about as small as it gets
 
 // A part of the stream of `bytes`, so that workers can share the work: parts that follow each other, up to
 // the end, make the whole stream.

@@ -1,5 +1,5 @@
-// A sample's delta is how many steps its density lies from the untouched one, folded so that small
-// differences are small numbers: 0, -1, 1, -2, 2 become 0 to 4. Within a chunk x goes first, then y, then z.
+// A sample that is as it was made is stored as 0, any other as its density: 1 is the densest, and each step
+// up one more. Within a chunk x goes first, then y, then z.
 #include "engine/base/Hash.h"
 #include "engine/base/Log.h"
 #include "engine/data/Format.h"
@@ -26,8 +26,14 @@ void ForEachRowOf(const TerrainField& field, int chunk, Row&& row) {
             row(field.Index(first + Vector3Int{0, y, z}), size_t(field.numPointsPerAxis));
 }
 
-uint32_t Fold(int steps) { return uint32_t(steps) << 1 ^ uint32_t(steps >> 31); }
-int Unfold(uint32_t delta) { return int(delta >> 1) ^ -int(delta & 1); }
+uint32_t ToDelta(float density, float virgin) {
+    if (density == virgin) return 0;
+    return uint32_t(RoundToInt(density / TerrainField::Step) + TerrainField::StepsToLimit + 1);
+}
+float FromDelta(uint32_t delta, float virgin) {
+    if (delta == 0) return virgin;
+    return TerrainField::Snap((float(delta) - float(TerrainField::StepsToLimit + 1)) * TerrainField::Step);
+}
 }
 
 std::string EggTerrain::BaselineHash() const {
@@ -66,8 +72,7 @@ std::vector<uint32_t> EggTerrain::BakeDeltas(std::span<const int> chunks) const 
     for (int chunk : chunks) {
         ForEachRowOf(_field, chunk, [&](size_t first, size_t count) {
             for (size_t i = first; i < first + count; ++i)
-                deltas.push_back(
-                    Fold(RoundToInt((_field.density[i] - _field.virgin[i]) / TerrainField::Step)));
+                deltas.push_back(ToDelta(_field.density[i], _field.virgin[i]));
         });
     }
     return deltas;
@@ -162,8 +167,7 @@ Routine EggTerrain::RestoreSnapshotAsync(EggTerrainSnapshot snapshot, Progress o
         const uint32_t* delta = &deltas[k * perChunk];
         ForEachRowOf(_field, index, [&](size_t first, size_t count) {
             for (size_t i = first; i < first + count; ++i)
-                _field.density[i] =
-                    TerrainField::Snap(_field.virgin[i] + float(Unfold(*delta++)) * TerrainField::Step);
+                _field.density[i] = FromDelta(*delta++, _field.virgin[i]);
         });
     }
     size_t dug = batch.size();
