@@ -19,11 +19,12 @@ struct SubMesh {
     std::string material; // path of the material it is meant for, for renderers that name none themselves
 };
 
-// A joint of the skeleton that a mesh was made for. In the mesh's own pose no bone is turned.
+// A joint of the skeleton that a mesh was made for, as it is in the mesh's own pose.
 struct MeshBone {
     std::string name;
     int parent = -1;
-    Vector3 position; // in the mesh
+    Vector3 position;
+    Quaternion rotation;
 };
 
 // A solid that stands for a part of a mesh in physics.

@@ -20,11 +20,14 @@ int FindNamed(const std::vector<MeshBone>& bones, const Json& name) {
 
 void Skin::ReadSkeleton(const Json& json) {
     for (const Json& bone : json.Elements()) {
-        const auto& at = bone["at"].Elements();
-        if (at.size() != 3) bone.Fail("a bone needs its place, \"at\": [x, y, z]");
-        Vector3 position(float(at[0].AsReal()), float(at[1].AsReal()), float(at[2].AsReal()));
-        const Json* parent = bone.Find("of");
-        bones.push_back({bone["bone"].AsText(), parent ? FindNamed(bones, *parent) : -1, position});
+        auto vector = [&](const Json& json) {
+            const auto& numbers = json.Elements();
+            if (numbers.size() != 3) bone.Fail("a bone needs its place, \"at\": [x, y, z]");
+            return Vector3(float(numbers[0].AsReal()), float(numbers[1].AsReal()), float(numbers[2].AsReal()));
+        };
+        const Json *parent = bone.Find("of"), *turn = bone.Find("turn");
+        bones.push_back({bone["bone"].AsText(), parent ? FindNamed(bones, *parent) : -1, vector(bone["at"]),
+                         turn ? Quaternion::Euler(vector(*turn)) : Quaternion()});
     }
 }
 
@@ -88,5 +91,6 @@ void Skin::Weigh(Model& model) const {
 
 void Skin::Finish(Mesh& mesh) const {
     mesh.bones = bones;
-    for (const MeshBone& bone : bones) mesh.bindPoses.push_back(Matrix4::Pose(-bone.position, {}));
+    for (const MeshBone& bone : bones)
+        mesh.bindPoses.push_back(Matrix4::Pose(bone.position, bone.rotation).Inverse());
 }

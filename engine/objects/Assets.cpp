@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <mutex>
 
 namespace fs = std::filesystem;
 
@@ -83,6 +84,32 @@ std::string PathOf(const void* asset) {
 }
 
 void Remember(const void* asset, std::string_view path) { s_loaded->paths[asset] = path; }
+
+std::shared_ptr<void> LoadShared(const Json& source, const char* kind,
+                                 std::shared_ptr<void> (*read)(const Json& json, std::string name)) {
+    static std::mutex mutex;
+    static std::unordered_map<std::string, std::shared_ptr<void>> shared;
+    std::string key = fmt::format("{}:{}:{}", kind, ContentFolder(), source.Dump());
+    std::shared_ptr<void> asset;
+    {
+        std::lock_guard lock(mutex);
+        auto known = shared.find(key);
+        if (known != shared.end()) asset = known->second;
+    }
+    if (!asset) {
+        if (source.IsText()) {
+            std::string file = FindFile(source.AsText(), {".json"});
+            if (file.empty()) return nullptr;
+            asset = InFile(file, [&] { return read(Json::Load(file), fs::path(source.AsText()).filename()); });
+        } else {
+            asset = read(source, "");
+        }
+        std::lock_guard lock(mutex);
+        asset = shared.try_emplace(key, asset).first->second; // another peer may have been first
+    }
+    if (source.IsText()) Remember(asset.get(), source.AsText());
+    return asset;
+}
 
 }
 

@@ -1,0 +1,135 @@
+// Moves the objects below its own as a controller says: the bones of a body, the leaves of a gate.
+//
+// In each frame, after all updates: states advance and the pose is written; operations of the clips' events are
+// called; then come the IK pass and OnAnimated. It runs without a window too.
+//
+// The pose in which the animator wakes up is the rest that clips count from. A body's bones are the objects with
+// the names of HumanBone.
+#pragma once
+
+#include "engine/animation/AnimatorController.h"
+#include "engine/animation/HumanBone.h"
+#include "engine/objects/Component.h"
+#include "engine/objects/References.h"
+
+class Animator;
+
+// For components on an animator's object that bend its motion or follow it.
+class AnimationListener {
+public:
+    virtual ~AnimationListener() = default;
+    virtual void OnAnimatorIK() {} // the bones are as animated; goals can be read and set
+    virtual void OnAnimated() {}   // the pose is complete
+};
+
+// Where a hand or a foot should be.
+struct LimbGoal {
+    Vector3 position;
+    Quaternion rotation;
+    float positionWeight = 0, rotationWeight = 0;
+};
+
+// What the body looks at. The weights say how much of the way each part turns; `clamp` is how much of the half
+// turn to each side it does without.
+struct LookGoal {
+    Vector3 position;
+    float weight = 0, body = 0, head = 1, eyes = 0, clamp = 0.5f;
+};
+
+class Animator : public Component {
+    COMPONENT(Animator, Component);
+
+public:
+    std::shared_ptr<AnimatorController> controller;
+    float speed = 1;
+
+    // Parameters. Those that the controller lacks are skipped; they read 0 and false.
+    bool Has(AnimationName parameter) const { return controller && controller->FindParameter(parameter) >= 0; }
+    float GetFloat(AnimationName parameter) const;
+    bool GetBool(AnimationName parameter) const { return GetFloat(parameter) != 0; }
+    void SetFloat(AnimationName parameter, float value);
+    void SetFloat(AnimationName parameter, float target, float dampTime, float deltaTime);
+    void SetBool(AnimationName parameter, bool value) { SetFloat(parameter, value); }
+    void SetTrigger(AnimationName parameter) { SetFloat(parameter, 1); } // until a transition takes it
+    void ResetTrigger(AnimationName parameter) { SetFloat(parameter, 0); }
+
+    // The state, by name. During a transition it is the one that begins.
+    AnimationName State(size_t layer = 0) const;
+    bool IsInTransition(size_t layer = 0) const;
+    float NormalizedTime(size_t layer = 0) const; // 1 at the clip's end; a loop counts on
+    void Play(AnimationName state, float normalizedTime = 0); // at once; unknown ones are skipped
+
+    // Moves on by that time now, events included; 0 just writes the pose.
+    void Advance(float seconds);
+    // Back to the beginning: rest, first states, first values.
+    void Rebind();
+    // Shows a moment of any clip, until the next frame that animates.
+    void Sample(const AnimationClip& clip, float seconds);
+
+    // None when the body lacks it. Also on a template.
+    Transform* Bone(HumanBone bone) const;
+
+    // For OnAnimatorIK. A limb's goal is where the animation has it, with weights of 0, until someone sets it.
+    LimbGoal leftFoot, rightFoot, leftHand, rightHand;
+    LookGoal look;
+
+protected:
+    void Awake() override;
+    void OnEnable() override;
+    void OnDisable() override;
+
+private:
+    friend struct Animators;
+
+    // An object below, as it was at rest.
+    struct Part {
+        Ref<GameObject> object;
+        Vector3 position;        // under its parent
+        Quaternion parent, turn; // seen from the animator
+    };
+    struct Layer {
+        int state = 0;
+        double time = 0;      // rounds of its motion
+        bool begins = true;   // nothing of it was shown yet
+        float transition = 0; // seconds left
+    };
+    struct Share {
+        const AnimatorController::Motion* motion;
+        float weight;
+    };
+
+    void Bind(); // follows a change of the controller
+    const Part* FindPart(const std::string& name) const;
+
+    void AdvanceLayer(size_t index, float seconds);
+    void Enter(size_t layer, int state, double time, float over);
+    bool Applies(const AnimatorController::Transition& transition, const Layer& layer) const;
+    void Flatten(const AnimatorController::Motion& motion, float weight);
+    void RaiseEvents(const AnimationClip& clip, double from, double to);
+    void MixLayer(size_t index);
+    void FadeDifference(float seconds);
+    void WritePose(const std::vector<const Part*>& parts, const Pose& pose) const;
+
+    void BeginGoals();
+    void SolveGoals();
+    void SolveLimb(const LimbGoal& goal, HumanBone upper, HumanBone lower, HumanBone end, float hinge);
+    void SolveLook();
+    void TurnTowardsLook(std::initializer_list<HumanBone> bones, float share);
+
+    std::vector<Part> _rest;          // all objects below, depth-first
+    const Part* _bones[size_t(HumanBone::Count)] = {};
+
+    std::shared_ptr<AnimatorController> _bound;
+    std::vector<const Part*> _parts;    // as numbered by the controller
+    std::vector<float> _values, _rates; // of the parameters, and how fast damped ones change
+    std::vector<Layer> _layers;
+
+    // What is shown. A transition begins in the last pose: its difference to the new state's fades away.
+    Pose _pose, _difference;
+    float _fade = 0, _fadeLength = 0; // seconds left, and in all
+    bool _takesDifference = false;    // from the next pose
+
+    std::vector<Share> _shares; // of the clips in a layer's motion
+    PoseMix _mix;
+    Pose _layerPose;
+};
