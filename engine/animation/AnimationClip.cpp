@@ -101,7 +101,8 @@ private:
 
     void ReadKey(const Json& key) {
         float time = float(key["at"].AsReal());
-        if (time < _lastTime || time > _clip.length) key.Fail("keys follow each other within the clip's length");
+        if (time < _lastTime || time > _clip.length)
+            key.Fail("keys follow each other within the clip's length");
         _lastTime = time;
         for (const auto& [name, turn] : key["turn"].IsNull() ? Json::Members() : key["turn"].GetMembers())
             Add(name, &Part::turn, time, ReadVector(turn), {1, -1, -1});
@@ -123,7 +124,8 @@ private:
         for (bool moving : {true, false})
             for (auto& [name, part] : _parts)
                 if (part.Moves() == moving) order.push_back(&part), _clip.parts.push_back(name);
-        _clip.movingParts = size_t(std::count_if(order.begin(), order.end(), [](Part* p) { return p->Moves(); }));
+        _clip.movingParts =
+            size_t(std::count_if(order.begin(), order.end(), [](Part* p) { return p->Moves(); }));
         for (Part* part : order)
             for (auto* channels : {part->turn, part->move})
                 for (int i = 0; i < 3; ++i)
@@ -134,10 +136,10 @@ private:
             float time = _clip.length * float(i) / float(last);
             for (Part* part : order) {
                 auto& turn = part->turn;
-                _clip.turns.push_back(turn[0].HasKeys()
-                                          ? Quaternion::Euler(turn[0].At(time, 0), turn[1].At(time, 0),
-                                                              turn[2].At(time, 0))
-                                          : part->restTurn);
+                _clip.turns.push_back(
+                    turn[0].HasKeys()
+                        ? Quaternion::Euler(turn[0].At(time, 0), turn[1].At(time, 0), turn[2].At(time, 0))
+                        : part->restTurn);
                 if (!part->Moves()) continue;
                 _clip.moves.push_back({part->move[0].At(time, part->restMove.x),
                                        part->move[1].At(time, part->restMove.y),
@@ -182,8 +184,8 @@ void AnimationClip::Mix(float way, float weight, const std::vector<int>& as, Pos
         Quaternion from = a[i], to = a[i + count];
         float share = Dot(from, to) < 0 ? -between : between, rest = 1 - between;
         mix.AddTurn(size_t(as[i]),
-                    {from.x * rest + to.x * share, from.y * rest + to.y * share,
-                     from.z * rest + to.z * share, from.w * rest + to.w * share},
+                    {from.x * rest + to.x * share, from.y * rest + to.y * share, from.z * rest + to.z * share,
+                     from.w * rest + to.w * share},
                     weight);
     }
     for (size_t i = 0; i < movingParts; ++i) {

@@ -5,15 +5,16 @@
 //       "over": "Animations/Crew/Stand",          // parts without keys of their own stand as they do there
 //       "keys": [
 //         {"at": 0,   "turn": {"RightUpperArm": [0, 0, 0]}},
-//         {"at": 0.4, "turn": {"RightUpperArm": [-150, 0, 0], "*LowerLeg": [10, 0, 0]}, "move": {"Hips": [0, -0.02, 0]}}
+//         {"at": 0.4, "turn": {"RightUpperArm": [-150, 0, 0], "*LowerLeg": [10, 0, 0]}, "move": {"Hips": [0,
+//         -0.02, 0]}}
 //       ],
 //       "events": [{"at": 0.4, "call": "OnSwung"}]
 //     }
 //
-// Parts are objects below the animated one, by name, or by path where names are not enough: "Frame/Leaf". Turns
-// are degrees from the part's rest and moves are metres, both along the axes of the animated object and carried
-// on by the parts above. "*LowerLeg" is both lower legs, the right one as the mirror image of what is written.
-// Motion passes smoothly through its keys.
+// Parts are objects below the animated one, by name, or by path where names are not enough: "Frame/Leaf".
+// Turns are degrees from the part's rest and moves are metres, both along the axes of the animated object and
+// carried on by the parts above. "*LowerLeg" is both lower legs, the right one as the mirror image of what is
+// written. Motion passes smoothly through its keys.
 //
 // "like": "Animations/Crew/Walk" takes over what is not said here; "gait" is described in Gait.h.
 //
@@ -48,7 +49,8 @@ public:
     std::vector<Quaternion> turns; // all parts of the first pose, then of the next
     std::vector<Vector3> moves;    // of the moving parts
 
-    // Adds the pose at `way`, from 0 at the clip's beginning to 1 at its end. Part i counts as number `as[i]`.
+    // Adds the pose at `way`, from 0 at the clip's beginning to 1 at its end. Part i counts as number
+    // `as[i]`.
     void Mix(float way, float weight, const std::vector<int>& as, PoseMix& mix) const;
 };
 

@@ -74,9 +74,11 @@ void Animator::OnEnable() { s_animators->active.push_back(this); }
 void Animator::OnDisable() { std::erase(s_animators->active, this); }
 
 const Animator::Part* Animator::FindPart(const std::string& name) const {
-    const Transform* named = name.find('/') == std::string::npos ? nullptr : transform.FindChild(name.c_str());
+    const Transform* named =
+        name.find('/') == std::string::npos ? nullptr : transform.FindChild(name.c_str());
     for (const Part& part : _rest)
-        if (part.object && (named ? &part.object->transform == named : part.object->name == name)) return &part;
+        if (part.object && (named ? &part.object->transform == named : part.object->name == name))
+            return &part;
     return nullptr;
 }
 
@@ -171,7 +173,7 @@ bool Animator::Applies(const AnimatorController::Transition& transition, const L
     if (layer.time < double(transition.after)) return false;
     for (const auto& condition : transition.conditions) {
         float value = _values[size_t(condition.parameter)];
-        if (condition.test == AnimatorController::Condition::Is ? (value != 0) != (condition.value != 0)
+        if (condition.test == AnimatorController::Condition::Is      ? (value != 0) != (condition.value != 0)
             : condition.test == AnimatorController::Condition::Above ? value <= condition.value
                                                                      : value >= condition.value)
             return false;
@@ -208,7 +210,8 @@ void Animator::AdvanceLayer(size_t index, float seconds) {
     for (const auto& transition : description.transitions) {
         if (!Applies(transition, layer)) continue;
         for (const auto& condition : transition.conditions)
-            if (_bound->parameters[size_t(condition.parameter)].kind == AnimatorController::Parameter::Trigger)
+            if (_bound->parameters[size_t(condition.parameter)].kind ==
+                AnimatorController::Parameter::Trigger)
                 _values[size_t(condition.parameter)] = 0;
         Enter(index, transition.to, 0, transition.over);
         seconds = 0;

@@ -1,10 +1,10 @@
 // Moves the objects below its own as a controller says: the bones of a body, the leaves of a gate.
 //
-// In each frame, after all updates: states advance and the pose is written; operations of the clips' events are
-// called; then come the IK pass and OnAnimated. It runs without a window too.
+// In each frame, after all updates: states advance and the pose is written; operations of the clips' events
+// are called; then come the IK pass and OnAnimated. It runs without a window too.
 //
-// The pose in which the animator wakes up is the rest that clips count from. A body's bones are the objects with
-// the names of HumanBone.
+// The pose in which the animator wakes up is the rest that clips count from. A body's bones are the objects
+// with the names of HumanBone.
 #pragma once
 
 #include "engine/animation/AnimatorController.h"
@@ -29,8 +29,8 @@ struct LimbGoal {
     float positionWeight = 0, rotationWeight = 0;
 };
 
-// What the body looks at. The weights say how much of the way each part turns; `clamp` is how much of the half
-// turn to each side it does without.
+// What the body looks at. The weights say how much of the way each part turns; `clamp` is how much of the
+// half turn to each side it does without.
 struct LookGoal {
     Vector3 position;
     float weight = 0, body = 0, head = 1, eyes = 0, clamp = 0.5f;
@@ -44,7 +44,9 @@ public:
     float speed = 1;
 
     // Parameters. Those that the controller lacks are skipped; they read 0 and false.
-    bool Has(AnimationName parameter) const { return controller && controller->FindParameter(parameter) >= 0; }
+    bool Has(AnimationName parameter) const {
+        return controller && controller->FindParameter(parameter) >= 0;
+    }
     float GetFloat(AnimationName parameter) const;
     bool GetBool(AnimationName parameter) const { return GetFloat(parameter) != 0; }
     void SetFloat(AnimationName parameter, float value);
@@ -56,7 +58,7 @@ public:
     // The state, by name. During a transition it is the one that begins.
     AnimationName State(size_t layer = 0) const;
     bool IsInTransition(size_t layer = 0) const;
-    float NormalizedTime(size_t layer = 0) const; // 1 at the clip's end; a loop counts on
+    float NormalizedTime(size_t layer = 0) const;             // 1 at the clip's end; a loop counts on
     void Play(AnimationName state, float normalizedTime = 0); // at once; unknown ones are skipped
 
     // Moves on by that time now, events included; 0 just writes the pose.
@@ -69,7 +71,8 @@ public:
     // None when the body lacks it. Also on a template.
     Transform* Bone(HumanBone bone) const;
 
-    // For OnAnimatorIK. A limb's goal is where the animation has it, with weights of 0, until someone sets it.
+    // For OnAnimatorIK. A limb's goal is where the animation has it, with weights of 0, until someone sets
+    // it.
     LimbGoal leftFoot, rightFoot, leftHand, rightHand;
     LookGoal look;
 
@@ -116,7 +119,7 @@ private:
     void SolveLook();
     void TurnTowardsLook(std::initializer_list<HumanBone> bones, float share);
 
-    std::vector<Part> _rest;          // all objects below, depth-first
+    std::vector<Part> _rest; // all objects below, depth-first
     const Part* _bones[size_t(HumanBone::Count)] = {};
 
     std::shared_ptr<AnimatorController> _bound;

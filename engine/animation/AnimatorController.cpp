@@ -78,7 +78,8 @@ private:
         }
         if (const Json* by = json.Find("blend")) {
             for (const Json& name : by->Elements()) motion.blendBy.push_back(Parameter(name));
-            if (motion.blendBy.empty() || motion.blendBy.size() > 3) by->Fail("one to three parameters can blend");
+            if (motion.blendBy.empty() || motion.blendBy.size() > 3)
+                by->Fail("one to three parameters can blend");
             for (const Json& each : json["motions"].Elements()) {
                 Check(each, {"at", "clip", "blend", "motions"});
                 motion.motions.push_back(ReadMotion(each));
@@ -136,7 +137,8 @@ private:
         const char* end = text.data() + text.size();
         if (!compares || std::from_chars(text.data() + 1, end, limit).ptr != end)
             value.Fail("a condition is true, false, \">0.5\" or \"<0.5\"");
-        return {parameter, text[0] == '>' ? Controller::Condition::Above : Controller::Condition::Below, limit};
+        return {parameter, text[0] == '>' ? Controller::Condition::Above : Controller::Condition::Below,
+                limit};
     }
 
     AnimatorController& _controller;

@@ -13,13 +13,13 @@
 //       ]
 //     }
 //
-// Motions are blended by up to three parameters: "at" says where each is shown alone, as a number or a list. A
-// blended motion may itself be a blend. Cycles that are blended keep in step. "speed" makes a state faster, and
-// "speedBy" names a parameter that does.
+// Motions are blended by up to three parameters: "at" says where each is shown alone, as a number or a list.
+// A blended motion may itself be a blend. Cycles that are blended keep in step. "speed" makes a state faster,
+// and "speedBy" names a parameter that does.
 //
 // A transition without "from" leads there from every other state. Its conditions are true, false, ">0.5" or
-// "<0.5"; "after" is the share of the state's clip that must have passed; it takes "over" seconds. The first one
-// that applies is taken.
+// "<0.5"; "after" is the share of the state's clip that must have passed; it takes "over" seconds. The first
+// one that applies is taken.
 //
 // Further "layers" have states and transitions of their own and move only their "parts", and these only while
 // their state has a clip: an arm that waves while the body walks.

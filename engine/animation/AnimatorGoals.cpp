@@ -1,4 +1,5 @@
-// What bends the animated pose: first the body turns to what it looks at, then hands and feet reach their goals.
+// What bends the animated pose: first the body turns to what it looks at, then hands and feet reach their
+// goals.
 #include "engine/animation/Animator.h"
 #include "engine/animation/Limb.h"
 #include "engine/objects/GameObject.h"
@@ -59,8 +60,8 @@ void Animator::SolveLook() {
     TurnTowardsLook({RightEye}, look.eyes);
 }
 
-// Turns these bones, each on top of those before it, by a share of what the last one's direction is off. Turns
-// are up and to the side, so that the head never tilts.
+// Turns these bones, each on top of those before it, by a share of what the last one's direction is off.
+// Turns are up and to the side, so that the head never tilts.
 void Animator::TurnTowardsLook(std::initializer_list<HumanBone> bones, float share) {
     auto count = std::count_if(bones.begin(), bones.end(), [&](HumanBone bone) { return Bone(bone); });
     HumanBone aiming = bones.size() == 1 ? *bones.begin() : HumanBone::Head;

@@ -1,5 +1,6 @@
-// First the feet: on the ground each moves back with it, in the air it swings ahead. Then the hips: as high as
-// the legs allow at their farthest reach, so that these are nearly straight there. The legs follow from both.
+// First the feet: on the ground each moves back with it, in the air it swings ahead. Then the hips: as high
+// as the legs allow at their farthest reach, so that these are nearly straight there. The legs follow from
+// both.
 #include "engine/animation/Gait.h"
 
 #include "engine/animation/AnimationClip.h"
@@ -99,8 +100,7 @@ private:
 
     Vector3 HipsAt(float way) const {
         float up = Wave(2 * (way - _gait.contact * 0.5f)) * (_gait.contact < 0.5f ? -1 : 1);
-        return _hips +
-               Vector3(-_gait.sway * Standing(way), _gait.bounce * (up - 1) * 0.5f - _gait.crouch, 0);
+        return _hips + Vector3(-_gait.sway * Standing(way), _gait.bounce * (up - 1) * 0.5f - _gait.crouch, 0);
     }
     // Seen from where they face.
     Quaternion HipsTurn(float way) const {
@@ -162,8 +162,8 @@ private:
         // The arms swing against the legs; the elbow gives way in front.
         float arm = _gait.armSwing * (0.3f + 0.7f * Abs(_forwardness)) * Sign(_forwardness + 0.01f);
         for (float side : {-1.0f, 1.0f})
-            clip.turns.push_back(Quaternion::Euler(-side * arm * swing - _gait.lean * 0.5f, 0,
-                                                   side * _gait.armsOut));
+            clip.turns.push_back(
+                Quaternion::Euler(-side * arm * swing - _gait.lean * 0.5f, 0, side * _gait.armsOut));
         for (float side : {-1.0f, 1.0f})
             clip.turns.push_back(Quaternion::Euler(-_gait.elbows - arm * 0.4f * (side * swing + 1), 0, 0));
     }

@@ -1,5 +1,5 @@
-// Walking, running and sneaking, made from measures. While a foot is on the ground, it moves exactly as fast as
-// the ground, so that nothing slides.
+// Walking, running and sneaking, made from measures. While a foot is on the ground, it moves exactly as fast
+// as the ground, so that nothing slides.
 //
 //     "gait": {"speed": 1.6, "period": 1.05}
 #pragma once
@@ -20,14 +20,14 @@ struct Gait {
     float heelStrike = 18; // degrees
     float pushOff = 45;    // of the heel, when the foot leaves the ground
 
-    float crouch = 0;       // how far the hips are lowered
-    float bounce = 0.025f;  // of the hips; in a run they are highest in the air
-    float sway = 0.025f;    // toward the foot that stands
-    float hipTurn = 8;      // degrees either way, and the shoulders the other way
-    float lean = 3;         // degrees ahead
-    float armSwing = 25;    // degrees either way
-    float elbows = 20;      // degrees
-    float armsOut = 8;      // degrees away from the body
+    float crouch = 0;      // how far the hips are lowered
+    float bounce = 0.025f; // of the hips; in a run they are highest in the air
+    float sway = 0.025f;   // toward the foot that stands
+    float hipTurn = 8;     // degrees either way, and the shoulders the other way
+    float lean = 3;        // degrees ahead
+    float armSwing = 25;   // degrees either way
+    float elbows = 20;     // degrees
+    float armsOut = 8;     // degrees away from the body
 
     std::string leftStep, rightStep; // operations to call whenever that foot meets the ground
     RECORD(Gait);

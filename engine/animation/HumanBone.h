@@ -1,9 +1,9 @@
 // The bones of people, by numbers that never change: they travel between peers and stand in saves. On a body,
 // the object with a bone's name is that bone. A skeleton may lack some.
 //
-// At rest, as its template has it, a body looks ahead and lets its arms hang; knees and elbows then bend around
-// its x axis. Seen along its own axes, a foot points forward with the sole down, and so does a hand: fingers
-// forward, palm down.
+// At rest, as its template has it, a body looks ahead and lets its arms hang; knees and elbows then bend
+// around its x axis. Seen along its own axes, a foot points forward with the sole down, and so does a hand:
+// fingers forward, palm down.
 #pragma once
 
 #include <cstdint>

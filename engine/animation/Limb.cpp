@@ -19,7 +19,8 @@ LimbBend BendLimb(Vector3 root, Vector3 joint, Vector3 end, Vector3 hinge, Vecto
     normal = ProjectOnPlane(normal, direction).Normalized();
     if (normal == Vector3()) return {};
 
-    // The triangle of both bones and the way. A limb is never quite straight: its joint would jump to and fro.
+    // The triangle of both bones and the way. A limb is never quite straight: its joint would jump to and
+    // fro.
     float longest = (upperLength + lowerLength) * 0.9995f;
     distance = Clamp(distance, Abs(upperLength - lowerLength) * 1.001f + 1e-4f, longest);
     float cosine = (upperLength * upperLength + distance * distance - lowerLength * lowerLength) /

@@ -33,8 +33,8 @@
 //     "repeat": {"count": 5, "by": [0.5, 0, 0], "turn": [0, 60, 0]}, each copy moved from the last; or a list
 //
 // A body that moves has a "skeleton": a list of {"bone": "LeftFoot", "of": "LeftLowerLeg", "at": [x, y, z]},
-// perhaps with a "turn", or the path of a file with one. Its parts name the "bones" that move them; mirror images take those of the
-// other side.
+// perhaps with a "turn", or the path of a file with one. Its parts name the "bones" that move them; mirror
+// images take those of the other side.
 #pragma once
 
 #include "engine/geometry/Mesh.h"

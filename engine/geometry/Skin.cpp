@@ -23,7 +23,8 @@ void Skin::ReadSkeleton(const Json& json) {
         auto vector = [&](const Json& json) {
             const auto& numbers = json.Elements();
             if (numbers.size() != 3) bone.Fail("a bone needs its place, \"at\": [x, y, z]");
-            return Vector3(float(numbers[0].AsReal()), float(numbers[1].AsReal()), float(numbers[2].AsReal()));
+            return Vector3(float(numbers[0].AsReal()), float(numbers[1].AsReal()),
+                           float(numbers[2].AsReal()));
         };
         const Json *parent = bone.Find("of"), *turn = bone.Find("turn");
         bones.push_back({bone["bone"].AsText(), parent ? FindNamed(bones, *parent) : -1, vector(bone["at"]),

@@ -100,7 +100,8 @@ std::shared_ptr<void> LoadShared(const Json& source, const char* kind,
         if (source.IsText()) {
             std::string file = FindFile(source.AsText(), {".json"});
             if (file.empty()) return nullptr;
-            asset = InFile(file, [&] { return read(Json::Load(file), fs::path(source.AsText()).filename()); });
+            asset =
+                InFile(file, [&] { return read(Json::Load(file), fs::path(source.AsText()).filename()); });
         } else {
             asset = read(source, "");
         }

@@ -37,8 +37,8 @@ auto InFile(const std::string& file, Function&& function) {
     }
 }
 
-// An asset that all peers share: equal sources give the same one, and nobody may change it. `read` makes it from
-// its description; `name` is that of its file, or empty.
+// An asset that all peers share: equal sources give the same one, and nobody may change it. `read` makes it
+// from its description; `name` is that of its file, or empty.
 std::shared_ptr<void> LoadShared(const Json& source, const char* kind,
                                  std::shared_ptr<void> (*read)(const Json& json, std::string name));
 

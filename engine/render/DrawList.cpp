@@ -31,8 +31,8 @@ uint64_t OrderOf(const DrawList::Batch& batch, const Shader& shader, float depth
 }
 
 void DrawList::Add(const std::shared_ptr<Mesh>& mesh, uint32_t part, const Material& material,
-                   std::span<const Matrix4> poses, const MaterialValues* slot,
-                   const MaterialValues* renderer) {
+                   std::span<const Matrix4> poses, const MaterialValues* slot, const MaterialValues* renderer,
+                   uint32_t bones) {
     if (poses.empty()) return;
     const Shader& shader = material.GetShader();
     const Matrix4& first = poses[0];
@@ -54,12 +54,21 @@ void DrawList::Add(const std::shared_ptr<Mesh>& mesh, uint32_t part, const Mater
     item.order = OrderOf(item.batch, shader, depth);
     _items.push_back(item);
 
-    for (const Matrix4& pose : poses) {
-        const Vector4* c = pose.columns;
-        _itemPoses.push_back({{{c[0].x, c[1].x, c[2].x, c[3].x},
-                               {c[0].y, c[1].y, c[2].y, c[3].y},
-                               {c[0].z, c[1].z, c[2].z, c[3].z}}});
-    }
+    for (const Matrix4& pose : poses) _itemPoses.emplace_back(pose, bones);
+}
+
+DrawList::Pose::Pose(const Matrix4& matrix, uint32_t bones) : bones(float(bones)) {
+    const Vector4* c = matrix.columns;
+    rows[0] = {c[0].x, c[1].x, c[2].x, c[3].x};
+    rows[1] = {c[0].y, c[1].y, c[2].y, c[3].y};
+    rows[2] = {c[0].z, c[1].z, c[2].z, c[3].z};
+}
+
+uint32_t DrawList::AddBones(std::span<const Matrix4> bones) {
+    if (bones.empty()) return 0;
+    uint32_t first = uint32_t(_bonePoses.size());
+    for (const Matrix4& bone : bones) _bonePoses.emplace_back(bone);
+    return first + 1;
 }
 
 void DrawList::Add(const Renderer& renderer, const Material* instead) {
@@ -67,19 +76,21 @@ void DrawList::Add(const Renderer& renderer, const Material* instead) {
     if (!mesh) return;
     auto& overrides = renderer._overrides;
     size_t parts = std::max<size_t>(mesh->subMeshes.size(), 1);
+    uint32_t bones = AddBones(renderer._bones);
     for (size_t part = 0; part < parts; ++part) {
         Add(mesh, uint32_t(part), instead ? *instead : renderer.MaterialOf(part), {&renderer._pose, 1},
             part + 1 < overrides.size() ? &overrides[part + 1] : nullptr,
-            overrides.empty() ? nullptr : &overrides[0]);
+            overrides.empty() ? nullptr : &overrides[0], bones);
     }
 }
 
 void DrawList::Sort() {
-    _order.clear(), _batches.clear(), _poses.clear();
+    _order.clear(), _batches.clear();
+    _poses = _bonePoses;
     for (const Item& item : _items) _order.emplace_back(item.order, uint32_t(_order.size()));
     std::sort(_order.begin(), _order.end());
 
-    _poses.reserve(_itemPoses.size());
+    _poses.reserve(_bonePoses.size() + _itemPoses.size());
     for (auto [order, index] : _order) {
         const Batch& next = _items[index].batch;
         auto first = _itemPoses.begin() + next.firstPose;

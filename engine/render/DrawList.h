@@ -14,10 +14,11 @@ class DrawList {
 public:
     explicit DrawList(const View& view) : _view(view) {}
 
-    // Overrides: values that win over the material's, those of the slot first. They may be none.
+    // Overrides: values that win over the material's, those of the slot first. They may be none. Bones: see
+    // AddBones.
     void Add(const std::shared_ptr<Mesh>& mesh, uint32_t part, const Material& material,
              std::span<const Matrix4> poses, const MaterialValues* slot = nullptr,
-             const MaterialValues* renderer = nullptr);
+             const MaterialValues* renderer = nullptr, uint32_t bones = 0);
     void Add(const Renderer& renderer, const Material* instead = nullptr);
     void Sort();
 
@@ -39,9 +40,14 @@ public:
     void Draw(Shader::Pass pass, Which which) const;
 
 private:
-    struct Pose { // the first three rows of the matrix
-        Vector4 rows[3];
+    struct Pose {
+        Vector4 rows[3]; // of the matrix
+        float bones = 0; // the place of the first one's pose, from 1; 0 for a stiff mesh
+        float unused[3] = {};
+        Pose(const Matrix4& matrix, uint32_t bones = 0);
     };
+    // Where a mesh's bones take it in the world, for a mesh that bends. Returns what Add needs to know.
+    uint32_t AddBones(std::span<const Matrix4> bones);
     struct Item {
         Batch batch;
         uint64_t order;
@@ -53,5 +59,6 @@ private:
     std::vector<std::pair<uint64_t, uint32_t>> _order;
 
     std::vector<Batch> _batches;
-    std::vector<Pose> _poses; // in the order of the batches
+    std::vector<Pose> _bonePoses; // uploaded before the others
+    std::vector<Pose> _poses;     // in the order of the batches
 };

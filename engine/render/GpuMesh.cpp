@@ -4,13 +4,14 @@
 
 #include "engine/geometry/Mesh.h"
 #include "engine/render/Gpu.h"
+#include "engine/render/Program.h"
 
 #include <epoxy/gl.h>
 
 namespace {
 
-enum Attribute : GLuint { Position, Normal, Tangent, VertexColor, Uv, PoseRows = 8 };
-constexpr GLuint PoseBinding = 8;
+enum Attribute : GLuint { Position, Normal, Tangent, VertexColor, Uv, PoseRows = 8, Bones = 12, Weights };
+constexpr GLuint PoseBinding = 8, BoneBinding = 9, PoseSize = 64;
 
 struct GpuMesh {
     const Mesh* owner; // a copied mesh needs its own
@@ -59,6 +60,7 @@ void Fill(GpuMesh& gpu, const Mesh& mesh) {
         place(mesh.tangents, with(Tangent));
         place(mesh.colors, with(VertexColor));
         for (GLuint channel = 0; channel < 4; ++channel) place(mesh.uv[channel], with(Uv + channel));
+        place(mesh.boneWeights, with(Bones));
     };
     placeAll([](GLuint, const void*, size_t, size_t) {});
     glNamedBufferData(gpu.vertices, GLsizeiptr(size), nullptr, GL_STATIC_DRAW);
@@ -66,6 +68,16 @@ void Fill(GpuMesh& gpu, const Mesh& mesh) {
         if (mesh.positions.empty()) return;
         glNamedBufferSubData(gpu.vertices, GLintptr(offset), GLsizeiptr(stride * mesh.positions.size()),
                              data);
+        if (attribute == Bones) {
+            glVertexArrayVertexBuffer(array, BoneBinding, gpu.vertices, GLintptr(offset), GLsizei(stride));
+            glVertexArrayAttribIFormat(array, Bones, 4, GL_UNSIGNED_SHORT, offsetof(BoneWeights, bones));
+            glVertexArrayAttribFormat(array, Weights, 4, GL_FLOAT, GL_FALSE, offsetof(BoneWeights, weights));
+            for (GLuint each : {Bones, Weights}) {
+                glVertexArrayAttribBinding(array, each, BoneBinding);
+                glEnableVertexArrayAttrib(array, each);
+            }
+            return;
+        }
         glVertexArrayVertexBuffer(array, attribute, gpu.vertices, GLintptr(offset), GLsizei(stride));
         glVertexArrayAttribFormat(array, attribute, GLint(stride / sizeof(float)), GL_FLOAT, GL_FALSE, 0);
         glVertexArrayAttribBinding(array, attribute, attribute);
@@ -84,9 +96,9 @@ void Fill(GpuMesh& gpu, const Mesh& mesh) {
     glVertexArrayElementBuffer(array, gpu.indices);
 
     // Poses
-    glVertexArrayVertexBuffer(array, PoseBinding, PoseBuffer(), 0, 48);
+    glVertexArrayVertexBuffer(array, PoseBinding, PoseBuffer(), 0, PoseSize);
     glVertexArrayBindingDivisor(array, PoseBinding, 1);
-    for (GLuint row = 0; row < 3; ++row) {
+    for (GLuint row = 0; row < 4; ++row) {
         glVertexArrayAttribFormat(array, PoseRows + row, 4, GL_FLOAT, GL_FALSE, row * 16);
         glVertexArrayAttribBinding(array, PoseRows + row, PoseBinding);
         glEnableVertexArrayAttrib(array, PoseRows + row);
@@ -109,7 +121,14 @@ const GpuMesh& OnGpu(const Mesh& mesh) {
 }
 
 void UploadPoses(const void* poses, size_t size) {
+    static const GLuint asTexture = [] { // in which shaders look up bones
+        GLuint name;
+        glCreateTextures(GL_TEXTURE_BUFFER, 1, &name);
+        return name;
+    }();
     glNamedBufferData(PoseBuffer(), GLsizeiptr(size), poses, GL_STREAM_DRAW);
+    glTextureBuffer(asTexture, GL_RGBA32F, PoseBuffer());
+    glBindTextureUnit(PoseUnit, asTexture);
 }
 
 void DrawMesh(const Mesh& mesh, uint32_t part, uint32_t firstPose, uint32_t poseCount) {

@@ -31,4 +31,12 @@ private:
 };
 
 // Texture units of the renderer itself; those of material values follow.
-enum TextureUnit { ShadowUnit, OcclusionUnit, SceneColorUnit, SceneDepthUnit, GlowUnit, FirstValueUnit };
+enum TextureUnit {
+    ShadowUnit,
+    OcclusionUnit,
+    SceneColorUnit,
+    SceneDepthUnit,
+    GlowUnit,
+    PoseUnit,
+    FirstValueUnit
+};

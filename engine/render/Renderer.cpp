@@ -42,13 +42,15 @@ MaterialValues& Renderer::OverridesAt(size_t index) {
 // Looks at what moved or changed since the last frame.
 void Renderer::Refresh() {
     const Matrix4& pose = transform.LocalToWorld();
-    const std::shared_ptr<Mesh>& mesh = GetMesh();
+    const std::shared_ptr<Mesh>& mesh = DrawnMesh();
     uint32_t version = mesh ? mesh->Version() : 0;
     bool isSameMesh = mesh == _mesh && version == _meshVersion;
-    if (isSameMesh && std::memcmp(&pose, &_pose, sizeof pose) == 0) return;
+    FindBones(_newBones);
+    if (isSameMesh && std::memcmp(&pose, &_pose, sizeof pose) == 0 && _newBones == _bones) return;
 
-    _bounds = mesh ? Turn(mesh->GetBounds(), pose) : Bounds();
+    _bounds = WorldBounds();
     _pose = pose;
+    _bones = _newBones;
     ++_change;
     if (isSameMesh) return;
     _mesh = mesh;

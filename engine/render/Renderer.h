@@ -26,14 +26,18 @@ public:
     MaterialValues& Overrides() { return OverridesAt(0); }
     MaterialValues& Overrides(size_t slot) { return OverridesAt(slot + 1); }
 
-    Bounds LocalBounds() const; // the mesh's exact box
-    Bounds WorldBounds() const; // around the turned box
+    Bounds LocalBounds() const;         // the mesh's exact box
+    virtual Bounds WorldBounds() const; // around the turned box
 
     bool WasVisible() const; // to any camera in the last frame
 
 protected:
     void OnEnable() override;
     void OnDisable() override;
+
+    // For meshes that bend: the mesh as it is drawn, and from there the way into the world for each bone.
+    virtual const std::shared_ptr<Mesh>& DrawnMesh() { return GetMesh(); }
+    virtual void FindBones(std::vector<Matrix4>& /*poses*/) const {}
 
 private:
     friend class RenderWorld;
@@ -50,6 +54,7 @@ private:
     std::shared_ptr<Mesh> _mesh;
     std::vector<std::shared_ptr<Material>> _meshMaterials; // that the mesh names
     Matrix4 _pose;
+    std::vector<Matrix4> _bones, _newBones;
     Bounds _bounds;
     uint32_t _meshVersion = 0;
     uint32_t _change = 0; // counts changes that shadows show

@@ -27,7 +27,10 @@ layout(location = 1) in vec3 inNormal;
 layout(location = 2) in vec4 inTangent;
 layout(location = 3) in vec4 inColor;
 layout(location = 4) in vec4 inUv[4];
-layout(location = 8) in vec4 inPose[3]; // rows of the instance's matrix
+layout(location = 8) in vec4 inPose[4]; // rows of the instance's matrix; where its bones' ones begin, from 1
+layout(location = 12) in uvec4 inBones;
+layout(location = 13) in vec4 inBoneWeights;
+layout(binding = 5) uniform samplerBuffer poses; // four texels each
 
 struct Vertex {
     vec3 position, normal; // in the world
@@ -48,9 +51,17 @@ invariant gl_Position;
 
 constexpr const char* VertexMain = R"glsl(
 void main() {
-    mat3 pose = transpose(mat3(inPose[0].xyz, inPose[1].xyz, inPose[2].xyz));
+    vec4 rows[3] = vec4[3](inPose[0], inPose[1], inPose[2]);
+    int bones = int(inPose[3].x) - 1;
+    if (bones >= 0) {
+        rows = vec4[3](vec4(0), vec4(0), vec4(0));
+        for (int i = 0; i < 4; ++i)
+            for (int row = 0; row < 3; ++row)
+                rows[row] += inBoneWeights[i] * texelFetch(poses, (bones + int(inBones[i])) * 4 + row);
+    }
+    mat3 pose = transpose(mat3(rows[0].xyz, rows[1].xyz, rows[2].xyz));
     Vertex v;
-    v.position = pose * inPosition + vec3(inPose[0].w, inPose[1].w, inPose[2].w);
+    v.position = pose * inPosition + vec3(rows[0].w, rows[1].w, rows[2].w);
     // The cofactors turn normals rightly under uneven scales, and also in mirrored objects.
     mat3 turn = mat3(cross(pose[1], pose[2]), cross(pose[2], pose[0]), cross(pose[0], pose[1]));
     v.normal = normalize(turn * inNormal * sign(dot(pose[0], turn[0])));

@@ -1,0 +1,32 @@
+#include "engine/animation/Rehearsal.h"
+
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+
+DESCRIBE_RECORD(RehearsedParameter, name, value)
+
+COMPONENT_CLASS(Rehearsal) {
+    FIELDS(parameters, velocity, distance, looksAt, leftHand, rightHand, leftFoot, rightFoot);
+    type.Requires<Animator>();
+}
+
+void Rehearsal::Start() {
+    _start = transform.Position();
+    for (const RehearsedParameter& parameter : parameters)
+        gameObject.Get<Animator>()->SetFloat(parameter.name, parameter.value);
+}
+
+void Rehearsal::Update() {
+    Vector3 next = transform.Position() + transform.Rotation() * velocity * Time::Delta();
+    transform.SetPosition(Distance(next, _start) > distance ? _start : next);
+}
+
+void Rehearsal::OnAnimatorIK() {
+    Animator& animator = *gameObject.Get<Animator>();
+    if (looksAt) animator.look = {looksAt->transform.Position(), 1, 0.3f, 0.7f, 1, 0.5f};
+    auto reach = [](const Ref<GameObject>& target, LimbGoal& goal) {
+        if (target) goal = {target->transform.Position(), target->transform.Rotation(), 1, 1};
+    };
+    reach(leftHand, animator.leftHand), reach(rightHand, animator.rightHand);
+    reach(leftFoot, animator.leftFoot), reach(rightFoot, animator.rightFoot);
+}

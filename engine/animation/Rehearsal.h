@@ -1,0 +1,29 @@
+// Lets a body play a part that a scene describes, so that motion can be looked at. Sets parameters, walks,
+// and gives eyes, hands and feet something to aim for.
+#pragma once
+
+#include "engine/animation/Animator.h"
+
+struct RehearsedParameter {
+    std::string name;
+    float value = 0;
+    RECORD(RehearsedParameter);
+};
+
+class Rehearsal : public Component, public AnimationListener {
+    COMPONENT(Rehearsal, Component);
+
+public:
+    std::vector<RehearsedParameter> parameters;
+    Vector3 velocity;    // seen from the body
+    float distance = 20; // after which it begins anew
+    Ref<GameObject> looksAt, leftHand, rightHand, leftFoot, rightFoot;
+
+protected:
+    void Start() override;
+    void Update() override;
+    void OnAnimatorIK() override;
+
+private:
+    Vector3 _start;
+};

@@ -1,0 +1,49 @@
+// Shows motion at a glance: a row of pictures of one scene, from left to right as time passes.
+//
+//     film out.png Demos/Crew --view Walk --from 1 --every 0.1 --count 8 --width 240 --height 420
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/objects/Scene.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Picture.h"
+
+#include <fmt/core.h>
+
+int main(int count, char** values) {
+    if (count < 3) {
+        fmt::print(stderr, "film FILE.png SCENE [--view NAME] [--from SECONDS] [--every SECONDS] [--count N] "
+                           "[--width W] [--height H]\n");
+        return 2;
+    }
+    std::string view;
+    double from = 0.5, every = 0.1;
+    int pictures = 8, width = 240, height = 420;
+    for (int i = 3; i + 1 < count; i += 2) {
+        std::string_view option = values[i];
+        const char* value = values[i + 1];
+        if (option == "--view") view = value;
+        if (option == "--from") from = std::atof(value);
+        if (option == "--every") every = std::atof(value);
+        if (option == "--count") pictures = std::atoi(value);
+        if (option == "--width") width = std::atoi(value);
+        if (option == "--height") height = std::atoi(value);
+    }
+
+    Peer peer({.name = "film"});
+    Peer::Scope scope(peer);
+    Scenes::Load(values[2]);
+    Image strip(width * pictures, height);
+    int frame = 0;
+    for (int picture = 0; picture < pictures; ++picture) {
+        for (int last = int((from + every * picture) * 60 + 0.5); frame < last; ++frame) peer.Frame(1.0 / 60);
+        const Viewpoint* viewpoint = view.empty() ? GameObject::Find<Viewpoint>() : FindViewpoint(view);
+        if (!viewpoint) {
+            fmt::print(stderr, "There is no view '{}'.\n", view);
+            return 2;
+        }
+        Image image = RenderPicture(*viewpoint, width, height);
+        for (int y = 0; y < height; ++y)
+            std::copy_n(image.At(0, y), size_t(width) * 4, strip.At(picture * width, y));
+    }
+    return SavePng(strip, values[1]) ? 0 : 1;
+}
