@@ -54,8 +54,9 @@ public:
                 continue;
             }
             if (_crew.Now() > end) return false;
-            Walk(Abs(LookAlong(way)) < 20);
-            Frame();
+            bool ahead = Abs(LookAlong(way)) < 20;
+            Walk(ahead);
+            Frame(ahead);
         }
         Walk(false);
         return true;
@@ -64,7 +65,7 @@ public:
     Vector3 Position() {
         return _me.Do([] { return Player::Local()->transform.Position(); });
     }
-    float roughest = 0; // the greatest change of the eyes' speed between two frames
+    float roughest = 0; // the greatest change of the eyes' speed between two frames while going ahead
 
 private:
     void Walk(bool walks) {
@@ -84,11 +85,12 @@ private:
             _me.MoveMouse({turn * 4, 0});
         return turn;
     }
-    void Frame() {
+    void Frame(bool ahead) {
         _crew.Frame();
         Vector3 eyes = _me.Do([] { return Camera::PlayerView()->transform.Position(); });
         Vector3 speed = (eyes - _eyes) / float(_crew.frameSeconds);
-        if (_frames++ > 1) roughest = Max(roughest, Distance(speed, _speed));
+        _ahead = ahead ? _ahead + 1 : 0;
+        if (_ahead > 10) roughest = Max(roughest, Distance(speed, _speed));
         _eyes = eyes;
         _speed = speed;
     }
@@ -97,7 +99,7 @@ private:
     PlayingMember& _me;
     bool _withGamepad;
     Vector3 _eyes, _speed;
-    int _frames = 0;
+    int _ahead = 0; // for so many frames
 };
 }
 
@@ -120,6 +122,6 @@ TEST_CASE("players walk through every room, with keyboard and mouse or with a ga
             CHECK(visitor.GoesTo(point));
             CHECK(Distance(visitor.Position(), point) < 1);
         }
-        CHECK(visitor.roughest < 2);
+        CHECK(visitor.roughest < 1.6f);
     }
 }

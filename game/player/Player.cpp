@@ -9,8 +9,10 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "engine/render/Camera.h"
+#include "game/audio/FallbackAudioListener.h"
 #include "game/player/PlayerController.h"
 #include "game/player/body/PlayerCharacterModel.h"
+#include "game/player/body/PlayerLadderLimbs.h"
 #include "game/player/camera/PlayerCamera.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/session/GameManager.h"
@@ -62,7 +64,9 @@ void Player::Awake() {
 }
 
 void Player::OnClientStart() {
-    if (_camera) _camera->gameObject.SetActive(IsOwner());
+    if (!_camera) return;
+    if (IsOwner()) FallbackAudioListener::Yield();
+    _camera->gameObject.SetActive(IsOwner());
 }
 
 // The controller may reach this peer later than its character. Nobody plays before both are there.
@@ -120,6 +124,11 @@ void Player::InitStep(const char* step, const std::function<void()>& action) {
 void Player::Initialize() {
     if (_character) InitStep("character", [&] { _character->Init(IsOwner()); });
     NOT_BUILT("hands that hold items");
+    if (PlayerCharacterModel* model = _character ? _character->GetModel() : nullptr) {
+        InitStep("name texture", [&] { model->InitNameTexture(*playerController); });
+        InitStep("coat", [&] { model->InitCoat(*playerController); });
+        if (IsOwner()) model->LadderLimbs().SetLadder(_character->GetLadder());
+    }
     if (IsOwner()) InitStep("local", [&] { InitializeLocal(); });
     _initialized = true;
 }

@@ -124,7 +124,7 @@ void Player::LateUpdate() {
     const PlayerCharacterModel* model = _character->GetModel();
     if (!model) return;
     Vector3 eye = model->GetEyePosition();
-    _camera->UpdatePosition(eye, model->GetMotorPosition(), model->GetMotorRotation());
+    _camera->UpdatePosition(eye, model->GetSteadyPosition(), model->GetMotorRotation());
     if (auto anchor = _character->GetCapsuleAxisPoint(eye))
         _camera->ResolveCollision(*anchor, _character->CollidableLayers(), transform);
 }

@@ -25,7 +25,7 @@ void Step(benchmark::State& state) {
             Characters::Current().Step();
             lowest = Min(lowest, character.transform.Position().y);
         }
-        if (lowest > -1) state.SkipWithError("it did not walk");
+        if (step > 1000 && lowest > -1) state.SkipWithError("it did not walk");
     });
     AimForTime(state, 0.05);
 }

@@ -1,52 +1,153 @@
 #include "game/player/body/PlayerCharacterModel.h"
 
+#include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
+#include "engine/render/Renderer.h"
+#include "game/player/PlayerController.h"
+#include "game/player/body/JerseyTextBaker.h"
+#include "game/player/body/PlayerFootIK.h"
+#include "game/player/body/PlayerHandIK.h"
+#include "game/player/body/PlayerLadderLimbs.h"
+#include "game/ui/localization/LocalizationManager.h"
 
 COMPONENT_CLASS(PlayerCharacterModel) {
-    FIELDS(motorTransform, headBone, eyeOffset, lowerBodyTurnSpeed, lowerBodyTurnThreshold,
-           ladderLowerBodyLimit);
+    FIELDS(motorTransform, bodyRenderers, coatRenderer, accessories, firstPersonMaterial, thirdPersonMaterial,
+           eyeOffset, moveDampTime, moveStopDampTime, speedDampTime, verticalSpeedDampTime,
+           lowerBodyTurnSpeed, lowerBodyTurnThreshold, ladderLowerBodyLimit, standLook, climbLook);
+    type.Requires<PlayerLookIK>();
+    type.Requires<PlayerLadderLimbs>();
 }
 
-void PlayerCharacterModel::Init(bool) { _lowerBodyYaw = GetMotorRotation().EulerAngles().y; }
+namespace {
+constexpr AnimationName MoveX = "Move_X", MoveY = "Move_Y", Speed = "Speed",
+                        VerticalSpeedName = "Vertical_Speed", Grounded = "Grounded",
+                        OnLadder = "Climb_Ladder", LadderSpeed = "Climb_Speed", UsingStation = "UsingStation",
+                        Sitting = "Sitting", Crouching = "Crouching";
+const char* const CaptureMaterialProps[] = {"_FadeStart", "_FadeEnd"};
+
+// The next angle on the way to another, at a rate per second.
+float TurnTowards(float from, float to, float rate, float deltaTime) {
+    return from + Clamp01(1 - Exp(-rate * deltaTime)) * DeltaAngle(from, to);
+}
+}
+
+void PlayerCharacterModel::Awake() {
+    _animator = gameObject.Get<Animator>();
+    _footIK = gameObject.Get<PlayerFootIK>();
+    _handIK = gameObject.Get<PlayerHandIK>();
+    _lookIK = gameObject.Get<PlayerLookIK>();
+    _ladderLimbs = gameObject.Get<PlayerLadderLimbs>();
+}
+
+void PlayerCharacterModel::Init(bool isOwned) {
+    _isOwned = isOwned;
+    _lowerBodyYaw = GetMotorRotation().EulerAngles().y;
+    Dress();
+}
+
+// Once a frame
 
 void PlayerCharacterModel::UpdateModel(const CharacterState& state, Vector2 moveInput, bool sprinting,
                                        Quaternion cameraRotation, float deltaTime) {
     _currentState = state;
     _rawMoveInput = moveInput;
     _sprinting = sprinting;
-    Vector3 aim = cameraRotation.EulerAngles();
-    _aimYaw = aim.y;
-    _aimPitch = DeltaAngle(0, aim.x);
-    TurnLowerBody(deltaTime);
-    float offset = _steadyHeight.Follow(GetMotorPosition().y, state.grounded, deltaTime);
-    transform.SetLocalPosition({0, offset, 0});
+    SetAnimatorParameters(deltaTime);
+    Pose(cameraRotation, deltaTime);
+    _wasGrounded = state.grounded;
 }
 
 void PlayerCharacterModel::UpdateRemoteModel(Quaternion cameraRotation, Stance stance, float deltaTime) {
-    UpdateModel({.grounded = true, .stance = stance}, {}, false, cameraRotation, deltaTime);
+    _currentState = {.grounded = _animator->GetBool(Grounded), .stance = stance};
+    _rawMoveInput = {_animator->GetFloat(MoveX), _animator->GetFloat(MoveY)};
+    Pose(cameraRotation, deltaTime);
+}
+
+void PlayerCharacterModel::Pose(Quaternion cameraRotation, float deltaTime) {
+    Stance stance = _currentState.stance;
+    _aimYaw = cameraRotation.EulerAngles().y;
+    TurnLowerBody(deltaTime);
+    bool walks = _currentState.grounded && (stance == Stance::Stand || stance == Stance::Crouch);
+    transform.SetLocalPosition({0, _steadyHeight.Follow(GetMotorPosition().y, walks, deltaTime), 0});
+
+    _lookIK->SetLookTarget(GetHeadBone().Position() + cameraRotation.Forward() * 10, 1);
+    _lookIK->SetWeights(stance == Stance::Ladder || stance == Stance::Climb ? climbLook
+                        : stance == Stance::Station                         ? _stationLook
+                                                                            : standLook);
+    if (_ladderLimbs->Climb(stance == Stance::Ladder, motorTransform->transform, deltaTime)) return;
+    PlaceFeet();
+    if (stance == Stance::Station) return; // it places the hands
+    _handIK->ReleaseLeftHand();
+    _handIK->ReleaseRightHand();
 }
 
 // While it walks, the body faces where the player looks. At rest the feet turn only when the twist is too
 // great.
 void PlayerCharacterModel::TurnLowerBody(float deltaTime) {
-    auto follow = [&](float yaw, float target, float rate) {
-        return yaw + Clamp01(1 - Exp(-rate * deltaTime)) * DeltaAngle(yaw, target);
-    };
-    if (!_rotationLocked) {
-        float twist = DeltaAngle(_lowerBodyYaw, _aimYaw), motorYaw = GetMotorRotation().EulerAngles().y;
-        bool walks = _rawMoveInput.SqrLength() > 0.01f && _currentState.grounded;
-        if (_currentState.stance == Stance::Ladder) {
-            float blended = follow(_lowerBodyYaw, _aimYaw, lowerBodyTurnSpeed / 2);
-            _lowerBodyYaw =
-                motorYaw + Clamp(DeltaAngle(motorYaw, blended), -ladderLowerBodyLimit, ladderLowerBodyLimit);
-        } else if (walks) {
-            _lowerBodyYaw = follow(_lowerBodyYaw, _aimYaw, lowerBodyTurnSpeed);
-        } else if (Abs(twist) > lowerBodyTurnThreshold) {
-            float target = _aimYaw - Sign(twist) * lowerBodyTurnThreshold / 2;
-            _lowerBodyYaw = follow(_lowerBodyYaw, target, lowerBodyTurnSpeed);
-        }
+    Stance stance = _currentState.stance;
+    float motorYaw = GetMotorRotation().EulerAngles().y, twist = DeltaAngle(_lowerBodyYaw, _aimYaw);
+    bool walks = _rawMoveInput.SqrLength() > 0.01f && _currentState.grounded;
+    // Once it turns, it goes on until the twist is half of what started it.
+    _turnsOnTheSpot = Abs(twist) > lowerBodyTurnThreshold * (_turnsOnTheSpot ? 0.52f : 1);
+    if (_rotationLocked) {
+    } else if (stance == Stance::Station && _bodyRotationWeight < 1) {
+        float target = motorYaw + _bodyRotationWeight * DeltaAngle(motorYaw, _aimYaw);
+        _lowerBodyYaw = TurnTowards(_lowerBodyYaw, target, lowerBodyTurnSpeed, deltaTime);
+    } else if (stance == Stance::Ladder) {
+        float turned = TurnTowards(_lowerBodyYaw, _aimYaw, lowerBodyTurnSpeed / 2, deltaTime);
+        _lowerBodyYaw =
+            motorYaw + Clamp(DeltaAngle(motorYaw, turned), -ladderLowerBodyLimit, ladderLowerBodyLimit);
+    } else if (walks) {
+        _lowerBodyYaw = TurnTowards(_lowerBodyYaw, _aimYaw, lowerBodyTurnSpeed, deltaTime);
+    } else if (_turnsOnTheSpot) {
+        float target = _aimYaw - Sign(twist) * lowerBodyTurnThreshold / 2;
+        _lowerBodyYaw = TurnTowards(_lowerBodyYaw, target, lowerBodyTurnSpeed, deltaTime);
     }
     transform.SetRotation(Quaternion::Euler(0, _lowerBodyYaw, 0));
+}
+
+void PlayerCharacterModel::SetAnimatorParameters(float deltaTime) {
+    Stance stance = _currentState.stance;
+    bool moves = _rawMoveInput.SqrLength() > 0.001f;
+    // A stick's circle becomes a square: a full diagonal gives (1, 1).
+    float longer = Max(Abs(_rawMoveInput.x), Abs(_rawMoveInput.y));
+    Vector2 move = longer > 0.001f ? _rawMoveInput * (_rawMoveInput.Length() / longer) : Vector2();
+    float moveTime = moves ? moveDampTime : moveStopDampTime;
+    _animator->SetFloat(MoveX, move.x, moveTime, deltaTime);
+    _animator->SetFloat(MoveY, move.y, moveTime, deltaTime);
+    _animator->SetFloat(Speed, !moves ? 0 : _sprinting ? 1 : 0.5f, speedDampTime, deltaTime);
+    _animator->SetFloat(VerticalSpeedName, VerticalSpeed(), verticalSpeedDampTime, deltaTime);
+
+    // Short hops don't count as a fall.
+    bool falls = !_currentState.grounded && stance != Stance::Station && stance != Stance::Ragdoll;
+    _ungroundedTimer = falls ? _ungroundedTimer + deltaTime : 0;
+    _animator->SetBool(Grounded, _ungroundedTimer < 0.1f);
+    _animator->SetBool(OnLadder, stance == Stance::Ladder);
+    _animator->SetFloat(LadderSpeed, stance == Stance::Ladder ? _rawMoveInput.y : 0);
+    _animator->SetBool(UsingStation, stance == Stance::Station);
+    _animator->SetBool(Sitting, stance == Stance::Station && _sittingPose);
+    _animator->SetBool(Crouching, stance == Stance::Crouch);
+}
+
+// How far a jump has come: 0 at its start, 0.5 at the top, 1 when the fall is as fast as the start was.
+float PlayerCharacterModel::VerticalSpeed() {
+    if (_currentState.grounded) return 0;
+    float speed = _currentState.velocity.y;
+    if (_wasGrounded) {
+        _pastPeak = false;
+        _launchVelocityY = Max(speed, 0.01f);
+    }
+    if (speed <= 0) _pastPeak = true;
+    float share = Clamp01(Abs(speed) / _launchVelocityY);
+    if (!_pastPeak) return 0.5f * (1 - share);
+    return speed > 0 ? 0.5f : 0.5f + 0.5f * share;
+}
+
+void PlayerCharacterModel::PlaceFeet() {
+    bool isSeated = _currentState.stance == Stance::Station;
+    bool onGround = isSeated ? _stationAllowsFootIK : _currentState.grounded;
+    _footIK->SetGroundIKEnabled(onGround);
+    _footIK->SetReplantEnabled(onGround && _rawMoveInput.SqrLength() <= 0.01f);
 }
 
 void PlayerCharacterModel::SetLowerBodyYaw(float yaw) {
@@ -55,7 +156,69 @@ void PlayerCharacterModel::SetLowerBodyYaw(float yaw) {
     transform.SetRotation(Quaternion::Euler(0, yaw, 0));
 }
 
-Transform& PlayerCharacterModel::GetHeadBone() const { return headBone->transform; }
+// Where it is
+
+Transform& PlayerCharacterModel::GetHeadBone() const { return *_animator->Bone(HumanBone::Head); }
 Vector3 PlayerCharacterModel::GetEyePosition() const { return GetHeadBone().ToWorldPoint(eyeOffset); }
 Vector3 PlayerCharacterModel::GetMotorPosition() const { return motorTransform->transform.Position(); }
+Vector3 PlayerCharacterModel::GetSteadyPosition() const { return transform.Position(); }
 Quaternion PlayerCharacterModel::GetMotorRotation() const { return motorTransform->transform.Rotation(); }
+
+// Clothes
+
+// The owner's own body fades where it is close to the eyes.
+void PlayerCharacterModel::Dress() {
+    const std::shared_ptr<Material>& material = _isOwned ? firstPersonMaterial : thirdPersonMaterial;
+    bool asOthersSee = !_isOwned || _spectatorLook;
+    for (const auto& renderer : bodyRenderers) {
+        if (!renderer) continue;
+        if (material) renderer->materials = {material};
+        for (const char* name : CaptureMaterialProps)
+            if (_spectatorLook && thirdPersonMaterial)
+                renderer->Overrides().Set(name, thirdPersonMaterial->GetFloat(name));
+            else
+                renderer->Overrides().Remove(name);
+    }
+    for (const auto& accessory : accessories)
+        if (accessory) accessory->SetActive(asOthersSee);
+}
+
+void PlayerCharacterModel::SetSpectatorLook(bool on) {
+    if (_spectatorLook == on) return;
+    _spectatorLook = on;
+    Dress();
+}
+
+void PlayerCharacterModel::InitCoat(PlayerController&) {
+    if (!coatRenderer) return;
+    NOT_BUILT("coats from the wardrobe: all are white");
+    coatRenderer->Overrides().Set("_CoatColor", Color(1, 1, 1));
+}
+
+// Name and number on the back
+
+void PlayerCharacterModel::InitNameTexture(PlayerController& controller) {
+    LeaveController();
+    _controller = controller;
+    controller.SteamNameChanged.Add(this, [this] { ApplyNameTexture(); });
+    NOT_BUILT("players' pictures on their backs");
+    ApplyNameTexture();
+}
+
+void PlayerCharacterModel::LeaveController() {
+    if (_controller) _controller->SteamNameChanged.Remove(this);
+}
+
+void PlayerCharacterModel::OnDestroy() { LeaveController(); }
+
+void PlayerCharacterModel::ApplyNameTexture() {
+    JerseyTextBaker* baker = JerseyTextBaker::Instance();
+    if (!_controller || !baker) return;
+    int number = _controller->index + 1;
+    std::string name = _controller->steamName;
+    if (name.empty()) name = LocalizationManager::Get("Player_DefaultName", {number});
+    std::shared_ptr<Texture> texture = baker->Bake(number, name, nullptr);
+    if (!texture) return;
+    for (const auto& renderer : bodyRenderers)
+        if (renderer) renderer->Overrides().Set("_NameTex", texture);
+}

@@ -1,44 +1,105 @@
 // The body that others see: turned, posed and dressed after the motion of the invisible capsule and the
 // player's aim.
+//
+// On the owner it is driven by the state of the motor and the input. The other peers have the animator's
+// parameters from the owner, and with the relayed view they do the rest in the same way: where the body
+// looks, and where its feet and hands are.
 #pragma once
 
-#include "engine/objects/Component.h"
-#include "engine/objects/References.h"
+#include "engine/animation/Animator.h"
+#include "engine/render/Material.h"
+#include "game/player/body/PlayerLookIK.h"
 #include "game/player/body/SteadyHeight.h"
 #include "game/player/motor/CharacterState.h"
+
+class PlayerController;
+class PlayerFootIK;
+class PlayerHandIK;
+class PlayerLadderLimbs;
+class Renderer;
 
 class PlayerCharacterModel : public Component {
     COMPONENT(PlayerCharacterModel, Component);
 
 public:
-    Ref<GameObject> motorTransform, headBone;
-    Vector3 eyeOffset{0, 0.08f, 0.08f}; // from the head bone
+    Ref<GameObject> motorTransform; // of the capsule
+    std::vector<Ref<Renderer>> bodyRenderers;
+    Ref<Renderer> coatRenderer;
+    std::vector<Ref<GameObject>> accessories; // only others see them
+    std::shared_ptr<Material> firstPersonMaterial, thirdPersonMaterial;
 
-    float lowerBodyTurnSpeed = 8;
+    Vector3 eyeOffset{0, 0.08f, 0.08f}; // from the head bone
+    float moveDampTime = 0.1f, moveStopDampTime = 0.15f, speedDampTime = 0.15f, verticalSpeedDampTime = 0.1f;
+    float lowerBodyTurnSpeed = 8;      // 1/s
     float lowerBodyTurnThreshold = 60; // degrees that a body at rest may be twisted
     float ladderLowerBodyLimit = 25;
+    PlayerLookIK::Weights standLook{0.3f, 0.6f, 0.2f, 0.5f}, climbLook{0.1f, 0.8f, 0.3f, 0.5f};
 
     void Init(bool isOwned);
+    void InitCoat(PlayerController& controller);
+    void InitNameTexture(PlayerController& controller);
+
+    // Once a frame.
     void UpdateModel(const CharacterState& state, Vector2 moveInput, bool sprinting,
                      Quaternion cameraRotation, float deltaTime);
     void UpdateRemoteModel(Quaternion cameraRotation, Stance stance, float deltaTime);
+    PlayerLadderLimbs& LadderLimbs() const { return *_ladderLimbs; }
 
+    Stance CurrentStance() const { return _currentState.stance; }
     Vector3 GetEyePosition() const;
     Transform& GetHeadBone() const;
     Vector3 GetMotorPosition() const;
     Quaternion GetMotorRotation() const;
+    Vector3 GetSteadyPosition() const; // of the motor, without the jolts of steps
 
     void SetLowerBodyYaw(float yaw); // and keeps it until UnlockRotation
     void UnlockRotation() { _rotationLocked = false; }
 
+    // While a station holds the body.
+    void SetBodyRotationWeight(float weight) { _bodyRotationWeight = Clamp01(weight); }
+    void SetStationLookWeights(const PlayerLookIK::Weights& weights) { _stationLook = weights; }
+    void SetSittingPose(bool sits) { _sittingPose = sits; }
+    void SetStationAllowsFootIK(bool allows) { _stationAllowsFootIK = allows; }
+
+    void SetSpectatorLook(bool on); // another camera of the owner sees the body as others do
+
+protected:
+    void Awake() override;
+    void OnDestroy() override;
+
 private:
+    void Pose(Quaternion cameraRotation, float deltaTime);
     void TurnLowerBody(float deltaTime);
+    void SetAnimatorParameters(float deltaTime);
+    float VerticalSpeed();
+    void PlaceFeet();
+    void Dress();
+    void ApplyCoat();
+    void ApplyNameTexture();
+    void LeaveController();
+
+    Ref<Animator> _animator;
+    Ref<PlayerFootIK> _footIK;
+    Ref<PlayerHandIK> _handIK;
+    Ref<PlayerLookIK> _lookIK;
+    Ref<PlayerLadderLimbs> _ladderLimbs;
+    bool _isOwned = false, _spectatorLook = false;
 
     CharacterState _currentState;
     Vector2 _rawMoveInput;
     bool _sprinting = false;
-    float _aimYaw = 0, _aimPitch = 0;
+    float _aimYaw = 0;
     float _lowerBodyYaw = 0;
     bool _rotationLocked = false;
+    bool _turnsOnTheSpot = false;
     SteadyHeight _steadyHeight;
+
+    bool _wasGrounded = true, _pastPeak = false;
+    float _launchVelocityY = 0.01f, _ungroundedTimer = 0;
+
+    float _bodyRotationWeight = 1;
+    PlayerLookIK::Weights _stationLook;
+    bool _sittingPose = false, _stationAllowsFootIK = false;
+
+    Ref<PlayerController> _controller; // whose name and coat it wears
 };

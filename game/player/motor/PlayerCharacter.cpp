@@ -10,8 +10,6 @@
 
 #include <algorithm>
 
-DESCRIBE_ENUM(Stance, Stand, Climb, Ladder, Ragdoll, Station, Crouch)
-
 COMPONENT_CLASS(PlayerCharacter) {
     FIELDS(walkSpeed, sprintSpeed, crouchSpeed, walkResponse, crouchResponse, strafeSpeedMultiplier,
            backwardsSpeedMultiplier, airSpeed, airAcceleration, jumpSpeed, airJumpSpeed, numAirJumpsAllowed,

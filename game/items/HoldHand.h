@@ -1,0 +1,3 @@
+#pragma once
+
+enum class HoldHand { Right, Left };

@@ -1,0 +1,115 @@
+// The body that follows a moving capsule: where its feet, hands and face are.
+#include "engine/objects/Assets.h"
+#include "engine/physics/Testing.h"
+#include "game/player/body/PlayerCharacterModel.h"
+#include "game/player/body/PlayerFootIK.h"
+#include "game/player/body/PlayerLadderLimbs.h"
+#include "game/player/motor/Ladder.h"
+#include "game/player/motor/PlayerCharacter.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+
+struct Stage : SmallWorld {
+    Collider& floor = Box({0, -5, 0}, {200, 10, 200});
+    PlayerCharacter& character =
+        *Instantiate(*Assets::LoadTemplate("Prefabs/PF_Player")).Get<PlayerCharacter>();
+    PlayerCharacterModel& model = *character.GetModel();
+    Animator& animator = *model.gameObject.Get<Animator>();
+    PlayerFootIK& feet = *model.gameObject.Get<PlayerFootIK>();
+    CharacterInput input;
+
+    Stage() { character.Init(true); }
+    void Go(double seconds) {
+        for (int frames = int(seconds * 50 + 0.5); frames > 0; --frames) {
+            character.UpdateInput(input);
+            model.UpdateModel(character.GetState(), input.move, input.sprint, input.rotation, 0.02f);
+            Run(0.02);
+        }
+    }
+    Vector3 Bone(HumanBone bone) const { return animator.Bone(bone)->Position(); }
+};
+}
+
+TEST_CASE("a body at rest keeps its feet on uneven ground, and turns them in steps") {
+    Stage stage;
+    stage.Box({0.3f, 0.06f, 0}, {0.5f, 0.12f, 2}); // under the right foot only
+    stage.Go(1);
+    Vector3 left = stage.Bone(HumanBone::LeftFoot), right = stage.Bone(HumanBone::RightFoot);
+    CHECK(left.y == doctest::Approx(0.09).epsilon(0.1));
+    CHECK(right.y - left.y == doctest::Approx(0.12).epsilon(0.1));
+
+    stage.input.rotation = Quaternion::Euler(0, 50, 0); // only the head follows
+    stage.Go(1);
+    CHECK(Distance(stage.Bone(HumanBone::LeftFoot), left) < 0.03f);
+    CHECK(stage.animator.Bone(HumanBone::Head)->EulerAngles().y > 25);
+
+    int steps = 0;
+    stage.feet.LeftFootReplanted.Add(&stage.feet, [&](Vector3) { ++steps; });
+    stage.feet.RightFootReplanted.Add(&stage.feet, [&](Vector3) { ++steps; });
+    stage.input.rotation = Quaternion::Euler(0, 170, 0);
+    stage.Go(2);
+    CHECK(stage.model.transform.EulerAngles().y == doctest::Approx(140).epsilon(0.02));
+    CHECK(steps >= 2);
+    CHECK(Distance(stage.Bone(HumanBone::LeftFoot), left) > 0.1f);
+}
+
+TEST_CASE("hands and feet hold the rungs of a ladder, and step one after the other") {
+    // The owner knows its ladder; a copy on another peer has only the stance and must feel for it.
+    for (bool isOwner : {true, false}) {
+        INFO(isOwner);
+        Stage stage;
+        GameObject& ladder = GameObject::Create("Ladder");
+        ladder.transform.SetPose({0, 3, 1}, Quaternion::Euler(0, 180, 0));
+        auto& rungs = ladder.Add<BoxCollider>();
+        rungs.SetBox({}, {0.6f, 6, 0.04f});
+        rungs.SetTrigger(true);
+        ladder.Add<Ladder>();
+        stage.input.move = {0, 1};
+        if (isOwner) stage.model.LadderLimbs().SetLadder(stage.character.GetLadder());
+        stage.Go(1);
+        REQUIRE(stage.character.GetState().stance == Stance::Ladder);
+
+        int steps = 0;
+        stage.model.LadderLimbs().LeftLadderFootStepped.Add(&stage.model, [&] { ++steps; });
+        float height = stage.character.transform.Position().y;
+        stage.Go(0.8);
+        CHECK(stage.character.transform.Position().y > height + 1.4f);
+        CHECK(steps >= 2);
+
+        stage.input.move = {};
+        stage.Go(1.5);
+        for (HumanBone hand : {HumanBone::LeftHand, HumanBone::RightHand}) {
+            Vector3 place = stage.Bone(hand);
+            float above = place.y - stage.model.LadderLimbs().SnapToRung(place.y - 0.04f);
+            CHECK(Abs(above) < 0.03f);
+            CHECK(place.z == doctest::Approx(0.95).epsilon(0.05));
+        }
+        stage.character.SetRagdoll();
+        stage.character.ClearRagdoll();
+        stage.Go(2);
+        CHECK(stage.Bone(HumanBone::LeftHand).y < 1.2f); // the hands hang again
+    }
+}
+
+TEST_CASE("what the animation is told of jumps and falls") {
+    Stage stage;
+    stage.Go(0.5);
+    stage.input.jump = true;
+    stage.Go(0.06);
+    CHECK(stage.animator.GetBool("Grounded")); // a hop is no fall
+    stage.input.jump = false;
+    stage.Go(0.14);
+    CHECK(!stage.animator.GetBool("Grounded"));
+    CHECK(stage.animator.GetFloat("Vertical_Speed") < 0.4f);
+    stage.Go(0.4);
+    CHECK(stage.animator.GetFloat("Vertical_Speed") > 0.6f);
+    stage.Go(1);
+    CHECK(stage.animator.GetBool("Grounded"));
+
+    stage.input.move = {0.7071f, 0.7071f}; // a stick's diagonal fills the square
+    stage.Go(1);
+    CHECK(stage.animator.GetFloat("Move_X") == doctest::Approx(1).epsilon(0.01));
+    CHECK(stage.animator.GetFloat("Speed") == doctest::Approx(0.5).epsilon(0.01));
+}

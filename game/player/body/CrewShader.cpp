@@ -1,0 +1,29 @@
+// The surface of crew members: it fades where it is close to the eyes, and the coat has its owner's colour
+// and, on the back, name and number. Places are those of the mesh at rest, with the arms stretched out.
+#include "engine/render/Shader.h"
+
+static const Shader s_crew("Crew", R"glsl(
+uniform float _Roughness = 0.8;
+uniform vec4 _CoatColor = vec4(1);
+uniform sampler2D _NameTex;
+uniform vec4 _NamePlace = vec4(0, 1.19, 0.27, 0.27); // its middle and size on the back
+uniform float _FadeStart = 0; // metres from the eyes; nearer ones are not seen
+uniform float _FadeEnd = 0;
+
+void Describe(inout Surface s) {
+    float distance = length(cameraPosition.xyz - s.position);
+    if (distance < _FadeEnd) {
+        float seen = (distance - _FadeStart) / max(_FadeEnd - _FadeStart, 1e-4);
+        if (seen <= Hash(vec3(gl_FragCoord.xy, 1))) discard;
+    }
+    s.albedo = s.color.rgb * _CoatColor.rgb;
+    s.roughness = _Roughness;
+#ifdef HAS_NameTex
+    vec2 at = (s.local.xy - _NamePlace.xy) / _NamePlace.zw + 0.5;
+    if (s.localNormal.z < -0.3 && all(greaterThan(at, vec2(0))) && all(lessThan(at, vec2(1)))) {
+        vec4 print = texture(_NameTex, at);
+        s.albedo = mix(s.albedo, print.rgb, print.a);
+    }
+#endif
+}
+)glsl");

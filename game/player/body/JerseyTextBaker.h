@@ -1,0 +1,32 @@
+// Prints players' numbers, names and pictures for their backs. One rig in the scene, away from all else,
+// serves all.
+#pragma once
+
+#include "engine/objects/Component.h"
+#include "engine/objects/References.h"
+
+#include <string>
+
+class Camera;
+class RawImage;
+class Texture;
+class UiText;
+
+class JerseyTextBaker : public Component {
+    COMPONENT(JerseyTextBaker, Component);
+
+public:
+    Ref<Camera> bakeCamera;
+    Ref<RawImage> avatarQuad;
+    Ref<UiText> numberText, nameText;
+    int resolution = 512; // pixels each way
+
+    static JerseyTextBaker* Instance(); // none in a scene without one
+
+    // None without a graphics device.
+    std::shared_ptr<Texture> Bake(int oneBasedNumber, const std::string& playerName,
+                                  const std::shared_ptr<Texture>& avatar);
+
+protected:
+    void Awake() override;
+};

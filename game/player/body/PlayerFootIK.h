@@ -1,0 +1,72 @@
+// Puts the feet on the ground, or on rungs.
+//
+// A body that stands plants its feet: they stay where they are until the animation or a turn of the body has
+// carried them too far away, and then take a step, one at a time. While it walks, its feet only follow the
+// ground's height and slope. The hips are left to the animation.
+#pragma once
+
+#include "engine/animation/Animator.h"
+#include "engine/math/Curve.h"
+#include "engine/objects/Event.h"
+
+class PlayerFootIK : public Component, public AnimationListener {
+    COMPONENT(PlayerFootIK, Component);
+
+public:
+    float raycastDistance = 1.5f;
+    float footOffset = 0.05f;     // of the ankle above the sole
+    float ikSmoothing = 10;       // 1/s
+    float groundThreshold = 0.4f; // so high above the ground the animation alone counts
+    float footReleaseDistance = 0.3f, replantDuration = 0.3f, stepHeight = 0.08f;
+    Curve replantCurve = Curve::EaseInOut({0, 0}, {1, 1});
+    Curve stepHeightCurve{{{0, 0}, {0.5f, 1}, {1, 0}}};
+    float ladderFootBlendSpeed = 10;
+
+    Event<Vector3> LeftFootReplanted, RightFootReplanted; // a step has landed
+
+    void SetGroundIKEnabled(bool enabled);
+    void SetReplantEnabled(bool enabled); // the body stands still
+    void SetPositionOnly(bool only) { _positionOnly = only; }
+
+    // Rungs and the like, instead of the ground.
+    void SetLeftFootTarget(Vector3 position, Quaternion rotation) { _left.SetTarget(position, rotation); }
+    void SetRightFootTarget(Vector3 position, Quaternion rotation) { _right.SetTarget(position, rotation); }
+    void ClearFootTargets() { _left.hasTarget = _right.hasTarget = false; }
+    void SetLadderMaxWeight(float weight) { _ladderMaxWeight = Clamp01(weight); }
+
+protected:
+    void Awake() override;
+    void OnAnimatorIK() override;
+
+private:
+    struct Foot {
+        float weight = 0; // of the ground
+
+        bool planted = false;
+        float plantWeight = 0;
+        Vector3 plantPosition;
+        Quaternion plantRotation;
+
+        bool stepping = false;
+        float stepTime = 0; // 0 to 1
+        Vector3 stepFrom;
+        Quaternion stepFromRotation;
+
+        bool hasTarget = false;
+        float targetWeight = 0;
+        Vector3 target;
+        Quaternion targetRotation;
+
+        void SetTarget(Vector3 position, Quaternion rotation);
+        void BeginStep(Vector3 position, Quaternion rotation);
+    };
+    void FollowTarget(Foot& foot, LimbGoal& goal, float share) const;
+    void FollowGround(Foot& foot, LimbGoal& goal, bool otherSteps, Event<Vector3>& landed);
+    void Step(Foot& foot, LimbGoal& goal, Vector3 ground, Quaternion rotation, Event<Vector3>& landed);
+
+    Ref<Animator> _animator;
+    Foot _left, _right;
+    bool _groundIKEnabled = true, _replantEnabled = true, _positionOnly = false;
+    bool _needsInitialPlant = true; // feet plant where they are, without a step
+    float _ladderMaxWeight = 1;
+};

@@ -1,0 +1,96 @@
+// Hands and feet on a ladder. A limb rests on its rung until the body has climbed away from it, and then
+// takes a short step to the rung nearest to where it would like to be: one foot and one hand at a time.
+//
+// The owner's motor knows the ladder. On other peers the body feels for it with rays.
+#pragma once
+
+#include "engine/math/Quaternion.h"
+#include "engine/objects/Component.h"
+#include "engine/objects/Event.h"
+
+class Ladder;
+class PlayerFootIK;
+class PlayerHandIK;
+class PlayerItemHolder;
+class PlayerLadder;
+
+class PlayerLadderLimbs : public Component {
+    COMPONENT(PlayerLadderLimbs, Component);
+
+public:
+    // Metres, degrees and seconds. Rungs stand on one grid for the whole world.
+    float ladderRungSpacing = 0.5f, ladderRungVerticalOffset = 0.04f;
+    float ladderFootHeight = 0.15f, ladderHandHeight = 1.5f;    // above the feet of the capsule
+    float ladderFootStagger = 0.15f, ladderHandStagger = 0.15f; // the left one higher, the right one lower
+    float ladderFootSpacing = 0.1f, ladderHandSpacing = 0.15f;  // from the ladder's middle
+    float ladderSurfaceOffset = 0.05f;
+    Vector3 ladderFootRotationOffset{-15, 0, 0}, ladderLeftHandRotationOffset{0, 15, 0},
+        ladderRightHandRotationOffset{0, -15, 0};
+    float ladderStepThreshold = 0.3f, ladderStepDuration = 0.2f;
+    float ladderFootStepPull = 0.06f, ladderHandStepPull = 0.08f; // away from the ladder while stepping
+    float ladderIKBlendInSpeed = 3;                               // 1/s
+    float ladderDetectRayDistance = 0.6f, ladderDetectHandRayHeight = 1.5f;
+
+    Event<> LeftLadderFootStepped, RightLadderFootStepped;
+
+    void SetLadder(PlayerLadder* ladder); // only the owner's
+    void SetItemHolder(PlayerItemHolder* holder);
+
+    // Once a frame. False when the body is on no ladder; then hands and feet are free.
+    bool Climb(bool inLadderStance, const Transform& motor, float deltaTime);
+    void UpdateLadderIK(); // the same targets again, after the items in the hands had their say
+
+    float SnapToRung(float height) const;
+
+protected:
+    void Awake() override;
+
+private:
+    struct Limb {
+        bool isLeft;
+        bool seeded = false, stepping = false;
+        float rung = 0, nextRung = 0; // their heights
+        float stepTime = 0;           // 0 to 1
+        float cooldown = 0;
+        Vector3 from; // where a step began
+        void Reset() { *this = {isLeft}; }
+    };
+    struct Pair { // two feet or two hands
+        Limb &left, &right;
+        float height, stagger, spacing, pull;
+    };
+    Pair Feet() {
+        return {_leftFoot,         _rightFoot,        ladderFootHeight,
+                ladderFootStagger, ladderFootSpacing, ladderFootStepPull};
+    }
+    Pair Hands() {
+        return {_leftHand,         _rightHand,        ladderHandHeight,
+                ladderHandStagger, ladderHandSpacing, ladderHandStepPull};
+    }
+
+    bool FindLadder(bool inLadderStance, const Transform& motor);
+    bool UsesHand(const Limb& hand) const;
+    float IdealHeight(const Pair& pair, const Limb& limb) const;
+    Vector3 PlaceOn(const Pair& pair, const Limb& limb, float rung) const;
+    Vector3 PlaceOf(const Pair& pair, const Limb& limb) const;
+    bool Advance(const Pair& pair, Limb& limb, float deltaTime);
+    void StepOne(const Pair& pair);
+    void MoveHands(float deltaTime);
+    void SetTargets();
+    void Leave();
+
+    Ref<PlayerFootIK> _footIK;
+    Ref<PlayerHandIK> _handIK;
+    Ref<PlayerLadder> _ladder;
+    Ref<PlayerItemHolder> _itemHolder;
+
+    // This frame's ladder, and the height of the climber's feet.
+    Ref<Ladder> _remoteLadder;
+    Vector3 _base, _normal{0, 0, 1};
+    bool _isAtHandHeight = false;
+
+    bool _wasOnLadder = false;
+    float _blendWeight = 0;
+    Limb _leftFoot{true}, _rightFoot{false}, _leftHand{true}, _rightHand{false};
+    bool _heldItem[2] = {}; // in the frame before, by `isLeft`
+};

@@ -1,0 +1,3 @@
+#include "game/player/input/HoldButton.h"
+
+COMPONENT_CLASS(HoldButton) {}

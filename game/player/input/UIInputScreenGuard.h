@@ -1,0 +1,19 @@
+// Switches the interface's input off while there is no picture that it could belong to, as in a window that
+// is being folded away.
+#pragma once
+
+#include "engine/objects/Component.h"
+#include "engine/objects/References.h"
+
+class InputModule;
+
+class UIInputScreenGuard : public Component {
+    COMPONENT(UIInputScreenGuard, Component);
+
+protected:
+    void Awake() override;
+    void Update() override;
+
+private:
+    Ref<InputModule> _module;
+};

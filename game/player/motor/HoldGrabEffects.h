@@ -1,0 +1,25 @@
+// What is seen and heard when a hand grabs a hold.
+#pragma once
+
+#include "engine/math/Quaternion.h"
+#include "engine/objects/References.h"
+
+#include <optional>
+#include <string>
+
+class AudioClip;
+class Transform;
+
+struct HoldGrabEffects {
+    std::string grabEffectTemplate; // its path; it removes itself in the end
+    Vector3 effectOffset;           // seen from the effect
+    bool alignToNormal = true;
+    bool alignToPickRotation = false; // wins when there is one
+    float effectScale = 1;
+    std::vector<std::shared_ptr<AudioClip>> grabSounds; // one of them is drawn
+    float volumeMin = 0.8f, volumeMax = 1;
+    RECORD(HoldGrabEffects);
+
+    void PlayEffects(Vector3 position, Vector3 normal, Transform* parent,
+                     std::optional<Quaternion> pickRotation) const;
+};
