@@ -1,6 +1,7 @@
 // What the game ships: that all of it loads, and that a crew can walk through the facility.
 #include "engine/base/Log.h"
 #include "engine/geometry/Mesh.h"
+#include "engine/navigation/NavigationAgent.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -10,6 +11,7 @@
 #include "engine/render/Renderer.h"
 #include "game/session/WorldSeed.h"
 
+#include <chrono>
 #include <doctest/doctest.h>
 #include <queue>
 #include <set>
@@ -124,4 +126,21 @@ TEST_CASE("the crew reaches every room, seat and machine on foot") {
                   {"the arcade", {25, 0, -12}}};
     for (auto& [name, place] : others) CHECK_MESSAGE(walk.Reaches(place, 0.6f), name);
     CHECK(!walk.Reaches({0, 0, 40}, 3)); // outside, while the gate is whole
+}
+
+TEST_CASE("a robot finds its way from the garage to the break room") {
+    Studio studio;
+    Scenes::Load("Facility");
+    auto start = std::chrono::steady_clock::now();
+    studio.peer.Frame(0.02);
+    MESSAGE("the first frame, with the navigation mesh, took ",
+            std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count(), " s");
+    auto& robot = GameObject::Create("robot").Add<NavigationAgent>();
+    Vector3 garage(-28, 0, -3), breakRoom(25, 0, -2);
+    REQUIRE(robot.Warp(garage));
+    REQUIRE(robot.SetDestination(breakRoom));
+    studio.peer.Frame(0.02);
+    CHECK(robot.PathStatus() == NavigationPath::Complete);
+    for (int i = 0; i < 3000 && robot.HasPath(); ++i) studio.peer.Frame(0.02);
+    CHECK(Distance(robot.transform.Position(), breakRoom) < 0.5f);
 }

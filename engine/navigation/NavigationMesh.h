@@ -2,7 +2,7 @@
 // is built, so peers share it.
 #pragma once
 
-#include "engine/math/Vector.h"
+#include "engine/data/Type.h"
 
 #include <cstdint>
 #include <memory>
@@ -17,6 +17,7 @@ struct NavigationGeometry {
 struct NavigationSettings {
     float agentRadius = 0.3f, agentHeight = 1.2f, stepHeight = 0.35f, maxSlope = 45;
     float cellSize = 0.1f, cellHeight = 0.05f; // of the grid that the mesh is found with
+    RECORD(NavigationSettings);
 };
 
 class NavigationMesh {
