@@ -117,6 +117,11 @@ Transform* Animator::Bone(HumanBone bone) const {
     return *NameOf(bone) ? find(find, transform) : nullptr;
 }
 
+Quaternion Animator::RestOf(HumanBone bone) const {
+    const Part* part = _bones[size_t(bone)];
+    return part ? part->parent.Inverse() * part->turn : Quaternion();
+}
+
 // Parameters
 
 float Animator::GetFloat(AnimationName name) const {
@@ -245,7 +250,8 @@ void Animator::RaiseEvents(const AnimationClip& clip, double from, double to) {
     if (clip.events.empty() || from == to) return;
     for (const AnimationClip::Event& event : clip.events) {
         double at = double(event.time / clip.length);
-        if (std::floor(from - at) == std::floor(to - at)) continue;
+        bool passed = clip.loops ? std::floor(from - at) != std::floor(to - at) : from < at && at <= to;
+        if (!passed) continue;
         for (Component* component : gameObject.Components()) {
             auto& operations = component->GetClass().operations;
             auto found = operations.find(event.call);

@@ -71,6 +71,8 @@ public:
     // None when the body lacks it. Also on a template.
     Transform* Bone(HumanBone bone) const;
 
+    Quaternion RestOf(HumanBone bone) const; // under its parent
+
     // For OnAnimatorIK. A limb's goal is where the animation has it, with weights of 0, until someone sets
     // it.
     LimbGoal leftFoot, rightFoot, leftHand, rightHand;

@@ -69,7 +69,7 @@ private:
     Foot FootAt(float way, float side) const {
         way -= float(FloorToInt(way));
         float ground = _gait.speed * _gait.period * _gait.contact; // how far it moves on the ground
-        float front = ground * 0.4f, back = front - ground;        // the body runs ahead of its feet
+        float front = ground * 0.37f, back = front - ground;       // the body runs ahead of its feet
         float strike = -_gait.heelStrike * _forwardness;
         float leave = _gait.pushOff * _forwardness * (_forwardness < 0 ? 0.3f : 1);
         float along, pitch, height = 0;
@@ -163,9 +163,9 @@ private:
         float arm = _gait.armSwing * (0.3f + 0.7f * Abs(_forwardness)) * Sign(_forwardness + 0.01f);
         for (float side : {-1.0f, 1.0f})
             clip.turns.push_back(
-                Quaternion::Euler(-side * arm * swing - _gait.lean * 0.5f, 0, side * _gait.armsOut));
+                Quaternion::Euler(-side * arm * swing + _gait.elbows * 0.15f, 0, side * _gait.armsOut));
         for (float side : {-1.0f, 1.0f})
-            clip.turns.push_back(Quaternion::Euler(-_gait.elbows - arm * 0.4f * (side * swing + 1), 0, 0));
+            clip.turns.push_back(Quaternion::Euler(-_gait.elbows - arm * 0.25f * (side * swing + 1), 0, 0));
     }
 
     const Gait& _gait;

@@ -1,12 +1,14 @@
 #include "engine/animation/Rehearsal.h"
 
+#include "engine/animation/ragdoll/RagdollAnimator.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 
 DESCRIBE_RECORD(RehearsedParameter, name, value)
 
 COMPONENT_CLASS(Rehearsal) {
-    FIELDS(parameters, velocity, distance, looksAt, leftHand, rightHand, leftFoot, rightFoot);
+    FIELDS(parameters, velocity, distance, looksAt, leftHand, rightHand, leftFoot, rightFoot, ragdoll, limpAt,
+           upAt);
     type.Requires<Animator>();
 }
 
@@ -19,6 +21,11 @@ void Rehearsal::Start() {
 void Rehearsal::Update() {
     Vector3 next = transform.Position() + transform.Rotation() * velocity * Time::Delta();
     transform.SetPosition(Distance(next, _start) > distance ? _start : next);
+
+    double time = Time::SinceScene();
+    if (!ragdoll || limpAt == upAt || time < double(limpAt)) return;
+    if (ragdoll->masterBlend == 1 && time < double(upAt)) ragdoll->SnapToTargetPose();
+    ragdoll->masterBlend = SmoothStep(0, 1, float(time - double(upAt)) / 0.8f);
 }
 
 void Rehearsal::OnAnimatorIK() {

@@ -10,6 +10,8 @@ struct RehearsedParameter {
     RECORD(RehearsedParameter);
 };
 
+class RagdollAnimator;
+
 class Rehearsal : public Component, public AnimationListener {
     COMPONENT(Rehearsal, Component);
 
@@ -18,6 +20,8 @@ public:
     Vector3 velocity;    // seen from the body
     float distance = 20; // after which it begins anew
     Ref<GameObject> looksAt, leftHand, rightHand, leftFoot, rightFoot;
+    Ref<RagdollAnimator> ragdoll;
+    float limpAt = 0, upAt = 0; // seconds after the beginning; the same: never limp
 
 protected:
     void Start() override;

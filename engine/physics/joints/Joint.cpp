@@ -30,10 +30,11 @@ void Joint::OnDestroying() { OnDisable(); }
 Quaternion Joint::Turn() const {
     if (!_atRest) return {};
     Quaternion other = connected ? connected->Rotation() : Quaternion();
-    return _rest.Inverse() * other.Inverse() * gameObject.Get<Rigidbody>()->Rotation();
+    return Turn(gameObject.Get<Rigidbody>()->Rotation(), other);
 }
 
 void Joint::TakeRest() {
+    if (_atRest) return;
     const Transform* other = connected ? &connected->transform : nullptr;
     if (findsConnectedAnchor) {
         connectedAnchor = transform.ToWorldPoint(anchor);
@@ -53,7 +54,7 @@ void Joint::BeforeStep() {
     if (_constraint && (!possible || other != _other)) Unlink();
     if (!possible) return;
 
-    if (!_atRest) TakeRest();
+    TakeRest();
     JointRules rules = Rules();
     if (!_constraint) {
         _other = other;

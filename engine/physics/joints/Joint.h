@@ -52,8 +52,15 @@ public:
     bool findsConnectedAnchor = true; // where this anchor is at rest; else it is the next field
     Vector3 connectedAnchor;          // on the other object, or in the world
 
-    // How the body is turned from its rest, seen from the other one.
+    // How the body is turned from its rest, seen from the other one; and how it would be with these
+    // rotations.
     Quaternion Turn() const;
+    Quaternion Turn(Quaternion own, Quaternion other) const {
+        return _rest.Inverse() * other.Inverse() * own;
+    }
+
+    // Makes the present pose the rest, if there is none yet.
+    void TakeRest();
 
 protected:
     void OnEnable() override;
@@ -68,7 +75,6 @@ private:
 
     void BeforeStep();
     void Unlink();
-    void TakeRest();
 
     bool _atRest = false;        // the rest is known
     Quaternion _rest;            // of this body, seen from the other one
