@@ -3,6 +3,7 @@
 #include "engine/base/Log.h"
 #include "engine/math/Random.h"
 #include "engine/objects/Assets.h"
+#include "engine/objects/Layers.h"
 #include "engine/objects/Peer.h"
 
 DESCRIBE_RECORD(SoundDefinition, name, clips, volume, volumeRandom, pitchRandom, mixerGroup, priority,
@@ -21,9 +22,11 @@ float SoundDefinition::PickPitch() const { return Dice().Float(pitchRandom.x, pi
 namespace {
 struct RegistryDescription {
     std::vector<std::shared_ptr<SoundDefinition>> sounds;
+    std::shared_ptr<VoiceEffectProfile> defaultOcclusionProfile;
+    std::vector<std::string> layersThatPassSound;
     RECORD(RegistryDescription);
 };
-DESCRIBE_RECORD(RegistryDescription, sounds)
+DESCRIBE_RECORD(RegistryDescription, sounds, defaultOcclusionProfile, layersThatPassSound)
 
 PeerLocal<std::unique_ptr<SoundFXRegistry>> s_registry;
 }
@@ -39,6 +42,9 @@ const SoundFXRegistry* SoundFXRegistry::Instance() {
     registry->_sounds = description->sounds;
     for (size_t i = 0; i < registry->_sounds.size(); ++i)
         if (registry->_sounds[i]) registry->_ids[registry->_sounds[i].get()] = uint16_t(i + 1);
+    registry->defaultOcclusionProfile = description->defaultOcclusionProfile;
+    for (const std::string& name : description->layersThatPassSound)
+        registry->_passesSound |= Layers::Mask({name});
     *s_registry = std::move(registry);
     return s_registry->get();
 }

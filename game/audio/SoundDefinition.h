@@ -5,6 +5,7 @@
 
 #include "engine/audio/AudioSource.h"
 #include "engine/base/OrderedMap.h"
+#include "game/audio/VoiceEffectProfile.h"
 
 #include <memory>
 #include <vector>
@@ -39,7 +40,11 @@ public:
     std::shared_ptr<SoundDefinition> Resolve(uint16_t id) const;
     const std::vector<std::shared_ptr<SoundDefinition>>& Sounds() const { return _sounds; }
 
+    std::shared_ptr<VoiceEffectProfile> defaultOcclusionProfile; // what a wall between does
+    uint32_t OcclusionMask() const { return ~_passesSound; }
+
 private:
     std::vector<std::shared_ptr<SoundDefinition>> _sounds;
+    uint32_t _passesSound = 0; // layers
     OrderedMap<const SoundDefinition*, uint16_t> _ids;
 };

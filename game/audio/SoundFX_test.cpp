@@ -2,10 +2,16 @@
 
 #include "engine/audio/Audio.h"
 #include "engine/audio/AudioListener.h"
+#include "engine/audio/SourceFilters.h"
 #include "engine/base/Log.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
 #include "engine/objects/Peer.h"
+#include "engine/physics/BoxCollider.h"
+#include "game/audio/AudioEffectController.h"
+#include "game/audio/AudioGainFilter.h"
+#include "game/audio/VoiceEffectZone.h"
 #include "game/audio/WorldAudioDucker.h"
 
 #include <doctest/doctest.h>
@@ -145,4 +151,55 @@ TEST_CASE("every sound of the registry has its clips") {
     }
     CHECK(!registry->Resolve(0));
     CHECK(!registry->Resolve(uint16_t(registry->Sounds().size() + 1)));
+}
+
+TEST_CASE("a voice sounds like its room, and dull through a wall") {
+    Room room;
+    auto zone = [](float x, const char* preset, int priority) {
+        GameObject& object = GameObject::Create(preset);
+        object.SetActive(false);
+        object.transform.SetPosition({x, 0, 0});
+        object.Add<BoxCollider>().SetBox({}, {10, 10, 10});
+        object.Get<BoxCollider>()->SetTrigger(true);
+        object.SetLayer(Layers::IgnoreRaycast);
+        auto& made = object.Add<VoiceEffectZone>();
+        made.zoneCollider = object.Get<BoxCollider>();
+        made.profile = std::make_shared<VoiceEffectProfile>();
+        TypeOf<ReverbPreset>().ReadJson(Json(preset), &made.profile->reverbPreset, {});
+        made.priority = priority;
+        object.SetActive(true);
+    };
+    zone(20, "Cave", 1);
+    zone(20, "Bathroom", 2); // the more important one counts
+    GameObject& mouth = GameObject::Create("mouth");
+    mouth.transform.SetPosition({3, 0, 0});
+    auto& voice = mouth.Add<AudioEffectController>();
+    room.Run(0.5f);
+    CHECK(!voice.IsOccluded());
+    CHECK(mouth.Get<ReverbFilter>()->settings.IsSilent());
+    CHECK(mouth.Get<LowPassFilter>()->cutoff == 22000);
+
+    GameObject& wall = GameObject::Create("wall");
+    wall.transform.SetPosition({1.5f, 0, 0});
+    wall.Add<BoxCollider>().SetBox({}, {0.2f, 3, 3});
+    room.Run(1);
+    CHECK(voice.IsOccluded());
+    CHECK(mouth.Get<LowPassFilter>()->cutoff == doctest::Approx(900).epsilon(0.01));
+    CHECK(mouth.Get<AudioSource>()->volume == doctest::Approx(0.6f).epsilon(0.01));
+
+    DestroyNow(wall);
+    mouth.transform.SetPosition({20, 0, 0});
+    room.ears.transform.SetPosition({21, 0, 0});
+    room.Run(2);
+    CHECK(mouth.Get<ReverbFilter>()->settings.decayTime ==
+          doctest::Approx(SettingsOf(ReverbPreset::Bathroom).decayTime).epsilon(0.01));
+
+    auto robot = std::make_shared<VoiceEffectProfile>();
+    robot->useDistortion = true;
+    voice.SetOverride(robot, true);
+    voice.SetGain(2);
+    room.Run(1);
+    CHECK(mouth.Get<DistortionFilter>()->IsEnabled());
+    CHECK(!mouth.Get<ReverbFilter>()->settings.IsSilent()); // the room stays
+    CHECK(mouth.Get<AudioGainFilter>()->Gain() == 2);
 }
