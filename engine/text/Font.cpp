@@ -174,6 +174,8 @@ const Font* FindIn(const Font& font, char32_t character, int depth) {
 
 std::vector<std::shared_ptr<Font>>& Font::GlobalFallbacks() { return s_fonts->globalFallbacks; }
 
+bool Font::Draws(char32_t character) const { return FindIn(*this, character, 0) != nullptr; }
+
 const Font& Font::For(char32_t character) const {
     if (const Font* found = FindIn(*this, character, 0)) return *found;
     for (const auto& fallback : GlobalFallbacks())

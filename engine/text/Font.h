@@ -35,6 +35,7 @@ public:
     // Of the font itself, without its fallbacks.
     bool Has(char32_t character) const;
     float GlyphHeight(char32_t character) const; // 0 without the glyph
+    bool Draws(char32_t character) const;        // itself or one of its own fallbacks
 
     float Ascent() const;
     float Descent() const; // below the baseline, positive

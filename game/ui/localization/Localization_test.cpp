@@ -1,13 +1,16 @@
 #include "engine/base/Log.h"
 #include "engine/data/Files.h"
 #include "engine/net/testing/TestContent.h"
+#include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "game/economy/Money.h"
 #include "game/ui/Settings.h"
+#include "game/ui/localization/FontGlyphFallback.h"
 #include "game/ui/localization/LocalizationManager.h"
 #include "game/ui/localization/LocalizedFormat.h"
 #include "game/ui/localization/LocalizedSyncedString.h"
+#include "game/ui/localization/LocalizedText.h"
 
 #include <doctest/doctest.h>
 #include <filesystem>
@@ -23,8 +26,11 @@ struct Desk {
     Peer peer;
     Peer::Scope scope{peer};
 
-    explicit Desk(std::string content = "content")
-        : peer({.contentFolder = std::move(content), .dataFolder = folder}) {}
+    explicit Desk(std::string content = "content", std::string_view settings = "")
+        : peer({.contentFolder = std::move(content), .dataFolder = folder}) {
+        if (!settings.empty()) ReplaceFile(folder + "/settings.json", AsBytes(settings));
+        peer.Start();
+    }
     ~Desk() { std::filesystem::remove_all(folder); }
 
     LocalizationManager& Words() {
@@ -104,10 +110,8 @@ TEST_CASE("packed texts are read in the receiver's language, and a player's name
 }
 
 TEST_CASE("settings are written once after a burst of changes, and a damaged file is kept aside") {
-    Desk desk;
+    Desk desk("content", R"({"masterVolume": 0.8, "reduceCameraMotion": 0, "later": 1})");
     std::string path = desk.folder + "/settings.json";
-    ReplaceFile(path, AsBytes("{\"masterVolume\": 0.8, \"reduceCameraMotion\": 0, \"later\": 1}"));
-    desk.Words();
     SettingsManager& manager = *SettingsManager::Instance();
     CHECK(manager.GetSettings().masterVolume == 0.8f);
     CHECK(manager.GetSettings().musicVolume == 0.25f);
@@ -131,4 +135,30 @@ TEST_CASE("settings are written once after a burst of changes, and a damaged fil
     CHECK(SettingsManager::Current()->masterVolume == 0.5f);
     CHECK(ReadTextFile(desk.folder + "/settings.corrupt.json") == "{\"masterVolume\": ");
     CHECK(desk.log.find("settings.json unreadable, using defaults") != std::string::npos);
+}
+
+TEST_CASE("a text follows the language, and becomes plain where its font lacks letters") {
+    Desk desk;
+    LocalizationManager& words = desk.Words();
+    words.SetLanguage("ENGLISH");
+    GameObject& label = GameObject::Create("label");
+    UiText& text = label.Add<UiText>();
+    text.font = Assets::Load<Font>("Fonts/Body");
+    auto& localized = label.Add<LocalizedText>();
+    localized.SetKey("Player_DefaultName", {2});
+    CHECK(std::string(text.text) == "Worker 2");
+    words.SetLanguage("GERMAN");
+    CHECK(std::string(text.text) == "Arbeiter 2");
+
+    // The eastern font has neither accents nor curly quotes of its own.
+    auto plain = [&](const char* font, const char* written, TextCase letters = TextCase::AsWritten) {
+        text.font = Assets::Load<Font>(font);
+        text.letters = letters;
+        return FontGlyphFallback::Rewrite(text, written);
+    };
+    CHECK(plain("Fonts/Body", "¿Qué? “Œuf”") == "¿Qué? “Œuf”");
+    CHECK(plain("Fonts/East", "Şık łódź") == "Sik lodz");
+    CHECK(plain("Fonts/Body", "卵") == "卵"); // has no plain form: a fallback font draws it
+    words.SetLanguage("TURKISH");
+    CHECK(plain("Fonts/Body", "<i>istanbul", TextCase::Upper) == "<i>İstanbul");
 }
