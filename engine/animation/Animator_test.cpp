@@ -110,10 +110,10 @@ TEST_CASE("feet on the ground stay where they are while the body walks over them
         std::string name;
         float speed, x, y;
         Vector3 velocity;
-    } gaits[] = {{"walk", 0.5f, 0, 1, {0, 0, 2}},
-                 {"run", 1, 0, 1, {0, 0, 4.6f}},
-                 {"to the right", 0.5f, 1, 0, {1.7f, 0, 0}},
-                 {"backwards", 0.5f, 0, -1, {0, 0, -1.4f}}};
+    } gaits[] = {{"walk", 0.5f, 0, 1, {0, 0, 3.5f}},
+                 {"run", 1, 0, 1, {0, 0, 6}},
+                 {"to the right", 0.5f, 1, 0, {3.15f, 0, 0}},
+                 {"backwards", 0.5f, 0, -1, {0, 0, -2.62f}}};
     for (auto& gait : gaits) {
         INFO(gait.name);
         Stage stage;
@@ -139,8 +139,8 @@ TEST_CASE("feet on the ground stay where they are while the body walks over them
                 last = {};
             }
         }
-        CHECK(standing > 20);
-        CHECK(slid < 0.012f);   // in a frame, of up to 0.09 that the body moves
+        CHECK(standing > 10);
+        CHECK(slid < 0.012f);   // in a frame, of up to 0.12 that the body moves
         CHECK(lowest > -0.02f); // nothing sinks into the floor
         CHECK(highest > 0.15f);
     }

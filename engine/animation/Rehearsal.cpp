@@ -1,14 +1,15 @@
 #include "engine/animation/Rehearsal.h"
 
 #include "engine/animation/ragdoll/RagdollAnimator.h"
+#include "engine/animation/ragdoll/RagdollSettings.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 
 DESCRIBE_RECORD(RehearsedParameter, name, value)
 
 COMPONENT_CLASS(Rehearsal) {
-    FIELDS(parameters, velocity, distance, looksAt, leftHand, rightHand, leftFoot, rightFoot, ragdoll, limpAt,
-           upAt);
+    FIELDS(parameters, velocity, distance, looksAt, leftHand, rightHand, leftFoot, rightFoot, ragdoll, limp,
+           awake, limpAt, upAt);
     type.Requires<Animator>();
 }
 
@@ -24,7 +25,15 @@ void Rehearsal::Update() {
 
     double time = Time::SinceScene();
     if (!ragdoll || limpAt == upAt || time < double(limpAt)) return;
-    if (ragdoll->masterBlend == 1 && time < double(upAt)) ragdoll->SnapToTargetPose();
+    bool isLimp = time < double(upAt);
+    if (isLimp && ragdoll->masterBlend == 1) { // faint with the weight a little ahead
+        ragdoll->SnapToTargetPose();
+        for (const RagdollBone& bone : ragdoll->Bones())
+            bone.body->SetVelocity(transform.Rotation() * Vector3(0.3f, 0, bone.body->Position().y));
+    }
+    RagdollSettings& muscles = *ragdoll->gameObject.Get<RagdollSettings>();
+    muscles.powerProfile = isLimp ? limp : awake;
+    muscles.Apply();
     ragdoll->masterBlend = SmoothStep(0, 1, float(time - double(upAt)) / 0.8f);
 }
 

@@ -11,6 +11,7 @@ struct RehearsedParameter {
 };
 
 class RagdollAnimator;
+struct PowerProfile;
 
 class Rehearsal : public Component, public AnimationListener {
     COMPONENT(Rehearsal, Component);
@@ -21,6 +22,7 @@ public:
     float distance = 20; // after which it begins anew
     Ref<GameObject> looksAt, leftHand, rightHand, leftFoot, rightFoot;
     Ref<RagdollAnimator> ragdoll;
+    std::shared_ptr<PowerProfile> limp, awake;
     float limpAt = 0, upAt = 0; // seconds after the beginning; the same: never limp
 
 protected:

@@ -121,7 +121,7 @@ Bounds Model::GetBounds() const {
 
 std::shared_ptr<Mesh> Model::Finish(const std::vector<std::string>& materials) const {
     auto mesh = std::make_shared<Mesh>();
-    bool colored = false, skinned = false;
+    bool colored = false;
     for (const Vertex& vertex : vertices) {
         mesh->positions.push_back(vertex.position);
         mesh->normals.push_back(vertex.normal);
@@ -129,10 +129,8 @@ std::shared_ptr<Mesh> Model::Finish(const std::vector<std::string>& materials) c
         mesh->colors.push_back(vertex.color);
         mesh->boneWeights.push_back(vertex.bones);
         colored |= vertex.color != Color();
-        skinned |= vertex.bones.bones[0] != 0 || vertex.bones.weights[0] != 1;
     }
     if (!colored) mesh->colors.clear();
-    if (!skinned) mesh->boneWeights.clear();
 
     mesh->indices.reserve(triangles.size() * 3);
     for (int material = 0; material < int(materials.size()); ++material) {

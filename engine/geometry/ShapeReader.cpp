@@ -116,6 +116,7 @@ public:
         style.round = Max(keys.Number("round", style.round), 0);
         style.steps = Clamp(int(keys.Number("steps", float(style.steps))), 1, 32);
         if (const Json* skeleton = keys.Find("skeleton")) skin.ReadSkeleton(LoadSkeleton(*skeleton));
+        if (const Json* shapes = keys.Find("shapes")) skin.ReadShapes(*shapes);
         if (const Json* bones = keys.Find("bones")) style.bones = skin.SetOf(*bones);
         if (const Json* sides = keys.Find("sides")) style.sides = Clamp(int(sides->AsInteger()), 3, 256);
 

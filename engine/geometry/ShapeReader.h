@@ -34,7 +34,8 @@
 //
 // A body that moves has a "skeleton": a list of {"bone": "LeftFoot", "of": "LeftLowerLeg", "at": [x, y, z]},
 // perhaps with a "turn", or the path of a file with one. Its parts name the "bones" that move them; mirror
-// images take those of the other side.
+// images take those of the other side. "shapes" are poses of the bones that a renderer can blend in, also
+// without a skeleton of its own: {"Open": {"Jaw": {"turn": [30, 0, 0], "move": [x, y, z], "scale": 1.2}}}.
 #pragma once
 
 #include "engine/geometry/Mesh.h"

@@ -16,19 +16,46 @@ int FindNamed(const std::vector<MeshBone>& bones, const Json& name) {
     if (bone < 0) name.Fail(fmt::format("the skeleton has no bone '{}'", name.AsText()));
     return bone;
 }
+
+Vector3 ReadVector(const Json& json) {
+    if (!json.IsList() || json.Elements().size() != 3) json.Fail("three numbers are needed, [x, y, z]");
+    const auto& numbers = json.Elements();
+    return {float(numbers[0].AsReal()), float(numbers[1].AsReal()), float(numbers[2].AsReal())};
+}
 }
 
 void Skin::ReadSkeleton(const Json& json) {
     for (const Json& bone : json.Elements()) {
-        auto vector = [&](const Json& json) {
-            const auto& numbers = json.Elements();
-            if (numbers.size() != 3) bone.Fail("a bone needs its place, \"at\": [x, y, z]");
-            return Vector3(float(numbers[0].AsReal()), float(numbers[1].AsReal()),
-                           float(numbers[2].AsReal()));
-        };
         const Json *parent = bone.Find("of"), *turn = bone.Find("turn");
-        bones.push_back({bone["bone"].AsText(), parent ? FindNamed(bones, *parent) : -1, vector(bone["at"]),
-                         turn ? Quaternion::Euler(vector(*turn)) : Quaternion()});
+        bones.push_back({bone["bone"].AsText(), parent ? FindNamed(bones, *parent) : -1,
+                         ReadVector(bone["at"]), turn ? Quaternion::Euler(ReadVector(*turn)) : Quaternion()});
+    }
+}
+
+void Skin::ReadShapes(const Json& json) {
+    for (const auto& [name, moved] : json.GetMembers()) {
+        std::vector<Matrix4> own(bones.size());
+        for (const auto& [boneName, change] : moved.GetMembers()) {
+            Json named(boneName);
+            named.SetLine(change.Line());
+            size_t bone = size_t(FindNamed(bones, named));
+            Vector3 at = bones[bone].position, move, scale(1, 1, 1);
+            Quaternion turn;
+            for (const auto& [key, value] : change.GetMembers()) {
+                if (key == "turn")
+                    turn = Quaternion::Euler(ReadVector(value));
+                else if (key == "move")
+                    move = ReadVector(value);
+                else if (key == "scale")
+                    scale = value.IsList() ? ReadVector(value) : Vector3(1, 1, 1) * float(value.AsReal());
+                else
+                    value.Fail(fmt::format("a shape has no '{}'", key));
+            }
+            own[bone] = Matrix4::Pose(at + move, turn, scale) * Matrix4::Pose(-at, {});
+        }
+        for (size_t i = 0; i < bones.size(); ++i)
+            if (bones[i].parent >= 0) own[i] = own[size_t(bones[i].parent)] * own[i];
+        _shapes.push_back({name, own});
     }
 }
 
@@ -91,7 +118,23 @@ void Skin::Weigh(Model& model) const {
 }
 
 void Skin::Finish(Mesh& mesh) const {
+    if (bones.empty()) return mesh.boneWeights.clear();
     mesh.bones = bones;
     for (const MeshBone& bone : bones)
         mesh.bindPoses.push_back(Matrix4::Pose(bone.position, bone.rotation).Inverse());
+
+    for (const Shape& shape : _shapes) {
+        BlendShape made{shape.name, {}, {}};
+        for (size_t vertex = 0; vertex < mesh.positions.size(); ++vertex) {
+            const BoneWeights& pull = mesh.boneWeights[vertex];
+            Vector3 position, normal;
+            for (int i = 0; i < 4; ++i) {
+                position += shape.bones[pull.bones[i]].Point(mesh.positions[vertex]) * pull.weights[i];
+                normal += shape.bones[pull.bones[i]].Direction(mesh.normals[vertex]) * pull.weights[i];
+            }
+            made.positions.push_back(position - mesh.positions[vertex]);
+            made.normals.push_back(normal.Normalized() - mesh.normals[vertex]);
+        }
+        mesh.blendShapes.push_back(std::move(made));
+    }
 }

@@ -13,6 +13,9 @@ public:
     // A list of {"bone": "LeftFoot", "of": "LeftLowerLeg", "at": [x, y, z]}, parents first.
     void ReadSkeleton(const Json& json);
 
+    // The mesh's blend shapes: {"Open": {"Jaw": {"turn": [30, 0, 0]}}}.
+    void ReadShapes(const Json& json);
+
     // The number of a set of bones, given by a name or a list of names; 0 is no set.
     int SetOf(const Json& names);
     // The same bones on the other side of the body: Left for Right.
@@ -24,6 +27,12 @@ public:
 private:
     int SetOf(std::vector<int> set);
     float SquaredDistance(Vector3 point, int bone) const;
+
+    struct Shape {
+        std::string name;
+        std::vector<Matrix4> bones; // how each moves what hangs on it
+    };
+    std::vector<Shape> _shapes;
 
     std::vector<std::vector<int>> _sets{{}};
 };
