@@ -7,7 +7,12 @@
 
 #include <algorithm>
 
-COMPONENT_CLASS(Animator) { FIELDS(controller, speed); }
+DESCRIBE_RECORD(AnimatedPart, object, position, parent, turn)
+
+COMPONENT_CLASS(Animator) {
+    FIELDS(controller, speed);
+    PRIVATE_FIELDS(rest); // so that the copy of a body in motion can rest
+}
 
 struct Animators {
     std::vector<Animator*> active;
@@ -63,7 +68,7 @@ void Animator::Awake() {
             self(self, *child);
         }
     };
-    add(add, transform);
+    if (_rest.empty()) add(add, transform);
     for (size_t i = 0; i < std::size(_bones); ++i)
         if (const char* name = NameOf(HumanBone(i)); *name) _bones[i] = FindPart(name);
     Bind();

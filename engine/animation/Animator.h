@@ -12,8 +12,6 @@
 #include "engine/objects/Component.h"
 #include "engine/objects/References.h"
 
-class Animator;
-
 // For components on an animator's object that bend its motion or follow it.
 class AnimationListener {
 public:
@@ -34,6 +32,14 @@ struct LimbGoal {
 struct LookGoal {
     Vector3 position;
     float weight = 0, body = 0, head = 1, eyes = 0, clamp = 0.5f;
+};
+
+// An object below an animator, as it was at rest.
+struct AnimatedPart {
+    Ref<GameObject> object;
+    Vector3 position;        // under its parent
+    Quaternion parent, turn; // seen from the animator
+    RECORD(AnimatedPart);
 };
 
 class Animator : public Component {
@@ -70,11 +76,9 @@ public:
 
     // None when the body lacks it. Also on a template.
     Transform* Bone(HumanBone bone) const;
+    Quaternion RestOf(HumanBone bone) const; // its rotation at rest, under its parent
 
-    Quaternion RestOf(HumanBone bone) const; // under its parent
-
-    // For OnAnimatorIK. A limb's goal is where the animation has it, with weights of 0, until someone sets
-    // it.
+    // For OnAnimatorIK. Until it is set, a limb's goal is where the animation has it, with weights of 0.
     LimbGoal leftFoot, rightFoot, leftHand, rightHand;
     LookGoal look;
 
@@ -86,12 +90,7 @@ protected:
 private:
     friend struct Animators;
 
-    // An object below, as it was at rest.
-    struct Part {
-        Ref<GameObject> object;
-        Vector3 position;        // under its parent
-        Quaternion parent, turn; // seen from the animator
-    };
+    using Part = AnimatedPart;
     struct Layer {
         int state = 0;
         double time = 0;      // rounds of its motion

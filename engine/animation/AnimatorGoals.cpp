@@ -4,6 +4,8 @@
 #include "engine/animation/Limb.h"
 #include "engine/objects/GameObject.h"
 
+static constexpr float EyeReach = 9; // degrees
+
 void Animator::BeginGoals() {
     auto begin = [&](LimbGoal& goal, HumanBone bone) {
         goal = {};
@@ -84,6 +86,7 @@ void Animator::TurnTowardsLook(std::initializer_list<HumanBone> bones, float sha
         Transform* turned = Bone(bone);
         if (!turned) continue;
         Quaternion turn = at(share * float(done + 1)) * at(share * float(done)).Inverse();
+        if (aiming != HumanBone::Head) turn = RotateTowards({}, turn, EyeReach);
         turned->SetRotation(body * turn * body.Inverse() * turned->Rotation());
         ++done;
     }

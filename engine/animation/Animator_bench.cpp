@@ -2,6 +2,7 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
+#include "engine/physics/BoxCollider.h"
 #include "engine/testing/Bench.h"
 
 namespace {
@@ -33,4 +34,18 @@ void AnimateCrew(benchmark::State& state) {
     AimForTime(state, 0.5);
 }
 BENCHMARK(AnimateCrew)->Name("a frame with four animated crew members who reach and look");
+
+void DriveRagdolls(benchmark::State& state) {
+    Peer peer{{}};
+    Peer::Scope scope(peer);
+    GameObject::Create("Floor").Add<BoxCollider>().SetBox({0, -0.5f, 0}, {50, 1, 50});
+    for (int i = 0; i < 4; ++i) {
+        GameObject& crew = Instantiate(*Assets::LoadTemplate("Prefabs/Crew/Crew"), {float(i) * 2, 0, 0}, {});
+        crew.GetInChildren<Animator>()->SetFloat("Speed", 0.5f);
+        crew.GetInChildren<Animator>()->SetFloat("Move_Y", 1);
+    }
+    for (auto _ : state) peer.Frame(0.02);
+    AimForTime(state, 1.5);
+}
+BENCHMARK(DriveRagdolls)->Name("a frame with four crew members whose bodies are physical");
 }

@@ -86,6 +86,34 @@ TEST_CASE("a gate opens once when it is told to, and can be set back") {
     CHECK(angle() == doctest::Approx(100));
 }
 
+TEST_CASE("a layer moves its parts only while it has something to show") {
+    Stage stage;
+    GameObject& body = GameObject::Create("Body");
+    Transform& leg = GameObject::Create("Leg", &body.transform).transform;
+    Transform& arm = GameObject::Create("Arm", &body.transform).transform;
+    Animator& animator = body.Add<Animator>();
+    animator.controller = Make<AnimatorController>(R"({
+      "parameters": {"Pace": 0, "Waves": false},
+      "states": {"Walk": {"blend": ["Pace"], "motions": [
+        {"at": 0, "clip": {"keys": [{"at": 0, "turn": {"Leg": [10, 0, 0], "Arm": [10, 0, 0]}}]}},
+        {"at": 2, "clip": {"keys": [{"at": 0, "turn": {"Leg": [50, 0, 0], "Arm": [50, 0, 0]}}]}}]}},
+      "layers": [{"parts": ["Arm"], "states": {"Hangs": {}, "Waves": {"clip": {"keys": [{"at": 0, "turn": {"Leg": [90, 0, 0], "Arm": [80, 0, 0]}}]}}},
+        "transitions": [{"to": "Waves", "when": {"Waves": true}}, {"to": "Hangs", "when": {"Waves": false}}]}]})");
+    auto angles = [&](float legs, float arms) {
+        stage.Run(0.5);
+        CHECK(leg.EulerAngles().x == doctest::Approx(legs).epsilon(0.002));
+        CHECK(arm.EulerAngles().x == doctest::Approx(arms).epsilon(0.002));
+    };
+    angles(10, 10);
+    animator.SetFloat("Pace", 1);
+    angles(30, 30);
+    animator.SetBool("Waves", true);
+    angles(30, 80);
+    CHECK(animator.State(1) == "Waves");
+    animator.SetBool("Waves", false);
+    angles(30, 30);
+}
+
 TEST_CASE("content that makes no sense is refused with a reason") {
     Stage stage;
     const char* wrong[] = {R"({"states": {"A": {"clip": {"length": 0}}}})",
@@ -174,6 +202,13 @@ TEST_CASE("hands reach their goals, eyes follow theirs, and both begin where the
     // The elbow points down and outward, never up.
     CHECK(crew.At(HumanBone::RightLowerArm).Position().y <
           Min(goal.y, crew.At(HumanBone::RightUpperArm).Position().y));
+
+    // A copy of a body in motion knows how it stands at rest.
+    GameObject& copy = Instantiate(crew.object);
+    copy.Get<Animator>()->Rebind();
+    CHECK(Distance(copy.transform.ToLocalPoint(copy.Get<Animator>()->Bone(HumanBone::RightHand)->Position()),
+                   {0.18f, 0.86f, 0}) < 0.001f);
+    DestroyNow(copy);
 
     // Out of reach, the arm points there.
     goal = world({0.3f, 1.3f, 4});

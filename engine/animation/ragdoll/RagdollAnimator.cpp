@@ -78,7 +78,8 @@ const std::vector<RagdollBone>& RagdollAnimator::Bones() {
     AfterStep();
     for (RagdollBone& bone : _bones) bone.target = InWorld(bone.animatedPose), bone.before = bone.now;
     for (Component* component : gameObject.Components())
-        if (auto* modifier = dynamic_cast<BoneProfileModifier*>(component)) modifier->Initialize(_bones);
+        if (auto* modifier = dynamic_cast<BoneProfileModifier*>(component))
+            Peer::Current().Run("Initialize", component, [&] { modifier->Initialize(_bones); });
     return _bones;
 }
 
@@ -146,7 +147,8 @@ void RagdollAnimator::BeforeStep() {
         BoneProfile profile = Blend(bone.from, bone.to, _transition);
         for (Component* component : gameObject.Components())
             if (auto* modifier = dynamic_cast<BoneProfileModifier*>(component))
-                modifier->Modify(profile, bone, Time::FixedDelta);
+                Peer::Current().Run("Modify", component,
+                                    [&] { modifier->Modify(profile, bone, Time::FixedDelta); });
         if (forceTargetPose) profile = {1, 1, 1, 1};
 
         // The target moves, and so may the body without a speed of its own: objects take along what is below
