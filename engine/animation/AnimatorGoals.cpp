@@ -4,7 +4,7 @@
 #include "engine/animation/Limb.h"
 #include "engine/objects/GameObject.h"
 
-static constexpr float EyeReach = 9; // degrees
+static constexpr float EyeReach = 5; // degrees
 
 void Animator::BeginGoals() {
     auto begin = [&](LimbGoal& goal, HumanBone bone) {

@@ -39,7 +39,7 @@ void Rehearsal::Update() {
 
 void Rehearsal::OnAnimatorIK() {
     Animator& animator = *gameObject.Get<Animator>();
-    if (looksAt) animator.look = {looksAt->transform.Position(), 1, 0.3f, 0.7f, 1, 0.5f};
+    if (looksAt) animator.look = {looksAt->transform.Position(), 1, 0.3f, 0.7f, 0.3f, 0.5f};
     auto reach = [](const Ref<GameObject>& target, LimbGoal& goal) {
         if (target) goal = {target->transform.Position(), target->transform.Rotation(), 1, 1};
     };
