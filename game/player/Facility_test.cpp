@@ -5,6 +5,8 @@
 #include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
 #include "game/player/Player.h"
+#include "game/player/camera/PlayerCamera.h"
+#include "game/player/motor/Ladder.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/player/testing/PlayerCrew.h"
 
@@ -123,5 +125,27 @@ TEST_CASE("players walk through every room, with keyboard and mouse or with a ga
             CHECK(Distance(visitor.Position(), point) < 1);
         }
         CHECK(visitor.roughest < 1.6f);
+    }
+}
+
+TEST_CASE("each ladder leads to the gallery") {
+    PlayerCrew crew(1);
+    PlayingMember& me = crew.Host();
+    crew.Run(0.5);
+    std::vector<Ladder*> ladders = me.Do([] { return GameObject::FindAll<Ladder>(); });
+    CHECK(ladders.size() >= 2);
+    for (const Ladder* ladder : ladders) {
+        auto height = [&] { return me.Do([] { return Player::Local()->transform.Position().y; }); };
+        me.Do([&] {
+            Vector3 foot = ladder->transform.Position() + ladder->FaceNormal();
+            Player::Local()->GetCharacter()->SetPositionAndRotation({foot.x, 0, foot.z}, {}, true);
+            Vector3 inward = -ladder->FaceNormal();
+            Player::Local()->GetCamera()->SetEulerAngles({0, Atan2(inward.x, inward.z) * RadToDeg, 0});
+        });
+        me.Hold(Key::W);
+        crew.Run(5);
+        me.Release(Key::W);
+        crew.Run(0.5);
+        CHECK(height() == doctest::Approx(6).epsilon(0.01));
     }
 }

@@ -1,6 +1,7 @@
 // A crew's members as they see each other.
 #include "game/player/Player.h"
 
+#include "engine/animation/Animator.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
@@ -28,8 +29,10 @@ TEST_CASE("others see a walk without jumps and slides, over a line with 80 ms an
     crew.Run(1);
 
     // Out of the room and across the lobby, with a stop on the way.
-    Vector3 start = PlaceOf(walker, 1), seen = PlaceOf(crew.Host(), 1), speed;
-    float roughest = 0;
+    const Animator& body = *crew.Host().Body(1)->gameObject.GetInChildren<Animator>();
+    Vector3 start = PlaceOf(walker, 1), seen = PlaceOf(crew.Host(), 1), speed, feet[2];
+    float roughest = 0, slid = 0;
+    int standing = 0;
     for (int frame = 0; frame < 200; ++frame) {
         if (frame % 100 == 0) walker.Hold(Key::W);
         if (frame % 100 == 60) walker.Release(Key::W);
@@ -37,7 +40,15 @@ TEST_CASE("others see a walk without jumps and slides, over a line with 80 ms an
         Vector3 now = PlaceOf(crew.Host(), 1), step = (now - seen) / float(crew.frameSeconds);
         roughest = Max(roughest, Distance(step, speed));
         seen = now, speed = step;
+        for (int i = 0; i < 2; ++i) { // a foot on the ground stays where it is
+            Vector3 foot = crew.Host().Do(
+                [&] { return body.Bone(i ? HumanBone::LeftFoot : HumanBone::RightFoot)->Position(); });
+            if (Max(foot.y, feet[i].y) < 0.1f && step.Length() > 3)
+                slid += Distance(foot, feet[i]), ++standing;
+            feet[i] = foot;
+        }
     }
+    printf("slid %f in %d\n", slid, standing);
     CHECK(roughest < 1.5f); // m/s between two frames
     crew.Run(0.5);
     CHECK(Distance(PlaceOf(walker, 1), start) > 7);

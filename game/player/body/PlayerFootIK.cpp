@@ -6,8 +6,8 @@
 #include "game/player/motor/GroundLayers.h"
 
 COMPONENT_CLASS(PlayerFootIK) {
-    FIELDS(raycastDistance, footOffset, ikSmoothing, groundThreshold, footReleaseDistance, replantDuration,
-           stepHeight, replantCurve, stepHeightCurve, ladderFootBlendSpeed);
+    FIELDS(raycastDistance, footOffset, ikSmoothing, groundThreshold, walkingThreshold, footReleaseDistance,
+           replantDuration, stepHeight, replantCurve, stepHeightCurve, ladderFootBlendSpeed);
     type.Requires<Animator>();
 }
 
@@ -80,7 +80,8 @@ void PlayerFootIK::FollowGround(Foot& foot, LimbGoal& goal, bool otherSteps, Eve
         return;
     }
     Vector3 ground = hit.point + up * footOffset;
-    float groundWeight = 1 - Clamp01(Max(0, animated.y - ground.y) / groundThreshold);
+    float threshold = _replantEnabled ? groundThreshold : walkingThreshold;
+    float groundWeight = 1 - Clamp01(Max(0, animated.y - ground.y) / threshold);
     foot.weight = Lerp(foot.weight, groundWeight, ease);
     Quaternion rotation =
         _positionOnly

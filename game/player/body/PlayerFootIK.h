@@ -14,9 +14,10 @@ class PlayerFootIK : public Component, public AnimationListener {
 
 public:
     float raycastDistance = 1.5f;
-    float footOffset = 0.05f;     // of the ankle above the sole
-    float ikSmoothing = 10;       // 1/s
-    float groundThreshold = 0.4f; // so high above the ground the animation alone counts
+    float footOffset = 0.05f; // of the ankle above the sole
+    float ikSmoothing = 10;   // 1/s
+    // So high above the ground the animation alone counts. A walk would lose its lift with the first one.
+    float groundThreshold = 0.4f, walkingThreshold = 0.12f;
     float footReleaseDistance = 0.3f, replantDuration = 0.3f, stepHeight = 0.08f;
     Curve replantCurve = Curve::EaseInOut({0, 0}, {1, 1});
     Curve stepHeightCurve{{{0, 0}, {0.5f, 1}, {1, 0}}};
