@@ -1,4 +1,5 @@
-// While parameters change, they are sent some 30 times a second, unreliably; once they rest, reliably.
+// While parameters change, they are sent some 30 times a second, unreliably; once they rest, reliably. The
+// others show them as late as the object's motion, so that feet stop when the body does.
 #include "engine/animation/NetworkAnimator.h"
 
 #include "engine/animation/Animator.h"
@@ -19,6 +20,7 @@ COMPONENT_CLASS(NetworkAnimator) {
 
 namespace {
 constexpr double Interval = 1.0 / 30;
+constexpr double Lag = 0.1; // of a NetworkTransform
 }
 
 void NetworkAnimator::Awake() { _animator = gameObject.Get<Animator>(); }
@@ -26,6 +28,7 @@ void NetworkAnimator::Awake() { _animator = gameObject.Get<Animator>(); }
 bool NetworkAnimator::MovesHere() const { return IsOwner() || (IsServer() && !Owner()); }
 
 void NetworkAnimator::Update() {
+    Follow();
     if (!MovesHere() || !_animator->controller || Time::Unscaled() < _nextSend) return;
     const auto& parameters = _animator->controller->parameters;
     bool changed = _last.values.size() != parameters.size();
@@ -63,10 +66,30 @@ void NetworkAnimator::Receive(const AnimatorValues& values) {
     if (values.values.size() != parameters.size()) return;
     if (int32_t(values.number - _last.number) <= 0 && !_last.values.empty())
         return; // a newer one overtook it
+    // The first ones are no motion but the state that the object is found in.
+    _shown.push_back({_shown.empty() ? 0 : Time::Unscaled() + Lag, values.values});
     _last = values;
-    for (size_t i = 0; i < parameters.size(); ++i)
+    Follow();
+}
+
+void NetworkAnimator::Follow() {
+    if (_shown.empty()) return;
+    if (MovesHere()) return _shown.clear();
+    double now = Time::Unscaled();
+    while (_shown.size() > 1 && _shown[1].due <= now) _shown.pop_front();
+
+    // Numbers glide to the next ones; a change after a long rest begins as late as others do.
+    const Timed &from = _shown.front(), &to = _shown[_shown.size() > 1];
+    double start = std::max(from.due, to.due - 2 * Interval);
+    float way = to.due > start ? Clamp01(float((now - start) / (to.due - start))) : 0;
+    const auto& parameters = _animator->controller->parameters;
+    for (size_t i = 0; i < parameters.size(); ++i) {
+        float value = from.values[i];
+        if (parameters[i].kind == AnimatorController::Parameter::Number)
+            value = Lerp(value, to.values[i], way);
         if (parameters[i].kind != AnimatorController::Parameter::Trigger)
-            _animator->SetFloat(parameters[i].name, values.values[i]);
+            _animator->SetFloat(parameters[i].name, value);
+    }
 }
 
 void NetworkAnimator::SetTrigger(AnimationName parameter) {

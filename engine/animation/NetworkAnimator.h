@@ -5,6 +5,8 @@
 #include "engine/animation/AnimationName.h"
 #include "engine/net/NetworkComponent.h"
 
+#include <deque>
+
 class Animator;
 
 // What the parameters were, in the controller's order.
@@ -35,11 +37,19 @@ private:
     void CmdTrigger(uint32_t parameter);
     void RpcTrigger(uint32_t parameter);
     void Receive(const AnimatorValues& values);
+    void Follow();
 
     Sync<AnimatorValues> _rest{this, &NetworkAnimator::RestChanged}; // joiners begin with it
 
     Ref<Animator> _animator;
     AnimatorValues _last; // sent or received
+
+    // What is on its way to be shown: the first one is shown now, or the way from it to the second.
+    struct Timed {
+        double due;
+        std::vector<float> values;
+    };
+    std::deque<Timed> _shown;
     bool _isChanging = false;
     double _nextSend = 0;
 };

@@ -30,9 +30,9 @@ TEST_CASE("others see a walk without jumps and slides, over a line with 80 ms an
 
     // Out of the room and across the lobby, with a stop on the way.
     const Animator& body = *crew.Host().Body(1)->gameObject.GetInChildren<Animator>();
-    Vector3 start = PlaceOf(walker, 1), seen = PlaceOf(crew.Host(), 1), speed, feet[2];
-    float roughest = 0, slid = 0;
-    int standing = 0;
+    Vector3 start = PlaceOf(walker, 1), seen = PlaceOf(crew.Host(), 1), speed, foot, footStep;
+    float roughest = 0, slide = 0, jerk = 0;
+    int walking = 0;
     for (int frame = 0; frame < 200; ++frame) {
         if (frame % 100 == 0) walker.Hold(Key::W);
         if (frame % 100 == 60) walker.Release(Key::W);
@@ -40,16 +40,17 @@ TEST_CASE("others see a walk without jumps and slides, over a line with 80 ms an
         Vector3 now = PlaceOf(crew.Host(), 1), step = (now - seen) / float(crew.frameSeconds);
         roughest = Max(roughest, Distance(step, speed));
         seen = now, speed = step;
-        for (int i = 0; i < 2; ++i) { // a foot on the ground stays where it is
-            Vector3 foot = crew.Host().Do(
-                [&] { return body.Bone(i ? HumanBone::LeftFoot : HumanBone::RightFoot)->Position(); });
-            if (Max(foot.y, feet[i].y) < 0.1f && step.Length() > 3)
-                slid += Distance(foot, feet[i]), ++standing;
-            feet[i] = foot;
-        }
+
+        Vector3 next = crew.Host().Do([&] { return body.Bone(HumanBone::LeftFoot)->Position(); });
+        walking = step.Length() > 3.4f ? walking + 1 : 0;
+        if (walking > 5 && Max(next.y, foot.y) < 0.092f) slide = Max(slide, Distance(next, foot));
+        if (frame > 0) jerk = Max(jerk, Distance(next - foot, footStep));
+        footStep = frame > 0 ? next - foot : Vector3();
+        foot = next;
     }
-    printf("slid %f in %d\n", slid, standing);
     CHECK(roughest < 1.5f); // m/s between two frames
+    CHECK(slide < 0.02f);   // a foot on the ground, while the body moves by 0.07
+    CHECK(jerk < 0.08f);    // between a foot's steps of two frames
     crew.Run(0.5);
     CHECK(Distance(PlaceOf(walker, 1), start) > 7);
     CHECK(Distance(PlaceOf(crew.Host(), 1), PlaceOf(walker, 1)) < 0.01f);
