@@ -15,7 +15,7 @@ Image RenderPicture(const Viewpoint& viewpoint, int width, int height) {
     object.transform.SetPose(viewpoint.transform.Position(), viewpoint.transform.Rotation());
 
     Quality::Settings usual = Quality::Current();
-    Quality::Current().samples = getenv("S") ? atoi(getenv("S")) : 4;
+    Quality::Current().samples = 4;
     RenderTexture texture(width, height);
     camera.Render(texture);
     Quality::Current() = usual;

@@ -38,26 +38,40 @@ void Transform(float* values, int count, int stride) {
 }
 }
 
-DistanceField::DistanceField(const uint8_t* coverage, int pitch, int innerWidth, int innerHeight, int spread)
-    : width(innerWidth + 2 * spread), height(innerHeight + 2 * spread) {
-    size_t count = size_t(width) * size_t(height);
+DistanceField::DistanceField(const Picture& twice, int spread) {
+    // The double pixels begin at even places, with a margin around the picture.
+    int oddLeft = twice.left & 1, oddTop = twice.top & 1;
+    left = (twice.left - oddLeft) / 2 - spread, top = (twice.top + oddTop) / 2 + spread;
+    width = (twice.width + oddLeft + 1) / 2 + 2 * spread,
+    height = (twice.height + oddTop + 1) / 2 + 2 * spread;
+
+    int columns = width * 2, rows = height * 2;
+    size_t count = size_t(columns) * size_t(rows);
     static thread_local std::vector<float> outside, inside;
     outside.assign(count, Far), inside.assign(count, 0);
-    for (int y = 0; y < innerHeight; ++y)
-        for (int x = 0; x < innerWidth; ++x) {
-            float covered = float(coverage[y * pitch + x]) / 255, over = covered - 0.5f;
-            size_t at = size_t(y + spread) * size_t(width) + size_t(x + spread);
+    for (int y = 0; y < twice.height; ++y)
+        for (int x = 0; x < twice.width; ++x) {
+            float covered = float(twice.coverage[y * twice.pitch + x]) / 255, over = covered - 0.5f;
             if (covered == 0) continue;
+            size_t at = size_t((y + 2 * spread + oddTop) * columns + x + 2 * spread + oddLeft);
             outside[at] = over < 0 ? over * over : 0;
             inside[at] = covered == 1 ? Far : over > 0 ? over * over : 0;
         }
     for (float* field : {outside.data(), inside.data()}) {
-        for (int x = 0; x < width; ++x) Transform(field + x, height, width);
-        for (int y = 0; y < height; ++y) Transform(field + y * width, width, 1);
+        for (int x = 0; x < columns; ++x) Transform(field + x, rows, columns);
+        for (int y = 0; y < rows; ++y) Transform(field + y * columns, columns, 1);
     }
-    values.resize(count);
-    for (size_t i = 0; i < count; ++i) {
-        float distance = std::sqrt(outside[i]) - std::sqrt(inside[i]);
-        values[i] = uint8_t(std::clamp(128 - distance * 128 / float(spread), 0.0f, 255.0f));
-    }
+
+    // Each pixel takes the mean of four.
+    values.resize(size_t(width) * size_t(height));
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+            float sum = 0;
+            for (int corner : {0, 1, columns, columns + 1}) {
+                size_t at = size_t(y * 2 * columns + x * 2 + corner);
+                sum += std::sqrt(outside[at]) - std::sqrt(inside[at]);
+            }
+            values[size_t(y * width + x)] =
+                uint8_t(std::clamp(128.5f - sum / 8 * 128 / float(spread), 0.0f, 255.0f));
+        }
 }

@@ -1,4 +1,4 @@
-// How far each pixel is from the outline of a smooth picture.
+// How far the pixels of a picture are from an outline.
 #pragma once
 
 #include <cstdint>
@@ -6,9 +6,13 @@
 
 struct DistanceField {
     int width = 0, height = 0;
-    std::vector<uint8_t> values; // 128 on the outline, more inside
+    int left = 0, top = 0;       // where its corner lies, y up
+    std::vector<uint8_t> values; // 128 on the outline, more inside; they end `spread` pixels from it
 
-    // `coverage` has 0..255 for each pixel. The field is `spread` pixels wider on each side; that far from
-    // the outline its values end.
-    DistanceField(const uint8_t* coverage, int pitch, int width, int height, int spread);
+    // From a smooth picture at twice the size: 0..255 for each pixel, the upper rows first.
+    struct Picture {
+        const uint8_t* coverage;
+        int pitch, width, height, left, top;
+    };
+    DistanceField(const Picture& twice, int spread);
 };

@@ -13,6 +13,7 @@
 #include <mutex>
 #include <unordered_map>
 #include FT_FREETYPE_H
+#include FT_OUTLINE_H
 
 namespace {
 
@@ -138,13 +139,15 @@ GlyphPicture Font::Picture(uint32_t glyph) const {
     GlyphPicture& picture = file->pictures[glyph];
     FT_GlyphSlot slot = file->face->glyph;
     if (FT_Load_Glyph(file->face, glyph, FT_LOAD_NO_HINTING) || slot->outline.n_points == 0) return picture;
+    FT_Matrix twice{0x20000, 0, 0, 0x20000};
+    FT_Outline_Transform(&slot->outline, &twice);
     if (FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL)) return picture;
     const FT_Bitmap& bitmap = slot->bitmap;
-    DistanceField field(bitmap.buffer, bitmap.pitch, int(bitmap.width), int(bitmap.rows), Spread);
+    DistanceField field({bitmap.buffer, bitmap.pitch, int(bitmap.width), int(bitmap.rows), slot->bitmap_left,
+                         slot->bitmap_top},
+                        Spread);
     picture = Place(field);
-    picture.min =
-        Vector2(float(slot->bitmap_left - Spread), float(slot->bitmap_top - int(bitmap.rows) - Spread)) /
-        PixelSize;
+    picture.min = Vector2(float(field.left), float(field.top - field.height)) / PixelSize;
     picture.max = picture.min + Vector2(float(field.width), float(field.height)) / PixelSize;
     return picture;
 }

@@ -137,8 +137,8 @@ void Canvas::Collect(Transform& at, Inherited from) {
     }
 
     if (graphic)
-        _now.push_back({graphic, graphic->InstanceId(), from.pose, from.alpha, graphic->_tint, from.clip, 0,
-                        from.order, from.stopsPointers});
+        _now.push_back({graphic, graphic->InstanceId(), graphic->material.get(), from.pose, from.alpha,
+                        graphic->_tint, from.clip, 0, from.order, from.stopsPointers});
     if (mask) {
         auto& rect = *at.gameObject.Get<RectTransform>();
         Vector2 min = -(*rect.pivot * rect._size), max = min + rect._size;

@@ -62,6 +62,7 @@ private:
     struct Drawn {
         Graphic* graphic;
         int32_t id;
+        const Material* material;
         Matrix4 pose; // on the canvas
         float alpha;
         Color tint;

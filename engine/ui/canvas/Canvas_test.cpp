@@ -9,6 +9,7 @@
 #include "engine/render/Texture.h"
 #include "engine/ui/canvas/Canvas.h"
 #include "engine/ui/canvas/CanvasGroup.h"
+#include "engine/ui/canvas/InterfaceShader.h"
 #include "engine/ui/canvas/UiImage.h"
 #include "engine/ui/canvas/UiText.h"
 
@@ -144,6 +145,45 @@ TEST_CASE("groups, masks and order decide what is seen of an element") {
     CHECK(ColorAt(image, {720, 120}) == "#20242c");
     CHECK(ColorAt(image, {780, 180}) == "#ffffff");
     CHECK(ColorAt(image, {780, 110}) == "#ffffff");
+}
+
+namespace {
+const InterfaceShader s_mirrored("Test colours", R"glsl(
+uniform vec4 _Add = vec4(0, 0, 0, 0);
+vec4 Paint(vec4 color, Surface s) { return color.bgra + _Add; }
+)glsl");
+
+class Wedge : public Graphic {
+    COMPONENT(Wedge, Graphic);
+
+public:
+    float height = 100;
+    void Fill(UiMesh& mesh) override {
+        mesh.Use(nullptr);
+        for (Vector2 corner : {Vector2(0, 0), Vector2(0, height), Vector2(100, 0)})
+            mesh.vertices.push_back({.position = corner, .color = color});
+        mesh.triangles = {0, 1, 2};
+    }
+};
+COMPONENT_CLASS(Wedge) {}
+}
+
+TEST_CASE("an element fills its own mesh when marked, and may have a material of its own") {
+    Page page;
+    if (!page.Open()) return;
+    auto& wedge = page.Add<Wedge>({100, 100, 100, 100});
+    wedge.color = {1, 0, 0};
+    Image image = page.Draw();
+    CHECK(ColorAt(image, {110, 180}) == "#ff0000");
+    CHECK(ColorAt(image, {180, 180}) == "#20242c");
+    wedge.height = 50;
+    CHECK(ColorAt(page.Draw(), {110, 180}) == "#ff0000"); // nobody knows yet
+    wedge.MarkDirty();
+    CHECK(ColorAt(page.Draw(), {110, 180}) == "#20242c");
+    wedge.material = std::make_shared<Material>("Test colours");
+    CHECK(ColorAt(page.Draw(), {110, 110}) == "#0000ff");
+    wedge.material->Set("_Add", Vector4(1, 0, 0, 0));
+    CHECK(ColorAt(page.Draw(), {110, 110}) == "#ff00ff");
 }
 
 TEST_CASE("a camera draws one element alone into a texture, by its layer") {

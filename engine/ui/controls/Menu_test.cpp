@@ -73,9 +73,15 @@ struct Menu {
 };
 }
 
-TEST_CASE("a menu is operated with the mouse, the keyboard and a gamepad") {
+TEST_CASE("a menu is operated with the mouse, the keyboard, a gamepad and a finger") {
     Menu menu;
     CHECK(menu.Selected() == "Continue");
+    InputDevice& touch = Input::Current().Add("Touchscreen");
+    touch.Set("position", Menu::Center(menu.Get<Button>("Quit"))), touch.Set("press", 1), menu.Frame();
+    touch.Set("press", 0), menu.Frame();
+    CHECK(menu.clicks == "Quit. ");
+    CHECK(!menu.Get<Button>("Quit").IsHighlighted());
+    menu.clicks.clear();
     menu.Click(menu.Get<Button>("New shift"));
     CHECK(menu.clicks == "New shift. ");
 

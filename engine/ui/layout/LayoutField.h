@@ -1,5 +1,5 @@
 // A described value on which the layout depends. Setting it has the layout made anew before anyone reads a
-// rectangle again.
+// rectangle again. Where it doesn't turn into its value by itself, `*field` reads it.
 #pragma once
 
 #include "engine/data/Type.h"
