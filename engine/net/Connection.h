@@ -40,9 +40,11 @@ public:
 
 private:
     friend class Authenticator;
+    friend class ClientObjects;
     friend class NetworkClient;
     friend class NetworkClock;
     friend class NetworkServer;
+    friend class ServerObjects;
 
     void SendMessage(MessageId id, const Type& type, const void* message, Channel channel);
     void Write(std::span<const uint8_t> message, Channel channel = Channel::Reliable);

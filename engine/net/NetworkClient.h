@@ -7,11 +7,9 @@
 #include <functional>
 #include <map>
 
-class NetworkComponent;
 class NetworkIdentity;
 class Transport;
 class WireReader;
-struct Call;
 
 class NetworkClient {
 public:
@@ -46,14 +44,8 @@ public:
 
 private:
     friend class Authenticator;
-    friend class NetworkComponent;
-    friend class NetworkIdentity;
     friend class NetworkManager;
-    friend class NetworkServer;
     friend class OwnClientQueue;
-    friend struct ClientFrame;
-    friend void SendCall(NetworkComponent&, const Call*, Connection*, const void* const*);
-    friend struct SceneObjects;
 
     // Reads a message, and gives what then runs as game code.
     using Handler = std::function<std::function<void()>(WireReader& reader)>;
@@ -64,23 +56,13 @@ private:
     static void Connected();
     static void Accept();
     static void Stop();
-    static void FinishScene();
 
-    static void Receive(std::span<const uint8_t> message);
     static void ReceiveAll();
     static void Handle(std::span<const uint8_t> message);
     static void HandleWaiting();
-    static void ReceiveObjects(WireReader& reader);
-    static void ReceiveCall(WireReader& reader);
+    static void Receive(std::span<const uint8_t> message);
     static void ReceiveScene(WireReader& reader);
-    struct StartingObject {
-        Ref<NetworkIdentity> identity;
-        bool owned, isPlayer;
-    };
-    static void StartObjects(const std::vector<StartingObject>& objects);
-    static void SetOwned(NetworkIdentity& identity, bool owned);
+    static void FinishScene();
     static void SendAll();
-
-    static void SendCommand(NetworkComponent& component, const Call& call, const void* const* arguments);
-    static void Remove(NetworkIdentity& identity);
+    friend struct ClientFrame;
 };

@@ -2,9 +2,10 @@
 
 #include "engine/base/Log.h"
 #include "engine/data/Wire.h"
-#include "engine/net/NetworkClient.h"
+#include "engine/net/ClientObjects.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
+#include "engine/net/ServerObjects.h"
 #include "engine/objects/GameObject.h"
 
 COMPONENT_CLASS(NetworkComponent) {}
@@ -34,8 +35,8 @@ void SendCall(NetworkComponent& component, const Call* call, Connection* target,
     const char* type = component.GetClass().name;
     if (!call)
         throw std::logic_error(fmt::format("{} sends a function that stands in no class's table", type));
-    if (call->kind == Call::Command) return NetworkClient::SendCommand(component, *call, arguments);
-    if (NetworkServer::IsActive()) return NetworkServer::SendCall(component, *call, target, arguments);
+    if (call->kind == Call::Command) return ClientObjects::SendCommand(component, *call, arguments);
+    if (NetworkServer::IsActive()) return ServerObjects::SendCall(component, *call, target, arguments);
     LogError("[{}] only the server can send {}", type, call->name);
 }
 

@@ -79,9 +79,9 @@ protected:
     virtual void OnOwnerChanged() {}
 
 private:
-    friend class NetworkClient;
+    friend class ClientObjects;
     friend class NetworkIdentity;
-    friend class NetworkServer;
+    friend class ServerObjects;
     friend class SyncCollection;
     friend class SyncField;
 

@@ -2,10 +2,12 @@
 
 #include "engine/base/Log.h"
 #include "engine/data/Wire.h"
+#include "engine/net/ClientObjects.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkReferences.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/net/NetworkTemplates.h"
+#include "engine/net/ServerObjects.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
@@ -49,9 +51,9 @@ const std::vector<Ref<NetworkComponent>>& NetworkIdentity::Components() {
 void NetworkIdentity::OnDestroying() {
     if (!_spawned) return;
     if (NetworkServer::IsActive())
-        NetworkServer::Remove(*this);
+        ServerObjects::Remove(*this);
     else
-        NetworkClient::Remove(*this);
+        ClientObjects::Remove(*this);
 }
 
 void NetworkIdentity::CallEach(const char* name, void (NetworkComponent::*hook)()) {
@@ -185,7 +187,7 @@ void NetworkIdentity::RunHooks(WaitingHooks& hooks) {
 void NetworkIdentity::NoteChange() {
     if (_listed || !_tracked) return;
     _listed = true;
-    NetworkServer::NoteChange(*this);
+    ServerObjects::NoteChange(*this);
 }
 
 // References to identities.

@@ -35,8 +35,8 @@ protected:
     void OnDestroying() override;
 
 private:
-    friend class NetworkClient;
-    friend class NetworkServer;
+    friend class ClientObjects;
+    friend class ServerObjects;
     friend class SyncCollection;
     friend class SyncField;
     friend struct SceneObjects;

@@ -9,11 +9,9 @@
 #include <map>
 
 class GameObject;
-class NetworkComponent;
 class NetworkIdentity;
 class Transport;
 class WireReader;
-struct Call;
 
 class NetworkServer {
 public:
@@ -64,8 +62,6 @@ public:
 
 private:
     friend class Authenticator;
-    friend class NetworkComponent;
-    friend class NetworkIdentity;
     friend class NetworkManager;
     friend class OwnClientQueue;
 
@@ -75,33 +71,21 @@ private:
 
     static void Start(Transport* transport); // none: nobody can join
     static void Stop();
-    static void ConnectOwnClient();
-    static void Accept(Connection& connection);
     static void BeginSceneChange(const std::string& name);
     static void EndSceneChange(); // the new scene's objects exist
     static bool IsChangingScene();
 
-    static void Receive(Connection& sender, std::span<const uint8_t> message);
-    static void ReceiveCommand(Connection& sender, WireReader& reader);
+    static void ConnectOwnClient();
+    static void Add(std::unique_ptr<Connection> connection);
+    static void Accept(Connection& connection);
+    static void SendScene(Connection& connection);
+    static void Remove(Connection& connection);
+
     static void ReceiveAll();
+    static void Receive(Connection& sender, std::span<const uint8_t> message);
     static void SendAll();
     static void CloseBlocks();
-    static void Add(std::unique_ptr<Connection> connection);
-    static void Remove(Connection& connection);
-    static void SendScene(Connection& connection);
-
-    static void SendCall(NetworkComponent& component, const Call& call, Connection* target,
-                         const void* const* arguments);
-    struct SpawnedObject;
-    static std::vector<uint8_t> WriteObject(NetworkIdentity& identity);
-    static void SendObjects(Connection& connection, std::vector<SpawnedObject>& objects);
-    static void SendSpawned();
-    static void SendChanges(NetworkIdentity& identity, bool all);
-    static void NoteChange(NetworkIdentity& identity);
-    static void Remove(NetworkIdentity& identity);
     friend struct ServerFrame;
-    friend void SendCall(NetworkComponent&, const Call*, Connection*, const void* const*);
-    friend struct ServerState;
 };
 
 // At the beginning of a function that only the server may run. Elsewhere it returns the value given.

@@ -40,7 +40,7 @@ void SceneObjects::Prepare(Scene& scene) {
 }
 
 void SceneObjects::Hide(Scene& scene) {
-    s_waiting->clear();
+    std::erase_if(*s_waiting, [](const auto& each) { return !each.second; }); // of earlier scenes
     for (NetworkIdentity* identity : AllIn(scene)) {
         if (!s_waiting->emplace(identity->_sceneId, identity).second)
             LogError("[SceneObjects] '{}' has the same scene id as another object",

@@ -1,0 +1,225 @@
+#include "engine/net/ClientObjects.h"
+
+#include "engine/base/Log.h"
+#include "engine/data/Wire.h"
+#include "engine/net/Blocks.h"
+#include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkReferences.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/net/NetworkTemplates.h"
+#include "engine/net/SceneObjects.h"
+#include "engine/net/SessionMessages.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/objects/Scene.h"
+#include "engine/objects/World.h"
+
+namespace {
+struct State {
+    std::map<uint32_t, NetworkIdentity*> spawned;
+    NetworkIdentity* localPlayer = nullptr;
+    bool ready = false;
+};
+PeerLocal<State> s_state;
+}
+
+const std::map<uint32_t, NetworkIdentity*>& ClientObjects::All() { return s_state->spawned; }
+
+NetworkIdentity* ClientObjects::Find(uint32_t netId) {
+    auto found = s_state->spawned.find(netId);
+    return found == s_state->spawned.end() ? nullptr : found->second;
+}
+
+NetworkIdentity* ClientObjects::LocalPlayer() { return s_state->localPlayer; }
+
+bool ClientObjects::AreThere() { return s_state->ready; }
+
+void ClientObjects::Expect() { s_state->ready = false; }
+
+bool ClientObjects::Receive(MessageId id, WireReader& reader) {
+    if (id == SessionMessage::Call) return ReceiveCall(reader), true;
+    if (id == SessionMessage::Spawn || id == SessionMessage::Start) return ReceiveObjects(reader), true;
+    if (id != SessionMessage::State && id != SessionMessage::Owner && id != SessionMessage::Destroy)
+        return false;
+
+    auto netId = uint32_t(reader.VarUint());
+    NetworkIdentity* identity = Find(netId);
+    if (identity && id == SessionMessage::State)
+        identity->ReadChanges(reader);
+    else if (identity && id == SessionMessage::Owner)
+        SetOwned(*identity, reader.Bool());
+    else if (identity)
+        Destroy(identity->gameObject);
+    else if (id == SessionMessage::Owner && !NetworkServer::IsActive())
+        LogWarning("[NetworkClient] dropped the ownership of unknown object {}", netId);
+    return true;
+}
+
+// Makes an object that the server has spawned, or takes the one that waits in the scene. Its Awake runs.
+static NetworkIdentity* MakeObject(WireReader& reader, NetworkIdentity* known) {
+    bool active = reader.Bool();
+    uint64_t sceneId = reader.Fixed64();
+    uint32_t assetId = reader.Fixed32();
+    Vector3 position, scale;
+    Quaternion rotation;
+    TypeOf<Vector3>().Read(reader, &position);
+    TypeOf<Quaternion>().Read(reader, &rotation);
+    TypeOf<Vector3>().Read(reader, &scale);
+
+    World& world = World::Current();
+    GameObject* object = known ? &known->gameObject : nullptr;
+    if (!object && sceneId) {
+        if (NetworkIdentity* waiting = SceneObjects::Take(sceneId)) object = &waiting->gameObject;
+    } else if (const GameObject* original = object ? nullptr : NetworkTemplates::Find(assetId)) {
+        object = &World::CopyAsleep(*original, nullptr, false);
+        world.PlaceInScene(*object, &Scenes::Active());
+    }
+    if (!object) {
+        LogError(
+            "[NetworkClient] the server spawned an object that is unknown here: scene id {}, asset id {}",
+            sceneId, assetId);
+        return nullptr;
+    }
+    object->transform.SetPose(position, rotation);
+    object->transform.SetLocalScale(scale);
+    if (object->IsActiveSelf() == active)
+        world.UpdateActivity({object});
+    else
+        object->SetActive(active);
+    return object->Get<NetworkIdentity>();
+}
+
+// In a batch, all objects exist with their state before the first change hook, and all change hooks run
+// before the first OnClientStart.
+void ClientObjects::ReceiveObjects(WireReader& reader) {
+    State& state = *s_state;
+    std::vector<Starting> objects;
+    std::vector<ByteSpan> states;
+    while (reader.Remaining()) {
+        auto netId = uint32_t(reader.VarUint());
+        bool owned = reader.Bool(), isPlayer = reader.Bool();
+        if (NetworkServer::IsActive()) { // the host has its objects already
+            if (NetworkIdentity* identity = NetworkServer::Find(netId))
+                objects.push_back({identity, owned, isPlayer});
+            continue;
+        }
+        NetworkIdentity* identity = MakeObject(reader, Find(netId));
+        ByteSpan itsState = reader.Raw(reader.VarUint() - 1);
+        if (!identity) continue;
+        identity->_netId = netId;
+        identity->_spawned = true;
+        state.spawned[netId] = identity;
+        if (isPlayer) state.localPlayer = identity;
+        objects.push_back({identity, owned, isPlayer});
+        states.push_back(itsState);
+    }
+
+    // The first batch is the whole world: what else is left of an earlier scene has ended meanwhile.
+    if (!state.ready && !NetworkServer::IsActive() && state.spawned.size() > objects.size())
+        for (auto& [netId, identity] : std::map(state.spawned))
+            if (std::none_of(objects.begin(), objects.end(),
+                             [&](auto& object) { return object.identity == identity; }))
+                Destroy(identity->gameObject);
+    state.ready = true;
+
+    NetworkIdentity::WaitingHooks hooks;
+    for (size_t i = 0; i < states.size(); ++i) {
+        if (!objects[i].identity) continue;
+        WireReader state(states[i], reader.references);
+        try {
+            objects[i].identity->ReadState(state, hooks);
+        } catch (const WireError& error) {
+            LogError("[NetworkClient] the state of '{}' cannot be read: {}",
+                     objects[i].identity->gameObject.name, error.what());
+        }
+    }
+    NetworkIdentity::RunHooks(hooks);
+    StartObjects(objects);
+}
+
+void ClientObjects::StartObjects(const std::vector<Starting>& objects) {
+    for (const Starting& object : objects)
+        if (object.identity) s_state->spawned[object.identity->_netId] = object.identity.Get();
+    for (const Starting& object : objects) {
+        if (!object.identity) continue; // a hook has destroyed it
+        bool isNew = !std::exchange(object.identity->_started, true);
+        if (isNew) object.identity->CallEach("OnClientStart", &NetworkComponent::OnClientStart);
+        if (object.identity) SetOwned(*object.identity, object.owned);
+        if (isNew && object.isPlayer && object.identity)
+            object.identity->CallEach("OnLocalPlayerStart", &NetworkComponent::OnLocalPlayerStart);
+    }
+}
+
+void ClientObjects::SetOwned(NetworkIdentity& identity, bool owned) {
+    if (identity._owned == owned) return;
+    identity._owned = owned;
+    if (!NetworkServer::IsActive()) identity.CallEach("OnOwnerChanged", &NetworkComponent::OnOwnerChanged);
+    if (owned)
+        identity.CallEach("OnAuthorityGained", &NetworkComponent::OnAuthorityGained);
+    else
+        identity.CallEach("OnAuthorityLost", &NetworkComponent::OnAuthorityLost);
+}
+
+// The object is about to be destroyed, or the session ends.
+void ClientObjects::Remove(NetworkIdentity& identity) {
+    State& state = *s_state;
+    if (std::exchange(identity._started, false))
+        identity.CallEach("OnClientStop", &NetworkComponent::OnClientStop);
+    state.spawned.erase(identity._netId);
+    if (state.localPlayer == &identity) state.localPlayer = nullptr;
+    identity._owned = false;
+    if (!NetworkServer::IsActive()) identity._spawned = false;
+}
+
+void ClientObjects::SendCommand(NetworkComponent& component, const Call& call, const void* const* arguments) {
+    NetworkIdentity& identity = component.Identity();
+    const char* reason = !NetworkClient::IsReady()                                  ? "not ready"
+                         : !identity._spawned                                       ? "object not spawned"
+                         : !(call.options & Call::AnyClient) && !identity.IsOwner() ? "without authority"
+                                                                                    : nullptr;
+    if (reason) {
+        LogWarning("[NetworkClient] {} to '{}' not sent: {}", call.name, identity.gameObject.name, reason);
+        return;
+    }
+    WireWriter writer;
+    writer.references = &NetworkReferences();
+    writer.Fixed16(SessionMessage::Call);
+    writer.VarUint(identity._netId);
+    call.Write(writer, component, arguments);
+    NetworkClient::Server().Write(writer.bytes,
+                                  call.options & Call::Unreliable ? Channel::Unreliable : Channel::Reliable);
+}
+
+void ClientObjects::ReceiveCall(WireReader& reader) {
+    NetworkIdentity* identity = Find(uint32_t(reader.VarUint()));
+    if (!identity) return; // it has ended here, or an unreliable call overtook it
+    size_t component = reader.Byte(), number = reader.Byte();
+    Ref<NetworkComponent> target;
+    if (component < identity->_components.size()) target = identity->_components[component];
+    if (!target) {
+        LogWarning("[NetworkClient] dropped a call to '{}': missing component {}", identity->gameObject.name,
+                   component);
+        return;
+    }
+    const Call& call = target->FindCall(number);
+    if (call.kind == Call::Command) {
+        LogError("Command {} called on client.", call.name);
+        return;
+    }
+    call.Run(*target, NetworkClient::Server(), reader);
+}
+
+// The session ends. Objects of the scene go with it; those made by the server end now.
+void ClientObjects::RemoveAll() {
+    State& state = *s_state;
+    state.ready = false;
+    while (!state.spawned.empty() && !NetworkServer::IsActive()) {
+        NetworkIdentity& identity = *state.spawned.begin()->second;
+        if (identity.SceneId()) {
+            Remove(identity);
+            identity._netId = 0;
+        } else {
+            Destroy(identity.gameObject);
+        }
+    }
+}

@@ -1,0 +1,324 @@
+// How the promises of order are kept: each connection has one reliable stream, and everything is written into
+// it at the moment when it happens, except changes of state, which collect until the end of the frame. Before
+// a call on an object, its end or a new owner is written, so are the changes it still has.
+//
+// While an object's OnServerStart runs, all connections hold back what is written. The object comes first,
+// with the state that the hook left, then what was held back. The same happens to a connection whose player
+// is being added: first it is sent the whole world.
+#include "engine/net/ServerObjects.h"
+
+#include "engine/base/Log.h"
+#include "engine/data/Wire.h"
+#include "engine/net/Blocks.h"
+#include "engine/net/ClientObjects.h"
+#include "engine/net/NetworkIdentity.h"
+#include "engine/net/NetworkReferences.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/net/SessionMessages.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+
+struct ServerObjects::Spawned {
+    NetworkIdentity* identity;
+    ByteBuffer bytes = {}; // the same for all clients; written when one needs them
+};
+
+struct ServerObjects::State {
+    std::map<uint32_t, NetworkIdentity*> spawned;
+    uint32_t lastNetId = 0;
+    std::vector<NetworkIdentity*> changed;
+    int spawning = 0; // OnServerStart hooks that run, one inside the other
+    std::vector<Spawned> justSpawned;
+};
+PeerLocal<ServerObjects::State> ServerObjects::s_state;
+
+static WireWriter Message(MessageId id, const NetworkIdentity& identity) {
+    WireWriter writer;
+    writer.references = &NetworkReferences();
+    writer.Fixed16(id);
+    writer.VarUint(identity.NetId());
+    return writer;
+}
+
+const std::map<uint32_t, NetworkIdentity*>& ServerObjects::All() { return s_state->spawned; }
+
+NetworkIdentity* ServerObjects::Find(uint32_t netId) {
+    auto found = s_state->spawned.find(netId);
+    return found == s_state->spawned.end() ? nullptr : found->second;
+}
+
+void ServerObjects::Spawn(GameObject& object, Connection* owner) {
+    auto* identity = object.Get<NetworkIdentity>();
+    if (!identity)
+        throw std::logic_error(fmt::format("'{}' cannot be spawned without a NetworkIdentity", object.name));
+    if (identity->_spawned) {
+        LogWarning("[NetworkServer] '{}' is already spawned, as {}", object.name, identity->_netId);
+        return;
+    }
+    State& state = *s_state;
+    identity->Components();
+    identity->_spawned = true;
+    identity->_netId = ++state.lastNetId;
+    state.spawned[identity->_netId] = identity;
+    if (owner && owner->IsAlive()) {
+        identity->_owner = owner;
+        owner->_owned.push_back(identity);
+    }
+
+    if (state.spawning++ == 0)
+        for (Connection* connection : NetworkServer::Connections()) connection->_holding = true;
+    identity->CallEach("OnServerStart", &NetworkComponent::OnServerStart);
+    if (identity->_spawned) {
+        // Clients get the state of this moment; what changes from now on follows it in order.
+        Spawned& spawned = state.justSpawned.emplace_back(Spawned{identity});
+        bool anyoneElse =
+            std::any_of(NetworkServer::Connections().begin(), NetworkServer::Connections().end(),
+                        [](Connection* connection) { return connection->_ready && !connection->IsLocal(); });
+        if (anyoneElse) spawned.bytes = WriteObject(*identity);
+    }
+    if (--state.spawning == 0) SendSpawned();
+}
+
+// What a client needs to make the object; nothing when its state cannot be written. The flags for that client
+// come before.
+ByteBuffer ServerObjects::WriteObject(NetworkIdentity& identity) {
+    const Transform& transform = identity.transform;
+    if (!identity.SceneId() && !identity.AssetId()) {
+        LogError("[NetworkServer] clients will not see '{}': it was not made from a template",
+                 identity.gameObject.name);
+        return {};
+    }
+    WireWriter writer;
+    writer.references = &NetworkReferences();
+    writer.Bool(identity.gameObject.IsActiveSelf());
+    writer.Fixed64(identity.SceneId());
+    writer.Fixed32(identity.AssetId());
+    Vector3 position = transform.Position(),
+            scale = identity.SceneId() ? transform.LocalScale() : transform.WorldScale();
+    Quaternion rotation = transform.Rotation();
+    TypeOf<Vector3>().Write(writer, &position);
+    TypeOf<Quaternion>().Write(writer, &rotation);
+    TypeOf<Vector3>().Write(writer, &scale);
+
+    WireWriter state;
+    state.references = writer.references;
+    try {
+        identity.WriteState(state);
+    } catch (const WireError& error) {
+        LogError("[NetworkServer] clients will not see '{}': {}", identity.gameObject.name, error.what());
+        return {};
+    }
+    writer.ByteArray(state.bytes);
+    return std::move(writer.bytes);
+}
+
+// Sends objects with their state to a client. The host's own client has them already.
+void ServerObjects::SendObjects(Connection& connection, std::vector<Spawned>& objects) {
+    WireWriter writer;
+    for (Spawned& object : objects) {
+        if (!connection.IsLocal()) {
+            if (object.bytes.empty()) object.bytes = WriteObject(*object.identity);
+            if (object.bytes.empty()) continue;
+        }
+        writer.VarUint(object.identity->_netId);
+        writer.Bool(object.identity->_owner == &connection);
+        writer.Bool(connection._player == object.identity);
+        if (!connection.IsLocal()) writer.Raw(object.bytes);
+    }
+    WireWriter message;
+    message.Fixed16(connection.IsLocal() ? SessionMessage::Start : SessionMessage::Spawn);
+    message.Raw(writer.bytes);
+    connection.WriteNow(message.bytes);
+}
+
+// Sends the objects that were spawned since the outermost Spawn began, then what waited for them.
+void ServerObjects::SendSpawned() {
+    State& state = *s_state;
+    std::vector<Spawned> objects;
+    objects.swap(state.justSpawned);
+    std::sort(objects.begin(), objects.end(),
+              [](auto& a, auto& b) { return a.identity->_netId < b.identity->_netId; });
+    for (Connection* connection : std::vector(NetworkServer::Connections())) {
+        if (connection->_ready && !objects.empty()) SendObjects(*connection, objects);
+        connection->_holding = false;
+        connection->Release();
+        if (connection->_joining) SetReady(*connection);
+    }
+}
+
+void ServerObjects::SetReady(Connection& connection) {
+    if (connection._ready || !connection.IsAlive()) return;
+    State& state = *s_state;
+    connection._joining = true;
+    if (state.spawning > 0) return; // SendSpawned goes on from here
+
+    // The state that is written now already holds all changes: the others must get theirs before.
+    for (size_t i = 0; i < state.changed.size(); ++i)
+        if (state.changed[i]) SendChanges(*state.changed[i], true);
+    std::vector<Spawned> world;
+    for (auto& [netId, identity] : state.spawned) world.push_back({identity});
+    SendObjects(connection, world);
+    connection._ready = true;
+    connection._joining = false;
+    connection.Release();
+}
+
+void ServerObjects::AddPlayer(Connection& connection, GameObject& player) {
+    if (connection._player) {
+        LogWarning("[NetworkServer] client {} already has a player object", connection.id);
+        return;
+    }
+    connection._player = player.Get<NetworkIdentity>();
+    connection._joining = !connection._ready; // what the player's OnServerStart sends comes after the world
+    Spawn(player, &connection);
+    SetReady(connection);
+}
+
+void ServerObjects::SetOwner(GameObject& object, Connection* owner) {
+    auto* identity = object.Get<NetworkIdentity>();
+    if (!identity || !identity->_spawned) {
+        LogWarning("[NetworkServer] '{}' gets no owner, since it is not spawned", object.name);
+        return;
+    }
+    if (identity->_owner == owner) return;
+    Connection* old = std::exchange(identity->_owner, owner);
+    if (old) std::erase(old->_owned, identity);
+    if (owner) owner->_owned.push_back(identity);
+    identity->CallEach("OnOwnerChanged", &NetworkComponent::OnOwnerChanged);
+
+    SendChanges(*identity, true);
+    for (Connection* connection : {old, owner}) {
+        if (!connection || !(connection->_ready || connection->_joining)) continue;
+        WireWriter writer = Message(SessionMessage::Owner, *identity);
+        writer.Bool(connection == owner);
+        connection->Write(writer.bytes);
+    }
+}
+
+// The object is about to be destroyed, or the session ends.
+void ServerObjects::Remove(NetworkIdentity& identity) {
+    if (!identity._spawned) return;
+    State& state = *s_state;
+    identity.CallEach("OnServerStop", &NetworkComponent::OnServerStop);
+    if (!identity._spawned) return; // a hook was faster
+    ClientObjects::Remove(identity);
+    SendChanges(identity, true);
+    WireWriter message = Message(SessionMessage::Destroy, identity);
+    for (Connection* connection : NetworkServer::Connections())
+        if (connection->_ready && !connection->IsLocal()) connection->Write(message.bytes);
+
+    identity._spawned = identity._tracked = false;
+    state.spawned.erase(identity._netId);
+    std::replace(state.changed.begin(), state.changed.end(), &identity,
+                 static_cast<NetworkIdentity*>(nullptr));
+    std::erase_if(state.justSpawned, [&](auto& spawned) { return spawned.identity == &identity; });
+    if (identity._owner) std::erase(identity._owner->_owned, &identity);
+    for (Connection* connection : NetworkServer::Connections())
+        if (connection->_player == &identity) connection->_player = nullptr;
+}
+
+// State and calls
+
+void ServerObjects::NoteChange(NetworkIdentity& identity) { s_state->changed.push_back(&identity); }
+
+void ServerObjects::SendChanges(NetworkIdentity& identity, bool all) {
+    if (!identity._listed) return;
+    WireWriter writer = Message(SessionMessage::State, identity);
+    try {
+        if (!identity.WriteChanges(writer, all)) return;
+    } catch (const WireError& error) {
+        LogError("[NetworkServer] a change of '{}' cannot be sent: {}", identity.gameObject.name,
+                 error.what());
+        return;
+    }
+    for (Connection* connection : NetworkServer::Connections())
+        if (connection->_ready && !connection->IsLocal()) connection->Write(writer.bytes);
+}
+
+void ServerObjects::SendCall(NetworkComponent& component, const Call& call, Connection* target,
+                             const void* const* arguments) {
+    NetworkIdentity& identity = component.Identity();
+    if (!identity._spawned) {
+        LogWarning("[NetworkServer] {} not sent: '{}' is not spawned", call.name, identity.gameObject.name);
+        return;
+    }
+    if (call.kind == Call::TargetCall) {
+        if (!target) target = identity._owner;
+        if (!target || !(target->_ready || target->_joining)) {
+            LogWarning("[NetworkServer] {} of '{}' not sent: client not ready", call.name,
+                       identity.gameObject.name);
+            return;
+        }
+    }
+
+    Channel channel = call.options & Call::Unreliable ? Channel::Unreliable : Channel::Reliable;
+    if (channel == Channel::Reliable) SendChanges(identity, true);
+    WireWriter writer = Message(SessionMessage::Call, identity);
+    call.Write(writer, component, arguments);
+    if (target) return target->Write(writer.bytes, channel);
+    for (Connection* connection : NetworkServer::Connections()) {
+        if (!connection->_ready && !connection->_joining) continue;
+        if (call.options & Call::ExcludeOwner && connection == identity._owner) continue;
+        connection->Write(writer.bytes, channel);
+    }
+}
+
+void ServerObjects::ReceiveCommand(Connection& sender, WireReader& reader) {
+    uint64_t netId = reader.VarUint();
+    size_t component = reader.Byte(), number = reader.Byte();
+    NetworkIdentity* identity = netId <= UINT32_MAX ? Find(uint32_t(netId)) : nullptr;
+    if (!identity) {
+        // What the host's own client sent to an object that has ended since then is nothing to tell.
+        if (!sender.IsLocal())
+            LogWarning("[NetworkServer] dropped a command of client {}: object {} not spawned", sender.id,
+                       netId);
+        return;
+    }
+    if (component >= identity->_components.size())
+        throw WireError("a command to a component that is not there");
+    Ref<NetworkComponent> target = identity->_components[component];
+    if (!target) return;
+    const Call& call = target->FindCall(number);
+    if (call.kind != Call::Command) {
+        LogError("{} {} called on server.", call.kind == Call::ClientCall ? "RPC" : "TargetRPC", call.name);
+        return;
+    }
+    const char* reason = !sender._ready ? "client not ready"
+                         : !(call.options & Call::AnyClient) && identity->_owner != &sender
+                             ? "command without authority"
+                             : nullptr;
+    if (reason) {
+        LogWarning("[NetworkServer] dropped {} of client {} to '{}': {}", call.name, sender.id,
+                   identity->gameObject.name, reason);
+        return;
+    }
+    call.Run(*target, sender, reader);
+}
+
+// Those that are due.
+void ServerObjects::SendChanges() {
+    std::vector<NetworkIdentity*> changed;
+    changed.swap(s_state->changed);
+    for (NetworkIdentity* identity : changed) {
+        if (!identity) continue;
+        SendChanges(*identity, false);
+        identity->_listed = identity->HasChanges();
+        if (identity->_listed) s_state->changed.push_back(identity);
+    }
+}
+
+// The session ends. Objects of the scene go with it; those made at run time end now.
+void ServerObjects::RemoveAll() {
+    State& state = *s_state;
+    while (!state.spawned.empty()) {
+        NetworkIdentity& identity = *state.spawned.begin()->second;
+        if (identity.SceneId()) {
+            Remove(identity);
+            identity._netId = 0;
+        } else {
+            Destroy(identity.gameObject);
+        }
+    }
+    state.changed.clear();
+    state.lastNetId = 0;
+}
