@@ -137,6 +137,10 @@ void LANDiscovery::StartSearching() {
     OnServersUpdated.Raise();
 }
 
+void LANDiscovery::StopSearching() {
+    if (_networkDiscovery->IsSearching()) _networkDiscovery->StopDiscovery(); // a host goes on answering
+}
+
 void LANDiscovery::Found(const Response& response) {
     auto known = std::find_if(DiscoveredServers.begin(), DiscoveredServers.end(),
                               [&](const Response& server) { return server.serverId == response.serverId; });

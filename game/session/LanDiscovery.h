@@ -17,6 +17,8 @@ public:
     struct Response {
         int64_t serverId = 0;
         Uri uri; // with the address that the answer came from
+
+        bool operator==(const Response&) const = default;
     };
 
     void StartDiscovery();
@@ -57,6 +59,7 @@ public:
     Event<> OnServersUpdated;
 
     void StartSearching();
+    void StopSearching();
     void JoinLAN(Response server);
     void HostLAN();
 

@@ -1,0 +1,23 @@
+// Shows the games in the local network as buttons that join them. It searches while it is open.
+#pragma once
+
+#include "engine/ui/layout/RectTransform.h"
+#include "game/session/LanDiscovery.h"
+
+class LANDiscoveryUI : public Component {
+    COMPONENT(LANDiscoveryUI, Component);
+
+public:
+    Ref<LANDiscovery> lanDiscovery; // none: that of the network manager
+    Ref<RectTransform> serverItemHolder;
+    Ref<GameObject> serverItem; // a button with a label; it may wait in the holder, switched off
+
+protected:
+    void OnEnable() override;
+    void OnDisable() override;
+
+private:
+    void UpdateServerList();
+
+    std::vector<LANDiscovery::Response> _shown;
+};
