@@ -208,9 +208,11 @@ public:
         json.Fail(fmt::format("'{}' is no {}; there are: {}", json.AsText(), name, fmt::join(_names, ", ")));
     }
 
+    std::span<const char* const> Names() const override { return _names; }
+
 private:
     const Type& _number;
-    std::span<const char* const> _names; // by their numbers, from 0
+    std::span<const char* const> _names;
 };
 
 class RecordType : public Type {

@@ -74,6 +74,7 @@ public:
     virtual void VisitReferences(void*, const ReferenceVisitor&) const {}
 
     virtual std::span<const Field> Fields() const { return {}; }
+    virtual std::span<const char* const> Names() const { return {}; } // of an enumeration's values, from 0
 };
 
 // Every described type has a function DescribeType, which TypeOf finds by its argument.

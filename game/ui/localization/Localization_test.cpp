@@ -5,6 +5,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "game/economy/Money.h"
+#include "game/economy/ResourceTypeNames.h"
 #include "game/ui/Settings.h"
 #include "game/ui/localization/FontGlyphFallback.h"
 #include "game/ui/localization/LocalizationManager.h"
@@ -15,6 +16,8 @@
 #include <doctest/doctest.h>
 #include <filesystem>
 #include <fstream>
+#include <regex>
+#include <set>
 #include <unistd.h>
 
 namespace {
@@ -95,6 +98,43 @@ TEST_CASE("a text is found in the language, its sibling, or English, and else is
     std::string drawn = words.GetText("IDLE_*");
     CHECK((drawn == "{0} and {1}" || drawn == "line\nbreak"));
     CHECK(words.ApplyPalette("[c1]ok[/c] [c7]") == "<color=#2F8F4E>ok</color> [c7]");
+}
+
+// Keys look like "Error_Kicked"; what stands before the underscore tells them from other names.
+TEST_CASE("every key in code and content has a text, with the same placeholders in all languages") {
+    LocalizationTable table;
+    table.Load(ReadTextFile("content/Data/lang.csv"));
+    auto matches = [](const std::string& text, const char* pattern) {
+        std::regex regex(pattern);
+        std::set<std::string> found;
+        for (std::sregex_iterator at(text.begin(), text.end(), regex), end; at != end; ++at)
+            found.insert((*at)[1]);
+        return found;
+    };
+
+    std::set<std::string> kinds;
+    for (auto& [key, row] : table.Rows()) {
+        kinds.insert(key.substr(0, key.find('_')));
+        std::set<std::string> placeholders = matches(row[1], "(\\{[^}]*\\})");
+        CHECK_MESSAGE(row[1] != "", key);
+        for (const std::string& cell : row)
+            if (&cell > &row[1] && !cell.empty())
+                CHECK_MESSAGE(matches(cell, "(\\{[^}]*\\})") == placeholders, key, ": ", cell);
+    }
+
+    std::set<std::string> used;
+    for (const char* folder : {"game", "app", "content"})
+        for (auto& file : std::filesystem::recursive_directory_iterator(folder)) {
+            std::string name = file.path().filename();
+            if (!name.ends_with(".json") && (!name.ends_with(".cpp") || name.ends_with("_test.cpp")))
+                continue;
+            used.merge(matches(ReadTextFile(file.path().string()), "\"([A-Z][A-Za-z]*_[A-Za-z0-9_]+)\""));
+        }
+    for (size_t i = 0; i < TypeOf<ResourceType>().Names().size(); ++i)
+        used.insert(ResourceTypeNames::NameKey(ResourceType(i)));
+    CHECK(used.contains("Error_Kicked"));
+    for (const std::string& key : used)
+        if (kinds.contains(key.substr(0, key.find('_')))) CHECK_MESSAGE(table.Find(key), key);
 }
 
 TEST_CASE("packed texts are read in the receiver's language, and a player's name stays a name") {
