@@ -78,11 +78,50 @@ Vector2Int Window::Size() const {
     return size;
 }
 
-void Window::SetSize(Vector2Int size) { SDL_SetWindowSize(_window, size.x, size.y); }
+WindowMode Window::Mode() const {
+    uint32_t flags = SDL_GetWindowFlags(_window);
+    if ((flags & SDL_WINDOW_FULLSCREEN_DESKTOP) == SDL_WINDOW_FULLSCREEN_DESKTOP)
+        return WindowMode::Borderless;
+    return flags & SDL_WINDOW_FULLSCREEN ? WindowMode::Exclusive : WindowMode::Windowed;
+}
 
-bool Window::IsFullScreen() const { return SDL_GetWindowFlags(_window) & SDL_WINDOW_FULLSCREEN; }
-void Window::SetFullScreen(bool on) {
-    SDL_SetWindowFullscreen(_window, on ? uint32_t(SDL_WINDOW_FULLSCREEN_DESKTOP) : 0u);
+Vector2Int Window::PictureSize() const {
+    return Mode() == WindowMode::Borderless && _borderlessSize.x > 0 ? _borderlessSize : Size();
+}
+
+void Window::SetMode(WindowMode mode, DisplayMode picture) {
+    if (mode == WindowMode::Borderless) {
+        _borderlessSize = picture.size;
+        SDL_SetWindowFullscreen(_window, SDL_WINDOW_FULLSCREEN_DESKTOP);
+    } else if (mode == WindowMode::Exclusive) {
+        SDL_DisplayMode wanted{
+            .w = picture.size.x, .h = picture.size.y, .refresh_rate = int(picture.refreshRate + 0.5f)};
+        SDL_SetWindowFullscreen(_window, 0);
+        SDL_SetWindowDisplayMode(_window, &wanted);
+        SDL_SetWindowFullscreen(_window, SDL_WINDOW_FULLSCREEN);
+    } else {
+        SDL_SetWindowFullscreen(_window, 0);
+        SDL_SetWindowSize(_window, picture.size.x, picture.size.y);
+    }
+}
+
+static DisplayMode Described(const SDL_DisplayMode& mode) {
+    return {{mode.w, mode.h}, float(mode.refresh_rate)};
+}
+
+std::vector<DisplayMode> Window::DisplayModes() const {
+    std::vector<DisplayMode> modes;
+    int display = SDL_GetWindowDisplayIndex(_window);
+    SDL_DisplayMode mode;
+    for (int i = 0; i < SDL_GetNumDisplayModes(display); ++i)
+        if (SDL_GetDisplayMode(display, i, &mode) == 0) modes.push_back(Described(mode));
+    return modes;
+}
+
+DisplayMode Window::Desktop() const {
+    SDL_DisplayMode mode;
+    if (SDL_GetDesktopDisplayMode(SDL_GetWindowDisplayIndex(_window), &mode) != 0) return {Size()};
+    return Described(mode);
 }
 
 void Window::SetSwapInterval(int interval) {
@@ -115,7 +154,7 @@ void Window::Update() {
     if (const std::string& copied = Input::Current().clipboard; copied != _clipboard)
         SDL_SetClipboardText((_clipboard = copied).c_str());
 
-    Vector2Int size = Size();
+    Vector2Int size = PictureSize();
     Vector2 screen = Screen::Size();
     if (float(size.x) != screen.x || float(size.y) != screen.y) Screen::SetSize(size.x, size.y);
 }

@@ -8,10 +8,21 @@
 #include <functional>
 #include <memory>
 #include <string>
+#include <vector>
 
 union SDL_Event;
 struct SDL_Window;
 class RealDevices;
+
+struct DisplayMode {
+    Vector2Int size;
+    float refreshRate = 0; // 0: unknown
+
+    bool operator==(const DisplayMode&) const = default;
+};
+
+// A borderless window covers the desktop and leaves its resolution; an exclusive one changes it.
+enum class WindowMode : uint8_t { Windowed, Borderless, Exclusive };
 
 class Window {
 public:
@@ -20,10 +31,12 @@ public:
     static Window& Open(const std::string& title, Vector2Int size = {1280, 720});
     static Window* Current(); // none for a peer without one
 
-    Vector2Int Size() const; // in pixels
-    void SetSize(Vector2Int size);
-    bool IsFullScreen() const;
-    void SetFullScreen(bool on);
+    Vector2Int Size() const;        // in pixels
+    Vector2Int PictureSize() const; // of what is drawn; a borderless window may show it larger or smaller
+    WindowMode Mode() const;
+    void SetMode(WindowMode mode, DisplayMode picture);
+    std::vector<DisplayMode> DisplayModes() const; // that the display offers
+    DisplayMode Desktop() const;
     void SetSwapInterval(int interval); // 0: as fast as it goes, 1: with the display, 2: every other time
     bool HasFocus() const;
     Event<bool> focusChanged;
@@ -44,6 +57,7 @@ private:
     friend struct WindowHooks;
 
     SDL_Window* _window;
+    Vector2Int _borderlessSize; // of the picture; 0: as the window's
     std::unique_ptr<RealDevices> _devices;
     std::string _clipboard; // as other programs know it
 };

@@ -37,6 +37,8 @@ void SettingsManager::Awake() {
     gameObject.Persist();
     const std::string& folder = Peer::Current().options.dataFolder;
     if (!folder.empty()) _path = folder + "/settings.json";
+    if (const Window* window = Window::Current())
+        _screenModes = ScreenModes(window->DisplayModes(), window->Desktop());
     LoadSettings();
 }
 
@@ -113,6 +115,10 @@ void SettingsManager::WriteToDisk() {
 
 // What follows from the settings
 
+int SettingsManager::ResolutionIndex() {
+    return _screenModes.Find({_settings.resolutionWidth, _settings.resolutionHeight});
+}
+
 void SettingsManager::ApplySettings() {
     const Settings& s = _settings;
     static constexpr int samples[] = {1, 2, 4, 8};
@@ -122,7 +128,13 @@ void SettingsManager::ApplySettings() {
 
     RenderPasses::Switch("AmbientOcclusion", s.ambientOcclusionIndex == 1);
     if (Window* window = Window::Current()) {
-        window->SetFullScreen(s.fullscreenMode != 0);
+        WindowMode mode = s.fullscreenMode == 0   ? WindowMode::Windowed
+                          : s.fullscreenMode == 2 ? WindowMode::Exclusive
+                                                  : WindowMode::Borderless;
+        if (_screenModes.Request(ResolutionIndex(), mode)) {
+            _resolutionCheck.Stop();
+            _resolutionCheck = StartRoutine(_screenModes.Check());
+        }
         window->SetSwapInterval(s.vSyncIndex);
     }
 
@@ -144,7 +156,7 @@ void SettingsManager::ApplySettings() {
 
     if (LocalizationManager* localization = LocalizationManager::Instance())
         localization->SetLanguage(s.language);
-    NOT_BUILT("the settings of resolution, fog, computer cursor and microphone");
+    NOT_BUILT("the settings of fog, computer cursor and microphone");
 }
 
 float SettingsManager::PlayerVoiceVolumeOf(uint64_t steamId) const {

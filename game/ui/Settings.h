@@ -6,6 +6,7 @@
 
 #include "engine/objects/Component.h"
 #include "engine/objects/Routine.h"
+#include "game/ui/ScreenModes.h"
 
 #include <string>
 #include <vector>
@@ -55,6 +56,8 @@ public:
     static const Settings* Current(); // none before the settings are loaded
 
     Settings& GetSettings() { return _settings; }
+    const std::vector<DisplayMode>& AvailableResolutions() const { return _screenModes.Offered(); }
+    int ResolutionIndex(); // of the settings' resolution among these
     void SaveSettings();
     void PersistSettings();
     static void StoreLanguage(std::string_view language);
@@ -76,5 +79,6 @@ private:
     static constexpr double diskWriteDebounce = 0.5; // real seconds
     std::string _path;
     Settings _settings;
-    RoutineHandle _writeToDiskRoutine;
+    ScreenModes _screenModes;
+    RoutineHandle _writeToDiskRoutine, _resolutionCheck;
 };
