@@ -43,7 +43,14 @@ void LayoutGroup::Put(RectTransform& element, Vector2 groupSize, Vector2 topLeft
     element._reference =
         (*element.anchorMin + (*element.anchorMax - *element.anchorMin) * *element.pivot - groupPivot) *
         groupSize;
-    element.Put(min + *element.pivot * size, size);
+    Vector2 place = min + *element.pivot * size;
+    bool isSame = element._isGrouped && element._groupPlace == place && element._parent == &transform;
+    if (isSame) {
+        element._size = size;
+        return;
+    }
+    element._isGrouped = true, element._groupPlace = place;
+    element.Put(place, size);
 }
 
 Vector2 LayoutGroup::Align(Vector2 groupSize, Vector2 contents) const {

@@ -96,7 +96,18 @@ TEST_CASE("rows, columns and grids place what is active below them") {
     a.gameObject.SetActive(false);
     CheckRect(Page::OnScreen(b), {10, 5, 206, 30});
     a.gameObject.SetActive(true);
+
+    // One that is shaken stays where code puts it, until the group has another place for it.
+    Vector2 rest = c.AnchoredPosition();
+    c.SetAnchoredPosition(rest + Vector2(5, 0));
+    LayoutChanged();
+    CHECK(c.AnchoredPosition() == rest + Vector2(5, 0));
+    c.SetAnchoredPosition(rest);
+    CHECK(c.AnchoredPosition() == rest);
+    c.SetAnchoredPosition(rest + Vector2(5, 0));
+
     a.transform.SetSiblingIndex(2);
+    CHECK(c.AnchoredPosition().x < rest.x);
     CheckRect(Page::OnScreen(a), {240, 5, 50, 20});
     a.gameObject.Add<LayoutElement>().ignoreLayout = true;
     a.SetAnchoredPosition({});

@@ -102,6 +102,12 @@ Vector2 RectTransform::AnchoredPosition() const {
 }
 
 void RectTransform::SetAnchoredPosition(Vector2 position) {
+    if (_isGrouped) BringUpToDate();
+    if (_isGrouped) {
+        Vector2 place = _reference + position;
+        _position = position;
+        return transform.SetLocalPosition({place.x, place.y, transform.LocalPosition().z});
+    }
     if (_isPlaced) AdoptMove(_reference);
     if (position == _position) return;
     _position = position;
@@ -145,6 +151,7 @@ void RectTransform::PlaceByAnchors(Vector2 parentSize, Vector2 parentPivot) {
     Vector2 reference = (min + (max - min) * *pivot - parentPivot) * parentSize;
     AdoptMove(transform.Parent() == _parent ? _reference : reference);
     _reference = reference;
+    _isGrouped = false;
     Put(reference + _position, whole);
 }
 

@@ -5,7 +5,8 @@
 // away from the same point between the anchors. By default all are centres: the position then counts from the
 // parent's centre, y up.
 //
-// Layout groups place the elements below them, whatever these say. An element that no other is above of
+// Layout groups place the elements below them, whatever these say; code may move one away, as to shake it,
+// until its group has another place for it. An element that no other is above of
 // stands where its transform does. Reading a rectangle brings the layout up to date first.
 #pragma once
 
@@ -66,6 +67,8 @@ private:
     Vector2 _reference; // the point between the anchors, likewise
     const Transform* _parent = nullptr;
     bool _isPlaced = false;
+    bool _isGrouped = false; // it was a group that placed it,
+    Vector2 _groupPlace;     // here
 
     // Of a tree's first element: the state of things that its layout was made for.
     struct State {
