@@ -6,6 +6,7 @@
 #include "game/player/testing/PlayerCrew.h"
 #include "game/session/MyNetworkManager.h"
 
+#include <algorithm>
 #include <chrono>
 
 namespace {
@@ -31,7 +32,7 @@ void Step(benchmark::State& state) {
 }
 BENCHMARK(Step)->Name("a player's motor step on the stairs of the facility");
 
-// How long a host without a player of its own needs for a frame, on average, in milliseconds.
+// How long a host without a player of its own usually needs for a frame, in milliseconds.
 double HostFrame(int players) {
     struct Member : PlayingMember {
         using PlayingMember::PlayingMember;
@@ -44,16 +45,17 @@ double HostFrame(int players) {
     Crew<Member> crew(1 + players);
     crew.Run(1);
     for (int i = 1; i <= players; ++i) crew[size_t(i)].Hold(Key::W);
-    double total = 0;
-    constexpr int frames = 300;
-    for (int i = 0; i < frames; ++i) {
+    std::vector<double> times;
+    for (int i = 0; i < 301; ++i) {
         for (int player = 1; player <= players; ++player) crew[size_t(player)].MoveMouse({15, 0});
         crew.Frame(); // what the players send arrives
         auto start = std::chrono::steady_clock::now();
         crew.Host().Frame(0.02);
-        total += std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+        times.push_back(
+            std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
     }
-    return total / frames;
+    std::nth_element(times.begin(), times.begin() + 150, times.end());
+    return times[150];
 }
 
 void FourPlayers(benchmark::State& state) {
