@@ -7,8 +7,10 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/CapsuleCollider.h"
 #include "engine/render/Camera.h"
+#include "engine/ui/canvas/UiText.h"
 #include "game/player/PlayerController.h"
 #include "game/player/PlayerOptions.h"
+#include "game/player/body/JerseyTextBaker.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/player/testing/PlayerCrew.h"
 
@@ -138,4 +140,16 @@ TEST_CASE("a character whose controller is unknown waits, and says why") {
     host.Do([&] { lost.SetPlayerControllerNetId(Player::Local()->playerController->NetId()); });
     crew.Run(0.1);
     CHECK(host.Logged("[PlayerDiag] player initialised late, after 11s"));
+}
+
+TEST_CASE("everyone wears number and name on the back") {
+    PlayerCrew crew(1);
+    crew.Run(0.5);
+    crew.Host().Do([] {
+        const JerseyTextBaker& baker = *JerseyTextBaker::Instance();
+        CHECK(*baker.numberText->text == "01");
+        CHECK(*baker.nameText->text == "WORKER 1");
+        Player::Local()->playerController->steamName = "Jörg";
+        CHECK(*baker.nameText->text == "JÖRG");
+    });
 }

@@ -74,7 +74,6 @@ private:
     float VerticalSpeed();
     void PlaceFeet();
     void Dress();
-    void ApplyCoat();
     void ApplyNameTexture();
     void LeaveController();
 

@@ -146,7 +146,7 @@ void PlayerLadderLimbs::StepOne(const Pair& pair) {
     next->stepTime = 0;
 }
 
-bool PlayerLadderLimbs::UsesHand(const Limb& hand) const {
+bool PlayerLadderLimbs::IsFree(const Limb& hand) const {
     return !_itemHolder || !_itemHolder->IsHandUsedByItem(hand.isLeft ? HoldHand::Left : HoldHand::Right);
 }
 
@@ -159,7 +159,7 @@ void PlayerLadderLimbs::MoveHands(float deltaTime) {
     _handIK->SetMaxWeight(_blendWeight);
     Pair hands = Hands();
     for (Limb* hand : {&_leftHand, &_rightHand}) {
-        bool isFree = UsesHand(*hand), heldItem = std::exchange(_heldItem[hand->isLeft], !isFree);
+        bool isFree = IsFree(*hand), heldItem = std::exchange(_heldItem[hand->isLeft], !isFree);
         if (!isFree) continue;
         bool isNew = !hand->seeded;
         Advance(hands, *hand, deltaTime);
@@ -184,10 +184,10 @@ void PlayerLadderLimbs::SetTargets() {
         _handIK->ReleaseRightHand();
         return;
     }
-    if (UsesHand(_leftHand))
+    if (IsFree(_leftHand))
         _handIK->SetLeftHand(PlaceOf(Hands(), _leftHand),
                              facing * Quaternion::Euler(ladderLeftHandRotationOffset));
-    if (UsesHand(_rightHand))
+    if (IsFree(_rightHand))
         _handIK->SetRightHand(PlaceOf(Hands(), _rightHand),
                               facing * Quaternion::Euler(ladderRightHandRotationOffset));
 }

@@ -69,7 +69,7 @@ private:
     }
 
     bool FindLadder(bool inLadderStance, const Transform& motor);
-    bool UsesHand(const Limb& hand) const;
+    bool IsFree(const Limb& hand) const; // of items
     float IdealHeight(const Pair& pair, const Limb& limb) const;
     Vector3 PlaceOn(const Pair& pair, const Limb& limb, float rung) const;
     Vector3 PlaceOf(const Pair& pair, const Limb& limb) const;

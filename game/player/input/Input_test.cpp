@@ -1,5 +1,13 @@
+#include "engine/base/Log.h"
+#include "engine/objects/GameObject.h"
+#include "engine/render/Screen.h"
+#include "engine/services/PlayersPlatform.h"
+#include "engine/ui/events/InputModule.h"
 #include "game/player/input/ActiveInput.h"
 #include "game/player/input/PlayerInputActions.h"
+#include "game/player/input/SteamPadType.h"
+#include "game/player/input/UIInputScreenGuard.h"
+#include "game/services/SteamManager.h"
 
 #include <doctest/doctest.h>
 #include <set>
@@ -53,5 +61,57 @@ TEST_CASE("prompts follow the device that was touched last") {
         peer.Frame(0.02);
         CHECK(ActiveInput::UsingGamepad() == step.usingGamepad);
         CHECK(changes == step.changes);
+    }
+}
+
+TEST_CASE("the make of a gamepad, as Steam tells it") {
+    struct Steam : PlayersPlatform {
+        std::vector<int> types;
+        int questions = 0;
+        bool StartGamepads() override { return true; }
+        std::vector<int> GamepadTypes() override { return ++questions, types; }
+    } steam;
+    struct {
+        std::vector<int> types;
+        const char *family, *layout;
+    } cases[] = {{{}, "", ""},
+                 {{3}, "", ""}, // one of another make
+                 {{1, 13}, "ps5", "DualShockGamepad"},
+                 {{12, 13}, "ps4", "DualShockGamepad"},
+                 {{8}, "switch", "SwitchProControllerHID"},
+                 {{14}, "steamdeck", ""}};
+    Peer peer({});
+    Peer::Scope scope(peer);
+    CHECK(SteamPadType::Family() == "");
+    SteamManager::SetPlatform(&steam);
+    for (auto& [types, family, layout] : cases) {
+        steam.types = types;
+        for (int i = 0; i < 55; ++i) peer.Frame(0.02);
+        CHECK(SteamPadType::Family() == family);
+        CHECK(SteamPadType::NamingLayout() == layout);
+    }
+    CHECK(steam.questions == int(std::size(cases))); // once a second
+}
+
+TEST_CASE("the interface takes no input without a picture") {
+    Peer peer({});
+    Peer::Scope scope(peer);
+    std::string errors;
+    LogListener listener([&](LogLevel level, std::string_view text) {
+        if (level == LogLevel::Error) errors += text;
+    });
+    GameObject::Create("Stray").Add<UIInputScreenGuard>();
+    CHECK(errors == "[UIInputScreenGuard] 'Stray' has no UI input module assigned");
+
+    GameObject& object = GameObject::Create("Guarded");
+    auto& module = object.Add<InputModule>();
+    object.SetActive(false);
+    auto& guard = object.Add<UIInputScreenGuard>();
+    guard.module = module;
+    object.SetActive(true);
+    for (int width : {1280, 8, 1280}) {
+        Screen::SetSize(width, 720);
+        peer.Frame(0.02);
+        CHECK(module.IsEnabled() == (width > 16));
     }
 }

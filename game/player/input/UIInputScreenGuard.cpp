@@ -6,16 +6,16 @@
 #include "engine/render/Screen.h"
 #include "engine/ui/events/InputModule.h"
 
-COMPONENT_CLASS(UIInputScreenGuard) { PRIVATE_FIELDS(module); }
+COMPONENT_CLASS(UIInputScreenGuard) { FIELDS(module); }
 
 void UIInputScreenGuard::Awake() {
-    if (!_module) LogError("[UIInputScreenGuard] '{}' has no UI input module assigned", gameObject.name);
+    if (!module) LogError("[UIInputScreenGuard] '{}' has no UI input module assigned", gameObject.name);
 }
 
 void UIInputScreenGuard::Update() {
     constexpr float MinPixels = 16;
-    if (!_module) return;
+    if (!module) return;
     auto isUsable = [](Vector2 size) { return size.x >= MinPixels && size.y >= MinPixels; };
     const Camera* camera = Camera::Main();
-    _module->SetEnabled(isUsable(Screen::Size()) && (!camera || isUsable(camera->PixelSize())));
+    module->SetEnabled(isUsable(Screen::Size()) && (!camera || isUsable(camera->PixelSize())));
 }

@@ -10,10 +10,10 @@ class InputModule;
 class UIInputScreenGuard : public Component {
     COMPONENT(UIInputScreenGuard, Component);
 
+public:
+    Ref<InputModule> module;
+
 protected:
     void Awake() override;
     void Update() override;
-
-private:
-    Ref<InputModule> _module;
 };
