@@ -168,6 +168,7 @@ private:
     int _ownLayer = -1; // while the capsule is in another one
 
     bool _isSnappingToLadder = false;
+    float _timeSinceLadderJump = 1;
 
     bool _isSnappingToStation = false, _pendingStationExit = false;
     Vector3 _stationSnapStartPosition, _stationSnapTarget;

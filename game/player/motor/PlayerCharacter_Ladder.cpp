@@ -4,10 +4,15 @@
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/player/motor/PlayerLadder.h"
 
+// Who jumps off while climbing up would grab the ladder again at once.
+constexpr float LadderJumpTime = 0.3f;
+
 // True while the character hangs on a ladder: then nothing else moves it.
 bool PlayerCharacter::UpdateLadder(Vector3& velocity, float deltaTime) {
     _ladder->DetectLadder(motor.Position(), motor.Rotation());
-    if (!_ladder->IsOnLadder() && _state.stance == Stance::Stand && _ladder->ShouldEnter())
+    _timeSinceLadderJump += deltaTime;
+    if (!_ladder->IsOnLadder() && _state.stance == Stance::Stand && _timeSinceLadderJump > LadderJumpTime &&
+        _ladder->ShouldEnter())
         EnterLadder(velocity);
     if (!_ladder->IsOnLadder() || _state.stance != Stance::Ladder) return false;
 
@@ -17,6 +22,7 @@ bool PlayerCharacter::UpdateLadder(Vector3& velocity, float deltaTime) {
         ExitLadder(velocity);
         velocity = up * jumpSpeed + normal * ladderJumpAwayForce;
         _ungroundedDueToJump = true;
+        _timeSinceLadderJump = 0;
     } else if (_ladder->ShouldExit()) {
         bool atTop = _ladder->ExitedFromTop();
         ExitLadder(velocity);

@@ -245,14 +245,19 @@ TEST_CASE("ladders") {
         CHECK(course.State().stance == Stance::Stand);
         CHECK(course.Position().z < 1);
 
-        course.input.move = {0, 1};
-        course.Go(1.5);
-        REQUIRE(course.State().stance == Stance::Ladder);
-        course.input.move = {};
-        course.input.jump = true;
-        course.Go(0.1);
-        CHECK(course.State().velocity.z < -2.5f);
-        CHECK(course.State().velocity.y > 3);
+        for (float climbing : {0.0f, 1.0f}) {
+            course.Put({0, 0, 1});
+            course.input.move = {0, 1};
+            course.Go(1.5);
+            REQUIRE(course.State().stance == Stance::Ladder);
+            course.input.move = {0, climbing};
+            course.input.jump = true;
+            course.Go(0.1);
+            CHECK(course.State().velocity.z < -1);
+            CHECK(course.State().velocity.y > 3);
+            course.Go(0.1);
+            CHECK(course.State().stance == Stance::Stand);
+        }
     }
     SUBCASE("nobody grabs one in passing or crouching, or through another player") {
         course.input.crouch = true;
