@@ -4,12 +4,22 @@
 #include "engine/base/Log.h"
 
 #include <SDL2/SDL.h>
+#include <dlfcn.h>
+
+// ALSA writes a page of its own when there is no sound card. The warning below says it in a line.
+static void IgnoreAlsaError(const char*, int, const char*, int, const char*, ...) {}
+static void SilenceAlsa() {
+    void* alsa = dlopen("libasound.so.2", RTLD_LAZY | RTLD_NOLOAD);
+    void* setHandler = alsa ? dlsym(alsa, "snd_lib_error_set_handler") : nullptr;
+    if (setHandler) reinterpret_cast<int (*)(decltype(&IgnoreAlsaError))>(setHandler)(&IgnoreAlsaError);
+}
 
 std::unique_ptr<AudioDevice> AudioDevice::Open(Fill fill) {
     if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) {
         LogWarning("[Audio] there is no sound: {}", SDL_GetError());
         return nullptr;
     }
+    SilenceAlsa();
     std::unique_ptr<AudioDevice> device(new AudioDevice(std::move(fill)));
     SDL_AudioSpec wanted{};
     wanted.freq = SampleRate;

@@ -11,9 +11,10 @@
 namespace {
 
 std::mutex s_sharedMutex;
-std::vector<LifeCell*> s_shared; // free cells that ended peers left behind
+// Free cells that ended peers left behind. Neither they nor this list are ever given back to the system:
+// handles may outlive everything.
+std::vector<LifeCell*>& s_shared = *new std::vector<LifeCell*>;
 
-// Cells are never given back to the system: handles may outlive everything.
 struct ObjectNumbers {
     std::vector<LifeCell*> free;
     int32_t lastInstanceId = 0;
