@@ -5,9 +5,11 @@
 //     {"box": [2, 0.4, 1], "at": [0, 0.3, 0], "round": 0.02, "color": "oak"}
 //
 // Lengths are metres and angles degrees. Shapes stand on the origin:
-//     "box": [width, height, depth]            "round": radius of the edges, "steps": 1 (cut straight) or
-//     more "cylinder": [radius, height]             "round": cuts the rims "cone": [radius below, above,
-//     height] "dome": [radius, height] "ball": radius                           its middle is the origin
+//     "box": [width, height, depth]            "round": radius of the edges, "steps": 1 (cut straight) or more
+//     "cylinder": [radius, height]             "round": cuts the rims
+//     "cone": [radius below, above, height]
+//     "dome": [radius, height]
+//     "ball": radius                           its middle is the origin
 //     "ring": [radius, thickness]              a lying ring round the origin
 //     "lathe": [[radius, height], …]           a profile turned round y; "closed": true for a ring's section,
 //                                              "arc": degrees for a part of the turn
@@ -25,12 +27,15 @@
 // Round shapes take "sides"; by themselves they choose a number that suits their size.
 //
 // What each part may have, in the order in which it acts:
-//     "color": "#c08040" or a name from Settings/Colors.json; "material": "Materials/Glass"; "crease":
-//     degrees up to which faces shade as one. The parts of a group take over these and "round", "steps",
-//     "sides". "taper": width at the top, as a share of that below, or [x, z] "solid": true     the box round
-//     the part stands for it in physics; walls are always solid "scale", "turn": [x, y, z], "at": [x, y, z]
+//     "color": "#c08040" or a name from Settings/Colors.json
+//     "material": "Materials/Glass"
+//     "crease": degrees up to which faces shade as one
+//     "taper": width at the top, as a share of that below, or [x, z]
+//     "solid": true     the box round the part stands for it in physics; walls are always solid
+//     "scale", "turn": [x, y, z], "at": [x, y, z]
 //     "mirror": "x"     adds its mirror image; or "y", "z"
 //     "repeat": {"count": 5, "by": [0.5, 0, 0], "turn": [0, 60, 0]}, each copy moved from the last; or a list
+// The parts of a group take over its colour, material and crease, and "round", "steps" and "sides".
 //
 // A body that moves has a "skeleton": a list of {"bone": "LeftFoot", "of": "LeftLowerLeg", "at": [x, y, z]},
 // perhaps with a "turn", or the path of a file with one. Its parts name the "bones" that move them; mirror

@@ -1,0 +1,50 @@
+// Those who walk by themselves find their ways. With EGGSHIFT_PICTURES=FOLDER a picture of the ways stays there.
+#include "engine/navigation/NavigationAgent.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Scene.h"
+#include "engine/render/Camera.h"
+#include "engine/render/MeshRenderer.h"
+#include "engine/render/Picture.h"
+
+#include <doctest/doctest.h>
+
+TEST_CASE("agents find their ways through the facility") {
+    Peer peer({});
+    Peer::Scope scope(peer);
+    Scenes::Load("Facility");
+    peer.Frame(0.02);
+
+    struct Way {
+        const char* name;
+        Vector3 from, to;
+    };
+    for (auto [name, from, to] : {Way{"quarters to garage", {7.6f, 0, -25.7f}, {-24, 0, -3}},
+                                  Way{"office to pit", {22, 0, 4}, {0, -1.5f, -8}},
+                                  Way{"depot to lab", {-12.6f, 0, 24}, {0, 0, 24}}}) {
+        CAPTURE(name);
+        GameObject& walker = GameObject::Create(name);
+        walker.transform.SetPosition(from);
+        auto& agent = walker.Add<NavigationAgent>();
+        REQUIRE(agent.SetDestination(to));
+        float length = 0;
+        for (int frame = 0; frame < 3000 && Distance(walker.transform.Position(), to) > 0.3f; ++frame) {
+            Vector3 before = walker.transform.Position();
+            peer.Frame(0.02);
+            length += Distance(before, walker.transform.Position());
+            if (frame % 15 == 0) {
+                auto& mark = GameObject::Create("Mark").Add<MeshRenderer>();
+                mark.mesh = LoadAsset(Json::Parse(R"({"ball": 0.12, "color": "#ff5020"})"), (Mesh*)nullptr);
+                mark.transform.SetPosition(before + Vector3(0, 0.2f, 0));
+            }
+        }
+        CHECK(Distance(walker.transform.Position(), to) < 0.3f);
+        CHECK(length < Distance(from, to) * 2);
+    }
+
+    const char* folder = getenv("EGGSHIFT_PICTURES");
+    if (!folder) return;
+    auto& eye = GameObject::Create("Eye").Add<Viewpoint>();
+    eye.transform.SetPose({0, 17, -17}, Quaternion::Euler(60, 0, 0));
+    eye.fieldOfView = 90;
+    SavePng(RenderPicture(eye, 1280, 720), std::string(folder) + "/ways.png");
+}
