@@ -81,29 +81,32 @@ void PlayerCharacterModel::Pose(Quaternion cameraRotation, float deltaTime) {
     _handIK->ReleaseRightHand();
 }
 
+void PlayerCharacterModel::TurnLowerBody(float deltaTime) {
+    if (!_rotationLocked) _lowerBodyYaw = NextLowerBodyYaw(deltaTime);
+    transform.SetRotation(Quaternion::Euler(0, _lowerBodyYaw, 0));
+}
+
 // While it walks, the body faces where the player looks. At rest the feet turn only when the twist is too
 // great.
-void PlayerCharacterModel::TurnLowerBody(float deltaTime) {
+float PlayerCharacterModel::NextLowerBodyYaw(float deltaTime) {
     Stance stance = _currentState.stance;
     float motorYaw = GetMotorRotation().EulerAngles().y, twist = DeltaAngle(_lowerBodyYaw, _aimYaw);
-    bool walks = _rawMoveInput.SqrLength() > 0.01f && _currentState.grounded;
-    // Once it turns, it goes on until the twist is half of what started it.
+    // Once it turns on the spot, it goes on until the twist is half of what started it.
     _turnsOnTheSpot = Abs(twist) > lowerBodyTurnThreshold * (_turnsOnTheSpot ? 0.52f : 1);
-    if (_rotationLocked) {
-    } else if (stance == Stance::Station && _bodyRotationWeight < 1) {
+
+    if (stance == Stance::Station && _bodyRotationWeight < 1) {
         float target = motorYaw + _bodyRotationWeight * DeltaAngle(motorYaw, _aimYaw);
-        _lowerBodyYaw = TurnTowards(_lowerBodyYaw, target, lowerBodyTurnSpeed, deltaTime);
-    } else if (stance == Stance::Ladder) {
-        float turned = TurnTowards(_lowerBodyYaw, _aimYaw, lowerBodyTurnSpeed / 2, deltaTime);
-        _lowerBodyYaw =
-            motorYaw + Clamp(DeltaAngle(motorYaw, turned), -ladderLowerBodyLimit, ladderLowerBodyLimit);
-    } else if (walks) {
-        _lowerBodyYaw = TurnTowards(_lowerBodyYaw, _aimYaw, lowerBodyTurnSpeed, deltaTime);
-    } else if (_turnsOnTheSpot) {
-        float target = _aimYaw - Sign(twist) * lowerBodyTurnThreshold / 2;
-        _lowerBodyYaw = TurnTowards(_lowerBodyYaw, target, lowerBodyTurnSpeed, deltaTime);
+        return TurnTowards(_lowerBodyYaw, target, lowerBodyTurnSpeed, deltaTime);
     }
-    transform.SetRotation(Quaternion::Euler(0, _lowerBodyYaw, 0));
+    if (stance == Stance::Ladder) {
+        float turned = TurnTowards(_lowerBodyYaw, _aimYaw, lowerBodyTurnSpeed / 2, deltaTime);
+        return motorYaw + Clamp(DeltaAngle(motorYaw, turned), -ladderLowerBodyLimit, ladderLowerBodyLimit);
+    }
+    if (_rawMoveInput.SqrLength() > 0.01f && _currentState.grounded)
+        return TurnTowards(_lowerBodyYaw, _aimYaw, lowerBodyTurnSpeed, deltaTime);
+    if (!_turnsOnTheSpot) return _lowerBodyYaw;
+    float target = _aimYaw - Sign(twist) * lowerBodyTurnThreshold / 2;
+    return TurnTowards(_lowerBodyYaw, target, lowerBodyTurnSpeed, deltaTime);
 }
 
 void PlayerCharacterModel::SetAnimatorParameters(float deltaTime) {

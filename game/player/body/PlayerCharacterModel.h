@@ -70,6 +70,7 @@ protected:
 private:
     void Pose(Quaternion cameraRotation, float deltaTime);
     void TurnLowerBody(float deltaTime);
+    float NextLowerBodyYaw(float deltaTime);
     void SetAnimatorParameters(float deltaTime);
     float VerticalSpeed();
     void PlaceFeet();
