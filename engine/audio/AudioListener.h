@@ -4,11 +4,13 @@
 #include "engine/objects/Component.h"
 
 #include <span>
+#include <vector>
 
 class AudioListener : public Component {
     COMPONENT(AudioListener, Component);
 
 public:
+    static const std::vector<AudioListener*>& AllActive();
     // The most recent samples of all that is heard, up to 1,024, oldest first. Channel 0 is the left one.
     static void ReadOutput(std::span<float> samples, int channel = 0);
 

@@ -28,8 +28,7 @@ void FallbackAudioListener::Yield() {
 }
 
 void FallbackAudioListener::Resolve() {
-    std::vector<AudioListener*> all = GameObject::FindAll<AudioListener>();
-    bool hasOther = std::any_of(all.begin(), all.end(),
-                                [&](auto* each) { return each != _listener && each->IsActive(); });
+    const std::vector<AudioListener*>& all = AudioListener::AllActive();
+    bool hasOther = std::any_of(all.begin(), all.end(), [&](auto* each) { return each != _listener; });
     _listener->SetEnabled(!hasOther);
 }
