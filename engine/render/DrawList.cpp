@@ -18,6 +18,14 @@ uint64_t Some(const void* pointer, int bits) {
     return (uintptr_t(pointer) >> 4) & ((uint64_t(1) << bits) - 1);
 }
 
+InstancePose PoseOf(const Matrix4& matrix, uint32_t bones = 0) {
+    const Vector4* c = matrix.columns;
+    return {{{c[0].x, c[1].x, c[2].x, c[3].x},
+             {c[0].y, c[1].y, c[2].y, c[3].y},
+             {c[0].z, c[1].z, c[2].z, c[3].z}},
+            float(bones)};
+}
+
 void Toggle(GLenum what, bool on) { on ? glEnable(what) : glDisable(what); }
 
 // Opaque things by shader, material and mesh, so that little changes between draws; the others from far to
@@ -54,20 +62,13 @@ void DrawList::Add(const std::shared_ptr<Mesh>& mesh, uint32_t part, const Mater
     item.order = OrderOf(item.batch, shader, depth);
     _items.push_back(item);
 
-    for (const Matrix4& pose : poses) _itemPoses.emplace_back(pose, bones);
-}
-
-DrawList::Pose::Pose(const Matrix4& matrix, uint32_t bones) : bones(float(bones)) {
-    const Vector4* c = matrix.columns;
-    rows[0] = {c[0].x, c[1].x, c[2].x, c[3].x};
-    rows[1] = {c[0].y, c[1].y, c[2].y, c[3].y};
-    rows[2] = {c[0].z, c[1].z, c[2].z, c[3].z};
+    for (const Matrix4& pose : poses) _itemPoses.push_back(PoseOf(pose, bones));
 }
 
 uint32_t DrawList::AddBones(std::span<const Matrix4> bones) {
     if (bones.empty()) return 0;
     uint32_t first = uint32_t(_bonePoses.size());
-    for (const Matrix4& bone : bones) _bonePoses.emplace_back(bone);
+    for (const Matrix4& bone : bones) _bonePoses.push_back(PoseOf(bone));
     return first + 1;
 }
 
@@ -84,6 +85,21 @@ void DrawList::Add(const Renderer& renderer, const Material* instead) {
     }
 }
 
+void DrawList::Add(const Swarm& swarm) {
+    if (swarm.poses.empty()) return;
+    const Shader& shader = swarm.material->GetShader();
+    float depth = Dot(swarm.bounds.Center() - _view.position, _view.forward);
+    size_t parts = std::max<size_t>(swarm.mesh->subMeshes.size(), 1);
+    for (size_t part = 0; part < parts; ++part) {
+        Batch batch{.mesh = swarm.mesh.get(),
+                    .material = swarm.material.get(),
+                    .part = uint32_t(part),
+                    .poseCount = uint32_t(swarm.poses.size()),
+                    .blend = shader.options.blend};
+        _items.push_back({batch, OrderOf(batch, shader, depth), swarm.poses.data()});
+    }
+}
+
 void DrawList::Sort() {
     _order.clear(), _batches.clear();
     _poses = _bonePoses;
@@ -93,7 +109,8 @@ void DrawList::Sort() {
     _poses.reserve(_bonePoses.size() + _itemPoses.size());
     for (auto [order, index] : _order) {
         const Batch& next = _items[index].batch;
-        auto first = _itemPoses.begin() + next.firstPose;
+        const InstancePose* first = _items[index].poses;
+        if (!first) first = &_itemPoses[next.firstPose];
         bool joins = false;
         if (!_batches.empty()) {
             const Batch& last = _batches.back();
@@ -111,7 +128,7 @@ void DrawList::Sort() {
     }
 }
 
-void DrawList::Upload() const { UploadPoses(_poses.data(), _poses.size() * sizeof(Pose)); }
+void DrawList::Upload() const { UploadPoses(_poses.data(), _poses.size() * sizeof(InstancePose)); }
 
 void DrawList::Draw(Shader::Pass pass, Which which) const {
     const MaterialValues& global = Material::Global();

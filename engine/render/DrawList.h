@@ -3,10 +3,10 @@
 
 #include "engine/geometry/Mesh.h"
 #include "engine/render/Shader.h"
+#include "engine/render/Swarm.h"
 
 #include <span>
 
-class Material;
 class Renderer;
 struct View;
 
@@ -20,6 +20,7 @@ public:
              std::span<const Matrix4> poses, const MaterialValues* slot = nullptr,
              const MaterialValues* renderer = nullptr, uint32_t bones = 0);
     void Add(const Renderer& renderer, const Material* instead = nullptr);
+    void Add(const Swarm& swarm); // which must stay as it is until Sort
     void Sort();
 
     // Things that differ only in their pose, drawn with one call.
@@ -40,25 +41,20 @@ public:
     void Draw(Shader::Pass pass, Which which) const;
 
 private:
-    struct Pose {
-        Vector4 rows[3]; // of the matrix
-        float bones = 0; // the place of the first one's pose, from 1; 0 for a stiff mesh
-        float unused[3] = {};
-        Pose(const Matrix4& matrix, uint32_t bones = 0);
-    };
     // Where a mesh's bones take it in the world, for a mesh that bends. Returns what Add needs to know.
     uint32_t AddBones(std::span<const Matrix4> bones);
     struct Item {
         Batch batch;
         uint64_t order;
+        const InstancePose* poses; // of a swarm; others have theirs in _itemPoses
     };
 
     const View& _view;
     std::vector<Item> _items;
-    std::vector<Pose> _itemPoses;
+    std::vector<InstancePose> _itemPoses;
     std::vector<std::pair<uint64_t, uint32_t>> _order;
 
     std::vector<Batch> _batches;
-    std::vector<Pose> _bonePoses; // uploaded before the others
-    std::vector<Pose> _poses;     // in the order of the batches
+    std::vector<InstancePose> _bonePoses; // uploaded before the others
+    std::vector<InstancePose> _poses;     // in the order of the batches
 };

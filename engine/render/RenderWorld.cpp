@@ -4,6 +4,7 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "engine/render/DrawList.h"
+#include "engine/render/Graphics.h"
 #include "engine/render/View.h"
 
 namespace {
@@ -21,6 +22,9 @@ void DrawInstances(Instances instances) {
     if (instances.mesh && instances.material) s_world->instances.push_back(std::move(instances));
 }
 
+void Swarm::Show() { s_world->swarms.push_back(this); }
+void Swarm::Hide() { std::erase(s_world->swarms, this); }
+
 RenderWorld& RenderWorld::Current() { return *s_world; }
 
 Bounds Turn(const Bounds& box, const Matrix4& pose) {
@@ -35,6 +39,8 @@ Bounds Turn(const Bounds& box, const Matrix4& pose) {
 
 void RenderWorld::Refresh() {
     for (Renderer* renderer : renderers) renderer->Refresh();
+    if (Graphics::IsOpen())
+        for (Swarm* swarm : swarms) swarm->refresh();
 }
 
 void RenderWorld::Collect(const View& view, uint32_t layers, uint32_t renderingLayers, const Camera* camera,
@@ -46,6 +52,10 @@ void RenderWorld::Collect(const View& view, uint32_t layers, uint32_t renderingL
         renderer->_seenInFrame = frame;
         list.Add(*renderer);
     }
+    for (const Swarm* swarm : swarms)
+        if ((swarm->renderingLayers & renderingLayers) && (layers >> swarm->layer & 1) &&
+            view.Sees(swarm->bounds))
+            list.Add(*swarm);
     for (const Instances& group : instances)
         if ((!group.camera || group.camera == camera) && (layers >> group.layer & 1) &&
             view.Sees(group.bounds))

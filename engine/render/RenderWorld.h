@@ -11,6 +11,7 @@ class AmbientLight;
 class Camera;
 class DrawList;
 class Light;
+struct Swarm;
 struct View;
 
 class RenderWorld {
@@ -21,6 +22,8 @@ public:
     std::vector<Light*> lights;
     std::vector<Camera*> cameras; // in drawing order
     std::vector<AmbientLight*> ambients;
+
+    std::vector<Swarm*> swarms;
 
     // Meshes that are drawn in this frame only.
     std::vector<Instances> instances;

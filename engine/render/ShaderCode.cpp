@@ -27,7 +27,7 @@ layout(location = 1) in vec3 inNormal;
 layout(location = 2) in vec4 inTangent;
 layout(location = 3) in vec4 inColor;
 layout(location = 4) in vec4 inUv[4];
-layout(location = 8) in vec4 inPose[4]; // rows of the instance's matrix; where its bones' ones begin, from 1
+layout(location = 8) in vec4 inPose[4]; // see InstancePose: rows of a matrix; bones or opacity, and colour
 layout(location = 12) in uvec4 inBones;
 layout(location = 13) in vec4 inBoneWeights;
 layout(binding = 5) uniform samplerBuffer poses; // four texels each
@@ -65,7 +65,7 @@ void main() {
     // The cofactors turn normals rightly under uneven scales, and also in mirrored objects.
     mat3 turn = mat3(cross(pose[1], pose[2]), cross(pose[2], pose[0]), cross(pose[0], pose[1]));
     v.normal = normalize(turn * inNormal * sign(dot(pose[0], turn[0])));
-    v.local = inPosition, v.color = inColor, v.uv = inUv[0], v.pose = pose;
+    v.local = inPosition, v.color = inColor * vec4(inPose[3].yzw, min(inPose[3].x, 0) + 1), v.uv = inUv[0], v.pose = pose;
     Move(v);
     worldPosition = v.position, worldNormal = v.normal;
     localPosition = v.local * vec3(length(pose[0]), length(pose[1]), length(pose[2])), localNormal = inNormal;

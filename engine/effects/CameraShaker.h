@@ -1,0 +1,48 @@
+// Shakes its object, and with it the camera below. Whatever aims the camera moves a parent.
+#pragma once
+
+#include "engine/math/Quaternion.h"
+#include "engine/objects/Component.h"
+
+#include <memory>
+#include <vector>
+
+struct CameraShake {
+    float magnitude, roughness; // how far; how many times a second it turns round, more or less
+    float strength = 1;         // may change while it lasts
+    void FadeOut(float seconds);
+
+private:
+    friend class CameraShaker;
+    float _fadeIn = 0, _fadeOut = 0;
+    float _level = 0; // 0..1
+    bool _ends = false;
+    float _time = 0, _row = 0; // where it is in the noise
+};
+
+class CameraShaker : public Component {
+    COMPONENT(CameraShaker, Component);
+
+public:
+    Vector3 shift{0.15f, 0.15f, 0.15f}; // metres at magnitude 1
+    Vector3 tilt{1, 1, 1};              // degrees
+
+    // One jolt.
+    void Shake(float magnitude, float roughness, float fadeIn, float fadeOut);
+
+    // One that lasts until it is told to fade out.
+    std::shared_ptr<CameraShake> StartShake(float magnitude, float roughness, float fadeIn = 0);
+
+    // That of the camera through which this peer's player looks, as set by the player. May be none.
+    static CameraShaker* Current();
+    static void SetCurrent(CameraShaker* shaker);
+
+protected:
+    void LateUpdate() override;
+    void OnDisable() override;
+
+private:
+    std::vector<std::shared_ptr<CameraShake>> _shakes;
+    Vector3 _restPosition;
+    Quaternion _restRotation;
+};

@@ -1,0 +1,40 @@
+// Turns collisions into dust, splinters and sounds. Whoever notices one queues it; what follows is up to the
+// two surfaces. One such component in the scene serves all.
+#pragma once
+
+#include "engine/effects/ImpactSurface.h"
+#include "engine/objects/Component.h"
+
+#include <vector>
+
+class ImpactObject;
+
+struct Impact {
+    Ref<ImpactObject> striking, struck; // either may be none
+    Vector3 point, normal;              // of the struck surface
+    Vector3 velocity;                   // with which they met
+    uint32_t striker = Striker::Thing;
+    std::shared_ptr<ImpactSurface> surface; // that counts when the struck thing has none of its own
+};
+
+class ImpactEffects : public Component {
+    COMPONENT(ImpactEffects, Component);
+
+public:
+    std::shared_ptr<ImpactSurface> usualSurface; // of what has none
+
+    static bool IsRunning();
+    static void Queue(Impact impact); // does nothing while none is running
+
+protected:
+    void OnEnable() override;
+    void LateUpdate() override;
+    void OnDisable() override;
+
+private:
+    void Play(const Impact& impact);
+    void Play(const ImpactSurface* surface, const Impact& impact);
+
+    std::vector<Impact> _queue;
+    std::vector<Ref<GameObject>> _playing; // removed once they have finished
+};

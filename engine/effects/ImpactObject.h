@@ -1,0 +1,24 @@
+// Tells what an object is made of when it is struck or strikes. On a body it also reports its own contacts.
+#pragma once
+
+#include "engine/effects/ImpactSurface.h"
+#include "engine/objects/Component.h"
+#include "engine/physics/Listeners.h"
+
+class Collider;
+
+class ImpactObject : public Component, public ContactListener {
+    COMPONENT(ImpactObject, Component);
+
+public:
+    std::shared_ptr<ImpactSurface> surface;
+    float minSpeed = 0.7f;    // of contacts that are worth an effect
+    float minInterval = 0.1f; // seconds between two of them
+
+    static ImpactObject* Of(const Collider* collider); // the nearest on it and its parents; may be none
+
+    void OnContactBegin(const Contact& contact) override;
+
+private:
+    double _lastTime = -1;
+};
