@@ -14,12 +14,14 @@ COMPONENT_CLASS(CameraShaker) {
 namespace {
 struct Shaker {
     Ref<CameraShaker> current;
+    bool isOn = true;
 };
 PeerLocal<Shaker> s_shaker;
 }
 
 CameraShaker* CameraShaker::Current() { return s_shaker->current.Get(); }
 void CameraShaker::SetCurrent(CameraShaker* shaker) { s_shaker->current = shaker; }
+void CameraShaker::SwitchAll(bool on) { s_shaker->isOn = on; }
 
 void CameraShake::FadeOut(float seconds) {
     _ends = true;
@@ -53,7 +55,7 @@ void CameraShaker::LateUpdate() {
         }
         shake->_level = Clamp01(shake->_level);
         shake->_time += step * shake->roughness;
-        float reach = shake->magnitude * shake->strength * shake->_level;
+        float reach = s_shaker->isOn ? shake->magnitude * shake->strength * shake->_level : 0;
         auto noise = [&](float row) {
             return (GradientNoise(shake->_time, shake->_row + row) * 2 - 1) * reach;
         };

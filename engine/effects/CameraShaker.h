@@ -37,6 +37,9 @@ public:
     static CameraShaker* Current();
     static void SetCurrent(CameraShaker* shaker);
 
+    // For players who don't bear it: off, no camera of this peer shakes.
+    static void SwitchAll(bool on);
+
 protected:
     void LateUpdate() override;
     void OnDisable() override;

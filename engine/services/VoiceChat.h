@@ -31,6 +31,7 @@ public:
     virtual std::string OwnName() const { return ""; }
     Event<const std::string&> ownNameChanged;
 
+    virtual void UseMicrophone(const std::string& /*device*/) {} // "": the system's
     virtual void Speak(const std::string& /*room*/, VoiceActivation, float /*volume*/) {}
     virtual void Listen(const std::string& /*room*/) {}
     virtual void Leave(const std::string& /*room*/) {}

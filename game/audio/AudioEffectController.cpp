@@ -162,7 +162,7 @@ void AudioEffectController::ConfigureOcclusionOnly() {
 
 void AudioEffectController::SetOverride(std::shared_ptr<VoiceEffectProfile> profile, bool preserveZoneReverb,
                                         float maxDistance) {
-    if (profile && maxDistance > 0) {
+    if (profile && maxDistance > 0 && _source) {
         if (_usualMaxDistance < 0) _usualMaxDistance = _source->maxDistance;
         _source->maxDistance = maxDistance;
     } else if (!profile && _usualMaxDistance >= 0) {

@@ -10,7 +10,7 @@ void PlaySoundOnStart::Start() {
 }
 
 void PlaySoundOnStart::Update() {
-    if (!_looping) return;
+    if (!_looping || !sound) return;
     bool inRange = SoundFX::IsListenerInRange(transform.Position(), sound->maxDistance);
     if (inRange && !_loop.IsPlaying()) _loop = SoundFX::PlayLoopAttached(sound, transform);
     if (!inRange && _loop.IsPlaying()) _loop.Stop();

@@ -216,11 +216,10 @@ void SoundPool::ReportFull() const {
 
 int SoundPool::Configure(PoolVoice& voice, const Sound& def, Place place, bool loop, float pitch,
                          float startTime, float volume) {
-    int index = int(&voice - voices.data()) + 1;
     std::shared_ptr<AudioClip> clip = def->PickClip();
     if (!clip) {
         LogWarning("[SoundFX] '{}' has no clips", def->name);
-        return index; // the handle is stale at once
+        return 0;
     }
     voice.def = def;
     voice.follow = const_cast<GameObject*>(place.target);
@@ -257,7 +256,7 @@ int SoundPool::Configure(PoolVoice& voice, const Sound& def, Place place, bool l
         voice.pendingStartTime = startTime;
         voice.pendingDeadline = Time::Unscaled() + PendingLoadTimeout;
     }
-    return index;
+    return int(&voice - voices.data()) + 1;
 }
 
 void SoundPool::Begin(PoolVoice& voice, float startTime) {

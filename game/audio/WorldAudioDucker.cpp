@@ -27,7 +27,9 @@ void WorldAudioDucker::Awake() {
     OpenFully();
 }
 
-void WorldAudioDucker::OnDestroy() { OpenFully(); }
+void WorldAudioDucker::OnDestroy() {
+    if (!Instance()) OpenFully(); // else another one rules the mix
+}
 
 void WorldAudioDucker::Duck(const Component& owner, float volume, float muffle, float thin,
                             float fadeSeconds) {

@@ -3,10 +3,12 @@
 #include "engine/audio/AudioMixer.h"
 #include "engine/base/Log.h"
 #include "engine/data/Files.h"
+#include "engine/effects/CameraShaker.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/render/Quality.h"
 #include "engine/render/RenderPass.h"
+#include "engine/services/VoiceChat.h"
 #include "engine/window/Window.h"
 #include "game/player/PlayerOptions.h"
 #include "game/ui/localization/LocalizationManager.h"
@@ -43,7 +45,7 @@ void SettingsManager::Awake() {
 }
 
 void SettingsManager::OnDestroy() {
-    if (_writeToDiskRoutine.IsRunning()) WriteToDisk();
+    if (_isUnwritten) WriteToDisk();
 }
 
 // The file
@@ -75,6 +77,7 @@ void SettingsManager::SaveSettings() {
 }
 
 void SettingsManager::PersistSettings() {
+    _isUnwritten = true;
     _writeToDiskRoutine.Stop();
     _writeToDiskRoutine = StartRoutine(WriteLater());
 }
@@ -93,23 +96,19 @@ Routine SettingsManager::WriteLater() {
 
 void SettingsManager::WriteToDisk() {
     if (_path.empty()) return;
-    std::string json = ToJson(_settings, true);
-    std::string temporary = _path + ".tmp";
+    std::string json = ToJson(_settings, true), temporary = _path + ".tmp";
     try {
         WriteFile(temporary, AsBytes(json));
-    } catch (const FileError& error) {
-        return LogError("[Settings] {}", error.what());
-    }
-    try {
-        MoveFile(temporary, _path);
-    } catch (const FileError& error) {
-        LogWarning("[Settings] atomic save failed ({}), writing settings.json directly", error.what());
         try {
+            MoveFile(temporary, _path);
+        } catch (const FileError& error) {
+            LogWarning("[Settings] atomic save failed ({}), writing settings.json directly", error.what());
             WriteFile(_path, AsBytes(json));
             DeleteFile(temporary);
-        } catch (const FileError& again) {
-            LogError("[Settings] {}", again.what());
         }
+        _isUnwritten = false;
+    } catch (const FileError& error) {
+        LogError("[Settings] {}", error.what()); // the next write tries again, at the latest the one at the end
     }
 }
 
@@ -145,6 +144,7 @@ void SettingsManager::ApplySettings() {
         {"AmbianceVolume", s.ambianceVolume}};
     for (auto [name, volume] : volumes) AudioMixer::Main().Set(name, decibels(volume));
 
+    CameraShaker::SwitchAll(s.screenshake == 1);
     PlayerOptions& player = PlayerOptions::Current();
     player.LookSensitivity = s.mouseSensitivity;
     player.InvertY = s.invertY == 1;
@@ -156,7 +156,8 @@ void SettingsManager::ApplySettings() {
 
     if (LocalizationManager* localization = LocalizationManager::Instance())
         localization->SetLanguage(s.language);
-    NOT_BUILT("the settings of fog, computer cursor and microphone");
+    VoiceChat::Current().UseMicrophone(s.voiceInputDevice);
+    NOT_BUILT("the settings of fog, computer cursor, and how players talk");
 }
 
 float SettingsManager::PlayerVoiceVolumeOf(uint64_t steamId) const {

@@ -80,5 +80,6 @@ private:
     std::string _path;
     Settings _settings;
     ScreenModes _screenModes;
+    bool _isUnwritten = false;
     RoutineHandle _writeToDiskRoutine, _resolutionCheck;
 };

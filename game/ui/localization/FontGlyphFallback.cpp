@@ -73,16 +73,17 @@ struct Rewriter {
         return font.Draws(c);
     }
 
-    // Gives false when the character stays.
-    bool Change(char32_t c, std::u32string& out) const {
-        if (turkish && c == U'i' && (raises || capsOnly)) return out += U'İ', true;
-        if (turkish && c == U'I' && !raises && !capsOnly && letters == TextCase::Lower)
-            return out += U'ı', true;
-        if (c < 128 || Draws(c)) return false;
-        if (capsOnly && UpperCase(c) != c && Draws(UpperCase(c))) return out += UpperCase(c), true;
-        auto plain = PlainForm(c);
-        if (plain) out += *plain;
-        return plain.has_value();
+    // The letter that is meant: in Turkish, i and ı are two letters, each with its own capital.
+    char32_t Meant(char32_t c) const {
+        if (turkish && c == U'i' && (raises || capsOnly)) return U'İ';
+        if (turkish && c == U'I' && !raises && !capsOnly && letters == TextCase::Lower) return U'ı';
+        return capsOnly && c >= 128 && !Draws(c) ? UpperCase(c) : c;
+    }
+
+    void Add(char32_t written, std::u32string& out) const {
+        char32_t c = Meant(written);
+        auto plain = c < 128 || Draws(c) ? std::nullopt : PlainForm(c);
+        out += plain ? *plain : std::u32string(1, c);
     }
 };
 
@@ -113,20 +114,17 @@ std::string Rewrite(const UiText& text, const std::string& written) {
     if (written.empty() || !FontOf(text)) return written;
     Rewriter rewriter{*FontOf(text), text.letters};
     std::u32string source = ToUtf32(written), result;
-    bool changed = false;
     for (size_t i = 0; i < source.size(); ++i) {
         // Tags stay as they are.
         size_t end = source[i] == U'<' ? source.find(U'>', i) : source.npos;
         if (end != source.npos) {
             result.append(source, i, end + 1 - i);
             i = end;
-        } else if (rewriter.Change(source[i], result)) {
-            changed = true;
         } else {
-            result += source[i];
+            rewriter.Add(source[i], result);
         }
     }
-    return changed ? ToUtf8(result) : written;
+    return result == source ? written : ToUtf8(result);
 }
 
 bool Attach(UiText& text) {

@@ -32,6 +32,12 @@ const Language* Language::Find(std::string_view id) {
     return nullptr;
 }
 
+const Language* Language::FindSteam(std::string_view steamName) {
+    for (const Language& language : s_languages)
+        if (!steamName.empty() && language.steamName == steamName) return &language;
+    return nullptr;
+}
+
 std::string_view SystemLanguage() {
     std::string_view setting;
     for (const char* name : {"LANG", "LC_MESSAGES", "LC_ALL"})

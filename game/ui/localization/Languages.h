@@ -14,6 +14,7 @@ struct Language {
 
     static std::span<const Language> All(); // the debug language comes last
     static const Language* Find(std::string_view id);
+    static const Language* FindSteam(std::string_view steamName);
 };
 
 constexpr std::string_view PseudoLanguage = "PSEUDO"; // lengthens the English texts, to test layouts

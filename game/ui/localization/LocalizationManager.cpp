@@ -6,7 +6,9 @@
 #include "engine/math/Random.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "engine/services/PlayersPlatform.h"
 #include "engine/text/Font.h"
+#include "game/services/SteamManager.h"
 #include "game/ui/Settings.h"
 #include "game/ui/localization/Languages.h"
 
@@ -60,6 +62,7 @@ void LocalizationManager::Awake() {
     if (Instance()) return Destroy(gameObject);
     s_shared->instance = this;
     gameObject.Persist();
+    CheckFallbackFonts();
     LoadTable();
 
     const Settings* settings = SettingsManager::Current();
@@ -67,6 +70,20 @@ void LocalizationManager::Awake() {
     if (saved != "UNSET") return SetLanguage(saved);
     SetLanguage(SystemLanguage());
     LogInfo("System language detected: {}", _currentLanguage);
+    _askSteamOnStart = true;
+}
+
+// Steam knows better than the system in which language a player wants to play.
+void LocalizationManager::Start() {
+    PlayersPlatform* steam = SteamManager::Platform();
+    if (!_askSteamOnStart || !steam) return;
+    const Language* language = Language::FindSteam(steam->Language());
+    if (!language) return LogInfo("Steam language '{}' has no lang.csv column", steam->Language());
+    std::string offered = ResolveOffered(language->id);
+    if (offered.empty())
+        return LogInfo("Steam language {} not offered, keeping {}", language->id, _currentLanguage);
+    SetLanguage(offered);
+    LogInfo("Steam language detected: {}", offered);
 }
 
 void LocalizationManager::LoadTable() {
@@ -113,6 +130,15 @@ void LocalizationManager::SetLanguage(std::string_view language) {
     UseFallbackFonts();
     LanguageChanged().Raise();
     SettingsManager::StoreLanguage(offered);
+}
+
+void LocalizationManager::CheckFallbackFonts() const {
+    for (auto [font, script] : {std::pair(&_fallbackCyrillic, "Cyrillic"),
+                                {&_fallbackChineseSimplified, "Simplified Chinese"},
+                                {&_fallbackChineseTraditional, "Traditional Chinese"},
+                                {&_fallbackJapanese, "Japanese"},
+                                {&_fallbackKorean, "Korean"}})
+        if (!*font) LogWarning("[Localization] No {} fallback font on '{}'", script, gameObject.name);
 }
 
 // Japanese, Korean and the two Chinese scripts share characters that each draws in its own way: the

@@ -44,8 +44,10 @@ public:
 
 protected:
     void Awake() override;
+    void Start() override;
 
 private:
+    void CheckFallbackFonts() const;
     void LoadTable();
     std::string ResolveOffered(std::string_view language) const; // itself, its sibling, or ""
     std::string Cell(const LocalizationTable::Row& row, std::string_view language) const;
@@ -59,5 +61,6 @@ private:
 
     LocalizationTable _table;
     std::string _currentLanguage;
+    bool _askSteamOnStart = false; // nobody chose a language yet
     std::vector<std::string> _availableLanguages;
 };

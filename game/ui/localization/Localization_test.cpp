@@ -4,8 +4,10 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
+#include "engine/services/PlayersPlatform.h"
 #include "game/economy/Money.h"
 #include "game/economy/ResourceTypeNames.h"
+#include "game/services/SteamManager.h"
 #include "game/ui/Settings.h"
 #include "game/ui/localization/FontGlyphFallback.h"
 #include "game/ui/localization/LocalizationManager.h"
@@ -22,8 +24,14 @@
 
 namespace {
 
+struct DataFolder {
+    std::string path = std::filesystem::temp_directory_path() / fmt::format("eggshift-words-{}", getpid());
+    ~DataFolder() { std::filesystem::remove_all(path); }
+};
+
 struct Desk {
-    std::string folder = std::filesystem::temp_directory_path() / fmt::format("eggshift-words-{}", getpid());
+    DataFolder data; // outlives the peer, which writes its settings at the end
+    const std::string& folder = data.path;
     std::string log;
     LogListener listener{[this](LogLevel, std::string_view line) { log += std::string(line) + "\n"; }};
     Peer peer;
@@ -34,7 +42,6 @@ struct Desk {
         if (!settings.empty()) ReplaceFile(folder + "/settings.json", AsBytes(settings));
         peer.Start();
     }
-    ~Desk() { std::filesystem::remove_all(folder); }
 
     LocalizationManager& Words() {
         if (!SettingsManager::Instance()) GameObject::Create("settings").Add<SettingsManager>();
@@ -169,7 +176,11 @@ TEST_CASE("settings are written once after a burst of changes, and a damaged fil
     CHECK(stored.musicVolume == 0.19f);
     CHECK(stored.reduceCameraMotion == 0);
 
+    // What has not been written yet is written at the end.
+    manager.GetSettings().musicVolume = 0.9f;
+    manager.PersistSettings();
     DestroyNow(manager.gameObject);
+    CHECK(FromJson<Settings>(ReadTextFile(path)).musicVolume == 0.9f);
     ReplaceFile(path, AsBytes("{\"masterVolume\": "));
     GameObject::Create("settings").Add<SettingsManager>();
     CHECK(SettingsManager::Current()->masterVolume == 0.5f);
@@ -201,4 +212,21 @@ TEST_CASE("a text follows the language, and becomes plain where its font lacks l
     CHECK(plain("Fonts/Body", "卵") == "卵"); // has no plain form: a fallback font draws it
     words.SetLanguage("TURKISH");
     CHECK(plain("Fonts/Body", "<i>istanbul", TextCase::Upper) == "<i>İstanbul");
+    CHECK(plain("Fonts/East", "istanbul", TextCase::Upper) == "Istanbul");
+}
+
+TEST_CASE("who never chose a language plays in that of Steam, as far as the game has it") {
+    struct : PlayersPlatform {
+        std::string language;
+        std::string Language() const override { return language; }
+    } steam;
+    for (auto [name, expected] : {std::pair("polish", "POLISH"), {"klingon", "ENGLISH"}, {"", "ENGLISH"}}) {
+        Desk desk;
+        desk.Words().SetLanguage("ENGLISH");
+        steam.language = name;
+        SteamManager::SetPlatform(&steam);
+        desk.peer.Frame(0.02);
+        CHECK(desk.Words().CurrentLanguage() == expected);
+        CHECK(SettingsManager::Current()->language == expected);
+    }
 }

@@ -1,0 +1,79 @@
+#include "game/audio/SoundFXNetworker.h"
+
+#include "engine/audio/AudioListener.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/net/testing/Crew.h"
+#include "engine/net/testing/TestContent.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+
+// A host and two clients with one networked sound that lasts.
+struct Room {
+    TestContent content{
+        {"Prefabs/Sounds", R"({"components": {"NetworkIdentity": {}, "SoundFXNetworker": {}}})"},
+        {"Sounds/Hum", R"({"length": 60, "layers": [{"tone": 100}]})"},
+        {"SoundFXRegistry", R"({"sounds": [{"name": "Hum", "clips": ["Sounds/Hum"], "maxDistance": 20}]})"}};
+    Crew<> crew{3, content.path};
+
+    Room() {
+        crew.Host().Do([] { NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate("Prefabs/Sounds"))); });
+        crew.Run(0.1);
+        for (size_t i = 0; i < 3; ++i)
+            crew[i].Do([i] {
+                auto& ears = GameObject::Create("ears").Add<AudioListener>();
+                ears.transform.SetPosition({float(10 * i), 0, 0});
+            });
+    }
+    // How many sounds each peer plays.
+    std::string Heard() {
+        std::string heard;
+        for (size_t i = 0; i < 3; ++i)
+            heard += std::to_string(crew[i].Do([] {
+                int playing = 0;
+                for (AudioSource* source : GameObject::FindAll<AudioSource>()) playing += source->IsPlaying();
+                return playing;
+            })) + " ";
+        return heard;
+    }
+};
+
+Sound Hum() { return SoundFXRegistry::Instance()->Resolve(1); }
+}
+
+TEST_CASE("a sound that one peer asks for is heard by all who are near enough") {
+    Room room;
+    room.crew[2].Do([] { SoundFX::PlayNetworkedAt(Hum(), {-5, 0, 0}); });
+    room.crew.Run(0.1);
+    CHECK(room.Heard() == "1 1 0 ");
+    room.crew.Host().Do([] { SoundFX::PlayNetworked(Hum()); });
+    room.crew.Run(0.1);
+    CHECK(room.Heard() == "2 2 1 ");
+
+    GameObject& target = room.crew[1].Do([] { return std::ref(GameObject::Find<SoundFXNetworker>()->gameObject); });
+    room.crew[1].Do([&] { SoundFX::PlayNetworkedAttached(Hum(), target); });
+    room.crew.Run(0.1);
+    CHECK(room.Heard() == "3 3 2 ");
+    room.crew.Host().Do([] {
+        auto unknown = std::make_shared<SoundDefinition>();
+        unknown->name = "Unknown";
+        SoundFX::PlayNetworked(unknown);
+    });
+    CHECK(room.crew.Host().Logged("[SoundFX] 'Unknown' has no registry id"));
+}
+
+TEST_CASE("a client cannot drown the others in sounds, nor send them to places that are none") {
+    Room room;
+    room.crew[1].Do([] {
+        for (int i = 0; i < 1000; ++i) SoundFX::PlayNetworked(Hum());
+    });
+    room.crew[2].Do([] { SoundFX::PlayNetworked(Hum()); }); // another one is still heard
+    room.crew.Run(0.2);
+    CHECK(room.Heard() == "21 21 21 ");
+    room.crew[2].Do([] { SoundFX::PlayNetworkedAt(Hum(), {NAN, 0, 0}); });
+    room.crew.Run(0.2);
+    CHECK(room.Heard() == "21 21 21 ");
+}
