@@ -125,9 +125,9 @@ void ClientObjects::ReceiveObjects(WireReader& reader) {
     NetworkIdentity::WaitingHooks hooks;
     for (size_t i = 0; i < states.size(); ++i) {
         if (!objects[i].identity) continue;
-        WireReader state(states[i], reader.references);
+        WireReader itsState(states[i], reader.references);
         try {
-            objects[i].identity->ReadState(state, hooks);
+            objects[i].identity->ReadState(itsState, hooks);
         } catch (const WireError& error) {
             LogError("[NetworkClient] the state of '{}' cannot be read: {}",
                      objects[i].identity->gameObject.name, error.what());
