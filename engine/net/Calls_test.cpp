@@ -65,7 +65,7 @@ struct Game {
     TestContent content{{"Prefabs/Bell", R"({"components": {"NetworkIdentity": {}, "Bell": {}}})"}};
     Crew<> crew{3, content.path};
     CrewMember& host = crew.Host();
-    Bell& bell = host.Do([]() -> std::reference_wrapper<Bell> {
+    Bell& bell = host.Do([]() -> Bell& {
         Bell& bell = *Instantiate(*Assets::LoadTemplate("Prefabs/Bell")).Get<Bell>();
         NetworkServer::Spawn(bell.gameObject, NetworkServer::FindConnection(1));
         return bell;
@@ -73,7 +73,7 @@ struct Game {
 
     Game() { crew.Run(0.1); }
     Bell& BellOf(size_t member) {
-        return crew[member].Do([] { return std::ref(*GameObject::Find<Bell>()); });
+        return crew[member].Do([]() -> Bell& { return *GameObject::Find<Bell>(); });
     }
     // What the host, the owner and the third one have heard since the last time.
     std::vector<std::string> Heard() {
@@ -89,8 +89,8 @@ using Texts = std::vector<std::string>;
 TEST_CASE("calls reach those they are meant for, with absent, empty and unknown values") {
     Game game;
     Bell& bell = game.bell;
-    NetworkIdentity& unknown =
-        game.host.Do([] { return std::ref(GameObject::Create("unknown").Add<NetworkIdentity>()); });
+    NetworkIdentity& unknown = game.host.Do(
+        []() -> NetworkIdentity& { return GameObject::Create("unknown").Add<NetworkIdentity>(); });
     game.host.Do([&] {
         bell.Send<&Bell::RpcAll>(std::nullopt, &bell, nullptr);
         bell.Send<&Bell::RpcAll>(std::vector<int>(), nullptr, &bell.Identity());

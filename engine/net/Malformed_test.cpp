@@ -86,7 +86,7 @@ TestContent RadioContent() {
 }
 
 Radio& RadioOf(CrewMember& member) {
-    return member.Do([] { return std::ref(*GameObject::Find<Radio>()); });
+    return member.Do([]() -> Radio& { return *GameObject::Find<Radio>(); });
 }
 
 void Play(CrewMember& member) {

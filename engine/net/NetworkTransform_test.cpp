@@ -35,7 +35,7 @@ struct Game {
         crew.Run(0.5);
     }
     static NetworkTransform& Ball(CrewMember& member) {
-        return member.Do([] { return std::ref(*GameObject::Find<NetworkTransform>()); });
+        return member.Do([]() -> NetworkTransform& { return *GameObject::Find<NetworkTransform>(); });
     }
     static Vector3 Place(CrewMember& member) {
         return member.Do([&] { return Ball(member).transform.Position(); });

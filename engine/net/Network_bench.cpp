@@ -33,7 +33,7 @@ void SendCommand(benchmark::State& state) {
     TestContent content = CrankContent();
     Crew crew(1, content.path);
     crew.Host().Do([] { SpawnCranks(1); });
-    Crank& crank = crew.Host().Do([] { return std::ref(*GameObject::Find<Crank>()); });
+    Crank& crank = crew.Host().Do([]() -> Crank& { return *GameObject::Find<Crank>(); });
     Peer::Scope scope(crew.Host().peer);
     for (auto _ : state) crank.Send<&Crank::CmdTurn>(3, 0.5f, Vector3(1, 2, 3));
     if (crank.sum == 0) state.SkipWithError("no command arrived");

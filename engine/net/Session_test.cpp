@@ -64,14 +64,14 @@ Door& SpawnDoor(Connection* owner = nullptr) {
 }
 
 Door& DoorOf(CrewMember& member) {
-    return member.Do([] { return std::ref(*GameObject::Find<Door>()); });
+    return member.Do([]() -> Door& { return *GameObject::Find<Door>(); });
 }
 }
 
 TEST_CASE("a client sees what the host's door does, in order") {
     TestContent content = DoorContent();
     Crew crew(2, content.path);
-    Door& door = crew.Host().Do([]() -> std::reference_wrapper<Door> { return SpawnDoor(); });
+    Door& door = crew.Host().Do([]() -> Door& { return SpawnDoor(); });
     crew.Run(0.1);
     Door& copy = DoorOf(crew[1]);
     CHECK(door.story == "awake server client start ");

@@ -49,7 +49,7 @@ private:
 COMPONENT_CLASS(Shelf) { FIELDS(first); }
 
 Shelf& ShelfOf(CrewMember& member) {
-    return member.Do([] { return std::ref(*GameObject::Find<Shelf>()); });
+    return member.Do([]() -> Shelf& { return *GameObject::Find<Shelf>(); });
 }
 }
 
@@ -57,7 +57,7 @@ TEST_CASE("clients hold the same state as the host, and hear each change of a co
     TestContent content{
         {"Prefabs/Shelf", R"({"components": {"NetworkIdentity": {}, "Shelf": {"first": 5}}})"}};
     Crew crew(2, content.path);
-    Shelf& shelf = crew.Host().Do([]() -> std::reference_wrapper<Shelf> {
+    Shelf& shelf = crew.Host().Do([]() -> Shelf& {
         Shelf& shelf = *Instantiate(*Assets::LoadTemplate("Prefabs/Shelf")).Get<Shelf>();
         shelf.books.Add("atlas");
         NetworkServer::Spawn(shelf.gameObject);

@@ -51,6 +51,20 @@ bool CrewMember::Logged(std::string_view text) const {
     return std::any_of(log.begin(), log.end(), [&](auto& line) { return line.find(text) != line.npos; });
 }
 
+void CrewMember::RunCode(const std::function<void()>& function) {
+    Peer::Scope scope(peer);
+    LogListener listener = Listen();
+    std::exception_ptr error;
+    peer.Run("test", nullptr, [&] {
+        try {
+            function();
+        } catch (...) {
+            error = std::current_exception();
+        }
+    });
+    if (error) std::rethrow_exception(error);
+}
+
 LogListener CrewMember::Listen() {
     return LogListener([this](LogLevel level, std::string_view text) {
         if (level == LogLevel::Info) return;
@@ -154,6 +168,11 @@ void CrewBase::Run(double seconds) {
 }
 
 void CrewBase::RunUntil(const std::function<bool()>& condition, double seconds) {
-    for (double end = _now + seconds; !condition(); Frame())
-        if (_now > end) throw std::runtime_error(fmt::format("it did not happen within {} seconds", seconds));
+    for (double end = _now + seconds; _now <= end; Frame())
+        if (condition()) return;
+    std::string story = fmt::format("it did not happen within {} seconds", seconds);
+    for (auto& member : _members)
+        if (!member->log.empty())
+            story += fmt::format("\n{}: {}", member->peer.options.name, member->log.back());
+    throw std::runtime_error(story);
 }

@@ -40,24 +40,17 @@ public:
 
     // Runs game code of this peer, and gives what it gives. Errors go on to the caller.
     template <class Function>
-    auto Do(Function&& function) {
-        Peer::Scope scope(peer);
-        LogListener listener = Listen();
-        std::exception_ptr error;
-        std::conditional_t<std::is_void_v<decltype(function())>, char, std::optional<decltype(function())>>
-            result{};
-        peer.Run("test", nullptr, [&] {
-            try {
-                if constexpr (std::is_void_v<decltype(function())>)
-                    function();
-                else
-                    result.emplace(function());
-            } catch (...) {
-                error = std::current_exception();
-            }
-        });
-        if (error) std::rethrow_exception(error);
-        if constexpr (!std::is_void_v<decltype(function())>) return std::move(*result);
+    std::invoke_result_t<Function&> Do(Function&& function) {
+        using Result = std::invoke_result_t<Function&>;
+        if constexpr (std::is_void_v<Result>) {
+            RunCode([&] { function(); });
+        } else if constexpr (std::is_reference_v<Result>) {
+            return *Do([&] { return &function(); });
+        } else {
+            std::optional<Result> result;
+            RunCode([&] { result.emplace(function()); });
+            return std::move(*result);
+        }
     }
 
     // The client side has the world's objects.
@@ -70,6 +63,7 @@ public:
     virtual void MakeManager();
 
 private:
+    void RunCode(const std::function<void()>& function);
     LogListener Listen(); // keeps what this thread logs
 };
 
