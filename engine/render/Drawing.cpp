@@ -32,7 +32,8 @@ void DrawCamera(const Camera& camera, RenderTexture& target) {
     SetUsualState();
 
     DrawList list(view);
-    world.Collect(view, camera.layers, camera.renderingLayers, &camera, list);
+    bool hasFog = camera.drawsFog && Quality::Current().fog != Fog::Off;
+    world.Collect(view, camera.layers, camera.renderingLayers & ~(hasFog ? 0 : FogLayer), &camera, list);
     list.Sort();
     FrameLight light = SetLights(view, camera.drawsShadows);
     light.hasOcclusion = camera.drawsPostProcessing && RenderPasses::IsOn("AmbientOcclusion");

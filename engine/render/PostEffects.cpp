@@ -1,5 +1,6 @@
 #include "engine/render/PostEffects.h"
 
+#include "engine/render/PostVolume.h"
 #include "engine/render/Program.h"
 #include "engine/render/Texture.h"
 #include "engine/render/View.h"
@@ -91,7 +92,8 @@ in vec2 uv;
 out vec4 picture;
 layout(binding = 2) uniform sampler2D light;
 layout(binding = 4) uniform sampler2D glow;
-uniform float _Effects, _Glow;
+uniform float _Effects, _Glow, _Haze, _Light, _Vignette;
+uniform vec4 _Colors[3];
 
 vec3 Film(vec3 x) { return clamp(x * (2.51 * x + 0.03) / (x * (2.43 * x + 0.59) + 0.14), 0, 1); }
 
@@ -100,13 +102,14 @@ void main() {
     vec3 c = seen.rgb;
     if (_Effects > 0) {
         for (int once = 0; once < int(_Glow > 0); ++once)
-            c = mix(c, textureLod(glow, uv, 0).rgb / 3, 0.06);
+            c = mix(c, textureLod(glow, uv, 0).rgb / 3, _Haze);
         vec2 off = uv - 0.5;
-        c *= 1 - dot(off, off) * 0.5;
-        c = Film(c * 0.8);
+        c *= max(1 - dot(off, off) * _Vignette, 0);
+        c = Film(c * _Light);
+        c = vec3(dot(vec4(c, 1), _Colors[0]), dot(vec4(c, 1), _Colors[1]), dot(vec4(c, 1), _Colors[2]));
     }
     // The eye's curve from roots, which cost less than powers.
-    c = max(c, 0);
+    c = clamp(c, 0, 1);
     vec3 root2 = sqrt(c), root4 = sqrt(root2), root8 = sqrt(root4);
     c = min(c * 12.92, 1) * step(c, vec3(0.0031)) +
         step(vec3(0.0031), c) * (0.585122381 * root2 + 0.783140355 * root4 - 0.368262736 * root8);
@@ -252,6 +255,11 @@ void PictureBuffers::Develop(RenderTexture& target, bool hasEffects, bool hasBlo
     MaterialValues values;
     values.Set("_Effects", hasEffects ? 1.0f : 0.0f);
     values.Set("_Glow", hasBloom ? 1.0f : 0.0f);
+    PictureLook look = PictureLook::Current();
+    values.Set("_Light", 0.8f * look.light);
+    values.Set("_Vignette", 0.5f + look.vignette);
+    values.Set("_Haze", Lerp(0.06f, 1, look.haze));
+    values.Set("_Colors", std::vector{look.red, look.green, look.blue});
     glBindTextureUnit(SceneColorUnit, color);
     glBindTextureUnit(GlowUnit, _glow[0]);
     glBindFramebuffer(GL_FRAMEBUFFER, target.Framebuffer());

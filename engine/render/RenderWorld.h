@@ -11,6 +11,7 @@ class AmbientLight;
 class Camera;
 class DrawList;
 class Light;
+class PostVolume;
 struct Swarm;
 struct View;
 
@@ -22,6 +23,7 @@ public:
     std::vector<Light*> lights;
     std::vector<Camera*> cameras; // in drawing order
     std::vector<AmbientLight*> ambients;
+    std::vector<PostVolume*> postVolumes;
 
     std::vector<Swarm*> swarms;
 

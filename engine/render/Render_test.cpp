@@ -12,6 +12,7 @@
 #include "engine/render/RenderPass.h"
 #include "engine/render/Screen.h"
 #include "engine/render/Shader.h"
+#include "engine/render/Testing.h"
 #include "engine/render/Texture.h"
 
 #include <doctest/doctest.h>
@@ -20,60 +21,6 @@
 
 namespace {
 
-// A small scene with a camera at the origin that looks ahead. Nothing may be logged as wrong.
-struct Studio {
-    Peer peer{{.name = "studio"}};
-    Peer::Scope scope{peer};
-    std::string errors;
-    LogListener listener{[this](LogLevel level, std::string_view line) {
-        if (level == LogLevel::Error) errors += std::string(line) + "\n";
-    }};
-    Camera& camera = GameObject::Create("Camera").Add<Camera>();
-    std::shared_ptr<RenderTexture> film;
-
-    Studio() {
-        camera.SetEnabled(false);
-        camera.drawsPostProcessing = false; // what is lit with 1 is white
-    }
-    ~Studio() { CHECK(errors == ""); }
-
-    // False where there is no driver; then the test has nothing to say.
-    bool Open() {
-        try {
-            Graphics::Open();
-        } catch (const GraphicsError& error) {
-            MESSAGE("skipped: " << error.what());
-            return false;
-        }
-        camera.target = film = std::make_shared<RenderTexture>(160, 90);
-        return true;
-    }
-
-    MeshRenderer& Put(const char* shape, Vector3 position, const char* material) {
-        auto& renderer = GameObject::Create("Thing").Add<MeshRenderer>();
-        renderer.mesh = LoadAsset(Json::Parse(shape), static_cast<const Mesh*>(nullptr));
-        renderer.materials = {LoadAsset(Json::Parse(material), static_cast<const Material*>(nullptr))};
-        renderer.transform.SetPosition(position);
-        return renderer;
-    }
-
-    Image Shoot() {
-        CHECK(camera.Render(*film));
-        return film->Read();
-    }
-    // The colour where a point of the world is seen, as text like "red": what is bright of it.
-    std::string ColorAt(const Image& image, Vector3 point) {
-        Vector3 pixel = camera.WorldToScreen(point);
-        const uint8_t* p = image.At(int(pixel.x), int(pixel.y));
-        std::string names[] = {"black", "red", "green", "yellow", "blue", "magenta", "cyan", "white"};
-        return names[(p[0] > 127) | (p[1] > 127) << 1 | (p[2] > 127) << 2];
-    }
-};
-
-constexpr const char *Red = R"({"_BaseColor": "#000000", "_EmissionColor": [1, 0, 0]})",
-                     *Green = R"({"_BaseColor": "#000000", "_EmissionColor": [0, 1, 0]})",
-                     *Blue = R"({"_BaseColor": "#000000", "_EmissionColor": [0, 0, 1]})",
-                     *White = R"({"_BaseColor": "#ffffff", "_Roughness": 1})";
 // Yellow round what a mask shows: what outlines need.
 const Shader s_tint("Test tint", R"glsl(
 uniform sampler2D _Mask;
@@ -83,8 +30,6 @@ void Describe(inout Surface s) {
 }
 )glsl",
                     {.blend = Blend::Transparent, .isLit = false});
-
-constexpr const char* Box = R"({"box": [1, 1, 1], "at": [0, -0.5, 0]})";
 }
 
 TEST_CASE("things are seen where they are, and near ones hide far ones") {

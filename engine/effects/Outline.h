@@ -1,0 +1,20 @@
+// Draws a line round things, within a pass that the game adds:
+//
+//     RenderPasses::Add("Hover", RenderPasses::Moment::Light, this, [this](const Camera& camera, Painter& picture) {
+//         DrawOutline(camera, picture, _aimedAt, amber, 2);
+//     });
+//
+// Hidden parts have none, and cameras may leave all of them out.
+#pragma once
+
+#include "engine/math/Vector.h"
+
+#include <span>
+
+class Camera;
+class Painter;
+class Renderer;
+
+// One line round all of them together, so many pixels thick.
+void DrawOutline(const Camera& camera, Painter& picture, std::span<Renderer* const> renderers, Color color,
+                 float thickness);

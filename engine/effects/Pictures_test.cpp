@@ -1,0 +1,136 @@
+// What effects show, drawn off-screen.
+#include "engine/effects/Decal.h"
+#include "engine/effects/FogVolume.h"
+#include "engine/effects/Outline.h"
+#include "engine/effects/ParticleSystem.h"
+#include "engine/render/Painter.h"
+#include "engine/render/PostVolume.h"
+#include "engine/render/Quality.h"
+#include "engine/render/RenderPass.h"
+#include "engine/render/Testing.h"
+
+namespace {
+std::shared_ptr<Material> Read(const char* material) {
+    return LoadAsset(Json::Parse(material), static_cast<const Material*>(nullptr));
+}
+}
+
+TEST_CASE("particles are seen where they fly, in their colours, and hidden by what is before them") {
+    Studio studio;
+    if (!studio.Open()) return;
+    auto& system = GameObject::Create("Effect").Add<ParticleSystem>();
+    system.Stop();
+    system.material = Read(R"({"shader": "Spark"})");
+    system.particles = {{.position = {-1, 0, 4}, .color = {1, 0, 0}, .lifetime = 9},
+                        {.position = {0, 0, 4}, .color = {0, 1, 0}, .lifetime = 9},
+                        {.position = {1, 0, 4}, .color = {0, 1, 0, 0}, .lifetime = 9},
+                        {.position = {2, 0, 4}, .color = {1, 0, 0}, .lifetime = 9}};
+    studio.Put(Box, {2, 0, 3}, Blue);
+    auto colors = [&] {
+        studio.peer.Frame(0.001);
+        Image image = studio.Shoot();
+        std::string all;
+        for (float x : {-1.0f, 0.0f, 1.0f, 2.0f}) all += studio.ColorAt(image, {x, 0, 4}) + " ";
+        return all;
+    };
+    CHECK(colors() == "red green black blue ");
+    // Pieces of a mesh, which move with their object.
+    system.mesh = studio.Put(Box, {0, 0, -9}, White).mesh;
+    system.material = Read(R"({"shader": "Unlit"})");
+    system.inWorld = false;
+    system.transform.SetPosition({-1, 0, 0});
+    CHECK(colors() == "green green red blue "); // solid ones are never transparent
+}
+
+TEST_CASE("a decal marks what is in its box, and fades") {
+    Studio studio;
+    if (!studio.Open()) return;
+    studio.Put(R"({"box": [20, 20, 1], "at": [0, -10, 0]})", {0, 0, 5.5f}, Red);
+    studio.Put(Box, {1, 0, 3}, Red);
+    auto& decal = GameObject::Create("Decal").Add<Decal>();
+    decal.materials = {Read(R"({"shader": "Decal", "_BaseColor": "#000000", "_Cracks": 0})")};
+    auto texture = std::make_shared<Texture>(Image(1, 1));
+    texture->image.pixels = {255, 255, 255, 255};
+    decal.materials[0]->Set("_BaseMap", std::shared_ptr<Texture>(texture));
+    decal.transform.SetPosition({0, 0, 5});
+    decal.transform.SetLocalScale({3, 1, 1});
+    auto colors = [&] {
+        Image image = studio.Shoot();
+        return studio.ColorAt(image, {0, 0, 5}) + " " + studio.ColorAt(image, {-1.2f, 0.3f, 5}) + " " +
+               studio.ColorAt(image, {-1.2f, 0.7f, 5}) + " " + studio.ColorAt(image, {1, 0, 2.5f});
+    };
+    CHECK(colors() == "black black red red");
+    decal.fade = 0;
+    CHECK(colors() == "red red red red");
+}
+
+TEST_CASE("fog hides what is behind it, from outside and within, unless camera or player want none") {
+    Studio studio;
+    if (!studio.Open()) return;
+    studio.Put(R"({"box": [20, 20, 1], "at": [0, -10, 0]})", {0, 0, 9}, Red);
+    studio.Put(Box, {1, 0, 2}, Red); // before it
+    auto& fog = GameObject::Create("Fog").Add<FogVolume>();
+    fog.density = 20;
+    fog.color = {0, 0, 0};
+    fog.transform.SetPosition({0, 0, 5});
+    fog.transform.SetLocalScale({4, 4, 4});
+    auto colors = [&] {
+        Image image = studio.Shoot();
+        return studio.ColorAt(image, {0, 0, 8.5f}) + " " + studio.ColorAt(image, {1, 0, 1.5f}) + " " +
+               studio.ColorAt(image, {-5, 0, 8.5f});
+    };
+    for (Fog quality : {Fog::Simple, Fog::Full}) {
+        Quality::Current().fog = quality;
+        CHECK(colors() == "black red red");
+    }
+    fog.transform.SetPosition({0, 0, 1});
+    CHECK(colors().starts_with("black"));
+    studio.camera.drawsFog = false;
+    CHECK(colors() == "red red red");
+    studio.camera.drawsFog = true;
+    Quality::Current().fog = Fog::Off;
+    CHECK(colors() == "red red red");
+}
+
+TEST_CASE("an outline lies round the visible part of a thing") {
+    Studio studio;
+    if (!studio.Open()) return;
+    MeshRenderer& thing = studio.Put(Box, {0, 0, 4}, Blue);
+    studio.Put(Box, {0.6f, 0, 2.5f}, Red); // hides its right half
+    RenderPasses::Add("Hover", RenderPasses::Moment::Light, &thing,
+                      [&](const Camera& camera, Painter& picture) {
+                          Renderer* things[] = {&thing};
+                          DrawOutline(camera, picture, things, {0, 1, 0}, 3);
+                      });
+    auto colors = [&] {
+        Image image = studio.Shoot();
+        return studio.ColorAt(image, {-0.45f, 0, 3.5f}) + " " + studio.ColorAt(image, {-0.54f, 0, 3.5f}) +
+               " " + studio.ColorAt(image, {-0.8f, 0, 3.5f}) + " " + studio.ColorAt(image, {0.6f, 0, 2});
+    };
+    CHECK(colors() == "blue green black red");
+    studio.camera.drawsOutlines = false;
+    CHECK(colors() == "blue black black red");
+}
+
+TEST_CASE("post-processing volumes change colours by their weight") {
+    Studio studio;
+    if (!studio.Open()) return;
+    studio.camera.drawsPostProcessing = true;
+    studio.Put(Box, {0, 0, 4}, R"({"_BaseColor": "#000000", "_EmissionColor": [3, 0, 0]})");
+    auto& volume = GameObject::Create("Volume").Add<PostVolume>();
+    auto color = [&] { return studio.ColorAt(studio.Shoot(), {0, 0, 3.5f}); };
+    CHECK(color() == "red");
+    volume.hue = 120;
+    CHECK(color() == "green");
+    volume.hue = -120;
+    CHECK(color() == "blue");
+    volume.weight = 0;
+    CHECK(color() == "red");
+    volume.weight = 1;
+    volume.hue = 0;
+    volume.exposure = -6;
+    CHECK(color() == "black");
+    volume.exposure = 2;
+    volume.saturation = 0;
+    CHECK(color() == "white");
+}
