@@ -15,6 +15,7 @@ TEST_CASE("a cut through the egg shows its layers and veins") {
     Scenes::Load("Facility");
     auto& terrain = *GameObject::Find<EggTerrain>();
     while (!terrain.IsInitialized()) peer.Frame(0.02);
+    GameObject::FindByName("egg-shell")->SetActive(false);
     terrain.ApplyShapeCarve({{CarvePrimitiveType::Box, {0, 0, -10}, {}, {20, 20, 20}}}, 1);
     while (terrain.MeshesSettling()) peer.Frame(0.02);
 

@@ -1,0 +1,3 @@
+#include "game/shell/EggEffectsManager.h"
+
+COMPONENT_CLASS(EggEffectsManager) {}

@@ -1,0 +1,33 @@
+// The egg's part of a saved world.
+#pragma once
+
+#include "game/shell/EggShellSaveData.h"
+#include "game/terrain/EggTerrainSaveData.h"
+
+#include <optional>
+
+struct EggSaveData {
+    std::optional<EggTerrainSaveData> terrain;
+    std::optional<EggShellSaveData> shell;
+
+    // Numbers the shell's log anew, in the record that is given too.
+    static EggSaveData CreateSave(std::optional<EggTerrainSaveData> terrain,
+                                  std::optional<EggShellSaveData>& shell);
+
+    // JSON, as it travels.
+    std::vector<uint8_t> ToBytes() const { return SerializePart(*this); }
+    static EggSaveData FromBytes(std::span<const uint8_t> bytes) {
+        return DeserializePart<EggSaveData>(bytes);
+    }
+    template <class Part>
+    static std::vector<uint8_t> SerializePart(const Part& part) {
+        std::string json = ToJson(part);
+        return {json.begin(), json.end()};
+    }
+    template <class Part>
+    static Part DeserializePart(std::span<const uint8_t> bytes) {
+        return FromJson<Part>({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, "egg");
+    }
+
+    RECORD(EggSaveData);
+};

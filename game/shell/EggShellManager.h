@@ -1,0 +1,235 @@
+// The egg's shell: pieces of a cell grid that hits split and loosen, that are peeled off, and that grow back
+// with scars. This is one peer's own shell; EggShellSync keeps those of all peers equal.
+//
+//     EggShellManager.cpp            how it is made, its pieces, the frame's work
+//     EggShellManager_Hits.cpp       splits and releases
+//     EggShellManager_Peeling.cpp    what happens to loose pieces
+//     EggShellManager_Log.cpp        what a save or a joiner needs, and back
+//     EggShellManager_Healing.cpp    growing back, and scars
+//     EggShellManager_Rendering.cpp  what is drawn
+//
+// The shell follows from the log of what was done to it. So nothing here may depend on chance, time or the
+// order of frames, but for meshes. These are made after the frame, a few at a time.
+#pragma once
+
+#include "engine/base/OrderedMap.h"
+#include "engine/base/OrderedSet.h"
+#include "engine/math/Curve.h"
+#include "engine/objects/Event.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Routine.h"
+#include "game/session/JoinSync.h"
+#include "game/shell/EggShellChunk.h"
+#include "game/shell/EggShellSaveData.h"
+#include "game/shell/ShellMesher.h"
+#include "game/shell/ShellSeams.h"
+
+#include <deque>
+#include <functional>
+#include <optional>
+
+class EggEffectsManager;
+class EggMeshGenerator;
+
+class EggShellManager : public Component, public GeneratedPart {
+    COMPONENT(EggShellManager, Component);
+
+public:
+    static constexpr uint32_t RenderingLayers = 2; // of all that draws shell
+    using Progress = std::function<void(float)>;   // from 0 to 1, which always comes
+    using Spheres = std::vector<Vector4>;          // centres and radii in the world
+
+    bool IsInitialized() const override { return _initialized; }
+    float GenerationProgress() const override { return _initialized ? 1 : 0; }
+    bool IsReplaying() const { return _isReplaying; } // the log is being applied, by a load, joiner or heal
+    bool IsReplayComplete = false;                    // the shell is the session's, not a new one
+    bool SuppressEffects = false;
+    bool MeshesSettling() const;
+
+    const ShellGrid& Grid() const { return _grid; }
+    EggMeshGenerator* Egg() const { return _egg.Get(); }
+    float PeelOutwardForce() const { return _peelOutwardForce; }
+
+    // Hits. One whose threshold reaches the chunk's area looses it, a weaker one splits it.
+    void NetworkRequestSplit(int chunkId, float threshold);
+    void RequestSplit(EggShellChunk& chunk, float threshold);
+    bool ServerAbsorbHit(int chunkId);
+    bool IsUnbreakable(const EggShellChunk* chunk) const;
+    bool IsChunkUnbreakable(int chunkId) const { return IsUnbreakable(ActiveChunk(chunkId)); }
+    static Event<float>& ChunkReleased(); // its area; on each peer, not in replays
+
+    // Chunks: active ones are a part of the shell, peelable ones sit loose in it.
+    bool HasChunk(int chunkId) const { return ActiveChunk(chunkId); }
+    bool HasPeelableChunk(int chunkId) const { return PeelableChunk(chunkId); }
+    EggShellChunk* ActiveChunk(int chunkId) const;
+    EggShellChunk* PeelableChunk(int chunkId) const;
+    bool TryGetChunkWorldCenter(int chunkId, Vector3& centre);
+    void CollectActiveChunkIds(std::vector<int>& ids, int minSplitDepth = 0) const;
+    void CollectPeelableChunkIds(std::vector<int>& ids) const;
+    void CollectOpeningDirections(std::vector<Vector3>& directions) const;
+    float RemainingShellFraction() const;
+
+    // Peeling.
+    bool AddPeelProgress(int chunkId, float amount); // true when it may be peeled
+    void SetPeelProgress(int chunkId, float progress);
+    struct Peeled {
+        GameObject* object = nullptr; // none when there was no such chunk
+        Vector3 outward;
+    };
+    Peeled PeelChunk(int chunkId);
+    GameObject* TakePeelableChunk(int chunkId); // the same without an entry in the log
+    GameObject* TakeReplayedPeel(int chunkId);  // one that the log peeled, for its pickup
+    void DestroyUnclaimedPeels(const OrderedSet<int>& keep = {});
+    // A peeled chunk from its saved cells. The shell stays as it is.
+    GameObject* BuildDetachedChunk(int chunkId, const std::vector<int>& keys, const std::vector<int>& paths,
+                                   int splitDepth, float scar);
+
+    // Scars, 0 to 1, by base cell.
+    float ScarForCell(int cell) const { return _grid.ScarForCell(cell); }
+    int ScarCellCount() const { return int(_grid.scars.size()); }
+    void SoftenScars(); // one night's fading
+    void GetScars(std::vector<int>& cells, std::vector<int>& levels) const;
+    void ApplyScars(const std::vector<int>& cells, const std::vector<int>& levels);
+
+    // The log. A replay needs the shell as it was made, with its scars. Budgets are milliseconds a frame.
+    static constexpr int LoadingScreenReplayBudgetMs = 33;
+    int OperationCount() const { return int(_operationLog.size()); }
+    EggShellSaveData GetSaveData() const;
+    static std::vector<ShellOp> CompactOperations(const std::vector<ShellOp>& log);
+    Routine ReplayOperationsAsync(std::vector<ShellOp> operations, int budgetMs, Progress onProgress = {});
+    void ReplayOperations(std::vector<ShellOp> operations); // at once; meshes follow
+    void ResetToInitialState();                             // but for the scars
+
+    // Undoes what went deeper than so many splits, in the spheres or everywhere, and leaves scars. Protected
+    // spheres stay open.
+    Routine HealAsync(std::optional<Spheres> healSpheres, int maxSplitDepth, Spheres protect, int budgetMs,
+                      Progress onProgress = {});
+
+    // Culling. The first call cuts the drawn shell into parts that face different ways.
+    void EnableBucketRendering();
+    int BucketCount() const { return IsBucketMode() ? int(_shellBuckets.size()) : 0; }
+    bool IsBucketMode() const { return _shellBuckets.size() > 1; }
+    static Vector3 GetBucketDirection(int bucket);
+    static int GetBucketIndex(Vector3 direction);
+    MeshRenderer* GetBucketRenderer(int bucket) const;
+
+protected:
+    void Start() override;
+    void LateUpdate() override;
+
+private:
+    // How it is made.
+    void CreateInitialChunks();
+    EggShellChunk& CreateChunk(std::vector<int> cells, int splitDepth);
+    float ScaleOf(int chunkId, float area) const;
+    void TagSurface(EggShellChunk& chunk) const;
+    void MapCells(const std::vector<int>& cells, int chunkId);
+    void Register(const EggShellChunk& chunk);
+    ShellMesher Mesher() const { return {_grid, *_egg, _scarProudOffset, {}}; }
+    float TintOf(float area) const;
+
+    // Hits.
+    void SplitChunk(EggShellChunk& chunk);
+    void ReleaseChunk(EggShellChunk& chunk);
+    void DetachChunk(EggShellChunk& chunk);
+    void CascadeIsolatedChunks(std::span<const int> ids);
+    bool ChunkHasShellNeighbors(const EggShellChunk& chunk) const;
+    std::vector<int> GetShellNeighborChunkIds(int chunkId, std::span<const int> cells) const;
+    std::vector<Vector3> PickSubSeeds(std::span<const int> cells, int count) const;
+    void StitchNeighborBorders(std::span<const int> cells);
+    void SubdivideNeighborBorder(EggShellChunk& chunk, std::span<const int> borderCells);
+    void RebuildAdjacentChunkMeshes(std::span<const int> cells);
+    void DeferNewChunkSeams(std::span<const int> cells);
+    int HitsToBreak(const EggShellChunk& chunk) const;
+    bool PlaysEffects() const { return _effects && !SuppressEffects; }
+    std::vector<std::array<Vector3, 4>> GetChunkFaceQuads(std::span<const int> cells) const;
+
+    // Peeling.
+    GameObject& TakeOff(EggShellChunk& chunk);
+    void ReplayPeel(int chunkId);
+    using Segments = std::vector<std::pair<Vector3, Vector3>>;
+    Segments GetSeamSegments(std::span<const ShellGrid::Side> sides) const;
+
+    // The log.
+    void AppendOp(const EggShellChunk& chunk, float threshold, bool isPeel, float peelStrength);
+    static int AnchorOf(const EggShellChunk& chunk);
+    void ReplayOperation(const ShellOp& op);
+    Routine SettleAfterReplay(int budgetMs);
+    void EndReplay();
+
+    // Healing.
+    EggShellChunk* TryResolveOp(const ShellOp& op, const std::optional<ShellGrid::Path>& anchor) const;
+    void SealScars(const std::optional<Spheres>& healSpheres, const Spheres& protect);
+    float CellOpenness(int cell) const;
+    bool CellInSpheres(int cell, const Spheres& spheres) const;
+    int CellsInSpheres(std::span<const int> cells, const Spheres& spheres) const;
+    void ReopenProtectedSpheres(const Spheres& protect);
+    void RemoveChunkForReopen(int chunkId);
+
+    // Meshes.
+    bool DeferringRebuilds() const { return _isReplaying && _deferReplayRebuilds && !_settlingAfterReplay; }
+    void SmoothSeams();
+    void FlushDirtyChunks(int budget);
+    void FlushPendingRelease();
+    void BakeDeferredColliders();
+    void BuildMeshes(const std::vector<EggShellChunk*>& chunks);
+    void EnsureMesh(EggShellChunk& chunk);
+    void ShowSeamEffects();
+    void MakeBuckets(int count);
+    void AssignChunkToBucket(const EggShellChunk& chunk);
+    void RemoveChunkFromBucket(int chunkId);
+    void RebuildDirtyBuckets();
+
+    // Set by the scene.
+    Ref<EggMeshGenerator> _egg;
+    Ref<EggEffectsManager> _effects;
+    std::shared_ptr<Material> _shellMaterial, _peelableMaterial;
+    int _initialChunkCount = 30, _splitChildCount = 5;
+    int _minCellsPerChild = 16, _maxSubdivisions = 6; // a split makes cells finer until there are enough
+    float _seedPerturbation = 0.4f;
+    Curve curve; // from a chunk's smallness to how far it sinks in, and to its tint
+    float _minScale = 0.98f, _scaleRandomness = 0.005f;
+    float _subdivisionJitter = 0.5f, _subdivisionNoiseFreq = 3, _surfaceWarp = 0, _surfaceWarpFreq = 8;
+    int _noiseOctaves = 2;
+    float _boundarySmoothing = 0.5f;
+    int _boundarySmoothIterations = 3;
+    float _scarDaysToNormal = 7, _unbreakableScar = 0.8f, _scarProudOffset = 0.06f;
+    float _scarHitsToBreak = 3, _scarPeelResistance = 3; // for a full scar
+    float _peelOutwardForce = 2;
+    bool _deferReplayRebuilds = true;
+    int _maxChunkRebuildsPerFrame = 4, _maxColliderBakesPerFrame = 0; // 0: all at once
+    bool _verifySmoothing = false, _debugChunkColors = false, _logPerformance = false;
+
+    ShellGrid _grid;
+    ShellSeams _seams{_grid};
+    OrderedMap<int, Ref<EggShellChunk>> _activeChunks, _peelableChunks, _replayedPeels;
+    std::vector<int> _cellToChunkId; // by cell; -1 where the shell is open, or its cell divided
+    int _nextChunkId = 0;
+    float _initialShellArea = 0, _initialChunkArea = 0; // of all, and their mean
+    std::vector<ShellOp> _operationLog;
+    bool _initialized = false, _isReplaying = false, _settlingAfterReplay = false;
+
+    // What the frame's end has to do.
+    OrderedSet<int> _dirtyChunks;
+    std::vector<Ref<EggShellChunk>> _pendingRelease; // loose, but not peelable yet
+    std::deque<std::pair<int, std::shared_ptr<Mesh>>> _deferredColliderBakes;
+    std::vector<ShellGrid::Side> _pendingSeamEdges;
+    bool _smoothDirty = false;
+
+    // The drawn shell: one part at first, then one for each of 14 directions.
+    struct ShellBucket {
+        Ref<MeshRenderer> renderer;
+        OrderedSet<int> chunkIds;
+        std::vector<std::shared_ptr<Mesh>> meshes; // one is drawn, the others wait for their turn
+        bool dirty = true;
+    };
+    struct Batch { // what is to be joined for one of them
+        Ref<MeshRenderer> renderer;
+        std::vector<std::pair<std::shared_ptr<const Mesh>, float>> parts; // and their scale
+        std::shared_ptr<Mesh> joined;
+        void Join();
+    };
+    std::vector<ShellBucket> _shellBuckets;
+    OrderedMap<int, int> _chunkBucketMap;
+    bool _combining = false;
+};

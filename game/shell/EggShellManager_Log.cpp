@@ -1,0 +1,110 @@
+#include "engine/base/Log.h"
+#include "game/shell/EggShellManager.h"
+#include "game/shell/FrameBudget.h"
+
+#include <algorithm>
+
+int EggShellManager::AnchorOf(const EggShellChunk& chunk) {
+    return chunk.CellIds().empty() ? 0 : chunk.CellIds()[0] + 1;
+}
+
+void EggShellManager::AppendOp(const EggShellChunk& chunk, float threshold, bool isPeel, float peelStrength) {
+    _operationLog.push_back(
+        {int(_operationLog.size()), chunk.ChunkId(), threshold, isPeel, peelStrength, AnchorOf(chunk)});
+}
+
+EggShellSaveData EggShellManager::GetSaveData() const {
+    EggShellSaveData data{CompactOperations(_operationLog), {}, {}};
+    GetScars(data.scarCells, data.scarLevels);
+    return data;
+}
+
+// The progress of a peel counts for nothing once the chunk is off.
+std::vector<ShellOp> EggShellManager::CompactOperations(const std::vector<ShellOp>& log) {
+    OrderedSet<int> peeled;
+    for (const ShellOp& op : log)
+        if (op.isPeel) peeled.Add(op.chunkId);
+    std::vector<ShellOp> compact;
+    for (ShellOp op : log) {
+        if (!op.isPeel && op.peelStrength > 0 && peeled.Contains(op.chunkId)) continue;
+        op.seq = int(compact.size());
+        compact.push_back(op);
+    }
+    return compact;
+}
+
+void EggShellManager::ReplayOperation(const ShellOp& op) {
+    bool isSplit = !op.isPeel && !(op.peelStrength > 0);
+    if (isSplit) return NetworkRequestSplit(op.chunkId, op.threshold);
+    FlushPendingRelease();
+    if (op.isPeel)
+        ReplayPeel(op.chunkId);
+    else if (EggShellChunk* chunk = PeelableChunk(op.chunkId))
+        chunk->SetPeelProgress(chunk->PeelProgress() + op.peelStrength);
+}
+
+Routine EggShellManager::ReplayOperationsAsync(std::vector<ShellOp> operations, int budgetMs,
+                                               Progress onProgress) {
+    _isReplaying = SuppressEffects = true;
+    _operationLog = std::move(operations);
+    FrameBudget budget(budgetMs);
+    for (size_t i = 0; i < _operationLog.size(); ++i) {
+        ReplayOperation(_operationLog[i]);
+        if (!budget.IsUsedUp()) continue;
+        if (onProgress) onProgress(float(i + 1) / float(_operationLog.size()));
+        co_await NextFrame{};
+        budget.Restart();
+    }
+    co_await SettleAfterReplay(budgetMs);
+    if (onProgress) onProgress(1);
+    EndReplay();
+}
+
+void EggShellManager::ReplayOperations(std::vector<ShellOp> operations) {
+    _isReplaying = SuppressEffects = true;
+    _operationLog = std::move(operations);
+    for (const ShellOp& op : _operationLog) ReplayOperation(op);
+    EndReplay();
+}
+
+void EggShellManager::EndReplay() {
+    _isReplaying = SuppressEffects = false;
+    IsReplayComplete = true;
+}
+
+// Meshes waited for the end of the replay.
+Routine EggShellManager::SettleAfterReplay(int budgetMs) {
+    if (!_deferReplayRebuilds) co_return;
+    constexpr int Together = 16; // for all workers to have some
+    FrameBudget budget(budgetMs);
+    FlushPendingRelease();
+    _settlingAfterReplay = true;
+    SmoothSeams();
+    for (auto* chunks : {&_activeChunks, &_peelableChunks})
+        for (auto& [id, chunk] : *chunks) _dirtyChunks.Add(id);
+    while (!_dirtyChunks.Empty()) {
+        FlushDirtyChunks(Together);
+        if (!budget.IsUsedUp()) continue;
+        co_await NextFrame{};
+        budget.Restart();
+    }
+    _settlingAfterReplay = false;
+}
+
+void EggShellManager::ResetToInitialState() {
+    for (auto* chunks : {&_activeChunks, &_peelableChunks, &_replayedPeels}) {
+        for (auto& [id, chunk] : *chunks)
+            if (chunk) Destroy(chunk->gameObject);
+        chunks->Clear();
+    }
+    for (auto& chunk : _pendingRelease)
+        if (chunk) Destroy(chunk->gameObject);
+    _pendingRelease.clear(), _deferredColliderBakes.clear(), _pendingSeamEdges.clear();
+    _dirtyChunks.Clear(), _chunkBucketMap.Clear(), _seams.Clear();
+    _cellToChunkId.clear(), _operationLog.clear();
+    for (ShellBucket& bucket : _shellBuckets) bucket.chunkIds.Clear(), bucket.dirty = true;
+    _nextChunkId = 0;
+    _isReplaying = _settlingAfterReplay = SuppressEffects = IsReplayComplete = false;
+    CreateInitialChunks();
+    _grid.RebuildVertexScars();
+}

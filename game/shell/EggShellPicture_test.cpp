@@ -1,0 +1,90 @@
+// What players see of the shell. With EGGSHIFT_PICTURES=FOLDER the pictures stay there.
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Scene.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Picture.h"
+#include "game/session/WorldSeed.h"
+#include "game/shell/EggShellManager.h"
+#include "game/terrain/EggMeshGenerator.h"
+#include "game/terrain/EggTerrain.h"
+
+#include <doctest/doctest.h>
+
+TEST_CASE("players can tell whole, loose, open and scarred shell apart") {
+    Peer peer({});
+    Peer::Scope scope(peer);
+    WorldSeed::Set(0, true);
+    Scenes::Load("Facility");
+    auto& terrain = *GameObject::Find<EggTerrain>();
+    auto& shell = *GameObject::Find<EggShellManager>(true);
+    shell.gameObject.SetActive(true);
+    auto settle = [&] {
+        do peer.Frame(0.02);
+        while (!terrain.IsInitialized() || !shell.IsInitialized() || shell.MeshesSettling());
+        peer.Frame(0.02);
+    };
+    settle();
+
+    constexpr int Size = 640;
+    auto& eye = GameObject::Create("Eye").Add<Viewpoint>();
+    eye.transform.SetPosition({0, 7.2f, -11});
+    eye.transform.LookAt({0, 6.8f, 0});
+    eye.fieldOfView = 50;
+    auto takePicture = [&](const std::string& name) {
+        Image picture = RenderPicture(eye, Size, Size);
+        if (const char* folder = getenv("EGGSHIFT_PICTURES"))
+            SavePng(picture, std::string(folder) + "/shell-" + name + ".png");
+        return picture;
+    };
+    auto nearest = [&](Vector3 local) {
+        std::vector<int> ids;
+        shell.CollectActiveChunkIds(ids);
+        Vector3 place = shell.transform.ToWorldPoint(local);
+        return *std::min_element(ids.begin(), ids.end(), [&](int a, int b) {
+            return Distance(shell.ActiveChunk(a)->WorldCenter(), place) <
+                   Distance(shell.ActiveChunk(b)->WorldCenter(), place);
+        });
+    };
+    auto hit = [&](Vector3 local, float threshold) {
+        int id = nearest(local);
+        shell.NetworkRequestSplit(id, threshold);
+        settle();
+        return id;
+    };
+    // The mean colour around a point of the shell.
+    auto colorAt = [&](const Image& picture, Vector3 local) {
+        Vector3 seen = eye.transform.ToLocalPoint(shell.transform.ToWorldPoint(local));
+        float scale = Size / 2 / (Tan(eye.fieldOfView / 2 * DegToRad) * seen.z);
+        Vector3 sum;
+        for (int i = -5; i <= 5; ++i) {
+            for (int j = -5; j <= 5; ++j) {
+                const uint8_t* pixel =
+                    picture.At(int(Size / 2 + seen.x * scale) + i, int(Size / 2 + seen.y * scale) + j);
+                sum += {float(pixel[0]), float(pixel[1]), float(pixel[2])};
+            }
+        }
+        return sum / 121;
+    };
+    constexpr Vector3 Left{-1.6f, 1, -4.6f}, Right{1.6f, 1, -4.6f}, Low{0, -2, -4.9f};
+
+    Image whole = takePicture("whole");
+    for (Vector3 place : {Left, Right, Low, Left, Right}) hit(place, 0);
+    Image split = takePicture("split");
+    hit(Left, 100);
+    int loose = hit(Right, 100);
+    Image released = takePicture("released");
+    CHECK(Distance(colorAt(released, Right), colorAt(split, Right)) > 25);
+
+    while (!shell.AddPeelProgress(loose, 3)) settle();
+    Destroy(shell.PeelChunk(loose).object);
+    settle();
+    Image open = takePicture("open");
+    CHECK(Distance(colorAt(open, Right), colorAt(released, Right)) > 25);
+    CHECK(Distance(colorAt(open, Right), colorAt(split, Right)) > 25);
+
+    shell.StartRoutine(shell.HealAsync({}, 1, {}, 4));
+    while (shell.IsReplaying()) peer.Frame(0.02);
+    settle();
+    Image scarred = takePicture("scarred");
+    CHECK(Distance(colorAt(scarred, Right), colorAt(whole, Right)) > 25);
+}

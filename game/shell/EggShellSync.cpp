@@ -1,0 +1,244 @@
+#include "game/shell/EggShellSync.h"
+
+#include "engine/base/Log.h"
+#include "engine/net/NetworkIdentity.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "game/save/SaveManager.h"
+#include "game/shell/EggShellManager.h"
+#include "game/shell/PeeledChunk.h"
+#include "game/terrain/EggTerrainSync.h"
+
+COMPONENT_CLASS(EggShellSync) {
+    PRIVATE_FIELDS(peeledChunkPrefab, sealedShellAnnouncementId);
+    type.Requires<EggShellManager>();
+    COMMAND(CmdHitChunk, AnyClient);
+    COMMAND(CmdPeelHit, AnyClient);
+    COMMAND(CmdPeelChunk, AnyClient);
+    RPC(RpcHitChunk);
+    RPC(RpcPeelProgress);
+    RPC(RpcHeal);
+    RPC(RpcSoftenScars);
+    TARGET(TargetExpectReplay);
+    TARGET(TargetNoReplayNeeded);
+    TARGET(TargetReplayChunk);
+    COMMAND(CmdShellReplayDone, AnyClient);
+    RPC(RpcResetShell);
+}
+
+namespace {
+constexpr int HealBudgetMs = 4;
+PeerLocal<Event<Vector3>> s_mined, s_peeled;
+PeerLocal<Event<float>> s_peeledArea;
+struct HitTime {
+    double value = -1e9;
+};
+PeerLocal<HitTime> s_localHitRequestTime;
+}
+
+Event<Vector3>& EggShellSync::ServerShellMined() { return *s_mined; }
+Event<Vector3>& EggShellSync::ServerShellPeeled() { return *s_peeled; }
+Event<float>& EggShellSync::ServerShellPeeledArea() { return *s_peeledArea; }
+double EggShellSync::LocalHitRequestTime() { return s_localHitRequestTime->value; }
+
+void EggShellSync::Awake() { _shell = gameObject.Get<EggShellManager>(); }
+
+void EggShellSync::OnServerStart() {
+    NetworkServer::Disconnected().Add(this, [this](Connection& client) {
+        _pendingReplayConnIds.Erase(client.id);
+        _sendTokens.Erase(client.id);
+    });
+}
+void EggShellSync::OnServerStop() { NetworkServer::Disconnected().Remove(this); }
+
+bool EggShellSync::ServerWorldBusy() const { return _shell->IsReplaying() || SaveManager::LoadInProgress(); }
+
+int EggShellSync::PeeledChunkLayer() const {
+    return _peeledChunkPrefab ? _peeledChunkPrefab->gameObject.Layer() : 0;
+}
+
+void EggShellSync::RequestHitChunk(int chunkId, float threshold) {
+    s_localHitRequestTime->value = Time::Unscaled();
+    if (IsServer())
+        ServerProcessHit(chunkId, threshold, NetworkServer::OwnClient());
+    else
+        Send<&EggShellSync::CmdHitChunk>(chunkId, threshold);
+}
+
+void EggShellSync::RequestPeelHit(int chunkId, float peelStrength, NetworkIdentity* peeler) {
+    if (IsServer())
+        ServerProcessPeelHit(chunkId, peelStrength, peeler);
+    else
+        Send<&EggShellSync::CmdPeelHit>(chunkId, peelStrength);
+}
+
+void EggShellSync::RequestPeelChunk(int chunkId, NetworkIdentity* peeler) {
+    if (IsServer())
+        ServerProcessPeel(chunkId, peeler);
+    else
+        Send<&EggShellSync::CmdPeelChunk>(chunkId);
+}
+
+void EggShellSync::CmdHitChunk(Connection& sender, int chunkId, float threshold) {
+    ServerProcessHit(chunkId, threshold, &sender);
+}
+void EggShellSync::CmdPeelHit(Connection& sender, int chunkId, float peelStrength) {
+    ServerProcessPeelHit(chunkId, peelStrength, sender.Player());
+}
+void EggShellSync::CmdPeelChunk(Connection& sender, int chunkId) {
+    ServerProcessPeel(chunkId, sender.Player());
+}
+
+// The host's own shell splits when its client hears of the hit, like all others.
+void EggShellSync::ServerProcessHit(int chunkId, float threshold, Connection* hitter) {
+    SERVER_ONLY();
+    if (!IsFinite(threshold) || threshold < 0) return; // it would stay in the log
+    if (ServerWorldBusy() || !_shell->HasChunk(chunkId)) return;
+    if (_shell->IsChunkUnbreakable(chunkId)) return ServerNoteSealedShell();
+
+    if (Vector3 centre; _shell->TryGetChunkWorldCenter(chunkId, centre)) ServerShellMined().Raise(centre);
+    if (!_shell->ServerAbsorbHit(chunkId)) {
+        Send<&EggShellSync::RpcHitChunk>(chunkId, threshold);
+        NOT_BUILT("the achievement for the first crack");
+    }
+    (void)hitter;
+    NOT_BUILT("hits in the shift's summary");
+}
+
+void EggShellSync::ServerSplitChunkSilent(int chunkId, float threshold) {
+    SERVER_ONLY();
+    if (!ServerWorldBusy() && _shell->HasChunk(chunkId)) Send<&EggShellSync::RpcHitChunk>(chunkId, threshold);
+}
+
+void EggShellSync::ServerNoteSealedShell() {
+    SERVER_ONLY();
+    NOT_BUILT("sealed shell in the playtest report, and its announcement");
+}
+
+void EggShellSync::ServerProcessPeelHit(int chunkId, float peelStrength, NetworkIdentity* peeler) {
+    SERVER_ONLY();
+    if (!IsFinite(peelStrength) || peelStrength <= 0) return; // the log would take it for a split
+    if (ServerWorldBusy()) return;
+    if (!_shell->HasPeelableChunk(chunkId))
+        return LogInfo("[Peel:Server] PeelHit chunk {} not in peelable dict", chunkId);
+    NOT_BUILT("peel hits in the playtest report");
+    if (_shell->AddPeelProgress(chunkId, peelStrength))
+        ServerProcessPeel(chunkId, peeler);
+    else
+        Send<&EggShellSync::RpcPeelProgress>(chunkId, peelStrength);
+}
+
+// Clients hear of it through the piece that flies off.
+void EggShellSync::ServerProcessPeel(int chunkId, NetworkIdentity* peeler) {
+    SERVER_ONLY();
+    if (ServerWorldBusy()) return;
+    if (!_shell->HasPeelableChunk(chunkId))
+        return LogInfo("[Peel:Server] chunk {} not in peelable dict", chunkId);
+    if (!_peeledChunkPrefab) return LogWarning("[Peel:Server] _peeledChunkPrefab is null");
+    auto [object, outward] = _shell->PeelChunk(chunkId);
+    if (!object) return LogInfo("[Peel:Server] PeelChunk({}) returned null", chunkId);
+
+    Vector3 place = object->transform.Position();
+    ServerShellPeeled().Raise(place);
+    ServerShellPeeledArea().Raise(object->Get<EggShellChunk>()->ApproximateArea());
+    PeeledChunk& piece =
+        *Instantiate(_peeledChunkPrefab->gameObject, place, object->transform.Rotation()).Get<PeeledChunk>();
+    piece.SetPeelData(chunkId, outward);
+    NetworkServer::Spawn(piece.gameObject, peeler ? peeler->Owner() : nullptr);
+    piece.Init(*object, _shell->PeelOutwardForce());
+    NOT_BUILT("pickups that rested on the peeled chunk, and the peeler's credit");
+}
+
+// What clients do with all this. The host's own client has the server's shell, where only hits still wait.
+
+void EggShellSync::RpcHitChunk(int chunkId, float threshold) {
+    if (IsServer())
+        _shell->NetworkRequestSplit(chunkId, threshold);
+    else
+        ClientApply({.kind = LiveOp::Hit, .chunkId = chunkId, .amount = threshold});
+}
+
+void EggShellSync::RpcPeelProgress(int chunkId, float peelStrength) {
+    if (!IsServer()) ClientApply({.kind = LiveOp::PeelProgress, .chunkId = chunkId, .amount = peelStrength});
+}
+
+void EggShellSync::ClientPeel(PeeledChunk& piece) {
+    ClientApply({.kind = LiveOp::Peel, .chunkId = piece.ChunkId(), .piece = piece});
+}
+
+// All that happens to the shell waits in one line: a heal changes the ids of the chunks that later hits name.
+void EggShellSync::ClientApply(LiveOp op) {
+    _replayBuffer.push_back(std::move(op));
+    if (MayApply() && !_applyRoutine.IsRunning()) _applyRoutine = StartRoutine(ApplyHeld());
+}
+
+// Not before the shell is the session's.
+bool EggShellSync::MayApply() const { return _clientReplayDone && _shell->IsReplayComplete; }
+
+Routine EggShellSync::ApplyHeld() {
+    while (!_replayBuffer.empty()) { // more may come meanwhile
+        LiveOp op = std::move(_replayBuffer.front());
+        _replayBuffer.pop_front();
+        if (op.kind == LiveOp::Hit) _shell->NetworkRequestSplit(op.chunkId, op.amount);
+        if (op.kind == LiveOp::PeelProgress) _shell->AddPeelProgress(op.chunkId, op.amount);
+        if (op.kind == LiveOp::Peel) ApplyPeel(op);
+        if (op.kind != LiveOp::Heal && op.kind != LiveOp::Soften) continue;
+
+        if (op.healId <= _lastAppliedHealId) {
+            LogInfo("[EggShellSync] duplicate heal {}, already applied", op.healId);
+            continue;
+        }
+        _lastAppliedHealId = op.healId;
+        if (op.kind == LiveOp::Soften)
+            _shell->SoftenScars();
+        else
+            co_await _shell->HealAsync(std::move(op.healSpheres), op.maxSplitDepth, std::move(op.protect),
+                                       HealBudgetMs);
+    }
+}
+
+void EggShellSync::ApplyPeel(const LiveOp& op) {
+    GameObject* chunk =
+        op.isInLog ? _shell->TakeReplayedPeel(op.chunkId) : _shell->PeelChunk(op.chunkId).object;
+    if (!chunk)
+        LogWarning("[PeeledChunk] chunk {} neither peelable nor replayed peel after shell replay, no visual",
+                   op.chunkId);
+    else if (op.piece)
+        op.piece->AttachChunk(*chunk);
+    else
+        Destroy(*chunk); // its piece has come to rest meanwhile
+}
+
+Routine EggShellSync::ServerHealAt(std::optional<Spheres> healSpheres, int maxSplitDepth) {
+    if (!NetworkServer::Require(__PRETTY_FUNCTION__)) co_return;
+    if (ServerWorldBusy()) {
+        LogWarning("[EggShellSync] shell heal skipped, world busy");
+        co_return;
+    }
+    Spheres protect = EggTerrainSync::GatherProtectSpheres();
+    Send<&EggShellSync::RpcHeal>(healSpheres, maxSplitDepth, ++_healId, protect);
+    _healRoutine = StartRoutine(
+        _shell->HealAsync(std::move(healSpheres), maxSplitDepth, std::move(protect), HealBudgetMs));
+    co_await _healRoutine;
+}
+
+void EggShellSync::RpcHeal(std::optional<Spheres> spheres, int maxSplitDepth, int healId, Spheres protect) {
+    if (!IsServer())
+        ClientApply({.kind = LiveOp::Heal,
+                     .healId = healId,
+                     .maxSplitDepth = maxSplitDepth,
+                     .healSpheres = std::move(spheres),
+                     .protect = std::move(protect)});
+}
+
+void EggShellSync::ServerSoftenScars() {
+    SERVER_ONLY();
+    if (ServerWorldBusy()) return LogWarning("[EggShellSync] scar softening skipped, world busy");
+    Send<&EggShellSync::RpcSoftenScars>(++_healId);
+    _shell->SoftenScars();
+}
+
+void EggShellSync::RpcSoftenScars(int healId) {
+    if (!IsServer()) ClientApply({.kind = LiveOp::Soften, .healId = healId});
+}

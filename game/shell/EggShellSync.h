@@ -1,0 +1,129 @@
+// Keeps the egg's shell equal on all peers. The server decides which hits count and sends what was done,
+// never the result; every client does the same in the same order. A joiner first gets the log, holds back
+// what happens meanwhile, and applies it afterwards.
+//
+//     EggShellSync.cpp       hits, peels, heals
+//     EggShellSync_Join.cpp  joiners, and a world that is loaded anew
+#pragma once
+
+#include "engine/base/OrderedMap.h"
+#include "engine/base/OrderedSet.h"
+#include "engine/net/NetworkComponent.h"
+#include "engine/objects/Event.h"
+#include "engine/objects/Routine.h"
+#include "game/session/JoinSync.h"
+
+#include <deque>
+#include <optional>
+
+class EggShellManager;
+class NetworkIdentity;
+class PeeledChunk;
+
+class EggShellSync : public NetworkComponent, public JoinSync {
+    COMPONENT(EggShellSync, NetworkComponent);
+
+public:
+    // For tools, on any peer. A client's peeler is its own player.
+    void RequestHitChunk(int chunkId, float threshold);
+    void RequestPeelHit(int chunkId, float peelStrength, NetworkIdentity* peeler);
+    void RequestPeelChunk(int chunkId, NetworkIdentity* peeler);
+    static double LocalHitRequestTime(); // of the local player's last hit, unscaled; long ago without one
+
+    // On the server.
+    void ServerProcessHit(int chunkId, float threshold, Connection* hitter);
+    void ServerProcessPeelHit(int chunkId, float peelStrength, NetworkIdentity* peeler);
+    void ServerProcessPeel(int chunkId, NetworkIdentity* peeler);
+    void ServerSplitChunkSilent(int chunkId, float threshold); // nobody's hit
+    void ServerNoteSealedShell();
+    bool ServerWorldBusy() const; // nothing is accepted
+
+    static Event<Vector3>& ServerShellMined(); // the middle of a chunk that was hit
+    static Event<Vector3>& ServerShellPeeled();
+    static Event<float>& ServerShellPeeledArea();
+    int PeeledChunkLayer() const;
+
+    // Heals, on the server. Without spheres the whole shell heals. The routines end when the heal has.
+    using Spheres = std::vector<Vector4>; // centres and radii in the world
+    Routine ServerHealAt(std::optional<Spheres> healSpheres, int maxSplitDepth);
+    Routine ServerHealOvernight(int maxSplitDepth) { return ServerHealAt({}, maxSplitDepth); }
+    void ServerSoftenScars();
+
+    // Joiners.
+    Step JoinStep() const override { return Shell; }
+    void ServerExpectReplay(Connection& client) override;
+    void SyncToClient(Connection& client) override;
+    bool IsReplayPendingFor(const Connection& client) const override;
+    bool ClientReplayDone() const override { return _clientReplayDone; }
+    float ClientReplayProgress() const override { return _clientReplayProgress; }
+
+    // When the host loads another state of the world: reset, load, then all clients anew.
+    void BroadcastReset();
+    void BeginClientReplayTracking(const std::vector<Connection*>& clients);
+    Routine WaitForAllClientsDone(float timeout);
+
+    // On a client: the server peeled a chunk, which the piece wants to have.
+    void ClientPeel(PeeledChunk& piece);
+
+protected:
+    void Awake() override;
+    void OnServerStart() override;
+    void OnServerStop() override;
+
+private:
+    // One thing that happened to the shell, as clients hear of it.
+    struct LiveOp {
+        enum Kind { Hit, PeelProgress, Peel, Heal, Soften } kind;
+        int chunkId = 0;
+        float amount = 0; // a hit's threshold, or progress
+        Ref<PeeledChunk> piece = {};
+        bool isInLog = false; // a peel that the joiner's log holds already
+        int healId = 0, maxSplitDepth = 0;
+        std::optional<Spheres> healSpheres = {};
+        Spheres protect = {};
+    };
+    void ClientApply(LiveOp op);
+    bool MayApply() const;
+    Routine ApplyHeld();
+    void ApplyPeel(const LiveOp& op);
+
+    void CmdHitChunk(Connection& sender, int chunkId, float threshold);
+    void CmdPeelHit(Connection& sender, int chunkId, float peelStrength);
+    void CmdPeelChunk(Connection& sender, int chunkId);
+    void RpcHitChunk(int chunkId, float threshold);
+    void RpcPeelProgress(int chunkId, float peelStrength);
+    void RpcHeal(std::optional<Spheres> spheres, int maxSplitDepth, int healId, Spheres protect);
+    void RpcSoftenScars(int healId);
+
+    void TargetExpectReplay(Connection& server);
+    void TargetNoReplayNeeded(Connection& server, std::vector<int> scarCells, std::vector<int> scarLevels);
+    void TargetReplayChunk(Connection& server, int chunkIndex, int totalChunks, std::vector<uint8_t> chunk);
+    void CmdShellReplayDone(Connection& sender);
+    void RpcResetShell();
+
+    Routine SendReplay(Ref<Connection> client, int token);
+    Routine Replay(std::vector<uint8_t> bytes);
+    Routine TakeScars(std::vector<int> cells, std::vector<int> levels);
+    void StopReplay();
+    void EndReplay();
+
+    Ref<EggShellManager> _shell;
+    Ref<PeeledChunk> _peeledChunkPrefab;
+    std::string _sealedShellAnnouncementId = "SealedShell";
+
+    // On the server: which transfer each client may get, and who has not said yet that it is done.
+    OrderedMap<int, int> _sendTokens;
+    int _nextSendToken = 0;
+    OrderedSet<int> _pendingReplayConnIds;
+    int _healId = 0; // of the last heal or softening
+    RoutineHandle _healRoutine;
+
+    // On clients: pieces of the log that arrived, and what waits its turn.
+    std::vector<uint8_t> _replayAssembly;
+    int _replayChunksReceived = 0, _replayChunksTotal = 0;
+    std::deque<LiveOp> _replayBuffer;
+    RoutineHandle _clientReplayRoutine, _applyRoutine;
+    bool _clientReplayDone = true;
+    float _clientReplayProgress = 1;
+    int _lastAppliedHealId = 0;
+};

@@ -1,0 +1,160 @@
+#include "engine/base/Log.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "game/session/JoinTransfer.h"
+#include "game/shell/EggSaveData.h"
+#include "game/shell/EggShellManager.h"
+#include "game/shell/EggShellSync.h"
+
+#include <algorithm>
+
+void EggShellSync::ServerExpectReplay(Connection& client) {
+    if (!client.IsLocal()) Send<&EggShellSync::TargetExpectReplay>(client);
+}
+
+bool EggShellSync::IsReplayPendingFor(const Connection& client) const {
+    return _pendingReplayConnIds.Contains(client.id);
+}
+
+void EggShellSync::SyncToClient(Connection& client) {
+    if (client.IsLocal()) return;
+    _pendingReplayConnIds.Add(client.id);
+    _sendTokens[client.id] = ++_nextSendToken;
+    StartRoutine(SendReplay(client, _nextSendToken));
+}
+
+// A newer transfer to the same client, or a reset, ends this one.
+Routine EggShellSync::SendReplay(Ref<Connection> client, int token) {
+    auto isWanted = [&] {
+        const int* current = client ? _sendTokens.Find(client->id) : nullptr;
+        return current && *current == token;
+    };
+    co_await Until{[&] { return !isWanted() || (_shell->IsInitialized() && !_shell->IsReplaying()); }};
+    if (!isWanted()) co_return;
+
+    // The log is of this moment. What the client was sent before is in it; what comes from now on waits there
+    // until the log has arrived.
+    Send<&EggShellSync::TargetExpectReplay>(*client);
+    EggShellSaveData data = _shell->GetSaveData();
+    if (data.operations.empty()) {
+        _pendingReplayConnIds.Erase(client->id);
+        Send<&EggShellSync::TargetNoReplayNeeded>(*client, data.scarCells, data.scarLevels);
+        co_return;
+    }
+    std::vector<uint8_t> bytes = EggSaveData::SerializePart(data);
+    LogInfo("[EggShellSync] sending shell replay to conn {}: {} ops, {}KB, {} chunk(s)", client->id,
+            data.operations.size(), bytes.size() / 1024,
+            (bytes.size() + JoinTransfer::ChunkSize - 1) / JoinTransfer::ChunkSize);
+    co_await JoinTransfer::SendChunked(std::move(bytes), JoinTransfer::ChunkSize, isWanted,
+                                       [&](int index, int total, std::vector<uint8_t> chunk) {
+                                           Send<&EggShellSync::TargetReplayChunk>(*client, index, total,
+                                                                                  std::move(chunk));
+                                       });
+}
+
+void EggShellSync::CmdShellReplayDone(Connection& sender) { _pendingReplayConnIds.Erase(sender.id); }
+
+void EggShellSync::BeginClientReplayTracking(const std::vector<Connection*>& clients) {
+    SERVER_ONLY();
+    _pendingReplayConnIds.Clear();
+    for (Connection* client : clients)
+        if (!client->IsLocal()) _pendingReplayConnIds.Add(client->id);
+}
+
+Routine EggShellSync::WaitForAllClientsDone(float timeout) {
+    for (float elapsed = 0; !_pendingReplayConnIds.Empty() && elapsed < timeout; elapsed += Time::Delta())
+        co_await NextFrame{};
+    if (!_pendingReplayConnIds.Empty())
+        LogWarning("[EggShellSync] WaitForAllClientsDone timed out with {} pending client(s)",
+                   _pendingReplayConnIds.Size());
+    _pendingReplayConnIds.Clear();
+}
+
+void EggShellSync::BroadcastReset() {
+    SERVER_ONLY();
+    _healRoutine.Stop();
+    _shell->ResetToInitialState();
+    _sendTokens.Clear();
+    Send<&EggShellSync::RpcResetShell>();
+}
+
+// From here on this runs on the client.
+
+void EggShellSync::StopReplay() {
+    _clientReplayRoutine.Stop();
+    _applyRoutine.Stop();
+    _replayAssembly.clear();
+    _replayChunksReceived = _replayChunksTotal = 0;
+}
+
+void EggShellSync::RpcResetShell() {
+    if (IsServer()) return;
+    StopReplay();
+    _replayBuffer.clear();
+    if (!_clientReplayDone) _clientReplayProgress = 0;
+    _shell->ResetToInitialState();
+}
+
+// Pieces in flight still want their chunks, which the log is going to peel.
+void EggShellSync::TargetExpectReplay(Connection&) {
+    StopReplay();
+    std::erase_if(_replayBuffer, [](const LiveOp& op) { return op.kind != LiveOp::Peel; });
+    for (LiveOp& op : _replayBuffer) op.isInLog = true;
+    _clientReplayDone = false;
+    _clientReplayProgress = 0;
+}
+
+void EggShellSync::TargetNoReplayNeeded(Connection&, std::vector<int> scarCells,
+                                        std::vector<int> scarLevels) {
+    _clientReplayRoutine = StartRoutine(TakeScars(std::move(scarCells), std::move(scarLevels)));
+}
+
+// The server's shell is as it was made, but for scars.
+Routine EggShellSync::TakeScars(std::vector<int> cells, std::vector<int> levels) {
+    co_await Until{[&] { return _shell->IsInitialized(); }};
+    _shell->ApplyScars(cells, levels);
+    _shell->ResetToInitialState();
+    co_await ApplyHeld();
+    EndReplay();
+}
+
+void EggShellSync::TargetReplayChunk(Connection&, int chunkIndex, int totalChunks,
+                                     std::vector<uint8_t> chunk) {
+    if (chunkIndex == 0) {
+        _replayAssembly.clear();
+        _replayChunksReceived = 0;
+        _replayChunksTotal = totalChunks;
+    }
+    _replayAssembly.insert(_replayAssembly.end(), chunk.begin(), chunk.end());
+    ++_replayChunksReceived;
+    _clientReplayProgress = float(_replayChunksReceived) * 0.5f / float(std::max(_replayChunksTotal, 1));
+    if (_replayChunksReceived < _replayChunksTotal) return;
+    LogInfo("[EggShellSync] shell replay received ({} chunk(s)), applying", totalChunks);
+    _clientReplayRoutine = StartRoutine(Replay(std::move(_replayAssembly)));
+}
+
+Routine EggShellSync::Replay(std::vector<uint8_t> bytes) {
+    co_await Until{[&] { return _shell->IsInitialized(); }};
+    auto data = EggSaveData::DeserializePart<EggShellSaveData>(bytes);
+    size_t count = data.operations.size();
+    _shell->ApplyScars(data.scarCells, data.scarLevels);
+    _shell->ResetToInitialState();
+    co_await _shell->ReplayOperationsAsync(
+        std::move(data.operations), EggShellManager::LoadingScreenReplayBudgetMs,
+        [this](float progress) { _clientReplayProgress = 0.5f + 0.5f * Clamp01(progress); });
+    size_t held = _replayBuffer.size();
+    co_await ApplyHeld();
+    NOT_BUILT("pieces of shell that lie about");
+    _shell->DestroyUnclaimedPeels();
+    LogInfo("[EggShellSync] shell replay applied ({} ops), {} buffered live op(s) drained, acking", count,
+            held);
+    EndReplay();
+    Send<&EggShellSync::CmdShellReplayDone>();
+}
+
+void EggShellSync::EndReplay() {
+    _shell->IsReplayComplete = true;
+    _clientReplayProgress = 1;
+    _clientReplayDone = true;
+}

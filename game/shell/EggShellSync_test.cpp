@@ -1,0 +1,136 @@
+// The egg's shell in a session: all peers have the same, whatever happens to it and whoever comes when.
+#include "game/shell/EggShellSync.h"
+
+#include "engine/math/Random.h"
+#include "engine/net/NetworkIdentity.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/GameObject.h"
+#include "game/player/Player.h"
+#include "game/session/GameManager.h"
+#include "game/session/MyNetworkManager.h"
+#include "game/session/testing/SessionCrew.h"
+#include "game/shell/EggShellManager.h"
+#include "game/shell/testing/ShellContent.h"
+
+#include <algorithm>
+#include <doctest/doctest.h>
+
+namespace {
+
+EggShellManager& ShellOf(SessionMember& member) {
+    return member.Do([] { return std::ref(*GameObject::Find<EggShellManager>()); });
+}
+EggShellSync& SyncOf(SessionMember& member) {
+    return member.Do([] { return std::ref(*GameObject::Find<EggShellSync>()); });
+}
+bool IsReady(SessionMember& member) {
+    return member.Do([] {
+        auto* shell = GameObject::Find<EggShellManager>();
+        auto* sync = GameObject::Find<EggShellSync>();
+        return shell && shell->IsInitialized() && sync->ClientReplayDone() && GameObject::Find<Player>();
+    });
+}
+
+// All that peers must agree on: each chunk's id, cells, area and depth, and the scars.
+std::string Describe(SessionMember& member) {
+    return member.Do([] {
+        const EggShellManager& shell = *GameObject::Find<EggShellManager>();
+        std::string text;
+        std::vector<int> ids, scarCells, scarLevels;
+        for (bool loose : {false, true}) {
+            loose ? shell.CollectPeelableChunkIds(ids) : shell.CollectActiveChunkIds(ids);
+            std::sort(ids.begin(), ids.end());
+            for (int id : ids) {
+                const EggShellChunk& chunk = *(loose ? shell.PeelableChunk(id) : shell.ActiveChunk(id));
+                text += fmt::format("{}{}: {} deep, {} m2, {} peeled,", loose ? "loose " : "", id,
+                                    chunk.SplitDepth(), chunk.ApproximateArea(), chunk.PeelProgress());
+                for (int cell : chunk.CellIds()) text += fmt::format(" {}", cell);
+                text += "\n";
+            }
+        }
+        shell.GetScars(scarCells, scarLevels);
+        for (size_t i = 0; i < scarCells.size(); ++i)
+            text += fmt::format("scar {} {}\n", scarCells[i], scarLevels[i]);
+        return text;
+    });
+}
+void CheckSame(SessionCrew& crew) {
+    std::string host = Describe(crew.Host());
+    for (size_t i = 1; i < crew.Size(); ++i) {
+        bool isSame = Describe(crew[i]) == host;
+        CHECK(isSame);
+    }
+}
+
+// A hit somewhere on the shell, a peel where it is loose.
+void WorkAtRandom(SessionMember& member, Random& random) {
+    member.Do([&] {
+        const EggShellManager& shell = *GameObject::Find<EggShellManager>();
+        auto& sync = *GameObject::Find<EggShellSync>();
+        std::vector<int> active, loose;
+        shell.CollectActiveChunkIds(active);
+        shell.CollectPeelableChunkIds(loose);
+        auto any = [&](const std::vector<int>& ids) { return ids[size_t(random.Int(0, int(ids.size())))]; };
+        int what = random.Int(0, 10);
+        if (what < 6 && !active.empty()) sync.RequestHitChunk(any(active), random.Float(0, 1.5f));
+        if (what >= 6 && what < 9 && !loose.empty())
+            sync.RequestPeelHit(any(loose), random.Float(0.5f, 4), nullptr);
+        if (what == 9 && !loose.empty()) sync.RequestPeelChunk(any(loose), nullptr);
+    });
+}
+}
+
+TEST_CASE(
+    "three break the shell for five minutes over bad lines while a fourth comes, goes and comes again") {
+    TestContent content = OnlyTheShell();
+    Link badLine{.delay = 0.12, .jitter = 0.04, .loss = 0.05};
+    SessionCrew crew(1, content.path);
+    crew.Join(badLine);
+    crew.Join(badLine);
+    crew.RunUntil([&] { return IsReady(crew.Host()) && IsReady(crew[1]) && IsReady(crew[2]); }, 60);
+
+    Random random(3);
+    SessionMember* guest = nullptr;
+    EggShellSync& sync = SyncOf(crew.Host());
+    for (int second = 0; second < 300; ++second) {
+        for (size_t i = 0; i < 3; ++i) WorkAtRandom(crew[i], random);
+        crew.Run(1);
+        if (second % 90 == 20) guest = &crew.Join(badLine);
+        if (second % 90 == 70) crew.Drop(*guest), guest = nullptr;
+        if (second % 60 != 45) continue;
+        crew.Host().Do([&] {
+            // Nights, parts that heal, and a night without; somebody stands at the shell.
+            GameManager::Characters()[0]->transform.SetPosition(
+                sync.transform.ToWorldPoint(random.OnSphere() * Vector3{5, 7, 5}));
+            EggShellSync::Spheres place{{sync.transform.ToWorldPoint(random.OnSphere() * 5), 3}};
+            if (second < 60)
+                sync.ServerSoftenScars();
+            else if (second < 180)
+                sync.StartRoutine(sync.ServerHealOvernight(random.Int(1, 4)));
+            else
+                sync.StartRoutine(sync.ServerHealAt(place, random.Int(0, 3)));
+            sync.ServerSoftenScars(); // refused while it heals
+        });
+    }
+    REQUIRE(guest);
+    crew.RunUntil([&] { return IsReady(*guest); }, 30);
+    crew.Run(6);
+    CHECK(ShellOf(crew.Host()).OperationCount() > 300);
+    CheckSame(crew);
+
+    // The log alone, and the saved record, make the same shell.
+    std::string before = Describe(crew.Host());
+    crew.Host().Do([&] {
+        EggShellManager& shell = *GameObject::Find<EggShellManager>();
+        auto saved = FromJson<EggShellSaveData>(ToJson(shell.GetSaveData()));
+        shell.ApplyScars({}, {});
+        shell.ApplyScars(saved.scarCells, saved.scarLevels);
+        shell.ResetToInitialState();
+        shell.ReplayOperations(saved.operations);
+        CHECK(!shell.IsReplaying());
+        CHECK(!shell.SuppressEffects);
+    });
+    crew.Run(1);
+    bool isSame = Describe(crew.Host()) == before;
+    CHECK(isSame);
+}

@@ -1,0 +1,93 @@
+#include "engine/math/Random.h"
+#include "engine/objects/Scene.h"
+#include "engine/testing/Bench.h"
+#include "game/shell/EggShellManager.h"
+#include "game/shell/testing/ShellContent.h"
+
+#include <chrono>
+#include <thread>
+
+namespace {
+
+double Measure(const std::function<void()>& work) {
+    auto start = std::chrono::steady_clock::now();
+    work();
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+struct Hall {
+    TestContent content = OnlyTheShell();
+    Peer peer{{.contentFolder = content.path, .realTime = true}};
+    Peer::Scope scope{peer};
+    EggShellManager* shell = nullptr;
+    Random random{1};
+
+    Hall() {
+        Scenes::Load("Facility");
+        shell = GameObject::Find<EggShellManager>(true);
+        shell->gameObject.SetActive(true);
+    }
+    void Settle() {
+        while (!shell->IsInitialized() || shell->MeshesSettling()) peer.Frame(0.02);
+    }
+    // Of two hits one splits; the others loosen what is small enough.
+    void Hit() {
+        std::vector<int> ids;
+        shell->CollectActiveChunkIds(ids);
+        shell->NetworkRequestSplit(ids[size_t(random.Int(0, int(ids.size())))], random.Float(0, 1.5f));
+    }
+};
+
+}
+
+static void FirstShell(benchmark::State& state) {
+    for (auto _ : state) {
+        Hall hall;
+        state.SetIterationTime(Measure([&] { hall.Settle(); }));
+    }
+    AimForTime(state, 400);
+}
+BENCHMARK(FirstShell)->Name("the first shell")->UseManualTime();
+
+// What the main thread spends, beyond its usual frames, until the new meshes and colliders are there. The
+// workers have 5 ms between two frames.
+static void HitAndRemesh(benchmark::State& state) {
+    Hall hall;
+    hall.Settle();
+    auto frame = [&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        return Measure([&] { hall.peer.Frame(0.02); });
+    };
+    for (auto _ : state) {
+        double idle = 0;
+        for (int i = 0; i < 5; ++i) idle += frame() / 5;
+        double spent = Measure([&] { hall.Hit(); });
+        do spent += frame() - idle;
+        while (hall.shell->MeshesSettling());
+        state.SetIterationTime(std::max(spent, 0.0));
+    }
+    AimForTime(state, 4);
+}
+BENCHMARK(HitAndRemesh)
+    ->Name("a hit on the shell with its meshes and colliders")
+    ->UseManualTime()
+    ->Iterations(200);
+
+static void ReplayLog(benchmark::State& state) {
+    Hall hall;
+    hall.Settle();
+    while (hall.shell->OperationCount() < 2000) hall.Hit();
+    std::vector<ShellOp> log = hall.shell->GetSaveData().operations;
+    for (auto _ : state) {
+        hall.shell->ResetToInitialState();
+        hall.peer.Frame(0.02);
+        state.SetIterationTime(Measure([&] {
+            hall.shell->StartRoutine(
+                hall.shell->ReplayOperationsAsync(log, EggShellManager::LoadingScreenReplayBudgetMs));
+            while (hall.shell->IsReplaying()) hall.peer.Frame(0.02);
+            hall.Settle();
+        }));
+    }
+    AimForTime(state, 3000);
+}
+BENCHMARK(ReplayLog)->Name("replay of 2,000 operations on the shell")->UseManualTime()->Iterations(2);

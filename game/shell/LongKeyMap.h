@@ -1,0 +1,57 @@
+// A quick map from 64-bit keys, none of them 0, to whole numbers, none of them negative: -1 stands for
+// nothing. It is never iterated, so its order is nobody's concern.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+// The key of two vertices, whichever comes first.
+inline uint64_t PackEdgeKey(int a, int b) {
+    uint32_t low = uint32_t(a < b ? a : b), high = uint32_t(a < b ? b : a);
+    return uint64_t(low) << 32 | high;
+}
+
+class LongKeyMap {
+public:
+    int Find(uint64_t key) const { return _slots.empty() ? -1 : _slots[SlotOf(key)].value; }
+
+    // The value, to be set; -1 for a new key. It holds until the next call.
+    int& operator[](uint64_t key) {
+        if (_used * 2 >= _slots.size()) Grow();
+        Slot& slot = _slots[SlotOf(key)];
+        if (slot.key == 0) slot.key = key, ++_used;
+        return slot.value;
+    }
+
+    void Clear() {
+        _slots.assign(_slots.size(), {});
+        _used = 0;
+    }
+
+private:
+    struct Slot {
+        uint64_t key = 0;
+        int value = -1;
+    };
+
+    static uint64_t Hash(uint64_t key) {
+        uint64_t mixed = (key ^ key >> 33) * 0xFF51AFD7ED558CCD;
+        return mixed ^ mixed >> 33;
+    }
+    size_t SlotOf(uint64_t key) const {
+        size_t i = Hash(key) & (_slots.size() - 1);
+        while (_slots[i].key != 0 && _slots[i].key != key) i = (i + 1) & (_slots.size() - 1);
+        return i;
+    }
+    void Grow() {
+        std::vector<Slot> old(_slots.empty() ? 64 : _slots.size() * 2);
+        old.swap(_slots);
+        _used = 0;
+        for (const Slot& slot : old)
+            if (slot.value >= 0) _slots[SlotOf(slot.key)] = slot, ++_used;
+    }
+
+    std::vector<Slot> _slots;
+    size_t _used = 0;
+};

@@ -1,0 +1,50 @@
+// The seams between pieces of shell, drawn straighter than the cells run: each vertex on them goes some of
+// the way to the middle of its neighbours on the seams, a few times over. All pieces at a seam use the
+// result.
+//
+// Also knows which pieces ever had a corner at each vertex. That never shrinks: what is cut off from the rest
+// of the shell follows from it, and with it the logs of saved worlds.
+#pragma once
+
+#include "game/shell/ShellGrid.h"
+
+#include <string>
+
+class ShellSeams {
+public:
+    explicit ShellSeams(ShellGrid& grid) : _grid(grid) {}
+
+    float boundarySmoothing = 0.5f; // 0: off
+    int boundarySmoothIterations = 3;
+
+    void Clear();
+
+    // For a new chunk, or one whose cells changed. With `later`, the next smoothing begins anew.
+    void RegisterChunkVertices(int chunk, std::span<const int> cells, bool later);
+    const std::vector<int>& ChunksAt(int vertex) const;
+    bool IsSharedVertex(int vertex) const { return ChunksAt(vertex).size() > 1; }
+    const std::vector<ShellGrid::Side>& BoundaryOf(int chunk) const;
+
+    void MarkBoundaryAdjDirty() { _boundaryAdjDirty = true; }
+    // Gives the vertices that moved. Only what changed since the last time is done anew, if that is little.
+    const std::vector<int>& RecomputeGlobalSmoothing();
+    std::string VerifyIncrementalSmoothing() const; // against a whole new computation
+
+private:
+    using Graph = std::vector<std::vector<int>>; // neighbours on the seams, by vertex
+    Graph BuildGraph() const;
+    std::vector<Vector3> RecomputeGlobalSmoothingFull(const Graph& graph) const;
+    void SmoothIncrementally();
+    std::vector<int> UpdateBoundaryAdjacency(std::span<const int> vertices);
+    Vector3 SmoothStep(size_t count, Vector3 current, Vector3 sum) const;
+    void Store(int vertex, Vector3 direction);
+
+    ShellGrid& _grid;
+    std::vector<std::vector<int>> _vertexToChunks;                 // in the order they came
+    std::vector<std::vector<ShellGrid::Side>> _chunkBoundaryCache; // by chunk, also of those that are gone
+    std::vector<std::vector<int>> _boundaryEdgeOwners;             // chunks with a seam at the vertex
+    Graph _cachedBoundaryAdj;
+    size_t _graphSize = 0;
+    bool _boundaryAdjDirty = true;
+    std::vector<int> _smoothPendingVerts, _changedVKeysCache;
+};
