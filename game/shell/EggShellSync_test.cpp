@@ -10,10 +10,12 @@
 #include "game/session/MyNetworkManager.h"
 #include "game/session/testing/SessionCrew.h"
 #include "game/shell/EggShellManager.h"
+#include "game/shell/PeeledChunk.h"
 #include "game/shell/testing/ShellContent.h"
 
 #include <algorithm>
 #include <doctest/doctest.h>
+#include <limits>
 
 namespace {
 
@@ -133,4 +135,71 @@ TEST_CASE(
     crew.Run(1);
     bool isSame = Describe(crew.Host()) == before;
     CHECK(isSame);
+}
+
+TEST_CASE("when the host loads another state, all crew get it, whatever they hit meanwhile") {
+    TestContent content = OnlyTheShell();
+    SessionCrew crew(1, content.path);
+    crew.Join({.delay = 0.1, .loss = 0.03});
+    crew.RunUntil([&] { return IsReady(crew.Host()) && IsReady(crew[1]); }, 60);
+    Random random(6);
+    auto workFor = [&](int seconds) {
+        for (int i = 0; i < seconds * 10; ++i) WorkAtRandom(crew[size_t(i % 2)], random), crew.Run(0.1);
+    };
+    EggShellSync& sync = SyncOf(crew.Host());
+    EggShellManager& shell = ShellOf(crew.Host());
+    workFor(10);
+    EggShellSaveData saved = shell.GetSaveData();
+    std::string state = Describe(crew.Host());
+    crew.Host().Do([&] { sync.StartRoutine(sync.ServerHealOvernight(1)); });
+    crew.Frame(); // the heal is not done
+
+    crew.Host().Do([&] {
+        sync.BroadcastReset();
+        shell.ApplyScars(saved.scarCells, saved.scarLevels);
+        sync.StartRoutine(shell.ReplayOperationsAsync(saved.operations, 2));
+    });
+    while (shell.IsReplaying()) WorkAtRandom(crew[1], random), crew.Frame(); // in vain
+    CHECK(Describe(crew.Host()) == state);
+    crew.Host().Do([&] {
+        sync.BeginClientReplayTracking(NetworkServer::Connections());
+        for (Connection* client : NetworkServer::Connections()) sync.SyncToClient(*client);
+    });
+    workFor(2);
+    crew.RunUntil([&] { return IsReady(crew[1]); }, 20);
+    crew.Run(1);
+    CheckSame(crew);
+}
+
+TEST_CASE("the server takes no hit that would spoil the log") {
+    TestContent content = OnlyTheShell();
+    SessionCrew crew(1, content.path);
+    crew.Join();
+    crew.RunUntil([&] { return IsReady(crew.Host()) && IsReady(crew[1]); }, 60);
+    EggShellManager& shell = ShellOf(crew.Host());
+    auto isTaken = [&](auto&& request) {
+        int before = shell.OperationCount();
+        for (size_t i = 0; i < 2; ++i) crew[i].Do([&] { request(SyncOf(crew[i])); }), crew.Run(0.2);
+        return shell.OperationCount() != before;
+    };
+    float nan = std::numeric_limits<float>::quiet_NaN(), infinite = std::numeric_limits<float>::infinity();
+    for (float threshold : {nan, infinite, -1.0f})
+        CHECK(!isTaken([&](auto& sync) { sync.RequestHitChunk(3, threshold); }));
+    CHECK(!isTaken([](auto& sync) { sync.RequestHitChunk(99, 1); }));
+    CHECK(isTaken([](auto& sync) { sync.RequestHitChunk(3, 1000); }));
+    REQUIRE(shell.HasPeelableChunk(3));
+    for (float strength : {nan, infinite, 0.0f, -1.0f})
+        CHECK(!isTaken([&](auto& sync) { sync.RequestPeelHit(3, strength, nullptr); }));
+    CHECK(isTaken([](auto& sync) { sync.RequestPeelHit(3, 1, nullptr); }));
+    CHECK(isTaken([](auto& sync) { sync.RequestPeelChunk(3, nullptr); }));
+    CheckSame(crew);
+
+    // What flies off is the same piece everywhere, and nobody has a second one.
+    for (size_t i = 0; i < 2; ++i) {
+        crew[i].Do([] {
+            std::vector<PeeledChunk*> pieces = GameObject::FindAll<PeeledChunk>();
+            REQUIRE(pieces.size() == 1);
+            CHECK(pieces[0]->gameObject.GetAllInChildren<EggShellChunk>().size() == 1);
+        });
+    }
 }

@@ -1,8 +1,5 @@
-#include "engine/math/Random.h"
-#include "engine/objects/Scene.h"
 #include "engine/testing/Bench.h"
-#include "game/shell/EggShellManager.h"
-#include "game/shell/testing/ShellContent.h"
+#include "game/shell/testing/ShellHall.h"
 
 #include <chrono>
 #include <thread>
@@ -15,34 +12,11 @@ double Measure(const std::function<void()>& work) {
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
-struct Hall {
-    TestContent content = OnlyTheShell();
-    Peer peer{{.contentFolder = content.path, .realTime = true}};
-    Peer::Scope scope{peer};
-    EggShellManager* shell = nullptr;
-    Random random{1};
-
-    Hall() {
-        Scenes::Load("Facility");
-        shell = GameObject::Find<EggShellManager>(true);
-        shell->gameObject.SetActive(true);
-    }
-    void Settle() {
-        while (!shell->IsInitialized() || shell->MeshesSettling()) peer.Frame(0.02);
-    }
-    // Of two hits one splits; the others loosen what is small enough.
-    void Hit() {
-        std::vector<int> ids;
-        shell->CollectActiveChunkIds(ids);
-        shell->NetworkRequestSplit(ids[size_t(random.Int(0, int(ids.size())))], random.Float(0, 1.5f));
-    }
-};
-
 }
 
 static void FirstShell(benchmark::State& state) {
     for (auto _ : state) {
-        Hall hall;
+        ShellHall hall(true);
         state.SetIterationTime(Measure([&] { hall.Settle(); }));
     }
     AimForTime(state, 400);
@@ -52,7 +26,7 @@ BENCHMARK(FirstShell)->Name("the first shell")->UseManualTime();
 // What the main thread spends, beyond its usual frames, until the new meshes and colliders are there. The
 // workers have 5 ms between two frames.
 static void HitAndRemesh(benchmark::State& state) {
-    Hall hall;
+    ShellHall hall(true);
     hall.Settle();
     auto frame = [&] {
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
@@ -74,7 +48,7 @@ BENCHMARK(HitAndRemesh)
     ->Iterations(200);
 
 static void ReplayLog(benchmark::State& state) {
-    Hall hall;
+    ShellHall hall(true);
     hall.Settle();
     while (hall.shell->OperationCount() < 2000) hall.Hit();
     std::vector<ShellOp> log = hall.shell->GetSaveData().operations;
@@ -82,9 +56,7 @@ static void ReplayLog(benchmark::State& state) {
         hall.shell->ResetToInitialState();
         hall.peer.Frame(0.02);
         state.SetIterationTime(Measure([&] {
-            hall.shell->StartRoutine(
-                hall.shell->ReplayOperationsAsync(log, EggShellManager::LoadingScreenReplayBudgetMs));
-            while (hall.shell->IsReplaying()) hall.peer.Frame(0.02);
+            hall.Wait(hall.shell->ReplayOperationsAsync(log, EggShellManager::LoadingScreenReplayBudgetMs));
             hall.Settle();
         }));
     }

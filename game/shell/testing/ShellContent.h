@@ -7,7 +7,7 @@
 inline TestContent OnlyTheShell() {
     auto load = [](const std::string& path) { return Json::Load("content/" + path + ".json"); };
     std::string objects = R"({"id": "game", "components": {"NetworkIdentity": {}, "GameManager": {}}},
-                             {"id": "egg", "components": {"EggMeshGenerator": {}}})";
+                             {"id": "egg", "position": [0, 6.5, 0], "components": {"EggMeshGenerator": {}}})";
     Json facility = load("Scenes/Facility");
     for (const Json& object : facility["objects"].Elements())
         if (const Json* id = object.Find("id"); id && id->AsText() == "egg-shell")
@@ -15,8 +15,13 @@ inline TestContent OnlyTheShell() {
     std::vector<TestContent::File> files{
         {"Scenes/Facility", R"({"objects": [)" + objects + "]}"},
         {"Prefabs/PF_Player", R"({"components": {"NetworkIdentity": {}, "Player": {}}})"}};
-    for (const char* path : {"Prefabs/PF_NetworkManager", "Prefabs/PF_PlayerController",
-                             "Prefabs/PF_PeeledChunk", "Materials/EggShell", "Materials/EggShellLoose"})
+    // Pieces that fly for long cost time, and tell no more.
+    Json piece = load("Prefabs/PF_PeeledChunk"), components = piece["components"];
+    components.Set("PeeledChunk", Json::Parse(R"({"maxLifetime": 1})"));
+    piece.Set("components", components);
+    files.emplace_back("Prefabs/PF_PeeledChunk", piece.Dump());
+    for (const char* path : {"Prefabs/PF_NetworkManager", "Prefabs/PF_PlayerController", "Materials/EggShell",
+                             "Materials/EggShellLoose"})
         files.emplace_back(path, load(path).Dump());
     return TestContent(std::span<const TestContent::File>(files));
 }
