@@ -1,7 +1,7 @@
-// The diggable flesh inside the egg: its field, the meshes and colliders made from it, and all that changes
-// it. This is one peer's own terrain; EggTerrainSync keeps those of all peers equal.
+// The diggable flesh inside the egg: its field, its surface, and all that changes them. This is one peer's own
+// terrain; EggTerrainSync keeps those of all peers equal.
 //
-//     EggTerrain.cpp           how it is made, its meshes, the frame's work
+//     EggTerrain.cpp           how it is made
 //     EggTerrain_Edits.cpp     digging and carving
 //     EggTerrain_Healing.cpp   growing back
 //     EggTerrain_Snapshot.cpp  what a save or a joiner needs, and back
@@ -12,14 +12,11 @@
 // frame get their new mesh.
 #pragma once
 
-#include "engine/base/OrderedSet.h"
-#include "engine/jobs/Job.h"
 #include "engine/objects/Component.h"
 #include "engine/objects/Event.h"
 #include "engine/objects/Routine.h"
 #include "game/session/JoinSync.h"
 #include "game/terrain/CarvePrimitive.h"
-#include "game/terrain/EggTerrainChunk.h"
 #include "game/terrain/EggTerrainSaveData.h"
 #include "game/terrain/TerrainField.h"
 #include "game/terrain/TerrainShape.h"
@@ -27,10 +24,14 @@
 #include <array>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <span>
 
 class EggMeshGenerator;
+class EggTerrainChunk;
+class Mesh;
 class TerrainDepositManager;
+class TerrainSurface;
 class TerrainTypeRegistry;
 
 class EggTerrain : public Component, public GeneratedPart {
@@ -43,13 +44,13 @@ public:
     float GenerationProgress() const override { return _progress; }
     bool IsReplaying() const { return _isReplaying; } // a snapshot is being restored
     bool IsHealing() const { return _healing; }
-    bool MeshesSettling() const { return !_dirtyTerrainChunks.Empty() || !_meshJobs.empty(); }
+    bool MeshesSettling() const;                           // some do not show the field yet
     int OperationCount() const { return _operationCount; } // edits since the last restore or reset
     int DensityVersion() const { return _densityVersion; } // counts all changes of the field
 
     const TerrainField& Field() const { return _field; }
     const TerrainShape& Shape() const { return _shape; }
-    std::span<const std::unique_ptr<EggTerrainChunk>> Chunks() const { return _chunks; }
+    std::span<const std::unique_ptr<EggTerrainChunk>> Chunks() const;
     TerrainTypeRegistry* TypeRegistry() const { return _typeRegistry.Get(); }
     EggMeshGenerator* EggMesh() const { return _eggMesh.Get(); }
     TerrainDepositManager* DepositManager() const { return _depositManager.Get(); }
@@ -145,27 +146,22 @@ private:
     };
 
     Routine InitializeRoutine();
-    void CreateChunks();
+    void CreateSurface();
     void ComputeDensity();
     Routine BuildInGroups(std::vector<int> chunks, Progress onProgress);
-    void BuildChunks(std::span<const int> chunks);
-    ChunkMesh MakeMesh(const std::vector<float>& density, int chunk) const;
-    bool IsMeshComing(int chunk) const;
-    void StartMeshes();
-    void TakeMeshes();
-    void RebuildBatch();
-    bool TouchesChunk(const EggTerrainChunk& chunk, Vector3 centre, float radius) const;
     void MarkDensityChanged() { ++_densityVersion; }
 
     void Edit(Vector3 point, float weight, float radius, uint8_t mask, std::span<const CarvePrimitive> shape,
               Removed onRemoved);
-    std::vector<int> ModifiedChunks() const;
     float ToLocalLength(float world) const;
     std::vector<Vector4> ToLocalSpheres(std::vector<Vector4> world) const;
     Routine HealChunks(struct TerrainHeal heal, bool settle, std::vector<Vector4> protect,
                        std::vector<CarvePrimitive> pockets, Progress onProgress);
     std::vector<uint32_t> BakeDeltas(std::span<const int> chunks) const;
     EggTerrainSnapshot StartSnapshot() const;
+    std::optional<std::vector<uint32_t>>
+    ReadDeltas(const EggTerrainSnapshot& snapshot) const; // none: refused
+    void ApplyDeltas(std::span<const int> chunks, std::span<const uint32_t> deltas);
 
     // Set by content.
     Ref<EggMeshGenerator> _eggMesh; // by default that of the same object
@@ -190,21 +186,8 @@ private:
 
     TerrainShape _shape;
     TerrainField _field;
-    TerrainStillness _stillness;
-    std::vector<std::unique_ptr<EggTerrainChunk>> _chunks;
-    OrderedSet<int> _dirtyTerrainChunks; // that wait for a new mesh
-    struct MeshJob {
-        int chunk, generation;
-        std::shared_ptr<ChunkMesh> mesh;
-        Job job;
-    };
-    std::vector<MeshJob> _meshJobs; // meshes in the making
+    std::unique_ptr<TerrainSurface> _surface; // none until the world's seed is known
     Ref<TerrainDepositManager> _depositManager;
-
-    // All chunks that are as they were made draw as one.
-    Ref<MeshRenderer> _batchedRenderer;
-    std::shared_ptr<Mesh> _batchedMesh;
-    bool _batchStale = false; // while it is switched off
 
     bool _initialized = false, _isReplaying = false, _healing = false;
     float _progress = 0;

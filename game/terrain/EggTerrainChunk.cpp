@@ -31,15 +31,7 @@ void EggTerrainChunk::ApplySubmeshMaterials() {
                                                                            : nullptr);
 }
 
-ChunkMesh ChunkMesh::Make(ChunkSurface surface, size_t materialCount, bool useFlatShading) {
-    // A type beyond the materials counts as the last one.
-    size_t last = std::max<size_t>(materialCount, 1) - 1;
-    for (size_t type = last + 1; type < surface.triangles.size(); ++type) {
-        auto &to = surface.triangles[last], &from = surface.triangles[type];
-        to.insert(to.end(), from.begin(), from.end());
-        from.clear();
-    }
-
+ChunkMesh ChunkMesh::Make(ChunkSurface surface, bool useFlatShading) {
     ChunkMesh made{std::make_shared<Mesh>(), {}, nullptr};
     Mesh& mesh = *made.mesh;
     mesh.name = "EggChunk";

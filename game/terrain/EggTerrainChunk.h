@@ -17,7 +17,7 @@ struct ChunkMesh {
     std::vector<int> types;                  // of its parts; at least one
     std::shared_ptr<const MeshShape> cooked; // held until the collider has it
 
-    static ChunkMesh Make(ChunkSurface surface, size_t materialCount, bool useFlatShading);
+    static ChunkMesh Make(ChunkSurface surface, bool useFlatShading);
 };
 
 class EggTerrainChunk {

@@ -8,6 +8,7 @@
 #include "game/devtools/DebugConsole.h"
 #include "game/save/SaveManager.h"
 #include "game/terrain/EggTerrain.h"
+#include "game/terrain/EggTerrainChunk.h"
 #include "game/terrain/TerrainTypeRegistry.h"
 
 COMPONENT_CLASS(EggTerrainSync) {
@@ -229,8 +230,9 @@ void EggTerrainSync::ClientApply(TerraformOp op) {
 }
 
 Routine EggTerrainSync::ApplyHeld() {
-    for (size_t i = 0; i < _replayBuffer.size(); ++i) { // more may come meanwhile
-        TerraformOp op = std::move(_replayBuffer[i]);
+    while (!_replayBuffer.empty()) { // more may come meanwhile
+        TerraformOp op = std::move(_replayBuffer.front());
+        _replayBuffer.pop_front();
         if (op.isHeal)
             co_await HealLocal(std::move(op));
         else if (!op.shape.empty())
@@ -238,5 +240,4 @@ Routine EggTerrainSync::ApplyHeld() {
         else
             _terrain->ApplyTerraform(op.point, op.weight, op.radius, op.allowedTypeMask);
     }
-    _replayBuffer.clear();
 }

@@ -18,6 +18,7 @@
 #include "game/terrain/IDiggableTerrain.h"
 #include "game/terrain/queries/EggDrainField.h"
 
+#include <deque>
 #include <functional>
 #include <optional>
 
@@ -158,7 +159,7 @@ private:
     // On clients: pieces that arrived, and edits that wait their turn.
     std::vector<uint8_t> _replayAssembly;
     int _replayChunksReceived = 0, _replayChunksTotal = 0;
-    std::vector<TerraformOp> _replayBuffer;
+    std::deque<TerraformOp> _replayBuffer;
     RoutineHandle _clientReplayRoutine, _applyRoutine;
     bool _clientReplayDone = true;
     float _clientReplayProgress = 1;

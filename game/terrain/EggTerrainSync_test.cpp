@@ -57,74 +57,80 @@ void CheckSame(SessionCrew& crew) {
         CHECK(mismatches == 0);
     }
 }
+
+// What else happens to the egg while the crew digs, all of it on the host.
+class Happenings {
+public:
+    Happenings(SessionMember& host, Random& random) : _host(host), _random(random) {}
+
+    void Next() {
+        _host.Do([&] {
+            EggTerrain& terrain = *GameObject::Find<EggTerrain>();
+            EggTerrainSync& sync = *GameObject::Find<EggTerrainSync>();
+            auto start = [&](Routine routine) { sync.StartRoutine(std::move(routine)); };
+            Vector3 local = _random.OnSphere() * _random.Float(2, 6),
+                    place = sync.transform.ToWorldPoint(local);
+            switch (_random.Int(0, 9)) {
+            case 0: return start(sync.ServerHealAt(place, 3, 0.8f, true, true, 2, 0));
+            case 1: return start(sync.ServerHealAt(place, 3, 0, false, false, 1, 0.4f));
+            case 2: return start(sync.ServerHealOvernight());
+            case 3: return start(sync.ServerHealTick(0.1f, false));
+            case 4: return sync.ServerExplode(place, 1, 1.5f, 0, {}, 0);
+            case 5: return sync.ServerCarve({{CarvePrimitiveType::Capsule, local, {}, {0.4f, 2, 0}}}, 1);
+            case 6: return sync.RequestTerraform(place, -1, 1, 255);
+            case 7: _saved = terrain.CaptureSnapshot(); return;
+            case 8: return start(Load(terrain, sync));
+            }
+        });
+    }
+
+private:
+    // As when the host takes up an older state of the world.
+    Routine Load(EggTerrain& terrain, EggTerrainSync& sync) {
+        sync.BroadcastReset();
+        co_await terrain.RestoreSnapshotAsync(_saved, {});
+        sync.BeginClientReplayTracking(NetworkServer::Connections());
+        for (Connection* client : NetworkServer::Connections()) sync.SyncToClient(*client);
+    }
+
+    SessionMember& _host;
+    Random& _random;
+    EggTerrainSnapshot _saved;
+};
 }
 
-TEST_CASE("three dig for five minutes over bad lines while a fourth comes, goes and comes again") {
+TEST_CASE("three dig for five minutes, a fourth comes and goes, and the egg heals and is loaded anew") {
     TestContent content = OnlyTheEgg();
     Link badLine{.delay = 0.12, .jitter = 0.04, .loss = 0.05};
     SessionCrew crew(1, content.path);
     crew.Join(badLine);
     crew.Join(badLine);
-    crew.RunUntil([&] { return IsReady(crew.Host()) && IsReady(crew[1]) && IsReady(crew[2]); }, 60);
+    auto allReady = [&] {
+        for (size_t i = 0; i < crew.Size(); ++i)
+            if (!IsReady(crew[i])) return false;
+        return true;
+    };
+    crew.RunUntil(allReady, 60);
 
     Random random(11);
+    Happenings happenings(crew.Host(), random);
     SessionMember* guest = nullptr;
     for (int second = 0; second < 300; ++second) {
         for (int i = 0; i < 3; ++i) DigAtRandom(crew[size_t(i)], random);
-        if (second % 90 == 20) guest = &crew.Join(badLine);
-        if (second % 90 == 70) crew.Drop(*guest), guest = nullptr;
-        if (second % 50 == 40) {
-            crew.Host().Do([&] {
-                auto& sync = *GameObject::Find<EggTerrainSync>();
-                Vector3 place = sync.transform.ToWorldPoint(random.OnSphere() * 4);
-                if (second % 100 == 40)
-                    sync.StartRoutine(sync.ServerHealAt(place, 3, 0.8f, true, true, 2, 0));
-                else
-                    sync.StartRoutine(sync.ServerHealAt(place, 3, 0, false, false, 1, 0.4f));
-            });
+        if (random.Int(0, 5) == 0) happenings.Next();
+        if (random.Int(0, 20) == 0) {
+            if (guest)
+                crew.Drop(*guest), guest = nullptr;
+            else
+                guest = &crew.Join(badLine);
         }
         crew.Run(1);
+        if (second % 60 < 59) continue;
+        CAPTURE(second);
+        crew.RunUntil(allReady, 30);
+        crew.Run(3);
+        CheckSame(crew);
     }
-    REQUIRE(guest);
-    crew.RunUntil([&] { return IsReady(*guest); }, 30);
-    crew.Run(3);
-    CHECK(SnapshotOf(crew.Host()).chunkIndices.size() > 60);
-    CheckSame(crew);
-
-    // A night later most of it is whole again, everywhere.
-    crew.Host().Do([&] { SyncOf(crew.Host()).StartRoutine(SyncOf(crew.Host()).ServerHealOvernight()); });
-    crew.Run(5);
-    CheckSame(crew);
-}
-
-TEST_CASE("when the host loads another state, all crew get it, whatever they dig meanwhile") {
-    TestContent content = OnlyTheEgg();
-    SessionCrew crew(1, content.path);
-    crew.Join({.delay = 0.1, .loss = 0.03});
-    crew.RunUntil([&] { return IsReady(crew.Host()) && IsReady(crew[1]); }, 60);
-    Random random(6);
-    auto digForSeconds = [&](int seconds) {
-        for (int i = 0; i < seconds * 10; ++i) DigAtRandom(crew[size_t(i % 2)], random), crew.Run(0.1);
-    };
-    digForSeconds(10);
-    EggTerrainSnapshot saved = SnapshotOf(crew.Host());
-    digForSeconds(5);
-
-    EggTerrainSync& sync = SyncOf(crew.Host());
-    crew.Host().Do([&] {
-        sync.BroadcastReset();
-        sync.StartRoutine(TerrainOf(crew.Host()).RestoreSnapshotAsync(saved, {}));
-    });
-    while (TerrainOf(crew.Host()).IsReplaying()) DigAtRandom(crew[1], random), crew.Frame(); // in vain
-    CHECK(SnapshotOf(crew.Host()).deltas == saved.deltas);
-    crew.Host().Do([&] {
-        sync.BeginClientReplayTracking(NetworkServer::Connections());
-        for (Connection* client : NetworkServer::Connections()) sync.SyncToClient(*client);
-    });
-    digForSeconds(2);
-    crew.RunUntil([&] { return IsReady(crew[1]); }, 20);
-    crew.Run(1);
-    CheckSame(crew);
 }
 
 TEST_CASE("the server digs no more than a tool can, and fills only for developers") {

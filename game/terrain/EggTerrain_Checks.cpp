@@ -1,7 +1,8 @@
 // What the developer console asks about the terrain. "GPU" is the field that kernels made, "CPU" the rule for
 // single points.
-#include "engine/render/MeshRenderer.h"
+#include "engine/geometry/Mesh.h"
 #include "game/terrain/EggTerrain.h"
+#include "game/terrain/TerrainSurface.h"
 #include "game/terrain/TerrainTypeRegistry.h"
 
 #include <algorithm>
@@ -11,23 +12,21 @@ std::string EggTerrain::AuditChunkMeshes(int& mismatches) const {
     mismatches = 0;
     if (!_initialized) return "Terrain isn't initialised yet.";
     std::string lines;
-    for (size_t i = 0; i < _chunks.size(); ++i) {
-        const EggTerrainChunk& chunk = *_chunks[i];
-        size_t live = chunk.TriangleCount();
-        size_t expected = MakeChunkSurface(_field, _field.density, int(i), _stillness).TriangleCount();
+    for (int i = 0; i < _field.ChunkCount(); ++i) {
+        const EggTerrainChunk& chunk = *Chunks()[size_t(i)];
+        size_t live = chunk.TriangleCount(), expected = _surface->Make(i).TriangleCount();
         if (live == expected) continue;
         ++mismatches;
-        lines +=
-            fmt::format("  chunk {} ({}, {}, {}): live {} tris, density says {} | modified={}, "
-                        "rendererOn={}, queuedRemesh={}, meshGen={}\n",
-                        i, chunk.id.x, chunk.id.y, chunk.id.z, live, expected, chunk.modified,
-                        chunk.RendererVisible(), _dirtyTerrainChunks.Contains(int(i)), chunk.meshGeneration);
+        lines += fmt::format("  chunk {} ({}, {}, {}): live {} tris, density says {} | modified={}, "
+                             "rendererOn={}, queuedRemesh={}, meshGen={}\n",
+                             i, chunk.id.x, chunk.id.y, chunk.id.z, live, expected, chunk.modified,
+                             chunk.RendererVisible(), _surface->IsComing(i), chunk.meshGeneration);
     }
     return lines;
 }
 
 std::string EggTerrain::DebugCompareTypes(int stride) const {
-    if (!_typeRegistry) return "No type registry.";
+    if (!_typeRegistry || _typeRegistry->types.empty()) return "No type registry.";
     int step = std::max(stride, 1), sampled = 0, disagree = 0, types = _typeRegistry->TypeCount();
     std::vector<int> held(8), ruled(8);
     std::map<std::pair<int, int>, int> pairs;
@@ -94,7 +93,7 @@ EggTerrain::VirginDelta EggTerrain::VerifyVirginDelta() const {
 }
 
 bool EggTerrain::BuildLayerDebugMesh(int chunk, int layer, Mesh& into) const {
-    ChunkSurface surface = MakeChunkSurface(_field, _field.density, chunk, _stillness, layer);
+    ChunkSurface surface = _surface->Make(chunk, layer);
     into.positions = std::move(surface.positions);
     into.normals = std::move(surface.normals);
     into.indices = std::move(surface.triangles[size_t(layer)]);
@@ -104,6 +103,5 @@ bool EggTerrain::BuildLayerDebugMesh(int chunk, int layer, Mesh& into) const {
 }
 
 void EggTerrain::SetDebugTerrainHidden(bool hidden) {
-    for (auto& chunk : _chunks) chunk->SetForceRenderingOff(hidden);
-    if (_batchedRenderer) _batchedRenderer->forcedOff = hidden;
+    if (_surface) _surface->SetForceRenderingOff(hidden);
 }

@@ -2,11 +2,11 @@
 #include "engine/jobs/Answers.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
-#include "engine/render/MeshRenderer.h"
 #include "game/deposits/DepositCarveShape.h"
 #include "game/deposits/TerrainDepositManager.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/TerrainKernels.h"
+#include "game/terrain/TerrainSurface.h"
 
 #include <algorithm>
 #include <chrono>
@@ -39,14 +39,9 @@ void EggTerrain::ApplyShapeCarve(const std::vector<CarvePrimitive>& shape, float
          std::span(shape).first(std::min(shape.size(), MaxCarvePrimitives)), std::move(onRemoved));
 }
 
-bool EggTerrain::TouchesChunk(const EggTerrainChunk& chunk, Vector3 centre, float radius) const {
-    return (Bounds::Around(chunk.centre, chunk.size).ClosestPoint(centre) - centre).SqrLength() <
-           radius * radius;
-}
-
 void EggTerrain::Edit(Vector3 point, float weight, float radius, uint8_t mask,
                       std::span<const CarvePrimitive> shape, Removed onRemoved) {
-    if (_chunks.empty()) return;
+    if (!_surface) return;
     auto start = std::chrono::steady_clock::now();
     if (!_isReplaying) {
         ++_operationCount;
@@ -55,7 +50,7 @@ void EggTerrain::Edit(Vector3 point, float weight, float radius, uint8_t mask,
     MarkDensityChanged();
 
     // Cut, then let crumbs fall that the brush left behind.
-    std::vector<uint8_t> changed(_chunks.size());
+    std::vector<uint8_t> changed(size_t(_field.ChunkCount()));
     TerrainRemoval removed = ApplyBrush(_field,
                                         {.point = point,
                                          .weight = weight * _digStrengthToRate,
@@ -73,22 +68,15 @@ void EggTerrain::Edit(Vector3 point, float weight, float radius, uint8_t mask,
     // The chunks that the brush reached, and those that crumbled beyond it.
     float reached = voxel * float(reach + 1);
     int touched = 0;
-    bool leavesBatch = false;
-    for (size_t i = 0; i < _chunks.size(); ++i) {
-        EggTerrainChunk& chunk = *_chunks[i];
-        if (!changed[i] && !TouchesChunk(chunk, point, reached)) continue;
+    for (int chunk = 0; chunk < _field.ChunkCount(); ++chunk) {
+        if (!changed[size_t(chunk)] && !_surface->IsNear(chunk, point, reached)) continue;
+        _surface->SetModified(chunk, true);
+        _surface->BuildLater(chunk);
         ++touched;
-        if (!chunk.modified) {
-            chunk.modified = leavesBatch = true;
-            chunk.SetRendererEnabled(true);
-        }
-        _dirtyTerrainChunks.Add(int(i));
     }
-    if (leavesBatch) RebuildBatch();
     if (_debugTimings) {
         std::chrono::duration<double, std::milli> taken = std::chrono::steady_clock::now() - start;
-        LogInfo("[EggTerrain] Terraform: {:.2f}ms total, chunks {}, pending {}", taken.count(), touched,
-                _dirtyTerrainChunks.Size());
+        LogInfo("[EggTerrain] Terraform: {:.2f}ms total, chunks {}", taken.count(), touched);
     }
 
     if (onRemoved) {

@@ -1,9 +1,9 @@
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
-#include "engine/render/MeshRenderer.h"
 #include "game/deposits/TerrainDepositManager.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/TerrainKernels.h"
+#include "game/terrain/TerrainSurface.h"
 #include "game/terrain/TerrainTypeRegistry.h"
 
 #include <algorithm>
@@ -64,9 +64,8 @@ Routine EggTerrain::HealChunks(TerrainHeal heal, bool settle, std::vector<Vector
     std::vector<int> batch;
     bool changes = heal.amount > 0 || heal.growth > 0;
     if (_initialized && !_healing && (changes || settle)) {
-        for (int chunk : ModifiedChunks())
-            if (heal.radius <= 0 || TouchesChunk(*_chunks[size_t(chunk)], heal.centre, heal.radius))
-                batch.push_back(chunk);
+        for (int chunk : _surface->ModifiedChunks())
+            if (heal.radius <= 0 || _surface->IsNear(chunk, heal.centre, heal.radius)) batch.push_back(chunk);
     }
     if (batch.empty()) {
         report(1);
@@ -90,23 +89,21 @@ Routine EggTerrain::HealChunks(TerrainHeal heal, bool settle, std::vector<Vector
 
     std::vector<int> retired;
     for (int chunk : batch) {
-        _dirtyTerrainChunks.Add(chunk);
+        _surface->BuildLater(chunk);
         if (!settle || !_field.IsVirgin(chunk)) continue;
-        _chunks[size_t(chunk)]->modified = false;
+        _surface->SetModified(chunk, false);
         retired.push_back(chunk);
     }
-    if (settle) {
-        // Whole chunks draw with the others again as soon as they have their old surface back.
-        auto isComing = [&](int chunk) { return !_chunks[size_t(chunk)]->modified && IsMeshComing(chunk); };
-        while (auto left = std::count_if(retired.begin(), retired.end(), isComing)) {
-            report(1 - float(left) / float(retired.size()));
-            co_await NextFrame{};
-        }
-        RebuildBatch();
-        if (_debugTimings)
-            LogInfo("[EggTerrain] Healed {} chunk(s) by {:.0f} %, {} fully closed", batch.size(),
-                    heal.amount * 100, retired.size());
+    auto isComing = [&](int chunk) { // unless it was dug again meanwhile
+        return !_surface->Chunks()[size_t(chunk)]->modified && _surface->IsComing(chunk);
+    };
+    while (auto left = std::count_if(retired.begin(), retired.end(), isComing)) {
+        report(1 - float(left) / float(retired.size()));
+        co_await NextFrame{};
     }
+    if (settle && _debugTimings)
+        LogInfo("[EggTerrain] Healed {} chunk(s) by {:.0f} %, {} fully closed", batch.size(),
+                heal.amount * 100, retired.size());
     if (_depositManager) {
         if (heal.radius > 0)
             _depositManager->OnTerraformApplied(heal.centre, heal.radius, settle);

@@ -5,15 +5,16 @@
 #include "engine/data/Format.h"
 #include "engine/data/Unicode.h"
 #include "engine/jobs/Job.h"
-#include "engine/render/MeshRenderer.h"
 #include "game/deposits/TerrainDepositManager.h"
 #include "game/session/WorldSeed.h"
 #include "game/terrain/EggMeshGenerator.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/TerrainDeltaCodec.h"
+#include "game/terrain/TerrainSurface.h"
 #include "game/terrain/TerrainTypeRegistry.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace {
 
@@ -59,13 +60,6 @@ std::string EggTerrain::BaselineHash() const {
     return fmt::format("{:08x}", Fnv1a32(ToUtf16(text)));
 }
 
-std::vector<int> EggTerrain::ModifiedChunks() const {
-    std::vector<int> modified;
-    for (size_t i = 0; i < _chunks.size(); ++i)
-        if (_chunks[i]->modified) modified.push_back(int(i));
-    return modified;
-}
-
 std::vector<uint32_t> EggTerrain::BakeDeltas(std::span<const int> chunks) const {
     std::vector<uint32_t> deltas;
     deltas.reserve(chunks.size() * size_t(_field.PointsPerChunkCubed()));
@@ -80,7 +74,7 @@ std::vector<uint32_t> EggTerrain::BakeDeltas(std::span<const int> chunks) const 
 
 EggTerrainSnapshot EggTerrain::StartSnapshot() const {
     EggTerrainSnapshot snapshot{_field.numPointsPerAxis, _field.numChunks, BaselineHash(), {}, {}};
-    if (_initialized) snapshot.chunkIndices = ModifiedChunks();
+    if (_initialized) snapshot.chunkIndices = _surface->ModifiedChunks();
     return snapshot;
 }
 
@@ -109,110 +103,93 @@ void EggTerrain::GetSaveDataAsync(std::function<void(EggTerrainSaveData*)> onCom
         });
 }
 
-Routine EggTerrain::RestoreSnapshotAsync(EggTerrainSnapshot snapshot, Progress onProgress, bool* restored) {
-    if (restored) *restored = false;
-    if (onProgress) onProgress(0);
-    auto refuse = [&] {
-        if (onProgress) onProgress(1);
-    };
-    if (_chunks.empty()) {
-        refuse();
-        co_return;
+std::optional<std::vector<uint32_t>> EggTerrain::ReadDeltas(const EggTerrainSnapshot& snapshot) const {
+    if (!snapshot.HasContent()) return std::vector<uint32_t>();
+    if (snapshot.pointsPerChunk != _field.numPointsPerAxis || snapshot.numChunks != _field.numChunks) {
+        auto grid = [](Vector3Int n) { return fmt::format("({}, {}, {})", n.x, n.y, n.z); };
+        LogError("[EggTerrain] Saved terrain was written at {} chunks / {} points per axis, but this build "
+                 "uses {} / {}",
+                 grid(snapshot.numChunks), snapshot.pointsPerChunk, grid(_field.numChunks),
+                 _field.numPointsPerAxis);
+        return {};
     }
-
-    // Read all of it before anything changes.
-    size_t perChunk = size_t(_field.PointsPerChunkCubed());
-    std::vector<uint32_t> deltas;
-    if (snapshot.HasContent()) {
-        if (snapshot.pointsPerChunk != _field.numPointsPerAxis || snapshot.numChunks != _field.numChunks) {
-            auto grid = [](Vector3Int n) { return fmt::format("({}, {}, {})", n.x, n.y, n.z); };
-            LogError(
-                "[EggTerrain] Saved terrain was written at {} chunks / {} points per axis, but this build "
-                "uses {} / {}",
-                grid(snapshot.numChunks), snapshot.pointsPerChunk, grid(_field.numChunks),
-                _field.numPointsPerAxis);
-            refuse();
-            co_return;
-        }
-        std::string current = BaselineHash();
-        if (!snapshot.baselineHash.empty() && snapshot.baselineHash != current)
-            LogWarning("[EggTerrain] Saved terrain baseline mismatch ({} vs {})", snapshot.baselineHash,
-                       current);
-        for (int chunk : snapshot.chunkIndices) {
-            if (chunk >= 0 && chunk < _field.ChunkCount()) continue;
-            LogError("[EggTerrain] Saved terrain references missing chunk {}", chunk);
-            refuse();
-            co_return;
-        }
-        uint64_t expected = snapshot.chunkIndices.size() * perChunk;
-        auto unpacked =
-            expected <= INT32_MAX ? TerrainDeltaCodec::Unpack(snapshot.deltas, int(expected)) : std::nullopt;
-        if (!unpacked) {
-            refuse();
-            co_return;
-        }
-        deltas = std::move(*unpacked);
+    for (int chunk : snapshot.chunkIndices) {
+        if (chunk >= 0 && chunk < _field.ChunkCount()) continue;
+        LogError("[EggTerrain] Saved terrain references missing chunk {}", chunk);
+        return {};
     }
+    if (std::string current = BaselineHash();
+        !snapshot.baselineHash.empty() && snapshot.baselineHash != current)
+        LogWarning("[EggTerrain] Saved terrain baseline mismatch ({} vs {})", snapshot.baselineHash, current);
+    uint64_t expected = snapshot.chunkIndices.size() * uint64_t(_field.PointsPerChunkCubed());
+    if (expected > INT32_MAX) return {};
+    return TerrainDeltaCodec::Unpack(snapshot.deltas, int(expected));
+}
 
-    // The untouched egg, and on it what the snapshot has. Of a chunk that it lists twice the first counts.
-    std::vector<int> reverted = ModifiedChunks(), batch;
+// The untouched egg, and on it what the snapshot has. Of a chunk that it lists twice the first counts.
+void EggTerrain::ApplyDeltas(std::span<const int> chunks, std::span<const uint32_t> deltas) {
     _field.density = _field.virgin;
-    for (auto& chunk : _chunks) chunk->modified = false;
+    for (int chunk : _surface->ModifiedChunks()) _surface->SetModified(chunk, false);
+    size_t perChunk = size_t(_field.PointsPerChunkCubed());
     for (size_t k = 0; k < deltas.size() / perChunk; ++k) {
-        int index = snapshot.chunkIndices[k];
-        EggTerrainChunk& chunk = *_chunks[size_t(index)];
-        if (chunk.modified) continue;
-        chunk.modified = true;
-        batch.push_back(index);
+        if (_surface->Chunks()[size_t(chunks[k])]->modified) continue;
+        _surface->SetModified(chunks[k], true);
         const uint32_t* delta = &deltas[k * perChunk];
-        ForEachRowOf(_field, index, [&](size_t first, size_t count) {
+        ForEachRowOf(_field, chunks[k], [&](size_t first, size_t count) {
             for (size_t i = first; i < first + count; ++i)
                 _field.density[i] = FromDelta(*delta++, _field.virgin[i]);
         });
     }
-    size_t dug = batch.size();
-    for (int chunk : reverted)
-        if (!_chunks[size_t(chunk)]->modified) batch.push_back(chunk);
     _operationCount = 0;
     MarkDensityChanged();
+}
 
+Routine EggTerrain::RestoreSnapshotAsync(EggTerrainSnapshot snapshot, Progress onProgress, bool* restored) {
+    if (restored) *restored = false;
+    if (onProgress) onProgress(0);
+    auto deltas = _surface ? ReadDeltas(snapshot) : std::nullopt;
+    if (!deltas) {
+        if (onProgress) onProgress(1);
+        co_return;
+    }
+
+    std::vector<int> before = _surface->ModifiedChunks();
+    ApplyDeltas(snapshot.chunkIndices, *deltas);
+    std::vector<int> after = _surface->ModifiedChunks();
     {
+        // New meshes for all of them, and for their neighbours, whose faces show what lies beyond the seam.
         WhileTrue replaying(_isReplaying);
-        // Their neighbours too, whose faces show what lies beyond the seam.
         OrderedSet<int> stale;
-        for (int chunk : batch) stale.Add(chunk), _chunks[size_t(chunk)]->SetRendererEnabled(true);
-        for (int chunk : batch) {
-            for (int y = -1; y <= 1; ++y) {
-                for (int x = -1; x <= 1; ++x) {
-                    for (int z = -1; z <= 1; ++z) {
-                        Vector3Int at = _field.ChunkAt(chunk) + Vector3Int{x, y, z};
-                        if (at.x >= 0 && at.y >= 0 && at.z >= 0 && at.x < _numChunks.x &&
-                            at.y < _numChunks.y && at.z < _numChunks.z)
-                            stale.Add(_field.ChunkIndex(at));
-                    }
-                }
+        for (auto& chunks : {after, before}) {
+            for (int chunk : chunks) {
+                Vector3Int at = _field.ChunkAt(chunk);
+                for (int y = std::max(at.y - 1, 0); y <= std::min(at.y + 1, _numChunks.y - 1); ++y)
+                    for (int x = std::max(at.x - 1, 0); x <= std::min(at.x + 1, _numChunks.x - 1); ++x)
+                        for (int z = std::max(at.z - 1, 0); z <= std::min(at.z + 1, _numChunks.z - 1); ++z)
+                            stale.Add(_field.ChunkIndex({x, y, z}));
             }
         }
         std::vector<int> rebuilt;
         for (int chunk : stale) rebuilt.push_back(chunk);
-        co_await BuildInGroups(rebuilt, onProgress);
-        RebuildBatch();
+        co_await BuildInGroups(std::move(rebuilt), onProgress);
     }
     if (_depositManager) _depositManager->CheckAllDeposits();
     if (_debugTimings)
-        LogInfo("[EggTerrain] Restored {} dug chunk(s), reverted {} to virgin", dug, batch.size() - dug);
+        LogInfo("[EggTerrain] Restored {} dug chunk(s), reverted {} to virgin", after.size(),
+                std::count_if(before.begin(), before.end(), [&](int chunk) {
+                    return !std::binary_search(after.begin(), after.end(), chunk);
+                }));
     if (restored) *restored = true;
     if (onProgress) onProgress(1);
 }
 
 void EggTerrain::ResetToInitialState() {
-    if (_chunks.empty()) return;
+    if (!_surface) return;
     _isReplaying = false;
     _operationCount = 0;
-    _dirtyTerrainChunks.Clear();
     ComputeDensity(); // the world's seed may be another one now
-    std::vector<int> all;
-    for (size_t i = 0; i < _chunks.size(); ++i) _chunks[i]->modified = false, all.push_back(int(i));
-    BuildChunks(all);
-    RebuildBatch();
+    std::vector<int> all(size_t(_field.ChunkCount()));
+    std::iota(all.begin(), all.end(), 0);
+    for (int chunk : all) _surface->SetModified(chunk, false);
+    _surface->Build(all);
 }

@@ -4,6 +4,7 @@
 #include "engine/testing/Bench.h"
 #include "game/session/WorldSeed.h"
 #include "game/terrain/EggTerrain.h"
+#include "game/terrain/TerrainMesher.h"
 #include "game/terrain/testing/ShippedEgg.h"
 
 #include <chrono>

@@ -2,6 +2,7 @@
 #include "game/terrain/EggTerrain.h"
 
 #include "engine/base/Hash.h"
+#include "engine/base/Log.h"
 #include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Scene.h"

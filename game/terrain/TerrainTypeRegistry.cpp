@@ -120,8 +120,7 @@ int TerrainTypeRegistry::CPUTerrainType(float depth, float height, Vector3 p,
 }
 
 bool TerrainTypeRegistry::InVein(const TerrainType& type, float depth, float height, Vector3 p) const {
-    if (!type.isVein || depth < type.veinMinDepth || depth > type.veinMaxDepth || height < type.veinMinHeight)
-        return false;
+    if (depth < type.veinMinDepth || depth > type.veinMaxDepth || height < type.veinMinHeight) return false;
     Vector3 q = p * type.veinFrequency + VeinSeedOffset(type.veinSeed + _veinShift);
     float noise = SimplexNoise3D::Noise(q);
     if (type.veinShape == VeinShape::Blobs) return noise >= 1 - type.veinThickness;

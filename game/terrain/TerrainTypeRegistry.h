@@ -9,6 +9,7 @@
 #include "game/terrain/TerrainShape.h"
 #include "game/terrain/TerrainType.h"
 
+#include <algorithm>
 #include <vector>
 
 class TerrainTypeRegistry : public Component {
@@ -41,10 +42,10 @@ public:
         if (IsSealedBand(band)) return band;
         for (int id = FirstVeinId(), end = TypeCount(); id < end; ++id) {
             const TerrainType* vein = types[size_t(id)].get();
-            if (!vein) continue;
+            if (!vein || !vein->isVein) continue;
             if (vein->veinShape == VeinShape::Clusters ? isInCluster(id)
                                                        : InVein(*vein, depth, height, localPos))
-                return OutputTypeId(id);
+                return std::min(OutputTypeId(id), TypeCount() - 1); // it may paint as one beyond the eighth
         }
         return band;
     }

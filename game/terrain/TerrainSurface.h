@@ -1,0 +1,67 @@
+// What players see and touch of the egg's flesh: a mesh and a collider for each chunk of the field. They are
+// made anew in the background when the field has changed. Chunks that are as they were made draw as one.
+#pragma once
+
+#include "engine/base/OrderedSet.h"
+#include "engine/jobs/Job.h"
+#include "game/terrain/EggTerrainChunk.h"
+
+#include <span>
+
+class Transform;
+struct TerrainField;
+
+class TerrainSurface {
+public:
+    struct Look {
+        std::vector<std::shared_ptr<Material>> materials; // by type; at least one
+        TerrainStillness stillness;
+        bool useFlatShading = false;
+    };
+    TerrainSurface(const TerrainField& field, Look look, Transform& parent);
+
+    std::span<const std::unique_ptr<EggTerrainChunk>> Chunks() const { return _chunks; }
+    std::vector<int> ModifiedChunks() const;
+    bool IsNear(int chunk, Vector3 centre, float radius) const; // whether the sphere reaches into its box
+
+    // Whether the chunk is still as it was made.
+    void SetModified(int chunk, bool modified);
+
+    // New meshes: at once, on all workers, or in one of the next frames.
+    void Build(std::span<const int> chunks);
+    void BuildLater(int chunk) { _dirtyChunks.Add(chunk), _densityIsCurrent = false; }
+    bool IsComing(int chunk) const;
+    bool IsSettling() const { return !_dirtyChunks.Empty() || !_jobs.empty(); }
+    void Update(int mostRebuilds); // each frame; 0: no limit
+
+    // Drops all that is in the making. Do so before the field is generated anew.
+    void Cancel() { _jobs.clear(), _dirtyChunks.Clear(), _densityIsCurrent = false; }
+
+    ChunkSurface Make(int chunk, int onlyLayer = -1) const; // of the field as it is now, for comparison
+    void SetForceRenderingOff(bool off);
+
+private:
+    ChunkMesh MakeMesh(const std::vector<float>& density, int chunk) const;
+    void SetMesh(EggTerrainChunk& chunk, ChunkMesh mesh);
+    void TakeMeshes();
+    void StartMeshes(int most);
+    void RebuildBatch();
+
+    const TerrainField& _field;
+    const Look _look;
+    std::vector<std::unique_ptr<EggTerrainChunk>> _chunks;
+
+    Ref<MeshRenderer> _batchedRenderer;
+    std::shared_ptr<Mesh> _batchedMesh;
+    bool _batchStale = true;
+
+    OrderedSet<int> _dirtyChunks;                 // that wait for a new mesh
+    std::shared_ptr<std::vector<float>> _density; // a copy that the meshes are made from
+    bool _densityIsCurrent = false;
+    struct MeshJob {
+        int chunk, generation;
+        std::shared_ptr<ChunkMesh> mesh;
+        Job job;
+    };
+    std::vector<MeshJob> _jobs;
+};
