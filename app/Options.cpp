@@ -22,7 +22,9 @@ std::optional<Options> ParseOptions(const std::vector<std::string>& arguments, s
     for (size_t i = 0; i < arguments.size(); ++i) {
         const std::string& name = arguments[i];
         auto value = [&]() -> std::string {
-            if (i + 1 < arguments.size()) return arguments[++i];
+            bool given =
+                i + 1 < arguments.size() && !arguments[i + 1].empty() && !arguments[i + 1].starts_with("--");
+            if (given) return arguments[++i];
             error = name + " needs a value behind it";
             return "";
         };
@@ -48,6 +50,10 @@ std::optional<Options> ParseOptions(const std::vector<std::string>& arguments, s
             error = "there is no option '" + name + "'";
         }
         if (!error.empty()) return std::nullopt;
+    }
+    if (options.host && !options.join.empty()) {
+        error = "--host and --join exclude each other: a host is in its game already";
+        return std::nullopt;
     }
     return options;
 }

@@ -24,9 +24,8 @@ int StreamTransport::GetMaxPacketSize(int channel) {
 
 void StreamTransport::ClientConnect(const std::string& address) {
     // "192.168.1.5", or "192.168.1.5:7778" for a server on another port than usual.
-    size_t colon = address.rfind(':');
-    int toPort = colon == address.npos ? 0 : std::atoi(address.c_str() + colon + 1);
-    Connect(address.substr(0, colon), toPort > 0 && toPort < 65536 ? toPort : port);
+    if (auto uri = Uri::Parse(_scheme + "://" + address)) return ClientConnect(*uri);
+    RefuseConnect(fmt::format("'{}' is no address; write it like 192.168.1.5 or 192.168.1.5:7778", address));
 }
 
 void StreamTransport::ClientConnect(const Uri& uri) {

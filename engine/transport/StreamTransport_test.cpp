@@ -236,6 +236,13 @@ TEST_CASE("both sides hear once that a connection begins and ends") {
         pair.client.ClientConnect("10.0.0.1");
         pair.Run(11);
         CHECK(client.Take() == Lines{"no answer from 10.0.0.1:7777", "disconnected"});
+        for (const char* wrong : {"", "10.0.0.1:", "10.0.0.1:99999", "10.0.0.1:x"}) {
+            pair.client.ClientConnect(wrong);
+            CHECK(
+                client.Take() ==
+                Lines{fmt::format("'{}' is no address; write it like 192.168.1.5 or 192.168.1.5:7778", wrong),
+                      "disconnected"});
+        }
         pair.client.ClientConnect("nowhere");
         CHECK(client.Take() == Lines{"no computer called 'nowhere' was found", "disconnected"});
         CHECK_THROWS_AS(pair.client.ClientConnect(Uri{"carrier-pigeon", "10.0.0.1"}), std::invalid_argument);
