@@ -5,6 +5,8 @@
 #include "engine/data/Format.h"
 #include "engine/data/Preferences.h"
 #include "engine/objects/Peer.h"
+#include "engine/services/PlayersPlatform.h"
+#include "game/services/SteamManager.h"
 
 namespace {
 constexpr const char* PrefKey = "LocalPlayerId";
@@ -18,7 +20,8 @@ namespace LocalPlayerIdentity {
 uint64_t GetId() {
     uint64_t& id = *s_cached;
     if (id != 0) return id;
-    NOT_BUILT("the id that Steam gives its users");
+    if (const PlayersPlatform* steam = SteamManager::Platform()) id = steam->User();
+    if (id != 0) return id;
 
     Preferences& preferences = Peer::Current().GetPreferences();
     if (const std::string* stored = preferences.Find(PrefKey)) id = Parse<uint64_t>(*stored).value_or(0);
@@ -31,7 +34,10 @@ uint64_t GetId() {
     return id;
 }
 
-std::string GetName() { return ""; }
+std::string GetName() {
+    const PlayersPlatform* steam = SteamManager::Platform();
+    return steam ? steam->UserName() : "";
+}
 
 uint64_t GenerateFallbackId() {
     uint64_t id;

@@ -4,13 +4,19 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "game/economy/FinanceManager.h"
 #include "game/player/LocalPlayerIdentity.h"
 #include "game/player/Player.h"
 #include "game/session/GameManager.h"
+#include "game/ui/Tips.h"
+#include "game/ui/TipsHistory.h"
 
 COMPONENT_CLASS(PlayerController) {
     COMMAND(CmdSetPlayerName);
     COMMAND(CmdSetSteamId);
+    COMMAND(CmdMarkTipSeen);
+    COMMAND(CmdResetSeenTips);
+    TARGET(TargetShowTip);
 }
 
 // Life
@@ -81,7 +87,8 @@ void PlayerController::CmdSetSteamId(uint64_t id) {
         return LogWarning("[PlayerController] a second id from player {} was refused", index.Get());
     _identified = true;
     steamId = ServerDisambiguate(id);
-    NOT_BUILT("money accounts, and the tips that a player has seen");
+    FinanceManager::GetOrCreateAccount(steamId, steamName);
+    ServerPushSeenTips();
 }
 
 // Copies of the game on one machine share their id: each gets the next one that is free.
@@ -110,4 +117,36 @@ void PlayerController::ServerSetBalance(int cents) {
 void PlayerController::ServerClearBalance() {
     SERVER_ONLY();
     balanceKnown = false;
+}
+
+// Tips
+
+void PlayerController::ServerPushSeenTips() {
+    SERVER_ONLY();
+    if (!TipsHistory::Ready() || steamId == 0u) return;
+    seenTips.Clear();
+    for (std::string& key : TipsHistory::SeenBy(steamId)) seenTips.Add(std::move(key));
+    tipsReady = true;
+}
+
+void PlayerController::ServerClearSeenTips() {
+    SERVER_ONLY();
+    seenTips.Clear();
+    tipsReady = false;
+}
+
+void PlayerController::ServerShowTip(std::string key) {
+    SERVER_ONLY();
+    if (!key.empty() && Owner()) Send<&PlayerController::TargetShowTip>(*Owner(), std::move(key));
+}
+
+void PlayerController::TargetShowTip(Connection&, std::string key) { Tips::Show(key); }
+
+void PlayerController::CmdMarkTipSeen(std::string key) {
+    if (TipsHistory::MarkSeen(steamId, key)) seenTips.Add(std::move(key));
+}
+
+void PlayerController::CmdResetSeenTips() {
+    TipsHistory::Clear(steamId);
+    seenTips.Clear();
 }

@@ -27,11 +27,16 @@ public:
 
     void ServerSetBalance(int cents);
     void ServerClearBalance();
+    void ServerPushSeenTips(); // from the world's history of tips, once that is known
+    void ServerClearSeenTips();
+    void ServerShowTip(std::string key);
     void SpawnPlayer();
     void SpawnPlayer(Vector3 position, Quaternion rotation);
 
     void CmdSetPlayerName(std::string name);
     void CmdSetSteamId(uint64_t id);
+    void CmdMarkTipSeen(std::string key);
+    void CmdResetSeenTips();
 
 protected:
     void OnServerStart() override;
@@ -42,6 +47,7 @@ protected:
 private:
     void OnNameChanged(const std::string&, const std::string&) { SteamNameChanged.Raise(); }
     void OnIdChanged(uint64_t, uint64_t) { SteamIdChanged.Raise(); }
+    void TargetShowTip(Connection& client, std::string key);
     uint64_t ServerDisambiguate(uint64_t id) const;
     Routine Register();
 
