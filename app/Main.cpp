@@ -16,7 +16,7 @@
 #include "game/ui/localization/LocalizationManager.h"
 
 #include <chrono>
-#include <cmath>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <fmt/core.h>
@@ -38,33 +38,36 @@ double ResidentMegabytes() {
     return resident * 4096 / 1e6;
 }
 
-bool GoesOn(Peer& peer) {
-    return !peer.IsQuitting() && LoadingScreen::Current().Error().empty() && Scenes::LoadFailure().empty();
+// Ctrl+C ends the game as a player would; a second time, it ends the program at once.
+volatile std::sig_atomic_t s_interrupted = 0;
+
+void HearInterrupts() {
+    struct sigaction action {};
+    action.sa_handler = [](int) { s_interrupted = 1; };
+    action.sa_flags = SA_RESETHAND;
+    for (int signal : {SIGINT, SIGTERM}) sigaction(signal, &action, nullptr);
 }
 
-// Frames of one physics step each, in real time.
-void RunHeadless(Peer& peer, double seconds) {
+// Runs the game in real time. A window's frames last as long as the ones before them took; without a window
+// each is one physics step.
+void Play(Peer& peer, bool headless, double seconds) {
     constexpr double step = 0.02;
-    int64_t last = seconds == 0 ? INT64_MAX : std::llround(seconds / step), frames = 0;
-    double start = WallSeconds();
-    while (GoesOn(peer) && frames < last) {
-        peer.Frame(step);
+    double start = WallSeconds(), played = 0;
+    int64_t frames = 0;
+    bool askedToQuit = false;
+    while (!peer.IsQuitting() && LoadingScreen::Current().Error().empty() && Scenes::LoadFailure().empty()) {
+        bool timeIsUp = seconds > 0 && played > seconds - step / 2;
+        if ((timeIsUp || s_interrupted) && !std::exchange(askedToQuit, true)) peer.RequestQuit();
+        double frame = headless ? step : WallSeconds() - start - played;
+        peer.Frame(frame);
+        played += frame;
         ++frames;
-        double ahead = start + double(frames) * step - WallSeconds();
+        double ahead = start + played - WallSeconds();
         if (ahead > 0) std::this_thread::sleep_for(std::chrono::duration<double>(ahead));
     }
-    fmt::print("{} frames, {:.2f} simulated seconds, {:.2f} wall seconds, {:.0f} MB resident\n", frames,
-               double(frames) * step, WallSeconds() - start, ResidentMegabytes());
-}
-
-// As many frames as the display shows; each lasts as long as the one before it took.
-void RunWindow(Peer& peer, double seconds) {
-    double start = WallSeconds(), last = start;
-    while (GoesOn(peer) && (seconds == 0 || last - start < seconds)) {
-        double now = WallSeconds();
-        peer.Frame(now - last);
-        last = now;
-    }
+    if (headless)
+        fmt::print("{} frames, {:.2f} simulated seconds, {:.2f} wall seconds, {:.0f} MB resident\n", frames,
+                   played, WallSeconds() - start, ResidentMegabytes());
 }
 
 // Where saves, settings and preferences stay: $XDG_DATA_HOME/eggshift, by default in the user's home.
@@ -119,14 +122,12 @@ int Run(const Options& options) {
                .arguments = options.switches,
                .realTime = true});
     Peer::Scope scope(peer);
+    HearInterrupts();
     if (hasWindow) Window::Open("Eggshift");
     peer.Start();
     if (!options.picture.empty()) return WritePicture(peer, options.picture, options.view);
     StartSession(options, udp);
-    if (hasWindow)
-        RunWindow(peer, options.seconds);
-    else
-        RunHeadless(peer, options.seconds);
+    Play(peer, !hasWindow, options.seconds);
 
     if (!Scenes::LoadFailure().empty()) throw std::runtime_error(Scenes::LoadFailure());
     std::string error = LoadingScreen::Current().Error();

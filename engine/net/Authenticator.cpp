@@ -7,9 +7,9 @@ COMPONENT_CLASS(Authenticator) {}
 
 void Authenticator::ServerAccept(Connection& client) { NetworkServer::Accept(client); }
 
-void Authenticator::ServerReject(Connection& client) {
+void Authenticator::ServerReject(Connection& client, double delay) {
     client._authenticated = false;
-    client.Disconnect();
+    client.Disconnect(delay);
 }
 
 void Authenticator::ClientAccept() { NetworkClient::Accept(); }

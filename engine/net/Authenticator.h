@@ -16,8 +16,8 @@ public:
     virtual void OnServerAuthenticate(Connection& client) { ServerAccept(client); } // it has connected
     virtual void OnClientAuthenticate() { ClientAccept(); }                         // to the server
 
-    void ServerAccept(Connection& client); // the join goes on
-    void ServerReject(Connection& client); // ends the connection
+    void ServerAccept(Connection& client);                   // the join goes on
+    void ServerReject(Connection& client, double delay = 0); // ends it, after so many real seconds
     void ClientAccept();
     void ClientReject();
 };

@@ -37,6 +37,7 @@ public:
 
     // Ends the connection, after so many real seconds. What was sent before still leaves.
     void Disconnect(double delay = 0);
+    bool IsEnding() const { return _disconnectAt >= 0; } // Disconnect was called
 
 private:
     friend class Authenticator;

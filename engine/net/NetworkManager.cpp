@@ -45,19 +45,23 @@ static void Run(const char* name, Component* who, auto&& hook) { Peer::Current()
 
 // The server
 
-void NetworkManager::StartHost() {
+bool NetworkManager::StartHost() {
     if (NetworkServer::IsActive() || NetworkClient::IsActive()) {
         LogWarning("[NetworkManager] a session is already running");
-        return;
+        return false;
     }
     if (listen && !transport) throw std::logic_error("a host that others can join needs a transport");
     NetworkServer::Start(listen ? transport : nullptr);
     if (authenticator) Run("OnStartServer", &*authenticator, [&] { authenticator->OnStartServer(); });
     Run("OnStartServer", this, [&] { OnStartServer(); });
     _startingHost = true;
-    if (!onlineScene.empty()) return ChangeScene(onlineScene);
-    NetworkServer::BeginSceneChange("");
-    SceneLoaded();
+    if (onlineScene.empty()) {
+        NetworkServer::BeginSceneChange("");
+        SceneLoaded();
+    } else {
+        ChangeScene(onlineScene);
+    }
+    return true;
 }
 
 void NetworkManager::ChangeScene(const std::string& name) {

@@ -25,7 +25,7 @@ public:
     Transport* transport = nullptr;   // that the next session uses
     bool listen = true;               // whether others can join a session that this peer hosts
 
-    void StartHost();
+    bool StartHost(); // false: a session is running already
     void StartClient(const std::string& address);
     void StopHost();
     void StopClient(); // also after the connection was lost

@@ -10,6 +10,7 @@
 #include "game/facility/QuartersRoom.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/services/SteamLobby.h"
 #include "game/session/MyNetworkManager.h"
 
 #include <algorithm>
@@ -46,10 +47,12 @@ void GameManager::AddPlayer(PlayerController& player) {
     if (std::find(_players.begin(), _players.end(), &player) != _players.end()) return;
     _players.push_back(player);
     if (NetworkServer::IsActive()) RunRecord::ServerNoteCrew(int(_players.size()));
+    SteamLobby::UpdateLobbyMemberLimit();
 }
 
 void GameManager::RemovePlayer(PlayerController& player) {
     std::erase_if(_players, [&](const auto& each) { return !each || each == &player; });
+    SteamLobby::UpdateLobbyMemberLimit();
 }
 
 PlayerController* GameManager::FromIndex(int index) const {

@@ -8,6 +8,7 @@
 #include "engine/objects/Time.h"
 #include "engine/transport/LocalNetwork.h"
 #include "engine/transport/Transport.h"
+#include "game/devtools/DebugConsole.h"
 #include "game/session/MyNetworkManager.h"
 
 #include <algorithm>
@@ -71,9 +72,9 @@ void MultiInterfaceDiscovery::BroadcastDiscoveryRequest() {
     for (const std::string& address : Destinations()) {
         std::string error = _client.Send(address, _listenPort, request.bytes);
         if (error.empty())
-            LogInfo("[Discovery] Sent broadcast to {}:{}", address, _listenPort);
+            DebugConsole::Print(fmt::format("[Discovery] Sent broadcast to {}:{}", address, _listenPort));
         else
-            LogInfo("[Discovery] Broadcast to {} failed: {}", address, error);
+            DebugConsole::Print(fmt::format("[Discovery] Broadcast to {} failed: {}", address, error));
     }
 }
 
@@ -176,7 +177,7 @@ Routine LANDiscovery::Host() {
     _networkDiscovery->StopDiscovery();
     co_await Seconds{1};
     MyNetworkManager::Instance()->StartLanHost();
-    _networkDiscovery->AdvertiseServer();
-    LogInfo("Advertising server on {}", _networkDiscovery->broadcastAddress);
+    if (_networkDiscovery->IsAdvertising())
+        LogInfo("Advertising server on {}", _networkDiscovery->broadcastAddress);
     _isConnecting = false;
 }

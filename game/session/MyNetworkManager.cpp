@@ -3,6 +3,7 @@
 #include "engine/base/Log.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkServer.h"
+#include "engine/objects/GameObject.h"
 #include "engine/objects/Scene.h"
 #include "engine/objects/Time.h"
 #include "engine/transport/Transport.h"
@@ -16,6 +17,8 @@
 #include "game/items/NetworkItems.h"
 #include "game/puzzles/PuzzleHistory.h"
 #include "game/save/SaveSlots.h"
+#include "game/services/SteamAchievements.h"
+#include "game/session/LanDiscovery.h"
 #include "game/session/SessionState.h"
 #include "game/session/WorldSeed.h"
 #include "game/ui/GamePause.h"
@@ -24,6 +27,7 @@
 
 COMPONENT_CLASS(MyNetworkManager) {
     FIELDS(simulateLatency, hostOnStart, _disconnectReasonDelay, _worldSyncTimeout);
+    type.Requires<MultiInterfaceDiscovery>();
 }
 
 static PeerLocal<SessionState> s_state;
@@ -36,6 +40,7 @@ void MyNetworkManager::Awake() {
     Super::Awake();
     if (Instance() != this) return;
     if (!authenticator) LogError("MyNetworkManager: no Authenticator assigned");
+    Peer::Current().quitQuestions.push_back([] { return !Instance() || Instance()->AgreesToQuit(); });
     Scenes::Loaded().Add(this, [this](Scene& scene, Scenes::Mode mode) {
         LogSceneLoad(scene.name, mode == Scenes::Mode::Additive);
     });
@@ -53,8 +58,6 @@ void MyNetworkManager::SetTransport(std::string_view name) {
 }
 
 void MyNetworkManager::Host() {
-    if (_loading) return;
-    _loading = true;
     if (!steamTransport || !steamTransport->Available()) return StartLanHost();
     SetTransport("steam");
     listen = true;
@@ -70,8 +73,11 @@ void MyNetworkManager::StartOfflineHost() {
 void MyNetworkManager::StartLanHost() {
     SetTransport("kcp");
     listen = true;
-    StartHost();
-    if (!NetworkServer::IsActive() || transport->ServerActive()) return;
+    if (!StartHost()) return;
+    if (transport->ServerActive()) {
+        gameObject.Get<MultiInterfaceDiscovery>()->AdvertiseServer();
+        return;
+    }
     // Nobody could join: better no game than one that waits for friends in vain.
     StopHost();
     LoadingScreen::Current().ShowError("Error_PortInUse");
@@ -111,10 +117,9 @@ void MyNetworkManager::OnServerSceneLoaded() {
     slots.ResolveWorldSeed(slots.selectedSlot, slots.startNewGame);
     TipsHistory::Reset(!slots.startNewGame);
     PlaytestReport::BeginHost(slots.startNewGame);
-    if (slots.startNewGame)
-        RunRecord::ServerBeginNew(slots.selectedSlot);
-    else
-        slots.LoadWorld();
+    if (!slots.startNewGame) return slots.LoadWorld();
+    RunRecord::ServerBeginNew(slots.selectedSlot);
+    NOT_BUILT("what the whiteboards show in a new game");
 }
 
 void MyNetworkManager::OnStopServer() {
@@ -123,7 +128,7 @@ void MyNetworkManager::OnStopServer() {
     NetworkItems::ServerClearPendingPockets();
     state.kickedAddresses.Clear();
     state.closedToNewPlayers = false;
-    _spawnPending.clear();
+    gameObject.Get<MultiInterfaceDiscovery>()->StopDiscovery();
     WorldSeed::Clear();
     Season::Clear();
     PlaytestReport::End(SessionEndReason());
@@ -132,6 +137,11 @@ void MyNetworkManager::OnStopServer() {
 }
 
 // The client
+
+template <class... Messages>
+static void HearWhatIsEarned() {
+    (NetworkClient::OnMessage<Messages>(&SteamAchievements::OnMessage<Messages>, Hears::Everyone), ...);
+}
 
 void MyNetworkManager::OnStartClient() {
     // The host knows all this first-hand: its own client ignores what it hears.
@@ -150,6 +160,9 @@ void MyNetworkManager::OnStartClient() {
             if (!NetworkServer::IsActive()) SetDisconnectReason(message.messageKey);
         },
         Hears::Everyone);
+    HearWhatIsEarned<AchievementMessage, StatMessage, FloatStatMessage, StatBitsMessage,
+                     LeaderboardScoreMessage, LeaderboardSyncMessage>();
+    SteamAchievements::RequestStats();
 
     SetDisconnectReason("");
     if (!NetworkServer::IsActive()) PlaytestReport::BeginClient();
@@ -161,10 +174,14 @@ void MyNetworkManager::OnStopClient() {
     WorldSeed::Clear();
     Season::Clear();
     PlaytestReport::End(SessionEndReason());
+    SteamAchievements::StoreNow();
     if (!NetworkServer::IsActive()) GameMode::Set(GameModeKind::Story);
 }
 
 void MyNetworkManager::LogSceneLoad(const std::string& name, bool additive) {
+    if (_returningToMenu)
+        LogInfo("[MyNetworkManager] Scene '{}' loaded (t={:.1f}s after Exit)", name,
+                Time::Unscaled() - _exitPressed);
     auto entry = std::find_if(_sceneLoadCounts.begin(), _sceneLoadCounts.end(),
                               [&](auto& e) { return e.first == name; });
     if (entry == _sceneLoadCounts.end()) entry = _sceneLoadCounts.insert(entry, {name, 0});

@@ -31,7 +31,7 @@ public:
     bool hostPlays = true;
 
     // Three ways to host: alone, for the local network, or as Steam does it where it runs. `Host` takes the
-    // best that there is, once.
+    // best that there is.
     void Host();
     void StartOfflineHost();
     void StartLanHost();
@@ -69,29 +69,25 @@ private:
 
     // Join
     Routine SendWorldSeedWhenKnown(Ref<Connection> client);
-    Routine SpawnWhenLoaded(Ref<Connection> client);
-    void SpawnPlayerAndSync(Connection& client);
     Routine SyncThenSpawn(Ref<Connection> client);
-    bool HasRoom() const;
     void SpawnPlayer(Connection& client);
 
     // Load
     void ShowLoading();
     Routine ConnectLoadRoutine();
-    void WarnOfStall(float seconds) const;
+    void WarnOfStall(bool sceneReplaced) const;
 
     // Leave
-    Routine DisconnectLater(Ref<Connection> client);
-    Routine LeaveForMenu(double pressed);
+    bool AgreesToQuit();
+    Routine LeaveForMenu();
     Routine Quit(float seconds);
 
     bool hostOnStart = false;
     float _disconnectReasonDelay = 1; // real seconds between a reason and the end of the connection
     float _worldSyncTimeout = 120;
 
-    bool _loading = false; // from Host until the own client disconnects
     std::vector<std::pair<std::string, int>> _sceneLoadCounts;
-    std::vector<int> _spawnPending; // connections that were admitted and have no player object yet
     RoutineHandle _loadRoutine;
     bool _returningToMenu = false, _quitting = false;
+    double _exitPressed = 0; // when the player chose to go back to the menu
 };

@@ -24,32 +24,6 @@ Routine MyNetworkManager::SendWorldSeedWhenKnown(Ref<Connection> client) {
 
 void MyNetworkManager::OnServerReady(Connection& client) {
     if (client.Player()) return Super::OnServerReady(client);
-    StartRoutine(SpawnWhenLoaded(client));
-}
-
-Routine MyNetworkManager::SpawnWhenLoaded(Ref<Connection> client) {
-    co_await Until{[&] { return !client || !SaveManager::LoadInProgress(); }};
-    if (client) SpawnPlayerAndSync(*client);
-}
-
-// Players that are still to be made count too, also against the four indices.
-bool MyNetworkManager::HasRoom() const {
-    int players = int(GameManager::Players().size() + _spawnPending.size());
-    return players < std::min(maxConnections, GameManager::MaxPlayers);
-}
-
-void MyNetworkManager::SpawnPlayerAndSync(Connection& client) {
-    if (client.Player()) return;
-    if (std::find(_spawnPending.begin(), _spawnPending.end(), client.id) != _spawnPending.end()) {
-        LogWarning("[MyNetworkManager] duplicate Ready for connection {} during world sync", client.id);
-        return;
-    }
-    if (!HasRoom()) {
-        LogWarning("[MyNetworkManager] refusing connection, game full ({} player(s))",
-                   GameManager::Players().size() + _spawnPending.size());
-        return DisconnectWithReason(client, "Error_LobbyFull");
-    }
-    _spawnPending.push_back(client.id);
     StartRoutine(SyncThenSpawn(client));
 }
 
@@ -63,9 +37,14 @@ void MyNetworkManager::SpawnPlayer(Connection& client) {
 Routine MyNetworkManager::SyncThenSpawn(Ref<Connection> client) {
     int id = client->id;
     co_await Until{[&] { return !client || !SaveManager::LoadInProgress(); }};
-    std::erase(_spawnPending, id);
-    if (!client || !NetworkServer::IsActive()) co_return;
-    if (!client->Player()) SpawnPlayer(*client);
+    if (!client || client->Player()) co_return;
+    size_t players = GameManager::Players().size();
+    if (int(players) >= std::min(maxConnections, GameManager::MaxPlayers)) {
+        LogWarning("[MyNetworkManager] refusing connection, game full ({} player(s))", players);
+        DisconnectWithReason(*client, "Error_LobbyFull");
+        co_return;
+    }
+    SpawnPlayer(*client);
     if (client->IsLocal()) co_return; // the host has the world
 
     // Tell the client what will come before anything does, then send it part by part.

@@ -7,6 +7,7 @@
 #include "game/devtools/PlaytestReport.h"
 #include "game/items/NetworkItems.h"
 #include "game/player/PlayerController.h"
+#include "game/services/SteamLobby.h"
 #include "game/session/SessionState.h"
 #include "game/ui/LoadingScreen.h"
 
@@ -35,6 +36,7 @@ void MyNetworkManager::SetClosedToNewPlayers(bool closed) {
     if (!NetworkServer::IsActive()) return;
     SessionState::Current().closedToNewPlayers = closed;
     LogInfo("[MyNetworkManager] {} new players", closed ? "closed to" : "open to");
+    SteamLobby::UpdateLobbyMemberLimit();
 }
 
 bool MyNetworkManager::WasKicked(const Connection& client) {
@@ -60,21 +62,21 @@ void MyNetworkManager::OnServerDisconnect(Connection& client) {
 
 void MyNetworkManager::OnClientDisconnect() {
     if (_returningToMenu) LogInfo("[MyNetworkManager] OnClientDisconnect (returning to menu)");
-    _loading = false;
     bool wasLoading = _loadRoutine.IsRunning();
     _loadRoutine.Stop();
-    if (wasLoading && !NetworkServer::IsActive()) PlaytestReport::ConnectFailed();
+    bool isHost = NetworkServer::IsActive();
+    if (wasLoading && !isHost)
+        PlaytestReport::ConnectFailed();
+    else
+        PlaytestReport::End(SessionEndReason());
 
-    std::string& reason = SessionState::Current().disconnectReasonKey;
-    LoadingScreen& screen = LoadingScreen::Current();
-    if (NetworkServer::IsActive()) {
-        screen.Hide();
-    } else if (!_returningToMenu && !_quitting) {
-        if (reason.empty()) reason = wasLoading ? "Error_ConnectFailed" : "Error_ConnectionLost";
-        screen.ShowError(reason);
-    }
-    PlaytestReport::End(SessionEndReason());
-    reason.clear();
+    std::string reason = std::exchange(SessionState::Current().disconnectReasonKey, "");
+    SteamLobby::LeaveCurrentLobby();
+    if (_returningToMenu || _quitting) return; // the screen stays as it is until the menu is there
+    if (isHost) return LoadingScreen::Current().Hide();
+    if (reason.empty()) reason = wasLoading ? "Error_ConnectFailed" : "Error_ConnectionLost";
+    if (wasLoading) SteamLobby::NotifyConnectFailed(reason);
+    LoadingScreen::Current().ShowError(reason);
 }
 
 // Back to the menu, and out
@@ -82,23 +84,24 @@ void MyNetworkManager::OnClientDisconnect() {
 void MyNetworkManager::ReturnToMenu() {
     if (_returningToMenu) return;
     _returningToMenu = true;
+    _exitPressed = Time::Unscaled();
     LogInfo("[MyNetworkManager] ReturnToMenu pressed (t=0.0s)");
     LoadingScreen::Current().Show("Loading_Leaving");
     if (NetworkServer::IsActive()) NetworkServer::SendToAll(DisconnectReasonMessage{"Error_HostLeft"});
-    StartRoutine(LeaveForMenu(Time::Unscaled()));
+    StartRoutine(LeaveForMenu());
 }
 
-Routine MyNetworkManager::LeaveForMenu(double pressed) {
+Routine MyNetworkManager::LeaveForMenu() {
     co_await RealSeconds{0.4};
     bool host = NetworkServer::IsActive();
     LogInfo("[MyNetworkManager] Stopping {} (t={:.1f}s after Exit)", host ? "host" : "client",
-            Time::Unscaled() - pressed);
+            Time::Unscaled() - _exitPressed);
     if (host)
         StopHost();
     else
         StopClient();
-    LogInfo("[MyNetworkManager] Stop returned (t={:.1f}s after Exit)", Time::Unscaled() - pressed);
-    co_await NextFrame{};
+    LogInfo("[MyNetworkManager] Stop returned (t={:.1f}s after Exit)", Time::Unscaled() - _exitPressed);
+    co_await NextFrame{}; // in which the menu's scene loads
     LoadingScreen::Current().Hide();
     _returningToMenu = false;
 }
@@ -114,6 +117,13 @@ void MyNetworkManager::QuitGame(float fadeSeconds) {
     LogInfo("[MyNetworkManager] Quit to desktop pressed ({})", NetworkServer::IsActive() ? "host" : "client");
     if (NetworkServer::IsActive()) NetworkServer::SendToAll(DisconnectReasonMessage{"Error_HostLeft"});
     StartRoutine(Quit(Max(fadeSeconds, 0.4f)));
+}
+
+// Whoever closes the window in a session leaves it first, so that the others hear why it ends.
+bool MyNetworkManager::AgreesToQuit() {
+    if (_returningToMenu || !(NetworkServer::IsActive() || NetworkClient::IsActive())) return true;
+    QuitGame(0);
+    return false;
 }
 
 Routine MyNetworkManager::Quit(float seconds) {

@@ -3,6 +3,7 @@
 #include "game/session/MyNetworkManager.h"
 
 #include "engine/base/Log.h"
+#include "engine/data/Format.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
@@ -25,7 +26,7 @@ struct WorldProgress {
     bool synced = true;
     float sync = 1; // of what is least far
     bool downloading = false;
-    float downloadSum = 0;
+    float shell = 0, terrain = 0;
 
     WorldProgress() {
         for (GeneratedPart* part : GameObject::FindAll<GeneratedPart>(true)) {
@@ -34,13 +35,29 @@ struct WorldProgress {
         }
         if (SaveManager::LoadInProgress()) synced = false, sync = SaveManager::LoadProgress();
         for (JoinSync* part : GameObject::FindAll<JoinSync>(true)) {
-            if (part->ClientReplayDone()) continue;
             float progress = part->ClientReplayProgress();
+            if (part->JoinStep() == JoinSync::Shell) shell = progress;
+            if (part->JoinStep() == JoinSync::Terrain) terrain = progress;
+            if (part->ClientReplayDone()) continue;
             synced = false;
             sync = Min(sync, progress);
             downloading |= progress > 0 && progress < 0.5f;
-            downloadSum += progress;
         }
+    }
+};
+
+// For how long nothing has moved.
+struct Stalls {
+    float sync = 0, bestSync = -1;
+    float download = 0, lastDownload = -1;
+    bool warned = false;
+
+    void Look(const WorldProgress& world, float delta) {
+        sync += delta;
+        if (!world.synced && world.sync > bestSync) bestSync = world.sync, sync = 0, warned = false;
+        float sum = world.shell + world.terrain;
+        download = world.downloading && sum == lastDownload ? download + delta : 0;
+        lastDownload = sum;
     }
 };
 
@@ -60,84 +77,95 @@ void ReportUnappliedSpawns() {
 
 void MyNetworkManager::ShowLoading() {
     LoadingScreen& screen = LoadingScreen::Current();
-    if (!screen.IsVisible()) screen.Show("Loading_Connecting");
+    // What ended the last session is no longer of interest.
+    if (!screen.IsVisible() || !screen.Error().empty()) screen.Show("Loading_Connecting");
     _loadRoutine.Stop();
     _loadRoutine = StartRoutine(ConnectLoadRoutine());
 }
 
 Routine MyNetworkManager::ConnectLoadRoutine() {
     LoadingScreen& screen = LoadingScreen::Current();
-    const char* shown = "";
-    auto announce = [&](const char* status) {
-        if (shown == status) return;
-        screen.SetStatus(status);
-        shown = status;
-    };
-    float idle = 0, bestSync = -1; // seconds without progress
-    float downloadIdle = 0, lastDownload = -1;
-    bool warned = false;
+    bool isHost = NetworkServer::IsActive(), replaced = false;
+    Stalls stalls;
 
-    for (; NetworkClient::IsActive(); co_await NextFrame{}) {
-        float delta = Time::UnscaledDelta();
-        idle += delta;
-        bool sceneLoaded = !NetworkClient::IsLoadingScene();
-        if (!sceneLoaded) {
-            announce("Loading_World");
-            screen.SetProgress(SceneShare * Scenes::LoadProgress());
-        }
+    // Stages only go forward, unless the server changes the scene. The host's own client begins in it.
+    enum Stage { Connecting, World, Entering, Syncing } stage = isHost ? World : Connecting;
+    auto enter = [&](Stage next, const char* status) {
+        if (next <= stage) return;
+        stage = next;
+        screen.SetStatus(status);
+    };
+
+    for (;; co_await NextFrame{}) { // until the client disconnects, at the latest
         WorldProgress world;
-        if (sceneLoaded) {
-            announce(world.synced ? "Loading_Entering" : "Loading_SyncingWorld");
+        stalls.Look(world, Time::UnscaledDelta());
+        if (NetworkClient::IsLoadingScene()) {
+            if (stage > World) {
+                if (!replaced)
+                    LogWarning("[MyNetworkManager] watched world objects destroyed, scene replaced mid-load");
+                replaced = true;
+                stage = Connecting;
+                stalls = {};
+            }
+            enter(World, "Loading_World");
+            screen.SetProgress(SceneShare * Scenes::LoadProgress());
+        } else if (stage >= World) {
+            enter(Entering, "Loading_Entering");
+            if (!world.synced) enter(Syncing, "Loading_SyncingWorld");
             screen.SetProgress(world.synced ? SceneShare + SceneShare * GenerationShare * world.generation
                                             : (world.sync * 0.65f + 0.35f) * 0.65f + 0.35f);
+            bool playerIsHere = NetworkClient::LocalPlayer() || (isHost && !hostPlays);
+            if (playerIsHere && world.synced && world.initialized) break;
         }
-        if (!world.synced && world.sync > bestSync) bestSync = world.sync, idle = 0, warned = false;
 
         // A download that stands still has failed. The host's own client has nothing to download.
-        if (!world.downloading || world.downloadSum != lastDownload)
-            downloadIdle = 0;
-        else
-            downloadIdle += delta;
-        lastDownload = world.downloadSum;
-        if (downloadIdle >= DownloadTimeout && !NetworkServer::IsActive()) {
-            LogError("[MyNetworkManager] egg download stalled for {}s (progress {:.2f}), disconnecting",
-                     DownloadTimeout, world.downloadSum);
+        if (stalls.download >= DownloadTimeout && !isHost) {
+            LogError("[MyNetworkManager] egg download stalled for {}s (shell progress {:.2f}, terrain "
+                     "progress {:.2f}), disconnecting",
+                     DownloadTimeout, world.shell, world.terrain);
             SetDisconnectReason("Error_SyncFailed");
             StopClient();
             co_return;
         }
-
-        bool playerIsHere = NetworkClient::LocalPlayer() || (NetworkServer::IsActive() && !hostPlays);
-        if (sceneLoaded && NetworkClient::IsConnected() && playerIsHere && world.synced &&
-            world.initialized) {
-            screen.SetProgress(1);
-            for (float hold = 0.5f; hold > 0 && screen.IsVisible(); hold -= Time::UnscaledDelta())
-                co_await NextFrame{};
-            break;
-        }
-        if (idle >= StallWarning && !warned) {
-            warned = true;
-            WarnOfStall(StallWarning);
-        }
+        if (stalls.sync >= StallWarning && !std::exchange(stalls.warned, true)) WarnOfStall(replaced);
     }
+
+    screen.SetProgress(1);
+    for (float hold = 0.5f; hold > 0 && screen.IsVisible(); hold -= Time::UnscaledDelta())
+        co_await NextFrame{};
     screen.Hide();
-    if (!NetworkServer::IsActive()) ReportUnappliedSpawns();
+    if (!isHost) ReportUnappliedSpawns();
 }
 
-void MyNetworkManager::WarnOfStall(float seconds) const {
-    std::string parts;
-    for (JoinSync* part : GameObject::FindAll<JoinSync>(true))
-        parts +=
-            fmt::format("  {}: done={} progress={:.2f}\n", dynamic_cast<Component*>(part)->GetClass().name,
-                        part->ClientReplayDone(), part->ClientReplayProgress());
-    for (GeneratedPart* part : GameObject::FindAll<GeneratedPart>(true))
-        parts += fmt::format("  {}: initialized={}\n", dynamic_cast<Component*>(part)->GetClass().name,
-                             part->IsInitialized());
-    LogWarning(
-        "[MyNetworkManager] client load made no progress for {}s\n  scene loaded: {}\n  active scene: {}\n"
-        "  local player: {}\n  SaveManager:     isLoading={} progress={:.2f}\n{}"
-        "  NetworkClient.spawned: {} object(s), ready={}, isConnected={}",
-        seconds, !NetworkClient::IsLoadingScene(), Scenes::Active().name,
-        NetworkClient::LocalPlayer() != nullptr, SaveManager::LoadInProgress(), SaveManager::LoadProgress(),
-        parts, NetworkClient::Spawned().size(), NetworkClient::IsReady(), NetworkClient::IsConnected());
+// A part of the world by its class, which need not be there.
+template <class Part>
+static std::string StateOf(const char* name, std::string (*describe)(const Part&)) {
+    std::string state = "NOT FOUND";
+    for (Part* part : GameObject::FindAll<Part>(true))
+        if (dynamic_cast<Component*>(part)->GetClass().name == name) state = describe(*part);
+    return fmt::format("\n  {:<17}{}", std::string(name) + ":", state);
+}
+
+void MyNetworkManager::WarnOfStall(bool sceneReplaced) const {
+    auto generated = [](const GeneratedPart& part) {
+        return FormatText("initialized={0}", {part.IsInitialized()});
+    };
+    auto synced = [](const JoinSync& part) {
+        return FormatText("done={0} progress={1:0.00}",
+                          {part.ClientReplayDone(), part.ClientReplayProgress()});
+    };
+    std::string parts = StateOf<GeneratedPart>("EggShellManager", generated) +
+                        StateOf<GeneratedPart>("EggTerrain", generated) +
+                        StateOf<JoinSync>("EggShellSync", synced) +
+                        StateOf<JoinSync>("EggTerrainSync", synced);
+    LogWarning("{}", FormatText("[MyNetworkManager] client load made no progress for {0}s\n"
+                                "  scene loaded: {1}\n  active scene: {2}\n  scene replaced mid-load: {3}\n"
+                                "  local player: {4}\n"
+                                "  SaveManager:     isLoading={5} progress={6:0.00}{7}\n"
+                                "  NetworkClient.spawned: {8} object(s), ready={9}, isConnected={10}",
+                                {StallWarning, !NetworkClient::IsLoadingScene(), Scenes::Active().name,
+                                 sceneReplaced, NetworkClient::LocalPlayer() != nullptr,
+                                 SaveManager::LoadInProgress(), SaveManager::LoadProgress(), parts,
+                                 NetworkClient::Spawned().size(), NetworkClient::IsReady(),
+                                 NetworkClient::IsConnected()}));
 }

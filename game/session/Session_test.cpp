@@ -31,6 +31,7 @@ public:
     std::vector<uint8_t> received;
     bool done = true;
     Ref<Connection> pending;
+    int piecesLeft = 1000; // after these the transfer stops
 
     Step JoinStep() const override { return Shell; }
     void ServerExpectReplay(Connection& client) override { Send<&Cargo::TargetExpect>(client); }
@@ -39,7 +40,7 @@ public:
         std::vector<uint8_t> bytes(Size);
         for (size_t i = 0; i < Size; ++i) bytes[i] = uint8_t(i * i >> 8);
         StartRoutine(JoinTransfer::SendChunked(
-            bytes, JoinTransfer::ChunkSize, [this] { return bool(pending); },
+            bytes, JoinTransfer::ChunkSize, [this] { return pending && piecesLeft-- > 0; },
             [this](int index, int total, std::vector<uint8_t> chunk) {
                 Send<&Cargo::TargetChunk>(*pending, index, total, std::move(chunk));
             }));
@@ -161,6 +162,30 @@ TEST_CASE("a joiner gets a large world in pieces while the game goes on, then pl
     CHECK(!crew.Host().Do([] { return GameObject::Find<Cargo>()->pending; }));
 }
 
+TEST_CASE(
+    "a joiner whose download stands still gives up, and one that vanishes in it leaves nothing behind") {
+    TestContent content = SmallFacility(true);
+    SessionCrew crew(1, content.path);
+    Cargo& cargo = crew.Host().Do([] { return std::ref(*GameObject::Find<Cargo>()); });
+    cargo.piecesLeft = 5;
+    SessionMember& joiner = crew.Join();
+    crew.RunUntil([&] { return cargo.piecesLeft < 0; }, 10);
+    double stopped = crew.Now();
+    crew.RunUntil([&] { return !joiner.Error().empty(); }, 90);
+    CHECK(joiner.Error() == "Error_SyncFailed");
+    CHECK(crew.Now() - stopped == doctest::Approx(60).epsilon(0.02));
+    CHECK(joiner.Logged("client load made no progress for 45s\n  scene loaded: True\n"));
+    CHECK(joiner.Logged("(shell progress 0.11, terrain progress 0.00), disconnecting"));
+    crew.RunUntil([&] { return Characters(crew.Host()) == 1; }, 1);
+
+    cargo.piecesLeft = 1000;
+    SessionMember& other = crew.Join();
+    crew.RunUntil([&] { return other.Player() != nullptr; }, 10);
+    crew.Drop(other);
+    crew.RunUntil([&] { return Characters(crew.Host()) == 1; }, 40);
+    CHECK(!cargo.pending);
+}
+
 TEST_CASE("when the host leaves, the others hear it; a later host can be joined after an offline game") {
     TestContent content = SmallFacility();
     SessionCrew crew(2, content.path);
@@ -172,6 +197,8 @@ TEST_CASE("when the host leaves, the others hear it; a later host can be joined 
 
     crew.Host().Do([] { MyNetworkManager::Instance()->StartOfflineHost(); });
     crew.RunUntil([&] { return Characters(crew.Host()) == 1; }, 5);
+    crew.Host().Do([] { MyNetworkManager::Instance()->Host(); });
+    CHECK(crew.Host().Logged("a session is already running"));
     CHECK(crew.Host().Do([] { return MyNetworkManager::IsOfflineSession(); }));
     crew.Host().Do([] {
         MyNetworkManager::Instance()->StopHost();
@@ -179,6 +206,10 @@ TEST_CASE("when the host leaves, the others hear it; a later host can be joined 
     });
     crew[1].Do([&] { MyNetworkManager::Instance()->Join(crew.Host().transport.Host()); });
     crew.RunUntil([&] { return Characters(crew[1]) == 2; }, 10);
+
+    CHECK(!crew.Host().Do([] { return Peer::Current().RequestQuit(); })); // as a window does that is closed
+    crew.RunUntil([&] { return crew.Host().peer.IsQuitting() && !crew[1].Error().empty(); }, 1);
+    CHECK(crew[1].Error() == "Error_HostLeft");
 }
 
 TEST_CASE("a player's identity is accepted once, and made unique") {

@@ -3,7 +3,6 @@
 #include "engine/base/Log.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkServer.h"
-#include "engine/objects/Routine.h"
 #include "game/session/MyNetworkManager.h"
 #include "game/session/Version.h"
 
@@ -54,26 +53,14 @@ const char* VersionAuthenticator::RefusalFor(Connection& client, const std::stri
 }
 
 void VersionAuthenticator::OnVersionRequest(Connection& client, const VersionRequest& request) {
-    if (std::find(_pendingDisconnect.begin(), _pendingDisconnect.end(), client.id) !=
-        _pendingDisconnect.end())
-        return;
-    if (client.IsAuthenticated()) return;
+    if (client.IsEnding() || client.IsAuthenticated()) return;
     if (const char* reason = RefusalFor(client, request.version)) {
-        _pendingDisconnect.push_back(client.id);
         client.Send(VersionResponse{false, reason});
-        StartRoutine(RejectAfterDelay(client));
-        return;
+        return ServerReject(client, _rejectDelay); // the reason must arrive first
     }
     client.Send(ModeMessage{GameMode::Current()});
     client.Send(VersionResponse{true, std::nullopt});
     ServerAccept(client);
-}
-
-Routine VersionAuthenticator::RejectAfterDelay(Ref<Connection> client) {
-    int id = client->id;
-    co_await RealSeconds{_rejectDelay};
-    if (client) ServerReject(*client);
-    std::erase(_pendingDisconnect, id);
 }
 
 void VersionAuthenticator::OnVersionResponse(const VersionResponse& response) {

@@ -34,8 +34,6 @@ private:
     void OnVersionRequest(Connection& client, const VersionRequest& request);
     void OnVersionResponse(const VersionResponse& response);
     const char* RefusalFor(Connection& client, const std::string& version) const;
-    Routine RejectAfterDelay(Ref<Connection> client);
 
-    float _rejectDelay = 1;              // real seconds between a refusal and the end of its connection
-    std::vector<int> _pendingDisconnect; // ids of refused connections
+    float _rejectDelay = 1; // real seconds between a refusal and the end of its connection
 };
