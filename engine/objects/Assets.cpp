@@ -31,6 +31,7 @@ const std::string& ContentFolder() { return Peer::Current().options.contentFolde
 namespace Assets {
 
 std::string FindFile(std::string_view path, std::initializer_list<const char*> extensions) {
+    if (path.find("..") != path.npos) return ""; // a server names scenes: they must not leave the folder
     for (const char* extension : extensions) {
         std::string file = ContentFolder() + "/" + std::string(path) + extension;
         if (fs::is_regular_file(file)) return file;
@@ -144,12 +145,18 @@ std::shared_ptr<void> LoadRecord(const Json& source, const Type& type, std::shar
     std::string file = Assets::FindFile(path, {".json"});
     if (file.empty()) return nullptr;
 
+    // Known before it is read, since records may name each other; a broken one is forgotten again.
     std::shared_ptr<void> record = s_loaded->records[key] = make();
     for (const Type::Field& field : type.Fields())
         if (field.name == std::string_view("name") && &field.type() == &TypeOf<std::string>())
             *reinterpret_cast<std::string*>(static_cast<char*>(record.get()) + field.offset) =
                 fs::path(path).filename();
-    Assets::InFile(file, [&] { type.ReadJson(Json::Load(file), record.get(), context); });
+    try {
+        Assets::InFile(file, [&] { type.ReadJson(Json::Load(file), record.get(), context); });
+    } catch (const JsonError&) {
+        s_loaded->records.erase(key);
+        throw;
+    }
     Assets::Remember(record.get(), path);
     return record;
 }

@@ -110,7 +110,11 @@ TEST_CASE("a broken content file is told with its name, line and reason, and the
         }
     }
     folder.Write("Prefabs/Bad", R"({"components": {"Barrel": {"size": 1}}})");
-    for (int i = 0; i < 2; ++i) CHECK_THROWS_AS(Assets::LoadTemplate("Prefabs/Bad"), JsonError); // also later
+    folder.Write("Paints/Bad", R"({"colour": [1, 0, 0]})");
+    for (int i = 0; i < 2; ++i) { // also later
+        CHECK_THROWS_AS(Assets::LoadTemplate("Prefabs/Bad"), JsonError);
+        CHECK_THROWS_AS(Assets::Load<Paint>("Paints/Bad"), JsonError);
+    }
     CHECK(present.IsAlive());
     CHECK(GameObject::FindAll<Barrel>(true).empty());
 }
@@ -145,6 +149,49 @@ TEST_CASE("content binds an event to a component's operations, and skips names i
     Scenes::Load("Door");
     GameObject::Find<Button>()->onPressed.Raise();
     CHECK(GameObject::Find<Bell>()->rings == 1);
+}
+
+namespace {
+class Leaver : public Component {
+    COMPONENT(Leaver, Component);
+
+public:
+    static std::string log;
+
+protected:
+    void OnDestroy() override { log += gameObject.GetScene()->IsLoaded() ? "destroyed " : "unloaded "; }
+};
+std::string Leaver::log;
+COMPONENT_CLASS(Leaver) {}
+}
+
+TEST_CASE("a scene's objects go with it, apart from those that outlive it") {
+    Folder folder;
+    for (const char* name : {"One", "Two"})
+        folder.Write(std::string("Scenes/") + name,
+                     R"({"objects": [{"components": {"Leaver": {}}}, {"components": {"Leaver": {}}}]})");
+    Peer peer{{.contentFolder = folder.path}};
+    Peer::Scope scope(peer);
+    Leaver::log.clear();
+    Scenes::ActiveChanged().AddStatic(&peer,
+                                      [](Scene& scene) { Leaver::log += "active " + scene.name + " "; });
+    Scenes::Loaded().AddStatic(
+        &peer, [](Scene& scene, Scenes::Mode) { Leaver::log += "loaded " + scene.name + " "; });
+
+    Scenes::Load("One");
+    auto leavers = GameObject::FindAll<Leaver>();
+    Destroy(leavers[0]->gameObject);
+    peer.Frame(0.02);
+    leavers[1]->gameObject.Persist();
+    Scenes::Load("Two", Scenes::Mode::Additive);
+    CHECK(Leaver::log == "active One loaded One destroyed loaded Two ");
+    Leaver::log.clear();
+
+    Scenes::Load("One"); // alone
+    peer.Frame(0.02);
+    CHECK(Leaver::log == "active One loaded One unloaded unloaded ");
+    CHECK(leavers[1]->IsAlive());
+    CHECK(GameObject::FindAll<Leaver>().size() == 3);
 }
 
 TEST_CASE("log lines reach their listeners in the next frame, also those of workers") {

@@ -60,7 +60,7 @@ Component& GameObject::Add(const Class& type) {
 
 void GameObject::Persist() {
     transform.SetParent(nullptr);
-    World::Current().PlaceInScene(*this, &World::Current().persistent);
+    if (IsAlive()) World::Current().PlaceInScene(*this, &World::Current().persistent);
 }
 
 // Search. All forms walk the same way and end early when the visitor has seen enough.
@@ -179,13 +179,19 @@ public:
     explicit ObjectCopier(bool makesTemplate) : _template(makesTemplate) {}
 
     GameObject& Copy(const GameObject& original, Transform* parent) {
-        GameObject& copy = CopyTree(original, parent);
+        GameObject& copy = CopyTree(original);
+        Attach(copy, parent); // last: the parent may be part of the original
         for (auto& [from, to] : _components) CopyFields(*from, *to);
         return copy;
     }
 
 private:
-    GameObject& CopyTree(const GameObject& from, Transform* parent) {
+    static void Attach(GameObject& object, Transform* parent) {
+        object.transform._parent = parent;
+        if (parent) parent->_children.push_back(&object.transform);
+    }
+
+    GameObject& CopyTree(const GameObject& from) {
         auto& to = *new GameObject(from.name);
         _copies[&from] = &to;
         to.tag = from.tag;
@@ -197,8 +203,6 @@ private:
         to.transform._localPosition = from.transform._localPosition;
         to.transform._localRotation = from.transform._localRotation;
         to.transform._localScale = from.transform._localScale;
-        to.transform._parent = parent;
-        if (parent) parent->_children.push_back(&to.transform);
         for (Component* component : from._components) {
             Component* copy = component->GetClass().create(to);
             copy->_enabled = component->_enabled;
@@ -206,7 +210,7 @@ private:
             _copies[component] = copy;
             _components.emplace_back(component, copy);
         }
-        for (Transform* child : from.transform.Children()) CopyTree(child->gameObject, &to.transform);
+        for (Transform* child : from.transform.Children()) Attach(CopyTree(child->gameObject), &to.transform);
         return to;
     }
 
@@ -262,7 +266,4 @@ void Destroy(GameObject& object) { World::Current().Destroy(object); }
 
 void Destroy(Component& component) { World::Current().Destroy(component); }
 
-void DestroyNow(GameObject& object) {
-    World::Current().Destroy(object);
-    World::Current().FinishDestroyed();
-}
+void DestroyNow(GameObject& object) { World::Current().DestroyNow(object); }

@@ -20,7 +20,7 @@ struct RoutineTask {
     Kind kind = Frame;
     int64_t frame = 0; // the frame in which it began to wait or was last asked
     double time = 0;
-    const std::function<bool()>* condition = nullptr;
+    Until* until = nullptr;
     std::shared_ptr<RoutineTask> other;
 
     RoutineTask(Component& owner, Routine given) : owner(&owner), routine(std::move(given)) {
@@ -44,20 +44,32 @@ struct RoutineTask {
         if (kind == RealTime) return Time::Unscaled() >= time;
         if (kind == Condition) {
             frame = Time::FrameNumber();
-            bool due = true; // an error in the condition ends the wait, and shows again when it goes on
-            Peer::Current().Run("routine condition", owner, [&] { due = (*condition)(); });
+            bool due = true;
+            RunCode([&] {
+                try {
+                    due = until->condition();
+                } catch (...) {
+                    until->error = std::current_exception();
+                }
+            });
             return due;
         }
         return true;
     }
 
     void Resume() {
-        running = true;
-        Peer::Current().Run("routine", owner, [&] {
+        RunCode([&] {
             current.resume();
             if (routine._handle.done() && routine._handle.promise().error)
                 std::rethrow_exception(routine._handle.promise().error);
         });
+    }
+
+    // Runs code that the routine's frame holds: when that stops the routine, the frame stays until it returns.
+    template <class Code>
+    void RunCode(Code&& code) {
+        running = true;
+        Peer::Current().Run("routine", owner, code);
         running = false;
         if (!owner || routine._handle.done()) End();
     }
@@ -135,9 +147,9 @@ void PhysicsStep::await_suspend(Routine::Handle waiting) const {
     RoutineTask::Wait(waiting, RoutineTask::Physics);
 }
 
-void Until::await_suspend(Routine::Handle waiting) const {
+void Until::await_suspend(Routine::Handle waiting) {
     RoutineTask::Wait(waiting, RoutineTask::Condition);
-    waiting.promise().task->condition = &condition;
+    waiting.promise().task->until = this;
 }
 
 void RoutineHandle::await_suspend(Routine::Handle waiting) const {

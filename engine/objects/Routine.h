@@ -113,9 +113,12 @@ struct PhysicsStep {
 
 struct Until {
     std::function<bool()> condition;
+    std::exception_ptr error = {}; // of the condition: it comes out where the routine waits
     bool await_ready() const { return condition(); }
-    void await_suspend(Routine::Handle waiting) const;
-    void await_resume() const {}
+    void await_suspend(Routine::Handle waiting);
+    void await_resume() const {
+        if (error) std::rethrow_exception(error);
+    }
 };
 
 // All started routines of the current peer.

@@ -137,4 +137,30 @@ TEST_CASE("a routine may stop itself, and an error ends only the one it happens 
     shop.worker.StartRoutine(failing());
     shop.Frames(1);
     CHECK(shop.log == "out of eggs([game] Worker.routine on 'worker' failed: out of eggs)");
+
+    shop.log.clear();
+    Ref<Worker> gone;
+    auto waiting = [&]() -> Routine {
+        int asked = 0;
+        co_await Until{[&] { return ++asked > 1 && gone->IsActive(); }};
+        shop.log += "never ";
+    };
+    shop.worker.StartRoutine(waiting());
+    shop.Frames(2);
+    CHECK(shop.log.starts_with("([game] Worker.routine on 'worker' failed: a reference to"));
+    CHECK(Routines::Count() == 0);
+
+    shop.log.clear();
+    auto hopeless = [&]() -> Routine {
+        Goodbye goodbye{shop.log};
+        int asked = 0;
+        co_await Until{[&] {
+            if (++asked == 2) shop.worker.StopRoutines();
+            shop.log += std::to_string(asked) + " ";
+            return false;
+        }};
+    };
+    shop.worker.StartRoutine(hopeless());
+    shop.Frames(2);
+    CHECK(shop.log == "1 2 bye ");
 }

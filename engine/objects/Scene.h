@@ -20,7 +20,7 @@ private:
     friend class World;
     friend class Transform;
     std::vector<Transform*> _roots;
-    bool _loaded = false;
+    bool _loaded = true;
 };
 
 namespace Scenes {

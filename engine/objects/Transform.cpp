@@ -102,7 +102,7 @@ std::vector<Transform*>& Transform::Siblings() {
 }
 
 void Transform::SetParent(Transform* parent, bool keepWorldPose) {
-    if (parent == _parent || (parent && parent->IsUnder(*this))) return;
+    if (parent == _parent || (parent && parent->IsUnder(*this)) || !gameObject.IsAlive()) return;
     Vector3 position = Position(), scale = WorldScale();
     Quaternion rotation = Rotation();
     ++World::Current().treeChanges;
@@ -149,6 +149,7 @@ size_t Transform::SiblingIndex() const {
 }
 
 void Transform::SetSiblingIndex(size_t index) {
+    if (!gameObject.IsAlive()) return;
     auto& siblings = Siblings();
     ++World::Current().treeChanges;
     std::erase(siblings, this);

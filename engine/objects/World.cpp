@@ -18,7 +18,6 @@ void World::Call(Component& component, const char* name, void (Component::*hook)
 Scene& World::AddScene(std::string name) {
     scenes.push_back(std::make_unique<Scene>());
     scenes.back()->name = std::move(name);
-    scenes.back()->_loaded = true;
     return *scenes.back();
 }
 
@@ -26,7 +25,10 @@ void World::RemoveScene(Scene& scene) {
     while (!scene._roots.empty()) Destroy(scene._roots.back()->gameObject);
     scene._loaded = false;
     if (activeScene == &scene) activeScene = nullptr;
-    std::erase_if(scenes, [&](const auto& other) { return other.get() == &scene; });
+    auto place =
+        std::find_if(scenes.begin(), scenes.end(), [&](auto& other) { return other.get() == &scene; });
+    _removedScenes.push_back(std::move(*place));
+    scenes.erase(place);
 }
 
 // Only the roots stand in their scene's list; all objects know their scene.
@@ -68,8 +70,9 @@ void World::UpdateActivity(const std::vector<GameObject*>& roots) {
     // The hooks may change anything: each component is looked at anew before its turn.
     SortByOrder(ended);
     for (Component* component : ended) {
+        if (component->gameObject._active) continue;
         component->StopRoutines();
-        SetComponentActive(*component, false);
+        UpdateActivity(*component);
     }
     SortByOrder(began);
     for (Component* component : began) {
@@ -174,6 +177,7 @@ void World::Destroy(GameObject& object) {
 void World::Destroy(Component& component) {
     if (!component.IsAlive()) return;
     Call(component, "OnDestroying", &Component::OnDestroying);
+    if (!component.IsAlive()) return; // a hook was faster
     EndLife(component);
     std::erase(component.gameObject._components, &component);
     _dyingComponents.push_back(&component);
@@ -197,6 +201,7 @@ void World::EndLife(Component& component) {
 }
 
 void World::Finish(Component& component) {
+    if (component.IsAlive()) return; // a latecomer
     if (component._active) {
         component._active = false;
         Call(component, "OnDisable", &Component::OnDisable);
@@ -207,19 +212,47 @@ void World::Finish(Component& component) {
     }
 }
 
-void World::FinishDestroyed() {
-    // The hooks may destroy more, which then joins the lists.
-    for (size_t i = 0; i < _dyingObjects.size(); ++i) {
-        std::vector<Component*> components = AllBelow(*_dyingObjects[i]);
-        SortByOrder(components);
-        for (Component* component : components) Finish(*component);
-    }
-    for (size_t i = 0; i < _dyingComponents.size(); ++i) Finish(*_dyingComponents[i]);
+void World::Finish(const GameObject& object) {
+    std::vector<Component*> components = AllBelow(object);
+    SortByOrder(components);
+    for (Component* component : components) Finish(*component);
+}
+
+void World::DestroyNow(GameObject& object) {
+    Destroy(object);
+    Finish(object);
+}
+
+// Code that still runs in a destroyed object may add to it. That ends with it.
+bool World::DestroyLatecomers() {
+    std::vector<Component*> components;
+    std::vector<GameObject*> objects;
+    auto search = [&](auto& self, const GameObject& dead) -> void {
+        for (Component* component : dead._components)
+            if (component->IsAlive()) components.push_back(component);
+        for (Transform* child : dead.transform.Children())
+            if (child->gameObject.IsAlive())
+                objects.push_back(&child->gameObject);
+            else
+                self(self, child->gameObject);
+    };
+    for (GameObject* object : _dyingObjects) search(search, *object);
+    for (Component* component : components) Destroy(*component);
+    for (GameObject* object : objects) Destroy(*object);
+    return !components.empty() || !objects.empty();
 }
 
 void World::RemoveDestroyed() {
     if (_dyingObjects.empty() && _dyingComponents.empty()) return;
-    FinishDestroyed();
+    // The hooks may destroy more, which then joins the lists.
+    size_t object = 0, component = 0;
+    do {
+        while (object < _dyingObjects.size() || component < _dyingComponents.size())
+            if (object < _dyingObjects.size())
+                Finish(*_dyingObjects[object++]);
+            else
+                Finish(*_dyingComponents[component++]);
+    } while (DestroyLatecomers());
 
     std::erase_if(_toStart, [](Component* component) { return !component->IsAlive(); });
     std::vector<GameObject*> objects;
@@ -228,12 +261,17 @@ void World::RemoveDestroyed() {
     components.swap(_dyingComponents);
     for (Component* component : components) delete component;
     for (GameObject* object : objects) delete object;
+    _removedScenes.clear();
 }
 
 void World::DestroyAll() {
-    std::vector<Scene*> all{&persistent};
-    for (auto& scene : scenes) all.push_back(scene.get());
-    for (Scene* scene : all)
-        while (!scene->_roots.empty()) Destroy(scene->_roots.back()->gameObject);
-    RemoveDestroyed();
+    // The last hooks may make new objects. Those that do so for ever are not waited for.
+    for (int round = 0; round < 100; ++round) {
+        std::vector<Scene*> all{&persistent};
+        for (auto& scene : scenes) all.push_back(scene.get());
+        for (Scene* scene : all)
+            while (!scene->_roots.empty()) Destroy(scene->_roots.back()->gameObject);
+        if (_dyingObjects.empty() && _dyingComponents.empty()) return;
+        RemoveDestroyed();
+    }
 }

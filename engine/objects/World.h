@@ -38,8 +38,8 @@ public:
 
     void Destroy(GameObject& object);
     void Destroy(Component& component);
-    void FinishDestroyed(); // OnDisable and OnDestroy, now
-    void RemoveDestroyed(); // and their memory
+    void DestroyNow(GameObject& object);
+    void RemoveDestroyed(); // OnDisable and OnDestroy; then their memory is given back
     void DestroyAll();
 
 private:
@@ -64,7 +64,9 @@ private:
     void SetComponentActive(Component& component, bool active);
     void EndLife(Component& component);
     void EndLife(GameObject& object);
+    void Finish(const GameObject& object);
     void Finish(Component& component);
+    bool DestroyLatecomers();
 
     HookList _fixedUpdates, _updates, _lateUpdates;
     std::vector<Component*> _toStart;
@@ -72,4 +74,5 @@ private:
     // Destroyed and waiting for OnDisable and OnDestroy; then for their memory to be given back.
     std::vector<GameObject*> _dyingObjects;
     std::vector<Component*> _dyingComponents;
+    std::vector<std::unique_ptr<Scene>> _removedScenes; // their objects may still ask for them
 };
