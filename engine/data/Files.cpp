@@ -124,8 +124,9 @@ void WorkOnFile(const std::string& path, std::function<void()> function) {
     std::string key = Absolute(path);
     std::lock_guard lock(background.mutex);
     std::shared_future<void>& last = background.last[key];
-    last = std::async(std::launch::async, [key, before = last, function = std::move(function)] {
+    last = std::async(std::launch::async, [key, before = last, function = std::move(function)]() mutable {
         if (before.valid()) before.wait();
+        before = {}; // gives its thread back
         ownPath = key;
         try {
             function();

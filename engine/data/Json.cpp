@@ -1,5 +1,8 @@
 #include "engine/data/Json.h"
 
+#include "engine/data/Unicode.h"
+
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <fmt/format.h>
@@ -299,6 +302,10 @@ void JsonWriter::Text(std::string_view value) {
 }
 
 void JsonWriter::Quote(std::string_view value) {
+    // Bytes that are no valid text would make the whole file unreadable.
+    std::string valid;
+    if (std::any_of(value.begin(), value.end(), [](char c) { return uint8_t(c) >= 0x80; }))
+        value = valid = ToUtf8(ToUtf32(value));
     text += '"';
     for (char c : value) {
         switch (c) {

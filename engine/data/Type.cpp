@@ -5,6 +5,7 @@
 #include "engine/data/Wire.h"
 #include "engine/math/Quaternion.h"
 
+#include <cstring>
 #include <fmt/format.h>
 
 namespace {
@@ -112,7 +113,7 @@ class TextType : public PlainType<std::string> {
 public:
     using PlainType::PlainType;
     void Write(WireWriter& writer, const void* value) const override { writer.Text(At(value)); }
-    void Read(WireReader& reader, void* value) const override { reader.Text(At(value)); }
+    void Read(WireReader& reader, void* value) const override { At(value) = reader.Text(); }
     void WriteJson(JsonWriter& writer, const void* value) const override { writer.Text(At(value)); }
     void ReadJson(const Json& json, void* value, const JsonReadContext&) const override {
         At(value) = json.IsNull() ? "" : json.AsText();
@@ -307,10 +308,14 @@ public:
         for (size_t i = 0; i < count; ++i) _element.Write(writer, At(value, i));
     }
     void Read(WireReader& reader, void* value) const override {
-        int64_t announced = reader.Count();
-        size_t count = announced < 0 ? 0 : size_t(announced);
+        if (_bytes) {
+            std::span<const uint8_t> bytes = reader.ByteArray();
+            _list.resize(value, bytes.size());
+            if (!bytes.empty()) std::memcpy(_list.element(value, 0), bytes.data(), bytes.size());
+            return;
+        }
         // The list grows as elements really arrive: a message cannot claim more memory than it brings.
-        size_t size = 0;
+        size_t count = reader.Count(), size = 0;
         _list.resize(value, 0);
         for (size_t i = 0; i < count; ++i) {
             if (i == size) _list.resize(value, size = std::min(count, std::max<size_t>(1024, 2 * i)));

@@ -102,31 +102,24 @@ uint64_t WireReader::Fixed64() {
     return value;
 }
 
-bool WireReader::Text(std::string& text) {
-    text.clear();
+std::string WireReader::Text() {
     size_t count = Fixed16();
-    if (count == 0) return false;
-    const uint8_t* from = Take(count - 1);
-    text.assign(reinterpret_cast<const char*>(from), count - 1);
-    return true;
+    if (count == 0) return {};
+    return {reinterpret_cast<const char*>(Take(count - 1)), count - 1};
 }
 
-int64_t WireReader::Count(size_t smallestElement) {
+size_t WireReader::Count() {
     uint64_t count = VarUint();
-    if (count == 0) return -1;
+    if (count == 0) return 0;
     --count;
     if (count > MaxCount)
         throw WireError(fmt::format("a list of {} elements is longer than {}", count, MaxCount));
-    if (count * smallestElement > Remaining())
+    if (count > Remaining()) // each takes a byte at least
         throw WireError(fmt::format("a list announces {} elements, more than the message holds", count));
-    return int64_t(count);
+    return count;
 }
 
-bool WireReader::ByteArray(std::vector<uint8_t>& value) {
-    value.clear();
+std::span<const uint8_t> WireReader::ByteArray() {
     uint64_t count = VarUint();
-    if (count == 0) return false;
-    const uint8_t* from = Take(count - 1);
-    value.assign(from, from + (count - 1));
-    return true;
+    return Raw(count == 0 ? 0 : count - 1);
 }

@@ -44,7 +44,6 @@ public:
     void Text(std::string_view text); // at most 65,534 bytes
     void AbsentText() { Fixed16(0); }
     void Count(size_t count); // of a list: at most 16,777,216
-    void AbsentList() { VarUint(0); }
     void ByteArray(std::span<const uint8_t> value);
 
     void Raw(std::span<const uint8_t> value) { bytes.insert(bytes.end(), value.begin(), value.end()); }
@@ -81,10 +80,10 @@ public:
     uint32_t Fixed32();
     uint64_t Fixed64();
 
-    // These give false, or -1, for an absent value.
-    bool Text(std::string& text);
-    int64_t Count(size_t smallestElement = 1); // each element takes at least that many bytes
-    bool ByteArray(std::vector<uint8_t>& value);
+    // What is absent reads as empty.
+    std::string Text();
+    size_t Count();
+    std::span<const uint8_t> ByteArray();
 
     std::span<const uint8_t> Raw(size_t size) { return {Take(size), size}; }
 

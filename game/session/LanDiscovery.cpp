@@ -96,9 +96,7 @@ void MultiInterfaceDiscovery::ReadResponses() {
         try {
             WireReader reader(datagram->bytes);
             if (int64_t(reader.Fixed64()) != _handshake) continue;
-            std::string text;
-            reader.Text(text);
-            std::optional<Uri> uri = Uri::Parse(text);
+            std::optional<Uri> uri = Uri::Parse(reader.Text());
             if (!uri) continue;
             uri->host = datagram->address; // a host may not know by which name others reach it
             OnServerFound.Raise({reader.VarInt(), *uri});
