@@ -105,7 +105,7 @@ void ClientObjects::ReceiveObjects(WireReader& reader) {
         }
         NetworkIdentity* identity = MakeObject(reader, Find(netId));
         ByteSpan itsState = reader.Raw(reader.VarUint() - 1);
-        if (!identity) continue;
+        if (!identity || !identity->IsAlive()) continue; // its Awake may have destroyed it
         identity->_netId = netId;
         identity->_spawned = true;
         state.spawned[netId] = identity;

@@ -201,6 +201,17 @@ TEST_CASE("messages reach everyone, and the server takes its clients to another 
         CHECK(crew[i].Do([] { return GameObject::FindAll<Machine>(true).size(); }) == 4);
         CHECK(fmt::format("{}", fmt::join(crew[i].log, "\n")) == "");
     }
+
+    // Whoever is sent away still hears why.
+    crew[1].TakeDiary();
+    crew.Host().Do([] {
+        Connection& client = *NetworkServer::FindConnection(1);
+        client.Send(Greeting{"farewell", 0});
+        client.Disconnect();
+    });
+    crew.Run(0.1);
+    CHECK(crew[1].TakeDiary() == "heard farewell 0 ");
+    CHECK(!crew[1].Do([] { return NetworkClient::IsActive(); }));
 }
 
 namespace {

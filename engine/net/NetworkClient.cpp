@@ -117,8 +117,7 @@ void NetworkClient::Receive(ByteSpan message) {
 // Scenes
 
 void NetworkClient::ReceiveScene(WireReader& reader) {
-    std::string name;
-    reader.Text(name);
+    std::string name = reader.Text();
     ClientObjects::Expect();
     if (!NetworkServer::IsActive()) {
         s_client->loadingScene = !name.empty();
@@ -183,13 +182,19 @@ void NetworkClient::Stop() {
 
 void NetworkClient::ReceiveAll() {
     State& client = *s_client;
+    client.ended.clear();
     if (!client.transport) return;
     client.transport->ClientEarlyUpdate();
     HandleWaiting();
     std::vector<Notice> notices;
     notices.swap(client.notices);
+    // A handler may end the session, and even begin another one: the rest is not for that.
+    Connection* server = client.server.get();
+    auto handle = [&](ByteSpan message) {
+        if (client.server.get() == server) Handle(message);
+    };
     for (Notice& notice : notices) {
-        if (!client.server) return;
+        if (client.server.get() != server) return;
         if (notice.kind == Notice::Connected) {
             Peer::Current().Run("network", nullptr, &Connected);
         } else if (notice.kind == Notice::Disconnected) {
@@ -200,11 +205,11 @@ void NetworkClient::ReceiveAll() {
             try {
                 ByteBuffer block;
                 if (notice.channel == Transport::Unreliable)
-                    ForEachMessage(notice.bytes, &Handle);
-                else if (client.server->_traffic->inbox.Add(notice.bytes, block))
-                    ForEachMessage(block, &Handle);
+                    ForEachMessage(notice.bytes, handle);
+                else if (server->_traffic->inbox.Add(notice.bytes, block))
+                    ForEachMessage(block, handle);
             } catch (const WireError& error) {
-                if (client.server) client.server->CountMalformed(error.what());
+                server->CountMalformed(error.what());
             }
         }
     }

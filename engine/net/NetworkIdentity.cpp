@@ -179,8 +179,7 @@ void NetworkIdentity::RunHooks(WaitingHooks& hooks) {
     for (WaitingHook& hook : hooks) {
         if (!hook.component) continue;
         SyncField::Value now = hook.field->_operations.clone(hook.field->ValueAddress());
-        Peer::Current().Run("change hook", hook.component.Get(),
-                            [&] { hook.field->RunHook(hook.old.get(), now.get()); });
+        hook.field->RunHook(hook.old.get(), now.get());
     }
 }
 

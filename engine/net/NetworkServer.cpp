@@ -130,6 +130,7 @@ void NetworkServer::Receive(Connection& sender, ByteSpan message) {
         }
         if (id == SessionMessage::Call) return ServerObjects::ReceiveCommand(sender, reader);
         if (id == SessionMessage::Loaded) {
+            if (s_server->changingScene) return; // it will load the next one too
             Peer::Current().Run("OnServerReady", &NetworkManager::Instance(),
                                 [&] { NetworkManager::Instance().OnServerReady(sender); });
             return;
@@ -246,6 +247,7 @@ void NetworkServer::Stop() {
 
 void NetworkServer::ReceiveAll() {
     State& server = *s_server;
+    std::erase_if(server.all, [](const auto& connection) { return !connection->IsAlive(); });
     if (!server.transport) return;
     server.transport->ServerEarlyUpdate();
     std::vector<Notice> notices;
@@ -253,6 +255,7 @@ void NetworkServer::ReceiveAll() {
     // Each message is a piece of game code by itself: the host's own client hears what it sends right after.
     auto run = [](auto&& function) { Peer::Current().Run("network", nullptr, function); };
     for (Notice& notice : notices) {
+        if (!server.active) return; // a handler has ended the session
         if (notice.kind == Notice::Connected) {
             run([&] {
                 Add(std::make_unique<Connection>(Connection::ToClient, notice.connection, notice.address,
@@ -284,11 +287,17 @@ void NetworkServer::ReceiveAll() {
 void NetworkServer::SendAll() {
     State& server = *s_server;
     double now = Time::Unscaled();
-    if (server.active && now - server.lastBlock > ShortestBlock - 0.001) {
+    bool closes = server.active && now - server.lastBlock > ShortestBlock - 0.001;
+    if (closes) {
         server.lastBlock = now;
         CloseBlocks();
     }
-    if (server.transport) server.transport->ServerLateUpdate();
+    if (!server.transport) return;
+    server.transport->ServerLateUpdate();
+    if (!closes) return;
+    for (Connection* connection : server.connections) // what was sent to them has left
+        if (connection->_disconnectAt >= 0 && connection->_disconnectAt <= now)
+            server.transport->ServerDisconnect(connection->id);
 }
 
 void NetworkServer::CloseBlocks() {
@@ -299,8 +308,6 @@ void NetworkServer::CloseBlocks() {
         connection->_traffic->outbox.Flush(*server.transport, [&](ByteSpan bytes, int channel) {
             server.transport->ServerSend(connection->id, bytes, channel);
         });
-        if (connection->_disconnectAt >= 0 && connection->_disconnectAt <= Time::Unscaled())
-            server.transport->ServerDisconnect(connection->id);
     }
 }
 

@@ -54,10 +54,12 @@ void OwnClientQueue::Empty() {
         }
         Entry entry = std::move(queue.entries.front());
         queue.entries.pop_front();
-        if (entry.to == Connection::ToServer)
-            NetworkServer::Receive(*NetworkServer::OwnClient(), entry.message);
-        else
-            NetworkClient::Receive(entry.message);
+        Peer::Current().Run("network", nullptr, [&] {
+            if (entry.to == Connection::ToClient)
+                NetworkClient::Receive(entry.message);
+            else if (Connection* ownClient = NetworkServer::OwnClient())
+                NetworkServer::Receive(*ownClient, entry.message);
+        });
     }
     queue.asked = false;
 }

@@ -42,7 +42,10 @@ void SceneObjects::Prepare(Scene& scene) {
 void SceneObjects::Hide(Scene& scene) {
     std::erase_if(*s_waiting, [](const auto& each) { return !each.second; }); // of earlier scenes
     for (NetworkIdentity* identity : AllIn(scene)) {
-        if (!s_waiting->emplace(identity->_sceneId, identity).second)
+        Ref<NetworkIdentity>& waiting = (*s_waiting)[identity->_sceneId];
+        if (!waiting)
+            waiting = identity;
+        else if (waiting != identity)
             LogError("[SceneObjects] '{}' has the same scene id as another object",
                      identity->gameObject.name);
         identity->gameObject.SetActive(false);

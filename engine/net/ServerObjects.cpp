@@ -55,6 +55,8 @@ void ServerObjects::Spawn(GameObject& object, Connection* owner) {
         LogWarning("[NetworkServer] '{}' is already spawned, as {}", object.name, identity->_netId);
         return;
     }
+    if (!object.IsAlive())
+        throw std::logic_error(fmt::format("'{}' cannot be spawned: it is destroyed", object.name));
     State& state = *s_state;
     identity->Components();
     identity->_spawned = true;
@@ -180,6 +182,7 @@ void ServerObjects::SetOwner(GameObject& object, Connection* owner) {
         LogWarning("[NetworkServer] '{}' gets no owner, since it is not spawned", object.name);
         return;
     }
+    if (owner && !owner->IsAlive()) owner = nullptr;
     if (identity->_owner == owner) return;
     Connection* old = std::exchange(identity->_owner, owner);
     if (old) std::erase(old->_owned, identity);
@@ -315,6 +318,7 @@ void ServerObjects::RemoveAll() {
         if (identity.SceneId()) {
             Remove(identity);
             identity._netId = 0;
+            identity._owner = nullptr;
         } else {
             Destroy(identity.gameObject);
         }

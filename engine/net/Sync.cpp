@@ -4,6 +4,7 @@
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkReferences.h"
 #include "engine/net/NetworkServer.h"
+#include "engine/objects/Peer.h"
 
 #include <stdexcept>
 
@@ -31,13 +32,9 @@ bool SyncField::Changed() {
 }
 
 void SyncField::RunHook(const void* old, const void* now) {
-    // Also ends when the hook fails.
-    struct InHook {
-        bool& flag;
-        explicit InHook(bool& flag) : flag(flag) { flag = true; }
-        ~InHook() { flag = false; }
-    } inHook(_inHook);
-    _callHook(_component, _hook, old, now);
+    _inHook = true;
+    Peer::Current().Run("change hook", &_component, [&] { _callHook(_component, _hook, old, now); });
+    _inHook = false;
 }
 
 // The type of a synchronised value as a described field: that of the value inside.
