@@ -33,10 +33,12 @@ struct Room {
         std::string heard;
         for (size_t i = 0; i < 3; ++i)
             heard += std::to_string(crew[i].Do([] {
-                int playing = 0;
-                for (AudioSource* source : GameObject::FindAll<AudioSource>()) playing += source->IsPlaying();
-                return playing;
-            })) + " ";
+                         int playing = 0;
+                         for (AudioSource* source : GameObject::FindAll<AudioSource>())
+                             playing += source->IsPlaying();
+                         return playing;
+                     })) +
+                     " ";
         return heard;
     }
 };
@@ -53,7 +55,8 @@ TEST_CASE("a sound that one peer asks for is heard by all who are near enough") 
     room.crew.Run(0.1);
     CHECK(room.Heard() == "2 2 1 ");
 
-    GameObject& target = room.crew[1].Do([] { return std::ref(GameObject::Find<SoundFXNetworker>()->gameObject); });
+    GameObject& target =
+        room.crew[1].Do([] { return std::ref(GameObject::Find<SoundFXNetworker>()->gameObject); });
     room.crew[1].Do([&] { SoundFX::PlayNetworkedAttached(Hum(), target); });
     room.crew.Run(0.1);
     CHECK(room.Heard() == "3 3 2 ");

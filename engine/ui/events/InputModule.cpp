@@ -109,7 +109,7 @@ void InputModule::OnDisable() {
     for (auto& pointer : _pointers) {
         for (int i = 0; i < 3; ++i) {
             pointer->events[i].hit = {};
-            if (pointer->isPressed[i]) Release(pointer->events[i]);
+            if (std::exchange(pointer->isPressed[i], false)) Release(pointer->events[i]);
         }
         Enter(pointer->events[0], nullptr);
     }
@@ -127,11 +127,14 @@ void InputModule::Process(EventSystem& system) {
         bool isKnown = std::any_of(_pointers.begin(), _pointers.end(),
                                    [&](const auto& pointer) { return pointer->device == device.get(); });
         if (!isKnown) {
-            _pointers.push_back(std::make_unique<Pointer>());
+            _pointers.push_back(std::make_shared<Pointer>());
             _pointers.back()->device = device.get();
         }
     }
-    for (size_t i = 0; i < _pointers.size() && IsActive(); ++i) ProcessPointer(system, *_pointers[i]);
+    for (size_t i = 0; i < _pointers.size() && IsActive(); ++i) {
+        auto pointer = _pointers[i]; // handlers may switch the module off, which drops all pointers
+        ProcessPointer(system, *pointer);
+    }
     if (system.sendsNavigation && IsActive()) ProcessNavigation(system);
 }
 
@@ -164,13 +167,12 @@ void InputModule::ProcessPointer(EventSystem& system, Pointer& pointer) {
         PointerEvent& event = pointer.events[i];
         event.button = PointerButton(i);
         auto press = [&] {
-            if (!isThere || pointer.isPressed[i]) return;
+            if (!isThere || !IsActive() || pointer.isPressed[i]) return;
             pointer.isPressed[i] = true;
             Press(system, event, pointer.lastClicks[i]);
         };
         auto release = [&] {
-            if (pointer.isPressed[i]) Release(event);
-            pointer.isPressed[i] = false;
+            if (std::exchange(pointer.isPressed[i], false)) Release(event);
         };
         // Both may happen between two frames.
         if (control->WasPressed() && !(control->IsHeld() && control->WasReleased())) press();

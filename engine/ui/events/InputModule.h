@@ -35,7 +35,7 @@ private:
     void ProcessNavigation(EventSystem& system);
 
     std::unique_ptr<ActionSet> _actions;
-    std::vector<std::unique_ptr<Pointer>> _pointers;
+    std::vector<std::shared_ptr<Pointer>> _pointers;
     double _nextMove = 0; // when a direction that is held counts again
     int _heldDirection = -1;
 };

@@ -128,7 +128,8 @@ std::string Rewrite(const UiText& text, const std::string& written) {
 }
 
 bool Attach(UiText& text) {
-    if (TextPreprocessor* present = PreprocessorOf(text)) return dynamic_cast<Preprocessor*>(present) != nullptr;
+    if (TextPreprocessor* present = PreprocessorOf(text))
+        return dynamic_cast<Preprocessor*>(present) != nullptr;
     InputField* field = text.gameObject.GetInParents<InputField>(true);
     if (field && field->display == &text) return false;
     text.preprocessor = std::make_shared<Preprocessor>(text);
