@@ -34,7 +34,7 @@ std::shared_ptr<AudioMixerGroup> LoadAsset(const Json& source, const AudioMixerG
 }
 
 AudioMixer& AudioMixer::Main() {
-    return *LoadAsset(Json(MixerPath), static_cast<const AudioMixer*>(nullptr));
+    return *s_mixer ? **s_mixer : *LoadAsset(Json(MixerPath), static_cast<const AudioMixer*>(nullptr));
 }
 
 void AudioMixer::Read(const Json& json, int parent) {

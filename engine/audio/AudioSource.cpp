@@ -210,6 +210,7 @@ void AudioSource::Place(VoiceSettings& settings) {
     Transform& ears = listeners.front()->transform;
     Vector3 offset = transform.Position() - ears.Position();
     float distance = offset.Length(), attenuation = Attenuation(*this, distance);
+    if (!IsFinite(distance)) return; // one such number would stay in the room's reverb for ever
     Vector3 direction = ears.ToLocalDirection(offset) * (1 / Max(distance, 0.3f)); // inside the head: no side
     float half = Clamp(spread, 0.0f, 360.0f) / 2 * DegToRad;
     float middle = direction.x * Cos(half), apart = direction.z * Sin(half);

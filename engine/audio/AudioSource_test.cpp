@@ -272,6 +272,13 @@ TEST_CASE("a listener in a reverb zone hears the room, except in sources that by
     source.bypassReverbZones = true;
     CHECK(tail() == 0);
     source.bypassReverbZones = false;
+
+    // What is nowhere is silent, and leaves the room as it was.
+    source.transform.SetPosition({NAN, 0, 0});
+    CHECK(tail() == 0);
+    source.transform.SetPosition({});
+    CHECK(tail() == doctest::Approx(inside).epsilon(0.1));
+
     zone.transform.SetPosition({0, 0, 12.5f}); // half way out
     CHECK(tail() == doctest::Approx(inside / 2).epsilon(0.3));
     zone.transform.SetPosition({0, 0, 16});

@@ -146,6 +146,8 @@ void SharedPlatform::Change(const std::function<void(SharedState&)>& change) {
         gone.push_back(user.id);
     }
     for (uint64_t user : gone) RemoveUser(*_state, user);
+    if (_user != 0 && !FindById(_state->users, _user)) // the file was broken, and begins anew
+        _state->users.push_back({.id = _user, .app = _app});
 
     change(*_state);
     _text = ToJson(*_state);

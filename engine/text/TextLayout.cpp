@@ -19,14 +19,19 @@ bool IsIdeograph(char32_t c) {
     return (c >= 0x2E80 && c < 0xA000) || (c >= 0xAC00 && c < 0xD7B0) || (c >= 0xF900 && c < 0xFB00);
 }
 
-// Punctuation that must not begin a line.
+// What must not begin a line, and what must not end one.
 bool Clings(char32_t c) {
-    static constexpr std::u32string_view closing = U"、。，．！？）」』】〕〉》”’ー…!?.,:;)";
+    static constexpr std::u32string_view closing =
+        U"、。，．：；！？）」』】〕〉》”’ー々ぁぃぅぇぉっゃゅょァィゥェォッャュョ…!?.,:;)%";
     return closing.find(c) != closing.npos;
+}
+bool Opens(char32_t c) {
+    static constexpr std::u32string_view opening = U"（「『【〔〈《“‘(";
+    return opening.find(c) != opening.npos;
 }
 
 bool MayBreakBetween(char32_t a, char32_t b) {
-    if (IsSpace(b) || Clings(b)) return false;
+    if (IsSpace(b) || Clings(b) || Opens(a)) return false;
     return IsSpace(a) || a == '-' || a == 0x2013 || a == 0x2014 || IsIdeograph(a) || IsIdeograph(b);
 }
 

@@ -42,6 +42,8 @@ TEST_CASE("lines break at spaces, after hyphens and between ideographs") {
     page.Build("二三。", 45);
     REQUIRE(page.layout.lines.size() == 2);
     CHECK(page.Line(1) == "三。"); // a full stop begins no line
+    page.Build("一「二", 45);
+    CHECK(page.Line(1) == "「二"); // and an opening bracket ends none
 }
 
 TEST_CASE("text stands where its alignment puts it, and characters know their place") {

@@ -249,7 +249,7 @@ int SoundPool::Configure(PoolVoice& voice, const Sound& def, Place place, bool l
     else
         source.transform.SetLocalPosition({});
 
-    clip->LoadData();
+    if (!clip->isStreamed) clip->LoadData();
     if (clip->isStreamed || clip->State() == AudioClip::DataState::Loaded) {
         Begin(voice, startTime);
     } else {

@@ -6,8 +6,14 @@ DESCRIBE_RECORD(VoiceEffectProfile, name, volume, useLowPass, lowPassCutoff, low
                 chorusDelay, chorusRate, chorusDepth, useDistortion, distortionLevel)
 
 VoiceEffectProfile VoiceEffectProfile::Resolved() const {
+    // Silent in each of its parts: mixed with a room, it leaves next to nothing of the room's reverb.
+    static constexpr ReverbSettings silence{-10000, -10000, 0.1f, 0.1f, -10000, 0,
+                                            -10000, 0,      5000, 250,  0,      0};
     VoiceEffectProfile resolved = *this;
-    if (reverbPreset != ReverbPreset::User) resolved.reverb = SettingsOf(reverbPreset);
+    if (reverbPreset == ReverbPreset::Off)
+        resolved.reverb = silence;
+    else if (reverbPreset != ReverbPreset::User)
+        resolved.reverb = SettingsOf(reverbPreset);
     resolved.reverbPreset = ReverbPreset::User;
     return resolved;
 }

@@ -19,11 +19,17 @@ COMPONENT_CLASS(UiText) {
 namespace {
 struct TextNotices {
     Event<UiText&> changed;
+    uint32_t marks = 0;
 };
 PeerLocal<TextNotices> s_notices;
 }
 
 Event<UiText&>& UiText::Changed() { return s_notices->changed; }
+
+void UiText::MarkAllDirty() {
+    ++s_notices->marks;
+    LayoutChanged();
+}
 
 UiText::UiText() { raycastTarget = false; }
 
@@ -50,14 +56,16 @@ uint64_t UiText::Wording() const {
             uint8_t(*verticalAlign),
             uint8_t(*letters),
             uint8_t(*wraps | *readsTags << 1)};
-    return LookHash().Add(style).Add(*text);
+    return LookHash().Add(style).Add(s_notices->marks).Add(*text);
 }
 
 uint64_t UiText::Look() const { return LookHash().Add(Wording()).Add(visibleCharacters).Add(_edits); }
 
+std::shared_ptr<Font> UiText::UsedFont() const { return *font ? *font : Assets::Load<Font>("Fonts/Body"); }
+
 TextStyle UiText::Style() const {
     TextStyle style;
-    style.font = *font ? *font : Assets::Load<Font>("Fonts/Body");
+    style.font = UsedFont();
     style.size = size;
     style.color = color;
     style.align = align, style.verticalAlign = verticalAlign;

@@ -32,7 +32,7 @@ public:
     UiText();
 
     LayoutField<std::string> text;
-    LayoutField<std::shared_ptr<Font>> font;
+    LayoutField<std::shared_ptr<Font>> font; // none: the usual one
     LayoutField<float> size = 24;
     LayoutField<TextAlign> align = TextAlign::Left;
     LayoutField<TextVerticalAlign> verticalAlign = TextVerticalAlign::Middle;
@@ -45,6 +45,8 @@ public:
 
     LayoutField<std::shared_ptr<TextPreprocessor>> preprocessor;
 
+    std::shared_ptr<Font> UsedFont() const;
+
     // Told whenever any text of the peer has been laid out; then its letters may be edited.
     static Event<UiText&>& Changed();
 
@@ -52,6 +54,9 @@ public:
     TextLayout& Letters();
     void ShowLetters(); // as they were edited
     void Rebuild();     // lays the text out now, whether or not something changed
+
+    // Has all texts of the peer laid out anew, after a change of what they share: fonts, or the language.
+    static void MarkAllDirty();
 
     Vector2 PreferredSize(float width) const override;
     void Fill(UiMesh& mesh) override;

@@ -223,6 +223,13 @@ TEST_CASE("a text field is typed into, corrected and marked") {
     CHECK(field.Text() == "ÖldÖld");
     Input::Current().Type("a name that is much too long"), menu.Frame();
     CHECK(field.Text() == "ÖldÖlda name that is muc");
+    menu.Click(field);
+    Input::Current().Type("!"), menu.Frame();
+    CHECK(field.Text().size() > 1);
+    menu.Frame(20);
+    menu.Click(field), menu.Click(field); // a double click marks it all
+    Input::Current().Type("Ada"), menu.Frame();
+    CHECK(field.Text() == "Ada");
     menu.Strike(Key::DownArrow);
     CHECK(!field.IsSelected());
 }

@@ -30,7 +30,7 @@ void Enter(PointerEvent& event, GameObject* now) {
 }
 
 void Press(EventSystem& system, PointerEvent& event, double& lastClick) {
-    GameObject* root = event.hit.object.Get();
+    Ref<GameObject> root = event.hit.object; // handlers may destroy it
     event.pressPosition = event.position;
     event.pressHit = event.hit;
     event.delta = {};
@@ -38,18 +38,20 @@ void Press(EventSystem& system, PointerEvent& event, double& lastClick) {
     event.isDragging = false;
 
     // What is pressed is no longer selected unless it lies in the selected object.
-    if (GameObject* selected = system.Selected(); selected && FindHandler<SelectHandler>(root) != selected)
+    if (GameObject* selected = system.Selected();
+        selected && FindHandler<SelectHandler>(root.Get()) != selected)
         system.Select(nullptr);
 
-    Ref<GameObject> last = event.pressed;
-    event.rawPressed = root;
-    event.pressed = SendUp(root, &PointerDownHandler::OnPointerDown, event);
-    if (!event.pressed) event.pressed = FindHandler<PointerClickHandler>(root);
-    bool again = event.pressed && event.pressed == last && Time::Unscaled() - lastClick < ClickPause;
+    GameObject* target = FindHandler<PointerDownHandler>(root.Get());
+    if (!target) target = FindHandler<PointerClickHandler>(root.Get());
+    bool again = target && event.pressed == target && Time::Unscaled() - lastClick < ClickPause;
     event.clicks = again ? event.clicks + 1 : 1;
     lastClick = Time::Unscaled();
+    event.rawPressed = root;
+    event.pressed = target;
+    Send(target, &PointerDownHandler::OnPointerDown, event);
 
-    event.dragged = FindHandler<DragHandler>(root);
+    event.dragged = FindHandler<DragHandler>(root.Get());
     Send(event.dragged.Get(), &InitializeDragHandler::OnInitializeDrag, event);
 }
 
@@ -106,14 +108,13 @@ void InputModule::OnEnable() { _actions->Enable(); }
 
 void InputModule::OnDisable() {
     _actions->Disable();
-    for (auto& pointer : _pointers) {
+    for (auto& pointer : std::exchange(_pointers, {})) {
         for (int i = 0; i < 3; ++i) {
             pointer->events[i].hit = {};
             if (std::exchange(pointer->isPressed[i], false)) Release(pointer->events[i]);
         }
         Enter(pointer->events[0], nullptr);
     }
-    _pointers.clear();
 }
 
 bool InputModule::IsPointerOverInterface() const {

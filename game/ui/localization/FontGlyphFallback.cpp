@@ -23,7 +23,6 @@ private:
     Ref<UiText> _text;
 };
 
-const Font* FontOf(const UiText& text) { return static_cast<const std::shared_ptr<Font>&>(text.font).get(); }
 TextPreprocessor* PreprocessorOf(const UiText& text) {
     return static_cast<const std::shared_ptr<TextPreprocessor>&>(text.preprocessor).get();
 }
@@ -92,7 +91,7 @@ struct Rewriter {
 PeerLocal<std::vector<Ref<UiText>>> s_pending;
 
 void OnTextChanged(UiText& text) {
-    if (PreprocessorOf(text) || !FontOf(text)) return;
+    if (PreprocessorOf(text)) return;
     const std::string& written = text.text;
     if (FontGlyphFallback::Rewrite(text, written) != written) s_pending->push_back(text);
 }
@@ -111,8 +110,11 @@ FrameHook s_flush(FrameStep::Removal, "FontGlyphFallback", [] {
 namespace FontGlyphFallback {
 
 std::string Rewrite(const UiText& text, const std::string& written) {
-    if (written.empty() || !FontOf(text)) return written;
-    Rewriter rewriter{*FontOf(text), text.letters};
+    std::shared_ptr<Font> font = written.empty() ? nullptr : text.UsedFont();
+    if (!font) return written;
+    Rewriter rewriter{*font, text.letters};
+    bool isPlain = std::all_of(written.begin(), written.end(), [](char c) { return uint8_t(c) < 128; });
+    if (isPlain && !rewriter.turkish) return written;
     std::u32string source = ToUtf32(written), result;
     for (size_t i = 0; i < source.size(); ++i) {
         // Tags stay as they are.

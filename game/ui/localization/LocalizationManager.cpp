@@ -8,6 +8,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/services/PlayersPlatform.h"
 #include "engine/text/Font.h"
+#include "engine/ui/canvas/UiText.h"
 #include "game/services/SteamManager.h"
 #include "game/ui/Settings.h"
 #include "game/ui/localization/Languages.h"
@@ -155,6 +156,7 @@ void LocalizationManager::UseFallbackFonts() {
     fonts = {_fallbackCyrillic};
     fonts.insert(fonts.end(), eastern.begin(), eastern.end());
     std::erase(fonts, nullptr);
+    UiText::MarkAllDirty();
 }
 
 // Texts

@@ -201,6 +201,14 @@ TEST_CASE("a text follows the language, and becomes plain where its font lacks l
     words.SetLanguage("GERMAN");
     CHECK(std::string(text.text) == "Arbeiter 2");
 
+    // Also a text that nobody localizes is laid out anew: Turkish has its own capitals.
+    UiText& sign = GameObject::Create("sign").Add<UiText>();
+    sign.text = "istanbul", sign.letters = TextCase::Upper;
+    CHECK(FontGlyphFallback::Attach(sign));
+    CHECK(sign.Letters().characters[0].character == U'i');
+    words.SetLanguage("TURKISH");
+    CHECK(sign.Letters().characters[0].character == U'İ');
+
     // The eastern font has neither accents nor curly quotes of its own.
     auto plain = [&](const char* font, const char* written, TextCase letters = TextCase::AsWritten) {
         text.font = Assets::Load<Font>(font);
