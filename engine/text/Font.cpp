@@ -10,6 +10,7 @@
 #include <ft2build.h>
 #include <hb-ft.h>
 #include <hb.h>
+#include <map>
 #include <mutex>
 #include <unordered_map>
 #include FT_FREETYPE_H
@@ -72,8 +73,9 @@ struct Font::File {
     hb_font_t* shaper = nullptr;
     std::unordered_map<uint32_t, GlyphPicture> pictures;
 
-    explicit File(const std::string& path) {
-        if (FT_New_Face(Library(), path.c_str(), 0, &face)) throw std::runtime_error(path + " is no font");
+    File(const std::string& path, int index) {
+        if (FT_New_Face(Library(), path.c_str(), index, &face))
+            throw std::runtime_error(path + " is no font");
         FT_Set_Pixel_Sizes(face, 0, PixelSize);
         shaper = hb_ft_font_create_referenced(face);
         hb_ft_font_set_load_flags(shaper, FT_LOAD_NO_HINTING);
@@ -83,11 +85,11 @@ struct Font::File {
         FT_Done_Face(face);
     }
 
-    static std::shared_ptr<File> Open(const std::string& path) {
-        static std::unordered_map<std::string, std::shared_ptr<File>> files;
+    static std::shared_ptr<File> Open(const std::string& path, int index) {
+        static std::map<std::pair<std::string, int>, std::shared_ptr<File>> files;
         std::lock_guard lock(s_mutex);
-        std::shared_ptr<File>& file = files[path];
-        if (!file) file = std::make_shared<File>(path);
+        std::shared_ptr<File>& file = files[{path, index}];
+        if (!file) file = std::make_shared<File>(path, index);
         return file;
     }
 };
@@ -155,10 +157,11 @@ GlyphPicture Font::Picture(uint32_t glyph) const {
 namespace {
 struct FontDescription {
     std::string name, file;
+    int face = 0;
     std::vector<std::shared_ptr<Font>> fallbacks;
     RECORD(FontDescription);
 };
-DESCRIBE_RECORD(FontDescription, name, file, fallbacks)
+DESCRIBE_RECORD(FontDescription, name, file, face, fallbacks)
 
 struct PeerFonts {
     std::unordered_map<const FontDescription*, std::shared_ptr<Font>> loaded;
@@ -199,7 +202,7 @@ std::shared_ptr<Font> LoadAsset(const Json& source, const Font*) {
     font = std::make_shared<Font>();
     font->name = description->name;
     font->fallbacks = description->fallbacks;
-    font->file = Font::File::Open(path);
+    font->file = Font::File::Open(path, description->face);
     return font;
 }
 

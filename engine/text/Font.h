@@ -5,6 +5,8 @@
 //
 //     {"file": "opentype/inter/Inter-Regular.otf", "fallbacks": ["Fonts/Mono"]}
 //
+// Of a file that holds several fonts, "face" names one: 0 is the first.
+//
 // Sizes here are for text of size 1: the distance between the lines of most fonts is then about 1.2.
 #pragma once
 

@@ -14,10 +14,8 @@ constexpr char32_t LineBreak = '\n';
 
 bool IsSpace(char32_t c) { return c == ' ' || c == '\t' || c == 0x3000; }
 
-// Chinese, Japanese and Korean lines break almost anywhere.
-bool IsIdeograph(char32_t c) {
-    return (c >= 0x2E80 && c < 0xA000) || (c >= 0xAC00 && c < 0xD7B0) || (c >= 0xF900 && c < 0xFB00);
-}
+// Chinese and Japanese lines break almost anywhere; Korean has spaces.
+bool IsIdeograph(char32_t c) { return (c >= 0x2E80 && c < 0xA000) || (c >= 0xF900 && c < 0xFB00); }
 
 // What must not begin a line, and what must not end one.
 bool Clings(char32_t c) {

@@ -38,7 +38,7 @@ TEST_CASE("lines break at spaces, after hyphens and between ideographs") {
     CHECK(page.layout.lines.size() == 2);
     page.Build("一\n\n二三。", 1000);
     CHECK(page.layout.lines.size() == 3);
-    Font::GlobalFallbacks() = {Assets::Load<Font>("Fonts/East")};
+    Font::GlobalFallbacks() = {Assets::Load<Font>("Fonts/Japanese")};
     page.Build("二三。", 45);
     REQUIRE(page.layout.lines.size() == 2);
     CHECK(page.Line(1) == "三。"); // a full stop begins no line
@@ -116,7 +116,7 @@ TEST_CASE("a font helps out for characters that another lacks") {
     CHECK(body.Has(U'Ж'));
     CHECK(!body.Has(U'卵'));
     CHECK(&body.For(U'卵') == &body); // nobody has it yet
-    Font::GlobalFallbacks() = {Assets::Load<Font>("Fonts/East")};
+    Font::GlobalFallbacks() = {Assets::Load<Font>("Fonts/Japanese")};
     CHECK(&body.For(U'卵') == Font::GlobalFallbacks()[0].get());
     page.Build("Egg Яйцо 卵 😀x");
     for (auto& c : page.layout.characters)

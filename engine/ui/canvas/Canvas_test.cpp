@@ -33,7 +33,7 @@ struct Page {
         Camera& camera = GameObject::Create("Camera").Add<Camera>();
         camera.background = *ParseColor("#20242c");
         camera.drawsPostProcessing = false;
-        Font::GlobalFallbacks() = {Assets::Load<Font>("Fonts/East")};
+        Font::GlobalFallbacks() = {Assets::Load<Font>("Fonts/Japanese")};
     }
     ~Page() { CHECK(errors == ""); }
 

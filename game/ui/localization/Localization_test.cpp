@@ -1,5 +1,6 @@
 #include "engine/base/Log.h"
 #include "engine/data/Files.h"
+#include "engine/data/Unicode.h"
 #include "engine/net/testing/TestContent.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
@@ -129,6 +130,15 @@ TEST_CASE("every key in code and content has a text, with the same placeholders 
                 CHECK_MESSAGE(matches(cell, "(\\{[^}]*\\})") == placeholders, key, ": ", cell);
     }
 
+    Desk desk; // has the fonts
+    auto font = Assets::Load<Font>("Fonts/Body");
+    std::u32string undrawn;
+    for (auto& [key, row] : table.Rows())
+        for (const std::string& cell : row)
+            for (char32_t c : ToUtf32(cell))
+                if (!font->For(c).Has(c)) undrawn += c;
+    CHECK(ToUtf8(undrawn) == "");
+
     std::set<std::string> used;
     for (const char* folder : {"game", "app", "content"})
         for (auto& file : std::filesystem::recursive_directory_iterator(folder)) {
@@ -209,18 +219,18 @@ TEST_CASE("a text follows the language, and becomes plain where its font lacks l
     words.SetLanguage("TURKISH");
     CHECK(sign.Letters().characters[0].character == U'İ');
 
-    // The eastern font has neither accents nor curly quotes of its own.
+    // The Japanese font lacks some of Europe's letters.
     auto plain = [&](const char* font, const char* written, TextCase letters = TextCase::AsWritten) {
         text.font = Assets::Load<Font>(font);
         text.letters = letters;
         return FontGlyphFallback::Rewrite(text, written);
     };
     CHECK(plain("Fonts/Body", "¿Qué? “Œuf”") == "¿Qué? “Œuf”");
-    CHECK(plain("Fonts/East", "Şık łódź") == "Sik lodz");
+    CHECK(plain("Fonts/Japanese", "Şık łódź") == "Sik lódz");
     CHECK(plain("Fonts/Body", "卵") == "卵"); // has no plain form: a fallback font draws it
     words.SetLanguage("TURKISH");
     CHECK(plain("Fonts/Body", "<i>istanbul", TextCase::Upper) == "<i>İstanbul");
-    CHECK(plain("Fonts/East", "istanbul", TextCase::Upper) == "Istanbul");
+    CHECK(plain("Fonts/Japanese", "istanbul", TextCase::Upper) == "Istanbul");
 }
 
 TEST_CASE("who never chose a language plays in that of Steam, as far as the game has it") {
