@@ -2,6 +2,7 @@
 
 #include "engine/data/Crypto.h"
 #include "engine/data/Deflate.h"
+#include "engine/testing/Damage.h"
 
 #include <doctest/doctest.h>
 #include <fmt/format.h>
@@ -55,6 +56,13 @@ TEST_CASE("Deflate streams come back whole, tell their length, and never fill th
     CHECK_THROWS_AS(Inflate(std::span(packed).first(packed.size() / 2), copy), DataError);
     CHECK_THROWS_AS(Inflate(AsBytes("this is no stream"), copy), DataError);
     CHECK_THROWS_AS(Inflate({}, copy), DataError);
+    Damage damage;
+    for (int i = 0; i < 2000; ++i) {
+        try {
+            Inflate(damage.Copy(packed), small);
+        } catch (const DataError&) {
+        }
+    }
     Bytes bomb = Deflate(Bytes(100 << 20));
     CHECK(Inflate(bomb, small) < 70 << 20);
 }

@@ -5,6 +5,7 @@
 #include "engine/math/Curve.h"
 #include "engine/math/Ease.h"
 #include "engine/math/Gradient.h"
+#include "engine/testing/Damage.h"
 
 #include <doctest/doctest.h>
 
@@ -123,7 +124,7 @@ TEST_CASE("what is wrong in a text is told with its line") {
     CHECK(message("{\n// a comment\n\"eggs\": [}").starts_with("nest.json:3: "));
 }
 
-TEST_CASE("truncated and random bytes end in an error, never in a crash or a large allocation") {
+TEST_CASE("damaged bytes and texts end in an error, never in a crash or a large allocation") {
     Nest nest{7, Mood::Calm, std::vector<Egg>(20, Egg{"egg", 1}), {}, std::vector<int>{1, 2}, {}};
     B whole = Bytes(nest);
     for (size_t size = 0; size < whole.size(); ++size) {
@@ -131,10 +132,12 @@ TEST_CASE("truncated and random bytes end in an error, never in a crash or a lar
         Nest copy;
         CHECK_THROWS_AS(TypeOf<Nest>().Read(reader, &copy), WireError);
     }
-    uint32_t seed = 1;
+    Damage damage;
+    std::string json = ToJson(nest, true);
+    std::span text(reinterpret_cast<const uint8_t*>(json.data()), json.size());
+    int readable = 0;
     for (int round = 0; round < 20000; ++round) {
-        B bytes(round % 64);
-        for (uint8_t& byte : bytes) byte = uint8_t((seed = seed * 1664525 + 1013904223) >> 24);
+        B bytes = damage.Copy(whole), letters = damage.Copy(text);
         WireReader reader(bytes);
         Nest copy;
         try {
@@ -142,7 +145,14 @@ TEST_CASE("truncated and random bytes end in an error, never in a crash or a lar
         } catch (const WireError&) {
         }
         CHECK(copy.eggs.capacity() <= 1024);
+        try {
+            copy = FromJson<Nest>({reinterpret_cast<const char*>(letters.data()), letters.size()});
+            ++readable;
+        } catch (const JsonError&) {
+        }
     }
+    CHECK(readable > 1000);
+    CHECK_THROWS_AS(Json::Parse(std::string(100000, '[')), JsonError);
 }
 
 namespace {

@@ -6,9 +6,9 @@
 #include "engine/net/testing/TestContent.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "engine/testing/Damage.h"
 
 #include <doctest/doctest.h>
-#include <random>
 
 namespace {
 
@@ -60,24 +60,14 @@ COMPONENT_CLASS(Radio) {
 
 using Packet = std::pair<int, std::vector<uint8_t>>; // channel and bytes
 
-class Damage {
-public:
+struct DamagedPackets {
     std::vector<Packet> samples;
+    Damage damage;
 
-    // A true packet with some of it changed, cut or added; now and then nothing but noise.
     Packet Next() {
-        Packet packet = samples[_random() % samples.size()];
-        auto& bytes = packet.second;
-        if (_random() % 8 == 0)
-            for (uint8_t& byte : bytes) byte = uint8_t(_random());
-        for (size_t i = _random() % 4; i > 0 && !bytes.empty(); --i)
-            bytes[_random() % bytes.size()] = uint8_t(_random());
-        if (_random() % 3 == 0) bytes.resize(_random() % (bytes.size() + 3));
-        return packet;
+        auto& [channel, bytes] = samples[damage.Any(samples.size())];
+        return {channel, damage.Copy(bytes)};
     }
-
-private:
-    std::mt19937 _random{7};
 };
 
 TestContent RadioContent() {
@@ -101,7 +91,7 @@ TEST_CASE("whatever a client or a server sends, the other side plays on") {
     TestContent content = RadioContent();
     Crew crew(2, content.path);
     CrewMember &host = crew.Host(), &honest = crew[1];
-    Damage toServer, toClient;
+    DamagedPackets toServer, toClient;
     auto serverHears = host.transport.onServerData;
     host.transport.onServerData = [&](int id, Transport::Bytes bytes, int channel) {
         if (toServer.samples.size() < 200)

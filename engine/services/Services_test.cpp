@@ -3,6 +3,7 @@
 #include "engine/services/Jpeg.h"
 #include "engine/services/LocalSocket.h"
 #include "engine/services/VideoWriter.h"
+#include "engine/testing/Damage.h"
 
 #include <chrono>
 #include <doctest/doctest.h>
@@ -121,6 +122,14 @@ TEST_CASE("a JPEG stays upright, and damaged ones are refused") {
 
     CHECK_THROWS(DecodeJpeg(std::vector<uint8_t>(100, 7), bgra));
     CHECK_THROWS(DecodeJpeg({}, bgra));
+    Damage damage;
+    for (int i = 0; i < 5000; ++i) {
+        std::vector<uint8_t> pixels;
+        try {
+            DecodeJpeg(damage.Copy(jpeg), pixels);
+        } catch (const std::runtime_error&) {
+        }
+    }
     // A header that claims 65,500 x 65,500 pixels.
     const uint8_t marker[] = {0xFF, 0xC0};
     auto sizeAt = std::search(jpeg.begin(), jpeg.end(), std::begin(marker), std::end(marker));
