@@ -6,9 +6,14 @@
 #include "engine/net/testing/TestContent.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "engine/transport/UdpTransport.h"
 
+#include <chrono>
 #include <doctest/doctest.h>
+#include <filesystem>
+#include <fstream>
 #include <random>
+#include <thread>
 
 namespace {
 
@@ -119,6 +124,31 @@ std::string StoryOf(CrewMember& member) {
     });
 }
 
+// One step of the host's play: a few changes to any of up to five doors.
+void ChangeDoors(std::vector<Ref<Door>>& doors, std::mt19937& random, int step) {
+    for (int i = 0; i < 4; ++i) {
+        if (doors.size() < 5) doors.push_back(SpawnDoor());
+        Door& door = *doors[random() % doors.size()];
+        switch (random() % 8) {
+        case 0: door.isOpen = !door.isOpen; break;
+        case 1: door.uses = int(random() % 100); break;
+        case 2: door.visitors.Add(std::to_string(step)); break;
+        case 3:
+            if (!door.visitors.Empty()) door.visitors.RemoveAt(random() % door.visitors.Size());
+            break;
+        case 4: door.Send<&Door::RpcCreak>(float(step)); break;
+        case 5: door.visitors.Clear(); break;
+        case 6:
+            if (!door.visitors.Empty()) door.visitors.Set(0, "first");
+            break;
+        case 7:
+            if (random() % 10) break;
+            Destroy(door.gameObject);
+            std::erase_if(doors, [](auto& each) { return !each; });
+        }
+    }
+}
+
 Result PlayWithDoors(const std::string& content, uint32_t seed, bool threads) {
     Crew crew(1, content, seed);
     crew.alwaysThreads = threads;
@@ -127,31 +157,8 @@ Result PlayWithDoors(const std::string& content, uint32_t seed, bool threads) {
 
     std::mt19937 random(seed);
     std::vector<Ref<Door>> doors;
-    auto any = [&] { return random() % doors.size(); };
     for (int step = 0; step < 500; ++step) {
-        crew.Host().Do([&] {
-            for (int i = 0; i < 4; ++i) {
-                if (doors.size() < 5) doors.push_back(SpawnDoor());
-                Door& door = *doors[any()];
-                switch (random() % 8) {
-                case 0: door.isOpen = !door.isOpen; break;
-                case 1: door.uses = int(random() % 100); break;
-                case 2: door.visitors.Add(std::to_string(step)); break;
-                case 3:
-                    if (!door.visitors.Empty()) door.visitors.RemoveAt(random() % door.visitors.Size());
-                    break;
-                case 4: door.Send<&Door::RpcCreak>(float(step)); break;
-                case 5: door.visitors.Clear(); break;
-                case 6:
-                    if (!door.visitors.Empty()) door.visitors.Set(0, "first");
-                    break;
-                case 7:
-                    if (random() % 10) break;
-                    Destroy(door.gameObject);
-                    std::erase_if(doors, [](auto& each) { return !each; });
-                }
-            }
-        });
+        crew.Host().Do([&] { ChangeDoors(doors, random, step); });
         crew[2].Do([&] {
             if (Door* door = GameObject::Find<Door>(); door && random() % 4 == 0)
                 door->Send<&Door::CmdToggle>(1);
@@ -178,4 +185,92 @@ TEST_CASE("over bad lines, all clients hear the same in the same order; the same
     Result first = PlayWithDoors(content.path, 5, false);
     CHECK(first == PlayWithDoors(content.path, 5, true)); // each peer on a thread of its own
     CHECK(first != PlayWithDoors(content.path, 6, false));
+}
+
+// The same between programs of their own, over the system's network and in real time.
+namespace {
+struct UdpMember : CrewMember {
+    UdpTransport udp{[] {
+        return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+    }};
+
+    explicit UdpMember(const Options& options) : CrewMember(options) {
+        peer.Start();
+        Do([&] {
+            MakeManager();
+            NetworkManager::Instance().transport = &udp;
+        });
+    }
+    ~UdpMember() override {
+        Do([] { NetworkManager::Instance().StopClient(); });
+    }
+    bool RunUntil(const std::function<bool()>& condition) {
+        for (int i = 0; i < 3000 && !condition(); ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+            Frame(0.01);
+        }
+        return condition();
+    }
+};
+}
+
+TEST_CASE("programs of their own see the same over UDP") {
+    TestContent content = DoorContent();
+    MemoryNetwork unused;
+    UdpMember host({.name = "host", .content = content.path, .network = &unused});
+    host.udp.port = 0;
+    host.Do([] { NetworkManager::Instance().StartHost(); });
+    std::vector<std::FILE*> programs;
+    for (const char* name : {"first", "second"}) {
+        std::string self = std::filesystem::read_symlink("/proc/self/exe");
+        std::string command = fmt::format(
+            "HOST=127.0.0.1:{} CONTENT='{}' STORY='{}/{}' '{}' --no-skip --test-case='a client*' > /dev/null",
+            host.udp.ServerPort(), content.path, content.path, name, self);
+        programs.push_back(popen(command.c_str(), "r"));
+    }
+    auto clients = [&] {
+        return host.Do([] {
+            return std::ranges::count_if(NetworkServer::Connections(), [](Connection* each) {
+                return !each->IsLocal() && each->IsReady();
+            });
+        });
+    };
+    REQUIRE(host.RunUntil([&] { return clients() == 2; }));
+
+    std::mt19937 random(5);
+    std::vector<Ref<Door>> doors;
+    int step = 0;
+    host.RunUntil([&] {
+        host.Do([&] { ChangeDoors(doors, random, step); });
+        return ++step == 200;
+    });
+    host.Do([&] { doors[0]->Send<&Door::RpcCreak>(-1.0f); }); // the end
+    std::string state = StateOf(host);
+    CHECK(host.RunUntil([&] { return clients() == 0; }));
+    for (std::FILE* program : programs) CHECK(pclose(program) == 0);
+
+    auto story = [&](const char* name) {
+        std::ifstream file(content.path + "/" + name);
+        return std::string(std::istreambuf_iterator<char>(file), {});
+    };
+    CHECK(story("first").starts_with(state));
+    CHECK(story("first").size() > state.size() + 1000);
+    CHECK(story("first") == story("second"));
+}
+
+TEST_CASE("a client in a program of its own" * doctest::skip()) {
+    if (!std::getenv("STORY")) return; // only the test above starts this one
+    MemoryNetwork unused;
+    UdpMember client({.name = "client", .content = std::getenv("CONTENT"), .network = &unused});
+    client.Do([] { NetworkManager::Instance().StartClient(std::getenv("HOST")); });
+    int toggles = 0;
+    REQUIRE(client.RunUntil([&] {
+        client.Do([&] {
+            Door* door = GameObject::Find<Door>();
+            if (door && toggles < 20) door->Send<&Door::CmdToggle>(++toggles);
+        });
+        return StoryOf(client).find("creak-1 ") != std::string::npos;
+    }));
+    CHECK(client.log.empty());
+    std::ofstream(std::getenv("STORY")) << StateOf(client) << StoryOf(client);
 }
