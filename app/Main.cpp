@@ -1,6 +1,7 @@
 // The program: one peer, with a window or without.
 #include "app/Options.h"
 
+#include "engine/base/Log.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -114,6 +115,7 @@ int WritePicture(Peer& peer, const std::string& file, const std::string& view) {
 }
 
 int Run(const Options& options) {
+    SetLogFile(DataFolder() + "/eggshift.log");
     UdpTransport udp(WallSeconds);
     bool hasWindow = !options.headless && options.picture.empty();
     Peer peer({.dataFolder = DataFolder(),

@@ -58,7 +58,8 @@ void SetLogFile(const std::string& path) {
     namespace fs = std::filesystem;
     std::lock_guard lock(s_mutex);
     if (s_file) std::fclose(s_file);
-    std::error_code ignored;
+    std::error_code ignored; // opening the file tells
+    fs::create_directories(fs::path(path).parent_path(), ignored);
     fs::path previous = path;
     previous.replace_filename(previous.stem().string() + "-prev" + previous.extension().string());
     fs::rename(path, previous, ignored);

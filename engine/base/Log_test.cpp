@@ -1,0 +1,23 @@
+#include "engine/base/Log.h"
+
+#include <doctest/doctest.h>
+#include <filesystem>
+#include <fstream>
+#include <unistd.h>
+
+TEST_CASE("each run has a log file of its own, and the one before is kept") {
+    std::string folder = std::filesystem::temp_directory_path() / fmt::format("eggshift-log-{}", getpid());
+    for (const char* run : {"first", "second", "third"}) {
+        SetLogFile(folder + "/logs/game.log");
+        LogWarning("[Log_test] {} run", run);
+    }
+    auto line = [&](const char* name) {
+        std::ifstream file(folder + "/logs/" + name);
+        std::string text;
+        std::getline(file, text);
+        return text;
+    };
+    CHECK(line("game.log") == "warning: [Log_test] third run");
+    CHECK(line("game-prev.log") == "warning: [Log_test] second run");
+    std::filesystem::remove_all(folder);
+}
