@@ -1,5 +1,6 @@
 // Whole sessions: who gets in, what they are sent, how they leave.
 #include "engine/data/Json.h"
+#include "engine/math/Random.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
@@ -14,6 +15,11 @@
 #include "game/session/Version.h"
 #include "game/session/WorldSeed.h"
 #include "game/session/testing/SessionCrew.h"
+#include "game/shell/EggShellManager.h"
+#include "game/shell/EggShellSync.h"
+#include "game/terrain/EggMeshGenerator.h"
+#include "game/terrain/EggTerrain.h"
+#include "game/terrain/EggTerrainSync.h"
 #include "game/ui/LoadingScreen.h"
 
 #include <doctest/doctest.h>
@@ -186,6 +192,41 @@ TEST_CASE(
     CHECK(!cargo.pending);
 }
 
+TEST_CASE("who comes late to the facility finds the egg as the others have left it") {
+    SessionCrew crew(1);
+    auto isLoading = [](SessionMember& member) {
+        return member.Do([] { return LoadingScreen::Current().IsVisible(); });
+    };
+    crew.RunUntil([&] { return !isLoading(crew.Host()); }, 60);
+    Random random(4);
+    std::vector<int> chunks;
+    for (int i = 0; i < 100; ++i) {
+        crew.Host().Do([&] {
+            auto& terrain = *GameObject::Find<EggTerrainSync>();
+            Vector3 normal = random.OnSphere();
+            Vector3 place =
+                GameObject::Find<EggMeshGenerator>()->GetOuterPoint(normal) * random.Float(0.4f, 1);
+            terrain.RequestDig(terrain.transform.ToWorldPoint(place), 1, 0.6f, normal, 255);
+            GameObject::Find<EggShellManager>()->CollectActiveChunkIds(chunks);
+            int chunk = chunks[size_t(random.Int(0, int(chunks.size())))];
+            GameObject::Find<EggShellSync>()->RequestHitChunk(chunk, random.Float(0, 1.5f));
+        });
+        crew.Frame();
+    }
+    SessionMember& late = crew.Join({.delay = 0.03, .loss = 0.01});
+    crew.RunUntil([&] { return late.Player() && !isLoading(late); }, 10);
+    CHECK(late.log.empty());
+    auto flesh = [](SessionMember& member) {
+        return member.Do([] { return GameObject::Find<EggTerrain>()->Field().density; });
+    };
+    auto shell = [](SessionMember& member) {
+        return member.Do([] { return ToJson(GameObject::Find<EggShellManager>()->GetSaveData()); });
+    };
+    bool sameFlesh = flesh(late) == flesh(crew.Host()), sameShell = shell(late) == shell(crew.Host());
+    CHECK(sameFlesh);
+    CHECK(sameShell);
+}
+
 TEST_CASE("when the host leaves, the others hear it; a later host can be joined after an offline game") {
     TestContent content = SmallFacility();
     SessionCrew crew(2, content.path);
@@ -237,10 +278,10 @@ TEST_CASE("a thousand joins and leaves leave nothing behind") {
             guest.Do([] { MyNetworkManager::Instance()->StopClient(); }), crew.Frame(), crew.Drop(guest);
         crew.RunUntil([&] { return Characters(crew.Host()) == 1; }, 15);
     };
-    for (int i = 0; i < 50; ++i) visit();
+    for (int i = 0; i < 200; ++i) visit(); // the transport remembers who left in the last seconds
     size_t objectsBefore = objects(), memoryBefore = mallinfo2().uordblks;
-    for (int i = 0; i < 950; ++i) visit();
+    for (int i = 0; i < 800; ++i) visit();
     CHECK(objects() == objectsBefore);
     CHECK(crew.Host().Do([] { return NetworkServer::Connections().size(); }) == 1);
-    CHECK(mallinfo2().uordblks < memoryBefore + 950 * 1000); // the simulated network remembers its computers
+    CHECK(mallinfo2().uordblks < memoryBefore + 800 * 250); // the simulated network keeps its computers
 }
