@@ -233,6 +233,10 @@ void NetworkServer::Start(Transport* transport) {
 
 void NetworkServer::Stop() {
     State& server = *s_server;
+    if (server.transport) {
+        CloseBlocks(); // what was said last, such as why the session ends
+        server.transport->ServerLateUpdate();
+    }
     while (!server.connections.empty()) Remove(*server.connections.back());
     ServerObjects::RemoveAll();
     if (server.transport) server.transport->ServerStop();

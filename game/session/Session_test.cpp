@@ -248,8 +248,9 @@ TEST_CASE("when the host leaves, the others hear it; a later host can be joined 
     crew[1].Do([&] { MyNetworkManager::Instance()->Join(crew.Host().transport.Host()); });
     crew.RunUntil([&] { return Characters(crew[1]) == 2; }, 10);
 
+    crew.frameSeconds = 0.5;                                              // a slow computer
     CHECK(!crew.Host().Do([] { return Peer::Current().RequestQuit(); })); // as a window does that is closed
-    crew.RunUntil([&] { return crew.Host().peer.IsQuitting() && !crew[1].Error().empty(); }, 1);
+    crew.RunUntil([&] { return crew.Host().peer.IsQuitting() && !crew[1].Error().empty(); }, 2);
     CHECK(crew[1].Error() == "Error_HostLeft");
 }
 
