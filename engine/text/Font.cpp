@@ -108,6 +108,7 @@ float Font::GlyphHeight(char32_t character) const {
 
 float Font::Ascent() const { return float(file->face->size->metrics.ascender) * Unit; }
 float Font::Descent() const { return float(-file->face->size->metrics.descender) * Unit; }
+bool Font::IsBold() const { return file->face->style_flags & FT_STYLE_FLAG_BOLD; }
 float Font::LineHeight() const { return float(file->face->size->metrics.height) * Unit; }
 
 std::vector<Font::ShapedGlyph> Font::Shape(std::span<const char32_t> characters, bool joined) const {
@@ -159,12 +160,13 @@ struct FontDescription {
     std::string name, file;
     int face = 0;
     std::vector<std::shared_ptr<Font>> fallbacks;
+    std::shared_ptr<Font> bold;
     RECORD(FontDescription);
 };
-DESCRIBE_RECORD(FontDescription, name, file, face, fallbacks)
+DESCRIBE_RECORD(FontDescription, name, file, face, fallbacks, bold)
 
 struct PeerFonts {
-    std::unordered_map<const FontDescription*, std::shared_ptr<Font>> loaded;
+    std::unordered_map<std::shared_ptr<const FontDescription>, std::shared_ptr<Font>> loaded;
     std::vector<std::shared_ptr<Font>> globalFallbacks;
 };
 PeerLocal<PeerFonts> s_fonts;
@@ -184,15 +186,17 @@ bool Font::Draws(char32_t character) const { return FindIn(*this, character, 0) 
 
 const Font& Font::For(char32_t character) const {
     if (const Font* found = FindIn(*this, character, 0)) return *found;
+    bool isBold = IsBold();
     for (const auto& fallback : GlobalFallbacks())
-        if (const Font* found = FindIn(*fallback, character, 0)) return *found;
+        if (const Font* found = FindIn(isBold && fallback->bold ? *fallback->bold : *fallback, character, 0))
+            return *found;
     return *this;
 }
 
 std::shared_ptr<Font> LoadAsset(const Json& source, const Font*) {
     auto description = LoadAsset(source, static_cast<const FontDescription*>(nullptr));
     if (!description) return nullptr;
-    std::shared_ptr<Font>& font = s_fonts->loaded[description.get()];
+    std::shared_ptr<Font>& font = s_fonts->loaded[description];
     if (font) return font;
 
     std::string path = "/usr/share/fonts/" + description->file;
@@ -202,6 +206,7 @@ std::shared_ptr<Font> LoadAsset(const Json& source, const Font*) {
     font = std::make_shared<Font>();
     font->name = description->name;
     font->fallbacks = description->fallbacks;
+    font->bold = description->bold;
     font->file = Font::File::Open(path, description->face);
     return font;
 }

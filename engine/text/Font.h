@@ -5,7 +5,8 @@
 //
 //     {"file": "opentype/inter/Inter-Regular.otf", "fallbacks": ["Fonts/Mono"]}
 //
-// Of a file that holds several fonts, "face" names one: 0 is the first.
+// Of a file that holds several fonts, "face" names one: 0 is the first. "bold" is the font to take in its place
+// where it helps out a bold one.
 //
 // Sizes here are for text of size 1: the distance between the lines of most fonts is then about 1.2.
 #pragma once
@@ -33,6 +34,7 @@ public:
 
     std::string name;
     std::vector<std::shared_ptr<Font>> fallbacks;
+    std::shared_ptr<Font> bold;
 
     // Of the font itself, without its fallbacks.
     bool Has(char32_t character) const;
@@ -42,6 +44,7 @@ public:
     float Ascent() const;
     float Descent() const; // below the baseline, positive
     float LineHeight() const;
+    bool IsBold() const;
 
     struct ShapedGlyph {
         uint32_t glyph;

@@ -118,6 +118,7 @@ TEST_CASE("a font helps out for characters that another lacks") {
     CHECK(&body.For(U'卵') == &body); // nobody has it yet
     Font::GlobalFallbacks() = {Assets::Load<Font>("Fonts/Japanese")};
     CHECK(&body.For(U'卵') == Font::GlobalFallbacks()[0].get());
+    CHECK(&Assets::Load<Font>("Fonts/Title")->For(U'卵') == Font::GlobalFallbacks()[0]->bold.get());
     page.Build("Egg Яйцо 卵 😀x");
     for (auto& c : page.layout.characters)
         if (c.character != ' ' && c.character != U'😀') CHECK(c.hasQuad);

@@ -58,11 +58,14 @@ TEST_CASE("money, amounts and lists come out as each language writes them") {
         const char *language, *money, *grouped, *rounded, *percent, *list;
     } cases[] = {
         {"ENGLISH", "-$1234.05", "-$1,234.05", "-$1,234", "12.5%", "egg, yolk, shell"},
-        {"GERMAN", "-1234,05 $", "-1.234,05 $", "-1.234 $", "12,5 %", "egg, yolk, shell"},
-        {"FRENCH", "-1234,05 $", "-1\u202F234,05 $", "-1\u202F234 $", "12,5 %", "egg, yolk, shell"},
-        {"POLISH", "-1234,05 $", "-1\u00A0234,05 $", "-1\u00A0234 $", "12,5%", "egg, yolk, shell"},
+        {"GERMAN", "-1234,05\u00A0$", "-1.234,05\u00A0$", "-1.234\u00A0$", "12,5\u00A0%", "egg, yolk, shell"},
+        {"FRENCH", "-1234,05\u00A0$", "-1\u202F234,05\u00A0$", "-1\u202F234\u00A0$", "12,5\u00A0%",
+         "egg, yolk, shell"},
+        {"POLISH", "-1234,05\u00A0$", "-1\u00A0234,05\u00A0$", "-1\u00A0234\u00A0$", "12,5%",
+         "egg, yolk, shell"},
         {"JAPANESE", "-$1234.05", "-$1,234.05", "-$1,234", "12.5%", "egg、yolk、shell"},
-        {"PORTUGUESE_BR", "-$ 1234,05", "-$ 1.234,05", "-$ 1.234", "12,5%", "egg, yolk, shell"},
+        {"PORTUGUESE_BR", "-$\u00A01234,05", "-$\u00A01.234,05", "-$\u00A01.234", "12,5%",
+         "egg, yolk, shell"},
     };
     for (auto& each : cases) {
         desk.Words().SetLanguage(each.language);
@@ -72,7 +75,7 @@ TEST_CASE("money, amounts and lists come out as each language writes them") {
         CHECK(LocalizedFormat::Percent(12.5f, "0.#") == each.percent);
         CHECK(LocalizedFormat::List(std::vector<std::string>{"egg", "yolk", "shell"}) == each.list);
     }
-    CHECK(Money::Exact(INT32_MIN) == "-$ 21474836,48");
+    CHECK(Money::Exact(INT32_MIN) == "-$\u00A021474836,48");
     CHECK(LocalizedFormat::List({}) == "");
 }
 
