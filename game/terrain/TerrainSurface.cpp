@@ -87,41 +87,37 @@ bool TerrainSurface::IsComing(int chunk) const {
            std::any_of(_jobs.begin(), _jobs.end(), [&](auto& job) { return job.chunk == chunk; });
 }
 
+// Meshes that were begun together also appear together, so that no gap opens between neighbours.
 void TerrainSurface::Update(int mostRebuilds) {
-    TakeMeshes();
-    StartMeshes(mostRebuilds);
+    if (std::all_of(_jobs.begin(), _jobs.end(), [](auto& job) { return job.job.IsDone(); })) {
+        TakeMeshes();
+        StartMeshes(mostRebuilds);
+    }
     if (_batchStale && _batchedRenderer->IsEnabled()) RebuildBatch();
+}
+
+void TerrainSurface::TakeMeshes() {
+    for (MeshJob& job : _jobs) {
+        EggTerrainChunk& chunk = *_chunks[size_t(job.chunk)];
+        if (job.job.Failed())
+            LogError("[EggTerrain] no mesh for chunk {}: {}", job.chunk, job.job.Error());
+        else if (chunk.meshGeneration == job.generation) // else it was built anew meanwhile
+            SetMesh(chunk, std::move(*job.mesh));
+    }
+    _jobs.clear();
 }
 
 // The field may change while they are made, so they are made from a copy.
 void TerrainSurface::StartMeshes(int most) {
     if (_dirtyChunks.Empty()) return;
-    if (!_densityIsCurrent) {
-        if (!_density || !_jobs.empty()) _density = std::make_shared<std::vector<float>>();
-        *_density = _field.density;
-        _densityIsCurrent = true;
-    }
-    int started = 0;
+    _density = _field.density;
     for (int chunk : _dirtyChunks) {
-        if (most > 0 && started++ == most) break;
+        if (most > 0 && int(_jobs.size()) == most) break;
         _dirtyChunks.Erase(chunk);
         auto mesh = std::make_shared<ChunkMesh>();
-        _jobs.push_back(
-            {chunk, ++_chunks[size_t(chunk)]->meshGeneration, mesh,
-             Job([this, density = _density, chunk, mesh] { *mesh = MakeMesh(*density, chunk); })});
+        _jobs.push_back({chunk, ++_chunks[size_t(chunk)]->meshGeneration, mesh,
+                         Job([this, chunk, mesh] { *mesh = MakeMesh(_density, chunk); })});
     }
-}
-
-void TerrainSurface::TakeMeshes() {
-    std::erase_if(_jobs, [&](MeshJob& job) {
-        if (!job.job.IsDone()) return false;
-        EggTerrainChunk& chunk = *_chunks[size_t(job.chunk)];
-        if (job.job.Failed())
-            LogError("[EggTerrain] no mesh for chunk {}: {}", job.chunk, job.job.Error());
-        else if (chunk.meshGeneration == job.generation) // else a newer one is on its way
-            SetMesh(chunk, std::move(*job.mesh));
-        return true;
-    });
 }
 
 void TerrainSurface::RebuildBatch() {

@@ -29,13 +29,13 @@ public:
 
     // New meshes: at once, on all workers, or in one of the next frames.
     void Build(std::span<const int> chunks);
-    void BuildLater(int chunk) { _dirtyChunks.Add(chunk), _densityIsCurrent = false; }
+    void BuildLater(int chunk) { _dirtyChunks.Add(chunk); }
     bool IsComing(int chunk) const;
     bool IsSettling() const { return !_dirtyChunks.Empty() || !_jobs.empty(); }
     void Update(int mostRebuilds); // each frame; 0: no limit
 
     // Drops all that is in the making. Do so before the field is generated anew.
-    void Cancel() { _jobs.clear(), _dirtyChunks.Clear(), _densityIsCurrent = false; }
+    void Cancel() { _jobs.clear(), _dirtyChunks.Clear(); }
 
     ChunkSurface Make(int chunk, int onlyLayer = -1) const; // of the field as it is now, for comparison
     void SetForceRenderingOff(bool off);
@@ -55,9 +55,8 @@ private:
     std::shared_ptr<Mesh> _batchedMesh;
     bool _batchStale = true;
 
-    OrderedSet<int> _dirtyChunks;                 // that wait for a new mesh
-    std::shared_ptr<std::vector<float>> _density; // a copy that the meshes are made from
-    bool _densityIsCurrent = false;
+    OrderedSet<int> _dirtyChunks; // that wait for a new mesh
+    std::vector<float> _density;  // a copy that the meshes are made from
     struct MeshJob {
         int chunk, generation;
         std::shared_ptr<ChunkMesh> mesh;
