@@ -1,6 +1,7 @@
 #include "game/player/PlayerController.h"
 
 #include "engine/base/Log.h"
+#include "engine/data/Format.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
@@ -8,6 +9,7 @@
 #include "game/player/LocalPlayerIdentity.h"
 #include "game/player/Player.h"
 #include "game/session/GameManager.h"
+#include "game/session/MyNetworkManager.h"
 #include "game/ui/Tips.h"
 #include "game/ui/TipsHistory.h"
 
@@ -86,6 +88,8 @@ void PlayerController::CmdSetSteamId(uint64_t id) {
     if (_identified)
         return LogWarning("[PlayerController] a second id from player {} was refused", index.Get());
     _identified = true;
+    if (MyNetworkManager::Instance()->ProvesIdentity() && !Owner()->IsLocal())
+        id = Parse<uint64_t>(Owner()->address).value_or(0);
     steamId = ServerDisambiguate(id);
     FinanceManager::GetOrCreateAccount(steamId, steamName);
     ServerPushSeenTips();

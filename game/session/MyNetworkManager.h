@@ -26,6 +26,8 @@ public:
     Transport* steamTransport = nullptr;    // none on a machine without Steam
     Transport* latencySimulation = nullptr; // slows kcp, to try out bad lines
     bool simulateLatency = false;
+    // Steam vouches for its users: the address of a connection is the player's id.
+    bool ProvesIdentity() const { return steamTransport && transport == steamTransport; }
 
     // A host without a screen has a client side, but nobody who plays: all four places are free.
     bool hostPlays = true;

@@ -264,6 +264,12 @@ TEST_CASE("a player's identity is accepted once, and made unique") {
     crew.Run(0.5);
     CHECK(own.steamId == id);
     CHECK(crew.Host().Logged("a second id from player 1 was refused"));
+
+    // Where the transport knows who is connected, what the client says is not asked.
+    crew.Host().Manager().steamTransport = &crew.Host().transport;
+    crew.Join();
+    crew.Run(1);
+    CHECK(crew.Host().Do([] { return GameManager::Instance()->FromIndex(3)->steamId.Get(); }) == 0);
 }
 
 TEST_CASE("a thousand joins and leaves leave nothing behind") {
