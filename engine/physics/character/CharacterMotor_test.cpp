@@ -282,6 +282,13 @@ TEST_CASE("what the motor passes through, pushes and overlaps") {
         DestroyNow(crate.gameObject);
     }
 
+    // Who stands in another one leaves sideways, instead of climbing him without end.
+    Walker& other = Walker::Create(walker.motor.Position());
+    walker.wanted = {};
+    course.Run(0.5);
+    CHECK(Distance(other.motor.Position(), walker.motor.Position()) > 0.59f);
+    CHECK(Max(other.motor.Position().y, walker.motor.Position().y) < 0.01f);
+
     // Switched off, it goes where its transform is put.
     walker.motor.SetEnabled(false);
     walker.transform.SetPosition({0, 0, 30});

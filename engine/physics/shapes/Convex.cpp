@@ -265,6 +265,10 @@ Separation MeasureDepth(const Convex& a, const Convex& b) {
         if (other < depth) depth = other, result.normal = direction;
     };
 
+    // Upright capsules whose axes meet leave each other sideways.
+    consider({1, 0, 0});
+    consider({0, 0, 1});
+
     btGjkEpaSolver2::sResults deep;
     CoreShape shapeA(a), shapeB(b);
     btTransform poseA = btTransform::getIdentity(), poseB = poseA;
