@@ -309,6 +309,7 @@ void PlayerCharacter::SetPosition(Vector3 position, bool killVelocity) {
 }
 
 void PlayerCharacter::SetPositionAndRotation(Vector3 position, Quaternion rotation, bool killVelocity) {
+    if (_ladder && _ladder->IsOnLadder()) ExitLadder(motor.baseVelocity);
     motor.Place(position, rotation);
     _requestedRotation = rotation;
     _isSnappingToStation = false;

@@ -245,6 +245,15 @@ TEST_CASE("ladders") {
         CHECK(course.State().stance == Stance::Stand);
         CHECK(course.Position().z < 1);
 
+        course.input.move = {0, 1};
+        course.Go(1.2);
+        REQUIRE(course.State().stance == Stance::Ladder);
+        course.input.move = {};
+        course.Put({0, 0, -5}); // who is put elsewhere has let go
+        course.Go(0.1);
+        CHECK(course.State().stance == Stance::Stand);
+        CHECK(course.State().grounded);
+
         for (float climbing : {0.0f, 1.0f}) {
             course.Put({0, 0, 1});
             course.input.move = {0, 1};
