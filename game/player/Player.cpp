@@ -1,6 +1,7 @@
 #include "game/player/Player.h"
 
 #include "engine/base/Log.h"
+#include "engine/effects/CameraShaker.h"
 #include "engine/input/Input.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
@@ -63,10 +64,13 @@ void Player::Awake() {
     StartRoutine(InitWhenPlayerControllerAssigned());
 }
 
-void Player::OnClientStart() {
+void Player::OnAuthorityGained() {
     if (!_camera) return;
-    if (IsOwner()) FallbackAudioListener::Yield();
-    _camera->gameObject.SetActive(IsOwner());
+    _camera->gameObject.SetActive(true);
+    FallbackAudioListener::Yield();
+    auto* shaker = _camera->gameObject.GetInChildren<CameraShaker>(true);
+    if (!shaker) LogError("[Player] no CameraShaker under camera rig");
+    CameraShaker::SetCurrent(shaker);
 }
 
 // The controller may reach this peer later than its character. Nobody plays before both are there.
@@ -124,6 +128,8 @@ void Player::InitStep(const char* step, const std::function<void()>& action) {
 void Player::Initialize() {
     if (_character) InitStep("character", [&] { _character->Init(IsOwner()); });
     NOT_BUILT("hands that hold items");
+    NOT_BUILT("stations: seats, desks and carts that hold a player");
+    NOT_BUILT("scaffolds that know who stands on them");
     if (PlayerCharacterModel* model = _character ? _character->GetModel() : nullptr) {
         InitStep("name texture", [&] { model->InitNameTexture(*playerController); });
         InitStep("coat", [&] { model->InitCoat(*playerController); });

@@ -54,7 +54,7 @@ public:
 
 protected:
     void Awake() override;
-    void OnClientStart() override;
+    void OnAuthorityGained() override;
     void Update() override;
     void LateUpdate() override;
     void OnDestroy() override;

@@ -73,8 +73,13 @@ TEST_CASE("hands and feet hold the rungs of a ladder, and step one after the oth
 
         int steps = 0;
         stage.model.LadderLimbs().LeftLadderFootStepped.Add(&stage.model, [&] { ++steps; });
-        float height = stage.character.transform.Position().y;
-        stage.Go(0.8);
+        float height = stage.character.transform.Position().y, lowest = 9;
+        for (int i = 0; i < 20; ++i) {
+            stage.Go(0.04);
+            for (HumanBone hand : {HumanBone::LeftHand, HumanBone::RightHand})
+                lowest = Min(lowest, stage.Bone(hand).y - stage.character.transform.Position().y);
+        }
+        CHECK(lowest > 0.95f); // they keep up with the body
         CHECK(stage.character.transform.Position().y > height + 1.4f);
         CHECK(steps >= 2);
 

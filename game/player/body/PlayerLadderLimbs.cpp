@@ -32,12 +32,15 @@ bool PlayerLadderLimbs::Climb(bool inLadderStance, const Transform& motor, float
         return false;
     }
     if (!_wasOnLadder) {
-        _blendWeight = 0;
+        _blendWeight = _climbSpeed = 0;
         _leftFoot.Reset();
         _rightFoot.Reset();
         _footIK->SetGroundIKEnabled(false);
         _footIK->SetReplantEnabled(false);
     }
+    if (_wasOnLadder && deltaTime > 0)
+        _climbSpeed = Lerp(_climbSpeed, (_base.y - _lastHeight) / deltaTime, 1 - Exp(-20 * deltaTime));
+    _lastHeight = _base.y;
     _wasOnLadder = true;
     _blendWeight = Lerp(_blendWeight, 1, 1 - Exp(-ladderIKBlendInSpeed * deltaTime));
     _footIK->SetLadderMaxWeight(_blendWeight);
@@ -93,8 +96,10 @@ float PlayerLadderLimbs::SnapToRung(float height) const {
     return ladderRungSpacing * Round(height / ladderRungSpacing) + ladderRungVerticalOffset;
 }
 
+// Where the body will be when a step has ended: else its limbs would always lag behind.
 float PlayerLadderLimbs::IdealHeight(const Pair& pair, const Limb& limb) const {
-    return _base.y + pair.height + (limb.isLeft ? pair.stagger : -pair.stagger);
+    return _base.y + _climbSpeed * ladderStepDuration + pair.height +
+           (limb.isLeft ? pair.stagger : -pair.stagger);
 }
 
 Vector3 PlayerLadderLimbs::PlaceOn(const Pair& pair, const Limb& limb, float rung) const {

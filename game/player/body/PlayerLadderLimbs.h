@@ -87,6 +87,7 @@ private:
     // This frame's ladder, and the height of the climber's feet.
     Ref<Ladder> _remoteLadder;
     Vector3 _base, _normal{0, 0, 1};
+    float _climbSpeed = 0, _lastHeight = 0;
     bool _isAtHandHeight = false;
 
     bool _wasOnLadder = false;
