@@ -1,11 +1,11 @@
 // Walks through the facility as players do: with real keys and sticks, and eyes that look where they go.
 #include "engine/navigation/Navigation.h"
+#include "engine/navigation/NavigationSurface.h"
 #include "engine/objects/GameObject.h"
-#include "engine/physics/BoxCollider.h"
-#include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
 #include "game/player/Player.h"
 #include "game/player/camera/PlayerCamera.h"
+#include "game/player/motor/GroundLayers.h"
 #include "game/player/motor/Ladder.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/player/testing/PlayerCrew.h"
@@ -14,22 +14,10 @@
 
 namespace {
 
-// The ways between the rooms, found by the boxes that make the facility solid.
+// The ways between the rooms for someone as tall as a player; the scene's own are for robots.
 void LearnTheWays() {
-    NavigationGeometry geometry;
-    for (const BoxCollider* box : GameObject::FindAll<BoxCollider>()) {
-        if (box->IsTrigger() || box->Body()) continue;
-        auto first = uint32_t(geometry.vertices.size());
-        for (int i = 0; i < 8; ++i) {
-            Vector3 side(i & 1 ? 0.5f : -0.5f, i & 2 ? 0.5f : -0.5f, i & 4 ? 0.5f : -0.5f);
-            geometry.vertices.push_back(box->transform.ToWorldPoint(box->Center() + box->Size() * side));
-        }
-        for (uint32_t corner : {2, 6, 7, 2, 7, 3, 0, 1, 5, 0, 5, 4, 0, 4, 6, 0, 6, 2,
-                                1, 3, 7, 1, 7, 5, 0, 2, 3, 0, 3, 1, 4, 5, 7, 4, 7, 6})
-            geometry.triangles.push_back(first + corner);
-    }
-    Navigation::SetMesh(NavigationMesh::Build(
-        geometry, {.agentRadius = 0.35f, .agentHeight = 1.8f, .stepHeight = 0.3f, .maxSlope = 45}));
+    Navigation::SetMesh(NavigationMesh::Build(NavigationSurface::Gather(GroundLayers()),
+                                              {.agentRadius = 0.35f, .agentHeight = 1.8f, .stepHeight = 0.3f}));
 }
 
 struct Place {
