@@ -2,6 +2,7 @@
 #include "game/player/Player.h"
 
 #include "engine/animation/Animator.h"
+#include "engine/effects/CameraShaker.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
@@ -11,6 +12,7 @@
 #include "game/player/PlayerController.h"
 #include "game/player/PlayerOptions.h"
 #include "game/player/body/JerseyTextBaker.h"
+#include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/player/testing/PlayerCrew.h"
 
@@ -58,6 +60,26 @@ TEST_CASE("others see a walk without jumps and slides, over a line with 80 ms an
     CHECK(Distance(PlaceOf(crew.Host(), 1), PlaceOf(walker, 1)) < 0.01f);
 }
 
+TEST_CASE("others see a jump begin and end with the body") {
+    PlayerCrew crew(1);
+    PlayingMember& jumper = crew.Join({.delay = 0.08, .loss = 0.05});
+    crew.RunUntil([&] { return jumper.InWorld(); }, 30);
+    crew.Run(1);
+    const ::Player& body = *crew.Host().Body(1);
+    const PlayerCharacterModel& model = *body.GetCharacter()->GetModel();
+    float highest = 0, apart = 0;
+    for (int frame = 0; frame < 100; ++frame) {
+        jumper.Hold(Key::Space, frame < 5);
+        crew.Frame();
+        crew.Host().Do([&] {
+            highest = Max(highest, body.transform.Position().y);
+            apart = Max(apart, Distance(model.GetSteadyPosition(), body.transform.Position()));
+        });
+    }
+    CHECK(highest > 1);
+    CHECK(apart < 0.2f);
+}
+
 TEST_CASE("where a player looks and how it stands reaches everyone, late joiners too") {
     PlayerCrew crew(2);
     PlayingMember& host = crew.Host();
@@ -76,6 +98,7 @@ TEST_CASE("where a player looks and how it stands reaches everyone, late joiners
             CHECK(body->gameObject.Get<CapsuleCollider>()->Height() == doctest::Approx(1.1));
             CHECK(!body->IsInputReady());
             CHECK(Camera::PlayerView() == Player::Local()->ViewCamera());
+            CHECK(CameraShaker::Current());
         });
     }
 }

@@ -20,7 +20,7 @@ COMPONENT_CLASS(PlayerCharacterModel) {
 
 namespace {
 constexpr AnimationName MoveX = "Move_X", MoveY = "Move_Y", Speed = "Speed",
-                        VerticalSpeedName = "Vertical_Speed", Grounded = "Grounded",
+                        VerticalSpeedName = "Vertical_Speed", Grounded = "Grounded", Jumping = "Jumping",
                         OnLadder = "Climb_Ladder", LadderSpeed = "Climb_Speed", UsingStation = "UsingStation",
                         Sitting = "Sitting", Crouching = "Crouching";
 const char* const CaptureMaterialProps[] = {"_FadeStart", "_FadeEnd"};
@@ -58,7 +58,8 @@ void PlayerCharacterModel::UpdateModel(const CharacterState& state, Vector2 move
 }
 
 void PlayerCharacterModel::UpdateRemoteModel(Quaternion cameraRotation, Stance stance, float deltaTime) {
-    _currentState = {.grounded = _animator->GetBool(Grounded), .stance = stance};
+    _currentState = {.grounded = _animator->GetBool(Grounded) && !_animator->GetBool(Jumping),
+                     .stance = stance};
     _rawMoveInput = {_animator->GetFloat(MoveX), _animator->GetFloat(MoveY)};
     Pose(cameraRotation, deltaTime);
 }
@@ -121,8 +122,10 @@ void PlayerCharacterModel::SetAnimatorParameters(float deltaTime) {
     _animator->SetFloat(Speed, !moves ? 0 : _sprinting ? 1 : 0.5f, speedDampTime, deltaTime);
     _animator->SetFloat(VerticalSpeedName, VerticalSpeed(), verticalSpeedDampTime, deltaTime);
 
-    // Short hops don't count as a fall.
+    // Short hops don't count as a fall; a jump shows at once.
     bool falls = !_currentState.grounded && stance != Stance::Station && stance != Stance::Ragdoll;
+    bool jumps = falls && stance != Stance::Ladder && !_pastPeak && _launchVelocityY > 1;
+    _animator->SetBool(Jumping, jumps);
     _ungroundedTimer = falls ? _ungroundedTimer + deltaTime : 0;
     _animator->SetBool(Grounded, _ungroundedTimer < 0.1f);
     _animator->SetBool(OnLadder, stance == Stance::Ladder);
