@@ -51,6 +51,8 @@ void AudioMixer::Read(const Json& json, int parent) {
             continue;
         else if (key == "volume")
             ReadValue(value, group->_volume);
+        else if (key == "gain")
+            group->_gain = float(value.AsReal());
         else if (key == "lowPass")
             ReadValue(value, group->_lowPass);
         else if (key == "highPass")
@@ -105,7 +107,7 @@ void AudioMixer::Describe(MixFrame& frame) const {
     };
     frame.groups.clear();
     for (auto& group : _groups)
-        frame.groups.push_back({group->_parent, ToGain(now(group->_volume)), now(group->_lowPass),
-                                now(group->_highPass), group->_reverb});
+        frame.groups.push_back({group->_parent, ToGain(now(group->_volume)) * ToGain(group->_gain),
+                                now(group->_lowPass), now(group->_highPass), group->_reverb});
     frame.roomGroup = _rooms;
 }

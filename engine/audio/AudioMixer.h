@@ -7,7 +7,8 @@
 //         {"name": "Music", "volume": "MusicVolume"}]}
 //
 // A number is a fixed value. A name exposes the value to the game under that name; several groups may share
-// it. Volumes are in decibels, cutoffs in hertz. "reverb" names a preset that the whole group sounds through.
+// it. Volumes are in decibels, cutoffs in hertz. "gain" comes on top of the volume: by it, a value that players
+// leave in the middle sounds as loud as it should. "reverb" names a preset that the whole group sounds through.
 //
 // The group with "rooms" plays the reverb of the listener's room, and the sounds that name no group.
 #pragma once
@@ -36,6 +37,7 @@ private:
         std::string parameter;
     };
     int _index = 0, _parent = -1;
+    float _gain = 0;
     Value _volume{0, ""}, _lowPass{22000, ""}, _highPass{10, ""};
     ReverbSettings _reverb;
 };

@@ -240,7 +240,8 @@ int SoundPool::Configure(PoolVoice& voice, const Sound& def, Place place, bool l
     source.rolloff = def->rolloff;
     source.spread = def->spread;
     source.bypassReverbZones = source.spatialBlend <= 0;
-    if (def->rolloff == Rolloff::Logarithmic && def->maxDistance < ShortRangeRolloffThreshold) {
+    bool isShort = def->maxDistance > 0 && def->maxDistance < ShortRangeRolloffThreshold;
+    if (def->rolloff == Rolloff::Logarithmic && isShort) {
         source.rolloff = Rolloff::Custom;
         source.rolloffCurve = _shortRangeRolloff;
     }
