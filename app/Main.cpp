@@ -91,6 +91,7 @@ void StartSession(const Options& options, Transport& udp) {
             if (!discovery.DiscoveredServers.empty()) discovery.JoinLAN(discovery.DiscoveredServers[0]);
         });
         discovery.StartSearching();
+        fmt::print("Looking for a game in the local network; one starts with: ./play --host\n");
     } else if (!options.join.empty()) {
         manager.Join(options.join);
     } else if (options.host) {

@@ -72,7 +72,6 @@ private:
     // Join
     Routine SendWorldSeedWhenKnown(Ref<Connection> client);
     Routine SyncThenSpawn(Ref<Connection> client);
-    void SpawnPlayer(Connection& client);
 
     // Load
     void ShowLoading();

@@ -27,13 +27,6 @@ void MyNetworkManager::OnServerReady(Connection& client) {
     StartRoutine(SyncThenSpawn(client));
 }
 
-void MyNetworkManager::SpawnPlayer(Connection& client) {
-    if (client.IsLocal() && !hostPlays)
-        NetworkServer::SetReady(client);
-    else
-        NetworkServer::AddPlayer(client, Instantiate(*playerTemplate));
-}
-
 Routine MyNetworkManager::SyncThenSpawn(Ref<Connection> client) {
     int id = client->id;
     co_await Until{[&] { return !client || !SaveManager::LoadInProgress(); }};
@@ -44,7 +37,10 @@ Routine MyNetworkManager::SyncThenSpawn(Ref<Connection> client) {
         DisconnectWithReason(*client, "Error_LobbyFull");
         co_return;
     }
-    SpawnPlayer(*client);
+    if (client->IsLocal() && !hostPlays)
+        NetworkServer::SetReady(*client);
+    else
+        NetworkServer::AddPlayer(*client, Instantiate(*playerTemplate));
     if (client->IsLocal()) co_return; // the host has the world
 
     // Tell the client what will come before anything does, then send it part by part.
