@@ -157,11 +157,11 @@ private:
     std::vector<Vector4> ToLocalSpheres(std::vector<Vector4> world) const;
     Routine HealChunks(struct TerrainHeal heal, bool settle, std::vector<Vector4> protect,
                        std::vector<CarvePrimitive> pockets, Progress onProgress);
-    std::vector<uint32_t> BakeDeltas(std::span<const int> chunks) const;
     EggTerrainSnapshot StartSnapshot() const;
-    std::optional<std::vector<uint32_t>>
-    ReadDeltas(const EggTerrainSnapshot& snapshot) const; // none: refused
-    void ApplyDeltas(std::span<const int> chunks, std::span<const uint32_t> deltas);
+    using Deltas = std::vector<uint32_t>; // one for each sample of each listed chunk
+    Deltas BakeDeltas(std::span<const int> chunks) const;
+    std::optional<Deltas> ReadDeltas(const EggTerrainSnapshot& snapshot) const; // none if it does not fit
+    void ApplyDeltas(std::span<const int> chunks, const Deltas& deltas);
 
     // Set by content.
     Ref<EggMeshGenerator> _eggMesh; // by default that of the same object

@@ -60,8 +60,8 @@ std::string EggTerrain::BaselineHash() const {
     return fmt::format("{:08x}", Fnv1a32(ToUtf16(text)));
 }
 
-std::vector<uint32_t> EggTerrain::BakeDeltas(std::span<const int> chunks) const {
-    std::vector<uint32_t> deltas;
+EggTerrain::Deltas EggTerrain::BakeDeltas(std::span<const int> chunks) const {
+    Deltas deltas;
     deltas.reserve(chunks.size() * size_t(_field.PointsPerChunkCubed()));
     for (int chunk : chunks) {
         ForEachRowOf(_field, chunk, [&](size_t first, size_t count) {
@@ -89,7 +89,7 @@ void EggTerrain::GetSaveDataAsync(std::function<void(EggTerrainSaveData*)> onCom
     if (data.snapshot.chunkIndices.empty()) return onComplete(&data);
 
     // A second try packs the same deltas: later edits reach a joiner by themselves.
-    auto deltas = std::make_shared<const std::vector<uint32_t>>(BakeDeltas(data.snapshot.chunkIndices));
+    auto deltas = std::make_shared<const Deltas>(BakeDeltas(data.snapshot.chunkIndices));
     RunInBackground(
         *this, [deltas] { return TerrainDeltaCodec::Pack(*deltas); },
         [data, deltas, onComplete = std::move(onComplete)](std::string* packed) mutable {
@@ -103,8 +103,8 @@ void EggTerrain::GetSaveDataAsync(std::function<void(EggTerrainSaveData*)> onCom
         });
 }
 
-std::optional<std::vector<uint32_t>> EggTerrain::ReadDeltas(const EggTerrainSnapshot& snapshot) const {
-    if (!snapshot.HasContent()) return std::vector<uint32_t>();
+std::optional<EggTerrain::Deltas> EggTerrain::ReadDeltas(const EggTerrainSnapshot& snapshot) const {
+    if (!snapshot.HasContent()) return Deltas();
     if (snapshot.pointsPerChunk != _field.numPointsPerAxis || snapshot.numChunks != _field.numChunks) {
         auto grid = [](Vector3Int n) { return fmt::format("({}, {}, {})", n.x, n.y, n.z); };
         LogError("[EggTerrain] Saved terrain was written at {} chunks / {} points per axis, but this build "
@@ -127,7 +127,7 @@ std::optional<std::vector<uint32_t>> EggTerrain::ReadDeltas(const EggTerrainSnap
 }
 
 // The untouched egg, and on it what the snapshot has. Of a chunk that it lists twice the first counts.
-void EggTerrain::ApplyDeltas(std::span<const int> chunks, std::span<const uint32_t> deltas) {
+void EggTerrain::ApplyDeltas(std::span<const int> chunks, const Deltas& deltas) {
     _field.density = _field.virgin;
     for (int chunk : _surface->ModifiedChunks()) _surface->SetModified(chunk, false);
     size_t perChunk = size_t(_field.PointsPerChunkCubed());

@@ -23,7 +23,7 @@ static void GenerateAndMesh(benchmark::State& state) {
 BENCHMARK(GenerateAndMesh)->Name("generate and mesh the whole egg")->UseRealTime();
 
 namespace {
-// The facility, with the egg ready.
+// The facility, with all in it ready.
 struct Hall {
     Peer peer{{.realTime = true}};
     Peer::Scope scope{peer};
@@ -34,7 +34,7 @@ struct Hall {
         WorldSeed::Set(1, false);
         Scenes::Load("Facility");
         terrain = GameObject::Find<EggTerrain>();
-        while (!terrain->IsInitialized()) peer.Frame(0.02);
+        for (int i = 0; i < 200 || !terrain->IsInitialized(); ++i) peer.Frame(0.02);
     }
     void Dig(float radius) {
         Vector3 place = random.OnSphere() * Vector3{4.2f, 6, 4.2f} * random.Float(0.6f, 1);
