@@ -21,12 +21,15 @@ TEST_CASE("games in the local network appear as buttons that join them") {
     GameObject& panel =
         Instantiate(*Assets::LoadTemplate("Prefabs/Menus/LanGames"), &GameObject::Find<Canvas>()->transform);
 
+    auto& search = *discovery.gameObject.Get<MultiInterfaceDiscovery>();
+    search.StopDiscovery(); // games that really run nearby stay out of this
+
     auto buttons = [&] { return panel.GetAllInChildren<Button>(); };
     auto label = [&](int i) -> std::string {
         return *buttons()[size_t(i)]->gameObject.GetInChildren<UiText>()->text;
     };
     auto answer = [&](int64_t id, const char* host) {
-        discovery.gameObject.Get<MultiInterfaceDiscovery>()->OnServerFound.Raise({id, {"kcp", host, 7777}});
+        search.OnServerFound.Raise({id, {"kcp", host, 7777}});
         peer.Frame(0.02);
     };
     CHECK(buttons().empty());
