@@ -43,7 +43,7 @@ void EggShellManager::SmoothSeams() {
     auto start = std::chrono::steady_clock::now();
     const std::vector<int>& changed = _seams.RecomputeGlobalSmoothing();
     for (int vertex : changed)
-        for (int chunk : _seams.ChunksAt(vertex))
+        for (int chunk : _seams.ChunksAlong(vertex))
             if (HasChunk(chunk)) _dirtyChunks.Add(chunk);
     if (_logPerformance)
         LogInfo("[EggPerf] RecomputeGlobalSmoothing ({} verts changed): {:.2f}ms", changed.size(),

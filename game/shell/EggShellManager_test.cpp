@@ -111,13 +111,19 @@ TEST_CASE("seams that are smoothed bit by bit are those of a whole smoothing") {
     CHECK(seams.RecomputeGlobalSmoothing().size() > 100);
     CHECK(seams.RecomputeGlobalSmoothing().empty());
     for (int i = 0; i < 60; ++i) {
-        // Two small new pieces somewhere.
-        auto cells = grid.EnsureSubdivided(random.Int(0, grid.BaseCellCount()));
-        seams.RegisterChunkVertices(chunk++, std::span(cells).first(2), false);
-        seams.RegisterChunkVertices(chunk++, std::span(cells).last(2), false);
+        // Two small new pieces somewhere, or very many.
+        int places = i == 30 ? 300 : 1;
+        for (int k = 0; k < places; ++k) {
+            int whole;
+            do whole = random.Int(0, grid.BaseCellCount());
+            while (grid.HasChildren(whole));
+            auto cells = grid.EnsureSubdivided(whole);
+            seams.RegisterChunkVertices(chunk++, std::span(cells).first(2), false);
+            seams.RegisterChunkVertices(chunk++, std::span(cells).last(2), false);
+        }
         size_t changed = seams.RecomputeGlobalSmoothing().size();
         CHECK(changed > 0);
-        CHECK(changed < 200);
+        CHECK((changed < 200) == (places == 1));
     }
     CHECK(seams.VerifyIncrementalSmoothing().find("verify OK") != std::string::npos);
 }

@@ -41,6 +41,9 @@ void ShellSeams::Clear() {
 }
 
 const std::vector<int>& ShellSeams::ChunksAt(int vertex) const { return At(_vertexToChunks, vertex, s_none); }
+const std::vector<int>& ShellSeams::ChunksAlong(int vertex) const {
+    return At(_boundaryEdgeOwners, vertex, s_none);
+}
 const std::vector<ShellGrid::Side>& ShellSeams::BoundaryOf(int chunk) const {
     return At(_chunkBoundaryCache, chunk, s_noSides);
 }
@@ -66,13 +69,8 @@ void ShellSeams::RegisterChunkVertices(int chunk, std::span<const int> cells, bo
     for (auto [a, b] : old)
         AddOnce(At(_boundaryEdgeOwners, a), chunk), AddOnce(At(_boundaryEdgeOwners, b), chunk);
 
-    for (int cell : cells) {
-        for (int corner : _grid.Cell(cell).Corners()) {
-            std::vector<int>& chunks = At(_vertexToChunks, corner);
-            if (AddOnce(chunks, chunk) && chunks.size() == 2 && !_boundaryAdjDirty)
-                _smoothPendingVerts.push_back(corner); // it has just become a part of a seam
-        }
-    }
+    for (int cell : cells)
+        for (int corner : _grid.Cell(cell).Corners()) AddOnce(At(_vertexToChunks, corner), chunk);
 }
 
 const std::vector<int>& ShellSeams::RecomputeGlobalSmoothing() {
@@ -84,11 +82,10 @@ const std::vector<int>& ShellSeams::RecomputeGlobalSmoothing() {
         return _changedVKeysCache;
     }
 
-    _smoothPendingVerts.clear();
     std::vector<Vector3> before = std::move(_grid.smoothedDirs);
     _grid.smoothedDirs.clear();
     if (isOn) {
-        if (_boundaryAdjDirty) {
+        if (_boundaryAdjDirty || !_smoothPendingVerts.empty()) {
             _cachedBoundaryAdj = BuildGraph();
             _graphSize = size_t(std::count_if(_cachedBoundaryAdj.begin(), _cachedBoundaryAdj.end(),
                                               [](auto& neighbours) { return !neighbours.empty(); }));
@@ -96,6 +93,7 @@ const std::vector<int>& ShellSeams::RecomputeGlobalSmoothing() {
         }
         _grid.smoothedDirs = RecomputeGlobalSmoothingFull(_cachedBoundaryAdj);
     }
+    _smoothPendingVerts.clear();
     int end = int(std::max(before.size(), _grid.smoothedDirs.size()));
     for (int vertex = 0; vertex < end; ++vertex) {
         Vector3 was = At(before, vertex, Vector3()), is = At(_grid.smoothedDirs, vertex, Vector3());
@@ -107,9 +105,7 @@ const std::vector<int>& ShellSeams::RecomputeGlobalSmoothing() {
 ShellSeams::Graph ShellSeams::BuildGraph() const {
     Graph graph(size_t(_grid.VertexCount()));
     for (auto& sides : _chunkBoundaryCache)
-        for (auto [a, b] : sides)
-            if (IsSharedVertex(a) && IsSharedVertex(b))
-                AddOnce(graph[size_t(a)], b), AddOnce(graph[size_t(b)], a);
+        for (auto [a, b] : sides) AddOnce(graph[size_t(a)], b), AddOnce(graph[size_t(b)], a);
     return graph;
 }
 
@@ -212,7 +208,7 @@ std::vector<int> ShellSeams::UpdateBoundaryAdjacency(std::span<const int> vertic
     // What each chunk of these links at each vertex.
     std::vector<int> affected, chunks;
     for (int vertex : vertices)
-        for (int chunk : At(_boundaryEdgeOwners, vertex, s_none)) chunks.push_back(chunk);
+        for (int chunk : ChunksAlong(vertex)) chunks.push_back(chunk);
     MakeUnique(chunks);
     LongKeyMap placeOf;
     Graph wanted(vertices.size());
@@ -220,7 +216,6 @@ std::vector<int> ShellSeams::UpdateBoundaryAdjacency(std::span<const int> vertic
     for (int chunk : chunks) {
         for (auto [a, b] : BoundaryOf(chunk)) {
             int placeA = placeOf.Find(uint64_t(a) + 1), placeB = placeOf.Find(uint64_t(b) + 1);
-            if ((placeA < 0 && placeB < 0) || !IsSharedVertex(a) || !IsSharedVertex(b)) continue;
             if (placeA >= 0) AddOnce(wanted[size_t(placeA)], b);
             if (placeB >= 0) AddOnce(wanted[size_t(placeB)], a);
         }

@@ -24,8 +24,8 @@ public:
     const std::vector<int>& ChunksAt(int vertex) const;
     bool IsSharedVertex(int vertex) const { return ChunksAt(vertex).size() > 1; }
     const std::vector<ShellGrid::Side>& BoundaryOf(int chunk) const;
+    const std::vector<int>& ChunksAlong(int vertex) const; // whose outlines run or ran through it
 
-    void MarkBoundaryAdjDirty() { _boundaryAdjDirty = true; }
     // Gives the vertices that moved. Only what changed since the last time is done anew, if that is little.
     const std::vector<int>& RecomputeGlobalSmoothing();
     std::string VerifyIncrementalSmoothing() const; // against a whole new computation
