@@ -14,16 +14,34 @@ struct ChunkVertex {
     float scar;
 };
 
-// A zigzag between both ends of a closed ring. Of n vertices it makes n - 2 triangles.
-void StripTriangulate(std::span<const uint32_t> ring, std::vector<uint32_t>& triangles, bool flip) {
-    if (ring.size() < 3) return;
-    size_t low = 0, high = ring.size() - 1;
+// A zigzag between both ends of a closed ring, as corners of it. Of n vertices it makes n - 2 triangles.
+void StripTriangulate(size_t count, std::vector<size_t>& strip) {
+    strip.clear();
+    size_t low = 0, high = count - 1;
     for (bool fromLow = true; high - low > 1; fromLow = !fromLow) {
-        uint32_t a = ring[fromLow ? low : high];
-        uint32_t b = ring[fromLow ? high : high - 1], c = ring[fromLow ? low + 1 : low];
-        for (uint32_t corner : {a, flip ? c : b, flip ? b : c}) triangles.push_back(corner);
-        fromLow ? ++low : --high;
+        if (fromLow)
+            strip.insert(strip.end(), {low, low + 1, high}), ++low;
+        else
+            strip.insert(strip.end(), {high, low, high - 1}), --high;
     }
+}
+
+// Smoothed seams push some corners of cells so far in that a triangle would stand upright or turn over. There
+// the zigzag begins at another corner of the ring: the one with which all triangles lie flattest.
+size_t ChooseStart(std::span<const Vector3> ring, std::span<const size_t> strip, Vector3 up) {
+    constexpr float FlatEnough = 0.97f;
+    size_t start = 0;
+    float best = -2;
+    for (size_t i = 0; i < ring.size() && best < FlatEnough; ++i) {
+        float worst = 1;
+        for (size_t k = 0; k < strip.size() && worst > best; k += 3) {
+            Vector3 a = ring[(strip[k] + i) % ring.size()], b = ring[(strip[k + 1] + i) % ring.size()],
+                    c = ring[(strip[k + 2] + i) % ring.size()];
+            worst = Min(worst, Dot(Cross(b - a, c - a).Normalized(), up));
+        }
+        if (worst > best) best = worst, start = i;
+    }
+    return start;
 }
 
 }
@@ -33,7 +51,9 @@ std::shared_ptr<Mesh> ShellMesher::BuildChunkMesh(std::span<const int> cells, fl
     thread_local std::vector<ChunkVertex> vertices;
     thread_local LongKeyMap indexOf; // of vertices, by their key and 1
     thread_local std::vector<int> keys;
-    thread_local std::vector<uint32_t> outerRing, innerRing;
+    thread_local std::vector<uint32_t> ring;
+    thread_local std::vector<Vector3> outerRing;
+    thread_local std::vector<size_t> strip;
     vertices.clear(), indexOf.Clear();
 
     auto addVertex = [&](Vector3 position, Vector3 normal, Vector2 uv, Color color) {
@@ -62,19 +82,26 @@ std::shared_ptr<Mesh> ShellMesher::BuildChunkMesh(std::span<const int> cells, fl
     };
 
     for (int cell : cells) {
-        keys.clear(), outerRing.clear(), innerRing.clear();
+        keys.clear(), ring.clear(), outerRing.clear();
         grid.ExpandRing(cell, keys);
         for (int key : keys) {
-            uint32_t vertex = sharedVertex(key);
-            outerRing.push_back(vertex * 2);
-            innerRing.push_back(vertex * 2 + 1);
+            ring.push_back(sharedVertex(key));
+            outerRing.push_back(vertices[ring.back()].outer);
         }
-        StripTriangulate(outerRing, mesh->indices, true);
-        StripTriangulate(innerRing, mesh->indices, false);
+        StripTriangulate(ring.size(), strip);
+        size_t start = ChooseStart(outerRing, strip, egg.GetSurfaceNormal(grid.Cell(cell).sphereCentroid));
+        auto corner = [&](size_t i) { return ring[(strip[i] + start) % ring.size()] * 2; };
+        for (size_t i = 0; i < strip.size(); i += 3)
+            for (uint32_t index : {corner(i), corner(i + 1), corner(i + 2)}) mesh->indices.push_back(index);
+        for (size_t i = 0; i < strip.size(); i += 3)
+            for (uint32_t index : {corner(i), corner(i + 2), corner(i + 1)})
+                mesh->indices.push_back(index + 1);
     }
 
     for (auto [keyA, keyB] : grid.ComputeChunkBoundaryEdges(cells)) {
-        const ChunkVertex &a = vertices[sharedVertex(keyA)], &b = vertices[sharedVertex(keyB)];
+        uint32_t indexA = sharedVertex(keyA);
+        const ChunkVertex &a = vertices[indexA], &b = vertices[sharedVertex(keyB)];
+        mesh->uv[0][indexA * 2].z = 1;
         uint32_t first = uint32_t(mesh->positions.size());
         Vector3 normal = Cross(b.inner - a.outer, b.outer - a.outer).Normalized();
         Color color{tint, 1, 0, Max(grid.VertexScar(keyA), grid.VertexScar(keyB))};

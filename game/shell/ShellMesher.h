@@ -2,8 +2,8 @@
 // finer cells of a neighbour put vertices on a side, the piece has them too, so that the shell has no cracks.
 //
 // Materials read the vertex colours: red is 0 for a large piece and rises as it gets small, green is 1 on
-// walls, blue 1 on the inner surface, alpha the scar. Channel 2 has the direction from the egg's middle for
-// skins, and 1 in w where they show.
+// walls, blue 1 on the inner surface, alpha the scar. Channel 0 has 1 in z at the outline. Channel 2 has the
+// direction from the egg's middle for skins, and 1 in w where they show.
 #pragma once
 
 #include <memory>
