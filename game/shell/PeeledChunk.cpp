@@ -21,6 +21,12 @@ void PeeledChunk::Init(GameObject& chunk, float force) {
     AttachChunk(chunk);
     if (auto* body = gameObject.Get<Rigidbody>())
         body->AddForce(_outward.Get() * force, ForceMode::VelocityChange);
+    if (auto* collider = chunk.Get<MeshCollider>()) {
+        // It comes out however tightly it sat between its neighbours.
+        collider->friction = 0;
+        collider->frictionCombine = Collider::Combine::Minimum;
+        CallLater(chunk, 0.5f, [collider] { collider->frictionCombine = Collider::Combine::Maximum; });
+    }
     NOT_BUILT("pieces of shell that come to rest as pickups");
     CallLater(gameObject, _maxLifetime, [this] { Destroy(gameObject); });
 }
