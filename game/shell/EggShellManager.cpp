@@ -26,7 +26,7 @@ void EggShellManager::Start() {
                        std::max(_noiseOctaves, 1)};
     _seams.boundarySmoothing = _boundarySmoothing;
     _seams.boundarySmoothIterations = _boundarySmoothIterations;
-    if (!_debugChunkColors) MakeBuckets(1);
+    EnableBucketRendering();
     CreateInitialChunks();
     SmoothSeams();
     FlushDirtyChunks(int(_dirtyChunks.Size()));

@@ -105,10 +105,10 @@ public:
     Routine HealAsync(std::optional<Spheres> healSpheres, int maxSplitDepth, Spheres protect, int budgetMs,
                       Progress onProgress = {});
 
-    // Culling. The first call cuts the drawn shell into parts that face different ways.
+    // For culling: the drawn shell has parts that face different ways. None while each chunk draws itself.
     void EnableBucketRendering();
-    int BucketCount() const { return IsBucketMode() ? int(_shellBuckets.size()) : 0; }
-    bool IsBucketMode() const { return _shellBuckets.size() > 1; }
+    int BucketCount() const { return int(_shellBuckets.size()); }
+    bool IsBucketMode() const { return !_shellBuckets.empty(); }
     static Vector3 GetBucketDirection(int bucket);
     static int GetBucketIndex(Vector3 direction);
     MeshRenderer* GetBucketRenderer(int bucket) const;
@@ -175,7 +175,6 @@ private:
     void BuildMeshes(const std::vector<EggShellChunk*>& chunks);
     void EnsureMesh(EggShellChunk& chunk);
     void ShowSeamEffects();
-    void MakeBuckets(int count);
     void AssignChunkToBucket(const EggShellChunk& chunk);
     void RemoveChunkFromBucket(int chunkId);
     void RebuildDirtyBuckets();
@@ -216,7 +215,7 @@ private:
     std::vector<ShellGrid::Side> _pendingSeamEdges;
     bool _smoothDirty = false;
 
-    // The drawn shell: one part at first, then one for each of 14 directions.
+    // The drawn shell: a part for each of 14 directions, so that a hit changes little of it.
     struct ShellBucket {
         Ref<MeshRenderer> renderer;
         OrderedSet<int> chunkIds;

@@ -131,26 +131,17 @@ void EggShellManager::ShowSeamEffects() {
 
 // Attached chunks are drawn together.
 
-void EggShellManager::MakeBuckets(int count) {
-    for (ShellBucket& bucket : _shellBuckets)
-        if (bucket.renderer) Destroy(bucket.renderer->gameObject);
-    _shellBuckets = std::vector<ShellBucket>(size_t(count));
-    _chunkBucketMap.Clear();
-    for (int i = 0; i < count; ++i) {
-        GameObject& object =
-            GameObject::Create(count == 1 ? "EggShell_Render" : fmt::format("ShellBucket_{}", i), &transform);
+void EggShellManager::EnableBucketRendering() {
+    if (IsBucketMode() || _debugChunkColors) return;
+    _shellBuckets = std::vector<ShellBucket>(ShellBucketCount);
+    for (int i = 0; i < ShellBucketCount; ++i) {
+        GameObject& object = GameObject::Create(fmt::format("ShellBucket_{}", i), &transform);
         object.transform.SetLocalPose({}, {});
         auto& renderer = object.Add<MeshRenderer>();
         renderer.materials = {_shellMaterial};
         renderer.renderingLayers = RenderingLayers;
         _shellBuckets[size_t(i)].renderer = renderer;
     }
-}
-
-void EggShellManager::EnableBucketRendering() {
-    if (IsBucketMode() || _debugChunkColors) return;
-    MakeBuckets(ShellBucketCount);
-    for (auto& [id, chunk] : _activeChunks) AssignChunkToBucket(*chunk);
 }
 
 Vector3 EggShellManager::GetBucketDirection(int bucket) { return BucketDirs[bucket]; }
@@ -168,11 +159,9 @@ MeshRenderer* EggShellManager::GetBucketRenderer(int bucket) const {
 
 // A chunk stays in the bucket that its first mesh belongs to.
 void EggShellManager::AssignChunkToBucket(const EggShellChunk& chunk) {
-    if (_shellBuckets.empty() || !chunk.GetMesh()) return;
+    if (!IsBucketMode() || !chunk.GetMesh()) return;
     int* known = _chunkBucketMap.Find(chunk.ChunkId());
-    int index = known            ? *known
-                : IsBucketMode() ? GetBucketIndex(chunk.GetMesh()->GetBounds().Center().Normalized())
-                                 : 0;
+    int index = known ? *known : GetBucketIndex(chunk.GetMesh()->GetBounds().Center().Normalized());
     if (!known) _chunkBucketMap[chunk.ChunkId()] = index;
     ShellBucket& bucket = _shellBuckets[size_t(index)];
     bucket.chunkIds.Add(chunk.ChunkId());
@@ -223,7 +212,7 @@ void EggShellManager::RebuildDirtyBuckets() {
 
 void EggShellManager::Batch::Join() {
     Mesh& mesh = *joined;
-    mesh.name = "EggShell_Combined";
+    mesh.name = "ShellBucket";
     mesh.positions.clear(), mesh.normals.clear(), mesh.colors.clear(), mesh.indices.clear();
     mesh.uv[0].clear(), mesh.uv[2].clear();
     auto append = [](auto& to, const auto& from) { to.insert(to.end(), from.begin(), from.end()); };
