@@ -17,7 +17,7 @@ const std::shared_ptr<Mesh>& FogVolume::DrawnMesh() {
     static const auto &simple = *new std::shared_ptr<Material>(std::make_shared<Material>("SimpleFog")),
                       &full = *new std::shared_ptr<Material>(std::make_shared<Material>("Fog"));
     static const ValueName Density("_Density"), BaseColor("_BaseColor");
-    materials = {Quality::Current().fog == Fog::Full ? full : simple};
+    materials = {Quality::Current().fog.octaves > 1 ? full : simple};
     Overrides().Set(Density, density);
     Overrides().Set(BaseColor, color);
     return InnerBox();

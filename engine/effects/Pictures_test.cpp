@@ -3,10 +3,12 @@
 #include "engine/effects/FogVolume.h"
 #include "engine/effects/Outline.h"
 #include "engine/effects/ParticleSystem.h"
+#include "engine/render/Light.h"
 #include "engine/render/Painter.h"
 #include "engine/render/PostVolume.h"
 #include "engine/render/Quality.h"
 #include "engine/render/RenderPass.h"
+#include "engine/render/SceneFog.h"
 #include "engine/render/Testing.h"
 
 namespace {
@@ -79,8 +81,8 @@ TEST_CASE("fog hides what is behind it, from outside and within, unless camera o
         return studio.ColorAt(image, {0, 0, 8.5f}) + " " + studio.ColorAt(image, {1, 0, 1.5f}) + " " +
                studio.ColorAt(image, {-5, 0, 8.5f});
     };
-    for (Fog quality : {Fog::Simple, Fog::Full}) {
-        Quality::Current().fog = quality;
+    for (int octaves : {1, 2}) {
+        Quality::Current().fog.octaves = octaves;
         CHECK(colors() == "black red red");
     }
     fog.transform.SetPosition({0, 0, 1});
@@ -88,8 +90,34 @@ TEST_CASE("fog hides what is behind it, from outside and within, unless camera o
     studio.camera.drawsFog = false;
     CHECK(colors() == "red red red");
     studio.camera.drawsFog = true;
-    Quality::Current().fog = Fog::Off;
+    Quality::Current().fog.isOn = false;
     CHECK(colors() == "red red red");
+}
+
+TEST_CASE("far things fade into a scene's fog, and lamps glow in it") {
+    Studio studio;
+    if (!studio.Open()) return;
+    GameObject::Create("Ambient").Add<AmbientLight>().level = 0;
+    for (Vector3 place : {Vector3(-1, 0, 2), Vector3(2, 0, 8)})
+        studio.Put(Box, place, R"({"shader": "Unlit", "_BaseColor": "#ff0000"})");
+    auto& fog = GameObject::Create("Air").Add<SceneFog>();
+    fog.density = 0.4f;
+    fog.unevenness = 0;
+    fog.color = {0, 0, 0};
+    auto colors = [&] {
+        Image image = studio.Shoot();
+        return studio.ColorAt(image, {-1, 0, 1.5f}) + " " + studio.ColorAt(image, {2, 0, 7.5f}) + " " +
+               studio.ColorAt(image, {0, 3, 8});
+    };
+    CHECK(colors() == "red black black");
+    fog.color = {1, 1, 1};
+    auto& lamp = GameObject::Create("Lamp").Add<Light>();
+    lamp.transform.SetPosition({1, 1, 5});
+    lamp.color = {0, 1, 0};
+    lamp.intensity = 15;
+    CHECK(colors() == "red green green");
+    studio.camera.drawsFog = false;
+    CHECK(colors() == "red red black");
 }
 
 TEST_CASE("an outline lies round the visible part of a thing") {

@@ -4,6 +4,7 @@
 #include "engine/objects/Peer.h"
 #include "engine/render/Camera.h"
 #include "engine/render/DrawList.h"
+#include "engine/render/FogGrid.h"
 #include "engine/render/FrameData.h"
 #include "engine/render/FrameLights.h"
 #include "engine/render/Gpu.h"
@@ -12,6 +13,7 @@
 #include "engine/render/Quality.h"
 #include "engine/render/RenderPass.h"
 #include "engine/render/RenderWorld.h"
+#include "engine/render/SceneFog.h"
 #include "engine/render/Texture.h"
 
 #include <epoxy/gl.h>
@@ -32,7 +34,7 @@ void DrawCamera(const Camera& camera, RenderTexture& target) {
     SetUsualState();
 
     DrawList list(view);
-    bool hasFog = camera.drawsFog && Quality::Current().fog != Fog::Off;
+    bool hasFog = camera.drawsFog && Quality::Current().fog.isOn;
     world.Collect(view, camera.layers, camera.renderingLayers & ~(hasFog ? 0 : FogLayer), &camera, list);
     list.Sort();
     FrameLight light = SetLights(view, camera.drawsShadows);
@@ -57,9 +59,16 @@ void DrawCamera(const Camera& camera, RenderTexture& target) {
     buffers.BindDepth();
     if (light.hasOcclusion) buffers.DarkenCorners(view);
 
+    const SceneFog* fog = SceneFog::Current();
+    if (fog && hasFog && !camera.keepsBackground && !camera.orthographicSize) {
+        PrepareFog(*fog, width, height, light);
+        SetFrameView(view, width, height, light);
+    }
+
     drawScene();
     glDepthMask(GL_FALSE);
     list.Draw(Shader::Color, DrawList::OpaqueOnes);
+    if (light.fogDistance > 0) DrawFogBackground();
     list.Draw(Shader::Color, DrawList::TransparentOnes);
     glDepthMask(GL_TRUE);
 

@@ -41,7 +41,7 @@ void SetFrameView(const View& view, int width, int height, const FrameLight& lig
         Vector4 cameraPosition, cameraForward, screenSize, cellScale;
         Color skyLight, groundLight;
         Matrix4 sunShadow;
-        Vector4 depthScale, sun;
+        Vector4 depthScale, sun, fog;
     } frame;
     float w = float(width), h = float(height);
     frame.viewProjection = view.toClip;
@@ -54,5 +54,6 @@ void SetFrameView(const View& view, int width, int height, const FrameLight& lig
     frame.sun = {light.sunPixelSize, float(light.shadowSuns), float(light.suns), float(light.shadowLamps)};
     const Vector4* p = view.projection.columns;
     frame.depthScale = {p[2].z, p[3].z, p[2].w, p[3].w};
+    if (light.fogDistance > 0) frame.fog = {1 / light.fogDistance, 0.5f / light.fogSlices, 1, 0};
     SetBlock(FrameBlock, &frame, sizeof frame);
 }

@@ -13,6 +13,7 @@ struct FrameLight {
     float sliceScale = 0, sliceOffset = 0;
     Matrix4 sunShadow;
     float sunPixelSize = 0;
+    float fogDistance = 0, fogSlices = 1; // 0: no fog
 };
 
 // What every step of a picture starts with: near things hide far ones, backs are not drawn, nothing blends.

@@ -122,6 +122,7 @@ void OpenGpu(std::function<void(bool take)> makeCurrent) {
     glEnable(GL_DEBUG_OUTPUT_SYNCHRONOUS);
     glDebugMessageCallback(&HearDevice, nullptr);
     gpu.device = {text(GL_RENDERER), text(GL_VENDOR), text(GL_VERSION)};
+    gpu.device.isSoftware = gpu.device.name.find("llvmpipe") != std::string::npos;
     s_peer->open = true;
 }
 

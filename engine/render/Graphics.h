@@ -18,6 +18,7 @@ bool IsOpen();
 
 struct Device {
     std::string name, vendor, version;
+    bool isSoftware = false; // the processor does its work
 };
 const Device& GetDevice(); // empty texts while the peer has none
 }

@@ -4,6 +4,7 @@
 #include "engine/render/Program.h"
 #include "engine/render/Texture.h"
 #include "engine/render/View.h"
+#include "engine/render/WholePicture.h"
 
 #include <epoxy/gl.h>
 
@@ -12,14 +13,6 @@
 #include <vector>
 
 namespace {
-
-constexpr const char* WholePicture = R"glsl(#version 450 core
-out vec2 uv;
-void main() {
-    uv = vec2(gl_VertexID >> 1, gl_VertexID & 1) * 2;
-    gl_Position = vec4(uv * 2 - 1, 0, 1);
-}
-)glsl";
 
 // Looks at a few points around each one, in a spiral, and counts how far they rise above its plane.
 constexpr const char* CornersCode = R"glsl(#version 450 core
@@ -118,18 +111,6 @@ void main() {
     picture = vec4(c + (noise - 0.5) / 255, seen.a);
 }
 )glsl";
-
-void DrawWholePicture(Program& program, const MaterialValues& values = {}) {
-    static const GLuint empty = [] {
-        GLuint array;
-        glCreateVertexArrays(1, &array);
-        return array;
-    }();
-    const MaterialValues* levels[] = {&values};
-    program.Use(levels);
-    glBindVertexArray(empty);
-    glDrawArrays(GL_TRIANGLES, 0, 3);
-}
 
 GpuName MakeTexture(GLenum format, int width, int height) {
     GLuint name;

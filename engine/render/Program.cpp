@@ -37,12 +37,19 @@ const std::shared_ptr<Texture>& White() {
 Program::Program(const std::string& name, const std::string& vertexCode, const std::string& fragmentCode,
                  const MaterialValues* defaults)
     : _defaults(defaults) {
-    GLuint vertex = Compile(GL_VERTEX_SHADER, name, vertexCode);
-    GLuint fragment = Compile(GL_FRAGMENT_SHADER, name, fragmentCode);
+    Link(name,
+         {Compile(GL_VERTEX_SHADER, name, vertexCode), Compile(GL_FRAGMENT_SHADER, name, fragmentCode)});
+}
+
+Program::Program(const std::string& name, const std::string& computeCode) {
+    Link(name, {Compile(GL_COMPUTE_SHADER, name, computeCode)});
+}
+
+void Program::Link(const std::string& name, std::initializer_list<unsigned> stages) {
     _name = GpuName(GpuName::Program, glCreateProgram());
-    glAttachShader(_name, vertex), glAttachShader(_name, fragment);
+    for (GLuint stage : stages) glAttachShader(_name, stage);
     glLinkProgram(_name);
-    glDeleteShader(vertex), glDeleteShader(fragment);
+    for (GLuint stage : stages) glDeleteShader(stage);
     GLint well;
     glGetProgramiv(_name, GL_LINK_STATUS, &well);
     if (!well) {

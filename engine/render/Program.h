@@ -9,6 +9,7 @@ public:
     // Throws GraphicsError with the compiler's words.
     Program(const std::string& name, const std::string& vertexCode, const std::string& fragmentCode,
             const MaterialValues* defaults = nullptr);
+    Program(const std::string& name, const std::string& computeCode);
 
     // Makes it the one that draws, with each value from the first level that has it.
     void Use(std::span<const MaterialValues* const> levels);
@@ -23,10 +24,11 @@ private:
         int unit; // of a texture
         std::vector<float> last;
     };
+    void Link(const std::string& name, std::initializer_list<unsigned> stages);
     void Set(Uniform& uniform, const MaterialValues::Value* value);
 
     GpuName _name;
-    const MaterialValues* _defaults;
+    const MaterialValues* _defaults = nullptr;
     std::vector<Uniform> _uniforms;
 };
 
@@ -38,5 +40,6 @@ enum TextureUnit {
     SceneDepthUnit,
     GlowUnit,
     PoseUnit,
+    AirUnit,
     FirstValueUnit
 };

@@ -3,16 +3,21 @@
 
 #include <cstdint>
 
-enum class Fog : uint8_t { Off, Simple, Full };
-
 // The rendering layer of fog, which cameras see unless their `drawsFog` is off.
 constexpr uint32_t FogLayer = 1u << 31;
 
 namespace Quality {
+struct FogGrid {
+    bool isOn = true;
+    // The size of its cells on the screen, and how many lie behind each other.
+    int pixelSize = 12, slices = 96;
+    int octaves = 2;    // of the noise in it
+    float distance = 0; // to which it is drawn; 0: as the scene says
+};
 struct Settings {
     int samples = 1;           // a pixel: 1, 2, 4 or 8, as far as the device can
     float shadowDistance = 40; // of the sun's shadows, from the camera
-    Fog fog = Fog::Full;
+    FogGrid fog;
 };
 Settings& Current();
 }

@@ -12,6 +12,7 @@ class Camera;
 class DrawList;
 class Light;
 class PostVolume;
+class SceneFog;
 struct Swarm;
 struct View;
 
@@ -24,6 +25,7 @@ public:
     std::vector<Camera*> cameras; // in drawing order
     std::vector<AmbientLight*> ambients;
     std::vector<PostVolume*> postVolumes;
+    std::vector<SceneFog*> fogs;
 
     std::vector<Swarm*> swarms;
 

@@ -18,6 +18,7 @@ layout(std140, binding = 0) uniform Frame {
     // The size of the sun's shadow pixels; then where these end in the list of lights: the sun with a shadow,
     // all suns, lamps with shadows.
     vec4 sun;
+    vec4 fog; // 1 / its distance; half a slice; z: 1 when there is some
 };
 )glsl";
 
@@ -103,6 +104,9 @@ float SceneDistance() {
     return (d * depthScale.w - depthScale.y) / (depthScale.x - d * depthScale.z);
 }
 
+)glsl";
+
+constexpr const char* Patterns = R"glsl(
 // Cheap noise, 0..1.
 float Hash(vec3 p) {
     p = fract(p * 0.1031);
@@ -151,7 +155,7 @@ void Emboss(inout Surface s, float height) {
 }
 )glsl";
 
-constexpr const char* Lighting = R"glsl(
+constexpr const char* Lamps = R"glsl(
 struct Light {
     vec4 position;  // w: 0 when it shines from afar
     vec4 color;     // w: 1 / range²
@@ -162,7 +166,6 @@ layout(std140, binding = 1) uniform Lights { Light lights[255]; };
 // For each cell of the view up to 16 lights, a byte each; 255 ends the list.
 layout(std140, binding = 2) uniform Cells { uvec4 cells[16 * 9 * 24]; };
 layout(binding = 0) uniform sampler2DShadow shadowAtlas;
-layout(binding = 1) uniform sampler2D ambientOcclusion;
 
 float SoftShadow(vec3 p, vec4 area) {
     const float pixel = 0.75 / 4096;
@@ -203,6 +206,11 @@ float SunShadow(vec3 position, vec3 normal) {
     vec4 p = sunShadow * vec4(position + normal * sun.x * 2, 1);
     return SoftShadow(p.xyz, vec4(vec2(1.5 / 4096), vec2(0.5 - 1.5 / 4096)));
 }
+
+)glsl";
+
+constexpr const char* Lighting = R"glsl(
+layout(binding = 1) uniform sampler2D ambientOcclusion;
 
 const int Sun = 0, Plain = 1, Shadowing = 2;
 
@@ -266,6 +274,8 @@ vec3 Illuminate(Surface s) {
 )glsl";
 
 constexpr const char* FragmentMain = R"glsl(
+layout(binding = 6) uniform sampler3D air; // see FogGrid.cpp
+
 void main() {
     Surface s;
     s.position = worldPosition;
@@ -286,6 +296,15 @@ void main() {
 #ifdef OPAQUE
     s.alpha = 1;
 #endif
+    for (int once = 0; once < int(fog.z); ++once) {
+        float depth = dot(s.position - cameraPosition.xyz, cameraForward.xyz);
+        vec3 at = vec3(gl_FragCoord.xy * screenSize.zw, sqrt(clamp(depth * fog.x, 0, 1)) - fog.y);
+        vec4 before = textureLod(air, at, 0);
+#ifdef ADDITIVE
+        before.rgb = vec3(0);
+#endif
+        s.emission = s.emission * before.a + before.rgb;
+    }
     result = vec4(s.emission, s.alpha);
 }
 )glsl";
@@ -303,7 +322,11 @@ std::string FragmentCode(const Shader& shader, const std::string& defines) {
     std::string code = std::string(Version) + defines;
     if (shader.options.isLit) code += "#define LIT\n";
     if (shader.options.blend == Blend::Opaque) code += "#define OPAQUE\n";
+    if (shader.options.blend == Blend::Additive) code += "#define ADDITIVE\n";
     if (shader.options.isTwoSided) code += "#define TWO_SIDED\n";
-    return code + Common + Fragment + Relief + (shader.options.isLit ? Lighting : "") + shader.code +
-           FragmentMain;
+    code = code + Common + Fragment + Patterns + Relief;
+    if (shader.options.isLit) code = code + Lamps + Lighting;
+    return code + shader.code + FragmentMain;
 }
+
+std::string LampCode() { return std::string(Version) + Common + Patterns + Lamps; }

@@ -1,0 +1,10 @@
+// A scene's fog, as one camera sees it. For the renderer's own files, inside a GpuScope.
+#pragma once
+
+class SceneFog;
+struct FrameLight;
+
+// Once lights, depth and view are set. From then on all that is drawn with this light lies in the fog.
+void PrepareFog(const SceneFog& fog, int width, int height, FrameLight& light);
+
+void DrawFogBackground(); // behind the opaque things in the bound framebuffer
