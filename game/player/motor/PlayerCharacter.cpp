@@ -1,8 +1,6 @@
 #include "game/player/motor/PlayerCharacter.h"
 
-#include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
-#include "engine/objects/Layers.h"
 #include "engine/physics/CapsuleCollider.h"
 #include "game/facility/TetherRope.h"
 #include "game/player/body/PlayerCharacterModel.h"
@@ -235,64 +233,6 @@ bool PlayerCharacter::IsColliderValidForCollisions(Collider& collider) {
 
 void PlayerCharacter::OnMovementHit(const CharacterHit& hit) {
     _state.acceleration = ProjectOnPlane(_state.acceleration, hit.normal);
-}
-
-// The capsule
-
-void PlayerCharacter::SetCapsuleHeight(float height) {
-    const CapsuleCollider& capsule = motor.Capsule();
-    if (Abs(capsule.Height() - height) > 0.01f) motor.SetCapsule(capsule.Radius(), height, height * 0.5f);
-}
-
-// The first thing that a capsule at that pose would be in the way of.
-Collider* PlayerCharacter::FindBlocker(Vector3 position, Quaternion rotation, float inflation) const {
-    Collider* found[16];
-    size_t count = motor.CharacterOverlap(position, rotation, found, motor.collidableLayers,
-                                          Physics::Triggers::Ignore, inflation);
-    auto blocker = std::find_if(found, found + count, [&](Collider* each) { return motor.Minds(*each); });
-    return blocker == found + count ? nullptr : *blocker;
-}
-
-bool PlayerCharacter::HasStandingRoom() {
-    float height = motor.Capsule().Height();
-    SetCapsuleHeight(standHeight);
-    bool hasRoom = !FindBlocker(motor.Position() + motor.Up() * 0.01f, motor.Rotation(), 0);
-    SetCapsuleHeight(height);
-    return hasRoom;
-}
-
-void PlayerCharacter::ApplyRemoteStance(Stance stance) {
-    if (!_isOwner) SetCapsuleHeight(stance == Stance::Crouch ? crouchHeight : standHeight);
-}
-
-std::optional<Vector3> PlayerCharacter::GetCapsuleAxisPoint(Vector3 point) const {
-    const CapsuleCollider& capsule = motor.Capsule();
-    if (!capsule.IsEnabled() || capsule.IsTrigger()) return std::nullopt;
-    Vector3 center = transform.ToWorldPoint(capsule.Center()), up = transform.Up();
-    float half = Max(0, capsule.Height() * 0.5f - capsule.Radius());
-    return center + up * Clamp(Dot(point - center, up), -half, half);
-}
-
-void PlayerCharacter::IgnoreCollider(Collider* collider, bool ignore) {
-    if (!collider) return;
-    std::erase_if(_ignoredColliders, [&](const auto& each) { return !each || each == collider; });
-    if (ignore) _ignoredColliders.emplace_back(collider);
-}
-
-void PlayerCharacter::SetCapsuleLayer(std::string_view layerName) {
-    int layer = _ownLayer;
-    if (!layerName.empty()) {
-        layer = Layers::Number(layerName);
-        if (layer < 0)
-            return LogError("PlayerCharacter '{}': no layer named '{}'", gameObject.name, layerName);
-        if (_ownLayer < 0) _ownLayer = gameObject.Layer();
-    } else if (_ownLayer < 0) {
-        return;
-    } else {
-        _ownLayer = -1;
-    }
-    gameObject.SetLayer(layer);
-    motor.collidableLayers = Layers::TouchedBy(layer);
 }
 
 // Where it is, and who moves it
