@@ -16,8 +16,9 @@ namespace {
 
 // The ways between the rooms for someone as tall as a player; the scene's own are for robots.
 void LearnTheWays() {
-    Navigation::SetMesh(NavigationMesh::Build(NavigationSurface::Gather(GroundLayers()),
-                                              {.agentRadius = 0.35f, .agentHeight = 1.8f, .stepHeight = 0.3f}));
+    Navigation::SetMesh(
+        NavigationMesh::Build(NavigationSurface::Gather(GroundLayers()),
+                              {.agentRadius = 0.35f, .agentHeight = 1.8f, .stepHeight = 0.3f}));
 }
 
 struct Place {

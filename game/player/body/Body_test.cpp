@@ -98,6 +98,20 @@ TEST_CASE("hands and feet hold the rungs of a ladder, and step one after the oth
     }
 }
 
+TEST_CASE("stairs don't jolt the body, and it ends with them") {
+    SteadyHeight steady;
+    float highest = 0, jolt = 0, last = 0, speed = 0;
+    for (int frame = 0; frame < 120; ++frame) {
+        float stairs = Min(float(frame / 5) * 0.25f, 1.5f);
+        float shown = stairs + steady.Follow(stairs, true, 1 / 60.0f), next = (shown - last) * 60;
+        jolt = Max(jolt, Abs(next - speed));
+        highest = Max(highest, shown);
+        last = shown, speed = next;
+    }
+    CHECK(highest < 1.6f);
+    CHECK(jolt < 1.5f); // m/s between two frames; the stairs alone have 15
+}
+
 TEST_CASE("what the animation is told of jumps and falls") {
     Stage stage;
     stage.Go(0.5);
