@@ -31,6 +31,7 @@ struct Studio {
 
     explicit Studio(bool records = true) {
         peer.Start();
+        AudioMixer::Main().Set("MasterVolume", -14); // loud sounds stay below the limit
         if (!records) return;
         Audio::Record([this](const float* stereo, int frames) {
             for (int i = 0; i < frames; ++i)
