@@ -93,7 +93,7 @@ bool ParticleSystem::IsAlive(bool withChildren) const {
 
 void ParticleSystem::Detach() {
     transform.SetParent(nullptr);
-    removesItself = true;
+    removesItself = _hasPlayed = true;
 }
 
 void ParticleSystem::ReadLife() {

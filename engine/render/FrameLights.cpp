@@ -77,7 +77,8 @@ std::vector<Lamp> ChooseLamps(const View& view, size_t& suns) {
 FrameLight SetLights(const View& view, bool hasShadows) {
     size_t suns;
     std::vector<Lamp> lamps = ChooseLamps(view, suns);
-    if (hasShadows) s_atlas->Update(lamps, view, Quality::Current().shadowDistance);
+    float shadowDistance = Quality::Current().shadowDistance;
+    if (hasShadows && shadowDistance > 0) s_atlas->Update(lamps, view, shadowDistance);
     auto hasShadow = [](const Lamp& lamp) { return lamp.shadowSlope > 0; };
     auto plain = std::stable_partition(lamps.begin() + ptrdiff_t(suns), lamps.end(), hasShadow);
     glBindTextureUnit(ShadowUnit, s_atlas->Texture());

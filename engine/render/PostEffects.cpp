@@ -2,6 +2,7 @@
 
 #include "engine/render/PostVolume.h"
 #include "engine/render/Program.h"
+#include "engine/render/RenderPass.h"
 #include "engine/render/Texture.h"
 #include "engine/render/View.h"
 #include "engine/render/WholePicture.h"
@@ -85,7 +86,7 @@ in vec2 uv;
 out vec4 picture;
 layout(binding = 2) uniform sampler2D light;
 layout(binding = 4) uniform sampler2D glow;
-uniform float _Effects, _Glow, _Haze, _Light, _Vignette;
+uniform float _Effects, _Glow, _Haze, _Light, _Vignette, _Dither;
 uniform vec4 _Colors[3];
 
 vec3 Film(vec3 x) { return clamp(x * (2.51 * x + 0.03) / (x * (2.43 * x + 0.59) + 0.14), 0, 1); }
@@ -108,7 +109,7 @@ void main() {
         step(vec3(0.0031), c) * (0.585122381 * root2 + 0.783140355 * root4 - 0.368262736 * root8);
     // A little noise hides the steps between dark shades.
     float noise = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
-    picture = vec4(c + (noise - 0.5) / 255, seen.a);
+    picture = vec4(c + (noise - 0.5) * _Dither / 255, seen.a);
 }
 )glsl";
 
@@ -236,6 +237,7 @@ void PictureBuffers::Develop(RenderTexture& target, bool hasEffects, bool hasBlo
     MaterialValues values;
     values.Set("_Effects", hasEffects ? 1.0f : 0.0f);
     values.Set("_Glow", hasBloom ? 1.0f : 0.0f);
+    values.Set("_Dither", RenderPasses::IsOn("ScreenDither") ? 1.0f : 0.0f);
     PictureLook look = PictureLook::Current();
     values.Set("_Light", 0.8f * look.light);
     values.Set("_Vignette", 0.5f + look.vignette);

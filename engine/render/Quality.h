@@ -16,7 +16,7 @@ struct FogGrid {
 };
 struct Settings {
     int samples = 1;           // a pixel: 1, 2, 4 or 8, as far as the device can
-    float shadowDistance = 40; // of the sun's shadows, from the camera
+    float shadowDistance = 40; // of the sun's shadows, from the camera; 0: nothing casts any
     FogGrid fog;
 };
 Settings& Current();

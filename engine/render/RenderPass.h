@@ -1,5 +1,5 @@
 // The game's own steps in cameras' pictures. Passes are switched on and off by name, also those of the
-// engine: "AmbientOcclusion" and "Bloom".
+// engine: "AmbientOcclusion", "Bloom" and "ScreenDither".
 #pragma once
 
 #include <functional>

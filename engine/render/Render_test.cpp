@@ -85,6 +85,12 @@ TEST_CASE("lamps light what they reach, and shadows are dark") {
         CHECK(studio.ColorAt(image, {0, 0, -0.4f}) == "black"); // below the box
         CHECK(studio.ColorAt(image, {2, 0, 0}) == "white");
         CHECK(studio.ColorAt(image, {-2, 0, -1}) == "white");
+        Quality::Current().shadowDistance = 0; // players may switch shadows off
+        CHECK(studio.ColorAt(studio.Shoot(), {0, 0, -0.4f}) == "white");
+        Quality::Current().shadowDistance = 40;
+        if (kind != Light::Spot) continue;
+        lamp.angle = 20;
+        CHECK(studio.ColorAt(studio.Shoot(), {2, 0, 0}) == "black");
     }
     // Moved away, the box gives the floor free.
     GameObject::FindAll<MeshRenderer>()[1]->transform.SetPosition({0, 1, 5});

@@ -3,11 +3,21 @@
 #include "engine/base/Log.h"
 #include "engine/objects/Peer.h"
 
+#include <map>
+
 namespace {
-struct Flags {
+struct Console {
     bool cheatsUnlocked = false;
+    std::map<std::string, DebugConsole::Command, std::less<>> commands;
 };
-PeerLocal<Flags> s_flags;
+PeerLocal<Console> s_console;
+
+std::string LowerCase(std::string_view text) {
+    std::string lower(text);
+    for (char& letter : lower)
+        if (letter >= 'A' && letter <= 'Z') letter += 'a' - 'A';
+    return lower;
+}
 }
 
 void DebugConsole::Print(std::string_view text) {
@@ -15,4 +25,17 @@ void DebugConsole::Print(std::string_view text) {
     LogInfo("{}", text);
 }
 
-bool& DebugConsole::CheatsUnlocked() { return s_flags->cheatsUnlocked; }
+void DebugConsole::RegisterCommand(std::string_view name, Command command) {
+    s_console->commands[LowerCase(name)] = std::move(command);
+}
+
+void DebugConsole::RunCommand(std::string_view line) {
+    std::string text = LowerCase(line);
+    size_t space = text.find(' ');
+    std::string name = text.substr(0, space), argument = space == text.npos ? "" : text.substr(space + 1);
+    auto found = s_console->commands.find(name);
+    if (found == s_console->commands.end()) return Print("Unknown command: " + name);
+    found->second(argument);
+}
+
+bool& DebugConsole::CheatsUnlocked() { return s_console->cheatsUnlocked; }

@@ -10,7 +10,9 @@
 #include "engine/render/RenderPass.h"
 #include "engine/services/VoiceChat.h"
 #include "engine/window/Window.h"
+#include "game/devtools/DebugConsole.h"
 #include "game/player/PlayerOptions.h"
+#include "game/ui/FogSettings.h"
 #include "game/ui/localization/LocalizationManager.h"
 
 #include <algorithm>
@@ -41,6 +43,7 @@ void SettingsManager::Awake() {
     if (!folder.empty()) _path = folder + "/settings.json";
     if (const Window* window = Window::Current())
         _screenModes = ScreenModes(window->DisplayModes(), window->Desktop());
+    DebugConsole::RegisterCommand("fog", FogSettings::Command);
     LoadSettings();
 }
 
@@ -108,7 +111,8 @@ void SettingsManager::WriteToDisk() {
         }
         _isUnwritten = false;
     } catch (const FileError& error) {
-        LogError("[Settings] {}", error.what()); // the next write tries again, at the latest the one at the end
+        LogError("[Settings] {}",
+                 error.what()); // the next write tries again, at the latest the one at the end
     }
 }
 
@@ -126,6 +130,8 @@ void SettingsManager::ApplySettings() {
     quality.shadowDistance = s.shadowsIndex == 1 ? Quality::Settings().shadowDistance : 0;
 
     RenderPasses::Switch("AmbientOcclusion", s.ambientOcclusionIndex == 1);
+    RenderPasses::Switch("ScreenDither", s.screenDither == 1);
+    FogSettings::Apply(s.volumetricsQuality);
     if (Window* window = Window::Current()) {
         WindowMode mode = s.fullscreenMode == 0   ? WindowMode::Windowed
                           : s.fullscreenMode == 2 ? WindowMode::Exclusive
@@ -157,7 +163,7 @@ void SettingsManager::ApplySettings() {
     if (LocalizationManager* localization = LocalizationManager::Instance())
         localization->SetLanguage(s.language);
     VoiceChat::Current().UseMicrophone(s.voiceInputDevice);
-    NOT_BUILT("the settings of fog, computer cursor, and how players talk");
+    NOT_BUILT("the settings of computer cursor, and how players talk");
 }
 
 float SettingsManager::PlayerVoiceVolumeOf(uint64_t steamId) const {
