@@ -23,7 +23,7 @@ void LANDiscoveryUI::OnDisable() {
 void LANDiscoveryUI::UpdateServerList() {
     if (_shown == lanDiscovery->DiscoveredServers) return;
     _shown = lanDiscovery->DiscoveredServers;
-    for (Transform* item : serverItemHolder->transform.Children())
+    for (Transform* item : std::vector(serverItemHolder->transform.Children()))
         if (item->gameObject.IsActiveSelf()) Destroy(item->gameObject);
     for (const LANDiscovery::Response& server : _shown) {
         GameObject& item = Instantiate(*serverItem, &serverItemHolder->transform);
