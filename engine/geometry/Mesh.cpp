@@ -39,13 +39,18 @@ void Mesh::Append(const Mesh& other, const Matrix4& pose, bool keepSubMeshes) {
     append(boneWeights, other.boneWeights, BoneWeights(), same);
 
     for (uint32_t index : other.indices) indices.push_back(firstVertex + index);
-    if (keepSubMeshes) {
-        if (subMeshes.empty() && firstIndex > 0) subMeshes.push_back({0, firstIndex});
-        if (other.subMeshes.empty()) subMeshes.push_back({firstIndex, uint32_t(other.indices.size())});
-        for (SubMesh part : other.subMeshes) {
-            part.firstIndex += firstIndex;
-            subMeshes.push_back(part);
-        }
+    if (!keepSubMeshes) subMeshes.clear();
+    if (keepSubMeshes && subMeshes.empty() && firstIndex > 0) subMeshes.push_back({0, firstIndex});
+    bool isMirrored = Dot(Cross(pose.columns[0].Xyz(), pose.columns[1].Xyz()), pose.columns[2].Xyz()) < 0;
+    std::vector<SubMesh> parts = other.subMeshes;
+    if (parts.empty()) parts.push_back({0, uint32_t(other.indices.size())});
+    for (SubMesh& part : parts) {
+        part.firstIndex += firstIndex;
+        if (keepSubMeshes) subMeshes.push_back(part);
+        if (!isMirrored || part.topology != SubMesh::Triangles) continue;
+        // Triangles would show their backs.
+        for (uint32_t i = part.firstIndex; i + 2 < part.firstIndex + part.indexCount; i += 3)
+            std::swap(indices[i], indices[i + 1]);
     }
     Changed();
 }
