@@ -24,12 +24,13 @@ struct PeerScreen {
     Event<> beforeDrawing;
     std::string file; // where the next frame goes
     int times = 1;
+    bool isHidden = false;
 };
 PeerLocal<PeerScreen> s_screen;
 
 // A frame that is saved has a picture of its own size, which the window may still show afterwards.
 void BeginFrame() {
-    auto& [width, height, picture, _, file, times] = *s_screen;
+    auto& [width, height, picture, _, file, times, isHidden] = *s_screen;
     int wanted = width * (file.empty() ? 1 : times);
     if (picture && picture->width != wanted) picture = nullptr;
     if (!file.empty()) picture = std::make_shared<RenderTexture>(wanted, height * times);
@@ -56,11 +57,12 @@ void DrawFrame() {
         const float black[] = {0, 0, 0, 1};
         glClearNamedFramebufferfv(Screen::Picture()->Framebuffer(), GL_COLOR, 0, black);
     }
+    bool isSeen = !s_screen->isHidden || !s_screen->file.empty();
     for (Camera* camera : cameras) {
-        if (Graphics::IsOpen()) {
+        if (Graphics::IsOpen() && (camera->target || isSeen)) {
             DrawCamera(*camera, camera->target ? *camera->target : *Screen::Picture());
         } else {
-            // What can be seen is known without a device too.
+            // What can be seen is known without a picture too.
             View view = camera->GetView();
             DrawList list(view);
             world.Collect(view, camera->layers, camera->renderingLayers, camera, list);
@@ -86,6 +88,8 @@ std::shared_ptr<RenderTexture> Picture() {
         picture = std::make_shared<RenderTexture>(s_screen->width, s_screen->height);
     return picture;
 }
+
+void Hide(bool hidden) { s_screen->isHidden = hidden; }
 
 bool SaveNextFrame(std::string file, int times) {
     if (!Graphics::IsOpen()) return false;

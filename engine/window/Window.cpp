@@ -131,6 +131,8 @@ void Window::SetSwapInterval(int interval) {
 
 bool Window::HasFocus() const { return SDL_GetWindowFlags(_window) & SDL_WINDOW_INPUT_FOCUS; }
 
+bool Window::IsMinimized() const { return SDL_GetWindowFlags(_window) & SDL_WINDOW_MINIMIZED; }
+
 void Window::PollEvents(const std::function<void(const SDL_Event&)>& handler) {
     SDL_Event event;
     while (SDL_PollEvent(&event)) handler(event);
@@ -154,6 +156,7 @@ void Window::Update() {
     if (const std::string& copied = Input::Current().clipboard; copied != _clipboard)
         SDL_SetClipboardText((_clipboard = copied).c_str());
 
+    Screen::Hide(IsMinimized());
     Vector2Int size = PictureSize();
     Vector2 screen = Screen::Size();
     if (float(size.x) != screen.x || float(size.y) != screen.y) Screen::SetSize(size.x, size.y);
@@ -178,6 +181,8 @@ void Window::FollowCursor() {
 }
 
 void Window::Present() {
+    // No display sets the pace then.
+    if (IsMinimized()) return SDL_Delay(20);
     GpuScope gpu;
     Screen::CopyToWindow(Size());
     SDL_GL_SwapWindow(_window);
