@@ -101,6 +101,11 @@ void StartSession(const Options& options, Transport& udp) {
     }
 }
 
+// What is only loaded later must not turn out broken in the middle of a game.
+void CheckContent() {
+    for (const std::string& path : Assets::List("")) Json::Load(Assets::FindFile(path, {".json"}));
+}
+
 int WritePicture(Peer& peer, const std::string& file, const std::string& view) {
     Scenes::Load("Facility");
     auto isMade = [](const GeneratedPart* part) { return part->IsInitialized(); };
@@ -126,6 +131,7 @@ int Run(const Options& options) {
                .realTime = true});
     Peer::Scope scope(peer);
     HearInterrupts();
+    CheckContent();
     if (hasWindow) Window::Open("Eggshift");
     peer.Start();
     if (!options.picture.empty()) return WritePicture(peer, options.picture, options.view);
