@@ -39,11 +39,12 @@ uniform float _Density, _Unevenness, _PatchSize, _Distance;
 
 // What a lamp gives to a point of the air, which throws a quarter of it to each side.
 vec3 Glow(Light light, vec3 at, float cell) {
-    vec3 way = light.position.xyz - at * light.position.w;
-    float distance2 = dot(way, way), near = distance2 * light.color.w;
+    bool isSun = light.place.w == 0;
+    vec3 way = light.place.xyz - at * float(!isSun);
+    float distance2 = dot(way, way), near = distance2 * light.place.w;
     float window = clamp(1 - near * near, 0, 1);
-    float strength = light.position.w == 0 ? 1 : window * window / (distance2 + cell * cell + 0.1);
-    float cone = clamp(dot(-way, light.direction.xyz) * inversesqrt(distance2) * light.direction.w + light.cone.x, 0, 1);
+    float strength = isSun ? 1 : window * window / (distance2 + cell * cell + 0.1);
+    float cone = clamp(dot(-way, light.direction.xyz) * inversesqrt(distance2) * light.direction.w + light.color.w, 0, 1);
     return light.color.rgb * (strength * cone * cone * 0.25);
 }
 
@@ -82,19 +83,20 @@ void main() {
         }
 
         vec3 light = (skyLight.rgb + groundLight.rgb) * 0.5;
-        for (int n = 0; n < int(sun.y); ++n) light += Glow(lights[n], p, size) * SunShadow(p, vec3(0));
-        for (int n = int(sun.y); n < int(sun.z); ++n) light += Glow(lights[n], p, size);
+        if (sun.y > 0) light += Glow(GetLight(0), p, size) * SunShadow(p, vec3(0));
+        for (uint n = uint(sun.y); n < uint(sun.z); ++n) light += Glow(GetLight(n), p, size);
         int slice = int(clamp(log2(max(depth, 0.001)) * cellScale.z + cellScale.w, 0, 23));
         uvec4 list = sun.w < 0 ? uvec4(~0u) : cells[(slice * 9 + lampColumn.y) * 16 + lampColumn.x];
-        uint lamp = list.x & 255u;
-        for (; lamp < uint(max(sun.w, 0)); lamp = list.x & 255u) {
-            light += Glow(lights[lamp], p, size) * Shadow(lights[lamp], p, vec3(0));
-            list = (list >> 8) | uvec4(list.yzw << 24, 0xff000000u);
-        }
-        for (; lamp != 255u; lamp = list.x & 255u) {
-            light += Glow(lights[lamp], p, size);
-            list = (list >> 8) | uvec4(list.yzw << 24, 0xff000000u);
-        }
+        uint lamp = list.x & 255u, withoutShadow = uint(max(sun.w, 0));
+        if (lamp < withoutShadow) do {
+            Light shining = GetLight(lamp);
+            light += Glow(shining, p, size) * Shadow(shining, p, vec3(0));
+            lamp = NextLamp(list);
+        } while (lamp < withoutShadow);
+        if (lamp != 255u) do {
+            light += Glow(GetLight(lamp), p, size);
+            lamp = NextLamp(list);
+        } while (lamp != 255u);
 
         float passes = exp(-_Density * (1 - _Unevenness * clouds) * size);
         gathered += light * _BaseColor.rgb * (through * (1 - passes));

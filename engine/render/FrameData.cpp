@@ -2,6 +2,7 @@
 
 #include "engine/objects/Time.h"
 #include "engine/render/LightCells.h"
+#include "engine/render/Program.h"
 #include "engine/render/View.h"
 
 #include <epoxy/gl.h>
@@ -19,6 +20,11 @@ void SetBlock(BlockPlace place, const void* data, size_t size) {
             glNamedBufferData(names[i], GLsizeiptr(zeros.size()), zeros.data(), GL_STREAM_DRAW);
             glBindBufferBase(GL_UNIFORM_BUFFER, i, names[i]);
         }
+        // Shaders look up lights by number, which software does faster in a texture.
+        GLuint lights;
+        glCreateTextures(GL_TEXTURE_BUFFER, 1, &lights);
+        glTextureBuffer(lights, GL_RGBA32F, names[LightsBlock]);
+        glBindTextureUnit(LightsUnit, lights);
         return names;
     }();
     glNamedBufferData(buffers[place], GLsizeiptr(size), data, GL_STREAM_DRAW);

@@ -20,9 +20,9 @@ namespace {
 
 PeerLocal<ShadowAtlas> s_atlas;
 
-// As in the shaders' block `Lights`.
+// As in the shaders.
 struct ShaderLight {
-    Vector4 position, color, direction, cone;
+    Vector4 place, color, direction, shadow;
 };
 constexpr size_t MostSuns = 4, MostLights = 255;
 
@@ -31,8 +31,7 @@ ShaderLight Describe(const Lamp& lamp) {
     ShaderLight out;
     Color color = light.color * light.intensity;
     bool isSun = light.kind == Light::Directional;
-    out.position = isSun ? Vector4(-lamp.direction, 0) : Vector4(lamp.position, 1);
-    out.color = {color.r, color.g, color.b, isSun ? 0 : 1 / (light.range * light.range)};
+    out.place = isSun ? Vector4(-lamp.direction, 0) : Vector4(lamp.position, 1 / (light.range * light.range));
     float scale = 0, offset = 1;
     if (light.kind == Light::Spot) {
         float outer = Cos(light.angle / 2 * DegToRad),
@@ -40,7 +39,8 @@ ShaderLight Describe(const Lamp& lamp) {
         scale = 1 / Max(inner - outer, 1e-3f), offset = -outer * scale;
     }
     out.direction = Vector4(lamp.direction, scale);
-    out.cone = {offset, lamp.shadowCorner.x, lamp.shadowCorner.y, lamp.shadowSlope};
+    out.color = {color.r, color.g, color.b, offset};
+    out.shadow = {lamp.shadowCorner.x, lamp.shadowCorner.y, lamp.shadowSlope, 0};
     return out;
 }
 

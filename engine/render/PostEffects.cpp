@@ -81,26 +81,37 @@ void main() {
 }
 )glsl";
 
+// Hands on the values: software reads what comes from a corner faster than a uniform, and here there are three.
+constexpr const char* FilmVertex = R"glsl(#version 450 core
+out vec2 uv;
+flat out vec4 look, colors[3];
+uniform vec4 _Look; // light, 0 without effects; haze, 0 without glow; vignette; noise
+uniform vec4 _Colors[3];
+void main() {
+    uv = vec2(gl_VertexID >> 1, gl_VertexID & 1) * 2;
+    gl_Position = vec4(uv * 2 - 1, 0, 1);
+    look = _Look, colors = _Colors;
+}
+)glsl";
+
 constexpr const char* FilmCode = R"glsl(#version 450 core
 in vec2 uv;
 out vec4 picture;
 layout(binding = 2) uniform sampler2D light;
 layout(binding = 4) uniform sampler2D glow;
-uniform float _Effects, _Glow, _Haze, _Light, _Vignette, _Dither;
-uniform vec4 _Colors[3];
+flat in vec4 look, colors[3];
 
 vec3 Film(vec3 x) { return clamp(x * (2.51 * x + 0.03) / (x * (2.43 * x + 0.59) + 0.14), 0, 1); }
 
 void main() {
     vec4 seen = texelFetch(light, ivec2(gl_FragCoord.xy), 0);
     vec3 c = seen.rgb;
-    if (_Effects > 0) {
-        for (int once = 0; once < int(_Glow > 0); ++once)
-            c = mix(c, textureLod(glow, uv, 0).rgb / 3, _Haze);
+    if (look.x > 0) {
+        if (look.y > 0) c = mix(c, textureLod(glow, uv, 0).rgb / 3, look.y);
         vec2 off = uv - 0.5;
-        c *= max(1 - dot(off, off) * _Vignette, 0);
-        c = Film(c * _Light);
-        c = vec3(dot(vec4(c, 1), _Colors[0]), dot(vec4(c, 1), _Colors[1]), dot(vec4(c, 1), _Colors[2]));
+        c *= max(1 - dot(off, off) * look.z, 0);
+        c = Film(c * look.x);
+        c = vec3(dot(vec4(c, 1), colors[0]), dot(vec4(c, 1), colors[1]), dot(vec4(c, 1), colors[2]));
     }
     // The eye's curve from roots, which cost less than powers.
     c = clamp(c, 0, 1);
@@ -109,7 +120,7 @@ void main() {
         step(vec3(0.0031), c) * (0.585122381 * root2 + 0.783140355 * root4 - 0.368262736 * root8);
     // A little noise hides the steps between dark shades.
     float noise = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
-    picture = vec4(c + (noise - 0.5) * _Dither / 255, seen.a);
+    picture = vec4(c + (noise - 0.5) * look.w / 255, seen.a);
 }
 )glsl";
 
@@ -233,15 +244,11 @@ void PictureBuffers::Develop(RenderTexture& target, bool hasEffects, bool hasBlo
         glDisable(GL_BLEND);
     }
 
-    static Program& film = *new Program("Film", WholePicture, FilmCode);
+    static Program& film = *new Program("Film", FilmVertex, FilmCode);
     MaterialValues values;
-    values.Set("_Effects", hasEffects ? 1.0f : 0.0f);
-    values.Set("_Glow", hasBloom ? 1.0f : 0.0f);
-    values.Set("_Dither", RenderPasses::IsOn("ScreenDither") ? 1.0f : 0.0f);
     PictureLook look = PictureLook::Current();
-    values.Set("_Light", 0.8f * look.light);
-    values.Set("_Vignette", 0.5f + look.vignette);
-    values.Set("_Haze", Lerp(0.06f, 1, look.haze));
+    values.Set("_Look", Vector4(hasEffects ? 0.8f * look.light : 0, hasBloom ? Lerp(0.06f, 1, look.haze) : 0,
+                                0.5f + look.vignette, RenderPasses::IsOn("ScreenDither") ? 1 : 0));
     values.Set("_Colors", std::vector{look.red, look.green, look.blue});
     glBindTextureUnit(SceneColorUnit, color);
     glBindTextureUnit(GlowUnit, _glow[0]);

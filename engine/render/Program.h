@@ -41,5 +41,6 @@ enum TextureUnit {
     GlowUnit,
     PoseUnit,
     AirUnit,
+    LightsUnit,
     FirstValueUnit
 };

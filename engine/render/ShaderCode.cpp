@@ -52,7 +52,7 @@ invariant gl_Position;
 
 constexpr const char* VertexMain = R"glsl(
 void main() {
-    // With bones, their poses stand in for the instance's. A loop without rounds costs nothing.
+    // With bones, their poses stand in for the instance's. A loop without rounds costs less than a branch.
     int firstBone = int(inPose[3].x) - 1, rounds = firstBone < 0 ? 0 : 12;
     vec4 rows[3] = vec4[3](inPose[0], inPose[1], inPose[2]);
     for (int i = 0; i < rounds; ++i) {
@@ -157,14 +157,23 @@ void Emboss(inout Surface s, float height) {
 
 constexpr const char* Lamps = R"glsl(
 struct Light {
-    vec4 position;  // w: 0 when it shines from afar
-    vec4 color;     // w: 1 / range²
-    vec4 direction; // w and next x: scale and offset of the cone's edge
-    vec4 cone;      // yz: where its shadows stand in the atlas; w: half their width at one metre, or 0
+    vec4 place;     // or, of a sun, the way to it; w: 1 / range²
+    vec4 color;     // w and next w: offset and scale of the cone's edge
+    vec4 direction;
+    vec4 shadow;    // xy: where its shadows stand in the atlas; z: half their width at one metre, or 0
 };
-layout(std140, binding = 1) uniform Lights { Light lights[255]; };
+layout(binding = 7) uniform samplerBuffer lights; // four texels each
+Light GetLight(uint number) {
+    int at = int(number) * 4;
+    return Light(texelFetch(lights, at), texelFetch(lights, at + 1), texelFetch(lights, at + 2),
+                 texelFetch(lights, at + 3));
+}
 // For each cell of the view up to 16 lights, a byte each; 255 ends the list.
 layout(std140, binding = 2) uniform Cells { uvec4 cells[16 * 9 * 24]; };
+uint NextLamp(inout uvec4 list) {
+    list = (list >> 8) | uvec4(list.yzw << 24, 0xff000000u);
+    return list.x & 255u;
+}
 layout(binding = 0) uniform sampler2DShadow shadowAtlas;
 
 float SoftShadow(vec3 p, vec4 area) {
@@ -181,13 +190,13 @@ float SoftShadow(vec3 p, vec4 area) {
 // pictures stand in two rows of three. All is computed rather than read: reading costs more.
 float Shadow(Light light, vec3 position, vec3 normal) {
     bool around = light.direction.w == 0;
-    float size = (around ? 256.0 : 512.0) / 4096, slope = light.cone.w;
-    vec3 from = position - light.position.xyz;
+    float size = (around ? 256.0 : 512.0) / 4096, slope = light.shadow.z;
+    vec3 from = position - light.place.xyz;
     from += normal * (length(from) * slope * 4 / 4096 / size);
 
     vec3 f = light.direction.xyz, r = normalize(cross(abs(f.y) < 0.99 ? vec3(0, 1, 0) : vec3(0, 0, 1), f));
     vec3 p = vec3(dot(from, r), dot(from, cross(f, r)), dot(from, f));
-    vec2 origin = light.cone.yz;
+    vec2 origin = light.shadow.xy;
     if (around) {
         vec3 far = abs(from), side = sign(from);
         bool x = far.x >= far.y && far.x >= far.z, y = !x && far.y >= far.z;
@@ -196,7 +205,7 @@ float Shadow(Light light, vec3 position, vec3 normal) {
         origin += size * vec2(x ? 0 : y ? 1 : 2, (x ? side.x : y ? side.y : side.z) < 0);
     }
     vec2 at = origin + (p.xy / (p.z * slope) * 0.5 + 0.5) * size;
-    float range = inversesqrt(light.color.w), near = 0.08;
+    float range = inversesqrt(light.place.w), near = 0.08;
     float border = 1.5 / 4096;
     float depth = range / (range - near) * (1 - near / p.z);
     return SoftShadow(vec3(at, depth), vec4(origin + border, origin + size - border));
@@ -215,12 +224,12 @@ layout(binding = 1) uniform sampler2D ambientOcclusion;
 const int Sun = 0, Plain = 1, Shadowing = 2;
 
 vec3 Shine(Light light, Surface s, vec3 reflective, int kind) {
-    vec3 toLight = light.position.xyz - s.position * light.position.w;
-    float distance2 = dot(toLight, toLight), near = distance2 * light.color.w;
+    vec3 toLight = light.place.xyz - s.position * float(kind != Sun);
+    float distance2 = dot(toLight, toLight), near = distance2 * light.place.w;
     vec3 l = toLight * inversesqrt(distance2);
     float window = clamp(1 - near * near, 0, 1);
     float strength = kind == Sun ? 1 : window * window / max(distance2, 0.01);
-    float cone = clamp(dot(-l, light.direction.xyz) * light.direction.w + light.cone.x, 0, 1);
+    float cone = clamp(dot(-l, light.direction.xyz) * light.direction.w + light.color.w, 0, 1);
     strength *= cone * cone * clamp(dot(s.normal, l), 0, 1);
     if (kind == Shadowing) strength *= Shadow(light, s.position, s.normal);
 
@@ -248,26 +257,25 @@ vec3 Illuminate(Surface s) {
     vec3 light = open * (soft * s.albedo + sharp * (reflective + edge * 0.5));
 
 #ifdef HAS_Sun
-    for (int i = 0; i < int(sun.y); ++i)
-        light += Shine(lights[i], s, reflective, Sun) * SunShadow(s.position, s.normal);
-    for (int i = int(sun.y); i < int(sun.z); ++i) light += Shine(lights[i], s, reflective, Sun);
+    if (sun.y > 0) light += Shine(GetLight(0), s, reflective, Sun) * SunShadow(s.position, s.normal);
+    for (uint i = uint(sun.y); i < uint(sun.z); ++i) light += Shine(GetLight(i), s, reflective, Sun);
 #endif
     float depth = dot(s.position - cameraPosition.xyz, cameraForward.xyz);
     int slice = int(clamp(log2(max(depth, 0.001)) * cellScale.z + cellScale.w, 0, 23));
     ivec2 column = ivec2(gl_FragCoord.xy * cellScale.xy);
     uvec4 list = sun.w < 0 ? uvec4(~0u) : cells[(slice * 9 + column.y) * 16 + column.x];
-    uint lamp = list.x & 255u;
-    // Software that stands in for a graphics card skips the work of loops, but not that of branches: hence a
-    // loop for each kind of lamp.
+    uint lamp = list.x & 255u, withoutShadow = uint(max(sun.w, 0));
+    // Software that stands in for a graphics card does the work of all branches, hence a loop for each kind of
+    // lamp; and that of one round too many, unless the loop asks at its end.
     vec3 shadowed = vec3(0), plain = vec3(0);
-    for (; lamp < uint(max(sun.w, 0)); lamp = list.x & 255u) {
-        shadowed += Shine(lights[lamp], s, reflective, Shadowing);
-        list = (list >> 8) | uvec4(list.yzw << 24, 0xff000000u);
-    }
-    for (; lamp != 255u; lamp = list.x & 255u) {
-        plain += Shine(lights[lamp], s, reflective, Plain);
-        list = (list >> 8) | uvec4(list.yzw << 24, 0xff000000u);
-    }
+    if (lamp < withoutShadow) do {
+        shadowed += Shine(GetLight(lamp), s, reflective, Shadowing);
+        lamp = NextLamp(list);
+    } while (lamp < withoutShadow);
+    if (lamp != 255u) do {
+        plain += Shine(GetLight(lamp), s, reflective, Plain);
+        lamp = NextLamp(list);
+    } while (lamp != 255u);
     // Lamps without shadows leave things on the floor without a hold: corners give them some.
     return light + shadowed * mix(1, open, 0.3) + plain * open;
 }
@@ -296,7 +304,7 @@ void main() {
 #ifdef OPAQUE
     s.alpha = 1;
 #endif
-    for (int once = 0; once < int(fog.z); ++once) {
+    if (fog.z > 0) {
         float depth = dot(s.position - cameraPosition.xyz, cameraForward.xyz);
         vec3 at = vec3(gl_FragCoord.xy * screenSize.zw, sqrt(clamp(depth * fog.x, 0, 1)) - fog.y);
         vec4 before = textureLod(air, at, 0);
