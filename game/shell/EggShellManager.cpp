@@ -26,11 +26,11 @@ void EggShellManager::Start() {
                        std::max(_noiseOctaves, 1)};
     _seams.boundarySmoothing = _boundarySmoothing;
     _seams.boundarySmoothIterations = _boundarySmoothIterations;
-    EnableBucketRendering();
+    if (!_debugChunkColors) _buckets.EnableBucketRendering(*this, _shellMaterial, RenderingLayers);
     CreateInitialChunks();
     SmoothSeams();
     FlushDirtyChunks(int(_dirtyChunks.Size()));
-    RebuildDirtyBuckets();
+    _buckets.RebuildDirtyBuckets(*this);
     _initialized = true;
 }
 
@@ -155,6 +155,6 @@ void EggShellManager::LateUpdate() {
     }
     if (!_pendingRelease.empty()) FlushPendingRelease();
     BakeDeferredColliders();
-    if (!deferring) RebuildDirtyBuckets();
+    if (!deferring) _buckets.RebuildDirtyBuckets(*this);
     ShowSeamEffects();
 }

@@ -6,7 +6,7 @@
 //     EggShellManager_Peeling.cpp    what happens to loose pieces
 //     EggShellManager_Log.cpp        what a save or a joiner needs, and back
 //     EggShellManager_Healing.cpp    growing back, and scars
-//     EggShellManager_Rendering.cpp  what is drawn
+//     EggShellManager_Meshes.cpp     what players see and touch
 //
 // The shell follows from the log of what was done to it. So nothing here may depend on chance, time or the
 // order of frames, but for meshes. These are made after the frame, a few at a time.
@@ -21,6 +21,7 @@
 #include "game/session/JoinSync.h"
 #include "game/shell/EggShellChunk.h"
 #include "game/shell/EggShellSaveData.h"
+#include "game/shell/ShellBuckets.h"
 #include "game/shell/ShellMesher.h"
 #include "game/shell/ShellSeams.h"
 
@@ -105,13 +106,7 @@ public:
     Routine HealAsync(std::optional<Spheres> healSpheres, int maxSplitDepth, Spheres protect, int budgetMs,
                       Progress onProgress = {});
 
-    // For culling: the drawn shell has parts that face different ways. None while each chunk draws itself.
-    void EnableBucketRendering();
-    int BucketCount() const { return int(_shellBuckets.size()); }
-    bool IsBucketMode() const { return !_shellBuckets.empty(); }
-    static Vector3 GetBucketDirection(int bucket);
-    static int GetBucketIndex(Vector3 direction);
-    MeshRenderer* GetBucketRenderer(int bucket) const;
+    const ShellBuckets& Buckets() const { return _buckets; } // none while each chunk draws itself
 
 protected:
     void Start() override;
@@ -175,9 +170,6 @@ private:
     void BuildMeshes(const std::vector<EggShellChunk*>& chunks);
     void EnsureMesh(EggShellChunk& chunk);
     void ShowSeamEffects();
-    void AssignChunkToBucket(const EggShellChunk& chunk);
-    void RemoveChunkFromBucket(int chunkId);
-    void RebuildDirtyBuckets();
 
     // Set by the scene.
     Ref<EggMeshGenerator> _egg;
@@ -215,20 +207,5 @@ private:
     std::vector<ShellGrid::Side> _pendingSeamEdges;
     bool _smoothDirty = false;
 
-    // The drawn shell: a part for each of 14 directions, so that a hit changes little of it.
-    struct ShellBucket {
-        Ref<MeshRenderer> renderer;
-        OrderedSet<int> chunkIds;
-        std::vector<std::shared_ptr<Mesh>> meshes; // one is drawn, the others wait for their turn
-        bool dirty = true;
-    };
-    struct Batch { // what is to be joined for one of them
-        Ref<MeshRenderer> renderer;
-        std::vector<std::pair<std::shared_ptr<const Mesh>, float>> parts; // and their scale
-        std::shared_ptr<Mesh> joined;
-        void Join();
-    };
-    std::vector<ShellBucket> _shellBuckets;
-    OrderedMap<int, int> _chunkBucketMap;
-    bool _combining = false;
+    ShellBuckets _buckets; // what is drawn
 };

@@ -42,7 +42,7 @@ void EggShellManager::RequestSplit(EggShellChunk& chunk, float threshold) {
 // From now on its cells belong to nobody.
 void EggShellManager::DetachChunk(EggShellChunk& chunk) {
     _smoothDirty = true;
-    RemoveChunkFromBucket(chunk.ChunkId());
+    _buckets.RemoveChunkFromBucket(chunk.ChunkId());
     _activeChunks.Erase(chunk.ChunkId());
     MapCells(chunk.CellIds(), -1);
 }

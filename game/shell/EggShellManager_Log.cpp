@@ -100,9 +100,8 @@ void EggShellManager::ResetToInitialState() {
     for (auto& chunk : _pendingRelease)
         if (chunk) Destroy(chunk->gameObject);
     _pendingRelease.clear(), _deferredColliderBakes.clear(), _pendingSeamEdges.clear();
-    _dirtyChunks.Clear(), _chunkBucketMap.Clear(), _seams.Clear();
+    _dirtyChunks.Clear(), _buckets.Clear(), _seams.Clear();
     _cellToChunkId.clear(), _operationLog.clear();
-    for (ShellBucket& bucket : _shellBuckets) bucket.chunkIds.Clear(), bucket.dirty = true;
     _nextChunkId = 0;
     _isReplaying = _settlingAfterReplay = SuppressEffects = IsReplayComplete = false;
     CreateInitialChunks();
