@@ -38,7 +38,10 @@ void Describe(inout Surface s) {
     float scarred = smoothstep(0.15, 0.6, scar + 0.5 * (ridges - 0.6) * min(scar * 8, 1));
     outer = mix(outer, _ScarColor.rgb * (0.6 + 0.9 * ridges * ridges), scarred);
 
-    s.albedo = mix(mix(outer, _InnerColor.rgb, inner), _WallColor.rgb * (0.75 + 0.3 * grain), wall);
+    // Inside clings the rest of a skin, with veins.
+    vec3 skin = _InnerColor.rgb * (0.65 + 0.5 * clouds) * (1 - 0.4 * smoothstep(0.8, 1, ridges) * clouds);
+
+    s.albedo = mix(mix(outer, skin, inner), _WallColor.rgb * (0.75 + 0.3 * grain), wall);
     s.roughness = mix(0.45, 0.85, max(wall, max(scarred, chipped)));
 
     // Light falls through the gap around a loose piece.
