@@ -93,7 +93,7 @@ TEST_CASE("chunks are closed slabs that fit together, however finely the shell i
         CHECK(volume > 0.1f * chunk.ApproximateArea());
         CHECK(volume < 0.4f * chunk.ApproximateArea());
     }
-    CHECK(turned < 0.02f * area);
+    CHECK(turned < 0.001f * area);
     CHECK(std::all_of(outlines.begin(), outlines.end(), [](auto& edge) { return edge.second == 2; }));
     CHECK(hall.shell->RemainingShellFraction() == doctest::Approx(1).epsilon(0.01));
 }
