@@ -12,7 +12,10 @@ uniform float _FadeEnd = 0;
 
 void Describe(inout Surface s) {
     float distance = length(cameraPosition.xyz - s.position);
-    if (s.local.y > 1.33 && abs(s.local.x) < 0.13) distance *= 0.6; // nobody looks down his own collar
+    if (abs(s.local.x) > 0.42)
+        distance *= 2; // hands before the face stay
+    else if (s.local.y > 1.33 && abs(s.local.x) < 0.13)
+        distance *= 0.6; // nobody looks down his own collar
     if (distance < _FadeEnd) {
         float seen = (distance - _FadeStart) / max(_FadeEnd - _FadeStart, 1e-4);
         if (seen <= Hash(vec3(gl_FragCoord.xy, 1))) discard;
