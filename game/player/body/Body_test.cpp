@@ -110,6 +110,8 @@ TEST_CASE("stairs don't jolt the body, and it ends with them") {
     }
     CHECK(highest < 1.6f);
     CHECK(jolt < 1.5f); // m/s between two frames; the stairs alone have 15
+    steady.Follow(20, true, 1 / 60.0f); // another floor
+    CHECK(Abs(steady.Follow(20, true, 1 / 60.0f)) < 0.01f);
 }
 
 TEST_CASE("what the animation is told of jumps and falls") {

@@ -13,7 +13,7 @@ public:
         constexpr float most = 0.35f;                   // metres from the truth
         float rise = height - _height;
         _height = height;
-        if (Abs(rise) > 1) _offset = _speed = _climb = 0; // it was put elsewhere
+        if (Abs(rise) > 1) return _offset = _speed = _climb = 0; // it was put elsewhere
         if (deltaTime <= 0) return _offset;
         _climb = grounded ? Lerp(_climb, rise / deltaTime, 1 - Exp(-deltaTime / memory)) : 0;
 
