@@ -31,7 +31,9 @@ bool NavigationAgent::Warp(Vector3 position) {
 
 bool NavigationAgent::SetDestination(Vector3 destination) {
     if (!_onMesh) return false;
-    bool same = Distance(destination, _destination) < 0.001f && (_pending || HasPath());
+    bool isThere =
+        !_path.corners.empty() && Distance(_position, _path.corners.back()) < stoppingDistance + 0.2f;
+    bool same = Distance(destination, _destination) < 0.001f && (_pending || HasPath() || isThere);
     _destination = destination;
     _pending |= !same;
     return true;
@@ -54,7 +56,7 @@ void NavigationAgent::ResetPath() {
 Vector3 NavigationAgent::SteeringTarget() const { return HasPath() ? _path.corners[_corner] : _position; }
 
 float NavigationAgent::RemainingDistance() const {
-    if (_pending) return std::numeric_limits<float>::infinity();
+    if (_pending || _path.status == NavigationPath::Invalid) return std::numeric_limits<float>::infinity();
     if (!HasPath()) return 0;
     float distance = Distance(_position, _path.corners[_corner]);
     for (size_t i = _corner + 1; i < _path.corners.size(); ++i)
@@ -106,11 +108,7 @@ void NavigationAgent::Steer(float delta) {
         _desiredVelocity = way.Normalized() * Min(wanted, way.Length() / delta);
     }
     _velocity = MoveTowards(_velocity, _desiredVelocity, acceleration * delta);
-    if (arrived && _velocity.SqrLength() < 0.01f && HasPath()) {
-        NavigationPath::Status status = _path.status;
-        ResetPath();
-        _path.status = status;
-    }
+    if (arrived && _velocity.SqrLength() < 0.01f) _corner = _path.corners.size();
 }
 
 void NavigationAgent::PlaceObject(float delta) {

@@ -32,7 +32,7 @@ public:
     void Move(Vector3 displacement);
 
     bool IsPathPending() const { return _pending; }
-    bool HasPath() const { return _corner < _path.corners.size(); }
+    bool HasPath() const { return _corner < _path.corners.size(); } // and is on its way
     NavigationPath::Status PathStatus() const { return _path.status; }
     const NavigationPath& Path() const { return _path; }
     Vector3 Destination() const { return _destination; }

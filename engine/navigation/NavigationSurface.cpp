@@ -5,6 +5,7 @@
 #include "engine/navigation/Navigation.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
+#include "engine/objects/Peer.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/MeshCollider.h"
 
@@ -12,6 +13,8 @@ DESCRIBE_RECORD(NavigationSettings, agentRadius, agentHeight, stepHeight, maxSlo
 COMPONENT_CLASS(NavigationSurface) { FIELDS(settings, ignoredLayers); }
 
 namespace {
+
+PeerLocal<Ref<NavigationSurface>> s_current; // the next scene's begins before the last one's ends
 
 void AddBox(NavigationGeometry& geometry, const BoxCollider& box) {
     uint32_t first = uint32_t(geometry.vertices.size());
@@ -50,6 +53,9 @@ void NavigationSurface::Build() {
     auto mesh = NavigationMesh::Build(Gather(layers), settings);
     if (!mesh) LogWarning("[NavigationSurface] nobody can walk in the scene of '{}'", gameObject.name);
     Navigation::SetMesh(std::move(mesh));
+    *s_current = this;
 }
 
-void NavigationSurface::OnDestroy() { Navigation::SetMesh(nullptr); }
+void NavigationSurface::OnDestroy() {
+    if (!*s_current || *s_current == this) Navigation::SetMesh(nullptr);
+}

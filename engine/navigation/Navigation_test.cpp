@@ -1,8 +1,10 @@
 #include "engine/navigation/Navigation.h"
 
 #include "engine/navigation/NavigationAgent.h"
+#include "engine/navigation/NavigationSurface.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
+#include "engine/physics/BoxCollider.h"
 
 #include <cmath>
 #include <doctest/doctest.h>
@@ -71,6 +73,14 @@ TEST_CASE("an agent walks to its destination, or lets other code move the body")
     while (agent.HasPath() && ++frames < 1000) house.peer.Frame(0.02);
     CHECK(Distance(agent.transform.Position(), {18, 0, 2}) < 0.3f);
     CHECK(frames * 0.02f < 21 / 3.5f + 1.5f);
+    for (int i = 0; i < 3; ++i) { // who asks again and again still learns that it has arrived
+        agent.SetDestination({18, 0, 2});
+        CHECK(agent.RemainingDistance() == 0);
+        house.peer.Frame(0.02);
+    }
+    agent.Move({-2, 0, 0});
+    agent.SetDestination({18, 0, 2});
+    CHECK(agent.IsPathPending());
 
     agent.updatePosition = false;
     agent.SetDestination({12, 0, 2});
@@ -81,7 +91,29 @@ TEST_CASE("an agent walks to its destination, or lets other code move the body")
     agent.SetNextPosition(body + Vector3(-1, 0, 0));
     CHECK(agent.NextPosition().x == doctest::Approx(body.x - 1));
 
+    agent.SetDestination({60, 0, 2});
+    house.peer.Frame(0.02);
+    CHECK(agent.PathStatus() == NavigationPath::Invalid);
+    CHECK(std::isinf(agent.RemainingDistance()));
+
     agent.SetEnabled(false);
     CHECK(!agent.IsOnMesh());
     CHECK(!agent.SetDestination({2, 0, 2}));
+}
+
+TEST_CASE("a scene that follows another keeps its own mesh") {
+    Peer peer({});
+    Peer::Scope scope(peer);
+    GameObject* scene = nullptr;
+    for (float size : {6, 8}) {
+        if (scene) Destroy(*scene);
+        scene = &GameObject::Create("Scene");
+        scene->Add<BoxCollider>().SetBox({}, {size, 1, size});
+        scene->Add<NavigationSurface>();
+        peer.Frame(0.02);
+        CHECK(Navigation::HasMesh());
+    }
+    Destroy(*scene);
+    peer.Frame(0.02);
+    CHECK(!Navigation::HasMesh());
 }
