@@ -223,7 +223,7 @@ void Animator::AdvanceLayer(size_t index, float seconds) {
             if (_bound->parameters[size_t(condition.parameter)].kind ==
                 AnimatorController::Parameter::Trigger)
                 _values[size_t(condition.parameter)] = 0;
-        Enter(index, transition.to, 0, transition.over);
+        Enter(index, transition.to, double(transition.at), transition.over);
         seconds = 0;
         break;
     }

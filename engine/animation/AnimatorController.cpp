@@ -108,7 +108,7 @@ private:
     }
 
     Controller::Transition ReadTransition(const Json& json, const Controller::Layer& layer) const {
-        Check(json, {"from", "to", "when", "after", "over"});
+        Check(json, {"from", "to", "when", "after", "over", "at"});
         auto state = [&](const Json& name) {
             int found = layer.Find(name.AsText());
             if (found < 0) name.Fail(fmt::format("there is no state '{}'", name.AsText()));
@@ -119,6 +119,7 @@ private:
         transition.to = state(json["to"]);
         if (const Json* after = json.Find("after")) transition.after = float(after->AsReal());
         if (const Json* over = json.Find("over")) transition.over = float(over->AsReal());
+        if (const Json* at = json.Find("at")) transition.at = float(at->AsReal());
         if (const Json* when = json.Find("when"))
             for (const auto& [name, value] : when->GetMembers())
                 transition.conditions.push_back(ReadCondition(name, value));

@@ -18,8 +18,8 @@
 // and "speedBy" names a parameter that does.
 //
 // A transition without "from" leads there from every other state. Its conditions are true, false, ">0.5" or
-// "<0.5"; "after" is the share of the state's clip that must have passed; it takes "over" seconds. The first
-// one that applies is taken.
+// "<0.5"; "after" is the share of the state's clip that must have passed; it takes "over" seconds, and begins
+// the next clip "at" a share of it. The first one that applies is taken.
 //
 // Further "layers" have states and transitions of their own and move only their "parts", and these only while
 // their state has a clip: an arm that waves while the body walks.
@@ -61,7 +61,7 @@ public:
         int from = -1, to = 0; // −1: any other state
         std::vector<Condition> conditions;
         float after = 0;
-        float over = 0.2f;
+        float over = 0.2f, at = 0;
     };
     struct Layer {
         std::vector<State> states;

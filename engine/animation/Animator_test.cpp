@@ -149,6 +149,8 @@ TEST_CASE("feet on the ground stay where they are while the body walks over them
         walker.animator.SetFloat("Speed", gait.speed);
         walker.animator.SetFloat("Move_X", gait.x), walker.animator.SetFloat("Move_Y", gait.y);
 
+        walker.animator.Play("Ground"); // it is on its way already
+
         // While a sole is flat on the ground, it must not move.
         float slid = 0, lowest = 1, highest = 0;
         int standing = 0;

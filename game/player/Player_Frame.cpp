@@ -4,6 +4,7 @@
 #include "game/player/Player.h"
 #include "game/player/PlayerOptions.h"
 #include "game/player/body/PlayerCharacterModel.h"
+#include "game/player/body/PlayerLadderLimbs.h"
 #include "game/player/camera/PlayerCamera.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/player/motor/PlayerLadder.h"
@@ -26,9 +27,11 @@ void Player::Update() {
 
     CharacterInput input = ReadCharacterInput();
     _character->UpdateInput(input);
-    if (PlayerCharacterModel* model = _character->GetModel())
+    if (PlayerCharacterModel* model = _character->GetModel()) {
         model->UpdateModel(_character->GetState(), input.move, _character->IsSprinting(), input.rotation,
                            Time::Delta());
+        model->LadderLimbs().UpdateLadderIK(); // items in the hands come before it
+    }
     RelayCameraState();
 }
 
