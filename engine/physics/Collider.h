@@ -37,6 +37,7 @@ protected:
     void ShapeChanged();
 
 private:
+    friend class Bodies;
     friend class Simulation;
     friend class Rigidbody;
     friend class CharacterMotor;

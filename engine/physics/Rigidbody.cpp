@@ -27,11 +27,11 @@ btRigidBody& Rigidbody::Bullet() const {
     return *_body;
 }
 
-void Rigidbody::OnEnable() { Simulation::Current().Add(*this); }
+void Rigidbody::OnEnable() { Simulation::Current().bodies.Add(*this); }
 
-void Rigidbody::OnDisable() { Simulation::Current().Remove(*this); }
+void Rigidbody::OnDisable() { Simulation::Current().bodies.Remove(*this); }
 
-void Rigidbody::OnDestroying() { Simulation::Current().Remove(*this); }
+void Rigidbody::OnDestroying() { Simulation::Current().bodies.Remove(*this); }
 
 void Rigidbody::SetKinematic(bool kinematic) {
     bool before = IsKinematic();
@@ -55,7 +55,7 @@ void Rigidbody::KinematicChanged() {
     Simulation& simulation = Simulation::Current();
     simulation.Sync();
     bullet.setInterpolationWorldTransform(bullet.getWorldTransform());
-    simulation.RefreshShape(*this);
+    simulation.bodies.RefreshShape(*this);
 }
 
 // Pose
@@ -78,13 +78,13 @@ void Rigidbody::Teleport(Vector3 position, Quaternion rotation) {
     if (!_active) return;
     Simulation& simulation = Simulation::Current();
     simulation.Sync();
-    simulation.Place(*this, position, rotation.Normalized());
+    simulation.bodies.Place(*this, position, rotation.Normalized());
     Bullet().setInterpolationWorldTransform(Bullet().getWorldTransform());
     for (Collider* collider : _colliders) collider->_seen = false; // it passed nothing
 }
 
 void Rigidbody::MoveNow(Vector3 position, Quaternion rotation) {
-    if (_active) Simulation::Current().MoveNow(*this, position, rotation.Normalized());
+    if (_active) Simulation::Current().bodies.MoveNow(*this, position, rotation.Normalized());
 }
 
 void Rigidbody::MoveTo(Vector3 position, Quaternion rotation) {
@@ -122,7 +122,7 @@ Vector3 Rigidbody::CenterOfMass() const {
     if (!_active) return transform.Position() + transform.Rotation() * _massCenter;
     Simulation& simulation = Simulation::Current();
     simulation.Sync();
-    if (_shapeStale || mass != _simulatedMass) simulation.RefreshShape(const_cast<Rigidbody&>(*this));
+    if (_shapeStale || mass != _simulatedMass) simulation.bodies.RefreshShape(const_cast<Rigidbody&>(*this));
     return _position + _rotation * _simulatedCenter;
 }
 

@@ -80,6 +80,7 @@ protected:
     void OnDestroying() override;
 
 private:
+    friend class Bodies;
     friend class Simulation;
     friend class Joint;
     friend class JointConstraint;

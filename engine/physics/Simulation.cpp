@@ -21,15 +21,15 @@ PeerLocal<Simulation> s_simulation;
 
 FrameHook s_install(FrameStep::InstallColliders, "Physics", [] {
     s_simulation->InstallMeshes();
-    s_simulation->ShowBodies();
+    s_simulation->Sync();
+    s_simulation->bodies.ShowAll();
 });
 FrameHook s_step(FrameStep::Simulate, "Physics", [] { s_simulation->Step(); });
-FrameHook s_draw(FrameStep::DrawnPoses, "Physics", [] { s_simulation->DrawBodies(); });
+FrameHook s_draw(FrameStep::DrawnPoses, "Physics", [] {
+    s_simulation->Sync();
+    s_simulation->bodies.DrawAll();
+});
 FrameHook s_installLate(FrameStep::LateColliders, "Physics", [] { s_simulation->InstallMeshes(); });
-
-btTransform ToBullet(Vector3 position, Quaternion rotation) {
-    return btTransform(btQuaternion(rotation.x, rotation.y, rotation.z, rotation.w), ToBullet(position));
-}
 
 btDbvtVolume VolumeOf(const Bounds& bounds) {
     return btDbvtVolume::FromMM(ToBullet(bounds.min), ToBullet(bounds.max));
@@ -75,7 +75,7 @@ void Simulation::Ignore(Collider& a, Collider& b, bool ignore) {
             std::erase(one->_ignored, other);
     }
     for (Collider* collider : {&a, &b})
-        if (Rigidbody* body = collider->_body; body && !body->IsKinematic()) PutIntoWorld(*body);
+        if (Rigidbody* body = collider->_body; body && !body->IsKinematic()) bodies.PutIntoWorld(*body);
 }
 
 bool Simulation::MayTouch(const btCollisionObject& a, const btCollisionObject& b) const {
@@ -300,198 +300,10 @@ void Simulation::WakeAround(const Bounds& bounds) {
     });
 }
 
-// Bodies
-
-void Simulation::Add(Rigidbody& body) {
-    if (body._active) return;
-    body._active = true;
-    body.transform.Watch(true);
-    Line(body);
-    body._position = body._lastPosition = body._toldPosition = body._shownPosition =
-        body.transform.Position();
-    body._rotation = body._lastRotation = body._toldRotation = body._shownRotation =
-        body.transform.Rotation();
-    body._hasGoal = false;
-    for (Collider* collider : body.gameObject.GetAllInChildren<Collider>())
-        if (collider->_leaf) SyncCollider(*collider);
-    btRigidBody& bullet = body.Bullet();
-    Mark(bullet, body);
-    RefreshShape(body);
-    Place(body, body._position, body._rotation);
-    PutIntoWorld(body);
-}
-
-void Simulation::Remove(Rigidbody& body) {
-    if (!body._active) return;
-    body._active = false;
-    std::erase(_bodies, &body);
-    body._depth = -1;
-    for (Joint* joint : joints)
-        if (joint->_other == &body || &joint->gameObject == &body.gameObject) joint->Unlink();
-    world->removeRigidBody(body._body.get());
-    body._body->clearForces();
-    body._body->setLinearVelocity({0, 0, 0});
-    body._body->setAngularVelocity({0, 0, 0});
-    std::vector<Collider*> colliders = body._colliders;
-    for (Collider* collider : colliders) Reshape(*collider); // part of a body above, or standing
-}
-
-// Bullet forgets who overlaps the body, and looks again.
-void Simulation::PutIntoWorld(Rigidbody& body) {
-    btRigidBody& bullet = *body._body;
-    if (bullet.isInWorld()) world->removeRigidBody(&bullet);
-    bullet.setCollisionFlags(btCollisionObject::CF_CUSTOM_MATERIAL_CALLBACK |
-                             (body.IsKinematic() ? btCollisionObject::CF_KINEMATIC_OBJECT : 0));
-    world->addRigidBody(&bullet);
-    bullet.forceActivationState(ACTIVE_TAG);
-    bullet.setDeactivationTime(0);
-}
-
-void Simulation::RefreshShape(Rigidbody& body) {
-    body._shapeStale = false;
-    body._simulatedMass = body.mass;
-    btRigidBody& bullet = body.Bullet();
-    bool kinematic = body.IsKinematic();
-
-    // The parts, seen from the body's object, with their weights.
-    struct Part {
-        btCollisionShape* shape;
-        btTransform pose;
-        Solid solid;
-    };
-    std::vector<Part> parts;
-    Solid whole;
-    for (Collider* collider : body._colliders) {
-        if (collider->_isTrigger) continue;
-        Shape local = collider->ShapeAt(collider->_localPosition, collider->_localRotation, collider->_scale);
-        if (!local.IsSolid() && !kinematic) continue;
-        btCollisionShape* shape = MakeBulletShape(local);
-        if (!shape) continue;
-        shape->setUserPointer(collider);
-        parts.push_back({shape, PoseOfBulletShape(local), SolidOf(local)});
-        whole.volume += parts.back().solid.volume;
-        whole.center += parts.back().solid.center * parts.back().solid.volume;
-    }
-    whole.center = whole.volume > 0 ? whole.center / whole.volume : Vector3();
-    if (body._massCenterSet) whole.center = body._massCenter;
-    bool sameCenter = whole.center == body._simulatedCenter;
-    body._simulatedCenter = whole.center;
-
-    // Bullet's frame is at the centre of mass.
-    auto compound = std::make_unique<btCompoundShape>(parts.size() > 4);
-    btVector3 inertia(0, 0, 0);
-    for (Part& part : parts) {
-        part.pose.getOrigin() -= ToBullet(whole.center);
-        compound->addChildShape(part.pose, part.shape);
-        if (kinematic) continue;
-        float mass =
-            body.mass * (whole.volume > 0 ? part.solid.volume / whole.volume : 1 / float(parts.size()));
-        btVector3 own;
-        part.shape->calculateLocalInertia(mass, own);
-        const btMatrix3x3& turned = part.pose.getBasis();
-        btVector3 offset = ToBullet(part.solid.center - whole.center);
-        for (int axis = 0; axis < 3; ++axis) {
-            for (int k = 0; k < 3; ++k) inertia[axis] += turned[axis][k] * turned[axis][k] * own[k];
-            inertia[axis] += mass * (offset.length2() - offset[axis] * offset[axis]);
-        }
-    }
-    if (parts.empty()) {
-        compound->addChildShape(btTransform::getIdentity(), new btEmptyShape);
-        inertia.setValue(1, 1, 1);
-        inertia *= body.mass * 0.1f;
-    }
-    std::unique_ptr<btCompoundShape> old = std::move(body._shape);
-    body._shape = std::move(compound);
-    bullet.setCollisionShape(body._shape.get());
-    if (old) FreeBulletShape(*old);
-
-    // Setting no mass marks a body as standing; the flags say what it is.
-    int flags = bullet.getCollisionFlags();
-    bullet.setMassProps(kinematic ? 0 : Max(body.mass, 1e-4f), kinematic ? btVector3(0, 0, 0) : inertia);
-    bullet.setCollisionFlags(flags);
-    bullet.updateInertiaTensor();
-    bullet.setWorldTransform(ToBullet(body._position + body._rotation * whole.center, body._rotation));
-    if (!sameCenter) bullet.setInterpolationWorldTransform(bullet.getWorldTransform());
-    if (body._active) PutIntoWorld(body);
-}
-
-// Puts the body there. A kinematic one that was moved gets its speed from the way.
-void Simulation::Place(Rigidbody& body, Vector3 position, Quaternion rotation) {
-    body._position = body._lastPosition = position;
-    body._rotation = body._lastRotation = rotation;
-    btRigidBody& bullet = body.Bullet();
-    btTransform pose = ToBullet(position + rotation * body._simulatedCenter, rotation);
-    bullet.setWorldTransform(pose);
-    if (!body.IsKinematic()) bullet.setInterpolationWorldTransform(pose);
-    if (bullet.isInWorld()) {
-        bullet.activate(true);
-        bullet.updateInertiaTensor();
-    }
-    FollowBody(body);
-}
-
-void Simulation::FollowBody(Rigidbody& body) {
-    for (Collider* collider : body._colliders) PutInTree(*collider);
-}
-
-void Simulation::MoveNow(Rigidbody& body, Vector3 position, Quaternion rotation) {
-    Vector3 from = body._position;
-    Quaternion fromRotation = body._rotation;
-    Place(body, position, rotation);
-    body._lastPosition = from;
-    body._lastRotation = fromRotation;
-    Show(body, position, rotation);
-}
-
-// Gives the body its place in the list, where transforms are written in an order that suits the tree.
-void Simulation::Line(Rigidbody& body) {
-    int depth = 0;
-    for (Transform* parent = body.transform.Parent(); parent; parent = parent->Parent()) ++depth;
-    if (depth == body._depth) return;
-    std::erase(_bodies, &body);
-    body._depth = depth;
-    auto place = std::upper_bound(_bodies.begin(), _bodies.end(), depth,
-                                  [](int depth, Rigidbody* other) { return depth < other->_depth; });
-    _bodies.insert(place, &body);
-}
-
-void Simulation::SyncBody(Rigidbody& body) {
-    if (!body._active) return;
-    Line(body);
-    Vector3 position = body.transform.Position();
-    Quaternion rotation = body.transform.Rotation();
-    if (body._driven || (position == body._shownPosition && rotation == body._shownRotation)) return;
-    if (!IsFinite(position) || !IsFinite(rotation)) return Show(body, body._position, body._rotation);
-    body._toldPosition = body._shownPosition = position;
-    body._toldRotation = body._shownRotation = rotation;
-    Place(body, position, rotation);
-    if (!body.IsKinematic())
-        for (Collider* collider : body._colliders) collider->_seen = false; // put there, it passed nothing
-}
-
-// Writes the transform and remembers what it then reads, to tell it from what code sets.
-void Simulation::Show(Rigidbody& body, Vector3 position, Quaternion rotation) {
-    body._toldPosition = position;
-    body._toldRotation = rotation;
-    body.transform.SetPose(position, rotation);
-    body._shownPosition = body.transform.Position();
-    body._shownRotation = body.transform.Rotation();
-}
-
-// A body that moves by itself is not taken along when the engine moves what it is below.
-void Simulation::PutBackNested() {
-    for (Rigidbody* body : _bodies) {
-        if (body->_depth == 0 || (body->IsKinematic() && !body->_driven)) continue;
-        const Transform& transform = body->transform;
-        if (transform.Position() != body->_shownPosition || transform.Rotation() != body->_shownRotation)
-            Show(*body, body->_toldPosition, body->_toldRotation);
-    }
-}
-
 void Simulation::ShowCarrier(Transform& transform, Vector3 position, Quaternion rotation) {
     Sync();
     transform.SetPose(position, rotation);
-    PutBackNested();
+    bodies.PutBackNested();
 }
 
 // The frame
@@ -503,7 +315,7 @@ void Simulation::Sync() {
         for (Transform* transform : _moved)
             for (Component* component : transform->gameObject.Components())
                 if (component->GetClass().Is(Rigidbody::StaticClass()))
-                    SyncBody(static_cast<Rigidbody&>(*component));
+                    bodies.Sync(static_cast<Rigidbody&>(*component));
         for (Transform* transform : _moved)
             for (Component* component : transform->gameObject.Components())
                 if (component->GetClass().Is(Collider::StaticClass()))
@@ -517,125 +329,11 @@ void Simulation::Sync() {
     }
 }
 
-// Kinematic bodies that follow their transform need not be shown.
-bool Simulation::MovesItself(const Rigidbody& body) {
-    return !body.IsKinematic() || body._driven || body._position != body.transform.Position();
-}
-
-void Simulation::ShowBodies() {
-    Sync();
-    for (Rigidbody* body : _bodies) {
-        body->_lastPosition = body->_position;
-        body->_lastRotation = body->_rotation;
-        if (body->interpolate && MovesItself(*body)) Show(*body, body->_position, body->_rotation);
-    }
-    PutBackNested();
-}
-
-void Simulation::Prepare(Rigidbody& body) {
-    body._velocityBefore = body.Velocity();
-    if (body._shapeStale || body.mass != body._simulatedMass) RefreshShape(body);
-    btRigidBody& bullet = *body._body;
-    if (body.IsKinematic()) {
-        if (std::exchange(body._hasGoal, false)) MoveNow(body, body._goalPosition, body._goalRotation);
-        return;
-    }
-
-    bullet.setGravity(body.useGravity ? ToBullet(gravity) : btVector3(0, 0, 0));
-    if (!bullet.isActive()) return;
-
-    // Forces were gathered with the axes that were free then.
-    auto free = [](Vector3Int frozen) {
-        return btVector3(frozen.x ? 0 : 1, frozen.y ? 0 : 1, frozen.z ? 0 : 1);
-    };
-    btVector3 force = bullet.getTotalForce(), torque = bullet.getTotalTorque();
-    bullet.clearForces();
-    bullet.setLinearFactor(free(body.freezePosition));
-    bullet.setAngularFactor(free(body.freezeRotation));
-    bullet.applyCentralForce(force);
-    bullet.applyTorque(torque);
-    bullet.setLinearVelocity(bullet.getLinearVelocity() * bullet.getLinearFactor() *
-                             Clamp01(1 - body.drag * Time::FixedDelta));
-    bullet.setAngularVelocity(bullet.getAngularVelocity() * bullet.getAngularFactor() *
-                              Clamp01(1 - body.angularDrag * Time::FixedDelta));
-}
-
 void Simulation::Step() {
     Sync();
-    for (Rigidbody* body : _bodies) Prepare(*body);
-    for (Joint* joint : joints) joint->BeforeStep();
+    bodies.PrepareStep();
     world->setGravity(ToBullet(gravity));
     world->stepSimulation(Time::FixedDelta, 0);
     _tree.optimizeIncremental(1 + _tree.m_leaves / 256);
-
-    for (Rigidbody* body : _bodies) {
-        if (body->IsKinematic() || !body->_body->isActive()) continue;
-        TakePose(*body);
-        Show(*body, body->_position, body->_rotation);
-    }
-    PutBackNested();
-}
-
-void Simulation::TakePose(Rigidbody& body) {
-    btRigidBody& bullet = *body._body;
-    auto limit = [](const btVector3& velocity, float most) {
-        float length = velocity.length();
-        return length > most ? velocity * (most / length) : velocity;
-    };
-    bullet.setLinearVelocity(limit(bullet.getLinearVelocity(), body.maxSpeed));
-    bullet.setAngularVelocity(limit(bullet.getAngularVelocity(), body.maxAngularSpeed));
-
-    Vector3 from = body._position + body._rotation * body._simulatedCenter;
-    auto take = [&] {
-        btQuaternion rotation = bullet.getWorldTransform().getRotation();
-        body._rotation = Quaternion(rotation.x(), rotation.y(), rotation.z(), rotation.w()).Normalized();
-        body._position =
-            FromBullet(bullet.getWorldTransform().getOrigin()) - body._rotation * body._simulatedCenter;
-    };
-    take();
-    if (body.continuous) {
-        StopAtThinThings(body, from);
-        take();
-    }
-    FollowBody(body);
-}
-
-// A body that moved farther than its own size may have passed through something. It is put back to where its
-// inner sphere meets that; the next step makes it bounce.
-void Simulation::StopAtThinThings(Rigidbody& body, Vector3 from) {
-    btRigidBody& bullet = *body._body;
-    Vector3 way = FromBullet(bullet.getWorldTransform().getOrigin()) - from;
-    btVector3 low, high;
-    body._shape->getAabb(btTransform::getIdentity(), low, high);
-    float radius = Min(high.x() - low.x(), Min(high.y() - low.y(), high.z() - low.z())) * 0.4f;
-    float distance = way.Length();
-    if (distance < radius || radius <= 0) return;
-
-    SurfaceHit hit;
-    hit.distance = distance;
-    Vector3 direction = way / distance;
-    Convex sphere = Convex::Sphere(from, radius);
-    bool stopped = false;
-    OnPath(from, direction, hit.distance, radius, [&](Collider& collider) {
-        if (collider._isTrigger || collider._body == &body) return;
-        if (collider._body && !collider._body->IsKinematic()) return; // moving things meet by themselves
-        bool mayTouch = std::any_of(body._colliders.begin(), body._colliders.end(), [&](Collider* own) {
-            return !own->_isTrigger && MayTouch(*own, collider);
-        });
-        stopped |= mayTouch && CastConvex(collider._shape, sphere, direction, hit);
-    });
-    if (!stopped) return;
-    bullet.getWorldTransform().setOrigin(ToBullet(from + direction * hit.distance));
-    bullet.setInterpolationWorldTransform(bullet.getWorldTransform());
-}
-
-void Simulation::DrawBodies() {
-    Sync();
-    float way = Clamp01(float((Time::Now() - Time::Fixed()) / double(Time::FixedDelta)));
-    for (Rigidbody* body : _bodies) {
-        if (!body->interpolate || !MovesItself(*body)) continue;
-        Show(*body, Lerp(body->_lastPosition, body->_position, way),
-             Slerp(body->_lastRotation, body->_rotation, way));
-    }
-    PutBackNested();
+    bodies.TakePoses();
 }

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "engine/objects/Object.h"
+#include "engine/physics/Bodies.h"
 #include "engine/physics/shapes/Shape.h"
 
 #include <BulletCollision/BroadphaseCollision/btDbvt.h>
@@ -17,7 +18,6 @@
 
 class BulletWorld;
 class Collider;
-class Joint;
 class MeshCollider;
 class Rigidbody;
 class Transform;
@@ -32,19 +32,14 @@ public:
     Vector3 gravity{0, -9.81f, 0};
     bool hitBackFaces = false;
     std::vector<Ref<MeshCollider>> waitingMeshes;
-    std::vector<Joint*> joints;
     std::vector<Collider*> triggers;
     std::vector<Collider*> moving; // of bodies and characters
     std::unique_ptr<BulletWorld> world;
+    Bodies bodies{*this};
 
     void Add(Collider& collider);
     void Remove(Collider& collider);
     void Reshape(Collider& collider);
-    void Add(Rigidbody& body);
-    void Remove(Rigidbody& body);
-    void RefreshShape(Rigidbody& body); // with its mass and centre
-    void Place(Rigidbody& body, Vector3 position, Quaternion rotation);
-    void MoveNow(Rigidbody& body, Vector3 position, Quaternion rotation); // kinematic, within a step
 
     // The capsules of characters push bodies. A motor moves them, or else their transform.
     void BecomeCharacter(Collider& capsule);
@@ -68,9 +63,7 @@ public:
     // The frame.
     void Sync();
     void InstallMeshes();
-    void ShowBodies(); // transforms show where bodies are
     void Step();
-    void DrawBodies(); // those of interpolated bodies show where they are between two steps
 
     // Calls visit(Collider&) for each collider whose box touches the box, or the path of a box of that half
     // size. The visitor may shorten the path.
@@ -80,21 +73,13 @@ public:
     void OnPath(Vector3 origin, Vector3 direction, const float& distance, float halfSize, Visit&& visit);
 
 private:
+    friend class Bodies;
+
     void SyncCollider(Collider& collider);
     void MoveStanding(Collider& collider, Vector3 position, Quaternion rotation);
-    void Line(Rigidbody& body);
-    static bool MovesItself(const Rigidbody& body);
-    void PutBackNested();
-    void SyncBody(Rigidbody& body);
     void Attach(Collider& collider);
     void Detach(Collider& collider);
     void PutInTree(Collider& collider);
-    void FollowBody(Rigidbody& body);
-    void PutIntoWorld(Rigidbody& body);
-    void Prepare(Rigidbody& body);
-    void TakePose(Rigidbody& body);
-    void StopAtThinThings(Rigidbody& body, Vector3 from);
-    void Show(Rigidbody& body, Vector3 position, Quaternion rotation);
     void WakeAround(const Bounds& bounds);
 
     template <class Test, class Visit>
@@ -104,7 +89,6 @@ private:
     btDbvt _tree;
     int _newLeaves = 0;
     std::vector<const btDbvtNode*> _stack;
-    std::vector<Rigidbody*> _bodies; // parents before children
     std::vector<Transform*> _moved;
 };
 

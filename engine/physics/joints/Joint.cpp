@@ -18,11 +18,11 @@ Joint::Joint() = default;
 
 Joint::~Joint() = default;
 
-void Joint::OnEnable() { Simulation::Current().joints.push_back(this); }
+void Joint::OnEnable() { Simulation::Current().bodies.joints.push_back(this); }
 
 void Joint::OnDisable() {
     Unlink();
-    std::erase(Simulation::Current().joints, this);
+    std::erase(Simulation::Current().bodies.joints, this);
 }
 
 void Joint::OnDestroying() { OnDisable(); }

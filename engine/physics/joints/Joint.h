@@ -70,7 +70,7 @@ protected:
     virtual JointRules Rules() const = 0;
 
 private:
-    friend class Simulation;
+    friend class Bodies;
     friend class JointConstraint;
 
     void BeforeStep();

@@ -1,0 +1,46 @@
+// The bodies of a Simulation: their shape and weight, what a step makes of them, and how their transforms show
+// it.
+#pragma once
+
+#include "engine/math/Quaternion.h"
+
+#include <vector>
+
+class Joint;
+class Rigidbody;
+class Simulation;
+
+class Bodies {
+public:
+    explicit Bodies(Simulation& simulation) : _simulation(simulation) {}
+
+    std::vector<Joint*> joints;
+
+    void Add(Rigidbody& body);
+    void Remove(Rigidbody& body);
+    void RefreshShape(Rigidbody& body); // with its mass and centre
+    void PutIntoWorld(Rigidbody& body);
+    void Place(Rigidbody& body, Vector3 position, Quaternion rotation);
+    void MoveNow(Rigidbody& body, Vector3 position, Quaternion rotation); // kinematic, within a step
+
+    void Sync(Rigidbody& body); // takes over the pose that code gave its transform
+    void PutBackNested();
+
+    // The frame.
+    void ShowAll(); // transforms show where bodies are
+    void PrepareStep();
+    void TakePoses(); // after a step
+    void DrawAll();   // interpolated ones show where they are between two steps
+
+private:
+    void Line(Rigidbody& body);
+    void Show(Rigidbody& body, Vector3 position, Quaternion rotation);
+    static bool MovesItself(const Rigidbody& body);
+    void FollowBody(Rigidbody& body);
+    void Prepare(Rigidbody& body);
+    void TakePose(Rigidbody& body);
+    void StopAtThinThings(Rigidbody& body, Vector3 from);
+
+    Simulation& _simulation;
+    std::vector<Rigidbody*> _all; // parents before children
+};
