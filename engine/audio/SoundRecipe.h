@@ -7,16 +7,14 @@
 //         "loudness": -26,
 //         "layers": [
 //             {"noise": "brown", "lowPass": 300, "decay": 0.12},
-//             {"noise": "white", "bandPass": [2500, 3500], "decay": 0.04, "volume": -9, "times": 3, "every":
-//             [0.01, 0.03]}
+//             {"noise": "white", "bandPass": 3000, "decay": 0.04, "volume": -9, "times": 3, "every": [0.01, 0.03]}
 //         ]
 //     }
 //
 // The sound
 //   length     seconds
 //   loudness   decibels, -24 if not given: the whole is brought to this level, so that layers only weigh
-//   against
-//              each other and all sounds of the game fit together
+//              against each other and all sounds of the game fit together
 //   loop       true: the end runs into the start without a seam
 //   stereo     true: two channels, for sounds without a place; noise is different on both
 //   reverb     a preset's name, such as "Room"
@@ -28,9 +26,8 @@
 //   ring       [hertz, ...]: what a struck body sings; higher ones are softer and die sooner
 //   pluck      hertz or notes: a string
 //   sound      the path of another sound; `pitch` changes its speed
-// for tones: wave ("sine", "triangle", "square", "saw"), detune (cents between three copies), fm (how
-// strongly a
-//   second tone at fmRatio times the first bends it), vibrato (half tones) and vibratoRate (hertz)
+// for tones: wave ("sine", "triangle", "square", "saw"), detune (cents between three copies), fm (how strongly
+//   a second tone at fmRatio times the first bends it), vibrato (half tones) and vibratoRate (hertz)
 // its course: at (seconds), attack, hold, decay (until 60 dB down; without one it lasts to the end),
 //   volume (decibels), tremolo (0..1) and tremoloRate, flutter (0..1: irregular)
 // its colour: lowPass, highPass, bandPass (hertz), resonance, drive (0..1), pan (-1..1)
@@ -40,13 +37,13 @@
 // over time: {"0": 880, "0.2": [430, 450]}, in seconds since the layer began.
 #pragma once
 
-#include "engine/data/Json.h"
-#include "engine/math/Random.h"
+#include "engine/audio/SoundLayer.h"
 
 #include <memory>
 #include <string>
 #include <vector>
 
+class Random;
 struct ClipData;
 
 class SoundRecipe {
@@ -54,28 +51,15 @@ public:
     explicit SoundRecipe(const Json& json); // throws JsonError
     static std::shared_ptr<SoundRecipe> Load(const std::string& file);
 
+    using Samples = std::vector<float>;
+    std::vector<Samples> Mix(uint32_t variation) const; // a list for each channel
+
     int64_t Frames() const { return _frames; }
     int Channels() const { return _stereo ? 2 : 1; }
     void Render(uint32_t variation, ClipData& data) const;
 
 private:
-    // A number, a range or a course over time.
-    struct Value {
-        struct Key {
-            float time, low, high;
-        };
-        std::vector<Key> keys;
-        bool IsSet() const { return !keys.empty(); }
-    };
-    struct Layer;
-    class Event;
-    using Samples = std::vector<float>;
-
-    static Value ReadValue(const Json& json);
-    static std::vector<std::vector<float>> ReadNotes(const Json& json);
-    static std::shared_ptr<const Layer> ReadLayer(const Json& json);
-    std::vector<Samples> Mix(uint32_t variation) const;
-    void AddLayer(const Layer& layer, Random& random, std::vector<Samples>& mix) const;
+    void AddLayer(const SoundLayer& layer, Random& random, std::vector<Samples>& mix) const;
     void Add(const Samples& event, int64_t start, float gain, bool isSteady, bool isNoise,
              Samples& mix) const;
     void Level(std::vector<Samples>& mix) const;
@@ -85,5 +69,5 @@ private:
     bool _loop = false, _stereo = false;
     int _reverb = 0;
     float _lowPass = 22000, _highPass = 10;
-    std::vector<std::shared_ptr<const Layer>> _layers;
+    std::vector<SoundLayer> _layers;
 };
