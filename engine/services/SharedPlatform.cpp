@@ -1,163 +1,17 @@
 #include "engine/services/SharedPlatform.h"
 
-#include "engine/base/Log.h"
 #include "engine/data/Json.h"
-#include "engine/data/Type.h"
+#include "engine/services/SharedState.h"
 
 #include <ctime>
-#include <fcntl.h>
 #include <filesystem>
-#include <fstream>
-#include <sys/file.h>
 #include <unistd.h>
 
-// The shared file
-
-struct SharedText {
-    std::string key, value;
-    RECORD(SharedText);
-};
-
-struct SharedUser { // who plays at present
-    uint64_t id = 0, invitation = 0;
-    uint32_t app = 0;
-    std::vector<SharedText> presence;
-    RECORD(SharedUser);
-};
-
-struct SharedLobby {
-    uint64_t id = 0, owner = 0;
-    LobbyType type = LobbyType::Private;
-    bool joinable = true;
-    int seats = 0;
-    int version = 0; // of its data
-    std::vector<uint64_t> members, invited;
-    std::vector<SharedText> data;
-    RECORD(SharedLobby);
-};
-
-struct SharedScore {
-    uint64_t user = 0;
-    int score = 0;
-    std::vector<int> details;
-    RECORD(SharedScore);
-};
-
-struct SharedBoard { // scores in the order they were reached
-    uint64_t id = 0;
-    std::string name;
-    std::vector<SharedScore> scores;
-    RECORD(SharedBoard);
-};
-
-struct SharedPlayer { // kept between runs
-    uint64_t id = 0;
-    std::vector<std::string> achievements;
-    std::vector<SharedText> stats;
-    RECORD(SharedPlayer);
-};
-
-struct SharedState {
-    uint64_t lastLobby = 1'000'000, lastBoard = 0;
-    std::vector<SharedUser> users;
-    std::vector<SharedLobby> lobbies;
-    std::vector<SharedBoard> boards;
-    std::vector<SharedPlayer> players;
-    RECORD(SharedState);
-};
-
-DESCRIBE_RECORD(SharedText, key, value)
-DESCRIBE_RECORD(SharedUser, id, invitation, app, presence)
-DESCRIBE_RECORD(SharedLobby, id, owner, type, joinable, seats, version, members, invited, data)
-DESCRIBE_RECORD(SharedScore, user, score, details)
-DESCRIBE_RECORD(SharedBoard, id, name, scores)
-DESCRIBE_RECORD(SharedPlayer, id, achievements, stats)
-DESCRIBE_RECORD(SharedState, lastLobby, lastBoard, users, lobbies, boards, players)
-
-namespace {
-
-auto* FindById(auto& list, uint64_t id) {
-    auto found = std::find_if(list.begin(), list.end(), [&](const auto& each) { return each.id == id; });
-    return found == list.end() ? nullptr : &*found;
-}
-
-bool Contains(const auto& list, const auto& value) {
-    return std::find(list.begin(), list.end(), value) != list.end();
-}
-
-std::string TextOf(const std::vector<SharedText>& texts, const std::string& key) {
-    for (const SharedText& text : texts)
-        if (text.key == key) return text.value;
-    return "";
-}
-
-void SetText(std::vector<SharedText>& texts, const std::string& key, const std::string& value) {
-    std::erase_if(texts, [&](const SharedText& text) { return text.key == key; });
-    if (!value.empty()) texts.push_back({key, value});
-}
-
-// A file whose lock the kernel takes back when the program ends.
-int OpenLock(const std::string& path, int how) {
-    int file = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
-    if (file >= 0 && flock(file, how) == 0) return file;
-    if (file >= 0) close(file);
-    return -1;
-}
-
-void RemoveUser(SharedState& state, uint64_t user) {
-    std::erase_if(state.users, [&](const SharedUser& each) { return each.id == user; });
-    for (SharedLobby& lobby : state.lobbies) {
-        std::erase(lobby.members, user);
-        if (lobby.owner == user && !lobby.members.empty()) lobby.owner = lobby.members.front();
-    }
-    std::erase_if(state.lobbies, [](const SharedLobby& lobby) { return lobby.members.empty(); });
-}
-}
-
 SharedPlatform::SharedPlatform(std::string folder, uint32_t app)
-    : _folder(std::move(folder)), _app(app), _state(std::make_unique<SharedState>()), _links(_folder) {}
+    : _folder(std::move(folder)), _app(app), _shared(std::make_unique<SharedFile>(_folder)), _links(_folder) {
+}
 
 SharedPlatform::~SharedPlatform() { Stop(); }
-
-void SharedPlatform::Read() {
-    std::ifstream file(_folder + "/platform.json");
-    std::string text(std::istreambuf_iterator<char>(file), {});
-    if (text == _text) return;
-    try {
-        *_state = text.empty() ? SharedState() : FromJson<SharedState>(text, "platform.json");
-    } catch (const JsonError& error) {
-        LogWarning("[SharedPlatform] begins anew: {}", error.what());
-        *_state = {};
-    }
-    _text = std::move(text);
-}
-
-void SharedPlatform::Change(const std::function<void(SharedState&)>& change) {
-    int lock = OpenLock(_folder + "/lock", LOCK_EX);
-    Read();
-
-    // A user whose lock is free has crashed.
-    std::vector<uint64_t> gone;
-    for (const SharedUser& user : _state->users) {
-        if (user.id == _user) continue;
-        int free = OpenLock(fmt::format("{}/user-{}", _folder, user.id), LOCK_EX | LOCK_NB);
-        if (free < 0) continue;
-        close(free);
-        gone.push_back(user.id);
-    }
-    for (uint64_t user : gone) RemoveUser(*_state, user);
-    if (_user != 0 && !FindById(_state->users, _user)) // the file was broken, and begins anew
-        _state->users.push_back({.id = _user, .app = _app});
-
-    change(*_state);
-    _text = ToJson(*_state);
-    std::string path = _folder + "/platform.json", next = path + ".tmp";
-    std::ofstream(next) << _text;
-    std::error_code error;
-    std::filesystem::rename(next, path, error);
-    if (error) LogError("[SharedPlatform] cannot write {}: {}", path, error.message());
-    close(lock);
-}
 
 bool SharedPlatform::Start() {
     if (_user != 0) return true;
@@ -167,14 +21,15 @@ bool SharedPlatform::Start() {
                                  ignored); // nobody else's business
     constexpr uint64_t mostUsers = 64;
     for (uint64_t user = 1; user <= mostUsers && _user == 0; ++user) {
-        _userLock = OpenLock(fmt::format("{}/user-{}", _folder, user), LOCK_EX | LOCK_NB);
+        _userLock = _shared->LockUser(user);
         if (_userLock >= 0) _user = user;
     }
     if (_user == 0) return false;
     _links.user = _user;
-    Change([&](SharedState& state) {
+    _shared->self = {.id = _user, .app = _app};
+    _shared->Change([&](SharedState& state) {
         RemoveUser(state, _user); // what a crashed one left
-        state.users.push_back({.id = _user, .app = _app});
+        state.users.push_back(_shared->self);
     });
     return true;
 }
@@ -182,23 +37,23 @@ bool SharedPlatform::Start() {
 void SharedPlatform::Stop() {
     if (_user == 0) return;
     _links.CloseAll();
-    Change([&](SharedState& state) { RemoveUser(state, _user); });
+    _shared->Change([&](SharedState& state) { RemoveUser(state, _user); });
     close(_userLock);
-    _user = 0;
+    _user = 0, _shared->self = {};
     _own = nullptr;
 }
 
 void SharedPlatform::Update() {
     if (_user == 0) return;
-    Read();
-    if (const SharedUser* self = FindById(_state->users, _user); self && self->invitation != 0) {
+    _shared->Read();
+    if (const SharedUser* self = FindById(_shared->state.users, _user); self && self->invitation != 0) {
         uint64_t lobby = self->invitation;
-        Change([&](SharedState& state) { FindById(state.users, _user)->invitation = 0; });
+        _shared->Change([&](SharedState& state) { FindById(state.users, _user)->invitation = 0; });
         lobbyJoinRequested.Raise(lobby);
     }
 
     std::vector<uint64_t> changed;
-    for (const SharedLobby& lobby : _state->lobbies) {
+    for (const SharedLobby& lobby : _shared->state.lobbies) {
         if (!Contains(lobby.members, _user)) continue;
         int seen = std::exchange(_seenLobbies[lobby.id], lobby.version);
         if (seen != lobby.version) changed.push_back(lobby.id);
@@ -213,13 +68,13 @@ int64_t SharedPlatform::ServerTime() const { return std::time(nullptr); }
 
 std::vector<uint64_t> SharedPlatform::Friends() const {
     std::vector<uint64_t> friends;
-    for (const SharedUser& user : _state->users)
+    for (const SharedUser& user : _shared->state.users)
         if (user.id != _user) friends.push_back(user.id);
     return friends;
 }
 
 Relationship SharedPlatform::RelationshipTo(uint64_t user) const {
-    return user != _user && FindById(_state->users, user) ? Relationship::Friend : Relationship::None;
+    return user != _user && FindById(_shared->state.users, user) ? Relationship::Friend : Relationship::None;
 }
 
 std::string SharedPlatform::NameOf(uint64_t user) const {
@@ -227,26 +82,26 @@ std::string SharedPlatform::NameOf(uint64_t user) const {
 }
 
 std::optional<GamePlayed> SharedPlatform::GamePlayedBy(uint64_t user) const {
-    const SharedUser* found = FindById(_state->users, user);
+    const SharedUser* found = FindById(_shared->state.users, user);
     if (!found) return {};
     GamePlayed game{.app = found->app};
-    for (const SharedLobby& lobby : _state->lobbies)
+    for (const SharedLobby& lobby : _shared->state.lobbies)
         if (lobby.type != LobbyType::Private && Contains(lobby.members, user)) game.lobby = lobby.id;
     return game;
 }
 
 void SharedPlatform::SetPresence(const std::string& key, const std::string& value) {
     if (_user == 0) return;
-    Change([&](SharedState& state) { SetText(FindById(state.users, _user)->presence, key, value); });
+    _shared->Change([&](SharedState& state) { SetText(FindById(state.users, _user)->presence, key, value); });
 }
 
 std::string SharedPlatform::PresenceOf(uint64_t user, const std::string& key) const {
-    const SharedUser* found = FindById(_state->users, user);
+    const SharedUser* found = FindById(_shared->state.users, user);
     return found ? TextOf(found->presence, key) : "";
 }
 
 void SharedPlatform::Invite(uint64_t user, uint64_t lobby) {
-    Change([&](SharedState& state) {
+    _shared->Change([&](SharedState& state) {
         SharedUser* invited = FindById(state.users, user);
         SharedLobby* found = FindById(state.lobbies, lobby);
         if (!invited || !found) return;
@@ -260,7 +115,7 @@ void SharedPlatform::Invite(uint64_t user, uint64_t lobby) {
 void SharedPlatform::CreateLobby(LobbyType type, int seats) {
     if (_user == 0) return PlayersPlatform::CreateLobby(type, seats);
     uint64_t lobby = 0;
-    Change([&](SharedState& state) {
+    _shared->Change([&](SharedState& state) {
         lobby = ++state.lastLobby;
         state.lobbies.push_back(
             {.id = lobby, .owner = _user, .type = type, .seats = seats, .members = {_user}});
@@ -281,13 +136,13 @@ void SharedPlatform::JoinLobby(uint64_t lobby) {
         return LobbyEntry::Success;
     };
     LobbyEntry result = LobbyEntry::Error;
-    Change([&](SharedState& state) { result = enter(FindById(state.lobbies, lobby)); });
+    _shared->Change([&](SharedState& state) { result = enter(FindById(state.lobbies, lobby)); });
     AnswerLater([this, lobby, result] { lobbyEntered.Raise(lobby, result); });
 }
 
 void SharedPlatform::LeaveLobby(uint64_t lobby) {
     if (_user == 0) return;
-    Change([&](SharedState& state) {
+    _shared->Change([&](SharedState& state) {
         SharedLobby* found = FindById(state.lobbies, lobby);
         if (!found) return;
         std::erase(found->members, _user);
@@ -300,7 +155,7 @@ void SharedPlatform::LeaveLobby(uint64_t lobby) {
 // Only its owner changes a lobby.
 void SharedPlatform::ChangeOwnLobby(uint64_t lobby, const std::function<void(SharedLobby&)>& change) {
     if (LobbyOwner(lobby) != _user || _user == 0) return;
-    Change([&](SharedState& state) {
+    _shared->Change([&](SharedState& state) {
         if (SharedLobby* found = FindById(state.lobbies, lobby)) change(*found);
     });
 }
@@ -325,7 +180,7 @@ void SharedPlatform::SetLobbyData(uint64_t lobby, const std::string& key, const 
 }
 
 const SharedLobby* SharedPlatform::FindLobby(uint64_t lobby) const {
-    return FindById(_state->lobbies, lobby);
+    return FindById(_shared->state.lobbies, lobby);
 }
 
 int SharedPlatform::LobbySeats(uint64_t lobby) const {
@@ -355,7 +210,7 @@ PlayersPlatform::Request SharedPlatform::FindLobbies(const LobbyFilter& filter,
     if (_user == 0) return PlayersPlatform::FindLobbies(filter, std::move(answer));
     return AnswerLater([this, filter, answer = std::move(answer)] {
         std::vector<uint64_t> found;
-        for (const SharedLobby& lobby : _state->lobbies) {
+        for (const SharedLobby& lobby : _shared->state.lobbies) {
             bool fits = lobby.type == LobbyType::Public && lobby.joinable &&
                         lobby.seats - int(lobby.members.size()) >= filter.freeSeats &&
                         std::all_of(filter.data.begin(), filter.data.end(), [&](const auto& pair) {
@@ -372,7 +227,7 @@ PlayersPlatform::Request SharedPlatform::FindLobbies(const LobbyFilter& filter,
 bool SharedPlatform::FetchStats() {
     if (_user == 0) return false;
     AnswerLater([this] {
-        const SharedPlayer* stored = FindById(_state->players, _user);
+        const SharedPlayer* stored = FindById(_shared->state.players, _user);
         _own = std::make_unique<SharedPlayer>(stored ? *stored : SharedPlayer{.id = _user});
         statsFetched.Raise(PlatformResult::Ok);
     });
@@ -413,7 +268,7 @@ bool SharedPlatform::SetStat(const std::string& name, float value) {
 
 bool SharedPlatform::StoreStats() {
     if (!_own) return false;
-    Change([&](SharedState& state) {
+    _shared->Change([&](SharedState& state) {
         if (SharedPlayer* stored = FindById(state.players, _user))
             *stored = *_own;
         else
@@ -428,7 +283,7 @@ bool SharedPlatform::StoreStats() {
 PlayersPlatform::Request SharedPlatform::FindBoard(const std::string& name, Answer<uint64_t> answer) {
     if (_user == 0) return PlayersPlatform::FindBoard(name, std::move(answer));
     uint64_t board = 0;
-    Change([&](SharedState& state) {
+    _shared->Change([&](SharedState& state) {
         for (const SharedBoard& each : state.boards)
             if (each.name == name) board = each.id;
         if (board != 0) return;
@@ -438,7 +293,9 @@ PlayersPlatform::Request SharedPlatform::FindBoard(const std::string& name, Answ
     return AnswerLater([board, answer = std::move(answer)] { answer(board); });
 }
 
-const SharedBoard* SharedPlatform::FindBoard(uint64_t board) const { return FindById(_state->boards, board); }
+const SharedBoard* SharedPlatform::FindBoard(uint64_t board) const {
+    return FindById(_shared->state.boards, board);
+}
 
 int SharedPlatform::BoardSize(uint64_t board) const {
     return FindBoard(board) ? int(FindBoard(board)->scores.size()) : 0;
@@ -464,7 +321,7 @@ PlayersPlatform::Request SharedPlatform::UploadScore(uint64_t board, int score, 
     if (!FindBoard(board))
         return PlayersPlatform::UploadScore(board, score, keepBest, details, std::move(answer));
     UploadedScore result;
-    Change([&](SharedState& state) {
+    _shared->Change([&](SharedState& state) {
         SharedBoard& found = *FindById(state.boards, board);
         for (const SharedScore& old : found.scores) {
             bool beats = IsBoardOfTimes(found.name) ? score < old.score : score > old.score;

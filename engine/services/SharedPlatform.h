@@ -9,7 +9,7 @@
 
 #include "engine/services/SharedLinks.h"
 
-struct SharedState;
+class SharedFile;
 struct SharedLobby;
 struct SharedBoard;
 struct SharedPlayer;
@@ -93,8 +93,6 @@ public:
 
 private:
     void Update() override;
-    void Read();
-    void Change(const std::function<void(SharedState&)>& change); // reads, changes and writes it, alone
     void ChangeOwnLobby(uint64_t lobby, const std::function<void(SharedLobby&)>& change);
     const SharedLobby* FindLobby(uint64_t lobby) const;
     const SharedBoard* FindBoard(uint64_t board) const;
@@ -107,8 +105,7 @@ private:
     const uint32_t _app;
     uint64_t _user = 0;
     int _userLock = -1;
-    std::string _text; // of the shared file, as last read
-    std::unique_ptr<SharedState> _state;
+    std::unique_ptr<SharedFile> _shared;
     std::unique_ptr<SharedPlayer> _own;   // achievements and stats, once fetched
     std::map<uint64_t, int> _seenLobbies; // version last told of
     SharedLinks _links;

@@ -1,0 +1,92 @@
+#include "engine/services/SharedState.h"
+
+#include "engine/base/Log.h"
+#include "engine/data/Json.h"
+
+#include <fcntl.h>
+#include <filesystem>
+#include <fstream>
+#include <sys/file.h>
+#include <unistd.h>
+
+DESCRIBE_RECORD(SharedText, key, value)
+DESCRIBE_RECORD(SharedUser, id, invitation, app, presence)
+DESCRIBE_RECORD(SharedLobby, id, owner, type, joinable, seats, version, members, invited, data)
+DESCRIBE_RECORD(SharedScore, user, score, details)
+DESCRIBE_RECORD(SharedBoard, id, name, scores)
+DESCRIBE_RECORD(SharedPlayer, id, achievements, stats)
+DESCRIBE_RECORD(SharedState, lastLobby, lastBoard, users, lobbies, boards, players)
+
+static int OpenLock(const std::string& path, int how) {
+    int file = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    if (file >= 0 && flock(file, how) == 0) return file;
+    if (file >= 0) close(file);
+    return -1;
+}
+
+int SharedFile::LockUser(uint64_t user) const {
+    return OpenLock(fmt::format("{}/user-{}", _folder, user), LOCK_EX | LOCK_NB);
+}
+
+void SharedFile::Read() {
+    std::ifstream file(_folder + "/platform.json");
+    std::string text(std::istreambuf_iterator<char>(file), {});
+    if (text == _text) return;
+    try {
+        state = text.empty() ? SharedState() : FromJson<SharedState>(text, "platform.json");
+    } catch (const JsonError& error) {
+        LogWarning("[SharedPlatform] begins anew: {}", error.what());
+        state = {};
+    }
+    _text = std::move(text);
+}
+
+void SharedFile::Change(const std::function<void(SharedState&)>& change) {
+    int lock = OpenLock(_folder + "/lock", LOCK_EX);
+    Read();
+
+    // A user whose lock is free has crashed.
+    std::vector<uint64_t> gone;
+    for (const SharedUser& user : state.users) {
+        if (user.id == self.id) continue;
+        int free = LockUser(user.id);
+        if (free < 0) continue;
+        close(free);
+        gone.push_back(user.id);
+    }
+    for (uint64_t user : gone) RemoveUser(state, user);
+    if (self.id != 0 && !FindById(state.users, self.id)) // the file was broken, and begins anew
+        state.users.push_back(self);
+
+    change(state);
+    _text = ToJson(state);
+    std::string path = _folder + "/platform.json", next = path + ".tmp";
+    std::ofstream file(next);
+    file << _text;
+    file.close();
+    // A disk that is full must not cost what is there.
+    std::error_code error;
+    if (file) std::filesystem::rename(next, path, error);
+    if (!file || error) LogError("[SharedPlatform] cannot write {}", path);
+    close(lock);
+}
+
+void RemoveUser(SharedState& state, uint64_t user) {
+    std::erase_if(state.users, [&](const SharedUser& each) { return each.id == user; });
+    for (SharedLobby& lobby : state.lobbies) {
+        std::erase(lobby.members, user);
+        if (lobby.owner == user && !lobby.members.empty()) lobby.owner = lobby.members.front();
+    }
+    std::erase_if(state.lobbies, [](const SharedLobby& lobby) { return lobby.members.empty(); });
+}
+
+std::string TextOf(const std::vector<SharedText>& texts, const std::string& key) {
+    for (const SharedText& text : texts)
+        if (text.key == key) return text.value;
+    return "";
+}
+
+void SetText(std::vector<SharedText>& texts, const std::string& key, const std::string& value) {
+    std::erase_if(texts, [&](const SharedText& text) { return text.key == key; });
+    if (!value.empty()) texts.push_back({key, value});
+}

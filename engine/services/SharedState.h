@@ -1,0 +1,94 @@
+// What the users of a SharedPlatform have in common: a file that each changes alone, under a lock.
+#pragma once
+
+#include "engine/data/Type.h"
+#include "engine/services/PlayersPlatform.h"
+
+#include <algorithm>
+#include <functional>
+#include <string>
+#include <vector>
+
+struct SharedText {
+    std::string key, value;
+    RECORD(SharedText);
+};
+
+struct SharedUser { // who plays at present
+    uint64_t id = 0, invitation = 0;
+    uint32_t app = 0;
+    std::vector<SharedText> presence;
+    RECORD(SharedUser);
+};
+
+struct SharedLobby {
+    uint64_t id = 0, owner = 0;
+    LobbyType type = LobbyType::Private;
+    bool joinable = true;
+    int seats = 0;
+    int version = 0; // of its data
+    std::vector<uint64_t> members, invited;
+    std::vector<SharedText> data;
+    RECORD(SharedLobby);
+};
+
+struct SharedScore {
+    uint64_t user = 0;
+    int score = 0;
+    std::vector<int> details;
+    RECORD(SharedScore);
+};
+
+struct SharedBoard { // scores in the order they were reached
+    uint64_t id = 0;
+    std::string name;
+    std::vector<SharedScore> scores;
+    RECORD(SharedBoard);
+};
+
+struct SharedPlayer { // kept between runs
+    uint64_t id = 0;
+    std::vector<std::string> achievements;
+    std::vector<SharedText> stats;
+    RECORD(SharedPlayer);
+};
+
+struct SharedState {
+    uint64_t lastLobby = 1'000'000, lastBoard = 0;
+    std::vector<SharedUser> users;
+    std::vector<SharedLobby> lobbies;
+    std::vector<SharedBoard> boards;
+    std::vector<SharedPlayer> players;
+    RECORD(SharedState);
+};
+
+class SharedFile {
+public:
+    explicit SharedFile(std::string folder) : _folder(std::move(folder)) {}
+
+    SharedState state; // as last read
+    SharedUser self;   // who reads here; no id: nobody yet
+
+    void Read();
+    void Change(const std::function<void(SharedState&)>& change); // reads, changes and writes it, alone
+
+    // Each user holds a lock for as long as its program runs; the kernel takes it back at the end. None: another
+    // has it.
+    int LockUser(uint64_t user) const;
+
+private:
+    const std::string _folder;
+    std::string _text; // as last read
+};
+
+void RemoveUser(SharedState& state, uint64_t user); // also from all lobbies
+
+auto* FindById(auto& list, uint64_t id) {
+    auto found = std::find_if(list.begin(), list.end(), [&](const auto& each) { return each.id == id; });
+    return found == list.end() ? nullptr : &*found;
+}
+bool Contains(const auto& list, const auto& value) {
+    return std::find(list.begin(), list.end(), value) != list.end();
+}
+std::string TextOf(const std::vector<SharedText>& texts, const std::string& key);
+void SetText(std::vector<SharedText>& texts, const std::string& key, const std::string& value);
