@@ -45,10 +45,7 @@ double EggShellSync::LocalHitRequestTime() { return s_localHitRequestTime->value
 void EggShellSync::Awake() { _shell = gameObject.Get<EggShellManager>(); }
 
 void EggShellSync::OnServerStart() {
-    NetworkServer::Disconnected().Add(this, [this](Connection& client) {
-        _pendingReplayConnIds.Erase(client.id);
-        _sendTokens.Erase(client.id);
-    });
+    NetworkServer::Disconnected().Add(this, [this](Connection& client) { Forget(client); });
 }
 void EggShellSync::OnServerStop() { NetworkServer::Disconnected().Remove(this); }
 
@@ -174,7 +171,7 @@ void EggShellSync::ClientApply(LiveOp op) {
 }
 
 // Not before the shell is the session's.
-bool EggShellSync::MayApply() const { return _clientReplayDone && _shell->IsReplayComplete; }
+bool EggShellSync::MayApply() const { return ClientReplayDone() && _shell->IsReplayComplete; }
 
 Routine EggShellSync::ApplyHeld() {
     while (!_replayBuffer.empty()) { // more may come meanwhile

@@ -6,12 +6,10 @@
 //     EggShellSync_Join.cpp  joiners, and a world that is loaded anew
 #pragma once
 
-#include "engine/base/OrderedMap.h"
-#include "engine/base/OrderedSet.h"
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Event.h"
 #include "engine/objects/Routine.h"
-#include "game/session/JoinSync.h"
+#include "game/session/ReplaySync.h"
 
 #include <deque>
 #include <optional>
@@ -20,7 +18,7 @@ class EggShellManager;
 class NetworkIdentity;
 class PeeledChunk;
 
-class EggShellSync : public NetworkComponent, public JoinSync {
+class EggShellSync : public NetworkComponent, public ReplaySync {
     COMPONENT(EggShellSync, NetworkComponent);
 
 public:
@@ -53,14 +51,9 @@ public:
     Step JoinStep() const override { return Shell; }
     void ServerExpectReplay(Connection& client) override;
     void SyncToClient(Connection& client) override;
-    bool IsReplayPendingFor(const Connection& client) const override;
-    bool ClientReplayDone() const override { return _clientReplayDone; }
-    float ClientReplayProgress() const override { return _clientReplayProgress; }
 
     // When the host loads another state of the world: reset, load, then all clients anew.
     void BroadcastReset();
-    void BeginClientReplayTracking(const std::vector<Connection*>& clients);
-    Routine WaitForAllClientsDone(float timeout);
 
     // On a client: the server peeled a chunk, which the piece wants to have.
     void ClientPeel(PeeledChunk& piece);
@@ -101,29 +94,20 @@ private:
     void CmdShellReplayDone(Connection& sender);
     void RpcResetShell();
 
-    Routine SendReplay(Ref<Connection> client, int token);
+    Routine SendReplay(Ref<Connection> client, std::function<bool()> isWanted);
     Routine Replay(std::vector<uint8_t> bytes);
     Routine TakeScars(std::vector<int> cells, std::vector<int> levels);
     void StopReplay();
-    void EndReplay();
 
     Ref<EggShellManager> _shell;
     Ref<PeeledChunk> _peeledChunkPrefab;
     std::string _sealedShellAnnouncementId = "SealedShell";
 
-    // On the server: which transfer each client may get, and who has not said yet that it is done.
-    OrderedMap<int, int> _sendTokens;
-    int _nextSendToken = 0;
-    OrderedSet<int> _pendingReplayConnIds;
     int _healId = 0; // of the last heal or softening
     RoutineHandle _healRoutine;
 
-    // On clients: pieces of the log that arrived, and what waits its turn.
-    std::vector<uint8_t> _replayAssembly;
-    int _replayChunksReceived = 0, _replayChunksTotal = 0;
+    // On clients: what waits its turn.
     std::deque<LiveOp> _replayBuffer;
     RoutineHandle _clientReplayRoutine, _applyRoutine;
-    bool _clientReplayDone = true;
-    float _clientReplayProgress = 1;
     int _lastAppliedHealId = 0;
 };

@@ -1,7 +1,6 @@
 #include "engine/base/Log.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
-#include "engine/objects/Time.h"
 #include "game/session/JoinTransfer.h"
 #include "game/shell/EggSaveData.h"
 #include "game/shell/EggShellManager.h"
@@ -13,23 +12,11 @@ void EggShellSync::ServerExpectReplay(Connection& client) {
     if (!client.IsLocal()) Send<&EggShellSync::TargetExpectReplay>(client);
 }
 
-bool EggShellSync::IsReplayPendingFor(const Connection& client) const {
-    return _pendingReplayConnIds.Contains(client.id);
-}
-
 void EggShellSync::SyncToClient(Connection& client) {
-    if (client.IsLocal()) return;
-    _pendingReplayConnIds.Add(client.id);
-    _sendTokens[client.id] = ++_nextSendToken;
-    StartRoutine(SendReplay(client, _nextSendToken));
+    if (!client.IsLocal()) StartRoutine(SendReplay(client, BeginTransfer(client)));
 }
 
-// A newer transfer to the same client, or a reset, ends this one.
-Routine EggShellSync::SendReplay(Ref<Connection> client, int token) {
-    auto isWanted = [&] {
-        const int* current = client ? _sendTokens.Find(client->id) : nullptr;
-        return current && *current == token;
-    };
+Routine EggShellSync::SendReplay(Ref<Connection> client, std::function<bool()> isWanted) {
     co_await Until{[&] { return !isWanted() || (_shell->IsInitialized() && !_shell->IsReplaying()); }};
     if (!isWanted()) co_return;
 
@@ -38,7 +25,7 @@ Routine EggShellSync::SendReplay(Ref<Connection> client, int token) {
     Send<&EggShellSync::TargetExpectReplay>(*client);
     EggShellSaveData data = _shell->GetSaveData();
     if (data.operations.empty()) {
-        _pendingReplayConnIds.Erase(client->id);
+        EndReplayOf(*client);
         Send<&EggShellSync::TargetNoReplayNeeded>(*client, data.scarCells, data.scarLevels);
         co_return;
     }
@@ -53,29 +40,13 @@ Routine EggShellSync::SendReplay(Ref<Connection> client, int token) {
                                        });
 }
 
-void EggShellSync::CmdShellReplayDone(Connection& sender) { _pendingReplayConnIds.Erase(sender.id); }
-
-void EggShellSync::BeginClientReplayTracking(const std::vector<Connection*>& clients) {
-    SERVER_ONLY();
-    _pendingReplayConnIds.Clear();
-    for (Connection* client : clients)
-        if (!client->IsLocal()) _pendingReplayConnIds.Add(client->id);
-}
-
-Routine EggShellSync::WaitForAllClientsDone(float timeout) {
-    for (float elapsed = 0; !_pendingReplayConnIds.Empty() && elapsed < timeout; elapsed += Time::Delta())
-        co_await NextFrame{};
-    if (!_pendingReplayConnIds.Empty())
-        LogWarning("[EggShellSync] WaitForAllClientsDone timed out with {} pending client(s)",
-                   _pendingReplayConnIds.Size());
-    _pendingReplayConnIds.Clear();
-}
+void EggShellSync::CmdShellReplayDone(Connection& sender) { EndReplayOf(sender); }
 
 void EggShellSync::BroadcastReset() {
     SERVER_ONLY();
     _healRoutine.Stop();
     _shell->ResetToInitialState();
-    _sendTokens.Clear();
+    EndTransfers();
     Send<&EggShellSync::RpcResetShell>();
 }
 
@@ -84,15 +55,13 @@ void EggShellSync::BroadcastReset() {
 void EggShellSync::StopReplay() {
     _clientReplayRoutine.Stop();
     _applyRoutine.Stop();
-    _replayAssembly.clear();
-    _replayChunksReceived = _replayChunksTotal = 0;
 }
 
 void EggShellSync::RpcResetShell() {
     if (IsServer()) return;
     StopReplay();
     _replayBuffer.clear();
-    if (!_clientReplayDone) _clientReplayProgress = 0;
+    DropPieces();
     _shell->ResetToInitialState();
 }
 
@@ -101,8 +70,7 @@ void EggShellSync::TargetExpectReplay(Connection&) {
     StopReplay();
     std::erase_if(_replayBuffer, [](const LiveOp& op) { return op.kind != LiveOp::Peel; });
     for (LiveOp& op : _replayBuffer) op.isInLog = true;
-    _clientReplayDone = false;
-    _clientReplayProgress = 0;
+    ExpectReplay();
 }
 
 void EggShellSync::TargetNoReplayNeeded(Connection&, std::vector<int> scarCells,
@@ -116,22 +84,15 @@ Routine EggShellSync::TakeScars(std::vector<int> cells, std::vector<int> levels)
     _shell->ApplyScars(cells, levels);
     _shell->ResetToInitialState();
     co_await ApplyHeld();
+    _shell->IsReplayComplete = true;
     EndReplay();
 }
 
 void EggShellSync::TargetReplayChunk(Connection&, int chunkIndex, int totalChunks,
                                      std::vector<uint8_t> chunk) {
-    if (chunkIndex == 0) {
-        _replayAssembly.clear();
-        _replayChunksReceived = 0;
-        _replayChunksTotal = totalChunks;
-    }
-    _replayAssembly.insert(_replayAssembly.end(), chunk.begin(), chunk.end());
-    ++_replayChunksReceived;
-    _clientReplayProgress = float(_replayChunksReceived) * 0.5f / float(std::max(_replayChunksTotal, 1));
-    if (_replayChunksReceived < _replayChunksTotal) return;
+    if (!AddPiece(chunkIndex, totalChunks, chunk)) return;
     LogInfo("[EggShellSync] shell replay received ({} chunk(s)), applying", totalChunks);
-    _clientReplayRoutine = StartRoutine(Replay(std::move(_replayAssembly)));
+    _clientReplayRoutine = StartRoutine(Replay(TakeReplay()));
 }
 
 Routine EggShellSync::Replay(std::vector<uint8_t> bytes) {
@@ -140,21 +101,16 @@ Routine EggShellSync::Replay(std::vector<uint8_t> bytes) {
     size_t count = data.operations.size();
     _shell->ApplyScars(data.scarCells, data.scarLevels);
     _shell->ResetToInitialState();
-    co_await _shell->ReplayOperationsAsync(
-        std::move(data.operations), EggShellManager::LoadingScreenReplayBudgetMs,
-        [this](float progress) { _clientReplayProgress = 0.5f + 0.5f * Clamp01(progress); });
+    co_await _shell->ReplayOperationsAsync(std::move(data.operations),
+                                           EggShellManager::LoadingScreenReplayBudgetMs,
+                                           [this](float progress) { ShowApplied(progress); });
     size_t held = _replayBuffer.size();
     co_await ApplyHeld();
     NOT_BUILT("pieces of shell that lie about");
     _shell->DestroyUnclaimedPeels();
     LogInfo("[EggShellSync] shell replay applied ({} ops), {} buffered live op(s) drained, acking", count,
             held);
+    _shell->IsReplayComplete = true;
     EndReplay();
     Send<&EggShellSync::CmdShellReplayDone>();
-}
-
-void EggShellSync::EndReplay() {
-    _shell->IsReplayComplete = true;
-    _clientReplayProgress = 1;
-    _clientReplayDone = true;
 }

@@ -52,10 +52,7 @@ void EggTerrainSync::OnEnable() {
 void EggTerrainSync::OnDisable() { EggTerrainChunk::MeshBuilt().Remove(this); }
 
 void EggTerrainSync::OnServerStart() {
-    NetworkServer::Disconnected().Add(this, [this](Connection& client) {
-        _pendingReplayConnIds.Erase(client.id);
-        _sendTokens.Erase(client.id);
-    });
+    NetworkServer::Disconnected().Add(this, [this](Connection& client) { Forget(client); });
     _drainField.Bind(*_terrain);
     *s_draining = *this;
 }
@@ -226,7 +223,7 @@ void EggTerrainSync::RpcApplyShapeCarveExcludeServer(std::vector<CarvePrimitive>
 // restored, and for a heal that is still running.
 void EggTerrainSync::ClientApply(TerraformOp op) {
     _replayBuffer.push_back(std::move(op));
-    if (_clientReplayDone && !_applyRoutine.IsRunning()) _applyRoutine = StartRoutine(ApplyHeld());
+    if (ClientReplayDone() && !_applyRoutine.IsRunning()) _applyRoutine = StartRoutine(ApplyHeld());
 }
 
 Routine EggTerrainSync::ApplyHeld() {

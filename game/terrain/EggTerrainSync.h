@@ -7,12 +7,10 @@
 //     EggTerrainSync_Healing.cpp  heals, and whom they must not bury
 #pragma once
 
-#include "engine/base/OrderedMap.h"
-#include "engine/base/OrderedSet.h"
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Event.h"
 #include "engine/objects/Routine.h"
-#include "game/session/JoinSync.h"
+#include "game/session/ReplaySync.h"
 #include "game/terrain/CarvePrimitive.h"
 #include "game/terrain/EggTerrainSaveData.h"
 #include "game/terrain/IDiggableTerrain.h"
@@ -26,7 +24,7 @@ class EggTerrain;
 class TerrainDepositManager;
 class TerrainSpike;
 
-class EggTerrainSync : public NetworkComponent, public IDiggableTerrain, public JoinSync {
+class EggTerrainSync : public NetworkComponent, public IDiggableTerrain, public ReplaySync {
     COMPONENT(EggTerrainSync, NetworkComponent);
 
 public:
@@ -59,14 +57,9 @@ public:
     Step JoinStep() const override { return Terrain; }
     void ServerExpectReplay(Connection& client) override;
     void SyncToClient(Connection& client) override;
-    bool IsReplayPendingFor(const Connection& client) const override;
-    bool ClientReplayDone() const override { return _clientReplayDone; }
-    float ClientReplayProgress() const override { return _clientReplayProgress; }
 
     // When the host loads another state of the world: reset, load, then all clients anew.
     void BroadcastReset();
-    void BeginClientReplayTracking(const std::vector<Connection*>& clients);
-    Routine WaitForAllClientsDone(float timeout);
 
     // Heals, on the server. The routines end when the heal has.
     bool ServerHealBusy() const;
@@ -130,7 +123,7 @@ private:
     void CmdTerrainReplayDone(Connection& sender);
     void RpcResetTerrain();
 
-    Routine SendReplay(Ref<Connection> client, int token);
+    Routine SendReplay(Ref<Connection> client, std::function<bool()> isWanted);
     Routine Replay(std::vector<uint8_t> bytes);
     void StopReplay();
 
@@ -151,18 +144,9 @@ private:
     Ref<EggTerrain> _terrain;
     Ref<TerrainDepositManager> _depositManager;
 
-    // On the server: which transfer each client may get, and who has not said yet that it is done.
-    OrderedMap<int, int> _sendTokens;
-    int _nextSendToken = 0;
-    OrderedSet<int> _pendingReplayConnIds;
-
-    // On clients: pieces that arrived, and edits that wait their turn.
-    std::vector<uint8_t> _replayAssembly;
-    int _replayChunksReceived = 0, _replayChunksTotal = 0;
+    // On clients: edits that wait their turn.
     std::deque<TerraformOp> _replayBuffer;
     RoutineHandle _clientReplayRoutine, _applyRoutine;
-    bool _clientReplayDone = true;
-    float _clientReplayProgress = 1;
 
     bool _healSequenceActive = false;
     int _lastSpikeCheckVersion = -1;

@@ -3,35 +3,21 @@
 #include "engine/data/Json.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
-#include "engine/objects/Time.h"
 #include "game/deposits/TerrainDepositManager.h"
 #include "game/session/JoinTransfer.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
 
-#include <algorithm>
 
 void EggTerrainSync::ServerExpectReplay(Connection& client) {
     if (!client.IsLocal()) Send<&EggTerrainSync::TargetExpectReplay>(client);
 }
 
-bool EggTerrainSync::IsReplayPendingFor(const Connection& client) const {
-    return _pendingReplayConnIds.Contains(client.id);
-}
-
 void EggTerrainSync::SyncToClient(Connection& client) {
-    if (client.IsLocal()) return;
-    _pendingReplayConnIds.Add(client.id);
-    _sendTokens[client.id] = ++_nextSendToken;
-    StartRoutine(SendReplay(client, _nextSendToken));
+    if (!client.IsLocal()) StartRoutine(SendReplay(client, BeginTransfer(client)));
 }
 
-// A newer transfer to the same client, or a reset, ends this one.
-Routine EggTerrainSync::SendReplay(Ref<Connection> client, int token) {
-    auto isWanted = [&] {
-        const int* current = client ? _sendTokens.Find(client->id) : nullptr;
-        return current && *current == token;
-    };
+Routine EggTerrainSync::SendReplay(Ref<Connection> client, std::function<bool()> isWanted) {
     co_await Until{[&] { return _terrain->IsInitialized() || !isWanted(); }};
     if (!isWanted()) co_return;
 
@@ -53,7 +39,7 @@ Routine EggTerrainSync::SendReplay(Ref<Connection> client, int token) {
     if (!data) co_return; // the replay stays pending: the join must not look as if it had worked
 
     if (!data->snapshot.HasContent()) {
-        _pendingReplayConnIds.Erase(client->id);
+        EndReplayOf(*client);
         Send<&EggTerrainSync::TargetNoReplayNeeded>(*client);
         co_return;
     }
@@ -65,28 +51,12 @@ Routine EggTerrainSync::SendReplay(Ref<Connection> client, int token) {
                                        });
 }
 
-void EggTerrainSync::CmdTerrainReplayDone(Connection& sender) { _pendingReplayConnIds.Erase(sender.id); }
-
-void EggTerrainSync::BeginClientReplayTracking(const std::vector<Connection*>& clients) {
-    SERVER_ONLY();
-    _pendingReplayConnIds.Clear();
-    for (Connection* client : clients)
-        if (!client->IsLocal()) _pendingReplayConnIds.Add(client->id);
-}
-
-Routine EggTerrainSync::WaitForAllClientsDone(float timeout) {
-    for (float elapsed = 0; !_pendingReplayConnIds.Empty() && elapsed < timeout; elapsed += Time::Delta())
-        co_await NextFrame{};
-    if (!_pendingReplayConnIds.Empty())
-        LogWarning("[EggTerrainSync] WaitForAllClientsDone timed out with {} pending client(s)",
-                   _pendingReplayConnIds.Size());
-    _pendingReplayConnIds.Clear();
-}
+void EggTerrainSync::CmdTerrainReplayDone(Connection& sender) { EndReplayOf(sender); }
 
 void EggTerrainSync::BroadcastReset() {
     SERVER_ONLY();
     _terrain->ResetToInitialState();
-    _sendTokens.Clear();
+    EndTransfers();
     if (_depositManager) _depositManager->ResetDepositStates();
     Send<&EggTerrainSync::RpcResetTerrain>();
 }
@@ -97,21 +67,18 @@ void EggTerrainSync::StopReplay() {
     _clientReplayRoutine.Stop();
     _applyRoutine.Stop();
     _replayBuffer.clear();
-    _replayAssembly.clear();
-    _replayChunksReceived = _replayChunksTotal = 0;
 }
 
 void EggTerrainSync::RpcResetTerrain() {
     if (IsServer()) return;
     StopReplay();
-    if (!_clientReplayDone) _clientReplayProgress = 0;
+    DropPieces();
     _terrain->ResetToInitialState();
 }
 
 void EggTerrainSync::TargetExpectReplay(Connection&) {
     StopReplay();
-    _clientReplayDone = false;
-    _clientReplayProgress = 0;
+    ExpectReplay();
 }
 
 void EggTerrainSync::TargetNoReplayNeeded(Connection&) { _clientReplayRoutine = StartRoutine(Replay({})); }
@@ -122,16 +89,7 @@ void EggTerrainSync::TargetSyncRemovedDeposits(Connection&, std::vector<int> ind
 
 void EggTerrainSync::TargetReplayChunk(Connection&, int chunkIndex, int totalChunks,
                                        std::vector<uint8_t> chunk) {
-    if (chunkIndex == 0) {
-        _replayAssembly.clear();
-        _replayChunksReceived = 0;
-        _replayChunksTotal = totalChunks;
-    }
-    _replayAssembly.insert(_replayAssembly.end(), chunk.begin(), chunk.end());
-    ++_replayChunksReceived;
-    _clientReplayProgress = float(_replayChunksReceived) * 0.5f / float(std::max(_replayChunksTotal, 1));
-    if (_replayChunksReceived >= _replayChunksTotal)
-        _clientReplayRoutine = StartRoutine(Replay(std::move(_replayAssembly)));
+    if (AddPiece(chunkIndex, totalChunks, chunk)) _clientReplayRoutine = StartRoutine(Replay(TakeReplay()));
 }
 
 // Without bytes the server's egg is as it was made.
@@ -142,14 +100,12 @@ Routine EggTerrainSync::Replay(std::vector<uint8_t> bytes) {
 
     bool restored = false;
     co_await _terrain->RestoreSnapshotAsync(
-        std::move(data.snapshot),
-        [this](float progress) { _clientReplayProgress = 0.5f + 0.5f * Clamp01(progress); }, &restored);
+        std::move(data.snapshot), [this](float progress) { ShowApplied(progress); }, &restored);
     if (!restored) {
         LogError("[EggTerrainSync] the server's egg could not be restored");
         co_return; // not done: nobody shall dig in another egg than the others
     }
     co_await ApplyHeld();
-    _clientReplayProgress = 1;
-    _clientReplayDone = true;
+    EndReplay();
     if (!bytes.empty()) Send<&EggTerrainSync::CmdTerrainReplayDone>();
 }
