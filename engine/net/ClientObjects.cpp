@@ -138,14 +138,16 @@ void ClientObjects::ReceiveObjects(WireReader& reader) {
 }
 
 void ClientObjects::StartObjects(const std::vector<Starting>& objects) {
+    // Hooks may destroy some, or end the session.
+    auto isThere = [](const Starting& object) { return object.identity && object.identity->_spawned; };
     for (const Starting& object : objects)
-        if (object.identity) s_state->spawned[object.identity->_netId] = object.identity.Get();
+        if (isThere(object)) s_state->spawned[object.identity->_netId] = object.identity.Get();
     for (const Starting& object : objects) {
-        if (!object.identity) continue; // a hook has destroyed it
+        if (!isThere(object)) continue;
         bool isNew = !std::exchange(object.identity->_started, true);
         if (isNew) object.identity->CallEach("OnClientStart", &NetworkComponent::OnClientStart);
-        if (object.identity) SetOwned(*object.identity, object.owned);
-        if (isNew && object.isPlayer && object.identity)
+        if (isThere(object)) SetOwned(*object.identity, object.owned);
+        if (isNew && object.isPlayer && isThere(object))
             object.identity->CallEach("OnLocalPlayerStart", &NetworkComponent::OnLocalPlayerStart);
     }
 }
@@ -209,17 +211,10 @@ void ClientObjects::ReceiveCall(WireReader& reader) {
     call.Run(*target, NetworkClient::Server(), reader);
 }
 
-// The session ends. Objects of the scene go with it; those made by the server end now.
 void ClientObjects::RemoveAll() {
     State& state = *s_state;
     state.ready = false;
-    while (!state.spawned.empty() && !NetworkServer::IsActive()) {
-        NetworkIdentity& identity = *state.spawned.begin()->second;
-        if (identity.SceneId()) {
-            Remove(identity);
-            identity._netId = 0;
-        } else {
-            Destroy(identity.gameObject);
-        }
-    }
+    if (NetworkServer::IsActive()) return;
+    NetworkIdentity::EndAll(state.spawned);
+    state.spawned.clear();
 }

@@ -56,6 +56,22 @@ void NetworkIdentity::OnDestroying() {
         ClientObjects::Remove(*this);
 }
 
+void NetworkIdentity::EndAll(const std::map<uint32_t, NetworkIdentity*>& spawned) {
+    std::vector<Ref<NetworkIdentity>> all; // hooks may destroy some
+    for (auto& [netId, identity] : spawned) all.push_back(identity);
+    for (Ref<NetworkIdentity>& identity : all) {
+        if (!identity) continue;
+        if (!identity->SceneId()) {
+            Destroy(identity->gameObject);
+            continue;
+        }
+        identity->OnDestroying();
+        if (!identity) continue;
+        identity->_netId = 0;
+        identity->_owner = nullptr;
+    }
+}
+
 void NetworkIdentity::CallEach(const char* name, void (NetworkComponent::*hook)()) {
     for (size_t i = 0; i < _components.size(); ++i)
         if (NetworkComponent* component = _components[i].Get())

@@ -6,6 +6,7 @@
 #include "engine/objects/References.h"
 
 #include <functional>
+#include <map>
 
 class WireReader;
 class WireWriter;
@@ -63,6 +64,9 @@ private:
 
     void CallEach(const char* name, void (NetworkComponent::*hook)());
 
+    // The session ends. Objects of the scene go with it; those made at run time end now.
+    static void EndAll(const std::map<uint32_t, NetworkIdentity*>& spawned);
+
     std::vector<Ref<NetworkComponent>> _components;
     bool _gathered = false;
     bool _spawned = false;
@@ -73,6 +77,7 @@ private:
     Connection* _owner = nullptr;
     bool _tracked = false; // clients have its state, so that changes must be sent
     bool _listed = false;  // among those with changes
+    bool _stopping = false;
 
     // On the client side.
     bool _started = false; // OnClientStart has run

@@ -105,9 +105,10 @@ void NetworkManager::OnServerDisconnect(Connection& client) {
 }
 
 void NetworkManager::StopHost() {
-    if (!NetworkServer::IsActive()) return;
+    if (!NetworkServer::IsActive() || std::exchange(_stopping, true)) return;
     EndClient();
     EndServer();
+    _stopping = false;
     LoadOfflineScene();
 }
 
@@ -139,7 +140,9 @@ void NetworkManager::AuthenticateClient() {
 void NetworkManager::StopClient() {
     if (!NetworkClient::IsActive()) return;
     if (NetworkServer::IsActive()) return StopHost();
+    if (std::exchange(_stopping, true)) return;
     EndClient();
+    _stopping = false;
     LoadOfflineScene();
 }
 

@@ -59,4 +59,5 @@ private:
     void LoadOfflineScene();
 
     bool _startingHost = false; // its own client comes when the scene is there
+    bool _stopping = false;     // hooks may ask for it again
 };

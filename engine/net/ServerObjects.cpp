@@ -29,6 +29,7 @@ struct ServerObjects::State {
     std::vector<NetworkIdentity*> changed;
     int spawning = 0; // OnServerStart hooks that run, one inside the other
     std::vector<Spawned> justSpawned;
+    bool isEnding = false;
 };
 PeerLocal<ServerObjects::State> ServerObjects::s_state;
 
@@ -55,9 +56,10 @@ void ServerObjects::Spawn(GameObject& object, Connection* owner) {
         LogWarning("[NetworkServer] '{}' is already spawned, as {}", object.name, identity->_netId);
         return;
     }
-    if (!object.IsAlive())
-        throw std::logic_error(fmt::format("'{}' cannot be spawned: it is destroyed", object.name));
     State& state = *s_state;
+    if (!object.IsAlive() || state.isEnding)
+        throw std::logic_error(fmt::format("'{}' cannot be spawned: {}", object.name,
+                                           state.isEnding ? "the session ends" : "it is destroyed"));
     identity->Components();
     identity->_spawned = true;
     identity->_netId = ++state.lastNetId;
@@ -200,17 +202,16 @@ void ServerObjects::SetOwner(GameObject& object, Connection* owner) {
 
 // The object is about to be destroyed, or the session ends.
 void ServerObjects::Remove(NetworkIdentity& identity) {
-    if (!identity._spawned) return;
+    if (!identity._spawned || std::exchange(identity._stopping, true)) return;
     State& state = *s_state;
     identity.CallEach("OnServerStop", &NetworkComponent::OnServerStop);
-    if (!identity._spawned) return; // a hook was faster
     ClientObjects::Remove(identity);
     SendChanges(identity, true);
     WireWriter message = Message(SessionMessage::Destroy, identity);
     for (Connection* connection : NetworkServer::Connections())
         if (connection->_ready && !connection->IsLocal()) connection->Write(message.bytes);
 
-    identity._spawned = identity._tracked = false;
+    identity._spawned = identity._tracked = identity._listed = identity._stopping = false;
     state.spawned.erase(identity._netId);
     std::replace(state.changed.begin(), state.changed.end(), &identity,
                  static_cast<NetworkIdentity*>(nullptr));
@@ -310,19 +311,9 @@ void ServerObjects::SendChanges() {
     }
 }
 
-// The session ends. Objects of the scene go with it; those made at run time end now.
 void ServerObjects::RemoveAll() {
     State& state = *s_state;
-    while (!state.spawned.empty()) {
-        NetworkIdentity& identity = *state.spawned.begin()->second;
-        if (identity.SceneId()) {
-            Remove(identity);
-            identity._netId = 0;
-            identity._owner = nullptr;
-        } else {
-            Destroy(identity.gameObject);
-        }
-    }
-    state.changed.clear();
-    state.lastNetId = 0;
+    state.isEnding = true; // hooks that spawn more would never come to an end
+    NetworkIdentity::EndAll(state.spawned);
+    state = {.spawning = state.spawning};
 }

@@ -62,4 +62,5 @@ private:
     bool _active = false;
     bool _awake = false;
     bool _started = false;
+    bool _ending = false; // OnDestroying has come
 };

@@ -128,6 +128,7 @@ private:
     bool _activeSelf = true;
     bool _active = false;
     bool _template = false;
+    bool _ending = false; // is being destroyed
 };
 
 // Copies a template or a living object with all below it. Awake and OnEnable run before this returns; the

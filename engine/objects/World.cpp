@@ -160,10 +160,9 @@ void World::RunStarts() {
 // Destruction
 
 void World::Destroy(GameObject& object) {
-    if (!object.IsAlive()) return;
-    for (Component* component : AllBelow(object))
-        if (component->IsAlive()) Call(*component, "OnDestroying", &Component::OnDestroying);
-    if (!object.IsAlive()) return; // a hook was faster
+    if (!object.IsAlive() || std::exchange(object._ending, true)) return;
+    for (Component* component : AllBelow(object)) Announce(*component);
+    if (!object.IsAlive()) return; // a hook has destroyed a parent
 
     // The object leaves the tree at once, and keeps its parent only to know its own pose.
     if (Transform* parent = object.transform._parent)
@@ -175,12 +174,17 @@ void World::Destroy(GameObject& object) {
 }
 
 void World::Destroy(Component& component) {
-    if (!component.IsAlive()) return;
-    Call(component, "OnDestroying", &Component::OnDestroying);
-    if (!component.IsAlive()) return; // a hook was faster
+    if (!component.IsAlive() || component._ending) return;
+    Announce(component);
+    if (!component.IsAlive()) return; // a hook has destroyed the object
     EndLife(component);
     std::erase(component.gameObject._components, &component);
     _dyingComponents.push_back(&component);
+}
+
+void World::Announce(Component& component) {
+    if (component.IsAlive() && !std::exchange(component._ending, true))
+        Call(component, "OnDestroying", &Component::OnDestroying);
 }
 
 std::vector<Component*> World::AllBelow(const GameObject& object) {

@@ -7,6 +7,7 @@
 
 namespace {
 constexpr double AskAgainAfter = 0.2;
+constexpr int MostQuestions = 5; // with one cookie
 constexpr int MostDatagramsInAFrame = 20000;
 }
 
@@ -52,6 +53,7 @@ void StreamClient::ReceiveDatagram(std::span<const uint8_t> datagram, double now
     }
     _stream = std::make_unique<ReliableStream>(answer->Key(), now, _timeout);
     _askAt = now;
+    _asked = 0;
 }
 
 void StreamClient::DeliverInbox() {
@@ -75,6 +77,7 @@ void StreamClient::Flush(double now) {
     }
     if (now < _askAt) return;
     _askAt = now + AskAgainAfter;
+    if (_stream && _asked++ == MostQuestions) _stream = nullptr; // the server may have begun anew meanwhile
     Handshake question{Handshake::Hello, _number};
     if (_stream) question = {Handshake::Connect, _stream->Key().a, _stream->Key().b};
     _sendDatagram(question.Write().Written());

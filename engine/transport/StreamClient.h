@@ -34,6 +34,7 @@ private:
     ReliableStream::SendDatagram _sendDatagram;
     double _timeout;
     double _giveUpAt, _askAt;
+    int _asked = 0;
     uint64_t _number;
     std::unique_ptr<ReliableStream> _stream; // once the server's cookie is here
     bool _connected = false;

@@ -232,6 +232,15 @@ TEST_CASE("both sides hear once that a connection begins and ends") {
         CHECK(pair.client.ClientConnected());
         CHECK(host.Take().size() == 1);
     }
+    SUBCASE("the server begins anew while the client knocks") {
+        pair.host.ServerStart();
+        pair.client.ClientConnect("10.0.0.1");
+        pair.Run(0.1);
+        pair.host.ServerStop();
+        pair.host.ServerStart();
+        pair.Run(3);
+        CHECK(client.Take() == Lines{"connected"});
+    }
     SUBCASE("nobody is there") {
         pair.client.ClientConnect("10.0.0.1");
         pair.Run(11);
