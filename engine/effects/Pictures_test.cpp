@@ -156,6 +156,9 @@ TEST_CASE("post-processing volumes change colours by their weight") {
     CHECK(color() == "red");
     volume.weight = 1;
     volume.hue = 0;
+    volume.contrast = -1; // a negative
+    CHECK(color() == "cyan");
+    volume.contrast = 1;
     volume.exposure = -6;
     CHECK(color() == "black");
     volume.exposure = 2;

@@ -86,7 +86,7 @@ constexpr const char* FilmVertex = R"glsl(#version 450 core
 out vec2 uv;
 flat out vec4 look, colors[3];
 uniform vec4 _Look; // light, 0 without effects; haze, 0 without glow; vignette; noise
-uniform vec4 _Colors[3];
+uniform vec4 _Colors[3]; // w of the first: contrast
 void main() {
     uv = vec2(gl_VertexID >> 1, gl_VertexID & 1) * 2;
     gl_Position = vec4(uv * 2 - 1, 0, 1);
@@ -111,13 +111,14 @@ void main() {
         vec2 off = uv - 0.5;
         c *= max(1 - dot(off, off) * look.z, 0);
         c = Film(c * look.x);
-        c = vec3(dot(vec4(c, 1), colors[0]), dot(vec4(c, 1), colors[1]), dot(vec4(c, 1), colors[2]));
+        c = vec3(dot(c, colors[0].rgb), dot(c, colors[1].rgb), dot(c, colors[2].rgb));
     }
     // The eye's curve from roots, which cost less than powers.
     c = clamp(c, 0, 1);
     vec3 root2 = sqrt(c), root4 = sqrt(root2), root8 = sqrt(root4);
     c = min(c * 12.92, 1) * step(c, vec3(0.0031)) +
         step(vec3(0.0031), c) * (0.585122381 * root2 + 0.783140355 * root4 - 0.368262736 * root8);
+    c = (c - 0.5) * colors[0].w + 0.5;
     // A little noise hides the steps between dark shades.
     float noise = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
     picture = vec4(c + (noise - 0.5) * look.w / 255, seen.a);
@@ -249,6 +250,7 @@ void PictureBuffers::Develop(RenderTexture& target, bool hasEffects, bool hasBlo
     PictureLook look = PictureLook::Current();
     values.Set("_Look", Vector4(hasEffects ? 0.8f * look.light : 0, hasBloom ? Lerp(0.06f, 1, look.haze) : 0,
                                 0.5f + look.vignette, RenderPasses::IsOn("ScreenDither") ? 1 : 0));
+    look.red.w = hasEffects ? look.contrast : 1;
     values.Set("_Colors", std::vector{look.red, look.green, look.blue});
     glBindTextureUnit(SceneColorUnit, color);
     glBindTextureUnit(GlowUnit, _glow[0]);

@@ -43,12 +43,9 @@ PictureLook PictureLook::Current() {
         look.vignette += volume->vignette * w;
         look.haze = Lerp(look.haze, 1, volume->haze * w);
 
-        // Contrast leaves a middle grey as it is.
-        constexpr float Middle = 0.2f;
-        float contrast = Lerp(1, volume->contrast, w);
-        Color tint = Lerp(Color(), volume->tint, w) * contrast;
-        float rest = Middle * (1 - contrast);
-        Matrix4 last = Matrix4::Pose({rest, rest, rest}, {}, {tint.r, tint.g, tint.b});
+        look.contrast *= Lerp(1, volume->contrast, w);
+        Color tint = Lerp(Color(), volume->tint, w);
+        Matrix4 last = Matrix4::Pose({}, {}, {tint.r, tint.g, tint.b});
         colors = last * Saturate(Lerp(1, volume->saturation, w)) * TurnHue(volume->hue * w) * colors;
     }
     Matrix4 rows = colors.Transposed();

@@ -25,8 +25,8 @@ protected:
 // All of them together, as the renderer uses it.
 struct PictureLook {
     float light = 1;
-    Vector4 red{1, 0, 0, 0}, green{0, 1, 0, 0}, blue{0, 0, 1, 0}; // what each makes of a colour and 1
-    float vignette = 0, haze = 0;
+    Vector4 red{1, 0, 0, 0}, green{0, 1, 0, 0}, blue{0, 0, 1, 0}; // how much each takes of the three colours
+    float contrast = 1, vignette = 0, haze = 0;
 
     static PictureLook Current();
 };
