@@ -97,6 +97,7 @@ void Animator::Bind() {
     _rates.assign(_values.size(), 0);
     _layers.assign(controller->layers.size(), {});
     _pose = _difference = _layerPose = Pose(_parts.size());
+    _shown = _pose.turns;
     _fade = 0, _takesDifference = false;
 }
 
@@ -273,8 +274,9 @@ void Animator::Advance(float seconds) {
     seconds *= speed;
     for (size_t layer = 0; layer < _layers.size(); ++layer) AdvanceLayer(layer, seconds);
     if (_bound != controller) return; // an event changed it
-    if (_takesDifference) _difference = _pose;
+    if (_takesDifference) _difference.turns = _shown, _difference.moves = _pose.moves;
     for (size_t layer = 0; layer < _layers.size(); ++layer) MixLayer(layer);
     FadeDifference(seconds);
+    _shown = _pose.turns;
     WritePose(_parts, _pose);
 }

@@ -51,6 +51,15 @@ void Animator::SolveLimb(const LimbGoal& goal, HumanBone upperBone, HumanBone lo
         lower->SetRotation(lower->Rotation() * Slerp({}, twist, 0.5f));
     }
     end->SetRotation(rotation);
+    for (HumanBone bone : {upperBone, lowerBone, endBone}) KeepShown(bone);
+}
+
+// A transition begins from there, so that limbs that are let go don't jump.
+void Animator::KeepShown(HumanBone bone) {
+    const Part* part = _bones[size_t(bone)];
+    for (size_t i = 0; i < _parts.size(); ++i)
+        if (_parts[i] == part)
+            _shown[i] = part->parent * part->object->transform.LocalRotation() * part->turn.Inverse();
 }
 
 void Animator::SolveLook() {

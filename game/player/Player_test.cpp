@@ -13,6 +13,8 @@
 #include "game/player/PlayerOptions.h"
 #include "game/player/body/JerseyTextBaker.h"
 #include "game/player/body/PlayerCharacterModel.h"
+#include "game/player/camera/PlayerCamera.h"
+#include "game/player/motor/Ladder.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/player/testing/PlayerCrew.h"
 
@@ -78,6 +80,32 @@ TEST_CASE("others see a jump begin and end with the body") {
     }
     CHECK(highest > 1);
     CHECK(apart < 0.2f);
+}
+
+TEST_CASE("others see feet on a ladder for as long as the body is there") {
+    PlayerCrew crew(1);
+    PlayingMember& climber = crew.Join({.delay = 0.08});
+    crew.RunUntil([&] { return climber.InWorld(); }, 30);
+    climber.Do([] {
+        const Ladder& ladder = *GameObject::Find<Ladder>();
+        Vector3 foot = ladder.transform.Position() + ladder.FaceNormal() * 0.8f,
+                inward = -ladder.FaceNormal();
+        Player::Local()->GetCharacter()->SetPositionAndRotation({foot.x, 0, foot.z}, {}, true);
+        Player::Local()->GetCamera()->SetEulerAngles({0, Atan2(inward.x, inward.z) * RadToDeg, 0});
+    });
+    crew.Run(1);
+    const Animator& body = *crew.Host().Body(1)->gameObject.GetInChildren<Animator>();
+    Vector3 foot, step;
+    float jerk = 0;
+    climber.Hold(Key::W);
+    for (int frame = 0; frame < 250; ++frame) {
+        crew.Frame();
+        Vector3 next = crew.Host().Do([&] { return body.Bone(HumanBone::RightFoot)->Position(); });
+        if (frame > 1) jerk = Max(jerk, Distance(next - foot, step));
+        step = next - foot, foot = next;
+    }
+    CHECK(foot.y > 5);
+    CHECK(jerk < 0.2f); // between a foot's steps of two frames
 }
 
 TEST_CASE("where a player looks and how it stands reaches everyone, late joiners too") {

@@ -58,6 +58,11 @@ void PlayerCharacterModel::UpdateModel(const CharacterState& state, Vector2 move
 }
 
 void PlayerCharacterModel::UpdateRemoteModel(Quaternion cameraRotation, Stance stance, float deltaTime) {
+    // The stance is here before the motion that belongs to it: hands would let go of ladders too early.
+    if (_animator->GetBool(OnLadder))
+        stance = Stance::Ladder;
+    else if (stance == Stance::Ladder)
+        stance = Stance::Stand;
     _currentState = {.grounded = _animator->GetBool(Grounded) && !_animator->GetBool(Jumping),
                      .stance = stance};
     _rawMoveInput = {_animator->GetFloat(MoveX), _animator->GetFloat(MoveY)};
