@@ -44,6 +44,7 @@ TEST_CASE("whoever cannot break the plating does not reach the heart") {
     std::vector<uint8_t> changed(size_t(field.ChunkCount()));
     ApplyBrush(field, {.radius = 20, .allowedTypeMask = uint8_t(~(1 << 2)), .carveGradient = field.slope},
                changed);
+    Erode(field, {}, field.textureSize, 2, 20, changed); // what crumbles must not open it either
     // Through open samples, from a corner of the box.
     std::vector<uint8_t> reached(field.SampleCount());
     std::vector<size_t> open{0};

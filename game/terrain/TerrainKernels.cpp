@@ -75,7 +75,7 @@ TerrainRemoval ApplyBrush(TerrainField& field, const TerrainBrush& brush,
 
 void Erode(TerrainField& field, Vector3Int min, Vector3Int max, int minSolidNeighbors, int iterations,
            std::vector<uint8_t>& changedChunks) {
-    // The samples on the box's faces are air, so all others have 26 neighbours.
+    // The samples on the box's faces are air, so all others have six neighbours.
     Vector3Int size = field.textureSize;
     min = {std::max(min.x, 1), std::max(min.y, 1), std::max(min.z, 1)};
     max = {std::min(max.x, size.x - 2), std::min(max.y, size.y - 2), std::min(max.z, size.z - 2)};
@@ -97,10 +97,9 @@ void Erode(TerrainField& field, Vector3Int min, Vector3Int max, int minSolidNeig
                 uint8_t& isLoose = loose[place(v)];
                 isLoose = false;
                 if (*at >= field.isoLevel) return;
-                int solid = -1; // itself
-                for (ptrdiff_t z = -layer; z <= layer; z += layer)
-                    for (ptrdiff_t y = -row; y <= row; y += row)
-                        for (ptrdiff_t x = -1; x <= 1; ++x) solid += at[x + y + z] < field.isoLevel;
+                int solid = 0;
+                for (ptrdiff_t away : {ptrdiff_t(1), row, layer})
+                    solid += (at[away] < field.isoLevel) + (at[-away] < field.isoLevel);
                 if (solid >= minSolidNeighbors) return;
                 isLoose = true;
                 any.store(true, std::memory_order_relaxed);

@@ -26,7 +26,7 @@ struct TerrainRemoval {
 // Both set a mark for each chunk with a changed sample.
 TerrainRemoval ApplyBrush(TerrainField& field, const TerrainBrush& brush,
                           std::vector<uint8_t>& changedChunks);
-// Turns solid samples with few solid neighbours into air, some times over.
+// Turns solid samples with few solid ones among their six neighbours into air, some times over.
 void Erode(TerrainField& field, Vector3Int min, Vector3Int max, int minSolidNeighbors, int iterations,
            std::vector<uint8_t>& changedChunks);
 
