@@ -53,12 +53,14 @@ void Connection::Release() {
 }
 
 void Connection::Disconnect(double delay) {
+    if (_local) return; // it ends with the session
     double at = Time::Unscaled() + delay;
     if (_disconnectAt < 0 || at < _disconnectAt) _disconnectAt = at;
 }
 
 void Connection::CountMalformed(const char* reason) {
+    if (_malformed == MalformedLimit) return; // it is about to go
     LogWarning("[Connection] {} sent a malformed message: {}",
                _side == ToServer ? "the server" : "client " + std::to_string(id), reason);
-    if (++_malformed == MalformedLimit && !_local) Disconnect();
+    if (++_malformed == MalformedLimit) Disconnect();
 }

@@ -20,6 +20,8 @@ MessageId RegisterMessage(std::string_view name) {
     return id;
 }
 
+bool IsMessage(MessageId id) { return Names().contains(id); }
+
 std::string NameOfMessage(MessageId id) {
     auto known = Names().find(id);
     return known == Names().end() ? fmt::format("message {:04x}", id) : known->second;

@@ -35,6 +35,7 @@ constexpr MessageId HashMessageName(std::string_view name) {
 }
 
 MessageId RegisterMessage(std::string_view name);
+bool IsMessage(MessageId id);            // whether there is such a type
 std::string NameOfMessage(MessageId id); // for the log
 
 template <class T>

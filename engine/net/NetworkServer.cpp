@@ -135,7 +135,12 @@ void NetworkServer::Receive(Connection& sender, ByteSpan message) {
                                 [&] { NetworkManager::Instance().OnServerReady(sender); });
             return;
         }
-        if (!handler) throw WireError("nobody handles " + NameOfMessage(id));
+        if (!IsMessage(id)) throw WireError("an unknown type");
+        if (!handler) {
+            LogWarning("[NetworkServer] dropped {} of client {}: nobody handles it", NameOfMessage(id),
+                       sender.id);
+            return;
+        }
         std::function<void()> handle = handler->read(sender, reader);
         if (reader.Remaining()) throw WireError("bytes are left at the end");
         Peer::Current().Run(NameOfMessage(id).c_str(), nullptr, handle);
