@@ -1,5 +1,6 @@
 #include "engine/geometry/ShapeReader.h"
 
+#include "engine/data/Colors.h"
 #include "engine/data/Json.h"
 #include "engine/geometry/Facets.h"
 #include "engine/geometry/Model.h"
@@ -9,7 +10,6 @@
 #include "engine/objects/Peer.h"
 
 #include <algorithm>
-#include <cctype>
 #include <fmt/format.h>
 
 namespace {
@@ -48,19 +48,13 @@ struct Palette {
 PeerLocal<Palette> s_palette;
 
 Color ReadColor(const Json& json) {
-    std::string text = json.AsText();
-    if (const Json* named = s_palette->colors.Find(text)) text = named->AsText();
-    bool valid = text.size() == 7 && text[0] == '#' &&
-                 std::all_of(text.begin() + 1, text.end(), [](char c) { return std::isxdigit(uint8_t(c)); });
-    if (!valid)
+    const Json* named = s_palette->colors.Find(json.AsText());
+    const std::string& text = named ? named->AsText() : json.AsText();
+    std::optional<Color> color = ParseColor(text);
+    if (!color)
         json.Fail(
             fmt::format("'{}' is neither a colour like \"#ff8000\" nor one of Settings/Colors.json", text));
-    // Written as screens show it; meshes hold linear light.
-    auto channel = [&](size_t at) {
-        float value = float(std::stoi(text.substr(at, 2), nullptr, 16)) / 255.0f;
-        return value <= 0.04045f ? value / 12.92f : Pow((value + 0.055f) / 1.055f, 2.4f);
-    };
-    return {channel(1), channel(3), channel(5)};
+    return *color;
 }
 
 // The keys of one part. A key that nobody asked for is a slip of the writer.
