@@ -25,8 +25,10 @@ class Ferry : public Component, public MoverController {
 public:
     Vector3 speed;
     float turn = 0; // degrees a second
+    bool fails = false;
     void Awake() override { gameObject.Get<Mover>()->controller = this; }
     void UpdateMovement(Vector3& position, Quaternion& rotation, float deltaTime) override {
+        if (fails) throw std::runtime_error("no fuel");
         position += speed * deltaTime;
         rotation = Quaternion::Euler(0, turn * deltaTime, 0) * rotation;
     }
@@ -230,6 +232,12 @@ TEST_CASE("movers carry who stands on them: along, around and up, and give their
     walker.jump = 3;
     course.Run(0.1);
     CHECK(walker.motor.Velocity().x == doctest::Approx(-2).epsilon(0.01));
+
+    // A controller that fails holds up nobody else.
+    ferry.fails = true;
+    walker.jump = 3;
+    course.Run(0.04);
+    CHECK(walker.jump == 0);
 
     mover.Place({50, 1, 0}, {});
     CHECK(deck.GetBounds().Center().x == doctest::Approx(50));

@@ -1,6 +1,7 @@
 #include "engine/physics/character/Mover.h"
 
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/character/Characters.h"
 
@@ -39,9 +40,10 @@ void Mover::Step(float deltaTime) {
     _startPosition = Position();
     _startRotation = Rotation();
     _body->SetDriven(true);
-    if (!controller) return;
     Vector3 position = _startPosition;
     Quaternion rotation = _startRotation;
-    controller->UpdateMovement(position, rotation, deltaTime);
-    if (IsFinite(position) && IsFinite(rotation)) _body->MoveNow(position, rotation);
+    bool knows = controller && Peer::Current().Run("UpdateMovement", this, [&] {
+        controller->UpdateMovement(position, rotation, deltaTime);
+    });
+    if (knows && IsFinite(position) && IsFinite(rotation)) _body->MoveNow(position, rotation);
 }
