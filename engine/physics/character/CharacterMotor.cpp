@@ -278,8 +278,9 @@ void CharacterMotor::ProbeGround() {
 
 namespace {
 // What is left of a motion beside some walls: all, else what leads along one, else along the line between
-// two. It is always the first motion that is cut, so that in a corner nobody is sent to and fro.
-Vector3 Slide(Vector3 motion, std::span<const Vector3> walls) {
+// two, down which one falls in a corner. It is always the first motion that is cut, so that nobody is sent to
+// and fro there.
+Vector3 Slide(Vector3 motion, std::span<const Vector3> walls, bool onFoot) {
     auto isFree = [&](Vector3 candidate) {
         return std::all_of(walls.begin(), walls.end(),
                            [&](Vector3 wall) { return Dot(candidate, wall) > -1e-5f; });
@@ -287,9 +288,9 @@ Vector3 Slide(Vector3 motion, std::span<const Vector3> walls) {
     if (isFree(motion)) return motion;
     for (Vector3 wall : walls)
         if (Vector3 along = ProjectOnPlane(motion, wall); isFree(along)) return along;
-    for (Vector3 wall : walls)
-        for (Vector3 other : walls)
-            if (Vector3 along = Project(motion, Cross(wall, other)); isFree(along)) return along;
+    for (size_t i = 1; i < walls.size() && !onFoot; ++i)
+        for (size_t j = 0; j < i; ++j)
+            if (Vector3 along = Project(motion, Cross(walls[i], walls[j])); isFree(along)) return along;
     return {};
 }
 }
@@ -345,8 +346,8 @@ void CharacterMotor::Move(Vector3 way) {
         if (wallCount == std::size(walls)) return;
         walls[wallCount++] = wall;
         float pushing = PushBody(hit);
-        way = Slide(wish, {walls, wallCount});
-        baseVelocity = Slide(speed, {walls, wallCount}) - hit.normal * pushing;
+        way = Slide(wish, {walls, wallCount}, _ground.isStable);
+        baseVelocity = Slide(speed, {walls, wallCount}, _ground.isStable) - hit.normal * pushing;
     }
 }
 

@@ -117,6 +117,15 @@ TEST_CASE("walls, corners and ceilings stop a character, and it slides along the
     CHECK(tall.motor.Ground().isStable == false);
 }
 
+TEST_CASE("who jumps into a corner comes down again") {
+    Course course;
+    course.Box({1.5f, 5, 0}, {1, 10, 10});
+    course.Box({0, 5, 1.5f}, {10, 10, 1});
+    Walker& walker = Walker::Create({0.65f, 2, 0.65f});
+    course.Walk(walker, 1, {3, 0, 2});
+    CHECK(walker.motor.Ground().isStable);
+}
+
 TEST_CASE("a mesh floor has no seams, and its grooves can be stood in") {
     Course course;
     auto mesh = Ground(40, [](float, float z) { return z > 5 ? Abs(z - 7.5f) * 2 : 0.0f; });
