@@ -347,7 +347,22 @@ void CharacterMotor::Move(Vector3 way) {
         walls[wallCount++] = wall;
         float pushing = PushBody(hit);
         way = Slide(wish, {walls, wallCount}, _ground.isStable);
+        if (_ground.isStable) AddTouchedWalls(way, wish, walls, wallCount);
         baseVelocity = Slide(speed, {walls, wallCount}, _ground.isStable) - hit.normal * pushing;
+    }
+}
+
+// Who runs into a corner touches both walls already. If he learned of the second one only on his way along the
+// first, he would go to and fro between them. Steps don't count.
+void CharacterMotor::AddTouchedWalls(Vector3& way, Vector3 wish, std::span<Vector3> walls,
+                                     size_t& count) const {
+    Vector3 up = Up(), touched[8];
+    size_t found = _around.Touching(CapsuleAt(_position + up * stepHeight), 3 * Gap, touched);
+    for (size_t i = 0; i < found && count < walls.size(); ++i) {
+        Vector3 wall = ProjectOnPlane(touched[i], up);
+        if (wall.SqrLength() < 0.5f || Dot(way, wall) > -1e-5f) continue;
+        walls[count++] = wall.Normalized();
+        way = Slide(wish, walls.first(count), true);
     }
 }
 

@@ -82,6 +82,7 @@ private:
     bool FindSurface(const Surroundings::Hit& contact, float offset, float depth, Vector3& normal) const;
     bool StandsOn(Surroundings::Hit& hit, Vector3 position);
     void Move(Vector3 way);
+    void AddTouchedWalls(Vector3& way, Vector3 wish, std::span<Vector3> walls, size_t& count) const;
     bool ClimbStep(Vector3& way, Vector3 wall);
     float PushBody(const Surroundings::Hit& hit);
     CharacterHit Report(const Surroundings::Hit& hit);

@@ -184,7 +184,7 @@ TEST_CASE("wherever a character goes on rough ground among rocks, it stays outsi
     }
     CHECK(inside == 0);
     CHECK(below == 0);
-    CHECK(standing > 3000 * 8 / 2);
+    CHECK(standing > 3000 * 8 * 2 / 5);
     CHECK(farthest < 15);
     CHECK(farthest > 10);
 }

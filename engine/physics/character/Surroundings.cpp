@@ -59,6 +59,19 @@ bool Surroundings::Sweep(const Convex& body, Vector3 direction, float distance, 
     return hit.collider != nullptr;
 }
 
+size_t Surroundings::Touching(const Convex& body, float reach, std::span<Vector3> normals) const {
+    Bounds bounds = body.GetBounds();
+    bounds.Expand(2 * reach);
+    size_t count = 0;
+    for (const Piece& piece : _pieces) {
+        if (count == normals.size() || !piece.bounds.Intersects(bounds)) continue;
+        Separation way = Separate(body, piece.AsConvex());
+        if (way.distance < reach && (piece.solid || Dot(way.normal, piece.face) > 0))
+            normals[count++] = way.normal;
+    }
+    return count;
+}
+
 bool Surroundings::Overlap(const Convex& body, Separation& way, Collider*& collider) const {
     Bounds bounds = body.GetBounds();
     way.distance = 0;

@@ -4,6 +4,7 @@
 
 #include "engine/physics/shapes/Shape.h"
 
+#include <span>
 #include <vector>
 
 class CharacterMotor;
@@ -22,6 +23,8 @@ public:
     // The first thing in the way; `ignored` is passed through.
     bool Sweep(const Convex& body, Vector3 direction, float distance, Hit& hit,
                const Collider* ignored = nullptr) const;
+    // The directions away from what is that near, as many as there is room for.
+    size_t Touching(const Convex& body, float reach, std::span<Vector3> normals) const;
     // The deepest overlap, if any.
     bool Overlap(const Convex& body, Separation& way, Collider*& collider) const;
 

@@ -156,6 +156,14 @@ TEST_CASE("stairs, slopes and low ceilings") {
             CHECK(course.Position().y == doctest::Approx(down ? 0 : 3).epsilon(0.01));
         }
         CHECK(airborne == 0);
+
+        course.Box({1.5f, 3, 5}, {1, 6, 20});
+        for (float slant : {20.0f, 70.0f}) { // along a wall, pressed against it
+            course.Put({0.5f, 0.01f, 0});
+            course.input = {.rotation = Quaternion::Euler(0, slant, 0), .move = {0, 1}};
+            course.Go(slant < 45 ? 3 : 7);
+            CHECK(course.Position().y == doctest::Approx(3).epsilon(0.01));
+        }
     }
     SUBCASE("slopes up to 60 degrees") {
         for (float slope : {58.0f, 62.0f}) {
@@ -182,6 +190,18 @@ TEST_CASE("stairs, slopes and low ceilings") {
         course.Go(1.5);
         CHECK(course.State().stance == Stance::Stand);
         CHECK(course.Position().z > 4);
+    }
+    SUBCASE("so does the edge of a door frame") {
+        course.Box({0, 1, 3}, {8, 4, 1});
+        course.Box({-0.6f, 1, 2.95f}, {0.16f, 4, 1}); // 5 cm before the wall
+        course.input.rotation = Quaternion::Euler(0, -11, 0);
+        course.Put({-0.3f, 0.01f, 1.5f});
+        course.Go(2);
+        Vector3 corner = course.Position();
+        for (int i = 0; i < 20; ++i) {
+            course.Go(0.02);
+            CHECK(Distance(course.Position(), corner) < 0.001f);
+        }
     }
     SUBCASE("a corner holds still who runs into it") {
         course.Box({1.3f, 1, 3}, {4, 4, 1}, Quaternion::Euler(0, 50, 0));
