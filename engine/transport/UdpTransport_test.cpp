@@ -108,7 +108,9 @@ TEST_CASE("a broadcast reaches all that listen on its port, and can be answered"
 TEST_CASE("this computer knows its network") {
     CHECK(InterfaceAddress{"10.1.2.3", "255.255.0.0"}.Broadcast() == "10.1.255.255");
     CHECK(!HostName().empty());
-    CHECK(ResolveHost("localhost")->front() == "127.0.0.1");
+    auto own = ResolveHost("localhost");
+    REQUIRE(own);
+    CHECK(own->front() == "127.0.0.1");
     CHECK(!ResolveHost("no-such-name.invalid"));
     bool hasLoopback = false;
     for (auto& network : NetworkInterfaces()) {

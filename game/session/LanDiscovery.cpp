@@ -108,9 +108,9 @@ void MultiInterfaceDiscovery::ReadResponses() {
 
 // The list of games
 
-// By the computer's name; if that can't be resolved, the first one that an interface has. May be empty.
+// That of the first network; may be empty. The computer's name isn't asked for: on Debian it leads to the
+// computer itself, and elsewhere the answer may take many seconds.
 static std::string LocalAddress() {
-    if (auto addresses = ResolveHost(HostName())) return addresses->empty() ? "" : addresses->front();
     for (const NetworkInterface& interface : NetworkInterfaces())
         if (interface.isUp && !interface.isLoopback && !interface.addresses.empty())
             return interface.addresses[0].address;
