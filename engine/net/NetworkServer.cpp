@@ -184,7 +184,8 @@ void NetworkServer::Remove(Connection& connection) {
     server.disconnected.Raise(connection);
     Peer::Current().Run("OnServerDisconnect", nullptr,
                         [&] { NetworkManager::Instance().OnServerDisconnect(connection); });
-    while (!connection._owned.empty()) SetOwner(connection._owned.back()->gameObject, nullptr);
+    for (NetworkIdentity* identity : std::vector(connection._owned))
+        if (identity->Owner() == &connection) ServerObjects::SetOwner(identity->gameObject, nullptr);
     connection._ready = connection._joining = false;
     connection.EndLife();
 }

@@ -157,8 +157,12 @@ class Leaver : public Component {
 
 public:
     static std::string log;
+    const char* opens = nullptr; // a scene, when it is about to be destroyed
 
 protected:
+    void OnDestroying() override {
+        if (opens) Scenes::Load(opens);
+    }
     void OnDestroy() override { log += gameObject.GetScene()->IsLoaded() ? "destroyed " : "unloaded "; }
 };
 std::string Leaver::log;
@@ -191,6 +195,11 @@ TEST_CASE("a scene's objects go with it, apart from those that outlive it") {
     peer.Frame(0.02);
     CHECK(Leaver::log == "active One loaded One unloaded unloaded ");
     CHECK(leavers[1]->IsAlive());
+    CHECK(GameObject::FindAll<Leaver>().size() == 3);
+
+    GameObject::Find<Leaver>()->opens = "Two";
+    Destroy(GameObject::Find<Leaver>());
+    CHECK(Scenes::Active().name == "Two");
     CHECK(GameObject::FindAll<Leaver>().size() == 3);
 }
 

@@ -32,6 +32,7 @@ public:
     void Remove(const void* key) {
         for (auto& listener : _listeners)
             if (listener->key == key) listener->key = nullptr;
+        if (_raising == 0) Forget();
     }
 
     void Raise(Args... args) {
@@ -44,8 +45,7 @@ public:
             Peer::Current().Run("event listener", listener->owner.Get(),
                                 [&] { listener->function(args...); });
         }
-        if (--_raising == 0)
-            std::erase_if(_listeners, [](const auto& listener) { return listener->IsGone(); });
+        if (--_raising == 0) Forget();
     }
 
     size_t Count() const {
@@ -64,6 +64,10 @@ private:
             : key(key), owned(owned), owner(owner), function(std::move(function)) {}
         bool IsGone() const { return !key || (owned && !owner); }
     };
+
+    void Forget() {
+        std::erase_if(_listeners, [](const auto& listener) { return listener->IsGone(); });
+    }
 
     std::vector<std::shared_ptr<Listener>> _listeners;
     int _raising = 0;

@@ -22,7 +22,7 @@ Scene& World::AddScene(std::string name) {
 }
 
 void World::RemoveScene(Scene& scene) {
-    while (!scene._roots.empty()) Destroy(scene._roots.back()->gameObject);
+    DestroyRoots(scene);
     scene._loaded = false;
     if (activeScene == &scene) activeScene = nullptr;
     auto place =
@@ -182,6 +182,16 @@ void World::Destroy(Component& component) {
     _dyingComponents.push_back(&component);
 }
 
+// Hooks may make further ones. What is being destroyed already ends by itself.
+void World::DestroyRoots(Scene& scene) {
+    auto isEnding = [](Transform* root) { return root->gameObject._ending; };
+    while (true) {
+        auto last = std::find_if_not(scene._roots.rbegin(), scene._roots.rend(), isEnding);
+        if (last == scene._roots.rend()) return;
+        Destroy((*last)->gameObject);
+    }
+}
+
 void World::Announce(Component& component) {
     if (component.IsAlive() && !std::exchange(component._ending, true))
         Call(component, "OnDestroying", &Component::OnDestroying);
@@ -273,8 +283,7 @@ void World::DestroyAll() {
     for (int round = 0; round < 100; ++round) {
         std::vector<Scene*> all{&persistent};
         for (auto& scene : scenes) all.push_back(scene.get());
-        for (Scene* scene : all)
-            while (!scene->_roots.empty()) Destroy(scene->_roots.back()->gameObject);
+        for (Scene* scene : all) DestroyRoots(*scene);
         if (_dyingObjects.empty() && _dyingComponents.empty()) return;
         RemoveDestroyed();
     }

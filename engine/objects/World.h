@@ -62,6 +62,7 @@ private:
     void JoinLists(Component& component);
     void LeaveLists(Component& component);
     void SetComponentActive(Component& component, bool active);
+    void DestroyRoots(Scene& scene);
     static void Announce(Component& component);
     void EndLife(Component& component);
     void EndLife(GameObject& object);
