@@ -10,9 +10,11 @@
 #include "engine/render/Picture.h"
 #include "engine/transport/UdpTransport.h"
 #include "engine/window/Window.h"
+#include "game/save/SaveSlots.h"
 #include "game/session/JoinSync.h"
 #include "game/session/LanDiscovery.h"
 #include "game/session/MyNetworkManager.h"
+#include "game/session/WorldSeed.h"
 #include "game/ui/LoadingScreen.h"
 #include "game/ui/localization/LocalizationManager.h"
 
@@ -92,13 +94,16 @@ void StartSession(const Options& options, Transport& udp) {
         });
         discovery.StartSearching();
         fmt::print("Looking for a game in the local network; one starts with: ./play --host\n");
-    } else if (!options.join.empty()) {
-        manager.Join(options.join);
-    } else if (options.host) {
-        object.Get<LANDiscovery>()->HostLAN();
-    } else {
-        manager.StartOfflineHost();
+        return;
     }
+    if (!options.join.empty()) return manager.Join(options.join);
+
+    SaveSlots& slots = SaveSlots::Current();
+    slots.startNewGame = slots.PrepareSlot(slots.selectedSlot);
+    slots.handoffDone = true;
+    if (!options.host) return manager.StartOfflineHost();
+    object.Get<LANDiscovery>()->HostLAN();
+    fmt::print("Others in the local network join with: ./play --join lan\n");
 }
 
 // What is only loaded later must not turn out broken in the middle of a game.
@@ -107,6 +112,7 @@ void CheckContent() {
 }
 
 int WritePicture(Peer& peer, const std::string& file, const std::string& view) {
+    WorldSeed::Set(0, true); // the same egg in every picture
     Scenes::Load("Facility");
     auto isMade = [](const GeneratedPart* part) { return part->IsInitialized(); };
     do peer.Frame(0.02);
@@ -132,6 +138,7 @@ int Run(const Options& options) {
     Peer::Scope scope(peer);
     HearInterrupts();
     CheckContent();
+    std::setvbuf(stdout, nullptr, _IOLBF, 0); // what is told stands in order with warnings, in files too
     if (hasWindow) Window::Open("Eggshift");
     peer.Start();
     if (!options.picture.empty()) return WritePicture(peer, options.picture, options.view);

@@ -30,7 +30,7 @@ std::unique_ptr<AudioDevice> AudioDevice::Open(Fill fill) {
     wanted.userdata = device.get();
     device->_id = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
     if (device->_id == 0) {
-        LogWarning("[Audio] the sound card cannot be used: {}", SDL_GetError());
+        LogWarning("[Audio] playing without sound: {}", SDL_GetError());
         return nullptr;
     }
     SDL_PauseAudioDevice(device->_id, 0);

@@ -28,7 +28,7 @@ void LogLine(LogLevel level, std::string_view text, std::string_view trace) {
         return;
     }
     std::lock_guard lock(s_mutex);
-    fmt::print(stderr, "{}{}\n", Prefix(level), text);
+    if (!s_file || level != LogLevel::Info) fmt::print(stderr, "{}{}\n", Prefix(level), text);
     if (s_file) {
         fmt::print(s_file, "{}{}\n", Prefix(level), text);
         std::fflush(s_file);

@@ -60,8 +60,8 @@ public:
     const Function function;
 };
 
-// From now on all lines also go to this file. What stood there is kept under the name with "-prev" before
-// its extension.
+// From now on all lines go to this file, and only warnings and errors to the console too. What stood in the
+// file is kept under the name with "-prev" before its extension.
 void SetLogFile(const std::string& path);
 
 // Where a neighbour of the present code is still missing: says so once and goes on.
