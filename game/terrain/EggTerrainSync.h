@@ -138,7 +138,8 @@ private:
 
     // No client digs harder than the strongest tool.
     float _maxDigStrength = 1, _maxDigRadius = 0.6f;
-    float _overnightHeal = 0; // the share of each hole that closes in a night
+    // With 0.2, a tunnel is narrow after a night and gone after two.
+    float _overnightHeal = 0;
     EggDrainField _drainField;
 
     Ref<EggTerrain> _terrain;
