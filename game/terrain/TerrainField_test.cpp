@@ -143,18 +143,30 @@ TEST_CASE("a dig removes what it should, and healing brings all of it back") {
         for (int i = 0; i < 60; ++i) Heal(field, {.amount = 0.3f, .carveGradient = field.slope}, all);
         CHECK(field.density == field.virgin);
     }
-    SUBCASE("from the walls") {
-        size_t before = 0, after = 0;
-        for (size_t i = 0; i < field.SampleCount(); ++i) before += field.IsSolid(i);
-        Heal(field, {.centre = {3.6f, 0, 0}, .radius = 2, .growth = 0.2f, .carveGradient = field.slope}, all);
-        for (size_t i = 0; i < field.SampleCount(); ++i) after += field.IsSolid(i);
-        float lost = ball - 4.0f / 3 * Pi * 0.6f * 0.6f * 0.6f;
-        CHECK(float(after - before) * voxel == doctest::Approx(lost).epsilon(0.3));
-        CHECK(!field.IsSolid(field.Index(field.LocalToVoxel({3.6f, 0, 0}))));
-        for (int i = 0; i < 8; ++i)
-            Heal(field, {.centre = {3.6f, 0, 0}, .radius = 2, .growth = 0.2f, .carveGradient = field.slope},
-                 all);
-        CHECK(field.IsSolid(field.Index(field.LocalToVoxel({3.6f, 0, 0}))));
+    SUBCASE("from the walls, however they were dug") {
+        Random random(7);
+        for (int i = 0; i < 600; ++i) // a third cave, with many small blows
+            ApplyBrush(field,
+                       {.point = Vector3{0, 0, 3.6f} + random.OnSphere() * random.Float(0, 0.5f),
+                        .weight = 0.7f,
+                        .radius = 0.3f,
+                        .carveGradient = field.slope},
+                       changed);
+        for (Vector3 centre : {Vector3{3.6f, 0, 0}, {-3.6f, 0, 0}, {0, 0, 3.6f}}) {
+            TerrainHeal heal{.centre = centre, .radius = 2, .growth = 0.04f, .carveGradient = field.slope};
+            auto open = [&] {
+                float sum = 0;
+                for (size_t i = 0; i < field.SampleCount(); ++i)
+                    sum += !field.IsSolid(i) && Distance(field.VoxelToLocal(field.VoxelOf(i)), centre) < 1;
+                return sum * voxel;
+            };
+            float radius = Pow(open() * 3 / (4 * Pi), 1.0f / 3) - 0.2f;
+            for (int i = 0; i < 5; ++i) Heal(field, heal, all);
+            CHECK(open() == doctest::Approx(4.0f / 3 * Pi * radius * radius * radius).epsilon(0.1));
+            heal.growth = 0.2f;
+            for (int i = 0; i < 8; ++i) Heal(field, heal, all);
+            CHECK(open() == 0);
+        }
     }
     SUBCASE("but not over who stands there, nor into a pocket") {
         Vector4 person{3.6f, 0, 0, 0.5f};

@@ -118,33 +118,51 @@ void Erode(TerrainField& field, Vector3Int min, Vector3Int max, int minSolidNeig
 
 namespace {
 
-// How dense each sample gets when flesh grows by some metres from its surface. Far from a surface densities
-// stand still at their limit, so each is first measured anew from the flesh around it.
+// How dense each sample gets when flesh grows by some metres from its surface. Densities only tell distances
+// close to a fresh cut, so these are measured anew: from where the surface passes between two samples.
 std::vector<float> PlanGrowth(const TerrainField& field, const TerrainHeal& heal, Vector3Int min,
                               Vector3Int region) {
+    constexpr float Deep = -1;
+    std::vector<float> below(field.SampleCount(), Deep); // the surface, for solid samples next to air
     std::vector<float> goal(field.SampleCount(), TerrainField::Limit);
-    float voxel = field.MeanVoxel(), grows = heal.growth * heal.carveGradient;
-    int reach = std::clamp(CeilToInt(heal.growth / voxel) + 1, 1, 3);
+    int reach = std::clamp(CeilToInt(heal.growth / field.MeanVoxel()) + 1, 1, 3);
+    Vector3Int from = Clamped(field, min - Cube(reach)), to = Clamped(field, min + region + Cube(reach - 1));
     RunKernel(
         [&](Vector3Int v) {
             size_t i = field.Index(v);
-            float nearest = field.density[i];
-            if (nearest >= field.isoLevel) {
-                Vector3 p = field.VoxelToLocal(v);
-                Vector3Int from = Clamped(field, v - Cube(reach)), to = Clamped(field, v + Cube(reach));
-                for (int z = from.z; z <= to.z; ++z) {
-                    for (int y = from.y; y <= to.y; ++y) {
-                        for (int x = from.x; x <= to.x; ++x) {
-                            size_t other = field.Index({x, y, z});
-                            if (!field.IsSolid(other)) continue;
-                            float away = Distance(p, field.VoxelToLocal({x, y, z})) * heal.carveGradient;
-                            nearest = Min(nearest, field.density[other] + away);
-                        }
+            if (!field.IsSolid(i) || field.IsOnFace(v)) return;
+            for (Vector3Int step :
+                 {Vector3Int{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}}) {
+                size_t next = field.Index(v + step);
+                if (field.IsSolid(next)) continue;
+                float share = (field.isoLevel - field.density[i]) / (field.density[next] - field.density[i]);
+                float away = share * Distance(field.VoxelToLocal(v), field.VoxelToLocal(v + step));
+                below[i] = below[i] == Deep ? away : Min(below[i], away);
+            }
+        },
+        from, to - from + Cube(1));
+
+    RunKernel(
+        [&](Vector3Int v) {
+            Vector3 p = field.VoxelToLocal(v);
+            if (Distance(p, heal.centre) > heal.radius) return;
+            size_t i = field.Index(v);
+            float grows = heal.growth * heal.carveGradient;
+            if (field.IsSolid(i)) {
+                goal[i] = field.density[i] - grows;
+                return;
+            }
+            Vector3Int first = Clamped(field, v - Cube(reach)), last = Clamped(field, v + Cube(reach));
+            for (int z = first.z; z <= last.z; ++z) {
+                for (int y = first.y; y <= last.y; ++y) {
+                    for (int x = first.x; x <= last.x; ++x) {
+                        float depth = below[field.Index({x, y, z})];
+                        if (depth == Deep) continue;
+                        float away = Distance(p, field.VoxelToLocal({x, y, z})) - depth;
+                        goal[i] = Min(goal[i], away * heal.carveGradient + field.isoLevel - grows);
                     }
                 }
-                if (nearest >= TerrainField::Limit) return; // no flesh near
             }
-            goal[i] = nearest - grows;
         },
         min, region);
     return goal;
