@@ -108,6 +108,30 @@ TEST_CASE("others see feet on a ladder for as long as the body is there") {
     CHECK(jerk < 0.2f); // between a foot's steps of two frames
 }
 
+TEST_CASE("players who run into each other are not thrown back") {
+    PlayerCrew crew(1);
+    PlayingMember &host = crew.Host(), &member = crew.Join({.delay = 0.08});
+    crew.RunUntil([&] { return member.InWorld(); }, 30);
+    auto put = [](PlayingMember& who, float x, float yaw) {
+        who.Do([&] {
+            Player::Local()->GetCharacter()->SetPositionAndRotation({x, 0, 5}, {}, true);
+            Player::Local()->GetCamera()->SetEulerAngles({0, yaw, 0});
+        });
+    };
+    put(host, -26, -90), put(member, -30, 90);
+    crew.Run(0.5);
+    host.Hold(Key::W), member.Hold(Key::W);
+    float farthest = -30, back = 0;
+    for (int frame = 0; frame < 150; ++frame) {
+        crew.Frame();
+        float x = PlaceOf(member, 1).x;
+        farthest = Max(farthest, x);
+        back = Max(back, farthest - x);
+    }
+    CHECK(back < 0.15f);
+    CHECK(farthest > -26); // they got past each other
+}
+
 TEST_CASE("where a player looks and how it stands reaches everyone, late joiners too") {
     PlayerCrew crew(2);
     PlayingMember& host = crew.Host();

@@ -21,6 +21,7 @@
 
 namespace {
 constexpr float Gap = 0.002f;
+constexpr float GiveWaySpeed = 0.5f;
 constexpr float Beside = 0.02f; // of an edge, where the surface tells what the edge is part of
 }
 
@@ -194,6 +195,8 @@ void CharacterMotor::Ride(float deltaTime) {
     if (forward.SqrLength() > 1e-6f) _rotation = Quaternion::LookRotation(forward, Up());
 }
 
+// Characters in one place part gently, and don't stop each other. Each sees the other where it was a moment
+// ago: two who run into each other would bounce to and fro. A head that one stands on lifts, though.
 void CharacterMotor::LeaveOverlaps() {
     LookAround(baseVelocity * Time::FixedDelta);
     if (!solvesMovement) return;
@@ -201,7 +204,12 @@ void CharacterMotor::LeaveOverlaps() {
         Separation way;
         Collider* collider;
         if (!_around.Overlap(CapsuleAt(_position), way, collider)) return;
-        _position += way.normal * (Gap - way.distance);
+        float distance = Gap - way.distance;
+        if (Abs(Dot(way.normal, Up())) < 0.7f && collider->gameObject.Get<CharacterMotor>()) {
+            _around.Remove(collider);
+            distance = Min(distance, GiveWaySpeed * Time::FixedDelta);
+        }
+        _position += way.normal * distance;
         if (way.distance < -Gap)
             Ask("OnDiscreteCollisionDetected",
                 [&](MotorController& to) { to.OnDiscreteCollisionDetected(*collider); });

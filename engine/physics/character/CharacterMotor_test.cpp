@@ -302,7 +302,7 @@ TEST_CASE("what the motor passes through, pushes and overlaps") {
     // Who stands in another one leaves sideways, instead of climbing him without end.
     Walker& other = Walker::Create(walker.motor.Position());
     walker.wanted = {};
-    course.Run(0.5);
+    course.Run(1);
     CHECK(Distance(other.motor.Position(), walker.motor.Position()) > 0.59f);
     CHECK(Max(other.motor.Position().y, walker.motor.Position().y) < 0.01f);
 

@@ -34,6 +34,10 @@ void Surroundings::Look(const CharacterMotor& motor, const Bounds& region) {
     }
 }
 
+void Surroundings::Remove(const Collider* collider) {
+    std::erase_if(_pieces, [&](const Piece& piece) { return piece.collider == collider; });
+}
+
 // How far the body's lowest point is above a triangle's plane.
 float Surroundings::HeightOver(const Piece& piece, const Convex& body) {
     return Dot(body.origin + body.Support(-piece.face) - piece.corners[0], piece.face) - body.radius;

@@ -19,6 +19,7 @@ public:
     // Collects what the motor may bump into within the box, unless that is known already.
     void Look(const CharacterMotor& motor, const Bounds& region);
     void Forget() { _known = false; }
+    void Remove(const Collider* collider); // until they are forgotten
 
     // The first thing in the way; `ignored` is passed through.
     bool Sweep(const Convex& body, Vector3 direction, float distance, Hit& hit,
