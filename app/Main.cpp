@@ -52,19 +52,20 @@ void HearInterrupts() {
 }
 
 // Runs the game in real time. A window's frames last as long as the ones before them took; without a window
-// each is one physics step.
+// each is one physics step. When the session has failed, a window shows why for a while.
 void Play(Peer& peer, bool headless, double seconds) {
     constexpr double step = 0.02;
-    double start = WallSeconds(), played = 0;
+    double start = WallSeconds(), played = 0, failed = 0;
     int64_t frames = 0;
     bool askedToQuit = false;
-    while (!peer.IsQuitting() && LoadingScreen::Current().Error().empty() && Scenes::LoadFailure().empty()) {
+    while (!peer.IsQuitting() && failed <= (headless ? 0 : 6) && Scenes::LoadFailure().empty()) {
         bool timeIsUp = seconds > 0 && played > seconds - step / 2;
         if ((timeIsUp || s_interrupted) && !std::exchange(askedToQuit, true)) peer.RequestQuit();
         double frame = headless ? step : WallSeconds() - start - played;
         peer.Frame(frame);
         played += frame;
         ++frames;
+        if (!LoadingScreen::Current().Error().empty()) failed += frame;
         double ahead = start + played - WallSeconds();
         if (ahead > 0) std::this_thread::sleep_for(std::chrono::duration<double>(ahead));
     }
@@ -86,6 +87,7 @@ void StartSession(const Options& options, Transport& udp) {
     GameObject& object = Instantiate(*Assets::LoadTemplate("Prefabs/PF_NetworkManager"));
     MyNetworkManager& manager = *object.Get<MyNetworkManager>();
     manager.kcpTransport = &udp;
+    LoadingScreen::Current().Show(options.join.empty() ? "Loading_World" : "Loading_Connecting");
     if (options.headless) manager.hostPlays = false; // nobody sits in front of it
     if (options.join == "lan") {
         LANDiscovery& discovery = *object.Get<LANDiscovery>();

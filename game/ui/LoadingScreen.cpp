@@ -8,7 +8,6 @@ static PeerLocal<LoadingScreen> s_screen;
 LoadingScreen& LoadingScreen::Current() { return *s_screen; }
 
 void LoadingScreen::Show(std::string status) {
-    NOT_BUILT("the loading screen's picture");
     _visible = true;
     _progress = 0;
     _error.clear();

@@ -1,0 +1,33 @@
+#include "game/ui/LoadingOverlay.h"
+
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
+#include "engine/render/Screen.h"
+#include "engine/ui/canvas/CanvasGroup.h"
+#include "game/ui/LoadingScreen.h"
+
+COMPONENT_CLASS(LoadingOverlay) { FIELDS(group, message, bar, barFill, fadeTime); }
+
+static StartUp s_make(StartUp::HiddenObjects, "LoadingOverlay", [] {
+    if (Peer::Current().options.headless) return;
+    Instantiate(*Assets::LoadTemplate("Prefabs/Menus/LoadingOverlay")).Persist();
+});
+
+void LoadingOverlay::Update() {
+    const LoadingScreen& screen = LoadingScreen::Current();
+    // The frame that loaded a scene was long, and would end the fading before it is seen.
+    float step = Min(Time::UnscaledDelta(), 0.05f);
+    group->alpha = screen.IsVisible() ? 1 : Max(group->alpha - step / fadeTime, 0);
+    if (!screen.IsVisible()) return;
+    Screen::Hide(true); // what lies under it rests; the window asks anew in each frame
+
+    bool failed = !screen.Error().empty();
+    const std::string& key = failed ? screen.Error() : screen.Status();
+    if (message->Id() != key) message->SetKey(key);
+    bar->SetActive(!failed);
+    bool isNew = screen.Progress() < barFill->fillAmount;
+    barFill->fillAmount =
+        isNew ? screen.Progress() : Lerp(barFill->fillAmount, screen.Progress(), 1 - Exp(-10 * step));
+}

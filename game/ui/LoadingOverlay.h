@@ -1,0 +1,21 @@
+// The picture of the loading screen, over everything else.
+#pragma once
+
+#include "engine/ui/canvas/UiImage.h"
+#include "game/ui/localization/LocalizedText.h"
+
+class CanvasGroup;
+
+class LoadingOverlay : public Component {
+    COMPONENT(LoadingOverlay, Component);
+
+public:
+    Ref<CanvasGroup> group;
+    Ref<LocalizedText> message;
+    Ref<GameObject> bar;
+    Ref<UiImage> barFill;
+    float fadeTime = 0.4f;
+
+protected:
+    void Update() override;
+};
