@@ -17,7 +17,7 @@ void LoadingScreen::Show(std::string status) {
 void LoadingScreen::ShowError(std::string key) {
     _visible = true;
     _error = std::move(key);
-    LogWarning("[LoadingScreen] {}", _error);
+    LogInfo("[LoadingScreen] {}", _error);
 }
 
 void LoadingScreen::Hide() { _visible = false; }
