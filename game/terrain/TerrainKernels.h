@@ -36,8 +36,8 @@ struct TerrainHeal {
     uint8_t healMask = 255;
     Vector3 centre;
     float radius = 0; // 0: everywhere in the chunks
-    float growth =
-        0; // within a radius: flesh only grows so many metres from its surface, whatever the amount
+    // Above 0, flesh within the radius only grows so many metres from its surface, whatever the amount.
+    float growth = 0;
     std::span<const Vector4> protect; // spheres that stay open
     std::span<const CarvePrimitive> pockets;
     float protectBand = 0, snapEpsilon = 0, maxAirDensity = TerrainField::Limit;
