@@ -8,7 +8,6 @@
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
 
-
 void EggTerrainSync::ServerExpectReplay(Connection& client) {
     if (!client.IsLocal()) Send<&EggTerrainSync::TargetExpectReplay>(client);
 }
