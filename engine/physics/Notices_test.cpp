@@ -60,6 +60,7 @@ TEST_CASE("a trigger tells what comes, stays and goes") {
     SUBCASE("moved out") { ball.transform.SetPosition({0, 0, 3}); }
     SUBCASE("switched off") { ball.SetEnabled(false); }
     SUBCASE("its object switched off") { ball.gameObject.SetActive(false); }
+    SUBCASE("no longer there for others") { ball.Body()->detectCollisions = false; }
     room.Run(0.02);
     CHECK(room.ear.Heard() == "0 in, 1 out");
 }

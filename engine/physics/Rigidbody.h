@@ -29,7 +29,7 @@ public:
     float mass = 1;
     float drag = 0, angularDrag = 0.05f; // what a second takes of the speed
     bool useGravity = true;
-    bool detectCollisions = true;
+    bool detectCollisions = true; // off: passes through everything, and no trigger notices it
     bool interpolate = false;
     bool continuous = false;                    // a fast one stops at thin things too
     Vector3Int freezePosition, freezeRotation;  // 1 holds the body along or around that axis of the world

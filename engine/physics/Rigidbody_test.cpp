@@ -210,6 +210,8 @@ TEST_CASE("frozen axes, limits and surfaces hold") {
     upright.AddForceAt({3, 0, 3}, {0, 1, 0}, ForceMode::VelocityChange);
     Rigidbody& fast = SmallWorld::Free(world.Ball({0, 20, 0}, 0.2f));
     fast.maxSpeed = 2;
+    Rigidbody& ghost = SmallWorld::Free(world.Ball({5, 1, 0}, 0.2f));
+    ghost.detectCollisions = false;
 
     auto slide = [&](float friction, Collider::Combine rule) {
         auto& box = world.Box({0, 0.25f, 10}, {0.5f, 0.5f, 0.5f});
@@ -230,6 +232,7 @@ TEST_CASE("frozen axes, limits and surfaces hold") {
     CHECK(Abs(upright.Position().z) < 0.001f);
     CHECK(upright.Position().x > 0.1f);
     CHECK(fast.Velocity().Length() <= 2.001f);
+    CHECK(ghost.Position().y < -5);
 }
 
 TEST_CASE("colliders that ignore each other pass, and those of layers that don't touch too") {

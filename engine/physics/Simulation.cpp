@@ -49,7 +49,11 @@ Simulation::~Simulation() = default;
 // Who touches whom
 
 bool Simulation::MayTouch(const Collider& a, const Collider& b) const {
-    return (_touched[size_t(a.gameObject.Layer())] >> b.gameObject.Layer() & 1) && !IsIgnored(a, b);
+    auto detects = [](const Collider& collider) {
+        return !collider._body || collider._body->detectCollisions;
+    };
+    return (_touched[size_t(a.gameObject.Layer())] >> b.gameObject.Layer() & 1) && detects(a) && detects(b) &&
+           !IsIgnored(a, b);
 }
 
 bool Simulation::IsIgnored(const Collider& a, const Collider& b) {
@@ -82,7 +86,6 @@ bool Simulation::MayTouch(const btCollisionObject& a, const btCollisionObject& b
     auto any = [](const btCollisionObject& object, auto&& test) {
         Rigidbody* body = BodyOf(object);
         if (!body) return bool(test(*static_cast<const Collider*>(object.getUserPointer())));
-        if (!body->detectCollisions) return false;
         return std::any_of(body->_colliders.begin(), body->_colliders.end(),
                            [&](Collider* collider) { return test(*collider); });
     };
