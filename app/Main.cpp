@@ -24,6 +24,7 @@
 #include <cstdlib>
 #include <fmt/core.h>
 #include <fstream>
+#include <malloc.h>
 #include <random>
 #include <thread>
 
@@ -156,6 +157,10 @@ int Run(const Options& options) {
 }
 
 int main(int count, char** values) {
+    // What a frame frees the next one needs again: it stays with the program.
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);
+    mallopt(M_TRIM_THRESHOLD, 256 << 20);
+
     std::string error;
     std::optional<Options> options = ParseOptions({values + 1, values + count}, error);
     if (!options) {
