@@ -95,7 +95,7 @@ void Imp::PlayAnyway() {
     }
     const auto& connections = NetworkServer::Connections();
     Connection& connection = *connections[size_t(random.Int(0, int(connections.size())))];
-    switch (random.Int(0, 11)) {
+    switch (random.Int(0, 12)) {
     case 0: Destroy(imp.gameObject); break;
     case 1: DestroyNow(imp.gameObject); break;
     case 2: NetworkServer::SetOwner(imp.gameObject, &connection); break;
@@ -113,6 +113,7 @@ void Imp::PlayAnyway() {
         if (random.Int(0, 50) == 0) NetworkManager::Instance().ChangeScene("Den");
         break;
     case 10: NetworkServer::Spawn(imp.gameObject, &connection); break;
+    case 11: imp.transform.SetParent(&all[0]->transform); break; // then it ends with that one
     }
 }
 
@@ -139,6 +140,7 @@ TEST_CASE("whatever networked objects do, their hooks come in pairs, and all pee
         s_quiet = false;
         {
             Crew crew(1, content.path, seed);
+            crew.Host().Do([] { NetworkManager::Instance().onlineScene = "Den"; }); // when it hosts again
             for (int i = 0; i < 3; ++i) crew.Join({.delay = 0.02, .loss = 0.02});
             auto rejoin = [&] {
                 for (size_t i = 0; i < crew.Size(); ++i)

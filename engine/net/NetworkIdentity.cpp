@@ -60,12 +60,8 @@ void NetworkIdentity::EndAll(const std::map<uint32_t, NetworkIdentity*>& spawned
     std::vector<Ref<NetworkIdentity>> all; // hooks may destroy some
     for (auto& [netId, identity] : spawned) all.push_back(identity);
     for (Ref<NetworkIdentity>& identity : all) {
-        if (!identity) continue;
-        if (!identity->SceneId()) {
-            Destroy(identity->gameObject);
-            continue;
-        }
-        identity->OnDestroying();
+        if (identity && !identity->SceneId()) Destroy(identity->gameObject);
+        if (identity) identity->OnDestroying(); // it stays with the scene, or is being destroyed just now
         if (!identity) continue;
         identity->_netId = 0;
         identity->_owner = nullptr;

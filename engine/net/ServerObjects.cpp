@@ -57,7 +57,7 @@ void ServerObjects::Spawn(GameObject& object, Connection* owner) {
         return;
     }
     State& state = *s_state;
-    if (!object.IsAlive() || state.isEnding)
+    if (object.IsEnding() || state.isEnding)
         throw std::logic_error(fmt::format("'{}' cannot be spawned: {}", object.name,
                                            state.isEnding ? "the session ends" : "it is destroyed"));
     identity->Components();

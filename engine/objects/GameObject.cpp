@@ -60,7 +60,7 @@ Component& GameObject::Add(const Class& type) {
 
 void GameObject::Persist() {
     transform.SetParent(nullptr);
-    if (IsAlive()) World::Current().PlaceInScene(*this, &World::Current().persistent);
+    if (!_ending) World::Current().PlaceInScene(*this, &World::Current().persistent);
 }
 
 // Search. All forms walk the same way and end early when the visitor has seen enough.

@@ -32,8 +32,11 @@ public:
     bool IsActive() const { return _active; } // itself and all parents
     void SetActive(bool active);
 
+    bool IsEnding() const { return _ending; } // is being destroyed, or is already
     bool IsTemplate() const { return _template; }
-    const GameObject* Template() const { return _origin; } // that this is a copy of, or a copy's copy; or none
+    const GameObject* Template() const {
+        return _origin;
+    }                        // that this is a copy of, or a copy's copy; or none
     Scene* GetScene() const; // none for templates
 
     // Adds what the component requires, then the component. Awake runs at once on an active object.
@@ -128,7 +131,7 @@ private:
     bool _activeSelf = true;
     bool _active = false;
     bool _template = false;
-    bool _ending = false; // is being destroyed
+    bool _ending = false;
 };
 
 // Copies a template or a living object with all below it. Awake and OnEnable run before this returns; the

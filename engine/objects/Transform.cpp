@@ -102,7 +102,7 @@ std::vector<Transform*>& Transform::Siblings() {
 }
 
 void Transform::SetParent(Transform* parent, bool keepWorldPose) {
-    if (parent == _parent || (parent && parent->IsUnder(*this)) || !gameObject.IsAlive()) return;
+    if (parent == _parent || (parent && parent->IsUnder(*this)) || gameObject.IsEnding()) return;
     Vector3 position = Position(), scale = WorldScale();
     Quaternion rotation = Rotation();
     ++World::Current().treeChanges;

@@ -160,8 +160,12 @@ void World::RunStarts() {
 // Destruction
 
 void World::Destroy(GameObject& object) {
-    if (!object.IsAlive() || std::exchange(object._ending, true)) return;
-    for (Component* component : AllBelow(object)) Announce(*component);
+    if (object._ending) return;
+    for (bool more = true; more;) { // hooks may add some
+        MarkEnding(object);
+        more = false;
+        for (Component* component : AllBelow(object)) more |= Announce(*component);
+    }
     if (!object.IsAlive()) return; // a hook has destroyed a parent
 
     // The object leaves the tree at once, and keeps its parent only to know its own pose.
@@ -174,9 +178,7 @@ void World::Destroy(GameObject& object) {
 }
 
 void World::Destroy(Component& component) {
-    if (!component.IsAlive() || component._ending) return;
-    Announce(component);
-    if (!component.IsAlive()) return; // a hook has destroyed the object
+    if (!Announce(component) || !component.IsAlive()) return; // a hook may have destroyed the object
     EndLife(component);
     std::erase(component.gameObject._components, &component);
     _dyingComponents.push_back(&component);
@@ -192,9 +194,15 @@ void World::DestroyRoots(Scene& scene) {
     }
 }
 
-void World::Announce(Component& component) {
-    if (component.IsAlive() && !std::exchange(component._ending, true))
-        Call(component, "OnDestroying", &Component::OnDestroying);
+bool World::Announce(Component& component) {
+    if (std::exchange(component._ending, true)) return false;
+    Call(component, "OnDestroying", &Component::OnDestroying);
+    return true;
+}
+
+void World::MarkEnding(GameObject& object) {
+    object._ending = true;
+    for (Transform* child : object.transform.Children()) MarkEnding(child->gameObject);
 }
 
 std::vector<Component*> World::AllBelow(const GameObject& object) {
@@ -202,6 +210,7 @@ std::vector<Component*> World::AllBelow(const GameObject& object) {
 }
 
 void World::EndLife(GameObject& object) {
+    object._ending = true;
     object.Object::EndLife();
     for (Component* component : object._components) EndLife(*component);
     for (Transform* child : object.transform.Children()) EndLife(child->gameObject);
@@ -210,7 +219,7 @@ void World::EndLife(GameObject& object) {
 void World::EndLife(Component& component) {
     component.StopRoutines();
     LeaveLists(component);
-    component._started = true; // Start no longer comes
+    component._started = component._ending = true; // Start no longer comes
     component.Object::EndLife();
 }
 

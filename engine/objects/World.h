@@ -63,7 +63,8 @@ private:
     void LeaveLists(Component& component);
     void SetComponentActive(Component& component, bool active);
     void DestroyRoots(Scene& scene);
-    static void Announce(Component& component);
+    static bool Announce(Component& component); // false when that is done already
+    static void MarkEnding(GameObject& object);
     void EndLife(Component& component);
     void EndLife(GameObject& object);
     void Finish(const GameObject& object);
