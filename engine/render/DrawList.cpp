@@ -141,7 +141,7 @@ void DrawList::Draw(Shader::Pass pass, Which which) const {
         const MaterialValues* levels[] = {batch.slot, batch.renderer, batch.material, &global};
 
         // The nearest level that names a keyword says whether it is on.
-        uint32_t keywords = 0;
+        uint32_t keywords = batch.mesh->boneWeights.empty() ? 0 : Shader::Bones;
         for (size_t i = 0; i < shader.keywords.size(); ++i)
             for (const MaterialValues* level : levels)
                 if (const auto* value = level ? level->FindOwn(shader.keywords[i]) : nullptr) {

@@ -60,6 +60,7 @@ void ReadKeywords(std::string_view code, std::vector<ValueName>& keywords) {
 
 Shader::Shader(const char* name, const char* code, ShaderOptions options)
     : name(name), code(code), options(options), number(int(AllShaders().size())) {
+    keywords.emplace_back("_Bones");
     for (const char* part : {options.vertexCode, code}) {
         ReadDefaults(part, defaults);
         ReadKeywords(part, keywords);
@@ -81,7 +82,7 @@ const Shader* Shader::Find(std::string_view name) {
 Program& Shader::GetProgram(Pass pass, uint32_t keywordBits) const {
     // Most shaders leave the shape alone, and their depth is drawn by one common program.
     bool cutsHoles = code.find("discard") != std::string::npos;
-    if (pass == Depth && !cutsHoles && !options.vertexCode[0]) return s_depth.GetProgram(Depth, 0);
+    if (pass == Depth && !cutsHoles && !options.vertexCode[0]) return s_depth.GetProgram(Depth, keywordBits & Bones);
 
     auto& program = _programs[{pass, keywordBits}];
     if (program) return *program;

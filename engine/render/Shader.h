@@ -44,8 +44,10 @@ public:
 
     ~Shader();
 
-    // For the renderer, inside a GpuScope. `keywordBits` has a bit for each of `keywords`.
+    // For the renderer, inside a GpuScope. `keywordBits` has a bit for each of `keywords`; the first one is for
+    // meshes with bones.
     enum Pass : uint8_t { Color, Depth };
+    static constexpr uint32_t Bones = 1;
     Program& GetProgram(Pass pass, uint32_t keywordBits) const;
 
 private:

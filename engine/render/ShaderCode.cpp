@@ -52,14 +52,18 @@ invariant gl_Position;
 
 constexpr const char* VertexMain = R"glsl(
 void main() {
-    // With bones, their poses stand in for the instance's. A loop without rounds costs less than a branch.
-    int firstBone = int(inPose[3].x) - 1, rounds = firstBone < 0 ? 0 : 12;
     vec4 rows[3] = vec4[3](inPose[0], inPose[1], inPose[2]);
-    for (int i = 0; i < rounds; ++i) {
-        int row = i >> 2, pull = i & 3;
-        vec4 added = inBoneWeights[pull] * texelFetch(poses, (firstBone + int(inBones[pull])) * 4 + row);
-        rows[row] = pull == 0 ? added : rows[row] + added;
+#ifdef HAS_Bones
+    // Their poses stand in for the instance's, if it has any.
+    int firstBone = int(inPose[3].x) - 1;
+    if (firstBone >= 0) {
+        rows = vec4[3](vec4(0), vec4(0), vec4(0));
+        for (int i = 0; i < 4; ++i) {
+            int at = (firstBone + int(inBones[i])) * 4;
+            for (int row = 0; row < 3; ++row) rows[row] += inBoneWeights[i] * texelFetch(poses, at + row);
+        }
     }
+#endif
     mat3 pose = transpose(mat3(rows[0].xyz, rows[1].xyz, rows[2].xyz));
     Vertex v;
     v.position = pose * inPosition + vec3(rows[0].w, rows[1].w, rows[2].w);
