@@ -84,12 +84,18 @@ void TerrainSurface::Build(std::span<const int> chunks) {
 
 bool TerrainSurface::IsComing(int chunk) const {
     return _dirtyChunks.Contains(chunk) ||
-           std::any_of(_jobs.begin(), _jobs.end(), [&](auto& job) { return job.chunk == chunk; });
+           std::any_of(_coming.begin(), _coming.end(), [&](auto& coming) { return coming.chunk == chunk; });
+}
+
+void TerrainSurface::Cancel() {
+    _job = {};
+    _coming.clear();
+    _dirtyChunks.Clear();
 }
 
 // Meshes that were begun together also appear together, so that no gap opens between neighbours.
 void TerrainSurface::Update(int mostRebuilds) {
-    if (std::all_of(_jobs.begin(), _jobs.end(), [](auto& job) { return job.job.IsDone(); })) {
+    if (_job.IsDone()) {
         TakeMeshes();
         StartMeshes(mostRebuilds);
     }
@@ -97,14 +103,14 @@ void TerrainSurface::Update(int mostRebuilds) {
 }
 
 void TerrainSurface::TakeMeshes() {
-    for (MeshJob& job : _jobs) {
-        EggTerrainChunk& chunk = *_chunks[size_t(job.chunk)];
-        if (job.job.Failed())
-            LogError("[EggTerrain] no mesh for chunk {}: {}", job.chunk, job.job.Error());
-        else if (chunk.meshGeneration == job.generation) // else it was built anew meanwhile
-            SetMesh(chunk, std::move(*job.mesh));
+    if (_job.Failed()) LogError("[EggTerrain] no new meshes for {} chunks: {}", _coming.size(), _job.Error());
+    for (Coming& coming : _coming) {
+        EggTerrainChunk& chunk = *_chunks[size_t(coming.chunk)];
+        bool isLatest = chunk.meshGeneration == coming.generation; // else it was built anew meanwhile
+        if (isLatest && coming.mesh.mesh) SetMesh(chunk, std::move(coming.mesh));
     }
-    _jobs.clear();
+    _job = {};
+    _coming.clear();
 }
 
 // The field may change while they are made, so they are made from a copy.
@@ -112,12 +118,16 @@ void TerrainSurface::StartMeshes(int most) {
     if (_dirtyChunks.Empty()) return;
     _density = _field.density;
     for (int chunk : _dirtyChunks) {
-        if (most > 0 && int(_jobs.size()) == most) break;
+        if (most > 0 && int(_coming.size()) == most) break;
         _dirtyChunks.Erase(chunk);
-        auto mesh = std::make_shared<ChunkMesh>();
-        _jobs.push_back({chunk, ++_chunks[size_t(chunk)]->meshGeneration, mesh,
-                         Job([this, chunk, mesh] { *mesh = MakeMesh(_density, chunk); })});
+        _coming.push_back({chunk, ++_chunks[size_t(chunk)]->meshGeneration, {}});
     }
+    _job = Job([this] {
+        ParallelFor(int(_coming.size()), [this](int i) {
+            Coming& coming = _coming[size_t(i)];
+            coming.mesh = MakeMesh(_density, coming.chunk);
+        });
+    });
 }
 
 void TerrainSurface::RebuildBatch() {

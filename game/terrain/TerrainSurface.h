@@ -31,11 +31,11 @@ public:
     void Build(std::span<const int> chunks);
     void BuildLater(int chunk) { _dirtyChunks.Add(chunk); }
     bool IsComing(int chunk) const;
-    bool IsSettling() const { return !_dirtyChunks.Empty() || !_jobs.empty(); }
+    bool IsSettling() const { return !_dirtyChunks.Empty() || !_coming.empty(); }
     void Update(int mostRebuilds); // each frame; 0: no limit
 
     // Drops all that is in the making. Do so before the field is generated anew.
-    void Cancel() { _jobs.clear(), _dirtyChunks.Clear(); }
+    void Cancel();
 
     ChunkSurface Make(int chunk, int onlyLayer = -1) const; // of the field as it is now, for comparison
     void SetForceRenderingOff(bool off);
@@ -56,11 +56,11 @@ private:
     bool _batchStale = true;
 
     OrderedSet<int> _dirtyChunks; // that wait for a new mesh
-    std::vector<float> _density;  // a copy that the meshes are made from
-    struct MeshJob {
+    struct Coming {
         int chunk, generation;
-        std::shared_ptr<ChunkMesh> mesh;
-        Job job;
+        ChunkMesh mesh;
     };
-    std::vector<MeshJob> _jobs;
+    std::vector<Coming> _coming; // meshes in the making
+    std::vector<float> _density; // a copy of the field's that they are made from
+    Job _job;                    // makes them
 };
