@@ -244,6 +244,22 @@ TEST_CASE("what a camera sees is known, with a device or without") {
     CHECK(behind.WasVisible());
 }
 
+TEST_CASE("a screen that nobody sees is not drawn, but what it would show is known") {
+    Studio studio;
+    if (!studio.Open()) return;
+    MeshRenderer& box = studio.Put(Box, {0, 0, 5}, Red);
+    studio.camera.SetEnabled(true);
+    studio.camera.target = nullptr;
+    Screen::SetSize(160, 90);
+    for (bool hidden : {true, false}) {
+        Screen::Hide(hidden);
+        studio.peer.Frame(0.02);
+        CHECK(studio.ColorAt(Screen::Picture()->Read(), {0, 0, 4.5f}) ==
+              std::string(hidden ? "black" : "red"));
+        CHECK(box.WasVisible());
+    }
+}
+
 TEST_CASE("peers on threads of their own share meshes, textures and the device") {
     Studio loader;
     std::shared_ptr<Mesh> mesh = loader.Put(Box, {}, White).mesh;
