@@ -60,21 +60,29 @@ public:
         }
         std::fflush(stdout);
     }
+
+    void Finalize() override {
+        fmt::print("{}\n", missed ? fmt::format("{} aims missed", missed) : "all aims met");
+    }
 };
 }
 
 int main(int count, char** arguments) {
-    std::vector<char*> all(arguments, arguments + count);
-    std::string filter = "--benchmark_filter=";
+    std::vector<char*> all{arguments[0]};
+    std::string filter;
     for (int i = 1; i < count; ++i) {
-        if (arguments[i][0] == '-') continue;
-        filter += std::string(i > 1 ? "|" : "") + arguments[i];
-        all[size_t(i)] = filter.data();
+        if (arguments[i][0] == '-')
+            all.push_back(arguments[i]);
+        else
+            filter += (filter.empty() ? "--benchmark_filter=" : "|") + std::string(arguments[i]);
     }
+    if (!filter.empty()) all.push_back(filter.data());
     int used = int(all.size());
     benchmark::Initialize(&used, all.data());
     AimReporter reporter;
-    benchmark::RunSpecifiedBenchmarks(&reporter);
-    fmt::print("{}\n", reporter.missed ? fmt::format("{} aims missed", reporter.missed) : "all aims met");
+    if (benchmark::RunSpecifiedBenchmarks(&reporter) == 0) {
+        fmt::print("./bench --benchmark_list_tests lists all names\n");
+        return 1;
+    }
     return reporter.missed ? 1 : 0;
 }
