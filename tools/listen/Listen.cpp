@@ -1,6 +1,6 @@
 // Writes sounds of the content folder to a WAV file, to hear and look at them:
 //
-//     build/dev/tools/listen out.wav Sounds/Steps/Concrete Sounds/Bell
+//     build/dev/tools/listen out.wav Sounds/Steps/Concrete Sounds/Steps/Wood
 //
 // Short ones come in four variations, long ones twice in a row; length, peak and loudness are printed. Of a
 // scene, such as Scenes/Demos/Audio, 20 seconds are heard.
