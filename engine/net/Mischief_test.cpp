@@ -94,6 +94,7 @@ void Imp::PlayAnyway() {
         return imp.Send<&Imp::CmdTease>(random.Int(0, 100));
     }
     const auto& connections = NetworkServer::Connections();
+    if (connections.empty()) return;
     Connection& connection = *connections[size_t(random.Int(0, int(connections.size())))];
     switch (random.Int(0, 12)) {
     case 0: Destroy(imp.gameObject); break;
