@@ -79,6 +79,6 @@ void CallTable::Add(const Call*& slot, Call call) {
         std::abort();
     }
     call.index = uint8_t(calls.size());
-    slot = new Call(std::move(call)); // lives as long as the class
+    slot = new Call(call); // lives as long as the class
     calls.push_back(slot);
 }
