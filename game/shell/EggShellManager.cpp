@@ -6,6 +6,7 @@
 #include "game/audio/HitSurfaceTag.h"
 #include "game/shell/EggEffectsManager.h"
 #include "game/terrain/EggMeshGenerator.h"
+#include "game/terrain/EggTerrain.h"
 
 #include <algorithm>
 #include <numeric>
@@ -26,7 +27,7 @@ void EggShellManager::Start() {
                        std::max(_noiseOctaves, 1)};
     _seams.boundarySmoothing = _boundarySmoothing;
     _seams.boundarySmoothIterations = _boundarySmoothIterations;
-    if (!_debugChunkColors) _buckets.EnableBucketRendering(*this, _shellMaterial, RenderingLayers);
+    if (!_debugChunkColors) _buckets.EnableBucketRendering(*this, _egg->gameObject.Get<EggTerrain>(), _shellMaterial, RenderingLayers);
     CreateInitialChunks();
     SmoothSeams();
     FlushDirtyChunks(int(_dirtyChunks.Size()));

@@ -1,7 +1,9 @@
 // What players see of the shell. With EGGSHIFT_PICTURES=FOLDER the pictures stay there.
+#include "engine/geometry/Mesh.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Scene.h"
 #include "engine/render/Camera.h"
+#include "engine/render/MeshRenderer.h"
 #include "engine/render/Picture.h"
 #include "game/session/WorldSeed.h"
 #include "game/shell/EggShellManager.h"
@@ -81,6 +83,19 @@ TEST_CASE("players can tell whole, loose, open and scarred shell apart") {
     Image open = takePicture("open");
     CHECK(Distance(colorAt(open, Right), colorAt(released, Right)) > 25);
     CHECK(Distance(colorAt(open, Right), colorAt(split, Right)) > 25);
+
+    // Who digs behind the shell sees its inner skin, which is drawn nowhere else.
+    auto innerSkin = [&] {
+        size_t count = 0;
+        for (int i = 0; i < ShellBuckets::BucketCount; ++i)
+            for (Color color : shell.Buckets().GetBucketRenderer(i)->mesh->colors) count += color.b > 0;
+        return count;
+    };
+    CHECK(innerSkin() == 0);
+    terrain.ApplyShapeCarve({CarvePrimitive::Sphere({0, 0, 4}, 1)}, 1);
+    settle();
+    CHECK(innerSkin() > 10);
+    CHECK(innerSkin() < 2000);
 
     shell.StartRoutine(shell.HealAsync({}, 1, {}, 4));
     while (shell.IsReplaying()) peer.Frame(0.02);

@@ -4,8 +4,49 @@
 #include "engine/objects/GameObject.h"
 #include "engine/render/MeshRenderer.h"
 #include "game/shell/EggShellChunk.h"
+#include "game/shell/LongKeyMap.h"
+#include "game/terrain/EggTerrain.h"
 
 #include <algorithm>
+#include <bit>
+
+// What of the shell can be seen from outside. At each side of a chunk that is only the highest of the walls
+// that stand there. Neighbours have the same outer points at a side, so that these can name it.
+class ShellBuckets::Sight {
+public:
+    void Add(const Part& part) {
+        const Mesh& mesh = *part.mesh;
+        for (size_t triangle = 0; triangle < mesh.indices.size(); triangle += 3) {
+            if (!IsWall(mesh, triangle)) continue;
+            int& highest = _highest[SideOf(mesh, triangle)];
+            highest = std::max(highest, Height(part));
+        }
+    }
+    bool Sees(const Part& part, size_t triangle) const {
+        const Mesh& mesh = *part.mesh;
+        if (IsWall(mesh, triangle)) return _highest.Find(SideOf(mesh, triangle)) == Height(part);
+        return mesh.colors[mesh.indices[triangle]].b == 0; // not the inner skin
+    }
+
+private:
+    static bool IsWall(const Mesh& mesh, size_t triangle) {
+        return mesh.colors[mesh.indices[triangle]].g > 0;
+    }
+    static int Height(const Part& part) { return RoundToInt(part.scale * 1e6f); }
+
+    // A wall's triangles begin with the first of its vertices, and these with its two outer points.
+    static uint64_t SideOf(const Mesh& mesh, size_t triangle) {
+        size_t first = mesh.indices[triangle];
+        return KeyOf(mesh.positions[first]) + KeyOf(mesh.positions[first + 1]);
+    }
+    static uint64_t KeyOf(Vector3 p) {
+        uint64_t key = 1;
+        for (float number : {p.x, p.y, p.z})
+            key = (key ^ std::bit_cast<uint32_t>(number)) * 0x9E3779B97F4A7C15;
+        return key;
+    }
+    LongKeyMap _highest; // by side
+};
 
 Vector3 ShellBuckets::GetBucketDirection(int bucket) {
     constexpr float s = 0.57735026f; // 1 / √3
@@ -22,8 +63,10 @@ int ShellBuckets::GetBucketIndex(Vector3 direction) {
     return nearest;
 }
 
-void ShellBuckets::EnableBucketRendering(Component& shell, const std::shared_ptr<Material>& material,
+void ShellBuckets::EnableBucketRendering(Component& shell, const EggTerrain* flesh,
+                                         const std::shared_ptr<Material>& material,
                                          uint32_t renderingLayers) {
+    _flesh = flesh;
     _buckets = std::vector<Bucket>(BucketCount);
     for (int i = 0; i < BucketCount; ++i) {
         GameObject& object = GameObject::Create(fmt::format("ShellBucket_{}", i), &shell.transform);
@@ -39,20 +82,46 @@ void ShellBuckets::EnableBucketRendering(Component& shell, const std::shared_ptr
 void ShellBuckets::AssignChunkToBucket(const EggShellChunk& chunk) {
     if (!IsBucketMode()) return;
     int id = chunk.ChunkId();
+    const std::shared_ptr<Mesh>& mesh = chunk.GetMesh();
     if (!_bucketOfChunk.Contains(id))
-        _bucketOfChunk[id] = GetBucketIndex(chunk.GetMesh()->GetBounds().Center().Normalized());
-    Bucket& bucket = _buckets[size_t(_bucketOfChunk[id])];
-    bucket.parts[id] = {chunk.GetMesh(), chunk.transform.LocalScale().x};
-    bucket.dirty = true;
+        _bucketOfChunk[id] = GetBucketIndex(mesh->GetBounds().Center().Normalized());
+    _buckets[size_t(_bucketOfChunk[id])].parts[id] = {mesh, chunk.transform.LocalScale().x,
+                                                      IsDugBehind(*mesh)};
+    ChangeAround(*mesh);
 }
 
 void ShellBuckets::RemoveChunkFromBucket(int chunkId) {
     const int* index = _bucketOfChunk.Find(chunkId);
     if (!index) return;
-    Bucket& bucket = _buckets[size_t(*index)];
-    bucket.parts.Erase(chunkId);
-    bucket.dirty = true;
+    auto& parts = _buckets[size_t(*index)].parts;
+    ChangeAround(*parts[chunkId].mesh);
+    parts.Erase(chunkId);
     _bucketOfChunk.Erase(chunkId);
+}
+
+// Neighbours' walls may show now, or no longer.
+void ShellBuckets::ChangeAround(const Mesh& mesh) {
+    for (Bucket& bucket : _buckets) {
+        if (bucket.dirty) continue;
+        for (auto& [id, part] : bucket.parts)
+            bucket.dirty |= part.mesh->GetBounds().Intersects(mesh.GetBounds());
+    }
+}
+
+bool ShellBuckets::IsDugBehind(const Mesh& mesh) const {
+    constexpr float Sunk = 0.2f; // small pieces reach deeper than their mesh tells
+    Bounds around = mesh.GetBounds();
+    around.Expand(Sunk);
+    return !_flesh || !_flesh->IsUntouched(around);
+}
+
+void ShellBuckets::LookBehind() {
+    if (!_flesh || _fleshVersion == _flesh->DensityVersion()) return;
+    _fleshVersion = _flesh->DensityVersion();
+    for (Bucket& bucket : _buckets)
+        for (auto& [id, part] : bucket.parts)
+            if (bool is = IsDugBehind(*part.mesh); std::exchange(part.isDugBehind, is) != is)
+                bucket.dirty = true;
 }
 
 void ShellBuckets::Clear() {
@@ -69,46 +138,62 @@ bool ShellBuckets::IsSettled() const {
 // meshes in turn, since they are too large to be made and freed all the time.
 void ShellBuckets::RebuildDirtyBuckets(Component& shell) {
     if (_joining) return;
+    LookBehind();
+    if (std::none_of(_buckets.begin(), _buckets.end(), [](auto& bucket) { return bucket.dirty; })) return;
     std::vector<Batch> batches;
     for (Bucket& bucket : _buckets) {
-        if (!bucket.dirty) continue;
-        bucket.dirty = false;
+        Batch& batch = batches.emplace_back(Batch{bucket.renderer, {}, nullptr});
+        for (auto& [id, part] : bucket.parts) batch.parts.push_back(part);
+        if (!std::exchange(bucket.dirty, false)) continue;
         auto unused = std::find_if(bucket.meshes.begin(), bucket.meshes.end(),
                                    [](auto& mesh) { return mesh.use_count() == 1; });
         if (unused == bucket.meshes.end()) unused = bucket.meshes.insert(unused, std::make_shared<Mesh>());
-        Batch& batch = batches.emplace_back(Batch{bucket.renderer, {}, *unused});
-        for (auto& [id, part] : bucket.parts) batch.parts.push_back(part);
+        batch.joined = *unused;
     }
-    if (batches.empty()) return;
 
     _joining = true;
     auto join = [batches = std::move(batches)]() mutable {
-        for (Batch& batch : batches) batch.Join();
+        Sight sight;
+        for (const Batch& batch : batches)
+            for (const Part& part : batch.parts) sight.Add(part);
+        for (Batch& batch : batches) {
+            if (batch.joined) Join(batch.parts, sight, *batch.joined);
+            batch.parts.clear();
+        }
         return std::move(batches);
     };
-    RunInBackground(shell, std::move(join), [this](std::vector<Batch>* joined) {
+    RunInBackground(shell, std::move(join), [this](std::vector<Batch>* batches) {
         _joining = false;
-        if (!joined) return;
-        for (Batch& batch : *joined)
-            if (batch.renderer) batch.renderer->mesh = std::move(batch.joined);
+        if (!batches) return;
+        for (Batch& batch : *batches)
+            if (batch.renderer && batch.joined) batch.renderer->mesh = std::move(batch.joined);
     });
 }
 
-void ShellBuckets::Batch::Join() {
-    Mesh& mesh = *joined;
-    mesh.name = "ShellBucket";
-    mesh.positions.clear(), mesh.normals.clear(), mesh.colors.clear(), mesh.indices.clear();
-    mesh.uv[0].clear(), mesh.uv[2].clear();
-    auto append = [](auto& to, const auto& from) { to.insert(to.end(), from.begin(), from.end()); };
-    for (auto& [part, scale] : parts) {
-        uint32_t first = uint32_t(mesh.positions.size());
-        for (Vector3 position : part->positions) mesh.positions.push_back(position * scale);
-        for (uint32_t index : part->indices) mesh.indices.push_back(first + index);
-        append(mesh.normals, part->normals);
-        append(mesh.colors, part->colors);
-        append(mesh.uv[0], part->uv[0]);
-        append(mesh.uv[2], part->uv[2]);
+void ShellBuckets::Join(const std::vector<Part>& parts, const Sight& sight, Mesh& joined) {
+    joined.name = "ShellBucket";
+    joined.positions.clear(), joined.normals.clear(), joined.colors.clear(), joined.indices.clear();
+    joined.uv[0].clear(), joined.uv[2].clear();
+    std::vector<int> places; // of the part's vertices in the joined mesh; -1: not needed yet
+    for (const Part& part : parts) {
+        const Mesh& mesh = *part.mesh;
+        places.assign(mesh.positions.size(), -1);
+        for (size_t triangle = 0; triangle < mesh.indices.size(); triangle += 3) {
+            if (!part.isDugBehind && !sight.Sees(part, triangle)) continue;
+            for (size_t i = triangle; i < triangle + 3; ++i) {
+                uint32_t vertex = mesh.indices[i];
+                int& place = places[vertex];
+                if (place < 0) {
+                    place = int(joined.positions.size());
+                    joined.positions.push_back(mesh.positions[vertex] * part.scale);
+                    joined.normals.push_back(mesh.normals[vertex]);
+                    joined.colors.push_back(mesh.colors[vertex]);
+                    joined.uv[0].push_back(mesh.uv[0][vertex]);
+                    joined.uv[2].push_back(mesh.uv[2][vertex]);
+                }
+                joined.indices.push_back(uint32_t(place));
+            }
+        }
     }
-    mesh.Changed();
-    parts.clear();
+    joined.Changed();
 }

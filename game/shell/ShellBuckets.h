@@ -1,5 +1,6 @@
 // The attached pieces of shell as they are drawn: joined into 14 parts that face different ways, so that those
-// behind the egg can be switched off, and a hit changes few of them.
+// behind the egg can be switched off, and a hit changes few of them. What nobody can see is left out: inner
+// skins that lie on untouched flesh, and walls that stand against a higher neighbour's.
 //
 // Meshes are joined in the background. Until that is done, a part looks as it did before.
 #pragma once
@@ -13,6 +14,7 @@
 
 class Component;
 class EggShellChunk;
+class EggTerrain;
 class Material;
 class Mesh;
 class MeshRenderer;
@@ -23,8 +25,9 @@ public:
     static Vector3 GetBucketDirection(int bucket);
     static int GetBucketIndex(Vector3 direction); // the first of equally near ones
 
-    void EnableBucketRendering(Component& shell, const std::shared_ptr<Material>& material,
-                               uint32_t renderingLayers);
+    // Without flesh, the shell is seen from inside as well.
+    void EnableBucketRendering(Component& shell, const EggTerrain* flesh,
+                               const std::shared_ptr<Material>& material, uint32_t renderingLayers);
     bool IsBucketMode() const { return !_buckets.empty(); } // before that, the rest does nothing
     MeshRenderer* GetBucketRenderer(int bucket) const { return _buckets[size_t(bucket)].renderer.Get(); }
 
@@ -39,6 +42,7 @@ private:
     struct Part { // of a joined mesh
         std::shared_ptr<const Mesh> mesh;
         float scale;
+        bool isDugBehind;
     };
     struct Bucket {
         Ref<MeshRenderer> renderer;
@@ -46,13 +50,21 @@ private:
         std::vector<std::shared_ptr<Mesh>> meshes; // one is drawn, the others wait for their turn
         bool dirty = true;
     };
-    struct Batch { // work for the background
+    struct Batch { // a bucket in the hands of the background
         Ref<MeshRenderer> renderer;
         std::vector<Part> parts;
-        std::shared_ptr<Mesh> joined;
-        void Join();
+        std::shared_ptr<Mesh> joined; // none for a bucket that stays as it is
     };
+    class Sight;
+    static void Join(const std::vector<Part>& parts, const Sight& sight, Mesh& joined);
+
+    bool IsDugBehind(const Mesh& mesh) const;
+    void LookBehind();
+    void ChangeAround(const Mesh& mesh);
+
     std::vector<Bucket> _buckets;
     OrderedMap<int, int> _bucketOfChunk;
+    Ref<const EggTerrain> _flesh;
+    int _fleshVersion = -1; // when it was last looked at
     bool _joining = false;
 };
