@@ -1,4 +1,5 @@
 // Runs all benchmarks, or those whose names contain the given words, and prints each figure beside its aim.
+#include "engine/base/Log.h"
 #include "engine/testing/Bench.h"
 
 #include <fmt/core.h>
@@ -79,6 +80,7 @@ int main(int count, char** arguments) {
     if (!filter.empty()) all.push_back(filter.data());
     int used = int(all.size());
     benchmark::Initialize(&used, all.data());
+    SetLogFile("build/bench-log.txt"); // only the figures shall stand here
     AimReporter reporter;
     if (benchmark::RunSpecifiedBenchmarks(&reporter) == 0) {
         fmt::print("./bench --benchmark_list_tests lists all names\n");
