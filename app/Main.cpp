@@ -59,7 +59,7 @@ void Play(Peer& peer, bool headless, double seconds) {
     double start = WallSeconds(), played = 0, failed = 0;
     int64_t frames = 0;
     bool askedToQuit = false;
-    while (!peer.IsQuitting() && failed <= (headless ? 0 : 6) && Scenes::LoadFailure().empty()) {
+    while (!peer.IsQuitting() && failed <= (headless ? 0 : 3.5) && Scenes::LoadFailure().empty()) {
         bool timeIsUp = seconds > 0 && played > seconds - step / 2;
         if ((timeIsUp || s_interrupted) && !std::exchange(askedToQuit, true)) peer.RequestQuit();
         double frame = headless ? step : WallSeconds() - start - played;

@@ -8,7 +8,7 @@
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "game/ui/LoadingScreen.h"
 
-COMPONENT_CLASS(LoadingOverlay) { FIELDS(group, message, bar, barFill, fadeTime); }
+COMPONENT_CLASS(LoadingOverlay) { FIELDS(group, message, bar, barFill, fadeTime, barSpeed); }
 
 static StartUp s_make(StartUp::HiddenObjects, "LoadingOverlay", [] {
     if (Peer::Current().options.headless) return;
@@ -27,7 +27,5 @@ void LoadingOverlay::Update() {
     const std::string& key = failed ? screen.Error() : screen.Status();
     if (message->Id() != key) message->SetKey(key);
     bar->SetActive(!failed);
-    bool isNew = screen.Progress() < barFill->fillAmount;
-    barFill->fillAmount =
-        isNew ? screen.Progress() : Lerp(barFill->fillAmount, screen.Progress(), 1 - Exp(-10 * step));
+    barFill->fillAmount = Min(barFill->fillAmount + barSpeed * step, screen.Progress());
 }

@@ -14,7 +14,7 @@ public:
     Ref<LocalizedText> message;
     Ref<GameObject> bar;
     Ref<UiImage> barFill;
-    float fadeTime = 0.4f;
+    float fadeTime = 0.3f, barSpeed = 1.2f; // seconds; bars a second
 
 protected:
     void Update() override;

@@ -8,6 +8,7 @@ static PeerLocal<LoadingScreen> s_screen;
 LoadingScreen& LoadingScreen::Current() { return *s_screen; }
 
 void LoadingScreen::Show(std::string status) {
+    NOT_BUILT("the loading screen's messages and spinner, and silence behind it");
     _visible = true;
     _progress = 0;
     _error.clear();
