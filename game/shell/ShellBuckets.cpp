@@ -109,14 +109,16 @@ void ShellBuckets::ChangeAround(const Mesh& mesh) {
 }
 
 bool ShellBuckets::IsDugBehind(const Mesh& mesh) const {
+    if (!_flesh || !_flesh->IsInitialized()) return true;
     constexpr float Sunk = 0.2f; // small pieces reach deeper than their mesh tells
+    const TerrainField& field = _flesh->Field();
     Bounds around = mesh.GetBounds();
-    around.Expand(Sunk);
-    return !_flesh || !_flesh->IsUntouched(around);
+    around.Expand(Sunk + field.MeanVoxel() / 2);
+    return !field.IsVirgin(field.LocalToVoxel(around.min), field.LocalToVoxel(around.max));
 }
 
 void ShellBuckets::LookBehind() {
-    if (!_flesh || _fleshVersion == _flesh->DensityVersion()) return;
+    if (!_flesh || !_flesh->IsInitialized() || _fleshVersion == _flesh->DensityVersion()) return;
     _fleshVersion = _flesh->DensityVersion();
     for (Bucket& bucket : _buckets)
         for (auto& [id, part] : bucket.parts)

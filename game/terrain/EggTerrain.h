@@ -33,7 +33,6 @@ class Mesh;
 class TerrainDepositManager;
 class TerrainSurface;
 class TerrainTypeRegistry;
-struct Bounds;
 
 class EggTerrain : public Component, public GeneratedPart {
     COMPONENT(EggTerrain, Component);
@@ -113,7 +112,6 @@ public:
     void RequestTypeCounts(Vector3 worldCentre, Vector3 worldAxis, float worldRadius, float halfAngleDegrees,
                            std::function<void(std::vector<int>*)> onComplete) const;
     int GetTerrainTypeAt(Vector3 worldPoint) const; // also where there is air now
-    bool IsUntouched(const Bounds& box) const;      // no chunk in it was ever dug, or all have healed
     float ComputeNormalizedDepth(Vector3 localPos) const { return _shape.Depth(localPos); }
     float ComputeNormalizedHeight(Vector3 localPos) const { return _shape.Height(localPos); }
     float DistanceOutsideEgg(Vector3 localPos) const { return _shape.DistanceOutside(localPos); }

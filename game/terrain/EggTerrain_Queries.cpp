@@ -1,9 +1,7 @@
 #include "engine/jobs/Answers.h"
 #include "engine/jobs/Kernel.h"
-#include "engine/math/Shapes.h"
 #include "engine/objects/GameObject.h"
 #include "game/terrain/EggTerrain.h"
-#include "game/terrain/EggTerrainChunk.h"
 #include "game/terrain/TerrainTypeRegistry.h"
 
 #include <algorithm>
@@ -61,15 +59,4 @@ int EggTerrain::GetTerrainTypeAt(Vector3 worldPoint) const {
     if (!_typeRegistry || _typeRegistry->TypeCount() < 2) return 0;
     Vector3 p = transform.ToLocalPoint(worldPoint);
     return _typeRegistry->CPUTerrainType(_shape.Depth(p), _shape.Height(p), p, _shape);
-}
-
-bool EggTerrain::IsUntouched(const Bounds& box) const {
-    if (!_surface) return false;
-    Vector3Int first = _field.ChunkAt(_field.ChunkWith(_field.LocalToVoxel(box.min)));
-    Vector3Int last = _field.ChunkAt(_field.ChunkWith(_field.LocalToVoxel(box.max)));
-    for (int x = first.x; x <= last.x; ++x)
-        for (int y = first.y; y <= last.y; ++y)
-            for (int z = first.z; z <= last.z; ++z)
-                if (Chunks()[size_t(_field.ChunkIndex({x, y, z}))]->modified) return false;
-    return true;
 }

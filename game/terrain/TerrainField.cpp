@@ -66,12 +66,15 @@ int TerrainField::ChunkWith(Vector3Int voxel) const {
 
 bool TerrainField::IsVirgin(int chunk) const {
     Vector3Int first = ChunkOrigin(chunk);
-    for (int z = 0; z < numPointsPerAxis; ++z) {
-        for (int y = 0; y < numPointsPerAxis; ++y) {
-            auto row = ptrdiff_t(Index(first + Vector3Int{0, y, z}));
-            if (!std::equal(&density[size_t(row)], &density[size_t(row)] + numPointsPerAxis,
-                            &virgin[size_t(row)]))
-                return false;
+    int cells = numPointsPerAxis - 1;
+    return IsVirgin(first, first + Vector3Int{cells, cells, cells});
+}
+
+bool TerrainField::IsVirgin(Vector3Int first, Vector3Int last) const {
+    for (int z = first.z; z <= last.z; ++z) {
+        for (int y = first.y; y <= last.y; ++y) {
+            size_t begin = Index({first.x, y, z}), end = Index({last.x, y, z}) + 1;
+            if (!std::equal(&density[begin], &density[0] + end, &virgin[begin])) return false;
         }
     }
     return true;

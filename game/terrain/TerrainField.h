@@ -64,6 +64,7 @@ struct TerrainField {
     int ChunkWith(Vector3Int voxel) const;   // the last of those that share it
     int PointsPerChunkCubed() const { return numPointsPerAxis * numPointsPerAxis * numPointsPerAxis; }
     bool IsVirgin(int chunk) const;
+    bool IsVirgin(Vector3Int first, Vector3Int last) const; // the box between these samples
 
 private:
     int TypeInBand(int band, float depth, Vector3 local, int chunk) const;
