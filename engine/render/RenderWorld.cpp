@@ -7,6 +7,8 @@
 #include "engine/render/Graphics.h"
 #include "engine/render/View.h"
 
+#include <algorithm>
+
 namespace {
 PeerLocal<RenderWorld> s_world;
 
@@ -15,6 +17,14 @@ uint64_t Mix(uint64_t x) {
     x = (x ^ x >> 30) * 0xbf58476d1ce4e5b9;
     x = (x ^ x >> 27) * 0x94d049bb133111eb;
     return x ^ x >> 31;
+}
+
+bool IsTurnedAway(const Renderer& renderer, const View& view) {
+    bool isPerspective = view.projection.columns[3].w == 0;
+    if (renderer.fronts.empty() || !isPerspective) return false;
+    Vector3 eye = renderer.transform.ToLocalPoint(view.position);
+    return std::none_of(renderer.fronts.begin(), renderer.fronts.end(),
+                        [&](const Plane& front) { return front.Height(eye) > 0; });
 }
 }
 
@@ -48,7 +58,9 @@ void RenderWorld::Collect(const View& view, uint32_t layers, uint32_t renderingL
     int64_t frame = Time::FrameNumber();
     for (Renderer* renderer : renderers) {
         if (renderer->forcedOff || !(renderer->renderingLayers & renderingLayers)) continue;
-        if (!(layers >> renderer->gameObject.Layer() & 1) || !view.Sees(renderer->_bounds)) continue;
+        if (!(layers >> renderer->gameObject.Layer() & 1) || !view.Sees(renderer->_bounds) ||
+            IsTurnedAway(*renderer, view))
+            continue;
         renderer->_seenInFrame = frame;
         list.Add(*renderer);
     }

@@ -15,6 +15,8 @@ public:
     bool castShadows = true;
     uint32_t renderingLayers = 1; // cameras choose by it
     bool forcedOff = false;       // hides it whatever "enabled" says
+    // Planes in its own space: an eye behind all of them sees nothing of it. Without any, each eye may.
+    std::vector<Plane> fronts;
 
     // What it draws, or none. Also on a template.
     virtual const std::shared_ptr<Mesh>& GetMesh() const = 0;

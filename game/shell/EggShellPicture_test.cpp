@@ -72,6 +72,25 @@ TEST_CASE("players can tell whole, loose, open and scarred shell apart") {
     Image whole = takePicture("whole");
     for (Vector3 place : {Left, Right, Low, Left, Right}) hit(place, 0);
     Image split = takePicture("split");
+
+    // Parts of the shell that face away are not drawn, and nobody misses them.
+    auto forEachBucket = [&](auto&& use) {
+        for (int i = 0; i < ShellBuckets::BucketCount; ++i) use(*shell.Buckets().GetBucketRenderer(i));
+    };
+    Vector3 usual = eye.transform.Position();
+    for (Vector3 place : {Vector3{7, 12, -3}, Vector3{0, 1, 8}, Vector3{-16, 4, 4}}) {
+        eye.transform.SetPosition(place);
+        eye.transform.LookAt({0, 6.8f, 0});
+        Image quick = takePicture("quick");
+        std::vector<std::vector<Plane>> fronts;
+        forEachBucket([&](MeshRenderer& bucket) { fronts.push_back(std::exchange(bucket.fronts, {})); });
+        CHECK(takePicture("full").pixels == quick.pixels);
+        size_t next = 0;
+        forEachBucket([&](MeshRenderer& bucket) { bucket.fronts = std::move(fronts[next++]); });
+    }
+    eye.transform.SetPosition(usual);
+    eye.transform.LookAt({0, 6.8f, 0});
+
     hit(Left, 100);
     int loose = hit(Right, 100);
     Image released = takePicture("released");
@@ -87,8 +106,9 @@ TEST_CASE("players can tell whole, loose, open and scarred shell apart") {
     // Who digs behind the shell sees its inner skin, which is drawn nowhere else.
     auto innerSkin = [&] {
         size_t count = 0;
-        for (int i = 0; i < ShellBuckets::BucketCount; ++i)
-            for (Color color : shell.Buckets().GetBucketRenderer(i)->mesh->colors) count += color.b > 0;
+        forEachBucket([&](MeshRenderer& bucket) {
+            for (Color color : bucket.mesh->colors) count += color.b > 0;
+        });
         return count;
     };
     CHECK(innerSkin() == 0);

@@ -159,7 +159,10 @@ void ShellBuckets::RebuildDirtyBuckets(Component& shell) {
         for (const Batch& batch : batches)
             for (const Part& part : batch.parts) sight.Add(part);
         for (Batch& batch : batches) {
-            if (batch.joined) Join(batch.parts, sight, *batch.joined);
+            if (batch.joined) {
+                Join(batch.parts, sight, *batch.joined);
+                batch.fronts = FrontsOf(batch.parts);
+            }
             batch.parts.clear();
         }
         return std::move(batches);
@@ -167,9 +170,25 @@ void ShellBuckets::RebuildDirtyBuckets(Component& shell) {
     RunInBackground(shell, std::move(join), [this](std::vector<Batch>* batches) {
         _joining = false;
         if (!batches) return;
-        for (Batch& batch : *batches)
-            if (batch.renderer && batch.joined) batch.renderer->mesh = std::move(batch.joined);
+        for (Batch& batch : *batches) {
+            if (!batch.renderer || !batch.joined) continue;
+            batch.renderer->mesh = std::move(batch.joined);
+            batch.renderer->fronts = std::move(batch.fronts);
+        }
     });
+}
+
+// An eye must lie above the flesh somewhere to see what stands on it, but for what is seen from inside.
+std::vector<Plane> ShellBuckets::FrontsOf(const std::vector<Part>& parts) {
+    std::vector<Plane> fronts;
+    for (const Part& part : parts) {
+        if (part.isDugBehind) return {};
+        const Mesh& mesh = *part.mesh;
+        for (size_t i = 0; i < mesh.positions.size(); ++i)
+            if (mesh.colors[i].b > 0)
+                fronts.push_back(Plane::Through(mesh.positions[i] * part.scale, -mesh.normals[i]));
+    }
+    return fronts;
 }
 
 void ShellBuckets::Join(const std::vector<Part>& parts, const Sight& sight, Mesh& joined) {

@@ -6,7 +6,7 @@
 #pragma once
 
 #include "engine/base/OrderedMap.h"
-#include "engine/math/Vector.h"
+#include "engine/math/Shapes.h"
 #include "engine/objects/References.h"
 
 #include <memory>
@@ -54,8 +54,10 @@ private:
         Ref<MeshRenderer> renderer;
         std::vector<Part> parts;
         std::shared_ptr<Mesh> joined; // none for a bucket that stays as it is
+        std::vector<Plane> fronts;
     };
     class Sight;
+    static std::vector<Plane> FrontsOf(const std::vector<Part>& parts);
     static void Join(const std::vector<Part>& parts, const Sight& sight, Mesh& joined);
 
     bool IsDugBehind(const Mesh& mesh) const;
