@@ -1,3 +1,7 @@
+#include "engine/render/Camera.h"
+#include "engine/render/Graphics.h"
+#include "engine/render/Picture.h"
+#include "engine/render/Texture.h"
 #include "engine/testing/Bench.h"
 #include "game/shell/testing/ShellHall.h"
 
@@ -63,3 +67,43 @@ static void ReplayLog(benchmark::State& state) {
     AimForTime(state, 3000);
 }
 BENCHMARK(ReplayLog)->Name("replay of 2,000 operations on the shell")->UseManualTime()->Iterations(2);
+
+// How much longer a picture takes once 300 hits have split the shell all over.
+static void DrawSplitShell(benchmark::State& state) {
+    Peer peer({});
+    Peer::Scope scope(peer);
+    Scenes::Load("Facility");
+    auto& shell = *GameObject::Find<EggShellManager>(true);
+    shell.gameObject.SetActive(true);
+    auto settle = [&] {
+        for (int i = 0; i < 300 || !shell.IsInitialized() || shell.MeshesSettling(); ++i) peer.Frame(0.02);
+    };
+    settle();
+
+    Graphics::Open();
+    const Viewpoint& view = *FindViewpoint("egg");
+    auto& camera = GameObject::Create("Eye").Add<Camera>();
+    camera.SetEnabled(false);
+    camera.fieldOfView = view.fieldOfView;
+    camera.transform.SetPose(view.transform.Position(), view.transform.Rotation());
+    RenderTexture texture(1280, 720);
+    auto draw = [&] {
+        double best = 1;
+        for (int i = 0; i < 30; ++i)
+            best = std::min(best, Measure([&] { camera.Render(texture), texture.Read(); }));
+        return best;
+    };
+    Random random(1);
+    for (auto _ : state) {
+        double whole = draw();
+        for (int i = 0; i < 300; ++i) {
+            std::vector<int> ids;
+            shell.CollectActiveChunkIds(ids);
+            shell.NetworkRequestSplit(ids[size_t(random.Int(0, int(ids.size())))], 0);
+        }
+        settle();
+        state.SetIterationTime(std::max(draw() - whole, 0.0));
+    }
+    AimForTime(state, 15);
+}
+BENCHMARK(DrawSplitShell)->Name("what a well-split shell adds to a picture")->UseManualTime()->Iterations(1);

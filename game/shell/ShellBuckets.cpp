@@ -16,9 +16,8 @@ class ShellBuckets::Sight {
 public:
     void Add(const Part& part) {
         const Mesh& mesh = *part.mesh;
-        for (size_t triangle = 0; triangle < mesh.indices.size(); triangle += 3) {
-            if (!IsWall(mesh, triangle)) continue;
-            int& highest = _highest[SideOf(mesh, triangle)];
+        for (size_t end = mesh.indices.size(); end > 0 && IsWall(mesh, end - 6); end -= 6) { // they come last
+            int& highest = _highest[SideOf(mesh, end - 6)];
             highest = std::max(highest, Height(part));
         }
     }
@@ -82,39 +81,36 @@ void ShellBuckets::EnableBucketRendering(Component& shell, const EggTerrain* fle
 void ShellBuckets::AssignChunkToBucket(const EggShellChunk& chunk) {
     if (!IsBucketMode()) return;
     int id = chunk.ChunkId();
-    const std::shared_ptr<Mesh>& mesh = chunk.GetMesh();
-    if (!_bucketOfChunk.Contains(id))
-        _bucketOfChunk[id] = GetBucketIndex(mesh->GetBounds().Center().Normalized());
-    _buckets[size_t(_bucketOfChunk[id])].parts[id] = {mesh, chunk.transform.LocalScale().x,
-                                                      IsDugBehind(*mesh)};
-    ChangeAround(*mesh);
+    const Bounds& bounds = chunk.GetMesh()->GetBounds();
+    if (!_bucketOfChunk.Contains(id)) _bucketOfChunk[id] = GetBucketIndex(bounds.Center().Normalized());
+    _buckets[size_t(_bucketOfChunk[id])].parts[id] = {chunk.GetMesh(), bounds, chunk.transform.LocalScale().x,
+                                                      IsDugBehind(bounds)};
+    ChangeAround(bounds);
 }
 
 void ShellBuckets::RemoveChunkFromBucket(int chunkId) {
     const int* index = _bucketOfChunk.Find(chunkId);
     if (!index) return;
     auto& parts = _buckets[size_t(*index)].parts;
-    ChangeAround(*parts[chunkId].mesh);
+    ChangeAround(parts[chunkId].bounds);
     parts.Erase(chunkId);
     _bucketOfChunk.Erase(chunkId);
 }
 
 // Neighbours' walls may show now, or no longer.
-void ShellBuckets::ChangeAround(const Mesh& mesh) {
+void ShellBuckets::ChangeAround(Bounds bounds) {
     for (Bucket& bucket : _buckets) {
         if (bucket.dirty) continue;
-        for (auto& [id, part] : bucket.parts)
-            bucket.dirty |= part.mesh->GetBounds().Intersects(mesh.GetBounds());
+        for (auto& [id, part] : bucket.parts) bucket.dirty |= part.bounds.Intersects(bounds);
     }
 }
 
-bool ShellBuckets::IsDugBehind(const Mesh& mesh) const {
+bool ShellBuckets::IsDugBehind(Bounds bounds) const {
     if (!_flesh || !_flesh->IsInitialized()) return true;
     constexpr float Sunk = 0.2f; // small pieces reach deeper than their mesh tells
     const TerrainField& field = _flesh->Field();
-    Bounds around = mesh.GetBounds();
-    around.Expand(Sunk + field.MeanVoxel() / 2);
-    return !field.IsVirgin(field.LocalToVoxel(around.min), field.LocalToVoxel(around.max));
+    bounds.Expand(Sunk + field.MeanVoxel() / 2);
+    return !field.IsVirgin(field.LocalToVoxel(bounds.min), field.LocalToVoxel(bounds.max));
 }
 
 void ShellBuckets::LookBehind() {
@@ -122,7 +118,7 @@ void ShellBuckets::LookBehind() {
     _fleshVersion = _flesh->DensityVersion();
     for (Bucket& bucket : _buckets)
         for (auto& [id, part] : bucket.parts)
-            if (bool is = IsDugBehind(*part.mesh); std::exchange(part.isDugBehind, is) != is)
+            if (bool is = IsDugBehind(part.bounds); std::exchange(part.isDugBehind, is) != is)
                 bucket.dirty = true;
 }
 

@@ -41,6 +41,7 @@ public:
 private:
     struct Part { // of a joined mesh
         std::shared_ptr<const Mesh> mesh;
+        Bounds bounds; // the mesh's, which is quicker to ask here
         float scale;
         bool isDugBehind;
     };
@@ -60,9 +61,9 @@ private:
     static std::vector<Plane> FrontsOf(const std::vector<Part>& parts);
     static void Join(const std::vector<Part>& parts, const Sight& sight, Mesh& joined);
 
-    bool IsDugBehind(const Mesh& mesh) const;
+    bool IsDugBehind(Bounds bounds) const;
     void LookBehind();
-    void ChangeAround(const Mesh& mesh);
+    void ChangeAround(Bounds bounds);
 
     std::vector<Bucket> _buckets;
     OrderedMap<int, int> _bucketOfChunk;
