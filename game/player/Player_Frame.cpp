@@ -124,10 +124,10 @@ void Player::UpdateRemote() {
 
 void Player::LateUpdate() {
     if (!_initialized || !IsOwner() || !_character || !_camera) return;
-    const PlayerCharacterModel* model = _character->GetModel();
+    PlayerCharacterModel* model = _character->GetModel();
     if (!model) return;
     Vector3 eye = model->GetEyePosition();
     _camera->UpdatePosition(eye, model->GetSteadyPosition(), model->GetMotorRotation());
     if (auto anchor = _character->GetCapsuleAxisPoint(eye))
-        _camera->ResolveCollision(*anchor, _character->CollidableLayers(), transform);
+        model->SetEyesBack(_camera->ResolveCollision(*anchor, _character->CollidableLayers(), transform));
 }

@@ -9,6 +9,7 @@ uniform sampler2D _NameTex;
 uniform vec4 _NamePlace = vec4(0, 1.19, 0.27, 0.27); // its middle and size on the back
 uniform float _FadeStart = 0; // metres from the eyes; nearer ones are not seen
 uniform float _FadeEnd = 0;
+uniform float _EyesBack = 0; // metres that something keeps the eyes back: they would look into the body
 
 void Describe(inout Surface s) {
     float distance = length(cameraPosition.xyz - s.position);
@@ -16,6 +17,7 @@ void Describe(inout Surface s) {
         distance *= 2; // hands before the face stay
     else if (s.local.y > 1.33 && abs(s.local.x) < 0.13)
         distance *= 0.6; // nobody looks down his own collar
+    distance -= _EyesBack * 5;
     if (distance < _FadeEnd) {
         float seen = (distance - _FadeStart) / max(_FadeEnd - _FadeStart, 1e-4);
         if (seen <= Hash(vec3(gl_FragCoord.xy, 1))) discard;

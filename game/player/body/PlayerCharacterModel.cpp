@@ -194,6 +194,12 @@ void PlayerCharacterModel::Dress() {
         if (accessory) accessory->SetActive(asOthersSee);
 }
 
+void PlayerCharacterModel::SetEyesBack(float distance) {
+    if (_currentState.stance == Stance::Ladder) distance = 0; // climbers watch their hands
+    for (const auto& renderer : bodyRenderers)
+        if (renderer) renderer->Overrides().Set("_EyesBack", distance);
+}
+
 void PlayerCharacterModel::SetSpectatorLook(bool on) {
     if (_spectatorLook == on) return;
     _spectatorLook = on;

@@ -220,10 +220,10 @@ void PlayerCamera::UpdatePosition(Vector3 eyePosition, Vector3 motorPosition, Qu
 }
 
 // Only what stands still or is moved by code comes between the anchor and the eyes.
-void PlayerCamera::ResolveCollision(Vector3 anchor, uint32_t mask, const Transform& ownRoot) {
+float PlayerCamera::ResolveCollision(Vector3 anchor, uint32_t mask, const Transform& ownRoot) {
     Vector3 way = transform.Position() - anchor;
     float distance = way.Length();
-    if (_overridden || distance < 1e-4f) return;
+    if (_overridden || distance < 1e-4f) return 0;
 
     float radius = collisionPadding; // and the near plane's corners
     if (const Camera* camera = _camera.Get()) {
@@ -243,6 +243,7 @@ void PlayerCamera::ResolveCollision(Vector3 anchor, uint32_t mask, const Transfo
         nearest = Min(nearest, hits[i].distance);
     }
     if (nearest < distance) transform.SetPosition(anchor + way / distance * nearest);
+    return distance - nearest;
 }
 
 // The lens

@@ -51,7 +51,8 @@ public:
 
     // The place of the eyes, after the frame.
     void UpdatePosition(Vector3 eyePosition, Vector3 motorPosition, Quaternion motorRotation);
-    void ResolveCollision(Vector3 anchor, uint32_t mask, const Transform& ownRoot);
+    // How far back it had to go.
+    float ResolveCollision(Vector3 anchor, uint32_t mask, const Transform& ownRoot);
 
     // The lens.
     static float VerticalFov(float horizontal);
