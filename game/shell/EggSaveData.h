@@ -1,6 +1,7 @@
 // The egg's part of a saved world.
 #pragma once
 
+#include "engine/data/Bytes.h"
 #include "game/shell/EggShellSaveData.h"
 #include "game/terrain/EggTerrainSaveData.h"
 
@@ -26,7 +27,7 @@ struct EggSaveData {
     }
     template <class Part>
     static Part DeserializePart(std::span<const uint8_t> bytes) {
-        return FromJson<Part>({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, "egg");
+        return FromJson<Part>(AsText(bytes), "egg");
     }
 
     RECORD(EggSaveData);

@@ -27,7 +27,9 @@ void EggShellManager::Start() {
                        std::max(_noiseOctaves, 1)};
     _seams.boundarySmoothing = _boundarySmoothing;
     _seams.boundarySmoothIterations = _boundarySmoothIterations;
-    if (!_debugChunkColors) _buckets.EnableBucketRendering(*this, _egg->gameObject.Get<EggTerrain>(), _shellMaterial, RenderingLayers);
+    if (!_debugChunkColors)
+        _buckets.EnableBucketRendering(*this, _egg->gameObject.Get<EggTerrain>(), _shellMaterial,
+                                       RenderingLayers);
     CreateInitialChunks();
     SmoothSeams();
     FlushDirtyChunks(int(_dirtyChunks.Size()));
@@ -72,15 +74,14 @@ EggShellChunk& EggShellManager::CreateChunk(std::vector<int> cells, int splitDep
 // Small pieces sink in a little, so that the cracks between them show. The shell's first chunks are all as
 // large as chunks get.
 float EggShellManager::ScaleOf(int chunkId, float area) const {
-    float smallness = _initialChunkArea > 0 ? 1 - Clamp01(area / _initialChunkArea) : 0;
-    float sunk = curve.Evaluate(smallness), scale = 1 + (_minScale - 1) * Clamp01(sunk);
-    if (sunk <= 0 || _scaleRandomness <= 0) return scale;
+    float small = SmallnessOf(area), scale = 1 + (_minScale - 1) * Clamp01(small);
+    if (small <= 0 || _scaleRandomness <= 0) return scale;
     uint32_t mixed = (uint32_t(chunkId) * 73856093u ^ 0xD103F406u) * 0x9E3779B1u;
     float random = float((mixed & 0xFFFF) ^ mixed >> 16) / 32767.5f - 1;
-    return scale * (1 + sunk * (_scaleRandomness * (-0.5f * (random + 1))));
+    return scale * (1 + small * (_scaleRandomness * (-0.5f * (random + 1))));
 }
 
-float EggShellManager::TintOf(float area) const {
+float EggShellManager::SmallnessOf(float area) const {
     return curve.Evaluate(_initialChunkArea > 0 ? 1 - Clamp01(area / _initialChunkArea) : 0);
 }
 

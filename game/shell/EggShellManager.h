@@ -121,7 +121,7 @@ private:
     void MapCells(const std::vector<int>& cells, int chunkId);
     void Register(const EggShellChunk& chunk);
     ShellMesher Mesher() const { return {_grid, *_egg, _scarProudOffset, {}}; }
-    float TintOf(float area) const;
+    float SmallnessOf(float area) const; // as it is seen: 0 to 1
 
     // Hits.
     void SplitChunk(EggShellChunk& chunk);
@@ -146,8 +146,7 @@ private:
     Segments GetSeamSegments(std::span<const ShellGrid::Side> sides) const;
 
     // The log.
-    void AppendOp(const EggShellChunk& chunk, float threshold, bool isPeel, float peelStrength);
-    static int AnchorOf(const EggShellChunk& chunk);
+    void AppendOp(const EggShellChunk& chunk, ShellOp op); // which needs only what was done
     void ReplayOperation(const ShellOp& op);
     Routine SettleAfterReplay(int budgetMs);
     void EndReplay();
@@ -178,7 +177,7 @@ private:
     int _initialChunkCount = 30, _splitChildCount = 5;
     int _minCellsPerChild = 16, _maxSubdivisions = 6; // a split makes cells finer until there are enough
     float _seedPerturbation = 0.4f;
-    Curve curve; // from a chunk's smallness to how far it sinks in, and to its tint
+    Curve curve; // from the part that a chunk lacks of the first ones' area to SmallnessOf
     float _minScale = 0.98f, _scaleRandomness = 0.005f;
     float _subdivisionJitter = 0.5f, _subdivisionNoiseFreq = 3, _surfaceWarp = 0, _surfaceWarpFreq = 8;
     int _noiseOctaves = 2;

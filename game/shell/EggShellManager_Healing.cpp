@@ -27,12 +27,12 @@ Routine EggShellManager::HealAsync(std::optional<Spheres> healSpheres, int maxSp
 
     FrameBudget budget(budgetMs);
     for (size_t i = 0; i < ops.size(); ++i) {
-        if (ops[i].isPeel || ops[i].peelStrength > 0) FlushPendingRelease();
+        if (!ops[i].IsSplit()) FlushPendingRelease();
         if (EggShellChunk* chunk = TryResolveOp(ops[i], anchors[i])) {
             bool inRegion = !healSpheres || CellsInSpheres(chunk->CellIds(), *healSpheres) > 0;
             bool heals = inRegion && (chunk->CanBePeeled() || chunk->SplitDepth() >= maxSplitDepth);
             if (!heals) {
-                AppendOp(*chunk, ops[i].threshold, ops[i].isPeel, ops[i].peelStrength);
+                AppendOp(*chunk, ops[i]);
                 ReplayOperation(ShellOp(_operationLog.back()));
             }
         }
@@ -54,7 +54,7 @@ Routine EggShellManager::HealAsync(std::optional<Spheres> healSpheres, int maxSp
 // A split needs a chunk of the shell, a peel a loose one.
 EggShellChunk* EggShellManager::TryResolveOp(const ShellOp& op,
                                              const std::optional<ShellGrid::Path>& anchor) const {
-    bool needsLoose = op.isPeel || op.peelStrength > 0;
+    bool needsLoose = !op.IsSplit();
     if (op.anchorCellPlusOne == 0) return needsLoose ? PeelableChunk(op.chunkId) : ActiveChunk(op.chunkId);
     if (!anchor) return nullptr;
     int cell = _grid.FindCell(*anchor);
@@ -94,7 +94,7 @@ void EggShellManager::ReopenProtectedSpheres(const Spheres& protect) {
         if (toSplit.empty()) break;
         for (int id : toSplit)
             if (EggShellChunk* chunk = ActiveChunk(id)) {
-                AppendOp(*chunk, 0, false, 0);
+                AppendOp(*chunk, {});
                 RequestSplit(*chunk, 0);
             }
     }
@@ -105,10 +105,10 @@ void EggShellManager::ReopenProtectedSpheres(const Spheres& protect) {
 void EggShellManager::RemoveChunkForReopen(int chunkId) {
     constexpr float ReopenReleaseThreshold = 1e9f; // whatever its size
     EggShellChunk& chunk = *ActiveChunk(chunkId);
-    AppendOp(chunk, ReopenReleaseThreshold, false, 0);
+    AppendOp(chunk, {.threshold = ReopenReleaseThreshold});
     RequestSplit(chunk, ReopenReleaseThreshold);
     FlushPendingRelease();
-    AppendOp(chunk, 0, true, 0);
+    AppendOp(chunk, {.isPeel = true});
     _peelableChunks.Erase(chunkId);
     Destroy(chunk.gameObject);
 }

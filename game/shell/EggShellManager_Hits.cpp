@@ -33,7 +33,7 @@ void EggShellManager::NetworkRequestSplit(int chunkId, float threshold) {
 }
 
 void EggShellManager::RequestSplit(EggShellChunk& chunk, float threshold) {
-    if (!_isReplaying) AppendOp(chunk, threshold, false, 0);
+    if (!_isReplaying) AppendOp(chunk, {.threshold = threshold});
     if (threshold >= chunk.ApproximateArea()) return ReleaseChunk(chunk);
     if (PlaysEffects()) _effects->EmitOnFaces(GetChunkFaceQuads(chunk.CellIds()), chunk.ApproximateArea());
     SplitChunk(chunk);
@@ -100,11 +100,11 @@ std::vector<Vector3> EggShellManager::PickSubSeeds(std::span<const int> cells, i
 // Finer cells have vertices in the middle of sides that they share with neighbours. Cells there get finer
 // too.
 void EggShellManager::StitchNeighborBorders(std::span<const int> cells) {
-    LongKeyMap border; // its vertices, by key and 1
+    LongKeyMap border; // its vertices
     std::vector<int> candidates;
     for (int cell : cells) {
         for (int corner : _grid.Cell(cell).Corners()) {
-            int& known = border[uint64_t(corner) + 1];
+            int& known = border[uint64_t(corner)];
             if (known >= 0) continue;
             known = 1;
             for (int chunk : _seams.ChunksAt(corner))
@@ -113,7 +113,7 @@ void EggShellManager::StitchNeighborBorders(std::span<const int> cells) {
                     candidates.push_back(chunk);
         }
     }
-    auto isBorder = [&](int vertex) { return border.Find(uint64_t(vertex) + 1) >= 0; };
+    auto isBorder = [&](int vertex) { return border.Find(uint64_t(vertex)) >= 0; };
     auto isBorderCell = [&](int cell) {
         auto ring = _grid.Cell(cell).Ring();
         for (size_t i = 0; i < 4; ++i) {

@@ -4,13 +4,11 @@
 
 #include <algorithm>
 
-int EggShellManager::AnchorOf(const EggShellChunk& chunk) {
-    return chunk.CellIds().empty() ? 0 : chunk.CellIds()[0] + 1;
-}
-
-void EggShellManager::AppendOp(const EggShellChunk& chunk, float threshold, bool isPeel, float peelStrength) {
-    _operationLog.push_back(
-        {int(_operationLog.size()), chunk.ChunkId(), threshold, isPeel, peelStrength, AnchorOf(chunk)});
+void EggShellManager::AppendOp(const EggShellChunk& chunk, ShellOp op) {
+    op.seq = int(_operationLog.size());
+    op.chunkId = chunk.ChunkId();
+    op.anchorCellPlusOne = chunk.CellIds().empty() ? 0 : chunk.CellIds()[0] + 1;
+    _operationLog.push_back(op);
 }
 
 EggShellSaveData EggShellManager::GetSaveData() const {
@@ -26,7 +24,7 @@ std::vector<ShellOp> EggShellManager::CompactOperations(const std::vector<ShellO
         if (op.isPeel) peeled.Add(op.chunkId);
     std::vector<ShellOp> compact;
     for (ShellOp op : log) {
-        if (!op.isPeel && op.peelStrength > 0 && peeled.Contains(op.chunkId)) continue;
+        if (!op.isPeel && !op.IsSplit() && peeled.Contains(op.chunkId)) continue;
         op.seq = int(compact.size());
         compact.push_back(op);
     }
@@ -34,13 +32,12 @@ std::vector<ShellOp> EggShellManager::CompactOperations(const std::vector<ShellO
 }
 
 void EggShellManager::ReplayOperation(const ShellOp& op) {
-    bool isSplit = !op.isPeel && !(op.peelStrength > 0);
-    if (isSplit) return NetworkRequestSplit(op.chunkId, op.threshold);
+    if (op.IsSplit()) return NetworkRequestSplit(op.chunkId, op.threshold);
     FlushPendingRelease();
     if (op.isPeel)
         ReplayPeel(op.chunkId);
     else if (EggShellChunk* chunk = PeelableChunk(op.chunkId))
-        chunk->SetPeelProgress(chunk->PeelProgress() + op.peelStrength);
+        chunk->AddPeelProgress(op.peelStrength);
 }
 
 Routine EggShellManager::ReplayOperationsAsync(std::vector<ShellOp> operations, int budgetMs,

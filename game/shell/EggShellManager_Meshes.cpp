@@ -54,7 +54,7 @@ void EggShellManager::BuildMeshes(const std::vector<EggShellChunk*>& chunks) {
     ShellMesher mesher = Mesher();
     ParallelFor(int(chunks.size()), [&](int i) {
         const EggShellChunk& chunk = *chunks[size_t(i)];
-        meshes[size_t(i)] = mesher.BuildChunkMesh(chunk.CellIds(), TintOf(chunk.ApproximateArea()));
+        meshes[size_t(i)] = mesher.BuildChunkMesh(chunk.CellIds(), SmallnessOf(chunk.ApproximateArea()));
     });
     for (size_t i = 0; i < chunks.size(); ++i) {
         EggShellChunk& chunk = *chunks[i];

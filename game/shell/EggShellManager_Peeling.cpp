@@ -16,7 +16,7 @@ bool EggShellManager::AddPeelProgress(int chunkId, float amount) {
     if (!chunk) return false;
     bool isDone = chunk->AddPeelProgress(amount);
     if (PlaysEffects()) _effects->EmitPeel(GetSeamSegments(_seams.BoundaryOf(chunkId)), chunk->WorldCenter());
-    if (!isDone && !_isReplaying) AppendOp(*chunk, 0, false, amount);
+    if (!isDone && !_isReplaying) AppendOp(*chunk, {.peelStrength = amount});
     return isDone;
 }
 
@@ -28,7 +28,7 @@ EggShellManager::Peeled EggShellManager::PeelChunk(int chunkId) {
     FlushPendingRelease();
     EggShellChunk* chunk = PeelableChunk(chunkId);
     if (!chunk) return {};
-    if (!_isReplaying) AppendOp(*chunk, 0, true, 0);
+    if (!_isReplaying) AppendOp(*chunk, {.isPeel = true});
     Vector3 away = chunk->WorldCenter() - _egg->transform.Position();
     Vector3 outward = away.SqrLength() > 0.001f ? away.Normalized() : chunk->transform.Up();
     return {TakePeelableChunk(chunkId), outward};
@@ -106,7 +106,7 @@ GameObject* EggShellManager::BuildDetachedChunk(int chunkId, const std::vector<i
         ShellMesher mesher = Mesher();
         mesher.detachedScar = scar;
         area = mesher.ComputeChunkArea(cells);
-        mesh = mesher.BuildChunkMesh(cells, TintOf(area));
+        mesh = mesher.BuildChunkMesh(cells, SmallnessOf(area));
     }
     mesh->name = fmt::format("DetachedChunk_{}", chunkId);
     GameObject& object = GameObject::Create(fmt::format("EggChunk_Detached_{}", chunkId));

@@ -14,6 +14,8 @@ struct ShellOp {
     float peelStrength = 0;    // above 0 for the progress of a peel
     int anchorCellPlusOne = 0; // the chunk's first cell; 0 for none
 
+    bool IsSplit() const { return !isPeel && !(peelStrength > 0); } // or a release
+
     RECORD(ShellOp);
 };
 

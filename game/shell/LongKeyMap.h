@@ -1,5 +1,5 @@
-// A quick map from 64-bit keys, none of them 0, to whole numbers, none of them negative: -1 stands for
-// nothing. It is never iterated, so its order is nobody's concern.
+// A quick map from 64-bit keys to whole numbers, none of them negative: -1 stands for nothing. It is never
+// iterated, so its order is nobody's concern.
 #pragma once
 
 #include <cstddef>
@@ -20,7 +20,7 @@ public:
     int& operator[](uint64_t key) {
         if (_used * 2 >= _slots.size()) Grow();
         Slot& slot = _slots[SlotOf(key)];
-        if (slot.key == 0) slot.key = key, ++_used;
+        if (slot.key == NoKey) slot.key = key, ++_used;
         return slot.value;
     }
 
@@ -30,8 +30,9 @@ public:
     }
 
 private:
+    static constexpr uint64_t NoKey = ~uint64_t(0); // that nobody uses
     struct Slot {
-        uint64_t key = 0;
+        uint64_t key = NoKey;
         int value = -1;
     };
 
@@ -41,7 +42,7 @@ private:
     }
     size_t SlotOf(uint64_t key) const {
         size_t i = Hash(key) & (_slots.size() - 1);
-        while (_slots[i].key != 0 && _slots[i].key != key) i = (i + 1) & (_slots.size() - 1);
+        while (_slots[i].key != NoKey && _slots[i].key != key) i = (i + 1) & (_slots.size() - 1);
         return i;
     }
     void Grow() {

@@ -137,7 +137,7 @@ bool ShellBuckets::IsSettled() const {
 void ShellBuckets::RebuildDirtyBuckets(Component& shell) {
     if (_joining) return;
     LookBehind();
-    if (std::none_of(_buckets.begin(), _buckets.end(), [](auto& bucket) { return bucket.dirty; })) return;
+    if (IsSettled()) return;
     std::vector<Batch> batches;
     for (Bucket& bucket : _buckets) {
         Batch& batch = batches.emplace_back(Batch{bucket.renderer, {}, nullptr});

@@ -96,7 +96,6 @@ public:
         std::vector<int> _childrenAdded;
         std::vector<std::pair<int, float>> _scars; // vertex and its level before
     };
-    bool IsJournalOpen() const { return _gridJournal != nullptr; }
 
     // Directions spread evenly over the sphere, from the top down.
     static std::vector<Vector3> FibonacciSphere(int count);

@@ -46,10 +46,10 @@ size_t ChooseStart(std::span<const Vector3> ring, std::span<const size_t> strip,
 
 }
 
-std::shared_ptr<Mesh> ShellMesher::BuildChunkMesh(std::span<const int> cells, float tint) const {
+std::shared_ptr<Mesh> ShellMesher::BuildChunkMesh(std::span<const int> cells, float smallness) const {
     auto mesh = std::make_shared<Mesh>();
     thread_local std::vector<ChunkVertex> vertices;
-    thread_local LongKeyMap indexOf; // of vertices, by their key and 1
+    thread_local LongKeyMap indexOf; // of vertices, by their key
     thread_local std::vector<int> keys;
     thread_local std::vector<uint32_t> ring;
     thread_local std::vector<Vector3> outerRing;
@@ -68,15 +68,15 @@ std::shared_ptr<Mesh> ShellMesher::BuildChunkMesh(std::span<const int> cells, fl
         mesh->colors.push_back(color);
     };
     auto sharedVertex = [&](int key) {
-        int& index = indexOf[uint64_t(key) + 1];
+        int& index = indexOf[uint64_t(key)];
         if (index >= 0) return uint32_t(index);
         index = int(vertices.size());
         Vector3 direction = grid.ResolveDir(key), normal = egg.GetSurfaceNormal(direction);
         ChunkVertex vertex{egg.GetOuterPoint(direction), egg.GetInnerPoint(direction),
                            egg.GetEqualAreaUV(direction), detachedScar.value_or(grid.VertexScar(key))};
         if (!detachedScar) vertex.outer += normal * (vertex.scar * Max(scarProudOffset, 0));
-        addVertex(vertex.outer, normal, vertex.uv, {tint, 0, 0, vertex.scar});
-        addVertex(vertex.inner, -normal, vertex.uv, {tint, 0, 1, vertex.scar});
+        addVertex(vertex.outer, normal, vertex.uv, {smallness, 0, 0, vertex.scar});
+        addVertex(vertex.inner, -normal, vertex.uv, {smallness, 0, 1, vertex.scar});
         vertices.push_back(vertex);
         return uint32_t(index);
     };
@@ -104,7 +104,7 @@ std::shared_ptr<Mesh> ShellMesher::BuildChunkMesh(std::span<const int> cells, fl
         mesh->uv[0][indexA * 2].z = 1;
         uint32_t first = uint32_t(mesh->positions.size());
         Vector3 normal = Cross(b.inner - a.outer, b.outer - a.outer).Normalized();
-        Color color{tint, 1, 0, Max(grid.VertexScar(keyA), grid.VertexScar(keyB))};
+        Color color{smallness, 1, 0, Max(grid.VertexScar(keyA), grid.VertexScar(keyB))};
         addVertex(a.outer, normal, a.uv, color);
         addVertex(b.outer, normal, b.uv, color);
         addVertex(b.inner, normal, b.uv, color);

@@ -21,6 +21,6 @@ struct ShellMesher {
     std::optional<float> detachedScar; // for pieces off the egg: theirs, whatever the shell's scars are now
 
     // Any thread may build one while the grid stays as it is.
-    std::shared_ptr<Mesh> BuildChunkMesh(std::span<const int> cells, float tint) const;
+    std::shared_ptr<Mesh> BuildChunkMesh(std::span<const int> cells, float smallness) const;
     float ComputeChunkArea(std::span<const int> cells) const; // about, of the outer surface
 };

@@ -154,9 +154,9 @@ void ShellSeams::SmoothIncrementally() {
     _smoothPendingVerts.clear();
 
     std::vector<int> region;
-    LongKeyMap placeOf; // in the region, by vertex and 1
+    LongKeyMap placeOf; // in the region, by vertex
     auto add = [&](int vertex) {
-        int& place = placeOf[uint64_t(vertex) + 1];
+        int& place = placeOf[uint64_t(vertex)];
         if (place >= 0) return;
         place = int(region.size());
         region.push_back(vertex);
@@ -183,7 +183,7 @@ void ShellSeams::SmoothIncrementally() {
             auto& neighbours = _cachedBoundaryAdj[size_t(region[k])];
             Vector3 sum;
             for (int neighbour : neighbours) {
-                int place = placeOf.Find(uint64_t(neighbour) + 1);
+                int place = placeOf.Find(uint64_t(neighbour));
                 sum += place >= 0 ? current[size_t(place)] : _grid.RawDir(neighbour);
             }
             next[k] = SmoothStep(neighbours.size(), current[k], sum);
@@ -212,10 +212,10 @@ std::vector<int> ShellSeams::UpdateBoundaryAdjacency(std::span<const int> vertic
     MakeUnique(chunks);
     LongKeyMap placeOf;
     Graph wanted(vertices.size());
-    for (size_t i = 0; i < vertices.size(); ++i) placeOf[uint64_t(vertices[i]) + 1] = int(i);
+    for (size_t i = 0; i < vertices.size(); ++i) placeOf[uint64_t(vertices[i])] = int(i);
     for (int chunk : chunks) {
         for (auto [a, b] : BoundaryOf(chunk)) {
-            int placeA = placeOf.Find(uint64_t(a) + 1), placeB = placeOf.Find(uint64_t(b) + 1);
+            int placeA = placeOf.Find(uint64_t(a)), placeB = placeOf.Find(uint64_t(b));
             if (placeA >= 0) AddOnce(wanted[size_t(placeA)], b);
             if (placeB >= 0) AddOnce(wanted[size_t(placeB)], a);
         }
