@@ -70,7 +70,7 @@ void Play(Peer& peer, bool headless, double seconds) {
         double ahead = start + played - WallSeconds();
         if (ahead > 0) std::this_thread::sleep_for(std::chrono::duration<double>(ahead));
     }
-    if (headless)
+    if (headless || seconds > 0)
         fmt::print("{} frames, {:.2f} simulated seconds, {:.2f} wall seconds, {:.0f} MB resident\n", frames,
                    played, WallSeconds() - start, ResidentMegabytes());
 }

@@ -25,11 +25,12 @@ PeerLocal<Quality::Settings> s_quality;
 
 Quality::Settings& Quality::Current() { return *s_quality; }
 
-void DrawCamera(const Camera& camera, RenderTexture& target) {
+void DrawCamera(const Camera& camera, RenderTexture& target, float sharpness) {
     using RenderPasses::Moment;
     GpuScope gpu;
     RenderWorld& world = RenderWorld::Current();
-    int width = target.width, height = target.height;
+    int width = RoundToInt(float(target.width) * sharpness);
+    int height = RoundToInt(float(target.height) * sharpness);
     View view = camera.GetView({float(width), float(height)});
     SetUsualState();
 
@@ -72,13 +73,13 @@ void DrawCamera(const Camera& camera, RenderTexture& target) {
     list.Draw(Shader::Color, DrawList::TransparentOnes);
     glDepthMask(GL_TRUE);
 
-    auto drawPasses = [&](Moment moment, unsigned framebuffer) {
+    auto drawPasses = [&](Moment moment, unsigned framebuffer, int w, int h) {
         if (!RenderPasses::HasAny(moment)) return;
-        Painter painter(framebuffer, width, height, view, light);
+        Painter painter(framebuffer, w, h, view, light);
         RenderPasses::Draw(moment, camera, painter);
     };
-    drawPasses(Moment::Light, buffers.Scene());
+    drawPasses(Moment::Light, buffers.Scene(), width, height);
     bool hasBloom = RenderPasses::IsOn("Bloom");
     buffers.Develop(target, camera.drawsPostProcessing, hasBloom, camera.keepsBackground);
-    drawPasses(Moment::Finished, target.Framebuffer());
+    drawPasses(Moment::Finished, target.Framebuffer(), target.width, target.height);
 }

@@ -6,4 +6,5 @@ class Camera;
 class RenderTexture;
 
 // For the renderer's own files. The peer has the device, and its RenderWorld is fresh.
-void DrawCamera(const Camera& camera, RenderTexture& target);
+// `sharpness` is the share of the target's pixels each way that are really drawn.
+void DrawCamera(const Camera& camera, RenderTexture& target, float sharpness = 1);

@@ -54,7 +54,7 @@ public:
     std::shared_ptr<RenderTexture> Copy();
 
 private:
-    friend void DrawCamera(const Camera& camera, RenderTexture& target);
+    friend void DrawCamera(const Camera& camera, RenderTexture& target, float sharpness);
     Painter(unsigned framebuffer, int width, int height, const View& view, const FrameLight& light);
     template <class Add>
     void DrawNow(Add add);

@@ -104,7 +104,7 @@ flat in vec4 look, colors[3];
 vec3 Film(vec3 x) { return clamp(x * (2.51 * x + 0.03) / (x * (2.43 * x + 0.59) + 0.14), 0, 1); }
 
 void main() {
-    vec4 seen = texelFetch(light, ivec2(gl_FragCoord.xy), 0);
+    vec4 seen = textureLod(light, uv, 0);
     vec3 c = seen.rgb;
     if (look.x > 0) {
         if (look.y > 0) c = mix(c, textureLod(glow, uv, 0).rgb / 3, look.y);
@@ -255,7 +255,7 @@ void PictureBuffers::Develop(RenderTexture& target, bool hasEffects, bool hasBlo
     glBindTextureUnit(SceneColorUnit, color);
     glBindTextureUnit(GlowUnit, _glow[0]);
     glBindFramebuffer(GL_FRAMEBUFFER, target.Framebuffer());
-    glViewport(0, 0, _width, _height);
+    glViewport(0, 0, target.width, target.height);
     if (keepsBackground) glEnable(GL_BLEND);
     glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
     DrawWholePicture(film, values);

@@ -18,6 +18,7 @@ struct Settings {
     int samples = 1;           // a pixel: 1, 2, 4 or 8, as far as the device can
     float shadowDistance = 40; // of the sun's shadows, from the camera; 0: nothing casts any
     FogGrid fog;
+    float sharpness = 1; // the screen's cameras draw this share of its pixels each way, then stretch them
 };
 Settings& Current();
 }

@@ -260,6 +260,22 @@ TEST_CASE("a screen that nobody sees is not drawn, but what it would show is kno
     }
 }
 
+TEST_CASE("a stretched picture shows the same scene") {
+    Studio studio;
+    if (!studio.Open()) return;
+    studio.Put(Box, {1, 0, 5}, Red);
+    studio.camera.SetEnabled(true);
+    studio.camera.target = nullptr;
+    Screen::SetSize(160, 90);
+    for (float sharpness : {1.0f, 0.6f, 0.37f}) {
+        Quality::Current().sharpness = sharpness;
+        studio.peer.Frame(0.02);
+        Image picture = Screen::Picture()->Read();
+        CHECK(studio.ColorAt(picture, {1, 0, 4.5f}) == "red");
+        CHECK(studio.ColorAt(picture, {-1, 0, 4.5f}) == "black");
+    }
+}
+
 TEST_CASE("peers on threads of their own share meshes, textures and the device") {
     Studio loader;
     std::shared_ptr<Mesh> mesh = loader.Put(Box, {}, White).mesh;

@@ -9,6 +9,7 @@
 #include "engine/render/Drawing.h"
 #include "engine/render/Gpu.h"
 #include "engine/render/Graphics.h"
+#include "engine/render/Quality.h"
 #include "engine/render/RenderWorld.h"
 #include "engine/render/Texture.h"
 
@@ -57,10 +58,14 @@ void DrawFrame() {
         const float black[] = {0, 0, 0, 1};
         glClearNamedFramebufferfv(Screen::Picture()->Framebuffer(), GL_COLOR, 0, black);
     }
-    bool isSeen = !s_screen->isHidden || !s_screen->file.empty();
+    bool isKept = !s_screen->file.empty(), isSeen = !s_screen->isHidden || isKept;
+    float sharpness = isKept ? 1 : Quality::Current().sharpness;
     for (Camera* camera : cameras) {
         if (Graphics::IsOpen() && (camera->target || isSeen)) {
-            DrawCamera(*camera, camera->target ? *camera->target : *Screen::Picture());
+            if (camera->target)
+                DrawCamera(*camera, *camera->target);
+            else
+                DrawCamera(*camera, *Screen::Picture(), sharpness);
         } else {
             // What can be seen is known without a picture too.
             View view = camera->GetView();

@@ -5,6 +5,7 @@
 #include "engine/objects/Peer.h"
 #include "engine/render/Gpu.h"
 #include "engine/render/Graphics.h"
+#include "engine/render/Quality.h"
 #include "engine/render/Screen.h"
 #include "engine/window/RealDevices.h"
 
@@ -67,6 +68,7 @@ Window* Window::Current() { return s_window->window.get(); }
 Window::Window(SDL_Window* window) : _window(window), _devices(std::make_unique<RealDevices>()) {
     Vector2Int size = Size();
     Screen::SetSize(size.x, size.y);
+    if (Graphics::GetDevice().isSoftware) Quality::Current().sharpness = 0.6f; // twice as many pictures
     ReadClipboard();
 }
 
