@@ -1,6 +1,6 @@
 // The attached pieces of shell as they are drawn: joined into 14 parts that face different ways, so that those
-// behind the egg can be switched off, and a hit changes few of them. What nobody can see is left out: inner
-// skins that lie on untouched flesh, and walls that stand against a higher neighbour's.
+// behind the egg are not drawn, and a hit changes few of them. What nobody can see is left out: inner skins
+// that lie on untouched flesh, and walls that stand against a higher neighbour's.
 //
 // Meshes are joined in the background. Until that is done, a part looks as it did before.
 #pragma once

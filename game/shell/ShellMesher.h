@@ -4,6 +4,8 @@
 // Materials read the vertex colours: red is 0 for a large piece and rises as it gets small, green is 1 on
 // walls, blue 1 on the inner surface, alpha the scar. Channel 0 has 1 in z at the outline. Channel 2 has the
 // direction from the egg's middle for skins, and 1 in w where they show.
+//
+// Walls come last, each with four vertices and two triangles of its own that begin with its outer points.
 #pragma once
 
 #include <memory>
