@@ -6,6 +6,7 @@
 #include "engine/effects/CameraShaker.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
+#include "engine/render/Graphics.h"
 #include "engine/render/Quality.h"
 #include "engine/render/RenderPass.h"
 #include "engine/services/VoiceChat.h"
@@ -68,6 +69,8 @@ void SettingsManager::LoadSettings() {
                 LogError("[Settings] couldn't move the unreadable settings.json aside: {}", problem.what());
             }
         }
+    } else if (Graphics::GetDevice().isSoftware) {
+        _settings.antiAliasingIndex = 0; // it would take most of the time; the player may turn it on
     }
     // Older files don't know the switch: it is turned on once.
     if (_settings.reduceCameraMotionUpgraded == 0)

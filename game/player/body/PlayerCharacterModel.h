@@ -62,7 +62,7 @@ public:
     void SetStationAllowsFootIK(bool allows) { _stationAllowsFootIK = allows; }
 
     void SetEyesBack(float distance); // by a wall: the body fades, instead of being seen from within
-    void SetSpectatorLook(bool on); // another camera of the owner sees the body as others do
+    void SetSpectatorLook(bool on);   // another camera of the owner sees the body as others do
 
 protected:
     void Awake() override;
