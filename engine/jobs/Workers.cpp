@@ -67,7 +67,7 @@ public:
             std::lock_guard lock(_mutex);
             _loops.insert(_loops.end(), size_t(helpers), loop);
         }
-        for (int i = 0; i < helpers; ++i) _wake.notify_one();
+        WakeHelpers(size_t(helpers));
     }
 
     void Add(const std::shared_ptr<BackgroundWork>& work) {
@@ -79,6 +79,11 @@ public:
     }
 
 private:
+    // Waking a thread takes longer than a short loop. So each that is awake wakes at most two others.
+    void WakeHelpers(size_t wanted) {
+        for (size_t i = 0; i < std::min<size_t>(wanted, 2); ++i) _wake.notify_one();
+    }
+
     WorkerPool() {
         int count = std::max(1, int(std::thread::hardware_concurrency()) - 1);
         for (int i = 0; i < count; ++i) {
@@ -105,7 +110,9 @@ private:
             if (!_loops.empty()) {
                 std::shared_ptr<Loop> loop = std::move(_loops.front());
                 _loops.pop_front();
+                size_t wanted = _loops.size();
                 lock.unlock();
+                WakeHelpers(wanted);
                 loop->Help();
             } else {
                 std::shared_ptr<BackgroundWork> work = std::move(_works.front());
