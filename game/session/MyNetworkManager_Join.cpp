@@ -44,7 +44,7 @@ Routine MyNetworkManager::SyncThenSpawn(Ref<Connection> client) {
     if (client->IsLocal()) co_return; // the host has the world
 
     // Tell the client what will come before anything does, then send it part by part.
-    std::vector<JoinSync*> parts = GameObject::FindAll<JoinSync>(true);
+    std::vector<JoinSync*> parts = GameObject::FindAll<JoinSync>();
     std::stable_sort(parts.begin(), parts.end(),
                      [](JoinSync* a, JoinSync* b) { return a->JoinStep() < b->JoinStep(); });
     for (JoinSync* part : parts) part->ServerExpectReplay(*client);

@@ -29,12 +29,14 @@ struct WorldProgress {
     float shell = 0, terrain = 0;
 
     WorldProgress() {
-        for (GeneratedPart* part : GameObject::FindAll<GeneratedPart>(true)) {
+        // A joiner's scene sleeps until the server has sent the world. What still sleeps then is not in it.
+        bool sleeps = !NetworkClient::IsReady();
+        for (GeneratedPart* part : GameObject::FindAll<GeneratedPart>(sleeps)) {
             initialized &= part->IsInitialized();
             generation = Min(generation, part->GenerationProgress());
         }
         if (SaveManager::LoadInProgress()) synced = false, sync = SaveManager::LoadProgress();
-        for (JoinSync* part : GameObject::FindAll<JoinSync>(true)) {
+        for (JoinSync* part : GameObject::FindAll<JoinSync>(sleeps)) {
             float progress = part->ClientReplayProgress();
             if (part->JoinStep() == JoinSync::Shell) shell = progress;
             if (part->JoinStep() == JoinSync::Terrain) terrain = progress;

@@ -12,9 +12,11 @@
 #include "game/shell/EggShellManager.h"
 #include "game/shell/PeeledChunk.h"
 #include "game/shell/testing/ShellContent.h"
+#include "game/ui/LoadingScreen.h"
 
 #include <algorithm>
 #include <doctest/doctest.h>
+#include <fstream>
 #include <limits>
 
 namespace {
@@ -202,4 +204,19 @@ TEST_CASE("the server takes no hit that would spoil the log") {
             CHECK(pieces[0]->gameObject.GetAllInChildren<EggShellChunk>().size() == 1);
         });
     }
+}
+
+TEST_CASE("nobody waits for a shell that the scene has switched off") {
+    TestContent content = OnlyTheShell();
+    std::string file = content.path + "/Scenes/Facility.json", scene = Json::Load(file).Dump();
+    size_t shell = scene.find("\"id\":\"egg-shell\"");
+    REQUIRE(shell != std::string::npos);
+    std::ofstream(file) << scene.insert(shell, "\"active\":false,");
+    SessionCrew crew(2, content.path);
+    for (size_t i = 0; i < 2; ++i)
+        crew.RunUntil(
+            [&] {
+                return crew[i].Player() && !crew[i].Do([] { return LoadingScreen::Current().IsVisible(); });
+            },
+            20);
 }
