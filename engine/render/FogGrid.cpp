@@ -4,7 +4,6 @@
 #include "engine/render/FogGrid.h"
 
 #include "engine/render/FrameData.h"
-#include "engine/render/Graphics.h"
 #include "engine/render/Program.h"
 #include "engine/render/Quality.h"
 #include "engine/render/RenderWorld.h"
@@ -133,8 +132,7 @@ GLuint AirFor(int columns, int rows, int slices) {
 }
 
 void PrepareFog(const SceneFog& fog, int width, int height, FrameLight& light) {
-    Quality::FogGrid grid = Quality::Current().fog;
-    if (Graphics::GetDevice().isSoftware) grid.pixelSize *= 2, grid.slices /= 2;
+    const Quality::FogGrid& grid = Quality::Current().fog;
     int columns = (width + grid.pixelSize - 1) / grid.pixelSize;
     int rows = (height + grid.pixelSize - 1) / grid.pixelSize;
     GLuint air = AirFor(columns, rows, grid.slices);

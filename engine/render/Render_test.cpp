@@ -252,7 +252,7 @@ TEST_CASE("a screen that nobody sees is not drawn, but what it would show is kno
     studio.camera.target = nullptr;
     Screen::SetSize(160, 90);
     for (bool hidden : {true, false}) {
-        Screen::Hide(hidden);
+        if (hidden) Screen::Hide();
         studio.peer.Frame(0.02);
         CHECK(studio.ColorAt(Screen::Picture()->Read(), {0, 0, 4.5f}) ==
               std::string(hidden ? "black" : "red"));

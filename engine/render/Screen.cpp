@@ -16,6 +16,7 @@
 #include <epoxy/gl.h>
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -58,7 +59,7 @@ void DrawFrame() {
         const float black[] = {0, 0, 0, 1};
         glClearNamedFramebufferfv(Screen::Picture()->Framebuffer(), GL_COLOR, 0, black);
     }
-    bool isKept = !s_screen->file.empty(), isSeen = !s_screen->isHidden || isKept;
+    bool isKept = !s_screen->file.empty(), isSeen = !std::exchange(s_screen->isHidden, false) || isKept;
     float sharpness = isKept ? 1 : Quality::Current().sharpness;
     for (Camera* camera : cameras) {
         if (Graphics::IsOpen() && (camera->target || isSeen)) {
@@ -94,7 +95,7 @@ std::shared_ptr<RenderTexture> Picture() {
     return picture;
 }
 
-void Hide(bool hidden) { s_screen->isHidden = hidden; }
+void Hide() { s_screen->isHidden = true; }
 
 bool SaveNextFrame(std::string file, int times) {
     if (!Graphics::IsOpen()) return false;

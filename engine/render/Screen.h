@@ -19,8 +19,8 @@ void SetSize(int width, int height);
 // What the frame is drawn into; none without a device. Layout goes by Size(), which may be smaller than this.
 std::shared_ptr<RenderTexture> Picture();
 
-// While nobody sees the picture, cameras without a target of their own rest.
-void Hide(bool hidden);
+// Nobody sees the next frame: cameras without a target of their own rest.
+void Hide();
 
 // Saves the next frame as a PNG file with so many times the pixels each way. False without a device.
 bool SaveNextFrame(std::string file, int times = 1);

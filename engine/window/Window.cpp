@@ -5,7 +5,6 @@
 #include "engine/objects/Peer.h"
 #include "engine/render/Gpu.h"
 #include "engine/render/Graphics.h"
-#include "engine/render/Quality.h"
 #include "engine/render/Screen.h"
 #include "engine/window/RealDevices.h"
 
@@ -68,7 +67,6 @@ Window* Window::Current() { return s_window->window.get(); }
 Window::Window(SDL_Window* window) : _window(window), _devices(std::make_unique<RealDevices>()) {
     Vector2Int size = Size();
     Screen::SetSize(size.x, size.y);
-    if (Graphics::GetDevice().isSoftware) Quality::Current().sharpness = 0.6f; // twice as many pictures
     ReadClipboard();
 }
 
@@ -158,7 +156,7 @@ void Window::Update() {
     if (const std::string& copied = Input::Current().clipboard; copied != _clipboard)
         SDL_SetClipboardText((_clipboard = copied).c_str());
 
-    Screen::Hide(IsMinimized());
+    if (IsMinimized()) Screen::Hide();
     Vector2Int size = PictureSize();
     Vector2 screen = Screen::Size();
     if (float(size.x) != screen.x || float(size.y) != screen.y) Screen::SetSize(size.x, size.y);

@@ -128,6 +128,7 @@ void Player::LateUpdate() {
     if (!model) return;
     Vector3 eye = model->GetEyePosition();
     _camera->UpdatePosition(eye, model->GetSteadyPosition(), model->GetMotorRotation());
-    if (auto anchor = _character->GetCapsuleAxisPoint(eye))
-        model->SetEyesBack(_camera->ResolveCollision(*anchor, _character->CollidableLayers(), transform));
+    auto anchor = _character->GetCapsuleAxisPoint(eye);
+    model->SetEyesBack(
+        anchor ? _camera->ResolveCollision(*anchor, _character->CollidableLayers(), transform) : 0);
 }

@@ -21,7 +21,7 @@ void LoadingOverlay::Update() {
     float step = Min(Time::UnscaledDelta(), 0.05f);
     group->alpha = screen.IsVisible() ? 1 : Max(group->alpha - step / fadeTime, 0);
     if (!screen.IsVisible()) return;
-    Screen::Hide(true); // what lies under it rests; the window asks anew in each frame
+    Screen::Hide(); // what lies under it rests
 
     bool failed = !screen.Error().empty();
     const std::string& key = failed ? screen.Error() : screen.Status();

@@ -55,12 +55,13 @@ void SettingsManager::OnDestroy() {
 // The file
 
 void SettingsManager::LoadSettings() {
+    // What takes a processor that draws most of its time is for the player to turn on.
+    if (Graphics::GetDevice().isSoftware) _settings.antiAliasingIndex = 0, _settings.volumetricsQuality = 1;
     if (!_path.empty() && FileExists(_path)) {
         try {
             _settings = FromJson<Settings>(ReadTextFile(_path), "settings.json");
         } catch (const std::exception& error) {
             LogError("[Settings] settings.json unreadable, using defaults: {}", error.what());
-            _settings = {};
             std::string kept = std::filesystem::path(_path).replace_extension(".corrupt.json");
             try {
                 MoveFile(_path, kept);
@@ -69,8 +70,6 @@ void SettingsManager::LoadSettings() {
                 LogError("[Settings] couldn't move the unreadable settings.json aside: {}", problem.what());
             }
         }
-    } else if (Graphics::GetDevice().isSoftware) {
-        _settings.antiAliasingIndex = 0; // it would take most of the time; the player may turn it on
     }
     // Older files don't know the switch: it is turned on once.
     if (_settings.reduceCameraMotionUpgraded == 0)
@@ -114,8 +113,8 @@ void SettingsManager::WriteToDisk() {
         }
         _isUnwritten = false;
     } catch (const FileError& error) {
-        LogError("[Settings] {}",
-                 error.what()); // the next write tries again, at the latest the one at the end
+        // The next write tries again, at the latest the one at the end.
+        LogError("[Settings] {}", error.what());
     }
 }
 
@@ -144,6 +143,7 @@ void SettingsManager::ApplySettings() {
             _resolutionCheck = StartRoutine(_screenModes.Check());
         }
         window->SetSwapInterval(s.vSyncIndex);
+        if (Graphics::GetDevice().isSoftware) quality.sharpness = 0.6f; // for twice as many pictures
     }
 
     auto decibels = [](float volume) { return 20 * Log(Max(volume, 1e-4f)) / Log(10); };

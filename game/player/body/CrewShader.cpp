@@ -17,7 +17,7 @@ void Describe(inout Surface s) {
         distance *= 2; // hands before the face stay
     else if (s.local.y > 1.33 && abs(s.local.x) < 0.13)
         distance *= 0.6; // nobody looks down his own collar
-    distance -= _EyesBack * 5;
+    distance = max(distance - _EyesBack * 5, 0); // without a fade all is seen
     if (distance < _FadeEnd) {
         float seen = (distance - _FadeStart) / max(_FadeEnd - _FadeStart, 1e-4);
         if (seen <= Hash(vec3(gl_FragCoord.xy, 1))) discard;
