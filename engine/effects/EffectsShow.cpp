@@ -15,10 +15,9 @@ COMPONENT_CLASS(EffectsShow) { FIELDS(every, effect, outline, shake); }
 void EffectsShow::Start() {
     if (const Light* light = gameObject.Get<Light>()) _intensity = light->intensity;
     if (outline.a > 0)
-        RenderPasses::Add(
-            "Outlines", RenderPasses::Moment::Light, this, [this](const Camera& camera, Painter& picture) {
-                DrawOutline(camera, picture, gameObject.GetAllInChildren<Renderer>(), outline, 2);
-            });
+        RenderPasses::Add("Outlines", this, [this](const Camera& camera, Painter& picture) {
+            DrawOutline(camera, picture, gameObject.GetAllInChildren<Renderer>(), outline, 2);
+        });
 }
 
 void EffectsShow::Update() {

@@ -1,6 +1,6 @@
 // Draws a line round things, within a pass that the game adds:
 //
-//     RenderPasses::Add("Hover", RenderPasses::Moment::Light, this, [this](const Camera& camera, Painter& picture) {
+//     RenderPasses::Add("Hover", this, [this](const Camera& camera, Painter& picture) {
 //         DrawOutline(camera, picture, _aimedAt, amber, 2);
 //     });
 //

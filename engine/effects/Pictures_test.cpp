@@ -125,11 +125,10 @@ TEST_CASE("an outline lies round the visible part of a thing") {
     if (!studio.Open()) return;
     MeshRenderer& thing = studio.Put(Box, {0, 0, 4}, Blue);
     studio.Put(Box, {0.6f, 0, 2.5f}, Red); // hides its right half
-    RenderPasses::Add("Hover", RenderPasses::Moment::Light, &thing,
-                      [&](const Camera& camera, Painter& picture) {
-                          Renderer* things[] = {&thing};
-                          DrawOutline(camera, picture, things, {0, 1, 0}, 3);
-                      });
+    RenderPasses::Add("Hover", &thing, [&](const Camera& camera, Painter& picture) {
+        Renderer* things[] = {&thing};
+        DrawOutline(camera, picture, things, {0, 1, 0}, 3);
+    });
     auto colors = [&] {
         Image image = studio.Shoot();
         return studio.ColorAt(image, {-0.45f, 0, 3.5f}) + " " + studio.ColorAt(image, {-0.54f, 0, 3.5f}) +

@@ -26,7 +26,6 @@ PeerLocal<Quality::Settings> s_quality;
 Quality::Settings& Quality::Current() { return *s_quality; }
 
 void DrawCamera(const Camera& camera, RenderTexture& target, float sharpness) {
-    using RenderPasses::Moment;
     GpuScope gpu;
     RenderWorld& world = RenderWorld::Current();
     int width = RoundToInt(float(target.width) * sharpness);
@@ -73,13 +72,9 @@ void DrawCamera(const Camera& camera, RenderTexture& target, float sharpness) {
     list.Draw(Shader::Color, DrawList::TransparentOnes);
     glDepthMask(GL_TRUE);
 
-    auto drawPasses = [&](Moment moment, unsigned framebuffer, int w, int h) {
-        if (!RenderPasses::HasAny(moment)) return;
-        Painter painter(framebuffer, w, h, view, light);
-        RenderPasses::Draw(moment, camera, painter);
-    };
-    drawPasses(Moment::Light, buffers.Scene(), width, height);
-    bool hasBloom = RenderPasses::IsOn("Bloom");
-    buffers.Develop(target, camera.drawsPostProcessing, hasBloom, camera.keepsBackground);
-    drawPasses(Moment::Finished, target.Framebuffer(), target.width, target.height);
+    if (RenderPasses::HasAny()) {
+        Painter painter(buffers.Scene(), width, height, view, light);
+        RenderPasses::Draw(camera, painter);
+    }
+    buffers.Develop(target, camera.drawsPostProcessing, RenderPasses::IsOn("Bloom"), camera.keepsBackground);
 }

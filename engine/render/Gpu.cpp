@@ -7,8 +7,6 @@
 #include <epoxy/egl.h>
 #include <epoxy/gl.h>
 
-#include <malloc.h>
-
 #include <mutex>
 #include <vector>
 
@@ -125,8 +123,6 @@ void OpenGpu(std::function<void(bool take)> makeCurrent) {
     glDebugMessageCallback(&HearDevice, nullptr);
     gpu.device = {text(GL_RENDERER), text(GL_VENDOR), text(GL_VERSION)};
     gpu.device.isSoftware = gpu.device.name.find("llvmpipe") != std::string::npos;
-    // It needs much memory in each picture, which would else go back to the system and come anew.
-    if (gpu.device.isSoftware) mallopt(M_TRIM_THRESHOLD, 128 << 20);
     s_peer->open = true;
 }
 

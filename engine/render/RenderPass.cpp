@@ -11,7 +11,6 @@ namespace {
 
 struct Pass {
     std::string name;
-    RenderPasses::Moment moment;
     Ref<const Component> owner;
     std::function<void(const Camera&, Painter&)> draw;
 };
@@ -24,9 +23,8 @@ PeerLocal<Passes> s_passes;
 
 namespace RenderPasses {
 
-void Add(std::string name, Moment moment, const Component* owner,
-         std::function<void(const Camera&, Painter&)> draw) {
-    s_passes->all.push_back({std::move(name), moment, owner, std::move(draw)});
+void Add(std::string name, const Component* owner, std::function<void(const Camera&, Painter&)> draw) {
+    s_passes->all.push_back({std::move(name), owner, std::move(draw)});
 }
 
 void Switch(std::string_view name, bool on) {
@@ -38,17 +36,16 @@ void Switch(std::string_view name, bool on) {
 
 bool IsOn(std::string_view name) { return !s_passes->off.contains(name); }
 
-bool HasAny(Moment moment) {
+bool HasAny() {
     auto& all = s_passes->all;
     std::erase_if(all, [](const Pass& pass) { return !pass.owner; });
-    return std::ranges::any_of(all,
-                               [&](const Pass& pass) { return pass.moment == moment && IsOn(pass.name); });
+    return std::ranges::any_of(all, [](const Pass& pass) { return IsOn(pass.name); });
 }
 
-void Draw(Moment moment, const Camera& camera, Painter& painter) {
+void Draw(const Camera& camera, Painter& painter) {
     std::vector<Pass> all = s_passes->all; // a pass may add others
     for (const Pass& pass : all)
-        if (pass.moment == moment && IsOn(pass.name) && pass.owner)
+        if (IsOn(pass.name) && pass.owner)
             Peer::Current().Run(pass.name.c_str(), pass.owner.Get(), [&] { pass.draw(camera, painter); });
 }
 }

@@ -12,19 +12,15 @@ class Painter;
 
 namespace RenderPasses {
 
-enum class Moment {
-    Light,    // after transparent things: in linear light, and what is near hides what is far
-    Finished, // on the finished picture
-};
-
-// Runs for each camera until the owner's end; the painter looks through the camera.
-void Add(std::string name, Moment moment, const Component* owner,
+// Runs for each camera until the owner's end: after transparent things, in linear light. The painter looks
+// through the camera, and what is near hides what is far.
+void Add(std::string name, const Component* owner,
          std::function<void(const Camera& camera, Painter& painter)> draw);
 
 void Switch(std::string_view name, bool on);
 bool IsOn(std::string_view name);
 
 // For the renderer's own files.
-bool HasAny(Moment moment);
-void Draw(Moment moment, const Camera& camera, Painter& painter);
+bool HasAny();
+void Draw(const Camera& camera, Painter& painter);
 }

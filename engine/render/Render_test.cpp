@@ -169,21 +169,19 @@ TEST_CASE("the game adds passes, instances and drawings of its own") {
     };
 
     // A pass draws one thing into a texture of its own, and from that over the picture.
-    RenderPasses::Add(
-        "Hint", RenderPasses::Moment::Light, &aimedAt, [&](const Camera& camera, Painter& picture) {
-            auto mask =
-                std::make_shared<RenderTexture>(picture.Width(), picture.Height(), RenderTexture::Mask8);
-            Material white("Unlit");
-            {
-                Painter painter(*mask);
-                painter.Clear();
-                painter.LookThrough(camera);
-                painter.Draw(aimedAt, &white);
-            }
-            Material tint("Test tint");
-            tint.Set("_Mask", std::shared_ptr<Texture>(mask));
-            picture.Fill(tint);
-        });
+    RenderPasses::Add("Hint", &aimedAt, [&](const Camera& camera, Painter& picture) {
+        auto mask = std::make_shared<RenderTexture>(picture.Width(), picture.Height(), RenderTexture::Mask8);
+        Material white("Unlit");
+        {
+            Painter painter(*mask);
+            painter.Clear();
+            painter.LookThrough(camera);
+            painter.Draw(aimedAt, &white);
+        }
+        Material tint("Test tint");
+        tint.Set("_Mask", std::shared_ptr<Texture>(mask));
+        picture.Fill(tint);
+    });
     CHECK(colors() == "blue yellow black");
     RenderPasses::Switch("Hint", false);
     CHECK(colors() == "blue blue black");
