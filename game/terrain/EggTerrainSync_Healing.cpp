@@ -164,12 +164,13 @@ void EggTerrainSync::CheckSpikeAnchors() {
 
 Routine EggTerrainSync::ServerSweepBuried(bool playersOnly) {
     if (!NetworkServer::Require(__PRETTY_FUNCTION__)) co_return;
-    bool answered = false;
-    _terrain->RequestDensityReadback([&](std::vector<float>* field, Vector3Int size) {
-        answered = true;
-        if (field) SweepBuried(*field, size, playersOnly);
-    });
-    co_await Until{[&] { return answered; }};
+    auto answered = std::make_shared<bool>(false); // outlives this routine, which may be stopped before
+    _terrain->RequestDensityReadback(
+        [this, answered, playersOnly](std::vector<float>* field, Vector3Int size) {
+            *answered = true;
+            if (field) SweepBuried(*field, size, playersOnly);
+        });
+    co_await Until{[&] { return *answered; }};
 }
 
 void EggTerrainSync::SweepBuried(std::span<const float> field, Vector3Int size, bool playersOnly) {

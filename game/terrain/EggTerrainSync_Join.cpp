@@ -27,14 +27,18 @@ Routine EggTerrainSync::SendReplay(Ref<Connection> client, std::function<bool()>
     // The snapshot is of this moment. What the client was sent before is in it; what comes from now on waits
     // there until the snapshot has arrived.
     Send<&EggTerrainSync::TargetExpectReplay>(*client);
-    std::optional<EggTerrainSaveData> data;
-    bool answered = false;
-    _terrain->GetSaveDataAsync([&](EggTerrainSaveData* packed) {
-        answered = true;
-        if (packed) data = std::move(*packed);
+    struct Packed {
+        bool isDone = false;
+        std::optional<EggTerrainSaveData> data;
+    };
+    auto packed = std::make_shared<Packed>(); // the answer comes even when this routine has been stopped
+    _terrain->GetSaveDataAsync([packed](EggTerrainSaveData* data) {
+        packed->isDone = true;
+        if (data) packed->data = std::move(*data);
     });
-    co_await Until{[&] { return answered; }};
+    co_await Until{[&] { return packed->isDone; }};
     if (!isWanted()) co_return;
+    const auto& data = packed->data;
     if (!data) co_return; // the replay stays pending: the join must not look as if it had worked
 
     if (!data->snapshot.HasContent()) {
