@@ -99,10 +99,11 @@ private:
 };
 }
 
-TEST_CASE("three dig for five minutes, a fourth comes and goes, and the egg heals and is loaded anew") {
+TEST_CASE("three dig for minutes, a fourth comes and goes, and the egg heals and is loaded anew") {
     TestContent content = OnlyTheEgg();
     Link badLine{.delay = 0.12, .jitter = 0.04, .loss = 0.05};
     SessionCrew crew(1, content.path);
+    crew.frameSeconds = 0.05; // many frames cost time, and tell no more
     crew.Join(badLine);
     crew.Join(badLine);
     auto allReady = [&] {
@@ -115,17 +116,17 @@ TEST_CASE("three dig for five minutes, a fourth comes and goes, and the egg heal
     Random random(11);
     Happenings happenings(crew.Host(), random);
     SessionMember* guest = nullptr;
-    for (int second = 0; second < 300; ++second) {
+    for (int second = 0; second < 150; ++second) {
         for (int i = 0; i < 3; ++i) DigAtRandom(crew[size_t(i)], random);
-        if (random.Int(0, 5) == 0) happenings.Next();
-        if (random.Int(0, 20) == 0) {
+        if (random.Int(0, 5) < 2) happenings.Next();
+        if (random.Int(0, 10) == 0) {
             if (guest)
                 crew.Drop(*guest), guest = nullptr;
             else
                 guest = &crew.Join(badLine);
         }
         crew.Run(1);
-        if (second % 60 < 59) continue;
+        if (second % 30 < 29) continue;
         CAPTURE(second);
         crew.RunUntil(allReady, 30);
         crew.Run(3);
