@@ -171,6 +171,16 @@ TEST_CASE("when the host loads another state, all crew get it, whatever they hit
     crew.RunUntil([&] { return IsReady(crew[1]); }, 20);
     crew.Run(1);
     CheckSame(crew);
+
+    // Hits that reach a client while it still heals wait for the end.
+    for (int night = 0; night < 4; ++night) {
+        crew.Host().Do([&] { sync.StartRoutine(sync.ServerHealOvernight(2)); });
+        do crew.Frame();
+        while (shell.IsReplaying());
+        workFor(1);
+    }
+    crew.Run(1);
+    CheckSame(crew);
 }
 
 TEST_CASE("the server takes no hit that would spoil the log") {
