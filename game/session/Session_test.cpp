@@ -28,7 +28,7 @@
 
 namespace {
 
-// A part of the world that takes a while to send, as the egg's shell will.
+// A part of the world that takes a while to send, as the egg's shell does.
 class Cargo : public NetworkComponent, public JoinSync {
     COMPONENT(Cargo, NetworkComponent);
 

@@ -18,8 +18,7 @@ TEST_CASE("players can tell whole, loose, open and scarred shell apart") {
     WorldSeed::Set(0, true);
     Scenes::Load("Facility");
     auto& terrain = *GameObject::Find<EggTerrain>();
-    auto& shell = *GameObject::Find<EggShellManager>(true);
-    shell.gameObject.SetActive(true);
+    auto& shell = *GameObject::Find<EggShellManager>();
     auto settle = [&] {
         do peer.Frame(0.02);
         while (!terrain.IsInitialized() || !shell.IsInitialized() || shell.MeshesSettling());

@@ -73,8 +73,7 @@ static void DrawSplitShell(benchmark::State& state) {
     Peer peer({});
     Peer::Scope scope(peer);
     Scenes::Load("Facility");
-    auto& shell = *GameObject::Find<EggShellManager>(true);
-    shell.gameObject.SetActive(true);
+    auto& shell = *GameObject::Find<EggShellManager>();
     auto settle = [&] {
         for (int i = 0; i < 300 || !shell.IsInitialized() || shell.MeshesSettling(); ++i) peer.Frame(0.02);
     };

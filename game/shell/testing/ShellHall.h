@@ -15,8 +15,7 @@ struct ShellHall {
 
     explicit ShellHall(bool realTime = false) : peer({.contentFolder = content.path, .realTime = realTime}) {
         Scenes::Load("Facility");
-        shell = GameObject::Find<EggShellManager>(true);
-        shell->gameObject.SetActive(true); // as a session would
+        shell = GameObject::Find<EggShellManager>();
     }
     void Settle() {
         do peer.Frame(0.02);
