@@ -102,6 +102,9 @@ void Window::SetMode(WindowMode mode, DisplayMode picture) {
     } else {
         SDL_SetWindowFullscreen(_window, 0);
         SDL_SetWindowSize(_window, picture.size.x, picture.size.y);
+        // Its corner stayed: a larger one would hang over the display's edge.
+        int middle = int(SDL_WINDOWPOS_CENTERED_DISPLAY(SDL_GetWindowDisplayIndex(_window)));
+        SDL_SetWindowPosition(_window, middle, middle);
     }
 }
 
