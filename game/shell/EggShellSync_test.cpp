@@ -84,7 +84,8 @@ void WorkAtRandom(SessionMember& member, Random& random) {
 }
 }
 
-TEST_CASE("three break the shell for minutes over bad lines while a fourth comes, goes and comes again") {
+TEST_CASE(
+    "three break the shell for five minutes over bad lines while a fourth comes, goes and comes again") {
     TestContent content = OnlyTheShell();
     Link badLine{.delay = 0.12, .jitter = 0.04, .loss = 0.05};
     SessionCrew crew(1, content.path);
@@ -96,20 +97,20 @@ TEST_CASE("three break the shell for minutes over bad lines while a fourth comes
     Random random(3);
     SessionMember* guest = nullptr;
     EggShellSync& sync = SyncOf(crew.Host());
-    for (int second = 0; second < 150; ++second) {
+    for (int second = 0; second < 300; ++second) {
         for (size_t i = 0; i < 3; ++i) WorkAtRandom(crew[i], random);
         crew.Run(1);
-        if (second % 45 == 10) guest = &crew.Join(badLine);
-        if (second % 45 == 35) crew.Drop(*guest), guest = nullptr;
-        if (second % 30 != 22) continue;
+        if (second % 90 == 20) guest = &crew.Join(badLine);
+        if (second % 90 == 70) crew.Drop(*guest), guest = nullptr;
+        if (second % 60 != 45) continue;
         crew.Host().Do([&] {
             // Nights, parts that heal, and a night without; somebody stands at the shell.
             GameManager::Characters()[0]->transform.SetPosition(
                 sync.transform.ToWorldPoint(random.OnSphere() * Vector3{5, 7, 5}));
             EggShellSync::Spheres place{{sync.transform.ToWorldPoint(random.OnSphere() * 5), 3}};
-            if (second < 30)
+            if (second < 60)
                 sync.ServerSoftenScars();
-            else if (second < 90)
+            else if (second < 180)
                 sync.StartRoutine(sync.ServerHealOvernight(random.Int(1, 4)));
             else
                 sync.StartRoutine(sync.ServerHealAt(place, random.Int(0, 3)));
@@ -119,7 +120,7 @@ TEST_CASE("three break the shell for minutes over bad lines while a fourth comes
     REQUIRE(guest);
     crew.RunUntil([&] { return IsReady(*guest); }, 30);
     crew.Run(6);
-    CHECK(ShellOf(crew.Host()).OperationCount() > 200);
+    CHECK(ShellOf(crew.Host()).OperationCount() > 300);
     CheckSame(crew);
 
     // The log alone, and the saved record, make the same shell.

@@ -99,7 +99,7 @@ private:
 };
 }
 
-TEST_CASE("three dig for minutes, a fourth comes and goes, and the egg heals and is loaded anew") {
+TEST_CASE("three dig for five minutes, a fourth comes and goes, and the egg heals and is loaded anew") {
     TestContent content = OnlyTheEgg();
     Link badLine{.delay = 0.12, .jitter = 0.04, .loss = 0.05};
     SessionCrew crew(1, content.path);
@@ -116,7 +116,7 @@ TEST_CASE("three dig for minutes, a fourth comes and goes, and the egg heals and
     Random random(11);
     Happenings happenings(crew.Host(), random);
     SessionMember* guest = nullptr;
-    for (int second = 0; second < 150; ++second) {
+    for (int second = 0; second < 300; ++second) {
         for (int i = 0; i < 3; ++i) DigAtRandom(crew[size_t(i)], random);
         if (random.Int(0, 5) < 2) happenings.Next();
         if (random.Int(0, 10) == 0) {
