@@ -131,7 +131,7 @@ private:
 
     // What is shown. A transition begins in the last pose: its difference to the new state's fades away.
     Pose _pose, _difference;
-    std::vector<Quaternion> _shown; // the last pose's turns, with limbs where their goals put them
+    std::vector<Quaternion> _shown;   // the last pose's turns, with limbs where their goals put them
     float _fade = 0, _fadeLength = 0; // seconds left, and in all
     bool _takesDifference = false;    // from the next pose
 

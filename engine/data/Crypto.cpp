@@ -56,6 +56,4 @@ Bytes Decrypt(const Key256& key, const CipherStart& start, std::span<const uint8
     return Cipher(false, key, start, bytes);
 }
 
-void FillWithSecretBytes(std::span<uint8_t> bytes) {
-    Check(RAND_bytes(bytes.data(), int(bytes.size())));
-}
+void FillWithSecretBytes(std::span<uint8_t> bytes) { Check(RAND_bytes(bytes.data(), int(bytes.size()))); }

@@ -13,9 +13,7 @@ constexpr Culture Cultures[] = {
 };
 }
 
-const Culture& Culture::Invariant() {
-    return Cultures[0];
-}
+const Culture& Culture::Invariant() { return Cultures[0]; }
 
 const Culture* Culture::Find(std::string_view name) {
     for (const Culture& culture : Cultures) {

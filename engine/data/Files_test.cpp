@@ -1,7 +1,7 @@
 #include "engine/data/Files.h"
 
-#include "engine/data/Machine.h"
 #include "engine/base/Log.h"
+#include "engine/data/Machine.h"
 #include "engine/data/Preferences.h"
 
 #include <atomic>
@@ -79,7 +79,8 @@ TEST_CASE("preferences outlive their object once flushed") {
     Preferences fresh(path);
     CHECK(!fresh.Find("id"));
     CHECK(fresh.Flush());
-    CHECK(ReadTextFile(path + ".corrupt") == "{broken"); // a flush does not overwrite what may still be wanted
+    // A flush does not overwrite what may still be wanted.
+    CHECK(ReadTextFile(path + ".corrupt") == "{broken");
 }
 
 TEST_CASE("the machine tells what it is") {

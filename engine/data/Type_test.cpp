@@ -107,7 +107,8 @@ TEST_CASE("a record reads back from its bytes and from its JSON") {
     Nest partial = FromJson<Nest>(R"({"later": {"x": [1]}, "eggs": [{"name": "n"}]})");
     CHECK(partial.eggs[0].weight == 1.5f);
     CHECK(!partial.best);
-    CHECK(FromJson<Egg>(ToJson(Egg{"a\xC3(\xFF"})).name == "a\uFFFD(\uFFFD"); // what is no text costs only itself
+    // What is no text costs only itself.
+    CHECK(FromJson<Egg>(ToJson(Egg{"a\xC3(\xFF"})).name == "a\uFFFD(\uFFFD");
 }
 
 TEST_CASE("what is wrong in a text is told with its line") {

@@ -123,12 +123,8 @@ char32_t LowerCase(char32_t character) {
     return character;
 }
 
-std::string UpperCase(std::string_view text) {
-    return ChangeEach(text, UpperCase);
-}
-std::string LowerCase(std::string_view text) {
-    return ChangeEach(text, LowerCase);
-}
+std::string UpperCase(std::string_view text) { return ChangeEach(text, UpperCase); }
+std::string LowerCase(std::string_view text) { return ChangeEach(text, LowerCase); }
 
 std::u32string Decompose(char32_t character) {
     if (character >= 0xC0) {

@@ -5,9 +5,7 @@ Curve Curve::Linear(Vector2 from, Vector2 to) {
     return {{{from.x, from.y, slope, slope}, {to.x, to.y, slope, slope}}};
 }
 
-Curve Curve::EaseInOut(Vector2 from, Vector2 to) {
-    return {{{from.x, from.y}, {to.x, to.y}}};
-}
+Curve Curve::EaseInOut(Vector2 from, Vector2 to) { return {{{from.x, from.y}, {to.x, to.y}}}; }
 
 float Curve::Evaluate(float time) const {
     if (keys.empty()) return 0;

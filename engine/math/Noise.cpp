@@ -22,9 +22,7 @@ float Slope(int cornerX, int cornerY, float x, float y) {
     }
 }
 
-float Fade(float t) {
-    return t * t * t * (t * (t * 6 - 15) + 10);
-}
+float Fade(float t) { return t * t * t * (t * (t * 6 - 15) + 10); }
 }
 
 float GradientNoise(float x, float y) {

@@ -34,9 +34,8 @@ public:
 
     bool IsEnding() const { return _ending; } // is being destroyed, or is already
     bool IsTemplate() const { return _template; }
-    const GameObject* Template() const {
-        return _origin;
-    }                        // that this is a copy of, or a copy's copy; or none
+    // Of which this is a copy, or a copy's copy; or none.
+    const GameObject* Template() const { return _origin; }
     Scene* GetScene() const; // none for templates
 
     // Adds what the component requires, then the component. Awake runs at once on an active object.

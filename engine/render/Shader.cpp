@@ -82,7 +82,8 @@ const Shader* Shader::Find(std::string_view name) {
 Program& Shader::GetProgram(Pass pass, uint32_t keywordBits) const {
     // Most shaders leave the shape alone, and their depth is drawn by one common program.
     bool cutsHoles = code.find("discard") != std::string::npos;
-    if (pass == Depth && !cutsHoles && !options.vertexCode[0]) return s_depth.GetProgram(Depth, keywordBits & Bones);
+    if (pass == Depth && !cutsHoles && !options.vertexCode[0])
+        return s_depth.GetProgram(Depth, keywordBits & Bones);
 
     auto& program = _programs[{pass, keywordBits}];
     if (program) return *program;

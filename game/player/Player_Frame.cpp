@@ -129,6 +129,6 @@ void Player::LateUpdate() {
     Vector3 eye = model->GetEyePosition();
     _camera->UpdatePosition(eye, model->GetSteadyPosition(), model->GetMotorRotation());
     auto anchor = _character->GetCapsuleAxisPoint(eye);
-    model->SetEyesBack(
-        anchor ? _camera->ResolveCollision(*anchor, _character->CollidableLayers(), transform) : 0);
+    model->SetEyesBack(anchor ? _camera->ResolveCollision(*anchor, _character->CollidableLayers(), transform)
+                              : 0);
 }

@@ -21,5 +21,7 @@ void IdleInFacility(benchmark::State& state) {
     }
     AimForAtLeast(state, simulated * double(state.iterations()) / wall, 20, "x real time");
 }
-BENCHMARK(IdleInFacility)->Name("a host and three clients idle in the facility, each on a core")->Iterations(1);
+BENCHMARK(IdleInFacility)
+    ->Name("a host and three clients idle in the facility, each on a core")
+    ->Iterations(1);
 }
