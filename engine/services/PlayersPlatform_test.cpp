@@ -5,6 +5,7 @@
 #include <doctest/doctest.h>
 #include <filesystem>
 #include <fmt/format.h>
+#include <fstream>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -216,4 +217,22 @@ TEST_CASE("achievements and scores outlast the run") {
     CHECK(friends.anna->IntStat("DUG") == 3);
     CHECK(friends.anna->FloatStat("METRES") == 0.1f);
     CHECK(friends.anna->Achievement("FIRST_EGG") == true);
+}
+
+TEST_CASE("when the shared file is broken, it begins anew with who plays, and what was in it is gone") {
+    Friends friends;
+    uint64_t board = 0;
+    friends.anna->FindBoard("EGGS", [&](const std::optional<uint64_t>& found) { board = *found; });
+    friends.anna->Pump();
+    std::ofstream(friends.folder + "/platform.json") << "{";
+    bool isAnswered = false;
+    friends.anna->UploadScore(board, 5, true, {}, [&](const std::optional<UploadedScore>& result) {
+        isAnswered = true;
+        CHECK(!result);
+    });
+    friends.Pump();
+    CHECK(isAnswered);
+    friends.ben->SetPresence("status", "digs");
+    friends.Pump();
+    CHECK(friends.anna->PresenceOf(friends.ben->User(), "status") == "digs");
 }

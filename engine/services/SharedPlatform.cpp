@@ -320,19 +320,21 @@ PlayersPlatform::Request SharedPlatform::UploadScore(uint64_t board, int score, 
                                                      Answer<UploadedScore> answer) {
     if (!FindBoard(board))
         return PlayersPlatform::UploadScore(board, score, keepBest, details, std::move(answer));
-    UploadedScore result;
+    std::optional<UploadedScore> result;
     _shared->Change([&](SharedState& state) {
-        SharedBoard& found = *FindById(state.boards, board);
-        for (const SharedScore& old : found.scores) {
-            bool beats = IsBoardOfTimes(found.name) ? score < old.score : score > old.score;
+        SharedBoard* found = FindById(state.boards, board);
+        if (!found) return; // the file was broken, and began anew
+        result.emplace();
+        for (const SharedScore& old : found->scores) {
+            bool beats = IsBoardOfTimes(found->name) ? score < old.score : score > old.score;
             if (old.user == _user && keepBest && !beats) return;
         }
-        std::erase_if(found.scores, [&](const SharedScore& old) { return old.user == _user; });
-        found.scores.push_back({_user, score, {details.begin(), details.end()}});
-        result.changed = true;
+        std::erase_if(found->scores, [&](const SharedScore& old) { return old.user == _user; });
+        found->scores.push_back({_user, score, {details.begin(), details.end()}});
+        result->changed = true;
     });
     for (const BoardEntry& entry : Ranked(board))
-        if (entry.user == _user) result.rank = entry.rank;
+        if (entry.user == _user) result->rank = entry.rank;
     return AnswerLater([result, answer = std::move(answer)] { answer(result); });
 }
 
