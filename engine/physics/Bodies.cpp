@@ -18,7 +18,7 @@ void Bodies::Add(Rigidbody& body) {
     if (body._active) return;
     body._active = true;
     body.transform.Watch(true);
-    Line(body);
+    PlaceInList(body);
     body._position = body._lastPosition = body._toldPosition = body._shownPosition =
         body.transform.Position();
     body._rotation = body._lastRotation = body._toldRotation = body._shownRotation =
@@ -156,7 +156,7 @@ void Bodies::MoveNow(Rigidbody& body, Vector3 position, Quaternion rotation) {
 }
 
 // Gives the body its place in the list, where transforms are written in an order that suits the tree.
-void Bodies::Line(Rigidbody& body) {
+void Bodies::PlaceInList(Rigidbody& body) {
     int depth = 0;
     for (Transform* parent = body.transform.Parent(); parent; parent = parent->Parent()) ++depth;
     if (depth == body._depth) return;
@@ -169,7 +169,7 @@ void Bodies::Line(Rigidbody& body) {
 
 void Bodies::Sync(Rigidbody& body) {
     if (!body._active) return;
-    Line(body);
+    PlaceInList(body);
     Vector3 position = body.transform.Position();
     Quaternion rotation = body.transform.Rotation();
     if (body._driven || (position == body._shownPosition && rotation == body._shownRotation)) return;

@@ -33,7 +33,7 @@ public:
     void DrawAll();   // interpolated ones show where they are between two steps
 
 private:
-    void Line(Rigidbody& body);
+    void PlaceInList(Rigidbody& body);
     void Show(Rigidbody& body, Vector3 position, Quaternion rotation);
     static bool MovesItself(const Rigidbody& body);
     void FollowBody(Rigidbody& body);

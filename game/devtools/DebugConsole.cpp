@@ -1,6 +1,7 @@
 #include "game/devtools/DebugConsole.h"
 
 #include "engine/base/Log.h"
+#include "engine/data/Unicode.h"
 #include "engine/objects/Peer.h"
 
 #include <map>
@@ -11,13 +12,6 @@ struct Console {
     std::map<std::string, DebugConsole::Command, std::less<>> commands;
 };
 PeerLocal<Console> s_console;
-
-std::string LowerCase(std::string_view text) {
-    std::string lower(text);
-    for (char& letter : lower)
-        if (letter >= 'A' && letter <= 'Z') letter += 'a' - 'A';
-    return lower;
-}
 }
 
 void DebugConsole::Print(std::string_view text) {
