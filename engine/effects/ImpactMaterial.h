@@ -22,8 +22,8 @@ struct ImpactEffect {
     RECORD(ImpactEffect);
 };
 
-struct ImpactSurface {
+struct ImpactMaterial {
     std::string name;
     std::vector<ImpactEffect> effects;
-    RECORD(ImpactSurface);
+    RECORD(ImpactMaterial);
 };
