@@ -2,9 +2,9 @@
 
 #include "engine/objects/GameObject.h"
 #include "engine/physics/CapsuleCollider.h"
-#include "game/facility/TetherRope.h"
 #include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/motor/PlayerLadder.h"
+#include "game/player/motor/TetherRope.h"
 
 #include <algorithm>
 
