@@ -38,8 +38,8 @@ struct Desk {
     Peer peer;
     Peer::Scope scope{peer};
 
-    explicit Desk(std::string content = "content", std::string_view settings = "")
-        : peer({.contentFolder = std::move(content), .dataFolder = folder}) {
+    explicit Desk(std::string content = "content", std::string_view settings = "", bool hasScreen = false)
+        : peer({.contentFolder = std::move(content), .dataFolder = folder, .headless = !hasScreen}) {
         if (!settings.empty()) ReplaceFile(folder + "/settings.json", AsBytes(settings));
         peer.Start();
     }
@@ -169,8 +169,17 @@ TEST_CASE("packed texts are read in the receiver's language, and a player's name
     CHECK(Localize("") == "");
 }
 
+TEST_CASE("without a screen, nothing is chosen for the games that will have one") {
+    Desk desk;
+    SettingsManager::Instance()->SaveSettings();
+    desk.Words().SetLanguage("GERMAN");
+    for (int i = 0; i < 50; ++i) desk.peer.Frame(0.02);
+    DestroyNow(SettingsManager::Instance()->gameObject);
+    CHECK(!FileExists(desk.folder + "/settings.json"));
+}
+
 TEST_CASE("settings are written once after a burst of changes, and a damaged file is kept aside") {
-    Desk desk("content", R"({"masterVolume": 0.8, "reduceCameraMotion": 0, "later": 1})");
+    Desk desk("content", R"({"masterVolume": 0.8, "reduceCameraMotion": 0, "later": 1})", true);
     std::string path = desk.folder + "/settings.json";
     SettingsManager& manager = *SettingsManager::Instance();
     CHECK(manager.GetSettings().masterVolume == 0.8f);
