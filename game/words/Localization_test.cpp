@@ -111,7 +111,7 @@ TEST_CASE("a text is found in the language, its sibling, or English, and else is
     CHECK(words.ApplyPalette("[c1]ok[/c] [c7]") == "<color=#2F8F4E>ok</color> [c7]");
 }
 
-// Keys look like "Error_Kicked"; what stands before the underscore tells them from other names.
+// Keys look like "Error_Kicked". So do a few other names.
 TEST_CASE("every key in code and content has a text, with the same placeholders in all languages") {
     LocalizationTable table;
     table.Load(ReadTextFile("content/Data/lang.csv"));
@@ -123,9 +123,7 @@ TEST_CASE("every key in code and content has a text, with the same placeholders 
         return found;
     };
 
-    std::set<std::string> kinds;
     for (auto& [key, row] : table.Rows()) {
-        kinds.insert(key.substr(0, key.find('_')));
         std::set<std::string> placeholders = matches(row[1], "(\\{[^}]*\\})");
         CHECK_MESSAGE(row[1] != "", key);
         for (const std::string& cell : row)
@@ -153,8 +151,12 @@ TEST_CASE("every key in code and content has a text, with the same placeholders 
     for (size_t i = 0; i < TypeOf<ResourceType>().Names().size(); ++i)
         used.insert(ResourceTypeNames::NameKey(ResourceType(i)));
     CHECK(used.contains("Error_Kicked"));
+    for (const char* other :
+         {"Move_X", "Move_Y", "Vertical_Speed", "Climb_Ladder", "Climb_Speed", "EggTerrain_Batched"})
+        used.erase(other);
     for (const std::string& key : used)
-        if (kinds.contains(key.substr(0, key.find('_')))) CHECK_MESSAGE(table.Find(key), key);
+        if (key != UpperCase(key) && !key.starts_with("PF_"))
+            CHECK_MESSAGE(table.Find(key), key, " has no text; if it is another name, list it above");
 }
 
 TEST_CASE("packed texts are read in the receiver's language, and a player's name stays a name") {
@@ -166,6 +168,8 @@ TEST_CASE("packed texts are read in the receiver's language, and a player's name
     CHECK(Localize(Pack("{0}", {"¤100000"})) == "100000");
     CHECK(Localize(Pack("{0}", {"@Error_Kicked\x1Fx"})) == "Error_Kickedx");
     CHECK(Localize("Error_Kicked") == "The host has let you go.");
+    std::vector<Argument> many{"Ann", 3, 2.5f, uint64_t(1) << 63};
+    CHECK(Localize(Pack("{0}: {1} {2} {3}", many)) == "Ann: 3 2.5 9223372036854775808");
     CHECK(Localize("") == "");
 }
 
