@@ -71,6 +71,12 @@ PlayerController* GameManager::FromNetId(uint32_t netId) const {
     return identity ? identity->gameObject.Get<PlayerController>() : nullptr;
 }
 
+PlayerController* GameManager::FromSteamId(uint64_t id) {
+    for (PlayerController* player : Players())
+        if (id != 0 && player->steamId == id) return player;
+    return nullptr;
+}
+
 PlayerController* GameManager::ClosestTo(Vector3 point) const {
     PlayerController* closest = nullptr;
     float best = 0;

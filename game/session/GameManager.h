@@ -24,6 +24,7 @@ public:
 
     PlayerController* FromIndex(int index) const;
     PlayerController* FromNetId(uint32_t netId) const;
+    static PlayerController* FromSteamId(uint64_t id); // none for 0, an id that is not known yet
     static NetworkIdentity* IdentityFromNetId(uint32_t netId);
     PlayerController* ClosestTo(Vector3 point) const; // of those with a character
     int AvailableIndex() const;                       // -1 when all are taken
