@@ -71,6 +71,12 @@ PlayerController* GameManager::GetPlayerControllerFromNetId(uint32_t netId) cons
     return identity ? identity->gameObject.Get<PlayerController>() : nullptr;
 }
 
+PlayerController* GameManager::GetPlayerControllerFromSteamId(uint64_t id) {
+    for (PlayerController* player : GetAllPlayerControllers())
+        if (id != 0 && player->steamId == id) return player;
+    return nullptr;
+}
+
 PlayerController* GameManager::GetClosestPlayerToPoint(Vector3 point) const {
     PlayerController* closest = nullptr;
     float best = 0;

@@ -24,6 +24,7 @@ public:
 
     PlayerController* GetPlayerControllerFromIndex(int index) const;
     PlayerController* GetPlayerControllerFromNetId(uint32_t netId) const;
+    static PlayerController* GetPlayerControllerFromSteamId(uint64_t id); // none for 0, an id not known yet
     static NetworkIdentity* GetIdentityFromNetId(uint32_t netId);
     PlayerController* GetClosestPlayerToPoint(Vector3 point) const; // of those with a character
     int GetAvailablePlayerIndex() const;                            // -1 when all are taken
