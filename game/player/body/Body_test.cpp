@@ -86,10 +86,12 @@ TEST_CASE("hands and feet hold the rungs of a ladder, and step one after the oth
         stage.input.move = {};
         stage.Go(1.5);
         for (HumanBone hand : {HumanBone::LeftHand, HumanBone::RightHand}) {
-            Vector3 place = stage.Bone(hand);
-            float above = place.y - stage.model.LadderLimbs().SnapToRung(place.y - 0.04f);
-            CHECK(Abs(above) < 0.03f);
-            CHECK(place.z == doctest::Approx(0.95).epsilon(0.05));
+            Transform& wrist = *stage.animator.Bone(hand);
+            Vector3 held = wrist.ToWorldPoint(stage.model.LadderLimbs().ladderHandGrip);
+            CHECK(Abs(held.y - stage.model.LadderLimbs().SnapToRung(held.y - 0.04f)) < 0.01f);
+            CHECK(held.z == doctest::Approx(1).epsilon(0.01));
+            Vector3 fingers = wrist.Children()[0]->Forward(); // closed around it
+            CHECK(fingers.y < -0.9f);
         }
         stage.character.SetRagdoll();
         stage.character.ClearRagdoll();
