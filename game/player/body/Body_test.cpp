@@ -1,6 +1,8 @@
 // The body that follows a moving capsule: where its feet, hands and face are.
 #include "engine/objects/Assets.h"
 #include "engine/physics/Testing.h"
+#include "engine/render/Renderer.h"
+#include "game/player/body/GroundShadow.h"
 #include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/body/PlayerFootIK.h"
 #include "game/player/body/PlayerLadderLimbs.h"
@@ -97,6 +99,22 @@ TEST_CASE("hands and feet hold the rungs of a ladder, and step one after the oth
         stage.character.ClearRagdoll();
         stage.Go(2);
         CHECK(stage.Bone(HumanBone::LeftHand).y < 1.2f); // the hands hang again
+    }
+}
+
+TEST_CASE("a shadow lies on the ground under the body, and fades as it rises") {
+    Stage stage;
+    Renderer& shadow = *stage.model.gameObject.GetInChildren<GroundShadow>()->gameObject.Get<Renderer>();
+    float last = 1;
+    for (float height : {0.0f, 0.8f, 3.0f}) {
+        stage.character.SetFlyMode(true);
+        stage.character.SetPosition({2, height, 1}, true);
+        stage.Go(0.1);
+        CHECK(shadow.forcedOff == (height > 2));
+        if (shadow.forcedOff) continue;
+        CHECK(Distance(shadow.transform.Position(), {2, 0, 1}) < 0.1f);
+        CHECK(std::exchange(last, shadow.Overrides().GetFloat("_Strength")) >
+              shadow.Overrides().GetFloat("_Strength"));
     }
 }
 
