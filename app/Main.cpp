@@ -7,7 +7,9 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Scene.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Graphics.h"
 #include "engine/render/Picture.h"
+#include "engine/render/Screen.h"
 #include "engine/transport/UdpTransport.h"
 #include "engine/window/Window.h"
 #include "game/hud/LoadingScreen.h"
@@ -116,10 +118,13 @@ void CheckContent() {
 
 int WritePicture(Peer& peer, const std::string& file, const std::string& view) {
     WorldSeed::Set(0, true); // the same egg in every picture
+    Graphics::Open();        // for what draws itself beforehand, such as texts
     Scenes::Load("Facility");
     auto isMade = [](const GeneratedPart* part) { return part->IsInitialized(); };
-    do peer.Frame(0.02);
-    while (!std::ranges::all_of(GameObject::FindAll<GeneratedPart>(), isMade));
+    do {
+        Screen::Hide();
+        peer.Frame(0.02);
+    } while (!std::ranges::all_of(GameObject::FindAll<GeneratedPart>(), isMade));
 
     const Viewpoint* viewpoint = FindViewpoint(view);
     if (viewpoint) return SavePng(RenderPicture(*viewpoint, 1280, 720), file) ? 0 : 1;
