@@ -1,13 +1,16 @@
 // The body that follows a moving capsule: where its feet, hands and face are.
 #include "engine/objects/Assets.h"
 #include "engine/physics/Testing.h"
+#include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
+#include "engine/render/Texture.h"
 #include "game/player/body/GroundShadow.h"
 #include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/body/PlayerFootIK.h"
 #include "game/player/body/PlayerLadderLimbs.h"
 #include "game/player/motor/Ladder.h"
 #include "game/player/motor/PlayerCharacter.h"
+#include "game/services/TimelapseRender.h"
 
 #include <doctest/doctest.h>
 
@@ -116,6 +119,17 @@ TEST_CASE("a shadow lies on the ground under the body, and fades as it rises") {
         CHECK(std::exchange(last, shadow.Overrides().GetFloat("_Strength")) >
               shadow.Overrides().GetFloat("_Strength"));
     }
+}
+
+TEST_CASE("pictures for other eyes show the own body whole") {
+    Stage stage;
+    auto fade = [&] { return stage.model.coatRenderer->Overrides().GetFloat("_FadeEnd", -1); };
+    float during = -1;
+    TimelapseRender::Begun().AddStatic(&during, [&](Camera&) { during = fade(); });
+    RenderTexture picture(4, 4);
+    TimelapseRender::Render(&GameObject::Create("Eye").Add<Camera>(), &picture);
+    CHECK(during == 0);
+    CHECK(fade() == -1); // as the first-person material has it
 }
 
 TEST_CASE("stairs don't jolt the body, and it ends with them") {
