@@ -140,22 +140,23 @@ TEST_CASE("every key in code and content has a text, with the same placeholders 
                 if (!font->For(c).Has(c)) undrawn += c;
     CHECK(ToUtf8(undrawn) == "");
 
-    std::set<std::string> used;
+    std::set<std::string> used, others{"EggTerrain_Batched"};
     for (const char* folder : {"game", "app", "content"})
         for (auto& file : std::filesystem::recursive_directory_iterator(folder)) {
-            std::string name = file.path().filename();
-            if (!name.ends_with(".json") && (!name.ends_with(".cpp") || name.ends_with("_test.cpp")))
+            std::string path = file.path();
+            if (!path.ends_with(".json") && (!path.ends_with(".cpp") || path.ends_with("_test.cpp")))
                 continue;
-            used.merge(matches(ReadTextFile(file.path().string()), "\"([A-Z][A-Za-z]*_[A-Za-z0-9_]+)\""));
+            std::string text = ReadTextFile(path);
+            // Animations name their states and parameters so, and lists their entries.
+            (path.starts_with("content/Animations") ? others : used)
+                .merge(matches(text, "\"([A-Z][A-Za-z]*_[A-Za-z0-9_]+)\""));
+            if (path.starts_with("content")) others.merge(matches(text, "\"id\": *\"([A-Za-z0-9_]+)\""));
         }
     for (size_t i = 0; i < TypeOf<ResourceType>().Names().size(); ++i)
         used.insert(ResourceTypeNames::NameKey(ResourceType(i)));
     CHECK(used.contains("Error_Kicked"));
-    for (const char* other :
-         {"Move_X", "Move_Y", "Vertical_Speed", "Climb_Ladder", "Climb_Speed", "EggTerrain_Batched"})
-        used.erase(other);
     for (const std::string& key : used)
-        if (key != UpperCase(key) && !key.starts_with("PF_"))
+        if (key != UpperCase(key) && !key.starts_with("PF_") && !others.contains(key))
             CHECK_MESSAGE(table.Find(key), key, " has no text; if it is another name, list it above");
 }
 
