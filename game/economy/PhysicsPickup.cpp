@@ -33,6 +33,7 @@ void PhysicsPickup::ApplyForce(float speed) {
 void PhysicsPickup::FixedUpdate() {
     if (!IsServer() || _frozen) return;
     ServerPhysicsStep();
+    if (!IsAlive()) return;
     _aliveTimer += Time::FixedDelta;
     _totalTimer += Time::FixedDelta;
     if (ServerIsSettled()) ServerFreeze();

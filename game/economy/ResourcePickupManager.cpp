@@ -4,15 +4,22 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
+#include "game/economy/PickupSettler.h"
 #include "game/economy/ResourcePickup.h"
 #include "game/save/SaveManager.h"
 #include "game/shell/EggShellManager.h"
 
 #include <algorithm>
 
+DESCRIBE_RECORD(PickupVisual, type, visual)
+
 COMPONENT_CLASS(ResourcePickupManager) {
-    FIELDS(shellAreaToUnits, fleshVolumeToUnits, resourceDataEntries);
+    FIELDS(shellAreaToUnits, fleshVolumeToUnits, resourceDataEntries, visualTemplates);
+    PRIVATE_FIELDS(settlerTemplate, maxActiveSettlers, useStoredShellGeometry);
     RPC(RpcRemove);
+    RPC(RpcClearPickups);
+    TARGET(TargetSetExpectedPickupCount);
+    TARGET(TargetSpawnPickup);
 }
 
 static PeerLocal<Ref<ResourcePickupManager>> s_instance;
@@ -67,11 +74,16 @@ int ResourcePickupManager::Claim(int id) {
     SERVER_ONLY(-1);
     if (!_pickups.Contains(id)) return -1;
     ResourcePickup* pickup = GetPickup(id);
-    _pickups.Erase(id);
+    Untrack(id);
     return pickup ? pickup->Units : 0;
 }
 
-void ResourcePickupManager::Untrack(int id) { _pickups.Erase(id); }
+void ResourcePickupManager::Untrack(int id) {
+    if (Waiting* waiting = FindWaiting(id)) waiting->gone = true;
+    // What falls lets go of it.
+    if (ResourcePickup* pickup = GetPickup(id)) pickup->transform.SetParent(&transform);
+    _pickups.Erase(id);
+}
 
 bool ResourcePickupManager::Collect(int id) {
     SERVER_ONLY(false);
@@ -86,8 +98,9 @@ void ResourcePickupManager::RpcRemove(int id) {
 }
 
 void ResourcePickupManager::RemoveLocal(int id) {
-    if (ResourcePickup* pickup = GetPickup(id)) Destroy(pickup->gameObject);
+    ResourcePickup* pickup = GetPickup(id);
     Untrack(id);
+    if (pickup) Destroy(pickup->gameObject);
 }
 
 // Searches
