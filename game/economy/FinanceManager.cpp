@@ -9,7 +9,7 @@
 #include "game/player/PlayerController.h"
 #include "game/services/Achievements.h"
 #include "game/session/GameManager.h"
-#include "game/ui/localization/LocalizedSyncedString.h"
+#include "game/words/LocalizedSyncedString.h"
 
 #include <algorithm>
 
@@ -44,7 +44,7 @@ void FinanceManager::Awake() {
 }
 
 void FinanceManager::OnServerStart() {
-    for (PlayerController* player : GameManager::Players()) player->ServerClearBalance();
+    for (PlayerController* player : GameManager::GetAllPlayerControllers()) player->ServerClearBalance();
     PublishAll();
 }
 
@@ -67,12 +67,12 @@ const PlayerAccount* FinanceManager::GetAccount(uint64_t player) {
 }
 
 void FinanceManager::Publish(const PlayerAccount& account) {
-    if (PlayerController* player = GameManager::FromSteamId(account.steamId))
+    if (PlayerController* player = GameManager::GetPlayerControllerFromSteamId(account.steamId))
         player->ServerSetBalance(account.balance);
 }
 
 void FinanceManager::PublishAll() {
-    for (PlayerController* player : GameManager::Players())
+    for (PlayerController* player : GameManager::GetAllPlayerControllers())
         GetOrCreateAccount(player->steamId, player->steamName);
 }
 
@@ -144,7 +144,7 @@ void FinanceManager::ServerNotifyClient(uint64_t player, int signedAmount, const
 }
 
 void FinanceManager::SendNotice(uint64_t player, int signedAmount, const std::string& reason, bool deferred) {
-    PlayerController* controller = GameManager::FromSteamId(player);
+    PlayerController* controller = GameManager::GetPlayerControllerFromSteamId(player);
     if (controller && controller->Owner())
         Send<&FinanceManager::TargetTransactionOccurred>(*controller->Owner(), signedAmount, reason,
                                                          deferred);
@@ -159,14 +159,14 @@ void FinanceManager::TargetTransactionOccurred(Connection&, int signedAmount, st
 void FinanceManager::ServerAddEarningsStat(uint64_t player, int cents) {
     int64_t total = int64_t(cents) + _earningsCentsCarry[player];
     _earningsCentsCarry[player] = int(total % 100);
-    PlayerController* controller = GameManager::FromSteamId(player);
+    PlayerController* controller = GameManager::GetPlayerControllerFromSteamId(player);
     if (total > 99 && controller)
         Achievements::ServerAddStat(controller->Owner(), "DOLLARS_EARNED", int(total / 100));
 }
 
 // Players may look at the accounts of those who are in the session. Asking never makes or renames one.
 void FinanceManager::CmdRequestAccount(Connection& sender, uint64_t player) {
-    PlayerController* controller = GameManager::FromSteamId(player);
+    PlayerController* controller = GameManager::GetPlayerControllerFromSteamId(player);
     const PlayerAccount* account = controller ? GetAccount(player) : nullptr;
     if (account) Send<&FinanceManager::TargetAccountResponse>(sender, *account);
 }

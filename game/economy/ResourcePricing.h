@@ -15,7 +15,8 @@ bool IsBoosted(ResourceType type);
 int Apply(ResourceType type, int cents);
 
 // On the server, at each sale.
-void ServerRecordSold(ResourceType type); // this world has seen it sold
+void ServerRecordSold(ResourceType type);
 void ServerReportPayout(int baseCents, int paid);
+Event<ResourceType>& ServerSold();
 Event<int>& ServerBonusPaid(); // the cents that a boost added
 }
