@@ -155,6 +155,7 @@ void DepositMachine::ServerSell(const Sale& sale, const Seller& seller) {
 void DepositMachine::AwardDeposit(const Sale& sale, const Seller& seller) {
     if (seller.steamId == 0) return;
     FinanceManager::Credit(seller.steamId, sale.payout, seller.name, "Reason_Deposit_Payout");
+    if (!DailyTaskManager::Instance()) return;
     bool isFull = sale.goods.fill >= _bucketCountMinFill;
     if (isFull) {
         ShiftSummaryManager::ServerReportWork(seller.steamId, WorkCategory::DepositBucket, 1);
