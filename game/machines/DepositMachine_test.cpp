@@ -130,3 +130,19 @@ TEST_CASE("a bucket that goes in the machine leaves no trace, and an empty one c
     CHECK_FALSE(empty.PickupLocked);
     CHECK(host.Player()->balanceCents == 2000);
 }
+
+TEST_CASE("who leaves with a badge in the machine finds the money when coming back") {
+    Crew<Seller> crew(1);
+    Seller& host = crew.Host();
+    Seller& guest = crew.Join();
+    crew.RunUntil([&] { return guest.InWorld() && guest.Player()->balanceKnown; }, 30);
+    uint64_t id = guest.Player()->steamId;
+    host.Do([&] { host.Reader().ServerInsertBadge(*host.Body(1), 0); });
+    host.Put(ResourceType::EggTissue, 10);
+    crew.Run(1);
+    crew.Drop(guest);
+    crew.RunUntil([&] { return !host.Do([&] { return host.Reader().HasBadgeAuthoritative(); }); }, 40);
+    crew.Run(6);
+    CHECK(host.Do([&] { return FinanceManager::GetAccount(id)->balance; }) == 2000 + 1200);
+    CHECK(host.Shown("Display/On/Payment") == "");
+}
