@@ -105,4 +105,14 @@ void JoinWithPickups(benchmark::State& state) {
     AimForAtMost(state, seconds, 1, "s");
 }
 BENCHMARK(JoinWithPickups)->Name("until a joiner in the world has 1,000 pickups")->Iterations(1);
+
+void Dig(benchmark::State& state) {
+    PlayerCrew crew(1);
+    LayOut(crew, 1000);
+    crew.Host().Do([&] {
+        for (auto _ : state) ResourcePickupManager::Instance()->UnsupportPickupsNear({0, 40, 0}, 1);
+    });
+    AimForTime(state, 0.1);
+}
+BENCHMARK(Dig)->Name("asking 1,000 pickups whether a dig concerns them");
 }

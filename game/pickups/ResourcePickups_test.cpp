@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr Vector3 Floor{15.6f, 0, 15.4f}; // a corner of the hall
+constexpr Vector3 Floor{200, 0, 200}; // far from all that stands about
 
 ResourcePickupManager& Pickups(PlayingMember& member) {
     return member.Do([]() -> ResourcePickupManager& { return *ResourcePickupManager::Instance(); });
@@ -29,8 +29,18 @@ Vector3 PlaceOf(PlayingMember& member, int id) {
     });
 }
 
+GameObject& Lay(PlayingMember& host, const char* name, float height) {
+    return host.Do([&]() -> GameObject& {
+        GameObject& slab = GameObject::Create(name);
+        slab.transform.SetPosition(Floor + Vector3{0, height, 0});
+        slab.Add<BoxCollider>().SetBox({0, -0.1f, 0}, {10, 0.2f, 10});
+        return slab;
+    });
+}
+
 void DropCrystals(PlayingMember& host, int count, float height = 0.5f) {
     host.Do([&] {
+        if (!GameObject::FindByName("floor")) Lay(host, "floor", 0);
         const GameObject* crystal = Assets::LoadTemplate("Prefabs/Pickups/Crystal");
         for (int i = 0; i < count; ++i) {
             Vector3 place = Floor + Vector3{float(i % 6) * 0.8f - 2, height, float(i / 6) * 0.8f - 2};
@@ -142,12 +152,7 @@ TEST_CASE("pickups that lose what they rest on fall, the lowest first, and keep 
     PlayerCrew crew(1);
     PlayingMember& guest = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
-    GameObject& table = crew.Host().Do([]() -> GameObject& {
-        GameObject& object = GameObject::Create("table");
-        object.transform.SetPosition(Floor + Vector3{0, 1, 0});
-        object.Add<BoxCollider>().SetBox({}, {8, 0.1f, 8});
-        return object;
-    });
+    GameObject& table = Lay(crew.Host(), "table", 1);
     DropCrystals(crew.Host(), 30, 1.3f);
     crew.Run(4);
     for (int id = 0; id < 30; ++id) REQUIRE(PlaceOf(crew.Host(), id).y > 1);
