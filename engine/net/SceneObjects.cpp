@@ -15,11 +15,12 @@ namespace {
 
 PeerLocal<std::unordered_map<uint64_t, Ref<NetworkIdentity>>> s_waiting;
 
+// An id is unique in its file, but two copies of a template have the same ones.
 std::string PathOf(const GameObject& object) {
-    if (!object.id.empty()) return "#" + object.id;
     const Transform* parent = object.transform.Parent();
-    return fmt::format("{}/{}:{}", parent ? PathOf(parent->gameObject) : "", object.transform.SiblingIndex(),
-                       object.name);
+    std::string above = parent ? PathOf(parent->gameObject) : "";
+    if (!object.id.empty()) return above + "#" + object.id;
+    return fmt::format("{}/{}:{}", above, object.transform.SiblingIndex(), object.name);
 }
 
 std::vector<NetworkIdentity*> AllIn(const Scene& scene) {
