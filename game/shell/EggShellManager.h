@@ -140,6 +140,7 @@ private:
     std::vector<std::array<Vector3, 4>> GetChunkFaceQuads(std::span<const int> cells) const;
 
     // Peeling.
+    float PeelResistanceOf(const EggShellChunk& chunk) const;
     GameObject& TakeOff(EggShellChunk& chunk);
     void ReplayPeel(int chunkId);
     using Segments = std::vector<std::pair<Vector3, Vector3>>;

@@ -87,7 +87,6 @@ void EggShellSync::CmdPeelChunk(Connection& sender, int chunkId) {
     ServerProcessPeel(chunkId, sender.Player());
 }
 
-// The host's own shell splits when its client hears of the hit, like all others.
 void EggShellSync::ServerProcessHit(int chunkId, float threshold, Connection* hitter) {
     SERVER_ONLY();
     if (!IsFinite(threshold) || threshold < 0) return; // it would stay in the log
@@ -96,7 +95,7 @@ void EggShellSync::ServerProcessHit(int chunkId, float threshold, Connection* hi
 
     if (Vector3 centre; _shell->TryGetChunkWorldCenter(chunkId, centre)) ServerShellMined().Raise(centre);
     if (!_shell->ServerAbsorbHit(chunkId)) {
-        Send<&EggShellSync::RpcHitChunk>(chunkId, threshold);
+        SendHit(chunkId, threshold);
         NOT_BUILT("the achievement for the first crack");
     }
     (void)hitter;
@@ -105,7 +104,22 @@ void EggShellSync::ServerProcessHit(int chunkId, float threshold, Connection* hi
 
 void EggShellSync::ServerSplitChunkSilent(int chunkId, float threshold) {
     SERVER_ONLY();
-    if (!ServerWorldBusy() && _shell->HasChunk(chunkId)) Send<&EggShellSync::RpcHitChunk>(chunkId, threshold);
+    if (!ServerWorldBusy() && _shell->HasChunk(chunkId)) SendHit(chunkId, threshold);
+}
+
+// The host's own shell splits when its client hears of the hit, so that tools may go on with the chunk that
+// they hit. What needs the shell as clients will have it applies the hits first.
+void EggShellSync::SendHit(int chunkId, float threshold) {
+    _ownHits.emplace_back(chunkId, threshold);
+    Send<&EggShellSync::RpcHitChunk>(chunkId, threshold);
+}
+
+void EggShellSync::ApplyOwnHits() {
+    while (!_ownHits.empty()) {
+        auto [chunkId, threshold] = _ownHits.front();
+        _ownHits.pop_front();
+        _shell->NetworkRequestSplit(chunkId, threshold);
+    }
 }
 
 void EggShellSync::ServerNoteSealedShell() {
@@ -151,7 +165,7 @@ void EggShellSync::ServerProcessPeel(int chunkId, NetworkIdentity* peeler) {
 
 void EggShellSync::RpcHitChunk(int chunkId, float threshold) {
     if (IsServer())
-        _shell->NetworkRequestSplit(chunkId, threshold);
+        ApplyOwnHits();
     else
         ClientApply({.kind = LiveOp::Hit, .chunkId = chunkId, .amount = threshold});
 }
@@ -213,6 +227,7 @@ Routine EggShellSync::ServerHealAt(std::optional<Spheres> healSpheres, int maxSp
         LogWarning("[EggShellSync] shell heal skipped, world busy");
         co_return;
     }
+    ApplyOwnHits();
     Spheres protect = EggTerrainSync::GatherProtectSpheres();
     Send<&EggShellSync::RpcHeal>(healSpheres, maxSplitDepth, ++_healId, protect);
     _healRoutine = StartRoutine(
@@ -232,6 +247,7 @@ void EggShellSync::RpcHeal(std::optional<Spheres> spheres, int maxSplitDepth, in
 void EggShellSync::ServerSoftenScars() {
     SERVER_ONLY();
     if (ServerWorldBusy()) return LogWarning("[EggShellSync] scar softening skipped, world busy");
+    ApplyOwnHits();
     Send<&EggShellSync::RpcSoftenScars>(++_healId);
     _shell->SoftenScars();
 }

@@ -112,6 +112,7 @@ public:
     void RequestTypeCounts(Vector3 worldCentre, Vector3 worldAxis, float worldRadius, float halfAngleDegrees,
                            std::function<void(std::vector<int>*)> onComplete) const;
     int GetTerrainTypeAt(Vector3 worldPoint) const; // also where there is air now
+    int VisibleTypeAt(Vector3 worldPoint) const;    // what one sees and touches there, else the same
     float ComputeNormalizedDepth(Vector3 localPos) const { return _shape.Depth(localPos); }
     float ComputeNormalizedHeight(Vector3 localPos) const { return _shape.Height(localPos); }
     float DistanceOutsideEgg(Vector3 localPos) const { return _shape.DistanceOutside(localPos); }

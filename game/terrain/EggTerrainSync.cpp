@@ -17,7 +17,6 @@ COMPONENT_CLASS(EggTerrainSync) {
     COMMAND(CmdRequestDig, AnyClient);
     COMMAND(CmdRequestTerraform, AnyClient);
     COMMAND(CmdRequestDislodge, AnyClient);
-    RPC(RpcApplyTerraform);
     RPC(RpcApplyTerraformExcludeServer);
     RPC(RpcApplyShapeCarveExcludeServer);
     RPC(RpcDislodgeDeposit);
@@ -79,7 +78,7 @@ float EggTerrainSync::VoxelSize() const { return _terrain->VoxelEdgeWorld(); }
 
 TerrainType* EggTerrainSync::TypeAt(Vector3 worldPoint) const {
     TerrainTypeRegistry* registry = _terrain->TypeRegistry();
-    return registry ? registry->GetType(_terrain->GetTerrainTypeAt(worldPoint)).get() : nullptr;
+    return registry ? registry->GetType(_terrain->VisibleTypeAt(worldPoint)).get() : nullptr;
 }
 
 uint8_t EggTerrainSync::BuildBreakMask(Types types) const {
@@ -135,16 +134,21 @@ void EggTerrainSync::RequestTerraform(Vector3 worldPoint, float weight, float ra
     Vector3 local = transform.ToLocalPoint(worldPoint);
     if (!IsServer())
         Send<&EggTerrainSync::CmdRequestTerraform>(local, weight, radius, allowedTypeMask);
-    else if (!ServerWorldBusy())
-        Send<&EggTerrainSync::RpcApplyTerraform>(local, weight, radius, allowedTypeMask);
+    else
+        ServerTerraform(local, weight, radius, allowedTypeMask);
+}
+
+void EggTerrainSync::ServerTerraform(Vector3 localPoint, float weight, float radius, uint8_t mask) {
+    if (ServerWorldBusy()) return;
+    _terrain->ApplyTerraform(localPoint, weight, radius, mask);
+    Send<&EggTerrainSync::RpcApplyTerraformExcludeServer>(localPoint, weight, radius, mask);
 }
 
 // A developer's tool: it also fills, and nobody is paid.
 void EggTerrainSync::CmdRequestTerraform(Vector3 localPoint, float effectiveWeight, float radius,
                                          uint8_t allowedTypeMask) {
-    if (ServerWorldBusy() || !DebugConsole::CheatsUnlocked()) return;
-    Send<&EggTerrainSync::RpcApplyTerraform>(localPoint, effectiveWeight, radius,
-                                             SanitizeTypeMask(allowedTypeMask));
+    if (DebugConsole::CheatsUnlocked())
+        ServerTerraform(localPoint, effectiveWeight, radius, SanitizeTypeMask(allowedTypeMask));
 }
 
 void EggTerrainSync::ServerExplode(Vector3 worldCentre, float strength, float radius,
@@ -199,15 +203,7 @@ void EggTerrainSync::RpcDislodgeDeposit(int depositId) {
     if (!IsServer() && _depositManager) _depositManager->Dislodge(depositId);
 }
 
-// The host's own client has the server's terrain, where all is done already, except for this one call.
-void EggTerrainSync::RpcApplyTerraform(Vector3 localPoint, float effectiveWeight, float radius,
-                                       uint8_t allowedTypeMask) {
-    if (IsServer())
-        _terrain->ApplyTerraform(localPoint, effectiveWeight, radius, allowedTypeMask);
-    else
-        ClientApply({localPoint, effectiveWeight, radius, allowedTypeMask});
-}
-
+// The host's own client has the server's terrain, where all is done already.
 void EggTerrainSync::RpcApplyTerraformExcludeServer(Vector3 localPoint, float effectiveWeight, float radius,
                                                     uint8_t allowedTypeMask) {
     if (!IsServer()) ClientApply({localPoint, effectiveWeight, radius, allowedTypeMask});

@@ -105,7 +105,6 @@ private:
     void CmdRequestTerraform(Vector3 localPoint, float effectiveWeight, float radius,
                              uint8_t allowedTypeMask);
     void CmdRequestDislodge(int depositId);
-    void RpcApplyTerraform(Vector3 localPoint, float effectiveWeight, float radius, uint8_t allowedTypeMask);
     void RpcApplyTerraformExcludeServer(Vector3 localPoint, float effectiveWeight, float radius,
                                         uint8_t allowedTypeMask);
     void RpcApplyShapeCarveExcludeServer(std::vector<CarvePrimitive> shape, float effectiveWeight);
@@ -113,6 +112,7 @@ private:
 
     void ServerDig(Connection* digger, Vector3 localPoint, float weight, float radius, Vector3 hitNormal,
                    uint8_t mask);
+    void ServerTerraform(Vector3 localPoint, float weight, float radius, uint8_t mask);
     void ClientApply(TerraformOp op);
     Routine ApplyHeld();
 

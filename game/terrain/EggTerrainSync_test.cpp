@@ -164,6 +164,16 @@ TEST_CASE("the server digs no more than a tool can, and fills only for developer
     crew.Host().Do([] { DebugConsole::CheatsUnlocked() = true; });
     CHECK(ask(fill) > 0);
     CheckSame(crew);
+
+    // Fills and digs of one moment keep their order on all peers.
+    crew.Host().Do([&] {
+        EggTerrainSync& sync = SyncOf(crew.Host());
+        Vector3 place = sync.transform.ToWorldPoint({0, 0, 3.8f});
+        sync.RequestTerraform(place, -1, 1, 255);
+        sync.RequestDig(place, 1, 0.7f, {1, 0, 0}, 255);
+    });
+    crew.Run(0.5);
+    CheckSame(crew);
 }
 
 TEST_CASE("from the end of a shaft, the way out leads along it") {

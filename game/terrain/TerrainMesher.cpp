@@ -1,5 +1,6 @@
 #include "game/terrain/TerrainMesher.h"
 
+#include "engine/math/Shapes.h"
 #include "game/terrain/MarchingTables.h"
 #include "game/terrain/TerrainField.h"
 
@@ -28,9 +29,10 @@ public:
         for (size_t i = 0; i < 8; ++i) _cornerSteps[i] = field.Index(MarchingTables::CornerOffsets[i]);
     }
 
-    ChunkSurface Make(int chunk, int onlyLayer) {
-        _first = _field.ChunkOrigin(chunk);
-        _points = _field.numPointsPerAxis;
+    // Of the cube with so many samples along its edge.
+    ChunkSurface Make(Vector3Int first, int points, int onlyLayer) {
+        _first = first;
+        _points = points;
         _onEdge.assign(size_t(_points * _points * _points) * 3, None);
         _surface.triangles.resize(8);
         for (int z = 0; z < _points - 1; ++z)
@@ -175,5 +177,28 @@ private:
 
 ChunkSurface MakeChunkSurface(const TerrainField& field, const std::vector<float>& density, int chunk,
                               const TerrainStillness& stillness, int onlyLayer) {
-    return Mesher(field, density, stillness).Make(chunk, onlyLayer);
+    return Mesher(field, density, stillness)
+        .Make(field.ChunkOrigin(chunk), field.numPointsPerAxis, onlyLayer);
+}
+
+int VisibleType(const TerrainField& field, Vector3 local) {
+    constexpr int Around = 4; // samples along the edge of what is looked at
+    Vector3Int nearest = field.LocalToVoxel(local), most = field.textureSize;
+    Vector3Int first{std::clamp(nearest.x - 1, 0, most.x - Around),
+                     std::clamp(nearest.y - 1, 0, most.y - Around),
+                     std::clamp(nearest.z - 1, 0, most.z - Around)};
+    int type = -1;
+    float closest = field.MeanVoxel() / 2;
+    ChunkSurface surface = Mesher(field, field.density, {}).Make(first, Around, -1);
+    for (size_t i = 0; i < surface.triangles.size(); ++i) {
+        auto& corners = surface.triangles[i];
+        for (size_t k = 0; k < corners.size(); k += 3) {
+            Triangle triangle{surface.positions[corners[k]], surface.positions[corners[k + 1]],
+                              surface.positions[corners[k + 2]]};
+            float away = Distance(triangle.ClosestPoint(local), local);
+            if (away < closest) closest = away, type = int(i);
+        }
+    }
+    size_t sample = field.Index(nearest);
+    return type < 0 && field.IsSolid(sample) ? field.types[sample] : type;
 }
