@@ -9,7 +9,7 @@
 #include "engine/physics/Rigidbody.h"
 
 DESCRIBE_RECORD(ImpactEffect, effect, strikers, minSpeed, maxSpeed)
-DESCRIBE_RECORD(ImpactSurface, name, effects)
+DESCRIBE_RECORD(ImpactMaterial, name, effects)
 
 COMPONENT_CLASS(ImpactObject) { FIELDS(surface, minSpeed, minInterval); }
 COMPONENT_CLASS(ImpactEffects) { FIELDS(usualSurface); }
@@ -73,15 +73,15 @@ void ImpactEffects::LateUpdate() {
 }
 
 void ImpactEffects::Play(const Impact& impact) {
-    const ImpactSurface* striking = impact.striking ? impact.striking->surface.get() : nullptr;
-    const ImpactSurface* struck = impact.struck ? impact.struck->surface.get() : nullptr;
+    const ImpactMaterial* striking = impact.striking ? impact.striking->surface.get() : nullptr;
+    const ImpactMaterial* struck = impact.struck ? impact.struck->surface.get() : nullptr;
     if (!struck) struck = impact.surface.get();
     if (!struck) struck = usualSurface.get();
     Play(struck, impact);
     if (striking != struck) Play(striking, impact);
 }
 
-void ImpactEffects::Play(const ImpactSurface* surface, const Impact& impact) {
+void ImpactEffects::Play(const ImpactMaterial* surface, const Impact& impact) {
     if (!surface) return;
     float speed = impact.velocity.Length();
     for (const ImpactEffect& each : surface->effects) {

@@ -2,7 +2,7 @@
 // two surfaces. One such component in the scene serves all.
 #pragma once
 
-#include "engine/effects/ImpactSurface.h"
+#include "engine/effects/ImpactMaterial.h"
 #include "engine/objects/Component.h"
 
 #include <vector>
@@ -14,14 +14,14 @@ struct Impact {
     Vector3 point, normal;              // of the struck surface
     Vector3 velocity;                   // with which they met
     uint32_t striker = Striker::Thing;
-    std::shared_ptr<ImpactSurface> surface; // that counts when the struck thing has none of its own
+    std::shared_ptr<ImpactMaterial> surface; // that counts when the struck thing has none of its own
 };
 
 class ImpactEffects : public Component {
     COMPONENT(ImpactEffects, Component);
 
 public:
-    std::shared_ptr<ImpactSurface> usualSurface; // of what has none
+    std::shared_ptr<ImpactMaterial> usualSurface; // of what has none
 
     static bool IsRunning();
     static void Queue(Impact impact); // does nothing while none is running
@@ -33,7 +33,7 @@ protected:
 
 private:
     void Play(const Impact& impact);
-    void Play(const ImpactSurface* surface, const Impact& impact);
+    void Play(const ImpactMaterial* surface, const Impact& impact);
 
     std::vector<Impact> _queue;
     std::vector<Ref<GameObject>> _playing; // removed once they have finished

@@ -1,7 +1,7 @@
 // Tells what an object is made of when it is struck or strikes. On a body it also reports its own contacts.
 #pragma once
 
-#include "engine/effects/ImpactSurface.h"
+#include "engine/effects/ImpactMaterial.h"
 #include "engine/objects/Component.h"
 #include "engine/physics/Listeners.h"
 
@@ -11,7 +11,7 @@ class ImpactObject : public Component, public ContactListener {
     COMPONENT(ImpactObject, Component);
 
 public:
-    std::shared_ptr<ImpactSurface> surface;
+    std::shared_ptr<ImpactMaterial> surface;
     float minSpeed = 0.7f;    // of contacts that are worth an effect
     float minInterval = 0.1f; // seconds between two of them
 

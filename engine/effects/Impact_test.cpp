@@ -7,8 +7,8 @@
 #include <doctest/doctest.h>
 
 namespace {
-std::shared_ptr<ImpactSurface> Surface(const char* name) {
-    return Assets::Load<ImpactSurface>(std::string("Effects/Surfaces/") + name);
+std::shared_ptr<ImpactMaterial> Surface(const char* name) {
+    return Assets::Load<ImpactMaterial>(std::string("Effects/Surfaces/") + name);
 }
 bool Shows(const char* effect) { return GameObject::FindByName(effect) != nullptr; }
 }

@@ -1,8 +1,33 @@
-// Which announcements this world has heard.
+// Which announcements this world has heard, and how often; the server's. It decides what comes the next time,
+// and is saved with the world.
 #pragma once
 
-#include "engine/base/Log.h"
+#include "engine/data/Type.h"
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct PASaidEntry {
+    std::string announcementId;
+    int timesSaid = 0;
+    int occurrencePosition = 0;
+    bool hasPosition = false;
+    RECORD(PASaidEntry);
+};
+
+struct PAHistorySaveData {
+    std::vector<PASaidEntry> entries;
+    RECORD(PAHistorySaveData);
+};
 
 namespace PAHistory {
-inline void Reset() { NOT_BUILT("announcement history"); }
+
+int TimesSaid(std::string_view id);
+int Position(std::string_view id); // of the next occurrence to try
+void Record(const std::string& id, bool advancePosition);
+void Reset();
+
+PAHistorySaveData GetSaveData();
+void LoadSaveData(const PAHistorySaveData* data); // none: an empty history
 }

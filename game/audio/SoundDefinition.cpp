@@ -21,12 +21,11 @@ float SoundDefinition::PickPitch() const { return Dice().Float(pitchRandom.x, pi
 
 namespace {
 struct RegistryDescription {
-    std::vector<std::shared_ptr<SoundDefinition>> sounds;
     std::shared_ptr<VoiceEffectProfile> defaultOcclusionProfile;
     std::vector<std::string> layersThatPassSound;
     RECORD(RegistryDescription);
 };
-DESCRIBE_RECORD(RegistryDescription, sounds, defaultOcclusionProfile, layersThatPassSound)
+DESCRIBE_RECORD(RegistryDescription, defaultOcclusionProfile, layersThatPassSound)
 
 PeerLocal<std::unique_ptr<SoundFXRegistry>> s_registry;
 }
@@ -39,9 +38,9 @@ const SoundFXRegistry* SoundFXRegistry::Instance() {
         return nullptr;
     }
     auto registry = std::make_unique<SoundFXRegistry>();
-    registry->_sounds = description->sounds;
+    registry->_sounds = Assets::LoadAll<SoundDefinition>("SoundFX");
     for (size_t i = 0; i < registry->_sounds.size(); ++i)
-        if (registry->_sounds[i]) registry->_ids[registry->_sounds[i].get()] = uint16_t(i + 1);
+        registry->_ids[registry->_sounds[i].get()] = uint16_t(i + 1);
     registry->defaultOcclusionProfile = description->defaultOcclusionProfile;
     for (const std::string& name : description->layersThatPassSound)
         registry->_passesSound |= Layers::Mask({name});

@@ -1,6 +1,11 @@
-// One sound of the game: its clips and how they are played. Code never plays a clip itself, it hands a
-// definition to SoundFX. The registry numbers those that may travel: a definition's network id is its place
-// in the list, from 1.
+// One sound of the game: its clips and how they are played. Each is a file of its own below content/SoundFX,
+// known by its path, in a component's data as in code:
+//
+//     "sound": "SoundFX/Facility/DoorOpen"
+//     Assets::Load<SoundDefinition>("SoundFX/Facility/DoorOpen")
+//
+// Code never plays a clip itself, it hands a definition to SoundFX. The registry numbers all of them for the
+// network, in the order of their paths, which is the same on every peer.
 #pragma once
 
 #include "engine/audio/AudioSource.h"
@@ -33,10 +38,10 @@ struct SoundDefinition {
 
 class SoundFXRegistry {
 public:
-    // From content/SoundFXRegistry.json; none, with an error, when it is missing.
+    // None, with an error, when content/SoundFXRegistry.json is missing.
     static const SoundFXRegistry* Instance();
 
-    uint16_t GetId(const SoundDefinition* definition) const; // 0 when it is not listed
+    uint16_t GetId(const SoundDefinition* definition) const; // 0 when it has no file of its own
     std::shared_ptr<SoundDefinition> Resolve(uint16_t id) const;
     const std::vector<std::shared_ptr<SoundDefinition>>& Sounds() const { return _sounds; }
 

@@ -16,7 +16,8 @@ struct Room {
     TestContent content{
         {"Prefabs/Sounds", R"({"components": {"NetworkIdentity": {}, "SoundFXNetworker": {}}})"},
         {"Sounds/Hum", R"({"length": 60, "layers": [{"tone": 100}]})"},
-        {"SoundFXRegistry", R"({"sounds": [{"name": "Hum", "clips": ["Sounds/Hum"], "maxDistance": 20}]})"}};
+        {"SoundFX/Hum", R"({"clips": ["Sounds/Hum"], "maxDistance": 20})"},
+        {"SoundFXRegistry", "{}"}};
     Crew<> crew{3, content.path};
 
     Room() {
@@ -43,7 +44,7 @@ struct Room {
     }
 };
 
-Sound Hum() { return SoundFXRegistry::Instance()->Resolve(1); }
+Sound Hum() { return Assets::Load<SoundDefinition>("SoundFX/Hum"); }
 }
 
 TEST_CASE("a sound that one peer asks for is heard by all who are near enough") {

@@ -144,7 +144,8 @@ TEST_CASE("every sound of the registry has its clips") {
     REQUIRE(registry);
     for (size_t i = 0; i < registry->Sounds().size(); ++i) {
         const Sound& sound = registry->Sounds()[i];
-        REQUIRE(sound);
+        CAPTURE(sound->name);
+        for (auto& clip : sound->clips) CHECK(clip);
         CHECK(sound->PickClip());
         CHECK(registry->GetId(sound.get()) == i + 1);
         CHECK(registry->Resolve(uint16_t(i + 1)) == sound);

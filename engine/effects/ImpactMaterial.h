@@ -1,0 +1,29 @@
+// What one kind of surface shows and sounds like when something strikes it: content/Effects/Surfaces.
+//
+//     {"effects": [
+//       {"effect": "Effects/StepDust", "strikers": 24},
+//       {"effect": "Effects/ConcreteDust", "minSpeed": 4}]}
+#pragma once
+
+#include "engine/data/Type.h"
+#include "engine/objects/References.h"
+
+class GameObject;
+
+// What strikes, as bits; so that steps can differ from other strikes.
+namespace Striker {
+constexpr uint32_t Thing = 1, LeftFoot = 8, RightFoot = 16, Feet = LeftFoot | RightFoot;
+}
+
+struct ImpactEffect {
+    Ref<GameObject> effect; // a template, put where they met, with its forward axis away from the surface
+    uint32_t strikers = Striker::Thing;
+    float minSpeed = 0, maxSpeed = 1e6f;
+    RECORD(ImpactEffect);
+};
+
+struct ImpactMaterial {
+    std::string name;
+    std::vector<ImpactEffect> effects;
+    RECORD(ImpactMaterial);
+};

@@ -1,0 +1,5 @@
+#include "game/effects/HitEffectProfile.h"
+
+#include "engine/objects/GameObject.h"
+
+DESCRIBE_RECORD(HitEffectProfile, name, particles, decals, sound)

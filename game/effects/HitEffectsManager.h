@@ -1,0 +1,44 @@
+// Shows strikes on this peer: particles that fly off, marks that stay for a while. One in a scene; everything
+// it shows comes from pools, one for each template.
+//
+//     if (HitEffectsManager* effects = HitEffectsManager::Instance())
+//         effects->PlayProfile(profile, hit.point, hit.normal);
+//
+// The profile's sound is the caller's to play.
+#pragma once
+
+#include "engine/base/OrderedMap.h"
+#include "engine/objects/Component.h"
+#include "game/effects/HitEffectProfile.h"
+
+#include <deque>
+
+class HitEffectsManager : public Component {
+    COMPONENT(HitEffectsManager, Component);
+
+public:
+    static constexpr size_t MaxPoolSize = 32; // idle ones that a pool keeps
+    static constexpr int FallbackDecalCap = 30;
+
+    static HitEffectsManager* Instance(); // none in scenes without one
+
+    void PlayProfile(const HitEffectProfile* profile, Vector3 point, Vector3 normal);
+    GameObject* Play(const GameObject* effect, Vector3 point, Vector3 normal); // none without a template
+    GameObject* PlayDecal(const GameObject* decal, Vector3 point, Vector3 normal);
+
+protected:
+    void Awake() override;
+    void OnDestroy() override;
+
+private:
+    struct Pool {
+        std::vector<Ref<GameObject>> idle;
+        std::deque<Ref<GameObject>> placed; // decals, the oldest first
+        size_t mostPlaced = 0;
+    };
+    template <class T>
+    GameObject& Take(Pool& pool, const GameObject& original);
+    void EvictOldestIfOverCap(Pool& pool);
+
+    OrderedMap<int, Pool> _particlePools, _decalPools; // by the template's instance id
+};

@@ -1,0 +1,54 @@
+#include "game/effects/NetworkImpactRelay.h"
+
+#include "engine/effects/ImpactEffects.h"
+#include "engine/effects/ImpactObject.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
+
+COMPONENT_CLASS(NetworkImpactRelay) {
+    FIELDS(minIntervalBetweenSends, minRelativeVelocity, remoteHitLookupRadius);
+    COMMAND(CmdRelayImpact);
+    RPC(RpcPlayImpact);
+}
+
+void NetworkImpactRelay::Awake() {
+    _impactObject = gameObject.Get<ImpactObject>();
+    _body = gameObject.Get<Rigidbody>();
+}
+
+bool NetworkImpactRelay::IsPhysicsOwner() const { return _body && !_body->IsKinematic(); }
+
+void NetworkImpactRelay::OnContactBegin(const Contact& contact) {
+    if (!IsPhysicsOwner() || Time::Now() - _lastSendTime < double(minIntervalBetweenSends)) return;
+    if (contact.points.empty() || contact.relativeVelocity.Length() < minRelativeVelocity) return;
+    _lastSendTime = Time::Now();
+    const ContactPoint& at = contact.points[0];
+    if (IsServer())
+        Send<&NetworkImpactRelay::RpcPlayImpact>(at.point, at.normal, contact.relativeVelocity);
+    else if (IsOwner())
+        Send<&NetworkImpactRelay::CmdRelayImpact>(at.point, at.normal, contact.relativeVelocity);
+}
+
+void NetworkImpactRelay::CmdRelayImpact(Vector3 point, Vector3 normal, Vector3 relativeVelocity) {
+    Send<&NetworkImpactRelay::RpcPlayImpact>(point, normal, relativeVelocity);
+}
+
+void NetworkImpactRelay::RpcPlayImpact(Vector3 point, Vector3 normal, Vector3 relativeVelocity) {
+    if (IsPhysicsOwner() || !_impactObject) return;
+    ImpactEffects::Queue({.striking = _impactObject,
+                          .struck = ImpactObject::Of(FindHitCollider(point)),
+                          .point = point,
+                          .normal = normal,
+                          .velocity = -relativeVelocity});
+}
+
+Collider* NetworkImpactRelay::FindHitCollider(Vector3 point) const {
+    Collider* near[32];
+    size_t count = Physics::OverlapSphere(point, remoteHitLookupRadius, near, ~0u, Physics::Triggers::Ignore);
+    for (size_t i = 0; i < count; ++i)
+        if (near[i]->gameObject.GetInParents<NetworkImpactRelay>(true) != this) return near[i];
+    return nullptr;
+}

@@ -1,0 +1,42 @@
+// What a tool's strikes show and sound like, by what they hit. In a tool's template:
+//
+//     "hitProfiles": {"entries": [
+//         {"surface": "Default", "profile": "Effects/Hits/Default"},
+//         {"surface": "Terrain", "layers": {"all": true}, "when": "Dug", "profile": "Effects/Hits/Flesh"}]}
+//
+// A strike builds an ImpactSurface from what it hit, and each peer that sees the strike resolves it:
+//
+//     ImpactSurface hit{HitSurfaceTag::Resolve(collider), nullptr, true};
+//     const HitEffectProfile* profile = hitProfiles.Resolve(hit);
+#pragma once
+
+#include "game/audio/HitSurfaceTag.h"
+#include "game/effects/HitEffectProfile.h"
+#include "game/terrain/TerrainLayerSet.h"
+
+struct ImpactSurface {
+    SurfaceType surface = SurfaceType::Default;
+    TerrainType* layer = nullptr; // of flesh and earth; else none
+    bool effective = false;       // whether the strike did anything
+};
+
+enum class TerrainOutcome : int32_t { Either, Dug, Bounced };
+ENUM(TerrainOutcome);
+
+struct HitEffectProfileSet {
+    struct Entry {
+        SurfaceType surface = SurfaceType::Default; // Default counts when nothing else fits
+        TerrainLayerSet layers;                     // this and the next only count for Terrain
+        TerrainOutcome when = TerrainOutcome::Either;
+        std::shared_ptr<HitEffectProfile> profile;
+
+        bool Fits(const ImpactSurface& hit) const;
+        RECORD(Entry);
+    };
+    std::vector<Entry> entries; // the first that fits counts
+
+    const HitEffectProfile* Resolve(const ImpactSurface& hit) const; // may be none
+    int Count() const { return int(entries.size()); }
+
+    RECORD(HitEffectProfileSet);
+};
