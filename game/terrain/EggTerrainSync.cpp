@@ -4,16 +4,20 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
+#include "game/daycycle/ShiftSummaryManager.h"
 #include "game/deposits/TerrainDepositManager.h"
 #include "game/devtools/DebugConsole.h"
 #include "game/devtools/PlaytestReport.h"
 #include "game/save/SaveManager.h"
+#include "game/services/Achievements.h"
+#include "game/terrain/EggFleshPickup.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainChunk.h"
 #include "game/terrain/TerrainTypeRegistry.h"
 
 COMPONENT_CLASS(EggTerrainSync) {
-    PRIVATE_FIELDS(maxDigStrength, maxDigRadius, overnightHeal, drainField);
+    PRIVATE_FIELDS(maxDigStrength, maxDigRadius, fleshPickupPrefab, pickupForce, minPickupVolume,
+                   mineLayerMinVoxels, maxPickupUnits, splitSpread, spawnAim, overnightHeal, drainField);
     type.Requires<EggTerrain>();
     COMMAND(CmdRequestDig, AnyClient);
     COMMAND(CmdRequestTerraform, AnyClient);
@@ -33,11 +37,13 @@ COMPONENT_CLASS(EggTerrainSync) {
 namespace {
 PeerLocal<Event<Vector3, float>> s_mined;
 PeerLocal<Event<int, Vector3>> s_minedLayer;
+PeerLocal<Event<int>> s_minedLayerSubstantial;
 PeerLocal<Ref<EggTerrainSync>> s_draining;
 }
 
 Event<Vector3, float>& EggTerrainSync::ServerMined() { return *s_mined; }
 Event<int, Vector3>& EggTerrainSync::ServerMinedLayer() { return *s_minedLayer; }
+Event<int>& EggTerrainSync::ServerMinedLayerSubstantial() { return *s_minedLayerSubstantial; }
 EggDrainField* EggTerrainSync::Drain() { return *s_draining ? &(*s_draining)->_drainField : nullptr; }
 
 void EggTerrainSync::Awake() {
@@ -122,12 +128,16 @@ void EggTerrainSync::CmdRequestDig(Connection& sender, Vector3 localPoint, float
 void EggTerrainSync::ServerDig(Connection* digger, Vector3 localPoint, float weight, float radius,
                                Vector3 hitNormal, uint8_t mask) {
     if (ServerWorldBusy()) return;
-    _terrain->ApplyTerraform(localPoint, weight, radius, mask, [](float voxels, int) {
-        if (voxels > 0) NOT_BUILT("flesh pieces for what was dug, and the digger's credit");
-    });
+    auto pay = [this, localPoint, hitNormal, digger = Ref<Connection>(digger)](float voxels, int type) {
+        float volume = voxels * _terrain->VoxelVolume();
+        if (volume <= 0) return;
+        ServerAccumulateOrSpawn(transform.ToWorldPoint(localPoint), hitNormal, volume, type);
+        ShiftSummaryManager::ServerReportWork(digger.Get(), WorkCategory::Mine, 1);
+        Achievements::ServerAddFloatStat(digger.Get(), "TERRAIN_VOLUME", volume);
+    };
+    _terrain->ApplyTerraform(localPoint, weight, radius, mask, pay);
     Send<&EggTerrainSync::RpcApplyTerraformExcludeServer>(localPoint, weight, radius, mask);
-    (void)digger, (void)hitNormal;
-    NOT_BUILT("hits in the shift's summary");
+    ShiftSummaryManager::ServerReportHit(digger);
 }
 
 void EggTerrainSync::RequestTerraform(Vector3 worldPoint, float weight, float radius,
@@ -165,14 +175,17 @@ void EggTerrainSync::RequestExplosionDig(Vector3 worldPoint, float weight, float
     if (ServerWorldBusy()) return;
     uint8_t mask = SanitizeTypeMask(allowedTypeMask);
     Vector3 local = transform.ToLocalPoint(worldPoint);
-    _terrain->ApplyTerraform(local, weight, radius, mask, [this, worldPoint](float voxels, int type) {
-        if (voxels <= 0) return;
-        ServerMined().Raise(worldPoint, voxels * _terrain->VoxelVolume());
+    auto pay = [=, this](float voxels, int type) {
+        float volume = voxels * _terrain->VoxelVolume();
+        if (volume <= 0) return;
+        ServerMined().Raise(worldPoint, volume);
         ServerMinedLayer().Raise(type, worldPoint);
-        NOT_BUILT("flesh pieces for what was blasted, and credit for it");
-    });
+        ServerReportMinedLayers();
+        ServerSpawnFleshPickupsSpread(worldPoint, volume, type, radius, maxVolumePerPickup);
+        Achievements::ServerAddFloatStat(creditSteamId, "TERRAIN_VOLUME", volume);
+    };
+    _terrain->ApplyTerraform(local, weight, radius, mask, pay);
     Send<&EggTerrainSync::RpcApplyTerraformExcludeServer>(local, weight, radius, mask);
-    (void)maxVolumePerPickup, (void)creditSteamId;
 }
 
 void EggTerrainSync::ServerCarve(const std::vector<CarvePrimitive>& localShape, float weight) {
