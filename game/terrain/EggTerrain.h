@@ -51,6 +51,7 @@ public:
     const TerrainField& Field() const { return _field; }
     const TerrainShape& Shape() const { return _shape; }
     std::span<const std::unique_ptr<EggTerrainChunk>> Chunks() const;
+    void DrawChunksApart(); // else those that nobody dug are drawn as one
     TerrainTypeRegistry* TypeRegistry() const { return _typeRegistry.Get(); }
     EggMeshGenerator* EggMesh() const { return _eggMesh.Get(); }
     TerrainDepositManager* DepositManager() const { return _depositManager.Get(); }

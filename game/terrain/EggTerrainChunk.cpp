@@ -9,12 +9,13 @@
 
 #include <algorithm>
 
+static constexpr uint32_t SeenLayer = 1 << 3;
 static PeerLocal<Event<EggTerrainChunk&>> s_meshBuilt;
 
 EggTerrainChunk::EggTerrainChunk(Vector3Int id, Vector3 centre, Vector3 size, GameObject& object)
     : id(id), centre(centre), size(size), _renderer(object.Add<MeshRenderer>()),
       _collider(object.Add<MeshCollider>()), _mesh{std::make_shared<Mesh>(), {0}, nullptr} {
-    _renderer->renderingLayers = 1 << 3;
+    SetSeen(true);
 }
 
 Event<EggTerrainChunk&>& EggTerrainChunk::MeshBuilt() { return *s_meshBuilt; }
@@ -86,6 +87,6 @@ void EggTerrainChunk::SetForceRenderingOff(bool off) {
 void EggTerrainChunk::SetCastShadows(bool cast) {
     if (_renderer) _renderer->castShadows = cast;
 }
-void EggTerrainChunk::SetLayer(int layer) {
-    if (_renderer) _renderer->gameObject.SetLayer(layer);
+void EggTerrainChunk::SetSeen(bool seen) {
+    if (_renderer) _renderer->renderingLayers = seen ? SeenLayer : UnseenLayer;
 }
