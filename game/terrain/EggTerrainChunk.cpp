@@ -87,6 +87,7 @@ void EggTerrainChunk::SetForceRenderingOff(bool off) {
 void EggTerrainChunk::SetCastShadows(bool cast) {
     if (_renderer) _renderer->castShadows = cast;
 }
+bool EggTerrainChunk::IsSeen() const { return _renderer && _renderer->renderingLayers == SeenLayer; }
 void EggTerrainChunk::SetSeen(bool seen) {
     if (_renderer) _renderer->renderingLayers = seen ? SeenLayer : UnseenLayer;
 }

@@ -47,6 +47,7 @@ public:
     // Cameras that leave this rendering layer out do not draw a chunk that is not seen.
     static constexpr uint32_t UnseenLayer = 1 << 4;
     void SetSeen(bool seen);
+    bool IsSeen() const;
 
     // On the peer that it is raised on, for every chunk that got a new mesh.
     static Event<EggTerrainChunk&>& MeshBuilt();

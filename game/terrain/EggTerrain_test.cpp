@@ -13,10 +13,14 @@
 #include "game/terrain/EggTerrainChunk.h"
 #include "game/terrain/TerrainDeltaCodec.h"
 #include "game/terrain/TerrainKernels.h"
+#include "game/terrain/TerrainMesher.h"
+#include "game/terrain/TerrainScatter.h"
 #include "game/terrain/TerrainTypeRegistry.h"
 #include "game/terrain/testing/EggContent.h"
 
+#include <array>
 #include <doctest/doctest.h>
+#include <set>
 
 namespace {
 
@@ -234,6 +238,38 @@ TEST_CASE("one strikes the type of flesh that one sees, and it gives way") {
         }
     }
     CHECK(perType[2] > 10); // plating, under all that was dug
+}
+
+TEST_CASE("what grows on dug walls follows from the walls") {
+    auto grown = [](int seed, bool digsOn) {
+        World world;
+        auto& scatter = world.terrain->gameObject.Add<TerrainScatter>();
+        ScatterKind kind{.mesh = std::make_shared<Mesh>(), .material = std::make_shared<Material>()};
+        scatter.kinds = {kind, kind};
+        scatter.kinds[1].onlyOn = {world.terrain->TypeRegistry()->GetType(1)};
+        scatter.seed = seed;
+        std::set<std::array<float, 3>> places[2];
+        for (float x : {-3.8f, -3.0f, 3.8f})
+            if (x < 0 || digsOn) world.terrain->ApplyTerraform({x, 0, 0}, 1, 0.9f);
+        while (world.terrain->MeshesSettling()) world.peer.Frame(0.02);
+        for (auto& chunk : world.terrain->Chunks()) {
+            if (!chunk->modified || chunk->centre.x > 0) continue;
+            auto poses = scatter.Scatter(*chunk);
+            for (size_t i = 0; i < 2; ++i)
+                for (const Matrix4& pose : poses[i]) {
+                    Vector3 place = pose.columns[3].Xyz();
+                    places[i].insert({place.x, place.y, place.z});
+                    if (i == 1) CHECK(VisibleType(world.terrain->Field(), place) == 1);
+                }
+        }
+        return std::pair(places[0], places[1]);
+    };
+    auto [all, some] = grown(1, false);
+    CHECK(all.size() > 15);
+    CHECK(some.size() > 3);
+    CHECK(some.size() < all.size());
+    CHECK(grown(1, true).first == all);
+    CHECK(grown(2, false).first != all);
 }
 
 TEST_CASE("a gradual heal closes evenly") {

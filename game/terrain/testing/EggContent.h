@@ -4,12 +4,13 @@
 #include "engine/net/testing/TestContent.h"
 #include "game/terrain/testing/EggPart.h"
 
-// The facility's egg, alone. What is dug leaves no pieces: they cost time.
+// The facility's egg, alone. What is dug leaves no pieces, and nothing grows there: that costs time.
 inline TestContent OnlyTheEgg() {
     auto load = [](const std::string& path) { return Json::Load("content/" + path + ".json"); };
     Json egg = EggPart("egg"), components = egg["components"], sync = components["EggTerrainSync"];
     sync.Set("fleshPickupPrefab", "");
     components.Set("EggTerrainSync", sync);
+    components.Set("TerrainScatter", Json::Object());
     egg.Set("components", components);
     std::vector<TestContent::File> files{
         {"Scenes/Facility", R"({"objects": [
