@@ -54,7 +54,7 @@ ChunkMesh ChunkMesh::Make(ChunkSurface surface, bool useFlatShading) {
     auto same = [](Vector3 value) { return value; };
     takeVertices(mesh.positions, surface.positions, same);
     takeVertices(mesh.normals, surface.normals, same);
-    takeVertices(mesh.uv[0], surface.stillness, [](float still) { return Vector4(still, 0, 0, 0); });
+    takeVertices(mesh.uv[0], surface.stillness, [](float still) { return Vector4(0, 0, 0, 1 - still); });
     if (useFlatShading) {
         for (size_t i = 0; i < mesh.indices.size(); ++i) mesh.indices[i] = uint32_t(i);
         mesh.RecalculateNormals();
