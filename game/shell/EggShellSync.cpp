@@ -5,6 +5,9 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
+#include "game/audio/PADirector.h"
+#include "game/daycycle/DailyTaskManager.h"
+#include "game/daycycle/ShiftSummaryManager.h"
 #include "game/devtools/PlaytestReport.h"
 #include "game/save/SaveManager.h"
 #include "game/services/Achievements.h"
@@ -100,7 +103,8 @@ void EggShellSync::ServerProcessHit(int chunkId, float threshold, Connection* hi
         SendHit(chunkId, threshold);
         Achievements::ServerGrant(hitter, "FIRST_VAZIR");
     }
-    NOT_BUILT("hits in the shift's summary");
+    ShiftSummaryManager::ServerReportHit(hitter);
+    ShiftSummaryManager::ServerReportWork(hitter, WorkCategory::SplitShell, 1);
 }
 
 void EggShellSync::ServerSplitChunkSilent(int chunkId, float threshold) {
@@ -126,7 +130,7 @@ void EggShellSync::ApplyOwnHits() {
 void EggShellSync::ServerNoteSealedShell() {
     SERVER_ONLY();
     PlaytestReport::SealedShellHit();
-    NOT_BUILT("the announcement of sealed shell");
+    PADirector::ServerAnnounceOnce(_sealedShellAnnouncementId);
 }
 
 void EggShellSync::ServerProcessPeelHit(int chunkId, float peelStrength, NetworkIdentity* peeler) {
@@ -160,7 +164,10 @@ void EggShellSync::ServerProcessPeel(int chunkId, NetworkIdentity* peeler) {
     piece.SetPeelData(chunkId, outward);
     NetworkServer::Spawn(piece.gameObject, peeler ? peeler->Owner() : nullptr);
     piece.Init(*object, _shell->PeelOutwardForce());
-    NOT_BUILT("pickups that rested on the peeled chunk, and the peeler's credit");
+    NOT_BUILT("pickups that rested on the peeled chunk");
+    DailyTaskManager::ServerReport(WorkOrderVerb::PeelShell, 1);
+    ShiftSummaryManager::ServerReportWork(peeler, WorkCategory::PeelShell, 1);
+    Achievements::ServerAddStatBatched(peeler ? peeler->Owner() : nullptr, "SHELLS_PEELED", 1);
 }
 
 // What clients do with all this. The host's own client has the server's shell, where only hits still wait.

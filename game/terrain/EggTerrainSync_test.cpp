@@ -16,6 +16,7 @@
 
 #include <doctest/doctest.h>
 #include <fstream>
+#include <limits>
 
 namespace {
 
@@ -158,6 +159,9 @@ TEST_CASE("the server digs no more than a tool can, and fills only for developer
     CHECK(float(-huge) < ball * 1.3f);
     CHECK(ask([](auto& sync, Vector3 place) { sync.RequestDig(place, -1, 0.5f, {1, 0, 0}, 255); }) == 0);
     CHECK(ask([](auto& sync, Vector3 place) { sync.RequestDig(place, 1, -0.5f, {1, 0, 0}, 255); }) == 0);
+    float nan = std::numeric_limits<float>::quiet_NaN();
+    CHECK(ask([&](auto& sync, Vector3) { sync.RequestDig({nan, nan, nan}, 1, 0.5f, {1, 0, 0}, 255); }) == 0);
+    CHECK(ask([&](auto& sync, Vector3) { sync.RequestDig({1e30f, 0, 0}, 1, 0.5f, {1, 0, 0}, 255); }) == 0);
 
     auto fill = [](auto& sync, Vector3 place) { sync.RequestTerraform(place, -1, 1, 255); };
     CHECK(ask(fill) == 0);

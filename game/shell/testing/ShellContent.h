@@ -23,7 +23,7 @@ inline TestContent OnlyTheShell() {
     piece.Set("components", components);
     files.emplace_back("Prefabs/PF_PeeledChunk", piece.Dump());
     for (const char* path : {"Prefabs/PF_NetworkManager", "Prefabs/PF_PlayerController", "Materials/EggShell",
-                             "Materials/EggShellLoose"})
+                             "Materials/EggShellLoose", "Settings/Layers"})
         files.emplace_back(path, load(path).Dump());
     return TestContent(std::span<const TestContent::File>(files));
 }
