@@ -2,6 +2,7 @@
 #include "app/Options.h"
 
 #include "engine/base/Log.h"
+#include "engine/base/Memory.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -26,7 +27,6 @@
 #include <cstdlib>
 #include <fmt/core.h>
 #include <fstream>
-#include <malloc.h>
 #include <random>
 #include <thread>
 
@@ -162,10 +162,7 @@ int Run(const Options& options) {
 }
 
 int main(int count, char** values) {
-    // What a frame frees the next one needs again: it stays with the program.
-    mallopt(M_MMAP_THRESHOLD, 32 << 20);
-    mallopt(M_TRIM_THRESHOLD, 256 << 20);
-
+    KeepFreedMemory();
     std::string error;
     std::optional<Options> options = ParseOptions({values + 1, values + count}, error);
     if (!options) {

@@ -46,8 +46,9 @@ std::string Describe(SessionMember& member) {
             std::sort(ids.begin(), ids.end());
             for (int id : ids) {
                 const EggShellChunk& chunk = *(loose ? shell.PeelableChunk(id) : shell.ActiveChunk(id));
-                text += fmt::format("{}{}: {} deep, {} m2, {} peeled,", loose ? "loose " : "", id,
-                                    chunk.SplitDepth(), chunk.ApproximateArea(), chunk.PeelProgress());
+                text += fmt::format("{}{}: {} deep, {} m2, {} of {} peeled,", loose ? "loose " : "", id,
+                                    chunk.SplitDepth(), chunk.ApproximateArea(), chunk.PeelProgress(),
+                                    chunk.PeelResistance());
                 for (int cell : chunk.CellIds()) text += fmt::format(" {}", cell);
                 text += "\n";
             }
@@ -112,6 +113,7 @@ static void ShareTheShell(uint32_t seed, int hitsBefore) {
             // Nights, parts that heal, and a night without; somebody stands at the shell.
             GameManager::GetAllPlayerCharacters()[0]->transform.SetPosition(
                 sync.transform.ToWorldPoint(random.OnSphere() * Vector3{5, 7, 5}));
+            for (int i = 0; i < 4; ++i) WorkAtRandom(crew.Host(), random); // in the same moment
             EggShellSync::Spheres place{{sync.transform.ToWorldPoint(random.OnSphere() * 5), 3}};
             if (second < 30)
                 sync.ServerSoftenScars();
@@ -175,6 +177,7 @@ TEST_CASE("when the host loads another state, all crew get it, whatever they hit
     while (shell.IsReplaying()) WorkAtRandom(crew[1], random), crew.Frame(); // in vain
     CHECK(Describe(crew.Host()) == state);
     crew.Host().Do([&] {
+        for (int i = 0; i < 4; ++i) WorkAtRandom(crew.Host(), random); // in the same moment
         sync.BeginClientReplayTracking(NetworkServer::Connections());
         for (Connection* client : NetworkServer::Connections()) sync.SyncToClient(*client);
     });

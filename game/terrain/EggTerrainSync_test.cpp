@@ -16,6 +16,7 @@
 
 #include <doctest/doctest.h>
 #include <fstream>
+#include <limits>
 
 namespace {
 
@@ -169,11 +170,24 @@ TEST_CASE("the server digs no more than a tool can, and fills only for developer
     CHECK(float(-huge) < ball * 1.3f);
     CHECK(ask([](auto& sync, Vector3 place) { sync.RequestDig(place, -1, 0.5f, {1, 0, 0}, 255); }) == 0);
     CHECK(ask([](auto& sync, Vector3 place) { sync.RequestDig(place, 1, -0.5f, {1, 0, 0}, 255); }) == 0);
+    float nan = std::numeric_limits<float>::quiet_NaN();
+    CHECK(ask([&](auto& sync, Vector3) { sync.RequestDig({nan, nan, nan}, 1, 0.5f, {1, 0, 0}, 255); }) == 0);
+    CHECK(ask([&](auto& sync, Vector3) { sync.RequestDig({1e30f, 0, 0}, 1, 0.5f, {1, 0, 0}, 255); }) == 0);
 
     auto fill = [](auto& sync, Vector3 place) { sync.RequestTerraform(place, -1, 1, 255); };
     CHECK(ask(fill) == 0);
     crew.Host().Do([] { DebugConsole::CheatsUnlocked() = true; });
     CHECK(ask(fill) > 0);
+    CheckSame(crew);
+
+    // Fills and digs of one moment keep their order on all peers.
+    crew.Host().Do([&] {
+        EggTerrainSync& sync = SyncOf(crew.Host());
+        Vector3 place = sync.transform.ToWorldPoint({0, 0, 3.8f});
+        sync.RequestTerraform(place, -1, 1, 255);
+        sync.RequestDig(place, 1, 0.7f, {1, 0, 0}, 255);
+    });
+    crew.Run(0.5);
     CheckSame(crew);
 }
 
