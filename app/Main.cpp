@@ -10,13 +10,13 @@
 #include "engine/render/Picture.h"
 #include "engine/transport/UdpTransport.h"
 #include "engine/window/Window.h"
+#include "game/hud/LoadingScreen.h"
 #include "game/save/SaveSlots.h"
 #include "game/session/JoinSync.h"
 #include "game/session/LanDiscovery.h"
 #include "game/session/MyNetworkManager.h"
 #include "game/session/WorldSeed.h"
-#include "game/ui/LoadingScreen.h"
-#include "game/ui/localization/LocalizationManager.h"
+#include "game/words/LocalizationManager.h"
 
 #include <chrono>
 #include <csignal>

@@ -6,10 +6,8 @@
 #include "engine/objects/Clocks.h"
 #include "engine/objects/FrameOrder.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/OrderedSteps.h"
 #include "engine/objects/World.h"
-
-#include <array>
-#include <cstring>
 
 namespace {
 
@@ -20,31 +18,18 @@ std::vector<Peer::Slot>& Slots() {
     return slots;
 }
 
-struct Step {
-    int order;
-    const char* name;
-    void (*function)();
-    bool operator<(const Step& other) const {
-        return order != other.order ? order < other.order : std::strcmp(name, other.name) < 0;
-    }
-};
-
-void Insert(std::vector<Step>& steps, Step step) {
-    steps.insert(std::upper_bound(steps.begin(), steps.end(), step), step);
+OrderedSteps<FrameStep>& FrameSteps() {
+    static OrderedSteps<FrameStep> steps;
+    return steps;
 }
 
-std::vector<Step>& StartUpSteps(StartUp::Stage stage) {
-    static std::array<std::vector<Step>, 4> steps;
-    return steps[stage];
-}
-
-std::vector<Step>& FrameSteps(FrameStep step) {
-    static std::array<std::vector<Step>, size_t(FrameStep::Count)> steps;
-    return steps[size_t(step)];
+OrderedSteps<StartUp::Stage>& StartUpSteps() {
+    static OrderedSteps<StartUp::Stage> steps;
+    return steps;
 }
 
 void RunStep(FrameStep step) {
-    for (const Step& hook : FrameSteps(step)) hook.function();
+    for (const OrderedStep& hook : FrameSteps()[step]) hook.function();
 }
 
 void RunStepsBetween(FrameStep first, FrameStep last) {
@@ -53,11 +38,11 @@ void RunStepsBetween(FrameStep first, FrameStep last) {
 }
 
 StartUp::StartUp(Stage stage, const char* name, void (*function)(), int order) {
-    Insert(StartUpSteps(stage), {order, name, function});
+    StartUpSteps().Add(stage, {order, name, function});
 }
 
 FrameHook::FrameHook(FrameStep step, const char* name, void (*function)(), int order) {
-    Insert(FrameSteps(step), {order, name, function});
+    FrameSteps().Add(step, {order, name, function});
 }
 
 Peer::Peer(Options given)
@@ -102,7 +87,7 @@ void Peer::Start() {
     Scope scope(*this);
     for (StartUp::Stage stage :
          {StartUp::Reset, StartUp::HiddenObjects, StartUp::FirstScene, StartUp::AfterScene})
-        for (const Step& step : StartUpSteps(stage)) step.function();
+        for (const OrderedStep& step : StartUpSteps()[stage]) step.function();
 }
 
 void Peer::Frame(double seconds) {

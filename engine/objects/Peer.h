@@ -136,7 +136,8 @@ public:
         Reset,         // state that outlives scenes takes its first value
         HiddenObjects, // objects that outlive scenes are made
         FirstScene,    // the first scene is loaded
-        AfterScene
+        AfterScene,
+        Count
     };
     StartUp(Stage stage, const char* name, void (*function)(), int order = 0);
 };

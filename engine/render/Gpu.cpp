@@ -137,6 +137,7 @@ void Open() {
     s_peer->open = true;
 }
 
+void Close() { s_peer->open = false; }
 bool IsOpen() { return s_peer->open; }
 
 const Device& GetDevice() {

@@ -14,6 +14,7 @@ namespace Graphics {
 
 // Gives the current peer the device. Without a window it is opened off-screen. Throws GraphicsError.
 void Open();
+void Close(); // the current peer draws no more; the process keeps the device for others
 bool IsOpen();
 
 struct Device {

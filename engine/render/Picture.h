@@ -7,7 +7,7 @@
 
 class Viewpoint;
 
-// Opens the device off-screen when there is none. Throws GraphicsError.
+// A peer without a device gets one for the picture only: its frames go on undrawn. Throws GraphicsError.
 Image RenderPicture(const Viewpoint& viewpoint, int width, int height);
 
 const Viewpoint* FindViewpoint(std::string_view name); // by its object's name; none if there is none

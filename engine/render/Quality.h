@@ -18,7 +18,8 @@ struct Settings {
     int samples = 1;           // a pixel: 1, 2, 4 or 8, as far as the device can
     float shadowDistance = 40; // of the sun's shadows, from the camera; 0: nothing casts any
     FogGrid fog;
-    float sharpness = 1; // the screen's cameras draw this share of its pixels each way, then stretch them
+    float sharpness = 1;    // the screen's cameras draw this share of its pixels each way, then stretch them
+    double pictureTime = 0; // the seconds that a picture may take: sharpness follows; 0: it stays as it is
 };
 Settings& Current();
 }

@@ -8,10 +8,12 @@
 #include "engine/render/Light.h"
 #include "engine/render/MeshRenderer.h"
 #include "engine/render/Painter.h"
+#include "engine/render/Picture.h"
 #include "engine/render/Quality.h"
 #include "engine/render/RenderPass.h"
 #include "engine/render/Screen.h"
 #include "engine/render/Shader.h"
+#include "engine/render/Sharpness.h"
 #include "engine/render/Testing.h"
 #include "engine/render/Texture.h"
 
@@ -256,6 +258,36 @@ TEST_CASE("a screen that nobody sees is not drawn, but what it would show is kno
               std::string(hidden ? "black" : "red"));
         CHECK(box.WasVisible());
     }
+}
+
+TEST_CASE("sharpness finds what there is time for, and stays there") {
+    struct {
+        double fixed, pixels; // seconds of a picture, for what doesn't depend on sharpness and for all pixels
+        float least, most;
+    } rooms[] = {{0.002, 0.005, 1, 1}, {0.005, 0.04, 0.6f, 0.76f}, {0.01, 0.5, 0.4f, 0.4f}};
+    Sharpness control;
+    float share = 0.6f;
+    for (const auto& room : rooms) {
+        float before = 0;
+        for (int picture = 0; picture < 200; ++picture) {
+            if (picture == 100) before = share;
+            double hitch = picture % 5 == 0 ? 0.2 : 0;
+            share = control.After(share, room.fixed + room.pixels * share * share + hitch, 0.025);
+        }
+        CHECK(share == before);
+        CHECK((share >= room.least && share <= room.most));
+    }
+}
+
+TEST_CASE("a picture costs a peer without a device no more than itself") {
+    Studio studio;
+    if (!studio.Open()) return;
+    Graphics::Close();
+    studio.Put(Box, {0, 0, 5}, Red);
+    const auto& eye = GameObject::Create("Eye").Add<Viewpoint>();
+    Image picture = RenderPicture(eye, 160, 90);
+    CHECK(studio.ColorAt(picture, {0, 0, 4.5f}) == "red");
+    CHECK(!Graphics::IsOpen());
 }
 
 TEST_CASE("a stretched picture shows the same scene") {

@@ -11,11 +11,13 @@
 #include "engine/render/Graphics.h"
 #include "engine/render/Quality.h"
 #include "engine/render/RenderWorld.h"
+#include "engine/render/Sharpness.h"
 #include "engine/render/Texture.h"
 
 #include <epoxy/gl.h>
 
 #include <algorithm>
+#include <chrono>
 #include <utility>
 
 namespace {
@@ -27,17 +29,34 @@ struct PeerScreen {
     std::string file; // where the next frame goes
     int times = 1;
     bool isHidden = false;
+
+    Sharpness sharpness;
+    double drawingSince = 0; // by the machine's clock; 0: the frame says nothing about how long one takes
 };
 PeerLocal<PeerScreen> s_screen;
 
+double MachineSeconds() {
+    return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+}
+
 // A frame that is saved has a picture of its own size, which the window may still show afterwards.
 void BeginFrame() {
-    auto& [width, height, picture, _, file, times, isHidden] = *s_screen;
-    int wanted = width * (file.empty() ? 1 : times);
-    if (picture && picture->width != wanted) picture = nullptr;
-    if (!file.empty()) picture = std::make_shared<RenderTexture>(wanted, height * times);
+    PeerScreen& screen = *s_screen;
+    bool isKept = !screen.file.empty();
+    int wanted = screen.width * (isKept ? screen.times : 1);
+    if (screen.picture && screen.picture->width != wanted) screen.picture = nullptr;
+    if (isKept) screen.picture = std::make_shared<RenderTexture>(wanted, screen.height * screen.times);
+    bool isMeasured = !isKept && !screen.isHidden && Quality::Current().pictureTime > 0 && Graphics::IsOpen();
+    screen.drawingSince = isMeasured ? MachineSeconds() : 0;
 }
 void FinishFrame() {
+    if (s_screen->drawingSince > 0) {
+        GpuScope gpu;
+        glFinish(); // the window would wait here anyway
+        Quality::Settings& quality = Quality::Current();
+        double seconds = MachineSeconds() - s_screen->drawingSince;
+        quality.sharpness = s_screen->sharpness.After(quality.sharpness, seconds, quality.pictureTime);
+    }
     if (s_screen->file.empty()) return;
     SavePng(s_screen->picture->Read(), s_screen->file);
     s_screen->file.clear();

@@ -3,6 +3,7 @@
 #include "engine/base/Log.h"
 #include "engine/base/OrderedMap.h"
 #include "engine/objects/Peer.h"
+#include "game/session/SessionOrder.h"
 
 DESCRIBE_RECORD(PASaidEntry, announcementId, timesSaid, occurrencePosition, hasPosition)
 DESCRIBE_RECORD(PAHistorySaveData, entries)
@@ -18,6 +19,8 @@ Said Find(std::string_view id) {
     return said ? *said : Said();
 }
 }
+
+static SessionHook s_reset(SessionStep::ServerReset, "PAHistory", &PAHistory::Reset);
 
 namespace PAHistory {
 

@@ -1,15 +1,66 @@
-// The money accounts of a world, one for each player who was ever in it.
+// The crew's money: an account for each player who was ever in this world. Only the server holds them, and
+// nothing else changes a balance. Players read their own from their PlayerController.
+//
+// Amounts are cents. A reason is the key of a text, "Reason_Deposit_Payout", or a packed one.
+//
+//     if (!FinanceManager::Debit(player.steamId, price, player.steamName, "Reason_Vending_Pill")) Refuse();
 #pragma once
 
-#include "engine/base/Log.h"
+#include "engine/base/OrderedMap.h"
+#include "engine/net/NetworkComponent.h"
+#include "engine/objects/Event.h"
+#include "game/economy/PlayerAccount.h"
 
-#include <cstdint>
-#include <string>
+class FinanceManager : public NetworkComponent {
+    COMPONENT(FinanceManager, NetworkComponent);
 
-namespace FinanceManager {
-// Publishes the account's balance to its player.
-inline void GetOrCreateAccount(uint64_t player, const std::string& name) {
-    (void)player, (void)name;
-    NOT_BUILT("money accounts");
-}
-}
+public:
+    static FinanceManager* Instance();
+
+    // On the server. A player whose id is not known yet, 0, has no account and can pay nothing.
+    static PlayerAccount* GetOrCreateAccount(uint64_t player, const std::string& name);
+    static const PlayerAccount* GetAccount(uint64_t player);
+    static void Credit(uint64_t player, int amount, const std::string& name, const std::string& reason,
+                       bool notifyClient = true);
+    static bool Debit(uint64_t player, int amount, const std::string& name, const std::string& reason,
+                      bool notifyClient = true); // false when the balance does not suffice
+    static int ServerTransfer(uint64_t from, uint64_t to, int cents, const std::string& fromName,
+                              const std::string& toName); // how much was moved: all there is, at most
+    // Tells a player of a change that was made without notice.
+    static void ServerNotifyClient(uint64_t player, int signedAmount, const std::string& reason);
+    static void AddShopSpending(int amount);
+    static int GetGlobalShopSpending();
+
+    static Event<>& ServerOnBalanceMoved();                                 // after a transfer
+    static Event<uint64_t, int, const std::string&>& ServerOnTransaction(); // player, signed amount, reason
+
+    // On the player's own peer: signed amount, reason, and whether the balance has changed long before.
+    static Event<int, const std::string&, bool>& OnTransaction();
+
+    // Asks the server for the account of someone in the session; the answer comes as an event.
+    void CmdRequestAccount(Connection& sender, uint64_t player);
+    static Event<const PlayerAccount&>& OnAccountReceived();
+
+    FinanceSaveData GetSaveData() const;
+    void LoadSaveData(const FinanceSaveData& data);
+
+    void CreditLocalAccount(); // for developers
+
+protected:
+    void Awake() override;
+    void OnServerStart() override;
+
+private:
+    static void Publish(const PlayerAccount& account);
+    void PublishAll();
+    static void Notify(uint64_t player, int signedAmount, const std::string& reason, bool notifyClient);
+    void SendNotice(uint64_t player, int signedAmount, const std::string& reason, bool deferred);
+    void ServerAddEarningsStat(uint64_t player, int cents);
+    void TargetTransactionOccurred(Connection&, int signedAmount, std::string reason, bool deferred);
+    void TargetAccountResponse(Connection&, PlayerAccount account);
+
+    int _startingBalance = 2000;
+    OrderedMap<uint64_t, PlayerAccount> _accounts;
+    int _globalShopSpending = 0;
+    OrderedMap<uint64_t, int> _earningsCentsCarry; // what is missing to a whole dollar, for the statistics
+};

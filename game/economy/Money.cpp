@@ -1,7 +1,7 @@
 #include "game/economy/Money.h"
 
-#include "game/ui/localization/LocalizationManager.h"
-#include "game/ui/localization/Placeholders.h"
+#include "game/words/LocalizationManager.h"
+#include "game/words/Placeholders.h"
 
 namespace {
 

@@ -1,8 +1,22 @@
-// What each resource is worth today.
+// Today's prices: a shortage makes one resource worth more. Every peer knows it; the server pays by it.
+//
+//     int paid = ResourcePricing::Apply(type, base);
+//     if (paid > 0) ResourcePricing::ServerRecordSold(type);
+//     ResourcePricing::ServerReportPayout(base, paid);
 #pragma once
 
-#include "engine/base/Log.h"
+#include "engine/objects/Event.h"
+#include "game/economy/ResourceType.h"
 
 namespace ResourcePricing {
-inline void Clear() { NOT_BUILT("resource pricing"); }
+void Set(ResourceType boosted, float multiplier);
+void Clear();
+bool IsBoosted(ResourceType type);
+int Apply(ResourceType type, int cents);
+
+// On the server, at each sale.
+void ServerRecordSold(ResourceType type);
+void ServerReportPayout(int baseCents, int paid);
+Event<ResourceType>& ServerSold();
+Event<int>& ServerBonusPaid(); // the cents that a boost added
 }

@@ -4,8 +4,4 @@
 
 COMPONENT_CLASS(QuartersRoom) { FIELDS(index, spawnPoint); }
 
-const Transform* QuartersRoom::SpawnPoint(int index) {
-    for (QuartersRoom* room : GameObject::FindAll<QuartersRoom>())
-        if (room->index == index && room->spawnPoint) return &room->spawnPoint->transform;
-    return nullptr;
-}
+const Transform* QuartersRoom::SpawnPoint() const { return spawnPoint ? &spawnPoint->transform : nullptr; }

@@ -3,14 +3,15 @@
 
 #include "engine/objects/Component.h"
 #include "engine/objects/References.h"
+#include "game/session/SpawnRoom.h"
 
-class QuartersRoom : public Component {
+class QuartersRoom : public Component, public SpawnRoom {
     COMPONENT(QuartersRoom, Component);
 
 public:
     int index = 0; // of the player
     Ref<GameObject> spawnPoint;
 
-    // None without a room of that index, or when the room has no such point.
-    static const Transform* SpawnPoint(int index);
+    int PlayerIndex() const override { return index; }
+    const Transform* SpawnPoint() const override;
 };

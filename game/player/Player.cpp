@@ -88,7 +88,7 @@ Routine Player::InitWhenPlayerControllerAssigned() {
         co_await NextFrame{};
     }
     while (!playerController) {
-        playerController = GameManager::Instance()->FromNetId(_playerControllerNetId);
+        playerController = GameManager::Instance()->GetPlayerControllerFromNetId(_playerControllerNetId);
         co_await NextFrame{};
         if (!playerController && (NetworkServer::IsActive() || NetworkClient::IsActive()))
             warnOnce(MissingController());
@@ -106,7 +106,7 @@ Routine Player::InitWhenPlayerControllerAssigned() {
 
 std::string Player::MissingController() const {
     const char* reason = _playerControllerNetId == 0u ? "controller id is 0"
-                         : GameManager::IdentityFromNetId(_playerControllerNetId)
+                         : GameManager::GetIdentityFromNetId(_playerControllerNetId)
                              ? "its controller object has no PlayerController"
                              : "its controller isn't spawned on this peer";
     size_t spawned = IsServer() ? NetworkServer::Spawned().size() : NetworkClient::Spawned().size();
@@ -183,6 +183,6 @@ void Player::Unstuck() {
 void Player::CmdUnstuck() {
     GameManager* manager = GameManager::Instance();
     if (!manager) return;
-    auto [position, rotation] = manager->SpawnPoint(playerController ? playerController->index.Get() : 0);
+    auto [position, rotation] = manager->GetSpawnPoint(playerController ? playerController->index.Get() : 0);
     ServerTeleport(position, rotation);
 }

@@ -6,12 +6,12 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "game/economy/FinanceManager.h"
+#include "game/hud/Tips.h"
+#include "game/hud/TipsHistory.h"
 #include "game/player/LocalPlayerIdentity.h"
 #include "game/player/Player.h"
 #include "game/session/GameManager.h"
 #include "game/session/MyNetworkManager.h"
-#include "game/ui/Tips.h"
-#include "game/ui/TipsHistory.h"
 
 COMPONENT_CLASS(PlayerController) {
     COMMAND(CmdSetPlayerName);
@@ -26,7 +26,7 @@ COMPONENT_CLASS(PlayerController) {
 void PlayerController::OnServerStart() {
     GameManager* manager = GameManager::Instance();
     if (!manager) return LogError("[PlayerController] the scene has no GameManager");
-    index = manager->AvailableIndex();
+    index = manager->GetAvailablePlayerIndex();
     manager->AddPlayer(*this);
     SpawnPlayer();
 }
@@ -50,7 +50,7 @@ void PlayerController::OnDestroy() {
 
 void PlayerController::SpawnPlayer() {
     SERVER_ONLY();
-    auto [position, rotation] = GameManager::Instance()->SpawnPoint(index);
+    auto [position, rotation] = GameManager::Instance()->GetSpawnPoint(index);
     SpawnPlayer(position, rotation);
 }
 
@@ -99,7 +99,7 @@ void PlayerController::CmdSetSteamId(uint64_t id) {
 uint64_t PlayerController::ServerDisambiguate(uint64_t id) const {
     if (id == 0) return id;
     auto isTaken = [&](uint64_t candidate) {
-        for (PlayerController* other : GameManager::Players())
+        for (PlayerController* other : GameManager::GetAllPlayerControllers())
             if (other != this && other->steamId == candidate) return true;
         return false;
     };

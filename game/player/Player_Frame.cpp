@@ -2,12 +2,12 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/player/Player.h"
-#include "game/player/PlayerOptions.h"
 #include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/body/PlayerLadderLimbs.h"
 #include "game/player/camera/PlayerCamera.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/player/motor/PlayerLadder.h"
+#include "game/settings/PlayerOptions.h"
 
 namespace {
 constexpr double CameraStateInterval = 1.0 / 30;

@@ -10,13 +10,13 @@
 #include "engine/render/Camera.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/player/PlayerController.h"
-#include "game/player/PlayerOptions.h"
 #include "game/player/body/JerseyTextBaker.h"
 #include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/camera/PlayerCamera.h"
 #include "game/player/motor/Ladder.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/settings/PlayerOptions.h"
 
 #include <doctest/doctest.h>
 

@@ -7,11 +7,11 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "game/daycycle/RunRecord.h"
-#include "game/facility/QuartersRoom.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/services/SteamLobby.h"
 #include "game/session/MyNetworkManager.h"
+#include "game/session/SpawnRoom.h"
 
 #include <algorithm>
 
@@ -26,7 +26,7 @@ void GameManager::Awake() {
     *s_instance = this;
 }
 
-std::vector<PlayerController*> GameManager::Players() {
+std::vector<PlayerController*> GameManager::GetAllPlayerControllers() {
     std::vector<PlayerController*> players;
     if (GameManager* manager = Instance())
         for (const auto& player : manager->_players)
@@ -34,11 +34,11 @@ std::vector<PlayerController*> GameManager::Players() {
     return players;
 }
 
-int GameManager::PlayerCount() { return std::max(1, int(Players().size())); }
+int GameManager::PlayerCount() { return std::max(1, int(GetAllPlayerControllers().size())); }
 
-std::vector<Player*> GameManager::Characters() {
+std::vector<Player*> GameManager::GetAllPlayerCharacters() {
     std::vector<Player*> characters;
-    for (PlayerController* player : Players())
+    for (PlayerController* player : GetAllPlayerControllers())
         if (player->player) characters.push_back(player->player.Get());
     return characters;
 }
@@ -55,26 +55,32 @@ void GameManager::RemovePlayer(PlayerController& player) {
     SteamLobby::UpdateLobbyMemberLimit();
 }
 
-PlayerController* GameManager::FromIndex(int index) const {
-    for (PlayerController* player : Players())
+PlayerController* GameManager::GetPlayerControllerFromIndex(int index) const {
+    for (PlayerController* player : GetAllPlayerControllers())
         if (player->index == index) return player;
     return nullptr;
 }
 
-NetworkIdentity* GameManager::IdentityFromNetId(uint32_t netId) {
+NetworkIdentity* GameManager::GetIdentityFromNetId(uint32_t netId) {
     NetworkIdentity* identity = NetworkServer::IsActive() ? NetworkServer::Find(netId) : nullptr;
     return identity ? identity : NetworkClient::Find(netId);
 }
 
-PlayerController* GameManager::FromNetId(uint32_t netId) const {
-    NetworkIdentity* identity = IdentityFromNetId(netId);
+PlayerController* GameManager::GetPlayerControllerFromNetId(uint32_t netId) const {
+    NetworkIdentity* identity = GetIdentityFromNetId(netId);
     return identity ? identity->gameObject.Get<PlayerController>() : nullptr;
 }
 
-PlayerController* GameManager::ClosestTo(Vector3 point) const {
+PlayerController* GameManager::GetPlayerControllerFromSteamId(uint64_t id) {
+    for (PlayerController* player : GetAllPlayerControllers())
+        if (id != 0 && player->steamId == id) return player;
+    return nullptr;
+}
+
+PlayerController* GameManager::GetClosestPlayerToPoint(Vector3 point) const {
     PlayerController* closest = nullptr;
     float best = 0;
-    for (PlayerController* player : Players()) {
+    for (PlayerController* player : GetAllPlayerControllers()) {
         if (!player->player) continue;
         float distance = Distance(player->player->transform.Position(), point);
         if (!closest || distance < best) closest = player, best = distance;
@@ -82,15 +88,16 @@ PlayerController* GameManager::ClosestTo(Vector3 point) const {
     return closest;
 }
 
-int GameManager::AvailableIndex() const {
+int GameManager::GetAvailablePlayerIndex() const {
     for (int index = 0; index < MaxPlayers; ++index)
-        if (!FromIndex(index)) return index;
+        if (!GetPlayerControllerFromIndex(index)) return index;
     return -1;
 }
 
-std::pair<Vector3, Quaternion> GameManager::SpawnPoint(int index) const {
-    if (const Transform* point = QuartersRoom::SpawnPoint(index))
-        return {point->Position(), point->Rotation()};
+std::pair<Vector3, Quaternion> GameManager::GetSpawnPoint(int index) const {
+    for (SpawnRoom* room : GameObject::FindAll<SpawnRoom>())
+        if (const Transform* point = room->PlayerIndex() == index ? room->SpawnPoint() : nullptr)
+            return {point->Position(), point->Rotation()};
     LogWarning("[GameManager] No QuartersRoom registered for player index {}, spawning at origin", index);
     return {};
 }

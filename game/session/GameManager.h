@@ -15,19 +15,20 @@ public:
     static constexpr int MaxPlayers = 4; // indices 0 to 3
 
     static GameManager* Instance();
-    static std::vector<PlayerController*> Players(); // in the order they registered; a copy
-    static int PlayerCount();                        // at least 1
-    static std::vector<Player*> Characters();
+    static std::vector<PlayerController*> GetAllPlayerControllers(); // in the order they registered; a copy
+    static int PlayerCount();                                        // at least 1
+    static std::vector<Player*> GetAllPlayerCharacters();
 
     void AddPlayer(PlayerController& player);
     void RemovePlayer(PlayerController& player);
 
-    PlayerController* FromIndex(int index) const;
-    PlayerController* FromNetId(uint32_t netId) const;
-    static NetworkIdentity* IdentityFromNetId(uint32_t netId);
-    PlayerController* ClosestTo(Vector3 point) const; // of those with a character
-    int AvailableIndex() const;                       // -1 when all are taken
-    std::pair<Vector3, Quaternion> SpawnPoint(int index) const;
+    PlayerController* GetPlayerControllerFromIndex(int index) const;
+    PlayerController* GetPlayerControllerFromNetId(uint32_t netId) const;
+    static PlayerController* GetPlayerControllerFromSteamId(uint64_t id); // none for 0, an id not known yet
+    static NetworkIdentity* GetIdentityFromNetId(uint32_t netId);
+    PlayerController* GetClosestPlayerToPoint(Vector3 point) const; // of those with a character
+    int GetAvailablePlayerIndex() const;                            // -1 when all are taken
+    std::pair<Vector3, Quaternion> GetSpawnPoint(int index) const;
 
     void BackToMenu();
 

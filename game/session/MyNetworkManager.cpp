@@ -7,23 +7,14 @@
 #include "engine/objects/Scene.h"
 #include "engine/objects/Time.h"
 #include "engine/transport/Transport.h"
-#include "game/audio/PAHistory.h"
-#include "game/daycycle/RunRecord.h"
 #include "game/devtools/PlaytestReport.h"
-#include "game/economy/ResourcePricing.h"
-#include "game/events/EventHistory.h"
-#include "game/facility/BedRecord.h"
-#include "game/items/HotbarSlots.h"
-#include "game/items/NetworkItems.h"
-#include "game/puzzles/PuzzleHistory.h"
+#include "game/hud/LoadingScreen.h"
 #include "game/save/SaveSlots.h"
-#include "game/services/SteamAchievements.h"
+#include "game/session/GamePause.h"
 #include "game/session/LanDiscovery.h"
+#include "game/session/SessionOrder.h"
 #include "game/session/SessionState.h"
 #include "game/session/WorldSeed.h"
-#include "game/ui/GamePause.h"
-#include "game/ui/LoadingScreen.h"
-#include "game/ui/TipsHistory.h"
 
 COMPONENT_CLASS(MyNetworkManager) {
     FIELDS(simulateLatency, hostOnStart, _disconnectReasonDelay, _worldSyncTimeout);
@@ -97,13 +88,7 @@ bool MyNetworkManager::IsOfflineSession() {
 void MyNetworkManager::OnStartServer() { SessionState::Current().serverStopping = false; }
 
 void MyNetworkManager::OnServerSceneLoaded() {
-    NetworkItems::ServerNoteSceneSpawnPhysics();
-    PuzzleHistory::Reset();
-    EventHistory::Reset();
-    ResourcePricing::Clear();
-    PAHistory::Reset();
-    BedRecord::Reset();
-    HotbarSlots::Reset();
+    SessionHook::Run(SessionStep::ServerReset);
 
     // The menu prepares the slot before it hosts; a host without the menu does it here.
     SaveSlots& slots = SaveSlots::Current();
@@ -115,33 +100,28 @@ void MyNetworkManager::OnServerSceneLoaded() {
     slots.handoffDone = false;
     Season::ServerDecide();
     slots.ResolveWorldSeed(slots.selectedSlot, slots.startNewGame);
-    TipsHistory::Reset(!slots.startNewGame);
     PlaytestReport::BeginHost(slots.startNewGame);
-    if (!slots.startNewGame) return slots.LoadWorld();
-    RunRecord::ServerBeginNew(slots.selectedSlot);
-    NOT_BUILT("what the whiteboards show in a new game");
+    SessionHook::Run(SessionStep::ServerBegin);
+    if (slots.startNewGame)
+        SessionHook::Run(SessionStep::ServerNewWorld);
+    else
+        slots.LoadWorld();
 }
 
 void MyNetworkManager::OnStopServer() {
     SessionState& state = SessionState::Current();
     state.serverStopping = true;
-    NetworkItems::ServerClearPendingPockets();
     state.kickedAddresses.Clear();
     state.closedToNewPlayers = false;
     gameObject.Get<MultiInterfaceDiscovery>()->StopDiscovery();
     WorldSeed::Clear();
     Season::Clear();
     PlaytestReport::End(SessionEndReason());
-    RunRecord::ServerEnd();
+    SessionHook::Run(SessionStep::ServerStop);
     GameMode::Set(GameModeKind::Story);
 }
 
 // The client
-
-template <class... Messages>
-static void HearWhatIsEarned() {
-    (NetworkClient::OnMessage<Messages>(&SteamAchievements::OnMessage<Messages>, Hears::Everyone), ...);
-}
 
 void MyNetworkManager::OnStartClient() {
     // The host knows all this first-hand: its own client ignores what it hears.
@@ -160,9 +140,7 @@ void MyNetworkManager::OnStartClient() {
             if (!NetworkServer::IsActive()) SetDisconnectReason(message.messageKey);
         },
         Hears::Everyone);
-    HearWhatIsEarned<AchievementMessage, StatMessage, FloatStatMessage, StatBitsMessage,
-                     LeaderboardScoreMessage, LeaderboardSyncMessage>();
-    SteamAchievements::RequestStats();
+    SessionHook::Run(SessionStep::ClientStart);
 
     SetDisconnectReason("");
     if (!NetworkServer::IsActive()) PlaytestReport::BeginClient();
@@ -174,7 +152,7 @@ void MyNetworkManager::OnStopClient() {
     WorldSeed::Clear();
     Season::Clear();
     PlaytestReport::End(SessionEndReason());
-    SteamAchievements::StoreNow();
+    SessionHook::Run(SessionStep::ClientStop);
     if (!NetworkServer::IsActive()) GameMode::Set(GameModeKind::Story);
 }
 

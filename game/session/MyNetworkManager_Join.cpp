@@ -31,7 +31,7 @@ Routine MyNetworkManager::SyncThenSpawn(Ref<Connection> client) {
     int id = client->id;
     co_await Until{[&] { return !client || !SaveManager::LoadInProgress(); }};
     if (!client || client->Player()) co_return;
-    size_t players = GameManager::Players().size();
+    size_t players = GameManager::GetAllPlayerControllers().size();
     if (int(players) >= std::min(maxConnections, GameManager::MaxPlayers)) {
         LogWarning("[MyNetworkManager] refusing connection, game full ({} player(s))", players);
         DisconnectWithReason(*client, "Error_LobbyFull");

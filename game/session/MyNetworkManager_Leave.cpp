@@ -5,11 +5,11 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Time.h"
 #include "game/devtools/PlaytestReport.h"
+#include "game/hud/LoadingScreen.h"
 #include "game/items/NetworkItems.h"
 #include "game/player/PlayerController.h"
 #include "game/services/SteamLobby.h"
 #include "game/session/SessionState.h"
-#include "game/ui/LoadingScreen.h"
 
 // Reasons
 

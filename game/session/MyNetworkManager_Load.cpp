@@ -10,9 +10,9 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Scene.h"
 #include "engine/objects/Time.h"
+#include "game/hud/LoadingScreen.h"
 #include "game/save/SaveManager.h"
 #include "game/session/JoinSync.h"
-#include "game/ui/LoadingScreen.h"
 
 namespace {
 

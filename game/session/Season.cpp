@@ -2,7 +2,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/data/Format.h"
-#include "game/ui/Settings.h"
+#include "game/settings/Settings.h"
 
 namespace {
 struct SeasonState {

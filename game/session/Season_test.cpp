@@ -1,7 +1,7 @@
 #include "game/session/Season.h"
 
 #include "engine/objects/Peer.h"
-#include "game/ui/Settings.h"
+#include "game/settings/Settings.h"
 
 #include <doctest/doctest.h>
 

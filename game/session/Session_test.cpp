@@ -6,6 +6,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/net/testing/TestContent.h"
 #include "engine/objects/GameObject.h"
+#include "game/hud/LoadingScreen.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/session/GameManager.h"
@@ -20,7 +21,6 @@
 #include "game/terrain/EggMeshGenerator.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
-#include "game/ui/LoadingScreen.h"
 
 #include <doctest/doctest.h>
 #include <malloc.h>
@@ -138,7 +138,9 @@ TEST_CASE("who may not join hears why") {
 
     SessionMember& rude = crew.Join();
     crew.RunUntil([&] { return rude.Player() != nullptr; }, 10);
-    crew.Host().Do([] { MyNetworkManager::Instance()->ServerKick(GameManager::Instance()->FromIndex(1)); });
+    crew.Host().Do([] {
+        MyNetworkManager::Instance()->ServerKick(GameManager::Instance()->GetPlayerControllerFromIndex(1));
+    });
     crew.RunUntil([&] { return !rude.Error().empty(); }, 10);
     CHECK(rude.Error() == "Error_Kicked");
     rude.Do([&] { MyNetworkManager::Instance()->Join(crew.Host().transport.Host()); });
@@ -156,7 +158,7 @@ TEST_CASE("a joiner gets a large world in pieces while the game goes on, then pl
     CHECK(joiner.Do([] { return LoadingScreen::Current().Status(); }) == "Loading_SyncingWorld");
 
     // The budget of half a megabyte a second holds the payload back, not the calls beside it.
-    crew.Host().Do([] { GameManager::Instance()->FromIndex(1)->ServerSetBalance(500); });
+    crew.Host().Do([] { GameManager::Instance()->GetPlayerControllerFromIndex(1)->ServerSetBalance(500); });
     crew.RunUntil([&] { return joiner.Player()->balanceCents == 500; }, 1);
     crew.RunUntil([&] { return !joiner.Do([] { return LoadingScreen::Current().IsVisible(); }); }, 10);
     CHECK(crew.Now() - start > 2.5);
@@ -269,7 +271,8 @@ TEST_CASE("a player's identity is accepted once, and made unique") {
     crew.Host().Manager().steamTransport = &crew.Host().transport;
     crew.Join();
     crew.Run(1);
-    CHECK(crew.Host().Do([] { return GameManager::Instance()->FromIndex(3)->steamId.Get(); }) == 0);
+    CHECK(crew.Host().Do(
+              [] { return GameManager::Instance()->GetPlayerControllerFromIndex(3)->steamId.Get(); }) == 0);
 }
 
 TEST_CASE("a thousand joins and leaves leave nothing behind") {

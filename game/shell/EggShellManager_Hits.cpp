@@ -1,10 +1,10 @@
 #include "engine/base/Log.h"
 #include "engine/objects/Time.h"
+#include "game/hud/Tips.h"
 #include "game/shell/EggEffectsManager.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/EggShellSync.h"
 #include "game/terrain/EggMeshGenerator.h"
-#include "game/ui/Tips.h"
 
 #include <algorithm>
 

@@ -5,7 +5,9 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
+#include "game/devtools/PlaytestReport.h"
 #include "game/save/SaveManager.h"
+#include "game/services/Achievements.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/PeeledChunk.h"
 #include "game/terrain/EggTerrainSync.h"
@@ -97,9 +99,8 @@ void EggShellSync::ServerProcessHit(int chunkId, float threshold, Connection* hi
     if (Vector3 centre; _shell->TryGetChunkWorldCenter(chunkId, centre)) ServerShellMined().Raise(centre);
     if (!_shell->ServerAbsorbHit(chunkId)) {
         Send<&EggShellSync::RpcHitChunk>(chunkId, threshold);
-        NOT_BUILT("the achievement for the first crack");
+        Achievements::ServerGrant(hitter, "FIRST_VAZIR");
     }
-    (void)hitter;
     NOT_BUILT("hits in the shift's summary");
 }
 
@@ -110,7 +111,8 @@ void EggShellSync::ServerSplitChunkSilent(int chunkId, float threshold) {
 
 void EggShellSync::ServerNoteSealedShell() {
     SERVER_ONLY();
-    NOT_BUILT("sealed shell in the playtest report, and its announcement");
+    PlaytestReport::SealedShellHit();
+    NOT_BUILT("the announcement of sealed shell");
 }
 
 void EggShellSync::ServerProcessPeelHit(int chunkId, float peelStrength, NetworkIdentity* peeler) {
@@ -119,7 +121,7 @@ void EggShellSync::ServerProcessPeelHit(int chunkId, float peelStrength, Network
     if (ServerWorldBusy()) return;
     if (!_shell->HasPeelableChunk(chunkId))
         return LogInfo("[Peel:Server] PeelHit chunk {} not in peelable dict", chunkId);
-    NOT_BUILT("peel hits in the playtest report");
+    PlaytestReport::PeelHit();
     if (_shell->AddPeelProgress(chunkId, peelStrength))
         ServerProcessPeel(chunkId, peeler);
     else

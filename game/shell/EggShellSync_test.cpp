@@ -5,6 +5,7 @@
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
+#include "game/hud/LoadingScreen.h"
 #include "game/player/Player.h"
 #include "game/session/GameManager.h"
 #include "game/session/MyNetworkManager.h"
@@ -12,7 +13,6 @@
 #include "game/shell/EggShellManager.h"
 #include "game/shell/PeeledChunk.h"
 #include "game/shell/testing/ShellContent.h"
-#include "game/ui/LoadingScreen.h"
 
 #include <algorithm>
 #include <doctest/doctest.h>
@@ -105,7 +105,7 @@ TEST_CASE(
         if (second % 60 != 45) continue;
         crew.Host().Do([&] {
             // Nights, parts that heal, and a night without; somebody stands at the shell.
-            GameManager::Characters()[0]->transform.SetPosition(
+            GameManager::GetAllPlayerCharacters()[0]->transform.SetPosition(
                 sync.transform.ToWorldPoint(random.OnSphere() * Vector3{5, 7, 5}));
             EggShellSync::Spheres place{{sync.transform.ToWorldPoint(random.OnSphere() * 5), 3}};
             if (second < 60)

@@ -6,6 +6,7 @@
 #include "engine/objects/Time.h"
 #include "game/deposits/TerrainDepositManager.h"
 #include "game/devtools/DebugConsole.h"
+#include "game/devtools/PlaytestReport.h"
 #include "game/save/SaveManager.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainChunk.h"
@@ -191,7 +192,7 @@ void EggTerrainSync::ServerDislodgeDeposit(int depositId) {
     if (ServerWorldBusy()) return;
     if (!_depositManager || !_depositManager->IsDepositExposed(depositId)) return;
     _depositManager->Dislodge(depositId);
-    NOT_BUILT("dislodged pieces in the playtest report");
+    PlaytestReport::Dislodged();
     Send<&EggTerrainSync::RpcDislodgeDeposit>(depositId);
 }
 

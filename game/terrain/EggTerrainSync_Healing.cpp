@@ -36,7 +36,7 @@ std::vector<Vector4> EggTerrainSync::GatherProtectSpheres() {
     std::vector<Vector4> spheres;
     for (auto& spike : *s_spikes)
         if (spike && spike->IsEmbedded()) spheres.push_back(spike->ProtectSphere());
-    for (Player* player : GameManager::Characters())
+    for (Player* player : GameManager::GetAllPlayerCharacters())
         spheres.push_back(
             {player->WorldPosition() + Vector3::Up() * PlayerProtectCentreHeight, PlayerProtectRadius});
     Limit(spheres, 128, "[EggTerrainSync] {} protect spheres, over cap {}");
@@ -183,10 +183,10 @@ void EggTerrainSync::SweepBuried(std::span<const float> field, Vector3Int size, 
 
     int rescued = 0;
     GameManager* game = GameManager::Instance();
-    for (PlayerController* controller : GameManager::Players()) {
+    for (PlayerController* controller : GameManager::GetAllPlayerControllers()) {
         if (!game || !controller->player) continue;
         if (!isBuried(controller->player->WorldPosition(), PlayerBurialClearance)) continue;
-        auto [position, rotation] = game->SpawnPoint(std::max<int>(controller->index, 0));
+        auto [position, rotation] = game->GetSpawnPoint(std::max<int>(controller->index, 0));
         controller->player->ServerTeleport(position, rotation);
         ++rescued;
     }

@@ -208,7 +208,7 @@ TEST_CASE("overnight the egg heals, but not over who is in it") {
         for (float z : {3.9f, 4.6f}) // not as deep as the plating, which stays broken
             for (float x : {-1.0f, 0.0f, 1.0f})
                 sync.ServerExplode(sync.transform.ToWorldPoint({x, 0, z}), 1, 1.1f, 0, {}, 0);
-        GameManager::Characters()[0]->transform.SetPosition(shelter - Vector3::Up() * 0.9f);
+        GameManager::GetAllPlayerCharacters()[0]->transform.SetPosition(shelter - Vector3::Up() * 0.9f);
     });
     CHECK(!isSolid(shelter));
     for (int night = 0; night < 20; ++night) {

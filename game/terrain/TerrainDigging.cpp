@@ -4,8 +4,8 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/physics/MeshCollider.h"
+#include "game/hud/Tips.h"
 #include "game/terrain/TerrainType.h"
-#include "game/ui/Tips.h"
 
 #include <algorithm>
 

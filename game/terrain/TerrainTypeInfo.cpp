@@ -4,8 +4,8 @@
 #include "engine/objects/GameObject.h"
 #include "game/economy/ResourceTypeNames.h"
 #include "game/terrain/TerrainTypeRegistry.h"
-#include "game/ui/localization/LocalizationManager.h"
-#include "game/ui/localization/LocalizedFormat.h"
+#include "game/words/LocalizationManager.h"
+#include "game/words/LocalizedFormat.h"
 
 #include <algorithm>
 

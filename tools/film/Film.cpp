@@ -5,7 +5,9 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Scene.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Graphics.h"
 #include "engine/render/Picture.h"
+#include "engine/render/Screen.h"
 
 #include <fmt/core.h>
 
@@ -31,11 +33,15 @@ int main(int count, char** values) {
 
     Peer peer({.name = "film"});
     Peer::Scope scope(peer);
+    Graphics::Open(); // for what draws itself beforehand, such as texts
     Scenes::Load(values[2]);
     Image strip(width * pictures, height);
     int frame = 0;
     for (int picture = 0; picture < pictures; ++picture) {
-        for (int last = int((from + every * picture) * 60 + 0.5); frame < last; ++frame) peer.Frame(1.0 / 60);
+        for (int last = int((from + every * picture) * 60 + 0.5); frame < last; ++frame) {
+            Screen::Hide();
+            peer.Frame(1.0 / 60);
+        }
         const Viewpoint* viewpoint = view.empty() ? GameObject::Find<Viewpoint>() : FindViewpoint(view);
         if (!viewpoint) {
             fmt::print(stderr, "There is no view '{}'.\n", view);

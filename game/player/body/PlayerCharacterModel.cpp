@@ -8,7 +8,7 @@
 #include "game/player/body/PlayerFootIK.h"
 #include "game/player/body/PlayerHandIK.h"
 #include "game/player/body/PlayerLadderLimbs.h"
-#include "game/ui/localization/LocalizationManager.h"
+#include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(PlayerCharacterModel) {
     FIELDS(motorTransform, bodyRenderers, coatRenderer, accessories, firstPersonMaterial, thirdPersonMaterial,

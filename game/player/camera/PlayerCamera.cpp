@@ -8,7 +8,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/render/Camera.h"
-#include "game/player/PlayerOptions.h"
+#include "game/settings/PlayerOptions.h"
 
 COMPONENT_CLASS(PlayerCamera) {
     FIELDS(maxAngleFromWall, maxAngleFromTorso, softLimitZone, positionSmoothTime, verticalSmoothTime,

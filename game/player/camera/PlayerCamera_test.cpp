@@ -2,7 +2,7 @@
 
 #include "engine/physics/Testing.h"
 #include "engine/render/Camera.h"
-#include "game/player/PlayerOptions.h"
+#include "game/settings/PlayerOptions.h"
 
 #include <doctest/doctest.h>
 

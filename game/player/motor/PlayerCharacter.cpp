@@ -2,9 +2,9 @@
 
 #include "engine/objects/GameObject.h"
 #include "engine/physics/CapsuleCollider.h"
-#include "game/facility/TetherRope.h"
 #include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/motor/PlayerLadder.h"
+#include "game/player/motor/TetherRope.h"
 
 #include <algorithm>
 
@@ -48,7 +48,7 @@ void PlayerCharacter::Init(bool isOwned) {
 void PlayerCharacter::UpdateInput(const CharacterInput& input) {
     _requestedRotation = input.rotation;
     _rawMoveInput = input.move;
-    _requestedMovement = input.rotation * ClampLength(Vector3(input.move.x, 0, input.move.y), 1);
+    _requestedMovement = Heading() * ClampLength(Vector3(input.move.x, 0, input.move.y), 1);
 
     // A press waits for its step. Who is limp or seated does not jump on getting up.
     bool canJump = _state.stance != Stance::Ragdoll && _state.stance != Stance::Station;
@@ -58,6 +58,11 @@ void PlayerCharacter::UpdateInput(const CharacterInput& input) {
     _requestedSprint = input.sprint;
     _requestedCrouch = input.crouch;
     if (_ladder) _ladder->UpdateInput(input.move, input.rotation);
+}
+
+// Where it looks, without the tilt: looking up or down does not change the way it walks.
+Quaternion PlayerCharacter::Heading() const {
+    return Quaternion::LookRotation(Cross(_requestedRotation.Right(), motor.Up()), motor.Up());
 }
 
 bool PlayerCharacter::IsSprinting() const {
@@ -129,7 +134,7 @@ void PlayerCharacter::MoveOnGround(Vector3& velocity, float deltaTime) {
                    _requestedMovement.Length();
     if (move.SqrLength() > 0.001f) {
         // Slower sideways, and slower still backwards.
-        float ahead = Dot(move.Normalized(), _requestedRotation.Forward());
+        float ahead = Dot(move.Normalized(), Heading().Forward());
         speed *= Lerp(strafeSpeedMultiplier, ahead >= 0 ? 1 : backwardsSpeedMultiplier, Abs(ahead));
     }
     Vector3 before = velocity;
@@ -205,8 +210,9 @@ void PlayerCharacter::SetTether(Vector3 anchor, float radius, const Transform* o
 }
 
 void PlayerCharacter::Fly(Vector3& velocity) {
-    Vector3 move = ClampLength(_requestedMovement + Vector3(0, _requestedSustainedJump ? 1 : 0, 0), 1);
-    velocity = move * FlySpeed * (_requestedSprint ? FlySprintMultiplier : 1);
+    Vector3 way = _requestedRotation * Vector3(_rawMoveInput.x, 0, _rawMoveInput.y);
+    Vector3 move = ClampLength(way, 1) + Vector3(0, _requestedSustainedJump ? 1 : 0, 0);
+    velocity = ClampLength(move, 1) * FlySpeed * (_requestedSprint ? FlySprintMultiplier : 1);
 }
 
 void PlayerCharacter::AfterCharacterUpdate(float deltaTime) {
@@ -249,7 +255,7 @@ void PlayerCharacter::SetPosition(Vector3 position, bool killVelocity) {
 }
 
 void PlayerCharacter::SetPositionAndRotation(Vector3 position, Quaternion rotation, bool killVelocity) {
-    if (_ladder && _ladder->IsOnLadder()) ExitLadder(motor.baseVelocity);
+    LetGoOfLadder();
     motor.Place(position, rotation);
     _requestedRotation = rotation;
     _isSnappingToStation = false;
@@ -265,6 +271,7 @@ void PlayerCharacter::SetFlyMode(bool on) {
     if (_flyMode == on) return;
     _flyMode = on;
     if (on) {
+        LetGoOfLadder();
         _state.stance = Stance::Stand;
         motor.ForceUnground();
     }
@@ -272,8 +279,8 @@ void PlayerCharacter::SetFlyMode(bool on) {
 }
 
 void PlayerCharacter::SetRagdoll() {
-    if (_ladder && _ladder->IsOnLadder()) ExitLadder(motor.baseVelocity);
-    _isSnappingToLadder = false;
+    LetGoOfLadder();
+    if (_state.stance == Stance::Station) FinalizeStationExit(); // it falls on its way out of the seat
     _state.stance = Stance::Ragdoll;
     _requestedJump = false;
     motor.baseVelocity = {};

@@ -109,6 +109,7 @@ protected:
     void OnMovementHit(const CharacterHit& hit) override;
 
 private:
+    Quaternion Heading() const;
     void MoveOnGround(Vector3& velocity, float deltaTime);
     void MoveInAir(Vector3& velocity, float deltaTime);
     void Jump(Vector3& velocity, float deltaTime);
@@ -118,6 +119,7 @@ private:
     bool UpdateLadder(Vector3& velocity, float deltaTime);
     void EnterLadder(Vector3& velocity);
     void ExitLadder(Vector3& velocity);
+    void LetGoOfLadder();
     void SnapToLadder(Vector3& velocity, float deltaTime);
 
     void SetSolving(bool on);

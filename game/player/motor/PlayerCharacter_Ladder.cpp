@@ -56,6 +56,12 @@ void PlayerCharacter::ExitLadder(Vector3& velocity) {
     velocity = {};
 }
 
+// When something else takes the body: a seat, a fall, a flight.
+void PlayerCharacter::LetGoOfLadder() {
+    if (_ladder && _ladder->IsOnLadder()) ExitLadder(motor.baseVelocity);
+    _isSnappingToLadder = false;
+}
+
 // Glides to the ladder's middle, a fixed distance before its face.
 void PlayerCharacter::SnapToLadder(Vector3& velocity, float deltaTime) {
     const Ladder* ladder = _ladder->CurrentLadder();

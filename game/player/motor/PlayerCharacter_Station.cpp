@@ -12,6 +12,7 @@ constexpr float ExitClearanceSlack = 0.08f;
 }
 
 void PlayerCharacter::EnterStation(Vector3 seatPosition, Quaternion seatRotation) {
+    LetGoOfLadder();
     _state.stance = Stance::Station;
     _requestedJump = false;
     motor.baseVelocity = {};

@@ -288,6 +288,23 @@ TEST_CASE("ladders") {
             CHECK(course.State().stance == Stance::Stand);
         }
     }
+    SUBCASE("a seat, a flight or a fall takes one off it, and it can be climbed again") {
+        for (int way = 0; way < 3; ++way) {
+            course.Put({0, 0, 1});
+            course.input.move = {0, 1};
+            course.Go(1.2);
+            REQUIRE(course.State().stance == Stance::Ladder);
+            if (way == 0) course.character.EnterStation({0, 0, -3}, {});
+            if (way == 1) course.character.SetFlyMode(true);
+            if (way == 2) course.character.SetRagdoll();
+            CHECK(!course.character.GetLadder()->IsOnLadder());
+            course.input.move = {};
+            course.Go(0.5);
+            if (way == 0) course.character.ExitStation(nullptr);
+            if (way == 1) course.character.SetFlyMode(false);
+            if (way == 2) course.character.ClearRagdoll();
+        }
+    }
     SUBCASE("nobody grabs one in passing or crouching, or through another player") {
         course.input.crouch = true;
         course.Go(1);
@@ -318,6 +335,27 @@ TEST_CASE("leaving a seat leads to a spot with room and a floor") {
     CHECK(course.State().stance == Stance::Stand);
     CHECK(course.State().grounded);
     CHECK(course.Position().x == doctest::Approx(3.75).epsilon(0.01));
+
+    // Who falls on the way out stays down.
+    course.character.EnterStation({0, 0.5f, 0}, {});
+    course.Go(0.5);
+    course.character.ExitStation(&exit);
+    course.character.SetRagdoll();
+    course.Go(1);
+    CHECK(course.State().stance == Stance::Ragdoll);
+    course.character.ClearRagdoll();
+    course.Go(0.5);
+    CHECK(course.State().grounded);
+}
+
+TEST_CASE("looking up or down does not change the way one walks") {
+    for (float pitch : {-85.0f, 0.0f, 60.0f, 89.0f}) {
+        Course course;
+        course.input = {.rotation = Quaternion::Euler(pitch, 0, 0), .move = {1, 1}};
+        course.Go(1);
+        CHECK(course.Position().x == doctest::Approx(course.Position().z).epsilon(0.001));
+        CHECK(course.State().velocity.Length() == doctest::Approx(3.5 * 0.97).epsilon(0.01));
+    }
 }
 
 // Peers must agree on what a character does: all builds take exactly the same way.
@@ -343,5 +381,5 @@ TEST_CASE("the same input gives the same path on every build") {
             hash = hash * 31 + std::bit_cast<uint32_t>(part);
     }
     CHECK(Distance(course.Position(), {}) < 40);
-    CHECK(hash == 523534092);
+    CHECK(hash == 268618003);
 }

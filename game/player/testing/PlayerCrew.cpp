@@ -14,7 +14,7 @@ void PlayingMember::MakeManager() {
 ::Player* PlayingMember::Body(int index) {
     return Do([&]() -> ::Player* {
         if (index < 0) return ::Player::Local();
-        PlayerController* controller = GameManager::Instance()->FromIndex(index);
+        PlayerController* controller = GameManager::Instance()->GetPlayerControllerFromIndex(index);
         return controller ? controller->player.Get() : nullptr;
     });
 }

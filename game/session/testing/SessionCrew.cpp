@@ -4,9 +4,9 @@
 #include "engine/net/NetworkIdentity.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "game/hud/LoadingScreen.h"
 #include "game/player/PlayerController.h"
 #include "game/session/MyNetworkManager.h"
-#include "game/ui/LoadingScreen.h"
 
 void SessionMember::MakeManager() {
     GameObject& object = Instantiate(*Assets::LoadTemplate("Prefabs/PF_NetworkManager"));

@@ -1,0 +1,21 @@
+#include "engine/render/Sharpness.h"
+
+#include "engine/math/Scalar.h"
+
+#include <algorithm>
+
+float Sharpness::After(float share, double seconds, double wanted) {
+    _times.push_back(seconds);
+    if (_times.size() < PicturesToLookAt) return share;
+    // The one in the middle: a hitch is no reason to change.
+    auto middle = _times.begin() + long(_times.size() / 2);
+    std::nth_element(_times.begin(), middle, _times.end());
+    float spent = float(*middle / wanted);
+    _times.clear();
+
+    // Changes can be seen. So there is room between too slow and too quick, and more sharpness comes in small
+    // steps that stay within it.
+    if (spent > 0.75f && spent < 1.1f) return share;
+    float change = Clamp(Sqrt(0.9f / spent), 0.7f, 1.1f);
+    return Clamp(share * change, Least, 1.0f);
+}

@@ -1,0 +1,45 @@
+// The facility's clock: game minutes since midnight, counted by the host and shown by every peer. It runs
+// while a shift does.
+//
+//     DayClock* clock = BreakManager::Clock();
+//     clock->OnHour.Add(this, [this](int hour) { Strike(hour); });
+#pragma once
+
+#include "engine/net/NetworkComponent.h"
+#include "engine/objects/Event.h"
+
+#include <string>
+
+class DayClock : public NetworkComponent {
+    COMPONENT(DayClock, NetworkComponent);
+
+public:
+    int WakeHour() const { return _wakeHour; }
+    int SleepHour() const { return _sleepHour; } // today's
+    bool Running() const { return _running; }
+    bool Frozen() const { return _frozen; } // for good, since the run's ending began
+    float InGameMinutes() const { return _inGameMinutes; }
+    float RealSecondsPerInGameMinute() const;
+    float RealSecondsUntilNextBoundary() const;   // break, its end, or sleep; FLT_MAX when none lies ahead
+    static std::string FormatTime(float minutes); // "07:30"
+
+    // On the host.
+    void ApplyDayLength(int day);
+    void ResetToWake();
+    void SetTime(int hour, int minute); // forward, it raises what lies between
+    void Resume();
+    void Pause();
+    void Freeze();
+    void Unfreeze();
+    Event<> OnBreakStartTime, OnBreakEndTime, OnSleepTime, OnResumed;
+    Event<int> OnHour; // 0 to 23
+
+private:
+    int _wakeHour = 6;
+    float _realSecondsPerInGameMinute = 2;
+
+    Sync<float> _inGameMinutes{this};
+    Sync<bool> _running{this};
+    Sync<int> _sleepHour{this, 20};
+    bool _frozen = false;
+};

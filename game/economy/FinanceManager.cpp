@@ -1,0 +1,207 @@
+#include "game/economy/FinanceManager.h"
+
+#include "engine/base/Log.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "game/economy/Money.h"
+#include "game/player/LocalPlayerIdentity.h"
+#include "game/player/PlayerController.h"
+#include "game/services/Achievements.h"
+#include "game/session/GameManager.h"
+#include "game/words/LocalizedSyncedString.h"
+
+#include <algorithm>
+
+COMPONENT_CLASS(FinanceManager) {
+    PRIVATE_FIELDS(startingBalance);
+    COMMAND(CmdRequestAccount, AnyClient);
+    TARGET(TargetTransactionOccurred);
+    TARGET(TargetAccountResponse);
+}
+
+namespace {
+constexpr const char* DeveloperCredit = "Reason_Dev_Credit";
+
+PeerLocal<Ref<FinanceManager>> s_instance;
+PeerLocal<Event<>> s_balanceMoved;
+PeerLocal<Event<uint64_t, int, const std::string&>> s_serverTransaction;
+PeerLocal<Event<int, const std::string&, bool>> s_transaction;
+PeerLocal<Event<const PlayerAccount&>> s_accountReceived;
+}
+
+FinanceManager* FinanceManager::Instance() { return s_instance->Get(); }
+Event<>& FinanceManager::ServerOnBalanceMoved() { return *s_balanceMoved; }
+Event<uint64_t, int, const std::string&>& FinanceManager::ServerOnTransaction() {
+    return *s_serverTransaction;
+}
+Event<int, const std::string&, bool>& FinanceManager::OnTransaction() { return *s_transaction; }
+Event<const PlayerAccount&>& FinanceManager::OnAccountReceived() { return *s_accountReceived; }
+
+void FinanceManager::Awake() {
+    if (*s_instance) return Destroy(gameObject);
+    *s_instance = this;
+}
+
+void FinanceManager::OnServerStart() {
+    for (PlayerController* player : GameManager::GetAllPlayerControllers()) player->ServerClearBalance();
+    PublishAll();
+}
+
+// Accounts
+
+PlayerAccount* FinanceManager::GetOrCreateAccount(uint64_t player, const std::string& name) {
+    SERVER_ONLY(nullptr);
+    FinanceManager* manager = Instance();
+    if (!manager || player == 0) return nullptr;
+    PlayerAccount& account = manager->_accounts[player];
+    if (account.steamId == 0) account = {.steamId = player, .balance = manager->_startingBalance};
+    if (!name.empty()) account.displayName = name;
+    Publish(account);
+    return &account;
+}
+
+const PlayerAccount* FinanceManager::GetAccount(uint64_t player) {
+    SERVER_ONLY(nullptr);
+    return Instance() ? Instance()->_accounts.Find(player) : nullptr;
+}
+
+void FinanceManager::Publish(const PlayerAccount& account) {
+    if (PlayerController* player = GameManager::GetPlayerControllerFromSteamId(account.steamId))
+        player->ServerSetBalance(account.balance);
+}
+
+void FinanceManager::PublishAll() {
+    for (PlayerController* player : GameManager::GetAllPlayerControllers())
+        GetOrCreateAccount(player->steamId, player->steamName);
+}
+
+void FinanceManager::Credit(uint64_t player, int amount, const std::string& name, const std::string& reason,
+                            bool notifyClient) {
+    SERVER_ONLY();
+    if (amount < 1) return;
+    PlayerAccount* account = GetOrCreateAccount(player, name);
+    if (!account) return;
+    account->balance = Money::Add(account->balance, amount);
+    account->totalIncome = Money::Add(account->totalIncome, amount);
+    Publish(*account);
+    Notify(player, amount, reason, notifyClient);
+    if (reason != DeveloperCredit) Instance()->ServerAddEarningsStat(player, amount);
+}
+
+bool FinanceManager::Debit(uint64_t player, int amount, const std::string& name, const std::string& reason,
+                           bool notifyClient) {
+    SERVER_ONLY(false);
+    if (amount <= 0) return true;
+    PlayerAccount* account = GetOrCreateAccount(player, name);
+    if (!account || account->balance < amount) return false;
+    account->balance -= amount;
+    account->totalExpenses = Money::Add(account->totalExpenses, amount);
+    Publish(*account);
+    Notify(player, -amount, reason, notifyClient);
+    return true;
+}
+
+int FinanceManager::ServerTransfer(uint64_t from, uint64_t to, int cents, const std::string& fromName,
+                                   const std::string& toName) {
+    SERVER_ONLY(0);
+    if (from == to || from == 0 || to == 0 || cents < 1) return 0;
+    PlayerAccount* sender = GetOrCreateAccount(from, fromName);
+    PlayerAccount* receiver = GetOrCreateAccount(to, toName);
+    if (!sender || !receiver) return 0;
+    // What the receiver has no room for stays with the sender.
+    int moved = std::min({cents, sender->balance, INT32_MAX - std::max(0, receiver->balance)});
+    if (moved <= 0) return 0;
+    sender->balance -= moved;
+    receiver->balance += moved;
+    Publish(*sender);
+    Publish(*receiver);
+
+    auto reason = [](const char* key, const PlayerAccount& other) {
+        return LocalizedSyncedString::Pack(key, {other.displayName});
+    };
+    Instance()->SendNotice(from, -moved, reason("Reason_Transfer_Sent", *receiver), false);
+    Instance()->SendNotice(to, moved, reason("Reason_Transfer_Received", *sender), false);
+    ServerOnBalanceMoved().Raise();
+    return moved;
+}
+
+void FinanceManager::CreditLocalAccount() {
+    SERVER_ONLY();
+    Credit(LocalPlayerIdentity::GetId(), 100000, "", DeveloperCredit);
+}
+
+// Notices
+
+void FinanceManager::Notify(uint64_t player, int signedAmount, const std::string& reason, bool notifyClient) {
+    ServerOnTransaction().Raise(player, signedAmount, reason);
+    if (notifyClient && Instance()) Instance()->SendNotice(player, signedAmount, reason, false);
+}
+
+void FinanceManager::ServerNotifyClient(uint64_t player, int signedAmount, const std::string& reason) {
+    SERVER_ONLY();
+    if (Instance()) Instance()->SendNotice(player, signedAmount, reason, true);
+}
+
+void FinanceManager::SendNotice(uint64_t player, int signedAmount, const std::string& reason, bool deferred) {
+    PlayerController* controller = GameManager::GetPlayerControllerFromSteamId(player);
+    if (controller && controller->Owner())
+        Send<&FinanceManager::TargetTransactionOccurred>(*controller->Owner(), signedAmount, reason,
+                                                         deferred);
+}
+
+void FinanceManager::TargetTransactionOccurred(Connection&, int signedAmount, std::string reason,
+                                               bool deferred) {
+    OnTransaction().Raise(signedAmount, reason, deferred);
+}
+
+// Only whole dollars are counted: the cents wait for the player's next income.
+void FinanceManager::ServerAddEarningsStat(uint64_t player, int cents) {
+    int64_t total = int64_t(cents) + _earningsCentsCarry[player];
+    _earningsCentsCarry[player] = int(total % 100);
+    PlayerController* controller = GameManager::GetPlayerControllerFromSteamId(player);
+    if (total > 99 && controller)
+        Achievements::ServerAddStat(controller->Owner(), "DOLLARS_EARNED", int(total / 100));
+}
+
+// Players may look at the accounts of those who are in the session. Asking never makes or renames one.
+void FinanceManager::CmdRequestAccount(Connection& sender, uint64_t player) {
+    PlayerController* controller = GameManager::GetPlayerControllerFromSteamId(player);
+    const PlayerAccount* account = controller ? GetAccount(player) : nullptr;
+    if (account) Send<&FinanceManager::TargetAccountResponse>(sender, *account);
+}
+
+void FinanceManager::TargetAccountResponse(Connection&, PlayerAccount account) {
+    OnAccountReceived().Raise(account);
+}
+
+// The crew's spending, and saves
+
+void FinanceManager::AddShopSpending(int amount) {
+    SERVER_ONLY();
+    if (amount > 0 && Instance())
+        Instance()->_globalShopSpending = Money::Add(Instance()->_globalShopSpending, amount);
+}
+
+int FinanceManager::GetGlobalShopSpending() {
+    SERVER_ONLY(0);
+    return Instance() ? Instance()->_globalShopSpending : 0;
+}
+
+FinanceSaveData FinanceManager::GetSaveData() const {
+    FinanceSaveData data;
+    for (const auto& [player, account] : _accounts) data.accounts.push_back(account);
+    data.globalShopSpending = _globalShopSpending;
+    return data;
+}
+
+void FinanceManager::LoadSaveData(const FinanceSaveData& data) {
+    SERVER_ONLY();
+    _accounts.Clear();
+    for (const PlayerAccount& account : data.accounts)
+        if (account.steamId != 0) _accounts[account.steamId] = account;
+    _globalShopSpending = data.globalShopSpending;
+    LogInfo("[FinanceManager] Loaded {} accounts, globalShopSpending={}", _accounts.Size(),
+            _globalShopSpending);
+    PublishAll();
+}

@@ -1,0 +1,3 @@
+#include "game/economy/ResourceData.h"
+
+DESCRIBE_RECORD(ResourceData, resourceType, centsPerUnit, icon)

@@ -1,0 +1,13 @@
+// What a resource is worth and how it is shown. There is one asset for each type in content/Resources.
+#pragma once
+
+#include "engine/objects/References.h"
+#include "engine/ui/canvas/Sprite.h"
+#include "game/economy/ResourceType.h"
+
+struct ResourceData {
+    ResourceType resourceType = ResourceType::Unknown;
+    int centsPerUnit = 10;
+    std::shared_ptr<Sprite> icon;
+    RECORD(ResourceData);
+};

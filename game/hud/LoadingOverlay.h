@@ -1,0 +1,21 @@
+// The picture of the loading screen, over everything else.
+#pragma once
+
+#include "engine/ui/canvas/UiImage.h"
+#include "game/words/LocalizedText.h"
+
+class CanvasGroup;
+
+class LoadingOverlay : public Component {
+    COMPONENT(LoadingOverlay, Component);
+
+public:
+    Ref<CanvasGroup> group;
+    Ref<LocalizedText> message;
+    Ref<GameObject> bar;
+    Ref<UiImage> barFill;
+    float fadeTime = 0.3f, barSpeed = 1.2f; // seconds; bars a second
+
+protected:
+    void Update() override;
+};

@@ -1,0 +1,42 @@
+#include "game/hud/LoadingOverlay.h"
+
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/ui/canvas/CanvasGroup.h"
+#include "engine/ui/canvas/UiText.h"
+#include "game/hud/LoadingScreen.h"
+
+#include <doctest/doctest.h>
+
+TEST_CASE("the loading screen covers the picture until the world is there, and says what went wrong") {
+    Peer peer({});
+    Peer::Scope scope(peer);
+    peer.Start();
+    LoadingOverlay& overlay =
+        *Instantiate(*Assets::LoadTemplate("Prefabs/Menus/LoadingOverlay")).Get<LoadingOverlay>();
+    LoadingScreen& screen = LoadingScreen::Current();
+    auto run = [&](double seconds) {
+        for (double t = 0; t < seconds; t += 0.02) peer.Frame(0.02);
+    };
+    auto shows = [&](const char* text) { return *overlay.message->gameObject.Get<UiText>()->text == text; };
+    run(0.1);
+    CHECK(overlay.group->alpha == 0);
+
+    screen.Show("Loading_World");
+    screen.SetProgress(0.5f);
+    run(1);
+    CHECK(overlay.group->alpha == 1);
+    CHECK(shows("Turning on the lights…"));
+    CHECK(overlay.barFill->fillAmount == doctest::Approx(0.5f).epsilon(0.01));
+
+    screen.Hide();
+    run(1);
+    CHECK(overlay.group->alpha == 0);
+
+    screen.ShowError("Error_HostLeft");
+    run(0.1);
+    CHECK(overlay.group->alpha == 1);
+    CHECK(shows("The host has left. The shift is over."));
+    CHECK(!overlay.bar->IsActive());
+}

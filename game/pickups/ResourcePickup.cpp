@@ -1,0 +1,26 @@
+#include "game/pickups/ResourcePickup.h"
+
+#include "engine/base/Log.h"
+#include "engine/objects/GameObject.h"
+#include "engine/physics/Collider.h"
+
+COMPONENT_CLASS(ResourcePickup) {}
+
+void ResourcePickup::Awake() { NOT_BUILT("outlines of what players aim at"); }
+
+const std::vector<Ref<Collider>>& ResourcePickup::Colliders() {
+    if (!_gathered)
+        for (Collider* collider : gameObject.GetAllInChildren<Collider>(true)) _colliders.push_back(collider);
+    _gathered = true;
+    return _colliders;
+}
+
+Bounds ResourcePickup::GetWorldBounds() {
+    std::optional<Bounds> bounds;
+    for (const auto& collider : Colliders()) {
+        if (!collider || !collider->IsActive()) continue;
+        if (!bounds) bounds = collider->GetBounds();
+        bounds->Encapsulate(collider->GetBounds());
+    }
+    return bounds.value_or(Bounds::Around(transform.Position(), {}));
+}

@@ -1,7 +1,0 @@
-#include "game/player/PlayerOptions.h"
-
-#include "engine/objects/Peer.h"
-
-static PeerLocal<PlayerOptions> s_options;
-
-PlayerOptions& PlayerOptions::Current() { return *s_options; }

@@ -1,0 +1,253 @@
+#include "engine/base/Log.h"
+#include "engine/data/Files.h"
+#include "engine/data/Unicode.h"
+#include "engine/net/testing/TestContent.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/services/PlayersPlatform.h"
+#include "game/economy/Money.h"
+#include "game/economy/ResourceTypeNames.h"
+#include "game/services/SteamManager.h"
+#include "game/settings/Settings.h"
+#include "game/words/FontGlyphFallback.h"
+#include "game/words/LocalizationManager.h"
+#include "game/words/LocalizedFormat.h"
+#include "game/words/LocalizedSyncedString.h"
+#include "game/words/LocalizedText.h"
+
+#include <doctest/doctest.h>
+#include <filesystem>
+#include <fstream>
+#include <regex>
+#include <set>
+#include <unistd.h>
+
+namespace {
+
+struct DataFolder {
+    std::string path = std::filesystem::temp_directory_path() / fmt::format("eggshift-words-{}", getpid());
+    ~DataFolder() { std::filesystem::remove_all(path); }
+};
+
+struct Desk {
+    DataFolder data; // outlives the peer, which writes its settings at the end
+    const std::string& folder = data.path;
+    std::string log;
+    LogListener listener{[this](LogLevel, std::string_view line) { log += std::string(line) + "\n"; }};
+    Peer peer;
+    Peer::Scope scope{peer};
+
+    explicit Desk(std::string content = "content", std::string_view settings = "")
+        : peer({.contentFolder = std::move(content), .dataFolder = folder}) {
+        if (!settings.empty()) ReplaceFile(folder + "/settings.json", AsBytes(settings));
+        peer.Start();
+    }
+
+    LocalizationManager& Words() {
+        if (!SettingsManager::Instance()) GameObject::Create("settings").Add<SettingsManager>();
+        if (!LocalizationManager::Instance()) GameObject::Create("words").Add<LocalizationManager>();
+        return *LocalizationManager::Instance();
+    }
+};
+}
+
+TEST_CASE("money, amounts and lists come out as each language writes them") {
+    Desk desk;
+    struct {
+        const char *language, *money, *grouped, *rounded, *percent, *list;
+    } cases[] = {
+        {"ENGLISH", "-$1234.05", "-$1,234.05", "-$1,234", "12.5%", "egg, yolk, shell"},
+        {"GERMAN", "-1234,05\u00A0$", "-1.234,05\u00A0$", "-1.234\u00A0$", "12,5\u00A0%", "egg, yolk, shell"},
+        {"FRENCH", "-1234,05\u00A0$", "-1\u202F234,05\u00A0$", "-1\u202F234\u00A0$", "12,5\u00A0%",
+         "egg, yolk, shell"},
+        {"POLISH", "-1234,05\u00A0$", "-1\u00A0234,05\u00A0$", "-1\u00A0234\u00A0$", "12,5%",
+         "egg, yolk, shell"},
+        {"JAPANESE", "-$1234.05", "-$1,234.05", "-$1,234", "12.5%", "egg、yolk、shell"},
+        {"PORTUGUESE_BR", "-$\u00A01234,05", "-$\u00A01.234,05", "-$\u00A01.234", "12,5%",
+         "egg, yolk, shell"},
+    };
+    for (auto& each : cases) {
+        desk.Words().SetLanguage(each.language);
+        CHECK(Money::Exact(-123405) == each.money);
+        CHECK(Money::ExactGrouped(-123405) == each.grouped);
+        CHECK(Money::Rounded(-123405) == each.rounded);
+        CHECK(LocalizedFormat::Percent(12.5f, "0.#") == each.percent);
+        CHECK(LocalizedFormat::List(std::vector<std::string>{"egg", "yolk", "shell"}) == each.list);
+    }
+    CHECK(Money::Exact(INT32_MIN) == "-$\u00A021474836,48");
+    CHECK(LocalizedFormat::List({}) == "");
+}
+
+TEST_CASE("a text is found in the language, its sibling, or English, and else is its key") {
+    TestContent content({});
+    std::filesystem::create_directories(content.path + "/Data");
+    std::ofstream(content.path + "/Data/lang.csv") << "Key,English,SPANISH_ES , SPANISH_LATAM\r\n"
+                                                      "A,one,uno,\n"
+                                                      "B,two,,\r"
+                                                      "C,\"Say \"\"hi\"\", please\",,\n"
+                                                      "short,x\n\n"
+                                                      "Idle_1,{0} and {1},,\nidle_2,line\\nbreak,,\n";
+    Desk desk(content.path);
+    LocalizationManager& words = desk.Words();
+    words.SetLanguage("spanish_latam");
+    CHECK(LocalizationManager::Get("A") == "uno");
+    CHECK(LocalizationManager::Get("B") == "two");
+    CHECK(LocalizationManager::Get("C") == "Say \"hi\", please");
+    CHECK(LocalizationManager::Get("none {0}", {5}) == "none 5");
+    CHECK(LocalizationManager::Get("Idle_1", {"x"}) == "{0} and {1}"); // too few arguments
+    CHECK(LocalizationManager::Get("Idle_1", {"x", 2}) == "x and 2");
+    CHECK(desk.log.find("Localization CSV line 5 has 2 columns, expected 4: short,x") != std::string::npos);
+
+    int changes = 0;
+    LocalizationManager::LanguageChanged().AddStatic(&changes, [&] { ++changes; });
+    words.SetLanguage("SPANISH_LATAM");
+    CHECK(changes == 0);
+    words.SetLanguage("POLISH"); // not offered here
+    CHECK(words.CurrentLanguage() == "ENGLISH");
+    CHECK(changes == 1);
+    std::string drawn = words.GetText("IDLE_*");
+    CHECK((drawn == "{0} and {1}" || drawn == "line\nbreak"));
+    CHECK(words.ApplyPalette("[c1]ok[/c] [c7]") == "<color=#2F8F4E>ok</color> [c7]");
+}
+
+// Keys look like "Error_Kicked"; what stands before the underscore tells them from other names.
+TEST_CASE("every key in code and content has a text, with the same placeholders in all languages") {
+    LocalizationTable table;
+    table.Load(ReadTextFile("content/Data/lang.csv"));
+    auto matches = [](const std::string& text, const char* pattern) {
+        std::regex regex(pattern);
+        std::set<std::string> found;
+        for (std::sregex_iterator at(text.begin(), text.end(), regex), end; at != end; ++at)
+            found.insert((*at)[1]);
+        return found;
+    };
+
+    std::set<std::string> kinds;
+    for (auto& [key, row] : table.Rows()) {
+        kinds.insert(key.substr(0, key.find('_')));
+        std::set<std::string> placeholders = matches(row[1], "(\\{[^}]*\\})");
+        CHECK_MESSAGE(row[1] != "", key);
+        for (const std::string& cell : row)
+            if (&cell > &row[1] && !cell.empty())
+                CHECK_MESSAGE(matches(cell, "(\\{[^}]*\\})") == placeholders, key, ": ", cell);
+    }
+
+    Desk desk; // has the fonts
+    auto font = Assets::Load<Font>("Fonts/Body");
+    std::u32string undrawn;
+    for (auto& [key, row] : table.Rows())
+        for (const std::string& cell : row)
+            for (char32_t c : ToUtf32(cell))
+                if (!font->For(c).Has(c)) undrawn += c;
+    CHECK(ToUtf8(undrawn) == "");
+
+    std::set<std::string> used;
+    for (const char* folder : {"game", "app", "content"})
+        for (auto& file : std::filesystem::recursive_directory_iterator(folder)) {
+            std::string name = file.path().filename();
+            if (!name.ends_with(".json") && (!name.ends_with(".cpp") || name.ends_with("_test.cpp")))
+                continue;
+            used.merge(matches(ReadTextFile(file.path().string()), "\"([A-Z][A-Za-z]*_[A-Za-z0-9_]+)\""));
+        }
+    for (size_t i = 0; i < TypeOf<ResourceType>().Names().size(); ++i)
+        used.insert(ResourceTypeNames::NameKey(ResourceType(i)));
+    CHECK(used.contains("Error_Kicked"));
+    for (const std::string& key : used)
+        if (kinds.contains(key.substr(0, key.find('_')))) CHECK_MESSAGE(table.Find(key), key);
+}
+
+TEST_CASE("packed texts are read in the receiver's language, and a player's name stays a name") {
+    using namespace LocalizedSyncedString;
+    Desk desk;
+    desk.Words().SetLanguage("ENGLISH");
+    CHECK(Localize(Pack("{0} got {1}", {"Ann", MoneyArg(-150)})) == "Ann got -$1.50");
+    CHECK(Localize(Pack("{0}!", {KeyArg("Error_Kicked")})) == "The host has let you go.!");
+    CHECK(Localize(Pack("{0}", {"¤100000"})) == "100000");
+    CHECK(Localize(Pack("{0}", {"@Error_Kicked\x1Fx"})) == "Error_Kickedx");
+    CHECK(Localize("Error_Kicked") == "The host has let you go.");
+    CHECK(Localize("") == "");
+}
+
+TEST_CASE("settings are written once after a burst of changes, and a damaged file is kept aside") {
+    Desk desk("content", R"({"masterVolume": 0.8, "reduceCameraMotion": 0, "later": 1})");
+    std::string path = desk.folder + "/settings.json";
+    SettingsManager& manager = *SettingsManager::Instance();
+    CHECK(manager.GetSettings().masterVolume == 0.8f);
+    CHECK(manager.GetSettings().musicVolume == 0.25f);
+    CHECK(manager.GetSettings().reduceCameraMotion == 1); // switched on once
+
+    for (int i = 0; i < 20; ++i) {
+        manager.GetSettings().reduceCameraMotion = 0;
+        manager.GetSettings().musicVolume = float(i) / 100;
+        manager.SaveSettings();
+        desk.peer.Frame(0.02);
+    }
+    CHECK(ReadTextFile(path).find("later") != std::string::npos);
+    for (int i = 0; i < 30; ++i) desk.peer.Frame(0.02);
+    Settings stored = FromJson<Settings>(ReadTextFile(path));
+    CHECK(stored.musicVolume == 0.19f);
+    CHECK(stored.reduceCameraMotion == 0);
+
+    // What has not been written yet is written at the end.
+    manager.GetSettings().musicVolume = 0.9f;
+    manager.PersistSettings();
+    DestroyNow(manager.gameObject);
+    CHECK(FromJson<Settings>(ReadTextFile(path)).musicVolume == 0.9f);
+    ReplaceFile(path, AsBytes("{\"masterVolume\": "));
+    GameObject::Create("settings").Add<SettingsManager>();
+    CHECK(SettingsManager::Current()->masterVolume == 0.5f);
+    CHECK(ReadTextFile(desk.folder + "/settings.corrupt.json") == "{\"masterVolume\": ");
+    CHECK(desk.log.find("settings.json unreadable, using defaults") != std::string::npos);
+}
+
+TEST_CASE("a text follows the language, and becomes plain where its font lacks letters") {
+    Desk desk;
+    LocalizationManager& words = desk.Words();
+    words.SetLanguage("ENGLISH");
+    GameObject& label = GameObject::Create("label");
+    UiText& text = label.Add<UiText>();
+    text.font = Assets::Load<Font>("Fonts/Body");
+    auto& localized = label.Add<LocalizedText>();
+    localized.SetKey("Player_DefaultName", {2});
+    CHECK(std::string(text.text) == "Worker 2");
+    words.SetLanguage("GERMAN");
+    CHECK(std::string(text.text) == "Arbeiter 2");
+
+    // Also a text that nobody localizes is laid out anew: Turkish has its own capitals.
+    UiText& sign = GameObject::Create("sign").Add<UiText>();
+    sign.text = "istanbul", sign.letters = TextCase::Upper;
+    CHECK(FontGlyphFallback::Attach(sign));
+    CHECK(sign.Letters().characters[0].character == U'i');
+    words.SetLanguage("TURKISH");
+    CHECK(sign.Letters().characters[0].character == U'İ');
+
+    // The Japanese font lacks some of Europe's letters.
+    auto plain = [&](const char* font, const char* written, TextCase letters = TextCase::AsWritten) {
+        text.font = Assets::Load<Font>(font);
+        text.letters = letters;
+        return FontGlyphFallback::Rewrite(text, written);
+    };
+    CHECK(plain("Fonts/Body", "¿Qué? “Œuf”") == "¿Qué? “Œuf”");
+    CHECK(plain("Fonts/Japanese", "Şık łódź") == "Sik lódz");
+    CHECK(plain("Fonts/Body", "卵") == "卵"); // has no plain form: a fallback font draws it
+    words.SetLanguage("TURKISH");
+    CHECK(plain("Fonts/Body", "<i>istanbul", TextCase::Upper) == "<i>İstanbul");
+    CHECK(plain("Fonts/Japanese", "istanbul", TextCase::Upper) == "Istanbul");
+}
+
+TEST_CASE("who never chose a language plays in that of Steam, as far as the game has it") {
+    struct : PlayersPlatform {
+        std::string language;
+        std::string Language() const override { return language; }
+    } steam;
+    for (auto [name, expected] : {std::pair("polish", "POLISH"), {"klingon", "ENGLISH"}, {"", "ENGLISH"}}) {
+        Desk desk;
+        desk.Words().SetLanguage("ENGLISH");
+        steam.language = name;
+        SteamManager::SetPlatform(&steam);
+        desk.peer.Frame(0.02);
+        CHECK(desk.Words().CurrentLanguage() == expected);
+        CHECK(SettingsManager::Current()->language == expected);
+    }
+}
