@@ -11,6 +11,7 @@
 #include "engine/physics/BoxCollider.h"
 #include "game/audio/AudioEffectController.h"
 #include "game/audio/AudioGainFilter.h"
+#include "game/audio/BotMotorLoop.h"
 #include "game/audio/VoiceEffectZone.h"
 #include "game/audio/WorldAudioDucker.h"
 
@@ -109,6 +110,32 @@ TEST_CASE("a sound follows its target, fades, ends with it, and stands still in 
     DestroyNow(robot);
     room.Run(0.04f);
     CHECK(!motor.IsValid());
+}
+
+TEST_CASE("a motor is heard while it is busy and near, and does not stutter in between") {
+    Room room;
+    GameObject& robot = GameObject::Create("robot");
+    robot.SetActive(false);
+    auto& motor = robot.Add<BotMotorLoop>();
+    motor.loop = room.Make();
+    robot.SetActive(true);
+    auto drive = [&](float activity, bool mayPlay = true) {
+        for (int i = 0; i < 50; ++i) {
+            motor.Drive(activity, mayPlay);
+            room.peer.Frame(0.02);
+        }
+        for (AudioSource* source : GameObject::FindAll<AudioSource>())
+            if (source->IsPlaying()) return source->pitch;
+        return 0.0f;
+    };
+    CHECK(drive(0.05f) == 0); // not enough to wake it
+    CHECK(drive(1) == doctest::Approx(1.2f).epsilon(0.01));
+    CHECK(drive(0.05f) > 0); // enough to keep it going
+    CHECK(drive(0.01f) == 0);
+    CHECK(drive(1) > 0);
+    CHECK(drive(1, false) == 0);
+    robot.transform.SetPosition({31, 0, 0});
+    CHECK(drive(1) == 0);
 }
 
 TEST_CASE("the strongest claim on the world's sound counts") {
