@@ -9,6 +9,7 @@
 #include "engine/objects/Layers.h"
 #include "engine/objects/Peer.h"
 #include "engine/physics/BoxCollider.h"
+#include "game/audio/AmbianceManager.h"
 #include "game/audio/AudioEffectController.h"
 #include "game/audio/AudioGainFilter.h"
 #include "game/audio/BotMotorLoop.h"
@@ -230,4 +231,40 @@ TEST_CASE("a voice sounds like its room, and dull through a wall") {
     CHECK(mouth.Get<DistortionFilter>()->IsEnabled());
     CHECK(!mouth.Get<ReverbFilter>()->settings.IsSilent()); // the room stays
     CHECK(mouth.Get<AudioGainFilter>()->Gain() == 2);
+}
+
+TEST_CASE("each room has its air, and one fades into the next") {
+    Room room;
+    auto zone = [&](float x, int priority, const char* clip) {
+        GameObject& object = GameObject::Create("zone");
+        object.SetActive(false);
+        object.transform.SetPosition({x, 0, 0});
+        object.Add<BoxCollider>().SetBox({}, {10, 10, 10});
+        auto& made = object.Add<AmbianceZone>();
+        made.zoneCollider = object.Get<BoxCollider>();
+        made.priority = priority;
+        made.profile = std::make_shared<AmbianceProfile>();
+        made.profile->backgroundLoop = room.Make(40, 0, clip);
+        made.profile->backgroundLoop->spatialBlend = 0;
+        object.SetActive(true);
+    };
+    zone(0, 0, "Sounds/Machines/Hum");
+    zone(8, 1, "Sounds/Machines/Motor");
+    GameObject::Create("air").Add<AmbianceManager>();
+    auto heard = [] {
+        std::string names;
+        for (AudioSource* source : GameObject::FindAll<AudioSource>())
+            if (source->IsPlaying()) names += fmt::format("{}{:.1f} ", source->clip->name, source->volume);
+        return names;
+    };
+    room.Run(0.1f);
+    CHECK(heard() == "Hum1.0 ");                   // at once, for the first time
+    room.ears.transform.SetPosition({4.5f, 0, 0}); // in both: the second counts for more
+    room.Run(0.75f);
+    CHECK(heard() == "Hum0.5 Motor0.5 ");
+    room.Run(1);
+    CHECK(heard() == "Motor1.0 ");
+    room.ears.transform.SetPosition({50, 0, 0});
+    room.Run(1.6f);
+    CHECK(heard() == "");
 }
