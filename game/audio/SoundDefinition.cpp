@@ -5,6 +5,7 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/Layers.h"
 #include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
 
 DESCRIBE_RECORD(SoundDefinition, name, clips, volume, volumeRandom, pitchRandom, mixerGroup, priority,
                 spatialBlend, minDistance, maxDistance, spread, rolloff, loop, retriggerCooldown)
@@ -18,6 +19,15 @@ std::shared_ptr<AudioClip> SoundDefinition::PickClip() const {
 float SoundDefinition::PickVolume() const { return volume * Dice().Float(volumeRandom.x, volumeRandom.y); }
 
 float SoundDefinition::PickPitch() const { return Dice().Float(pitchRandom.x, pitchRandom.y); }
+
+bool SoundDefinition::PassesCooldown() const {
+    if (retriggerCooldown <= 0) return true;
+    static PeerLocal<OrderedMap<const SoundDefinition*, double>> starts;
+    const double* last = starts->Find(this);
+    if (last && Time::Unscaled() - *last < double(retriggerCooldown)) return false;
+    (*starts)[this] = Time::Unscaled();
+    return true;
+}
 
 namespace {
 struct RegistryDescription {

@@ -34,6 +34,7 @@ struct SoundDefinition {
     std::shared_ptr<AudioClip> PickClip() const;
     float PickVolume() const;
     float PickPitch() const;
+    bool PassesCooldown() const; // false when it has only just started
 };
 
 class SoundFXRegistry {

@@ -268,3 +268,29 @@ TEST_CASE("each room has its air, and one fades into the next") {
     room.Run(1.6f);
     CHECK(heard() == "");
 }
+
+TEST_CASE("doors sound from a source of their own, and dull through a wall") {
+    Room room;
+    GameObject &door = GameObject::Create("door"), &wall = GameObject::Create("wall");
+    door.transform.SetPosition({5, 0, 0});
+    wall.transform.SetPosition({2, 0, 0});
+    wall.Add<BoxCollider>().SetBox({}, {0.2f, 3, 3});
+    Sound creak = room.Make(30, 40);
+    creak->retriggerCooldown = 1;
+    SoundFX::PlayOn(creak, door, true);
+    AudioSource& source = *door.Get<AudioSource>();
+    CHECK(source.maxDistance == 40);
+    CHECK(source.priority == 30);
+    room.Run(1.2f);
+    CHECK(source.IsPlaying());
+    CHECK(door.Get<LowPassFilter>()->cutoff < 1000);
+
+    GameObject& other = GameObject::Create("other");
+    SoundFX::PlayOn(creak, other);
+    SoundFX::PlayOn(creak, other); // too soon
+    SoundFX::PlayLoopOn(room.Make(10, 99), other, false, 2);
+    room.Run(0.1f);
+    CHECK(other.Get<AudioSource>()->loop);
+    CHECK(other.Get<AudioSource>()->pitch == 2);
+    CHECK(other.Get<AudioSource>()->maxDistance == 40); // stays as it was first set up
+}
