@@ -29,13 +29,16 @@ bool SoundDefinition::PassesCooldown() const {
     return true;
 }
 
+DESCRIBE_RECORD(WarmUpSettings, enabled, memoryBudgetMB, clipCapMB, concurrentLoads, paClips)
+
 namespace {
 struct RegistryDescription {
     std::shared_ptr<VoiceEffectProfile> defaultOcclusionProfile;
     std::vector<std::string> layersThatPassSound;
+    WarmUpSettings warmUp;
     RECORD(RegistryDescription);
 };
-DESCRIBE_RECORD(RegistryDescription, defaultOcclusionProfile, layersThatPassSound)
+DESCRIBE_RECORD(RegistryDescription, defaultOcclusionProfile, layersThatPassSound, warmUp)
 
 PeerLocal<std::unique_ptr<SoundFXRegistry>> s_registry;
 }
@@ -51,6 +54,7 @@ const SoundFXRegistry* SoundFXRegistry::Instance() {
     registry->_sounds = Assets::LoadAll<SoundDefinition>("SoundFX");
     for (size_t i = 0; i < registry->_sounds.size(); ++i)
         registry->_ids[registry->_sounds[i].get()] = uint16_t(i + 1);
+    registry->warmUp = description->warmUp;
     registry->defaultOcclusionProfile = description->defaultOcclusionProfile;
     for (const std::string& name : description->layersThatPassSound)
         registry->_passesSound |= Layers::Mask({name});

@@ -37,6 +37,15 @@ struct SoundDefinition {
     bool PassesCooldown() const; // false when it has only just started
 };
 
+// How much of the game's sound is made before it is needed, see AudioWarmup.
+struct WarmUpSettings {
+    bool enabled = true;
+    int memoryBudgetMB = 256, clipCapMB = 8;
+    int concurrentLoads = 4;
+    bool paClips = true; // the announcer's lines too
+    RECORD(WarmUpSettings);
+};
+
 class SoundFXRegistry {
 public:
     // None, with an error, when content/SoundFXRegistry.json is missing.
@@ -47,6 +56,7 @@ public:
     const std::vector<std::shared_ptr<SoundDefinition>>& Sounds() const { return _sounds; }
 
     std::shared_ptr<VoiceEffectProfile> defaultOcclusionProfile; // what a wall between does
+    WarmUpSettings warmUp;
     uint32_t OcclusionMask() const { return ~_passesSound; }
 
 private:
