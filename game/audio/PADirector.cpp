@@ -3,6 +3,7 @@
 #include "engine/base/Log.h"
 #include "engine/data/Unicode.h"
 #include "engine/math/Random.h"
+#include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
@@ -39,7 +40,7 @@ void PADirector::Update() {
 
 void PADirector::ServerAnnounce(const std::string& id, const std::string& argument, bool argumentIsKey,
                                 OnSpoken onSpoken) {
-    if (!IsServer()) return LogWarning("ServerAnnounce called when server was not active");
+    SERVER_ONLY();
     Pending pending{id, argument, argumentIsKey, Time::Now(), std::move(onSpoken)};
     const PAAnnouncementDef* announcement = PAScript::Instance().Find(id);
     if (!announcement) {
@@ -64,6 +65,7 @@ void PADirector::ServerAnnounce(const std::string& id, const std::string& argume
 }
 
 void PADirector::ServerAnnounceOnce(const std::string& id) {
+    SERVER_ONLY();
     PADirector* announcer = Instance();
     if (announcer && !id.empty() && PAHistory::TimesSaid(id) == 0) announcer->ServerAnnounce(id);
 }
@@ -98,6 +100,7 @@ bool PADirector::ServerSpeak(const Pending& pending) {
 
 // What is answered may announce again: the old entries are out of the queue by then.
 void PADirector::ServerClearQueue(const std::string& reason) {
+    SERVER_ONLY();
     if (_queue.empty()) return;
     LogInfo("[PA] dropped {} announcement(s){}{}", _queue.size(), reason.empty() ? "" : ": ", reason);
     std::deque<Pending> dropped = std::exchange(_queue, {});
@@ -135,6 +138,7 @@ int PADirector::PickOption(const PAAnnouncementDef& announcement, int occurrence
 }
 
 float PADirector::ServerEstimateSeconds(const std::string& id) const {
+    SERVER_ONLY(0);
     const PAAnnouncementDef* announcement = PAScript::Instance().Find(id);
     if (!announcement) return 0;
     int occurrence = announcement->EligibleIndexFor(PAHistory::Position(id)).occurrence;
