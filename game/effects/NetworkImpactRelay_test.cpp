@@ -1,11 +1,12 @@
-#include "engine/effects/ImpactEffects.h"
+#include "engine/effects/ImpactObject.h"
 #include "engine/effects/ParticleSystem.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/net/testing/Crew.h"
 #include "engine/net/testing/TestContent.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
-#include "engine/physics/BoxCollider.h"
+#include "engine/physics/Testing.h"
+#include "game/effects/TaggedImpactEffects.h"
 
 #include <doctest/doctest.h>
 
@@ -36,4 +37,27 @@ TEST_CASE("all peers see the dust of a body that only one of them moves") {
     CHECK(dust(1) == 0);
     crew.Run(0.5);
     for (size_t i = 0; i < 3; ++i) CHECK(dust(i) == 1);
+}
+
+TEST_CASE("things sound by what they fall on") {
+    SmallWorld world;
+    auto& effects = GameObject::Create("effects").Add<TaggedImpactEffects>();
+    effects.usualSurface = Assets::Load<ImpactMaterial>("Effects/Surfaces/Concrete");
+    effects.surfaces = {{SurfaceType::Wood, Assets::Load<ImpactMaterial>("Effects/Surfaces/Wood")}};
+    BoxCollider &table = world.Box({0, -0.5f, 0}, {4, 1, 4}), &floor = world.Box({10, -0.5f, 0}, {4, 1, 4});
+    HitSurfaceTag::Add(table.gameObject, SurfaceType::Wood);
+    HitSurfaceTag::Add(floor.gameObject, SurfaceType::Metal); // has no entry
+    for (float x : {0.0f, 10.0f}) {
+        BoxCollider& crate = world.Box({x, 1, 0}, {0.4f, 0.4f, 0.4f});
+        world.Free(crate);
+        crate.gameObject.Add<ImpactObject>();
+    }
+    std::string heard;
+    for (int i = 0; i < 40; ++i) {
+        world.Run(0.02);
+        for (const char* name : {"Wood", "Concrete"})
+            if (GameObject* knock = GameObject::FindByName(name); knock && heard.find(name) == heard.npos)
+                heard += fmt::format("{}{} ", name, knock->transform.Position().x > 5 ? 2 : 1);
+    }
+    CHECK(heard == "Wood1 Concrete2 ");
 }
