@@ -195,7 +195,6 @@ private:
         auto& to = *new GameObject(from.name);
         _copies[&from] = &to;
         to.tag = from.tag;
-        to.id = from.id;
         to._template = _template;
         to._origin = from._template ? &from : from._origin;
         to._layer = from._layer;

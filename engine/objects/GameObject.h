@@ -22,7 +22,7 @@ public:
 
     std::string name;
     std::string tag;
-    std::string id; // from its content file, where it is unique; empty for others
+    std::string id; // from its scene's files, where it is unique; empty for others and for copies
     Transform transform;
 
     int Layer() const { return _layer; }

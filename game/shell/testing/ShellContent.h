@@ -8,8 +8,8 @@ inline TestContent OnlyTheShell() {
     auto load = [](const std::string& path) { return Json::Load("content/" + path + ".json"); };
     std::string objects = R"({"id": "game", "components": {"NetworkIdentity": {}, "GameManager": {}}},
                              {"id": "egg", "position": [0, 6.5, 0], "components": {"EggMeshGenerator": {}}})";
-    Json facility = load("Scenes/Facility");
-    for (const Json& object : facility["objects"].Elements())
+    Json file = load("Facility/Egg");
+    for (const Json& object : file["objects"].Elements())
         if (const Json* id = object.Find("id"); id && id->AsText() == "egg-shell")
             objects += "," + object.Dump();
     std::vector<TestContent::File> files{

@@ -8,8 +8,8 @@
 inline TestContent OnlyTheEgg() {
     auto load = [](const std::string& path) { return Json::Load("content/" + path + ".json"); };
     std::string egg;
-    Json facility = load("Scenes/Facility");
-    for (const Json& object : facility["objects"].Elements())
+    Json file = load("Facility/Egg");
+    for (const Json& object : file["objects"].Elements())
         if (const Json* id = object.Find("id"); id && id->AsText() == "egg") egg = object.Dump();
     std::vector<TestContent::File> files{
         {"Scenes/Facility", R"({"objects": [
