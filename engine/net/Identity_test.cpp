@@ -3,6 +3,7 @@
 #include "engine/data/Json.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkTemplates.h"
+#include "engine/net/testing/Crew.h"
 #include "engine/net/testing/TestContent.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -43,4 +44,34 @@ TEST_CASE("a template that was moved keeps the id that it states") {
     REQUIRE(crate);
     CHECK(NetworkTemplates::IdOf(*crate) == Fnv1a32("Prefabs/Crate"));
     CHECK(NetworkTemplates::IdOf("Prefabs/Barrel") == Fnv1a32("Prefabs/Barrel"));
+}
+
+namespace {
+class Sleeper : public NetworkComponent {
+    COMPONENT(Sleeper, NetworkComponent);
+
+public:
+    std::string life;
+
+protected:
+    void Awake() override { life += "awake "; }
+    void OnServerStart() override { life += "server "; }
+    void OnClientStart() override { life += "client "; }
+    void OnEnable() override { life += "enabled "; }
+};
+COMPONENT_CLASS(Sleeper) {}
+}
+
+TEST_CASE("a component on an inactive object is awake before its session begins") {
+    TestContent content{{"Prefabs/Player", R"({"components": {"NetworkIdentity": {}}, "children": [
+                                               {"active": false, "components": {"Sleeper": {}}}]})"}};
+    Crew crew(2, content.path);
+    for (auto [member, life] : {std::pair(0, "awake server client "), std::pair(1, "awake client ")})
+        crew[size_t(member)].Do([&, life = life] {
+            for (Sleeper* sleeper : GameObject::FindAll<Sleeper>(true)) {
+                CHECK(sleeper->life == life);
+                sleeper->gameObject.SetActive(true);
+                CHECK(sleeper->life == std::string(life) + "enabled ");
+            }
+        });
 }

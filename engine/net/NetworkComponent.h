@@ -67,6 +67,7 @@ protected:
     static constexpr int ExcludeOwner = Call::ExcludeOwner;
     static constexpr int Unreliable = Call::Unreliable;
 
+    // Before the first of these, the component is awake, also on an inactive object.
     virtual void OnServerStart() {} // inside Spawn, before clients hear of the object
     virtual void OnServerStop() {}  // the object still counts as alive
     virtual void OnClientStart() {} // the object's state is there, and its change hooks have run

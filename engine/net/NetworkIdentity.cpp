@@ -11,6 +11,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
+#include "engine/objects/World.h"
 
 #include <bit>
 
@@ -66,6 +67,13 @@ void NetworkIdentity::EndAll(const std::map<uint32_t, NetworkIdentity*>& spawned
         identity->_netId = 0;
         identity->_owner = nullptr;
     }
+}
+
+// Its components on inactive objects too: they are part of the session from now on.
+void NetworkIdentity::WakeAll() {
+    Components();
+    for (size_t i = 0; i < _components.size(); ++i)
+        if (NetworkComponent* component = _components[i].Get()) World::Wake(*component);
 }
 
 void NetworkIdentity::CallEach(const char* name, void (NetworkComponent::*hook)()) {

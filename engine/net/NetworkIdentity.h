@@ -62,6 +62,7 @@ private:
     void ReadFields(NetworkComponent& component, uint64_t mask, WireReader& reader, WaitingHooks& hooks);
     void NoteChange();
 
+    void WakeAll();
     void CallEach(const char* name, void (NetworkComponent::*hook)());
 
     // The session ends. Objects of the scene go with it; those made at run time end now.

@@ -60,7 +60,8 @@ void ServerObjects::Spawn(GameObject& object, Connection* owner) {
     if (object.IsEnding() || state.isEnding)
         throw std::logic_error(fmt::format("'{}' cannot be spawned: {}", object.name,
                                            state.isEnding ? "the session ends" : "it is destroyed"));
-    identity->Components();
+    identity->WakeAll();
+    if (identity->_spawned || object.IsEnding()) return; // by their Awake
     identity->_spawned = true;
     identity->_netId = ++state.lastNetId;
     state.spawned[identity->_netId] = identity;
