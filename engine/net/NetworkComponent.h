@@ -1,5 +1,6 @@
 // The base of components that the peers of a session share: state that the server writes, and calls between
-// them. Their object has a NetworkIdentity, itself or a parent.
+// them. Their object has a NetworkIdentity, itself or a parent. All peers must count the same components, so they
+// come with the object's template: one that is added later takes no part, and says so.
 //
 //     class Door : public NetworkComponent {
 //         COMPONENT(Door, NetworkComponent);
@@ -33,6 +34,8 @@ class NetworkComponent : public Component {
     COMPONENT(NetworkComponent, Component);
 
 public:
+    NetworkComponent();
+
     NetworkIdentity& Identity() const;
     uint32_t NetId() const;                   // 0 while the object is not spawned
     uint8_t Number() const { return _index; } // among the networked components of its object

@@ -82,6 +82,7 @@ void ServerObjects::Spawn(GameObject& object, Connection* owner) {
         if (anyoneElse) spawned.bytes = WriteObject(*identity);
     }
     if (--state.spawning == 0) SendSpawned();
+    if (identity->_spawned) identity->SendAwaited();
 }
 
 // What a client needs to make the object; nothing when its state cannot be written. The flags for that client
