@@ -79,6 +79,7 @@ public:
         return CastAll<T>(AllInScenes(inactive, Matcher<T>()));
     }
     static GameObject* FindByTag(std::string_view tag);
+    static std::vector<GameObject*> FindAllByTag(std::string_view tag, bool inactive = false);
     static GameObject* FindByName(std::string_view name);
 
     // Keeps the object's tree when its scene is unloaded.
