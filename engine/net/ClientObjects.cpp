@@ -83,7 +83,7 @@ static NetworkIdentity* MakeObject(WireReader& reader, NetworkIdentity* known) {
         return nullptr;
     }
     object->transform.SetPose(IsInWorld(position) ? position : Vector3(), rotation);
-    object->transform.SetLocalScale(scale);
+    object->transform.SetLocalScale(IsInWorld(scale) ? scale : Vector3(1, 1, 1));
     if (object->IsActiveSelf() == active)
         world.UpdateActivity({object});
     else
