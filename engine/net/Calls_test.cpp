@@ -177,7 +177,7 @@ TEST_CASE("calls on the wrong side and without right do nothing but say so") {
     game.host.transport.ServerSend(1, message(0), Transport::Reliable);
     CHECK(game.Heard() == Texts{"", "", ""});
     CHECK(game.host.log ==
-          Texts{"warning: [NetworkServer] dropped CmdRing of client 2 to 'Bell': command without authority",
+          Texts{"warning: [NetworkServer] dropped CmdRing to 'Bell' of client 2: command without authority",
                 "error: RPC RpcOthers called on server.", "error: TargetRPC TargetOwner called on server."});
     CHECK(game.crew[1].log == Texts{"error: Command CmdRing called on client."});
 

@@ -11,13 +11,13 @@ namespace {
 // A client's block holds the commands of one frame; the server's first one holds the whole world.
 constexpr size_t LargestClientBlock = 16 * LargestFromClient, LargestServerBlock = 16 * LargestFromServer;
 constexpr size_t RoomForHead = 64; // of a message: ids and the like
-constexpr int MalformedLimit = 8;
+constexpr int MalformedLimit = 8, RefusalsTold = 20;
 }
 
 Connection::Connection(Side side, int id, std::string address, bool local)
     : id(id), address(std::move(address)),
       _traffic(std::make_unique<Traffic>(side == ToClient ? LargestClientBlock : LargestServerBlock)),
-      _side(side), _local(local) {}
+      _side(side), _local(local), _heardAt(Time::Unscaled()) {}
 
 Connection::~Connection() = default;
 
@@ -56,6 +56,14 @@ void Connection::Disconnect(double delay) {
     if (_local) return; // it ends with the session
     double at = Time::Unscaled() + delay;
     if (_disconnectAt < 0 || at < _disconnectAt) _disconnectAt = at;
+}
+
+double Connection::SilentFor() const { return _local ? 0 : Time::Unscaled() - _heardAt; }
+
+void Connection::Refuse(const std::string& what, const char* reason) {
+    if (++_refused > RefusalsTold) return;
+    LogWarning("[NetworkServer] dropped {} of client {}: {}{}", what, id, reason,
+               _refused == RefusalsTold ? "; what else it may not send is dropped silently" : "");
 }
 
 void Connection::CountMalformed(const char* reason) {

@@ -29,6 +29,7 @@ public:
     NetworkIdentity* Player() const { return _player; }
     const std::vector<NetworkIdentity*>& Owned() const { return _owned; } // in the order they came to it
     double RoundTrip() const { return _roundTrip; }                       // seconds
+    double SilentFor() const;                                             // seconds since it was last heard
 
     template <class T>
     void Send(const T& message, Channel channel = Channel::Reliable) {
@@ -53,6 +54,7 @@ private:
     void WriteNow(std::span<const uint8_t> message, Channel channel = Channel::Reliable);
     void Release(); // what was held back
     void CountMalformed(const char* reason);
+    void Refuse(const std::string& what, const char* reason); // logs it, unless it refused much already
 
     struct Traffic; // what waits to be sent, and pieces of what arrives
     std::unique_ptr<Traffic> _traffic;
@@ -66,6 +68,8 @@ private:
     NetworkIdentity* _player = nullptr;
     std::vector<NetworkIdentity*> _owned;
     double _roundTrip = 0;
+    double _heardAt;
     int _malformed = 0;        // messages that could not be read
+    int _refused = 0;          // messages that it may not send
     double _disconnectAt = -1; // not asked for
 };

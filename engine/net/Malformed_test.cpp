@@ -121,7 +121,7 @@ TEST_CASE("whatever a client or a server sends, the other side plays on") {
         }
         victim.Do([] { NetworkManager::Instance().StopClient(); });
         crew.Run(0.1);
-        crew.Drop(victim);
+        crew.Leave(victim);
     }
     CHECK(host.Logged("malformed"));
 

@@ -17,6 +17,7 @@
 #include "engine/objects/Time.h"
 #include "engine/transport/Transport.h"
 
+#include <chrono>
 #include <unordered_map>
 
 namespace {
@@ -123,11 +124,10 @@ void NetworkServer::Receive(Connection& sender, ByteSpan message) {
         auto found = s_server->handlers.find(id);
         std::shared_ptr<MessageHandler> handler; // held: it may remove itself
         if (found != s_server->handlers.end()) handler = found->second;
-        if (!sender._authenticated && !(handler && handler->hears == Hears::Everyone)) {
-            LogWarning("[NetworkServer] dropped {} of client {}: not authenticated", NameOfMessage(id),
-                       sender.id);
-            return;
-        }
+        if (!sender._authenticated && !(handler && handler->hears == Hears::Everyone))
+            return sender.Refuse(NameOfMessage(id), "not authenticated");
+        if (!sender.IsLocal() && !sender._traffic->budget.Allows(message.size(), Time::Unscaled()))
+            return sender.Refuse(NameOfMessage(id), "it sends more than a player can");
         if (id == SessionMessage::Call) return ServerObjects::ReceiveCommand(sender, reader);
         if (id == SessionMessage::Loaded) {
             if (s_server->changingScene) return; // it will load the next one too
@@ -136,11 +136,7 @@ void NetworkServer::Receive(Connection& sender, ByteSpan message) {
             return;
         }
         if (!IsMessage(id)) throw WireError("an unknown type");
-        if (!handler) {
-            LogWarning("[NetworkServer] dropped {} of client {}: nobody handles it", NameOfMessage(id),
-                       sender.id);
-            return;
-        }
+        if (!handler) return sender.Refuse(NameOfMessage(id), "nobody handles it");
         std::function<void()> handle = handler->read(sender, reader);
         if (reader.Remaining()) throw WireError("bytes are left at the end");
         Peer::Current().Run(NameOfMessage(id).c_str(), nullptr, handle);
@@ -162,6 +158,7 @@ void NetworkServer::Add(std::unique_ptr<Connection> added) {
 void NetworkServer::Accept(Connection& connection) {
     if (connection._authenticated || !connection.IsAlive()) return;
     connection._authenticated = true;
+    if (s_server->transport && !connection.IsLocal()) s_server->transport->ServerTrust(connection.id);
     Peer::Current().Run("OnServerConnect", nullptr,
                         [&] { NetworkManager::Instance().OnServerConnect(connection); });
     if (!s_server->changingScene) SendScene(connection);
@@ -279,9 +276,12 @@ void NetworkServer::ReceiveAll() {
             run([&] { Remove(*connection); });
             continue;
         }
+        connection->_heardAt = Time::Unscaled();
         auto handle = [&](ByteSpan message) {
             if (connection->IsAlive()) run([&] { Receive(*connection, message); });
         };
+        // On a virtual clock, each run gives the same result: the time that its messages take doesn't count.
+        auto begin = std::chrono::steady_clock::now();
         try {
             ByteBuffer block;
             if (notice.channel == Transport::Unreliable)
@@ -291,6 +291,9 @@ void NetworkServer::ReceiveAll() {
         } catch (const WireError& error) {
             connection->CountMalformed(error.what());
         }
+        if (Peer::Current().options.realTime)
+            connection->_traffic->budget.Spend(
+                std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count());
     }
 }
 

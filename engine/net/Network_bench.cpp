@@ -61,7 +61,7 @@ void Join(benchmark::State& state) {
         state.PauseTiming();
         joiner.Do([] { NetworkManager::Instance().StopClient(); });
         crew.Run(0.1);
-        crew.Drop(joiner);
+        crew.Leave(joiner);
         state.ResumeTiming();
     }
     AimForTime(state, 50);

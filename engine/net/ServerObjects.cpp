@@ -275,9 +275,7 @@ void ServerObjects::ReceiveCommand(Connection& sender, WireReader& reader) {
     NetworkIdentity* identity = netId <= UINT32_MAX ? Find(uint32_t(netId)) : nullptr;
     if (!identity) {
         // What the host's own client sent to an object that has ended since then is nothing to tell.
-        if (!sender.IsLocal())
-            LogWarning("[NetworkServer] dropped a command of client {}: object {} not spawned", sender.id,
-                       netId);
+        if (!sender.IsLocal()) sender.Refuse(fmt::format("a command to object {}", netId), "not spawned");
         return;
     }
     if (component >= identity->_components.size())
@@ -293,11 +291,7 @@ void ServerObjects::ReceiveCommand(Connection& sender, WireReader& reader) {
                          : !(call.options & Call::AnyClient) && identity->_owner != &sender
                              ? "command without authority"
                              : nullptr;
-    if (reason) {
-        LogWarning("[NetworkServer] dropped {} of client {} to '{}': {}", call.name, sender.id,
-                   identity->gameObject.name, reason);
-        return;
-    }
+    if (reason) return sender.Refuse(fmt::format("{} to '{}'", call.name, identity->gameObject.name), reason);
     call.Run(*target, sender, reader);
 }
 

@@ -33,6 +33,7 @@ public:
         Hold(connection, message, channel);
     }
     void ServerDisconnect(int connection) override { _inner->ServerDisconnect(connection); }
+    void ServerTrust(int connection) override { _inner->ServerTrust(connection); }
     std::string ServerGetClientAddress(int connection) override {
         return _inner->ServerGetClientAddress(connection);
     }

@@ -94,12 +94,19 @@ bool MemoryNetwork::Pass(const Link& link, Lane& lane, size_t size, double& time
     return true;
 }
 
-MemoryTransport::MemoryTransport(MemoryNetwork& network, std::function<double()> clock, const Link& link)
+MemoryNetwork::Node& MemoryNetwork::NodeAt(const std::string& host) {
+    if (auto ip = Address::ParseIp(host)) return *_nodes.at(*ip - FirstIp);
+    Node& node = *_nodes.emplace_back(std::make_unique<Node>());
+    node.ip = FirstIp + uint32_t(_nodes.size()) - 1;
+    node.secrets.seed(node.ip);
+    return node;
+}
+
+MemoryTransport::MemoryTransport(MemoryNetwork& network, std::function<double()> clock, const Link& link,
+                                 const std::string& host)
     : StreamTransport("kcp", std::move(clock), [this] { return _node.secrets(); }),
-      _node(*network._nodes.emplace_back(std::make_unique<MemoryNetwork::Node>())) {
-    _node.ip = FirstIp + uint32_t(network._nodes.size()) - 1;
+      _node(network.NodeAt(host)) {
     _node.link = link;
-    _node.secrets.seed(_node.ip);
 }
 
 std::string MemoryTransport::Host() const { return Address{_node.ip, 0}.Host(); }

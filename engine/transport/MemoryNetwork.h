@@ -40,6 +40,7 @@ public:
 private:
     friend class MemoryTransport;
     struct Node;
+    Node& NodeAt(const std::string& host); // a new one without a host
     struct Socket;
     struct Datagram {
         Address from, to;
@@ -64,7 +65,9 @@ private:
 // network is.
 class MemoryTransport : public StreamTransport {
 public:
-    MemoryTransport(MemoryNetwork& network, std::function<double()> clock, const Link& link = {});
+    // On a computer of its own, or on that of an earlier transport, by its address.
+    MemoryTransport(MemoryNetwork& network, std::function<double()> clock, const Link& link = {},
+                    const std::string& host = "");
 
     // Its address, such as "10.0.0.1".
     std::string Host() const;

@@ -95,15 +95,22 @@ void ReliableStream::Flush(double now, const SendDatagram& send) {
     _flushedAt = now;
 
     uint32_t before = _stamp;
+    _asked = false;
     if (_answerDue) WriteAnswer();
     WriteLostSegments();
     WriteNewSegments();
     WriteUnreliable();
 
-    // While something is unanswered, a datagram leaves in every frame; less often when the link seems dead.
-    bool sentAny = _stamp != before;
-    double pause = _onTheWay > 0 || !_lost.empty() ? std::max(0.01, (now - _heardAt) / 8) : KeepAlive;
-    if (!sentAny && now - _sentAt >= pause) Room(1).Put(uint8_t(Greeting));
+    // While something is unanswered, each frame asks for an answer, with a segment or a greeting; less often
+    // when the link seems dead. Unreliable messages ask for nothing.
+    bool unanswered = _onTheWay > 0 || !_lost.empty();
+    bool due = unanswered ? now - _askedAt >= std::max(0.01, (now - _heardAt) / 8)
+                          : _stamp == before && now - _sentAt >= KeepAlive;
+    if (!_asked && due) {
+        Room(1).Put(uint8_t(Greeting));
+        _asked = true;
+    }
+    if (_asked) _askedAt = now;
     if (_stamp != before) _sentAt = now;
     FinishDatagram();
     _send = nullptr;
@@ -159,6 +166,7 @@ void ReliableStream::WriteSegment(uint32_t number) {
     out.Put(Bytes(segment.bytes.data(), segment.size));
     segment.stamp = _stamp;
     _allowance -= segment.size;
+    _asked = true;
 }
 
 void ReliableStream::WriteLostSegments() {

@@ -125,6 +125,8 @@ private:
     const SendDatagram* _send = nullptr; // during a flush
     uint32_t _stamp;
     double _sentAt;
+    double _askedAt = -1; // when a datagram last wanted an answer
+    bool _asked = false;  // whether one of this frame does
     bool _answerDue = false;
 
     // How fast it leaves

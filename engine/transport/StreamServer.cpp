@@ -7,6 +7,10 @@ namespace {
 constexpr double CookiePeriod = 10; // a cookie is good for this period and the next
 constexpr int MostDatagramsInAFrame = 100000;
 constexpr size_t MostClients = 1000;
+
+constexpr int MostStrangers = 100, MostStrangersOfOneAddress = 6;
+constexpr double StrangerSeconds = 15;
+constexpr size_t StrangerBytes = 16 << 10;
 }
 
 StreamServer::StreamServer(Transport& owner, std::unique_ptr<DatagramSocket> socket, const HashKey& secret,
@@ -44,8 +48,30 @@ void StreamServer::Receive(double now) {
     for (int id : Ids()) {
         DeliverInbox(id);
         auto client = _clients.find(id);
-        if (client != _clients.end() && client->second->stream.Ended()) End(id, now);
+        if (client == _clients.end()) continue;
+        if (IsNuisance(*client->second, now))
+            Disconnect(id, now);
+        else if (client->second->stream.Ended())
+            End(id, now);
     }
+}
+
+void StreamServer::Trust(int connection) {
+    auto client = _clients.find(connection);
+    if (client != _clients.end()) client->second->stranger = false;
+}
+
+bool StreamServer::IsNuisance(const Client& client, double now) const {
+    return client.stranger && (client.received > StrangerBytes || now - client.began > StrangerSeconds);
+}
+
+bool StreamServer::HasRoomForStranger(const Address& from) const {
+    int all = 0, neighbours = 0;
+    for (auto& [id, client] : _clients) {
+        all += client->stranger;
+        neighbours += client->stranger && client->address.ip == from.ip;
+    }
+    return all < MostStrangers && neighbours < MostStrangersOfOneAddress;
 }
 
 void StreamServer::ReceiveDatagram(const Address& from, std::span<const uint8_t> datagram, double now) {
@@ -53,8 +79,14 @@ void StreamServer::ReceiveDatagram(const Address& from, std::span<const uint8_t>
         Answer(from, *question, now);
         return;
     }
-    auto client = _byAddress.find(from);
-    if (client == _byAddress.end() || !client->second->stream.Receive(datagram, now)) _dropped++;
+    auto known = _byAddress.find(from);
+    if (known == _byAddress.end()) {
+        _dropped++;
+        return;
+    }
+    Client& client = *known->second;
+    if (client.stranger) client.received += datagram.size();
+    if (IsNuisance(client, now) || !client.stream.Receive(datagram, now)) _dropped++;
 }
 
 void StreamServer::Answer(const Address& from, const Handshake& question, double now) {
@@ -91,10 +123,10 @@ void StreamServer::Accept(const Address& from, const HashKey& key, double now) {
     // A client that comes again from the same port has lost its former connection.
     auto former = _byAddress.find(from);
     if (former != _byAddress.end() && _clients.contains(former->second->id)) End(former->second->id, now);
-    if (_stopped || _clients.size() >= MostClients) return;
+    if (_stopped || _clients.size() >= MostClients || !HasRoomForStranger(from)) return;
 
     int id = ++_lastId;
-    auto client = std::make_unique<Client>(Client{id, from, ReliableStream(key, now, _timeout)});
+    auto client = std::make_unique<Client>(Client{id, from, ReliableStream(key, now, _timeout), now});
     _clients[id] = client.get();
     _byAddress[from] = std::move(client);
     _owner.onServerConnected(id, from.Host());

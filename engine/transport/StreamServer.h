@@ -1,4 +1,7 @@
 // The server's side of all its connections: answers handshakes and keeps a ReliableStream for each client.
+//
+// A client is a stranger until the session trusts it: it must make itself known soon, with few bytes, and only
+// some of one address are let in at a time.
 #pragma once
 
 #include "engine/transport/DatagramSocket.h"
@@ -26,6 +29,7 @@ public:
     void Receive(double now);
     void Flush(double now);
     void Disconnect(int connection, double now);
+    void Trust(int connection);
     void Stop(double now);
 
 private:
@@ -33,6 +37,9 @@ private:
         int id;
         Address address;
         ReliableStream stream;
+        double began;
+        bool stranger = true;
+        size_t received = 0; // bytes, while it is a stranger
         double forgetAt = 0; // once it has ended
     };
 
@@ -40,6 +47,8 @@ private:
     void Answer(const Address& from, const Handshake& question, double now);
     uint64_t CookieFor(const Address& address, uint64_t number, uint64_t period) const;
     void Accept(const Address& from, const HashKey& key, double now);
+    bool HasRoomForStranger(const Address& from) const;
+    bool IsNuisance(const Client& client, double now) const;
     void DeliverInbox(int connection);
     void End(int connection, double now);
     std::vector<int> Ids() const;

@@ -103,6 +103,10 @@ void StreamTransport::ServerDisconnect(int connection) {
     if (auto server = _server) server->Disconnect(connection, _clock());
 }
 
+void StreamTransport::ServerTrust(int connection) {
+    if (_server) _server->Trust(connection);
+}
+
 std::string StreamTransport::ServerGetClientAddress(int connection) {
     return _server ? _server->ClientAddress(connection) : "";
 }

@@ -32,6 +32,7 @@ public:
     Uri ServerUri() override;
     void ServerSend(int connection, Bytes message, int channel) override;
     void ServerDisconnect(int connection) override;
+    void ServerTrust(int connection) override;
     std::string ServerGetClientAddress(int connection) override;
     void ServerStop() override;
 

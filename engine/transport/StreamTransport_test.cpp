@@ -18,7 +18,8 @@ struct Notes {
         transport.onClientConnected = [this] { lines.push_back("connected"); };
         transport.onClientDisconnected = [this] { lines.push_back("disconnected"); };
         transport.onClientError = [this](const std::string& reason) { lines.push_back(reason); };
-        transport.onServerConnected = [this](int id, const std::string& address) {
+        transport.onServerConnected = [this, &transport](int id, const std::string& address) {
+            transport.ServerTrust(id);
             lines.push_back(fmt::format("{} connected from {}", id, address));
         };
         transport.onServerDisconnected = [this](int id) {
@@ -39,7 +40,9 @@ struct Pair {
     MemoryTransport host, client;
 
     explicit Pair(const Link& link = {}, uint64_t seed = 1)
-        : network(seed), host(network, clock), client(network, clock, link) {}
+        : network(seed), host(network, clock), client(network, clock, link) {
+        host.onServerConnected = [this](int id, const std::string&) { host.ServerTrust(id); };
+    }
 
     void Step() {
         now += Frame;
@@ -125,6 +128,30 @@ TEST_CASE("messages of all sizes arrive whole and in order, both ways, over ever
         CHECK(pair.RunUntil([&] { return toHost == Count && toClient == Count; }, 120));
         CHECK(damaged == 0);
     }
+}
+
+// Unreliable messages leave in every frame, as the players' poses do.
+TEST_CASE("a lost message is sent again soon, also when no other follows") {
+    Pair pair({.delay = 0.08, .loss = 0.05});
+    REQUIRE(pair.Connect());
+    double sent = 0, latest = 0;
+    bool arrived = true;
+    pair.client.onClientData = [&](Transport::Bytes, int channel) {
+        if (channel != Transport::Reliable) return;
+        latest = std::max(latest, pair.now - sent);
+        arrived = true;
+    };
+    for (int frame = 0; frame < 20000; ++frame) {
+        if (arrived && frame % 10 == 0) {
+            pair.host.ServerSend(1, std::vector<uint8_t>(20), Transport::Reliable);
+            sent = pair.now;
+            arrived = false;
+        }
+        pair.host.ServerSend(1, std::vector<uint8_t>(8), Transport::Unreliable);
+        pair.client.ClientSend(std::vector<uint8_t>(8), Transport::Unreliable);
+        pair.Step();
+    }
+    CHECK(latest < 0.8);
 }
 
 TEST_CASE("unreliable messages come once, or not at all") {
@@ -255,6 +282,43 @@ TEST_CASE("both sides hear once that a connection begins and ends") {
         pair.client.ClientConnect("nowhere");
         CHECK(client.Take() == Lines{"no computer called 'nowhere' was found", "disconnected"});
         CHECK_THROWS_AS(pair.client.ClientConnect(Uri{"carrier-pigeon", "10.0.0.1"}), std::invalid_argument);
+    }
+}
+
+TEST_CASE("strangers have little time, and may send little") {
+    Pair pair;
+    bool trusted = false;
+    int messages = 0, left = 0;
+    pair.host.onServerConnected = [&](int id, const std::string&) {
+        if (trusted) pair.host.ServerTrust(id);
+    };
+    pair.host.onServerData = [&](auto&&...) { ++messages; };
+    pair.host.onServerDisconnected = [&](int) { ++left; };
+    auto flood = [&] {
+        for (int i = 0; i < 20000; ++i) pair.client.ClientSend({}, Transport::Unreliable);
+        pair.Run(2);
+    };
+
+    SUBCASE("one that says nothing goes") {
+        REQUIRE(pair.Connect());
+        pair.Run(10);
+        CHECK(pair.client.ClientConnected());
+        pair.Run(10);
+        CHECK(left == 1);
+    }
+    SUBCASE("one that floods goes soon") {
+        REQUIRE(pair.Connect());
+        flood();
+        CHECK(left == 1);
+        CHECK(messages < 20000);
+    }
+    SUBCASE("one that is known may send") {
+        trusted = true;
+        REQUIRE(pair.Connect());
+        flood();
+        pair.Run(20);
+        CHECK(left == 0);
+        CHECK(messages == 20000);
     }
 }
 

@@ -49,6 +49,9 @@ public:
     virtual Uri ServerUri() = 0;
     virtual void ServerSend(int connection, Bytes message, int channel) = 0;
     virtual void ServerDisconnect(int connection) = 0;
+    // The session knows this client now. Until then a transport may treat it as a stranger, who has little time
+    // and may send little.
+    virtual void ServerTrust(int) {}
     // The client's address without its port, so that it stays the same when the client comes again.
     virtual std::string ServerGetClientAddress(int connection) = 0;
     // Ends all connections, without a notice for each.

@@ -38,6 +38,7 @@ TEST_CASE("two UDP transports talk to each other") {
     size_t largest = 0;
     host.onServerConnected = [&](int id, const std::string&) {
         clientAddress = host.ServerGetClientAddress(id);
+        host.ServerTrust(id);
     };
     host.onServerData = [&](int id, Transport::Bytes message, int channel) {
         host.ServerSend(id, message, channel); // back to the sender
@@ -67,6 +68,25 @@ TEST_CASE("two UDP transports talk to each other") {
     CHECK(RunUntil(10, [&] { return step(), count == 20001; }));
     CHECK(outOfOrder == 0);
     CHECK(largest == Transport::LargestMessage);
+}
+
+TEST_CASE("strangers of one address don't fill the server") {
+    UdpTransport host(RealTime);
+    host.port = 0;
+    host.ServerStart();
+    int connected = 0;
+    host.onServerConnected = [&](auto&&...) { ++connected; };
+    std::vector<std::unique_ptr<UdpTransport>> strangers;
+    for (int i = 0; i < 12; ++i) {
+        strangers.push_back(std::make_unique<UdpTransport>(RealTime));
+        strangers.back()->ClientConnect(Uri{"kcp", "localhost", host.ServerPort()});
+    }
+    RunUntil(0.3, [&] {
+        for (auto& stranger : strangers) stranger->ClientEarlyUpdate(), stranger->ClientLateUpdate();
+        host.ServerEarlyUpdate(), host.ServerLateUpdate();
+        return false;
+    });
+    CHECK(connected == 6);
 }
 
 TEST_CASE("a second server on the same port is told what to do") {

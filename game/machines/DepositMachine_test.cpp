@@ -140,7 +140,7 @@ TEST_CASE("who leaves with a badge in the machine finds the money when coming ba
     host.Do([&] { host.Reader().ServerInsertBadge(*host.Body(1), 0); });
     host.Put(ResourceType::EggTissue, 10);
     crew.Run(1);
-    crew.Drop(guest);
+    crew.Leave(guest);
     crew.RunUntil([&] { return !host.Do([&] { return host.Reader().HasBadgeAuthoritative(); }); }, 40);
     crew.Run(6);
     CHECK(host.Do([&] { return FinanceManager::GetAccount(id)->balance; }) == 2000 + 1200);

@@ -81,7 +81,15 @@ void PlayerController::OnLocalPlayerStart() {
     SteamIdChanged.Raise();
 }
 
-void PlayerController::CmdSetPlayerName(std::string name) { steamName = std::move(name); }
+void PlayerController::CmdSetPlayerName(std::string name) {
+    constexpr size_t Longest = 128; // bytes
+    if (name.size() > Longest) {
+        size_t end = Longest;
+        while (end > 0 && (uint8_t(name[end]) & 0xC0) == 0x80) --end; // never within a letter
+        name.resize(end);
+    }
+    steamName = std::move(name);
+}
 
 void PlayerController::CmdSetSteamId(uint64_t id) {
     // An id stands for an account. A client that could change it would play with other people's money.
@@ -90,6 +98,11 @@ void PlayerController::CmdSetSteamId(uint64_t id) {
     _identified = true;
     if (MyNetworkManager::Instance()->ProvesIdentity() && !Owner()->IsLocal())
         id = Parse<uint64_t>(Owner()->address).value_or(0);
+    // Whoever lost the line and comes again finds himself in the session: he takes his own place.
+    for (PlayerController* other : GameManager::GetAllPlayerControllers())
+        if (other != this && other->steamId == id && other->Owner() &&
+            MyNetworkManager::IsDeadLineOf(*other->Owner(), *Owner()))
+            other->Owner()->Disconnect();
     steamId = ServerDisambiguate(id);
     FinanceManager::GetOrCreateAccount(steamId, steamName);
     ServerPushSeenTips();
@@ -100,7 +113,9 @@ uint64_t PlayerController::ServerDisambiguate(uint64_t id) const {
     if (id == 0) return id;
     auto isTaken = [&](uint64_t candidate) {
         for (PlayerController* other : GameManager::GetAllPlayerControllers())
-            if (other != this && other->steamId == candidate) return true;
+            if (other != this && other->steamId == candidate &&
+                !(other->Owner() && other->Owner()->IsEnding()))
+                return true;
         return false;
     };
     uint64_t result = id;

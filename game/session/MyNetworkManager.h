@@ -46,6 +46,8 @@ public:
     static bool ClosedToNewPlayers();
     static void SetClosedToNewPlayers(bool closed);
     static bool WasKicked(const Connection& client);
+    // Whether an old connection has fallen silent, while the same computer connects anew.
+    static bool IsDeadLineOf(const Connection& old, const Connection& anew);
     void ServerKick(PlayerController* player);
     void ReturnToMenu();
     void QuitGame(float fadeSeconds);

@@ -27,11 +27,27 @@ void MyNetworkManager::OnServerReady(Connection& client) {
     StartRoutine(SyncThenSpawn(client));
 }
 
+bool MyNetworkManager::IsDeadLineOf(const Connection& old, const Connection& anew) {
+    constexpr double Silence = 2; // seconds; a player's program says something many times a second
+    return &old != &anew && !old.IsLocal() && old.address == anew.address && old.SilentFor() > Silence;
+}
+
 Routine MyNetworkManager::SyncThenSpawn(Ref<Connection> client) {
     int id = client->id;
     co_await Until{[&] { return !client || !SaveManager::LoadInProgress(); }};
     if (!client || client->Player()) co_return;
     size_t players = GameManager::GetAllPlayerControllers().size();
+    if (int(players) >= std::min(maxConnections, GameManager::MaxPlayers)) {
+        // One of them may be this player, whose program has crashed.
+        for (Ref<Connection> old : std::vector(NetworkServer::Connections())) {
+            if (!IsDeadLineOf(*old, *client)) continue;
+            old->Disconnect();
+            co_await Until{[&] { return !old || !client; }};
+            if (!client) co_return;
+            break;
+        }
+        players = GameManager::GetAllPlayerControllers().size();
+    }
     if (int(players) >= std::min(maxConnections, GameManager::MaxPlayers)) {
         LogWarning("[MyNetworkManager] refusing connection, game full ({} player(s))", players);
         DisconnectWithReason(*client, "Error_LobbyFull");

@@ -1,5 +1,6 @@
 // Whole sessions: who gets in, what they are sent, how they leave.
 #include "engine/data/Json.h"
+#include "engine/data/Preferences.h"
 #include "engine/math/Random.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
@@ -114,10 +115,26 @@ TEST_CASE("four players share a world, and a fifth hears that it is full") {
     CHECK(crew.Host().Do([] { return NetworkServer::Connections().size(); }) == 4);
 
     int freed = crew[2].Player()->index;
-    crew.Drop(crew[2]); // vanishes without a word; its place is free again
-    crew.RunUntil([&] { return Characters(crew.Host()) == 3; }, 30);
+    crew.Drop(crew[2]); // vanishes without a word; in time its place is free again
+    crew.RunUntil([&] { return Characters(crew.Host()) == 3; }, 40);
     SessionMember& next = crew.Join();
     crew.RunUntil([&] { return next.Player() && next.Player()->index == freed; }, 20);
+}
+
+TEST_CASE("whoever crashes and comes back takes his own place at once") {
+    TestContent content = SmallFacility();
+    SessionCrew crew(4, content.path);
+    uint64_t id = crew[2].Player()->steamId;
+    std::string computer = crew[2].transport.Host();
+    crew.Drop(crew[2]);
+    crew.Run(4);
+    CHECK(Characters(crew.Host()) == 4); // nobody knows yet that he is gone
+    SessionMember& again = crew.Join({}, computer);
+    again.Do([&] { Peer::Current().GetPreferences().Set("LocalPlayerId", std::to_string(id)); });
+    crew.RunUntil([&] { return again.Player() && again.Player()->steamId != 0u; }, 10);
+    crew.Run(1);
+    CHECK(again.Player()->steamId == id);
+    CHECK(Characters(crew.Host()) == 4);
 }
 
 TEST_CASE("who may not join hears why") {
@@ -283,7 +300,7 @@ TEST_CASE("a thousand joins and leaves leave nothing behind") {
         SessionMember& guest = crew.Join();
         crew.RunUntil([&] { return guest.Player() && guest.Player()->index == 1; }, 5);
         if (crew.Now() > 100 && crew.Now() < 101)
-            crew.Drop(guest); // most say goodbye
+            crew.Leave(guest); // most say goodbye
         else
             guest.Do([] { MyNetworkManager::Instance()->StopClient(); }), crew.Frame(), crew.Drop(guest);
         crew.RunUntil([&] { return Characters(crew.Host()) == 1; }, 15);

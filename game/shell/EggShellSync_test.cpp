@@ -107,7 +107,7 @@ static void ShareTheShell(uint32_t seed, int hitsBefore) {
         for (size_t i = 0; i < 3; ++i) WorkAtRandom(crew[i], random);
         crew.Run(1);
         if (second % 45 == 10) guest = &crew.Join(badLine);
-        if (second % 45 == 35) crew.Drop(*guest), guest = nullptr;
+        if (second % 45 == 35) crew.Leave(*guest), guest = nullptr;
         if (second % 30 != 22) continue;
         crew.Host().Do([&] {
             // Nights, parts that heal, and a night without; somebody stands at the shell.

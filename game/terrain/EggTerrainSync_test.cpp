@@ -128,7 +128,7 @@ static void ShareTheEgg(uint32_t seed, int digsBefore) {
         if (random.Int(0, 5) < 2) happenings.Next();
         if (random.Int(0, 10) == 0) {
             if (guest)
-                crew.Drop(*guest), guest = nullptr;
+                crew.Leave(*guest), guest = nullptr;
             else
                 guest = &crew.Join(badLine);
         }

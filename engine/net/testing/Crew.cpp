@@ -29,7 +29,8 @@ COMPONENT_CLASS(CrewManager) {}
 CrewMember::CrewMember(const Options& options)
     : peer({.name = options.name, .contentFolder = options.content, .seed = options.seed}),
       transport(
-          *options.network, [this] { return Do([] { return Time::Unscaled(); }); }, options.link) {}
+          *options.network, [this] { return Do([] { return Time::Unscaled(); }); }, options.link,
+          options.host) {}
 
 CrewMember::~CrewMember() {
     LogListener listener = Listen();
@@ -127,9 +128,9 @@ CrewBase::~CrewBase() {
     while (!_members.empty()) _members.pop_back();
 }
 
-CrewMember::Options CrewBase::NextOptions(const Link& link) {
+CrewMember::Options CrewBase::NextOptions(const Link& link, const std::string& host) {
     std::string name = _count == 0 ? "host" : fmt::format("client {}", _count);
-    return {name, _content, _seed + uint32_t(_count++), &_network, link};
+    return {name, _content, _seed + uint32_t(_count++), &_network, link, host};
 }
 
 void CrewBase::Add(std::unique_ptr<CrewMember> member) {
@@ -146,8 +147,10 @@ void CrewBase::Add(std::unique_ptr<CrewMember> member) {
     });
 }
 
-void CrewBase::Leave(CrewMember& member) {
+void CrewBase::Remove(CrewMember& member, bool crashes) {
+    if (crashes) member.transport.Line().loss = 1; // its last words are lost
     std::erase_if(_members, [&](auto& each) { return each.get() == &member; });
+    _network.Exchange(_now);
 }
 
 void CrewBase::Frame() {

@@ -28,6 +28,7 @@ public:
         uint32_t seed = 1;
         MemoryNetwork* network = nullptr;
         Link link = {};
+        std::string host = {}; // the computer of a member that is gone; none: a new one
     };
 
     explicit CrewMember(const Options& options);
@@ -82,9 +83,9 @@ public:
 
 protected:
     CrewBase(std::string content, uint32_t seed);
-    CrewMember::Options NextOptions(const Link& link);
+    CrewMember::Options NextOptions(const Link& link, const std::string& host = "");
     void Add(std::unique_ptr<CrewMember> member);
-    void Leave(CrewMember& member);
+    void Remove(CrewMember& member, bool crashes);
 
     std::vector<std::unique_ptr<CrewMember>> _members;
 
@@ -122,11 +123,12 @@ public:
     Member& operator[](size_t i) { return static_cast<Member&>(*_members[i]); } // 0 is the host
     size_t Size() const { return _members.size(); }
 
-    // A further client begins to connect.
-    Member& Join(const Link& link = {}) {
-        Add(std::make_unique<Member>(NextOptions(link)));
+    // A further client begins to connect; with the host of a member that is gone, from that one's computer.
+    Member& Join(const Link& link = {}, const std::string& host = "") {
+        Add(std::make_unique<Member>(NextOptions(link, host)));
         return (*this)[_members.size() - 1];
     }
-    // The member's program ends, without a word to the others.
-    void Drop(Member& member) { Leave(member); }
+    void Leave(Member& member) { Remove(member, false); }
+    // The member's program crashes: the others must find out by themselves.
+    void Drop(Member& member) { Remove(member, true); }
 };
