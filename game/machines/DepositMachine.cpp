@@ -19,7 +19,7 @@
 #include "game/player/PlayerController.h"
 #include "game/session/GameManager.h"
 #include "game/session/GamePause.h"
-#include "game/terrain/TunnelTerrain.h"
+#include "game/terrain/tunnel/TunnelTerrain.h"
 #include "game/words/LocalizedText.h"
 
 COMPONENT_CLASS(DepositMachine) {

@@ -80,7 +80,8 @@ public:
     };
     Peeled PeelChunk(int chunkId);
     GameObject* TakePeelableChunk(int chunkId); // the same without an entry in the log
-    GameObject* TakeReplayedPeel(int chunkId);  // one that the log peeled, for its pickup
+    void ParkPeel(int chunkId);                 // peels it, and keeps it for its pickup
+    GameObject* TakeReplayedPeel(int chunkId);  // one that was parked, by this or by the log
     void DestroyUnclaimedPeels(const OrderedSet<int>& keep = {});
     // A peeled chunk from its saved cells. The shell stays as it is.
     GameObject* BuildDetachedChunk(int chunkId, const std::vector<int>& keys, const std::vector<int>& paths,

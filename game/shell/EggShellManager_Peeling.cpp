@@ -63,6 +63,12 @@ void EggShellManager::ReplayPeel(int chunkId) {
     _replayedPeels[chunkId] = *chunk;
 }
 
+void EggShellManager::ParkPeel(int chunkId) {
+    FlushPendingRelease();
+    if (EggShellChunk* chunk = PeelableChunk(chunkId)) AppendOp(*chunk, {.isPeel = true});
+    ReplayPeel(chunkId);
+}
+
 GameObject* EggShellManager::TakeReplayedPeel(int chunkId) {
     auto* parked = _replayedPeels.Find(chunkId);
     EggShellChunk* chunk = parked ? parked->Get() : nullptr;

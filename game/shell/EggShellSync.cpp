@@ -1,6 +1,7 @@
 #include "game/shell/EggShellSync.h"
 
 #include "engine/base/Log.h"
+#include "engine/geometry/Mesh.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
@@ -9,6 +10,7 @@
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/devtools/PlaytestReport.h"
+#include "game/pickups/ResourcePickupManager.h"
 #include "game/save/SaveManager.h"
 #include "game/services/Achievements.h"
 #include "game/shell/EggShellManager.h"
@@ -164,7 +166,9 @@ void EggShellSync::ServerProcessPeel(int chunkId, NetworkIdentity* peeler) {
     piece.SetPeelData(chunkId, outward);
     NetworkServer::Spawn(piece.gameObject, peeler ? peeler->Owner() : nullptr);
     piece.Init(*object, _shell->PeelOutwardForce());
-    NOT_BUILT("pickups that rested on the peeled chunk");
+    if (ResourcePickupManager* pickups = ResourcePickupManager::Instance())
+        pickups->UnsupportPickupsNear(
+            place, object->Get<EggShellChunk>()->GetMesh()->GetBounds().Extents().Length());
     DailyTaskManager::ServerReport(WorkOrderVerb::PeelShell, 1);
     ShiftSummaryManager::ServerReportWork(peeler, WorkCategory::PeelShell, 1);
     Achievements::ServerAddStatBatched(peeler ? peeler->Owner() : nullptr, "SHELLS_PEELED", 1);
@@ -218,16 +222,16 @@ Routine EggShellSync::ApplyHeld() {
     }
 }
 
+// A piece that rests already finds its chunk by itself.
 void EggShellSync::ApplyPeel(const LiveOp& op) {
+    if (!op.piece) return op.isInLog ? void() : _shell->ParkPeel(op.chunkId);
     GameObject* chunk =
         op.isInLog ? _shell->TakeReplayedPeel(op.chunkId) : _shell->PeelChunk(op.chunkId).object;
     if (!chunk)
         LogWarning("[PeeledChunk] chunk {} neither peelable nor replayed peel after shell replay, no visual",
                    op.chunkId);
-    else if (op.piece)
-        op.piece->AttachChunk(*chunk);
     else
-        Destroy(*chunk); // its piece has come to rest meanwhile
+        op.piece->AttachChunk(*chunk);
 }
 
 Routine EggShellSync::ServerHealAt(std::optional<Spheres> healSpheres, int maxSplitDepth) {

@@ -1,6 +1,7 @@
 #include "engine/base/Log.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
+#include "game/pickups/ResourcePickupManager.h"
 #include "game/session/JoinTransfer.h"
 #include "game/shell/EggSaveData.h"
 #include "game/shell/EggShellManager.h"
@@ -108,8 +109,7 @@ Routine EggShellSync::Replay(std::vector<uint8_t> bytes) {
                                            [this](float progress) { ShowApplied(progress); });
     size_t held = _replayBuffer.size();
     co_await ApplyHeld();
-    NOT_BUILT("pieces of shell that lie about");
-    _shell->DestroyUnclaimedPeels();
+    if (!ResourcePickupManager::Instance()) _shell->DestroyUnclaimedPeels(); // else it takes what lies about
     LogInfo("[EggShellSync] shell replay applied ({} ops), {} buffered live op(s) drained, acking", count,
             held);
     _shell->IsReplayComplete = true;

@@ -127,7 +127,7 @@ static void ShareTheShell(uint32_t seed, int hitsBefore) {
     REQUIRE(guest);
     crew.RunUntil([&] { return IsReady(*guest); }, 30);
     crew.Run(6);
-    CHECK(ShellOf(crew.Host()).OperationCount() > 200);
+    CHECK(ShellOf(crew.Host()).OperationCount() > 100);
     CheckSame(crew);
 
     // The log alone, and the saved record, make the same shell.

@@ -96,5 +96,8 @@ void PeeledChunk::ConfigurePickup(ResourcePickup& pickup) {
 
 void PeeledChunk::FreezeLocal(Vector3 position, Quaternion rotation, int pickupId) {
     if (_visualGO) return Super::FreezeLocal(position, rotation, pickupId);
-    NOT_BUILT("pieces of shell that come to rest before a joiner has the shell");
+    if (ResourcePickupManager* manager = ResourcePickupManager::Instance(); manager && pickupId >= 0)
+        manager->DeferShellPickup(pickupId, _chunkId, position, rotation); // until this peer has the shell
+    else
+        LogWarning("[PeeledChunk] chunk {} froze with no visual and no pickup manager", ChunkId());
 }

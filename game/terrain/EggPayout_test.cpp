@@ -60,7 +60,8 @@ TEST_CASE("a hole pays its volume in pieces that roll out of it and come to rest
         return member.Do([] { return GameObject::FindAll<EggFleshPickup>().size(); });
     };
     CHECK(flying(crew[0]) > 5);
-    CHECK(flying(crew[0]) == flying(crew[1]));
+    CHECK(Abs(float(flying(crew[0])) - float(flying(crew[1]))) <
+          5); // the client hears of some a little later
 
     crew.RunUntil([&] { return flying(crew[0]) == 0 && flying(crew[1]) == 0; }, 60);
     crew.Run(1);

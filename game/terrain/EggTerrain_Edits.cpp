@@ -4,6 +4,7 @@
 #include "engine/objects/Peer.h"
 #include "game/deposits/DepositCarveShape.h"
 #include "game/deposits/TerrainDepositManager.h"
+#include "game/pickups/ResourcePickupManager.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/TerrainKernels.h"
 #include "game/terrain/TerrainSurface.h"
@@ -95,5 +96,6 @@ void EggTerrain::Edit(Vector3 point, float weight, float radius, uint8_t mask,
     }
     if (_isReplaying) return;
     if (_depositManager) _depositManager->OnTerraformApplied(point, radius, false);
-    NOT_BUILT("pickups that lose the flesh they rest on");
+    if (ResourcePickupManager* pickups = ResourcePickupManager::Instance())
+        pickups->UnsupportPickupsNear(transform.ToWorldPoint(point), transform.WorldScale().x * reached);
 }
