@@ -277,6 +277,7 @@ void Bodies::TakePose(Rigidbody& body) {
         StopAtThinThings(body, from);
         take();
     }
+    if (KeepOutside(body, from)) take();
     FollowBody(body);
 }
 
@@ -307,6 +308,38 @@ void Bodies::StopAtThinThings(Rigidbody& body, Vector3 from) {
     if (!stopped) return;
     bullet.getWorldTransform().setOrigin(ToBullet(from + direction * hit.distance));
     bullet.setInterpolationWorldTransform(bullet.getWorldTransform());
+}
+
+// Whatever a body's size and speed, its centre never enters what stands still: it stays on the way that was
+// free, and contacts push the rest of it out. The look ahead begins a little behind the centre, which may lie
+// on the surface.
+bool Bodies::KeepOutside(Rigidbody& body, Vector3 from) {
+    constexpr float behind = 0.01f, gap = 0.005f;
+    btRigidBody& bullet = *body._body;
+    Vector3 way = FromBullet(bullet.getWorldTransform().getOrigin()) - from;
+    float distance = way.Length();
+    if (distance < 1e-6f) return false;
+
+    Vector3 direction = way / distance, start = from - direction * behind;
+    SurfaceHit hit;
+    hit.distance = distance + behind;
+    bool stopped = false;
+    _simulation.OnPath(start, direction, hit.distance, 0, [&](Collider& collider) {
+        if (collider._isTrigger || collider._character || collider._body) return;
+        bool mayTouch = std::any_of(body._colliders.begin(), body._colliders.end(), [&](Collider* own) {
+            return !own->_isTrigger && _simulation.MayTouch(*own, collider);
+        });
+        stopped |= mayTouch && CastRay(collider._shape, start, direction, false, hit);
+    });
+    if (!stopped) return false;
+
+    float steepness = Max(-Dot(direction, hit.normal), 0.1f);
+    float free = Max(hit.distance - behind - gap / steepness, 0.0f);
+    bullet.getWorldTransform().setOrigin(ToBullet(from + direction * free));
+    bullet.setInterpolationWorldTransform(bullet.getWorldTransform());
+    Vector3 velocity = FromBullet(bullet.getLinearVelocity());
+    bullet.setLinearVelocity(ToBullet(velocity - hit.normal * Min(Dot(velocity, hit.normal), 0.0f)));
+    return true;
 }
 
 void Bodies::DrawAll() {

@@ -40,6 +40,7 @@ private:
     void Prepare(Rigidbody& body);
     void TakePose(Rigidbody& body);
     void StopAtThinThings(Rigidbody& body, Vector3 from);
+    bool KeepOutside(Rigidbody& body, Vector3 from);
 
     Simulation& _simulation;
     std::vector<Rigidbody*> _all; // parents before children
