@@ -131,6 +131,7 @@ void Bodies::RefreshShape(Rigidbody& body) {
 void Bodies::Place(Rigidbody& body, Vector3 position, Quaternion rotation) {
     body._position = body._lastPosition = position;
     body._rotation = body._lastRotation = rotation;
+    body._groundChanged |= body._buried;
     btRigidBody& bullet = body.Bullet();
     btTransform pose = ToBullet(position + rotation * body._simulatedCenter, rotation);
     bullet.setWorldTransform(pose);
@@ -228,6 +229,9 @@ void Bodies::Prepare(Rigidbody& body) {
         return;
     }
 
+    if (std::exchange(body._groundChanged, false)) FreeFromGround(body);
+    if (body._buried) return body.Sleep();
+
     bullet.setGravity(body.useGravity ? ToBullet(_simulation.gravity) : btVector3(0, 0, 0));
     if (!bullet.isActive()) return;
 
@@ -279,67 +283,6 @@ void Bodies::TakePose(Rigidbody& body) {
     }
     if (KeepOutside(body, from)) take();
     FollowBody(body);
-}
-
-// A body that moved farther than its own size may have passed through something. It is put back to where its
-// inner sphere meets that; the next step makes it bounce.
-void Bodies::StopAtThinThings(Rigidbody& body, Vector3 from) {
-    btRigidBody& bullet = *body._body;
-    Vector3 way = FromBullet(bullet.getWorldTransform().getOrigin()) - from;
-    btVector3 low, high;
-    body._shape->getAabb(btTransform::getIdentity(), low, high);
-    float radius = Min(high.x() - low.x(), Min(high.y() - low.y(), high.z() - low.z())) * 0.4f;
-    float distance = way.Length();
-    if (distance < radius || radius <= 0) return;
-
-    SurfaceHit hit;
-    hit.distance = distance;
-    Vector3 direction = way / distance;
-    Convex sphere = Convex::Sphere(from, radius);
-    bool stopped = false;
-    _simulation.OnPath(from, direction, hit.distance, radius, [&](Collider& collider) {
-        if (collider._isTrigger || collider._body == &body) return;
-        if (collider._body && !collider._body->IsKinematic()) return; // moving things meet by themselves
-        bool mayTouch = std::any_of(body._colliders.begin(), body._colliders.end(), [&](Collider* own) {
-            return !own->_isTrigger && _simulation.MayTouch(*own, collider);
-        });
-        stopped |= mayTouch && CastConvex(collider._shape, sphere, direction, hit);
-    });
-    if (!stopped) return;
-    bullet.getWorldTransform().setOrigin(ToBullet(from + direction * hit.distance));
-    bullet.setInterpolationWorldTransform(bullet.getWorldTransform());
-}
-
-// Whatever a body's size and speed, its centre never enters what stands still: it stays on the way that was
-// free, and contacts push the rest of it out. The look ahead begins a little behind the centre, which may lie
-// on the surface.
-bool Bodies::KeepOutside(Rigidbody& body, Vector3 from) {
-    constexpr float behind = 0.01f, gap = 0.005f;
-    btRigidBody& bullet = *body._body;
-    Vector3 way = FromBullet(bullet.getWorldTransform().getOrigin()) - from;
-    float distance = way.Length();
-    if (distance < 1e-6f) return false;
-
-    Vector3 direction = way / distance, start = from - direction * behind;
-    SurfaceHit hit;
-    hit.distance = distance + behind;
-    bool stopped = false;
-    _simulation.OnPath(start, direction, hit.distance, 0, [&](Collider& collider) {
-        if (collider._isTrigger || collider._character || collider._body) return;
-        bool mayTouch = std::any_of(body._colliders.begin(), body._colliders.end(), [&](Collider* own) {
-            return !own->_isTrigger && _simulation.MayTouch(*own, collider);
-        });
-        stopped |= mayTouch && CastRay(collider._shape, start, direction, false, hit);
-    });
-    if (!stopped) return false;
-
-    float steepness = Max(-Dot(direction, hit.normal), 0.1f);
-    float free = Max(hit.distance - behind - gap / steepness, 0.0f);
-    bullet.getWorldTransform().setOrigin(ToBullet(from + direction * free));
-    bullet.setInterpolationWorldTransform(bullet.getWorldTransform());
-    Vector3 velocity = FromBullet(bullet.getLinearVelocity());
-    bullet.setLinearVelocity(ToBullet(velocity - hit.normal * Min(Dot(velocity, hit.normal), 0.0f)));
-    return true;
 }
 
 void Bodies::DrawAll() {

@@ -40,3 +40,24 @@ TEST_CASE("nothing passes through uneven ground, however thin and fast it is") {
     CHECK(passed == 0);
     CHECK(inside > 450);
 }
+
+TEST_CASE("ground that grows lifts what lies on it, and holds what it swallows until it is dug free") {
+    SmallWorld world;
+    auto ground = [](float height) {
+        auto mesh = Cube();
+        for (Vector3& position : mesh->positions) position = position * Vector3(10, height * 2, 10);
+        mesh->Changed();
+        return mesh;
+    };
+    MeshCollider& flesh = world.MeshAt({}, ground(1));
+    Rigidbody& body = SmallWorld::Free(world.Box({0, 1.1f, 0}, {0.12f, 0.06f, 0.12f}));
+    struct {
+        float height, expected;
+    } steps[] = {{1, 1.03f}, {1.3f, 1.33f}, {4, 1.33f}, {1.2f, 1.23f}, {0.5f, 0.53f}};
+    for (auto [height, expected] : steps) {
+        CAPTURE(height);
+        flesh.SetMesh(ground(height));
+        world.Run(3);
+        CHECK(Abs(body.Position().y - expected) < 0.04f);
+    }
+}
