@@ -2,12 +2,15 @@
 #include "app/Options.h"
 
 #include "engine/base/Log.h"
+#include "engine/base/Memory.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Scene.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Graphics.h"
 #include "engine/render/Picture.h"
+#include "engine/render/Screen.h"
 #include "engine/transport/UdpTransport.h"
 #include "engine/window/Window.h"
 #include "game/hud/LoadingScreen.h"
@@ -24,7 +27,6 @@
 #include <cstdlib>
 #include <fmt/core.h>
 #include <fstream>
-#include <malloc.h>
 #include <random>
 #include <thread>
 
@@ -116,10 +118,13 @@ void CheckContent() {
 
 int WritePicture(Peer& peer, const std::string& file, const std::string& view) {
     WorldSeed::Set(0, true); // the same egg in every picture
+    Graphics::Open();        // for what draws itself beforehand, such as texts
     Scenes::Load("Facility");
     auto isMade = [](const GeneratedPart* part) { return part->IsInitialized(); };
-    do peer.Frame(0.02);
-    while (!std::ranges::all_of(GameObject::FindAll<GeneratedPart>(), isMade));
+    do {
+        Screen::Hide();
+        peer.Frame(0.02);
+    } while (!std::ranges::all_of(GameObject::FindAll<GeneratedPart>(), isMade));
 
     const Viewpoint* viewpoint = FindViewpoint(view);
     if (viewpoint) return SavePng(RenderPicture(*viewpoint, 1280, 720), file) ? 0 : 1;
@@ -157,10 +162,7 @@ int Run(const Options& options) {
 }
 
 int main(int count, char** values) {
-    // What a frame frees the next one needs again: it stays with the program.
-    mallopt(M_MMAP_THRESHOLD, 32 << 20);
-    mallopt(M_TRIM_THRESHOLD, 256 << 20);
-
+    KeepFreedMemory();
     std::string error;
     std::optional<Options> options = ParseOptions({values + 1, values + count}, error);
     if (!options) {

@@ -64,6 +64,11 @@ std::shared_ptr<const ClipData> AudioClip::Data() const {
 
 void AudioClip::LoadData() { _kept = std::const_pointer_cast<ClipData>(Data()); }
 
+bool AudioClip::CanBegin() const {
+    std::shared_ptr<ClipData> data = _data.lock();
+    return !data || !data->isComing || data->failed || data->ready > 0;
+}
+
 AudioClip::DataState AudioClip::State() const {
     std::shared_ptr<ClipData> data = _data.lock();
     if (!data) return DataState::Unloaded;

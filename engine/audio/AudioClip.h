@@ -27,6 +27,8 @@ public:
     enum class DataState { Unloaded, Loading, Loaded, Failed };
     DataState State() const;
     void LoadData(); // asks for the samples and keeps them
+    // For whoever holds its Data: the first samples are there. Without a sound card none are waited for.
+    bool CanBegin() const;
 
     // For who plays the clip.
     std::shared_ptr<const ClipData> Data() const;

@@ -1,6 +1,7 @@
 #include "engine/audio/SoundEvent.h"
 
 #include "engine/audio/SoundRecipe.h"
+#include "engine/audio/Speech.h"
 #include "engine/audio/mix/Voice.h"
 #include "engine/math/Scalar.h"
 
@@ -71,7 +72,8 @@ std::vector<float> SoundEvent::Render(int64_t frames) {
     case Origin::Noise: RenderNoise(out); break;
     case Origin::Ring: RenderRing(out); break;
     case Origin::Pluck: RenderPluck(out); break;
-    default: RenderSound(out); break;
+    case Origin::Speech: RenderSamples(Speak(_layer.speech), SpeechRate, out); break;
+    default: RenderSamples(_layer.sound->Mix(_random.Bits())[0], SampleRate, out); break;
     }
     Colour(out);
     return out;
@@ -180,10 +182,9 @@ void SoundEvent::RenderPluck(Samples& out) {
     }
 }
 
-void SoundEvent::RenderSound(Samples& out) {
-    Samples source = _layer.sound->Mix(_random.Bits())[0];
+void SoundEvent::RenderSamples(const Samples& source, float rate, Samples& out) {
     for (size_t i = 0; i < out.size(); ++i) {
-        double at = double(i) * pitch;
+        double at = double(i) * double(pitch * rate / SampleRate);
         size_t index = size_t(at);
         if (index + 1 >= source.size()) break;
         out[i] = Lerp(source[index], source[index + 1], float(at - double(index)));

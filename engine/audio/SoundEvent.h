@@ -31,7 +31,7 @@ private:
     void RenderNoise(Samples& out);
     void RenderRing(Samples& out);
     void RenderPluck(Samples& out);
-    void RenderSound(Samples& out);
+    void RenderSamples(const Samples& source, float rate, Samples& out);
     void Colour(Samples& out);
 
     const SoundLayer& _layer;

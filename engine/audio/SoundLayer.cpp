@@ -115,6 +115,9 @@ SoundLayer::SoundLayer(const Json& json) {
             std::string file = Assets::FindFile(value.AsText(), {".json"});
             if (file.empty()) value.Fail(fmt::format("there is no sound '{}'", value.AsText()));
             sound = SoundRecipe::Load(file);
+        } else if (key == "speech") {
+            begin(value, Origin::Speech);
+            speech = value.AsText();
         } else if (key == "wave") {
             wave = Choose<Wave>(value, {"sine", "triangle", "square", "saw"});
         } else {
@@ -124,5 +127,5 @@ SoundLayer::SoundLayer(const Json& json) {
             this->*(known->second) = ReadValue(value);
         }
     }
-    if (origin == Origin::None) json.Fail("a layer needs a tone, noise, ring, pluck or sound");
+    if (origin == Origin::None) json.Fail("a layer needs a tone, noise, ring, pluck, sound or speech");
 }

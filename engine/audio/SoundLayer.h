@@ -9,7 +9,7 @@
 class SoundRecipe;
 
 struct SoundLayer {
-    enum class Origin { None, Tone, Noise, Ring, Pluck, Sound };
+    enum class Origin { None, Tone, Noise, Ring, Pluck, Sound, Speech };
     enum class Wave { Sine, Triangle, Square, Saw };
     enum class Noise { White, Pink, Brown };
 
@@ -30,6 +30,7 @@ struct SoundLayer {
     Noise noise = Noise::White;
     std::vector<float> ring;
     std::shared_ptr<const SoundRecipe> sound;
+    std::string speech;
 
     Wave wave = Wave::Sine;
     Value detune, fm, fmRatio, vibrato, vibratoRate, pitch;

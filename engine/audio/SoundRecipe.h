@@ -26,6 +26,7 @@
 //   ring       [hertz, ...]: what a struck body sings; higher ones are softer and die sooner
 //   pluck      hertz or notes: a string
 //   sound      the path of another sound; `pitch` changes its speed
+//   speech     English text that a voice reads; `pitch` changes its speed
 // for tones: wave ("sine", "triangle", "square", "saw"), detune (cents between three copies), fm (how strongly
 //   a second tone at fmRatio times the first bends it), vibrato (half tones) and vibratoRate (hertz)
 // its course: at (seconds), attack, hold, decay (until 60 dB down; without one it lasts to the end),

@@ -39,6 +39,7 @@ void ImpactObject::OnContactBegin(const Contact& contact) {
     _lastTime = Time::Now();
     ImpactEffects::Queue({.striking = this,
                           .struck = struck,
+                          .collider = const_cast<Collider&>(contact.other),
                           .point = contact.points[0].point,
                           .normal = contact.points[0].normal,
                           .velocity = -contact.relativeVelocity});
@@ -74,11 +75,12 @@ void ImpactEffects::LateUpdate() {
 
 void ImpactEffects::Play(const Impact& impact) {
     const ImpactMaterial* striking = impact.striking ? impact.striking->surface.get() : nullptr;
-    const ImpactMaterial* struck = impact.struck ? impact.struck->surface.get() : nullptr;
-    if (!struck) struck = impact.surface.get();
-    if (!struck) struck = usualSurface.get();
-    Play(struck, impact);
-    if (striking != struck) Play(striking, impact);
+    std::shared_ptr<ImpactMaterial> struck = impact.struck ? impact.struck->surface : nullptr;
+    if (!struck) struck = impact.surface;
+    if (!struck && impact.collider) struck = SurfaceOf(*impact.collider);
+    if (!struck) struck = usualSurface;
+    Play(struck.get(), impact);
+    if (striking != struck.get()) Play(striking, impact);
 }
 
 void ImpactEffects::Play(const ImpactMaterial* surface, const Impact& impact) {

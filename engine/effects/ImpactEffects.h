@@ -7,10 +7,12 @@
 
 #include <vector>
 
+class Collider;
 class ImpactObject;
 
 struct Impact {
     Ref<ImpactObject> striking, struck; // either may be none
+    Ref<Collider> collider;             // of the struck thing; may be none
     Vector3 point, normal;              // of the struck surface
     Vector3 velocity;                   // with which they met
     uint32_t striker = Striker::Thing;
@@ -27,6 +29,9 @@ public:
     static void Queue(Impact impact); // does nothing while none is running
 
 protected:
+    // For games that know by other means what things are made of; none: `usualSurface`.
+    virtual std::shared_ptr<ImpactMaterial> SurfaceOf(const Collider&) const { return nullptr; }
+
     void OnEnable() override;
     void LateUpdate() override;
     void OnDisable() override;

@@ -7,8 +7,13 @@
 #include <doctest/doctest.h>
 
 namespace {
-std::shared_ptr<ImpactMaterial> Surface(const char* name) {
-    return Assets::Load<ImpactMaterial>(std::string("Effects/Surfaces/") + name);
+// Shows one thing when something strikes it, and dust under quick feet.
+std::shared_ptr<ImpactMaterial> Surface(const char* effect) {
+    auto surface = std::make_shared<ImpactMaterial>();
+    surface->effects = {
+        {.effect = Assets::LoadTemplate(std::string("Effects/") + effect)},
+        {.effect = Assets::LoadTemplate("Effects/StepDust"), .strikers = Striker::Feet, .minSpeed = 2}};
+    return surface;
 }
 bool Shows(const char* effect) { return GameObject::FindByName(effect) != nullptr; }
 }
@@ -16,8 +21,8 @@ bool Shows(const char* effect) { return GameObject::FindByName(effect) != nullpt
 TEST_CASE("two surfaces and the speed choose what a collision shows") {
     SmallWorld world;
     CHECK(!ImpactEffects::IsRunning());
-    ImpactEffects::Queue({.surface = Surface("Wood")});
-    GameObject::Create("Effects").Add<ImpactEffects>().usualSurface = Surface("Concrete");
+    ImpactEffects::Queue({.surface = Surface("WoodSplinters")});
+    GameObject::Create("Effects").Add<ImpactEffects>().usualSurface = Surface("ConcreteDust");
     CHECK(ImpactEffects::IsRunning());
     world.Run(0.1);
     CHECK(!Shows("WoodSplinters"));
@@ -26,7 +31,7 @@ TEST_CASE("two surfaces and the speed choose what a collision shows") {
     world.Box({0, -0.5f, 0}, {10, 1, 10});
     BoxCollider& crate = world.Box({0, 1.5f, 0}, {1, 1, 1});
     world.Free(crate);
-    crate.gameObject.Add<ImpactObject>().surface = Surface("Wood");
+    crate.gameObject.Add<ImpactObject>().surface = Surface("WoodSplinters");
     world.Run(0.3);
     CHECK(!Shows("WoodSplinters"));
     world.Run(0.3);

@@ -3,6 +3,7 @@
 #include "engine/base/Log.h"
 #include "engine/data/Wire.h"
 #include "engine/net/Blocks.h"
+#include "engine/net/MovingPoses.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkReferences.h"
 #include "engine/net/NetworkServer.h"
@@ -38,6 +39,7 @@ void ClientObjects::Expect() { s_state->ready = false; }
 
 bool ClientObjects::Receive(MessageId id, WireReader& reader) {
     if (id == SessionMessage::Call) return ReceiveCall(reader), true;
+    if (id == SessionMessage::Poses) return MovingPoses::Receive(reader), true;
     if (id == SessionMessage::Spawn || id == SessionMessage::Start) return ReceiveObjects(reader), true;
     if (id != SessionMessage::State && id != SessionMessage::Owner && id != SessionMessage::Destroy)
         return false;
@@ -80,8 +82,8 @@ static NetworkIdentity* MakeObject(WireReader& reader, NetworkIdentity* known) {
             sceneId, assetId);
         return nullptr;
     }
-    object->transform.SetPose(position, rotation);
-    object->transform.SetLocalScale(scale);
+    object->transform.SetPose(IsInWorld(position) ? position : Vector3(), rotation);
+    object->transform.SetLocalScale(IsInWorld(scale) ? scale : Vector3(1, 1, 1));
     if (object->IsActiveSelf() == active)
         world.UpdateActivity({object});
     else
@@ -105,6 +107,7 @@ void ClientObjects::ReceiveObjects(WireReader& reader) {
         }
         NetworkIdentity* identity = MakeObject(reader, Find(netId));
         ByteSpan itsState = reader.Raw(reader.VarUint() - 1);
+        if (identity) identity->WakeAll();
         if (!identity || !identity->IsAlive()) continue; // its Awake may have destroyed it
         identity->_netId = netId;
         identity->_spawned = true;

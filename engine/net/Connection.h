@@ -46,6 +46,7 @@ private:
     friend class NetworkClock;
     friend class NetworkServer;
     friend class ServerObjects;
+    friend struct MovingPoses;
 
     void SendMessage(MessageId id, const Type& type, const void* message, Channel channel);
     void Write(std::span<const uint8_t> message, Channel channel = Channel::Reliable);

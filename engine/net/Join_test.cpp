@@ -132,6 +132,26 @@ TEST_CASE("a joiner gets the scene, then all objects with their state, then thei
           "Player:client Player:client Player:gained Player:player ");
 }
 
+TEST_CASE("copies of a template in a scene keep their networked parts apart") {
+    TestContent content{
+        {"Prefabs/Player", R"({"components": {"NetworkIdentity": {}, "Machine": {}}})"},
+        {"Prefabs/Desk",
+         R"({"children": [{"id": "slot", "components": {"NetworkIdentity": {}, "Machine": {}}}]})"},
+        {"Scenes/World", R"({"objects": [
+            {"id": "left", "template": "Prefabs/Desk"}, {"id": "right", "template": "Prefabs/Desk", "position": [5, 0, 0]}]})"}};
+    Crew<WorldMember> crew(2, content.path);
+    auto places = [](WorldMember& member) {
+        return member.Do([] {
+            std::map<uint32_t, float> places;
+            for (Machine* machine : GameObject::FindAll<Machine>())
+                places[machine->NetId()] = machine->transform.Position().x;
+            return places;
+        });
+    };
+    CHECK(places(crew.Host()).size() == 4); // with two players
+    CHECK(places(crew[1]) == places(crew.Host()));
+}
+
 TEST_CASE("objects change their owner, also when it leaves") {
     TestContent content = WorldContent();
     Crew<WorldMember> crew(3, content.path);

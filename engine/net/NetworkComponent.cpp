@@ -10,6 +10,14 @@
 
 COMPONENT_CLASS(NetworkComponent) {}
 
+NetworkComponent::NetworkComponent() {
+    auto* identity = gameObject.GetInParents<NetworkIdentity>(true);
+    if (identity && identity->_gathered)
+        LogError(
+            "[NetworkComponent] one that was added to '{}' after its NetworkIdentity woke is not networked",
+            gameObject.name);
+}
+
 NetworkIdentity& NetworkComponent::Identity() const {
     if (_identity) return *_identity;
     auto* identity = gameObject.GetInParents<NetworkIdentity>(true);

@@ -1,5 +1,6 @@
 // The base of components that the peers of a session share: state that the server writes, and calls between
-// them. Their object has a NetworkIdentity, itself or a parent.
+// them. Their object has a NetworkIdentity, itself or a parent. All peers must count the same components, so they
+// come with the object's template: one that is added later takes no part, and says so.
 //
 //     class Door : public NetworkComponent {
 //         COMPONENT(Door, NetworkComponent);
@@ -33,6 +34,8 @@ class NetworkComponent : public Component {
     COMPONENT(NetworkComponent, Component);
 
 public:
+    NetworkComponent();
+
     NetworkIdentity& Identity() const;
     uint32_t NetId() const;                   // 0 while the object is not spawned
     uint8_t Number() const { return _index; } // among the networked components of its object
@@ -67,6 +70,7 @@ protected:
     static constexpr int ExcludeOwner = Call::ExcludeOwner;
     static constexpr int Unreliable = Call::Unreliable;
 
+    // Before the first of these, the component is awake, also on an inactive object.
     virtual void OnServerStart() {} // inside Spawn, before clients hear of the object
     virtual void OnServerStop() {}  // the object still counts as alive
     virtual void OnClientStart() {} // the object's state is there, and its change hooks have run

@@ -11,6 +11,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
+#include "engine/objects/World.h"
 
 #include <bit>
 
@@ -68,6 +69,13 @@ void NetworkIdentity::EndAll(const std::map<uint32_t, NetworkIdentity*>& spawned
     }
 }
 
+// Its components on inactive objects too: they are part of the session from now on.
+void NetworkIdentity::WakeAll() {
+    Components();
+    for (size_t i = 0; i < _components.size(); ++i)
+        if (NetworkComponent* component = _components[i].Get()) World::Wake(*component);
+}
+
 void NetworkIdentity::CallEach(const char* name, void (NetworkComponent::*hook)()) {
     for (size_t i = 0; i < _components.size(); ++i)
         if (NetworkComponent* component = _components[i].Get())
@@ -84,14 +92,25 @@ static void ForEachBit(uint64_t mask, Visit&& visit) {
 
 static uint64_t Bits(size_t count) { return count ? ~0ull >> (64 - count) : 0; }
 
+void NetworkIdentity::WriteField(WireWriter& writer, SyncField& field) {
+    for (NetworkIdentity* later :
+         WriteAndFindUnspawned(writer, field._operations.type(), field.ValueAddress()))
+        later->_awaited.emplace_back(&field._component, &field);
+}
+
+// Clients that have read none there read this object as soon as they have it.
+void NetworkIdentity::SendAwaited() {
+    for (auto& [component, field] : std::exchange(_awaited, {}))
+        if (component) field->Changed();
+}
+
 void NetworkIdentity::WriteState(WireWriter& writer) {
     uint64_t present = 0;
     for (const auto& component : Components())
         if (component) present |= 1ull << component->_index;
     writer.VarUint(present);
     ForEachBit(present, [&](size_t i) {
-        for (SyncField* field : _components[i]->_fields)
-            field->_operations.type().Write(writer, field->ValueAddress());
+        for (SyncField* field : _components[i]->_fields) WriteField(writer, *field);
     });
     ForEachBit(present, [&](size_t i) {
         NetworkComponent& component = *_components[i];
@@ -145,10 +164,8 @@ bool NetworkIdentity::WriteChanges(WireWriter& writer, bool all) {
     ForEachBit(changed, [&](size_t i) {
         NetworkComponent& component = *_components[i];
         writer.VarUint(component._changedFields);
-        ForEachBit(std::exchange(component._changedFields, 0), [&](size_t f) {
-            SyncField& field = *component._fields[f];
-            field._operations.type().Write(writer, field.ValueAddress());
-        });
+        ForEachBit(std::exchange(component._changedFields, 0),
+                   [&](size_t f) { WriteField(writer, *component._fields[f]); });
     });
     ForEachBit(changed, [&](size_t i) {
         NetworkComponent& component = *_components[i];

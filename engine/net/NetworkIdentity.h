@@ -37,6 +37,7 @@ protected:
 
 private:
     friend class ClientObjects;
+    friend class NetworkComponent;
     friend class ServerObjects;
     friend class SyncCollection;
     friend class SyncField;
@@ -51,6 +52,8 @@ private:
     using WaitingHooks = std::vector<WaitingHook>;
     static void RunHooks(WaitingHooks& hooks);
 
+    void WriteField(WireWriter& writer, SyncField& field);
+    void SendAwaited();
     void WriteState(WireWriter& writer);
     void ReadState(WireReader& reader, WaitingHooks& hooks);
 
@@ -62,6 +65,7 @@ private:
     void ReadFields(NetworkComponent& component, uint64_t mask, WireReader& reader, WaitingHooks& hooks);
     void NoteChange();
 
+    void WakeAll();
     void CallEach(const char* name, void (NetworkComponent::*hook)());
 
     // The session ends. Objects of the scene go with it; those made at run time end now.
@@ -78,6 +82,7 @@ private:
     bool _tracked = false; // clients have its state, so that changes must be sent
     bool _listed = false;  // among those with changes
     bool _stopping = false;
+    std::vector<std::pair<Ref<NetworkComponent>, SyncField*>> _awaited; // they name it, and travelled as none
 
     // On the client side.
     bool _started = false; // OnClientStart has run

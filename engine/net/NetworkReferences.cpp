@@ -9,6 +9,10 @@
 namespace {
 
 class References : public ReferenceCodec {
+public:
+    explicit References(std::vector<NetworkIdentity*>* unspawned = nullptr) : _unspawned(unspawned) {}
+
+private:
     void WriteObject(WireWriter& writer, const Object* object, bool isComponent) override {
         if (!object) return writer.Fixed32(0);
         auto* component = isComponent ? dynamic_cast<const NetworkComponent*>(object) : nullptr;
@@ -19,7 +23,9 @@ class References : public ReferenceCodec {
             identity = static_cast<const GameObject*>(object)->Get<NetworkIdentity>();
 
         uint32_t netId = identity ? identity->NetId() : 0;
-        if (netId == 0) {
+        if (netId == 0 && identity && _unspawned) {
+            _unspawned->push_back(const_cast<NetworkIdentity*>(identity));
+        } else if (netId == 0) {
             auto* other = isComponent ? dynamic_cast<const Component*>(object) : nullptr;
             const GameObject& named = other ? other->gameObject : static_cast<const GameObject&>(*object);
             LogWarning("[Network] a reference to '{}' travels as none, since it is not spawned", named.name);
@@ -39,10 +45,25 @@ class References : public ReferenceCodec {
         const auto& components = identity->Components();
         return number < components.size() ? components[number].Get() : nullptr;
     }
+
+    std::vector<NetworkIdentity*>* _unspawned;
 };
 }
 
 ReferenceCodec& NetworkReferences() {
     static References references;
     return references;
+}
+
+std::vector<NetworkIdentity*> WriteAndFindUnspawned(WireWriter& writer, const Type& type, const void* value) {
+    std::vector<NetworkIdentity*> unspawned;
+    if (!type.HoldsReferences()) {
+        type.Write(writer, value);
+        return unspawned;
+    }
+    References references(&unspawned);
+    ReferenceCodec* outer = std::exchange(writer.references, &references);
+    type.Write(writer, value);
+    writer.references = outer;
+    return unspawned;
 }

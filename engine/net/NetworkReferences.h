@@ -4,4 +4,11 @@
 
 #include "engine/data/Wire.h"
 
+class NetworkIdentity;
+class Type;
+
 ReferenceCodec& NetworkReferences();
+
+// Writes a value, and gives the objects that it names and that are not spawned yet. They travel as none, and
+// nothing is logged.
+std::vector<NetworkIdentity*> WriteAndFindUnspawned(WireWriter& writer, const Type& type, const void* value);

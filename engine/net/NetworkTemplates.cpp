@@ -2,21 +2,36 @@
 
 #include "engine/base/Hash.h"
 #include "engine/base/Log.h"
+#include "engine/data/Json.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 
+#include <fstream>
 #include <map>
 
 namespace {
 
+// What the template says itself, or its path. Few say it, so that the others need not be parsed.
+std::string IdTextOf(const std::string& path) {
+    std::string file = Assets::FindFile(path, {".json"});
+    std::ifstream stream(file);
+    std::string text(std::istreambuf_iterator<char>(stream), {});
+    if (text.find("\"assetId\"") == text.npos) return path;
+    const Json json = Json::Load(file);
+    const Json* said = json.Find("assetId");
+    return said ? said->AsText() : path;
+}
+
 struct Paths {
     std::map<uint32_t, std::string> byId;
+    std::map<std::string, uint32_t, std::less<>> ids;
 
     Paths() {
         for (const std::string& path : Assets::List("Prefabs")) {
-            auto [known, added] = byId.emplace(NetworkTemplates::IdOf(path), path);
+            uint32_t id = ids[path] = Fnv1a32(IdTextOf(path));
+            auto [known, added] = byId.emplace(id, path);
             if (!added)
                 LogError("[NetworkTemplates] '{}' and '{}' get the same id; rename one", known->second, path);
         }
@@ -27,7 +42,10 @@ PeerLocal<Paths> s_paths;
 
 namespace NetworkTemplates {
 
-uint32_t IdOf(std::string_view path) { return Fnv1a32(path); }
+uint32_t IdOf(std::string_view path) {
+    auto found = s_paths->ids.find(path);
+    return found == s_paths->ids.end() ? Fnv1a32(path) : found->second;
+}
 
 uint32_t IdOf(const GameObject& original) {
     std::string path = Assets::PathOf(&original);

@@ -1,4 +1,4 @@
-// The mover sends its pose some 30 times a second while it changes, unreliably, and reliably once it rests.
+// The mover sends its pose 20 or 30 times a second while it changes, unreliably, and reliably once it rests.
 // The others show the mover's time a little late, so that a lost pose or two is not missed, and glide between
 // poses. They never guess ahead: an object that stops does not slide on.
 //
@@ -15,29 +15,25 @@
 #include "engine/physics/Rigidbody.h"
 
 DESCRIBE_ENUM(MovedBy, Server, Owner)
-DESCRIBE_RECORD(SentPose, position, rotation, time, epoch, run)
 
 COMPONENT_CLASS(NetworkTransform) {
     FIELDS(mover);
     COMMAND(CmdMove, Unreliable);
     COMMAND(CmdRest);
-    RPC(RpcMoveOthers, ExcludeOwner | Unreliable);
     RPC(RpcRestOthers, ExcludeOwner);
-    RPC(RpcMove, Unreliable);
     RPC(RpcRest);
     RPC(RpcTeleport);
 }
 
 namespace {
-constexpr double Interval = 1.0 / 30; // between poses
+constexpr double Interval = 1.0 / 30;      // between poses of what a player is or steers
+constexpr double LooseInterval = 1.0 / 20; // and of all else
 constexpr double Lag = 0.1;
 constexpr double RestInterval = 0.5; // between the messages of one rest
 constexpr int Rests = 3;             // how many there are
 constexpr float LeastMove = 0.001f;  // metres
 constexpr float LeastTurn = 0.001f;  // radians, of half the angle
 constexpr uint32_t ClockError = 30;  // milliseconds that two peers' clocks may differ
-
-uint32_t Milliseconds() { return uint32_t(int64_t(Network::Time() * 1000)); }
 
 bool Differ(Vector3 position, Quaternion a, Vector3 other, Quaternion b) {
     auto apart = [&](float sign) {
@@ -68,10 +64,13 @@ void FollowedObjects::Follow() {
 void FollowedObjects::Send() {
     for (NetworkTransform* object : s_objects->all)
         if (object->MovesHere()) object->SendPose();
+    MovingPoses::Send();
 }
 
 static FrameHook s_follow(FrameStep::DrawnPoses, "Network transforms", &FollowedObjects::Follow, 1);
 static FrameHook s_send(FrameStep::Send, "Network transforms", &FollowedObjects::Send);
+
+uint32_t NetworkTransform::Milliseconds() { return uint32_t(int64_t(Network::Time() * 1000)); }
 
 // Roles
 
@@ -129,7 +128,7 @@ void NetworkTransform::Teleport(Vector3 position, Quaternion rotation) {
 }
 
 void NetworkTransform::RpcTeleport(Vector3 position, Quaternion rotation) {
-    if (!IsServer()) Place(position, rotation, true);
+    if (!IsServer() && IsInWorld(position)) Place(position, rotation, true);
 }
 
 void NetworkTransform::Place(Vector3 position, Quaternion rotation, bool atOnce) {
@@ -149,16 +148,17 @@ void NetworkTransform::SendPose() {
     Quaternion rotation = transform.Rotation();
     bool moved = Differ(position, rotation, _sent.position, _sent.rotation);
     if (!moved && (_restsToSend == 0 || now < _nextRest)) return;
+    if (!IsInWorld(position)) return;
 
     _sent = {position, rotation, Milliseconds(), _epoch, _sent.run};
-    _nextMove = now + Interval - 0.001;
+    _nextMove = now + (IsServer() && !Owner() ? LooseInterval : Interval) - 0.001;
     if (moved) {
         _restsToSend = Rests;
         _nextRest = 0;
         if (IsServer())
-            Send<&NetworkTransform::RpcMove>(_sent);
+            MovingPoses::Add(*this, MovingPose(_sent), nullptr);
         else
-            Send<&NetworkTransform::CmdMove>(_sent);
+            Send<&NetworkTransform::CmdMove>(MovingPose(_sent));
     } else {
         --_restsToSend;
         _nextRest = now + RestInterval;
@@ -173,16 +173,19 @@ void NetworkTransform::SendPose() {
 
 bool NetworkTransform::AcceptsFromOwner(const SentPose& pose) {
     if (pose.epoch != _epoch) return false; // it did not know yet
-    if (mover == MovedBy::Owner) return true;
-    LogWarning("[NetworkTransform] dropped a pose for '{}' from its owner: state without authority",
-               gameObject.name);
-    return false;
+    const char* reason = mover != MovedBy::Owner     ? "state without authority"
+                         : !IsInWorld(pose.position) ? "outside the world"
+                                                     : nullptr;
+    if (reason && !std::exchange(_refused, true))
+        LogWarning("[NetworkTransform] dropped a pose for '{}' from its owner: {}", gameObject.name, reason);
+    return !reason;
 }
 
-void NetworkTransform::CmdMove(SentPose pose) {
+void NetworkTransform::CmdMove(MovingPose moving) {
+    SentPose pose = moving.Unpack(Milliseconds());
     if (!AcceptsFromOwner(pose)) return;
     Receive(pose, false);
-    Send<&NetworkTransform::RpcMoveOthers>(pose);
+    MovingPoses::Add(*this, moving, Owner());
 }
 
 void NetworkTransform::CmdRest(SentPose pose) {
@@ -192,7 +195,7 @@ void NetworkTransform::CmdRest(SentPose pose) {
 }
 
 void NetworkTransform::Receive(const SentPose& pose, bool rests) {
-    if (MovesHere() || !IsActive() || pose.epoch != _epoch) return;
+    if (MovesHere() || !IsActive() || pose.epoch != _epoch || !IsInWorld(pose.position)) return;
     if (_newest && int32_t(pose.time - _newest) <= 0) return; // a newer one overtook it
     if (pose.run == _droppedRun && _droppedBefore && int32_t(pose.time - _droppedBefore) < 0) return;
 

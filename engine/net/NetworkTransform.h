@@ -5,23 +5,13 @@
 // switch or a change of owner moves nothing afterwards.
 #pragma once
 
-#include "engine/math/Quaternion.h"
+#include "engine/net/MovingPoses.h"
 #include "engine/net/NetworkComponent.h"
 
 #include <deque>
 
 enum class MovedBy { Server, Owner }; // an object without an owner is moved by the server
 ENUM(MovedBy);
-
-// Where an object was.
-struct SentPose {
-    Vector3 position;
-    Quaternion rotation;
-    uint32_t time = 0; // of the mover: milliseconds of the network clock
-    uint8_t epoch = 0; // counts teleports and changes of owner,
-    uint8_t run = 0;   // and how often the mover was switched on or reset
-    RECORD(SentPose);
-};
 
 class NetworkTransform : public NetworkComponent {
     COMPONENT(NetworkTransform, NetworkComponent);
@@ -44,17 +34,16 @@ protected:
 
 private:
     friend struct FollowedObjects;
+    friend struct MovingPoses;
 
-    // From the owner; then from the server, to all others.
-    void CmdMove(SentPose pose);
+    // From the owner; then from the server, to all others. What moves comes there as MovingPoses.
+    void CmdMove(MovingPose moving);
     void CmdRest(SentPose pose);
-    void RpcMoveOthers(SentPose pose) { Receive(pose, false); }
     void RpcRestOthers(SentPose pose) { Receive(pose, true); }
-    // From the server by itself.
-    void RpcMove(SentPose pose) { Receive(pose, false); }
-    void RpcRest(SentPose pose) { Receive(pose, true); }
+    void RpcRest(SentPose pose) { Receive(pose, true); } // from the server by itself
     void RpcTeleport(Vector3 position, Quaternion rotation);
 
+    static uint32_t Milliseconds();
     void RoleChanged();
     void EpochChanged();
     void SendPose();
@@ -70,6 +59,8 @@ private:
     SentPose _sent;
     double _nextMove = 0, _nextRest = 0;
     int _restsToSend = 0;
+
+    bool _refused = false; // a pose outside the world, which is told once
 
     // On the others.
     std::deque<SentPose> _poses; // on the way from the first to the second; none at rest

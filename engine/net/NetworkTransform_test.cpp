@@ -1,6 +1,8 @@
 // A ball that one peer moves, seen by another over a bad line.
 #include "engine/net/NetworkTransform.h"
 
+#include "engine/data/Wire.h"
+#include "engine/math/Random.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
@@ -166,4 +168,35 @@ TEST_CASE("exactly one peer simulates the ball, and switching off lets each have
     CHECK(game.Simulates(game.watcher));
     game.watcher.Do([&] { game.Ball(game.watcher).SetEnabled(true); });
     CHECK(!game.Simulates(game.watcher));
+}
+
+TEST_CASE("poses of moving objects are small and true, and none leads out of the world") {
+    Random random(3);
+    for (int i = 0; i < 1000; ++i) {
+        SentPose pose{{random.Float(-40.0f, 40.0f), random.Float(-2.0f, 20.0f), random.Float(-40.0f, 40.0f)},
+                      Quaternion::Euler(random.Float(0.0f, 360.0f), random.Float(0.0f, 360.0f), 0),
+                      0xfffffff0u + uint32_t(i)};
+        MovingPose moving(pose);
+        SentPose read = moving.Unpack(pose.time + 200);
+        CHECK(Distance(read.position, pose.position) < 0.001f);
+        CHECK(Distance(read.rotation.Forward(), pose.rotation.Forward()) < 0.001f);
+        CHECK(read.time == pose.time);
+        WireWriter writer;
+        TypeOf<MovingPose>().Write(writer, &moving);
+        CHECK(writer.bytes.size() <= 22);
+    }
+
+    Game game;
+    game.Give(1);
+    game.crew.Run(0.5);
+    Vector3 before = game.Place(game.host);
+    for (float far : {1e5f, 1e13f}) { // its owner puts it there
+        game.owner.Do([&] {
+            game.Ball(game.owner).gameObject.Get<Rigidbody>()->SetKinematic(true);
+            game.Ball(game.owner).transform.SetPosition({far, 0, 0});
+        });
+        game.crew.Run(1);
+        CHECK(Distance(game.Place(game.host), before) < 10);
+        CHECK(Distance(game.Place(game.watcher), before) < 10);
+    }
 }

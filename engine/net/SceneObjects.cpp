@@ -1,7 +1,7 @@
 #include "engine/net/SceneObjects.h"
 
 #include "engine/base/Hash.h"
-#include "engine/base/Log.h"
+#include "engine/data/Json.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
@@ -10,6 +10,7 @@
 #include "engine/objects/Scene.h"
 
 #include <unordered_map>
+#include <unordered_set>
 
 namespace {
 
@@ -18,8 +19,7 @@ PeerLocal<std::unordered_map<uint64_t, Ref<NetworkIdentity>>> s_waiting;
 std::string PathOf(const GameObject& object) {
     if (!object.id.empty()) return "#" + object.id;
     const Transform* parent = object.transform.Parent();
-    return fmt::format("{}/{}:{}", parent ? PathOf(parent->gameObject) : "", object.transform.SiblingIndex(),
-                       object.name);
+    return (parent ? PathOf(parent->gameObject) : "") + "/" + object.name;
 }
 
 std::vector<NetworkIdentity*> AllIn(const Scene& scene) {
@@ -30,24 +30,32 @@ std::vector<NetworkIdentity*> AllIn(const Scene& scene) {
     return all;
 }
 
-const bool s_prepare = (Scenes::BeforeWaking(&SceneObjects::Prepare), true);
+const bool s_enter = [] {
+    Scenes::WhenRead(&SceneObjects::GiveIds);
+    Scenes::BeforeWaking([](Scene& scene) {
+        if (NetworkClient::IsActive() && !NetworkServer::IsActive()) SceneObjects::Hide(scene);
+    });
+    return true;
+}();
 }
 
-void SceneObjects::Prepare(Scene& scene) {
-    for (NetworkIdentity* identity : AllIn(scene))
-        identity->_sceneId = Fnv1a64(scene.name + PathOf(identity->gameObject));
-    if (NetworkClient::IsActive() && !NetworkServer::IsActive()) Hide(scene);
+void SceneObjects::GiveIds(std::string_view scene, const std::vector<GameObject*>& roots) {
+    std::unordered_set<uint64_t> given;
+    for (GameObject* root : roots)
+        for (NetworkIdentity* identity : root->GetAllInChildren<NetworkIdentity>(true)) {
+            std::string path = PathOf(identity->gameObject);
+            identity->_sceneId = Fnv1a64(std::string(scene) + path);
+            if (!given.insert(identity->_sceneId).second)
+                throw JsonError(fmt::format("scene '{}' has two networked objects '{}': give them ids or "
+                                            "names of their own",
+                                            scene, path));
+        }
 }
 
 void SceneObjects::Hide(Scene& scene) {
     std::erase_if(*s_waiting, [](const auto& each) { return !each.second; }); // of earlier scenes
     for (NetworkIdentity* identity : AllIn(scene)) {
-        Ref<NetworkIdentity>& waiting = (*s_waiting)[identity->_sceneId];
-        if (!waiting)
-            waiting = identity;
-        else if (waiting != identity)
-            LogError("[SceneObjects] '{}' has the same scene id as another object",
-                     identity->gameObject.name);
+        (*s_waiting)[identity->_sceneId] = identity;
         identity->gameObject.SetActive(false);
     }
 }

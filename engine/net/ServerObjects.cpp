@@ -60,7 +60,8 @@ void ServerObjects::Spawn(GameObject& object, Connection* owner) {
     if (object.IsEnding() || state.isEnding)
         throw std::logic_error(fmt::format("'{}' cannot be spawned: {}", object.name,
                                            state.isEnding ? "the session ends" : "it is destroyed"));
-    identity->Components();
+    identity->WakeAll();
+    if (identity->_spawned || object.IsEnding()) return; // by their Awake
     identity->_spawned = true;
     identity->_netId = ++state.lastNetId;
     state.spawned[identity->_netId] = identity;
@@ -81,6 +82,7 @@ void ServerObjects::Spawn(GameObject& object, Connection* owner) {
         if (anyoneElse) spawned.bytes = WriteObject(*identity);
     }
     if (--state.spawning == 0) SendSpawned();
+    if (identity->_spawned) identity->SendAwaited();
 }
 
 // What a client needs to make the object; nothing when its state cannot be written. The flags for that client

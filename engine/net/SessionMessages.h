@@ -11,6 +11,7 @@ inline const MessageId Start = RegisterMessage("StartMessage");     // the same 
 inline const MessageId State = RegisterMessage("StateMessage");     // changes of one object's state
 inline const MessageId Owner = RegisterMessage("OwnerMessage");     // the client owns an object, or no longer
 inline const MessageId Destroy = RegisterMessage("DestroyMessage"); // an object ends
+inline const MessageId Poses = RegisterMessage("PosesMessage");     // of what moves
 // From a client.
 inline const MessageId Loaded = RegisterMessage("LoadedMessage"); // the scene is there
 // From either.

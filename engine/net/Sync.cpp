@@ -18,8 +18,7 @@ SyncField::SyncField(NetworkComponent& component, const Operations& operations, 
 
 void SyncField::CheckSize(const void* value) const {
     WireWriter writer;
-    writer.references = &NetworkReferences();
-    _operations.type().Write(writer, value);
+    WriteAndFindUnspawned(writer, _operations.type(), value);
 }
 
 bool SyncField::Changed() {

@@ -63,7 +63,7 @@ template <class T>
 class Sync : public SyncField {
 public:
     template <std::derived_from<NetworkComponent> Component>
-    Sync(Component* component, T initial = T())
+    explicit Sync(Component* component, T initial = T())
         : SyncField(*component, s_operations, Offset()), _value(std::move(initial)) {}
 
     template <class Component, class Base, class Parameter>

@@ -5,6 +5,7 @@
 #include "engine/net/testing/TestContent.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Tween.h"
 
 #include <doctest/doctest.h>
 
@@ -109,6 +110,42 @@ TEST_CASE("clients hold the same state as the host, and hear each change of a co
     crew.Run(0.1);
     CHECK(ShelfOf(late).State() == shelf.State());
     CHECK(ShelfOf(late).heard.starts_with("5>7 beside end"));
+}
+
+namespace {
+class Pointer : public NetworkComponent {
+    COMPONENT(Pointer, NetworkComponent);
+
+public:
+    Sync<Ref<Pointer>> to{this};
+};
+COMPONENT_CLASS(Pointer) {}
+}
+
+TEST_CASE("a reference to what is spawned later reaches those present and joiners alike") {
+    TestContent content{{"Prefabs/Pointer", R"({"components": {"NetworkIdentity": {}, "Pointer": {}}})"}};
+    Crew crew(2, content.path);
+    crew.Host().Do([] {
+        GameObject& original = *Assets::LoadTemplate("Prefabs/Pointer");
+        Pointer &first = *Instantiate(original).Get<Pointer>(),
+                *second = Instantiate(original).Get<Pointer>();
+        first.to = second;
+        NetworkServer::Spawn(first.gameObject);
+        CallLater(first.gameObject, 0.5f, [second] { NetworkServer::Spawn(second->gameObject); });
+    });
+    crew.Run(1);
+    crew.Join();
+    crew.RunUntil([&] { return crew[2].InWorld(); }, 5);
+    for (size_t i = 0; i < 3; ++i)
+        crew[i].Do([&] {
+            auto all = GameObject::FindAll<Pointer>();
+            REQUIRE(all.size() == 2);
+            CHECK(all[0]->to == all[1]);
+        });
+    CHECK(crew.Host().log.empty());
+
+    crew.Host().Do([] { GameObject::Find<Pointer>()->gameObject.Add<Pointer>(); });
+    CHECK(crew.Host().Logged("is not networked"));
 }
 
 TEST_CASE("a client's own writes stay with it, and what cannot be sent fails where it is written") {

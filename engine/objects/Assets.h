@@ -32,7 +32,7 @@ auto InFile(const std::string& file, Function&& function) {
         return function();
     } catch (const JsonError& error) {
         std::string reason = error.what();
-        if (!reason.starts_with("line ")) throw;
+        if (file.empty() || !reason.starts_with("line ")) throw;
         throw JsonError(file + ":" + reason.substr(5));
     }
 }

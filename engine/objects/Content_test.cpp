@@ -81,6 +81,37 @@ TEST_CASE("a scene is built from its file, with copies of templates that it chan
     CHECK(barrels[1]->lid->transform.WorldScale().x == doctest::Approx(1));
 }
 
+TEST_CASE("a scene joins the files that it includes, and tells which of them is wrong") {
+    Folder folder;
+    folder.Write("Prefabs/Rack", R"({"children": [{"name": "Barrel", "components": {"Barrel": {}}}]})");
+    folder.Write("Scenes/House",
+                 R"({"objects": [{"id": "first", "components": {"Barrel": {"next": "#last"}}}],
+                                     "include": ["Rooms/*", "Rooms/Attic", "Shed"]})");
+    folder.Write("Rooms/Attic",
+                 R"({"objects": [{"id": "last", "components": {"Barrel": {"next": "#first"}}}]})");
+    folder.Write("Rooms/Cellar", R"({"objects": [{"id": "rack", "template": "Prefabs/Rack", "children": [
+        {"name": "Barrel", "components": {"Barrel": {"volume": 2}}},
+        {"name": "Barrel", "components": {"Barrel": {"volume": 3}}}]}]})");
+    folder.Write("Shed", R"({"objects": []})");
+    Peer peer{{.contentFolder = folder.path}};
+    Peer::Scope scope(peer);
+
+    Scenes::Load("House");
+    auto barrels = GameObject::FindAll<Barrel>();
+    REQUIRE(barrels.size() == 4);
+    CHECK(barrels[0]->next == barrels[1]);
+    CHECK(barrels[1]->next == barrels[0]);
+    CHECK(barrels[2]->volume == 2); // the template's own one, and another of the same name
+    CHECK(barrels[3]->volume == 3);
+
+    folder.Write("Shed", "{\"objects\": [\n{\"id\": \"first\"}]}");
+    CHECK_THROWS_WITH(Scenes::Load("House"),
+                      (folder.path + "/Shed.json:2: the id 'first' stands here twice").c_str());
+    folder.Write("Shed", "{\"objects\": [\n{\"components\": {\"Barrel\": {\"next\": \"#gone\"}}}]}");
+    CHECK_THROWS_WITH(Scenes::Load("House"),
+                      (folder.path + "/Shed.json:2: no object here has the id 'gone'").c_str());
+}
+
 TEST_CASE("a broken content file is told with its name, line and reason, and the present scene stays") {
     Folder folder;
     struct {

@@ -168,6 +168,21 @@ GameObject* GameObject::FindByTag(std::string_view tag) {
     return FindObject([&](GameObject& object) { return object.tag == tag; });
 }
 
+std::vector<GameObject*> GameObject::FindAllByTag(std::string_view tag, bool inactive) {
+    std::vector<GameObject*> all;
+    auto search = [&](auto& self, const std::vector<Transform*>& objects) -> void {
+        for (Transform* each : objects) {
+            if (!inactive && !each->gameObject.IsActive()) continue;
+            if (each->gameObject.tag == tag) all.push_back(&each->gameObject);
+            self(self, each->Children());
+        }
+    };
+    World& world = World::Current();
+    for (const auto& scene : world.scenes) search(search, scene->Roots());
+    search(search, world.persistent.Roots());
+    return all;
+}
+
 GameObject* GameObject::FindByName(std::string_view name) {
     return FindObject([&](GameObject& object) { return object.name == name; });
 }
@@ -195,7 +210,6 @@ private:
         auto& to = *new GameObject(from.name);
         _copies[&from] = &to;
         to.tag = from.tag;
-        to.id = from.id;
         to._template = _template;
         to._origin = from._template ? &from : from._origin;
         to._layer = from._layer;

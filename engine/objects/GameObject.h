@@ -22,7 +22,7 @@ public:
 
     std::string name;
     std::string tag;
-    std::string id; // from its content file, where it is unique; empty for others
+    std::string id; // from its scene's files, where it is unique; empty for others and for copies
     Transform transform;
 
     int Layer() const { return _layer; }
@@ -79,6 +79,7 @@ public:
         return CastAll<T>(AllInScenes(inactive, Matcher<T>()));
     }
     static GameObject* FindByTag(std::string_view tag);
+    static std::vector<GameObject*> FindAllByTag(std::string_view tag, bool inactive = false);
     static GameObject* FindByName(std::string_view name);
 
     // Keeps the object's tree when its scene is unloaded.

@@ -183,6 +183,30 @@ TEST_CASE("physics steps follow scaled time, and a long frame counts as a third 
     CHECK(Time::Now() == doctest::Approx(2.0 + 1.0 / 3));
 }
 
+TEST_CASE("a peer asks before it quits, and tells that it does; questions end with their owner") {
+    SmallWorld world;
+    std::string heard;
+    auto& busy = GameObject::Create("busy").Add<Diary>();
+    Peer::QuitAsked().Add(&busy, [&](bool& agreed) { agreed = false; });
+    Peer::Quits().AddStatic(&heard, [&] { heard += "quits "; });
+    CHECK(!Peer::Current().RequestQuit());
+    CHECK(heard == "");
+    DestroyNow(busy.gameObject);
+    CHECK(Peer::Current().RequestQuit());
+    CHECK(Peer::Current().RequestQuit());
+    CHECK(heard == "quits ");
+}
+
+TEST_CASE("tagged objects are found anywhere, and inactive ones when wanted") {
+    SmallWorld world;
+    GameObject& parent = GameObject::Create("parent");
+    for (int i = 0; i < 3; ++i) GameObject::Create("exit", i ? &parent.transform : nullptr).tag = "Exit";
+    parent.SetActive(false);
+    CHECK(GameObject::FindAllByTag("Exit").size() == 1);
+    CHECK(GameObject::FindAllByTag("Exit", true).size() == 3);
+    CHECK(GameObject::FindAllByTag("Entry", true).empty());
+}
+
 TEST_CASE("listeners run in their order, may leave meanwhile, and end with their owner") {
     SmallWorld world;
     Event<int> event;

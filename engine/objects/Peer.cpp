@@ -4,6 +4,7 @@
 #include "engine/data/Preferences.h"
 #include "engine/math/Random.h"
 #include "engine/objects/Clocks.h"
+#include "engine/objects/Event.h"
 #include "engine/objects/FrameOrder.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/OrderedSteps.h"
@@ -114,11 +115,26 @@ void Peer::Frame(double seconds) {
     RunStepsBetween(FrameStep::Removal, FrameStep::Present);
 }
 
+namespace {
+struct QuitEvents {
+    Event<bool&> asked;
+    Event<> quits;
+};
+PeerLocal<QuitEvents> s_quitEvents;
+}
+
+Event<bool&>& Peer::QuitAsked() { return s_quitEvents->asked; }
+
+Event<>& Peer::Quits() { return s_quitEvents->quits; }
+
 bool Peer::RequestQuit() {
+    Scope scope(*this);
+    if (_quitting) return true;
     bool agreed = true;
-    for (const auto& question : quitQuestions)
-        Run("quit question", nullptr, [&] { agreed = question() && agreed; });
-    return _quitting |= agreed;
+    QuitAsked().Raise(agreed);
+    _quitting = agreed;
+    if (agreed) Quits().Raise();
+    return agreed;
 }
 
 void Peer::AfterGameCode(std::function<void()> empty) {

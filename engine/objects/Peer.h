@@ -12,6 +12,8 @@
 #include <vector>
 
 class Component;
+template <class... Args>
+class Event;
 class Preferences;
 class Random;
 
@@ -60,10 +62,11 @@ public:
     // One frame that lasts `seconds` of real time. FrameOrder.h tells what happens in it.
     void Frame(double seconds);
 
-    // Before the peer quits, all these are asked; one that answers false keeps it running. The next request
-    // asks again.
-    std::vector<std::function<bool()>> quitQuestions;
-    bool RequestQuit(); // true when the peer will quit
+    // Before the peer quits, listeners are asked; one that sets the answer to false keeps it running. The next
+    // request asks again.
+    static Event<bool&>& QuitAsked();
+    static Event<>& Quits(); // it will, once this frame is over: the last moment to save something
+    bool RequestQuit();      // true when the peer will quit
     bool IsQuitting() const { return _quitting; }
 
     // Runs game code for the engine: a hook, handler, routine step or callback. An error is logged with the

@@ -11,13 +11,18 @@
 // A routine ends when it returns or is stopped, when its component is destroyed, or when its object becomes
 // inactive. Stopped from outside, its locals are destroyed at once; what runs at that moment goes on to its
 // next wait first. An error ends that routine only, and is logged.
+//
+// It takes its arguments by value: what a `const T&` names is mostly gone after the first wait, so that such a
+// function does not compile. A `T&` is for what surely lives longer.
 #pragma once
 
+#include <concepts>
 #include <coroutine>
 #include <cstdint>
 #include <exception>
 #include <functional>
 #include <memory>
+#include <type_traits>
 #include <utility>
 
 class Component;
@@ -66,6 +71,25 @@ private:
     friend struct RoutineTask;
     explicit Routine(Handle handle) : _handle(handle) {}
     Handle _handle;
+};
+
+// Whether a routine may have such a parameter. The object that it belongs to counts as the first one: a
+// component, or a lambda, which is the only incomplete type at this point.
+template <class T>
+concept IsOwnObject = !requires {
+    sizeof(T);
+}
+|| std::derived_from<T, Component>;
+template <class T>
+struct IsSafeInRoutine : std::bool_constant<!std::is_rvalue_reference_v<T>> {};
+template <class T>
+struct IsSafeInRoutine<const T&> : std::bool_constant<IsOwnObject<T>> {};
+
+template <class... Parameters>
+struct std::coroutine_traits<Routine, Parameters...> {
+    static_assert((IsSafeInRoutine<Parameters>::value && ...),
+                  "a routine takes its arguments by value: a const T& is gone after the first wait");
+    using promise_type = Routine::promise_type;
 };
 
 // A started routine. To co_await it waits for its end without owning it: it lives on when the waiting one is

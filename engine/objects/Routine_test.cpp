@@ -31,6 +31,12 @@ struct Goodbye {
 };
 }
 
+// What a routine may take: a mistake here would compile and read freed memory later.
+static_assert(IsSafeInRoutine<std::string>::value && IsSafeInRoutine<std::string&>::value);
+static_assert(IsSafeInRoutine<const Worker&>::value);
+static_assert(!IsSafeInRoutine<const std::string&>::value && !IsSafeInRoutine<std::string&&>::value);
+static_assert(!IsSafeInRoutine<const std::function<void()>&>::value);
+
 TEST_CASE("a routine runs to its first wait at once and goes on when each wait is over") {
     Workshop shop;
     bool open = false;

@@ -9,6 +9,7 @@
 #include "engine/objects/World.h"
 
 #include <optional>
+#include <set>
 
 namespace {
 
@@ -25,24 +26,59 @@ std::vector<void (*)(Scene&)>& WakingHooks() {
     return hooks;
 }
 
-// All objects of the file, asleep and in no scene.
-std::vector<GameObject*> ReadObjects(std::string_view name) {
-    std::string file = Assets::FindFile("Scenes/" + std::string(name), {".json"});
-    if (file.empty()) throw JsonError("there is no scene '" + std::string(name) + "' in the content folder");
-    Json json = Json::Load(file);
-    TreeReader reader(false);
-    std::vector<GameObject*> objects;
-    try {
-        for (const Json& object : json["objects"].Elements())
-            reader.Read(object, nullptr, [&](GameObject& made) { objects.push_back(&made); });
-        reader.Finish();
-    } catch (const JsonError& error) {
-        for (GameObject* object : objects) delete object;
-        std::string reason = error.what();
-        throw JsonError(reason.starts_with("line ") ? file + ":" + reason.substr(5) : reason);
-    }
-    return objects;
+using ReadHook = void (*)(std::string_view scene, const std::vector<GameObject*>& roots);
+std::vector<ReadHook>& ReadHooks() {
+    static std::vector<ReadHook> hooks;
+    return hooks;
 }
+
+// Reads all objects of a scene's files, asleep and in no scene.
+class SceneReader {
+public:
+    explicit SceneReader(std::string_view name) {
+        std::string path = "Scenes/" + std::string(name);
+        if (Assets::FindFile(path, {".json"}).empty())
+            throw JsonError("there is no scene '" + std::string(name) + "' in the content folder");
+        try {
+            ReadFile(path);
+            _reader.Finish();
+            for (ReadHook hook : ReadHooks()) hook(name, objects);
+        } catch (const JsonError&) {
+            for (GameObject* object : objects) delete object;
+            throw;
+        }
+    }
+
+    std::vector<GameObject*> objects;
+
+private:
+    void ReadFile(const std::string& path) {
+        if (!_read.insert(path).second) return;
+        std::string file = Assets::FindFile(path, {".json"});
+        Json json = Json::Load(file);
+        Assets::InFile(file, [&] {
+            _reader.BeginFile(file);
+            for (const Json& object : json["objects"].Elements())
+                _reader.Read(object, nullptr, [&](GameObject& made) { objects.push_back(&made); });
+            if (const Json* included = json.Find("include"))
+                for (const Json& each : included->Elements()) Include(each);
+        });
+    }
+
+    void Include(const Json& included) {
+        const std::string& path = included.AsText();
+        if (path.ends_with("/*")) {
+            for (const std::string& each : Assets::List(path.substr(0, path.size() - 2))) ReadFile(each);
+        } else {
+            if (Assets::FindFile(path, {".json"}).empty())
+                included.Fail(fmt::format("there is no file '{}'", path));
+            ReadFile(path);
+        }
+    }
+
+    TreeReader _reader{false};
+    std::set<std::string> _read;
+};
 
 FrameHook s_loadWaiting(FrameStep::Answers, "Scenes", [] {
     if (!s_state->waiting) return;
@@ -61,7 +97,7 @@ namespace Scenes {
 
 Scene& Load(std::string_view name, Mode mode) {
     World& world = World::Current();
-    std::vector<GameObject*> objects = ReadObjects(name);
+    std::vector<GameObject*> objects = SceneReader(name).objects;
 
     if (mode == Mode::Single) {
         while (!world.scenes.empty()) world.RemoveScene(*world.scenes.back());
@@ -105,6 +141,8 @@ void SetActive(Scene& scene) {
 Event<Scene&, Mode>& Loaded() { return s_state->loaded; }
 
 Event<Scene&>& ActiveChanged() { return s_state->activeChanged; }
+
+void WhenRead(ReadHook function) { ReadHooks().push_back(function); }
 
 void BeforeWaking(void (*function)(Scene&)) { WakingHooks().push_back(function); }
 }

@@ -1,4 +1,9 @@
 // Scenes: trees of objects from content/Scenes, of which one is active and others may be loaded beside it.
+//
+//     {"objects": [ … ], "include": ["Rooms/Hall", "Lamps/*"]}
+//
+// An included file has the same form, and stands anywhere in the content folder; "/*" means all files below a
+// folder. Together they are one scene: any object may name the ids of all others.
 #pragma once
 
 #include "engine/objects/Event.h"
@@ -42,6 +47,9 @@ void SetActive(Scene& scene);
 Event<Scene&, Mode>& Loaded();
 Event<Scene&>& ActiveChanged();
 
-// For engine modules: the scene's objects exist, and none is awake yet.
+// For engine modules. The scene's objects have been read and the present scene still stands: a JsonError
+// refuses the new one.
+void WhenRead(void (*function)(std::string_view scene, const std::vector<GameObject*>& roots));
+// They are in their scene, and none is awake yet.
 void BeforeWaking(void (*function)(Scene&));
 }

@@ -60,17 +60,30 @@ void TreeReader::ReadInto(const Json& json, GameObject& object) {
         } else if (key == "components") {
             ReadComponents(value, object);
         } else if (key == "children") {
-            for (const Json& child : value.Elements()) {
-                const Json* name = child.Find("name");
-                Transform* present = name ? transform.FindChild(name->AsText().c_str()) : nullptr;
-                if (present && !child.Find("template"))
-                    ReadInto(child, present->gameObject);
-                else
-                    Read(child, &transform);
-            }
-        } else if (key != "template") {
+            ReadChildren(value, transform);
+        } else if (key != "template" && !(key == "assetId" && _template && !transform.Parent())) {
             value.Fail(fmt::format("an object has no '{}'", key));
         }
+    }
+}
+
+// Each child that the template brought is changed by one description at most; all others are new.
+void TreeReader::ReadChildren(const Json& json, Transform& parent) {
+    std::vector<Transform*> brought = parent.Children();
+    for (const Json& child : json.Elements()) {
+        const Json* name = child.Find("name");
+        auto present = child.Find("template") || !name
+                           ? brought.end()
+                           : std::find_if(brought.begin(), brought.end(), [&](Transform* each) {
+                                 return each->gameObject.name == name->AsText();
+                             });
+        if (present == brought.end()) {
+            Read(child, &parent);
+            continue;
+        }
+        GameObject& changed = (*present)->gameObject;
+        brought.erase(present);
+        ReadInto(child, changed);
     }
 }
 
@@ -106,7 +119,7 @@ Component& TreeReader::FindOrAdd(GameObject& object, const Class& type, size_t i
 }
 
 void TreeReader::Resolve(const Json& name, void* reference, Set set, const char*) {
-    _pending.push_back({name, reference, set});
+    _pending.push_back({name, reference, set, _file});
 }
 
 Object* TreeReader::Find(const Json& name) const {
@@ -128,17 +141,16 @@ Object* TreeReader::Find(const Json& name) const {
     return &child->gameObject;
 }
 
+void TreeReader::Fill(const Pending& pending) const {
+    Object* target = Find(pending.name);
+    if (pending.set(pending.reference, target)) return;
+    // The field wants one of the object's components.
+    for (Component* component : static_cast<GameObject*>(target)->Components())
+        if (pending.set(pending.reference, component)) return;
+    pending.name.Fail(fmt::format("'{}' has no component of the kind wanted here", pending.name.AsText()));
+}
+
 void TreeReader::Finish() {
-    for (const Pending& pending : _pending) {
-        Object* target = Find(pending.name);
-        if (pending.set(pending.reference, target)) continue;
-        // The field wants one of the object's components.
-        bool found = false;
-        for (Component* component : static_cast<GameObject*>(target)->Components())
-            if ((found = pending.set(pending.reference, component))) break;
-        if (!found)
-            pending.name.Fail(
-                fmt::format("'{}' has no component of the kind wanted here", pending.name.AsText()));
-    }
+    for (const Pending& pending : _pending) Assets::InFile(pending.file, [&] { Fill(pending); });
     _pending.clear();
 }

@@ -8,9 +8,9 @@
 //       "children": [ … ]
 //     }
 //
-// All keys may be left out. In a copy of a template, components and children that it already has are changed
-// and others added; children are told apart by their names. References are filled when the whole file is
-// read.
+// All keys may be left out. In a copy of a template, components and children that it brought are changed and
+// others added; children are told apart by their names. A template may also say its "assetId", see
+// NetworkTemplates.h. References are filled when everything is read.
 #pragma once
 
 #include "engine/data/Json.h"
@@ -30,6 +30,9 @@ class TreeReader : ReferenceResolver {
 public:
     explicit TreeReader(bool makesTemplate) : _template(makesTemplate) {}
 
+    // What is read from now on stands in this file. Ids are shared between files.
+    void BeginFile(std::string file) { _file = std::move(file); }
+
     // Nothing is awake and no scene is set. `made` hears of the object before its fields are read, so that
     // templates may name themselves.
     GameObject& Read(const Json& json, Transform* parent = nullptr,
@@ -40,6 +43,7 @@ public:
 
 private:
     void ReadInto(const Json& json, GameObject& object);
+    void ReadChildren(const Json& json, Transform& parent);
     void ReadComponents(const Json& json, GameObject& object);
     Component& FindOrAdd(GameObject& object, const Class& type, size_t index);
     void Resolve(const Json& name, void* reference, Set set, const char* typeName) override;
@@ -49,8 +53,12 @@ private:
         Json name;
         void* reference;
         Set set;
+        std::string file;
     };
+    void Fill(const Pending& pending) const;
+
     bool _template;
+    std::string _file;
     std::unordered_map<std::string, GameObject*> _ids;
     std::vector<Pending> _pending;
 };

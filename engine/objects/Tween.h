@@ -52,7 +52,10 @@ Tween StartTween(GameObject& owner, T from, std::type_identity_t<T> to, float se
     return StartTween(
         owner, seconds,
         [from, to, step = std::move(step)](float share) {
-            step(share == 1 ? to : from + (to - from) * share);
+            if constexpr (requires { from + (to - from) * share; })
+                step(share == 1 ? to : from + (to - from) * share);
+            else // colours and rotations
+                step(share == 1 ? to : Lerp(from, to, share));
         },
         std::move(options));
 }

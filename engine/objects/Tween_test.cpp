@@ -37,6 +37,17 @@ TEST_CASE("a tween gives the start value, then the way, then the exact end") {
     CHECK(stage.log == "3 0 0.5 1 0.5 0 0.5 ");
 }
 
+TEST_CASE("colours change evenly") {
+    Peer peer{{}};
+    Peer::Scope scope(peer);
+    Color shown;
+    StartTween(GameObject::Create("lamp"), Color(1, 0, 0, 1), Color(0, 0, 1, 1), 1,
+               [&](Color color) { shown = color; });
+    for (int i = 0; i < 6; ++i) peer.Frame(0.1);
+    CHECK(shown.r == doctest::Approx(0.5f));
+    CHECK(shown.b == doctest::Approx(0.5f));
+}
+
 TEST_CASE("delays, pauses, cancelling and the owner's end") {
     Stage stage;
     auto call = [&](const char* text) { return [&stage, text] { stage.log += text; }; };

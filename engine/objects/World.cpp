@@ -75,12 +75,15 @@ void World::UpdateActivity(const std::vector<GameObject*>& roots) {
         UpdateActivity(*component);
     }
     SortByOrder(began);
-    for (Component* component : began) {
-        if (component->_awake || !component->IsAlive() || !component->gameObject._active) continue;
-        component->_awake = true;
-        Call(*component, "Awake", &Component::Awake);
-    }
+    for (Component* component : began)
+        if (component->gameObject._active) Wake(*component);
     for (Component* component : began) UpdateActivity(*component);
+}
+
+void World::Wake(Component& component) {
+    if (component._awake || !component.IsAlive()) return;
+    component._awake = true;
+    Call(component, "Awake", &Component::Awake);
 }
 
 void World::UpdateActivity(Component& component) {

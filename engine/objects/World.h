@@ -29,6 +29,7 @@ public:
     // Runs what follows from a change of activity in these trees: Awake, then OnEnable; or OnDisable.
     void UpdateActivity(const std::vector<GameObject*>& roots);
     void UpdateActivity(Component& component);
+    static void Wake(Component& component); // once, also while its object is inactive
     static void Call(Component& component, const char* name, void (Component::*hook)());
 
     void RunFixedUpdates() { RunHooks(_fixedUpdates, "FixedUpdate", &Component::FixedUpdate); }

@@ -15,14 +15,28 @@ static bool MayTouch(const Simulation& simulation, const std::vector<Collider*>&
     });
 }
 
-// A body that moved farther than its own size may have passed through something. It is put back to where its
-// inner sphere meets that; the next step makes it bounce.
+// How far the shape reaches from the centre of mass in that direction.
+static float Reach(const btRigidBody& body, Vector3 direction) {
+    btVector3 local = ToBullet(direction) * body.getWorldTransform().getBasis();
+    auto* shape = static_cast<const btCompoundShape*>(body.getCollisionShape());
+    float reach = 0;
+    for (int i = 0; i < shape->getNumChildShapes(); ++i) {
+        if (!shape->getChildShape(i)->isConvex()) continue;
+        auto* part = static_cast<const btConvexShape*>(shape->getChildShape(i));
+        const btTransform& pose = shape->getChildTransform(i);
+        reach = Max(reach, local.dot(pose * part->localGetSupportingVertex(local * pose.getBasis())));
+    }
+    return reach;
+}
+
+// A fast body may have passed through something. What its middle met on the way stops it: it is put where its
+// shape just touches that, and the next step makes it bounce.
 void Bodies::StopAtThinThings(Rigidbody& body, Vector3 from) {
     btRigidBody& bullet = *body._body;
     Vector3 way = FromBullet(bullet.getWorldTransform().getOrigin()) - from;
     btVector3 low, high;
     body._shape->getAabb(btTransform::getIdentity(), low, high);
-    float radius = Min(high.x() - low.x(), Min(high.y() - low.y(), high.z() - low.z())) * 0.4f;
+    float radius = Min(high.x() - low.x(), Min(high.y() - low.y(), high.z() - low.z())) * 0.1f;
     float distance = way.Length();
     if (distance < radius || radius <= 0) return;
 
@@ -38,7 +52,11 @@ void Bodies::StopAtThinThings(Rigidbody& body, Vector3 from) {
                    CastConvex(collider._shape, sphere, direction, hit);
     });
     if (!stopped) return;
-    bullet.getWorldTransform().setOrigin(ToBullet(from + direction * hit.distance));
+    constexpr float Overlap = 0.005f;
+    float head = Max(-Dot(direction, hit.normal), 0.1f);
+    float back = (Reach(bullet, -hit.normal) - Overlap - radius) / head;
+    bullet.getWorldTransform().setOrigin(
+        ToBullet(from + direction * Clamp(hit.distance - back, 0.0f, distance)));
     bullet.setInterpolationWorldTransform(bullet.getWorldTransform());
 }
 

@@ -201,6 +201,28 @@ TEST_CASE("a fast continuous body stops at a thin wall, also of a mesh that turn
     }
 }
 
+TEST_CASE("fast continuous bodies of any shape come to rest on a thin floor") {
+    SmallWorld world;
+    world.Box({0, 0, 0}, {50, 0.1f, 50});
+    auto spike = std::make_shared<Mesh>();
+    spike->positions = {{0, 0.15f, 0}, {0.1f, -0.05f, 0}, {-0.05f, -0.05f, 0.1f}, {-0.05f, -0.05f, -0.1f}};
+    spike->indices = {0, 2, 1, 0, 3, 2, 0, 1, 3, 1, 2, 3};
+    spike->Changed();
+    std::vector<Rigidbody*> bodies;
+    for (int i = 0; i < 40; ++i) {
+        Rigidbody& body = SmallWorld::Free(world.MeshAt({float(i % 8), 3, float(i / 8)}, spike, true));
+        body.transform.SetRotation(Quaternion::Euler(float(i * 47), float(i * 31), float(i * 83)));
+        body.continuous = true;
+        body.SetVelocity({1, -12, 0});
+        bodies.push_back(&body);
+    }
+    world.Run(2);
+    for (Rigidbody* body : bodies) {
+        CHECK(body->Position().y > 0.05f);
+        CHECK(body->Position().y < 0.3f);
+    }
+}
+
 TEST_CASE("frozen axes, limits and surfaces hold") {
     SmallWorld world;
     world.Box({0, -0.5f, 0}, {50, 1, 50});

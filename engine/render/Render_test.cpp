@@ -264,13 +264,13 @@ TEST_CASE("sharpness finds what there is time for, and stays there") {
     struct {
         double fixed, pixels; // seconds of a picture, for what doesn't depend on sharpness and for all pixels
         float least, most;
-    } rooms[] = {{0.002, 0.005, 1, 1}, {0.005, 0.04, 0.6f, 0.76f}, {0.01, 0.5, 0.4f, 0.4f}};
+    } rooms[] = {{0.002, 0.005, 1, 1}, {0.005, 0.04, 0.6f, 0.76f}, {0.01, 0.5, 0.12f, 0.19f}};
     Sharpness control;
     float share = 0.6f;
     for (const auto& room : rooms) {
         float before = 0;
-        for (int picture = 0; picture < 200; ++picture) {
-            if (picture == 100) before = share;
+        for (int picture = 0; picture < 300; ++picture) {
+            if (picture == 150) before = share;
             double hitch = picture % 5 == 0 ? 0.2 : 0;
             share = control.After(share, room.fixed + room.pixels * share * share + hitch, 0.025);
         }

@@ -22,6 +22,8 @@
 
 namespace {
 
+constexpr float FewestRows = 360; // below that nobody would know what he sees, however quickly
+
 struct PeerScreen {
     int width = 1280, height = 720;
     std::shared_ptr<RenderTexture> picture;
@@ -55,7 +57,9 @@ void FinishFrame() {
         glFinish(); // the window would wait here anyway
         Quality::Settings& quality = Quality::Current();
         double seconds = MachineSeconds() - s_screen->drawingSince;
-        quality.sharpness = s_screen->sharpness.After(quality.sharpness, seconds, quality.pictureTime);
+        float least = Min(1, FewestRows / float(s_screen->height));
+        quality.sharpness =
+            Max(least, s_screen->sharpness.After(quality.sharpness, seconds, quality.pictureTime));
     }
     if (s_screen->file.empty()) return;
     SavePng(s_screen->picture->Read(), s_screen->file);

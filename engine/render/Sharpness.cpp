@@ -17,5 +17,5 @@ float Sharpness::After(float share, double seconds, double wanted) {
     // steps that stay within it.
     if (spent > 0.75f && spent < 1.1f) return share;
     float change = Clamp(Sqrt(0.9f / spent), 0.7f, 1.1f);
-    return Clamp(share * change, Least, 1.0f);
+    return Min(share * change, 1);
 }

@@ -6,7 +6,6 @@
 
 class Sharpness {
 public:
-    static constexpr float Least = 0.4f;
     static constexpr size_t PicturesToLookAt = 7;
 
     // The share for the next picture, after one of the present share took so many seconds.

@@ -106,7 +106,11 @@ TEST_CASE("friends on one machine meet in lobbies") {
 
     // Others find public lobbies with room by their data.
     SharedPlatform carl(friends.folder);
+    carl.circle = "strangers";
     carl.Start();
+    friends.Pump();
+    CHECK(carl.Friends().empty());
+    CHECK(anna.Friends() == std::vector<uint64_t>{ben.User()});
     std::vector<uint64_t> found;
     auto search = [&] {
         carl.FindLobbies({.data = {{"version", "1.0"}}, .freeSeats = 1},
@@ -114,7 +118,15 @@ TEST_CASE("friends on one machine meet in lobbies") {
         carl.Pump();
         return found.size();
     };
+    anna.SetLobbySeats(lobby, 3);
+    anna.SetLobbyType(lobby, LobbyType::FriendsOnly);
+    CHECK(search() == 0);
+    carl.JoinLobby(lobby);
+    carl.Pump();
+    CHECK(carl.LobbyMembers(lobby).size() == 2);
+
     anna.SetLobbyType(lobby, LobbyType::Public);
+    anna.SetLobbySeats(lobby, 2);
     CHECK(search() == 0);
     anna.SetLobbySeats(lobby, 3);
     CHECK(search() == 1);
@@ -208,6 +220,8 @@ TEST_CASE("achievements and scores outlast the run") {
     CHECK(friends.anna->IntStat("DUG") == 0);
     friends.anna->SetStat("DUG", 3);
     friends.anna->SetStat("METRES", 0.1f);
+    CHECK(!friends.anna->SetStat("METRES", 3)); // each number has its kind
+    CHECK(!friends.anna->FloatStat("DUG"));
     friends.anna->SetAchievement("FIRST_EGG");
     friends.anna->StoreStats();
     friends.anna = std::make_unique<SharedPlatform>(friends.folder);

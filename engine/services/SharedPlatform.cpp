@@ -26,7 +26,7 @@ bool SharedPlatform::Start() {
     }
     if (_user == 0) return false;
     _links.user = _user;
-    _shared->self = {.id = _user, .app = _app};
+    _shared->self = {.id = _user, .app = _app, .circle = circle};
     _shared->Change([&](SharedState& state) {
         RemoveUser(state, _user); // what a crashed one left
         state.users.push_back(_shared->self);
@@ -69,12 +69,13 @@ int64_t SharedPlatform::ServerTime() const { return std::time(nullptr); }
 std::vector<uint64_t> SharedPlatform::Friends() const {
     std::vector<uint64_t> friends;
     for (const SharedUser& user : _shared->state.users)
-        if (user.id != _user) friends.push_back(user.id);
+        if (RelationshipTo(user.id) == Relationship::Friend) friends.push_back(user.id);
     return friends;
 }
 
 Relationship SharedPlatform::RelationshipTo(uint64_t user) const {
-    return user != _user && FindById(_shared->state.users, user) ? Relationship::Friend : Relationship::None;
+    const SharedUser* found = FindById(_shared->state.users, user);
+    return found && user != _user && found->circle == circle ? Relationship::Friend : Relationship::None;
 }
 
 std::string SharedPlatform::NameOf(uint64_t user) const {
@@ -129,8 +130,10 @@ void SharedPlatform::JoinLobby(uint64_t lobby) {
     auto enter = [&](SharedLobby* found) {
         if (!found) return LobbyEntry::DoesntExist;
         if (Contains(found->members, _user)) return LobbyEntry::Success;
-        if (!found->joinable || (found->type == LobbyType::Private && !Contains(found->invited, _user)))
-            return LobbyEntry::NotAllowed;
+        bool isOpen =
+            found->type == LobbyType::Public ||
+            (found->type == LobbyType::FriendsOnly && RelationshipTo(found->owner) == Relationship::Friend);
+        if (!found->joinable || (!isOpen && !Contains(found->invited, _user))) return LobbyEntry::NotAllowed;
         if (int(found->members.size()) >= found->seats) return LobbyEntry::Full;
         found->members.push_back(_user);
         return LobbyEntry::Success;
@@ -245,25 +248,28 @@ bool SharedPlatform::SetAchievement(const std::string& name) {
     return true;
 }
 
+// A number is of the kind that it was first set as.
 std::optional<int> SharedPlatform::IntStat(const std::string& name) const {
-    if (!_own) return {};
+    if (!_own || !TextOf(_own->floatStats, name).empty()) return {};
     return std::atoi(TextOf(_own->stats, name).c_str());
 }
 
 std::optional<float> SharedPlatform::FloatStat(const std::string& name) const {
-    if (!_own) return {};
-    std::string text = TextOf(_own->stats, name);
+    if (!_own || !TextOf(_own->stats, name).empty()) return {};
+    std::string text = TextOf(_own->floatStats, name);
     return text.empty() ? 0 : FromJson<float>(text);
 }
 
 bool SharedPlatform::SetStat(const std::string& name, int value) {
-    if (_own) SetText(_own->stats, name, std::to_string(value));
-    return _own != nullptr;
+    if (!IntStat(name)) return false;
+    SetText(_own->stats, name, std::to_string(value));
+    return true;
 }
 
 bool SharedPlatform::SetStat(const std::string& name, float value) {
-    if (_own) SetText(_own->stats, name, ToJson(value));
-    return _own != nullptr;
+    if (!FloatStat(name)) return false;
+    SetText(_own->floatStats, name, ToJson(value));
+    return true;
 }
 
 bool SharedPlatform::StoreStats() {
@@ -347,7 +353,8 @@ PlayersPlatform::Request SharedPlatform::ReadBoard(uint64_t board, BoardRange ra
         for (const BoardEntry& entry : entries)
             if (entry.user == _user) own = entry.rank;
         std::erase_if(entries, [&](const BoardEntry& entry) {
-            if (range == BoardRange::Friends) return false;
+            const SharedUser* present = FindById(_shared->state.users, entry.user);
+            if (range == BoardRange::Friends) return present && present->circle != circle;
             int place = range == BoardRange::Global ? entry.rank : entry.rank - own;
             return place < from || place > to || (range == BoardRange::AroundUser && own == 0);
         });

@@ -1,6 +1,6 @@
 // A players' platform for the programs of one machine, and for several peers in one test: each that starts is
-// a user of its own, "Player 1", "Player 2" and so on, and all are friends. It has no overlay, avatars,
-// gamepads or old-style packets.
+// a user of its own, "Player 1", "Player 2" and so on. It has no overlay, avatars, gamepads or old-style
+// packets.
 //
 // Users, lobbies and boards stand in a file that all share, changed under a lock. Each user also holds a lock
 // for as long as its program runs, so that those of a crashed one are cleared away. Connections are sockets
@@ -19,6 +19,9 @@ public:
     // Users of different folders don't meet. A short path, please: it goes into the sockets' names.
     explicit SharedPlatform(std::string folder, uint32_t app = 1);
     ~SharedPlatform() override;
+
+    // Users of the same circle are friends, all others strangers. To be set before Start.
+    std::string circle;
 
     // Boards whose names begin so hold times: there, less is better.
     std::string boardsOfTimes;

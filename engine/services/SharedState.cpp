@@ -10,11 +10,11 @@
 #include <unistd.h>
 
 DESCRIBE_RECORD(SharedText, key, value)
-DESCRIBE_RECORD(SharedUser, id, invitation, app, presence)
+DESCRIBE_RECORD(SharedUser, id, invitation, app, circle, presence)
 DESCRIBE_RECORD(SharedLobby, id, owner, type, joinable, seats, version, members, invited, data)
 DESCRIBE_RECORD(SharedScore, user, score, details)
 DESCRIBE_RECORD(SharedBoard, id, name, scores)
-DESCRIBE_RECORD(SharedPlayer, id, achievements, stats)
+DESCRIBE_RECORD(SharedPlayer, id, achievements, stats, floatStats)
 DESCRIBE_RECORD(SharedState, lastLobby, lastBoard, users, lobbies, boards, players)
 
 static int OpenLock(const std::string& path, int how) {

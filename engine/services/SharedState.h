@@ -17,6 +17,7 @@ struct SharedText {
 struct SharedUser { // who plays at present
     uint64_t id = 0, invitation = 0;
     uint32_t app = 0;
+    std::string circle; // of friends
     std::vector<SharedText> presence;
     RECORD(SharedUser);
 };
@@ -49,7 +50,7 @@ struct SharedBoard { // scores in the order they were reached
 struct SharedPlayer { // kept between runs
     uint64_t id = 0;
     std::vector<std::string> achievements;
-    std::vector<SharedText> stats;
+    std::vector<SharedText> stats, floatStats;
     RECORD(SharedPlayer);
 };
 

@@ -1,5 +1,6 @@
 // Runs all benchmarks, or those whose names contain the given words, and prints each figure beside its aim.
 #include "engine/base/Log.h"
+#include "engine/base/Memory.h"
 #include "engine/testing/Bench.h"
 
 #include <fmt/core.h>
@@ -69,6 +70,7 @@ public:
 }
 
 int main(int count, char** arguments) {
+    KeepFreedMemory(); // as the game does
     std::vector<char*> all{arguments[0]};
     std::string filter;
     for (int i = 1; i < count; ++i) {

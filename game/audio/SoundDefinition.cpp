@@ -5,6 +5,7 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/Layers.h"
 #include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
 
 DESCRIBE_RECORD(SoundDefinition, name, clips, volume, volumeRandom, pitchRandom, mixerGroup, priority,
                 spatialBlend, minDistance, maxDistance, spread, rolloff, loop, retriggerCooldown)
@@ -19,13 +20,25 @@ float SoundDefinition::PickVolume() const { return volume * Dice().Float(volumeR
 
 float SoundDefinition::PickPitch() const { return Dice().Float(pitchRandom.x, pitchRandom.y); }
 
+bool SoundDefinition::PassesCooldown() const {
+    if (retriggerCooldown <= 0) return true;
+    static PeerLocal<OrderedMap<const SoundDefinition*, double>> starts;
+    const double* last = starts->Find(this);
+    if (last && Time::Unscaled() - *last < double(retriggerCooldown)) return false;
+    (*starts)[this] = Time::Unscaled();
+    return true;
+}
+
+DESCRIBE_RECORD(WarmUpSettings, enabled, memoryBudgetMB, clipCapMB, concurrentLoads, paClips)
+
 namespace {
 struct RegistryDescription {
     std::shared_ptr<VoiceEffectProfile> defaultOcclusionProfile;
     std::vector<std::string> layersThatPassSound;
+    WarmUpSettings warmUp;
     RECORD(RegistryDescription);
 };
-DESCRIBE_RECORD(RegistryDescription, defaultOcclusionProfile, layersThatPassSound)
+DESCRIBE_RECORD(RegistryDescription, defaultOcclusionProfile, layersThatPassSound, warmUp)
 
 PeerLocal<std::unique_ptr<SoundFXRegistry>> s_registry;
 }
@@ -41,6 +54,7 @@ const SoundFXRegistry* SoundFXRegistry::Instance() {
     registry->_sounds = Assets::LoadAll<SoundDefinition>("SoundFX");
     for (size_t i = 0; i < registry->_sounds.size(); ++i)
         registry->_ids[registry->_sounds[i].get()] = uint16_t(i + 1);
+    registry->warmUp = description->warmUp;
     registry->defaultOcclusionProfile = description->defaultOcclusionProfile;
     for (const std::string& name : description->layersThatPassSound)
         registry->_passesSound |= Layers::Mask({name});

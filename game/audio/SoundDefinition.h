@@ -34,6 +34,16 @@ struct SoundDefinition {
     std::shared_ptr<AudioClip> PickClip() const;
     float PickVolume() const;
     float PickPitch() const;
+    bool PassesCooldown() const; // false when it has only just started
+};
+
+// How much of the game's sound is made before it is needed, see AudioWarmup.
+struct WarmUpSettings {
+    bool enabled = true;
+    int memoryBudgetMB = 256, clipCapMB = 8;
+    int concurrentLoads = 4;
+    bool paClips = true; // the announcer's lines too
+    RECORD(WarmUpSettings);
 };
 
 class SoundFXRegistry {
@@ -46,6 +56,7 @@ public:
     const std::vector<std::shared_ptr<SoundDefinition>>& Sounds() const { return _sounds; }
 
     std::shared_ptr<VoiceEffectProfile> defaultOcclusionProfile; // what a wall between does
+    WarmUpSettings warmUp;
     uint32_t OcclusionMask() const { return ~_passesSound; }
 
 private:

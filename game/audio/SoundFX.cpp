@@ -77,7 +77,6 @@ protected:
     void Update() override;
 
 private:
-    bool PassesCooldown(const SoundDefinition& def);
     PoolVoice* Allocate(int priority);
     PoolVoice* RoomAmongLoops();
     bool MakesRoomForCopy(const Sound& def, std::optional<Vector3> point);
@@ -87,7 +86,6 @@ private:
     void Release(PoolVoice& voice);
     void ReportFull() const;
 
-    OrderedMap<const SoundDefinition*, double> _lastPlayTime; // unscaled
     bool _reportedFull = false;
     Curve _shortRangeRolloff = MakeShortRangeRolloff();
 };
@@ -113,18 +111,10 @@ bool SoundPool::IsOutOfHearing(Vector3 point, float maxDistance) {
     return listener && (listener->transform.Position() - point).SqrLength() > maxDistance * maxDistance;
 }
 
-bool SoundPool::PassesCooldown(const SoundDefinition& def) {
-    if (def.retriggerCooldown <= 0) return true;
-    const double* last = _lastPlayTime.Find(&def);
-    if (last && Time::Unscaled() - *last < double(def.retriggerCooldown)) return false;
-    _lastPlayTime[&def] = Time::Unscaled();
-    return true;
-}
-
 // Starting. Both give the voice's number from 1, or 0 when nothing starts.
 
 int SoundPool::PlayOneShot(const Sound& def, Place place, float pitch, float volume, float startTime) {
-    if (!def || !PassesCooldown(*def)) return 0;
+    if (!def || !def->PassesCooldown()) return 0;
     if (place.target) place.position = place.target->transform.Position();
     if (place.position && IsOutOfHearing(*place.position, def->maxDistance)) return 0;
     PoolVoice* voice = Allocate(def->priority);

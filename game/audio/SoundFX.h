@@ -43,6 +43,13 @@ SoundHandle PlayLoop(const Sound& sound, float pitchScale = 1, float startTime =
 SoundHandle PlayLoopAt(const Sound& sound, Vector3 position, float pitchScale = 1);
 SoundHandle PlayLoopAttached(const Sound& sound, const Transform& target, float pitchScale = 1);
 
+// On a source of the object's own, for sounds that it steers itself: SoundFX_OwnSource.cpp. The first call makes
+// the source. With `occlude`, walls muffle it.
+void PlayOn(const Sound& sound, AudioSource& source, float pitchScale = 1);
+void PlayLoopOn(const Sound& sound, AudioSource& source, float pitchScale = 1);
+void PlayOn(const Sound& sound, GameObject& target, bool occlude = false, float pitchScale = 1);
+void PlayLoopOn(const Sound& sound, GameObject& target, bool occlude = false, float pitchScale = 1);
+
 void PlayNetworked(const Sound& sound);
 void PlayNetworkedAt(const Sound& sound, Vector3 position);
 void PlayNetworkedAttached(const Sound& sound, GameObject& target);

@@ -9,8 +9,10 @@
 #include "engine/objects/Layers.h"
 #include "engine/objects/Peer.h"
 #include "engine/physics/BoxCollider.h"
+#include "game/audio/AmbianceManager.h"
 #include "game/audio/AudioEffectController.h"
 #include "game/audio/AudioGainFilter.h"
+#include "game/audio/BotMotorLoop.h"
 #include "game/audio/VoiceEffectZone.h"
 #include "game/audio/WorldAudioDucker.h"
 
@@ -111,6 +113,32 @@ TEST_CASE("a sound follows its target, fades, ends with it, and stands still in 
     CHECK(!motor.IsValid());
 }
 
+TEST_CASE("a motor is heard while it is busy and near, and does not stutter in between") {
+    Room room;
+    GameObject& robot = GameObject::Create("robot");
+    robot.SetActive(false);
+    auto& motor = robot.Add<BotMotorLoop>();
+    motor.loop = room.Make();
+    robot.SetActive(true);
+    auto drive = [&](float activity, bool mayPlay = true) {
+        for (int i = 0; i < 50; ++i) {
+            motor.Drive(activity, mayPlay);
+            room.peer.Frame(0.02);
+        }
+        for (AudioSource* source : GameObject::FindAll<AudioSource>())
+            if (source->IsPlaying()) return source->pitch;
+        return 0.0f;
+    };
+    CHECK(drive(0.05f) == 0); // not enough to wake it
+    CHECK(drive(1) == doctest::Approx(1.2f).epsilon(0.01));
+    CHECK(drive(0.05f) > 0); // enough to keep it going
+    CHECK(drive(0.01f) == 0);
+    CHECK(drive(1) > 0);
+    CHECK(drive(1, false) == 0);
+    robot.transform.SetPosition({31, 0, 0});
+    CHECK(drive(1) == 0);
+}
+
 TEST_CASE("the strongest claim on the world's sound counts") {
     Room room;
     GameObject& object = GameObject::Create("ducker");
@@ -203,4 +231,66 @@ TEST_CASE("a voice sounds like its room, and dull through a wall") {
     CHECK(mouth.Get<DistortionFilter>()->IsEnabled());
     CHECK(!mouth.Get<ReverbFilter>()->settings.IsSilent()); // the room stays
     CHECK(mouth.Get<AudioGainFilter>()->Gain() == 2);
+}
+
+TEST_CASE("each room has its air, and one fades into the next") {
+    Room room;
+    auto zone = [&](float x, int priority, const char* clip) {
+        GameObject& object = GameObject::Create("zone");
+        object.SetActive(false);
+        object.transform.SetPosition({x, 0, 0});
+        object.Add<BoxCollider>().SetBox({}, {10, 10, 10});
+        auto& made = object.Add<AmbianceZone>();
+        made.zoneCollider = object.Get<BoxCollider>();
+        made.priority = priority;
+        made.profile = std::make_shared<AmbianceProfile>();
+        made.profile->backgroundLoop = room.Make(40, 0, clip);
+        made.profile->backgroundLoop->spatialBlend = 0;
+        object.SetActive(true);
+    };
+    zone(0, 0, "Sounds/Machines/Hum");
+    zone(8, 1, "Sounds/Machines/Motor");
+    GameObject::Create("air").Add<AmbianceManager>();
+    auto heard = [] {
+        std::string names;
+        for (AudioSource* source : GameObject::FindAll<AudioSource>())
+            if (source->IsPlaying()) names += fmt::format("{}{:.1f} ", source->clip->name, source->volume);
+        return names;
+    };
+    room.Run(0.1f);
+    CHECK(heard() == "Hum1.0 ");                   // at once, for the first time
+    room.ears.transform.SetPosition({4.5f, 0, 0}); // in both: the second counts for more
+    room.Run(0.75f);
+    CHECK(heard() == "Hum0.5 Motor0.5 ");
+    room.Run(1);
+    CHECK(heard() == "Motor1.0 ");
+    room.ears.transform.SetPosition({50, 0, 0});
+    room.Run(1.6f);
+    CHECK(heard() == "");
+}
+
+TEST_CASE("doors sound from a source of their own, and dull through a wall") {
+    Room room;
+    GameObject &door = GameObject::Create("door"), &wall = GameObject::Create("wall");
+    door.transform.SetPosition({5, 0, 0});
+    wall.transform.SetPosition({2, 0, 0});
+    wall.Add<BoxCollider>().SetBox({}, {0.2f, 3, 3});
+    Sound creak = room.Make(30, 40);
+    creak->retriggerCooldown = 1;
+    SoundFX::PlayOn(creak, door, true);
+    AudioSource& source = *door.Get<AudioSource>();
+    CHECK(source.maxDistance == 40);
+    CHECK(source.priority == 30);
+    room.Run(1.2f);
+    CHECK(source.IsPlaying());
+    CHECK(door.Get<LowPassFilter>()->cutoff < 1000);
+
+    GameObject& other = GameObject::Create("other");
+    SoundFX::PlayOn(creak, other);
+    SoundFX::PlayOn(creak, other); // too soon
+    SoundFX::PlayLoopOn(room.Make(10, 99), other, false, 2);
+    room.Run(0.1f);
+    CHECK(other.Get<AudioSource>()->loop);
+    CHECK(other.Get<AudioSource>()->pitch == 2);
+    CHECK(other.Get<AudioSource>()->maxDistance == 40); // stays as it was first set up
 }

@@ -13,6 +13,8 @@ class TerrainDepositManager : public Component {
     COMPONENT(TerrainDepositManager, Component);
 
 public:
+    static constexpr int IdOffset = 1000000; // the first deposit's id; pickups have lower ones
+
     Routine InitializeRoutine(EggTerrain& terrain);
 
     // After the flesh changed around a point; without one, anywhere.

@@ -9,5 +9,7 @@ struct ResourceData {
     ResourceType resourceType = ResourceType::Unknown;
     int centsPerUnit = 10;
     std::shared_ptr<Sprite> icon;
+
+    static const ResourceData* Find(ResourceType type); // none for what has no price
     RECORD(ResourceData);
 };

@@ -38,8 +38,10 @@ void NetworkImpactRelay::CmdRelayImpact(Vector3 point, Vector3 normal, Vector3 r
 
 void NetworkImpactRelay::RpcPlayImpact(Vector3 point, Vector3 normal, Vector3 relativeVelocity) {
     if (IsPhysicsOwner() || !_impactObject) return;
+    Collider* hit = FindHitCollider(point);
     ImpactEffects::Queue({.striking = _impactObject,
-                          .struck = ImpactObject::Of(FindHitCollider(point)),
+                          .struck = ImpactObject::Of(hit),
+                          .collider = hit,
                           .point = point,
                           .normal = normal,
                           .velocity = -relativeVelocity});

@@ -3,9 +3,9 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "engine/physics/Rigidbody.h"
+#include "game/items/RigidbodyFallProtection.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/pickups/ResourcePickupManager.h"
-#include "game/items/RigidbodyFallProtection.h"
 
 COMPONENT_CLASS(PhysicsPickup) {
     PRIVATE_FIELDS(maxLifetime);
@@ -33,6 +33,7 @@ void PhysicsPickup::ApplyForce(float speed) {
 void PhysicsPickup::FixedUpdate() {
     if (!IsServer() || _frozen) return;
     ServerPhysicsStep();
+    if (!IsAlive()) return;
     _aliveTimer += Time::FixedDelta;
     _totalTimer += Time::FixedDelta;
     if (ServerIsSettled()) ServerFreeze();

@@ -6,7 +6,7 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "game/terrain/EggTerrainSync.h"
-#include "game/terrain/queries/TunnelDrainRoute.h"
+#include "game/terrain/tunnel/TunnelDrainRoute.h"
 
 namespace {
 constexpr float FullTurn = 6.2831853f;
@@ -55,8 +55,9 @@ void PickupDrain::DrawJitter() {
 void PickupDrain::LookForRoute() {
     Vector3 place = _body->Position();
     int cells = INT32_MAX;
+    TunnelDrainRoute* tunnel = TunnelDrainRoute::Instance();
     EggDrainField* egg = EggTerrainSync::Drain();
-    if (!TunnelDrainRoute::TryGetDrainDirection(place, _stopFraction, _drainDirection, cells) &&
+    if (!(tunnel && tunnel->TryGetDrainDirection(place, _stopFraction, _drainDirection, cells)) &&
         !(egg && egg->TryGetDrainDirection(place, _drainDirection, cells))) {
         _drainDirection = {};
         return;

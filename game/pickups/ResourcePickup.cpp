@@ -1,12 +1,12 @@
 #include "game/pickups/ResourcePickup.h"
 
-#include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Collider.h"
+#include "game/effects/HoverOutlineTarget.h"
 
 COMPONENT_CLASS(ResourcePickup) {}
 
-void ResourcePickup::Awake() { NOT_BUILT("outlines of what players aim at"); }
+void ResourcePickup::Awake() { HoverOutlineTarget::EnsureOn(gameObject); }
 
 const std::vector<Ref<Collider>>& ResourcePickup::Colliders() {
     if (!_gathered)

@@ -4,15 +4,22 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
+#include "game/pickups/PickupSettler.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/save/SaveManager.h"
 #include "game/shell/EggShellManager.h"
 
 #include <algorithm>
 
+DESCRIBE_RECORD(PickupVisual, type, visual)
+
 COMPONENT_CLASS(ResourcePickupManager) {
-    FIELDS(shellAreaToUnits, fleshVolumeToUnits, resourceDataEntries);
+    FIELDS(shellAreaToUnits, fleshVolumeToUnits, visualTemplates);
+    PRIVATE_FIELDS(settlerTemplate, maxActiveSettlers, useStoredShellGeometry);
     RPC(RpcRemove);
+    RPC(RpcClearPickups);
+    TARGET(TargetSetExpectedPickupCount);
+    TARGET(TargetSpawnPickup);
 }
 
 static PeerLocal<Ref<ResourcePickupManager>> s_instance;
@@ -38,12 +45,6 @@ float ResourcePickupManager::UnitsToVolume(int units) const {
     return float(units) / std::max(fleshVolumeToUnits, 0.0001f);
 }
 
-const ResourceData* ResourcePickupManager::GetResourceData(ResourceType type) const {
-    for (const auto& data : resourceDataEntries)
-        if (data && data->resourceType == type) return data.get();
-    return nullptr;
-}
-
 // The registry
 
 void ResourcePickupManager::Register(int id, ResourcePickup& pickup, ResourceType type, int sourceId) {
@@ -67,11 +68,16 @@ int ResourcePickupManager::Claim(int id) {
     SERVER_ONLY(-1);
     if (!_pickups.Contains(id)) return -1;
     ResourcePickup* pickup = GetPickup(id);
-    _pickups.Erase(id);
+    Untrack(id);
     return pickup ? pickup->Units : 0;
 }
 
-void ResourcePickupManager::Untrack(int id) { _pickups.Erase(id); }
+void ResourcePickupManager::Untrack(int id) {
+    if (Waiting* waiting = FindWaiting(id)) waiting->gone = true;
+    // What falls lets go of it.
+    if (ResourcePickup* pickup = GetPickup(id)) pickup->transform.SetParent(&transform);
+    _pickups.Erase(id);
+}
 
 bool ResourcePickupManager::Collect(int id) {
     SERVER_ONLY(false);
@@ -86,8 +92,9 @@ void ResourcePickupManager::RpcRemove(int id) {
 }
 
 void ResourcePickupManager::RemoveLocal(int id) {
-    if (ResourcePickup* pickup = GetPickup(id)) Destroy(pickup->gameObject);
+    ResourcePickup* pickup = GetPickup(id);
     Untrack(id);
+    if (pickup) Destroy(pickup->gameObject);
 }
 
 // Searches

@@ -6,29 +6,45 @@
 //
 //     int units = manager->Claim(id);
 //     if (units < 0) return; // somebody else was quicker
+//
+//     ResourcePickupManager.cpp           the registry
+//     ResourcePickupManager_Join.cpp      joiners, saves, and worlds that are loaded anew
+//     ResourcePickupManager_Visuals.cpp   how a piece is made from what is known of it
+//     ResourcePickupManager_Settling.cpp  pieces that lose what they rest on
 #pragma once
 
 #include "engine/base/OrderedMap.h"
+#include "engine/base/OrderedSet.h"
+#include "engine/math/Shapes.h"
 #include "engine/net/NetworkComponent.h"
-#include "game/economy/ResourceData.h"
+#include "engine/objects/Routine.h"
+#include "game/economy/ResourceType.h"
+#include "game/pickups/ResourcePickupSaveData.h"
+#include "game/session/JoinSync.h"
 
 #include <functional>
 
+class PickupSettler;
 class ResourcePickup;
 
-class ResourcePickupManager : public NetworkComponent {
+// How pickups of a type look that nothing else describes.
+struct PickupVisual {
+    ResourceType type = ResourceType::Unknown;
+    Ref<GameObject> visual;
+    RECORD(PickupVisual);
+};
+
+class ResourcePickupManager : public NetworkComponent, public JoinSync {
     COMPONENT(ResourcePickupManager, NetworkComponent);
 
 public:
     static ResourcePickupManager* Instance();
 
     float shellAreaToUnits = 50, fleshVolumeToUnits = 150;
-    std::vector<std::shared_ptr<ResourceData>> resourceDataEntries;
-
+    std::vector<PickupVisual> visualTemplates;
     int AreaToUnits(float area) const;     // of a piece of shell, at least 1
     int VolumeToUnits(float volume) const; // of a piece of flesh, at least 1
     float UnitsToVolume(int units) const;
-    const ResourceData* GetResourceData(ResourceType type) const; // none for what has no price
 
     // Its units and scale are set already.
     void Register(int id, ResourcePickup& pickup, ResourceType type, int sourceId);
@@ -44,13 +60,79 @@ public:
                                       const Filter& accept = nullptr);
     float ServerShellFractionOnEgg() const; // -1 while nobody can tell
 
+    // On the server: what rests there falls, and lies with the same id wherever it comes to rest.
+    void UnsupportPickupsNear(Vector3 center, float radius);
+    void UnsupportPickupsInBox(Vector3 center, Vector3 halfExtents, Quaternion orientation);
+
+    // On a joiner whose shell is not there yet: a peeled chunk came to rest, and becomes a pickup later.
+    void DeferShellPickup(int pickupId, int chunkId, Vector3 position, Quaternion rotation);
+    // A pickup that waits for the shell came to rest elsewhere.
+    void OverridePendingPose(int id, Vector3 position, Quaternion rotation);
+
+    // Joiners, saves, and a world that is loaded anew: reset, load, then all clients anew.
+    Step JoinStep() const override { return Pickups; }
+    void SyncToClient(Connection& client) override;
+    void BroadcastReset();
+    ResourcePickupSaveData GetSaveData() const;
+    void LoadSaveData(const ResourcePickupSaveData& data);
+
 protected:
     void Awake() override;
 
 private:
+    friend class PickupSettler; // OnSettlerFinished
+
+    // A piece that this client can't make before its shell is the session's.
+    struct Waiting {
+        PickupEntry entry;
+        PickupGeometry geometry;
+        bool unitsFromArea = false;
+        bool gone = false; // it was taken meanwhile
+    };
+
     void RpcRemove(int id);
     void RemoveLocal(int id);
+    void Clear();
+
+    void TargetSetExpectedPickupCount(Connection&, int count);
+    void TargetSpawnPickup(Connection&, PickupEntry entry, PickupGeometry geometry);
+    void RpcClearPickups();
+    PickupEntry Describe(int id, const ResourcePickup& pickup) const;
+    PickupGeometry GeometryOf(const ResourcePickup& pickup) const;
+    std::vector<std::pair<PickupEntry, PickupGeometry>> DescribeAll() const;
+    void Wait(Waiting pickup);
+    Routine SpawnWaiting();
+    void SpawnLocal(const Waiting& pickup);
+    Waiting* FindWaiting(int id);
+    bool ShellIsReady() const;
+    Routine CleanupUnclaimedPeels();
+
+    GameObject* ReconstructVisual(const PickupEntry& entry) const;
+    GameObject* ReconstructShell(const PickupEntry& entry, const PickupGeometry& geometry) const;
+    GameObject* TakeShellChunk(int chunkId) const;
+    const GameObject* FleshVisual(const PickupEntry& entry) const;
+
+    void Unsupport(const std::function<bool(const Bounds&)>& concerns);
+    void SpawnSettler(ResourcePickup& pickup);
+    void OnSettlerFinished(int pickupId);
+    void ServeQueue();
+    bool HasFreeSettler();
+    void StopSettling();
+
+    // Set by the scene.
+    Ref<PickupSettler> _settlerTemplate;
+    int _maxActiveSettlers = 20;
+    bool _useStoredShellGeometry = true;
 
     OrderedMap<int, Ref<ResourcePickup>> _pickups;
-    int _nextId = 0;
+    int _nextId = 0; // on the server
+
+    // On the server: what makes pickups fall, by their ids, and which of them wait for that.
+    OrderedMap<int, Ref<PickupSettler>> _settlers;
+    OrderedSet<int> _pendingSettle;
+
+    // On clients that join.
+    int _pendingPickupCount = 0;
+    std::vector<Waiting> _waiting;
+    RoutineHandle _spawnWaiting;
 };

@@ -101,7 +101,7 @@ TEST_CASE("players walk through every room, with keyboard and mouse or with a ga
         {"archive", {14.3f, 0, -21}}, {"vault", {14.3f, 0, -26}},      {"break room", {22, 0, -4}},
         {"arcade", {25, 0, -12}},     {"office", {22, 0, 4}},          {"garage", {-24, 0, -3}},
         {"depot", {-12.6f, 0, 24}},   {"plant room", {13, 0, 21}},     {"lab", {0, 0, 24}},
-        {"tunnel", {-33.7f, 0, 29}}};
+        {"tunnel", {-22, 0, 12}}};
     for (bool withGamepad : {false, true}) {
         PlayerCrew crew(1);
         crew.Run(0.5);

@@ -108,17 +108,39 @@ TEST_CASE("others see feet on a ladder for as long as the body is there") {
     CHECK(jerk < 0.2f); // between a foot's steps of two frames
 }
 
+TEST_CASE("a hand in a test looks where it should, and each tap and click counts once") {
+    PlayerCrew crew(1);
+    PlayingMember& me = crew.Host();
+    crew.Run(2);
+    int jumps = 0, clicks = 0;
+    auto& input = me.Do([]() -> auto& { return *Player::Local()->GameplayInput(); });
+    for (Vector3 place : {Vector3(-12.6f, 0.5f, 25), Vector3(-16, 2.2f, 20)}) {
+        me.Stand({-12.6f, 0, 22}, place);
+        crew.Run(0.3);
+        me.Do([&] {
+            const Transform& eyes = Camera::PlayerView()->transform;
+            Vector3 way = place - eyes.Position();
+            CHECK(Distance(eyes.Position() + eyes.Forward() * way.Length(), place) < 0.02f);
+        });
+        me.Tap(Key::Space), me.Click();
+        for (int frame = 0; frame < 3; ++frame) {
+            crew.Frame();
+            me.Do([&] {
+                jumps += input.Jump.WasPressed();
+                clicks += input.LeftHandUse.WasPressed();
+            });
+        }
+        crew.Run(1);
+    }
+    CHECK(jumps == 2);
+    CHECK(clicks == 2);
+}
+
 TEST_CASE("players who run into each other are not thrown back") {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &member = crew.Join({.delay = 0.08});
     crew.RunUntil([&] { return member.InWorld(); }, 30);
-    auto put = [](PlayingMember& who, float x, float yaw) {
-        who.Do([&] {
-            Player::Local()->GetCharacter()->SetPositionAndRotation({x, 0, 5}, {}, true);
-            Player::Local()->GetCamera()->SetEulerAngles({0, yaw, 0});
-        });
-    };
-    put(host, -26, -90), put(member, -30, 90);
+    host.Stand({-26, 0, 5}, {-30, 1.6f, 5}), member.Stand({-30, 0, 5}, {-26, 1.6f, 5});
     crew.Run(0.5);
     host.Hold(Key::W), member.Hold(Key::W);
     float farthest = -30, back = 0;

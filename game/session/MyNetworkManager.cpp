@@ -31,7 +31,7 @@ void MyNetworkManager::Awake() {
     Super::Awake();
     if (Instance() != this) return;
     if (!authenticator) LogError("MyNetworkManager: no Authenticator assigned");
-    Peer::Current().quitQuestions.push_back([] { return !Instance() || Instance()->AgreesToQuit(); });
+    Peer::QuitAsked().Add(this, [this](bool& agreed) { agreed &= AgreesToQuit(); });
     Scenes::Loaded().Add(this, [this](Scene& scene, Scenes::Mode mode) {
         LogSceneLoad(scene.name, mode == Scenes::Mode::Additive);
     });

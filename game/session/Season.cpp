@@ -4,6 +4,9 @@
 #include "engine/data/Format.h"
 #include "game/settings/Settings.h"
 
+DESCRIBE_ENUM(Holiday, None, Halloween)
+const char* NameOf(Holiday holiday) { return TypeOf<Holiday>().Names()[size_t(holiday)]; }
+
 namespace {
 struct SeasonState {
     bool known = false, oneDay = false;
@@ -12,8 +15,6 @@ struct SeasonState {
     Event<> changed;
 };
 PeerLocal<SeasonState> s_season;
-
-const char* NameOf(Holiday holiday) { return holiday == Holiday::Halloween ? "Halloween" : "None"; }
 }
 
 namespace Season {

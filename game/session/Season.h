@@ -2,11 +2,14 @@
 // is remembered under the holiday and the year.
 #pragma once
 
+#include "engine/data/Type.h"
 #include "engine/objects/Event.h"
 
 #include <string>
 
 enum class Holiday : uint8_t { None, Halloween };
+ENUM(Holiday);
+const char* NameOf(Holiday holiday);
 
 namespace Season {
 

@@ -100,7 +100,8 @@ Routine SettingsManager::WriteLater() {
 }
 
 void SettingsManager::WriteToDisk() {
-    if (_path.empty()) return;
+    // Without a window nobody has chosen anything, and what the machine's graphics can do is unknown.
+    if (_path.empty() || Peer::Current().options.headless) return;
     std::string json = ToJson(_settings, true), temporary = _path + ".tmp";
     try {
         WriteFile(temporary, AsBytes(json));
@@ -143,7 +144,8 @@ void SettingsManager::ApplySettings() {
             _resolutionCheck = StartRoutine(_screenModes.Check());
         }
         window->SetSwapInterval(s.vSyncIndex);
-        if (Graphics::GetDevice().isSoftware) quality.sharpness = 0.6f; // for twice as many pictures
+        if (Graphics::GetDevice().isSoftware && quality.pictureTime == 0)
+            quality.sharpness = 0.6f, quality.pictureTime = 0.025; // it finds its own way from there
     }
 
     auto decibels = [](float volume) { return 20 * Log(Max(volume, 1e-4f)) / Log(10); };

@@ -1,23 +1,40 @@
-// What players see and hear when the shell breaks. Points are local to the egg, sounds' places in the world.
+// What players see and hear when the shell breaks: cracks dust along new seams, splinters fly from the faces of
+// what splits. Each peer shows it for the hits that it applies.
+//
+// Points are in this object's space, which is the shell's, with its origin in the egg's middle; all flies away
+// from there. Sounds' places are in the world.
 #pragma once
 
-#include "engine/base/Log.h"
 #include "engine/objects/Component.h"
+#include "game/audio/SoundFX.h"
 
 #include <array>
 #include <utility>
 #include <vector>
+
+class ParticleSystem;
 
 class EggEffectsManager : public Component {
     COMPONENT(EggEffectsManager, Component);
 
 public:
     using Segments = std::vector<std::pair<Vector3, Vector3>>;
-    using Quads = std::vector<std::array<Vector3, 4>>;
+    using Quads = std::vector<std::array<Vector3, 4>>; // the first two corners face the other two
 
-    void EmitAlongSeams(const Segments&) { NOT_BUILT("effects of the shell"); }
-    void EmitOnFaces(const Quads&, float /*area*/) { NOT_BUILT("effects of the shell"); }
-    void EmitPeelable(const Quads&, float /*area*/, Vector3 /*place*/) { NOT_BUILT("effects of the shell"); }
-    void EmitPeel(const Segments&, Vector3 /*place*/) { NOT_BUILT("effects of the shell"); }
-    void EmitPeelRelease(const Segments&, Vector3 /*place*/) { NOT_BUILT("effects of the shell"); }
+    void EmitAlongSeams(const Segments& segments);
+    void EmitOnFaces(const Quads& quads, float area);
+    void EmitPeelable(const Quads& quads, float area, Vector3 place);
+    void EmitPeel(const Segments& segments, Vector3 place);
+    void EmitPeelRelease(const Segments& segments, Vector3 place);
+
+private:
+    void Emit(ParticleSystem* particles, float perMetre, const Segments& segments);
+    void Emit(ParticleSystem* particles, float perSquareMetre, const Quads& quads, float area);
+    void EmitOne(ParticleSystem& particles, Vector3 point, Vector3 outward);
+
+    Ref<ParticleSystem> _seamParticles, _faceParticles, _peelableParticles, _peelParticles,
+        _peelReleaseParticles;
+    float _seamParticlesPerUnit = 20, _faceParticlesPerUnit = 40, _peelableParticlesPerUnit = 30,
+          _peelParticlesPerUnit = 20, _peelReleaseParticlesPerUnit = 40;
+    Sound _seamSound, _peelableSound, _peelSound, _peelReleaseSound;
 };

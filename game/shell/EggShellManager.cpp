@@ -95,6 +95,7 @@ void EggShellManager::TagSurface(EggShellChunk& chunk) const {
 void EggShellManager::MapCells(const std::vector<int>& cells, int chunkId) {
     _cellToChunkId.resize(size_t(_grid.CellCount()), -1);
     for (int cell : cells) _cellToChunkId[size_t(cell)] = chunkId;
+    ++_openingsVersion;
 }
 
 // After the chunk got its cells.

@@ -67,7 +67,8 @@ public:
     bool TryGetChunkWorldCenter(int chunkId, Vector3& centre);
     void CollectActiveChunkIds(std::vector<int>& ids, int minSplitDepth = 0) const;
     void CollectPeelableChunkIds(std::vector<int>& ids) const;
-    void CollectOpeningDirections(std::vector<Vector3>& directions) const;
+    void CollectOpeningDirections(std::vector<Vector3>& directions) const; // also of cells that are divided
+    int OpeningsVersion() const { return _openingsVersion; }               // counts changes of these
     float RemainingShellFraction() const;
 
     // Peeling.
@@ -140,6 +141,7 @@ private:
     std::vector<std::array<Vector3, 4>> GetChunkFaceQuads(std::span<const int> cells) const;
 
     // Peeling.
+    float PeelResistanceOf(const EggShellChunk& chunk) const;
     GameObject& TakeOff(EggShellChunk& chunk);
     void ReplayPeel(int chunkId);
     using Segments = std::vector<std::pair<Vector3, Vector3>>;
@@ -194,7 +196,7 @@ private:
     ShellSeams _seams{_grid};
     OrderedMap<int, Ref<EggShellChunk>> _activeChunks, _peelableChunks, _replayedPeels;
     std::vector<int> _cellToChunkId; // by cell; -1 where the shell is open, or its cell divided
-    int _nextChunkId = 0;
+    int _nextChunkId = 0, _openingsVersion = 0;
     float _initialShellArea = 0, _initialChunkArea = 0; // of all, and their mean
     std::vector<ShellOp> _operationLog;
     bool _initialized = false, _isReplaying = false, _settlingAfterReplay = false;

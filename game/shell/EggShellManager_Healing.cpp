@@ -154,10 +154,15 @@ void EggShellManager::SealScars(const std::optional<Spheres>& healSpheres, const
 void EggShellManager::SoftenScars() {
     for (float& scar : _grid.scars) scar = SnapScar(Max(0, scar - 1 / Max(1, _scarDaysToNormal)));
     _grid.RebuildVertexScars();
+    if (_grid.scars.empty()) return;
+    FlushPendingRelease();
     for (auto& [id, chunk] : _activeChunks) {
-        if (_grid.scars.empty()) break;
         TagSurface(*chunk);
         _dirtyChunks.Add(id); // it shows
+    }
+    for (auto& [id, chunk] : _peelableChunks) {
+        chunk->SetPeelResistance(PeelResistanceOf(*chunk));
+        _dirtyChunks.Add(id);
     }
 }
 

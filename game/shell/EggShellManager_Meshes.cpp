@@ -92,9 +92,7 @@ void EggShellManager::FlushPendingRelease() {
         if (DeferringRebuilds()) _dirtyChunks.Add(chunk.ChunkId());
         chunk.ShowItself(_peelableMaterial ? _peelableMaterial : _shellMaterial);
         chunk.SetCanBePeeled();
-        chunk.SetPeelResistance(
-            chunk.ApproximateArea() * 10 *
-            ((_scarPeelResistance - 1) * Clamp01(_grid.ChunkScar01(chunk.CellIds())) + 1));
+        chunk.SetPeelResistance(PeelResistanceOf(chunk));
         _peelableChunks[chunk.ChunkId()] = chunk;
     }
 }

@@ -10,6 +10,11 @@
 
 // A client may hear in one frame what the server did in several. So what has just come loose counts as loose.
 
+float EggShellManager::PeelResistanceOf(const EggShellChunk& chunk) const {
+    float scar = Clamp01(_grid.ChunkScar01(chunk.CellIds()));
+    return chunk.ApproximateArea() * 10 * ((_scarPeelResistance - 1) * scar + 1);
+}
+
 bool EggShellManager::AddPeelProgress(int chunkId, float amount) {
     FlushPendingRelease();
     EggShellChunk* chunk = PeelableChunk(chunkId);

@@ -25,6 +25,7 @@ TEST_CASE("players can tell whole, loose, open and scarred shell apart") {
         peer.Frame(0.02);
     };
     settle();
+    shell.SuppressEffects = true; // dust would hide it
 
     constexpr int Size = 640;
     auto& eye = GameObject::Create("Eye").Add<Viewpoint>();

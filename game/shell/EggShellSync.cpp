@@ -5,6 +5,9 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
+#include "game/audio/PADirector.h"
+#include "game/daycycle/DailyTaskManager.h"
+#include "game/daycycle/ShiftSummaryManager.h"
 #include "game/devtools/PlaytestReport.h"
 #include "game/save/SaveManager.h"
 #include "game/services/Achievements.h"
@@ -89,7 +92,6 @@ void EggShellSync::CmdPeelChunk(Connection& sender, int chunkId) {
     ServerProcessPeel(chunkId, sender.Player());
 }
 
-// The host's own shell splits when its client hears of the hit, like all others.
 void EggShellSync::ServerProcessHit(int chunkId, float threshold, Connection* hitter) {
     SERVER_ONLY();
     if (!IsFinite(threshold) || threshold < 0) return; // it would stay in the log
@@ -98,21 +100,37 @@ void EggShellSync::ServerProcessHit(int chunkId, float threshold, Connection* hi
 
     if (Vector3 centre; _shell->TryGetChunkWorldCenter(chunkId, centre)) ServerShellMined().Raise(centre);
     if (!_shell->ServerAbsorbHit(chunkId)) {
-        Send<&EggShellSync::RpcHitChunk>(chunkId, threshold);
+        SendHit(chunkId, threshold);
         Achievements::ServerGrant(hitter, "FIRST_VAZIR");
     }
-    NOT_BUILT("hits in the shift's summary");
+    ShiftSummaryManager::ServerReportHit(hitter);
+    ShiftSummaryManager::ServerReportWork(hitter, WorkCategory::SplitShell, 1);
 }
 
 void EggShellSync::ServerSplitChunkSilent(int chunkId, float threshold) {
     SERVER_ONLY();
-    if (!ServerWorldBusy() && _shell->HasChunk(chunkId)) Send<&EggShellSync::RpcHitChunk>(chunkId, threshold);
+    if (!ServerWorldBusy() && _shell->HasChunk(chunkId)) SendHit(chunkId, threshold);
+}
+
+// The host's own shell splits when its client hears of the hit, so that tools may go on with the chunk that
+// they hit. What needs the shell as clients will have it applies the hits first.
+void EggShellSync::SendHit(int chunkId, float threshold) {
+    _ownHits.emplace_back(chunkId, threshold);
+    Send<&EggShellSync::RpcHitChunk>(chunkId, threshold);
+}
+
+void EggShellSync::ApplyOwnHits() {
+    while (!_ownHits.empty()) {
+        auto [chunkId, threshold] = _ownHits.front();
+        _ownHits.pop_front();
+        _shell->NetworkRequestSplit(chunkId, threshold);
+    }
 }
 
 void EggShellSync::ServerNoteSealedShell() {
     SERVER_ONLY();
     PlaytestReport::SealedShellHit();
-    NOT_BUILT("the announcement of sealed shell");
+    PADirector::ServerAnnounceOnce(_sealedShellAnnouncementId);
 }
 
 void EggShellSync::ServerProcessPeelHit(int chunkId, float peelStrength, NetworkIdentity* peeler) {
@@ -146,14 +164,17 @@ void EggShellSync::ServerProcessPeel(int chunkId, NetworkIdentity* peeler) {
     piece.SetPeelData(chunkId, outward);
     NetworkServer::Spawn(piece.gameObject, peeler ? peeler->Owner() : nullptr);
     piece.Init(*object, _shell->PeelOutwardForce());
-    NOT_BUILT("pickups that rested on the peeled chunk, and the peeler's credit");
+    NOT_BUILT("pickups that rested on the peeled chunk");
+    DailyTaskManager::ServerReport(WorkOrderVerb::PeelShell, 1);
+    ShiftSummaryManager::ServerReportWork(peeler, WorkCategory::PeelShell, 1);
+    Achievements::ServerAddStatBatched(peeler ? peeler->Owner() : nullptr, "SHELLS_PEELED", 1);
 }
 
 // What clients do with all this. The host's own client has the server's shell, where only hits still wait.
 
 void EggShellSync::RpcHitChunk(int chunkId, float threshold) {
     if (IsServer())
-        _shell->NetworkRequestSplit(chunkId, threshold);
+        ApplyOwnHits();
     else
         ClientApply({.kind = LiveOp::Hit, .chunkId = chunkId, .amount = threshold});
 }
@@ -215,6 +236,7 @@ Routine EggShellSync::ServerHealAt(std::optional<Spheres> healSpheres, int maxSp
         LogWarning("[EggShellSync] shell heal skipped, world busy");
         co_return;
     }
+    ApplyOwnHits();
     Spheres protect = EggTerrainSync::GatherProtectSpheres();
     Send<&EggShellSync::RpcHeal>(healSpheres, maxSplitDepth, ++_healId, protect);
     _healRoutine = StartRoutine(
@@ -234,6 +256,7 @@ void EggShellSync::RpcHeal(std::optional<Spheres> spheres, int maxSplitDepth, in
 void EggShellSync::ServerSoftenScars() {
     SERVER_ONLY();
     if (ServerWorldBusy()) return LogWarning("[EggShellSync] scar softening skipped, world busy");
+    ApplyOwnHits();
     Send<&EggShellSync::RpcSoftenScars>(++_healId);
     _shell->SoftenScars();
 }

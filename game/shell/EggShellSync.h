@@ -75,6 +75,8 @@ private:
         std::optional<Spheres> healSpheres = {};
         Spheres protect = {};
     };
+    void SendHit(int chunkId, float threshold);
+    void ApplyOwnHits();
     void ClientApply(LiveOp op);
     bool MayApply() const;
     Routine ApplyHeld();
@@ -103,7 +105,8 @@ private:
     Ref<PeeledChunk> _peeledChunkPrefab;
     std::string _sealedShellAnnouncementId = "SealedShell";
 
-    int _healId = 0; // of the last heal or softening
+    std::deque<std::pair<int, float>> _ownHits; // that the host's client has yet to hear of
+    int _healId = 0;                            // of the last heal or softening
     RoutineHandle _healRoutine;
 
     // On clients: what waits its turn.

@@ -22,6 +22,7 @@ Routine EggShellSync::SendReplay(Ref<Connection> client, std::function<bool()> i
 
     // The log is of this moment. What the client was sent before is in it; what comes from now on waits there
     // until the log has arrived.
+    ApplyOwnHits();
     Send<&EggShellSync::TargetExpectReplay>(*client);
     EggShellSaveData data = _shell->GetSaveData();
     if (data.operations.empty()) {
@@ -45,6 +46,7 @@ void EggShellSync::CmdShellReplayDone(Connection& sender) { EndReplayOf(sender);
 void EggShellSync::BroadcastReset() {
     SERVER_ONLY();
     _healRoutine.Stop();
+    _ownHits.clear();
     _shell->ResetToInitialState();
     EndTransfers();
     Send<&EggShellSync::RpcResetShell>();

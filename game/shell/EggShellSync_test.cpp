@@ -46,8 +46,9 @@ std::string Describe(SessionMember& member) {
             std::sort(ids.begin(), ids.end());
             for (int id : ids) {
                 const EggShellChunk& chunk = *(loose ? shell.PeelableChunk(id) : shell.ActiveChunk(id));
-                text += fmt::format("{}{}: {} deep, {} m2, {} peeled,", loose ? "loose " : "", id,
-                                    chunk.SplitDepth(), chunk.ApproximateArea(), chunk.PeelProgress());
+                text += fmt::format("{}{}: {} deep, {} m2, {} of {} peeled,", loose ? "loose " : "", id,
+                                    chunk.SplitDepth(), chunk.ApproximateArea(), chunk.PeelProgress(),
+                                    chunk.PeelResistance());
                 for (int cell : chunk.CellIds()) text += fmt::format(" {}", cell);
                 text += "\n";
             }
@@ -84,33 +85,39 @@ void WorkAtRandom(SessionMember& member, Random& random) {
 }
 }
 
-TEST_CASE(
-    "three break the shell for five minutes over bad lines while a fourth comes, goes and comes again") {
+// Three break the shell over bad lines for as long as half of a shift, while a fourth comes, goes and comes again.
+static void ShareTheShell(uint32_t seed, int hitsBefore) {
     TestContent content = OnlyTheShell();
     Link badLine{.delay = 0.12, .jitter = 0.04, .loss = 0.05};
     SessionCrew crew(1, content.path);
     crew.frameSeconds = 0.05; // many frames cost time, and tell no more
+    crew.RunUntil([&] { return IsReady(crew.Host()); }, 60);
+    Random random(seed);
+    for (int i = 0; i < hitsBefore; ++i) {
+        WorkAtRandom(crew.Host(), random);
+        if (i % 10 == 9) crew.Frame();
+    }
     crew.Join(badLine);
     crew.Join(badLine);
-    crew.RunUntil([&] { return IsReady(crew.Host()) && IsReady(crew[1]) && IsReady(crew[2]); }, 60);
+    crew.RunUntil([&] { return IsReady(crew[1]) && IsReady(crew[2]); }, 60);
 
-    Random random(3);
     SessionMember* guest = nullptr;
     EggShellSync& sync = SyncOf(crew.Host());
-    for (int second = 0; second < 300; ++second) {
+    for (int second = 0; second < 150; ++second) {
         for (size_t i = 0; i < 3; ++i) WorkAtRandom(crew[i], random);
         crew.Run(1);
-        if (second % 90 == 20) guest = &crew.Join(badLine);
-        if (second % 90 == 70) crew.Drop(*guest), guest = nullptr;
-        if (second % 60 != 45) continue;
+        if (second % 45 == 10) guest = &crew.Join(badLine);
+        if (second % 45 == 35) crew.Drop(*guest), guest = nullptr;
+        if (second % 30 != 22) continue;
         crew.Host().Do([&] {
             // Nights, parts that heal, and a night without; somebody stands at the shell.
             GameManager::GetAllPlayerCharacters()[0]->transform.SetPosition(
                 sync.transform.ToWorldPoint(random.OnSphere() * Vector3{5, 7, 5}));
+            for (int i = 0; i < 4; ++i) WorkAtRandom(crew.Host(), random); // in the same moment
             EggShellSync::Spheres place{{sync.transform.ToWorldPoint(random.OnSphere() * 5), 3}};
-            if (second < 60)
+            if (second < 30)
                 sync.ServerSoftenScars();
-            else if (second < 180)
+            else if (second < 90)
                 sync.StartRoutine(sync.ServerHealOvernight(random.Int(1, 4)));
             else
                 sync.StartRoutine(sync.ServerHealAt(place, random.Int(0, 3)));
@@ -120,7 +127,7 @@ TEST_CASE(
     REQUIRE(guest);
     crew.RunUntil([&] { return IsReady(*guest); }, 30);
     crew.Run(6);
-    CHECK(ShellOf(crew.Host()).OperationCount() > 300);
+    CHECK(ShellOf(crew.Host()).OperationCount() > 200);
     CheckSame(crew);
 
     // The log alone, and the saved record, make the same shell.
@@ -138,6 +145,11 @@ TEST_CASE(
     crew.Run(1);
     bool isSame = Describe(crew.Host()) == before;
     CHECK(isSame);
+}
+
+TEST_CASE("a crew shares a whole shell" * doctest::test_suite("whole")) { ShareTheShell(3, 0); }
+TEST_CASE("a crew shares a shell that was broken for minutes" * doctest::test_suite("broken")) {
+    ShareTheShell(4, 500);
 }
 
 TEST_CASE("when the host loads another state, all crew get it, whatever they hit meanwhile") {
@@ -165,6 +177,7 @@ TEST_CASE("when the host loads another state, all crew get it, whatever they hit
     while (shell.IsReplaying()) WorkAtRandom(crew[1], random), crew.Frame(); // in vain
     CHECK(Describe(crew.Host()) == state);
     crew.Host().Do([&] {
+        for (int i = 0; i < 4; ++i) WorkAtRandom(crew.Host(), random); // in the same moment
         sync.BeginClientReplayTracking(NetworkServer::Connections());
         for (Connection* client : NetworkServer::Connections()) sync.SyncToClient(*client);
     });

@@ -1,11 +1,14 @@
-// A piece of shell that was peeled off and flies away from the egg. The server moves it; each peer gives it
-// the piece from its own shell.
+// A piece of shell that was peeled off and flies away from the egg, until it rests as a pickup. The server moves
+// it; each peer gives it the piece from its own shell.
 #pragma once
 
-#include "engine/net/NetworkComponent.h"
+#include "engine/math/Quaternion.h"
+#include "game/pickups/PhysicsPickup.h"
 
-class PeeledChunk : public NetworkComponent {
-    COMPONENT(PeeledChunk, NetworkComponent);
+#include <span>
+
+class PeeledChunk : public PhysicsPickup {
+    COMPONENT(PeeledChunk, PhysicsPickup);
 
 public:
     int ChunkId() const { return _chunkId; }
@@ -13,13 +16,26 @@ public:
 
     // On the server: before and after it is spawned.
     void SetPeelData(int chunkId, Vector3 outward);
-    void Init(GameObject& chunk, float force);
+    void Init(GameObject& chunk, float speed);
+
+    // The smallest box round the points with a side across the thin axis, more or less.
+    struct Box {
+        Vector3 centre, size;
+        Quaternion rotation; // y along the thin axis
+    };
+    static Box ComputeOBB(std::span<const Vector3> points, Vector3 thinAxis);
 
 protected:
     void OnClientStart() override;
 
+    float SettleSpeedSq() const override { return 0.75f * 0.75f; }
+    float SettleDelay() const override { return 1; }
+    void ConfigurePickup(ResourcePickup& pickup) override;
+    int GetSourceId() const override { return _chunkId; }
+    void OnPreparePickupCollider(GameObject& visual) override;
+    void FreezeLocal(Vector3 position, Quaternion rotation, int pickupId) override;
+
 private:
-    float _maxLifetime = 10;
-    Sync<Vector3> _outward{this};
     Sync<int> _chunkId{this};
+    Ref<GameObject> _boxColGO; // what the piece collides with once it lies still
 };

@@ -8,6 +8,8 @@ uniform vec4 _WallColor = vec4(0.93, 0.89, 0.8, 1);
 uniform vec4 _InnerColor = vec4(0.78, 0.55, 0.5, 1);
 uniform vec4 _ScarColor = vec4(0.34, 0.29, 0.24, 1);
 uniform float _Loose = 0; // 1: can be peeled
+uniform sampler2D _EggTexture; // a skin over the outside
+uniform float _EggTextureAmount = 0;
 
 // A spot in some cells of space, so that the surface cuts large and small ones.
 float Spots(vec3 p, float size, float ragged) {
@@ -27,6 +29,10 @@ void Describe(inout Surface s) {
     float speckles = Spots(s.local, 0.8, 0.15 * grain - 0.05) * (0.35 + 0.4 * clouds);
     speckles = max(speckles, Spots(s.local.zxy, 0.21, 0.12 * grain - 0.5 * clouds + 0.2) * 0.5);
     outer = mix(outer, _SpeckleColor.rgb, speckles);
+
+#ifdef HAS_EggTexture
+    outer = mix(outer, texture(_EggTexture, s.uv.xy).rgb * (0.86 + 0.24 * clouds), _EggTextureAmount);
+#endif
 
     // Broken pieces are a little darker, and their rims are chipped.
     float chipped = smoothstep(0.87, 0.97, s.uv.z + 0.3 * (grain - 0.5)) * small * (1 - inner);

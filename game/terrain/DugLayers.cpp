@@ -1,19 +1,19 @@
 #include "game/terrain/DugLayers.h"
 
-#include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
 #include "game/terrain/TerrainTypeRegistry.h"
+#include "game/terrain/tunnel/TunnelTerrain.h"
 
 TerrainType* DugLayers::Resolve(int id) {
-    if (id >= TunnelBase) {
-        NOT_BUILT("the tunnels' earth");
-        return nullptr;
-    }
+    TunnelTerrain* tunnel = TunnelTerrain::Instance();
+    if (id >= TunnelBase) return tunnel ? tunnel->TypeByIndex(id - TunnelBase) : nullptr;
     auto* registry = GameObject::Find<TerrainTypeRegistry>();
     return registry ? registry->GetType(id).get() : nullptr;
 }
 
 int DugLayers::IdOf(const TerrainType* type) {
+    TunnelTerrain* tunnel = TunnelTerrain::Instance();
+    if (tunnel && tunnel->HasLayer(type)) return TunnelBase + tunnel->IndexOf(type);
     auto* registry = GameObject::Find<TerrainTypeRegistry>();
     return registry ? registry->GetTypeId(type) : -1;
 }

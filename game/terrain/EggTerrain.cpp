@@ -119,6 +119,10 @@ std::span<const std::unique_ptr<EggTerrainChunk>> EggTerrain::Chunks() const {
     return _surface->Chunks();
 }
 
+void EggTerrain::DrawChunksApart() {
+    if (_surface) _surface->DrawChunksApart();
+}
+
 float EggTerrain::VoxelEdgeWorld() const {
     Vector3Int cells{std::max(_field.textureSize.x - 1, 1), std::max(_field.textureSize.y - 1, 1),
                      std::max(_field.textureSize.z - 1, 1)};

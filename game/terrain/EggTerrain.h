@@ -51,6 +51,7 @@ public:
     const TerrainField& Field() const { return _field; }
     const TerrainShape& Shape() const { return _shape; }
     std::span<const std::unique_ptr<EggTerrainChunk>> Chunks() const;
+    void DrawChunksApart(); // else those that nobody dug are drawn as one
     TerrainTypeRegistry* TypeRegistry() const { return _typeRegistry.Get(); }
     EggMeshGenerator* EggMesh() const { return _eggMesh.Get(); }
     TerrainDepositManager* DepositManager() const { return _depositManager.Get(); }
@@ -112,6 +113,7 @@ public:
     void RequestTypeCounts(Vector3 worldCentre, Vector3 worldAxis, float worldRadius, float halfAngleDegrees,
                            std::function<void(std::vector<int>*)> onComplete) const;
     int GetTerrainTypeAt(Vector3 worldPoint) const; // also where there is air now
+    int VisibleTypeAt(Vector3 worldPoint) const;    // what one sees and touches there, else the same
     float ComputeNormalizedDepth(Vector3 localPos) const { return _shape.Depth(localPos); }
     float ComputeNormalizedHeight(Vector3 localPos) const { return _shape.Height(localPos); }
     float DistanceOutsideEgg(Vector3 localPos) const { return _shape.DistanceOutside(localPos); }

@@ -9,12 +9,13 @@
 
 #include <algorithm>
 
+static constexpr uint32_t SeenLayer = 1 << 3;
 static PeerLocal<Event<EggTerrainChunk&>> s_meshBuilt;
 
 EggTerrainChunk::EggTerrainChunk(Vector3Int id, Vector3 centre, Vector3 size, GameObject& object)
     : id(id), centre(centre), size(size), _renderer(object.Add<MeshRenderer>()),
       _collider(object.Add<MeshCollider>()), _mesh{std::make_shared<Mesh>(), {0}, nullptr} {
-    _renderer->renderingLayers = 1 << 3;
+    SetSeen(true);
 }
 
 Event<EggTerrainChunk&>& EggTerrainChunk::MeshBuilt() { return *s_meshBuilt; }
@@ -53,7 +54,7 @@ ChunkMesh ChunkMesh::Make(ChunkSurface surface, bool useFlatShading) {
     auto same = [](Vector3 value) { return value; };
     takeVertices(mesh.positions, surface.positions, same);
     takeVertices(mesh.normals, surface.normals, same);
-    takeVertices(mesh.uv[0], surface.stillness, [](float still) { return Vector4(still, 0, 0, 0); });
+    takeVertices(mesh.uv[0], surface.stillness, [](float still) { return Vector4(0, 0, 0, 1 - still); });
     if (useFlatShading) {
         for (size_t i = 0; i < mesh.indices.size(); ++i) mesh.indices[i] = uint32_t(i);
         mesh.RecalculateNormals();
@@ -86,6 +87,7 @@ void EggTerrainChunk::SetForceRenderingOff(bool off) {
 void EggTerrainChunk::SetCastShadows(bool cast) {
     if (_renderer) _renderer->castShadows = cast;
 }
-void EggTerrainChunk::SetLayer(int layer) {
-    if (_renderer) _renderer->gameObject.SetLayer(layer);
+bool EggTerrainChunk::IsSeen() const { return _renderer && _renderer->renderingLayers == SeenLayer; }
+void EggTerrainChunk::SetSeen(bool seen) {
+    if (_renderer) _renderer->renderingLayers = seen ? SeenLayer : UnseenLayer;
 }

@@ -43,7 +43,11 @@ public:
     void SetRendererEnabled(bool enabled);
     void SetForceRenderingOff(bool off);
     void SetCastShadows(bool cast);
-    void SetLayer(int layer);
+
+    // Cameras that leave this rendering layer out do not draw a chunk that is not seen.
+    static constexpr uint32_t UnseenLayer = 1 << 4;
+    void SetSeen(bool seen);
+    bool IsSeen() const;
 
     // On the peer that it is raised on, for every chunk that got a new mesh.
     static Event<EggTerrainChunk&>& MeshBuilt();

@@ -4,21 +4,24 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
+#include "game/daycycle/ShiftSummaryManager.h"
 #include "game/deposits/TerrainDepositManager.h"
 #include "game/devtools/DebugConsole.h"
 #include "game/devtools/PlaytestReport.h"
 #include "game/save/SaveManager.h"
+#include "game/services/Achievements.h"
+#include "game/terrain/EggFleshPickup.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainChunk.h"
 #include "game/terrain/TerrainTypeRegistry.h"
 
 COMPONENT_CLASS(EggTerrainSync) {
-    PRIVATE_FIELDS(maxDigStrength, maxDigRadius, overnightHeal, drainField);
+    PRIVATE_FIELDS(maxDigStrength, maxDigRadius, fleshPickupPrefab, pickupForce, minPickupVolume,
+                   mineLayerMinVoxels, maxPickupUnits, splitSpread, spawnAim, overnightHeal, drainField);
     type.Requires<EggTerrain>();
     COMMAND(CmdRequestDig, AnyClient);
     COMMAND(CmdRequestTerraform, AnyClient);
     COMMAND(CmdRequestDislodge, AnyClient);
-    RPC(RpcApplyTerraform);
     RPC(RpcApplyTerraformExcludeServer);
     RPC(RpcApplyShapeCarveExcludeServer);
     RPC(RpcDislodgeDeposit);
@@ -34,11 +37,13 @@ COMPONENT_CLASS(EggTerrainSync) {
 namespace {
 PeerLocal<Event<Vector3, float>> s_mined;
 PeerLocal<Event<int, Vector3>> s_minedLayer;
+PeerLocal<Event<int>> s_minedLayerSubstantial;
 PeerLocal<Ref<EggTerrainSync>> s_draining;
 }
 
 Event<Vector3, float>& EggTerrainSync::ServerMined() { return *s_mined; }
 Event<int, Vector3>& EggTerrainSync::ServerMinedLayer() { return *s_minedLayer; }
+Event<int>& EggTerrainSync::ServerMinedLayerSubstantial() { return *s_minedLayerSubstantial; }
 EggDrainField* EggTerrainSync::Drain() { return *s_draining ? &(*s_draining)->_drainField : nullptr; }
 
 void EggTerrainSync::Awake() {
@@ -80,7 +85,7 @@ float EggTerrainSync::VoxelSize() const { return _terrain->VoxelEdgeWorld(); }
 
 TerrainType* EggTerrainSync::TypeAt(Vector3 worldPoint) const {
     TerrainTypeRegistry* registry = _terrain->TypeRegistry();
-    return registry ? registry->GetType(_terrain->GetTerrainTypeAt(worldPoint)).get() : nullptr;
+    return registry ? registry->GetType(_terrain->VisibleTypeAt(worldPoint)).get() : nullptr;
 }
 
 uint8_t EggTerrainSync::BuildBreakMask(Types types) const {
@@ -123,12 +128,16 @@ void EggTerrainSync::CmdRequestDig(Connection& sender, Vector3 localPoint, float
 void EggTerrainSync::ServerDig(Connection* digger, Vector3 localPoint, float weight, float radius,
                                Vector3 hitNormal, uint8_t mask) {
     if (ServerWorldBusy()) return;
-    _terrain->ApplyTerraform(localPoint, weight, radius, mask, [](float voxels, int) {
-        if (voxels > 0) NOT_BUILT("flesh pieces for what was dug, and the digger's credit");
-    });
+    auto pay = [this, localPoint, hitNormal, digger = Ref<Connection>(digger)](float voxels, int type) {
+        float volume = voxels * _terrain->VoxelVolume();
+        if (volume <= 0) return;
+        ServerAccumulateOrSpawn(transform.ToWorldPoint(localPoint), hitNormal, volume, type);
+        ShiftSummaryManager::ServerReportWork(digger.Get(), WorkCategory::Mine, 1);
+        Achievements::ServerAddFloatStat(digger.Get(), "TERRAIN_VOLUME", volume);
+    };
+    _terrain->ApplyTerraform(localPoint, weight, radius, mask, pay);
     Send<&EggTerrainSync::RpcApplyTerraformExcludeServer>(localPoint, weight, radius, mask);
-    (void)digger, (void)hitNormal;
-    NOT_BUILT("hits in the shift's summary");
+    ShiftSummaryManager::ServerReportHit(digger);
 }
 
 void EggTerrainSync::RequestTerraform(Vector3 worldPoint, float weight, float radius,
@@ -136,16 +145,21 @@ void EggTerrainSync::RequestTerraform(Vector3 worldPoint, float weight, float ra
     Vector3 local = transform.ToLocalPoint(worldPoint);
     if (!IsServer())
         Send<&EggTerrainSync::CmdRequestTerraform>(local, weight, radius, allowedTypeMask);
-    else if (!ServerWorldBusy())
-        Send<&EggTerrainSync::RpcApplyTerraform>(local, weight, radius, allowedTypeMask);
+    else
+        ServerTerraform(local, weight, radius, allowedTypeMask);
+}
+
+void EggTerrainSync::ServerTerraform(Vector3 localPoint, float weight, float radius, uint8_t mask) {
+    if (ServerWorldBusy()) return;
+    _terrain->ApplyTerraform(localPoint, weight, radius, mask);
+    Send<&EggTerrainSync::RpcApplyTerraformExcludeServer>(localPoint, weight, radius, mask);
 }
 
 // A developer's tool: it also fills, and nobody is paid.
 void EggTerrainSync::CmdRequestTerraform(Vector3 localPoint, float effectiveWeight, float radius,
                                          uint8_t allowedTypeMask) {
-    if (ServerWorldBusy() || !DebugConsole::CheatsUnlocked()) return;
-    Send<&EggTerrainSync::RpcApplyTerraform>(localPoint, effectiveWeight, radius,
-                                             SanitizeTypeMask(allowedTypeMask));
+    if (DebugConsole::CheatsUnlocked())
+        ServerTerraform(localPoint, effectiveWeight, radius, SanitizeTypeMask(allowedTypeMask));
 }
 
 void EggTerrainSync::ServerExplode(Vector3 worldCentre, float strength, float radius,
@@ -161,14 +175,17 @@ void EggTerrainSync::RequestExplosionDig(Vector3 worldPoint, float weight, float
     if (ServerWorldBusy()) return;
     uint8_t mask = SanitizeTypeMask(allowedTypeMask);
     Vector3 local = transform.ToLocalPoint(worldPoint);
-    _terrain->ApplyTerraform(local, weight, radius, mask, [this, worldPoint](float voxels, int type) {
-        if (voxels <= 0) return;
-        ServerMined().Raise(worldPoint, voxels * _terrain->VoxelVolume());
+    auto pay = [=, this](float voxels, int type) {
+        float volume = voxels * _terrain->VoxelVolume();
+        if (volume <= 0) return;
+        ServerMined().Raise(worldPoint, volume);
         ServerMinedLayer().Raise(type, worldPoint);
-        NOT_BUILT("flesh pieces for what was blasted, and credit for it");
-    });
+        ServerReportMinedLayers();
+        ServerSpawnFleshPickupsSpread(worldPoint, volume, type, radius, maxVolumePerPickup);
+        Achievements::ServerAddFloatStat(creditSteamId, "TERRAIN_VOLUME", volume);
+    };
+    _terrain->ApplyTerraform(local, weight, radius, mask, pay);
     Send<&EggTerrainSync::RpcApplyTerraformExcludeServer>(local, weight, radius, mask);
-    (void)maxVolumePerPickup, (void)creditSteamId;
 }
 
 void EggTerrainSync::ServerCarve(const std::vector<CarvePrimitive>& localShape, float weight) {
@@ -200,15 +217,7 @@ void EggTerrainSync::RpcDislodgeDeposit(int depositId) {
     if (!IsServer() && _depositManager) _depositManager->Dislodge(depositId);
 }
 
-// The host's own client has the server's terrain, where all is done already, except for this one call.
-void EggTerrainSync::RpcApplyTerraform(Vector3 localPoint, float effectiveWeight, float radius,
-                                       uint8_t allowedTypeMask) {
-    if (IsServer())
-        _terrain->ApplyTerraform(localPoint, effectiveWeight, radius, allowedTypeMask);
-    else
-        ClientApply({localPoint, effectiveWeight, radius, allowedTypeMask});
-}
-
+// The host's own client has the server's terrain, where all is done already.
 void EggTerrainSync::RpcApplyTerraformExcludeServer(Vector3 localPoint, float effectiveWeight, float radius,
                                                     uint8_t allowedTypeMask) {
     if (!IsServer()) ClientApply({localPoint, effectiveWeight, radius, allowedTypeMask});

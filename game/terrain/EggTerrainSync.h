@@ -3,6 +3,7 @@
 // back what happens meanwhile, and applies it afterwards.
 //
 //     EggTerrainSync.cpp          digging
+//     EggTerrainSync_Payout.cpp   what a dig pays
 //     EggTerrainSync_Join.cpp     joiners, and a world that is loaded anew
 //     EggTerrainSync_Healing.cpp  heals, and whom they must not bury
 #pragma once
@@ -20,9 +21,11 @@
 #include <functional>
 #include <optional>
 
+class EggFleshPickup;
 class EggTerrain;
 class TerrainDepositManager;
 class TerrainSpike;
+struct FleshLauncher;
 
 class EggTerrainSync : public NetworkComponent, public IDiggableTerrain, public ReplaySync {
     COMPONENT(EggTerrainSync, NetworkComponent);
@@ -49,9 +52,11 @@ public:
     void ServerDislodgeDeposit(int depositId);
     bool ServerWorldBusy() const; // no edit is accepted
 
-    static Event<Vector3, float>& ServerMined(); // world point and volume
-    static Event<int, Vector3>& ServerMinedLayer();
-    static EggDrainField* Drain(); // the server's; none elsewhere
+    static Event<Vector3, float>& ServerMined();      // world point and volume
+    static Event<int, Vector3>& ServerMinedLayer();   // of which type it was most
+    static Event<int>& ServerMinedLayerSubstantial(); // each type of which it was more than a bit
+    static EggDrainField* Drain();                    // the server's; none elsewhere
+    void LogDrainState() const;                       // for developers
 
     // Joiners.
     Step JoinStep() const override { return Terrain; }
@@ -105,7 +110,6 @@ private:
     void CmdRequestTerraform(Vector3 localPoint, float effectiveWeight, float radius,
                              uint8_t allowedTypeMask);
     void CmdRequestDislodge(int depositId);
-    void RpcApplyTerraform(Vector3 localPoint, float effectiveWeight, float radius, uint8_t allowedTypeMask);
     void RpcApplyTerraformExcludeServer(Vector3 localPoint, float effectiveWeight, float radius,
                                         uint8_t allowedTypeMask);
     void RpcApplyShapeCarveExcludeServer(std::vector<CarvePrimitive> shape, float effectiveWeight);
@@ -113,6 +117,16 @@ private:
 
     void ServerDig(Connection* digger, Vector3 localPoint, float weight, float radius, Vector3 hitNormal,
                    uint8_t mask);
+    void ServerTerraform(Vector3 localPoint, float weight, float radius, uint8_t mask);
+    void ServerAccumulateOrSpawn(Vector3 worldPoint, Vector3 hitNormal, float volume, int terrainTypeId);
+    void ServerReportMinedLayers();
+    void ServerSpawnFleshPickup(Vector3 worldPoint, Vector3 hitNormal, float volume, int terrainTypeId);
+    void ServerSpawnFleshPickupsSpread(Vector3 centre, float totalVolume, int terrainTypeId,
+                                       float spreadRadius, float maxPerPickup);
+    Vector3 AimOutward(Vector3 fallback, Vector3 spawnPos, Vector3 probeDir) const;
+    float MaxPickupVolume() const;
+    FleshLauncher Launcher() const;
+
     void ClientApply(TerraformOp op);
     Routine ApplyHeld();
 
@@ -138,8 +152,22 @@ private:
 
     // No client digs harder than the strongest tool.
     float _maxDigStrength = 1, _maxDigRadius = 0.6f;
-    // With 0.2, a tunnel is narrow after a night and gone after two.
-    float _overnightHeal = 0;
+
+    // Pieces of what was dug. Volumes are in m³.
+    Ref<EggFleshPickup> _fleshPickupPrefab;
+    float _pickupForce = 2; // the speed with which they start
+    float _minPickupVolume = 0.05f;
+    int _maxPickupUnits = 10; // that one is worth; 0: no limit
+    float _splitSpread = 0.15f;
+    float _spawnAim = 0.85f;       // how far they are turned toward the way out, 0 to 1
+    float _mineLayerMinVoxels = 2; // that make a dig count for a layer
+    struct Accumulated {
+        float volume = 0;
+        int typeId = 0;
+        Vector3 place, normal;
+    } _accumulated;
+
+    float _overnightHeal = 0; // with 0.35, walls come 0.3 m nearer in a night
     EggDrainField _drainField;
 
     Ref<EggTerrain> _terrain;

@@ -3,6 +3,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/deposits/TerrainDepositManager.h"
+#include "game/pickups/PhysicsPickup.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/session/GameManager.h"
@@ -174,14 +175,21 @@ Routine EggTerrainSync::ServerSweepBuried(bool playersOnly) {
 }
 
 void EggTerrainSync::SweepBuried(std::span<const float> field, Vector3Int size, bool playersOnly) {
-    constexpr float PlayerBurialClearance = 1;
+    constexpr float ObjectBurialClearance = 0.35f, PlayerBurialClearance = 1;
     auto isBuried = [&](Vector3 point, float clearance) {
         return _terrain->IsSolidAt(point, field, size) &&
                _terrain->IsSolidAt(point + Vector3::Up() * clearance, field, size);
     };
-    if (!playersOnly) NOT_BUILT("loose things that the flesh closed over");
+    int lost = 0, rescued = 0;
+    if (!playersOnly) {
+        for (PhysicsPickup* piece : GameObject::FindAll<PhysicsPickup>()) {
+            if (!isBuried(piece->transform.Position(), ObjectBurialClearance)) continue;
+            Destroy(piece->gameObject);
+            ++lost;
+        }
+        NOT_BUILT("items that the flesh closed over");
+    }
 
-    int rescued = 0;
     GameManager* game = GameManager::Instance();
     for (PlayerController* controller : GameManager::GetAllPlayerControllers()) {
         if (!game || !controller->player) continue;
@@ -190,6 +198,6 @@ void EggTerrainSync::SweepBuried(std::span<const float> field, Vector3Int size, 
         controller->player->ServerTeleport(position, rotation);
         ++rescued;
     }
-    if (rescued > 0)
-        LogInfo("[EggTerrainSync] flesh closed over {} object(s), dug out {} player(s)", 0, rescued);
+    if (lost > 0 || rescued > 0)
+        LogInfo("[EggTerrainSync] flesh closed over {} object(s), dug out {} player(s)", lost, rescued);
 }

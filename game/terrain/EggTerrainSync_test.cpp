@@ -16,6 +16,7 @@
 
 #include <doctest/doctest.h>
 #include <fstream>
+#include <limits>
 
 namespace {
 
@@ -99,24 +100,30 @@ private:
 };
 }
 
-TEST_CASE("three dig for five minutes, a fourth comes and goes, and the egg heals and is loaded anew") {
+// Three dig for as long as half of a shift while a fourth comes and goes, and the egg heals and is loaded anew.
+static void ShareTheEgg(uint32_t seed, int digsBefore) {
     TestContent content = OnlyTheEgg();
     Link badLine{.delay = 0.12, .jitter = 0.04, .loss = 0.05};
     SessionCrew crew(1, content.path);
     crew.frameSeconds = 0.05; // many frames cost time, and tell no more
-    crew.Join(badLine);
-    crew.Join(badLine);
     auto allReady = [&] {
         for (size_t i = 0; i < crew.Size(); ++i)
             if (!IsReady(crew[i])) return false;
         return true;
     };
     crew.RunUntil(allReady, 60);
+    Random random(seed);
+    for (int i = 0; i < digsBefore; ++i) {
+        DigAtRandom(crew.Host(), random);
+        if (i % 10 == 9) crew.Frame();
+    }
+    crew.Join(badLine);
+    crew.Join(badLine);
+    crew.RunUntil(allReady, 60);
 
-    Random random(11);
     Happenings happenings(crew.Host(), random);
     SessionMember* guest = nullptr;
-    for (int second = 0; second < 300; ++second) {
+    for (int second = 0; second < 150; ++second) {
         for (int i = 0; i < 3; ++i) DigAtRandom(crew[size_t(i)], random);
         if (random.Int(0, 5) < 2) happenings.Next();
         if (random.Int(0, 10) == 0) {
@@ -132,6 +139,11 @@ TEST_CASE("three dig for five minutes, a fourth comes and goes, and the egg heal
         crew.Run(3);
         CheckSame(crew);
     }
+}
+
+TEST_CASE("a crew shares a whole egg" * doctest::test_suite("whole")) { ShareTheEgg(11, 0); }
+TEST_CASE("a crew shares an egg that was dug for minutes" * doctest::test_suite("dug")) {
+    ShareTheEgg(12, 500);
 }
 
 TEST_CASE("the server digs no more than a tool can, and fills only for developers") {
@@ -158,11 +170,24 @@ TEST_CASE("the server digs no more than a tool can, and fills only for developer
     CHECK(float(-huge) < ball * 1.3f);
     CHECK(ask([](auto& sync, Vector3 place) { sync.RequestDig(place, -1, 0.5f, {1, 0, 0}, 255); }) == 0);
     CHECK(ask([](auto& sync, Vector3 place) { sync.RequestDig(place, 1, -0.5f, {1, 0, 0}, 255); }) == 0);
+    float nan = std::numeric_limits<float>::quiet_NaN();
+    CHECK(ask([&](auto& sync, Vector3) { sync.RequestDig({nan, nan, nan}, 1, 0.5f, {1, 0, 0}, 255); }) == 0);
+    CHECK(ask([&](auto& sync, Vector3) { sync.RequestDig({1e30f, 0, 0}, 1, 0.5f, {1, 0, 0}, 255); }) == 0);
 
     auto fill = [](auto& sync, Vector3 place) { sync.RequestTerraform(place, -1, 1, 255); };
     CHECK(ask(fill) == 0);
     crew.Host().Do([] { DebugConsole::CheatsUnlocked() = true; });
     CHECK(ask(fill) > 0);
+    CheckSame(crew);
+
+    // Fills and digs of one moment keep their order on all peers.
+    crew.Host().Do([&] {
+        EggTerrainSync& sync = SyncOf(crew.Host());
+        Vector3 place = sync.transform.ToWorldPoint({0, 0, 3.8f});
+        sync.RequestTerraform(place, -1, 1, 255);
+        sync.RequestDig(place, 1, 0.7f, {1, 0, 0}, 255);
+    });
+    crew.Run(0.5);
     CheckSame(crew);
 }
 

@@ -2,6 +2,7 @@
 #include "engine/jobs/Kernel.h"
 #include "engine/objects/GameObject.h"
 #include "game/terrain/EggTerrain.h"
+#include "game/terrain/TerrainMesher.h"
 #include "game/terrain/TerrainTypeRegistry.h"
 
 #include <algorithm>
@@ -59,4 +60,9 @@ int EggTerrain::GetTerrainTypeAt(Vector3 worldPoint) const {
     if (!_typeRegistry || _typeRegistry->TypeCount() < 2) return 0;
     Vector3 p = transform.ToLocalPoint(worldPoint);
     return _typeRegistry->CPUTerrainType(_shape.Depth(p), _shape.Height(p), p, _shape);
+}
+
+int EggTerrain::VisibleTypeAt(Vector3 worldPoint) const {
+    int type = _initialized ? VisibleType(_field, transform.ToLocalPoint(worldPoint)) : -1;
+    return type >= 0 ? type : GetTerrainTypeAt(worldPoint);
 }

@@ -3,16 +3,24 @@
 
 #include "engine/base/Hash.h"
 #include "engine/base/Log.h"
+#include "engine/geometry/Mesh.h"
 #include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Scene.h"
+#include "engine/physics/MeshCollider.h"
 #include "engine/physics/Physics.h"
 #include "game/session/WorldSeed.h"
+#include "game/terrain/EggTerrainChunk.h"
 #include "game/terrain/TerrainDeltaCodec.h"
+#include "game/terrain/TerrainKernels.h"
+#include "game/terrain/TerrainMesher.h"
+#include "game/terrain/TerrainScatter.h"
 #include "game/terrain/TerrainTypeRegistry.h"
 #include "game/terrain/testing/EggContent.h"
 
+#include <array>
 #include <doctest/doctest.h>
+#include <set>
 
 namespace {
 
@@ -146,7 +154,7 @@ TEST_CASE("the same digs give the same bits in every build") {
     world.Dig(random, 200);
     world.Run(world.terrain->HealAsync(0.3f, true, {{0, 8, 0, 2}}));
     world.Run(world.terrain->HealAt({0, 6.5f, 3}, 3, 0, false, {}, {}, 0.3f));
-    CHECK(fmt::format("{:08x}", world.Hash()) == "ea7affde");
+    CHECK(fmt::format("{:08x}", world.Hash()) == "19242675");
     CHECK(world.terrain->BaselineHash() == "42cdc7fe");
 }
 
@@ -188,6 +196,80 @@ TEST_CASE("what lies where, and a ray that hits it") {
     CHECK(counts[2] > 5);
     CHECK(counts[3] == 0);
     world.peer.Frame(0.02);
+}
+
+TEST_CASE("one strikes the type of flesh that one sees, and it gives way") {
+    World world;
+    EggTerrain& terrain = *world.terrain;
+    Random random(6);
+    world.Dig(random, 150);
+    while (terrain.MeshesSettling()) world.peer.Frame(0.02);
+    world.peer.Frame(0.02);
+
+    const TerrainField& field = terrain.Field();
+    int strikes = 0, perType[8] = {};
+    while (strikes < 600) {
+        size_t start = size_t(random.Int(0, int(field.SampleCount())));
+        Vector3 from = field.VoxelToLocal(field.VoxelOf(start)), way = random.OnSphere();
+        RaycastHit hit;
+        if (field.IsSolid(start) || !Physics::Raycast(terrain.transform.ToWorldPoint(from), way, hit))
+            continue;
+        for (auto& chunk : terrain.Chunks()) {
+            if (hit.collider->gameObject.name !=
+                fmt::format("EggChunk ({},{},{})", chunk->id.x, chunk->id.y, chunk->id.z))
+                continue;
+            int part = 0;
+            while (uint32_t(hit.triangle) * 3 >= chunk->GetMesh().subMeshes[size_t(part)].firstIndex +
+                                                     chunk->GetMesh().subMeshes[size_t(part)].indexCount)
+                ++part;
+            int type = chunk->SubmeshType(part);
+            ++strikes, ++perType[type];
+            REQUIRE(terrain.VisibleTypeAt(hit.point - hit.normal * 0.05f) == type);
+
+            TerrainField dug = field;
+            std::vector<uint8_t> changed(size_t(dug.ChunkCount()));
+            ApplyBrush(dug,
+                       {.point = terrain.transform.ToLocalPoint(hit.point),
+                        .radius = 0.35f,
+                        .allowedTypeMask = uint8_t(1 << type),
+                        .carveGradient = terrain.CarveGradient()},
+                       changed);
+            REQUIRE(dug.density != field.density);
+        }
+    }
+    CHECK(perType[2] > 10); // plating, under all that was dug
+}
+
+TEST_CASE("what grows on dug walls follows from the walls") {
+    auto grown = [](int seed, bool digsOn) {
+        World world;
+        auto& scatter = world.terrain->gameObject.Add<TerrainScatter>();
+        ScatterKind kind{.mesh = std::make_shared<Mesh>(), .material = std::make_shared<Material>()};
+        scatter.kinds = {kind, kind};
+        scatter.kinds[1].onlyOn = {world.terrain->TypeRegistry()->GetType(1)};
+        scatter.seed = seed;
+        std::set<std::array<float, 3>> places[2];
+        for (float x : {-3.8f, -3.0f, 3.8f})
+            if (x < 0 || digsOn) world.terrain->ApplyTerraform({x, 0, 0}, 1, 0.9f);
+        while (world.terrain->MeshesSettling()) world.peer.Frame(0.02);
+        for (auto& chunk : world.terrain->Chunks()) {
+            if (!chunk->modified || chunk->centre.x > 0) continue;
+            auto poses = scatter.Scatter(*chunk);
+            for (size_t i = 0; i < 2; ++i)
+                for (const Matrix4& pose : poses[i]) {
+                    Vector3 place = pose.columns[3].Xyz();
+                    places[i].insert({place.x, place.y, place.z});
+                    if (i == 1) CHECK(VisibleType(world.terrain->Field(), place) == 1);
+                }
+        }
+        return std::pair(places[0], places[1]);
+    };
+    auto [all, some] = grown(1, false);
+    CHECK(all.size() > 15);
+    CHECK(some.size() > 3);
+    CHECK(some.size() < all.size());
+    CHECK(grown(1, true).first == all);
+    CHECK(grown(2, false).first != all);
 }
 
 TEST_CASE("a gradual heal closes evenly") {

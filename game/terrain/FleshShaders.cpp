@@ -2,6 +2,34 @@
 // detail is a loop that runs only near the eye, where it shows.
 #include "engine/render/Shader.h"
 
+// Flesh on the egg breathes and shudders as EggVitals says, where its vertices allow it: w of their texture
+// coordinates is how much. Loose pieces have 0 there.
+static constexpr const char* Breathe = R"glsl(
+uniform vec4 _EggVitalsCentre;
+uniform float _EggBreathAmplitude = 0;
+uniform float _EggBreathOutward = 0;
+uniform vec4 _EggBreathPhases;
+uniform vec4 _EggPulses[8];
+uniform float _EggPulseAmplitude = 0;
+uniform float _EggPulseReach = 3;
+uniform float _EggPulseWidth = 1;
+uniform float _EggPulseLife = 1;
+
+void Move(inout Vertex v) {
+    if (v.uv.w <= 0) return;
+    vec3 away = v.position - _EggVitalsCentre.xyz;
+    vec3 waves = sin(_EggBreathPhases.xyz + vec3(dot(away, vec3(0.5, 0.3, 0.2)), dot(away, vec3(-0.4, 0.7, 0.5)), dot(away, vec3(0.3, -0.5, 0.9))));
+    float swell = _EggBreathAmplitude * (waves.x + waves.y + waves.z) / 3;
+    for (int i = 0; i < 8; ++i) {
+        if (_EggPulses[i].w < 0) continue;
+        float age = _EggPulses[i].w / _EggPulseLife;
+        float off = (distance(v.position, _EggPulses[i].xyz) - age * _EggPulseReach) / _EggPulseWidth;
+        swell += _EggPulseAmplitude * max(0, 1 - off * off) * (1 - age);
+    }
+    v.position += mix(v.normal, normalize(away), _EggBreathOutward) * swell * v.uv.w;
+}
+)glsl";
+
 // Wet tissue: soft clouds, marbled with another colour, with fine hairs close by.
 static const Shader s_flesh("Flesh", R"glsl(
 uniform vec4 _BaseColor = vec4(1);
@@ -30,7 +58,8 @@ void Describe(inout Surface s) {
     s.emission = _BaseColor.rgb * _Glow * (0.3 + clouds * clouds + edge * 0.6) * (1 - 0.7 * fibre);
     Emboss(s, (clouds * 0.06 + thick * 0.02 + lumps * 0.02 - hairs * 0.003) * _Size * clamp(1 - pixel * 10, 0, 1));
 }
-)glsl");
+)glsl",
+                            {.vertexCode = Breathe});
 
 // Grown together from pieces with straight edges, each of its own shade: plates with bright seams, or crystals
 // whose faces lean every way and catch the light one by one.
@@ -65,7 +94,8 @@ void Describe(inout Surface s) {
     s.emission = s.albedo * _Glow * (0.2 + shade * facing * facing);
     Emboss(s, min(second - first, 0.3) * 0.12 * _Size * clamp(1 - pixel * 8, 0, 1));
 }
-)glsl");
+)glsl",
+                             {.vertexCode = Breathe});
 
 // Chalk that grew in layers round a core, like a pearl.
 static const Shader s_nodule("Nodule", R"glsl(
@@ -86,4 +116,5 @@ void Describe(inout Surface s) {
     s.roughness = _Roughness;
     Emboss(s, (grains * 0.004 - ring * 0.014) * _Size * clamp(1 - pixel * 10, 0, 1));
 }
-)glsl");
+)glsl",
+                             {.vertexCode = Breathe});

@@ -13,6 +13,27 @@
 #include <numeric>
 #include <set>
 
+// How many pieces of flesh hang together.
+static int CountLumps(const TerrainField& field) {
+    std::vector<uint8_t> seen(field.SampleCount());
+    int lumps = 0;
+    for (size_t start = 0; start < field.SampleCount(); ++start) {
+        if (seen[start] || !field.IsSolid(start)) continue;
+        ++lumps;
+        seen[start] = true;
+        for (std::vector<size_t> open{start}; !open.empty();) {
+            Vector3Int v = field.VoxelOf(open.back()); // never on the box's faces, where there is air
+            open.pop_back();
+            for (Vector3Int step :
+                 {Vector3Int{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}}) {
+                size_t i = field.Index(v + step);
+                if (!seen[i] && field.IsSolid(i)) seen[i] = true, open.push_back(i);
+            }
+        }
+    }
+    return lumps;
+}
+
 TEST_CASE("an untouched egg: solid flesh of the right types round a hollow heart, air outside") {
     ShippedEgg egg;
     const TerrainField& field = egg.field;
@@ -166,6 +187,24 @@ TEST_CASE("a dig removes what it should, and healing brings all of it back") {
             heal.growth = 0.2f;
             for (int i = 0; i < 8; ++i) Heal(field, heal, all);
             CHECK(open() == 0);
+        }
+    }
+    SUBCASE("and never in mid-air") {
+        // A room of overlapping cuts, over nights of any strength.
+        Random random(9);
+        for (int i = 0; i < 40; ++i)
+            ApplyBrush(field,
+                       {.point = Vector3{3.2f, 0, 0} + random.OnSphere() * Vector3{0.8f, 1.5f, 1.5f},
+                        .radius = random.Float(0.4f, 0.8f),
+                        .carveGradient = field.slope},
+                       changed);
+        Erode(field, {}, field.textureSize, 3, 2, changed);
+        int before = CountLumps(field);
+        for (float amount : {0.2f, 0.35f, 0.1f, 0.05f, 0.02f, 0.2f, 0.3f}) {
+            std::vector<float> old = field.density;
+            Heal(field, {.amount = amount, .maxAirDensity = 0.1f, .carveGradient = field.slope}, all);
+            CHECK(CountLumps(field) <= before);
+            CHECK(field.density != old);
         }
     }
     SUBCASE("but not over who stands there, nor into a pocket") {

@@ -118,14 +118,20 @@ void Erode(TerrainField& field, Vector3Int min, Vector3Int max, int minSolidNeig
 
 namespace {
 
-// How dense each sample gets when flesh grows by some metres from its surface. Densities only tell distances
-// close to a fresh cut, so these are measured anew: from where the surface passes between two samples.
-std::vector<float> PlanGrowth(const TerrainField& field, const TerrainHeal& heal, Vector3Int min,
-                              Vector3Int region) {
+// Whether the sample was flesh once and is open now.
+bool IsDug(const TerrainField& field, size_t i) {
+    return !field.IsSolid(i) && field.virgin[i] < field.isoLevel;
+}
+
+// The density that each dug sample has by its distance from the nearest flesh. What it really has tells that
+// only close to a fresh cut, and where cuts overlapped it is low far from any wall.
+std::vector<float> MeasureOpen(const TerrainField& field, const TerrainHeal& heal, Vector3Int min,
+                               Vector3Int region) {
     constexpr float Deep = -1;
     std::vector<float> below(field.SampleCount(), Deep); // the surface, for solid samples next to air
-    std::vector<float> goal(field.SampleCount(), TerrainField::Limit);
-    int reach = std::clamp(CeilToInt(heal.growth / field.MeanVoxel()) + 1, 1, 3);
+    std::vector<float> measured(field.SampleCount(), TerrainField::Limit);
+    float farthest = heal.growth > 0 ? heal.growth : heal.maxAirDensity / heal.carveGradient;
+    int reach = std::clamp(CeilToInt(farthest / field.MeanVoxel()) + 1, 1, 3);
     Vector3Int from = Clamped(field, min - Cube(reach)), to = Clamped(field, min + region + Cube(reach - 1));
     RunKernel(
         [&](Vector3Int v) {
@@ -144,14 +150,10 @@ std::vector<float> PlanGrowth(const TerrainField& field, const TerrainHeal& heal
 
     RunKernel(
         [&](Vector3Int v) {
-            Vector3 p = field.VoxelToLocal(v);
-            if (Distance(p, heal.centre) > heal.radius) return;
             size_t i = field.Index(v);
-            float grows = heal.growth * heal.carveGradient;
-            if (field.IsSolid(i)) {
-                goal[i] = field.density[i] - grows;
-                return;
-            }
+            if (!IsDug(field, i)) return;
+            Vector3 p = field.VoxelToLocal(v);
+            if (heal.radius > 0 && Distance(p, heal.centre) > heal.radius) return;
             Vector3Int first = Clamped(field, v - Cube(reach)), last = Clamped(field, v + Cube(reach));
             for (int z = first.z; z <= last.z; ++z) {
                 for (int y = first.y; y <= last.y; ++y) {
@@ -159,13 +161,13 @@ std::vector<float> PlanGrowth(const TerrainField& field, const TerrainHeal& heal
                         float depth = below[field.Index({x, y, z})];
                         if (depth == Deep) continue;
                         float away = Distance(p, field.VoxelToLocal({x, y, z})) - depth;
-                        goal[i] = Min(goal[i], away * heal.carveGradient + field.isoLevel - grows);
+                        measured[i] = Min(measured[i], away * heal.carveGradient + field.isoLevel);
                     }
                 }
             }
         },
         min, region);
-    return goal;
+    return measured;
 }
 }
 
@@ -185,8 +187,7 @@ void Heal(TerrainField& field, const TerrainHeal& heal, std::span<const int> chu
                 std::fill_n(&heals[field.Index(first + Vector3Int{0, y, z})], points, uint8_t(1));
     }
     Vector3Int region = max - min + Cube(1);
-    std::vector<float> growth;
-    if (heal.growth > 0) growth = PlanGrowth(field, heal, min, region);
+    std::vector<float> measured = MeasureOpen(field, heal, min, region);
 
     RunKernel(
         [&](Vector3Int v) {
@@ -196,17 +197,18 @@ void Heal(TerrainField& field, const TerrainHeal& heal, std::span<const int> chu
             Vector3 p = field.VoxelToLocal(v);
             if (heal.radius > 0 && Distance(p, heal.centre) > heal.radius) return;
 
-            // What lies far in the open comes as fast as what lies near a wall. The rest of the way gets
-            // shorter by at least a step each time.
-            float density;
+            // Walls grow inwards: what is open becomes flesh only close to some. By amount, the rest of the way
+            // gets shorter by at least a step each time.
+            float density = virgin, from = IsDug(field, i) ? measured[i] : old;
             if (heal.growth > 0) {
-                density = old > virgin ? Max(virgin, Min(old, growth[i])) : virgin;
+                if (old > virgin) density = Max(virgin, from - heal.growth * heal.carveGradient);
             } else {
-                float from = old > virgin ? Max(virgin, Min(old, heal.maxAirDensity)) : old;
+                if (old > virgin) from = Max(virgin, Min(from, heal.maxAirDensity));
                 float rest = (from - virgin) * (1 - heal.amount);
                 if (Abs(rest) <= heal.snapEpsilon) rest = 0;
                 density = virgin + float(ToInt(rest / TerrainField::Step)) * TerrainField::Step;
             }
+            if (old > virgin) density = Min(density, old);
 
             // What must stay open does, as far as it was.
             auto keepOpen = [&](float inside) {

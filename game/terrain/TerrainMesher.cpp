@@ -1,6 +1,7 @@
 #include "game/terrain/TerrainMesher.h"
 
-#include "game/terrain/MarchingTables.h"
+#include "engine/math/Shapes.h"
+#include "game/terrain/MarchingCubes.h"
 #include "game/terrain/TerrainField.h"
 
 #include <algorithm>
@@ -28,38 +29,34 @@ public:
         for (size_t i = 0; i < 8; ++i) _cornerSteps[i] = field.Index(MarchingTables::CornerOffsets[i]);
     }
 
-    ChunkSurface Make(int chunk, int onlyLayer) {
-        _first = _field.ChunkOrigin(chunk);
-        _points = _field.numPointsPerAxis;
-        _onEdge.assign(size_t(_points * _points * _points) * 3, None);
+    // Of the cube with so many samples along its edge.
+    ChunkSurface Make(Vector3Int first, int points, int onlyLayer) {
+        _first = first;
+        _shared = SharedVertices(points);
         _surface.triangles.resize(8);
-        for (int z = 0; z < _points - 1; ++z)
-            for (int y = 0; y < _points - 1; ++y)
-                for (int x = 0; x < _points - 1; ++x) AddCell({x, y, z}, onlyLayer);
+        for (int z = 0; z < points - 1; ++z)
+            for (int y = 0; y < points - 1; ++y)
+                for (int x = 0; x < points - 1; ++x) AddCell({x, y, z}, onlyLayer);
         return std::move(_surface);
     }
 
 private:
-    static constexpr uint32_t None = UINT32_MAX;
-
     void AddCell(Vector3Int cell, int onlyLayer) {
         const float* first = &_density[_field.Index(_first + cell)];
         int cubeCase = 0;
         for (size_t i = 0; i < 8; ++i) cubeCase |= int(first[_cornerSteps[i]] < _field.isoLevel) << i;
-        if (cubeCase == 0 || cubeCase == 255) return;
-
-        auto& edges = MarchingTables::TriangulationTable[size_t(cubeCase)];
-        for (size_t i = 0; edges[i] >= 0; i += 3) {
-            // Each vertex has the type of the solid sample on its edge.
+        ForEachTriangle(cell, cubeCase, [&](const SurfaceCorner* corners) {
+            // Each vertex has the type of its solid sample.
             Corner corner[3];
             for (size_t k = 0; k < 3; ++k) {
-                int a = MarchingTables::CornerIndexAFromEdge[edges[i + k]];
-                int b = MarchingTables::CornerIndexBFromEdge[edges[i + k]];
-                Vector3Int solid = _first + cell + MarchingTables::CornerOffsets[cubeCase >> a & 1 ? a : b];
-                corner[k] = {VertexOn(cell, edges[i + k]), solid, _field.types[_field.Index(solid)]};
+                Vector3Int solid = _first + corners[k].solid;
+                uint32_t vertex = _shared.Get(corners[k], [&](Vector3Int a, Vector3Int b) {
+                    return AddVertex(_first + a, _first + b);
+                });
+                corner[k] = {vertex, solid, _field.types[_field.Index(solid)]};
             }
             AddTriangle(corner[0], corner[1], corner[2], onlyLayer);
-        }
+        });
     }
 
     struct Corner {
@@ -111,17 +108,6 @@ private:
         return uint32_t(_surface.positions.size() - 1);
     }
 
-    // Vertices are shared by all triangles of the chunk that meet on an edge.
-    uint32_t VertexOn(Vector3Int cell, int edge) {
-        Vector3Int a = cell + MarchingTables::CornerOffsets[MarchingTables::CornerIndexAFromEdge[edge]];
-        Vector3Int b = cell + MarchingTables::CornerOffsets[MarchingTables::CornerIndexBFromEdge[edge]];
-        int axis = a.x != b.x ? 0 : a.y != b.y ? 1 : 2;
-        if (a.x + a.y + a.z > b.x + b.y + b.z) std::swap(a, b);
-        uint32_t& vertex = _onEdge[size_t((a.x + _points * (a.y + _points * a.z)) * 3 + axis)];
-        if (vertex == None) vertex = AddVertex(_first + a, _first + b);
-        return vertex;
-    }
-
     uint32_t AddVertex(Vector3Int a, Vector3Int b) {
         size_t ia = _field.Index(a), ib = _field.Index(b);
         float da = _density[ia], db = _density[ib];
@@ -167,13 +153,35 @@ private:
     Vector3 _cell;
     size_t _cornerSteps[8]; // from a cell's first sample to its corners
     Vector3Int _first;
-    int _points = 0;
-    std::vector<uint32_t> _onEdge; // the vertex on each edge, by its lower sample and axis
+    SharedVertices _shared{0};
     ChunkSurface _surface;
 };
 }
 
 ChunkSurface MakeChunkSurface(const TerrainField& field, const std::vector<float>& density, int chunk,
                               const TerrainStillness& stillness, int onlyLayer) {
-    return Mesher(field, density, stillness).Make(chunk, onlyLayer);
+    return Mesher(field, density, stillness)
+        .Make(field.ChunkOrigin(chunk), field.numPointsPerAxis, onlyLayer);
+}
+
+int VisibleType(const TerrainField& field, Vector3 local) {
+    constexpr int Around = 4; // samples along the edge of what is looked at
+    Vector3Int nearest = field.LocalToVoxel(local), most = field.textureSize;
+    Vector3Int first{std::clamp(nearest.x - 1, 0, most.x - Around),
+                     std::clamp(nearest.y - 1, 0, most.y - Around),
+                     std::clamp(nearest.z - 1, 0, most.z - Around)};
+    int type = -1;
+    float closest = field.MeanVoxel() / 2;
+    ChunkSurface surface = Mesher(field, field.density, {}).Make(first, Around, -1);
+    for (size_t i = 0; i < surface.triangles.size(); ++i) {
+        auto& corners = surface.triangles[i];
+        for (size_t k = 0; k < corners.size(); k += 3) {
+            Triangle triangle{surface.positions[corners[k]], surface.positions[corners[k + 1]],
+                              surface.positions[corners[k + 2]]};
+            float away = Distance(triangle.ClosestPoint(local), local);
+            if (away < closest) closest = away, type = int(i);
+        }
+    }
+    size_t sample = field.Index(nearest);
+    return type < 0 && field.IsSolid(sample) ? field.types[sample] : type;
 }

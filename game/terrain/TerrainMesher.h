@@ -27,3 +27,7 @@ struct TerrainStillness {
 // only the triangles of that type are made.
 ChunkSurface MakeChunkSurface(const TerrainField& field, const std::vector<float>& density, int chunk,
                               const TerrainStillness& stillness, int onlyLayer = -1);
+
+// The type of flesh that one sees at a point on the surface or next to it: that of the nearest triangle. Deeper
+// in it is that of the nearest solid sample, and -1 in the open.
+int VisibleType(const TerrainField& field, Vector3 local);

@@ -1,13 +1,90 @@
-// A spike that shores up the flesh around it. There are none yet; healing already spares those that will be.
+// A spike that is screwed into the egg's flesh. Heals leave a ball around it open, and its lamp lights the
+// tunnel. It comes loose when the flesh behind it is dug away.
+//
+// The server decides where it sits; every peer shows it driving in, and holds it there.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
+#include "engine/objects/Tween.h"
+#include "engine/physics/Physics.h"
+#include "game/audio/SoundFX.h"
+
+class Light;
+class ParticleSystem;
+class Renderer;
+class Rigidbody;
 
 class TerrainSpike : public NetworkComponent {
     COMPONENT(TerrainSpike, NetworkComponent);
 
 public:
-    bool IsEmbedded() const { return false; }
+    bool IsEmbedded() const { return _embedded; }
     Vector4 ProtectSphere() const; // centre and radius in the world
-    void ServerTickAnchor();       // comes loose when its anchor was dug out
+
+    // On the server.
+    void ServerEmbed(Vector3 point, Vector3 normal); // of the flesh's surface
+    void ServerComeLoose();
+    void ServerTickAnchor(); // after the flesh has changed
+
+    // For SpikeLightBudget.
+    bool LightGranted = false;
+    bool WantsLight() const { return _embedded && _seated && _light; }
+    Vector3 LightPosition() const;
+    void BeginTimelapseLight();
+    void EndTimelapseLight();
+
+protected:
+    void Awake() override;
+    void OnEnable() override;
+    void OnDisable() override;
+    void Update() override;
+
+private:
+    Quaternion DriveRotation(Vector3 normal) const;
+    bool ServerStillAnchored() const;
+    void OnEmbeddedChanged(const bool& was, const bool& is);
+    void ApplyEmbeddedState();
+
+    // What players see of it.
+    void StartDrive();
+    void DrillIn();
+    void SettleDriven();
+    void PlayUnwind();
+    void TurnScrew(Quaternion rest, float turns);
+    void SetProtectEffect(bool on);
+    void SetIntensity(float target);
+
+    // The shored ball.
+    Ref<GameObject> _protectCentre;
+    float _protectRadius = 1;
+    Ref<ParticleSystem> _protectEffect;
+    Ref<Renderer> _intensityRenderer; // glows while the spike holds
+    int _intensityMaterialIndex = 2;
+    float _intensityDuration = 0.3f;
+    Ref<Light> _light;
+    float _lightFadeDuration = 0.8f;
+
+    // How it is driven in. Axes are its own.
+    float _embedDepth = 0.25f; // of the tip
+    Vector3 _shaftAxis{0, 0, 1}, _screwAxis{0, 0, 1};
+    Ref<GameObject> _tip, _screw;
+    float _approachDuration = 0.25f, _drillDuration = 0.4f, _unwindDuration = 0.25f;
+    float _screwTurns = 3, _unwindTurns = 1;
+    float _maxDriveAnimDistance = 3;
+    Sound _drillSound, _removeSound;
+
+    Sync<Vector3> _embedPos{this};
+    Sync<Quaternion> _embedRot{this};
+    Sync<Vector3> _embedNormal{this};
+    Sync<bool> _embedded{this, &TerrainSpike::OnEmbeddedChanged};
+
+    Ref<Rigidbody> _body;
+    Vector3 _centreLocalOffset;
+    float _tipOffset = 0; // from the origin along the shaft
+    bool _seated = false; // it has reached the flesh
+    int _anchorMisses = 0;
+    Tween _drive, _glow;
+    float _intensity = 0;
+    float _lightFull = 0, _lightLevel = 0;
+    std::optional<std::pair<bool, float>> _timelapseSaved; // the lamp's state
 };

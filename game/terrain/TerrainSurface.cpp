@@ -158,6 +158,11 @@ void TerrainSurface::RebuildBatch() {
     batch.Changed();
 }
 
+void TerrainSurface::DrawChunksApart() {
+    _batchedRenderer->SetEnabled(false);
+    for (auto& chunk : _chunks) chunk->SetRendererEnabled(true);
+}
+
 void TerrainSurface::SetForceRenderingOff(bool off) {
     for (auto& chunk : _chunks) chunk->SetForceRenderingOff(off);
     _batchedRenderer->forcedOff = off;

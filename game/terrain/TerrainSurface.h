@@ -38,6 +38,7 @@ public:
     void Cancel();
 
     ChunkSurface Make(int chunk, int onlyLayer = -1) const; // of the field as it is now, for comparison
+    void DrawChunksApart();                                 // from now on, so that each may be seen or not
     void SetForceRenderingOff(bool off);
 
 private:

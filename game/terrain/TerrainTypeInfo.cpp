@@ -1,9 +1,9 @@
 #include "game/terrain/TerrainTypeInfo.h"
 
-#include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
 #include "game/economy/ResourceTypeNames.h"
 #include "game/terrain/TerrainTypeRegistry.h"
+#include "game/terrain/tunnel/TunnelTerrain.h"
 #include "game/words/LocalizationManager.h"
 #include "game/words/LocalizedFormat.h"
 
@@ -15,9 +15,9 @@ static std::string NameOf(const TerrainType& type) {
     return LocalizationManager::Get(ResourceTypeNames::NameKey(type.resourceType));
 }
 
-bool IsSecret(const TerrainType&) {
-    NOT_BUILT("the tunnels' earth");
-    return false;
+bool IsSecret(const TerrainType& type) {
+    TunnelTerrain* tunnel = TunnelTerrain::Instance();
+    return tunnel && tunnel->HasLayer(&type);
 }
 
 std::string LayerNames(Types breakable) {

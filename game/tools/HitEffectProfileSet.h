@@ -1,13 +1,12 @@
-// What a tool's strikes show and sound like, by what they hit. In a tool's template:
+// What a tool's strikes show and sound like, by what they hit. content/Effects/HitSets has one for each kind
+// of edge, so that a tool's template only names it: "hitProfiles": "Effects/HitSets/Pick".
 //
-//     "hitProfiles": {"entries": [
-//         {"surface": "Default", "profile": "Effects/Hits/Default"},
-//         {"surface": "Terrain", "layers": {"all": true}, "when": "Dug", "profile": "Effects/Hits/Flesh"}]}
+//     std::shared_ptr<HitEffectProfileSet> hitProfiles;
 //
 // A strike builds an ImpactSurface from what it hit, and each peer that sees the strike resolves it:
 //
 //     ImpactSurface hit{HitSurfaceTag::Resolve(collider), nullptr, true};
-//     const HitEffectProfile* profile = hitProfiles.Resolve(hit);
+//     if (const HitEffectProfile* profile = hitProfiles->Resolve(hit)) SoundFX::PlayAt(profile->sound, point);
 #pragma once
 
 #include "game/audio/HitSurfaceTag.h"

@@ -1,5 +1,9 @@
 #include "game/tools/HitEffectProfileSet.h"
 
+#include "engine/objects/Assets.h"
+#include "engine/objects/Peer.h"
+#include "game/terrain/TerrainType.h"
+
 #include <doctest/doctest.h>
 
 TEST_CASE("the first profile that fits a strike counts, else the last usual one") {
@@ -28,4 +32,26 @@ TEST_CASE("the first profile that fits a strike counts, else the last usual one"
     set.entries = {{Terrain, TerrainLayerSet::Everything(), {}, profile("any")}};
     CHECK(set.Resolve({Terrain, nullptr, false})->name == "any");
     CHECK(!set.Resolve({Metal, nullptr, true}));
+}
+
+TEST_CASE("every kind of tool has an answer to every surface, and no two surfaces sound alike") {
+    Peer peer{{}};
+    Peer::Scope scope(peer);
+    auto sets = Assets::LoadAll<HitEffectProfileSet>("Effects/HitSets");
+    REQUIRE(sets.size() >= 3);
+    for (auto& set : sets) {
+        std::vector<const SoundDefinition*> sounds;
+        auto listen = [&](ImpactSurface hit) {
+            const HitEffectProfile* profile = set->Resolve(hit);
+            REQUIRE(profile);
+            REQUIRE(profile->sound);
+            CHECK(!profile->particles.empty());
+            CHECK(std::find(sounds.begin(), sounds.end(), profile->sound.get()) == sounds.end());
+            sounds.push_back(profile->sound.get());
+        };
+        for (size_t i = 0; i < TypeOf<SurfaceType>().Names().size(); ++i)
+            listen({SurfaceType(i), nullptr, true});
+        for (auto& layer : Assets::LoadAll<TerrainType>("Terrain"))
+            listen({SurfaceType::Terrain, layer.get(), true});
+    }
 }

@@ -42,6 +42,8 @@ std::string_view SystemLanguage() {
     std::string_view setting;
     for (const char* name : {"LANG", "LC_MESSAGES", "LC_ALL"})
         if (const char* value = std::getenv(name); value && *value) setting = value;
+    for (const char* region : {"zh_HK", "zh_MO"}) // where Chinese is written as in Taiwan
+        if (setting.starts_with(region)) setting = "zh_TW";
     std::string_view found = "ENGLISH";
     for (const Language& language : s_languages) // a longer code comes later and wins
         if (!language.systemCode.empty() && setting.starts_with(language.systemCode)) found = language.id;

@@ -38,8 +38,8 @@ struct Desk {
     Peer peer;
     Peer::Scope scope{peer};
 
-    explicit Desk(std::string content = "content", std::string_view settings = "")
-        : peer({.contentFolder = std::move(content), .dataFolder = folder}) {
+    explicit Desk(std::string content = "content", std::string_view settings = "", bool hasScreen = false)
+        : peer({.contentFolder = std::move(content), .dataFolder = folder, .headless = !hasScreen}) {
         if (!settings.empty()) ReplaceFile(folder + "/settings.json", AsBytes(settings));
         peer.Start();
     }
@@ -111,7 +111,7 @@ TEST_CASE("a text is found in the language, its sibling, or English, and else is
     CHECK(words.ApplyPalette("[c1]ok[/c] [c7]") == "<color=#2F8F4E>ok</color> [c7]");
 }
 
-// Keys look like "Error_Kicked"; what stands before the underscore tells them from other names.
+// Keys look like "Error_Kicked". So do a few other names.
 TEST_CASE("every key in code and content has a text, with the same placeholders in all languages") {
     LocalizationTable table;
     table.Load(ReadTextFile("content/Data/lang.csv"));
@@ -123,9 +123,7 @@ TEST_CASE("every key in code and content has a text, with the same placeholders 
         return found;
     };
 
-    std::set<std::string> kinds;
     for (auto& [key, row] : table.Rows()) {
-        kinds.insert(key.substr(0, key.find('_')));
         std::set<std::string> placeholders = matches(row[1], "(\\{[^}]*\\})");
         CHECK_MESSAGE(row[1] != "", key);
         for (const std::string& cell : row)
@@ -142,19 +140,24 @@ TEST_CASE("every key in code and content has a text, with the same placeholders 
                 if (!font->For(c).Has(c)) undrawn += c;
     CHECK(ToUtf8(undrawn) == "");
 
-    std::set<std::string> used;
+    std::set<std::string> used, others{"EggTerrain_Batched"};
     for (const char* folder : {"game", "app", "content"})
         for (auto& file : std::filesystem::recursive_directory_iterator(folder)) {
-            std::string name = file.path().filename();
-            if (!name.ends_with(".json") && (!name.ends_with(".cpp") || name.ends_with("_test.cpp")))
+            std::string path = file.path();
+            if (!path.ends_with(".json") && (!path.ends_with(".cpp") || path.ends_with("_test.cpp")))
                 continue;
-            used.merge(matches(ReadTextFile(file.path().string()), "\"([A-Z][A-Za-z]*_[A-Za-z0-9_]+)\""));
+            std::string text = ReadTextFile(path);
+            // Animations name their states and parameters so, and lists their entries.
+            (path.starts_with("content/Animations") ? others : used)
+                .merge(matches(text, "\"([A-Z][A-Za-z]*_[A-Za-z0-9_]+)\""));
+            if (path.starts_with("content")) others.merge(matches(text, "\"id\": *\"([A-Za-z0-9_]+)\""));
         }
     for (size_t i = 0; i < TypeOf<ResourceType>().Names().size(); ++i)
         used.insert(ResourceTypeNames::NameKey(ResourceType(i)));
     CHECK(used.contains("Error_Kicked"));
     for (const std::string& key : used)
-        if (kinds.contains(key.substr(0, key.find('_')))) CHECK_MESSAGE(table.Find(key), key);
+        if (key != UpperCase(key) && !key.starts_with("PF_") && !others.contains(key))
+            CHECK_MESSAGE(table.Find(key), key, " has no text; if it is another name, list it above");
 }
 
 TEST_CASE("packed texts are read in the receiver's language, and a player's name stays a name") {
@@ -166,11 +169,22 @@ TEST_CASE("packed texts are read in the receiver's language, and a player's name
     CHECK(Localize(Pack("{0}", {"¤100000"})) == "100000");
     CHECK(Localize(Pack("{0}", {"@Error_Kicked\x1Fx"})) == "Error_Kickedx");
     CHECK(Localize("Error_Kicked") == "The host has let you go.");
+    std::vector<Argument> many{"Ann", 3, 2.5f, uint64_t(1) << 63};
+    CHECK(Localize(Pack("{0}: {1} {2} {3}", many)) == "Ann: 3 2.5 9223372036854775808");
     CHECK(Localize("") == "");
 }
 
+TEST_CASE("without a screen, nothing is chosen for the games that will have one") {
+    Desk desk;
+    SettingsManager::Instance()->SaveSettings();
+    desk.Words().SetLanguage("GERMAN");
+    for (int i = 0; i < 50; ++i) desk.peer.Frame(0.02);
+    DestroyNow(SettingsManager::Instance()->gameObject);
+    CHECK(!FileExists(desk.folder + "/settings.json"));
+}
+
 TEST_CASE("settings are written once after a burst of changes, and a damaged file is kept aside") {
-    Desk desk("content", R"({"masterVolume": 0.8, "reduceCameraMotion": 0, "later": 1})");
+    Desk desk("content", R"({"masterVolume": 0.8, "reduceCameraMotion": 0, "later": 1})", true);
     std::string path = desk.folder + "/settings.json";
     SettingsManager& manager = *SettingsManager::Instance();
     CHECK(manager.GetSettings().masterVolume == 0.8f);

@@ -20,7 +20,7 @@ Argument KeyArg(std::string_view key) { return {Argument::Raw(), std::string(Key
 
 Argument MoneyArg(int cents) { return {Argument::Raw(), std::string(MoneyPrefix) + std::to_string(cents)}; }
 
-std::string Pack(std::string_view key, std::initializer_list<Argument> arguments) {
+std::string Pack(std::string_view key, std::span<const Argument> arguments) {
     std::string packed(key);
     if (key.empty()) return packed;
     for (const Argument& argument : arguments) packed += Separator + argument.packed;

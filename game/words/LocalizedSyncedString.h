@@ -3,7 +3,10 @@
 //     result = LocalizedSyncedString::Pack("Shop_Bought", {name, LocalizedSyncedString::MoneyArg(cents)});
 #pragma once
 
+#include "engine/data/Format.h"
+
 #include <initializer_list>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -17,7 +20,8 @@ struct Argument {
     Argument(std::string_view text); // free text, such as a player's name, loses the marks of the others
     Argument(const std::string& text) : Argument(std::string_view(text)) {}
     Argument(const char* text) : Argument(std::string_view(text)) {}
-    Argument(int number) : packed(std::to_string(number)) {}
+    template <class T>
+    requires std::is_arithmetic_v<T> Argument(T number) : packed(FormatValue(number)) {}
 
 private:
     struct Raw {};
@@ -28,6 +32,9 @@ private:
 Argument KeyArg(std::string_view key); // looked up by each receiver
 Argument MoneyArg(int cents);
 
-std::string Pack(std::string_view key, std::initializer_list<Argument> arguments = {});
+std::string Pack(std::string_view key, std::span<const Argument> arguments);
+inline std::string Pack(std::string_view key, std::initializer_list<Argument> arguments = {}) {
+    return Pack(key, std::span(arguments.begin(), arguments.size()));
+}
 std::string Localize(std::string_view packed);
 }

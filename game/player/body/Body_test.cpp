@@ -1,11 +1,16 @@
 // The body that follows a moving capsule: where its feet, hands and face are.
 #include "engine/objects/Assets.h"
 #include "engine/physics/Testing.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Renderer.h"
+#include "engine/render/Texture.h"
+#include "game/player/body/GroundShadow.h"
 #include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/body/PlayerFootIK.h"
 #include "game/player/body/PlayerLadderLimbs.h"
 #include "game/player/motor/Ladder.h"
 #include "game/player/motor/PlayerCharacter.h"
+#include "game/services/TimelapseRender.h"
 
 #include <doctest/doctest.h>
 
@@ -86,16 +91,45 @@ TEST_CASE("hands and feet hold the rungs of a ladder, and step one after the oth
         stage.input.move = {};
         stage.Go(1.5);
         for (HumanBone hand : {HumanBone::LeftHand, HumanBone::RightHand}) {
-            Vector3 place = stage.Bone(hand);
-            float above = place.y - stage.model.LadderLimbs().SnapToRung(place.y - 0.04f);
-            CHECK(Abs(above) < 0.03f);
-            CHECK(place.z == doctest::Approx(0.95).epsilon(0.05));
+            Transform& wrist = *stage.animator.Bone(hand);
+            Vector3 held = wrist.ToWorldPoint(stage.model.LadderLimbs().ladderHandGrip);
+            CHECK(Abs(held.y - stage.model.LadderLimbs().SnapToRung(held.y - 0.04f)) < 0.01f);
+            CHECK(held.z == doctest::Approx(1).epsilon(0.01));
+            Vector3 fingers = wrist.Children()[0]->Forward(); // closed around it
+            CHECK(fingers.y < -0.9f);
         }
         stage.character.SetRagdoll();
         stage.character.ClearRagdoll();
         stage.Go(2);
         CHECK(stage.Bone(HumanBone::LeftHand).y < 1.2f); // the hands hang again
     }
+}
+
+TEST_CASE("a shadow lies on the ground under the body, and fades as it rises") {
+    Stage stage;
+    Renderer& shadow = *stage.model.gameObject.GetInChildren<GroundShadow>()->gameObject.Get<Renderer>();
+    float last = 1;
+    for (float height : {0.0f, 0.8f, 3.0f}) {
+        stage.character.SetFlyMode(true);
+        stage.character.SetPosition({2, height, 1}, true);
+        stage.Go(0.1);
+        CHECK(shadow.forcedOff == (height > 2));
+        if (shadow.forcedOff) continue;
+        CHECK(Distance(shadow.transform.Position(), {2, 0, 1}) < 0.1f);
+        CHECK(std::exchange(last, shadow.Overrides().GetFloat("_Strength")) >
+              shadow.Overrides().GetFloat("_Strength"));
+    }
+}
+
+TEST_CASE("pictures for other eyes show the own body whole") {
+    Stage stage;
+    auto fade = [&] { return stage.model.coatRenderer->Overrides().GetFloat("_FadeEnd", -1); };
+    float during = -1;
+    TimelapseRender::Begun().AddStatic(&during, [&](Camera&) { during = fade(); });
+    RenderTexture picture(4, 4);
+    TimelapseRender::Render(&GameObject::Create("Eye").Add<Camera>(), &picture);
+    CHECK(during == 0);
+    CHECK(fade() == -1); // as the first-person material has it
 }
 
 TEST_CASE("stairs don't jolt the body, and it ends with them") {

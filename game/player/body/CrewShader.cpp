@@ -13,9 +13,8 @@ uniform float _EyesBack = 0; // metres that something keeps the eyes back: they 
 
 void Describe(inout Surface s) {
     float distance = length(cameraPosition.xyz - s.position);
-    if (abs(s.local.x) > 0.42)
-        distance *= 2; // hands before the face stay
-    else if (s.local.y > 1.33 && abs(s.local.x) < 0.13)
+    distance *= 1 + 2 * smoothstep(0.16, 0.42, abs(s.local.x)); // arms stay, and hands before the face
+    if (s.local.y > 1.33 && abs(s.local.x) < 0.13)
         distance *= 0.6; // nobody looks down his own collar
     distance = max(distance - _EyesBack * 5, 0); // without a fade all is seen
     if (distance < _FadeEnd) {

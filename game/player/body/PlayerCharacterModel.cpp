@@ -8,6 +8,7 @@
 #include "game/player/body/PlayerFootIK.h"
 #include "game/player/body/PlayerHandIK.h"
 #include "game/player/body/PlayerLadderLimbs.h"
+#include "game/services/TimelapseRender.h"
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(PlayerCharacterModel) {
@@ -43,6 +44,13 @@ void PlayerCharacterModel::Init(bool isOwned) {
     _isOwned = isOwned;
     _lowerBodyYaw = GetMotorRotation().EulerAngles().y;
     Dress();
+    if (!isOwned) return;
+    auto showIn = [this](bool picture) {
+        _isInPicture = picture;
+        Dress();
+    };
+    TimelapseRender::Begun().Add(this, [=](Camera&) { showIn(true); });
+    TimelapseRender::Ended().Add(this, [=] { showIn(false); });
 }
 
 // Once a frame
@@ -180,12 +188,12 @@ Quaternion PlayerCharacterModel::GetMotorRotation() const { return motorTransfor
 // The owner's own body fades where it is close to the eyes.
 void PlayerCharacterModel::Dress() {
     const std::shared_ptr<Material>& material = _isOwned ? firstPersonMaterial : thirdPersonMaterial;
-    bool asOthersSee = !_isOwned || _spectatorLook;
+    bool asOthersSee = !_isOwned || _spectatorLook || _isInPicture;
     for (const auto& renderer : bodyRenderers) {
         if (!renderer) continue;
         if (material) renderer->materials = {material};
         for (const char* name : CaptureMaterialProps)
-            if (_spectatorLook && thirdPersonMaterial)
+            if (_isOwned && asOthersSee && thirdPersonMaterial)
                 renderer->Overrides().Set(name, thirdPersonMaterial->GetFloat(name));
             else
                 renderer->Overrides().Remove(name);

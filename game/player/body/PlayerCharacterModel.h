@@ -85,6 +85,7 @@ private:
     Ref<PlayerLookIK> _lookIK;
     Ref<PlayerLadderLimbs> _ladderLimbs;
     bool _isOwned = false, _spectatorLook = false;
+    bool _isInPicture = false; // one is being made for other eyes than the player's
 
     CharacterState _currentState;
     Vector2 _rawMoveInput;

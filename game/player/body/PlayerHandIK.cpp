@@ -37,7 +37,16 @@ void PlayerHandIK::Follow(Hand& hand, LimbGoal& goal) const {
     if (goal.positionWeight > 0.01f) goal.position = hand.position, goal.rotation = hand.rotation;
 }
 
+void PlayerHandIK::CloseFingers(Hand& hand) const {
+    hand.grip = Lerp(hand.grip, hand.wantedGrip, 1 - Exp(-blendInSpeed * Time::Delta()));
+    Transform* bone = _animator->Bone(hand.chain[3]);
+    if (Transform* fingers = bone ? bone->FindChild(hand.fingers) : nullptr)
+        fingers->SetLocalRotation(Quaternion::Euler(100 * hand.grip, 0, 0));
+}
+
 void PlayerHandIK::OnAnimated() {
+    CloseFingers(_left);
+    CloseFingers(_right);
     if (const Transform* head = _animator->Bone(HumanBone::Head))
         _head = {head->Position(), head->Rotation()};
     Record(_left);

@@ -17,6 +17,9 @@ public:
     void ReleaseRightHand() { _right.active = false; }
     bool LeftHandActive() const { return _left.active; }
     bool RightHandActive() const { return _right.active; }
+    // How far the fingers close: 0 open, 1 as around a rung.
+    void SetLeftGrip(float closed) { _left.wantedGrip = closed; }
+    void SetRightGrip(float closed) { _right.wantedGrip = closed; }
     void SetMaxWeight(float weight) { _maxWeight = Clamp01(weight); }
 
     // As the last frame's animation left them.
@@ -41,6 +44,8 @@ private:
     };
     struct Hand {
         const HumanBone chain[4]; // from the shoulder to the hand
+        const char* const fingers;
+        float wantedGrip = 0, grip = 0;
         bool active = false;
         float weight = 0, rotationScale = 1;
         Vector3 position;
@@ -48,14 +53,17 @@ private:
         BonePose arm[4];
     };
     void Follow(Hand& hand, LimbGoal& goal) const;
+    void CloseFingers(Hand& hand) const;
     void Record(Hand& hand) const;
     void Restore(const Hand& hand) const;
 
     Ref<Animator> _animator;
     Hand _left{
-        {HumanBone::LeftShoulder, HumanBone::LeftUpperArm, HumanBone::LeftLowerArm, HumanBone::LeftHand}};
+        {HumanBone::LeftShoulder, HumanBone::LeftUpperArm, HumanBone::LeftLowerArm, HumanBone::LeftHand},
+        "LeftFingers"};
     Hand _right{
-        {HumanBone::RightShoulder, HumanBone::RightUpperArm, HumanBone::RightLowerArm, HumanBone::RightHand}};
+        {HumanBone::RightShoulder, HumanBone::RightUpperArm, HumanBone::RightLowerArm, HumanBone::RightHand},
+        "RightFingers"};
     float _maxWeight = 1;
     BonePose _head;
 };

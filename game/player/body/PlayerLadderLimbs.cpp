@@ -12,7 +12,7 @@ COMPONENT_CLASS(PlayerLadderLimbs) {
     FIELDS(ladderRungSpacing, ladderRungVerticalOffset, ladderFootHeight, ladderHandHeight, ladderFootStagger,
            ladderHandStagger, ladderFootSpacing, ladderHandSpacing, ladderSurfaceOffset,
            ladderFootRotationOffset, ladderLeftHandRotationOffset, ladderRightHandRotationOffset,
-           ladderStepThreshold, ladderStepDuration, ladderFootStepPull, ladderHandStepPull,
+           ladderHandGrip, ladderStepThreshold, ladderStepDuration, ladderFootStepPull, ladderHandStepPull,
            ladderIKBlendInSpeed, ladderDetectRayDistance, ladderDetectHandRayHeight);
     type.Requires<PlayerFootIK>();
     type.Requires<PlayerHandIK>();
@@ -59,6 +59,7 @@ void PlayerLadderLimbs::Leave() {
     _footIK->ClearFootTargets();
     _footIK->SetLadderMaxWeight(1);
     _handIK->SetMaxWeight(1);
+    OpenHands();
     _leftHand.Reset();
     _rightHand.Reset();
     _heldItem[0] = _heldItem[1] = false;
@@ -187,14 +188,29 @@ void PlayerLadderLimbs::SetTargets() {
     if (!_isAtHandHeight) {
         _handIK->ReleaseLeftHand();
         _handIK->ReleaseRightHand();
+        OpenHands();
         return;
     }
-    if (IsFree(_leftHand))
-        _handIK->SetLeftHand(PlaceOf(Hands(), _leftHand),
-                             facing * Quaternion::Euler(ladderLeftHandRotationOffset));
-    if (IsFree(_rightHand))
-        _handIK->SetRightHand(PlaceOf(Hands(), _rightHand),
-                              facing * Quaternion::Euler(ladderRightHandRotationOffset));
+    for (const Limb* hand : {&_leftHand, &_rightHand})
+        if (IsFree(*hand)) HoldRung(*hand);
+}
+
+// The fingers close around the rung, and open for the way to the next one.
+void PlayerLadderLimbs::HoldRung(const Limb& hand) {
+    Vector3 offset = hand.isLeft ? ladderLeftHandRotationOffset : ladderRightHandRotationOffset;
+    Quaternion rotation = Quaternion::LookRotation(-_normal) * Quaternion::Euler(offset);
+    Vector3 rung = PlaceOf(Hands(), hand) - _normal * ladderSurfaceOffset,
+            wrist = rung - rotation * ladderHandGrip;
+    float grip = hand.stepping ? 0.3f : 1;
+    if (hand.isLeft)
+        _handIK->SetLeftHand(wrist, rotation), _handIK->SetLeftGrip(grip);
+    else
+        _handIK->SetRightHand(wrist, rotation), _handIK->SetRightGrip(grip);
+}
+
+void PlayerLadderLimbs::OpenHands() {
+    _handIK->SetLeftGrip(0);
+    _handIK->SetRightGrip(0);
 }
 
 void PlayerLadderLimbs::UpdateLadderIK() {

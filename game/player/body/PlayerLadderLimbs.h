@@ -26,6 +26,7 @@ public:
     float ladderSurfaceOffset = 0.05f;
     Vector3 ladderFootRotationOffset{-15, 0, 0}, ladderLeftHandRotationOffset{0, 15, 0},
         ladderRightHandRotationOffset{0, -15, 0};
+    Vector3 ladderHandGrip{0, -0.056f, 0.05f}; // where a closed hand has the rung, seen from its wrist
     float ladderStepThreshold = 0.3f, ladderStepDuration = 0.2f;
     float ladderFootStepPull = 0.06f, ladderHandStepPull = 0.08f; // away from the ladder while stepping
     float ladderIKBlendInSpeed = 3;                               // 1/s
@@ -77,6 +78,8 @@ private:
     void StepOne(const Pair& pair);
     void MoveHands(float deltaTime);
     void SetTargets();
+    void HoldRung(const Limb& hand);
+    void OpenHands();
     void Leave();
 
     Ref<PlayerFootIK> _footIK;

@@ -1,7 +1,10 @@
 #include "game/player/testing/PlayerCrew.h"
 
+#include "engine/objects/GameObject.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/camera/PlayerCamera.h"
+#include "game/player/motor/PlayerCharacter.h"
 #include "game/session/GameManager.h"
 
 void PlayingMember::MakeManager() {
@@ -9,6 +12,7 @@ void PlayingMember::MakeManager() {
     _keyboard = &Input::Current().Add("Keyboard");
     _mouse = &Input::Current().Add("Mouse");
     _gamepad = &Input::Current().Add("Gamepad");
+    Input::Current().updated.AddStatic(this, [this] { Aim(); });
 }
 
 ::Player* PlayingMember::Body(int index) {
@@ -22,12 +26,45 @@ void PlayingMember::MakeManager() {
 void PlayingMember::Hold(Key key, bool down) {
     Do([&] { _keyboard->Set(key, down); });
 }
+void PlayingMember::Tap(Key key) { Hold(key), Release(key); }
 void PlayingMember::MoveMouse(Vector2 pixels) {
+    _framesToAim = 0;
     Do([&] { _mouse->Set("delta", pixels); });
 }
+void PlayingMember::HoldButton(const char* button, bool down) {
+    Do([&] { _mouse->Set(button, down ? 1 : 0); });
+}
+void PlayingMember::Click(const char* button) { HoldButton(button), HoldButton(button, false); }
 void PlayingMember::Tilt(const char* stick, Vector2 way) {
+    if (stick == std::string_view("rightStick")) _framesToAim = 0;
     Do([&] { _gamepad->Set(stick, way); });
 }
 void PlayingMember::Press(const char* button, bool down) {
     Do([&] { _gamepad->Set(button, down ? 1 : 0); });
+}
+
+void PlayingMember::Stand(Vector3 feet, Vector3 lookAt) {
+    Do([&] {
+        PlayerCharacter& character = *::Player::Local()->GetCharacter();
+        Transform& eyes = ::Player::Local()->GetCamera()->transform;
+        Vector3 eyesInBody = character.transform.ToLocalPoint(eyes.Position());
+        Vector3 way = lookAt - feet;
+        character.SetPositionAndRotation(feet, Quaternion::Euler(0, Atan2(way.x, way.z) * RadToDeg, 0), true);
+        eyes.SetPosition(character.transform.ToWorldPoint(eyesInBody));
+    });
+    LookAt(lookAt);
+}
+
+void PlayingMember::LookAt(Vector3 place) {
+    _aim = place;
+    _framesToAim = 25;
+    Do([&] { Aim(); });
+}
+
+void PlayingMember::Aim() {
+    if (_framesToAim == 0 || !::Player::Local()) return;
+    --_framesToAim;
+    PlayerCamera& eyes = *::Player::Local()->GetCamera();
+    Vector3 way = (_aim - eyes.transform.Position()).Normalized();
+    eyes.SetEulerAngles({-Asin(way.y) * RadToDeg, Atan2(way.x, way.z) * RadToDeg, 0});
 }

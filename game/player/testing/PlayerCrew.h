@@ -13,15 +13,26 @@ public:
     // What the hands do, from the next frame on.
     void Hold(Key key, bool down = true);
     void Release(Key key) { Hold(key, false); }
+    void Tap(Key key); // down and up again within one frame
     void MoveMouse(Vector2 pixels);
+    void HoldButton(const char* button = "leftButton", bool down = true); // of the mouse
+    void Click(const char* button = "leftButton");
     void Tilt(const char* stick, Vector2 way);        // "leftStick" or "rightStick"
     void Press(const char* button, bool down = true); // of the gamepad
+
+    // Stands there at once and looks at the other place; also while the body settles, for half a second.
+    void Stand(Vector3 feet, Vector3 lookAt);
+    void LookAt(Vector3 place);
 
     void MakeManager() override;
     bool InWorld() override { return SessionMember::InWorld() && Body(); }
     ::Player* Body(int index = -1); // this member's own character, or its picture of that player's
 
 private:
+    void Aim();
+
+    Vector3 _aim;
+    int _framesToAim = 0;
     InputDevice *_keyboard = nullptr, *_mouse = nullptr, *_gamepad = nullptr;
 };
 

@@ -1,17 +1,19 @@
-// The facility's egg and its shell, without the facility.
+// The egg and its shell, without effects and the facility around them.
 #pragma once
 
-#include "engine/data/Json.h"
 #include "engine/net/testing/TestContent.h"
+#include "game/terrain/testing/EggPart.h"
 
 inline TestContent OnlyTheShell() {
     auto load = [](const std::string& path) { return Json::Load("content/" + path + ".json"); };
+    Json shell = EggPart("egg-shell"), parts = shell["components"], manager = parts["EggShellManager"];
+    manager.Set("effects", "");
+    parts.Set("EggShellManager", manager);
+    shell.Set("components", parts);
+    shell.Set("children", Json::List());
     std::string objects = R"({"id": "game", "components": {"NetworkIdentity": {}, "GameManager": {}}},
-                             {"id": "egg", "position": [0, 6.5, 0], "components": {"EggMeshGenerator": {}}})";
-    Json facility = load("Scenes/Facility");
-    for (const Json& object : facility["objects"].Elements())
-        if (const Json* id = object.Find("id"); id && id->AsText() == "egg-shell")
-            objects += "," + object.Dump();
+                             {"id": "egg", "position": [0, 6.5, 0], "components": {"EggMeshGenerator": {}}},)" +
+                          shell.Dump();
     std::vector<TestContent::File> files{
         {"Scenes/Facility", R"({"objects": [)" + objects + "]}"},
         {"Prefabs/PF_Player", R"({"components": {"NetworkIdentity": {}, "Player": {}}})"}};
@@ -21,7 +23,7 @@ inline TestContent OnlyTheShell() {
     piece.Set("components", components);
     files.emplace_back("Prefabs/PF_PeeledChunk", piece.Dump());
     for (const char* path : {"Prefabs/PF_NetworkManager", "Prefabs/PF_PlayerController", "Materials/EggShell",
-                             "Materials/EggShellLoose"})
+                             "Materials/EggShellLoose", "Settings/Layers"})
         files.emplace_back(path, load(path).Dump());
     return TestContent(std::span<const TestContent::File>(files));
 }

@@ -1,26 +1,30 @@
 // Content for tests that need the egg but not the facility around it.
 #pragma once
 
-#include "engine/data/Json.h"
 #include "engine/net/testing/TestContent.h"
+#include "game/terrain/testing/EggPart.h"
 
-// The facility's egg, alone.
+// The facility's egg, alone. What is dug leaves no pieces, and nothing grows there: that costs time.
 inline TestContent OnlyTheEgg() {
     auto load = [](const std::string& path) { return Json::Load("content/" + path + ".json"); };
-    std::string egg;
-    Json facility = load("Scenes/Facility");
-    for (const Json& object : facility["objects"].Elements())
-        if (const Json* id = object.Find("id"); id && id->AsText() == "egg") egg = object.Dump();
+    Json egg = EggPart("egg"), components = egg["components"], sync = components["EggTerrainSync"];
+    sync.Set("fleshPickupPrefab", "");
+    components.Set("EggTerrainSync", sync);
+    components.Set("TerrainScatter", Json::Object());
+    egg.Set("components", components);
     std::vector<TestContent::File> files{
         {"Scenes/Facility", R"({"objects": [
             {"id": "game", "components": {"NetworkIdentity": {}, "GameManager": {}}}, )" +
-                                egg + "]}"},
+                                egg.Dump() + "]}"},
         {"Prefabs/PF_Player", R"({"components": {"NetworkIdentity": {}, "Player": {}}})"}};
     for (const char* path : {"Prefabs/PF_NetworkManager", "Prefabs/PF_PlayerController"})
         files.emplace_back(path, load(path).Dump());
     for (const char* type : {"EggTissue", "EggPrimeTissue", "EggContainmentPlating", "EggContainmentSac",
-                             "EggCalcifiedNodule", "EggChalaziteCrystal", "EggGold"})
-        for (const char* folder : {"Terrain/", "Materials/"})
-            files.emplace_back(std::string(folder) + type, load(std::string(folder) + type).Dump());
+                             "EggCalcifiedNodule", "EggChalaziteCrystal", "EggGold"}) {
+        Json data = load(std::string("Terrain/") + type);
+        data.Set("fleshVisualPrefab", "");
+        files.emplace_back(std::string("Terrain/") + type, data.Dump());
+        files.emplace_back(std::string("Materials/") + type, load(std::string("Materials/") + type).Dump());
+    }
     return TestContent(std::span<const TestContent::File>(files));
 }

@@ -1,0 +1,62 @@
+// The readout of the player's money. With EGGSHIFT_PICTURES=FOLDER a picture stays there.
+#include "game/economy/FinanceTransactionLog.h"
+
+#include "engine/objects/GameObject.h"
+#include "engine/render/Graphics.h"
+#include "engine/render/Screen.h"
+#include "game/economy/FinanceManager.h"
+#include "game/player/PlayerController.h"
+#include "game/player/testing/PlayerCrew.h"
+
+#include <doctest/doctest.h>
+
+TEST_CASE("the balance rolls to what was published, with an entry for each transaction") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    uint64_t id = host.Player()->steamId;
+    auto& log =
+        host.Do([]() -> GameObject& { return GameObject::Find<FinanceTransactionLog>()->gameObject; });
+    auto textOf = [&](const char* part) -> std::string {
+        return host.Do([&] { return *log.transform.FindChild(part)->gameObject.Get<UiText>()->text; });
+    };
+    crew.Run(1);
+    CHECK(textOf("Balance") == "$20.00");
+
+    // Three at once come one after the other, each quickly while others wait.
+    host.Do([&] {
+        FinanceManager::Credit(id, 12345, "", "Reason_Deposit_Payout");
+        FinanceManager::Debit(id, 2000, "", "Reason_Vending_Pill");
+        FinanceManager::Credit(id, 300, "", "Reason_Shredder_Payout");
+    });
+    crew.Run(0.6);
+    CHECK(textOf("Entry/Amount") == "+$123.45");
+    CHECK(textOf("Entry/Reason") == "Bucket sold");
+    if (const char* folder = getenv("EGGSHIFT_PICTURES")) {
+        host.Do([&] {
+            Graphics::Open();
+            Screen::SaveNextFrame(std::string(folder) + "/money.png");
+        });
+        crew.Frame();
+        host.Do([] { Graphics::Close(); });
+    }
+    crew.Run(1.1);
+    CHECK(textOf("Entry/Amount") == "-$20.00");
+    CHECK(textOf("Balance") != "$126.45"); // still on its way
+    crew.Run(4);
+    CHECK(textOf("Balance") == "$126.45");
+
+    // One whose sum was charged before, as at night: it counts once.
+    host.Do([&] {
+        FinanceManager::Debit(id, 500, "", "Reason_Break_SleepAid", false);
+        FinanceManager::ServerNotifyClient(id, -500, "Reason_Break_SleepAid");
+    });
+    crew.Run(2);
+    CHECK(textOf("Entry/Amount") == "-$5.00");
+    CHECK(textOf("Balance") == "$121.45");
+    crew.Run(2);
+
+    // And one that nobody told of.
+    host.Do([&] { FinanceManager::Debit(id, 45, "", "Reason_Break_SleepAid", false); });
+    crew.Run(2);
+    CHECK(textOf("Balance") == "$121.00");
+}

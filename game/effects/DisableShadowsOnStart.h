@@ -1,0 +1,11 @@
+// Spares the shadows of a light, whatever its template says.
+#pragma once
+
+#include "engine/objects/Component.h"
+
+class DisableShadowsOnStart : public Component {
+    COMPONENT(DisableShadowsOnStart, Component);
+
+protected:
+    void Start() override;
+};

@@ -1,0 +1,39 @@
+// The running lights of a machine: a material with the shader "FlashingLights", whose pace and pattern change
+// with what the machine does.
+#pragma once
+
+#include "engine/objects/Component.h"
+
+#include <string>
+#include <vector>
+
+class Renderer;
+
+class FlashingLightController : public Component {
+    COMPONENT(FlashingLightController, Component);
+
+public:
+    struct Preset {
+        std::string name;
+        float cycleSpeed = 1; // rounds a second
+        float step = 0.5f;    // of a round, between neighbours
+        float duration = 0;   // seconds until it idles again; 0: until told
+        RECORD(Preset);
+    };
+
+    std::vector<Ref<Renderer>> renderers; // empty: all on the object and below it
+    std::string cycleSpeedProperty = "_CycleSpeed", stepProperty = "_Step";
+    Preset idle{.name = "Idle"};
+
+    void Play(const Preset& preset);
+    void PlayIdle();
+
+protected:
+    void Awake() override;
+    void Update() override;
+
+private:
+    void Apply(const Preset& preset);
+
+    float _untilIdle = 0; // counts down while it is above 0
+};

@@ -1,0 +1,29 @@
+// A spot light that brings out what is written in ink that only ultraviolet light shows: materials with the
+// shader "UVInk". Up to four shine at once.
+#pragma once
+
+#include "engine/objects/Component.h"
+
+class Light;
+class LightFlicker;
+
+class UVLightSource : public Component {
+    COMPONENT(UVLightSource, Component);
+
+public:
+    static constexpr size_t MaxLights = 4;
+
+    float strength = 1, rangeScale = 1;
+
+protected:
+    void Awake() override;
+    void OnEnable() override;
+    void OnDisable() override;
+
+private:
+    static void Push();
+    friend struct UVLights;
+
+    Light* _light = nullptr;
+    LightFlicker* _flicker = nullptr;
+};

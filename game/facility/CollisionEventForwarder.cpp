@@ -1,0 +1,3 @@
+#include "game/facility/CollisionEventForwarder.h"
+
+COMPONENT_CLASS(CollisionEventForwarder) {}

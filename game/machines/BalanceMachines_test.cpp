@@ -1,0 +1,89 @@
+// Looking at accounts, and moving money between two players. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+#include "engine/objects/GameObject.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Graphics.h"
+#include "engine/render/Picture.h"
+#include "engine/ui/canvas/UiText.h"
+#include "game/economy/FinanceManager.h"
+#include "game/facility/BadgeReader.h"
+#include "game/machines/BalanceMachine.h"
+#include "game/machines/BalanceTransferMachine.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/player/testing/PlayerCrew.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+template <class Machine>
+void TakePicture(PlayerCrew& crew, const char* name) {
+    const char* folder = getenv("EGGSHIFT_PICTURES");
+    if (!folder) return;
+    crew.Host().Do([] { Graphics::Open(); });
+    crew.Frame();
+    crew.Host().Do([&] {
+        const Transform& machine = GameObject::Find<Machine>()->transform;
+        auto& eye = GameObject::Create("Eye").Add<Viewpoint>();
+        eye.transform.SetPosition(machine.ToWorldPoint({-0.3f, 1.65f, 1.8f}));
+        eye.transform.LookAt(machine.ToWorldPoint({0, 1.2f, 0.3f}));
+        SavePng(RenderPicture(eye, 800, 700), std::string(folder) + "/" + name + ".png");
+        Graphics::Close();
+    });
+}
+}
+
+TEST_CASE("two badges move whole dollars, and a pulled one stops them") {
+    PlayerCrew crew(2);
+    PlayingMember& host = crew.Host();
+    crew.Run(1);
+    auto readers = host.Do([] {
+        return GameObject::Find<BalanceTransferMachine>()->gameObject.GetAllInChildren<BadgeReader>();
+    });
+    REQUIRE(readers.size() == 2);
+    auto balances = [&] {
+        return std::pair(host.Player()->balanceCents.Get(), crew[1].Player()->balanceCents.Get());
+    };
+    host.Do([&] {
+        FinanceManager::Credit(host.Player()->steamId, 8045, "", "Reason_Deposit_Payout"); // 100.45 in all
+        readers[0]->ServerInsertBadge(*host.Body(0), 0);
+        readers[1]->ServerInsertBadge(*host.Body(1), 0);
+    });
+    crew.Run(1.5 + 15.05); // half the time is a quarter of the money
+    CHECK(balances() == std::pair(10045, 2000));
+    TakePicture<BalanceTransferMachine>(crew, "transfer");
+    host.Do([&] { readers[1]->ServerRemoveBadge(true); });
+    crew.Run(0.3);
+    CHECK(balances() == std::pair(7545, 4500));
+
+    // Who spends meanwhile gives what is left.
+    host.Do([&] { readers[1]->ServerInsertBadge(*host.Body(1), 0); });
+    crew.Run(20);
+    host.Do([&] { CHECK(FinanceManager::Debit(host.Player()->steamId, 7000, "", "Reason_Shop_Purchase")); });
+    crew.Run(15);
+    CHECK(balances() == std::pair(0, 5045));
+    crew.Run(35); // once for each pair of badges
+    CHECK(balances() == std::pair(0, 5045));
+}
+
+TEST_CASE("the balance machine shows the account of its badge") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.Run(0.5);
+    host.Do([&] {
+        FinanceManager::Credit(host.Player()->steamId, 12345, "Ann", "Reason_Deposit_Payout");
+        FinanceManager::Debit(host.Player()->steamId, 1000, "", "Reason_Vending_Pill");
+        GameObject::Find<BalanceMachine>()->gameObject.GetInChildren<BadgeReader>()->ServerInsertBadge(
+            *host.Body(), 0);
+    });
+    crew.Run(0.3);
+    auto shown = [&](const char* part) -> std::string {
+        return host.Do([&] {
+            const Transform& screen = GameObject::Find<BalanceMachine>()->transform;
+            return *screen.FindChild("Screen/Picture/On")->FindChild(part)->gameObject.Get<UiText>()->text;
+        });
+    };
+    CHECK(shown("Balance") == "$133.45");
+    CHECK(shown("Income") == "$123.45");
+    CHECK(shown("Expenses") == "$10.00");
+    TakePicture<BalanceMachine>(crew, "balance");
+}

@@ -1,0 +1,138 @@
+#include "game/machines/BalanceTransferMachine.h"
+
+#include "engine/base/Log.h"
+#include "engine/objects/GameObject.h"
+#include "engine/ui/canvas/UiImage.h"
+#include "engine/ui/canvas/UiText.h"
+#include "game/economy/FinanceManager.h"
+#include "game/economy/Money.h"
+#include "game/facility/BadgeReader.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/services/Achievements.h"
+#include "game/session/GamePause.h"
+#include "game/words/LocalizationManager.h"
+
+COMPONENT_CLASS(BalanceTransferMachine) {
+    PRIVATE_FIELDS(senderReader, receiverReader, displayOn, displayOff, senderNameText, receiverNameText,
+                   amountSentText, senderBalanceText, receiverBalanceText, sentFill, armDelay,
+                   transferSeconds, teamPlayerDollars, transferLoop, loopPitch);
+}
+
+static uint64_t IdOf(const PlayerController* player) { return player ? player->steamId.Get() : 0; }
+
+void BalanceTransferMachine::Awake() {
+    if (_senderReader && _receiverReader) return;
+    LogError("[BalanceTransferMachine] '{}' missing sender or receiver BadgeReader", gameObject.name);
+    SetEnabled(false);
+}
+
+PlayerController* BalanceTransferMachine::At(const Ref<BadgeReader>& reader) {
+    Player* player = reader->SignedInPlayer();
+    return player ? player->playerController.Get() : nullptr;
+}
+
+float BalanceTransferMachine::Progress() const {
+    return Clamp01(float((GameTime::Now() - _startTime) / double(_transferSeconds)));
+}
+
+int BalanceTransferMachine::SentNow() const {
+    double done = double(Progress());
+    return int(done * done * double(_baseDollars));
+}
+
+void BalanceTransferMachine::Update() {
+    PlayerController *sender = At(_senderReader), *receiver = At(_receiverReader);
+    if (IsServer()) ServerStep(sender, receiver);
+    Show(sender, receiver);
+    Hear();
+}
+
+// On the server
+
+void BalanceTransferMachine::ServerStep(PlayerController* sender, PlayerController* receiver) {
+    ServerTip(_sender, sender);
+    ServerTip(_receiver, receiver);
+    uint64_t from = IdOf(sender), to = IdOf(receiver);
+    bool isPair = from != 0 && to != 0 && from != to;
+    if (_state != State::Idle && (!isPair || from != _sender.steamId || to != _receiver.steamId))
+        ServerEndSession();
+    if (isPair) ServerAdvance(*sender, *receiver);
+}
+
+void BalanceTransferMachine::ServerTip(Party& party, PlayerController* player) {
+    uint64_t id = IdOf(player);
+    if (id != 0 && id != party.tipped) player->ServerShowTip("Tip_BalanceTransfer");
+    party.tipped = id;
+}
+
+void BalanceTransferMachine::ServerAdvance(PlayerController& sender, PlayerController& receiver) {
+    double now = GameTime::Now();
+    if (_state == State::Idle) {
+        _sender.steamId = sender.steamId, _sender.name = sender.steamName;
+        _receiver.steamId = receiver.steamId, _receiver.name = receiver.steamName;
+        _armedAt = now;
+        _baseDollars = _finalDollars = 0;
+        _state = State::Arming;
+    } else if (_state == State::Arming && now - _armedAt >= double(_armDelay)) {
+        _baseDollars = sender.balanceKnown ? std::max(sender.balanceCents / 100, 0) : 0;
+        _startTime = now;
+        _state = _baseDollars > 0 ? State::Transferring : State::Complete;
+    } else if (_state == State::Transferring && now - _startTime >= double(_transferSeconds)) {
+        ServerCommit(_baseDollars);
+        _state = State::Complete; // until a badge is taken out
+    }
+}
+
+void BalanceTransferMachine::ServerEndSession() {
+    if (_state == State::Transferring) ServerCommit(SentNow());
+    _state = State::Idle;
+    _baseDollars = _finalDollars = 0;
+}
+
+// What was spent meanwhile is not there any more: it counts what was moved.
+void BalanceTransferMachine::ServerCommit(int dollars) {
+    int moved =
+        FinanceManager::ServerTransfer(_sender.steamId, _receiver.steamId,
+                                       Money::Limit(int64_t(dollars) * 100), _sender.name, _receiver.name);
+    _finalDollars = moved / 100;
+    if (_finalDollars >= _teamPlayerDollars) Achievements::ServerGrant(_sender.steamId, "TEAM_PLAYER");
+}
+
+// On every peer
+
+void BalanceTransferMachine::Show(PlayerController* sender, PlayerController* receiver) {
+    bool on = _senderReader->HasBadge() || _receiverReader->HasBadge();
+    if (_displayOn && _displayOn->IsActiveSelf() != on) _displayOn->SetActive(on);
+    if (_displayOff && _displayOff->IsActiveSelf() == on) _displayOff->SetActive(!on);
+    if (!on) return;
+    bool isMoving = _state == State::Transferring;
+    int live = isMoving ? SentNow() : _state == State::Complete ? _finalDollars.Get() : 0;
+    ShowParty(_senderNameText, _senderBalanceText, sender, "Transfer_WaitingSender", isMoving ? -live : 0);
+    ShowParty(_receiverNameText, _receiverBalanceText, receiver, "Transfer_WaitingReceiver",
+              isMoving ? live : 0);
+    if (_amountSentText) _amountSentText->text = Money::Rounded(Money::Limit(int64_t(live) * 100));
+    if (_sentFill) _sentFill->fillAmount = _baseDollars > 0 ? Clamp01(float(live) / float(_baseDollars)) : 0;
+}
+
+void BalanceTransferMachine::ShowParty(const Ref<UiText>& name, const Ref<UiText>& balance,
+                                       PlayerController* player, const char* waitingKey, int moved) {
+    auto get = [](const char* key, std::vector<FormatArgument> arguments = {}) {
+        return LocalizationManager::Get(key, std::move(arguments));
+    };
+    std::string shown = player ? player->steamName.Get() : "";
+    if (player && shown.empty()) shown = get("Player_DefaultName", {player->index + 1});
+    if (name) name->text = player ? get("Transfer_Employee", {shown}) : get(waitingKey);
+    if (!balance) return;
+    bool isKnown = player && player->balanceKnown;
+    int dollars = isKnown ? player->balanceCents / 100 + moved : 0;
+    balance->text = isKnown ? Money::Rounded(Money::Limit(int64_t(dollars) * 100)) : "";
+}
+
+void BalanceTransferMachine::Hear() {
+    if (_state != State::Transferring) return std::exchange(_loop, {}).Stop(0.2f);
+    if (!_loop.IsPlaying()) _loop = SoundFX::PlayLoopAttached(_transferLoop, transform);
+    _loop.SetPitch(Lerp(_loopPitch.x, _loopPitch.y, Progress()));
+}
+
+void BalanceTransferMachine::OnDisable() { std::exchange(_loop, {}).Stop(0.2f); }

@@ -1,0 +1,175 @@
+#include "game/machines/DepositMachine.h"
+
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/objects/Tween.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/render/MeshRenderer.h"
+#include "game/audio/PADirector.h"
+#include "game/daycycle/DailyTaskManager.h"
+#include "game/daycycle/ShiftSummaryManager.h"
+#include "game/devtools/PlaytestReport.h"
+#include "game/economy/FinanceManager.h"
+#include "game/economy/Money.h"
+#include "game/economy/ResourceData.h"
+#include "game/economy/ResourcePricing.h"
+#include "game/events/EventDirector.h"
+#include "game/machines/MachineIndicator.h"
+#include "game/player/PlayerController.h"
+#include "game/session/GameManager.h"
+#include "game/session/GamePause.h"
+#include "game/terrain/TunnelTerrain.h"
+#include "game/words/LocalizedText.h"
+
+COMPONENT_CLASS(DepositMachine) {
+    FIELDS(exitStart, exitEnd, processDelay, conveyorOutDuration, exitDelay, enterFlapAnimator,
+           exitFlapAnimator, flapSound, conveyorLoopSound, processingLoopSound, conveyorVolumeRange,
+           conveyorPitchRange, conveyorTransitionSpeed);
+    PRIVATE_FIELDS(bucketCountMinFill, inputText, outputText, inputBulb, outputBulb, inputIndicator,
+                   outputIndicator);
+    RPC(RpcStartInput);
+    RPC(RpcStartDeposit);
+    RPC(RpcStartExit);
+    RPC(RpcFinishDeposit);
+}
+
+static PeerLocal<bool> s_acceptWithoutBadge;
+bool& DepositMachine::AcceptWithoutBadge() { return *s_acceptWithoutBadge; }
+
+bool DepositMachine::InAnyPipeline(uint32_t itemNetId) {
+    for (DepositMachine* machine : GameObject::FindAll<DepositMachine>())
+        if (machine->IsInside(itemNetId)) return true;
+    return false;
+}
+
+// One that a client still moves is taken when it has come to rest.
+bool DepositMachine::ServerAccepts(HeldItem& item) {
+    return dynamic_cast<IDepositable*>(&item) && (!item.Owner() || item.Owner()->IsLocal());
+}
+
+// The way of a bucket. Others may be before and behind it: each belt takes one at a time.
+Routine DepositMachine::ServerProcess(Ref<HeldItem> item, uint32_t itemNetId, Seller seller) {
+    item->ServerGiveToHost();
+    item->ServerEnsureNetworkTransform();
+    item->SuspendInterpolation();
+    Hold(*item);
+    Send<&DepositMachine::RpcStartInput>();
+    Move(item, nullptr, enterStart, placementTweenDuration, Ease::OutQuad);
+    co_await Seconds{double(placementTweenDuration)};
+
+    co_await Until{[&] { return GameTime::Now() >= _readyTime; }};
+    _readyTime = GameTime::Now() + double(conveyorInDuration);
+    Send<&DepositMachine::RpcStartDeposit>(itemNetId);
+    Move(item, enterStart, enterEnd, conveyorInDuration, Ease::InQuad);
+    _inputProcessing = ++_inputActiveCount > 0;
+    co_await Seconds{double(acceptDelay)};
+    _accepting = false;
+    co_await Seconds{double(Max(conveyorInDuration - acceptDelay, 0))};
+    _inputProcessing = --_inputActiveCount > 0;
+
+    Sale sale;
+    if (auto* bucket = dynamic_cast<IDepositable*>(item.Get())) {
+        sale.goods = bucket->GetGoods();
+        sale.payout = CalculatePayout(sale.goods);
+        bucket->OnMachineProcess();
+    }
+    co_await Seconds{double(processDelay)};
+
+    co_await Until{[&] { return GameTime::Now() >= _exitReadyTime; }};
+    _exitReadyTime = GameTime::Now() + double(conveyorOutDuration + exitDelay);
+    Send<&DepositMachine::RpcStartExit>(itemNetId);
+    Move(item, exitStart, exitEnd, conveyorOutDuration, Ease::OutQuad);
+    _outputDispensing = ++_outputActiveCount > 0;
+    ServerSell(sale, seller);
+    co_await Seconds{double(conveyorOutDuration)};
+    _outputDispensing = --_outputActiveCount > 0;
+
+    if (item) ServerRelease(*item);
+    ServerForget(itemNetId);
+}
+
+DepositMachine::Pose DepositMachine::PoseAt(const GameObject& point, const IDepositable& item) {
+    Quaternion rotation = point.transform.Rotation();
+    return {point.transform.Position() + rotation * item.DepositPositionOffset(),
+            rotation * item.DepositRotationOffset()};
+}
+
+// From one point of the belts to another, or from where it lies.
+void DepositMachine::Move(const Ref<HeldItem>& item, const Ref<GameObject>& from, const Ref<GameObject>& to,
+                          float seconds, Ease ease) {
+    auto* bucket = dynamic_cast<IDepositable*>(item.Get());
+    if (!bucket || !to) return;
+    Transform& moved = item->transform;
+    Pose start = from ? PoseAt(*from, *bucket) : Pose{moved.Position(), moved.Rotation()};
+    Pose end = PoseAt(*to, *bucket);
+    CancelTweens(item->gameObject);
+    StartTween(item->gameObject, seconds,
+               [&moved, start, end](float share) {
+                   moved.SetPose(Lerp(start.position, end.position, share),
+                                 Slerp(start.rotation, end.rotation, share));
+               },
+               {.ease = ease});
+}
+
+// It drops off the belt's end.
+void DepositMachine::ServerRelease(HeldItem& item) {
+    CancelTweens(item.gameObject);
+    if (exitEnd) {
+        Pose end = PoseAt(*exitEnd, dynamic_cast<IDepositable&>(item));
+        item.transform.SetPose(end.position, end.rotation);
+    }
+    item.PickupLocked = false;
+    item.RestoreInterpolation();
+    if (auto* body = item.gameObject.Get<Rigidbody>()) {
+        body->SetKinematic(false);
+        body->SetVelocity({});
+        body->SetAngularVelocity({});
+    }
+    Send<&DepositMachine::RpcFinishDeposit>();
+}
+
+// Money
+
+int DepositMachine::CalculatePayout(const DepositedGoods& goods) {
+    const ResourceData* data = goods.type ? ResourceData::Find(*goods.type) : nullptr;
+    if (!data) return 0;
+    int base = Money::Limit(int64_t(goods.units) * data->centsPerUnit);
+    int paid = ResourcePricing::Apply(*goods.type, base);
+    if (paid > 0) ResourcePricing::ServerRecordSold(*goods.type);
+    ResourcePricing::ServerReportPayout(base, paid);
+    return paid;
+}
+
+void DepositMachine::ServerSell(const Sale& sale, const Seller& seller) {
+    ServerAddToBatch(sale.payout);
+    if (sale.payout > 0) {
+        AwardDeposit(sale, seller);
+        const char* resource =
+            sale.goods.type ? TypeOf<ResourceType>().Names()[size_t(*sale.goods.type)] : "unknown";
+        PlaytestReport::Sold("deposit", resource, sale.goods.units, sale.payout, sale.goods.fill);
+    }
+    ServerRemarkTunnelMaterial(sale.goods);
+}
+
+void DepositMachine::AwardDeposit(const Sale& sale, const Seller& seller) {
+    if (seller.steamId == 0) return;
+    FinanceManager::Credit(seller.steamId, sale.payout, seller.name, "Reason_Deposit_Payout");
+    if (!DailyTaskManager::Instance()) return;
+    bool isFull = sale.goods.fill >= _bucketCountMinFill;
+    if (isFull) {
+        ShiftSummaryManager::ServerReportWork(seller.steamId, WorkCategory::DepositBucket, 1);
+    } else if (DailyTaskManager::AsksFor(WorkOrderVerb::DepositBuckets)) {
+        if (PlayerController* player = GameManager::GetPlayerControllerFromSteamId(seller.steamId))
+            player->ServerShowTip("Tip_BucketNotFull");
+    }
+    DailyTaskManager::ServerReportResource(WorkOrderVerb::DepositValue, *sale.goods.type, sale.payout);
+    if (isFull) DailyTaskManager::ServerReportResource(WorkOrderVerb::DepositBuckets, *sale.goods.type, 1);
+}
+
+void DepositMachine::ServerRemarkTunnelMaterial(const DepositedGoods& goods) {
+    if (!goods.type || !TunnelTerrain::IsTunnelResource(*goods.type)) return;
+    int today = EventDirector::CurrentDay();
+    if (std::exchange(_tunnelRemarkDay, today) == today) return;
+    if (PADirector* announcer = PADirector::Instance()) announcer->ServerAnnounce("TunnelMaterialDeposited");
+}

@@ -1,0 +1,148 @@
+// Selling at the deposit machine. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+#include "game/machines/DepositMachine.h"
+
+#include "engine/net/NetworkIdentity.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/GameObject.h"
+#include "engine/physics/BoxCollider.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Graphics.h"
+#include "engine/render/MeshRenderer.h"
+#include "engine/render/Picture.h"
+#include "engine/ui/canvas/UiText.h"
+#include "game/economy/FinanceManager.h"
+#include "game/facility/BadgeReader.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/player/testing/PlayerCrew.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+
+class Pail : public HeldItem, public IDepositable {
+    COMPONENT(Pail, HeldItem);
+
+public:
+    DepositedGoods goods;
+    DepositedGoods GetGoods() const override { return goods; }
+    void OnMachineProcess() override { goods = {}; }
+    std::string EnterFlapState() const override { return "Bucket_Enter"; }
+    std::string ExitFlapState() const override { return "Bucket_Exit"; }
+};
+COMPONENT_CLASS(Pail) {}
+
+class Seller : public PlayingMember {
+public:
+    using PlayingMember::PlayingMember;
+
+    DepositMachine& Machine() { return *GameObject::Find<DepositMachine>(); }
+    BadgeReader& Reader() { return *Machine().gameObject.GetInChildren<BadgeReader>(); }
+
+    // Onto the belt, as if dropped there.
+    Pail& Put(std::optional<ResourceType> type, int units) {
+        return Do([&]() -> Pail& {
+            GameObject& object = GameObject::Create("pail");
+            Vector3 belt = Machine().transform.ToWorldPoint({-1.7f, 0.75f, 0.62f});
+            object.transform.SetPosition(belt);
+            object.Add<BoxCollider>().SetBox({0, 0.16f, 0}, {0.3f, 0.32f, 0.3f});
+            object.Add<MeshRenderer>().mesh =
+                LoadAsset(Json::Parse(R"({"cylinder": [0.16, 0.32], "color": "steel"})"),
+                          static_cast<const Mesh*>(nullptr));
+            object.Add<Rigidbody>();
+            Pail& pail = object.Add<Pail>();
+            pail.goods = {type, units, float(units) / 10};
+            object.Add<NetworkIdentity>(); // which looks for what is there
+            NetworkServer::Spawn(object);
+            return pail;
+        });
+    }
+    std::string Shown(const char* part) {
+        return Do([&] { return *Machine().transform.FindChild(part)->gameObject.Get<UiText>()->text; });
+    }
+    void TakePicture(const char* name, Vector3 from, Vector3 to) {
+        const char* folder = getenv("EGGSHIFT_PICTURES");
+        if (!folder) return;
+        Do([] { Graphics::Open(); }); // texts draw themselves beforehand
+        Frame(0.02);
+        Do([&] {
+            auto& eye = GameObject::Create("Eye").Add<Viewpoint>();
+            eye.transform.SetPosition(Machine().transform.ToWorldPoint(from));
+            eye.transform.LookAt(Machine().transform.ToWorldPoint(to));
+            SavePng(RenderPicture(eye, 900, 600), std::string(folder) + "/" + name + ".png");
+            Graphics::Close();
+        });
+    }
+};
+}
+
+TEST_CASE("buckets are bought for whoever is signed in when they are taken") {
+    Crew<Seller> crew(1);
+    Seller& host = crew.Host();
+    Seller& guest = crew.Join({.delay = 0.08, .loss = 0.05});
+    crew.RunUntil([&] { return guest.InWorld(); }, 30);
+    crew.Run(1);
+    Pail& tissue = host.Put(ResourceType::EggTissue, 10);
+    crew.Run(1);
+    CHECK_FALSE(tissue.PickupLocked); // nobody sells
+
+    host.Do([&] { host.Reader().ServerInsertBadge(*host.Body(1), 0); });
+    crew.Run(0.3);
+    CHECK(tissue.PickupLocked);
+    Pail& gold = host.Put(ResourceType::EggGold, 4);
+    crew.Run(1.4);
+    CHECK(gold.PickupLocked);
+    host.TakePicture("deposit-in", {-2.2f, 1.9f, 4.2f}, {-0.3f, 1.1f, 0.8f});
+
+    // Who leaves is paid all the same for what was taken; the batch stays on the display until all is out.
+    host.Do([&] { host.Reader().ServerRemoveBadge(true); });
+    crew.Run(3.3);
+    host.TakePicture("deposit-out", {2.2f, 1.9f, 4.2f}, {0.3f, 1.1f, 0.8f});
+    CHECK(guest.Player()->balanceCents == 2000 + 1200);
+    CHECK(guest.Shown("Display/On/Payment") == "+$12.00");
+    crew.Run(2.6);
+    CHECK(guest.Player()->balanceCents == 2000 + 1200 + 12000);
+    CHECK(guest.Shown("Display/On/Payment") == "+$132.00");
+    crew.Run(2.5);
+    CHECK(guest.Shown("Display/On/Payment") == "");
+    CHECK(host.Player()->balanceCents == 2000);
+
+    for (Pail* pail : {&tissue, &gold}) {
+        CHECK(pail->goods.units == 0);
+        CHECK_FALSE(pail->PickupLocked);
+        CHECK(host.Do([&] { return pail->transform.Position().y; }) < 0.5f); // dropped off the belt
+    }
+}
+
+TEST_CASE("a bucket that goes in the machine leaves no trace, and an empty one comes back") {
+    Crew<Seller> crew(1);
+    Seller& host = crew.Host();
+    host.Do([&] { host.Reader().ServerInsertBadge(*host.Body(), 0); });
+    Pail& lost = host.Put(ResourceType::EggGold, 4);
+    uint32_t id = host.Do([&] { return lost.NetId(); });
+    crew.Run(1);
+    CHECK(host.Do([&] { return DepositMachine::InAnyPipeline(id); }));
+    host.Do([&] { Destroy(lost.gameObject); });
+    Pail& empty = host.Put({}, 0);
+    crew.Run(9);
+    CHECK_FALSE(host.Do([&] { return DepositMachine::InAnyPipeline(id); }));
+    CHECK_FALSE(empty.PickupLocked);
+    CHECK(host.Player()->balanceCents == 2000);
+}
+
+TEST_CASE("who leaves with a badge in the machine finds the money when coming back") {
+    Crew<Seller> crew(1);
+    Seller& host = crew.Host();
+    Seller& guest = crew.Join();
+    crew.RunUntil([&] { return guest.InWorld() && guest.Player()->balanceKnown; }, 30);
+    uint64_t id = guest.Player()->steamId;
+    host.Do([&] { host.Reader().ServerInsertBadge(*host.Body(1), 0); });
+    host.Put(ResourceType::EggTissue, 10);
+    crew.Run(1);
+    crew.Drop(guest);
+    crew.RunUntil([&] { return !host.Do([&] { return host.Reader().HasBadgeAuthoritative(); }); }, 40);
+    crew.Run(6);
+    CHECK(host.Do([&] { return FinanceManager::GetAccount(id)->balance; }) == 2000 + 1200);
+    CHECK(host.Shown("Display/On/Payment") == "");
+}

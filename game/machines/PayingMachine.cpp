@@ -1,0 +1,125 @@
+#include "game/machines/PayingMachine.h"
+
+#include "engine/objects/GameObject.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/ui/canvas/UiText.h"
+#include "game/economy/Money.h"
+#include "game/facility/BadgeReader.h"
+#include "game/facility/CollisionEventForwarder.h"
+#include "game/fleet/RobotCargo.h"
+#include "game/hud/HudWaypoints.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/save/SaveManager.h"
+#include "game/words/LocalizedSyncedString.h"
+
+COMPONENT_CLASS(PayingMachine) {
+    FIELDS(badgeReader, detectionTrigger, waypoint, enterStart, enterEnd, placementTweenDuration,
+           conveyorInDuration, acceptDelay, displayOn, displayOff, paymentText, playerNameText);
+}
+
+// What lies in the intake is asked about on every physics step: it may have to wait for its turn.
+void PayingMachine::OnEnable() {
+    if (badgeReader) badgeReader->OnDisplayStateChanged.Add(this, [this](bool) { HandleReader(); });
+    if (!detectionTrigger) return;
+    detectionTrigger->OnTriggerEnterEvent.Add(this, [this](Collider& other) { HandleTrigger(other); });
+    detectionTrigger->OnTriggerStayEvent.Add(this, [this](Collider& other) { HandleTrigger(other); });
+}
+
+void PayingMachine::OnDisable() {
+    if (badgeReader) badgeReader->OnDisplayStateChanged.Remove(this);
+    if (!detectionTrigger) return;
+    detectionTrigger->OnTriggerEnterEvent.Remove(this);
+    detectionTrigger->OnTriggerStayEvent.Remove(this);
+}
+
+void PayingMachine::HandleTrigger(Collider& other) {
+    if (!IsServer() || _accepting) return;
+    if (!WorksWithoutBadge() && !(badgeReader && badgeReader->HasBadgeAuthoritative())) return;
+    auto* item = other.gameObject.GetInParents<HeldItem>();
+    if (!item || item->holder || item->NetId() == 0 || IsInside(item->NetId())) return;
+    if (RobotCargo::IsCarried(*item) || !ServerAccepts(*item)) return;
+    _accepting = true;
+    item->PickupLocked = true;
+    _processingItems.Add(item->NetId());
+    StartRoutine(ServerProcess(item, item->NetId(), SignedInSeller()));
+}
+
+PayingMachine::Seller PayingMachine::SignedInSeller() const {
+    Player* player = badgeReader ? badgeReader->SignedInPlayer() : nullptr;
+    if (!player || !player->playerController) return {};
+    return {player->playerController->steamId, player->playerController->steamName};
+}
+
+void PayingMachine::Hold(HeldItem& item) {
+    auto* body = item.gameObject.Get<Rigidbody>();
+    if (!body) return;
+    body->SetVelocity({});
+    body->SetKinematic(true);
+}
+
+void PayingMachine::ServerAddToBatch(int payout) {
+    if (payout < 1) return;
+    _batchPayout = Money::Add(_batchPayout, payout);
+    if (badgeReader)
+        badgeReader->ServerShowTemporaryMessage(
+            LocalizedSyncedString::Pack("BadgeReader_Payout",
+                                        {LocalizedSyncedString::MoneyArg(_batchPayout)}),
+            5, BadgeAccessResult::Granted);
+}
+
+void PayingMachine::ServerForget(uint32_t itemNetId) {
+    _processingItems.Remove(itemNetId);
+    ServerTryResetPaymentDisplay();
+}
+
+// A batch ends when the seller has gone and nothing is inside any more.
+void PayingMachine::ServerTryResetPaymentDisplay() {
+    bool hasSeller = badgeReader && badgeReader->HasBadgeAuthoritative();
+    if (!hasSeller && _processingItems.Empty()) _batchPayout = 0;
+}
+
+// A world that is loaded brings its own things, and nobody is paid for those of the old one.
+void PayingMachine::Update() {
+    if (IsServer() && SaveManager::LoadInProgress() && (_accepting || !_processingItems.Empty()))
+        ServerStopAll();
+}
+
+void PayingMachine::ServerStopAll() {
+    StopRoutines();
+    _accepting = false;
+    _processingItems.Clear();
+    _batchPayout = 0;
+}
+
+void PayingMachine::MarkWaypointDone() {
+    if (waypoint) HudWaypoints::MarkDone(waypoint->Key());
+}
+
+// The display
+
+void PayingMachine::OnClientStart() {
+    _cardIn = badgeReader && badgeReader->HasBadgeAuthoritative();
+    OnCardStateChanged();
+    OnBatchPayoutChanged();
+    HandleReader();
+}
+
+void PayingMachine::HandleReader() {
+    if (playerNameText) playerNameText->text = SignedInSeller().name;
+    bool cardIn = badgeReader && badgeReader->HasBadgeAuthoritative();
+    if (std::exchange(_cardIn, cardIn) != cardIn) OnCardStateChanged();
+    UpdateDisplay();
+    if (IsServer()) ServerTryResetPaymentDisplay();
+}
+
+void PayingMachine::UpdateDisplay() {
+    bool on = _cardIn || !_processingItems.Empty();
+    if (displayOn) displayOn->SetActive(on);
+    if (displayOff) displayOff->SetActive(!on);
+}
+
+void PayingMachine::OnBatchPayoutChanged() {
+    if (paymentText) paymentText->text = _batchPayout < 1 ? "" : "+" + Money::Exact(_batchPayout);
+}

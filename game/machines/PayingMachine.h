@@ -1,0 +1,71 @@
+// What the machines that buy things have in common. Whoever is signed in at the badge reader when something
+// is taken gets the money; with nobody there nothing is taken. One thing is taken at a time, and several may
+// be inside.
+//
+// The server decides. The display shows who sells, and what the present batch has brought so far.
+#pragma once
+
+#include "engine/net/NetworkComponent.h"
+#include "engine/objects/Routine.h"
+#include "game/items/HeldItem.h"
+
+class BadgeReader;
+class CollisionEventForwarder;
+class Collider;
+class MachineIndicator;
+class UiText;
+class WaypointTarget;
+
+class PayingMachine : public NetworkComponent {
+    COMPONENT(PayingMachine, NetworkComponent);
+
+public:
+    bool IsInside(uint32_t itemNetId) const { return _processingItems.Contains(itemNetId); }
+
+protected:
+    struct Seller {
+        uint64_t steamId = 0; // 0: nobody is paid
+        std::string name;
+    };
+
+    virtual bool ServerAccepts(HeldItem& item) = 0; // one that lies free
+    virtual Routine ServerProcess(Ref<HeldItem> item, uint32_t itemNetId, Seller seller) = 0;
+    virtual bool WorksWithoutBadge() const { return false; }
+    virtual void OnCardStateChanged() {} // on every peer
+
+    bool CardIn() const { return _cardIn; }
+    Seller SignedInSeller() const;
+    void ServerAddToBatch(int payout);     // and tells it to the seller
+    void ServerForget(uint32_t itemNetId); // it is out, or gone
+    void MarkWaypointDone();
+    static void Hold(HeldItem& item); // code moves it from now on
+
+    void OnEnable() override;
+    void OnDisable() override;
+    void OnClientStart() override;
+    void Update() override;
+
+    // Set by the template.
+    Ref<BadgeReader> badgeReader;
+    Ref<CollisionEventForwarder> detectionTrigger;
+    Ref<WaypointTarget> waypoint;
+    Ref<GameObject> enterStart, enterEnd;
+    float placementTweenDuration = 0.5f; // from where it lay to enterStart
+    float conveyorInDuration = 2, acceptDelay = 0.5f;
+
+    Sync<bool> _accepting{this}; // something is being taken: nothing else is meanwhile
+    SyncSet<uint32_t> _processingItems{this, &PayingMachine::UpdateDisplay};
+
+private:
+    void HandleTrigger(Collider& other);
+    void HandleReader();
+    void ServerTryResetPaymentDisplay();
+    void ServerStopAll();
+    void UpdateDisplay();
+    void OnBatchPayoutChanged();
+
+    Ref<GameObject> displayOn, displayOff;
+    Ref<UiText> paymentText, playerNameText;
+    Sync<int> _batchPayout{this, &PayingMachine::OnBatchPayoutChanged};
+    bool _cardIn = false;
+};

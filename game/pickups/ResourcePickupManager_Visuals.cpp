@@ -1,0 +1,87 @@
+#include "engine/base/Log.h"
+#include "engine/net/NetworkTemplates.h"
+#include "engine/objects/GameObject.h"
+#include "engine/physics/BoxCollider.h"
+#include "engine/physics/MeshCollider.h"
+#include "engine/render/MeshRenderer.h"
+#include "game/pickups/GenericPickup.h"
+#include "game/pickups/ResourcePickupManager.h"
+#include "game/shell/EggShellManager.h"
+#include "game/shell/EggShellSync.h"
+#include "game/terrain/DugLayers.h"
+#include "game/terrain/TerrainType.h"
+
+namespace {
+GameObject* PlaceShell(GameObject* chunk, const PickupEntry& entry) {
+    if (!chunk) return nullptr;
+    chunk->transform.SetLocalScale(Vector3::One() * 1.01f); // as it is while it flies
+    chunk->transform.SetPose(entry.position, entry.rotation);
+    if (auto* collider = chunk->Get<MeshCollider>()) collider->SetConvex(true);
+    if (auto* sync = GameObject::Find<EggShellSync>()) chunk->SetLayer(sync->PeeledChunkLayer());
+    return chunk;
+}
+
+void EnsureCollider(GameObject& visual) {
+    if (visual.GetInChildren<Collider>(true)) return;
+    auto& box = visual.Add<BoxCollider>();
+    auto* renderer = visual.Get<MeshRenderer>();
+    if (!renderer || !renderer->mesh) return;
+    box.SetBox(renderer->mesh->GetBounds().Center(), renderer->mesh->GetBounds().Size());
+}
+}
+
+// A peeled piece that the shell's log brought back, or one that sits loose in the shell.
+GameObject* ResourcePickupManager::TakeShellChunk(int chunkId) const {
+    auto* shell = GameObject::Find<EggShellManager>();
+    if (!shell) return nullptr;
+    GameObject* chunk = shell->TakeReplayedPeel(chunkId);
+    return chunk ? chunk : shell->TakePeelableChunk(chunkId);
+}
+
+GameObject* ResourcePickupManager::ReconstructShell(const PickupEntry& entry,
+                                                    const PickupGeometry& geometry) const {
+    auto* shell = GameObject::Find<EggShellManager>();
+    if (!shell) return nullptr;
+    GameObject* chunk = shell->BuildDetachedChunk(entry.sourceId, geometry.cellKeys, geometry.cellPaths,
+                                                  geometry.splitDepth, geometry.scar);
+    if (!chunk)
+        LogError("[ResourcePickupManager] recorded geometry for shell chunk {} could not be rebuilt",
+                 entry.sourceId);
+    return PlaceShell(chunk, entry);
+}
+
+GameObject* ResourcePickupManager::ReconstructVisual(const PickupEntry& entry) const {
+    if (entry.type == ResourceType::EggShell) {
+        GameObject* chunk = TakeShellChunk(entry.sourceId);
+        if (!chunk)
+            LogError("[ResourcePickupManager] no replayed peel and no peelable chunk for shell chunk {}",
+                     entry.sourceId);
+        return PlaceShell(chunk, entry);
+    }
+
+    GameObject* generic = NetworkTemplates::Find(uint32_t(entry.sourceId));
+    auto* original = generic ? generic->Get<GenericPickup>() : nullptr;
+    if (original && !original->visual) {
+        LogError("[ResourcePickupManager] '{}' has no visual child, its pickup is not restored",
+                 generic->name);
+        return nullptr;
+    }
+    const GameObject* source = original ? original->visual.Get() : FleshVisual(entry);
+    if (!source) {
+        LogWarning("[ResourcePickupManager] {} has no visual template",
+                   TypeOf<ResourceType>().Names()[size_t(entry.type)]);
+        return nullptr;
+    }
+    GameObject& visual = Instantiate(*source, entry.position, entry.rotation);
+    visual.transform.SetLocalScale(source->transform.LocalScale() * entry.scale);
+    EnsureCollider(visual);
+    return &visual;
+}
+
+const GameObject* ResourcePickupManager::FleshVisual(const PickupEntry& entry) const {
+    const TerrainType* layer = DugLayers::Resolve(entry.sourceId);
+    if (layer && layer->fleshVisualPrefab) return layer->fleshVisualPrefab.Get();
+    for (const PickupVisual& each : visualTemplates)
+        if (each.type == entry.type) return each.visual.Get();
+    return nullptr;
+}

@@ -1,0 +1,34 @@
+// Has the announcer comment when the crew first reaches a layer of the egg, and when it first peels the shell.
+#pragma once
+
+#include "engine/objects/Component.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+class TerrainTypeRegistry;
+struct TerrainType;
+
+class EggLayerAnnouncements : public Component {
+    COMPONENT(EggLayerAnnouncements, Component);
+
+public:
+    struct LayerEntry {
+        std::shared_ptr<TerrainType> type;
+        std::string announcementId;
+        RECORD(LayerEntry);
+    };
+
+    Ref<TerrainTypeRegistry> registry;
+    std::string shellPeeledAnnouncement = "ShellPeeled";
+    std::vector<LayerEntry> layers; // of a type that stands here twice, the first counts
+
+protected:
+    void Awake() override;
+    void OnEnable() override;
+    void OnDisable() override;
+
+private:
+    void OnLayerMined(int typeId);
+};

@@ -1,0 +1,84 @@
+// What the crew gets for digging in the egg.
+#include "game/economy/ResourceTypeNames.h"
+#include "game/pickups/ResourcePickup.h"
+#include "game/pickups/ResourcePickupManager.h"
+#include "game/player/testing/PlayerCrew.h"
+#include "game/terrain/EggFleshPickup.h"
+#include "game/terrain/EggTerrain.h"
+#include "game/terrain/EggTerrainSync.h"
+
+#include "engine/objects/GameObject.h"
+
+#include <algorithm>
+#include <doctest/doctest.h>
+
+namespace {
+
+// All pieces that lie about, by id.
+std::string Describe(SessionMember& member) {
+    return member.Do([] {
+        std::vector<ResourcePickup*> pickups = GameObject::FindAll<ResourcePickup>();
+        std::sort(pickups.begin(), pickups.end(), [](auto* a, auto* b) { return a->Id < b->Id; });
+        std::string text;
+        for (ResourcePickup* pickup : pickups) {
+            Vector3 place = pickup->transform.Position();
+            text += fmt::format("{}: {} {} at {:.2f} {:.2f} {:.2f}\n", pickup->Id, pickup->Units,
+                                ResourceTypeNames::NameKey(pickup->Type), place.x, place.y, place.z);
+        }
+        return text;
+    });
+}
+}
+
+TEST_CASE("a hole pays its volume in pieces that roll out of it and come to rest") {
+    PlayerCrew crew(2);
+    auto isReady = [](PlayingMember& member) {
+        return member.InWorld() && member.Do([] { return GameObject::Find<EggTerrain>()->IsInitialized(); });
+    };
+    crew.RunUntil([&] { return isReady(crew[0]) && isReady(crew[1]); }, 60);
+    for (size_t i = 0; i < 2; ++i) crew[i].Do([] { GameObject::FindByName("egg-shell")->SetActive(false); });
+    float mined = 0;
+    crew.Host().Do([&] {
+        auto& sync = *GameObject::Find<EggTerrainSync>();
+        EggTerrainSync::ServerMined().Add(&sync, [&](Vector3, float volume) { mined += volume; });
+    });
+    // A shaft, and a blast at its end.
+    for (float x = 4.6f; x > 3; x -= 0.3f) {
+        crew.Host().Do([&] {
+            auto& sync = *GameObject::Find<EggTerrainSync>();
+            sync.RequestDig(sync.transform.ToWorldPoint({x, -1, 0}), 1, 0.6f, {1, 0, 0}, 255);
+        });
+        crew.Run(0.5);
+    }
+    crew.Host().Do([&] {
+        auto& sync = *GameObject::Find<EggTerrainSync>();
+        sync.ServerExplode(sync.transform.ToWorldPoint({3, -1, 0}), 1, 1, 0.1f, {}, 0);
+    });
+    crew.Run(0.5);
+    CHECK(mined > 3);
+    auto flying = [](SessionMember& member) {
+        return member.Do([] { return GameObject::FindAll<EggFleshPickup>().size(); });
+    };
+    CHECK(flying(crew[0]) > 5);
+    CHECK(flying(crew[0]) == flying(crew[1]));
+
+    crew.RunUntil([&] { return flying(crew[0]) == 0 && flying(crew[1]) == 0; }, 60);
+    crew.Run(1);
+    CHECK(Describe(crew[0]) == Describe(crew[1]));
+    crew.Host().Do([&] {
+        const EggTerrain& terrain = *GameObject::Find<EggTerrain>();
+        int units = 0, away = 0, astray = 0;
+        std::vector<ResourcePickup*> pickups = GameObject::FindAll<ResourcePickup>();
+        for (ResourcePickup* pickup : pickups) {
+            Vector3 place = pickup->transform.Position();
+            units += pickup->Units;
+            away += Distance(place, terrain.transform.Position()) > 6;
+            astray +=
+                place.y < -1.6f || terrain.IsSolidAt(place, terrain.Field().density, terrain.TextureSize());
+        }
+        CHECK(units ==
+              doctest::Approx(ResourcePickupManager::Instance()->VolumeToUnits(mined)).epsilon(0.05));
+        CHECK(away > int(pickups.size()) * 3 / 4);
+        CHECK(astray <= int(pickups.size()) / 50); // one may be pressed into the flesh, or through it
+    });
+}

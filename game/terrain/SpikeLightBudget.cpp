@@ -1,0 +1,91 @@
+#include "game/terrain/SpikeLightBudget.h"
+
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
+#include "engine/render/Camera.h"
+#include "game/services/TimelapseRender.h"
+#include "game/terrain/TerrainSpike.h"
+
+#include <algorithm>
+
+namespace SpikeLightBudget {
+
+namespace {
+struct Budget {
+    std::vector<Ref<TerrainSpike>> spikes;
+    double nextRank = 0;
+    double flickerStart = 0;
+    float flickerDuration = 0, flickerStrength = 0;
+};
+PeerLocal<Budget> s_budget;
+
+template <class Do>
+void ForEachSpike(Do&& act) {
+    for (auto& spike : s_budget->spikes)
+        if (spike) act(*spike);
+}
+
+StartUp s_listen(StartUp::Reset, "SpikeLightBudget", [] {
+    TimelapseRender::Begun().AddStatic(
+        &s_budget, [](Camera&) { ForEachSpike([](auto& spike) { spike.BeginTimelapseLight(); }); });
+    TimelapseRender::Ended().AddStatic(&s_budget,
+                                       [] { ForEachSpike([](auto& spike) { spike.EndTimelapseLight(); }); });
+});
+}
+
+void Register(TerrainSpike& spike) {
+    s_budget->spikes.push_back(spike);
+    RankSoon();
+}
+
+void Unregister(TerrainSpike& spike) {
+    std::erase_if(s_budget->spikes, [&](auto& known) { return !known || known == &spike; });
+    RankSoon();
+}
+
+void RankSoon() { s_budget->nextRank = 0; }
+
+void Tick() {
+    constexpr size_t MaxLit = 8;
+    constexpr float StickyMetres = 2, MaxDistance = 35; // a lit lamp keeps its place a little longer
+    constexpr double RankInterval = 0.25;
+    const Camera* eye = Camera::Main();
+    if (Time::Now() < s_budget->nextRank || !eye) return;
+    s_budget->nextRank = Time::Now() + RankInterval;
+
+    std::vector<std::pair<float, TerrainSpike*>> candidates;
+    ForEachSpike([&](TerrainSpike& spike) {
+        float distance = Distance(spike.LightPosition(), eye->transform.Position());
+        bool wasGranted = std::exchange(spike.LightGranted, false);
+        if (spike.WantsLight() && distance <= MaxDistance)
+            candidates.emplace_back(distance - (wasGranted ? StickyMetres : 0), &spike);
+    });
+    std::stable_sort(candidates.begin(), candidates.end(),
+                     [](auto& a, auto& b) { return a.first < b.first; });
+    for (size_t i = 0; i < std::min(MaxLit, candidates.size()); ++i)
+        candidates[i].second->LightGranted = true;
+}
+
+void OnLightsShaken(float strength, float duration) {
+    if (strength <= 0 || duration <= 0) return;
+    s_budget->flickerStart = Time::Now();
+    s_budget->flickerDuration = duration;
+    s_budget->flickerStrength = Clamp01(strength);
+}
+
+// Each slice of time is either cut or not, most of them soon after the shake began.
+float FlickerFactor(float seed) {
+    constexpr float SlicesPerSecond = 20, MaxCutChance = 0.55f, CutLevel = 0.04f, Attack = 0.15f;
+    const Budget& budget = *s_budget;
+    float share = float(Time::Now() - budget.flickerStart) / Max(budget.flickerDuration, 1e-6f);
+    if (budget.flickerDuration <= 0 || share >= 1) return 1;
+    float strength = share < Attack ? share / Attack : 1 - (share - Attack) / (1 - Attack);
+
+    uint32_t slice = uint32_t(int64_t(Time::Now() * SlicesPerSecond + seed));
+    uint32_t hash = slice * 2654435761u ^ uint32_t(seed * 1000) * 40503u;
+    hash = (hash ^ hash >> 15) * 2246822519u;
+    hash ^= hash >> 13;
+    return float(hash & 65535) / 65535 < budget.flickerStrength * MaxCutChance * strength ? CutLevel : 1;
+}
+}

@@ -1,0 +1,15 @@
+// Which shoring spikes may light their lamps: on each peer the few that are nearest to the eye. When the egg
+// shakes, all of them flicker. Pictures of the whole egg show every lamp.
+#pragma once
+
+class TerrainSpike;
+
+namespace SpikeLightBudget {
+void Register(TerrainSpike& spike);
+void Unregister(TerrainSpike& spike);
+void RankSoon(); // a lamp has come or gone
+void Tick();     // each frame, by every spike
+
+void OnLightsShaken(float strength, float duration); // 0 to 1, and seconds
+float FlickerFactor(float seed);                     // for a lamp's intensity now; each has a seed of its own
+}

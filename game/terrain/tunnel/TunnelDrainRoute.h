@@ -1,0 +1,31 @@
+// The way out of the tunnels, for loose pieces: points from deep inside to the exit.
+#pragma once
+
+#include "engine/objects/Component.h"
+
+#include <vector>
+
+class TunnelDrainRoute : public Component {
+    COMPONENT(TunnelDrainRoute, Component);
+
+public:
+    static TunnelDrainRoute* Instance(); // none in scenes without one
+
+    std::vector<Ref<GameObject>> waypoints;
+    float corridorRadius = 2;   // farther from the way, nothing is led
+    float arrivalRadius = 2.5f; // before the exit, pieces are left alone
+    float lookAhead = 1;
+
+    // The direction from here, and how many centimetres are left. False where nothing is led any more; a lower
+    // `stopFraction` leads nearer to the end.
+    bool TryGetDrainDirection(Vector3 worldPos, float stopFraction, Vector3& direction,
+                              int& remainingCm) const;
+
+protected:
+    void Awake() override;
+    void OnDestroy() override;
+
+private:
+    bool Usable() const;
+    Vector3 PointAhead(size_t segment, float t, float distance) const;
+};

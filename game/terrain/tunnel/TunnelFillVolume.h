@@ -1,0 +1,16 @@
+// A box of earth in the tunnels, around its object and turned with it.
+#pragma once
+
+#include "engine/math/Matrix.h"
+#include "engine/objects/Component.h"
+#include "game/terrain/TerrainType.h"
+
+class TunnelFillVolume : public Component {
+    COMPONENT(TunnelFillVolume, Component);
+
+public:
+    Vector3 size{3, 3, 3};
+    std::shared_ptr<TerrainType> type;
+
+    static float SignedDistance(Vector3 local, Vector3 size); // negative inside
+};

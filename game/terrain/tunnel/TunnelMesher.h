@@ -1,0 +1,13 @@
+// The surface of a part of the tunnels' earth as a mesh, with a part for each type. Any thread may make one.
+#pragma once
+
+#include "engine/math/Vector.h"
+
+#include <memory>
+
+class Mesh;
+struct TunnelField;
+
+// Of the cells between two samples.
+std::shared_ptr<Mesh> MakeTunnelMesh(const TunnelField& field, Vector3Int first, Vector3Int last,
+                                     size_t typeCount);

@@ -1,0 +1,22 @@
+// What a pill looks like: one of several meshes.
+#pragma once
+
+#include "engine/geometry/Mesh.h"
+#include "engine/objects/Component.h"
+#include "engine/objects/References.h"
+
+class MeshRenderer;
+
+class PillVisual : public Component {
+    COMPONENT(PillVisual, Component);
+
+public:
+    int VariantCount() const { return int(_meshes.size()); }
+    void Show(int index); // counts round and round
+
+protected:
+    void Awake() override;
+
+private:
+    std::vector<std::shared_ptr<Mesh>> _meshes;
+};
