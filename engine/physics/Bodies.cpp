@@ -131,6 +131,7 @@ void Bodies::RefreshShape(Rigidbody& body) {
 void Bodies::Place(Rigidbody& body, Vector3 position, Quaternion rotation) {
     body._position = body._lastPosition = position;
     body._rotation = body._lastRotation = rotation;
+    body._groundChanged |= body._buried;
     btRigidBody& bullet = body.Bullet();
     btTransform pose = ToBullet(position + rotation * body._simulatedCenter, rotation);
     bullet.setWorldTransform(pose);
@@ -228,6 +229,9 @@ void Bodies::Prepare(Rigidbody& body) {
         return;
     }
 
+    if (std::exchange(body._groundChanged, false)) FreeFromGround(body);
+    if (body._buried) return body.Sleep();
+
     bullet.setGravity(body.useGravity ? ToBullet(_simulation.gravity) : btVector3(0, 0, 0));
     if (!bullet.isActive()) return;
 
@@ -277,54 +281,8 @@ void Bodies::TakePose(Rigidbody& body) {
         StopAtThinThings(body, from);
         take();
     }
+    if (KeepOutside(body, from)) take();
     FollowBody(body);
-}
-
-// How far the shape reaches from the centre of mass in that direction.
-static float Reach(const btRigidBody& body, Vector3 direction) {
-    btVector3 local = ToBullet(direction) * body.getWorldTransform().getBasis();
-    auto* shape = static_cast<const btCompoundShape*>(body.getCollisionShape());
-    float reach = 0;
-    for (int i = 0; i < shape->getNumChildShapes(); ++i) {
-        if (!shape->getChildShape(i)->isConvex()) continue;
-        auto* part = static_cast<const btConvexShape*>(shape->getChildShape(i));
-        const btTransform& pose = shape->getChildTransform(i);
-        reach = Max(reach, local.dot(pose * part->localGetSupportingVertex(local * pose.getBasis())));
-    }
-    return reach;
-}
-
-// A fast body may have passed through something. What its middle met on the way stops it: it is put where its
-// shape just touches that, and the next step makes it bounce.
-void Bodies::StopAtThinThings(Rigidbody& body, Vector3 from) {
-    btRigidBody& bullet = *body._body;
-    Vector3 way = FromBullet(bullet.getWorldTransform().getOrigin()) - from;
-    btVector3 low, high;
-    body._shape->getAabb(btTransform::getIdentity(), low, high);
-    float radius = Min(high.x() - low.x(), Min(high.y() - low.y(), high.z() - low.z())) * 0.1f;
-    float distance = way.Length();
-    if (distance < radius || radius <= 0) return;
-
-    SurfaceHit hit;
-    hit.distance = distance;
-    Vector3 direction = way / distance;
-    Convex sphere = Convex::Sphere(from, radius);
-    bool stopped = false;
-    _simulation.OnPath(from, direction, hit.distance, radius, [&](Collider& collider) {
-        if (collider._isTrigger || collider._body == &body) return;
-        if (collider._body && !collider._body->IsKinematic()) return; // moving things meet by themselves
-        bool mayTouch = std::any_of(body._colliders.begin(), body._colliders.end(), [&](Collider* own) {
-            return !own->_isTrigger && _simulation.MayTouch(*own, collider);
-        });
-        stopped |= mayTouch && CastConvex(collider._shape, sphere, direction, hit);
-    });
-    if (!stopped) return;
-    constexpr float Overlap = 0.005f;
-    float head = Max(-Dot(direction, hit.normal), 0.1f);
-    float back = (Reach(bullet, -hit.normal) - Overlap - radius) / head;
-    bullet.getWorldTransform().setOrigin(
-        ToBullet(from + direction * Clamp(hit.distance - back, 0.0f, distance)));
-    bullet.setInterpolationWorldTransform(bullet.getWorldTransform());
 }
 
 void Bodies::DrawAll() {

@@ -9,6 +9,7 @@
 class Joint;
 class Rigidbody;
 class Simulation;
+struct SurfaceHit;
 
 class Bodies {
 public:
@@ -40,6 +41,10 @@ private:
     void Prepare(Rigidbody& body);
     void TakePose(Rigidbody& body);
     void StopAtThinThings(Rigidbody& body, Vector3 from);
+    bool KeepOutside(Rigidbody& body, Vector3 from);
+    void FreeFromGround(Rigidbody& body);
+    bool MeetsGround(const Rigidbody& body, Vector3 start, Vector3 direction, bool backFaces,
+                     SurfaceHit& hit);
 
     Simulation& _simulation;
     std::vector<Rigidbody*> _all; // parents before children

@@ -11,7 +11,7 @@
 COMPONENT_CLASS(Rigidbody) {
     FIELDS(mass, drag, angularDrag, useGravity, detectCollisions, interpolate, continuous, freezePosition,
            freezeRotation, maxSpeed, maxAngularSpeed, maxDepenetrationSpeed);
-    PRIVATE_FIELDS(isKinematic);
+    PRIVATE_FIELDS(isKinematic, massCenterSet, massCenter);
 }
 
 Rigidbody::~Rigidbody() {

@@ -107,7 +107,9 @@ private:
     bool _hasGoal = false;
     Vector3 _velocityBefore; // the last step
     bool _active = false;
-    bool _shapeStale = true; // the colliders changed
+    bool _shapeStale = true;     // the colliders changed
+    bool _groundChanged = false; // near it, since the last step
+    bool _buried = false;        // deep in the ground, which holds it
     float _simulatedMass = 0;
     Vector3 _simulatedCenter; // of mass, seen from the object
 };

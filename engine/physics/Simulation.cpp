@@ -299,7 +299,9 @@ void Simulation::WakeAround(const Bounds& bounds) {
     Bounds around = bounds;
     around.Expand(0.1f);
     InBox(around, [](Collider& collider) {
-        if (collider._body && !collider._body->IsKinematic()) collider._body->WakeUp();
+        if (!collider._body || collider._body->IsKinematic()) return;
+        collider._body->WakeUp();
+        collider._body->_groundChanged = true;
     });
 }
 

@@ -46,6 +46,39 @@ const Collider* ColliderOf(const btCollisionObjectWrapper* part) {
     return part ? static_cast<const Collider*>(part->getCollisionShape()->getUserPointer()) : nullptr;
 }
 
+// A thin thing that is more than half through a triangle would leave it by the back. While its centre is in
+// front, it is pushed out there; what has its centre behind does not touch. Tells whether that was so.
+bool PushToFront(btManifoldPoint& point, const btCollisionObjectWrapper* part,
+                 const btCollisionObjectWrapper* other, const Collider& collider, bool isFirst) {
+    if (part->getCollisionShape()->getShapeType() != TRIANGLE_SHAPE_PROXYTYPE) return false;
+    if (!other->getCollisionShape()->isConvex()) return false;
+    const btTransform &pose = part->getWorldTransform(), &otherPose = other->getWorldTransform();
+    const btVector3* corners = static_cast<const btTriangleShape*>(part->getCollisionShape())->m_vertices1;
+    btVector3 front = pose.getBasis() * (corners[1] - corners[0]).cross(corners[2] - corners[0]).normalized();
+    if (Simulation::ShapeOf(collider).convex.IsMirrored()) front = -front;
+    btVector3 toFirst = isFirst ? -front : front;
+    if (toFirst.dot(point.m_normalWorldOnB) > -0.3f) return false;
+
+    btVector3 corner = pose * corners[0];
+    if ((other->getCollisionObject()->getWorldTransform().getOrigin() - corner).dot(front) < 0) {
+        point.m_localPointA += btVector3(10, 10, 10); // Bullet forgets what is that far apart
+        return true;
+    }
+    auto* convex = static_cast<const btConvexShape*>(other->getCollisionShape());
+    btVector3 deepest =
+        otherPose * convex->localGetSupportingVertex(-front * otherPose.getBasis()); // turned back
+    btVector3 surface = deepest - front * (deepest - corner).dot(front);
+    const btCollisionObjectWrapper *first = isFirst ? part : other, *second = isFirst ? other : part;
+    point.m_positionWorldOnA = isFirst ? surface : deepest;
+    point.m_positionWorldOnB = isFirst ? deepest : surface;
+    point.m_localPointA = first->getCollisionObject()->getWorldTransform().invXform(point.m_positionWorldOnA);
+    point.m_localPointB =
+        second->getCollisionObject()->getWorldTransform().invXform(point.m_positionWorldOnB);
+    point.m_normalWorldOnB = toFirst;
+    point.setDistance((point.m_positionWorldOnA - point.m_positionWorldOnB).dot(toFirst));
+    return true;
+}
+
 // What moves over the seams of a mesh must not feel the edges of its triangles. A contact there, unless the
 // edge sticks out, gets the normal of the triangle's face. That would turn round things, which touch the
 // right triangle anyway: for them the contact is dropped.
@@ -64,7 +97,7 @@ void SmoothSeams(btManifoldPoint& point, const btCollisionObjectWrapper* part, c
     face = part->getWorldTransform().getBasis() * face;
     if (Simulation::ShapeOf(collider).convex.IsMirrored() != isFirst) face = -face; // toward the first body
     float lean = face.dot(point.m_normalWorldOnB);
-    if (lean > 0.99f || lean < -0.7f) return; // square on it, or from behind
+    if (lean > 0.99f) return; // square on it
     if (otherIsRound)
         point.m_localPointA += btVector3(10, 10, 10); // Bullet forgets what is that far apart
     else
@@ -86,6 +119,8 @@ bool FinishContact(btManifoldPoint& point, const btCollisionObjectWrapper* partA
     point.m_index0 = a->InstanceId();
     point.m_index1 = b->InstanceId();
 
+    if (PushToFront(point, partA, partB, *a, true) || PushToFront(point, partB, partA, *b, false))
+        return true;
     SmoothSeams(point, partA, *a, true, IsRound(partB));
     SmoothSeams(point, partB, *b, false, IsRound(partA));
     return true;
