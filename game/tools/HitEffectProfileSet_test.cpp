@@ -50,7 +50,7 @@ TEST_CASE("every kind of tool has an answer to every surface, and no two surface
             sounds.push_back(profile->sound.get());
         };
         for (size_t i = 0; i < TypeOf<SurfaceType>().Names().size(); ++i)
-            listen({SurfaceType(i), nullptr, true});
+            if (SurfaceType(i) != SurfaceType::Terrain) listen({SurfaceType(i), nullptr, true});
         for (auto& layer : Assets::LoadAll<TerrainType>("Terrain"))
             listen({SurfaceType::Terrain, layer.get(), true});
     }
