@@ -3,6 +3,7 @@
 #include "engine/base/Log.h"
 #include "engine/base/OrderedMap.h"
 #include "engine/objects/Peer.h"
+#include "game/save/SavePart.h"
 #include "game/session/SessionOrder.h"
 
 DESCRIBE_RECORD(PASaidEntry, announcementId, timesSaid, occurrencePosition, hasPosition)
@@ -55,3 +56,9 @@ void LoadSaveData(const PAHistorySaveData* data) {
     LogInfo("[PA] Restored delivery counts for {} announcement(s)", s_said->Size());
 }
 }
+
+static std::optional<PAHistorySaveData> Capture() { return PAHistory::GetSaveData(); }
+static void Restore(const PAHistorySaveData* data) {
+    if (data) PAHistory::LoadSaveData(data);
+}
+static SavePart s_save(SaveMember::paHistory, &Capture, &Restore);

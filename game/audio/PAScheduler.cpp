@@ -15,7 +15,7 @@ void PAScheduler::Update() {
     if (!NetworkServer::IsActive() || !clock) return;
     float now = clock->InGameMinutes(), last = std::exchange(_lastMinutes, now);
     if (!clock->Running()) return;
-    int day = SaveManager::CurrentDay() + 1;
+    int day = SaveManager::Today() + 1;
     if (std::exchange(_firedForDay, day) != day) _firedToday.clear();
     if (last < 0 || now < last) return;
 

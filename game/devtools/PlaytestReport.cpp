@@ -4,6 +4,7 @@
 #include "engine/data/Crypto.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Peer.h"
+#include "game/save/SavePart.h"
 
 DESCRIBE_RECORD(PlaytestSaveData, saveId, playSeconds, stepIndex, stepSeconds)
 
@@ -53,3 +54,8 @@ void PlaytestReport::StepFinished(int index, std::string_view, std::string_view,
     s_recorder->save->stepIndex = index + 1;
     s_recorder->save->stepSeconds = 0;
 }
+
+static void Restore(const PlaytestSaveData* data) {
+    PlaytestReport::ServerLoadSaveData(data ? std::optional(*data) : std::nullopt);
+}
+static SavePart s_save(SaveMember::playtest, &PlaytestReport::ServerCollectSaveData, &Restore);

@@ -1,15 +1,44 @@
-// Which of the world's slots is played, and whether it begins anew.
+// The three slots of saved worlds: their files, which one is played, and whether it begins anew. The two game
+// modes have slots of their own.
 #pragma once
+
+#include "engine/data/Type.h"
+
+#include <optional>
+#include <string>
+
+// What menus know of a slot without opening its world.
+struct SlotSaveMeta {
+    int day = 0;
+    int balanceCents = 0; // of the whole crew
+    int saveVersion = 0;
+    RECORD(SlotSaveMeta);
+};
 
 class SaveSlots {
 public:
+    static constexpr int SlotCount = 3;
+    static constexpr int SaveVersion = 2;
+
     static SaveSlots& Current();
 
     int selectedSlot = 0;
     bool startNewGame = true;
     bool handoffDone = false; // the menu has prepared the slot
 
+    static bool KeepsFiles(); // false in tests and pictures, which leave nothing behind
+    static std::string WorldPath(int slot);
+    static std::string BaselinePath(int slot);
+    static std::string MetaPath(int slot);
+    static std::string RunPath(int slot);
+    static std::string TimelapseDir(int slot);
+
+    static bool SlotExists(int slot);
+    static std::optional<SlotSaveMeta> ReadMeta(int slot);
+    static void WriteMeta(int slot, const SlotSaveMeta& meta);
+    static bool IsCompatible(const std::optional<SlotSaveMeta>& meta);
+
     bool PrepareSlot(int slot); // whether it begins a new game
+    void DeleteSlot(int slot);
     void ResolveWorldSeed(int slot, bool newGame);
-    void LoadWorld(); // of the selected slot, over several frames
 };

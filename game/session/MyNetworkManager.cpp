@@ -9,6 +9,7 @@
 #include "engine/transport/Transport.h"
 #include "game/devtools/PlaytestReport.h"
 #include "game/hud/LoadingScreen.h"
+#include "game/save/SaveManager.h"
 #include "game/save/SaveSlots.h"
 #include "game/session/GamePause.h"
 #include "game/session/LanDiscovery.h"
@@ -104,8 +105,8 @@ void MyNetworkManager::OnServerSceneLoaded() {
     SessionHook::Run(SessionStep::ServerBegin);
     if (slots.startNewGame)
         SessionHook::Run(SessionStep::ServerNewWorld);
-    else
-        slots.LoadWorld();
+    else if (SaveManager* save = SaveManager::Instance())
+        save->Load();
 }
 
 void MyNetworkManager::OnStopServer() {

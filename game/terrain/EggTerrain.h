@@ -101,6 +101,8 @@ public:
     // The same, packed in the background: the snapshot is of now, the answer comes later. It is none when it
     // could not be packed.
     void GetSaveDataAsync(std::function<void(EggTerrainSaveData*)> onComplete) const;
+    // The same for whoever has a thread: the function may run on any.
+    std::function<EggTerrainSaveData()> CaptureSaveData() const;
     // Afterwards `restored` says whether it was. A snapshot that does not fit changes nothing.
     Routine RestoreSnapshotAsync(EggTerrainSnapshot snapshot, Progress onProgress, bool* restored = nullptr);
     void ResetToInitialState();

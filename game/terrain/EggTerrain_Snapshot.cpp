@@ -103,6 +103,14 @@ void EggTerrain::GetSaveDataAsync(std::function<void(EggTerrainSaveData*)> onCom
         });
 }
 
+std::function<EggTerrainSaveData()> EggTerrain::CaptureSaveData() const {
+    EggTerrainSaveData data{SnapshotFormat, StartSnapshot()};
+    return [data, deltas = BakeDeltas(data.snapshot.chunkIndices)]() mutable {
+        data.snapshot.deltas = TerrainDeltaCodec::Pack(deltas);
+        return data;
+    };
+}
+
 std::optional<EggTerrain::Deltas> EggTerrain::ReadDeltas(const EggTerrainSnapshot& snapshot) const {
     if (!snapshot.HasContent()) return Deltas();
     if (snapshot.pointsPerChunk != _field.numPointsPerAxis || snapshot.numChunks != _field.numChunks) {

@@ -27,7 +27,10 @@ COMPONENT_CLASS(CrewManager) {}
 }
 
 CrewMember::CrewMember(const Options& options)
-    : peer({.name = options.name, .contentFolder = options.content, .seed = options.seed}),
+    : peer({.name = options.name,
+            .contentFolder = options.content,
+            .dataFolder = options.name == "host" ? hostFolder : "",
+            .seed = options.seed}),
       transport(
           *options.network, [this] { return Do([] { return Time::Unscaled(); }); }, options.link,
           options.host) {}

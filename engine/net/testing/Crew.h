@@ -31,6 +31,9 @@ public:
         std::string host = {}; // the computer of a member that is gone; none: a new one
     };
 
+    // Where the hosts of later crews keep their files; empty: nowhere.
+    static inline std::string hostFolder;
+
     explicit CrewMember(const Options& options);
     virtual ~CrewMember();
     CrewMember(const CrewMember&) = delete;

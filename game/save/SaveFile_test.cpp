@@ -1,0 +1,48 @@
+#include "game/save/SaveFile.h"
+
+#include "engine/data/Files.h"
+#include "engine/objects/Peer.h"
+#include "engine/testing/TemporaryFolder.h"
+
+#include <doctest/doctest.h>
+
+TEST_CASE("a sealed file is read by everybody, tells its writer, and says what is wrong with it") {
+    TemporaryFolder folder;
+    Peer peer{{}};
+    Peer::Scope scope(peer);
+    SaveFile file = SaveFile::Current();
+    std::string path = folder.path + "/world.json", json = "{\"dayNumber\":3,\"text\":\"Küken\"}";
+
+    file.Write(path, "{}", 7);
+    file.Write(path, json, 7);
+    Bytes whole = ReadFile(path);
+    CHECK(file.Read(path, 7).json == json);
+    CHECK(file.Read(path, 7).sealedToHost);
+    CHECK(file.Read(path, 8).json == json);
+    CHECK(!file.Read(path, 8).sealedToHost);
+    CHECK(!FileExists(path + ".tmp"));
+
+    auto tag = whole, start = whole, cut = whole, shorter = whole;
+    tag.back() ^= 1;
+    cut.resize(67);
+    shorter.resize(whole.size() - 5);
+    struct {
+        Bytes bytes;
+        const char* error;
+    } cases[] = {{tag, ""},
+                 {cut, "the file is truncated"},
+                 {shorter, "the file is damaged or has been edited"},
+                 {{}, "not a save file"},
+                 {{' ', ' '}, "not a save file"},
+                 {{0xEF, 0xBB, 0xBF, '\n', '{', '}'}, "unencrypted save from an older version"}};
+    for (auto& c : cases) {
+        WriteFile(path, c.bytes);
+        SaveFile::ReadResult result = file.Read(path, 7);
+        CHECK(result.error == c.error);
+        CHECK(result.ok == !*c.error);
+        CHECK(!result.sealedToHost);
+    }
+    CHECK(SaveFile::IsLegacyPlainJson(path));
+    DeleteFile(path);
+    CHECK(file.Read(path, 7).error.starts_with("couldn't read the file ("));
+}

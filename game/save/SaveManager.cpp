@@ -1,0 +1,200 @@
+#include "game/save/SaveManager.h"
+
+#include "engine/base/Log.h"
+#include "engine/data/Files.h"
+#include "engine/data/Json.h"
+#include "engine/jobs/Job.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
+#include "game/economy/FinanceManager.h"
+#include "game/hud/Tips.h"
+#include "game/save/SaveFile.h"
+#include "game/save/SavePart.h"
+#include "game/save/SaveSlots.h"
+#include "game/session/JoinSync.h"
+#include "game/session/WorldSeed.h"
+
+#include <filesystem>
+
+COMPONENT_CLASS(SaveManager) {}
+
+namespace {
+PeerLocal<Ref<SaveManager>> s_instance;
+PeerLocal<Event<>> s_groundItemsRestored;
+
+// What the file says of the world as a whole. The seed is read before the world is made, see SaveSlots.
+PeerLocal<int> s_dayToWrite;
+std::optional<int> CaptureDay() { return *s_dayToWrite; }
+std::optional<int> CaptureSeed() { return WorldSeed::IsKnown() ? WorldSeed::Value() : 0; }
+std::optional<bool> CaptureHasSeed() { return WorldSeed::IsKnown() && !WorldSeed::IsLegacy(); }
+template <class T>
+void IsReadElsewhere(const T*) {}
+
+SavePart s_day(SaveMember::dayNumber, &CaptureDay, &IsReadElsewhere<int>);
+SavePart s_seed(SaveMember::worldSeed, &CaptureSeed, &IsReadElsewhere<int>);
+SavePart s_hasSeed(SaveMember::hasWorldSeed, &CaptureHasSeed, &IsReadElsewhere<bool>);
+
+std::string_view NameOf(SaveMember member) { return TypeOf<SaveMember>().Names()[size_t(member)]; }
+
+using Members = std::vector<std::pair<SaveMember, SavePart::WriteText>>;
+
+Members CaptureWorld() {
+    Members members;
+    for (SaveMember member : SaveOrder::Capture())
+        if (const SavePart* part = SavePart::Of(member))
+            if (SavePart::WriteText text = part->Capture()) members.emplace_back(member, std::move(text));
+    std::sort(members.begin(), members.end(), [](auto& a, auto& b) { return a.first < b.first; });
+    return members;
+}
+
+std::string WriteWorld(const Members& members) {
+    std::string text = "{";
+    for (auto& [member, write] : members) {
+        if (text.size() > 1) text += ',';
+        text += fmt::format("\"{}\":", NameOf(member));
+        text += write();
+    }
+    return text + "}";
+}
+
+int CrewBalance() {
+    int64_t sum = 0;
+    if (const FinanceManager* finance = FinanceManager::Instance())
+        for (const PlayerAccount& account : finance->GetSaveData().accounts) sum += account.balance;
+    return int(std::min<int64_t>(sum, INT32_MAX));
+}
+}
+
+SaveManager* SaveManager::Instance() { return s_instance->Get(); }
+bool SaveManager::LoadInProgress() { return Instance() && Instance()->_loading; }
+float SaveManager::LoadProgress() { return Instance() ? Instance()->_loadProgress : 1; }
+int SaveManager::Today() { return Instance() ? Instance()->_currentDay : 0; }
+Event<>& SaveManager::GroundItemsRestored() { return *s_groundItemsRestored; }
+
+void SaveManager::Awake() { *s_instance = this; }
+
+// Saving
+
+bool SaveManager::HasBaseline() const {
+    return SaveSlots::KeepsFiles() && FileExists(SaveSlots::BaselinePath(SaveSlots::Current().selectedSlot));
+}
+
+void SaveManager::SaveCheckpoint() {
+    ++_currentDay;
+    _saved = false;
+    if (!SaveSlots::KeepsFiles()) return;
+    _writing = StartRoutine(
+        WriteSnapshot(SaveSlots::WorldPath(SaveSlots::Current().selectedSlot), _currentDay, true));
+}
+
+void SaveManager::EnsureBaseline() {
+    if (!SaveSlots::KeepsFiles() || HasBaseline() || IsSaving()) return;
+    _writing =
+        StartRoutine(WriteSnapshot(SaveSlots::BaselinePath(SaveSlots::Current().selectedSlot), 0, false));
+}
+
+// The world is captured at once; the rest is done beside the game.
+Routine SaveManager::WriteSnapshot(std::string path, int dayNumber, bool writeMeta) {
+    if (!WorldSeed::IsKnown()) LogError("[SaveManager] saving with no world seed");
+    *s_dayToWrite = dayNumber;
+    Members members = CaptureWorld();
+    SlotSaveMeta meta{dayNumber + 1, CrewBalance(), SaveSlots::SaveVersion};
+    std::string metaPath = SaveSlots::MetaPath(SaveSlots::Current().selectedSlot);
+
+    size_t size = 0;
+    Job writing([&, file = SaveFile::Current(), host = SaveFile::LocalHostId()] {
+        std::string world = WriteWorld(members);
+        size = world.size();
+        file.Write(path, world, host);
+        if (writeMeta) ReplaceFile(metaPath, AsBytes(ToJson(meta)));
+    });
+    co_await Until{[&] { return writing.IsDone(); }};
+    _saved = !writing.Failed();
+    if (!_saved) {
+        LogError("[SaveManager] Save failed: {}", writing.Error());
+        co_return;
+    }
+    LogInfo("[SaveManager] Saved to {} ({}KB)", path, size / 1024);
+    if (writeMeta)
+        LogInfo("[SaveManager] Checkpoint saved (Day {})", dayNumber);
+    else
+        LogInfo("[SaveManager] Day-zero baseline captured");
+}
+
+// Loading
+
+void SaveManager::Load() {
+    _loading = true;
+    _loadProgress = 0;
+    StartRoutine(LoadAsync());
+}
+
+Routine SaveManager::LoadAsync() {
+    std::string path = SaveSlots::WorldPath(SaveSlots::Current().selectedSlot);
+    File file;
+    Job reading([&, codec = SaveFile::Current(), host = SaveFile::LocalHostId()] {
+        SaveFile::ReadResult read = codec.Read(path, host);
+        file.error = read.error;
+        file.sealedToHost = read.sealedToHost;
+        if (read.ok) file.world = std::make_shared<Json>(Json::Parse(read.json, "world"));
+    });
+    co_await Until{[&] { return reading.IsDone(); }};
+    if (reading.Failed()) file.error = reading.Error();
+    _sealedToHost = file.sealedToHost;
+
+    if (file.world) {
+        _currentDay = int((*file.world)["dayNumber"].IsNumber() ? (*file.world)["dayNumber"].AsInteger() : 0);
+        std::vector<GeneratedPart*> generated = GameObject::FindAll<GeneratedPart>();
+        co_await Until{[&] {
+            return std::all_of(generated.begin(), generated.end(),
+                               [](GeneratedPart* part) { return part->IsInitialized(); });
+        }};
+        co_await RestoreParts(file.world);
+        LogInfo("[SaveManager] Load complete");
+    } else {
+        // The world keeps the state of its scene. The next night's save must not cost the file.
+        LogError("[SaveManager] can't load {}: {}", std::filesystem::path(path).filename().string(),
+                 file.error);
+        KeepAside(path);
+    }
+    _loadProgress = 1;
+    _loading = false;
+}
+
+// A part that fails costs only itself.
+Routine SaveManager::RestoreParts(std::shared_ptr<const Json> world) {
+    constexpr float MostOfIt = 0.95f; // the egg takes nearly all of the time
+    std::string steps;
+    bool failed = false;
+    for (SaveMember member : SaveOrder::Load()) {
+        const SavePart* part = SavePart::Of(member);
+        if (!part) continue;
+        double begin = Time::Unscaled();
+        try {
+            co_await part->Restore(world->Find(NameOf(member)), [&, member](float progress) {
+                if (member == SaveMember::egg) _loadProgress = MostOfIt * progress;
+            });
+        } catch (const std::exception& error) {
+            LogError("[SaveManager] '{}' could not be restored: {}", NameOf(member), error.what());
+            failed = true;
+        }
+        if (member == SaveMember::groundItems) GroundItemsRestored().Raise();
+        if (double seconds = Time::Unscaled() - begin; seconds >= 0.05)
+            steps += fmt::format("{}{} {:.1f}s", steps.empty() ? "" : ", ", NameOf(member), seconds);
+    }
+    LogInfo("[SaveManager] Load steps: {}", steps);
+    if (failed) KeepAside(SaveSlots::WorldPath(SaveSlots::Current().selectedSlot));
+}
+
+void SaveManager::KeepAside(std::string path) {
+    std::error_code error;
+    if (!std::filesystem::exists(path, error)) return LogWarning("[SaveManager] no save file at {}", path);
+    std::string kept;
+    for (int number = 1; kept.empty() || std::filesystem::exists(kept, error); ++number)
+        kept = fmt::format("{}.damaged-{}", path, number);
+    std::filesystem::copy_file(path, kept, error);
+    if (error) return LogError("[SaveManager] couldn't copy {} aside: {}", path, error.message());
+    LogWarning("[SaveManager] kept what could not be read as {}", kept);
+    Tips::Show("Tip_SaveDamaged");
+}

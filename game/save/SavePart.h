@@ -1,0 +1,94 @@
+// One part of a saved world, entered by its owner; SaveOrder.h lists all and tells when each has its turn.
+//
+//     static std::optional<CoatSaveData> Capture();       // on the server; none: the member is left out
+//     static void Restore(const CoatSaveData* data);      // none: the save has no such member
+//     static SavePart s_coats(SaveMember::coats, &Capture, &Restore);
+//
+// A large part may take several frames: its Capture gives a Later, whose work runs on another thread and must
+// not touch the world, and its Restore is a routine that tells its progress from 0 to 1.
+#pragma once
+
+#include "engine/objects/Routine.h"
+#include "game/save/SaveOrder.h"
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+
+class Json;
+
+class SavePart {
+public:
+    using Progress = std::function<void(float)>;
+    template <class Record>
+    using Later = std::function<Record()>;
+
+    template <class Record>
+    SavePart(SaveMember member, std::optional<Record> (*capture)(), void (*restore)(const Record*))
+        : SavePart(
+              member, CaptureBy(capture),
+              [restore](std::shared_ptr<const void> data, Progress) -> Routine {
+                  restore(static_cast<const Record*>(data.get()));
+                  co_return;
+              },
+              &Read<Record>) {}
+
+    template <class Record>
+    SavePart(SaveMember member, Later<Record> (*capture)(),
+             Routine (*restore)(std::shared_ptr<const Record>, Progress))
+        : SavePart(
+              member,
+              [capture]() -> WriteText {
+                  Later<Record> later = capture();
+                  if (!later) return nullptr;
+                  return [later] { return ToJson(later()); };
+              },
+              [restore](std::shared_ptr<const void> data, Progress progress) -> Routine {
+                  co_await restore(std::static_pointer_cast<const Record>(data), progress);
+              },
+              &Read<Record>) {}
+
+    // Something that loading does between the members.
+    SavePart(SaveMember step, void (*restore)())
+        : SavePart(
+              step, nullptr,
+              [restore](std::shared_ptr<const void>, Progress) -> Routine {
+                  restore();
+                  co_return;
+              },
+              nullptr) {}
+
+    static const SavePart* Of(SaveMember member); // none while nobody has entered it
+
+    // The member's JSON, to be called on any thread; none when it has nothing to save.
+    using WriteText = std::function<std::string()>;
+    WriteText Capture() const { return _capture ? _capture() : nullptr; }
+    Routine Restore(const Json* member, Progress progress) const; // throws JsonError
+
+private:
+    using CaptureFunction = std::function<WriteText()>;
+    using RestoreFunction = std::function<Routine(std::shared_ptr<const void>, Progress)>;
+    using ReadFunction = std::shared_ptr<const void> (*)(const Json&);
+    SavePart(SaveMember member, CaptureFunction capture, RestoreFunction restore, ReadFunction read);
+
+    template <class Record>
+    static CaptureFunction CaptureBy(std::optional<Record> (*capture)()) {
+        return [capture]() -> WriteText {
+            std::optional<Record> data = capture();
+            if (!data) return nullptr;
+            return [data = std::move(*data)] { return ToJson(data); };
+        };
+    }
+    template <class Record>
+    static std::shared_ptr<const void> Read(const Json& json) {
+        auto data = std::make_shared<Record>();
+        ReadInto(TypeOf<Record>(), json, data.get());
+        return data;
+    }
+    static void ReadInto(const Type& type, const Json& json, void* value);
+
+    CaptureFunction _capture;
+    RestoreFunction _restore;
+    ReadFunction _read;
+};
