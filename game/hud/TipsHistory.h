@@ -1,30 +1,28 @@
-// Which tips each player has seen in this world.
+// Which tips each player has seen in this world. The server keeps it, and each player's controller has his part.
 #pragma once
 
-#include "engine/base/Log.h"
+#include "engine/data/Type.h"
 
-#include <cstdint>
 #include <string>
 #include <vector>
 
+struct TipsSeenEntry {
+    uint64_t steamId = 0;
+    std::vector<std::string> seen;
+    RECORD(TipsSeenEntry);
+};
+struct TipsSaveData {
+    std::vector<TipsSeenEntry> players;
+    RECORD(TipsSaveData);
+};
+
 namespace TipsHistory {
-inline void Reset(bool loadingSave) {
-    (void)loadingSave;
-    NOT_BUILT("tips history");
-}
-inline bool Ready() { return false; } // whether this world's history is known
-inline std::vector<std::string> SeenBy(uint64_t player) {
-    (void)player;
-    return {};
-}
-// False for a tip that the player had seen already.
-inline bool MarkSeen(uint64_t player, const std::string& key) {
-    (void)player, (void)key;
-    NOT_BUILT("tips history");
-    return false;
-}
-inline void Clear(uint64_t player) {
-    (void)player;
-    NOT_BUILT("tips history");
-}
+void Reset(bool loadingSave);
+bool Ready(); // whether this world's history is known
+std::vector<std::string> SeenBy(uint64_t player);
+bool MarkSeen(uint64_t player, const std::string& key); // false for a tip that the player had seen already
+void Clear(uint64_t player);
+
+TipsSaveData GetSaveData();
+void LoadSaveData(const TipsSaveData* data); // none: an empty history
 }

@@ -9,11 +9,18 @@ class WaypointTarget : public Component {
 
 public:
     std::string id;
-    float arriveRadius = 3;
+    float arriveRadius = 0; // 0: the usual one
     Color tint;
     bool stickyUntilDone = false;
-    float clearAfterSeconds = 0;
+    float clearAfterSeconds = 0; // 0: it stays
 
-    const std::string& Key() const { return id; }
+    const std::string& Key();                         // the id, or one that only this target has
     static WaypointTarget* Find(std::string_view id); // none if there is none
+
+protected:
+    void OnEnable() override;
+    void OnDisable() override;
+
+private:
+    std::string _instanceKey;
 };

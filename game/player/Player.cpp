@@ -128,7 +128,6 @@ void Player::InitStep(const char* step, const std::function<void()>& action) {
 void Player::Initialize() {
     if (_character) InitStep("character", [&] { _character->Init(IsOwner()); });
     NOT_BUILT("hands that hold items");
-    NOT_BUILT("stations: seats, desks and carts that hold a player");
     NOT_BUILT("scaffolds that know who stands on them");
     if (PlayerCharacterModel* model = _character ? _character->GetModel() : nullptr) {
         InitStep("name texture", [&] { model->InitNameTexture(*playerController); });

@@ -14,6 +14,7 @@
 #include <vector>
 
 class Camera;
+class InteractionStation;
 class PlayerCamera;
 class PlayerCharacter;
 class PlayerController;
@@ -46,7 +47,10 @@ public:
     PlayerCharacter* GetCharacter() const { return _character.Get(); }
     PlayerCamera* GetCamera() const { return _camera.Get(); }
     Camera* ViewCamera() const;
-    Quaternion ViewRotation() const; // where it looks, as known here
+    Quaternion ViewRotation() const;                                      // where it looks, as known here
+    InteractionStation* CurrentStation() const { return _station.Get(); } // none while on its feet
+    void OnStationEntered(InteractionStation& station);                   // for the station
+    void OnStationExited(InteractionStation& station);
     bool IsAsleep() const { return _isAsleepServer; }
     bool IsSleepingInBed() const { return _sleepingInBed; }
     bool ServerAwakeAfterSpawn() const {
@@ -93,6 +97,7 @@ private:
     Sync<bool> _sleepingInBed{this};
     Sync<bool> _isAsleepServer{this}; // or knocked out
 
+    Ref<InteractionStation> _station;
     Ref<PlayerCharacter> _character;
     Ref<PlayerCamera> _camera;
     std::optional<PlayerInputActions> _inputActions;

@@ -80,6 +80,6 @@ TEST_CASE("a hole pays its volume in pieces that roll out of it and come to rest
         CHECK(units ==
               doctest::Approx(ResourcePickupManager::Instance()->VolumeToUnits(mined)).epsilon(0.05));
         CHECK(away > int(pickups.size()) * 3 / 4);
-        CHECK(astray <= int(pickups.size()) / 50); // one may be pressed into the flesh, or through it
+        CHECK(astray == 0); // in the flesh, or through it
     });
 }

@@ -4,6 +4,7 @@
 #include "engine/objects/Time.h"
 #include "game/daycycle/NightOrder.h"
 #include "game/deposits/TerrainDepositManager.h"
+#include "game/items/HeldItem.h"
 #include "game/pickups/PhysicsPickup.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
@@ -188,12 +189,16 @@ void EggTerrainSync::SweepBuried(std::span<const float> field, Vector3Int size, 
     };
     int lost = 0, rescued = 0;
     if (!playersOnly) {
-        for (PhysicsPickup* piece : GameObject::FindAll<PhysicsPickup>()) {
-            if (!isBuried(piece->transform.Position(), ObjectBurialClearance)) continue;
-            Destroy(piece->gameObject);
+        auto sweep = [&](NetworkComponent& thing) {
+            if (!isBuried(thing.transform.Position(), ObjectBurialClearance)) return;
+            Destroy(thing.gameObject);
             ++lost;
+        };
+        for (PhysicsPickup* piece : GameObject::FindAll<PhysicsPickup>()) sweep(*piece);
+        for (HeldItem* item : GameObject::FindAll<HeldItem>()) {
+            auto* spike = dynamic_cast<TerrainSpike*>(item);
+            if (!item->holder && !(spike && spike->IsEmbedded())) sweep(*item);
         }
-        NOT_BUILT("items that the flesh closed over");
     }
 
     GameManager* game = GameManager::Instance();

@@ -7,6 +7,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"
@@ -27,7 +28,7 @@ static Vector3 AxisOr(Vector3 axis, Vector3 otherwise) {
 }
 
 void TerrainSpike::Awake() {
-    _body = gameObject.Get<Rigidbody>();
+    Super::Awake();
     if (_protectCentre)
         _centreLocalOffset = transform.ToLocalPoint(_protectCentre->transform.Position());
     else
@@ -116,13 +117,14 @@ void TerrainSpike::OnEmbeddedChanged(const bool& was, const bool& is) {
 
 void TerrainSpike::ApplyEmbeddedState() {
     if (_embedded) {
-        if (_body && !_body->IsKinematic()) _body->SetVelocity({}), _body->SetAngularVelocity({});
-        if (_body) _body->SetKinematic(true);
+        if (itemRigidbody && !itemRigidbody->IsKinematic())
+            itemRigidbody->SetVelocity({}), itemRigidbody->SetAngularVelocity({});
+        if (itemRigidbody) itemRigidbody->SetKinematic(true);
         StartDrive();
     } else {
         _drive.Cancel();
         _seated = false;
-        if (_body) _body->SetKinematic(false);
+        if (itemRigidbody) itemRigidbody->SetKinematic(false);
     }
     SetProtectEffect(_embedded);
     SetIntensity(_embedded ? 1 : 0);

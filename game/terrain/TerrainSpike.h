@@ -4,18 +4,18 @@
 // The server decides where it sits; every peer shows it driving in, and holds it there.
 #pragma once
 
-#include "engine/net/NetworkComponent.h"
+#include "engine/math/Quaternion.h"
 #include "engine/objects/Tween.h"
-#include "engine/physics/Physics.h"
 #include "game/audio/SoundFX.h"
+#include "game/items/HeldItem.h"
 
 class Light;
 class ParticleSystem;
 class Renderer;
 class Rigidbody;
 
-class TerrainSpike : public NetworkComponent {
-    COMPONENT(TerrainSpike, NetworkComponent);
+class TerrainSpike : public HeldItem {
+    COMPONENT(TerrainSpike, HeldItem);
 
 public:
     bool IsEmbedded() const { return _embedded; }
@@ -78,7 +78,6 @@ private:
     Sync<Vector3> _embedNormal{this};
     Sync<bool> _embedded{this, &TerrainSpike::OnEmbeddedChanged};
 
-    Ref<Rigidbody> _body;
     Vector3 _centreLocalOffset;
     float _tipOffset = 0; // from the origin along the shaft
     bool _seated = false; // it has reached the flesh

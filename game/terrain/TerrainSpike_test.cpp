@@ -4,6 +4,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "engine/physics/Physics.h"
 #include "engine/render/Light.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/terrain/EggTerrain.h"

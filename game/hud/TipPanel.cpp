@@ -1,0 +1,74 @@
+#include "game/hud/TipPanel.h"
+
+#include "engine/base/Log.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "engine/ui/canvas/CanvasGroup.h"
+#include "engine/ui/layout/RectTransform.h"
+#include "game/hud/Tips.h"
+#include "game/player/Player.h"
+#include "game/player/motor/PlayerCharacter.h"
+#include "game/words/LocalizedText.h"
+
+COMPONENT_CLASS(TipPanel) {
+    FIELDS(canvasGroup, slideRoot, label, hiddenOffset, slideDuration, holdSeconds, gapSeconds, showSound);
+}
+
+static bool CanRead() {
+    const Player* player = Player::Local();
+    if (!player || player->IsAsleep()) return false;
+    const PlayerCharacter* character = player->GetCharacter();
+    return !character || character->GetState().stance != Stance::Ragdoll;
+}
+
+void TipPanel::Awake() {
+    if (!canvasGroup || !slideRoot || !label) {
+        LogError("[TipPanel] '{}' has no canvas group, slide root or label", gameObject.name);
+        return SetEnabled(false);
+    }
+    if (!IsEnabled()) return LogError("[TipPanel] '{}' is disabled in the scene", gameObject.name);
+    _shownPosition = slideRoot->AnchoredPosition();
+    slideRoot->SetAnchoredPosition(_shownPosition + hiddenOffset);
+    canvasGroup->alpha = 0;
+    canvasGroup->interactable = canvasGroup->blocksRaycasts = false;
+    Tips::SetPanel(this);
+}
+
+void TipPanel::OnDestroy() { Tips::SetPanel(nullptr); }
+
+void TipPanel::Update() {
+    double now = Time::Unscaled();
+    bool canRead = CanRead();
+    if (_showing && !canRead) {
+        _hideAt += double(Time::UnscaledDelta());
+    } else if (_showing && now >= _hideAt) {
+        Hide();
+    } else if (!_showing && canRead && now >= _nextAllowedAt) {
+        if (auto key = Tips::TakeNext()) Show(*key);
+    }
+}
+
+void TipPanel::Show(const std::string& key) {
+    label->SetKey(key);
+    _showing = true;
+    _hideAt = Time::Unscaled() + double(slideDuration + holdSeconds);
+    SoundFX::Play(showSound);
+    Slide(1, _shownPosition);
+}
+
+void TipPanel::Hide() {
+    _showing = false;
+    _nextAllowedAt = Time::Unscaled() + double(slideDuration + gapSeconds);
+    Slide(0, _shownPosition + hiddenOffset);
+}
+
+void TipPanel::Slide(float alpha, Vector2 position) {
+    _slide.Cancel();
+    _slide = StartTween(gameObject, slideDuration,
+                        [this, alpha, position, fromAlpha = canvasGroup->alpha,
+                         from = slideRoot->AnchoredPosition()](float share) {
+                            canvasGroup->alpha = Lerp(fromAlpha, alpha, share);
+                            slideRoot->SetAnchoredPosition(from + (position - from) * share);
+                        },
+                        {.ease = Ease::OutQuad, .realTime = true});
+}

@@ -1,0 +1,39 @@
+// Where tips slide in, one after the other. What a player could not read, asleep or limp, stays longer.
+#pragma once
+
+#include "engine/objects/Component.h"
+#include "engine/objects/Tween.h"
+#include "game/audio/SoundFX.h"
+
+class CanvasGroup;
+class LocalizedText;
+class RectTransform;
+
+class TipPanel : public Component {
+    COMPONENT(TipPanel, Component);
+
+public:
+    Ref<CanvasGroup> canvasGroup;
+    Ref<RectTransform> slideRoot;
+    Ref<LocalizedText> label;
+    Vector2 hiddenOffset{500, 0};
+    float slideDuration = 0.4f, holdSeconds = 10, gapSeconds = 0.75f;
+    Sound showSound;
+
+    float DisplaySeconds() const { return 2 * slideDuration + holdSeconds; }
+
+protected:
+    void Awake() override;
+    void Update() override;
+    void OnDestroy() override;
+
+private:
+    void Show(const std::string& key);
+    void Hide();
+    void Slide(float alpha, Vector2 position);
+
+    Vector2 _shownPosition;
+    bool _showing = false;
+    double _hideAt = 0, _nextAllowedAt = 0; // real time
+    Tween _slide;
+};

@@ -1,0 +1,119 @@
+// A seat or stand that one player occupies at a time: desks, chairs, arcade stands, carts, towers on wheels.
+//
+// The player enters at once on the own peer, and the server settles who was first. On every peer a player enters
+// and leaves once: first its own side, then OnPlayerEnter; OnPlayerExit, then its own side.
+//
+// What must hold on the server too belongs into EntryGate; OnCanEnter is only asked on the player's own peer.
+#pragma once
+
+#include "engine/input/Key.h"
+#include "engine/math/Quaternion.h"
+#include "engine/net/NetworkComponent.h"
+#include "engine/net/Sync.h"
+
+#include <functional>
+#include <optional>
+
+class HeldItem;
+class Player;
+
+enum class AllowedHeldItems : int32_t { None, OneHanded, Any }; // that stay in the hands
+ENUM(AllowedHeldItems);
+
+// What the occupant does in a frame.
+struct StationInput {
+    Vector2 look, move;
+    int movePressed = 0; // 1 up, 2 right, 4 down, 8 left
+    bool jumpPressed = false, jumpHeld = false;
+    bool usePressed = false, useHeld = false, useReleased = false; // the left hand's
+    bool secondaryUsePressed = false, secondaryUseReleased = false;
+};
+
+class InteractionStation : public NetworkComponent {
+    COMPONENT(InteractionStation, NetworkComponent);
+
+public:
+    struct Pose {
+        Vector3 position;
+        Quaternion rotation;
+    };
+
+    bool IsOccupied() const { return _occupantNetId != 0u || _pendingLocalEntry; }
+    uint32_t OccupantNetId() const { return _occupantNetId; }
+    Player* Occupant() const; // as known here; none while nobody sits
+    bool CanEnter(Player& player);
+    bool AllowsHeldItem(const HeldItem* item) const;
+    bool PassesEntryGate() const { return !EntryGate || EntryGate(); }
+    std::function<bool()> EntryGate; // set by what the station belongs to
+
+    Transform* SeatPoint() const;
+    Transform* CameraPoint() const;
+    Transform* ExitPoint() const;
+    Vector3 GetLookDirection() const;
+    float LookAngleLimit() const { return lookAngleLimit; }
+    float LookSensitivityMultiplier() const { return lookSensitivityMultiplier; }
+    float RangeOverride() const { return rangeOverride; }
+    float StationLookBodyWeight() const { return stationLookBodyWeight; }
+    float StationLookHeadWeight() const { return stationLookHeadWeight; }
+    float StationLookEyesWeight() const { return stationLookEyesWeight; }
+    float StationLookClampWeight() const { return stationLookClampWeight; }
+
+    // For the player, on its own peer.
+    void RequestEnter(Player& player);
+    void RequestExit(Player& player);
+    void ForceExit(); // on the server
+
+    virtual bool IsSitting() const { return false; }
+    virtual bool AllowFootIK() const { return false; }
+    virtual bool LookDrivesCursor() const { return false; } // instead of turning the view
+    virtual bool UsesDefaultLens() const { return false; }
+    virtual bool InteractExits() const { return true; } // when it uses nothing from the seat
+    virtual float BodyRotationWeight() const { return bodyRotationWeight; }
+    virtual bool ClaimsKey(Key) const { return false; } // so that it neither leaves nor interacts
+    virtual void UpdateStation(Player&, const StationInput&, float /*deltaTime*/) {} // on the occupant's peer
+    virtual void UpdateStationRemote(float /*deltaTime*/) {}                         // on the others
+    virtual std::optional<Pose> GetLeftHandTarget() const { return {}; }
+    virtual std::optional<Pose> GetRightHandTarget() const { return {}; }
+
+protected:
+    void Awake() override;
+    void Update() override;
+
+    virtual bool OnCanEnter(Player&) { return true; }
+    virtual void OnPlayerEnter(Player&) {}
+    virtual void OnPlayerExit(Player&) {}
+    virtual void OnServerOccupantReleased() {} // by ForceExit only
+
+private:
+    void Enter(Player& player);
+    void Leave(Player& player);
+    Player* FindPlayer(uint32_t netId) const;
+    bool IsHere(const Player* player) const;
+    void Refuse(Connection& sender, uint32_t playerNetId);
+
+    void CmdRequestEnter(Connection& sender, uint32_t playerNetId, double requestTime);
+    void CmdRequestExit(Connection& sender, uint32_t playerNetId);
+    void RpcPlayerEntered(uint32_t playerNetId);
+    void RpcPlayerExited(uint32_t playerNetId);
+    void TargetRejectEnter(Connection&, uint32_t playerNetId);
+    void OnOccupantChanged(uint32_t before, uint32_t now);
+
+    Ref<GameObject> seatPoint, cameraPoint, exitPoint;
+    float lookAngleLimit = 10, lookSensitivityMultiplier = 0.3f;
+    AllowedHeldItems allowedHeldItems = AllowedHeldItems::None;
+    float rangeOverride = 0, bodyRotationWeight = 1;
+    float stationLookBodyWeight = 0.3f, stationLookHeadWeight = 0.6f, stationLookEyesWeight = 0.2f,
+          stationLookClampWeight = 0.5f;
+
+    Sync<uint32_t> _occupantNetId{this, &InteractionStation::OnOccupantChanged};
+    double _occupantRequestTime = 0; // on the server
+    bool _pendingLocalEntry = false; // this peer's player is in, and waits for the server
+};
+
+class Chair : public InteractionStation {
+    COMPONENT(Chair, InteractionStation);
+
+public:
+    bool IsSitting() const override { return true; }
+    float BodyRotationWeight() const override { return 0; }
+};
