@@ -92,16 +92,16 @@ void BreakManager::OnServerStart() {
     _dayClock->OnBreakStartTime.Add(this, [this] { HandleBreakStartTime(); });
     _dayClock->OnBreakEndTime.Add(this, [this] { HandleBreakEndTime(); });
     _dayClock->OnSleepTime.Add(this, [this] { HandleSleepTime(); });
-    StartRoutine(BeginFirstDay());
+    _dayClock->ResetToWake();
+    StartRoutine(CloseLobby());
 }
 
 // When the doors listen.
-Routine BreakManager::BeginFirstDay() {
+Routine BreakManager::CloseLobby() {
     co_await NextFrame{};
     if (_breakSystemEnabled && !DailyTaskManager::TrackUnlocksBreakSomewhere())
         LogError("[BreakManager] break enabled but no work-order step sets Unlocks Break");
-    _dayClock->ResetToWake();
-    StartWaitingForStart();
+    if (_state == State::WaitingForStart) StartWaitingForStart();
 }
 
 void BreakManager::OnClientStart() { ClientOnPhase().Raise(_state); }

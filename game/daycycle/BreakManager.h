@@ -75,7 +75,7 @@ private:
     void OnStateChanged(const State& old, const State& now);
     static void Announce(const std::string& id);
 
-    Routine BeginFirstDay();
+    Routine CloseLobby();
     void RefreshDaySchedule();
     void StartWaitingForStart();
     void StartWork();
