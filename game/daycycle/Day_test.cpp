@@ -121,3 +121,45 @@ TEST_CASE("three days of four people, and every cent is accounted for") {
     CHECK(host.Do([&] { return FinanceManager::GetAccount(bobId)->balance; }) == 2000 + books.moved[bobId]);
     CHECK(BalanceOf(cat) == 2000 + 2 * 777 - 2 * 500);
 }
+
+TEST_CASE("a world that is loaded at night begins its day anew, and nothing of the night goes on") {
+    PlayerCrew crew(2);
+    PlayingMember& host = crew.Host();
+    host.BeginShift();
+    RingBell(host);
+    crew.Run(31);
+    CHECK(host.Do(&BreakManager::GasTriggered));
+    host.Do([] { BreakManager::Instance()->ResetToStartOfDay(); });
+    crew.Run(40);
+    CHECK(PhaseOf(crew[1]) == State::WaitingForStart);
+    CHECK(host.Do(&SaveManager::Today) == 0);
+    CHECK(BalanceOf(host) == 2000);
+    CHECK_FALSE(ReadsResults(crew[1]));
+    CHECK_FALSE(crew[1].Do([] { return Player::Local()->IsAsleep(); }));
+    CHECK(host.Do([] { return BreakManager::Clock()->InGameMinutes(); }) == 6 * 60);
+}
+
+TEST_CASE(
+    "who is in bed sleeps for nothing, all in bed need no gas, and helped sleep costs only if it says so") {
+    PlayerCrew crew(2);
+    PlayingMember& host = crew.Host();
+    auto nightOf = [&](auto begin) {
+        if (PhaseOf(host) == State::WaitingForStart) OpenLobby(host);
+        crew.Run(0.5);
+        int before = BalanceOf(crew[1]);
+        host.Do(begin);
+        crew.RunUntil([&] { return ReadsResults(host); }, 40);
+        Confirm(host), Confirm(crew[1]);
+        crew.RunUntil([&] { return PhaseOf(host) != State::Sleep; }, 20);
+        return BalanceOf(crew[1]) - before;
+    };
+    CHECK(nightOf([&] {
+              RingBell(host);
+              for (Player* player : GameManager::GetAllPlayerCharacters())
+                  player->ServerSleepInBed({}, 0, false);
+          }) == 0);
+    CHECK(nightOf([] { BreakManager::Instance()->ServerForceSleep(2, false); }) == 0);
+    CHECK(nightOf([] { BreakManager::Instance()->ServerForceSleep(-2, true); }) == -500);
+    host.Do([&] { FinanceManager::Debit(IdOf(crew[1]), 1100, "", "Reason_Shop_Purchase"); });
+    CHECK(nightOf([&] { RingBell(host); }) == 0); // 4.00 don't pay for a night
+}

@@ -78,7 +78,7 @@ std::vector<ShiftPlayerResult> ShiftSummaryManager::PlayerResults() const {
     for (const PlayerController* player : GameManager::GetKnownPlayers()) {
         const ShiftStatistics& shift = GetStatistics(player->steamId);
         ShiftPlayerResult result{.steamId = player->steamId,
-                                 .name = player->steamName,
+                                 .name = player->DisplayName(),
                                  .incomeCents = shift.income,
                                  .spendCents = shift.spend,
                                  .hits = shift.hits,
