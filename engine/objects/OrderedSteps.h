@@ -7,26 +7,30 @@
 #include <cstring>
 #include <vector>
 
-struct OrderedStep {
+template <class Function>
+struct OrderedEntry {
     int order;
     const char* name;
-    void (*function)();
-    bool operator<(const OrderedStep& other) const {
+    Function function;
+    bool operator<(const OrderedEntry& other) const {
         return order != other.order ? order < other.order : std::strcmp(name, other.name) < 0;
     }
 };
+using OrderedStep = OrderedEntry<void (*)()>;
 
 // `Step` is an enumeration that ends with Count. Statics enter their functions before main(): keep the list
 // in a function.
-template <class Step>
+template <class Step, class Function = void (*)()>
 class OrderedSteps {
 public:
-    void Add(Step step, OrderedStep entry) {
+    using Entry = OrderedEntry<Function>;
+
+    void Add(Step step, Entry entry) {
         auto& list = _steps[size_t(step)];
         list.insert(std::upper_bound(list.begin(), list.end(), entry), entry);
     }
-    const std::vector<OrderedStep>& operator[](Step step) const { return _steps[size_t(step)]; }
+    const std::vector<Entry>& operator[](Step step) const { return _steps[size_t(step)]; }
 
 private:
-    std::array<std::vector<OrderedStep>, size_t(Step::Count)> _steps;
+    std::array<std::vector<Entry>, size_t(Step::Count)> _steps;
 };

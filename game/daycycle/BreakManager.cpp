@@ -2,40 +2,182 @@
 
 #include "engine/base/Log.h"
 #include "engine/net/NetworkServer.h"
+#include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/PostVolume.h"
+#include "game/audio/PADirector.h"
+#include "game/daycycle/DailyTaskManager.h"
+#include "game/daycycle/DayClock.h"
+#include "game/daycycle/ShiftSummaryManager.h"
+#include "game/devtools/DebugConsole.h"
+#include "game/player/PlayerController.h"
+#include "game/save/SaveManager.h"
+#include "game/save/SavePart.h"
+#include "game/session/GamePause.h"
+#include "game/settings/Settings.h"
 
-COMPONENT_CLASS(BreakManager) {}
-
-static PeerLocal<Event<>> s_nightfall, s_firstShift, s_shiftStarted;
-
-BreakManager* BreakManager::Instance() { return nullptr; }
-DayClock* BreakManager::Clock() { return nullptr; }
-
-BreakManager::State BreakManager::Phase() {
-    NOT_BUILT("the phases of the day: it is always time to work");
-    return State::Work;
+COMPONENT_CLASS(BreakManager) {
+    PRIVATE_FIELDS(dayClock, quartersAreaCollider, roomCollider, breakSystemEnabled, sleepDuration,
+                   debugAlwaysWaitForSleepers, overstayFineAmount, overstayFineInterval, overstayGracePeriod,
+                   gasPreRagdollDelay, gasFadeInDuration, alarmLeadTime, sleepImminentFallbackLead,
+                   dayStartAnnounceDelay, occupancyCheckInterval, dayStartAnnouncementId,
+                   sleepImminentAnnouncementId, sweetDreamsAnnouncementId, wakeUpAnnouncementId,
+                   wakeUpChillAnnouncementId, gasVolumeObject, gasVolume, gasSound);
+    RPC(RpcSetSleepAlarm);
+    RPC(RpcStartGasVisual);
+    RPC(RpcEndGasVisual);
+    RPC(RpcShowGameSaved);
 }
 
-bool BreakManager::IsChill() { return false; }
+namespace {
+PeerLocal<Ref<BreakManager>> s_instance;
+PeerLocal<Event<>> s_shiftStarted, s_dayStart, s_firstShift, s_bedtime, s_nightfall;
+PeerLocal<Event<BreakManager::State>> s_phase;
+PeerLocal<Event<bool>> s_sleepAlarm;
+PeerLocal<Event<BreakManager::DayDoor, bool>> s_door;
+
+void RestoreDay() {
+    if (BreakManager* day = BreakManager::Instance()) day->ResetToStartOfDay();
+}
+SavePart s_startOfDay(SaveMember::startOfDay, &RestoreDay);
+}
+
+// ---- What others ask
+
+BreakManager* BreakManager::Instance() { return s_instance->Get(); }
+DayClock* BreakManager::Clock() { return Instance() ? Instance()->_dayClock.Get() : nullptr; }
+BreakManager::State BreakManager::Phase() { return Instance() ? Instance()->_state : State::Work; }
+bool BreakManager::IsChill() { return Instance() && Instance()->_chillMode; }
 bool BreakManager::SleepsStanding() { return IsChill() && IsSleepPhase(); }
-bool BreakManager::IsWorkHudShown() { return IsDayActive(); }
-bool BreakManager::GasTriggered() { return false; }
-float BreakManager::SecondsUntilGas() { return 0; }
-bool BreakManager::AllPlayersAsleep() { return false; }
-bool BreakManager::BreakUnlocked() { return false; }
+bool BreakManager::GasTriggered() { return Instance() && Instance()->_gasTriggered; }
 
-bool BreakManager::IsInQuarters(Vector3 /*position*/) {
-    NOT_BUILT("who is in the quarters");
-    return false;
+bool BreakManager::IsWorkHudShown() {
+    return IsDayActive() && (!Instance() || GameTime::Now() >= Instance()->_eggTouchdownTime);
 }
 
-Event<>& BreakManager::ServerOnNightfall() { return *s_nightfall; }
-Event<>& BreakManager::ServerOnFirstShift() { return *s_firstShift; }
-Event<>& BreakManager::ClientOnShiftStarted() { return *s_shiftStarted; }
+float BreakManager::SecondsUntilGas() {
+    if (!Instance() || !IsSleepPhase()) return 0;
+    return Max(0, float(Instance()->_gasTriggerNetworkTime - GameTime::Now()));
+}
 
-void BreakManager::ServerForceSleep(float /*secondsUntilGas*/, bool /*chargeSleepAidFee*/) {
+bool BreakManager::IsInQuarters(Vector3 position) {
+    const Collider* area = Instance() ? Instance()->_quartersAreaCollider.Get() : nullptr;
+    return area && area->GetBounds().Contains(position);
+}
+
+Event<>& BreakManager::ClientOnShiftStarted() { return *s_shiftStarted; }
+Event<BreakManager::State>& BreakManager::ClientOnPhase() { return *s_phase; }
+Event<bool>& BreakManager::ClientOnSleepAlarm() { return *s_sleepAlarm; }
+Event<>& BreakManager::ServerOnDayStart() { return *s_dayStart; }
+Event<>& BreakManager::ServerOnFirstShift() { return *s_firstShift; }
+Event<>& BreakManager::ServerOnBedtime() { return *s_bedtime; }
+Event<>& BreakManager::ServerOnNightfall() { return *s_nightfall; }
+Event<BreakManager::DayDoor, bool>& BreakManager::ServerOnDoor() { return *s_door; }
+
+// ---- Life
+
+void BreakManager::Awake() {
+    *s_instance = this;
+    if (!_dayClock) LogError("[BreakManager] _dayClock not assigned");
+    // For worlds whose lobby has no door yet.
+    DebugConsole::RegisterCommand("shift", [](std::string_view) { ServerReportLobbyDoor(true); });
+}
+
+void BreakManager::OnServerStart() {
+    const Settings* settings = SettingsManager::Current();
+    _chillMode = settings && settings->chillMode == 1;
+    if (!_dayClock) return;
+    _dayClock->OnBreakStartTime.Add(this, [this] { HandleBreakStartTime(); });
+    _dayClock->OnBreakEndTime.Add(this, [this] { HandleBreakEndTime(); });
+    _dayClock->OnSleepTime.Add(this, [this] { HandleSleepTime(); });
+    _dayClock->ResetToWake();
+    StartRoutine(CloseLobby());
+}
+
+// When the doors listen.
+Routine BreakManager::CloseLobby() {
+    co_await NextFrame{};
+    if (_breakSystemEnabled && !DailyTaskManager::TrackUnlocksBreakSomewhere())
+        LogError("[BreakManager] break enabled but no work-order step sets Unlocks Break");
+    if (_state == State::WaitingForStart) StartWaitingForStart();
+}
+
+void BreakManager::OnClientStart() { ClientOnPhase().Raise(_state); }
+
+void BreakManager::Update() {
+    if (!IsServer()) return;
+    _occupancyCheckTimer -= Time::Delta();
+    if (_occupancyCheckTimer > 0) return;
+    _occupancyCheckTimer = _occupancyCheckInterval;
+    RefreshBreakRoom();
+    if (_state == State::WaitingForExit && _playersInside.empty()) StartWork();
+    if (_state == State::Sleep) CheckSleepers();
+}
+
+void BreakManager::OnStateChanged(const State& old, const State& now) {
+    ClientOnPhase().Raise(now);
+    if (now == State::Work && old != State::Work) ClientOnShiftStarted().Raise();
+}
+
+void BreakManager::Announce(const std::string& id) {
+    if (PADirector* announcer = PADirector::Instance()) announcer->ServerAnnounce(id);
+}
+
+// ---- The working day
+
+void BreakManager::RefreshDaySchedule() {
+    if (_dayClock) _dayClock->ApplyDayLength(SaveManager::Today());
+}
+
+void BreakManager::StartWaitingForStart() {
+    _state = State::WaitingForStart;
+    RefreshDaySchedule();
+    _playersInside.clear();
+    _gasTriggered = false;
+    _forcedSleep = _forcedSleepChargesFee = false;
+    ServerOnDoor().Raise(DayDoor::Lobby, false);
+    if (_breakSystemEnabled) ServerOnDoor().Raise(DayDoor::BreakRoom, false);
+}
+
+void BreakManager::ServerReportLobbyDoor(bool isOpen) {
     SERVER_ONLY();
-    NOT_BUILT("nights");
+    BreakManager* day = Instance();
+    if (!day) return;
+    day->_lobbyOpen = isOpen;
+    if (isOpen && day->_state == State::WaitingForStart) day->StartWork();
+}
+
+// Of a new day, or after the break.
+void BreakManager::StartWork() {
+    bool isNewDay = _state == State::WaitingForStart || _state == State::Sleep;
+    if (isNewDay) RefreshDaySchedule();
+    _overstay.Stop();
+    _state = State::Work;
+    if (_breakSystemEnabled) ServerOnDoor().Raise(DayDoor::BreakRoom, false);
+    if (_dayClock) _dayClock->Resume();
+    if (isNewDay) BeginDay();
+}
+
+void BreakManager::BeginDay() {
+    _forcedSleep = _forcedSleepChargesFee = false;
+    SaveManager* save = SaveManager::Instance();
+    bool isFirstShift = save && save->CurrentDay() == 0 && !save->HasBaseline();
+    _eggTouchdownTime = 0;
+    if (isFirstShift) ServerOnFirstShift().Raise();
+    if (save) save->EnsureBaseline();
+
+    if (ShiftSummaryManager* statistics = ShiftSummaryManager::Instance()) statistics->ServerBeginShift();
+    if (DailyTaskManager* tasks = DailyTaskManager::Instance()) tasks->ServerBeginShift();
+    ServerOnDayStart().Raise();
+    _dayStart.Stop();
+    _dayStart = StartRoutine(AnnounceDayStart(_dayStartAnnounceDelay));
+}
+
+Routine BreakManager::AnnounceDayStart(float delay) {
+    if (delay > 0) co_await Seconds{delay};
+    Announce(_dayStartAnnouncementId);
 }
 
 void BreakManager::ServerBeginEndGame() {
@@ -43,7 +185,16 @@ void BreakManager::ServerBeginEndGame() {
     NOT_BUILT("endings: days go on");
 }
 
+// What the old day was about to do must not happen in the loaded one.
 void BreakManager::ResetToStartOfDay() {
     SERVER_ONLY();
-    NOT_BUILT("the phases of the day");
+    bool wasNight = _night.IsRunning();
+    for (RoutineHandle* routine : {&_dayStart, &_overstay, &_gas, &_night}) routine->Stop();
+    EndBedtime();
+    if (wasNight) WakeCrew();
+    if (_dayClock) {
+        _dayClock->Pause();
+        _dayClock->ResetToWake();
+    }
+    StartWaitingForStart();
 }

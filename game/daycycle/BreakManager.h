@@ -3,12 +3,23 @@
 // one.
 //
 //     if (BreakManager::IsSleepPhase()) return; // nobody strikes the yolk at night
+//
+//     BreakManager.cpp        the day, from the lobby's door to the bell
+//     BreakManager_Break.cpp  the midday break, and who stays too long
+//     BreakManager_Night.cpp  beds and gas; the night's steps stand in NightOrder.h
+//
+// Doors, alarms and lamps stand above this folder: they listen.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Event.h"
+#include "engine/objects/Routine.h"
+#include "game/audio/SoundFX.h"
 
+class Collider;
 class DayClock;
+class PlayerController;
+class PostVolume;
 
 class BreakManager : public NetworkComponent {
     COMPONENT(BreakManager, NetworkComponent);
@@ -19,7 +30,7 @@ public:
     static BreakManager* Instance();
     static DayClock* Clock(); // none in scenes without a day
 
-    // On any peer.
+    // On any peer. Where there is no day, it is always time to work.
     static State Phase();
     static bool IsDayActive() { return Phase() != State::WaitingForStart; }
     static bool IsWorkPhase() { return Phase() == State::Work; }
@@ -30,14 +41,100 @@ public:
     static bool GasTriggered();   // stays true after the night: ask for the phase too
     static float SecondsUntilGas();
     static bool IsInQuarters(Vector3 position);
-    static Event<>& ClientOnShiftStarted(); // also after the break
+    static Event<>& ClientOnShiftStarted();   // also after the break
+    static Event<State>& ClientOnPhase();     // the phase has changed, or this peer has just learnt it
+    static Event<bool>& ClientOnSleepAlarm(); // shall sound, or end
 
     // On the host.
     static bool AllPlayersAsleep();
     static bool BreakUnlocked();
-    static Event<>& ServerOnNightfall();  // once a night
+    static Event<>& ServerOnDayStart();   // each new day's work begins
     static Event<>& ServerOnFirstShift(); // of a new world
+    static Event<>& ServerOnBedtime();    // the bell rings: what runs in the facility comes to its end
+    static Event<>& ServerOnNightfall();  // once a night, when all sleep
     void ServerForceSleep(float secondsUntilGas, bool chargeSleepAidFee);
-    void ServerBeginEndGame(); // no more nights
-    void ResetToStartOfDay();  // after each load of a world
+    bool ServerWasForced() const { return _forcedSleep; } // tonight
+    bool ServerChargesSleepAid() const;                   // those who don't find a bed tonight
+    void ServerBeginEndGame();                            // no more nights
+    void ResetToStartOfDay();                             // after each load of a world
+    Routine Morning();                                    // the night's last step
+
+    // The doors of the day do as they are told, or refuse. The lobby's tells how it stands: its opening begins
+    // the day.
+    enum class DayDoor { Lobby, BreakRoom };
+    static Event<DayDoor, bool>& ServerOnDoor(); // shall open, or close
+    static void ServerReportLobbyDoor(bool isOpen);
+
+protected:
+    void Awake() override;
+    void OnServerStart() override;
+    void OnClientStart() override;
+    void Update() override;
+
+private:
+    void OnStateChanged(const State& old, const State& now);
+    static void Announce(const std::string& id);
+
+    Routine CloseLobby();
+    void RefreshDaySchedule();
+    void StartWaitingForStart();
+    void StartWork();
+    void BeginDay();
+    Routine AnnounceDayStart(float delay);
+
+    void HandleBreakStartTime();
+    void HandleBreakEndTime();
+    void RefreshBreakRoom();
+    Routine FineOverstay();
+
+    void HandleSleepTime();
+    void StartSleep(float gasDelay);
+    void ChillNight();
+    Routine WaitForGas();
+    void CheckSleepers();
+    void SetSleepAlarm(bool on);
+    void TriggerGas();
+    Routine Night();
+    void EndBedtime();
+    float WakeCrew();
+    Routine TellOfSave();
+    void StartNextDay();
+    void RpcSetSleepAlarm(bool on);
+    void RpcStartGasVisual();
+    void RpcEndGasVisual();
+    void RpcShowGameSaved();
+
+    // Set in the scene.
+    Ref<DayClock> _dayClock;
+    Ref<Collider> _quartersAreaCollider, _roomCollider; // the latter: the break room
+    bool _breakSystemEnabled = false;
+    float _sleepDuration = 30; // from the bell to the gas
+    bool _debugAlwaysWaitForSleepers = false;
+    int _overstayFineAmount = 1000;
+    float _overstayFineInterval = 5, _overstayGracePeriod = 10;
+    float _gasPreRagdollDelay = 3, _gasFadeInDuration = 0.6f;
+    float _alarmLeadTime = 10, _sleepImminentFallbackLead = 15; // before the gas
+    float _dayStartAnnounceDelay = 4;
+    float _occupancyCheckInterval = 0.25f;
+    std::string _dayStartAnnouncementId = "DayStart", _sleepImminentAnnouncementId = "SleepImminent",
+                _sweetDreamsAnnouncementId = "SweetDreams", _wakeUpAnnouncementId = "WakeUp",
+                _wakeUpChillAnnouncementId = "WakeUpChill";
+    Ref<GameObject> _gasVolumeObject;
+    Ref<PostVolume> _gasVolume;
+    Sound _gasSound;
+
+    Sync<State> _state{this, &BreakManager::OnStateChanged};
+    Sync<double> _gasTriggerNetworkTime{this}; // in GameTime, as the next
+    Sync<double> _eggTouchdownTime{this};
+    Sync<bool> _gasTriggered{this};
+    Sync<bool> _chillMode{this};
+
+    // On the host.
+    bool _lobbyOpen = false;
+    std::vector<Ref<PlayerController>> _playersInside; // the break room
+    float _occupancyCheckTimer = 0;
+    bool _endGameStarted = false;
+    bool _forcedSleep = false, _forcedSleepChargesFee = false;
+    bool _sleepImminentSaid = false, _sleepAlarmOn = false;
+    RoutineHandle _dayStart, _overstay, _gas, _night;
 };

@@ -2,11 +2,19 @@
 // whether it counts is decided here too.
 //
 //     DailyTaskManager::ServerReport(WorkOrderVerb::PlaceScaffold, 1);
+//
+//     DailyTaskManager.cpp             the present order, and what counts for it
+//     DailyTaskManager_Completing.cpp  rewards, unlocks, and the next order
+//     DailyTaskManager_Save.cpp        worlds whose track has changed since
+//
+// Doors and shops stand above this folder: they listen to what orders open, and ask for themselves.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
-#include "game/daycycle/WorkOrderVerb.h"
-#include "game/economy/ResourceType.h"
+#include "engine/objects/Event.h"
+#include "engine/objects/Routine.h"
+#include "game/daycycle/DailyTaskSaveData.h"
+#include "game/daycycle/WorkOrderTrack.h"
 
 #include <span>
 
@@ -22,9 +30,83 @@ public:
     static void ServerReportSubject(WorkOrderVerb verb, const std::string& subjectId, int amount);
     static void ServerReportResources(WorkOrderVerb verb, std::span<const ResourceType> resources,
                                       int amount); // counts once, for the first that is asked for
+    void ServerBeginShift();
+    bool ServerCompleteStep(); // for developers: false when none is left
+    // Opens a door ahead of its order, for a crew that is stuck without it.
+    void ServerGrantHardshipDoor(const std::string& doorId);
+    // Before a spin that could pay so much at best: the least that it must pay, so that luck ends an order.
+    static int ServerGambleSpin(int bestPayout);
 
-    // On any peer.
-    static bool AsksFor(WorkOrderVerb verb);                     // the present order does
+    // The present order, on any peer.
+    const WorkOrderStep* CurrentStep() const { return _track->At(_stepIndex); } // none after the last
+    const WorkOrderStep* StepAt(int index) const { return _track->At(index); }
+    int StepIndex() const { return _stepIndex; }
+    int Progress() const { return _progress; }
+    int StepTarget() const { return _stepTarget; }
+    int LastCompletedTarget() const { return _lastCompletedTarget; }
+    int TargetFor(const WorkOrderStep& step) const; // for the crew as it is now
+    static bool AsksFor(WorkOrderVerb verb);
+    Event<> OnTaskStateChanged;
+    Event<const WorkOrderStep&> OnStepCompleted, OnHardshipUnlock;
+
+    // What orders open, on any peer. What is gated waits for its order.
+    static bool IsBreakUnlocked();
+    static bool TrackUnlocksBreakSomewhere();
+    static bool IsCatalogUnlocked(const std::string& catalog);
+    static bool IsCatalogGated(const std::string& catalog);
     static bool IsGarageUnlocked(const std::string& terminalId); // or a door with that id
     static bool IsGarageGated(const std::string& terminalId);    // some order opens it
+    // Whether orders keep the door open or shut; none: they don't care. On the server.
+    static std::optional<bool> ServerWantsDoorOpen(const std::string& doorId);
+    static Event<>& ServerOnDoors(); // ask again
+
+    DailyTaskSaveData GetSaveData() const;
+    void LoadSaveData(const DailyTaskSaveData& data);
+
+protected:
+    void Awake() override;
+    void OnClientStart() override { OnTaskStateChanged.Raise(); }
+
+private:
+    struct Report {
+        WorkOrderVerb verb;
+        int amount;
+        std::optional<ResourceType> resource = {};
+        std::string subjectId = {};
+
+        bool CountsFor(const WorkOrderStep& step) const;
+    };
+    static void Take(const Report& report);
+    void Count(const Report& report);
+    void TrySkipAhead(const Report& report);
+
+    void LoadTrack();
+    void BeginStep(int index);
+    int ActiveTarget();
+    void CompleteStep();
+    void PayReward(int cents);
+    std::string UnlockKeyOf(const WorkOrderStep& step) const;
+    Routine AnnounceHandover(std::string unlockNameKey, std::string briefingId);
+    void QueueSupplyCheck();
+    Routine CheckSupply();
+
+    void RaiseStateChanged() { OnTaskStateChanged.Raise(); }
+    void RpcStepCompleted(int index, int finishedTarget);
+    void RpcHardshipUnlock(int index);
+
+    // Set in the scene.
+    float crewScaleSlope = 0.5f;
+    float unlockAlertDelay = 2.5f;
+    std::string unlockAnnouncement = "TaskUnlocked"; // for what has none of its own
+    int fewestSpinsToWin = 3, mostSpinsToWin = 6;
+
+    Sync<int> _stepIndex{this, 0, &DailyTaskManager::RaiseStateChanged}; // also: how many are completed
+    Sync<int> _progress{this, 0, &DailyTaskManager::RaiseStateChanged};
+    Sync<int> _stepTarget{this, 0, &DailyTaskManager::RaiseStateChanged}; // 0: not known yet
+
+    std::shared_ptr<const WorkOrderTrack> _track; // never none
+    int _lastCompletedTarget = 0;
+    std::vector<std::string> _hardshipDoorIds;
+    int _gambleStep = -1, _gambleSpins = 0, _gambleForceAt = 0;
+    RoutineHandle _supplyCheck;
 };

@@ -1,5 +1,5 @@
-// The facility's clock: game minutes since midnight, counted by the host and shown by every peer. It runs
-// while a shift does.
+// The facility's clock: game minutes since midnight, counted by the host and known to every peer. It runs while
+// a shift does.
 //
 //     DayClock* clock = BreakManager::Clock();
 //     clock->OnHour.Add(this, [this](int hour) { Strike(hour); });
@@ -34,8 +34,17 @@ public:
     Event<> OnBreakStartTime, OnBreakEndTime, OnSleepTime, OnResumed;
     Event<int> OnHour; // 0 to 23
 
+protected:
+    void Update() override;
+
 private:
-    int _wakeHour = 6;
+    void RaiseBoundaries(float oldMinutes);
+    void RaiseHour(float oldMinutes);
+
+    // Set in the scene.
+    int _wakeHour = 6, _breakStartHour = 12, _breakEndHour = 14;
+    bool _variableDayLength = false; // the first days are shorter
+    int _firstDaySleepHour = 12, _maxSleepHour = 20;
     float _realSecondsPerInGameMinute = 2;
 
     Sync<float> _inGameMinutes{this};

@@ -1,11 +1,19 @@
 // Who did how much in this shift, and in the whole run: income, spending, hits, and work of each kind. The
-// server counts; whatever is work reports it here.
+// server counts; whatever is work reports it here. At night it sums up the shift, and the crew reads it.
 //
 //     ShiftSummaryManager::ServerReportWork(Identity(), WorkCategory::Scaffold, 1);
+//
+//     ShiftSummaryManager.cpp          counting
+//     ShiftSummaryManager_Summary.cpp  the night's summary, and who has read it
 #pragma once
 
+#include "engine/base/OrderedMap.h"
 #include "engine/net/NetworkComponent.h"
-#include "game/daycycle/WorkCategory.h"
+#include "engine/objects/Event.h"
+#include "game/daycycle/ShiftStatistics.h"
+#include "game/daycycle/ShiftSummaryData.h"
+
+#include <optional>
 
 class ShiftSummaryManager : public NetworkComponent {
     COMPONENT(ShiftSummaryManager, NetworkComponent);
@@ -21,6 +29,73 @@ public:
     static void ServerReportHit(uint64_t player);
     static void ServerReportHit(const Connection* worker);
     static void ServerReportShopSpend(uint64_t player, int cents);
+    void ServerBeginShift();
+    const ShiftStatistics& GetStatistics(uint64_t player) const; // of this shift
+    int GetTotalIncome() const;
+    ShiftStatistics::Work GetLifetimeWork(uint64_t player) const; // in this world
 
-    static float GetActivity(uint64_t player); // on any peer, 0 to 1: how busy they are at the moment
+    // On any peer.
+    static float GetActivity(uint64_t player); // 0 to 1: how busy they are at the moment
+    int HudDay() const { return _currentDay; }
+    int HudEarnedCents() const { return _shiftEarnedCents; }
+
+    // The night, on the server.
+    void ServerBuildSummary(); // nothing counts from now on
+    void ServerPayDreamBonuses();
+    void ServerPresentSummary();
+    void ServerClearSummary();
+    bool AllPlayersReady() const;
+
+    // The summary, on any peer. Players whose id is not known yet don't count.
+    const ShiftSummaryData* CurrentSummary() const { return _summary ? &*_summary : nullptr; }
+    bool IsPresented() const { return _presented; }
+    int TotalPlayers() const;
+    int ReadyCount() const;
+    bool IsLocalPlayerReady() const;
+    void SetLocalReady(bool ready) { Send<&ShiftSummaryManager::CmdSetReady>(ready); }
+    Event<> OnSummaryChanged, OnPresentedFlagChanged, OnReadyChanged;
+
+    ShiftSummarySaveData GetSaveData() const;
+    void LoadSaveData(const ShiftSummarySaveData& data);
+
+protected:
+    void Awake() override;
+    void OnServerStart() override;
+    void OnClientStart() override;
+    void Update() override;
+
+private:
+    void CountIncome(uint64_t player, int cents, const std::string& reason);
+    void RecordSample();
+    void StepActivity();
+    void Publish();
+    std::vector<ShiftPlayerResult> PlayerResults() const;
+    void SummariseTasks(ShiftSummaryData& summary) const;
+    bool IsReady(uint64_t player) const;
+    void OnSummaryJsonChanged();
+    void RaisePresented() { OnPresentedFlagChanged.Raise(); }
+    void RaiseReady() { OnReadyChanged.Raise(); }
+    void CmdSetReady(Connection& sender, bool ready);
+
+    // Set in the scene.
+    float _sampleIntervalMinutes = 15; // of the game's clock
+    float _activityHalfLife = 15;      // seconds
+
+    Sync<std::string> _summaryJson{this, &ShiftSummaryManager::OnSummaryJsonChanged};
+    Sync<bool> _presented{this, &ShiftSummaryManager::RaisePresented};
+    Sync<int> _currentDay{this}, _shiftEarnedCents{this};
+    SyncMap<uint64_t, uint8_t> _activity{this}; // in percent
+    SyncList<uint64_t> _readyPlayers{this, &ShiftSummaryManager::RaiseReady};
+    std::optional<ShiftSummaryData> _summary; // what the text says
+
+    // On the server.
+    bool _tracking = false;
+    OrderedMap<uint64_t, ShiftStatistics> _shift;
+    OrderedMap<uint64_t, ShiftStatistics::Work> _lifetimeWork;
+    std::vector<float> _sampleClockMinutes;
+    int _stepIndexAtShiftStart = 0;
+    OrderedMap<uint64_t, float> _activityPoints;
+    double _nextActivityPublish = 0;
+    std::optional<ShiftSummaryData> _builtData;
+    bool _dreamBonusesPaid = false;
 };

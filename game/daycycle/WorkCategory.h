@@ -26,4 +26,6 @@ ENUM(WorkCategory);
 
 namespace WorkCategories {
 constexpr int Count = 17;
+float PointsPerUnit(WorkCategory category);  // that count as productivity
+float AwardThreshold(WorkCategory category); // so much of it in a shift is worth an award
 }

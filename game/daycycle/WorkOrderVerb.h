@@ -3,6 +3,8 @@
 
 #include "engine/data/Type.h"
 
+#include <string>
+
 enum class WorkOrderVerb : int32_t {
     PeelShell,            // a piece of shell
     DepositValue,         // a cent that the deposit machine pays
@@ -35,3 +37,10 @@ enum class WorkOrderVerb : int32_t {
     ScaffoldHeight        // metres: the highest one
 };
 ENUM(WorkOrderVerb);
+
+namespace WorkOrderVerbs {
+bool ScalesWithCrew(WorkOrderVerb verb);
+bool TakesResource(WorkOrderVerb verb);
+bool IsPeak(WorkOrderVerb verb);                   // the best value reached counts, not their sum
+std::string Format(WorkOrderVerb verb, int value); // a target or progress, as players read it
+}

@@ -19,6 +19,7 @@ TEST_CASE("the balance rolls to what was published, with an entry for each trans
     auto textOf = [&](const char* part) -> std::string {
         return host.Do([&] { return *log.transform.FindChild(part)->gameObject.Get<UiText>()->text; });
     };
+    host.BeginShift();
     crew.Run(1);
     CHECK(textOf("Balance") == "$20.00");
 

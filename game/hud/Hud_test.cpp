@@ -49,6 +49,7 @@ TEST_CASE("a tip comes once for each player of a world, a repeating one as often
 TEST_CASE("a mark leads to its place, and goes when the player is there") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
+    host.BeginShift();
     crew.Run(2);
     auto isShowing = [&] { return host.Do([] { return HudWaypoints::IsShowing("there"); }); };
     Vector3 start = host.Do([] { return Player::Local()->WorldPosition(); });

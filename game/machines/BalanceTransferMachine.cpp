@@ -117,12 +117,9 @@ void BalanceTransferMachine::Show(PlayerController* sender, PlayerController* re
 
 void BalanceTransferMachine::ShowParty(const Ref<UiText>& name, const Ref<UiText>& balance,
                                        PlayerController* player, const char* waitingKey, int moved) {
-    auto get = [](const char* key, std::vector<FormatArgument> arguments = {}) {
-        return LocalizationManager::Get(key, std::move(arguments));
-    };
-    std::string shown = player ? player->steamName.Get() : "";
-    if (player && shown.empty()) shown = get("Player_DefaultName", {player->index + 1});
-    if (name) name->text = player ? get("Transfer_Employee", {shown}) : get(waitingKey);
+    if (name)
+        name->text = player ? LocalizationManager::Get("Transfer_Employee", {player->DisplayName()})
+                            : LocalizationManager::Get(waitingKey);
     if (!balance) return;
     bool isKnown = player && player->balanceKnown;
     int dollars = isKnown ? player->balanceCents / 100 + moved : 0;

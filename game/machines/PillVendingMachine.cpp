@@ -6,6 +6,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/physics/Rigidbody.h"
+#include "game/daycycle/NightOrder.h"
 #include "game/economy/FinanceManager.h"
 #include "game/economy/Money.h"
 #include "game/facility/BadgeReader.h"
@@ -18,6 +19,8 @@
 
 DESCRIBE_RECORD(PillShelfSlot, shelfProp, shelfVisual, dispensePoint)
 DESCRIBE_RECORD(PillEffectWeight, effect, weight)
+
+static NightHook s_restock(NightStep::CloseDay, "PillVendingMachine", &PillVendingMachine::ServerRestockAll);
 
 COMPONENT_CLASS(PillVendingMachine) {
     PRIVATE_FIELDS(badgeReader, pillTemplate, slots, effectWeights, priceCents, dispenseForce, dispenseTorque,

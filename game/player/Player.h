@@ -27,6 +27,7 @@ public:
     float stickLookSpeed = 1800; // of a full deflection, in the mouse's pixels a second
     float stickLookExponent = 2;
     float spawnSleepDuration = 1.5f; // how long a new character sleeps
+    float wakeRecoveryDelay = 1;     // from opening the eyes to standing up
 
     static Player* Local();            // this machine's own; none until it exists
     static std::vector<Player*> All(); // on this peer, in the order they came
@@ -36,6 +37,11 @@ public:
     void SetPlayerControllerNetId(uint32_t netId) { _playerControllerNetId = netId; }
     void ServerTeleport(Vector3 position, Quaternion rotation);
     void Unstuck(); // back to the own quarters
+
+    // Sleep, on the server: Player_Sleep.cpp. Only the day wakes a player at night.
+    void ServerSleepGas();
+    void ServerSleepInBed(Vector3 sleepPoint, float autoWakeDuration, bool tweenOntoBed);
+    void ServerWakeUp();
 
     Vector3 WorldPosition() const;
     Transform& GrabAnchor() const; // what holds a player holds this

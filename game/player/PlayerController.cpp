@@ -12,6 +12,7 @@
 #include "game/player/Player.h"
 #include "game/session/GameManager.h"
 #include "game/session/MyNetworkManager.h"
+#include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(PlayerController) {
     COMMAND(CmdSetPlayerName);
@@ -126,6 +127,11 @@ uint64_t PlayerController::ServerDisambiguate(uint64_t id) const {
 }
 
 // Money
+
+std::string PlayerController::DisplayName() const {
+    const std::string& name = steamName;
+    return name.empty() ? LocalizationManager::Get("Player_DefaultName", {index + 1}) : name;
+}
 
 void PlayerController::ServerSetBalance(int cents) {
     SERVER_ONLY();

@@ -22,7 +22,8 @@ public:
     Sync<bool> tipsReady{this};
     SyncList<std::string> seenTips{this};
 
-    Ref<Player> player; // the character
+    Ref<Player> player;              // the character
+    std::string DisplayName() const; // also of those who have no name
     Event<> SteamNameChanged, SteamIdChanged;
 
     void ServerSetBalance(int cents);

@@ -34,6 +34,12 @@ std::vector<PlayerController*> GameManager::GetAllPlayerControllers() {
     return players;
 }
 
+std::vector<PlayerController*> GameManager::GetKnownPlayers() {
+    std::vector<PlayerController*> players = GetAllPlayerControllers();
+    std::erase_if(players, [](PlayerController* player) { return player->steamId == uint64_t(0); });
+    return players;
+}
+
 int GameManager::PlayerCount() { return std::max(1, int(GetAllPlayerControllers().size())); }
 
 std::vector<Player*> GameManager::GetAllPlayerCharacters() {

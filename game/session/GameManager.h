@@ -16,6 +16,7 @@ public:
 
     static GameManager* Instance();
     static std::vector<PlayerController*> GetAllPlayerControllers(); // in the order they registered; a copy
+    static std::vector<PlayerController*> GetKnownPlayers();         // of those, whose identity is known
     static int PlayerCount();                                        // at least 1
     static std::vector<Player*> GetAllPlayerCharacters();
 

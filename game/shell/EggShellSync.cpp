@@ -8,6 +8,7 @@
 #include "engine/objects/Time.h"
 #include "game/audio/PADirector.h"
 #include "game/daycycle/DailyTaskManager.h"
+#include "game/daycycle/NightOrder.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/devtools/PlaytestReport.h"
 #include "game/pickups/ResourcePickupManager.h"
@@ -42,6 +43,11 @@ struct HitTime {
     double value = -1e9;
 };
 PeerLocal<HitTime> s_localHitRequestTime;
+
+void SoftenTonight() {
+    if (EggShellSync* shell = GameObject::Find<EggShellSync>()) shell->ServerSoftenScars();
+}
+NightHook s_night(NightStep::HealShell, "EggShellSync", &SoftenTonight);
 }
 
 Event<Vector3>& EggShellSync::ServerShellMined() { return *s_mined; }

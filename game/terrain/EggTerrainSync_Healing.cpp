@@ -2,6 +2,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
+#include "game/daycycle/NightOrder.h"
 #include "game/deposits/TerrainDepositManager.h"
 #include "game/items/HeldItem.h"
 #include "game/pickups/PhysicsPickup.h"
@@ -24,6 +25,11 @@ void Limit(std::vector<T>& list, size_t most, const char* complaint) {
     LogError(fmt::runtime(complaint), list.size(), most);
     list.resize(most);
 }
+
+Routine HealTonight() {
+    if (EggTerrainSync* egg = GameObject::Find<EggTerrainSync>()) co_await egg->ServerHealOvernight();
+}
+NightHook s_night(NightStep::HealFlesh, "EggTerrainSync", &HealTonight);
 }
 
 void EggTerrainSync::Register(TerrainSpike& spike) {

@@ -45,6 +45,7 @@ public:
     void Clear() { vertices.clear(), triangles.clear(), parts.clear(); }
     void Use(const std::shared_ptr<Texture>& texture);
     void AddBox(Rect rect, const BoxLook& look);
+    void AddLine(const std::vector<Vector2>& points, float width, Color color);
     void AddPicture(Rect rect, Vector2 uvMin, Vector2 uvMax, Color color);
     // Corners from the bottom left, clockwise.
     void AddQuad(const Vector2 corners[4], const Vector2 uv[4], Color color,

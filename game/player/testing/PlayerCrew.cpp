@@ -1,11 +1,16 @@
 #include "game/player/testing/PlayerCrew.h"
 
 #include "engine/objects/GameObject.h"
+#include "game/daycycle/BreakManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/camera/PlayerCamera.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/session/GameManager.h"
+
+void PlayingMember::BeginShift() {
+    Do([] { BreakManager::ServerReportLobbyDoor(true); });
+}
 
 void PlayingMember::MakeManager() {
     SessionMember::MakeManager();

@@ -24,6 +24,8 @@ public:
     void Stand(Vector3 feet, Vector3 lookAt);
     void LookAt(Vector3 place);
 
+    void BeginShift(); // on the host: the lobby's door opens
+
     void MakeManager() override;
     bool InWorld() override { return SessionMember::InWorld() && Body(); }
     ::Player* Body(int index = -1); // this member's own character, or its picture of that player's

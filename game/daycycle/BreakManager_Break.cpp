@@ -1,0 +1,48 @@
+#include "engine/objects/GameObject.h"
+#include "engine/physics/Collider.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/daycycle/DailyTaskManager.h"
+#include "game/economy/FinanceManager.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/session/GameManager.h"
+
+bool BreakManager::BreakUnlocked() { return DailyTaskManager::IsBreakUnlocked(); }
+
+void BreakManager::HandleBreakStartTime() {
+    bool isDay = _state == State::WaitingForStart || _state == State::Work;
+    if (!_breakSystemEnabled || !BreakUnlocked() || !isDay) return;
+    _state = State::Break;
+    ServerOnDoor().Raise(DayDoor::BreakRoom, true);
+    Announce("BreakTime");
+}
+
+void BreakManager::HandleBreakEndTime() {
+    if (_state != State::Break) return;
+    RefreshBreakRoom();
+    if (_playersInside.empty()) return StartWork();
+    _state = State::WaitingForExit;
+    _overstay.Stop();
+    _overstay = StartRoutine(FineOverstay());
+    Announce("LeaveBreak");
+}
+
+void BreakManager::RefreshBreakRoom() {
+    _playersInside.clear();
+    if (!_roomCollider) return;
+    Bounds room = _roomCollider->GetBounds();
+    for (PlayerController* controller : GameManager::GetAllPlayerControllers())
+        if (controller->player && room.Contains(controller->player->WorldPosition()))
+            _playersInside.push_back(controller);
+}
+
+Routine BreakManager::FineOverstay() {
+    if (_overstayGracePeriod > 0) co_await Seconds{_overstayGracePeriod};
+    while (_state == State::WaitingForExit) {
+        for (const Ref<PlayerController>& player : _playersInside)
+            if (player)
+                FinanceManager::Debit(player->steamId, _overstayFineAmount, player->steamName,
+                                      "Reason_Break_Overstay");
+        co_await Seconds{_overstayFineInterval};
+    }
+}

@@ -1,0 +1,215 @@
+#include "engine/base/Log.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Tween.h"
+#include "engine/render/PostVolume.h"
+#include "game/audio/PADirector.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/daycycle/DayClock.h"
+#include "game/daycycle/NightOrder.h"
+#include "game/daycycle/ShiftSummaryManager.h"
+#include "game/hud/Tips.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/save/SaveManager.h"
+#include "game/services/Achievements.h"
+#include "game/session/GameManager.h"
+#include "game/session/GamePause.h"
+
+// ---- Steps that are the day's own
+
+namespace {
+constexpr double EyelidCloseSeconds = 0.2;
+
+Routine SleepInGas() {
+    for (Player* player : GameManager::GetAllPlayerCharacters()) player->ServerSleepGas();
+    co_await Seconds{EyelidCloseSeconds};
+}
+
+// Listeners end what the day began; the rest of the night sees the world a frame later.
+Routine CloseDay() {
+    BreakManager::ServerOnDoor().Raise(BreakManager::DayDoor::Lobby, false);
+    if (DayClock* clock = BreakManager::Clock()) {
+        clock->Pause();
+        clock->ResetToWake();
+    }
+    BreakManager::ServerOnNightfall().Raise();
+    if (PADirector* announcer = PADirector::Instance()) announcer->ServerClearQueue("the night");
+    co_await NextFrame{};
+}
+
+// The file is written while the crew reads its results.
+Routine SaveDay() {
+    Ref<SaveManager> save = SaveManager::Instance();
+    co_await Until{[save] { return !save || !save->IsSaving(); }}; // the first day's own
+    if (save) save->SaveCheckpoint();
+    Achievements::ServerAddStatCrew("SHIFTS_WORKED", 1);
+}
+
+NightHook s_sleep(NightStep::FallAsleep, "BreakManager", &SleepInGas);
+NightHook s_close(NightStep::CloseDay, "BreakManager", &CloseDay, 100);
+NightHook s_save(NightStep::Save, "BreakManager", &SaveDay);
+NightHook s_wake(NightStep::WakeUp, "BreakManager", [] { return BreakManager::Instance()->Morning(); });
+}
+
+// ---- To bed
+
+bool BreakManager::AllPlayersAsleep() {
+    std::vector<PlayerController*> crew = GameManager::GetAllPlayerControllers();
+    return !crew.empty() && std::all_of(crew.begin(), crew.end(), [](PlayerController* controller) {
+        return controller->player && controller->player->IsAsleep();
+    });
+}
+
+void BreakManager::HandleSleepTime() {
+    if (_endGameStarted || _state == State::Sleep) return;
+    _chillMode ? ChillNight() : StartSleep(_sleepDuration);
+}
+
+void BreakManager::StartSleep(float gasDelay) {
+    _overstay.Stop();
+    _state = State::Sleep;
+    _gasTriggered = false;
+    _gasTriggerNetworkTime = GameTime::Now() + double(gasDelay);
+    ServerOnBedtime().Raise();
+    if (!_forcedSleep) Announce("GetToBed");
+    _gas.Stop();
+    _gas = StartRoutine(WaitForGas());
+}
+
+// All fall asleep where they are, those in bed excepted.
+void BreakManager::ChillNight() {
+    _forcedSleep = true;
+    _forcedSleepChargesFee = false;
+    StartSleep(0);
+    for (Player* player : GameManager::GetAllPlayerCharacters())
+        if (!player->IsSleepingInBed()) player->ServerSleepInBed(player->WorldPosition(), 0, false);
+}
+
+void BreakManager::ServerForceSleep(float secondsUntilGas, bool chargeSleepAidFee) {
+    SERVER_ONLY();
+    if (_endGameStarted || _state == State::Sleep) return;
+    _forcedSleep = true;
+    _forcedSleepChargesFee = chargeSleepAidFee;
+    StartSleep(Max(0, secondsUntilGas));
+}
+
+bool BreakManager::ServerChargesSleepAid() const {
+    return !_chillMode && (!_forcedSleep || _forcedSleepChargesFee);
+}
+
+Routine BreakManager::WaitForGas() {
+    co_await Seconds{SecondsUntilGas()};
+    TriggerGas();
+}
+
+void BreakManager::CheckSleepers() {
+    if (_gasTriggered) return;
+    bool allAsleep = AllPlayersAsleep();
+    if (allAsleep && !_debugAlwaysWaitForSleepers) return TriggerGas();
+    if (_forcedSleep || allAsleep) return;
+
+    PADirector* announcer = PADirector::Instance();
+    float lead = announcer ? announcer->ServerEstimateSeconds(_sleepImminentAnnouncementId) : 0;
+    if (!_sleepImminentSaid && SecondsUntilGas() <= (lead > 0 ? lead : _sleepImminentFallbackLead)) {
+        _sleepImminentSaid = true;
+        Announce(_sleepImminentAnnouncementId);
+    }
+    if (SecondsUntilGas() <= _alarmLeadTime) SetSleepAlarm(true);
+}
+
+void BreakManager::SetSleepAlarm(bool on) {
+    if (_sleepAlarmOn == on) return;
+    _sleepAlarmOn = on;
+    Send<&BreakManager::RpcSetSleepAlarm>(on);
+}
+
+void BreakManager::RpcSetSleepAlarm(bool on) { ClientOnSleepAlarm().Raise(on); }
+
+// ---- Night
+
+void BreakManager::TriggerGas() {
+    if (_gasTriggered) return;
+    _gasTriggered = true;
+    if (ShiftSummaryManager* statistics = ShiftSummaryManager::Instance()) statistics->ServerBuildSummary();
+    _night = StartRoutine(Night());
+    _gas.Stop(); // which may be what runs here
+}
+
+Routine BreakManager::Night() {
+    bool anyoneAwake = !AllPlayersAsleep();
+    if (_sleepImminentSaid) Announce(_sweetDreamsAnnouncementId);
+    if (anyoneAwake && !_chillMode) {
+        Send<&BreakManager::RpcStartGasVisual>();
+        co_await Seconds{_gasPreRagdollDelay};
+    }
+    EndBedtime();
+    co_await NightHook::RunAll();
+    StartNextDay();
+}
+
+Routine BreakManager::Morning() {
+    if (float recovery = WakeCrew(); recovery > 0) co_await Seconds{recovery};
+    Announce(_chillMode ? _wakeUpChillAnnouncementId : _wakeUpAnnouncementId);
+    StartRoutine(TellOfSave());
+}
+
+void BreakManager::EndBedtime() {
+    SetSleepAlarm(false);
+    _sleepImminentSaid = false;
+}
+
+// Gives the time that the slowest needs to stand up.
+float BreakManager::WakeCrew() {
+    Send<&BreakManager::RpcEndGasVisual>();
+    float recovery = 0;
+    for (Player* player : GameManager::GetAllPlayerCharacters()) {
+        player->ServerWakeUp();
+        recovery = Max(recovery, player->wakeRecoveryDelay);
+    }
+    return recovery;
+}
+
+Routine BreakManager::TellOfSave() {
+    Ref<SaveManager> save = SaveManager::Instance();
+    co_await Until{[save] { return !save || !save->IsSaving(); }};
+    if (save && save->HasSaved()) Send<&BreakManager::RpcShowGameSaved>();
+}
+
+void BreakManager::RpcShowGameSaved() {
+    NOT_BUILT("the sign that the world was saved");
+    Tips::Show("Tip_GameSaves");
+}
+
+// Who woke up elsewhere need not wait for the lobby's door.
+void BreakManager::StartNextDay() {
+    std::vector<Player*> crew = GameManager::GetAllPlayerCharacters();
+    bool allInQuarters = !crew.empty() && std::all_of(crew.begin(), crew.end(), [](Player* player) {
+        return IsInQuarters(player->WorldPosition());
+    });
+    if (allInQuarters) {
+        StartWaitingForStart();
+        if (_lobbyOpen) StartWork(); // someone stands in the doorway
+    } else {
+        ServerOnDoor().Raise(DayDoor::Lobby, true);
+        if (_state == State::Sleep) StartWork();
+    }
+}
+
+// ---- The gas, on every peer
+
+void BreakManager::RpcStartGasVisual() {
+    SoundFX::Play(_gasSound);
+    if (!_gasVolumeObject) return;
+    _gasVolumeObject->SetActive(true);
+    if (!_gasVolume) return;
+    CancelTweens(*_gasVolumeObject);
+    StartTween(*_gasVolumeObject, 0.0f, 1.0f, _gasFadeInDuration,
+               [volume = _gasVolume](float weight) { volume->weight = weight; }, {.ease = Ease::InOutQuad});
+}
+
+void BreakManager::RpcEndGasVisual() {
+    if (!_gasVolumeObject) return;
+    CancelTweens(*_gasVolumeObject);
+    _gasVolumeObject->SetActive(false);
+}

@@ -1,0 +1,165 @@
+// Whole days with a crew: the phases, the night, and every cent.
+#include "engine/objects/GameObject.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/daycycle/DailyTaskManager.h"
+#include "game/daycycle/DayClock.h"
+#include "game/daycycle/DreamEggLedger.h"
+#include "game/daycycle/ShiftSummaryManager.h"
+#include "game/economy/FinanceManager.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/player/testing/PlayerCrew.h"
+#include "game/save/SaveManager.h"
+#include "game/session/GameManager.h"
+
+#include <doctest/doctest.h>
+
+#include <map>
+
+namespace {
+using State = BreakManager::State;
+
+State PhaseOf(PlayingMember& member) { return member.Do(&BreakManager::Phase); }
+uint64_t IdOf(PlayingMember& member) { return member.Player()->steamId; }
+int BalanceOf(PlayingMember& member) { return member.Player()->balanceCents; }
+
+void OpenLobby(PlayingMember& host) {
+    host.Do([] { BreakManager::ServerReportLobbyDoor(true); });
+    host.Do([] { BreakManager::ServerReportLobbyDoor(false); });
+}
+void RingBell(PlayingMember& host) {
+    host.Do([] { BreakManager::Clock()->SetTime(20, 0); });
+}
+void Confirm(PlayingMember& member) {
+    member.Do([] { ShiftSummaryManager::Instance()->SetLocalReady(true); });
+}
+bool ReadsResults(PlayingMember& member) {
+    return member.Do([] { return ShiftSummaryManager::Instance()->IsPresented(); });
+}
+
+// All that the server books, by player.
+struct Books {
+    std::map<uint64_t, int> moved;
+    explicit Books(PlayingMember& host) {
+        host.Do([&] {
+            FinanceManager::ServerOnTransaction().AddStatic(
+                this, [this](uint64_t player, int cents, const std::string&) { moved[player] += cents; });
+        });
+    }
+};
+}
+
+TEST_CASE("three days of four people, and every cent is accounted for") {
+    PlayerCrew crew(3);
+    PlayingMember &host = crew.Host(), &ann = crew[1], &bob = crew[2];
+    Books books(host);
+    CHECK(PhaseOf(bob) == State::WaitingForStart);
+
+    // Day 1: work, an order's reward that can't be shared evenly, luck that is no income.
+    OpenLobby(host);
+    crew.Run(0.5);
+    CHECK(PhaseOf(bob) == State::Work);
+    host.Do([&] {
+        FinanceManager::Credit(IdOf(ann), 12345, "Ann", "Reason_Deposit_Payout");
+        FinanceManager::Credit(IdOf(bob), 50000, "Bob", "Reason_Slot_Win");
+        DailyTaskManager::ServerReport(WorkOrderVerb::PeelShell, 100);
+    });
+    crew.Run(0.5);
+    CHECK(BalanceOf(ann) == 2000 + 12345 + 667);
+    CHECK(BalanceOf(bob) == 2000 + 50000 + 666);
+    CHECK(bob.Do([] { return DailyTaskManager::Instance()->CurrentStep()->descriptionKey; }) ==
+          "WorkOrder_Step_Deposit");
+
+    // Ann goes to bed and dreams; the others are found by the gas. Somebody joins while they sleep.
+    RingBell(host);
+    crew.Run(0.5);
+    CHECK(PhaseOf(ann) == State::Sleep);
+    host.Do([&] { host.Body(1)->ServerSleepInBed({}, 0, false); });
+    crew.Run(2);
+    for (int egg = 0; egg < 3; ++egg) ann.Do([] { DreamEggLedger::Instance()->ReportCrackedEgg(); });
+    bob.Do([] { DreamEggLedger::Instance()->ReportCrackedEgg(); }); // awake: nobody pays for that
+    crew.Run(30);
+    PlayingMember& cat = crew.Join({.delay = 0.08, .loss = 0.05});
+    crew.RunUntil([&] { return cat.InWorld() && ReadsResults(cat); }, 40);
+    int bonus = 390; // 3 % of 123.45 and her share of the order
+    CHECK(BalanceOf(ann) == 2000 + 12345 + 667 + bonus);
+    CHECK(BalanceOf(bob) == 2000 + 50000 + 666 - 500);
+
+    const ShiftSummaryData summary =
+        cat.Do([] { return *ShiftSummaryManager::Instance()->CurrentSummary(); });
+    CHECK(summary.day == 1);
+    CHECK(summary.earnedCents == 12345 + 2000);
+    REQUIRE(summary.players.size() == 3);
+    CHECK(summary.players[1].dreamBonusCents == bonus);
+    REQUIRE(summary.tasks.size() == 2);
+    CHECK(summary.tasks[0].completed);
+
+    // The night waits for all, also for who came late, but not for who leaves.
+    for (PlayingMember* member : {&host, &ann, &cat}) Confirm(*member);
+    crew.Run(2);
+    CHECK(PhaseOf(host) == State::Sleep);
+    uint64_t bobId = IdOf(bob);
+    crew.Leave(bob);
+    crew.RunUntil([&] { return PhaseOf(cat) != State::Sleep; }, 60);
+
+    // Two more days.
+    for (int day = 2; day <= 3; ++day) {
+        if (PhaseOf(host) == State::WaitingForStart) OpenLobby(host);
+        crew.Run(1);
+        CHECK(PhaseOf(ann) == State::Work);
+        CHECK(ann.Do([] { return ShiftSummaryManager::Instance()->HudDay(); }) == day);
+        host.Do([&] { FinanceManager::Credit(IdOf(cat), 777, "Cat", "Reason_Shredder_Payout"); });
+        RingBell(host);
+        crew.RunUntil([&] { return ReadsResults(cat); }, 60);
+        CHECK(cat.Do([] { return ShiftSummaryManager::Instance()->CurrentSummary()->earnedCents; }) == 777);
+        for (PlayingMember* member : {&host, &ann, &cat}) Confirm(*member);
+        crew.RunUntil([&] { return PhaseOf(cat) != State::Sleep; }, 30);
+    }
+
+    for (PlayingMember* member : {&host, &ann, &cat})
+        CHECK(BalanceOf(*member) == 2000 + books.moved[IdOf(*member)]);
+    CHECK(host.Do([&] { return FinanceManager::GetAccount(bobId)->balance; }) == 2000 + books.moved[bobId]);
+    CHECK(BalanceOf(cat) == 2000 + 2 * 777 - 2 * 500);
+}
+
+TEST_CASE("a world that is loaded at night begins its day anew, and nothing of the night goes on") {
+    PlayerCrew crew(2);
+    PlayingMember& host = crew.Host();
+    host.BeginShift();
+    RingBell(host);
+    crew.Run(31);
+    CHECK(host.Do(&BreakManager::GasTriggered));
+    host.Do([] { BreakManager::Instance()->ResetToStartOfDay(); });
+    crew.Run(40);
+    CHECK(PhaseOf(crew[1]) == State::WaitingForStart);
+    CHECK(host.Do(&SaveManager::Today) == 0);
+    CHECK(BalanceOf(host) == 2000);
+    CHECK_FALSE(ReadsResults(crew[1]));
+    CHECK_FALSE(crew[1].Do([] { return Player::Local()->IsAsleep(); }));
+    CHECK(host.Do([] { return BreakManager::Clock()->InGameMinutes(); }) == 6 * 60);
+}
+
+TEST_CASE(
+    "who is in bed sleeps for nothing, all in bed need no gas, and helped sleep costs only if it says so") {
+    PlayerCrew crew(2);
+    PlayingMember& host = crew.Host();
+    auto nightOf = [&](auto begin) {
+        if (PhaseOf(host) == State::WaitingForStart) OpenLobby(host);
+        crew.Run(0.5);
+        int before = BalanceOf(crew[1]);
+        host.Do(begin);
+        crew.RunUntil([&] { return ReadsResults(host); }, 40);
+        Confirm(host), Confirm(crew[1]);
+        crew.RunUntil([&] { return PhaseOf(host) != State::Sleep; }, 20);
+        return BalanceOf(crew[1]) - before;
+    };
+    CHECK(nightOf([&] {
+              RingBell(host);
+              for (Player* player : GameManager::GetAllPlayerCharacters())
+                  player->ServerSleepInBed({}, 0, false);
+          }) == 0);
+    CHECK(nightOf([] { BreakManager::Instance()->ServerForceSleep(2, false); }) == 0);
+    CHECK(nightOf([] { BreakManager::Instance()->ServerForceSleep(-2, true); }) == -500);
+    host.Do([&] { FinanceManager::Debit(IdOf(crew[1]), 1100, "", "Reason_Shop_Purchase"); });
+    CHECK(nightOf([&] { RingBell(host); }) == 0); // 4.00 don't pay for a night
+}

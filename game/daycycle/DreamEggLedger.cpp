@@ -1,0 +1,113 @@
+#include "game/daycycle/DreamEggLedger.h"
+
+#include "engine/base/Log.h"
+#include "engine/net/NetworkIdentity.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/save/SavePart.h"
+#include "game/services/Achievements.h"
+
+DESCRIBE_RECORD(DreamEggEntry, steamId, eggsCracked)
+DESCRIBE_RECORD(DreamSaveData, entries)
+COMPONENT_CLASS(DreamEggLedger) { COMMAND(CmdCrackedEgg, AnyClient); }
+
+namespace {
+PeerLocal<Ref<DreamEggLedger>> s_instance;
+
+uint64_t LocalId() {
+    const Player* player = Player::Local();
+    return player && player->playerController ? player->playerController->steamId : 0;
+}
+bool IsDreamTime() { return BreakManager::IsSleepPhase() && !BreakManager::GasTriggered(); }
+
+std::optional<DreamSaveData> Capture() {
+    if (const DreamEggLedger* ledger = DreamEggLedger::Instance()) return ledger->GetSaveData();
+    return {};
+}
+void Restore(const DreamSaveData* data) {
+    if (DreamEggLedger* ledger = DreamEggLedger::Instance())
+        ledger->LoadSaveData(data ? *data : DreamSaveData());
+}
+SavePart s_save(SaveMember::dreams, &Capture, &Restore);
+}
+
+DreamEggLedger* DreamEggLedger::Instance() { return s_instance->Get(); }
+
+void DreamEggLedger::Awake() {
+    if (const DreamEggLedger* active = Instance()) {
+        LogError("[DreamEggLedger] duplicate ledger, '{}' already active, disabling '{}'",
+                 active->gameObject.name, gameObject.name);
+        return SetEnabled(false);
+    }
+    *s_instance = this;
+}
+
+void DreamEggLedger::OnServerStart() {
+    BreakManager::ServerOnBedtime().Add(this, [this] { _bedtime = Time::Unscaled(); });
+}
+
+void DreamEggLedger::Update() { _nightActive &= IsDreamTime(); }
+
+// ---- The local dream
+
+void DreamEggLedger::BeginDream() {
+    if (_nightActive) return;
+    _nightActive = true;
+    _dreamEggs = 0;
+    _lifetimeBase = SyncedLifetime(LocalId());
+}
+
+void DreamEggLedger::ReportCrackedEgg() {
+    ++_dreamEggs;
+    Send<&DreamEggLedger::CmdCrackedEgg>();
+}
+
+int DreamEggLedger::SyncedLifetime(uint64_t player) const {
+    const int* eggs = _lifetime.Find(player);
+    return eggs ? *eggs : 0;
+}
+
+int DreamEggLedger::LifetimeFor(uint64_t player) const {
+    bool isOwnDream = player != 0 && _nightActive && player == LocalId();
+    return isOwnDream ? _lifetimeBase + _dreamEggs : SyncedLifetime(player);
+}
+
+// ---- The server's count
+
+// Each egg is worth money: nobody cracks them awake, or faster than they appear.
+void DreamEggLedger::CmdCrackedEgg(Connection& sender) {
+    const PlayerController* player =
+        sender.Player() ? sender.Player()->gameObject.Get<PlayerController>() : nullptr;
+    uint64_t id = player ? uint64_t(player->steamId) : 0;
+    bool dreams = id != 0 && player->player && player->player->IsSleepingInBed();
+    if (!dreams || !IsDreamTime() || BreakManager::IsChill()) return;
+    int& tonight = _tonight[id];
+    if (tonight >= 1 + int((Time::Unscaled() - _bedtime) / double(EggRespawnDelay))) return;
+    ++tonight;
+    _lifetime.Set(id, SyncedLifetime(id) + 1);
+    Achievements::ServerAddStatBatched(&sender, "DREAM_EGGS", 1);
+}
+
+int DreamEggLedger::TonightCount(uint64_t player) const {
+    const int* eggs = _tonight.Find(player);
+    return eggs ? *eggs : 0;
+}
+
+DreamSaveData DreamEggLedger::GetSaveData() const {
+    DreamSaveData data;
+    for (const auto& [player, eggs] : _lifetime) data.entries.push_back({player, eggs});
+    return data;
+}
+
+void DreamEggLedger::LoadSaveData(const DreamSaveData& data) {
+    _lifetime.Clear();
+    _tonight.Clear();
+    for (const DreamEggEntry& entry : data.entries)
+        if (entry.steamId != 0) _lifetime.Set(entry.steamId, entry.eggsCracked);
+    _dreamEggs = 0;
+    _lifetimeBase = SyncedLifetime(LocalId());
+}

@@ -1,0 +1,59 @@
+// Counts the eggs that players crack in their dreams while they wait in bed: tonight's, which are paid for, and
+// all those of this world.
+//
+// The dreamer's own screen counts at once; the server's count is the one that is paid and saved.
+#pragma once
+
+#include "engine/base/OrderedMap.h"
+#include "engine/net/NetworkComponent.h"
+
+struct DreamEggEntry {
+    uint64_t steamId = 0;
+    int eggsCracked = 0;
+    RECORD(DreamEggEntry);
+};
+struct DreamSaveData {
+    std::vector<DreamEggEntry> entries;
+    RECORD(DreamSaveData);
+};
+
+class DreamEggLedger : public NetworkComponent {
+    COMPONENT(DreamEggLedger, NetworkComponent);
+
+public:
+    static constexpr float EggRespawnDelay = 0.35f; // real seconds until a dream shows the next one
+
+    static DreamEggLedger* Instance();
+
+    // The local player's dream. Several in one night count as one.
+    void BeginDream();
+    void ReportCrackedEgg();
+    int DreamEggs() const { return _dreamEggs; }
+
+    int LifetimeFor(uint64_t player) const; // on any peer
+
+    // On the server.
+    int TonightCount(uint64_t player) const;
+    void ConsumeTonight() { _tonight.Clear(); }
+    DreamSaveData GetSaveData() const;
+    void LoadSaveData(const DreamSaveData& data);
+
+protected:
+    void Awake() override;
+    void OnServerStart() override;
+    void Update() override;
+
+private:
+    void CmdCrackedEgg(Connection& sender);
+    int SyncedLifetime(uint64_t player) const;
+
+    SyncMap<uint64_t, int> _lifetime{this};
+
+    // On the server.
+    OrderedMap<uint64_t, int> _tonight;
+    double _bedtime = 0; // in real seconds
+
+    // This peer's own dream.
+    int _dreamEggs = 0, _lifetimeBase = 0;
+    bool _nightActive = false;
+};

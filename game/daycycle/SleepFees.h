@@ -1,0 +1,37 @@
+// Those who don't find their bed are helped to sleep, and pay for it. They hear of it in the morning.
+#pragma once
+
+#include "engine/objects/Component.h"
+#include "engine/objects/Routine.h"
+
+#include <string>
+#include <vector>
+
+class SleepFees : public Component {
+    COMPONENT(SleepFees, Component);
+
+public:
+    static SleepFees* Instance();
+
+    // A night's steps, on the server.
+    void NoteWhoPays(); // while all are still where the night found them
+    void Charge();      // who can't pay sleeps for nothing
+    void Notify() { StartRoutine(NotifyLater()); }
+
+protected:
+    void Awake() override;
+
+private:
+    struct Fee {
+        uint64_t steamId;
+        std::string name;
+    };
+    Routine NotifyLater();
+
+    // Set in the scene.
+    int _forceSleepFee = 500; // cents
+    std::string _forceSleepFeeReasonKey = "Reason_Break_SleepAid";
+    float _sleepFeeNoticeDelay = 1;
+
+    std::vector<Fee> _fees; // tonight's
+};

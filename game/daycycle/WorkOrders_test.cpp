@@ -1,0 +1,121 @@
+// What counts for a work order, how big it is, and where a saved crew goes on.
+#include "game/daycycle/BreakManager.h"
+#include "game/daycycle/DailyTaskManager.h"
+#include "game/daycycle/WorkOrderSupply.h"
+#include "game/player/testing/PlayerCrew.h"
+
+#include <doctest/doctest.h>
+
+#include <array>
+
+using enum WorkOrderVerb;
+
+namespace {
+DailyTaskManager& Tasks() { return *DailyTaskManager::Instance(); }
+std::string Current() { return Tasks().CurrentStep() ? Tasks().CurrentStep()->descriptionKey : ""; }
+void GoTo(int step) { Tasks().LoadSaveData({.stepIndex = step}); }
+
+int s_left = -1;
+int Left(const WorkOrderStep&) { return s_left; }
+WorkOrderSupply s_supply(ShredDeposits, &Left);
+}
+
+TEST_CASE("targets grow with the crew") {
+    struct Case {
+        WorkOrderStep step;
+        std::array<int, 4> targets; // by the number of players
+    };
+    for (const Case& each : std::initializer_list<Case>{
+             {{.verb = PeelShell, .amount = 10}, {10, 15, 20, 25}},
+             {{.verb = PeelShell, .amount = 1}, {1, 1, 1, 1}},
+             {{.verb = PeelShell, .amount = -3}, {1, 1, 1, 1}},
+             {{.verb = FindYolk, .amount = 8}, {8, 8, 8, 8}},
+             {{.verb = PeelShell, .amount = 10, .amountByCrew = {0, 6}}, {1, 6, 6, 6}}})
+        for (int players = 1; players <= 4; ++players)
+            CHECK(each.step.TargetFor(players, 0.5f) == each.targets[size_t(players - 1)]);
+}
+
+TEST_CASE("the last completed order that mentions a door decides") {
+    WorkOrderTrack track{
+        {{}, {.unlockGarageIds = {"shop"}}, {}, {.unlockGarageIds = {"shop"}, .closeDoorIds = {"shop"}}}};
+    using enum WorkOrderTrack::DoorAction;
+    WorkOrderTrack::DoorAction expected[] = {None, None, Open, Open, Close, Close};
+    for (int completed = 0; completed <= 5; ++completed)
+        CHECK(track.LastDoorAction("shop", completed) == expected[completed]);
+    CHECK(track.LastDoorAction("", 5) == None);
+    CHECK(track.IsGarageGated("shop"));
+    CHECK_FALSE(track.IsGarageGated("lab"));
+}
+
+TEST_CASE("only what an order asks for brings it forward") {
+    PlayerCrew crew(1);
+    crew.Host().Do([] {
+        DailyTaskManager::ServerReport(PeelShell, -5);
+        DailyTaskManager::ServerReport(Detonate, 5);
+        DailyTaskManager::ServerReport(PeelShell, 4);
+        CHECK(Tasks().Progress() == 4);
+
+        GoTo(3); // shreds nodules, of one kind only
+        DailyTaskManager::ServerReportResource(ShredDeposits, ResourceType::EggGold, 1);
+        CHECK(Tasks().Progress() == 0);
+        DailyTaskManager::ServerReportResource(ShredDeposits, ResourceType::EggCalcifiedNodule, 3);
+        CHECK(Tasks().Progress() == 3);
+
+        GoTo(6); // a height, not a sum
+        for (int metres : {5, 3, 5}) DailyTaskManager::ServerReport(ScaffoldHeight, metres);
+        CHECK(Tasks().Progress() == 5);
+
+        DailyTaskManager::ServerReport(ScaffoldHeight, INT32_MAX);
+        CHECK(Current() == "WorkOrder_Step_Sell"); // to which the shredder's pay counts
+        DailyTaskManager::ServerReport(ShredValue, 700);
+        DailyTaskManager::ServerReportResource(ShredValue, ResourceType::EggGold, 300);
+        CHECK(Tasks().Progress() == 1000);
+
+        GoTo(9);
+        ResourceType layers[] = {ResourceType::EggTissue, ResourceType::EggContainmentPlating};
+        DailyTaskManager::ServerReportResources(BreachLayer, layers, 1);
+        CHECK(Current() == "WorkOrder_Step_Yolk");
+        DailyTaskManager::ServerReport(FindYolk, 8);
+        CHECK(Current() == "");
+        DailyTaskManager::ServerReport(FindYolk, 8);
+    });
+}
+
+TEST_CASE("an order that can't be finished any more counts as done") {
+    PlayerCrew crew(1);
+    auto afterShift = [&](int left) {
+        s_left = left;
+        crew.Host().Do([] {
+            GoTo(3); // asks for 8
+            BreakManager::ServerReportLobbyDoor(true);
+            Tasks().ServerBeginShift();
+        });
+        crew.Run(5.5);
+        return crew.Host().Do(&Current);
+    };
+    CHECK(afterShift(8) == "WorkOrder_Step_CalciumShred");
+    CHECK(afterShift(7) == "WorkOrder_Step_Scan");
+    s_left = -1;
+}
+
+TEST_CASE("saved crews find their order on another track") {
+    PlayerCrew crew(1);
+    struct Case {
+        DailyTaskSaveData saved;
+        int step, progress;
+    };
+    crew.Host().Do([] {
+        for (const Case& each :
+             std::initializer_list<Case>{{{1, 2, 3, "WorkOrder_Step_Deposit", "", {}}, 1, 2},
+                                         {{5, 2, 3, "WorkOrder_Step_Deposit", "", {}}, 1, 2}, // it has moved
+                                         {{1, 2, 3, "WorkOrder_Step_Gone", "", {}}, 1, 0},    // it is gone
+                                         {{99, 0, 0, "", "WorkOrder_Step_Yolk", {}}, 11, 0},  // all were done
+                                         {{99, 4, 9, "", "", {}}, 11, 0}, // beyond the end
+                                         {{-5, 4, 9, "", "", {}}, 0, 0},
+                                         {{1, 900, 3, "WorkOrder_Step_Deposit", "", {}}, 1, 3}}) {
+            Tasks().LoadSaveData(each.saved);
+            CHECK(Tasks().StepIndex() == each.step);
+            CHECK(Tasks().Progress() == each.progress);
+        }
+    });
+}

@@ -1,0 +1,81 @@
+#include "game/menus/ContinueGate.h"
+
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "game/daycycle/ShiftSummaryManager.h"
+#include "game/menus/RollingFigure.h"
+#include "game/player/Player.h"
+#include "game/player/input/ActiveInput.h"
+#include "game/words/LocalizationManager.h"
+
+#include <algorithm>
+
+COMPONENT_CLASS(ContinueGate) {
+    FIELDS(group, fill, countText, controlText, confirmSound, readySound, holdLoop, holdDuration);
+}
+
+InputAction* ContinueGate::Action() {
+    Player* player = Player::Local();
+    auto* input = player ? player->GameplayInput() : nullptr;
+    return input ? &input->Jump : nullptr;
+}
+
+bool ContinueGate::IsPressed() {
+    const InputAction* action = Action();
+    return action && action->WasPressed();
+}
+
+void ContinueGate::Awake() {
+    Hide();
+    ActiveInput::Changed().Add(this, [this] { Refresh(); });
+}
+
+void ContinueGate::Hide() {
+    _open = _ready = false;
+    _held = 0;
+    group->alpha = 0;
+    _loop.Stop();
+}
+
+void ContinueGate::Open() {
+    _open = true;
+    _shownCount = 0;
+    Refresh();
+}
+
+void ContinueGate::Update() {
+    const ShiftSummaryManager* manager = ShiftSummaryManager::Instance();
+    if (!manager || !_open) return;
+    if (manager->ReadyCount() != _shownCount) Refresh();
+    if (!_ready) {
+        const InputAction* action = Action();
+        float step = Time::Delta() / holdDuration;
+        _held = Clamp01(_held + (action && action->IsHeld() ? step : -2 * step));
+        if (_held >= 1) return Confirm();
+        if (_held > 0 && !_loop.IsPlaying()) _loop = SoundFX::PlayLoop(holdLoop);
+        if (_held > 0) _loop.SetPitch(RollingFigure::Pitch(5 * _held));
+        if (_held <= 0) _loop.Stop(0.08f);
+    }
+    fill->fillAmount = _held;
+}
+
+void ContinueGate::Confirm() {
+    _ready = true;
+    fill->fillAmount = 1;
+    _loop.Stop(0.08f);
+    SoundFX::Play(confirmSound);
+    ShiftSummaryManager::Instance()->SetLocalReady(true);
+}
+
+void ContinueGate::Refresh() {
+    const ShiftSummaryManager* manager = ShiftSummaryManager::Instance();
+    if (!manager || !_open) return;
+    int count = manager->ReadyCount();
+    bool isOwn = _ready && count == _shownCount + 1 && manager->IsLocalPlayerReady();
+    if (count > _shownCount && !isOwn) SoundFX::Play(readySound);
+    _shownCount = count;
+    countText->text =
+        LocalizationManager::Get("Shift_ContinueCount", {count, std::max(1, manager->TotalPlayers())});
+    if (const InputAction* action = Action())
+        controlText->text = action->DisplayText(ActiveInput::UsingGamepad() ? 1 : 0); // as the bindings stand
+}

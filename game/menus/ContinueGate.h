@@ -1,0 +1,39 @@
+// At the end of the night's results: each player holds a key to go on, and sees how many others have.
+#pragma once
+
+#include "engine/ui/canvas/CanvasGroup.h"
+#include "engine/ui/canvas/UiImage.h"
+#include "engine/ui/canvas/UiText.h"
+#include "game/audio/SoundFX.h"
+
+class InputAction;
+
+class ContinueGate : public Component {
+    COMPONENT(ContinueGate, Component);
+
+public:
+    Ref<CanvasGroup> group;
+    Ref<UiImage> fill;
+    Ref<UiText> countText, controlText;
+    Sound confirmSound, readySound, holdLoop;
+    float holdDuration = 1.2f;
+
+    static bool IsPressed(); // in this frame; also while the results are still being told
+    void Hide();
+    void Open();
+
+protected:
+    void Awake() override;
+    void Update() override;
+    void OnDisable() override { _loop.Stop(); }
+
+private:
+    static InputAction* Action();
+    void Confirm();
+    void Refresh();
+
+    bool _open = false, _ready = false;
+    float _held = 0; // 0 to 1
+    int _shownCount = 0;
+    SoundHandle _loop;
+};

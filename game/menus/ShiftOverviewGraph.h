@@ -1,0 +1,32 @@
+// How productive each player was over the day: a line each, which may be drawn in part.
+#pragma once
+
+#include "engine/ui/canvas/Graphic.h"
+
+#include <vector>
+
+struct ShiftSummaryData;
+
+class ShiftOverviewGraph : public Graphic {
+    COMPONENT(ShiftOverviewGraph, Graphic);
+
+public:
+    float thickness = 4;
+    float drawStagger = 0.1f; // each line begins so much later than the one before
+
+    void SetLines(const ShiftSummaryData& summary, const std::vector<Color>& colors);
+    void SetProgress(float progress); // 0 to 1
+
+    void Fill(UiMesh& mesh) override;
+
+private:
+    struct Line {
+        Color color;
+        std::vector<Vector2> points; // shares of the rectangle
+        float delay;
+    };
+    std::vector<Vector2> VisiblePoints(const Line& line, float progress) const;
+
+    std::vector<Line> _lines;
+    float _progress = 1;
+};

@@ -1,0 +1,49 @@
+// Covers the world while the crew sleeps. Several screens may want it at once; it goes when none does any more.
+//
+//     float seconds = SleepScreen::Request(this); // until it covers all; 0 when it did already
+//     SleepScreen::Release(this);
+//
+// What stands in front of it must not lie under its root.
+#pragma once
+
+#include "engine/objects/Component.h"
+#include "engine/objects/Routine.h"
+#include "engine/objects/Tween.h"
+
+#include <vector>
+
+class CanvasGroup;
+class MusicSource;
+
+class SleepScreen : public Component {
+    COMPONENT(SleepScreen, Component);
+
+public:
+    static bool IsCovering();
+
+    static float Request(const Component* owner);
+    // With `linger` the cover stays for a while, for the next who wants it.
+    static void Release(const Component* owner, bool linger = false);
+
+protected:
+    void Awake() override;
+    void OnDisable() override { SnapDown(); }
+
+private:
+    float GoUp();
+    void SnapDown();
+    Routine GoDown(float grace);
+    void Fade(float alpha);
+
+    // Set in the scene.
+    Ref<GameObject> _root;
+    Ref<CanvasGroup> _rootGroup;
+    Ref<MusicSource> _music;
+    float _fadeSeconds = 1.2f, _lingerSeconds = 8;
+    float _chillAlpha = 0.5f; // of the whole cover, on nights without gas
+
+    std::vector<const Component*> _claims;
+    bool _up = false;
+    RoutineHandle _goingDown;
+    Tween _fade;
+};
