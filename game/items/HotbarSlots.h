@@ -1,8 +1,28 @@
-// What each player keeps in which pocket.
+// How many pockets each player of this world may use.
 #pragma once
 
-#include "engine/base/Log.h"
+#include "engine/data/Type.h"
+
+#include <vector>
+
+struct HotbarSlotsEntry {
+    uint64_t steamId = 0;
+    int slots = 0;
+    RECORD(HotbarSlotsEntry);
+};
+struct HotbarSlotsSaveData {
+    int version = 1;
+    std::vector<HotbarSlotsEntry> players;
+    RECORD(HotbarSlotsSaveData);
+};
 
 namespace HotbarSlots {
-inline void Reset() { NOT_BUILT("hotbar slots"); }
+constexpr int Default = 2, Most = 4;
+
+int Get(uint64_t player);
+bool ServerAddSlot(uint64_t player); // false when there are no more to win, or nobody knows who it is
+void Reset();
+
+HotbarSlotsSaveData GetSaveData();
+void LoadSaveData(const HotbarSlotsSaveData* data);
 }

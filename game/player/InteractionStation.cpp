@@ -1,12 +1,12 @@
 #include "game/player/InteractionStation.h"
 
-#include "engine/base/Log.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkClock.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "game/effects/HoverOutlineTarget.h"
+#include "game/items/HeldItem.h"
 #include "game/player/Player.h"
 
 DESCRIBE_ENUM(AllowedHeldItems, None, OneHanded, Any)
@@ -23,8 +23,8 @@ COMPONENT_CLASS(InteractionStation) {
 COMPONENT_CLASS(Chair) {}
 
 bool InteractionStation::AllowsHeldItem(const HeldItem* item) const {
-    if (allowedHeldItems == AllowedHeldItems::OneHanded) NOT_BUILT("items that take both hands");
-    return !item || allowedHeldItems == AllowedHeldItems::Any;
+    return !item || allowedHeldItems == AllowedHeldItems::Any ||
+           (allowedHeldItems == AllowedHeldItems::OneHanded && !item->HasSecondaryGrip());
 }
 
 static Transform* Place(const Ref<GameObject>& point) { return point ? &point->transform : nullptr; }

@@ -11,6 +11,7 @@
 #include "engine/objects/Time.h"
 #include "engine/render/Camera.h"
 #include "game/audio/FallbackAudioListener.h"
+#include "game/items/PlayerItemHolder.h"
 #include "game/player/PlayerController.h"
 #include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/body/PlayerLadderLimbs.h"
@@ -61,6 +62,7 @@ void Player::Awake() {
     s_all->emplace_back(this);
     _character = gameObject.Get<PlayerCharacter>();
     _camera = gameObject.GetInChildren<PlayerCamera>(true);
+    _itemHolder = gameObject.Get<PlayerItemHolder>();
     StartRoutine(InitWhenPlayerControllerAssigned());
 }
 
@@ -127,12 +129,13 @@ void Player::InitStep(const char* step, const std::function<void()>& action) {
 
 void Player::Initialize() {
     if (_character) InitStep("character", [&] { _character->Init(IsOwner()); });
-    NOT_BUILT("hands that hold items");
+    if (_itemHolder) InitStep("items", [&] { _itemHolder->SetPlayer(*this); });
     NOT_BUILT("scaffolds that know who stands on them");
     if (PlayerCharacterModel* model = _character ? _character->GetModel() : nullptr) {
         InitStep("name texture", [&] { model->InitNameTexture(*playerController); });
         InitStep("coat", [&] { model->InitCoat(*playerController); });
         if (IsOwner()) model->LadderLimbs().SetLadder(_character->GetLadder());
+        model->LadderLimbs().SetItemHolder(_itemHolder.Get());
     }
     if (IsOwner()) InitStep("local", [&] { InitializeLocal(); });
     _initialized = true;

@@ -15,6 +15,7 @@
 
 class Camera;
 class InteractionStation;
+class PlayerItemHolder;
 class PlayerCamera;
 class PlayerCharacter;
 class PlayerController;
@@ -46,6 +47,7 @@ public:
     Transform& GrabAnchor() const; // what holds a player holds this
     PlayerCharacter* GetCharacter() const { return _character.Get(); }
     PlayerCamera* GetCamera() const { return _camera.Get(); }
+    PlayerItemHolder* GetItemHolder() const { return _itemHolder.Get(); }
     Camera* ViewCamera() const;
     Quaternion ViewRotation() const;                                      // where it looks, as known here
     InteractionStation* CurrentStation() const { return _station.Get(); } // none while on its feet
@@ -83,6 +85,7 @@ private:
     bool ReadSprint(Vector2 move);
     bool ReadCrouch();
     CharacterInput ReadCharacterInput();
+    void UpdateItems(); // what the hands do
 
     // Seen by others
     void UpdateRemote();
@@ -98,6 +101,7 @@ private:
     Sync<bool> _isAsleepServer{this}; // or knocked out
 
     Ref<InteractionStation> _station;
+    Ref<PlayerItemHolder> _itemHolder;
     Ref<PlayerCharacter> _character;
     Ref<PlayerCamera> _camera;
     std::optional<PlayerInputActions> _inputActions;

@@ -1,6 +1,7 @@
 // What a player does in each frame: the owner reads input, moves and looks; the others follow.
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
+#include "game/items/PlayerItemHolder.h"
 #include "game/player/Player.h"
 #include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/body/PlayerLadderLimbs.h"
@@ -30,9 +31,30 @@ void Player::Update() {
     if (PlayerCharacterModel* model = _character->GetModel()) {
         model->UpdateModel(_character->GetState(), input.move, _character->IsSprinting(), input.rotation,
                            Time::Delta());
-        model->LadderLimbs().UpdateLadderIK(); // items in the hands come before it
+        UpdateItems();
+        model->LadderLimbs().UpdateLadderIK();
     }
     RelayCameraState();
+}
+
+void Player::UpdateItems() {
+    if (!_itemHolder) return;
+    const auto& actions = _inputActions->Gameplay;
+    PlayerItemHolder::Input input{.use = actions.LeftHandUse.IsHeld(),
+                                  .secondaryUse = actions.RightHandUse.IsHeld(),
+                                  .interact = actions.Interact.WasPressed(),
+                                  .drop = actions.DropItem.WasPressed(),
+                                  .dropHeld = actions.DropItem.IsHeld(),
+                                  .dropReleased = actions.DropItem.WasReleased(),
+                                  .scroll = actions.ScrollStep.Value()};
+    const InputAction* slots[] = {&actions.Slot1, &actions.Slot2, &actions.Slot3, &actions.Slot4};
+    for (int i = 0; i < 4; ++i)
+        if (slots[i]->WasPressed()) input.slot = i;
+    Quaternion rotation = _camera->transform.Rotation();
+    Vector3 eye = _camera->transform.Position();
+    if (_station) return _itemHolder->UpdateSeated(rotation, eye, input);
+    _itemHolder->TakeOutAfterStation();
+    _itemHolder->UpdateHolder(rotation, eye, input);
 }
 
 // Input
@@ -118,11 +140,13 @@ void Player::UpdateRemote() {
         Slerp(_remoteCameraRotation, _remoteCameraTarget, 1 - Exp(-RemoteCameraSmoothSpeed * deltaTime));
     if (PlayerCharacterModel* model = _character->GetModel())
         model->UpdateRemoteModel(_remoteCameraRotation, _remoteStance, deltaTime);
+    if (_itemHolder) _itemHolder->UpdateHolderRemote(_remoteCameraRotation);
 }
 
 // The camera, when everything has its place
 
 void Player::LateUpdate() {
+    if (_initialized && _itemHolder) _itemHolder->UpdateLate();
     if (!_initialized || !IsOwner() || !_character || !_camera) return;
     PlayerCharacterModel* model = _character->GetModel();
     if (!model) return;

@@ -6,7 +6,7 @@
 #include "engine/objects/Time.h"
 #include "game/devtools/PlaytestReport.h"
 #include "game/hud/LoadingScreen.h"
-#include "game/items/NetworkItems.h"
+#include "game/items/NetworkItemSync.h"
 #include "game/player/PlayerController.h"
 #include "game/services/SteamLobby.h"
 #include "game/session/SessionState.h"
@@ -56,7 +56,7 @@ void MyNetworkManager::ServerKick(PlayerController* player) {
 
 void MyNetworkManager::OnServerDisconnect(Connection& client) {
     // What the leaver held or owned stays in the world; the rest of its objects go with it.
-    if (!SessionState::Current().serverStopping && !client.IsLocal()) NetworkItems::ServerReleaseAll(client);
+    if (!SessionState::Current().serverStopping && !client.IsLocal()) NetworkItemSync::ServerReleaseAll(client);
     Super::OnServerDisconnect(client);
 }
 
