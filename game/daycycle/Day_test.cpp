@@ -6,6 +6,8 @@
 #include "game/daycycle/DreamEggLedger.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
+#include "game/facility/DayDoor.h"
+#include "game/facility/GarageDoor.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/PlayerCrew.h"
@@ -23,9 +25,13 @@ State PhaseOf(PlayingMember& member) { return member.Do(&BreakManager::Phase); }
 uint64_t IdOf(PlayingMember& member) { return member.Player()->steamId; }
 int BalanceOf(PlayingMember& member) { return member.Player()->balanceCents; }
 
+GarageDoor& Lobby() {
+    std::vector<DayDoor*> doors = GameObject::FindAll<DayDoor>();
+    auto lobby = std::find_if(doors.begin(), doors.end(), [](DayDoor* door) { return door->isLobby; });
+    return *(*lobby)->gameObject.Get<GarageDoor>();
+}
 void OpenLobby(PlayingMember& host) {
-    host.Do([] { BreakManager::ServerReportLobbyDoor(true); });
-    host.Do([] { BreakManager::ServerReportLobbyDoor(false); });
+    host.Do([] { Lobby().ServerOpen(); });
 }
 void RingBell(PlayingMember& host) {
     host.Do([] { BreakManager::Clock()->SetTime(20, 0); });
@@ -53,7 +59,9 @@ TEST_CASE("three days of four people, and every cent is accounted for") {
     PlayerCrew crew(3);
     PlayingMember &host = crew.Host(), &ann = crew[1], &bob = crew[2];
     Books books(host);
+    crew.Run(0.5);
     CHECK(PhaseOf(bob) == State::WaitingForStart);
+    CHECK_FALSE(bob.Do([] { return Lobby().IsOpen(); }));
 
     // Day 1: work, an order's reward that can't be shared evenly, luck that is no income.
     OpenLobby(host);
@@ -104,7 +112,9 @@ TEST_CASE("three days of four people, and every cent is accounted for") {
 
     // Two more days.
     for (int day = 2; day <= 3; ++day) {
-        if (PhaseOf(host) == State::WaitingForStart) OpenLobby(host);
+        CHECK(PhaseOf(host) == State::WaitingForStart);
+        CHECK_FALSE(cat.Do([] { return Lobby().IsOpen(); }));
+        OpenLobby(host);
         crew.Run(1);
         CHECK(PhaseOf(ann) == State::Work);
         CHECK(ann.Do([] { return ShiftSummaryManager::Instance()->HudDay(); }) == day);

@@ -10,6 +10,7 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/DayClock.h"
+#include "game/devtools/DebugConsole.h"
 #include "game/economy/FinanceManager.h"
 #include "game/economy/Money.h"
 #include "game/player/Player.h"
@@ -57,6 +58,9 @@ ShiftSummaryManager* ShiftSummaryManager::Instance() { return s_instance->Get();
 void ShiftSummaryManager::Awake() {
     if (*s_instance) return Destroy(gameObject);
     *s_instance = this;
+    DebugConsole::RegisterCommand("summary", [](std::string_view mode) {
+        if (Instance()) Instance()->ServerSimulate(mode);
+    });
 }
 
 void ShiftSummaryManager::OnServerStart() {
@@ -69,6 +73,7 @@ void ShiftSummaryManager::OnServerStart() {
 void ShiftSummaryManager::Update() {
     if (!IsServer()) return;
     StepActivity();
+    if (_simulating && AllPlayersReady()) ServerClearSummary();
     if (_tracking && ClockMinutes() - _sampleClockMinutes.back() >= _sampleIntervalMinutes) RecordSample();
 }
 

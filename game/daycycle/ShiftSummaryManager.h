@@ -45,6 +45,7 @@ public:
     void ServerPresentSummary();
     void ServerClearSummary();
     bool AllPlayersReady() const;
+    void ServerSimulate(std::string_view mode); // for developers, see ShiftSimulation.h
 
     // The summary, on any peer. Players whose id is not known yet don't count.
     const ShiftSummaryData* CurrentSummary() const { return _summary ? &*_summary : nullptr; }
@@ -68,7 +69,7 @@ private:
     void CountIncome(uint64_t player, int cents, const std::string& reason);
     void RecordSample();
     void StepActivity();
-    void Publish();
+    void Publish(const ShiftSummaryData& summary);
     std::vector<ShiftPlayerResult> PlayerResults() const;
     void SummariseTasks(ShiftSummaryData& summary) const;
     bool IsReady(uint64_t player) const;
@@ -98,4 +99,5 @@ private:
     double _nextActivityPublish = 0;
     std::optional<ShiftSummaryData> _builtData;
     bool _dreamBonusesPaid = false;
+    bool _simulating = false;
 };

@@ -3,10 +3,12 @@
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/DreamEggLedger.h"
 #include "game/daycycle/NightOrder.h"
 #include "game/daycycle/ShiftAward.h"
+#include "game/daycycle/ShiftSimulation.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
 #include "game/economy/Money.h"
@@ -52,7 +54,7 @@ void ShiftSummaryManager::ServerBuildSummary() {
     AssignAwards(summary.players);
     _builtData = std::move(summary);
     _dreamBonusesPaid = false;
-    Publish();
+    Publish(*_builtData);
     LogInfo("[ShiftSummary] Built day {}: earned {}", _builtData->day, _builtData->earnedCents);
 }
 
@@ -107,7 +109,7 @@ void ShiftSummaryManager::ServerPayDreamBonuses() {
         FinanceManager::Credit(player.steamId, player.dreamBonusCents, player.name, "Reason_Dream_Bonus");
     }
     ledger->ConsumeTonight();
-    Publish();
+    Publish(*_builtData);
 }
 
 void ShiftSummaryManager::ServerPresentSummary() {
@@ -119,13 +121,20 @@ void ShiftSummaryManager::ServerPresentSummary() {
 
 void ShiftSummaryManager::ServerClearSummary() {
     SERVER_ONLY();
-    _presented = false;
+    _presented = _simulating = false;
     _builtData.reset();
     _summaryJson = "";
     _readyPlayers.Clear();
 }
 
-void ShiftSummaryManager::Publish() { _summaryJson = ToJson(*_builtData); }
+void ShiftSummaryManager::ServerSimulate(std::string_view mode) {
+    SERVER_ONLY();
+    Publish(SimulateShift(mode, SaveManager::Today() + 1, Peer::Current().GetRandom()));
+    _simulating = true;
+    ServerPresentSummary();
+}
+
+void ShiftSummaryManager::Publish(const ShiftSummaryData& summary) { _summaryJson = ToJson(summary); }
 
 // ---- Reading it
 

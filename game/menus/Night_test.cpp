@@ -92,3 +92,22 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
     CHECK_FALSE(guest.Do([] { return SleepScreen::IsCovering(); }));
     CHECK(guest.Player()->balanceCents == 2000 + 123456 + 1000 + 6223);
 }
+
+TEST_CASE("results of any crew fit on the screen, and go when all have read them") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.Run(1);
+    for (const char* mode : {"busy", "solo"}) {
+        host.Do([&] { ShiftSummaryManager::Instance()->ServerSimulate(mode); });
+        crew.Run(3);
+        host.Tap(Key::Space); // in a hurry
+        crew.Run(15);
+        TakePicture(crew, host, (std::string("results-") + mode).c_str());
+        host.Hold(Key::Space);
+        crew.Run(1.5);
+        host.Release(Key::Space);
+        crew.Run(1);
+        CHECK_FALSE(host.Do([] { return ShiftSummaryManager::Instance()->IsPresented(); }));
+    }
+    CHECK(host.Player()->balanceCents == 2000);
+}

@@ -1,0 +1,11 @@
+// Makes up the results of a shift, so that their screen can be tried without working for a day. The developers'
+// command "summary" shows them: "exceed", "fail", "busy", "solo" or "empty". Nobody is paid for it.
+#pragma once
+
+#include "game/daycycle/ShiftSummaryData.h"
+
+#include <string_view>
+
+class Random;
+
+ShiftSummaryData SimulateShift(std::string_view mode, int day, Random& dice);
