@@ -56,6 +56,9 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
 
     host.Do([] { BreakManager::Clock()->SetTime(13, 0); });
     crew.Run(0.5);
+    guest.Stand({0, 0, -13}, {0, 3.7, -18});
+    crew.Run(2);
+    TakePicture(crew, guest, "board");
     host.Do([&] {
         ShiftSummaryManager::ServerReportWork(host.Player()->steamId, WorkCategory::Mine, 150);
         BreakManager::Clock()->SetTime(20, 0);

@@ -1,0 +1,41 @@
+#include "game/hud/ShiftBoard.h"
+
+#include "game/daycycle/BreakManager.h"
+#include "game/daycycle/DailyTaskManager.h"
+#include "game/daycycle/DayClock.h"
+#include "game/words/LocalizationManager.h"
+
+COMPONENT_CLASS(ShiftBoard) { FIELDS(phaseText, timeText, orderText, workRevealMinute); }
+
+// The board has a cell for each letter.
+static std::string InCells(const std::string& text) { return "<mspace=0.149>" + text; }
+
+void ShiftBoard::Update() {
+    const DayClock* clock = BreakManager::Clock();
+    int minute = clock ? FloorToInt(clock->InGameMinutes()) : 0;
+    if (!clock || std::exchange(_shownMinute, minute) == minute) return;
+    std::string phase = PhaseKey(minute);
+    phaseText->text = InCells(phase.empty() ? "" : LocalizationManager::Get(phase));
+    timeText->text = InCells(DayClock::FormatTime(float(minute)));
+    orderText->text = InCells(Order());
+}
+
+std::string ShiftBoard::PhaseKey(int minute) const {
+    switch (BreakManager::Phase()) {
+    case BreakManager::State::Work: return minute >= workRevealMinute ? "Board_Work" : "";
+    case BreakManager::State::Break:
+    case BreakManager::State::WaitingForExit: return "Board_Break";
+    case BreakManager::State::Sleep: return "Board_Sleep";
+    case BreakManager::State::WaitingForStart: break;
+    }
+    return "";
+}
+
+std::string ShiftBoard::Order() {
+    const DailyTaskManager* tasks = DailyTaskManager::Instance();
+    const WorkOrderStep* step = tasks ? tasks->CurrentStep() : nullptr;
+    if (!step || !BreakManager::IsWorkHudShown()) return "";
+    int target = tasks->StepTarget();
+    return LocalizationManager::Get(step->descriptionKey, {step->FormatValue(target)}) + " " +
+           step->FormatValue(tasks->Progress()) + "/" + step->FormatValue(target);
+}

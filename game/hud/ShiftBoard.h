@@ -1,0 +1,22 @@
+// The board over the lobby's door: the phase of the day and its time, and the crew's work order.
+#pragma once
+
+#include "engine/objects/Component.h"
+#include "engine/ui/canvas/UiText.h"
+
+class ShiftBoard : public Component {
+    COMPONENT(ShiftBoard, Component);
+
+public:
+    Ref<UiText> phaseText, timeText, orderText;
+    int workRevealMinute = 8 * 60 + 5; // until then the crew is still waking up
+
+protected:
+    void Update() override;
+
+private:
+    std::string PhaseKey(int minute) const; // empty: nothing to tell
+    static std::string Order();
+
+    int _shownMinute = -1;
+};
