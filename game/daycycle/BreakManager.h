@@ -54,7 +54,6 @@ public:
     static Event<>& ServerOnBedtime();    // the bell rings: what runs in the facility comes to its end
     static Event<>& ServerOnNightfall();  // once a night, when all sleep
     void ServerForceSleep(float secondsUntilGas, bool chargeSleepAidFee);
-    bool ServerWasForced() const { return _forcedSleep; } // tonight
     bool ServerChargesSleepAid() const;                   // those who don't find a bed tonight
     void ServerBeginEndGame();                            // no more nights
     void ResetToStartOfDay();                             // after each load of a world
