@@ -1,5 +1,9 @@
 // Whole days with a crew: the phases, the night, and every cent.
+#include "engine/data/Files.h"
 #include "engine/objects/GameObject.h"
+#include "engine/testing/TemporaryFolder.h"
+#include "game/audio/PADirector.h"
+#include "game/audio/PAHistory.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/DayClock.h"
@@ -172,4 +176,27 @@ TEST_CASE(
     CHECK(nightOf([] { BreakManager::Instance()->ServerForceSleep(-2, true); }) == -500);
     host.Do([&] { FinanceManager::Debit(IdOf(crew[1]), 1100, "", "Reason_Shop_Purchase"); });
     CHECK(nightOf([&] { RingBell(host); }) == 0); // 4.00 don't pay for a night
+}
+
+TEST_CASE("on a chill night all fall asleep where they are, at once and for nothing") {
+    TemporaryFolder folder("chill");
+    WriteFile(folder / "settings.json", AsBytes(R"({"chillMode": 1})"));
+    CrewMember::hostFolder = folder.path;
+    PlayerCrew crew(2);
+    CrewMember::hostFolder.clear();
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    OpenLobby(host);
+    crew.Run(1);
+    RingBell(host);
+    crew.Run(0.1);
+    CHECK(guest.Do(&BreakManager::SleepsStanding));
+    CHECK(guest.Do([] { return Player::Local()->IsAsleep(); }));
+    crew.RunUntil([&] { return ReadsResults(guest); }, 10); // no gas to wait for
+    Confirm(host), Confirm(guest);
+    crew.RunUntil([&] { return PhaseOf(guest) != State::Sleep; }, 10);
+    CHECK(BalanceOf(guest) == 2000);
+    CHECK_FALSE(guest.Do([] { return Player::Local()->IsAsleep(); }));
+    CHECK(host.Do([] {
+        return PAHistory::TimesSaid("WakeUpChill") + PADirector::Instance()->ServerPendingCount();
+    }) > 0);
 }
