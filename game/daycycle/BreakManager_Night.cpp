@@ -8,6 +8,7 @@
 #include "game/daycycle/DayClock.h"
 #include "game/daycycle/NightOrder.h"
 #include "game/daycycle/ShiftSummaryManager.h"
+#include "game/hud/SaveNoticeUI.h"
 #include "game/hud/Tips.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
@@ -177,7 +178,7 @@ Routine BreakManager::TellOfSave() {
 }
 
 void BreakManager::RpcShowGameSaved() {
-    NOT_BUILT("the sign that the world was saved");
+    SaveNoticeUI::Show();
     Tips::Show("Tip_GameSaves");
 }
 

@@ -2,6 +2,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Screen.h"
+#include "engine/testing/TemporaryFolder.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/DayClock.h"
@@ -9,11 +10,13 @@
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
 #include "game/hud/HudWaypoints.h"
+#include "game/hud/SaveNoticeUI.h"
 #include "game/menus/ShiftCompleteUI.h"
 #include "game/menus/SleepScreen.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/save/SaveManager.h"
 
 #include <doctest/doctest.h>
 
@@ -113,4 +116,25 @@ TEST_CASE("results of any crew fit on the screen, and go when all have read them
         CHECK_FALSE(host.Do([] { return ShiftSummaryManager::Instance()->IsPresented(); }));
     }
     CHECK(host.Player()->balanceCents == 2000);
+}
+
+TEST_CASE("who wakes up reads that the world was saved, if it was") {
+    TemporaryFolder folder("night");
+    CrewMember::hostFolder = folder.path;
+    PlayerCrew crew(1);
+    CrewMember::hostFolder.clear();
+    PlayingMember& host = crew.Host();
+    host.BeginShift();
+    crew.Run(1);
+    host.Do([] { BreakManager::Instance()->ServerForceSleep(0, false); });
+    crew.RunUntil([&] { return host.Do([] { return ShiftSummaryManager::Instance()->IsPresented(); }); }, 20);
+    host.Do([] { ShiftSummaryManager::Instance()->SetLocalReady(true); });
+    auto isSeen = [&] {
+        return host.Do([] { return GameObject::Find<SaveNoticeUI>()->canvasGroup->alpha > 0.9f; });
+    };
+    crew.RunUntil(isSeen, 20);
+    TakePicture(crew, host, "saved");
+    CHECK(host.Do(&SaveManager::Today) == 1);
+    crew.Run(5);
+    CHECK_FALSE(isSeen());
 }
