@@ -4,6 +4,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
+#include "engine/ui/events/EventSystem.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DreamEggLedger.h"
 #include "game/daycycle/ShiftSummaryManager.h"
@@ -11,6 +12,7 @@
 #include "game/menus/SleepScreen.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/input/ActiveInput.h"
 #include "game/session/GameManager.h"
 #include "game/words/LocalizationManager.h"
 
@@ -134,9 +136,17 @@ void DreamUI::ReleaseCursor() {
 void DreamUI::Tick() {
     ShowTexts();
     std::erase_if(_eggs, [](const Ref<DreamEgg>& egg) { return !egg; });
+    SelectEgg();
     if (!_ready || int(_eggs.size()) >= maxEggs || Time::Unscaled() < _nextEggAt) return;
     SpawnEgg();
     _nextEggAt = Time::Unscaled() + double(DreamEggLedger::EggRespawnDelay);
+}
+
+// Without a pointer, one egg is always the one to hit.
+void DreamUI::SelectEgg() const {
+    EventSystem* events = EventSystem::Current();
+    if (events && ActiveInput::UsingGamepad() && !events->Selected() && !_eggs.empty())
+        events->Select(&_eggs.front()->gameObject);
 }
 
 void DreamUI::ShowTexts() {

@@ -37,6 +37,7 @@ private:
     Routine Fade(CanvasGroup& group, float alpha);
     void Tick();
     void ShowTexts();
+    void SelectEgg() const;
     void SpawnEgg();
     Vector2 ClearSpot(float separation);
     void ReleaseCursor();

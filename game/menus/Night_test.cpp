@@ -11,6 +11,7 @@
 #include "game/economy/FinanceManager.h"
 #include "game/hud/HudWaypoints.h"
 #include "game/hud/SaveNoticeUI.h"
+#include "game/menus/DreamEgg.h"
 #include "game/menus/ShiftCompleteUI.h"
 #include "game/menus/SleepScreen.h"
 #include "game/player/Player.h"
@@ -69,12 +70,22 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
     crew.Run(0.5);
     host.Do([&] { host.Body(1)->ServerSleepInBed({}, 0, true); });
     crew.Run(7);
-    TakePicture(crew, guest, "dream");
     CHECK(guest.Do([] { return SleepScreen::IsCovering(); }));
     CHECK_FALSE(host.Do([] { return SleepScreen::IsCovering(); }));
-    guest.Do([] {
-        for (int i = 0; i < 5; ++i) DreamEggLedger::Instance()->ReportCrackedEgg();
-    });
+    for (int egg = 0; egg < 5; ++egg) {
+        for (int hit = 0; hit < 3; ++hit) {
+            guest.PointAt(guest.Do([] {
+                Vector3 place = GameObject::Find<DreamEgg>()->transform.Position();
+                return Vector2(place.x, place.y);
+            }));
+            crew.Run(0.1);
+            guest.Click();
+            crew.Run(0.1);
+            if (egg == 4 && hit == 1) TakePicture(crew, guest, "dream");
+        }
+        crew.Run(0.2);
+    }
+    CHECK(guest.Do([] { return DreamEggLedger::Instance()->DreamEggs(); }) == 5);
 
     auto reads = [](PlayingMember& member) {
         return member.Do([] { return ShiftSummaryManager::Instance()->IsPresented(); });

@@ -40,6 +40,9 @@ void PlayingMember::MoveMouse(Vector2 pixels) {
     _framesToAim = 0;
     Do([&] { _mouse->Set("delta", pixels); });
 }
+void PlayingMember::PointAt(Vector2 pixel) {
+    Do([&] { _mouse->Set("position", pixel); });
+}
 void PlayingMember::HoldButton(const char* button, bool down) {
     Do([&] { _mouse->Set(button, down ? 1 : 0); });
 }

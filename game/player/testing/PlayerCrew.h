@@ -15,6 +15,7 @@ public:
     void Release(Key key) { Hold(key, false); }
     void Tap(Key key); // down and up again within one frame
     void MoveMouse(Vector2 pixels);
+    void PointAt(Vector2 pixel); // of the screen, from its bottom left
     void HoldButton(const char* button = "leftButton", bool down = true); // of the mouse
     void Click(const char* button = "leftButton");
     void Tilt(const char* stick, Vector2 way);        // "leftStick" or "rightStick"
