@@ -59,8 +59,9 @@ struct Books {
 };
 }
 
-TEST_CASE("three days of four people, and every cent is accounted for") {
+TEST_CASE("three days of four people, and every cent is accounted for" * doctest::test_suite("days")) {
     PlayerCrew crew(3);
+    crew.frameSeconds = 0.05;
     PlayingMember &host = crew.Host(), &ann = crew[1], &bob = crew[2];
     Books books(host);
     crew.Run(0.5);

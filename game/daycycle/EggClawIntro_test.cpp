@@ -33,6 +33,7 @@ static void TakePicture(PlayerCrew& crew, PlayingMember& member, int second) {
 
 TEST_CASE("the first shift's egg lands at the same time for all, also for who joins while it comes down") {
     PlayerCrew crew(1);
+    crew.frameSeconds = 0.05;
     PlayingMember& host = crew.Host();
     auto heightIn = [](PlayingMember& member) {
         return member.Do([] { return GameObject::Find<EggTerrain>()->transform.Position().y; });

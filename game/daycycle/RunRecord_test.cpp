@@ -37,7 +37,7 @@ RunRecord Continue() {
 }
 }
 
-TEST_CASE("a run is known by its record, and doubts about it stay") {
+TEST_CASE("a run is known by its record, and doubts about it stay" * doctest::test_suite("runs")) {
     KeptFiles files;
     std::string id;
     {
