@@ -1,11 +1,8 @@
 // Plans and runs what happens to the facility on each day.
 #pragma once
 
-#include "engine/base/Log.h"
+#include "game/save/SaveManager.h"
 
 namespace EventDirector {
-inline int CurrentDay() { // from 1
-    NOT_BUILT("days that are counted");
-    return 1;
-}
+inline int CurrentDay() { return SaveManager::Today() + 1; } // from 1
 }
