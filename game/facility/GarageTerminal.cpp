@@ -29,10 +29,8 @@ COMPONENT_CLASS(GarageTerminal) {
     RPC(RpcCompleteFill);
 }
 
-Event<>& GarageTerminal::AnyUnlockChanged() {
-    static PeerLocal<Event<>> s_event;
-    return *s_event;
-}
+static PeerLocal<Event<>> s_anyUnlockChanged;
+Event<>& GarageTerminal::AnyUnlockChanged() { return *s_anyUnlockChanged; }
 
 // What it costs
 

@@ -101,7 +101,7 @@ Routine Player::InitWhenPlayerControllerAssigned() {
 
     playerController->player = this;
     Initialize();
-    NOT_BUILT("badges in the readers for late joiners, and limp bodies");
+    NOT_BUILT("limp bodies");
     co_await Seconds{0.1};
     if (IsOwner() && spawnSleepDuration > 0) Send<&Player::CmdBeginSpawnIntro>();
 }
