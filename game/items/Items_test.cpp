@@ -5,11 +5,13 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "game/items/HatItem.h"
 #include "game/items/HeldItem.h"
 #include "game/items/NetworkItemSync.h"
+#include "game/items/PlayerHatWearer.h"
 #include "game/items/PlayerItemHolder.h"
 #include "game/player/Player.h"
-#include "game/player/testing/PlayerCrew.h"
+#include "game/player/testing/TakePicture.h"
 
 #include <doctest/doctest.h>
 
@@ -106,6 +108,65 @@ TEST_CASE("a player takes a thing from the floor, pockets it, throws it, and the
     Vector3 there = crew.Host().Do([&] { return NetworkClient::Find(ids[0])->transform.Position(); });
     CHECK(Distance(here, item) > 1);
     CHECK(Distance(here, there) < 0.05f);
+}
+
+TEST_CASE("satchels make room, and hats sit on heads for everybody") {
+    PlayerCrew crew(2);
+    crew.Run(2);
+    PlayingMember &host = crew.Host(), &member = crew[1];
+    auto spawn = [&](const char* name, Vector3 place) {
+        return host.Do([&] {
+            GameObject& object = Instantiate(*Assets::LoadTemplate(name), place, {});
+            NetworkServer::Spawn(object);
+            return object.Get<NetworkIdentity>()->NetId();
+        });
+    };
+    auto use = [&](uint32_t netId) {
+        Vector3 place = member.Do([&] { return NetworkClient::Find(netId)->transform.Position(); });
+        member.Stand({place.x, 0, place.z - 1}, place + Vector3{0, 0.05f, 0});
+        crew.Run(0.7);
+        member.Tap(Key::E);
+        crew.Run(0.7);
+    };
+    auto slots = [&](PlayingMember& by) {
+        return by.Do([&] { return by.Body(1)->GetItemHolder()->UnlockedSlots(); });
+    };
+    for (int i = 0; i < 3; ++i) {
+        uint32_t satchel = spawn("Prefabs/Items/Satchel", Place + Vector3{0, 0.1f, 0});
+        crew.Run(1);
+        use(satchel);
+        CHECK(slots(member) == std::min(3 + i, 4));
+        CHECK(slots(host) == slots(member));
+        bool isCarried = member.Do([] { return Player::Local()->GetItemHolder()->IsHoldingItem(); });
+        CHECK(isCarried == (i == 2)); // who has room enough carries it
+    }
+
+    auto hatOn = [&](PlayingMember& by, int index) {
+        return by.Do(
+            [&]() -> const HatItem* { return by.Body(index)->gameObject.Get<PlayerHatWearer>()->WornHat(); });
+    };
+    uint32_t plain = spawn("Prefabs/Hats/HardHat", Place),
+             crown = spawn("Prefabs/Hats/PaperCrown", Place + Vector3{3, 0, 0});
+    crew.Run(0.5);
+    use(plain);
+    use(crown); // only on a bare head
+    for (PlayingMember* by : {&host, &member}) {
+        const HatItem* hat = hatOn(*by, 1);
+        REQUIRE(hat);
+        CHECK(by->Do([&] { return hat->gameObject.Get<NetworkIdentity>()->NetId(); }) == plain);
+        Vector3 head = by->Do([&] { return by->Body(1)->WorldPosition(); }) + Vector3{0, 1.75f, 0};
+        CHECK(Distance(by->Do([&] { return hat->transform.Position(); }), head) < 0.6f); // it looks down
+    }
+    PlayingMember& late = crew.Join();
+    crew.RunUntil([&] { return late.InWorld(); }, 30);
+    crew.Run(1);
+    CHECK(hatOn(late, 1));
+
+    member.Stand({0, 0, -15.6f}, {0, 1.2f, -10});
+    host.Stand({0.7f, 0, -13.8f}, {0, 1.3f, -15.6f});
+    crew.Run(1);
+    TakePicture(crew, member, "hands-own");
+    TakePicture(crew, host, "hands-friend");
 }
 
 TEST_CASE("over bad lines nothing is lost or doubled, and all agree who has what") {
