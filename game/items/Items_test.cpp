@@ -18,10 +18,11 @@
 namespace {
 constexpr Vector3 Place{0, 0, -14}; // on the way from the lobby's door to the pit
 
-std::vector<uint32_t> SpawnItems(PlayingMember& host, int count) {
+std::vector<uint32_t> SpawnItems(PlayingMember& host, int count,
+                                 const char* name = "Prefabs/Tools/ShoringSpike") {
     return host.Do([&] {
         std::vector<uint32_t> ids;
-        const GameObject& original = *Assets::LoadTemplate("Prefabs/Tools/ShoringSpike");
+        const GameObject& original = *Assets::LoadTemplate(name);
         for (int i = 0; i < count; ++i) {
             GameObject& item = Instantiate(original, Place + Vector3{0.4f * float(i), 0.3f, 0}, {});
             NetworkServer::Spawn(item);
@@ -73,7 +74,7 @@ void ActAtRandom(PlayingMember& member, Random& random, const std::vector<uint32
 
 TEST_CASE("a player takes a thing from the floor, pockets it, throws it, and the others see it") {
     PlayerCrew crew(2);
-    std::vector<uint32_t> ids = SpawnItems(crew.Host(), 1);
+    std::vector<uint32_t> ids = SpawnItems(crew.Host(), 1, "Prefabs/Tools/Pickaxe");
     crew.Run(1);
     PlayingMember& member = crew[1];
     auto held = [&](PlayingMember& by) {
@@ -85,8 +86,14 @@ TEST_CASE("a player takes a thing from the floor, pockets it, throws it, and the
     Vector3 item = member.Do([&] { return NetworkClient::Find(ids[0])->transform.Position(); });
     member.Stand(item + Vector3{0, 0, -1.2f}, item);
     crew.Run(0.7);
+    TakePicture(crew, member, "hands-aim");
     member.Tap(Key::E);
     crew.Run(0.5);
+    member.LookAt({0, 1.5f, 0});
+    crew.Host().Stand(item + Vector3{0.6f, 0, 1}, item + Vector3{0, 1.2f, -1.2f});
+    crew.Run(0.7);
+    TakePicture(crew, member, "hands-held");
+    TakePicture(crew, crew.Host(), "hands-held-friend");
     CHECK(held(member));
     CHECK(held(crew.Host()));
 

@@ -42,3 +42,7 @@ std::string ControlGlyphs::Substitute(const std::string& text, bool icons) {
     }
     return result.append(end, text.cend());
 }
+
+std::string ControlGlyphs::Prompt(std::string_view action, std::string_view labelKey) {
+    return InputPromptHelper::Prompt(*Find(action), labelKey);
+}

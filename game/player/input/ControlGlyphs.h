@@ -9,5 +9,6 @@ class InputAction;
 
 namespace ControlGlyphs {
 std::string Substitute(const std::string& text, bool icons);
-const InputAction* Find(std::string_view name); // none when there is no such action
+const InputAction* Find(std::string_view name);                         // none when there is no such action
+std::string Prompt(std::string_view action, std::string_view labelKey); // "[E]  Pick up"
 }
