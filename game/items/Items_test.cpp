@@ -5,11 +5,16 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "engine/physics/BoxCollider.h"
+#include "game/facility/ItemRecoveryVolume.h"
+#include "game/hud/HudWaypoints.h"
 #include "game/items/HatItem.h"
 #include "game/items/HeldItem.h"
+#include "game/items/ItemPickupWaypoint.h"
 #include "game/items/NetworkItemSync.h"
 #include "game/items/PlayerHatWearer.h"
 #include "game/items/PlayerItemHolder.h"
+#include "game/items/ThrownAttach.h"
 #include "game/player/Player.h"
 #include "game/player/testing/TakePicture.h"
 
@@ -176,17 +181,106 @@ TEST_CASE("satchels make room, and hats sit on heads for everybody") {
     TakePicture(crew, host, "hands-friend");
 }
 
+TEST_CASE("what is thrown sticks to the same place for everybody") {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &member = crew[1];
+    uint32_t crate = SpawnItems(host, 1)[0];
+    member.Stand(Place + Vector3{3, 0, 0}, Place + Vector3{3, 1.5f, 9});
+    crew.Run(1.5);
+    struct Place {
+        uint32_t netId;
+        int bone;
+        std::string path;
+    };
+    auto strike = [&](Vector3 from, Vector3 to) {
+        return host.Do([&] {
+            RaycastHit hit;
+            Vector3 direction = (to - from).Normalized();
+            const HeldItem& thrown =
+                Instantiate(*Assets::LoadTemplate("Prefabs/Items/Egg")).Get<HeldItem>()[0];
+            REQUIRE(ThrownAttach::Sweep(thrown, nullptr, from, direction, 5, 0.03f, ~0u, hit));
+            SurfaceAttachment place = ThrownAttach::Resolve(hit, from, direction, ~0u, 0.5f, 0.05f);
+            CHECK(ThrownAttach::ResolveFollow(place.targetNetId, place.boneIndex, place.followPath) ==
+                  place.follow);
+            return Place{place.targetNetId, place.boneIndex, place.followPath};
+        });
+    };
+    auto nameOf = [&](PlayingMember& by, const Place& place) {
+        return by.Do([&]() -> std::string {
+            const Transform* at = ThrownAttach::ResolveFollow(place.netId, place.bone, place.path);
+            return at ? at->gameObject.name : "";
+        });
+    };
+    Vector3 feet = host.Do([&] { return host.Body(1)->WorldPosition(); });
+    Place head = strike(feet + Vector3{0, 1.62f, 2}, feet + Vector3{0, 1.62f, 0});
+    CHECK(head.netId == host.Body(1)->NetId());
+    CHECK(nameOf(host, head) == "Head");
+    CHECK(nameOf(member, head) == "Head");
+
+    Vector3 item = host.Do([&] { return NetworkServer::Find(crate)->transform.Position(); });
+    Place onItem = strike(item + Vector3{0, 1, 0}, item);
+    CHECK(onItem.netId == crate);
+    CHECK(nameOf(member, onItem) == nameOf(host, onItem));
+    Place onFloor = strike({0, 1, -16}, {0, 0, -16});
+    CHECK(onFloor.netId == 0);
+    CHECK(nameOf(member, {crate, -1, "0/99"}) == nameOf(member, {crate, -1, ""}));
+    CHECK(nameOf(member, {999999, -1, ""}) == "");
+}
+
+TEST_CASE("players are led to what they need, and things leave places where they may not lie") {
+    PlayerCrew crew(2);
+    PlayingMember& host = crew.Host();
+    std::vector<uint32_t> ids = SpawnItems(host, 2);
+    crew.Run(1);
+    auto itemOf = [&](int i) -> HeldItem& {
+        return *NetworkServer::Find(ids[size_t(i)])->gameObject.Get<HeldItem>();
+    };
+    ItemPickupWaypoint& guide = host.Do([&]() -> ItemPickupWaypoint& {
+        GameObject& object = GameObject::Create("Guide");
+        object.SetActive(false);
+        auto& target = object.Add<WaypointTarget>();
+        target.id = "tools";
+        auto& waypoint = object.Add<ItemPickupWaypoint>();
+        waypoint.target = target;
+        waypoint.items = {itemOf(0), itemOf(1)};
+        waypoint.countsFor = ItemPickupWaypoint::CountsFor::AnyPlayer;
+        object.SetActive(true);
+        waypoint.Raise();
+        CHECK(HudWaypoints::IsShowing("tools"));
+        return waypoint;
+    });
+    crew.Run(0.5);
+    CHECK(!guide.IsAnswered());
+    host.Do([&] { host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerPutInPocket(&itemOf(1)); });
+    crew.Run(0.5);
+    CHECK(guide.IsAnswered());
+
+    host.Do([&] {
+        Vector3 before = itemOf(0).transform.Position();
+        GameObject& wall = GameObject::Create("Wall");
+        wall.transform.SetPosition(before);
+        auto& box = wall.Add<BoxCollider>();
+        box.SetBox({}, {1, 1, 1});
+        box.SetTrigger(true);
+        wall.Add<ItemRecoveryVolume>().RecoverItemsInside();
+        CHECK(Distance(itemOf(0).transform.Position(), before) > 2);
+        CHECK(itemOf(1).holder);
+    });
+}
+
 TEST_CASE("over bad lines nothing is lost or doubled, and all agree who has what") {
     Link badLine{.delay = 0.08, .jitter = 0.02, .loss = 0.05};
     PlayerCrew crew(1);
     crew.frameSeconds = 0.04;
-    std::vector<uint32_t> ids = SpawnItems(crew.Host(), 6);
+    const char* minutes = getenv("EGGSHIFT_MINUTES"); // to try it for longer, with more things
+    int steps = minutes ? atoi(minutes) * 100 : 120;  // in each of three rounds
+    std::vector<uint32_t> ids = SpawnItems(crew.Host(), minutes ? 20 : 6);
     for (int i = 0; i < 3; ++i) crew.Join(badLine);
     crew.RunUntil([&] { return crew[1].InWorld() && crew[2].InWorld() && crew[3].InWorld(); }, 30);
     crew.Run(2);
     Random random(3);
     for (int round = 0; round < 3; ++round) {
-        for (int step = 0; step < 120; ++step) {
+        for (int step = 0; step < steps; ++step) {
             for (size_t i = 0; i < crew.Size(); ++i) ActAtRandom(crew[i], random, ids);
             crew.Run(0.2);
         }
