@@ -47,6 +47,7 @@ std::string Describe(PlayingMember& member, const std::vector<uint32_t>& ids) {
             const PlayerItemHolder* holder = item ? item->holder.Get() : nullptr;
             uint32_t player = holder ? holder->GetPlayer()->NetId() : 0;
             int slot = !holder ? -1 : holder->CurrentItem() == item ? 9 : holder->PocketSlotOf(item);
+            if (holder && slot < 0) text += "LOST ";
             text +=
                 fmt::format("{}: {}/{}{} ", id, player, slot, item && item->IsPocketed() ? " hidden" : "");
         }
@@ -291,6 +292,7 @@ TEST_CASE("over bad lines nothing is lost or doubled, and all agree who has what
         }
         crew.Run(4);
         std::string state = Describe(crew.Host(), ids);
+        CHECK(state.find("LOST") == std::string::npos);
         CAPTURE(round);
         for (size_t i = 1; i < crew.Size(); ++i) {
             CAPTURE(i);
