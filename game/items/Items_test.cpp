@@ -6,6 +6,7 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/BoxCollider.h"
+#include "engine/testing/TemporaryFolder.h"
 #include "game/facility/ItemRecoveryVolume.h"
 #include "game/hud/HudWaypoints.h"
 #include "game/items/HatItem.h"
@@ -17,6 +18,7 @@
 #include "game/items/ThrownAttach.h"
 #include "game/player/Player.h"
 #include "game/player/testing/TakePicture.h"
+#include "game/save/SaveManager.h"
 
 #include <doctest/doctest.h>
 
@@ -266,6 +268,65 @@ TEST_CASE("players are led to what they need, and things leave places where they
         wall.Add<ItemRecoveryVolume>().RecoverItemsInside();
         CHECK(Distance(itemOf(0).transform.Position(), before) > 2);
         CHECK(itemOf(1).holder);
+    });
+}
+
+TEST_CASE("a saved world has its things again, and players what they had on them") {
+    TemporaryFolder folder("items");
+    CrewMember::hostFolder = folder.path;
+    auto isReady = [](PlayingMember& host) {
+        return host.InWorld() && !host.Do(&SaveManager::LoadInProgress);
+    };
+    auto all = [](PlayingMember& host) {
+        return host.Do([] { return GameObject::FindAll<HeldItem>().size(); });
+    };
+    auto find = [](PlayingMember& host, const char* id) {
+        return host.Do([&]() -> HeldItem* {
+            for (HeldItem* item : GameObject::FindAll<HeldItem>())
+                if (item->gameObject.id == id) return item;
+            return nullptr;
+        });
+    };
+    auto hands = [](PlayingMember& host) -> PlayerItemHolder& { return *host.Body()->GetItemHolder(); };
+    constexpr Vector3 Elsewhere{3, 0.3f, -15};
+    size_t count = 0;
+    {
+        PlayerCrew crew(1);
+        PlayingMember& host = crew.Host();
+        crew.RunUntil([&] { return isReady(host); }, 60);
+        crew.Run(3);
+        host.Do([&] {
+            auto& sync = *host.Body()->gameObject.Get<NetworkItemSync>();
+            CHECK(sync.ServerPutInPocket(find(host, "kit-shovel-1")));
+            CHECK(sync.ServerPutInHands(find(host, "kit-pickaxe-1")));
+            find(host, "kit-pickaxe-1")->UseDurability(100);
+            HeldItem& moved = *find(host, "kit-shovel-2");
+            moved.ServerRestoreEverHeld(true);
+            moved.ServerRecoverTo(Elsewhere, {});
+            Destroy(find(host, "kit-shovel-3")->gameObject);
+            NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate("Prefabs/Items/Egg"), Elsewhere, {}));
+            host.Body()->gameObject.Get<PlayerHatWearer>()->ServerWear(*GameObject::Find<HatItem>(), false);
+        });
+        crew.Run(2);
+        count = all(host);
+        host.Do([] { SaveManager::Instance()->SaveCheckpoint(); });
+        crew.RunUntil([&] { return !host.Do([] { return SaveManager::Instance()->IsSaving(); }); }, 30);
+    }
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.RunUntil([&] { return isReady(host); }, 60);
+    crew.Run(6);
+    CrewMember::hostFolder.clear();
+    CHECK(all(host) == count);
+    CHECK(!find(host, "kit-shovel-3"));
+    host.Do([&] {
+        HeldItem* pickaxe = find(host, "kit-pickaxe-1");
+        CHECK(hands(host).CurrentItem() == pickaxe);
+        CHECK(pickaxe->Durability() == 800);
+        CHECK(hands(host).PocketSlotOf(find(host, "kit-shovel-1")) >= 0);
+        CHECK(Distance(find(host, "kit-shovel-2")->transform.Position(), Elsewhere) < 1);
+        CHECK(host.Body()->gameObject.Get<PlayerHatWearer>()->WornHat());
+        CHECK(GameObject::FindAll<HatItem>().size() == 3);
     });
 }
 

@@ -81,17 +81,16 @@ void PlayerHatWearer::CmdWear(Ref<NetworkIdentity> identity) {
         ServerWear(*hat, true);
 }
 
-bool PlayerHatWearer::ServerIsHatClaimed(uint32_t netId) {
-    auto wearers = ServerWearers();
-    return netId != 0 && std::any_of(wearers.begin(), wearers.end(),
-                                     [&](auto& each) { return each->_wornHatNetId == netId; });
+PlayerHatWearer* PlayerHatWearer::ServerWearerOf(const HatItem& hat) {
+    for (const auto& wearer : ServerWearers())
+        if (wearer->ServerWornHat() == &hat) return wearer.Get();
+    return nullptr;
 }
 
 void PlayerHatWearer::ServerWear(HatItem& hat, bool animate) {
     SERVER_ONLY();
     auto* identity = hat.gameObject.Get<NetworkIdentity>();
-    if (!identity || ServerIsHatClaimed(identity->NetId()) || (hat.RequiresBareHead() && IsWearingHat()))
-        return;
+    if (!identity || ServerWearerOf(hat) || (hat.RequiresBareHead() && IsWearingHat())) return;
     ServerDestroyWornHat();
     ApplyWorn(hat, animate);
     _wornHatNetId = identity->NetId();
@@ -173,6 +172,12 @@ void PlayerHatWearer::ServerClearAllHatSlots() {
 
 void PlayerHatWearer::ServerRestoreWornHat(uint64_t steamId, HatItem* hat) {
     if (steamId != 0 && hat) s_server->pending[steamId] = hat;
+}
+
+uint64_t PlayerHatWearer::ServerAwaitedBy(const HatItem& hat) {
+    for (auto& [steamId, pending] : s_server->pending)
+        if (pending == &hat) return steamId;
+    return 0;
 }
 
 void PlayerHatWearer::TryClaimRestoredHat() {

@@ -22,9 +22,10 @@ public:
     HatItem* ServerWornHat() const;
     void ServerWear(HatItem& hat, bool animate); // destroys the one before
     void ServerDestroyWornHat();
-    static bool ServerIsHatClaimed(uint32_t netId);
-    static void ServerClearTemporaryHats();                           // each night
-    static void ServerClearAllHatSlots();                             // before a world is loaded
+    static PlayerHatWearer* ServerWearerOf(const HatItem& hat);
+    static uint64_t ServerAwaitedBy(const HatItem& hat); // its wearer, who is not there yet; or 0
+    static void ServerClearTemporaryHats();              // each night
+    static void ServerClearAllHatSlots();                // before a world is loaded
     static void ServerRestoreWornHat(uint64_t steamId, HatItem* hat); // waits for its wearer
 
 protected:
