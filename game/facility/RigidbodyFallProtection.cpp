@@ -49,6 +49,7 @@ void RigidbodyFallProtection::FixedUpdate() {
         _invalidTimer = 0;
         return ResetInside();
     }
+    if (_restJudged && _rb->IsSleeping()) return CheckGround();
     _rb->continuous = true;
     if (!CrossSurface() && !LeaveTerrain()) CheckGround();
 }
