@@ -11,6 +11,7 @@ public:
     ResourceType resourceType = ResourceType::EggCalcifiedNodule;
     int baseUnits = 10;
 
+    std::shared_ptr<Sprite> GetIcon() const override;
     int BaseScrapValue() const;      // at the usual price
     int ScrapValue() const override; // today
 };

@@ -70,8 +70,8 @@ void KillBox::RecoverPlayer(Player& player) {
                 from.y, from.z);
 }
 
-void KillBox::RecoverItem(HeldItem& item) {
-    if (!itemRespawnPoint || !Claim(item.gameObject)) return;
+bool KillBox::RecoverItem(HeldItem& item) {
+    if (!itemRespawnPoint || item.holder || !Claim(item.gameObject)) return false;
     Vector3 from = item.transform.Position(), to;
     Quaternion rotation;
     TryGetItemRespawn(to, rotation);
@@ -82,4 +82,5 @@ void KillBox::RecoverItem(HeldItem& item) {
     if (logRecoveries)
         LogInfo("[KillBox] Recovered item '{}' to respawn point, fell in at ({:.2f}, {:.2f}, {:.2f}), {}; {}",
                 item.gameObject.name, from.x, from.y, from.z, speed, item.DescribeLastDrop());
+    return true;
 }

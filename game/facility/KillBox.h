@@ -20,7 +20,7 @@ public:
     bool logRecoveries = true;
 
     bool TryGetItemRespawn(Vector3& position, Quaternion& rotation) const;
-    void RecoverItem(HeldItem& item); // on the server
+    bool RecoverItem(HeldItem& item); // on the server; false when it was left where it is
 
 protected:
     void Awake() override;

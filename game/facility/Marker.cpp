@@ -4,7 +4,7 @@
 #include "engine/objects/Time.h"
 #include "engine/render/Camera.h"
 #include "game/facility/Whiteboard.h"
-#include "game/words/LocalizationManager.h"
+#include "game/player/input/ControlGlyphs.h"
 
 COMPONENT_CLASS(Marker) {
     FIELDS(colorIndex, brushRadius, drawRange, batchInterval, useOffset, useRotation, transitionSpeed,
@@ -69,5 +69,5 @@ void Marker::UpdateSound() {
 }
 
 void Marker::GetActionPrompts(std::vector<std::string>& prompts) const {
-    prompts.push_back(LocalizationManager::Get(colorIndex == 0 ? "Prompt_Erase" : "Prompt_Draw"));
+    prompts.push_back(ControlGlyphs::Prompt("primary", colorIndex == 0 ? "Prompt_Erase" : "Prompt_Draw"));
 }

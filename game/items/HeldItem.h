@@ -46,7 +46,8 @@ public:
     // What it is
     std::string itemNameKey;
     std::shared_ptr<Sprite> icon; // none: that of the shop's item
-    int scrapValue = 0;           // cents; below 0 the shredder refuses it
+    virtual std::shared_ptr<Sprite> GetIcon() const { return icon; }
+    int scrapValue = 0; // cents; below 0 the shredder refuses it
     std::vector<Color> shredColors{{0.77f, 0.77f, 0.77f}};
     virtual int ScrapValue() const { return scrapValue; }
     virtual std::vector<Color> ShredColors() const { return shredColors; }

@@ -103,7 +103,8 @@ void HeldItem::AddSpringImpulse(Vector3 positionVelocity, Vector3 rotationVeloci
 bool HeldItem::ChecksWalls() const { return wallAvoidance && !_checkOffsets.empty(); }
 
 std::optional<Vector3> HeldItem::PushOut(Vector3 from, Vector3 to) const {
-    static const uint32_t walls = Layers::Mask({"Ground", "Default", "Occlusion", "Vehicle", "VehicleGhost"});
+    static const uint32_t walls =
+        Layers::Mask({"Ground", "Default", "Occlusion", "Doors", "Vehicle", "VehicleGhost"});
     Vector3 way = to - from;
     float length = way.Length();
     if (length < 1e-3f) return {};

@@ -6,7 +6,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Rigidbody.h"
-#include "game/items/HeldItem.h"
+#include "game/items/SatchelItem.h"
 
 COMPONENT_CLASS(NetworkItemSync) {
     FIELDS(itemHolder);
@@ -14,6 +14,7 @@ COMPONENT_CLASS(NetworkItemSync) {
     COMMAND(CmdDrop);
     COMMAND(CmdSelectSlot);
     COMMAND(CmdSwapStationSlot);
+    COMMAND(CmdWearSatchel);
     RPC(RpcPickUp, ExcludeOwner);
     RPC(RpcDrop, ExcludeOwner);
     RPC(RpcSetSlots);
@@ -47,6 +48,14 @@ void NetworkItemSync::RequestSelectSlot(int slot, int fromSlot, uint32_t handNet
 
 void NetworkItemSync::RequestSwapStationSlot(uint32_t handNetId, uint32_t stationNetId) {
     if (IsOwner()) Send<&NetworkItemSync::CmdSwapStationSlot>(handNetId, stationNetId, ++_slotRequest);
+}
+
+void NetworkItemSync::RequestWearSatchel(HeldItem& satchel) {
+    if (IsOwner()) Send<&NetworkItemSync::CmdWearSatchel>(satchel.NetId());
+}
+
+void NetworkItemSync::CmdWearSatchel(uint32_t satchelNetId) {
+    if (auto* satchel = dynamic_cast<SatchelItem*>(ServerItem(satchelNetId))) satchel->ServerWear(*this);
 }
 
 // The server's checks

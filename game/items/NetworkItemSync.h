@@ -30,6 +30,7 @@ public:
     void RequestDrop(HeldItem& item, Vector3 velocity);
     void RequestSelectSlot(int slot, int fromSlot, uint32_t handNetId, uint32_t slotNetId);
     void RequestSwapStationSlot(uint32_t handNetId, uint32_t stationNetId);
+    void RequestWearSatchel(HeldItem& satchel);
 
     // On the server
     void ServerGiveItem(HeldItem* item); // into empty hands
@@ -75,6 +76,7 @@ private:
     void CmdSelectSlot(uint8_t slot, uint8_t fromSlot, uint32_t handNetId, uint32_t slotNetId,
                        uint8_t request);
     void CmdSwapStationSlot(uint32_t handNetId, uint32_t stationNetId, uint8_t request);
+    void CmdWearSatchel(uint32_t satchelNetId);
     void RpcPickUp(uint32_t itemNetId);
     void RpcDrop(uint32_t itemNetId, Vector3 velocity, Vector3 position, Quaternion rotation);
     void RpcSetSlots(uint32_t handNetId, std::vector<uint32_t> slots, uint8_t selected, bool serverInitiated);

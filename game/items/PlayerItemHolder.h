@@ -30,6 +30,7 @@ class NetworkItemSync;
 class Player;
 class PlayerCharacter;
 class PlayerHandIK;
+class SatchelItem;
 
 class PlayerItemHolder : public Component {
     COMPONENT(PlayerItemHolder, Component);
@@ -85,6 +86,7 @@ public:
     void ForceDropLocal(); // what the server took away
     void ReleaseItemLocal(HeldItem& item);
     void CancelCharge();
+    void RequestWearSatchel(SatchelItem& satchel);
     void PlayInteractionHand(HoldHand hand, HandReachStyle style, ItemPose target, float duration,
                              float rotationWeight);
 

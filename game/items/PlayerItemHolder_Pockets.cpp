@@ -6,6 +6,7 @@
 #include "game/items/HeldItem.h"
 #include "game/items/NetworkItemSync.h"
 #include "game/items/PlayerItemHolder.h"
+#include "game/items/SatchelItem.h"
 #include "game/player/body/PlayerHandIK.h"
 
 static uint32_t IdOf(const Ref<HeldItem>& item) { return item ? item->NetId() : 0; }
@@ -124,6 +125,10 @@ void PlayerItemHolder::DropStationItem() {
     if (!item || item == _stationDropSent) return;
     _stationDropSent = item;
     if (networkSync) networkSync->RequestDrop(*item, {}); // the answer empties the slot
+}
+
+void PlayerItemHolder::RequestWearSatchel(SatchelItem& satchel) {
+    if (networkSync) networkSync->RequestWearSatchel(satchel);
 }
 
 // As the server has it

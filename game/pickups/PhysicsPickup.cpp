@@ -3,7 +3,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "engine/physics/Rigidbody.h"
-#include "game/items/RigidbodyFallProtection.h"
+#include "game/facility/RigidbodyFallProtection.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/pickups/ResourcePickupManager.h"
 

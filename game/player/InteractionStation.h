@@ -69,6 +69,7 @@ public:
     virtual bool UsesDefaultLens() const { return false; }
     virtual bool InteractExits() const { return true; } // when it uses nothing from the seat
     virtual float BodyRotationWeight() const { return bodyRotationWeight; }
+    virtual void AddPrompts(std::vector<std::string>&) const {} // what its occupant can do, but for leaving
     virtual bool ClaimsKey(Key) const { return false; } // so that it neither leaves nor interacts
     virtual void UpdateStation(Player&, const StationInput&, float /*deltaTime*/) {} // on the occupant's peer
     virtual void UpdateStationRemote(float /*deltaTime*/) {}                         // on the others

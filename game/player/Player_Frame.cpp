@@ -40,8 +40,10 @@ void Player::Update() {
 void Player::UpdateItems() {
     if (!_itemHolder) return;
     const auto& actions = _inputActions->Gameplay;
-    PlayerItemHolder::Input input{.use = actions.LeftHandUse.IsHeld(),
-                                  .secondaryUse = actions.RightHandUse.IsHeld(),
+    // A click may begin and end within one frame.
+    auto isUsed = [](const InputAction& action) { return action.IsHeld() || action.WasPressed(); };
+    PlayerItemHolder::Input input{.use = isUsed(actions.LeftHandUse),
+                                  .secondaryUse = isUsed(actions.RightHandUse),
                                   .interact = actions.Interact.WasPressed(),
                                   .drop = actions.DropItem.WasPressed(),
                                   .dropHeld = actions.DropItem.IsHeld(),

@@ -99,6 +99,11 @@ TEST_CASE("a world is continued as it was left, and saves the same again") {
         CAPTURE(name);
         CHECK(after.GetMembers()[i].first == name);
         if (name == "dayNumber" || name == "playtest") continue; // time has passed
+        if (name == "groundItems") {                             // what nobody touched comes to rest anew
+            CHECK(after.GetMembers()[i].second["items"].Elements().size() ==
+                  value["items"].Elements().size());
+            continue;
+        }
         bool isSame = after.GetMembers()[i].second.Dump() == value.Dump();
         CHECK(isSame);
     }

@@ -1,17 +1,20 @@
 #include "game/words/LocalizedText.h"
 
-#include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
+#include "game/player/input/ActiveInput.h"
+#include "game/player/input/ControlGlyphs.h"
 #include "game/words/FontGlyphFallback.h"
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(LocalizedText) { FIELDS(id, autoSetText); }
 
 static StartUp s_refresh(StartUp::Reset, "LocalizedText", [] {
-    LocalizationManager::LanguageChanged().AddStatic(&s_refresh, [] {
+    auto refresh = [] {
         for (LocalizedText* text : GameObject::FindAll<LocalizedText>())
             if (text->IsActive()) text->UpdateText();
-    });
+    };
+    LocalizationManager::LanguageChanged().AddStatic(&s_refresh, refresh);
+    ActiveInput::Changed().AddStatic(&s_refresh, refresh); // other pictures of controls
 });
 
 void LocalizedText::SetKey(std::string key, std::vector<FormatArgument> arguments) {
@@ -30,8 +33,8 @@ void LocalizedText::UpdateText() {
     if (!manager || !shown) return;
     FontGlyphFallback::Attach(*shown);
     if (id.empty() || !autoSetText) return;
-    NOT_BUILT("the pictures of keys inside texts");
-    shown->text = manager->ApplyPalette(LocalizationManager::Get(id, _formatArgs));
+    std::string text = manager->ApplyPalette(LocalizationManager::Get(id, _formatArgs));
+    shown->text = ControlGlyphs::Substitute(text, true);
 }
 
 std::string LocalizedText::GetText() const { return LocalizationManager::Get(id); }

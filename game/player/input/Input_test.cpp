@@ -4,6 +4,7 @@
 #include "engine/services/PlayersPlatform.h"
 #include "engine/ui/events/InputModule.h"
 #include "game/player/input/ActiveInput.h"
+#include "game/player/input/ControlGlyphs.h"
 #include "game/player/input/PlayerInputActions.h"
 #include "game/player/input/SteamPadType.h"
 #include "game/player/input/UIInputScreenGuard.h"
@@ -114,4 +115,39 @@ TEST_CASE("the interface takes no input without a picture") {
         peer.Frame(0.02);
         CHECK(module.IsEnabled() == (width > 16));
     }
+}
+
+TEST_CASE("texts name the controls that are bound, as the device in hand shows them") {
+    Peer peer({});
+    Peer::Scope scope(peer);
+    peer.Start();
+    Input& input = Input::Current();
+    InputDevice &keyboard = input.Add("Keyboard"), &pad = input.Add("DualShockGamepad");
+    auto key = [](const char* name) { return fmt::format("<sprite=\"KeyIcons\" name=\"{}\" tint=1>", name); };
+    auto button = [](const char* name) {
+        return fmt::format("<sprite=\"PadIcons\" name=\"{}\" tint=1>", name);
+    };
+    struct Case {
+        const char* text;
+        std::string keys, buttons;
+    };
+    for (const Case& c :
+         {Case{"a {key:Nope} b", "a [Nope] b", "a [Nope] b"},
+          Case{"{key:jump}, {key:Slot2}!", key("kb_space_icon") + ", " + key("kb_2") + "!",
+               button("ps4_buttonSouth") + ", " + button("ps4_dpad_right") + "!"},
+          Case{"{key:primary}", key("mouse_left"), button("ps4_rightTrigger")},
+          Case{"{key:Move}", key("kb_w") + "/" + key("kb_s") + "/" + key("kb_a") + "/" + key("kb_d"),
+               button("ps4_leftStick")}}) {
+        keyboard.Set(Key::E, true), keyboard.Set(Key::E, false);
+        input.Update();
+        CHECK(ControlGlyphs::Substitute(c.text, true) == c.keys);
+        pad.Set("buttonWest", 1), pad.Set("buttonWest", 0);
+        input.Update();
+        CHECK(ControlGlyphs::Substitute(c.text, true) == c.buttons);
+    }
+    keyboard.Set(Key::E, true);
+    input.Update();
+    CHECK(ControlGlyphs::Substitute("{key:drop:outline}", false) == "[Q]");
+    keyboard.SetLabel(Key::W, "Z"); // on a French keyboard
+    CHECK(ControlGlyphs::Substitute("{key:Move}", true).find("kb_z") != std::string::npos);
 }

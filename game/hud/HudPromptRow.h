@@ -1,0 +1,24 @@
+// A line that tells what a key does now: "[E]  Pick up".
+#pragma once
+
+#include "engine/objects/Component.h"
+#include "engine/objects/References.h"
+
+#include <span>
+#include <string>
+#include <vector>
+
+class RectTransform;
+class UiText;
+
+class HudPromptRow : public Component {
+    COMPONENT(HudPromptRow, Component);
+
+public:
+    Ref<UiText> text;
+    void Set(const std::string& value);
+
+    // Shows these lines below each other, with rows that are made once and used again.
+    static void ShowAll(std::vector<Ref<HudPromptRow>>& rows, std::span<const std::string> lines,
+                        const GameObject* original, GameObject* content);
+};

@@ -1,0 +1,123 @@
+#include "game/hud/PlayerHUD.h"
+
+#include "engine/base/Log.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
+#include "engine/physics/Collider.h"
+#include "engine/ui/canvas/CanvasGroup.h"
+#include "engine/ui/canvas/UiImage.h"
+#include "game/effects/HoverOutlineManager.h"
+#include "game/effects/HoverOutlineTarget.h"
+#include "game/hud/HudPromptRow.h"
+#include "game/items/HeldItem.h"
+#include "game/player/InteractionStation.h"
+#include "game/player/Player.h"
+#include "game/player/input/ControlGlyphs.h"
+#include "game/player/input/InputPromptHelper.h"
+#include "game/player/motor/PlayerCharacter.h"
+#include "game/player/motor/PlayerLadder.h"
+
+COMPONENT_CLASS(PlayerHUD) {
+    FIELDS(hudGroup, cinematicFadeSeconds, crosshair, interactIndicator, throwChargeFill, promptContent,
+           promptRowPrefab);
+}
+
+static PeerLocal<Ref<PlayerHUD>> s_instance;
+
+PlayerHUD* PlayerHUD::Instance() { return s_instance->Get(); }
+
+void PlayerHUD::Awake() {
+    if (const PlayerHUD* other = s_instance->Get())
+        LogError("[PlayerHUD] Two HUDs in the scene ('{}' and '{}').", other->gameObject.name,
+                 gameObject.name);
+    *s_instance = this;
+    if (!hudGroup) LogError("[PlayerHUD] '{}' has no HUD Group", gameObject.name);
+}
+
+void PlayerHUD::OnDisable() {
+    Outline(_outlined, nullptr);
+    Outline(_preview, nullptr);
+}
+
+void PlayerHUD::OnDestroy() {
+    if (*s_instance == this) *s_instance = nullptr;
+}
+
+static void Switch(const Ref<UiImage>& image, bool on) {
+    if (image && image->IsEnabled() != on) image->SetEnabled(on);
+}
+
+void PlayerHUD::LateUpdate() {
+    Fade();
+    if (_cinematic) return OnDisable();
+    _prompts.clear();
+    Player* player = Player::Local();
+    PlayerItemHolder* holder = player && player->IsInputReady() ? player->GetItemHolder() : nullptr;
+    if (!holder || player->IsAsleep()) return ShowNothing();
+    Switch(crosshair, !player->CurrentStation());
+    ShowThrowCharge(holder->ThrowCharge01());
+    player->CurrentStation() ? ShowAtStation(*player, *holder) : ShowOnFoot(*player, *holder);
+    ShowPrompts();
+}
+
+void PlayerHUD::Fade() {
+    if (!hudGroup) return;
+    float step = cinematicFadeSeconds > 0 ? Time::Delta() / cinematicFadeSeconds : 1;
+    hudGroup->alpha = MoveTowards(hudGroup->alpha, _cinematic ? 0.0f : 1.0f, step);
+}
+
+void PlayerHUD::ShowNothing() {
+    Switch(crosshair, false);
+    Switch(interactIndicator, false);
+    ShowThrowCharge(0);
+    ShowPrompts();
+    OnDisable();
+}
+
+void PlayerHUD::ShowThrowCharge(float charge) {
+    Switch(throwChargeFill, charge > 0.001f);
+    if (throwChargeFill) throwChargeFill->fillAmount = charge;
+}
+
+void PlayerHUD::ShowAtStation(Player& player, PlayerItemHolder& holder) {
+    Target target = holder.FindInteractTarget();
+    bool canUse = target.kind == PlayerItemHolder::InteractTarget::Interactable ||
+                  target.kind == PlayerItemHolder::InteractTarget::Pickup;
+    Switch(interactIndicator, canUse);
+    Outline(_outlined, canUse ? OutlineOf(target) : nullptr);
+    Outline(_preview, nullptr);
+    canUse ? AddTargetPrompt(target) : AddStationPrompts(*player.CurrentStation());
+}
+
+void PlayerHUD::ShowOnFoot(Player& player, PlayerItemHolder& holder) {
+    using enum PlayerItemHolder::InteractTarget;
+    Target target = holder.FindInteractTarget();
+    const HeldItem* item = holder.CurrentItem();
+    bool hasTarget = target.kind != None && target.kind != Drop;
+    Switch(interactIndicator, hasTarget || (item && item->HasActionTarget()));
+
+    const PlayerCharacter* character = player.GetCharacter();
+    const PlayerLadder* ladder = character ? character->GetLadder() : nullptr;
+    if (ladder && ladder->IsOnLadder()) {
+        std::string climb = InputPromptHelper::GetPartsGlyph(player.GameplayInput()->Move, "up", "down");
+        _prompts.push_back(InputPromptHelper::Prompt(std::span(&climb, 1), "Prompt_Climb"));
+        _prompts.push_back(ControlGlyphs::Prompt("jump", "Prompt_JumpOff"));
+    } else {
+        AddTargetPrompt(target);
+        if (item) AddItemPrompts(*item);
+    }
+    Outline(_outlined, hasTarget ? OutlineOf(target) : nullptr);
+    Outline(_preview, item ? item->GetActionPreview() : nullptr);
+}
+
+HoverOutlineTarget* PlayerHUD::OutlineOf(const Target& target) {
+    return target.hit.collider ? target.hit.collider->gameObject.GetInParents<HoverOutlineTarget>() : nullptr;
+}
+
+void PlayerHUD::Outline(Ref<HoverOutlineTarget>& current, HoverOutlineTarget* next) {
+    if (current == next) return;
+    if (current) HoverOutlineManager::Hide(current.Get());
+    current = next;
+    if (next) HoverOutlineManager::Show(next);
+}

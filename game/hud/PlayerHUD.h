@@ -1,0 +1,55 @@
+// What the local player sees of its own doing: the crosshair, how far a throw is drawn back, an outline around what is
+// aimed at, and which keys do something now. It only reads.
+//
+//     PlayerHUD.cpp           the frame
+//     PlayerHUD_Prompts.cpp   the lines
+#pragma once
+
+#include "engine/objects/Component.h"
+#include "engine/objects/References.h"
+#include "game/items/PlayerItemHolder.h"
+
+class CanvasGroup;
+class HoverOutlineTarget;
+class HudPromptRow;
+class UiImage;
+
+class PlayerHUD : public Component {
+    COMPONENT(PlayerHUD, Component);
+
+public:
+    static PlayerHUD* Instance();
+    void SetCinematic(bool on) { _cinematic = on; } // fades all of it out
+
+    Ref<CanvasGroup> hudGroup;
+    float cinematicFadeSeconds = 0.5f;
+    Ref<UiImage> crosshair, interactIndicator, throwChargeFill;
+    Ref<GameObject> promptContent, promptRowPrefab;
+
+protected:
+    void Awake() override;
+    void LateUpdate() override;
+    void OnDisable() override;
+    void OnDestroy() override;
+
+private:
+    using Target = PlayerItemHolder::Target;
+
+    void Fade();
+    void ShowAtStation(Player& player, PlayerItemHolder& holder);
+    void ShowOnFoot(Player& player, PlayerItemHolder& holder);
+    void ShowNothing();
+    void ShowThrowCharge(float charge);
+    static void Outline(Ref<HoverOutlineTarget>& current, HoverOutlineTarget* next);
+    static HoverOutlineTarget* OutlineOf(const Target& target);
+
+    void AddTargetPrompt(const Target& target);
+    void AddItemPrompts(const HeldItem& item);
+    void AddStationPrompts(const InteractionStation& station);
+    void ShowPrompts();
+
+    bool _cinematic = false;
+    Ref<HoverOutlineTarget> _outlined, _preview;
+    std::vector<std::string> _prompts;
+    std::vector<Ref<HudPromptRow>> _rows;
+};

@@ -1,0 +1,47 @@
+// Which keys do something now: with what is aimed at, with what is held, and at a station.
+#include "engine/input/Input.h"
+#include "engine/objects/GameObject.h"
+#include "game/hud/HudPromptRow.h"
+#include "game/hud/PlayerHUD.h"
+#include "game/items/HeldItem.h"
+#include "game/player/InteractionStation.h"
+#include "game/player/input/ActiveInput.h"
+#include "game/player/input/ControlGlyphs.h"
+#include "game/player/input/InputPromptHelper.h"
+
+void PlayerHUD::AddTargetPrompt(const Target& target) {
+    using enum PlayerItemHolder::InteractTarget;
+    if (target.kind == Station) _prompts.push_back(ControlGlyphs::Prompt("interact", "Prompt_Use"));
+    if (target.kind == Pickup) _prompts.push_back(ControlGlyphs::Prompt("interact", "Prompt_PickUp"));
+    if (target.kind == Interactable)
+        _prompts.push_back(ControlGlyphs::Prompt(
+            "interact", target.interactable ? target.interactable->PromptKey() : "Prompt_Interact"));
+}
+
+void PlayerHUD::AddItemPrompts(const HeldItem& item) {
+    item.GetActionPrompts(_prompts);
+    _prompts.push_back(ControlGlyphs::Prompt("drop", "Prompt_Drop"));
+    _prompts.push_back(ControlGlyphs::Prompt("drop", "Prompt_HoldThrow"));
+}
+
+void PlayerHUD::AddStationPrompts(const InteractionStation& station) {
+    station.AddPrompts(_prompts);
+    const InputAction &interact = *ControlGlyphs::Find("interact"), &exit = *ControlGlyphs::Find("exit");
+    auto keyOf = [](const InputAction& action) {
+        const InputControl* control = action.FirstControl();
+        return control ? control->key : Key::None;
+    };
+    auto isClaimed = [&](Key key) { return key != Key::None && station.ClaimsKey(key); };
+    std::vector<std::string> keys;
+    if (station.InteractExits() && !isClaimed(keyOf(interact)))
+        keys.push_back(InputPromptHelper::GetGlyph(interact));
+    if (!isClaimed(keyOf(exit))) keys.push_back(InputPromptHelper::GetGlyph(exit));
+    if (!station.InteractExits() && !ActiveInput::UsingGamepad() &&
+        (isClaimed(keyOf(exit)) || keyOf(exit) != Key::Escape))
+        keys.push_back(InputPromptHelper::GetKeyGlyph("escape"));
+    _prompts.push_back(InputPromptHelper::Prompt(keys, "Prompt_Exit"));
+}
+
+void PlayerHUD::ShowPrompts() {
+    HudPromptRow::ShowAll(_rows, _prompts, promptRowPrefab.Get(), promptContent.Get());
+}

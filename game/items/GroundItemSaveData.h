@@ -1,0 +1,25 @@
+// Items and hats in saved worlds: where they lie, or who has them.
+#pragma once
+
+#include "engine/data/Type.h"
+#include "engine/math/Quaternion.h"
+
+#include <string>
+#include <vector>
+
+struct ItemEntry {
+    uint32_t assetId = 0;
+    uint64_t sceneId = 0; // 0: made at run time
+    Vector3 position;     // what somebody has lies at that player's feet until the player is there
+    Quaternion rotation;
+    uint64_t wornBySteamId = 0, pocketedBySteamId = 0;
+    int pocketSlot = 0; // -1: put away at a station
+    bool pocketHeld = false;
+    std::vector<std::string> keys, values; // the item's own
+    RECORD(ItemEntry);
+};
+
+struct GroundItemSaveData {
+    std::vector<ItemEntry> items;
+    RECORD(GroundItemSaveData);
+};

@@ -1,0 +1,43 @@
+#include "engine/math/Random.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "engine/testing/Bench.h"
+#include "game/player/testing/PlayerCrew.h"
+
+#include <algorithm>
+#include <chrono>
+
+namespace {
+
+// What a host usually needs for a frame, in milliseconds, with that many more items at rest in its hall.
+double HostFrame(int items) {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.Run(1);
+    host.Do([&] {
+        const GameObject& original = *Assets::LoadTemplate("Prefabs/Tools/Shovel");
+        for (int i = 0; i < items; ++i) { // around the egg
+            Quaternion turn = Quaternion::Euler(0, 7.2f * float(i), 0);
+            NetworkServer::Spawn(Instantiate(original, turn * Vector3{0, -1, i < 50 ? 7 : 8.6f}, turn));
+        }
+    });
+    crew.Run(20);
+    std::vector<double> times;
+    for (int i = 0; i < 501; ++i) {
+        auto start = std::chrono::steady_clock::now();
+        host.Frame(0.02);
+        times.push_back(
+            std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+    }
+    std::nth_element(times.begin(), times.begin() + 250, times.end());
+    return times[250];
+}
+
+void ItemsAtRest(benchmark::State& state) {
+    double cost = 0;
+    for (auto _ : state) cost = HostFrame(100) - HostFrame(0);
+    AimForAtMost(state, cost, 0.1, "ms");
+}
+BENCHMARK(ItemsAtRest)->Name("what 100 loose items at rest add to a host's frame")->Iterations(1);
+}

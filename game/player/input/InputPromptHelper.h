@@ -1,0 +1,24 @@
+// How texts name controls: by pictures of the keys or buttons that the player has bound, on the device in hand.
+//
+//     InputPromptHelper::Prompt(actions.Interact, "Prompt_PickUp")     "[E]  Pick up"
+//
+// Texts that show them must be made anew when ActiveInput::Changed tells so.
+#pragma once
+
+#include "engine/input/ActionSet.h"
+
+#include <span>
+#include <string>
+#include <string_view>
+
+namespace InputPromptHelper {
+std::string GetBinding(const InputAction& action); // in words
+std::string GetGlyph(const InputAction& action, bool outline = false);
+// Two parts of what several keys do together: "up" and "down" of the movement.
+std::string GetPartsGlyph(const InputAction& action, std::string_view part1, std::string_view part2,
+                          bool outline = false);
+std::string GetKeyGlyph(std::string_view keyControl, bool outline = false); // "escape"
+
+std::string Prompt(const InputAction& action, std::string_view labelKey);
+std::string Prompt(std::span<const std::string> glyphs, std::string_view labelKey);
+}
