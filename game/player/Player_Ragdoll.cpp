@@ -81,6 +81,9 @@ void Player::CheckFall() {
     _recovery.Stop();
     _fall.Stop();
     GoRagdollLocal();
+    // Head over heels: nobody comes down like a post.
+    if (const Transform* head = _ragdoll->Head())
+        _ragdoll->ApplyImpulseAtPoint(transform.Forward() * 20, head->Position());
     _fall = StartRoutine(LieAfterFall());
 }
 

@@ -110,10 +110,11 @@ float RagdollStateController::ComputeRecoveryYaw() const {
 
 Vector3 RagdollStateController::GetRagdollFootGroundPosition() const {
     const Transform *left = BoneOf(HumanBone::LeftFoot), *right = BoneOf(HumanBone::RightFoot);
-    if (!left || !right) return transform.Position();
+    if (!left || !right || !Hips()) return transform.Position();
     Vector3 foot = left->Position().y < right->Position().y ? left->Position() : right->Position();
+    // A foot may have slipped into the floor; the hips lie on it.
+    Vector3 above(foot.x, Max(foot.y + 0.5f, Hips()->Position().y), foot.z);
     RaycastHit hit;
-    bool found = Physics::Raycast(foot + Vector3(0, 0.5f, 0), {0, -1, 0}, hit, 5, GroundLayers(),
-                                  Physics::Triggers::Ignore);
+    bool found = Physics::Raycast(above, {0, -1, 0}, hit, 5, GroundLayers(), Physics::Triggers::Ignore);
     return found ? hit.point : foot;
 }

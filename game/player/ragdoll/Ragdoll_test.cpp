@@ -2,7 +2,6 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Rigidbody.h"
-#include "game/facility/testing/Doors.h"
 #include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
 #include "game/player/motor/PlayerCharacter.h"
