@@ -1,7 +1,9 @@
 // Players who fall, sleep, sit and get up again, as all peers see them.
 #include "engine/net/NetworkServer.h"
+#include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Rigidbody.h"
+#include "game/audio/PlaySoundOnStart.h"
 #include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
 #include "game/player/motor/PlayerCharacter.h"
@@ -53,7 +55,17 @@ TEST_CASE("who falls from the gallery lies in one place for all, and gets up the
     member.Stand({12, 6, 3}, {8, 6, 3});
     crew.RunUntil([&] { return IsLimp(crew.Host(), 2); }, 3);
     crew.RunUntil([&] { return BodyOf(member, 2).y < -1; }, 3); // down in the pit
-    crew.Run(0.9);
+    int thuds[3] = {};
+    for (double time = 0; time < 0.9; time += crew.frameSeconds) {
+        crew.Frame();
+        for (size_t i : {0, 1, 2})
+            crew[i].Do([&] {
+                const GameObject* thud = Assets::LoadTemplate("Effects/Knocks/Body");
+                for (PlaySoundOnStart* sound : GameObject::FindAll<PlaySoundOnStart>())
+                    thuds[i] += sound->gameObject.Template() == thud;
+            });
+    }
+    for (int count : thuds) CHECK(count > 0);
     REQUIRE(IsLimp(member, 2));
     Vector3 lies = BodyOf(member, 2);
     for (size_t i : {0, 1}) CHECK(Distance(BodyOf(crew[i], 2), lies) < 0.1f);
