@@ -54,9 +54,8 @@ TEST_CASE("who falls from the gallery lies in one place for all, and gets up the
     crew.Run(1);
     member.Stand({12, 6, 3}, {8, 6, 3});
     crew.RunUntil([&] { return IsLimp(crew.Host(), 2); }, 3);
-    crew.RunUntil([&] { return BodyOf(member, 2).y < -1; }, 3); // down in the pit
     int thuds[3] = {};
-    for (double time = 0; time < 0.9; time += crew.frameSeconds) {
+    for (double inThePit = 0; inThePit < 0.9; inThePit += BodyOf(member, 2).y < -1 ? crew.frameSeconds : 0) {
         crew.Frame();
         for (size_t i : {0, 1, 2})
             crew[i].Do([&] {
