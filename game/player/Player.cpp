@@ -14,6 +14,7 @@
 #include "game/player/PlayerController.h"
 #include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/body/PlayerLadderLimbs.h"
+#include "game/player/body/PlayerNameplate.h"
 #include "game/player/camera/PlayerCamera.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/player/ragdoll/NetworkRagdollSync.h"
@@ -153,6 +154,8 @@ void Player::Initialize() {
         if (IsOwner()) model->LadderLimbs().SetLadder(_character->GetLadder());
         model->LadderLimbs().SetItemHolder(_itemHolder.Get());
     }
+    if (auto* plate = gameObject.GetInChildren<PlayerNameplate>(true))
+        InitStep("nameplate", [&] { plate->Init(*this); });
     if (IsOwner()) InitStep("local", [&] { InitializeLocal(); });
     _initialized = true;
 }

@@ -52,6 +52,12 @@ public:
     // Falls, on the server: Player_Ragdoll.cpp.
     void ServerRagdoll(float duration, Vector3 impulse = {}, Vector3 impulseWorldPoint = {});
 
+    // For the own player: what a creature does with it.
+    void BeginTentacleHold(GameObject& captorTip, bool passThroughWorld);
+    bool RetargetTentacleHold(GameObject& captorTip); // to another tip; false when nothing holds it
+    void TentacleBlindAfter(float delay);
+    void EndTentacleHold(Vector3 velocity, float recoverDelay); // thrown
+
     // For the own player: Player_Station.cpp.
     void RequestExitStation();
     bool StationClaims(const InputAction& action) const; // a key that the station uses itself
@@ -114,6 +120,7 @@ private:
     void CheckFall();
     Routine LieAfterFall();
     Routine RecoverAfterDelay(float delay);
+    Routine Blind(float delay);
     void TargetRagdoll(Connection&, float duration, Vector3 impulse, Vector3 impulseWorldPoint);
     void TargetRecoverTo(Connection&, Vector3 position, Quaternion rotation);
     void PlaceLocal(Vector3 position, Quaternion rotation);
@@ -154,7 +161,7 @@ private:
     bool _asleepStanding = false;
     bool _spawnIntroPassOutPending = false; // the next time it passes out is on coming into the world
     bool _waitingForRecovery = false;       // the view is still the limp body's
-    RoutineHandle _wake, _fall, _recovery;  // one of each at most
+    RoutineHandle _wake, _fall, _recovery, _blinding; // one of each at most
     float _fallingTimer = 0;
     double _fallSuppressedUntil = 0;
     struct GasFall {

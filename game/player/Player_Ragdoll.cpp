@@ -6,6 +6,7 @@
 #include "engine/objects/Time.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/ShiftSummaryManager.h"
+#include "game/hud/EyelidUI.h"
 #include "game/items/PlayerItemHolder.h"
 #include "game/player/Player.h"
 #include "game/player/body/PlayerCharacterModel.h"
@@ -18,6 +19,7 @@ namespace {
 constexpr double FallRagdollMaxDuration = 15; // seconds that a body waits for the ground
 constexpr double FallRagdollRecoveryGrace = 3;
 constexpr float HipsHeight = 0.95f;
+constexpr float TentacleBlinkClose = 0.12f, TentacleBlinkOpen = 0.35f; // seconds
 }
 
 bool Player::IsRagdolled() const {
@@ -110,6 +112,38 @@ void Player::TargetRagdoll(Connection&, float duration, Vector3 impulse, Vector3
     _fall.Stop();
     _recovery.Stop();
     _recovery = StartRoutine(RecoverAfterDelay(duration));
+}
+
+// Held by a creature
+
+void Player::BeginTentacleHold(GameObject& captorTip, bool passThroughWorld) {
+    if (!_initialized) return;
+    GoRagdollLocal();
+    _recovery.Stop();
+    _fall.Stop();
+    _ragdoll->BeginHold(captorTip, passThroughWorld);
+}
+
+bool Player::RetargetTentacleHold(GameObject& captorTip) { return _ragdoll->RetargetHold(captorTip); }
+
+void Player::TentacleBlindAfter(float delay) {
+    _blinding.Stop();
+    _blinding = StartRoutine(Blind(delay));
+}
+
+Routine Player::Blind(float delay) {
+    if (delay > 0) co_await Seconds{double(delay)};
+    if (EyelidUI* eyelids = EyelidUI::Instance()) eyelids->Close(TentacleBlinkClose);
+}
+
+void Player::EndTentacleHold(Vector3 velocity, float recoverDelay) {
+    _blinding.Stop();
+    EyelidUI* eyelids = EyelidUI::Instance();
+    if (eyelids && !_isAsleepServer) eyelids->Open(TentacleBlinkOpen);
+    _ragdoll->EndHold();
+    _ragdoll->LaunchRagdoll(velocity, 0.6f * velocity.Length());
+    _recovery.Stop();
+    if (!_isAsleepServer) _recovery = StartRoutine(RecoverAfterDelay(Max(recoverDelay, 0)));
 }
 
 // Elsewhere at once

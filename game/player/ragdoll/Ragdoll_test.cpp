@@ -101,6 +101,28 @@ TEST_CASE("a blow on the head takes the longer of two sleeps, and a teleport tak
     CheckMoves(crew, crew[1], 1);
 }
 
+TEST_CASE("what holds a player carries it off and throws it, and others see it fly") {
+    PlayerCrew crew(2);
+    crew.Run(0.5);
+    PlayingMember& victim = crew[1];
+    GameObject& tip = victim.Do([]() -> GameObject& { return GameObject::Create("tip"); });
+    victim.Stand({-26, 0, 5}, {-30, 1.6f, 5});
+    victim.Do([&] {
+        tip.transform.SetPosition({-26, 3, 5});
+        Player::Local()->BeginTentacleHold(tip, false);
+    });
+    crew.Run(1.5);
+    for (size_t i : {0, 1}) CHECK(Distance(BodyOf(crew[i], 1), {-26, 3, 5}) < 0.3f);
+    victim.Do([] { Player::Local()->EndTentacleHold({-3, 2, 0}, 2); });
+    crew.Run(1.5);
+    for (size_t i : {0, 1}) {
+        CHECK(BodyOf(crew[i], 1).x < -27.5f);
+        CHECK(BodyOf(crew[i], 1).y < 0.6f);
+    }
+    crew.Run(1.5);
+    CheckMoves(crew, victim, 1);
+}
+
 TEST_CASE("new crew members wake up in their rooms") {
     PlayingMember::beginsAsleep = true;
     PlayerCrew crew(1);
