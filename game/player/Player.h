@@ -77,7 +77,7 @@ public:
     bool IsAsleep() const { return _isAsleepServer; }
     bool IsSleepingInBed() const { return _sleepingInBed; }
     bool ServerAwakeAfterSpawn() const {
-        return (_spawnIntroStarted || spawnSleepDuration <= 0) && !_isAsleepServer;
+        return (_spawnIntroStarted || spawnSleepDuration <= 0) && !_isAsleepServer && !IsRagdolled();
     }
     // What the owner presses; none on other peers, and until the player has been set up.
     PlayerInputActions::GameplayActions* GameplayInput() {

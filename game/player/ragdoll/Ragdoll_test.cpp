@@ -4,6 +4,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Rigidbody.h"
 #include "game/audio/PlaySoundOnStart.h"
+#include "game/hud/EyelidUI.h"
 #include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
 #include "game/player/motor/PlayerCharacter.h"
@@ -130,7 +131,11 @@ TEST_CASE("new crew members wake up in their rooms") {
     crew.Run(0.5);
     Vector3 bedside = BodyOf(crew.Host(), 0);
     CHECK(IsLimp(crew.Host(), 0));
-    crew.Run(4);
+    CHECK(crew.Host().Do([] { return EyelidUI::Instance()->IsClosed(); }));
+    crew.Run(1.8); // the eyes open before it gets up
+    CHECK(IsLimp(crew.Host(), 0));
+    CHECK(!crew.Host().Do([] { return EyelidUI::Instance()->IsClosed(); }));
+    crew.Run(2.2);
     CHECK(Distance(BodyOf(crew.Host(), 0), bedside) < 2);
     CheckMoves(crew, crew.Host(), 0);
 }
