@@ -64,7 +64,7 @@ void KillBox::RecoverPlayer(Player& player) {
     int index = player.playerController ? player.playerController->index.Get() : 0;
     auto [position, rotation] = GameManager::Instance()->GetSpawnPoint(index);
     Vector3 from = player.WorldPosition();
-    player.ServerTeleport(position, rotation);
+    player.ServerRecoverTo(position, rotation);
     if (logRecoveries)
         LogInfo("[KillBox] Recovered player {} to spawn, fell in at ({:.2f}, {:.2f}, {:.2f})", index, from.x,
                 from.y, from.z);

@@ -5,6 +5,7 @@
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "game/audio/music/MusicSource.h"
 #include "game/daycycle/BreakManager.h"
+#include "game/hud/ViewCover.h"
 
 #include <algorithm>
 
@@ -13,6 +14,7 @@ COMPONENT_CLASS(SleepScreen) {
 }
 
 static PeerLocal<Ref<SleepScreen>> s_instance;
+static ViewCover s_cover(&SleepScreen::IsCovering);
 
 bool SleepScreen::IsCovering() { return *s_instance && (*s_instance)->_root->IsActive(); }
 

@@ -58,7 +58,8 @@ bool InteractionStation::IsHere(const Player* player) const {
 }
 
 bool InteractionStation::CanEnter(Player& player) {
-    return !IsOccupied() && !player.CurrentStation() && PassesEntryGate() && OnCanEnter(player);
+    return !IsOccupied() && !player.CurrentStation() && !player.IsRagdolled() && PassesEntryGate() &&
+           OnCanEnter(player);
 }
 
 void InteractionStation::Enter(Player& player) {

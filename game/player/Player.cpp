@@ -6,7 +6,6 @@
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
-#include "engine/net/NetworkTransform.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "engine/render/Camera.h"
@@ -15,8 +14,11 @@
 #include "game/player/PlayerController.h"
 #include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/body/PlayerLadderLimbs.h"
+#include "game/player/body/PlayerNameplate.h"
 #include "game/player/camera/PlayerCamera.h"
 #include "game/player/motor/PlayerCharacter.h"
+#include "game/player/ragdoll/NetworkRagdollSync.h"
+#include "game/player/ragdoll/RagdollStateController.h"
 #include "game/session/GameManager.h"
 
 #include <algorithm>
@@ -24,12 +26,20 @@
 
 COMPONENT_CLASS(Player) {
     type.order = -100; // others see where the camera ended up
-    FIELDS(stickLookSpeed, stickLookExponent, spawnSleepDuration);
+    FIELDS(stickLookSpeed, stickLookExponent, spawnSleepDuration, wakeRecoveryDelay, fallRagdollTime,
+           fallRagdollMinFallSpeed, fallRagdollGroundTime);
     COMMAND(CmdBeginSpawnIntro);
     COMMAND(CmdSendCameraState, Unreliable);
     RPC(RpcReceiveCameraState, ExcludeOwner | Unreliable);
     COMMAND(CmdUnstuck);
     TARGET(TargetTeleport);
+    TARGET(TargetRecoverTo);
+    TARGET(TargetRagdoll);
+    TARGET(TargetSleep);
+    TARGET(TargetSleepInBed);
+    TARGET(TargetKnockOut);
+    TARGET(TargetWakeUp);
+    COMMAND(CmdReportGasFall);
 }
 
 namespace {
@@ -52,8 +62,11 @@ Player* Player::Local() {
     return controller ? controller->player.Get() : nullptr;
 }
 
-Vector3 Player::WorldPosition() const { return transform.Position(); }
-Transform& Player::GrabAnchor() const { return transform; }
+Vector3 Player::WorldPosition() const { return GrabAnchor().Position(); }
+Transform& Player::GrabAnchor() const {
+    Transform* hips = _ragdoll ? _ragdoll->Hips() : nullptr;
+    return hips ? *hips : transform;
+}
 Camera* Player::ViewCamera() const { return _camera ? _camera->GetCamera() : nullptr; }
 
 // Setting up
@@ -63,6 +76,8 @@ void Player::Awake() {
     _character = gameObject.Get<PlayerCharacter>();
     _camera = gameObject.GetInChildren<PlayerCamera>(true);
     _itemHolder = gameObject.Get<PlayerItemHolder>();
+    _ragdoll = gameObject.Get<RagdollStateController>();
+    _ragdollSync = gameObject.Get<NetworkRagdollSync>();
     StartRoutine(InitWhenPlayerControllerAssigned());
 }
 
@@ -101,9 +116,10 @@ Routine Player::InitWhenPlayerControllerAssigned() {
 
     playerController->player = this;
     Initialize();
-    NOT_BUILT("limp bodies");
     co_await Seconds{0.1};
-    if (IsOwner() && spawnSleepDuration > 0) Send<&Player::CmdBeginSpawnIntro>();
+    if (!IsOwner() || spawnSleepDuration <= 0) co_return;
+    _spawnIntroPassOutPending = true;
+    Send<&Player::CmdBeginSpawnIntro>();
 }
 
 std::string Player::MissingController() const {
@@ -137,6 +153,8 @@ void Player::Initialize() {
         if (IsOwner()) model->LadderLimbs().SetLadder(_character->GetLadder());
         model->LadderLimbs().SetItemHolder(_itemHolder.Get());
     }
+    if (auto* plate = gameObject.GetInChildren<PlayerNameplate>(true))
+        InitStep("nameplate", [&] { plate->Init(*this); });
     if (IsOwner()) InitStep("local", [&] { InitializeLocal(); });
     _initialized = true;
 }
@@ -154,29 +172,12 @@ void Player::InitializeLocal() {
     Camera::SetPlayerView(_camera->GetCamera());
 }
 
-void Player::CmdBeginSpawnIntro() {
-    if (_spawnIntroStarted) return;
-    _spawnIntroStarted = true;
-    NOT_BUILT("sleep: new crew members pass out where they appear, and wake in their rooms");
-}
-
 void Player::OnDestroy() {
     std::erase_if(*s_all, [&](const auto& each) { return !each || each == this; });
     _inputActions.reset();
 }
 
 // Going elsewhere at once
-
-void Player::ServerTeleport(Vector3 position, Quaternion rotation) {
-    SERVER_ONLY();
-    // The others' pictures of the body jump too, instead of flying there.
-    if (auto* pose = gameObject.Get<NetworkTransform>()) pose->Teleport(position, rotation);
-    if (Owner()) Send<&Player::TargetTeleport>(*Owner(), position, rotation);
-}
-
-void Player::TargetTeleport(Connection&, Vector3 position, Quaternion rotation) {
-    if (_character) _character->SetPositionAndRotation(position, rotation, true);
-}
 
 void Player::Unstuck() {
     if (IsOwner()) Send<&Player::CmdUnstuck>();

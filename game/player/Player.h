@@ -19,6 +19,8 @@ class PlayerItemHolder;
 class PlayerCamera;
 class PlayerCharacter;
 class PlayerController;
+class NetworkRagdollSync;
+class RagdollStateController;
 
 class Player : public NetworkComponent {
     COMPONENT(Player, NetworkComponent);
@@ -28,6 +30,8 @@ public:
     float stickLookExponent = 2;
     float spawnSleepDuration = 1.5f; // how long a new character sleeps
     float wakeRecoveryDelay = 1;     // from opening the eyes to standing up
+    // Who has fallen for so long, faster than that, goes limp until a while after the landing.
+    float fallRagdollTime = 0.5f, fallRagdollMinFallSpeed = 1, fallRagdollGroundTime = 1;
 
     static Player* Local();            // this machine's own; none until it exists
     static std::vector<Player*> All(); // on this peer, in the order they came
@@ -36,15 +40,32 @@ public:
 
     void SetPlayerControllerNetId(uint32_t netId) { _playerControllerNetId = netId; }
     void ServerTeleport(Vector3 position, Quaternion rotation);
-    void Unstuck(); // back to the own quarters
+    void ServerRecoverTo(Vector3 position, Quaternion rotation); // the same, and on its feet
+    void Unstuck();                                              // back to the own quarters
 
     // Sleep, on the server: Player_Sleep.cpp. Only the day wakes a player at night.
     void ServerSleepGas();
     void ServerSleepInBed(Vector3 sleepPoint, float autoWakeDuration, bool tweenOntoBed);
+    void ServerKnockOut(float duration, Vector3 impulse = {}, Vector3 impulseWorldPoint = {});
     void ServerWakeUp();
 
-    Vector3 WorldPosition() const;
-    Transform& GrabAnchor() const; // what holds a player holds this
+    // Falls, on the server: Player_Ragdoll.cpp.
+    void ServerRagdoll(float duration, Vector3 impulse = {}, Vector3 impulseWorldPoint = {});
+
+    // For the own player: what a creature does with it.
+    void BeginTentacleHold(GameObject& captorTip, bool passThroughWorld);
+    bool RetargetTentacleHold(GameObject& captorTip); // to another tip; false when nothing holds it
+    void TentacleBlindAfter(float delay);
+    void EndTentacleHold(Vector3 velocity, float recoverDelay); // thrown
+
+    // For the own player: Player_Station.cpp.
+    void RequestExitStation();
+    bool StationClaims(const InputAction& action) const; // a key that the station uses itself
+
+    Vector3 WorldPosition() const;                            // where the body is, also a limp one
+    Transform& GrabAnchor() const;                            // what holds a player holds this
+    bool IsRagdolled() const;                                 // limp, or not yet back on its feet
+    bool IsAsleepStanding() const { return _asleepStanding; } // on the owner's peer
     PlayerCharacter* GetCharacter() const { return _character.Get(); }
     PlayerCamera* GetCamera() const { return _camera.Get(); }
     PlayerItemHolder* GetItemHolder() const { return _itemHolder.Get(); }
@@ -56,7 +77,7 @@ public:
     bool IsAsleep() const { return _isAsleepServer; }
     bool IsSleepingInBed() const { return _sleepingInBed; }
     bool ServerAwakeAfterSpawn() const {
-        return (_spawnIntroStarted || spawnSleepDuration <= 0) && !_isAsleepServer;
+        return (_spawnIntroStarted || spawnSleepDuration <= 0) && !_isAsleepServer && !IsRagdolled();
     }
     // What the owner presses; none on other peers, and until the player has been set up.
     PlayerInputActions::GameplayActions* GameplayInput() {
@@ -80,6 +101,38 @@ private:
     void InitializeLocal();
     void CmdBeginSpawnIntro();
 
+    // Asleep
+    void CheckKnockout();
+    void SleepFrame();
+    void GoUnconsciousLocal(bool standing);
+    Routine WakeLocal();
+    void TargetSleep(Connection&, bool standing, bool trackFall);
+    void TargetSleepInBed(Connection&, Vector3 sleepPoint, bool tweenOntoBed, bool standing);
+    void TargetKnockOut(Connection&, Vector3 impulse, Vector3 impulseWorldPoint);
+    void TargetWakeUp(Connection&);
+    void TrackGasFall();
+    void CmdReportGasFall(float drop);
+
+    // Limp
+    void GoRagdollLocal(bool fromRest = false);
+    void ApplyRecovery();
+    void FinishRecovery();
+    void CheckFall();
+    Routine LieAfterFall();
+    Routine RecoverAfterDelay(float delay);
+    Routine Blind(float delay);
+    void TargetRagdoll(Connection&, float duration, Vector3 impulse, Vector3 impulseWorldPoint);
+    void TargetRecoverTo(Connection&, Vector3 position, Quaternion rotation);
+    void PlaceLocal(Vector3 position, Quaternion rotation);
+
+    // At a station
+    void StationFrame();
+    void FollowSeat();
+    void PinToSeat();
+    void PlaceStationHands();
+    Vector2 ReadStationMove() const;
+    int ReadStationMovePresses() const;
+
     // Input
     Vector2 ReadLook();
     bool ReadSprint(Vector2 move);
@@ -100,6 +153,24 @@ private:
     Sync<bool> _sleepingInBed{this};
     Sync<bool> _isAsleepServer{this}; // or knocked out
 
+    // On the server.
+    double _knockoutWakeTime = -1; // of GameTime; none below 0
+    bool _gasFallArmed = false;    // a fall in the sleep gas may still be told
+
+    // On the owner's peer.
+    bool _asleepStanding = false;
+    bool _spawnIntroPassOutPending = false; // the next time it passes out is on coming into the world
+    bool _waitingForRecovery = false;       // the view is still the limp body's
+    RoutineHandle _wake, _fall, _recovery, _blinding; // one of each at most
+    float _fallingTimer = 0;
+    double _fallSuppressedUntil = 0;
+    struct GasFall {
+        float top, lastHeight;
+    };
+    std::optional<GasFall> _gasFall;
+
+    Ref<RagdollStateController> _ragdoll;
+    Ref<NetworkRagdollSync> _ragdollSync;
     Ref<InteractionStation> _station;
     Ref<PlayerItemHolder> _itemHolder;
     Ref<PlayerCharacter> _character;
@@ -111,6 +182,7 @@ private:
     // Buttons that switch instead of being held. They let go when nobody reads them for a frame.
     bool _sprintLatched = false, _crouchLatched = false;
     int64_t _sprintReadFrame = -1, _crouchReadFrame = -1;
+    bool _crouchHeldThroughExit = false; // of a station: it counts once it was let go
 
     double _cameraStateSendTimer = 0;
 

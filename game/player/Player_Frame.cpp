@@ -2,6 +2,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/items/PlayerItemHolder.h"
+#include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
 #include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/body/PlayerLadderLimbs.h"
@@ -17,8 +18,17 @@ constexpr float RemoteCameraSmoothSpeed = 15;
 
 void Player::Update() {
     if (!_initialized || !_character) return;
+    if (IsServer()) CheckKnockout();
     if (!IsOwner()) return UpdateRemote();
-    if (!_camera || !IsInputReady() || _isAsleepServer) return;
+    if (!_camera || !IsInputReady()) return;
+    TrackGasFall();
+    FinishRecovery();
+    if (_isAsleepServer || _asleepStanding) return SleepFrame();
+    if (_station) {
+        StationFrame();
+        return RelayCameraState();
+    }
+    CheckFall();
 
     // On a ladder one looks toward it.
     const PlayerLadder* ladder = _character->GetLadder();
@@ -38,7 +48,7 @@ void Player::Update() {
 }
 
 void Player::UpdateItems() {
-    if (!_itemHolder) return;
+    if (!_itemHolder || IsRagdolled()) return;
     const auto& actions = _inputActions->Gameplay;
     // A click may begin and end within one frame.
     auto isUsed = [](const InputAction& action) { return action.IsHeld() || action.WasPressed(); };
@@ -98,6 +108,8 @@ bool Player::ReadSprint(Vector2 move) {
 bool Player::ReadCrouch() {
     const auto& actions = _inputActions->Gameplay;
     int64_t lastRead = std::exchange(_crouchReadFrame, Time::FrameNumber());
+    _crouchHeldThroughExit = _crouchHeldThroughExit && actions.Crouch.IsHeld();
+    if (_crouchHeldThroughExit) return _crouchLatched = false;
     Stance stance = _character->GetState().stance;
     if (lastRead != _crouchReadFrame - 1 || (stance != Stance::Stand && stance != Stance::Crouch))
         _crouchLatched = false;
@@ -125,7 +137,7 @@ void Player::CmdSendCameraState(Quaternion rotation, uint8_t stance, bool sprint
 }
 
 void Player::RpcReceiveCameraState(Quaternion rotation, uint8_t stance, bool sprinting) {
-    if (stance > uint8_t(Stance::Crouch)) return;
+    if (stance > uint8_t(Stance::Crouch) || !IsFinite(rotation)) return;
     _remoteCameraTarget = rotation.Normalized();
     _remoteStance = Stance(stance);
     _remoteSprinting = sprinting;
@@ -143,18 +155,26 @@ void Player::UpdateRemote() {
     if (PlayerCharacterModel* model = _character->GetModel())
         model->UpdateRemoteModel(_remoteCameraRotation, _remoteStance, deltaTime);
     if (_itemHolder) _itemHolder->UpdateHolderRemote(_remoteCameraRotation);
+    if (!_station) return;
+    FollowSeat();
+    PinToSeat();
+    _station->UpdateStationRemote(deltaTime);
+    PlaceStationHands();
 }
 
 // The camera, when everything has its place
 
 void Player::LateUpdate() {
+    if (_initialized) PinToSeat();
     if (_initialized && _itemHolder) _itemHolder->UpdateLate();
     if (!_initialized || !IsOwner() || !_character || !_camera) return;
     PlayerCharacterModel* model = _character->GetModel();
     if (!model) return;
-    Vector3 eye = model->GetEyePosition();
+    const Transform* view = _station ? _station->CameraPoint() : nullptr;
+    Vector3 eye = view ? view->Position() : model->GetEyePosition();
     _camera->UpdatePosition(eye, model->GetSteadyPosition(), model->GetMotorRotation());
     auto anchor = _character->GetCapsuleAxisPoint(eye);
+    if (!anchor && IsRagdolled()) anchor = model->GetHeadBone().Position();
     model->SetEyesBack(anchor ? _camera->ResolveCollision(*anchor, _character->CollidableLayers(), transform)
                               : 0);
 }

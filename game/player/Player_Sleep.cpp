@@ -1,22 +1,163 @@
+// A player who sleeps, or was knocked out. The server decides; the player's own peer carries it out.
 #include "engine/base/Log.h"
 #include "engine/net/NetworkServer.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/hud/EyelidUI.h"
+#include "game/hud/ViewCover.h"
+#include "game/items/PlayerItemHolder.h"
 #include "game/player/Player.h"
+#include "game/player/body/PlayerCharacterModel.h"
+#include "game/player/camera/PlayerCamera.h"
+#include "game/player/motor/PlayerCharacter.h"
+#include "game/player/ragdoll/RagdollStateController.h"
+#include "game/services/Achievements.h"
+#include "game/session/GamePause.h"
+#include "game/session/SpawnRoom.h"
+
+namespace {
+constexpr double MaxWakeCoverWait = 20; // seconds
+constexpr float GasFallAchievementMeters = 10, GasFallMaxReportMeters = 200;
+constexpr float GasFallMaxStepMeters = 5; // what is more in one frame is no fall
+}
+
+// On the server
 
 void Player::ServerSleepGas() {
     SERVER_ONLY();
-    NOT_BUILT("bodies that fall asleep");
     _isAsleepServer = true;
+    _knockoutWakeTime = -1;
+    bool standing = BreakManager::SleepsStanding();
+    _gasFallArmed = !_sleepingInBed && !standing;
+    if (Owner()) Send<&Player::TargetSleep>(*Owner(), standing, _gasFallArmed);
 }
 
-void Player::ServerSleepInBed(Vector3 /*sleepPoint*/, float /*autoWakeDuration*/, bool /*tweenOntoBed*/) {
+void Player::ServerSleepInBed(Vector3 sleepPoint, float autoWakeDuration, bool tweenOntoBed) {
     SERVER_ONLY();
-    NOT_BUILT("bodies that lie down in a bed");
     _sleepingInBed = true;
     _isAsleepServer = true;
+    if (autoWakeDuration > 0) _knockoutWakeTime = GameTime::Now() + double(autoWakeDuration);
+    if (Owner())
+        Send<&Player::TargetSleepInBed>(*Owner(), sleepPoint, tweenOntoBed, BreakManager::SleepsStanding());
+}
+
+// A second blow never shortens the sleep.
+void Player::ServerKnockOut(float duration, Vector3 impulse, Vector3 impulseWorldPoint) {
+    SERVER_ONLY();
+    if (duration <= 0 || _sleepingInBed) return;
+    _isAsleepServer = true;
+    _knockoutWakeTime = std::max(_knockoutWakeTime, GameTime::Now() + double(duration));
+    if (Owner()) Send<&Player::TargetKnockOut>(*Owner(), impulse, impulseWorldPoint);
+}
+
+void Player::CheckKnockout() {
+    if (_knockoutWakeTime < 0 || GameTime::Now() < _knockoutWakeTime || BreakManager::IsSleepPhase()) return;
+    _knockoutWakeTime = -1;
+    ServerWakeUp();
 }
 
 void Player::ServerWakeUp() {
     SERVER_ONLY();
-    _sleepingInBed = false;
-    _isAsleepServer = false;
+    if (!_isAsleepServer) return;
+    _isAsleepServer = _sleepingInBed = false;
+    _gasFallArmed = false;
+    _knockoutWakeTime = -1;
+    if (Owner()) Send<&Player::TargetWakeUp>(*Owner());
+}
+
+// New crew members pass out where they appear: in their rooms.
+void Player::CmdBeginSpawnIntro() {
+    if (std::exchange(_spawnIntroStarted, true) || spawnSleepDuration <= 0) return;
+    ServerSleepInBed(WorldPosition(), spawnSleepDuration, false);
+}
+
+// On the owner's peer
+
+void Player::TargetSleep(Connection&, bool standing, bool trackFall) {
+    if (!_initialized) return;
+    GoUnconsciousLocal(standing);
+    const Transform* hips = trackFall ? _ragdoll->Hips() : nullptr;
+    if (hips) _gasFall = GasFall{hips->Position().y, hips->Position().y};
+}
+
+void Player::TargetSleepInBed(Connection&, Vector3 sleepPoint, bool tweenOntoBed, bool standing) {
+    if (!_initialized) return;
+    GoUnconsciousLocal(standing);
+    if (tweenOntoBed && !standing) _ragdoll->PullHips(sleepPoint);
+}
+
+void Player::TargetKnockOut(Connection&, Vector3 impulse, Vector3 impulseWorldPoint) {
+    if (!_initialized) return;
+    GoUnconsciousLocal(false);
+    _ragdoll->ApplyImpulseAtPoint(impulse, impulseWorldPoint);
+}
+
+void Player::GoUnconsciousLocal(bool standing) {
+    for (RoutineHandle* routine : {&_wake, &_fall, &_recovery}) routine->Stop();
+    bool fromRest = std::exchange(_spawnIntroPassOutPending, false);
+    _asleepStanding = standing && !_ragdoll->IsRagdolled();
+    EyelidUI* eyelids = EyelidUI::Instance();
+    if (_asleepStanding) {
+        RequestExitStation();
+        if (_itemHolder) _itemHolder->Drop(), _itemHolder->DropStationItem();
+        if (eyelids) eyelids->CloseUnseen();
+        return;
+    }
+    GoRagdollLocal(fromRest);
+    if (eyelids) fromRest ? eyelids->CloseImmediate() : eyelids->Close();
+}
+
+void Player::SleepFrame() {
+    if (!_asleepStanding) return _camera->UpdateRotation({}, false); // it rides on the head
+    CharacterInput nothing{.rotation = _camera->transform.Rotation(),
+                           .cameraPosition = _camera->transform.Position()};
+    _character->UpdateInput(nothing);
+    _character->GetModel()->UpdateModel(_character->GetState(), {}, false, nothing.rotation, Time::Delta());
+    if (_itemHolder) _itemHolder->UpdateHolder(nothing.rotation, nothing.cameraPosition, {});
+}
+
+void Player::TargetWakeUp(Connection&) {
+    _gasFall.reset();
+    if (!_initialized) return;
+    _wake.Stop();
+    _wake = StartRoutine(WakeLocal());
+}
+
+Routine Player::WakeLocal() {
+    double start = Time::Unscaled();
+    while (ViewCover::IsAnyUp() && Time::Unscaled() - start < MaxWakeCoverWait) co_await NextFrame{};
+    if (ViewCover::IsAnyUp())
+        LogWarning("[Player] waking '{}' after {}s with screen still covering view", gameObject.name,
+                   MaxWakeCoverWait);
+    if (EyelidUI* eyelids = EyelidUI::Instance()) eyelids->OpenUnseen(), eyelids->Open();
+    _asleepStanding = false;
+    if (!_ragdoll->IsRagdolled()) co_return;
+    co_await Seconds{double(wakeRecoveryDelay)};
+    ApplyRecovery();
+}
+
+// Who drops far in the gas has earned something.
+
+void Player::TrackGasFall() {
+    if (!_gasFall) return;
+    const Transform* hips = _ragdoll->Hips();
+    if (!hips) return _gasFall.reset();
+    float height = hips->Position().y;
+    if (Abs(height - _gasFall->lastHeight) > GasFallMaxStepMeters) _gasFall->top = height;
+    _gasFall->lastHeight = height;
+    _gasFall->top = Max(_gasFall->top, height);
+    float drop = _gasFall->top - height;
+    if (drop < GasFallAchievementMeters) return;
+    _gasFall.reset();
+    Send<&Player::CmdReportGasFall>(drop);
+}
+
+void Player::CmdReportGasFall(float drop) {
+    bool counts = _gasFallArmed && _isAsleepServer && !_sleepingInBed && drop >= GasFallAchievementMeters &&
+                  drop <= GasFallMaxReportMeters;
+    if (!counts) return;
+    _gasFallArmed = false;
+    LogInfo("[Achievements] {} fell {:.1f} m in the sleep gas.", gameObject.name, drop);
+    Achievements::ServerGrant(Owner(), "GAS_FALL");
 }

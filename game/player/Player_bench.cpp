@@ -1,4 +1,7 @@
+#include "engine/animation/ragdoll/RagdollAnimator.h"
+#include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/physics/character/Characters.h"
 #include "engine/testing/Bench.h"
 #include "game/player/Player.h"
@@ -64,4 +67,36 @@ void FourPlayers(benchmark::State& state) {
     AimForAtMost(state, cost, 0.3, "ms");
 }
 BENCHMARK(FourPlayers)->Name("what four walking players cost a host's frame")->Iterations(1);
+
+// The mean time of the frames in which so many limp bodies roll down the stairs, in milliseconds.
+double TumblingFrame(int bodies) {
+    PlayerCrew crew(1);
+    crew.Run(1);
+    crew.Host().Do([&] {
+        for (int i = 0; i < bodies; ++i) {
+            Vector3 top(float(i) * 0.9f - 1.4f, 0.1f, -14.2f);
+            GameObject& body = Instantiate(*Assets::LoadTemplate("Prefabs/Crew/Crew"), top, {});
+            auto& ragdoll = *body.GetInChildren<RagdollAnimator>();
+            ragdoll.masterBlend = 0;
+            for (const RagdollBone& bone : ragdoll.Bones()) bone.body->SetVelocity({0, 1, 3});
+        }
+    });
+    constexpr int frames = 100;
+    auto start = std::chrono::steady_clock::now();
+    for (int i = 0; i < frames; ++i) crew.Host().Frame(0.02);
+    double seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    crew.Host().Do([] {
+        for (const RagdollAnimator* each : GameObject::FindAll<RagdollAnimator>())
+            if (each->animator->Bone(HumanBone::Hips)->Position().y > -0.5f)
+                throw std::runtime_error("they lie at the top");
+    });
+    return seconds * 1000 / frames;
+}
+
+void FourRagdolls(benchmark::State& state) {
+    double cost = 0;
+    for (auto _ : state) cost = TumblingFrame(4) - TumblingFrame(0);
+    AimForAtMost(state, cost, 0.8, "ms");
+}
+BENCHMARK(FourRagdolls)->Name("what four limp bodies on the stairs cost a frame")->Iterations(1);
 }

@@ -13,6 +13,7 @@
 #include "game/player/PlayerController.h"
 #include "game/player/body/JerseyTextBaker.h"
 #include "game/player/body/PlayerCharacterModel.h"
+#include "game/player/body/PlayerNameplate.h"
 #include "game/player/camera/PlayerCamera.h"
 #include "game/player/motor/Ladder.h"
 #include "game/player/motor/PlayerCharacter.h"
@@ -251,4 +252,25 @@ TEST_CASE("everyone wears number and name on the back") {
         Player::Local()->playerController->steamName = "Jörg";
         CHECK(*baker.nameText->text == "JÖRG");
     });
+}
+
+TEST_CASE("others read a player's name above the head, until it is too far or lies down") {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &other = crew[1];
+    crew.Run(0.5);
+    other.Do([] { CHECK(!Player::Local()->gameObject.GetInChildren<PlayerNameplate>()); });
+    host.Do([&] { host.Body(1)->playerController->steamName = std::string(40, 'x') + "<b>"; });
+    const UiText& plate =
+        *host.Body(1)->gameObject.GetInChildren<PlayerNameplate>()->gameObject.Get<UiText>();
+    host.Stand({-30, 0, 5}, {-20, 1.6f, 5});
+    auto alpha = [&](Vector3 place, bool limp) {
+        other.Stand(place, {-30, 1.6f, 5});
+        if (limp) host.Do([&] { host.Body(1)->ServerRagdoll(2); });
+        crew.Run(1);
+        return plate.Tint().a;
+    };
+    CHECK(alpha({-25, 0, 5}, false) == doctest::Approx(1));
+    CHECK(*plate.text == std::string(28, 'x'));
+    CHECK(alpha({-11.5f, 0, 5}, false) == doctest::Approx(0.5).epsilon(0.1));
+    CHECK(alpha({-25, 0, 5}, true) == 0);
 }

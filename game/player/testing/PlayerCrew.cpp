@@ -1,5 +1,6 @@
 #include "game/player/testing/PlayerCrew.h"
 
+#include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/EggClawIntro.h"
@@ -18,6 +19,7 @@ void PlayingMember::BeginShift() {
 
 void PlayingMember::MakeManager() {
     SessionMember::MakeManager();
+    if (!beginsAsleep) Assets::LoadTemplate("Prefabs/PF_Player")->Get<::Player>()->spawnSleepDuration = 0;
     _keyboard = &Input::Current().Add("Keyboard");
     _mouse = &Input::Current().Add("Mouse");
     _gamepad = &Input::Current().Add("Gamepad");

@@ -10,6 +10,8 @@ class PlayingMember : public SessionMember {
 public:
     using SessionMember::SessionMember;
 
+    static inline bool beginsAsleep = false; // as in the game; else it can move at once
+
     // What the hands do, from the next frame on.
     void Hold(Key key, bool down = true);
     void Release(Key key) { Hold(key, false); }

@@ -1,0 +1,29 @@
+// Keeps the prints that soles leave: flat particles on what has a FootprintSurface.
+#pragma once
+
+#include "engine/objects/Component.h"
+#include "engine/objects/References.h"
+#include "engine/physics/Physics.h"
+
+class ParticleSystem;
+
+class FootprintSystem : public Component {
+    COMPONENT(FootprintSystem, Component);
+
+public:
+    Ref<ParticleSystem> particles;
+    float surfaceOffset = 0.01f;
+    float maxCameraDistance = 30; // of prints that are made
+
+    static FootprintSystem* Instance();
+    void Stamp(const RaycastHit& ground, Vector3 facing);
+
+protected:
+    void Awake() override;
+    void OnDestroy() override;
+};
+
+// Marks a collider's object as soft or dusty enough.
+class FootprintSurface : public Component {
+    COMPONENT(FootprintSurface, Component);
+};

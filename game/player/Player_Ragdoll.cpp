@@ -1,0 +1,184 @@
+// A player who goes limp, falls, and gets up where it lies. The owner's peer decides; NetworkRagdollSync shows it
+// to the others.
+#include "engine/net/NetworkServer.h"
+#include "engine/net/NetworkTransform.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "game/daycycle/DailyTaskManager.h"
+#include "game/daycycle/ShiftSummaryManager.h"
+#include "game/hud/EyelidUI.h"
+#include "game/items/PlayerItemHolder.h"
+#include "game/player/Player.h"
+#include "game/player/body/PlayerCharacterModel.h"
+#include "game/player/camera/PlayerCamera.h"
+#include "game/player/motor/PlayerCharacter.h"
+#include "game/player/ragdoll/NetworkRagdollSync.h"
+#include "game/player/ragdoll/RagdollStateController.h"
+
+namespace {
+constexpr double FallRagdollMaxDuration = 15; // seconds that a body waits for the ground
+constexpr double FallRagdollRecoveryGrace = 3;
+constexpr float HipsHeight = 0.95f;
+constexpr float TentacleBlinkClose = 0.12f, TentacleBlinkOpen = 0.35f; // seconds
+}
+
+bool Player::IsRagdolled() const {
+    return _ragdoll && (_ragdoll->IsRagdolled() || _ragdoll->IsBlendingFromRagdoll());
+}
+
+void Player::GoRagdollLocal(bool fromRest) {
+    RequestExitStation();
+    if (_itemHolder) {
+        _itemHolder->Drop();
+        _itemHolder->DropStationItem();
+    }
+    _waitingForRecovery = false;
+    PlayerCharacterModel* model = _character->GetModel();
+    model->UnlockRotation();
+    _character->UnlockRotation();
+    _ragdoll->GoRagdoll(fromRest);
+    _character->SetRagdoll();
+    _ragdollSync->NotifyGoRagdoll();
+    _camera->SetTorsoConstraint(model->transform.EulerAngles().y);
+    _camera->SetRagdollLock(model->GetHeadBone());
+}
+
+void Player::ApplyRecovery() {
+    if (!_ragdoll->IsRagdolled()) return;
+    _ragdoll->ForceRecover();
+    _character->ClearRagdoll();
+    _character->LockRotation();
+    _camera->SetTorsoConstraint({});
+    _character->GetModel()->SetLowerBodyYaw(_ragdoll->RecoveryYaw());
+    _ragdollSync->NotifyRecover();
+    _waitingForRecovery = true;
+}
+
+// Gives the view back once the body stands.
+void Player::FinishRecovery() {
+    if (!_waitingForRecovery) return;
+    _camera->SetRagdollRecovering(_ragdoll->RecoveryYaw(), _ragdoll->RecoveryProgress());
+    if (_ragdoll->IsBlendingFromRagdoll()) return;
+    _waitingForRecovery = false;
+    _camera->ClearRagdollLock();
+    _character->UnlockRotation();
+    _character->GetModel()->UnlockRotation();
+}
+
+Routine Player::RecoverAfterDelay(float delay) {
+    co_await Seconds{double(delay)};
+    ApplyRecovery();
+}
+
+// Falls
+
+void Player::CheckFall() {
+    const CharacterState& state = _character->GetState();
+    bool falls = !_character->FlyMode() && Time::Now() >= _fallSuppressedUntil && !IsRagdolled() &&
+                 (state.stance == Stance::Stand || state.stance == Stance::Crouch) && !state.grounded &&
+                 state.velocity.y < -fallRagdollMinFallSpeed;
+    _fallingTimer = falls ? _fallingTimer + Time::Delta() : 0;
+    if (_fallingTimer < fallRagdollTime) return;
+    _fallingTimer = 0;
+    _recovery.Stop();
+    _fall.Stop();
+    GoRagdollLocal();
+    // Head over heels: nobody comes down like a post.
+    if (const Transform* head = _ragdoll->Head())
+        _ragdoll->ApplyImpulseAtPoint(transform.Forward() * 20, head->Position());
+    _fall = StartRoutine(LieAfterFall());
+}
+
+Routine Player::LieAfterFall() {
+    double start = Time::Now();
+    while (Time::Now() - start < FallRagdollMaxDuration && !_ragdoll->HasRagdollHitGround())
+        co_await NextFrame{};
+    co_await Seconds{double(fallRagdollGroundTime)};
+    ApplyRecovery();
+}
+
+void Player::ServerRagdoll(float duration, Vector3 impulse, Vector3 impulseWorldPoint) {
+    SERVER_ONLY();
+    if (duration <= 0 || _isAsleepServer || !Owner()) return;
+    Send<&Player::TargetRagdoll>(*Owner(), duration, impulse, impulseWorldPoint);
+    DailyTaskManager::ServerReport(WorkOrderVerb::Ragdoll, 1);
+    ShiftSummaryManager::ServerReportWork(Owner(), WorkCategory::Ragdoll, 1);
+}
+
+void Player::TargetRagdoll(Connection&, float duration, Vector3 impulse, Vector3 impulseWorldPoint) {
+    if (!_initialized || _isAsleepServer) return;
+    GoRagdollLocal();
+    _ragdoll->ApplyImpulseAtPoint(impulse, impulseWorldPoint);
+    _fall.Stop();
+    _recovery.Stop();
+    _recovery = StartRoutine(RecoverAfterDelay(duration));
+}
+
+// Held by a creature
+
+void Player::BeginTentacleHold(GameObject& captorTip, bool passThroughWorld) {
+    if (!_initialized) return;
+    GoRagdollLocal();
+    _recovery.Stop();
+    _fall.Stop();
+    _ragdoll->BeginHold(captorTip, passThroughWorld);
+}
+
+bool Player::RetargetTentacleHold(GameObject& captorTip) { return _ragdoll->RetargetHold(captorTip); }
+
+void Player::TentacleBlindAfter(float delay) {
+    _blinding.Stop();
+    _blinding = StartRoutine(Blind(delay));
+}
+
+Routine Player::Blind(float delay) {
+    if (delay > 0) co_await Seconds{double(delay)};
+    if (EyelidUI* eyelids = EyelidUI::Instance()) eyelids->Close(TentacleBlinkClose);
+}
+
+void Player::EndTentacleHold(Vector3 velocity, float recoverDelay) {
+    _blinding.Stop();
+    EyelidUI* eyelids = EyelidUI::Instance();
+    if (eyelids && !_isAsleepServer) eyelids->Open(TentacleBlinkOpen);
+    _ragdoll->EndHold();
+    _ragdoll->LaunchRagdoll(velocity, 0.6f * velocity.Length());
+    _recovery.Stop();
+    if (!_isAsleepServer) _recovery = StartRoutine(RecoverAfterDelay(Max(recoverDelay, 0)));
+}
+
+// Elsewhere at once
+
+void Player::ServerTeleport(Vector3 position, Quaternion rotation) {
+    SERVER_ONLY();
+    // The others' pictures of the body jump too, instead of flying there.
+    if (auto* pose = gameObject.Get<NetworkTransform>()) pose->Teleport(position, rotation);
+    if (Owner()) Send<&Player::TargetTeleport>(*Owner(), position, rotation);
+}
+
+void Player::TargetTeleport(Connection&, Vector3 position, Quaternion rotation) {
+    if (_character) PlaceLocal(position, rotation);
+}
+
+// A limp body comes along, and lies there.
+void Player::PlaceLocal(Vector3 position, Quaternion rotation) {
+    _gasFall.reset();
+    RequestExitStation();
+    _character->SetPositionAndRotation(position, rotation, true);
+    if (_ragdoll) _ragdoll->MoveRagdoll(position + Vector3(0, HipsHeight, 0));
+}
+
+void Player::ServerRecoverTo(Vector3 position, Quaternion rotation) {
+    SERVER_ONLY();
+    if (auto* pose = gameObject.Get<NetworkTransform>()) pose->Teleport(position, rotation);
+    if (Owner()) Send<&Player::TargetRecoverTo>(*Owner(), position, rotation);
+}
+
+void Player::TargetRecoverTo(Connection&, Vector3 position, Quaternion rotation) {
+    if (!_initialized) return;
+    _fall.Stop();
+    _recovery.Stop();
+    if (!_isAsleepServer) ApplyRecovery();
+    PlaceLocal(position, rotation);
+    _fallingTimer = 0;
+    _fallSuppressedUntil = Time::Now() + FallRagdollRecoveryGrace;
+}

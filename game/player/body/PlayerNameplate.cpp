@@ -1,0 +1,63 @@
+#include "game/player/body/PlayerNameplate.h"
+
+#include "engine/data/Unicode.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
+#include "engine/render/Camera.h"
+#include "engine/ui/canvas/UiText.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/services/TimelapseRender.h"
+#include "game/words/LocalizationManager.h"
+
+COMPONENT_CLASS(PlayerNameplate) {
+    FIELDS(followTarget, worldOffset, nameText, fadeSpeed, fullDistance, maxDistance);
+}
+
+static PeerLocal<bool> s_hidden;
+static constexpr size_t MostCharacters = 28;
+
+bool& PlayerNameplate::Hidden() { return *s_hidden; }
+
+void PlayerNameplate::Awake() {
+    Show(0);
+    TimelapseRender::Begun().Add(this, [this](Camera&) { Show(0); });
+    TimelapseRender::Ended().Add(this, [this] { Show(_alpha); });
+}
+
+void PlayerNameplate::OnDestroy() {
+    if (_controller) _controller->SteamNameChanged.Remove(this);
+}
+
+void PlayerNameplate::Init(Player& player) {
+    if (_controller) _controller->SteamNameChanged.Remove(this);
+    _player = player;
+    _controller = player.playerController;
+    gameObject.SetActive(!player.IsOwner());
+    if (player.IsOwner() || !_controller) return;
+    ApplyName();
+    _controller->SteamNameChanged.Add(this, [this] { ApplyName(); });
+}
+
+void PlayerNameplate::ApplyName() {
+    std::string name = _controller->steamName;
+    if (name.empty()) name = LocalizationManager::Get("Player_DefaultName", {_controller->index + 1});
+    nameText->text = ToUtf8(ToUtf32(name).substr(0, MostCharacters));
+}
+
+void PlayerNameplate::Show(float alpha) { nameText->SetTint({1, 1, 1, alpha}); }
+
+float PlayerNameplate::TargetAlpha(const Camera& viewer) const {
+    if (Hidden() || _player->IsRagdolled()) return 0;
+    float beyond = Distance(viewer.transform.Position(), transform.Position()) - fullDistance;
+    return 1 - Clamp01(beyond / Max(maxDistance - fullDistance, 0.01f));
+}
+
+void PlayerNameplate::LateUpdate() {
+    const Camera* viewer = Camera::PlayerView();
+    if (!_player || !viewer) return;
+    transform.SetPose(followTarget->transform.Position() + worldOffset, viewer->transform.Rotation());
+    _alpha = MoveTowards(_alpha, TargetAlpha(*viewer), fadeSpeed * Time::Delta());
+    Show(_alpha);
+}

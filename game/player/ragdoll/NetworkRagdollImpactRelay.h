@@ -1,0 +1,35 @@
+// Lets all peers hear how a limp body bumps into things. Only the peer that simulates it feels its contacts; it
+// tells the others, and there the bone strikes what is near.
+#pragma once
+
+#include "engine/net/NetworkComponent.h"
+#include "engine/physics/Listeners.h"
+
+class Rigidbody;
+
+class NetworkRagdollImpactRelay : public NetworkComponent {
+    COMPONENT(NetworkRagdollImpactRelay, NetworkComponent);
+
+public:
+    float remoteHitLookupRadius = 0.25f; // in which a peer looks for what was hit
+
+    void ReportLocalBoneImpact(const Rigidbody& bone, Vector3 point, Vector3 normal,
+                               Vector3 relativeVelocity);
+
+private:
+    void CmdRelayBoneImpact(uint8_t bone, Vector3 point, Vector3 normal, Vector3 relativeVelocity);
+    void RpcPlayBoneImpact(uint8_t bone, Vector3 point, Vector3 normal, Vector3 relativeVelocity);
+};
+
+// On each bone that is heard.
+class BoneImpactForwarder : public Component, public ContactListener {
+    COMPONENT(BoneImpactForwarder, Component);
+
+public:
+    float minIntervalBetweenSends = 0.05f, minRelativeVelocity = 0.5f;
+
+    void OnContactBegin(const Contact& contact) override;
+
+private:
+    double _lastSendTime = -10;
+};

@@ -1,0 +1,53 @@
+// Shows a limp body on the peers that don't simulate it: its bones follow what the owner tells of them 20 times
+// a second, and it gets up there once the player's object has come to where it lies.
+#pragma once
+
+#include "engine/math/Quaternion.h"
+#include "engine/net/NetworkComponent.h"
+
+#include <vector>
+
+class RagdollStateController;
+
+class NetworkRagdollSync : public NetworkComponent {
+    COMPONENT(NetworkRagdollSync, NetworkComponent);
+
+public:
+    float sendRate = 20;
+    float interpolationDelay = 0.05f;
+
+    bool IsRagdolled() const { return _isRagdolled; }
+    void NotifyGoRagdoll(); // by the owner
+    void NotifyRecover();
+
+protected:
+    void Awake() override;
+    void Update() override;
+
+private:
+    struct BoneSnapshot {
+        double timestamp = 0; // of its arrival
+        std::vector<Vector3> positions;
+        std::vector<Quaternion> rotations;
+    };
+
+    void CmdSetRagdollState(bool ragdolled) { _isRagdolled = ragdolled; }
+    void CmdSendBoneSnapshot(std::vector<Vector3> positions, std::vector<Quaternion> rotations);
+    void RpcReceiveBoneSnapshot(std::vector<Vector3> positions, std::vector<Quaternion> rotations);
+    void OnRagdollStateChanged();
+
+    BoneSnapshot TakeSnapshot() const;
+    void SendSnapshots();
+    void FollowSnapshots();
+    void GetUpOnceThere();
+
+    Sync<bool> _isRagdolled{this, &NetworkRagdollSync::OnRagdollStateChanged};
+    Ref<RagdollStateController> _controller;
+
+    bool _ownerIsSending = false;
+    double _nextSend = 0;
+    BoneSnapshot _sent;
+
+    BoneSnapshot _older, _newer;
+    double _recoveredAt = 0; // when the owner was heard to get up
+};

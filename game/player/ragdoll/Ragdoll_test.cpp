@@ -1,0 +1,194 @@
+// Players who fall, sleep, sit and get up again, as all peers see them.
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "engine/physics/Rigidbody.h"
+#include "game/audio/PlaySoundOnStart.h"
+#include "game/hud/EyelidUI.h"
+#include "game/player/InteractionStation.h"
+#include "game/player/Player.h"
+#include "game/player/motor/PlayerCharacter.h"
+#include "game/player/ragdoll/NetworkRagdollSync.h"
+#include "game/player/ragdoll/RagdollStateController.h"
+#include "game/player/testing/PlayerCrew.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+
+Vector3 BodyOf(PlayingMember& member, int index) {
+    ::Player* player = member.Body(index);
+    return member.Do([&] { return player->WorldPosition(); });
+}
+bool IsLimp(PlayingMember& member, int index) {
+    ::Player* player = member.Body(index);
+    return member.Do([&] { return player->gameObject.Get<RagdollStateController>()->IsRagdolled(); });
+}
+
+// On its feet, where all see it, and goes where its player wants.
+void CheckMoves(PlayerCrew& crew, PlayingMember& member, int index) {
+    crew.Run(0.5);
+    member.Stand({-30, 0, 5}, {-26, 1.6f, 5});
+    crew.Run(0.5);
+    member.Hold(Key::W);
+    crew.Run(1);
+    member.Release(Key::W);
+    crew.Run(1);
+    CHECK(BodyOf(member, index).x > -28);
+    for (size_t i = 0; i < crew.Size(); ++i) {
+        CHECK(!IsLimp(crew[i], index));
+        CHECK(Distance(BodyOf(crew[i], index), BodyOf(member, index)) < 0.05f);
+    }
+}
+
+Chair* FindChair(const char* name) {
+    for (Chair* chair : GameObject::FindAll<Chair>())
+        if (chair->gameObject.name == name) return chair;
+    return nullptr;
+}
+}
+
+TEST_CASE("who falls from the gallery lies in one place for all, and gets up there, over a bad line") {
+    PlayerCrew crew(2);
+    PlayingMember& member = crew.Join({.delay = 0.1, .loss = 0.1});
+    crew.RunUntil([&] { return member.InWorld(); }, 30);
+    crew.Run(1);
+    member.Stand({12, 6, 3}, {8, 6, 3});
+    crew.RunUntil([&] { return IsLimp(crew.Host(), 2); }, 3);
+    int thuds[3] = {};
+    for (double inThePit = 0; inThePit < 0.9; inThePit += BodyOf(member, 2).y < -1 ? crew.frameSeconds : 0) {
+        crew.Frame();
+        for (size_t i : {0, 1, 2})
+            crew[i].Do([&] {
+                const GameObject* thud = Assets::LoadTemplate("Effects/Knocks/Body");
+                for (PlaySoundOnStart* sound : GameObject::FindAll<PlaySoundOnStart>())
+                    thuds[i] += sound->gameObject.Template() == thud;
+            });
+    }
+    for (int count : thuds) CHECK(count > 0);
+    REQUIRE(IsLimp(member, 2));
+    Vector3 lies = BodyOf(member, 2);
+    for (size_t i : {0, 1}) CHECK(Distance(BodyOf(crew[i], 2), lies) < 0.1f);
+
+    crew.RunUntil([&] { return !IsLimp(member, 2); }, 3);
+    float farthest = 0;
+    for (int frame = 0; frame < 60; ++frame) {
+        crew.Frame();
+        for (size_t i : {0, 1, 2}) farthest = Max(farthest, Distance(BodyOf(crew[i], 2), lies));
+    }
+    CHECK(farthest < 1.6f);
+    CheckMoves(crew, member, 2);
+}
+
+TEST_CASE("a blow on the head takes the longer of two sleeps, and a teleport takes the body along") {
+    PlayerCrew crew(2);
+    crew.Run(0.5);
+    ::Player& sleeper = *crew.Host().Body(1);
+    crew.Host().Do([&] {
+        sleeper.ServerKnockOut(2, {0, 0, 60}, sleeper.WorldPosition() + Vector3(0, 1.5f, 0));
+        sleeper.ServerKnockOut(0.5f);
+        sleeper.ServerRagdoll(0.1f); // no help for sleepers
+    });
+    crew.Run(1);
+    CHECK(sleeper.IsAsleep());
+    REQUIRE(IsLimp(crew[1], 1));
+    crew.Host().Do([&] { sleeper.ServerTeleport({-8, 0, 12}, {}); });
+    crew.Run(0.8);
+    for (size_t i : {0, 1}) CHECK(Distance(BodyOf(crew[i], 1), {-8, 0, 12}) < 1.5f);
+    crew.Run(0.5);
+    CHECK(!sleeper.IsAsleep());
+    CHECK(IsLimp(crew[1], 1)); // its eyes open first
+    crew.Run(1.5);
+    CheckMoves(crew, crew[1], 1);
+}
+
+TEST_CASE("what holds a player carries it off and throws it, and others see it fly") {
+    PlayerCrew crew(2);
+    crew.Run(0.5);
+    PlayingMember& victim = crew[1];
+    GameObject& tip = victim.Do([]() -> GameObject& { return GameObject::Create("tip"); });
+    victim.Stand({-26, 0, 5}, {-30, 1.6f, 5});
+    victim.Do([&] {
+        tip.transform.SetPosition({-26, 3, 5});
+        Player::Local()->BeginTentacleHold(tip, false);
+    });
+    crew.Run(1.5);
+    for (size_t i : {0, 1}) CHECK(Distance(BodyOf(crew[i], 1), {-26, 3, 5}) < 0.3f);
+    victim.Do([] { Player::Local()->EndTentacleHold({-3, 2, 0}, 2); });
+    crew.Run(1.5);
+    for (size_t i : {0, 1}) {
+        CHECK(BodyOf(crew[i], 1).x < -27.5f);
+        CHECK(BodyOf(crew[i], 1).y < 0.6f);
+    }
+    crew.Run(1.5);
+    CheckMoves(crew, victim, 1);
+}
+
+TEST_CASE("new crew members wake up in their rooms") {
+    PlayingMember::beginsAsleep = true;
+    PlayerCrew crew(1);
+    PlayingMember::beginsAsleep = false;
+    crew.Run(0.5);
+    Vector3 bedside = BodyOf(crew.Host(), 0);
+    CHECK(IsLimp(crew.Host(), 0));
+    CHECK(crew.Host().Do([] { return EyelidUI::Instance()->IsClosed(); }));
+    crew.Run(1.8); // the eyes open before it gets up
+    CHECK(IsLimp(crew.Host(), 0));
+    CHECK(!crew.Host().Do([] { return EyelidUI::Instance()->IsClosed(); }));
+    crew.Run(2.2);
+    CHECK(Distance(BodyOf(crew.Host(), 0), bedside) < 2);
+    CheckMoves(crew, crew.Host(), 0);
+}
+
+TEST_CASE("of two who press at once, the first gets the chair, and a leaver's is free again") {
+    PlayerCrew crew(1);
+    PlayingMember& slow = crew.Join({.delay = 0.15});
+    crew.RunUntil([&] { return slow.InWorld(); }, 30);
+    PlayingMember& late = crew.Join({.delay = 0.02});
+    crew.RunUntil([&] { return late.InWorld(); }, 30);
+    crew.Run(0.5);
+    auto sit = [](PlayingMember& member) {
+        member.Do([] { FindChair("Armchair1")->RequestEnter(*Player::Local()); });
+    };
+    auto sits = [&](size_t peer, int index) {
+        return crew[peer].Do([&] { return crew[peer].Body(index)->CurrentStation() != nullptr; });
+    };
+    sit(slow);
+    crew.Run(0.06);
+    sit(late); // whose wish arrives first
+    CHECK(sits(2, 2));
+    crew.Run(1);
+    for (size_t peer : {0, 1, 2}) {
+        CHECK(sits(peer, 1));
+        CHECK(!sits(peer, 2));
+        Vector3 seat = crew[peer].Do([] { return FindChair("Armchair1")->SeatPoint()->Position(); });
+        CHECK(Distance(BodyOf(crew[peer], 1), seat) < 0.01f);
+    }
+    CheckMoves(crew, late, 2);
+
+    crew.Leave(slow);
+    crew.Run(0.5);
+    sit(late);
+    crew.Run(0.5);
+    CHECK(crew.Host().Do([] { return FindChair("Armchair1")->Occupant() == Player::All().back(); }));
+    late.Tap(Key::E);
+    crew.Run(1);
+    CheckMoves(crew, late, 2);
+}
+
+TEST_CASE("nonsense about a limp body reaches nobody") {
+    PlayerCrew crew(2);
+    crew.Run(0.5);
+    ::Player& victim = *crew.Host().Body(1);
+    crew.Host().Do([&] { victim.ServerKnockOut(5); });
+    crew.Run(2);
+    Vector3 lies = BodyOf(crew.Host(), 1);
+    crew[1].Do([&] {
+        for (const auto& bone : Player::Local()->gameObject.Get<RagdollStateController>()->Bones()) {
+            bone->SetKinematic(true);
+            bone->transform.SetPosition({0, 1e30f, 0});
+        }
+    });
+    crew.Run(1);
+    CHECK(Distance(BodyOf(crew.Host(), 1), lies) < 0.1f);
+}
