@@ -1,6 +1,7 @@
 // Shoring spikes in a session.
 #include "game/terrain/TerrainSpike.h"
 
+#include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
@@ -14,11 +15,18 @@
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
 
+#include <algorithm>
 #include <doctest/doctest.h>
 
 namespace {
+// The newest one: others lie ready for the first shift.
 TerrainSpike& SpikeOf(SessionMember& member) {
-    return member.Do([]() -> TerrainSpike& { return *GameObject::Find<TerrainSpike>(); });
+    return member.Do([]() -> TerrainSpike& {
+        auto spikes = GameObject::FindAll<TerrainSpike>();
+        return **std::max_element(spikes.begin(), spikes.end(), [](TerrainSpike* a, TerrainSpike* b) {
+            return a->Identity().NetId() < b->Identity().NetId();
+        });
+    });
 }
 }
 
