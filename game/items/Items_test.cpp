@@ -113,6 +113,7 @@ TEST_CASE("a player takes a thing from the floor, pockets it, throws it, and the
     crew.Run(0.5);
     CHECK(held(crew.Host()));
 
+    member.LookAt(item + Vector3{0, 2, 5}); // not at the floor
     member.Hold(Key::Q);
     crew.Run(0.7);
     member.Release(Key::Q);

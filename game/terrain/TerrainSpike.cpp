@@ -18,9 +18,10 @@
 
 COMPONENT_CLASS(TerrainSpike) {
     PRIVATE_FIELDS(protectCentre, protectRadius, protectEffect, intensityRenderer, intensityMaterialIndex,
-                   intensityDuration, light, lightFadeDuration, embedDepth, shaftAxis, screwAxis, tip, screw,
-                   approachDuration, drillDuration, unwindDuration, screwTurns, unwindTurns,
+                   intensityDuration, light, lightFadeDuration, embedReach, embedDepth, shaftAxis, screwAxis,
+                   tip, screw, approachDuration, drillDuration, unwindDuration, screwTurns, unwindTurns,
                    maxDriveAnimDistance, drillSound, removeSound);
+    COMMAND(CmdEmbed);
 }
 
 static Vector3 AxisOr(Vector3 axis, Vector3 otherwise) {

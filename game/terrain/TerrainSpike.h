@@ -2,6 +2,10 @@
 // tunnel. It comes loose when the flesh behind it is dug away.
 //
 // The server decides where it sits; every peer shows it driving in, and holds it there.
+//
+//     TerrainSpike.cpp         in the flesh
+//     TerrainSpike_Item.cpp    in somebody's hands, in a save
+//     TerrainSpike_Looks.cpp   how it is driven in, its lamp
 #pragma once
 
 #include "engine/math/Quaternion.h"
@@ -13,6 +17,7 @@ class Light;
 class ParticleSystem;
 class Renderer;
 class Rigidbody;
+struct RaycastHit;
 
 class TerrainSpike : public HeldItem {
     COMPONENT(TerrainSpike, HeldItem);
@@ -33,6 +38,16 @@ public:
     void BeginTimelapseLight();
     void EndTimelapseLight();
 
+    bool HasActionTarget() const override;
+    bool HeldInPlace() const override { return _embedded; }
+    bool ReleasedIntoTerrain() const override { return _releasingIntoWall; }
+    void GetItemAttributes(std::vector<ItemAttribute>& attributes) const override;
+    std::string GetShopDescription() const override;
+    SaveData GetItemSaveData() const override;
+    void ApplyItemSaveData(const SaveData& data) override;
+    void OnPickUp() override;
+    void OnUseStart() override;
+
 protected:
     void Awake() override;
     void OnEnable() override;
@@ -40,6 +55,8 @@ protected:
     void Update() override;
 
 private:
+    std::optional<RaycastHit> AimedAtTerrain() const;
+    void CmdEmbed(Connection& sender, Vector3 point, Vector3 normal);
     Quaternion DriveRotation(Vector3 normal) const;
     bool ServerStillAnchored() const;
     void OnEmbeddedChanged(const bool& was, const bool& is);
@@ -65,7 +82,7 @@ private:
     float _lightFadeDuration = 0.8f;
 
     // How it is driven in. Axes are its own.
-    float _embedDepth = 0.25f; // of the tip
+    float _embedReach = 2.5f, _embedDepth = 0.25f; // from the eye; of the tip
     Vector3 _shaftAxis{0, 0, 1}, _screwAxis{0, 0, 1};
     Ref<GameObject> _tip, _screw;
     float _approachDuration = 0.25f, _drillDuration = 0.4f, _unwindDuration = 0.25f;
@@ -82,6 +99,7 @@ private:
     float _tipOffset = 0; // from the origin along the shaft
     bool _seated = false; // it has reached the flesh
     int _anchorMisses = 0;
+    bool _releasingIntoWall = false;
     Tween _drive, _glow;
     float _intensity = 0;
     float _lightFull = 0, _lightLevel = 0;

@@ -1,20 +1,32 @@
 // Shoring spikes in a session.
 #include "game/terrain/TerrainSpike.h"
 
+#include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/Light.h"
+#include "game/items/NetworkItemSync.h"
+#include "game/items/PlayerItemHolder.h"
+#include "game/pickups/PhysicsPickup.h"
+#include "game/player/Player.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
 
+#include <algorithm>
 #include <doctest/doctest.h>
 
 namespace {
+// The newest one: others lie ready for the first shift.
 TerrainSpike& SpikeOf(SessionMember& member) {
-    return member.Do([]() -> TerrainSpike& { return *GameObject::Find<TerrainSpike>(); });
+    return member.Do([]() -> TerrainSpike& {
+        auto spikes = GameObject::FindAll<TerrainSpike>();
+        return **std::max_element(spikes.begin(), spikes.end(), [](TerrainSpike* a, TerrainSpike* b) {
+            return a->Identity().NetId() < b->Identity().NetId();
+        });
+    });
 }
 }
 
@@ -78,4 +90,68 @@ TEST_CASE("a spike keeps its place in the flesh open over nights, until it is du
     crew.Host().Do([&] { sync.ServerExplode(SpikeOf(crew.Host()).transform.Position(), 1, 1.5f, 0, {}, 0); });
     crew.Run(2);
     CHECK(SpikeOf(crew.Host()).transform.Position().y < height - 0.1f);
+}
+
+TEST_CASE("players drive a spike into the wall before them, and pull it out again") {
+    PlayerCrew crew(2);
+    auto isReady = [](PlayingMember& member) {
+        return member.InWorld() && member.Do([] { return GameObject::Find<EggTerrain>()->IsInitialized(); });
+    };
+    crew.RunUntil([&] { return isReady(crew[0]) && isReady(crew[1]); }, 60);
+    Vector3 room;
+    crew.Host().Do([&] {
+        auto& sync = *GameObject::Find<EggTerrainSync>();
+        room = sync.transform.ToWorldPoint({3.4f, 0, 0});
+        for (float height : {-0.4f, 0.4f})
+            sync.ServerExplode(room + Vector3{0, height, 0}, 1, 1.3f, 0, {}, 0);
+    });
+    crew.Run(1);
+    crew.Host().Do([&] {
+        for (PhysicsPickup* piece : GameObject::FindAll<PhysicsPickup>()) Destroy(piece->gameObject);
+        NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate("Prefabs/Tools/ShoringSpike"), room, {}));
+    });
+    PlayingMember& digger = crew[1];
+    digger.Stand(room + Vector3{0, -1.4f, 0}, room + Vector3{0, 0, 3});
+    crew.Run(0.5);
+    digger.Do([&] {
+        auto& holder = *digger.Body()->gameObject.Get<PlayerItemHolder>();
+        holder.PickUp(SpikeOf(digger));
+        digger.Body()->gameObject.Get<NetworkItemSync>()->RequestPickUp(SpikeOf(digger));
+    });
+    crew.Run(1);
+    CHECK(SpikeOf(crew.Host()).holder);
+    CHECK(!SpikeOf(crew.Host()).IsEmbedded());
+    CHECK(digger.Do([&] { return SpikeOf(digger).HasActionTarget(); }));
+    digger.HoldButton();
+    crew.Run(0.1);
+    digger.HoldButton("leftButton", false);
+    crew.Run(2);
+    Vector3 place = SpikeOf(crew.Host()).transform.Position();
+    CHECK(place.z > room.z + 0.5f);
+    for (size_t i = 0; i < 2; ++i) {
+        CHECK(SpikeOf(crew[i]).IsEmbedded());
+        CHECK(!SpikeOf(crew[i]).holder);
+        CHECK(Distance(SpikeOf(crew[i]).transform.Position(), place) < 0.01f);
+    }
+
+    // A save brings it back where it sits.
+    crew.Host().Do([&] {
+        TerrainSpike& spike = SpikeOf(crew.Host());
+        auto saved = spike.GetItemSaveData();
+        CHECK(saved["embedded"] == "1");
+        spike.ServerComeLoose();
+        spike.transform.SetPosition(place);
+        spike.ApplyItemSaveData(saved);
+        CHECK(spike.IsEmbedded());
+    });
+    crew.Run(0.5);
+
+    digger.LookAt(place);
+    crew.Run(0.2);
+    digger.Tap(Key::E);
+    crew.Run(1);
+    for (size_t i = 0; i < 2; ++i) {
+        CHECK(!SpikeOf(crew[i]).IsEmbedded());
+        CHECK(SpikeOf(crew[i]).holder);
+    }
 }

@@ -107,7 +107,7 @@ void SwingItem::OnDrop() {
 void SwingItem::Update() {
     float time = Time::Delta();
     _cooldownLeft = Max(0, _cooldownLeft - time);
-    if (_impactLeft > 0 && (_impactLeft -= time) <= 0) EndImpact();
+    _impactLeft > time ? void(_impactLeft -= time) : EndImpact();
     if (!IsSwinging()) return;
     _time += _impactLeft > 0 ? time * _impactTimeScale : time;
     if (!IsOwner()) return;
@@ -169,9 +169,7 @@ const HitEffectProfile* SwingItem::ProfileFor(const ImpactSurface& surface, bool
 }
 
 void SwingItem::EndImpact() {
-    bool wasStopped = _impactLeft != 0;
-    _impactLeft = 0;
-    if (wasStopped) OnImpactEnd();
+    if (std::exchange(_impactLeft, 0.0f) > 0) OnImpactEnd();
 }
 
 // The pose

@@ -4,6 +4,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Image.h"
@@ -12,7 +13,9 @@
 #include "game/player/Player.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/session/JoinSync.h"
+#include "game/shell/EggShellChunk.h"
 #include "game/shell/EggShellManager.h"
+#include "game/shell/EggShellSync.h"
 #include "game/terrain/EggTerrainSync.h"
 #include "game/tools/SwingItem.h"
 
@@ -107,4 +110,30 @@ TEST_CASE("a pickaxe splits the shell where one looks, and a friend sees the swi
     CHECK(chunks(at.worker) == chunks(at.host));
     CHECK(!isSwinging());
     CHECK(at.Tool(at.worker).Durability() == at.Tool(at.host).Durability());
+}
+
+TEST_CASE("the other side of a mattock peels loose shell off the egg") {
+    AtTheEgg at("Maddock");
+    auto looseShell = [&](PlayingMember& member) {
+        return member.Do([] {
+            std::vector<int> ids;
+            GameObject::Find<EggShellManager>()->CollectPeelableChunkIds(ids);
+            return ids;
+        });
+    };
+    at.host.Do([&] {
+        RaycastHit hit;
+        REQUIRE(Physics::Raycast(at.target - Vector3{0, 0, 1}, {0, 0, 1}, hit, 2));
+        int chunk = hit.collider->gameObject.Get<EggShellChunk>()->ChunkId();
+        GameObject::Find<EggShellSync>()->RequestHitChunk(chunk, 100);
+    });
+    at.crew.Run(0.5);
+    REQUIRE(looseShell(at.worker).size() == 1);
+    at.host.Do([&] { // a big piece, with two strokes left to do
+        int chunk = looseShell(at.host)[0];
+        float resistance = GameObject::Find<EggShellManager>()->PeelableChunk(chunk)->PeelResistance();
+        GameObject::Find<EggShellSync>()->RequestPeelHit(chunk, resistance - 1.5f, nullptr);
+    });
+    at.worker.HoldButton("rightButton");
+    at.crew.RunUntil([&] { return looseShell(at.host).empty() && looseShell(at.worker).empty(); }, 10);
 }

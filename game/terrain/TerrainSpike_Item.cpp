@@ -1,0 +1,101 @@
+#include "engine/base/Log.h"
+#include "engine/data/Format.h"
+#include "engine/net/Connection.h"
+#include "engine/net/NetworkIdentity.h"
+#include "engine/objects/GameObject.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
+#include "engine/render/Camera.h"
+#include "game/items/ItemAttribute.h"
+#include "game/items/PlayerItemHolder.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/terrain/EggTerrainSync.h"
+#include "game/terrain/TerrainSpike.h"
+#include "game/words/LocalizationManager.h"
+#include "game/words/LocalizedFormat.h"
+
+// What is nearest in front of the eye, but for the spike itself, if that is flesh.
+std::optional<RaycastHit> TerrainSpike::AimedAtTerrain() const {
+    const Camera* eye = Camera::Main();
+    if (!eye) return {};
+    RaycastHit hits[16];
+    size_t count = Physics::RaycastAll(eye->transform.Position(), eye->transform.Forward(), hits, _embedReach,
+                                       ~0u, Physics::Triggers::Ignore);
+    const RaycastHit* nearest = nullptr;
+    for (const RaycastHit& hit : std::span(hits, count))
+        if (!hit.collider->transform.IsUnder(transform) && (!nearest || hit.distance < nearest->distance))
+            nearest = &hit;
+    if (!nearest || !nearest->collider->gameObject.GetInParents<EggTerrainSync>()) return {};
+    return *nearest;
+}
+
+bool TerrainSpike::HasActionTarget() const { return holder && IsOwner() && !_embedded && AimedAtTerrain(); }
+
+void TerrainSpike::OnUseStart() {
+    std::optional<RaycastHit> wall;
+    if (_embedded || !holder || !IsOwner() || !(wall = AimedAtTerrain())) return;
+    struct Release { // also when the drop fails
+        bool& flag;
+        ~Release() { flag = false; }
+    } release{_releasingIntoWall = true};
+    holder->Drop();
+    Send<&TerrainSpike::CmdEmbed>(wall->point, wall->normal);
+}
+
+// Nobody drives it in from across the hall.
+void TerrainSpike::CmdEmbed(Connection& sender, Vector3 point, Vector3 normal) {
+    constexpr float Slack = 2;
+    auto* controller = sender.Player() ? sender.Player()->gameObject.Get<PlayerController>() : nullptr;
+    const Player* player = controller ? controller->player.Get() : nullptr;
+    if (player && Distance(player->WorldPosition() + Vector3::Up(), point) <= _embedReach + Slack)
+        ServerEmbed(point, normal);
+}
+
+void TerrainSpike::OnPickUp() {
+    if (IsServer()) ServerComeLoose();
+}
+
+void TerrainSpike::GetItemAttributes(std::vector<ItemAttribute>& attributes) const {
+    Super::GetItemAttributes(attributes);
+    attributes.push_back(
+        ItemAttribute::Text("Attr_ShoreRadius", LocalizedFormat::Meters(_protectRadius, "0.#")));
+}
+
+std::string TerrainSpike::GetShopDescription() const {
+    std::string text = Super::GetShopDescription();
+    if (!text.empty()) text += "\n";
+    return text + LocalizationManager::Get("Item_Stat_ShoreRadius", {_protectRadius});
+}
+
+// Saves: the pose is that of the item.
+
+HeldItem::SaveData TerrainSpike::GetItemSaveData() const {
+    SaveData data = Super::GetItemSaveData();
+    if (!_embedded) return data;
+    Vector3 normal = _embedNormal;
+    data["embedded"] = "1";
+    data["nx"] = fmt::format("{}", normal.x);
+    data["ny"] = fmt::format("{}", normal.y);
+    data["nz"] = fmt::format("{}", normal.z);
+    return data;
+}
+
+void TerrainSpike::ApplyItemSaveData(const SaveData& data) {
+    Super::ApplyItemSaveData(data);
+    auto text = [&](const char* key) {
+        auto found = data.find(key);
+        return found != data.end() ? found->second : std::string();
+    };
+    if (text("embedded") != "1") return;
+    auto x = Parse<float>(text("nx")), y = Parse<float>(text("ny")), z = Parse<float>(text("nz"));
+    if (!x || !y || !z)
+        return LogError("[TerrainSpike] Saved embed normal missing or unreadable, restoring as loose item.");
+    Vector3 normal{*x, *y, *z};
+    if (!(normal.SqrLength() >= 1e-4f))
+        return LogError("[TerrainSpike] Saved embed normal is zero, restoring as loose item.");
+    _embedNormal = normal.Normalized();
+    _embedPos = transform.Position();
+    _embedRot = transform.Rotation();
+    _embedded = true;
+}
