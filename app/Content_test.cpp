@@ -9,6 +9,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/render/Material.h"
 #include "engine/render/Renderer.h"
+#include "game/facility/testing/Doors.h"
 #include "game/session/WorldSeed.h"
 #include "game/terrain/tunnel/TunnelTerrain.h"
 
@@ -113,6 +114,7 @@ TEST_CASE("the crew reaches every room, seat and machine on foot") {
     REQUIRE(places.size() > 20);
 
     TunnelTerrain::Instance()->gameObject.SetActive(false); // somebody has dug it free
+    TakeDoorsOut();
     Walk walk(places[0]->Position());
     for (Transform* place : places) {
         INFO(place->Root().gameObject.name << "/" << place->gameObject.name);

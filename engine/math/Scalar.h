@@ -5,7 +5,6 @@
 #include <cstdint>
 
 constexpr float Pi = 3.14159265358979f;
-constexpr float DegreesToRadians = Pi / 180;
 constexpr float DegToRad = Pi / 180.0f;
 constexpr float RadToDeg = 180.0f / Pi;
 

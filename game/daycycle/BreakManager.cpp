@@ -10,6 +10,7 @@
 #include "game/audio/PADirector.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/DayClock.h"
+#include "game/daycycle/EggClawIntro.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/devtools/DebugConsole.h"
 #include "game/player/PlayerController.h"
@@ -53,9 +54,8 @@ bool BreakManager::IsChill() { return Instance() && Instance()->_chillMode; }
 bool BreakManager::SleepsStanding() { return IsChill() && IsSleepPhase(); }
 bool BreakManager::GasTriggered() { return Instance() && Instance()->_gasTriggered; }
 
-bool BreakManager::IsWorkHudShown() {
-    return IsDayActive() && (!Instance() || GameTime::Now() >= Instance()->_eggTouchdownTime);
-}
+double BreakManager::EggTouchdownTime() { return Instance() ? Instance()->_eggTouchdownTime : 0; }
+bool BreakManager::IsWorkHudShown() { return IsDayActive() && GameTime::Now() >= EggTouchdownTime(); }
 
 float BreakManager::SecondsUntilGas() {
     if (!Instance() || !IsSleepPhase()) return 0;
@@ -164,7 +164,8 @@ void BreakManager::BeginDay() {
     _forcedSleep = _forcedSleepChargesFee = false;
     SaveManager* save = SaveManager::Instance();
     bool isFirstShift = save && save->CurrentDay() == 0 && !save->HasBaseline();
-    _eggTouchdownTime = 0;
+    float touchdown = isFirstShift ? EggClawIntro::SecondsUntilTouchdown() : 0;
+    _eggTouchdownTime = touchdown > 0 ? GameTime::Now() + double(touchdown) : 0;
     if (isFirstShift) ServerOnFirstShift().Raise();
     if (save) save->EnsureBaseline();
 
@@ -172,7 +173,7 @@ void BreakManager::BeginDay() {
     if (DailyTaskManager* tasks = DailyTaskManager::Instance()) tasks->ServerBeginShift();
     ServerOnDayStart().Raise();
     _dayStart.Stop();
-    _dayStart = StartRoutine(AnnounceDayStart(_dayStartAnnounceDelay));
+    _dayStart = StartRoutine(AnnounceDayStart(_dayStartAnnounceDelay + touchdown));
 }
 
 Routine BreakManager::AnnounceDayStart(float delay) {

@@ -35,10 +35,11 @@ public:
     static bool IsDayActive() { return Phase() != State::WaitingForStart; }
     static bool IsWorkPhase() { return Phase() == State::Work; }
     static bool IsSleepPhase() { return Phase() == State::Sleep; }
-    static bool IsChill();        // the host's setting: nights without gas, fees and fright
-    static bool SleepsStanding(); // a chill night: all fall asleep where they are
-    static bool IsWorkHudShown(); // not before the first shift's egg has landed
-    static bool GasTriggered();   // stays true after the night: ask for the phase too
+    static bool IsChill();            // the host's setting: nights without gas, fees and fright
+    static bool SleepsStanding();     // a chill night: all fall asleep where they are
+    static bool IsWorkHudShown();     // not before the first shift's egg has landed
+    static double EggTouchdownTime(); // in GameTime; 0 when none was brought today
+    static bool GasTriggered();       // stays true after the night: ask for the phase too
     static float SecondsUntilGas();
     static bool IsInQuarters(Vector3 position);
     static Event<>& ClientOnShiftStarted();   // also after the break

@@ -2,13 +2,19 @@
 //
 //     if (!_reader->HasBadgeAuthoritative()) return; // on the server
 //     Player* seller = _reader->SignedInPlayer();
+//
+// Players put badges in through their PlayerDeviceSync. The hand is quicker than the server: HasBadge is true
+// on the own peer from the press on.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Event.h"
 #include "engine/objects/Routine.h"
+#include "game/audio/SoundFX.h"
 
 class Player;
+class PlayerItemHolder;
+class UiText;
 
 enum class BadgeAccessResult : int32_t { None, Granted, Denied }; // the last two have sounds
 
@@ -16,26 +22,65 @@ class BadgeReader : public NetworkComponent {
     COMPONENT(BadgeReader, NetworkComponent);
 
 public:
-    Player* SignedInPlayer() const;                           // none without a badge
-    bool HasBadge() const { return HasBadgeAuthoritative(); } // also while the own badge is on its way
-    bool HasBadgeAuthoritative() const { return _signedInPlayerNetId != 0u; }
+    Player* SignedInPlayer() const; // none without a badge
+    bool HasBadge() const { return HasBadgeAuthoritative() || pendingLocalInsert; }
+    bool HasBadgeAuthoritative() const { return signedInPlayerNetId != 0u; }
     Event<bool> OnDisplayStateChanged; // on or off; on every peer, whenever something is shown
 
+    const Transform* SlideInStart() const; // the slot's mouth, and where a badge ends up in it
+    const Transform* SlideInEnd() const;
+    bool Locked = false; // takes no badges; one that is in may leave. Each peer sets it for itself
+
+    // For the local player and its badge.
+    bool CanInteract(const PlayerItemHolder& holder) const;
+    void Interact(PlayerItemHolder& holder);
+    void SetPendingLocalInsert(bool pending) { pendingLocalInsert = pending; }
+    void SetDisplayState(bool on);
+    void PlayRefusal() { RpcPlayAccessSound(false); } // here only
+    void ResolveLateJoinerBadge(Player& player); // puts it in if it was in before this peer knew the player
+
     // On the server.
+    double InsertRequestTime() const { return insertRequestTime; }
     void ServerInsertBadge(Player& player, double requestTime);
     void ServerRemoveBadge(bool playSound);
+    void ServerRemoveBadgeDelayed(float delay);
+    void ServerEvictBadge(); // back to its player
     // A packed text, for so many seconds; 0 leaves it there.
     void ServerShowTemporaryMessage(std::string message, float duration, BadgeAccessResult result);
+    void ServerPlayAccessResult(bool granted) { Send<&BadgeReader::RpcPlayAccessSound>(granted); }
 
 protected:
+    void OnClientStart() override;
     void Update() override;
+    void OnDestroy() override { _readLoop.Stop(); }
 
 private:
-    void UpdateDisplay();
+    bool TakesBadgeOf(const PlayerItemHolder& holder) const;
+    void OnSignedInPlayerChanged(uint32_t before, uint32_t now);
+    Routine Activate(uint32_t playerNetId, bool playGranted);
+    Routine RemoveLater(uint32_t playerNetId, float delay);
     Routine ClearMessage(float delay);
+    void ServerClearTemporaryMessage();
+    void UpdateDisplay();
+    std::string DisplayText(bool on) const;
+    void StartReadLoop();
+    void RpcPlayAccessSound(bool granted);
+    void RpcPlayRemoveSound();
 
-    Sync<uint32_t> _signedInPlayerNetId{this, &BadgeReader::UpdateDisplay};
-    Sync<std::string> _tempMessage{this, &BadgeReader::UpdateDisplay};
-    Sync<BadgeAccessResult> _tempResult{this};
-    RoutineHandle _clearMessage;
+    // Set by the template.
+    Ref<GameObject> slideInStart, slideInEnd;
+    Sound insertSound, removeSound, accessGrantedSound, accessDeniedSound, readLoopSound;
+    Ref<GameObject> displayOff, displayOn, displayError;
+    Ref<UiText> playerNameText;
+    float insertActivationDelay = 0.5f; // until the reader has read the badge
+
+    Sync<uint32_t> signedInPlayerNetId{this, &BadgeReader::OnSignedInPlayerChanged};
+    Sync<std::string> tempMessage{this, &BadgeReader::UpdateDisplay};
+    Sync<BadgeAccessResult> tempResult{this, &BadgeReader::UpdateDisplay};
+
+    double insertRequestTime = 0;
+    bool pendingLocalInsert = false;
+    bool _soundInitialized = false; // who joins hears nothing of what was before
+    SoundHandle _readLoop;
+    RoutineHandle _clearMessage, _activation;
 };

@@ -1,17 +1,42 @@
-// One player's room in the quarters, with the point where the player appears.
+// One crew member's own room, known by the player's index: where the player appears, whose name stands at the
+// door, and whose badge opens it.
 #pragma once
 
 #include "engine/objects/Component.h"
 #include "engine/objects/References.h"
 #include "game/session/SpawnRoom.h"
 
+class Collider;
+class QuartersDoor;
+class UiText;
+
 class QuartersRoom : public Component, public SpawnRoom {
     COMPONENT(QuartersRoom, Component);
 
 public:
-    int index = 0; // of the player
-    Ref<GameObject> spawnPoint;
+    static std::vector<QuartersRoom*> All(); // on this peer, in the order they came
+    static QuartersRoom* Get(int playerIndex);
+    static bool AnyDoorOpen();
+    static bool IsInAnyQuarters(Vector3 position);
 
-    int PlayerIndex() const override { return index; }
+    int PlayerIndex() const override { return _playerIndex; }
     const Transform* SpawnPoint() const override;
+    QuartersDoor* Door() const { return _door.Get(); }
+    bool ContainsPosition(Vector3 position) const;
+
+protected:
+    void Awake() override;
+    void Update() override;
+    void OnDestroy() override;
+
+private:
+    // Set in the scene.
+    int _playerIndex = 0;
+    Ref<GameObject> _spawnPoint;
+    Ref<Collider> _roomBounds;
+    Ref<QuartersDoor> _door;
+    Ref<UiText> _nameLabel;
+    std::string _emptyLabelKey = "Quarters_Unassigned";
+
+    std::string _lastDisplayedName;
 };

@@ -243,7 +243,7 @@ void HudWaypoints::Draw(const Waypoint& waypoint, Visual& visual, Vector3 place,
         float up = (centre.y - top) / Max(Abs(offset.y), 1e-4f);
         Paint(waypoint, visual.arrow, centre + offset * Min(across, up), 1);
         visual.arrow.rect->transform.SetLocalRotation(
-            Quaternion::AngleAxis(Atan2(offset.y, offset.x) / DegreesToRadians, {0, 0, 1}));
+            Quaternion::AngleAxis(Atan2(offset.y, offset.x) * RadToDeg, {0, 0, 1}));
     }
 }
 

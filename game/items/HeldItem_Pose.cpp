@@ -46,11 +46,11 @@ static Vector3 AsVector(Quaternion rotation) {
     float degrees;
     Vector3 axis;
     rotation.ToAngleAxis(degrees, axis);
-    return axis * ((degrees > 180 ? degrees - 360 : degrees) * DegreesToRadians);
+    return axis * ((degrees > 180 ? degrees - 360 : degrees) * DegToRad);
 }
 static Quaternion AsRotation(Vector3 vector) {
     float length = vector.Length();
-    return length > 1e-6f ? Quaternion::AngleAxis(length / DegreesToRadians, vector / length) : Quaternion();
+    return length > 1e-6f ? Quaternion::AngleAxis(length * RadToDeg, vector / length) : Quaternion();
 }
 
 // The lag counts from the holder's feet: walking drags nothing behind, turning does.
@@ -95,7 +95,7 @@ void HeldItem::UpdateLag(Vector3 motorPosition, ItemPose target, float time) {
 
 void HeldItem::AddSpringImpulse(Vector3 positionVelocity, Vector3 rotationVelocityDegrees) {
     for (int axis = 0; axis < 3; ++axis) _springs[axis].velocity += positionVelocity[axis];
-    _rotationLagVelocity += rotationVelocityDegrees * DegreesToRadians;
+    _rotationLagVelocity += rotationVelocityDegrees * DegToRad;
 }
 
 // Points on the item stay on the holder's side of walls, and don't pass through one between two frames.

@@ -35,7 +35,7 @@ HoldContext PlayerItemHolder::BuildHoldContext(const HeldItem& item) {
     Vector3 ahead = Slerp(body, Flat(aim, motor.Forward()), item.LookInfluence());
     if (ahead.SqrLength() < 0.001f) ahead = body;
     Vector3 right = Cross(Vector3::Up(), ahead);
-    float pitch = Asin(Clamp(-aim.y, -1.0f, 1.0f)) / DegreesToRadians; // positive looks down
+    float pitch = Asin(Clamp(-aim.y, -1.0f, 1.0f)) * RadToDeg; // positive looks down
     float crouch = CrouchBlend();
 
     float height = holdHeight + crouchOffset.y * crouch - item.VerticalPitchInfluence() * pitch / 90;

@@ -75,7 +75,7 @@ TEST_CASE("the balance machine shows the account of its badge") {
         GameObject::Find<BalanceMachine>()->gameObject.GetInChildren<BadgeReader>()->ServerInsertBadge(
             *host.Body(), 0);
     });
-    crew.Run(0.3);
+    crew.Run(1);
     auto shown = [&](const char* part) -> std::string {
         return host.Do([&] {
             const Transform& screen = GameObject::Find<BalanceMachine>()->transform;

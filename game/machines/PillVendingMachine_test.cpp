@@ -38,7 +38,7 @@ TEST_CASE("each badge buys one pill, which looks like the one that leaves the sh
     };
     auto visit = [&] {
         host.Do([&] { reader.ServerInsertBadge(*host.Body(1), 0); });
-        crew.Run(0.5);
+        crew.Run(1);
         host.Do([&] { reader.ServerRemoveBadge(true); });
         crew.Run(0.5);
     };

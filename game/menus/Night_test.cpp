@@ -8,6 +8,7 @@
 #include "game/daycycle/DreamEggLedger.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
+#include "game/hud/HudWaypoints.h"
 #include "game/menus/ShiftCompleteUI.h"
 #include "game/menus/SleepScreen.h"
 #include "game/player/Player.h"
@@ -39,6 +40,7 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
     });
     crew.Run(1);
     CHECK(shownOrder() == 6);
+    CHECK(guest.Do([] { return HudWaypoints::IsShowing("egg"); }));
     TakePicture(crew, guest, "order");
     host.Do([&] {
         DailyTaskManager::ServerReport(WorkOrderVerb::PeelShell, 60);
@@ -46,6 +48,11 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
     });
     crew.Run(1.5);
     TakePicture(crew, guest, "order-done");
+    crew.Run(3);
+    CHECK_FALSE(guest.Do([] { return HudWaypoints::IsShowing("egg"); }));
+    CHECK(guest.Do([] { return HudWaypoints::IsShowing("shop"); }));
+    CHECK(guest.Do([] { return HudWaypoints::IsShowing("deposit"); }));
+    TakePicture(crew, guest, "order-next");
 
     host.Do([] { BreakManager::Clock()->SetTime(13, 0); });
     crew.Run(0.5);

@@ -3,6 +3,7 @@
 #include "engine/navigation/NavigationSurface.h"
 #include "engine/objects/GameObject.h"
 #include "engine/render/Camera.h"
+#include "game/facility/testing/Doors.h"
 #include "game/player/Player.h"
 #include "game/player/camera/PlayerCamera.h"
 #include "game/player/motor/GroundLayers.h"
@@ -105,6 +106,7 @@ TEST_CASE("players walk through every room, with keyboard and mouse or with a ga
     for (bool withGamepad : {false, true}) {
         PlayerCrew crew(1);
         crew.Run(0.5);
+        crew.Host().Do(&TakeDoorsOut);
         crew.Host().Do(&LearnTheWays);
         Visitor visitor(crew, withGamepad);
         for (auto [name, point] : places) {

@@ -9,6 +9,7 @@
 #include "engine/physics/CapsuleCollider.h"
 #include "engine/render/Camera.h"
 #include "engine/ui/canvas/UiText.h"
+#include "game/facility/testing/Doors.h"
 #include "game/player/PlayerController.h"
 #include "game/player/body/JerseyTextBaker.h"
 #include "game/player/body/PlayerCharacterModel.h"
@@ -33,6 +34,7 @@ TEST_CASE("others see a walk without jumps and slides, over a line with 80 ms an
     PlayingMember& walker = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return walker.InWorld(); }, 30);
     crew.Run(1);
+    for (size_t i : {0, 1}) crew[i].Do(&TakeDoorsOut);
 
     // Out of the room and across the lobby, with a stop on the way.
     const Animator& body = *crew.Host().Body(1)->gameObject.GetInChildren<Animator>();

@@ -7,6 +7,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
+#include "game/daycycle/RunRecord.h"
 #include "game/economy/FinanceManager.h"
 #include "game/hud/Tips.h"
 #include "game/save/SaveFile.h"
@@ -115,6 +116,7 @@ Routine SaveManager::WriteSnapshot(std::string path, int dayNumber, bool writeMe
         LogError("[SaveManager] Save failed: {}", writing.Error());
         co_return;
     }
+    RunRecord::Write();
     LogInfo("[SaveManager] Saved to {} ({}KB)", path, size / 1024);
     if (writeMeta)
         LogInfo("[SaveManager] Checkpoint saved (Day {})", dayNumber);
@@ -153,6 +155,7 @@ Routine SaveManager::LoadAsync() {
         co_await RestoreParts(file.world);
         LogInfo("[SaveManager] Load complete");
     } else {
+        RunRecord::ServerBeginUnreadable(SaveSlots::Current().selectedSlot);
         // The world keeps the state of its scene. The next night's save must not cost the file.
         LogError("[SaveManager] can't load {}: {}", std::filesystem::path(path).filename().string(),
                  file.error);

@@ -6,6 +6,10 @@
 #include "engine/objects/GameObject.h"
 #include "engine/testing/TemporaryFolder.h"
 #include "game/economy/FinanceManager.h"
+#include "game/facility/BedRecord.h"
+#include "game/facility/BoardedDoor.h"
+#include "game/facility/GarageTerminal.h"
+#include "game/facility/WhiteboardSync.h"
 #include "game/save/SaveFile.h"
 #include "game/save/SaveSlots.h"
 #include "game/session/JoinSync.h"
@@ -55,6 +59,10 @@ void Work(SessionMember& member) {
             flesh.RequestTerraform(place, -1, 0.6f, 0xFF);
         }
         FinanceManager::Credit(12345, 777, "Ada", "Reason_Deposit_Payout");
+        GameObject::Find<BoardedDoor>()->RequestHitNail(3);
+        GameObject::Find<GarageTerminal>()->ServerForceUnlock();
+        GameObject::Find<WhiteboardSync>()->RequestDraw({{{40, 30}, 9, 5}});
+        BedRecord::ServerRecordNight();
     });
 }
 }
@@ -83,6 +91,8 @@ TEST_CASE("a world is continued as it was left, and saves the same again") {
     CHECK(after["dayNumber"].AsInteger() == 2);
     CHECK(before["egg"]["shell"]["operations"].Elements().size() > 15);
     CHECK(before["egg"]["terrain"]["snapshot"]["chunkIndices"].Elements().size() > 5);
+    CHECK(before["boardedDoors"]["doors"].Elements()[0]["nailHits"].Elements()[3].AsInteger() == 1);
+    CHECK(before["bedRecord"]["nights"].AsInteger() == 1);
     REQUIRE(before.GetMembers().size() == after.GetMembers().size());
     for (size_t i = 0; i < before.GetMembers().size(); ++i) {
         auto& [name, value] = before.GetMembers()[i];

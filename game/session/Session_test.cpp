@@ -75,7 +75,7 @@ TestContent SmallFacility(bool withCargo = false) {
     std::string scene = R"({"objects": [
         {"id": "game", "components": {"NetworkIdentity": {}, "GameManager": {}}},
         {"id": "bed", "position": [1, 0, 2]},
-        {"components": {"QuartersRoom": [{"index": 0, "spawnPoint": "#bed"}, {"index": 1, "spawnPoint": "#bed"}]}})";
+        {"components": {"QuartersRoom": [{"playerIndex": 0, "spawnPoint": "#bed"}, {"playerIndex": 1, "spawnPoint": "#bed"}]}})";
     if (withCargo) scene += R"(, {"id": "cargo", "components": {"NetworkIdentity": {}, "Cargo": {}}})";
     auto copy = [](const char* path) { return Json::Load(std::string("content/") + path + ".json").Dump(); };
     return {{"Scenes/Facility", scene + "]}"},

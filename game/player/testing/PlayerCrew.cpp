@@ -2,6 +2,7 @@
 
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/BreakManager.h"
+#include "game/daycycle/EggClawIntro.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/camera/PlayerCamera.h"
@@ -9,7 +10,10 @@
 #include "game/session/GameManager.h"
 
 void PlayingMember::BeginShift() {
-    Do([] { BreakManager::ServerReportLobbyDoor(true); });
+    Do([] {
+        if (auto* claw = GameObject::Find<EggClawIntro>()) DestroyNow(claw->gameObject);
+        BreakManager::ServerReportLobbyDoor(true);
+    });
 }
 
 void PlayingMember::MakeManager() {

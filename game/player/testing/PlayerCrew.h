@@ -24,7 +24,7 @@ public:
     void Stand(Vector3 feet, Vector3 lookAt);
     void LookAt(Vector3 place);
 
-    void BeginShift(); // on the host: the lobby's door opens
+    void BeginShift(); // on the host: the lobby's door opens, and the egg is there
 
     void MakeManager() override;
     bool InWorld() override { return SessionMember::InWorld() && Body(); }

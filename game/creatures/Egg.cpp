@@ -1,0 +1,3 @@
+#include "game/creatures/Egg.h"
+
+COMPONENT_CLASS(Egg) {}

@@ -1,0 +1,106 @@
+#include "game/daycycle/EggClawIntro.h"
+
+#include "engine/base/Log.h"
+#include "engine/effects/CameraShaker.h"
+#include "engine/math/Ease.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "game/audio/music/MusicDirector.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/session/GamePause.h"
+
+COMPONENT_CLASS(EggClawIntro) {
+    PRIVATE_FIELDS(eggRoot, clawRig, swingPivot, fingers, descendSound, openSound, landSound, retractSound);
+}
+
+namespace {
+PeerLocal<Ref<EggClawIntro>> s_instance;
+
+// Metres above the egg's place.
+constexpr float StartHeight = 68, ReleaseHeight = 0.6f, ParkHeight = 94;
+
+// Seconds from the beginning.
+constexpr float Descent = 6.5f, Release = Descent + 16, Drop = Release + 0.05f, Touchdown = Drop + 0.35f,
+                Retreat = Touchdown + 2.5f, End = Retreat + 12;
+
+// How much of the time between two moments has passed.
+float Between(float from, float to, float time) { return Clamp01((time - from) / (to - from)); }
+float SwingAfter(float seconds) { return 4.5f * Exp(-0.16f * seconds) * Sin(2 * Pi * 0.22f * seconds); }
+// The claw, free of its load, jumps up once.
+float Recoil(float share) { return ReleaseHeight * Exp(-2.5f * share) * Sin(Pi * share); }
+}
+
+float EggClawIntro::SecondsUntilTouchdown() { return *s_instance ? Touchdown : 0; }
+
+void EggClawIntro::Awake() {
+    *s_instance = this;
+    _eggRestY = _eggRoot->transform.Position().y;
+    _clawRestY = _clawRig->transform.Position().y;
+    _clawRig->SetActive(false);
+}
+
+void EggClawIntro::Update() {
+    double landing = BreakManager::EggTouchdownTime();
+    float time = landing > 0 ? float(GameTime::Now() - landing) + Touchdown : -1;
+    bool runs = time >= 0 && time < End;
+    if (!runs && _time < 0) return;
+    if (_time < 0) GatherEgg();
+    _clawRig->SetActive(runs);
+    Take(runs ? At(time) : Pose());
+    if (runs && (_time >= 0 || time < Descent)) Sound(_time, time); // who joins late hears no past
+    _time = runs ? time : -1;
+}
+
+// Who joins meanwhile has found the egg's parts where they hung at that moment.
+void EggClawIntro::GatherEgg() {
+    for (Transform* part : _eggRoot->transform.Children()) {
+        part->SetLocalPosition({});
+        part->SetLocalRotation({});
+    }
+}
+
+EggClawIntro::Pose EggClawIntro::At(float time) const {
+    Pose pose;
+    float carried =
+        Lerp(StartHeight, ReleaseHeight, Evaluate(Ease::InOutQuad, Between(Descent, Release, time)));
+    float fallen = Between(Drop, Touchdown, time), retreat = Between(Retreat, End, time);
+    pose.egg = carried * (1 - fallen * fallen);
+    pose.claw = carried + Recoil(Between(Touchdown, Touchdown + 1.1f, time)) +
+                (ParkHeight - ReleaseHeight) * Evaluate(Ease::InOutQuad, retreat);
+    pose.spin = -28 * (1 - Evaluate(Ease::InOutSine, Between(Descent, Release, time))) +
+                14 * Evaluate(Ease::InOutSine, retreat);
+    pose.jaws = Evaluate(Ease::OutCubic, Between(Release, Release + 0.35f, time));
+    pose.swing = time > Release ? SwingAfter(time - Release) : 0;
+    return pose;
+}
+
+void EggClawIntro::Take(const Pose& pose) {
+    constexpr float JawAngle = 38;
+    auto lift = [](GameObject& object, float height, float yaw) {
+        Vector3 place = object.transform.Position();
+        object.transform.SetPosition({place.x, height, place.z});
+        object.transform.SetLocalRotation(Quaternion::Euler(0, yaw, 0));
+    };
+    lift(*_eggRoot, _eggRestY + pose.egg, pose.egg > 0 ? pose.spin : 0);
+    lift(*_clawRig, _clawRestY + pose.claw, pose.spin);
+    _swingPivot->transform.SetLocalRotation(Quaternion::Euler(pose.swing, 0, 0));
+    for (size_t i = 0; i < _fingers.size(); ++i)
+        _fingers[i]->transform.SetLocalRotation(
+            Quaternion::Euler(0, 360 * float(i) / float(_fingers.size()), 0) *
+            Quaternion::Euler(-JawAngle * pose.jaws, 0, 0));
+}
+
+void EggClawIntro::Sound(float before, float now) {
+    auto passes = [&](float moment) { return before < moment && moment <= now; };
+    if (before < 0) MusicDirector::PlayMoment(MusicMoment::EggDelivery, Descent);
+    if (passes(Descent)) SoundFX::PlayAttached(_descendSound, _clawRig->transform);
+    if (passes(Release)) SoundFX::PlayAttached(_openSound, _clawRig->transform);
+    if (passes(Touchdown)) Land();
+    if (passes(Retreat)) SoundFX::PlayAttached(_retractSound, _clawRig->transform);
+}
+
+void EggClawIntro::Land() {
+    SoundFX::PlayAt(_landSound, _eggRoot->transform.Position());
+    if (CameraShaker* shaker = CameraShaker::Current()) shaker->Shake(3, 8, 0.05f, 1.8f);
+    NOT_BUILT("dust, and lights that flicker when the egg lands");
+}

@@ -1,0 +1,38 @@
+// A giant claw lowers the egg onto its stand when a new world's first shift begins. What is seen follows from the
+// time of the landing, which the server tells: so all peers see the same, and who joins late sees the rest of it.
+#pragma once
+
+#include "engine/objects/Component.h"
+#include "game/audio/SoundFX.h"
+
+class EggClawIntro : public Component {
+    COMPONENT(EggClawIntro, Component);
+
+public:
+    static float SecondsUntilTouchdown(); // from the beginning of a delivery; 0 where there is no claw
+
+protected:
+    void Awake() override;
+    void Update() override;
+
+private:
+    // Heights above where each rests, turns in degrees.
+    struct Pose {
+        float egg = 0, claw = 0;
+        float spin = 0, swing = 0;
+        float jaws = 0; // 0 shut, 1 open
+    };
+    void GatherEgg();
+    Pose At(float time) const;
+    void Take(const Pose& pose);
+    void Sound(float before, float now);
+    void Land();
+
+    // Set in the scene.
+    Ref<GameObject> _eggRoot, _clawRig, _swingPivot;
+    std::vector<Ref<GameObject>> _fingers;
+    ::Sound _descendSound, _openSound, _landSound, _retractSound;
+
+    float _eggRestY = 0, _clawRestY = 0;
+    float _time = -1; // in the running delivery; negative: none runs
+};

@@ -1,0 +1,64 @@
+// The first shift's egg. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+#include "game/daycycle/EggClawIntro.h"
+
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/GameObject.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Graphics.h"
+#include "engine/render/Picture.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/player/testing/PlayerCrew.h"
+#include "game/session/GamePause.h"
+#include "game/terrain/EggTerrain.h"
+
+#include <doctest/doctest.h>
+
+static void TakePicture(PlayerCrew& crew, PlayingMember& member, int second) {
+    const char* folder = getenv("EGGSHIFT_PICTURES");
+    if (!folder) return;
+    member.Do([] {
+        Graphics::Open();
+        if (GameObject::Find<Viewpoint>()) return;
+        auto& eye = GameObject::Create("Eye").Add<Viewpoint>();
+        eye.transform.SetPosition({15, 3, -16});
+        eye.transform.LookAt({0, 12, 0});
+    });
+    crew.Frame();
+    member.Do([&] {
+        SavePng(RenderPicture(*GameObject::Find<Viewpoint>(), 900, 600),
+                std::string(folder) + "/claw-" + std::to_string(second) + ".png");
+        Graphics::Close();
+    });
+}
+
+TEST_CASE("the first shift's egg lands at the same time for all, also for who joins while it comes down") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    auto heightIn = [](PlayingMember& member) {
+        return member.Do([] { return GameObject::Find<EggTerrain>()->transform.Position().y; });
+    };
+    float rest = heightIn(host);
+    auto open = [&] {
+        host.Do([] { BreakManager::ServerReportLobbyDoor(true); });
+        crew.Run(0.1);
+    };
+    open();
+    CHECK(heightIn(host) > rest + 60);
+    PlayingMember& guest = crew.Join();
+    crew.RunUntil([&] { return guest.InWorld(); }, 10);
+    double landing = host.Do(&BreakManager::EggTouchdownTime) - host.Do(&GameTime::Now) + crew.Now();
+    for (int second : {12, 18, 22}) {
+        crew.Run(landing - 23 + second - crew.Now());
+        TakePicture(crew, host, second);
+        CHECK(heightIn(host) > rest);
+        CHECK(heightIn(guest) == doctest::Approx(heightIn(host)).epsilon(0.02));
+        CHECK_FALSE(guest.Do(&BreakManager::IsWorkHudShown));
+    }
+    crew.Run(landing + 0.1 - crew.Now());
+    CHECK(heightIn(host) == rest);
+    CHECK(guest.Do(&BreakManager::IsWorkHudShown));
+    crew.Run(1);
+    TakePicture(crew, host, 24);
+    crew.Run(20);
+    CHECK(heightIn(guest) == rest);
+}

@@ -1,0 +1,20 @@
+// What players aim at to put their badge into a reader, or to take it out.
+#pragma once
+
+#include "game/player/Interactable.h"
+
+class BadgeReader;
+
+class BadgeReaderInteractable : public Interactable {
+    COMPONENT(BadgeReaderInteractable, Interactable);
+
+public:
+    bool CanInteract(PlayerItemHolder& holder) override;
+    void Interact(PlayerItemHolder& holder) override;
+
+protected:
+    void Awake() override;
+
+private:
+    Ref<BadgeReader> reader; // on the same object
+};

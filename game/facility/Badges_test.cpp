@@ -1,0 +1,114 @@
+// Badges in readers, with real hands: who is signed in, who was first, and what the cord does.
+#include "engine/objects/GameObject.h"
+#include "game/facility/BadgeReader.h"
+#include "game/facility/IdBadge.h"
+#include "game/facility/QuartersDoor.h"
+#include "game/facility/QuartersRoom.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/player/motor/PlayerCharacter.h"
+#include "game/player/testing/PlayerCrew.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+
+IdBadge& BadgeOf(PlayingMember& member, int index = -1) {
+    Player* player = member.Body(index);
+    return member.Do([&]() -> IdBadge& { return *player->gameObject.GetInChildren<IdBadge>(); });
+}
+
+// The reader inside or outside of a player's room.
+BadgeReader& ReaderOf(PlayingMember& member, int room, const char* name) {
+    return member.Do([&]() -> BadgeReader& {
+        return *QuartersRoom::Get(room)->Door()->transform.FindChild(name)->gameObject.Get<BadgeReader>();
+    });
+}
+
+Player* SignedIn(PlayingMember& member, BadgeReader& reader) {
+    return member.Do([&] { return reader.SignedInPlayer(); });
+}
+
+void StandBefore(PlayingMember& member, BadgeReader& reader) {
+    auto [feet, face] = member.Do([&] {
+        return std::pair(reader.transform.ToWorldPoint({0, 0, 0.8f}),
+                         reader.transform.ToWorldPoint({0, -0.08f, 0.07f}));
+    });
+    member.Stand({feet.x, 0, feet.z}, face);
+}
+}
+
+TEST_CASE("a badge opens its owner's door, and comes back") {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    crew.Run(1);
+    BadgeReader &reader = ReaderOf(host, 1, "InnerReader"), &seen = ReaderOf(guest, 1, "InnerReader");
+    auto isOpen = [&] { return host.Do([] { return QuartersRoom::Get(1)->Door()->IsOpen(); }); };
+    CHECK(BadgeOf(guest).IsPocketed());
+
+    StandBefore(guest, seen);
+    crew.Run(0.4);
+    guest.Tap(Key::E);
+    crew.Run(0.1);
+    CHECK(seen.HasBadge()); // before anybody else knows
+    crew.Run(1.2);
+    CHECK(SignedIn(host, reader) == host.Body(1));
+    CHECK(BadgeOf(host, 1).IsInReader());
+    CHECK(BadgeOf(guest).IsInReader());
+    CHECK(isOpen());
+    crew.Run(7); // the badge holds the door
+    CHECK(isOpen());
+    PlayingMember& late = crew.Join();
+    crew.RunUntil([&] { return late.InWorld() && late.Body(1); }, 30);
+    crew.Run(0.5);
+    CHECK(BadgeOf(late, 1).IsInReader());
+    CHECK(late.Do([] {
+        return QuartersRoom::Get(1)->Door()->transform.FindChild("TopPanel")->LocalPosition().y;
+    }) > 1);
+
+    guest.Tap(Key::E);
+    crew.Run(1);
+    CHECK(BadgeOf(guest).IsPocketed());
+    CHECK(BadgeOf(host, 1).IsPocketed());
+    CHECK_FALSE(reader.HasBadgeAuthoritative());
+    crew.Run(5);
+    CHECK_FALSE(isOpen());
+
+    // The host's badge does not open it.
+    BadgeReader& outside = ReaderOf(host, 1, "OuterReader");
+    StandBefore(host, outside);
+    crew.Run(0.4);
+    host.Tap(Key::E);
+    crew.Run(1.5);
+    CHECK(SignedIn(host, outside) == host.Body());
+    CHECK_FALSE(isOpen());
+
+    // Who runs off with the badge in a reader gets it back.
+    host.Stand({0, 0, -18}, {0, 1.5f, 0});
+    crew.Run(1.5);
+    CHECK(BadgeOf(host).IsPocketed());
+    CHECK_FALSE(outside.HasBadgeAuthoritative());
+}
+
+TEST_CASE("of two who reach for one reader, the earlier one gets it") {
+    PlayerCrew crew(1);
+    PlayingMember& slow = crew.Join({.delay = 0.15, .loss = 0.05});
+    PlayingMember& quick = crew.Join({.delay = 0.02});
+    crew.RunUntil([&] { return slow.InWorld() && quick.InWorld(); }, 30);
+    crew.Run(1);
+    for (PlayingMember* member : {&slow, &quick}) StandBefore(*member, ReaderOf(*member, 3, "OuterReader"));
+    crew.Run(0.5);
+    int first = slow.Player()->index, second = quick.Player()->index;
+    slow.Tap(Key::E);
+    crew.Run(0.06);
+    quick.Tap(Key::E); // its request is there first
+    crew.Run(2);
+    for (PlayingMember* member : {&crew.Host(), &slow, &quick}) {
+        CHECK(SignedIn(*member, ReaderOf(*member, 3, "OuterReader")) == member->Body(first));
+        CHECK(BadgeOf(*member, first).IsInReader());
+        CHECK(BadgeOf(*member, second).IsPocketed());
+    }
+    crew.Leave(slow);
+    crew.Run(1);
+    CHECK_FALSE(ReaderOf(quick, 3, "OuterReader").HasBadge());
+}

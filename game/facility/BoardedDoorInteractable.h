@@ -1,0 +1,21 @@
+// What players aim at to open or close a door that was boarded up, once it is free.
+#pragma once
+
+#include "game/player/Interactable.h"
+
+class BoardedDoor;
+
+class BoardedDoorInteractable : public Interactable {
+    COMPONENT(BoardedDoorInteractable, Interactable);
+
+public:
+    std::string PromptKey() const override;
+    bool CanInteract(PlayerItemHolder& holder) override;
+    void Interact(PlayerItemHolder& holder) override;
+
+protected:
+    void Awake() override;
+
+private:
+    Ref<BoardedDoor> boardedDoor; // set in the scene
+};

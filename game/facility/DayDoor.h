@@ -1,0 +1,20 @@
+// Lets the day open and close the shutter on its object: the lobby's, whose opening begins the work, or the break
+// room's.
+#pragma once
+
+#include "engine/objects/Component.h"
+
+class GarageDoor;
+
+class DayDoor : public Component {
+    COMPONENT(DayDoor, Component);
+
+public:
+    bool isLobby = false; // else the break room's
+
+protected:
+    void Awake() override;
+
+private:
+    Ref<GarageDoor> _door;
+};

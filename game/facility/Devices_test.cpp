@@ -1,0 +1,98 @@
+// A walk past the facility's devices, used as players do. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+#include "engine/objects/GameObject.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Graphics.h"
+#include "engine/render/Picture.h"
+#include "game/facility/AlarmClock.h"
+#include "game/facility/BoardedDoor.h"
+#include "game/facility/FridgeDoor.h"
+#include "game/facility/FridgeEggStock.h"
+#include "game/facility/GarageTerminal.h"
+#include "game/facility/LabGateway.h"
+#include "game/facility/QuartersDoor.h"
+#include "game/facility/QuartersRoom.h"
+#include "game/facility/Whiteboard.h"
+#include "game/facility/WhiteboardSync.h"
+#include "game/player/testing/PlayerCrew.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+// From one place before the object to another one on it, both in its own space.
+void TakePicture(PlayerCrew& crew, const Transform& object, Vector3 from, Vector3 to,
+                 const std::string& name) {
+    const char* folder = getenv("EGGSHIFT_PICTURES");
+    if (!folder) return;
+    crew.Host().Do([] { Graphics::Open(); });
+    crew.Frame();
+    crew.Host().Do([&] {
+        auto& eye = GameObject::Create("Eye").Add<Viewpoint>();
+        eye.transform.SetPosition(object.ToWorldPoint(from));
+        eye.transform.LookAt(object.ToWorldPoint(to));
+        SavePng(RenderPicture(eye, 1280, 720), std::string(folder) + "/" + name + ".png");
+        Graphics::Close();
+    });
+}
+}
+
+TEST_CASE("each device answers") {
+    PlayerCrew crew(1);
+    PlayingMember& me = crew.Host();
+    crew.Run(1);
+    auto find = [&]<class T>(T*) -> T& { return me.Do([]() -> T& { return *GameObject::Find<T>(); }); };
+
+    // The room's door, from inside.
+    Transform& door = me.Do([]() -> Transform& { return QuartersRoom::Get(0)->Door()->transform; });
+    TakePicture(crew, door, {0.4f, 1.6f, 2.6f}, {0.4f, 1.4f, 0}, "quarters-inside");
+    auto [feet, face] = me.Do([&] {
+        return std::pair(door.ToWorldPoint({1.05f, 0, 1.05f}), door.ToWorldPoint({1.05f, 1.17f, 0.27f}));
+    });
+    me.Stand(feet, face);
+    crew.Run(0.4);
+    me.Tap(Key::E);
+    crew.Run(0.3);
+    TakePicture(crew, door, {-0.5f, 1.7f, 1.7f}, {1.0f, 1.2f, 0.5f}, "badge-flies");
+    crew.Run(1.4);
+    TakePicture(crew, door, {1.3f, 1.5f, 0.7f}, {1.05f, 1.2f, 0.27f}, "badge-in");
+    me.Stand(me.Do([&] { return door.ToWorldPoint({0.2f, 0, 3.4f}); }), face);
+    crew.Run(0.5);
+    TakePicture(crew, door, {-1.9f, 1.8f, 2.4f}, {0.8f, 1.1f, 1.4f}, "badge-cord");
+    CHECK(me.Do([] { return QuartersRoom::Get(0)->Door()->IsOpen(); }));
+
+    // The fridge.
+    FridgeDoor& fridge = find((FridgeDoor*)nullptr);
+    me.Do([] { GameObject::Find<FridgeEggStock>()->ServerRestock(); });
+    auto [before, handle] = me.Do([&] {
+        return std::pair(fridge.transform.ToWorldPoint({0.45f, 0, 1.6f}),
+                         fridge.transform.ToWorldPoint({0.8f, 1.1f, 0.1f}));
+    });
+    me.Stand({before.x, 0, before.z}, handle);
+    crew.Run(0.5);
+    me.Tap(Key::E);
+    crew.Run(1.5);
+    CHECK(fridge.IsOpen());
+    TakePicture(crew, *fridge.transform.Parent(), {0.7f, 1.5f, 2.3f}, {0, 1, 0.3f}, "fridge");
+
+    // Boards, a terminal, a drawing, the clock.
+    BoardedDoor& boards = find((BoardedDoor*)nullptr);
+    me.Do([&] {
+        for (int i = 0; i < 2; ++i) boards.RequestHitNail(1);
+        for (int i = 0; i < 3; ++i) boards.RequestHitNail(2);
+    });
+    crew.Run(0.15);
+    TakePicture(crew, boards.transform, {0.8f, 1.5f, 2.4f}, {0, 1.1f, 0}, "boards");
+    TakePicture(crew, find((GarageTerminal*)nullptr).transform, {-0.3f, 1.6f, 1.1f}, {0, 1.25f, 0.2f},
+                "terminal");
+    TakePicture(crew, find((WhiteboardSync*)nullptr).transform, {0.3f, 0.1f, 1.9f}, {0, 0, 0}, "whiteboard");
+    TakePicture(crew, find((AlarmClock*)nullptr).transform, {1, -0.6f, 5}, {0, 0, 0}, "clock");
+
+    // The lab's gate.
+    LabGateway& gate = find((LabGateway*)nullptr);
+    CHECK(me.Do([] { return LabGateway::ServerOpenAll(); }));
+    CHECK_FALSE(me.Do([] { return LabGateway::ServerOpenAll(); }));
+    crew.Run(5.5);
+    TakePicture(crew, gate.transform, {-3, 1.7f, -9}, {0, 2.4f, 0}, "gateway-alarm");
+    crew.Run(5);
+    CHECK(me.Do([&] { return gate.transform.FindChild("LeftLeaf")->LocalPosition().x; }) < -2.3f);
+    TakePicture(crew, gate.transform, {-3, 1.7f, -9}, {0, 2.4f, 0}, "gateway-open");
+}

@@ -1,0 +1,5 @@
+#include "game/facility/DoorBoard.h"
+
+#include "game/facility/DoorNail.h"
+
+COMPONENT_CLASS(DoorBoard) { FIELDS(nails); }

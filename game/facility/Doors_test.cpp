@@ -1,0 +1,67 @@
+// Doors of all kinds, as a host and a client over a bad line see them.
+#include "engine/objects/GameObject.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/daycycle/DailyTaskManager.h"
+#include "game/facility/GarageDoor.h"
+#include "game/player/testing/PlayerCrew.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+GameObject& Find(const char* id) {
+    for (Door* door : GameObject::FindAll<Door>(true))
+        for (Transform* at = &door->transform; at; at = at->Parent())
+            if (at->gameObject.id == id) return door->gameObject;
+    FAIL("no door ", id);
+    throw 0;
+}
+}
+
+TEST_CASE(
+    "a player presses the lobby's button: the door opens for all, the shift begins, and nobody is crushed") {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    crew.Run(1);
+    auto door = [](PlayingMember& member) -> GarageDoor& {
+        return member.Do([]() -> GarageDoor& { return *Find("lobby-door").Get<GarageDoor>(); });
+    };
+    auto height = [&](PlayingMember& member) {
+        return member.Do([&] { return door(member).transform.FindChild("Panel")->LocalPosition().y; });
+    };
+    auto phase = [](PlayingMember& member) { return member.Do([] { return BreakManager::Phase(); }); };
+    CHECK(height(guest) == 0);
+    CHECK(phase(guest) == BreakManager::State::WaitingForStart);
+
+    auto& button = *guest.Do([&] { return door(guest).transform.FindChild("InnerButton"); });
+    Vector3 place = guest.Do([&] { return button.ToWorldPoint({0, 0, 1}); });
+    guest.Stand({place.x, 0, place.z}, guest.Do([&] { return button.Position(); }));
+    crew.Run(0.5);
+    guest.Tap(Key::E);
+    crew.Run(1.5);
+    CHECK(height(guest) == doctest::Approx(2.55));
+    CHECK(phase(guest) == BreakManager::State::Work);
+
+    guest.Stand({0, 0, -18.2f}, {0, 1.5f, 0});
+    crew.Run(0.5);
+    host.Do([&] { CHECK_FALSE(door(host).ServerClose()); });
+    guest.Stand({0, 0, -15}, {0, 1.5f, 0});
+    crew.Run(0.5);
+    host.Do([&] { CHECK(door(host).ServerClose()); });
+    crew.Run(1);
+    CHECK(height(guest) == 0);
+}
+
+TEST_CASE("a work order opens its door") {
+    PlayerCrew crew(1);
+    crew.Run(0.5);
+    auto isOpen = [&] {
+        return crew.Host().Do([] { return Find("shop-door").Get<GarageDoor>()->IsOpen(); });
+    };
+    CHECK_FALSE(isOpen());
+    crew.Host().Do([] {
+        DailyTaskManager::Instance()->ServerBeginShift();
+        CHECK(DailyTaskManager::Instance()->ServerCompleteStep());
+    });
+    crew.Run(0.5);
+    CHECK(isOpen());
+}

@@ -1,0 +1,118 @@
+// Sells what stands behind a shutter: a player leaves the badge in the reader, a bar fills, the money goes, the
+// doors open. A pulled badge ends it. Terminals that a work order opens sell nothing.
+//
+// On robots' pads the badge calls a robot that has been bought home; at carts' bays the terminal goes on to sell
+// upgrades: GarageTerminalPlugins.h.
+//
+//     GarageTerminal.cpp            what the server decides
+//     GarageTerminal_Display.cpp    what each peer shows
+#pragma once
+
+#include "engine/net/NetworkComponent.h"
+#include "engine/objects/Event.h"
+#include "engine/objects/Routine.h"
+#include "engine/objects/Tween.h"
+#include "game/audio/SoundFX.h"
+
+class BadgeReader;
+class Door;
+class IFleetBot;
+class ITerminalUpgrade;
+class IUnlockPriceProvider;
+class Player;
+class PlayerController;
+class UiImage;
+class UiText;
+
+struct GarageTerminalSaveData {
+    std::string terminalId;
+    bool unlocked = false;
+    RECORD(GarageTerminalSaveData);
+};
+
+class GarageTerminal : public NetworkComponent {
+    COMPONENT(GarageTerminal, NetworkComponent);
+
+public:
+    const std::string& TerminalId() const { return _terminalId; }
+    bool IsUnlocked() const { return _unlocked; }
+    bool IsWorkOrderGated() const;
+    Event<> OnUnlocked;                 // on every peer
+    static Event<>& AnyUnlockChanged(); // prices may depend on what was bought elsewhere
+    void RefreshDisplay();
+
+    // On the server.
+    void ServerForceUnlock(); // for nothing
+    void ServerSetTempMessage(std::string key) { _tempMessage = std::move(key); }
+    void ServerRegisterBot(IFleetBot& bot); // that was bought here
+    void ServerUnregisterBot(IFleetBot& bot);
+    GarageTerminalSaveData GetSaveData() const { return {_terminalId, _unlocked}; }
+    void LoadSaveData(const GarageTerminalSaveData& data);
+
+protected:
+    void OnEnable() override;
+    void OnDisable() override;
+    void OnServerStart() override;
+    void OnClientStart() override;
+
+private:
+    int UnlockCost() const;
+    int CurrentPrice() const;
+    bool HasUpgradeLeft() const;
+    PlayerController* Buyer() const;
+
+    // Selling
+    void ServerReadBadge(bool inserted);
+    void ServerRecallBot();
+    void ServerBeginHold();
+    void ServerCancelHold();
+    bool ServerCanUpgrade(); // shows why not
+    bool ServerCanAfford() const;
+    void ServerRefuse(const std::string& key);
+    Routine Hold();
+    void ServerTryUnlock();
+    bool ServerTakeMoney(const PlayerController& buyer, int price);
+    void ServerSellUnlock(PlayerController& buyer, int price);
+    void ServerSellUpgrade(const PlayerController& buyer, int price);
+    void ApplyUnlock();
+
+    // What is seen and heard
+    void OnUnlockedChanged();
+    std::string StatusText() const;
+    std::string PriceText() const;
+    void RpcBeginFill(float duration);
+    void RpcCancelFill();
+    void RpcCompleteFill(bool keepFull);
+    void MoveBar(float to, float seconds);
+    void StartHum(float duration);
+    void FadeHum();
+    void BendHum(float pitch, float seconds);
+
+    // Set in the scene.
+    std::string _terminalId;
+    std::vector<Ref<Door>> _doors;
+    Ref<BadgeReader> _badgeReader;
+    Ref<UiText> _statusText, _costText;
+    std::string _lockedKey = "Garage_Access_Locked", _unlockedKey = "Garage_Access_Unlocked",
+                _insufficientFundsKey = "Garage_Insufficient_Funds",
+                _workOrderLockedKey = "Garage_Access_WorkOrder", _botRecalledKey = "Garage_Bot_Recalled";
+    int _cost = 1000; // cents, unless someone else knows the price
+    Ref<IUnlockPriceProvider> _priceProvider;
+    Ref<ITerminalUpgrade> _upgrade;
+    float _unlockHoldDuration = 2;
+    Ref<UiImage> _fillBar;
+    float _fillResetDuration = 0.2f;
+    Sound _chargeLoop;
+    Vector2 _chargePitch{0.7f, 1.4f}; // at the hold's beginning and end
+    Ref<GameObject> _chargeSource;
+
+    Sync<bool> _unlocked{this, &GarageTerminal::OnUnlockedChanged};
+    Sync<std::string> _tempMessage{this, &GarageTerminal::RefreshDisplay}; // the key of a text
+
+    RoutineHandle _hold;
+    bool _insertSpent = false; // this badge has bought or called something: it must come out first
+    Ref<IFleetBot> _bot;
+    SoundHandle _charge;
+    float _chargePitchNow = 1;
+    Tween _chargePitchTween;
+};

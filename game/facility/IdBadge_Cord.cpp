@@ -1,0 +1,54 @@
+// What the cord of a badge does to its owner, on that player's own peer.
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "game/facility/BadgeReader.h"
+#include "game/facility/IdBadge.h"
+#include "game/facility/PlayerDeviceSync.h"
+#include "game/hud/Tips.h"
+#include "game/player/Player.h"
+#include "game/player/motor/PlayerCharacter.h"
+#include "game/player/motor/TetherRope.h"
+
+namespace {
+constexpr float Spring = 40, Damping = 8;
+constexpr int MostTips = 3; // in one world
+}
+
+bool IdBadge::IsOwn() const { return _ownerPlayer && _ownerPlayer->IsOwner(); }
+
+void IdBadge::HoldOwner(bool holds) {
+    if (tetherRope) {
+        tetherRope->WrappingEnabled = holds;
+        if (!holds) tetherRope->ClearWrapPoints();
+    }
+    PlayerCharacter* character = IsOwn() ? _ownerPlayer->GetCharacter() : nullptr;
+    if (!character) return;
+    if (holds)
+        character->SetTether(_currentReader->transform.Position(), tetherRadius,
+                             tetherOrigin ? &tetherOrigin->transform : nullptr, Spring, Damping,
+                             tetherRope.Get());
+    else
+        character->ClearTether();
+}
+
+void IdBadge::CheckTautCord() {
+    PlayerCharacter* character = IsOwn() ? _ownerPlayer->GetCharacter() : nullptr;
+    bool isTaut = character && character->IsTetherTaut();
+    if (std::exchange(_tetherWasTaut, isTaut) || !isTaut) return;
+    Tips::ShowRepeating("Tip_BadgeTether", tetherTipCooldown, MostTips);
+    if (Time::Now() < _nextTetherTautSoundAt) return;
+    _nextTetherTautSoundAt = Time::Now() + double(tetherTautResoundDelay);
+    SoundFX::PlayAt(tetherTautSound, transform.Position());
+}
+
+void IdBadge::CheckAutoEject() {
+    PlayerCharacter* character = IsOwn() ? _ownerPlayer->GetCharacter() : nullptr;
+    if (!character) return;
+    float longest = autoEjectLengthMultiplier * tetherRadius;
+    bool isTooLong = tetherRope && longest > 0 && tetherRope->GetRopeLength() > longest;
+    if (!isTooLong && character->GetState().stance != Stance::Ragdoll) return;
+    auto* sync = _ownerPlayer->gameObject.Get<PlayerDeviceSync>();
+    if (!sync) return;
+    ReturnFromReader();
+    sync->RequestBadgeRetrieve(*_currentReader);
+}

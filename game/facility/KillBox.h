@@ -1,0 +1,35 @@
+// What falls out of the world lands here, and goes back to where it belongs: players to their rooms, carts to
+// their bays, things to one place for all. Others who find something lost ask it for the same.
+#pragma once
+
+#include "engine/base/OrderedMap.h"
+#include "engine/objects/Component.h"
+#include "engine/physics/Listeners.h"
+
+class HeldItem;
+class Player;
+
+class KillBox : public Component, public TriggerListener {
+    COMPONENT(KillBox, Component);
+
+public:
+    static KillBox* Instance();
+
+    Ref<GameObject> itemRespawnPoint;
+    float recoverCooldown = 1; // seconds between two recoveries of one object
+    bool logRecoveries = true;
+
+    bool TryGetItemRespawn(Vector3& position, Quaternion& rotation) const;
+    void RecoverItem(HeldItem& item); // on the server
+
+protected:
+    void Awake() override;
+    void OnDestroy() override;
+    void OnTriggerEnter(Collider& other) override;
+
+private:
+    void RecoverPlayer(Player& player);
+    bool Claim(const GameObject& object);
+
+    OrderedMap<int32_t, double> _lastRecovered;
+};

@@ -1,0 +1,49 @@
+// The gate of the lab. It opens once in a session, for all and with much noise: an alarm, the gate, music. Who
+// joins later sees it open by itself.
+#pragma once
+
+#include "engine/animation/AnimationName.h"
+#include "engine/net/NetworkComponent.h"
+#include "engine/objects/Routine.h"
+#include "game/audio/SoundFX.h"
+
+class Animator;
+class LabAlarm;
+
+class LabGateway : public NetworkComponent {
+    COMPONENT(LabGateway, NetworkComponent);
+
+public:
+    static std::vector<LabGateway*> All(); // on this peer
+    bool HasOpened() const { return _hasOpened; }
+
+    // On the server: false when there was nothing left to open.
+    bool ServerOpen();
+    static bool ServerOpenAll();
+
+    // On this peer only; the server still counts it as open.
+    void CloseImmediate();
+    static void CloseAllImmediate();
+
+protected:
+    void Awake() override;
+
+private:
+    void Open();
+    Routine OpenSequence();
+    Routine PlayMusicWhenOpen(AnimationName closed);
+    void RpcPlayOpenedMusic() { _musicArmed = true; }
+    void RpcClearWaypoints();
+
+    // Set in the scene.
+    Ref<LabAlarm> labAlarm;
+    Ref<Animator> animator;
+    Sound openSound;
+    Ref<GameObject> soundOrigin;
+    float openDelay = 3;      // of alarm, before the gate moves
+    float alarmStopDelay = 5; // from then on
+
+    Sync<bool> _hasOpened{this, &LabGateway::Open};
+    RoutineHandle _sequence;
+    bool _musicArmed = false;
+};

@@ -1,0 +1,39 @@
+// A lever that players pull. It has no meaning of its own: others listen to it.
+#pragma once
+
+#include "engine/math/Quaternion.h"
+#include "engine/net/NetworkComponent.h"
+#include "engine/objects/Event.h"
+#include "engine/objects/Tween.h"
+#include "game/audio/SoundFX.h"
+
+class Lever : public NetworkComponent {
+    COMPONENT(Lever, NetworkComponent);
+
+public:
+    Event<> OnPulled;                       // on every peer
+    std::function<bool()> ExtraCanInteract; // a machine's own condition, which it checks again when it hears
+
+    bool IsCoolingDown() const;
+    bool ServerTryPull(); // false too soon after the last time
+
+protected:
+    void Awake() override;
+
+private:
+    void RpcPull();
+    void AnimatePull();
+
+    // Set in the scene.
+    Ref<GameObject> leverTransform; // the handle
+    float pullAngle = 30;
+    Vector3 rotateAxis{1, 0, 0}; // of the handle at rest
+    float pullDuration = 0.15f, releaseDuration = 0.25f;
+    Ease pullEase = Ease::OutQuad, releaseEase = Ease::InOutQuad;
+    float cooldown = 0.5f; // seconds between two pulls
+    Sound pullSound;
+
+    double lastPullTime = 0; // of GameTime
+    Tween _tween;
+    Quaternion restLocalRot;
+};

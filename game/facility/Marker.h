@@ -1,0 +1,65 @@
+// Draws on whiteboards while its holder aims at one, or wipes. The holder's own board shows the stroke at once;
+// the others get it in pieces, some ten a second.
+//
+//     Marker.cpp         in the hand, and what it sounds like
+//     Marker_Draw.cpp    the stroke
+#pragma once
+
+#include "game/facility/BrushStamp.h"
+#include "game/items/HeldItem.h"
+
+class Whiteboard;
+
+class Marker : public HeldItem {
+    COMPONENT(Marker, HeldItem);
+
+public:
+    uint8_t colorIndex = 1;                          // 0 wipes
+    float brushRadius = 3;                           // in the board's pixels
+    float drawRange = 2;                             // metres
+    float batchInterval = 0.1f;                      // seconds between two messages
+    Vector3 useOffset{0.15f, 0, 0.45f}, useRotation; // how it is held while it writes
+    float transitionSpeed = 10;
+    Sound drawLoopSound;
+    float drawLoopLowPitch = 0.5f; // of a stroke that hardly moves
+    float maxDrawSpeed = 300;      // pixels a second, for the full sound
+    float drawLoopTransitionSpeed = 10;
+
+    ItemPose ComputeHold(const HoldContext& context) override;
+    bool HasActionTarget() const override;
+    void GetActionPrompts(std::vector<std::string>& prompts) const override;
+    void OnPocket() override { PutAway(); }
+    void OnDrop() override { PutAway(); }
+    void OnUseStart() override;
+    void OnUseStop() override;
+
+protected:
+    void Awake() override;
+
+private:
+    struct Aim {
+        Whiteboard* board = nullptr;
+        Vector2 pixel;
+    };
+    Aim FindBoard(Vector3 origin, Vector3 direction) const;
+    void Draw(const HoldContext& context);
+    void DrawTo(Vector2 pixel);
+    void AddStamp(Vector2 pixel);
+    void SendStamps();
+    void LeaveBoard();
+    void PutAway();
+    void UpdateSound();
+
+    bool isDrawing = false;
+    Ref<Whiteboard> currentBoard;
+    std::optional<Vector2> lastPixel;      // that has a stamp
+    std::optional<Vector2> prevFramePixel; // at which it was aimed
+    float currentDrawSpeed = 0;
+    std::vector<BrushStamp> pendingStamps;
+    float timeSinceFlush = 0;
+
+    Vector3 baseOffset, baseRotation; // how it is carried
+    float useBlend = 0;               // from carrying to writing
+    SoundHandle drawLoop;
+    float drawLoopPitch = 0, drawLoopVolume = 0;
+};

@@ -1,0 +1,32 @@
+// What hinged and sliding doors have in common: push buttons that open them, and a doorway that must be free
+// before they close. Who joins finds them as they stand.
+#pragma once
+
+#include "game/facility/Door.h"
+
+class Collider;
+class PushButton;
+
+class MovingDoor : public Door {
+    COMPONENT(MovingDoor, Door);
+
+public:
+    bool IsOpen() const override { return _isOpen; }
+    void ServerOpen() override;
+    bool ServerClose() override;
+
+protected:
+    void OnClientStart() override;
+
+    virtual void SendMove(bool open) = 0; // calls all peers to move it
+    virtual void Snap() = 0;              // puts it where it belongs at once
+    virtual bool ServerIsBlocked() const;
+    const Collider* Doorway() const { return _doorwayCollider.Get(); }
+
+private:
+    Sync<bool> _isOpen{this};
+
+    // Set in the scene.
+    std::vector<Ref<PushButton>> _buttons;
+    Ref<Collider> _doorwayCollider;
+};

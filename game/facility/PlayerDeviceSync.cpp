@@ -1,0 +1,139 @@
+#include "game/facility/PlayerDeviceSync.h"
+
+#include "engine/net/NetworkClock.h"
+#include "engine/objects/GameObject.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/facility/BadgeReader.h"
+#include "game/facility/Bed.h"
+#include "game/facility/IdBadge.h"
+#include "game/facility/Lever.h"
+#include "game/facility/PushButton.h"
+#include "game/items/PlayerItemHolder.h"
+#include "game/player/Interactable.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+
+COMPONENT_CLASS(PlayerDeviceSync) {
+    COMMAND(CmdBadgeInsert);
+    COMMAND(CmdBadgeRetrieve);
+    COMMAND(CmdButtonPress);
+    COMMAND(CmdLeverPull);
+    COMMAND(CmdRequestSleepInBed);
+    RPC(RpcBadgeInsert);
+    RPC(RpcBadgeRetrieve, ExcludeOwner);
+    RPC(RpcEvictBadge);
+    TARGET(TargetRejectBadgeInsert);
+    RPC(RpcReachHand, ExcludeOwner);
+}
+
+IdBadge* PlayerDeviceSync::Badge() const { return gameObject.GetInChildren<IdBadge>(); }
+
+void PlayerDeviceSync::ReachFor(const NetworkComponent& device) {
+    auto* holder = gameObject.GetInChildren<PlayerItemHolder>();
+    auto* interactable = device.gameObject.Get<Interactable>();
+    Transform* target = interactable ? interactable->HandTarget() : nullptr;
+    if (holder && target)
+        holder->PlayInteractionHand(interactable->HandFor(holder), interactable->HandStyle(),
+                                    {target->Position(), target->Rotation()},
+                                    interactable->HandReachDuration(), interactable->HandRotationWeight());
+}
+
+void PlayerDeviceSync::RpcReachHand(Ref<NetworkComponent> device) {
+    if (device) ReachFor(*device);
+}
+
+// Buttons and levers
+
+void PlayerDeviceSync::RequestButtonPress(PushButton& button) {
+    if (IsOwner()) Send<&PlayerDeviceSync::CmdButtonPress>(&button);
+}
+
+void PlayerDeviceSync::CmdButtonPress(Ref<PushButton> button) {
+    if (button && button->ServerTryPress(gameObject.Get<Player>()))
+        Send<&PlayerDeviceSync::RpcReachHand>(button.Get());
+}
+
+void PlayerDeviceSync::RequestLeverPull(Lever& lever) {
+    if (IsOwner()) Send<&PlayerDeviceSync::CmdLeverPull>(&lever);
+}
+
+void PlayerDeviceSync::CmdLeverPull(Ref<Lever> lever) {
+    if (lever && lever->ServerTryPull()) Send<&PlayerDeviceSync::RpcReachHand>(lever.Get());
+}
+
+// Beds
+
+void PlayerDeviceSync::RequestSleepInBed() {
+    if (IsOwner()) Send<&PlayerDeviceSync::CmdRequestSleepInBed>();
+}
+
+void PlayerDeviceSync::CmdRequestSleepInBed() {
+    auto* player = gameObject.Get<Player>();
+    Bed* bed = player->playerController ? Bed::GetForPlayer(player->playerController->index) : nullptr;
+    if (bed && bed->SleepPoint() && BreakManager::IsSleepPhase() && !player->IsSleepingInBed())
+        player->ServerSleepInBed(bed->SleepPoint()->Position(), 0, true);
+}
+
+// A badge goes in. Of two players who reach for one slot, the earlier one gets it, whoever is heard first.
+
+void PlayerDeviceSync::RequestBadgeInsert(BadgeReader& reader) {
+    if (IsOwner()) Send<&PlayerDeviceSync::CmdBadgeInsert>(&reader, Network::Time());
+}
+
+void PlayerDeviceSync::CmdBadgeInsert(Ref<BadgeReader> reader, double requestTime) {
+    requestTime = Network::RequestTime(requestTime);
+    auto* player = gameObject.Get<Player>();
+    bool isFree = reader && !reader->Locked && player && Badge() &&
+                  (!reader->HasBadgeAuthoritative() || requestTime < reader->InsertRequestTime());
+    if (!isFree) {
+        if (Owner()) Send<&PlayerDeviceSync::TargetRejectBadgeInsert>(*Owner(), reader);
+        return;
+    }
+    reader->ServerEvictBadge();
+    reader->ServerInsertBadge(*player, requestTime);
+    Send<&PlayerDeviceSync::RpcBadgeInsert>(reader);
+}
+
+void PlayerDeviceSync::RpcBadgeInsert(Ref<BadgeReader> reader) {
+    if (!reader) return;
+    if (IsOwner()) return reader->SetPendingLocalInsert(false);
+    if (IdBadge* badge = Badge(); badge && badge->CurrentReader() != reader) badge->InsertIntoReader(*reader);
+    ReachFor(*reader);
+}
+
+void PlayerDeviceSync::TargetRejectBadgeInsert(Connection&, Ref<BadgeReader> reader) {
+    TakeBadgeBack(reader.Get());
+}
+
+void PlayerDeviceSync::ServerEvictBadge(BadgeReader& reader) {
+    Send<&PlayerDeviceSync::RpcEvictBadge>(&reader);
+}
+
+void PlayerDeviceSync::RpcEvictBadge(Ref<BadgeReader> reader) { TakeBadgeBack(reader.Get()); }
+
+// The owner hears that the slot was not to be had.
+void PlayerDeviceSync::TakeBadgeBack(BadgeReader* reader) {
+    if (reader && IsOwner()) {
+        reader->SetPendingLocalInsert(false);
+        reader->PlayRefusal();
+    }
+    if (IdBadge* badge = Badge(); badge && !badge->IsPocketed()) badge->SnapToPocket();
+}
+
+// And comes out
+
+void PlayerDeviceSync::RequestBadgeRetrieve(BadgeReader& reader) {
+    if (IsOwner()) Send<&PlayerDeviceSync::CmdBadgeRetrieve>(&reader);
+}
+
+void PlayerDeviceSync::CmdBadgeRetrieve(Ref<BadgeReader> reader) {
+    if (!reader || !reader->HasBadgeAuthoritative() || reader->SignedInPlayer() != gameObject.Get<Player>())
+        return;
+    reader->ServerRemoveBadgeDelayed(Badge() ? Badge()->ReturnSlideDuration() : 0.35f);
+    Send<&PlayerDeviceSync::RpcBadgeRetrieve>(reader);
+}
+
+void PlayerDeviceSync::RpcBadgeRetrieve(Ref<BadgeReader> reader) {
+    if (IdBadge* badge = Badge(); badge && !badge->IsPocketed()) badge->ReturnFromReader();
+    if (reader) ReachFor(*reader);
+}

@@ -1,0 +1,40 @@
+// A button that players press. It has no meaning of its own: others listen to it.
+//
+//     button->OnPressed.Add(this, [this] { Open(); });
+#pragma once
+
+#include "engine/math/Ease.h"
+#include "engine/net/NetworkComponent.h"
+#include "engine/objects/Event.h"
+#include "game/audio/SoundFX.h"
+
+class Player;
+
+class PushButton : public NetworkComponent {
+    COMPONENT(PushButton, NetworkComponent);
+
+public:
+    Event<> OnPressed;              // on every peer
+    Event<Player*> OnServerPressed; // by whom, if that is known
+
+    bool IsCoolingDown() const;
+    bool ServerTryPress(Player* presser); // false too soon after the last time
+
+protected:
+    void Awake() override;
+
+private:
+    void RpcPress();
+    void AnimatePress();
+
+    // Set in the scene.
+    Ref<GameObject> buttonTransform; // the cap
+    float pressDepth = 0.02f;
+    float pressDuration = 0.1f, releaseDuration = 0.15f;
+    Ease pressEase = Ease::OutQuad, releaseEase = Ease::OutBack;
+    float cooldown = 0.5f; // seconds between two presses
+    Sound clickSound;
+
+    double lastPressTime = 0; // of GameTime
+    Vector3 restLocalPos;
+};

@@ -1,0 +1,21 @@
+// What players aim at to press a button, with a hand that is free.
+#pragma once
+
+#include "game/player/Interactable.h"
+
+class PushButton;
+
+class PushButtonInteractable : public Interactable {
+    COMPONENT(PushButtonInteractable, Interactable);
+
+public:
+    bool UsesFreeHand() const override { return true; }
+    bool CanInteract(PlayerItemHolder& holder) override;
+    void Interact(PlayerItemHolder& holder) override;
+
+protected:
+    void Awake() override;
+
+private:
+    Ref<PushButton> button; // on the same object
+};

@@ -1,0 +1,64 @@
+// The door of a crew member's room: two panels that slide apart for the badge of its owner alone, at the reader
+// inside or outside. It closes by itself, once nobody stands in it and the badge is out again.
+#pragma once
+
+#include "engine/math/Curve.h"
+#include "engine/net/NetworkComponent.h"
+#include "engine/objects/Event.h"
+#include "engine/objects/Routine.h"
+#include "game/audio/SoundFX.h"
+
+class BadgeReader;
+class Collider;
+
+class QuartersDoor : public NetworkComponent {
+    COMPONENT(QuartersDoor, NetworkComponent);
+
+public:
+    int AssignedPlayerIndex() const { return _assignedPlayerIndex; }
+    void SetAssignedPlayerIndex(int index) { _assignedPlayerIndex = index; }
+    bool IsOpen() const { return _isOpen; }
+    Event<bool> OnOpenStateChanged; // on every peer
+
+    // On the server.
+    void ServerOpen();
+    void ServerClose();
+
+protected:
+    void Awake() override;
+    void OnClientStart() override;
+
+private:
+    void ServerReadBadges();
+    bool HoldsBadge(const Ref<BadgeReader>& reader, bool ofOwner) const;
+    bool HoldsOwnersBadge() const;
+    Routine AutoClose();
+
+    void RpcSlide(bool open);
+    void MovePanels(bool open);
+    void ApplyLock();
+    void OnIsOpenChanged();
+    void ShowWaitTip();
+
+    // Set in the scene.
+    Ref<GameObject> _topPanel, _bottomPanel;
+    float _topSlideDistance = 1, _bottomSlideDistance = 1;
+    float _topOpenDuration = 0.6f, _bottomOpenDuration = 0.6f, _closeDuration = 0.4f;
+    Curve _openCurve; // without keys: slowly, quickly, slowly
+    float _openDelay = 0;
+    Ref<GameObject> _lockedVisual, _unlockedVisual;
+    int _assignedPlayerIndex = -1;
+    std::string _accessDeniedKey = "Quarters_AccessDenied";
+    Ref<BadgeReader> _outsideBadgeReader, _insideBadgeReader;
+    float _autoCloseDelay = 5, _occupancyCheckInterval = 0.25f;
+    Ref<Collider> _doorwayCollider;
+    Sound _openSound, _closeSound;
+    Ref<GameObject> _soundEmitter; // none: the door
+
+    Sync<bool> _isLocked{this, true, &QuartersDoor::ApplyLock};
+    Sync<bool> _isOpen{this, &QuartersDoor::OnIsOpenChanged};
+
+    Vector3 _topClosedPos, _bottomClosedPos;
+    RoutineHandle _autoClose;
+    bool _waitTipShown = false;
+};

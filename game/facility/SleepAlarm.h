@@ -1,0 +1,11 @@
+// Sounds the alarm on its object when the crew shall go to bed.
+#pragma once
+
+#include "engine/objects/Component.h"
+
+class SleepAlarm : public Component {
+    COMPONENT(SleepAlarm, Component);
+
+protected:
+    void Awake() override;
+};

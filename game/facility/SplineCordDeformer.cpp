@@ -1,0 +1,28 @@
+#include "game/facility/SplineCordDeformer.h"
+
+#include "engine/base/Log.h"
+#include "engine/objects/GameObject.h"
+#include "engine/render/MeshRenderer.h"
+#include "game/player/motor/TetherRope.h"
+
+DESCRIBE_ENUM(SplineCordDeformer::Axis, X, Y, Z)
+
+COMPONENT_CLASS(SplineCordDeformer) {
+    type.order = 1; // the rope has moved
+    FIELDS(tetherRope, meshAxis, minPathLength);
+}
+
+void SplineCordDeformer::Awake() {
+    if (auto* renderer = gameObject.Get<MeshRenderer>(); renderer && renderer->mesh)
+        _cord.emplace(*renderer, int(meshAxis));
+}
+
+void SplineCordDeformer::LateUpdate() {
+    if (!tetherRope || !_cord) return;
+    tetherRope->GetPath(_path);
+    for (Vector3& point : _path) point = transform.ToLocalPoint(point);
+    if (_cord->LayAlong(_path, minPathLength) || std::exchange(_loggedInvalid, true)) return;
+    Vector3 scale = transform.WorldScale();
+    LogError("[SplineCordDeformer] '{}': {} (path of {} points, scale ({}, {}, {})); keeping the last shape",
+             gameObject.name, _cord->Complaint(), _path.size(), scale.x, scale.y, scale.z);
+}

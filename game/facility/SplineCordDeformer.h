@@ -1,0 +1,30 @@
+// Draws a rope: bends the mesh of its object along the rope's path in each frame.
+#pragma once
+
+#include "engine/objects/Component.h"
+#include "game/facility/CordMesh.h"
+
+#include <optional>
+
+class TetherRope;
+
+class SplineCordDeformer : public Component {
+    COMPONENT(SplineCordDeformer, Component);
+
+public:
+    enum class Axis : int32_t { X, Y, Z };
+
+    Ref<TetherRope> tetherRope;
+    Axis meshAxis = Axis::Z; // along which the mesh is modelled
+    float minPathLength = 0.3f;
+
+protected:
+    void Awake() override;
+    void LateUpdate() override;
+
+private:
+    std::optional<CordMesh> _cord;
+    std::vector<Vector3> _path;
+    bool _loggedInvalid = false;
+};
+ENUM(SplineCordDeformer::Axis);

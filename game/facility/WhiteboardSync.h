@@ -1,0 +1,49 @@
+// Lets the whole crew draw on a board, and keeps its picture for joiners and saved worlds.
+#pragma once
+
+#include "engine/net/NetworkComponent.h"
+#include "game/facility/BrushStamp.h"
+#include "game/session/JoinSync.h"
+
+class Whiteboard;
+
+struct WhiteboardSaveData {
+    std::string whiteboardId;
+    std::string textureData; // the packed picture, in Base64
+    RECORD(WhiteboardSaveData);
+};
+
+class WhiteboardSync : public NetworkComponent, public JoinSync {
+    COMPONENT(WhiteboardSync, NetworkComponent);
+
+public:
+    const std::string& WhiteboardId() const { return whiteboardId; }
+
+    // On any peer. Who draws paints its own board at once.
+    void RequestDraw(std::vector<BrushStamp> stamps);
+    void RequestClear() { Send<&WhiteboardSync::CmdClear>(); }
+
+    // On the server.
+    WhiteboardSaveData GetSaveData() const;
+    void LoadSaveData(const WhiteboardSaveData& data); // for all who are in the session
+    void ApplyDefaultDrawing();
+
+    Step JoinStep() const override { return Whiteboards; }
+    void SyncToClient(Connection& client) override; // a blank board sends nothing
+
+protected:
+    void Awake() override;
+
+private:
+    void CmdDraw(std::vector<BrushStamp> stamps);
+    void CmdClear();
+    void RpcDraw(std::vector<BrushStamp> stamps);
+    void RpcClear();
+    void TargetSyncTexture(Connection& client, std::vector<uint8_t> packed);
+    void RpcSyncTexture(std::vector<uint8_t> packed);
+
+    std::string whiteboardId;   // set in the scene
+    std::string defaultDrawing; // a file with a packed picture, for new worlds
+
+    Ref<Whiteboard> _board;
+};

@@ -1,0 +1,35 @@
+// Watches the local player, and gives tips when they help: for the work order on the card, for a crew that gets
+// nowhere with it, and for what happens for the first time.
+#pragma once
+
+#include "engine/objects/Component.h"
+
+#include <string>
+
+class TipTriggers : public Component {
+    COMPONENT(TipTriggers, Component);
+
+public:
+    float checkInterval = 0.25f;
+    float stuckTipFirstSeconds = 120;    // on an order, whether or not it goes forward
+    float stuckTipIntervalSeconds = 300; // without progress
+    int pingTipDay = 2, inventoryTipDay = 1;
+    float pingTipDelaySeconds = 90;
+    int inventoryTipMinute = 570; // half past nine
+
+protected:
+    void OnEnable() override;
+    void OnDisable() override;
+    void Update() override;
+
+private:
+    void CheckOrder();
+    void CheckStuck(int step, int progress, const std::string& tip);
+    void CheckDay();
+
+    float _timer = 0;
+    int _step = -1, _progress = 0;
+    float _onStep = 0, _withoutProgress = 0;
+    bool _saidEarly = false;
+    float _pingDaySeconds = 0;
+};

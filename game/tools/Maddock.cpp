@@ -1,0 +1,55 @@
+#include "game/tools/Maddock.h"
+
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "engine/physics/Collider.h"
+#include "game/shell/EggShellChunk.h"
+#include "game/shell/EggShellManager.h"
+#include "game/shell/EggShellSync.h"
+#include "game/tools/ToolStrike.h"
+
+COMPONENT_CLASS(Maddock) {
+    FIELDS(peelStrength, visualMesh, peelFlipSpeed, peelFlipBackSpeed, peelFlipBackDelay);
+}
+
+bool Maddock::WouldAffect(const RaycastHit& hit) const {
+    return ToolStrike::PredictPickWork(hit, breakableTypes, true, digRadius) == SwingOutcome::Effective;
+}
+
+SwingOutcome Maddock::OnAltSwingHit(const RaycastHit& hit) {
+    auto* chunk = hit.collider->gameObject.Get<EggShellChunk>();
+    auto* sync = chunk && chunk->CanBePeeled() && chunk->Manager()
+                     ? chunk->Manager()->gameObject.Get<EggShellSync>()
+                     : nullptr;
+    if (!sync) return SwingOutcome::Ineffective;
+    _peeled = sync;
+    _peeledChunk = chunk->ChunkId();
+    chunk->StartPeelOut();
+    return SwingOutcome::Effective;
+}
+
+void Maddock::FirePeel() {
+    if (Ref<EggShellSync> sync = std::exchange(_peeled, nullptr))
+        sync->RequestPeelHit(_peeledChunk, peelStrength, &Identity());
+}
+
+void Maddock::OnSwingStart(bool alt) {
+    Super::OnSwingStart(alt);
+    if (!alt) return;
+    _flipTarget = 1;
+    _flipBackLeft = 0;
+}
+
+void Maddock::OnSwingEnd(bool) {
+    if (_flipTarget > 0) _flipBackLeft = peelFlipBackDelay;
+}
+
+void Maddock::Update() {
+    Super::Update();
+    if (visualMesh && !Approximately(_flip, _flipTarget)) {
+        float speed = _flipTarget > 0 ? peelFlipSpeed : peelFlipBackSpeed;
+        _flip += (_flipTarget - _flip) * Clamp01(speed * Time::Delta());
+        visualMesh->transform.SetLocalRotation(Quaternion::Euler(_flip * 180, 0, 0));
+    }
+    if (_flipBackLeft > 0 && (_flipBackLeft -= Time::Delta()) <= 0) _flipTarget = 0;
+}

@@ -1,0 +1,33 @@
+// A pickaxe with a second edge: its other swing turns the head over and pulls loose shell off.
+#pragma once
+
+#include "game/tools/Pickaxe.h"
+
+class EggShellSync;
+
+class Maddock : public Pickaxe {
+    COMPONENT(Maddock, Pickaxe);
+
+protected:
+    void Update() override;
+    SwingToolKind StrikeKind(bool alt) const override {
+        return alt ? SwingToolKind::Peel : SwingToolKind::Pickaxe;
+    }
+    SwingOutcome OnAltSwingHit(const RaycastHit& hit) override;
+    bool WouldAffect(const RaycastHit& hit) const override;
+    void OnSwingStart(bool alt) override;
+    void OnSwingEnd(bool alt) override;
+    void OnImpactEnd() override { FirePeel(); }
+    void OnLastStrike() override { FirePeel(); }
+
+private:
+    void FirePeel();
+
+    float peelStrength = 1;
+    Ref<GameObject> visualMesh; // the head
+    float peelFlipSpeed = 12, peelFlipBackSpeed = 6, peelFlipBackDelay = 0.1f;
+
+    float _flip = 0, _flipTarget = 0, _flipBackLeft = 0;
+    Ref<EggShellSync> _peeled; // when the blow has been felt
+    int _peeledChunk = 0;
+};

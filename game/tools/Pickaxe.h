@@ -1,0 +1,22 @@
+// Splits shell, and digs what is hard.
+#pragma once
+
+#include "game/tools/SwingItem.h"
+
+struct TerrainType;
+
+class Pickaxe : public SwingItem {
+    COMPONENT(Pickaxe, SwingItem);
+
+public:
+    void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
+
+protected:
+    SwingToolKind StrikeKind(bool) const override { return SwingToolKind::Pickaxe; }
+    SwingOutcome OnSwingHit(const RaycastHit& hit) override;
+    bool WouldAffect(const RaycastHit& hit) const override;
+
+    float hitThreshold = 1;
+    std::vector<std::shared_ptr<TerrainType>> breakableTypes; // none: it digs nothing
+    float digStrength = 0.5f, digRadius = 0.25f;
+};

@@ -1,0 +1,23 @@
+// Digs what is soft.
+#pragma once
+
+#include "game/tools/SwingItem.h"
+
+struct TerrainType;
+
+class Shovel : public SwingItem {
+    COMPONENT(Shovel, SwingItem);
+
+public:
+    void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
+    std::string GetShopDescription() const override;
+
+protected:
+    SwingToolKind StrikeKind(bool) const override { return SwingToolKind::Shovel; }
+    SwingOutcome OnSwingHit(const RaycastHit& hit) override;
+    bool WouldAffect(const RaycastHit& hit) const override;
+
+private:
+    float digStrength = 0.7f, digRadius = 0.3f;
+    std::vector<std::shared_ptr<TerrainType>> breakableTypes; // none: it digs all
+};

@@ -1,0 +1,193 @@
+#include "game/tools/SwingItem.h"
+
+#include "engine/effects/CameraShaker.h"
+#include "engine/math/Random.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
+#include "engine/physics/Physics.h"
+#include "game/effects/HitEffectsManager.h"
+#include "game/items/PlayerItemHolder.h"
+#include "game/terrain/DugLayers.h"
+#include "game/tools/ToolStrike.h"
+
+DESCRIBE_RECORD(SwingItem::SwingPose, position, rotation)
+DESCRIBE_RECORD(SwingItem::Impact, timeScale, duration, magnitude, roughness, fadeIn, fadeOut)
+COMPONENT_CLASS(SwingItem) {
+    FIELDS(startA, startB, endA, endB, swingDuration, cooldown, altCooldown, swingCurve, hitRange, hitRadius,
+           hitAtCurveValue, impact, altImpact, hitProfiles, altHitProfiles, swingSound, hasAltSwing);
+    COMMAND(CmdSwing);
+    COMMAND(CmdEndSwing);
+    COMMAND(CmdImpactEffects);
+    RPC(RpcImpactEffects, ExcludeOwner);
+}
+
+void SwingItem::Awake() {
+    Super::Awake();
+    _restOffset = holdOffset;
+    _restRotation = holdRotation;
+    if (swingCurve.keys.empty()) swingCurve.keys = {{0, 0, 0, 4}, {0.35f, 1, 0, 0}, {1, 0, -1.5f, 0}};
+}
+
+bool SwingItem::IsSwinging() const { return IsOwner() ? _swinging : isSwinging.Get(); }
+bool SwingItem::IsAltSwing() const { return IsOwner() ? _alt : isAltSwing.Get(); }
+float SwingItem::CurveValue() const { return swingCurve.Evaluate(Clamp01(_time / swingDuration)); }
+
+bool SwingItem::HasActionTarget() const {
+    RaycastHit hit;
+    return IsOwner() && holder && ToolStrike::TryGetAimHit(*this, hitRadius, hitRange, hit) &&
+           WouldAffect(hit);
+}
+
+// A swing begins and ends
+
+// Who looks to a side swings from there.
+static float DrawBlend(float lookBias) {
+    float centre = (Clamp(lookBias, -1.0f, 1.0f) + 1) / 2;
+    return Peer::Current().GetRandom().Float(Clamp01(centre - 0.35f), Clamp01(centre + 0.35f));
+}
+
+void SwingItem::Begin(bool alt) {
+    if (!IsOwner() || IsSwinging() || _cooldownLeft > 0 || (alt && !hasAltSwing)) return;
+    _swinging = true;
+    _alt = alt;
+    StartSwing(alt, DrawBlend(_lookBias));
+    Send<&SwingItem::CmdSwing>(_lookBias, alt);
+}
+
+void SwingItem::CmdSwing(float lookBias, bool alt) {
+    if (!holder || isSwinging) return;
+    syncedBlend = DrawBlend(lookBias);
+    isAltSwing = alt;
+    isSwinging = true;
+}
+
+void SwingItem::StartSwing(bool alt, float blend) {
+    EndImpact();
+    _time = _lastCurveValue = 0;
+    _hitTested = false;
+    auto between = [&](const SwingPose& a, const SwingPose& b) -> ItemPose {
+        return {Lerp(a.position, b.position, blend),
+                Slerp(Quaternion::Euler(a.rotation), Quaternion::Euler(b.rotation), blend)};
+    };
+    _start = between(startA, startB);
+    _end = between(endA, endB);
+    OnSwingStart(alt);
+}
+
+void SwingItem::OnSwingStart(bool) { SoundFX::PlayAt(swingSound, transform.Position()); }
+
+void SwingItem::EndOwnSwing() {
+    bool alt = std::exchange(_alt, false);
+    _swinging = false;
+    _cooldownLeft = alt ? altCooldown : cooldown;
+    OnSwingEnd(alt);
+    Send<&SwingItem::CmdEndSwing>();
+}
+
+void SwingItem::CmdEndSwing() { isSwinging = isAltSwing = false; }
+
+void SwingItem::OnSwingStateChanged(bool, bool now) {
+    if (IsOwner()) return;
+    now ? StartSwing(isAltSwing, syncedBlend) : OnSwingEnd(isAltSwing);
+}
+
+void SwingItem::OnPocket() {
+    if (!IsOwner() || !_swinging) return;
+    float rest = Max(0, swingDuration - _time);
+    EndOwnSwing();
+    _cooldownLeft += rest;
+}
+
+void SwingItem::OnDrop() {
+    _swinging = _alt = false;
+    if (IsServer()) CmdEndSwing();
+}
+
+void SwingItem::Update() {
+    float time = Time::Delta();
+    _cooldownLeft = Max(0, _cooldownLeft - time);
+    if (_impactLeft > 0 && (_impactLeft -= time) <= 0) EndImpact();
+    if (!IsSwinging()) return;
+    _time += _impactLeft > 0 ? time * _impactTimeScale : time;
+    if (!IsOwner()) return;
+
+    float value = CurveValue();
+    if (!_hitTested && _lastCurveValue < hitAtCurveValue && value >= hitAtCurveValue) {
+        _hitTested = true;
+        UseHitDetection() ? Strike() : OnSwingPeak();
+    }
+    _lastCurveValue = value;
+    if (_time >= swingDuration) EndOwnSwing();
+}
+
+// The blow
+
+void SwingItem::Strike() {
+    RaycastHit hit;
+    if (!ToolStrike::TryGetAimHit(*this, hitRadius, hitRange, hit)) return;
+    SwingOutcome outcome = _alt ? OnAltSwingHit(hit) : OnSwingHit(hit);
+    if (outcome == SwingOutcome::None) return;
+    ImpactSurface surface = ToolStrike::ResolveImpactSurface(hit, outcome);
+    Impinge(hit.point, hit.normal, surface, _alt);
+    const Impact& felt = _alt ? altImpact : impact;
+    if (CameraShaker* shaker = CameraShaker::Current())
+        shaker->Shake(felt.magnitude, felt.roughness, felt.fadeIn, felt.fadeOut);
+    Send<&SwingItem::CmdImpactEffects>(hit.point, hit.normal, _alt, surface.surface,
+                                       DugLayers::IdOf(surface.layer), surface.effective);
+    if (outcome != SwingOutcome::Effective) return;
+    RaiseLocalEffectiveUse(_alt, hit.point);
+    if (Durability() == 1) OnLastStrike();
+    UseDurability(1);
+}
+
+void SwingItem::CmdImpactEffects(Vector3 point, Vector3 normal, bool alt, SurfaceType surface, int layerId,
+                                 bool effective) {
+    if (surface >= SurfaceType::Default && surface <= SurfaceType::Bone)
+        Send<&SwingItem::RpcImpactEffects>(point, normal, alt, surface, layerId, effective);
+}
+
+void SwingItem::RpcImpactEffects(Vector3 point, Vector3 normal, bool alt, SurfaceType surface, int layerId,
+                                 bool effective) {
+    Impinge(point, normal, {surface, layerId < 0 ? nullptr : DugLayers::Resolve(layerId), effective}, alt);
+}
+
+void SwingItem::Impinge(Vector3 point, Vector3 normal, const ImpactSurface& surface, bool alt) {
+    const Impact& felt = alt ? altImpact : impact;
+    _impactLeft = felt.duration;
+    _impactTimeScale = felt.timeScale;
+    const HitEffectProfile* profile = ProfileFor(surface, alt);
+    if (!profile) return;
+    if (HitEffectsManager* effects = HitEffectsManager::Instance())
+        effects->PlayProfile(profile, point, normal);
+    SoundFX::PlayAt(profile->sound, point);
+}
+
+const HitEffectProfile* SwingItem::ProfileFor(const ImpactSurface& surface, bool alt) const {
+    const auto& set = alt && altHitProfiles && altHitProfiles->Count() > 0 ? altHitProfiles : hitProfiles;
+    return set ? set->Resolve(surface) : nullptr;
+}
+
+void SwingItem::EndImpact() {
+    bool wasStopped = _impactLeft != 0;
+    _impactLeft = 0;
+    if (wasStopped) OnImpactEnd();
+}
+
+// The pose
+
+ItemPose SwingItem::ComputeHold(const HoldContext& context) {
+    Vector3 aim = context.aimRotation.Forward(), body = context.bodyRotation.Forward();
+    _lookBias = Clamp(2 * (aim.x * body.z - aim.z * body.x), -1.0f, 1.0f);
+    holdOffset = _restOffset;
+    holdRotation = _restRotation;
+    if (!IsSwinging()) return Super::ComputeHold(context);
+
+    // A curve from rest by the start pose to the end pose, and back as the value falls.
+    float t = CurveValue(), u = 1 - t;
+    holdOffset += _start.position * (2 * u * t) + _end.position * (t * t);
+    Quaternion turn =
+        Slerp(Slerp(Quaternion(), _start.rotation, t), Slerp(_start.rotation, _end.rotation, t), t);
+    holdRotation = (Quaternion::Euler(_restRotation) * turn).EulerAngles();
+    return Super::ComputeHold(context);
+}

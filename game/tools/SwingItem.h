@@ -1,0 +1,100 @@
+// Whatever is used by swinging it. The holder's peer begins a swing at once and decides what it hits; the others
+// see the swing that the server tells of, and the same impact.
+//
+// An item that is swung overrides what a hit does:
+//
+//     SwingOutcome OnSwingHit(const RaycastHit& hit) override { return Dig(hit); }
+//
+// The item leaves its rest for the start pose, and is at the end pose when the curve reaches 1. There, a short
+// stop lets the blow be felt.
+#pragma once
+
+#include "engine/math/Curve.h"
+#include "game/items/HeldItem.h"
+#include "game/tools/HitEffectProfileSet.h"
+#include "game/tools/SwingOutcome.h"
+
+struct RaycastHit;
+
+class SwingItem : public HeldItem {
+    COMPONENT(SwingItem, HeldItem);
+
+public:
+    struct SwingPose {
+        Vector3 position, rotation; // degrees
+        bool operator==(const SwingPose&) const = default;
+        RECORD(SwingPose);
+    };
+    struct Impact {
+        float timeScale = 0.15f, duration = 0.08f;
+        float magnitude = 2, roughness = 15, fadeIn = 0.01f, fadeOut = 0.25f;
+        RECORD(Impact);
+    };
+
+    bool IsSwinging() const; // as this peer shows it
+    bool IsAltSwing() const;
+    bool HasActionTarget() const override;
+
+    void OnPocket() override;
+    void OnDrop() override;
+    void OnUseStart() override { Begin(false); }
+    void OnUseHeld() override { Begin(false); }
+    void OnSecondaryUseStart() override { Begin(true); }
+    void OnSecondaryUseHeld() override { Begin(true); }
+    ItemPose ComputeHold(const HoldContext& context) override;
+
+protected:
+    void Awake() override;
+    void Update() override;
+
+    virtual bool UseHitDetection() const { return true; } // else OnSwingPeak comes
+    virtual SwingToolKind StrikeKind(bool /*alt*/) const { return SwingToolKind::Other; }
+    virtual bool WouldAffect(const RaycastHit&) const { return false; }
+    virtual void OnSwingPeak() {}
+    virtual SwingOutcome OnSwingHit(const RaycastHit&) { return SwingOutcome::None; }
+    virtual SwingOutcome OnAltSwingHit(const RaycastHit&) { return SwingOutcome::None; }
+    virtual void OnImpactEnd() {}  // of the short stop
+    virtual void OnLastStrike() {} // before the tool breaks by it
+    virtual void OnSwingStart(bool alt);
+    virtual void OnSwingEnd(bool /*alt*/) {}
+
+private:
+    void Begin(bool alt);
+    void StartSwing(bool alt, float blend);
+    void EndOwnSwing();
+    void Strike();
+    void Impinge(Vector3 point, Vector3 normal, const ImpactSurface& surface, bool alt);
+    void EndImpact();
+    const HitEffectProfile* ProfileFor(const ImpactSurface& surface, bool alt) const;
+    float CurveValue() const;
+
+    void CmdSwing(float lookBias, bool alt);
+    void CmdEndSwing();
+    void CmdImpactEffects(Vector3 point, Vector3 normal, bool alt, SurfaceType surface, int layerId,
+                          bool effective);
+    void RpcImpactEffects(Vector3 point, Vector3 normal, bool alt, SurfaceType surface, int layerId,
+                          bool effective);
+    void OnSwingStateChanged(bool before, bool now);
+
+    // Set in content: two variants of each pose, between which each swing chooses.
+    SwingPose startA{{0.15f, 0.1f, 0}, {-10, -20, 15}}, startB{{0.1f, 0.15f, 0}, {-15, -10, -15}};
+    SwingPose endA{{-0.1f, -0.2f, 0.1f}, {50, 25, -10}}, endB{{-0.15f, -0.15f, 0.1f}, {45, 15, 10}};
+    float swingDuration = 0.5f, cooldown = 0.5f, altCooldown = 0.5f;
+    Curve swingCurve;
+    float hitRange = 3, hitRadius = 0.05f, hitAtCurveValue = 0.85f;
+    Impact impact, altImpact{0.3f, 0.06f, 1, 10, 0.01f, 0.15f};
+    std::shared_ptr<HitEffectProfileSet> hitProfiles, altHitProfiles;
+    Sound swingSound;
+    bool hasAltSwing = false;
+
+    Sync<bool> isAltSwing{this};
+    Sync<float> syncedBlend{this};
+    Sync<bool> isSwinging{this, &SwingItem::OnSwingStateChanged};
+
+    Vector3 _restOffset, _restRotation;
+    ItemPose _start, _end;                // of the present swing
+    bool _swinging = false, _alt = false; // on the owner
+    float _time = 0, _cooldownLeft = 0, _lastCurveValue = 0, _lookBias = 0;
+    bool _hitTested = false;
+    float _impactLeft = 0, _impactTimeScale = 1;
+};

@@ -1,0 +1,77 @@
+#include "game/tools/ToolStrike.h"
+
+#include "engine/base/Log.h"
+#include "engine/objects/GameObject.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Camera.h"
+#include "game/hud/Tips.h"
+#include "game/items/HeldItem.h"
+#include "game/items/PlayerItemHolder.h"
+#include "game/player/Player.h"
+#include "game/shell/EggShellChunk.h"
+#include "game/shell/EggShellManager.h"
+#include "game/shell/EggShellSync.h"
+#include "game/terrain/TerrainDigging.h"
+
+namespace ToolStrike {
+
+bool TryCastHit(Ray ray, float radius, float range, const HeldItem& self, const Player* ignored,
+                RaycastHit& hit) {
+    RaycastHit hits[64];
+    size_t count = Physics::SphereCastAll(ray.origin, radius, ray.direction, hits, range);
+    const RaycastHit* nearest = nullptr;
+    for (const RaycastHit& each : std::span(hits, count)) {
+        GameObject& object = each.collider->gameObject;
+        if (object.GetInParents<HeldItem>() == &self || (ignored && object.GetInParents<Player>() == ignored))
+            continue;
+        if (!nearest || each.distance < nearest->distance) nearest = &each;
+    }
+    if (nearest) hit = *nearest;
+    return nearest != nullptr;
+}
+
+bool TryGetAimHit(const HeldItem& tool, float radius, float range, RaycastHit& hit) {
+    const Camera* camera = Camera::PlayerView() ? Camera::PlayerView() : Camera::Main();
+    if (!camera) return false;
+    Ray view{camera->transform.Position(), camera->transform.Forward()};
+    return TryCastHit(view, radius, range, tool, tool.holder ? tool.holder->GetPlayer() : nullptr, hit);
+}
+
+static EggShellChunk* ShellAt(const RaycastHit& hit) {
+    auto* chunk = hit.collider->gameObject.Get<EggShellChunk>();
+    return chunk && chunk->Manager() ? chunk : nullptr;
+}
+
+SwingOutcome PickWork(const RaycastHit& hit, float hitThreshold, Types breakable, float digStrength,
+                      float digRadius) {
+    EggShellChunk* chunk = ShellAt(hit);
+    if (chunk && chunk->CanBePeeled()) return SwingOutcome::Ineffective;
+    if (auto* sync = chunk ? chunk->Manager()->gameObject.Get<EggShellSync>() : nullptr) {
+        bool isSealed = chunk->Manager()->IsUnbreakable(chunk);
+        sync->RequestHitChunk(chunk->ChunkId(), hitThreshold);
+        if (isSealed) Tips::Show("Tip_SealedShell");
+        return isSealed ? SwingOutcome::Ineffective : SwingOutcome::Effective;
+    }
+    TerrainType* refused = nullptr;
+    auto result = TerrainDigging::TryDig(hit, breakable, false, digStrength, digRadius, refused);
+    if (result == TerrainDigging::Result::Refused) TerrainDigging::ShowRefusedTip(refused, true);
+    return result == TerrainDigging::Result::Dug ? SwingOutcome::Effective : SwingOutcome::Ineffective;
+}
+
+SwingOutcome PredictPickWork(const RaycastHit& hit, Types breakable, bool peels, float digRadius) {
+    bool works = false;
+    if (const EggShellChunk* chunk = ShellAt(hit))
+        works = chunk->CanBePeeled() ? peels : !chunk->Manager()->IsUnbreakable(chunk);
+    else
+        works = TerrainDigging::Check(hit, breakable, false, digRadius) == TerrainDigging::Result::Dug;
+    return works ? SwingOutcome::Effective : SwingOutcome::Ineffective;
+}
+
+ImpactSurface ResolveImpactSurface(const RaycastHit& hit, SwingOutcome outcome) {
+    bool effective = outcome == SwingOutcome::Effective;
+    if (hit.collider->gameObject.GetInParents<Player>()) return {SurfaceType::Player, nullptr, effective};
+    SurfaceType surface = HitSurfaceTag::Resolve(hit.collider);
+    if (surface == SurfaceType::Terrain) return {surface, TerrainDigging::StruckType(hit), effective};
+    return {effective ? surface : HitSurfaceTag::ResolveIneffective(hit.collider), nullptr, effective};
+}
+}

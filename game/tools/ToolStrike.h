@@ -1,0 +1,27 @@
+// Where a tool's strike lands, and what it does there. The tool's own peer decides it; the work itself goes to the
+// server as requests.
+#pragma once
+
+#include "engine/physics/Physics.h"
+#include "game/terrain/IDiggableTerrain.h"
+#include "game/tools/HitEffectProfileSet.h"
+#include "game/tools/SwingOutcome.h"
+
+class HeldItem;
+class Player;
+
+namespace ToolStrike {
+using Types = IDiggableTerrain::Types;
+
+// The nearest thing along the player's view, or along a ray; never the tool itself or its holder.
+bool TryGetAimHit(const HeldItem& tool, float radius, float range, RaycastHit& hit);
+bool TryCastHit(Ray ray, float radius, float range, const HeldItem& self, const Player* ignored,
+                RaycastHit& hit);
+
+// A pick splits shell, or digs what it can break. The prediction does nothing.
+SwingOutcome PickWork(const RaycastHit& hit, float hitThreshold, Types breakable, float digStrength,
+                      float digRadius);
+SwingOutcome PredictPickWork(const RaycastHit& hit, Types breakable, bool peels, float digRadius);
+
+ImpactSurface ResolveImpactSurface(const RaycastHit& hit, SwingOutcome outcome);
+}
