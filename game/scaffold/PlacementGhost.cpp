@@ -1,0 +1,156 @@
+#include "game/scaffold/PlacementGhost.h"
+
+#include "engine/objects/GameObject.h"
+#include "engine/physics/BoxCollider.h"
+#include "engine/physics/Physics.h"
+#include "engine/render/MeshRenderer.h"
+#include "game/scaffold/PlacementValidator.h"
+#include "game/scaffold/ScaffoldBlockerCollider.h"
+#include "game/scaffold/ScaffoldBoltPoint.h"
+#include "game/scaffold/ScaffoldManager.h"
+#include "game/services/TimelapseRender.h"
+
+COMPONENT_CLASS(PlacementGhost) {}
+
+PlacementGhost& PlacementGhost::Create(Materials materials) {
+    GameObject& object = GameObject::Create("ScaffoldPlacementGhost");
+    auto& ghost = object.Add<PlacementGhost>();
+    ghost._materials = std::move(materials);
+    if (!ghost._materials.warning) ghost._materials.warning = ghost._materials.invalid;
+    ghost._renderer = &object.Add<MeshRenderer>();
+    ghost._renderer->castShadows = false;
+    ghost._markerRoot = GameObject::Create("BoltMarkers", &object.transform);
+    ghost.Hide();
+    return ghost;
+}
+
+// Pictures for others don't show it.
+void PlacementGhost::OnEnable() {
+    TimelapseRender::Begun().Add(this, [this](Camera&) {
+        _renderer->forcedOff = true;
+        _markerRoot->SetActive(false);
+    });
+    TimelapseRender::Ended().Add(this, [this] {
+        _renderer->forcedOff = false;
+        _markerRoot->SetActive(_isShown);
+    });
+}
+void PlacementGhost::OnDisable() {
+    TimelapseRender::Begun().Remove(this);
+    TimelapseRender::Ended().Remove(this);
+}
+
+// What the player looks at; near misses count, too.
+static bool FindAimPoint(const PlacementGhost::Aim& aim, Vector3 direction, RaycastHit& hit) {
+    constexpr float nearMiss = 0.35f, wideMiss = 0.7f; // metres
+    constexpr auto solid = Physics::Triggers::Ignore;
+    return Physics::Raycast(aim.origin, direction, hit, aim.range, aim.layers, solid) ||
+           Physics::SphereCast(aim.origin, nearMiss, direction, hit, aim.range, aim.layers, solid) ||
+           Physics::SphereCast(aim.origin + direction * aim.range, wideMiss, -direction, hit, aim.range,
+                               aim.layers, solid);
+}
+
+void PlacementGhost::UpdatePreview(const Aim& aim, PieceType type, const ScaffoldGrid& grid) {
+    const ScaffoldPieceDefinition* definition = grid.GetDefinition(type);
+    if (!definition) return Hide();
+    std::optional<SmartPlacer::Result> previous;
+    if (_lastType == type && IsValid()) previous = _result;
+    if (_lastType != type) ReadTemplate(*definition);
+    _lastType = type;
+
+    _result = {};
+    RaycastHit hit;
+    if (!FindAimPoint(aim, aim.direction.Normalized(), hit)) return Hide();
+    Vector3 before = hit.point + hit.normal * 0.25f; // off the surface, and a little towards the eye
+    _result = SmartPlacer::FindBest({.grid = grid,
+                                     .type = type,
+                                     .aim = before + (aim.origin - before).Normalized() * 0.1f,
+                                     .eye = aim.origin,
+                                     .previous = previous,
+                                     .placeable = [&](Vector3Int cell, uint8_t rotation) {
+                                         return PlaceableCheck(
+                                             grid, {.type = type, .gridCell = cell, .rotation = rotation},
+                                             aim.overlapLayers);
+                                     }});
+
+    ScaffoldPieceData piece{.type = type, .gridCell = _result.cell, .rotation = _result.rotation};
+    if (!_result.found) {
+        if (_result.issue == PlacementIssue::None) _result.issue = PlacementIssue::NothingToAttach;
+        return Hide();
+    }
+    // Over a piece that is already there it would only flicker.
+    if (!_result.valid && PlacementValidator::HasOverlappingPiece(grid, piece)) {
+        _result.issue = PlacementIssue::NothingToAttach;
+        return Hide();
+    }
+    Show(grid, piece);
+}
+
+void PlacementGhost::ReadTemplate(const ScaffoldPieceDefinition& definition) {
+    _overlapBoxes.clear();
+    _boltPoses.clear();
+    const GameObject* piece = definition.visualPrefab.Get();
+    if (!piece) return;
+    const Transform& root = piece->transform;
+    for (const auto* blocker : piece->GetAllInChildren<ScaffoldBlockerCollider>(true)) {
+        const auto& box = *blocker->gameObject.Get<BoxCollider>();
+        const Transform& at = box.transform;
+        _overlapBoxes.push_back({.center = root.ToLocalPoint(at.ToWorldPoint(box.Center())),
+                                 .halfExtents = box.Size() * 0.5f * at.WorldScale(),
+                                 .rotation = root.Rotation().Inverse() * at.Rotation()});
+    }
+    for (const auto* bolt : piece->GetAllInChildren<ScaffoldBoltPoint>(true))
+        _boltPoses.push_back({bolt->BoltVisualLocalPosition(), bolt->BoltVisualLocalRotation()});
+
+    const auto* visual = piece->Get<ScaffoldVisual>();
+    const Transform* mesh = visual && visual->VisualMesh() ? visual->VisualMesh() : &root;
+    if (const auto* source = mesh->gameObject.Get<MeshRenderer>()) _renderer->mesh = source->mesh;
+}
+
+PlacementIssue PlacementGhost::PlaceableCheck(const ScaffoldGrid& grid, const ScaffoldPieceData& piece,
+                                              uint32_t overlapLayers) const {
+    const ScaffoldManager* manager = ScaffoldManager::Instance();
+    if (manager && !manager->IsWithinPlacementRadius(piece)) return PlacementIssue::CantPlace;
+    Vector3 anchor = grid.AnchorOf(piece);
+    Quaternion rotation = piece.RotationQuaternion();
+    bool isBlocked = std::ranges::any_of(_overlapBoxes, [&](const OverlapBox& box) {
+        return Physics::CheckBox(anchor + rotation * box.center, box.halfExtents, rotation * box.rotation,
+                                 overlapLayers);
+    });
+    return isBlocked ? PlacementIssue::Blocked : PlacementIssue::None;
+}
+
+void PlacementGhost::Show(const ScaffoldGrid& grid, const ScaffoldPieceData& piece) {
+    using enum SmartPlacer::PlacementState;
+    _isShown = true;
+    transform.SetPose(grid.AnchorOf(piece), piece.RotationQuaternion());
+    _renderer->SetEnabled(true);
+    _renderer->materials = {_result.state == Valid     ? _materials.valid
+                            : _result.state == Warning ? _materials.warning
+                                                       : _materials.invalid};
+    _markerRoot->SetActive(true);
+    UpdateBoltMarkers(grid, piece);
+}
+
+void PlacementGhost::UpdateBoltMarkers(const ScaffoldGrid& grid, const ScaffoldPieceData& piece) {
+    const ScaffoldManager* manager = ScaffoldManager::Instance();
+    const auto* bolt =
+        manager && manager->BoltPrefab() ? manager->BoltPrefab()->Get<MeshRenderer>() : nullptr;
+    if (!bolt) return;
+    const ScaffoldPieceDefinition& definition = grid.DefinitionOf(piece);
+    std::vector<ConnectionPointId> points = piece.GetBoltedPoints(definition);
+    _markers.Show(std::min(points.size(), _boltPoses.size()), "GhostBolt", _markerRoot->transform,
+                  bolt->mesh);
+    for (size_t i = 0; i < _markers.Count(); ++i) {
+        _markers[i].transform.SetLocalPose(_boltPoses[i].position, _boltPoses[i].rotation);
+        bool holds = piece.IsGrounded() ||
+                     PlacementValidator::IsBoltConnected(grid, definition.BoltedSlots()[i], points[i]);
+        _markers[i].materials = {holds ? manager->PendingBoltMaterial() : _materials.invalid};
+    }
+}
+
+void PlacementGhost::Hide() {
+    _isShown = false;
+    _renderer->SetEnabled(false);
+    _markerRoot->SetActive(false);
+}
