@@ -40,38 +40,47 @@ void PlacementGhost::OnDisable() {
     TimelapseRender::Ended().Remove(this);
 }
 
-// What the player looks at; near misses count, too.
-static bool FindAimPoint(const PlacementGhost::Aim& aim, Vector3 direction, RaycastHit& hit) {
+// What the player looks at. What is built close to the line of sight counts before what lies behind it, and
+// without either, near misses do.
+static bool FindAimPoint(const PlacementGhost::Aim& aim, RaycastHit& hit) {
     constexpr float nearMiss = 0.35f, wideMiss = 0.7f; // metres
     constexpr auto solid = Physics::Triggers::Ignore;
-    return Physics::Raycast(aim.origin, direction, hit, aim.range, aim.layers, solid) ||
-           Physics::SphereCast(aim.origin, nearMiss, direction, hit, aim.range, aim.layers, solid) ||
-           Physics::SphereCast(aim.origin + direction * aim.range, wideMiss, -direction, hit, aim.range,
-                               aim.layers, solid);
+    bool hits = Physics::Raycast(aim.origin, aim.direction, hit, aim.range, aim.layers, solid);
+    RaycastHit near;
+    if (Physics::SphereCast(aim.origin, nearMiss, aim.direction, near, aim.range, aim.layers, solid) &&
+        (!hits || (near.distance < hit.distance - 2 * nearMiss &&
+                   near.collider->gameObject.GetInParents<ScaffoldVisual>()))) {
+        hit = near;
+        return true;
+    }
+    return hits || Physics::SphereCast(aim.origin + aim.direction * aim.range, wideMiss, -aim.direction, hit,
+                                       aim.range, aim.layers, solid);
 }
 
-void PlacementGhost::UpdatePreview(const Aim& aim, PieceType type, const ScaffoldGrid& grid) {
+void PlacementGhost::UpdatePreview(Aim aim, PieceType type, const ScaffoldGrid& grid) {
     const ScaffoldPieceDefinition* definition = grid.GetDefinition(type);
     if (!definition) return Hide();
-    std::optional<SmartPlacer::Result> previous;
-    if (_lastType == type && IsValid()) previous = _result;
     if (_lastType != type) ReadTemplate(*definition);
+    SmartPlacer::Search search{
+        .grid = grid, .type = type, .eye = aim.origin, .placeable = [&](Vector3Int cell, uint8_t rotation) {
+            return PlaceableCheck(grid, {.type = type, .gridCell = cell, .rotation = rotation},
+                                  aim.overlapLayers);
+        }};
+    if (_lastType == type && IsValid()) search.previous = _result;
     _lastType = type;
 
-    _result = {};
+    constexpr float farthestInTheAir = 6; // metres
+    aim.direction = aim.direction.Normalized();
     RaycastHit hit;
-    if (!FindAimPoint(aim, aim.direction.Normalized(), hit)) return Hide();
-    Vector3 before = hit.point + hit.normal * 0.25f; // off the surface, and a little towards the eye
-    _result = SmartPlacer::FindBest({.grid = grid,
-                                     .type = type,
-                                     .aim = before + (aim.origin - before).Normalized() * 0.1f,
-                                     .eye = aim.origin,
-                                     .previous = previous,
-                                     .placeable = [&](Vector3Int cell, uint8_t rotation) {
-                                         return PlaceableCheck(
-                                             grid, {.type = type, .gridCell = cell, .rotation = rotation},
-                                             aim.overlapLayers);
-                                     }});
+    bool hits = FindAimPoint(aim, hit);
+    _result = {};
+    if (hits) {
+        Vector3 before = hit.point + hit.normal * 0.25f; // off the surface, and a little towards the eye
+        search.aim = before + (aim.origin - before).Normalized() * 0.1f;
+        _result = SmartPlacer::FindBest(search);
+    }
+    if (!PlacementValidator::IsPole(type))
+        SearchInTheAir(search, aim, Min(farthestInTheAir, hits ? hit.distance : aim.range));
 
     ScaffoldPieceData piece{.type = type, .gridCell = _result.cell, .rotation = _result.rotation};
     if (!_result.found) {
@@ -84,6 +93,27 @@ void PlacementGhost::UpdatePreview(const Aim& aim, PieceType type, const Scaffol
         return Hide();
     }
     Show(grid, piece);
+}
+
+// Where a beam is missing there is nothing to look at but the place itself. So all that fits along the line of
+// sight is compared, and the piece closest to that line is meant.
+void PlacementGhost::SearchInTheAir(SmartPlacer::Search& search, const Aim& aim, float distance) {
+    constexpr float step = 1, closeToSight = 0.8f, stays = 0.3f; // metres
+    auto offset = [&](const SmartPlacer::Result& result) {
+        ScaffoldPieceData piece{.type = search.type, .gridCell = result.cell, .rotation = result.rotation};
+        Vector3 way = SmartPlacer::MiddleOf(search.grid, piece) - aim.origin;
+        bool isShown = search.previous && search.previous->cell == result.cell &&
+                       search.previous->rotation == result.rotation;
+        return Distance(way, aim.direction * Dot(way, aim.direction)) - (isShown ? stays : 0);
+    };
+    float best = _result.valid ? offset(_result) : closeToSight;
+    for (float ahead = step; ahead < distance; ahead += step) {
+        search.aim = aim.origin + aim.direction * ahead;
+        SmartPlacer::Result result = SmartPlacer::FindBest(search);
+        if (!result.valid || offset(result) >= best) continue;
+        best = offset(result);
+        _result = result;
+    }
 }
 
 void PlacementGhost::ReadTemplate(const ScaffoldPieceDefinition& definition) {

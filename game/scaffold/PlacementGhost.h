@@ -24,7 +24,7 @@ public:
         float range;
         uint32_t layers, overlapLayers;
     };
-    void UpdatePreview(const Aim& aim, PieceType type, const ScaffoldGrid& grid);
+    void UpdatePreview(Aim aim, PieceType type, const ScaffoldGrid& grid);
 
     // What it found.
     bool IsValid() const { return _isShown && _result.valid; }
@@ -39,6 +39,7 @@ protected:
     void OnDisable() override;
 
 private:
+    void SearchInTheAir(SmartPlacer::Search& search, const Aim& aim, float distance);
     void ReadTemplate(const ScaffoldPieceDefinition& definition);
     PlacementIssue PlaceableCheck(const ScaffoldGrid& grid, const ScaffoldPieceData& piece,
                                   uint32_t overlapLayers) const;

@@ -33,11 +33,14 @@ using Placeable = std::function<PlacementIssue(Vector3Int cell, uint8_t rotation
 struct Search {
     const ScaffoldGrid& grid;
     PieceType type;
-    Vector3 aim, eye;               // in the world: where the player aims, and from where
-    std::optional<Result> previous; // the last valid one
+    Vector3 aim = {}, eye = {};          // in the world: where the player aims, and from where
+    std::optional<Result> previous = {}; // the last valid one
     Placeable placeable = {};
 };
 Result FindBest(const Search& search);
+
+// The middle of the points that count when players aim.
+Vector3 MiddleOf(const ScaffoldGrid& grid, const ScaffoldPieceData& piece);
 
 // For the two kinds of search.
 Result FindBestPole(const Search& search);

@@ -47,10 +47,10 @@ public:
         if (_best.found)
             return KeepPrevious(_search, _best, _bestFit.pieceDistance,
                                 [&](const Result& previous) {
-                                    return Distance(MiddleOf({.type = _search.type,
-                                                              .gridCell = previous.cell,
-                                                              .rotation = previous.rotation}),
-                                                    _aim);
+                                    ScaffoldPieceData piece{.type = _search.type,
+                                                            .gridCell = previous.cell,
+                                                            .rotation = previous.rotation};
+                                    return Distance(MiddleOf(_grid, piece), _search.aim);
                                 })
                 .value_or(_best);
         if (_blocked.found) return _blocked;
@@ -96,18 +96,8 @@ private:
         _mostConnected = connected, _insufficientDistance = nearest;
     }
 
-    Vector3 MiddleOf(const ScaffoldPieceData& piece) const {
-        Vector3 sum, anchor = piece.GetWorldPosition(_definition.halfCellXZ);
-        const std::vector<Vector3>& references = _definition.placementRefOffsets();
-        for (Vector3 offset : references) sum += anchor + piece.RotationQuaternion() * offset;
-        if (!references.empty()) return sum / float(references.size());
-        std::vector<ConnectionPointId> points = piece.GetConnectionPoints(_definition);
-        for (ConnectionPointId point : points) sum += point.WorldPosition();
-        return sum / float(points.size());
-    }
-
     Fit FitOf(const ScaffoldPieceData& piece) const {
-        Vector3 middle = MiddleOf(piece);
+        Vector3 middle = MiddleOf(_grid, piece) - _grid.worldOrigin;
         float along = Max(0, Dot(_sight, middle - _eye));
         return {.pieceDistance = Distance(middle, _aim),
                 .axisAlign = _definition.halfCellXZ ? AlignmentOf(piece) : 0,
@@ -153,6 +143,17 @@ private:
     ScaffoldPieceData _insufficient;
     int _mostConnected = 0;
 };
+}
+
+Vector3 MiddleOf(const ScaffoldGrid& grid, const ScaffoldPieceData& piece) {
+    const ScaffoldPieceDefinition& definition = grid.DefinitionOf(piece);
+    Vector3 sum, anchor = grid.AnchorOf(piece);
+    const std::vector<Vector3>& references = definition.placementRefOffsets();
+    for (Vector3 offset : references) sum += anchor + piece.RotationQuaternion() * offset;
+    if (!references.empty()) return sum / float(references.size());
+    std::vector<ConnectionPointId> points = piece.GetConnectionPoints(definition);
+    for (ConnectionPointId point : points) sum += grid.ConnectionToWorld(point);
+    return points.empty() ? anchor : sum / float(points.size());
 }
 
 Result FindBestJoining(const Search& search) {

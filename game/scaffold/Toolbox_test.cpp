@@ -27,7 +27,7 @@ struct Builder {
 
     Builder() {
         place = host.Do([] { return ScaffoldManager::Instance()->Grid().CellToWorld({11, 0, 7}); });
-        worker.Stand(place + Vector3{0, 0.05f, -3}, place);
+        worker.Stand(place + Vector3{1.2f, 0.05f, -2.6f}, place);
         crew.Run(1);
         host.Do([&] {
             GameObject& item = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Toolbox"), place, {});
@@ -54,6 +54,21 @@ struct Builder {
         worker.LookAt(at);
         crew.Run(0.6);
     }
+    void Press(const char* button) {
+        worker.HoldButton(button);
+        crew.Run(0.06);
+        worker.HoldButton(button, false);
+        crew.Run(0.4);
+    }
+    void BoltAll() {
+        host.Do([] {
+            auto& sync = *GameObject::Find<ScaffoldSync>();
+            for (const auto& [id, piece] : ScaffoldManager::Instance()->Grid().pieces)
+                for (int bolt = 0; bolt < int(piece.boltPlaced.size()); ++bolt)
+                    sync.RequestPlaceBolt(id, bolt, 1);
+        });
+        crew.Run(0.3);
+    }
     void Picture(const char* name) {
         const char* folder = getenv("EGGSHIFT_PICTURES");
         if (!folder) return;
@@ -63,6 +78,7 @@ struct Builder {
             auto& eye = GameObject::Create("Eye").Add<Viewpoint>();
             const Transform& camera = worker.Body()->ViewCamera()->transform;
             eye.transform.SetPose(camera.Position(), camera.Rotation());
+            eye.fieldOfView = worker.Body()->ViewCamera()->fieldOfView;
             SavePng(RenderPicture(eye, 960, 600), std::string(folder) + "/" + name + ".png");
             Destroy(eye.gameObject);
             Graphics::Close();
@@ -71,9 +87,58 @@ struct Builder {
 };
 }
 
-TEST_CASE("a builder places what is meant") {
+TEST_CASE("a builder places what is meant, climbs it, and takes back what was not") {
     Builder builder;
-    builder.Aim(builder.place);
-    builder.Picture("ghost-pole");
-    MESSAGE(int(builder.Ghost().Issue()) << " " << builder.Ghost().TargetCell().x);
+    PlayingMember &worker = builder.worker, &host = builder.host;
+    using enum PieceType;
+    struct {
+        PieceType type;
+        Vector3 aim; // at the place itself, from the first pole's foot
+        Vector3Int cell;
+        int rotation = 0;
+    } plan[] = {
+        {Pole, {0, 0, 0}, {11, 0, 7}},
+        {Pole, {3, 0, 0}, {12, 0, 7}},
+        {Pole, {0, 0, 3}, {11, 0, 8}},
+        {Pole, {3, 0, 3}, {12, 0, 8}},
+        {CrossBeamH, {1.5f, 3, 0}, {24, 2, 15}, 1},
+        {CrossBeamH, {0, 3, 1.5f}, {23, 2, 16}, 0},
+        {CrossBeamH, {1.5f, 3, 3}, {24, 2, 17}, 1},
+        {CrossBeamH, {3, 3, 1.5f}, {25, 2, 16}, 0},
+        {FullFloor, {1.5f, 3, 1.5f}, {24, 2, 16}},
+        {Ladder, {1.5f, 3, 0}, {24, 2, 15}},
+        {Pole, {0, 3, 0}, {11, 2, 7}},
+        {CrossBeamDiag, {0, 2.2f, 1.5f}, {23, 1, 16}},
+    };
+    for (auto& piece : plan) {
+        builder.Choose(piece.type);
+        builder.Aim(builder.place + piece.aim);
+        CHECK(builder.Ghost().IsValid());
+        CHECK(builder.Ghost().TargetCell() == piece.cell);
+        CHECK(int(builder.Ghost().TargetRotation()) == piece.rotation);
+        builder.Picture(("build-" + std::to_string(&piece - plan)).c_str());
+        builder.Press("leftButton");
+        builder.BoltAll();
+    }
+    CHECK(builder.Box().RemainingPieces() == 8);
+
+    worker.Stand(builder.place + Vector3{1.5f, 0.05f, -0.6f}, builder.place + Vector3{1.5f, 1.6f, 3});
+    builder.crew.Run(0.6);
+    worker.Hold(Key::W);
+    builder.crew.RunUntil([&] { return worker.Body()->WorldPosition().z > builder.place.z + 0.4f; }, 4);
+    worker.Release(Key::W);
+    builder.crew.Run(1);
+    Vector3 feet = worker.Body()->WorldPosition() - builder.place;
+    builder.Picture("on-top");
+    CHECK(feet.y == doctest::Approx(3.085f).epsilon(0.01));
+
+    // The server knows on what players stand when it comes down.
+    builder.Choose(HalfPole);
+    builder.Aim(builder.place + Vector3{3, 3, 0});
+    builder.Press("leftButton");
+    CHECK(builder.Box().RemainingPieces() == 7);
+    builder.Aim(builder.place + Vector3{3, 3.7f, 0});
+    builder.Press("rightButton");
+    CHECK(builder.Box().RemainingPieces() == 8);
+    CHECK(host.Do([] { return ScaffoldManager::Instance()->Grid().pieces.Size(); }) == std::size(plan));
 }
