@@ -179,6 +179,7 @@ void ScaffoldManager::LoadFromSnapshot(const ScaffoldSaveData& data) {
     _visuals.Clear();
     _grid->Clear();
     _cascadePending.Clear(); // its ids may mean other pieces now
+    _falling.clear();
     if (data.pieces.empty()) return;
     _grid->nextPieceId = data.nextPieceId;
     for (const ScaffoldPieceData& piece : data.pieces)

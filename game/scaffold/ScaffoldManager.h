@@ -16,6 +16,7 @@
 #include "game/scaffold/ScaffoldGrid.h"
 #include "game/scaffold/ScaffoldVisual.h"
 
+#include <deque>
 #include <memory>
 
 class ScaffoldSync;
@@ -103,6 +104,7 @@ private:
 
     OrderedMap<uint32_t, int> _playersStanding; // the piece under each player
     OrderedSet<int> _cascadePending;            // to be looked at in the next wave
+    std::deque<int> _falling;                   // what this wave has still to bring down
     float _cascadeTimer = 0;
     bool _validatePending = false;
 };

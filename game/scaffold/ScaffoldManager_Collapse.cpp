@@ -8,12 +8,18 @@
 #include "game/services/Achievements.h"
 
 static constexpr float CascadeWaveInterval = 0.25f; // seconds
+static constexpr int FallsInAFrame = 5;             // more would be felt
 
 // Pieces that wait for bolts are looked at once everything that falls has fallen.
 void ScaffoldManager::Update() {
     UpdateDebugColors();
     if (!NetworkServer::IsActive()) return;
-    if (!_cascadePending.Empty()) {
+    if (!_falling.empty()) {
+        for (int i = 0; i < FallsInAFrame && !_falling.empty(); ++i) {
+            _sync->ServerCollapse(_falling.front());
+            _falling.pop_front();
+        }
+    } else if (!_cascadePending.Empty()) {
         _cascadeTimer += Time::Delta();
         if (_cascadeTimer < CascadeWaveInterval) return;
         _cascadeTimer = 0;
@@ -29,7 +35,7 @@ void ScaffoldManager::TickCascadeWave() {
     std::vector<int> failing = RecalculateStability();
     std::erase_if(failing, [&](int id) { return !_cascadePending.Contains(id); });
     _cascadePending.Clear();
-    for (int id : failing) _sync->ServerCollapse(id);
+    _falling.assign(failing.begin(), failing.end());
 }
 
 void ScaffoldManager::RemoveInvalidPendingPieces() {

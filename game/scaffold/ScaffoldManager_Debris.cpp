@@ -26,14 +26,14 @@ void MakeDebris(GameObject& object, int layer, const std::shared_ptr<ImpactMater
     body.mass = DebrisMass;
     if (surface) object.Add<ImpactObject>().surface = surface;
     float x = random.Float(-DebrisSpin, DebrisSpin), y = random.Float(-DebrisSpin, DebrisSpin);
-    body.AddTorque({x, y, random.Float(-DebrisSpin, DebrisSpin)}, ForceMode::VelocityChange);
+    body.SetAngularVelocity({x, y, random.Float(-DebrisSpin, DebrisSpin)});
     object.Add<ScaffoldDebris>().Initialize(impactEffect);
 }
 }
 
 // Every peer draws the same numbers for the same piece.
 void ScaffoldManager::PhysicsifyAndRelease(ScaffoldVisual& visual) {
-    visual.EndWait();
+    visual.LetFall();
     visual.transform.SetParent(nullptr);
     if (GameObject* effect = visual.ImpactEffect()) effect->SetActive(false);
     Random random(uint32_t(visual.PieceId()) * 7919u);

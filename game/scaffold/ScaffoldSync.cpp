@@ -176,6 +176,7 @@ void ScaffoldSync::ReportTightened(const Connection* worker) {
 }
 
 void ScaffoldSync::ServerCollapse(int pieceId) {
+    if (!_manager->Grid().GetPiece(pieceId)) return;
     for (auto [otherId, boltIndex] : _manager->FindBoltsConnectedTo(pieceId))
         SetBolt(otherId, boltIndex, 0, false);
     _manager->EnqueueCascadeNeighbors(pieceId);

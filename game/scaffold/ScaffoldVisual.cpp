@@ -108,10 +108,12 @@ Routine ScaffoldVisual::WaitUntilClear() {
     SetSolid(true);
 }
 
-void ScaffoldVisual::EndWait() {
-    if (!_waiting.IsRunning()) return;
+void ScaffoldVisual::LetFall() {
+    if (_waiting.IsRunning()) SetSolid(true);
     _waiting.Stop();
-    SetSolid(true);
+    for (auto* collider : gameObject.GetAllInChildren<Collider>())
+        if (collider->IsTrigger() || collider->gameObject.Get<ScaffoldBlockerCollider>())
+            collider->SetEnabled(false);
 }
 
 // What is solid also looks like itself.

@@ -53,7 +53,7 @@ public:
     void SetStability(float stability);
     static bool IsShakeable(float stability);
 
-    void EndWait(); // for what falls: solid at once, whoever stands there
+    void LetFall(); // solid at once, whoever stands there, and no longer a place for anything
 
     // For developers.
     void SetDebugColor(Color color);
