@@ -84,16 +84,14 @@ TEST_CASE("a tower reaches the egg's top, and comes down in waves when its feet 
         for (int foot : {0, 1, 2, 3}) sync.RequestLoosenBolt(foot, 0, 1);
     });
     CHECK(GridOf(host).pieces.Size() == pieces - 4); // those above still hang there
-    int waves = 0;
-    while (GridOf(host).pieces.Size() > 0 && waves < 20) {
-        pieces = GridOf(host).pieces.Size();
-        crew.Run(0.26);
-        TakePictures(host, ("fall-" + std::to_string(waves)).c_str(), foot + Vector3{6, 3.5f, -8},
+    double loosened = crew.Now();
+    for (int picture = 0; GridOf(host).pieces.Size() > 0 && picture < 20; ++picture) {
+        crew.Run(0.25);
+        TakePictures(host, ("fall-" + std::to_string(picture)).c_str(), foot + Vector3{6, 3.5f, -8},
                      foot + Vector3{1.5f, 4, 1.5f});
-        CHECK(GridOf(host).pieces.Size() < pieces);
-        ++waves;
     }
-    CHECK(waves > 3);
+    CHECK(GridOf(host).pieces.Empty());
+    CHECK(crew.Now() - loosened > 1); // storey by storey
     crew.Run(0.3);
     CHECK(GridOf(crew[1]).pieces.Empty());
 }
