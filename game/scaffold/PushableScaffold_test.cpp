@@ -49,7 +49,7 @@ TEST_CASE("towers roll out, are pushed round the egg with what stands on them, a
     auto& second = Tower(host, "tower_b");
     crew.Run(0.5);
     TakePicture(host, "towers-stowed", {2, 4, 11}, {8, 0, 7});
-    TakePicture(host, "tower-terminal", {10.5f, 1.8f, 14.2f}, {12, 1, 18});
+    TakePicture(host, "tower-terminal", {13.6f, 1.9f, 14.4f}, {10.5f, 0.9f, 10.5f});
     CHECK_FALSE(IsReady(host));
 
     // Who joins meanwhile sees it on its way.
