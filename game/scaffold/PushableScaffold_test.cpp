@@ -1,6 +1,7 @@
 // Towers on wheels. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
 #include "game/scaffold/PushableScaffold.h"
 
+#include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/Rigidbody.h"
@@ -8,6 +9,8 @@
 #include "engine/render/Camera.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Picture.h"
+#include "game/pickups/GenericPickup.h"
+#include "game/pickups/ResourcePickup.h"
 #include "game/player/Player.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/save/SavePart.h"
@@ -64,7 +67,7 @@ TEST_CASE("towers roll out, are pushed round the egg with what stands on them, a
     CHECK(Distance(first.Body().transform.Position(), {0, -1.5f, 0}) < 0.01f);
     TakePicture(host, "tower-near", {2.5f, 1, 10.5f}, {5, 2, 5});
 
-    // A crate lies on the lower deck, a friend stands beside it.
+    // A crate and a crystal lie on the lower deck, a friend stands beside them.
     auto onDeck = [&](PushableScaffold& tower) {
         return tower.Body().transform.ToWorldPoint({0.6f, 3.3f, 7.9f});
     };
@@ -74,6 +77,18 @@ TEST_CASE("towers roll out, are pushed round the egg with what stands on them, a
         object.Add<BoxCollider>().SetBox({}, {0.3f, 0.3f, 0.3f});
         return object.Add<Rigidbody>();
     });
+    host.Do([&] {
+        GenericPickup::ServerSpawn(Assets::LoadTemplate("Prefabs/Pickups/Crystal"),
+                                   onDeck(first) + Vector3{0, 0, -0.5f}, {}, {}, 4);
+    });
+    auto crystal = [&](PlayingMember& member) { // seen from the tower
+        return member.Do([&] {
+            const auto* pickup = GameObject::Find<ResourcePickup>();
+            const auto* tower = pickup ? pickup->gameObject.GetInParents<PushableScaffold>() : nullptr;
+            return tower ? pickup->transform.LocalPosition() : Vector3();
+        });
+    };
+    crew.RunUntil([&] { return crystal(worker) != Vector3(); }, 8);
     host.Stand(first.Body().transform.ToWorldPoint({-0.5f, 3.1f, 7.9f}), {0, 2, 0});
     crew.Run(0.5);
 
@@ -94,6 +109,10 @@ TEST_CASE("towers roll out, are pushed round the egg with what stands on them, a
     CHECK(Distance(crate->transform.Position(), onDeck(first)) < 0.5f);
     CHECK(Distance(host.Body()->WorldPosition(), first.Body().transform.ToWorldPoint({-0.5f, 3, 7.9f})) <
           0.5f);
+
+    CHECK(crystal(host).y == doctest::Approx(3.1f).epsilon(0.1));
+    CHECK(crystal(worker) == crystal(host));
+    CHECK(crystal(late) == crystal(host));
 
     // It runs into the other one, and takes it along.
     push(1, 8);
