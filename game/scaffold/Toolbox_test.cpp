@@ -16,6 +16,7 @@
 #include "game/scaffold/PlacementGhost.h"
 #include "game/scaffold/ScaffoldManager.h"
 #include "game/scaffold/ScaffoldSync.h"
+#include "game/session/SessionMessages.h"
 
 #include <doctest/doctest.h>
 
@@ -132,7 +133,6 @@ TEST_CASE("a builder places what is meant, climbs it, and takes back what was no
     builder.Picture("on-top");
     CHECK(feet.y == doctest::Approx(3.085f).epsilon(0.01));
 
-    // The server knows on what players stand when it comes down.
     builder.Choose(HalfPole);
     builder.Aim(builder.place + Vector3{3, 3, 0});
     builder.Press("leftButton");
@@ -141,4 +141,15 @@ TEST_CASE("a builder places what is meant, climbs it, and takes back what was no
     builder.Press("rightButton");
     CHECK(builder.Box().RemainingPieces() == 8);
     CHECK(host.Do([] { return ScaffoldManager::Instance()->Grid().pieces.Size(); }) == std::size(plan));
+
+    // Who stands on a floor goes down with it, and gets something for that.
+    std::string heard;
+    worker.Do([&] {
+        NetworkClient::OnMessage<AchievementMessage>(
+            [&](const AchievementMessage& message) { heard += message.id; });
+    });
+    host.Do([] { GameObject::Find<ScaffoldSync>()->ServerRemove(8); });
+    builder.crew.Run(2);
+    CHECK(heard == "SCAFFOLD_COLLAPSE");
+    CHECK(worker.Body()->WorldPosition().y < builder.place.y + 0.5f);
 }
