@@ -1,9 +1,10 @@
 #include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
+#include "engine/physics/Physics.h"
 #include "engine/testing/Bench.h"
+#include "game/scaffold/PlacementGhost.h"
 #include "game/scaffold/ScaffoldManager.h"
 #include "game/scaffold/ScaffoldSync.h"
-#include "game/scaffold/SmartPlacer.h"
 #include "game/scaffold/StabilityCalculator.h"
 #include "game/session/testing/SessionCrew.h"
 
@@ -71,6 +72,26 @@ void Placing(benchmark::State& state) {
     AimForTime(state, 3);
 }
 BENCHMARK(Placing)->Name("placing a piece among 1,000")->Unit(benchmark::kMillisecond)->Iterations(30);
+
+// A player looks around before a large scaffold, with a beam to place.
+void Aiming(benchmark::State& state) {
+    Scaffold scaffold(1000);
+    scaffold.crew.Host().Do([&] {
+        const ScaffoldGrid& grid = ScaffoldManager::Instance()->Grid();
+        auto& ghost = PlacementGhost::Create({});
+        Vector3 eye = grid.CellToWorld({6, 2, 5}) + Vector3{1.5f, 1.6f, 0};
+        Random random(1);
+        for (auto _ : state)
+            ghost.UpdatePreview({.origin = eye,
+                                 .direction = {random.Float(-0.7f, 0.7f), random.Float(-0.6f, 0.8f), 1},
+                                 .range = 10,
+                                 .layers = Physics::UsualLayers,
+                                 .overlapLayers = 1},
+                                PieceType::CrossBeamH, grid);
+    });
+    AimForTime(state, 1);
+}
+BENCHMARK(Aiming)->Name("aiming with a piece at 1,000 of them")->Unit(benchmark::kMillisecond);
 
 // It happens the same each time, so that the fastest round shows what each frame costs.
 void Collapse(benchmark::State& state) {
