@@ -5,6 +5,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Picture.h"
+#include "game/player/Player.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/scaffold/ScaffoldSync.h"
 #include "game/scaffold/StabilityCalculator.h"
@@ -78,6 +79,16 @@ TEST_CASE("a tower reaches the egg's top, and comes down in waves when its feet 
     Vector3 foot = GridOf(host).CellToWorld({11, 0, 7});
     TakePictures(host, "tower", foot + Vector3{6, 3.5f, -8}, foot + Vector3{1.5f, 4, 1.5f});
     TakePictures(host, "joint", foot + Vector3{3.2f, 5.2f, -1.6f}, foot + Vector3{0.8f, 3.6f, 1});
+
+    // One ladder after the other leads up.
+    PlayingMember& climber = crew[1];
+    climber.Stand(foot + Vector3{1.5f, 0.05f, -0.6f}, foot + Vector3{1.5f, 1.6f, 3});
+    crew.Run(0.6);
+    climber.Hold(Key::W);
+    crew.RunUntil([&] { return climber.Body()->WorldPosition().z > foot.z + 0.4f; }, 10);
+    climber.Release(Key::W);
+    crew.Run(1);
+    CHECK(climber.Body()->WorldPosition().y - foot.y == doctest::Approx(12.085f).epsilon(0.01));
 
     size_t pieces = GridOf(host).pieces.Size();
     host.Do([&] {
