@@ -14,6 +14,7 @@
 #include "game/player/camera/PlayerCamera.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/scaffold/PlacementGhost.h"
+#include "game/scaffold/ScaffoldBoltVisual.h"
 #include "game/scaffold/ScaffoldManager.h"
 #include "game/scaffold/ScaffoldSync.h"
 #include "game/session/SessionMessages.h"
@@ -26,12 +27,13 @@ struct Builder {
     PlayingMember &worker = crew[1], &host = crew.Host();
     Vector3 place; // the foot of the first pole, in the pit
 
-    Builder() {
+    explicit Builder(const char* tool = "Toolbox") {
         place = host.Do([] { return ScaffoldManager::Instance()->Grid().CellToWorld({11, 0, 7}); });
         worker.Stand(place + Vector3{1.2f, 0.05f, -2.6f}, place);
         crew.Run(1);
         host.Do([&] {
-            GameObject& item = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Toolbox"), place, {});
+            GameObject& item =
+                Instantiate(*Assets::LoadTemplate(std::string("Prefabs/Tools/") + tool), place, {});
             NetworkServer::Spawn(item);
             GameObject& hands = NetworkClient::Find(worker.Body()->NetId())->gameObject;
             hands.Get<NetworkItemSync>()->ServerGiveItem(item.Get<HeldItem>());
@@ -152,4 +154,32 @@ TEST_CASE("a builder places what is meant, climbs it, and takes back what was no
     builder.crew.Run(2);
     CHECK(heard == "SCAFFOLD_COLLAPSE");
     CHECK(worker.Body()->WorldPosition().y < builder.place.y + 0.5f);
+}
+
+TEST_CASE("a hammer bolts a piece tight, and brings it down again") {
+    Builder builder("Hammer");
+    PlayingMember &worker = builder.worker, &host = builder.host;
+    host.Do([] { GameObject::Find<ScaffoldSync>()->ServerPlace(PieceType::Pole, {11, 0, 7}, 0); });
+    auto tightness = [&] {
+        return host.Do([] {
+            const ScaffoldPieceData* pole = ScaffoldManager::Instance()->Grid().GetPiece(0);
+            return pole ? pole->Tightness(0) : -1;
+        });
+    };
+    // Not quite at the bolt: it is found.
+    worker.Stand(builder.place + Vector3{0.9f, 0.05f, 1}, builder.place + Vector3{0.2f, 0.3f, 0.1f});
+    builder.crew.Run(0.6);
+    worker.HoldButton();
+    builder.crew.RunUntil([&] { return tightness() > 0; }, 2);
+    CHECK(tightness() == 0.25f);
+    builder.Picture("hammer");
+    builder.crew.RunUntil([&] { return tightness() == 1; }, 4);
+    worker.HoldButton("leftButton", false);
+    CHECK(worker.Do([] { return !ScaffoldManager::Instance()->GetVisual(0)->IsPending(); }));
+    builder.crew.Run(1);
+
+    builder.Aim(worker.Do([] { return ScaffoldManager::Instance()->GetVisual(0)->Bolt(0)->AimPoint(); }));
+    worker.HoldButton("rightButton");
+    builder.crew.RunUntil([&] { return tightness() < 0; }, 6);
+    worker.HoldButton("rightButton", false);
 }
