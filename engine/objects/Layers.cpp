@@ -58,12 +58,15 @@ PeerLocal<Table> s_table;
 namespace Layers {
 int Number(std::string_view name) { return s_table->Find(name); }
 std::string_view Name(int layer) { return s_table->names[size_t(layer)]; }
-uint32_t Mask(std::initializer_list<std::string_view> names) {
+template <class Names>
+static uint32_t MaskOf(const Names& names) {
     uint32_t mask = 0;
     for (std::string_view name : names)
         if (int layer = Number(name); layer >= 0) mask |= 1u << layer;
     return mask;
 }
+uint32_t Mask(std::initializer_list<std::string_view> names) { return MaskOf(names); }
+uint32_t Mask(std::span<const std::string> names) { return MaskOf(names); }
 bool Touch(int a, int b) { return s_table->touched[size_t(a)] >> b & 1; }
 uint32_t TouchedBy(int layer) { return s_table->touched[size_t(layer)]; }
 }

@@ -4,6 +4,8 @@
 
 #include <cstdint>
 #include <initializer_list>
+#include <span>
+#include <string>
 #include <string_view>
 
 namespace Layers {
@@ -13,6 +15,7 @@ constexpr uint32_t All = ~0u;
 int Number(std::string_view name); // -1 for a name that the table does not have
 std::string_view Name(int layer);
 uint32_t Mask(std::initializer_list<std::string_view> names); // names that are missing add nothing
+uint32_t Mask(std::span<const std::string> names);
 bool Touch(int a, int b);
 uint32_t TouchedBy(int layer); // as a mask
 }

@@ -326,12 +326,14 @@ void Simulation::Sync() {
                 if (component->GetClass().Is(Collider::StaticClass()))
                     SyncCollider(static_cast<Collider&>(*component));
     }
-    // Colliders that came in rows, as a scene's do, make a bad tree.
+    // Colliders that came in rows, as a scene's do, make a bad tree. A few at a time are no reason to stop for it.
     if (_newLeaves > 64 && _newLeaves > _tree.m_leaves / 4) {
         _tree.optimizeTopDown();
         world->Balance();
-        _newLeaves = 0;
+    } else if (_newLeaves > 0) {
+        _tree.optimizeIncremental(_newLeaves * 2);
     }
+    _newLeaves = 0;
 }
 
 void Simulation::Step() {

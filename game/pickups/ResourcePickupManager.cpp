@@ -52,6 +52,10 @@ void ResourcePickupManager::Register(int id, ResourcePickup& pickup, ResourceTyp
     pickup.Id = id;
     pickup.Type = type;
     pickup.SourceId = sourceId;
+    if (_carried.Contains(id))
+        ApplyCarry(id);
+    else if (IsServer())
+        _carryDirty.Add(id);
 }
 
 ResourcePickup* ResourcePickupManager::GetPickup(int id) const {

@@ -11,6 +11,7 @@
 //     ResourcePickupManager_Join.cpp      joiners, saves, and worlds that are loaded anew
 //     ResourcePickupManager_Visuals.cpp   how a piece is made from what is known of it
 //     ResourcePickupManager_Settling.cpp  pieces that lose what they rest on
+//     ResourcePickupManager_Carrying.cpp  pieces that ride on towers
 #pragma once
 
 #include "engine/base/OrderedMap.h"
@@ -19,12 +20,14 @@
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Routine.h"
 #include "game/economy/ResourceType.h"
+#include "game/pickups/CarriedPickup.h"
 #include "game/pickups/ResourcePickupSaveData.h"
 #include "game/session/JoinSync.h"
 
 #include <functional>
 
 class PickupSettler;
+class PushableScaffold;
 class ResourcePickup;
 
 // How pickups of a type look that nothing else describes.
@@ -78,6 +81,7 @@ public:
 
 protected:
     void Awake() override;
+    void Update() override;
 
 private:
     friend class PickupSettler; // OnSettlerFinished
@@ -119,6 +123,12 @@ private:
     bool HasFreeSettler();
     void StopSettling();
 
+    void ServerUpdateCarry();
+    PushableScaffold* FindSupportingScaffold(ResourcePickup& pickup, uint32_t layers) const;
+    void OnCarriedChanged(SyncChange change, const int& id, const CarriedPickup& old,
+                          const CarriedPickup& now);
+    void ApplyCarry(int id);
+
     // Set by the scene.
     Ref<PickupSettler> _settlerTemplate;
     int _maxActiveSettlers = 20;
@@ -130,6 +140,10 @@ private:
     // On the server: what makes pickups fall, by their ids, and which of them wait for that.
     OrderedMap<int, Ref<PickupSettler>> _settlers;
     OrderedSet<int> _pendingSettle;
+
+    SyncMap<int, CarriedPickup> _carried{this, &ResourcePickupManager::OnCarriedChanged};
+    OrderedSet<int> _carryDirty; // on the server: what has come to rest since the last look
+    float _carryPollTimer = 0;
 
     // On clients that join.
     int _pendingPickupCount = 0;

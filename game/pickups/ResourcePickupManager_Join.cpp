@@ -172,6 +172,8 @@ void ResourcePickupManager::Clear() {
     for (const auto& [id, pickup] : _pickups)
         if (pickup) Destroy(pickup->gameObject);
     _pickups.Clear();
+    _carryDirty.Clear();
+    if (IsServer() && !_carried.Empty()) _carried.Clear();
 }
 
 ResourcePickupSaveData ResourcePickupManager::GetSaveData() const {

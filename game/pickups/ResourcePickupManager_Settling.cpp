@@ -74,6 +74,7 @@ void ResourcePickupManager::SpawnSettler(ResourcePickup& pickup) {
 void ResourcePickupManager::OnSettlerFinished(int pickupId) {
     SERVER_ONLY();
     _settlers.Erase(pickupId);
+    _carryDirty.Add(pickupId);
     if (!_pendingSettle.Empty()) ServeQueue();
 }
 

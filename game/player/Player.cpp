@@ -146,7 +146,6 @@ void Player::InitStep(const char* step, const std::function<void()>& action) {
 void Player::Initialize() {
     if (_character) InitStep("character", [&] { _character->Init(IsOwner()); });
     if (_itemHolder) InitStep("items", [&] { _itemHolder->SetPlayer(*this); });
-    NOT_BUILT("scaffolds that know who stands on them");
     if (PlayerCharacterModel* model = _character ? _character->GetModel() : nullptr) {
         InitStep("name texture", [&] { model->InitNameTexture(*playerController); });
         InitStep("coat", [&] { model->InitCoat(*playerController); });

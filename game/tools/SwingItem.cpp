@@ -33,10 +33,13 @@ bool SwingItem::IsSwinging() const { return IsOwner() ? _swinging : isSwinging.G
 bool SwingItem::IsAltSwing() const { return IsOwner() ? _alt : isAltSwing.Get(); }
 float SwingItem::CurveValue() const { return swingCurve.Evaluate(Clamp01(_time / swingDuration)); }
 
+bool SwingItem::TryGetSwingHit(RaycastHit& hit) const {
+    return ToolStrike::TryGetAimHit(*this, hitRadius, hitRange, hit);
+}
+
 bool SwingItem::HasActionTarget() const {
     RaycastHit hit;
-    return IsOwner() && holder && ToolStrike::TryGetAimHit(*this, hitRadius, hitRange, hit) &&
-           WouldAffect(hit);
+    return IsOwner() && holder && TryGetSwingHit(hit) && WouldAffect(hit);
 }
 
 // A swing begins and ends
@@ -125,7 +128,7 @@ void SwingItem::Update() {
 
 void SwingItem::Strike() {
     RaycastHit hit;
-    if (!ToolStrike::TryGetAimHit(*this, hitRadius, hitRange, hit)) return;
+    if (!TryGetSwingHit(hit)) return;
     SwingOutcome outcome = _alt ? OnAltSwingHit(hit) : OnSwingHit(hit);
     if (outcome == SwingOutcome::None) return;
     ImpactSurface surface = ToolStrike::ResolveImpactSurface(hit, outcome);
@@ -160,7 +163,7 @@ void SwingItem::Impinge(Vector3 point, Vector3 normal, const ImpactSurface& surf
     if (!profile) return;
     if (HitEffectsManager* effects = HitEffectsManager::Instance())
         effects->PlayProfile(profile, point, normal);
-    SoundFX::PlayAt(profile->sound, point);
+    SoundFX::PlayAt(profile->sound, point, TakeHitPitch());
 }
 
 const HitEffectProfile* SwingItem::ProfileFor(const ImpactSurface& surface, bool alt) const {

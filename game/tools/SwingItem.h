@@ -48,6 +48,7 @@ protected:
     void Update() override;
 
     virtual bool UseHitDetection() const { return true; } // else OnSwingPeak comes
+    virtual bool TryGetSwingHit(RaycastHit& hit) const;   // what a blow would meet
     virtual SwingToolKind StrikeKind(bool /*alt*/) const { return SwingToolKind::Other; }
     virtual bool WouldAffect(const RaycastHit&) const { return false; }
     virtual void OnSwingPeak() {}
@@ -57,6 +58,10 @@ protected:
     virtual void OnLastStrike() {} // before the tool breaks by it
     virtual void OnSwingStart(bool alt);
     virtual void OnSwingEnd(bool /*alt*/) {}
+    virtual float TakeHitPitch() { return 1; } // of the next blow's sound, on every peer
+
+    float HitRange() const { return hitRange; }
+    bool HasAltSwing() const { return hasAltSwing; }
 
 private:
     void Begin(bool alt);

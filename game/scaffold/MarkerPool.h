@@ -1,0 +1,22 @@
+// Pictures of one mesh that only the local player sees: as many as are needed, made once and used again.
+#pragma once
+
+#include "engine/objects/References.h"
+
+#include <vector>
+
+class MeshRenderer;
+class Transform;
+class Mesh;
+
+class MarkerPool {
+public:
+    // The first so many are shown, all others hidden.
+    void Show(size_t count, const char* name, Transform& parent, const std::shared_ptr<Mesh>& mesh);
+    MeshRenderer& operator[](size_t index) { return *_markers[index]; }
+    size_t Count() const { return _count; }
+
+private:
+    std::vector<Ref<MeshRenderer>> _markers;
+    size_t _count = 0;
+};

@@ -1,0 +1,70 @@
+// Shows the player who holds the toolbox where the next piece would go: the piece itself, green where it may
+// stand, and its bolts, bright where they would hold on to something. Only this peer sees it.
+#pragma once
+
+#include "engine/objects/Component.h"
+#include "game/scaffold/MarkerPool.h"
+#include "game/scaffold/SmartPlacer.h"
+
+class MeshRenderer;
+class Material;
+
+class PlacementGhost : public Component {
+    COMPONENT(PlacementGhost, Component);
+
+public:
+    struct Materials {
+        std::shared_ptr<Material> valid, invalid, warning;
+    };
+    static PlacementGhost& Create(Materials materials);
+
+    // What the player aims at, and the layers that it may be; then what must not be in the piece's way.
+    struct Aim {
+        Vector3 origin, direction;
+        float range;
+        uint32_t layers, overlapLayers;
+    };
+    void UpdatePreview(Aim aim, PieceType type, const ScaffoldGrid& grid);
+
+    // What it found.
+    bool IsValid() const { return _isShown && _result.valid; }
+    Vector3Int TargetCell() const { return _result.cell; }
+    uint8_t TargetRotation() const { return _result.rotation; }
+    PlacementIssue Issue() const { return _result.issue; }
+    int IssueConnected() const { return _result.connected; }
+    int IssueNeeded() const { return _result.needed; }
+
+protected:
+    void OnEnable() override;
+    void OnDisable() override;
+
+private:
+    void SearchInTheAir(SmartPlacer::Search& search, const Aim& aim, float distance);
+    void ReadTemplate(const ScaffoldPieceDefinition& definition);
+    PlacementIssue PlaceableCheck(const ScaffoldGrid& grid, const ScaffoldPieceData& piece,
+                                  uint32_t overlapLayers) const;
+    void Show(const ScaffoldGrid& grid, const ScaffoldPieceData& piece);
+    void UpdateBoltMarkers(const ScaffoldGrid& grid, const ScaffoldPieceData& piece);
+    void Hide();
+
+    struct OverlapBox { // under the piece
+        Vector3 center, halfExtents;
+        Quaternion rotation;
+    };
+    struct BoltPose {
+        Vector3 position;
+        Quaternion rotation;
+    };
+
+    Materials _materials;
+    MeshRenderer* _renderer = nullptr;
+    Ref<GameObject> _markerRoot;
+    MarkerPool _markers;
+
+    std::optional<PieceType> _lastType; // of which the following is known
+    std::vector<OverlapBox> _overlapBoxes;
+    std::vector<BoltPose> _boltPoses;
+
+    SmartPlacer::Result _result;
+    bool _isShown = false;
+};

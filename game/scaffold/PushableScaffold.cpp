@@ -1,0 +1,175 @@
+#include "game/scaffold/PushableScaffold.h"
+
+#include "engine/base/Log.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
+#include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
+#include "engine/physics/BoxCollider.h"
+#include "engine/physics/character/Mover.h"
+#include "game/player/Player.h"
+#include "game/scaffold/ScaffoldDeploy.h"
+
+DESCRIBE_RECORD(PushableScaffoldSaveData, scaffoldId, angle)
+COMPONENT_CLASS(PushableScaffold) {
+    FIELDS(scaffoldId, deploy, pushSpeed, rotationAxis, angleSmooth, leftHandTarget, rightHandTarget,
+           pushLoopSound, pushLoopEmitPoint, pushLoopMaxVolume, pushLoopFadeSpeed, pushLoopMotionGrace,
+           frontProbe, backProbe, probeDistance, probeRadius, blockerLayers, carryBoundsBox, syncedAngle);
+    COMMAND(CmdSetPushInput, AnyClient);
+    RPC(RpcSnapToAngle);
+}
+
+static constexpr double LoadMotionSuppression = 0.5; // seconds in which a jump is no push
+static PeerLocal<std::vector<PushableScaffold*>> s_all;
+
+const std::vector<PushableScaffold*>& PushableScaffold::All() { return *s_all; }
+
+PushableScaffold* PushableScaffold::Find(uint32_t netId) {
+    auto found = std::ranges::find(*s_all, netId, &PushableScaffold::NetId);
+    return found == s_all->end() ? nullptr : *found;
+}
+
+void PushableScaffold::Awake() {
+    Super::Awake();
+    _baseRotation = transform.Rotation();
+    _anchorPosition = transform.Position();
+    _mover = gameObject.GetInChildren<Mover>();
+    _mover->controller = this;
+    _blockerMask = blockerLayers.empty() ? Layers::All : Layers::Mask(blockerLayers);
+    if (carryBoundsBox) carryBoundsBox->SetEnabled(false); // only its shape counts
+    s_all->push_back(this);
+
+    if (!carryBoundsBox) LogError("[PushableScaffold] '{}' has no Carry Bounds Box", gameObject.name);
+    if (!deploy && gameObject.Get<ScaffoldDeploy>())
+        LogError("[PushableScaffold] '{}' has a ScaffoldDeploy but its Deploy field is empty",
+                 gameObject.name);
+}
+
+void PushableScaffold::OnDestroy() {
+    std::erase(*s_all, this);
+    _pushLoop.Stop();
+}
+
+void PushableScaffold::Start() {
+    for (const Collider* collider : gameObject.GetAllInChildren<Collider>(true))
+        if (!collider->IsTrigger() && collider != carryBoundsBox.Get())
+            _carryLayerMask |= 1u << collider->gameObject.Layer();
+    if (_carryLayerMask == 0)
+        LogError("[PushableScaffold] '{}' has no non-trigger colliders", gameObject.name);
+    if (deploy) _mover->Place(Pivot(), RotationAt(_currentAngle));
+}
+
+void PushableScaffold::OnClientStart() {
+    _currentAngle = syncedAngle;
+    _mover->Place(Pivot(), RotationAt(_currentAngle));
+}
+
+bool PushableScaffold::IsReady() const { return !deploy || deploy->IsReady(); }
+
+Vector3 PushableScaffold::Pivot() const {
+    return deploy ? deploy->PivotPosition(_anchorPosition) : _anchorPosition;
+}
+Quaternion PushableScaffold::RotationAt(float angle) const {
+    return Quaternion::AngleAxis(angle, rotationAxis) * _baseRotation;
+}
+
+// The one who pushes
+
+void PushableScaffold::UpdateStation(Player&, const StationInput& input, float) {
+    Send<&PushableScaffold::CmdSetPushInput>(Clamp(input.move.y, -1.0f, 1.0f));
+}
+
+void PushableScaffold::CmdSetPushInput(Connection& sender, float push) {
+    const Player* occupant = Occupant();
+    if (occupant && occupant->Owner() == &sender && IsFinite(push))
+        _serverPushInput = Clamp(push, -1.0f, 1.0f);
+}
+
+void PushableScaffold::OnPlayerExit(Player&) {
+    if (IsServer()) OnServerOccupantReleased();
+}
+
+static std::optional<InteractionStation::Pose> PoseOf(const Ref<GameObject>& target) {
+    if (!target) return {};
+    return InteractionStation::Pose{target->transform.Position(), target->transform.Rotation()};
+}
+std::optional<InteractionStation::Pose> PushableScaffold::GetLeftHandTarget() const {
+    return PoseOf(leftHandTarget);
+}
+std::optional<InteractionStation::Pose> PushableScaffold::GetRightHandTarget() const {
+    return PoseOf(rightHandTarget);
+}
+
+// Moving
+
+void PushableScaffold::UpdateMovement(Vector3& goalPosition, Quaternion& goalRotation, float deltaTime) {
+    if (IsServer() && OccupantNetId() != 0) {
+        if (!IsReady())
+            ForceExit();
+        else if (Abs(_serverPushInput) > 0.001f)
+            ServerPush(_serverPushInput * pushSpeed * deltaTime);
+    }
+    if (deploy && deploy->IsStowing())
+        _currentAngle = deploy->StowAngle();
+    else
+        _currentAngle += Clamp01(angleSmooth * deltaTime) * DeltaAngle(_currentAngle, syncedAngle);
+    goalPosition = Pivot();
+    goalRotation = RotationAt(_currentAngle);
+    if (deltaTime > 0) CarryLooseItems(goalPosition, goalRotation, deltaTime);
+}
+
+void PushableScaffold::SnapToAngle(float angle) {
+    _currentAngle = angle;
+    _mover->Place(Pivot(), RotationAt(angle));
+    _suppressMotionUntil = Time::Unscaled() + LoadMotionSuppression;
+}
+
+float PushableScaffold::ServerStow() {
+    SERVER_ONLY(0);
+    float angle = syncedAngle;
+    _serverPushInput = 0;
+    syncedAngle = 0;
+    return angle;
+}
+
+void PushableScaffold::ServerApplySaveData(const PushableScaffoldSaveData& data) {
+    SERVER_ONLY();
+    if (!IsFinite(data.angle)) return;
+    SnapToAngle(data.angle);
+    syncedAngle = data.angle;
+    _serverPushInput = 0;
+    Send<&PushableScaffold::RpcSnapToAngle>(data.angle);
+}
+
+void PushableScaffold::RpcSnapToAngle(float angle) {
+    if (!IsServer()) SnapToAngle(angle);
+}
+
+// What is heard of it
+
+void PushableScaffold::OnSyncedAngleChanged(float before, float now) {
+    if (Time::Unscaled() >= _suppressMotionUntil && !Approximately(before, now))
+        _lastMotionTime = Time::Unscaled();
+}
+
+void PushableScaffold::Update() {
+    Super::Update();
+    UpdatePushLoop();
+}
+
+void PushableScaffold::UpdatePushLoop() {
+    bool moves =
+        Time::Unscaled() - _lastMotionTime < double(pushLoopMotionGrace) || (deploy && deploy->IsSliding());
+    _pushLoopVolume = MoveTowards(_pushLoopVolume, moves ? pushLoopMaxVolume : 0,
+                                  pushLoopFadeSpeed * Time::UnscaledDelta());
+    if (_pushLoopVolume <= 0.001f) {
+        _pushLoop.Stop();
+        _pushLoop = {};
+        return;
+    }
+    if (!_pushLoop.IsPlaying())
+        _pushLoop = SoundFX::PlayLoopAttached(pushLoopSound,
+                                              pushLoopEmitPoint ? pushLoopEmitPoint->transform : transform);
+    _pushLoop.SetVolume(_pushLoopVolume);
+}

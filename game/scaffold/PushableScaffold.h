@@ -1,0 +1,119 @@
+// A tower on wheels that turns about the egg. One player at a time takes hold of it and pushes it on or back;
+// towers in its way are pushed along, anything else stops it. What lies loose on it rides along, and so does
+// whoever stands there.
+//
+// Its object stands on the axis about which it turns, and stays there; a child with a Mover is what moves.
+//
+//     PushableScaffold.cpp       the station, and how it moves
+//     PushableScaffold_Push.cpp  what is in its way
+//     PushableScaffold_Cargo.cpp what rides along
+#pragma once
+
+#include "engine/physics/character/MoverController.h"
+#include "game/audio/SoundFX.h"
+#include "game/player/InteractionStation.h"
+
+#include <vector>
+
+class BoxCollider;
+class Collider;
+class Mover;
+class ScaffoldDeploy;
+struct Bounds;
+
+struct PushableScaffoldSaveData {
+    std::string scaffoldId;
+    float angle = 0; // degrees
+    RECORD(PushableScaffoldSaveData);
+};
+
+class PushableScaffold : public InteractionStation, public MoverController {
+    COMPONENT(PushableScaffold, InteractionStation);
+
+public:
+    static const std::vector<PushableScaffold*>& All();
+    static PushableScaffold* Find(uint32_t netId);
+
+    const std::string& ScaffoldId() const { return scaffoldId; }
+    const Mover& Body() const { return *_mover; }
+    bool IsReady() const; // not stowed, nor on its way
+    float SyncedAngle() const { return syncedAngle; }
+
+    uint32_t CarryLayerMask() const { return _carryLayerMask; } // of what things may stand on
+    bool CarryBoxOverlaps(const Bounds& bounds) const;
+
+    // On the server.
+    float ServerStow(); // lets go of it, and gives the angle at which it stood
+    PushableScaffoldSaveData GetSaveData() const { return {scaffoldId, syncedAngle}; }
+    void ServerApplySaveData(const PushableScaffoldSaveData& data);
+
+    bool AllowFootIK() const override { return true; }
+    void UpdateStation(Player& player, const StationInput& input, float deltaTime) override;
+    std::optional<Pose> GetLeftHandTarget() const override;
+    std::optional<Pose> GetRightHandTarget() const override;
+
+    void UpdateMovement(Vector3& goalPosition, Quaternion& goalRotation, float deltaTime) override;
+
+protected:
+    void Awake() override;
+    void Start() override;
+    void Update() override;
+    void OnClientStart() override;
+    void OnDestroy() override;
+    bool OnCanEnter(Player&) override { return IsReady(); }
+    void OnPlayerExit(Player& player) override;
+    void OnServerOccupantReleased() override { _serverPushInput = 0; }
+
+private:
+    void CmdSetPushInput(Connection& sender, float push);
+    void RpcSnapToAngle(float angle);
+    void OnSyncedAngleChanged(float before, float now);
+    void SnapToAngle(float angle);
+    Vector3 Pivot() const;
+    Quaternion RotationAt(float angle) const;
+    void UpdatePushLoop();
+
+    enum class Way { Free, Tower, Blocked };
+    Way ServerProbe(bool forwards, PushableScaffold*& tower) const;
+    void ServerPush(float degrees);
+
+    // Of the whole tower in one physics step.
+    struct Motion {
+        Vector3 from, to;
+        Quaternion turn;
+        bool IsStill() const {
+            return Distance(from, to) < 1e-5f && Vector3{turn.x, turn.y, turn.z}.Length() < 1e-6f;
+        }
+        Vector3 WayOf(Vector3 point) const { return to + turn * (point - from) - point; }
+        Vector3 Back(Vector3 point) const { return from + turn.Inverse() * (point - to); }
+    };
+    void CarryLooseItems(Vector3 goalPosition, Quaternion goalRotation, float deltaTime);
+
+    // Set in the scene.
+    std::string scaffoldId;
+    Ref<ScaffoldDeploy> deploy;
+    float pushSpeed = 30; // degrees a second
+    Vector3 rotationAxis{0, 1, 0};
+    float angleSmooth = 12; // 1/s
+    Ref<GameObject> leftHandTarget, rightHandTarget;
+    Sound pushLoopSound;
+    Ref<GameObject> pushLoopEmitPoint;
+    float pushLoopMaxVolume = 1, pushLoopFadeSpeed = 4, pushLoopMotionGrace = 0.2f;
+    Ref<GameObject> frontProbe, backProbe;
+    float probeDistance = 0.5f, probeRadius = 0.9f;
+    std::vector<std::string> blockerLayers; // that stop it; none: all
+    Ref<BoxCollider> carryBoundsBox;
+
+    Sync<float> syncedAngle{this, 0, &PushableScaffold::OnSyncedAngleChanged};
+
+    Mover* _mover = nullptr;
+    Vector3 _anchorPosition; // where it stands when it is not stowed
+    Quaternion _baseRotation;
+    float _currentAngle = 0; // as shown here
+    float _serverPushInput = 0;
+    Motion _motion; // in the last step
+    uint32_t _blockerMask = 0, _carryLayerMask = 0;
+    double _lastMotionTime = -1e9, _suppressMotionUntil = 0; // real time
+    SoundHandle _pushLoop;
+    float _pushLoopVolume = 0;
+};

@@ -1,0 +1,154 @@
+// Towers on wheels. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+#include "game/scaffold/PushableScaffold.h"
+
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "engine/physics/BoxCollider.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/physics/character/Mover.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Graphics.h"
+#include "engine/render/Picture.h"
+#include "game/pickups/GenericPickup.h"
+#include "game/pickups/ResourcePickup.h"
+#include "game/player/Player.h"
+#include "game/player/testing/PlayerCrew.h"
+#include "game/save/SavePart.h"
+#include "game/scaffold/ScaffoldDeploy.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+PushableScaffold& Tower(PlayingMember& member, const char* id) {
+    return member.Do([&]() -> PushableScaffold& {
+        return **std::ranges::find(PushableScaffold::All(), id, &PushableScaffold::ScaffoldId);
+    });
+}
+ScaffoldDeploy& Deploy(PlayingMember& member, const char* id) {
+    return *Tower(member, id).gameObject.Get<ScaffoldDeploy>();
+}
+bool IsReady(PlayingMember& member) {
+    return member.Do([&] { return Tower(member, "tower_a").IsReady(); });
+}
+
+void TakePicture(PlayingMember& member, const char* name, Vector3 from, Vector3 at) {
+    const char* folder = getenv("EGGSHIFT_PICTURES");
+    if (!folder) return;
+    member.Do([&] {
+        Graphics::Open();
+        auto& eye = GameObject::Create("Eye").Add<Viewpoint>();
+        eye.transform.SetPosition(from);
+        eye.transform.LookAt(at);
+        SavePng(RenderPicture(eye, 1000, 800), std::string(folder) + "/" + name + ".png");
+        Graphics::Close();
+    });
+}
+}
+
+TEST_CASE("towers roll out, are pushed round the egg with what stands on them, and go home") {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &worker = crew[1];
+    auto& first = Tower(host, "tower_a");
+    auto& second = Tower(host, "tower_b");
+    crew.Run(0.5);
+    TakePicture(host, "towers-stowed", {2, 4, 11}, {8, 0, 7});
+    TakePicture(host, "tower-terminal", {13.6f, 1.9f, 14.4f}, {10.5f, 0.9f, 10.5f});
+    CHECK_FALSE(IsReady(host));
+
+    // Who joins meanwhile sees it on its way.
+    host.Do([&] { Deploy(host, "tower_a").ServerOpen(), Deploy(host, "tower_b").ServerOpen(); });
+    crew.Run(2.5);
+    PlayingMember& late = crew.Join();
+    crew.RunUntil([&] { return late.InWorld(); }, 30);
+    crew.Run(0.3);
+    CHECK(Distance(Tower(late, "tower_a").Body().transform.Position(), first.Body().transform.Position()) <
+          0.1f);
+    crew.RunUntil([&] { return IsReady(host) && IsReady(worker); }, 8);
+    CHECK(Distance(first.Body().transform.Position(), {0, -1.5f, 0}) < 0.01f);
+    TakePicture(host, "tower-near", {2.5f, 1, 10.5f}, {5, 2, 5});
+
+    // A crate and a crystal lie on the lower deck, a friend stands beside them.
+    auto onDeck = [&](PushableScaffold& tower) {
+        return tower.Body().transform.ToWorldPoint({0.6f, 3.3f, 7.9f});
+    };
+    Ref<Rigidbody> crate = host.Do([&]() -> Ref<Rigidbody> {
+        GameObject& object = GameObject::Create("crate");
+        object.transform.SetPosition(onDeck(first));
+        object.Add<BoxCollider>().SetBox({}, {0.3f, 0.3f, 0.3f});
+        return object.Add<Rigidbody>();
+    });
+    host.Do([&] {
+        GenericPickup::ServerSpawn(Assets::LoadTemplate("Prefabs/Pickups/Crystal"),
+                                   onDeck(first) + Vector3{0, 0, -0.5f}, {}, {}, 4);
+    });
+    auto crystal = [&](PlayingMember& member) { // seen from the tower
+        return member.Do([&] {
+            const auto* pickup = GameObject::Find<ResourcePickup>();
+            const auto* tower = pickup ? pickup->gameObject.GetInParents<PushableScaffold>() : nullptr;
+            return tower ? pickup->transform.LocalPosition() : Vector3();
+        });
+    };
+    crew.RunUntil([&] { return crystal(worker) != Vector3(); }, 8);
+    host.Stand(first.Body().transform.ToWorldPoint({-0.5f, 3.1f, 7.9f}), {0, 2, 0});
+    crew.Run(0.5);
+
+    PushableScaffold& own = Tower(worker, "tower_a");
+    auto push = [&](float way, double seconds) {
+        if (way != 0) worker.Hold(way > 0 ? Key::W : Key::S);
+        for (double end = crew.Now() + seconds; crew.Now() < end; crew.Frame())
+            worker.Do([&] { own.UpdateStation(*worker.Body(), {.move = {0, way}}, 0.02f); });
+        worker.Release(Key::W), worker.Release(Key::S);
+    };
+    push(1, 0.5);
+    CHECK(first.SyncedAngle() == 0); // nobody holds it
+    worker.Do([&] { own.RequestEnter(*worker.Body()); });
+    crew.Run(0.5);
+    push(1, 3);
+    TakePicture(host, "tower-pushed", first.Body().transform.ToWorldPoint({-4, 2.2f, 10.5f}),
+                first.Body().transform.ToWorldPoint({-0.8f, 1.4f, 7.2f}));
+    push(0, 0.7);
+    float angle = first.SyncedAngle();
+    CHECK(angle > 20);
+    CHECK(Angle(own.Body().transform.Rotation(), first.Body().transform.Rotation()) < 0.5f);
+    CHECK(Distance(crate->transform.Position(), onDeck(first)) < 0.5f);
+    CHECK(Distance(host.Body()->WorldPosition(), first.Body().transform.ToWorldPoint({-0.5f, 3, 7.9f})) <
+          0.5f);
+
+    CHECK(crystal(host).y == doctest::Approx(3.1f).epsilon(0.1));
+    CHECK(crystal(worker) == crystal(host));
+    CHECK(crystal(late) == crystal(host));
+
+    // It runs into the other one, and takes it along.
+    push(1, 8);
+    CHECK(second.SyncedAngle() > 1);
+    CHECK(second.SyncedAngle() < first.SyncedAngle());
+    // What stands in its way stops both.
+    host.Do([&] {
+        GameObject& pole = GameObject::Create("pole");
+        pole.transform.SetPosition(second.Body().transform.ToWorldPoint({1.7f, 1, 7.9f}));
+        pole.Add<BoxCollider>().SetBox({}, {0.1f, 3, 0.1f});
+    });
+    push(1, 3);
+    float stopped = second.SyncedAngle();
+    push(1, 1);
+    CHECK(second.SyncedAngle() == stopped);
+
+    // A saved world has them where they stand.
+    float before = first.SyncedAngle();
+    std::string saved = host.Do([] { return SavePart::Of(SaveMember::pushableScaffolds)->Capture()(); });
+    push(-1, 1);
+    push(0, 0.3);
+    CHECK(first.SyncedAngle() < before - 5);
+    host.Do([&] {
+        Json json = Json::Parse(saved);
+        first.StartRoutine(SavePart::Of(SaveMember::pushableScaffolds)->Restore(&json, [](float) {}));
+    });
+    CHECK(first.SyncedAngle() == before);
+
+    CHECK(host.Do([&] { return Deploy(host, "tower_a").ServerClose(); }));
+    crew.Run(1);
+    CHECK(worker.Body()->CurrentStation() == nullptr);
+    crew.Run(6);
+    CHECK(Distance(own.Body().transform.Position(), {4.2f, -1.5f, 4.2f}) < 0.01f);
+    CHECK(Angle(own.Body().transform.Rotation(), Quaternion::Euler(0, 45, 0)) < 0.5f);
+}

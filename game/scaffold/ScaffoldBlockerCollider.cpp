@@ -1,0 +1,3 @@
+#include "game/scaffold/ScaffoldBlockerCollider.h"
+
+COMPONENT_CLASS(ScaffoldBlockerCollider) {}

@@ -1,0 +1,49 @@
+// One bolt of a piece, as players see and strike it: it stands out and turns red as it comes loose.
+#pragma once
+
+#include "engine/objects/Component.h"
+
+#include <vector>
+
+class Collider;
+class Renderer;
+class Material;
+
+class ScaffoldBoltVisual : public Component {
+    COMPONENT(ScaffoldBoltVisual, Component);
+
+public:
+    float boltLength = 0.15f; // how far a loose one stands out
+
+    // All bolts that can be worked on, in the order they came.
+    static const std::vector<ScaffoldBoltVisual*>& Active();
+
+    int BoltIndex() const { return _boltIndex; }
+    int PieceId() const { return _pieceId; }
+    float Tightness() const { return _tightness; }
+    bool IsPending() const { return _isPending; } // not put in yet
+    bool CanTighten() const { return !_isPending && _tightness < 1; }
+    Vector3 AimPoint() const;
+
+    void Initialize(int boltIndex, int pieceId, std::shared_ptr<Material> pendingMaterial);
+    void SetPending(bool pending);
+    void SetTightness(float tightness); // clamped to 0..1
+
+protected:
+    void Awake() override;
+    void OnEnable() override;
+    void OnDisable() override;
+
+private:
+    void Refresh();
+    void StandOut(float share);
+
+    int _boltIndex = 0, _pieceId = 0;
+    float _tightness = 0;
+    bool _isPending = true;
+    Renderer* _renderer = nullptr;
+    Collider* _collider = nullptr;
+    std::shared_ptr<Material> _pendingMaterial;
+    std::vector<std::shared_ptr<Material>> _placedMaterials;
+    Vector3 _baseLocalPos; // of a tight one
+};

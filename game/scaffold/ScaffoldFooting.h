@@ -1,0 +1,21 @@
+// Tells the server which piece of scaffolding its player stands on.
+#pragma once
+
+#include "engine/net/NetworkComponent.h"
+
+class PlayerCharacter;
+
+class ScaffoldFooting : public NetworkComponent {
+    COMPONENT(ScaffoldFooting, NetworkComponent);
+
+protected:
+    void Awake() override;
+    void Update() override;
+    void OnServerStop() override;
+
+private:
+    void CmdReportScaffoldPiece(int pieceId);
+
+    PlayerCharacter* _character = nullptr;
+    int _pieceId = -1; // none
+};

@@ -1,0 +1,56 @@
+#include "engine/effects/ImpactObject.h"
+#include "engine/math/Random.h"
+#include "engine/objects/GameObject.h"
+#include "engine/physics/BoxCollider.h"
+#include "engine/physics/MeshCollider.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/render/MeshRenderer.h"
+#include "game/pickups/ResourcePickupManager.h"
+#include "game/scaffold/ScaffoldBoltVisual.h"
+#include "game/scaffold/ScaffoldDebris.h"
+#include "game/scaffold/ScaffoldManager.h"
+
+namespace {
+constexpr float DebrisMass = 0.5f, DebrisSpin = 2; // radians a second
+
+void MakeDebris(GameObject& object, int layer, const std::shared_ptr<ImpactMaterial>& surface, Random& random,
+                GameObject* impactEffect) {
+    object.SetLayer(layer);
+    const auto* renderer = object.Get<MeshRenderer>();
+    if (!object.GetInChildren<Collider>() && renderer && renderer->mesh) {
+        auto& collider = object.Add<MeshCollider>();
+        collider.SetConvex(true);
+        collider.SetMesh(renderer->mesh);
+    }
+    auto& body = object.Add<Rigidbody>();
+    body.mass = DebrisMass;
+    if (surface) object.Add<ImpactObject>().surface = surface;
+    float x = random.Float(-DebrisSpin, DebrisSpin), y = random.Float(-DebrisSpin, DebrisSpin);
+    body.SetAngularVelocity({x, y, random.Float(-DebrisSpin, DebrisSpin)});
+    object.Add<ScaffoldDebris>().Initialize(impactEffect);
+}
+}
+
+// Every peer draws the same numbers for the same piece.
+void ScaffoldManager::PhysicsifyAndRelease(ScaffoldVisual& visual) {
+    visual.LetFall();
+    visual.transform.SetParent(nullptr);
+    if (GameObject* effect = visual.ImpactEffect()) effect->SetActive(false);
+    Random random(uint32_t(visual.PieceId()) * 7919u);
+    std::vector<ScaffoldBoltVisual*> bolts = visual.Bolts();
+    for (ScaffoldBoltVisual* bolt : bolts) bolt->transform.SetParent(nullptr);
+    MakeDebris(visual.gameObject, _debrisLayer, pieceDebrisImpactMaterial, random, visual.ImpactEffect());
+    for (ScaffoldBoltVisual* bolt : bolts) {
+        MakeDebris(bolt->gameObject, _debrisLayer, boltDebrisImpactMaterial, random, nullptr);
+        bolt->SetEnabled(false);
+    }
+}
+
+void ScaffoldManager::UnsupportPickups(const ScaffoldVisual& visual) const {
+    const BoxCollider* box = visual.UnsupportBounds();
+    ResourcePickupManager* pickups = ResourcePickupManager::Instance();
+    if (box && pickups)
+        pickups->UnsupportPickupsInBox(box->transform.ToWorldPoint(box->Center()),
+                                       box->Size() * 0.5f * box->transform.WorldScale(),
+                                       box->transform.Rotation());
+}

@@ -1,0 +1,3 @@
+#include "game/scaffold/ScaffoldPlacementRef.h"
+
+COMPONENT_CLASS(ScaffoldPlacementRef) {}

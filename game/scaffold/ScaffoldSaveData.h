@@ -1,0 +1,14 @@
+// A whole scaffold, as worlds keep it and joiners get it.
+#pragma once
+
+#include "game/scaffold/ScaffoldPieceData.h"
+
+struct ScaffoldSaveData {
+    std::vector<ScaffoldPieceData> pieces;
+    int nextPieceId = 0;
+
+    std::vector<uint8_t> ToBytes() const;                              // JSON
+    static ScaffoldSaveData FromBytes(std::span<const uint8_t> bytes); // throws JsonError
+
+    RECORD(ScaffoldSaveData);
+};

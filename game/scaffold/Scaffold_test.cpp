@@ -1,0 +1,108 @@
+// Scaffolds as crews build and lose them. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+#include "game/scaffold/ScaffoldManager.h"
+
+#include "engine/objects/GameObject.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Graphics.h"
+#include "engine/render/Picture.h"
+#include "game/player/Player.h"
+#include "game/player/testing/PlayerCrew.h"
+#include "game/scaffold/ScaffoldSync.h"
+#include "game/scaffold/StabilityCalculator.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+ScaffoldSync& SyncOf(PlayingMember& member) {
+    return member.Do([]() -> ScaffoldSync& { return *GameObject::Find<ScaffoldSync>(); });
+}
+const ScaffoldGrid& GridOf(PlayingMember& member) {
+    return member.Do([]() -> const ScaffoldGrid& { return ScaffoldManager::Instance()->Grid(); });
+}
+
+struct Plan {
+    PieceType type;
+    Vector3Int cell;
+    uint8_t rotation = 0;
+};
+
+std::string SaveOf(PlayingMember& member) {
+    return member.Do([] { return ToJson(ScaffoldManager::Instance()->GetSaveData()); });
+}
+
+// Four poles with beams between them and a floor on top; the next storey stands on it.
+std::vector<Plan> Tower(int cellX, int cellZ, int storeys) {
+    using enum PieceType;
+    std::vector<Plan> plans;
+    for (int storey = 0; storey < storeys; ++storey) {
+        int y = storey * 2;
+        for (int x : {0, 1})
+            for (int z : {0, 1}) plans.push_back({Pole, {cellX + x, y, cellZ + z}});
+        int left = cellX * 2 + 1, back = cellZ * 2 + 1; // the poles' column
+        for (int side : {0, 2}) {
+            plans.push_back({CrossBeamH, {left + side, y + 2, back + 1}, 0});
+            plans.push_back({CrossBeamH, {left + 1, y + 2, back + side}, 1});
+            if (storey > 0) plans.push_back({CrossBeamDiag, {left + side, y, back + 1}, 0});
+        }
+        plans.push_back({FullFloor, {left + 1, y + 2, back + 1}});
+        plans.push_back({Ladder, {left + 1, y + 2, back}, 0});
+    }
+    return plans;
+}
+
+void TakePictures(PlayingMember& member, const char* name, Vector3 from, Vector3 at) {
+    const char* folder = getenv("EGGSHIFT_PICTURES");
+    if (!folder) return;
+    member.Do([&] {
+        Graphics::Open();
+        auto& eye = GameObject::Create("Eye").Add<Viewpoint>();
+        eye.transform.SetPosition(from);
+        eye.transform.LookAt(at);
+        SavePng(RenderPicture(eye, 1000, 800), std::string(folder) + "/" + name + ".png");
+        Graphics::Close();
+    });
+}
+}
+
+TEST_CASE("a tower reaches the egg's top, and comes down in waves when its feet are loosened") {
+    PlayerCrew crew(2);
+    PlayingMember& host = crew.Host();
+    ScaffoldSync& sync = SyncOf(host);
+    host.Do([&] {
+        for (const Plan& plan : Tower(11, 7, 4))
+            CHECK(sync.ServerPlacePreBuilt(plan.type, plan.cell, plan.rotation, nullptr));
+        CHECK(ScaffoldManager::Instance()->ServerTallestBuiltMetres() == 12);
+    });
+    crew.Run(0.3);
+    std::string whole = SaveOf(crew[1]);
+    CHECK(whole == SaveOf(host));
+    Vector3 foot = GridOf(host).CellToWorld({11, 0, 7});
+    TakePictures(host, "tower", foot + Vector3{6, 3.5f, -8}, foot + Vector3{1.5f, 4, 1.5f});
+    TakePictures(host, "joint", foot + Vector3{3.2f, 5.2f, -1.6f}, foot + Vector3{0.8f, 3.6f, 1});
+
+    // One ladder after the other leads up.
+    PlayingMember& climber = crew[1];
+    climber.Stand(foot + Vector3{1.5f, 0.05f, -0.6f}, foot + Vector3{1.5f, 1.6f, 3});
+    crew.Run(0.6);
+    climber.Hold(Key::W);
+    crew.RunUntil([&] { return climber.Body()->WorldPosition().z > foot.z + 0.4f; }, 10);
+    climber.Release(Key::W);
+    crew.Run(1);
+    CHECK(climber.Body()->WorldPosition().y - foot.y == doctest::Approx(12.085f).epsilon(0.01));
+
+    size_t pieces = GridOf(host).pieces.Size();
+    host.Do([&] {
+        for (int foot : {0, 1, 2, 3}) sync.RequestLoosenBolt(foot, 0, 1);
+    });
+    CHECK(GridOf(host).pieces.Size() == pieces - 4); // those above still hang there
+    double loosened = crew.Now();
+    for (int picture = 0; GridOf(host).pieces.Size() > 0 && picture < 20; ++picture) {
+        crew.Run(0.25);
+        TakePictures(host, ("fall-" + std::to_string(picture)).c_str(), foot + Vector3{6, 3.5f, -8},
+                     foot + Vector3{1.5f, 4, 1.5f});
+    }
+    CHECK(GridOf(host).pieces.Empty());
+    CHECK(crew.Now() - loosened > 1); // storey by storey
+    crew.Run(0.3);
+    CHECK(GridOf(crew[1]).pieces.Empty());
+}

@@ -1,0 +1,150 @@
+#include "game/scaffold/Toolbox.h"
+
+#include "engine/base/Log.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
+#include "engine/objects/Peer.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
+#include "engine/render/SkinnedMeshRenderer.h"
+#include "game/daycycle/ShiftSummaryManager.h"
+#include "game/devtools/DebugConsole.h"
+#include "game/hud/Tips.h"
+#include "game/scaffold/PlacementGhost.h"
+#include "game/scaffold/PoleSpotMarkers.h"
+#include "game/scaffold/ScaffoldBoltVisual.h"
+#include "game/scaffold/ScaffoldManager.h"
+#include "game/scaffold/ScaffoldSync.h"
+
+#include <charconv>
+
+COMPONENT_CLASS(Toolbox) {
+    FIELDS(availablePieces, maxPieces, placementRange, placementLayers, overlapLayers, ghostValidMaterial,
+           ghostInvalidMaterial, ghostWarningMaterial, poleSpotMaterial, poleSpotMesh, poleSpotRadius,
+           fillRenderer, jingleMesh, jingleDuration, jinglePeak, jingleSound, deniedSound, issueColor,
+           warningColor, validColor, idleColor, instantBuild);
+    COMMAND(CmdPlacePiece);
+    COMMAND(CmdCancelPiece);
+}
+
+static PeerLocal<bool> s_debugInfinite;
+bool& Toolbox::DebugInfinite() { return *s_debugInfinite; }
+
+void Toolbox::Awake() {
+    Super::Awake();
+    _remainingPieces = maxPieces;
+    if (!poleSpotMaterial || !poleSpotMesh)
+        LogError("Toolbox '{}': poleSpotMaterial / poleSpotMesh is not assigned — no pole spots will show",
+                 gameObject.name);
+}
+
+void Toolbox::OnDestroy() {
+    if (_ghost) Destroy(_ghost->gameObject);
+    if (_poleSpots) Destroy(_poleSpots->gameObject);
+}
+
+void Toolbox::Refill(int amount) {
+    SERVER_ONLY();
+    _remainingPieces = std::min(_remainingPieces + std::max(0, amount), maxPieces);
+}
+
+void Toolbox::CycleSelection(int delta) {
+    if (PieceCount() > 0)
+        _selectedIndex = ((_selectedIndex + delta) % PieceCount() + PieceCount()) % PieceCount();
+}
+
+const ScaffoldPieceDefinition* Toolbox::CurrentDefinition() const {
+    const ScaffoldManager* manager = ScaffoldManager::Instance();
+    return manager ? manager->Grid().GetDefinition(CurrentPieceType()) : nullptr;
+}
+
+ItemPose Toolbox::ComputeHold(const HoldContext& context) {
+    if (IsOwner()) {
+        if (context.scroll != 0) CycleSelection(context.scroll > 0 ? -1 : 1);
+        UpdatePreviews(context);
+    }
+    return Super::ComputeHold(context);
+}
+
+// Placing
+
+void Toolbox::OnUseStart() {
+    if (IsEmpty()) return Tips::Show("Tip_ToolboxEmpty");
+    if (!_ghost) return;
+    if (!_ghost->IsValid()) return ExplainIssue();
+    if (_ghost->Issue() == PlacementIssue::WillCollapse) Tips::Show("Tip_ScaffoldWillCollapse");
+    Send<&Toolbox::CmdPlacePiece>(CurrentPieceType(), _ghost->TargetCell(), _ghost->TargetRotation());
+    Jingle();
+    if (!BuildsAtOnce()) Tips::Show("Tip_ScaffoldHologram");
+}
+
+void Toolbox::ExplainIssue() const {
+    PlacementIssue issue = _ghost->Issue();
+    if (issue != PlacementIssue::None) SoundFX::Play(deniedSound);
+    const ScaffoldManager* manager = ScaffoldManager::Instance();
+    bool isPole = CurrentPieceType() == PieceType::Pole || CurrentPieceType() == PieceType::HalfPole;
+    if (issue == PlacementIssue::NothingToAttach && !isPole && manager && manager->Grid().pieces.Empty())
+        Tips::Show("Tip_ScaffoldStartWithPole");
+    if (issue == PlacementIssue::NeedsConnections) Tips::Show("Tip_ScaffoldNeedsConnections");
+}
+
+void Toolbox::CmdPlacePiece(Connection& sender, PieceType type, Vector3Int cell, uint8_t rotation) {
+    auto* scaffold = GameObject::Find<ScaffoldSync>();
+    bool isOffered = std::ranges::find(availablePieces, type) != availablePieces.end();
+    if (!scaffold || !isOffered || rotation > 3 || (IsEmpty() && !DebugInfinite())) return;
+    bool stands = BuildsAtOnce() ? scaffold->ServerPlacePreBuilt(type, cell, rotation, &sender)
+                                 : scaffold->ServerPlace(type, cell, rotation);
+    if (!stands) return;
+    if (!DebugInfinite()) _remainingPieces = _remainingPieces - 1;
+    ShiftSummaryManager::ServerReportWork(&sender, WorkCategory::Scaffold, 1);
+}
+
+// Taking back
+
+void Toolbox::OnSecondaryUseStart() {
+    RaycastHit hit;
+    if (!Physics::Raycast(_lastAimOrigin, _lastAimDirection, hit, placementRange,
+                          Layers::Mask(placementLayers), Physics::Triggers::Ignore))
+        return;
+    const auto* piece = hit.collider->gameObject.GetInParents<ScaffoldVisual>();
+    if (piece && std::ranges::all_of(piece->Bolts(), &ScaffoldBoltVisual::IsPending))
+        Send<&Toolbox::CmdCancelPiece>(piece->PieceId());
+}
+
+void Toolbox::CmdCancelPiece(int pieceId) {
+    auto* scaffold = GameObject::Find<ScaffoldSync>();
+    if (scaffold && scaffold->ServerRemovePendingPiece(pieceId)) Refill(1);
+}
+
+// Saves
+
+HeldItem::SaveData Toolbox::GetItemSaveData() const {
+    SaveData data = Super::GetItemSaveData();
+    data["remainingPieces"] = std::to_string(_remainingPieces);
+    return data;
+}
+
+void Toolbox::ApplyItemSaveData(const SaveData& data) {
+    SERVER_ONLY();
+    Super::ApplyItemSaveData(data);
+    auto saved = data.find("remainingPieces");
+    if (saved == data.end()) return;
+    int pieces = 0;
+    const char *begin = saved->second.data(), *end = begin + saved->second.size();
+    auto [rest, error] = std::from_chars(begin, end, pieces);
+    if (error == std::errc() && rest == end) _remainingPieces = Clamp(pieces, 0, maxPieces);
+}
+
+// For developers.
+static void ToggleFreePieces(std::string_view) {
+    bool isFree = Toolbox::DebugInfinite() = !Toolbox::DebugInfinite();
+    int refilled = 0;
+    for (Toolbox* box : GameObject::FindAll<Toolbox>(true))
+        if (isFree) box->Refill(box->MaxPieces()), ++refilled;
+    DebugConsole::Print(isFree
+                            ? fmt::format("[DebugCommands] Toolbox cheat ON, {} box(es) refilled", refilled)
+                            : "[DebugCommands] Toolbox cheat OFF");
+}
+static StartUp s_commands(StartUp::AfterScene, "Toolbox",
+                          [] { DebugConsole::RegisterCommand("toolbox", &ToggleFreePieces); });

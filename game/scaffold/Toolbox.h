@@ -1,0 +1,94 @@
+// What players build scaffolds with: a box with a stock of pieces. Its holder turns the wheel to choose one, sees
+// where it would go, and places it; a piece on which nobody has worked yet can be taken back.
+//
+//     Toolbox.cpp        placing and taking back
+//     Toolbox_Shows.cpp  what it shows and tells
+#pragma once
+
+#include "game/items/HeldItem.h"
+#include "game/scaffold/PieceType.h"
+#include "game/scaffold/PlacementIssue.h"
+
+class Material;
+class Mesh;
+class PlacementGhost;
+class PoleSpotMarkers;
+class Renderer;
+class ScaffoldSync;
+class SkinnedMeshRenderer;
+struct ScaffoldPieceDefinition;
+
+class Toolbox : public HeldItem {
+    COMPONENT(Toolbox, HeldItem);
+
+public:
+    static bool& DebugInfinite(); // all boxes build for free, and at once
+
+    int MaxPieces() const { return maxPieces; }
+    int RemainingPieces() const { return _remainingPieces; }
+    bool IsEmpty() const { return _remainingPieces < 1; }
+    void Refill(int amount); // on the server
+
+    PieceType CurrentPieceType() const { return availablePieces[size_t(_selectedIndex)]; }
+    const ScaffoldPieceDefinition* CurrentDefinition() const; // none without a scaffold in the scene
+    int SelectedIndex() const { return _selectedIndex; }
+    int PieceCount() const { return int(availablePieces.size()); }
+    void CycleSelection(int delta);
+
+    bool UsesScroll() const override { return true; }
+    void GetItemAttributes(std::vector<ItemAttribute>& attributes) const override;
+    void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
+    void GetActionPrompts(std::vector<std::string>& prompts) const override;
+    std::string GetShopDescription() const override;
+    SaveData GetItemSaveData() const override;
+    void ApplyItemSaveData(const SaveData& data) override;
+
+    void OnPocket() override { HidePreviews(); }
+    void OnDrop() override { HidePreviews(); }
+    void OnUseStart() override;
+    void OnSecondaryUseStart() override;
+    ItemPose ComputeHold(const HoldContext& context) override;
+
+protected:
+    void Awake() override;
+    void Start() override { UpdateFillDisplay(); }
+    void OnDestroy() override;
+
+private:
+    void CmdPlacePiece(Connection& sender, PieceType type, Vector3Int cell, uint8_t rotation);
+    void CmdCancelPiece(int pieceId);
+    bool BuildsAtOnce() const { return instantBuild || DebugInfinite(); }
+
+    void UpdatePreviews(const HoldContext& context);
+    void HidePreviews();
+    void ExplainIssue() const;
+    std::string PlacementStatusText() const;
+    ItemAttribute PartsMeter() const;
+    void OnRemainingChanged(int before, int now);
+    void UpdateFillDisplay();
+    void Jingle();
+
+    // Set in content
+    std::vector<PieceType> availablePieces{PieceType::Pole}; // in the order of the wheel
+    int maxPieces = 20;
+    float placementRange = 10;
+    std::vector<std::string> placementLayers,
+        overlapLayers; // what one may aim at; what must not be in the way
+    std::shared_ptr<Material> ghostValidMaterial, ghostInvalidMaterial, ghostWarningMaterial,
+        poleSpotMaterial;
+    std::shared_ptr<Mesh> poleSpotMesh;
+    float poleSpotRadius = 8;
+    Ref<Renderer> fillRenderer;
+    Ref<SkinnedMeshRenderer> jingleMesh;
+    float jingleDuration = 0.5f, jinglePeak = 100;
+    Sound jingleSound, deniedSound;
+    Color issueColor{1, 0.42f, 0.36f}, warningColor{1, 0.82f, 0.3f}, validColor{0.48f, 1, 0.5f},
+        idleColor{0.6f, 0.6f, 0.6f};
+    bool instantBuild = false;
+
+    Sync<int> _remainingPieces{this, 0, &Toolbox::OnRemainingChanged};
+    int _selectedIndex = 0; // each peer's own
+    Ref<PlacementGhost> _ghost;
+    Ref<PoleSpotMarkers> _poleSpots;
+    Vector3 _lastAimOrigin, _lastAimDirection;
+};

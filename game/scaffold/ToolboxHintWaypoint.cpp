@@ -1,0 +1,33 @@
+#include "game/scaffold/ToolboxHintWaypoint.h"
+
+#include "engine/base/Log.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "game/hud/HudWaypoints.h"
+#include "game/hud/Tips.h"
+#include "game/items/PlayerItemHolder.h"
+#include "game/player/Player.h"
+#include "game/scaffold/Toolbox.h"
+
+COMPONENT_CLASS(ToolboxHintWaypoint) { FIELDS(refillTargetId, checkInterval); }
+
+static constexpr const char* SeenKey = "Hint_ToolboxRefill";
+
+void ToolboxHintWaypoint::Update() {
+    _timer -= Time::Delta();
+    if (_timer > 0) return;
+    _timer = checkInterval;
+    if (!Tips::RecordReady() || Tips::HasSeen(SeenKey)) return;
+    const Player* player = Player::Local();
+    const PlayerItemHolder* hands = player ? player->GetItemHolder() : nullptr;
+    const auto* box = hands ? dynamic_cast<const Toolbox*>(hands->CurrentItem()) : nullptr;
+    if (!box || !box->IsEmpty()) return;
+
+    SetEnabled(false);
+    WaypointTarget* target = WaypointTarget::Find(refillTargetId);
+    if (!target)
+        return LogError("[ToolboxHintWaypoint] No WaypointTarget with id '{}' in the scene", refillTargetId);
+    Tips::MarkSeenQuietly(SeenKey);
+    HudWaypoints::Show(*target);
+    Tips::Show("Tip_ToolboxEmpty");
+}

@@ -1,0 +1,185 @@
+// Building with the toolbox, as players do. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+#include "game/scaffold/Toolbox.h"
+
+#include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkIdentity.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Graphics.h"
+#include "engine/render/Picture.h"
+#include "game/items/NetworkItemSync.h"
+#include "game/player/Player.h"
+#include "game/player/camera/PlayerCamera.h"
+#include "game/player/testing/PlayerCrew.h"
+#include "game/scaffold/PlacementGhost.h"
+#include "game/scaffold/ScaffoldBoltVisual.h"
+#include "game/scaffold/ScaffoldManager.h"
+#include "game/scaffold/ScaffoldSync.h"
+#include "game/session/SessionMessages.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+struct Builder {
+    PlayerCrew crew{2};
+    PlayingMember &worker = crew[1], &host = crew.Host();
+    Vector3 place; // the foot of the first pole, in the pit
+
+    explicit Builder(const char* tool = "Toolbox") {
+        place = host.Do([] { return ScaffoldManager::Instance()->Grid().CellToWorld({11, 0, 7}); });
+        worker.Stand(place + Vector3{1.2f, 0.05f, -2.6f}, place);
+        crew.Run(1);
+        host.Do([&] {
+            GameObject& item =
+                Instantiate(*Assets::LoadTemplate(std::string("Prefabs/Tools/") + tool), place, {});
+            NetworkServer::Spawn(item);
+            GameObject& hands = NetworkClient::Find(worker.Body()->NetId())->gameObject;
+            hands.Get<NetworkItemSync>()->ServerGiveItem(item.Get<HeldItem>());
+        });
+        crew.Run(0.5);
+    }
+    Toolbox& Box() {
+        return worker.Do([&]() -> Toolbox& {
+            return *static_cast<Toolbox*>(worker.Body()->GetItemHolder()->CurrentItem());
+        });
+    }
+    PlacementGhost& Ghost() {
+        return worker.Do([]() -> PlacementGhost& { return *GameObject::Find<PlacementGhost>(true); });
+    }
+    void Choose(PieceType type) {
+        worker.Do([&] {
+            while (Box().CurrentPieceType() != type) Box().CycleSelection(1);
+        });
+    }
+    void Aim(Vector3 at) {
+        worker.LookAt(at);
+        crew.Run(0.6);
+    }
+    void Press(const char* button) {
+        worker.HoldButton(button);
+        crew.Run(0.06);
+        worker.HoldButton(button, false);
+        crew.Run(0.4);
+    }
+    void BoltAll() {
+        host.Do([] {
+            auto& sync = *GameObject::Find<ScaffoldSync>();
+            for (const auto& [id, piece] : ScaffoldManager::Instance()->Grid().pieces)
+                for (int bolt = 0; bolt < int(piece.boltPlaced.size()); ++bolt)
+                    sync.RequestPlaceBolt(id, bolt, 1);
+        });
+        crew.Run(0.3);
+    }
+    void Picture(const char* name) {
+        const char* folder = getenv("EGGSHIFT_PICTURES");
+        if (!folder) return;
+        worker.Do([&] { Graphics::Open(); });
+        crew.Run(0.1);
+        worker.Do([&] {
+            auto& eye = GameObject::Create("Eye").Add<Viewpoint>();
+            const Transform& camera = worker.Body()->ViewCamera()->transform;
+            eye.transform.SetPose(camera.Position(), camera.Rotation());
+            eye.fieldOfView = worker.Body()->ViewCamera()->fieldOfView;
+            SavePng(RenderPicture(eye, 960, 600), std::string(folder) + "/" + name + ".png");
+            Destroy(eye.gameObject);
+            Graphics::Close();
+        });
+    }
+};
+}
+
+TEST_CASE("a builder places what is meant, climbs it, and takes back what was not") {
+    Builder builder;
+    PlayingMember &worker = builder.worker, &host = builder.host;
+    using enum PieceType;
+    struct {
+        PieceType type;
+        Vector3 aim; // at the place itself, from the first pole's foot
+        Vector3Int cell;
+        int rotation = 0;
+    } plan[] = {
+        {Pole, {0, 0, 0}, {11, 0, 7}},
+        {Pole, {3, 0, 0}, {12, 0, 7}},
+        {Pole, {0, 0, 3}, {11, 0, 8}},
+        {Pole, {3, 0, 3}, {12, 0, 8}},
+        {CrossBeamH, {1.5f, 3, 0}, {24, 2, 15}, 1},
+        {CrossBeamH, {0, 3, 1.5f}, {23, 2, 16}, 0},
+        {CrossBeamH, {1.5f, 3, 3}, {24, 2, 17}, 1},
+        {CrossBeamH, {3, 3, 1.5f}, {25, 2, 16}, 0},
+        {FullFloor, {1.5f, 3, 1.5f}, {24, 2, 16}},
+        {Ladder, {1.5f, 3, 0}, {24, 2, 15}},
+        {Pole, {0, 3, 0}, {11, 2, 7}},
+        {CrossBeamDiag, {0, 2.2f, 1.5f}, {23, 1, 16}},
+    };
+    for (auto& piece : plan) {
+        builder.Choose(piece.type);
+        builder.Aim(builder.place + piece.aim);
+        CHECK(builder.Ghost().IsValid());
+        CHECK(builder.Ghost().TargetCell() == piece.cell);
+        CHECK(int(builder.Ghost().TargetRotation()) == piece.rotation);
+        builder.Picture(("build-" + std::to_string(&piece - plan)).c_str());
+        builder.Press("leftButton");
+        builder.BoltAll();
+    }
+    CHECK(builder.Box().RemainingPieces() == 8);
+
+    worker.Stand(builder.place + Vector3{1.5f, 0.05f, -0.6f}, builder.place + Vector3{1.5f, 1.6f, 3});
+    builder.crew.Run(0.6);
+    worker.Hold(Key::W);
+    builder.crew.RunUntil([&] { return worker.Body()->WorldPosition().z > builder.place.z + 0.4f; }, 4);
+    worker.Release(Key::W);
+    builder.crew.Run(1);
+    Vector3 feet = worker.Body()->WorldPosition() - builder.place;
+    builder.Picture("on-top");
+    CHECK(feet.y == doctest::Approx(3.085f).epsilon(0.01));
+
+    builder.Choose(HalfPole);
+    builder.Aim(builder.place + Vector3{3, 3, 0});
+    builder.Press("leftButton");
+    CHECK(builder.Box().RemainingPieces() == 7);
+    builder.Aim(builder.place + Vector3{3, 3.7f, 0});
+    builder.Press("rightButton");
+    CHECK(builder.Box().RemainingPieces() == 8);
+    CHECK(host.Do([] { return ScaffoldManager::Instance()->Grid().pieces.Size(); }) == std::size(plan));
+
+    // Who stands on a floor goes down with it, and gets something for that.
+    std::string heard;
+    worker.Do([&] {
+        NetworkClient::OnMessage<AchievementMessage>(
+            [&](const AchievementMessage& message) { heard += message.id; });
+    });
+    host.Do([] { GameObject::Find<ScaffoldSync>()->ServerRemove(8); });
+    builder.crew.Run(2);
+    CHECK(heard == "SCAFFOLD_COLLAPSE");
+    CHECK(worker.Body()->WorldPosition().y < builder.place.y + 0.5f);
+}
+
+TEST_CASE("a hammer bolts a piece tight, and brings it down again") {
+    Builder builder("Hammer");
+    PlayingMember &worker = builder.worker, &host = builder.host;
+    host.Do([] { GameObject::Find<ScaffoldSync>()->ServerPlace(PieceType::Pole, {11, 0, 7}, 0); });
+    auto tightness = [&] {
+        return host.Do([] {
+            const ScaffoldPieceData* pole = ScaffoldManager::Instance()->Grid().GetPiece(0);
+            return pole ? pole->Tightness(0) : -1;
+        });
+    };
+    // Not quite at the bolt: it is found.
+    worker.Stand(builder.place + Vector3{0.9f, 0.05f, 1}, builder.place + Vector3{0.2f, 0.3f, 0.1f});
+    builder.crew.Run(0.6);
+    worker.HoldButton();
+    builder.crew.RunUntil([&] { return tightness() > 0; }, 2);
+    CHECK(tightness() == 0.25f);
+    builder.Picture("hammer");
+    builder.crew.RunUntil([&] { return tightness() == 1; }, 4);
+    worker.HoldButton("leftButton", false);
+    CHECK(worker.Do([] { return !ScaffoldManager::Instance()->GetVisual(0)->IsPending(); }));
+    builder.crew.Run(1);
+
+    builder.Aim(worker.Do([] { return ScaffoldManager::Instance()->GetVisual(0)->Bolt(0)->AimPoint(); }));
+    worker.HoldButton("rightButton");
+    builder.crew.RunUntil([&] { return tightness() < 0; }, 6);
+    worker.HoldButton("rightButton", false);
+}

@@ -1,0 +1,180 @@
+#include "game/tools/Hammer.h"
+
+#include "engine/objects/GameObject.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
+#include "engine/render/Camera.h"
+#include "game/effects/HoverOutlineTarget.h"
+#include "game/facility/BoardedDoor.h"
+#include "game/facility/DoorNail.h"
+#include "game/hud/Tips.h"
+#include "game/items/PlayerItemHolder.h"
+#include "game/player/Player.h"
+#include "game/scaffold/ScaffoldBoltVisual.h"
+#include "game/scaffold/ScaffoldSync.h"
+#include "game/scaffold/ScaffoldVisual.h"
+#include "game/words/LocalizationManager.h"
+
+COMPONENT_CLASS(Hammer) {
+    FIELDS(tightenAmount, boltAimAssistRadius, boltSplashRadius, hitPitchRange);
+    COMMAND(CmdNotifyBoltHit);
+    RPC(RpcNotifyBoltHit, ExcludeOwner);
+}
+
+namespace {
+template <class Part>
+Part* PartAt(const RaycastHit& hit) {
+    return hit.collider->gameObject.GetInParents<Part>();
+}
+bool IsWorkable(const ScaffoldBoltVisual& bolt) { return bolt.IsPending() || bolt.CanTighten(); }
+}
+
+int Hammer::HitsPerBolt() const {
+    constexpr int most = 1000;
+    return tightenAmount > 0 ? std::min(most, CeilToInt(1 / tightenAmount - 0.0001f)) : 0;
+}
+
+// Aiming
+
+bool Hammer::TryGetSwingHit(RaycastHit& hit) const {
+    bool hits = Super::TryGetSwingHit(hit);
+    if (IsAltSwing()) return hits;
+    const auto* bolt = hits ? PartAt<ScaffoldBoltVisual>(hit) : nullptr;
+    if ((bolt && IsWorkable(*bolt)) || (hits && PartAt<DoorNail>(hit))) return true;
+    return TryGetAssistedBoltHit(hit) || hits;
+}
+
+// The bolt nearest to the line of sight that nothing hides.
+bool Hammer::TryGetAssistedBoltHit(RaycastHit& hit) const {
+    const Camera* camera = Camera::PlayerView() ? Camera::PlayerView() : Camera::Main();
+    if (!camera || boltAimAssistRadius <= 0) return false;
+    Vector3 eye = camera->transform.Position(), forward = camera->transform.Forward();
+    std::vector<std::pair<float, const ScaffoldBoltVisual*>> candidates;
+    for (const ScaffoldBoltVisual* bolt : ScaffoldBoltVisual::Active()) {
+        if (!IsWorkable(*bolt)) continue;
+        Vector3 way = bolt->AimPoint() - eye;
+        float along = Dot(forward, way), off = Distance(way, forward * along);
+        if (along > 0 && along <= HitRange() && off <= boltAimAssistRadius)
+            candidates.emplace_back(off, bolt);
+    }
+    std::ranges::stable_sort(candidates, {}, [](const auto& candidate) { return candidate.first; });
+    return std::ranges::any_of(
+        candidates, [&](const auto& candidate) { return TryStrikeBolt(eye, *candidate.second, hit); });
+}
+
+// Scaffolds hide no bolts: one strikes past a beam.
+bool Hammer::TryStrikeBolt(Vector3 eye, const ScaffoldBoltVisual& bolt, RaycastHit& hit) const {
+    Vector3 way = bolt.AimPoint() - eye;
+    const Player* player = holder ? holder->GetPlayer() : nullptr;
+    RaycastHit hits[32];
+    size_t count = Physics::RaycastAll(eye, way.Normalized(), hits, way.Length(), Physics::UsualLayers,
+                                       Physics::Triggers::Ignore);
+    Physics::SortByDistance({hits, count});
+    for (const RaycastHit& each : std::span(hits, count)) {
+        if (PartAt<ScaffoldBoltVisual>(each) == &bolt) {
+            hit = each;
+            return true;
+        }
+        bool isInTheWay = !PartAt<ScaffoldVisual>(each) && PartAt<HeldItem>(each) != this &&
+                          !(player && PartAt<Player>(each) == player);
+        if (isInTheWay) return false;
+    }
+    return false;
+}
+
+bool Hammer::WouldAffect(const RaycastHit& hit) const {
+    if (const auto* nail = PartAt<DoorNail>(hit)) return nail->CanPull();
+    const auto* bolt = PartAt<ScaffoldBoltVisual>(hit);
+    return bolt && IsWorkable(*bolt);
+}
+
+HoverOutlineTarget* Hammer::GetActionPreview() const {
+    RaycastHit hit;
+    return IsOwner() && TryGetSwingHit(hit) && WouldAffect(hit) ? PartAt<HoverOutlineTarget>(hit) : nullptr;
+}
+
+// Working
+
+SwingOutcome Hammer::OnSwingHit(const RaycastHit& hit) {
+    if (const auto* nail = PartAt<DoorNail>(hit)) return HitNail(*nail);
+    const auto* bolt = PartAt<ScaffoldBoltVisual>(hit);
+    if (!bolt) {
+        Tips::Show("Tip_HammerBolts");
+        return SwingOutcome::Ineffective;
+    }
+    float tightness = bolt->Tightness(); // before the blow
+    int worked = SplashBolts(*bolt) + WorkBolt(*bolt);
+    if (worked == 0) return SwingOutcome::Ineffective;
+    RememberHit(tightness);
+    return SwingOutcome::Effective;
+}
+
+SwingOutcome Hammer::OnAltSwingHit(const RaycastHit& hit) {
+    if (const auto* nail = PartAt<DoorNail>(hit)) return HitNail(*nail);
+    const auto* bolt = PartAt<ScaffoldBoltVisual>(hit);
+    auto* scaffold = GameObject::Find<ScaffoldSync>();
+    if (!bolt || !scaffold) return SwingOutcome::Ineffective;
+    RememberHit(bolt->Tightness());
+    if (bolt->IsPending())
+        scaffold->RequestRemovePendingPiece(bolt->PieceId());
+    else
+        scaffold->RequestLoosenBolt(bolt->PieceId(), bolt->BoltIndex(), tightenAmount);
+    return SwingOutcome::Effective;
+}
+
+SwingOutcome Hammer::HitNail(const DoorNail& nail) {
+    if (!nail.CanPull()) return SwingOutcome::Ineffective;
+    nail.Door()->RequestHitNail(nail.Index());
+    RememberHit(nail.Progress());
+    return SwingOutcome::Effective;
+}
+
+bool Hammer::WorkBolt(const ScaffoldBoltVisual& bolt) const {
+    auto* scaffold = GameObject::Find<ScaffoldSync>();
+    if (!scaffold || !IsWorkable(bolt)) return false;
+    if (bolt.IsPending())
+        scaffold->RequestPlaceBolt(bolt.PieceId(), bolt.BoltIndex(), tightenAmount);
+    else
+        scaffold->RequestTightenBolt(bolt.PieceId(), bolt.BoltIndex(), tightenAmount);
+    return true;
+}
+
+// The bolts are gathered first: working them may bring a piece down.
+int Hammer::SplashBolts(const ScaffoldBoltVisual& struck) const {
+    std::vector<Ref<const ScaffoldBoltVisual>> near;
+    if (boltSplashRadius > 0)
+        for (const ScaffoldBoltVisual* bolt : ScaffoldBoltVisual::Active())
+            if (bolt != &struck && IsWorkable(*bolt) &&
+                Distance(bolt->AimPoint(), struck.AimPoint()) <= boltSplashRadius)
+                near.emplace_back(*bolt);
+    return int(std::ranges::count_if(near, [&](const auto& bolt) { return bolt && WorkBolt(*bolt); }));
+}
+
+// The sound of a blow
+
+void Hammer::RememberHit(float tightness) {
+    _lastHitTightness = tightness;
+    Send<&Hammer::CmdNotifyBoltHit>(tightness);
+}
+void Hammer::CmdNotifyBoltHit(float tightness) {
+    if (IsFinite(tightness)) Send<&Hammer::RpcNotifyBoltHit>(tightness);
+}
+void Hammer::RpcNotifyBoltHit(float tightness) { _lastHitTightness = tightness; }
+
+float Hammer::TakeHitPitch() {
+    std::optional<float> tightness = std::exchange(_lastHitTightness, {});
+    return tightness ? Lerp(hitPitchRange.x, hitPitchRange.y, *tightness) : 1;
+}
+
+// What it tells
+
+void Hammer::GetActionPrompts(std::vector<std::string>& prompts) const {
+    prompts.push_back(LocalizationManager::Get("Prompt_TightenBolts"));
+    if (HasAltSwing()) prompts.push_back(LocalizationManager::Get("Prompt_Loosen"));
+}
+
+std::string Hammer::GetShopDescription() const {
+    std::string text = Super::GetShopDescription();
+    return text + (text.empty() ? "" : "\n") +
+           LocalizationManager::Get("Item_Stat_HitsPerBolt", {HitsPerBolt()});
+}

@@ -1,0 +1,49 @@
+// Puts in the bolts of scaffolds and tightens them; its other swing loosens them, or takes away a piece that nobody
+// has bolted yet. It also knocks out the nails of boarded doors. Bolts near the line of sight need no exact aim, and
+// one blow works all that sit close together.
+#pragma once
+
+#include "game/tools/SwingItem.h"
+
+#include <optional>
+
+class DoorNail;
+class ScaffoldBoltVisual;
+
+class Hammer : public SwingItem {
+    COMPONENT(Hammer, SwingItem);
+
+public:
+    int HitsPerBolt() const;
+
+    HoverOutlineTarget* GetActionPreview() const override;
+    void GetActionPrompts(std::vector<std::string>& prompts) const override;
+    std::string GetShopDescription() const override;
+
+protected:
+    SwingToolKind StrikeKind(bool) const override { return SwingToolKind::Hammer; }
+    bool TryGetSwingHit(RaycastHit& hit) const override;
+    bool WouldAffect(const RaycastHit& hit) const override;
+    SwingOutcome OnSwingHit(const RaycastHit& hit) override;
+    SwingOutcome OnAltSwingHit(const RaycastHit& hit) override;
+    float TakeHitPitch() override;
+
+private:
+    bool TryGetAssistedBoltHit(RaycastHit& hit) const;
+    bool TryStrikeBolt(Vector3 eye, const ScaffoldBoltVisual& bolt, RaycastHit& hit) const;
+    bool WorkBolt(const ScaffoldBoltVisual& bolt) const;
+    int SplashBolts(const ScaffoldBoltVisual& struck) const;
+    SwingOutcome HitNail(const DoorNail& nail);
+
+    // How tight it was: the sound rises with it.
+    void RememberHit(float tightness);
+    void CmdNotifyBoltHit(float tightness);
+    void RpcNotifyBoltHit(float tightness);
+
+    // Set in content
+    float tightenAmount = 0.25f;                               // of a bolt, by one blow
+    float boltAimAssistRadius = 0.5f, boltSplashRadius = 0.5f; // metres; 0: off
+    Vector2 hitPitchRange{0.95f, 1.1f};
+
+    std::optional<float> _lastHitTightness;
+};
