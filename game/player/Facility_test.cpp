@@ -124,6 +124,7 @@ TEST_CASE("each ladder leads to the gallery") {
     PlayingMember& me = crew.Host();
     crew.Run(0.5);
     std::vector<Ladder*> ladders = me.Do([] { return GameObject::FindAll<Ladder>(); });
+    std::erase_if(ladders, [](const Ladder* ladder) { return ladder->gameObject.name != "Climb"; }); // the towers'
     CHECK(ladders.size() >= 2);
     for (const Ladder* ladder : ladders) {
         auto height = [&] { return me.Do([] { return Player::Local()->transform.Position().y; }); };

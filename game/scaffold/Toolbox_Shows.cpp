@@ -2,6 +2,7 @@
 #include "engine/objects/Layers.h"
 #include "engine/objects/Tween.h"
 #include "engine/render/SkinnedMeshRenderer.h"
+#include "game/player/input/ControlGlyphs.h"
 #include "game/scaffold/PlacementGhost.h"
 #include "game/scaffold/PoleSpotMarkers.h"
 #include "game/scaffold/ScaffoldManager.h"
@@ -78,8 +79,9 @@ void Toolbox::GetInfoAttributes(std::vector<ItemAttribute>& attributes) const {
 }
 
 void Toolbox::GetActionPrompts(std::vector<std::string>& prompts) const {
-    for (const char* key : {"Prompt_Place", "Prompt_Cancel", "Prompt_CyclePiece"})
-        prompts.push_back(LocalizationManager::Get(key));
+    prompts.push_back(ControlGlyphs::Prompt("primary", "Prompt_Place"));
+    prompts.push_back(ControlGlyphs::Prompt("secondary", "Prompt_Cancel"));
+    prompts.push_back(ControlGlyphs::Prompt("ScrollStep", "Prompt_CyclePiece"));
 }
 
 std::string Toolbox::GetShopDescription() const {

@@ -10,6 +10,7 @@
 #include "game/hud/Tips.h"
 #include "game/items/PlayerItemHolder.h"
 #include "game/player/Player.h"
+#include "game/player/input/ControlGlyphs.h"
 #include "game/scaffold/ScaffoldBoltVisual.h"
 #include "game/scaffold/ScaffoldSync.h"
 #include "game/scaffold/ScaffoldVisual.h"
@@ -169,8 +170,8 @@ float Hammer::TakeHitPitch() {
 // What it tells
 
 void Hammer::GetActionPrompts(std::vector<std::string>& prompts) const {
-    prompts.push_back(LocalizationManager::Get("Prompt_TightenBolts"));
-    if (HasAltSwing()) prompts.push_back(LocalizationManager::Get("Prompt_Loosen"));
+    prompts.push_back(ControlGlyphs::Prompt("primary", "Prompt_TightenBolts"));
+    if (HasAltSwing()) prompts.push_back(ControlGlyphs::Prompt("secondary", "Prompt_Loosen"));
 }
 
 std::string Hammer::GetShopDescription() const {
