@@ -91,7 +91,7 @@ void StartSession(const Options& options, Transport& udp) {
     GameObject& object = Instantiate(*Assets::LoadTemplate("Prefabs/PF_NetworkManager"));
     MyNetworkManager& manager = *object.Get<MyNetworkManager>();
     manager.kcpTransport = &udp;
-    LoadingScreen::Current().Show(options.join.empty()   ? "Loading_World"
+    LoadingScreen::Current().Show(options.join.empty()    ? "Loading_World"
                                   : options.join == "lan" ? "Loading_Searching"
                                                           : "Loading_Connecting");
     if (options.headless) manager.hostPlays = false; // nobody sits in front of it

@@ -11,8 +11,10 @@ COMPONENT_CLASS(NavigationArea) { FIELDS(area, center, size, shutBy); }
 NavigationVolume NavigationArea::Volume() const {
     NavigationVolume volume;
     Vector3 half = size * 0.5f;
-    Vector3 bottom[] = {{-half.x, -half.y, -half.z}, {-half.x, -half.y, half.z},
-                        {half.x, -half.y, half.z}, {half.x, -half.y, -half.z}};
+    Vector3 bottom[] = {{-half.x, -half.y, -half.z},
+                        {-half.x, -half.y, half.z},
+                        {half.x, -half.y, half.z},
+                        {half.x, -half.y, -half.z}};
     for (int i = 0; i < 4; ++i) volume.corners[i] = transform.ToWorldPoint(center + bottom[i]);
     volume.height = size.y * transform.WorldScale().y;
     volume.area = area;

@@ -72,7 +72,9 @@ TEST_CASE("a mark leads to its place, and goes when the player is there") {
 TEST_CASE("who hears nothing from the host for a few seconds is told") {
     PlayerCrew crew(2);
     PlayingMember& member = crew[1];
-    auto warns = [&] { return member.Do([] { return GameObject::Find<LineWarning>()->canvasGroup->alpha == 1; }); };
+    auto warns = [&] {
+        return member.Do([] { return GameObject::Find<LineWarning>()->canvasGroup->alpha == 1; });
+    };
     crew.Run(5);
     CHECK(!warns());
     crew.Drop(crew.Host());
