@@ -1,8 +1,12 @@
 // Text terminals. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+#include "engine/input/Input.h"
 #include "engine/ui/canvas/UiText.h"
+#include "game/computer/terminal/ConsoleApp.h"
 #include "game/computer/terminal/CrewHistory.h"
 #include "game/computer/terminal/ListTerminalApp.h"
 #include "game/computer/testing/Desk.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/daycycle/DayClock.h"
 #include "game/player/testing/TakePicture.h"
 
 #include <doctest/doctest.h>
@@ -89,4 +93,51 @@ TEST_CASE("all see what is read at a terminal, and nobody else turns its pages")
     strike({Key::D, Key::Space});
     CHECK(shows(mail, guest, "Being written"));
     TakePicture(crew, guest, "mail");
+}
+
+TEST_CASE("the console answers what is typed there, and does what it was asked after a while") {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    host.BeginShift();
+    Desk console(crew, "console-terminal");
+    host.Stand({25.6f, 0, 3.2f}, {26.4f, 1.4f, 1.7f});
+    console.SitDown(guest);
+    crew.Run(1);
+    auto run = [&](const char* command) {
+        guest.Do([&] { Input::Current().Type(command); });
+        crew.Run(0.3);
+        guest.Tap(Key::Enter);
+        crew.Run(0.3);
+        return ScreenOf(console, host);
+    };
+    auto has = [](const std::string& text, const char* part) { return text.find(part) != std::string::npos; };
+
+    std::string screen = run("status now");
+    CHECK(has(screen, "FACS> STATUS NOW"));
+    CHECK(has(screen, "Agitation: [............] 0 %"));
+    CHECK(has(run("help"), "SLEEP_AID"));
+    TakePicture(crew, guest, "console");
+    CHECK(has(run("<mark=#ffffff>"), "<noparse><</noparse>MARK=#FFFFFF>: no such command"));
+    CHECK_FALSE(has(run("clear"), "STATUS"));
+    CHECK(has(run("ledger"), "SPENT"));
+    CHECK(has(run("audit"), "does not answer"));
+
+    // Nobody else types here.
+    host.Do([&] { console.On<ConsoleApp>(host)->Send<&ConsoleApp::CmdSubmit>(std::string("CLEAR")); });
+    crew.Run(0.3);
+    CHECK(has(ScreenOf(console, host), "LEDGER"));
+
+    run("sleep_aid"), run("crew");
+    CHECK(has(run("confirm"), "nothing to confirm"));
+    run("clear"), run("sleep_aid");
+    CHECK(has(run("confirm"), "Accepted"));
+    CHECK(has((run("sleep_aid"), run("confirm")), "already planned"));
+    host.Do([] {
+        DayClock& clock = *BreakManager::Clock();
+        int later = int(clock.InGameMinutes()) + 31;
+        clock.SetTime(later / 60, later % 60);
+    });
+    crew.Run(0.5);
+    CHECK(has(ScreenOf(console, host), "SLEEP_AID: done"));
+    CHECK(host.Do([] { return BreakManager::IsSleepPhase(); }));
 }
