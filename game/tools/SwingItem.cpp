@@ -15,10 +15,13 @@ DESCRIBE_RECORD(SwingItem::SwingPose, position, rotation)
 DESCRIBE_RECORD(SwingItem::Impact, timeScale, duration, magnitude, roughness, fadeIn, fadeOut)
 COMPONENT_CLASS(SwingItem) {
     FIELDS(startA, startB, endA, endB, swingDuration, cooldown, altCooldown, swingCurve, hitRange, hitRadius,
-           hitAtCurveValue, impact, altImpact, hitProfiles, altHitProfiles, swingSound, hasAltSwing);
+           hitAtCurveValue, impact, altImpact, hitProfiles, altHitProfiles, swingSound, hitPitchRange,
+           hasAltSwing);
     COMMAND(CmdSwing);
     COMMAND(CmdEndSwing);
+    COMMAND(CmdTuneHit);
     COMMAND(CmdImpactEffects);
+    RPC(RpcTuneHit, ExcludeOwner);
     RPC(RpcImpactEffects, ExcludeOwner);
 }
 
@@ -144,6 +147,16 @@ void SwingItem::Strike() {
     UseDurability(1);
 }
 
+// The others know it before they play the blow.
+void SwingItem::TuneHit(float share) {
+    _hitTune = Clamp01(share);
+    Send<&SwingItem::CmdTuneHit>(*_hitTune);
+}
+
+void SwingItem::CmdTuneHit(float share) {
+    if (IsFinite(share)) Send<&SwingItem::RpcTuneHit>(Clamp01(share));
+}
+
 void SwingItem::CmdImpactEffects(Vector3 point, Vector3 normal, bool alt, SurfaceType surface, int layerId,
                                  bool effective) {
     if (surface >= SurfaceType::Default && surface <= SurfaceType::Bone)
@@ -163,7 +176,8 @@ void SwingItem::Impinge(Vector3 point, Vector3 normal, const ImpactSurface& surf
     if (!profile) return;
     if (HitEffectsManager* effects = HitEffectsManager::Instance())
         effects->PlayProfile(profile, point, normal);
-    SoundFX::PlayAt(profile->sound, point, TakeHitPitch());
+    std::optional<float> tune = std::exchange(_hitTune, {});
+    SoundFX::PlayAt(profile->sound, point, tune ? Lerp(hitPitchRange.x, hitPitchRange.y, *tune) : 1);
 }
 
 const HitEffectProfile* SwingItem::ProfileFor(const ImpactSurface& surface, bool alt) const {
