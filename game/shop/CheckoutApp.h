@@ -12,6 +12,9 @@ class CheckoutApp : public StoreApp {
 public:
     enum class Screen : uint8_t { Shop, Cart, Result };
 
+    void CmdNavigate(Connection& sender, Screen screen);
+    void CmdStartCheckout(Connection& sender, bool discounted);
+
 protected:
     // The shop at hand. The server asks for the price and objections when the checkout begins and, after a puzzle,
     // once more: nothing is paid unless all is well then.
@@ -40,8 +43,6 @@ protected:
     Ref<UiText> totalText;
 
 private:
-    void CmdNavigate(Connection& sender, Screen screen);
-    void CmdStartCheckout(Connection& sender, bool discounted);
     void ServerStartPuzzle();
     void ServerEndPuzzle();
     void ServerPurchase(bool discounted);

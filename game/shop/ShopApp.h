@@ -29,6 +29,14 @@ public:
 
     static void ServerDebugUnlockAllCatalogs(); // for developers; also in shops that open later
 
+    // A slot is a place in the catalogs, counted through all of them.
+    void CmdSelectCatalog(Connection& sender, int index);
+    void CmdChangeItem(Connection& sender, int delta);
+    void CmdAddToCart(Connection& sender, int slot);
+    void CmdRemoveFromCart(Connection& sender, int slot);
+    void CmdRemoveCartLine(Connection& sender, int slot);
+    void CmdChangeCartPage(Connection& sender, int delta);
+
 protected:
     Terms GetTerms() const override {
         return {"shop", "Reason_Shop_Purchase", "Shop_Result_PurchaseComplete", Screen::Cart};
@@ -51,13 +59,6 @@ private:
     int SlotOf(int catalog, int item) const;         // -1: none
     int CountInCart(const ShopItemData& item) const; // also where another catalog lists it
     const Slot* ShownSlot() const;
-
-    void CmdSelectCatalog(Connection& sender, int index);
-    void CmdChangeItem(Connection& sender, int delta);
-    void CmdAddToCart(Connection& sender, int slot);
-    void CmdRemoveFromCart(Connection& sender, int slot);
-    void CmdRemoveCartLine(Connection& sender, int slot);
-    void CmdChangeCartPage(Connection& sender, int delta);
 
     void ServerDropGoods(GameObject& original, int count);
 

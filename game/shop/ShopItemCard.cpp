@@ -1,6 +1,7 @@
 #include "game/shop/ShopItemCard.h"
 
 #include "engine/objects/GameObject.h"
+#include "engine/render/Texture.h"
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiImage.h"
 #include "engine/ui/canvas/UiText.h"
@@ -8,6 +9,7 @@
 #include "game/economy/Money.h"
 #include "game/items/IWorldInfo.h"
 #include "game/items/ShopItemData.h"
+#include "game/shop/GoodsStudio.h"
 #include "game/shop/ScreenMotion.h"
 #include "game/words/LocalizationManager.h"
 #include "game/words/LocalizedFormat.h"
@@ -16,8 +18,8 @@
 
 COMPONENT_CLASS(ShopItemCard) {
     FIELDS(addToCartButton, prevItemButton, nextItemButton, group, nameText, taglineText, footnoteText,
-           priceText, originalPriceText, saleText, stockText, saleBadge, highlight, featurePrefab, icon,
-           navDuration, navOffset);
+           priceText, originalPriceText, saleText, stockText, saleBadge, highlight, featurePrefab, picture,
+           icon, navDuration, navOffset);
 }
 
 // The picture breathes, the light behind it turns, and a sale can't keep still.
@@ -28,7 +30,7 @@ void ShopItemCard::Awake() {
                    [element](float now) { element->transform.SetLocalScale(Vector3::One() * now); },
                    {.ease = Ease::InOutSine, .pingPong = true});
     };
-    grow(Ref(icon->gameObject), 1.05f, 1.5f);
+    grow(Ref(picture->transform.Parent()->gameObject), 1.05f, 1.5f);
     grow(saleBadge, 1.08f, 0.6f);
     StartTween(*highlight, 0.0f, 180.0f, 6,
                [this](float angle) { highlight->transform.SetLocalRotation(Quaternion::Euler(0, 0, angle)); },
@@ -53,8 +55,11 @@ void ShopItemCard::Show(const Offer& offer) {
                           ? LocalizationManager::Get("Shop_OutOfStock")
                           : LocalizationManager::Get("Shop_InStock_Format",
                                                      {std::max(0, offer.stock - offer.inCart), offer.stock});
+    picture->texture = nullptr;
+    if (item && item->spawnPrefab) picture->texture = GoodsStudio::PictureOf(*item->spawnPrefab);
+    picture->SetEnabled(bool(picture->texture));
     icon->sprite = item ? item->icon : nullptr;
-    icon->SetEnabled(bool(icon->sprite));
+    icon->SetEnabled(icon->sprite && !picture->texture);
     if (std::exchange(_shown, item) != item) ShowFeatures(item);
 }
 

@@ -7,6 +7,7 @@
 
 class Button;
 class CanvasGroup;
+class RawImage;
 class UiImage;
 class UiText;
 struct ShopItemData;
@@ -38,7 +39,8 @@ private:
     Ref<CanvasGroup> group;
     Ref<UiText> nameText, taglineText, footnoteText, priceText, originalPriceText, saleText, stockText;
     Ref<GameObject> saleBadge, highlight, featurePrefab; // features stand beside their original
-    Ref<UiImage> icon;
+    Ref<RawImage> picture;
+    Ref<UiImage> icon; // where there is no picture
     float navDuration = 0.18f, navOffset = 40;
 
     std::vector<Ref<GameObject>> _features;
