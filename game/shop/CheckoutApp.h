@@ -11,6 +11,7 @@ class CheckoutApp : public StoreApp {
 
 public:
     enum class Screen : uint8_t { Shop, Cart, Result };
+    std::vector<Ref<ComputerApp>> puzzlePrefabs; // that buy a discount; without any there is none
 
     void CmdNavigate(Connection& sender, Screen screen);
     void CmdStartCheckout(Connection& sender, bool discounted);
@@ -56,7 +57,6 @@ private:
     Ref<RectTransform> shopPanel, cartPanel, resultPanel;
     Ref<Button> checkoutButton, discountButton, resultOkButton;
     Ref<UiText> resultMessage;
-    std::vector<Ref<ComputerApp>> puzzlePrefabs; // without any there is no discount
     float panelSlideDuration = 0.3f;
     Sound panelSlideSound;
 

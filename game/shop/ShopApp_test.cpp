@@ -1,11 +1,16 @@
 // Buying things at the shop's computer. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
 #include "game/shop/ShopApp.h"
 
+#include "game/computer/EfficiencyDisplayApp.h"
 #include "game/computer/testing/Desk.h"
 #include "game/economy/FinanceManager.h"
+#include "game/facility/BadgeReader.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/TakePicture.h"
+#include "game/shop/CoatShopApp.h"
+#include "game/shop/CoatWardrobeManager.h"
+#include "game/shop/ShopStateManager.h"
 #include "game/tools/Hammer.h"
 #include "game/tools/Pickaxe.h"
 
@@ -111,4 +116,91 @@ TEST_CASE("two shops share one stock, and take money only for what they hand out
     crew.Run(4);
     CHECK(guest.Player()->balanceCents == 10000 - 999 - 200 - 80);
     CHECK(hammers() == before + 3);
+}
+
+TEST_CASE("a puzzle makes a purchase cheaper, if badge and money are still there when it is solved") {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    for (PlayingMember* member : {&host, &guest})
+        member->Do([] {
+            Assets::LoadTemplate("Prefabs/Shop/ItemShop")->Get<ShopApp>()->puzzlePrefabs = {
+                Assets::LoadTemplate("Prefabs/Computer/CrewScreen")->Get<ComputerApp>()};
+        });
+    Desk desk(crew, "crew-screen");
+    host.Do([&] { desk.Station(host).CloseApp(desk.On<ComputerApp>(host)); });
+    ShopApp& shop = *desk.Open<ShopApp>("Prefabs/Shop/ItemShop");
+    desk.SignIn(guest);
+    desk.SitDown(guest);
+    auto order = [&] {
+        guest.Do([&] {
+            auto* app = desk.On<ShopApp>(guest);
+            app->Send<&ShopApp::CmdNavigate>(ShopApp::Screen::Cart);
+            app->Send<&ShopApp::CmdStartCheckout>(true);
+            app->Send<&ShopApp::CmdRemoveCartLine>(2); // it is too late for that
+        });
+        crew.Run(1);
+        auto* puzzle = desk.On<EfficiencyDisplayApp>(host);
+        REQUIRE(puzzle);
+        return puzzle;
+    };
+    guest.Do([&] { desk.On<ShopApp>(guest)->Send<&ShopApp::CmdAddToCart>(2); }); // a shovel for $19.19
+    crew.Run(0.3);
+
+    ComputerApp* puzzle = order();
+    host.Do([&] { puzzle->Cancel(0); });
+    crew.Run(1);
+    puzzle = order();
+    host.Do([&] {
+        desk.Station(host).GetBadgeReader()->ServerRemoveBadge(true);
+        puzzle->Complete(0);
+    });
+    crew.Run(1);
+    CHECK(guest.Player()->balanceCents == 2000);
+    desk.SignIn(guest);
+    puzzle = order();
+    host.Do([&] { puzzle->Complete(0); });
+    crew.Run(1);
+    CHECK(guest.Player()->balanceCents == 2000 - (1499 + 300 + 120 - 383));
+    CHECK(host.Do([&] { return shop.ComputeCartBreakdown().itemCount; }) == 0);
+}
+
+TEST_CASE("refills and coats are paid once") {
+    PlayerCrew crew(1);
+    PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
+    crew.RunUntil([&] { return guest.InWorld(); }, 30);
+    host.Do([&] { FinanceManager::Credit(guest.Player()->steamId, 3000, "", "Reason_Deposit_Payout"); });
+    auto balance = [&] { return guest.Player()->balanceCents.Get(); };
+
+    Desk refills(crew, "toolbox-shop");
+    auto isLocked = [&] { return guest.Do([&] { return refills.Station(guest).GetBadgeReader()->Locked; }); };
+    crew.Run(0.2);
+    CHECK(isLocked());
+    host.Do([] { ShopStateManager::Instance()->ServerMarkToolboxBought(); });
+    crew.Run(0.5);
+    CHECK_FALSE(isLocked());
+    refills.SignIn(guest);
+    refills.SitDown(guest);
+    TakePicture(crew, guest, "refills");
+    for (int i = 0; i < 2; ++i) { // the machine is still at work the second time
+        refills.Click(guest, "Pay");
+        crew.Run(0.5);
+        if (i) TakePicture(crew, guest, "refill-busy");
+        refills.Click(guest, "Ok");
+        crew.Run(0.5);
+        CHECK(balance() == 5000 - 500);
+    }
+    refills.StandUp(guest);
+
+    Desk coats(crew, "coat-shop");
+    constexpr int Blue = 2;
+    coats.SignIn(guest);
+    coats.SitDown(guest);
+    guest.Do([&] { coats.On<CoatShopApp>(guest)->Send<&CoatShopApp::CmdSelectCoat>(Blue); });
+    crew.Run(0.5);
+    TakePicture(crew, guest, "coats");
+    for (int i = 0; i < 2; ++i) guest.Do([&] { coats.On<CoatShopApp>(guest)->Send<&CoatShopApp::CmdBuy>(); });
+    crew.Run(0.8);
+    TakePicture(crew, guest, "coat-bought");
+    CHECK(balance() == 4500 - 1350);
+    CHECK(guest.Do([&] { return CoatWardrobeManager::Instance()->IsOwned(guest.Player()->steamId, Blue); }));
 }
