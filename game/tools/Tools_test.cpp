@@ -6,12 +6,10 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
-#include "engine/render/Camera.h"
 #include "engine/render/Image.h"
-#include "engine/render/Picture.h"
 #include "game/items/NetworkItemSync.h"
 #include "game/player/Player.h"
-#include "game/player/testing/PlayerCrew.h"
+#include "game/player/testing/TakePicture.h"
 #include "game/session/JoinSync.h"
 #include "game/shell/EggShellChunk.h"
 #include "game/shell/EggShellManager.h"
@@ -60,16 +58,6 @@ struct AtTheEgg {
     SwingItem& Tool(PlayingMember& member) {
         return static_cast<SwingItem&>(*Hands(member).itemHolder->CurrentItem());
     }
-    void Picture(const std::string& name, PlayingMember& by, Vector3 eye, Vector3 at) {
-        const char* folder = getenv("EGGSHIFT_PICTURES");
-        if (!folder) return;
-        by.Do([&] {
-            GameObject& view = GameObject::Create("View");
-            view.transform.SetPose(eye, Quaternion::LookRotation(at - eye));
-            SavePng(RenderPicture(view.Add<Viewpoint>(), 960, 600),
-                    std::string(folder) + "/" + name + ".png");
-        });
-    }
 };
 }
 
@@ -93,12 +81,12 @@ TEST_CASE("a pickaxe splits the shell where one looks, and a friend sees the swi
         crew.Run(0.06);
         Vector3 place = at.worker.Body()->WorldPosition();
         if (i < 10)
-            at.Picture(fmt::format("pickaxe-friend-{}", i), at.host, place + Vector3{-1.9f, 1.6f, -1},
-                       at.target);
+            TakePicture(crew, at.host, fmt::format("pickaxe-friend-{}", i), place + Vector3{-1.9f, 1.6f, -1},
+                        at.target);
         if (i < 10)
-            at.Picture(fmt::format("pickaxe-own-{}", i), at.worker,
-                       at.worker.Do([] { return Player::Local()->ViewCamera()->transform.Position(); }),
-                       at.target);
+            TakePicture(crew, at.worker, fmt::format("pickaxe-own-{}", i),
+                        at.worker.Do([] { return Player::Local()->ViewCamera()->transform.Position(); }),
+                        at.target);
         strikes = durability - at.Tool(at.host).Durability();
     }
     crew.Run(6);
