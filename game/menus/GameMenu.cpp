@@ -16,7 +16,7 @@
 #include <algorithm>
 
 COMPONENT_CLASS(GameMenu) {
-    PRIVATE_FIELDS(root, mainPanel, settingsPanel, blackout, pausedWorldVolume, pausedWorldMuffle,
+    PRIVATE_FIELDS(cursor, root, mainPanel, settingsPanel, blackout, pausedWorldVolume, pausedWorldMuffle,
                    blackoutOutSeconds);
     OPERATION(BackToGame);
     OPERATION(ShowMain);
@@ -64,9 +64,9 @@ bool GameMenu::WantsToggle() const {
 
 void GameMenu::Open() {
     _isOpen = true;
+    TakeScreen(true);
     SnapTo(_mainPanel);
     Fade(*_root, true);
-    TakeScreen(true);
     if (!MyNetworkManager::IsOfflineSession()) return;
     GamePause::Pause();
     if (WorldAudioDucker* ducker = WorldAudioDucker::Instance())
@@ -87,6 +87,7 @@ void GameMenu::TakeScreen(bool take) {
         if (canvas->kind == Canvas::OnScreen && canvas->order < FirstScreen &&
             !canvas->gameObject.Get<EyelidUI>())
             canvas->forcedOff = take;
+    _cursor->SetActive(take);
     bool freesCursor = take || DreamUI::HoldsCursor();
     Input::Current().cursorLock = freesCursor ? CursorLock::None : CursorLock::Locked;
     Input::Current().cursorVisible = freesCursor;

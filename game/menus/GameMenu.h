@@ -32,6 +32,7 @@ private:
     void TakeScreen(bool take); // and the input
 
     // Set in content.
+    Ref<GameObject> _cursor;
     Ref<CanvasGroup> _root, _mainPanel, _settingsPanel, _blackout;
     float _pausedWorldVolume = 0.4f, _pausedWorldMuffle = 0.5f;
     float _blackoutOutSeconds = 1;
