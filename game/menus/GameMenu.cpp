@@ -16,11 +16,12 @@
 #include <algorithm>
 
 COMPONENT_CLASS(GameMenu) {
-    PRIVATE_FIELDS(cursor, root, mainPanel, settingsPanel, blackout, pausedWorldVolume, pausedWorldMuffle,
-                   blackoutOutSeconds);
+    PRIVATE_FIELDS(cursor, root, mainPanel, settingsPanel, controlsPanel, blackout, pausedWorldVolume,
+                   pausedWorldMuffle, blackoutOutSeconds);
     OPERATION(BackToGame);
     OPERATION(ShowMain);
     OPERATION(ShowSettings);
+    OPERATION(ShowControls);
     OPERATION(Unstuck);
     OPERATION(ExitToMenu);
     OPERATION(QuitGame);

@@ -16,6 +16,7 @@ public:
     void BackToGame();
     void ShowMain() { Show(_mainPanel); }
     void ShowSettings() { Show(_settingsPanel); }
+    void ShowControls() { Show(_controlsPanel); }
     void Unstuck();
     void ExitToMenu();
     void QuitGame();
@@ -25,7 +26,9 @@ protected:
     void Update() override;
     void LateUpdate() override;
     void OnDestroy() override;
-    std::vector<CanvasGroup*> AllPanels() const override { return {&*_mainPanel, &*_settingsPanel}; }
+    std::vector<CanvasGroup*> AllPanels() const override {
+        return {&*_mainPanel, &*_settingsPanel, &*_controlsPanel};
+    }
 
 private:
     bool WantsToggle() const;
@@ -33,7 +36,7 @@ private:
 
     // Set in content.
     Ref<GameObject> _cursor;
-    Ref<CanvasGroup> _root, _mainPanel, _settingsPanel, _blackout;
+    Ref<CanvasGroup> _root, _mainPanel, _settingsPanel, _controlsPanel, _blackout;
     float _pausedWorldVolume = 0.4f, _pausedWorldMuffle = 0.5f;
     float _blackoutOutSeconds = 1;
 

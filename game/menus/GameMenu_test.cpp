@@ -5,6 +5,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/ui/controls/Selectable.h"
 #include "game/player/Player.h"
+#include "game/player/input/ControlGlyphs.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/session/GameManager.h"
 #include "game/session/GamePause.h"
@@ -74,6 +75,41 @@ TEST_CASE("Escape opens a menu over the game, which stands still when nobody els
     crew.Run(1);
     CHECK(host.Do(&GameTime::Now) > time + 1);
     CHECK(Distance(feet(), place) > 0.5f);
+}
+
+TEST_CASE("players choose their own keys, which everything then obeys and names") {
+    PlayingMember::playsAlone = true;
+    PlayerCrew crew(1);
+    PlayingMember::playsAlone = false;
+    PlayingMember& host = crew.Host();
+    crew.Run(1);
+    auto click = [&](const char* name) {
+        host.PointAt(PlaceOf(host, name));
+        crew.Run(0.1);
+        host.Click();
+        crew.Run(0.4);
+    };
+    auto jumpKey = [&] {
+        return host.Do([] { return Player::Local()->GameplayInput()->Jump.Bindings()[0].EffectivePath(); });
+    };
+    host.Tap(Key::Escape);
+    crew.Run(0.5);
+    click("Controls");
+    TakePicture(crew, host, "controls");
+    click("Keybind_Jump");
+    host.Tap(Key::Escape); // not now; and the menu stays
+    crew.Run(0.2);
+    CHECK(host.Do(&GameMenu::IsOpen));
+    CHECK(jumpKey() == "<Keyboard>/space");
+    click("Keybind_Jump");
+    host.Tap(Key::E);
+    crew.Run(0.2);
+    CHECK(jumpKey() == "<Keyboard>/e");
+    CHECK(host.Do(
+        [] { return ControlGlyphs::Substitute("{key:jump}", true).find("kb_e") != std::string::npos; }));
+    TakePicture(crew, host, "controls-clash");
+    click("Reset");
+    CHECK(jumpKey() == "<Keyboard>/space");
 }
 
 TEST_CASE("a game with others goes on behind the menu, and who leaves comes out of it") {

@@ -14,13 +14,14 @@ public:
     void ShowHost() { Show(_hostPanel); }
     void ShowJoin() { Show(_joinPanel); }
     void ShowSettings() { Show(_settingsPanel); }
+    void ShowControls() { Show(_controlsPanel); }
     void Quit();
 
 protected:
     void Awake() override;
     void Start() override;
     std::vector<CanvasGroup*> AllPanels() const override {
-        return {&*_mainPanel, &*_hostPanel, &*_joinPanel, &*_settingsPanel};
+        return {&*_mainPanel, &*_hostPanel, &*_joinPanel, &*_settingsPanel, &*_controlsPanel};
     }
     void OnPanelShown(CanvasGroup& target, bool instant) override;
 
@@ -30,8 +31,8 @@ private:
     void FadeBlackout(float alpha, float seconds);
 
     // Set in the scene.
-    Ref<CanvasGroup> _mainPanel, _hostPanel, _joinPanel, _settingsPanel;
-    Ref<CanvasGroup> _logo; // not behind the settings, which need its room
+    Ref<CanvasGroup> _mainPanel, _hostPanel, _joinPanel, _settingsPanel, _controlsPanel;
+    Ref<CanvasGroup> _logo; // not behind settings and controls, which need its room
     Ref<CanvasGroup> _blackout;
     float _steadyFrameSeconds = 0.05f, _steadyForSeconds = 0.5f, _maxBlackoutHoldSeconds = 8;
     float _blackoutInSeconds = 1, _blackoutOutSeconds = 1;
