@@ -17,6 +17,7 @@
 #include "game/player/body/PlayerNameplate.h"
 #include "game/player/camera/PlayerCamera.h"
 #include "game/player/motor/PlayerCharacter.h"
+#include "game/player/pills/PlayerPillEffects.h"
 #include "game/player/ragdoll/NetworkRagdollSync.h"
 #include "game/player/ragdoll/RagdollStateController.h"
 #include "game/session/GameManager.h"
@@ -76,6 +77,7 @@ void Player::Awake() {
     _character = gameObject.Get<PlayerCharacter>();
     _camera = gameObject.GetInChildren<PlayerCamera>(true);
     _itemHolder = gameObject.Get<PlayerItemHolder>();
+    _pillEffects = gameObject.Get<PlayerPillEffects>();
     _ragdoll = gameObject.Get<RagdollStateController>();
     _ragdollSync = gameObject.Get<NetworkRagdollSync>();
     StartRoutine(InitWhenPlayerControllerAssigned());

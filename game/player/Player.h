@@ -19,6 +19,7 @@ class PlayerItemHolder;
 class PlayerCamera;
 class PlayerCharacter;
 class PlayerController;
+class PlayerPillEffects;
 class NetworkRagdollSync;
 class RagdollStateController;
 
@@ -69,6 +70,7 @@ public:
     PlayerCharacter* GetCharacter() const { return _character.Get(); }
     PlayerCamera* GetCamera() const { return _camera.Get(); }
     PlayerItemHolder* GetItemHolder() const { return _itemHolder.Get(); }
+    PlayerPillEffects* GetPillEffects() const { return _pillEffects.Get(); }
     Camera* ViewCamera() const;
     Quaternion ViewRotation() const;                                      // where it looks, as known here
     InteractionStation* CurrentStation() const { return _station.Get(); } // none while on its feet
@@ -174,6 +176,7 @@ private:
     Ref<InteractionStation> _station;
     Ref<PlayerItemHolder> _itemHolder;
     Ref<PlayerCharacter> _character;
+    Ref<PlayerPillEffects> _pillEffects;
     Ref<PlayerCamera> _camera;
     std::optional<PlayerInputActions> _inputActions;
     bool _initialized = false; // until then nothing happens in a frame

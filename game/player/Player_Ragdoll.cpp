@@ -12,6 +12,7 @@
 #include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/camera/PlayerCamera.h"
 #include "game/player/motor/PlayerCharacter.h"
+#include "game/player/pills/PlayerPillEffects.h"
 #include "game/player/ragdoll/NetworkRagdollSync.h"
 #include "game/player/ragdoll/RagdollStateController.h"
 
@@ -75,6 +76,7 @@ Routine Player::RecoverAfterDelay(float delay) {
 void Player::CheckFall() {
     const CharacterState& state = _character->GetState();
     bool falls = !_character->FlyMode() && Time::Now() >= _fallSuppressedUntil && !IsRagdolled() &&
+                 !_pillEffects->SuppressFallRagdoll() &&
                  (state.stance == Stance::Stand || state.stance == Stance::Crouch) && !state.grounded &&
                  state.velocity.y < -fallRagdollMinFallSpeed;
     _fallingTimer = falls ? _fallingTimer + Time::Delta() : 0;

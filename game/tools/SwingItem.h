@@ -67,6 +67,7 @@ private:
     void Begin(bool alt);
     void StartSwing(bool alt, float blend);
     void EndOwnSwing();
+    float PillCooldownScale() const;
     void Strike();
     void Impinge(Vector3 point, Vector3 normal, const ImpactSurface& surface, bool alt);
     void EndImpact();
