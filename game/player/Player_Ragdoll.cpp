@@ -28,6 +28,8 @@ bool Player::IsRagdolled() const {
 }
 
 void Player::GoRagdollLocal(bool fromRest) {
+    _fall.Stop();
+    _recovery.Stop();
     RequestExitStation();
     if (_itemHolder) {
         _itemHolder->Drop();
@@ -82,8 +84,6 @@ void Player::CheckFall() {
     _fallingTimer = falls ? _fallingTimer + Time::Delta() : 0;
     if (_fallingTimer < fallRagdollTime) return;
     _fallingTimer = 0;
-    _recovery.Stop();
-    _fall.Stop();
     GoRagdollLocal();
     // Head over heels: nobody comes down like a post.
     if (const Transform* head = _ragdoll->Head())
@@ -111,8 +111,6 @@ void Player::TargetRagdoll(Connection&, float duration, Vector3 impulse, Vector3
     if (!_initialized || _isAsleepServer) return;
     GoRagdollLocal();
     _ragdoll->ApplyImpulseAtPoint(impulse, impulseWorldPoint);
-    _fall.Stop();
-    _recovery.Stop();
     _recovery = StartRoutine(RecoverAfterDelay(duration));
 }
 
@@ -121,8 +119,6 @@ void Player::TargetRagdoll(Connection&, float duration, Vector3 impulse, Vector3
 void Player::BeginTentacleHold(GameObject& captorTip, bool passThroughWorld) {
     if (!_initialized) return;
     GoRagdollLocal();
-    _recovery.Stop();
-    _fall.Stop();
     _ragdoll->BeginHold(captorTip, passThroughWorld);
 }
 
