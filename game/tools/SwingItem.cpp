@@ -9,6 +9,8 @@
 #include "game/deposits/FreedDeposit.h"
 #include "game/effects/HitEffectsManager.h"
 #include "game/items/PlayerItemHolder.h"
+#include "game/player/Player.h"
+#include "game/player/pills/PlayerPillEffects.h"
 #include "game/terrain/DugLayers.h"
 #include "game/tools/ToolStrike.h"
 
@@ -90,9 +92,14 @@ void SwingItem::OnSwingStart(bool) { SoundFX::PlayAt(swingSound, transform.Posit
 void SwingItem::EndOwnSwing() {
     bool alt = std::exchange(_alt, false);
     _swinging = false;
-    _cooldownLeft = alt ? altCooldown : cooldown;
+    _cooldownLeft = (alt ? altCooldown : cooldown) * PillCooldownScale();
     OnSwingEnd(alt);
     Send<&SwingItem::CmdEndSwing>();
+}
+
+float SwingItem::PillCooldownScale() const {
+    const Player* player = holder ? holder->GetPlayer() : nullptr;
+    return player ? player->GetPillEffects()->SwingCooldownMultiplier() : 1;
 }
 
 void SwingItem::CmdEndSwing() { isSwinging = isAltSwing = false; }

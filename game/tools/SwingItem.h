@@ -68,6 +68,7 @@ private:
     void Begin(bool alt);
     void StartSwing(bool alt, float blend);
     void EndOwnSwing();
+    float PillCooldownScale() const;
     void Strike();
     void ShowImpact(const RaycastHit& hit, const ImpactSurface& surface);
     void Impinge(Vector3 point, Vector3 normal, const ImpactSurface& surface, bool alt);
