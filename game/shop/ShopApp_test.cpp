@@ -3,6 +3,7 @@
 
 #include "game/computer/EfficiencyDisplayApp.h"
 #include "game/computer/testing/Desk.h"
+#include "game/deposits/scanner/ScannerUpgradeManager.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/BadgeReader.h"
 #include "game/player/Player.h"
@@ -10,13 +11,15 @@
 #include "game/player/testing/TakePicture.h"
 #include "game/shop/CoatShopApp.h"
 #include "game/shop/CoatWardrobeManager.h"
+#include "game/shop/ScannerShopApp.h"
 #include "game/shop/ShopStateManager.h"
 #include "game/tools/Hammer.h"
 #include "game/tools/Pickaxe.h"
 
 #include <doctest/doctest.h>
 
-TEST_CASE("a player sits down, buys a pickaxe, and it drops from the dispenser") {
+TEST_CASE("a player sits down, buys a pickaxe, and it drops from the dispenser" *
+          doctest::test_suite("desks")) {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
@@ -56,7 +59,8 @@ TEST_CASE("a player sits down, buys a pickaxe, and it drops from the dispenser")
     CHECK(guest.Do([&] { return desk.On<ShopApp>(guest)->ComputeCartBreakdown().total; }) == 0);
 }
 
-TEST_CASE("two shops share one stock, and take money only for what they hand out") {
+TEST_CASE("two shops share one stock, and take money only for what they hand out" *
+          doctest::test_suite("desks")) {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
@@ -118,7 +122,8 @@ TEST_CASE("two shops share one stock, and take money only for what they hand out
     CHECK(hammers() == before + 3);
 }
 
-TEST_CASE("a puzzle makes a purchase cheaper, if badge and money are still there when it is solved") {
+TEST_CASE("a puzzle makes a purchase cheaper, if badge and money are still there when it is solved" *
+          doctest::test_suite("desks")) {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     for (PlayingMember* member : {&host, &guest})
@@ -164,7 +169,7 @@ TEST_CASE("a puzzle makes a purchase cheaper, if badge and money are still there
     CHECK(host.Do([&] { return shop.ComputeCartBreakdown().itemCount; }) == 0);
 }
 
-TEST_CASE("refills and coats are paid once") {
+TEST_CASE("refills and coats are paid once" * doctest::test_suite("desks")) {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
@@ -203,4 +208,40 @@ TEST_CASE("refills and coats are paid once") {
     TakePicture(crew, guest, "coat-bought");
     CHECK(balance() == 4500 - 1350);
     CHECK(guest.Do([&] { return CoatWardrobeManager::Instance()->IsOwned(guest.Player()->steamId, Blue); }));
+}
+
+TEST_CASE("upgrades of the scanner cost more each time, until there are no more" *
+          doctest::test_suite("desks")) {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    host.Do([&] { FinanceManager::Credit(guest.Player()->steamId, 100000, "", "Reason_Deposit_Payout"); });
+    Desk desk(crew, "crew-screen");
+    host.Do([&] { desk.Station(host).CloseApp(desk.On<ComputerApp>(host)); });
+    desk.Open<ScannerShopApp>("Prefabs/Shop/ScannerShop");
+    desk.SignIn(guest);
+    desk.SitDown(guest);
+    constexpr int Sensitivity = 4;
+    auto& app = *desk.On<ScannerShopApp>(guest);
+    guest.Do([&] { app.Send<&ScannerShopApp::CmdSelectPackage>(Sensitivity); });
+    auto& upgrades = guest.Do([]() -> ScannerUpgradeManager& { return *ScannerUpgradeManager::Instance(); });
+    for (int spent : {5000, 15000, 35000, 35000}) {
+        CHECK(upgrades.IsTypeUnlocked(ResourceType::EggContainmentSac) ==
+              upgrades.IsMaxed(ScannerUpgrade::Sensitivity));
+        guest.Do([&] {
+            app.Send<&ScannerShopApp::CmdNavigate>(CheckoutApp::Screen::Shop);
+            app.Send<&ScannerShopApp::CmdStartCheckout>(false);
+            app.Send<&ScannerShopApp::CmdStartCheckout>(false);
+        });
+        crew.Run(0.5);
+        CHECK(guest.Player()->balanceCents == 102000 - spent);
+    }
+    guest.Do([&] { app.Send<&ScannerShopApp::CmdNavigate>(CheckoutApp::Screen::Shop); });
+    crew.Run(1);
+    TakePicture(crew, guest, "scanner-shop");
+    CHECK(upgrades.LevelsLeft() == 16);
+    host.Do([] {
+        auto& ours = *ScannerUpgradeManager::Instance();
+        ours.LoadSaveData({.depthLevel = -3, .sensitivityLevel = 70});
+        CHECK(ours.LevelsLeft() == 16);
+    });
 }

@@ -1,6 +1,7 @@
 #include "game/shop/ShopItemCard.h"
 
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
 #include "engine/render/Texture.h"
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiImage.h"
@@ -22,19 +23,19 @@ COMPONENT_CLASS(ShopItemCard) {
            icon, navDuration, navOffset);
 }
 
+void ShopItemCard::Awake() { _restingX = group->gameObject.Get<RectTransform>()->AnchoredPosition().x; }
+
 // The picture breathes, the light behind it turns, and a sale can't keep still.
-void ShopItemCard::Awake() {
-    _restingX = group->gameObject.Get<RectTransform>()->AnchoredPosition().x;
-    auto grow = [](const auto& element, float scale, float seconds) {
-        StartTween(*element, 1.0f, scale, seconds,
-                   [element](float now) { element->transform.SetLocalScale(Vector3::One() * now); },
-                   {.ease = Ease::InOutSine, .pingPong = true});
+void ShopItemCard::Update() {
+    if (!isInUse) return;
+    float time = float(Time::Now());
+    auto grow = [time](GameObject& element, float scale, float seconds) {
+        float share = (1 - Cos(time * Pi / seconds)) / 2;
+        element.transform.SetLocalScale(Vector3::One() * Lerp(1, scale, share));
     };
-    grow(Ref(picture->transform.Parent()->gameObject), 1.05f, 1.5f);
-    grow(saleBadge, 1.08f, 0.6f);
-    StartTween(*highlight, 0.0f, 180.0f, 6,
-               [this](float angle) { highlight->transform.SetLocalRotation(Quaternion::Euler(0, 0, angle)); },
-               {.pingPong = true});
+    grow(picture->transform.Parent()->gameObject, 1.05f, 1.5f);
+    grow(*saleBadge, 1.08f, 0.6f);
+    highlight->transform.SetLocalRotation(Quaternion::Euler(0, 0, 30 * time));
 }
 
 static std::string Words(const std::string& key) { return key.empty() ? "" : LocalizationManager::Get(key); }

@@ -28,9 +28,11 @@ public:
     void SqueezeButton();
 
     Ref<Button> addToCartButton, prevItemButton, nextItemButton;
+    bool isInUse = false; // somebody looks closely
 
 protected:
     void Awake() override;
+    void Update() override;
 
 private:
     void ShowFeatures(const ShopItemData* item);
