@@ -18,6 +18,20 @@
 
 #include <doctest/doctest.h>
 
+// The place of a good in the shop's catalogs; of its second one, if it has two.
+static int SlotOf(PlayingMember& member, const std::string& item, int times = 0) {
+    return member.Do([&] {
+        int slot = 0;
+        for (const char* catalog : {"Tools", "Supplies", "Scaffolding"})
+            for (const auto& each :
+                 Assets::Load<ShopCatalog>(std::string("Shop Catalogs/") + catalog)->items) {
+                if (each->name == item && times-- == 0) return slot;
+                ++slot;
+            }
+        throw std::runtime_error("nobody sells " + item);
+    });
+}
+
 TEST_CASE("a player sits down, buys a pickaxe, and it drops from the dispenser" *
           doctest::test_suite("desks")) {
     PlayerCrew crew(1);
@@ -67,7 +81,8 @@ TEST_CASE("two shops share one stock, and take money only for what they hand out
     // Three hammers are left; two catalogs have them.
     for (PlayingMember* member : {&host, &guest})
         member->Do([] { Assets::Load<ShopItemData>("Shop Items/Hammer")->maxPurchases = 3; });
-    constexpr int Hammer = 3, SameHammer = 6, Toolbox = 5, Spike = 4;
+    const int Hammer = SlotOf(host, "Hammer"), SameHammer = SlotOf(host, "Hammer", 1);
+    const int Toolbox = SlotOf(host, "Toolbox"), Spike = SlotOf(host, "ShoringSpike");
     Desk ours(crew, "item-shop"), theirs(crew, "crew-screen");
     theirs.Open<ShopApp>("Prefabs/Shop/ItemShop");
     for (auto [desk, member] : {std::pair(&ours, &host), {&theirs, &guest}}) {
@@ -136,19 +151,20 @@ TEST_CASE("a puzzle makes a purchase cheaper, if badge and money are still there
     ShopApp& shop = *desk.Open<ShopApp>("Prefabs/Shop/ItemShop");
     desk.SignIn(guest);
     desk.SitDown(guest);
+    const int Shovel = SlotOf(host, "Shovel"); // $19.19, all in all
     auto order = [&] {
         guest.Do([&] {
             auto* app = desk.On<ShopApp>(guest);
             app->Send<&ShopApp::CmdNavigate>(ShopApp::Screen::Cart);
             app->Send<&ShopApp::CmdStartCheckout>(true);
-            app->Send<&ShopApp::CmdRemoveCartLine>(2); // it is too late for that
+            app->Send<&ShopApp::CmdRemoveCartLine>(Shovel); // it is too late for that
         });
         crew.Run(1);
         auto* puzzle = desk.On<EfficiencyDisplayApp>(host);
         REQUIRE(puzzle);
         return puzzle;
     };
-    guest.Do([&] { desk.On<ShopApp>(guest)->Send<&ShopApp::CmdAddToCart>(2); }); // a shovel for $19.19
+    guest.Do([&] { desk.On<ShopApp>(guest)->Send<&ShopApp::CmdAddToCart>(Shovel); });
     crew.Run(0.3);
 
     ComputerApp* puzzle = order();
