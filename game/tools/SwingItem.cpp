@@ -9,6 +9,8 @@
 #include "game/deposits/FreedDeposit.h"
 #include "game/effects/HitEffectsManager.h"
 #include "game/items/PlayerItemHolder.h"
+#include "game/player/Player.h"
+#include "game/player/pills/PlayerPillEffects.h"
 #include "game/terrain/DugLayers.h"
 #include "game/tools/ToolStrike.h"
 
@@ -16,10 +18,13 @@ DESCRIBE_RECORD(SwingItem::SwingPose, position, rotation)
 DESCRIBE_RECORD(SwingItem::Impact, timeScale, duration, magnitude, roughness, fadeIn, fadeOut)
 COMPONENT_CLASS(SwingItem) {
     FIELDS(startA, startB, endA, endB, swingDuration, cooldown, altCooldown, swingCurve, hitRange, hitRadius,
-           hitAtCurveValue, impact, altImpact, hitProfiles, altHitProfiles, swingSound, hasAltSwing);
+           hitAtCurveValue, impact, altImpact, hitProfiles, altHitProfiles, swingSound, hitPitchRange,
+           hasAltSwing);
     COMMAND(CmdSwing);
     COMMAND(CmdEndSwing);
+    COMMAND(CmdTuneHit);
     COMMAND(CmdImpactEffects);
+    RPC(RpcTuneHit, ExcludeOwner);
     RPC(RpcImpactEffects, ExcludeOwner);
 }
 
@@ -87,9 +92,14 @@ void SwingItem::OnSwingStart(bool) { SoundFX::PlayAt(swingSound, transform.Posit
 void SwingItem::EndOwnSwing() {
     bool alt = std::exchange(_alt, false);
     _swinging = false;
-    _cooldownLeft = alt ? altCooldown : cooldown;
+    _cooldownLeft = (alt ? altCooldown : cooldown) * PillCooldownScale();
     OnSwingEnd(alt);
     Send<&SwingItem::CmdEndSwing>();
+}
+
+float SwingItem::PillCooldownScale() const {
+    const Player* player = holder ? holder->GetPlayer() : nullptr;
+    return player ? player->GetPillEffects()->SwingCooldownMultiplier() : 1;
 }
 
 void SwingItem::CmdEndSwing() { isSwinging = isAltSwing = false; }
@@ -153,6 +163,16 @@ void SwingItem::ShowImpact(const RaycastHit& hit, const ImpactSurface& surface) 
                                        DugLayers::IdOf(surface.layer), surface.effective);
 }
 
+// The others know it before they play the blow.
+void SwingItem::TuneHit(float share) {
+    _hitTune = Clamp01(share);
+    Send<&SwingItem::CmdTuneHit>(*_hitTune);
+}
+
+void SwingItem::CmdTuneHit(float share) {
+    if (IsFinite(share)) Send<&SwingItem::RpcTuneHit>(Clamp01(share));
+}
+
 void SwingItem::CmdImpactEffects(Vector3 point, Vector3 normal, bool alt, SurfaceType surface, int layerId,
                                  bool effective) {
     if (surface >= SurfaceType::Default && surface <= SurfaceType::Bone)
@@ -172,7 +192,8 @@ void SwingItem::Impinge(Vector3 point, Vector3 normal, const ImpactSurface& surf
     if (!profile) return;
     if (HitEffectsManager* effects = HitEffectsManager::Instance())
         effects->PlayProfile(profile, point, normal);
-    SoundFX::PlayAt(profile->sound, point, TakeHitPitch());
+    std::optional<float> tune = std::exchange(_hitTune, {});
+    SoundFX::PlayAt(profile->sound, point, tune ? Lerp(hitPitchRange.x, hitPitchRange.y, *tune) : 1);
 }
 
 const HitEffectProfile* SwingItem::ProfileFor(const ImpactSurface& surface, bool alt) const {
