@@ -17,19 +17,18 @@ COMPONENT_CLASS(Blowtorch) {
     COMMAND(CmdIgnite);
 }
 
-void Blowtorch::Switch(bool on) {
+void Blowtorch::OnTurned(bool on) {
     if (flame) flame->SetActive(on);
     if (!on) return std::exchange(_roar, {}).Stop(0.1f);
-    if (_roar.IsValid()) return;
     SoundFX::PlayAttached(flameStartSound, transform);
     _roar = SoundFX::PlayLoopAttached(flameLoopSound, transform);
 }
 
 ItemPose Blowtorch::ComputeHold(const HoldContext& context) {
+    ItemPose pose = Super::ComputeHold(context);
     _aimOrigin = context.aimOrigin, _aimDirection = context.aimDirection;
-    if (IsOwner() && IsActive())
-        if (Dynamite* stick = FindTarget()) Send<&Blowtorch::CmdIgnite>(stick->Identity());
-    return Super::ComputeHold(context);
+    if (Dynamite* stick = IsOn() ? FindTarget() : nullptr) Send<&Blowtorch::CmdIgnite>(stick->Identity());
+    return pose;
 }
 
 // The nearest stick in reach of the flame, unless it burns already or something stands before it.

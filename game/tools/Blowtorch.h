@@ -15,7 +15,7 @@ public:
     ItemPose ComputeHold(const HoldContext& context) override;
 
 protected:
-    void Switch(bool on) override;
+    void OnTurned(bool on) override;
 
 private:
     Dynamite* FindTarget() const;

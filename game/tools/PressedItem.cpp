@@ -16,7 +16,7 @@ void PressedItem::Awake() {
 void PressedItem::Press(bool down) {
     if (!IsOwner()) return;
     _isPressed = down;
-    Switch(down);
+    Turn(down);
     Send<&PressedItem::CmdSetActive>(down);
 }
 
@@ -24,19 +24,19 @@ void PressedItem::CmdSetActive(bool active) {
     if (holder) isActive = active;
 }
 
-// Who holds it has switched it already.
-void PressedItem::OnActiveChanged(bool, bool now) {
-    if (!IsOwner()) Switch(now);
-}
-
 void PressedItem::PutAway() {
     _isPressed = false;
-    Switch(false);
+    Turn(false);
     if (IsServer()) isActive = false;
 }
 
+void PressedItem::Turn(bool on) {
+    if (std::exchange(_isOn, on) != on) OnTurned(on);
+}
+
 ItemPose PressedItem::ComputeHold(const HoldContext& context) {
-    _blend = MoveTowards(_blend, IsActive() ? 1 : 0, transitionSpeed * Time::Delta());
+    Turn(IsOwner() ? _isPressed : isActive.Get());
+    _blend = MoveTowards(_blend, _isOn ? 1 : 0, transitionSpeed * Time::Delta());
     holdOffset = Lerp(_restOffset, useOffset, _blend);
     holdRotation = Lerp(_restRotation, useRotation, _blend);
     return Super::ComputeHold(context);

@@ -7,8 +7,6 @@ class PressedItem : public HeldItem {
     COMPONENT(PressedItem, HeldItem);
 
 public:
-    bool IsActive() const { return IsOwner() && holder ? _isPressed : isActive.Get(); }
-
     void OnPickUp() override { _blend = 0; }
     void OnDrop() override { PutAway(); }
     void OnPocket() override { PutAway(); }
@@ -18,22 +16,24 @@ public:
 
 protected:
     void Awake() override;
-    void OnDestroy() override { Switch(false); }
+    void OnDestroy() override { Turn(false); }
 
-    virtual void Switch(bool on) = 0; // what this peer sees and hears of it; perhaps it is so already
+    bool IsOn() const { return _isOn; }
+    virtual void OnTurned(bool on) = 0; // what this peer sees and hears of it
 
 private:
     void Press(bool down);
     void PutAway();
+    void Turn(bool on);
     void CmdSetActive(bool active);
-    void OnActiveChanged(bool before, bool now);
 
     // Set in content
     Vector3 useOffset, useRotation; // instead of the usual hold
     float transitionSpeed = 10;     // this part of the way in a second
 
-    Sync<bool> isActive{this, &PressedItem::OnActiveChanged};
+    Sync<bool> isActive{this};
     bool _isPressed = false; // on the holder's own peer
+    bool _isOn = false;      // as this peer shows it
     float _blend = 0;        // 0 to 1: how far it has come forward
     Vector3 _restOffset, _restRotation;
 };
