@@ -6,8 +6,11 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "engine/physics/Physics.h"
+#include "game/deposits/FreedDeposit.h"
 #include "game/effects/HitEffectsManager.h"
 #include "game/items/PlayerItemHolder.h"
+#include "game/player/Player.h"
+#include "game/player/pills/PlayerPillEffects.h"
 #include "game/terrain/DugLayers.h"
 #include "game/tools/ToolStrike.h"
 
@@ -34,6 +37,9 @@ void SwingItem::Awake() {
 
 bool SwingItem::IsSwinging() const { return IsOwner() ? _swinging : isSwinging.Get(); }
 bool SwingItem::IsAltSwing() const { return IsOwner() ? _alt : isAltSwing.Get(); }
+bool SwingItem::StrikesAs(SwingToolKind kind) const {
+    return StrikeKind(false) == kind || (hasAltSwing && StrikeKind(true) == kind);
+}
 float SwingItem::CurveValue() const { return swingCurve.Evaluate(Clamp01(_time / swingDuration)); }
 
 bool SwingItem::TryGetSwingHit(RaycastHit& hit) const {
@@ -86,9 +92,14 @@ void SwingItem::OnSwingStart(bool) { SoundFX::PlayAt(swingSound, transform.Posit
 void SwingItem::EndOwnSwing() {
     bool alt = std::exchange(_alt, false);
     _swinging = false;
-    _cooldownLeft = alt ? altCooldown : cooldown;
+    _cooldownLeft = (alt ? altCooldown : cooldown) * PillCooldownScale();
     OnSwingEnd(alt);
     Send<&SwingItem::CmdEndSwing>();
+}
+
+float SwingItem::PillCooldownScale() const {
+    const Player* player = holder ? holder->GetPlayer() : nullptr;
+    return player ? player->GetPillEffects()->SwingCooldownMultiplier() : 1;
 }
 
 void SwingItem::CmdEndSwing() { isSwinging = isAltSwing = false; }
@@ -132,19 +143,24 @@ void SwingItem::Update() {
 void SwingItem::Strike() {
     RaycastHit hit;
     if (!TryGetSwingHit(hit)) return;
+    const FreedDeposit* deposit = ToolStrike::ReactToContact(hit, StrikeKind(_alt));
+    bool showsItself = deposit && deposit->OwnsHitEffects();
     SwingOutcome outcome = _alt ? OnAltSwingHit(hit) : OnSwingHit(hit);
     if (outcome == SwingOutcome::None) return;
-    ImpactSurface surface = ToolStrike::ResolveImpactSurface(hit, outcome);
+    if (!showsItself) ShowImpact(hit, ToolStrike::ResolveImpactSurface(hit, outcome));
+    if (outcome != SwingOutcome::Effective) return;
+    RaiseLocalEffectiveUse(_alt, hit.point);
+    if (Durability() == 1) OnLastStrike();
+    UseDurability(1);
+}
+
+void SwingItem::ShowImpact(const RaycastHit& hit, const ImpactSurface& surface) {
     Impinge(hit.point, hit.normal, surface, _alt);
     const Impact& felt = _alt ? altImpact : impact;
     if (CameraShaker* shaker = CameraShaker::Current())
         shaker->Shake(felt.magnitude, felt.roughness, felt.fadeIn, felt.fadeOut);
     Send<&SwingItem::CmdImpactEffects>(hit.point, hit.normal, _alt, surface.surface,
                                        DugLayers::IdOf(surface.layer), surface.effective);
-    if (outcome != SwingOutcome::Effective) return;
-    RaiseLocalEffectiveUse(_alt, hit.point);
-    if (Durability() == 1) OnLastStrike();
-    UseDurability(1);
 }
 
 // The others know it before they play the blow.

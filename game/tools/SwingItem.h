@@ -34,6 +34,7 @@ public:
     bool IsSwinging() const; // as this peer shows it
     bool IsAltSwing() const;
     bool HasActionTarget() const override;
+    bool StrikesAs(SwingToolKind kind) const; // with one of its swings
 
     void OnPocket() override;
     void OnDrop() override;
@@ -67,7 +68,9 @@ private:
     void Begin(bool alt);
     void StartSwing(bool alt, float blend);
     void EndOwnSwing();
+    float PillCooldownScale() const;
     void Strike();
+    void ShowImpact(const RaycastHit& hit, const ImpactSurface& surface);
     void Impinge(Vector3 point, Vector3 normal, const ImpactSurface& surface, bool alt);
     void EndImpact();
     const HitEffectProfile* ProfileFor(const ImpactSurface& surface, bool alt) const;
