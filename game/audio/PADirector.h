@@ -94,6 +94,7 @@ private:
     Routine Prepare(std::shared_ptr<AudioClip> clip);
     Routine PlayClip(std::shared_ptr<AudioClip> clip, float seconds);
     void ShowWhatFollows(const PAAnnouncementDef& announcement) const;
+    static void LeadToNearest(const PAAnnouncementDef& announcement);
 
     std::deque<Pending> _queue;
     double _busyUntil = -std::numeric_limits<double>::infinity();

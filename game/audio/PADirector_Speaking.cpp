@@ -3,10 +3,13 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
+#include "engine/render/Camera.h"
 #include "game/audio/PADirector.h"
 #include "game/devtools/DebugConsole.h"
+#include "game/hud/HudWaypoints.h"
 #include "game/hud/ObjectiveBanner.h"
 #include "game/hud/Tips.h"
+#include "game/player/Player.h"
 #include "game/words/LocalizationManager.h"
 
 #include <algorithm>
@@ -130,7 +133,25 @@ Routine PADirector::PlayClip(std::shared_ptr<AudioClip> clip, float seconds) {
 
 void PADirector::ShowWhatFollows(const PAAnnouncementDef& announcement) const {
     if (!announcement.tip.empty()) Tips::Show(announcement.tip);
-    if (!announcement.waypoints.empty()) NOT_BUILT("the announcer's waypoints");
+    LeadToNearest(announcement);
+}
+
+void PADirector::LeadToNearest(const PAAnnouncementDef& announcement) {
+    std::vector<WaypointTarget*> found;
+    for (const std::string& id : announcement.waypoints)
+        if (WaypointTarget* target = WaypointTarget::Find(id))
+            found.push_back(target);
+        else
+            LogError("[PADirector] '{}' waypoint target '{}' not found in scene", announcement.id, id);
+    if (found.empty()) return;
+    Vector3 here = Player::Local()  ? Player::Local()->WorldPosition()
+                   : Camera::Main() ? Camera::Main()->transform.Position()
+                                    : Vector3{};
+    auto distance = [&](WaypointTarget* target) { return (target->transform.Position() - here).SqrLength(); };
+    WaypointTarget* nearest = *std::ranges::min_element(found, {}, distance);
+    for (WaypointTarget* target : found)
+        if (target != nearest) HudWaypoints::Clear(target->Key());
+    HudWaypoints::Show(*nearest);
 }
 
 // ---- For those who have heard enough

@@ -8,6 +8,7 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "game/audio/PAHistory.h"
+#include "game/hud/HudWaypoints.h"
 #include "game/words/LocalizationManager.h"
 
 #include <doctest/doctest.h>
@@ -31,6 +32,7 @@ struct Facility {
                                                            {"options": [["Three"]]}]},
                              {"id": "Shop", "occurrences": [{"options": [["One"], ["Two"], ["Three"]]}]},
                              {"id": "Alarm", "important": true, "occurrences": [{"options": [["Alarm"]]}]},
+                             {"id": "Sign", "waypoints": ["far", "gone", "near"], "occurrences": [{"options": [["One"]]}]},
                              {"id": "Mute", "occurrences": [{"requires": ["Never"], "options": [["One"]]}]}]})"}};
     Crew<> crew{2, content.path};
     std::string answers; // of those who asked
@@ -122,6 +124,30 @@ TEST_CASE("announcements go on where a world left them, and wait for what they n
         CHECK(PAHistory::Position("Day") == 4);
         CHECK(day.EligibleIndexFor(4).occurrence == 2); // the last one repeats
     });
+}
+
+TEST_CASE("after an announcement, the nearest of its places is marked") {
+    Facility facility;
+    facility.crew[1].Do([] {
+        GameObject::Create("Marks").Add<HudWaypoints>();
+        for (auto [id, distance] : {std::pair("far", 9.0f), {"near", 4.0f}}) {
+            GameObject& place = GameObject::Create(id);
+            place.SetActive(false);
+            place.Add<WaypointTarget>().id = id;
+            place.transform.SetPosition({distance, 0, 0});
+            place.SetActive(true);
+        }
+        HudWaypoints::Show(*WaypointTarget::Find("far"));
+    });
+    facility.Ask("Sign");
+    auto isMarked = [&](const char* id) {
+        return facility.crew[1].Do([&] { return HudWaypoints::IsShowing(id); });
+    };
+    facility.crew.Run(2);
+    CHECK_FALSE(isMarked("near")); // while it speaks
+    facility.crew.Run(3);
+    CHECK(isMarked("near"));
+    CHECK_FALSE(isMarked("far"));
 }
 
 TEST_CASE("everything that the announcer can say has a text and a recording that fits it") {

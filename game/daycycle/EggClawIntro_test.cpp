@@ -3,32 +3,15 @@
 
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
-#include "engine/render/Camera.h"
-#include "engine/render/Graphics.h"
-#include "engine/render/Picture.h"
 #include "game/daycycle/BreakManager.h"
-#include "game/player/testing/PlayerCrew.h"
+#include "game/player/testing/TakePicture.h"
 #include "game/session/GamePause.h"
 #include "game/terrain/EggTerrain.h"
 
 #include <doctest/doctest.h>
 
 static void TakePicture(PlayerCrew& crew, PlayingMember& member, int second) {
-    const char* folder = getenv("EGGSHIFT_PICTURES");
-    if (!folder) return;
-    member.Do([] {
-        Graphics::Open();
-        if (GameObject::Find<Viewpoint>()) return;
-        auto& eye = GameObject::Create("Eye").Add<Viewpoint>();
-        eye.transform.SetPosition({15, 3, -16});
-        eye.transform.LookAt({0, 12, 0});
-    });
-    crew.Frame();
-    member.Do([&] {
-        SavePng(RenderPicture(*GameObject::Find<Viewpoint>(), 900, 600),
-                std::string(folder) + "/claw-" + std::to_string(second) + ".png");
-        Graphics::Close();
-    });
+    TakePicture(crew, member, "claw-" + std::to_string(second), {15, 3, -16}, {0, 12, 0});
 }
 
 TEST_CASE("the first shift's egg lands at the same time for all, also for who joins while it comes down") {

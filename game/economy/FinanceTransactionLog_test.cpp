@@ -2,11 +2,9 @@
 #include "game/economy/FinanceTransactionLog.h"
 
 #include "engine/objects/GameObject.h"
-#include "engine/render/Graphics.h"
-#include "engine/render/Screen.h"
 #include "game/economy/FinanceManager.h"
 #include "game/player/PlayerController.h"
-#include "game/player/testing/PlayerCrew.h"
+#include "game/player/testing/TakePicture.h"
 
 #include <doctest/doctest.h>
 
@@ -32,14 +30,7 @@ TEST_CASE("the balance rolls to what was published, with an entry for each trans
     crew.Run(0.6);
     CHECK(textOf("Entry/Amount") == "+$123.45");
     CHECK(textOf("Entry/Reason") == "Bucket sold");
-    if (const char* folder = getenv("EGGSHIFT_PICTURES")) {
-        host.Do([&] {
-            Graphics::Open();
-            Screen::SaveNextFrame(std::string(folder) + "/money.png");
-        });
-        crew.Frame();
-        host.Do([] { Graphics::Close(); });
-    }
+    TakePicture(crew, host, "money");
     crew.Run(1.1);
     CHECK(textOf("Entry/Amount") == "-$20.00");
     CHECK(textOf("Balance") != "$126.45"); // still on its way

@@ -1,8 +1,5 @@
 // A walk past the facility's devices, used as players do. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
 #include "engine/objects/GameObject.h"
-#include "engine/render/Camera.h"
-#include "engine/render/Graphics.h"
-#include "engine/render/Picture.h"
 #include "game/facility/AlarmClock.h"
 #include "game/facility/BoardedDoor.h"
 #include "game/facility/FridgeDoor.h"
@@ -13,7 +10,7 @@
 #include "game/facility/QuartersRoom.h"
 #include "game/facility/Whiteboard.h"
 #include "game/facility/WhiteboardSync.h"
-#include "game/player/testing/PlayerCrew.h"
+#include "game/player/testing/TakePicture.h"
 
 #include <doctest/doctest.h>
 
@@ -21,17 +18,7 @@ namespace {
 // From one place before the object to another one on it, both in its own space.
 void TakePicture(PlayerCrew& crew, const Transform& object, Vector3 from, Vector3 to,
                  const std::string& name) {
-    const char* folder = getenv("EGGSHIFT_PICTURES");
-    if (!folder) return;
-    crew.Host().Do([] { Graphics::Open(); });
-    crew.Frame();
-    crew.Host().Do([&] {
-        auto& eye = GameObject::Create("Eye").Add<Viewpoint>();
-        eye.transform.SetPosition(object.ToWorldPoint(from));
-        eye.transform.LookAt(object.ToWorldPoint(to));
-        SavePng(RenderPicture(eye, 1280, 720), std::string(folder) + "/" + name + ".png");
-        Graphics::Close();
-    });
+    TakePicture(crew, crew.Host(), name, object.ToWorldPoint(from), object.ToWorldPoint(to));
 }
 }
 

@@ -8,7 +8,7 @@
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "game/hud/LoadingScreen.h"
 
-COMPONENT_CLASS(LoadingOverlay) { FIELDS(group, message, bar, barFill, fadeTime, barSpeed); }
+COMPONENT_CLASS(LoadingOverlay) { FIELDS(group, message, bar, barFill, fadeTime, barSpeed, errorDuration); }
 
 static StartUp s_make(StartUp::HiddenObjects, "LoadingOverlay", [] {
     if (Peer::Current().options.headless) return;
@@ -16,7 +16,7 @@ static StartUp s_make(StartUp::HiddenObjects, "LoadingOverlay", [] {
 });
 
 void LoadingOverlay::Update() {
-    const LoadingScreen& screen = LoadingScreen::Current();
+    LoadingScreen& screen = LoadingScreen::Current();
     // The frame that loaded a scene was long, and would end the fading before it is seen.
     float step = Min(Time::UnscaledDelta(), 0.05f);
     group->alpha = screen.IsVisible() ? 1 : Max(group->alpha - step / fadeTime, 0);
@@ -24,6 +24,8 @@ void LoadingOverlay::Update() {
     Screen::Hide(); // what lies under it rests
 
     bool failed = !screen.Error().empty();
+    _failedFor = failed ? _failedFor + step : 0;
+    if (_failedFor > errorDuration) screen.Hide();
     const std::string& key = failed ? screen.Error() : screen.Status();
     if (message->Id() != key) message->SetKey(key);
     bar->SetActive(!failed);

@@ -15,7 +15,11 @@ public:
     Ref<GameObject> bar;
     Ref<UiImage> barFill;
     float fadeTime = 0.3f, barSpeed = 1.2f; // seconds; bars a second
+    float errorDuration = 3.5f;             // seconds until an error goes
 
 protected:
     void Update() override;
+
+private:
+    float _failedFor = 0;
 };

@@ -1,8 +1,5 @@
 // Looking at accounts, and moving money between two players. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
 #include "engine/objects/GameObject.h"
-#include "engine/render/Camera.h"
-#include "engine/render/Graphics.h"
-#include "engine/render/Picture.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/BadgeReader.h"
@@ -10,25 +7,17 @@
 #include "game/machines/BalanceTransferMachine.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
-#include "game/player/testing/PlayerCrew.h"
+#include "game/player/testing/TakePicture.h"
 
 #include <doctest/doctest.h>
 
 namespace {
 template <class Machine>
 void TakePicture(PlayerCrew& crew, const char* name) {
-    const char* folder = getenv("EGGSHIFT_PICTURES");
-    if (!folder) return;
-    crew.Host().Do([] { Graphics::Open(); });
-    crew.Frame();
-    crew.Host().Do([&] {
-        const Transform& machine = GameObject::Find<Machine>()->transform;
-        auto& eye = GameObject::Create("Eye").Add<Viewpoint>();
-        eye.transform.SetPosition(machine.ToWorldPoint({-0.3f, 1.65f, 1.8f}));
-        eye.transform.LookAt(machine.ToWorldPoint({0, 1.2f, 0.3f}));
-        SavePng(RenderPicture(eye, 800, 700), std::string(folder) + "/" + name + ".png");
-        Graphics::Close();
-    });
+    const Transform& machine =
+        crew.Host().Do([]() -> Transform& { return GameObject::Find<Machine>()->transform; });
+    TakePicture(crew, crew.Host(), name, machine.ToWorldPoint({-0.3f, 1.65f, 1.8f}),
+                machine.ToWorldPoint({0, 1.2f, 0.3f}));
 }
 }
 

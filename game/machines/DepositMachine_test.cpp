@@ -6,16 +6,13 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/Rigidbody.h"
-#include "engine/render/Camera.h"
-#include "engine/render/Graphics.h"
 #include "engine/render/MeshRenderer.h"
-#include "engine/render/Picture.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/BadgeReader.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
-#include "game/player/testing/PlayerCrew.h"
+#include "game/player/testing/TakePicture.h"
 
 #include <doctest/doctest.h>
 
@@ -61,19 +58,6 @@ public:
     std::string Shown(const char* part) {
         return Do([&] { return *Machine().transform.FindChild(part)->gameObject.Get<UiText>()->text; });
     }
-    void TakePicture(const char* name, Vector3 from, Vector3 to) {
-        const char* folder = getenv("EGGSHIFT_PICTURES");
-        if (!folder) return;
-        Do([] { Graphics::Open(); }); // texts draw themselves beforehand
-        Frame(0.02);
-        Do([&] {
-            auto& eye = GameObject::Create("Eye").Add<Viewpoint>();
-            eye.transform.SetPosition(Machine().transform.ToWorldPoint(from));
-            eye.transform.LookAt(Machine().transform.ToWorldPoint(to));
-            SavePng(RenderPicture(eye, 900, 600), std::string(folder) + "/" + name + ".png");
-            Graphics::Close();
-        });
-    }
 };
 }
 
@@ -93,12 +77,15 @@ TEST_CASE("buckets are bought for whoever is signed in when they are taken") {
     Pail& gold = host.Put(ResourceType::EggGold, 4);
     crew.Run(1.4);
     CHECK(gold.PickupLocked);
-    host.TakePicture("deposit-in", {-2.2f, 1.9f, 4.2f}, {-0.3f, 1.1f, 0.8f});
+    const Transform& machine = host.Do([&]() -> Transform& { return host.Machine().transform; });
+    TakePicture(crew, host, "deposit-in", machine.ToWorldPoint({-2.2f, 1.9f, 4.2f}),
+                machine.ToWorldPoint({-0.3f, 1.1f, 0.8f}));
 
     // Who leaves is paid all the same for what was taken; the batch stays on the display until all is out.
     host.Do([&] { host.Reader().ServerRemoveBadge(true); });
     crew.Run(3.3);
-    host.TakePicture("deposit-out", {2.2f, 1.9f, 4.2f}, {0.3f, 1.1f, 0.8f});
+    TakePicture(crew, host, "deposit-out", machine.ToWorldPoint({2.2f, 1.9f, 4.2f}),
+                machine.ToWorldPoint({0.3f, 1.1f, 0.8f}));
     CHECK(guest.Player()->balanceCents == 2000 + 1200);
     CHECK(guest.Shown("Display/On/Payment") == "+$12.00");
     crew.Run(2.6);

@@ -2,16 +2,13 @@
 #include "game/machines/PillVendingMachine.h"
 
 #include "engine/objects/GameObject.h"
-#include "engine/render/Camera.h"
-#include "engine/render/Graphics.h"
 #include "engine/render/MeshRenderer.h"
-#include "engine/render/Picture.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/BadgeReader.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
-#include "game/player/testing/PlayerCrew.h"
+#include "game/player/testing/TakePicture.h"
 #include "game/tools/Pill.h"
 #include "game/tools/PillVisual.h"
 
@@ -56,17 +53,9 @@ TEST_CASE("each badge buys one pill, which looks like the one that leaves the sh
         return pill->gameObject.GetInChildren<PillVisual>()->gameObject.Get<MeshRenderer>()->mesh;
     }) == mesh);
 
-    if (const char* folder = getenv("EGGSHIFT_PICTURES")) {
-        guest.Do([] { Graphics::Open(); });
-        crew.Run(0.5);
-        guest.Do([&] {
-            auto& eye = GameObject::Create("Eye").Add<Viewpoint>();
-            eye.transform.SetPosition(machineOf(guest).transform.ToWorldPoint({-0.5f, 1.7f, 2.6f}));
-            eye.transform.LookAt(machineOf(guest).transform.ToWorldPoint({0, 1.1f, 0.4f}));
-            SavePng(RenderPicture(eye, 700, 800), std::string(folder) + "/pills.png");
-            Graphics::Close();
-        });
-    }
+    const Transform& machine = machineOf(guest).transform;
+    TakePicture(crew, guest, "pills", machine.ToWorldPoint({-0.5f, 1.7f, 2.6f}),
+                machine.ToWorldPoint({0, 1.1f, 0.4f}));
 
     // Without money nothing comes; with it, the next one.
     visit();

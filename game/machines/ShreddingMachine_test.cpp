@@ -6,17 +6,14 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/Rigidbody.h"
-#include "engine/render/Camera.h"
-#include "engine/render/Graphics.h"
 #include "engine/render/MeshRenderer.h"
-#include "engine/render/Picture.h"
 #include "game/deposits/FreedDeposit.h"
 #include "game/economy/FinanceManager.h"
 #include "game/economy/ResourcePricing.h"
 #include "game/facility/BadgeReader.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
-#include "game/player/testing/PlayerCrew.h"
+#include "game/player/testing/TakePicture.h"
 
 #include <doctest/doctest.h>
 
@@ -36,12 +33,12 @@ TEST_CASE("the shredder pays today's price, and destroys what it takes") {
                           static_cast<const Mesh*>(nullptr));
             object.Add<Rigidbody>();
             auto& lump = object.Add<FreedDeposit>();
-            lump.resourceType = ResourceType::EggGold;
-            lump.baseUnits = 2;
+            lump.SetData(-1, {}, 2, ResourceType::EggGold);
             lump.scrapValue = scrapValue;
             lump.shredColors = {{0.9f, 0.7f, 0.1f}};
             object.Add<NetworkIdentity>();
             NetworkServer::Spawn(object);
+            lump.Activate(0);
             return lump;
         });
     };
@@ -60,17 +57,9 @@ TEST_CASE("the shredder pays today's price, and destroys what it takes") {
     CHECK_FALSE(lump->PickupLocked); // the rollers still get going
     crew.Run(1.4);
     CHECK(lump->PickupLocked);
-    if (const char* folder = getenv("EGGSHIFT_PICTURES")) {
-        host.Do([] { Graphics::Open(); });
-        crew.Run(0.5);
-        host.Do([&] {
-            auto& eye = GameObject::Create("Eye").Add<Viewpoint>();
-            eye.transform.SetPosition(machine.transform.ToWorldPoint({-0.9f, 1.8f, 3}));
-            eye.transform.LookAt(machine.transform.ToWorldPoint({0.1f, 1.25f, 0.5f}));
-            SavePng(RenderPicture(eye, 900, 600), std::string(folder) + "/shredder.png");
-            Graphics::Close();
-        });
-    }
+    crew.Run(0.5);
+    TakePicture(crew, host, "shredder", machine.transform.ToWorldPoint({-0.9f, 1.8f, 3}),
+                machine.transform.ToWorldPoint({0.1f, 1.25f, 0.5f}));
     crew.Run(2);
     CHECK_FALSE(lump);
     CHECK(shredded == 1);

@@ -1,7 +1,5 @@
 // A night as a player sees it. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
 #include "engine/objects/GameObject.h"
-#include "engine/render/Graphics.h"
-#include "engine/render/Screen.h"
 #include "engine/testing/TemporaryFolder.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
@@ -16,21 +14,10 @@
 #include "game/menus/SleepScreen.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
-#include "game/player/testing/PlayerCrew.h"
+#include "game/player/testing/TakePicture.h"
 #include "game/save/SaveManager.h"
 
 #include <doctest/doctest.h>
-
-static void TakePicture(PlayerCrew& crew, PlayingMember& member, const char* name) {
-    const char* folder = getenv("EGGSHIFT_PICTURES");
-    if (!folder) return;
-    member.Do([&] {
-        Graphics::Open();
-        Screen::SaveNextFrame(std::string(folder) + "/" + name + ".png");
-    });
-    crew.Frame();
-    member.Do([] { Graphics::Close(); });
-}
 
 TEST_CASE("a shift ends: dreams, results, and a key that is held") {
     PlayerCrew crew(2);

@@ -174,7 +174,6 @@ void Player::InitializeLocal() {
     Input::Current().cursorVisible = false;
     _inputActions.emplace();
     _inputActions->Gameplay.Enable();
-    NOT_BUILT("the player's own bindings");
 
     if (!_camera || !_character) return;
     PlayerCharacterModel* model = _character->GetModel();

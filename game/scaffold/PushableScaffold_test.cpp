@@ -6,13 +6,10 @@
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/character/Mover.h"
-#include "engine/render/Camera.h"
-#include "engine/render/Graphics.h"
-#include "engine/render/Picture.h"
 #include "game/pickups/GenericPickup.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/player/Player.h"
-#include "game/player/testing/PlayerCrew.h"
+#include "game/player/testing/TakePicture.h"
 #include "game/save/SavePart.h"
 #include "game/scaffold/ScaffoldDeploy.h"
 
@@ -31,18 +28,6 @@ bool IsReady(PlayingMember& member) {
     return member.Do([&] { return Tower(member, "tower_a").IsReady(); });
 }
 
-void TakePicture(PlayingMember& member, const char* name, Vector3 from, Vector3 at) {
-    const char* folder = getenv("EGGSHIFT_PICTURES");
-    if (!folder) return;
-    member.Do([&] {
-        Graphics::Open();
-        auto& eye = GameObject::Create("Eye").Add<Viewpoint>();
-        eye.transform.SetPosition(from);
-        eye.transform.LookAt(at);
-        SavePng(RenderPicture(eye, 1000, 800), std::string(folder) + "/" + name + ".png");
-        Graphics::Close();
-    });
-}
 }
 
 TEST_CASE("towers roll out, are pushed round the egg with what stands on them, and go home") {
@@ -51,8 +36,8 @@ TEST_CASE("towers roll out, are pushed round the egg with what stands on them, a
     auto& first = Tower(host, "tower_a");
     auto& second = Tower(host, "tower_b");
     crew.Run(0.5);
-    TakePicture(host, "towers-stowed", {2, 4, 11}, {8, 0, 7});
-    TakePicture(host, "tower-terminal", {13.6f, 1.9f, 14.4f}, {10.5f, 0.9f, 10.5f});
+    TakePicture(crew, host, "towers-stowed", {2, 4, 11}, {8, 0, 7});
+    TakePicture(crew, host, "tower-terminal", {13.6f, 1.9f, 14.4f}, {10.5f, 0.9f, 10.5f});
     CHECK_FALSE(IsReady(host));
 
     // Who joins meanwhile sees it on its way.
@@ -65,7 +50,7 @@ TEST_CASE("towers roll out, are pushed round the egg with what stands on them, a
           0.1f);
     crew.RunUntil([&] { return IsReady(host) && IsReady(worker); }, 8);
     CHECK(Distance(first.Body().transform.Position(), {0, -1.5f, 0}) < 0.01f);
-    TakePicture(host, "tower-near", {2.5f, 1, 10.5f}, {5, 2, 5});
+    TakePicture(crew, host, "tower-near", {2.5f, 1, 10.5f}, {5, 2, 5});
 
     // A crate and a crystal lie on the lower deck, a friend stands beside them.
     auto onDeck = [&](PushableScaffold& tower) {
@@ -104,7 +89,7 @@ TEST_CASE("towers roll out, are pushed round the egg with what stands on them, a
     worker.Do([&] { own.RequestEnter(*worker.Body()); });
     crew.Run(0.5);
     push(1, 3);
-    TakePicture(host, "tower-pushed", first.Body().transform.ToWorldPoint({-4, 2.2f, 10.5f}),
+    TakePicture(crew, host, "tower-pushed", first.Body().transform.ToWorldPoint({-4, 2.2f, 10.5f}),
                 first.Body().transform.ToWorldPoint({-0.8f, 1.4f, 7.2f}));
     push(0, 0.7);
     float angle = first.SyncedAngle();

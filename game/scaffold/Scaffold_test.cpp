@@ -2,11 +2,8 @@
 #include "game/scaffold/ScaffoldManager.h"
 
 #include "engine/objects/GameObject.h"
-#include "engine/render/Camera.h"
-#include "engine/render/Graphics.h"
-#include "engine/render/Picture.h"
 #include "game/player/Player.h"
-#include "game/player/testing/PlayerCrew.h"
+#include "game/player/testing/TakePicture.h"
 #include "game/scaffold/ScaffoldSync.h"
 #include "game/scaffold/StabilityCalculator.h"
 
@@ -50,18 +47,6 @@ std::vector<Plan> Tower(int cellX, int cellZ, int storeys) {
     return plans;
 }
 
-void TakePictures(PlayingMember& member, const char* name, Vector3 from, Vector3 at) {
-    const char* folder = getenv("EGGSHIFT_PICTURES");
-    if (!folder) return;
-    member.Do([&] {
-        Graphics::Open();
-        auto& eye = GameObject::Create("Eye").Add<Viewpoint>();
-        eye.transform.SetPosition(from);
-        eye.transform.LookAt(at);
-        SavePng(RenderPicture(eye, 1000, 800), std::string(folder) + "/" + name + ".png");
-        Graphics::Close();
-    });
-}
 }
 
 TEST_CASE("a tower reaches the egg's top, and comes down in waves when its feet are loosened") {
@@ -77,8 +62,8 @@ TEST_CASE("a tower reaches the egg's top, and comes down in waves when its feet 
     std::string whole = SaveOf(crew[1]);
     CHECK(whole == SaveOf(host));
     Vector3 foot = GridOf(host).CellToWorld({11, 0, 7});
-    TakePictures(host, "tower", foot + Vector3{6, 3.5f, -8}, foot + Vector3{1.5f, 4, 1.5f});
-    TakePictures(host, "joint", foot + Vector3{3.2f, 5.2f, -1.6f}, foot + Vector3{0.8f, 3.6f, 1});
+    TakePicture(crew, host, "tower", foot + Vector3{6, 3.5f, -8}, foot + Vector3{1.5f, 4, 1.5f});
+    TakePicture(crew, host, "joint", foot + Vector3{3.2f, 5.2f, -1.6f}, foot + Vector3{0.8f, 3.6f, 1});
 
     // One ladder after the other leads up.
     PlayingMember& climber = crew[1];
@@ -98,8 +83,8 @@ TEST_CASE("a tower reaches the egg's top, and comes down in waves when its feet 
     double loosened = crew.Now();
     for (int picture = 0; GridOf(host).pieces.Size() > 0 && picture < 20; ++picture) {
         crew.Run(0.25);
-        TakePictures(host, ("fall-" + std::to_string(picture)).c_str(), foot + Vector3{6, 3.5f, -8},
-                     foot + Vector3{1.5f, 4, 1.5f});
+        TakePicture(crew, host, ("fall-" + std::to_string(picture)).c_str(), foot + Vector3{6, 3.5f, -8},
+                    foot + Vector3{1.5f, 4, 1.5f});
     }
     CHECK(GridOf(host).pieces.Empty());
     CHECK(crew.Now() - loosened > 1); // storey by storey

@@ -6,13 +6,10 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
-#include "engine/render/Camera.h"
-#include "engine/render/Graphics.h"
-#include "engine/render/Picture.h"
 #include "game/items/NetworkItemSync.h"
 #include "game/player/Player.h"
 #include "game/player/camera/PlayerCamera.h"
-#include "game/player/testing/PlayerCrew.h"
+#include "game/player/testing/TakePicture.h"
 #include "game/scaffold/PlacementGhost.h"
 #include "game/scaffold/ScaffoldBoltVisual.h"
 #include "game/scaffold/ScaffoldManager.h"
@@ -72,21 +69,7 @@ struct Builder {
         });
         crew.Run(0.3);
     }
-    void Picture(const char* name) {
-        const char* folder = getenv("EGGSHIFT_PICTURES");
-        if (!folder) return;
-        worker.Do([&] { Graphics::Open(); });
-        crew.Run(0.1);
-        worker.Do([&] {
-            auto& eye = GameObject::Create("Eye").Add<Viewpoint>();
-            const Transform& camera = worker.Body()->ViewCamera()->transform;
-            eye.transform.SetPose(camera.Position(), camera.Rotation());
-            eye.fieldOfView = worker.Body()->ViewCamera()->fieldOfView;
-            SavePng(RenderPicture(eye, 960, 600), std::string(folder) + "/" + name + ".png");
-            Destroy(eye.gameObject);
-            Graphics::Close();
-        });
-    }
+    void Picture(const char* name) { TakePicture(crew, worker, name); }
 };
 }
 

@@ -157,6 +157,8 @@ void SettingsManager::ApplySettings() {
     CameraShaker::SwitchAll(s.screenshake == 1);
     PlayerOptions& player = PlayerOptions::Current();
     player.LookSensitivity = s.mouseSensitivity;
+    player.CursorSpeedScale = Clamp(s.terminalCursorSpeed, PlayerOptions::MinCursorSpeedScale,
+                                    PlayerOptions::MaxCursorSpeedScale);
     player.InvertY = s.invertY == 1;
     player.HorizontalFov = Clamp(s.fieldOfView, PlayerOptions::MinFov, PlayerOptions::MaxFov);
     player.LookSmoothingEnabled = s.smoothCamera == 1;
@@ -166,7 +168,6 @@ void SettingsManager::ApplySettings() {
 
     if (LocalizationManager* localization = LocalizationManager::Instance())
         localization->SetLanguage(s.language);
-    NOT_BUILT("the setting of the computer's cursor");
 }
 
 float SettingsManager::PlayerVoiceVolumeOf(uint64_t steamId) const {

@@ -1,11 +1,17 @@
-// What a member of a crew sees, as a PNG in the folder that EGGSHIFT_PICTURES names; without one nothing happens.
+// Pictures for the eye, as PNGs in the folder that EGGSHIFT_PICTURES names; without one nothing happens. A test
+// takes them as its last act.
 #pragma once
 
+#include "engine/objects/GameObject.h"
+#include "engine/render/Camera.h"
 #include "engine/render/Graphics.h"
+#include "engine/render/Picture.h"
 #include "engine/render/Screen.h"
 #include "game/player/testing/PlayerCrew.h"
 
-inline void TakePicture(PlayerCrew& crew, PlayingMember& member, const std::string& name) {
+// What a member sees.
+template <class Member>
+void TakePicture(Crew<Member>& crew, Member& member, const std::string& name) {
     const char* folder = getenv("EGGSHIFT_PICTURES");
     if (!folder) return;
     member.Do([&] {
@@ -14,4 +20,21 @@ inline void TakePicture(PlayerCrew& crew, PlayingMember& member, const std::stri
     });
     crew.Frame();
     member.Do([] { Graphics::Close(); });
+}
+
+// What there is in a member's world, seen from one place towards another.
+template <class Member>
+void TakePicture(Crew<Member>& crew, Member& member, const std::string& name, Vector3 from, Vector3 to) {
+    const char* folder = getenv("EGGSHIFT_PICTURES");
+    if (!folder) return;
+    member.Do([] { Graphics::Open(); }); // texts draw themselves beforehand
+    crew.Frame();
+    member.Do([&] {
+        auto& eye = GameObject::Create("Eye").Add<Viewpoint>();
+        eye.transform.SetPosition(from);
+        eye.transform.LookAt(to);
+        SavePng(RenderPicture(eye, 1280, 720), std::string(folder) + "/" + name + ".png");
+        Destroy(eye.gameObject);
+        Graphics::Close();
+    });
 }
