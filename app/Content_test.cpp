@@ -135,6 +135,7 @@ TEST_CASE("the crew reaches every room, seat and machine on foot") {
 TEST_CASE("a robot finds its way from the garage to the break room") {
     Studio studio;
     Scenes::Load("Facility");
+    TakeDoorsOut();
     auto start = std::chrono::steady_clock::now();
     studio.peer.Frame(0.02);
     MESSAGE("the first frame, with the navigation mesh, took ",

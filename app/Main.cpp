@@ -7,6 +7,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Scene.h"
+#include "engine/objects/Tween.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Picture.h"
@@ -95,7 +96,9 @@ void StartSession(const Options& options, Transport& udp) {
         Scenes::Load(manager.offlineScene);
         return;
     }
-    LoadingScreen::Current().Show(options.join.empty() ? "Loading_World" : "Loading_Connecting");
+    LoadingScreen::Current().Show(options.join.empty()    ? "Loading_World"
+                                  : options.join == "lan" ? "Loading_Searching"
+                                                          : "Loading_Connecting");
     if (options.headless) manager.hostPlays = false; // nobody sits in front of it
     if (options.join == "lan") {
         LANDiscovery& discovery = *object.Get<LANDiscovery>();
@@ -104,6 +107,12 @@ void StartSession(const Options& options, Transport& udp) {
         });
         discovery.StartSearching();
         fmt::print("Looking for a game in the local network; one starts with: ./play --host\n");
+        constexpr float patience = 60; // seconds
+        CallLater(object, patience, [&discovery] {
+            if (!discovery.DiscoveredServers.empty()) return;
+            discovery.StopSearching();
+            LoadingScreen::Current().ShowError("Error_NoGameFound");
+        });
         return;
     }
     if (!options.join.empty()) return manager.Join(options.join);

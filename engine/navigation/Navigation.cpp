@@ -3,6 +3,8 @@
 #include "engine/navigation/NavigationData.h"
 #include "engine/objects/Peer.h"
 
+#include <cstring>
+#include <recastnavigation/DetourNavMesh.h>
 #include <recastnavigation/DetourNavMeshQuery.h>
 
 namespace {
@@ -10,9 +12,13 @@ namespace {
 constexpr int MaxPolygons = 512; // in one path
 
 struct PeerNavigation {
-    std::shared_ptr<const NavigationMesh> mesh;
+    dtNavMesh* mesh = nullptr;
     dtNavMeshQuery* query = dtAllocNavMeshQuery();
-    ~PeerNavigation() { dtFreeNavMeshQuery(query); }
+    int changes = 0;
+    ~PeerNavigation() {
+        dtFreeNavMeshQuery(query);
+        dtFreeNavMesh(mesh);
+    }
 };
 PeerLocal<PeerNavigation> s_navigation;
 
@@ -49,9 +55,37 @@ float NavigationPath::Length() const {
 namespace Navigation {
 
 void SetMesh(std::shared_ptr<const NavigationMesh> mesh) {
-    s_navigation->mesh = std::move(mesh);
-    if (s_navigation->mesh) s_navigation->query->init(s_navigation->mesh->data->mesh, 4096);
+    PeerNavigation& own = *s_navigation;
+    ++own.changes;
+    dtFreeNavMesh(std::exchange(own.mesh, nullptr));
+    if (!mesh) return;
+    const std::vector<uint8_t>& bytes = mesh->data->bytes;
+    auto* copy = static_cast<unsigned char*>(dtAlloc(bytes.size(), DT_ALLOC_PERM));
+    std::memcpy(copy, bytes.data(), bytes.size());
+    own.mesh = dtAllocNavMesh();
+    own.mesh->init(copy, int(bytes.size()), DT_TILE_FREE_DATA);
+    own.query->init(own.mesh, 4096);
 }
+
+void SetPassable(const NavigationVolume& volume, bool passable) {
+    if (!HasMesh()) return;
+    const dtMeshTile& tile = *std::as_const(*s_navigation->mesh).getTile(0);
+    for (int i = 0; i < tile.header->polyCount; ++i) {
+        const dtPoly& polygon = tile.polys[i];
+        if (polygon.getArea() < FirstOfVolumes) continue;
+        Vector3 middle;
+        for (int k = 0; k < polygon.vertCount; ++k) {
+            const float* corner = &tile.verts[polygon.verts[k] * 3];
+            middle += Vector3(corner[0], corner[1], corner[2]) / float(polygon.vertCount);
+        }
+        if (volume.Contains(middle))
+            s_navigation->mesh->setPolyFlags(s_navigation->mesh->getPolyRefBase(&tile) | dtPolyRef(i),
+                                             passable ? FlagOfArea(polygon.getArea()) : 0);
+    }
+    ++s_navigation->changes;
+}
+
+int Changes() { return s_navigation->changes; }
 
 bool HasMesh() { return s_navigation->mesh != nullptr; }
 

@@ -19,6 +19,10 @@ namespace Navigation {
 void SetMesh(std::shared_ptr<const NavigationMesh> mesh);
 bool HasMesh();
 
+// Opens or shuts the ground of one of the volumes that the mesh was made with.
+void SetPassable(const NavigationVolume& volume, bool passable);
+int Changes(); // grows whenever old paths may no longer be the best
+
 // The nearest point of the mesh within the radius.
 std::optional<Vector3> Sample(Vector3 point, float radius, uint32_t areas = NavigationMesh::AllAreas);
 

@@ -33,13 +33,15 @@ bool NavigationAgent::SetDestination(Vector3 destination) {
     if (!_onMesh) return false;
     bool isThere =
         !_path.corners.empty() && Distance(_position, _path.corners.back()) < stoppingDistance + 0.2f;
-    bool same = Distance(destination, _destination) < 0.001f && (_pending || HasPath() || isThere);
+    bool same = Distance(destination, _destination) < 0.001f && _searchedAt == Navigation::Changes() &&
+                (_pending || HasPath() || isThere);
     _destination = destination;
     _pending |= !same;
     return true;
 }
 
 void NavigationAgent::SetPath(const NavigationPath& path) {
+    _searchedAt = Navigation::Changes();
     _path = path;
     _corner = 1;
     _pending = false;
@@ -76,7 +78,7 @@ void NavigationAgent::SetNextPosition(Vector3 position) {
 
 void NavigationAgent::Update() {
     if (!_onMesh) return;
-    if (_pending) Search();
+    if (_pending || (HasPath() && _searchedAt != Navigation::Changes())) Search();
     float delta = Time::Delta();
     if (delta == 0) return;
     Steer(delta);

@@ -59,4 +59,5 @@ private:
     size_t _corner = 0; // the next one
     Vector3 _destination, _position, _velocity, _desiredVelocity;
     bool _onMesh = false, _pending = false;
+    int _searchedAt = 0; // of Navigation::Changes
 };

@@ -15,6 +15,15 @@
 NavigationMesh::NavigationMesh(std::unique_ptr<Data> data) : data(std::move(data)) {}
 NavigationMesh::~NavigationMesh() = default;
 
+bool NavigationVolume::Contains(Vector3 point) const {
+    if (point.y < corners[0].y || point.y > corners[0].y + height) return false;
+    for (int i = 0; i < 4; ++i) {
+        Vector3 side = corners[(i + 1) % 4] - corners[i], way = point - corners[i];
+        if (side.x * way.z - side.z * way.x > 0) return false;
+    }
+    return true;
+}
+
 namespace {
 
 // The library's objects, freed at the end of the scope.
@@ -59,9 +68,8 @@ std::unique_ptr<NavigationMesh::Data> BuildData(const NavigationGeometry& geomet
     std::vector<unsigned char> areas(size_t(triangleCount), RC_NULL_AREA);
     rcMarkWalkableTriangles(&context, config.walkableSlopeAngle, vertices, int(geometry.vertices.size()),
                             triangles.data(), triangleCount, areas.data());
-    for (size_t i = 0; i < areas.size(); ++i)
-        if (areas[i] != RC_NULL_AREA)
-            areas[i] = uint8_t(1 + (geometry.areas.empty() ? 0 : geometry.areas[i]));
+    for (unsigned char& area : areas)
+        if (area != RC_NULL_AREA) area = 1;
 
     Scoped<rcHeightfield, rcAllocHeightfield, rcFreeHeightField> field;
     Scoped<rcCompactHeightfield, rcAllocCompactHeightfield, rcFreeCompactHeightfield> compact;
@@ -78,6 +86,10 @@ std::unique_ptr<NavigationMesh::Data> BuildData(const NavigationGeometry& geomet
 
     rcBuildCompactHeightfield(&context, config.walkableHeight, config.walkableClimb, *field, *compact);
     rcErodeWalkableArea(&context, config.walkableRadius, *compact);
+    for (const NavigationVolume& volume : geometry.volumes)
+        rcMarkConvexPolyArea(&context, &volume.corners[0].x, 4, volume.corners[0].y,
+                             volume.corners[0].y + volume.height, uint8_t(FirstOfVolumes + volume.area),
+                             *compact);
     rcBuildDistanceField(&context, *compact);
     rcBuildRegions(&context, *compact, 0, config.minRegionArea, config.mergeRegionArea);
     rcBuildContours(&context, *compact, config.maxSimplificationError, config.maxEdgeLen, *contours);
@@ -85,7 +97,7 @@ std::unique_ptr<NavigationMesh::Data> BuildData(const NavigationGeometry& geomet
     rcBuildPolyMeshDetail(&context, *polygons, *compact, config.detailSampleDist, config.detailSampleMaxError,
                           *detail);
     if (polygons->npolys == 0) return nullptr;
-    for (int i = 0; i < polygons->npolys; ++i) polygons->flags[i] = uint16_t(1u << (polygons->areas[i] - 1));
+    for (int i = 0; i < polygons->npolys; ++i) polygons->flags[i] = FlagOfArea(polygons->areas[i]);
 
     dtNavMeshCreateParams parameters{};
     parameters.verts = polygons->verts;
@@ -113,10 +125,8 @@ std::unique_ptr<NavigationMesh::Data> BuildData(const NavigationGeometry& geomet
     int size = 0;
     if (!dtCreateNavMeshData(&parameters, &bytes, &size)) return nullptr;
     auto data = std::make_unique<NavigationMesh::Data>();
-    if (dtStatusFailed(data->mesh->init(bytes, size, DT_TILE_FREE_DATA))) {
-        dtFree(bytes);
-        return nullptr;
-    }
+    data->bytes.assign(bytes, bytes + size);
+    dtFree(bytes);
     return data;
 }
 
@@ -126,7 +136,7 @@ uint64_t HashOf(const NavigationGeometry& geometry, const NavigationSettings& se
     };
     std::string all(bytes(geometry.vertices));
     all += bytes(geometry.triangles);
-    all += bytes(geometry.areas);
+    all += bytes(geometry.volumes);
     all += std::string_view(reinterpret_cast<const char*>(&settings), sizeof settings);
     return Fnv1a64(all);
 }

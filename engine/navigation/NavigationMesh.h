@@ -8,10 +8,19 @@
 #include <memory>
 #include <vector>
 
+// An upright box, turned about the vertical, whose ground is apart from what lies around it.
+struct NavigationVolume {
+    Vector3 corners[4]; // of its bottom, in turn
+    float height = 0;
+    uint32_t area = 0; // 0 to 15
+
+    bool Contains(Vector3 point) const;
+};
+
 struct NavigationGeometry {
     std::vector<Vector3> vertices;
     std::vector<uint32_t> triangles; // three each, front side up
-    std::vector<uint8_t> areas;      // of each triangle, 0 to 15; empty: all 0
+    std::vector<NavigationVolume> volumes;
 };
 
 struct NavigationSettings {

@@ -3,6 +3,7 @@
 #include "engine/base/Log.h"
 #include "engine/geometry/Mesh.h"
 #include "engine/navigation/Navigation.h"
+#include "engine/navigation/NavigationArea.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
 #include "engine/objects/Peer.h"
@@ -50,9 +51,14 @@ void NavigationSurface::Build() {
     uint32_t layers = Layers::All;
     for (const std::string& name : ignoredLayers)
         if (int layer = Layers::Number(name); layer >= 0) layers &= ~(1u << layer);
-    auto mesh = NavigationMesh::Build(Gather(layers), settings);
+    NavigationGeometry geometry = Gather(layers);
+    auto areas = GameObject::FindAll<NavigationArea>();
+    for (const NavigationArea* area : areas) geometry.volumes.push_back(area->Volume());
+    auto mesh = NavigationMesh::Build(geometry, settings);
     if (!mesh) LogWarning("[NavigationSurface] nobody can walk in the scene of '{}'", gameObject.name);
     Navigation::SetMesh(std::move(mesh));
+    for (const NavigationArea* area : areas)
+        if (area->IsShut()) Navigation::SetPassable(area->Volume(), false);
     *s_current = this;
 }
 

@@ -1,8 +1,10 @@
 #include "engine/navigation/Navigation.h"
 
 #include "engine/navigation/NavigationAgent.h"
+#include "engine/navigation/NavigationArea.h"
 #include "engine/navigation/NavigationSurface.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
 #include "engine/objects/Peer.h"
 #include "engine/physics/BoxCollider.h"
 
@@ -99,6 +101,54 @@ TEST_CASE("an agent walks to its destination, or lets other code move the body")
     agent.SetEnabled(false);
     CHECK(!agent.IsOnMesh());
     CHECK(!agent.SetDestination({2, 0, 2}));
+}
+
+TEST_CASE("a shut door is no way until it opens, and agents may avoid marked ground") {
+    Peer peer({});
+    Peer::Scope scope(peer);
+    auto box = [](Vector3 center, Vector3 size, const char* layer = "Default") -> GameObject& {
+        GameObject& object = GameObject::Create("Box");
+        object.SetLayer(Layers::Number(layer));
+        object.transform.SetPosition(center);
+        object.Add<BoxCollider>().SetBox({}, size);
+        return object;
+    };
+    box({0, -0.5f, 0}, {20, 1, 10});
+    box({0, 1.5f, -3}, {0.4f, 3, 4}); // a wall with a doorway of 2 m, and a longer way round it
+    box({0, 1.5f, 2.5f}, {0.4f, 3, 3});
+    GameObject& leaf = box({0, 1, 0}, {0.1f, 2, 2}, "Doors");
+    auto area = [](Vector3 center, Vector3 size, uint32_t number) -> NavigationArea& {
+        auto& area = GameObject::Create("Area").Add<NavigationArea>();
+        area.center = center;
+        area.size = size;
+        area.area = number;
+        return area;
+    };
+    area({0, 1, 0}, {1, 2.4f, 2}, 0).shutBy = {"Doors"};
+    area({0, 1, 4.5f}, {2, 2.4f, 1}, 3);
+    GameObject::Create("Surface").Add<NavigationSurface>().ignoredLayers = {"Doors"};
+    for (int i = 0; i < 20; ++i) peer.Frame(0.02);
+
+    auto length = [](uint32_t areas = NavigationMesh::AllAreas) {
+        NavigationPath path;
+        Navigation::FindPath({-5, 0, 0}, {5, 0, 0}, areas, path);
+        return path.status == NavigationPath::Complete ? path.Length() : 0;
+    };
+    CHECK(length() > 12);
+    CHECK(length(~(1u << 3)) == 0);
+
+    auto& agent = GameObject::Create("robot").Add<NavigationAgent>();
+    agent.areas = ~(1u << 3);
+    agent.Warp({-5, 0, 0});
+    agent.SetDestination({5, 0, 0});
+    for (int i = 0; i < 300; ++i) peer.Frame(0.02);
+    CHECK(agent.NextPosition().x < 0);
+    Destroy(leaf);
+    for (int i = 0; i < 300; ++i) peer.Frame(0.02);
+    CHECK(length() == doctest::Approx(10).epsilon(0.01));
+    agent.SetDestination({5, 0, 0});
+    for (int i = 0; i < 300; ++i) peer.Frame(0.02);
+    CHECK(agent.NextPosition().x > 4.5f);
 }
 
 TEST_CASE("a scene that follows another keeps its own mesh") {

@@ -195,6 +195,7 @@ void NetworkClient::ReceiveAll() {
     };
     for (Notice& notice : notices) {
         if (client.server.get() != server) return;
+        server->_heardAt = Time::Unscaled();
         if (notice.kind == Notice::Connected) {
             Peer::Current().Run("network", nullptr, &Connected);
         } else if (notice.kind == Notice::Disconnected) {

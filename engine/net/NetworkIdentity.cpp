@@ -92,16 +92,21 @@ static void ForEachBit(uint64_t mask, Visit&& visit) {
 
 static uint64_t Bits(size_t count) { return count ? ~0ull >> (64 - count) : 0; }
 
-void NetworkIdentity::WriteField(WireWriter& writer, SyncField& field) {
-    for (NetworkIdentity* later :
-         WriteAndFindUnspawned(writer, field._operations.type(), field.ValueAddress()))
-        later->_awaited.emplace_back(&field._component, &field);
+void NetworkIdentity::WriteNames(WireWriter& writer, NetworkComponent& component,
+                                 const std::function<void()>& write, const std::function<void()>& sendAgain) {
+    for (NetworkIdentity* later : FindUnspawned(writer, write))
+        later->_awaited.push_back({&component, sendAgain});
 }
 
-// Clients that have read none there read this object as soon as they have it.
 void NetworkIdentity::SendAwaited() {
-    for (auto& [component, field] : std::exchange(_awaited, {}))
-        if (component) field->Changed();
+    for (Awaiting& awaiting : std::exchange(_awaited, {}))
+        if (awaiting.component) awaiting.sendAgain();
+}
+
+void NetworkIdentity::WriteField(WireWriter& writer, SyncField& field) {
+    WriteNames(
+        writer, field._component, [&] { field._operations.type().Write(writer, field.ValueAddress()); },
+        [&field] { field.Changed(); });
 }
 
 void NetworkIdentity::WriteState(WireWriter& writer) {
@@ -115,7 +120,7 @@ void NetworkIdentity::WriteState(WireWriter& writer) {
     ForEachBit(present, [&](size_t i) {
         NetworkComponent& component = *_components[i];
         for (SyncCollection* collection : component._collections) {
-            collection->WriteAll(writer);
+            collection->WriteContents(writer);
             collection->ForgetChanges();
         }
         component._changedFields = component._changedCollections = 0;

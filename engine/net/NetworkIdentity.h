@@ -52,6 +52,10 @@ private:
     using WaitingHooks = std::vector<WaitingHook>;
     static void RunHooks(WaitingHooks& hooks);
 
+    // Writes something of a component, and has it sent again when an object is spawned later that it names:
+    // clients that have read none there read that object as soon as they have it.
+    static void WriteNames(WireWriter& writer, NetworkComponent& component,
+                           const std::function<void()>& write, const std::function<void()>& sendAgain);
     void WriteField(WireWriter& writer, SyncField& field);
     void SendAwaited();
     void WriteState(WireWriter& writer);
@@ -82,7 +86,11 @@ private:
     bool _tracked = false; // clients have its state, so that changes must be sent
     bool _listed = false;  // among those with changes
     bool _stopping = false;
-    std::vector<std::pair<Ref<NetworkComponent>, SyncField*>> _awaited; // they name it, and travelled as none
+    struct Awaiting {
+        Ref<NetworkComponent> component;
+        std::function<void()> sendAgain;
+    };
+    std::vector<Awaiting> _awaited; // what names this object, and had to travel without it
 
     // On the client side.
     bool _started = false; // OnClientStart has run

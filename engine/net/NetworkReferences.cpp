@@ -55,15 +55,11 @@ ReferenceCodec& NetworkReferences() {
     return references;
 }
 
-std::vector<NetworkIdentity*> WriteAndFindUnspawned(WireWriter& writer, const Type& type, const void* value) {
+std::vector<NetworkIdentity*> FindUnspawned(WireWriter& writer, const std::function<void()>& write) {
     std::vector<NetworkIdentity*> unspawned;
-    if (!type.HoldsReferences()) {
-        type.Write(writer, value);
-        return unspawned;
-    }
     References references(&unspawned);
     ReferenceCodec* outer = std::exchange(writer.references, &references);
-    type.Write(writer, value);
+    write();
     writer.references = outer;
     return unspawned;
 }

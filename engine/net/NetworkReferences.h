@@ -4,11 +4,12 @@
 
 #include "engine/data/Wire.h"
 
+#include <functional>
+
 class NetworkIdentity;
-class Type;
 
 ReferenceCodec& NetworkReferences();
 
-// Writes a value, and gives the objects that it names and that are not spawned yet. They travel as none, and
-// nothing is logged.
-std::vector<NetworkIdentity*> WriteAndFindUnspawned(WireWriter& writer, const Type& type, const void* value);
+// Gives the objects that are named in what is written meanwhile and that are not spawned yet. They travel as
+// none, and nothing is logged.
+std::vector<NetworkIdentity*> FindUnspawned(WireWriter& writer, const std::function<void()>& write);

@@ -18,7 +18,7 @@ SyncField::SyncField(NetworkComponent& component, const Operations& operations, 
 
 void SyncField::CheckSize(const void* value) const {
     WireWriter writer;
-    WriteAndFindUnspawned(writer, _operations.type(), value);
+    FindUnspawned(writer, [&] { _operations.type().Write(writer, value); });
 }
 
 bool SyncField::Changed() {

@@ -2,7 +2,6 @@
 
 #include "engine/data/Wire.h"
 #include "engine/net/NetworkIdentity.h"
-#include "engine/net/NetworkReferences.h"
 #include "engine/net/NetworkServer.h"
 
 SyncCollection::SyncCollection(NetworkComponent& component)
@@ -21,14 +20,21 @@ void SyncCollection::Log(SyncChange change, const std::function<void(WireWriter&
 
     // It is written in any case: what is too long to be sent must fail here.
     WireWriter writer;
-    writer.references = &NetworkReferences();
     writer.Byte(uint8_t(change));
-    writeDetails(writer);
+    WriteNames(writer, [&] { writeDetails(writer); });
     if (!identity || !identity->_tracked) return;
     _log.insert(_log.end(), writer.bytes.begin(), writer.bytes.end());
     ++_changes;
     _component._changedCollections |= 1ull << _index;
     identity->NoteChange();
+}
+
+void SyncCollection::WriteNames(WireWriter& writer, const std::function<void()>& write) {
+    NetworkIdentity::WriteNames(writer, _component, write, [this] { SendAgain(); });
+}
+
+void SyncCollection::WriteContents(WireWriter& writer) {
+    WriteNames(writer, [&] { WriteAll(writer); });
 }
 
 void SyncCollection::WriteChanges(WireWriter& writer) {

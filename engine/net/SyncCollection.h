@@ -44,9 +44,13 @@ protected:
 private:
     friend class NetworkIdentity;
 
+    void WriteNames(WireWriter& writer, const std::function<void()>& write);
+    void WriteContents(WireWriter& writer);
+
     virtual void WriteAll(WireWriter& writer) const = 0;
     virtual void ReadAll(WireReader& reader) = 0;
     virtual void ReadChange(SyncChange change, WireReader& reader) = 0;
+    virtual void SendAgain() {} // each value as a change; clients pass over those that they have
 
     void WriteChanges(WireWriter& writer);
     void ReadChanges(WireReader& reader);

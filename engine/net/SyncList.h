@@ -55,14 +55,21 @@ private:
         return change != SyncChange::Add && change != SyncChange::Clear;
     }
 
-    void Apply(SyncChange change, size_t index, T item) {
-        bool needsItem = change == SyncChange::Set || change == SyncChange::Remove;
-        if (index >= _items.size() + !needsItem)
-            throw std::out_of_range("an index is past the end of a list");
+    void Note(SyncChange change, size_t index, const T& item) {
         Log(change, [&](WireWriter& log) {
             if (HasIndex(change)) WriteIndex(log, index);
             if (HasItem(change)) TypeOf<T>().Write(log, &item);
         });
+    }
+    void SendAgain() override {
+        for (size_t i = 0; i < _items.size(); ++i) Note(SyncChange::Set, i, _items[i]);
+    }
+
+    void Apply(SyncChange change, size_t index, T item) {
+        bool needsItem = change == SyncChange::Set || change == SyncChange::Remove;
+        if (index >= _items.size() + !needsItem)
+            throw std::out_of_range("an index is past the end of a list");
+        Note(change, index, item);
 
         T old = T();
         auto place = _items.begin() + ptrdiff_t(index);
@@ -85,7 +92,10 @@ private:
         if (HasIndex(change)) index = ReadIndex(reader, _items.size() + (change == SyncChange::Insert));
         T item = T();
         if (HasItem(change)) TypeOf<T>().Read(reader, &item);
-        Apply(change, index, std::move(item));
+        if (change == SyncChange::Set)
+            Set(index, std::move(item));
+        else
+            Apply(change, index, std::move(item));
     }
 
     std::vector<T> _items;

@@ -55,11 +55,18 @@ public:
     void Clear() { Apply(SyncChange::Clear, Key(), Value()); }
 
 private:
-    void Apply(SyncChange change, Key key, Value value) {
+    void Note(SyncChange change, const Key& key, const Value& value) {
         Log(change, [&](WireWriter& log) {
             if (change != SyncChange::Clear) TypeOf<Key>().Write(log, &key);
             if (change <= SyncChange::Set) TypeOf<Value>().Write(log, &value);
         });
+    }
+    void SendAgain() override {
+        for (const auto& [key, value] : _entries) Note(SyncChange::Set, key, value);
+    }
+
+    void Apply(SyncChange change, Key key, Value value) {
+        Note(change, key, value);
 
         Value old = Value();
         if (Value* present = _entries.Find(key)) old = std::move(*present);
@@ -92,7 +99,10 @@ private:
         Value value = Value();
         if (change != SyncChange::Clear) TypeOf<Key>().Read(reader, &key);
         if (change <= SyncChange::Set) TypeOf<Value>().Read(reader, &value);
-        Apply(change, std::move(key), std::move(value));
+        if (change == SyncChange::Set)
+            Set(key, std::move(value));
+        else
+            Apply(change, std::move(key), std::move(value));
     }
 
     OrderedMap<Key, Value> _entries;

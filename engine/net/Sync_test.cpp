@@ -118,6 +118,12 @@ class Pointer : public NetworkComponent {
 
 public:
     Sync<Ref<Pointer>> to{this};
+    SyncList<Ref<Pointer>> many{this, &Pointer::OnMany};
+    SyncMap<int, Ref<Pointer>> named{this};
+    int notices = 0;
+
+private:
+    void OnMany() { ++notices; }
 };
 COMPONENT_CLASS(Pointer) {}
 }
@@ -130,7 +136,10 @@ TEST_CASE("a reference to what is spawned later reaches those present and joiner
         Pointer &first = *Instantiate(original).Get<Pointer>(),
                 *second = Instantiate(original).Get<Pointer>();
         first.to = second;
+        first.many.Add(&first);
         NetworkServer::Spawn(first.gameObject);
+        first.many.Add(second);
+        first.named.Set(7, second);
         CallLater(first.gameObject, 0.5f, [second] { NetworkServer::Spawn(second->gameObject); });
     });
     crew.Run(1);
@@ -141,6 +150,10 @@ TEST_CASE("a reference to what is spawned later reaches those present and joiner
             auto all = GameObject::FindAll<Pointer>();
             REQUIRE(all.size() == 2);
             CHECK(all[0]->to == all[1]);
+            CHECK(all[0]->many[0] == all[0]);
+            CHECK(all[0]->many[1] == all[1]);
+            CHECK(*all[0]->named.Find(7) == all[1]);
+            CHECK(all[0]->notices == (i < 2 ? 2 : 0));
         });
     CHECK(crew.Host().log.empty());
 

@@ -282,7 +282,22 @@ void Bodies::TakePose(Rigidbody& body) {
         take();
     }
     if (KeepOutside(body, from)) take();
+    CalmDown(body);
     FollowBody(body);
+}
+
+// What trembles on the spot, as things in heaps and on edges do, counts as slow enough to fall asleep.
+void Bodies::CalmDown(Rigidbody& body) {
+    constexpr int steps = 25;                     // between two looks
+    constexpr float near = 0.05f, turned = 5e-3f; // metres; about 11 degrees
+    if (++body._stepsSinceLook >= steps) {
+        body._trembles = Distance(body._position, body._lookPosition) < near &&
+                         1 - Abs(Dot(body._rotation, body._lookRotation)) < turned;
+        body._lookPosition = body._position;
+        body._lookRotation = body._rotation;
+        body._stepsSinceLook = 0;
+    }
+    body._body->setSleepingThresholds(body._trembles ? 1 : 0.1f, body._trembles ? 10 : 0.2f);
 }
 
 void Bodies::DrawAll() {

@@ -40,6 +40,7 @@ private:
     void FollowBody(Rigidbody& body);
     void Prepare(Rigidbody& body);
     void TakePose(Rigidbody& body);
+    static void CalmDown(Rigidbody& body);
     void StopAtThinThings(Rigidbody& body, Vector3 from);
     bool KeepOutside(Rigidbody& body, Vector3 from);
     void FreeFromGround(Rigidbody& body);

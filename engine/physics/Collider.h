@@ -62,6 +62,6 @@ private:
     // And what its notices need: where it was after the last step, and whether someone listens to this
     // trigger.
     Vector3 _seenAt;
-    bool _seen = false, _listens = false;
+    bool _seen = false, _listens = false, _hearsContacts = false;
 };
 ENUM(Collider::Combine);

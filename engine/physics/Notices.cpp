@@ -160,10 +160,15 @@ void Notices::FindContacts(Simulation& simulation) {
         Collider* a = simulation.PartOf(*manifold.getBody0(), first.m_index0);
         Collider* b = simulation.PartOf(*manifold.getBody1(), first.m_index1);
         if (!a || !b || !simulation.MayTouch(*a, *b)) continue;
-        if (!objectOf(*a).Get<ContactListener>() && !objectOf(*b).Get<ContactListener>()) continue;
+        bool awake = manifold.getBody0()->isActive() || manifold.getBody1()->isActive();
+        if (awake)
+            for (Collider* collider : {a, b})
+                collider->_hearsContacts = objectOf(*collider).Get<ContactListener>() != nullptr;
+        if (!a->_hearsContacts && !b->_hearsContacts) continue;
 
-        Touching touching(*a, *b);
-        touching.awake = manifold.getBody0()->isActive() || manifold.getBody1()->isActive();
+        Touching& touching = _touching.emplace_back(*a, *b);
+        touching.awake = awake;
+        if (!awake) continue; // nothing is told of it, but it goes on touching
         touching.velocity = velocityOf(*b) - velocityOf(*a);
         for (int k = 0; k < manifold.getNumContacts(); ++k) {
             const btManifoldPoint& point = manifold.getContactPoint(k);
@@ -171,7 +176,6 @@ void Notices::FindContacts(Simulation& simulation) {
             touching.points.push_back(
                 {FromBullet(point.getPositionWorldOnB()), FromBullet(point.m_normalWorldOnB)});
         }
-        _touching.push_back(std::move(touching));
     }
     std::stable_sort(_touching.begin(), _touching.end());
 
@@ -187,9 +191,10 @@ void Notices::FindContacts(Simulation& simulation) {
 }
 
 void Notices::TellContacts() {
-    std::vector<Touching> now = _touching;
-    for (Touching& touching : now) {
-        if (!touching.begins && !touching.awake) continue;
+    std::vector<Touching> told;
+    std::copy_if(_touching.begin(), _touching.end(), std::back_inserter(told),
+                 [](const Touching& touching) { return touching.awake; });
+    for (Touching& touching : told) {
         for (bool swapped : {false, true}) {
             if (!touching.first || !touching.second) break;
             Collider &own = swapped ? *touching.second : *touching.first,

@@ -106,6 +106,10 @@ private:
     Quaternion _goalRotation;
     bool _hasGoal = false;
     Vector3 _velocityBefore; // the last step
+    Vector3 _lookPosition;   // a moment ago
+    Quaternion _lookRotation;
+    int _stepsSinceLook = 0;
+    bool _trembles = false; // it has not got away since
     bool _active = false;
     bool _shapeStale = true;     // the colliders changed
     bool _groundChanged = false; // near it, since the last step

@@ -58,6 +58,26 @@ TEST_CASE("things roll and slide over the seams of a mesh, also of one that move
     }
 }
 
+TEST_CASE("a heap on uneven ground falls asleep") {
+    SmallWorld world;
+    world.MeshAt({}, Ground(40, [](float x, float z) {
+                     float wall = Max(Max(Abs(x - 5), Abs(z - 5)) - 3, 0.0f);
+                     return 0.1f * std::sin(x * 4) * std::cos(z * 3) + wall * 2;
+                 }));
+    const Vector3 sizes[] = {
+        {0.12f, 0.06f, 0.12f}, {0.3f, 0.1f, 0.3f}, {0.1f, 0.1f, 0.8f}, {0.25f, 0.2f, 0.3f}};
+    std::vector<Rigidbody*> bodies;
+    for (int i = 0; i < 250; ++i) {
+        Vector3 place{4 + float(i % 5) * 0.45f, 0.6f + float(i / 25) * 0.4f, 4 + float(i / 5 % 5) * 0.45f};
+        bodies.push_back(&SmallWorld::Free(
+            world.Box(place, sizes[i % 4], Quaternion::Euler(float(i * 7), float(i * 31), 0))));
+    }
+    int seconds = 0;
+    auto sleeps = [](Rigidbody* body) { return body->IsSleeping(); };
+    for (; !std::all_of(bodies.begin(), bodies.end(), sleeps) && seconds < 60; ++seconds) world.Run(1);
+    CHECK(seconds < 30);
+}
+
 TEST_CASE("a resting body wakes when its ground goes") {
     SmallWorld world;
     auto& ground = world.Box({0, -0.5f, 0}, {5, 1, 5});

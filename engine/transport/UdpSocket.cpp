@@ -44,9 +44,7 @@ std::unique_ptr<UdpSocket> UdpSocket::Open(int port, Use use, std::string& error
 
     if (errno == EADDRINUSE) {
         error = fmt::format(
-            "UDP port {} is in use. Another game on this computer may be hosting: end it, or choose "
-            "another port",
-            port);
+            "UDP port {} is in use. Another game on this computer may be hosting: end it first", port);
     } else {
         error = fmt::format("UDP port {} can't be had: {}", port, std::strerror(errno));
     }

@@ -100,8 +100,7 @@ TEST_CASE("a second server on the same port is told what to do") {
     second.ServerStart();
     CHECK(!second.ServerActive());
     CHECK(reason ==
-          fmt::format("UDP port {} is in use. Another game on this computer may be hosting: end it, or "
-                      "choose another port",
+          fmt::format("UDP port {} is in use. Another game on this computer may be hosting: end it first",
                       second.port));
 }
 

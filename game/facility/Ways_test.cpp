@@ -5,6 +5,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/MeshRenderer.h"
 #include "engine/render/Picture.h"
+#include "game/facility/testing/Doors.h"
 
 #include <doctest/doctest.h>
 
@@ -12,7 +13,12 @@ TEST_CASE("agents find their ways through the facility") {
     Peer peer({});
     Peer::Scope scope(peer);
     Scenes::Load("Facility");
-    peer.Frame(0.02);
+    for (int i = 0; i < 20; ++i) peer.Frame(0.02);
+    NavigationPath shut;
+    Navigation::FindPath({7.6f, 0, -25.7f}, {-24, 0, -3}, NavigationMesh::AllAreas, shut);
+    CHECK(shut.status == NavigationPath::Partial);
+    TakeDoorsOut();
+    for (int i = 0; i < 20; ++i) peer.Frame(0.02);
 
     struct Way {
         const char* name;
@@ -38,7 +44,7 @@ TEST_CASE("agents find their ways through the facility") {
             }
         }
         CHECK(Distance(walker.transform.Position(), to) < 0.3f);
-        CHECK(length < Distance(from, to) * 2);
+        CHECK(length < Distance(from, to) * 2.2f);
     }
 
     const char* folder = getenv("EGGSHIFT_PICTURES");

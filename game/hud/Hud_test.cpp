@@ -2,6 +2,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "game/hud/HudWaypoints.h"
+#include "game/hud/LineWarning.h"
 #include "game/hud/TipPanel.h"
 #include "game/hud/Tips.h"
 #include "game/player/Player.h"
@@ -66,4 +67,17 @@ TEST_CASE("a mark leads to its place, and goes when the player is there") {
     CHECK(isShowing());
     host.Do([] { HudWaypoints::MarkDone("there"); });
     CHECK(!isShowing());
+}
+
+TEST_CASE("who hears nothing from the host for a few seconds is told") {
+    PlayerCrew crew(2);
+    PlayingMember& member = crew[1];
+    auto warns = [&] {
+        return member.Do([] { return GameObject::Find<LineWarning>()->canvasGroup->alpha == 1; });
+    };
+    crew.Run(5);
+    CHECK(!warns());
+    crew.Drop(crew.Host());
+    crew.Run(5);
+    CHECK(warns());
 }

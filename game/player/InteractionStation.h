@@ -41,6 +41,7 @@ public:
     bool IsOccupied() const { return _occupantNetId != 0u || _pendingLocalEntry; }
     uint32_t OccupantNetId() const { return _occupantNetId; }
     Player* Occupant() const; // as known here; none while nobody sits
+    bool IsOccupiedBy(const Connection& client) const; // on the server
     bool CanEnter(Player& player);
     bool AllowsHeldItem(const HeldItem* item) const;
     bool PassesEntryGate() const { return !EntryGate || EntryGate(); }

@@ -17,7 +17,10 @@
 #include "game/player/body/PlayerNameplate.h"
 #include "game/player/camera/PlayerCamera.h"
 #include "game/player/motor/PlayerCharacter.h"
+#include "game/player/pills/PlayerAcidTrip.h"
+#include "game/player/pills/PlayerPillEffects.h"
 #include "game/player/ragdoll/NetworkRagdollSync.h"
+#include "game/player/ragdoll/RagdollCorpseClone.h"
 #include "game/player/ragdoll/RagdollStateController.h"
 #include "game/session/GameManager.h"
 
@@ -64,9 +67,12 @@ Player* Player::Local() {
 
 Vector3 Player::WorldPosition() const { return GrabAnchor().Position(); }
 Transform& Player::GrabAnchor() const {
-    Transform* hips = _ragdoll ? _ragdoll->Hips() : nullptr;
+    Transform* left = _corpse ? _corpse->CorpseHips() : nullptr;
+    Transform* hips = left ? left : _ragdoll ? _ragdoll->Hips() : nullptr;
     return hips ? *hips : transform;
 }
+bool Player::IsOutOfBody() const { return _pillEffects->IsActive(PillEffect::Acid); }
+bool Player::IsDetached() const { return _acidTrip->IsDetached(); }
 Camera* Player::ViewCamera() const { return _camera ? _camera->GetCamera() : nullptr; }
 
 // Setting up
@@ -76,6 +82,9 @@ void Player::Awake() {
     _character = gameObject.Get<PlayerCharacter>();
     _camera = gameObject.GetInChildren<PlayerCamera>(true);
     _itemHolder = gameObject.Get<PlayerItemHolder>();
+    _pillEffects = gameObject.Get<PlayerPillEffects>();
+    _acidTrip = gameObject.Get<PlayerAcidTrip>();
+    _corpse = gameObject.Get<RagdollCorpseClone>();
     _ragdoll = gameObject.Get<RagdollStateController>();
     _ragdollSync = gameObject.Get<NetworkRagdollSync>();
     StartRoutine(InitWhenPlayerControllerAssigned());

@@ -158,6 +158,8 @@ void SettingsManager::ApplySettings() {
     CameraShaker::SwitchAll(s.screenshake == 1);
     PlayerOptions& player = PlayerOptions::Current();
     player.LookSensitivity = s.mouseSensitivity;
+    player.CursorSpeedScale = Clamp(s.terminalCursorSpeed, PlayerOptions::MinCursorSpeedScale,
+                                    PlayerOptions::MaxCursorSpeedScale);
     player.InvertY = s.invertY == 1;
     player.HorizontalFov = Clamp(s.fieldOfView, PlayerOptions::MinFov, PlayerOptions::MaxFov);
     player.LookSmoothingEnabled = s.smoothCamera == 1;
@@ -168,7 +170,7 @@ void SettingsManager::ApplySettings() {
     if (LocalizationManager* localization = LocalizationManager::Instance())
         localization->SetLanguage(s.language);
     VoiceChat::Current().UseMicrophone(s.voiceInputDevice);
-    NOT_BUILT("the settings of computer cursor, and how players talk");
+    NOT_BUILT("the settings of how players talk");
 }
 
 float SettingsManager::PlayerVoiceVolumeOf(uint64_t steamId) const {

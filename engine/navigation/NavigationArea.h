@@ -1,0 +1,26 @@
+// Ground that is apart from the rest: agents may keep to some areas or avoid them, by their masks. In a doorway it
+// also knows whether the door is shut: nobody finds a way through while something of the given layers stands in
+// its middle.
+#pragma once
+
+#include "engine/navigation/NavigationMesh.h"
+#include "engine/objects/Component.h"
+
+class NavigationArea : public Component {
+    COMPONENT(NavigationArea, Component);
+
+public:
+    uint32_t area = 0; // 0 to 15; all other ground is 0
+    Vector3 center, size{1, 1, 1};
+    std::vector<std::string> shutBy;
+
+    NavigationVolume Volume() const;
+    bool IsShut() const { return !_open; }
+
+protected:
+    void Update() override;
+
+private:
+    double _nextLook = 0;
+    bool _open = true;
+};
