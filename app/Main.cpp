@@ -56,20 +56,20 @@ void HearInterrupts() {
 }
 
 // Runs the game in real time. A window's frames last as long as the ones before them took; without a window
-// each is one physics step. When the session has failed, a window shows why for a while.
+// each is one physics step, and the program ends with its session.
 void Play(Peer& peer, bool headless, double seconds) {
     constexpr double step = 0.02;
-    double start = WallSeconds(), played = 0, failed = 0;
+    double start = WallSeconds(), played = 0;
     int64_t frames = 0;
     bool askedToQuit = false;
-    while (!peer.IsQuitting() && failed <= (headless ? 0 : 3.5) && Scenes::LoadFailure().empty()) {
+    auto hasFailed = [&] { return headless && !LoadingScreen::Current().Error().empty(); };
+    while (!peer.IsQuitting() && !hasFailed() && Scenes::LoadFailure().empty()) {
         bool timeIsUp = seconds > 0 && played > seconds - step / 2;
         if ((timeIsUp || s_interrupted) && !std::exchange(askedToQuit, true)) peer.RequestQuit();
         double frame = headless ? step : WallSeconds() - start - played;
         peer.Frame(frame);
         played += frame;
         ++frames;
-        if (!LoadingScreen::Current().Error().empty()) failed += frame;
         double ahead = start + played - WallSeconds();
         if (ahead > 0) std::this_thread::sleep_for(std::chrono::duration<double>(ahead));
     }
@@ -86,11 +86,16 @@ std::string DataFolder() {
     return std::string(home ? home : ".") + "/.local/share/eggshift";
 }
 
-// Begins the session that the options ask for.
+// Begins the session that the options ask for, or shows the menu.
 void StartSession(const Options& options, Transport& udp) {
     GameObject& object = Instantiate(*Assets::LoadTemplate("Prefabs/PF_NetworkManager"));
     MyNetworkManager& manager = *object.Get<MyNetworkManager>();
     manager.kcpTransport = &udp;
+    if (!options.headless) manager.offlineScene = "MainMenu";
+    if (!options.headless && !options.host && options.join.empty()) {
+        Scenes::Load(manager.offlineScene);
+        return;
+    }
     LoadingScreen::Current().Show(options.join.empty()    ? "Loading_World"
                                   : options.join == "lan" ? "Loading_Searching"
                                                           : "Loading_Connecting");
@@ -164,7 +169,7 @@ int Run(const Options& options) {
 
     if (!Scenes::LoadFailure().empty()) throw std::runtime_error(Scenes::LoadFailure());
     std::string error = LoadingScreen::Current().Error();
-    if (error.empty()) return 0;
+    if (error.empty() || hasWindow) return 0;
     fmt::print(stderr, "The game ended: {} ({})\n", LocalizationManager::Get(error), error);
     return 1;
 }

@@ -6,10 +6,10 @@
 const char* Options::Usage() {
     return R"(Eggshift: a crew works shifts around a giant egg.
 
-  ./play                            play alone, in a window
+  ./play                            open the game's menu, in a window
   ./play --host                     host a game that others in the local network can join
   ./play --join ADDRESS             join the game at this address; "lan" takes the first one found
-  ./play --headless                 the same without a window or sound; alone it is a host without a player
+  ./play --headless                 the same without a window or sound; by itself a host alone, without a player
   ./play --seconds N                end after N seconds
   ./play --picture FILE.png         write a picture of the facility and end
          --view NAME                from this viewpoint: hall, egg, break-room, ...

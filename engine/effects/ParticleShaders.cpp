@@ -1,4 +1,5 @@
-// What particles without a mesh are drawn with: "Puff" for what takes light, "Spark" for what gives it.
+// What particles without a mesh are drawn with: "Puff" for what takes light, "Spark" and "Flame" for what gives
+// it.
 #include "engine/render/Shader.h"
 
 namespace {
@@ -58,6 +59,24 @@ void Describe(inout Surface s) {
     float body = clamp(1 - dot(at, at), 0, 1);
     s.emission = _BaseColor.rgb * s.color.rgb * _Strength;
     s.alpha = _BaseColor.a * s.color.a * body * body;
+}
+)glsl",
+                     {.blend = Blend::Additive, .isLit = false, .isTwoSided = true, .vertexCode = Turn});
+
+// Fire: gives light as sparks do, and is soft and uneven as puffs are.
+const Shader s_flame("Flame", R"glsl(
+uniform vec4 _BaseColor = vec4(1);
+uniform float _Strength = 2;
+uniform float _Ragged = 0.5;
+uniform float _Softness = 0.4;
+
+void Describe(inout Surface s) {
+    vec2 at = s.uv.xy * 2 - 1;
+    float distance = dot(s.position - cameraPosition.xyz, cameraForward.xyz);
+    float cloud = Noise(vec3(at * 2.6, s.color.a * 5 + 3));
+    float body = clamp(1 - dot(at, at) - _Ragged * cloud, 0, 1);
+    s.emission = _BaseColor.rgb * s.color.rgb * _Strength;
+    s.alpha = _BaseColor.a * s.color.a * body * clamp((SceneDistance() - distance) / _Softness, 0, 1);
 }
 )glsl",
                      {.blend = Blend::Additive, .isLit = false, .isTwoSided = true, .vertexCode = Turn});

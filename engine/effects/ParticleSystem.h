@@ -58,7 +58,7 @@ public:
     Curve sizeOverLife;
     bool inWorld = true; // else they move with the object
 
-    // How they look: pieces of a mesh, else pictures, whose material has the shader "Puff" or "Spark".
+    // How they look: pieces of a mesh, else pictures, whose material has the shader "Puff", "Spark" or "Flame".
     std::shared_ptr<Mesh> mesh;
     std::shared_ptr<Material> material; // none: plain pieces or soft puffs
     enum class Facing : uint8_t { Camera, Flight, Own };

@@ -154,6 +154,8 @@ void NetworkManager::EndClient() {
     NetworkClient::Stop();
 }
 
+// Who never left it, as the session failed before, finds it as it was.
 void NetworkManager::LoadOfflineScene() {
-    if (!offlineScene.empty()) Scenes::LoadSoon(offlineScene);
+    bool isThere = Scenes::Active().name == offlineScene && Scenes::LoadProgress() == 1;
+    if (!offlineScene.empty() && !isThere) Scenes::LoadSoon(offlineScene);
 }

@@ -23,6 +23,7 @@
 class Button;
 class ComputerStation;
 class LocalizedText;
+class RectTransform;
 class Selectable;
 class UiText;
 
@@ -30,10 +31,12 @@ class ComputerApp : public NetworkComponent {
     COMPONENT(ComputerApp, NetworkComponent);
 
 public:
+    ComputerApp();
+
     using Callback = std::function<void()>;
 
     int Difficulty() const { return difficulty; } // 1 easy, 2 medium, 3 hard
-    int DifficultyIndex() const { return difficulty < 2 ? 0 : 2 - (difficulty == 2); }
+    int DifficultyIndex() const { return DifficultyPick(0, 1, 2); }
     float DifficultyLerp(float easy, float hard) const;
     int DifficultyLerp(int easy, int hard) const;
     template <class T>
@@ -41,7 +44,7 @@ public:
         return difficulty < 2 ? easy : difficulty == 2 ? medium : hard;
     }
 
-    ComputerStation* OwnerStation() const;           // none for an app that stands in the scene
+    ComputerStation* OwnerStation() const { return ownerStation.Get().Get(); } // none for apps of the scene
     bool IsLocalUser() const { return isLocalUser; } // this peer's player sits there
     bool IsBadgeInserted() const;
     bool IsCompleted() const { return completed; }
@@ -60,12 +63,14 @@ public:
     void ServerSetDiscount(int percent);  // that solving it buys
 
     void RequestCancel(); // for a cancel button's onClick
+    void CmdRequestCancel(Connection& sender);
 
     // Puzzles that buy a discount in shops.
     static constexpr int ShopDiscountPercent = 20;
     static int ShopDiscounted(int cents);
     void LabelShopDiscountButton(Button& button);
 
+    int appearDay = 0; // the first day on which it is dealt
     // Deals the templates of that list by turns, those for later days excepted; none from an empty list.
     static const ComputerApp* PickPuzzlePrefab(const std::vector<Ref<ComputerApp>>& templates,
                                                int currentDay);
@@ -93,21 +98,20 @@ private:
     void SetLocalUser(bool active);
     void NotifyBadgeState(bool inserted);
 
-    Routine CallLater(Callback callback, float delay);
-    Routine DestroyLater();
-    void CmdRequestCancel(Connection& sender);
+    Routine Answer(Callback callback, float delay);
+    Routine CloseAfterSlide();
+
     void RpcSetDifficulty(int level);
 
     void Attach();
-    void SlideIn();
-    void SlideOut();
+    float ScreenWidth() const;
     void Slide(float from, float to);
+    RectTransform* Rect() const;
     void ApplyHeading();
     void OnCompletedChanged();
     void OnClosingChanged();
 
     // Set by the template.
-    int appearDay = 0; // the first day on which it may be dealt
     std::string instructionsKey;
     Ref<UiText> instructionsText;
     std::string waypointTargetId; // the mark that is done once someone signs in here
@@ -115,7 +119,7 @@ private:
     Sound startSound, completeSound, failSound;
 
     Sync<int> difficulty{this, 1};
-    Sync<uint32_t> ownerStationNetId{this};
+    Sync<Ref<ComputerStation>> ownerStation{this};
     Sync<bool> containment{this, &ComputerApp::ApplyHeading};
     Sync<float> containmentCalmTo01{this, &ComputerApp::ApplyHeading};
     Sync<int> discountPercent{this, &ComputerApp::ApplyHeading};
@@ -123,7 +127,6 @@ private:
     Sync<bool> closeSlideForward{this, true}; // else it goes back where it came from
     Sync<bool> closing{this, &ComputerApp::OnClosingChanged};
 
-    Ref<ComputerStation> ownerStation;
     Callback onCompleted, onCancelled; // on the server
     bool isLocalUser = false;
     bool _isShown = false; // what changes from now on is heard

@@ -10,16 +10,15 @@
 //     ComputerStation_Hands.cpp   the pointer and the keyboard
 #pragma once
 
-#include "engine/math/Curve.h"
+#include "engine/objects/GameObject.h"
 #include "game/computer/ComputerApp.h"
 #include "game/player/InteractionStation.h"
 
 class BadgeReader;
 class Camera;
-class Canvas;
 class ComputerSystem;
 class LocalizedText;
-class RectTransform;
+
 class ShopDispenser;
 class ToolboxRefillMachine;
 
@@ -27,8 +26,6 @@ class ComputerStation : public InteractionStation {
     COMPONENT(ComputerStation, InteractionStation);
 
 public:
-    static float CursorSpeedScale(); // as this machine's player likes it
-
     // On the server. The callbacks come when the app is solved, and when its user gives up. None without a
     // template.
     ComputerApp* SpawnApp(const ComputerApp* original, int difficulty, ComputerApp::Callback onComplete = {},
@@ -56,8 +53,10 @@ public:
     Vector3 CursorWorldPosition() const;
     RectTransform* GetAppContainer() const { return appContainer.Get(); }
 
+    bool IsSitting() const override { return !keyboardOnly; }
     bool LookDrivesCursor() const override { return true; }
     bool UsesDefaultLens() const override { return true; }
+    float LensShare() const override { return screenLens; }
     bool InteractExits() const override;
     bool ClaimsKey(Key key) const override;
     void AddPrompts(std::vector<std::string>& into) const override;
@@ -65,6 +64,10 @@ public:
     void UpdateStationRemote(float deltaTime) override;
     std::optional<Pose> GetLeftHandTarget() const override;
     std::optional<Pose> GetRightHandTarget() const override;
+
+    // From the client of whoever sits there.
+    void CmdSyncCursor(Connection& sender, Vector2 cursor);
+    void CmdTriggerKeystroke(Connection& sender, bool right);
 
 protected:
     void Awake() override;
@@ -83,37 +86,36 @@ private:
     void UpdateLoginPanel();
 
     // The pointer
-    void MovePointer(Player& player, const StationInput& input);
-    void UsePointer(const StationInput& input);
+    void MovePointer(const Player& player, const StationInput& input);
+    void Click(const StationInput& input);
     void MeasureScreen(const Camera* eyes);
     void PlaceCursor(Vector2 place);
-    void CmdSyncCursor(Connection& sender, Vector2 cursor);
 
     // The keyboard
     struct TypingHand {
         Vector3 from, to;
         Quaternion rotation;
-        float time = 1e9f; // since the keystroke began
+        float time = 1e9f; // since its keystroke began
     };
-    Vector3 KeySpot(Vector2 share) const;
-    void RestHand(TypingHand& hand, float side, const GameObject& grip);
+    void BeginTyping();
+    void EndTyping();
     void Type(float deltaTime);
+    void Strike(bool right);
+    void RpcKeystroke(bool right) { Strike(right); }
+    TypingHand RestingHand(float side, const GameObject& grip) const;
+    Vector3 KeySpot(float x, float z) const; // in shares of the keyboard, from its middle
     void AdvanceHands(float deltaTime);
-    void TriggerKeystroke(bool right);
     Pose HandPose(const TypingHand& hand) const;
-    void CmdTriggerKeystroke(Connection& sender, bool right);
-    void RpcKeystroke(bool right) { TriggerKeystroke(right); }
 
     // Set by the template.
     bool keyboardOnly = false; // no pointer; both hands type
+    float screenLens = 1;
     Ref<GameObject> mouseObject, mouseHandTarget, mouseAreaCenter;
     Vector2 mouseAreaSize{0.3f, 0.2f};
     Ref<GameObject> keyboardPoint, rightKeyboardPoint, keyboardAreaCenter;
     Vector2 keyboardAreaSize{0.3f, 0.15f};
     float keyboardHandLift = 0.03f, keystrokeDuration = 0.15f;
-    Curve keystrokeLiftCurve;
-    Ref<Canvas> canvas;
-    Ref<ComputerSystem> computerSystem;
+    Ref<ComputerSystem> computerSystem; // on the screen's canvas
     Ref<RectTransform> screenRect, cursorRect, appContainer;
     Ref<BadgeReader> badgeReader;
     Ref<GameObject> loginPanel;
@@ -135,5 +137,5 @@ private:
     TypingHand leftHand, rightHand;
     bool nextKeystrokeRight = false;
     float keystrokeCommandCooldown = 0;
-    std::string textInputBuffer; // typed since the last frame
+    bool _isKeyStruck = false; // since the last frame
 };

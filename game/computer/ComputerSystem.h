@@ -12,6 +12,7 @@ class ComputerSystem : public Component {
 public:
     Ref<RectTransform> screenRect; // pointer positions count from its pivot
 
+    void LookThrough(Camera* eyes); // before anything else
     void MouseMove(Vector2 cursor);
     void MouseDown(Vector2 cursor, PointerButton button);
     void MouseDrag(Vector2 cursor);
@@ -26,6 +27,7 @@ protected:
 
 private:
     void Point(Vector2 cursor);
+    void KeepOnlyTextSelected();
 
     Ref<Canvas> _canvas;
     PointerEvent _pointer;

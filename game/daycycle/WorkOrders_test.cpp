@@ -1,7 +1,8 @@
 // What counts for a work order, how big it is, and where a saved crew goes on.
+#include "engine/objects/GameObject.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
-#include "game/daycycle/WorkOrderSupply.h"
+#include "game/deposits/TerrainDepositManager.h"
 #include "game/player/testing/PlayerCrew.h"
 
 #include <doctest/doctest.h>
@@ -14,10 +15,6 @@ namespace {
 DailyTaskManager& Tasks() { return *DailyTaskManager::Instance(); }
 std::string Current() { return Tasks().CurrentStep() ? Tasks().CurrentStep()->descriptionKey : ""; }
 void GoTo(int step) { Tasks().LoadSaveData({.stepIndex = step}); }
-
-int s_left = -1;
-int Left(const WorkOrderStep&) { return s_left; }
-WorkOrderSupply s_supply(ShredDeposits, &Left);
 }
 
 TEST_CASE("targets grow with the crew") {
@@ -83,19 +80,27 @@ TEST_CASE("only what an order asks for brings it forward") {
 
 TEST_CASE("an order that can't be finished any more counts as done") {
     PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    TerrainDepositManager& egg = host.Do([] { return std::ref(*GameObject::Find<TerrainDepositManager>()); });
+    crew.RunUntil([&] { return egg.IsInitialized(); }, 60);
     auto afterShift = [&](int left) {
-        s_left = left;
-        crew.Host().Do([] {
+        host.Do([&] {
+            std::vector<int> gone;
+            for (const Deposit& deposit : egg.Deposits()) {
+                bool isNodule = egg.DepositTypes()[size_t(deposit.typeIndex)]->resourceType ==
+                                ResourceType::EggCalcifiedNodule;
+                if (isNodule && --left < 0) gone.push_back(deposit.id - TerrainDepositManager::IdOffset);
+            }
+            egg.MarkDepositsRemoved(gone);
             GoTo(3); // asks for 8
             BreakManager::ServerReportLobbyDoor(true);
             Tasks().ServerBeginShift();
         });
         crew.Run(5.5);
-        return crew.Host().Do(&Current);
+        return host.Do(&Current);
     };
     CHECK(afterShift(8) == "WorkOrder_Step_CalciumShred");
     CHECK(afterShift(7) == "WorkOrder_Step_Scan");
-    s_left = -1;
 }
 
 TEST_CASE("saved crews find their order on another track") {

@@ -1,19 +1,159 @@
 #include "game/deposits/FreedDeposit.h"
 
-#include "game/economy/Money.h"
-#include "game/economy/ResourceData.h"
-#include "game/economy/ResourcePricing.h"
+#include "engine/base/Log.h"
+#include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/GameObject.h"
+#include "engine/physics/Rigidbody.h"
+#include "game/deposits/DepositCarveShape.h"
+#include "game/deposits/DepositField.h"
+#include "game/effects/JiggleWobble.h"
+#include "game/save/SaveManager.h"
+#include "game/tools/ToolStrike.h"
 
-COMPONENT_CLASS(FreedDeposit) { FIELDS(resourceType, baseUnits); }
-
-std::shared_ptr<Sprite> FreedDeposit::GetIcon() const {
-    const ResourceData* data = icon ? nullptr : ResourceData::Find(resourceType);
-    return data ? data->icon : icon;
+DESCRIBE_ENUM(FreedDeposit::Phase, Dormant, FreedStatic, FreedPhysics)
+COMPONENT_CLASS(FreedDeposit) {
+    FIELDS(infoAnchor, freedSound);
+    COMMAND(CmdWobble, AnyClient);
+    RPC(RpcWobble);
 }
 
-int FreedDeposit::BaseScrapValue() const {
-    const ResourceData* data = ResourceData::Find(resourceType);
-    return data ? Money::Limit(int64_t(baseUnits) * data->centsPerUnit) : 0;
+DepositField* FreedDeposit::Field() const { return DepositId < 0 ? nullptr : DepositField::Owner(DepositId); }
+
+void FreedDeposit::GetDepositShape(int, std::vector<CarvePrimitive>& into) const {
+    if (auto* shape = gameObject.Get<DepositCarveShape>())
+        into.insert(into.end(), shape->primitives.begin(), shape->primitives.end());
 }
 
-int FreedDeposit::ScrapValue() const { return ResourcePricing::Apply(resourceType, BaseScrapValue()); }
+float FreedDeposit::CarvePadding() const {
+    auto* shape = gameObject.Get<DepositCarveShape>();
+    return shape ? shape->padding : 0;
+}
+
+// Phases
+
+void FreedDeposit::Awake() {
+    Super::Awake();
+    _jiggle = gameObject.GetInChildren<JiggleWobble>();
+    ApplyPhase();
+}
+
+void FreedDeposit::OnServerStart() {
+    Super::OnServerStart();
+    ApplyPhase();
+}
+
+void FreedDeposit::OnClientStart() {
+    if (IsServer()) return;
+    ApplyRestoredScale();
+    OnPhaseChanged(_phase, _phase);
+}
+
+void FreedDeposit::ApplyPhase() {
+    if (itemRigidbody && !holder) itemRigidbody->SetKinematic(HeldInPlace());
+    bool isLoose = !IsDormant() || _grabbable;
+    PickupLocked = !isLoose || !CanBeCarried();
+}
+
+void FreedDeposit::OnPhaseChanged(Phase before, Phase now) {
+    ApplyPhase();
+    if (before == Phase::Dormant && now != before && !SaveManager::LoadInProgress())
+        SoundFX::PlayAt(freedSound, transform.Position());
+    if (IsServer() || now == Phase::Dormant) return;
+    if (DepositField* field = Field()) field->OnDepositFreedClient(DepositId);
+}
+
+void FreedDeposit::SetPhase(Phase phase) {
+    _phase = phase;
+    ApplyPhase();
+}
+
+void FreedDeposit::ApplyRestoredScale() {
+    if (_restoredScale->SqrLength() >= 1e-10f) transform.SetLocalScale(_restoredScale);
+}
+
+void FreedDeposit::SetData(int depositId, Vector3 outward, int units, ResourceType resource) {
+    SERVER_ONLY();
+    DepositId = depositId;
+    _outward = outward;
+    Units = units;
+    Resource = resource;
+    SetPhase(Phase::Dormant);
+}
+
+void FreedDeposit::Activate(float force) {
+    SERVER_ONLY();
+    SetPhase(Phase::FreedPhysics);
+    if (itemRigidbody && !holder) itemRigidbody->SetVelocity(_outward * force);
+    StopManagerChecks();
+    ServerOnFreed(_outward, force);
+}
+
+void FreedDeposit::ActivateStatic() {
+    SERVER_ONLY();
+    SetPhase(Phase::FreedStatic);
+    StopManagerChecks();
+    ServerOnFreed(_outward, 0);
+}
+
+void FreedDeposit::StopManagerChecks() {
+    if (DepositField* field = Field()) field->OnDepositCollected(DepositId);
+}
+
+void FreedDeposit::ServerSetGrabbable(bool grabbable) {
+    SERVER_ONLY();
+    _grabbable = grabbable && CanGrabWhileEmbedded() && CanBeCarried();
+    ApplyPhase();
+}
+
+// One that is pulled out of the wall is freed by that; its field opens the hole.
+void FreedDeposit::OnPickUp() {
+    Super::OnPickUp();
+    if (!IsServer() || _phase == Phase::FreedPhysics) return;
+    if (!IsDormant()) return SetPhase(Phase::FreedPhysics);
+    _grabbable = false;
+    DepositField* field = Field();
+    if (!field || !field->ServerFreeForGrab(DepositId)) Activate(0);
+}
+
+FreedDeposit* FreedDeposit::ServerSpawnLoose(const TerrainDepositType* type, Vector3 position,
+                                             Quaternion rotation, Vector3 outward, float force,
+                                             float unitsScale) {
+    SERVER_ONLY(nullptr);
+    if (!type || !type->freedDepositPrefab) {
+        LogError("[FreedDeposit] type '{}' has no freedDepositPrefab", type ? type->name : "null");
+        return nullptr;
+    }
+    auto* deposit = Instantiate(type->freedDepositPrefab->gameObject, position, rotation).Get<FreedDeposit>();
+    deposit->SetData(-1, outward, type->UnitsAt(unitsScale), type->resourceType);
+    NetworkServer::Spawn(deposit->gameObject);
+    deposit->Activate(force);
+    return deposit;
+}
+
+// Strikes
+
+void FreedDeposit::RequestWobble(Vector3 worldHitDirection, Vector3 worldHitPoint, SwingToolKind tool) {
+    if (!_jiggle && !WantsStrikeEvents()) return;
+    if (IsServer())
+        ServerStrike({worldHitDirection, worldHitPoint, tool, NetworkServer::OwnClient()});
+    else
+        Send<&FreedDeposit::CmdWobble>(worldHitDirection, worldHitPoint, int(tool));
+}
+
+// Any client may strike it, but only with what its player has in hand, and from where it reaches.
+void FreedDeposit::CmdWobble(Connection& sender, Vector3 worldHitDirection, Vector3 worldHitPoint, int tool) {
+    Strike strike{worldHitDirection, worldHitPoint, SwingToolKind(tool), &sender};
+    if (!IsFinite(strike.direction) || !IsFinite(strike.point)) return;
+    auto reaches = [&](Vector3 place) { return ToolStrike::ServerCanStrike(sender, strike.tool, place); };
+    if (reaches(strike.point) && reaches(transform.Position())) ServerStrike(strike);
+}
+
+void FreedDeposit::ServerStrike(const Strike& strike) {
+    if (WantsStrikeEvents() && !SaveManager::LoadInProgress()) ServerOnStruck(strike);
+    Send<&FreedDeposit::RpcWobble>(strike.direction);
+}
+
+void FreedDeposit::RpcWobble(Vector3 worldHitDirection) {
+    if (_jiggle) _jiggle->Impulse(worldHitDirection, 1);
+}

@@ -1,17 +1,109 @@
-// A lump of one resource, as it is found in the egg, or in a player's hands.
+// A deposit as one sees and touches it. It lies dormant in the flesh or the earth until its field (DepositField)
+// frees it; then it stays where it is, or falls out and can be carried like any item.
+//
+// Kinds that break where they lie ask for strikes, which the server then tells them of:
+//
+//     bool WantsStrikeEvents() const override { return true; }
+//     void ServerOnStruck(const Strike& strike) override { if (++_strikes == 3) Burst(); }
+//
+//     FreedDeposit.cpp        phases, strikes
+//     FreedDeposit_Item.cpp   what it is worth and tells; saves
 #pragma once
 
 #include "game/economy/ResourceType.h"
 #include "game/items/HeldItem.h"
+#include "game/terrain/CarvePrimitive.h"
+#include "game/tools/SwingOutcome.h"
+
+class DepositField;
+class JiggleWobble;
+struct TerrainDepositType;
 
 class FreedDeposit : public HeldItem {
     COMPONENT(FreedDeposit, HeldItem);
 
 public:
-    ResourceType resourceType = ResourceType::EggCalcifiedNodule;
-    int baseUnits = 10;
+    enum class Phase : uint8_t { Dormant, FreedStatic, FreedPhysics };
+
+    // The server writes these.
+    Sync<int> DepositId{this, -1}; // in its field; -1: it belongs to none
+    Sync<int> Units{this, 1};
+    Sync<ResourceType> Resource{this, ResourceType::EggCalcifiedNodule};
+
+    bool IsDormant() const { return _phase == Phase::Dormant; }
+    DepositField* Field() const; // none for what never lay in one
+
+    // On the server
+    void SetData(int depositId, Vector3 outward, int units, ResourceType resource); // before it is spawned
+    void Activate(float force);                                                     // falls out
+    void ActivateStatic();                                                          // stays where it is
+    void ServerSetGrabbable(bool grabbable); // by hand, out of the wall
+    // A freed one that never lay anywhere. None without a template.
+    static FreedDeposit* ServerSpawnLoose(const TerrainDepositType* type, Vector3 position,
+                                          Quaternion rotation, Vector3 outward, float force,
+                                          float unitsScale = 1);
+
+    // A tool has struck it; on the tool's own peer.
+    void RequestWobble(Vector3 worldHitDirection, Vector3 worldHitPoint, SwingToolKind tool);
+
+    // Asked of the kind
+    virtual bool CanBeCarried() const { return true; }
+    virtual bool CanGrabWhileEmbedded() const { return true; }
+    virtual bool WantsStrikeEvents() const { return false; }
+    virtual bool OwnsHitEffects() const { return false; } // else the tool's are seen and heard
+    virtual std::string StrikeTip() const { return ""; }  // shown to whoever strikes it
+    // Its body, in the template's own space; asked of the template.
+    virtual void GetDepositShape(int depositId, std::vector<CarvePrimitive>& into) const;
+    float CarvePadding() const;
 
     std::shared_ptr<Sprite> GetIcon() const override;
     int BaseScrapValue() const;      // at the usual price
     int ScrapValue() const override; // today
+
+    // Until it is freed, and where it is when it stays there, the flesh may close over it.
+    bool HeldInPlace() const override { return _phase != Phase::FreedPhysics; }
+    void OnPickUp() override;
+    bool SavePersisted() const override { return Super::SavePersisted() && !IsDormant(); }
+    bool CanSavePersist() const override { return true; }
+    SaveData GetItemSaveData() const override;
+    void ApplyItemSaveData(const SaveData& data) override;
+
+    Transform* InfoAnchor() override;
+    bool ShowInfo() const override { return !IsDormant() && !holder && !PickupLocked; }
+    void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
+
+protected:
+    struct Strike {
+        Vector3 direction, point;
+        SwingToolKind tool = SwingToolKind::None;
+        Connection* striker = nullptr;
+    };
+    virtual void ServerOnFreed(Vector3 /*outward*/, float /*force*/) {}
+    virtual void ServerOnStruck(const Strike&) {}
+
+    void Awake() override;
+    void OnServerStart() override;
+    void OnClientStart() override;
+    void StopManagerChecks(); // its field forgets it
+
+private:
+    void CmdWobble(Connection& sender, Vector3 worldHitDirection, Vector3 worldHitPoint, int tool);
+    void RpcWobble(Vector3 worldHitDirection);
+    void ServerStrike(const Strike& strike);
+
+    void SetPhase(Phase phase);
+    void ApplyPhase();
+    void OnPhaseChanged(Phase before, Phase now);
+    void ApplyRestoredScale();
+
+    // Set in content
+    Ref<GameObject> infoAnchor;
+    Sound freedSound;
+
+    Sync<Phase> _phase{this, Phase::Dormant, &FreedDeposit::OnPhaseChanged};
+    Sync<Vector3> _restoredScale{this, {}, &FreedDeposit::ApplyRestoredScale}; // zero: that of its template
+    Sync<bool> _grabbable{this, false, &FreedDeposit::ApplyPhase};
+    Vector3 _outward;
+    Ref<JiggleWobble> _jiggle;
 };
+ENUM(FreedDeposit::Phase);

@@ -1,33 +1,82 @@
-// What lies buried in the egg. Nothing does yet: no scene has this component.
+// What lies buried in the egg, on the object of its flesh.
 #pragma once
 
 #include "engine/objects/Component.h"
-#include "engine/objects/Routine.h"
-#include "game/terrain/CarvePrimitive.h"
-
-#include <vector>
+#include "game/deposits/DepositField.h"
 
 class EggTerrain;
 
-class TerrainDepositManager : public Component {
+class TerrainDepositManager : public Component, private IDepositHost {
     COMPONENT(TerrainDepositManager, Component);
 
 public:
     static constexpr int IdOffset = 1000000; // the first deposit's id; pickups have lower ones
 
+    struct SpecialDeposit {
+        enum class PlacementMode { EggCenter, LocalPosition };
+
+        std::shared_ptr<TerrainDepositType> type;
+        PlacementMode placement = PlacementMode::EggCenter;
+        Vector3 localPosition;
+        float scale = 1;
+        RECORD(SpecialDeposit);
+    };
+
+    DepositField::Settings settings; // for tunnels too
+    std::vector<std::shared_ptr<TerrainDepositType>> depositTypes;
+    std::vector<SpecialDeposit> specialDeposits; // with a place of their own
+
     Routine InitializeRoutine(EggTerrain& terrain);
+    bool IsInitialized() const { return _initialized; }
+    const std::vector<Deposit>& Deposits() const { return _field.Deposits(); }
+    const DepositField::Types& DepositTypes() const;
+    const TerrainDepositType& KindOf(const Deposit& deposit) const {
+        return *DepositTypes()[size_t(deposit.typeIndex)];
+    }
+    Vector3 ToWorld(const Deposit& deposit) const;
+
+    // How far scans have revealed a deposit to this player, 0 to 1. The scanner sets the function, which takes the
+    // deposit's place in the list; without it nothing is revealed.
+    std::function<float(int index)> revealStrength;
+    float RevealStrength01(const Deposit& deposit) const {
+        return revealStrength ? revealStrength(deposit.id - IdOffset) : 0;
+    }
 
     // After the flesh changed around a point; without one, anywhere.
     void OnTerraformApplied(Vector3 localPoint, float editRadius, bool immediate);
-    void CheckAllDeposits();
-    void RecheckExposedAsync();
+    void CheckAllDeposits() { _field.CheckAllDeposits(); }
+    void RecheckExposedAsync() { _field.RecheckExposed(); }
 
-    bool IsDepositExposed(int depositId) const;
-    bool Dislodge(int depositId);
-    std::vector<int> GetRemovedDepositIndices() const;
-    void MarkDepositsRemoved(const std::vector<int>& indices);
-    void ResetDepositStates();
+    bool IsDepositExposed(int depositId) const { return _field.IsDepositExposed(depositId); }
+    bool Dislodge(int depositId) { return _field.Dislodge(depositId); }
+    void OnDepositCollected(int depositId) { _field.OnDepositCollected(depositId); }
+    std::vector<int> GetRemovedDepositIndices() const { return _field.GetRemovedDepositIndices(); }
+    void MarkDepositsRemoved(const std::vector<int>& indices) { _field.MarkDepositsRemoved(indices); }
+    void ResetDepositStates() { _field.ResetDepositStates(); }
 
     // The pockets that healing must leave open, within a sphere; a radius of 0 means all.
-    std::vector<CarvePrimitive> PocketsNear(Vector3 localCentre, float localRadius) const;
+    std::vector<CarvePrimitive> PocketsNear(Vector3 localCentre, float localRadius) const {
+        return _field.PocketsNear(localCentre, localRadius);
+    }
+
+protected:
+    void Update() override { _field.Update(); }
+
+private:
+    Transform& HostTransform() override { return transform; }
+    bool IsReplaying() const override;
+    Vector3 RandomPoint(Random& random, int region) override;
+    bool CandidateAllowed(const TerrainDepositType& type, Vector3 local, float& depth) override;
+    bool IsSolidUntouched(Vector3 local) override;
+    bool PlacementSafe(const TerrainDepositType& type, float depth, float boundRadius) override;
+    bool IsAir(Vector3 local) override;
+    Vector3 OutwardAt(Vector3 local) override { return local.Normalized(); }
+    void ServerCarve(const std::vector<CarvePrimitive>& shape, float weight) override;
+    void ServerTellCollected(int depositId) override;
+
+    void Generate();
+
+    DepositField _field{*this, IdOffset, "TerrainDepositManager"};
+    Ref<EggTerrain> _terrain;
+    bool _initialized = false;
 };

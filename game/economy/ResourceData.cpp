@@ -3,7 +3,7 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/Peer.h"
 
-DESCRIBE_RECORD(ResourceData, resourceType, centsPerUnit, icon)
+DESCRIBE_RECORD(ResourceData, resourceType, centsPerUnit, icon, collectSound)
 
 static PeerLocal<std::vector<std::shared_ptr<ResourceData>>> s_all;
 

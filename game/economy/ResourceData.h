@@ -3,12 +3,14 @@
 
 #include "engine/objects/References.h"
 #include "engine/ui/canvas/Sprite.h"
+#include "game/audio/SoundFX.h"
 #include "game/economy/ResourceType.h"
 
 struct ResourceData {
     ResourceType resourceType = ResourceType::Unknown;
     int centsPerUnit = 10;
     std::shared_ptr<Sprite> icon;
+    Sound collectSound; // when it falls into a bucket
 
     static const ResourceData* Find(ResourceType type); // none for what has no price
     RECORD(ResourceData);

@@ -25,9 +25,10 @@ TEST_CASE("a lever that two pull at once moves once, everywhere") {
     }
     crew.Run(0.5);
     for (size_t i : {0, 1}) crew[i].Tap(Key::E);
-    crew.Run(0.6);
+    crew.Run(1); // it can be pulled again by then, over the worst line
     CHECK(pulled[0] == 1);
     CHECK(pulled[1] == 1);
+    crew.RunUntil([&] { return crew[1].Do([] { return !GameObject::Find<Lever>()->IsCoolingDown(); }); }, 2);
     crew[1].Tap(Key::E);
     crew.Run(0.6);
     CHECK(pulled[0] == 2);

@@ -164,6 +164,7 @@ protected:
     // Kinds animate these while they are held.
     Vector3 holdOffset{0.2f, -0.15f, 0.35f}, holdRotation;
     float springInfluence = 1;
+    float springStrength = 150, springDamper = 15, rotationSpringStrength = 150, rotationSpringDamper = 15;
 
     Ref<Rigidbody> itemRigidbody;
 
@@ -195,7 +196,6 @@ private:
     Sound breakSound;
     std::string worldInfoKey;
     float verticalPitchInfluence = 0.15f, lookInfluence = 1;
-    float springStrength = 150, springDamper = 15, rotationSpringStrength = 150, rotationSpringDamper = 15;
     bool wallAvoidance = true;
     std::vector<Ref<GameObject>> wallCheckPoints;
     float wallCheckRadius = 0.025f, wallCorrectionSmoothing = 20;

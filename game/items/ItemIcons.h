@@ -1,4 +1,4 @@
-// Finds the picture of an item for the hotbar.
+// Finds the picture of an item for the hotbar: its own, or that of the same good in the shop.
 #pragma once
 
 #include <memory>

@@ -45,6 +45,7 @@ std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemPastStations(V
 }
 
 PlayerItemHolder::Target PlayerItemHolder::FindInteractTarget() {
+    if (_player && _player->IsDetached()) return {};
     Target target{.kind = _currentItem ? InteractTarget::Drop : InteractTarget::None};
     Vector3 direction = _aimRotation.Forward();
     if (!Physics::Raycast(_aimOrigin, direction, target.hit, interactRange, Reachable())) return target;

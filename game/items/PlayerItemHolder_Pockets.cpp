@@ -7,6 +7,7 @@
 #include "game/items/NetworkItemSync.h"
 #include "game/items/PlayerItemHolder.h"
 #include "game/items/SatchelItem.h"
+#include "game/player/Player.h"
 #include "game/player/body/PlayerHandIK.h"
 
 static uint32_t IdOf(const Ref<HeldItem>& item) { return item ? item->NetId() : 0; }
@@ -52,6 +53,7 @@ void PlayerItemHolder::UpdateHotbarInput(Input& input) {
 }
 
 void PlayerItemHolder::RequestSelectSlot(int slot) {
+    if (_player && _player->IsDetached()) return;
     if (slot < 0 || slot >= UnlockedSlots() || slot == _selectedSlot) return;
     if (_currentItem && !_currentItem->CanPocket()) return _currentItem->OnPocketRefused();
     int from = _selectedSlot;

@@ -5,7 +5,7 @@
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Routine.h"
 #include "game/audio/SoundFX.h"
-#include "game/tools/PillEffect.h"
+#include "game/player/pills/PillEffect.h"
 
 class BadgeReader;
 class LocalizedText;

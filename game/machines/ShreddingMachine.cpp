@@ -50,7 +50,7 @@ void ShreddingMachine::ServerPay(HeldItem& item, const Seller& seller) {
     int payout = item.ScrapValue();
     if (payout < 1) return;
     if (auto* deposit = dynamic_cast<FreedDeposit*>(&item)) {
-        ResourcePricing::ServerRecordSold(deposit->resourceType);
+        ResourcePricing::ServerRecordSold(deposit->Resource);
         ResourcePricing::ServerReportPayout(deposit->BaseScrapValue(), payout);
     }
     if (seller.steamId != 0) AwardPayout(item, payout, seller);
@@ -66,8 +66,8 @@ void ShreddingMachine::AwardPayout(HeldItem& item, int payout, const Seller& sel
         PlaytestReport::Sold("shredder_item", item.gameObject.name, 0, payout, 1);
         return DailyTaskManager::ServerReport(WorkOrderVerb::ShredValue, payout);
     }
-    ResourceType type = deposit->resourceType;
-    PlaytestReport::Sold("shredder_deposit", TypeOf<ResourceType>().Names()[size_t(type)], deposit->baseUnits,
+    ResourceType type = deposit->Resource;
+    PlaytestReport::Sold("shredder_deposit", TypeOf<ResourceType>().Names()[size_t(type)], deposit->Units,
                          payout, 1);
     DailyTaskManager::ServerReportResource(WorkOrderVerb::ShredDeposits, type, 1);
     DailyTaskManager::ServerReportResource(WorkOrderVerb::ShredValue, type, payout);

@@ -33,12 +33,12 @@ TEST_CASE("the shredder pays today's price, and destroys what it takes") {
                           static_cast<const Mesh*>(nullptr));
             object.Add<Rigidbody>();
             auto& lump = object.Add<FreedDeposit>();
-            lump.resourceType = ResourceType::EggGold;
-            lump.baseUnits = 2;
+            lump.SetData(-1, {}, 2, ResourceType::EggGold);
             lump.scrapValue = scrapValue;
             lump.shredColors = {{0.9f, 0.7f, 0.1f}};
             object.Add<NetworkIdentity>();
             NetworkServer::Spawn(object);
+            lump.Activate(0);
             return lump;
         });
     };

@@ -1,8 +1,11 @@
 #include "game/menus/DreamEgg.h"
 
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
 #include "engine/objects/Tween.h"
 #include "engine/ui/controls/Button.h"
+#include "game/menus/ShardPattern.h"
+#include "game/menus/ShatterEffect.h"
 
 COMPONENT_CLASS(DreamEgg) { FIELDS(hitsToBreak, crackColor, hitSound, breakSound); }
 
@@ -17,6 +20,7 @@ void DreamEgg::Hit() {
         return Pop(0.85f, 0.2f);
     }
     SoundFX::Play(breakSound);
+    ShatterEffect::Play(rect, ShardPattern::ForSize(rect.Size(), Peer::Current().GetRandom()));
     shattered.Raise();
     Destroy(gameObject);
 }

@@ -9,6 +9,7 @@
 #include "game/daycycle/DreamEggLedger.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/menus/DreamEgg.h"
+#include "game/menus/GameMenu.h"
 #include "game/menus/SleepScreen.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
@@ -61,13 +62,9 @@ void DreamUI::Begin() {
     _dreaming = true;
     _ready = false;
     _shownEggs = -1;
-    Input& input = Input::Current();
-    if (!std::exchange(*s_holdsCursor, true)) {
-        _lockBefore = input.cursorLock;
-        _cursorVisibleBefore = input.cursorVisible;
-    }
-    input.cursorLock = CursorLock::None;
-    input.cursorVisible = true;
+    *s_holdsCursor = true;
+    Input::Current().cursorLock = CursorLock::None;
+    Input::Current().cursorVisible = true;
     if (DreamEggLedger* ledger = DreamEggLedger::Instance()) ledger->BeginDream();
     _sequence.Stop();
     _sequence = StartRoutine(FallAsleep());
@@ -126,9 +123,9 @@ void DreamUI::OnDisable() {
 }
 
 void DreamUI::ReleaseCursor() {
-    if (!std::exchange(*s_holdsCursor, false)) return;
-    Input::Current().cursorLock = _lockBefore;
-    Input::Current().cursorVisible = _cursorVisibleBefore;
+    if (!std::exchange(*s_holdsCursor, false) || GameMenu::IsOpen()) return;
+    Input::Current().cursorLock = CursorLock::Locked;
+    Input::Current().cursorVisible = false;
 }
 
 // ---- The dream

@@ -47,6 +47,4 @@ private:
     double _nextEggAt = 0; // real time
     std::vector<Ref<DreamEgg>> _eggs;
     RoutineHandle _sequence;
-    CursorLock _lockBefore = CursorLock::Locked;
-    bool _cursorVisibleBefore = false;
 };

@@ -53,6 +53,11 @@ Player* InteractionStation::FindPlayer(uint32_t netId) const {
 
 Player* InteractionStation::Occupant() const { return FindPlayer(_occupantNetId); }
 
+bool InteractionStation::IsOccupiedBy(const Connection& client) const {
+    const NetworkIdentity* occupant = NetworkServer::Find(_occupantNetId);
+    return occupant && occupant->Owner() == &client;
+}
+
 bool InteractionStation::IsHere(const Player* player) const {
     return player && player->CurrentStation() == this;
 }

@@ -17,8 +17,12 @@
 #include "game/player/body/PlayerNameplate.h"
 #include "game/player/camera/PlayerCamera.h"
 #include "game/player/motor/PlayerCharacter.h"
+#include "game/player/pills/PlayerAcidTrip.h"
+#include "game/player/pills/PlayerPillEffects.h"
 #include "game/player/ragdoll/NetworkRagdollSync.h"
+#include "game/player/ragdoll/RagdollCorpseClone.h"
 #include "game/player/ragdoll/RagdollStateController.h"
+#include "game/player/voice/PlayerVoiceChat.h"
 #include "game/session/GameManager.h"
 
 #include <algorithm>
@@ -64,9 +68,12 @@ Player* Player::Local() {
 
 Vector3 Player::WorldPosition() const { return GrabAnchor().Position(); }
 Transform& Player::GrabAnchor() const {
-    Transform* hips = _ragdoll ? _ragdoll->Hips() : nullptr;
+    Transform* left = _corpse ? _corpse->CorpseHips() : nullptr;
+    Transform* hips = left ? left : _ragdoll ? _ragdoll->Hips() : nullptr;
     return hips ? *hips : transform;
 }
+bool Player::IsOutOfBody() const { return _pillEffects->IsActive(PillEffect::Acid); }
+bool Player::IsDetached() const { return _acidTrip->IsDetached(); }
 Camera* Player::ViewCamera() const { return _camera ? _camera->GetCamera() : nullptr; }
 
 // Setting up
@@ -76,6 +83,10 @@ void Player::Awake() {
     _character = gameObject.Get<PlayerCharacter>();
     _camera = gameObject.GetInChildren<PlayerCamera>(true);
     _itemHolder = gameObject.Get<PlayerItemHolder>();
+    _pillEffects = gameObject.Get<PlayerPillEffects>();
+    _voiceChat = gameObject.Get<PlayerVoiceChat>();
+    _acidTrip = gameObject.Get<PlayerAcidTrip>();
+    _corpse = gameObject.Get<RagdollCorpseClone>();
     _ragdoll = gameObject.Get<RagdollStateController>();
     _ragdollSync = gameObject.Get<NetworkRagdollSync>();
     StartRoutine(InitWhenPlayerControllerAssigned());
@@ -163,7 +174,6 @@ void Player::InitializeLocal() {
     Input::Current().cursorVisible = false;
     _inputActions.emplace();
     _inputActions->Gameplay.Enable();
-    NOT_BUILT("the player's own bindings");
 
     if (!_camera || !_character) return;
     PlayerCharacterModel* model = _character->GetModel();

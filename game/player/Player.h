@@ -18,8 +18,12 @@ class InteractionStation;
 class PlayerItemHolder;
 class PlayerCamera;
 class PlayerCharacter;
+class PlayerAcidTrip;
 class PlayerController;
+class PlayerPillEffects;
+class PlayerVoiceChat;
 class NetworkRagdollSync;
+class RagdollCorpseClone;
 class RagdollStateController;
 
 class Player : public NetworkComponent {
@@ -52,6 +56,10 @@ public:
     // Falls, on the server: Player_Ragdoll.cpp.
     void ServerRagdoll(float duration, Vector3 impulse = {}, Vector3 impulseWorldPoint = {});
 
+    // For the own player: it falls limp now, until it gets up.
+    void GoRagdollLocal(bool fromRest = false);
+    void ApplyRecovery();
+
     // For the own player: what a creature does with it.
     void BeginTentacleHold(GameObject& captorTip, bool passThroughWorld);
     bool RetargetTentacleHold(GameObject& captorTip); // to another tip; false when nothing holds it
@@ -65,10 +73,14 @@ public:
     Vector3 WorldPosition() const;                            // where the body is, also a limp one
     Transform& GrabAnchor() const;                            // what holds a player holds this
     bool IsRagdolled() const;                                 // limp, or not yet back on its feet
+    bool IsOutOfBody() const; // by the acid pill
+    bool IsDetached() const;  // the same on the owner's peer, until it has woken up in the body
     bool IsAsleepStanding() const { return _asleepStanding; } // on the owner's peer
     PlayerCharacter* GetCharacter() const { return _character.Get(); }
     PlayerCamera* GetCamera() const { return _camera.Get(); }
     PlayerItemHolder* GetItemHolder() const { return _itemHolder.Get(); }
+    PlayerPillEffects* GetPillEffects() const { return _pillEffects.Get(); }
+    PlayerVoiceChat* GetVoiceChat() const { return _voiceChat.Get(); }
     Camera* ViewCamera() const;
     Quaternion ViewRotation() const;                                      // where it looks, as known here
     InteractionStation* CurrentStation() const { return _station.Get(); } // none while on its feet
@@ -114,8 +126,6 @@ private:
     void CmdReportGasFall(float drop);
 
     // Limp
-    void GoRagdollLocal(bool fromRest = false);
-    void ApplyRecovery();
     void FinishRecovery();
     void CheckFall();
     Routine LieAfterFall();
@@ -174,6 +184,10 @@ private:
     Ref<InteractionStation> _station;
     Ref<PlayerItemHolder> _itemHolder;
     Ref<PlayerCharacter> _character;
+    Ref<PlayerPillEffects> _pillEffects;
+    Ref<PlayerVoiceChat> _voiceChat;
+    Ref<PlayerAcidTrip> _acidTrip;
+    Ref<RagdollCorpseClone> _corpse;
     Ref<PlayerCamera> _camera;
     std::optional<PlayerInputActions> _inputActions;
     bool _initialized = false; // until then nothing happens in a frame

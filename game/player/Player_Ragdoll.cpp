@@ -12,6 +12,7 @@
 #include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/camera/PlayerCamera.h"
 #include "game/player/motor/PlayerCharacter.h"
+#include "game/player/pills/PlayerPillEffects.h"
 #include "game/player/ragdoll/NetworkRagdollSync.h"
 #include "game/player/ragdoll/RagdollStateController.h"
 
@@ -27,6 +28,8 @@ bool Player::IsRagdolled() const {
 }
 
 void Player::GoRagdollLocal(bool fromRest) {
+    _fall.Stop();
+    _recovery.Stop();
     RequestExitStation();
     if (_itemHolder) {
         _itemHolder->Drop();
@@ -75,13 +78,12 @@ Routine Player::RecoverAfterDelay(float delay) {
 void Player::CheckFall() {
     const CharacterState& state = _character->GetState();
     bool falls = !_character->FlyMode() && Time::Now() >= _fallSuppressedUntil && !IsRagdolled() &&
+                 !_pillEffects->SuppressFallRagdoll() &&
                  (state.stance == Stance::Stand || state.stance == Stance::Crouch) && !state.grounded &&
                  state.velocity.y < -fallRagdollMinFallSpeed;
     _fallingTimer = falls ? _fallingTimer + Time::Delta() : 0;
     if (_fallingTimer < fallRagdollTime) return;
     _fallingTimer = 0;
-    _recovery.Stop();
-    _fall.Stop();
     GoRagdollLocal();
     // Head over heels: nobody comes down like a post.
     if (const Transform* head = _ragdoll->Head())
@@ -109,8 +111,6 @@ void Player::TargetRagdoll(Connection&, float duration, Vector3 impulse, Vector3
     if (!_initialized || _isAsleepServer) return;
     GoRagdollLocal();
     _ragdoll->ApplyImpulseAtPoint(impulse, impulseWorldPoint);
-    _fall.Stop();
-    _recovery.Stop();
     _recovery = StartRoutine(RecoverAfterDelay(duration));
 }
 
@@ -119,8 +119,6 @@ void Player::TargetRagdoll(Connection&, float duration, Vector3 impulse, Vector3
 void Player::BeginTentacleHold(GameObject& captorTip, bool passThroughWorld) {
     if (!_initialized) return;
     GoRagdollLocal();
-    _recovery.Stop();
-    _fall.Stop();
     _ragdoll->BeginHold(captorTip, passThroughWorld);
 }
 

@@ -8,6 +8,7 @@
 #include "game/items/PlayerItemHolder.h"
 #include "game/player/Player.h"
 #include "game/scaffold/Toolbox.h"
+#include "game/shop/ShopStateManager.h"
 
 COMPONENT_CLASS(ToolboxHintWaypoint) { FIELDS(refillTargetId, checkInterval); }
 
@@ -21,7 +22,8 @@ void ToolboxHintWaypoint::Update() {
     const Player* player = Player::Local();
     const PlayerItemHolder* hands = player ? player->GetItemHolder() : nullptr;
     const auto* box = hands ? dynamic_cast<const Toolbox*>(hands->CurrentItem()) : nullptr;
-    if (!box || !box->IsEmpty()) return;
+    const ShopStateManager* shop = ShopStateManager::Instance();
+    if (!box || !box->IsEmpty() || !shop || !shop->ToolboxBought()) return; // the machine serves customers
 
     SetEnabled(false);
     WaypointTarget* target = WaypointTarget::Find(refillTargetId);

@@ -9,7 +9,6 @@
 #include "engine/render/Graphics.h"
 #include "engine/render/Quality.h"
 #include "engine/render/RenderPass.h"
-#include "engine/services/VoiceChat.h"
 #include "engine/window/Window.h"
 #include "game/devtools/DebugConsole.h"
 #include "game/settings/FogSettings.h"
@@ -158,6 +157,8 @@ void SettingsManager::ApplySettings() {
     CameraShaker::SwitchAll(s.screenshake == 1);
     PlayerOptions& player = PlayerOptions::Current();
     player.LookSensitivity = s.mouseSensitivity;
+    player.CursorSpeedScale = Clamp(s.terminalCursorSpeed, PlayerOptions::MinCursorSpeedScale,
+                                    PlayerOptions::MaxCursorSpeedScale);
     player.InvertY = s.invertY == 1;
     player.HorizontalFov = Clamp(s.fieldOfView, PlayerOptions::MinFov, PlayerOptions::MaxFov);
     player.LookSmoothingEnabled = s.smoothCamera == 1;
@@ -167,8 +168,6 @@ void SettingsManager::ApplySettings() {
 
     if (LocalizationManager* localization = LocalizationManager::Instance())
         localization->SetLanguage(s.language);
-    VoiceChat::Current().UseMicrophone(s.voiceInputDevice);
-    NOT_BUILT("the settings of computer cursor, and how players talk");
 }
 
 float SettingsManager::PlayerVoiceVolumeOf(uint64_t steamId) const {

@@ -1,5 +1,6 @@
 #include "game/terrain/CarvePrimitive.h"
 
+DESCRIBE_ENUM(CarvePrimitiveType, Sphere, Box, Capsule)
 DESCRIBE_RECORD(CarvePrimitive, type, center, rotation, size)
 
 float CarvePrimitive::BoundingRadius() const {

@@ -5,6 +5,7 @@
 #include "engine/math/Quaternion.h"
 
 enum class CarvePrimitiveType : uint8_t { Sphere, Box, Capsule };
+ENUM(CarvePrimitiveType);
 
 struct CarvePrimitive {
     CarvePrimitiveType type = CarvePrimitiveType::Sphere;

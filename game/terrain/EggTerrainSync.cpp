@@ -25,6 +25,7 @@ COMPONENT_CLASS(EggTerrainSync) {
     RPC(RpcApplyTerraformExcludeServer);
     RPC(RpcApplyShapeCarveExcludeServer);
     RPC(RpcDislodgeDeposit);
+    RPC(RpcDepositCollected);
     TARGET(TargetExpectReplay);
     TARGET(TargetNoReplayNeeded);
     TARGET(TargetSyncRemovedDeposits);
@@ -190,7 +191,6 @@ void EggTerrainSync::RequestExplosionDig(Vector3 worldPoint, float weight, float
 
 void EggTerrainSync::ServerCarve(const std::vector<CarvePrimitive>& localShape, float weight) {
     SERVER_ONLY();
-    if (ServerWorldBusy()) return;
     _terrain->ApplyShapeCarve(localShape, weight);
     Send<&EggTerrainSync::RpcApplyShapeCarveExcludeServer>(localShape, weight);
 }
@@ -215,6 +215,10 @@ void EggTerrainSync::ServerDislodgeDeposit(int depositId) {
 
 void EggTerrainSync::RpcDislodgeDeposit(int depositId) {
     if (!IsServer() && _depositManager) _depositManager->Dislodge(depositId);
+}
+
+void EggTerrainSync::RpcDepositCollected(int depositId) {
+    if (!IsServer() && _depositManager) _depositManager->OnDepositCollected(depositId);
 }
 
 // The host's own client has the server's terrain, where all is done already.

@@ -48,8 +48,9 @@ public:
                        Types breakable, uint64_t creditSteamId) override;
     void RequestExplosionDig(Vector3 worldPoint, float weight, float radius, float maxVolumePerPickup,
                              uint8_t allowedTypeMask, uint64_t creditSteamId);
-    void ServerCarve(const std::vector<CarvePrimitive>& localShape, float weight);
+    void ServerCarve(const std::vector<CarvePrimitive>& localShape, float weight); // also while it is busy
     void ServerDislodgeDeposit(int depositId);
+    void ServerTellCollected(int depositId) { Send<&EggTerrainSync::RpcDepositCollected>(depositId); }
     bool ServerWorldBusy() const; // no edit is accepted
 
     static Event<Vector3, float>& ServerMined();      // world point and volume
@@ -114,6 +115,7 @@ private:
                                         uint8_t allowedTypeMask);
     void RpcApplyShapeCarveExcludeServer(std::vector<CarvePrimitive> shape, float effectiveWeight);
     void RpcDislodgeDeposit(int depositId);
+    void RpcDepositCollected(int depositId);
 
     void ServerDig(Connection* digger, Vector3 localPoint, float weight, float radius, Vector3 hitNormal,
                    uint8_t mask);

@@ -196,8 +196,7 @@ void EggTerrainSync::SweepBuried(std::span<const float> field, Vector3Int size, 
         };
         for (PhysicsPickup* piece : GameObject::FindAll<PhysicsPickup>()) sweep(*piece);
         for (HeldItem* item : GameObject::FindAll<HeldItem>()) {
-            auto* spike = dynamic_cast<TerrainSpike*>(item);
-            if (!item->holder && !(spike && spike->IsEmbedded())) sweep(*item);
+            if (!item->holder && !item->HeldInPlace()) sweep(*item);
         }
     }
 

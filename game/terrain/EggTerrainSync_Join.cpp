@@ -77,6 +77,7 @@ void EggTerrainSync::RpcResetTerrain() {
     StopReplay();
     DropPieces();
     _terrain->ResetToInitialState();
+    if (_depositManager) _depositManager->ResetDepositStates();
 }
 
 void EggTerrainSync::TargetExpectReplay(Connection&) {

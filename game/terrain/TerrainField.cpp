@@ -47,6 +47,29 @@ float TerrainField::MeanVoxel() const {
            3;
 }
 
+bool TerrainField::IsSolidAt(Vector3 local) const {
+    struct Place {
+        size_t cell;
+        float share;
+    };
+    auto place = [](float p, float size, int count) -> Place {
+        float at = Clamp01(p / size + 0.5f) * float(count - 1);
+        int cell = std::min(int(at), count - 2);
+        return {size_t(cell), at - float(cell)};
+    };
+    auto [x, s] = place(local.x, boundsSize.x, textureSize.x);
+    auto [y, t] = place(local.y, boundsSize.y, textureSize.y);
+    auto [z, u] = place(local.z, boundsSize.z, textureSize.z);
+    size_t up = size_t(textureSize.x), back = up * size_t(textureSize.y);
+    const float* corner = &density[x + up * y + back * z];
+    float row[4];
+    for (size_t i = 0; i < 4; ++i) {
+        const float* first = corner + up * (i & 1) + back * (i >> 1);
+        row[i] = LerpUnclamped(first[0], first[1], s);
+    }
+    return LerpUnclamped(LerpUnclamped(row[0], row[1], t), LerpUnclamped(row[2], row[3], t), u) < isoLevel;
+}
+
 Vector3Int TerrainField::ChunkAt(int index) const {
     int rows = index / numChunks.z;
     return {rows % numChunks.x, rows / numChunks.x, index % numChunks.z};

@@ -54,6 +54,7 @@ struct TerrainField {
     }
     float MeanVoxel() const; // the size that brushes and volumes go by
     bool IsSolid(size_t index) const { return density[index] < isoLevel; }
+    bool IsSolidAt(Vector3 local) const; // between samples, as its surface runs
 
     int ChunkCount() const { return numChunks.x * numChunks.y * numChunks.z; }
     int ChunkIndex(Vector3Int chunk) const {

@@ -16,11 +16,7 @@
 #include "game/scaffold/ScaffoldVisual.h"
 #include "game/words/LocalizationManager.h"
 
-COMPONENT_CLASS(Hammer) {
-    FIELDS(tightenAmount, boltAimAssistRadius, boltSplashRadius, hitPitchRange);
-    COMMAND(CmdNotifyBoltHit);
-    RPC(RpcNotifyBoltHit, ExcludeOwner);
-}
+COMPONENT_CLASS(Hammer) { FIELDS(tightenAmount, boltAimAssistRadius, boltSplashRadius); }
 
 namespace {
 template <class Part>
@@ -106,7 +102,7 @@ SwingOutcome Hammer::OnSwingHit(const RaycastHit& hit) {
     float tightness = bolt->Tightness(); // before the blow
     int worked = SplashBolts(*bolt) + WorkBolt(*bolt);
     if (worked == 0) return SwingOutcome::Ineffective;
-    RememberHit(tightness);
+    TuneHit(tightness);
     return SwingOutcome::Effective;
 }
 
@@ -115,7 +111,7 @@ SwingOutcome Hammer::OnAltSwingHit(const RaycastHit& hit) {
     const auto* bolt = PartAt<ScaffoldBoltVisual>(hit);
     auto* scaffold = GameObject::Find<ScaffoldSync>();
     if (!bolt || !scaffold) return SwingOutcome::Ineffective;
-    RememberHit(bolt->Tightness());
+    TuneHit(bolt->Tightness());
     if (bolt->IsPending())
         scaffold->RequestRemovePendingPiece(bolt->PieceId());
     else
@@ -126,7 +122,7 @@ SwingOutcome Hammer::OnAltSwingHit(const RaycastHit& hit) {
 SwingOutcome Hammer::HitNail(const DoorNail& nail) {
     if (!nail.CanPull()) return SwingOutcome::Ineffective;
     nail.Door()->RequestHitNail(nail.Index());
-    RememberHit(nail.Progress());
+    TuneHit(nail.Progress());
     return SwingOutcome::Effective;
 }
 
@@ -149,22 +145,6 @@ int Hammer::SplashBolts(const ScaffoldBoltVisual& struck) const {
                 Distance(bolt->AimPoint(), struck.AimPoint()) <= boltSplashRadius)
                 near.emplace_back(*bolt);
     return int(std::ranges::count_if(near, [&](const auto& bolt) { return bolt && WorkBolt(*bolt); }));
-}
-
-// The sound of a blow
-
-void Hammer::RememberHit(float tightness) {
-    _lastHitTightness = tightness;
-    Send<&Hammer::CmdNotifyBoltHit>(tightness);
-}
-void Hammer::CmdNotifyBoltHit(float tightness) {
-    if (IsFinite(tightness)) Send<&Hammer::RpcNotifyBoltHit>(tightness);
-}
-void Hammer::RpcNotifyBoltHit(float tightness) { _lastHitTightness = tightness; }
-
-float Hammer::TakeHitPitch() {
-    std::optional<float> tightness = std::exchange(_lastHitTightness, {});
-    return tightness ? Lerp(hitPitchRange.x, hitPitchRange.y, *tightness) : 1;
 }
 
 // What it tells

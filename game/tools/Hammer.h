@@ -5,8 +5,6 @@
 
 #include "game/tools/SwingItem.h"
 
-#include <optional>
-
 class DoorNail;
 class ScaffoldBoltVisual;
 
@@ -26,7 +24,6 @@ protected:
     bool WouldAffect(const RaycastHit& hit) const override;
     SwingOutcome OnSwingHit(const RaycastHit& hit) override;
     SwingOutcome OnAltSwingHit(const RaycastHit& hit) override;
-    float TakeHitPitch() override;
 
 private:
     bool TryGetAssistedBoltHit(RaycastHit& hit) const;
@@ -35,15 +32,7 @@ private:
     int SplashBolts(const ScaffoldBoltVisual& struck) const;
     SwingOutcome HitNail(const DoorNail& nail);
 
-    // How tight it was: the sound rises with it.
-    void RememberHit(float tightness);
-    void CmdNotifyBoltHit(float tightness);
-    void RpcNotifyBoltHit(float tightness);
-
     // Set in content
     float tightenAmount = 0.25f;                               // of a bolt, by one blow
     float boltAimAssistRadius = 0.5f, boltSplashRadius = 0.5f; // metres; 0: off
-    Vector2 hitPitchRange{0.95f, 1.1f};
-
-    std::optional<float> _lastHitTightness;
 };

@@ -2,10 +2,6 @@
 
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
-#include "engine/physics/Collider.h"
-#include "game/shell/EggShellChunk.h"
-#include "game/shell/EggShellManager.h"
-#include "game/shell/EggShellSync.h"
 #include "game/tools/ToolStrike.h"
 
 COMPONENT_CLASS(Maddock) {
@@ -17,20 +13,7 @@ bool Maddock::WouldAffect(const RaycastHit& hit) const {
 }
 
 SwingOutcome Maddock::OnAltSwingHit(const RaycastHit& hit) {
-    auto* chunk = hit.collider->gameObject.Get<EggShellChunk>();
-    auto* sync = chunk && chunk->CanBePeeled() && chunk->Manager()
-                     ? chunk->Manager()->gameObject.Get<EggShellSync>()
-                     : nullptr;
-    if (!sync) return SwingOutcome::Ineffective;
-    _peeled = sync;
-    _peeledChunk = chunk->ChunkId();
-    chunk->StartPeelOut();
-    return SwingOutcome::Effective;
-}
-
-void Maddock::FirePeel() {
-    if (Ref<EggShellSync> sync = std::exchange(_peeled, nullptr))
-        sync->RequestPeelHit(_peeledChunk, peelStrength, &Identity());
+    return _peel.Begin(hit) ? SwingOutcome::Effective : SwingOutcome::Ineffective;
 }
 
 void Maddock::OnSwingStart(bool alt) {

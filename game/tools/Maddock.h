@@ -1,9 +1,8 @@
 // A pickaxe with a second edge: its other swing turns the head over and pulls loose shell off.
 #pragma once
 
+#include "game/tools/PeelStroke.h"
 #include "game/tools/Pickaxe.h"
-
-class EggShellSync;
 
 class Maddock : public Pickaxe {
     COMPONENT(Maddock, Pickaxe);
@@ -17,17 +16,14 @@ protected:
     bool WouldAffect(const RaycastHit& hit) const override;
     void OnSwingStart(bool alt) override;
     void OnSwingEnd(bool alt) override;
-    void OnImpactEnd() override { FirePeel(); }
-    void OnLastStrike() override { FirePeel(); }
+    void OnImpactEnd() override { _peel.Finish(*this, peelStrength); }
+    void OnLastStrike() override { _peel.Finish(*this, peelStrength); }
 
 private:
-    void FirePeel();
-
     float peelStrength = 1;
     Ref<GameObject> visualMesh; // the head
     float peelFlipSpeed = 12, peelFlipBackSpeed = 6, peelFlipBackDelay = 0.1f;
 
     float _flip = 0, _flipTarget = 0, _flipBackLeft = 0;
-    Ref<EggShellSync> _peeled; // when the blow has been felt
-    int _peeledChunk = 0;
+    PeelStroke _peel;
 };

@@ -6,8 +6,11 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "engine/physics/Physics.h"
+#include "game/deposits/FreedDeposit.h"
 #include "game/effects/HitEffectsManager.h"
 #include "game/items/PlayerItemHolder.h"
+#include "game/player/Player.h"
+#include "game/player/pills/PlayerPillEffects.h"
 #include "game/terrain/DugLayers.h"
 #include "game/tools/ToolStrike.h"
 
@@ -15,10 +18,13 @@ DESCRIBE_RECORD(SwingItem::SwingPose, position, rotation)
 DESCRIBE_RECORD(SwingItem::Impact, timeScale, duration, magnitude, roughness, fadeIn, fadeOut)
 COMPONENT_CLASS(SwingItem) {
     FIELDS(startA, startB, endA, endB, swingDuration, cooldown, altCooldown, swingCurve, hitRange, hitRadius,
-           hitAtCurveValue, impact, altImpact, hitProfiles, altHitProfiles, swingSound, hasAltSwing);
+           hitAtCurveValue, impact, altImpact, hitProfiles, altHitProfiles, swingSound, hitPitchRange,
+           hasAltSwing);
     COMMAND(CmdSwing);
     COMMAND(CmdEndSwing);
+    COMMAND(CmdTuneHit);
     COMMAND(CmdImpactEffects);
+    RPC(RpcTuneHit, ExcludeOwner);
     RPC(RpcImpactEffects, ExcludeOwner);
 }
 
@@ -31,6 +37,9 @@ void SwingItem::Awake() {
 
 bool SwingItem::IsSwinging() const { return IsOwner() ? _swinging : isSwinging.Get(); }
 bool SwingItem::IsAltSwing() const { return IsOwner() ? _alt : isAltSwing.Get(); }
+bool SwingItem::StrikesAs(SwingToolKind kind) const {
+    return StrikeKind(false) == kind || (hasAltSwing && StrikeKind(true) == kind);
+}
 float SwingItem::CurveValue() const { return swingCurve.Evaluate(Clamp01(_time / swingDuration)); }
 
 bool SwingItem::TryGetSwingHit(RaycastHit& hit) const {
@@ -83,9 +92,14 @@ void SwingItem::OnSwingStart(bool) { SoundFX::PlayAt(swingSound, transform.Posit
 void SwingItem::EndOwnSwing() {
     bool alt = std::exchange(_alt, false);
     _swinging = false;
-    _cooldownLeft = alt ? altCooldown : cooldown;
+    _cooldownLeft = (alt ? altCooldown : cooldown) * PillCooldownScale();
     OnSwingEnd(alt);
     Send<&SwingItem::CmdEndSwing>();
+}
+
+float SwingItem::PillCooldownScale() const {
+    const Player* player = holder ? holder->GetPlayer() : nullptr;
+    return player ? player->GetPillEffects()->SwingCooldownMultiplier() : 1;
 }
 
 void SwingItem::CmdEndSwing() { isSwinging = isAltSwing = false; }
@@ -129,19 +143,34 @@ void SwingItem::Update() {
 void SwingItem::Strike() {
     RaycastHit hit;
     if (!TryGetSwingHit(hit)) return;
+    const FreedDeposit* deposit = ToolStrike::ReactToContact(hit, StrikeKind(_alt));
+    bool showsItself = deposit && deposit->OwnsHitEffects();
     SwingOutcome outcome = _alt ? OnAltSwingHit(hit) : OnSwingHit(hit);
     if (outcome == SwingOutcome::None) return;
-    ImpactSurface surface = ToolStrike::ResolveImpactSurface(hit, outcome);
+    if (!showsItself) ShowImpact(hit, ToolStrike::ResolveImpactSurface(hit, outcome));
+    if (outcome != SwingOutcome::Effective) return;
+    RaiseLocalEffectiveUse(_alt, hit.point);
+    if (Durability() == 1) OnLastStrike();
+    UseDurability(1);
+}
+
+void SwingItem::ShowImpact(const RaycastHit& hit, const ImpactSurface& surface) {
     Impinge(hit.point, hit.normal, surface, _alt);
     const Impact& felt = _alt ? altImpact : impact;
     if (CameraShaker* shaker = CameraShaker::Current())
         shaker->Shake(felt.magnitude, felt.roughness, felt.fadeIn, felt.fadeOut);
     Send<&SwingItem::CmdImpactEffects>(hit.point, hit.normal, _alt, surface.surface,
                                        DugLayers::IdOf(surface.layer), surface.effective);
-    if (outcome != SwingOutcome::Effective) return;
-    RaiseLocalEffectiveUse(_alt, hit.point);
-    if (Durability() == 1) OnLastStrike();
-    UseDurability(1);
+}
+
+// The others know it before they play the blow.
+void SwingItem::TuneHit(float share) {
+    _hitTune = Clamp01(share);
+    Send<&SwingItem::CmdTuneHit>(*_hitTune);
+}
+
+void SwingItem::CmdTuneHit(float share) {
+    if (IsFinite(share)) Send<&SwingItem::RpcTuneHit>(Clamp01(share));
 }
 
 void SwingItem::CmdImpactEffects(Vector3 point, Vector3 normal, bool alt, SurfaceType surface, int layerId,
@@ -163,7 +192,8 @@ void SwingItem::Impinge(Vector3 point, Vector3 normal, const ImpactSurface& surf
     if (!profile) return;
     if (HitEffectsManager* effects = HitEffectsManager::Instance())
         effects->PlayProfile(profile, point, normal);
-    SoundFX::PlayAt(profile->sound, point, TakeHitPitch());
+    std::optional<float> tune = std::exchange(_hitTune, {});
+    SoundFX::PlayAt(profile->sound, point, tune ? Lerp(hitPitchRange.x, hitPitchRange.y, *tune) : 1);
 }
 
 const HitEffectProfile* SwingItem::ProfileFor(const ImpactSurface& surface, bool alt) const {

@@ -34,6 +34,7 @@ public:
     bool IsSwinging() const; // as this peer shows it
     bool IsAltSwing() const;
     bool HasActionTarget() const override;
+    bool StrikesAs(SwingToolKind kind) const; // with one of its swings
 
     void OnPocket() override;
     void OnDrop() override;
@@ -58,7 +59,7 @@ protected:
     virtual void OnLastStrike() {} // before the tool breaks by it
     virtual void OnSwingStart(bool alt);
     virtual void OnSwingEnd(bool /*alt*/) {}
-    virtual float TakeHitPitch() { return 1; } // of the next blow's sound, on every peer
+    void TuneHit(float share); // the sound of this blow, through its range of pitches; from within the hit
 
     float HitRange() const { return hitRange; }
     bool HasAltSwing() const { return hasAltSwing; }
@@ -67,7 +68,9 @@ private:
     void Begin(bool alt);
     void StartSwing(bool alt, float blend);
     void EndOwnSwing();
+    float PillCooldownScale() const;
     void Strike();
+    void ShowImpact(const RaycastHit& hit, const ImpactSurface& surface);
     void Impinge(Vector3 point, Vector3 normal, const ImpactSurface& surface, bool alt);
     void EndImpact();
     const HitEffectProfile* ProfileFor(const ImpactSurface& surface, bool alt) const;
@@ -75,6 +78,8 @@ private:
 
     void CmdSwing(float lookBias, bool alt);
     void CmdEndSwing();
+    void CmdTuneHit(float share);
+    void RpcTuneHit(float share) { _hitTune = share; }
     void CmdImpactEffects(Vector3 point, Vector3 normal, bool alt, SurfaceType surface, int layerId,
                           bool effective);
     void RpcImpactEffects(Vector3 point, Vector3 normal, bool alt, SurfaceType surface, int layerId,
@@ -90,6 +95,7 @@ private:
     Impact impact, altImpact{0.3f, 0.06f, 1, 10, 0.01f, 0.15f};
     std::shared_ptr<HitEffectProfileSet> hitProfiles, altHitProfiles;
     Sound swingSound;
+    Vector2 hitPitchRange{1, 1}; // of a blow that has been tuned
     bool hasAltSwing = false;
 
     Sync<bool> isAltSwing{this};
@@ -102,4 +108,5 @@ private:
     float _time = 0, _cooldownLeft = 0, _lastCurveValue = 0, _lookBias = 0;
     bool _hitTested = false;
     float _impactLeft = 0, _impactTimeScale = 1;
+    std::optional<float> _hitTune;
 };

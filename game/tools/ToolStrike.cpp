@@ -4,14 +4,21 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
+#include "game/deposits/DepositField.h"
+#include "game/deposits/FreedDeposit.h"
 #include "game/hud/Tips.h"
 #include "game/items/HeldItem.h"
+#include "game/items/NetworkItemSync.h"
 #include "game/items/PlayerItemHolder.h"
 #include "game/player/Player.h"
 #include "game/shell/EggShellChunk.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/EggShellSync.h"
+#include "game/terrain/EggTerrainSync.h"
 #include "game/terrain/TerrainDigging.h"
+#include "game/terrain/tunnel/TunnelTerrain.h"
+#include "game/tools/PowerTool.h"
+#include "game/tools/SwingItem.h"
 
 namespace ToolStrike {
 
@@ -37,6 +44,43 @@ bool TryGetAimHit(const HeldItem& tool, float radius, float range, RaycastHit& h
     return TryCastHit(view, radius, range, tool, tool.holder ? tool.holder->GetPlayer() : nullptr, hit);
 }
 
+static FreedDeposit* DepositAt(const RaycastHit& hit) {
+    return hit.collider->gameObject.GetInParents<FreedDeposit>();
+}
+
+FreedDeposit* ReactToContact(const RaycastHit& hit, SwingToolKind kind) {
+    FreedDeposit* deposit = DepositAt(hit);
+    if (!deposit) return nullptr;
+    deposit->RequestWobble(-hit.normal, hit.point, kind);
+    if (std::string tip = deposit->StrikeTip(); !tip.empty()) Tips::Show(tip);
+    return deposit;
+}
+
+bool ServerCanStrike(const Connection& client, SwingToolKind kind, Vector3 place) {
+    constexpr float Reach = 3, ForLag = 2;
+    for (const Ref<NetworkItemSync>& hands : NetworkItemSync::ServerSyncs()) {
+        if (!hands || hands->Owner() != &client) continue;
+        const HeldItem* tool = hands->ServerHeldItem();
+        auto* swung = dynamic_cast<const SwingItem*>(tool);
+        auto* motor = dynamic_cast<const PowerTool*>(tool);
+        bool strikesSo = (swung && swung->StrikesAs(kind)) || (motor && motor->StrikeKind() == kind);
+        return strikesSo && Distance(tool->transform.Position(), place) <= Reach + ForLag;
+    }
+    return false;
+}
+
+bool RequestDislodge(const FreedDeposit* deposit) {
+    if (!deposit || !deposit->IsDormant() || !deposit->Field()) return false;
+    TunnelTerrain* tunnel = TunnelTerrain::Instance();
+    if (tunnel && tunnel->OwnsDeposit(deposit->DepositId)) {
+        tunnel->RequestDislodge(deposit->DepositId);
+        return true;
+    }
+    auto* egg = GameObject::Find<EggTerrainSync>();
+    if (egg) egg->RequestDislodge(deposit->DepositId);
+    return egg != nullptr;
+}
+
 static EggShellChunk* ShellAt(const RaycastHit& hit) {
     auto* chunk = hit.collider->gameObject.Get<EggShellChunk>();
     return chunk && chunk->Manager() ? chunk : nullptr;
@@ -44,6 +88,7 @@ static EggShellChunk* ShellAt(const RaycastHit& hit) {
 
 SwingOutcome PickWork(const RaycastHit& hit, float hitThreshold, Types breakable, float digStrength,
                       float digRadius) {
+    if (RequestDislodge(DepositAt(hit))) return SwingOutcome::Effective;
     EggShellChunk* chunk = ShellAt(hit);
     if (chunk && chunk->CanBePeeled()) return SwingOutcome::Ineffective;
     if (auto* sync = chunk ? chunk->Manager()->gameObject.Get<EggShellSync>() : nullptr) {
@@ -60,7 +105,10 @@ SwingOutcome PickWork(const RaycastHit& hit, float hitThreshold, Types breakable
 
 SwingOutcome PredictPickWork(const RaycastHit& hit, Types breakable, bool peels, float digRadius) {
     bool works = false;
-    if (const EggShellChunk* chunk = ShellAt(hit))
+    const FreedDeposit* deposit = DepositAt(hit);
+    if (deposit && deposit->IsDormant() && deposit->Field())
+        works = true;
+    else if (const EggShellChunk* chunk = ShellAt(hit))
         works = chunk->CanBePeeled() ? peels : !chunk->Manager()->IsUnbreakable(chunk);
     else
         works = TerrainDigging::Check(hit, breakable, false, digRadius) == TerrainDigging::Result::Dug;

@@ -7,6 +7,8 @@
 #include "game/tools/HitEffectProfileSet.h"
 #include "game/tools/SwingOutcome.h"
 
+class Connection;
+class FreedDeposit;
 class HeldItem;
 class Player;
 
@@ -18,7 +20,15 @@ bool TryGetAimHit(const HeldItem& tool, float radius, float range, RaycastHit& h
 bool TryCastHit(Ray ray, float radius, float range, const HeldItem& self, const Player* ignored,
                 RaycastHit& hit);
 
-// A pick splits shell, or digs what it can break. The prediction does nothing.
+// What is struck stirs or breaks, whatever work the tool does there. Gives the deposit that was struck, if any.
+FreedDeposit* ReactToContact(const RaycastHit& hit, SwingToolKind kind);
+// Whether the client's player has a tool of that kind in hand, and stands near enough.
+bool ServerCanStrike(const Connection& client, SwingToolKind kind, Vector3 place);
+
+// Knocks a deposit out of the wall; false for one that does not lie in one.
+bool RequestDislodge(const FreedDeposit* deposit);
+
+// A pick frees deposits, splits shell, or digs what it can break. The prediction does nothing.
 SwingOutcome PickWork(const RaycastHit& hit, float hitThreshold, Types breakable, float digStrength,
                       float digRadius);
 SwingOutcome PredictPickWork(const RaycastHit& hit, Types breakable, bool peels, float digRadius);

@@ -1,68 +1,20 @@
 // Tools at work: what a strike does to shell and flesh, and what a friend sees of it.
-#include "engine/net/NetworkClient.h"
-#include "engine/net/NetworkIdentity.h"
-#include "engine/net/NetworkServer.h"
-#include "engine/objects/Assets.h"
-#include "engine/objects/GameObject.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/Image.h"
-#include "game/items/NetworkItemSync.h"
 #include "game/player/Player.h"
 #include "game/player/testing/TakePicture.h"
-#include "game/session/JoinSync.h"
 #include "game/shell/EggShellChunk.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/EggShellSync.h"
 #include "game/terrain/EggTerrainSync.h"
 #include "game/tools/SwingItem.h"
+#include "game/tools/testing/AtTheEgg.h"
 
 #include <doctest/doctest.h>
 
-namespace {
-// A crew member before the egg, with a tool in the hands.
-struct AtTheEgg {
-    PlayerCrew crew{2};
-    PlayingMember &worker = crew[1], &host = crew.Host();
-    Vector3 target;
-
-    explicit AtTheEgg(const std::string& tool) {
-        crew.RunUntil([&] { return IsMade(host) && IsMade(worker); }, 60);
-        target = host.Do([] {
-            RaycastHit hit;
-            Physics::Raycast({0, 0.8f, -9}, {0, 0, 1}, hit, 9);
-            return hit.point;
-        });
-        worker.Stand(target + Vector3{0.1f, -2.3f, -1.7f}, target);
-        crew.Run(1);
-        host.Do([&] {
-            GameObject& item =
-                Instantiate(*Assets::LoadTemplate("Prefabs/Tools/" + tool), target - Vector3{0, 0, 2}, {});
-            NetworkServer::Spawn(item);
-            Hands(host).ServerGiveItem(item.Get<HeldItem>());
-        });
-        crew.Run(0.5);
-    }
-    static bool IsMade(PlayingMember& member) {
-        return member.Do([] {
-            for (GeneratedPart* part : GameObject::FindAll<GeneratedPart>())
-                if (!part->IsInitialized()) return false;
-            return true;
-        });
-    }
-    NetworkItemSync& Hands(PlayingMember& member) {
-        uint32_t id = worker.Body()->NetId();
-        return member.Do(
-            [&] { return std::ref(*NetworkClient::Find(id)->gameObject.Get<NetworkItemSync>()); });
-    }
-    SwingItem& Tool(PlayingMember& member) {
-        return static_cast<SwingItem&>(*Hands(member).itemHolder->CurrentItem());
-    }
-};
-}
-
 TEST_CASE("a pickaxe splits the shell where one looks, and a friend sees the swing") {
-    AtTheEgg at("Pickaxe");
+    AtTheEgg<SwingItem> at("Pickaxe");
     auto& crew = at.crew;
     int durability = at.Tool(at.host).Durability();
     auto chunks = [&](PlayingMember& member) {
@@ -101,7 +53,7 @@ TEST_CASE("a pickaxe splits the shell where one looks, and a friend sees the swi
 }
 
 TEST_CASE("the other side of a mattock peels loose shell off the egg") {
-    AtTheEgg at("Maddock");
+    AtTheEgg<SwingItem> at("Maddock");
     auto looseShell = [&](PlayingMember& member) {
         return member.Do([] {
             std::vector<int> ids;

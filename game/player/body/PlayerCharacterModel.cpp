@@ -4,6 +4,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/render/Renderer.h"
 #include "game/player/PlayerController.h"
+#include "game/player/body/CoatColors.h"
 #include "game/player/body/JerseyTextBaker.h"
 #include "game/player/body/PlayerFootIK.h"
 #include "game/player/body/PlayerHandIK.h"
@@ -214,10 +215,16 @@ void PlayerCharacterModel::SetSpectatorLook(bool on) {
     Dress();
 }
 
-void PlayerCharacterModel::InitCoat(PlayerController&) {
+void PlayerCharacterModel::InitCoat(PlayerController& controller) {
     if (!coatRenderer) return;
-    NOT_BUILT("coats from the wardrobe: all are white");
-    coatRenderer->Overrides().Set("_CoatColor", Color(1, 1, 1));
+    auto apply = [this, player = Ref(controller)] {
+        if (player) coatRenderer->Overrides().Set("_CoatColor", CoatColors::Of(player->steamId));
+    };
+    controller.SteamIdChanged.Add(this, apply);
+    CoatColors::AnyChanged().Add(this, [=, player = Ref(controller)](uint64_t who) {
+        if (who == 0 || (player && who == player->steamId)) apply();
+    });
+    apply();
 }
 
 // Name and number on the back

@@ -7,6 +7,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "game/effects/FootprintSystem.h"
+#include "game/player/Player.h"
 #include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/body/PlayerFootIK.h"
 #include "game/player/body/PlayerLadderLimbs.h"
@@ -61,7 +62,11 @@ void PlayerFootstepEmitter::OnDisable() {
     }
 }
 
-bool PlayerFootstepEmitter::BodyIsLimp() const { return _ragdoll && _ragdoll->IsRagdolled(); }
+// Who is out of the body still hears the own steps.
+bool PlayerFootstepEmitter::BodyIsLimp() const {
+    return _ragdoll && _ragdoll->IsRagdolled() &&
+           !(_ragdoll->IsOwner() && _ragdoll->gameObject.Get<Player>()->IsOutOfBody());
+}
 
 // Steps
 

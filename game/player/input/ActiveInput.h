@@ -5,5 +5,5 @@
 
 namespace ActiveInput {
 bool UsingGamepad();
-Event<>& Changed();
+Event<>& Changed(); // also when the player has bound other controls: whatever names some is outdated
 }

@@ -189,6 +189,11 @@ std::string InputPromptHelper::GetGlyph(const InputAction& action, bool outline)
     return ActiveInput::UsingGamepad() ? RenderPad(action, true, outline) : RenderKeyboard(action, outline);
 }
 
+std::string InputPromptHelper::GetGlyph(const InputAction& action, size_t binding) {
+    return action.Bindings()[binding].group == "Gamepad" ? RenderPadControl(action, binding, true, false)
+                                                         : RenderKey(action, binding, false);
+}
+
 std::string InputPromptHelper::GetPartsGlyph(const InputAction& action, std::string_view part1,
                                              std::string_view part2, bool outline) {
     if (ActiveInput::UsingGamepad()) return RenderPad(action, true, outline);

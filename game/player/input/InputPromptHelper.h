@@ -14,6 +14,7 @@
 namespace InputPromptHelper {
 std::string GetBinding(const InputAction& action); // in words
 std::string GetGlyph(const InputAction& action, bool outline = false);
+std::string GetGlyph(const InputAction& action, size_t binding); // whatever device is in hand
 // Two parts of what several keys do together: "up" and "down" of the movement.
 std::string GetPartsGlyph(const InputAction& action, std::string_view part1, std::string_view part2,
                           bool outline = false);

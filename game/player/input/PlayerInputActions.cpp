@@ -1,6 +1,11 @@
 #include "game/player/input/PlayerInputActions.h"
 
+#include "game/player/input/InputRebinding.h"
+
 #include <stdexcept>
+
+PlayerInputActions::PlayerInputActions() { InputRebinding::Register(asset); }
+PlayerInputActions::~PlayerInputActions() { InputRebinding::Unregister(asset); }
 
 PlayerInputActions::Map::Map(ActionSet& set, const char* name)
     : map([&]() -> ActionMap& {

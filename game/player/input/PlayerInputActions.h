@@ -1,11 +1,14 @@
-// The game's input actions, as one part of the game uses them: a copy with its own enabled actions and its
-// own overrides of bindings. The default controls stand in content/Input/PlayerInputActions.json.
+// The game's input actions, as one part of the game uses them: a copy with its own enabled actions. All copies
+// have the player's own bindings. The default controls stand in content/Input/PlayerInputActions.json.
 #pragma once
 
 #include "engine/input/ActionSet.h"
 
 class PlayerInputActions {
 public:
+    PlayerInputActions();
+    ~PlayerInputActions();
+
     ActionSet asset{"Input/PlayerInputActions"};
 
     // A map with its actions by name; a missing one is a slip and throws.

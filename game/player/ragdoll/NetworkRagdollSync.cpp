@@ -5,6 +5,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "engine/physics/Rigidbody.h"
+#include "game/player/ragdoll/RagdollCorpseClone.h"
 #include "game/player/ragdoll/RagdollStateController.h"
 
 #include <algorithm>
@@ -28,7 +29,14 @@ bool IsSound(const std::vector<Vector3>& positions, const std::vector<Quaternion
 }
 }
 
-void NetworkRagdollSync::Awake() { _controller = gameObject.Get<RagdollStateController>(); }
+void NetworkRagdollSync::Awake() {
+    _controller = gameObject.Get<RagdollStateController>();
+    _corpse = gameObject.Get<RagdollCorpseClone>();
+}
+
+const std::vector<Ref<Rigidbody>>& NetworkRagdollSync::Bones() const {
+    return _corpse->HasCorpse() ? _corpse->CorpseBones() : _controller->Bones();
+}
 
 void NetworkRagdollSync::Update() {
     if (IsOwner()) return SendSnapshots();
@@ -48,14 +56,14 @@ void NetworkRagdollSync::NotifyGoRagdoll() {
 }
 
 void NetworkRagdollSync::NotifyRecover() {
-    if (!IsOwner()) return;
+    if (!IsOwner() || _corpse->HasCorpse()) return; // who is out of the body may fall and get up
     _ownerIsSending = false;
     Send<&NetworkRagdollSync::CmdSetRagdollState>(false);
 }
 
 NetworkRagdollSync::BoneSnapshot NetworkRagdollSync::TakeSnapshot() const {
     BoneSnapshot snapshot{Network::Time()};
-    for (const auto& bone : _controller->Bones()) {
+    for (const auto& bone : Bones()) {
         snapshot.positions.push_back(bone->Position());
         snapshot.rotations.push_back(bone->Rotation());
     }
@@ -78,7 +86,7 @@ void NetworkRagdollSync::SendSnapshots() {
 
 void NetworkRagdollSync::CmdSendBoneSnapshot(std::vector<Vector3> positions,
                                              std::vector<Quaternion> rotations) {
-    size_t count = _controller->Bones().size();
+    size_t count = Bones().size();
     if (positions.size() != count || rotations.size() != count || !IsSound(positions, rotations)) return;
     Send<&NetworkRagdollSync::RpcReceiveBoneSnapshot>(positions, rotations);
 }

@@ -7,7 +7,9 @@
 
 #include <vector>
 
+class RagdollCorpseClone;
 class RagdollStateController;
+class Rigidbody;
 
 class NetworkRagdollSync : public NetworkComponent {
     COMPONENT(NetworkRagdollSync, NetworkComponent);
@@ -36,6 +38,7 @@ private:
     void RpcReceiveBoneSnapshot(std::vector<Vector3> positions, std::vector<Quaternion> rotations);
     void OnRagdollStateChanged();
 
+    const std::vector<Ref<Rigidbody>>& Bones() const; // that the others see
     BoneSnapshot TakeSnapshot() const;
     void SendSnapshots();
     void FollowSnapshots();
@@ -43,6 +46,7 @@ private:
 
     Sync<bool> _isRagdolled{this, &NetworkRagdollSync::OnRagdollStateChanged};
     Ref<RagdollStateController> _controller;
+    Ref<RagdollCorpseClone> _corpse;
 
     bool _ownerIsSending = false;
     double _nextSend = 0;

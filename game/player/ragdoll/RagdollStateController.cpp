@@ -42,21 +42,25 @@ void RagdollStateController::GoRagdoll(bool fromRest) {
     Vector3 velocity = fromRest || !_character->IsOwner() ? Vector3() : _character->GetVelocity();
     _gettingUp->Stop();
     _mode = RagdollMode::Ragdoll;
+    _skeleton = MakeLimpSkeleton(&transform, velocity, _bones).gameObject;
+    if (const Transform* hips = Hips()) _chestNormal = hips->Rotation().Inverse() * transform.Forward();
+    _character->SetRagdollPhysics(true);
+}
 
-    // It begins in the pose that is seen.
-    _skeleton = Instantiate(*Assets::LoadTemplate("Prefabs/Crew/Limp"), &transform);
-    auto& ragdoll = *_skeleton->Get<RagdollAnimator>();
+RagdollAnimator& RagdollStateController::MakeLimpSkeleton(Transform* parent, Vector3 velocity,
+                                                          std::vector<Ref<Rigidbody>>& bones) const {
+    GameObject& skeleton = Instantiate(*Assets::LoadTemplate("Prefabs/Crew/Limp"), parent);
+    auto& ragdoll = *skeleton.Get<RagdollAnimator>();
     ragdoll.animator = _gettingUp->gameObject.Get<Animator>();
     ragdoll.SnapToTargetPose();
-    _bones.clear();
+    bones.clear();
     int layer = Layers::Number("RagdollCollision");
     for (const RagdollBone& bone : ragdoll.Bones()) {
-        _bones.push_back(bone.body);
+        bones.push_back(bone.body);
         bone.body->gameObject.SetLayer(layer);
         bone.body->SetVelocity(velocity);
     }
-    if (const Transform* hips = Hips()) _chestNormal = hips->Rotation().Inverse() * transform.Forward();
-    _character->SetRagdollPhysics(true);
+    return ragdoll;
 }
 
 bool RagdollStateController::HasRagdollHitGround() const {

@@ -17,6 +17,7 @@
 
 class GettingUp;
 class PlayerCharacter;
+class RagdollAnimator;
 class Rigidbody;
 
 enum class RagdollMode : int32_t { Powered, Ragdoll, Recovering }; // moved by its animation, limp, or between
@@ -45,6 +46,10 @@ public:
 
     void GoRagdoll(bool fromRest); // else it keeps the speed that it had
     void ForceRecover();           // where it lies
+
+    // A limp skeleton in the pose that is seen.
+    RagdollAnimator& MakeLimpSkeleton(Transform* parent, Vector3 velocity,
+                                      std::vector<Ref<Rigidbody>>& bones) const;
 
     void ApplyImpulseAtPoint(Vector3 impulse, Vector3 worldPoint);
     void LaunchRagdoll(Vector3 velocity, float spin);

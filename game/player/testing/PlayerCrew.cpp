@@ -19,6 +19,7 @@ void PlayingMember::BeginShift() {
 
 void PlayingMember::MakeManager() {
     SessionMember::MakeManager();
+    Do([] { NetworkManager::Instance().listen = !playsAlone; });
     if (!beginsAsleep) Assets::LoadTemplate("Prefabs/PF_Player")->Get<::Player>()->spawnSleepDuration = 0;
     _keyboard = &Input::Current().Add("Keyboard");
     _mouse = &Input::Current().Add("Mouse");

@@ -11,6 +11,7 @@ public:
     using SessionMember::SessionMember;
 
     static inline bool beginsAsleep = false; // as in the game; else it can move at once
+    static inline bool playsAlone = false;   // nobody can join, and the game may be paused
 
     // What the hands do, from the next frame on.
     void Hold(Key key, bool down = true);

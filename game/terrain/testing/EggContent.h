@@ -11,6 +11,7 @@ inline TestContent OnlyTheEgg() {
     sync.Set("fleshPickupPrefab", "");
     components.Set("EggTerrainSync", sync);
     components.Set("TerrainScatter", Json::Object());
+    components.Set("TerrainDepositManager", Json::Object());
     egg.Set("components", components);
     std::vector<TestContent::File> files{
         {"Scenes/Facility", R"({"objects": [

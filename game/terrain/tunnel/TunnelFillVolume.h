@@ -3,6 +3,7 @@
 
 #include "engine/math/Matrix.h"
 #include "engine/objects/Component.h"
+#include "game/deposits/TerrainDepositType.h"
 #include "game/terrain/TerrainType.h"
 
 class TunnelFillVolume : public Component {
@@ -11,6 +12,7 @@ class TunnelFillVolume : public Component {
 public:
     Vector3 size{3, 3, 3};
     std::shared_ptr<TerrainType> type;
+    std::vector<std::shared_ptr<TerrainDepositType>> deposits; // that may lie buried in it
 
     static float SignedDistance(Vector3 local, Vector3 size); // negative inside
 };

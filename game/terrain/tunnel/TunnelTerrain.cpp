@@ -24,9 +24,12 @@ COMPONENT_CLASS(TunnelTerrain) {
                    broadNoiseScale, detailNoise, detailNoiseScale, layerNoise, layerNoiseScale,
                    digStrengthToRate, minSolidNeighbors, erodeIterations, erodePadding, maxDigStrength,
                    maxDigRadius, fleshPickupPrefab, minPickupVolume, maxPickupUnits, splitSpread, pickupSpeed,
-                   spawnAim, saveId);
+                   spawnAim, saveId, depositSettings);
     COMMAND(CmdTunnelDig, AnyClient);
     RPC(RpcDig);
+    COMMAND(CmdTunnelDislodge, AnyClient);
+    RPC(RpcDepositCollected);
+    RPC(RpcCarveShape);
     COMMAND(CmdRequestSnapshot, AnyClient);
     TARGET(TargetSnapshotPart);
     RPC(RpcSnapshotPart);
@@ -45,6 +48,7 @@ void TunnelTerrain::Awake() {
     if (!Validate()) return;
     _field.Layout(FillBounds(), _voxelSize);
     BuildVirgin();
+    BuildDeposits();
     CreateChunks();
     RebuildDirty(0);
     _built = true;
@@ -55,6 +59,7 @@ void TunnelTerrain::OnDestroy() {
 }
 
 void TunnelTerrain::Update() {
+    _deposits.Update();
     if (!_dirty.Empty()) RebuildDirty(_maxChunkRebuildsPerFrame);
 }
 

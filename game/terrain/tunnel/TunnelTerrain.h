@@ -3,6 +3,7 @@
 //
 //     TunnelTerrain.cpp          how it is made, and what lies where
 //     TunnelTerrain_Digging.cpp  digs, blasts, and what they pay
+//     TunnelTerrain_Deposits.cpp what lies buried in it
 //     TunnelTerrain_Sync.cpp     joiners, saves
 //
 // Its types are its own. As dug layers they have the numbers from DugLayers::TunnelBase on.
@@ -10,6 +11,7 @@
 
 #include "engine/base/OrderedSet.h"
 #include "engine/net/NetworkComponent.h"
+#include "game/deposits/DepositField.h"
 #include "game/economy/ResourceType.h"
 #include "game/terrain/IDiggableTerrain.h"
 #include "game/terrain/tunnel/TunnelField.h"
@@ -20,9 +22,8 @@ class Mesh;
 class MeshCollider;
 class MeshRenderer;
 class TunnelFillVolume;
-struct CarvePrimitive;
 
-class TunnelTerrain : public NetworkComponent, public IDiggableTerrain {
+class TunnelTerrain : public NetworkComponent, public IDiggableTerrain, private IDepositHost {
     COMPONENT(TunnelTerrain, NetworkComponent);
 
 public:
@@ -35,6 +36,9 @@ public:
                     Types breakable) override;
     void ServerExplode(Vector3 worldCentre, float strength, float radius, float maxVolumePerPickup,
                        Types breakable, uint64_t creditSteamId) override;
+
+    bool OwnsDeposit(int depositId) const { return DepositField::Owner(depositId) == &_deposits; }
+    void RequestDislodge(int depositId); // by a tool's blow
 
     bool IsBuilt() const { return _built; } // what is not has no earth
     bool IsModified() const { return _modified; }
@@ -61,6 +65,7 @@ protected:
     void Awake() override;
     void OnDestroy() override;
     void Update() override;
+    void OnServerStart() override;
     void OnClientStart() override;
 
 private:
@@ -83,8 +88,31 @@ private:
     bool CarveSphere(Vector3 centre, float strength, float radius, uint8_t typeMask,
                      TunnelField::Removed& removed);
     float ServerCarve(Vector3 local, float strength, float radius, uint8_t typeMask); // the volume that went
+    bool Carve(Vector3 centre, float reach, float strength, uint8_t typeMask, TunnelField::Removed& removed,
+               const std::function<float(Vector3)>& depthInside);
     void ServerPayOut(Vector3 worldPoint, Vector3 hitNormal, float scatterRadius, float maxVolumePerPickup);
     Vector3 AimAlongRoute(Vector3 fallback, Vector3 position) const;
+
+    // Deposits
+    void BuildDeposits();
+    Routine ServerOpenPockets();
+    void CmdTunnelDislodge(int depositId);
+    void RpcDepositCollected(int depositId);
+    void RpcCarveShape(std::vector<CarvePrimitive> shape, float strength);
+    void ServerDislodge(int depositId);
+    void ServerCheckDeposits(Vector3 local, float radius);
+    bool CarveShape(const std::vector<CarvePrimitive>& shape, float strength);
+
+    Transform& HostTransform() override { return transform; }
+    bool IsReplaying() const override { return false; }
+    Vector3 RandomPoint(Random& random, int fill) override;
+    bool CandidateAllowed(const TerrainDepositType&, Vector3 local, float& depth) override;
+    bool IsSolidUntouched(Vector3 local) override { return _field.SolidAt(local); }
+    bool PlacementSafe(const TerrainDepositType&, float, float) override { return true; }
+    bool IsAir(Vector3 local) override { return !_field.SolidAt(local); }
+    Vector3 OutwardAt(Vector3) override { return Vector3::Up(); }
+    void ServerCarve(const std::vector<CarvePrimitive>& shape, float strength) override;
+    void ServerTellCollected(int depositId) override;
 
     // Joiners and saves.
     void CmdRequestSnapshot(Connection& sender);
@@ -115,8 +143,10 @@ private:
     int _maxPickupUnits = 10;
     float _splitSpread = 0.15f, _pickupSpeed = 1.5f, _spawnAim = 0.85f;
     std::string _saveId = "tunnel";
+    DepositField::Settings _depositSettings;
 
     TunnelField _field;
+    DepositField _deposits{*this, 2000000, "TunnelTerrain"};
     bool _built = false, _modified = false;
 
     struct Chunk {

@@ -61,6 +61,7 @@ float TunnelTerrain::ServerCarve(Vector3 local, float strength, float radius, ui
     _removed = {};
     if (!CarveSphere(local, strength, radius, typeMask, _removed)) return 0;
     Send<&TunnelTerrain::RpcDig>(local, strength, radius, typeMask);
+    ServerCheckDeposits(local, radius);
     return std::accumulate(_removed.begin(), _removed.end(), 0.0f) * _voxelSize * _voxelSize * _voxelSize;
 }
 
@@ -72,10 +73,14 @@ void TunnelTerrain::RpcDig(Vector3 local, float strength, float radius, uint8_t 
 
 bool TunnelTerrain::CarveSphere(Vector3 centre, float strength, float radius, uint8_t typeMask,
                                 TunnelField::Removed& removed) {
-    if (radius <= 0) return false;
+    return radius > 0 && Carve(centre, radius, strength, typeMask, removed,
+                               [&](Vector3 p) { return radius - Distance(p, centre); });
+}
+
+bool TunnelTerrain::Carve(Vector3 centre, float reach, float strength, uint8_t typeMask,
+                          TunnelField::Removed& removed, const std::function<float(Vector3)>& depthInside) {
     TunnelField::Change change =
-        _field.Carve(centre, radius, Clamp01(_digStrengthToRate * strength), typeMask, removed,
-                     [&](Vector3 p) { return radius - Distance(p, centre); },
+        _field.Carve(centre, reach, Clamp01(_digStrengthToRate * strength), typeMask, removed, depthInside,
                      {_minSolidNeighbors, _erodeIterations, _erodePadding});
     if (!change.any) return false;
     _modified = true;

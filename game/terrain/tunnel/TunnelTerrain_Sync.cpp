@@ -78,10 +78,13 @@ void TunnelTerrain::ResetToVirgin() {
 AllTunnelsSaveData TunnelTerrain::CollectSaveData() {
     AllTunnelsSaveData data;
     for (TunnelTerrain* tunnel : GameObject::FindAll<TunnelTerrain>()) {
-        if (!tunnel->_built || tunnel->_saveId.empty() || !tunnel->_modified) continue;
+        std::vector<int> removed = tunnel->_deposits.GetRemovedDepositIndices();
+        if (!tunnel->_built || tunnel->_saveId.empty() || (!tunnel->_modified && removed.empty())) continue;
         std::span<const uint8_t> bytes = tunnel->DensityBytes();
         data.tunnels.push_back(
-            {tunnel->_saveId, TerrainDeltaCodec::Pack(Bytes(bytes.begin(), bytes.end())), {}});
+            {tunnel->_saveId,
+             tunnel->_modified ? TerrainDeltaCodec::Pack(Bytes(bytes.begin(), bytes.end())) : "",
+             std::move(removed)});
     }
     return data;
 }
@@ -112,4 +115,7 @@ void TunnelTerrain::ServerRestore(const TunnelSaveData* saved) {
         Send<&TunnelTerrain::RpcResetToVirgin>();
     }
     _pendingVolume = {};
+    _deposits.ResetDepositStates();
+    if (saved) _deposits.MarkDepositsRemoved(saved->removedDeposits);
+    _deposits.CheckAllDeposits();
 }

@@ -1,0 +1,146 @@
+// Computers and the apps on them. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+#include "engine/net/NetworkServer.h"
+#include "engine/ui/controls/Button.h"
+#include "engine/ui/controls/InputField.h"
+#include "game/computer/EfficiencyDisplayApp.h"
+#include "game/computer/testing/Desk.h"
+#include "game/daycycle/ShiftSummaryManager.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/player/testing/TakePicture.h"
+
+#include <doctest/doctest.h>
+
+TEST_CASE("who sits at a computer uses it like a mouse and a keyboard, and the others see the pointer") {
+    PlayerCrew crew(1);
+    PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
+    crew.RunUntil([&] { return guest.InWorld(); }, 30);
+    Desk desk(crew, "crew-screen");
+    desk.SignIn(guest);
+    desk.SitDown(guest);
+    crew.Run(2);
+    TakePicture(crew, guest, "crew-screen");
+
+    int clicks = 0;
+    InputField& field = guest.Do([&]() -> InputField& {
+        Transform& screen = desk.Station(guest).GetAppContainer()->transform;
+        GameObject& button = Instantiate(*Assets::LoadTemplate("Prefabs/Interface/Button"), &screen);
+        button.Get<RectTransform>()->SetAnchoredPosition({300, 200});
+        button.Get<Button>()->clicked.Add(button.Get<Button>(), [&] { ++clicks; });
+        return *Instantiate(*Assets::LoadTemplate("Prefabs/Interface/InputField"), &screen).Get<InputField>();
+    });
+    desk.Click(guest, "Button");
+    CHECK(clicks == 1);
+    desk.PointAt(guest, "Button");
+    guest.HoldButton();
+    crew.Frame();
+    desk.PointAt(guest, "InputField");
+    guest.HoldButton("leftButton", false);
+    crew.Run(0.5);
+    CHECK(clicks == 1); // it was let go elsewhere
+
+    // Both peers have the same picture of the pointer, whatever clients say that don't sit there.
+    host.Do([&] { desk.Station(host).Send<&ComputerStation::CmdSyncCursor>(Vector2(-400, 300)); });
+    crew.Run(0.5);
+    auto cursor = [&](PlayingMember& member) {
+        return member.Do([&] {
+            return desk.Station(member).transform.ToLocalPoint(desk.Station(member).CursorWorldPosition());
+        });
+    };
+    CHECK(Distance(cursor(host), cursor(guest)) < 0.001f);
+
+    // Keys go to the selected text: E does not leave, and a name with marks stays as it was typed.
+    desk.Click(guest, "InputField");
+    guest.Tap(Key::E);
+    guest.Do([] { Input::Current().Type("<b>egg"); });
+    crew.Run(0.5);
+    CHECK(guest.Do([&] { return field.Text(); }) == "<b>egg");
+    CHECK(host.Do([&] { return desk.Station(host).IsOccupied(); }));
+    guest.Tap(Key::Escape);
+    crew.Run(1);
+    CHECK_FALSE(host.Do([&] { return desk.Station(host).IsOccupied(); }));
+    CHECK_FALSE(guest.Do([&] { return field.IsSelected(); }));
+}
+
+TEST_CASE("an app is solved once, given up by its user alone, used anew, and closed on all peers") {
+    PlayerCrew crew(3);
+    PlayingMember &host = crew.Host(), &guest = crew[1], &other = crew[2];
+    host.BeginShift();
+    Desk desk(crew, "crew-screen");
+    desk.SignIn(guest);
+    desk.SitDown(guest);
+
+    int solved = 0, cancelled = 0;
+    auto* original =
+        host.Do([&] { return Assets::LoadTemplate("Prefabs/Computer/CrewScreen")->Get<ComputerApp>(); });
+    ComputerApp* app = host.Do([&] {
+        auto* first = desk.On<ComputerApp>(host);
+        desk.Station(host).CloseApp(first);
+        return desk.Station(host).SpawnApp(
+            original, 7, [&] { ++solved; }, [&] { ++cancelled; });
+    });
+    crew.Run(1);
+    REQUIRE(desk.On<ComputerApp>(guest));
+    CHECK(guest.Do([&] { return GameObject::FindAll<EfficiencyDisplayApp>().size(); }) == 1);
+    CHECK(desk.On<ComputerApp>(guest)->Difficulty() == 3);
+    CHECK(desk.On<ComputerApp>(guest)->IsLocalUser());
+    CHECK_FALSE(desk.On<ComputerApp>(other)->IsLocalUser());
+
+    other.Do([&] { desk.On<ComputerApp>(other)->Send<&ComputerApp::CmdRequestCancel>(); });
+    crew.Run(0.5);
+    CHECK(cancelled == 0);
+    guest.Do([&] { desk.On<ComputerApp>(guest)->RequestCancel(); });
+    crew.Run(0.5);
+    CHECK(cancelled == 1);
+
+    auto puzzles = [&] {
+        return host.Do([&] {
+            return ShiftSummaryManager::Instance()
+                ->GetStatistics(guest.Player()->steamId)
+                .work[size_t(WorkCategory::Puzzler)];
+        });
+    };
+    host.Do([&] {
+        desk.Station(host).OpenApp(app, 2, [&] { ++solved; });
+        app->Complete(0.2f);
+        app->Complete(0.2f);
+        app->Cancel(0);
+    });
+    CHECK(solved == 0);
+    crew.Run(0.5);
+    CHECK(solved == 1);
+    CHECK(cancelled == 1);
+    CHECK(puzzles() == 1);
+    CHECK(desk.On<ComputerApp>(guest)->Difficulty() == 2);
+
+    host.Do([&] { desk.Station(host).CloseApp(app); });
+    crew.Run(1);
+    CHECK_FALSE(desk.On<ComputerApp>(host));
+    CHECK_FALSE(desk.On<ComputerApp>(guest));
+}
+
+TEST_CASE("puzzles are dealt by turns, and make shopping cheaper") {
+    for (auto [full, discounted] :
+         {std::pair(999, 800), {1000, 800}, {5, 4}, {1, 1}, {0, 0}, {2000000000, 1600000000}})
+        CHECK(ComputerApp::ShopDiscounted(full) == discounted);
+
+    Peer peer{{}};
+    Peer::Scope scope(peer);
+    std::vector<Ref<ComputerApp>> templates;
+    for (int day : {0, 0, 0, 2}) {
+        templates.emplace_back(GameObject::Create("Puzzle").Add<ComputerApp>());
+        templates.back()->appearDay = day;
+    }
+    std::map<const ComputerApp*, int> dealt;
+    const ComputerApp* last = nullptr;
+    for (int i = 0; i < 9; ++i) {
+        const ComputerApp* now = ComputerApp::PickPuzzlePrefab(templates, 1);
+        CHECK(now != last);
+        ++dealt[last = now];
+    }
+    CHECK(dealt.size() == 3);
+    for (auto [puzzle, times] : dealt) CHECK(times == 3);
+    for (auto& each : templates) each->appearDay = 5;
+    CHECK(ComputerApp::PickPuzzlePrefab(templates, 1));
+    CHECK_FALSE(ComputerApp::PickPuzzlePrefab({}, 1));
+}

@@ -1,0 +1,59 @@
+#include "game/computer/EfficiencyDisplayApp.h"
+
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "engine/ui/canvas/UiText.h"
+#include "game/daycycle/ShiftSummaryManager.h"
+#include "game/player/PlayerController.h"
+#include "game/save/SaveManager.h"
+#include "game/session/GameManager.h"
+#include "game/words/LocalizationManager.h"
+
+#include <algorithm>
+
+DESCRIBE_RECORD(Standing, name, points)
+COMPONENT_CLASS(EfficiencyDisplayApp) { FIELDS(rowPrefab, maxRows, refreshInterval); }
+
+void EfficiencyDisplayApp::OnClientStart() {
+    Super::OnClientStart();
+    ShowRows();
+}
+
+void EfficiencyDisplayApp::Update() {
+    if (!IsServer() || SaveManager::LoadInProgress()) return;
+    if ((_timer -= Time::Delta()) > 0) return;
+    _timer = refreshInterval;
+    ServerRank();
+}
+
+void EfficiencyDisplayApp::ServerRank() {
+    std::vector<Standing> now;
+    for (const PlayerController* player : GameManager::GetKnownPlayers()) {
+        auto work = ShiftSummaryManager::Instance()->GetLifetimeWork(player->steamId);
+        now.push_back({player->DisplayName(), ShiftStatistics::Productivity(work)});
+    }
+    std::stable_sort(now.begin(), now.end(),
+                     [](const Standing& a, const Standing& b) { return a.points > b.points; });
+    if (maxRows > 0 && now.size() > size_t(maxRows)) now.resize(size_t(maxRows));
+    auto isSame = [](const Standing& a, const Standing& b) {
+        return a.points == b.points && a.name == b.name;
+    };
+    if (std::equal(now.begin(), now.end(), standings.begin(), standings.end(), isSame)) return;
+    standings.Clear();
+    for (Standing& each : now) standings.Add(std::move(each));
+}
+
+void EfficiencyDisplayApp::ShowRows() {
+    while (_rows.size() < standings.Size())
+        _rows.emplace_back(Instantiate(*rowPrefab, rowPrefab->transform.Parent()));
+    for (size_t i = 0; i < _rows.size(); ++i) {
+        _rows[i]->SetActive(i < standings.Size());
+        if (i >= standings.Size()) continue;
+        auto show = [&](const char* text, std::string words) {
+            _rows[i]->transform.FindChild(text)->gameObject.Get<UiText>()->text = std::move(words);
+        };
+        show("Rank", std::to_string(i + 1));
+        show("Name", standings[i].name);
+        show("Score", FormatValue(standings[i].points, "N0", LocalizationManager::CurrentCulture()));
+    }
+}

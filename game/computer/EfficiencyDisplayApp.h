@@ -1,0 +1,31 @@
+// Ranks the crew by what they have done in this world so far.
+#pragma once
+
+#include "game/computer/ComputerApp.h"
+
+struct Standing {
+    std::string name;
+    int points = 0;
+    RECORD(Standing);
+};
+
+class EfficiencyDisplayApp : public ComputerApp {
+    COMPONENT(EfficiencyDisplayApp, ComputerApp);
+
+protected:
+    void OnClientStart() override;
+    void Update() override;
+
+private:
+    void ServerRank();
+    void ShowRows();
+
+    // Set by the template.
+    Ref<GameObject> rowPrefab; // with texts named Rank, Name and Score; its copies stand beside it
+    int maxRows = 8;
+    float refreshInterval = 0.5f;
+
+    SyncList<Standing> standings{this, &EfficiencyDisplayApp::ShowRows}; // the best first
+    std::vector<Ref<GameObject>> _rows;
+    float _timer = 0;
+};

@@ -1,0 +1,31 @@
+// What a saved world keeps of the egg's deposits: which are gone. And how many are left for the work orders.
+#include "engine/objects/GameObject.h"
+#include "game/daycycle/WorkOrderSupply.h"
+#include "game/deposits/FreedDeposit.h"
+#include "game/deposits/TerrainDepositManager.h"
+#include "game/save/SavePart.h"
+
+namespace {
+std::optional<std::vector<int>> Capture() {
+    const auto* egg = GameObject::Find<TerrainDepositManager>();
+    return egg ? std::optional(egg->GetRemovedDepositIndices()) : std::nullopt;
+}
+void Restore(const std::vector<int>* removed) {
+    auto* egg = GameObject::Find<TerrainDepositManager>();
+    if (egg && removed) egg->MarkDepositsRemoved(*removed);
+}
+SavePart s_removed(SaveMember::removedDepositIndices, &Capture, &Restore);
+
+int Left(ResourceType resource) {
+    const DepositField* egg = DepositField::Owner(TerrainDepositManager::IdOffset);
+    if (!egg) return -1;
+    int loose = 0;
+    for (const FreedDeposit* deposit : GameObject::FindAll<FreedDeposit>())
+        loose += !deposit->IsDormant() && deposit->Resource == resource;
+    return egg->CountInTerrain(resource) + loose;
+}
+int SacksLeft(const WorkOrderStep&) { return Left(ResourceType::EggArterySack); }
+int LeftToShred(const WorkOrderStep& step) { return step.resource ? Left(*step.resource) : -1; }
+WorkOrderSupply s_sacks(WorkOrderVerb::BurstArterySacks, &SacksLeft);
+WorkOrderSupply s_shred(WorkOrderVerb::ShredDeposits, &LeftToShred);
+}

@@ -1,0 +1,46 @@
+// A deposit that strikes break open where it lies. It hums, higher with each strike, and bursts with the last one.
+#pragma once
+
+#include "game/audio/SoundFX.h"
+#include "game/deposits/FreedDeposit.h"
+
+class StrikeableDeposit : public FreedDeposit {
+    COMPONENT(StrikeableDeposit, FreedDeposit);
+
+public:
+    bool WantsStrikeEvents() const override { return true; }
+    bool OwnsHitEffects() const override { return true; }
+
+protected:
+    virtual int StrikesToBreak() const = 0;
+    virtual void ServerOnBreak(Connection* striker) = 0; // what is in it comes out
+
+    void ServerOnStruck(const Strike& strike) override;
+    void ServerShowHit(const Strike& strike);
+    int ServerCountStrike(); // gives how many there have been
+    bool IsBroken() const { return _broken; }
+
+    void OnClientStart() override;
+    void Update() override;
+    void OnDestroy() override;
+
+private:
+    void ServerBreak(Connection* striker);
+    Routine ServerDestroyAfterVazir();
+    void RpcHit(Vector3 point, Vector3 normal);
+    void RpcVazir(Vector3 at);
+    float TargetPitch() const;
+    void StopHum(float fadeOut);
+
+    // Set in content
+    Sound hitSound, vazirSound, idleLoop;
+    Ref<GameObject> hitEffect, breakEffect; // templates
+    Vector2 idlePitchRange{1, 1.8f};
+    float idlePitchGlide = 6; // 1/s
+    float idleFadeOut = 0.15f, idleEarshotPadding = 5;
+
+    Sync<int> _strikes{this};
+    bool _broken = false, _idleWanted = false;
+    SoundHandle _idle; // only while somebody can hear it
+    float _idlePitch = 1;
+};

@@ -1,0 +1,130 @@
+#include "game/menus/GameMenu.h"
+
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/objects/Tween.h"
+#include "engine/ui/controls/Dropdown.h"
+#include "game/audio/WorldAudioDucker.h"
+#include "game/hud/EyelidUI.h"
+#include "game/hud/LoadingScreen.h"
+#include "game/menus/DreamUI.h"
+#include "game/player/Player.h"
+#include "game/session/GameManager.h"
+#include "game/session/GamePause.h"
+#include "game/session/MyNetworkManager.h"
+
+#include <algorithm>
+
+COMPONENT_CLASS(GameMenu) {
+    PRIVATE_FIELDS(cursor, playersButton, root, mainPanel, settingsPanel, controlsPanel, playersPanel,
+                   blackout, pausedWorldVolume, pausedWorldMuffle, blackoutOutSeconds);
+    OPERATION(BackToGame);
+    OPERATION(ShowMain);
+    OPERATION(ShowSettings);
+    OPERATION(ShowControls);
+    OPERATION(ShowPlayers);
+    OPERATION(Unstuck);
+    OPERATION(ExitToMenu);
+    OPERATION(QuitGame);
+}
+
+static PeerLocal<Ref<GameMenu>> s_instance;
+
+bool GameMenu::IsOpen() { return *s_instance && (*s_instance)->_isOpen; }
+
+void GameMenu::Awake() {
+    *s_instance = this;
+    _input.emplace();
+    _input->Menu.Enable();
+    _root->gameObject.SetActive(false);
+    _blackout->gameObject.SetActive(false);
+}
+
+void GameMenu::Update() {
+    if (!WantsToggle()) return;
+    if (_isOpen)
+        BackToGame();
+    else
+        Open();
+}
+
+void GameMenu::LateUpdate() {
+    _listWasOpen = _isOpen && std::ranges::any_of(Selectable::All(), [](Selectable* control) {
+                       auto* list = dynamic_cast<Dropdown*>(control);
+                       return list && list->IsOpen();
+                   });
+}
+
+bool GameMenu::WantsToggle() const {
+    const InputAction& pause = _input->Menu.Pause;
+    if (_quitting || !pause.WasPressed() || LoadingScreen::Current().IsVisible()) return false;
+    if (_isOpen) return !_listWasOpen;
+    // At a station, Escape leaves that.
+    const Player* player = Player::Local();
+    return !player || !player->CurrentStation() || !pause.ActiveControl()->device.layout.Is("Keyboard");
+}
+
+void GameMenu::Open() {
+    _isOpen = true;
+    TakeScreen(true);
+    _playersButton->SetActive(!MyNetworkManager::IsOfflineSession());
+    SnapTo(_mainPanel);
+    Fade(*_root, true);
+    if (!MyNetworkManager::IsOfflineSession()) return;
+    GamePause::Pause();
+    if (WorldAudioDucker* ducker = WorldAudioDucker::Instance())
+        ducker->Duck(*this, _pausedWorldVolume, _pausedWorldMuffle, _fadeDuration);
+}
+
+void GameMenu::BackToGame() {
+    _isOpen = false;
+    GamePause::Resume();
+    if (WorldAudioDucker* ducker = WorldAudioDucker::Instance()) ducker->Release(*this, _fadeDuration);
+    Fade(*_root, false);
+    TakeScreen(false);
+}
+
+void GameMenu::TakeScreen(bool take) {
+    constexpr int FirstScreen = 100; // lower canvases tell of the game; closed eyes stay closed
+    for (Canvas* canvas : GameObject::FindAll<Canvas>(true))
+        if (canvas->kind == Canvas::OnScreen && canvas->order < FirstScreen &&
+            !canvas->gameObject.Get<EyelidUI>())
+            canvas->forcedOff = take;
+    _cursor->SetActive(take);
+    bool freesCursor = take || DreamUI::HoldsCursor();
+    Input::Current().cursorLock = freesCursor ? CursorLock::None : CursorLock::Locked;
+    Input::Current().cursorVisible = freesCursor;
+
+    Player* player = Player::Local();
+    auto* input = player ? player->GameplayInput() : nullptr;
+    if (!input) return;
+    if (take)
+        input->Disable();
+    else
+        input->Enable();
+}
+
+void GameMenu::OnDestroy() {
+    if (WorldAudioDucker* ducker = WorldAudioDucker::Instance()) ducker->Release(*this, 0);
+    GamePause::Resume();
+}
+
+// The buttons
+
+void GameMenu::Unstuck() {
+    if (Player* player = Player::Local()) player->Unstuck();
+    BackToGame();
+}
+
+void GameMenu::ExitToMenu() {
+    if (GameManager* manager = GameManager::Instance()) manager->BackToMenu();
+}
+
+void GameMenu::QuitGame() {
+    if (std::exchange(_quitting, true)) return;
+    GameObject& cover = _blackout->gameObject;
+    cover.SetActive(true);
+    StartTween(cover, 0.0f, 1.0f, _blackoutOutSeconds, [this](float alpha) { _blackout->alpha = alpha; },
+               {.ease = Ease::InOutSine, .realTime = true});
+    MyNetworkManager::Instance()->QuitGame(_blackoutOutSeconds);
+}

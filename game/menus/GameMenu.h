@@ -1,0 +1,47 @@
+// The menu that Escape opens over the running game. A game that nobody else can join stands still meanwhile.
+#pragma once
+
+#include "game/menus/PanelMenu.h"
+#include "game/player/input/PlayerInputActions.h"
+
+#include <optional>
+
+class GameMenu : public PanelMenu {
+    COMPONENT(GameMenu, PanelMenu);
+
+public:
+    static bool IsOpen();
+
+    void Open();
+    void BackToGame();
+    void ShowMain() { Show(_mainPanel); }
+    void ShowSettings() { Show(_settingsPanel); }
+    void ShowControls() { Show(_controlsPanel); }
+    void ShowPlayers() { Show(_playersPanel); }
+    void Unstuck();
+    void ExitToMenu();
+    void QuitGame();
+
+protected:
+    void Awake() override;
+    void Update() override;
+    void LateUpdate() override;
+    void OnDestroy() override;
+    std::vector<CanvasGroup*> AllPanels() const override {
+        return {&*_mainPanel, &*_settingsPanel, &*_controlsPanel, &*_playersPanel};
+    }
+
+private:
+    bool WantsToggle() const;
+    void TakeScreen(bool take); // and the input
+
+    // Set in content.
+    Ref<GameObject> _cursor, _playersButton;
+    Ref<CanvasGroup> _root, _mainPanel, _settingsPanel, _controlsPanel, _playersPanel, _blackout;
+    float _pausedWorldVolume = 0.4f, _pausedWorldMuffle = 0.5f;
+    float _blackoutOutSeconds = 1;
+
+    std::optional<PlayerInputActions> _input;
+    bool _isOpen = false, _quitting = false;
+    bool _listWasOpen = false; // Escape closed it, and nothing else
+};

@@ -1,0 +1,147 @@
+// The menu over the running game. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+#include "game/menus/GameMenu.h"
+
+#include "engine/net/NetworkClient.h"
+#include "engine/objects/GameObject.h"
+#include "engine/ui/controls/Selectable.h"
+#include "game/menus/PlayerKickItem.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/player/input/ControlGlyphs.h"
+#include "game/player/testing/TakePicture.h"
+#include "game/session/GameManager.h"
+#include "game/session/GamePause.h"
+#include "game/settings/PlayerOptions.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+// The middle of a control, by the name of an object above it.
+Vector2 PlaceOf(PlayingMember& member, const char* name) {
+    return member.Do([&] {
+        GameObject* object = GameObject::FindByName(name);
+        REQUIRE(object);
+        Vector3 corners[4];
+        object->GetInChildren<Selectable>()->rect.WorldCorners(corners);
+        Vector3 middle = (corners[0] + corners[2]) * 0.5f;
+        return Vector2(middle.x, middle.y);
+    });
+}
+}
+
+TEST_CASE("Escape opens a menu over the game, which stands still when nobody else can come") {
+    PlayingMember::playsAlone = true;
+    PlayerCrew crew(1);
+    PlayingMember::playsAlone = false;
+    PlayingMember& host = crew.Host();
+    crew.Run(1);
+    auto isOpen = [&] { return host.Do(&GameMenu::IsOpen); };
+    auto click = [&](const char* name) {
+        host.PointAt(PlaceOf(host, name));
+        crew.Run(0.1);
+        host.Click();
+        crew.Run(0.4);
+    };
+    auto press = [&](const char* button) {
+        host.Press(button);
+        crew.Run(0.1);
+        host.Press(button, false);
+        crew.Run(0.4);
+    };
+    auto feet = [&] { return host.Do([] { return Player::Local()->WorldPosition(); }); };
+
+    host.Tap(Key::Escape);
+    crew.Run(0.5);
+    CHECK(isOpen());
+    double time = host.Do(&GameTime::Now);
+    Vector3 place = feet();
+    host.Hold(Key::W);
+    crew.Run(1);
+    CHECK(host.Do(&GameTime::Now) == doctest::Approx(time));
+    CHECK(feet() == place);
+    TakePicture(crew, host, "menu");
+
+    click("Settings");
+    click("Settings_InvertY");
+    CHECK(host.Do([] { return PlayerOptions::Current().InvertY; }));
+    click("Settings_Language");
+    TakePicture(crew, host, "settings");
+    host.Tap(Key::Escape); // closes the list only
+    crew.Run(0.4);
+    CHECK(isOpen());
+
+    // The gamepad goes back to the buttons, and from there to the game.
+    press("buttonEast");
+    press("buttonEast");
+    CHECK(!isOpen());
+    crew.Run(1);
+    CHECK(host.Do(&GameTime::Now) > time + 1);
+    CHECK(Distance(feet(), place) > 0.5f);
+}
+
+TEST_CASE("players choose their own keys, which everything then obeys and names") {
+    PlayingMember::playsAlone = true;
+    PlayerCrew crew(1);
+    PlayingMember::playsAlone = false;
+    PlayingMember& host = crew.Host();
+    crew.Run(1);
+    auto click = [&](const char* name) {
+        host.PointAt(PlaceOf(host, name));
+        crew.Run(0.1);
+        host.Click();
+        crew.Run(0.4);
+    };
+    auto jumpKey = [&] {
+        return host.Do([] { return Player::Local()->GameplayInput()->Jump.Bindings()[0].EffectivePath(); });
+    };
+    host.Tap(Key::Escape);
+    crew.Run(0.5);
+    click("Controls");
+    TakePicture(crew, host, "controls");
+    click("Keybind_Jump");
+    host.Tap(Key::Escape); // not now; and the menu stays
+    crew.Run(0.2);
+    CHECK(host.Do(&GameMenu::IsOpen));
+    CHECK(jumpKey() == "<Keyboard>/space");
+    click("Keybind_Jump");
+    host.Tap(Key::E);
+    crew.Run(0.2);
+    CHECK(jumpKey() == "<Keyboard>/e");
+    CHECK(host.Do(
+        [] { return ControlGlyphs::Substitute("{key:jump}", true).find("kb_e") != std::string::npos; }));
+    TakePicture(crew, host, "controls-clash");
+    click("Reset");
+    CHECK(jumpKey() == "<Keyboard>/space");
+}
+
+TEST_CASE("a game with others goes on behind the menu, where the host sends players home") {
+    PlayerCrew crew(3);
+    PlayingMember &host = crew.Host(), &guest = crew[1], &rude = crew[2];
+    crew.Run(1);
+    guest.Press("start");
+    host.Tap(Key::Escape);
+    crew.Run(0.5);
+    CHECK(guest.Do(&GameMenu::IsOpen));
+    CHECK(!host.Do(&GamePause::IsPaused));
+    auto click = [&](const char* name) {
+        host.PointAt(PlaceOf(host, name));
+        crew.Run(0.1);
+        host.Click();
+        crew.Run(0.4);
+    };
+    click("Players");
+    TakePicture(crew, host, "players");
+    host.Do([&] {
+        for (PlayerKickItem* item : GameObject::FindAll<PlayerKickItem>())
+            if (item->Player()->NetId() == rude.Player()->NetId()) item->gameObject.name = "Rude";
+    });
+    for (int hit = 0; hit < 3; ++hit) click("Rude");
+    crew.RunUntil([&] { return !rude.Error().empty(); }, 5);
+    CHECK(rude.Error() == "Error_Kicked");
+
+    guest.Do([] { GameObject::Find<GameMenu>()->ExitToMenu(); });
+    crew.Run(2);
+    CHECK(!guest.Do(&NetworkClient::IsActive));
+    CHECK(host.Do(&GameManager::PlayerCount) == 1);
+    CHECK(host.Do([] { return GameObject::FindAll<PlayerKickItem>().empty(); }));
+}

@@ -1,0 +1,76 @@
+#include "game/menus/HostPanelController.h"
+
+#include "engine/objects/GameObject.h"
+#include "game/hud/LoadingScreen.h"
+#include "game/menus/SaveSlotUI.h"
+#include "game/menus/UIShatter.h"
+#include "game/session/GameMode.h"
+#include "game/session/LanDiscovery.h"
+#include "game/session/MyNetworkManager.h"
+#include "game/session/Season.h"
+
+COMPONENT_CLASS(HostPanelController) {
+    PRIVATE_FIELDS(slotTemplate, offlineModeToggle, chillModeToggle, holidayThemeToggle, holidayThemeRow);
+}
+
+void HostPanelController::Awake() {
+    Connect(_offlineModeToggle, &Settings::offlineMode);
+    Connect(_chillModeToggle, &Settings::chillMode);
+    Connect(_holidayThemeToggle, &Settings::holidayTheme);
+    _slotTemplate->gameObject.SetActive(false);
+    for (int i = 0; i < SaveSlots::SlotCount; ++i) {
+        _slots.push_back(Instantiate(*_slotTemplate, _slotTemplate->transform.Parent()));
+        _slots.back()->gameObject.SetActive(true);
+    }
+}
+
+void HostPanelController::Connect(const Ref<Toggle>& toggle, int Settings::*option) {
+    SettingsManager* manager = SettingsManager::Instance();
+    toggle->SetOnSilently(manager->GetSettings().*option == 1);
+    toggle->changed.Add(this, [manager, option](bool on) {
+        manager->GetSettings().*option = on;
+        manager->PersistSettings();
+    });
+}
+
+void HostPanelController::OnEnable() {
+    Refresh();
+    _holidayThemeRow->SetActive(Season::OnCalendar(Season::Date::Today()) != Holiday::None);
+}
+
+// Back from a start that failed: the buttons that it broke are needed again.
+void HostPanelController::Update() {
+    bool starts = LoadingScreen::Current().IsVisible();
+    if (!std::exchange(_starts, starts) || starts) return;
+    for (UIShatter* button : gameObject.GetAllInChildren<UIShatter>()) button->Reassemble();
+}
+
+void HostPanelController::Refresh() {
+    for (int i = 0; i < SaveSlots::SlotCount; ++i)
+        _slots[size_t(i)]->Bind(
+            i, SaveSlots::SlotExists(i), SaveSlots::ReadMeta(i), [this](int slot) { PlaySlot(slot); },
+            [this](int slot) { DeleteSlot(slot); });
+}
+
+void HostPanelController::DeleteSlot(int slot) {
+    SaveSlots::Current().DeleteSlot(slot);
+    Refresh();
+}
+
+void HostPanelController::PlaySlot(int slot) {
+    GameMode::Set(GameModeKind::Story);
+    SaveSlots& slots = SaveSlots::Current();
+    slots.selectedSlot = slot;
+    slots.startNewGame = slots.PrepareSlot(slot);
+    slots.handoffDone = true;
+    StartHost();
+}
+
+void HostPanelController::StartHost() {
+    MyNetworkManager& manager = *MyNetworkManager::Instance();
+    LoadingScreen::Current().Show("Loading_World");
+    if (SettingsManager::Current()->offlineMode == 1)
+        manager.StartOfflineHost();
+    else
+        manager.gameObject.Get<LANDiscovery>()->HostLAN();
+}

@@ -1,0 +1,41 @@
+// The first screen. It opens black, and shows itself once frames come steadily.
+#pragma once
+
+#include "engine/objects/Routine.h"
+#include "game/menus/PanelMenu.h"
+
+class MainMenuController : public PanelMenu {
+    COMPONENT(MainMenuController, PanelMenu);
+
+public:
+    static bool HasRevealed(); // since its scene was loaded last
+
+    void ShowMain() { Show(_mainPanel); }
+    void ShowHost() { Show(_hostPanel); }
+    void ShowJoin() { Show(_joinPanel); }
+    void ShowSettings() { Show(_settingsPanel); }
+    void ShowControls() { Show(_controlsPanel); }
+    void Quit();
+
+protected:
+    void Awake() override;
+    void Start() override;
+    std::vector<CanvasGroup*> AllPanels() const override {
+        return {&*_mainPanel, &*_hostPanel, &*_joinPanel, &*_settingsPanel, &*_controlsPanel};
+    }
+    void OnPanelShown(CanvasGroup& target, bool instant) override;
+
+private:
+    Routine Reveal();
+    Routine DarkenAndQuit();
+    void FadeBlackout(float alpha, float seconds);
+
+    // Set in the scene.
+    Ref<CanvasGroup> _mainPanel, _hostPanel, _joinPanel, _settingsPanel, _controlsPanel;
+    Ref<CanvasGroup> _logo; // not behind settings and controls, which need its room
+    Ref<CanvasGroup> _blackout;
+    float _steadyFrameSeconds = 0.05f, _steadyForSeconds = 0.5f, _maxBlackoutHoldSeconds = 8;
+    float _blackoutInSeconds = 1, _blackoutOutSeconds = 1;
+
+    bool _logoShown = true, _quitting = false;
+};

@@ -1,0 +1,92 @@
+// The way from the first screen into a game. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+#include "game/menus/MainMenuController.h"
+
+#include "engine/input/Input.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/objects/Scene.h"
+#include "engine/render/Graphics.h"
+#include "engine/render/Screen.h"
+#include "engine/testing/TemporaryFolder.h"
+#include "engine/ui/controls/Selectable.h"
+#include "game/menus/GameMenu.h"
+#include "game/player/Player.h"
+#include "game/save/SaveSlots.h"
+#include "game/session/MyNetworkManager.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+struct Visitor {
+    TemporaryFolder folder{"menu"};
+    Peer peer{{.dataFolder = folder.path}};
+    Peer::Scope scope{peer};
+    InputDevice& mouse = Input::Current().Add("Mouse");
+
+    Visitor() {
+        peer.Start();
+        MyNetworkManager& manager =
+            *Instantiate(*Assets::LoadTemplate("Prefabs/PF_NetworkManager")).Get<MyNetworkManager>();
+        manager.offlineScene = "MainMenu";
+        Instantiate(*Assets::LoadTemplate("Prefabs/Menus/LoadingOverlay")).Persist();
+        Scenes::Load("MainMenu");
+        Run(2);
+    }
+    void Run(double seconds) {
+        for (double t = 0; t < seconds; t += 0.02) peer.Frame(0.02);
+    }
+    void Click(const char* name) {
+        Vector3 corners[4];
+        GameObject::FindByName(name)->GetInChildren<Selectable>()->rect.WorldCorners(corners);
+        Vector3 middle = (corners[0] + corners[2]) * 0.5f;
+        mouse.Set("position", Vector2(middle.x, middle.y));
+        Run(0.1);
+        mouse.Set("leftButton", 1), mouse.Set("leftButton", 0);
+        Run(0.2);
+    }
+    void Break(const char* name) {
+        for (int hit = 0; hit < 3; ++hit) Click(name);
+    }
+    void TakePicture(const std::string& name) {
+        const char* pictures = getenv("EGGSHIFT_PICTURES");
+        if (!pictures) return;
+        Graphics::Open();
+        Screen::SaveNextFrame(std::string(pictures) + "/" + name + ".png");
+        Run(0.01);
+        Graphics::Close();
+    }
+};
+}
+
+TEST_CASE("from the menu into a new world, and back") {
+    Visitor visitor;
+    CHECK(MainMenuController::HasRevealed());
+    visitor.TakePicture("main");
+    visitor.Click("Join");
+    visitor.TakePicture("cracked");
+    visitor.Click("Join");
+    visitor.TakePicture("cracked-more");
+    visitor.Click("Join");
+    visitor.TakePicture("join");
+    visitor.Click("Back");
+    visitor.Break("Host");
+    visitor.Click("Offline");
+    visitor.TakePicture("host");
+    visitor.Break("Play");
+    visitor.TakePicture("loading");
+    for (int i = 0; i < 60 && !Player::Local(); ++i) visitor.Run(0.5);
+    REQUIRE(Player::Local());
+    CHECK(MyNetworkManager::IsOfflineSession());
+    CHECK(SaveSlots::Current().startNewGame);
+
+    visitor.Run(1);
+    GameObject::Find<GameMenu>()->Open();
+    visitor.Run(0.5);
+    visitor.Break("Leave");
+    visitor.Run(3);
+    CHECK(Scenes::Active().name == "MainMenu");
+    CHECK(MainMenuController::HasRevealed());
+    CHECK(Input::Current().cursorLock == CursorLock::None);
+    visitor.TakePicture("again");
+}

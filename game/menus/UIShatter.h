@@ -1,0 +1,53 @@
+// Makes an element breakable: each hit cracks it, and the last one breaks it to pieces and does what the button is
+// for. One that is left alone heals.
+#pragma once
+
+#include "engine/objects/SceneEvent.h"
+#include "engine/objects/Tween.h"
+#include "engine/ui/controls/Selectable.h"
+#include "game/audio/SoundFX.h"
+
+class ButtonCracks;
+
+class UIShatter : public Component, public PointerDownHandler, public SubmitHandler {
+    COMPONENT(UIShatter, Component);
+
+public:
+    SceneEvent onShatter; // what content binds to it
+    Event<> shattered;
+
+    void OnPointerDown(PointerEvent& event) override;
+    void OnSubmit(SubmitEvent& event) override;
+    void ShatterNow(); // whatever it has withstood
+    void Reassemble();
+
+    bool IsUsable() const;
+
+protected:
+    void Awake() override;
+    void OnEnable() override { Reassemble(); }
+    void Update() override;
+
+private:
+    Vector2 Middle() const; // on the screen
+    void Hit(Vector2 pixel);
+    void Shatter(Vector2 pixel);
+    void Shake();
+    void Crack(float amount, float seconds);
+
+    // Set in content.
+    int _hitsToShatter = 3;
+    float _healDelay = 5, _healDuration = 0.5f; // seconds
+    float _shakeDistance = 10, _shakeDuration = 0.25f;
+    Ref<ButtonCracks> _cracks;
+    Ref<GameObject> _dust;
+    Sound _crackSound, _shatterSound, _healSound;
+
+    Selectable* _selectable = nullptr;
+    int _hits = 0;
+    bool _isShattered = false;
+    double _lastHit = 0;
+    std::vector<Ref<Graphic>> _hidden; // while it is broken
+    Tween _shaking, _cracking;
+    Vector2 _rest; // where it stands while nothing shakes it
+};

@@ -1,0 +1,11 @@
+// The egg as it was laid, to look at.
+#pragma once
+
+#include "engine/objects/Component.h"
+
+class UntouchedEgg : public Component {
+    COMPONENT(UntouchedEgg, Component);
+
+protected:
+    void Awake() override;
+};

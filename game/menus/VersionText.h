@@ -1,0 +1,14 @@
+// Says which version of the game this is.
+#pragma once
+
+#include "engine/objects/Component.h"
+
+class VersionText : public Component {
+    COMPONENT(VersionText, Component);
+
+public:
+    std::string prefix = "v";
+
+protected:
+    void Awake() override;
+};

@@ -1,0 +1,25 @@
+// A line in a list of things of which one is chosen: upgrades, refills, coats.
+#pragma once
+
+#include "engine/objects/Component.h"
+#include "engine/objects/References.h"
+
+class Button;
+class CanvasGroup;
+class UiImage;
+class UiText;
+
+class PackageRow : public Component {
+    COMPONENT(PackageRow, Component);
+
+public:
+    Ref<UiText> nameText, descriptionText, priceText;
+    Ref<UiImage> swatch; // coats have one
+    Ref<CanvasGroup> highlight;
+    Ref<Button> button;
+
+    void SetChosen(bool chosen);
+
+private:
+    bool _isChosen = false;
+};

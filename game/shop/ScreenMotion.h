@@ -1,0 +1,10 @@
+// How the shops' screens draw attention and let things come and go. A motion takes the place of the last one.
+#pragma once
+
+class CanvasGroup;
+class Component;
+
+namespace ScreenMotion {
+void Fade(CanvasGroup& group, float alpha, float seconds = 0.15f);
+void Pulse(Component& element, float scale = 1.25f, float seconds = 0.25f); // grows, and shrinks back
+}

@@ -1,0 +1,3 @@
+#include "game/shop/ShopCatalog.h"
+
+DESCRIBE_RECORD(ShopCatalog, name, catalogName, unlockedFromStart, items, minDailySales, maxDailySales)

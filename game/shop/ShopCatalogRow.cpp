@@ -1,0 +1,36 @@
+#include "game/shop/ShopCatalogRow.h"
+
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Tween.h"
+
+COMPONENT_CLASS(ShopCatalogRow) {
+    FIELDS(newBadge, popInDuration, popOutDuration, popInSpin, idlePulseScale, idlePulseDuration,
+           idleRockAngle);
+}
+
+static void Pose(GameObject& badge, float scale, float angle) {
+    badge.transform.SetLocalScale(Vector3::One() * scale);
+    badge.transform.SetLocalRotation(Quaternion::Euler(0, 0, angle));
+}
+
+void ShopCatalogRow::SetNew(bool isNew) {
+    if (!newBadge || std::exchange(_shown, isNew) == isNew) return;
+    CancelTweens(*newBadge);
+    newBadge->SetActive(true);
+    if (isNew)
+        StartTween(*newBadge, popInDuration,
+                   [this](float share) { Pose(*newBadge, share, popInSpin * (1 - share)); },
+                   {.ease = Ease::OutBack, .done = [this] { Idle(); }});
+    else
+        StartTween(*newBadge, popOutDuration, [this](float share) { Pose(*newBadge, 1 - share, 0); },
+                   {.ease = Ease::InBack, .done = [this] { newBadge->SetActive(false); }});
+}
+
+void ShopCatalogRow::Idle() {
+    StartTween(*newBadge, idlePulseDuration,
+               [this](float share) {
+                   Pose(*newBadge, Lerp(1, idlePulseScale, share),
+                        Lerp(-idleRockAngle, idleRockAngle, share));
+               },
+               {.ease = Ease::InOutSine, .pingPong = true});
+}

@@ -1,0 +1,49 @@
+// The good that the shop shows at the moment.
+#pragma once
+
+#include "engine/objects/Component.h"
+#include "engine/objects/References.h"
+#include "engine/objects/Tween.h"
+
+class Button;
+class CanvasGroup;
+class GoodsImage;
+class UiText;
+struct ShopItemData;
+
+class ShopItemCard : public Component {
+    COMPONENT(ShopItemCard, Component);
+
+public:
+    struct Offer {
+        const ShopItemData* item = nullptr; // none: an empty page
+        int price = 0;                      // today
+        int discountPercent = 0;
+        int stock = -1; // below 0: without end
+        int inCart = 0; // of it
+    };
+    void Show(const Offer& offer);
+    void SlideIn(float direction); // another good takes the place of the last one
+    void SqueezeButton();
+
+    Ref<Button> addToCartButton, prevItemButton, nextItemButton;
+    bool isInUse = false; // somebody looks closely
+
+protected:
+    void Awake() override;
+    void Update() override;
+
+private:
+    void ShowFeatures(const ShopItemData* item);
+
+    // Set by the template.
+    Ref<CanvasGroup> group;
+    Ref<UiText> nameText, taglineText, footnoteText, priceText, originalPriceText, saleText, stockText;
+    Ref<GameObject> saleBadge, highlight, featurePrefab; // features stand beside their original
+    Ref<GoodsImage> image;
+    float navDuration = 0.18f, navOffset = 40;
+
+    std::vector<Ref<GameObject>> _features;
+    const ShopItemData* _shown = nullptr;
+    float _restingX = 0;
+};

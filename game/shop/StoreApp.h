@@ -1,0 +1,50 @@
+// What all shops on computers have in common: who is signed in at the desk's badge reader pays, who sits there presses
+// the buttons. The server decides, and every peer draws the same screen from what the server says.
+#pragma once
+
+#include "game/computer/ComputerApp.h"
+#include "game/shop/PackageRow.h"
+
+class Button;
+class PlayerController;
+class UiText;
+
+class StoreApp : public ComputerApp {
+    COMPONENT(StoreApp, ComputerApp);
+
+protected:
+    virtual void Build() {}     // on every peer, once
+    virtual void Refresh() = 0; // what is shown; in the frame after something changed
+    void Changed() { _isCurrent = false; }
+
+    // On the server.
+    bool HasBadge() const;
+    PlayerController* Buyer() const; // none without a badge
+    static int BalanceOf(const PlayerController& buyer);
+    void ServerRefreshBalance();
+    // Takes the money and says so on the reader; false when the buyer hasn't enough.
+    bool ServerCharge(const PlayerController& buyer, int cents, const char* reason, const char* kind);
+
+    // For the screen. Clicks count only from who sits there.
+    void WhenClicked(const Ref<Button>& button, std::function<void()> action);
+    static void Enable(const Ref<Button>& button, bool enabled);
+    void ShowTotal(UiText& text, int64_t cents, bool isOwed = true) const; // red when there isn't enough
+    std::vector<Ref<PackageRow>> MakeRows(int count, std::function<void(int)> choose);
+
+    void OnServerStart() override;
+    void OnClientStart() override;
+    void LateUpdate() override;
+    void OnBadgeStateChanged(bool inserted) override;
+    bool IsShown() const { return _isShown; } // what changes from now on moves and is heard
+
+    // Set by the template.
+    Sound selectSound, purchaseSuccessSound, purchaseFailSound;
+    Color textColor, unaffordableColor{1, 0, 0};
+
+    Sync<int> playerBalance{this, &StoreApp::Changed};
+
+private:
+    Ref<PackageRow> rowPrefab; // its copies stand beside it
+    Ref<UiText> balanceText;
+    bool _isBuilt = false, _isShown = false, _isCurrent = false;
+};

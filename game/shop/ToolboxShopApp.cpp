@@ -1,0 +1,36 @@
+#include "game/shop/ToolboxShopApp.h"
+
+#include "game/computer/ComputerStation.h"
+#include "game/devtools/PlaytestReport.h"
+#include "game/economy/Money.h"
+#include "game/player/PlayerController.h"
+#include "game/shop/ShopStateManager.h"
+#include "game/shop/ToolboxRefillMachine.h"
+#include "game/words/LocalizationManager.h"
+
+DESCRIBE_RECORD(ToolboxShopApp::RefillPackage, nameKey, descriptionKey, fillAmount, priceCents)
+COMPONENT_CLASS(ToolboxShopApp) { FIELDS(packages, detailsKey, lockedKey); }
+
+void ToolboxShopApp::Update() {
+    if (OwnerStation())
+        OwnerStation()->SetBadgeLock(ShopStateManager::Instance()->ToolboxBought() ? "" : lockedKey);
+}
+
+PackageShopApp::Offer ToolboxShopApp::Describe(int index) const {
+    const RefillPackage& package = packages[size_t(index)];
+    return {LocalizationManager::Get(package.nameKey), LocalizationManager::Get(package.descriptionKey),
+            Money::Exact(package.priceCents), LocalizationManager::Get(detailsKey, {package.fillAmount})};
+}
+
+std::string ToolboxShopApp::ServerObjection() {
+    const ToolboxRefillMachine* machine = OwnerStation()->GetRefillMachine();
+    return machine && machine->IsRunning() ? "ToolboxShop_Result_Busy" : "";
+}
+
+void ToolboxShopApp::ServerDeliver(const PlayerController& buyer, int charge, bool) {
+    ToolboxRefillMachine* machine = OwnerStation()->GetRefillMachine();
+    if (machine && !machine->HasToolbox()) Buyer()->ServerShowTip("Tip_ToolboxFillerEmpty");
+    if (machine) machine->ServerStartRefill(Selected().fillAmount);
+    PlaytestReport::Purchased("toolbox", fmt::format("refill {}", Selected().fillAmount), 1, charge,
+                              buyer.steamId);
+}

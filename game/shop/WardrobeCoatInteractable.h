@@ -1,0 +1,20 @@
+// The coat in a wardrobe, for its owner to put on.
+#pragma once
+
+#include "game/player/Interactable.h"
+
+class Wardrobe;
+
+class WardrobeCoatInteractable : public Interactable {
+    COMPONENT(WardrobeCoatInteractable, Interactable);
+
+public:
+    bool CanInteract(PlayerItemHolder& holder) override;
+    void Interact(PlayerItemHolder& holder) override;
+
+protected:
+    void Awake() override;
+
+private:
+    Ref<Wardrobe> _wardrobe;
+};

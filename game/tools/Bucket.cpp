@@ -1,0 +1,178 @@
+#include "game/tools/Bucket.h"
+
+#include "engine/data/Format.h"
+#include "engine/effects/ParticleSystem.h"
+#include "engine/geometry/Mesh.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
+#include "engine/objects/Time.h"
+#include "engine/objects/Tween.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Material.h"
+#include "engine/render/MeshRenderer.h"
+#include "game/hud/Tips.h"
+#include "game/pickups/ResourcePickup.h"
+#include "game/pickups/ResourcePickupManager.h"
+#include "game/tools/ToolStrike.h"
+
+DESCRIBE_RECORD(BucketContents, type, mesh, material, color)
+COMPONENT_CLASS(Bucket) {
+    FIELDS(maxUnits, collectRange, collectProximity, collectCooldown, tweenDuration, tweenArcHeight,
+           itemPoint, contents, fillLayer, emptyPosition, fullPosition, emptyScale, fullScale, fillLerpSpeed,
+           collectParticles);
+    COMMAND(CmdCollect);
+    RPC(RpcAnimateCollect);
+    RPC(RpcSpendEffect);
+}
+
+void Bucket::Update() {
+    Super::Update();
+    _cooldownLeft = Max(0, _cooldownLeft - Time::Delta());
+    if (IsServer() && holder) _lastPlayerHeldAt = Time::Now();
+    ShowFill();
+}
+
+double Bucket::SecondsSincePlayerHeld() const {
+    return _lastPlayerHeldAt ? Time::Now() - *_lastPlayerHeldAt : std::numeric_limits<double>::infinity();
+}
+
+// Collecting
+
+// The nearest to the place at which the holder looks.
+Bucket::Aim Bucket::FindBestPickup() const {
+    const Camera* camera = Camera::PlayerView() ? Camera::PlayerView() : Camera::Main();
+    if (!IsOwner() || !holder || IsFull() || !camera) return {};
+    constexpr float thin = 0.01f;
+    RaycastHit hit;
+    Vector3 place = ToolStrike::TryGetAimHit(*this, thin, collectRange, hit)
+                        ? hit.point
+                        : camera->transform.Position() + camera->transform.Forward() * collectRange;
+
+    static const uint32_t pieces = Layers::Mask({"Debris"});
+    Collider* found[512];
+    size_t count = Physics::OverlapSphere(place, collectProximity, found, pieces);
+    Aim best;
+    float nearest = Physics::Anywhere;
+    for (Collider* collider : std::span(found, count)) {
+        auto* pickup = collider->gameObject.GetInParents<ResourcePickup>();
+        if (!pickup || pickup->Id < 0) continue;
+        if (_lockedType && pickup->Type != *LockedType()) {
+            best.seesOthers = true;
+            continue;
+        }
+        float distance = Distance(pickup->transform.Position(), place);
+        if (distance < nearest) nearest = distance, best.pickup = pickup;
+    }
+    return best;
+}
+
+void Bucket::OnUseStart() {
+    if (_cooldownLeft > 0) return;
+    if (IsFull()) return Tips::Show("Tip_BucketFull");
+    Aim aim = FindBestPickup();
+    if (!aim.pickup) {
+        if (aim.seesOthers) Tips::Show("Tip_BucketOneMaterial");
+        return;
+    }
+    _cooldownLeft = collectCooldown;
+    Send<&Bucket::CmdCollect>(aim.pickup->Id);
+}
+
+// What does not fit is lost.
+bool Bucket::ServerCollectPickup(int pickupId) {
+    SERVER_ONLY(false);
+    auto* manager = ResourcePickupManager::Instance();
+    ResourcePickup* pickup = manager ? manager->GetPickup(pickupId) : nullptr;
+    if (!pickup || IsFull() || (_lockedType && pickup->Type != *LockedType())) return false;
+    ResourceType type = pickup->Type;
+    int units = std::min(manager->Claim(pickupId), maxUnits - _units);
+    _lockedType = type;
+    _units += units;
+    Send<&Bucket::RpcAnimateCollect>(pickupId, units, type);
+    FlyIn(pickup, units, type);
+    UseDurability(1);
+    return true;
+}
+
+void Bucket::RpcAnimateCollect(int pickupId, int units, ResourceType type) {
+    auto* manager = ResourcePickupManager::Instance();
+    if (IsServer() || !manager) return;
+    ResourcePickup* pickup = manager->GetPickup(pickupId);
+    manager->Untrack(pickupId);
+    FlyIn(pickup, units, type);
+}
+
+// The piece flies by itself, also when the bucket is gone meanwhile.
+void Bucket::FlyIn(ResourcePickup* pickup, int units, ResourceType type) {
+    if (!pickup) return PlayCollectEffect(type);
+    for (const auto& collider : pickup->Colliders())
+        if (collider) Destroy(*collider);
+    Ref<GameObject> piece = pickup->gameObject;
+    _incoming.push_back({piece, units});
+    Vector3 from = piece->transform.Position(), to = from, size = piece->transform.LocalScale();
+    auto step = [=, bucket = Ref(this), point = itemPoint, arc = tweenArcHeight](float share) mutable {
+        if (point) to = point->transform.Position();
+        Vector3 place = Lerp(from, to, share);
+        place.y += Sin(Pi * share) * (arc + Max(from.y, to.y) - place.y);
+        piece->transform.SetPosition(place);
+        piece->transform.SetLocalScale(size * Min(1, 4 * (1 - share)));
+        if (share >= 0.9f && bucket) bucket->Arrive(piece, type);
+    };
+    StartTween(*piece, tweenDuration, std::move(step),
+               {.ease = Ease::OutQuad, .done = [piece] { Destroy(*piece); }});
+}
+
+void Bucket::Arrive(const Ref<GameObject>& piece, ResourceType type) {
+    if (std::erase_if(_incoming, [&](const Incoming& each) { return each.piece == piece; }) > 0)
+        PlayCollectEffect(type);
+}
+
+// Giving out
+
+void Bucket::ServerSpendUnits(int units) {
+    SERVER_ONLY();
+    if (units < 1 || _units < 1 || !_lockedType) return;
+    _units = std::max(0, _units - units);
+    Send<&Bucket::RpcSpendEffect>(*LockedType());
+    PlayCollectEffect(*LockedType());
+}
+
+void Bucket::RpcSpendEffect(ResourceType type) {
+    if (!IsServer()) PlayCollectEffect(type);
+}
+
+DepositedGoods Bucket::GetGoods() const { return {_lockedType, _units, Fill()}; }
+
+void Bucket::OnMachineProcess() {
+    SERVER_ONLY();
+    _units = 0;
+    _lockedType = std::nullopt;
+}
+
+// Saves
+
+HeldItem::SaveData Bucket::GetItemSaveData() const {
+    SaveData data = Super::GetItemSaveData();
+    if (!_lockedType) return data;
+    data["lockedType"] = std::to_string(int(*LockedType()));
+    data["hasType"] = "True";
+    data["units"] = std::to_string(_units);
+    return data;
+}
+
+void Bucket::ApplyItemSaveData(const SaveData& data) {
+    SERVER_ONLY();
+    Super::ApplyItemSaveData(data);
+    auto number = [&](const char* key) {
+        auto saved = data.find(key);
+        return saved == data.end() ? 0 : Parse<int>(saved->second).value_or(0);
+    };
+    auto hasType = data.find("hasType");
+    int type = number("lockedType");
+    bool isKnown = type >= 0 && size_t(type) < TypeOf<ResourceType>().Names().size();
+    bool holds = isKnown && hasType != data.end() && hasType->second == "True";
+    _lockedType = holds ? std::optional(ResourceType(type)) : std::nullopt;
+    _units = holds ? Clamp(number("units"), 0, maxUnits) : 0;
+}

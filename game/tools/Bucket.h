@@ -1,0 +1,103 @@
+// Carries what is mined to the deposit machine: one resource at a time, up to so many units. Its holder aims at
+// pieces that lie about, and they fly in.
+//
+//     Bucket.cpp        taking in and giving out
+//     Bucket_Shows.cpp  what it shows and tells
+#pragma once
+
+#include "game/items/HeldItem.h"
+#include "game/machines/IDepositable.h"
+
+class Material;
+class Mesh;
+class MeshRenderer;
+class ParticleSystem;
+class ResourcePickup;
+
+// How a resource looks in a bucket.
+struct BucketContents {
+    ResourceType type = ResourceType::Unknown;
+    std::shared_ptr<Mesh> mesh;
+    std::shared_ptr<Material> material;
+    Color color; // of the crumbs that jump when some falls in
+    RECORD(BucketContents);
+};
+
+class Bucket : public HeldItem, public IDepositable {
+    COMPONENT(Bucket, HeldItem);
+
+public:
+    const std::optional<ResourceType>& LockedType() const { return _lockedType; } // none: it takes any
+    int CurrentUnits() const { return _units; }
+    bool IsFull() const { return _units >= maxUnits; }
+    float Fill() const { return maxUnits < 1 ? 0 : Clamp01(float(_units) / float(maxUnits)); }
+
+    // On the server
+    bool ServerCollectPickup(int pickupId);
+    void ServerSpendUnits(int units);         // whatever is left, it takes no other resource
+    double SecondsSincePlayerHeld() const;    // endless when nobody ever did
+    DepositedGoods GetGoods() const override; // for the deposit machine, which then empties it
+    void OnMachineProcess() override;
+    std::string EnterFlapState() const override { return "Bucket_Enter"; }
+    std::string ExitFlapState() const override { return "Bucket_Exit"; }
+
+    bool MovedWithoutHolding() const override { return true; }
+    bool HasActionTarget() const override { return FindBestPickup().pickup; }
+    HoverOutlineTarget* GetActionPreview() const override;
+    void GetItemAttributes(std::vector<ItemAttribute>& attributes) const override;
+    void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
+    void GetActionPrompts(std::vector<std::string>& prompts) const override;
+    std::string GetShopDescription() const override;
+    SaveData GetItemSaveData() const override;
+    void ApplyItemSaveData(const SaveData& data) override;
+
+    void OnPickUp() override { _shownFill = Fill(); }
+    void OnUseStart() override;
+    void OnUseHeld() override { OnUseStart(); }
+
+protected:
+    void Update() override;
+
+private:
+    struct Aim {
+        ResourcePickup* pickup = nullptr;
+        bool seesOthers = false; // of another resource than what is in it
+    };
+    Aim FindBestPickup() const;
+
+    void CmdCollect(int pickupId) { ServerCollectPickup(pickupId); }
+    void RpcAnimateCollect(int pickupId, int units, ResourceType type);
+    void RpcSpendEffect(ResourceType type);
+
+    void FlyIn(ResourcePickup* pickup, int units, ResourceType type);
+    void Arrive(const Ref<GameObject>& piece, ResourceType type);
+    void PlayCollectEffect(ResourceType type);
+    void ShowContents();
+    void ShowFill();
+    const BucketContents* LookOf(ResourceType type) const;
+    void AddContentsRows(std::vector<ItemAttribute>& attributes) const;
+
+    // Set in content
+    int maxUnits = 10;
+    float collectRange = 3.5f, collectProximity = 1.5f, collectCooldown = 0.25f;
+    float tweenDuration = 0.5f, tweenArcHeight = 1.5f; // of a piece that flies in
+    Ref<GameObject> itemPoint;                         // where it flies to
+    std::vector<BucketContents> contents;
+    Ref<MeshRenderer> fillLayer;
+    Vector3 emptyPosition, fullPosition, emptyScale{1, 0.01f, 1}, fullScale{1, 1, 1}; // of the layer
+    float fillLerpSpeed = 5;
+    Ref<ParticleSystem> collectParticles;
+
+    Sync<std::optional<ResourceType>> _lockedType{this, &Bucket::ShowContents};
+    Sync<int> _units{this};
+
+    // Pieces that are counted, but not seen in it yet.
+    struct Incoming {
+        Ref<GameObject> piece;
+        int units = 0;
+    };
+    std::vector<Incoming> _incoming;
+    float _shownFill = 0;
+    float _cooldownLeft = 0;
+    std::optional<double> _lastPlayerHeldAt;
+};

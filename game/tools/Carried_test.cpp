@@ -1,0 +1,165 @@
+// Small things that show the same to the whole crew.
+#include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkIdentity.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "engine/physics/BoxCollider.h"
+#include "engine/ui/canvas/UiText.h"
+#include "engine/ui/layout/RectTransform.h"
+#include "game/effects/ToggleableLight.h"
+#include "game/facility/BoardedDoor.h"
+#include "game/items/NetworkItemSync.h"
+#include "game/items/PlayerItemHolder.h"
+#include "game/player/Player.h"
+#include "game/player/testing/PlayerCrew.h"
+#include "game/tools/Blowtorch.h"
+#include "game/tools/Clipboard.h"
+#include "game/tools/Dynamite.h"
+#include "game/tools/Flashlight.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+template <class Kind>
+Kind& On(PlayingMember& member, uint32_t netId) {
+    return member.Do([&]() -> Kind& { return *NetworkClient::Find(netId)->gameObject.Get<Kind>(); });
+}
+
+// Puts one into a member's hands, and gives its number.
+uint32_t Give(PlayerCrew& crew, PlayingMember& member, const std::string& tool) {
+    uint32_t player = member.Body()->NetId();
+    uint32_t id = crew.Host().Do([&] {
+        GameObject& item = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/" + tool), {0, 1, -15}, {});
+        NetworkServer::Spawn(item);
+        On<NetworkItemSync>(crew.Host(), player).ServerGiveItem(item.Get<HeldItem>());
+        return item.Get<HeldItem>()->NetId();
+    });
+    crew.Run(0.4);
+    return id;
+}
+}
+
+TEST_CASE("a flashlight shines for all, and dies on the floor") {
+    PlayerCrew crew(1);
+    PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
+    crew.RunUntil([&] { return guest.InWorld(); }, 30);
+    uint32_t id = Give(crew, guest, "Flashlight");
+    auto isLit = [&](PlayingMember& member) {
+        return member.Do([&] { return On<ToggleableLight>(member, id).IsOn(); });
+    };
+    guest.Click();
+    crew.Frame();
+    CHECK(isLit(guest)); // before anybody else knows
+    crew.Run(0.5);
+    CHECK(isLit(host));
+    guest.Tap(Key::Q);
+    crew.Run(7);
+    PlayingMember& late = crew.Join();
+    crew.RunUntil([&] { return late.InWorld(); }, 30);
+    CHECK(isLit(late));
+    crew.Run(4);
+    for (size_t i = 0; i < 3; ++i) CHECK(!isLit(crew[i]));
+
+    // One that waits behind boards lights up when they are gone, and waits on, also in a saved world.
+    host.Do([&] {
+        const BoardedDoor& boards = *GameObject::Find<BoardedDoor>();
+        auto lamps = GameObject::FindAll<Flashlight>();
+        auto waiting = std::ranges::find_if(lamps, [](Flashlight* lamp) {
+            auto data = lamp->GetItemSaveData();
+            return data.contains("awaitingPickup") && data["flashlightOn"] == "0";
+        });
+        REQUIRE(waiting != lamps.end());
+        id = (*waiting)->NetId();
+        AllBoardedDoorsSaveData open;
+        open.doors.push_back({boards.SaveId(), std::vector<int32_t>(64, 9)});
+        BoardedDoor::ApplySaveData(&open);
+    });
+    crew.Run(11);
+    CHECK(isLit(guest));
+    host.Do([&] {
+        auto& lamp = On<Flashlight>(host, id);
+        CHECK(lamp.GetItemSaveData() == HeldItem::SaveData{{"flashlightOn", "1"}, {"awaitingPickup", "1"}});
+        lamp.ApplyItemSaveData({{"flashlightOn", "1"}, {"awaitingPickup", "0"}});
+    });
+    crew.Run(11);
+    CHECK(!isLit(guest));
+}
+
+TEST_CASE("a blowtorch lights dynamite, but not through a wall") {
+    PlayerCrew crew(1);
+    PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
+    crew.RunUntil([&] { return guest.InWorld(); }, 30);
+    uint32_t torch = Give(crew, guest, "Blowtorch");
+    constexpr Vector3 place{-11, 0.1f, -15};
+    Dynamite& stick = host.Do([&]() -> Dynamite& {
+        GameObject& item = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Dynamite"), place, {});
+        NetworkServer::Spawn(item);
+        return *item.Get<Dynamite>();
+    });
+    GameObject& wall = guest.Do([&]() -> GameObject& {
+        GameObject& object = GameObject::Create("wall");
+        object.transform.SetPosition(place + Vector3{0, 0, -0.35f});
+        object.Add<BoxCollider>().SetBox({0, 0.5f, 0}, {2, 1, 0.1f});
+        return object;
+    });
+    guest.Stand(place + Vector3{0, 0, -0.9f}, place);
+    guest.Hold(Key::LeftCtrl); // crouches
+    crew.Run(1);
+    guest.LookAt(place);
+    crew.Run(0.5);
+    auto burns = [&](PlayingMember& member) {
+        return member.Do(
+            [&] { return On<Blowtorch>(member, torch).transform.FindChild("Flame")->gameObject.IsActive(); });
+    };
+    guest.HoldButton();
+    crew.Frame();
+    CHECK(burns(guest));
+    PlayingMember& late = crew.Join();
+    crew.RunUntil([&] { return late.InWorld(); }, 30);
+    crew.Run(0.5);
+    CHECK(burns(late));
+    CHECK(!stick.IsLit());
+    guest.Do([&] { Destroy(wall); });
+    crew.Run(0.5);
+    CHECK(stick.IsLit());
+    guest.Tap(Key::Q);
+    crew.Run(0.5);
+    for (size_t i = 0; i < 3; ++i) CHECK(!burns(crew[i]));
+}
+
+TEST_CASE("a clipboard's page is turned for all, and its text fits the paper") {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    uint32_t id = Give(crew, guest, "Clipboard");
+    auto page = [&](PlayingMember& member) { return On<Clipboard>(member, id).Page(); };
+    for (int i = 0; i < 4; ++i) guest.Click(), crew.Run(0.2);
+    CHECK(page(guest) == 2); // the last one
+    CHECK(page(host) == 2);
+    guest.Click("rightButton");
+    crew.Run(0.2);
+    CHECK(page(host) == 1);
+    host.Do([&] {
+        auto& board = On<Clipboard>(host, id);
+        CHECK(board.GetItemSaveData()["page"] == "1");
+        board.ApplyItemSaveData({{"page", "x"}});
+        CHECK(board.Page() == 1);
+        board.ApplyItemSaveData({{"page", "70"}});
+        CHECK(board.Page() == 2);
+    });
+
+    // As another language may have it.
+    UiText& text = guest.Do([&]() -> UiText& {
+        return *On<Clipboard>(guest, id).transform.FindChild("Page")->gameObject.Get<UiText>();
+    });
+    Vector2 paper = guest.Do([&] {
+        std::string words;
+        for (int i = 0; i < 16; ++i) words += "Eierschalensollbruchstelle ";
+        text.text = words;
+        return text.gameObject.Get<RectTransform>()->Size();
+    });
+    auto height = [&] { return guest.Do([&] { return text.PreferredSize(paper.x).y; }); };
+    CHECK(height() > paper.y);
+    crew.Frame();
+    CHECK(height() <= paper.y * 1.001f);
+}

@@ -1,0 +1,30 @@
+#include "game/tools/Chisel.h"
+
+#include "engine/objects/GameObject.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
+#include "game/hud/Tips.h"
+#include "game/player/input/ControlGlyphs.h"
+#include "game/shell/EggShellChunk.h"
+
+COMPONENT_CLASS(Chisel) { FIELDS(peelStrength); }
+
+bool Chisel::WouldAffect(const RaycastHit& hit) const {
+    const auto* chunk = hit.collider->gameObject.Get<EggShellChunk>();
+    return chunk && chunk->CanBePeeled() && chunk->Manager();
+}
+
+// The sound rises as the piece comes off.
+SwingOutcome Chisel::OnSwingHit(const RaycastHit& hit) {
+    if (!_peel.Begin(hit)) {
+        Tips::Show("Tip_ChiselNeedsFlashing");
+        return SwingOutcome::Ineffective;
+    }
+    const auto& chunk = *hit.collider->gameObject.Get<EggShellChunk>();
+    TuneHit(chunk.PeelResistance() > 0 ? chunk.PeelProgress() / chunk.PeelResistance() : 0);
+    return SwingOutcome::Effective;
+}
+
+void Chisel::GetActionPrompts(std::vector<std::string>& prompts) const {
+    prompts.push_back(ControlGlyphs::Prompt("primary", "Prompt_Peel"));
+}

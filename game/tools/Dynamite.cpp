@@ -1,0 +1,109 @@
+#include "game/tools/Dynamite.h"
+
+#include "engine/effects/ParticleSystem.h"
+#include "engine/math/Random.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Light.h"
+#include "game/hud/Tips.h"
+#include "game/items/PlayerItemHolder.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/session/GamePause.h"
+#include "game/terrain/TerrainType.h"
+#include "game/terrain/TerrainTypeInfo.h"
+#include "game/words/LocalizationManager.h"
+
+COMPONENT_CLASS(Dynamite) {
+    FIELDS(fuseParticles, fuseLoopSound, fuseDuration, fuse, fuseLength, explosionObject, visualMesh,
+           flash, despawnDelay, dropIgniteChance, minStickSpeed, heatDigs, explosionRadius, explosionForce,
+           explosionUpwardModifier, terrainDamageWeight, terrainDamageRadius, maxPickupVolume,
+           breakableTerrainTypes, shellHitThreshold, shellDamageRadius, maxShellSplits, shellSplitsPerFrame,
+           knockOutDuration, scaffoldLoosenAmount, scaffoldRadius, shakeRadius, shakeMagnitude);
+    COMMAND(CmdLand);
+    COMMAND(CmdStick, AnyClient);
+    RPC(RpcPlayShake);
+    TARGET(TargetRefusedTip);
+}
+
+void Dynamite::Awake() {
+    Super::Awake();
+    for (Collider* collider : gameObject.GetAllInChildren<Collider>(true))
+        if (!collider->IsTrigger()) _solids.emplace_back(collider);
+    if (fuse) _fuseRest = fuse->transform.LocalPosition();
+}
+
+void Dynamite::OnDestroy() { _hiss.Stop(); }
+
+// The fuse
+
+void Dynamite::Ignite(uint64_t creditSteamId) {
+    SERVER_ONLY();
+    if (isLit || _hasExploded || IsPocketed()) return;
+    _creditSteamId = creditSteamId != 0 ? creditSteamId : _lastHolderSteamId;
+    _fuseEndTime = GameTime::Now() + double(fuseDuration);
+    isLit = true;
+}
+
+void Dynamite::OnIsLitChanged() {
+    if (!isLit || _hasExploded) return;
+    if (fuseParticles) fuseParticles->Play();
+    if (!_hiss.IsPlaying()) _hiss = SoundFX::PlayLoopAttached(fuseLoopSound, transform);
+}
+
+void Dynamite::Update() {
+    if (!isLit || _hasExploded) return;
+    double left = _fuseEndTime - GameTime::Now();
+    if (fuse) {
+        float burnt = 1 - Clamp01(float(left) / fuseDuration);
+        fuse->transform.SetLocalPosition(_fuseRest - Vector3{0, fuseLength * burnt, 0});
+    }
+    if (IsServer() && left <= 0) Explode();
+}
+
+// From hand to hand
+
+void Dynamite::OnPickUp() {
+    _inFlight = _mayGoOff = false;
+    _thrower = nullptr;
+    _pendingStick = {};
+    if (IsServer()) {
+        _stick = {};
+        const Player* player = holder->GetPlayer();
+        if (player && player->playerController) _lastHolderSteamId = player->playerController->steamId;
+    }
+    LetGo();
+}
+
+void Dynamite::OnDrop() {
+    _inFlight = _mayGoOff = true;
+    _thrower = holder ? holder->GetPlayer() : nullptr;
+    _throwTime = Time::Now();
+    _lastPosition = transform.Position();
+    _lastVelocity = {};
+}
+
+// The peer that moves the stick feels where it lands, and the server draws the lot: once for each drop.
+void Dynamite::CmdLand() {
+    if (!std::exchange(_mayGoOff, false) || holder || _hasExploded) return;
+    if (Peer::Current().GetRandom().Float(0, 1) >= dropIgniteChance) return;
+    _creditSteamId = _lastHolderSteamId;
+    Explode();
+}
+
+void Dynamite::OnPocketRefused() { Tips::ShowRepeating("Tip_PocketLitDynamite", Tips::DisplaySeconds()); }
+
+// What it tells
+
+void Dynamite::GetInfoAttributes(std::vector<ItemAttribute>& attributes) const {
+    Super::GetInfoAttributes(attributes);
+    TerrainTypeInfo::AddDeepestLayerRow(attributes, breakableTerrainTypes);
+}
+
+std::string Dynamite::GetShopDescription() const {
+    std::string text = Super::GetShopDescription();
+    return text + (text.empty() ? "" : "\n") + LocalizationManager::Get("Item_Stat_Fuse", {fuseDuration});
+}

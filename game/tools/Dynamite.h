@@ -1,0 +1,130 @@
+// A stick of dynamite. A blowtorch or another blast lights it, and at the end of its fuse it explodes. Thrown, it
+// sticks to what it hits: to a wall, a machine, somebody's back. One in twenty goes off where it lands.
+//
+// The server lights it and lets it explode. Where it sticks is found by the peer that moves it.
+//
+//     Dynamite.cpp         the fuse, and what it tells
+//     Dynamite_Stick.cpp   in flight, and where it sticks
+//     Dynamite_Blast.cpp   what the explosion does
+#pragma once
+
+#include "engine/physics/Listeners.h"
+#include "game/items/HeldItem.h"
+#include "game/tools/DynamiteStick.h"
+
+class Collider;
+class EggShellSync;
+class Light;
+class ParticleSystem;
+class Player;
+class ScaffoldBoltVisual;
+struct SurfaceAttachment;
+struct TerrainType;
+
+class Dynamite : public HeldItem, public ContactListener {
+    COMPONENT(Dynamite, HeldItem);
+
+public:
+    bool IsLit() const { return isLit; }
+    bool HasExploded() const { return _hasExploded; }
+    bool IsStuck() const { return _stick->stuck; }
+    void Ignite(uint64_t creditSteamId); // on the server; 0: whoever held it last gets the credit
+
+    bool RackAllowedNow() const override { return CanPocket(); }
+    bool CanPocket() const override { return !isLit && !_hasExploded; }
+    bool DropsWithPhysics() const override { return !_hasExploded; }
+    bool HeldInPlace() const override { return IsStuck(); }
+    bool SavePersisted() const override { return !_hasExploded && Super::SavePersisted(); }
+    void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
+    std::string GetShopDescription() const override;
+    SaveData GetItemSaveData() const override;
+    void ApplyItemSaveData(const SaveData& data) override;
+    void OnPocketRefused() override;
+    void OnPickUp() override;
+    void OnDrop() override;
+    void OnContactBegin(const Contact& contact) override;
+
+protected:
+    void Awake() override;
+    void FixedUpdate() override;
+    void Update() override;
+    void LateUpdate() override;
+    void OnDestroy() override;
+
+private:
+    // The fuse
+    void OnIsLitChanged();
+    void CmdLand();
+
+    // Sticking
+    const DynamiteStick& ActiveStick() const;
+    bool CanStickNow() const;
+    const Player* PlayerToPass() const;
+    void StickToPlayerAhead();
+    void StickTo(const SurfaceAttachment& place, Vector3 position);
+    void CmdStick(Connection& sender, DynamiteStick stick);
+    void Hold();
+    void LetGo();
+    bool FindFrame(ItemPose& frame);
+    void ServerCheckSupport();
+    void ServerUnstick(const char* why);
+
+    // The blast
+    void Explode();
+    void OnHasExplodedChanged();
+    void ShowRefusedTip(Vector3 centre);
+    void ThrowBodies(Vector3 centre);
+    void KnockOutPlayers(Vector3 centre) const;
+    void LoosenBolts(Vector3 centre) const;
+    void LightOthers(Vector3 centre) const;
+    bool IsInSight(Vector3 from, Vector3 to, const ScaffoldBoltVisual* bolt = nullptr) const;
+    Routine BreakShell(Ref<EggShellSync> shell, Vector3 centre);
+    Routine Vanish();
+    void RpcPlayShake(Vector3 centre);
+    void TargetRefusedTip(Connection&, std::string key);
+
+    // Set in content. Lengths are metres.
+    Ref<ParticleSystem> fuseParticles;
+    Sound fuseLoopSound;
+    float fuseDuration = 5;
+    Ref<GameObject> fuse; // is drawn in along its y axis as it burns
+    float fuseLength = 0.15f;
+    Ref<GameObject> explosionObject, visualMesh; // shown and hidden by the explosion
+    Ref<Light> flash;
+    float despawnDelay = 10;
+    float dropIgniteChance = 0.05f;
+    float minStickSpeed = 4;
+
+    int heatDigs = 15; // as many digs stir up the egg as much
+    float explosionRadius = 4, explosionForce = 700, explosionUpwardModifier = 1;
+    float terrainDamageWeight = 1, terrainDamageRadius = 4, maxPickupVolume = 0.25f;
+    std::vector<std::shared_ptr<TerrainType>> breakableTerrainTypes; // none: all
+    float shellHitThreshold = 1, shellDamageRadius = 4;
+    int maxShellSplits = 100, shellSplitsPerFrame = 1;
+    Vector2 knockOutDuration{4, 0.5f}; // at the centre, at the edge
+    float scaffoldLoosenAmount = 1, scaffoldRadius = 1.25f;
+    float shakeRadius = 15, shakeMagnitude = 3;
+
+    Sync<bool> isLit{this, &Dynamite::OnIsLitChanged};
+    Sync<bool> _hasExploded{this, &Dynamite::OnHasExplodedChanged};
+    Sync<double> _fuseEndTime{this, -1}; // in GameTime
+    Sync<DynamiteStick> _stick{this};
+
+    std::vector<Ref<Collider>> _solids;
+    Vector3 _fuseRest;
+    SoundHandle _hiss;
+    uint64_t _creditSteamId = 0, _lastHolderSteamId = 0;
+
+    // In flight
+    bool _inFlight = false, _mayGoOff = false;
+    Ref<Player> _thrower;
+    double _throwTime = 0;
+    Vector3 _lastPosition, _lastVelocity;
+
+    // Stuck
+    DynamiteStick _pendingStick; // until the server has answered
+    double _pendingUntil = 0;
+    bool _isHeld = false;
+    Ref<GameObject> _followed;
+    double _nextSupportCheck = 0;
+};

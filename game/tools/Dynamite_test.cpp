@@ -1,0 +1,182 @@
+// Dynamite, thrown from afar over a bad line.
+#include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkIdentity.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "engine/physics/BoxCollider.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
+#include "game/items/NetworkItemSync.h"
+#include "game/items/PlayerItemHolder.h"
+#include "game/player/Player.h"
+#include "game/player/testing/TakePicture.h"
+#include "game/shell/EggShellManager.h"
+#include "game/terrain/EggTerrain.h"
+#include "game/tools/Dynamite.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+struct Thrown {
+    PlayerCrew crew{1};
+    PlayingMember &host = crew.Host(), &thrower = crew.Join({.delay = 0.08, .loss = 0.05}), &friendly = crew.Join();
+
+    Thrown() {
+        crew.RunUntil([&] { return thrower.InWorld() && friendly.InWorld(); }, 60);
+        for (PlayingMember* member : {&host, &thrower, &friendly})
+            crew.RunUntil([&] { return IsMade(*member); }, 60);
+    }
+    static bool IsMade(PlayingMember& member) {
+        return member.Do([] {
+            for (GeneratedPart* part : GameObject::FindAll<GeneratedPart>())
+                if (!part->IsInitialized()) return false;
+            return true;
+        });
+    }
+
+    uint32_t Give() {
+        uint32_t player = thrower.Body()->NetId();
+        uint32_t id = host.Do([&] {
+            GameObject& item = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Dynamite"), {0, 3, -14}, {});
+            NetworkServer::Spawn(item);
+            NetworkServer::Find(player)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(item.Get<HeldItem>());
+            return item.Get<HeldItem>()->NetId();
+        });
+        crew.Run(1);
+        return id;
+    }
+    static Dynamite* Find(PlayingMember& member, uint32_t id) {
+        return member.Do([&]() -> Dynamite* {
+            NetworkIdentity* identity = NetworkClient::Find(id);
+            return identity ? identity->gameObject.Get<Dynamite>() : nullptr;
+        });
+    }
+    void Throw(float seconds = 0.6f) {
+        thrower.Hold(Key::Q);
+        crew.Run(seconds);
+        thrower.Release(Key::Q);
+    }
+};
+}
+
+TEST_CASE("thrown dynamite sticks to the egg, and its blast opens shell and flesh on every peer") {
+    Thrown at;
+    Vector3 target = at.host.Do([] {
+        RaycastHit hit;
+        Physics::Raycast({0, 0.8f, -9}, {0, 0, 1}, hit, 9);
+        return hit.point;
+    });
+    at.thrower.Stand(target + Vector3{0.2f, -2.3f, -5}, target);
+    at.friendly.Stand(target + Vector3{2, -2.3f, -2.5f}, target);
+    at.crew.Run(1);
+    uint32_t id = at.Give();
+    at.thrower.LookAt(target);
+    at.host.Do([&] { Thrown::Find(at.host, id)->Ignite(0); });
+    at.crew.Run(0.5);
+    TakePicture(at.crew, at.thrower, "dynamite-hand");
+    at.Throw();
+    at.crew.Run(1);
+    for (PlayingMember* member : {&at.host, &at.thrower, &at.friendly}) {
+        Dynamite* stick = Thrown::Find(*member, id);
+        CHECK(stick->IsStuck());
+        CHECK(Distance(stick->transform.Position(), Thrown::Find(at.host, id)->transform.Position()) < 0.001f);
+    }
+    TakePicture(at.crew, at.friendly, "dynamite-stuck");
+    at.crew.RunUntil([&] { return Thrown::Find(at.host, id)->HasExploded(); }, 5);
+    for (int i = 0; i < 6; ++i) {
+        at.crew.Run(0.1);
+        TakePicture(at.crew, at.thrower, fmt::format("dynamite-blast-{}", i));
+    }
+    CHECK(at.friendly.Do([] { return Player::Local()->IsRagdolled(); }));
+    CHECK(!at.thrower.Do([] { return Player::Local()->IsRagdolled(); }));
+    at.crew.Run(3);
+    TakePicture(at.crew, at.thrower, "dynamite-hole");
+    auto chunks = [](PlayingMember& member) {
+        return member.Do([] {
+            std::vector<int> ids;
+            GameObject::Find<EggShellManager>()->CollectActiveChunkIds(ids);
+            return ids;
+        });
+    };
+    CHECK(chunks(at.host) == chunks(at.thrower));
+    CHECK(chunks(at.host).size() > 40);
+    at.crew.Run(10);
+    for (PlayingMember* member : {&at.host, &at.thrower, &at.friendly}) CHECK(!Thrown::Find(*member, id));
+}
+
+TEST_CASE("dynamite rides on the back of whom it hit, and comes off when it is taken") {
+    Thrown at;
+    at.host.Stand({1, 0, -14.6f}, {9, 1.5f, -14.6f});
+    at.thrower.Stand({-3, 0, -14.6f}, {1, 1.2f, -14.6f});
+    at.friendly.Stand({-0.6f, 0, -16.3f}, {1, 1.2f, -14.6f});
+    at.crew.Run(1);
+    uint32_t id = at.Give();
+    at.thrower.LookAt({1, 1.1f, -14.6f});
+    at.Throw();
+    at.crew.Run(1.2);
+    TakePicture(at.crew, at.friendly, "dynamite-body");
+    TakePicture(at.crew, at.thrower, "dynamite-body-thrower");
+    auto fromHost = [&](PlayingMember& member) {
+        Vector3 body = member.Body(0)->WorldPosition();
+        return Thrown::Find(member, id)->transform.Position() - body;
+    };
+    Vector3 before = fromHost(at.thrower);
+    CHECK(before.Length() < 2);
+    CHECK(Thrown::Find(at.thrower, id)->IsStuck());
+    at.host.Hold(Key::W);
+    at.crew.Run(1);
+    at.host.Release(Key::W);
+    at.crew.Run(1);
+    TakePicture(at.crew, at.friendly, "dynamite-body-walked");
+    for (PlayingMember* member : {&at.host, &at.thrower, &at.friendly})
+        CHECK(Distance(fromHost(*member), before) < 0.3f);
+
+    at.friendly.Do([&] {
+        Player::Local()->GetItemHolder()->PickUp(*Thrown::Find(at.friendly, id));
+        Player::Local()->gameObject.Get<NetworkItemSync>()->RequestPickUp(*Thrown::Find(at.friendly, id));
+    });
+    at.crew.Run(0.5);
+    for (PlayingMember* member : {&at.host, &at.thrower, &at.friendly}) {
+        CHECK(!Thrown::Find(*member, id)->IsStuck());
+        CHECK(Thrown::Find(*member, id)->holder);
+    }
+}
+
+TEST_CASE("saved dynamite still sticks to its wall, falls with it, and one stick lights the next") {
+    PlayerCrew crew(1);
+    auto& host = crew.Host();
+    auto make = [&](Vector3 place) {
+        return host.Do([&] {
+            GameObject& item = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Dynamite"), place, {});
+            NetworkServer::Spawn(item);
+            return Ref(*item.Get<Dynamite>());
+        });
+    };
+    GameObject& wall = host.Do([&] {
+        GameObject& made = GameObject::Create("Wall");
+        made.transform.SetPosition({0, 2, -14});
+        made.Add<BoxCollider>().SetBox({}, {2, 2, 0.2f});
+        return std::ref(made);
+    });
+    Vector3 place{0, 2, -14.15f};
+    Ref<Dynamite> stick = make(place), other = make({0.5f, 0.2f, -15});
+    HeldItem::SaveData saved = host.Do([&] {
+        stick->ApplyItemSaveData({{"stuck", "1"}, {"stuckContact", "0,2,-14.1"}});
+        return stick->GetItemSaveData();
+    });
+    CHECK(saved["stuck"] == "1");
+    CHECK(saved["stuckContact"] == "0,2,-14.1");
+    crew.Run(11);
+    CHECK(Distance(stick->transform.Position(), place) < 0.001f);
+    host.Do([&] { Destroy(wall); });
+    crew.Run(1.5);
+    CHECK(!stick->IsStuck());
+    CHECK(stick->transform.Position().y < 0.5f);
+
+    host.Do([&] { stick->Ignite(0); });
+    crew.RunUntil([&] { return stick->HasExploded(); }, 6);
+    CHECK(other->IsLit());
+    CHECK(!stick->SavePersisted());
+    crew.RunUntil([&] { return other->HasExploded(); }, 6);
+}

@@ -1,0 +1,110 @@
+#include "game/tools/Flashlight.h"
+
+#include "engine/base/Log.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/GameObject.h"
+#include "game/effects/ToggleableLight.h"
+#include "game/facility/BoardedDoor.h"
+#include "game/player/input/ControlGlyphs.h"
+#include "game/session/GamePause.h"
+
+COMPONENT_CLASS(Flashlight) {
+    FIELDS(lamp, dropTimeoutSeconds, dyingFlickerSeconds, switchOnWhenOpened, startOn, turnOnSound,
+           turnOffSound);
+    COMMAND(CmdSetOn);
+}
+
+void Flashlight::Awake() {
+    Super::Awake();
+    if (!lamp) LogError("[Flashlight] '{}' has no ToggleableLight", gameObject.name);
+}
+
+void Flashlight::OnServerStart() {
+    Super::OnServerStart();
+    if (startOn && !_stateLoaded && _awaitingPickup) isOn = true;
+}
+
+void Flashlight::OnClientStart() {
+    Super::OnClientStart();
+    if (lamp) lamp->flickerSeed = NetId();
+    SetSwitch(isOn, false);
+    _begun = true;
+}
+
+// The switch
+
+void Flashlight::SetSwitch(bool on, bool playSound) {
+    if (!lamp || lamp->IsOn() == on) return;
+    lamp->SetOn(on);
+    if (playSound) SoundFX::PlayAttached(on ? turnOnSound : turnOffSound, transform);
+}
+
+void Flashlight::OnUseStart() {
+    if (!lamp || !IsOwner()) return;
+    SetSwitch(!lamp->IsOn(), true);
+    Send<&Flashlight::CmdSetOn>(lamp->IsOn());
+}
+
+void Flashlight::CmdSetOn(bool on) {
+    if (holder) isOn = on;
+}
+
+// Who holds it has switched it already.
+void Flashlight::OnIsOnChanged(bool, bool now) {
+    if (!IsOwner() || !holder) SetSwitch(now, _begun);
+}
+
+void Flashlight::OnPickUp() {
+    if (IsServer()) _awaitingPickup = false;
+}
+
+void Flashlight::OnPocket() {
+    SetSwitch(false, false);
+    if (IsServer()) isOn = false;
+}
+
+// Lying about
+
+void Flashlight::Update() {
+    Super::Update();
+    if (lamp) {
+        lamp->SetDying(holder ? 0 : dropOffAtTime, Min(dyingFlickerSeconds, dropTimeoutSeconds));
+        lamp->SetSputtering(PlacedAndWaiting());
+    }
+    if (IsServer()) ServerWatch();
+}
+
+void Flashlight::ServerWatch() {
+    if (_awaitingPickup && !isOn && switchOnWhenOpened && switchOnWhenOpened->IsCleared()) isOn = true;
+
+    bool dies = dropTimeoutSeconds > 0 && isOn && !holder && !PlacedAndWaiting();
+    if (!dies) {
+        dropOffAtTime = 0;
+    } else if (dropOffAtTime == 0) {
+        dropOffAtTime = GameTime::Now() + double(dropTimeoutSeconds);
+    } else if (GameTime::Now() >= dropOffAtTime) {
+        dropOffAtTime = 0;
+        isOn = false;
+    }
+}
+
+void Flashlight::GetActionPrompts(std::vector<std::string>& prompts) const {
+    prompts.push_back(ControlGlyphs::Prompt("primary", "Prompt_ToggleLight"));
+}
+
+// Saves
+
+HeldItem::SaveData Flashlight::GetItemSaveData() const {
+    SaveData data = Super::GetItemSaveData();
+    data["flashlightOn"] = isOn ? "1" : "0";
+    if (IsPlaced()) data["awaitingPickup"] = _awaitingPickup ? "1" : "0";
+    return data;
+}
+
+void Flashlight::ApplyItemSaveData(const SaveData& data) {
+    SERVER_ONLY();
+    Super::ApplyItemSaveData(data);
+    _stateLoaded = true;
+    if (auto saved = data.find("flashlightOn"); saved != data.end()) isOn = saved->second == "1";
+    if (auto saved = data.find("awaitingPickup"); saved != data.end()) _awaitingPickup = saved->second == "1";
+}

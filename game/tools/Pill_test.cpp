@@ -1,0 +1,106 @@
+// Pills, from the hand to what they do.
+#include "game/tools/Pill.h"
+
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "engine/render/PostVolume.h"
+#include "game/hud/PillEffectUI.h"
+#include "game/items/NetworkItemSync.h"
+#include "game/player/Player.h"
+#include "game/player/pills/PlayerPillEffects.h"
+#include "game/player/testing/TakePicture.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+constexpr Vector3 Place{-30, 0, 5};
+
+// The second one of a crew, who swallows things.
+struct Taster {
+    PlayerCrew crew{2};
+    PlayingMember &host = crew.Host(), &taster = crew[1];
+
+    Taster() {
+        taster.Stand(Place, Place + Vector3{5, 1.6f, 0});
+        host.Stand(Place + Vector3{2, 0, 0.8f}, Place + Vector3{0, 1.5f, 0});
+        crew.Run(1);
+    }
+    void Give(PillEffect effect) {
+        host.Do([&] {
+            GameObject& pill = Instantiate(*Assets::LoadTemplate("Prefabs/Items/Pill"), Place, {});
+            pill.Get<Pill>()->ServerSetEffect(effect);
+            NetworkServer::Spawn(pill);
+            host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerPutInHands(pill.Get<Pill>());
+        });
+        crew.Run(0.5);
+    }
+    void Swallow(PillEffect effect) {
+        Give(effect);
+        taster.Click();
+        crew.Run(0.6);
+    }
+    std::optional<PillEffect> Active(PlayingMember& by) {
+        return by.Do([&] { return by.Body(1)->GetPillEffects()->Active(); });
+    }
+    float JumpHeight() {
+        float highest = 0;
+        taster.Tap(Key::Space);
+        for (int i = 0; i < 80; ++i) {
+            crew.Frame();
+            highest = Max(highest, taster.Body()->WorldPosition().y);
+        }
+        return highest;
+    }
+};
+}
+
+TEST_CASE("a swallowed pill is gone for all, and works until the next one or its end") {
+    Taster at;
+    float usual = at.JumpHeight();
+    at.Give(PillEffect::Jump);
+    at.taster.Click();
+    for (int i = 0; i < 8; ++i) {
+        at.crew.Run(0.07);
+        TakePicture(at.crew, at.host, fmt::format("pill-friend-{}", i));
+        TakePicture(at.crew, at.taster, fmt::format("pill-own-{}", i));
+    }
+    at.crew.Run(1);
+    for (PlayingMember* each : {&at.host, &at.taster}) {
+        CHECK(at.Active(*each) == PillEffect::Jump);
+        CHECK(each->Do([] { return GameObject::FindAll<Pill>().empty(); }));
+        CHECK(!each->Do([&] { return each->Body(1)->GetItemHolder()->IsHoldingItem(); }));
+    }
+    CHECK(at.JumpHeight() > usual * 1.8f);
+    CHECK(at.taster.Do([] {
+        return *GameObject::Find<PillEffectUI>()->nameText->gameObject.Get<UiText>()->text;
+    }) == "Springs");
+
+    at.Swallow(PillEffect::Impaired);
+    at.crew.Run(1);
+    TakePicture(at.crew, at.taster, "pill-impaired");
+    CHECK(at.Active(at.taster) == PillEffect::Impaired);
+    CHECK(at.JumpHeight() < usual * 1.1f);
+    at.crew.Run(44);
+    CHECK(!at.Active(at.taster));
+    CHECK(!at.Active(at.host));
+}
+
+TEST_CASE("a saved pill does what it would have done") {
+    PlayerCrew crew(1);
+    crew.Host().Do([] {
+        auto make = [] {
+            GameObject& object = Instantiate(*Assets::LoadTemplate("Prefabs/Items/Pill"), Place, {});
+            NetworkServer::Spawn(object);
+            return object.Get<Pill>();
+        };
+        Pill &first = *make(), &second = *make();
+        first.ServerSetEffect(PillEffect::Acid);
+        first.ServerSetVariant(3);
+        second.ApplyItemSaveData(first.GetItemSaveData());
+        CHECK(second.Effect() == PillEffect::Acid);
+        CHECK(second.GetItemSaveData() == first.GetItemSaveData());
+        second.ApplyItemSaveData({{"pillEffect", "Courage"}, {"pillVariant", "blue"}});
+        CHECK(second.GetItemSaveData() == first.GetItemSaveData());
+    });
+}

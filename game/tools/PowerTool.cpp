@@ -1,0 +1,121 @@
+#include "game/tools/PowerTool.h"
+
+#include "engine/math/Random.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
+#include "engine/physics/Collider.h"
+#include "engine/render/Camera.h"
+#include "game/deposits/FreedDeposit.h"
+#include "game/effects/HitEffectsManager.h"
+#include "game/items/PlayerItemHolder.h"
+#include "game/tools/ToolStrike.h"
+
+COMPONENT_CLASS(PowerTool) {
+    FIELDS(strikeRate, strikesPerHit, spinUpTime, spinDownTime, strikePoint, strikeReach, hitProfiles, runOffset,
+           runRotation, shakePosition, shakeRotation, airShakeMagnitude, contactShakeMagnitude, startSound,
+           idleLoopSound, strikeLoopSound, spinUpPitch, contactPitch);
+    COMMAND(CmdSetRunning);
+}
+
+static constexpr float HitRadius = 0.05f;
+
+void PowerTool::Awake() {
+    Super::Awake();
+    _seed = Peer::Current().GetRandom().Float(0, 1000);
+    _restOffset = holdOffset;
+    _restRotation = holdRotation;
+    _restSprings = {springStrength, springDamper, rotationSpringStrength, rotationSpringDamper};
+}
+
+// Running
+
+bool PowerTool::IsOn() const { return IsOwner() ? _running : isRunning.Get(); }
+
+void PowerTool::OnUseStart() {
+    if (!IsOwner()) return;
+    _running = true;
+    _strikesUntilHit = 1;
+    Send<&PowerTool::CmdSetRunning>(true);
+}
+
+void PowerTool::OnUseStop() {
+    if (!IsOwner()) return;
+    _running = false;
+    Send<&PowerTool::CmdSetRunning>(false);
+}
+
+void PowerTool::CmdSetRunning(bool running) { isRunning = running && holder; }
+
+void PowerTool::StopRunning() {
+    _running = false;
+    if (IsServer()) isRunning = false;
+}
+
+void PowerTool::Update() {
+    float time = Time::Delta();
+    if (IsOn() != std::exchange(_wasOn, IsOn())) {
+        if (_wasOn) SoundFX::PlayAttached(startSound, transform);
+        _wasOn ? StartLoops() : FadeLoops();
+    }
+    bool runs = IsRunning();
+    if (runs || _spin > 0) {
+        _spin = MoveTowards(_spin, runs ? 1 : 0, time / (runs ? spinUpTime : spinDownTime));
+        _phase += _spin * strikeRate * time;
+        if (_phase >= 1 && runs) Strike();
+        _phase = Repeat(_phase, 1);
+        AnimateMechanism(_spin, _phase);
+        UpdateLoops();
+    }
+    if (IsOwner()) ShakeView();
+}
+
+// Striking
+
+// What the tip meets.
+bool PowerTool::TryCastStrike(RaycastHit& hit) const {
+    constexpr float Backoff = 0.15f;
+    if (!strikePoint) return false;
+    const Transform& tip = strikePoint->transform;
+    Ray ray{tip.Position() - tip.Forward() * Backoff, tip.Forward()};
+    return ToolStrike::TryCastHit(ray, HitRadius, Backoff + strikeReach, *this,
+                                  holder ? holder->GetPlayer() : nullptr, hit);
+}
+
+// What the holder looks at, if the tip gets there.
+bool PowerTool::TryAimHit(RaycastHit& hit) const {
+    const Camera* camera = Camera::PlayerView() ? Camera::PlayerView() : Camera::Main();
+    if (!strikePoint || !camera) return false;
+    float range = Distance(camera->transform.Position(), strikePoint->transform.Position()) + strikeReach;
+    return ToolStrike::TryGetAimHit(*this, HitRadius, range, hit);
+}
+
+bool PowerTool::HasActionTarget() const {
+    RaycastHit hit;
+    return IsOwner() && holder && TryAimHit(hit) && PredictWork(hit) == SwingOutcome::Effective;
+}
+
+void PowerTool::Strike() {
+    RaycastHit hit;
+    _touches = TryCastStrike(hit);
+    const auto* deposit = _touches ? hit.collider->gameObject.GetInParents<FreedDeposit>() : nullptr;
+    if (_touches && hitProfiles && !(deposit && deposit->OwnsHitEffects())) {
+        const HitEffectProfile* profile =
+            hitProfiles->Resolve(ToolStrike::ResolveImpactSurface(hit, PredictWork(hit)));
+        if (HitEffectsManager* effects = HitEffectsManager::Instance())
+            effects->PlayProfile(profile, hit.point, hit.normal);
+        if (profile) SoundFX::PlayAt(profile->sound, hit.point);
+    }
+    if (!IsOwner()) return;
+    _touches = TryAimHit(hit);
+    if (!_touches || --_strikesUntilHit > 0) return;
+    _strikesUntilHit = strikesPerHit;
+    Work(hit);
+}
+
+void PowerTool::Work(const RaycastHit& hit) {
+    ToolStrike::ReactToContact(hit, StrikeKind());
+    if (DoWork(hit) != SwingOutcome::Effective) return;
+    RaiseLocalEffectiveUse(false, hit.point);
+    UseDurability(1);
+}

@@ -1,0 +1,76 @@
+// Tools with a motor, in the hands of a member of somebody else's session.
+#include "game/player/testing/TakePicture.h"
+#include "game/shell/EggShellChunk.h"
+#include "game/shell/EggShellManager.h"
+#include "game/shell/EggShellSync.h"
+#include "game/shell/PeeledChunk.h"
+#include "game/tools/PowerTool.h"
+#include "game/tools/testing/AtTheEgg.h"
+
+#include "engine/physics/Collider.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+void Film(AtTheEgg<PowerTool>& at, const std::string& name) {
+    Vector3 place = at.worker.Body()->WorldPosition();
+    for (int i = 0; i < 3; ++i) {
+        at.crew.Run(0.05);
+        TakePicture(at.crew, at.host, fmt::format("{}-friend-{}", name, i), place + Vector3{-1.6f, 1.5f, -0.9f},
+                    at.target + Vector3{0, -0.9f, -0.4f});
+        TakePicture(at.crew, at.worker, fmt::format("{}-own-{}", name, i));
+    }
+}
+}
+
+TEST_CASE("a jackhammer splits shell and pulls it off as long as the button is held, and the others see it run") {
+    AtTheEgg<PowerTool> at("Jackhammer", 1);
+    auto chunks = [&] {
+        return at.host.Do([] {
+            std::vector<int> ids;
+            GameObject::Find<EggShellManager>()->CollectActiveChunkIds(ids);
+            return ids.size();
+        });
+    };
+    size_t before = chunks();
+    int durability = at.Tool(at.host).Durability();
+    TakePicture(at.crew, at.worker, "jackhammer-rest");
+    at.worker.HoldButton();
+    at.crew.Run(4);
+    CHECK(at.host.Do([&] { return at.Tool(at.host).IsRunning(); }));
+    CHECK(chunks() > before);
+    int strikes = durability - at.Tool(at.host).Durability();
+    CHECK(strikes >= 6); // 14 / 6 a second
+    CHECK(strikes <= 10);
+    Film(at, "jackhammer");
+    at.worker.HoldButton("leftButton", false);
+    at.crew.Run(0.5);
+    CHECK(!at.host.Do([&] { return at.Tool(at.host).IsRunning(); }));
+}
+
+TEST_CASE("a chainsaw cuts flesh, and nothing else") {
+    AtTheEgg<PowerTool> at("Chainsaw", 0.6f);
+    int durability = at.Tool(at.host).Durability();
+    at.worker.HoldButton();
+    at.crew.Run(2);
+    CHECK(at.Tool(at.host).Durability() == durability);
+    at.worker.HoldButton("leftButton", false);
+    at.host.Do([&] {
+        RaycastHit hit;
+        REQUIRE(Physics::Raycast(at.target - Vector3{0, 0, 1}, {0, 0, 1}, hit, 2));
+        int chunk = hit.collider->gameObject.Get<EggShellChunk>()->ChunkId();
+        GameObject::Find<EggShellSync>()->RequestHitChunk(chunk, 100);
+    });
+    at.crew.Run(0.5);
+    at.host.Do([&] {
+        std::vector<int> loose;
+        GameObject::Find<EggShellManager>()->CollectPeelableChunkIds(loose);
+        for (int chunk : loose) GameObject::Find<EggShellSync>()->RequestPeelHit(chunk, 1000, nullptr);
+        for (PeeledChunk* piece : GameObject::FindAll<PeeledChunk>()) Destroy(piece->gameObject);
+    });
+    at.crew.Run(1);
+    at.worker.HoldButton();
+    at.crew.Run(3);
+    CHECK(at.Tool(at.host).Durability() < durability - 2);
+    Film(at, "chainsaw");
+}

@@ -1,0 +1,26 @@
+// Repairs the crew's robots, a share of their life with each blow.
+#pragma once
+
+#include "game/tools/SwingItem.h"
+
+class Wrench : public SwingItem {
+    COMPONENT(Wrench, SwingItem);
+
+public:
+    HoverOutlineTarget* GetActionPreview() const override;
+    void GetActionPrompts(std::vector<std::string>& prompts) const override;
+    std::string GetShopDescription() const override;
+
+protected:
+    SwingToolKind StrikeKind(bool) const override { return SwingToolKind::Wrench; }
+    bool WouldAffect(const RaycastHit& hit) const override;
+    SwingOutcome OnSwingHit(const RaycastHit& hit) override;
+
+private:
+    void CmdRepairHit(Connection& sender, Ref<NetworkIdentity> target, Vector3 point);
+    void RpcRepairFeedback(Ref<NetworkIdentity> target, bool finished, float condition01, Vector3 point);
+
+    float conditionPerHit = 0.25f;
+    Sound repairHitSound, repairDoneSound;
+    Vector2 repairPitch{0.85f, 1.35f}; // of a robot that is worn out, and of a sound one
+};

@@ -1,0 +1,55 @@
+// A crew member before the egg, with a tool in the hands, in a session that somebody else hosts.
+#pragma once
+
+#include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkIdentity.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "engine/physics/Physics.h"
+#include "game/items/HeldItem.h"
+#include "game/items/NetworkItemSync.h"
+#include "game/items/PlayerItemHolder.h"
+#include "game/player/Player.h"
+#include "game/player/testing/PlayerCrew.h"
+#include "game/session/JoinSync.h"
+
+template <class Kind>
+struct AtTheEgg {
+    PlayerCrew crew{2};
+    PlayingMember &worker = crew[1], &host = crew.Host();
+    Vector3 target;
+
+    explicit AtTheEgg(const std::string& tool, float distance = 1.7f) {
+        crew.RunUntil([&] { return IsMade(host) && IsMade(worker); }, 60);
+        target = host.Do([] {
+            RaycastHit hit;
+            Physics::Raycast({0, 0.8f, -9}, {0, 0, 1}, hit, 9);
+            return hit.point;
+        });
+        worker.Stand(target + Vector3{0.1f, -2.3f, -distance}, target);
+        crew.Run(1);
+        host.Do([&] {
+            GameObject& item =
+                Instantiate(*Assets::LoadTemplate("Prefabs/Tools/" + tool), target - Vector3{0, 0, 2}, {});
+            NetworkServer::Spawn(item);
+            Hands(host).ServerGiveItem(item.Get<HeldItem>());
+        });
+        crew.Run(0.5);
+    }
+    static bool IsMade(PlayingMember& member) {
+        return member.Do([] {
+            for (GeneratedPart* part : GameObject::FindAll<GeneratedPart>())
+                if (!part->IsInitialized()) return false;
+            return true;
+        });
+    }
+    NetworkItemSync& Hands(PlayingMember& member) {
+        uint32_t id = worker.Body()->NetId();
+        return member.Do(
+            [&] { return std::ref(*NetworkClient::Find(id)->gameObject.Get<NetworkItemSync>()); });
+    }
+    Kind& Tool(PlayingMember& member) {
+        return static_cast<Kind&>(*Hands(member).itemHolder->CurrentItem());
+    }
+};
