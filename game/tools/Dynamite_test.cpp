@@ -11,6 +11,9 @@
 #include "game/items/PlayerItemHolder.h"
 #include "game/player/Player.h"
 #include "game/player/testing/TakePicture.h"
+#include "game/scaffold/ScaffoldBoltVisual.h"
+#include "game/scaffold/ScaffoldManager.h"
+#include "game/scaffold/ScaffoldSync.h"
 #include "game/shell/EggShellManager.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/tools/Dynamite.h"
@@ -141,9 +144,17 @@ TEST_CASE("dynamite rides on the back of whom it hit, and comes off when it is t
         CHECK(!Thrown::Find(*member, id)->IsStuck());
         CHECK(Thrown::Find(*member, id)->holder);
     }
+
+    // Who keeps it in the hands is sorry.
+    at.host.Do([&] { Thrown::Find(at.host, id)->Ignite(0); });
+    at.crew.RunUntil([&] { return Thrown::Find(at.thrower, id)->HasExploded(); }, 7);
+    at.crew.Run(0.3);
+    CHECK(at.friendly.Do([] { return Player::Local()->IsRagdolled(); }));
+    for (PlayingMember* member : {&at.host, &at.thrower, &at.friendly})
+        CHECK(!Thrown::Find(*member, id)->holder);
 }
 
-TEST_CASE("saved dynamite still sticks to its wall, falls with it, and one stick lights the next") {
+TEST_CASE("saved dynamite still sticks to its wall, falls with it, and lights the next, which loosens bolts") {
     PlayerCrew crew(1);
     auto& host = crew.Host();
     auto make = [&](Vector3 place) {
@@ -160,7 +171,13 @@ TEST_CASE("saved dynamite still sticks to its wall, falls with it, and one stick
         return std::ref(made);
     });
     Vector3 place{0, 2, -14.15f};
-    Ref<Dynamite> stick = make(place), other = make({0.5f, 0.2f, -15});
+    Vector3 pole = host.Do([] {
+        const ScaffoldGrid& grid = ScaffoldManager::Instance()->Grid();
+        Vector3Int cell = grid.WorldToCell({1.5f, 0.1f, -15});
+        CHECK(GameObject::Find<ScaffoldSync>()->ServerPlacePreBuilt(PieceType::Pole, cell, 0, nullptr));
+        return grid.CellToWorld(cell);
+    });
+    Ref<Dynamite> stick = make(place), other = make(pole + Vector3{0.25f, 0.2f, 0});
     HeldItem::SaveData saved = host.Do([&] {
         stick->ApplyItemSaveData({{"stuck", "1"}, {"stuckContact", "0,2,-14.1"}});
         return stick->GetItemSaveData();
@@ -178,5 +195,8 @@ TEST_CASE("saved dynamite still sticks to its wall, falls with it, and one stick
     crew.RunUntil([&] { return stick->HasExploded(); }, 6);
     CHECK(other->IsLit());
     CHECK(!stick->SavePersisted());
+    const ScaffoldBoltVisual* bolt = host.Do([] { return ScaffoldBoltVisual::Active().back(); });
+    CHECK(bolt->Tightness() == 1);
     crew.RunUntil([&] { return other->HasExploded(); }, 6);
+    CHECK(bolt->Tightness() < 0.6f);
 }
