@@ -49,6 +49,7 @@ protected:
     void Awake() override;
     void OnServerStart() override;
     void OnClientStart() override;
+    void OnLocalUserChanged(bool active) override { card->isInUse = active; }
     void Build() override;
     void Refresh() override;
 
