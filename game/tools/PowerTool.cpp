@@ -19,6 +19,7 @@ COMPONENT_CLASS(PowerTool) {
 }
 
 static constexpr float HitRadius = 0.05f;
+static constexpr float StrikeVolume = 0.4f; // of one, as many are heard at once
 
 void PowerTool::Awake() {
     Super::Awake();
@@ -104,7 +105,7 @@ void PowerTool::Strike() {
             hitProfiles->Resolve(ToolStrike::ResolveImpactSurface(hit, PredictWork(hit)));
         if (HitEffectsManager* effects = HitEffectsManager::Instance())
             effects->PlayProfile(profile, hit.point, hit.normal);
-        if (profile) SoundFX::PlayAt(profile->sound, hit.point);
+        if (profile) SoundFX::PlayAt(profile->sound, hit.point, 1, StrikeVolume);
     }
     if (!IsOwner()) return;
     _touches = TryAimHit(hit);
