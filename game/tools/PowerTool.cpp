@@ -12,9 +12,9 @@
 #include "game/tools/ToolStrike.h"
 
 COMPONENT_CLASS(PowerTool) {
-    FIELDS(strikeRate, strikesPerHit, spinUpTime, spinDownTime, strikePoint, strikeReach, hitProfiles, runOffset,
-           runRotation, shakePosition, shakeRotation, airShakeMagnitude, contactShakeMagnitude, startSound,
-           idleLoopSound, strikeLoopSound, spinUpPitch, contactPitch);
+    FIELDS(strikeRate, strikesPerHit, spinUpTime, spinDownTime, strikePoint, strikeReach, hitProfiles,
+           runOffset, runRotation, shakePosition, shakeRotation, airShakeMagnitude, contactShakeMagnitude,
+           startSound, idleLoopSound, strikeLoopSound, spinUpPitch, contactPitch);
     COMMAND(CmdSetRunning);
 }
 
