@@ -4,8 +4,8 @@
 #include "engine/input/InputDevice.h"
 #include "engine/math/Random.h"
 #include "engine/objects/Time.h"
-#include "engine/render/Camera.h"
 #include "engine/ui/canvas/UiText.h"
+#include "game/computer/ScreenView.h"
 #include "game/computer/terminal/LabLore.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/player/Player.h"
@@ -95,7 +95,7 @@ void TerminalApp::Update() {
     int second = ShowsClock() ? int(Time::SinceScene()) : 0;
     bool cursor = int64_t((Time::Unscaled() + _blinkOffset) / cursorBlink) % 2 == 0;
     _dirty |= second != _lastSecond || cursor != _lastCursor || (LoggedIn() && RedrawEveryFrame());
-    if (!_dirty || !IsScreenInView()) return;
+    if (!_dirty || !IsScreenInView(screen->rect, drawDistance)) return;
     _dirty = false, _lastSecond = second, _lastCursor = cursor;
     Rows.clear();
     LoggedIn() ? Render(cursor) : RenderIdle(cursor);
@@ -113,19 +113,6 @@ void TerminalApp::RenderIdle(bool cursor) {
     for (const std::string& line : body) Rows.push_back(Row(Centre(line)));
     FitBody(1, lines - 2);
     Rows.push_back(Border());
-}
-
-bool TerminalApp::IsScreenInView() const {
-    const Camera* eyes = Camera::Main();
-    if (!eyes) return true;
-    Vector3 way = eyes->transform.Position() - screen->transform.Position();
-    if (way.SqrLength() > drawDistance * drawDistance || Dot(way, screen->transform.Forward()) > 0)
-        return false;
-    Vector3 corners[4];
-    screen->rect.WorldCorners(corners);
-    Bounds box{corners[0], corners[0]};
-    for (Vector3 corner : corners) box.Encapsulate(corner);
-    return eyes->Sees(box);
 }
 
 void TerminalApp::Show(const std::string& text) {

@@ -42,6 +42,7 @@ protected:
     bool IsSenderAtStation(const Connection& sender) const {
         return station && station->IsOccupiedBy(sender);
     }
+    const Player* User() const { return station ? station->Occupant() : nullptr; }
     static int CurrentDay();
 
     struct Pad {
@@ -77,7 +78,6 @@ private:
     const InputAction* PadConfirm() const; // while it is pressed
     bool CountsAsPad(const InputAction& action) const;
     void RenderIdle(bool cursor);
-    bool IsScreenInView() const;
     void Show(const std::string& text);
 
     // Set by the template.

@@ -1,6 +1,7 @@
 // Text terminals. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
 #include "engine/input/Input.h"
 #include "engine/ui/canvas/UiText.h"
+#include "game/computer/terminal/BrickApp.h"
 #include "game/computer/terminal/ConsoleApp.h"
 #include "game/computer/terminal/CrewHistory.h"
 #include "game/computer/terminal/ListTerminalApp.h"
@@ -140,4 +141,76 @@ TEST_CASE("the console answers what is typed there, and does what it was asked a
     crew.Run(0.5);
     CHECK(has(ScreenOf(console, host), "SLEEP_AID: done"));
     CHECK(host.Do([] { return BreakManager::IsSleepPhase(); }));
+}
+
+TEST_CASE("a ball breaks bricks, bounces off the paddle, and is lost beside it") {
+    BrickGame game;
+    game.Reset();
+    CHECK(game.BrickColumns() == 12);
+    game.phase = BrickGame::Serve;
+    game.Steer(0.05f, 0);
+    game.Launch(true);
+    for (int i = 0; i < 2000 && game.score == 0; ++i) game.Step(0.02f);
+    CHECK(game.score == 10); // the lowest row
+    CHECK(game.vy > 0);
+
+    // From the side it turns back, and the last brick makes room for the next wall.
+    game.bricks = 1 << 3, game.ballX = 14.8f, game.ballY = 2.5f, game.vx = 20, game.vy = 0, game.lives = 1;
+    game.Step(0.05f);
+    CHECK(game.vx == -20);
+    CHECK(game.score == 50);
+    CHECK(game.wave == 2);
+    CHECK(game.phase == BrickGame::Serve);
+    CHECK(game.HasBrick(11, 5));
+
+    // The paddle's edge sends it off at a slant; half a column further out it still does.
+    auto drop = [&](float x) {
+        game.phase = BrickGame::Playing, game.paddle = 20;
+        game.ballX = x, game.ballY = 16.8f, game.vx = 0, game.vy = 10;
+        game.Step(0.05f);
+        return game.vy < 0;
+    };
+    CHECK(drop(24.5f));
+    CHECK(Abs(game.vx) < 0.01f);
+    CHECK(drop(29.4f));
+    CHECK(game.vx > 15);
+    CHECK_FALSE(drop(30));
+    for (int i = 0; i < 50; ++i) game.Step(0.02f);
+    CHECK(game.phase == BrickGame::Over);
+}
+
+TEST_CASE("all watch who plays with bricks, and the server keeps the best") {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    Desk desk(crew, "archive-terminal");
+    host.Stand({12.2f, 0, -20.2f}, {10.7f, 1.4f, -21.4f});
+    desk.SitDown(guest);
+    crew.Run(1);
+    TakePicture(crew, guest, "bricks-title");
+    for (int i = 0; i < 2; ++i) guest.Tap(Key::Space), crew.Run(0.5);
+    TakePicture(crew, guest, "bricks");
+    CHECK(ScreenOf(desk, host).find("[###][###]") != std::string::npos);
+
+    auto submit = [&](PlayingMember& member, int score) {
+        member.Do([&] { desk.On<BrickApp>(member)->Send<&BrickApp::CmdSubmitScore>(score); });
+        crew.Run(0.3);
+    };
+    submit(host, 60000);  // who doesn't sit there
+    submit(guest, 31200); // no better than the last one
+    submit(guest, 50000);
+    guest.Do([&] {
+        auto& app = *desk.On<BrickApp>(guest);
+        app.Send<&BrickApp::CmdSnapshot>(uint8_t(9), 0.0f, 0.0f, 0.0f, uint64_t(0), 1, uint8_t(1),
+                                         uint8_t(1));
+        app.Send<&BrickApp::CmdSnapshot>(uint8_t(0), NAN, 0.0f, 0.0f, uint64_t(0), 1, uint8_t(1), uint8_t(1));
+    });
+    desk.StandUp(guest);
+    desk.SitDown(host);
+    crew.Run(1);
+    std::string title = ScreenOf(desk, host);
+    CHECK(title.find("01   KOJ   052030") != std::string::npos);
+    CHECK(title.find("02   P2-   050000") != std::string::npos);
+    CHECK(title.find("08   SUP   033890") != std::string::npos);
+    CHECK(BrickApp::Initials("é-x 9z") == "X9Z");
+    CHECK(BrickApp::Initials("") == "---");
 }
