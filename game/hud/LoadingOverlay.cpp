@@ -6,9 +6,12 @@
 #include "engine/objects/Time.h"
 #include "engine/render/Screen.h"
 #include "engine/ui/canvas/CanvasGroup.h"
+#include "game/audio/WorldAudioDucker.h"
 #include "game/hud/LoadingScreen.h"
 
-COMPONENT_CLASS(LoadingOverlay) { FIELDS(group, message, bar, barFill, fadeTime, barSpeed, errorDuration); }
+COMPONENT_CLASS(LoadingOverlay) {
+    FIELDS(group, status, message, spinner, bar, barFill, fadeTime, barSpeed, errorDuration);
+}
 
 static StartUp s_make(StartUp::HiddenObjects, "LoadingOverlay", [] {
     if (Peer::Current().options.headless) return;
@@ -19,6 +22,7 @@ void LoadingOverlay::Update() {
     LoadingScreen& screen = LoadingScreen::Current();
     // The frame that loaded a scene was long, and would end the fading before it is seen.
     float step = Min(Time::UnscaledDelta(), 0.05f);
+    Silence(screen.IsVisible());
     group->alpha = screen.IsVisible() ? 1 : Max(group->alpha - step / fadeTime, 0);
     if (!screen.IsVisible()) return;
     Screen::Hide(); // what lies under it rests
@@ -27,7 +31,24 @@ void LoadingOverlay::Update() {
     _failedFor = failed ? _failedFor + step : 0;
     if (_failedFor > errorDuration) screen.Hide();
     const std::string& key = failed ? screen.Error() : screen.Status();
-    if (message->Id() != key) message->SetKey(key);
-    bar->SetActive(!failed);
+    if (status->Id() != key) status->SetKey(key);
+    if (message->Id() != screen.Message()) message->SetKey(screen.Message());
+    for (GameObject* part : {&message->gameObject, &*spinner, &*bar}) part->SetActive(!failed);
+    // It rocks, and now and then something inside knocks.
+    float time = float(Time::Unscaled()), knock = Max(Sin(time * 1.3f), 0);
+    spinner->transform.SetLocalRotation(
+        Quaternion::Euler(0, 0, 7 * Sin(time * 2.6f) + 4 * knock * knock * Sin(time * 31)));
     barFill->fillAmount = Min(barFill->fillAmount + barSpeed * step, screen.Progress());
+}
+
+// Each scene brings its own world of sound.
+void LoadingOverlay::Silence(bool silent) {
+    constexpr float FadeOut = 0.25f, FadeIn = 0.6f;
+    WorldAudioDucker* world = silent ? WorldAudioDucker::Instance() : nullptr;
+    if (_silenced == world) return;
+    if (world)
+        world->Duck(*this, 0, 0, FadeOut);
+    else
+        _silenced->Release(*this, FadeIn);
+    _silenced = world;
 }

@@ -5,14 +5,15 @@
 #include "game/words/LocalizedText.h"
 
 class CanvasGroup;
+class WorldAudioDucker;
 
 class LoadingOverlay : public Component {
     COMPONENT(LoadingOverlay, Component);
 
 public:
     Ref<CanvasGroup> group;
-    Ref<LocalizedText> message;
-    Ref<GameObject> bar;
+    Ref<LocalizedText> status, message;
+    Ref<GameObject> spinner, bar; // gone when something failed
     Ref<UiImage> barFill;
     float fadeTime = 0.3f, barSpeed = 1.2f; // seconds; bars a second
     float errorDuration = 3.5f;             // seconds until an error goes
@@ -21,5 +22,8 @@ protected:
     void Update() override;
 
 private:
+    void Silence(bool silent);
+
     float _failedFor = 0;
+    Ref<WorldAudioDucker> _silenced;
 };

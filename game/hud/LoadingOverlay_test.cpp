@@ -19,11 +19,14 @@ TEST_CASE("the loading screen covers the picture until the world is there, and s
     auto run = [&](double seconds) {
         for (double t = 0; t < seconds; t += 0.02) peer.Frame(0.02);
     };
-    auto shows = [&](const char* text) { return *overlay.message->gameObject.Get<UiText>()->text == text; };
+    auto shows = [&](const char* text) { return *overlay.status->gameObject.Get<UiText>()->text == text; };
     run(0.1);
     CHECK(overlay.group->alpha == 0);
 
     screen.Show("Loading_World");
+    std::string message = screen.Message();
+    screen.Show("Loading_World");
+    CHECK(screen.Message() != message);
     screen.SetProgress(0.5f);
     run(1);
     CHECK(overlay.group->alpha == 1);
@@ -39,4 +42,6 @@ TEST_CASE("the loading screen covers the picture until the world is there, and s
     CHECK(overlay.group->alpha == 1);
     CHECK(shows("The host has left. The shift is over."));
     CHECK(!overlay.bar->IsActive());
+    run(4);
+    CHECK(overlay.group->alpha == 0);
 }

@@ -1,6 +1,7 @@
 #include "game/hud/LoadingScreen.h"
 
 #include "engine/base/Log.h"
+#include "engine/math/Random.h"
 #include "engine/objects/Peer.h"
 
 static PeerLocal<LoadingScreen> s_screen;
@@ -8,7 +9,11 @@ static PeerLocal<LoadingScreen> s_screen;
 LoadingScreen& LoadingScreen::Current() { return *s_screen; }
 
 void LoadingScreen::Show(std::string status) {
-    NOT_BUILT("the loading screen's messages and spinner, and silence behind it");
+    constexpr int Tips = 14;
+    std::string last = _message;
+    while (_message == last)
+        _message = fmt::format("Loading_Tip_{}", Peer::Current().GetRandom().Int(0, Tips));
+    if (status == "Loading_Leaving") _message = "Loading_Leaving_0";
     _visible = true;
     _progress = 0;
     _error.clear();

@@ -1,4 +1,5 @@
-// What covers the picture while a session begins or ends: a status, a bar, or why it failed. Texts are keys.
+// What covers the picture while a session begins or ends: a status, a bar and something to read, or why it failed.
+// Texts are keys.
 #pragma once
 
 #include <string>
@@ -15,11 +16,12 @@ public:
 
     bool IsVisible() const { return _visible; }
     const std::string& Status() const { return _status; }
-    const std::string& Error() const { return _error; } // empty: none
+    const std::string& Message() const { return _message; } // another one each time it is shown
+    const std::string& Error() const { return _error; }     // empty: none
     float Progress() const { return _progress; }
 
 private:
     bool _visible = false;
-    std::string _status, _error;
+    std::string _status, _message, _error;
     float _progress = 0;
 };

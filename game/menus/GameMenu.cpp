@@ -16,12 +16,13 @@
 #include <algorithm>
 
 COMPONENT_CLASS(GameMenu) {
-    PRIVATE_FIELDS(cursor, root, mainPanel, settingsPanel, controlsPanel, blackout, pausedWorldVolume,
-                   pausedWorldMuffle, blackoutOutSeconds);
+    PRIVATE_FIELDS(cursor, playersButton, root, mainPanel, settingsPanel, controlsPanel, playersPanel,
+                   blackout, pausedWorldVolume, pausedWorldMuffle, blackoutOutSeconds);
     OPERATION(BackToGame);
     OPERATION(ShowMain);
     OPERATION(ShowSettings);
     OPERATION(ShowControls);
+    OPERATION(ShowPlayers);
     OPERATION(Unstuck);
     OPERATION(ExitToMenu);
     OPERATION(QuitGame);
@@ -66,6 +67,7 @@ bool GameMenu::WantsToggle() const {
 void GameMenu::Open() {
     _isOpen = true;
     TakeScreen(true);
+    _playersButton->SetActive(!MyNetworkManager::IsOfflineSession());
     SnapTo(_mainPanel);
     Fade(*_root, true);
     if (!MyNetworkManager::IsOfflineSession()) return;

@@ -17,6 +17,7 @@ public:
     void ShowMain() { Show(_mainPanel); }
     void ShowSettings() { Show(_settingsPanel); }
     void ShowControls() { Show(_controlsPanel); }
+    void ShowPlayers() { Show(_playersPanel); }
     void Unstuck();
     void ExitToMenu();
     void QuitGame();
@@ -27,7 +28,7 @@ protected:
     void LateUpdate() override;
     void OnDestroy() override;
     std::vector<CanvasGroup*> AllPanels() const override {
-        return {&*_mainPanel, &*_settingsPanel, &*_controlsPanel};
+        return {&*_mainPanel, &*_settingsPanel, &*_controlsPanel, &*_playersPanel};
     }
 
 private:
@@ -35,8 +36,8 @@ private:
     void TakeScreen(bool take); // and the input
 
     // Set in content.
-    Ref<GameObject> _cursor;
-    Ref<CanvasGroup> _root, _mainPanel, _settingsPanel, _controlsPanel, _blackout;
+    Ref<GameObject> _cursor, _playersButton;
+    Ref<CanvasGroup> _root, _mainPanel, _settingsPanel, _controlsPanel, _playersPanel, _blackout;
     float _pausedWorldVolume = 0.4f, _pausedWorldMuffle = 0.5f;
     float _blackoutOutSeconds = 1;
 

@@ -4,7 +4,9 @@
 #include "engine/net/NetworkClient.h"
 #include "engine/objects/GameObject.h"
 #include "engine/ui/controls/Selectable.h"
+#include "game/menus/PlayerKickItem.h"
 #include "game/player/Player.h"
+#include "game/player/PlayerController.h"
 #include "game/player/input/ControlGlyphs.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/session/GameManager.h"
@@ -112,16 +114,34 @@ TEST_CASE("players choose their own keys, which everything then obeys and names"
     CHECK(jumpKey() == "<Keyboard>/space");
 }
 
-TEST_CASE("a game with others goes on behind the menu, and who leaves comes out of it") {
-    PlayerCrew crew(2);
-    PlayingMember &host = crew.Host(), &guest = crew[1];
+TEST_CASE("a game with others goes on behind the menu, where the host sends players home") {
+    PlayerCrew crew(3);
+    PlayingMember &host = crew.Host(), &guest = crew[1], &rude = crew[2];
     crew.Run(1);
     guest.Press("start");
+    host.Tap(Key::Escape);
     crew.Run(0.5);
     CHECK(guest.Do(&GameMenu::IsOpen));
-    CHECK(!guest.Do(&GamePause::IsPaused));
+    CHECK(!host.Do(&GamePause::IsPaused));
+    auto click = [&](const char* name) {
+        host.PointAt(PlaceOf(host, name));
+        crew.Run(0.1);
+        host.Click();
+        crew.Run(0.4);
+    };
+    click("Players");
+    TakePicture(crew, host, "players");
+    host.Do([&] {
+        for (PlayerKickItem* item : GameObject::FindAll<PlayerKickItem>())
+            if (item->Player()->NetId() == rude.Player()->NetId()) item->gameObject.name = "Rude";
+    });
+    for (int hit = 0; hit < 3; ++hit) click("Rude");
+    crew.RunUntil([&] { return !rude.Error().empty(); }, 5);
+    CHECK(rude.Error() == "Error_Kicked");
+
     guest.Do([] { GameObject::Find<GameMenu>()->ExitToMenu(); });
     crew.Run(2);
     CHECK(!guest.Do(&NetworkClient::IsActive));
     CHECK(host.Do(&GameManager::PlayerCount) == 1);
+    CHECK(host.Do([] { return GameObject::FindAll<PlayerKickItem>().empty(); }));
 }

@@ -29,6 +29,7 @@ struct Visitor {
         MyNetworkManager& manager =
             *Instantiate(*Assets::LoadTemplate("Prefabs/PF_NetworkManager")).Get<MyNetworkManager>();
         manager.offlineScene = "MainMenu";
+        Instantiate(*Assets::LoadTemplate("Prefabs/Menus/LoadingOverlay")).Persist();
         Scenes::Load("MainMenu");
         Run(2);
     }
@@ -73,6 +74,7 @@ TEST_CASE("from the menu into a new world, and back") {
     visitor.Click("Offline");
     visitor.TakePicture("host");
     visitor.Break("Play");
+    visitor.TakePicture("loading");
     for (int i = 0; i < 60 && !Player::Local(); ++i) visitor.Run(0.5);
     REQUIRE(Player::Local());
     CHECK(MyNetworkManager::IsOfflineSession());

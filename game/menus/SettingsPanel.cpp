@@ -29,6 +29,8 @@ void SettingsPanel::Awake() {
 
     AddRow(heading, "Settings_Control");
     AddSlider("Settings_Sensitivity", &Settings::mouseSensitivity, {0.01f, 0.3f}, 1000);
+    AddSlider("Settings_CursorSpeed", &Settings::terminalCursorSpeed,
+              {PlayerOptions::MinCursorSpeedScale, PlayerOptions::MaxCursorSpeedScale});
     AddSwitch("Settings_InvertY", &Settings::invertY);
     AddSwitch("Settings_ToggleSprint", &Settings::toggleSprint);
     AddSwitch("Settings_ToggleCrouch", &Settings::toggleCrouch);

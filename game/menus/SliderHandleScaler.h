@@ -1,0 +1,27 @@
+// A slider's handle is larger while it is held.
+#pragma once
+
+#include "engine/objects/Tween.h"
+#include "engine/ui/events/Handlers.h"
+
+class Slider;
+
+class SliderHandleScaler : public Component, public PointerDownHandler, public PointerUpHandler {
+    COMPONENT(SliderHandleScaler, Component);
+
+public:
+    float grabbedScale = 1.25f, tweenDuration = 0.12f; // seconds
+
+    void OnPointerDown(PointerEvent& event) override;
+    void OnPointerUp(PointerEvent&) override { Scale(1, tweenDuration); }
+
+protected:
+    void Awake() override;
+    void OnDisable() override { Scale(1, 0); }
+
+private:
+    void Scale(float scale, float seconds);
+
+    Slider* _slider = nullptr;
+    Tween _scaling;
+};
