@@ -1,10 +1,14 @@
 // Records from a microphone for as long as the object lives: one channel at the wanted sample rate.
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <span>
 #include <string>
 #include <vector>
+
+class AudioClip;
+struct ClipData;
 
 class Microphone {
 public:
@@ -15,10 +19,18 @@ public:
     ~Microphone();
     Microphone(const Microphone&) = delete;
 
+    // From now on this peer's microphones hear that clip, from its start, and then silence.
+    static void StandIn(std::shared_ptr<AudioClip> clip);
+
     // Takes what was recorded since the last call, as far as it fits; returns how many samples.
     size_t Read(std::span<float> samples);
 
 private:
-    explicit Microphone(unsigned id) : _id(id) {}
-    unsigned _id;
+    Microphone() = default;
+    size_t ReadClip(std::span<float> samples);
+
+    unsigned _id = 0; // of the device; none for a clip
+    std::shared_ptr<const ClipData> _clip;
+    double _start = 0;
+    int64_t _read = 0;
 };

@@ -21,3 +21,4 @@ std::string LowerCase(std::string_view text);
 // Takes accented Latin, Greek and Cyrillic letters apart: the letter, then its marks.
 std::u32string Decompose(char32_t character);
 bool IsMark(char32_t character); // stands over or under the letter before it
+bool IsWide(char32_t character); // takes two places where all letters take one, as Chinese characters do

@@ -29,4 +29,6 @@ TEST_CASE("case and accents do not depend on the language") {
     CHECK(Decompose(U'ł') == U"ł");
     CHECK(IsMark(0x302));
     CHECK(!IsMark('e'));
+    for (char32_t c : U"卵タ알（") CHECK(IsWide(c) == (c != 0));
+    for (char32_t c : U"aéж…") CHECK(!IsWide(c));
 }

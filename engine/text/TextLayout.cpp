@@ -91,7 +91,7 @@ private:
             if (piece.sprite) piece.advance = piece.sprite->advance * _style.size;
             if (piece.character == LineBreak) continue;
             if (auto monospace = StateOf(i).monospace)
-                piece.advance = Length(*monospace);
+                piece.advance = Length(*monospace) * (IsWide(piece.character) ? 2 : 1);
             else
                 piece.advance += _style.characterSpacing * _style.size;
         }

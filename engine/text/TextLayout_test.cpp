@@ -76,6 +76,9 @@ TEST_CASE("tags colour, mark, space and align what stands between them") {
     CHECK(letters[4].color == white);
     CHECK(page.Line(0) == "abcde <x> <color=#FF0000>");
 
+    page.Build("<color=#FF0000>" + EscapeMarkup("<color=#00FF00><</noparse>") + "</color>");
+    CHECK(page.Line(0) == "<color=#00FF00><</noparse>");
+
     page.Build("<mspace=0.6em>iW.</mspace>");
     for (auto& letter : page.layout.characters) CHECK(letter.right - letter.left == doctest::Approx(12));
 

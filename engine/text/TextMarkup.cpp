@@ -134,3 +134,9 @@ MarkedText ParseMarkup(std::string_view text, bool readTags) {
     parser.Parse(text);
     return std::move(parser.result);
 }
+
+std::string EscapeMarkup(std::string_view text) {
+    std::string escaped;
+    for (char c : text) escaped += c == '<' ? std::string("<noparse><</noparse>") : std::string(1, c);
+    return escaped;
+}

@@ -2,7 +2,8 @@
 //
 //     <color=#FF4040> … </color>    also with alpha, #FF404080
 //     <mark=#00000080> … </mark>    a coloured bar behind the text
-//     <mspace=0.6em> … </mspace>    every character takes the same width; also in pixels, <mspace=12>
+//     <mspace=0.6em> … </mspace>    every character takes the same width, wide ones twice as much; also in
+//                                   pixels, <mspace=12>
 //     <align=right> … </align>      of the line: left, center, right
 //     <line-height=0> … </line-height>   to the next line; also 120%, 1.5em
 //     <sprite="PadIcons" name="ps5_cross" tint=1>    a small picture in the line; tint: in the text's colour
@@ -47,3 +48,6 @@ struct MarkedText {
 };
 
 MarkedText ParseMarkup(std::string_view text, bool readTags = true);
+
+// So that it reads as it is written, between tags.
+std::string EscapeMarkup(std::string_view text);

@@ -7,7 +7,6 @@
 #include "game/computer/ComputerSystem.h"
 #include "game/facility/BadgeReader.h"
 #include "game/player/Player.h"
-#include "game/player/camera/PlayerCamera.h"
 #include "game/player/input/ControlGlyphs.h"
 #include "game/words/LocalizedText.h"
 
@@ -102,14 +101,12 @@ void ComputerStation::OnPlayerEnter(Player& player) {
     if (!keyboardOnly) PlaceCursor(cursorPosition);
     BeginTyping();
     if (!isLocalOccupant) return;
-    player.GetCamera()->SetFovMultiplier(screenLens);
     if (computerSystem) computerSystem->LookThrough(player.ViewCamera());
     for (ComputerApp* app : AllApps()) app->SetLocalUser(true);
 }
 
-void ComputerStation::OnPlayerExit(Player& player) {
+void ComputerStation::OnPlayerExit(Player&) {
     if (!std::exchange(isLocalOccupant, false)) return;
-    player.GetCamera()->SetFovMultiplier(1);
     EndTyping();
     if (computerSystem) computerSystem->ClearFocus();
     for (ComputerApp* app : AllApps()) app->SetLocalUser(false);

@@ -56,6 +56,7 @@ public:
     bool IsSitting() const override { return !keyboardOnly; }
     bool LookDrivesCursor() const override { return true; }
     bool UsesDefaultLens() const override { return true; }
+    float LensShare() const override { return screenLens; }
     bool InteractExits() const override;
     bool ClaimsKey(Key key) const override;
     void AddPrompts(std::vector<std::string>& into) const override;
@@ -108,7 +109,7 @@ private:
 
     // Set by the template.
     bool keyboardOnly = false; // no pointer; both hands type
-    float screenLens = 1;      // the share of the usual view that is left to who looks at the screen
+    float screenLens = 1;
     Ref<GameObject> mouseObject, mouseHandTarget, mouseAreaCenter;
     Vector2 mouseAreaSize{0.3f, 0.2f};
     Ref<GameObject> keyboardPoint, rightKeyboardPoint, keyboardAreaCenter;

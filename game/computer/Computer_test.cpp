@@ -81,7 +81,7 @@ TEST_CASE("an app is solved once, given up by its user alone, used anew, and clo
     });
     crew.Run(1);
     REQUIRE(desk.On<ComputerApp>(guest));
-    CHECK(guest.Do([&] { return GameObject::FindAll<ComputerApp>().size(); }) == 1);
+    CHECK(guest.Do([&] { return GameObject::FindAll<EfficiencyDisplayApp>().size(); }) == 1);
     CHECK(desk.On<ComputerApp>(guest)->Difficulty() == 3);
     CHECK(desk.On<ComputerApp>(guest)->IsLocalUser());
     CHECK_FALSE(desk.On<ComputerApp>(other)->IsLocalUser());

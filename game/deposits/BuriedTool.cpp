@@ -57,12 +57,14 @@ static Bounds BoundsOf(const HeldItem& tool) {
     return box.value_or(Bounds());
 }
 
+// In whole steps: where all deposits lie follows from it, and a tool may still change a little.
 void BuriedTool::GetDepositShape(int depositId, std::vector<CarvePrimitive>& into) const {
-    constexpr float Thinnest = 0.05f;
+    constexpr float Step = 0.1f;
     const HeldItem* tool = PickTool(depositId);
     if (!tool) return;
-    Vector3 size = Max(BoundsOf(*tool).Size(), Vector3::One() * Thinnest);
-    into.push_back({CarvePrimitiveType::Box, {}, {}, size});
+    Vector3 size = BoundsOf(*tool).Size();
+    auto fit = [](float length) { return float(std::max(CeilToInt(length / Step), 1)) * Step; };
+    into.push_back({CarvePrimitiveType::Box, {}, {}, {fit(size.x), fit(size.y), fit(size.z)}});
 }
 
 void BuriedTool::OnServerStart() {

@@ -29,6 +29,7 @@ struct Deposit {
     const std::vector<CarvePrimitive>& Outside() const {
         return hasPocket ? carve : shape;
     } // towards the flesh
+    bool IsInGround() const { return state < DepositState::Freed; }
     void Collect() {
         state = DepositState::Collected;
         grabbable = false;

@@ -110,10 +110,10 @@ void FreedDeposit::ServerSetGrabbable(bool grabbable) {
 void FreedDeposit::OnPickUp() {
     Super::OnPickUp();
     if (!IsServer() || _phase == Phase::FreedPhysics) return;
-    bool wasDormant = IsDormant();
+    if (!IsDormant()) return SetPhase(Phase::FreedPhysics);
     _grabbable = false;
-    DepositField* field = wasDormant ? Field() : nullptr;
-    if (!field || !field->ServerFreeForGrab(DepositId)) SetPhase(Phase::FreedPhysics);
+    DepositField* field = Field();
+    if (!field || !field->ServerFreeForGrab(DepositId)) Activate(0);
 }
 
 FreedDeposit* FreedDeposit::ServerSpawnLoose(const TerrainDepositType* type, Vector3 position,

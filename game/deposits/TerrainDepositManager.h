@@ -30,7 +30,17 @@ public:
     bool IsInitialized() const { return _initialized; }
     const std::vector<Deposit>& Deposits() const { return _field.Deposits(); }
     const DepositField::Types& DepositTypes() const;
+    const TerrainDepositType& KindOf(const Deposit& deposit) const {
+        return *DepositTypes()[size_t(deposit.typeIndex)];
+    }
     Vector3 ToWorld(const Deposit& deposit) const;
+
+    // How far scans have revealed a deposit to this player, 0 to 1. The scanner sets the function, which takes the
+    // deposit's place in the list; without it nothing is revealed.
+    std::function<float(int index)> revealStrength;
+    float RevealStrength01(const Deposit& deposit) const {
+        return revealStrength ? revealStrength(deposit.id - IdOffset) : 0;
+    }
 
     // After the flesh changed around a point; without one, anywhere.
     void OnTerraformApplied(Vector3 localPoint, float editRadius, bool immediate);

@@ -1,5 +1,6 @@
 #include "engine/objects/GameObject.h"
 #include "engine/testing/Bench.h"
+#include "game/computer/ComputerApp.h"
 #include "game/facility/AlarmClock.h"
 #include "game/facility/BadgeReader.h"
 #include "game/facility/IdBadge.h"
@@ -9,6 +10,7 @@
 #include "game/facility/SwingingCable.h"
 #include "game/player/motor/TetherRope.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/shop/Wardrobe.h"
 
 #include <algorithm>
 #include <ctime>
@@ -46,11 +48,12 @@ void Devices(benchmark::State& state) {
         crew.Host().Do([] {
             SwitchOff<AlarmClock>(), SwitchOff<BadgeReader>(), SwitchOff<IdBadge>(), SwitchOff<LabAlarm>();
             SwitchOff<QuartersRoom>(), SwitchOff<SplineCordDeformer>(), SwitchOff<SwingingCable>();
-            SwitchOff<TetherRope>();
+            SwitchOff<TetherRope>(), SwitchOff<Wardrobe>();
+            for (auto* app : GameObject::FindAll<ComputerApp>()) app->gameObject.SetActive(false);
         });
         without = FrameOf(crew);
     }
     AimForAtMost(state, with - without, 0.2, "ms");
 }
-BENCHMARK(Devices)->Name("the facility's doors, readers and badges in a host's idle frame")->Iterations(1);
+BENCHMARK(Devices)->Name("the facility's doors, readers, badges and computers in a host's idle frame")->Iterations(1);
 }

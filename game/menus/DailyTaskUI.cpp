@@ -7,6 +7,8 @@
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/economy/Money.h"
 #include "game/economy/ResourceData.h"
+#include "game/player/InteractionStation.h"
+#include "game/player/Player.h"
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(DailyTaskUI) {
@@ -40,6 +42,11 @@ void DailyTaskUI::LateUpdate() {
     if (!_manager && DailyTaskManager::Instance()) Bind(*DailyTaskManager::Instance());
     bool wanted = !_leaving && ShownStep() && BreakManager::IsWorkHudShown();
     if (wanted != _shown) Slide(wanted, _leaving ? 0 : showDelay);
+
+    // A computer's screen would lie under it.
+    const Player* player = Player::Local();
+    const InteractionStation* station = player ? player->CurrentStation() : nullptr;
+    canvasGroup->alpha = station && station->LookDrivesCursor() ? 0 : _share;
 }
 
 const WorkOrderStep* DailyTaskUI::ShownStep() const {
@@ -105,6 +112,5 @@ void DailyTaskUI::Slide(bool in, float delay) {
 
 void DailyTaskUI::Place(float share) {
     _share = share;
-    canvasGroup->alpha = share;
     slideRoot->SetAnchoredPosition(_shownPosition + hiddenOffset * (1 - share));
 }

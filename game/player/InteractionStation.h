@@ -40,7 +40,7 @@ public:
 
     bool IsOccupied() const { return _occupantNetId != 0u || _pendingLocalEntry; }
     uint32_t OccupantNetId() const { return _occupantNetId; }
-    Player* Occupant() const; // as known here; none while nobody sits
+    Player* Occupant() const;                          // as known here; none while nobody sits
     bool IsOccupiedBy(const Connection& client) const; // on the server
     bool CanEnter(Player& player);
     bool AllowsHeldItem(const HeldItem* item) const;
@@ -68,10 +68,11 @@ public:
     virtual bool AllowFootIK() const { return false; }
     virtual bool LookDrivesCursor() const { return false; } // instead of turning the view
     virtual bool UsesDefaultLens() const { return false; }
+    virtual float LensShare() const { return 1; } // of the default lens's view, to see a screen from nearby
     virtual bool InteractExits() const { return true; } // when it uses nothing from the seat
     virtual float BodyRotationWeight() const { return bodyRotationWeight; }
     virtual void AddPrompts(std::vector<std::string>&) const {} // what its occupant can do, but for leaving
-    virtual bool ClaimsKey(Key) const { return false; } // so that it neither leaves nor interacts
+    virtual bool ClaimsKey(Key) const { return false; }         // so that it neither leaves nor interacts
     virtual void UpdateStation(Player&, const StationInput&, float /*deltaTime*/) {} // on the occupant's peer
     virtual void UpdateStationRemote(float /*deltaTime*/) {}                         // on the others
     virtual std::optional<Pose> GetLeftHandTarget() const { return {}; }

@@ -22,6 +22,7 @@
 #include "game/player/ragdoll/NetworkRagdollSync.h"
 #include "game/player/ragdoll/RagdollCorpseClone.h"
 #include "game/player/ragdoll/RagdollStateController.h"
+#include "game/player/voice/PlayerVoiceChat.h"
 #include "game/session/GameManager.h"
 
 #include <algorithm>
@@ -83,6 +84,7 @@ void Player::Awake() {
     _camera = gameObject.GetInChildren<PlayerCamera>(true);
     _itemHolder = gameObject.Get<PlayerItemHolder>();
     _pillEffects = gameObject.Get<PlayerPillEffects>();
+    _voiceChat = gameObject.Get<PlayerVoiceChat>();
     _acidTrip = gameObject.Get<PlayerAcidTrip>();
     _corpse = gameObject.Get<RagdollCorpseClone>();
     _ragdoll = gameObject.Get<RagdollStateController>();

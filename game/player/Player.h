@@ -21,6 +21,7 @@ class PlayerCharacter;
 class PlayerAcidTrip;
 class PlayerController;
 class PlayerPillEffects;
+class PlayerVoiceChat;
 class NetworkRagdollSync;
 class RagdollCorpseClone;
 class RagdollStateController;
@@ -79,6 +80,7 @@ public:
     PlayerCamera* GetCamera() const { return _camera.Get(); }
     PlayerItemHolder* GetItemHolder() const { return _itemHolder.Get(); }
     PlayerPillEffects* GetPillEffects() const { return _pillEffects.Get(); }
+    PlayerVoiceChat* GetVoiceChat() const { return _voiceChat.Get(); }
     Camera* ViewCamera() const;
     Quaternion ViewRotation() const;                                      // where it looks, as known here
     InteractionStation* CurrentStation() const { return _station.Get(); } // none while on its feet
@@ -183,6 +185,7 @@ private:
     Ref<PlayerItemHolder> _itemHolder;
     Ref<PlayerCharacter> _character;
     Ref<PlayerPillEffects> _pillEffects;
+    Ref<PlayerVoiceChat> _voiceChat;
     Ref<PlayerAcidTrip> _acidTrip;
     Ref<RagdollCorpseClone> _corpse;
     Ref<PlayerCamera> _camera;

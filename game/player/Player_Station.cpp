@@ -28,6 +28,7 @@ void Player::OnStationEntered(InteractionStation& station) {
                                   station.LookSensitivityMultiplier());
     _camera->SetWallConstraint({}, -1);
     _camera->UseDefaultLens = station.UsesDefaultLens();
+    _camera->DefaultLensShare = station.LensShare();
 }
 
 void Player::OnStationExited(InteractionStation& station) {

@@ -5,6 +5,7 @@
 #include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
 #include "engine/testing/TemporaryFolder.h"
+#include "game/deposits/TerrainDepositManager.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/BedRecord.h"
 #include "game/facility/BoardedDoor.h"
@@ -58,6 +59,9 @@ void Work(SessionMember& member) {
             Vector3 place = flesh.transform.ToWorldPoint(random.OnSphere() * 3);
             flesh.RequestTerraform(place, -1, 0.6f, 0xFF);
         }
+        const auto& deposits = GameObject::Find<TerrainDepositManager>()->Deposits();
+        for (size_t i = 0; i < deposits.size(); i += 12)
+            flesh.ServerCarve({CarvePrimitive::Sphere(deposits[i].localPosition, 0.8f)}, 1);
         FinanceManager::Credit(12345, 777, "Ada", "Reason_Deposit_Payout");
         GameObject::Find<BoardedDoor>()->RequestHitNail(3);
         GameObject::Find<GarageTerminal>()->ServerForceUnlock();
@@ -91,6 +95,7 @@ TEST_CASE("a world is continued as it was left, and saves the same again") {
     CHECK(after["dayNumber"].AsInteger() == 2);
     CHECK(before["egg"]["shell"]["operations"].Elements().size() > 15);
     CHECK(before["egg"]["terrain"]["snapshot"]["chunkIndices"].Elements().size() > 5);
+    CHECK(before["removedDepositIndices"].Elements().size() > 10);
     CHECK(before["boardedDoors"]["doors"].Elements()[0]["nailHits"].Elements()[3].AsInteger() == 1);
     CHECK(before["bedRecord"]["nights"].AsInteger() == 1);
     REQUIRE(before.GetMembers().size() == after.GetMembers().size());

@@ -9,7 +9,6 @@
 #include "engine/render/Graphics.h"
 #include "engine/render/Quality.h"
 #include "engine/render/RenderPass.h"
-#include "engine/services/VoiceChat.h"
 #include "engine/window/Window.h"
 #include "game/devtools/DebugConsole.h"
 #include "game/settings/FogSettings.h"
@@ -169,8 +168,6 @@ void SettingsManager::ApplySettings() {
 
     if (LocalizationManager* localization = LocalizationManager::Instance())
         localization->SetLanguage(s.language);
-    VoiceChat::Current().UseMicrophone(s.voiceInputDevice);
-    NOT_BUILT("the settings of how players talk");
 }
 
 float SettingsManager::PlayerVoiceVolumeOf(uint64_t steamId) const {

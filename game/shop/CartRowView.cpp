@@ -3,13 +3,13 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Tween.h"
 #include "engine/ui/canvas/CanvasGroup.h"
-#include "engine/ui/canvas/UiImage.h"
 #include "engine/ui/canvas/UiText.h"
 #include "engine/ui/controls/Button.h"
 #include "engine/ui/layout/LayoutElement.h"
+#include "game/shop/GoodsImage.h"
 
 COMPONENT_CLASS(CartRowView) {
-    FIELDS(icon, nameText, lineTotalText, qtyText, minusButton, plusButton, trashButton, enterDuration,
+    FIELDS(image, nameText, lineTotalText, qtyText, minusButton, plusButton, trashButton, enterDuration,
            exitDuration);
     type.Requires<CanvasGroup>();
     type.Requires<LayoutElement>();

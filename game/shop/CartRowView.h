@@ -5,14 +5,14 @@
 #include "engine/objects/References.h"
 
 class Button;
-class UiImage;
+class GoodsImage;
 class UiText;
 
 class CartRowView : public Component {
     COMPONENT(CartRowView, Component);
 
 public:
-    Ref<UiImage> icon;
+    Ref<GoodsImage> image;
     Ref<UiText> nameText, lineTotalText, qtyText;
     Ref<Button> minusButton, plusButton, trashButton;
 

@@ -23,7 +23,7 @@ COMPONENT_CLASS(CheckoutApp) {
 // Screens
 
 void CheckoutApp::CmdNavigate(Connection& sender, Screen screen) {
-    if (ServerAccepts(sender)) currentScreen = screen;
+    if (ServerAccepts(sender) && screen <= Screen::Result) currentScreen = screen;
 }
 
 void CheckoutApp::ServerShowResult(std::string packedText, Screen returnTo) {

@@ -65,8 +65,7 @@ private:
     Sync<Screen> currentScreen{this, Screen::Shop, &CheckoutApp::OnScreenChanged};
 
     Ref<ComputerApp> _activePuzzle;
-    const ComputerApp* _chosenPuzzle =
-        nullptr; // until it has bought something: giving up brings no easier one
+    const ComputerApp* _chosenPuzzle = nullptr; // until it was solved: giving up brings no easier one
     int _chosenDifficulty = 1;
 
     std::optional<Screen> _predictedScreen; // until the server answers

@@ -25,9 +25,8 @@ std::shared_ptr<RenderTexture> GoodsStudio::PictureOf(const GameObject& original
 
 // Long things lean, the others stand; all fill the picture.
 static Quaternion Pose(Vector3 size) {
-    constexpr float Long = 2.2f;
-    bool isTall = size.y >= Max(size.x, size.z);
-    if (isTall || size.z > Long * Max(size.x, size.y)) {
+    bool isTall = size.y > 1.5f * Max(size.x, size.z);
+    if (isTall || size.z > 2.2f * Max(size.x, size.y)) {
         Quaternion upright = isTall ? Quaternion() : Quaternion::Euler(-90, 0, 0);
         return Quaternion::Euler(0, 0, -35) * Quaternion::Euler(0, 60, 0) * upright;
     }

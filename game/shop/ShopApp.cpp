@@ -99,7 +99,7 @@ void ShopApp::CmdAddToCart(Connection& sender, int slot) {
     const Slot& wanted = _slots[size_t(slot)];
     int stock = ShopStateManager::Instance()->GetRemainingStock(*wanted.item);
     if (!IsCatalogUnlocked(wanted.catalog) || (stock >= 0 && CountInCart(*wanted.item) >= stock)) return;
-    if (ComputeCartBreakdown(wanted.item.get()).total > INT32_MAX) return; // nobody could pay that
+    if (ComputeCartBreakdown({wanted.item}).total > INT32_MAX) return; // nobody could pay that
     cart.Set(size_t(slot), cart[size_t(slot)] + 1);
 }
 
@@ -117,7 +117,7 @@ void ShopApp::CmdChangeCartPage(Connection& sender, int delta) {
 }
 
 // Tax is due on the full price, and none on shipping.
-ShopApp::CartBreakdown ShopApp::ComputeCartBreakdown(const ShopItemData* oneMore) const {
+ShopApp::CartBreakdown ShopApp::ComputeCartBreakdown(const Goods& more) const {
     CartBreakdown order;
     auto add = [&](const ShopItemData& item, int64_t count) {
         order.itemCount += int(count);
@@ -126,7 +126,7 @@ ShopApp::CartBreakdown ShopApp::ComputeCartBreakdown(const ShopItemData* oneMore
         order.shippingRaw += count * item.shippingCents;
     };
     for (size_t i = 0; i < cart.Size(); ++i) add(*_slots[i].item, cart[i]);
-    if (oneMore) add(*oneMore, 1);
+    for (const auto& item : more) add(*item, 1);
     order.shipping = std::min<int64_t>(order.shippingRaw, shippingCap);
     order.tax = int64_t(std::nearbyint(taxPercent * float(order.subtotalBeforeSale) / 100));
     order.total = order.itemsPostSale + order.shipping + order.tax;

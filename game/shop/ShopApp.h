@@ -24,7 +24,8 @@ public:
         int64_t shippingRaw = 0, shipping = 0; // an order pays no more than the cap
         int64_t tax = 0, total = 0;
     };
-    CartBreakdown ComputeCartBreakdown(const ShopItemData* oneMore = nullptr) const;
+    using Goods = std::vector<std::shared_ptr<ShopItemData>>;
+    CartBreakdown ComputeCartBreakdown(const Goods& more = {}) const; // with one more of each
     bool IsCatalogUnlocked(int index) const;
 
     static void ServerDebugUnlockAllCatalogs(); // for developers; also in shops that open later
@@ -48,6 +49,7 @@ protected:
     void Awake() override;
     void OnServerStart() override;
     void OnClientStart() override;
+    void OnLocalUserChanged(bool active) override { card->isInUse = active; }
     void Build() override;
     void Refresh() override;
 

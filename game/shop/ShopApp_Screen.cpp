@@ -1,9 +1,9 @@
 #include "engine/objects/GameObject.h"
-#include "engine/ui/canvas/UiImage.h"
 #include "engine/ui/canvas/UiText.h"
 #include "engine/ui/controls/Button.h"
 #include "game/economy/Money.h"
 #include "game/shop/CartRowView.h"
+#include "game/shop/GoodsImage.h"
 #include "game/shop/OrderSummary.h"
 #include "game/shop/ScreenMotion.h"
 #include "game/shop/ShopApp.h"
@@ -139,8 +139,7 @@ void ShopApp::FillLine(CartRowView& row, int slot) {
     const ShopItemData& item = *_slots[size_t(slot)].item;
     const ShopStateManager& shop = *ShopStateManager::Instance();
     int count = cart[size_t(slot)], stock = shop.GetRemainingStock(item);
-    row.icon->sprite = item.icon;
-    row.icon->SetEnabled(bool(item.icon));
+    row.image->Show(&item);
     row.nameText->text = LocalizationManager::Get(item.itemName);
     row.qtyText->text = std::to_string(count);
     row.lineTotalText->text = Money::Exact(Money::Limit(int64_t(count) * shop.GetDiscountedPrice(item)));

@@ -3,6 +3,7 @@
 
 #include "game/computer/EfficiencyDisplayApp.h"
 #include "game/computer/testing/Desk.h"
+#include "game/deposits/scanner/ScannerUpgradeManager.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/BadgeReader.h"
 #include "game/player/Player.h"
@@ -10,13 +11,29 @@
 #include "game/player/testing/TakePicture.h"
 #include "game/shop/CoatShopApp.h"
 #include "game/shop/CoatWardrobeManager.h"
+#include "game/shop/ScannerShopApp.h"
 #include "game/shop/ShopStateManager.h"
 #include "game/tools/Hammer.h"
 #include "game/tools/Pickaxe.h"
 
 #include <doctest/doctest.h>
 
-TEST_CASE("a player sits down, buys a pickaxe, and it drops from the dispenser") {
+// The place of a good in the shop's catalogs; of its second one, if it has two.
+static int SlotOf(PlayingMember& member, const std::string& item, int times = 0) {
+    return member.Do([&] {
+        int slot = 0;
+        for (const char* catalog : {"Tools", "Supplies", "Scaffolding"})
+            for (const auto& each :
+                 Assets::Load<ShopCatalog>(std::string("Shop Catalogs/") + catalog)->items) {
+                if (each->name == item && times-- == 0) return slot;
+                ++slot;
+            }
+        throw std::runtime_error("nobody sells " + item);
+    });
+}
+
+TEST_CASE("a player sits down, buys a pickaxe, and it drops from the dispenser" *
+          doctest::test_suite("desks")) {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
@@ -56,14 +73,16 @@ TEST_CASE("a player sits down, buys a pickaxe, and it drops from the dispenser")
     CHECK(guest.Do([&] { return desk.On<ShopApp>(guest)->ComputeCartBreakdown().total; }) == 0);
 }
 
-TEST_CASE("two shops share one stock, and take money only for what they hand out") {
+TEST_CASE("two shops share one stock, and take money only for what they hand out" *
+          doctest::test_suite("desks")) {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
     // Three hammers are left; two catalogs have them.
     for (PlayingMember* member : {&host, &guest})
         member->Do([] { Assets::Load<ShopItemData>("Shop Items/Hammer")->maxPurchases = 3; });
-    constexpr int Hammer = 3, SameHammer = 6, Toolbox = 5, Spike = 4;
+    const int Hammer = SlotOf(host, "Hammer"), SameHammer = SlotOf(host, "Hammer", 1);
+    const int Toolbox = SlotOf(host, "Toolbox"), Spike = SlotOf(host, "ShoringSpike");
     Desk ours(crew, "item-shop"), theirs(crew, "crew-screen");
     theirs.Open<ShopApp>("Prefabs/Shop/ItemShop");
     for (auto [desk, member] : {std::pair(&ours, &host), {&theirs, &guest}}) {
@@ -118,7 +137,8 @@ TEST_CASE("two shops share one stock, and take money only for what they hand out
     CHECK(hammers() == before + 3);
 }
 
-TEST_CASE("a puzzle makes a purchase cheaper, if badge and money are still there when it is solved") {
+TEST_CASE("a puzzle makes a purchase cheaper, if badge and money are still there when it is solved" *
+          doctest::test_suite("desks")) {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     for (PlayingMember* member : {&host, &guest})
@@ -131,19 +151,20 @@ TEST_CASE("a puzzle makes a purchase cheaper, if badge and money are still there
     ShopApp& shop = *desk.Open<ShopApp>("Prefabs/Shop/ItemShop");
     desk.SignIn(guest);
     desk.SitDown(guest);
+    const int Shovel = SlotOf(host, "Shovel"); // $19.19, all in all
     auto order = [&] {
         guest.Do([&] {
             auto* app = desk.On<ShopApp>(guest);
             app->Send<&ShopApp::CmdNavigate>(ShopApp::Screen::Cart);
             app->Send<&ShopApp::CmdStartCheckout>(true);
-            app->Send<&ShopApp::CmdRemoveCartLine>(2); // it is too late for that
+            app->Send<&ShopApp::CmdRemoveCartLine>(Shovel); // it is too late for that
         });
         crew.Run(1);
         auto* puzzle = desk.On<EfficiencyDisplayApp>(host);
         REQUIRE(puzzle);
         return puzzle;
     };
-    guest.Do([&] { desk.On<ShopApp>(guest)->Send<&ShopApp::CmdAddToCart>(2); }); // a shovel for $19.19
+    guest.Do([&] { desk.On<ShopApp>(guest)->Send<&ShopApp::CmdAddToCart>(Shovel); });
     crew.Run(0.3);
 
     ComputerApp* puzzle = order();
@@ -164,7 +185,7 @@ TEST_CASE("a puzzle makes a purchase cheaper, if badge and money are still there
     CHECK(host.Do([&] { return shop.ComputeCartBreakdown().itemCount; }) == 0);
 }
 
-TEST_CASE("refills and coats are paid once") {
+TEST_CASE("refills and coats are paid once" * doctest::test_suite("desks")) {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
@@ -203,4 +224,40 @@ TEST_CASE("refills and coats are paid once") {
     TakePicture(crew, guest, "coat-bought");
     CHECK(balance() == 4500 - 1350);
     CHECK(guest.Do([&] { return CoatWardrobeManager::Instance()->IsOwned(guest.Player()->steamId, Blue); }));
+}
+
+TEST_CASE("upgrades of the scanner cost more each time, until there are no more" *
+          doctest::test_suite("desks")) {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    host.Do([&] { FinanceManager::Credit(guest.Player()->steamId, 100000, "", "Reason_Deposit_Payout"); });
+    Desk desk(crew, "crew-screen");
+    host.Do([&] { desk.Station(host).CloseApp(desk.On<ComputerApp>(host)); });
+    desk.Open<ScannerShopApp>("Prefabs/Shop/ScannerShop");
+    desk.SignIn(guest);
+    desk.SitDown(guest);
+    constexpr int Sensitivity = 4;
+    auto& app = *desk.On<ScannerShopApp>(guest);
+    guest.Do([&] { app.Send<&ScannerShopApp::CmdSelectPackage>(Sensitivity); });
+    auto& upgrades = guest.Do([]() -> ScannerUpgradeManager& { return *ScannerUpgradeManager::Instance(); });
+    for (int spent : {5000, 15000, 35000, 35000}) {
+        CHECK(upgrades.IsTypeUnlocked(ResourceType::EggContainmentSac) ==
+              upgrades.IsMaxed(ScannerUpgrade::Sensitivity));
+        guest.Do([&] {
+            app.Send<&ScannerShopApp::CmdNavigate>(CheckoutApp::Screen::Shop);
+            app.Send<&ScannerShopApp::CmdStartCheckout>(false);
+            app.Send<&ScannerShopApp::CmdStartCheckout>(false);
+        });
+        crew.Run(0.5);
+        CHECK(guest.Player()->balanceCents == 102000 - spent);
+    }
+    guest.Do([&] { app.Send<&ScannerShopApp::CmdNavigate>(CheckoutApp::Screen::Shop); });
+    crew.Run(1);
+    TakePicture(crew, guest, "scanner-shop");
+    CHECK(upgrades.LevelsLeft() == 16);
+    host.Do([] {
+        auto& ours = *ScannerUpgradeManager::Instance();
+        ours.LoadSaveData({.depthLevel = -3, .sensitivityLevel = 70});
+        CHECK(ours.LevelsLeft() == 16);
+    });
 }

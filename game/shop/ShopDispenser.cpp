@@ -6,6 +6,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/render/MeshRenderer.h"
+#include "game/daycycle/NightOrder.h"
 #include "game/hud/HudWaypoints.h"
 #include "game/save/SaveManager.h"
 
@@ -23,6 +24,11 @@ COMPONENT_CLASS(ShopDispenser) {
     RPC(RpcStartConveyor);
     RPC(RpcStopConveyor);
 }
+
+// The night saves the world: what was paid for is in it.
+static NightHook s_night(NightStep::CloseDay, "ShopDispenser", [] {
+    for (ShopDispenser* dispenser : GameObject::FindAll<ShopDispenser>()) dispenser->ServerDropAll();
+});
 
 void ShopDispenser::Awake() {
     _leaves[0].door = _leftDoor;
@@ -75,6 +81,11 @@ Routine ShopDispenser::Dispense() {
     else
         Send<&ShopDispenser::RpcStopConveyor>(_conveyorTailDuration);
     _guided = false;
+}
+
+void ShopDispenser::ServerDropAll() {
+    SERVER_ONLY();
+    while (!_pending.empty()) SpawnNext();
 }
 
 void ShopDispenser::SpawnNext() {

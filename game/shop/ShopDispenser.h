@@ -24,6 +24,7 @@ public:
     // On the server. `configure` sees the new object before the others do; with `guide` a mark leads there.
     void ServerDispense(GameObject* original, std::function<void(GameObject&)> configure = {},
                         bool guide = false);
+    void ServerDropAll(); // at once, what still waits
 
 protected:
     void Awake() override;

@@ -1,15 +1,14 @@
 #include "game/shop/ShopItemCard.h"
 
 #include "engine/objects/GameObject.h"
-#include "engine/render/Texture.h"
+#include "engine/objects/Time.h"
 #include "engine/ui/canvas/CanvasGroup.h"
-#include "engine/ui/canvas/UiImage.h"
 #include "engine/ui/canvas/UiText.h"
 #include "engine/ui/controls/Button.h"
 #include "game/economy/Money.h"
 #include "game/items/IWorldInfo.h"
 #include "game/items/ShopItemData.h"
-#include "game/shop/GoodsStudio.h"
+#include "game/shop/GoodsImage.h"
 #include "game/shop/ScreenMotion.h"
 #include "game/words/LocalizationManager.h"
 #include "game/words/LocalizedFormat.h"
@@ -18,23 +17,23 @@
 
 COMPONENT_CLASS(ShopItemCard) {
     FIELDS(addToCartButton, prevItemButton, nextItemButton, group, nameText, taglineText, footnoteText,
-           priceText, originalPriceText, saleText, stockText, saleBadge, highlight, featurePrefab, picture,
-           icon, navDuration, navOffset);
+           priceText, originalPriceText, saleText, stockText, saleBadge, highlight, featurePrefab, image,
+           navDuration, navOffset);
 }
 
+void ShopItemCard::Awake() { _restingX = group->gameObject.Get<RectTransform>()->AnchoredPosition().x; }
+
 // The picture breathes, the light behind it turns, and a sale can't keep still.
-void ShopItemCard::Awake() {
-    _restingX = group->gameObject.Get<RectTransform>()->AnchoredPosition().x;
-    auto grow = [](const auto& element, float scale, float seconds) {
-        StartTween(*element, 1.0f, scale, seconds,
-                   [element](float now) { element->transform.SetLocalScale(Vector3::One() * now); },
-                   {.ease = Ease::InOutSine, .pingPong = true});
+void ShopItemCard::Update() {
+    if (!isInUse) return;
+    float time = float(Time::Now());
+    auto grow = [time](GameObject& element, float scale, float seconds) {
+        float share = (1 - Cos(time * Pi / seconds)) / 2;
+        element.transform.SetLocalScale(Vector3::One() * Lerp(1, scale, share));
     };
-    grow(Ref(picture->transform.Parent()->gameObject), 1.05f, 1.5f);
-    grow(saleBadge, 1.08f, 0.6f);
-    StartTween(*highlight, 0.0f, 180.0f, 6,
-               [this](float angle) { highlight->transform.SetLocalRotation(Quaternion::Euler(0, 0, angle)); },
-               {.pingPong = true});
+    grow(image->gameObject, 1.05f, 1.5f);
+    grow(*saleBadge, 1.08f, 0.6f);
+    highlight->transform.SetLocalRotation(Quaternion::Euler(0, 0, 30 * time));
 }
 
 static std::string Words(const std::string& key) { return key.empty() ? "" : LocalizationManager::Get(key); }
@@ -55,11 +54,7 @@ void ShopItemCard::Show(const Offer& offer) {
                           ? LocalizationManager::Get("Shop_OutOfStock")
                           : LocalizationManager::Get("Shop_InStock_Format",
                                                      {std::max(0, offer.stock - offer.inCart), offer.stock});
-    picture->texture = nullptr;
-    if (item && item->spawnPrefab) picture->texture = GoodsStudio::PictureOf(*item->spawnPrefab);
-    picture->SetEnabled(bool(picture->texture));
-    icon->sprite = item ? item->icon : nullptr;
-    icon->SetEnabled(icon->sprite && !picture->texture);
+    image->Show(item);
     if (std::exchange(_shown, item) != item) ShowFeatures(item);
 }
 

@@ -7,8 +7,7 @@
 
 class Button;
 class CanvasGroup;
-class RawImage;
-class UiImage;
+class GoodsImage;
 class UiText;
 struct ShopItemData;
 
@@ -28,9 +27,11 @@ public:
     void SqueezeButton();
 
     Ref<Button> addToCartButton, prevItemButton, nextItemButton;
+    bool isInUse = false; // somebody looks closely
 
 protected:
     void Awake() override;
+    void Update() override;
 
 private:
     void ShowFeatures(const ShopItemData* item);
@@ -39,8 +40,7 @@ private:
     Ref<CanvasGroup> group;
     Ref<UiText> nameText, taglineText, footnoteText, priceText, originalPriceText, saleText, stockText;
     Ref<GameObject> saleBadge, highlight, featurePrefab; // features stand beside their original
-    Ref<RawImage> picture;
-    Ref<UiImage> icon; // where there is no picture
+    Ref<GoodsImage> image;
     float navDuration = 0.18f, navOffset = 40;
 
     std::vector<Ref<GameObject>> _features;

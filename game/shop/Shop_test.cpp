@@ -94,6 +94,13 @@ TEST_CASE("the dispenser drops all that waits in one go, on every peer") {
     host.Do([&] { machine.ServerDispense(Assets::LoadTemplate("Prefabs/Tools/Pickaxe")); });
     crew.Run(3);
     CHECK(countPickaxes(guest) == before + 4);
+
+    // Nights don't wait.
+    host.Do([&] {
+        for (int i = 0; i < 2; ++i) machine.ServerDispense(Assets::LoadTemplate("Prefabs/Tools/Pickaxe"));
+        machine.ServerDropAll();
+    });
+    CHECK(countPickaxes(host) == before + 6);
 }
 
 TEST_CASE("a refill reaches what stands in the machine at each step") {

@@ -5,6 +5,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/MeshRenderer.h"
+#include "game/daycycle/NightOrder.h"
 #include "game/facility/CollisionEventForwarder.h"
 #include "game/scaffold/Toolbox.h"
 
@@ -43,21 +44,34 @@ std::vector<Toolbox*> ToolboxRefillMachine::Toolboxes() const {
 
 // Filling them
 
+// The night saves the world: what was paid for is in it.
+static NightHook s_night(NightStep::CloseDay, "ToolboxRefillMachine", [] {
+    for (auto* machine : GameObject::FindAll<ToolboxRefillMachine>()) machine->ServerPour(INT32_MAX);
+});
+
 bool ToolboxRefillMachine::ServerStartRefill(int pieces) {
     SERVER_ONLY(false);
     if (pieces < 1 || _running) return false;
     _running = true;
-    StartRoutine(Fill(pieces));
+    _piecesLeft = pieces;
+    StartRoutine(Fill());
     return true;
 }
 
-Routine ToolboxRefillMachine::Fill(int pieces) {
+void ToolboxRefillMachine::ServerPour(int pieces) {
+    SERVER_ONLY();
+    pieces = std::min(pieces, _piecesLeft);
+    _piecesLeft -= pieces;
+    for (Toolbox* toolbox : Toolboxes()) toolbox->Refill(pieces);
+}
+
+Routine ToolboxRefillMachine::Fill() {
     co_await Seconds{double(fillStartDelay)};
     float pause = Max(secondsPerPart, 1e-4f);
-    Send<&ToolboxRefillMachine::RpcStartBulb>(pause * float(pieces));
-    for (; pieces > 0; --pieces) {
+    Send<&ToolboxRefillMachine::RpcStartBulb>(pause * float(_piecesLeft));
+    while (_piecesLeft > 0) {
         co_await Seconds{double(pause)};
-        for (Toolbox* toolbox : Toolboxes()) toolbox->Refill(1);
+        ServerPour(1);
     }
     _running = false;
 }

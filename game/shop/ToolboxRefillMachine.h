@@ -19,6 +19,7 @@ public:
     bool HasToolbox() const { return !Toolboxes().empty(); }
     bool IsRunning() const { return _running; }
     bool ServerStartRefill(int pieces); // for each toolbox; false while it runs
+    void ServerPour(int pieces);        // of those that are still to come, at once
 
 protected:
     void OnEnable() override;
@@ -28,7 +29,7 @@ protected:
 
 private:
     std::vector<Toolbox*> Toolboxes() const;
-    Routine Fill(int pieces);
+    Routine Fill();
     void OnRunningChanged();
     void RpcStartBulb(float duration);
     void SetBulb(float fill);
@@ -42,6 +43,7 @@ private:
     float fillStartDelay = 0.4f, secondsPerPart = 0.5f;
 
     Sync<bool> _running{this, &ToolboxRefillMachine::OnRunningChanged};
+    int _piecesLeft = 0;
     std::vector<Ref<Collider>> _inTrigger; // a toolbox is in it while one of its colliders is
     SoundHandle _fallLoop;
     Tween _bulb;

@@ -4,6 +4,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "engine/physics/BoxCollider.h"
 #include "engine/ui/canvas/UiText.h"
 #include "engine/ui/layout/RectTransform.h"
 #include "game/effects/ToggleableLight.h"
@@ -12,7 +13,9 @@
 #include "game/items/PlayerItemHolder.h"
 #include "game/player/Player.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/tools/Blowtorch.h"
 #include "game/tools/Clipboard.h"
+#include "game/tools/Dynamite.h"
 #include "game/tools/Flashlight.h"
 
 #include <doctest/doctest.h>
@@ -81,6 +84,48 @@ TEST_CASE("a flashlight shines for all, and dies on the floor") {
     });
     crew.Run(11);
     CHECK(!isLit(guest));
+}
+
+TEST_CASE("a blowtorch lights dynamite, but not through a wall") {
+    PlayerCrew crew(1);
+    PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
+    crew.RunUntil([&] { return guest.InWorld(); }, 30);
+    uint32_t torch = Give(crew, guest, "Blowtorch");
+    constexpr Vector3 place{-11, 0.1f, -15};
+    Dynamite& stick = host.Do([&]() -> Dynamite& {
+        GameObject& item = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Dynamite"), place, {});
+        NetworkServer::Spawn(item);
+        return *item.Get<Dynamite>();
+    });
+    GameObject& wall = guest.Do([&]() -> GameObject& {
+        GameObject& object = GameObject::Create("wall");
+        object.transform.SetPosition(place + Vector3{0, 0, -0.35f});
+        object.Add<BoxCollider>().SetBox({0, 0.5f, 0}, {2, 1, 0.1f});
+        return object;
+    });
+    guest.Stand(place + Vector3{0, 0, -0.9f}, place);
+    guest.Hold(Key::LeftCtrl); // crouches
+    crew.Run(1);
+    guest.LookAt(place);
+    crew.Run(0.5);
+    auto burns = [&](PlayingMember& member) {
+        return member.Do(
+            [&] { return On<Blowtorch>(member, torch).transform.FindChild("Flame")->gameObject.IsActive(); });
+    };
+    guest.HoldButton();
+    crew.Frame();
+    CHECK(burns(guest));
+    PlayingMember& late = crew.Join();
+    crew.RunUntil([&] { return late.InWorld(); }, 30);
+    crew.Run(0.5);
+    CHECK(burns(late));
+    CHECK(!stick.IsLit());
+    guest.Do([&] { Destroy(wall); });
+    crew.Run(0.5);
+    CHECK(stick.IsLit());
+    guest.Tap(Key::Q);
+    crew.Run(0.5);
+    for (size_t i = 0; i < 3; ++i) CHECK(!burns(crew[i]));
 }
 
 TEST_CASE("a clipboard's page is turned for all, and its text fits the paper") {

@@ -10,12 +10,12 @@ class Chainsaw : public PowerTool {
     COMPONENT(Chainsaw, PowerTool);
 
 public:
+    SwingToolKind StrikeKind() const override { return SwingToolKind::Shovel; }
     std::string GetShopDescription() const override;
     void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
     void GetActionPrompts(std::vector<std::string>& prompts) const override;
 
 protected:
-    SwingToolKind StrikeKind() const override { return SwingToolKind::Shovel; }
     SwingOutcome DoWork(const RaycastHit& hit) override;
     SwingOutcome PredictWork(const RaycastHit& hit) const override;
     void AnimateMechanism(float spin, float strikePhase) override;

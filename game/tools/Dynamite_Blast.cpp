@@ -12,6 +12,7 @@
 #include "engine/render/Light.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/ShiftSummaryManager.h"
+#include "game/deposits/Geode.h"
 #include "game/events/AgitationManager.h"
 #include "game/hud/Tips.h"
 #include "game/player/Player.h"
@@ -76,6 +77,8 @@ void Dynamite::Explode() {
                                    breakableTerrainTypes, _creditSteamId);
     ShowRefusedTip(centre);
     if (auto* shell = GameObject::Find<EggShellSync>()) StartRoutine(BreakShell(shell, centre));
+    for (Geode* geode : Around<Geode>(centre, terrainDamageRadius))
+        geode->ServerBlast(centre, terrainDamageRadius);
     ThrowBodies(centre);
     KnockOutPlayers(centre);
     LoosenBolts(centre);

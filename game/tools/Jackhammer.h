@@ -9,13 +9,13 @@ class Jackhammer : public PowerTool {
     COMPONENT(Jackhammer, PowerTool);
 
 public:
+    SwingToolKind StrikeKind() const override { return SwingToolKind::Pickaxe; }
     std::string GetShopDescription() const override;
     void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
     void GetActionPrompts(std::vector<std::string>& prompts) const override;
 
 protected:
     void Awake() override;
-    SwingToolKind StrikeKind() const override { return SwingToolKind::Pickaxe; }
     SwingOutcome DoWork(const RaycastHit& hit) override;
     SwingOutcome PredictWork(const RaycastHit& hit) const override;
     void AnimateMechanism(float spin, float strikePhase) override;

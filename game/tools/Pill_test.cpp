@@ -72,8 +72,9 @@ TEST_CASE("a swallowed pill is gone for all, and works until the next one or its
         CHECK(!each->Do([&] { return each->Body(1)->GetItemHolder()->IsHoldingItem(); }));
     }
     CHECK(at.JumpHeight() > usual * 1.8f);
-    CHECK(at.taster.Do([] { return *GameObject::Find<PillEffectUI>()->nameText->gameObject.Get<UiText>()->text; }) ==
-          "Springs");
+    CHECK(at.taster.Do([] {
+        return *GameObject::Find<PillEffectUI>()->nameText->gameObject.Get<UiText>()->text;
+    }) == "Springs");
 
     at.Swallow(PillEffect::Impaired);
     at.crew.Run(1);

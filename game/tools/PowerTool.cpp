@@ -4,7 +4,9 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
+#include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
+#include "game/deposits/FreedDeposit.h"
 #include "game/effects/HitEffectsManager.h"
 #include "game/items/PlayerItemHolder.h"
 #include "game/tools/ToolStrike.h"
@@ -96,7 +98,8 @@ bool PowerTool::HasActionTarget() const {
 void PowerTool::Strike() {
     RaycastHit hit;
     _touches = TryCastStrike(hit);
-    if (_touches && hitProfiles) {
+    const auto* deposit = _touches ? hit.collider->gameObject.GetInParents<FreedDeposit>() : nullptr;
+    if (_touches && hitProfiles && !(deposit && deposit->OwnsHitEffects())) {
         const HitEffectProfile* profile =
             hitProfiles->Resolve(ToolStrike::ResolveImpactSurface(hit, PredictWork(hit)));
         if (HitEffectsManager* effects = HitEffectsManager::Instance())
@@ -111,6 +114,7 @@ void PowerTool::Strike() {
 }
 
 void PowerTool::Work(const RaycastHit& hit) {
+    ToolStrike::ReactToContact(hit, StrikeKind());
     if (DoWork(hit) != SwingOutcome::Effective) return;
     RaiseLocalEffectiveUse(false, hit.point);
     UseDurability(1);

@@ -29,6 +29,7 @@ class PowerTool : public HeldItem {
 
 public:
     bool IsRunning() const { return IsOn() && holder; } // as this peer shows it
+    virtual SwingToolKind StrikeKind() const = 0;
     bool HasActionTarget() const override;
     void OnPocket() override { StopRunning(); }
     void OnDrop() override { StopRunning(); }
@@ -42,7 +43,6 @@ protected:
     void OnClientStart() override;
     void OnDestroy() override;
 
-    virtual SwingToolKind StrikeKind() const = 0;
     virtual SwingOutcome DoWork(const RaycastHit& hit) = 0;
     virtual SwingOutcome PredictWork(const RaycastHit& hit) const = 0;
     virtual void AnimateMechanism(float /*spin*/, float /*strikePhase*/) {} // both 0 to 1

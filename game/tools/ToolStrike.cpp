@@ -17,6 +17,7 @@
 #include "game/terrain/EggTerrainSync.h"
 #include "game/terrain/TerrainDigging.h"
 #include "game/terrain/tunnel/TunnelTerrain.h"
+#include "game/tools/PowerTool.h"
 #include "game/tools/SwingItem.h"
 
 namespace ToolStrike {
@@ -59,8 +60,11 @@ bool ServerCanStrike(const Connection& client, SwingToolKind kind, Vector3 place
     constexpr float Reach = 3, ForLag = 2;
     for (const Ref<NetworkItemSync>& hands : NetworkItemSync::ServerSyncs()) {
         if (!hands || hands->Owner() != &client) continue;
-        auto* tool = dynamic_cast<const SwingItem*>(hands->ServerHeldItem());
-        return tool && tool->StrikesAs(kind) && Distance(tool->transform.Position(), place) <= Reach + ForLag;
+        const HeldItem* tool = hands->ServerHeldItem();
+        auto* swung = dynamic_cast<const SwingItem*>(tool);
+        auto* motor = dynamic_cast<const PowerTool*>(tool);
+        bool strikesSo = (swung && swung->StrikesAs(kind)) || (motor && motor->StrikeKind() == kind);
+        return strikesSo && Distance(tool->transform.Position(), place) <= Reach + ForLag;
     }
     return false;
 }

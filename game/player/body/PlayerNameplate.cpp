@@ -5,14 +5,16 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "engine/render/Camera.h"
+#include "engine/ui/canvas/UiImage.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/voice/PlayerVoiceChat.h"
 #include "game/services/TimelapseRender.h"
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(PlayerNameplate) {
-    FIELDS(followTarget, worldOffset, nameText, fadeSpeed, fullDistance, maxDistance);
+    FIELDS(followTarget, worldOffset, nameText, speakingIcon, fadeSpeed, fullDistance, maxDistance);
 }
 
 static PeerLocal<bool> s_hidden;
@@ -46,7 +48,11 @@ void PlayerNameplate::ApplyName() {
     nameText->text = ToUtf8(ToUtf32(name).substr(0, MostCharacters));
 }
 
-void PlayerNameplate::Show(float alpha) { nameText->SetTint({1, 1, 1, alpha}); }
+void PlayerNameplate::Show(float alpha) {
+    nameText->SetTint({1, 1, 1, alpha});
+    bool speaks = _player && _player->GetVoiceChat()->IsSpeaking();
+    speakingIcon->SetTint({1, 1, 1, speaks ? alpha : 0});
+}
 
 float PlayerNameplate::TargetAlpha(const Camera& viewer) const {
     if (Hidden() || _player->IsRagdolled()) return 0;

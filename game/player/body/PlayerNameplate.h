@@ -7,6 +7,7 @@
 class Camera;
 class Player;
 class PlayerController;
+class UiImage;
 class UiText;
 
 class PlayerNameplate : public Component {
@@ -31,6 +32,7 @@ private:
     Ref<GameObject> followTarget; // the hips
     Vector3 worldOffset{0, 1.1f, 0};
     Ref<UiText> nameText;
+    Ref<UiImage> speakingIcon; // seen while the player talks
     float fadeSpeed = 6;                       // of the alpha, 1/s
     float fullDistance = 12, maxDistance = 25; // fully seen up to here; not at all from there on
 

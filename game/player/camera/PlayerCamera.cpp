@@ -257,7 +257,7 @@ void PlayerCamera::UpdateLens(float deltaTime) {
     _stationLensBlend =
         MoveTowards(_stationLensBlend, UseDefaultLens ? 1 : 0, deltaTime / StationLensBlendTime);
     if (_stationLensBlend > 0)
-        base = Lerp(base, DefaultLens(_camera.Get()), Smooth(Clamp01(_stationLensBlend)));
+        base = Lerp(base, DefaultLens(_camera.Get()) * DefaultLensShare, Smooth(Clamp01(_stationLensBlend)));
 
     if (CinematicMode()) {
         if (!_cinematicTargetFov) _cinematicTargetFov = _cinematicEasedFov = base;

@@ -58,6 +58,7 @@ public:
     static float VerticalFov(float horizontal);
     void SetFovMultiplier(float multiplier) { _effectFovTarget = multiplier; }
     bool UseDefaultLens = false; // as stations like it
+    float DefaultLensShare = 1;  // what they leave of its view
 
     // Cinematic sequences place the view themselves.
     void BeginOverride();

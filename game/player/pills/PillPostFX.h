@@ -1,5 +1,5 @@
-// How the world looks and sounds to who has swallowed something: for a moment after each pill, and for as long as
-// one that clouds the senses works.
+// How the world looks and sounds to who has swallowed something: for a moment after each pill, and for as
+// long as one that clouds the senses works.
 #pragma once
 
 #include "engine/objects/Component.h"

@@ -1,5 +1,5 @@
-// The acid pill takes a player out of the body. That falls and stays; the player walks on, through all that lives,
-// and touches nothing. When the pill has worked the player wakes up where the body lies.
+// The acid pill takes a player out of the body. That falls and stays; the player walks on, through all that
+// lives, and touches nothing. When the pill has worked the player wakes up where the body lies.
 //
 // All this happens on the player's own peer. The others see a limp body.
 #pragma once

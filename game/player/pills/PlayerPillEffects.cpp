@@ -9,6 +9,7 @@
 #include "game/player/Player.h"
 #include "game/player/camera/PlayerCamera.h"
 #include "game/player/motor/PlayerCharacter.h"
+#include "game/player/voice/PlayerVoiceChat.h"
 #include "game/session/GamePause.h"
 
 #include <algorithm>
@@ -17,7 +18,8 @@ DESCRIBE_ENUM(PillEffect, Placebo, Jump, Sprint, SwingSpeed, Luck, Impaired, Aci
 DESCRIBE_RECORD(PillEffectDuration, effect, seconds)
 COMPONENT_CLASS(PlayerPillEffects) {
     PRIVATE_FIELDS(durations, jumpMultiplier, sprintMultiplier, sprintFovMultiplier, acidSprintMultiplier,
-                   acidFovMultiplier, swingCooldownMultiplier, luckExtraRolls, jumpSound, remoteJumpRiseSpeed);
+                   acidFovMultiplier, swingCooldownMultiplier, luckExtraRolls, impairedVoiceEffect,
+                   acidVoiceEffect, jumpSound, remoteJumpRiseSpeed);
 }
 
 static void ClearAll() {
@@ -78,7 +80,15 @@ void PlayerPillEffects::Update() {
     _player->GetCharacter()->SetPillModifiers(IsActive(PillEffect::Jump) ? _jumpMultiplier : 1,
                                               SprintMultiplier(), runs);
     _player->GetCamera()->SetFovMultiplier(FovMultiplier());
+    ColourVoice();
     if (!IsOwner()) HearOthersJump();
+}
+
+void PlayerPillEffects::ColourVoice() {
+    auto effect = IsActive(PillEffect::Impaired) ? _impairedVoiceEffect
+                  : IsActive(PillEffect::Acid)   ? _acidVoiceEffect
+                                                 : nullptr;
+    if (std::exchange(_voiceEffect, effect) != effect) _player->GetVoiceChat()->SetVoiceOverride(effect);
 }
 
 // Jumps

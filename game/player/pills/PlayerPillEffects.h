@@ -1,10 +1,11 @@
-// What a swallowed pill does to a player, for as long as it lasts. The next one replaces it. All peers know it, and
-// those who move, show and hear the player ask here.
+// What a swallowed pill does to a player, for as long as it lasts. The next one replaces it. All peers know
+// it, and those who move, show and hear the player ask here.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/References.h"
 #include "game/audio/SoundFX.h"
+#include "game/audio/VoiceEffectProfile.h"
 #include "game/player/pills/PillEffect.h"
 
 #include <optional>
@@ -45,6 +46,7 @@ protected:
 private:
     float SprintMultiplier() const;
     float FovMultiplier() const;
+    void ColourVoice();
     void HearOthersJump();
     void PlayJump();
 
@@ -55,6 +57,7 @@ private:
     float _acidSprintMultiplier = 1.25f, _acidFovMultiplier = 1.05f;
     float _swingCooldownMultiplier = 0.5f;
     int _luckExtraRolls = 1;
+    std::shared_ptr<VoiceEffectProfile> _impairedVoiceEffect, _acidVoiceEffect;
     Sound _jumpSound;
     float _remoteJumpRiseSpeed = 4; // who leaves the ground faster has jumped
 
@@ -62,6 +65,7 @@ private:
     Sync<double> _endTime{this};
 
     Ref<Player> _player;
+    std::shared_ptr<VoiceEffectProfile> _voiceEffect; // that the voice has now
     Ref<Animator> _animator;
     bool _wasGrounded = false;
     float _lastHeight = 0;

@@ -8,6 +8,7 @@
 #include "game/player/motor/GroundLayers.h"
 #include "game/player/motor/Ladder.h"
 #include "game/player/motor/PlayerCharacter.h"
+#include "game/player/pills/PlayerPillEffects.h"
 #include "game/player/ragdoll/RagdollStateController.h"
 #include "game/player/testing/PlayerCrew.h"
 
@@ -45,7 +46,7 @@ struct Antics {
         ::Player& body = OnServer(member);
         Vector3 push = random.InSphere() * 80;
         float seconds = random.Float(0.1f, 2);
-        int what = random.Int(0, 12);
+        int what = random.Int(0, 13);
         INFO("act ", what);
         if (what == 0) crew.Host().Do([&] { body.ServerRagdoll(seconds, push, body.WorldPosition()); });
         if (what == 1) crew.Host().Do([&] { body.ServerKnockOut(seconds, push, body.WorldPosition()); });
@@ -72,6 +73,7 @@ struct Antics {
             allAreKnown&& random.Value() < 0.5f ? crew.Drop(member) : crew.Leave(member);
             Join();
         }
+        if (what == 12) crew.Host().Do([&] { body.GetPillEffects()->ServerApply(PillEffect::Acid); });
     }
 
     // All are on their feet, once, and go where they want.
@@ -80,7 +82,10 @@ struct Antics {
             PlayingMember& member = crew[i];
             for (Key key : {Key::W, Key::E}) member.Release(key);
             ::Player& body = OnServer(member);
-            crew.Host().Do([&] { body.ServerWakeUp(); });
+            crew.Host().Do([&] {
+                body.ServerWakeUp();
+                body.GetPillEffects()->ServerClear();
+            });
         }
         crew.Run(6);
         // Whoever's program crashed is missed after a while.

@@ -7,11 +7,14 @@
 
 COMPONENT_CLASS(RagdollCorpseClone) {}
 
-Transform* RagdollCorpseClone::CorpseHips() const { return HasCorpse() ? &_bones.front()->transform : nullptr; }
+Transform* RagdollCorpseClone::CorpseHips() const {
+    return HasCorpse() ? &_bones.front()->transform : nullptr;
+}
 
 void RagdollCorpseClone::Build(Vector3 velocity) {
     if (HasCorpse()) return;
-    RagdollAnimator& ragdoll = gameObject.Get<RagdollStateController>()->MakeLimpSkeleton(nullptr, velocity, _bones);
+    RagdollAnimator& ragdoll =
+        gameObject.Get<RagdollStateController>()->MakeLimpSkeleton(nullptr, velocity, _bones);
     _skeleton = ragdoll.gameObject;
     ragdoll.animator = nullptr; // the body that is seen here is the player's
     for (const RagdollBindings::Bone& bone : _skeleton->Get<RagdollBindings>()->Bones())

@@ -1,5 +1,5 @@
-// The body that a player has left: a copy of its bones, which falls and lies there while the player goes on. It is
-// simulated on the player's own peer, and not seen there; NetworkRagdollSync shows it to the others.
+// The body that a player has left: a copy of its bones, which falls and lies there while the player goes on.
+// It is simulated on the player's own peer, and not seen there; NetworkRagdollSync shows it to the others.
 #pragma once
 
 #include "engine/objects/Component.h"

@@ -1,0 +1,100 @@
+#include "engine/audio/voice/VoicePlayer.h"
+
+#include "engine/audio/AudioSource.h"
+#include "engine/audio/mix/Effects.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+
+#include <atomic>
+#include <opus/opus.h>
+
+COMPONENT_CLASS(VoicePlayer) { type.Requires<AudioSource>(); }
+
+namespace {
+constexpr int PacketSamples = int(SampleRate * VoicePacket::Seconds);
+constexpr double Patience = 0.06;        // for packets that come late
+constexpr int LongestGap = 3;            // packets; then the voice has ended
+constexpr int64_t LongestWait = 25;      // packets that may lie here
+constexpr size_t Lead = SampleRate / 25; // samples that the audio thread has before it needs them
+}
+
+struct VoicePlayer::Samples {
+    static constexpr size_t Size = 1 << 14;
+    float samples[Size] = {};
+    std::atomic<size_t> written = 0, read = 0;
+
+    // What nobody fetches is dropped.
+    void Write(const float* from, size_t count) {
+        size_t at = written;
+        if (at - read + count > Size) return;
+        for (size_t i = 0; i < count; ++i) samples[(at + i) % Size] = from ? from[i] : 0;
+        written = at + count;
+    }
+    void Read(float* to, size_t count, size_t channels) {
+        size_t at = read, ready = std::min(count, written - at);
+        for (size_t i = 0; i < ready * channels; ++i) to[i] = samples[(at + i / channels) % Size];
+        read = at + ready;
+    }
+};
+
+VoicePlayer::~VoicePlayer() {
+    if (_decoder) opus_decoder_destroy(_decoder);
+}
+
+void VoicePlayer::Awake() {
+    _source = gameObject.Get<AudioSource>();
+    _samples = std::make_shared<Samples>();
+    _decoder = opus_decoder_create(SampleRate, 1, nullptr);
+    _source->AddCallback(this, [samples = _samples](float* to, int frames, int channels) {
+        samples->Read(to, size_t(frames), size_t(channels));
+    });
+}
+
+bool VoicePlayer::IsSound(std::span<const uint8_t> packet) {
+    return !packet.empty() && packet.size() <= VoicePacket::MaxBytes &&
+           opus_packet_get_nb_samples(packet.data(), int(packet.size()), SampleRate) == PacketSamples;
+}
+
+void VoicePlayer::Receive(VoicePacket packet) {
+    if (!IsSound(packet.sound)) return;
+    int64_t ahead = int16_t(packet.number - uint16_t(_next));
+    if (!_isSpeaking || ahead >= LongestWait) {
+        Begin(packet.number);
+        ahead = 0;
+    }
+    if (ahead >= 0) _waiting[_next + ahead] = std::move(packet.sound);
+}
+
+void VoicePlayer::Begin(uint16_t number) {
+    _waiting.clear();
+    _next = number;
+    _due = Time::Unscaled() + Patience;
+    _missing = 0;
+    if (std::exchange(_isSpeaking, true)) return;
+    _samples->Write(nullptr, Lead);
+    _source->Play();
+}
+
+void VoicePlayer::Update() {
+    for (; _isSpeaking && Time::Unscaled() >= _due; _due += VoicePacket::Seconds) PlayNext();
+}
+
+void VoicePlayer::PlayNext() {
+    // A packet also tells roughly what was in the one before.
+    auto packet = _waiting.find(_next), following = _waiting.find(_next + 1);
+    bool isLost = packet == _waiting.end();
+    if (isLost) packet = following;
+    _missing = packet == _waiting.end() ? _missing + 1 : 0;
+    if (_missing > LongestGap) {
+        _isSpeaking = false;
+        return _source->Stop();
+    }
+    float samples[PacketSamples];
+    const uint8_t* sound = _missing ? nullptr : packet->second.data();
+    int size = _missing ? 0 : int(packet->second.size());
+    int count = opus_decode_float(_decoder, sound, size, samples, PacketSamples, isLost && sound);
+    _loudness = 0;
+    for (int i = 0; i < count; ++i) _loudness = Max(_loudness, Min(Abs(samples[i]), 1));
+    if (count > 0) _samples->Write(samples, size_t(count));
+    _waiting.erase(_waiting.begin(), _waiting.upper_bound(_next++));
+}

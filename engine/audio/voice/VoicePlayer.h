@@ -1,0 +1,45 @@
+// Plays a voice that arrives in packets, on the AudioSource of the same object. It puts them in order and
+// bridges those that are lost.
+#pragma once
+
+#include "engine/audio/voice/VoiceRecorder.h"
+#include "engine/objects/Component.h"
+
+#include <map>
+#include <span>
+
+class AudioSource;
+struct OpusDecoder;
+
+class VoicePlayer : public Component {
+    COMPONENT(VoicePlayer, Component);
+
+public:
+    ~VoicePlayer() override;
+
+    static bool IsSound(std::span<const uint8_t> packet); // and not more than it may hold
+
+    void Receive(VoicePacket packet);
+    bool IsSpeaking() const { return _isSpeaking; }
+    float Loudness() const { return _isSpeaking ? _loudness : 0; } // 0..1
+
+protected:
+    void Awake() override;
+    void Update() override;
+
+private:
+    struct Samples; // on their way to the audio thread
+
+    void Begin(uint16_t number);
+    void PlayNext();
+
+    AudioSource* _source = nullptr;
+    std::shared_ptr<Samples> _samples;
+    OpusDecoder* _decoder = nullptr;
+    std::map<int64_t, std::vector<uint8_t>> _waiting; // by number, without its new beginnings
+    bool _isSpeaking = false;
+    int64_t _next = 0;
+    double _due = 0; // when the next one is to be played, in real time
+    int _missing = 0;
+    float _loudness = 0;
+};

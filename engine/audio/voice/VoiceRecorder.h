@@ -1,0 +1,46 @@
+// What a player says, in pieces that fit into the smallest datagram:
+//
+//     for (VoicePacket& packet : recorder.Take(VoiceActivation::ByLevel, 1)) Send(packet);
+//
+// A VoicePlayer makes a voice of them again.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+class Microphone;
+struct OpusEncoder;
+
+enum class VoiceActivation { Off, ByLevel, Open };
+
+struct VoicePacket {
+    static constexpr double Seconds = 0.02;
+    static constexpr size_t MaxBytes = 200;
+
+    uint16_t number; // counts on through pauses, and begins anew after the last
+    std::vector<uint8_t> sound;
+};
+
+class VoiceRecorder {
+public:
+    explicit VoiceRecorder(const std::string& device); // "": the system's microphone
+    ~VoiceRecorder();
+
+    // What was said since the last call.
+    std::vector<VoicePacket> Take(VoiceActivation activation, float volume);
+    float Loudness() const { return _loudness; } // of what the others hear, 0..1
+
+private:
+    bool IsSpeech(const std::vector<float>& samples);
+
+    std::unique_ptr<Microphone> _microphone;
+    OpusEncoder* _encoder;
+    std::vector<float> _samples; // of the packet that is being filled
+    size_t _filled = 0;
+    uint16_t _number = 0;
+    float _noise = 0;    // of the room
+    int _speechLeft = 0; // packets that still go out after the last word
+    float _loudness = 0;
+};

@@ -1,0 +1,96 @@
+// A voice on its way from a microphone to other ears.
+#include "engine/audio/voice/VoicePlayer.h"
+
+#include "engine/audio/Audio.h"
+#include "engine/audio/AudioClip.h"
+#include "engine/audio/AudioListener.h"
+#include "engine/audio/AudioSource.h"
+#include "engine/audio/Microphone.h"
+#include "engine/audio/mix/Effects.h"
+#include "engine/math/Random.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+// Three words with pauses, and a room that hums.
+constexpr const char* Talk = R"({"length": 4, "loudness": -20, "layers": [
+    {"tone": 300, "wave": "saw", "lowPass": 2000, "at": 0.5, "hold": 0.6, "decay": 0.1},
+    {"tone": 200, "wave": "saw", "lowPass": 2000, "at": 2.2, "hold": 0.6, "decay": 0.1},
+    {"tone": 120, "volume": -50}]})";
+
+struct Heard {
+    std::vector<float> left;
+    int packets = 0, largest = 0;
+
+    // How loud it was in a part of the time.
+    float Level(double from, double to) const {
+        double power = 0;
+        size_t first = size_t(from * SampleRate), last = size_t(to * SampleRate);
+        for (size_t i = first; i < last; ++i) power += double(left[i] * left[i]);
+        return float(std::sqrt(power / double(last - first)));
+    }
+};
+
+Heard Talk4Seconds(float loss, VoiceActivation activation = VoiceActivation::ByLevel) {
+    Peer peer{{}};
+    Peer::Scope scope{peer};
+    peer.Start();
+    Heard heard;
+    GameObject::Create("ears").Add<AudioListener>();
+    Audio::Record([&](const float* stereo, int frames) {
+        for (int i = 0; i < frames; ++i) heard.left.push_back(stereo[2 * i]);
+    });
+    auto& player = GameObject::Create("mouth").Add<VoicePlayer>();
+    Microphone::StandIn(LoadAsset(Json::Parse(Talk), static_cast<const AudioClip*>(nullptr)));
+    VoiceRecorder recorder("");
+    Random random(5);
+    std::vector<VoicePacket> late; // every tenth comes after the next
+    for (int frame = 0; frame < 240; ++frame) {
+        for (VoicePacket& packet : recorder.Take(activation, 1)) {
+            ++heard.packets;
+            heard.largest = std::max(heard.largest, int(packet.sound.size()));
+            if (random.Value() < loss) continue;
+            if (heard.packets % 10 == 0) {
+                late.push_back(packet);
+                continue;
+            }
+            player.Receive(packet);
+            for (VoicePacket& each : late) player.Receive(each);
+            late.clear();
+        }
+        peer.Frame(1 / 60.0);
+    }
+    CHECK(!player.IsSpeaking());
+    return heard;
+}
+}
+
+TEST_CASE("a voice is heard as it was spoken, through the loss of packets") {
+    Heard whole = Talk4Seconds(0), lossy = Talk4Seconds(0.1f);
+    CHECK(whole.packets < 110); // of 200: nothing is sent in the pauses
+    CHECK(whole.largest < 120);
+    for (const Heard* heard : {&whole, &lossy}) {
+        CHECK(heard->Level(0.1, 0.5) < 0.001f);
+        CHECK(heard->Level(1.8, 2.2) < 0.001f);
+        // No part of a word is missing.
+        for (double time : {0.75, 0.85, 0.95, 1.05, 2.45, 2.55, 2.65, 2.75})
+            CHECK(heard->Level(time, time + 0.1) > whole.Level(0.8, 1.1) * 0.5f);
+    }
+    CHECK(Talk4Seconds(0, VoiceActivation::Off).packets == 0);
+}
+
+TEST_CASE("what is no sound, or too much of it, is not played") {
+    Random random(1);
+    int played = 0;
+    for (int i = 0; i < 2000; ++i) {
+        std::vector<uint8_t> noise(size_t(random.Int(0, 250)));
+        for (uint8_t& byte : noise) byte = uint8_t(random.Int(0, 256));
+        if (!VoicePlayer::IsSound(noise)) continue;
+        ++played;
+        CHECK(noise.size() <= VoicePacket::MaxBytes);
+    }
+    CHECK(played > 0); // noise of the right length is harmless
+    CHECK(!VoicePlayer::IsSound({}));
+}

@@ -1,0 +1,39 @@
+// Entries of the handbook that stay blacked out until the crew has earned them.
+#pragma once
+
+#include "engine/objects/Component.h"
+#include "engine/ui/canvas/Sprite.h"
+#include "game/economy/ResourceType.h"
+
+class Redaction : public Component {
+    COMPONENT(Redaction, Component);
+
+public:
+    enum Clearance : int32_t { Layer, Event, ScannerSensitivity }; // what it waits for
+    Clearance clearance = Layer;
+    ResourceType layer = ResourceType::EggTissue;
+    std::string eventId;
+    int sensitivityLevel = 1;
+
+    bool IsCleared() const;
+};
+ENUM(Redaction::Clearance);
+
+// Bars lie over the words of the text on its object.
+class RedactedText : public Redaction {
+    COMPONENT(RedactedText, Redaction);
+
+protected:
+    void LateUpdate() override;
+};
+
+// Another picture hangs there.
+class RedactedImage : public Redaction {
+    COMPONENT(RedactedImage, Redaction);
+
+public:
+    std::shared_ptr<Sprite> revealed, redacted;
+
+protected:
+    void LateUpdate() override;
+};

@@ -1,0 +1,161 @@
+// What the console's server answers.
+#include "engine/base/Log.h"
+#include "engine/data/Unicode.h"
+#include "engine/ui/canvas/UiText.h"
+#include "game/computer/terminal/ConsoleApp.h"
+#include "game/computer/terminal/LabLore.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/daycycle/DayClock.h"
+#include "game/economy/FinanceManager.h"
+#include "game/events/AgitationManager.h"
+#include "game/facility/LabGateway.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/session/GameManager.h"
+
+#include <algorithm>
+
+using namespace LocalizedSyncedString;
+
+// Lines
+
+void ConsoleApp::Append(ConsoleLine line) {
+    _log.Add(std::move(line));
+    while (_log.Size() > size_t(maxLog)) _log.RemoveAt(0);
+}
+
+void ConsoleApp::Say(std::string_view key, std::initializer_list<Argument> arguments) {
+    Append({{Pack(key, arguments)}});
+}
+
+void ConsoleApp::SayItem(std::string_view key, std::initializer_list<Argument> arguments) {
+    Append({{Pack(key, arguments)}, true});
+}
+
+void ConsoleApp::Table(std::initializer_list<Argument> cells) {
+    ConsoleLine line;
+    for (const Argument& cell : cells) line.cells.push_back(Pack("Con_Cell", {cell}));
+    Append(std::move(line));
+}
+
+void ConsoleApp::ServerOnLogout() {
+    _log.Clear();
+    _syncInput = "";
+    _pendingConfirm.clear();
+}
+
+// Commands
+
+void ConsoleApp::ServerRun(const std::string& command) {
+    Say("Con_Echo", {command});
+    if (command.empty()) return;
+    std::string verb = command.substr(0, command.find(' '));
+    std::string pending = std::exchange(_pendingConfirm, ""); // anything but CONFIRM takes it back
+    if (verb == "CLEAR") return _log.Clear();
+
+    using Report = void (ConsoleApp::*)();
+    static const std::pair<const char*, Report> reports[] = {
+        {"HELP", &ConsoleApp::Help}, {"STATUS", &ConsoleApp::Status}, {"SCHEDULE", &ConsoleApp::Schedule},
+        {"BOTS", &ConsoleApp::Bots}, {"CREW", &ConsoleApp::Crew},     {"LEDGER", &ConsoleApp::Ledger}};
+    auto report = std::find_if(std::begin(reports), std::end(reports),
+                               [&](const auto& each) { return verb == each.first; });
+    if (report != std::end(reports))
+        (this->*report->second)();
+    else if (verb == "AUDIT" || verb == "DISTRIBUTE_WEALTH" || verb == "CUT_POWER" || verb == "RESTORE_POWER")
+        ServerRequest(verb);
+    else if (verb == "SLEEP_AID")
+        AskToConfirm(verb);
+    else if (verb == "CONFIRM")
+        Confirm(pending);
+    else
+        Say("Con_Unknown", {verb});
+    Append({});
+}
+
+void ConsoleApp::Help() {
+    auto list = [&](std::initializer_list<std::pair<const char*, const char*>> commands) {
+        for (auto [command, description] : commands)
+            Append({{Pack("Con_Cell", {command}), description}, true});
+    };
+    Say("Con_Help_Title");
+    list({{"STATUS", "Con_HelpDesc_Status"},
+          {"SCHEDULE", "Con_HelpDesc_Schedule"},
+          {"BOTS", "Con_HelpDesc_Bots"},
+          {"CREW", "Con_HelpDesc_Crew"},
+          {"LEDGER", "Con_HelpDesc_Ledger"},
+          {"CLEAR", "Con_HelpDesc_Clear"}});
+    Say("Con_Help_Controls");
+    list({{"AUDIT", "Con_HelpDesc_Audit"},
+          {"DISTRIBUTE_WEALTH", "Con_HelpDesc_Wealth"},
+          {"CUT_POWER", "Con_HelpDesc_CutPower"},
+          {"RESTORE_POWER", "Con_HelpDesc_RestorePower"},
+          {"SLEEP_AID", "Con_HelpDesc_SleepAid"}});
+}
+
+void ConsoleApp::Status() {
+    const DayClock* clock = BreakManager::Clock();
+    Say("Con_Status_Facility", {LabLore::Facility, FormatValue(CurrentDay(), "D2"),
+                                clock ? DayClock::FormatTime(clock->InGameMinutes()) : "--:--"});
+    Say("Con_Status_Shift", {KeyArg(BreakManager::IsSleepPhase() ? "Con_Shift_Sleep" : "Con_Shift_Work")});
+    std::vector<LabGateway*> gateways = LabGateway::All();
+    bool secured = std::any_of(gateways.begin(), gateways.end(),
+                               [](const LabGateway* gateway) { return gateway->HasOpened(); });
+    Say("Con_Status_Specimen", {KeyArg(secured ? "Rec_Specimen_Secured" : "Rec_Specimen_Extraction")});
+    float agitation = AgitationManager::Agitation01();
+    constexpr int barWidth = 12;
+    size_t bars = size_t(Clamp(RoundToInt(agitation * barWidth), 0, barWidth));
+    Say("Con_Status_Agitation",
+        {std::string(bars, '|') + std::string(barWidth - bars, '.'), RoundToInt(agitation * 100)});
+    Say("Con_Status_Personnel", {GameManager::GetAllPlayerControllers().size()});
+}
+
+void ConsoleApp::Schedule() {
+    const DayClock* clock = BreakManager::Clock();
+    if (!clock) return Say("Con_Unavailable");
+    Say("Con_Sched_Wake", {DayClock::FormatTime(float(clock->WakeHour()) * 60)});
+    Say("Con_Sched_Sleep", {DayClock::FormatTime(float(clock->SleepHour()) * 60)});
+    Say("Con_Sched_Disposal");
+}
+
+void ConsoleApp::Bots() {
+    NOT_BUILT("the crew's robots on the console");
+    Say("Con_Bots_Crew");
+    SayItem("Con_Bots_CrewCollectors", {0, 0});
+    SayItem("Con_Bots_CrewDrones", {0, 0});
+    Append({});
+    Say("Con_Bots_Facility");
+    SayItem("Con_Bots_FacilityCollectors", {facilityCollectors});
+    SayItem("Con_Bots_FacilityDrones", {facilityDrones});
+}
+
+// The crew
+
+std::string ConsoleApp::NameOf(const PlayerController& player) {
+    return player.steamName->empty() ? "P" + std::to_string(player.index + 1)
+                                     : UpperCase(player.steamName.Get());
+}
+
+void ConsoleApp::Crew() {
+    Table({KeyArg("Con_Col_Name"), KeyArg("Con_Col_State"), KeyArg("Con_Col_Location"),
+           KeyArg("Con_Col_Balance")});
+    for (const PlayerController* each : GameManager::GetAllPlayerControllers()) {
+        const Player* player = each->player.Get();
+        const PlayerAccount* account = FinanceManager::GetAccount(each->steamId);
+        bool isHome = player && BreakManager::IsInQuarters(player->WorldPosition());
+        Table({NameOf(*each), KeyArg(player && player->IsAsleep() ? "Con_Crew_Asleep" : "Con_Crew_Active"),
+               KeyArg(isHome ? "Con_Crew_Quarters" : "Con_Crew_Lab"),
+               account ? MoneyArg(account->balance) : Argument("-")});
+    }
+}
+
+void ConsoleApp::Ledger() {
+    Table({KeyArg("Con_Col_Name"), KeyArg("Con_Col_Balance"), KeyArg("Con_Col_Income"),
+           KeyArg("Con_Col_Expenses")});
+    for (const PlayerController* each : GameManager::GetAllPlayerControllers()) {
+        if (const PlayerAccount* account = FinanceManager::GetAccount(each->steamId))
+            Table({NameOf(*each), MoneyArg(account->balance), MoneyArg(account->totalIncome),
+                   MoneyArg(-account->totalExpenses)});
+        else
+            Table({NameOf(*each), "-", "-", "-"});
+    }
+}

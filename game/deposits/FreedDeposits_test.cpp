@@ -1,0 +1,189 @@
+// Deposits in players' hands and under their tools.
+#include "engine/math/Random.h"
+#include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkIdentity.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "engine/render/MeshRenderer.h"
+#include "game/deposits/BuriedTool.h"
+#include "game/deposits/Geode.h"
+#include "game/deposits/NestedEgg.h"
+#include "game/deposits/TerrainDepositManager.h"
+#include "game/items/NetworkItemSync.h"
+#include "game/pickups/GenericPickup.h"
+#include "game/player/Player.h"
+#include "game/player/testing/TakePicture.h"
+#include "game/tools/SwingItem.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+constexpr Vector3 Place{0, 0.4f, -14}; // on the way from the lobby's door to the pit
+
+FreedDeposit& Spawn(PlayingMember& host, const std::string& type) {
+    return host.Do([&]() -> FreedDeposit& {
+        auto kind = Assets::Load<TerrainDepositType>("Deposits/" + type);
+        auto& object = *FreedDeposit::ServerSpawnLoose(kind.get(), Place, {}, {}, 0);
+        return object;
+    });
+}
+template <class T>
+T* On(PlayingMember& member, uint32_t id) {
+    return member.Do([&]() -> T* {
+        NetworkIdentity* identity = NetworkClient::Find(id);
+        return identity ? identity->gameObject.Get<T>() : nullptr;
+    });
+}
+NetworkItemSync& HandsOf(PlayingMember& player, PlayingMember& seenBy) {
+    return *On<NetworkItemSync>(seenBy, player.Body()->NetId());
+}
+void Give(PlayingMember& host, PlayingMember& player, const std::string& tool) {
+    host.Do([&] {
+        NetworkItemSync& hands = HandsOf(player, host);
+        if (HeldItem* old = hands.ServerHeldItem()) {
+            hands.ServerTakeItem(old);
+            Destroy(old->gameObject);
+        }
+        if (tool.empty()) return;
+        GameObject& item = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/" + tool), Place, {});
+        NetworkServer::Spawn(item);
+        hands.ServerGiveItem(item.Get<HeldItem>());
+    });
+}
+}
+
+TEST_CASE("strikes count for those who have the tool and stand there" * doctest::test_suite("freed")) {
+    PlayerCrew crew(2);
+    auto &host = crew.Host(), &guest = crew[1];
+    uint32_t sack = Spawn(host, "ArterySack").NetId();
+    // What a client claims to have done, with whatever it has in hand, from wherever it is.
+    auto strike = [&](SwingToolKind kind, int times) {
+        guest.Do([&] {
+            auto* deposit = NetworkClient::Find(sack)->gameObject.Get<FreedDeposit>();
+            for (int i = 0; i < times; ++i) deposit->RequestWobble(Vector3::Up(), Place, kind);
+        });
+        crew.Run(0.5);
+        return On<NestedEgg>(host, sack) == nullptr;
+    };
+    guest.Stand(Place + Vector3{0, 0, -1.5f}, Place);
+    crew.Run(0.5);
+    CHECK(!strike(SwingToolKind::Pickaxe, 9));
+    Give(host, guest, "Shovel");
+    crew.Run(0.5);
+    CHECK(!strike(SwingToolKind::Pickaxe, 9));
+    guest.Stand({0, 0, -22}, Place);
+    crew.Run(0.5);
+    CHECK(!strike(SwingToolKind::Shovel, 9));
+    guest.Stand(Place + Vector3{0, 0, -1.5f}, Place);
+    crew.Run(0.5);
+    CHECK(!strike(SwingToolKind::Shovel, 3));
+    size_t items = host.Do([] { return GameObject::FindAll<HeldItem>().size(); });
+    CHECK(strike(SwingToolKind::Shovel, 1));
+    CHECK(!On<NestedEgg>(guest, sack));
+    CHECK(host.Do([] { return GameObject::FindAll<HeldItem>().size(); }) > items); // one is gone, more came
+}
+
+TEST_CASE("a geode breaks part by part into gold, and keeps its holes" * doctest::test_suite("freed")) {
+    PlayerCrew crew(2);
+    auto &host = crew.Host(), &guest = crew[1];
+    uint32_t id = Spawn(host, "Geode").NetId();
+    auto parts = [&](PlayingMember& member) {
+        return member.Do([&] {
+            auto* geode = On<Geode>(member, id);
+            return geode ? int(geode->gameObject.GetAllInChildren<MeshRenderer>().size()) : 0;
+        });
+    };
+    auto strike = [&](Vector3 from, SwingToolKind kind, int times) {
+        host.Do([&] {
+            for (int i = 0; i < times; ++i)
+                On<Geode>(host, id)->RequestWobble(-from, Place + from * 0.4f, kind);
+        });
+        crew.Run(0.3);
+    };
+    guest.Stand(Place + Vector3{-0.8f, 0, -1.5f}, Place);
+    crew.Run(0.7);
+    TakePicture(crew, guest, "geode-whole");
+    strike(Vector3::Up(), SwingToolKind::Shovel, 9);
+    strike(Vector3::Up(), SwingToolKind::Pickaxe, 2);
+    CHECK(parts(guest) == 6);
+    strike(Vector3::Up(), SwingToolKind::Pickaxe, 1);
+    CHECK(parts(guest) == 5);
+    CHECK(parts(host) == 5);
+    CHECK(guest.Do([] { return GameObject::FindAll<GenericPickup>().size(); }) > 0);
+    TakePicture(crew, guest, "geode-open");
+
+    HeldItem::SaveData saved = host.Do([&] { return On<Geode>(host, id)->GetItemSaveData(); });
+    host.Do([&] { Destroy(On<Geode>(host, id)->gameObject); });
+    id = Spawn(host, "Geode").NetId();
+    host.Do([&] { On<Geode>(host, id)->ApplyItemSaveData(saved); });
+    crew.Run(0.3);
+    CHECK(parts(guest) == 5);
+    host.Do([&] { On<Geode>(host, id)->ServerBlast(Place, 2); });
+    crew.Run(0.5);
+    CHECK(!On<Geode>(host, id));
+    CHECK(!On<Geode>(guest, id));
+}
+
+TEST_CASE("who pulls a buried tool from the wall has the real one in hand" * doctest::test_suite("freed")) {
+    PlayerCrew crew(2);
+    auto &host = crew.Host(), &guest = crew[1];
+    // It lies in no field, so that taking it is what frees it.
+    uint32_t id = host.Do([&] {
+        const GameObject& original = *Assets::LoadTemplate("Prefabs/Deposits/BuriedTool");
+        auto& buried = *Instantiate(original, Place, Quaternion::Euler(-90, 0, 0)).Get<BuriedTool>();
+        int number = 0;
+        while (buried.PickTool(number)->itemNameKey != "Item_Shovel") ++number;
+        buried.SetData(number, {}, 1, ResourceType::Unknown);
+        NetworkServer::Spawn(buried.gameObject);
+        return buried.NetId();
+    });
+    guest.Stand(Place + Vector3{0, 0, -1.2f}, Place + Vector3{0, 0.49f, 0}); // its blade
+    crew.Run(0.7);
+    TakePicture(crew, guest, "buried-tool");
+    guest.Tap(Key::E);
+    crew.Run(0.5);
+    CHECK(!HandsOf(guest, guest).itemHolder->CurrentItem()); // it sits tight
+    host.Do([&] { On<BuriedTool>(host, id)->ServerSetGrabbable(true); });
+    crew.Run(0.3);
+    guest.Tap(Key::E);
+    crew.Run(1);
+    CHECK(!On<BuriedTool>(guest, id));
+    for (PlayingMember* member : {&host, &guest}) {
+        auto* tool = dynamic_cast<SwingItem*>(HandsOf(guest, *member).itemHolder->CurrentItem());
+        REQUIRE(tool);
+        CHECK(tool->Durability() < tool->MaxDurability() / 2);
+    }
+}
+
+TEST_CASE("what saves keep of a deposit comes back, whichever build wrote it" *
+          doctest::test_suite("freed")) {
+    PlayerCrew crew;
+    FreedDeposit& lump = Spawn(crew.Host(), "Nodule");
+    struct Case {
+        const char *key, *text;
+        Vector3 scale;
+        ResourceType resource;
+    };
+    Vector3 one = Vector3::One();
+    for (const Case& each :
+         std::initializer_list<Case>{{"scale", "2", one * 2, ResourceType::EggCalcifiedNodule},
+                                     {"scale", "1,2,0.5", {1, 2, 0.5f}, ResourceType::EggCalcifiedNodule},
+                                     {"scale", "-1", one, ResourceType::EggCalcifiedNodule},
+                                     {"scale", "1,2", one, ResourceType::EggCalcifiedNodule},
+                                     {"scale", "nan,1,1", one, ResourceType::EggCalcifiedNodule},
+                                     {"resourceType", "15", one, ResourceType::EggGold},
+                                     {"resourceType", "Gold", one, ResourceType::EggGold},
+                                     {"resourceType", "EggGold", one, ResourceType::EggGold},
+                                     {"resourceType", "99", one, ResourceType::EggCalcifiedNodule},
+                                     {"resourceType", "", one, ResourceType::EggCalcifiedNodule}}) {
+        CAPTURE(each.text);
+        crew.Host().Do([&] {
+            lump.ApplyItemSaveData({{"scale", "1,1,1"}, {"resourceType", "2"}});
+            lump.ApplyItemSaveData({{each.key, each.text}});
+            CHECK(lump.transform.LocalScale() == each.scale);
+            CHECK(lump.Resource == each.resource);
+            CHECK(lump.GetItemSaveData()["phase"] == "FreedPhysics");
+        });
+    }
+}

@@ -1,0 +1,85 @@
+// Players who talk, and what others hear of it.
+#include "engine/audio/Audio.h"
+#include "engine/audio/AudioClip.h"
+#include "engine/audio/Microphone.h"
+#include "engine/objects/GameObject.h"
+#include "engine/render/SkinnedMeshRenderer.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/player/body/PlayerMask.h"
+#include "game/player/testing/PlayerCrew.h"
+#include "game/player/voice/PlayerVoiceChat.h"
+#include "game/settings/Settings.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+constexpr Vector3 Ears{-30, 0, 5};
+
+struct Level {
+    float left = 0, right = 0;
+    float Both() const { return Sqrt(left * left + right * right); }
+};
+
+// The host hears what a member says over a bad line.
+struct Conversation {
+    PlayerCrew crew{1};
+    PlayingMember &listener = crew.Host(), &speaker = crew.Join({.delay = 0.08, .jitter = 0.01, .loss = 0.1});
+
+    Conversation() {
+        speaker.Do([] {
+            Microphone::StandIn(LoadAsset(
+                Json::Parse(R"({"length": 60, "loudness": -20, "layers": [{"tone": 220, "wave": "saw"}]})"),
+                static_cast<const AudioClip*>(nullptr)));
+        });
+        crew.RunUntil([&] { return speaker.InWorld(); }, 30);
+        listener.Stand(Ears, Ears + Vector3{0, 1.6f, 5});
+        crew.Run(1);
+    }
+    Level Hear(Vector3 from) {
+        speaker.Stand(Ears + from, Ears);
+        crew.Run(0.6);
+        return Hear();
+    }
+    Level Hear() {
+        Level power;
+        size_t count = 0;
+        listener.Do([&] {
+            Audio::Record([&](const float* stereo, int frames) {
+                for (int i = 0; i < frames; ++i, ++count)
+                    power.left += stereo[2 * i] * stereo[2 * i],
+                        power.right += stereo[2 * i + 1] * stereo[2 * i + 1];
+            });
+        });
+        crew.Run(0.6);
+        listener.Do([] { Audio::Record(nullptr); });
+        return {Sqrt(power.left / float(count)), Sqrt(power.right / float(count))};
+    }
+    float Loudness(PlayingMember& by) {
+        return by.Do([&] { return by.Body(1)->GetVoiceChat()->VoiceAmplitude(); });
+    }
+};
+}
+
+TEST_CASE("a voice comes from where its player stands, as loud as it is near") {
+    Conversation talk;
+    Level right = talk.Hear({2, 0, 0}), left = talk.Hear({-2, 0, 0}), far = talk.Hear({8, 0, 0});
+    CHECK(right.right > 2 * right.left);
+    CHECK(left.left > 2 * left.right);
+    CHECK(right.Both() > 0.01f);
+    CHECK(far.Both() < right.Both() * 0.5f);
+    CHECK(far.Both() > right.Both() * 0.1f);
+    for (PlayingMember* each : {&talk.listener, &talk.speaker}) CHECK(talk.Loudness(*each) > 0.05f);
+    talk.listener.Do([&] {
+        const auto* mask = talk.listener.Body(1)->gameObject.GetInChildren<PlayerMask>();
+        CHECK(mask->rend->Shape(0) > mask->breathAmount);
+    });
+
+    talk.listener.Do(
+        [&] { SettingsManager::Instance()->SetPlayerVoiceVolume(talk.speaker.Player()->steamId, 0.1f); });
+    CHECK(talk.Hear({2, 0, 0}).Both() < right.Both() * 0.3f);
+
+    talk.listener.Do([&] { talk.listener.Body(1)->ServerKnockOut(5); });
+    talk.crew.Run(1);
+    for (PlayingMember* each : {&talk.listener, &talk.speaker}) CHECK(talk.Loudness(*each) == 0);
+}

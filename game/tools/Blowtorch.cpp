@@ -1,0 +1,75 @@
+#include "game/tools/Blowtorch.h"
+
+#include "engine/net/Connection.h"
+#include "engine/net/NetworkIdentity.h"
+#include "engine/objects/GameObject.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
+#include "game/effects/HoverOutlineTarget.h"
+#include "game/items/PlayerItemHolder.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/player/input/ControlGlyphs.h"
+#include "game/tools/Dynamite.h"
+
+COMPONENT_CLASS(Blowtorch) {
+    FIELDS(flame, flameStartSound, flameLoopSound, igniteRange, igniteRadius);
+    COMMAND(CmdIgnite);
+}
+
+void Blowtorch::OnTurned(bool on) {
+    if (flame) flame->SetActive(on);
+    if (!on) return std::exchange(_roar, {}).Stop(0.1f);
+    SoundFX::PlayAttached(flameStartSound, transform);
+    _roar = SoundFX::PlayLoopAttached(flameLoopSound, transform);
+}
+
+ItemPose Blowtorch::ComputeHold(const HoldContext& context) {
+    ItemPose pose = Super::ComputeHold(context);
+    _aimOrigin = context.aimOrigin, _aimDirection = context.aimDirection;
+    if (Dynamite* stick = IsOn() ? FindTarget() : nullptr) Send<&Blowtorch::CmdIgnite>(stick->Identity());
+    return pose;
+}
+
+// The nearest stick in reach of the flame, unless it burns already or something stands before it.
+Dynamite* Blowtorch::FindTarget() const {
+    if (!IsOwner() || !holder) return nullptr;
+    auto isOurs = [&](const RaycastHit& hit) {
+        const GameObject& object = hit.collider->gameObject;
+        return object.GetInParents<HeldItem>() == this ||
+               object.GetInParents<Player>() == holder->GetPlayer();
+    };
+    RaycastHit hits[64];
+    size_t count = Physics::SphereCastAll(_aimOrigin, igniteRadius, _aimDirection, hits, igniteRange);
+    Physics::SortByDistance({hits, count});
+    for (const RaycastHit& hit : std::span(hits, count)) {
+        auto* stick = hit.collider->gameObject.GetInParents<Dynamite>();
+        if (!stick) continue;
+        if (stick->IsLit()) return nullptr;
+        RaycastHit between[32];
+        Vector3 way = hit.point - _aimOrigin;
+        size_t things = Physics::RaycastAll(_aimOrigin, way.Normalized(), between, way.Length() - 0.01f,
+                                            Physics::UsualLayers, Physics::Triggers::Ignore);
+        bool isHidden = std::ranges::any_of(std::span(between, things), [&](const RaycastHit& thing) {
+            return !isOurs(thing) && thing.collider->gameObject.GetInParents<Dynamite>() != stick;
+        });
+        return isHidden ? nullptr : stick;
+    }
+    return nullptr;
+}
+
+void Blowtorch::CmdIgnite(Connection& sender, Ref<NetworkIdentity> target) {
+    auto* stick = target ? target->gameObject.Get<Dynamite>() : nullptr;
+    if (!stick) return;
+    const auto* player = sender.Player() ? sender.Player()->gameObject.Get<PlayerController>() : nullptr;
+    stick->Ignite(player ? uint64_t(player->steamId) : 0);
+}
+
+HoverOutlineTarget* Blowtorch::GetActionPreview() const {
+    Dynamite* stick = FindTarget();
+    return stick ? stick->gameObject.GetInParents<HoverOutlineTarget>() : nullptr;
+}
+
+void Blowtorch::GetActionPrompts(std::vector<std::string>& prompts) const {
+    prompts.push_back(ControlGlyphs::Prompt("primary", "Prompt_Ignite"));
+}

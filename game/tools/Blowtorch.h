@@ -1,0 +1,31 @@
+// Lights dynamite, and nothing else.
+#pragma once
+
+#include "game/tools/PressedItem.h"
+
+class Dynamite;
+
+class Blowtorch : public PressedItem {
+    COMPONENT(Blowtorch, PressedItem);
+
+public:
+    bool HasActionTarget() const override { return FindTarget(); }
+    HoverOutlineTarget* GetActionPreview() const override;
+    void GetActionPrompts(std::vector<std::string>& prompts) const override;
+    ItemPose ComputeHold(const HoldContext& context) override;
+
+protected:
+    void OnTurned(bool on) override;
+
+private:
+    Dynamite* FindTarget() const;
+    void CmdIgnite(Connection& sender, Ref<NetworkIdentity> target);
+
+    // Set in content
+    Ref<GameObject> flame; // there while it burns
+    Sound flameStartSound, flameLoopSound;
+    float igniteRange = 1.5f, igniteRadius = 0.15f;
+
+    SoundHandle _roar;
+    Vector3 _aimOrigin, _aimDirection;
+};

@@ -1,0 +1,40 @@
+#include "engine/objects/GameObject.h"
+#include "game/daycycle/DailyTaskManager.h"
+#include "game/economy/FinanceManager.h"
+#include "game/player/PlayerController.h"
+#include "game/player/testing/PlayerCrew.h"
+#include "game/tools/Bucket.h"
+
+#include <doctest/doctest.h>
+
+TEST_CASE("a crew without a bucket finds the shop open, and gets one when nobody can pay for it") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    host.BeginShift();
+    int opened = 0;
+    auto buckets = [&] { return host.Do([] { return GameObject::FindAll<Bucket>().size(); }); };
+    auto spend = [&](int left) {
+        host.Do([&] {
+            const PlayerController& player = *host.Player();
+            int balance = FinanceManager::GetAccount(player.steamId)->balance;
+            if (balance > left) FinanceManager::Debit(player.steamId, balance - left, "", "Reason_Shop_Purchase");
+            if (balance < left) FinanceManager::Credit(player.steamId, left - balance, "", "Reason_Shop_Purchase");
+        });
+    };
+    host.Do([&] { DailyTaskManager::Instance()->OnHardshipUnlock.AddStatic(&opened, [&](auto&) { ++opened; }); });
+    spend(0);
+    crew.Run(15);
+    CHECK(opened == 0);
+    REQUIRE(buckets() > 0);
+
+    spend(5000);
+    host.Do([] {
+        for (Bucket* bucket : GameObject::FindAll<Bucket>()) Destroy(bucket->gameObject);
+    });
+    crew.Run(6);
+    CHECK(opened == 1);
+    CHECK(buckets() == 0);
+    spend(1100); // enough for the bucket, not for its way here and the tax
+    crew.Run(6);
+    CHECK(buckets() == 1);
+}
