@@ -78,6 +78,12 @@ TEST_CASE("Escape opens a menu over the game, which stands still when nobody els
     crew.Run(1);
     CHECK(host.Do(&GameTime::Now) > time + 1);
     CHECK(Distance(feet(), place) > 0.5f);
+
+    host.Tap(Key::Escape);
+    crew.Run(0.5);
+    host.Do([] { GameObject::Find<GameMenu>()->QuitGame(); });
+    crew.Run(1.5);
+    CHECK(host.peer.IsQuitting());
 }
 
 TEST_CASE("who sits gets up with Escape, and finds the way out of anything in the menu") {

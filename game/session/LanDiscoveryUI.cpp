@@ -3,6 +3,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/ui/canvas/UiText.h"
 #include "engine/ui/controls/Button.h"
+#include "game/hud/LoadingScreen.h"
 
 COMPONENT_CLASS(LANDiscoveryUI) { FIELDS(lanDiscovery, serverItemHolder, serverItem); }
 
@@ -28,7 +29,10 @@ void LANDiscoveryUI::UpdateServerList() {
     for (const LANDiscovery::Response& server : _shown) {
         GameObject& item = Instantiate(*serverItem, &serverItemHolder->transform);
         item.SetActive(true);
-        item.GetInChildren<Button>()->clicked.Add(this, [this, server] { lanDiscovery->JoinLAN(server); });
+        item.GetInChildren<Button>()->clicked.Add(this, [this, server] {
+            LoadingScreen::Current().Show("Loading_Connecting");
+            lanDiscovery->JoinLAN(server);
+        });
         item.GetInChildren<UiText>()->text = server.uri.host;
     }
 }
