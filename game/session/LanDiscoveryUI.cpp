@@ -20,6 +20,12 @@ void LANDiscoveryUI::OnDisable() {
     lanDiscovery->StopSearching();
 }
 
+// Joining ended the search. Who is back here did not get in.
+void LANDiscoveryUI::Update() {
+    bool joins = LoadingScreen::Current().IsVisible();
+    if (std::exchange(_joins, joins) && !joins && lanDiscovery) lanDiscovery->StartSearching();
+}
+
 // Servers answer again and again. Only news may replace the buttons, as one of them may be pressed right now.
 void LANDiscoveryUI::UpdateServerList() {
     if (_shown == lanDiscovery->DiscoveredServers) return;
