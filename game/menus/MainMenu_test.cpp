@@ -12,6 +12,7 @@
 #include "engine/ui/controls/ScrollView.h"
 #include "engine/ui/controls/Selectable.h"
 #include "game/menus/GameMenu.h"
+#include "game/menus/HoverHint.h"
 #include "game/menus/SettingsPanel.h"
 #include "game/player/Player.h"
 #include "game/save/SaveSlots.h"
@@ -119,6 +120,8 @@ TEST_CASE("a gamepad is enough for the menu") {
     auto* view = GameObject::Find<SettingsPanel>()->gameObject.GetInChildren<ScrollView>();
     for (int i = 0; i < 30; ++i) visitor.Press("dpad/down");
     CHECK(view->Position().y < 0.1f);
+    visitor.Press("dpad/up");
+    CHECK(HoverHint::Current()->key == "Settings_Fog_Hint");
     visitor.TakePicture("settings-end");
     visitor.Press("buttonEast");
     CHECK(visitor.Selected() == "Host");

@@ -5,6 +5,7 @@
 #include "engine/ui/controls/Slider.h"
 #include "engine/ui/controls/Toggle.h"
 #include "game/hud/Tips.h"
+#include "game/menus/HoverHint.h"
 #include "game/settings/PlayerOptions.h"
 #include "game/words/LocalizationManager.h"
 #include "game/words/LocalizedText.h"
@@ -79,6 +80,8 @@ GameObject& SettingsPanel::AddRow(const Ref<GameObject>& original, const char* k
     row.name = key;
     row.SetActive(true);
     row.GetInChildren<LocalizedText>()->SetKey(key);
+    std::string hint = std::string(key) + "_Hint";
+    if (LocalizationManager::Has(hint)) row.Add<HoverHint>().key = hint;
     return row;
 }
 
