@@ -171,7 +171,8 @@ TEST_CASE("a game with others goes on behind the menu, where the host sends play
     TakePicture(crew, host, "players");
     host.Do([&] {
         for (PlayerKickItem* item : GameObject::FindAll<PlayerKickItem>())
-            if (item->Player()->NetId() == rude.Player()->NetId()) item->gameObject.name = "Rude";
+            if (item->Player()->NetId() == rude.Player()->NetId())
+                item->transform.FindChild("Kick")->gameObject.name = "Rude";
     });
     for (int hit = 0; hit < 3; ++hit) click("Rude");
     crew.RunUntil([&] { return !rude.Error().empty(); }, 5);
