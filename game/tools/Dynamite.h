@@ -61,7 +61,7 @@ private:
     bool CanStickNow() const;
     const Player* PlayerToPass() const;
     void StickToPlayerAhead();
-    void StickTo(const SurfaceAttachment& place, Vector3 position);
+    void StickTo(const SurfaceAttachment& place);
     void CmdStick(Connection& sender, DynamiteStick stick);
     void Hold();
     void LetGo();

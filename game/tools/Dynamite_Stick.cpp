@@ -75,9 +75,8 @@ void Dynamite::StickToPlayerAhead() {
     bool hits = ThrownAttach::Sweep(*this, PlayerToPass(), _lastPosition, direction, way.Length() + Radius,
                                     Radius, Sticks(), hit);
     if (!hits || !hit.collider->gameObject.GetInParents<Player>()) return;
-    SurfaceAttachment place =
-        ThrownAttach::Resolve(hit, _lastPosition, direction, Bodies(), BodyProbeDistance, BodyProbeRadius);
-    StickTo(place, place.point + place.normal * Radius);
+    StickTo(
+        ThrownAttach::Resolve(hit, _lastPosition, direction, Bodies(), BodyProbeDistance, BodyProbeRadius));
 }
 
 void Dynamite::OnContactBegin(const Contact& contact) {
@@ -94,11 +93,12 @@ void Dynamite::OnContactBegin(const Contact& contact) {
         .collider = &contact.other, .point = first.point, .normal = first.normal, .distance = 0.5f};
     if (Dot(hit.normal, direction) > 0) hit.normal = -hit.normal;
     StickTo(ThrownAttach::Resolve(hit, first.point - direction * hit.distance, direction, Bodies(),
-                                  BodyProbeDistance, BodyProbeRadius),
-            transform.Position());
+                                  BodyProbeDistance, BodyProbeRadius));
 }
 
-void Dynamite::StickTo(const SurfaceAttachment& place, Vector3 position) {
+void Dynamite::StickTo(const SurfaceAttachment& place) {
+    bool isOnBody = place.boneIndex >= 0;
+    Vector3 position = isOnBody ? place.point + place.normal * Radius : transform.Position();
     ItemPose frame;
     if (place.follow) frame = {place.follow->Position(), place.follow->Rotation()};
     Quaternion back = frame.rotation.Inverse();

@@ -128,7 +128,8 @@ TEST_CASE("dynamite rides on the back of whom it hit, and comes off when it is t
         return Thrown::Find(member, id)->transform.Position() - body;
     };
     Vector3 before = fromHost(at.thrower);
-    CHECK(before.Length() < 2);
+    CHECK(before.y > 0.5f);
+    CHECK(Vector2{before.x, before.z}.Length() < 0.28f); // on the coat, not on the capsule round it
     CHECK(Thrown::Find(at.thrower, id)->IsStuck());
     at.host.Hold(Key::W);
     at.crew.Run(1);
