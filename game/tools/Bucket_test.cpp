@@ -18,7 +18,7 @@
 #include <doctest/doctest.h>
 
 namespace {
-// Takes a piece of shell off the egg, and tells where.
+// Takes a piece of shell off the egg and out of the way, and tells where it was.
 Vector3 OpenTheEgg(PlayerCrew& crew) {
     PlayingMember& host = crew.Host();
     Vector3 place = host.Do([] {
@@ -34,6 +34,7 @@ Vector3 OpenTheEgg(PlayerCrew& crew) {
         GameObject::Find<EggShellManager>()->CollectPeelableChunkIds(loose);
         for (int chunk : loose) GameObject::Find<EggShellSync>()->RequestPeelHit(chunk, 1000, nullptr);
     });
+    crew.RunUntil([&] { return host.Do([] { return ResourcePickupManager::Instance()->Collect(0); }); }, 20);
     return place;
 }
 }
