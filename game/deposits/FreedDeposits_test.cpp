@@ -6,10 +6,12 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/render/MeshRenderer.h"
+#include "game/daycycle/DailyTaskManager.h"
 #include "game/deposits/BuriedTool.h"
 #include "game/deposits/Geode.h"
 #include "game/deposits/NestedEgg.h"
 #include "game/deposits/TerrainDepositManager.h"
+#include "game/deposits/YolkSpecimen.h"
 #include "game/items/NetworkItemSync.h"
 #include "game/pickups/GenericPickup.h"
 #include "game/player/Player.h"
@@ -186,4 +188,24 @@ TEST_CASE("what saves keep of a deposit comes back, whichever build wrote it" *
             CHECK(lump.GetItemSaveData()["phase"] == "FreedPhysics");
         });
     }
+}
+
+TEST_CASE("the yolk counts strikes while the work order asks for them" * doctest::test_suite("freed")) {
+    PlayerCrew crew;
+    auto& host = crew.Host();
+    uint32_t yolk = Spawn(host, "Yolk").NetId();
+    auto strikeAt = [&](int step, int times) {
+        host.Do([&] {
+            DailyTaskManager::Instance()->LoadSaveData({.stepIndex = step});
+            for (int i = 0; i < times; ++i)
+                On<YolkSpecimen>(host, yolk)->RequestWobble(Vector3::Up(), Place, SwingToolKind::Shovel);
+        });
+        crew.Run(0.3);
+        return host.Do([] { return DailyTaskManager::Instance()->Progress(); });
+    };
+    constexpr int Shell = 0, Yolk = 10;
+    CHECK(strikeAt(Shell, 5) == 0);
+    CHECK(strikeAt(Yolk, 5) == 5);
+    strikeAt(Yolk, 20);
+    CHECK(On<YolkSpecimen>(host, yolk)); // what comes out of it is still to be made
 }
