@@ -76,6 +76,21 @@ TEST_CASE("who sits at a computer uses it like a mouse and a keyboard, and the o
     CHECK_FALSE(guest.Do([&] { return field.IsSelected(); }));
 }
 
+TEST_CASE("whoever joins finds the others at their computers") {
+    PlayerCrew crew(2);
+    Desk desk(crew, "crew-screen"), console(crew, "console-terminal");
+    desk.SignIn(crew[1]);
+    desk.SitDown(crew[1]);
+    console.SitDown(crew.Host());
+    PlayingMember& late = crew.Join({.delay = 0.08, .loss = 0.05});
+    crew.RunUntil([&] { return late.InWorld(); }, 30);
+    crew.Run(1);
+    CHECK(late.Do([&] { return late.Body(1)->CurrentStation() == &desk.Station(late); }));
+    CHECK(late.Do([&] { return late.Body(0)->CurrentStation() == &console.Station(late); }));
+    CHECK(late.Do([&] { return desk.Station(late).IsBadgeInserted(); }));
+    CHECK(desk.On<EfficiencyDisplayApp>(late));
+}
+
 TEST_CASE("an app is solved once, given up by its user alone, used anew, and closed on all peers") {
     PlayerCrew crew(3);
     PlayingMember &host = crew.Host(), &guest = crew[1], &other = crew[2];
@@ -125,6 +140,13 @@ TEST_CASE("an app is solved once, given up by its user alone, used anew, and clo
     CHECK(solved == 1);
     CHECK(cancelled == 1);
     CHECK(puzzles() == 1);
+    crew.Run(0.5);
+    std::string busiest = other.Do([&]() -> std::string {
+        for (UiText* text : desk.On<ComputerApp>(other)->gameObject.GetAllInChildren<UiText>())
+            if (text->gameObject.name == "Name") return text->text->c_str();
+        return "";
+    });
+    CHECK(busiest == guest.Do([&] { return guest.Player()->DisplayName(); }));
     CHECK(desk.On<ComputerApp>(guest)->Difficulty() == 2);
 
     host.Do([&] { desk.Station(host).CloseApp(app); });
