@@ -1,8 +1,10 @@
 // Computers and the apps on them. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
 #include "engine/net/NetworkServer.h"
+#include "engine/render/Light.h"
 #include "engine/ui/controls/Button.h"
 #include "engine/ui/controls/InputField.h"
 #include "game/computer/EfficiencyDisplayApp.h"
+#include "game/computer/TerminalAlarm.h"
 #include "game/computer/testing/Desk.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/player/Player.h"
@@ -153,6 +155,24 @@ TEST_CASE("an app is solved once, given up by its user alone, used anew, and clo
     crew.Run(1);
     CHECK_FALSE(desk.On<ComputerApp>(host));
     CHECK_FALSE(desk.On<ComputerApp>(guest));
+}
+
+TEST_CASE("an alarm lamp takes a moment to light up and to go out") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    auto& lamp = host.Do([]() -> TerminalAlarm& { return *GameObject::Find<TerminalAlarm>(); });
+    auto shines = [&] {
+        return host.Do([&] { return lamp.gameObject.GetInChildren<Light>()->IsEnabled(); });
+    };
+    CHECK_FALSE(shines());
+    lamp.SetLit(true);
+    crew.Run(0.3);
+    CHECK(shines());
+    lamp.SetLit(false);
+    crew.Run(0.5);
+    CHECK(shines());
+    crew.Run(0.2);
+    CHECK_FALSE(shines());
 }
 
 TEST_CASE("puzzles are dealt by turns, and make shopping cheaper") {
