@@ -16,9 +16,12 @@ TEST_CASE("who sits at a computer uses it like a mouse and a keyboard, and the o
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
     Desk desk(crew, "crew-screen");
-    desk.SignIn(guest);
     desk.SitDown(guest);
+    crew.Run(1);
+    TakePicture(crew, guest, "login");
+    guest.Tap(Key::E); // puts the badge in, from the seat
     crew.Run(2);
+    CHECK(guest.Do([&] { return desk.Station(guest).IsBadgeInserted(); }));
     TakePicture(crew, guest, "crew-screen");
 
     int clicks = 0;
@@ -39,14 +42,25 @@ TEST_CASE("who sits at a computer uses it like a mouse and a keyboard, and the o
     crew.Run(0.5);
     CHECK(clicks == 1); // it was let go elsewhere
 
-    // Both peers have the same picture of the pointer, whatever clients say that don't sit there.
-    host.Do([&] { desk.Station(host).Send<&ComputerStation::CmdSyncCursor>(Vector2(-400, 300)); });
-    crew.Run(0.5);
+    // A stick and a trigger do the same.
     auto cursor = [&](PlayingMember& member) {
         return member.Do([&] {
             return desk.Station(member).transform.ToLocalPoint(desk.Station(member).CursorWorldPosition());
         });
     };
+    float before = cursor(guest).x;
+    guest.Tilt("rightStick", {1, 0});
+    crew.Run(0.2);
+    guest.Tilt("rightStick", {});
+    CHECK(cursor(guest).x < before - 0.05f); // the desk looks at its user
+    desk.PointAt(guest, "Button");
+    guest.Press("rightTrigger"), crew.Frame();
+    guest.Press("rightTrigger", false), crew.Run(0.1);
+    CHECK(clicks == 2);
+
+    // Both peers have the same picture of the pointer, whatever clients say that don't sit there.
+    host.Do([&] { desk.Station(host).Send<&ComputerStation::CmdSyncCursor>(Vector2(-400, 300)); });
+    crew.Run(0.5);
     CHECK(Distance(cursor(host), cursor(guest)) < 0.001f);
 
     // Keys go to the selected text: E does not leave, and a name with marks stays as it was typed.

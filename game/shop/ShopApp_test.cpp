@@ -69,8 +69,13 @@ TEST_CASE("a player sits down, buys a pickaxe, and it drops from the dispenser" 
     crew.Run(3);
     CHECK(pickaxes() == before + 1);
     desk.Click(guest, "Ok");
+    desk.Click(guest, "AddToCart");
+
+    // Who comes later finds the cart as it is.
+    PlayingMember& late = crew.Join();
+    crew.RunUntil([&] { return late.InWorld(); }, 30);
     crew.Run(0.5);
-    CHECK(guest.Do([&] { return desk.On<ShopApp>(guest)->ComputeCartBreakdown().total; }) == 0);
+    CHECK(late.Do([&] { return desk.On<ShopApp>(late)->ComputeCartBreakdown().total; }) == 2659);
 }
 
 TEST_CASE("two shops share one stock, and take money only for what they hand out" *

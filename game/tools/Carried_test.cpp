@@ -1,4 +1,7 @@
 // Small things that show the same to the whole crew.
+#include "engine/audio/Audio.h"
+#include "engine/audio/AudioClip.h"
+#include "engine/audio/Microphone.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
@@ -126,6 +129,38 @@ TEST_CASE("a blowtorch lights dynamite, but not through a wall") {
     guest.Tap(Key::Q);
     crew.Run(0.5);
     for (size_t i = 0; i < 3; ++i) CHECK(!burns(crew[i]));
+}
+
+TEST_CASE("a megaphone carries a voice across the hall while it is pressed") {
+    PlayerCrew crew(1);
+    PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
+    guest.Do([] {
+        Microphone::StandIn(LoadAsset(
+            Json::Parse(R"({"length": 60, "loudness": -20, "layers": [{"tone": 900, "wave": "saw"}]})"),
+            static_cast<const AudioClip*>(nullptr)));
+    });
+    crew.RunUntil([&] { return guest.InWorld(); }, 30);
+    Give(crew, guest, "Megaphone");
+    host.Stand({-13, 0, 13}, {13, 1, -15});
+    guest.Stand({13, 0, -15}, {-13, 1, 13});
+    auto hear = [&] {
+        crew.Run(0.8);
+        float power = 0;
+        host.Do([&] {
+            Audio::Record([&](const float* stereo, int frames) {
+                for (int i = 0; i < 2 * frames; ++i) power += stereo[i] * stereo[i];
+            });
+        });
+        crew.Run(0.6);
+        host.Do([] { Audio::Record(nullptr); });
+        return power;
+    };
+    float before = hear();
+    guest.HoldButton();
+    float pressed = hear();
+    CHECK(pressed > 10 * before);
+    guest.Tap(Key::Digit2); // into the pocket
+    CHECK(hear() < pressed / 5);
 }
 
 TEST_CASE("a clipboard's page is turned for all, and its text fits the paper") {

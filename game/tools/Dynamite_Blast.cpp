@@ -91,8 +91,9 @@ bool Dynamite::IsInSight(Vector3 from, Vector3 to, const ScaffoldBoltVisual* bol
     Vector3 way = to - from;
     float distance = way.Length();
     if (distance < Start) return true;
+    way /= distance;
     RaycastHit hits[16];
-    size_t count = Physics::RaycastAll(from + way / distance * Start, way, hits, distance - Start, Walls(),
+    size_t count = Physics::RaycastAll(from + way * Start, way, hits, distance - Start, Walls(),
                                        Physics::Triggers::Ignore);
     const auto* piece = bolt ? bolt->gameObject.GetInParents<ScaffoldVisual>() : nullptr;
     return std::all_of(hits, hits + count, [&](const RaycastHit& hit) {

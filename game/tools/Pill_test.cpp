@@ -81,6 +81,7 @@ TEST_CASE("a swallowed pill is gone for all, and works until the next one or its
     TakePicture(at.crew, at.taster, "pill-impaired");
     CHECK(at.Active(at.taster) == PillEffect::Impaired);
     CHECK(at.JumpHeight() < usual * 1.1f);
+    at.crew.frameSeconds = 0.2;
     at.crew.Run(44);
     CHECK(!at.Active(at.taster));
     CHECK(!at.Active(at.host));

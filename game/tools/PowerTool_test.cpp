@@ -1,13 +1,8 @@
 // Tools with a motor, in the hands of a member of somebody else's session.
 #include "game/player/testing/TakePicture.h"
-#include "game/shell/EggShellChunk.h"
 #include "game/shell/EggShellManager.h"
-#include "game/shell/EggShellSync.h"
-#include "game/shell/PeeledChunk.h"
 #include "game/tools/PowerTool.h"
 #include "game/tools/testing/AtTheEgg.h"
-
-#include "engine/physics/Collider.h"
 
 #include <doctest/doctest.h>
 
@@ -55,19 +50,7 @@ TEST_CASE("a chainsaw cuts flesh, and nothing else") {
     at.crew.Run(2);
     CHECK(at.Tool(at.host).Durability() == durability);
     at.worker.HoldButton("leftButton", false);
-    at.host.Do([&] {
-        RaycastHit hit;
-        REQUIRE(Physics::Raycast(at.target - Vector3{0, 0, 1}, {0, 0, 1}, hit, 2));
-        int chunk = hit.collider->gameObject.Get<EggShellChunk>()->ChunkId();
-        GameObject::Find<EggShellSync>()->RequestHitChunk(chunk, 100);
-    });
-    at.crew.Run(0.5);
-    at.host.Do([&] {
-        std::vector<int> loose;
-        GameObject::Find<EggShellManager>()->CollectPeelableChunkIds(loose);
-        for (int chunk : loose) GameObject::Find<EggShellSync>()->RequestPeelHit(chunk, 1000, nullptr);
-        for (PeeledChunk* piece : GameObject::FindAll<PeeledChunk>()) Destroy(piece->gameObject);
-    });
+    OpenTheEgg(at.crew, at.host);
     at.crew.Run(1);
     at.worker.HoldButton();
     at.crew.Run(3);
