@@ -2,6 +2,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "game/hud/HudWaypoints.h"
+#include "game/hud/SplitFlapDisplay.h"
 #include "game/hud/LineWarning.h"
 #include "game/hud/TipPanel.h"
 #include "game/hud/Tips.h"
@@ -109,4 +110,24 @@ TEST_CASE("a card over a tool tells what it is for, until the player looks away 
     host.Tap(Key::E);
     crew.Run(1);
     CHECK(read() != "Pickaxe");
+}
+
+TEST_CASE("a board's letters turn until they say the time") {
+    Peer peer({});
+    Peer::Scope scope(peer);
+    peer.Start();
+    auto& board = GameObject::Create("Board").Add<SplitFlapDisplay>();
+    auto shows = [&] {
+        std::string text = *board.gameObject.Get<UiText>()->text;
+        return text.substr(text.find('>') + 1);
+    };
+    auto run = [&](double seconds) {
+        for (double t = 0; t < seconds; t += 0.02) peer.Frame(0.02);
+    };
+    board.ShowWord("07:58");
+    run(3);
+    board.ShowWord("08:01 ок");
+    CHECK(shows().substr(0, 3) == "07:");
+    run(3);
+    CHECK(shows() == "08:01 ок");
 }
