@@ -87,8 +87,10 @@ Vector3 WorldInfoPanel::AnchorOf(const Ref<Component>& component) const {
 void WorldInfoPanel::Place(const Camera& eye) {
     _place = SmoothDamp(_place, AnchorOf(_shown), _velocity, moveSmoothing, Time::Delta());
     Vector3 view = eye.WorldToViewport(_place);
-    Vector2 screen = gameObject.Get<RectTransform>()->Size();
-    cardRoot->SetAnchoredPosition({view.x * screen.x, view.y * screen.y});
+    // The transform itself moves: a new anchored position would have all layouts made anew.
+    Rect screen = gameObject.Get<RectTransform>()->GetRect();
+    cardRoot->transform.SetLocalPosition(
+        {screen.x + view.x * screen.width, screen.y + view.y * screen.height, 0});
     cardRoot->gameObject.SetActive(view.z > 0);
 }
 
