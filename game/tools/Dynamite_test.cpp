@@ -23,7 +23,8 @@
 namespace {
 struct Thrown {
     PlayerCrew crew{1};
-    PlayingMember &host = crew.Host(), &thrower = crew.Join({.delay = 0.08, .loss = 0.05}), &friendly = crew.Join();
+    PlayingMember &host = crew.Host(), &thrower = crew.Join({.delay = 0.08, .loss = 0.05}),
+                  &friendly = crew.Join();
 
     Thrown() {
         crew.RunUntil([&] { return thrower.InWorld() && friendly.InWorld(); }, 60);
@@ -43,7 +44,8 @@ struct Thrown {
         uint32_t id = host.Do([&] {
             GameObject& item = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Dynamite"), {0, 3, -14}, {});
             NetworkServer::Spawn(item);
-            NetworkServer::Find(player)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(item.Get<HeldItem>());
+            NetworkServer::Find(player)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(
+                item.Get<HeldItem>());
             return item.Get<HeldItem>()->NetId();
         });
         crew.Run(1);
@@ -83,7 +85,8 @@ TEST_CASE("thrown dynamite sticks to the egg, and its blast opens shell and fles
     for (PlayingMember* member : {&at.host, &at.thrower, &at.friendly}) {
         Dynamite* stick = Thrown::Find(*member, id);
         CHECK(stick->IsStuck());
-        CHECK(Distance(stick->transform.Position(), Thrown::Find(at.host, id)->transform.Position()) < 0.001f);
+        CHECK(Distance(stick->transform.Position(), Thrown::Find(at.host, id)->transform.Position()) <
+              0.001f);
     }
     TakePicture(at.crew, at.friendly, "dynamite-stuck");
     at.crew.RunUntil([&] { return Thrown::Find(at.host, id)->HasExploded(); }, 5);
@@ -125,7 +128,8 @@ TEST_CASE("dynamite rides on the back of whom it hit, and comes off when it is t
         return Thrown::Find(member, id)->transform.Position() - body;
     };
     Vector3 before = fromHost(at.thrower);
-    CHECK(before.Length() < 2);
+    CHECK(before.y > 0.5f);
+    CHECK(Vector2{before.x, before.z}.Length() < 0.28f); // on the coat, not on the capsule round it
     CHECK(Thrown::Find(at.thrower, id)->IsStuck());
     at.host.Hold(Key::W);
     at.crew.Run(1);

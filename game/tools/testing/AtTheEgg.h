@@ -73,7 +73,5 @@ struct AtTheEgg {
         return member.Do(
             [&] { return std::ref(*NetworkClient::Find(id)->gameObject.Get<NetworkItemSync>()); });
     }
-    Kind& Tool(PlayingMember& member) {
-        return static_cast<Kind&>(*Hands(member).itemHolder->CurrentItem());
-    }
+    Kind& Tool(PlayingMember& member) { return static_cast<Kind&>(*Hands(member).itemHolder->CurrentItem()); }
 };
