@@ -58,9 +58,8 @@ public:
     bool IsSenderTheOccupant(const Connection& sender) const;
     void Complete(float delay); // solved; tells the spawner after so many seconds
     void Cancel(float delay);
-    void
-    ServerSetContainment(float calmTo01); // solving it calms a creature that far, and it can't be cancelled
-    void ServerSetDiscount(int percent);  // that solving it buys
+    void ServerSetContainment(float calmTo01); // solving it calms a creature; it can't be cancelled
+    void ServerSetDiscount(int percent);       // that solving it buys
 
     void RequestCancel(); // for a cancel button's onClick
     void CmdRequestCancel(Connection& sender);
@@ -100,7 +99,6 @@ private:
 
     Routine Answer(Callback callback, float delay);
     Routine CloseAfterSlide();
-
     void RpcSetDifficulty(int level);
 
     void Attach();

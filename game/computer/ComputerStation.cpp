@@ -68,7 +68,6 @@ void ComputerStation::RegisterApp(ComputerApp& app) {
         activeApps.emplace_back(app);
         if (isLocalOccupant) app.SetLocalUser(true);
     }
-    if (cursorRect) cursorRect->transform.SetSiblingIndex(SIZE_MAX); // above the apps
     UpdateLoginPanel();
 }
 

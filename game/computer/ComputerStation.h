@@ -18,7 +18,6 @@ class BadgeReader;
 class Camera;
 class ComputerSystem;
 class LocalizedText;
-
 class ShopDispenser;
 class ToolboxRefillMachine;
 
@@ -109,7 +108,7 @@ private:
 
     // Set by the template.
     bool keyboardOnly = false; // no pointer; both hands type
-    float screenLens = 1;
+    float screenLens = 1;      // the share of the usual view that is left to see the screen by
     Ref<GameObject> mouseObject, mouseHandTarget, mouseAreaCenter;
     Vector2 mouseAreaSize{0.3f, 0.2f};
     Ref<GameObject> keyboardPoint, rightKeyboardPoint, keyboardAreaCenter;
@@ -132,7 +131,6 @@ private:
     bool isLocalOccupant = false;
     Vector2 cursorPosition, remoteCursorSmoothed; // on the screen's rectangle
     Vector2 _unitsPerPixel{1, 1};
-    bool _isMeasured = false;
 
     TypingHand leftHand, rightHand;
     bool nextKeystrokeRight = false;

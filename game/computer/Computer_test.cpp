@@ -1,8 +1,10 @@
 // Computers and the apps on them. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
 #include "engine/net/NetworkServer.h"
+#include "engine/render/Light.h"
 #include "engine/ui/controls/Button.h"
 #include "engine/ui/controls/InputField.h"
 #include "game/computer/EfficiencyDisplayApp.h"
+#include "game/computer/TerminalAlarm.h"
 #include "game/computer/testing/Desk.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/player/Player.h"
@@ -16,9 +18,12 @@ TEST_CASE("who sits at a computer uses it like a mouse and a keyboard, and the o
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
     Desk desk(crew, "crew-screen");
-    desk.SignIn(guest);
     desk.SitDown(guest);
+    crew.Run(1);
+    TakePicture(crew, guest, "login");
+    guest.Tap(Key::E); // puts the badge in, from the seat
     crew.Run(2);
+    CHECK(guest.Do([&] { return desk.Station(guest).IsBadgeInserted(); }));
     TakePicture(crew, guest, "crew-screen");
 
     int clicks = 0;
@@ -39,14 +44,25 @@ TEST_CASE("who sits at a computer uses it like a mouse and a keyboard, and the o
     crew.Run(0.5);
     CHECK(clicks == 1); // it was let go elsewhere
 
-    // Both peers have the same picture of the pointer, whatever clients say that don't sit there.
-    host.Do([&] { desk.Station(host).Send<&ComputerStation::CmdSyncCursor>(Vector2(-400, 300)); });
-    crew.Run(0.5);
+    // A stick and a trigger do the same.
     auto cursor = [&](PlayingMember& member) {
         return member.Do([&] {
             return desk.Station(member).transform.ToLocalPoint(desk.Station(member).CursorWorldPosition());
         });
     };
+    float before = cursor(guest).x;
+    guest.Tilt("rightStick", {1, 0});
+    crew.Run(0.2);
+    guest.Tilt("rightStick", {});
+    CHECK(cursor(guest).x < before - 0.05f); // the desk looks at its user
+    desk.PointAt(guest, "Button");
+    guest.Press("rightTrigger"), crew.Frame();
+    guest.Press("rightTrigger", false), crew.Run(0.1);
+    CHECK(clicks == 2);
+
+    // Both peers have the same picture of the pointer, whatever clients say that don't sit there.
+    host.Do([&] { desk.Station(host).Send<&ComputerStation::CmdSyncCursor>(Vector2(-400, 300)); });
+    crew.Run(0.5);
     CHECK(Distance(cursor(host), cursor(guest)) < 0.001f);
 
     // Keys go to the selected text: E does not leave, and a name with marks stays as it was typed.
@@ -60,6 +76,21 @@ TEST_CASE("who sits at a computer uses it like a mouse and a keyboard, and the o
     crew.Run(1);
     CHECK_FALSE(host.Do([&] { return desk.Station(host).IsOccupied(); }));
     CHECK_FALSE(guest.Do([&] { return field.IsSelected(); }));
+}
+
+TEST_CASE("whoever joins finds the others at their computers") {
+    PlayerCrew crew(2);
+    Desk desk(crew, "crew-screen"), console(crew, "console-terminal");
+    desk.SignIn(crew[1]);
+    desk.SitDown(crew[1]);
+    console.SitDown(crew.Host());
+    PlayingMember& late = crew.Join({.delay = 0.08, .loss = 0.05});
+    crew.RunUntil([&] { return late.InWorld(); }, 30);
+    crew.Run(1);
+    CHECK(late.Do([&] { return late.Body(1)->CurrentStation() == &desk.Station(late); }));
+    CHECK(late.Do([&] { return late.Body(0)->CurrentStation() == &console.Station(late); }));
+    CHECK(late.Do([&] { return desk.Station(late).IsBadgeInserted(); }));
+    CHECK(desk.On<EfficiencyDisplayApp>(late));
 }
 
 TEST_CASE("an app is solved once, given up by its user alone, used anew, and closed on all peers") {
@@ -111,12 +142,37 @@ TEST_CASE("an app is solved once, given up by its user alone, used anew, and clo
     CHECK(solved == 1);
     CHECK(cancelled == 1);
     CHECK(puzzles() == 1);
+    crew.Run(0.5);
+    std::string busiest = other.Do([&]() -> std::string {
+        for (UiText* text : desk.On<ComputerApp>(other)->gameObject.GetAllInChildren<UiText>())
+            if (text->gameObject.name == "Name") return text->text->c_str();
+        return "";
+    });
+    CHECK(busiest == guest.Do([&] { return guest.Player()->DisplayName(); }));
     CHECK(desk.On<ComputerApp>(guest)->Difficulty() == 2);
 
     host.Do([&] { desk.Station(host).CloseApp(app); });
     crew.Run(1);
     CHECK_FALSE(desk.On<ComputerApp>(host));
     CHECK_FALSE(desk.On<ComputerApp>(guest));
+}
+
+TEST_CASE("an alarm lamp takes a moment to light up and to go out") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    auto& lamp = host.Do([]() -> TerminalAlarm& { return *GameObject::Find<TerminalAlarm>(); });
+    auto shines = [&] {
+        return host.Do([&] { return lamp.gameObject.GetInChildren<Light>()->IsEnabled(); });
+    };
+    CHECK_FALSE(shines());
+    lamp.SetLit(true);
+    crew.Run(0.3);
+    CHECK(shines());
+    lamp.SetLit(false);
+    crew.Run(0.5);
+    CHECK(shines());
+    crew.Run(0.2);
+    CHECK_FALSE(shines());
 }
 
 TEST_CASE("puzzles are dealt by turns, and make shopping cheaper") {

@@ -13,6 +13,8 @@
 #include "game/session/WorldSeed.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
+#include "game/terrain/tunnel/TunnelTerrain.h"
+#include "game/tools/ToolStrike.h"
 
 #include <doctest/doctest.h>
 
@@ -166,4 +168,42 @@ TEST_CASE("what a scan reveals is marked, as long as it lies there") {
     host.Do([] { Buried().revealStrength = [](int index) { return index % 3 ? 0 : 1.0f; }; });
     CHECK(shown().size() == 24);
     TakePicture(crew, host, "revealed");
+}
+
+TEST_CASE("the tunnels hide things too" * doctest::test_suite("tunnel")) {
+    PlayerCrew crew(2);
+    auto &host = crew.Host(), &guest = crew[1];
+    constexpr int First = 2000000;
+    const std::vector<Deposit>& deposits =
+        host.Do([]() -> auto& { return DepositField::Owner(First)->Deposits(); });
+    CHECK(deposits.size() == 16); // all have found room
+    auto objects = [&](PlayingMember& member) {
+        return member.Do([] {
+            std::vector<FreedDeposit*> all;
+            for (FreedDeposit* each : GameObject::FindAll<FreedDeposit>())
+                if (each->DepositId >= First) all.push_back(each);
+            return all;
+        });
+    };
+    const Deposit& bone = deposits[0];
+    host.Do([&] {
+        TunnelTerrain& tunnel = *TunnelTerrain::Instance();
+        Vector3 place = tunnel.transform.ToWorldPoint(bone.localPosition);
+        float away = bone.boundRadius + 0.3f;
+        for (int i = 0; i < 4; ++i) tunnel.RequestDig(place + Vector3{away, 0, 0}, 1, 0.4f, {1, 0, 0}, {});
+    });
+    crew.Run(0.5);
+    REQUIRE(objects(guest).size() == 1);
+    CHECK(objects(guest)[0]->IsDormant());
+    guest.Do([&] { ToolStrike::RequestDislodge(objects(guest)[0]); });
+    crew.Run(0.5);
+    CHECK(bone.state == DepositState::Collected);
+    AllTunnelsSaveData saved = host.Do([] { return TunnelTerrain::CollectSaveData(); });
+    REQUIRE(saved.tunnels.size() == 1);
+    CHECK(saved.tunnels[0].removedDeposits == std::vector{0});
+
+    host.Do([] { TunnelTerrain::ApplySaveData({}); });
+    CHECK(bone.state == DepositState::Hidden);
+    host.Do([&] { TunnelTerrain::ApplySaveData(saved); });
+    CHECK(bone.state == DepositState::Collected);
 }

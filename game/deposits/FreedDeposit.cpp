@@ -7,13 +7,14 @@
 #include "engine/physics/Rigidbody.h"
 #include "game/deposits/DepositCarveShape.h"
 #include "game/deposits/DepositField.h"
+#include "game/effects/HitEffectsManager.h"
 #include "game/effects/JiggleWobble.h"
 #include "game/save/SaveManager.h"
 #include "game/tools/ToolStrike.h"
 
 DESCRIBE_ENUM(FreedDeposit::Phase, Dormant, FreedStatic, FreedPhysics)
 COMPONENT_CLASS(FreedDeposit) {
-    FIELDS(infoAnchor, freedSound);
+    FIELDS(infoAnchor, freedEffect, freedSound);
     COMMAND(CmdWobble, AnyClient);
     RPC(RpcWobble);
 }
@@ -57,8 +58,11 @@ void FreedDeposit::ApplyPhase() {
 
 void FreedDeposit::OnPhaseChanged(Phase before, Phase now) {
     ApplyPhase();
-    if (before == Phase::Dormant && now != before && !SaveManager::LoadInProgress())
+    if (before == Phase::Dormant && now != before && !SaveManager::LoadInProgress()) {
         SoundFX::PlayAt(freedSound, transform.Position());
+        if (HitEffectsManager* effects = HitEffectsManager::Instance())
+            effects->Play(freedEffect.Get(), transform.Position(), Vector3::Up());
+    }
     if (IsServer() || now == Phase::Dormant) return;
     if (DepositField* field = Field()) field->OnDepositFreedClient(DepositId);
 }

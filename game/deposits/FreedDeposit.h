@@ -97,7 +97,7 @@ private:
     void ApplyRestoredScale();
 
     // Set in content
-    Ref<GameObject> infoAnchor;
+    Ref<GameObject> infoAnchor, freedEffect;
     Sound freedSound;
 
     Sync<Phase> _phase{this, Phase::Dormant, &FreedDeposit::OnPhaseChanged};

@@ -3,11 +3,11 @@
 #include "engine/objects/GameObject.h"
 #include "game/facility/BadgeReader.h"
 
-COMPONENT_CLASS(BadgeReaderInteractable) {}
+COMPONENT_CLASS(BadgeReaderInteractable) { FIELDS(reader); }
 
 void BadgeReaderInteractable::Awake() {
     Interactable::Awake();
-    reader = gameObject.Get<BadgeReader>();
+    if (!reader) reader = gameObject.Get<BadgeReader>();
 }
 
 bool BadgeReaderInteractable::CanInteract(PlayerItemHolder& holder) {

@@ -16,5 +16,5 @@ protected:
     void Awake() override;
 
 private:
-    Ref<BadgeReader> reader; // on the same object
+    Ref<BadgeReader> reader; // none: the one on the same object
 };

@@ -7,7 +7,9 @@
 #include "engine/render/Screen.h"
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "game/audio/WorldAudioDucker.h"
+#include "game/hud/AnimatedText.h"
 #include "game/hud/LoadingScreen.h"
+#include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(LoadingOverlay) {
     FIELDS(group, status, message, spinner, bar, barFill, fadeTime, barSpeed, errorDuration);
@@ -32,8 +34,9 @@ void LoadingOverlay::Update() {
     if (_failedFor > errorDuration) screen.Hide();
     const std::string& key = failed ? screen.Error() : screen.Status();
     if (status->Id() != key) status->SetKey(key);
-    if (message->Id() != screen.Message()) message->SetKey(screen.Message());
     for (GameObject* part : {&message->gameObject, &*spinner, &*bar}) part->SetActive(!failed);
+    if (!failed && std::exchange(_message, screen.Message()) != screen.Message())
+        message->TransitionText(LocalizationManager::Get(_message), 0.3f, 0.02f);
     // It rocks, and now and then something inside knocks.
     float time = float(Time::Unscaled()), knock = Max(Sin(time * 1.3f), 0);
     spinner->transform.SetLocalRotation(

@@ -4,6 +4,7 @@
 #include "engine/ui/canvas/UiImage.h"
 #include "game/words/LocalizedText.h"
 
+class AnimatedText;
 class CanvasGroup;
 class WorldAudioDucker;
 
@@ -12,7 +13,8 @@ class LoadingOverlay : public Component {
 
 public:
     Ref<CanvasGroup> group;
-    Ref<LocalizedText> status, message;
+    Ref<LocalizedText> status;
+    Ref<AnimatedText> message;
     Ref<GameObject> spinner, bar; // gone when something failed
     Ref<UiImage> barFill;
     float fadeTime = 0.3f, barSpeed = 1.2f; // seconds; bars a second
@@ -24,6 +26,7 @@ protected:
 private:
     void Silence(bool silent);
 
+    std::string _message; // its key
     float _failedFor = 0;
     Ref<WorldAudioDucker> _silenced;
 };

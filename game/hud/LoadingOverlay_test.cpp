@@ -5,6 +5,7 @@
 #include "engine/objects/Peer.h"
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiText.h"
+#include "game/hud/AnimatedText.h"
 #include "game/hud/LoadingScreen.h"
 
 #include <doctest/doctest.h>
@@ -27,6 +28,11 @@ TEST_CASE("the loading screen covers the picture until the world is there, and s
     std::string message = screen.Message();
     screen.Show("Loading_World");
     CHECK(screen.Message() != message);
+    run(0.1); // its letters grow one after the other
+    auto widthOf = [](const TextCharacter& letter) { return letter.corners[2].x - letter.corners[0].x; };
+    const auto& letters = overlay.message->gameObject.Get<UiText>()->Letters().characters;
+    CHECK(widthOf(letters.front()) > 1);
+    CHECK(widthOf(letters.back()) < 0.01f);
     screen.SetProgress(0.5f);
     run(1);
     CHECK(overlay.group->alpha == 1);

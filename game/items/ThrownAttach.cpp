@@ -7,6 +7,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Collider.h"
+#include "engine/render/SkinnedMeshRenderer.h"
 #include "game/items/HeldItem.h"
 #include "game/player/Player.h"
 
@@ -46,7 +47,23 @@ void RideNearest(SurfaceAttachment& place, const Animator& animator) {
     }
 }
 
-// Bodies are hit where their parts are, not at the capsule around them.
+// Bodies are hit at their skin, not at the capsule around them.
+bool ProbeSkin(SurfaceAttachment& place, const Player& victim, const Animator& animator, Vector3 origin,
+               Vector3 direction, float distance) {
+    bool hits = false;
+    for (const auto* part : victim.gameObject.GetAllInChildren<SkinnedMeshRenderer>()) {
+        SkinnedMeshRenderer::Hit hit;
+        if (!part->Raycast(origin, direction, hit, distance) || !RideAbove(place, animator, hit.bone))
+            continue;
+        hits = true;
+        distance = hit.distance;
+        place.point = hit.point;
+        place.normal = hit.normal;
+    }
+    return hits;
+}
+
+// Limp bodies have solid parts.
 bool ProbeBody(SurfaceAttachment& place, const Player& victim, const Animator& animator, Vector3 origin,
                Vector3 direction, float distance, float radius, uint32_t mask) {
     RaycastHit hits[32];
@@ -111,9 +128,14 @@ SurfaceAttachment ThrownAttach::Resolve(const RaycastHit& hit, Vector3 sweepOrig
     if (const Player* victim = object.GetInParents<Player>()) {
         place.targetNetId = victim->NetId();
         const Animator* animator = AnimatorOf(*victim);
-        if (animator && !ProbeBody(place, *victim, *animator, sweepOrigin, direction,
-                                   hit.distance + bodyProbeDistance, bodyProbeRadius, bodyMask))
+        float reach = hit.distance + bodyProbeDistance;
+        if (animator && !ProbeSkin(place, *victim, *animator, sweepOrigin, direction, reach) &&
+            !ProbeBody(place, *victim, *animator, sweepOrigin, direction, reach, bodyProbeRadius, bodyMask)) {
             RideNearest(place, *animator);
+            if (place.follow) // from where it passes the body
+                ProbeSkin(place, *victim, *animator, place.point, place.follow->Position() - place.point,
+                          bodyProbeDistance);
+        }
     } else if (const auto* identity = object.GetInParents<NetworkIdentity>()) {
         place.targetNetId = identity->NetId();
         place.follow = &object.transform;

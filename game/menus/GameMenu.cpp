@@ -48,20 +48,23 @@ void GameMenu::Update() {
         Open();
 }
 
+static bool HasOpenList() {
+    return std::ranges::any_of(Selectable::All(), [](Selectable* control) {
+        auto* list = dynamic_cast<Dropdown*>(control);
+        return list && list->IsOpen();
+    });
+}
+
+// What Escape does in the next frame, in which the station or list is left before anyone could look.
 void GameMenu::LateUpdate() {
-    _listWasOpen = _isOpen && std::ranges::any_of(Selectable::All(), [](Selectable* control) {
-                       auto* list = dynamic_cast<Dropdown*>(control);
-                       return list && list->IsOpen();
-                   });
+    const Player* player = Player::Local();
+    _escapeIsTaken = _isOpen ? HasOpenList() : player && player->CurrentStation();
 }
 
 bool GameMenu::WantsToggle() const {
     const InputAction& pause = _input->Menu.Pause;
     if (_quitting || !pause.WasPressed() || LoadingScreen::Current().IsVisible()) return false;
-    if (_isOpen) return !_listWasOpen;
-    // At a station, Escape leaves that.
-    const Player* player = Player::Local();
-    return !player || !player->CurrentStation() || !pause.ActiveControl()->device.layout.Is("Keyboard");
+    return !_escapeIsTaken || !pause.ActiveControl()->device.layout.Is("Keyboard");
 }
 
 void GameMenu::Open() {

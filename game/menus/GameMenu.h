@@ -43,5 +43,5 @@ private:
 
     std::optional<PlayerInputActions> _input;
     bool _isOpen = false, _quitting = false;
-    bool _listWasOpen = false; // Escape closed it, and nothing else
+    bool _escapeIsTaken = false; // by a station or an open list, which it leaves
 };

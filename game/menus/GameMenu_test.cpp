@@ -5,6 +5,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/ui/controls/Selectable.h"
 #include "game/menus/PlayerKickItem.h"
+#include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/input/ControlGlyphs.h"
@@ -77,6 +78,43 @@ TEST_CASE("Escape opens a menu over the game, which stands still when nobody els
     crew.Run(1);
     CHECK(host.Do(&GameTime::Now) > time + 1);
     CHECK(Distance(feet(), place) > 0.5f);
+
+    host.Tap(Key::Escape);
+    crew.Run(0.5);
+    host.Do([] { GameObject::Find<GameMenu>()->QuitGame(); });
+    crew.Run(1.5);
+    CHECK(host.peer.IsQuitting());
+}
+
+TEST_CASE("who sits gets up with Escape, and finds the way out of anything in the menu") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.Run(1);
+    auto home = [&] {
+        Vector3 bed = host.Do([] { return GameManager::Instance()->GetSpawnPoint(0).first; });
+        return Distance(host.Do([] { return Player::Local()->WorldPosition(); }), bed) < 1.5f;
+    };
+    auto sits = [&] { return host.Do([] { return Player::Local()->CurrentStation() != nullptr; }); };
+    auto sit = [&] {
+        host.Do([] { GameObject::Find<InteractionStation>()->RequestEnter(*Player::Local()); });
+        crew.Run(1);
+        CHECK(sits());
+        CHECK(!home());
+    };
+    sit();
+    host.Tap(Key::Escape);
+    crew.Run(0.5);
+    CHECK(!sits());
+    CHECK(!host.Do(&GameMenu::IsOpen));
+
+    sit();
+    host.Press("start");
+    crew.Run(0.5);
+    CHECK(host.Do(&GameMenu::IsOpen));
+    host.Do([] { GameObject::Find<GameMenu>()->Unstuck(); });
+    crew.Run(1);
+    CHECK(!sits());
+    CHECK(home());
 }
 
 TEST_CASE("players choose their own keys, which everything then obeys and names") {
@@ -133,7 +171,8 @@ TEST_CASE("a game with others goes on behind the menu, where the host sends play
     TakePicture(crew, host, "players");
     host.Do([&] {
         for (PlayerKickItem* item : GameObject::FindAll<PlayerKickItem>())
-            if (item->Player()->NetId() == rude.Player()->NetId()) item->gameObject.name = "Rude";
+            if (item->Player()->NetId() == rude.Player()->NetId())
+                item->transform.FindChild("Kick")->gameObject.name = "Rude";
     });
     for (int hit = 0; hit < 3; ++hit) click("Rude");
     crew.RunUntil([&] { return !rude.Error().empty(); }, 5);

@@ -9,10 +9,13 @@
 #include "engine/render/Graphics.h"
 #include "engine/render/Screen.h"
 #include "engine/testing/TemporaryFolder.h"
+#include "engine/ui/controls/ScrollView.h"
 #include "engine/ui/controls/Selectable.h"
 #include "game/menus/GameMenu.h"
+#include "game/menus/HoverHint.h"
+#include "game/menus/SettingsPanel.h"
 #include "game/player/Player.h"
-#include "game/save/SaveSlots.h"
+#include "game/save/SaveManager.h"
 #include "game/session/MyNetworkManager.h"
 
 #include <doctest/doctest.h>
@@ -23,6 +26,7 @@ struct Visitor {
     Peer peer{{.dataFolder = folder.path}};
     Peer::Scope scope{peer};
     InputDevice& mouse = Input::Current().Add("Mouse");
+    InputDevice& gamepad = Input::Current().Add("Gamepad");
 
     Visitor() {
         peer.Start();
@@ -45,6 +49,16 @@ struct Visitor {
         mouse.Set("leftButton", 1), mouse.Set("leftButton", 0);
         Run(0.2);
     }
+    void Press(const char* button) {
+        gamepad.Set(button, 1);
+        Run(0.1);
+        gamepad.Set(button, 0);
+        Run(0.5);
+    }
+    std::string Selected() {
+        GameObject* selected = EventSystem::Current()->Selected();
+        return selected ? selected->name : "";
+    }
     void Break(const char* name) {
         for (int hit = 0; hit < 3; ++hit) Click(name);
     }
@@ -59,34 +73,61 @@ struct Visitor {
 };
 }
 
-TEST_CASE("from the menu into a new world, and back") {
+TEST_CASE("from the menu into a new world, back, and on in the same") {
     Visitor visitor;
     CHECK(MainMenuController::HasRevealed());
     visitor.TakePicture("main");
     visitor.Click("Join");
     visitor.TakePicture("cracked");
     visitor.Click("Join");
-    visitor.TakePicture("cracked-more");
     visitor.Click("Join");
     visitor.TakePicture("join");
     visitor.Click("Back");
-    visitor.Break("Host");
-    visitor.Click("Offline");
-    visitor.TakePicture("host");
-    visitor.Break("Play");
-    visitor.TakePicture("loading");
-    for (int i = 0; i < 60 && !Player::Local(); ++i) visitor.Run(0.5);
-    REQUIRE(Player::Local());
-    CHECK(MyNetworkManager::IsOfflineSession());
-    CHECK(SaveSlots::Current().startNewGame);
+    for (bool isNew : {true, false}) {
+        visitor.Break("Host");
+        if (isNew) visitor.Click("Offline"); // it stays so
+        visitor.TakePicture(isNew ? "host" : "host-again");
+        visitor.Break("Play");
+        visitor.TakePicture("loading");
+        for (int i = 0; i < 60 && (!Player::Local() || SaveManager::LoadInProgress()); ++i) visitor.Run(0.5);
+        REQUIRE(Player::Local());
+        CHECK(MyNetworkManager::IsOfflineSession());
+        CHECK(SaveManager::Today() == (isNew ? 0 : 1));
 
-    visitor.Run(1);
-    GameObject::Find<GameMenu>()->Open();
-    visitor.Run(0.5);
-    visitor.Break("Leave");
-    visitor.Run(3);
-    CHECK(Scenes::Active().name == "MainMenu");
-    CHECK(MainMenuController::HasRevealed());
-    CHECK(Input::Current().cursorLock == CursorLock::None);
-    visitor.TakePicture("again");
+        if (isNew) SaveManager::Instance()->SaveCheckpoint();
+        visitor.Run(2);
+        GameObject::Find<GameMenu>()->Open();
+        visitor.Run(0.5);
+        visitor.Break("Leave");
+        visitor.Run(3);
+        CHECK(Scenes::Active().name == "MainMenu");
+        CHECK(MainMenuController::HasRevealed());
+        CHECK(Input::Current().cursorLock == CursorLock::None);
+    }
+}
+
+TEST_CASE("a gamepad is enough for the menu") {
+    Visitor visitor;
+    CHECK(visitor.Selected() == ""); // a mouse needs no selection
+    visitor.Press("dpad/down");
+    CHECK(visitor.Selected() == "Host");
+    visitor.Press("dpad/down");
+    visitor.Press("dpad/down");
+    CHECK(visitor.Selected() == "Settings");
+    for (int hit = 0; hit < 3; ++hit) visitor.Press("buttonSouth");
+    CHECK(visitor.Selected() == "Control");
+
+    // Down the whole list, which follows.
+    auto* view = GameObject::Find<SettingsPanel>()->gameObject.GetInChildren<ScrollView>();
+    for (int i = 0; i < 30; ++i) visitor.Press("dpad/down");
+    CHECK(view->Position().y < 0.1f);
+    visitor.Press("dpad/up");
+    CHECK(HoverHint::Current()->key == "Settings_Fog_Hint");
+    visitor.TakePicture("settings-end");
+    visitor.Press("buttonEast");
+    CHECK(visitor.Selected() == "Host");
+
+    visitor.mouse.Set("delta", Vector2(5, 0));
+    visitor.Run(0.1);
+    CHECK(visitor.Selected() == "");
 }

@@ -21,6 +21,10 @@ static float FollowShare() {
     return 1 - Exp(-Sharpness * Time::UnscaledDelta());
 }
 
+void PickaxeCursor::Awake() {
+    ActiveInput::Changed().Add(this, [this] { _navigating |= ActiveInput::UsingGamepad(); });
+}
+
 void PickaxeCursor::OnEnable() {
     _navigating = ActiveInput::UsingGamepad();
     Turn(0, 0, Ease::Linear);

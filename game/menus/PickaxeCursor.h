@@ -11,6 +11,7 @@ class PickaxeCursor : public Component {
     COMPONENT(PickaxeCursor, Component);
 
 protected:
+    void Awake() override;
     void OnEnable() override;
     void OnDisable() override;
     void LateUpdate() override;

@@ -1,9 +1,10 @@
-// Another player in the list of the crew. The host can send it away.
+// Another player in the list of the crew, and how loud it is here. The host can send it away.
 #pragma once
 
 #include "engine/ui/canvas/UiText.h"
 
 class PlayerController;
+class Slider;
 
 class PlayerKickItem : public Component {
     COMPONENT(PlayerKickItem, Component);
@@ -13,10 +14,15 @@ public:
     void Bind(PlayerController& player, bool canKick);
     void Kick();
 
+protected:
+    void Awake() override;
+
 private:
     // Set in content.
     Ref<UiText> _name;
     Ref<GameObject> _kickButton;
+    Ref<Slider> _voiceVolume;
 
     Ref<PlayerController> _player;
+    uint64_t _volumeFor = 0; // the player's id, once it is known
 };

@@ -1,10 +1,12 @@
 #include "game/menus/SettingsPanel.h"
 
+#include "engine/audio/Microphone.h"
 #include "engine/objects/GameObject.h"
 #include "engine/ui/controls/Dropdown.h"
 #include "engine/ui/controls/Slider.h"
 #include "engine/ui/controls/Toggle.h"
 #include "game/hud/Tips.h"
+#include "game/menus/HoverHint.h"
 #include "game/settings/PlayerOptions.h"
 #include "game/words/LocalizationManager.h"
 #include "game/words/LocalizedText.h"
@@ -41,6 +43,9 @@ void SettingsPanel::Awake() {
     AddSlider("Settings_AmbianceVolume", &Settings::ambianceVolume);
     AddSlider("Settings_SfxVolume", &Settings::sfxVolume);
     AddSlider("Settings_VoiceVolume", &Settings::voiceVolume);
+    AddMicrophones();
+    AddSlider("Settings_MicVolume", &Settings::micVolume);
+    AddSwitch("Settings_PushToTalk", &Settings::pushToTalk);
 
     AddRow(heading, "Settings_View");
     AddSlider("Settings_FieldOfView", &Settings::fieldOfView, {PlayerOptions::MinFov, PlayerOptions::MaxFov},
@@ -79,6 +84,8 @@ GameObject& SettingsPanel::AddRow(const Ref<GameObject>& original, const char* k
     row.name = key;
     row.SetActive(true);
     row.GetInChildren<LocalizedText>()->SetKey(key);
+    std::string hint = std::string(key) + "_Hint";
+    if (LocalizationManager::Has(hint)) row.Add<HoverHint>().key = hint;
     return row;
 }
 
@@ -162,5 +169,23 @@ void SettingsPanel::AddResolutions() {
         [&manager](Settings& settings, int to) {
             Vector2Int size = manager.AvailableResolutions()[size_t(to)].size;
             settings.resolutionWidth = size.x, settings.resolutionHeight = size.y;
+        });
+}
+
+void SettingsPanel::AddMicrophones() {
+    auto devices = [] {
+        Words names{LocalizationManager::Get("Settings_SystemDefault")};
+        for (std::string& device : Microphone::Devices()) names.push_back(std::move(device));
+        return names;
+    };
+    AddChoice(
+        "Settings_Microphone", devices,
+        [devices](const Settings& settings) {
+            Words names = devices();
+            auto chosen = std::ranges::find(names, settings.voiceInputDevice);
+            return chosen == names.end() ? 0 : int(chosen - names.begin());
+        },
+        [devices](Settings& settings, int to) {
+            settings.voiceInputDevice = to == 0 ? "" : devices()[size_t(to)];
         });
 }

@@ -32,6 +32,7 @@ private:
     void AddChoice(const char* key, int Settings::*value, std::vector<const char*> choices);
     void AddLanguages();
     void AddResolutions();
+    void AddMicrophones();
 
     void Refresh() const;
 

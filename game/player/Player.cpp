@@ -189,7 +189,9 @@ void Player::OnDestroy() {
 // Going elsewhere at once
 
 void Player::Unstuck() {
-    if (IsOwner()) Send<&Player::CmdUnstuck>();
+    if (!IsOwner()) return;
+    RequestExitStation();
+    Send<&Player::CmdUnstuck>();
 }
 
 void Player::CmdUnstuck() {

@@ -8,6 +8,9 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/CapsuleCollider.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Texture.h"
+#include "engine/services/PlayersPlatform.h"
+#include "engine/ui/canvas/UiImage.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/facility/testing/Doors.h"
 #include "game/player/PlayerController.h"
@@ -17,7 +20,8 @@
 #include "game/player/camera/PlayerCamera.h"
 #include "game/player/motor/Ladder.h"
 #include "game/player/motor/PlayerCharacter.h"
-#include "game/player/testing/PlayerCrew.h"
+#include "game/player/testing/TakePicture.h"
+#include "game/services/SteamManager.h"
 #include "game/settings/PlayerOptions.h"
 
 #include <doctest/doctest.h>
@@ -82,7 +86,7 @@ TEST_CASE("others see a jump begin and end with the body") {
         });
     }
     CHECK(highest > 1);
-    CHECK(apart < 0.2f);
+    CHECK(apart < 0.25f); // also when the pose of the landing is lost
 }
 
 TEST_CASE("others see feet on a ladder for as long as the body is there") {
@@ -252,6 +256,46 @@ TEST_CASE("everyone wears number and name on the back") {
         Player::Local()->playerController->steamName = "Jörg";
         CHECK(*baker.nameText->text == "JÖRG");
     });
+}
+
+TEST_CASE("a picture from the players' platform is printed on its owner's back, and on no other") {
+    struct : PlayersPlatform {
+        int AvatarOf(uint64_t) override { return -1; } // it comes later
+        std::optional<PlatformImage> Image(int) const override {
+            PlatformImage image{64, 64, std::vector<uint8_t>(64 * 64 * 4, 255)};
+            for (size_t i = 0; i < 64 * 64; ++i) // red above, blue below
+                image.rgba[i * 4 + (i < 2048 ? 2 : 0)] = 60, image.rgba[i * 4 + 1] = 60;
+            return image;
+        }
+    } platform;
+    constexpr uint64_t Ada = 76561198000000001;
+    PlayerCrew crew(2);
+    PlayingMember& host = crew.Host();
+    crew.Run(0.5);
+    host.Do([&] {
+        const RawImage& print = *JerseyTextBaker::Instance()->avatarQuad;
+        PlayerController &ada = *host.Body(1)->playerController, &other = *Player::Local()->playerController;
+        SteamManager::SetPlatform(&platform);
+        ada.steamId = Ada;
+        CHECK(!print.texture);
+        platform.avatarLoaded.Raise(Ada, 7);
+        REQUIRE(print.texture);
+        CHECK(print.texture->image.At(0, 63)[0] == 255); // the top row comes last
+        CHECK(print.texture->image.At(0, 0)[0] == 60);
+        other.steamName = "Bea";
+        CHECK(!print.texture);
+        ada.steamName = "Ada";
+        CHECK(print.texture);
+        ada.steamId = 0;
+        CHECK(!print.texture);
+        ada.steamId = Ada; // known by now
+        CHECK(print.texture);
+    });
+    crew[1].Stand({-30, 0, 5}, {-30, 1.6f, 9});
+    host.Stand({-30, 0, 3.6f}, {-30, 1.3f, 5});
+    crew.Run(1);
+    TakePicture(crew, host, "jersey");
+    host.Do([] { SteamManager::SetPlatform(nullptr); });
 }
 
 TEST_CASE("others read a player's name above the head, until it is too far or lies down") {

@@ -3,6 +3,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/ui/canvas/UiText.h"
 #include "engine/ui/controls/Button.h"
+#include "game/hud/LoadingScreen.h"
 
 COMPONENT_CLASS(LANDiscoveryUI) { FIELDS(lanDiscovery, serverItemHolder, serverItem); }
 
@@ -19,6 +20,12 @@ void LANDiscoveryUI::OnDisable() {
     lanDiscovery->StopSearching();
 }
 
+// Joining ended the search. Who is back here did not get in.
+void LANDiscoveryUI::Update() {
+    bool joins = LoadingScreen::Current().IsVisible();
+    if (std::exchange(_joins, joins) && !joins && lanDiscovery) lanDiscovery->StartSearching();
+}
+
 // Servers answer again and again. Only news may replace the buttons, as one of them may be pressed right now.
 void LANDiscoveryUI::UpdateServerList() {
     if (_shown == lanDiscovery->DiscoveredServers) return;
@@ -28,7 +35,10 @@ void LANDiscoveryUI::UpdateServerList() {
     for (const LANDiscovery::Response& server : _shown) {
         GameObject& item = Instantiate(*serverItem, &serverItemHolder->transform);
         item.SetActive(true);
-        item.GetInChildren<Button>()->clicked.Add(this, [this, server] { lanDiscovery->JoinLAN(server); });
+        item.GetInChildren<Button>()->clicked.Add(this, [this, server] {
+            LoadingScreen::Current().Show("Loading_Connecting");
+            lanDiscovery->JoinLAN(server);
+        });
         item.GetInChildren<UiText>()->text = server.uri.host;
     }
 }

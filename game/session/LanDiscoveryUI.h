@@ -15,9 +15,11 @@ public:
 protected:
     void OnEnable() override;
     void OnDisable() override;
+    void Update() override;
 
 private:
     void UpdateServerList();
 
     std::vector<LANDiscovery::Response> _shown;
+    bool _joins = false;
 };

@@ -8,6 +8,7 @@
 #include "engine/ui/canvas/Canvas.h"
 #include "engine/ui/canvas/UiText.h"
 #include "engine/ui/controls/Button.h"
+#include "game/hud/LoadingScreen.h"
 
 #include <doctest/doctest.h>
 
@@ -49,4 +50,8 @@ TEST_CASE("games in the local network appear as buttons that join them") {
     buttons()[1]->OnSubmit(submit);
     peer.Frame(0.02);
     CHECK(log.find("Joining server at 10.0.0.7:7777") != log.npos);
+    CHECK(!search.IsSearching());
+    LoadingScreen::Current().Hide(); // in vain
+    peer.Frame(0.02);
+    CHECK(search.IsSearching());
 }

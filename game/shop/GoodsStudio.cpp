@@ -23,9 +23,9 @@ std::shared_ptr<RenderTexture> GoodsStudio::PictureOf(const GameObject& original
     return picture;
 }
 
-// Long things lean, the others stand; all fill the picture.
+// Slender things lean, the others stand; all fill the picture.
 static Quaternion Pose(Vector3 size) {
-    bool isTall = size.y > 1.5f * Max(size.x, size.z);
+    bool isTall = size.y > Max(size.x, size.z) && Min(size.x, size.z) < 0.6f * size.y;
     if (isTall || size.z > 2.2f * Max(size.x, size.y)) {
         Quaternion upright = isTall ? Quaternion() : Quaternion::Euler(-90, 0, 0);
         return Quaternion::Euler(0, 0, -35) * Quaternion::Euler(0, 60, 0) * upright;

@@ -2,41 +2,16 @@
 #include "game/tools/Bucket.h"
 
 #include "engine/objects/GameObject.h"
-#include "engine/physics/Collider.h"
-#include "engine/physics/Physics.h"
 #include "game/machines/DepositMachine.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/pickups/ResourcePickupManager.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/session/GameManager.h"
-#include "game/shell/EggShellChunk.h"
-#include "game/shell/EggShellManager.h"
-#include "game/shell/EggShellSync.h"
 #include "game/tools/Shovel.h"
+#include "game/tools/testing/AtTheEgg.h"
 
 #include <doctest/doctest.h>
-
-namespace {
-// Takes a piece of shell off the egg, and tells where.
-Vector3 OpenTheEgg(PlayerCrew& crew) {
-    PlayingMember& host = crew.Host();
-    Vector3 place = host.Do([] {
-        RaycastHit hit;
-        REQUIRE(Physics::Raycast({0, 0.8f, -9}, {0, 0, 1}, hit, 9));
-        int chunk = hit.collider->gameObject.Get<EggShellChunk>()->ChunkId();
-        GameObject::Find<EggShellSync>()->RequestHitChunk(chunk, 100);
-        return hit.point;
-    });
-    crew.Run(0.5);
-    host.Do([] {
-        std::vector<int> loose;
-        GameObject::Find<EggShellManager>()->CollectPeelableChunkIds(loose);
-        for (int chunk : loose) GameObject::Find<EggShellSync>()->RequestPeelHit(chunk, 1000, nullptr);
-    });
-    return place;
-}
-}
 
 TEST_CASE("a crew member digs, fills a bucket, sells it, and everybody sees the money" *
           doctest::test_suite("selling")) {
@@ -58,7 +33,7 @@ TEST_CASE("a crew member digs, fills a bucket, sells it, and everybody sees the 
         });
     };
 
-    Vector3 egg = OpenTheEgg(crew);
+    Vector3 egg = OpenTheEgg(crew, host);
     take(*guest.Do([] { return GameObject::FindAll<Shovel>().back(); }));
     guest.Stand(egg + Vector3{0.1f, -2.3f, -1.5f}, egg);
     crew.Run(0.6);

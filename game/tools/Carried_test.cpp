@@ -1,4 +1,7 @@
 // Small things that show the same to the whole crew.
+#include "engine/audio/Audio.h"
+#include "engine/audio/AudioClip.h"
+#include "engine/audio/Microphone.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
@@ -40,7 +43,7 @@ uint32_t Give(PlayerCrew& crew, PlayingMember& member, const std::string& tool) 
 }
 }
 
-TEST_CASE("a flashlight shines for all, and dies on the floor") {
+TEST_CASE("a flashlight shines for all, and dies on the floor" * doctest::test_suite("carried")) {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
@@ -86,7 +89,7 @@ TEST_CASE("a flashlight shines for all, and dies on the floor") {
     CHECK(!isLit(guest));
 }
 
-TEST_CASE("a blowtorch lights dynamite, but not through a wall") {
+TEST_CASE("a blowtorch lights dynamite, but not through a wall" * doctest::test_suite("carried")) {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
@@ -128,7 +131,41 @@ TEST_CASE("a blowtorch lights dynamite, but not through a wall") {
     for (size_t i = 0; i < 3; ++i) CHECK(!burns(crew[i]));
 }
 
-TEST_CASE("a clipboard's page is turned for all, and its text fits the paper") {
+TEST_CASE("a megaphone carries a voice across the hall while it is pressed" *
+          doctest::test_suite("carried")) {
+    PlayerCrew crew(1);
+    PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
+    guest.Do([] {
+        Microphone::StandIn(LoadAsset(
+            Json::Parse(R"({"length": 60, "loudness": -20, "layers": [{"tone": 900, "wave": "saw"}]})"),
+            static_cast<const AudioClip*>(nullptr)));
+    });
+    crew.RunUntil([&] { return guest.InWorld(); }, 30);
+    Give(crew, guest, "Megaphone");
+    host.Stand({-13, 0, 13}, {13, 1, -15});
+    guest.Stand({13, 0, -15}, {-13, 1, 13});
+    auto hear = [&] {
+        crew.Run(0.8);
+        float power = 0;
+        host.Do([&] {
+            Audio::Record([&](const float* stereo, int frames) {
+                for (int i = 0; i < 2 * frames; ++i) power += stereo[i] * stereo[i];
+            });
+        });
+        crew.Run(0.6);
+        host.Do([] { Audio::Record(nullptr); });
+        return power;
+    };
+    float before = hear();
+    guest.HoldButton();
+    float pressed = hear();
+    CHECK(pressed > 10 * before);
+    guest.Tap(Key::Digit2); // into the pocket
+    CHECK(hear() < pressed / 5);
+}
+
+TEST_CASE("a clipboard's page is turned for all, and its text fits the paper" *
+          doctest::test_suite("carried")) {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     uint32_t id = Give(crew, guest, "Clipboard");

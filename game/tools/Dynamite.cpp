@@ -18,8 +18,8 @@
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(Dynamite) {
-    FIELDS(fuseParticles, fuseLoopSound, fuseDuration, fuse, fuseLength, explosionObject, visualMesh,
-           flash, despawnDelay, dropIgniteChance, minStickSpeed, heatDigs, explosionRadius, explosionForce,
+    FIELDS(fuseParticles, fuseLoopSound, fuseDuration, fuse, fuseLength, explosionObject, visualMesh, flash,
+           despawnDelay, dropIgniteChance, minStickSpeed, heatDigs, explosionRadius, explosionForce,
            explosionUpwardModifier, terrainDamageWeight, terrainDamageRadius, maxPickupVolume,
            breakableTerrainTypes, shellHitThreshold, shellDamageRadius, maxShellSplits, shellSplitsPerFrame,
            knockOutDuration, scaffoldLoosenAmount, scaffoldRadius, shakeRadius, shakeMagnitude);

@@ -1,5 +1,5 @@
-// A stick of dynamite. A blowtorch or another blast lights it, and at the end of its fuse it explodes. Thrown, it
-// sticks to what it hits: to a wall, a machine, somebody's back. One in twenty goes off where it lands.
+// A stick of dynamite. A blowtorch or another blast lights it, and at the end of its fuse it explodes. Thrown,
+// it sticks to what it hits: to a wall, a machine, somebody's back. One in twenty goes off where it lands.
 //
 // The server lights it and lets it explode. Where it sticks is found by the peer that moves it.
 //
@@ -61,7 +61,7 @@ private:
     bool CanStickNow() const;
     const Player* PlayerToPass() const;
     void StickToPlayerAhead();
-    void StickTo(const SurfaceAttachment& place, Vector3 position);
+    void StickTo(const SurfaceAttachment& place);
     void CmdStick(Connection& sender, DynamiteStick stick);
     void Hold();
     void LetGo();

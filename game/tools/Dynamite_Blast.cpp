@@ -69,9 +69,8 @@ void Dynamite::Explode() {
     if (egg && egg->IsInsideEgg(centre, terrainDamageRadius))
         AgitationManager::ServerAddDigs(centre, float(heatDigs - 1));
 
-    for (IDiggableTerrain* terrain :
-         {static_cast<IDiggableTerrain*>(GameObject::Find<EggTerrainSync>()),
-          static_cast<IDiggableTerrain*>(TunnelTerrain::Instance())})
+    for (IDiggableTerrain* terrain : {static_cast<IDiggableTerrain*>(GameObject::Find<EggTerrainSync>()),
+                                      static_cast<IDiggableTerrain*>(TunnelTerrain::Instance())})
         if (terrain)
             terrain->ServerExplode(centre, terrainDamageWeight, terrainDamageRadius, maxPickupVolume,
                                    breakableTerrainTypes, _creditSteamId);
@@ -91,8 +90,9 @@ bool Dynamite::IsInSight(Vector3 from, Vector3 to, const ScaffoldBoltVisual* bol
     Vector3 way = to - from;
     float distance = way.Length();
     if (distance < Start) return true;
+    way /= distance;
     RaycastHit hits[16];
-    size_t count = Physics::RaycastAll(from + way / distance * Start, way, hits, distance - Start, Walls(),
+    size_t count = Physics::RaycastAll(from + way * Start, way, hits, distance - Start, Walls(),
                                        Physics::Triggers::Ignore);
     const auto* piece = bolt ? bolt->gameObject.GetInParents<ScaffoldVisual>() : nullptr;
     return std::all_of(hits, hits + count, [&](const RaycastHit& hit) {
@@ -106,8 +106,8 @@ void Dynamite::ShowRefusedTip(Vector3 centre) {
     if (!player || !player->Owner() || breakableTerrainTypes.empty()) return;
     auto refusal = [&](const RaycastHit& hit) {
         const TerrainType* type = TerrainDigging::StruckType(hit);
-        bool breaks = std::ranges::any_of(breakableTerrainTypes,
-                                          [&](const auto& each) { return each.get() == type; });
+        bool breaks =
+            std::ranges::any_of(breakableTerrainTypes, [&](const auto& each) { return each.get() == type; });
         return type && !breaks ? type->refusedTip : "";
     };
     for (int x = -1; x <= 1; ++x)
@@ -208,7 +208,8 @@ void Dynamite::OnHasExplodedChanged() {
     if (!explosionObject) return;
     explosionObject->transform.SetRotation({});
     explosionObject->SetActive(true);
-    if (flash) StartTween(gameObject, flash->intensity, 0, 0.5f, [this](float left) { flash->intensity = left; });
+    if (flash)
+        StartTween(gameObject, flash->intensity, 0, 0.5f, [this](float left) { flash->intensity = left; });
 }
 
 void Dynamite::RpcPlayShake(Vector3 centre) {

@@ -1,5 +1,5 @@
-// In flight, a stick looks ahead for players, who are hit at their bodies. On everything else it sticks when physics
-// says that it has hit. Every peer then holds it there by itself.
+// In flight, a stick looks ahead for players, who are hit at their bodies. On everything else it sticks when
+// physics says that it has hit. Every peer then holds it there by itself.
 #include "engine/base/Log.h"
 #include "engine/data/Format.h"
 #include "engine/objects/GameObject.h"
@@ -75,9 +75,8 @@ void Dynamite::StickToPlayerAhead() {
     bool hits = ThrownAttach::Sweep(*this, PlayerToPass(), _lastPosition, direction, way.Length() + Radius,
                                     Radius, Sticks(), hit);
     if (!hits || !hit.collider->gameObject.GetInParents<Player>()) return;
-    SurfaceAttachment place = ThrownAttach::Resolve(hit, _lastPosition, direction, Bodies(),
-                                                    BodyProbeDistance, BodyProbeRadius);
-    StickTo(place, place.point + place.normal * Radius);
+    StickTo(
+        ThrownAttach::Resolve(hit, _lastPosition, direction, Bodies(), BodyProbeDistance, BodyProbeRadius));
 }
 
 void Dynamite::OnContactBegin(const Contact& contact) {
@@ -90,14 +89,16 @@ void Dynamite::OnContactBegin(const Contact& contact) {
     if (!sticks) return;
     const ContactPoint& first = contact.points[0];
     Vector3 direction = _lastVelocity.SqrLength() > 1e-6f ? _lastVelocity.Normalized() : -first.normal;
-    RaycastHit hit{.collider = &contact.other, .point = first.point, .normal = first.normal, .distance = 0.5f};
+    RaycastHit hit{
+        .collider = &contact.other, .point = first.point, .normal = first.normal, .distance = 0.5f};
     if (Dot(hit.normal, direction) > 0) hit.normal = -hit.normal;
     StickTo(ThrownAttach::Resolve(hit, first.point - direction * hit.distance, direction, Bodies(),
-                                  BodyProbeDistance, BodyProbeRadius),
-            transform.Position());
+                                  BodyProbeDistance, BodyProbeRadius));
 }
 
-void Dynamite::StickTo(const SurfaceAttachment& place, Vector3 position) {
+void Dynamite::StickTo(const SurfaceAttachment& place) {
+    bool isOnBody = place.boneIndex >= 0;
+    Vector3 position = isOnBody ? place.point + place.normal * Radius : transform.Position();
     ItemPose frame;
     if (place.follow) frame = {place.follow->Position(), place.follow->Rotation()};
     Quaternion back = frame.rotation.Inverse();
@@ -202,7 +203,7 @@ HeldItem::SaveData Dynamite::GetItemSaveData() const {
     SaveData data = Super::GetItemSaveData();
     if (!_stick->stuck || _stick->boneIndex >= 0) return data;
     const Transform* part = _followed ? &_followed->transform : nullptr;
-    Vector3 contact = part                      ? part->Position() + part->Rotation() * _stick->localContact
+    Vector3 contact = part                       ? part->Position() + part->Rotation() * _stick->localContact
                       : _stick->targetNetId == 0 ? _stick->localContact
                                                  : transform.Position();
     data["stuck"] = "1";

@@ -11,6 +11,9 @@
 #include "game/items/PlayerItemHolder.h"
 #include "game/player/Player.h"
 #include "game/player/testing/TakePicture.h"
+#include "game/scaffold/ScaffoldBoltVisual.h"
+#include "game/scaffold/ScaffoldManager.h"
+#include "game/scaffold/ScaffoldSync.h"
 #include "game/shell/EggShellManager.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/tools/Dynamite.h"
@@ -20,7 +23,8 @@
 namespace {
 struct Thrown {
     PlayerCrew crew{1};
-    PlayingMember &host = crew.Host(), &thrower = crew.Join({.delay = 0.08, .loss = 0.05}), &friendly = crew.Join();
+    PlayingMember &host = crew.Host(), &thrower = crew.Join({.delay = 0.08, .loss = 0.05}),
+                  &friendly = crew.Join();
 
     Thrown() {
         crew.RunUntil([&] { return thrower.InWorld() && friendly.InWorld(); }, 60);
@@ -40,7 +44,8 @@ struct Thrown {
         uint32_t id = host.Do([&] {
             GameObject& item = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Dynamite"), {0, 3, -14}, {});
             NetworkServer::Spawn(item);
-            NetworkServer::Find(player)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(item.Get<HeldItem>());
+            NetworkServer::Find(player)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(
+                item.Get<HeldItem>());
             return item.Get<HeldItem>()->NetId();
         });
         crew.Run(1);
@@ -80,7 +85,8 @@ TEST_CASE("thrown dynamite sticks to the egg, and its blast opens shell and fles
     for (PlayingMember* member : {&at.host, &at.thrower, &at.friendly}) {
         Dynamite* stick = Thrown::Find(*member, id);
         CHECK(stick->IsStuck());
-        CHECK(Distance(stick->transform.Position(), Thrown::Find(at.host, id)->transform.Position()) < 0.001f);
+        CHECK(Distance(stick->transform.Position(), Thrown::Find(at.host, id)->transform.Position()) <
+              0.001f);
     }
     TakePicture(at.crew, at.friendly, "dynamite-stuck");
     at.crew.RunUntil([&] { return Thrown::Find(at.host, id)->HasExploded(); }, 5);
@@ -122,7 +128,8 @@ TEST_CASE("dynamite rides on the back of whom it hit, and comes off when it is t
         return Thrown::Find(member, id)->transform.Position() - body;
     };
     Vector3 before = fromHost(at.thrower);
-    CHECK(before.Length() < 2);
+    CHECK(before.y > 0.5f);
+    CHECK(Vector2{before.x, before.z}.Length() < 0.28f); // on the coat, not on the capsule round it
     CHECK(Thrown::Find(at.thrower, id)->IsStuck());
     at.host.Hold(Key::W);
     at.crew.Run(1);
@@ -141,9 +148,17 @@ TEST_CASE("dynamite rides on the back of whom it hit, and comes off when it is t
         CHECK(!Thrown::Find(*member, id)->IsStuck());
         CHECK(Thrown::Find(*member, id)->holder);
     }
+
+    // Who keeps it in the hands is sorry.
+    at.host.Do([&] { Thrown::Find(at.host, id)->Ignite(0); });
+    at.crew.RunUntil([&] { return Thrown::Find(at.thrower, id)->HasExploded(); }, 7);
+    at.crew.Run(0.3);
+    CHECK(at.friendly.Do([] { return Player::Local()->IsRagdolled(); }));
+    for (PlayingMember* member : {&at.host, &at.thrower, &at.friendly})
+        CHECK(!Thrown::Find(*member, id)->holder);
 }
 
-TEST_CASE("saved dynamite still sticks to its wall, falls with it, and one stick lights the next") {
+TEST_CASE("saved dynamite still sticks to its wall, falls with it, loosens bolts, and lights the next") {
     PlayerCrew crew(1);
     auto& host = crew.Host();
     auto make = [&](Vector3 place) {
@@ -153,29 +168,37 @@ TEST_CASE("saved dynamite still sticks to its wall, falls with it, and one stick
             return Ref(*item.Get<Dynamite>());
         });
     };
+    Vector3 pole = host.Do([] {
+        CHECK(GameObject::Find<ScaffoldSync>()->ServerPlacePreBuilt(PieceType::Pole, {11, 0, 7}, 0, nullptr));
+        return ScaffoldManager::Instance()->Grid().CellToWorld({11, 0, 7});
+    });
+    Vector3 place = pole + Vector3{0, 2, -0.5f}, onWall = place + Vector3{0, 0, 0.05f};
     GameObject& wall = host.Do([&] {
         GameObject& made = GameObject::Create("Wall");
-        made.transform.SetPosition({0, 2, -14});
-        made.Add<BoxCollider>().SetBox({}, {2, 2, 0.2f});
+        made.transform.SetPosition(onWall);
+        made.Add<BoxCollider>().SetBox({0, 0, 0.1f}, {2, 2, 0.2f});
         return std::ref(made);
     });
-    Vector3 place{0, 2, -14.15f};
-    Ref<Dynamite> stick = make(place), other = make({0.5f, 0.2f, -15});
+    Ref<Dynamite> stick = make(place), other = make(pole + Vector3{2, 0.2f, 0});
+    std::string contact = fmt::format("{},{},{}", onWall.x, onWall.y, onWall.z);
     HeldItem::SaveData saved = host.Do([&] {
-        stick->ApplyItemSaveData({{"stuck", "1"}, {"stuckContact", "0,2,-14.1"}});
+        stick->ApplyItemSaveData({{"stuck", "1"}, {"stuckContact", contact}});
         return stick->GetItemSaveData();
     });
     CHECK(saved["stuck"] == "1");
-    CHECK(saved["stuckContact"] == "0,2,-14.1");
+    CHECK(saved["stuckContact"] == contact);
     crew.Run(11);
     CHECK(Distance(stick->transform.Position(), place) < 0.001f);
     host.Do([&] { Destroy(wall); });
     crew.Run(1.5);
     CHECK(!stick->IsStuck());
-    CHECK(stick->transform.Position().y < 0.5f);
+    CHECK(stick->transform.Position().y < pole.y + 0.5f);
 
+    const ScaffoldBoltVisual* bolt = host.Do([] { return ScaffoldBoltVisual::Active().back(); });
+    CHECK(bolt->Tightness() == 1);
     host.Do([&] { stick->Ignite(0); });
     crew.RunUntil([&] { return stick->HasExploded(); }, 6);
+    CHECK(bolt->Tightness() < 0.8f);
     CHECK(other->IsLit());
     CHECK(!stick->SavePersisted());
     crew.RunUntil([&] { return other->HasExploded(); }, 6);

@@ -12,13 +12,14 @@
 #include "game/tools/ToolStrike.h"
 
 COMPONENT_CLASS(PowerTool) {
-    FIELDS(strikeRate, strikesPerHit, spinUpTime, spinDownTime, strikePoint, strikeReach, hitProfiles, runOffset,
-           runRotation, shakePosition, shakeRotation, airShakeMagnitude, contactShakeMagnitude, startSound,
-           idleLoopSound, strikeLoopSound, spinUpPitch, contactPitch);
+    FIELDS(strikeRate, strikesPerHit, spinUpTime, spinDownTime, strikePoint, strikeReach, hitProfiles,
+           runOffset, runRotation, shakePosition, shakeRotation, airShakeMagnitude, contactShakeMagnitude,
+           startSound, idleLoopSound, strikeLoopSound, spinUpPitch, contactPitch);
     COMMAND(CmdSetRunning);
 }
 
 static constexpr float HitRadius = 0.05f;
+static constexpr float StrikeVolume = 0.4f; // of one, as many are heard at once
 
 void PowerTool::Awake() {
     Super::Awake();
@@ -104,7 +105,7 @@ void PowerTool::Strike() {
             hitProfiles->Resolve(ToolStrike::ResolveImpactSurface(hit, PredictWork(hit)));
         if (HitEffectsManager* effects = HitEffectsManager::Instance())
             effects->PlayProfile(profile, hit.point, hit.normal);
-        if (profile) SoundFX::PlayAt(profile->sound, hit.point);
+        if (profile) SoundFX::PlayAt(profile->sound, hit.point, 1, StrikeVolume);
     }
     if (!IsOwner()) return;
     _touches = TryAimHit(hit);

@@ -1,4 +1,5 @@
-// The base of tools with a motor. While its button is held it runs: it shakes, hums, and strikes many times a second.
+// The base of tools with a motor. While its button is held it runs: it shakes, hums, and strikes many times a
+// second.
 //
 //     class Drill : public PowerTool {
 //         COMPONENT(Drill, PowerTool);
@@ -8,8 +9,8 @@
 //         void AnimateMechanism(float spin, float strikePhase) override;
 //     };
 //
-// Each peer strikes by itself, for eye and ear. Only the holder's does work, once every few strikes, where the holder
-// looks.
+// Each peer strikes by itself, for eye and ear. Only the holder's does work, once every few strikes, where the
+// holder looks.
 //
 //     PowerTool.cpp        running, striking, working
 //     PowerTool_Feel.cpp   what it sounds like, and how it pulls at the hands

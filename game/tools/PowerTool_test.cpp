@@ -1,13 +1,12 @@
 // Tools with a motor, in the hands of a member of somebody else's session.
+#include "game/deposits/FreedDeposit.h"
+#include "game/deposits/TerrainDepositType.h"
+#include "game/pickups/ResourcePickup.h"
 #include "game/player/testing/TakePicture.h"
-#include "game/shell/EggShellChunk.h"
 #include "game/shell/EggShellManager.h"
-#include "game/shell/EggShellSync.h"
-#include "game/shell/PeeledChunk.h"
+#include "game/tools/Dynamite.h"
 #include "game/tools/PowerTool.h"
 #include "game/tools/testing/AtTheEgg.h"
-
-#include "engine/physics/Collider.h"
 
 #include <doctest/doctest.h>
 
@@ -16,14 +15,15 @@ void Film(AtTheEgg<PowerTool>& at, const std::string& name) {
     Vector3 place = at.worker.Body()->WorldPosition();
     for (int i = 0; i < 3; ++i) {
         at.crew.Run(0.05);
-        TakePicture(at.crew, at.host, fmt::format("{}-friend-{}", name, i), place + Vector3{-1.6f, 1.5f, -0.9f},
-                    at.target + Vector3{0, -0.9f, -0.4f});
+        TakePicture(at.crew, at.host, fmt::format("{}-friend-{}", name, i),
+                    place + Vector3{-1.6f, 1.5f, -0.9f}, at.target + Vector3{0, -0.9f, -0.4f});
         TakePicture(at.crew, at.worker, fmt::format("{}-own-{}", name, i));
     }
 }
 }
 
-TEST_CASE("a jackhammer splits shell and pulls it off as long as the button is held, and the others see it run") {
+TEST_CASE(
+    "a jackhammer splits shell and pulls it off as long as the button is held, and the others see it run") {
     AtTheEgg<PowerTool> at("Jackhammer", 1);
     auto chunks = [&] {
         return at.host.Do([] {
@@ -55,22 +55,34 @@ TEST_CASE("a chainsaw cuts flesh, and nothing else") {
     at.crew.Run(2);
     CHECK(at.Tool(at.host).Durability() == durability);
     at.worker.HoldButton("leftButton", false);
-    at.host.Do([&] {
-        RaycastHit hit;
-        REQUIRE(Physics::Raycast(at.target - Vector3{0, 0, 1}, {0, 0, 1}, hit, 2));
-        int chunk = hit.collider->gameObject.Get<EggShellChunk>()->ChunkId();
-        GameObject::Find<EggShellSync>()->RequestHitChunk(chunk, 100);
-    });
-    at.crew.Run(0.5);
-    at.host.Do([&] {
-        std::vector<int> loose;
-        GameObject::Find<EggShellManager>()->CollectPeelableChunkIds(loose);
-        for (int chunk : loose) GameObject::Find<EggShellSync>()->RequestPeelHit(chunk, 1000, nullptr);
-        for (PeeledChunk* piece : GameObject::FindAll<PeeledChunk>()) Destroy(piece->gameObject);
-    });
+    OpenTheEgg(at.crew, at.host);
     at.crew.Run(1);
     at.worker.HoldButton();
     at.crew.Run(3);
     CHECK(at.Tool(at.host).Durability() < durability - 2);
     Film(at, "chainsaw");
+}
+
+TEST_CASE("a jackhammer breaks geodes, and dynamite all of one at once") {
+    AtTheEgg<PowerTool> at("Jackhammer");
+    constexpr Vector3 Place{0, 0.4f, -14};
+    auto gold = [&] { return at.host.Do([] { return GameObject::FindAll<ResourcePickup>().size(); }); };
+    Ref<FreedDeposit> geode = at.host.Do([&] {
+        auto kind = Assets::Load<TerrainDepositType>("Deposits/Geode");
+        return Ref<FreedDeposit>(FreedDeposit::ServerSpawnLoose(kind.get(), Place, {}, {}, 0));
+    });
+    at.worker.Stand(Place + Vector3{0, -0.4f, -1}, Place);
+    at.crew.Run(0.6);
+    at.worker.HoldButton();
+    at.crew.RunUntil([&] { return gold() > 0; }, 5);
+    at.worker.HoldButton("leftButton", false);
+
+    at.worker.Stand(Place + Vector3{0, -0.4f, -7}, Place);
+    at.host.Do([&] {
+        GameObject& stick =
+            Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Dynamite"), Place + Vector3{0.7f, 0, 0}, {});
+        NetworkServer::Spawn(stick);
+        stick.Get<Dynamite>()->Ignite(0);
+    });
+    at.crew.RunUntil([&] { return !geode; }, 7);
 }

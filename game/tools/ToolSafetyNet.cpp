@@ -77,7 +77,8 @@ void ToolSafetyNet::ServerDispenseKit(const Loadout& missing, int64_t cost) {
     _dispensed = true;
     for (const auto& tool : missing.tools) dispenser->ServerDispense(tool->spawnPrefab.Get(), {}, true);
     if (PADirector* announcer = PADirector::Instance()) announcer->ServerAnnounce(announcement);
-    LogInfo("[ToolSafetyNet] softlock detected, no working loadout and richest player can't afford {}c for '{}', "
-            "dispensed {}",
-            cost, missing.label, missing.tools.size());
+    LogInfo(
+        "[ToolSafetyNet] softlock detected, no working loadout and richest player can't afford {}c for '{}', "
+        "dispensed {}",
+        cost, missing.label, missing.tools.size());
 }

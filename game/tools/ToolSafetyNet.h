@@ -1,5 +1,5 @@
-// Keeps a crew from being stranded. While there is no set of tools with which it can earn, the shop opens ahead of its
-// order; and who could not even pay for the cheapest set gets what is missing from the dispenser, once.
+// Keeps a crew from being stranded. While there is no set of tools with which it can earn, the shop opens ahead
+// of its order; and who could not even pay for the cheapest set gets what is missing from the dispenser, once.
 #pragma once
 
 #include "engine/objects/Component.h"

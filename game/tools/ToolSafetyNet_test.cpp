@@ -17,11 +17,14 @@ TEST_CASE("a crew without a bucket finds the shop open, and gets one when nobody
         host.Do([&] {
             const PlayerController& player = *host.Player();
             int balance = FinanceManager::GetAccount(player.steamId)->balance;
-            if (balance > left) FinanceManager::Debit(player.steamId, balance - left, "", "Reason_Shop_Purchase");
-            if (balance < left) FinanceManager::Credit(player.steamId, left - balance, "", "Reason_Shop_Purchase");
+            if (balance > left)
+                FinanceManager::Debit(player.steamId, balance - left, "", "Reason_Shop_Purchase");
+            if (balance < left)
+                FinanceManager::Credit(player.steamId, left - balance, "", "Reason_Shop_Purchase");
         });
     };
-    host.Do([&] { DailyTaskManager::Instance()->OnHardshipUnlock.AddStatic(&opened, [&](auto&) { ++opened; }); });
+    host.Do(
+        [&] { DailyTaskManager::Instance()->OnHardshipUnlock.AddStatic(&opened, [&](auto&) { ++opened; }); });
     spend(0);
     crew.Run(15);
     CHECK(opened == 0);

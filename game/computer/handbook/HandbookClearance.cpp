@@ -21,7 +21,9 @@ void HandbookClearance::Awake() {
     *s_instance = this;
 }
 
-std::string HandbookClearance::LayerId(ResourceType layer) { return std::string("layer:") + TypeOf<ResourceType>().Names()[size_t(layer)]; }
+std::string HandbookClearance::LayerId(ResourceType layer) {
+    return std::string("layer:") + TypeOf<ResourceType>().Names()[size_t(layer)];
+}
 
 // What the crew lives through
 

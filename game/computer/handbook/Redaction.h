@@ -24,7 +24,11 @@ class RedactedText : public Redaction {
     COMPONENT(RedactedText, Redaction);
 
 protected:
+    void Awake() override;
     void LateUpdate() override;
+
+private:
+    std::string _open; // the bar's tag
 };
 
 // Another picture hangs there.

@@ -1,21 +1,23 @@
 #include "game/player/body/PlayerCharacterModel.h"
 
-#include "engine/base/Log.h"
+#include "engine/data/Unicode.h"
 #include "engine/objects/GameObject.h"
 #include "engine/render/Renderer.h"
+#include "engine/ui/canvas/UiText.h"
 #include "game/player/PlayerController.h"
 #include "game/player/body/CoatColors.h"
 #include "game/player/body/JerseyTextBaker.h"
 #include "game/player/body/PlayerFootIK.h"
 #include "game/player/body/PlayerHandIK.h"
 #include "game/player/body/PlayerLadderLimbs.h"
+#include "game/services/SteamAvatarLoader.h"
 #include "game/services/TimelapseRender.h"
-#include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(PlayerCharacterModel) {
-    FIELDS(motorTransform, bodyRenderers, coatRenderer, accessories, firstPersonMaterial, thirdPersonMaterial,
-           eyeOffset, moveDampTime, moveStopDampTime, speedDampTime, verticalSpeedDampTime,
-           lowerBodyTurnSpeed, lowerBodyTurnThreshold, ladderLowerBodyLimit, standLook, climbLook);
+    FIELDS(motorTransform, bodyRenderers, coatRenderer, nameTag, accessories, firstPersonMaterial,
+           thirdPersonMaterial, eyeOffset, moveDampTime, moveStopDampTime, speedDampTime,
+           verticalSpeedDampTime, lowerBodyTurnSpeed, lowerBodyTurnThreshold, ladderLowerBodyLimit, standLook,
+           climbLook);
     type.Requires<PlayerLookIK>();
     type.Requires<PlayerLadderLimbs>();
 }
@@ -233,23 +235,35 @@ void PlayerCharacterModel::InitNameTexture(PlayerController& controller) {
     LeaveController();
     _controller = controller;
     controller.SteamNameChanged.Add(this, [this] { ApplyNameTexture(); });
-    NOT_BUILT("players' pictures on their backs");
+    controller.SteamIdChanged.Add(this, [this] { RequestAvatar(); });
+    RequestAvatar();
+}
+
+void PlayerCharacterModel::RequestAvatar() {
+    _avatar = nullptr;
     ApplyNameTexture();
+    uint64_t id = _controller->steamId;
+    SteamAvatarLoader::Request(id, [self = Ref(*this), id](const std::shared_ptr<Texture>& avatar) {
+        if (!avatar || !self || !self->_controller || self->_controller->steamId != id) return;
+        self->_avatar = avatar;
+        self->ApplyNameTexture();
+    });
 }
 
 void PlayerCharacterModel::LeaveController() {
-    if (_controller) _controller->SteamNameChanged.Remove(this);
+    if (!_controller) return;
+    _controller->SteamNameChanged.Remove(this);
+    _controller->SteamIdChanged.Remove(this);
 }
 
 void PlayerCharacterModel::OnDestroy() { LeaveController(); }
 
 void PlayerCharacterModel::ApplyNameTexture() {
+    if (!_controller) return;
+    std::string name = _controller->DisplayName();
+    if (nameTag) nameTag->text = UpperCase(name);
     JerseyTextBaker* baker = JerseyTextBaker::Instance();
-    if (!_controller || !baker) return;
-    int number = _controller->index + 1;
-    std::string name = _controller->steamName;
-    if (name.empty()) name = LocalizationManager::Get("Player_DefaultName", {number});
-    std::shared_ptr<Texture> texture = baker->Bake(number, name, nullptr);
+    std::shared_ptr<Texture> texture = baker ? baker->Bake(_controller->index + 1, name, _avatar) : nullptr;
     if (!texture) return;
     for (const auto& renderer : bodyRenderers)
         if (renderer) renderer->Overrides().Set("_NameTex", texture);

@@ -17,6 +17,7 @@ class PlayerFootIK;
 class PlayerHandIK;
 class PlayerLadderLimbs;
 class Renderer;
+class UiText;
 
 class PlayerCharacterModel : public Component {
     COMPONENT(PlayerCharacterModel, Component);
@@ -25,6 +26,7 @@ public:
     Ref<GameObject> motorTransform; // of the capsule
     std::vector<Ref<Renderer>> bodyRenderers;
     Ref<Renderer> coatRenderer;
+    Ref<UiText> nameTag;                      // sewn onto the coat
     std::vector<Ref<GameObject>> accessories; // only others see them
     std::shared_ptr<Material> firstPersonMaterial, thirdPersonMaterial;
 
@@ -76,6 +78,7 @@ private:
     float VerticalSpeed();
     void PlaceFeet();
     void Dress();
+    void RequestAvatar();
     void ApplyNameTexture();
     void LeaveController();
 
@@ -104,4 +107,5 @@ private:
     bool _sittingPose = false, _stationAllowsFootIK = false;
 
     Ref<PlayerController> _controller; // whose name and coat it wears
+    std::shared_ptr<Texture> _avatar;  // on the back, with the name
 };

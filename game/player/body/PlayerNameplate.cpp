@@ -11,7 +11,6 @@
 #include "game/player/PlayerController.h"
 #include "game/player/voice/PlayerVoiceChat.h"
 #include "game/services/TimelapseRender.h"
-#include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(PlayerNameplate) {
     FIELDS(followTarget, worldOffset, nameText, speakingIcon, fadeSpeed, fullDistance, maxDistance);
@@ -43,9 +42,7 @@ void PlayerNameplate::Init(Player& player) {
 }
 
 void PlayerNameplate::ApplyName() {
-    std::string name = _controller->steamName;
-    if (name.empty()) name = LocalizationManager::Get("Player_DefaultName", {_controller->index + 1});
-    nameText->text = ToUtf8(ToUtf32(name).substr(0, MostCharacters));
+    nameText->text = ToUtf8(ToUtf32(_controller->DisplayName()).substr(0, MostCharacters));
 }
 
 void PlayerNameplate::Show(float alpha) {

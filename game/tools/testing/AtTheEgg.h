@@ -6,6 +6,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "game/items/HeldItem.h"
 #include "game/items/NetworkItemSync.h"
@@ -13,6 +14,29 @@
 #include "game/player/Player.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/session/JoinSync.h"
+#include "game/shell/EggShellChunk.h"
+#include "game/shell/EggShellManager.h"
+#include "game/shell/EggShellSync.h"
+#include "game/shell/PeeledChunk.h"
+
+// Takes a piece of shell off the egg, and away, where tools would hit it. Tells where.
+inline Vector3 OpenTheEgg(CrewBase& crew, PlayingMember& host) {
+    Vector3 place = host.Do([] {
+        RaycastHit hit;
+        Physics::Raycast({0, 0.8f, -9}, {0, 0, 1}, hit, 9);
+        int chunk = hit.collider->gameObject.Get<EggShellChunk>()->ChunkId();
+        GameObject::Find<EggShellSync>()->RequestHitChunk(chunk, 100);
+        return hit.point;
+    });
+    crew.Run(0.5);
+    host.Do([] {
+        std::vector<int> loose;
+        GameObject::Find<EggShellManager>()->CollectPeelableChunkIds(loose);
+        for (int chunk : loose) GameObject::Find<EggShellSync>()->RequestPeelHit(chunk, 1000, nullptr);
+        for (PeeledChunk* piece : GameObject::FindAll<PeeledChunk>()) Destroy(piece->gameObject);
+    });
+    return place;
+}
 
 template <class Kind>
 struct AtTheEgg {
@@ -49,7 +73,5 @@ struct AtTheEgg {
         return member.Do(
             [&] { return std::ref(*NetworkClient::Find(id)->gameObject.Get<NetworkItemSync>()); });
     }
-    Kind& Tool(PlayingMember& member) {
-        return static_cast<Kind&>(*Hands(member).itemHolder->CurrentItem());
-    }
+    Kind& Tool(PlayingMember& member) { return static_cast<Kind&>(*Hands(member).itemHolder->CurrentItem()); }
 };

@@ -1,0 +1,39 @@
+// Lets the letters of a text wave or tremble, and replaces it by another one letter after letter. It runs on real
+// time.
+#pragma once
+
+#include "engine/objects/Routine.h"
+#include "engine/ui/canvas/UiText.h"
+
+class AnimatedText : public Component {
+    COMPONENT(AnimatedText, Component);
+
+public:
+    AnimatedText();
+
+    enum AnimationType : uint8_t {
+        None,
+        Wavy,
+        WavyCharacter,
+        Shake
+    }; // wavy letters bend, or move as a whole
+    AnimationType type = None;
+    float waveSpeed = 2, waveFrequency = 0.01f, waveHeight = 20; // radians, by unit or by character; units
+    float shakePositionIntensity = 10, shakeRotationIntensity = 5, shakeSpeed = 20; // units; degrees
+
+    // The old letters shrink away, then the new ones grow. A letter takes half of `duration` for each.
+    void TransitionText(std::string text, float duration, float charDelay);
+
+protected:
+    void Update() override;
+
+private:
+    Routine Transition(std::string text, float duration, float charDelay);
+    Routine Pop(bool in, float duration, float charDelay);
+    void MoveLetters();
+
+    UiText& _text;
+    std::function<float(int character)> _size; // of each letter, while they pop
+    RoutineHandle _transition;
+};
+ENUM(AnimatedText::AnimationType);

@@ -1,0 +1,20 @@
+// Whoever presses it is heard all over the hall, and sounds like it.
+#pragma once
+
+#include "game/tools/PressedItem.h"
+
+struct VoiceEffectProfile;
+
+class Megaphone : public PressedItem {
+    COMPONENT(Megaphone, PressedItem);
+
+public:
+    void GetActionPrompts(std::vector<std::string>& prompts) const override;
+
+protected:
+    void OnTurned(bool on) override;
+
+private:
+    std::shared_ptr<VoiceEffectProfile> megaphoneEffect;
+    float megaphoneMaxDistance = 60;
+};
