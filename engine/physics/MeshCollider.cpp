@@ -25,13 +25,16 @@ void MeshCollider::SetConvex(bool convex) {
 void MeshCollider::Install() {
     _waiting = false;
     _cooked = MeshShape::Cook(_mesh, _convex);
+    if (!_cooked) return Simulation::Current().Remove(*this);
     ShapeChanged();
+    if (IsActive()) Simulation::Current().Add(*this);
 }
 
-// The first mesh comes with the object; nothing has to wait for it.
+// The first mesh comes with the object; nothing has to wait for it. Who has none yet stays away: thousands of them
+// at one point would spoil the tree.
 void MeshCollider::OnEnable() {
     if (!_cooked && !_waiting) _cooked = MeshShape::Cook(_mesh, _convex);
-    Collider::OnEnable();
+    if (_cooked) Collider::OnEnable();
 }
 
 Shape MeshCollider::ShapeAt(Vector3 position, Quaternion rotation, Vector3 scale) const {
