@@ -1,8 +1,10 @@
 // Computers and the apps on them. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
 #include "engine/net/NetworkServer.h"
+#include "engine/render/Light.h"
 #include "engine/ui/controls/Button.h"
 #include "engine/ui/controls/InputField.h"
 #include "game/computer/EfficiencyDisplayApp.h"
+#include "game/computer/TerminalAlarm.h"
 #include "game/computer/testing/Desk.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/player/Player.h"
@@ -76,6 +78,21 @@ TEST_CASE("who sits at a computer uses it like a mouse and a keyboard, and the o
     CHECK_FALSE(guest.Do([&] { return field.IsSelected(); }));
 }
 
+TEST_CASE("whoever joins finds the others at their computers") {
+    PlayerCrew crew(2);
+    Desk desk(crew, "crew-screen"), console(crew, "console-terminal");
+    desk.SignIn(crew[1]);
+    desk.SitDown(crew[1]);
+    console.SitDown(crew.Host());
+    PlayingMember& late = crew.Join({.delay = 0.08, .loss = 0.05});
+    crew.RunUntil([&] { return late.InWorld(); }, 30);
+    crew.Run(1);
+    CHECK(late.Do([&] { return late.Body(1)->CurrentStation() == &desk.Station(late); }));
+    CHECK(late.Do([&] { return late.Body(0)->CurrentStation() == &console.Station(late); }));
+    CHECK(late.Do([&] { return desk.Station(late).IsBadgeInserted(); }));
+    CHECK(desk.On<EfficiencyDisplayApp>(late));
+}
+
 TEST_CASE("an app is solved once, given up by its user alone, used anew, and closed on all peers") {
     PlayerCrew crew(3);
     PlayingMember &host = crew.Host(), &guest = crew[1], &other = crew[2];
@@ -125,12 +142,37 @@ TEST_CASE("an app is solved once, given up by its user alone, used anew, and clo
     CHECK(solved == 1);
     CHECK(cancelled == 1);
     CHECK(puzzles() == 1);
+    crew.Run(0.5);
+    std::string busiest = other.Do([&]() -> std::string {
+        for (UiText* text : desk.On<ComputerApp>(other)->gameObject.GetAllInChildren<UiText>())
+            if (text->gameObject.name == "Name") return text->text->c_str();
+        return "";
+    });
+    CHECK(busiest == guest.Do([&] { return guest.Player()->DisplayName(); }));
     CHECK(desk.On<ComputerApp>(guest)->Difficulty() == 2);
 
     host.Do([&] { desk.Station(host).CloseApp(app); });
     crew.Run(1);
     CHECK_FALSE(desk.On<ComputerApp>(host));
     CHECK_FALSE(desk.On<ComputerApp>(guest));
+}
+
+TEST_CASE("an alarm lamp takes a moment to light up and to go out") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    auto& lamp = host.Do([]() -> TerminalAlarm& { return *GameObject::Find<TerminalAlarm>(); });
+    auto shines = [&] {
+        return host.Do([&] { return lamp.gameObject.GetInChildren<Light>()->IsEnabled(); });
+    };
+    CHECK_FALSE(shines());
+    lamp.SetLit(true);
+    crew.Run(0.3);
+    CHECK(shines());
+    lamp.SetLit(false);
+    crew.Run(0.5);
+    CHECK(shines());
+    crew.Run(0.2);
+    CHECK_FALSE(shines());
 }
 
 TEST_CASE("puzzles are dealt by turns, and make shopping cheaper") {

@@ -19,13 +19,11 @@ COMPONENT_CLASS(DangerApp) {
     FIELDS(maxViewDistance, inspectText, threatText, threatFill, threatGradient, hazardAlarm);
 }
 
-void DangerApp::Start() {
-    NOT_BUILT("hazards, warnings, and the scanner's picture on the danger screen");
-    _egg = GameObject::Find<EggMeshGenerator>();
-}
+void DangerApp::Start() { NOT_BUILT("hazards, warnings, and the scanner's picture on the danger screen"); }
 
 void DangerApp::Update() {
     if (!IsScreenInView(inspectText->rect, maxViewDistance)) return;
+    if (!_egg) _egg = GameObject::Find<EggMeshGenerator>(); // it comes with the shift
     inspectText->text = InspectCrew();
     ShowThreat();
 }
@@ -36,8 +34,8 @@ std::string DangerApp::InspectCrew() const {
     std::sort(crew.begin(), crew.end(), [](Player* a, Player* b) { return a->NetId() < b->NetId(); });
     std::string text;
     for (const Player* player : crew) {
-        std::string name = player->playerController ? player->playerController->steamName.Get() : "";
-        if (name.empty()) name = LocalizationManager::Get("Danger_UnknownPlayer");
+        std::string name = player->playerController ? player->playerController->DisplayName()
+                                                    : LocalizationManager::Get("Danger_UnknownPlayer");
         text += ToUtf8(ToUtf32(name).substr(0, 16)) + ":\n";
         if (!_egg) continue;
         const Transform& egg = _egg->transform;

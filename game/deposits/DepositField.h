@@ -97,8 +97,8 @@ private:
     std::vector<Request> MakeRequests(size_t typeCount, Random& random) const;
     bool TrySample(const Request& request, int region, Random& random, Vector3& place, float& depth,
                    bool& volumeExists) const;
-    bool PlaceAtRandom(const Request& request, int region,
-                       Random& random); // false: no place suits the type at all
+    // False when no place at all suits the type.
+    bool PlaceAtRandom(const Request& request, int region, Random& random);
     void ReportShapeless(const TerrainDepositType& type);
 
     // States

@@ -5,15 +5,19 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "engine/physics/BoxCollider.h"
 #include "engine/render/MeshRenderer.h"
+#include "game/daycycle/DailyTaskManager.h"
 #include "game/deposits/BuriedTool.h"
 #include "game/deposits/Geode.h"
 #include "game/deposits/NestedEgg.h"
 #include "game/deposits/TerrainDepositManager.h"
+#include "game/deposits/YolkSpecimen.h"
 #include "game/items/NetworkItemSync.h"
 #include "game/pickups/GenericPickup.h"
 #include "game/player/Player.h"
 #include "game/player/testing/TakePicture.h"
+#include "game/terrain/EggTerrainSync.h"
 #include "game/tools/SwingItem.h"
 
 #include <doctest/doctest.h>
@@ -186,4 +190,87 @@ TEST_CASE("what saves keep of a deposit comes back, whichever build wrote it" *
             CHECK(lump.GetItemSaveData()["phase"] == "FreedPhysics");
         });
     }
+}
+
+TEST_CASE("the yolk counts strikes while the work order asks for them" * doctest::test_suite("freed")) {
+    PlayerCrew crew;
+    auto& host = crew.Host();
+    uint32_t yolk = Spawn(host, "Yolk").NetId();
+    auto strikeAt = [&](int step, int times) {
+        host.Do([&] {
+            DailyTaskManager::Instance()->LoadSaveData({.stepIndex = step});
+            for (int i = 0; i < times; ++i)
+                On<YolkSpecimen>(host, yolk)->RequestWobble(Vector3::Up(), Place, SwingToolKind::Shovel);
+        });
+        crew.Run(0.3);
+        return host.Do([] { return DailyTaskManager::Instance()->Progress(); });
+    };
+    constexpr int Shell = 0, Yolk = 10;
+    CHECK(strikeAt(Shell, 5) == 0);
+    CHECK(strikeAt(Yolk, 5) == 5);
+    strikeAt(Yolk, 20);
+    CHECK(On<YolkSpecimen>(host, yolk)); // what comes out of it is still to be made
+}
+
+TEST_CASE("a pickaxe knocks a nodule out of a cave's wall, and hands carry it off" *
+          doctest::test_suite("freed")) {
+    PlayerCrew crew(2);
+    auto &host = crew.Host(), &guest = crew[1];
+    TerrainDepositManager& egg = host.Do([] { return std::ref(*GameObject::Find<TerrainDepositManager>()); });
+    auto isReady = [](PlayingMember& member) {
+        return member.Do([] { return GameObject::Find<TerrainDepositManager>()->IsInitialized(); });
+    };
+    crew.RunUntil([&] { return isReady(host) && isReady(guest); }, 60);
+    // A cave beside one that lies not too deep, and a floor to stand on.
+    Vector3 nodule, cave;
+    int id = host.Do([&] {
+        const Deposit& deposit = *std::ranges::find_if(egg.Deposits(), [&](const Deposit& each) {
+            return egg.KindOf(each).name == "Nodule" && Abs(each.localPosition.y) < 1.5f &&
+                   each.localPosition.Length() > 3.4f;
+        });
+        Vector3 aside = Cross(Vector3::Up(), deposit.localPosition).Normalized();
+        nodule = egg.ToWorld(deposit);
+        cave = nodule + aside * 1.45f - Vector3::Up() * 0.5f;
+        GameObject::Find<EggTerrainSync>()->ServerCarve(
+            {{CarvePrimitiveType::Capsule, egg.transform.ToLocalPoint(cave), {}, {1.4f, 3.4f, 0}}}, 1);
+        return deposit.id;
+    });
+    for (PlayingMember* member : {&host, &guest}) {
+        member->Do([&] {
+            GameObject& floor = GameObject::Create("floor");
+            floor.transform.SetPosition(cave - Vector3::Up() * 1.2f);
+            floor.Add<BoxCollider>().SetBox({}, {3, 0.2f, 3});
+        });
+    }
+    crew.Run(0.5);
+    Give(host, guest, "Pickaxe");
+    guest.Stand(cave - Vector3::Up() * 1.05f, nodule);
+    crew.Run(1);
+    auto lump = [&](PlayingMember& member) {
+        return member.Do([&]() -> FreedDeposit* {
+            for (FreedDeposit* each : GameObject::FindAll<FreedDeposit>())
+                if (each->DepositId == id) return each;
+            return nullptr;
+        });
+    };
+    REQUIRE(lump(guest));
+    CHECK(lump(guest)->IsDormant());
+    TakePicture(crew, guest, "wall-0");
+    guest.HoldButton();
+    for (int i = 1; i < 9; ++i) {
+        crew.Run(0.12);
+        TakePicture(crew, guest, fmt::format("wall-{}", i));
+    }
+    guest.HoldButton("leftButton", false);
+    crew.Run(1);
+    CHECK(!lump(guest)->IsDormant());
+    CHECK(egg.Deposits()[size_t(id - TerrainDepositManager::IdOffset)].state == DepositState::Collected);
+    guest.Tap(Key::Digit2);
+    guest.LookAt(guest.Do([&] { return lump(guest)->transform.Position(); }));
+    crew.Run(0.7);
+    TakePicture(crew, guest, "wall-9");
+    guest.Tap(Key::E);
+    crew.Run(0.6);
+    TakePicture(crew, guest, "wall-10");
+    CHECK(HandsOf(guest, host).itemHolder->CurrentItem() == lump(host));
 }

@@ -22,7 +22,7 @@ public:
         RECORD(SpecialDeposit);
     };
 
-    DepositField::Settings settings; // for tunnels too
+    DepositField::Settings settings;
     std::vector<std::shared_ptr<TerrainDepositType>> depositTypes;
     std::vector<SpecialDeposit> specialDeposits; // with a place of their own
 

@@ -5,6 +5,7 @@
 #include "game/facility/BoardedDoor.h"
 #include "game/facility/SwingDoor.h"
 #include "game/save/SavePart.h"
+#include "game/save/SavedObjects.h"
 
 #include <algorithm>
 
@@ -13,7 +14,7 @@ DESCRIBE_RECORD(AllBoardedDoorsSaveData, doors)
 
 AllBoardedDoorsSaveData BoardedDoor::CollectSaveData() {
     AllBoardedDoorsSaveData data;
-    for (const BoardedDoor* door : GameObject::FindAll<BoardedDoor>()) {
+    for (const BoardedDoor* door : SavedObjects<BoardedDoor>()) {
         if (door->saveId.empty()) continue;
         BoardedDoorSaveData& record = data.doors.emplace_back(BoardedDoorSaveData{door->saveId, {}});
         for (size_t i = 0; i < door->_nails.size(); ++i) record.nailHits.push_back(door->Hits(int(i)));

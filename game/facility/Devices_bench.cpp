@@ -1,6 +1,8 @@
 #include "engine/objects/GameObject.h"
 #include "engine/testing/Bench.h"
 #include "game/computer/ComputerApp.h"
+#include "game/computer/DangerApp.h"
+#include "game/computer/handbook/Redaction.h"
 #include "game/facility/AlarmClock.h"
 #include "game/facility/BadgeReader.h"
 #include "game/facility/IdBadge.h"
@@ -49,11 +51,14 @@ void Devices(benchmark::State& state) {
             SwitchOff<AlarmClock>(), SwitchOff<BadgeReader>(), SwitchOff<IdBadge>(), SwitchOff<LabAlarm>();
             SwitchOff<QuartersRoom>(), SwitchOff<SplineCordDeformer>(), SwitchOff<SwingingCable>();
             SwitchOff<TetherRope>(), SwitchOff<Wardrobe>();
+            SwitchOff<RedactedText>(), SwitchOff<RedactedImage>(), SwitchOff<DangerApp>();
             for (auto* app : GameObject::FindAll<ComputerApp>()) app->gameObject.SetActive(false);
         });
         without = FrameOf(crew);
     }
     AimForAtMost(state, with - without, 0.2, "ms");
 }
-BENCHMARK(Devices)->Name("the facility's doors, readers, badges and computers in a host's idle frame")->Iterations(1);
+BENCHMARK(Devices)
+    ->Name("the facility's doors, readers, badges and computers in a host's idle frame")
+    ->Iterations(1);
 }

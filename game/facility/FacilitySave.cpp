@@ -4,6 +4,7 @@
 #include "game/facility/GarageTerminal.h"
 #include "game/facility/WhiteboardSync.h"
 #include "game/save/SavePart.h"
+#include "game/save/SavedObjects.h"
 
 namespace {
 struct AllWhiteboards {
@@ -26,7 +27,7 @@ void Hand(const Record& record, const std::string& id, const std::string& (Devic
 
 std::optional<AllWhiteboards> CaptureBoards() {
     AllWhiteboards all;
-    for (const WhiteboardSync* board : GameObject::FindAll<WhiteboardSync>())
+    for (const WhiteboardSync* board : SavedObjects<WhiteboardSync>())
         all.boards.push_back(board->GetSaveData());
     return all;
 }
@@ -38,7 +39,7 @@ void RestoreBoards(const AllWhiteboards* all) {
 
 std::optional<AllGarageTerminals> CaptureTerminals() {
     AllGarageTerminals all;
-    for (const GarageTerminal* terminal : GameObject::FindAll<GarageTerminal>())
+    for (const GarageTerminal* terminal : SavedObjects<GarageTerminal>())
         all.terminals.push_back(terminal->GetSaveData());
     return all;
 }

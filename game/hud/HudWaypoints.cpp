@@ -249,7 +249,9 @@ void HudWaypoints::Draw(const Waypoint& waypoint, Visual& visual, Vector3 place,
 
 void HudWaypoints::Paint(const Waypoint& waypoint, Mark& mark, Vector2 position, float scale) {
     constexpr Attention attention;
-    mark.rect->SetAnchoredPosition(position);
+    // The transform itself moves: a new anchored position would have all layouts made anew.
+    Rect screen = gameObject.Get<RectTransform>()->GetRect();
+    mark.rect->transform.SetLocalPosition({screen.x + position.x, screen.y + position.y, 0});
     scale *= 1 + attention.scalePunch * waypoint.attention;
     mark.rect->transform.SetLocalScale({scale, scale, scale});
     mark.group->alpha = waypoint.fade;

@@ -2,11 +2,14 @@
 #include "engine/objects/GameObject.h"
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "game/hud/HudWaypoints.h"
+#include "game/hud/SplitFlapDisplay.h"
 #include "game/hud/LineWarning.h"
 #include "game/hud/TipPanel.h"
 #include "game/hud/Tips.h"
+#include "game/hud/WorldInfoPanel.h"
 #include "game/player/Player.h"
-#include "game/player/testing/PlayerCrew.h"
+#include "game/player/testing/TakePicture.h"
+#include "game/tools/Pickaxe.h"
 #include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
@@ -80,4 +83,51 @@ TEST_CASE("who hears nothing from the host for a few seconds is told") {
     crew.Drop(crew.Host());
     crew.Run(5);
     CHECK(warns());
+}
+
+TEST_CASE("a card over a tool tells what it is for, until the player looks away or takes it") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    host.BeginShift();
+    crew.Run(1);
+    auto read = [&]() -> std::string {
+        return host.Do([]() -> std::string {
+            const WorldInfoPanel* card = GameObject::Find<WorldInfoPanel>();
+            return card->canvasGroup->alpha > 0.9f ? *card->titleText->text : "";
+        });
+    };
+    CHECK(read() == "");
+    Vector3 pick = host.Do([] { return GameObject::Find<Pickaxe>()->transform.Position(); });
+    host.Stand(pick + Vector3(0.3f, 0, -1.4f), pick);
+    crew.Run(1);
+    CHECK(read() == "Pickaxe");
+    TakePicture(crew, host, "card");
+    host.LookAt(pick + Vector3(0, 1, -9));
+    crew.Run(1);
+    CHECK(read() == "");
+    host.LookAt(pick);
+    crew.Run(1);
+    host.Tap(Key::E);
+    crew.Run(1);
+    CHECK(read() != "Pickaxe");
+}
+
+TEST_CASE("a board's letters turn until they say the time") {
+    Peer peer({});
+    Peer::Scope scope(peer);
+    peer.Start();
+    auto& board = GameObject::Create("Board").Add<SplitFlapDisplay>();
+    auto shows = [&] {
+        std::string text = *board.gameObject.Get<UiText>()->text;
+        return text.substr(text.find('>') + 1);
+    };
+    auto run = [&](double seconds) {
+        for (double t = 0; t < seconds; t += 0.02) peer.Frame(0.02);
+    };
+    board.ShowWord("07:58");
+    run(3);
+    board.ShowWord("08:01 ок");
+    CHECK(shows().substr(0, 3) == "07:");
+    run(3);
+    CHECK(shows() == "08:01 ок");
 }

@@ -7,17 +7,14 @@
 
 COMPONENT_CLASS(ShiftBoard) { FIELDS(phaseText, timeText, orderText, workRevealMinute); }
 
-// The board has a cell for each letter.
-static std::string InCells(const std::string& text) { return "<mspace=0.149>" + text; }
-
 void ShiftBoard::Update() {
     const DayClock* clock = BreakManager::Clock();
     int minute = clock ? FloorToInt(clock->InGameMinutes()) : 0;
     if (!clock || std::exchange(_shownMinute, minute) == minute) return;
     std::string phase = PhaseKey(minute);
-    phaseText->text = InCells(phase.empty() ? "" : LocalizationManager::Get(phase));
-    timeText->text = InCells(DayClock::FormatTime(float(minute)));
-    orderText->text = InCells(Order());
+    phaseText->ShowWord(phase.empty() ? "" : LocalizationManager::Get(phase));
+    timeText->ShowWord(DayClock::FormatTime(float(minute)));
+    orderText->ShowWord(Order());
 }
 
 std::string ShiftBoard::PhaseKey(int minute) const {

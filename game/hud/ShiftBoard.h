@@ -1,14 +1,13 @@
 // The board over the lobby's door: the phase of the day and its time, and the crew's work order.
 #pragma once
 
-#include "engine/objects/Component.h"
-#include "engine/ui/canvas/UiText.h"
+#include "game/hud/SplitFlapDisplay.h"
 
 class ShiftBoard : public Component {
     COMPONENT(ShiftBoard, Component);
 
 public:
-    Ref<UiText> phaseText, timeText, orderText;
+    Ref<SplitFlapDisplay> phaseText, timeText, orderText;
     int workRevealMinute = 8 * 60 + 5; // until then the crew is still waking up
 
 protected:

@@ -12,6 +12,7 @@
 #include "game/items/PlayerHatWearer.h"
 #include "game/save/SaveManager.h"
 #include "game/save/SavePart.h"
+#include "game/save/SavedObjects.h"
 
 #include <map>
 #include <set>
@@ -73,7 +74,7 @@ ItemEntry EntryOf(const HeldItem& item, const Owners& owners) {
 
 // A hat is made anew from its template whether or not the scene had it.
 void AddHats(std::vector<ItemEntry>& entries) {
-    for (const HatItem* hat : GameObject::FindAll<HatItem>()) {
+    for (const HatItem* hat : SavedObjects<HatItem>()) {
         const auto* identity = hat->gameObject.Get<NetworkIdentity>();
         if (!identity || hat->RemovedAtDayRollover()) continue;
         ItemEntry entry{.assetId = identity->AssetId(),
@@ -93,7 +94,7 @@ void AddHats(std::vector<ItemEntry>& entries) {
 std::optional<GroundItemSaveData> Capture() {
     GroundItemSaveData data;
     Owners owners = FindOwners();
-    for (const HeldItem* item : GameObject::FindAll<HeldItem>())
+    for (const HeldItem* item : SavedObjects<HeldItem>())
         if (item->SavePersisted() && item->NetId() != 0) data.items.push_back(EntryOf(*item, owners));
     AddHats(data.items);
     return data;
@@ -150,7 +151,8 @@ void Restore(const GroundItemSaveData* data) {
         HeldItem& item = *found->second;
         bool wasHeld =
             std::find(entry.keys.begin(), entry.keys.end(), SaveManager::EverHeldKey) != entry.keys.end();
-        if (wasHeld || item.MovedWithoutHolding()) item.ServerRecoverTo(entry.position, entry.rotation);
+        if (wasHeld || item.EverHeld() || item.MovedWithoutHolding())
+            item.ServerRecoverTo(entry.position, entry.rotation);
         ApplyState(item, entry);
     }
 }

@@ -12,6 +12,7 @@ struct ItemAttribute {
     std::string labelKey;  // of a text; none for plain rows
     std::string valueText; // as it is shown
     float fill = 0;        // of a meter, 0 to 1
+    bool operator==(const ItemAttribute&) const = default;
 
     static ItemAttribute Text(std::string labelKey, std::string value) {
         return {ItemAttributeKind::Text, std::move(labelKey), std::move(value)};

@@ -114,18 +114,11 @@ void DepositMachine::Move(const Ref<HeldItem>& item, const Ref<GameObject>& from
 
 // It drops off the belt's end.
 void DepositMachine::ServerRelease(HeldItem& item) {
-    CancelTweens(item.gameObject);
     if (exitEnd) {
         Pose end = PoseAt(*exitEnd, dynamic_cast<IDepositable&>(item));
         item.transform.SetPose(end.position, end.rotation);
     }
-    item.PickupLocked = false;
-    item.RestoreInterpolation();
-    if (auto* body = item.gameObject.Get<Rigidbody>()) {
-        body->SetKinematic(false);
-        body->SetVelocity({});
-        body->SetAngularVelocity({});
-    }
+    LetGo(item);
     Send<&DepositMachine::RpcFinishDeposit>();
 }
 

@@ -1,6 +1,9 @@
 #include "game/machines/PayingMachine.h"
 
+#include "engine/net/NetworkIdentity.h"
+#include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Tween.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/ui/canvas/UiText.h"
@@ -59,6 +62,17 @@ void PayingMachine::Hold(HeldItem& item) {
     body->SetKinematic(true);
 }
 
+void PayingMachine::LetGo(HeldItem& item) {
+    CancelTweens(item.gameObject);
+    item.PickupLocked = false;
+    item.RestoreInterpolation();
+    auto* body = item.gameObject.Get<Rigidbody>();
+    if (!body) return;
+    body->SetKinematic(false);
+    body->SetVelocity({});
+    body->SetAngularVelocity({});
+}
+
 void PayingMachine::ServerAddToBatch(int payout) {
     if (payout < 1) return;
     _batchPayout = Money::Add(_batchPayout, payout);
@@ -88,6 +102,10 @@ void PayingMachine::Update() {
 
 void PayingMachine::ServerStopAll() {
     StopRoutines();
+    for (uint32_t itemNetId : _processingItems) {
+        NetworkIdentity* identity = NetworkServer::Find(itemNetId);
+        if (auto* item = identity ? identity->gameObject.Get<HeldItem>() : nullptr) LetGo(*item);
+    }
     _accepting = false;
     _processingItems.Clear();
     _batchPayout = 0;

@@ -38,7 +38,8 @@ protected:
     void ServerAddToBatch(int payout);     // and tells it to the seller
     void ServerForget(uint32_t itemNetId); // it is out, or gone
     void MarkWaypointDone();
-    static void Hold(HeldItem& item); // code moves it from now on
+    static void Hold(HeldItem& item);  // code moves it from now on,
+    static void LetGo(HeldItem& item); // and no more
 
     void OnEnable() override;
     void OnDisable() override;

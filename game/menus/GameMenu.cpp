@@ -48,14 +48,17 @@ void GameMenu::Update() {
         Open();
 }
 
-// What Escape does in the next frame, in which the station or list is left before anyone could look.
-void GameMenu::LateUpdate() {
-    const Player* player = Player::Local();
-    bool hasList = std::ranges::any_of(Selectable::All(), [](Selectable* control) {
+static bool HasOpenList() {
+    return std::ranges::any_of(Selectable::All(), [](Selectable* control) {
         auto* list = dynamic_cast<Dropdown*>(control);
         return list && list->IsOpen();
     });
-    _escapeIsTaken = _isOpen ? hasList : player && player->CurrentStation();
+}
+
+// What Escape does in the next frame, in which the station or list is left before anyone could look.
+void GameMenu::LateUpdate() {
+    const Player* player = Player::Local();
+    _escapeIsTaken = _isOpen ? HasOpenList() : player && player->CurrentStation();
 }
 
 bool GameMenu::WantsToggle() const {

@@ -15,7 +15,7 @@
 #include "game/menus/HoverHint.h"
 #include "game/menus/SettingsPanel.h"
 #include "game/player/Player.h"
-#include "game/save/SaveSlots.h"
+#include "game/save/SaveManager.h"
 #include "game/session/MyNetworkManager.h"
 
 #include <doctest/doctest.h>
@@ -73,36 +73,37 @@ struct Visitor {
 };
 }
 
-TEST_CASE("from the menu into a new world, and back") {
+TEST_CASE("from the menu into a new world, back, and on in the same") {
     Visitor visitor;
     CHECK(MainMenuController::HasRevealed());
     visitor.TakePicture("main");
     visitor.Click("Join");
     visitor.TakePicture("cracked");
     visitor.Click("Join");
-    visitor.TakePicture("cracked-more");
     visitor.Click("Join");
     visitor.TakePicture("join");
     visitor.Click("Back");
-    visitor.Break("Host");
-    visitor.Click("Offline");
-    visitor.TakePicture("host");
-    visitor.Break("Play");
-    visitor.TakePicture("loading");
-    for (int i = 0; i < 60 && !Player::Local(); ++i) visitor.Run(0.5);
-    REQUIRE(Player::Local());
-    CHECK(MyNetworkManager::IsOfflineSession());
-    CHECK(SaveSlots::Current().startNewGame);
+    for (bool isNew : {true, false}) {
+        visitor.Break("Host");
+        if (isNew) visitor.Click("Offline"); // it stays so
+        visitor.TakePicture(isNew ? "host" : "host-again");
+        visitor.Break("Play");
+        visitor.TakePicture("loading");
+        for (int i = 0; i < 60 && (!Player::Local() || SaveManager::LoadInProgress()); ++i) visitor.Run(0.5);
+        REQUIRE(Player::Local());
+        CHECK(MyNetworkManager::IsOfflineSession());
+        CHECK(SaveManager::Today() == (isNew ? 0 : 1));
 
-    visitor.Run(1);
-    GameObject::Find<GameMenu>()->Open();
-    visitor.Run(0.5);
-    visitor.Break("Leave");
-    visitor.Run(3);
-    CHECK(Scenes::Active().name == "MainMenu");
-    CHECK(MainMenuController::HasRevealed());
-    CHECK(Input::Current().cursorLock == CursorLock::None);
-    visitor.TakePicture("again");
+        if (isNew) SaveManager::Instance()->SaveCheckpoint();
+        visitor.Run(2);
+        GameObject::Find<GameMenu>()->Open();
+        visitor.Run(0.5);
+        visitor.Break("Leave");
+        visitor.Run(3);
+        CHECK(Scenes::Active().name == "MainMenu");
+        CHECK(MainMenuController::HasRevealed());
+        CHECK(Input::Current().cursorLock == CursorLock::None);
+    }
 }
 
 TEST_CASE("a gamepad is enough for the menu") {

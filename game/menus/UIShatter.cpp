@@ -56,8 +56,8 @@ void UIShatter::Hit(Vector2 pixel) {
 void UIShatter::Shatter(Vector2 pixel) {
     _isShattered = true;
     SoundFX::Play(_shatterSound);
-    Crack(0, 0);
     ShatterEffect::Play(_selectable->rect, _cracks->pattern, pixel);
+    Crack(0, 0);
     for (Graphic* graphic : gameObject.GetAllInChildren<Graphic>()) {
         if (!graphic->IsEnabled()) continue;
         graphic->SetEnabled(false);

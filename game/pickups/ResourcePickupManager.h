@@ -75,7 +75,7 @@ public:
     // Joiners, saves, and a world that is loaded anew: reset, load, then all clients anew.
     Step JoinStep() const override { return Pickups; }
     void SyncToClient(Connection& client) override;
-    void BroadcastReset();
+    void BroadcastReset() override;
     ResourcePickupSaveData GetSaveData() const;
     void LoadSaveData(const ResourcePickupSaveData& data);
 

@@ -86,7 +86,7 @@ TEST_CASE("others see a jump begin and end with the body") {
         });
     }
     CHECK(highest > 1);
-    CHECK(apart < 0.2f);
+    CHECK(apart < 0.25f); // also when the pose of the landing is lost
 }
 
 TEST_CASE("others see feet on a ladder for as long as the body is there") {

@@ -4,10 +4,12 @@
 #include "engine/data/Files.h"
 #include "engine/data/Json.h"
 #include "engine/jobs/Job.h"
+#include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "game/daycycle/RunRecord.h"
+#include "game/devtools/DebugConsole.h"
 #include "game/economy/FinanceManager.h"
 #include "game/hud/Tips.h"
 #include "game/save/SaveFile.h"
@@ -73,7 +75,13 @@ float SaveManager::LoadProgress() { return Instance() ? Instance()->_loadProgres
 int SaveManager::Today() { return Instance() ? Instance()->_currentDay : 0; }
 Event<>& SaveManager::GroundItemsRestored() { return *s_groundItemsRestored; }
 
-void SaveManager::Awake() { *s_instance = this; }
+void SaveManager::Awake() {
+    *s_instance = this;
+    DebugConsole::RegisterCommand("reload", [](std::string_view which) {
+        if (!NetworkServer::IsActive() || !Instance()) return;
+        which == "baseline" ? Instance()->LoadBaseline() : Instance()->LoadCheckpoint();
+    });
+}
 
 // Saving
 
@@ -82,6 +90,7 @@ bool SaveManager::HasBaseline() const {
 }
 
 void SaveManager::SaveCheckpoint() {
+    if (_loading) return; // the world that would be saved is going
     ++_currentDay;
     _saved = false;
     if (!SaveSlots::KeepsFiles()) return;
@@ -126,68 +135,84 @@ Routine SaveManager::WriteSnapshot(std::string path, int dayNumber, bool writeMe
 
 // Loading
 
-void SaveManager::Load() {
-    _loading = true;
-    _loadProgress = 0;
-    StartRoutine(LoadAsync());
+SaveManager::Loading::Loading(SaveManager& manager) : manager(manager) {
+    manager._loading = true;
+    manager._loadProgress = 0;
 }
 
-Routine SaveManager::LoadAsync() {
-    std::string path = SaveSlots::WorldPath(SaveSlots::Current().selectedSlot);
-    File file;
-    Job reading([&, codec = SaveFile::Current(), host = SaveFile::LocalHostId()] {
-        SaveFile::ReadResult read = codec.Read(path, host);
-        file.error = read.error;
-        file.sealedToHost = read.sealedToHost;
-        if (read.ok) file.world = std::make_shared<Json>(Json::Parse(read.json, "world"));
-    });
-    co_await Until{[&] { return reading.IsDone(); }};
-    if (reading.Failed()) file.error = reading.Error();
-    _sealedToHost = file.sealedToHost;
+SaveManager::Loading::~Loading() {
+    if (!manager) return;
+    manager->_loadProgress = 1;
+    manager->_loading = false;
+}
 
+void SaveManager::Load() { StartRoutine(LoadAsync()); }
+
+Routine SaveManager::LoadAsync() {
+    Loading loading(*this);
+    File file{.path = SaveSlots::WorldPath(SaveSlots::Current().selectedSlot)};
+    co_await ReadWorld(&file);
+    _sealedToHost = file.sealedToHost;
     if (file.world) {
-        _currentDay = int((*file.world)["dayNumber"].IsNumber() ? (*file.world)["dayNumber"].AsInteger() : 0);
-        std::vector<GeneratedPart*> generated = GameObject::FindAll<GeneratedPart>();
-        co_await Until{[&] {
-            return std::all_of(generated.begin(), generated.end(),
-                               [](GeneratedPart* part) { return part->IsInitialized(); });
-        }};
-        co_await RestoreParts(file.world);
+        co_await WaitForGeneratedParts();
+        co_await RestoreParts(&file, SaveOrder::Load());
+        if (file.damaged) KeepAside(file.path);
         LogInfo("[SaveManager] Load complete");
     } else {
-        RunRecord::ServerBeginUnreadable(SaveSlots::Current().selectedSlot);
         // The world keeps the state of its scene. The next night's save must not cost the file.
-        LogError("[SaveManager] can't load {}: {}", std::filesystem::path(path).filename().string(),
-                 file.error);
-        KeepAside(path);
+        RunRecord::ServerBeginUnreadable(SaveSlots::Current().selectedSlot);
+        KeepAside(file.path);
     }
-    _loadProgress = 1;
-    _loading = false;
+}
+
+// With the day, which others ask for early.
+Routine SaveManager::ReadWorld(File* file) {
+    Job reading([file, codec = SaveFile::Current(), host = SaveFile::LocalHostId()] {
+        SaveFile::ReadResult read = codec.Read(file->path, host);
+        file->error = read.error;
+        file->sealedToHost = read.sealedToHost;
+        if (read.ok) file->world = std::make_shared<Json>(Json::Parse(read.json, "world"));
+    });
+    co_await Until{[&] { return reading.IsDone(); }};
+    if (reading.Failed()) file->error = reading.Error();
+    if (!file->world) {
+        LogError("[SaveManager] can't load {}: {}", std::filesystem::path(file->path).filename().string(),
+                 file->error);
+        co_return;
+    }
+    const Json& day = (*file->world)["dayNumber"];
+    _currentDay = day.IsNumber() ? int(day.AsInteger()) : 0;
+}
+
+Routine SaveManager::WaitForGeneratedParts() {
+    std::vector<GeneratedPart*> generated = GameObject::FindAll<GeneratedPart>();
+    co_await Until{[&] {
+        return std::all_of(generated.begin(), generated.end(),
+                           [](GeneratedPart* part) { return part->IsInitialized(); });
+    }};
 }
 
 // A part that fails costs only itself.
-Routine SaveManager::RestoreParts(std::shared_ptr<const Json> world) {
+Routine SaveManager::RestoreParts(File* file, std::span<const SaveMember> order) {
     constexpr float MostOfIt = 0.95f; // the egg takes nearly all of the time
     std::string steps;
-    bool failed = false;
-    for (SaveMember member : SaveOrder::Load()) {
+    for (SaveMember member : order) {
         const SavePart* part = SavePart::Of(member);
         if (!part) continue;
         double begin = Time::Unscaled();
         try {
-            co_await part->Restore(world->Find(NameOf(member)), [&, member](float progress) {
+            co_await part->Restore(file->world->Find(NameOf(member)), [&, member](float progress) {
                 if (member == SaveMember::egg) _loadProgress = MostOfIt * progress;
             });
         } catch (const std::exception& error) {
             LogError("[SaveManager] '{}' could not be restored: {}", NameOf(member), error.what());
-            failed = true;
+            file->damaged = true;
         }
         if (member == SaveMember::groundItems) GroundItemsRestored().Raise();
         if (double seconds = Time::Unscaled() - begin; seconds >= 0.05)
             steps += fmt::format("{}{} {:.1f}s", steps.empty() ? "" : ", ", NameOf(member), seconds);
     }
-    LogInfo("[SaveManager] Load steps: {}", steps);
-    if (failed) KeepAside(SaveSlots::WorldPath(SaveSlots::Current().selectedSlot));
+    if (!steps.empty()) LogInfo("[SaveManager] Load steps: {}", steps);
 }
 
 void SaveManager::KeepAside(std::string path) {

@@ -1,6 +1,9 @@
 // Keeps the world: writes it each night, and brings it back when it is continued. What belongs to it, its owners
 // enter as SaveParts.
 //
+//     SaveManager.cpp          each night's save, and loading
+//     SaveManager_Reload.cpp   another state takes the place of the running world
+//
 //     save->SaveCheckpoint();
 //     co_await Until{[&] { return !save->IsSaving(); }};
 //     if (save->HasSaved()) ShowNotice();
@@ -9,6 +12,7 @@
 #include "engine/objects/Component.h"
 #include "engine/objects/Event.h"
 #include "engine/objects/Routine.h"
+#include "game/save/SaveOrder.h"
 
 #include <memory>
 #include <string>
@@ -36,6 +40,10 @@ public:
     bool HasSaved() const { return _saved; } // the last save reached the disk
 
     void Load();
+    // Put the world back while the crew plays: to its last night, or to its first day with new characters.
+    void LoadCheckpoint();
+    void LoadBaseline();
+    void ResetCheckpointToBaseline();                   // the slot's world, for whoever continues it
     bool SealedToHost() const { return _sealedToHost; } // the loaded file was written by this host
     static Event<>& GroundItemsRestored();
 
@@ -44,15 +52,28 @@ protected:
 
 private:
     struct File {
-        bool ok = false, sealedToHost = false;
+        std::string path;
+        bool sealedToHost = false;
         std::string error;
-        std::shared_ptr<const Json> world;
+        std::shared_ptr<const Json> world; // none when it could not be read
+        bool damaged = false;              // a part of it could not be restored
+    };
+    // Lasts as long as a load, however that ends.
+    struct Loading {
+        Ref<SaveManager> manager;
+        explicit Loading(SaveManager& manager);
+        ~Loading();
     };
 
     Routine WriteSnapshot(std::string path, int dayNumber, bool writeMeta);
     Routine LoadAsync();
-    Routine RestoreParts(std::shared_ptr<const Json> world);
+    Routine ReadWorld(File* file);
+    Routine WaitForGeneratedParts();
+    Routine RestoreParts(File* file, std::span<const SaveMember> order);
     void KeepAside(std::string path);
+
+    void StartReload(const char* name, std::string path, bool newCharacters);
+    Routine Reload(std::string path, bool newCharacters);
 
     int _currentDay = 0;
     bool _loading = false, _saved = false, _sealedToHost = false;

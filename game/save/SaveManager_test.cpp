@@ -1,54 +1,31 @@
 // A world that is kept: worked in, saved, continued by another program, and saved again.
-#include "game/save/SaveManager.h"
+#include "game/save/testing/KeptWorld.h"
 
 #include "engine/data/Json.h"
 #include "engine/math/Random.h"
-#include "engine/objects/GameObject.h"
-#include "engine/testing/TemporaryFolder.h"
 #include "game/deposits/TerrainDepositManager.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/BedRecord.h"
 #include "game/facility/BoardedDoor.h"
 #include "game/facility/GarageTerminal.h"
 #include "game/facility/WhiteboardSync.h"
-#include "game/save/SaveFile.h"
-#include "game/save/SaveSlots.h"
-#include "game/session/JoinSync.h"
-#include "game/session/testing/SessionCrew.h"
+#include "game/items/HeldItem.h"
+#include "game/items/NetworkItemSync.h"
+#include "game/player/Player.h"
+#include "game/player/testing/PlayerCrew.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/EggShellSync.h"
+#include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
 
+#include <csignal>
 #include <doctest/doctest.h>
+#include <sys/resource.h>
 
 namespace {
-struct KeptFiles {
-    TemporaryFolder folder{"worlds"};
-    KeptFiles() { CrewMember::hostFolder = folder.path; }
-    ~KeptFiles() { CrewMember::hostFolder.clear(); }
-};
-
-bool IsMade(SessionMember& member) {
-    return member.Do([] {
-        for (GeneratedPart* part : GameObject::FindAll<GeneratedPart>())
-            if (!part->IsInitialized()) return false;
-        return !SaveManager::LoadInProgress();
-    });
-}
-
-bool Save(SessionCrew& crew) {
-    crew.Host().Do([] { SaveManager::Instance()->SaveCheckpoint(); });
-    crew.RunUntil([&] { return !crew.Host().Do([] { return SaveManager::Instance()->IsSaving(); }); }, 30);
-    return crew.Host().Do([] { return SaveManager::Instance()->HasSaved(); });
-}
-
-std::string ReadWorld(SessionCrew& crew) {
-    return crew.Host().Do([] { return SaveFile::Current().Read(SaveSlots::WorldPath(0), 0).json; });
-}
-
-void Work(SessionMember& member) {
-    member.Do([] {
-        Random random(5);
+void Work(SessionMember& member, uint32_t seed = 5) {
+    member.Do([&] {
+        Random random(seed);
         auto& shell = *GameObject::Find<EggShellManager>();
         auto& sync = *GameObject::Find<EggShellSync>();
         auto& flesh = *GameObject::Find<EggTerrainSync>();
@@ -63,10 +40,36 @@ void Work(SessionMember& member) {
         for (size_t i = 0; i < deposits.size(); i += 12)
             flesh.ServerCarve({CarvePrimitive::Sphere(deposits[i].localPosition, 0.8f)}, 1);
         FinanceManager::Credit(12345, 777, "Ada", "Reason_Deposit_Payout");
-        GameObject::Find<BoardedDoor>()->RequestHitNail(3);
+        GameObject::Find<BoardedDoor>()->RequestHitNail(int(seed) - 2);
         GameObject::Find<GarageTerminal>()->ServerForceUnlock();
         GameObject::Find<WhiteboardSync>()->RequestDraw({{{40, 30}, 9, 5}});
         BedRecord::ServerRecordNight();
+    });
+}
+
+// What two saves of one world have in common.
+void CheckSameWorld(const std::string& first, const std::string& second) {
+    Json before = Json::Parse(first), after = Json::Parse(second);
+    REQUIRE(before.GetMembers().size() == after.GetMembers().size());
+    for (size_t i = 0; i < before.GetMembers().size(); ++i) {
+        auto& [name, value] = before.GetMembers()[i];
+        const Json& now = after.GetMembers()[i].second;
+        CAPTURE(name);
+        CHECK(after.GetMembers()[i].first == name);
+        if (name == "dayNumber" || name == "playtest") continue; // time has passed
+        if (name == "groundItems") {                             // what nobody touched comes to rest anew
+            CHECK(now["items"].Elements().size() == value["items"].Elements().size());
+            continue;
+        }
+        bool isSame = now.Dump() == value.Dump();
+        CHECK(isSame);
+    }
+}
+
+std::string EggOf(PlayingMember& member) {
+    return member.Do([] {
+        return ToJson(GameObject::Find<EggShellManager>()->GetSaveData()) +
+               ToJson(GameObject::Find<EggTerrain>()->GetSaveData());
     });
 }
 }
@@ -81,7 +84,7 @@ TEST_CASE("a world is continued as it was left, and saves the same again") {
         Work(crew.Host());
         crew.Run(3);
         REQUIRE(Save(crew));
-        first = ReadWorld(crew);
+        first = ReadWorld(crew.Host());
         CHECK(crew.Host().Do([] { return SaveSlots::ReadMeta(0)->day; }) == 2);
         CHECK(crew.Host().Do([] { return SaveSlots::ReadMeta(0)->balanceCents; }) >= 777);
     }
@@ -91,27 +94,14 @@ TEST_CASE("a world is continued as it was left, and saves the same again") {
     CHECK(crew.Host().Do([] { return FinanceManager::GetAccount(12345)->balance; }) == 2777);
     REQUIRE(Save(crew));
 
-    Json before = Json::Parse(first), after = Json::Parse(ReadWorld(crew));
+    Json before = Json::Parse(first), after = Json::Parse(ReadWorld(crew.Host()));
     CHECK(after["dayNumber"].AsInteger() == 2);
     CHECK(before["egg"]["shell"]["operations"].Elements().size() > 15);
     CHECK(before["egg"]["terrain"]["snapshot"]["chunkIndices"].Elements().size() > 5);
     CHECK(before["removedDepositIndices"].Elements().size() > 10);
     CHECK(before["boardedDoors"]["doors"].Elements()[0]["nailHits"].Elements()[3].AsInteger() == 1);
     CHECK(before["bedRecord"]["nights"].AsInteger() == 1);
-    REQUIRE(before.GetMembers().size() == after.GetMembers().size());
-    for (size_t i = 0; i < before.GetMembers().size(); ++i) {
-        auto& [name, value] = before.GetMembers()[i];
-        CAPTURE(name);
-        CHECK(after.GetMembers()[i].first == name);
-        if (name == "dayNumber" || name == "playtest") continue; // time has passed
-        if (name == "groundItems") {                             // what nobody touched comes to rest anew
-            CHECK(after.GetMembers()[i].second["items"].Elements().size() ==
-                  value["items"].Elements().size());
-            continue;
-        }
-        bool isSame = after.GetMembers()[i].second.Dump() == value.Dump();
-        CHECK(isSame);
-    }
+    CheckSameWorld(first, ReadWorld(crew.Host()));
 }
 
 TEST_CASE("what cannot be written keeps the last good world, and what cannot be read is kept aside") {
@@ -119,14 +109,29 @@ TEST_CASE("what cannot be written keeps the last good world, and what cannot be 
     SessionCrew crew(1);
     crew.RunUntil([&] { return IsMade(crew.Host()); }, 60);
     REQUIRE(Save(crew));
-    std::string good = ReadWorld(crew);
+    std::string good = ReadWorld(crew.Host());
 
+    auto fails = [&] {
+        CHECK(!Save(crew));
+        CHECK(crew.Host().Logged("[SaveManager] Save failed: "));
+        crew.Host().log.clear();
+        CHECK(ReadWorld(crew.Host()) == good);
+        CHECK(crew.Host().Do([] { return SaveSlots::ReadMeta(0)->day; }) == 2);
+    };
     std::filesystem::create_directory(files.folder / "world_slot0.json.tmp"); // in the way of the next one
-    CHECK(!Save(crew));
-    CHECK(crew.Host().Logged("[SaveManager] Save failed: "));
-    CHECK(ReadWorld(crew) == good);
-    CHECK(crew.Host().Do([] { return SaveSlots::ReadMeta(0)->day; }) == 2);
+    fails();
     std::filesystem::remove(files.folder / "world_slot0.json.tmp");
+    auto size = std::filesystem::file_size(files.folder / "world_slot0.json");
+    signal(SIGXFSZ, SIG_IGN);
+    for (size_t room : {size_t(0), size_t(16), size / 2, size - size / 20}) { // until the disk is full
+        CAPTURE(room);
+        rlimit before{};
+        getrlimit(RLIMIT_FSIZE, &before);
+        rlimit full{room, before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &full);
+        fails();
+        setrlimit(RLIMIT_FSIZE, &before);
+    }
 
     std::filesystem::resize_file(files.folder / "world_slot0.json", 100);
     SessionCrew next(1);
@@ -134,4 +139,60 @@ TEST_CASE("what cannot be written keeps the last good world, and what cannot be 
     CHECK(next.Host().Logged("can't load world_slot0.json: "));
     CHECK(std::filesystem::file_size(files.folder / "world_slot0.json.damaged-1") == 100);
     CHECK(Save(next));
+}
+
+TEST_CASE("the running world goes back to its last night, or to its first day, with the crew in it") {
+    KeptFiles files;
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    PlayingMember& guest = crew.Join({.delay = 0.06, .loss = 0.03});
+    crew.RunUntil([&] { return guest.InWorld() && IsMade(host) && IsMade(guest); }, 60);
+    host.BeginShift();
+    auto item = [&](const char* id) -> HeldItem* {
+        for (HeldItem* item : GameObject::FindAll<HeldItem>())
+            if (item->gameObject.id == id) return item;
+        return nullptr;
+    };
+    auto pockets = [&](int index) -> NetworkItemSync& {
+        return *host.Body(index)->gameObject.Get<NetworkItemSync>();
+    };
+    auto goBack = [&](void (SaveManager::*load)()) {
+        host.Do([&] { (SaveManager::Instance()->*load)(); });
+        crew.Run(0.1);
+        host.Do([&] { (SaveManager::Instance()->*load)(); });
+        CHECK(host.Logged("ignored, load in progress"));
+        crew.RunUntil([&] { return IsMade(host); }, 60);
+        crew.Run(3);
+        CHECK(EggOf(host) == EggOf(guest));
+    };
+    crew.Run(2);
+    host.Do([&] { CHECK(pockets(1).ServerPutInPocket(item("kit-shovel-1"))); });
+    Work(host);
+    crew.Run(3);
+    REQUIRE(Save(crew));
+    std::string saved = ReadWorld(host), egg = EggOf(host);
+
+    Work(host, 6);
+    host.Do([&] {
+        pockets(1).ServerTakeItem(item("kit-shovel-1"));
+        CHECK(pockets(0).ServerPutInPocket(item("kit-shovel-2")));
+        Destroy(item("kit-shovel-3")->gameObject);
+    });
+    crew.Run(1);
+    goBack(&SaveManager::LoadCheckpoint);
+    CHECK(EggOf(host) == egg);
+    host.Do([&] {
+        CHECK(SaveManager::Instance()->CurrentDay() == 1);
+        CHECK(pockets(1).ServerPocketItem(1) == item("kit-shovel-1"));
+        CHECK(!item("kit-shovel-2")->holder);
+    });
+    REQUIRE(Save(crew));
+    CheckSameWorld(saved, ReadWorld(host));
+
+    Ref<Player> body = host.Body(1);
+    goBack(&SaveManager::LoadBaseline);
+    CHECK(!body);
+    CHECK(guest.Body());
+    CHECK(host.Do([] { return GameObject::Find<EggShellManager>()->GetSaveData().operations.empty(); }));
+    CHECK(host.Do([] { return SaveManager::Instance()->CurrentDay(); }) == 0);
 }

@@ -91,4 +91,24 @@ std::span<const SaveMember> Load() {
                                            tips};
     return order;
 }
+
+std::span<const SaveMember> ReloadWorld() {
+    static constexpr SaveMember order[] = {playtest, timelapseId, timelapseCamera, removedDepositIndices,
+                                           egg,      scaffold,    pickups,         whiteboards};
+    return order;
+}
+
+std::span<const SaveMember> ReloadRest() {
+    static constexpr SaveMember order[] = {
+        vehicles,   pushableScaffolds, hotbarSlots,       groundItems, finance,   shiftSummary,
+        shopState,  scannerUpgrades,   handbookClearance, dreams,      arcade,    botLevels,
+        burstPipes, boardedDoors,      keypads,           tunnels,     coats,     dailyTasks,
+        agitation,  puzzleHistory,     eventHistory,      paHistory,   bedRecord, tips};
+    return order;
+}
+
+std::span<const SaveMember> ReloadDay() {
+    static constexpr SaveMember order[] = {garageTerminals, startOfDay};
+    return order;
+}
 }

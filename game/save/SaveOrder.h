@@ -53,4 +53,10 @@ ENUM(SaveMember);
 namespace SaveOrder {
 std::span<const SaveMember> Capture();
 std::span<const SaveMember> Load(); // when a saved world is continued
+
+// When one takes the place of the running world: first what the crew's peers are then sent anew, and last, once
+// they have it, what begins the day.
+std::span<const SaveMember> ReloadWorld();
+std::span<const SaveMember> ReloadRest();
+std::span<const SaveMember> ReloadDay();
 }

@@ -49,7 +49,7 @@ public:
     // Joiners, and when the host loads another state of the world: reset, load, then all clients anew.
     Step JoinStep() const override { return Scaffolding; }
     void SyncToClient(Connection& client) override;
-    void BroadcastReset();
+    void BroadcastReset() override;
 
 protected:
     void Awake() override;

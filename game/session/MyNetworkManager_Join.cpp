@@ -59,13 +59,8 @@ Routine MyNetworkManager::SyncThenSpawn(Ref<Connection> client) {
         NetworkServer::AddPlayer(*client, Instantiate(*playerTemplate));
     if (client->IsLocal()) co_return; // the host has the world
 
-    // Tell the client what will come before anything does, then send it part by part.
-    std::vector<JoinSync*> parts = GameObject::FindAll<JoinSync>();
-    std::stable_sort(parts.begin(), parts.end(),
-                     [](JoinSync* a, JoinSync* b) { return a->JoinStep() < b->JoinStep(); });
-    for (JoinSync* part : parts) part->ServerExpectReplay(*client);
-    for (JoinSync* part : parts) part->SyncToClient(*client);
-
+    JoinSync::SendWorldTo(*client);
+    std::vector<JoinSync*> parts = JoinSync::All();
     std::vector<Ref<JoinSync>> replays(parts.begin(), parts.end());
     auto isPending = [&] {
         return std::any_of(replays.begin(), replays.end(),

@@ -53,7 +53,7 @@ public:
     void SyncToClient(Connection& client) override;
 
     // When the host loads another state of the world: reset, load, then all clients anew.
-    void BroadcastReset();
+    void BroadcastReset() override;
 
     // On a client: the server peeled a chunk, which the piece wants to have.
     void ClientPeel(PeeledChunk& piece);

@@ -186,8 +186,27 @@ TEST_CASE("a puzzle makes a purchase cheaper, if badge and money are still there
     puzzle = order();
     host.Do([&] { puzzle->Complete(0); });
     crew.Run(1);
-    CHECK(guest.Player()->balanceCents == 2000 - (1499 + 300 + 120 - 383));
+    CHECK(guest.Player()->balanceCents == 2000 - 1536);
     CHECK(host.Do([&] { return shop.ComputeCartBreakdown().itemCount; }) == 0);
+
+    // Whose line breaks over a puzzle pays nothing, and the next one finds a desk that works.
+    uint64_t buyer = guest.Player()->steamId;
+    host.Do([&] { FinanceManager::Credit(buyer, 1536, "", "Reason_Deposit_Payout"); });
+    guest.Do([&] { desk.On<ShopApp>(guest)->Send<&ShopApp::CmdAddToCart>(Shovel); });
+    puzzle = order();
+    crew.Drop(guest);
+    crew.RunUntil([&] { return host.Do([&] { return !desk.Station(host).IsOccupied(); }); }, 60);
+    host.Do([&] { puzzle->Complete(0); });
+    crew.Run(1);
+    CHECK(host.Do([&] { return FinanceManager::GetAccount(buyer)->balance; }) == 2000);
+    desk.SignIn(host);
+    desk.SitDown(host);
+    host.Do([&] {
+        shop.Send<&ShopApp::CmdNavigate>(ShopApp::Screen::Cart);
+        shop.Send<&ShopApp::CmdStartCheckout>(false);
+    });
+    crew.Run(0.5);
+    CHECK(host.Player()->balanceCents == 2000 - 1919);
 }
 
 TEST_CASE("refills and coats are paid once" * doctest::test_suite("desks")) {

@@ -65,7 +65,7 @@ public:
     void SyncToClient(Connection& client) override;
 
     // When the host loads another state of the world: reset, load, then all clients anew.
-    void BroadcastReset();
+    void BroadcastReset() override;
 
     // Heals, on the server. The routines end when the heal has.
     bool ServerHealBusy() const;

@@ -43,7 +43,7 @@ uint32_t Give(PlayerCrew& crew, PlayingMember& member, const std::string& tool) 
 }
 }
 
-TEST_CASE("a flashlight shines for all, and dies on the floor") {
+TEST_CASE("a flashlight shines for all, and dies on the floor" * doctest::test_suite("carried")) {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
@@ -89,7 +89,7 @@ TEST_CASE("a flashlight shines for all, and dies on the floor") {
     CHECK(!isLit(guest));
 }
 
-TEST_CASE("a blowtorch lights dynamite, but not through a wall") {
+TEST_CASE("a blowtorch lights dynamite, but not through a wall" * doctest::test_suite("carried")) {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
@@ -131,7 +131,8 @@ TEST_CASE("a blowtorch lights dynamite, but not through a wall") {
     for (size_t i = 0; i < 3; ++i) CHECK(!burns(crew[i]));
 }
 
-TEST_CASE("a megaphone carries a voice across the hall while it is pressed") {
+TEST_CASE("a megaphone carries a voice across the hall while it is pressed" *
+          doctest::test_suite("carried")) {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
     guest.Do([] {
@@ -163,7 +164,8 @@ TEST_CASE("a megaphone carries a voice across the hall while it is pressed") {
     CHECK(hear() < pressed / 5);
 }
 
-TEST_CASE("a clipboard's page is turned for all, and its text fits the paper") {
+TEST_CASE("a clipboard's page is turned for all, and its text fits the paper" *
+          doctest::test_suite("carried")) {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     uint32_t id = Give(crew, guest, "Clipboard");

@@ -1,6 +1,7 @@
 // Pills, from the hand to what they do.
 #include "game/tools/Pill.h"
 
+#include "engine/audio/AudioSource.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
@@ -11,13 +12,22 @@
 #include "game/player/pills/PlayerPillEffects.h"
 #include "game/player/testing/TakePicture.h"
 
+#include <algorithm>
 #include <doctest/doctest.h>
 
 namespace {
 constexpr Vector3 Place{-30, 0, 5};
 
+bool HearsSpring() {
+    auto sound = Assets::Load<SoundDefinition>("SoundFX/Player/PillJump");
+    for (AudioSource* source : GameObject::FindAll<AudioSource>())
+        if (source->IsPlaying() && std::ranges::count(sound->clips, source->clip)) return true;
+    return false;
+}
+
 // The second one of a crew, who swallows things.
 struct Taster {
+    int springs = 0; // frames in which the friend hears the jumps
     PlayerCrew crew{2};
     PlayingMember &host = crew.Host(), &taster = crew[1];
 
@@ -49,6 +59,7 @@ struct Taster {
         for (int i = 0; i < 80; ++i) {
             crew.Frame();
             highest = Max(highest, taster.Body()->WorldPosition().y);
+            springs += host.Do([] { return HearsSpring(); });
         }
         return highest;
     }
@@ -71,7 +82,9 @@ TEST_CASE("a swallowed pill is gone for all, and works until the next one or its
         CHECK(each->Do([] { return GameObject::FindAll<Pill>().empty(); }));
         CHECK(!each->Do([&] { return each->Body(1)->GetItemHolder()->IsHoldingItem(); }));
     }
+    CHECK(at.springs == 0);
     CHECK(at.JumpHeight() > usual * 1.8f);
+    CHECK(at.springs > 10);
     CHECK(at.taster.Do([] {
         return *GameObject::Find<PillEffectUI>()->nameText->gameObject.Get<UiText>()->text;
     }) == "Springs");

@@ -13,8 +13,9 @@ COMPONENT_CLASS(VoicePlayer) { type.Requires<AudioSource>(); }
 namespace {
 constexpr int PacketSamples = int(SampleRate * VoicePacket::Seconds);
 constexpr double Patience = 0.06;        // for packets that come late
-constexpr int LongestGap = 3;            // packets; then the voice has ended
-constexpr int64_t LongestWait = 25;      // packets that may lie here
+constexpr double LongestPause = 0.25;    // without any; then the voice has ended
+constexpr int64_t LongestGap = 3;        // packets that are bridged; more are left out
+constexpr size_t MostWaiting = 15;       // packets: beyond, the voice would lag behind
 constexpr size_t Lead = SampleRate / 25; // samples that the audio thread has before it needs them
 }
 
@@ -57,44 +58,46 @@ bool VoicePlayer::IsSound(std::span<const uint8_t> packet) {
 
 void VoicePlayer::Receive(VoicePacket packet) {
     if (!IsSound(packet.sound)) return;
+    _lastArrival = Time::Unscaled();
     int64_t ahead = int16_t(packet.number - uint16_t(_next));
-    if (!_isSpeaking || ahead >= LongestWait) {
-        Begin(packet.number);
+    if (!_isSpeaking) {
+        _isSpeaking = true;
+        _next = packet.number;
         ahead = 0;
+        _due = _lastArrival + Patience;
+        _samples->Write(nullptr, Lead);
+        _source->Play();
     }
     if (ahead >= 0) _waiting[_next + ahead] = std::move(packet.sound);
-}
-
-void VoicePlayer::Begin(uint16_t number) {
-    _waiting.clear();
-    _next = number;
-    _due = Time::Unscaled() + Patience;
-    _missing = 0;
-    if (std::exchange(_isSpeaking, true)) return;
-    _samples->Write(nullptr, Lead);
-    _source->Play();
+    if (_waiting.size() > MostWaiting) _waiting.erase(_waiting.begin());
 }
 
 void VoicePlayer::Update() {
-    for (; _isSpeaking && Time::Unscaled() >= _due; _due += VoicePacket::Seconds) PlayNext();
+    double now = Time::Unscaled();
+    for (; _isSpeaking && now >= _due; _due += VoicePacket::Seconds) {
+        if (!_waiting.empty()) {
+            PlayNext();
+            continue;
+        }
+        _due = now;
+        if (now - _lastArrival < LongestPause) return;
+        _isSpeaking = false;
+        _source->Stop();
+    }
 }
 
 void VoicePlayer::PlayNext() {
-    // A packet also tells roughly what was in the one before.
-    auto packet = _waiting.find(_next), following = _waiting.find(_next + 1);
-    bool isLost = packet == _waiting.end();
-    if (isLost) packet = following;
-    _missing = packet == _waiting.end() ? _missing + 1 : 0;
-    if (_missing > LongestGap) {
-        _isSpeaking = false;
-        return _source->Stop();
-    }
+    auto packet = _waiting.begin();
+    int64_t missing = packet->first - _next;
+    if (missing > LongestGap) missing = 0;
+    _next = packet->first - missing + 1;
+    // A packet also tells roughly what was in the one before. What is lost farther back is guessed.
+    const uint8_t* sound = missing > 1 ? nullptr : packet->second.data();
+    int size = missing > 1 ? 0 : int(packet->second.size());
     float samples[PacketSamples];
-    const uint8_t* sound = _missing ? nullptr : packet->second.data();
-    int size = _missing ? 0 : int(packet->second.size());
-    int count = opus_decode_float(_decoder, sound, size, samples, PacketSamples, isLost && sound);
+    int count = opus_decode_float(_decoder, sound, size, samples, PacketSamples, missing == 1);
     _loudness = 0;
     for (int i = 0; i < count; ++i) _loudness = Max(_loudness, Min(Abs(samples[i]), 1));
     if (count > 0) _samples->Write(samples, size_t(count));
-    _waiting.erase(_waiting.begin(), _waiting.upper_bound(_next++));
+    if (missing == 0) _waiting.erase(packet);
 }

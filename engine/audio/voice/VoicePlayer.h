@@ -30,7 +30,6 @@ protected:
 private:
     struct Samples; // on their way to the audio thread
 
-    void Begin(uint16_t number);
     void PlayNext();
 
     AudioSource* _source = nullptr;
@@ -40,6 +39,6 @@ private:
     bool _isSpeaking = false;
     int64_t _next = 0;
     double _due = 0; // when the next one is to be played, in real time
-    int _missing = 0;
+    double _lastArrival = 0;
     float _loudness = 0;
 };

@@ -8,7 +8,7 @@
 
 namespace {
 constexpr int BitsPerSecond = 24000, ExpectedLoss = 12; // percent
-constexpr int PacketsAtOnce = 10;                       // what a long frame has held back beyond that is lost
+constexpr int PacketsAtOnce = 25;                       // what a long frame has held back beyond that is lost
 constexpr float QuietestSpeech = 0.004f, SpeechOverNoise = 3, NoiseRise = 1.002f;
 constexpr int PacketsAfterSpeech = 20;
 }

@@ -19,7 +19,8 @@ TEST_CASE("the handbook opens where the crew has dug, for all and in saved world
             return false;
         });
     };
-    crew.Run(0.2);
+    host.BeginShift();
+    crew.Run(0.5);
     CHECK_FALSE(isOpen(guest, ResourceType::EggGold));
 
     host.Do([] {
@@ -34,6 +35,9 @@ TEST_CASE("the handbook opens where the crew has dug, for all and in saved world
     guest.Stand({20.3f, 0, 3.1f}, {20.3f, 1.6f, 1.4f});
     crew.Run(0.5);
     TakePicture(crew, guest, "handbook");
+    guest.Stand({30.4f, 0, 4.5f}, {31.3f, 1.7f, 4.5f});
+    crew.Run(0.5);
+    TakePicture(crew, guest, "danger");
 
     host.Do([] {
         HandbookClearance& handbook = *HandbookClearance::Instance();

@@ -1,12 +1,12 @@
 #include "game/computer/handbook/Redaction.h"
 
-#include "engine/base/Log.h"
 #include "engine/data/Colors.h"
 #include "engine/data/Format.h"
 #include "engine/objects/GameObject.h"
 #include "engine/ui/canvas/UiImage.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/computer/handbook/HandbookClearance.h"
+#include "game/deposits/scanner/ScannerUpgradeManager.h"
 
 DESCRIBE_ENUM(Redaction::Clearance, Layer, Event, ScannerSensitivity)
 COMPONENT_CLASS(Redaction) { FIELDS(clearance, layer, eventId, sensitivityLevel); }
@@ -18,8 +18,8 @@ COMPONENT_CLASS(RedactedImage) {
 
 bool Redaction::IsCleared() const {
     if (clearance == ScannerSensitivity) {
-        NOT_BUILT("scanner upgrades that open the handbook's entries");
-        return sensitivityLevel <= 1;
+        const auto* scanner = ScannerUpgradeManager::Instance();
+        return sensitivityLevel <= (scanner ? scanner->CurrentLevel(ScannerUpgrade::Sensitivity) : 0) + 1;
     }
     const HandbookClearance* handbook = HandbookClearance::Instance();
     if (!handbook) return false;

@@ -40,7 +40,10 @@ bool ConsoleApp::ClaimsKey(Key key) const {
 void ConsoleApp::OnLocalUserChanged(bool active) {
     _typed.clear();
     Input::Current().textTyped.Remove(this);
-    if (active) Input::Current().textTyped.Add(this, [this](std::string_view text) { _typed += text; });
+    if (!active) return;
+    Input::Current().textTyped.Add(this, [this](std::string_view text) {
+        if (HasInput()) _typed += text;
+    });
 }
 
 void ConsoleApp::ClearInput() {

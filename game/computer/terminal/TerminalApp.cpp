@@ -81,16 +81,10 @@ Routine TerminalApp::TypeOut(std::string text, float hold) {
 void TerminalApp::Update() {
     FollowSeat();
     if (_session == Session::Booting || _session == Session::LoggingOut) return;
-    if (LoggedIn()) {
-        Player* player = IsLocalUser() ? Player::Local() : nullptr;
-        if (!IsLocalUser())
-            Observe();
-        else if (player && player->IsInputReady() &&
-                 player->GameplayInput()->map.IsEnabled()) { // else a menu
-            ReadPad();
-            HandleInput();
-        }
-    }
+    if (LoggedIn() && !IsLocalUser())
+        Observe();
+    else if (LoggedIn() && HasInput())
+        ReadPad(), HandleInput();
 
     int second = ShowsClock() ? int(Time::SinceScene()) : 0;
     bool cursor = int64_t((Time::Unscaled() + _blinkOffset) / cursorBlink) % 2 == 0;
@@ -119,7 +113,13 @@ void TerminalApp::Show(const std::string& text) {
     screen->text = monospaceEm > 0 ? fmt::format("<mspace={}em>{}", monospaceEm, text) : text;
 }
 
-// Gamepads
+// Input
+
+// Unless a menu has it.
+bool TerminalApp::HasInput() const {
+    Player* player = IsLocalUser() ? Player::Local() : nullptr;
+    return player && player->IsInputReady() && player->GameplayInput()->map.IsEnabled();
+}
 
 bool TerminalApp::CountsAsPad(const InputAction& action) const {
     const InputControl* control = action.ActiveControl();

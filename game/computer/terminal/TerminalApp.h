@@ -45,6 +45,7 @@ protected:
     const Player* User() const { return station ? station->Occupant() : nullptr; }
     static int CurrentDay();
 
+    bool HasInput() const; // on the user's peer
     struct Pad {
         int x = 0, y = 0; // −1, 0 or 1
     };

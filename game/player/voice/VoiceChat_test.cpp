@@ -79,6 +79,13 @@ TEST_CASE("a voice comes from where its player stands, as loud as it is near") {
         [&] { SettingsManager::Instance()->SetPlayerVoiceVolume(talk.speaker.Player()->steamId, 0.1f); });
     CHECK(talk.Hear({2, 0, 0}).Both() < right.Both() * 0.3f);
 
+    talk.speaker.Do([] { SettingsManager::Instance()->GetSettings().pushToTalk = 1; });
+    talk.crew.Run(0.5);
+    CHECK(talk.Loudness(talk.listener) == 0);
+    talk.speaker.Hold(Key::V);
+    talk.crew.Run(0.5);
+    CHECK(talk.Loudness(talk.listener) > 0.05f);
+
     talk.listener.Do([&] { talk.listener.Body(1)->ServerKnockOut(5); });
     talk.crew.Run(1);
     for (PlayingMember* each : {&talk.listener, &talk.speaker}) CHECK(talk.Loudness(*each) == 0);

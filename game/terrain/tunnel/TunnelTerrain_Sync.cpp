@@ -1,6 +1,7 @@
 #include "engine/base/Log.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
+#include "game/save/SavedObjects.h"
 #include "game/terrain/TerrainDeltaCodec.h"
 #include "game/terrain/tunnel/TunnelTerrain.h"
 
@@ -77,7 +78,7 @@ void TunnelTerrain::ResetToVirgin() {
 
 AllTunnelsSaveData TunnelTerrain::CollectSaveData() {
     AllTunnelsSaveData data;
-    for (TunnelTerrain* tunnel : GameObject::FindAll<TunnelTerrain>()) {
+    for (TunnelTerrain* tunnel : SavedObjects<TunnelTerrain>()) {
         std::vector<int> removed = tunnel->_deposits.GetRemovedDepositIndices();
         if (!tunnel->_built || tunnel->_saveId.empty() || (!tunnel->_modified && removed.empty())) continue;
         std::span<const uint8_t> bytes = tunnel->DensityBytes();

@@ -1,0 +1,40 @@
+// A card that floats over what the local player looks at, and tells what that is and how it is.
+#pragma once
+
+#include "engine/ui/canvas/CanvasGroup.h"
+#include "engine/ui/canvas/UiText.h"
+#include "game/items/ItemAttribute.h"
+
+class Camera;
+class IWorldInfo;
+
+class WorldInfoPanel : public Component {
+    COMPONENT(WorldInfoPanel, Component);
+
+public:
+    Ref<CanvasGroup> canvasGroup;
+    Ref<RectTransform> cardRoot;
+    Ref<UiText> titleText;
+    Ref<GameObject> attributeContent, textRowPrefab, meterRowPrefab, plainRowPrefab;
+    float fadeDuration = 0.15f, range = 3.5f, probeRadius = 0.25f;
+    float releaseAngle = 45, releaseRangePadding = 1.5f; // until a target is let go
+    float heightOffset = 0.35f, moveSmoothing = 0.08f;
+
+protected:
+    void Awake() override { canvasGroup->alpha = 0; }
+    void LateUpdate() override;
+
+private:
+    static IWorldInfo* InfoOn(const Ref<Component>& component);
+    Component* FindTarget(const Camera& eye) const;
+    Component* Probe(const Camera& eye) const;
+    bool StillLooksAt(const Ref<Component>& target, const Camera& eye) const;
+    Vector3 AnchorOf(const Ref<Component>& component) const;
+    void Place(const Camera& eye);
+    void ShowAttributes(const IWorldInfo& info);
+
+    double _nextLook = 0;
+    Ref<Component> _target, _shown;         // the card fades out before it goes to another
+    Vector3 _place, _velocity;              // in the world
+    std::vector<ItemAttribute> _attributes; // as shown
+};

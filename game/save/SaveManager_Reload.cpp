@@ -1,0 +1,122 @@
+#include "engine/base/Log.h"
+#include "engine/data/Files.h"
+#include "engine/data/Json.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/GameObject.h"
+#include "game/daycycle/RunRecord.h"
+#include "game/economy/FinanceManager.h"
+#include "game/items/NetworkItemSync.h"
+#include "game/items/PlayerHatWearer.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/save/SaveFile.h"
+#include "game/save/SaveManager.h"
+#include "game/save/SaveSlots.h"
+#include "game/session/GameManager.h"
+#include "game/session/ReplaySync.h"
+#include "game/session/SessionOrder.h"
+
+#include <filesystem>
+
+namespace {
+
+// Hands, pockets and heads are bare, and nothing is on its way to somebody who will come.
+void TakeAllFromCrew() {
+    for (const Ref<NetworkItemSync>& sync :
+         std::vector(NetworkItemSync::ServerSyncs().begin(), NetworkItemSync::ServerSyncs().end()))
+        if (sync) sync->ServerReleaseAll();
+    NetworkItemSync::ServerClearPendingPockets();
+    PlayerHatWearer::ServerClearAllHatSlots();
+}
+
+void DestroyCharacters() {
+    for (PlayerController* controller : GameManager::GetAllPlayerControllers()) {
+        if (controller->player) Destroy(controller->player->gameObject);
+        controller->player = nullptr;
+    }
+}
+
+void SendWorldToCrew() {
+    for (Connection* client : std::vector(NetworkServer::Connections()))
+        if (client->Player() && !client->IsLocal()) JoinSync::SendWorldTo(*client);
+}
+
+// All begin where they wake up.
+void PlaceCrew() {
+    for (PlayerController* controller : GameManager::GetAllPlayerControllers()) {
+        if (!controller->player) {
+            controller->SpawnPlayer();
+            continue;
+        }
+        auto [position, rotation] = GameManager::Instance()->GetSpawnPoint(controller->index);
+        controller->player->ServerTeleport(position, rotation);
+    }
+}
+}
+
+void SaveManager::LoadCheckpoint() {
+    StartReload("LoadCheckpoint", SaveSlots::WorldPath(SaveSlots::Current().selectedSlot), false);
+}
+
+void SaveManager::LoadBaseline() {
+    StartReload("LoadBaseline", SaveSlots::BaselinePath(SaveSlots::Current().selectedSlot), true);
+}
+
+void SaveManager::StartReload(const char* name, std::string path, bool newCharacters) {
+    if (_loading) return LogWarning("[SaveManager] {} ignored, load in progress", name);
+    if (!SaveSlots::KeepsFiles() || !FileExists(path))
+        return LogWarning("[SaveManager] no {} at {}", newCharacters ? "baseline" : "save file", path);
+    StartRoutine(Reload(path, newCharacters));
+}
+
+// Nothing is touched before the file has been read.
+Routine SaveManager::Reload(std::string path, bool newCharacters) {
+    constexpr float patience = 60; // seconds for the crew's peers
+    Loading loading(*this);
+    co_await Until{[&] { return !IsSaving(); }};
+    File file{.path = path};
+    co_await ReadWorld(&file);
+    if (!file.world) co_return;
+    if (!file.sealedToHost)
+        RunRecord::ServerUnrank("save written by another player, or converted from an older version");
+
+    TakeAllFromCrew();
+    if (newCharacters) DestroyCharacters();
+    SessionHook::Run(SessionStep::ServerReload);
+    co_await WaitForGeneratedParts();
+    for (JoinSync* part : JoinSync::All()) part->BroadcastReset();
+    co_await NextFrame{};
+
+    co_await RestoreParts(&file, SaveOrder::ReloadWorld());
+    SendWorldToCrew();
+    co_await RestoreParts(&file, SaveOrder::ReloadRest());
+    for (Ref<ReplaySync> part : GameObject::FindAll<ReplaySync>())
+        if (part) co_await part->WaitForAllClientsDone(patience);
+    PlaceCrew();
+    co_await RestoreParts(&file, SaveOrder::ReloadDay());
+    if (file.damaged) KeepAside(path);
+    LogInfo("[SaveManager] Checkpoint loaded (Day {})", _currentDay);
+}
+
+void SaveManager::ResetCheckpointToBaseline() {
+    int slot = SaveSlots::Current().selectedSlot;
+    std::string baseline = SaveSlots::BaselinePath(slot);
+    if (!HasBaseline())
+        return LogWarning("[SaveManager] no baseline at {}, can't reset checkpoint", baseline);
+    try {
+        ReplaceFile(SaveSlots::WorldPath(slot), ReadFile(baseline));
+        SaveFile::ReadResult read = SaveFile::Current().Read(baseline, SaveFile::LocalHostId());
+        Json world = Json::Parse(read.ok ? read.json : "{}", "world");
+        _currentDay = world["dayNumber"].IsNumber() ? int(world["dayNumber"].AsInteger()) : 0;
+        int64_t balance = 0;
+        if (const Json* finance = world.Find("finance"))
+            for (const PlayerAccount& account :
+                 FromJson<FinanceSaveData>(finance->Dump(), "finance").accounts)
+                balance += account.balance;
+        SaveSlots::WriteMeta(
+            slot, {_currentDay + 1, int(std::min<int64_t>(balance, INT32_MAX)), SaveSlots::SaveVersion});
+        LogInfo("[SaveManager] checkpoint reset to baseline");
+    } catch (const std::exception& error) {
+        LogError("[SaveManager] ResetCheckpointToBaseline failed: {}", error.what());
+    }
+}

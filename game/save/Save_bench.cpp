@@ -1,0 +1,91 @@
+#include "engine/math/Random.h"
+#include "engine/net/NetworkTemplates.h"
+#include "engine/objects/Assets.h"
+#include "engine/testing/Bench.h"
+#include "game/pickups/ResourcePickupManager.h"
+#include "game/save/testing/KeptWorld.h"
+#include "game/shell/EggShellManager.h"
+#include "game/terrain/EggTerrainSync.h"
+
+#include <chrono>
+
+namespace {
+
+// 5,000 operations on the shell, 1,500 digs in the flesh and 1,000 pickups.
+void WorkForWeeks(SessionCrew& crew) {
+    SessionMember& host = crew.Host();
+    Random random(5);
+    auto operations = [&] {
+        return host.Do([] { return GameObject::Find<EggShellManager>()->OperationCount(); });
+    };
+    while (operations() < 5000) {
+        host.Do([&] {
+            auto& shell = *GameObject::Find<EggShellManager>();
+            std::vector<int> ids;
+            shell.CollectActiveChunkIds(ids);
+            for (int i = 0; i < 400; ++i)
+                shell.NetworkRequestSplit(ids[size_t(random.Int(0, int(ids.size())))], 0);
+        });
+        crew.Frame();
+    }
+    for (int i = 0; i < 150; ++i) {
+        host.Do([&] {
+            auto& flesh = *GameObject::Find<EggTerrainSync>();
+            for (int k = 0; k < 10; ++k)
+                flesh.RequestTerraform(
+                    flesh.transform.ToWorldPoint(random.OnSphere() * random.Float(3.5f, 5)), 1, 0.4f, 0xFF);
+        });
+        crew.Frame();
+    }
+    host.Do([&] {
+        ResourcePickupSaveData data;
+        const GameObject* crystal = Assets::LoadTemplate("Prefabs/Pickups/Crystal");
+        for (int i = 0; i < 1000; ++i)
+            data.pickups.push_back({.id = i,
+                                    .type = ResourceType::EggChalaziteCrystal,
+                                    .sourceId = int(NetworkTemplates::IdOf(*crystal)),
+                                    .position = {random.Float(-17, 17), 0.1f, random.Float(14, 17)}});
+        ResourcePickupManager::Instance()->LoadSaveData(data);
+    });
+    crew.Run(2);
+}
+
+double Milliseconds(const std::function<void()>& work) {
+    auto start = std::chrono::steady_clock::now();
+    work();
+    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+}
+
+// Until its host can play.
+double Begin() {
+    return Milliseconds([] {
+               SessionCrew crew(1);
+               crew.RunUntil([&] { return IsMade(crew.Host()); }, 60);
+           }) /
+           1000;
+}
+
+void SaveAndLoad(benchmark::State& state, bool load) {
+    KeptFiles files;
+    double held = 0, loading = 0;
+    for (auto _ : state) {
+        if (load) loading = -Begin();
+        {
+            SessionCrew crew(1);
+            crew.RunUntil([&] { return IsMade(crew.Host()); }, 60);
+            WorkForWeeks(crew);
+            double idle = Milliseconds([&] { crew.Run(1); }) / 50;
+            held = Milliseconds([&] { crew.Host().Do([] { SaveManager::Instance()->SaveCheckpoint(); }); });
+            while (crew.Host().Do([] { return SaveManager::Instance()->IsSaving(); }))
+                held = std::max(held, Milliseconds([&] { crew.Frame(); }) - idle);
+        }
+        if (load) loading += Begin();
+    }
+    if (load)
+        AimForAtMost(state, loading, 3, "s");
+    else
+        AimForAtMost(state, held, 8, "ms in the slowest frame");
+}
+BENCHMARK_CAPTURE(SaveAndLoad, saving, false)->Name("saving a world of weeks")->Iterations(1);
+BENCHMARK_CAPTURE(SaveAndLoad, loading, true)->Name("loading a world of weeks")->Iterations(1);
+}
