@@ -80,8 +80,11 @@ void Dynamite::StickToPlayerAhead() {
 }
 
 void Dynamite::OnContactBegin(const Contact& contact) {
-    if (!IsOwner() || holder || _hasExploded || Time::Now() - _throwTime < ArmDelay) return;
-    if (std::exchange(_mayGoOff, IsServer())) Send<&Dynamite::CmdLand>(); // which clears the server's
+    if (!IsOwner() || holder || _hasExploded) return;
+    if (_mayGoOff && Time::Now() - _throwTime >= ArmDelay) {
+        _mayGoOff = IsServer(); // whose own is cleared by the command
+        Send<&Dynamite::CmdLand>();
+    }
 
     const Player* player = contact.other.gameObject.GetInParents<Player>();
     bool sticks = CanStickNow() && (Sticks() >> contact.other.gameObject.Layer() & 1) &&
