@@ -9,6 +9,7 @@
 #pragma once
 
 #include <benchmark/benchmark.h>
+#include <functional>
 
 // The time of one iteration shall stay below this.
 void AimForTime(benchmark::State& state, double milliseconds);
@@ -16,3 +17,6 @@ void AimForTime(benchmark::State& state, double milliseconds);
 // Another figure than the time, with its unit.
 void AimForAtLeast(benchmark::State& state, double figure, double aim, const char* unit);
 void AimForAtMost(benchmark::State& state, double figure, double aim, const char* unit);
+
+// How long work usually takes, in milliseconds: the median of many times. What comes before each does not count.
+double UsualTime(int times, const std::function<void()>& work, const std::function<void()>& before = {});

@@ -3,7 +3,10 @@
 #include "engine/base/Memory.h"
 #include "engine/testing/Bench.h"
 
+#include <algorithm>
+#include <chrono>
 #include <fmt/core.h>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -19,6 +22,19 @@ void AimForAtMost(benchmark::State& state, double figure, double aim, const char
     state.counters["figure"] = figure;
     state.counters["at_most"] = aim;
     state.SetLabel(unit);
+}
+
+double UsualTime(int times, const std::function<void()>& work, const std::function<void()>& before) {
+    std::vector<double> all(static_cast<size_t>(times));
+    for (double& time : all) {
+        if (before) before();
+        auto start = std::chrono::steady_clock::now();
+        work();
+        time = std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+    }
+    auto middle = all.begin() + times / 2;
+    std::nth_element(all.begin(), middle, all.end());
+    return *middle;
 }
 
 namespace {
@@ -45,19 +61,18 @@ public:
             }
             auto counter = [&](const char* key) {
                 auto found = run.counters.find(key);
-                return found == run.counters.end() ? -1.0 : double(found->second);
+                return found == run.counters.end() ? std::nullopt : std::optional(double(found->second));
             };
             double milliseconds = run.real_accumulated_time / double(run.iterations) * 1000;
-            bool isTime = counter("figure") < 0;
-            double figure = isTime ? milliseconds : counter("figure");
+            bool isTime = !counter("figure");
+            double figure = counter("figure").value_or(milliseconds); // what something adds may be below 0
             std::string unit = isTime ? "ms" : run.report_label;
-            double most = isTime ? counter("below_ms") : counter("at_most"), least = counter("at_least");
+            auto most = counter(isTime ? "below_ms" : "at_most"), least = counter("at_least");
 
             std::string aim, verdict;
-            if (most >= 0) aim = fmt::format("at most {}", Figure(most));
-            if (least >= 0) aim = fmt::format("at least {}", Figure(least));
-            if ((most >= 0 && figure > most) || (least >= 0 && figure < least))
-                verdict = "  MISSED", ++missed;
+            if (most) aim = fmt::format("at most {}", Figure(*most));
+            if (least) aim = fmt::format("at least {}", Figure(*least));
+            if ((most && figure > *most) || (least && figure < *least)) verdict = "  MISSED", ++missed;
             fmt::print("{:<74} {:>16} {:>18}{}\n", name, Figure(figure) + " " + unit, aim, verdict);
         }
         std::fflush(stdout);

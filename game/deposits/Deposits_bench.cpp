@@ -5,9 +5,6 @@
 #include "game/deposits/TerrainDepositManager.h"
 #include "game/player/testing/PlayerCrew.h"
 
-#include <algorithm>
-#include <chrono>
-
 namespace {
 
 // What a host usually needs for a frame, in milliseconds; with all deposits in sight, or none.
@@ -26,15 +23,7 @@ double HostFrame(bool withDeposits) {
         }
     });
     crew.Run(10);
-    std::vector<double> times;
-    for (int i = 0; i < 501; ++i) {
-        auto start = std::chrono::steady_clock::now();
-        host.Frame(0.02);
-        times.push_back(
-            std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-    }
-    std::nth_element(times.begin(), times.begin() + 250, times.end());
-    return times[250];
+    return UsualTime(501, [&] { host.Frame(0.02); });
 }
 
 void DepositsInSight(benchmark::State& state) {

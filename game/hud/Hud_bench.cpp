@@ -3,9 +3,6 @@
 #include "engine/ui/canvas/Canvas.h"
 #include "game/player/testing/PlayerCrew.h"
 
-#include <algorithm>
-#include <chrono>
-
 namespace {
 
 // How long a player's frame usually takes in the hall, in milliseconds.
@@ -21,15 +18,7 @@ double Frame(bool withHud) {
             for (Canvas* canvas : std::vector(Canvas::All()))
                 if (canvas->IsRoot() && canvas->kind == Canvas::OnScreen) canvas->gameObject.SetActive(false);
         });
-    std::vector<double> times;
-    for (int i = 0; i < 301; ++i) {
-        auto start = std::chrono::steady_clock::now();
-        host.Frame(0.02);
-        times.push_back(
-            std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-    }
-    std::nth_element(times.begin(), times.begin() + 150, times.end());
-    return times[150];
+    return UsualTime(301, [&] { host.Frame(0.02); });
 }
 
 void Hud(benchmark::State& state) {

@@ -9,7 +9,6 @@
 #include "game/player/testing/PlayerCrew.h"
 #include "game/session/MyNetworkManager.h"
 
-#include <algorithm>
 #include <chrono>
 
 namespace {
@@ -48,17 +47,12 @@ double HostFrame(int players) {
     Crew<Member> crew(1 + players);
     crew.Run(1);
     for (int i = 1; i <= players; ++i) crew[size_t(i)].Hold(Key::W);
-    std::vector<double> times;
-    for (int i = 0; i < 301; ++i) {
+    auto arrive = [&] { // what the players send
         for (int player = 1; player <= players; ++player) crew[size_t(player)].MoveMouse({15, 0});
-        crew.Frame(); // what the players send arrives
-        auto start = std::chrono::steady_clock::now();
-        crew.Host().Frame(0.02);
-        times.push_back(
-            std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
-    }
-    std::nth_element(times.begin(), times.begin() + 150, times.end());
-    return times[150];
+        crew.Frame();
+    };
+    return UsualTime(
+        301, [&] { crew.Host().Frame(0.02); }, arrive);
 }
 
 void FourPlayers(benchmark::State& state) {

@@ -18,11 +18,11 @@ public:
     virtual void ServerExpectReplay(Connection&) {}
     virtual void SyncToClient(Connection& client) = 0;
     virtual bool IsReplayPendingFor(const Connection&) const { return false; }
-    virtual void BroadcastReset() {
-    } // all peers put it back to its first state, before another world is loaded
+    // All peers put it back to its first state, before another world is loaded.
+    virtual void BroadcastReset() {}
 
-    static std::vector<JoinSync*> All();         // in the order of their steps
-    static void SendWorldTo(Connection& client); // all of them
+    static std::vector<JoinSync*> All(); // in the order of their steps
+    static void SendWorldTo(Connection& client);
 
     // On the client: whether no replay is expected or the last one has been applied. The progress runs from 0
     // to 0.5 while pieces arrive, then to 1 while they are applied.
