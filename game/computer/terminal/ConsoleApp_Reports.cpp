@@ -8,7 +8,6 @@
 #include "game/daycycle/DayClock.h"
 #include "game/economy/FinanceManager.h"
 #include "game/events/AgitationManager.h"
-#include "game/facility/LabGateway.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/session/GameManager.h"
@@ -97,10 +96,7 @@ void ConsoleApp::Status() {
     Say("Con_Status_Facility", {LabLore::Facility, FormatValue(CurrentDay(), "D2"),
                                 clock ? DayClock::FormatTime(clock->InGameMinutes()) : "--:--"});
     Say("Con_Status_Shift", {KeyArg(BreakManager::IsSleepPhase() ? "Con_Shift_Sleep" : "Con_Shift_Work")});
-    std::vector<LabGateway*> gateways = LabGateway::All();
-    bool secured = std::any_of(gateways.begin(), gateways.end(),
-                               [](const LabGateway* gateway) { return gateway->HasOpened(); });
-    Say("Con_Status_Specimen", {KeyArg(secured ? "Rec_Specimen_Secured" : "Rec_Specimen_Extraction")});
+    Say("Con_Status_Specimen", {KeyArg(SpecimenKey())});
     float agitation = AgitationManager::Agitation01();
     constexpr int barWidth = 12;
     size_t bars = size_t(Clamp(RoundToInt(agitation * barWidth), 0, barWidth));
