@@ -8,6 +8,8 @@
 #include "game/facility/BadgeReader.h"
 #include "game/player/Player.h"
 #include "game/player/input/ControlGlyphs.h"
+#include "game/shop/ShopDispenser.h"
+#include "game/shop/ToolboxRefillMachine.h"
 #include "game/words/LocalizedText.h"
 
 #include <algorithm>

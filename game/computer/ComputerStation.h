@@ -36,14 +36,8 @@ public:
     BadgeReader* GetBadgeReader() const { return badgeReader.Get(); }
     bool IsBadgeInserted() const; // always true without a reader
     // What a shop's desk hands out goods with; none elsewhere.
-    template <class Machine = ShopDispenser>
-    Machine* GetShopDispenser() const {
-        return shopDispenser ? shopDispenser->Get<Machine>() : nullptr;
-    }
-    template <class Machine = ToolboxRefillMachine>
-    Machine* GetRefillMachine() const {
-        return refillMachine ? refillMachine->Get<Machine>() : nullptr;
-    }
+    ShopDispenser* GetShopDispenser() const { return shopDispenser.Get(); }
+    ToolboxRefillMachine* GetRefillMachine() const { return refillMachine.Get(); }
 
     // On each peer for itself.
     void SetBadgeLock(const std::string& key);     // takes no badges and says why; an empty key ends that
@@ -119,7 +113,8 @@ private:
     Ref<BadgeReader> badgeReader;
     Ref<GameObject> loginPanel;
     Ref<LocalizedText> loginText;
-    Ref<GameObject> shopDispenser, refillMachine;
+    Ref<ShopDispenser> shopDispenser;
+    Ref<ToolboxRefillMachine> refillMachine;
     Sound keyboardClickSound, mouseClickSound, loginSound, logoutSound;
 
     Sync<Vector2> syncedCursorPosition{this};

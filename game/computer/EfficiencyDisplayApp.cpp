@@ -35,10 +35,7 @@ void EfficiencyDisplayApp::ServerRank() {
     std::stable_sort(now.begin(), now.end(),
                      [](const Standing& a, const Standing& b) { return a.points > b.points; });
     if (maxRows > 0 && now.size() > size_t(maxRows)) now.resize(size_t(maxRows));
-    auto isSame = [](const Standing& a, const Standing& b) {
-        return a.points == b.points && a.name == b.name;
-    };
-    if (std::equal(now.begin(), now.end(), standings.begin(), standings.end(), isSame)) return;
+    if (std::ranges::equal(now, standings)) return;
     standings.Clear();
     for (Standing& each : now) standings.Add(std::move(each));
 }

@@ -6,6 +6,7 @@
 struct Standing {
     std::string name;
     int points = 0;
+    bool operator==(const Standing&) const = default;
     RECORD(Standing);
 };
 

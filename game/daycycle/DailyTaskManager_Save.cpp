@@ -8,15 +8,7 @@
 DESCRIBE_RECORD(DailyTaskSaveData, stepIndex, stepProgress, stepTarget, stepKey, completedKey,
                 hardshipDoorIds)
 
-static std::optional<DailyTaskSaveData> Capture() {
-    if (const DailyTaskManager* manager = DailyTaskManager::Instance()) return manager->GetSaveData();
-    return {};
-}
-static void Restore(const DailyTaskSaveData* data) {
-    if (DailyTaskManager* manager = DailyTaskManager::Instance(); manager && data)
-        manager->LoadSaveData(*data);
-}
-static SavePart s_save(SaveMember::dailyTasks, &Capture, &Restore);
+static SavePart s_save(SaveMember::dailyTasks, &DailyTaskManager::Instance);
 
 DailyTaskSaveData DailyTaskManager::GetSaveData() const {
     auto keyOf = [](const WorkOrderStep* step) { return step ? step->descriptionKey : ""; };

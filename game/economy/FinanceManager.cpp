@@ -7,6 +7,7 @@
 #include "game/economy/Money.h"
 #include "game/player/LocalPlayerIdentity.h"
 #include "game/player/PlayerController.h"
+#include "game/save/SavePart.h"
 #include "game/services/Achievements.h"
 #include "game/session/GameManager.h"
 #include "game/words/LocalizedSyncedString.h"
@@ -31,6 +32,7 @@ PeerLocal<Event<const PlayerAccount&>> s_accountReceived;
 }
 
 FinanceManager* FinanceManager::Instance() { return s_instance->Get(); }
+static SavePart s_save(SaveMember::finance, &FinanceManager::Instance);
 Event<>& FinanceManager::ServerOnBalanceMoved() { return *s_balanceMoved; }
 Event<uint64_t, int, const std::string&>& FinanceManager::ServerOnTransaction() {
     return *s_serverTransaction;

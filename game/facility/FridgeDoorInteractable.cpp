@@ -3,19 +3,10 @@
 #include "engine/objects/GameObject.h"
 #include "game/facility/FridgeDoor.h"
 
-COMPONENT_CLASS(FridgeDoorInteractable) {}
-
-void FridgeDoorInteractable::Awake() {
-    Interactable::Awake();
-    _door = gameObject.Get<FridgeDoor>();
-}
+COMPONENT_CLASS(FridgeDoorInteractable) { type.Requires<FridgeDoor>(); }
 
 std::string FridgeDoorInteractable::PromptKey() const {
-    return _door && _door->IsOpen() ? "Prompt_Close" : "Prompt_Open";
+    return gameObject.Get<FridgeDoor>()->IsOpen() ? "Prompt_Close" : "Prompt_Open";
 }
 
-bool FridgeDoorInteractable::CanInteract(PlayerItemHolder&) { return bool(_door); }
-
-void FridgeDoorInteractable::Interact(PlayerItemHolder&) {
-    if (_door) _door->RequestToggle();
-}
+void FridgeDoorInteractable::Interact(PlayerItemHolder&) { gameObject.Get<FridgeDoor>()->RequestToggle(); }

@@ -5,19 +5,15 @@
 #include "game/facility/PlayerDeviceSync.h"
 #include "game/items/PlayerItemHolder.h"
 
-COMPONENT_CLASS(LeverInteractable) {}
-
-void LeverInteractable::Awake() {
-    Interactable::Awake();
-    lever = gameObject.Get<Lever>();
-}
+COMPONENT_CLASS(LeverInteractable) { type.Requires<Lever>(); }
 
 bool LeverInteractable::CanInteract(PlayerItemHolder& holder) {
-    return lever && !holder.IsHoldingItem() && !lever->IsCoolingDown() &&
-           (!lever->ExtraCanInteract || lever->ExtraCanInteract());
+    const Lever& lever = *gameObject.Get<Lever>();
+    return !holder.IsHoldingItem() && !lever.IsCoolingDown() &&
+           (!lever.ExtraCanInteract || lever.ExtraCanInteract());
 }
 
 void LeverInteractable::Interact(PlayerItemHolder& holder) {
-    auto* sync = holder.gameObject.GetInParents<PlayerDeviceSync>();
-    if (lever && sync) sync->RequestLeverPull(*lever);
+    if (auto* sync = holder.gameObject.GetInParents<PlayerDeviceSync>())
+        sync->RequestLeverPull(*gameObject.Get<Lever>());
 }

@@ -3,18 +3,10 @@
 
 #include "game/player/Interactable.h"
 
-class Lever;
-
 class LeverInteractable : public Interactable {
     COMPONENT(LeverInteractable, Interactable);
 
 public:
     bool CanInteract(PlayerItemHolder& holder) override;
     void Interact(PlayerItemHolder& holder) override;
-
-protected:
-    void Awake() override;
-
-private:
-    Ref<Lever> lever; // on the same object
 };

@@ -5,18 +5,13 @@
 #include "game/facility/PushButton.h"
 #include "game/items/PlayerItemHolder.h"
 
-COMPONENT_CLASS(PushButtonInteractable) {}
-
-void PushButtonInteractable::Awake() {
-    Interactable::Awake();
-    button = gameObject.Get<PushButton>();
-}
+COMPONENT_CLASS(PushButtonInteractable) { type.Requires<PushButton>(); }
 
 bool PushButtonInteractable::CanInteract(PlayerItemHolder& holder) {
-    return button && holder.HasFreeHand() && !button->IsCoolingDown();
+    return holder.HasFreeHand() && !gameObject.Get<PushButton>()->IsCoolingDown();
 }
 
 void PushButtonInteractable::Interact(PlayerItemHolder& holder) {
-    auto* sync = holder.gameObject.GetInParents<PlayerDeviceSync>();
-    if (button && sync) sync->RequestButtonPress(*button);
+    if (auto* sync = holder.gameObject.GetInParents<PlayerDeviceSync>())
+        sync->RequestButtonPress(*gameObject.Get<PushButton>());
 }

@@ -3,8 +3,6 @@
 
 #include "game/player/Interactable.h"
 
-class PushButton;
-
 class PushButtonInteractable : public Interactable {
     COMPONENT(PushButtonInteractable, Interactable);
 
@@ -12,10 +10,4 @@ public:
     bool UsesFreeHand() const override { return true; }
     bool CanInteract(PlayerItemHolder& holder) override;
     void Interact(PlayerItemHolder& holder) override;
-
-protected:
-    void Awake() override;
-
-private:
-    Ref<PushButton> button; // on the same object
 };

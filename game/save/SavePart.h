@@ -27,7 +27,7 @@ public:
     template <class Record>
     SavePart(SaveMember member, std::optional<Record> (*capture)(), void (*restore)(const Record*))
         : SavePart(
-              member, CaptureBy(capture),
+              member, CaptureBy<Record>(capture),
               [restore](std::shared_ptr<const void> data, Progress) -> Routine {
                   restore(static_cast<const Record*>(data.get()));
                   co_return;
@@ -46,6 +46,23 @@ public:
               },
               [restore](std::shared_ptr<const void> data, Progress progress) -> Routine {
                   co_await restore(std::static_pointer_cast<const Record>(data), progress);
+              },
+              &Read<Record>) {}
+
+    // What a manager gives by GetSaveData and takes by LoadSaveData:
+    //     static SavePart s_save(SaveMember::coats, &CoatWardrobeManager::Instance);
+    // Without the member it stays as it is.
+    template <class Manager, class Record = decltype(std::declval<Manager>().GetSaveData())>
+    SavePart(SaveMember member, Manager* (*instance)())
+        : SavePart(
+              member, CaptureBy<Record>([instance]() -> std::optional<Record> {
+                  if (const Manager* manager = instance()) return manager->GetSaveData();
+                  return {};
+              }),
+              [instance](std::shared_ptr<const void> data, Progress) -> Routine {
+                  Manager* manager = data ? instance() : nullptr;
+                  if (manager) manager->LoadSaveData(*static_cast<const Record*>(data.get()));
+                  co_return;
               },
               &Read<Record>) {}
 
@@ -73,7 +90,7 @@ private:
     SavePart(SaveMember member, CaptureFunction capture, RestoreFunction restore, ReadFunction read);
 
     template <class Record>
-    static CaptureFunction CaptureBy(std::optional<Record> (*capture)()) {
+    static CaptureFunction CaptureBy(std::function<std::optional<Record>()> capture) {
         return [capture]() -> WriteText {
             std::optional<Record> data = capture();
             if (!data) return nullptr;

@@ -18,15 +18,7 @@ COMPONENT_CLASS(CoatWardrobeManager) { PRIVATE_FIELDS(catalog); }
 static PeerLocal<Ref<CoatWardrobeManager>> s_instance;
 CoatWardrobeManager* CoatWardrobeManager::Instance() { return s_instance->Get(); }
 
-static SavePart s_save(
-    SaveMember::coats,
-    +[]() -> std::optional<CoatSaveData> {
-        if (const auto* coats = CoatWardrobeManager::Instance()) return coats->GetSaveData();
-        return {};
-    },
-    +[](const CoatSaveData* data) {
-        if (data && CoatWardrobeManager::Instance()) CoatWardrobeManager::Instance()->LoadSaveData(*data);
-    });
+static SavePart s_save(SaveMember::coats, &CoatWardrobeManager::Instance);
 
 static uint64_t Bit(int coat) {
     return coat >= 0 && coat < CoatCatalog::MaxEntries ? uint64_t(1) << coat : 0;

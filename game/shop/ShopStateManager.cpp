@@ -25,15 +25,7 @@ ShopStateManager* ShopStateManager::Instance() { return s_instance->Get(); }
 static NightHook s_night(NightStep::CloseDay, "ShopStateManager", [] {
     if (ShopStateManager::Instance()) ShopStateManager::Instance()->ServerOnDayAdvanced();
 });
-static SavePart s_save(
-    SaveMember::shopState,
-    +[]() -> std::optional<ShopStateSaveData> {
-        if (const auto* shop = ShopStateManager::Instance()) return shop->GetSaveData();
-        return {};
-    },
-    +[](const ShopStateSaveData* data) {
-        if (data && ShopStateManager::Instance()) ShopStateManager::Instance()->LoadSaveData(*data);
-    });
+static SavePart s_save(SaveMember::shopState, &ShopStateManager::Instance);
 
 void ShopStateManager::Awake() {
     if (*s_instance) return Destroy(gameObject);

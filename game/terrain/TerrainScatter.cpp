@@ -1,5 +1,6 @@
 #include "game/terrain/TerrainScatter.h"
 
+#include "engine/base/Hash.h"
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
 #include "engine/render/Instances.h"
@@ -19,21 +20,16 @@ COMPONENT_CLASS(TerrainScatter) {
 
 namespace {
 
-uint32_t Hash(uint32_t x) {
-    x = (x ^ x >> 16) * 0x7FEB352Du;
-    x = (x ^ x >> 15) * 0x846CA68Bu;
-    return x ^ x >> 16;
-}
 float Next01(uint32_t& state) {
-    state = Hash(state + 0x6D2B79F5u);
+    state = MixBits(state + 0x6D2B79F5u);
     return float(state >> 8) * 0x1p-24f;
 }
 uint32_t SeedFor(int seed, Vector3 centre, uint32_t kindIndex) {
     constexpr float QuantizeScale = 64;
-    uint32_t hash = Hash(uint32_t(seed) ^ 0x9E3779B9u);
+    uint32_t hash = MixBits(uint32_t(seed) ^ 0x9E3779B9u);
     for (float at : {centre.x, centre.y, centre.z})
-        hash = Hash(hash ^ uint32_t(RoundToInt(at * QuantizeScale)));
-    return Hash(hash ^ kindIndex);
+        hash = MixBits(hash ^ uint32_t(RoundToInt(at * QuantizeScale)));
+    return MixBits(hash ^ kindIndex);
 }
 }
 

@@ -20,10 +20,6 @@ COMPONENT_CLASS(ConsoleApp) {
 
 namespace {
 constexpr const char* Prompt = "FACS> ";
-constexpr const char* PadCommands[] = {
-    "HELP",   "STATUS", "SCHEDULE",          "BOTS",      "CREW",          "LEDGER",
-    "CLEAR",  "AUDIT",  "DISTRIBUTE_WEALTH", "CUT_POWER", "RESTORE_POWER", "SLEEP_AID",
-    "CONFIRM"};
 
 std::string Trim(const std::string& text) {
     size_t begin = text.find_first_not_of(' '), end = text.find_last_not_of(' ');
@@ -54,10 +50,10 @@ void ConsoleApp::ClearInput() {
 
 // A gamepad chooses among all commands.
 bool ConsoleApp::Pick() {
-    constexpr int count = int(std::size(PadCommands));
+    constexpr int count = int(std::size(Commands));
     if (PadPressed.y == 0) return false;
     _pick = _pick < 0 ? (PadPressed.y < 0 ? 0 : count - 1) : (_pick + count - PadPressed.y) % count;
-    _input = PadCommands[_pick];
+    _input = Commands[_pick].name;
     return true;
 }
 

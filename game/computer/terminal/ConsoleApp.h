@@ -49,6 +49,11 @@ private:
 
     // Answers
     using Argument = LocalizedSyncedString::Argument;
+    struct Command {
+        const char *name, *help = nullptr;      // the help has those with a text's key
+        void (ConsoleApp::*report)() = nullptr; // none: it does more than answer
+    };
+    static const Command Commands[13];
     void Append(ConsoleLine line);
     void Say(std::string_view key, std::initializer_list<Argument> arguments = {});
     void SayItem(std::string_view key, std::initializer_list<Argument> arguments);

@@ -8,7 +8,6 @@
 #include "game/daycycle/DayClock.h"
 #include "game/economy/FinanceManager.h"
 #include "game/events/AgitationManager.h"
-#include "game/facility/LabGateway.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/session/GameManager.h"
@@ -46,6 +45,21 @@ void ConsoleApp::ServerOnLogout() {
 
 // Commands
 
+const ConsoleApp::Command ConsoleApp::Commands[] = {
+    {"HELP", nullptr, &ConsoleApp::Help},
+    {"STATUS", "Con_HelpDesc_Status", &ConsoleApp::Status},
+    {"SCHEDULE", "Con_HelpDesc_Schedule", &ConsoleApp::Schedule},
+    {"BOTS", "Con_HelpDesc_Bots", &ConsoleApp::Bots},
+    {"CREW", "Con_HelpDesc_Crew", &ConsoleApp::Crew},
+    {"LEDGER", "Con_HelpDesc_Ledger", &ConsoleApp::Ledger},
+    {"CLEAR", "Con_HelpDesc_Clear"},
+    {"AUDIT", "Con_HelpDesc_Audit"},
+    {"DISTRIBUTE_WEALTH", "Con_HelpDesc_Wealth"},
+    {"CUT_POWER", "Con_HelpDesc_CutPower"},
+    {"RESTORE_POWER", "Con_HelpDesc_RestorePower"},
+    {"SLEEP_AID", "Con_HelpDesc_SleepAid"},
+    {"CONFIRM"}};
+
 void ConsoleApp::ServerRun(const std::string& command) {
     Say("Con_Echo", {command});
     if (command.empty()) return;
@@ -53,43 +67,26 @@ void ConsoleApp::ServerRun(const std::string& command) {
     std::string pending = std::exchange(_pendingConfirm, ""); // anything but CONFIRM takes it back
     if (verb == "CLEAR") return _log.Clear();
 
-    using Report = void (ConsoleApp::*)();
-    static const std::pair<const char*, Report> reports[] = {
-        {"HELP", &ConsoleApp::Help}, {"STATUS", &ConsoleApp::Status}, {"SCHEDULE", &ConsoleApp::Schedule},
-        {"BOTS", &ConsoleApp::Bots}, {"CREW", &ConsoleApp::Crew},     {"LEDGER", &ConsoleApp::Ledger}};
-    auto report = std::find_if(std::begin(reports), std::end(reports),
-                               [&](const auto& each) { return verb == each.first; });
-    if (report != std::end(reports))
-        (this->*report->second)();
-    else if (verb == "AUDIT" || verb == "DISTRIBUTE_WEALTH" || verb == "CUT_POWER" || verb == "RESTORE_POWER")
-        ServerRequest(verb);
+    auto found = std::ranges::find(Commands, verb, &Command::name);
+    if (found == std::end(Commands))
+        Say("Con_Unknown", {verb});
+    else if (found->report)
+        (this->*found->report)();
     else if (verb == "SLEEP_AID")
         AskToConfirm(verb);
     else if (verb == "CONFIRM")
         Confirm(pending);
     else
-        Say("Con_Unknown", {verb});
+        ServerRequest(verb);
     Append({});
 }
 
 void ConsoleApp::Help() {
-    auto list = [&](std::initializer_list<std::pair<const char*, const char*>> commands) {
-        for (auto [command, description] : commands)
-            Append({{Pack("Con_Cell", {command}), description}, true});
-    };
     Say("Con_Help_Title");
-    list({{"STATUS", "Con_HelpDesc_Status"},
-          {"SCHEDULE", "Con_HelpDesc_Schedule"},
-          {"BOTS", "Con_HelpDesc_Bots"},
-          {"CREW", "Con_HelpDesc_Crew"},
-          {"LEDGER", "Con_HelpDesc_Ledger"},
-          {"CLEAR", "Con_HelpDesc_Clear"}});
-    Say("Con_Help_Controls");
-    list({{"AUDIT", "Con_HelpDesc_Audit"},
-          {"DISTRIBUTE_WEALTH", "Con_HelpDesc_Wealth"},
-          {"CUT_POWER", "Con_HelpDesc_CutPower"},
-          {"RESTORE_POWER", "Con_HelpDesc_RestorePower"},
-          {"SLEEP_AID", "Con_HelpDesc_SleepAid"}});
+    for (const Command& each : Commands) {
+        if (each.name == std::string_view("AUDIT")) Say("Con_Help_Controls"); // from there on
+        if (each.help) Append({{Pack("Con_Cell", {each.name}), each.help}, true});
+    }
 }
 
 void ConsoleApp::Status() {
@@ -97,10 +94,7 @@ void ConsoleApp::Status() {
     Say("Con_Status_Facility", {LabLore::Facility, FormatValue(CurrentDay(), "D2"),
                                 clock ? DayClock::FormatTime(clock->InGameMinutes()) : "--:--"});
     Say("Con_Status_Shift", {KeyArg(BreakManager::IsSleepPhase() ? "Con_Shift_Sleep" : "Con_Shift_Work")});
-    std::vector<LabGateway*> gateways = LabGateway::All();
-    bool secured = std::any_of(gateways.begin(), gateways.end(),
-                               [](const LabGateway* gateway) { return gateway->HasOpened(); });
-    Say("Con_Status_Specimen", {KeyArg(secured ? "Rec_Specimen_Secured" : "Rec_Specimen_Extraction")});
+    Say("Con_Status_Specimen", {KeyArg(SpecimenKey())});
     float agitation = AgitationManager::Agitation01();
     constexpr int barWidth = 12;
     size_t bars = size_t(Clamp(RoundToInt(agitation * barWidth), 0, barWidth));

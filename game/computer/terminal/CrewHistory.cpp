@@ -1,26 +1,19 @@
 #include "game/computer/terminal/CrewHistory.h"
 
+#include "engine/base/Hash.h"
 #include "game/computer/terminal/LabLore.h"
 
 namespace {
 
 constexpr uint32_t LeastGap = 40, GreatestGap = 56; // between the numbers of two crews
 
-uint32_t Hash(uint32_t x) {
-    x ^= x >> 16;
-    x *= 0x7FEB352D;
-    x ^= x >> 15;
-    x *= 0x846CA68B;
-    return x ^ x >> 16;
-}
-
 std::vector<OlderCrew> Remember() {
     std::vector<OlderCrew> crews;
     int team = LabLore::PreviousTeam;
     for (uint32_t n = 0;; ++n) {
-        team -= int(LeastGap + Hash(2 * n + 1) % (GreatestGap - LeastGap + 1));
+        team -= int(LeastGap + MixBits(2 * n + 1) % (GreatestGap - LeastGap + 1));
         if (team < 1) break;
-        uint32_t roll = Hash(2 * n + 2) % 100;
+        uint32_t roll = MixBits(2 * n + 2) % 100;
         crews.push_back({team, roll < 70 ? 4 : roll < 85 ? 3 : roll < 95 ? 2 : 1});
     }
     crews[3].remembered.note = "Rec_Crew_Quarters";

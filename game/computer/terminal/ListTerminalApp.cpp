@@ -28,15 +28,15 @@ void ListTerminalApp::CmdSetListView(Connection& sender, int tab, int row0, int 
         {Clamp(tab, 0, TabCount() - 1), {std::max(row0, 0), std::max(row1, 0), std::max(row2, 0)}, detail});
 }
 
-void ListTerminalApp::PullSynced(bool force) {
+void ListTerminalApp::Observe() {
     View synced{_syncTab, {_syncRow0, _syncRow1, _syncRow2}, _syncDetail};
-    if (!force && synced == _view) return;
+    if (synced == _view) return;
     _view = synced;
     MarkDirty();
 }
 
 void ListTerminalApp::OnLoggedIn() {
-    PullSynced(true);
+    Observe();
     _repeatDir = 0;
 }
 
@@ -54,7 +54,7 @@ bool ListTerminalApp::ClaimsKey(Key key) const {
     return LoggedIn() && std::find(std::begin(claimed), std::end(claimed), key) != std::end(claimed);
 }
 
-static bool Pressed(Key a, Key b) { return Input::Current().WasPressed(a) || Input::Current().WasPressed(b); }
+static bool Pressed(auto... keys) { return (Input::Current().WasPressed(keys) || ...); }
 static bool Held(Key a, Key b) { return Input::Current().IsHeld(a) || Input::Current().IsHeld(b); }
 
 // Once when a key goes down, and again and again while it is held.
@@ -101,9 +101,8 @@ bool ListTerminalApp::SwitchTab(int steps) {
 // A gamepad's one button does both.
 bool ListTerminalApp::OpenOrClose() {
     bool button = PadButtonConfirmPressed();
-    bool confirms =
-        PadConfirmPressed() || Pressed(Key::Enter, Key::NumpadEnter) || Pressed(Key::Space, Key::Space);
-    bool isWanted = _view.detail ? button || Pressed(Key::Backspace, Key::Backspace)
+    bool confirms = PadConfirmPressed() || Pressed(Key::Enter, Key::NumpadEnter, Key::Space);
+    bool isWanted = _view.detail ? button || Pressed(Key::Backspace)
                                  : confirms && RowCount(_view.tab) > 0 && CanOpen(_view.tab, SelectedRow());
     if (isWanted) _view.detail = !_view.detail;
     return isWanted;

@@ -27,7 +27,7 @@ protected:
     virtual void DrawDetail(int, int) {} // adds a page's rows
 
     void HandleInput() override;
-    void Observe() override { PullSynced(false); }
+    void Observe() override;
     void Render(bool cursor) override;
     void AddControls(std::vector<std::string>& into) const override;
     void OnLoggedIn() override;
@@ -43,7 +43,6 @@ private:
     };
     int SelectedRow() const; // of the open tab
     void CopyView(const View& view);
-    void PullSynced(bool force);
     int ReadSteps();
     bool Move(int steps);
     bool SwitchTab(int steps);

@@ -5,7 +5,6 @@
 #include "engine/ui/canvas/UiText.h"
 #include "game/computer/terminal/CrewHistory.h"
 #include "game/computer/terminal/LabLore.h"
-#include "game/facility/LabGateway.h"
 #include "game/player/PlayerController.h"
 #include "game/session/GameManager.h"
 
@@ -57,13 +56,9 @@ std::string RecordsApp::ListRow(int tab, int row) const {
 }
 
 RecordsApp::Crew RecordsApp::GetCrew(int row) const {
-    if (row == 0) {
-        std::vector<LabGateway*> gateways = LabGateway::All();
-        bool secured = std::any_of(gateways.begin(), gateways.end(),
-                                   [](const LabGateway* gateway) { return gateway->HasOpened(); });
+    if (row == 0)
         return {LabLore::Team(LabLore::CurrentTeam), L("Rec_Status_Active", {CurrentDay()}),
-                L(secured ? "Rec_Specimen_Secured" : "Rec_Specimen_Extraction")};
-    }
+                L(SpecimenKey())};
     std::string packaged = L("Rec_Specimen_Packaged");
     if (row == 1)
         return {LabLore::Team(LabLore::PreviousTeam), L("Rec_Status_Unaccounted", {3, 4, 1}), packaged};

@@ -8,6 +8,7 @@
 #include "game/computer/ScreenView.h"
 #include "game/computer/terminal/LabLore.h"
 #include "game/daycycle/ShiftSummaryManager.h"
+#include "game/facility/LabGateway.h"
 #include "game/player/Player.h"
 #include "game/player/input/ActiveInput.h"
 #include "game/player/input/ControlGlyphs.h"
@@ -28,6 +29,11 @@ void TerminalApp::Awake() {
 int TerminalApp::CurrentDay() {
     const ShiftSummaryManager* summary = ShiftSummaryManager::Instance();
     return summary ? std::max(summary->HudDay(), 1) : 1;
+}
+
+const char* TerminalApp::SpecimenKey() {
+    bool isSecured = std::ranges::any_of(LabGateway::All(), &LabGateway::HasOpened);
+    return isSecured ? "Rec_Specimen_Secured" : "Rec_Specimen_Extraction";
 }
 
 // Logging in and out

@@ -44,6 +44,7 @@ protected:
     }
     const Player* User() const { return station ? station->Occupant() : nullptr; }
     static int CurrentDay();
+    static const char* SpecimenKey(); // whether the egg is secured
 
     bool HasInput() const; // on the user's peer
     struct Pad {

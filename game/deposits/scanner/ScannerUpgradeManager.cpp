@@ -28,15 +28,7 @@ static WorkOrderSupply s_supply(WorkOrderVerb::UpgradeScanner, [](const WorkOrde
     const auto* upgrades = ScannerUpgradeManager::Instance();
     return upgrades ? upgrades->LevelsLeft() : -1;
 });
-static SavePart s_save(
-    SaveMember::scannerUpgrades,
-    +[]() -> std::optional<ScannerUpgradeSaveData> {
-        if (const auto* upgrades = ScannerUpgradeManager::Instance()) return upgrades->GetSaveData();
-        return {};
-    },
-    +[](const ScannerUpgradeSaveData* data) {
-        if (data && ScannerUpgradeManager::Instance()) ScannerUpgradeManager::Instance()->LoadSaveData(*data);
-    });
+static SavePart s_save(SaveMember::scannerUpgrades, &ScannerUpgradeManager::Instance);
 
 static constexpr ScannerUpgrade AllUpgrades[] = {ScannerUpgrade::Depth, ScannerUpgrade::Spread,
                                                  ScannerUpgrade::RevealDuration, ScannerUpgrade::Cooldown,
