@@ -24,3 +24,18 @@ private:
 
     uint64_t _state;
 };
+
+// The entry in which a share, from 0 to 1, of all weights ends. None when no weight is above 0.
+template <class Entries, class WeightOf>
+auto PickByWeight(Entries& entries, float share, WeightOf weightOf) -> decltype(&*entries.begin()) {
+    float total = 0;
+    for (auto& entry : entries) total += weightOf(entry) > 0 ? weightOf(entry) : 0;
+    float rest = share * total;
+    decltype(&*entries.begin()) picked = nullptr;
+    for (auto& entry : entries) {
+        if (weightOf(entry) <= 0) continue;
+        picked = &entry;
+        if ((rest -= weightOf(entry)) <= 0) break;
+    }
+    return picked;
+}

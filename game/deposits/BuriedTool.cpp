@@ -17,17 +17,9 @@ COMPONENT_CLASS(BuriedTool) { FIELDS(tools, model, fitCollider, wearMin, wearMax
 
 HeldItem* BuriedTool::PickTool(int depositId) const {
     constexpr uint32_t Salt = 0x7001c3a5; // in saved worlds
-    auto counts = [](const ToolEntry& entry) { return entry.prefab && entry.weight > 0; };
-    float total = 0;
-    for (const ToolEntry& entry : tools) total += counts(entry) ? entry.weight : 0;
-    float rest = float(Random(uint32_t(depositId) ^ Salt).Next()) * total;
-    HeldItem* picked = nullptr;
-    for (const ToolEntry& entry : tools) {
-        if (!counts(entry)) continue;
-        picked = entry.prefab.Get();
-        if ((rest -= entry.weight) <= 0) break;
-    }
-    return picked;
+    auto weight = [](const ToolEntry& entry) { return entry.prefab ? entry.weight : 0; };
+    const ToolEntry* picked = PickByWeight(tools, float(Random(uint32_t(depositId) ^ Salt).Next()), weight);
+    return picked ? picked->prefab.Get() : nullptr;
 }
 
 // What is seen of the template, and the box around it in the template's space.

@@ -11,6 +11,8 @@
 #include "game/deposits/TerrainDepositType.h"
 #include "game/services/Achievements.h"
 
+#include <algorithm>
+
 DESCRIBE_RECORD(NestedEgg::LootEntry, deposit, item, weight, minCount, maxCount)
 COMPONENT_CLASS(NestedEgg) {
     FIELDS(strikesToBreak, foundAnnouncementId, loot, minRolls, maxRolls, wearMin, wearMax, spillRadius,
@@ -29,24 +31,13 @@ void NestedEgg::ServerOnBreak(Connection* striker) {
 }
 
 void NestedEgg::SpillLoot(Vector3 at) const {
-    float total = 0;
-    for (const LootEntry& entry : loot) total += entry.IsUsable() ? entry.weight : 0;
-    if (total <= 0) return LogError("NestedEgg '{}' has no usable loot entries", gameObject.name);
+    if (std::ranges::none_of(loot, &LootEntry::IsUsable))
+        return LogError("NestedEgg '{}' has no usable loot entries", gameObject.name);
+    auto weight = [](const LootEntry& entry) { return entry.IsUsable() ? entry.weight : 0; };
     for (int rolls = DrawCount(minRolls, maxRolls); rolls > 0; --rolls) {
-        const LootEntry& entry = *PickLoot(total);
+        const LootEntry& entry = *PickByWeight(loot, Peer::Current().GetRandom().Value(), weight);
         for (int count = DrawCount(entry.minCount, entry.maxCount); count > 0; --count) SpawnOne(entry, at);
     }
-}
-
-const NestedEgg::LootEntry* NestedEgg::PickLoot(float total) const {
-    float rest = Peer::Current().GetRandom().Value() * total;
-    const LootEntry* picked = nullptr;
-    for (const LootEntry& entry : loot) {
-        if (!entry.IsUsable()) continue;
-        picked = &entry;
-        if ((rest -= entry.weight) <= 0) break;
-    }
-    return picked;
 }
 
 void NestedEgg::SpawnOne(const LootEntry& entry, Vector3 at) const {

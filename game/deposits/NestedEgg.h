@@ -25,7 +25,6 @@ protected:
 
 private:
     void SpillLoot(Vector3 at) const;
-    const LootEntry* PickLoot(float total) const;
     void SpawnOne(const LootEntry& entry, Vector3 at) const;
 
     // Set in content

@@ -259,8 +259,8 @@ void HeldItem::GetInfoAttributes(std::vector<ItemAttribute>& attributes) const {
     if (auto meter = DurabilityMeter()) attributes.push_back(*meter);
 }
 
-std::string HeldItem::GetShopDescription() const {
-    return HasDurability() ? LocalizationManager::Get("Item_Stat_Durability", {maxDurability}) : "";
+void HeldItem::GetShopDescription(std::vector<std::string>& lines) const {
+    if (HasDurability()) lines.push_back(LocalizationManager::Get("Item_Stat_Durability", {maxDurability}));
 }
 
 // Saves

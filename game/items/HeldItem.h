@@ -126,7 +126,7 @@ public:
     bool ShowInfo() const override;
     std::string GetInfoTitle() const override { return GetDisplayName(); }
     void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
-    std::string GetShopDescription() const override;
+    void GetShopDescription(std::vector<std::string>& lines) const override;
 
     // Saves. Kinds call the base first and add keys of their own.
     virtual SaveData GetItemSaveData() const;

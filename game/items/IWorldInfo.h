@@ -20,5 +20,5 @@ public:
 class IShopDescribable {
 public:
     virtual ~IShopDescribable() = default;
-    virtual std::string GetShopDescription() const = 0;
+    virtual void GetShopDescription(std::vector<std::string>& lines) const = 0;
 };

@@ -64,17 +64,12 @@ int PillVendingMachine::VariantOf(size_t slot) const {
 }
 
 PillEffect PillVendingMachine::RollEffect() const {
-    float total = 0;
-    for (const PillEffectWeight& each : _effectWeights) total += Max(each.weight, 0);
-    if (total <= 0) {
-        LogError("PillVendingMachine '{}': rolled against an empty Effect Table, using Placebo",
-                 gameObject.name);
-        return PillEffect::Placebo;
-    }
-    float left = Peer::Current().GetRandom().Value() * total;
-    for (const PillEffectWeight& each : _effectWeights)
-        if ((left -= Max(each.weight, 0)) <= 0) return each.effect;
-    return _effectWeights.back().effect;
+    float share = Peer::Current().GetRandom().Value();
+    if (const PillEffectWeight* picked =
+            PickByWeight(_effectWeights, share, std::mem_fn(&PillEffectWeight::weight)))
+        return picked->effect;
+    LogError("PillVendingMachine '{}': rolled against an empty Effect Table, using Placebo", gameObject.name);
+    return PillEffect::Placebo;
 }
 
 // Selling

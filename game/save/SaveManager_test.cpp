@@ -79,7 +79,7 @@ TEST_CASE("a world is continued as it was left, and saves the same again") {
     std::string first;
     {
         SessionCrew crew(1);
-        crew.RunUntil([&] { return IsMade(crew.Host()); }, 60);
+        crew.RunUntil([&] { return crew.Host().HasWorld(); }, 60);
         CHECK(!crew.Host().Do([] { return SaveManager::Instance()->HasBaseline(); }));
         Work(crew.Host());
         crew.Run(3);
@@ -89,7 +89,7 @@ TEST_CASE("a world is continued as it was left, and saves the same again") {
         CHECK(crew.Host().Do([] { return SaveSlots::ReadMeta(0)->balanceCents; }) >= 777);
     }
     SessionCrew crew(1);
-    crew.RunUntil([&] { return IsMade(crew.Host()); }, 60);
+    crew.RunUntil([&] { return crew.Host().HasWorld(); }, 60);
     CHECK(crew.Host().Do([] { return SaveManager::Instance()->CurrentDay(); }) == 1);
     CHECK(crew.Host().Do([] { return FinanceManager::GetAccount(12345)->balance; }) == 2777);
     REQUIRE(Save(crew));
@@ -107,7 +107,7 @@ TEST_CASE("a world is continued as it was left, and saves the same again") {
 TEST_CASE("what cannot be written keeps the last good world, and what cannot be read is kept aside") {
     KeptFiles files;
     SessionCrew crew(1);
-    crew.RunUntil([&] { return IsMade(crew.Host()); }, 60);
+    crew.RunUntil([&] { return crew.Host().HasWorld(); }, 60);
     REQUIRE(Save(crew));
     std::string good = ReadWorld(crew.Host());
 
@@ -135,7 +135,7 @@ TEST_CASE("what cannot be written keeps the last good world, and what cannot be 
 
     std::filesystem::resize_file(files.folder / "world_slot0.json", 100);
     SessionCrew next(1);
-    next.RunUntil([&] { return IsMade(next.Host()); }, 60);
+    next.RunUntil([&] { return next.Host().HasWorld(); }, 60);
     CHECK(next.Host().Logged("can't load world_slot0.json: "));
     CHECK(std::filesystem::file_size(files.folder / "world_slot0.json.damaged-1") == 100);
     CHECK(Save(next));
@@ -146,7 +146,7 @@ TEST_CASE("the running world goes back to its last night, or to its first day, w
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     PlayingMember& guest = crew.Join({.delay = 0.06, .loss = 0.03});
-    crew.RunUntil([&] { return guest.InWorld() && IsMade(host) && IsMade(guest); }, 60);
+    crew.RunUntil([&] { return guest.InWorld() && host.HasWorld() && guest.HasWorld(); }, 60);
     host.BeginShift();
     auto item = [&](const char* id) -> HeldItem* {
         for (HeldItem* item : GameObject::FindAll<HeldItem>())
@@ -161,7 +161,7 @@ TEST_CASE("the running world goes back to its last night, or to its first day, w
         crew.Run(0.1);
         host.Do([&] { (SaveManager::Instance()->*load)(); });
         CHECK(host.Logged("ignored, load in progress"));
-        crew.RunUntil([&] { return IsMade(host); }, 60);
+        crew.RunUntil([&] { return host.HasWorld(); }, 60);
         crew.Run(3);
         CHECK(EggOf(host) == EggOf(guest));
     };

@@ -60,7 +60,7 @@ double Milliseconds(const std::function<void()>& work) {
 double Begin() {
     return Milliseconds([] {
                SessionCrew crew(1);
-               crew.RunUntil([&] { return IsMade(crew.Host()); }, 60);
+               crew.RunUntil([&] { return crew.Host().HasWorld(); }, 60);
            }) /
            1000;
 }
@@ -72,7 +72,7 @@ void SaveAndLoad(benchmark::State& state, bool load) {
         if (load) loading = -Begin();
         {
             SessionCrew crew(1);
-            crew.RunUntil([&] { return IsMade(crew.Host()); }, 60);
+            crew.RunUntil([&] { return crew.Host().HasWorld(); }, 60);
             WorkForWeeks(crew);
             double idle = Milliseconds([&] { crew.Run(1); }) / 50;
             held = Milliseconds([&] { crew.Host().Do([] { SaveManager::Instance()->SaveCheckpoint(); }); });

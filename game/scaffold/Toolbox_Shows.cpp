@@ -84,8 +84,8 @@ void Toolbox::GetActionPrompts(std::vector<std::string>& prompts) const {
     prompts.push_back(ControlGlyphs::Prompt("ScrollStep", "Prompt_CyclePiece"));
 }
 
-std::string Toolbox::GetShopDescription() const {
-    return LocalizationManager::Get("Item_Stat_CapacityPieces", {std::to_string(maxPieces)});
+void Toolbox::GetShopDescription(std::vector<std::string>& lines) const {
+    lines.push_back(LocalizationManager::Get("Item_Stat_CapacityPieces", {std::to_string(maxPieces)}));
 }
 
 std::string Toolbox::PlacementStatusText() const {

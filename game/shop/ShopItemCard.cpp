@@ -13,8 +13,6 @@
 #include "game/words/LocalizationManager.h"
 #include "game/words/LocalizedFormat.h"
 
-#include <sstream>
-
 COMPONENT_CLASS(ShopItemCard) {
     FIELDS(addToCartButton, prevItemButton, nextItemButton, group, nameText, taglineText, footnoteText,
            priceText, originalPriceText, saleText, stockText, saleBadge, highlight, featurePrefab, image,
@@ -70,8 +68,9 @@ void ShopItemCard::ShowFeatures(const ShopItemData* item) {
     if (!item) return;
     for (const std::string& key : item->features) add(Words(key));
     const auto* goods = item->spawnPrefab ? item->spawnPrefab->Get<IShopDescribable>() : nullptr;
-    std::istringstream description(goods ? goods->GetShopDescription() : "");
-    for (std::string line; std::getline(description, line);) add(line);
+    std::vector<std::string> lines;
+    if (goods) goods->GetShopDescription(lines);
+    for (const std::string& line : lines) add(line);
 }
 
 void ShopItemCard::SlideIn(float direction) {

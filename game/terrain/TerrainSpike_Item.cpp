@@ -62,10 +62,9 @@ void TerrainSpike::GetItemAttributes(std::vector<ItemAttribute>& attributes) con
         ItemAttribute::Text("Attr_ShoreRadius", LocalizedFormat::Meters(_protectRadius, "0.#")));
 }
 
-std::string TerrainSpike::GetShopDescription() const {
-    std::string text = Super::GetShopDescription();
-    if (!text.empty()) text += "\n";
-    return text + LocalizationManager::Get("Item_Stat_ShoreRadius", {_protectRadius});
+void TerrainSpike::GetShopDescription(std::vector<std::string>& lines) const {
+    Super::GetShopDescription(lines);
+    lines.push_back(LocalizationManager::Get("Item_Stat_ShoreRadius", {_protectRadius}));
 }
 
 // Saves: the pose is that of the item.

@@ -20,11 +20,17 @@ bool IsSecret(const TerrainType& type) {
     return tunnel && tunnel->HasLayer(&type);
 }
 
-std::string LayerNames(Types breakable) {
+// As a list; empty if none is to be named.
+static std::string LayerNames(Types breakable) {
     std::vector<std::string> names;
     for (auto& type : breakable)
         if (type && !IsSecret(*type)) names.push_back(NameOf(*type));
     return LocalizedFormat::List(names);
+}
+
+void AddShopLine(std::vector<std::string>& lines, Types breakable) {
+    if (std::string names = LayerNames(breakable); !names.empty())
+        lines.push_back(LocalizationManager::Get("Item_Stat_Digs", {names}));
 }
 
 void AddLayerListRow(std::vector<ItemAttribute>& rows, Types breakable) {

@@ -9,9 +9,9 @@
 namespace TerrainTypeInfo {
 using Types = IDiggableTerrain::Types;
 
-bool IsSecret(const TerrainType& type);  // never named: it lies in the tunnels
-std::string LayerNames(Types breakable); // as a list; empty if none is to be named
+bool IsSecret(const TerrainType& type); // never named: it lies in the tunnels
 
+void AddShopLine(std::vector<std::string>& lines, Types breakable);
 // Rows that name all of them, or the deepest band that the tool gets to without a gap.
 void AddLayerListRow(std::vector<ItemAttribute>& rows, Types breakable);
 void AddDeepestLayerRow(std::vector<ItemAttribute>& rows, Types breakable);

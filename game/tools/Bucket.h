@@ -47,7 +47,7 @@ public:
     void GetItemAttributes(std::vector<ItemAttribute>& attributes) const override;
     void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
     void GetActionPrompts(std::vector<std::string>& prompts) const override;
-    std::string GetShopDescription() const override;
+    void GetShopDescription(std::vector<std::string>& lines) const override;
     SaveData GetItemSaveData() const override;
     void ApplyItemSaveData(const SaveData& data) override;
 

@@ -72,8 +72,7 @@ void Bucket::GetActionPrompts(std::vector<std::string>& prompts) const {
     if (!IsFull()) prompts.push_back(ControlGlyphs::Prompt("primary", "Prompt_Collect"));
 }
 
-std::string Bucket::GetShopDescription() const {
-    std::string text = Super::GetShopDescription();
-    return text + (text.empty() ? "" : "\n") +
-           LocalizationManager::Get("Item_Stat_CapacityUnits", {maxUnits});
+void Bucket::GetShopDescription(std::vector<std::string>& lines) const {
+    Super::GetShopDescription(lines);
+    lines.push_back(LocalizationManager::Get("Item_Stat_CapacityUnits", {maxUnits}));
 }

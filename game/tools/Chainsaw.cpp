@@ -5,9 +5,8 @@
 #include "engine/render/Renderer.h"
 #include "engine/render/Shader.h"
 #include "game/player/input/ControlGlyphs.h"
-#include "game/terrain/TerrainDigging.h"
 #include "game/terrain/TerrainTypeInfo.h"
-#include "game/words/LocalizationManager.h"
+#include "game/tools/ToolStrike.h"
 
 COMPONENT_CLASS(Chainsaw) { FIELDS(breakableTypes, digStrength, digRadius, chainRenderer, chainSpeed); }
 
@@ -25,15 +24,11 @@ void Describe(inout Surface s) {
 )glsl");
 
 SwingOutcome Chainsaw::DoWork(const RaycastHit& hit) {
-    TerrainType* refused = nullptr;
-    auto result = TerrainDigging::TryDig(hit, breakableTypes, true, digStrength, digRadius, refused);
-    if (result == TerrainDigging::Result::Refused) TerrainDigging::ShowRefusedTip(refused, false);
-    return result == TerrainDigging::Result::Dug ? SwingOutcome::Effective : SwingOutcome::Ineffective;
+    return ToolStrike::BladeWork(hit, breakableTypes, digStrength, digRadius);
 }
 
 SwingOutcome Chainsaw::PredictWork(const RaycastHit& hit) const {
-    bool digs = TerrainDigging::Check(hit, breakableTypes, true, digRadius) == TerrainDigging::Result::Dug;
-    return digs ? SwingOutcome::Effective : SwingOutcome::Ineffective;
+    return ToolStrike::PredictBladeWork(hit, breakableTypes, digRadius);
 }
 
 void Chainsaw::AnimateMechanism(float spin, float) {
@@ -48,10 +43,9 @@ void Chainsaw::GetInfoAttributes(std::vector<ItemAttribute>& attributes) const {
     TerrainTypeInfo::AddDeepestLayerRow(attributes, breakableTypes);
 }
 
-std::string Chainsaw::GetShopDescription() const {
-    std::string text = Super::GetShopDescription(), layers = TerrainTypeInfo::LayerNames(breakableTypes);
-    if (layers.empty()) return text;
-    return text + (text.empty() ? "" : "\n") + LocalizationManager::Get("Item_Stat_Digs", {layers});
+void Chainsaw::GetShopDescription(std::vector<std::string>& lines) const {
+    Super::GetShopDescription(lines);
+    TerrainTypeInfo::AddShopLine(lines, breakableTypes);
 }
 
 void Chainsaw::GetActionPrompts(std::vector<std::string>& prompts) const {

@@ -11,7 +11,7 @@ class Chainsaw : public PowerTool {
 
 public:
     SwingToolKind StrikeKind() const override { return SwingToolKind::Shovel; }
-    std::string GetShopDescription() const override;
+    void GetShopDescription(std::vector<std::string>& lines) const override;
     void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
     void GetActionPrompts(std::vector<std::string>& prompts) const override;
 

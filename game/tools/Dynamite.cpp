@@ -103,7 +103,7 @@ void Dynamite::GetInfoAttributes(std::vector<ItemAttribute>& attributes) const {
     TerrainTypeInfo::AddDeepestLayerRow(attributes, breakableTerrainTypes);
 }
 
-std::string Dynamite::GetShopDescription() const {
-    std::string text = Super::GetShopDescription();
-    return text + (text.empty() ? "" : "\n") + LocalizationManager::Get("Item_Stat_Fuse", {fuseDuration});
+void Dynamite::GetShopDescription(std::vector<std::string>& lines) const {
+    Super::GetShopDescription(lines);
+    lines.push_back(LocalizationManager::Get("Item_Stat_Fuse", {fuseDuration}));
 }

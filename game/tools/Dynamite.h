@@ -36,7 +36,7 @@ public:
     bool HeldInPlace() const override { return IsStuck(); }
     bool SavePersisted() const override { return !_hasExploded && Super::SavePersisted(); }
     void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
-    std::string GetShopDescription() const override;
+    void GetShopDescription(std::vector<std::string>& lines) const override;
     SaveData GetItemSaveData() const override;
     void ApplyItemSaveData(const SaveData& data) override;
     void OnPocketRefused() override;

@@ -29,14 +29,7 @@ struct Thrown {
     Thrown() {
         crew.RunUntil([&] { return thrower.InWorld() && friendly.InWorld(); }, 60);
         for (PlayingMember* member : {&host, &thrower, &friendly})
-            crew.RunUntil([&] { return IsMade(*member); }, 60);
-    }
-    static bool IsMade(PlayingMember& member) {
-        return member.Do([] {
-            for (GeneratedPart* part : GameObject::FindAll<GeneratedPart>())
-                if (!part->IsInitialized()) return false;
-            return true;
-        });
+            crew.RunUntil([&] { return member->HasWorld(); }, 60);
     }
 
     uint32_t Give() {

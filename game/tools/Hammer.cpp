@@ -154,8 +154,7 @@ void Hammer::GetActionPrompts(std::vector<std::string>& prompts) const {
     if (HasAltSwing()) prompts.push_back(ControlGlyphs::Prompt("secondary", "Prompt_Loosen"));
 }
 
-std::string Hammer::GetShopDescription() const {
-    std::string text = Super::GetShopDescription();
-    return text + (text.empty() ? "" : "\n") +
-           LocalizationManager::Get("Item_Stat_HitsPerBolt", {HitsPerBolt()});
+void Hammer::GetShopDescription(std::vector<std::string>& lines) const {
+    Super::GetShopDescription(lines);
+    lines.push_back(LocalizationManager::Get("Item_Stat_HitsPerBolt", {HitsPerBolt()}));
 }

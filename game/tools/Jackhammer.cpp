@@ -9,7 +9,6 @@
 #include "game/shell/EggShellSync.h"
 #include "game/terrain/TerrainTypeInfo.h"
 #include "game/tools/ToolStrike.h"
-#include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(Jackhammer) {
     FIELDS(hitThreshold, peelStrength, breakableTypes, digStrength, digRadius, tip, tipTravel);
@@ -55,10 +54,9 @@ void Jackhammer::GetInfoAttributes(std::vector<ItemAttribute>& attributes) const
     TerrainTypeInfo::AddLayerListRow(attributes, breakableTypes);
 }
 
-std::string Jackhammer::GetShopDescription() const {
-    std::string text = Super::GetShopDescription(), layers = TerrainTypeInfo::LayerNames(breakableTypes);
-    if (layers.empty()) return text;
-    return text + (text.empty() ? "" : "\n") + LocalizationManager::Get("Item_Stat_Digs", {layers});
+void Jackhammer::GetShopDescription(std::vector<std::string>& lines) const {
+    Super::GetShopDescription(lines);
+    TerrainTypeInfo::AddShopLine(lines, breakableTypes);
 }
 
 void Jackhammer::GetActionPrompts(std::vector<std::string>& prompts) const {

@@ -1,20 +1,16 @@
 #include "game/tools/Shovel.h"
 
-#include "game/terrain/TerrainDigging.h"
 #include "game/terrain/TerrainTypeInfo.h"
-#include "game/words/LocalizationManager.h"
+#include "game/tools/ToolStrike.h"
 
 COMPONENT_CLASS(Shovel) { FIELDS(digStrength, digRadius, breakableTypes); }
 
 SwingOutcome Shovel::OnSwingHit(const RaycastHit& hit) {
-    TerrainType* refused = nullptr;
-    auto result = TerrainDigging::TryDig(hit, breakableTypes, true, digStrength, digRadius, refused);
-    if (result == TerrainDigging::Result::Refused) TerrainDigging::ShowRefusedTip(refused, false);
-    return result == TerrainDigging::Result::Dug ? SwingOutcome::Effective : SwingOutcome::Ineffective;
+    return ToolStrike::BladeWork(hit, breakableTypes, digStrength, digRadius);
 }
 
 bool Shovel::WouldAffect(const RaycastHit& hit) const {
-    return TerrainDigging::Check(hit, breakableTypes, true, digRadius) == TerrainDigging::Result::Dug;
+    return ToolStrike::PredictBladeWork(hit, breakableTypes, digRadius) == SwingOutcome::Effective;
 }
 
 void Shovel::GetInfoAttributes(std::vector<ItemAttribute>& attributes) const {
@@ -22,8 +18,7 @@ void Shovel::GetInfoAttributes(std::vector<ItemAttribute>& attributes) const {
     TerrainTypeInfo::AddDeepestLayerRow(attributes, breakableTypes);
 }
 
-std::string Shovel::GetShopDescription() const {
-    std::string text = Super::GetShopDescription(), layers = TerrainTypeInfo::LayerNames(breakableTypes);
-    if (layers.empty()) return text;
-    return text + (text.empty() ? "" : "\n") + LocalizationManager::Get("Item_Stat_Digs", {layers});
+void Shovel::GetShopDescription(std::vector<std::string>& lines) const {
+    Super::GetShopDescription(lines);
+    TerrainTypeInfo::AddShopLine(lines, breakableTypes);
 }

@@ -10,7 +10,7 @@ class Shovel : public SwingItem {
 
 public:
     void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
-    std::string GetShopDescription() const override;
+    void GetShopDescription(std::vector<std::string>& lines) const override;
 
 protected:
     SwingToolKind StrikeKind(bool) const override { return SwingToolKind::Shovel; }

@@ -86,6 +86,22 @@ static EggShellChunk* ShellAt(const RaycastHit& hit) {
     return chunk && chunk->Manager() ? chunk : nullptr;
 }
 
+static SwingOutcome Dig(const RaycastHit& hit, Types breakable, bool isBlade, float strength, float radius) {
+    TerrainType* refused = nullptr;
+    auto result = TerrainDigging::TryDig(hit, breakable, isBlade, strength, radius, refused);
+    if (result == TerrainDigging::Result::Refused) TerrainDigging::ShowRefusedTip(refused, !isBlade);
+    return result == TerrainDigging::Result::Dug ? SwingOutcome::Effective : SwingOutcome::Ineffective;
+}
+
+SwingOutcome BladeWork(const RaycastHit& hit, Types breakable, float digStrength, float digRadius) {
+    return Dig(hit, breakable, true, digStrength, digRadius);
+}
+
+SwingOutcome PredictBladeWork(const RaycastHit& hit, Types breakable, float digRadius) {
+    bool digs = TerrainDigging::Check(hit, breakable, true, digRadius) == TerrainDigging::Result::Dug;
+    return digs ? SwingOutcome::Effective : SwingOutcome::Ineffective;
+}
+
 SwingOutcome PickWork(const RaycastHit& hit, float hitThreshold, Types breakable, float digStrength,
                       float digRadius) {
     if (RequestDislodge(DepositAt(hit))) return SwingOutcome::Effective;
@@ -97,10 +113,7 @@ SwingOutcome PickWork(const RaycastHit& hit, float hitThreshold, Types breakable
         if (isSealed) Tips::Show("Tip_SealedShell");
         return isSealed ? SwingOutcome::Ineffective : SwingOutcome::Effective;
     }
-    TerrainType* refused = nullptr;
-    auto result = TerrainDigging::TryDig(hit, breakable, false, digStrength, digRadius, refused);
-    if (result == TerrainDigging::Result::Refused) TerrainDigging::ShowRefusedTip(refused, true);
-    return result == TerrainDigging::Result::Dug ? SwingOutcome::Effective : SwingOutcome::Ineffective;
+    return Dig(hit, breakable, false, digStrength, digRadius);
 }
 
 SwingOutcome PredictPickWork(const RaycastHit& hit, Types breakable, bool peels, float digRadius) {

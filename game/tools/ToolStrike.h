@@ -33,5 +33,9 @@ SwingOutcome PickWork(const RaycastHit& hit, float hitThreshold, Types breakable
                       float digRadius);
 SwingOutcome PredictPickWork(const RaycastHit& hit, Types breakable, bool peels, float digRadius);
 
+// A blade only digs; without types to break, whatever it meets.
+SwingOutcome BladeWork(const RaycastHit& hit, Types breakable, float digStrength, float digRadius);
+SwingOutcome PredictBladeWork(const RaycastHit& hit, Types breakable, float digRadius);
+
 ImpactSurface ResolveImpactSurface(const RaycastHit& hit, SwingOutcome outcome);
 }

@@ -60,8 +60,8 @@ void Wrench::GetActionPrompts(std::vector<std::string>& prompts) const {
     prompts.push_back(ControlGlyphs::Prompt("primary", "Prompt_Repair"));
 }
 
-std::string Wrench::GetShopDescription() const {
-    std::string text = Super::GetShopDescription();
+void Wrench::GetShopDescription(std::vector<std::string>& lines) const {
+    Super::GetShopDescription(lines);
     int hits = CeilToInt(1 / conditionPerHit - 0.0001f);
-    return text + (text.empty() ? "" : "\n") + LocalizationManager::Get("Item_Stat_HitsToFixBot", {hits});
+    lines.push_back(LocalizationManager::Get("Item_Stat_HitsToFixBot", {hits}));
 }

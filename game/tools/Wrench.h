@@ -9,7 +9,7 @@ class Wrench : public SwingItem {
 public:
     HoverOutlineTarget* GetActionPreview() const override;
     void GetActionPrompts(std::vector<std::string>& prompts) const override;
-    std::string GetShopDescription() const override;
+    void GetShopDescription(std::vector<std::string>& lines) const override;
 
 protected:
     SwingToolKind StrikeKind(bool) const override { return SwingToolKind::Wrench; }

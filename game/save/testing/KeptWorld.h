@@ -6,7 +6,6 @@
 #include "game/save/SaveFile.h"
 #include "game/save/SaveManager.h"
 #include "game/save/SaveSlots.h"
-#include "game/session/JoinSync.h"
 #include "game/session/testing/SessionCrew.h"
 
 struct KeptFiles {
@@ -14,14 +13,6 @@ struct KeptFiles {
     KeptFiles() { CrewMember::hostFolder = folder.path; }
     ~KeptFiles() { CrewMember::hostFolder.clear(); }
 };
-
-inline bool IsMade(SessionMember& member) {
-    return member.Do([] {
-        for (GeneratedPart* part : GameObject::FindAll<GeneratedPart>())
-            if (!part->IsInitialized()) return false;
-        return !SaveManager::LoadInProgress();
-    });
-}
 
 // True when it reached the disk.
 template <class Member>

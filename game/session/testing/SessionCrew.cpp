@@ -6,7 +6,11 @@
 #include "engine/objects/GameObject.h"
 #include "game/hud/LoadingScreen.h"
 #include "game/player/PlayerController.h"
+#include "game/save/SaveManager.h"
+#include "game/session/JoinSync.h"
 #include "game/session/MyNetworkManager.h"
+
+#include <algorithm>
 
 void SessionMember::MakeManager() {
     GameObject& object = Instantiate(*Assets::LoadTemplate("Prefabs/PF_NetworkManager"));
@@ -29,4 +33,11 @@ PlayerController* SessionMember::Player() {
 
 std::string SessionMember::Error() {
     return Do([] { return LoadingScreen::Current().Error(); });
+}
+
+bool SessionMember::HasWorld() {
+    return Do([] {
+        std::vector<GeneratedPart*> parts = GameObject::FindAll<GeneratedPart>();
+        return !SaveManager::LoadInProgress() && std::ranges::all_of(parts, &GeneratedPart::IsInitialized);
+    });
 }

@@ -13,7 +13,6 @@
 #include "game/items/PlayerItemHolder.h"
 #include "game/player/Player.h"
 #include "game/player/testing/PlayerCrew.h"
-#include "game/session/JoinSync.h"
 #include "game/shell/EggShellChunk.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/EggShellSync.h"
@@ -45,7 +44,7 @@ struct AtTheEgg {
     Vector3 target;
 
     explicit AtTheEgg(const std::string& tool, float distance = 1.7f) {
-        crew.RunUntil([&] { return IsMade(host) && IsMade(worker); }, 60);
+        crew.RunUntil([&] { return host.HasWorld() && worker.HasWorld(); }, 60);
         target = host.Do([] {
             RaycastHit hit;
             Physics::Raycast({0, 0.8f, -9}, {0, 0, 1}, hit, 9);
@@ -60,13 +59,6 @@ struct AtTheEgg {
             Hands(host).ServerGiveItem(item.Get<HeldItem>());
         });
         crew.Run(0.5);
-    }
-    static bool IsMade(PlayingMember& member) {
-        return member.Do([] {
-            for (GeneratedPart* part : GameObject::FindAll<GeneratedPart>())
-                if (!part->IsInitialized()) return false;
-            return true;
-        });
     }
     NetworkItemSync& Hands(PlayingMember& member) {
         uint32_t id = worker.Body()->NetId();
