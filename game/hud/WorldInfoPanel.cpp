@@ -6,10 +6,8 @@
 #include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
 #include "game/items/IWorldInfo.h"
-#include "game/items/ItemAttributeRows.h"
 #include "game/items/PlayerItemHolder.h"
 #include "game/player/Player.h"
-#include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(WorldInfoPanel) {
     FIELDS(canvasGroup, cardRoot, titleText, attributeContent, textRowPrefab, meterRowPrefab, plainRowPrefab,
@@ -45,7 +43,10 @@ void WorldInfoPanel::LateUpdate() {
     if (!info || !eye) return;
     Place(*eye);
     titleText->text = info->GetInfoTitle();
-    ShowAttributes(*info);
+    _attributes.clear();
+    info->GetInfoAttributes(_attributes);
+    _rows.Show(_attributes, *attributeContent,
+               {textRowPrefab.Get(), meterRowPrefab.Get(), plainRowPrefab.Get()});
 }
 
 // ---- What is looked at
@@ -92,26 +93,4 @@ void WorldInfoPanel::Place(const Camera& eye) {
     cardRoot->transform.SetLocalPosition(
         {screen.x + view.x * screen.width, screen.y + view.y * screen.height, 0});
     cardRoot->gameObject.SetActive(view.z > 0);
-}
-
-void WorldInfoPanel::ShowAttributes(const IWorldInfo& info) {
-    std::vector<ItemAttribute> now;
-    info.GetInfoAttributes(now);
-    if (now == _attributes) return;
-    _attributes = std::move(now);
-    Transform& content = attributeContent->transform;
-    while (!content.Children().empty()) DestroyNow(content.Children()[0]->gameObject);
-    for (const ItemAttribute& attribute : _attributes) {
-        std::string label = LocalizationManager::Get(attribute.labelKey);
-        if (attribute.kind == ItemAttributeKind::Text)
-            Instantiate(*textRowPrefab, &content)
-                .Get<ItemAttributeTextRow>()
-                ->Set(label, attribute.valueText);
-        else if (attribute.kind == ItemAttributeKind::Plain)
-            Instantiate(*plainRowPrefab, &content).Get<ItemAttributePlainRow>()->Set(attribute.valueText);
-        else
-            Instantiate(*meterRowPrefab, &content)
-                .Get<ItemAttributeMeterRow>()
-                ->Set(label, attribute.fill, attribute.valueText);
-    }
 }

@@ -3,7 +3,7 @@
 
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiText.h"
-#include "game/items/ItemAttribute.h"
+#include "game/items/ItemAttributeRows.h"
 
 class Camera;
 class IWorldInfo;
@@ -31,10 +31,10 @@ private:
     bool StillLooksAt(const Ref<Component>& target, const Camera& eye) const;
     Vector3 AnchorOf(const Ref<Component>& component) const;
     void Place(const Camera& eye);
-    void ShowAttributes(const IWorldInfo& info);
 
     double _nextLook = 0;
-    Ref<Component> _target, _shown;         // the card fades out before it goes to another
-    Vector3 _place, _velocity;              // in the world
-    std::vector<ItemAttribute> _attributes; // as shown
+    Ref<Component> _target, _shown; // the card fades out before it goes to another
+    Vector3 _place, _velocity;      // in the world
+    std::vector<ItemAttribute> _attributes;
+    ItemAttributeRows _rows;
 };

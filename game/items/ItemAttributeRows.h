@@ -3,8 +3,10 @@
 
 #include "engine/objects/Component.h"
 #include "engine/objects/References.h"
+#include "game/items/ItemAttribute.h"
 
-#include <string>
+#include <array>
+#include <vector>
 
 class UiImage;
 class UiText;
@@ -32,4 +34,14 @@ class ItemAttributePlainRow : public Component {
 public:
     Ref<UiText> text;
     void Set(const std::string& value);
+};
+
+// The rows of one panel, which are kept and used again.
+class ItemAttributeRows {
+public:
+    using Originals = std::array<const GameObject*, 3>; // by kind; none: such attributes are not shown
+    void Show(const std::vector<ItemAttribute>& attributes, GameObject& content, const Originals& originals);
+
+private:
+    std::array<std::vector<Ref<GameObject>>, 3> _rows;
 };

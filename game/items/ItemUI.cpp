@@ -5,10 +5,8 @@
 #include "engine/ui/canvas/UiText.h"
 #include "game/hud/HudPromptRow.h"
 #include "game/items/HeldItem.h"
-#include "game/items/ItemAttributeRows.h"
 #include "game/items/PlayerItemHolder.h"
 #include "game/player/Player.h"
-#include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(ItemUI) {
     FIELDS(canvasGroup, fadeDuration, nameText, attributeContent, promptContent, textRowPrefab,
@@ -22,49 +20,11 @@ void ItemUI::LateUpdate() {
     ApplyVisibility(item);
     if (!item) return;
     if (nameText) nameText->text = item->GetDisplayName();
-    ShowAttributes(*item);
-    ShowPrompts(*item);
-}
-
-template <class Row>
-Row* ItemUI::NextRow(std::vector<Ref<Row>>& rows, size_t& used, const Ref<GameObject>& original) {
-    if (used == rows.size()) {
-        if (!original || !attributeContent) return nullptr;
-        rows.emplace_back(Instantiate(*original, &attributeContent->transform).template Get<Row>());
-    }
-    Row* row = rows[used++].Get();
-    if (row && !row->gameObject.IsActiveSelf()) row->gameObject.SetActive(true);
-    return row;
-}
-
-template <class Row>
-static void HideFrom(std::vector<Ref<Row>>& rows, size_t first) {
-    for (size_t i = first; i < rows.size(); ++i)
-        if (rows[i] && rows[i]->gameObject.IsActiveSelf()) rows[i]->gameObject.SetActive(false);
-}
-
-void ItemUI::ShowAttributes(const HeldItem& item) {
     _attributes.clear();
-    item.GetItemAttributes(_attributes);
-    size_t texts = 0, meters = 0, placed = 0;
-    auto place = [&](Component* row) {
-        size_t index = placed++;
-        if (row && row->transform.SiblingIndex() != index) row->transform.SetSiblingIndex(index);
-    };
-    for (const ItemAttribute& attribute : _attributes) {
-        std::string label = LocalizationManager::Get(attribute.labelKey);
-        if (attribute.kind == ItemAttributeKind::Meter) {
-            auto* row = NextRow(_meterRows, meters, meterRowPrefab);
-            place(row);
-            if (row) row->Set(label, attribute.fill, attribute.valueText);
-        } else if (attribute.kind == ItemAttributeKind::Text) {
-            auto* row = NextRow(_textRows, texts, textRowPrefab);
-            place(row);
-            if (row) row->Set(label, attribute.valueText);
-        }
-    }
-    HideFrom(_textRows, texts);
-    HideFrom(_meterRows, meters);
+    item->GetItemAttributes(_attributes);
+    if (attributeContent)
+        _rows.Show(_attributes, *attributeContent, {textRowPrefab.Get(), meterRowPrefab.Get(), nullptr});
+    ShowPrompts(*item);
 }
 
 void ItemUI::ShowPrompts(const HeldItem& item) {

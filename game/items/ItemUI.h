@@ -4,15 +4,13 @@
 #include "engine/objects/Component.h"
 #include "engine/objects/References.h"
 #include "engine/objects/Tween.h"
-#include "game/items/ItemAttribute.h"
+#include "game/items/ItemAttributeRows.h"
 
 #include <optional>
 
 class CanvasGroup;
 class HeldItem;
 class HudPromptRow;
-class ItemAttributeMeterRow;
-class ItemAttributeTextRow;
 class UiText;
 
 class ItemUI : public Component {
@@ -29,16 +27,12 @@ protected:
     void LateUpdate() override;
 
 private:
-    void ShowAttributes(const HeldItem& item);
     void ShowPrompts(const HeldItem& item);
     void ApplyVisibility(bool visible);
-    template <class Row>
-    Row* NextRow(std::vector<Ref<Row>>& rows, size_t& used, const Ref<GameObject>& original);
 
     std::vector<ItemAttribute> _attributes;
     std::vector<std::string> _prompts;
-    std::vector<Ref<ItemAttributeTextRow>> _textRows;
-    std::vector<Ref<ItemAttributeMeterRow>> _meterRows;
+    ItemAttributeRows _rows;
     std::vector<Ref<HudPromptRow>> _promptRows;
     std::optional<bool> _visible; // none at first: then nothing fades
     Tween _fade;
