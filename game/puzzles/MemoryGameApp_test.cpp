@@ -26,11 +26,8 @@ TEST_CASE("cards are shown, remembered and found by mouse" * doctest::test_suite
             std::vector<Sprite*> seen;
             for (int i = 0; GameObject* card = desk.Find(member, "Card " + std::to_string(i)); ++i)
                 seen.push_back(member.Do([&] {
-                    auto* icon = card->transform.FindChild("Front")->gameObject.GetInChildren<UiImage>();
-                    return icon ? card->transform.FindChild("Front/Picture")
-                                      ->gameObject.Get<UiImage>()
-                                      ->sprite.get()
-                                : nullptr;
+                    const GameObject& picture = card->transform.FindChild("Front/Picture")->gameObject;
+                    return picture.IsActive() ? picture.Get<UiImage>()->sprite.get() : nullptr;
                 }));
             return seen;
         };

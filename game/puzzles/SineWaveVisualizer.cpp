@@ -42,5 +42,6 @@ void SineWaveVisualizer::Fill(UiMesh& mesh) {
         float share = float(i) / float(resolution - 1);
         line.push_back({area.x + area.width * share, area.Center().y + area.height / 2 * shown.At(share)});
     }
+    mesh.Use(nullptr);
     mesh.AddLine(line, thickness, color);
 }
