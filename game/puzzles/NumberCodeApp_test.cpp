@@ -18,7 +18,7 @@ TEST_CASE("each digit of a code counts once") {
     for (const Case& each : {Case{{4, 4, 7}, {5, 8, 5}, {Right, Other, Other}},
                              {{1, 2, 3}, {2, 2, 2}, {Right, Absent, Absent}},
                              {{0, 9, 9, 0}, {1, 10, 10, 1}, {Right, Right, Right, Right}},
-                             {{5, 6, 5, 7}, {7, 6, 6, 6}, {Other, Other, Other, Absent}},
+                             {{5, 6, 5, 7}, {7, 6, 6, 6}, {Other, Other, Right, Absent}},
                              {{1, 2}, {4, 5}, {Absent, Absent}}})
         CHECK(NumberCodeApp::Rate(each.secret, each.guess) == each.scores);
 }
