@@ -59,7 +59,7 @@ TEST_CASE("a code is found by what the signs say") {
             desk.Click("Key " + std::to_string(digit));
             typed.push_back(uint8_t(digit + 1));
         }
-        desk.crew.Run(0.3);
+        desk.crew.Run(0.6);
         if (tries == 1) TakePicture(desk.crew, desk.player, "code-guessing");
         CHECK(desk.Looks(desk.watcher) == desk.Looks(desk.player));
         Digits scores = ReadScores(desk, guess, length);

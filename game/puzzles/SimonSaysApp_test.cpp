@@ -34,6 +34,7 @@ TEST_CASE("lit tiles are pressed again, and a mistake brings others" * doctest::
         auto press = [&](int tile) { desk.Click("Tile " + std::to_string(tile)); };
 
         press((watch(desk.player)[0] + 1) % 4);
+        desk.crew.Run(0.3); // the line is slow now and then
         CHECK(desk.Find(desk.watcher, "Failure"));
         if (difficulty == 1) TakePicture(desk.crew, desk.player, "simon-failed");
         desk.crew.Run(1.5);

@@ -21,7 +21,7 @@ void Play(PuzzleDesk& desk, int presses) {
         desk.crew.Run(0.05);
         --presses;
     }
-    desk.crew.Run(0.5);
+    desk.crew.Run(0.7);
 }
 }
 

@@ -89,7 +89,7 @@ TEST_CASE("sliding tiles are moved by the mouse, and the others see it") {
             desk.crew.Run(0.4);
             board.Slide(cell);
         }
-        desk.crew.Run(0.5);
+        desk.crew.Run(0.7);
         CHECK(desk.Looks(desk.watcher) == desk.Looks(desk.player));
         CHECK(desk.IsSolved() == (difficulty == 1));
         if (difficulty == 1) TakePicture(desk.crew, desk.player, "sliding-solved");

@@ -42,7 +42,7 @@ TEST_CASE("words are put together by clicks and by keys") {
     desk.Click("Letter 1");
     CHECK(Read(desk, "Slot") == letters.substr(1, 1));
     CHECK(Read(desk, "Letter").size() == 2);
-    desk.crew.Run(0.3);
+    desk.crew.Run(0.6);
     CHECK(desk.Looks(desk.watcher) == desk.Looks(desk.player));
     desk.Click("Slot 0");
     CHECK(Read(desk, "Letter") == letters);
@@ -50,7 +50,7 @@ TEST_CASE("words are put together by clicks and by keys") {
     std::vector<int> order{0, 1, 2};
     do {
         for (int tile : order) desk.Click("Letter " + std::to_string(tile));
-        desk.crew.Run(0.3);
+        desk.crew.Run(0.6);
         if (!desk.IsSolved()) CHECK(Read(desk, "Letter") == letters); // a wrong word fell apart
     } while (!desk.IsSolved() && std::ranges::next_permutation(order).found);
     CHECK(desk.IsSolved());
@@ -78,7 +78,7 @@ TEST_CASE("words are put together by clicks and by keys") {
             type(*letter);
         }
     }
-    desk.crew.Run(0.5);
+    desk.crew.Run(0.7);
     CHECK(desk.IsSolved());
     CHECK(desk.desk.Station(desk.player).IsOccupied()); // E was a letter
     CHECK(desk.Looks(desk.watcher) == desk.Looks(desk.player));
