@@ -66,6 +66,7 @@ TEST_CASE("lamps are put out by mouse, and put back as they were" * doctest::tes
         CHECK(desk.Looks(desk.watcher) == desk.Looks(desk.player));
         desk.Click("Reset");
         CHECK(board().cells == dealt);
+        if (difficulty == 3) TakePicture(desk.crew, desk.player, "lamps");
         int size = board().width;
         std::vector<int> distances = Distances(size);
         for (size_t now = NumberOf(board()); distances[now] > 0; now = NumberOf(board())) {
@@ -79,5 +80,4 @@ TEST_CASE("lamps are put out by mouse, and put back as they were" * doctest::tes
         CHECK(desk.Find(desk.watcher, "Success"));
         CHECK(desk.Looks(desk.watcher) == desk.Looks(desk.player));
     }
-    TakePicture(desk.crew, desk.player, "lamps");
 }
