@@ -112,12 +112,8 @@ void SimonSaysApp::PlaceTiles() {
 
 void SimonSaysApp::SetPhase(Phase now) {
     phase = now;
-    static constexpr const char* keys[] = {"",
-                                           "Simon_Status_Playback",
-                                           "Simon_Status_Playback",
-                                           "Simon_Status_Input",
-                                           "Simon_Status_Success",
-                                           "Simon_Status_Failed"};
+    static constexpr const char* keys[] = {"Simon_Status_Playback", "Simon_Status_Input",
+                                           "Simon_Status_Success", "Simon_Status_Failed"};
     if (statusText) statusText->text = LocalizationManager::Get(keys[int(now)]);
 }
 
@@ -167,6 +163,7 @@ void SimonSaysApp::RpcInputFlash(int color) {
     if (IsLocalUser() || !IsBuilt()) return;
     Flash(color);
     inputFlashTimer = flashOnDuration;
+    inputIdleTimer = inputIdleReplayDelay;
 }
 
 void SimonSaysApp::Light(int color) {
@@ -187,7 +184,7 @@ void SimonSaysApp::OnRoundChanged(int before, int now) {
 }
 
 Routine SimonSaysApp::NextRound() {
-    SetPhase(Phase::RoundTransition);
+    SetPhase(Phase::Playback);
     co_await Seconds{roundTransitionDelay};
     PlaceTiles();
     co_await Playback(0);

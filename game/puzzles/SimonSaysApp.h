@@ -45,7 +45,7 @@ protected:
     void OnCompletedChanged() override;
 
 private:
-    enum class Phase { WaitingForBuild, RoundTransition, Playback, Input, Success, Failed };
+    enum class Phase { Playback, Input, Success, Failed };
 
     Routine DealAgain();
     void RpcInputFlash(int color);
@@ -81,7 +81,7 @@ private:
     Sync<int> syncedRound{this, &SimonSaysApp::OnRoundChanged}; // how many are to be repeated
     Sync<bool> syncedFailed{this, &SimonSaysApp::OnFailedChanged};
 
-    Phase phase = Phase::WaitingForBuild;
+    Phase phase = Phase::Playback;
     int inputIndex = 0; // what is to be pressed next
     float inputIdleTimer = 0, inputFlashTimer = 0;
     RoutineHandle _playback;

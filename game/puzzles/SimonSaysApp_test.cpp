@@ -48,6 +48,7 @@ TEST_CASE("lit tiles are pressed again, and a mistake brings others" * doctest::
             CHECK(std::equal(before.begin(), before.end(), shown.begin()));
             CHECK(desk.Looks(desk.watcher) == desk.Looks(desk.player));
             for (int tile : before = shown) press(tile);
+            if (difficulty == 3 && round == 0) TakePicture(desk.crew, desk.player, "simon");
             desk.crew.Run(0.5);
         }
         CHECK(desk.IsSolved());
