@@ -13,6 +13,7 @@
 #include "game/items/NetworkItemSync.h"
 #include "game/player/Player.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/puzzles/Keypad.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/EggShellSync.h"
 #include "game/terrain/EggTerrain.h"
@@ -42,6 +43,7 @@ void Work(SessionMember& member, uint32_t seed = 5) {
         FinanceManager::Credit(12345, 777, "Ada", "Reason_Deposit_Payout");
         GameObject::Find<BoardedDoor>()->RequestHitNail(int(seed) - 2);
         GameObject::Find<GarageTerminal>()->ServerForceUnlock();
+        GameObject::Find<Keypad>()->ServerUnlock(true);
         GameObject::Find<WhiteboardSync>()->RequestDraw({{{40, 30}, 9, 5}});
         BedRecord::ServerRecordNight();
     });
@@ -100,6 +102,7 @@ TEST_CASE("a world is continued as it was left, and saves the same again") {
     CHECK(before["egg"]["terrain"]["snapshot"]["chunkIndices"].Elements().size() > 5);
     CHECK(before["removedDepositIndices"].Elements().size() > 10);
     CHECK(before["boardedDoors"]["doors"].Elements()[0]["nailHits"].Elements()[3].AsInteger() == 1);
+    CHECK(before["keypads"]["keypads"].Elements()[0]["unlocked"].AsBool());
     CHECK(before["bedRecord"]["nights"].AsInteger() == 1);
     CheckSameWorld(first, ReadWorld(crew.Host()));
 }
