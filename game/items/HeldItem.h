@@ -165,6 +165,7 @@ protected:
     Vector3 holdOffset{0.2f, -0.15f, 0.35f}, holdRotation;
     float springInfluence = 1;
     float springStrength = 150, springDamper = 15, rotationSpringStrength = 150, rotationSpringDamper = 15;
+    float firmness = 0; // of the grip: at 1, as in a blow, the item hardly lags behind the hand
 
     Ref<Rigidbody> itemRigidbody;
 
@@ -179,6 +180,8 @@ private:
     void ServerBreak();
     void PlayBreakEffect(Vector3 point, uint32_t breakerNetId);
     void LetGoLocally();
+    void SetPassesPlayers(bool passes);
+    Routine TouchPlayersAgain();
     Routine Reclaim();
     void SwitchParts(bool shown);
     std::optional<ItemAttribute> DurabilityMeter() const;
@@ -205,7 +208,7 @@ private:
     bool _authoredInterpolation = false;
     Ref<NetworkTransform> _mover;
     std::vector<Ref<Component>> _hidden; // what the pocket switched off
-    RoutineHandle _reclaim;
+    RoutineHandle _reclaim, _touchAgain;
 
     struct LastDrop {
         std::string by;

@@ -21,6 +21,7 @@ class PayingMachine : public NetworkComponent {
 
 public:
     bool IsInside(uint32_t itemNetId) const { return _processingItems.Contains(itemNetId); }
+    bool IsIdle() const { return _processingItems.Empty(); }
 
 protected:
     struct Seller {
