@@ -80,7 +80,8 @@ void HatItem::Detach() {
 // It has no body that could fall.
 void HatItem::LayDown() {
     RaycastHit floor;
-    if (!Physics::Raycast(transform.Position(), -Vector3::Up(), floor, Physics::Anywhere, GroundLayers())) return;
+    if (!Physics::Raycast(transform.Position(), -Vector3::Up(), floor, Physics::Anywhere, GroundLayers()))
+        return;
     Vector3 ahead = transform.Forward();
     transform.SetPose(floor.point, Quaternion::LookRotation({ahead.x, 0, ahead.z}));
 }

@@ -151,7 +151,8 @@ void HeldItem::Drop(Vector3 velocity) {
 
 void HeldItem::SetPassesPlayers(bool passes) {
     int layer = Layers::Number(passes ? "IgnorePlayer" : "Items");
-    for (Collider* collider : gameObject.GetAllInChildren<Collider>(true)) collider->gameObject.SetLayer(layer);
+    for (Collider* collider : gameObject.GetAllInChildren<Collider>(true))
+        collider->gameObject.SetLayer(layer);
 }
 
 Routine HeldItem::TouchPlayersAgain() {

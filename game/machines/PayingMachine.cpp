@@ -118,11 +118,15 @@ void PayingMachine::ServerStopAll() {
     StopRoutines();
     for (uint32_t itemNetId : _processingItems) {
         NetworkIdentity* identity = NetworkServer::Find(itemNetId);
-        if (auto* item = identity ? identity->gameObject.Get<HeldItem>() : nullptr) LetGo(*item);
+        auto* item = identity ? identity->gameObject.Get<HeldItem>() : nullptr;
+        if (!item) continue;
+        LetGo(*item);
+        item->ServerEnsureNetworkTransform();
     }
     _accepting = false;
     _processingItems.Clear();
     _batchPayout = 0;
+    ServerOnStopped();
 }
 
 void PayingMachine::MarkWaypointDone() {

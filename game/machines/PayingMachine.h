@@ -31,6 +31,7 @@ protected:
 
     virtual bool ServerAccepts(HeldItem& item) = 0; // one that lies free
     virtual Routine ServerProcess(Ref<HeldItem> item, uint32_t itemNetId, Seller seller) = 0;
+    virtual void ServerOnStopped() {} // whatever was inside
     virtual bool WorksWithoutBadge() const { return false; }
     virtual void OnCardStateChanged() {} // on every peer
 

@@ -14,7 +14,8 @@ bool Maddock::WouldAffect(const RaycastHit& hit) const {
 }
 
 SwingOutcome Maddock::OnAltSwingHit(const RaycastHit& hit) {
-    return ToolStrike::RequestDislodge(hit) || _peel.Begin(hit) ? SwingOutcome::Effective : SwingOutcome::Ineffective;
+    return ToolStrike::RequestDislodge(hit) || _peel.Begin(hit) ? SwingOutcome::Effective
+                                                                : SwingOutcome::Ineffective;
 }
 
 void Maddock::OnSwingStart(bool alt) {

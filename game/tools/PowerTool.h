@@ -20,7 +20,6 @@
 #include "game/tools/HitEffectProfileSet.h"
 #include "game/tools/SwingOutcome.h"
 
-
 struct CameraShake;
 struct RaycastHit;
 
