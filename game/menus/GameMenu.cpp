@@ -5,6 +5,7 @@
 #include "engine/objects/Tween.h"
 #include "engine/ui/controls/Dropdown.h"
 #include "game/audio/WorldAudioDucker.h"
+#include "game/devtools/DebugConsole.h"
 #include "game/hud/EyelidUI.h"
 #include "game/hud/LoadingScreen.h"
 #include "game/menus/DreamUI.h"
@@ -55,10 +56,10 @@ static bool HasOpenList() {
     });
 }
 
-// What Escape does in the next frame, in which the station or list is left before anyone could look.
+// What Escape does in the next frame, in which the station, list or console is left before anyone could look.
 void GameMenu::LateUpdate() {
     const Player* player = Player::Local();
-    _escapeIsTaken = _isOpen ? HasOpenList() : player && player->CurrentStation();
+    _escapeIsTaken = DebugConsole::IsOpen() || (_isOpen ? HasOpenList() : player && player->CurrentStation());
 }
 
 bool GameMenu::WantsToggle() const {
