@@ -37,6 +37,7 @@ std::string ShiftBoard::Order() {
     const WorkOrderStep* step = tasks ? tasks->CurrentStep() : nullptr;
     if (!step || !BreakManager::IsWorkHudShown()) return "";
     int target = tasks->StepTarget();
-    return LocalizationManager::Get(step->descriptionKey, {step->FormatValue(target)}) + " " +
-           step->FormatValue(tasks->Progress()) + "/" + step->FormatValue(target);
+    // A letter for each of the board's cells.
+    return "<mspace=0.149>" + LocalizationManager::Get(step->descriptionKey, {step->FormatValue(target)}) +
+           " " + step->FormatValue(tasks->Progress()) + "/" + step->FormatValue(target);
 }

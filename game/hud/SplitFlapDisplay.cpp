@@ -15,7 +15,7 @@ COMPONENT_CLASS(SplitFlapDisplay) {
 
 namespace {
 constexpr std::u32string_view Numbers = U"0123456789", Words = U"0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ?!: ";
-constexpr float Gap = 0.12f, ColonWidth = 0.4f; // as shares of a place
+constexpr float Gap = 0.146f; // between places, as a share of one
 }
 
 void SplitFlapDisplay::Awake() { _characters.resize(size_t(places)); }
@@ -87,8 +87,8 @@ void SplitFlapDisplay::OnDisable() {
 // ---- Looks
 
 Vector2 SplitFlapDisplay::CardSize() const {
-    float cards = float(places) + Gap * float(places - 1) + (colonAfter > 0 ? ColonWidth + Gap : 0);
-    return {rect.Size().x / cards, rect.Size().y};
+    int count = places + (colonAfter > 0);
+    return {rect.Size().x / (float(count) + Gap * float(count - 1)), rect.Size().y};
 }
 
 const TextCharacter& SplitFlapDisplay::Glyph(char32_t letter) {
@@ -135,6 +135,7 @@ void SplitFlapDisplay::Fill(UiMesh& mesh) {
     Rect area = rect.GetRect();
     Vector2 card = CardSize();
     Vector2 middle(area.x + card.x / 2, area.y + area.height / 2);
+    mesh.Use(nullptr);
     for (size_t i = 0; i < _characters.size(); ++i) {
         const SplitFlapCharacter& character = _characters[i];
         AddHalf(mesh, middle, character.Top(), true, 0);
@@ -149,9 +150,8 @@ void SplitFlapDisplay::Fill(UiMesh& mesh) {
         if (int(i) + 1 != colonAfter) continue;
         float dot = card.y * 0.11f;
         for (float y : {-0.2f, 0.2f})
-            mesh.AddBox({middle.x - card.x / 2 + card.x * ColonWidth / 2 - dot / 2,
-                         middle.y + y * card.y - dot / 2, dot, dot},
+            mesh.AddBox({middle.x - dot / 2, middle.y + y * card.y - dot / 2, dot, dot},
                         {.color = color, .radius = dot / 2});
-        middle.x += card.x * (ColonWidth + Gap);
+        middle.x += card.x * (1 + Gap);
     }
 }

@@ -14,7 +14,7 @@ class SplitFlapDisplay : public Graphic {
 public:
     int places = 4;
     int colonAfter = 0; // so many places stands a colon that never changes; 0: none
-    Color cardColor{0.11f, 0.12f, 0.13f, 1};
+    Color cardColor{0.022f, 0.024f, 0.026f};
     float flipDuration = 0.06f; // seconds
     Sound flipSound, rollLoop;  // of one card, and of many
 
