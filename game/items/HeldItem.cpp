@@ -28,7 +28,7 @@
 COMPONENT_CLASS(HeldItem) {
     FIELDS(itemNameKey, icon, scrapValue, shredColors, primaryHand, primaryGrip, secondaryGrip, rackPoint,
            breakEffect, throwVelocityMultiplier, tumbleSpinPerSpeed, maxTumbleSpin, itemMaxDepenetrationSpeed,
-           maxDurability, breakSound, worldInfoKey, holdOffset, holdRotation, verticalPitchInfluence,
+           maxDurability, breakSound, worldInfoKey, holdTip, holdOffset, holdRotation, verticalPitchInfluence,
            lookInfluence, springStrength, springDamper, rotationSpringStrength, rotationSpringDamper,
            wallAvoidance, wallCheckPoints, wallCheckRadius, wallCorrectionSmoothing);
     COMMAND(CmdUseDurability);

@@ -127,6 +127,7 @@ public:
     std::string GetInfoTitle() const override { return GetDisplayName(); }
     void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
     void GetShopDescription(std::vector<std::string>& lines) const override;
+    virtual std::string HoldTip() const { return holdTip; } // for who takes it for the first time
 
     // Saves. Kinds call the base first and add keys of their own.
     virtual SaveData GetItemSaveData() const;
@@ -197,7 +198,7 @@ private:
     float itemMaxDepenetrationSpeed = 1;
     int maxDurability = 0;
     Sound breakSound;
-    std::string worldInfoKey;
+    std::string worldInfoKey, holdTip;
     float verticalPitchInfluence = 0.15f, lookInfluence = 1;
     bool wallAvoidance = true;
     std::vector<Ref<GameObject>> wallCheckPoints;
