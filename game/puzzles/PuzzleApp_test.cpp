@@ -49,3 +49,22 @@ TEST_CASE("a puzzle is the same for all, whoever comes, takes over, or asks for 
     CHECK(isShared(late));
     CHECK(isShared(desk.watcher));
 }
+
+TEST_CASE("puzzles are used anew, easier or harder" * doctest::test_suite("anew")) {
+    PuzzleDesk desk;
+    for (const char* name : {"LightsOut", "SlidingTiles", "Pipes", "NumberCode", "WordScramble", "SkillCheck",
+                             "CircleSkillCheck"}) {
+        CAPTURE(name);
+        desk.Open(name, 1);
+        std::string looks = desk.Looks(desk.player);
+        for (int difficulty : {3, 2, 1}) {
+            desk.watcher.Do([&] {
+                desk.desk.Station(desk.watcher).OpenApp(&desk.App<ComputerApp>(desk.watcher), difficulty);
+            });
+            desk.crew.Run(0.7);
+            CHECK(desk.Looks(desk.watcher) == desk.Looks(desk.player));
+            CHECK(desk.Looks(desk.player) != std::exchange(looks, desk.Looks(desk.player)));
+        }
+    }
+    for (PlayingMember* member : {&desk.watcher, &desk.player}) CHECK_FALSE(member->Logged("error: "));
+}

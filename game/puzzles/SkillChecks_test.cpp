@@ -8,16 +8,14 @@
 namespace {
 // Presses as soon as the moment is there, up to so many times; a slow hand misses now and then.
 template <class App>
-void Play(PuzzleDesk& desk, int presses) {
+void Play(PuzzleDesk& desk, int presses, bool byKey = false) {
     App& app = desk.App<App>(desk.player);
     for (int frame = 0; frame < 6000 && presses > 0 && !app.IsCompleted(); ++frame) {
         if (!desk.player.Do([&] { return app.IsOnTarget(); })) {
             desk.crew.Frame();
             continue;
         }
-        desk.player.HoldButton();
-        desk.crew.Frame();
-        desk.player.HoldButton("leftButton", false);
+        byKey ? desk.player.Tap(Key::Space) : desk.player.Click();
         desk.crew.Run(0.05);
         --presses;
     }
@@ -28,8 +26,7 @@ void Play(PuzzleDesk& desk, int presses) {
 TEST_CASE("a line is stopped in the zone, bar by bar") {
     PuzzleDesk desk;
     desk.Open("SkillCheck", 3);
-    desk.player.HoldButton(), desk.crew.Frame(); // at the left end, which may be wrong
-    desk.player.HoldButton("leftButton", false), desk.crew.Frame();
+    desk.player.Click(); // wherever the line is
     Play<SkillCheckApp>(desk, 4);
     TakePicture(desk.crew, desk.player, "bars-3");
     Play<SkillCheckApp>(desk, 100);
@@ -48,7 +45,7 @@ TEST_CASE("a needle is stopped in the arc, again and again") {
     desk.Open("CircleSkillCheck", 3);
     Play<CircleSkillCheckApp>(desk, 4);
     TakePicture(desk.crew, desk.player, "dial-3");
-    Play<CircleSkillCheckApp>(desk, 150);
+    Play<CircleSkillCheckApp>(desk, 150, true);
     CHECK(desk.IsSolved());
     desk.Open("CircleSkillCheck", 1);
     TakePicture(desk.crew, desk.player, "dial-1");
