@@ -21,8 +21,6 @@ Said Find(std::string_view id) {
 }
 }
 
-static SessionHook s_reset(SessionStep::ServerReset, "PAHistory", &PAHistory::Reset);
-
 namespace PAHistory {
 
 int TimesSaid(std::string_view id) { return Find(id).times; }
@@ -56,7 +54,4 @@ void LoadSaveData(const PAHistorySaveData* data) {
 }
 
 static std::optional<PAHistorySaveData> Capture() { return PAHistory::GetSaveData(); }
-static void Restore(const PAHistorySaveData* data) {
-    if (data) PAHistory::LoadSaveData(data);
-}
-static SavePart s_save(SaveMember::paHistory, &Capture, &Restore);
+static SavePart s_save(SaveMember::paHistory, &Capture, &PAHistory::LoadSaveData);
