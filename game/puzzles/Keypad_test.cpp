@@ -32,7 +32,7 @@ std::string PieceTogether(PlayingMember& member) {
             std::string words = TextBelow(mark->gameObject, "Words");
             size_t place = 0;
             for (char letter : words) {
-                if (letter == ' ') continue;
+                if (letter == ' ' || (letter & 0xC0) == 0x80) continue; // the rest of a sign
                 REQUIRE(place < code.size());
                 if (letter >= '0' && letter <= '9') {
                     CHECK(code[place] == '?');
