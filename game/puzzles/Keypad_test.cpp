@@ -2,13 +2,13 @@
 // there.
 #include "game/puzzles/Keypad.h"
 
+#include "engine/data/Unicode.h"
+#include "engine/ui/canvas/UiText.h"
 #include "game/facility/Door.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/puzzles/KeypadClueMark.h"
 #include "game/puzzles/KeypadKey.h"
 #include "game/session/WorldSeed.h"
-
-#include "engine/ui/canvas/UiText.h"
 
 #include <doctest/doctest.h>
 
@@ -31,12 +31,12 @@ std::string PieceTogether(PlayingMember& member) {
         for (const KeypadClueMark* mark : GameObject::FindAll<KeypadClueMark>()) {
             std::string words = TextBelow(mark->gameObject, "Words");
             size_t place = 0;
-            for (char letter : words) {
-                if (letter == ' ' || (letter & 0xC0) == 0x80) continue; // the rest of a sign
+            for (char32_t letter : ToUtf32(words)) {
+                if (letter == ' ') continue;
                 REQUIRE(place < code.size());
                 if (letter >= '0' && letter <= '9') {
                     CHECK(code[place] == '?');
-                    code[place] = letter;
+                    code[place] = char(letter);
                 }
                 ++place;
             }

@@ -6,7 +6,7 @@
 
 #include <cmath>
 
-PuzzleDesk::PuzzleDesk() : player(crew.Join({.delay = 0.08, .loss = 0.05})) {
+PuzzleDesk::PuzzleDesk() : player(crew.Join({.delay = 0.08})) {
     crew.RunUntil([&] { return player.InWorld(); }, 30);
     desk.SignIn(player);
     desk.SitDown(player);

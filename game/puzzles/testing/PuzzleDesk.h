@@ -1,4 +1,4 @@
-// Somebody plays puzzles at a desk, over a line that isn't perfect, and the host watches:
+// Somebody plays puzzles at a desk, over a slow line, and the host watches:
 //
 //     PuzzleDesk desk;
 //     desk.Open("LightsOut", 2);
