@@ -86,6 +86,7 @@ private:
     friend class ClientObjects;
     friend class NetworkIdentity;
     friend class ServerObjects;
+    friend class SharedState;
     friend class SyncCollection;
     friend class SyncField;
 

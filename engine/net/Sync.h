@@ -47,6 +47,7 @@ protected:
 
 private:
     friend class NetworkIdentity;
+    friend class SharedState;
 
     void* ValueAddress() { return reinterpret_cast<char*>(this) + _valueOffset; }
 

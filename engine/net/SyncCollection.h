@@ -43,6 +43,7 @@ protected:
 
 private:
     friend class NetworkIdentity;
+    friend class SharedState;
 
     void WriteNames(WireWriter& writer, const std::function<void()>& write);
     void WriteContents(WireWriter& writer);

@@ -32,19 +32,21 @@ void Desk::StandUp(PlayingMember& member) {
     _crew.Run(1);
 }
 
+Vector2 Desk::WayTo(const ComputerStation& station, const Camera& eyes, RectTransform& element) {
+    Vector3 corners[4];
+    element.WorldCorners(corners);
+    Vector3 to = eyes.WorldToScreen((corners[0] + corners[2]) / 2),
+            from = eyes.WorldToScreen(station.CursorWorldPosition());
+    return {to.x - from.x, to.y - from.y};
+}
+
 void Desk::PointAt(PlayingMember& member, const std::string& element) {
     for (int tries = 0; tries < 20; ++tries) {
         Vector2 way = member.Do([&] {
             const ComputerStation& station = Station(member);
-            const Camera& eyes = *member.Body()->ViewCamera();
-            for (RectTransform* rect : station.gameObject.GetAllInChildren<RectTransform>()) {
-                if (rect->gameObject.name != element) continue;
-                Vector3 corners[4];
-                rect->WorldCorners(corners);
-                Vector3 to = eyes.WorldToScreen((corners[0] + corners[2]) / 2),
-                        from = eyes.WorldToScreen(station.CursorWorldPosition());
-                return Vector2(to.x - from.x, to.y - from.y);
-            }
+            for (RectTransform* rect : station.gameObject.GetAllInChildren<RectTransform>())
+                if (rect->gameObject.name == element)
+                    return WayTo(station, *member.Body()->ViewCamera(), *rect);
             throw std::runtime_error("there is no element '" + element + "' on the screen");
         });
         if (way.Length() < 1) return;

@@ -12,6 +12,9 @@
 #include "game/computer/ComputerStation.h"
 #include "game/player/testing/PlayerCrew.h"
 
+class Camera;
+class RectTransform;
+
 class Desk {
 public:
     Desk(PlayerCrew& crew, std::string id) : _crew(crew), _id(std::move(id)) {}
@@ -35,6 +38,9 @@ public:
     void StandUp(PlayingMember& member);
     void PointAt(PlayingMember& member, const std::string& element);
     void Click(PlayingMember& member, const std::string& element);
+
+    // How far the mouse must move the pointer to that element, as the eyes see the screen.
+    static Vector2 WayTo(const ComputerStation& station, const Camera& eyes, RectTransform& element);
 
 private:
     PlayerCrew& _crew;
