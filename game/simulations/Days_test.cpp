@@ -5,14 +5,19 @@
 #include "engine/data/Preferences.h"
 #include "engine/testing/TemporaryFolder.h"
 #include "game/daycycle/BreakManager.h"
+#include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
+#include "game/pickups/ResourcePickupManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/save/SaveManager.h"
+#include "game/scaffold/ScaffoldManager.h"
+#include "game/shell/EggShellManager.h"
 #include "game/simulations/testing/Worker.h"
 #include "game/simulations/testing/WorldView.h"
+#include "game/terrain/EggTerrain.h"
 
 #include <cstdlib>
 #include <doctest/doctest.h>
@@ -62,6 +67,7 @@ public:
         }
         if (!All(readResults)) FAIL("nobody reads the results: ", Story());
         _crew->Run(2);
+        Tell(Achieved());
         CompareWorlds();
         CheckBooks();
         for (Worker* worker : _workers) worker->mayGetUp = true;
@@ -133,11 +139,35 @@ private:
         return story;
     }
 
+    std::string Achieved() {
+        return Host().Do([this] {
+            int tight = 0;
+            for (const auto& [id, piece] : ScaffoldManager::Instance()->Grid().pieces)
+                for (float bolt : piece.boltTightness) tight += bolt == 1;
+            std::string money;
+            for (auto [player, cents] : _balances) money += fmt::format(" {}", cents);
+            return fmt::format(
+                "{} strikes at the shell, {} edits of the flesh, {} pickups, {} pieces of scaffold with {} tight "
+                "bolts; order {}, {} done; earned{}",
+                GameObject::Find<EggShellManager>()->OperationCount(),
+                GameObject::Find<EggTerrain>()->OperationCount(),
+                ResourcePickupManager::Instance()->GetSaveData().pickups.size(),
+                ScaffoldManager::Instance()->Grid().pieces.Size(), tight,
+                DailyTaskManager::Instance()->CurrentStep()->descriptionKey,
+                DailyTaskManager::Instance()->Progress(), money);
+        });
+    }
+
+    // What is still on its way has some seconds to arrive.
     void CompareWorlds() {
-        WorldView hosts(Host());
         for (size_t i = 1; i < _crew->Size(); ++i) {
             INFO("the host's world, and that of client ", i);
-            std::vector<std::string> differences = hosts.DifferencesFrom(WorldView((*_crew)[i]));
+            std::vector<std::string> differences;
+            for (int tries = 0; tries < 10; ++tries) {
+                differences = WorldView(Host()).DifferencesFrom(WorldView((*_crew)[i]));
+                if (differences.empty()) break;
+                _crew->Run(0.5);
+            }
             CHECK(differences.empty());
             for (size_t k = 0; k < std::min<size_t>(differences.size(), 40); ++k) MESSAGE(differences[k]);
         }

@@ -94,19 +94,24 @@ Routine Worker::StartShift() {
     }
 }
 
+// Everybody has a trade for the day, and does other things now and then. What else the facility offers gets a line
+// here.
 Routine Worker::Work() {
-    co_await LeaveRoom();
-    co_await StartShift();
     struct Task {
         Routine (Worker::*work)();
-        float weight;
+        std::array<float, 3> weights; // for those who open the egg, who dig and sell, and who build
     };
-    static const std::vector<Task> all{{&Worker::Stroll, 1},    {&Worker::BreakShell, 3}, {&Worker::PeelShell, 3},
-               {&Worker::Dig, 3},       {&Worker::FillBucket, 3}, {&Worker::SellBucket, 2}, {&Worker::UseDesk, 2}, {&Worker::BuildScaffold, 2}};
+    static const std::vector<Task> tasks{
+        {&Worker::Stroll, {1, 1, 1}},     {&Worker::BreakShell, {6, 1, 0}}, {&Worker::PeelShell, {9, 1, 0}},
+        {&Worker::Dig, {0, 6, 0}},        {&Worker::FillBucket, {0, 6, 0}}, {&Worker::SellBucket, {0, 4, 0}},
+        {&Worker::UseDesk, {1, 1, 1}}, {&Worker::BuildScaffold, {0, 0, 6}}};
+    size_t trade = size_t(_random.Int(0, 3));
+    co_await LeaveRoom();
+    co_await StartShift();
     for (;;) {
-        auto* next = PickByWeight(all, _random.Value(), [](auto& each) { return each.weight; });
+        auto* next = PickByWeight(tasks, _random.Value(), [&](auto& task) { return task.weights[trade]; });
         co_await (this->*next->work)();
-        co_await Seconds{0.3};
+        co_await Seconds{0.2};
     }
 }
 
@@ -133,10 +138,11 @@ Routine Worker::GoToBed() {
             co_await Seconds{1.5};
             if (reader->HasBadge()) co_await Use(reader, used);
         }
-        co_await WalkTo(bed->transform.ToWorldPoint({1.1f, 0, 1.1f}));
+        co_await WalkTo(bed->transform.ToWorldPoint({-1.2f, 0, 1.6f}));
         if (room->ContainsPosition(Feet())) co_await Use(bed, used);
         co_await Seconds{1};
     }
+    Note("sleeps");
 }
 
 Routine Worker::ReadResults() {

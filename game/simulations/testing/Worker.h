@@ -66,7 +66,8 @@ private:
     Routine Click(std::string button);
     using Choice = std::function<bool(HeldItem&)>;
     Routine Take(Choice choice, bool& has); // such an item into the hands, wherever it is
-    Routine StandAtEgg(bool ofShell, Vector3& target, bool& found);
+    bool FindSpot(bool ofShell, Vector3& target);
+    Routine WalkToEgg(Vector3 target, bool& isNear);
     Routine Strike(Vector3 target, std::string button, float seconds);
     float TurnTo(Vector3 place); // a frame's movement of the mouse; gives the angle that was left
     void LetGo();                // of all keys and buttons
@@ -74,5 +75,6 @@ private:
 
     Random _random{1};
     std::string _doing = "sleeps";
+    float _side = 0; // of the egg, where it works
     InputDevice *_keyboard = nullptr, *_mouse = nullptr;
 };

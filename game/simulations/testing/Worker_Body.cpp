@@ -69,6 +69,7 @@ Routine Worker::WalkTo(Vector3 place, float near) {
         if (way.Length() < near) break;
         if (path.corners.empty()) {
             if (!Navigation::FindPath(feet, place, NavigationMesh::AllAreas, path)) break;
+            if (Distance(path.corners.back(), place) > near + 1.5f) break; // behind a door
             corner = 1;
         }
         if (corner >= path.corners.size()) break; // no nearer

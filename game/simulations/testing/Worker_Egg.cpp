@@ -17,24 +17,26 @@
 #include "game/tools/Pickaxe.h"
 #include "game/tools/Shovel.h"
 
-// Somewhere round the egg, as high as the eyes.
-Routine Worker::StandAtEgg(bool ofShell, Vector3& target, bool& found) {
-    found = false;
-    for (int tries = 0; tries < 16 && !found; ++tries) {
-        Vector3 outward = Quaternion::Euler(0, _random.Float(0, 360), 0).Forward();
-        Vector3 from = outward * 10 + Vector3(0, _random.Float(0.2f, 1.2f), 0);
+// Within reach from the pit's floor, at first where the worker was before.
+bool Worker::FindSpot(bool ofShell, Vector3& target) {
+    for (int tries = 0; tries < 24; ++tries) {
+        if (tries == 12) _side = _random.Float(0, 360);
+        Vector3 outward = Quaternion::Euler(0, _side + _random.Float(-6, 6), 0).Forward();
         RaycastHit hit;
-        if (!Physics::Raycast(from, -outward, hit, 10)) continue;
+        if (!Physics::Raycast(outward * 10 + Vector3(0, _random.Float(0.2f, 1.2f), 0), -outward, hit, 10))
+            continue;
         bool isShell = hit.collider->gameObject.Get<EggShellChunk>();
-        bool isFlesh = hit.collider->gameObject.GetInParents<EggTerrain>() && !isShell;
-        if (!(ofShell ? isShell : isFlesh)) continue;
+        if (ofShell != isShell || (!isShell && !hit.collider->gameObject.GetInParents<EggTerrain>())) continue;
         target = hit.point;
-        found = true;
+        return true;
     }
-    if (!found) co_return;
+    return false;
+}
+
+Routine Worker::WalkToEgg(Vector3 target, bool& isNear) {
     Vector3 outward = Vector3(target.x, 0, target.z).Normalized();
     co_await WalkTo(Vector3(target.x, -1.5f, target.z) + outward * 1.6f);
-    found = Distance(Eyes(), target) < 2.4f;
+    isNear = Distance(Eyes(), target) < 2.5f;
 }
 
 // Keeps the button down for so long, and the eyes on the place.
@@ -51,63 +53,73 @@ Routine Worker::Strike(Vector3 target, std::string button, float seconds) {
 Routine Worker::BreakShell() {
     bool isReady = false;
     Vector3 target;
+    if (!FindSpot(true, target)) co_return;
     Note("fetches a pickaxe");
     co_await Take([](HeldItem& item) { return dynamic_cast<Pickaxe*>(&item); }, isReady);
-    if (isReady) co_await StandAtEgg(true, target, isReady);
     if (!isReady) co_return;
     Note("breaks shell");
-    co_await Strike(target, "leftButton", _random.Float(2, 8));
+    co_await WalkToEgg(target, isReady);
+    if (isReady) co_await Strike(target, "leftButton", _random.Float(4, 12));
 }
 
 Routine Worker::PeelShell() {
     auto& shell = *GameObject::Find<EggShellManager>();
     std::vector<int> loose;
     shell.CollectPeelableChunkIds(loose);
-    Vector3 target;
     std::erase_if(loose, [&](int id) {
-        return !shell.TryGetChunkWorldCenter(id, target) || target.y > 1.5f || target.y < -0.3f;
+        float height = shell.PeelableChunk(id)->WorldCenter().y;
+        return height > 1.8f || height < -0.3f;
     });
     if (loose.empty()) co_return;
     bool isReady = false;
     Note("fetches a tool to peel");
     co_await Take([](HeldItem& item) { return dynamic_cast<Chisel*>(&item) || dynamic_cast<Maddock*>(&item); },
                   isReady);
-    if (!isReady || !shell.TryGetChunkWorldCenter(loose[size_t(_random.Int(0, int(loose.size())))], target))
-        co_return;
-    co_await WalkTo(Vector3(target.x, -1.5f, target.z) + Vector3(target.x, 0, target.z).Normalized() * 1.6f);
-    const HeldItem* tool = Player::Local()->GetItemHolder()->CurrentItem();
-    if (!tool || Distance(Eyes(), target) > 2.6f) co_return;
+    const EggShellChunk* chunk = shell.PeelableChunk(loose[size_t(_random.Int(0, int(loose.size())))]);
+    if (!isReady || !chunk) co_return;
+    Vector3 target = chunk->WorldCenter();
     Note("peels shell");
-    co_await Strike(target, dynamic_cast<const Maddock*>(tool) ? "rightButton" : "leftButton", 5);
+    co_await WalkToEgg(target, isReady);
+    const HeldItem* tool = Player::Local()->GetItemHolder()->CurrentItem();
+    if (isReady && tool)
+        co_await Strike(target, dynamic_cast<const Maddock*>(tool) ? "rightButton" : "leftButton", 5);
 }
 
 Routine Worker::Dig() {
     bool isReady = false;
     Vector3 target;
+    if (!FindSpot(false, target)) co_return;
     Note("fetches a shovel");
     co_await Take([](HeldItem& item) { return dynamic_cast<Shovel*>(&item); }, isReady);
-    if (isReady) co_await StandAtEgg(false, target, isReady);
     if (!isReady) co_return;
     Note("digs");
-    co_await Strike(target, "leftButton", _random.Float(3, 10));
+    co_await WalkToEgg(target, isReady);
+    if (isReady) co_await Strike(target, "leftButton", _random.Float(4, 10));
+}
+
+// The nearest piece on the ground that the bucket takes.
+static ResourcePickup* FindPiece(const Bucket* bucket, Vector3 from) {
+    ResourcePickup* nearest = nullptr;
+    auto distance = [&](const ResourcePickup* piece) { return Distance(from, piece->transform.Position()); };
+    for (ResourcePickup* piece : GameObject::FindAll<ResourcePickup>()) {
+        bool fits = !bucket || !bucket->LockedType() || piece->Type == *bucket->LockedType();
+        if (piece->Id < 0 || !fits || piece->transform.Position().y > 1) continue;
+        if (!nearest || distance(piece) < distance(nearest)) nearest = piece;
+    }
+    return nearest;
 }
 
 Routine Worker::FillBucket() {
+    if (!FindPiece(nullptr, {})) co_return;
     bool isReady = false;
     Note("fetches a bucket");
     co_await Take([](HeldItem& item) { return dynamic_cast<Bucket*>(&item); }, isReady);
-    auto bucketInHand = [] { return dynamic_cast<Bucket*>(Player::Local()->GetItemHolder()->CurrentItem()); };
-    for (int pieces = 0; pieces < 8 && isReady && bucketInHand() && !bucketInHand()->IsFull(); ++pieces) {
-        Note("gathers");
-        ResourcePickup* nearest = nullptr;
-        for (ResourcePickup* piece : GameObject::FindAll<ResourcePickup>()) {
-            const auto& kind = bucketInHand()->LockedType();
-            if (piece->Id < 0 || (kind && piece->Type != *kind) || piece->transform.Position().y > 1) continue;
-            auto distance = [&](const ResourcePickup* each) { return Distance(Feet(), each->transform.Position()); };
-            if (!nearest || distance(piece) < distance(nearest)) nearest = piece;
-        }
-        if (!nearest) co_return;
-        Vector3 place = nearest->GetWorldBounds().Center();
+    if (isReady) Note("gathers");
+    for (int pieces = 0; pieces < 8 && isReady; ++pieces) {
+        auto* bucket = dynamic_cast<Bucket*>(Player::Local()->GetItemHolder()->CurrentItem());
+        ResourcePickup* piece = bucket && !bucket->IsFull() ? FindPiece(bucket, Feet()) : nullptr;
+        if (!piece) co_return;
+        Vector3 place = piece->GetWorldBounds().Center();
         co_await WalkTo(place, 1.4f);
         co_await Strike(place, "leftButton", 1);
     }
@@ -116,6 +128,7 @@ Routine Worker::FillBucket() {
 // The badge tells the machine whom to pay; both come back.
 Routine Worker::SellBucket() {
     bool isReady = false;
+    Note("fetches a full bucket");
     co_await Take(
         [](HeldItem& item) {
             auto* bucket = dynamic_cast<Bucket*>(&item);

@@ -109,7 +109,7 @@ Routine Worker::BuildScaffold() {
                 Vector3 inward = middle - place;
                 inward.y = 0;
                 co_await WalkTo(Vector3(place.x, -1.5f, place.z) + inward.Normalized() * 0.9f, 0.2f);
-                co_await Strike(place, "leftButton", 2);
+                co_await Strike(place, "leftButton", 2.5f);
             }
         }
         if (!std::ranges::all_of(step, stands)) co_return;
