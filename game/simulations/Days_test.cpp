@@ -102,7 +102,8 @@ private:
 
     void Join(uint64_t id, const std::string& computer = "") {
         Colleague::nextId = id;
-        Colleague& member = _crew->Join({.delay = double(_random.Float(0.02f, 0.12f)), .loss = 0.04}, computer);
+        Colleague& member =
+            _crew->Join({.delay = double(_random.Float(0.02f, 0.12f)), .loss = 0.04}, computer);
         _crew->RunUntil([&] { return member.InWorld() && member.HasWorld(); }, 90);
     }
 
@@ -133,8 +134,8 @@ private:
         std::string story;
         for (size_t i = 0; i < _crew->Size(); ++i) {
             Vector3 place = (*_crew)[i].Body()->WorldPosition();
-            story += fmt::format("{} {} at ({:.1f}, {:.1f}, {:.1f}); ", i, _workers[i]->Doing(), place.x, place.y,
-                                 place.z);
+            story += fmt::format("{} {} at ({:.1f}, {:.1f}, {:.1f}); ", i, _workers[i]->Doing(), place.x,
+                                 place.y, place.z);
         }
         return story;
     }
@@ -146,15 +147,15 @@ private:
                 for (float bolt : piece.boltTightness) tight += bolt == 1;
             std::string money;
             for (auto [player, cents] : _balances) money += fmt::format(" {}", cents);
-            return fmt::format(
-                "{} strikes at the shell, {} edits of the flesh, {} pickups, {} pieces of scaffold with {} tight "
-                "bolts; order {}, {} done; earned{}",
-                GameObject::Find<EggShellManager>()->OperationCount(),
-                GameObject::Find<EggTerrain>()->OperationCount(),
-                ResourcePickupManager::Instance()->GetSaveData().pickups.size(),
-                ScaffoldManager::Instance()->Grid().pieces.Size(), tight,
-                DailyTaskManager::Instance()->CurrentStep()->descriptionKey,
-                DailyTaskManager::Instance()->Progress(), money);
+            return fmt::format("{} strikes at the shell, {} edits of the flesh, {} pickups, {} pieces of "
+                               "scaffold with {} tight "
+                               "bolts; order {}, {} done; earned{}",
+                               GameObject::Find<EggShellManager>()->OperationCount(),
+                               GameObject::Find<EggTerrain>()->OperationCount(),
+                               ResourcePickupManager::Instance()->GetSaveData().pickups.size(),
+                               ScaffoldManager::Instance()->Grid().pieces.Size(), tight,
+                               DailyTaskManager::Instance()->CurrentStep()->descriptionKey,
+                               DailyTaskManager::Instance()->Progress(), money);
         });
     }
 
@@ -202,7 +203,8 @@ private:
 };
 }
 
-TEST_CASE("a crew lives whole days, and all see the same world after each" * doctest::test_suite("crew-days")) {
+TEST_CASE("a crew lives whole days, and all see the same world after each" *
+          doctest::test_suite("crew-days")) {
     Days days(uint32_t(Setting("EGGSHIFT_SEED", 1)));
     for (double day = 0; day < Setting("EGGSHIFT_DAYS", 1); ++day) days.Live();
 }

@@ -102,8 +102,8 @@ Routine Worker::Work() {
         std::array<float, 3> weights; // for those who open the egg, who dig and sell, and who build
     };
     static const std::vector<Task> tasks{
-        {&Worker::Stroll, {1, 1, 1}},     {&Worker::BreakShell, {6, 1, 0}}, {&Worker::PeelShell, {9, 1, 0}},
-        {&Worker::Dig, {0, 6, 0}},        {&Worker::FillBucket, {0, 6, 0}}, {&Worker::SellBucket, {0, 4, 0}},
+        {&Worker::Stroll, {1, 1, 1}},  {&Worker::BreakShell, {6, 1, 0}},   {&Worker::PeelShell, {9, 1, 0}},
+        {&Worker::Dig, {0, 6, 0}},     {&Worker::FillBucket, {0, 6, 0}},   {&Worker::SellBucket, {0, 4, 0}},
         {&Worker::UseDesk, {1, 1, 1}}, {&Worker::BuildScaffold, {0, 0, 6}}};
     size_t trade = size_t(_random.Int(0, 3));
     co_await LeaveRoom();
@@ -117,7 +117,7 @@ Routine Worker::Work() {
 
 Routine Worker::Stroll() {
     static constexpr Vector3 sights[] = {{0, 0, -16}, {0, -1.5f, -8}, {16, 0, 10}, {-16, 0, 4},
-                                         {0, 0, 16},  {-22, 0, 12},  {4, 0, -23}, {-13, 0, -13}};
+                                         {0, 0, 16},  {-22, 0, 12},   {4, 0, -23}, {-13, 0, -13}};
     Note("strolls");
     co_await WalkTo(sights[_random.Int(0, int(std::size(sights)))], 1);
     co_await LookAt(Eyes() + _random.OnSphere());

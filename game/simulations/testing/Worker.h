@@ -57,6 +57,7 @@ private:
     bool IsFit() const; // awake, on its feet, and free to go
     Vector3 Feet() const;
     Vector3 Eyes() const;
+    bool CanReach(Vector3 place) const;
     Routine LookAt(Vector3 place);
     Routine WalkTo(Vector3 place, float near = 0.3f);
     using Meant = std::function<bool(const PlayerItemHolder::Target&)>;

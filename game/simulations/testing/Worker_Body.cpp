@@ -3,11 +3,13 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
 #include "game/items/HeldItem.h"
 #include "game/items/PlayerItemHolder.h"
 #include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
 #include "game/player/camera/PlayerCamera.h"
+#include "game/player/motor/GroundLayers.h"
 #include "game/settings/PlayerOptions.h"
 #include "game/simulations/testing/Worker.h"
 
@@ -57,10 +59,21 @@ Routine Worker::LookAt(Vector3 place) {
     }
 }
 
-// Along the ways between the rooms, round who stands in them. Doors are for others to open.
+// Whether one gets there, and sees it then.
+bool Worker::CanReach(Vector3 place) const {
+    auto ground = Navigation::Sample(Feet(), 3);
+    NavigationPath path;
+    if (!ground || !Navigation::FindPath(*ground, place, NavigationMesh::AllAreas, path)) return false;
+    Vector3 eyes = path.corners.back() + Vector3(0, 1.6f, 0);
+    return Distance(eyes, place) < 2.2f && !Physics::Linecast(eyes, Lerp(eyes, place, 0.8f), GroundLayers());
+}
+
+// Along the ways between the rooms, round who stands in them. Doors are for others to open. What one stands on that no
+// way leads from, such as a bed, is left straight ahead.
 Routine Worker::WalkTo(Vector3 place, float near) {
     NavigationPath path;
     size_t corner = 0;
+    int jumps = 0;
     Vector3 last = Feet();
     double lastMoved = Time::Now(), start = lastMoved;
     while (IsFit()) {
@@ -68,11 +81,21 @@ Routine Worker::WalkTo(Vector3 place, float near) {
         way.y = 0;
         if (way.Length() < near) break;
         if (path.corners.empty()) {
-            if (!Navigation::FindPath(feet, place, NavigationMesh::AllAreas, path)) break;
-            if (Distance(path.corners.back(), place) > near + 1.5f) break; // behind a door
             corner = 1;
+            bool leads = Navigation::FindPath(feet, place, NavigationMesh::AllAreas, path);
+            bool isIsland = !leads || (path.status == NavigationPath::Partial && path.Length() < 1.5f);
+            if (isIsland && jumps++ < 4)
+                path.corners = {feet, feet + way.Normalized() * 1.5f};
+            else if (!leads || Distance(path.corners.back(), place) > near + 1.5f)
+                break; // behind a door
+            else
+                jumps = 9;
         }
-        if (corner >= path.corners.size()) break; // no nearer
+        if (corner >= path.corners.size()) {
+            if (jumps > 4) break; // no nearer
+            path.corners.clear();
+            continue;
+        }
         way = path.corners[corner] - feet;
         way.y = 0;
         if (way.Length() < Min(near, 0.25f)) {
@@ -91,7 +114,8 @@ Routine Worker::WalkTo(Vector3 place, float near) {
             _keyboard->Set(Key::S, true), _keyboard->Set(Key::W, false), _keyboard->Set(aside, true);
             co_await Seconds{double(_random.Float(0.2f, 0.6f))};
             _keyboard->Set(Key::S, false), _keyboard->Set(aside, false);
-            path.corners.clear(), corner = 0;
+            if (_random.Value() < 0.3f) co_await Tap(Key::Space);
+            path.corners.clear();
             lastMoved = Time::Now();
         }
         if (Time::Now() > start + 60) {
@@ -124,7 +148,9 @@ Routine Worker::Use(Ref<Component> thing, bool& done) {
     const auto* collider = thing->gameObject.GetInChildren<Collider>();
     Vector3 place = collider ? collider->GetBounds().Center() : thing->transform.Position();
     auto isMeant = [thing](const PlayerItemHolder::Target& target) {
-        auto isThing = [&](const auto& found) { return found && thing && &found->gameObject == &thing->gameObject; };
+        auto isThing = [&](const auto& found) {
+            return found && thing && &found->gameObject == &thing->gameObject;
+        };
         return isThing(target.interactable) || isThing(target.station);
     };
     co_await Press(place, isMeant, done);
@@ -134,19 +160,21 @@ Routine Worker::Take(Choice choice, bool& has) {
     has = false;
     PlayerItemHolder& hands = *Player::Local()->GetItemHolder();
     for (int slot = 0; slot < PlayerItemHolder::HotbarSlotCount; ++slot)
-        if (HeldItem* item = hands.SlotItem(slot); item && choice(*item)) co_await Tap(Key(int(Key::Digit1) + slot));
+        if (HeldItem* item = hands.SlotItem(slot); item && choice(*item))
+            co_await Tap(Key(int(Key::Digit1) + slot));
     if (hands.CurrentItem() && choice(*hands.CurrentItem())) {
         has = true;
         co_return;
     }
-    HeldItem* nearest = nullptr;
-    for (HeldItem* item : GameObject::FindAll<HeldItem>()) {
-        if (item->holder || item->IsBroken() || item->PickupLocked || !choice(*item)) continue;
-        auto distance = [&](HeldItem* each) { return Distance(Feet(), each->transform.Position()); };
-        if (!nearest || distance(item) < distance(nearest)) nearest = item;
-    }
-    if (!nearest) co_return;
-    Ref<HeldItem> item = nearest;
+    std::vector<HeldItem*> free = GameObject::FindAll<HeldItem>();
+    std::erase_if(free, [&](HeldItem* item) {
+        return item->holder || item->IsBroken() || item->PickupLocked || !choice(*item);
+    });
+    std::ranges::sort(free, {}, [&](HeldItem* item) { return Distance(Feet(), item->transform.Position()); });
+    auto found =
+        std::ranges::find_if(free, [&](HeldItem* item) { return CanReach(item->transform.Position()); });
+    if (found == free.end()) co_return;
+    Ref<HeldItem> item = *found;
     co_await WalkTo(item->transform.Position(), 1.3f);
     if (!hands.CanTakeAnotherItem()) co_await Tap(Key::Q);
     if (!item) co_return;
@@ -157,4 +185,5 @@ Routine Worker::Take(Choice choice, bool& has) {
     co_await Press(collider ? collider->GetBounds().Center() : item->transform.Position(), isMeant, has);
     co_await Seconds{0.3};
     has = hands.CurrentItem() && choice(*hands.CurrentItem());
+    co_await LeaveRoom(); // where one took it to bed
 }

@@ -26,7 +26,8 @@ bool Worker::FindSpot(bool ofShell, Vector3& target) {
         if (!Physics::Raycast(outward * 10 + Vector3(0, _random.Float(0.2f, 1.2f), 0), -outward, hit, 10))
             continue;
         bool isShell = hit.collider->gameObject.Get<EggShellChunk>();
-        if (ofShell != isShell || (!isShell && !hit.collider->gameObject.GetInParents<EggTerrain>())) continue;
+        if (ofShell != isShell || (!isShell && !hit.collider->gameObject.GetInParents<EggTerrain>()))
+            continue;
         target = hit.point;
         return true;
     }
@@ -73,8 +74,9 @@ Routine Worker::PeelShell() {
     if (loose.empty()) co_return;
     bool isReady = false;
     Note("fetches a tool to peel");
-    co_await Take([](HeldItem& item) { return dynamic_cast<Chisel*>(&item) || dynamic_cast<Maddock*>(&item); },
-                  isReady);
+    co_await Take(
+        [](HeldItem& item) { return dynamic_cast<Chisel*>(&item) || dynamic_cast<Maddock*>(&item); },
+        isReady);
     const EggShellChunk* chunk = shell.PeelableChunk(loose[size_t(_random.Int(0, int(loose.size())))]);
     if (!isReady || !chunk) co_return;
     Vector3 target = chunk->WorldCenter();

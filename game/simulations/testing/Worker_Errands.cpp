@@ -1,8 +1,8 @@
 // What there is to do beside the egg: desks with computers, and the scaffold.
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
-#include "engine/ui/layout/RectTransform.h"
 #include "engine/ui/controls/Button.h"
+#include "engine/ui/layout/RectTransform.h"
 #include "game/computer/ComputerStation.h"
 #include "game/computer/testing/Desk.h"
 #include "game/facility/BadgeReader.h"
@@ -37,8 +37,8 @@ Routine Worker::UseDesk() {
         if (buttons.empty()) break;
         Ref<Button> button = buttons[size_t(_random.Int(0, int(buttons.size())))];
         for (int moves = 0; moves < 10 && button; ++moves) {
-            Vector2 way = Desk::WayTo(*desk, *Player::Local()->ViewCamera(),
-                                      *button->gameObject.Get<RectTransform>());
+            Vector2 way =
+                Desk::WayTo(*desk, *Player::Local()->ViewCamera(), *button->gameObject.Get<RectTransform>());
             if (way.Length() < 2) break;
             _mouse->Set("delta", way);
             co_await NextFrame{};
@@ -50,7 +50,8 @@ Routine Worker::UseDesk() {
         co_await Tap(Key::Escape);
         co_await Seconds{0.5};
     }
-    if (Player::Local()->CurrentStation()) throw std::runtime_error("nobody can leave the desk " + desk->gameObject.id);
+    if (Player::Local()->CurrentStation())
+        throw std::runtime_error("nobody can leave the desk " + desk->gameObject.id);
     if (reader && reader->SignedInPlayer() == Player::Local()) co_await Use(reader, isReady);
 }
 
@@ -63,8 +64,14 @@ Routine Worker::BuildScaffold() {
         Vector3Int cell;
     };
     static const std::vector<std::vector<Part>> steps{
-        {{Pole, {0, 0, 0}, {11, 0, 7}}, {Pole, {3, 0, 0}, {12, 0, 7}}, {Pole, {0, 0, 3}, {11, 0, 8}}, {Pole, {3, 0, 3}, {12, 0, 8}}},
-        {{CrossBeamH, {1.5f, 3, 0}, {24, 2, 15}}, {CrossBeamH, {0, 3, 1.5f}, {23, 2, 16}}, {CrossBeamH, {1.5f, 3, 3}, {24, 2, 17}}, {CrossBeamH, {3, 3, 1.5f}, {25, 2, 16}}},
+        {{Pole, {0, 0, 0}, {11, 0, 7}},
+         {Pole, {3, 0, 0}, {12, 0, 7}},
+         {Pole, {0, 0, 3}, {11, 0, 8}},
+         {Pole, {3, 0, 3}, {12, 0, 8}}},
+        {{CrossBeamH, {1.5f, 3, 0}, {24, 2, 15}},
+         {CrossBeamH, {0, 3, 1.5f}, {23, 2, 16}},
+         {CrossBeamH, {1.5f, 3, 3}, {24, 2, 17}},
+         {CrossBeamH, {3, 3, 1.5f}, {25, 2, 16}}},
         {{FullFloor, {1.5f, 3, 1.5f}, {24, 2, 16}}, {Ladder, {1.5f, 3, 0}, {24, 2, 15}}}};
     const ScaffoldGrid& grid = ScaffoldManager::Instance()->Grid();
     const Vector3 foot = grid.CellToWorld({11, 0, 7});
@@ -92,7 +99,8 @@ Routine Worker::BuildScaffold() {
                 co_await LookAt(foot + part.aim);
                 co_await Seconds{0.3};
                 auto* ghost = GameObject::Find<PlacementGhost>(true);
-                if (ghost && ghost->IsValid() && ghost->TargetCell() == part.cell) co_await Click("leftButton");
+                if (ghost && ghost->IsValid() && ghost->TargetCell() == part.cell)
+                    co_await Click("leftButton");
                 co_await Seconds{0.4};
             }
         }
@@ -109,11 +117,13 @@ Routine Worker::BuildScaffold() {
                 Vector3 inward = middle - place;
                 inward.y = 0;
                 co_await WalkTo(Vector3(place.x, -1.5f, place.z) + inward.Normalized() * 0.9f, 0.2f);
+                if (Distance(Eyes(), place) > 3) co_return;
                 co_await Strike(place, "leftButton", 2.5f);
             }
         }
         if (!std::ranges::all_of(step, stands)) co_return;
     }
+    if (Feet().y > foot.y + 2) co_return; // is up there
     Note("climbs the scaffold");
     co_await WalkTo(foot + Vector3(1.5f, 0, -0.8f), 0.2f);
     co_await LookAt(foot + Vector3(1.5f, 1.6f, 3));

@@ -51,7 +51,8 @@ WorldView::WorldView(PlayingMember& member) {
         }
         for (const PickupEntry& entry : ResourcePickupManager::Instance()->GetSaveData().pickups) {
             std::string name = fmt::format("pickup {}", entry.id);
-            facts[name] = fmt::format("type {}, source {}, {} units", int(entry.type), entry.sourceId, entry.units);
+            facts[name] =
+                fmt::format("type {}, source {}, {} units", int(entry.type), entry.sourceId, entry.units);
             places[name] = entry.position;
         }
         for (const Player* player : Player::All()) {
