@@ -32,21 +32,27 @@ void Desk::StandUp(PlayingMember& member) {
     _crew.Run(1);
 }
 
-Vector2 Desk::WayTo(const ComputerStation& station, const Camera& eyes, RectTransform& element) {
+Vector2 Desk::WayTo(const ComputerStation& station, const Camera& eyes, RectTransform& element,
+                    Vector2 place) {
     Vector3 corners[4];
     element.WorldCorners(corners);
-    Vector3 to = eyes.WorldToScreen((corners[0] + corners[2]) / 2),
+    Vector3 to = eyes.WorldToScreen(corners[0] + (corners[3] - corners[0]) * place.x +
+                                    (corners[1] - corners[0]) * place.y),
             from = eyes.WorldToScreen(station.CursorWorldPosition());
     return {to.x - from.x, to.y - from.y};
 }
 
-void Desk::PointAt(PlayingMember& member, const std::string& element) {
+void Desk::PointAt(PlayingMember& member, const std::string& element, Vector2 place) {
+    size_t top = element.find('/');
     for (int tries = 0; tries < 20; ++tries) {
         Vector2 way = member.Do([&] {
             const ComputerStation& station = Station(member);
-            for (RectTransform* rect : station.gameObject.GetAllInChildren<RectTransform>())
-                if (rect->gameObject.name == element)
-                    return WayTo(station, *member.Body()->ViewCamera(), *rect);
+            for (RectTransform* rect : station.gameObject.GetAllInChildren<RectTransform>()) {
+                if (rect->gameObject.name != element.substr(0, top)) continue;
+                if (top != std::string::npos)
+                    rect = rect->transform.FindChild(&element[top + 1])->gameObject.Get<RectTransform>();
+                return WayTo(station, *member.Body()->ViewCamera(), *rect, place);
+            }
             throw std::runtime_error("there is no element '" + element + "' on the screen");
         });
         if (way.Length() < 1) return;
@@ -55,8 +61,8 @@ void Desk::PointAt(PlayingMember& member, const std::string& element) {
     }
 }
 
-void Desk::Click(PlayingMember& member, const std::string& element) {
-    PointAt(member, element);
+void Desk::Click(PlayingMember& member, const std::string& element, Vector2 place) {
+    PointAt(member, element, place);
     member.HoldButton();
     _crew.Frame();
     member.HoldButton("leftButton", false);

@@ -36,11 +36,13 @@ public:
     void SignIn(PlayingMember& member); // with the member's badge
     void SitDown(PlayingMember& member);
     void StandUp(PlayingMember& member);
-    void PointAt(PlayingMember& member, const std::string& element);
-    void Click(PlayingMember& member, const std::string& element);
+    // An element may stand below another one, "Tubes/Slider"; the place counts in shares from its bottom left.
+    void PointAt(PlayingMember& member, const std::string& element, Vector2 place = {0.5f, 0.5f});
+    void Click(PlayingMember& member, const std::string& element, Vector2 place = {0.5f, 0.5f});
 
     // How far the mouse must move the pointer to that element, as the eyes see the screen.
-    static Vector2 WayTo(const ComputerStation& station, const Camera& eyes, RectTransform& element);
+    static Vector2 WayTo(const ComputerStation& station, const Camera& eyes, RectTransform& element,
+                         Vector2 place = {0.5f, 0.5f});
 
 private:
     PlayerCrew& _crew;
