@@ -86,7 +86,6 @@ private:
     friend class ClientObjects;
     friend class NetworkIdentity;
     friend class ServerObjects;
-    friend class SharedState;
     friend class SyncCollection;
     friend class SyncField;
 

@@ -47,7 +47,6 @@ protected:
 
 private:
     friend class NetworkIdentity;
-    friend class SharedState;
 
     void* ValueAddress() { return reinterpret_cast<char*>(this) + _valueOffset; }
 

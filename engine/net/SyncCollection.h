@@ -43,7 +43,6 @@ protected:
 
 private:
     friend class NetworkIdentity;
-    friend class SharedState;
 
     void WriteNames(WireWriter& writer, const std::function<void()>& write);
     void WriteContents(WireWriter& writer);

@@ -9,15 +9,27 @@
 
 namespace {
 
-class NetIds : public ReferenceCodec {
-    void WriteObject(WireWriter& writer, const Object* object, bool isComponent) override {
-        auto* component = isComponent ? dynamic_cast<const Component*>(object) : nullptr;
-        auto* named = component ? &component->gameObject : dynamic_cast<const GameObject*>(object);
-        auto* identity = named ? named->GetInParents<NetworkIdentity>(true) : nullptr;
-        writer.Fixed32(identity ? identity->NetId() : 0);
-    }
-    Object* ReadObject(WireReader&, bool) override { return nullptr; }
+// What only the engine may touch. An explicit instantiation can name it, and so no header need know of tests.
+template <class Name, auto Member>
+struct Opened {
+    friend auto Open(Name) { return Member; }
 };
+struct Fields {
+    friend auto Open(Fields);
+};
+struct Collections {
+    friend auto Open(Collections);
+};
+struct WriteField {
+    friend auto Open(WriteField);
+};
+struct WriteContents {
+    friend auto Open(WriteContents);
+};
+template struct Opened<Fields, &NetworkComponent::_fields>;
+template struct Opened<Collections, &NetworkComponent::_collections>;
+template struct Opened<WriteField, &NetworkIdentity::WriteField>;
+template struct Opened<WriteContents, &SyncCollection::WriteContents>;
 
 std::string Text(const std::vector<uint8_t>& bytes) {
     std::string text;
@@ -28,26 +40,23 @@ std::string Text(const std::vector<uint8_t>& bytes) {
 
 std::map<std::string, std::string> SharedState::Read() {
     std::map<std::string, std::string> state;
-    NetIds netIds;
     for (const auto& [id, identity] : NetworkClient::Spawned())
         for (const auto& component : identity->Components()) {
             if (!component) continue;
             std::string place = fmt::format("{} {}: {} {}", identity->gameObject.name, id,
                                             component->GetClass().name, component->Number());
             state[place];
-            for (SyncField* field : component->_fields) {
-                const Type& type = field->_operations.type();
+            int number = 0;
+            for (SyncField* field : (*component).*Open(Fields())) {
                 WireWriter writer;
-                writer.references = &netIds;
-                type.Write(writer, field->ValueAddress());
-                std::string value = type.HoldsReferences() ? "" : ToJson(type, field->ValueAddress());
-                state[fmt::format("{} field {}", place, field->_index)] = Text(writer.bytes) + " " + value;
+                (identity->*Open(WriteField()))(writer, *field);
+                state[fmt::format("{} field {}", place, number++)] = Text(writer.bytes);
             }
-            for (const SyncCollection* collection : component->_collections) {
+            number = 0;
+            for (SyncCollection* collection : (*component).*Open(Collections())) {
                 WireWriter writer;
-                writer.references = &netIds;
-                collection->WriteAll(writer);
-                state[fmt::format("{} collection {}", place, collection->_index)] = Text(writer.bytes);
+                (collection->*Open(WriteContents()))(writer);
+                state[fmt::format("{} collection {}", place, number++)] = Text(writer.bytes);
             }
         }
     return state;
