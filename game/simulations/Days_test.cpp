@@ -208,3 +208,12 @@ TEST_CASE("a crew lives whole days, and all see the same world after each" *
     Days days(uint32_t(Setting("EGGSHIFT_SEED", 1)));
     for (double day = 0; day < Setting("EGGSHIFT_DAYS", 1); ++day) days.Live();
 }
+
+TEST_CASE("worlds that differ in one field are told apart") {
+    PlayerCrew crew(2);
+    crew.RunUntil([&] { return crew.Host().HasWorld() && crew[1].HasWorld(); }, 60);
+    crew.Run(3);
+    CHECK(WorldView(crew.Host()).DifferencesFrom(WorldView(crew[1])).empty());
+    crew[1].Do([&] { crew[1].Player()->balanceCents = 7; }); // its own copy only
+    CHECK(WorldView(crew.Host()).DifferencesFrom(WorldView(crew[1])).size() == 1);
+}
