@@ -118,7 +118,7 @@ private:
         std::string computer = member.transport.Host();
         _workers.erase(_workers.begin() + int(index));
         _random.Value() < 0.5f ? _crew->Leave(member) : _crew->Drop(member);
-        _crew->Run(double(_random.Float(0, 12)));
+        _crew->Run(double(_random.Float(3, 12))); // no program starts any sooner
         Join(id, computer);
         Hire(_crew->Size() - 1);
     }
