@@ -2,6 +2,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
 #include "engine/render/MeshRenderer.h"
 #include "game/player/motor/TetherRope.h"
 
@@ -13,12 +14,15 @@ COMPONENT_CLASS(SplineCordDeformer) {
 }
 
 void SplineCordDeformer::Awake() {
-    if (auto* renderer = gameObject.Get<MeshRenderer>(); renderer && renderer->mesh)
-        _cord.emplace(*renderer, int(meshAxis));
+    _renderer = gameObject.Get<MeshRenderer>();
+    if (_renderer && _renderer->mesh) _cord.emplace(*_renderer, int(meshAxis));
 }
 
 void SplineCordDeformer::LateUpdate() {
     if (!tetherRope || !_cord) return;
+    // While nobody sees the cord, it follows only so often that it can come into view.
+    constexpr int64_t Seldom = 8; // frames
+    if (!_renderer->WasVisible() && (Time::FrameNumber() + InstanceId()) % Seldom != 0) return;
     tetherRope->GetPath(_path);
     for (Vector3& point : _path) point = transform.ToLocalPoint(point);
     if (_cord->LayAlong(_path, minPathLength) || std::exchange(_loggedInvalid, true)) return;

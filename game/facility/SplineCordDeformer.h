@@ -6,6 +6,7 @@
 
 #include <optional>
 
+class MeshRenderer;
 class TetherRope;
 
 class SplineCordDeformer : public Component {
@@ -23,6 +24,7 @@ protected:
     void LateUpdate() override;
 
 private:
+    Ref<MeshRenderer> _renderer;
     std::optional<CordMesh> _cord;
     std::vector<Vector3> _path;
     bool _loggedInvalid = false;

@@ -11,6 +11,7 @@
 #include "game/hud/WorldInfoPanel.h"
 #include "game/player/Player.h"
 #include "game/player/testing/TakePicture.h"
+#include "game/tools/Bucket.h"
 #include "game/tools/Pickaxe.h"
 #include "game/words/LocalizedText.h"
 
@@ -112,6 +113,23 @@ TEST_CASE("a card over a tool tells what it is for, until the player looks away 
     host.Tap(Key::E);
     crew.Run(1);
     CHECK(read() != "Pickaxe");
+}
+
+TEST_CASE("who takes a bucket for the first time is told what it is for") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    host.BeginShift();
+    crew.Run(1);
+    host.Do([] { // nothing else has anything to say
+        for (const char* tip : {"Tip_Order_Peel", "Tip_Inventory"}) Tips::MarkSeenQuietly(tip);
+    });
+    Vector3 bucket = host.Do([] { return GameObject::Find<Bucket>()->transform.Position(); });
+    host.Stand(bucket + Vector3(0.2f, 0, 1.2f), bucket);
+    crew.Run(1);
+    host.Tap(Key::E);
+    std::string shown;
+    for (int i = 0; i < 200 && shown != "Tip_Bucket"; ++i) crew.Run(0.1), shown = ShownTip(host);
+    CHECK(shown == "Tip_Bucket");
 }
 
 TEST_CASE("a board's cards fall until they say the word or the time") {

@@ -6,16 +6,23 @@
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/daycycle/ShiftSummaryManager.h"
+#include "game/deposits/scanner/ResourceScannerApp.h"
+#include "game/deposits/scanner/ScannerUpgradeManager.h"
 #include "game/economy/FinanceManager.h"
 #include "game/hud/Tips.h"
 #include "game/items/HeldItem.h"
 #include "game/items/PlayerItemHolder.h"
+#include "game/items/ShopItemData.h"
 #include "game/menus/DailyTaskUI.h"
 #include "game/player/Player.h"
+#include "game/shop/ShopStateManager.h"
+#include "game/terrain/TerrainTypeRegistry.h"
+
+#include <algorithm>
 
 COMPONENT_CLASS(TipTriggers) {
     FIELDS(checkInterval, stuckTipFirstSeconds, stuckTipIntervalSeconds, pingTipDay, inventoryTipDay,
-           pingTipDelaySeconds, inventoryTipMinute);
+           pingTipDelaySeconds, inventoryTipMinute, eggLayers, terrainScannerItem);
 }
 
 void TipTriggers::OnEnable() {
@@ -23,9 +30,13 @@ void TipTriggers::OnEnable() {
         if (reason == "Reason_Deposit_Payout") Tips::Show("Tip_DepositPayout");
         if (reason == "Reason_Break_SleepAid") Tips::Show("Tip_SleepAidFee");
     });
+    ResourceScannerApp::LocalScanPressed().Add(this, [this] { OnScan(); });
 }
 
-void TipTriggers::OnDisable() { FinanceManager::OnTransaction().Remove(this); }
+void TipTriggers::OnDisable() {
+    FinanceManager::OnTransaction().Remove(this);
+    ResourceScannerApp::LocalScanPressed().Remove(this);
+}
 
 void TipTriggers::Update() {
     _timer -= Time::Delta();
@@ -49,7 +60,27 @@ void TipTriggers::CheckOrder() {
     const PADirector* announcer = PADirector::Instance();
     bool isBriefed = !announcer || !announcer->IsOnBanner();
     if (!step->startTipId.empty() && isBriefed) Tips::Show(step->startTipId);
+    const ScannerUpgradeManager* scanner = ScannerUpgradeManager::Instance();
+    std::optional<ResourceType> wanted = step->Resource();
+    if (scanner && wanted && !scanner->IsTypeUnlocked(*wanted) && scanner->IsTypeUnlockable(*wanted))
+        Tips::Show("Tip_ScannerSensitivity");
     CheckStuck(tasks->StepIndex(), tasks->Progress(), step->stuckTipId);
+}
+
+// Whoever looks for a layer with the scanner for deposits will never find it.
+void TipTriggers::OnScan() const {
+    constexpr float Cooldown = 60;
+    constexpr int MostTips = 3;
+    const DailyTaskManager* tasks = DailyTaskManager::Instance();
+    const WorkOrderStep* step = tasks ? tasks->CurrentStep() : nullptr;
+    std::optional<ResourceType> wanted = step ? step->Resource() : std::nullopt;
+    const ScannerUpgradeManager* scanner = ScannerUpgradeManager::Instance();
+    const ShopStateManager* shop = ShopStateManager::Instance();
+    if (!wanted || !scanner || scanner->IsTypeUnlockable(*wanted) || !shop || !eggLayers) return;
+    bool isLayer = std::ranges::any_of(
+        eggLayers->types, [&](const auto& type) { return type && type->resourceType == *wanted; });
+    if (isLayer && terrainScannerItem && shop->IsItemUnlocked(*terrainScannerItem))
+        Tips::ShowRepeating("Tip_DepositScannerLayer", Cooldown, MostTips);
 }
 
 void TipTriggers::CheckStuck(int step, int progress, const std::string& tip) {

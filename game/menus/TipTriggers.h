@@ -3,8 +3,13 @@
 #pragma once
 
 #include "engine/objects/Component.h"
+#include "engine/objects/References.h"
 
+#include <memory>
 #include <string>
+
+struct ShopItemData;
+class TerrainTypeRegistry;
 
 class TipTriggers : public Component {
     COMPONENT(TipTriggers, Component);
@@ -16,6 +21,8 @@ public:
     int pingTipDay = 2, inventoryTipDay = 1;
     float pingTipDelaySeconds = 90;
     int inventoryTipMinute = 570; // half past nine
+    Ref<TerrainTypeRegistry> eggLayers;
+    std::shared_ptr<ShopItemData> terrainScannerItem;
 
 protected:
     void OnEnable() override;
@@ -27,6 +34,7 @@ private:
     void CheckStuck(int step, int progress, const std::string& tip);
     void CheckDay();
     static void CheckHands();
+    void OnScan() const;
 
     float _timer = 0;
     int _step = -1, _progress = 0;

@@ -8,6 +8,7 @@
 #include "game/terrain/EggTerrainSync.h"
 
 #include <chrono>
+#include <thread>
 
 namespace {
 
@@ -18,13 +19,18 @@ void WorkForWeeks(SessionCrew& crew) {
     auto operations = [&] {
         return host.Do([] { return GameObject::Find<EggShellManager>()->OperationCount(); });
     };
+    // Strikes split large pieces, loosen small ones, and these are peeled. A pickaxe loosens pieces ten times as
+    // large, and would have peeled the whole egg before.
+    constexpr float LooseArea = 0.1f;
     while (operations() < 5000) {
         host.Do([&] {
             auto& shell = *GameObject::Find<EggShellManager>();
             std::vector<int> ids;
             shell.CollectActiveChunkIds(ids);
-            for (int i = 0; i < 400; ++i)
-                shell.NetworkRequestSplit(ids[size_t(random.Int(0, int(ids.size())))], 0);
+            for (int i = 0; i < 200; ++i)
+                shell.NetworkRequestSplit(ids.at(size_t(random.Int(0, int(ids.size())))), LooseArea);
+            shell.CollectPeelableChunkIds(ids);
+            for (int id : ids) Destroy(shell.PeelChunk(id).object);
         });
         crew.Frame();
     }
@@ -69,13 +75,18 @@ void SaveAndLoad(benchmark::State& state, bool load) {
     KeptFiles files;
     double held = 0, loading = 0;
     for (auto _ : state) {
-        if (load) loading = -Begin();
+        if (load) {
+            Begin(); // the first one also reads the game's files
+            loading = -Begin();
+        }
         {
             SessionCrew crew(1);
             crew.RunUntil([&] { return crew.Host().HasWorld(); }, 60);
             WorkForWeeks(crew);
             double idle = Milliseconds([&] { crew.Run(1); }) / 50;
             held = Milliseconds([&] { crew.Host().Do([] { SaveManager::Instance()->SaveCheckpoint(); }); });
+            // On a virtual clock the next frame would wait for the workers, which no picture of the game does.
+            std::this_thread::sleep_for(std::chrono::seconds(2));
             while (crew.Host().Do([] { return SaveManager::Instance()->IsSaving(); }))
                 held = std::max(held, Milliseconds([&] { crew.Frame(); }) - idle);
         }

@@ -1,8 +1,11 @@
 // Pieces of shell, from the egg to the floor.
 #include "game/shell/PeeledChunk.h"
 
+#include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/BoxCollider.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/pickups/ResourcePickupManager.h"
 #include "game/player/testing/PlayerCrew.h"
@@ -75,4 +78,45 @@ TEST_CASE("a peeled piece falls, rests, and is worth its area to everybody") {
                            return ResourcePickupManager::Instance()->AreaToUnits(area);
                        })).epsilon(0.02));
     }
+}
+
+TEST_CASE("nothing that is thrown at the shell gets behind it") {
+    SessionCrew crew(1);
+    SessionMember& host = crew.Host();
+    crew.RunUntil([&] { return host.HasWorld(); }, 60);
+    Random random(3);
+    std::vector<Ref<Rigidbody>> thrown;
+    auto shell = [&] { return GameObject::Find<EggShellManager>()->transform.Position(); };
+    host.Do([&] {
+        constexpr Vector3 sizes[] = {
+            {0.12f, 0.06f, 0.12f}, {0.3f, 0.1f, 0.3f}, {0.05f, 0.05f, 0.8f}, {0.2f, 0.2f, 0.2f}};
+        for (int i = 0; i < 200; ++i) {
+            Vector3 way = random.OnSphere();
+            way = Vector3{way.x, Abs(way.y) * 0.6f, way.z}.Normalized();
+            GameObject& object = GameObject::Create("Thrown");
+            object.transform.SetPose(shell() + way * random.Float(7, 10),
+                                     Quaternion::Euler(random.Float(0, 360), random.Float(0, 360), 0));
+            object.Add<BoxCollider>().SetBox({}, sizes[i % 4]);
+            thrown.push_back(object.Add<Rigidbody>());
+            thrown.back()->SetVelocity(way * -random.Float(5, 20));
+        }
+    });
+    crew.Run(3);
+    host.Do([&] {
+        for (const Ref<Rigidbody>& body : thrown) {
+            REQUIRE(body);
+            Vector3 place = body->transform.Position(), outward = (place - shell()).Normalized();
+            constexpr float Behind = 10; // the ray comes from there
+            RaycastHit hits[64];
+            size_t count = Physics::RaycastAll(place + outward * Behind, -outward, hits,
+                                               Behind + Distance(place, shell()));
+            bool meetsShell = false;
+            for (const RaycastHit& hit : std::span(hits, count)) {
+                if (!hit.collider->gameObject.Get<EggShellChunk>()) continue;
+                meetsShell = true;
+                CHECK(hit.distance > Behind - 0.02f);
+            }
+            CHECK(meetsShell);
+        }
+    });
 }

@@ -32,22 +32,26 @@ void Desk::StandUp(PlayingMember& member) {
     _crew.Run(1);
 }
 
+Vector2 Desk::WayTo(const ComputerStation& station, const Camera& eyes, RectTransform& element,
+                    Vector2 place) {
+    Vector3 corners[4];
+    element.WorldCorners(corners);
+    Vector3 to = eyes.WorldToScreen(corners[0] + (corners[3] - corners[0]) * place.x +
+                                    (corners[1] - corners[0]) * place.y),
+            from = eyes.WorldToScreen(station.CursorWorldPosition());
+    return {to.x - from.x, to.y - from.y};
+}
+
 void Desk::PointAt(PlayingMember& member, const std::string& element, Vector2 place) {
     size_t top = element.find('/');
     for (int tries = 0; tries < 20; ++tries) {
         Vector2 way = member.Do([&] {
             const ComputerStation& station = Station(member);
-            const Camera& eyes = *member.Body()->ViewCamera();
             for (RectTransform* rect : station.gameObject.GetAllInChildren<RectTransform>()) {
                 if (rect->gameObject.name != element.substr(0, top)) continue;
                 if (top != std::string::npos)
                     rect = rect->transform.FindChild(&element[top + 1])->gameObject.Get<RectTransform>();
-                Vector3 corners[4];
-                rect->WorldCorners(corners);
-                Vector3 to = eyes.WorldToScreen(corners[0] + (corners[3] - corners[0]) * place.x +
-                                                (corners[1] - corners[0]) * place.y),
-                        from = eyes.WorldToScreen(station.CursorWorldPosition());
-                return Vector2(to.x - from.x, to.y - from.y);
+                return WayTo(station, *member.Body()->ViewCamera(), *rect, place);
             }
             throw std::runtime_error("there is no element '" + element + "' on the screen");
         });

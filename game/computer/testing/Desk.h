@@ -12,6 +12,9 @@
 #include "game/computer/ComputerStation.h"
 #include "game/player/testing/PlayerCrew.h"
 
+class Camera;
+class RectTransform;
+
 class Desk {
 public:
     Desk(PlayerCrew& crew, std::string id) : _crew(crew), _id(std::move(id)) {}
@@ -36,6 +39,10 @@ public:
     // An element may stand below another one, "Tubes/Slider"; the place counts in shares from its bottom left.
     void PointAt(PlayingMember& member, const std::string& element, Vector2 place = {0.5f, 0.5f});
     void Click(PlayingMember& member, const std::string& element, Vector2 place = {0.5f, 0.5f});
+
+    // How far the mouse must move the pointer to that element, as the eyes see the screen.
+    static Vector2 WayTo(const ComputerStation& station, const Camera& eyes, RectTransform& element,
+                         Vector2 place = {0.5f, 0.5f});
 
 private:
     PlayerCrew& _crew;

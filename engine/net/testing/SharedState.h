@@ -1,0 +1,12 @@
+// All that a peer knows of the session's objects, for tests that compare peers.
+#pragma once
+
+#include <map>
+#include <string>
+
+class SharedState {
+public:
+    // Each field and collection of the spawned objects, by where it stands: "lobby-door 12: GarageDoor field 0".
+    // References are told as net ids, so that peers can be compared.
+    static std::map<std::string, std::string> Read();
+};

@@ -1,0 +1,219 @@
+// A crew lives whole days in the facility, over a bad line: it works, sleeps, and goes on the next morning, some days
+// in a program that was started anew. After each day all peers hold the same world, and every cent is accounted for.
+// EGGSHIFT_DAYS and EGGSHIFT_SEED let it live for longer, or differently; EGGSHIFT_MINUTE tells how many seconds a
+// minute of the facility's clock takes.
+#include "engine/data/Preferences.h"
+#include "engine/testing/TemporaryFolder.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/daycycle/DailyTaskManager.h"
+#include "game/daycycle/DayClock.h"
+#include "game/daycycle/ShiftSummaryManager.h"
+#include "game/economy/FinanceManager.h"
+#include "game/pickups/ResourcePickupManager.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/save/SaveManager.h"
+#include "game/scaffold/ScaffoldManager.h"
+#include "game/shell/EggShellManager.h"
+#include "game/simulations/testing/Worker.h"
+#include "game/simulations/testing/WorldView.h"
+#include "game/terrain/EggTerrain.h"
+
+#include <cstdlib>
+#include <doctest/doctest.h>
+
+namespace {
+
+double Setting(const char* name, double usual) {
+    const char* text = std::getenv(name);
+    return text ? std::atof(text) : usual;
+}
+
+// With EGGSHIFT_TELL=1, what the crew does.
+void Tell(const std::string& text) {
+    static const bool tells = std::getenv("EGGSHIFT_TELL");
+    if (tells) fmt::print(stderr, "{}\n", text);
+}
+
+// Known by an id that is the same in every run, also when the player comes back.
+struct Colleague : PlayingMember {
+    using PlayingMember::PlayingMember;
+    static inline uint64_t nextId = 0;
+    void MakeManager() override {
+        Do([] { Peer::Current().GetPreferences().Set("LocalPlayerId", std::to_string(nextId)); });
+        PlayingMember::MakeManager();
+    }
+};
+
+class Days {
+public:
+    explicit Days(uint32_t seed) : _random(seed) {
+        CrewMember::hostFolder = _folder.path;
+        Begin();
+    }
+    ~Days() { CrewMember::hostFolder.clear(); }
+
+    // From the morning until all read the night's results, and on to the next morning.
+    void Live() {
+        int today = Host().Do(&SaveManager::Today);
+        INFO("day ", today + 1);
+        for (Worker* worker : _workers) worker->mayGetUp = false;
+        auto readResults = [] { return ShiftSummaryManager::Instance()->IsPresented(); };
+        int leaving = _random.Int(20, 80);
+        for (int second = 0; second < 100 + int(840 * _minute) && !All(readResults); ++second) {
+            Tell(fmt::format("{}: {}", second, Story()));
+            if (second == leaving) Replace(size_t(_random.Int(1, int(_crew->Size()))));
+            _crew->Run(1);
+        }
+        if (!All(readResults)) FAIL("nobody reads the results: ", Story());
+        _crew->Run(2);
+        Tell(Achieved());
+        CompareWorlds();
+        CheckBooks();
+        for (Worker* worker : _workers) worker->mayGetUp = true;
+        _crew->RunUntil([&] { return All([] { return !BreakManager::IsSleepPhase(); }); }, 60);
+        CHECK(Host().Do(&SaveManager::Today) == today + 1);
+        CheckLogs();
+        if (_random.Value() < 0.3f) Begin();
+    }
+
+private:
+    PlayingMember& Host() { return _crew->Host(); }
+
+    // The host's program starts, and continues the world that it kept.
+    void Begin() {
+        _workers.clear();
+        _crew.reset();
+        Colleague::nextId = 1001;
+        _crew = std::make_unique<Crew<Colleague>>(1, "content", _random.Bits());
+        _crew->frameSeconds = 0.04;
+        Host().Do([this] {
+            DayClock& clock = *BreakManager::Clock();
+            for (const Type::Field& field : clock.GetClass().Fields())
+                if (field.name == std::string_view("realSecondsPerInGameMinute"))
+                    field.type().Copy(reinterpret_cast<char*>(&clock) + field.offset, &_minute);
+            FinanceManager::ServerOnTransaction().AddStatic(
+                this, [this](uint64_t player, int cents, const std::string&) { _balances[player] += cents; });
+        });
+        for (int i = 1; i < 4; ++i) Join(1001 + uint64_t(i));
+        _crew->RunUntil([&] { return Host().HasWorld(); }, 90);
+        for (size_t i = 0; i < 4; ++i) Hire(i);
+    }
+
+    void Join(uint64_t id, const std::string& computer = "") {
+        Colleague::nextId = id;
+        Colleague& member =
+            _crew->Join({.delay = double(_random.Float(0.02f, 0.12f)), .loss = 0.04}, computer);
+        _crew->RunUntil([&] { return member.InWorld() && member.HasWorld(); }, 90);
+    }
+
+    void Hire(size_t index) {
+        _workers.insert(_workers.begin() + int(index), &Worker::Begin((*_crew)[index], _random.Bits()));
+    }
+
+    // Somebody's program ends, and the player comes back.
+    void Replace(size_t index) {
+        Colleague& member = (*_crew)[index];
+        uint64_t id = member.Player()->steamId;
+        std::string computer = member.transport.Host();
+        _workers.erase(_workers.begin() + int(index));
+        _random.Value() < 0.5f ? _crew->Leave(member) : _crew->Drop(member);
+        _crew->Run(double(_random.Float(0, 12)));
+        Join(id, computer);
+        Hire(_crew->Size() - 1);
+    }
+
+    template <class Condition>
+    bool All(Condition condition) {
+        for (size_t i = 0; i < _crew->Size(); ++i)
+            if (!(*_crew)[i].Do(condition)) return false;
+        return true;
+    }
+
+    std::string Story() {
+        std::string story;
+        for (size_t i = 0; i < _crew->Size(); ++i) {
+            Vector3 place = (*_crew)[i].Body()->WorldPosition();
+            story += fmt::format("{} {} at ({:.1f}, {:.1f}, {:.1f}); ", i, _workers[i]->Doing(), place.x,
+                                 place.y, place.z);
+        }
+        return story;
+    }
+
+    std::string Achieved() {
+        return Host().Do([this] {
+            int tight = 0;
+            for (const auto& [id, piece] : ScaffoldManager::Instance()->Grid().pieces)
+                for (float bolt : piece.boltTightness) tight += bolt == 1;
+            std::string money;
+            for (auto [player, cents] : _balances) money += fmt::format(" {}", cents);
+            return fmt::format("{} strikes at the shell, {} edits of the flesh, {} pickups, {} pieces of "
+                               "scaffold with {} tight "
+                               "bolts; order {}, {} done; earned{}",
+                               GameObject::Find<EggShellManager>()->OperationCount(),
+                               GameObject::Find<EggTerrain>()->OperationCount(),
+                               ResourcePickupManager::Instance()->GetSaveData().pickups.size(),
+                               ScaffoldManager::Instance()->Grid().pieces.Size(), tight,
+                               DailyTaskManager::Instance()->CurrentStep()->descriptionKey,
+                               DailyTaskManager::Instance()->Progress(), money);
+        });
+    }
+
+    // What is still on its way has some seconds to arrive.
+    void CompareWorlds() {
+        for (size_t i = 1; i < _crew->Size(); ++i) {
+            INFO("the host's world, and that of client ", i);
+            std::vector<std::string> differences;
+            for (int tries = 0; tries < 10; ++tries) {
+                differences = WorldView(Host()).DifferencesFrom(WorldView((*_crew)[i]));
+                if (differences.empty()) break;
+                _crew->Run(0.5);
+            }
+            CHECK(differences.empty());
+            for (size_t k = 0; k < std::min<size_t>(differences.size(), 40); ++k) MESSAGE(differences[k]);
+        }
+    }
+
+    void CheckBooks() {
+        for (size_t i = 0; i < _crew->Size(); ++i) {
+            INFO("member ", i);
+            PlayerController& player = *(*_crew)[i].Player();
+            CHECK(player.balanceCents == 2000 + _balances[player.steamId]);
+        }
+    }
+
+    void CheckLogs() {
+        for (size_t i = 0; i < _crew->Size(); ++i) {
+            for (const std::string& line : (*_crew)[i].log) {
+                if (line.starts_with("error"))
+                    FAIL_CHECK(i, " ", line);
+                else
+                    Tell(line);
+            }
+            (*_crew)[i].log.clear();
+        }
+    }
+
+    Random _random;
+    TemporaryFolder _folder{"days"};
+    float _minute = float(Setting("EGGSHIFT_MINUTE", 0.1));
+    std::unique_ptr<Crew<Colleague>> _crew;
+    std::vector<Worker*> _workers;
+    std::map<uint64_t, int> _balances; // as the server's books tell, since the first day
+};
+}
+
+TEST_CASE("a crew lives whole days, and all see the same world after each" *
+          doctest::test_suite("crew-days")) {
+    Days days(uint32_t(Setting("EGGSHIFT_SEED", 1)));
+    for (double day = 0; day < Setting("EGGSHIFT_DAYS", 1); ++day) days.Live();
+}
+
+TEST_CASE("worlds that differ in one field are told apart") {
+    PlayerCrew crew(2);
+    crew.RunUntil([&] { return crew.Host().HasWorld() && crew[1].HasWorld(); }, 60);
+    crew.Run(3);
+    CHECK(WorldView(crew.Host()).DifferencesFrom(WorldView(crew[1])).empty());
+    crew[1].Do([&] { crew[1].Player()->balanceCents = 7; }); // its own copy only
+    CHECK(WorldView(crew.Host()).DifferencesFrom(WorldView(crew[1])).size() == 1);
+}
