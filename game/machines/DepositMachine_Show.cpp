@@ -65,6 +65,7 @@ void DepositMachine::Update() {
     PayingMachine::Update();
     Hear(_enterConveyor, _inputProcessing, enterStart);
     Hear(_exitConveyor, _outputDispensing, exitStart);
+    if (IsIdle()) _itemsInCenter = 0; // also when a world was loaded meanwhile
     if (_itemsInCenter > 0 && !_processing.IsPlaying())
         _processing = SoundFX::PlayLoopAttached(processingLoopSound, transform);
     if (_itemsInCenter == 0) std::exchange(_processing, {}).Stop(0.2f);

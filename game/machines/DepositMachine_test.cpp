@@ -16,6 +16,7 @@
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/TakePicture.h"
+#include "game/save/testing/KeptWorld.h"
 
 #include <doctest/doctest.h>
 
@@ -154,4 +155,24 @@ TEST_CASE("the night waits for what was sold late, and saves a world in which it
     crew.RunUntil([&] { return host.Do([] { return ShiftSummaryManager::Instance()->IsPresented(); }); }, 60);
     CHECK(host.Do([&] { return FinanceManager::GetAccount(host.Player()->steamId)->balance; }) ==
           2000 + 3 * 1200);
+}
+
+TEST_CASE("a world that is loaded during a sale has its machine at rest") {
+    KeptFiles files;
+    Crew<Seller> crew(1);
+    Seller& host = crew.Host();
+    host.BeginShift();
+    crew.Run(1);
+    CHECK(Save(crew));
+    std::string idle = host.Shown("InputSign/Words");
+    host.Do([&] { host.Reader().ServerInsertBadge(*host.Body(), 0); });
+    host.Put(ResourceType::EggTissue, 10);
+    crew.Run(1.5);
+    CHECK(host.Shown("InputSign/Words") != idle);
+    host.Do([] { SaveManager::Instance()->LoadCheckpoint(); });
+    crew.Run(1);
+    crew.RunUntil([&] { return !host.Do(&SaveManager::LoadInProgress); }, 60);
+    crew.Run(4);
+    CHECK(host.Shown("InputSign/Words") == idle);
+    CHECK(host.Do([&] { return host.Machine().IsIdle(); }));
 }

@@ -31,7 +31,8 @@ void ContinueGate::Awake() {
 }
 
 void ContinueGate::Hide() {
-    _open = _ready = false;
+    _open = _ready = _ownIsNew = false;
+    _shownCount = 0;
     _held = 0;
     group->alpha = 0;
     _loop.Stop();
@@ -39,14 +40,14 @@ void ContinueGate::Hide() {
 
 void ContinueGate::Open() {
     _open = true;
-    _shownCount = 0;
     Refresh();
 }
 
 void ContinueGate::Update() {
     const ShiftSummaryManager* manager = ShiftSummaryManager::Instance();
-    if (!manager || !_open) return;
-    if (manager->ReadyCount() != _shownCount) Refresh();
+    if (!manager) return;
+    if (manager->ReadyCount() != _shownCount) Refresh(); // others may be quicker than the telling
+    if (!_open) return;
     if (!_ready) {
         const InputAction* action = Action();
         float step = Time::Delta() / holdDuration;
@@ -60,7 +61,7 @@ void ContinueGate::Update() {
 }
 
 void ContinueGate::Confirm() {
-    _ready = true;
+    _ready = _ownIsNew = true;
     fill->fillAmount = 1;
     _loop.Stop(0.08f);
     SoundFX::Play(confirmSound);
@@ -69,10 +70,9 @@ void ContinueGate::Confirm() {
 
 void ContinueGate::Refresh() {
     const ShiftSummaryManager* manager = ShiftSummaryManager::Instance();
-    if (!manager || !_open) return;
+    if (!manager) return;
     int count = manager->ReadyCount();
-    bool isOwn = _ready && count == _shownCount + 1 && manager->IsLocalPlayerReady();
-    if (count > _shownCount && !isOwn) SoundFX::Play(readySound);
+    if (count > _shownCount && !std::exchange(_ownIsNew, false)) SoundFX::Play(readySound);
     _shownCount = count;
     countText->text =
         LocalizationManager::Get("Shift_ContinueCount", {count, std::max(1, manager->TotalPlayers())});

@@ -33,6 +33,7 @@ private:
     void Refresh();
 
     bool _open = false, _ready = false;
+    bool _ownIsNew = false; // the next rise of the count is this player's own
     float _held = 0; // 0 to 1
     int _shownCount = 0;
     SoundHandle _loop;

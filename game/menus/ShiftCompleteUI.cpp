@@ -1,5 +1,6 @@
 #include "game/menus/ShiftCompleteUI.h"
 
+#include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Tween.h"
 #include "game/daycycle/DayClock.h"
@@ -178,6 +179,7 @@ Routine ShiftCompleteUI::RevealRows() {
 }
 
 Routine ShiftCompleteUI::DrawGraph() {
+    NOT_BUILT("the day's pictures behind the graph");
     co_await _clock.Pop(*graphGroup);
     _graphSound = SoundFX::PlayLoop(graphLoop);
     co_await _clock.Play(3.4f, [this](float share) { graph->SetProgress(share); });

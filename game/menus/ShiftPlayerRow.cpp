@@ -1,5 +1,6 @@
 #include "game/menus/ShiftPlayerRow.h"
 
+#include "engine/data/Unicode.h"
 #include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -49,7 +50,7 @@ void ShiftPlayerRow::Bind(const ShiftPlayerResult& player, Color color) {
     _income = player.incomeCents;
     _bonus = player.dreamBonusCents;
     _dreamt = player.dreamEggs > 0;
-    nameText->text = player.name;
+    nameText->text = UpperCase(player.name);
     earningsText->text = Money::Rounded(0);
     statusText->text = LocalizationManager::Get(StatusKey(ShiftAward(player.featuredAward)));
     awardIcon->sprite = player.featuredAward != 0 ? winnerIcon : nobodyIcon;

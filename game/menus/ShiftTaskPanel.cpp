@@ -19,8 +19,9 @@ void ShiftTaskPanel::Show(const ShiftTaskResult& task, float share) {
     int target = std::max(1, task.target);
     int progress = RollingFigure::At(std::min(task.progress, target), share);
     fill->fillAmount = float(progress) / float(target);
-    figureText->text =
-        WorkOrderVerbs::Format(task.verb, progress) + "/" + WorkOrderVerbs::Format(task.verb, target);
+    std::string whole = WorkOrderVerbs::Format(task.verb, target);
+    figureText->text = RollingFigure::FixedWidth(WorkOrderVerbs::Format(task.verb, progress) + "/" + whole,
+                                                 whole + "/" + whole);
 }
 
 Routine ShiftTaskPanel::Reveal(RevealClock& clock, std::vector<ShiftTaskResult> tasks) {

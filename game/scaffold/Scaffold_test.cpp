@@ -2,6 +2,7 @@
 #include "game/scaffold/ScaffoldManager.h"
 
 #include "engine/objects/GameObject.h"
+#include "game/daycycle/DailyTaskManager.h"
 #include "game/player/Player.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/scaffold/ScaffoldSync.h"
@@ -52,6 +53,7 @@ std::vector<Plan> Tower(int cellX, int cellZ, int storeys) {
 TEST_CASE("a tower reaches the egg's top, and comes down in waves when its feet are loosened") {
     PlayerCrew crew(2);
     PlayingMember& host = crew.Host();
+    host.BeginShift();
     ScaffoldSync& sync = SyncOf(host);
     host.Do([&] {
         for (const Plan& plan : Tower(11, 7, 4))
@@ -74,6 +76,16 @@ TEST_CASE("a tower reaches the egg's top, and comes down in waves when its feet 
     climber.Release(Key::W);
     crew.Run(1);
     CHECK(climber.Body()->WorldPosition().y - foot.y == doctest::Approx(12.085f).epsilon(0.01));
+
+    // An order that comes later is content with it.
+    auto asksForHeight = [] {
+        return DailyTaskManager::Instance()->CurrentStep()->verb == WorkOrderVerb::ScaffoldHeight;
+    };
+    host.Do([&] {
+        while (!asksForHeight()) DailyTaskManager::Instance()->ServerCompleteStep();
+    });
+    crew.RunUntil([&] { return !host.Do(asksForHeight); }, 10);
+    CHECK_FALSE(host.Do(asksForHeight));
 
     size_t pieces = GridOf(host).pieces.Size();
     host.Do([&] {

@@ -10,6 +10,7 @@
 #include "game/items/PlayerItemHolder.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/input/ControlGlyphs.h"
 #include "game/terrain/EggTerrainSync.h"
 #include "game/terrain/TerrainSpike.h"
 #include "game/words/LocalizationManager.h"
@@ -54,6 +55,10 @@ void TerrainSpike::CmdEmbed(Connection& sender, Vector3 point, Vector3 normal) {
 
 void TerrainSpike::OnPickUp() {
     if (IsServer()) ServerComeLoose();
+}
+
+void TerrainSpike::GetActionPrompts(std::vector<std::string>& prompts) const {
+    prompts.push_back(ControlGlyphs::Prompt("primary", "Prompt_DriveSpike"));
 }
 
 void TerrainSpike::GetItemAttributes(std::vector<ItemAttribute>& attributes) const {
