@@ -15,6 +15,10 @@ Vector3 EggMeshGenerator::GetOuterPoint(Vector3 direction) const {
     return EggDeform(direction.Normalized(), _radius, _height);
 }
 
+float EggMeshGenerator::SurfaceHeight(Vector3 direction) const {
+    return transform.ToWorldVector(GetOuterPoint(direction) - GetOuterPoint({0, -1, 0})).y;
+}
+
 Vector3 EggMeshGenerator::GetInnerPoint(Vector3 direction) const {
     return EggDeform(direction.Normalized(), _radius - _shellThickness, _height - _shellThickness);
 }
