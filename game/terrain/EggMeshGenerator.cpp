@@ -1,5 +1,7 @@
 #include "game/terrain/EggMeshGenerator.h"
 
+#include "engine/objects/Transform.h"
+
 COMPONENT_CLASS(EggMeshGenerator) {
     PRIVATE_FIELDS(height, radius, sharpness, shellThickness, uvBias, resolution);
 }
