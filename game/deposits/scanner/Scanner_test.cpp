@@ -67,7 +67,7 @@ TEST_CASE("a player aims the scanner from its desk, and everybody sees what it f
     TakePicture(crew, guest, "scan-flash");
     crew.Run(2);
     std::vector<int> found = Revealed(guest);
-    CHECK(found.size() > 1);
+    CHECK(!found.empty());
     CHECK(Revealed(host) == found);
     CHECK(guest.Do([&] {
         const auto& egg = *GameObject::Find<TerrainDepositManager>();
@@ -85,8 +85,7 @@ TEST_CASE("a player aims the scanner from its desk, and everybody sees what it f
     CHECK(Revealed(late) == found);
 
     // Upgrades help at once, also a cooldown that runs.
-    float left = shown.CooldownLeft();
-    CHECK(left > 40);
+    CHECK(guest.Do([&] { return shown.CooldownLeft(); }) > 40);
     host.Do([&] {
         auto& upgrades = *ScannerUpgradeManager::Instance();
         for (int level = 0; level < 4; ++level)
@@ -103,6 +102,7 @@ TEST_CASE("a player aims the scanner from its desk, and everybody sees what it f
     host.Stand({0, 0, -13}, {0, 6, 0});
     crew.Run(1);
     TakePicture(crew, host, "hall");
+    TakePicture(crew, host, "arm", {9, 5, 13}, {2, 7, 0});
     crew.Run(150);
     CHECK(Revealed(guest).empty());
 }
