@@ -343,7 +343,8 @@ TEST_CASE("over bad lines nothing is lost or doubled, and all agree who has what
     for (int i = 0; i < 3; ++i) crew.Join(badLine);
     crew.RunUntil([&] { return crew[1].InWorld() && crew[2].InWorld() && crew[3].InWorld(); }, 30);
     crew.Run(2);
-    Random random(3);
+    const char* seed = getenv("EGGSHIFT_SEED");
+    Random random(seed ? atoi(seed) : 3);
     for (int round = 0; round < 3; ++round) {
         for (int step = 0; step < steps; ++step) {
             for (size_t i = 0; i < crew.Size(); ++i) ActAtRandom(crew[i], random, ids);

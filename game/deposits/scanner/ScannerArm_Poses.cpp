@@ -40,13 +40,14 @@ void ScannerArm::EnsurePoses(float lowest, float highest) {
         _high.*angle = _middle.*angle + DeltaAngle(_middle.*angle, _high.*angle);
     }
 
+    float nearest = gap, latitude = 0;
     for (int i = 0; i <= 40; ++i) {
         float share = float(i) / 40, clearance = Clearance(PoseAt(share).HeadOf(*this));
-        if (clearance >= 0.8f * gap) continue;
-        LogWarning("[ScannerArm] Head within {:.1f} m of the egg between key aims (height {:.2f}), gap {}.",
-                   clearance, Lerp(lowest, highest, share), gap);
-        break;
+        if (clearance < nearest) nearest = clearance, latitude = Lerp(lowest, highest, share);
     }
+    if (nearest < 0.8f * gap)
+        LogWarning("[ScannerArm] Head within {:.1f} m of the egg between key aims (height {:.2f}), gap {}.",
+                   nearest, latitude, gap);
 }
 
 ScannerArm::Pose ScannerArm::Solve(float latitude, float share, float lean) const {

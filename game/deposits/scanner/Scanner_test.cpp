@@ -103,7 +103,10 @@ TEST_CASE("a player aims the scanner from its desk, and everybody sees what it f
     crew.Run(1);
     TakePicture(crew, host, "hall");
     TakePicture(crew, host, "arm", {9, 5, 13}, {2, 7, 0});
-    crew.Run(150);
+    host.Do([] { ScanRevealManager::Instance()->SetRevealDuration(3); });
+    desk.Click(guest, "Scan"); // counts anew for the same ones
+    CHECK(!Revealed(guest).empty());
+    crew.Run(7);
     CHECK(Revealed(guest).empty());
 }
 
