@@ -42,6 +42,7 @@ public:
     bool HeldInPlace() const override { return _embedded; }
     bool ReleasedIntoTerrain() const override { return _releasingIntoWall; }
     void GetItemAttributes(std::vector<ItemAttribute>& attributes) const override;
+    void GetActionPrompts(std::vector<std::string>& prompts) const override;
     void GetShopDescription(std::vector<std::string>& lines) const override;
     SaveData GetItemSaveData() const override;
     void ApplyItemSaveData(const SaveData& data) override;

@@ -10,6 +10,7 @@
 #include "game/items/PlayerItemHolder.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/input/ControlGlyphs.h"
 #include "game/terrain/EggTerrainSync.h"
 #include "game/terrain/TerrainSpike.h"
 #include "game/words/LocalizationManager.h"
@@ -60,6 +61,10 @@ void TerrainSpike::GetItemAttributes(std::vector<ItemAttribute>& attributes) con
     Super::GetItemAttributes(attributes);
     attributes.push_back(
         ItemAttribute::Text("Attr_ShoreRadius", LocalizedFormat::Meters(_protectRadius, "0.#")));
+}
+
+void TerrainSpike::GetActionPrompts(std::vector<std::string>& prompts) const {
+    prompts.push_back(ControlGlyphs::Prompt("primary", "Prompt_DriveSpike"));
 }
 
 void TerrainSpike::GetShopDescription(std::vector<std::string>& lines) const {
