@@ -50,6 +50,7 @@ Component& GameObject::Add(const Class& type) {
     }
     Component* component = type.create(*this);
     _components.push_back(component);
+    if (_scene) World::Current().components.Add(*component);
     if (!_template && _active) {
         component->_awake = true;
         World::Call(*component, "Awake", &Component::Awake);
@@ -129,6 +130,8 @@ std::vector<Component*> GameObject::All(Where where, Match match) const {
 }
 
 Component* GameObject::FirstInScenes(bool inactive, Match match) {
+    std::vector<Component*> few;
+    if (World::Current().components.Find(match, inactive, few)) return few.empty() ? nullptr : few[0];
     Component* found = nullptr;
     WalkScenes(inactive, [&](Component& component) {
         if (match(component)) found = &component;
@@ -139,6 +142,8 @@ Component* GameObject::FirstInScenes(bool inactive, Match match) {
 
 std::vector<Component*> GameObject::AllInScenes(bool inactive, Match match) {
     std::vector<Component*> all;
+    if (World::Current().components.Find(match, inactive, all)) return all;
+    all.clear();
     WalkScenes(inactive, [&](Component& component) {
         if (match(component)) all.push_back(&component);
         return false;

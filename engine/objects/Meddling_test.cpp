@@ -3,6 +3,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Routine.h"
+#include "engine/objects/World.h"
 
 #include <doctest/doctest.h>
 
@@ -116,7 +117,21 @@ void Meddler::Meddle() {
 }
 }
 
-TEST_CASE("whatever hooks do to the tree, each component lives one proper life") {
+// As a search through all scenes finds them, by walking there.
+static std::vector<Meddler*> WalkTo(bool inactive) {
+    std::vector<Meddler*> met;
+    auto walk = [&](const Scene& scene) {
+        for (Transform* root : scene.Roots())
+            if (inactive || root->gameObject.IsActive())
+                for (Meddler* meddler : root->gameObject.GetAllInChildren<Meddler>(inactive))
+                    met.push_back(meddler);
+    };
+    for (const auto& scene : World::Current().scenes) walk(*scene);
+    walk(World::Current().persistent);
+    return met;
+}
+
+TEST_CASE("whatever hooks do to the tree, each component lives one proper life and is found in its place") {
     for (uint32_t seed = 1; seed <= 200; ++seed) {
         INFO("seed ", seed);
         Random random(seed);
@@ -131,6 +146,8 @@ TEST_CASE("whatever hooks do to the tree, each component lives one proper life")
                     Known().push_back(&meddler->gameObject);
                 Known()[0]->Add<Meddler>();
                 for (int i = 0; i < 5; ++i) peer.Run("meddling", nullptr, &Meddler::Meddle);
+                for (bool inactive : {false, true})
+                    REQUIRE(GameObject::FindAll<Meddler>(inactive) == WalkTo(inactive));
                 peer.Frame(0.03);
             }
         }

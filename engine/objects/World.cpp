@@ -36,6 +36,8 @@ void World::PlaceInScene(GameObject& object, Scene* scene) {
     if (object._scene && !object.transform.Parent()) std::erase(object._scene->_roots, &object.transform);
     auto place = [&](auto& self, GameObject& each) -> void {
         each._scene = scene;
+        if (scene)
+            for (Component* component : each._components) components.Add(*component);
         for (Transform* child : each.transform.Children()) self(self, child->gameObject);
     };
     place(place, object);
@@ -221,6 +223,7 @@ void World::EndLife(GameObject& object) {
 
 void World::EndLife(Component& component) {
     component.StopRoutines();
+    components.Remove(component);
     LeaveLists(component);
     component._started = component._ending = true; // Start no longer comes
     component.Object::EndLife();

@@ -2,6 +2,7 @@
 // Only the engine's object code uses it.
 #pragma once
 
+#include "engine/objects/ComponentIndex.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Scene.h"
 
@@ -15,6 +16,7 @@ public:
     std::vector<std::unique_ptr<Scene>> scenes;
     Scene* activeScene = nullptr;
     Scene persistent; // objects that outlive scenes
+    ComponentIndex components;
     std::vector<Transform*> moved;
     uint32_t treeChanges = 0; // counts new parents and new orders of siblings
 

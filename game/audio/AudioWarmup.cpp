@@ -53,12 +53,15 @@ Routine AudioWarmup::WarmUp() {
     const WarmUpSettings settings = registry->warmUp;
     Clips clips = settings.enabled ? CollectClips(settings.paClips) : Clips(), loading;
     int64_t spent = 0;
+    int warmed = 0, overBudget = 0;
     for (size_t i = 0; i < clips.size(); ++i) {
         s_state->progress = float(i) / float(clips.size());
         int64_t size = SizeOf(*clips[i]);
         bool fits =
             size <= settings.clipCapMB * Megabyte && spent + size <= settings.memoryBudgetMB * Megabyte;
+        overBudget += !fits;
         if (!fits || clips[i]->State() != AudioClip::DataState::Unloaded) continue;
+        ++warmed;
         clips[i]->LoadData();
         spent += size;
         loading.push_back(clips[i]);
@@ -68,4 +71,6 @@ Routine AudioWarmup::WarmUp() {
         }
     }
     *s_state = {1, true};
+    LogInfo("[AudioWarmup] Warmed {} clips ({:.1f} MB), {} over budget", warmed,
+            double(spent) / double(Megabyte), overBudget);
 }

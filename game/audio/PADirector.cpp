@@ -10,6 +10,8 @@
 #include "game/audio/PAHistory.h"
 #include "game/hud/ObjectiveBanner.h"
 
+#include <algorithm>
+
 COMPONENT_CLASS(PADirector) {
     FIELDS(source, banner, secondsPerCharacter, minLineSeconds, subtitleTypeFraction, minTypeSeconds,
            maxQueued, staleAfterSeconds, queueGapSeconds);
@@ -176,4 +178,33 @@ float PADirector::EstimateSeconds(const PAAnnouncementDef& announcement, Wording
 float PADirector::HoldSecondsFor(const PALine& line, const std::string& argument, bool argumentIsKey) const {
     size_t length = Utf16Length(ObjectiveBanner::Line{line.key, argument, argumentIsKey}.Text());
     return Max(minLineSeconds, secondsPerCharacter * float(length));
+}
+
+// ---- For developers
+
+void PADirector::LogHistory(std::string_view) {
+    if (!NetworkServer::IsActive()) return LogInfo("[PA] server only");
+    std::string said = "[PA] said so far (id: times, cursor):\n";
+    for (const PASaidEntry& entry : PAHistory::GetSaveData().entries)
+        said += fmt::format("   {}: {}x, cursor {}{}\n", entry.announcementId, entry.timesSaid,
+                            entry.occurrencePosition,
+                            entry.timesSaid == entry.occurrencePosition ? "" : "   <- skipped a gated beat");
+    LogInfo("{}", said);
+    for (const PAAnnouncementDef& announcement : PAScript::Instance().announcements) {
+        auto isGated = [](const PAOccurrence& each) { return !each.needs.empty(); };
+        if (!std::ranges::any_of(announcement.occurrences, isGated)) continue;
+        int cursor = PAHistory::Position(announcement.id);
+        auto next = announcement.EligibleIndexFor(cursor);
+        std::string gates =
+            fmt::format("[PA] '{}' cursor {} -> would read occurrence {}{}\n", announcement.id, cursor,
+                        next.occurrence, next.advances ? "" : " (SKIPPING ahead; cursor stays)");
+        for (size_t i = 0; i < announcement.occurrences.size(); ++i) {
+            gates +=
+                fmt::format("     [{}] {}", i, isGated(announcement.occurrences[i]) ? "requires" : "ungated");
+            for (const std::string& id : announcement.occurrences[i].needs)
+                gates += fmt::format(" {} ({})", id, PAHistory::TimesSaid(id) > 0 ? "met" : "NOT MET");
+            gates += '\n';
+        }
+        LogInfo("{}", gates);
+    }
 }

@@ -54,6 +54,7 @@ public:
     void StopSpeaking();
     static bool IsMuted(); // on this machine, by the console
     static void DebugMute(std::string_view argument);
+    static void LogHistory(std::string_view = ""); // what was said, and what waits for what
 
 protected:
     void Awake() override;

@@ -18,8 +18,10 @@ namespace {
 constexpr double LongestLoad = 2; // real seconds that a recording may take to be ready
 
 PeerLocal<bool> s_muted;
-StartUp s_command(StartUp::AfterScene, "PADirector",
-                  [] { DebugConsole::RegisterCommand("mute_pa", &PADirector::DebugMute); });
+StartUp s_commands(StartUp::AfterScene, "PADirector", [] {
+    DebugConsole::RegisterCommand("mute_pa", &PADirector::DebugMute);
+    DebugConsole::RegisterCommand("pa_history", &PADirector::LogHistory);
+});
 }
 
 bool PADirector::IsOnBanner() const { return IsSpeaking() || (banner && banner->IsShowing()); }

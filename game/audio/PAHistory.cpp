@@ -15,15 +15,11 @@ struct Said {
 };
 PeerLocal<OrderedMap<std::string, Said>> s_said;
 
-SessionHook s_reset(SessionStep::ServerReset, "PAHistory", &PAHistory::Reset);
-
 Said Find(std::string_view id) {
     const Said* said = s_said->Find(id);
     return said ? *said : Said();
 }
 }
-
-static SessionHook s_reset(SessionStep::ServerReset, "PAHistory", &PAHistory::Reset);
 
 namespace PAHistory {
 
@@ -58,7 +54,4 @@ void LoadSaveData(const PAHistorySaveData* data) {
 }
 
 static std::optional<PAHistorySaveData> Capture() { return PAHistory::GetSaveData(); }
-static void Restore(const PAHistorySaveData* data) {
-    if (data) PAHistory::LoadSaveData(data);
-}
-static SavePart s_save(SaveMember::paHistory, &Capture, &Restore);
+static SavePart s_save(SaveMember::paHistory, &Capture, &PAHistory::LoadSaveData);

@@ -84,8 +84,14 @@ protected:
     virtual void OnBadgeStateChanged(bool) {} // on every peer
     virtual void OnOpen() {}                  // on the server, when the app is used anew
 
-    void PlayAppSound(const Sound& sound) const; // at the station, on this peer only
+    virtual void OnCompletedChanged(); // on every peer; may come before the client start
+
+    // Clicks count only from who sits there.
+    void WhenClicked(const Ref<Button>& button, std::function<void()> action);
+    void PlayAppSound(const Sound& sound, float pitch = 1) const; // at the station, on this peer only
     void MarkWaypointDone();
+
+    Sound failSound; // set by the template
 
 private:
     friend class ComputerStation;
@@ -106,7 +112,6 @@ private:
     void Slide(float from, float to);
     RectTransform* Rect() const;
     void ApplyHeading();
-    void OnCompletedChanged();
     void OnClosingChanged();
 
     // Set by the template.
@@ -114,7 +119,7 @@ private:
     Ref<UiText> instructionsText;
     std::string waypointTargetId; // the mark that is done once someone signs in here
     float slideDuration = 0.25f;
-    Sound startSound, completeSound, failSound;
+    Sound startSound, completeSound;
 
     Sync<int> difficulty{this, 1};
     Sync<Ref<ComputerStation>> ownerStation{this};

@@ -121,8 +121,16 @@ void ComputerApp::MarkWaypointDone() {
     if (!waypointTargetId.empty()) HudWaypoints::MarkDone(waypointTargetId);
 }
 
-void ComputerApp::PlayAppSound(const Sound& sound) const {
-    if (sound) SoundFX::PlayAt(sound, (OwnerStation() ? OwnerStation()->transform : transform).Position());
+void ComputerApp::PlayAppSound(const Sound& sound, float pitch) const {
+    if (sound)
+        SoundFX::PlayAt(sound, (OwnerStation() ? OwnerStation()->transform : transform).Position(), pitch);
+}
+
+void ComputerApp::WhenClicked(const Ref<Button>& button, std::function<void()> action) {
+    if (button)
+        button->clicked.Add(this, [this, action = std::move(action)] {
+            if (isLocalUser) action();
+        });
 }
 
 void ComputerApp::LabelShopDiscountButton(Button& button) {

@@ -19,7 +19,7 @@ COMPONENT_CLASS(DangerApp) {
     FIELDS(maxViewDistance, inspectText, threatText, threatFill, threatGradient, hazardAlarm);
 }
 
-void DangerApp::Start() { NOT_BUILT("hazards, warnings, and the scanner's picture on the danger screen"); }
+void DangerApp::Start() { NOT_BUILT("hazards and warnings on the danger screen"); }
 
 void DangerApp::Update() {
     if (!IsScreenInView(inspectText->rect, maxViewDistance)) return;
@@ -38,14 +38,11 @@ std::string DangerApp::InspectCrew() const {
                                                     : LocalizationManager::Get("Danger_UnknownPlayer");
         text += ToUtf8(ToUtf32(name).substr(0, 16)) + ":\n";
         if (!_egg) continue;
-        const Transform& egg = _egg->transform;
-        Vector3 way = egg.ToLocalPoint(player->WorldPosition());
+        Vector3 way = _egg->transform.ToLocalPoint(player->WorldPosition());
         way = way.SqrLength() > 1e-6f ? way.Normalized() : Vector3::Up();
         float angle = Atan2(way.z, way.x) * RadToDeg;
-        float height = egg.ToWorldPoint(_egg->GetOuterPoint(way)).y -
-                       egg.ToWorldPoint(_egg->GetOuterPoint(-Vector3::Up())).y;
-        text += LocalizationManager::Get("Danger_Location",
-                                         {RoundToInt(angle < 0 ? angle + 360 : angle), RoundToInt(height)}) +
+        text += LocalizationManager::Get("Danger_Location", {RoundToInt(angle < 0 ? angle + 360 : angle),
+                                                             RoundToInt(_egg->SurfaceHeight(way))}) +
                 "\n\n";
     }
     return text;

@@ -58,7 +58,8 @@ public:
     static bool IsGarageGated(const std::string& terminalId);    // some order opens it
     // Whether orders keep the door open or shut; none: they don't care. On the server.
     static std::optional<bool> ServerWantsDoorOpen(const std::string& doorId);
-    static Event<>& ServerOnDoors(); // ask again
+    static Event<>& ServerOnDoors();     // ask again
+    static Event<>& ServerOnTakeStock(); // a new order: report what stands already
 
     DailyTaskSaveData GetSaveData() const;
     void LoadSaveData(const DailyTaskSaveData& data);

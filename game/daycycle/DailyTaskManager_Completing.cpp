@@ -14,8 +14,9 @@
 
 #include <algorithm>
 
-static PeerLocal<Event<>> s_doors;
+static PeerLocal<Event<>> s_doors, s_takeStock;
 Event<>& DailyTaskManager::ServerOnDoors() { return *s_doors; }
+Event<>& DailyTaskManager::ServerOnTakeStock() { return *s_takeStock; }
 
 bool DailyTaskManager::ServerCompleteStep() {
     SERVER_ONLY(false);
@@ -132,8 +133,10 @@ void DailyTaskManager::QueueSupplyCheck() {
 Routine DailyTaskManager::CheckSupply() {
     constexpr double Delay = 5;
     co_await Seconds{Delay};
+    if (!CurrentStep() || !BreakManager::IsWorkPhase()) co_return;
+    ServerOnTakeStock().Raise();
     const WorkOrderStep* step = CurrentStep();
-    if (!step || !BreakManager::IsWorkPhase()) co_return;
+    if (!step) co_return;
     int left = WorkOrderSupply::LeftFor(*step), missing = ActiveTarget() - _progress;
     if (left < 0 || left >= missing) co_return;
     LogInfo("[WorkOrder] Step {} ('{}') needs {} more, only {} left, completing", _stepIndex + 1,

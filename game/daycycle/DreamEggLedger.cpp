@@ -24,15 +24,7 @@ uint64_t LocalId() {
 }
 bool IsDreamTime() { return BreakManager::IsSleepPhase() && !BreakManager::GasTriggered(); }
 
-std::optional<DreamSaveData> Capture() {
-    if (const DreamEggLedger* ledger = DreamEggLedger::Instance()) return ledger->GetSaveData();
-    return {};
-}
-void Restore(const DreamSaveData* data) {
-    if (DreamEggLedger* ledger = DreamEggLedger::Instance())
-        ledger->LoadSaveData(data ? *data : DreamSaveData());
-}
-SavePart s_save(SaveMember::dreams, &Capture, &Restore);
+SavePart s_save(SaveMember::dreams, &DreamEggLedger::Instance);
 }
 
 DreamEggLedger* DreamEggLedger::Instance() { return s_instance->Get(); }

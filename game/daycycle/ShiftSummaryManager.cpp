@@ -42,15 +42,7 @@ uint64_t PlayerOf(const NetworkIdentity& worker) {
     return PlayerOf(worker.Owner());
 }
 
-std::optional<ShiftSummarySaveData> Capture() {
-    if (const ShiftSummaryManager* manager = ShiftSummaryManager::Instance()) return manager->GetSaveData();
-    return {};
-}
-void Restore(const ShiftSummarySaveData* data) {
-    ShiftSummaryManager* manager = ShiftSummaryManager::Instance();
-    if (manager) manager->LoadSaveData(data ? *data : ShiftSummarySaveData());
-}
-SavePart s_save(SaveMember::shiftSummary, &Capture, &Restore);
+SavePart s_save(SaveMember::shiftSummary, &ShiftSummaryManager::Instance);
 }
 
 ShiftSummaryManager* ShiftSummaryManager::Instance() { return s_instance->Get(); }

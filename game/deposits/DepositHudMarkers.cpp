@@ -8,20 +8,29 @@
 #include "engine/ui/layout/RectTransform.h"
 #include "game/deposits/TerrainDepositManager.h"
 #include "game/economy/ResourceTypeNames.h"
+#include "game/player/InteractionStation.h"
+#include "game/player/Player.h"
 #include "game/words/LocalizationManager.h"
 
 #include <algorithm>
 
 COMPONENT_CLASS(DepositHudMarkers) {
-    FIELDS(markerPrefab, maxMarkers, maxDistance, fadeBand, nearDistance, farDistance, nearScale, farScale);
+    FIELDS(markerPrefab, maxMarkers, maxDistance, fadeBand, nearDistance, farDistance, nearScale, farScale,
+           nameRadius);
     type.order = 10; // after the camera has moved
+}
+
+// The screen is another one then.
+static bool IsAtComputer() {
+    const Player* player = Player::Local();
+    return player && player->CurrentStation() && player->CurrentStation()->LookDrivesCursor();
 }
 
 void DepositHudMarkers::LateUpdate() {
     Camera* camera = Camera::PlayerView() ? Camera::PlayerView() : Camera::Main();
     if (!_deposits) _deposits = GameObject::Find<TerrainDepositManager>();
     _candidates.clear();
-    if (camera && _deposits && markerPrefab) FindCandidates(*camera);
+    if (camera && _deposits && markerPrefab && !IsAtComputer()) FindCandidates(*camera);
 
     size_t shown = 0;
     Vector2 screen = gameObject.Get<RectTransform>()->Size();
@@ -30,7 +39,10 @@ void DepositHudMarkers::LateUpdate() {
         Vector3 view = camera->WorldToViewport(candidate.place);
         if (view.z <= 0) continue;
         if (shown == _markers.size()) _markers.push_back(MakeMarker());
-        Show(candidate, {view.x * screen.x, view.y * screen.y}, _markers[shown++]);
+        Vector2 position{view.x * screen.x, view.y * screen.y};
+        // Names would cover each other: those can be read that one looks at.
+        float aside = Distance(position, screen / 2);
+        Show(candidate, position, 1 - InverseLerp(nameRadius, 2 * nameRadius, aside), _markers[shown++]);
     }
     for (size_t i = 0; i < _markers.size(); ++i) _markers[i].rect->gameObject.SetActive(i < shown);
 }
@@ -47,7 +59,8 @@ void DepositHudMarkers::FindCandidates(const Camera& camera) {
     std::ranges::sort(_candidates, {}, &Candidate::distance);
 }
 
-void DepositHudMarkers::Show(const Candidate& candidate, Vector2 position, Marker& marker) const {
+void DepositHudMarkers::Show(const Candidate& candidate, Vector2 position, float nameAlpha,
+                             Marker& marker) const {
     float far = farDistance == nearDistance
                     ? 0
                     : Clamp01((candidate.distance - nearDistance) / (farDistance - nearDistance));
@@ -55,8 +68,10 @@ void DepositHudMarkers::Show(const Candidate& candidate, Vector2 position, Marke
     marker.rect->transform.SetLocalScale(Vector3::One() * LerpUnclamped(nearScale, farScale, far));
     marker.group->alpha = candidate.alpha;
     const TerrainDepositType& type = _deposits->KindOf(*candidate.deposit);
-    if (marker.text)
+    if (marker.text) {
         marker.text->text = LocalizationManager::Get(ResourceTypeNames::NameKey(type.resourceType));
+        marker.text->color.a = nameAlpha;
+    }
     if (marker.circle) marker.circle->color = type.scanColor;
 }
 

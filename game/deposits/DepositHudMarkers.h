@@ -18,6 +18,7 @@ public:
     Ref<GameObject> markerPrefab; // perhaps with a picture, which takes the type's colour, and a text
     int maxMarkers = 24;
     float maxDistance = 0, fadeBand = 8; // beyond the distance they fade out; 0: they never do
+    float nameRadius = 40;               // round the middle of the screen; beyond it names fade out
     float nearDistance = 3, farDistance = 30, nearScale = 1.3f, farScale = 0.6f;
 
 protected:
@@ -37,7 +38,7 @@ private:
     };
 
     void FindCandidates(const Camera& camera);
-    void Show(const Candidate& candidate, Vector2 position, Marker& marker) const;
+    void Show(const Candidate& candidate, Vector2 position, float nameAlpha, Marker& marker) const;
     Marker MakeMarker();
 
     Ref<TerrainDepositManager> _deposits;

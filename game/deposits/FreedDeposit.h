@@ -70,6 +70,9 @@ public:
 
     Transform* InfoAnchor() override;
     bool ShowInfo() const override { return !IsDormant() && !holder && !PickupLocked; }
+    std::string HoldTip() const override {
+        return Super::HoldTip().empty() ? "Tip_CarryDeposit" : Super::HoldTip();
+    }
     void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
 
 protected:

@@ -34,6 +34,7 @@ public:
     bool IsInReader() const { return _currentState == State::InReader; }
     Player* OwnerPlayer() const { return _ownerPlayer.Get(); }
     BadgeReader* CurrentReader() const { return _currentReader.Get(); }
+    bool Reaches(const BadgeReader& reader) const; // with some room for a slow line
     float ReturnSlideDuration() const { return returnDelay + slideDuration; } // until it has left the slot
 
     void InsertIntoReader(BadgeReader& reader);

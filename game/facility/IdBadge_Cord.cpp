@@ -16,6 +16,12 @@ constexpr int MostTips = 3; // in one world
 
 bool IdBadge::IsOwn() const { return _ownerPlayer && _ownerPlayer->IsOwner(); }
 
+bool IdBadge::Reaches(const BadgeReader& reader) const {
+    constexpr float ForLag = 2;
+    return _ownerPlayer &&
+           Distance(_ownerPlayer->WorldPosition(), reader.transform.Position()) <= tetherRadius + ForLag;
+}
+
 void IdBadge::HoldOwner(bool holds) {
     if (tetherRope) {
         tetherRope->WrappingEnabled = holds;

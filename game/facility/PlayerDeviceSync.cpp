@@ -83,13 +83,15 @@ void PlayerDeviceSync::RequestBadgeInsert(BadgeReader& reader) {
 void PlayerDeviceSync::CmdBadgeInsert(Ref<BadgeReader> reader, double requestTime) {
     requestTime = Network::RequestTime(requestTime);
     auto* player = gameObject.Get<Player>();
-    bool isFree = reader && !reader->Locked && player && Badge() &&
+    bool isFree = reader && !reader->Locked && player && Badge() && Badge()->Reaches(*reader) &&
                   (!reader->HasBadgeAuthoritative() || requestTime < reader->InsertRequestTime());
     if (!isFree) {
         if (Owner()) Send<&PlayerDeviceSync::TargetRejectBadgeInsert>(*Owner(), reader);
         return;
     }
     reader->ServerEvictBadge();
+    for (BadgeReader* other : GameObject::FindAll<BadgeReader>())
+        if (other != reader && other->SignedInPlayer() == player) other->ServerRemoveBadge(false);
     reader->ServerInsertBadge(*player, requestTime);
     Send<&PlayerDeviceSync::RpcBadgeInsert>(reader);
 }

@@ -1,9 +1,11 @@
 // What the screen tells a player: tips that come once, and marks that lead to places.
 #include "engine/objects/GameObject.h"
 #include "engine/ui/canvas/CanvasGroup.h"
+#include "game/hud/HandwrittenText.h"
 #include "game/hud/HudWaypoints.h"
-#include "game/hud/SplitFlapDisplay.h"
+#include "game/hud/LayeredFade.h"
 #include "game/hud/LineWarning.h"
+#include "game/hud/SplitFlapDisplay.h"
 #include "game/hud/TipPanel.h"
 #include "game/hud/Tips.h"
 #include "game/hud/WorldInfoPanel.h"
@@ -112,22 +114,86 @@ TEST_CASE("a card over a tool tells what it is for, until the player looks away 
     CHECK(read() != "Pickaxe");
 }
 
-TEST_CASE("a board's letters turn until they say the time") {
+TEST_CASE("a board's cards fall until they say the word or the time") {
     Peer peer({});
     Peer::Scope scope(peer);
     peer.Start();
     auto& board = GameObject::Create("Board").Add<SplitFlapDisplay>();
-    auto shows = [&] {
-        std::string text = *board.gameObject.Get<UiText>()->text;
-        return text.substr(text.find('>') + 1);
-    };
     auto run = [&](double seconds) {
-        for (double t = 0; t < seconds; t += 0.02) peer.Frame(0.02);
+        for (double t = 0; t < seconds; t += 0.01) peer.Frame(0.01);
     };
-    board.ShowWord("07:58");
-    run(3);
-    board.ShowWord("08:01 ок");
-    CHECK(shows().substr(0, 3) == "07:");
-    run(3);
-    CHECK(shows() == "08:01 ок");
+    board.SetTimeHHMM(7, 58);
+    run(1);
+    CHECK(board.Shown() == "0758");
+    board.SetTimeHHMM(8, 1);
+    run(0.08);
+    CHECK(board.Shown() != "0801"); // one after the other
+    run(0.5);
+    CHECK(board.Shown() == "0801");
+    board.SetTimeMMSS(59);
+    run(0.5);
+    CHECK(board.Shown() == "0059");
+    board.ShowWord("ok-я"); // signs that no card has stay as they are
+    run(2);
+    CHECK(board.Shown() == "OK59");
+    board.ShowBlank();
+    run(2);
+    CHECK(board.Shown() == "    ");
+}
+
+TEST_CASE("a screen's layers come one after another, as much of them as should be seen") {
+    Peer peer({});
+    Peer::Scope scope(peer);
+    peer.Start();
+    GameObject& screen = GameObject::Create("Screen");
+    screen.SetActive(false);
+    auto& fade = screen.Add<LayeredFade>();
+    for (int i = 0; i < 3; ++i) fade.layers.push_back({Ref(GameObject::Create("Layer").Add<CanvasGroup>())});
+    fade.layers[1][0]->blocksRaycasts = false;
+    screen.SetActive(true);
+    auto alpha = [&](size_t layer) { return fade.layers[layer][0]->alpha; };
+    auto run = [&](double seconds) {
+        for (double t = 0; t < seconds; t += 0.01) peer.Frame(0.01);
+    };
+    fade.Snap(false);
+    fade.SetPeak(fade.layers[2][0], 0.6f);
+    CHECK(fade.FadeIn(2) == doctest::Approx(0.19f));
+    CHECK(fade.FadeIn() == doctest::Approx(0.38f)); // on its way already
+    run(0.07);
+    CHECK(alpha(0) > alpha(1));
+    CHECK(alpha(2) == 0);
+    run(0.2);
+    CHECK(alpha(0) == 1);
+    CHECK(alpha(2) == 0.6f);
+    CHECK(fade.layers[0][0]->blocksRaycasts);
+    CHECK_FALSE(fade.layers[1][0]->blocksRaycasts);
+    fade.FadeOut();
+    run(0.15);
+    CHECK(alpha(2) < 0.4f);
+    CHECK(alpha(0) == 1);
+    run(0.4);
+    CHECK(alpha(0) == 0);
+    CHECK_FALSE(fade.layers[0][0]->interactable);
+}
+
+TEST_CASE("handwriting gives each letter its own stand, always the same one") {
+    Peer peer({});
+    Peer::Scope scope(peer);
+    peer.Start();
+    auto& text = GameObject::Create("Note").Add<UiText>();
+    text.text = "egg egg";
+    auto stand = [&](size_t letter) {
+        const Vector2* corners = text.Letters().characters[letter].corners;
+        return corners[1] - corners[0];
+    };
+    Vector2 printed = stand(0);
+    CHECK(printed.x == 0);
+    auto& hand = text.gameObject.Add<HandwrittenText>();
+    Vector2 written = stand(0);
+    CHECK(written != printed);
+    CHECK(written != stand(4));
+    text.Rebuild();
+    CHECK(stand(0) == written);
+    hand.SetEnabled(false);
+    CHECK(stand(0) == printed);
 }

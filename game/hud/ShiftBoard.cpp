@@ -5,27 +5,31 @@
 #include "game/daycycle/DayClock.h"
 #include "game/words/LocalizationManager.h"
 
-COMPONENT_CLASS(ShiftBoard) { FIELDS(phaseText, timeText, orderText, workRevealMinute); }
+COMPONENT_CLASS(ShiftBoard) { FIELDS(phase, time, order, workRevealMinute); }
 
 void ShiftBoard::Update() {
     const DayClock* clock = BreakManager::Clock();
     int minute = clock ? FloorToInt(clock->InGameMinutes()) : 0;
     if (!clock || std::exchange(_shownMinute, minute) == minute) return;
-    std::string phase = PhaseKey(minute);
-    phaseText->ShowWord(phase.empty() ? "" : LocalizationManager::Get(phase));
-    timeText->ShowWord(DayClock::FormatTime(float(minute)));
-    orderText->ShowWord(Order());
+    time->SetTimeHHMM(minute / 60 % 24, minute % 60);
+    if (const char* word = PhaseWord(minute))
+        phase->ShowWord(word);
+    else
+        phase->ShowBlank();
+    std::string text = Order();
+    if (std::exchange(_shownOrder, text) != text) order->TransitionText(text, 0.3f, 0.01f);
 }
 
-std::string ShiftBoard::PhaseKey(int minute) const {
+// The same in every language, as on such boards. None: nothing to tell.
+const char* ShiftBoard::PhaseWord(int minute) const {
     switch (BreakManager::Phase()) {
-    case BreakManager::State::Work: return minute >= workRevealMinute ? "Board_Work" : "";
+    case BreakManager::State::Work: return minute >= workRevealMinute ? "WORK:" : nullptr;
     case BreakManager::State::Break:
-    case BreakManager::State::WaitingForExit: return "Board_Break";
-    case BreakManager::State::Sleep: return "Board_Sleep";
+    case BreakManager::State::WaitingForExit: return "BREAK";
+    case BreakManager::State::Sleep: return "SLEEP";
     case BreakManager::State::WaitingForStart: break;
     }
-    return "";
+    return nullptr;
 }
 
 std::string ShiftBoard::Order() {
@@ -33,6 +37,7 @@ std::string ShiftBoard::Order() {
     const WorkOrderStep* step = tasks ? tasks->CurrentStep() : nullptr;
     if (!step || !BreakManager::IsWorkHudShown()) return "";
     int target = tasks->StepTarget();
-    return LocalizationManager::Get(step->descriptionKey, {step->FormatValue(target)}) + " " +
-           step->FormatValue(tasks->Progress()) + "/" + step->FormatValue(target);
+    // A letter for each of the board's cells.
+    return "<mspace=0.149>" + LocalizationManager::Get(step->descriptionKey, {step->FormatValue(target)}) +
+           " " + step->FormatValue(tasks->Progress()) + "/" + step->FormatValue(target);
 }

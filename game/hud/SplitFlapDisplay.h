@@ -1,26 +1,48 @@
-// A line of a departure board: each letter turns through those between the old one and the new.
+// A row of a departure board. Words have letters and signs that machines know; what others there are is left out.
 #pragma once
 
-#include "engine/ui/canvas/UiText.h"
+#include "engine/text/TextLayout.h"
+#include "engine/ui/canvas/Graphic.h"
 #include "game/audio/SoundFX.h"
+#include "game/hud/SplitFlapCharacter.h"
 
-class SplitFlapDisplay : public Component {
-    COMPONENT(SplitFlapDisplay, Component);
+#include <map>
+
+class SplitFlapDisplay : public Graphic {
+    COMPONENT(SplitFlapDisplay, Graphic);
 
 public:
+    int places = 4;
+    int colonAfter = 0; // so many places stands a colon that never changes; 0: none
+    Color cardColor{0.022f, 0.024f, 0.026f};
     float flipDuration = 0.06f; // seconds
-    float cellWidth = 0.149f;   // of a letter
-    Sound flipSound;
+    Sound flipSound, rollLoop;  // of one card, and of many
 
-    void ShowWord(const std::string& word);
+    void ShowWord(std::string_view word); // places behind its end keep their letters
+    void ShowBlank();
+    void SetTimeHHMM(int hours, int minutes);
+    void SetTimeMMSS(int seconds); // runs backwards
+    std::string Shown() const;     // once all cards have fallen
+
+    void Fill(UiMesh& mesh) override;
 
 protected:
+    void Awake() override;
     void Update() override;
+    void OnDisable() override;
 
 private:
-    void Draw() const;
+    void UseDrum(std::u32string_view drum);
+    void SetDigits(std::initializer_list<int> digits, bool reverse);
+    void Sounds(bool clacks);
 
-    std::u32string _word;
-    std::vector<int> _flaps; // that must still fall, for each letter
-    float _fallen = 0;       // seconds since the last ones did
+    // Half a card with half a letter on it, turned up or down about the middle of the place.
+    void AddHalf(UiMesh& mesh, Vector2 middle, char32_t letter, bool upper, float turned);
+    const TextCharacter& Glyph(char32_t letter);
+    Vector2 CardSize() const;
+
+    std::vector<SplitFlapCharacter> _characters;
+    std::u32string_view _drum;
+    SoundHandle _rolling;
+    std::map<char32_t, TextCharacter> _glyphs; // in the middle of a card
 };

@@ -7,18 +7,15 @@
 #include "engine/ui/layout/RectTransform.h"
 #include "game/hud/Tips.h"
 #include "game/player/Player.h"
-#include "game/player/motor/PlayerCharacter.h"
 #include "game/words/LocalizedText.h"
 
 COMPONENT_CLASS(TipPanel) {
     FIELDS(canvasGroup, slideRoot, label, hiddenOffset, slideDuration, holdSeconds, gapSeconds, showSound);
 }
 
-static bool CanRead() {
+bool TipPanel::CanRead() {
     const Player* player = Player::Local();
-    if (!player || player->IsAsleep()) return false;
-    const PlayerCharacter* character = player->GetCharacter();
-    return !character || character->GetState().stance != Stance::Ragdoll;
+    return player && !player->IsAsleep() && !player->IsRagdolled();
 }
 
 void TipPanel::Awake() {

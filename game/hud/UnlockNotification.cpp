@@ -2,7 +2,7 @@
 
 #include "engine/objects/Time.h"
 #include "game/daycycle/DailyTaskManager.h"
-#include "game/player/Player.h"
+#include "game/hud/TipPanel.h"
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(UnlockNotification) {
@@ -31,7 +31,7 @@ void UnlockNotification::LateUpdate() {
 
 Routine UnlockNotification::ShowAll() {
     while (!_queue.empty()) {
-        co_await Until{[] { return Player::Local() && !Player::Local()->IsAsleep(); }};
+        co_await Until{&TipPanel::CanRead};
         nameText->text = LocalizationManager::Get(_queue.front());
         _queue.pop_front();
         _shownFor = 0;

@@ -6,9 +6,11 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
 #include "game/items/PlayerHatWearer.h"
 #include "game/items/PlayerItemHolder.h"
 #include "game/player/Player.h"
+#include "game/player/motor/GroundLayers.h"
 #include "game/services/TimelapseRender.h"
 
 COMPONENT_CLASS(HatItem) {
@@ -64,6 +66,7 @@ void HatItem::AttachTo(Transform& headBone, GameObject* firstPersonView, bool an
 }
 
 void HatItem::Detach() {
+    if (_isWorn) LayDown();
     _wearing.Cancel();
     _headBone = _firstPersonView = nullptr;
     ResetSway();
@@ -72,6 +75,15 @@ void HatItem::Detach() {
     std::erase(*s_worn, this);
     for (const Ref<Collider>& collider : _colliders)
         if (collider) collider->SetEnabled(true);
+}
+
+// It has no body that could fall.
+void HatItem::LayDown() {
+    RaycastHit floor;
+    if (!Physics::Raycast(transform.Position(), -Vector3::Up(), floor, Physics::Anywhere, GroundLayers()))
+        return;
+    Vector3 ahead = transform.Forward();
+    transform.SetPose(floor.point, Quaternion::LookRotation({ahead.x, 0, ahead.z}));
 }
 
 // Where it is

@@ -42,6 +42,7 @@ protected:
 private:
     ItemPose OnHead() const;
     ItemPose BeforeEyes() const;
+    void LayDown();
     void Follow();
     void BeginPicture();
     void EndPicture();

@@ -8,9 +8,11 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/net/NetworkTransform.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"
@@ -26,7 +28,7 @@
 COMPONENT_CLASS(HeldItem) {
     FIELDS(itemNameKey, icon, scrapValue, shredColors, primaryHand, primaryGrip, secondaryGrip, rackPoint,
            breakEffect, throwVelocityMultiplier, tumbleSpinPerSpeed, maxTumbleSpin, itemMaxDepenetrationSpeed,
-           maxDurability, breakSound, worldInfoKey, holdOffset, holdRotation, verticalPitchInfluence,
+           maxDurability, breakSound, worldInfoKey, holdTip, holdOffset, holdRotation, verticalPitchInfluence,
            lookInfluence, springStrength, springDamper, rotationSpringStrength, rotationSpringDamper,
            wallAvoidance, wallCheckPoints, wallCheckRadius, wallCorrectionSmoothing);
     COMMAND(CmdUseDurability);
@@ -73,6 +75,8 @@ void HeldItem::PickUp(PlayerItemHolder& newHolder) {
     holder = newHolder;
     if (NetworkServer::IsActive()) _everHeld = true;
     _reclaim.Stop();
+    _touchAgain.Stop();
+    SetPassesPlayers(true);
     if (itemRigidbody) itemRigidbody->SetKinematic(true);
     SuspendInterpolation();
     if (_mover) _mover->SetEnabled(false);
@@ -128,6 +132,8 @@ void HeldItem::Drop(Vector3 velocity) {
     if (holder && !ReleasedIntoTerrain()) _lastDrop.sight = holder->GetSightOrigin(*this);
     OnDrop();
     holder = nullptr;
+    _touchAgain.Stop();
+    _touchAgain = StartRoutine(TouchPlayersAgain());
 
     RestoreInterpolation();
     if (_mover) _mover->SetEnabled(true);
@@ -139,6 +145,28 @@ void HeldItem::Drop(Vector3 velocity) {
     Random& random = Peer::Current().GetRandom();
     float spin = Min(tumbleSpinPerSpeed * speed, maxTumbleSpin) * random.Float(0.5f, 1) * DegToRad;
     itemRigidbody->SetAngularVelocity(random.OnSphere() * spin);
+}
+
+// What is carried passes through players; after a drop it does so until it has left the body, but not for long.
+
+void HeldItem::SetPassesPlayers(bool passes) {
+    int layer = Layers::Number(passes ? "IgnorePlayer" : "Items");
+    for (Collider* collider : gameObject.GetAllInChildren<Collider>(true))
+        collider->gameObject.SetLayer(layer);
+}
+
+Routine HeldItem::TouchPlayersAgain() {
+    static constexpr uint32_t bodies = 1u << Layers::Player | 1u << Layers::Ragdoll;
+    auto touchesBody = [this] {
+        for (Collider* collider : gameObject.GetAllInChildren<Collider>()) {
+            Bounds box = collider->GetBounds();
+            if (Physics::CheckBox(box.Center(), box.Size() / 2, {}, bodies, Physics::Triggers::Ignore))
+                return true;
+        }
+        return false;
+    };
+    for (float elapsed = 0; elapsed < 1 && touchesBody(); elapsed += Time::Delta()) co_await NextFrame{};
+    SetPassesPlayers(false);
 }
 
 std::optional<Vector3> HeldItem::TakeDropSight() {

@@ -127,6 +127,7 @@ public:
     std::string GetInfoTitle() const override { return GetDisplayName(); }
     void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
     void GetShopDescription(std::vector<std::string>& lines) const override;
+    virtual std::string HoldTip() const { return holdTip; } // for who takes it for the first time
 
     // Saves. Kinds call the base first and add keys of their own.
     virtual SaveData GetItemSaveData() const;
@@ -165,6 +166,7 @@ protected:
     Vector3 holdOffset{0.2f, -0.15f, 0.35f}, holdRotation;
     float springInfluence = 1;
     float springStrength = 150, springDamper = 15, rotationSpringStrength = 150, rotationSpringDamper = 15;
+    float firmness = 0; // of the grip: at 1, as in a blow, the item hardly lags behind the hand
 
     Ref<Rigidbody> itemRigidbody;
 
@@ -179,6 +181,8 @@ private:
     void ServerBreak();
     void PlayBreakEffect(Vector3 point, uint32_t breakerNetId);
     void LetGoLocally();
+    void SetPassesPlayers(bool passes);
+    Routine TouchPlayersAgain();
     Routine Reclaim();
     void SwitchParts(bool shown);
     std::optional<ItemAttribute> DurabilityMeter() const;
@@ -194,7 +198,7 @@ private:
     float itemMaxDepenetrationSpeed = 1;
     int maxDurability = 0;
     Sound breakSound;
-    std::string worldInfoKey;
+    std::string worldInfoKey, holdTip;
     float verticalPitchInfluence = 0.15f, lookInfluence = 1;
     bool wallAvoidance = true;
     std::vector<Ref<GameObject>> wallCheckPoints;
@@ -205,7 +209,7 @@ private:
     bool _authoredInterpolation = false;
     Ref<NetworkTransform> _mover;
     std::vector<Ref<Component>> _hidden; // what the pocket switched off
-    RoutineHandle _reclaim;
+    RoutineHandle _reclaim, _touchAgain;
 
     struct LastDrop {
         std::string by;

@@ -72,23 +72,26 @@ void HeldItem::UpdateLag(Vector3 motorPosition, ItemPose target, float time) {
         _lastTargetRotation = target.rotation;
         return;
     }
+    constexpr float FirmStrength = 600, FirmDamper = 25;
+    auto firm = [this](float rest, float held) { return Lerp(rest, held, firmness); };
     Vector3 moved = localTarget - std::exchange(_lastLocalTarget, localTarget);
     for (int axis = 0; axis < 3; ++axis) {
         Spring& spring = _springs[axis];
         spring.value -= moved[axis];
-        spring.strength = springStrength;
-        spring.damper = springDamper;
+        spring.strength = firm(springStrength, FirmStrength);
+        spring.damper = firm(springDamper, FirmDamper);
         spring.Update(time);
     }
 
     Quaternion turned = target.rotation * std::exchange(_lastTargetRotation, target.rotation).Inverse();
     _rotationLag = turned.Inverse() * _rotationLag;
     constexpr float LongestStep = 1.0f / 60;
+    float strength = firm(rotationSpringStrength, FirmStrength),
+          damper = firm(rotationSpringDamper, FirmDamper);
     for (; time > 0; time -= LongestStep) {
         float step = Min(time, LongestStep);
         Vector3 back = AsVector(_rotationLag.Inverse());
-        _rotationLagVelocity +=
-            (back * rotationSpringStrength - _rotationLagVelocity * rotationSpringDamper) * step;
+        _rotationLagVelocity += (back * strength - _rotationLagVelocity * damper) * step;
         _rotationLag = AsRotation(_rotationLagVelocity * step) * _rotationLag;
     }
 }

@@ -5,6 +5,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/testing/TemporaryFolder.h"
 #include "game/facility/ItemRecoveryVolume.h"
@@ -49,7 +50,8 @@ std::string Describe(PlayingMember& member, const std::vector<uint32_t>& ids) {
             const PlayerItemHolder* holder = item ? item->holder.Get() : nullptr;
             uint32_t player = holder ? holder->GetPlayer()->NetId() : 0;
             int slot = !holder ? -1 : holder->CurrentItem() == item ? 9 : holder->PocketSlotOf(item);
-            if (holder && slot < 0) text += "LOST ";
+            bool canBeTaken = !item || holder || item->gameObject.Layer() == Layers::Number("Items");
+            if ((holder && slot < 0) || !canBeTaken) text += "LOST ";
             text +=
                 fmt::format("{}: {}/{}{} ", id, player, slot, item && item->IsPocketed() ? " hidden" : "");
         }

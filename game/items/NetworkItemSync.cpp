@@ -77,7 +77,7 @@ void NetworkItemSync::CmdPickUp(uint32_t itemNetId, uint8_t request) {
     }
     HeldItem& item = *ServerItem(itemNetId);
     if (!item.holder) item.PickUp(*itemHolder);
-    ServerGiveAuthority(item);
+    ServerTakeOver(item);
     for (int slot = 0; slot < PlayerItemHolder::SlotCount; ++slot)
         if (GetSlot(slot) == itemNetId) SetSlot(slot, 0);
     syncedHeldItemNetId = itemNetId;

@@ -50,7 +50,7 @@ public:
     static std::span<const Ref<NetworkItemSync>> ServerSyncs();
     static void ServerReleaseAll(Connection& leaver); // all that a player had
 
-    // Items of a loaded world wait until their owner is there.
+    // Items of a loaded world wait until their owner is there, or somebody else takes them.
     struct PendingSlot {
         Ref<HeldItem> item;
         int slot = -1; // -1: put away at a station
@@ -94,7 +94,7 @@ private:
     void SetSlot(int slot, uint32_t netId) { *_slots[size_t(slot)] = netId; }
     int ServerPocketSlotOf(const HeldItem& item) const;
     int ServerFreeSlot(int preferred) const;
-    void ServerGiveAuthority(HeldItem& item);
+    void ServerTakeOver(HeldItem& item);
     void ServerFitToSlotCount();
     void ServerKeepSlots();
     void TryClaimRestoredPockets();

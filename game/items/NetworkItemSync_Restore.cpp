@@ -19,6 +19,12 @@ std::span<const NetworkItemSync::PendingSlot> NetworkItemSync::ServerPendingPock
 
 void NetworkItemSync::ServerClearPendingPockets() { s_pending->clear(); }
 
+// Whoever it waited for, it is this player's now.
+void NetworkItemSync::ServerTakeOver(HeldItem& item) {
+    std::erase_if(*s_pending, [&](auto& each) { return each.item == &item; });
+    if (item.Owner() != Owner()) NetworkServer::SetOwner(item.gameObject, Owner());
+}
+
 void NetworkItemSync::ServerEmptyAllPockets() {
     ServerClearPendingPockets();
     for (const Ref<NetworkItemSync>& sync : std::vector(ServerSyncs().begin(), ServerSyncs().end()))

@@ -49,17 +49,13 @@ void NetworkItemSync::ServerApply(uint32_t handNetId, const PlayerItemHolder::Sl
     itemHolder->ApplySlotsLocal(ServerItem(handNetId), slots, selected, takeMissing);
 }
 
-void NetworkItemSync::ServerGiveAuthority(HeldItem& item) {
-    if (item.Owner() != Owner()) NetworkServer::SetOwner(item.gameObject, Owner());
-}
-
 // Giving and taking
 
 void NetworkItemSync::ServerGiveItem(HeldItem* item) {
     SERVER_ONLY();
     if (!item) return;
     if (!item->holder) itemHolder->PickUp(*item);
-    ServerGiveAuthority(*item);
+    ServerTakeOver(*item);
     syncedHeldItemNetId = item->NetId();
     Send<&NetworkItemSync::RpcGiveItem>(item->NetId());
 }
@@ -107,7 +103,7 @@ bool NetworkItemSync::ServerPutInPocket(HeldItem* item, int preferredSlot) {
     int slot = IsFree(item) ? ServerFreeSlot(preferredSlot) : -1;
     if (slot < 0) return false;
     item->PickUp(*itemHolder);
-    ServerGiveAuthority(*item);
+    ServerTakeOver(*item);
     PlayerItemHolder::Slots slots = ServerSlotItems();
     slots[size_t(slot)] = item;
     ServerApply(ServerSlot(syncedHeldItemNetId), slots, syncedSelectedSlot, true);

@@ -91,6 +91,7 @@ void PlayerHatWearer::ServerWear(HatItem& hat, bool animate) {
     SERVER_ONLY();
     auto* identity = hat.gameObject.Get<NetworkIdentity>();
     if (!identity || ServerWearerOf(hat) || (hat.RequiresBareHead() && IsWearingHat())) return;
+    s_server->pending.Erase(ServerAwaitedBy(hat));
     ServerDestroyWornHat();
     ApplyWorn(hat, animate);
     _wornHatNetId = identity->NetId();

@@ -2,9 +2,7 @@
 
 #include "engine/net/NetworkIdentity.h"
 #include "engine/objects/GameObject.h"
-#include "engine/objects/Layers.h"
 #include "engine/objects/Time.h"
-#include "engine/physics/Collider.h"
 #include "game/audio/SoundFX.h"
 #include "game/items/HeldItem.h"
 #include "game/items/NetworkItemSync.h"
@@ -83,7 +81,6 @@ void PlayerItemHolder::PickUp(HeldItem& item) {
     }
     if (_currentItem && _currentItem != &item) Drop(GetDropVelocity());
     item.PickUp(*this);
-    SetCollisionIgnored(item, true);
     TakeIntoHands(item);
 }
 
@@ -151,7 +148,6 @@ void PlayerItemHolder::DropLocal(Vector3 velocity) {
     _currentItem = nullptr;
     if (item->holder != this) return; // somebody else was quicker, and the server has not refused it yet
     item->Drop(velocity);
-    StartRoutine(ReEnableCollision(item));
 }
 
 void PlayerItemHolder::ForceDropLocal() {
@@ -165,27 +161,4 @@ void PlayerItemHolder::PlayDropSound(float speed, Vector3 position) const {
                       : 0;
     SoundFX::PlayAt(dropSound, position, Lerp(dropPitchRange.x, dropPitchRange.y, share),
                     Lerp(dropVolumeRange.x, dropVolumeRange.y, share));
-}
-
-// What is carried passes through its carrier; after a drop it does so until it has left the body.
-
-void PlayerItemHolder::SetCollisionIgnored(HeldItem& item, bool ignored) {
-    int layer = Layers::Number(ignored ? "IgnorePlayer" : "Items");
-    for (Collider* collider : item.gameObject.GetAllInChildren<Collider>(true))
-        collider->gameObject.SetLayer(layer);
-}
-
-Routine PlayerItemHolder::ReEnableCollision(Ref<HeldItem> item) {
-    static constexpr uint32_t bodies = 1u << Layers::Player | 1u << Layers::Ragdoll;
-    for (float elapsed = 0; elapsed < 1; elapsed += Time::Delta()) {
-        if (!item || item->holder) co_return;
-        bool touches = false;
-        for (Collider* collider : item->gameObject.GetAllInChildren<Collider>()) {
-            Bounds box = collider->GetBounds();
-            touches |= Physics::CheckBox(box.Center(), box.Size() / 2, {}, bodies, Physics::Triggers::Ignore);
-        }
-        if (!touches) break;
-        co_await NextFrame{};
-    }
-    if (item && !item->holder) SetCollisionIgnored(*item, false);
 }

@@ -145,8 +145,6 @@ private:
     void LetGoIfStray(HeldItem* item);
     void ReleasePocketLocal(int slot);
     void KeepPocketItemsWithBody();
-    Routine ReEnableCollision(Ref<HeldItem> item);
-    static void SetCollisionIgnored(HeldItem& item, bool ignored);
 
     // Set in content
     Ref<PlayerHandIK> handIK;

@@ -180,14 +180,12 @@ void PlayerItemHolder::ApplySlotsLocal(HeldItem* hand, const Slots& slots, int s
 bool PlayerItemHolder::TakeHold(HeldItem& item) {
     if (item.holder && item.holder != this) return false;
     if (!item.holder) item.PickUp(*this);
-    SetCollisionIgnored(item, true);
     return true;
 }
 
 void PlayerItemHolder::LetGoIfStray(HeldItem* item) {
     if (!item || _currentItem == item || PocketSlotOf(item) >= 0 || item->holder != this) return;
     item->Drop({});
-    StartRoutine(ReEnableCollision(item));
 }
 
 void PlayerItemHolder::ForgetPocketItem(const HeldItem& item) {

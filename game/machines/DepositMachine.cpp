@@ -112,6 +112,12 @@ void DepositMachine::Move(const Ref<HeldItem>& item, const Ref<GameObject>& from
                {.ease = ease});
 }
 
+void DepositMachine::ServerOnStopped() {
+    _inputActiveCount = _outputActiveCount = 0;
+    _inputProcessing = _outputDispensing = false;
+    _readyTime = _exitReadyTime = 0;
+}
+
 // It drops off the belt's end.
 void DepositMachine::ServerRelease(HeldItem& item) {
     if (exitEnd) {

@@ -8,6 +8,9 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/render/MeshRenderer.h"
 #include "engine/ui/canvas/UiText.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/daycycle/DayClock.h"
+#include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/BadgeReader.h"
 #include "game/player/Player.h"
@@ -132,4 +135,23 @@ TEST_CASE("who leaves with a badge in the machine finds the money when coming ba
     crew.Run(6);
     CHECK(host.Do([&] { return FinanceManager::GetAccount(id)->balance; }) == 2000 + 1200);
     CHECK(host.Shown("Display/On/Payment") == "");
+}
+
+TEST_CASE("the night waits for what was sold late, and saves a world in which it is paid") {
+    Crew<Seller> crew(1);
+    Seller& host = crew.Host();
+    host.BeginShift();
+    crew.Run(2);
+    host.Do([&] {
+        BreakManager::Clock()->SetTime(20, 0);
+        host.Reader().ServerInsertBadge(*host.Body(), 0);
+    });
+    for (int pail = 0; pail < 3; ++pail) {
+        host.Put(ResourceType::EggTissue, 10);
+        crew.Run(2);
+    }
+    host.Do([&] { host.Body()->ServerSleepInBed({}, 0, false); });
+    crew.RunUntil([&] { return host.Do([] { return ShiftSummaryManager::Instance()->IsPresented(); }); }, 60);
+    CHECK(host.Do([&] { return FinanceManager::GetAccount(host.Player()->steamId)->balance; }) ==
+          2000 + 3 * 1200);
 }

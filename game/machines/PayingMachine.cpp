@@ -7,6 +7,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/ui/canvas/UiText.h"
+#include "game/daycycle/NightOrder.h"
 #include "game/economy/Money.h"
 #include "game/facility/BadgeReader.h"
 #include "game/facility/CollisionEventForwarder.h"
@@ -15,12 +16,25 @@
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/save/SaveManager.h"
+#include "game/session/GamePause.h"
 #include "game/words/LocalizedSyncedString.h"
 
 COMPONENT_CLASS(PayingMachine) {
     FIELDS(badgeReader, detectionTrigger, waypoint, enterStart, enterEnd, placementTweenDuration,
            conveyorInDuration, acceptDelay, displayOn, displayOff, paymentText, playerNameText);
 }
+
+// The night saves the world: what was sold late is paid before, and lies outside again.
+static Routine FinishSales() {
+    static constexpr double longest = 60;
+    double latest = GameTime::Now() + longest;
+    co_await Until{[latest] {
+        std::vector<PayingMachine*> machines = GameObject::FindAll<PayingMachine>();
+        return GameTime::Now() > latest ||
+               std::all_of(machines.begin(), machines.end(), [](auto* machine) { return machine->IsIdle(); });
+    }};
+}
+static NightHook s_night(NightStep::CloseDay, "PayingMachine", &FinishSales);
 
 // What lies in the intake is asked about on every physics step: it may have to wait for its turn.
 void PayingMachine::OnEnable() {
@@ -104,11 +118,15 @@ void PayingMachine::ServerStopAll() {
     StopRoutines();
     for (uint32_t itemNetId : _processingItems) {
         NetworkIdentity* identity = NetworkServer::Find(itemNetId);
-        if (auto* item = identity ? identity->gameObject.Get<HeldItem>() : nullptr) LetGo(*item);
+        auto* item = identity ? identity->gameObject.Get<HeldItem>() : nullptr;
+        if (!item) continue;
+        LetGo(*item);
+        item->ServerEnsureNetworkTransform();
     }
     _accepting = false;
     _processingItems.Clear();
     _batchPayout = 0;
+    ServerOnStopped();
 }
 
 void PayingMachine::MarkWaypointDone() {

@@ -21,6 +21,7 @@ class PayingMachine : public NetworkComponent {
 
 public:
     bool IsInside(uint32_t itemNetId) const { return _processingItems.Contains(itemNetId); }
+    bool IsIdle() const { return _processingItems.Empty(); }
 
 protected:
     struct Seller {
@@ -30,6 +31,7 @@ protected:
 
     virtual bool ServerAccepts(HeldItem& item) = 0; // one that lies free
     virtual Routine ServerProcess(Ref<HeldItem> item, uint32_t itemNetId, Seller seller) = 0;
+    virtual void ServerOnStopped() {} // whatever was inside
     virtual bool WorksWithoutBadge() const { return false; }
     virtual void OnCardStateChanged() {} // on every peer
 

@@ -1,5 +1,6 @@
 #include "game/menus/DreamUI.h"
 
+#include "engine/data/Unicode.h"
 #include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -83,7 +84,8 @@ Routine DreamUI::Type(std::string text) {
     prefaceText->text = text;
     prefaceText->visibleCharacters = 0;
     co_await Fade(*preface, 1);
-    for (; prefaceText->visibleCharacters < int(text.size()); ++prefaceText->visibleCharacters)
+    for (int length = int(Utf16Length(text)); prefaceText->visibleCharacters < length;
+         ++prefaceText->visibleCharacters)
         co_await RealSeconds{CharacterSeconds};
     co_await RealSeconds{HoldSeconds};
     co_await Fade(*preface, 0);

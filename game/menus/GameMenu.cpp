@@ -5,8 +5,10 @@
 #include "engine/objects/Tween.h"
 #include "engine/ui/controls/Dropdown.h"
 #include "game/audio/WorldAudioDucker.h"
+#include "game/devtools/DebugConsole.h"
 #include "game/hud/EyelidUI.h"
 #include "game/hud/LoadingScreen.h"
+#include "game/hud/ObjectiveBanner.h"
 #include "game/menus/DreamUI.h"
 #include "game/player/Player.h"
 #include "game/session/GameManager.h"
@@ -55,10 +57,10 @@ static bool HasOpenList() {
     });
 }
 
-// What Escape does in the next frame, in which the station or list is left before anyone could look.
+// What Escape does in the next frame, in which the station, list or console is left before anyone could look.
 void GameMenu::LateUpdate() {
     const Player* player = Player::Local();
-    _escapeIsTaken = _isOpen ? HasOpenList() : player && player->CurrentStation();
+    _escapeIsTaken = DebugConsole::IsOpen() || (_isOpen ? HasOpenList() : player && player->CurrentStation());
 }
 
 bool GameMenu::WantsToggle() const {
@@ -89,10 +91,12 @@ void GameMenu::BackToGame() {
 
 void GameMenu::TakeScreen(bool take) {
     constexpr int FirstScreen = 100; // lower canvases tell of the game; closed eyes stay closed
-    for (Canvas* canvas : GameObject::FindAll<Canvas>(true))
-        if (canvas->kind == Canvas::OnScreen && canvas->order < FirstScreen &&
-            !canvas->gameObject.Get<EyelidUI>())
-            canvas->forcedOff = take;
+    for (Canvas* canvas : GameObject::FindAll<Canvas>(true)) {
+        const GameObject& object = canvas->gameObject;
+        bool tells =
+            object.Get<ObjectiveBanner>() || (canvas->order < FirstScreen && !object.Get<EyelidUI>());
+        if (canvas->kind == Canvas::OnScreen && tells) canvas->forcedOff = take;
+    }
     _cursor->SetActive(take);
     bool freesCursor = take || DreamUI::HoldsCursor();
     Input::Current().cursorLock = freesCursor ? CursorLock::None : CursorLock::Locked;

@@ -1,6 +1,7 @@
 #include "game/menus/ShiftCompleteUI.h"
 
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Tween.h"
 #include "game/daycycle/DayClock.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/Money.h"

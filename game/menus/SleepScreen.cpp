@@ -2,16 +2,14 @@
 
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
-#include "engine/ui/canvas/CanvasGroup.h"
 #include "game/audio/music/MusicSource.h"
 #include "game/daycycle/BreakManager.h"
+#include "game/hud/LayeredFade.h"
 #include "game/hud/ViewCover.h"
 
 #include <algorithm>
 
-COMPONENT_CLASS(SleepScreen) {
-    PRIVATE_FIELDS(root, rootGroup, music, fadeSeconds, lingerSeconds, chillAlpha);
-}
+COMPONENT_CLASS(SleepScreen) { PRIVATE_FIELDS(root, fade, music, lingerSeconds, chillAlpha); }
 
 static PeerLocal<Ref<SleepScreen>> s_instance;
 static ViewCover s_cover(&SleepScreen::IsCovering);
@@ -46,30 +44,23 @@ float SleepScreen::GoUp() {
     _up = true;
     _root->SetActive(true);
     if (_music) _music->SetPlaying(true);
-    Fade(BreakManager::IsChill() ? _chillAlpha : 1);
-    return _fadeSeconds;
+    for (const auto& layer : _fade->layers)
+        for (const Ref<CanvasGroup>& group : layer)
+            _fade->SetPeak(group, BreakManager::IsChill() ? _chillAlpha : 1);
+    return _fade->FadeIn();
 }
 
 Routine SleepScreen::GoDown(float grace) {
     if (grace > 0) co_await RealSeconds{grace};
     if (_music) _music->SetPlaying(false);
-    Fade(0);
-    co_await RealSeconds{_fadeSeconds};
+    co_await RealSeconds{_fade->FadeOut()};
     _root->SetActive(false);
 }
 
 void SleepScreen::SnapDown() {
     _claims.clear();
     _up = false;
-    _fade.Cancel();
     if (_music) _music->SetPlaying(false);
-    if (_rootGroup) _rootGroup->alpha = 0;
+    if (_fade) _fade->Snap(false);
     if (_root) _root->SetActive(false);
-}
-
-void SleepScreen::Fade(float alpha) {
-    _fade.Cancel();
-    _fade = StartTween(gameObject, _rootGroup->alpha, alpha, _fadeSeconds,
-                       [this](float value) { _rootGroup->alpha = value; },
-                       {.ease = Ease::InOutQuad, .realTime = true});
 }

@@ -8,11 +8,10 @@
 
 #include "engine/objects/Component.h"
 #include "engine/objects/Routine.h"
-#include "engine/objects/Tween.h"
 
 #include <vector>
 
-class CanvasGroup;
+class LayeredFade;
 class MusicSource;
 
 class SleepScreen : public Component {
@@ -33,17 +32,15 @@ private:
     float GoUp();
     void SnapDown();
     Routine GoDown(float grace);
-    void Fade(float alpha);
 
     // Set in the scene.
     Ref<GameObject> _root;
-    Ref<CanvasGroup> _rootGroup;
+    Ref<LayeredFade> _fade; // of what is under it
     Ref<MusicSource> _music;
-    float _fadeSeconds = 1.2f, _lingerSeconds = 8;
-    float _chillAlpha = 0.5f; // of the whole cover, on nights without gas
+    float _lingerSeconds = 8;
+    float _chillAlpha = 0.5f; // of all its layers, on nights without gas
 
     std::vector<const Component*> _claims;
     bool _up = false;
     RoutineHandle _goingDown;
-    Tween _fade;
 };

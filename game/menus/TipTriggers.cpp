@@ -8,7 +8,10 @@
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
 #include "game/hud/Tips.h"
+#include "game/items/HeldItem.h"
+#include "game/items/PlayerItemHolder.h"
 #include "game/menus/DailyTaskUI.h"
+#include "game/player/Player.h"
 
 COMPONENT_CLASS(TipTriggers) {
     FIELDS(checkInterval, stuckTipFirstSeconds, stuckTipIntervalSeconds, pingTipDay, inventoryTipDay,
@@ -30,6 +33,13 @@ void TipTriggers::Update() {
     _timer = checkInterval;
     CheckOrder();
     CheckDay();
+    CheckHands();
+}
+
+void TipTriggers::CheckHands() {
+    const Player* player = Player::Local();
+    const HeldItem* item = player ? player->GetItemHolder()->CurrentItem() : nullptr;
+    if (item && !item->HoldTip().empty()) Tips::Show(item->HoldTip());
 }
 
 void TipTriggers::CheckOrder() {
@@ -47,11 +57,11 @@ void TipTriggers::CheckStuck(int step, int progress, const std::string& tip) {
     if (std::exchange(_progress, progress) != progress) _withoutProgress = 0;
     _onStep += checkInterval;
     _withoutProgress += checkInterval;
-    bool isEarly = !_saidEarly && _onStep >= stuckTipFirstSeconds;
-    if (tip.empty() || (!isEarly && _withoutProgress < stuckTipIntervalSeconds)) return;
+    bool isEarly = !_saidEarly && !tip.empty() && _onStep >= stuckTipFirstSeconds;
+    if (!isEarly && _withoutProgress < stuckTipIntervalSeconds) return;
     _saidEarly = true;
     _withoutProgress = 0;
-    Tips::ShowUnremembered(tip);
+    Tips::ShowUnremembered(tip.empty() ? "Tip_StuckHandbook" : tip);
 }
 
 void TipTriggers::CheckDay() {

@@ -1,5 +1,5 @@
 // Watches the local player, and gives tips when they help: for the work order on the card, for a crew that gets
-// nowhere with it, and for what happens for the first time.
+// nowhere with it, for what is in the hands, and for what happens for the first time.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -26,6 +26,7 @@ private:
     void CheckOrder();
     void CheckStuck(int step, int progress, const std::string& tip);
     void CheckDay();
+    static void CheckHands();
 
     float _timer = 0;
     int _step = -1, _progress = 0;

@@ -60,13 +60,6 @@ std::string WriteWorld(const Members& members) {
     }
     return text + "}";
 }
-
-int CrewBalance() {
-    int64_t sum = 0;
-    if (const FinanceManager* finance = FinanceManager::Instance())
-        for (const PlayerAccount& account : finance->GetSaveData().accounts) sum += account.balance;
-    return int(std::min<int64_t>(sum, INT32_MAX));
-}
 }
 
 SaveManager* SaveManager::Instance() { return s_instance->Get(); }
@@ -104,12 +97,19 @@ void SaveManager::EnsureBaseline() {
         StartRoutine(WriteSnapshot(SaveSlots::BaselinePath(SaveSlots::Current().selectedSlot), 0, false));
 }
 
+SlotSaveMeta SaveManager::MetaOf(int dayNumber, const FinanceSaveData& finance) {
+    int64_t balance = 0; // of the whole crew
+    for (const PlayerAccount& account : finance.accounts) balance += account.balance;
+    return {dayNumber + 1, int(std::min<int64_t>(balance, INT32_MAX)), SaveSlots::SaveVersion};
+}
+
 // The world is captured at once; the rest is done beside the game.
 Routine SaveManager::WriteSnapshot(std::string path, int dayNumber, bool writeMeta) {
     if (!WorldSeed::IsKnown()) LogError("[SaveManager] saving with no world seed");
     *s_dayToWrite = dayNumber;
     Members members = CaptureWorld();
-    SlotSaveMeta meta{dayNumber + 1, CrewBalance(), SaveSlots::SaveVersion};
+    const FinanceManager* finance = FinanceManager::Instance();
+    SlotSaveMeta meta = MetaOf(dayNumber, finance ? finance->GetSaveData() : FinanceSaveData());
     std::string metaPath = SaveSlots::MetaPath(SaveSlots::Current().selectedSlot);
 
     size_t size = 0;

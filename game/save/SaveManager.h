@@ -18,6 +18,8 @@
 #include <string>
 
 class Json;
+struct FinanceSaveData;
+struct SlotSaveMeta;
 
 class SaveManager : public Component {
     COMPONENT(SaveManager, Component);
@@ -65,6 +67,7 @@ private:
         ~Loading();
     };
 
+    static SlotSaveMeta MetaOf(int dayNumber, const FinanceSaveData& finance);
     Routine WriteSnapshot(std::string path, int dayNumber, bool writeMeta);
     Routine LoadAsync();
     Routine ReadWorld(File* file);

@@ -101,20 +101,23 @@ Routine SaveManager::Reload(std::string path, bool newCharacters) {
 void SaveManager::ResetCheckpointToBaseline() {
     int slot = SaveSlots::Current().selectedSlot;
     std::string baseline = SaveSlots::BaselinePath(slot);
+    if (_loading || IsSaving())
+        return LogWarning("[SaveManager] ResetCheckpointToBaseline ignored, the slot is in use");
     if (!HasBaseline())
         return LogWarning("[SaveManager] no baseline at {}, can't reset checkpoint", baseline);
     try {
-        ReplaceFile(SaveSlots::WorldPath(slot), ReadFile(baseline));
+        // Only a good one may take the place of the last night.
         SaveFile::ReadResult read = SaveFile::Current().Read(baseline, SaveFile::LocalHostId());
-        Json world = Json::Parse(read.ok ? read.json : "{}", "world");
-        _currentDay = world["dayNumber"].IsNumber() ? int(world["dayNumber"].AsInteger()) : 0;
-        int64_t balance = 0;
-        if (const Json* finance = world.Find("finance"))
-            for (const PlayerAccount& account :
-                 FromJson<FinanceSaveData>(finance->Dump(), "finance").accounts)
-                balance += account.balance;
-        SaveSlots::WriteMeta(
-            slot, {_currentDay + 1, int(std::min<int64_t>(balance, INT32_MAX)), SaveSlots::SaveVersion});
+        if (!read.ok) throw FileError(read.error);
+        Json world = Json::Parse(read.json, "world");
+        const Json* finance = world.Find("finance");
+        SlotSaveMeta meta =
+            MetaOf(world["dayNumber"].IsNumber() ? int(world["dayNumber"].AsInteger()) : 0,
+                   finance ? FromJson<FinanceSaveData>(finance->Dump(), "finance") : FinanceSaveData());
+
+        ReplaceFile(SaveSlots::WorldPath(slot), ReadFile(baseline));
+        SaveSlots::WriteMeta(slot, meta);
+        _currentDay = meta.day - 1;
         LogInfo("[SaveManager] checkpoint reset to baseline");
     } catch (const std::exception& error) {
         LogError("[SaveManager] ResetCheckpointToBaseline failed: {}", error.what());

@@ -1,7 +1,9 @@
 // A world that is kept: worked in, saved, continued by another program, and saved again.
 #include "game/save/testing/KeptWorld.h"
 
+#include "engine/data/Files.h"
 #include "engine/data/Json.h"
+#include "engine/data/Preferences.h"
 #include "engine/math/Random.h"
 #include "game/deposits/TerrainDepositManager.h"
 #include "game/economy/FinanceManager.h"
@@ -9,12 +11,21 @@
 #include "game/facility/BoardedDoor.h"
 #include "game/facility/GarageTerminal.h"
 #include "game/facility/WhiteboardSync.h"
+#include "game/items/HatItem.h"
 #include "game/items/HeldItem.h"
+#include "game/items/HotbarSlots.h"
 #include "game/items/NetworkItemSync.h"
+#include "game/items/PlayerHatWearer.h"
+#include "game/pickups/ResourcePickupManager.h"
 #include "game/player/Player.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/puzzles/Keypad.h"
+#include "game/scaffold/ScaffoldManager.h"
+#include "game/scaffold/ScaffoldSync.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/EggShellSync.h"
+#include "game/shell/PeeledChunk.h"
+#include "game/shop/CoatWardrobeManager.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
 
@@ -42,9 +53,46 @@ void Work(SessionMember& member, uint32_t seed = 5) {
         FinanceManager::Credit(12345, 777, "Ada", "Reason_Deposit_Payout");
         GameObject::Find<BoardedDoor>()->RequestHitNail(int(seed) - 2);
         GameObject::Find<GarageTerminal>()->ServerForceUnlock();
+        GameObject::Find<Keypad>()->ServerUnlock(true);
         GameObject::Find<WhiteboardSync>()->RequestDraw({{{40, 30}, 9, 5}});
         BedRecord::ServerRecordNight();
+        GameObject::Find<ScaffoldSync>()->ServerPlacePreBuilt(PieceType::Pole, {11, 0, 7}, 0, nullptr);
+        CoatWardrobeManager::Instance()->ServerBuy(12345, 2);
     });
+}
+
+// Some pieces of shell come off, fall, and lie about.
+void Peel(SessionCrew& crew) {
+    auto isFlying = [&] { return crew.Host().Do([] { return GameObject::Find<PeeledChunk>() != nullptr; }); };
+    auto& shell = *crew.Host().Do([] { return GameObject::Find<EggShellManager>(); });
+    auto& sync = *crew.Host().Do([] { return GameObject::Find<EggShellSync>(); });
+    constexpr float Shattering = 100;
+    std::vector<int> chunks;
+    crew.Host().Do([&] {
+        shell.CollectActiveChunkIds(chunks);
+        for (size_t i = 0; i < 3; ++i) sync.RequestHitChunk(chunks[i * 7], Shattering);
+    });
+    crew.Run(0.1);
+    crew.Host().Do([&] {
+        shell.CollectPeelableChunkIds(chunks);
+        for (size_t i = 0; i < 3; ++i) sync.RequestPeelChunk(chunks.at(i), nullptr);
+    });
+    crew.RunUntil(isFlying, 1);
+    crew.RunUntil([&] { return !isFlying(); }, 40);
+}
+
+// Which items there are, in which state, and who has them. What lies about may have rolled a little, and what was
+// destroyed comes back as a copy.
+std::vector<std::string> ItemsOf(const Json& groundItems) {
+    std::vector<std::string> items;
+    for (const Json& item : groundItems["items"].Elements()) {
+        std::string& text = items.emplace_back();
+        for (auto& [name, value] : item.GetMembers())
+            if (name != "position" && name != "rotation" && name != "sceneId")
+                text += name + "=" + value.Dump() + " ";
+    }
+    std::ranges::sort(items);
+    return items;
 }
 
 // What two saves of one world have in common.
@@ -57,8 +105,8 @@ void CheckSameWorld(const std::string& first, const std::string& second) {
         CAPTURE(name);
         CHECK(after.GetMembers()[i].first == name);
         if (name == "dayNumber" || name == "playtest") continue; // time has passed
-        if (name == "groundItems") {                             // what nobody touched comes to rest anew
-            CHECK(now["items"].Elements().size() == value["items"].Elements().size());
+        if (name == "groundItems") {
+            CHECK(ItemsOf(now) == ItemsOf(value));
             continue;
         }
         bool isSame = now.Dump() == value.Dump();
@@ -66,10 +114,13 @@ void CheckSameWorld(const std::string& first, const std::string& second) {
     }
 }
 
-std::string EggOf(PlayingMember& member) {
+// As this peer has it.
+std::string WorldOf(SessionMember& member) {
     return member.Do([] {
         return ToJson(GameObject::Find<EggShellManager>()->GetSaveData()) +
-               ToJson(GameObject::Find<EggTerrain>()->GetSaveData());
+               ToJson(GameObject::Find<EggTerrain>()->GetSaveData()) +
+               ToJson(ScaffoldManager::Instance()->GetSaveData()) +
+               ToJson(ResourcePickupManager::Instance()->GetSaveData().pickups);
     });
 }
 }
@@ -82,7 +133,7 @@ TEST_CASE("a world is continued as it was left, and saves the same again") {
         crew.RunUntil([&] { return crew.Host().HasWorld(); }, 60);
         CHECK(!crew.Host().Do([] { return SaveManager::Instance()->HasBaseline(); }));
         Work(crew.Host());
-        crew.Run(3);
+        Peel(crew);
         REQUIRE(Save(crew));
         first = ReadWorld(crew.Host());
         CHECK(crew.Host().Do([] { return SaveSlots::ReadMeta(0)->day; }) == 2);
@@ -100,8 +151,17 @@ TEST_CASE("a world is continued as it was left, and saves the same again") {
     CHECK(before["egg"]["terrain"]["snapshot"]["chunkIndices"].Elements().size() > 5);
     CHECK(before["removedDepositIndices"].Elements().size() > 10);
     CHECK(before["boardedDoors"]["doors"].Elements()[0]["nailHits"].Elements()[3].AsInteger() == 1);
+    CHECK(before["keypads"]["keypads"].Elements()[0]["unlocked"].AsBool());
     CHECK(before["bedRecord"]["nights"].AsInteger() == 1);
+    CHECK(before["pickups"]["pickups"].Elements().size() == 3);
+    CHECK(before["scaffold"]["pieces"].Elements().size() == 1);
+    CHECK(before["coats"]["players"].Elements().size() == 1);
     CheckSameWorld(first, ReadWorld(crew.Host()));
+
+    SessionMember& guest = crew.Join();
+    crew.RunUntil([&] { return guest.InWorld() && guest.HasWorld(); }, 60);
+    crew.Run(3);
+    CHECK(WorldOf(crew.Host()) == WorldOf(guest));
 }
 
 TEST_CASE("what cannot be written keeps the last good world, and what cannot be read is kept aside") {
@@ -163,14 +223,14 @@ TEST_CASE("the running world goes back to its last night, or to its first day, w
         CHECK(host.Logged("ignored, load in progress"));
         crew.RunUntil([&] { return host.HasWorld(); }, 60);
         crew.Run(3);
-        CHECK(EggOf(host) == EggOf(guest));
+        CHECK(WorldOf(host) == WorldOf(guest));
     };
     crew.Run(2);
     host.Do([&] { CHECK(pockets(1).ServerPutInPocket(item("kit-shovel-1"))); });
     Work(host);
     crew.Run(3);
     REQUIRE(Save(crew));
-    std::string saved = ReadWorld(host), egg = EggOf(host);
+    std::string saved = ReadWorld(host), egg = WorldOf(host);
 
     Work(host, 6);
     host.Do([&] {
@@ -180,7 +240,7 @@ TEST_CASE("the running world goes back to its last night, or to its first day, w
     });
     crew.Run(1);
     goBack(&SaveManager::LoadCheckpoint);
-    CHECK(EggOf(host) == egg);
+    CHECK(WorldOf(host) == egg);
     host.Do([&] {
         CHECK(SaveManager::Instance()->CurrentDay() == 1);
         CHECK(pockets(1).ServerPocketItem(1) == item("kit-shovel-1"));
@@ -189,10 +249,74 @@ TEST_CASE("the running world goes back to its last night, or to its first day, w
     REQUIRE(Save(crew));
     CheckSameWorld(saved, ReadWorld(host));
 
+    host.Do([] { SaveManager::Instance()->ResetCheckpointToBaseline(); });
+    CHECK(ReadFile(files.folder / "world_slot0.json") ==
+          ReadFile(files.folder / "world_slot0_baseline.json"));
+    CHECK(host.Do([] { return SaveSlots::ReadMeta(0)->day; }) == 1);
+    CHECK(WorldOf(host) == egg); // the running world stays
+
     Ref<Player> body = host.Body(1);
     goBack(&SaveManager::LoadBaseline);
     CHECK(!body);
     CHECK(guest.Body());
     CHECK(host.Do([] { return GameObject::Find<EggShellManager>()->GetSaveData().operations.empty(); }));
     CHECK(host.Do([] { return SaveManager::Instance()->CurrentDay(); }) == 0);
+}
+
+TEST_CASE("who misses an evening has pockets, hands and hat as before, but for what others took") {
+    KeptFiles files;
+    auto joinAsAda = [](PlayerCrew& crew) -> PlayingMember& {
+        crew.RunUntil([&] { return crew.Host().InWorld() && crew.Host().HasWorld(); }, 60);
+        PlayingMember& ada = crew.Join();
+        ada.Do([] { Peer::Current().GetPreferences().Set("LocalPlayerId", "9223372036854775900"); });
+        crew.RunUntil([&] { return ada.InWorld() && ada.HasWorld(); }, 60);
+        crew.Run(1);
+        return ada;
+    };
+    auto item = [](const char* id) -> HeldItem* {
+        for (HeldItem* item : GameObject::FindAll<HeldItem>())
+            if (item->gameObject.id == id) return item;
+        return nullptr;
+    };
+    auto pockets = [](PlayingMember& host, int index) -> NetworkItemSync& {
+        return *host.Body(index)->gameObject.Get<NetworkItemSync>();
+    };
+    {
+        PlayerCrew crew(1);
+        PlayingMember &host = crew.Host(), &ada = joinAsAda(crew);
+        host.Do([&] {
+            HotbarSlots::ServerAddSlot(pockets(host, 1).SteamId());
+            CHECK(pockets(host, 1).ServerPutInHands(item("kit-pickaxe-1")));
+        });
+        crew.Run(0.2);
+        host.Do([&] {
+            CHECK(pockets(host, 1).ServerPutInPocket(item("kit-shovel-1")));
+            CHECK(pockets(host, 1).ServerPutInPocket(item("kit-shovel-2")));
+            host.Body(1)->gameObject.Get<PlayerHatWearer>()->ServerWear(*GameObject::Find<HatItem>(), false);
+        });
+        crew.Run(1);
+        REQUIRE(Save(crew));
+        crew.Leave(ada);
+
+        // An evening without her.
+        host.Do([] { SaveManager::Instance()->LoadCheckpoint(); });
+        crew.Run(0.1);
+        crew.RunUntil([&] { return host.HasWorld(); }, 60);
+        host.Do([&] { CHECK(pockets(host, 0).ServerPutInPocket(item("kit-shovel-2"))); });
+        crew.Run(1);
+        host.Do([&] { pockets(host, 0).ServerTakeItem(item("kit-shovel-2")); });
+        crew.Run(1);
+        REQUIRE(Save(crew));
+    }
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    joinAsAda(crew);
+    crew.Run(6);
+    host.Do([&] {
+        PlayerItemHolder* ada = host.Body(1)->GetItemHolder();
+        CHECK(ada->CurrentItem() == item("kit-pickaxe-1"));
+        CHECK(item("kit-shovel-1")->holder == ada);
+        CHECK(!item("kit-shovel-2")->holder);
+        CHECK(host.Body(1)->gameObject.Get<PlayerHatWearer>()->WornHat());
+    });
 }

@@ -1,7 +1,7 @@
 // One part of a saved world, entered by its owner; SaveOrder.h lists all and tells when each has its turn.
 //
 //     static std::optional<CoatSaveData> Capture();       // on the server; none: the member is left out
-//     static void Restore(const CoatSaveData* data);      // none: the save has no such member
+//     static void Restore(const CoatSaveData* data);      // none: as in a new world
 //     static SavePart s_coats(SaveMember::coats, &Capture, &Restore);
 //
 // A large part may take several frames: its Capture gives a Later, whose work runs on another thread and must
@@ -51,17 +51,17 @@ public:
 
     // What a manager gives by GetSaveData and takes by LoadSaveData:
     //     static SavePart s_save(SaveMember::coats, &CoatWardrobeManager::Instance);
-    // Without the member it stays as it is.
+    // Without the member it gets what new worlds begin with.
     template <class Manager, class Record = decltype(std::declval<Manager>().GetSaveData())>
-    SavePart(SaveMember member, Manager* (*instance)())
+    SavePart(SaveMember member, Manager* (*instance)(), Record atFirst = {})
         : SavePart(
               member, CaptureBy<Record>([instance]() -> std::optional<Record> {
                   if (const Manager* manager = instance()) return manager->GetSaveData();
                   return {};
               }),
-              [instance](std::shared_ptr<const void> data, Progress) -> Routine {
-                  Manager* manager = data ? instance() : nullptr;
-                  if (manager) manager->LoadSaveData(*static_cast<const Record*>(data.get()));
+              [instance, atFirst](std::shared_ptr<const void> data, Progress) -> Routine {
+                  if (Manager* manager = instance())
+                      manager->LoadSaveData(data ? *static_cast<const Record*>(data.get()) : atFirst);
                   co_return;
               },
               &Read<Record>) {}

@@ -36,9 +36,11 @@ void ScaffoldManager::Awake() {
     _debrisLayer = std::max(0, Layers::Number(debrisLayerName));
     if (!blockedPieceMaterial)
         LogError("ScaffoldManager '{}': blockedPieceMaterial is not assigned", gameObject.name);
+    DailyTaskManager::ServerOnTakeStock().Add(this, [this] { ServerReportHeight(); });
 }
 
 void ScaffoldManager::OnDestroy() {
+    DailyTaskManager::ServerOnTakeStock().Remove(this);
     if (Instance() == this) *s_instance = nullptr;
 }
 
@@ -92,8 +94,7 @@ void ScaffoldManager::ApplyPlaceBolt(int pieceId, int boltIndex, float initialTi
         RecalculateStability();
         RefreshConnections(pieceId);
         if (playSound) SoundFX::PlayAt(piecePlacedSound, GetPieceConnectionCenter(pieceId));
-        if (NetworkServer::IsActive() && !SaveManager::LoadInProgress())
-            DailyTaskManager::ServerReport(WorkOrderVerb::ScaffoldHeight, ServerTallestBuiltMetres());
+        if (NetworkServer::IsActive() && !SaveManager::LoadInProgress()) ServerReportHeight();
     }
     if (playSound) PlayBoltTransitionSound(pieceId, boltIndex, 0, initialTightness);
 }
@@ -129,6 +130,10 @@ Vector3 ScaffoldManager::GetPieceConnectionCenter(int pieceId) const {
     Vector3 sum;
     for (ConnectionPointId point : points) sum += _grid->ConnectionToWorld(point);
     return sum / float(points.size());
+}
+
+void ScaffoldManager::ServerReportHeight() const {
+    DailyTaskManager::ServerReport(WorkOrderVerb::ScaffoldHeight, ServerTallestBuiltMetres());
 }
 
 int ScaffoldManager::ServerTallestBuiltMetres() const {

@@ -49,7 +49,8 @@ public:
     ScaffoldVisual* GetVisual(int pieceId) const;
     Vector3 GetPieceConnectionCenter(int pieceId) const; // the middle of the points where it may meet others
     OrderedSet<int> CollectNeighborPieceIds(int pieceId) const;
-    int ServerTallestBuiltMetres() const; // of all that is connected and finished
+    int ServerTallestBuiltMetres() const;
+    void ServerReportHeight() const; // of all that is connected and finished
 
     Vector3 PlacementGatePoint(const ScaffoldPieceData& piece) const;
     bool IsWithinPlacementRadius(const ScaffoldPieceData& piece) const;

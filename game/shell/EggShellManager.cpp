@@ -158,6 +158,6 @@ void EggShellManager::LateUpdate() {
     }
     if (!_pendingRelease.empty()) FlushPendingRelease();
     BakeDeferredColliders();
-    if (!deferring) _buckets.RebuildDirtyBuckets(*this);
+    if (!_isReplaying) _buckets.RebuildDirtyBuckets(*this); // once, when all pieces are there
     ShowSeamEffects();
 }

@@ -164,7 +164,7 @@ private:
     void RemoveChunkForReopen(int chunkId);
 
     // Meshes.
-    bool DeferringRebuilds() const { return _isReplaying && _deferReplayRebuilds && !_settlingAfterReplay; }
+    bool DeferringRebuilds() const { return _isReplaying && _deferReplayRebuilds; }
     void SmoothSeams();
     void FlushDirtyChunks(int budget);
     void FlushPendingRelease();
@@ -200,7 +200,7 @@ private:
     int _nextChunkId = 0, _openingsVersion = 0;
     float _initialShellArea = 0, _initialChunkArea = 0; // of all, and their mean
     std::vector<ShellOp> _operationLog;
-    bool _initialized = false, _isReplaying = false, _settlingAfterReplay = false;
+    bool _initialized = false, _isReplaying = false;
 
     // What the frame's end has to do.
     OrderedSet<int> _dirtyChunks;

@@ -100,7 +100,8 @@ std::vector<Vector3> EggShellManager::PickSubSeeds(std::span<const int> cells, i
 // Finer cells have vertices in the middle of sides that they share with neighbours. Cells there get finer
 // too.
 void EggShellManager::StitchNeighborBorders(std::span<const int> cells) {
-    LongKeyMap border; // its vertices
+    thread_local LongKeyMap border; // its vertices
+    border.Clear();
     std::vector<int> candidates;
     for (int cell : cells) {
         for (int corner : _grid.Cell(cell).Corners()) {

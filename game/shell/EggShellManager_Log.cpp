@@ -72,20 +72,23 @@ void EggShellManager::EndReplay() {
 // Meshes waited for the end of the replay.
 Routine EggShellManager::SettleAfterReplay(int budgetMs) {
     if (!_deferReplayRebuilds) co_return;
-    constexpr int Together = 16; // for all workers to have some
+    constexpr size_t Together = 64; // for all workers to have some
     FrameBudget budget(budgetMs);
     FlushPendingRelease();
-    _settlingAfterReplay = true;
     SmoothSeams();
+    _dirtyChunks.Clear();
+    std::vector<Ref<EggShellChunk>> waiting;
     for (auto* chunks : {&_activeChunks, &_peelableChunks})
-        for (auto& [id, chunk] : *chunks) _dirtyChunks.Add(id);
-    while (!_dirtyChunks.Empty()) {
-        FlushDirtyChunks(Together);
+        for (auto& [id, chunk] : *chunks) waiting.push_back(chunk);
+    while (!waiting.empty()) {
+        std::vector<EggShellChunk*> next;
+        for (; !waiting.empty() && next.size() < Together; waiting.pop_back())
+            if (waiting.back()) next.push_back(waiting.back().Get());
+        BuildMeshes(next);
         if (!budget.IsUsedUp()) continue;
         co_await NextFrame{};
         budget.Restart();
     }
-    _settlingAfterReplay = false;
 }
 
 void EggShellManager::ResetToInitialState() {
@@ -100,7 +103,7 @@ void EggShellManager::ResetToInitialState() {
     _dirtyChunks.Clear(), _buckets.Clear(), _seams.Clear();
     _cellToChunkId.clear(), _operationLog.clear();
     _nextChunkId = 0;
-    _isReplaying = _settlingAfterReplay = SuppressEffects = IsReplayComplete = false;
+    _isReplaying = SuppressEffects = IsReplayComplete = false;
     CreateInitialChunks();
     _grid.RebuildVertexScars();
 }

@@ -37,7 +37,7 @@ void EggShellManager::FlushDirtyChunks(int budget) {
     for (int id : _dirtyChunks) {
         EggShellChunk* chunk = ActiveChunk(id);
         if (!chunk) chunk = PeelableChunk(id);
-        bool isMissing = chunk && !chunk->GetMesh() && !_settlingAfterReplay;
+        bool isMissing = chunk && !chunk->GetMesh();
         if (!isMissing && budget <= 0) continue;
         if (chunk) chunks.push_back(chunk);
         if (chunk && !isMissing) --budget;

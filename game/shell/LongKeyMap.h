@@ -25,6 +25,8 @@ public:
     }
 
     void Clear() {
+        // It shrinks to what is needed: clearing should not take longer than filling.
+        if (_used * 16 < _slots.size() && _slots.size() > 64) _slots.resize(_slots.size() / 2);
         _slots.assign(_slots.size(), {});
         _used = 0;
     }

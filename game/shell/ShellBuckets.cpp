@@ -154,13 +154,14 @@ void ShellBuckets::RebuildDirtyBuckets(Component& shell) {
         Sight sight;
         for (const Batch& batch : batches)
             for (const Part& part : batch.parts) sight.Add(part);
-        for (Batch& batch : batches) {
+        ParallelFor(int(batches.size()), [&](int i) {
+            Batch& batch = batches[size_t(i)];
             if (batch.joined) {
                 Join(batch.parts, sight, *batch.joined);
                 batch.fronts = FrontsOf(batch.parts);
             }
             batch.parts.clear();
-        }
+        });
         return std::move(batches);
     };
     RunInBackground(shell, std::move(join), [this](std::vector<Batch>* batches) {

@@ -47,7 +47,7 @@ size_t ChooseStart(std::span<const Vector3> ring, std::span<const size_t> strip,
 }
 
 std::shared_ptr<Mesh> ShellMesher::BuildChunkMesh(std::span<const int> cells, float smallness) const {
-    auto mesh = std::make_shared<Mesh>();
+    thread_local Mesh mesh; // in which all are built; each then takes the memory that it needs
     thread_local std::vector<ChunkVertex> vertices;
     thread_local LongKeyMap indexOf; // of vertices, by their key
     thread_local std::vector<int> keys;
@@ -55,17 +55,19 @@ std::shared_ptr<Mesh> ShellMesher::BuildChunkMesh(std::span<const int> cells, fl
     thread_local std::vector<Vector3> outerRing;
     thread_local std::vector<size_t> strip;
     vertices.clear(), indexOf.Clear();
+    mesh.positions.clear(), mesh.normals.clear(), mesh.colors.clear(), mesh.indices.clear();
+    mesh.uv[0].clear(), mesh.uv[2].clear();
 
     auto addVertex = [&](Vector3 position, Vector3 normal, Vector2 uv, Color color) {
         // Where on a round egg the point would be.
         float y = Clamp(position.y / egg.Height(), -1.0f, 1.0f);
         Vector2 around = Vector2{position.x, position.z}.Normalized() * Sqrt(1 - y * y);
         bool takesSkin = color.g == 0 && color.b == 0;
-        mesh->positions.push_back(position);
-        mesh->normals.push_back(normal);
-        mesh->uv[0].push_back({uv.x, uv.y, 0, 0});
-        mesh->uv[2].push_back({around.x, y, around.y, takesSkin ? 1.0f : 0.0f});
-        mesh->colors.push_back(color);
+        mesh.positions.push_back(position);
+        mesh.normals.push_back(normal);
+        mesh.uv[0].push_back({uv.x, uv.y, 0, 0});
+        mesh.uv[2].push_back({around.x, y, around.y, takesSkin ? 1.0f : 0.0f});
+        mesh.colors.push_back(color);
     };
     auto sharedVertex = [&](int key) {
         int& index = indexOf[uint64_t(key)];
@@ -92,27 +94,27 @@ std::shared_ptr<Mesh> ShellMesher::BuildChunkMesh(std::span<const int> cells, fl
         size_t start = ChooseStart(outerRing, strip, egg.GetSurfaceNormal(grid.Cell(cell).sphereCentroid));
         auto corner = [&](size_t i) { return ring[(strip[i] + start) % ring.size()] * 2; };
         for (size_t i = 0; i < strip.size(); i += 3)
-            for (uint32_t index : {corner(i), corner(i + 1), corner(i + 2)}) mesh->indices.push_back(index);
+            for (uint32_t index : {corner(i), corner(i + 1), corner(i + 2)}) mesh.indices.push_back(index);
         for (size_t i = 0; i < strip.size(); i += 3)
             for (uint32_t index : {corner(i), corner(i + 2), corner(i + 1)})
-                mesh->indices.push_back(index + 1);
+                mesh.indices.push_back(index + 1);
     }
 
     for (auto [keyA, keyB] : grid.ComputeChunkBoundaryEdges(cells)) {
         uint32_t indexA = sharedVertex(keyA);
         const ChunkVertex &a = vertices[indexA], &b = vertices[sharedVertex(keyB)];
-        mesh->uv[0][indexA * 2].z = 1;
-        uint32_t first = uint32_t(mesh->positions.size());
+        mesh.uv[0][indexA * 2].z = 1;
+        uint32_t first = uint32_t(mesh.positions.size());
         Vector3 normal = Cross(b.inner - a.outer, b.outer - a.outer).Normalized();
         Color color{smallness, 1, 0, Max(grid.VertexScar(keyA), grid.VertexScar(keyB))};
         addVertex(a.outer, normal, a.uv, color);
         addVertex(b.outer, normal, b.uv, color);
         addVertex(b.inner, normal, b.uv, color);
         addVertex(a.inner, normal, a.uv, color);
-        for (uint32_t corner : {0u, 2u, 1u, 0u, 3u, 2u}) mesh->indices.push_back(first + corner);
+        for (uint32_t corner : {0u, 2u, 1u, 0u, 3u, 2u}) mesh.indices.push_back(first + corner);
     }
-    mesh->Changed();
-    return mesh;
+    mesh.Changed();
+    return std::make_shared<Mesh>(mesh);
 }
 
 // From the cells' own corners: seams may be smoothed at another time on other peers.

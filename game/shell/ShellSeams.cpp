@@ -23,7 +23,7 @@ bool Contains(const std::vector<int>& list, int value) {
     return std::find(list.begin(), list.end(), value) != list.end();
 }
 bool AddOnce(std::vector<int>& list, int value) {
-    if (Contains(list, value)) return false;
+    if (std::find(list.rbegin(), list.rend(), value) != list.rend()) return false; // mostly among the last
     list.push_back(value);
     return true;
 }

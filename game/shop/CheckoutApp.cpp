@@ -56,7 +56,7 @@ void CheckoutApp::ServerStartPuzzle() {
         return LogError("[{}] discount chosen but 'puzzlePrefabs' is empty", GetClass().name);
     if (!_chosenPuzzle) {
         _chosenPuzzle = PickPuzzlePrefab(puzzlePrefabs, SaveManager::Today());
-        _chosenDifficulty = _chosenPuzzle ? PuzzleHistory::NextShopDifficulty(*_chosenPuzzle) : 1;
+        _chosenDifficulty = PuzzleHistory::NextShopDifficulty(_chosenPuzzle);
     }
     _activePuzzle = OwnerStation()->SpawnApp(
         _chosenPuzzle, _chosenDifficulty,

@@ -5,9 +5,9 @@
 #include "engine/ui/canvas/UiText.h"
 #include "engine/ui/controls/Button.h"
 #include "engine/ui/layout/RectTransform.h"
+#include "game/computer/ScreenMotion.h"
 #include "game/economy/Money.h"
 #include "game/shop/CheckoutApp.h"
-#include "game/shop/ScreenMotion.h"
 #include "game/words/LocalizedSyncedString.h"
 
 void CheckoutApp::Build() {

@@ -4,7 +4,7 @@
 #include "engine/ui/canvas/UiImage.h"
 #include "engine/ui/canvas/UiText.h"
 #include "engine/ui/controls/Button.h"
-#include "game/shop/ScreenMotion.h"
+#include "game/computer/ScreenMotion.h"
 
 COMPONENT_CLASS(PackageRow) { FIELDS(nameText, descriptionText, priceText, swatch, highlight, button); }
 

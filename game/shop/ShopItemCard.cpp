@@ -5,11 +5,11 @@
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiText.h"
 #include "engine/ui/controls/Button.h"
+#include "game/computer/ScreenMotion.h"
 #include "game/economy/Money.h"
 #include "game/items/IWorldInfo.h"
 #include "game/items/ShopItemData.h"
 #include "game/shop/GoodsImage.h"
-#include "game/shop/ScreenMotion.h"
 #include "game/words/LocalizationManager.h"
 #include "game/words/LocalizedFormat.h"
 

@@ -25,7 +25,7 @@ ShopStateManager* ShopStateManager::Instance() { return s_instance->Get(); }
 static NightHook s_night(NightStep::CloseDay, "ShopStateManager", [] {
     if (ShopStateManager::Instance()) ShopStateManager::Instance()->ServerOnDayAdvanced();
 });
-static SavePart s_save(SaveMember::shopState, &ShopStateManager::Instance);
+static SavePart s_save(SaveMember::shopState, &ShopStateManager::Instance, {.toolboxNotYetBought = true});
 
 void ShopStateManager::Awake() {
     if (*s_instance) return Destroy(gameObject);

@@ -5,13 +5,13 @@
 #include "engine/ui/canvas/UiText.h"
 #include "engine/ui/controls/Button.h"
 #include "game/computer/ComputerStation.h"
+#include "game/computer/ScreenMotion.h"
 #include "game/devtools/PlaytestReport.h"
 #include "game/economy/FinanceManager.h"
 #include "game/economy/Money.h"
 #include "game/facility/BadgeReader.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
-#include "game/shop/ScreenMotion.h"
 #include "game/words/LocalizedSyncedString.h"
 
 COMPONENT_CLASS(StoreApp) {
@@ -73,13 +73,6 @@ void StoreApp::LateUpdate() {
     if (balanceText) balanceText->text = Money::Exact(playerBalance);
     Refresh();
     _isShown = true;
-}
-
-void StoreApp::WhenClicked(const Ref<Button>& button, std::function<void()> action) {
-    if (button)
-        button->clicked.Add(this, [this, action = std::move(action)] {
-            if (IsLocalUser()) action();
-        });
 }
 
 void StoreApp::Enable(const Ref<Button>& button, bool enabled) {

@@ -25,8 +25,7 @@ protected:
     // Takes the money and says so on the reader; false when the buyer hasn't enough.
     bool ServerCharge(const PlayerController& buyer, int cents, const char* reason, const char* kind);
 
-    // For the screen. Clicks count only from who sits there.
-    void WhenClicked(const Ref<Button>& button, std::function<void()> action);
+    // For the screen.
     static void Enable(const Ref<Button>& button, bool enabled);
     void ShowTotal(UiText& text, int64_t cents, bool isOwed = true) const; // red when there isn't enough
     std::vector<Ref<PackageRow>> MakeRows(int count, std::function<void(int)> choose);

@@ -1,5 +1,7 @@
 #include "game/terrain/EggMeshGenerator.h"
 
+#include "engine/objects/Transform.h"
+
 COMPONENT_CLASS(EggMeshGenerator) {
     PRIVATE_FIELDS(height, radius, sharpness, shellThickness, uvBias, resolution);
 }
@@ -13,6 +15,10 @@ Vector3 EggMeshGenerator::EggDeform(Vector3 direction, float radius, float heigh
 
 Vector3 EggMeshGenerator::GetOuterPoint(Vector3 direction) const {
     return EggDeform(direction.Normalized(), _radius, _height);
+}
+
+float EggMeshGenerator::SurfaceHeight(Vector3 direction) const {
+    return transform.ToWorldVector(GetOuterPoint(direction) - GetOuterPoint({0, -1, 0})).y;
 }
 
 Vector3 EggMeshGenerator::GetInnerPoint(Vector3 direction) const {

@@ -23,6 +23,7 @@ public:
     int Resolution() const { return _resolution; } // cells along an edge of each face of the cube grid
 
     Vector3 GetOuterPoint(Vector3 direction) const;
+    float SurfaceHeight(Vector3 direction) const;   // in the world, above the lower pole
     Vector3 GetInnerPoint(Vector3 direction) const; // of the shell's inner side
     Vector3 GetSurfaceNormal(Vector3 direction) const;
     Vector3 SphereDirOf(Vector3 localPoint) const; // whose outer point lies on the ray through this point

@@ -20,6 +20,7 @@
 #include "game/tools/Clipboard.h"
 #include "game/tools/Dynamite.h"
 #include "game/tools/Flashlight.h"
+#include "game/tools/Radio.h"
 
 #include <doctest/doctest.h>
 
@@ -199,4 +200,53 @@ TEST_CASE("a clipboard's page is turned for all, and its text fits the paper" *
     CHECK(height() > paper.y);
     crew.Frame();
     CHECK(height() <= paper.y * 1.001f);
+}
+
+TEST_CASE("a radio plays the same to all, wherever in its song they join" * doctest::test_suite("carried")) {
+    PlayerCrew crew(1);
+    PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
+    crew.RunUntil([&] { return guest.InWorld(); }, 30);
+    uint32_t id = Give(crew, guest, "Radio");
+    auto plays = [&](PlayingMember& member) -> std::string {
+        return member.Do([&]() -> std::string {
+            const AudioSource& source = *On<Radio>(member, id).gameObject.Get<AudioSource>();
+            return source.IsPlaying() && source.volume > 0 ? source.clip->name : "";
+        });
+    };
+    auto time = [&](PlayingMember& member) {
+        return member.Do([&] { return On<Radio>(member, id).gameObject.Get<AudioSource>()->ClipTime(); });
+    };
+    CHECK(plays(guest) == "");
+    guest.Click(); // wakes it
+    crew.Run(0.2);
+    CHECK(plays(guest) == "Canteen");
+    for (int i = 0; i < 5; ++i) guest.Click(), crew.Run(0.3);
+    CHECK(plays(guest) == "Yolk");
+    crew.Run(0.5);
+    CHECK(plays(host) == "Yolk");
+    CHECK(Abs(time(host) - time(guest)) < 0.5f);
+
+    PlayingMember& late = crew.Join();
+    crew.RunUntil([&] { return late.InWorld(); }, 30);
+    crew.Run(1);
+    CHECK(plays(late) == "Yolk");
+    CHECK(Abs(time(late) - time(host)) < 0.5f);
+    CHECK(late.Do([&] { // its name runs through six letters
+        return On<Radio>(late, id).gameObject.GetInChildren<UiText>()->text->size();
+    }) == 6);
+
+    guest.Click("rightButton");
+    crew.Run(1);
+    for (PlayingMember* member : {&host, &guest, &late}) CHECK(plays(*member) == "");
+    host.Do([&] {
+        Radio& radio = On<Radio>(host, id);
+        auto saved = radio.GetItemSaveData();
+        CHECK(saved["radioStation"] == "1");
+        saved["radioStation"] = "9", saved["radioOn"] = "1";
+        radio.ApplyItemSaveData(saved);
+        CHECK(radio.GetItemSaveData()["radioStation"] == "3");
+    });
+    guest.Tap(Key::Q);
+    crew.Run(1);
+    CHECK(plays(late) == "Hatch");
 }

@@ -2,6 +2,7 @@
 
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
+#include "game/player/input/ControlGlyphs.h"
 #include "game/tools/ToolStrike.h"
 
 COMPONENT_CLASS(Maddock) {
@@ -13,7 +14,8 @@ bool Maddock::WouldAffect(const RaycastHit& hit) const {
 }
 
 SwingOutcome Maddock::OnAltSwingHit(const RaycastHit& hit) {
-    return _peel.Begin(hit) ? SwingOutcome::Effective : SwingOutcome::Ineffective;
+    return ToolStrike::RequestDislodge(hit) || _peel.Begin(hit) ? SwingOutcome::Effective
+                                                                : SwingOutcome::Ineffective;
 }
 
 void Maddock::OnSwingStart(bool alt) {
@@ -35,4 +37,9 @@ void Maddock::Update() {
         visualMesh->transform.SetLocalRotation(Quaternion::Euler(_flip * 180, 0, 0));
     }
     if (_flipBackLeft > 0 && (_flipBackLeft -= Time::Delta()) <= 0) _flipTarget = 0;
+}
+
+void Maddock::GetActionPrompts(std::vector<std::string>& prompts) const {
+    Super::GetActionPrompts(prompts);
+    prompts.push_back(ControlGlyphs::Prompt("secondary", "Prompt_Peel"));
 }

@@ -7,6 +7,9 @@
 class Maddock : public Pickaxe {
     COMPONENT(Maddock, Pickaxe);
 
+public:
+    void GetActionPrompts(std::vector<std::string>& prompts) const override;
+
 protected:
     void Update() override;
     SwingToolKind StrikeKind(bool alt) const override {

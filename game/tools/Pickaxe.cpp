@@ -1,5 +1,6 @@
 #include "game/tools/Pickaxe.h"
 
+#include "game/player/input/ControlGlyphs.h"
 #include "game/terrain/TerrainTypeInfo.h"
 #include "game/tools/ToolStrike.h"
 
@@ -11,6 +12,10 @@ SwingOutcome Pickaxe::OnSwingHit(const RaycastHit& hit) {
 
 bool Pickaxe::WouldAffect(const RaycastHit& hit) const {
     return ToolStrike::PredictPickWork(hit, breakableTypes, false, digRadius) == SwingOutcome::Effective;
+}
+
+void Pickaxe::GetActionPrompts(std::vector<std::string>& prompts) const {
+    prompts.push_back(ControlGlyphs::Prompt("primary", "Prompt_SplitShell"));
 }
 
 void Pickaxe::GetInfoAttributes(std::vector<ItemAttribute>& attributes) const {

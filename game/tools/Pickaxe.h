@@ -9,6 +9,7 @@ class Pickaxe : public SwingItem {
     COMPONENT(Pickaxe, SwingItem);
 
 public:
+    void GetActionPrompts(std::vector<std::string>& prompts) const override;
     void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
 
 protected:

@@ -26,7 +26,6 @@ void PowerTool::Awake() {
     _seed = Peer::Current().GetRandom().Float(0, 1000);
     _restOffset = holdOffset;
     _restRotation = holdRotation;
-    _restSprings = {springStrength, springDamper, rotationSpringStrength, rotationSpringDamper};
 }
 
 // Running

@@ -20,8 +20,6 @@
 #include "game/tools/HitEffectProfileSet.h"
 #include "game/tools/SwingOutcome.h"
 
-#include <array>
-
 struct CameraShake;
 struct RaycastHit;
 
@@ -87,5 +85,4 @@ private:
     std::shared_ptr<CameraShake> _viewShake;
     float _seed = 0;
     Vector3 _restOffset, _restRotation;
-    std::array<float, 4> _restSprings;
 };

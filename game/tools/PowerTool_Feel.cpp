@@ -49,11 +49,9 @@ void PowerTool::ShakeView() {
 }
 
 ItemPose PowerTool::ComputeHold(const HoldContext& context) {
-    constexpr float BlendSpeed = 10, ShakeFrequency = 25, RunStrength = 600, RunDamper = 25;
+    constexpr float BlendSpeed = 10, ShakeFrequency = 25;
     _poseBlend = MoveTowards(_poseBlend, IsRunning() ? 1 : 0, BlendSpeed * Time::Delta());
-    const float running[] = {RunStrength, RunDamper, RunStrength, RunDamper};
-    float* springs[] = {&springStrength, &springDamper, &rotationSpringStrength, &rotationSpringDamper};
-    for (int i = 0; i < 4; ++i) *springs[i] = Lerp(_restSprings[i], running[i], _spin);
+    firmness = _spin;
 
     float time = float(Time::Now()) * ShakeFrequency;
     auto noise = [&](float row) { return 2 * GradientNoise(time, _seed + row) - 1; };

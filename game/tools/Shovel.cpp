@@ -1,5 +1,6 @@
 #include "game/tools/Shovel.h"
 
+#include "game/player/input/ControlGlyphs.h"
 #include "game/terrain/TerrainTypeInfo.h"
 #include "game/tools/ToolStrike.h"
 
@@ -11,6 +12,10 @@ SwingOutcome Shovel::OnSwingHit(const RaycastHit& hit) {
 
 bool Shovel::WouldAffect(const RaycastHit& hit) const {
     return ToolStrike::PredictBladeWork(hit, breakableTypes, digRadius) == SwingOutcome::Effective;
+}
+
+void Shovel::GetActionPrompts(std::vector<std::string>& prompts) const {
+    prompts.push_back(ControlGlyphs::Prompt("primary", "Prompt_Dig"));
 }
 
 void Shovel::GetInfoAttributes(std::vector<ItemAttribute>& attributes) const {

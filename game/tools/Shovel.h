@@ -9,6 +9,7 @@ class Shovel : public SwingItem {
     COMPONENT(Shovel, SwingItem);
 
 public:
+    void GetActionPrompts(std::vector<std::string>& prompts) const override;
     void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
     void GetShopDescription(std::vector<std::string>& lines) const override;
 

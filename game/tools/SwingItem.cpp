@@ -212,6 +212,7 @@ ItemPose SwingItem::ComputeHold(const HoldContext& context) {
     _lookBias = Clamp(2 * (aim.x * body.z - aim.z * body.x), -1.0f, 1.0f);
     holdOffset = _restOffset;
     holdRotation = _restRotation;
+    firmness = IsSwinging() ? 1 : 0;
     if (!IsSwinging()) return Super::ComputeHold(context);
 
     // A curve from rest by the start pose to the end pose, and back as the value falls.

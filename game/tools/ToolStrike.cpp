@@ -81,6 +81,8 @@ bool RequestDislodge(const FreedDeposit* deposit) {
     return egg != nullptr;
 }
 
+bool RequestDislodge(const RaycastHit& hit) { return RequestDislodge(DepositAt(hit)); }
+
 static EggShellChunk* ShellAt(const RaycastHit& hit) {
     auto* chunk = hit.collider->gameObject.Get<EggShellChunk>();
     return chunk && chunk->Manager() ? chunk : nullptr;
@@ -104,7 +106,7 @@ SwingOutcome PredictBladeWork(const RaycastHit& hit, Types breakable, float digR
 
 SwingOutcome PickWork(const RaycastHit& hit, float hitThreshold, Types breakable, float digStrength,
                       float digRadius) {
-    if (RequestDislodge(DepositAt(hit))) return SwingOutcome::Effective;
+    if (RequestDislodge(hit)) return SwingOutcome::Effective;
     EggShellChunk* chunk = ShellAt(hit);
     if (chunk && chunk->CanBePeeled()) return SwingOutcome::Ineffective;
     if (auto* sync = chunk ? chunk->Manager()->gameObject.Get<EggShellSync>() : nullptr) {

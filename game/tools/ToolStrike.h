@@ -27,6 +27,7 @@ bool ServerCanStrike(const Connection& client, SwingToolKind kind, Vector3 place
 
 // Knocks a deposit out of the wall; false for one that does not lie in one.
 bool RequestDislodge(const FreedDeposit* deposit);
+bool RequestDislodge(const RaycastHit& hit);
 
 // A pick frees deposits, splits shell, or digs what it can break. The prediction does nothing.
 SwingOutcome PickWork(const RaycastHit& hit, float hitThreshold, Types breakable, float digStrength,

@@ -14,6 +14,9 @@ namespace LocalizedFormat {
 std::string Percent(float value, std::string_view format) { return Amount("Format_Percent", value, format); }
 std::string Meters(float value, std::string_view format) { return Amount("Format_Meters", value, format); }
 std::string Seconds(float value, std::string_view format) { return Amount("Format_Seconds", value, format); }
+std::string Degrees(float value, std::string_view format) {
+    return FormatValue(value, format, LocalizationManager::CurrentCulture()) + "°";
+}
 
 std::string List(std::span<const std::string> items) {
     std::string result;

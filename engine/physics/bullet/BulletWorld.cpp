@@ -89,7 +89,7 @@ void SmoothSeams(btManifoldPoint& point, const btCollisionObjectWrapper* part, c
     btVector3 place =
         part->getWorldTransform().invXform(isFirst ? point.m_positionWorldOnA : point.m_positionWorldOnB);
     btVector3 face = (corners[1] - corners[0]).cross(corners[2] - corners[0]).normalized();
-    unsigned sharp = Simulation::ShapeOf(collider).mesh->sharpEdges[size_t(part->m_index)];
+    unsigned sharp = Simulation::ShapeOf(collider).mesh->SharpEdges(part->m_index);
     for (int k = 0; k < 3; ++k) {
         btVector3 inward = face.cross(corners[(k + 1) % 3] - corners[k]).normalized();
         if (sharp >> k & 1 && (place - corners[k]).dot(inward) < 0.002f) return;

@@ -45,6 +45,23 @@ std::shared_ptr<const MeshShape> MeshShape::Cook(const std::shared_ptr<const Mes
     return shape;
 }
 
+class MeshShape::TriangleTree final : public btBvhTriangleMeshShape {
+public:
+    explicit TriangleTree(btTriangleIndexVertexArray* arrays) : btBvhTriangleMeshShape(arrays, true, false) {}
+
+    void Build() const {
+        std::call_once(_built, [this] { const_cast<TriangleTree*>(this)->buildOptimizedBvh(); });
+    }
+    void processAllTriangles(btTriangleCallback* callback, const btVector3& low,
+                             const btVector3& high) const override {
+        Build();
+        btBvhTriangleMeshShape::processAllTriangles(callback, low, high);
+    }
+
+private:
+    mutable std::once_flag _built;
+};
+
 MeshShape::MeshShape(const Mesh& mesh, bool convex) : convex(convex) {
     TakeTriangles(mesh);
     if (triangles.empty()) return;
@@ -52,21 +69,40 @@ MeshShape::MeshShape(const Mesh& mesh, bool convex) : convex(convex) {
     bounds = {points[size_t(triangles[0])], points[size_t(triangles[0])]};
     for (int32_t index : triangles) bounds.Encapsulate(points[size_t(index)]);
     if (convex) return;
-    FindSharpEdges();
 
     _arrays = std::make_unique<btTriangleIndexVertexArray>(int(triangles.size() / 3), triangles.data(),
                                                            int(3 * sizeof(int32_t)), int(points.size()),
                                                            &points[0].x, int(sizeof(Vector3)));
-    _tree = std::make_unique<btBvhTriangleMeshShape>(_arrays.get(), true);
+    _arrays->setPremadeAabb({bounds.min.x, bounds.min.y, bounds.min.z},
+                            {bounds.max.x, bounds.max.y, bounds.max.z});
+    _tree = std::make_unique<TriangleTree>(_arrays.get());
+    constexpr size_t Small = 500; // triangles; these take no time that a frame would feel
+    if (triangles.size() / 3 <= Small) return;
+    _tree->Build();
+    SharpEdges(0);
 }
 
 MeshShape::~MeshShape() = default;
+
+btBvhTriangleMeshShape* MeshShape::Tree() const { return _tree.get(); }
+
+const btOptimizedBvh* MeshShape::SearchTree() const {
+    _tree->Build();
+    return _tree->getOptimizedBvh();
+}
+
+unsigned MeshShape::SharpEdges(int triangle) const {
+    std::call_once(_edgesFound, [this] { FindSharpEdges(); });
+    return _sharpEdges[size_t(triangle)];
+}
 
 // Lines, triangles without area and those that name no proper points are left out.
 void MeshShape::TakeTriangles(const Mesh& mesh) {
     points = mesh.positions;
     for (Vector3& point : points)
         if (!IsFinite(point)) point = {};
+    triangles.reserve(mesh.indices.size());
+    if (mesh.uv[0].size() == points.size()) uv.reserve(points.size());
     if (mesh.uv[0].size() == points.size())
         for (Vector4 value : mesh.uv[0]) uv.emplace_back(value.x, value.y);
 
@@ -85,9 +121,10 @@ void MeshShape::TakeTriangles(const Mesh& mesh) {
     }
 }
 
-void MeshShape::FindSharpEdges() {
+void MeshShape::FindSharpEdges() const {
     // Corners at the same place are the same, whatever their numbers.
-    std::vector<int32_t> order(points.size()), same(points.size());
+    thread_local std::vector<int32_t> order, same;
+    order.resize(points.size()), same.resize(points.size());
     for (size_t i = 0; i < order.size(); ++i) order[i] = int32_t(i);
     auto less = [&](int32_t a, int32_t b) {
         Vector3 p = points[size_t(a)], q = points[size_t(b)];
@@ -106,8 +143,8 @@ void MeshShape::FindSharpEdges() {
             return std::tie(low, high, triangle) < std::tie(other.low, other.high, other.triangle);
         }
     };
-    std::vector<Edge> edges;
-    edges.reserve(triangles.size());
+    thread_local std::vector<Edge> edges;
+    edges.clear();
     for (int32_t i = 0; i < int32_t(triangles.size()); ++i) {
         int32_t first = i - i % 3, a = same[size_t(triangles[size_t(i)])],
                 b = same[size_t(triangles[size_t(first + (i + 1) % 3)])];
@@ -115,7 +152,7 @@ void MeshShape::FindSharpEdges() {
     }
     std::sort(edges.begin(), edges.end());
 
-    sharpEdges.assign(triangles.size() / 3, 0);
+    _sharpEdges.assign(triangles.size() / 3, 0);
     auto corner = [&](const Edge& edge, int k) {
         return points[size_t(triangles[size_t(edge.triangle * 3 + (edge.side + k) % 3)])];
     };
@@ -128,8 +165,8 @@ void MeshShape::FindSharpEdges() {
         Vector3 face = normal(one);
         bool sharp = Dot(face, normal(other)) < 0.99f && Dot(face, corner(other, 2) - corner(one, 0)) < 0;
         if (!sharp) continue;
-        sharpEdges[size_t(one.triangle)] |= uint8_t(1 << one.side);
-        sharpEdges[size_t(other.triangle)] |= uint8_t(1 << other.side);
+        _sharpEdges[size_t(one.triangle)] |= uint8_t(1 << one.side);
+        _sharpEdges[size_t(other.triangle)] |= uint8_t(1 << other.side);
     }
 }
 

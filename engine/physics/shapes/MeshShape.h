@@ -1,4 +1,5 @@
-// What physics makes of a mesh: a copy of its triangles with a search tree, or their convex hull.
+// What physics makes of a mesh: a copy of its triangles with a search tree, or their convex hull. Of thousands of
+// small meshes few are ever touched: these get tree and edges when somebody first asks.
 //
 // Cooking takes a while and may run on any thread. The result is shared by all who ask for the same mesh at
 // the same version while someone holds it, so cooking ahead makes a later assignment cheap.
@@ -8,10 +9,12 @@
 
 #include <cstdint>
 #include <memory>
+#include <mutex>
 #include <vector>
 
 class Mesh;
 class btBvhTriangleMeshShape;
+class btOptimizedBvh;
 class btTriangleIndexVertexArray;
 
 class MeshShape {
@@ -30,7 +33,7 @@ public:
 
     // Bit k of a triangle: its edge from corner k to the next one sticks out, and things can hit it. The
     // others are seams of a flat or hollow surface, or its border, where it may go on in another mesh.
-    std::vector<uint8_t> sharpEdges;
+    unsigned SharpEdges(int triangle) const;
 
     // Calls visit(triangle's number) for all triangles whose boxes touch the box, or the segment.
     template <class Visit>
@@ -38,13 +41,17 @@ public:
     template <class Visit>
     void OnSegment(Vector3 from, Vector3 to, Visit&& visit) const;
 
-    btBvhTriangleMeshShape* Tree() const { return _tree.get(); } // none for hulls
+    btBvhTriangleMeshShape* Tree() const; // none for hulls
 
 private:
+    class TriangleTree;
+    const btOptimizedBvh* SearchTree() const;
     void TakeTriangles(const Mesh& mesh);
     void MakeHull();
-    void FindSharpEdges();
+    void FindSharpEdges() const;
 
+    mutable std::once_flag _edgesFound;
+    mutable std::vector<uint8_t> _sharpEdges;
     std::unique_ptr<btTriangleIndexVertexArray> _arrays;
-    std::unique_ptr<btBvhTriangleMeshShape> _tree;
+    std::unique_ptr<TriangleTree> _tree;
 };

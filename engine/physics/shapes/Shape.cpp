@@ -2,7 +2,7 @@
 
 #include "engine/physics/shapes/MeshShape.h"
 
-#include <BulletCollision/CollisionShapes/btBvhTriangleMeshShape.h>
+#include <BulletCollision/CollisionShapes/btOptimizedBvh.h>
 
 #include <limits>
 
@@ -24,14 +24,14 @@ void MeshShape::InBox(const Bounds& box, Visit&& visit) const {
     }
     if (!box.Intersects(bounds)) return;
     TreeVisitor<Visit> visitor(visit);
-    _tree->getOptimizedBvh()->reportAabbOverlappingNodex(&visitor, ToBullet(box.min), ToBullet(box.max));
+    SearchTree()->reportAabbOverlappingNodex(&visitor, ToBullet(box.min), ToBullet(box.max));
 }
 
 template <class Visit>
 void MeshShape::OnSegment(Vector3 from, Vector3 to, Visit&& visit) const {
     if (!_tree) return InBox(bounds, visit);
     TreeVisitor<Visit> visitor(visit);
-    _tree->getOptimizedBvh()->reportRayOverlappingNodex(&visitor, ToBullet(from), ToBullet(to));
+    SearchTree()->reportRayOverlappingNodex(&visitor, ToBullet(from), ToBullet(to));
 }
 
 Shape Shape::Of(const Convex& convex) {

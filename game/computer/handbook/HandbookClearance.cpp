@@ -70,12 +70,4 @@ void HandbookClearance::LoadSaveData(const HandbookClearanceSaveData& data) {
     for (const std::string& id : data.revealed) ServerReveal(id);
 }
 
-static std::optional<HandbookClearanceSaveData> Capture() {
-    const HandbookClearance* handbook = HandbookClearance::Instance();
-    return handbook ? std::optional(handbook->GetSaveData()) : std::nullopt;
-}
-static void Restore(const HandbookClearanceSaveData* data) {
-    if (HandbookClearance* handbook = HandbookClearance::Instance())
-        handbook->LoadSaveData(data ? *data : HandbookClearanceSaveData());
-}
-static SavePart s_handbook(SaveMember::handbookClearance, &Capture, &Restore);
+static SavePart s_handbook(SaveMember::handbookClearance, &HandbookClearance::Instance);

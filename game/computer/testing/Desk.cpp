@@ -32,16 +32,20 @@ void Desk::StandUp(PlayingMember& member) {
     _crew.Run(1);
 }
 
-void Desk::PointAt(PlayingMember& member, const std::string& element) {
+void Desk::PointAt(PlayingMember& member, const std::string& element, Vector2 place) {
+    size_t top = element.find('/');
     for (int tries = 0; tries < 20; ++tries) {
         Vector2 way = member.Do([&] {
             const ComputerStation& station = Station(member);
             const Camera& eyes = *member.Body()->ViewCamera();
             for (RectTransform* rect : station.gameObject.GetAllInChildren<RectTransform>()) {
-                if (rect->gameObject.name != element) continue;
+                if (rect->gameObject.name != element.substr(0, top)) continue;
+                if (top != std::string::npos)
+                    rect = rect->transform.FindChild(&element[top + 1])->gameObject.Get<RectTransform>();
                 Vector3 corners[4];
                 rect->WorldCorners(corners);
-                Vector3 to = eyes.WorldToScreen((corners[0] + corners[2]) / 2),
+                Vector3 to = eyes.WorldToScreen(corners[0] + (corners[3] - corners[0]) * place.x +
+                                                (corners[1] - corners[0]) * place.y),
                         from = eyes.WorldToScreen(station.CursorWorldPosition());
                 return Vector2(to.x - from.x, to.y - from.y);
             }
@@ -53,8 +57,8 @@ void Desk::PointAt(PlayingMember& member, const std::string& element) {
     }
 }
 
-void Desk::Click(PlayingMember& member, const std::string& element) {
-    PointAt(member, element);
+void Desk::Click(PlayingMember& member, const std::string& element, Vector2 place) {
+    PointAt(member, element, place);
     member.HoldButton();
     _crew.Frame();
     member.HoldButton("leftButton", false);

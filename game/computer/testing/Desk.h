@@ -33,8 +33,9 @@ public:
     void SignIn(PlayingMember& member); // with the member's badge
     void SitDown(PlayingMember& member);
     void StandUp(PlayingMember& member);
-    void PointAt(PlayingMember& member, const std::string& element);
-    void Click(PlayingMember& member, const std::string& element);
+    // An element may stand below another one, "Tubes/Slider"; the place counts in shares from its bottom left.
+    void PointAt(PlayingMember& member, const std::string& element, Vector2 place = {0.5f, 0.5f});
+    void Click(PlayingMember& member, const std::string& element, Vector2 place = {0.5f, 0.5f});
 
 private:
     PlayerCrew& _crew;

@@ -6,8 +6,12 @@
 #include "engine/objects/Peer.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/WorkOrderSupply.h"
+#include "game/deposits/TerrainDepositManager.h"
+#include "game/deposits/scanner/ScanRevealManager.h"
+#include "game/deposits/scanner/ScannerRig.h"
 #include "game/economy/ResourceTypeNames.h"
 #include "game/save/SavePart.h"
+#include "game/shop/ScannerShopApp.h"
 #include "game/words/LocalizationManager.h"
 #include "game/words/LocalizedFormat.h"
 
@@ -18,11 +22,20 @@ DESCRIBE_RECORD(ScannerUpgradeSaveData, depthLevel, spreadLevel, durationLevel, 
                 sensitivityLevel)
 DESCRIBE_RECORD(ScannerUpgradeManager::Track, tierValues, stepPrices)
 DESCRIBE_RECORD(ScannerUpgradeManager::SensitivityTrack, tiers, stepPrices)
-COMPONENT_CLASS(ScannerUpgradeManager) { FIELDS(depth, spread, duration, cooldown, sensitivity); }
+COMPONENT_CLASS(ScannerUpgradeManager) { FIELDS(shopPrefab, depth, spread, duration, cooldown, sensitivity); }
 
 static PeerLocal<Ref<ScannerUpgradeManager>> s_instance;
 ScannerUpgradeManager* ScannerUpgradeManager::Instance() { return s_instance->Get(); }
-void ScannerUpgradeManager::Awake() { *s_instance = this; }
+
+void ScannerUpgradeManager::Awake() {
+    *s_instance = this;
+    if (!shopPrefab) LogError("[ScannerUpgradeManager] no Shop Prefab assigned");
+}
+
+void ScannerUpgradeManager::OnServerStart() {
+    ServerApply();
+    CheckTiers();
+}
 
 static WorkOrderSupply s_supply(WorkOrderVerb::UpgradeScanner, [](const WorkOrderStep&) {
     const auto* upgrades = ScannerUpgradeManager::Instance();
@@ -72,8 +85,11 @@ int ScannerUpgradeManager::NextPrice(ScannerUpgrade upgrade) const {
 }
 
 int ScannerUpgradeManager::LevelsLeft() const {
+    if (!shopPrefab) return -1;
     int left = 0;
-    for (ScannerUpgrade upgrade : AllUpgrades) left += MaxLevel(upgrade) - CurrentLevel(upgrade);
+    for (ScannerUpgrade upgrade : AllUpgrades)
+        if (std::ranges::count(shopPrefab->packages, upgrade, &ScannerShopApp::UpgradePackage::track))
+            left += MaxLevel(upgrade) - CurrentLevel(upgrade);
     return left;
 }
 
@@ -82,21 +98,39 @@ float ScannerUpgradeManager::ValueOf(ScannerUpgrade upgrade) const {
     return values.empty() ? 0 : values[std::min(size_t(CurrentLevel(upgrade)), values.size() - 1)];
 }
 
+int ScannerUpgradeManager::TypesUpTo(int level) const {
+    int mask = 0;
+    for (size_t i = 0; i < sensitivity.tiers.size() && int(i) <= level; ++i)
+        for (ResourceType type : sensitivity.tiers[i]) mask |= ScanRevealManager::TypeBit(type);
+    return mask;
+}
+
 bool ScannerUpgradeManager::IsTypeUnlocked(ResourceType type) const {
-    for (size_t i = 0; i < sensitivity.tiers.size() && int(i) <= _levels->sensitivityLevel; ++i)
-        if (std::ranges::count(sensitivity.tiers[i], type)) return true;
-    return false;
+    return UnlockedTypeMask() & ScanRevealManager::TypeBit(type);
+}
+
+bool ScannerUpgradeManager::IsTypeUnlockable(ResourceType type) const {
+    return TypesUpTo(MaxLevel(ScannerUpgrade::Sensitivity)) & ScanRevealManager::TypeBit(type);
+}
+
+// In degrees, metres or seconds.
+float ScannerUpgradeManager::EffectOf(ScannerUpgrade upgrade, size_t level) const {
+    float value = TrackFor(upgrade).tierValues[level];
+    const ScannerRig* rig = ScannerRig::Instance();
+    if (rig && upgrade == ScannerUpgrade::Spread) return rig->SpreadDegrees(value);
+    if (rig && upgrade == ScannerUpgrade::Depth) return rig->DepthMeters(value);
+    return value;
 }
 
 std::string ScannerUpgradeManager::NextEffectLabel(ScannerUpgrade upgrade) const {
     if (IsMaxed(upgrade)) return "";
     if (upgrade == ScannerUpgrade::Sensitivity) return NextTypes();
-    const auto& values = TrackFor(upgrade).tierValues;
     size_t level = size_t(CurrentLevel(upgrade));
-    float more = values[level + 1] - values[level];
-    bool isShare = upgrade == ScannerUpgrade::Depth || upgrade == ScannerUpgrade::Spread;
-    return (more < 0 ? "" : "+") +
-           (isShare ? LocalizedFormat::Percent(more * 100) : LocalizedFormat::Seconds(more, "0.#"));
+    float more = EffectOf(upgrade, level + 1) - EffectOf(upgrade, level);
+    auto format = upgrade == ScannerUpgrade::Spread  ? &LocalizedFormat::Degrees
+                  : upgrade == ScannerUpgrade::Depth ? &LocalizedFormat::Meters
+                                                     : &LocalizedFormat::Seconds;
+    return (more < 0 ? "" : "+") + format(more, "0.#");
 }
 
 std::string ScannerUpgradeManager::NextTypes() const {
@@ -114,7 +148,7 @@ bool ScannerUpgradeManager::ServerBuy(ScannerUpgrade upgrade) {
     ScannerUpgradeSaveData levels = _levels;
     ++LevelIn(levels, upgrade);
     _levels = levels;
-    Apply();
+    ServerApply();
     DailyTaskManager::ServerReport(WorkOrderVerb::UpgradeScanner, 1);
     return true;
 }
@@ -125,7 +159,26 @@ void ScannerUpgradeManager::LoadSaveData(const ScannerUpgradeSaveData& data) {
     for (ScannerUpgrade upgrade : AllUpgrades)
         LevelIn(levels, upgrade) = Clamp(LevelIn(levels, upgrade), 0, MaxLevel(upgrade));
     _levels = levels;
-    Apply();
+    ServerApply();
 }
 
-void ScannerUpgradeManager::Apply() const { NOT_BUILT("the scanner: its upgrades wait for it"); }
+void ScannerUpgradeManager::ServerApply() const {
+    if (auto* rig = ScannerRig::Instance()) {
+        rig->SetMaxDepth(ValueOf(ScannerUpgrade::Depth));
+        rig->SetMaxSpread(ValueOf(ScannerUpgrade::Spread));
+        rig->SetScanCooldown(ValueOf(ScannerUpgrade::Cooldown));
+    }
+    if (auto* reveal = ScanRevealManager::Instance())
+        reveal->SetRevealDuration(ValueOf(ScannerUpgrade::RevealDuration));
+}
+
+// What no level unlocks could never be found.
+void ScannerUpgradeManager::CheckTiers() const {
+    if (TypesUpTo(0) == 0) LogError("[ScannerUpgradeManager] Sensitivity tier 0 is empty");
+    const auto* egg = GameObject::Find<TerrainDepositManager>(true);
+    if (!egg) return;
+    for (const auto& type : egg->depositTypes)
+        if (type->scannable && !IsTypeUnlockable(type->resourceType))
+            LogError("[ScannerUpgradeManager] '{}' can be scanned, but no sensitivity tier unlocks it",
+                     type->name);
+}

@@ -6,6 +6,8 @@
 #include "game/deposits/scanner/ScannerUpgrade.h"
 #include "game/economy/ResourceType.h"
 
+class ScannerShopApp;
+
 struct ScannerUpgradeSaveData {
     int depthLevel = 0, spreadLevel = 0, durationLevel = 0, cooldownLevel = 0, sensitivityLevel = 0;
     RECORD(ScannerUpgradeSaveData);
@@ -34,9 +36,11 @@ public:
     bool IsMaxed(ScannerUpgrade upgrade) const { return CurrentLevel(upgrade) >= MaxLevel(upgrade); }
     int NextPrice(ScannerUpgrade upgrade) const;               // cents; 0 at the end
     std::string NextEffectLabel(ScannerUpgrade upgrade) const; // what the next level brings; empty at the end
-    int LevelsLeft() const;                                    // of all
+    int LevelsLeft() const;                                    // of all that the shop sells
     float ValueOf(ScannerUpgrade upgrade) const;               // not of the sensitivity
-    bool IsTypeUnlocked(ResourceType type) const;              // the scanner finds it
+    int UnlockedTypeMask() const { return TypesUpTo(CurrentLevel(ScannerUpgrade::Sensitivity)); }
+    bool IsTypeUnlocked(ResourceType type) const;   // the scanner finds it
+    bool IsTypeUnlockable(ResourceType type) const; // or will, after upgrades
     Event<> UpgradesChanged;
 
     // On the server.
@@ -46,13 +50,18 @@ public:
 
 protected:
     void Awake() override;
+    void OnServerStart() override;
 
 private:
     const Track& TrackFor(ScannerUpgrade upgrade) const;
+    int TypesUpTo(int level) const;
+    float EffectOf(ScannerUpgrade upgrade, size_t level) const;
     std::string NextTypes() const;
-    void Apply() const;
+    void ServerApply() const;
+    void CheckTiers() const;
 
     // Set in the scene.
+    Ref<ScannerShopApp> shopPrefab;
     Track depth{{0.6f, 0.7f, 0.8f, 0.9f, 1}, {5000, 10000, 20000, 40000}}; // as a share of what is possible
     Track spread{{0.6f, 0.7f, 0.8f, 0.9f, 1}, {5000, 10000, 20000, 40000}};
     Track duration{{120, 180, 240, 300, 360}, {5000, 10000, 20000, 40000}}; // seconds

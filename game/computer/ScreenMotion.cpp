@@ -1,4 +1,4 @@
-#include "game/shop/ScreenMotion.h"
+#include "game/computer/ScreenMotion.h"
 
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Tween.h"

@@ -1,0 +1,27 @@
+// The components of all scenes by their class, so that a search looks at those it may find, not at the whole
+// world.
+#pragma once
+
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+class Class;
+class Component;
+
+class ComponentIndex {
+public:
+    using Match = bool (*)(const Component&); // the same answer for all components of a class
+
+    void Add(Component& component); // once it is in a scene; again has no effect
+    void Remove(Component& component);
+
+    // Those that match, in the order of a walk through all scenes. False when they are so many that walking is
+    // quicker than sorting them.
+    bool Find(Match match, bool inactive, std::vector<Component*>& found);
+
+private:
+    using Set = std::unordered_set<Component*>;
+    std::unordered_map<const Class*, Set> _ofClass;
+    std::unordered_map<Match, std::vector<const Set*>> _matching; // until a further class has components
+};

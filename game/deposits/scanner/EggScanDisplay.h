@@ -1,0 +1,59 @@
+// Films a small model of the egg for the screens of one channel, while somebody sees one of them.
+//
+// The model turns slowly. Who turns it by hand flings it; when it has come to rest it goes on as the others see it.
+#pragma once
+
+#include "engine/math/Quaternion.h"
+#include "engine/objects/Component.h"
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+class Camera;
+class RenderTexture;
+
+class EggScanDisplay : public Component {
+    COMPONENT(EggScanDisplay, Component);
+
+public:
+    enum Channel : int32_t { Danger, Resource };
+    static EggScanDisplay* Get(Channel channel); // none in scenes without one
+
+    void SetViewer(const Component& viewer, bool sees); // screens tell when that changes, or in each frame
+    bool HasViewers() const;
+    const std::shared_ptr<RenderTexture>& Texture() const { return _picture; }
+    GameObject& EggRoot() const { return *eggRoot; }
+
+    float idleSpinSpeed = 8; // degrees a second
+
+    void Turn(float degrees);     // by hand
+    bool IsTurned() const;        // just now
+    float RestingYaw() const;     // where the present fling ends
+    void Follow(float sharedYaw); // in each frame
+    void Hold(float yaw);         // it turns no more
+
+protected:
+    void Awake() override;
+    void LateUpdate() override;
+
+private:
+    void Spin(float time);
+
+    // Set in the scene.
+    Channel channel = Danger;
+    Ref<Camera> displayCamera;
+    Ref<GameObject> eggRoot;
+    int resolution = 512;
+    float momentumDamping = 2.5f, viewFollow = 3; // shares in a second
+
+    std::shared_ptr<RenderTexture> _picture;
+    std::vector<Ref<const Component>> _viewers;
+
+    float _yaw = 0, _fling = 0, _turned = 0; // degrees; the last one since the last frame
+    int64_t _turnedInFrame = -10;
+    std::optional<float> _sharedYaw;
+    bool _isHeld = false;
+    Quaternion _baseRotation;
+};
+ENUM(EggScanDisplay::Channel);

@@ -1,0 +1,45 @@
+// A needle circles a dial. Who stops it in the marked arc needs one hit less: the arc moves and shrinks, and the
+// needle turns back faster. A miss begins anew. The peer of who sits there tells hits from misses.
+#pragma once
+
+#include "game/puzzles/PuzzleApp.h"
+
+class UiImage;
+
+class CircleSkillCheckApp : public PuzzleApp {
+    COMPONENT(CircleSkillCheckApp, PuzzleApp);
+
+public:
+    void CmdReportResult(Connection& sender, bool hit, uint16_t angle);
+    void OnStationInput(const StationInput& input) override;
+    bool IsOnTarget() const; // a press would be a hit now
+
+protected:
+    void ApplyDifficulty() override;
+    void Deal() override;
+    void Build() override;
+    void Update() override;
+
+private:
+    int CurrentRound() const { return totalHits - localRemaining; }
+    float CurrentFill() const;
+    float TargetRotation() const;
+    void ApplyRoundVisuals();
+    void OnRemainingChanged();
+
+    // Set by the template. At rotation 0 the slider points down, where the arc begins; it fills clockwise.
+    Ref<RectTransform> slider;
+    Ref<UiImage> targetArea;
+    Ref<UiText> countText;
+
+    int totalHits = 5;
+    float baseSpeed = 0, speedIncrease = 0; // degrees a second, and what each hit adds
+    float baseTargetFill = 0, targetFillShrink = 0, minTargetFill = 0; // shares of the circle
+
+    Sync<std::vector<uint8_t>> syncedTargetRotations{this}; // for each round; 255 is a whole turn
+    Sync<uint16_t> syncedSliderAngle{this}; // where it was stopped last; 65535 is a whole turn
+    Sync<int> syncedRemaining{this, &CircleSkillCheckApp::OnRemainingChanged};
+
+    int localRemaining = 0; // hits that are still needed, as this peer shows it
+    float sliderAngle = 0, direction = 1;
+};

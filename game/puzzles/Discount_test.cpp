@@ -1,0 +1,48 @@
+#include "engine/ui/canvas/UiText.h"
+#include "game/computer/testing/Desk.h"
+#include "game/economy/FinanceManager.h"
+#include "game/player/PlayerController.h"
+#include "game/player/testing/TakePicture.h"
+#include "game/puzzles/FrequencyMatchingApp.h"
+#include "game/shop/ShopApp.h"
+
+#include <doctest/doctest.h>
+
+TEST_CASE("who solves a puzzle at the shop's computer pays less" * doctest::test_suite("discount")) {
+    PlayerCrew crew(1);
+    PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
+    crew.RunUntil([&] { return guest.InWorld(); }, 30);
+    Desk desk(crew, "item-shop");
+    host.Do([&] { // of all puzzles, the one that this test can play
+        desk.On<ShopApp>(host)->puzzlePrefabs = {
+            Assets::LoadTemplate("Prefabs/Puzzles/FrequencyMatching")->Get<ComputerApp>()};
+    });
+    host.Do([&] { FinanceManager::Credit(guest.Player()->steamId, 10000, "", "Reason_Deposit_Payout"); });
+    desk.SignIn(guest);
+    desk.SitDown(guest);
+    desk.Click(guest, "AddToCart");
+    desk.Click(guest, "ViewCart");
+    crew.Run(0.5);
+    int price = int(guest.Do([&] { return desk.On<ShopApp>(guest)->ComputeCartBreakdown().total; }));
+    int balance = guest.Player()->balanceCents;
+
+    // Given up, it costs nothing but the discount.
+    desk.Click(guest, "Discount");
+    crew.Run(1);
+    REQUIRE(desk.On<FrequencyMatchingApp>(guest));
+    TakePicture(crew, guest, "discount");
+    desk.Click(guest, "Cancel");
+    crew.Run(1);
+    CHECK_FALSE(desk.On<FrequencyMatchingApp>(guest));
+    CHECK(guest.Player()->balanceCents == balance);
+
+    desk.Click(guest, "Discount");
+    crew.Run(1);
+    float phase = guest.Do([&] {
+        auto* app = desk.On<FrequencyMatchingApp>(guest);
+        return app->gameObject.GetInChildren<SineWaveVisualizer>()->Wave().phase; // the target is drawn first
+    });
+    desk.Click(guest, "Phase/Slider/Track", {phase / 360, 0.5f});
+    crew.Run(4);
+    CHECK(guest.Player()->balanceCents == balance - ComputerApp::ShopDiscounted(price));
+}

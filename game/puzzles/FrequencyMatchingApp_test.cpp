@@ -1,0 +1,58 @@
+// With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+#include "game/puzzles/FrequencyMatchingApp.h"
+
+#include "engine/math/Random.h"
+#include "game/puzzles/testing/PuzzleDesk.h"
+
+#include <cmath>
+#include <doctest/doctest.h>
+
+using App = FrequencyMatchingApp;
+
+TEST_CASE("no wave starts where it should go, and all of it can be reached") {
+    Random random(1);
+    for (int axes = 1; axes <= App::Axes; ++axes)
+        for (int deal = 0; deal < 3000; ++deal) {
+            SineWave target = App::DealTarget(random), start = App::DealStart(random, target, axes);
+            REQUIRE(SineWave::Gap(start, target) > App::MatchTolerance);
+            for (int axis = 0; axis < App::Axes; ++axis) {
+                REQUIRE(start[axis] >= App::Ranges[axis].x);
+                REQUIRE(start[axis] <= App::Ranges[axis].y);
+                if (axis >= axes) REQUIRE(start[axis] == target[axis]);
+            }
+        }
+}
+
+TEST_CASE("waves are laid over each other by mouse, and only then count as solved" *
+          doctest::test_suite("waves")) {
+    PuzzleDesk desk;
+    const char* rows[] = {"Phase", "Amplitude", "Frequency"};
+    for (int difficulty : {1, 2, 3}) {
+        desk.Open("FrequencyMatching", difficulty);
+        for (int axis = 0; axis < App::Axes; ++axis)
+            CHECK((desk.Find(desk.player, rows[axis]) != nullptr) == (axis < difficulty));
+
+        // Nobody gets away with a mere claim, nor with a number that is none.
+        desk.player.Do([&] {
+            auto& app = desk.App<App>(desk.player);
+            app.Send<&App::CmdReportSolved>();
+            app.Send<&App::CmdSetWave>(SineWave{NAN, NAN, NAN});
+            app.Send<&App::CmdReportSolved>();
+            app.Send<&App::CmdResetGame>();
+        });
+        desk.crew.Run(0.5);
+        CHECK_FALSE(desk.IsSolved());
+        CHECK(desk.Looks(desk.watcher) == desk.Looks(desk.player));
+        if (difficulty == 3) TakePicture(desk.crew, desk.player, "waves");
+
+        SineWave target = desk.player.Do(
+            [&] { return desk.Find(desk.player, "Target")->Get<SineWaveVisualizer>()->Wave(); });
+        for (int axis = 0; axis < difficulty; ++axis) {
+            float share = (target[axis] - App::Ranges[axis].x) / (App::Ranges[axis].y - App::Ranges[axis].x);
+            desk.Click(std::string(rows[axis]) + "/Slider/Track", {share, 0.5f});
+        }
+        desk.crew.Run(1.5);
+        CHECK(desk.IsSolved());
+        CHECK(desk.Looks(desk.watcher) == desk.Looks(desk.player));
+    }
+}

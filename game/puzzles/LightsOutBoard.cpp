@@ -1,0 +1,50 @@
+#include "game/puzzles/LightsOutBoard.h"
+
+#include "engine/math/Random.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+DESCRIBE_RECORD(LightsOutBoard, width, height, cells)
+
+void LightsOutBoard::Flip(int x, int y) {
+    if (x < 0 || y < 0 || x >= width || y >= height) return;
+    uint8_t& cell = cells.at(size_t(x + y * width));
+    cell = cell == 0;
+}
+
+void LightsOutBoard::Press(int index) {
+    int x = index % width, y = index / width;
+    Flip(x, y);
+    Flip(x - 1, y), Flip(x + 1, y);
+    Flip(x, y - 1), Flip(x, y + 1);
+}
+
+bool LightsOutBoard::IsSolved() const {
+    return std::ranges::all_of(cells, [&](uint8_t cell) { return cell == cells[0]; });
+}
+
+int LightsOutBoard::Deal(Random& random, int presses) {
+    int count = width * height, spacing = std::max(1, std::min(width, height) / 2);
+    cells.assign(size_t(count), 0);
+    std::vector<int> chosen;
+    auto choose = [&](int index) {
+        chosen.push_back(index);
+        Press(index);
+    };
+    auto isFree = [&](int index, int distance) {
+        return std::ranges::none_of(chosen, [&](int other) {
+            return std::abs(index % width - other % width) + std::abs(index / width - other / width) <
+                   distance;
+        });
+    };
+    presses = std::min(presses, count);
+    for (int tries = 0; tries < 500 && int(chosen.size()) < presses; ++tries)
+        if (int index = random.Int(0, count); isFree(index, spacing)) choose(index);
+    while (int(chosen.size()) < presses) // there was no room for the distance
+        if (int index = random.Int(0, count); isFree(index, 1)) choose(index);
+
+    int moves = presses;
+    for (; IsSolved(); ++moves) Press(random.Int(0, count));
+    return moves;
+}

@@ -1,0 +1,3 @@
+#include "game/puzzles/PressedTile.h"
+
+COMPONENT_CLASS(PressedTile) {}

@@ -1,0 +1,36 @@
+// Sliders that move their neighbours, each with a zone to stand in. Places count from 0, below, to 1.
+#pragma once
+
+#include "engine/data/Type.h"
+#include "engine/math/Vector.h"
+
+#include <vector>
+
+class Random;
+
+struct PressureRules {
+    using Places = std::vector<float>; // of all sliders
+
+    std::vector<float> coupling; // how far each one moves each other, row by row
+    Places targetCenters, targetHalfWidths;
+    RECORD(PressureRules);
+
+    struct Difficulty {
+        int sliderCount = 3;
+        int scrambleMoves = 3;
+        float zoneHalfWidth = 0.2f, maxCoupling = 0.2f;
+        RECORD(Difficulty);
+    };
+    // New rules, and where the sliders then stand: outside their zones, if that can be had.
+    Places Deal(Random& random, const Difficulty& difficulty);
+
+    size_t Count() const { return targetCenters.size(); }
+    float Coupling(size_t from, size_t to) const { return coupling[from * Count() + to]; }
+    bool InZone(const Places& places, size_t slider) const;
+    bool AllInZone(const Places& places) const;
+    void Drag(Places& places, size_t slider, float place) const;
+
+private:
+    bool Scramble(Random& random, Places& places) const;
+    float StartScore(const Places& places) const;
+};

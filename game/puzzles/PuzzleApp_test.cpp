@@ -1,0 +1,70 @@
+#include "game/puzzles/PuzzleApp.h"
+
+#include "game/puzzles/LightsOutApp.h"
+#include "game/puzzles/testing/PuzzleDesk.h"
+
+#include <doctest/doctest.h>
+
+TEST_CASE("a puzzle is the same for all, whoever comes, takes over, or asks for another one" *
+          doctest::test_suite("puzzles")) {
+    PuzzleDesk desk;
+    desk.Open("LightsOut");
+    auto isShared = [&](PlayingMember& other) {
+        desk.crew.Run(0.5);
+        return desk.Looks(other) == desk.Looks(desk.player);
+    };
+    std::string dealt = desk.Looks(desk.player);
+    desk.Click("Lamp 1");
+    PlayingMember& late = desk.crew.Join();
+    desk.crew.RunUntil([&] { return late.InWorld(); }, 30);
+    CHECK(isShared(late));
+    CHECK(desk.Looks(late) != dealt);
+
+    // Only who sits there can move.
+    std::string before = desk.Looks(desk.player);
+    late.Do([&] {
+        auto& app = desk.App<LightsOutApp>(late);
+        app.Send<&LightsOutApp::CmdToggle>(0);
+        app.ResetPuzzle();
+        app.RegeneratePuzzle();
+    });
+    desk.player.Do([&] { // nor is there a lamp everywhere
+        for (int lamp : {-1, 9}) desk.App<LightsOutApp>(desk.player).Send<&LightsOutApp::CmdToggle>(lamp);
+    });
+    CHECK(isShared(desk.watcher));
+    CHECK(desk.Looks(desk.player) == before);
+
+    // A press comes too late for the old board, and too early for the new one.
+    desk.desk.PointAt(desk.player, "Lamp 4");
+    desk.player.Do([&] { desk.App<PuzzleApp>(desk.player).RegeneratePuzzle(); });
+    desk.player.Click();
+    desk.crew.Frame();
+    CHECK(isShared(desk.watcher));
+    desk.Click("Lamp 4");
+    CHECK(isShared(desk.watcher));
+
+    desk.desk.StandUp(desk.player);
+    desk.desk.SitDown(late);
+    desk.desk.Click(late, "Lamp 8");
+    CHECK(isShared(late));
+    CHECK(isShared(desk.watcher));
+}
+
+TEST_CASE("puzzles are used anew, easier or harder" * doctest::test_suite("anew")) {
+    PuzzleDesk desk;
+    for (const char* name : {"LightsOut", "SlidingTiles", "Pipes", "NumberCode", "WordScramble", "SkillCheck",
+                             "CircleSkillCheck"}) {
+        CAPTURE(name);
+        desk.Open(name, 1);
+        std::string looks = desk.Looks(desk.player);
+        for (int difficulty : {3, 2, 1}) {
+            desk.watcher.Do([&] {
+                desk.desk.Station(desk.watcher).OpenApp(&desk.App<ComputerApp>(desk.watcher), difficulty);
+            });
+            desk.crew.Run(0.7);
+            CHECK(desk.Looks(desk.watcher) == desk.Looks(desk.player));
+            CHECK(desk.Looks(desk.player) != std::exchange(looks, desk.Looks(desk.player)));
+        }
+    }
+    for (PlayingMember* member : {&desk.watcher, &desk.player}) CHECK_FALSE(member->Logged("error: "));
+}

@@ -1,0 +1,56 @@
+// Tiles round one gap: a press slides a neighbour into it. Solved when each coloured tile lies where its mark is.
+#pragma once
+
+#include "engine/objects/Tween.h"
+#include "game/puzzles/BoardCells.h"
+#include "game/puzzles/PuzzleApp.h"
+#include "game/puzzles/SlidingBoard.h"
+
+class SlidingTileUI : public Component {
+    COMPONENT(SlidingTileUI, Component);
+
+public:
+    void SetPlaced(bool placed);
+
+private:
+    Ref<GameObject> placedFace; // on top while a coloured tile lies on its mark
+};
+
+class SlidingPuzzleApp : public PuzzleApp {
+    COMPONENT(SlidingPuzzleApp, PuzzleApp);
+
+public:
+    void CmdSlideTile(Connection& sender, int cell);
+
+    const SlidingBoard& Board() const { return localGrid; } // as this peer shows it
+
+protected:
+    void ApplyDifficulty() override;
+    void Deal() override;
+    void Build() override;
+
+private:
+    void OnTilePressed(int tile);
+    void OnSyncedGridChanged();
+    void Follow(const SlidingBoard& board);
+    void Slide(int tile, int cell);
+    void Land(int tile, int cell);
+    BoardCells Cells() const;
+
+    // Set by the template.
+    Ref<SlidingTileUI> plainTile;
+    std::vector<Ref<SlidingTileUI>> coloredTiles;
+    std::vector<Ref<RectTransform>> targetOutlines; // one for each of them
+    float tileSlideDuration = 0.35f;
+    float clickPunchScale = 0.15f, clickPunchDuration = 0.2f;
+    float landPulseScale = 0.2f, landPulseDuration = 0.3f;
+    Sound slideSound, matchSound;
+
+    int gridWidth = 4, gridHeight = 4, numColoredTiles = 1;
+
+    Sync<SlidingBoard> syncedGrid{this, &SlidingPuzzleApp::OnSyncedGridChanged};
+
+    SlidingBoard localGrid;
+    std::vector<Ref<SlidingTileUI>> tileUIs; // by the tile's number
+    Tween _slide;                            // one tile moves at a time
+};

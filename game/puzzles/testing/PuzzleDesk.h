@@ -1,0 +1,34 @@
+// Somebody plays puzzles at a desk, over a slow line, and the host watches:
+//
+//     PuzzleDesk desk;
+//     desk.Open("LightsOut", 2);
+//     desk.Click("Lamp 3");
+//     CHECK(desk.IsSolved());
+//     CHECK(desk.Looks(desk.watcher) == desk.Looks(desk.player));
+#pragma once
+
+#include "game/computer/testing/Desk.h"
+#include "game/player/testing/TakePicture.h"
+#include "game/puzzles/PuzzleApp.h"
+
+class PuzzleDesk {
+public:
+    PuzzleDesk();
+
+    PlayerCrew crew{1};
+    PlayingMember &watcher = crew.Host(), &player;
+    Desk desk{crew, "crew-screen"};
+
+    void Open(const std::string& puzzle, int difficulty = 1); // instead of what is on the screen
+    void Click(const std::string& element, Vector2 place = {0.5f, 0.5f}) { desk.Click(player, element, place); }
+    bool IsSolved() { return App<PuzzleApp>(watcher).IsCompleted(); }
+
+    template <class T>
+    T& App(PlayingMember& member) {
+        return *desk.On<T>(member);
+    }
+    // An element of the puzzle that is seen; none while there is none of that name.
+    GameObject* Find(PlayingMember& member, const std::string& element);
+    // All that is seen of the puzzle, as a text: which elements, where, in what colours, with what words.
+    std::string Looks(PlayingMember& member);
+};
