@@ -56,8 +56,9 @@ double FrameAndPicture(bool culls, bool inCave) {
         auto start = std::chrono::steady_clock::now();
         peer.Frame(0.02);
         eye.target->Read();
-        best = std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start)
-                                  .count());
+        best = std::min(
+            best,
+            std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
     }
     Graphics::Close();
     return best;
