@@ -47,7 +47,7 @@ void SetFrameView(const View& view, int width, int height, const FrameLight& lig
         Vector4 cameraPosition, cameraForward, screenSize, cellScale;
         Color skyLight, groundLight;
         Matrix4 sunShadow;
-        Vector4 depthScale, sun, fog;
+        Vector4 depthScale, sun, fog, shade, shadeScale;
     } frame;
     float w = float(width), h = float(height);
     frame.viewProjection = view.toClip;
@@ -56,6 +56,8 @@ void SetFrameView(const View& view, int width, int height, const FrameLight& lig
     frame.screenSize = {w, h, 1 / w, 1 / h};
     frame.cellScale = {LightCells::Columns / w, LightCells::Rows / h, light.sliceScale, light.sliceOffset};
     frame.skyLight = light.sky, frame.groundLight = light.ground;
+    frame.shade = light.shade;
+    frame.shadeScale = {1 / light.shadeSize.x, 1 / light.shadeSize.y, 1 / light.shadeSize.z, 0};
     frame.sunShadow = light.sunShadow;
     frame.sun = {light.sunPixelSize, float(light.shadowSuns), float(light.suns), float(light.shadowLamps)};
     const Vector4* p = view.projection.columns;

@@ -7,6 +7,8 @@ struct View;
 
 struct FrameLight {
     Color sky, ground;
+    Vector4 shade; // of a place with less of these: its middle, and its strength
+    Vector3 shadeSize{1, 1, 1};
     // Where these end in the list of lights; -1: no lamp shines.
     int shadowSuns = 0, suns = 0, shadowLamps = -1;
     bool hasOcclusion = false;

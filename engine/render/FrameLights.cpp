@@ -104,5 +104,10 @@ FrameLight SetLights(const View& view, bool hasShadows) {
     const AmbientLight* ambient = ambients.empty() ? nullptr : ambients[0];
     frame.sky = ambient ? ambient->Sky() : Color(0.3f, 0.32f, 0.35f);
     frame.ground = ambient ? ambient->Ground() : Color(0.18f, 0.16f, 0.14f);
+    auto& shades = RenderWorld::Current().shades;
+    if (!shades.empty()) {
+        frame.shade = Vector4(shades[0]->transform.Position(), shades[0]->strength);
+        frame.shadeSize = shades[0]->size;
+    }
     return frame;
 }

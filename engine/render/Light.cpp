@@ -21,6 +21,11 @@ float Light::ReachRadius() const {
     return range / (2 * Cos(angle / 2 * DegToRad));
 }
 
+COMPONENT_CLASS(AmbientShade) { FIELDS(size, strength); }
+
+void AmbientShade::OnEnable() { RenderWorld::Current().shades.push_back(this); }
+void AmbientShade::OnDisable() { std::erase(RenderWorld::Current().shades, this); }
+
 COMPONENT_CLASS(AmbientLight) { FIELDS(sky, ground, darkSky, darkGround, level); }
 
 void AmbientLight::OnEnable() { RenderWorld::Current().ambients.push_back(this); }

@@ -28,6 +28,20 @@ protected:
 };
 ENUM(Light::Kind);
 
+// A place that the light from all sides hardly gets into, such as a cave: what is deeper in there is darker. Lamps
+// shine there as anywhere. The first one in the scenes counts.
+class AmbientShade : public Component {
+    COMPONENT(AmbientShade, Component);
+
+public:
+    Vector3 size{5, 5, 5};  // from its middle to its surface, along the world's axes
+    float strength = 0.75f; // how much of that light is missing there
+
+protected:
+    void OnEnable() override;
+    void OnDisable() override;
+};
+
 // The light that comes from all sides, between two levels that the game fades through at run time. The first
 // one in the scenes counts.
 class AmbientLight : public Component {

@@ -8,6 +8,7 @@
 #include <vector>
 
 class AmbientLight;
+class AmbientShade;
 class Camera;
 class DrawList;
 class Light;
@@ -24,6 +25,7 @@ public:
     std::vector<Light*> lights;
     std::vector<Camera*> cameras; // in drawing order
     std::vector<AmbientLight*> ambients;
+    std::vector<AmbientShade*> shades;
     std::vector<PostVolume*> postVolumes;
     std::vector<SceneFog*> fogs;
 

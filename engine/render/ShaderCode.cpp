@@ -19,6 +19,7 @@ layout(std140, binding = 0) uniform Frame {
     // all suns, lamps with shadows.
     vec4 sun;
     vec4 fog; // 1 / its distance; half a slice; z: 1 when there is some
+    vec4 shade, shadeScale; // the middle and strength of a place with less light from all sides; 1 / its size
 };
 )glsl";
 
@@ -258,7 +259,9 @@ vec3 Illuminate(Surface s) {
     float blur = 0.5 + s.roughness;
     vec3 sharp = mix(groundLight.rgb, skyLight.rgb, smoothstep(-blur, blur, mirrored.y));
     float edge = pow(1 - clamp(dot(s.normal, s.toCamera), 0, 1), 4) * (1 - s.roughness);
-    vec3 light = open * (soft * s.albedo + sharp * (reflective + edge * 0.5));
+    vec3 inShade = (s.position - shade.xyz) * shadeScale.xyz;
+    float sheltered = shade.w * clamp(2 - 2 * dot(inShade, inShade), 0, 1);
+    vec3 light = open * (1 - sheltered) * (soft * s.albedo + sharp * (reflective + edge * 0.5));
 
 #ifdef HAS_Sun
     if (sun.y > 0) light += Shine(GetLight(0), s, reflective, Sun) * SunShadow(s.position, s.normal);

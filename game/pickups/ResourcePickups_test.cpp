@@ -142,6 +142,7 @@ TEST_CASE("the nearest pickup is found, with as few questions as possible") {
         CHECK(nearest(10, {}, take) == -1);
         CHECK(nearest(10, {}) == -1);
 
+        manager.shellAreaToUnits = 50;
         CHECK(manager.AreaToUnits(0.05f) == 2); // half to even
         CHECK(manager.AreaToUnits(0.07f) == 4);
         CHECK(manager.VolumeToUnits(-1) == 1);

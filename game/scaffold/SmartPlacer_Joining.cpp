@@ -106,7 +106,8 @@ private:
                 .eyeDistance = Distance(middle, _eye)};
     }
 
-    // With that axis of the frame which leads from the joint towards the aim.
+    // With that axis of the frame which leads from the joint towards the aim. What hangs from the middle of a beam
+    // stands across it.
     float AlignmentOf(const ScaffoldPieceData& piece) const {
         float best = 0;
         for (ConnectionPointId point : piece.GetBoltedPoints(_definition)) {
@@ -117,9 +118,12 @@ private:
                 const ScaffoldPieceData& other = *_grid.GetPiece(id);
                 const ScaffoldPieceDefinition& definition = _grid.DefinitionOf(other);
                 for (const ConnectionSlotDef& slot : definition.StructuralSlots()) {
-                    if (slot.connectionAxis.SqrLength() < 0.001f ||
-                        other.SlotToConnectionPoint(slot, definition.halfCellXZ) != point)
+                    if (other.SlotToConnectionPoint(slot, definition.halfCellXZ) != point) continue;
+                    if (slot.connectionAxis.SqrLength() < 0.001f) {
+                        if (_definition.BoltedSlotCount() == 1)
+                            best = Max(best, 1 - Abs(Dot(piece.Facing(), other.Facing())));
                         continue;
+                    }
                     Vector3 axis = other.RotationQuaternion() * slot.connectionAxis.Normalized();
                     Vector3 second = other.RotationQuaternion() * slot.connectionAxis2.Normalized();
                     if (Abs(Dot(way, second)) > Abs(Dot(way, axis))) axis = second;

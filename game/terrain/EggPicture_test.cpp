@@ -2,6 +2,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Scene.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Light.h"
 #include "engine/render/Picture.h"
 #include "engine/render/Quality.h"
 #include "game/session/WorldSeed.h"
@@ -20,7 +21,8 @@ TEST_CASE("a cut through the egg shows its layers and veins") {
     terrain.ApplyShapeCarve({{CarvePrimitiveType::Box, {0, 0, -10}, {}, {20, 20, 20}}}, 1);
     while (terrain.MeshesSettling()) peer.Frame(0.02);
 
-    Quality::Current().fog.isOn = false; // diggers stand nearer, with less dust before them
+    Quality::Current().fog.isOn = false; // diggers stand nearer, with less dust before them, and with lamps
+    GameObject::Find<AmbientShade>()->SetEnabled(false);
     constexpr int Size = 700;
     constexpr float Away = 13;
     auto& eye = GameObject::Create("Eye").Add<Viewpoint>();

@@ -125,7 +125,7 @@ void TerrainSpike::ApplyEmbeddedState() {
     } else {
         _drive.Cancel();
         _seated = false;
-        if (itemRigidbody) itemRigidbody->SetKinematic(false);
+        if (itemRigidbody && !holder) itemRigidbody->SetKinematic(false);
     }
     SetProtectEffect(_embedded);
     SetIntensity(_embedded ? 1 : 0);

@@ -43,6 +43,7 @@ public:
     bool ReleasedIntoTerrain() const override { return _releasingIntoWall; }
     void GetActionPrompts(std::vector<std::string>& prompts) const override;
     void GetItemAttributes(std::vector<ItemAttribute>& attributes) const override;
+    void GetActionPrompts(std::vector<std::string>& prompts) const override;
     void GetShopDescription(std::vector<std::string>& lines) const override;
     SaveData GetItemSaveData() const override;
     void ApplyItemSaveData(const SaveData& data) override;

@@ -85,7 +85,7 @@ void TerrainSpike::Update() {
     SpikeLightBudget::Tick();
     float target = WantsLight() && LightGranted ? 1 : 0;
     _lightLevel = MoveTowards(_lightLevel, target, Time::Delta() / _lightFadeDuration);
-    _light->SetEnabled(_lightLevel > 0);
+    _light->SetEnabled(_lightLevel > 0 && !IsPocketed());
     if (_lightLevel <= 0) return;
     float seed = float(NetId() & 65535) * 0.137f;
     _light->intensity = _lightFull * SmoothStep(0, 1, _lightLevel) * SpikeLightBudget::FlickerFactor(seed);

@@ -33,6 +33,8 @@ TEST_CASE("a crew member digs, fills a bucket, sells it, and everybody sees the 
         });
     };
 
+    for (PlayingMember* member : {&host, &guest}) // a few pieces shall fill the bucket
+        member->Do([] { ResourcePickupManager::Instance()->fleshVolumeToUnits = 150; });
     Vector3 egg = OpenTheEgg(crew, host);
     take(*guest.Do([] { return GameObject::FindAll<Shovel>().back(); }));
     guest.Stand(egg + Vector3{0.1f, -2.3f, -1.5f}, egg);

@@ -65,22 +65,24 @@ TEST_CASE("a chainsaw cuts flesh, and nothing else") {
 
 TEST_CASE("a jackhammer breaks geodes, and dynamite all of one at once") {
     AtTheEgg<PowerTool> at("Jackhammer");
-    constexpr Vector3 Place{0, 0.4f, -14};
+    Vector3 place{0, 0.4f, -16};
     auto gold = [&] { return at.host.Do([] { return GameObject::FindAll<ResourcePickup>().size(); }); };
     Ref<FreedDeposit> geode = at.host.Do([&] {
         auto kind = Assets::Load<TerrainDepositType>("Deposits/Geode");
-        return Ref<FreedDeposit>(FreedDeposit::ServerSpawnLoose(kind.get(), Place, {}, {}, 0));
+        return Ref<FreedDeposit>(FreedDeposit::ServerSpawnLoose(kind.get(), place, {}, {}, 0));
     });
-    at.worker.Stand(Place + Vector3{0, -0.4f, -1}, Place);
+    at.crew.Run(1);
+    place = at.host.Do([&] { return geode->transform.Position(); }); // where it came to rest
+    at.worker.Stand({place.x, 0, place.z - 1}, place);
     at.crew.Run(0.6);
     at.worker.HoldButton();
     at.crew.RunUntil([&] { return gold() > 0; }, 5);
     at.worker.HoldButton("leftButton", false);
 
-    at.worker.Stand(Place + Vector3{0, -0.4f, -7}, Place);
+    at.worker.Stand({place.x + 7, 0, place.z}, place);
     at.host.Do([&] {
         GameObject& stick =
-            Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Dynamite"), Place + Vector3{0.7f, 0, 0}, {});
+            Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Dynamite"), place + Vector3{0.7f, 0, 0}, {});
         NetworkServer::Spawn(stick);
         stick.Get<Dynamite>()->Ignite(0);
     });

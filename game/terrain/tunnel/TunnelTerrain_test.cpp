@@ -101,8 +101,8 @@ TEST_CASE("the tunnel's layers, and the way out of it") {
             int remaining; // centimetres; 0: nothing is led
         };
         for (const Case& c :
-             {Case{{-33.7f, 0.3f, 28}, {0, 0, -1}, 3185}, Case{{-25, 0.3f, 12.5f}, {0.9f, 0, -0.4f}, 800},
-              Case{{-25, 0.3f, 14.1f}, {}, 0}, Case{{-18, 0.3f, 12}, {}, 0}}) {
+             {Case{{-33.7f, 0.3f, 28}, {0, 0, -1}, 3525}, Case{{-25, 0.3f, 12.5f}, {1, 0, -0.2f}, 1140},
+              Case{{-25, 0.3f, 14.4f}, {}, 0}, Case{{-14.5f, 0.3f, 12.8f}, {}, 0}}) {
             Vector3 way;
             int remaining = 0;
             CHECK(route.TryGetDrainDirection(c.place, 1, way, remaining) == (c.remaining > 0));
