@@ -67,10 +67,6 @@ void TerrainSpike::GetItemAttributes(std::vector<ItemAttribute>& attributes) con
         ItemAttribute::Text("Attr_ShoreRadius", LocalizedFormat::Meters(_protectRadius, "0.#")));
 }
 
-void TerrainSpike::GetActionPrompts(std::vector<std::string>& prompts) const {
-    prompts.push_back(ControlGlyphs::Prompt("primary", "Prompt_DriveSpike"));
-}
-
 void TerrainSpike::GetShopDescription(std::vector<std::string>& lines) const {
     Super::GetShopDescription(lines);
     lines.push_back(LocalizationManager::Get("Item_Stat_ShoreRadius", {_protectRadius}));
