@@ -101,12 +101,13 @@ TEST_CASE("a geode breaks part by part into gold, and keeps its holes" * doctest
     auto strike = [&](Vector3 from, SwingToolKind kind, int times) {
         host.Do([&] {
             for (int i = 0; i < times; ++i)
-                On<Geode>(host, id)->RequestWobble(-from, Place + from * 0.4f, kind);
+                On<Geode>(host, id)->RequestWobble(
+                    -from, On<Geode>(host, id)->transform.Position() + from * 0.4f, kind);
         });
         crew.Run(0.3);
     };
     guest.Stand(Place + Vector3{-0.8f, 0, -1.5f}, Place);
-    crew.Run(0.7);
+    crew.Run(2);
     TakePicture(crew, guest, "geode-whole");
     strike(Vector3::Up(), SwingToolKind::Shovel, 9);
     strike(Vector3::Up(), SwingToolKind::Pickaxe, 2);

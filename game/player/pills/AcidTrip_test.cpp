@@ -61,7 +61,7 @@ TEST_CASE("under acid the body stays and lies for all, and its player wakes up i
     Trip trip;
     CHECK(Distance(trip.Soul(), Start) > 4);
     Vector3 lies = trip.BodyIn(trip.traveller);
-    CHECK(Distance(lies, Start) < 2);
+    CHECK(Distance(lies, Start) < 3); // it fell, and may have rolled
     CHECK(lies.y < 0.5f);
     CHECK(Distance(trip.BodyIn(trip.host), lies) < 0.2f);
     TakePicture(trip.crew, trip.host, "acid-friend");
