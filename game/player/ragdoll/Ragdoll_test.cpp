@@ -166,6 +166,21 @@ TEST_CASE("of two who press at once, the first gets the chair, and a leaver's is
     }
     CheckMoves(crew, late, 2);
 
+    // Who gets up before the server's word of the entry comes stays up.
+    slow.Tap(Key::E);
+    crew.Run(1);
+    sit(slow);
+    crew.Run(0.25);
+    slow.Tap(Key::E);
+    crew.Run(0.04);
+    for (int i = 0; i < 40; ++i) {
+        REQUIRE(!sits(1, 1));
+        crew.Frame();
+    }
+    sit(slow);
+    crew.Run(1);
+    for (size_t peer : {0, 1, 2}) CHECK(sits(peer, 1));
+
     crew.Leave(slow);
     crew.Run(0.5);
     sit(late);
