@@ -71,7 +71,7 @@ void PlayerDeviceSync::CmdRequestSleepInBed() {
     auto* player = gameObject.Get<Player>();
     Bed* bed = player->playerController ? Bed::GetForPlayer(player->playerController->index) : nullptr;
     if (bed && bed->SleepPoint() && BreakManager::IsSleepPhase() && !player->IsSleepingInBed())
-        player->ServerSleepInBed(bed->SleepPoint()->Position(), 0, true);
+        player->ServerSleepInBed(bed->SleepPoint()->Position(), 0, true, bed->SleepPoint()->Rotation());
 }
 
 // A badge goes in. Of two players who reach for one slot, the earlier one gets it, whoever is heard first.

@@ -49,7 +49,8 @@ public:
 
     // Sleep, on the server: Player_Sleep.cpp. Only the day wakes a player at night.
     void ServerSleepGas();
-    void ServerSleepInBed(Vector3 sleepPoint, float autoWakeDuration, bool tweenOntoBed);
+    void ServerSleepInBed(Vector3 sleepPoint, float autoWakeDuration, bool tweenOntoBed,
+                          Quaternion sleepRotation = {}); // which looks to the pillow
     void ServerKnockOut(float duration, Vector3 impulse = {}, Vector3 impulseWorldPoint = {});
     void ServerWakeUp();
 
@@ -119,7 +120,8 @@ private:
     void GoUnconsciousLocal(bool standing);
     Routine WakeLocal();
     void TargetSleep(Connection&, bool standing, bool trackFall);
-    void TargetSleepInBed(Connection&, Vector3 sleepPoint, bool tweenOntoBed, bool standing);
+    void TargetSleepInBed(Connection&, Vector3 sleepPoint, Quaternion sleepRotation, bool tweenOntoBed,
+                          bool standing);
     void TargetKnockOut(Connection&, Vector3 impulse, Vector3 impulseWorldPoint);
     void TargetWakeUp(Connection&);
     void TrackGasFall();

@@ -33,13 +33,15 @@ void Player::ServerSleepGas() {
     if (Owner()) Send<&Player::TargetSleep>(*Owner(), standing, _gasFallArmed);
 }
 
-void Player::ServerSleepInBed(Vector3 sleepPoint, float autoWakeDuration, bool tweenOntoBed) {
+void Player::ServerSleepInBed(Vector3 sleepPoint, float autoWakeDuration, bool tweenOntoBed,
+                              Quaternion sleepRotation) {
     SERVER_ONLY();
     _sleepingInBed = true;
     _isAsleepServer = true;
     if (autoWakeDuration > 0) _knockoutWakeTime = GameTime::Now() + double(autoWakeDuration);
     if (Owner())
-        Send<&Player::TargetSleepInBed>(*Owner(), sleepPoint, tweenOntoBed, BreakManager::SleepsStanding());
+        Send<&Player::TargetSleepInBed>(*Owner(), sleepPoint, sleepRotation, tweenOntoBed,
+                                        BreakManager::SleepsStanding());
 }
 
 // A second blow never shortens the sleep.
@@ -81,10 +83,11 @@ void Player::TargetSleep(Connection&, bool standing, bool trackFall) {
     if (hips) _gasFall = GasFall{hips->Position().y, hips->Position().y};
 }
 
-void Player::TargetSleepInBed(Connection&, Vector3 sleepPoint, bool tweenOntoBed, bool standing) {
+void Player::TargetSleepInBed(Connection&, Vector3 sleepPoint, Quaternion sleepRotation, bool tweenOntoBed,
+                              bool standing) {
     if (!_initialized) return;
     GoUnconsciousLocal(standing);
-    if (tweenOntoBed && !standing) _ragdoll->PullHips(sleepPoint);
+    if (tweenOntoBed && !standing) _ragdoll->PullHips(sleepPoint, sleepRotation);
 }
 
 void Player::TargetKnockOut(Connection&, Vector3 impulse, Vector3 impulseWorldPoint) {

@@ -43,7 +43,7 @@ void RagdollStateController::GoRagdoll(bool fromRest) {
     _gettingUp->Stop();
     _mode = RagdollMode::Ragdoll;
     _skeleton = MakeLimpSkeleton(&transform, velocity, _bones).gameObject;
-    if (const Transform* hips = Hips()) _chestNormal = hips->Rotation().Inverse() * transform.Forward();
+    if (const Transform* hips = Hips()) _bodyFromHips = hips->Rotation().Inverse() * transform.Rotation();
     _character->SetRagdollPhysics(true);
 }
 
@@ -108,7 +108,8 @@ float RagdollStateController::ComputeRecoveryYaw() const {
     Vector3 way = head->Position() - (left->Position() + right->Position()) * 0.5f;
     way.y = 0;
     if (way.SqrLength() < 0.001f) return present;
-    if ((hips->Rotation() * _chestNormal).y > 0) way = -way;
+    Vector3 chestNormal = hips->Rotation() * _bodyFromHips * Vector3::Forward();
+    if (chestNormal.y > 0) way = -way;
     return Quaternion::LookRotation(way.Normalized()).EulerAngles().y;
 }
 

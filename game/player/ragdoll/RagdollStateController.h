@@ -9,6 +9,7 @@
 #pragma once
 
 #include "engine/animation/HumanBone.h"
+#include "engine/math/Quaternion.h"
 #include "engine/objects/Component.h"
 #include "engine/objects/References.h"
 #include "engine/objects/Routine.h"
@@ -60,8 +61,8 @@ public:
     bool RetargetHold(GameObject& target);
     bool IsHeld() const { return _holdTarget && _moving.IsRunning(); }
     void EndHold();
-    // Lays the body onto a place, in an arc: a bed.
-    void PullHips(Vector3 worldTarget);
+    // Lays the body onto a bed, in an arc: on its back, the head where the rotation looks.
+    void PullHips(Vector3 worldTarget, Quaternion rotation);
 
 protected:
     void Awake() override;
@@ -72,9 +73,9 @@ private:
     float ComputeRecoveryYaw() const;
     Vector3 GetRagdollFootGroundPosition() const;
     Routine Hold();
-    Routine Pull(Vector3 worldTarget);
+    Routine Pull(Vector3 worldTarget, Quaternion rotation);
     Rigidbody* TakeHips(bool passThroughWorld); // from the simulation; none if it does not move them here
-    void LetHipsGo();
+    void LetGo();
 
     Ref<PlayerCharacter> _character;
     Ref<GettingUp> _gettingUp;
@@ -83,7 +84,7 @@ private:
 
     RagdollMode _mode = RagdollMode::Powered;
     float _recoveryTimer = 0, _recoveryYaw = 0;
-    Vector3 _chestNormal; // where the chest looks, seen from the hips
+    Quaternion _bodyFromHips; // how the upright body is turned, seen from the hips
 
     Ref<GameObject> _holdTarget;
     bool _holdPassThrough = false;

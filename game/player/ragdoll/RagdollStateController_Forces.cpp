@@ -56,14 +56,14 @@ Rigidbody* RagdollStateController::TakeHips(bool passThroughWorld) {
     return hips;
 }
 
-void RagdollStateController::LetHipsGo() {
-    const Transform* bone = Hips();
-    if (!bone) return;
-    auto& hips = *bone->gameObject.Get<Rigidbody>();
-    hips.SetKinematic(false);
-    hips.SetVelocity({});
-    hips.SetAngularVelocity({});
-    for (const auto& each : _bones) each->detectCollisions = true;
+void RagdollStateController::LetGo() {
+    for (const auto& bone : _bones) {
+        bone->detectCollisions = true;
+        if (!bone->IsKinematic()) continue;
+        bone->SetKinematic(false);
+        bone->SetVelocity({});
+        bone->SetAngularVelocity({});
+    }
 }
 
 // Held
@@ -86,7 +86,7 @@ void RagdollStateController::EndHold() {
     _holdTarget = nullptr;
     if (!_moving.IsRunning()) return;
     _moving.Stop();
-    LetHipsGo();
+    LetGo();
 }
 
 Routine RagdollStateController::Hold() {
@@ -105,27 +105,39 @@ Routine RagdollStateController::Hold() {
         hips->MoveTo(from + way, Slerp(hips->Rotation(), target.Rotation(), share));
         co_await PhysicsStep{};
     }
-    if (hips) LetHipsGo();
+    if (hips) LetGo();
 }
 
 // Pulled
 
-void RagdollStateController::PullHips(Vector3 worldTarget) {
+void RagdollStateController::PullHips(Vector3 worldTarget, Quaternion rotation) {
     if (!IsRagdolled()) return;
     EndHold();
-    _moving = StartRoutine(Pull(worldTarget));
+    _moving = StartRoutine(Pull(worldTarget, rotation));
 }
 
-Routine RagdollStateController::Pull(Vector3 worldTarget) {
+// The body stays stiff on the way: limp legs would hang into the bed, and stay in there.
+Routine RagdollStateController::Pull(Vector3 worldTarget, Quaternion rotation) {
     Rigidbody* hips = TakeHips(true);
     if (!hips) co_return;
     Vector3 start = hips->Position();
+    Quaternion before = hips->Rotation();
+    Quaternion onBack = Quaternion::LookRotation(Vector3::Up(), rotation * Vector3::Forward());
+    Quaternion after = onBack * _bodyFromHips.Inverse();
+    std::vector<std::pair<Vector3, Quaternion>> pose; // seen from the hips
+    for (const auto& bone : _bones) {
+        bone->SetKinematic(true);
+        pose.emplace_back(before.Inverse() * (bone->Position() - start), before.Inverse() * bone->Rotation());
+    }
     for (float time = 0; time < HipPullDuration;) {
         co_await PhysicsStep{};
         time += Time::FixedDelta;
         float share = Clamp01(time / HipPullDuration), way = share * share * (3 - 2 * share);
         Vector3 arc(0, HipPullArcHeight * Sin(Pi * way), 0);
-        hips->MoveTo(Lerp(start, worldTarget, way) + arc, hips->Rotation());
+        Vector3 position = Lerp(start, worldTarget, way) + arc;
+        Quaternion turn = Slerp(before, after, way);
+        for (size_t i = 0; i < _bones.size(); ++i)
+            _bones[i]->MoveTo(position + turn * pose[i].first, turn * pose[i].second);
     }
-    LetHipsGo();
+    LetGo();
 }

@@ -1,9 +1,13 @@
 // Players who fall, sleep, sit and get up again, as all peers see them.
+#include "engine/animation/Animator.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Rigidbody.h"
 #include "game/audio/PlaySoundOnStart.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/daycycle/DayClock.h"
+#include "game/facility/Bed.h"
 #include "game/hud/EyelidUI.h"
 #include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
@@ -165,6 +169,32 @@ TEST_CASE("new crew members wake up in their rooms") {
     crew.Run(2.2);
     CHECK(Distance(BodyOf(crew.Host(), 0), bedside) < 2);
     CheckMoves(crew, crew.Host(), 0);
+}
+
+TEST_CASE("who goes to bed lies on it, the head on the pillow, wherever it stood") {
+    PlayerCrew crew(2);
+    PlayingMember& sleeper = crew[1];
+    crew.Host().BeginShift();
+    crew.Run(1);
+    crew.Host().Do([] { BreakManager::Clock()->SetTime(20, 0); });
+    const Transform& bed = *sleeper.Do([] { return Bed::GetForPlayer(1)->SleepPoint(); });
+    for (float along : {-0.6f, 0.6f}) {
+        CAPTURE(along);
+        sleeper.Stand({bed.Position().x + along, 0, bed.Position().z + 1.1f}, bed.Position());
+        crew.Run(0.7);
+        sleeper.Tap(Key::E);
+        crew.Run(3);
+        for (size_t i : {0, 1}) {
+            const Animator& body = *crew[i].Body(1)->gameObject.GetInChildren<Animator>();
+            auto place = [&](HumanBone bone) { return bed.ToLocalPoint(body.Bone(bone)->Position()); };
+            CHECK(Distance(place(HumanBone::Head), {0, 0, 0.7f}) < 0.25f);
+            for (HumanBone foot : {HumanBone::LeftFoot, HumanBone::RightFoot})
+                CHECK(Distance(place(foot), {0, 0, -0.8f}) < 0.3f);
+        }
+        crew.Host().Do([&] { crew.Host().Body(1)->ServerWakeUp(); });
+        crew.Run(3);
+        CHECK(!IsLimp(crew.Host(), 1));
+    }
 }
 
 TEST_CASE("of two who press at once, the first gets the chair, and a leaver's is free again") {
