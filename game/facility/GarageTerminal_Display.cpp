@@ -76,7 +76,8 @@ void GarageTerminal::RpcBeginFill(float duration) {
 
 void GarageTerminal::RpcCancelFill() {
     FadeHum();
-    MoveBar(0, _fillResetDuration);
+    MoveBar(_unlocked && !HasUpgradeLeft() ? 1 : 0,
+            _fillResetDuration); // a loaded world may have it unlocked
 }
 
 void GarageTerminal::RpcCompleteFill(bool keepFull) {
