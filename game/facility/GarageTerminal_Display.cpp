@@ -76,8 +76,8 @@ void GarageTerminal::RpcBeginFill(float duration) {
 
 void GarageTerminal::RpcCancelFill() {
     FadeHum();
-    MoveBar(_unlocked && !HasUpgradeLeft() ? 1 : 0,
-            _fillResetDuration); // a loaded world may have it unlocked
+    bool isSoldOut = _unlocked && !HasUpgradeLeft(); // in a world that was loaded meanwhile
+    MoveBar(isSoldOut ? 1 : 0, _fillResetDuration);
 }
 
 void GarageTerminal::RpcCompleteFill(bool keepFull) {
