@@ -1,5 +1,6 @@
 #include "game/menus/TipTriggers.h"
 
+#include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/audio/PADirector.h"
 #include "game/daycycle/BreakManager.h"
@@ -11,6 +12,7 @@
 #include "game/economy/FinanceManager.h"
 #include "game/hud/Tips.h"
 #include "game/items/HeldItem.h"
+#include "game/items/ItemPickupWaypoint.h"
 #include "game/items/PlayerItemHolder.h"
 #include "game/items/ShopItemData.h"
 #include "game/menus/DailyTaskUI.h"
@@ -31,11 +33,13 @@ void TipTriggers::OnEnable() {
         if (reason == "Reason_Break_SleepAid") Tips::Show("Tip_SleepAidFee");
     });
     ResourceScannerApp::LocalScanPressed().Add(this, [this] { OnScan(); });
+    BreakManager::ClientOnShiftStarted().Add(this, [] { LeadToTools(); });
 }
 
 void TipTriggers::OnDisable() {
     FinanceManager::OnTransaction().Remove(this);
     ResourceScannerApp::LocalScanPressed().Remove(this);
+    BreakManager::ClientOnShiftStarted().Remove(this);
 }
 
 void TipTriggers::Update() {
@@ -45,6 +49,12 @@ void TipTriggers::Update() {
     CheckOrder();
     CheckDay();
     CheckHands();
+}
+
+void TipTriggers::LeadToTools() {
+    const ShiftSummaryManager* shift = ShiftSummaryManager::Instance();
+    if (!shift || shift->HudDay() > 0) return; // later days begin with tools in pockets
+    for (ItemPickupWaypoint* way : GameObject::FindAll<ItemPickupWaypoint>()) way->Raise();
 }
 
 void TipTriggers::CheckHands() {

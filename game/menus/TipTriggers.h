@@ -34,6 +34,7 @@ private:
     void CheckStuck(int step, int progress, const std::string& tip);
     void CheckDay();
     static void CheckHands();
+    static void LeadToTools();
     void OnScan() const;
 
     float _timer = 0;
