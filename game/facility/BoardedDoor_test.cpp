@@ -1,6 +1,7 @@
 // The archive's door and the tunnel's mouth: nailed shut, knocked free by the crew, and remembered.
 #include "game/facility/BoardedDoor.h"
 
+#include "engine/navigation/Navigation.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
@@ -78,12 +79,21 @@ TEST_CASE("the tunnel is boarded up until all nails are out") {
     auto isShut = [&] { // at a player's height, through the middle
         return guest.Do([] { return Physics::Raycast({-16, 1.08f, 12}, {-1, 0, 0}, 2.4f); });
     };
+    auto hasWay = [&] { // for those who find their way by themselves
+        return crew.Host().Do([] {
+            NavigationPath path;
+            return Navigation::FindPath({-14, 0, 12}, {-21, 0, 12}, ~0u, path) &&
+                   path.status == NavigationPath::Complete;
+        });
+    };
     TakePicture(crew, guest, "tunnel-shut", {-13, 1.6f, 10}, {-18, 1.2f, 12});
     CHECK(isShut());
+    CHECK_FALSE(hasWay());
     size_t nails = guest.Do([&] { return cover.gameObject.GetAllInChildren<DoorNail>().size(); });
     for (int nail = 0; nail < int(nails); ++nail)
         for (int i = 0; i < 3; ++i) guest.Do([&] { cover.RequestHitNail(nail); });
     crew.Run(3);
     CHECK_FALSE(isShut());
+    CHECK(hasWay());
     TakePicture(crew, guest, "tunnel-open", {-13, 1.6f, 10}, {-18, 1.2f, 12});
 }
