@@ -68,10 +68,13 @@ void PlayerDeviceSync::RequestSleepInBed() {
 }
 
 void PlayerDeviceSync::CmdRequestSleepInBed() {
+    constexpr float Reach = 5; // from the bed's middle; a player who runs is a bit behind on the server
     auto* player = gameObject.Get<Player>();
     Bed* bed = player->playerController ? Bed::GetForPlayer(player->playerController->index) : nullptr;
-    if (bed && bed->SleepPoint() && BreakManager::IsSleepPhase() && !player->IsSleepingInBed())
-        player->ServerSleepInBed(bed->SleepPoint()->Position(), 0, true, bed->SleepPoint()->Rotation());
+    if (!bed || !bed->SleepPoint() || !BreakManager::IsSleepPhase() || player->IsSleepingInBed()) return;
+    const Transform& place = *bed->SleepPoint();
+    if (Distance(player->WorldPosition(), place.Position()) <= Reach)
+        player->ServerSleepInBed(place.Position(), 0, true, place.Rotation());
 }
 
 // A badge goes in. Of two players who reach for one slot, the earlier one gets it, whoever is heard first.
