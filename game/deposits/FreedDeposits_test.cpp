@@ -263,7 +263,7 @@ TEST_CASE("a pickaxe knocks a nodule out of a cave's wall, and hands carry it of
         TakePicture(crew, guest, fmt::format("wall-{}", i));
     }
     guest.HoldButton("leftButton", false);
-    crew.Run(1);
+    crew.Run(3); // until it lies still
     CHECK(!lump(guest)->IsDormant());
     CHECK(egg.Deposits()[size_t(id - TerrainDepositManager::IdOffset)].state == DepositState::Collected);
     guest.Tap(Key::Digit2);

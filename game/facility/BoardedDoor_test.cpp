@@ -1,12 +1,16 @@
-// The archive's door: nailed shut, knocked free by two players, and remembered.
+// The archive's door and the tunnel's mouth: nailed shut, knocked free by the crew, and remembered.
 #include "game/facility/BoardedDoor.h"
 
+#include "engine/navigation/Navigation.h"
 #include "engine/objects/GameObject.h"
+#include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "game/facility/DoorNail.h"
 #include "game/facility/SwingDoor.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/player/testing/TakePicture.h"
 
+#include <algorithm>
 #include <doctest/doctest.h>
 
 TEST_CASE("boards fall when their nails are out, for joiners too, and saves nail them up again") {
@@ -46,8 +50,9 @@ TEST_CASE("boards fall when their nails are out, for joiners too, and saves nail
     crew.Run(0.2);
     CHECK_FALSE(door.Door()->IsOpen());
     auto saved = crew.Host().Do([] { return BoardedDoor::CollectSaveData(); });
-    REQUIRE(saved.doors.size() == 1);
-    CHECK(saved.doors[0].nailHits == std::vector<int32_t>{3, 3, 0, 0, 0, 0});
+    auto archive = std::ranges::find(saved.doors, "storage", &BoardedDoorSaveData::doorId);
+    REQUIRE(archive != saved.doors.end());
+    CHECK(archive->nailHits == std::vector<int32_t>{3, 3, 0, 0, 0, 0});
 
     for (int nail = 2; nail < 6; ++nail) hit(nail, 3);
     crew[1].Do([&] { guests.RequestToggle(); });
@@ -61,4 +66,34 @@ TEST_CASE("boards fall when their nails are out, for joiners too, and saves nail
     crew.Run(1);
     CHECK(boardsUp(late, doorOf(late)) == 2);
     CHECK_FALSE(doorOf(late).Door()->IsOpen());
+}
+
+TEST_CASE("the tunnel is boarded up until all nails are out") {
+    PlayerCrew crew(2);
+    crew.Run(0.5);
+    PlayingMember& guest = crew[1];
+    BoardedDoor& cover = guest.Do([]() -> BoardedDoor& {
+        auto all = GameObject::FindAll<BoardedDoor>();
+        return **std::ranges::find(all, "vent", &BoardedDoor::SaveId);
+    });
+    auto isShut = [&] { // at a player's height, through the middle
+        return guest.Do([] { return Physics::Raycast({-16, 1.08f, 12}, {-1, 0, 0}, 2.4f); });
+    };
+    auto hasWay = [&] { // for those who find their way by themselves
+        return crew.Host().Do([] {
+            NavigationPath path;
+            return Navigation::FindPath({-14, 0, 12}, {-21, 0, 12}, ~0u, path) &&
+                   path.status == NavigationPath::Complete;
+        });
+    };
+    TakePicture(crew, guest, "tunnel-shut", {-13, 1.6f, 10}, {-18, 1.2f, 12});
+    CHECK(isShut());
+    CHECK_FALSE(hasWay());
+    size_t nails = guest.Do([&] { return cover.gameObject.GetAllInChildren<DoorNail>().size(); });
+    for (int nail = 0; nail < int(nails); ++nail)
+        for (int i = 0; i < 3; ++i) guest.Do([&] { cover.RequestHitNail(nail); });
+    crew.Run(3);
+    CHECK_FALSE(isShut());
+    CHECK(hasWay());
+    TakePicture(crew, guest, "tunnel-open", {-13, 1.6f, 10}, {-18, 1.2f, 12});
 }

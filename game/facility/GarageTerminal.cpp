@@ -16,6 +16,7 @@
 #include "game/fleet/IFleetBot.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/save/SaveManager.h"
 #include "game/services/Achievements.h"
 
 DESCRIBE_RECORD(GarageTerminalSaveData, terminalId, unlocked)
@@ -117,7 +118,7 @@ Routine GarageTerminal::Hold() {
 void GarageTerminal::ServerTryUnlock() {
     PlayerController* buyer = Buyer();
     int price = CurrentPrice();
-    if (!buyer || !ServerCanUpgrade() || !ServerTakeMoney(*buyer, price))
+    if (!buyer || SaveManager::LoadInProgress() || !ServerCanUpgrade() || !ServerTakeMoney(*buyer, price))
         return Send<&GarageTerminal::RpcCancelFill>();
     _insertSpent = true;
     if (_unlocked)
@@ -206,6 +207,7 @@ void GarageTerminal::OnServerStart() {
 
 void GarageTerminal::LoadSaveData(const GarageTerminalSaveData& data) {
     SERVER_ONLY();
+    ServerCancelHold(); // nobody pays for what was begun in the old world
     _insertSpent = false;
     _unlocked = IsWorkOrderGated() ? DailyTaskManager::IsGarageUnlocked(_terminalId)
                                    : data.unlocked || UnlockCost() < 1;

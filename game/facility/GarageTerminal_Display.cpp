@@ -76,7 +76,8 @@ void GarageTerminal::RpcBeginFill(float duration) {
 
 void GarageTerminal::RpcCancelFill() {
     FadeHum();
-    MoveBar(0, _fillResetDuration);
+    bool isSoldOut = _unlocked && !HasUpgradeLeft(); // in a world that was loaded meanwhile
+    MoveBar(isSoldOut ? 1 : 0, _fillResetDuration);
 }
 
 void GarageTerminal::RpcCompleteFill(bool keepFull) {

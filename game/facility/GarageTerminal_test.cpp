@@ -76,4 +76,15 @@ TEST_CASE("a badge that stays in buys the depot, one that is pulled doesn't") {
     crew.Run(0.5);
     CHECK_FALSE(isOpen());
     CHECK(shown("Cost") == "$10.00");
+
+    // It also ends a purchase that was begun before.
+    badge(false);
+    host.Do([&] { FinanceManager::Credit(guest.Player()->steamId, 2000, "", "Reason_Deposit_Payout"); });
+    crew.Run(1);
+    badge(true);
+    crew.Run(1.5);
+    host.Do([&] { terminal.LoadSaveData({"depot", false}); });
+    crew.Run(3);
+    CHECK_FALSE(terminal.IsUnlocked());
+    CHECK(guest.Player()->balanceCents == 2100);
 }

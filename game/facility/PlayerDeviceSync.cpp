@@ -68,10 +68,12 @@ void PlayerDeviceSync::RequestSleepInBed() {
 }
 
 void PlayerDeviceSync::CmdRequestSleepInBed() {
+    constexpr float Reach = 5; // from the bed's middle; a player who runs is a bit behind on the server
     auto* player = gameObject.Get<Player>();
     Bed* bed = player->playerController ? Bed::GetForPlayer(player->playerController->index) : nullptr;
-    if (bed && bed->SleepPoint() && BreakManager::IsSleepPhase() && !player->IsSleepingInBed())
-        player->ServerSleepInBed(bed->SleepPoint()->Position(), 0, true);
+    if (!bed || !bed->SleepPoint() || !BreakManager::IsSleepPhase() || player->IsSleepingInBed()) return;
+    Vector3 place = bed->SleepPoint()->Position();
+    if (Distance(player->WorldPosition(), place) <= Reach) player->ServerSleepInBed(place, 0, true);
 }
 
 // A badge goes in. Of two players who reach for one slot, the earlier one gets it, whoever is heard first.

@@ -33,12 +33,17 @@ void WhiteboardSync::RequestDraw(std::vector<BrushStamp> stamps) {
     if (!stamps.empty()) Send<&WhiteboardSync::CmdDraw>(std::move(stamps));
 }
 
-// Everybody may draw, so what arrives here may be anything.
+// Everybody may draw, so what arrives here may be anything. Strokes stay far below both limits.
 void WhiteboardSync::CmdDraw(std::vector<BrushStamp> stamps) {
+    constexpr size_t MaxStamps = 1000;
+    constexpr float MaxRadius = 16; // the eraser's is 14
+    if (stamps.size() > MaxStamps) stamps.resize(MaxStamps);
     std::erase_if(stamps,
                   [](const BrushStamp& stamp) { return !IsFinite(stamp.uv) || !IsFinite(stamp.radius); });
-    for (BrushStamp& stamp : stamps)
+    for (BrushStamp& stamp : stamps) {
+        stamp.radius = Min(stamp.radius, MaxRadius);
         stamp.colorIndex = std::min<uint8_t>(stamp.colorIndex, Whiteboard::Colors - 1);
+    }
     if (stamps.empty()) return;
     _board->ApplyStamps(stamps);
     Send<&WhiteboardSync::RpcDraw>(stamps);

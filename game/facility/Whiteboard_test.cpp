@@ -48,6 +48,20 @@ TEST_CASE("all see the same drawing, whoever draws and whatever they send") {
     crew.Run(0.3);
     CHECK(isBlank(picture(host)));
 
+    // Thousands of stamps that each fill the board would stop the host.
+    guest.Do([&] {
+        std::vector<BrushStamp> flood(16000, {{200, 100}, 1e6f, 3});
+        flood.back().uv = {400, 100};
+        boardOf(guest)->RequestDraw(flood);
+    });
+    crew.Run(0.3);
+    auto flooded = picture(host);
+    CHECK(flooded[100 * 256 + 100] == 0x33);
+    CHECK(flooded[100 * 256 + 110] == 0); // too far from the middle
+    CHECK(flooded[100 * 256 + 200] == 0); // one too many
+    guest.Do([&] { boardOf(guest)->RequestClear(); });
+    crew.Run(0.3);
+
     guest.Do([&] {
         boardOf(guest)->RequestDraw({{{100, 50}, 12, 3}, {{511, 255}, 6, 200}, {{104, 50}, 4, 0}});
     });

@@ -68,7 +68,8 @@ bool InteractionStation::CanEnter(Player& player) {
 }
 
 void InteractionStation::Enter(Player& player) {
-    if (IsHere(&player)) return;
+    // Over a slow line, news of an entry may come when its player has left again.
+    if (IsHere(&player) || player.NetId() == _leavingNetId) return;
     player.OnStationEntered(*this);
     OnPlayerEnter(player);
 }
@@ -89,6 +90,7 @@ void InteractionStation::RequestEnter(Player& player) {
 }
 
 void InteractionStation::RequestExit(Player& player) {
+    if (IsHere(&player)) _leavingNetId = player.NetId();
     Leave(player);
     Send<&InteractionStation::CmdRequestExit>(player.NetId());
 }
@@ -146,6 +148,7 @@ void InteractionStation::RpcPlayerEntered(uint32_t playerNetId) {
 }
 
 void InteractionStation::RpcPlayerExited(uint32_t playerNetId) {
+    if (playerNetId == _leavingNetId) _leavingNetId = 0;
     if (Player* player = FindPlayer(playerNetId)) Leave(*player);
 }
 

@@ -38,7 +38,7 @@ public:
         Quaternion rotation;
     };
 
-    bool IsOccupied() const { return _occupantNetId != 0u || _pendingLocalEntry; }
+    bool IsOccupied() const { return _occupantNetId != 0u || _pendingLocalEntry || _leavingNetId != 0; }
     uint32_t OccupantNetId() const { return _occupantNetId; }
     Player* Occupant() const;                          // as known here; none while nobody sits
     bool IsOccupiedBy(const Connection& client) const; // on the server
@@ -111,6 +111,7 @@ private:
     Sync<uint32_t> _occupantNetId{this, &InteractionStation::OnOccupantChanged};
     double _occupantRequestTime = 0; // on the server
     bool _pendingLocalEntry = false; // this peer's player is in, and waits for the server
+    uint32_t _leavingNetId = 0;      // this peer's player, who left, until the server answers that
 };
 
 class Chair : public InteractionStation {

@@ -134,7 +134,9 @@ Routine Player::WakeLocal() {
     _asleepStanding = false;
     if (!_ragdoll->IsRagdolled()) co_return;
     co_await Seconds{double(wakeRecoveryDelay)};
-    ApplyRecovery();
+    // Who was struck or caught meanwhile gets up when that is over.
+    while (_ragdoll->IsHeld()) co_await NextFrame{};
+    if (!_recovery.IsRunning()) ApplyRecovery();
 }
 
 // Who drops far in the gas has earned something.

@@ -10,8 +10,10 @@
 #include "game/puzzles/PressedTile.h"
 #include "game/words/LocalizationManager.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <span>
 
 DESCRIBE_RECORD(SimonSaysApp::TileLook, color, sign)
 COMPONENT_CLASS(SimonSaysTileUI) { FIELDS(idleFace, litFace, signs, punchScale, punchDuration); }
@@ -48,17 +50,29 @@ void SimonSaysApp::Deal() {
     std::vector<uint8_t> pattern;
     for (int i = 0; i < patternLength; ++i) pattern.push_back(uint8_t(random.Int(0, int(looks.size()))));
     syncedPattern = pattern;
+    lastPresses.clear();
     syncedShuffleSeed = random.Int(0, INT32_MAX);
     syncedRound = startingRound;
     syncedFailed = false;
 }
 
 void SimonSaysApp::CmdInputFlash(Connection& sender, int color) {
-    if (ServerAccepts(sender)) Send<&SimonSaysApp::RpcInputFlash>(color);
+    if (!ServerAccepts(sender)) return;
+    if (int(lastPresses.size()) == patternLength) lastPresses.erase(lastPresses.begin());
+    lastPresses.push_back(color);
+    Send<&SimonSaysApp::RpcInputFlash>(color);
+}
+
+// Only the last presses count: who hesitates begins anew.
+bool SimonSaysApp::ServerSawRound() const {
+    auto round = std::span(syncedPattern.Get()).first(size_t(syncedRound));
+    return lastPresses.size() >= round.size() &&
+           std::equal(round.rbegin(), round.rend(), lastPresses.rbegin());
 }
 
 void SimonSaysApp::CmdCompleteRound(Connection& sender, int round) {
-    if (!ServerAccepts(sender) || syncedFailed || round != syncedRound) return;
+    if (!ServerAccepts(sender) || syncedFailed || round != syncedRound || !ServerSawRound()) return;
+    lastPresses.clear();
     if (round >= patternLength) return Solve();
     syncedShuffleSeed = Peer::Current().GetRandom().Int(0, INT32_MAX);
     syncedRound = round + 1;

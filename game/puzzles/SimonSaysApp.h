@@ -47,6 +47,7 @@ protected:
 private:
     enum class Phase { Playback, Input, Success, Failed };
 
+    bool ServerSawRound() const;
     Routine DealAgain();
     void RpcInputFlash(int color);
 
@@ -75,6 +76,7 @@ private:
     std::vector<float> tilePitches{1, 1.122f, 1.26f, 1.498f, 1.682f, 1.888f}; // notes that go together
 
     int patternLength = 8, startingRound = 3;
+    std::vector<int> lastPresses; // on the server, since the round began
 
     Sync<std::vector<uint8_t>> syncedPattern{this};
     Sync<int> syncedShuffleSeed{this};

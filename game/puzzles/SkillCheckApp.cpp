@@ -4,7 +4,7 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "engine/ui/canvas/CanvasGroup.h"
-#include "engine/ui/layout/RectTransform.h"
+#include "engine/ui/layout/LayoutGroup.h"
 
 COMPONENT_CLASS(SkillCheckBarUI) {
     FIELDS(slidingLine, targetArea, group, passedSign, waitingAlpha, passedAlpha);
@@ -88,8 +88,20 @@ void SkillCheckApp::Build() {
     localCurrentBar = syncedCurrentBar;
     barUIs.clear();
     for (int i = 0; i < barCount; ++i) barUIs.emplace_back(AddPiece(barPrefab, i));
+    FitBars();
     InitializeBars();
     RefreshBarStates();
+}
+
+// Many bars are lower than a few, so that all are seen.
+void SkillCheckApp::FitBars() {
+    const RectTransform& board = *barPrefab->gameObject.Get<RectTransform>()->Parent();
+    float gap = board.gameObject.Get<RowLayout>()->spacing->y;
+    float room = (board.Size().y + gap) / float(barCount) - gap;
+    for (const Ref<SkillCheckBarUI>& bar : barUIs) {
+        auto& size = bar->gameObject.Get<RectTransform>()->size;
+        size = Vector2(size->x, Min(size->y, room));
+    }
 }
 
 void SkillCheckApp::InitializeBars() {

@@ -50,6 +50,7 @@ protected:
     void Build() override;
 
 private:
+    void FitBars();
     void InitializeBars();
     void RefreshBarStates();
     void OnCurrentBarChanged(const int& before, const int& now);

@@ -1,4 +1,5 @@
 // Both puzzles about the right moment. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+#include "engine/ui/layout/RectTransform.h"
 #include "game/puzzles/CircleSkillCheckApp.h"
 #include "game/puzzles/SkillCheckApp.h"
 #include "game/puzzles/testing/PuzzleDesk.h"
@@ -26,6 +27,12 @@ void Play(PuzzleDesk& desk, int presses, bool byKey = false) {
 TEST_CASE("a line is stopped in the zone, bar by bar") {
     PuzzleDesk desk;
     desk.Open("SkillCheck", 3);
+    desk.player.Do([&] { // all eight are on the board
+        const auto& first = *desk.Find(desk.player, "Bar 0")->Get<RectTransform>();
+        const auto& last = *desk.Find(desk.player, "Bar 7")->Get<RectTransform>();
+        float height = first.Size().y + first.transform.LocalPosition().y - last.transform.LocalPosition().y;
+        CHECK(height <= first.Parent()->Size().y + 0.1f);
+    });
     desk.player.Click(); // wherever the line is
     Play<SkillCheckApp>(desk, 4);
     TakePicture(desk.crew, desk.player, "bars-3");

@@ -48,6 +48,7 @@ void PeeledChunk::AttachChunk(GameObject& chunk) {
         _boxColGO = lying;
     }
     if (auto* collider = chunk.Get<MeshCollider>()) collider->SetConvex(true); // bodies are made of hulls
+    chunk.transform.SetPose(transform.Position(), transform.Rotation()); // the body may have flown on already
     SetVisual(chunk);
     chunk.SetLayer(gameObject.Layer());
 }

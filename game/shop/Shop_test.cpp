@@ -8,6 +8,7 @@
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/TakePicture.h"
+#include "game/save/testing/KeptWorld.h"
 #include "game/scaffold/Toolbox.h"
 #include "game/shop/CoatWardrobeManager.h"
 #include "game/shop/ShopDispenser.h"
@@ -134,6 +135,21 @@ TEST_CASE("a refill reaches what stands in the machine at each step") {
     CHECK(first.RemainingPieces() == 15);
     CHECK(second.RemainingPieces() == 12);
     CHECK_FALSE(machine.IsRunning());
+}
+
+TEST_CASE("a refill ends with the world that paid for it") {
+    KeptFiles files;
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    auto& machine =
+        host.Do([]() -> ToolboxRefillMachine& { return *GameObject::Find<ToolboxRefillMachine>(); });
+    REQUIRE(Save(crew));
+    CHECK(host.Do([&] { return machine.ServerStartRefill(1000); }));
+    crew.Run(1);
+    host.Do([] { SaveManager::Instance()->LoadCheckpoint(); });
+    crew.RunUntil([&] { return !host.Do(&SaveManager::LoadInProgress); }, 60);
+    CHECK_FALSE(machine.IsRunning());
+    CHECK(host.Do([&] { return machine.ServerStartRefill(1); }));
 }
 
 TEST_CASE("a wardrobe dresses its owner, and nobody else") {

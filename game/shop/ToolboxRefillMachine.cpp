@@ -7,6 +7,7 @@
 #include "engine/render/MeshRenderer.h"
 #include "game/daycycle/NightOrder.h"
 #include "game/facility/CollisionEventForwarder.h"
+#include "game/save/SaveManager.h"
 #include "game/scaffold/Toolbox.h"
 
 #include <algorithm>
@@ -76,14 +77,25 @@ Routine ToolboxRefillMachine::Fill() {
     _running = false;
 }
 
+// A world that is loaded has what it had: nothing comes from the old one.
+void ToolboxRefillMachine::Update() {
+    if (!_running || !IsServer() || !SaveManager::LoadInProgress()) return;
+    StopRoutines();
+    _piecesLeft = 0;
+    _running = false;
+}
+
 // What is seen and heard
 
 void ToolboxRefillMachine::OnRunningChanged() {
     if (refillParticles) _running ? refillParticles->Play() : refillParticles->Stop();
-    if (!_running)
-        std::exchange(_fallLoop, {}).Stop(0.1f);
-    else if (!_fallLoop.IsPlaying())
-        _fallLoop = SoundFX::PlayLoopAttached(fallLoopSound, transform);
+    if (_running) {
+        if (!_fallLoop.IsPlaying()) _fallLoop = SoundFX::PlayLoopAttached(fallLoopSound, transform);
+        return;
+    }
+    std::exchange(_fallLoop, {}).Stop(0.1f);
+    _bulb.Cancel();
+    SetBulb(0);
 }
 
 void ToolboxRefillMachine::RpcStartBulb(float duration) {

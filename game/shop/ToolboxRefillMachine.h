@@ -25,6 +25,7 @@ protected:
     void OnEnable() override;
     void OnDisable() override;
     void OnClientStart() override { OnRunningChanged(); }
+    void Update() override;
     void OnDestroy() override { _fallLoop.Stop(); }
 
 private:

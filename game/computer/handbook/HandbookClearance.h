@@ -5,8 +5,6 @@
 #include "engine/net/NetworkComponent.h"
 #include "game/economy/ResourceType.h"
 
-class TerrainTypeRegistry;
-
 struct HandbookClearanceSaveData {
     std::vector<std::string> revealed;
     RECORD(HandbookClearanceSaveData);
@@ -35,6 +33,5 @@ protected:
 private:
     void RevealLayer(int typeId);
 
-    Ref<TerrainTypeRegistry> registry;
     SyncSet<std::string> _revealed{this};
 };

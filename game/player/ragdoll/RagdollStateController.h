@@ -58,6 +58,7 @@ public:
     // Something carries the body by its hips, until it lets go or is gone.
     void BeginHold(GameObject& target, bool passThroughWorld);
     bool RetargetHold(GameObject& target);
+    bool IsHeld() const { return _holdTarget && _moving.IsRunning(); }
     void EndHold();
     // Lays the body onto a place, in an arc: a bed.
     void PullHips(Vector3 worldTarget);

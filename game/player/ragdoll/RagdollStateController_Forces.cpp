@@ -77,7 +77,7 @@ void RagdollStateController::BeginHold(GameObject& target, bool passThroughWorld
 }
 
 bool RagdollStateController::RetargetHold(GameObject& target) {
-    if (!_holdTarget || !_moving.IsRunning()) return false;
+    if (!IsHeld()) return false;
     _holdTarget = target;
     return true;
 }

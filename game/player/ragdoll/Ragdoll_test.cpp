@@ -124,6 +124,33 @@ TEST_CASE("what holds a player carries it off and throws it, and others see it f
     CheckMoves(crew, victim, 1);
 }
 
+TEST_CASE("who is struck or caught while waking up stays down until that is over") {
+    PlayerCrew crew(2);
+    crew.Run(0.5);
+    PlayingMember& victim = crew[1];
+    GameObject& tip = victim.Do([]() -> GameObject& { return GameObject::Create("tip"); });
+    tip.transform.SetPosition({-30, 2, 5});
+    for (bool isCaught : {false, true}) {
+        CAPTURE(isCaught);
+        victim.Stand({-30, 0, 5}, {-26, 1.6f, 5});
+        crew.Run(0.6);
+        crew.Host().Do([&] { crew.Host().Body(1)->ServerKnockOut(1); });
+        crew.Run(1.3);
+        REQUIRE(!victim.Body()->IsAsleep());
+        REQUIRE(IsLimp(victim, 1));
+        if (isCaught)
+            victim.Do([&] { Player::Local()->BeginTentacleHold(tip, false); });
+        else
+            crew.Host().Do([&] { crew.Host().Body(1)->ServerRagdoll(4); });
+        crew.Run(3.5);
+        CHECK(IsLimp(victim, 1));
+        CHECK(!victim.Do([] { return EyelidUI::Instance()->IsClosed(); }));
+        if (isCaught) victim.Do([] { Player::Local()->EndTentacleHold({}, 0.5f); });
+        crew.Run(1.5);
+        CheckMoves(crew, victim, 1);
+    }
+}
+
 TEST_CASE("new crew members wake up in their rooms") {
     PlayingMember::beginsAsleep = true;
     PlayerCrew crew(1);
@@ -165,6 +192,21 @@ TEST_CASE("of two who press at once, the first gets the chair, and a leaver's is
         CHECK(Distance(BodyOf(crew[peer], 1), seat) < 0.01f);
     }
     CheckMoves(crew, late, 2);
+
+    // Who gets up before the server's word of the entry comes stays up.
+    slow.Tap(Key::E);
+    crew.Run(1);
+    sit(slow);
+    crew.Run(0.25);
+    slow.Tap(Key::E);
+    crew.Run(0.04);
+    for (int i = 0; i < 40; ++i) {
+        REQUIRE(!sits(1, 1));
+        crew.Frame();
+    }
+    sit(slow);
+    crew.Run(1);
+    for (size_t peer : {0, 1, 2}) CHECK(sits(peer, 1));
 
     crew.Leave(slow);
     crew.Run(0.5);

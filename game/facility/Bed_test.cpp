@@ -1,0 +1,33 @@
+#include "game/facility/Bed.h"
+
+#include "engine/objects/GameObject.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/daycycle/DayClock.h"
+#include "game/facility/PlayerDeviceSync.h"
+#include "game/player/Player.h"
+#include "game/player/testing/PlayerCrew.h"
+
+#include <doctest/doctest.h>
+
+TEST_CASE("players go to bed beside it, and from nowhere else") {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    host.BeginShift();
+    crew.Run(1);
+    host.Do([] { BreakManager::Clock()->SetTime(20, 0); });
+    crew.Run(0.5);
+    auto sleeps = [&] { return host.Do([&] { return host.Body(1)->IsSleepingInBed(); }); };
+
+    guest.Stand({-30, 0, 5}, {-26, 1.6f, 5});
+    crew.Run(1);
+    guest.Do([] { Player::Local()->gameObject.Get<PlayerDeviceSync>()->RequestSleepInBed(); });
+    crew.Run(0.5);
+    CHECK_FALSE(sleeps());
+
+    Vector3 bed = guest.Do([] { return Bed::GetForPlayer(1)->SleepPoint()->Position(); });
+    guest.Stand({bed.x, 0, bed.z + 1.1f}, bed);
+    crew.Run(0.7);
+    guest.Tap(Key::E);
+    crew.Run(0.5);
+    CHECK(sleeps());
+}
