@@ -325,10 +325,12 @@ public:
         Strike(yolk, 15);
         REQUIRE(yolk());
         // What was dug lies in the way until a bucket takes it.
-        for (int tries = 0; tries < 12 && Asks(WorkOrderVerb::FindYolk); ++tries) {
-            _me.LookAt(_me.Do([&] { return yolk()->transform.Position(); }));
+        for (int tries = 0; tries < 16 && Asks(WorkOrderVerb::FindYolk); ++tries) {
+            Vector3 aside = Quaternion::Euler(0, float(tries / 2) * 75, 0) * Vector3{0.5f, 0, 0};
+            _me.Stand(heart + aside - Vector3{0, 1.4f, 0},
+                      _me.Do([&] { return yolk()->transform.Position(); }));
             _me.Tap(tries % 2 ? Key::Digit2 : Key::Digit1);
-            _crew.Run(0.5);
+            _crew.Run(0.7);
             Strike([&] { return !Asks(WorkOrderVerb::FindYolk); }, tries % 2 ? 4 : 1.5);
         }
         CHECK(!_me.Do([] { return DailyTaskManager::Instance()->CurrentStep(); }));
