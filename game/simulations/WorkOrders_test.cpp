@@ -1,0 +1,500 @@
+// Somebody to whom nobody explains anything works through all orders, from the first strike to the yolk, with what
+// the facility offers and the tips name. Of each order a part is done by hand; the rest, more of the same, is counted
+// as done.
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "engine/physics/BoxCollider.h"
+#include "engine/physics/Physics.h"
+#include "game/computer/testing/Desk.h"
+#include "game/daycycle/DailyTaskManager.h"
+#include "game/deposits/FreedDeposit.h"
+#include "game/deposits/TerrainDepositManager.h"
+#include "game/deposits/TerrainDepositType.h"
+#include "game/deposits/YolkSpecimen.h"
+#include "game/facility/BadgeReader.h"
+#include "game/facility/GarageDoor.h"
+#include "game/facility/GarageTerminal.h"
+#include "game/hud/HudWaypoints.h"
+#include "game/hud/Tips.h"
+#include "game/items/HeldItem.h"
+#include "game/items/PlayerItemHolder.h"
+#include "game/machines/DepositMachine.h"
+#include "game/machines/ShreddingMachine.h"
+#include "game/pickups/ResourcePickup.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/player/testing/PlayerCrew.h"
+#include "game/scaffold/ScaffoldBoltVisual.h"
+#include "game/scaffold/ScaffoldManager.h"
+#include "game/scaffold/ScaffoldSync.h"
+#include "game/scaffold/Toolbox.h"
+#include "game/shell/EggShellChunk.h"
+#include "game/shell/EggShellManager.h"
+#include "game/shop/ScannerShopApp.h"
+#include "game/shop/ShopApp.h"
+#include "game/terrain/EggMeshGenerator.h"
+#include "game/terrain/EggTerrain.h"
+#include "game/terrain/EggTerrainSync.h"
+#include "game/tools/Blowtorch.h"
+#include "game/tools/Bucket.h"
+#include "game/tools/Dynamite.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+using enum WorkOrderVerb;
+
+class Newcomer {
+public:
+    Newcomer() {
+        _crew.frameSeconds = 0.04;
+        _crew.RunUntil([&] { return _me.HasWorld(); }, 60);
+        _me.BeginShift();
+    }
+
+    // The order has come, with a mark and a tip.
+    void Begin(WorkOrderVerb verb) {
+        const WorkOrderStep* step = _me.Do([] { return DailyTaskManager::Instance()->CurrentStep(); });
+        REQUIRE(step);
+        INFO(step->descriptionKey);
+        REQUIRE(step->verb == verb);
+        bool isMarked = false, isTipped = false;
+        _crew.RunUntil(
+            [&] {
+                return _me.Do([&] {
+                    for (const std::string& id : step->startWaypointTargetIds)
+                        isMarked |= HudWaypoints::IsShowing(id);
+                    isTipped = Tips::HasSeen(step->startTipId);
+                    return isMarked && isTipped;
+                });
+            },
+            60);
+        CHECK(isMarked);
+        CHECK(isTipped);
+    }
+    int Progress() {
+        return _me.Do([] { return DailyTaskManager::Instance()->Progress(); });
+    }
+    bool Asks(WorkOrderVerb verb) {
+        return _me.Do([&] { return DailyTaskManager::AsksFor(verb); });
+    }
+    bool IsOpen(const std::string& door) {
+        return _me.Do([&] {
+            for (GarageDoor* each : GameObject::FindAll<GarageDoor>())
+                if (each->gameObject.id == door) return each->IsOpen();
+            throw std::runtime_error("there is no " + door);
+        });
+    }
+    // Counts more of the same as done, all but one.
+    void LeaveOne() {
+        _me.Do([] {
+            const DailyTaskManager& orders = *DailyTaskManager::Instance();
+            const WorkOrderStep& step = *orders.CurrentStep();
+            DailyTaskManager::ServerReportResource(step.verb, step.resource.value_or(ResourceType::EggTissue),
+                                                   orders.StepTarget() - orders.Progress() - 1);
+        });
+    }
+
+    void Peel() {
+        Begin(PeelShell);
+        Vector3 target = _me.Do([] {
+            RaycastHit hit;
+            Physics::Raycast({0, 0.8f, -9}, {0, 0, 1}, hit, 9);
+            return hit.point;
+        });
+        Take("kit-pickaxe-1");
+        StandAtEgg(target);
+        auto loose = [&] {
+            return _me.Do([] {
+                std::vector<int> ids;
+                GameObject::Find<EggShellManager>()->CollectPeelableChunkIds(ids);
+                return ids;
+            });
+        };
+        Strike([&] { return !loose().empty(); }, 30);
+        REQUIRE(!loose().empty());
+        CHECK(Progress() == 0);
+        Take("kit-chisel-1");
+        _hole = _me.Do(
+            [&] { return GameObject::Find<EggShellManager>()->PeelableChunk(loose()[0])->WorldCenter(); });
+        StandAtEgg(_hole);
+        LeaveOne();
+        CHECK(!IsOpen("shop-door"));
+        Strike([&] { return !Asks(PeelShell); }, 15);
+        _crew.Run(2);
+        CHECK(IsOpen("shop-door"));
+    }
+
+    void Sell() {
+        Begin(DepositBuckets);
+        Take("kit-shovel-1");
+        StandAtEgg(_hole);
+        auto pieces = [&] {
+            return _me.Do([] {
+                std::vector<ResourcePickup*> found = GameObject::FindAll<ResourcePickup>();
+                std::erase_if(found, [](ResourcePickup* piece) {
+                    return piece->Id < 0 || piece->Type != ResourceType::EggTissue;
+                });
+                return found;
+            });
+        };
+        Strike([&] { return pieces().size() >= 4; }, 30);
+        REQUIRE(pieces().size() >= 4);
+
+        Take("kit-bucket-1");
+        auto& bucket = static_cast<Bucket&>(*Held());
+        for (int tries = 0; tries < 12 && !pieces().empty() && bucket.Fill() < 0.5f; ++tries) {
+            Vector3 place = _me.Do([&] { return pieces()[0]->transform.Position(); });
+            Vector3 outward = Vector3{place.x, 0, place.z}.Normalized();
+            _me.Stand(Vector3{place.x, -1.5f, place.z} + outward, place);
+            _crew.Run(0.6);
+            Strike(0.5);
+        }
+        REQUIRE(bucket.Fill() >= 0.5f);
+        LeaveOne();
+        SellBucket(DepositBuckets);
+    }
+
+    void Build() {
+        Begin(PlaceScaffold);
+        Take(Buy<Toolbox>("Toolbox"), {0, 0, 1});
+        Vector3 foot = _me.Do([] { return ScaffoldManager::Instance()->Grid().CellToWorld({11, 0, 7}); });
+        _me.Stand(foot + Vector3{1.2f, 0.05f, -2.6f}, foot);
+        _crew.Run(0.8);
+        LeaveOne();
+        Strike(0.06);
+        Bolt(foot, PlaceScaffold);
+        CHECK(!Asks(PlaceScaffold));
+    }
+
+    void Shred() {
+        Begin(ShredDeposits);
+        GarageTerminal& depot = *_me.Do([] {
+            for (GarageTerminal* terminal : GameObject::FindAll<GarageTerminal>())
+                if (terminal->TerminalId() == "depot") return terminal;
+            throw std::runtime_error("the depot has no terminal");
+        });
+        Use(*_me.Do([&] { return depot.gameObject.GetInChildren<BadgeReader>(); }));
+        _crew.Run(3);
+        CHECK(depot.IsUnlocked());
+        _me.Tap(Key::E); // the badge is wanted inside
+        _crew.Run(1);
+
+        ShreddingMachine& shredder =
+            _me.Do([]() -> ShreddingMachine& { return *GameObject::Find<ShreddingMachine>(); });
+        auto at = [&](Vector3 place) {
+            return _me.Do([&] { return shredder.transform.ToWorldPoint(place); });
+        };
+        Take(_me.Do([&]() -> GameObject& {
+            auto nodule = Assets::Load<TerrainDepositType>("Deposits/Nodule");
+            return FreedDeposit::ServerSpawnLoose(nodule.get(), at({2, 0.5f, 3}), {}, {}, 0)->gameObject;
+        }));
+        Use(*_me.Do([&] { return shredder.gameObject.GetInChildren<BadgeReader>(); }));
+        _me.Stand(at({0.1f, 0.05f, 2.2f}), at({0.1f, 1.1f, 0.8f}));
+        _crew.Run(0.6);
+        LeaveOne();
+        _me.Tap(Key::Q);
+        Wait([&] { return !Asks(ShredDeposits); }, 8);
+        CHECK(!Asks(ShredDeposits));
+        _crew.Run(2);
+        CHECK(IsOpen("break-room-door"));
+        _me.Do([&] { shredder.gameObject.GetInChildren<BadgeReader>()->ServerEvictBadge(); });
+    }
+
+    void Scan() {
+        Begin(ScanDeposits);
+        Desk desk(_crew, "scanner-station");
+        desk.SignIn(_me);
+        desk.SitDown(_me);
+        for (int scans = 0; scans < 3 && Asks(ScanDeposits); ++scans) { // each of another place
+            if (Progress() > 0) LeaveOne();
+            desk.Click(_me, "Scan");
+            _crew.Run(2);
+            desk.PointAt(_me, "Right");
+            Strike(2);
+        }
+        CHECK(!Asks(ScanDeposits));
+        Leave(desk);
+    }
+
+    void Upgrade() {
+        Begin(UpgradeScanner);
+        Desk desk(_crew, "scanner-shop");
+        desk.SignIn(_me);
+        desk.SitDown(_me);
+        desk.Click(_me, "Pay");
+        _crew.Run(1);
+        CHECK(!Asks(UpgradeScanner));
+        Leave(desk);
+    }
+
+    // Two storeys stand; a pole on top of them is the third.
+    void BuildHigher() {
+        Begin(ScaffoldHeight);
+        using enum PieceType;
+        Vector3 foot = _me.Do([&] {
+            auto& sync = *GameObject::Find<ScaffoldSync>();
+            for (int y : {0, 2}) {
+                for (int x : {11, 12})
+                    for (int z : {7, 8}) sync.ServerPlacePreBuilt(Pole, {x, y, z}, 0, nullptr);
+                for (int side : {0, 2}) {
+                    sync.ServerPlacePreBuilt(CrossBeamH, {23 + side, y + 2, 16}, 0, nullptr);
+                    sync.ServerPlacePreBuilt(CrossBeamH, {24, y + 2, 15 + side}, 1, nullptr);
+                }
+                sync.ServerPlacePreBuilt(FullFloor, {24, y + 2, 16}, 0, nullptr);
+            }
+            return ScaffoldManager::Instance()->Grid().CellToWorld({11, 4, 7});
+        });
+        Take(*_me.Do([] { return &GameObject::FindAll<Toolbox>().back()->gameObject; }));
+        _me.Stand(foot + Vector3{1.6f, 0.15f, 1.6f}, foot);
+        _crew.Run(0.8);
+        Strike(0.06);
+        CHECK(Progress() < 9);
+        Bolt(foot, ScaffoldHeight);
+        CHECK(!Asks(ScaffoldHeight));
+    }
+
+    void SellMore() {
+        Begin(DepositValue);
+        Take("kit-bucket-2");
+        _me.Do([&] {
+            Held()->ApplyItemSaveData({{"hasType", "True"}, {"lockedType", "1"}, {"units", "10"}});
+        });
+        LeaveOne();
+        SellBucket(DepositValue);
+    }
+
+    void Burst() {
+        Begin(BurstArterySacks);
+        Take("kit-pickaxe-2");
+        Vector3 sack = Uncover("ArterySack");
+        StandInCave(sack);
+        LeaveOne();
+        for (int tries = 0; tries < 8 && Asks(BurstArterySacks); ++tries) {
+            _me.LookAt(_me.Do([&] {
+                for (FreedDeposit* each : GameObject::FindAll<FreedDeposit>())
+                    if (each->Resource == ResourceType::EggArterySack) return each->transform.Position();
+                return sack;
+            }));
+            Strike([&] { return !Asks(BurstArterySacks); }, 3);
+        }
+        CHECK(!Asks(BurstArterySacks));
+    }
+
+    void Breach() {
+        Begin(BreachLayer);
+        GameObject& stick = Buy<Dynamite>("Dynamite");
+        Take(stick, {0, 0, 1});
+        _me.Tap(Key::Digit2);
+        _crew.Run(0.5);
+        Take(Buy<Blowtorch>("Blowtorch"), {0, 0, 1});
+        Vector3 egg = _me.Do([] { return GameObject::Find<EggMeshGenerator>()->transform.Position(); });
+        Vector3 surface = _me.Do([&] {
+            auto& shape = *GameObject::Find<EggMeshGenerator>();
+            return shape.transform.ToWorldPoint(shape.GetOuterPoint({1, 0, 0}));
+        });
+        Dig(surface - Vector3{0.6f, 0, 0}); // almost to the plating
+        StandInCave(egg - Vector3{0, 1.5f, 0});
+        _me.Tap(Key::Digit1);
+        _crew.Run(0.5);
+        _me.Tap(Key::Q);
+        _crew.Run(1);
+        _me.Tap(Key::Digit2);
+        _me.LookAt(_me.Do([&] { return stick.transform.Position(); }));
+        _crew.Run(0.8);
+        Dynamite& dynamite = *stick.Get<Dynamite>();
+        Strike([&] { return dynamite.IsLit(); }, 5);
+        CHECK(dynamite.IsLit());
+        _me.Stand({surface.x + 6, -1.45f, 0}, _cave);
+        Wait([&] { return !Asks(BreachLayer); }, 8);
+        CHECK(!Asks(BreachLayer));
+    }
+
+    void FindYolk() {
+        Begin(WorkOrderVerb::FindYolk);
+        Take("kit-shovel-2");
+        _me.Tap(Key::Digit1);
+        _crew.Run(0.5);
+        Take("kit-bucket-3");
+        _me.Tap(Key::Digit2);
+        Vector3 heart = _me.Do([] { return GameObject::Find<EggTerrain>()->transform.Position(); });
+        _me.Stand(heart - Vector3{0.5f, 1.4f, 0}, heart - Vector3{0, 2.4f, 0});
+        _crew.Run(1);
+        auto yolk = [&] { return _me.Do([] { return GameObject::Find<YolkSpecimen>(); }); };
+        CHECK(!yolk());
+        Strike(yolk, 15);
+        REQUIRE(yolk());
+        // What was dug lies in the way until a bucket takes it.
+        for (int tries = 0; tries < 16 && Asks(WorkOrderVerb::FindYolk); ++tries) {
+            Vector3 aside = Quaternion::Euler(0, float(tries / 2) * 75, 0) * Vector3{0.5f, 0, 0};
+            _me.Stand(heart + aside - Vector3{0, 1.4f, 0},
+                      _me.Do([&] { return yolk()->transform.Position(); }));
+            _me.Tap(tries % 2 ? Key::Digit2 : Key::Digit1);
+            _crew.Run(0.7);
+            Strike([&] { return !Asks(WorkOrderVerb::FindYolk); }, tries % 2 ? 4 : 1.5);
+        }
+        CHECK(!_me.Do([] { return DailyTaskManager::Instance()->CurrentStep(); }));
+    }
+
+private:
+    GameObject& Find(const std::string& id) {
+        return _me.Do([&]() -> GameObject& {
+            for (HeldItem* item : GameObject::FindAll<HeldItem>())
+                if (item->gameObject.id == id) return item->gameObject;
+            throw std::runtime_error("there is no " + id);
+        });
+    }
+    // Into a free hand: what it held is put down.
+    void Take(GameObject& item, Vector3 from = {0, 0, -1}) {
+        if (Held()) {
+            _me.Tap(Key::Q);
+            _crew.Run(0.6);
+        }
+        Vector3 place = _me.Do([&] { return item.transform.Position(); });
+        _me.Stand(place + from, place);
+        _crew.Run(0.6);
+        _me.Tap(Key::E);
+        _crew.Run(0.5);
+        REQUIRE(Held());
+        REQUIRE(&Held()->gameObject == &item);
+    }
+    void Take(const std::string& id) { Take(Find(id)); }
+    HeldItem* Held() {
+        return _me.Do([&] { return _me.Body()->GetItemHolder()->CurrentItem(); });
+    }
+    // A pole's foot, with a hammer.
+    void Bolt(Vector3 foot, WorkOrderVerb order) {
+        Take("kit-hammer-1");
+        _me.Stand(foot + Vector3{0.9f, 0.1f, 1}, foot + Vector3{0.2f, 0.3f, 0.1f});
+        _crew.Run(0.8);
+        Strike([&] { return !Asks(order); }, 12);
+    }
+    template <class Condition>
+    void Wait(Condition isDone, double seconds) {
+        for (double end = _crew.Now() + seconds; _crew.Now() < end && !isDone();) _crew.Frame();
+    }
+    // With the badge, from before it.
+    void Use(BadgeReader& reader) {
+        Vector3 place = _me.Do([&] { return reader.transform.ToWorldPoint({0, -0.05f, 0.05f}); });
+        Vector3 before = place + _me.Do([&] { return reader.transform.Forward(); }) * 0.8f;
+        _me.Stand({before.x, 0.05f, before.z}, place);
+        _crew.Run(0.6);
+        _me.Tap(Key::E);
+        _crew.Run(0.8);
+        REQUIRE(reader.HasBadge());
+    }
+    void Leave(Desk& desk) {
+        desk.StandUp(_me);
+        _me.Do([&] { desk.Station(_me).GetBadgeReader()->ServerEvictBadge(); });
+        _crew.Run(1);
+    }
+    template <class Tool>
+    GameObject& Buy(const std::string& name) {
+        auto all = [&] { return _me.Do([] { return GameObject::FindAll<Tool>(); }); };
+        std::vector<Tool*> before = all();
+        Desk desk(_crew, "item-shop");
+        desk.SignIn(_me);
+        desk.SitDown(_me);
+        _me.Do([&] {
+            int slot = 0;
+            ShopApp& shop = *desk.On<ShopApp>(_me);
+            for (const char* catalog : {"Tools", "Supplies", "Scaffolding"})
+                for (const auto& item :
+                     Assets::Load<ShopCatalog>(std::string("Shop Catalogs/") + catalog)->items) {
+                    if (item->name == name) shop.Send<&ShopApp::CmdAddToCart>(slot);
+                    ++slot;
+                }
+        });
+        _crew.Run(0.3);
+        desk.Click(_me, "ViewCart");
+        _crew.Run(0.5);
+        desk.Click(_me, "Pay");
+        _crew.Run(4);
+        Leave(desk);
+        for (Tool* tool : all())
+            if (std::ranges::find(before, tool) == before.end()) return tool->gameObject;
+        throw std::runtime_error("nothing fell out of the hatch for " + name);
+    }
+    void SellBucket(WorkOrderVerb order) {
+        DepositMachine& machine =
+            _me.Do([]() -> DepositMachine& { return *GameObject::Find<DepositMachine>(); });
+        auto at = [&](Vector3 place) {
+            return _me.Do([&] { return machine.transform.ToWorldPoint(place); });
+        };
+        BadgeReader& reader = *_me.Do([&] { return machine.gameObject.GetInChildren<BadgeReader>(); });
+        Use(reader);
+        _me.Stand(at({-1.9f, 0, 2}), at({-1.9f, 0.9f, 0.62f}));
+        _crew.Run(0.6);
+        _me.Tap(Key::Q);
+        Wait([&] { return !Asks(order); }, 15);
+        CHECK(!Asks(order));
+        _me.Do([&] { reader.ServerEvictBadge(); });
+        _crew.Run(0.5);
+    }
+    // Digs a cave beside something in the egg.
+    Vector3 Uncover(const std::string& kind) {
+        Vector3 aside, place = _me.Do([&] {
+            auto& egg = *GameObject::Find<TerrainDepositManager>();
+            const Deposit& deposit = *std::ranges::find_if(
+                egg.Deposits(), [&](const Deposit& each) { return egg.KindOf(each).name == kind; });
+            aside = Cross(Vector3{0.01f, 1, 0}, deposit.localPosition).Normalized();
+            return egg.ToWorld(deposit);
+        });
+        Dig(place + aside * 1.45f - Vector3::Up() * 0.5f);
+        return place;
+    }
+    // With a floor to stand on.
+    void Dig(Vector3 cave) {
+        _cave = cave;
+        _me.Do([&] {
+            auto& flesh = *GameObject::Find<EggTerrainSync>();
+            Vector3 place = flesh.transform.ToLocalPoint(cave);
+            flesh.ServerCarve({{CarvePrimitiveType::Capsule, place, {}, {1.4f, 3.4f, 0}}}, 1);
+            GameObject& floor = GameObject::Create("floor");
+            floor.transform.SetPosition(cave - Vector3::Up() * 1.2f);
+            floor.Add<BoxCollider>().SetBox({}, {3, 0.2f, 3});
+        });
+    }
+    void StandInCave(Vector3 lookAt) {
+        _me.Stand(_cave - Vector3::Up() * 1.05f, lookAt);
+        _crew.Run(0.8);
+    }
+    void StandAtEgg(Vector3 target) {
+        Vector3 outward = Vector3{target.x, 0, target.z}.Normalized();
+        _me.Stand(Vector3{target.x, -1.5f, target.z} + outward * 1.6f, target);
+        _crew.Run(0.8);
+    }
+    // With whatever is in the hand.
+    template <class Condition>
+    void Strike(Condition isDone, double seconds) {
+        _me.HoldButton();
+        Wait(isDone, seconds);
+        _me.HoldButton("leftButton", false);
+        _crew.Run(0.5);
+    }
+    void Strike(double seconds) {
+        Strike([] { return false; }, seconds);
+    }
+
+    PlayerCrew _crew{1};
+    PlayingMember& _me = _crew.Host();
+    Vector3 _hole; // in the egg's shell
+    Vector3 _cave; // in its flesh
+};
+}
+
+TEST_CASE("the work orders lead a newcomer from the first strike to the yolk" *
+          doctest::test_suite("orders")) {
+    Newcomer newcomer;
+    newcomer.Peel();
+    newcomer.Sell();
+    newcomer.Build();
+    newcomer.Shred();
+    newcomer.Scan();
+    newcomer.Upgrade();
+    newcomer.BuildHigher();
+    newcomer.SellMore();
+    newcomer.Burst();
+    newcomer.Breach();
+    newcomer.FindYolk();
+}
