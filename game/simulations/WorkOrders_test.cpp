@@ -283,17 +283,30 @@ public:
 
     void Breach() {
         Begin(BreachLayer);
-        GameObject& stick = Buy<Dynamite>("Dynamite");
-        Take(stick, {0, 0, 1});
+        GameObject* stick = &Buy<Dynamite>("Dynamite");
+        Take(*stick, {0, 0, 1});
         _me.Tap(Key::Digit2);
         _crew.Run(0.5);
         Take(Buy<Blowtorch>("Blowtorch"), {0, 0, 1});
-        Vector3 egg = _me.Do([] { return GameObject::Find<EggMeshGenerator>()->transform.Position(); });
         Vector3 surface = _me.Do([&] {
             auto& shape = *GameObject::Find<EggMeshGenerator>();
             return shape.transform.ToWorldPoint(shape.GetOuterPoint({1, 0, 0}));
         });
         Dig(surface - Vector3{0.6f, 0, 0}); // almost to the plating
+        BlowUp(*stick, surface);
+        for (int more = 0; Asks(BreachLayer) && more < 2; ++more) { // one may lie too far from it
+            _me.Tap(Key::Digit1);
+            _crew.Run(0.5);
+            stick = &Buy<Dynamite>("Dynamite");
+            Take(*stick, {0, 0, 1});
+            BlowUp(*stick, surface);
+        }
+        CHECK(!Asks(BreachLayer));
+    }
+
+    // In the cave, with the stick in the first slot and a blowtorch in the second.
+    void BlowUp(GameObject& stick, Vector3 surface) {
+        Vector3 egg = _me.Do([] { return GameObject::Find<EggMeshGenerator>()->transform.Position(); });
         StandInCave(egg - Vector3{0, 1.5f, 0});
         _me.Tap(Key::Digit1);
         _crew.Run(0.5);
@@ -302,12 +315,11 @@ public:
         _me.Tap(Key::Digit2);
         _me.LookAt(_me.Do([&] { return stick.transform.Position(); }));
         _crew.Run(0.8);
-        Dynamite& dynamite = *stick.Get<Dynamite>();
-        Strike([&] { return dynamite.IsLit(); }, 5);
-        CHECK(dynamite.IsLit());
+        Ref<Dynamite> dynamite = stick.Get<Dynamite>();
+        Strike([&] { return dynamite->IsLit(); }, 5);
+        CHECK(dynamite->IsLit());
         _me.Stand({surface.x + 6, -1.45f, 0}, _cave);
-        Wait([&] { return !Asks(BreachLayer); }, 8);
-        CHECK(!Asks(BreachLayer));
+        for (int second = 0; Asks(BreachLayer) && second < 8; ++second) _crew.Run(1);
     }
 
     void FindYolk() {
