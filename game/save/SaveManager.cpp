@@ -115,6 +115,7 @@ Routine SaveManager::WriteSnapshot(std::string path, int dayNumber, bool writeMe
     size_t size = 0;
     Job writing([&, file = SaveFile::Current(), host = SaveFile::LocalHostId()] {
         std::string world = WriteWorld(members);
+        members.clear(); // here, since freeing all of it takes as long as a frame may
         size = world.size();
         file.Write(path, world, host);
         if (writeMeta) ReplaceFile(metaPath, AsBytes(ToJson(meta)));

@@ -83,12 +83,15 @@ void SaveAndLoad(benchmark::State& state, bool load) {
             SessionCrew crew(1);
             crew.RunUntil([&] { return crew.Host().HasWorld(); }, 60);
             WorkForWeeks(crew);
-            double idle = Milliseconds([&] { crew.Run(1); }) / 50;
+            // On a virtual clock a frame would wait for the workers, which no picture of the game does.
+            auto frameAfterPause = [&] {
+                std::this_thread::sleep_for(std::chrono::seconds(2));
+                return Milliseconds([&] { crew.Frame(); });
+            };
+            double usual = frameAfterPause();
             held = Milliseconds([&] { crew.Host().Do([] { SaveManager::Instance()->SaveCheckpoint(); }); });
-            // On a virtual clock the next frame would wait for the workers, which no picture of the game does.
-            std::this_thread::sleep_for(std::chrono::seconds(2));
             while (crew.Host().Do([] { return SaveManager::Instance()->IsSaving(); }))
-                held = std::max(held, Milliseconds([&] { crew.Frame(); }) - idle);
+                held = std::max(held, frameAfterPause() - usual);
         }
         if (load) loading += Begin();
     }
