@@ -15,6 +15,8 @@ struct Said {
 };
 PeerLocal<OrderedMap<std::string, Said>> s_said;
 
+SessionHook s_reset(SessionStep::ServerReset, "PAHistory", &PAHistory::Reset);
+
 Said Find(std::string_view id) {
     const Said* said = s_said->Find(id);
     return said ? *said : Said();

@@ -62,7 +62,6 @@ void DepositMachine::SwingFlap(const Ref<Animator>& flap, std::string state, flo
 }
 
 void DepositMachine::Update() {
-    PayingMachine::Update();
     Hear(_enterConveyor, _inputProcessing, enterStart);
     Hear(_exitConveyor, _outputDispensing, exitStart);
     if (IsIdle()) _itemsInCenter = 0; // also when a world was loaded meanwhile

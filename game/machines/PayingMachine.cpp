@@ -17,6 +17,7 @@
 #include "game/player/PlayerController.h"
 #include "game/save/SaveManager.h"
 #include "game/session/GamePause.h"
+#include "game/session/SessionOrder.h"
 #include "game/words/LocalizedSyncedString.h"
 
 COMPONENT_CLASS(PayingMachine) {
@@ -35,6 +36,9 @@ static Routine FinishSales() {
     }};
 }
 static NightHook s_night(NightStep::CloseDay, "PayingMachine", &FinishSales);
+static SessionHook s_reload(SessionStep::ServerReload, "PayingMachine", [] {
+    for (PayingMachine* machine : GameObject::FindAll<PayingMachine>()) machine->ServerStopAll();
+});
 
 // What lies in the intake is asked about on every physics step: it may have to wait for its turn.
 void PayingMachine::OnEnable() {
@@ -52,7 +56,7 @@ void PayingMachine::OnDisable() {
 }
 
 void PayingMachine::HandleTrigger(Collider& other) {
-    if (!IsServer() || _accepting) return;
+    if (!IsServer() || _accepting || SaveManager::LoadInProgress()) return;
     if (!WorksWithoutBadge() && !(badgeReader && badgeReader->HasBadgeAuthoritative())) return;
     auto* item = other.gameObject.GetInParents<HeldItem>();
     if (!item || item->holder || item->NetId() == 0 || IsInside(item->NetId())) return;
@@ -109,11 +113,6 @@ void PayingMachine::ServerTryResetPaymentDisplay() {
 }
 
 // A world that is loaded brings its own things, and nobody is paid for those of the old one.
-void PayingMachine::Update() {
-    if (IsServer() && SaveManager::LoadInProgress() && (_accepting || !_processingItems.Empty()))
-        ServerStopAll();
-}
-
 void PayingMachine::ServerStopAll() {
     StopRoutines();
     for (uint32_t itemNetId : _processingItems) {

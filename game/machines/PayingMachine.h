@@ -22,6 +22,7 @@ class PayingMachine : public NetworkComponent {
 public:
     bool IsInside(uint32_t itemNetId) const { return _processingItems.Contains(itemNetId); }
     bool IsIdle() const { return _processingItems.Empty(); }
+    void ServerStopAll();
 
 protected:
     struct Seller {
@@ -46,7 +47,6 @@ protected:
     void OnEnable() override;
     void OnDisable() override;
     void OnClientStart() override;
-    void Update() override;
 
     // Set by the template.
     Ref<BadgeReader> badgeReader;
@@ -63,7 +63,6 @@ private:
     void HandleTrigger(Collider& other);
     void HandleReader();
     void ServerTryResetPaymentDisplay();
-    void ServerStopAll();
     void UpdateDisplay();
     void OnBatchPayoutChanged();
 

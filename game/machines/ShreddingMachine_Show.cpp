@@ -86,7 +86,6 @@ void ShreddingMachine::TintChunks(const std::vector<Color>& colors) {
 }
 
 void ShreddingMachine::Update() {
-    PayingMachine::Update();
     TurnRollers();
     Hum();
     ShowEffects();

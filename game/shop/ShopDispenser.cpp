@@ -8,7 +8,7 @@
 #include "engine/render/MeshRenderer.h"
 #include "game/daycycle/NightOrder.h"
 #include "game/hud/HudWaypoints.h"
-#include "game/save/SaveManager.h"
+#include "game/session/SessionOrder.h"
 
 COMPONENT_CLASS(ShopDispenser) {
     PRIVATE_FIELDS(leftDoor, rightDoor, openDuration, closeDuration, openEase, closeEase, spawnPoint,
@@ -28,6 +28,10 @@ COMPONENT_CLASS(ShopDispenser) {
 // The night saves the world: what was paid for is in it.
 static NightHook s_night(NightStep::CloseDay, "ShopDispenser", [] {
     for (ShopDispenser* dispenser : GameObject::FindAll<ShopDispenser>()) dispenser->ServerDropAll();
+});
+// A world that is loaded has what it had: nothing comes from the old one.
+static SessionHook s_reload(SessionStep::ServerReload, "ShopDispenser", [] {
+    for (ShopDispenser* dispenser : GameObject::FindAll<ShopDispenser>()) dispenser->ServerForgetAll();
 });
 
 void ShopDispenser::Awake() {
@@ -103,11 +107,6 @@ void ShopDispenser::SpawnNext() {
     GameObject& object = Instantiate(*item.original, point.Position() + aside, rotation);
     if (item.configure) item.configure(object);
     NetworkServer::Spawn(object);
-}
-
-// A world that is loaded has what it had: nothing comes from the old one.
-void ShopDispenser::Update() {
-    if (!_pending.empty() && SaveManager::LoadInProgress()) _pending.clear();
 }
 
 // ---- What is seen and heard

@@ -25,11 +25,11 @@ public:
     void ServerDispense(GameObject* original, std::function<void(GameObject&)> configure = {},
                         bool guide = false);
     void ServerDropAll(); // at once, what still waits
+    void ServerForgetAll() { _pending.clear(); }
 
 protected:
     void Awake() override;
     void OnClientStart() override;
-    void Update() override;
     void OnDestroy() override;
 
 private:

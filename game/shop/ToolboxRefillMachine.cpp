@@ -7,8 +7,8 @@
 #include "engine/render/MeshRenderer.h"
 #include "game/daycycle/NightOrder.h"
 #include "game/facility/CollisionEventForwarder.h"
-#include "game/save/SaveManager.h"
 #include "game/scaffold/Toolbox.h"
+#include "game/session/SessionOrder.h"
 
 #include <algorithm>
 
@@ -49,6 +49,9 @@ std::vector<Toolbox*> ToolboxRefillMachine::Toolboxes() const {
 static NightHook s_night(NightStep::CloseDay, "ToolboxRefillMachine", [] {
     for (auto* machine : GameObject::FindAll<ToolboxRefillMachine>()) machine->ServerPour(INT32_MAX);
 });
+static SessionHook s_reload(SessionStep::ServerReload, "ToolboxRefillMachine", [] {
+    for (auto* machine : GameObject::FindAll<ToolboxRefillMachine>()) machine->ServerStop();
+});
 
 bool ToolboxRefillMachine::ServerStartRefill(int pieces) {
     SERVER_ONLY(false);
@@ -78,8 +81,7 @@ Routine ToolboxRefillMachine::Fill() {
 }
 
 // A world that is loaded has what it had: nothing comes from the old one.
-void ToolboxRefillMachine::Update() {
-    if (!_running || !IsServer() || !SaveManager::LoadInProgress()) return;
+void ToolboxRefillMachine::ServerStop() {
     StopRoutines();
     _piecesLeft = 0;
     _running = false;

@@ -20,12 +20,12 @@ public:
     bool IsRunning() const { return _running; }
     bool ServerStartRefill(int pieces); // for each toolbox; false while it runs
     void ServerPour(int pieces);        // of those that are still to come, at once
+    void ServerStop();                  // and forgets them
 
 protected:
     void OnEnable() override;
     void OnDisable() override;
     void OnClientStart() override { OnRunningChanged(); }
-    void Update() override;
     void OnDestroy() override { _fallLoop.Stop(); }
 
 private:
