@@ -2,7 +2,7 @@
 #include "engine/math/Scalar.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
-#include "game/events/AgitationManager.h"
+#include "game/events/heat/AgitationManager.h"
 #include "game/events/EventDirector.h"
 #include "game/events/EventHistory.h"
 #include "game/events/ShuffleBag.h"
