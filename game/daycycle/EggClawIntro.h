@@ -10,6 +10,7 @@ class EggClawIntro : public Component {
 
 public:
     static float SecondsUntilTouchdown(); // from the beginning of a delivery; 0 where there is no claw
+    static bool IsPlaying();
 
 protected:
     void Awake() override;
