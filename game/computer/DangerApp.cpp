@@ -8,6 +8,7 @@
 #include "engine/ui/canvas/UiText.h"
 #include "game/computer/ScreenView.h"
 #include "game/computer/TerminalAlarm.h"
+#include "game/events/EventDirector.h"
 #include "game/events/heat/AgitationManager.h"
 #include "game/events/heat/CreatureWarningDirector.h"
 #include "game/player/Player.h"
@@ -27,10 +28,12 @@ std::string InRed(const std::string& text) { return "<color=#FF4040>" + text + "
 }
 
 void DangerApp::Update() {
+    bool isUrgent = EventDirector::HazardRunning() || EventDirector::HeatEventLeadingIn();
+    hazardAlarm->SetLit(isUrgent);
     if (!IsScreenInView(inspectText->rect, maxViewDistance)) return;
     if (!_egg) _egg = GameObject::Find<EggMeshGenerator>(); // it comes with the shift
     inspectText->text = InspectCrew();
-    ShowThreat();
+    ShowThreat(isUrgent && Repeat(float(Time::Unscaled()) * warnFlashHz, 1) < 0.5f);
     ShowSteps();
 }
 
@@ -59,14 +62,14 @@ std::string DangerApp::Inspect(const Player& player) const {
     return text + "\n" + (danger > 0.5f ? InRed(threat) : threat);
 }
 
-void DangerApp::ShowThreat() {
+void DangerApp::ShowThreat(bool flashes) {
     float agitation = AgitationManager::Agitation01();
     threatFill->fillAmount = agitation;
-    threatFill->color = threatGradient.Evaluate(agitation);
-    threatText->text = ThreatText(false);
+    threatFill->color = flashes ? Color() : threatGradient.Evaluate(agitation);
+    threatText->text = ThreatText(flashes);
 }
 
-std::string DangerApp::ThreatText(bool) const {
+std::string DangerApp::ThreatText(bool flashes) const {
     const AgitationManager* egg = AgitationManager::Instance();
     if (!egg) return "";
     float agitation = egg->Agitation(), most = egg->MaxAgitation();
@@ -75,6 +78,10 @@ std::string DangerApp::ThreatText(bool) const {
     const CreatureWarningDirector* station = CreatureWarningDirector::Instance();
     if (station && station->WarningActive())
         return text + "<color=#FFA040>" + LocalizationManager::Get("Danger_StationLit") + "</color>";
+    if (EventDirector::HazardRunning()) {
+        std::string hazard = LocalizationManager::Get("Danger_HazardImpact");
+        return text + (flashes ? InRed(hazard) : hazard);
+    }
     if (AgitationManager::IsFull()) return text + InRed(LocalizationManager::Get("Danger_WarningImminent"));
     return text + LocalizationManager::Get("Danger_ToWarning", {std::max(1, RoundToInt(most - agitation))});
 }

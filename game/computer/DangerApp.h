@@ -22,7 +22,7 @@ protected:
 private:
     std::string InspectCrew() const;
     std::string Inspect(const Player& player) const;
-    void ShowThreat();
+    void ShowThreat(bool flashes);
     std::string ThreatText(bool flashes) const;
     void ShowSteps();
 

@@ -12,6 +12,7 @@ class EggClawIntro : public Component {
 public:
     static float SecondsUntilTouchdown(); // from the beginning of a delivery; 0 where there is no claw
     static Event<>& Landed();             // on each peer, as it sees it
+    static bool IsPlaying();
     void PlayHatDelivery(); // on this peer
 
 protected:

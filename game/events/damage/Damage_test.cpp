@@ -80,6 +80,7 @@ TEST_CASE("a pipe bursts, the pit fills, and a crew member patches it with a buc
     CHECK(bucket.CurrentUnits() == 0);
     patch(1); // with nothing
     CHECK(pipe.PatchedCount() == 2);
+    TakePicture(crew, host, "flood", {-10, 2.6, -15}, {2, -2, -2});
     TakePicture(crew, host, "burst-pipe", {11, 2, -12.5f}, {7.4f, 1.8f, -18});
 
     // Loading takes up the same state, water and all.
@@ -124,8 +125,8 @@ TEST_CASE("the facility lies dark for as long as anybody has a reason") {
     auto set = [&](PowerCutReason reason, bool on) {
         host.Do([&] { PowerCutController::SetReason(reason, on); });
     };
-    int usual = lamps();
     TakePicture(crew, host, "power-on", {-12, 3, -14}, {3, 4, 2});
+    int usual = lamps();
     set(PowerCutReason::Event, true);
     set(PowerCutReason::Sleep, true);
     set(PowerCutReason::Event, false);
@@ -133,6 +134,8 @@ TEST_CASE("the facility lies dark for as long as anybody has a reason") {
     CHECK(lamps() < usual / 3);
     CHECK(ambient() == 0);
     TakePicture(crew, host, "power-cut", {-12, 3, -14}, {3, 4, 2});
+    TakePicture(crew, host, "night-lobby", {0, 1.7f, -18.8f}, {-1, 1.5f, -27});
+    TakePicture(crew, host, "night-room", {-5, 1.7f, -20.7f}, {-10, 1, -20.7f});
     set(PowerCutReason::Sleep, false);
     CHECK(lamps() == usual);
     CHECK(ambient() == 1);

@@ -8,7 +8,7 @@
 // What a dig costs because the egg minds it.
 static void Dig(benchmark::State& state) {
     PlayerCrew crew(1);
-    crew.RunUntil([&] { return crew.Host().HasWorld(); }, 60);
+    crew.RunUntil([&] { return crew.Host().InWorld() && crew.Host().HasWorld(); }, 60);
     crew.Host().Do([&] {
         Random random(1);
         for (auto _ : state)

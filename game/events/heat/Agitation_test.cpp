@@ -93,6 +93,10 @@ TEST_CASE("work stirs the egg up, on every peer, and a puzzle calms it") {
     };
     CHECK(state(guest) == CreatureWarningDirector::StationState::Puzzle);
     CHECK(guest.Do([] { return AgitationManager::IsHotSpot({4, 4, -2.5f}); }));
+    TakePicture(crew, guest, "calming-station", {21.4f, 1.9f, 9.4f}, {19.4f, 1, 8.6f});
+    guest.Stand({30.2f, 0, 4.5f}, {31.4f, 1.7f, 4.5f});
+    crew.Run(0.7);
+    TakePicture(crew, guest, "danger-screen");
     CHECK(host.Do([&] { return station.ServerDebugSolve(); }));
     CHECK(egg.Agitation() == doctest::Approx(10));
     CHECK(station.SolvesThisCycle() == 1);

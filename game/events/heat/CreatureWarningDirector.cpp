@@ -12,6 +12,7 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/devtools/PlaytestReport.h"
+#include "game/events/EventDirector.h"
 #include "game/events/heat/AgitationManager.h"
 #include "game/hud/HudWaypoints.h"
 #include "game/puzzles/PuzzleHistory.h"
@@ -81,7 +82,8 @@ void CreatureWarningDirector::Update() {
 bool CreatureWarningDirector::MayWork() const { return !onlyDuringWork || BreakManager::IsWorkPhase(); }
 
 void CreatureWarningDirector::FollowLockOut() {
-    if (std::exchange(_lockedOut, AgitationManager::IsFull()) == _lockedOut) return;
+    bool isLocked = AgitationManager::IsFull() || EventDirector::HazardRunning();
+    if (std::exchange(_lockedOut, isLocked) == isLocked) return;
     if (_lockedOut && _isOpen) {
         PlaytestReport::WarningEnded("too_late");
         ClosePuzzle();
