@@ -40,5 +40,5 @@ private:
 
     float _eggRestY = 0, _hatRestY = 0, _clawRestY = 0;
     double _hatLanding = 0; // in GameTime; 0: no hat is on its way
-    float _time = -1; // in the running delivery; negative: none runs
+    float _time = -1;       // in the running delivery; negative: none runs
 };

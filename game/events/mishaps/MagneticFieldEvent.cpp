@@ -81,8 +81,7 @@ void MagneticFieldEvent::StrikeRobots() {
         ++struck;
         stopped += robot->ServerDamage(damage);
     }
-    if (struck > 0)
-        LogInfo("[MagneticFieldEvent] Release EMP hit {} robot(s), {} stopped", struck, stopped);
+    if (struck > 0) LogInfo("[MagneticFieldEvent] Release EMP hit {} robot(s), {} stopped", struck, stopped);
 }
 
 // ---- On every peer

@@ -114,7 +114,8 @@ void PipeBurstEvent::DrownBots() {
     for (CollectorBot* bot : CollectorBot::All()) {
         BotBreakdown* condition = bot->gameObject.Get<BotBreakdown>();
         bool isDeep = LabFlood::Instance()->DepthAt(bot->transform.Position()) >= botDrownDepth;
-        if (isDeep && bot->IsActivelyWorking() && condition && !condition->IsBroken()) condition->ServerBreak();
+        if (isDeep && bot->IsActivelyWorking() && condition && !condition->IsBroken())
+            condition->ServerBreak();
     }
 }
 
