@@ -47,7 +47,7 @@ void PADirector::RpcAnnounce(std::string id, int occurrence, int option, std::st
 
 void PADirector::AbortDelivery() {
     _routine.Stop();
-    if (source && source->IsPlaying()) source->Stop();
+    if (source) source->Stop();
 }
 
 void PADirector::StopSpeaking() {
@@ -123,8 +123,9 @@ Routine PADirector::PlayClip(std::shared_ptr<AudioClip> clip, float seconds) {
         source->volume = 1;
         source->clip = clip;
         source->Play();
-        if (source->IsPlaying()) {
-            for (double end = Time::Now() + double(seconds); source->IsPlaying() && Time::Now() < end;)
+        auto speaks = [this] { return source->IsPlaying() || source->IsHeld(); }; // goes on after a pause
+        if (speaks()) {
+            for (double end = Time::Now() + double(seconds); speaks() && Time::Now() < end;)
                 co_await NextFrame{};
             co_return;
         }

@@ -54,7 +54,8 @@ void MusicSource::Update() {
     const MusicDirector* director = MusicDirector::Instance();
     bool givesWay = tenseBreaksThrough && director && director->BreakingThrough();
     _tenseLevel = MoveTowards(_tenseLevel, givesWay ? tenseSelfDuck : 1, step);
-    if (_level > 0 && _wanted && !_source->IsPlaying()) TryToStart();
+    bool isSilent = !_source->IsPlaying() && !_source->IsHeld();
+    if (_level > 0 && _wanted && isSilent) TryToStart();
     if (_level <= 0 && _source->IsPlaying()) _source->Stop();
     _source->volume = _tenseLevel * _level * _baseVolume;
 }
