@@ -60,7 +60,6 @@ public:
 
     // Also true while it waits for its time, but not while a pause holds it.
     bool IsPlaying() const;
-    bool IsHeld() const; // by a pause; it goes on afterwards
 
     // Where in the clip; can be set before and while it plays.
     float ClipTime() const;
@@ -87,6 +86,7 @@ private:
 
     void Begin(double audioTime);
     void StopClip();
+    bool IsHeld() const;
     void Describe(VoiceSettings& settings);
     void Place(VoiceSettings& settings);
 

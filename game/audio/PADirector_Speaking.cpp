@@ -1,3 +1,4 @@
+#include "engine/audio/Audio.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
@@ -123,7 +124,10 @@ Routine PADirector::PlayClip(std::shared_ptr<AudioClip> clip, float seconds) {
         source->volume = 1;
         source->clip = clip;
         source->Play();
-        auto speaks = [this] { return source->IsPlaying() || source->IsHeld(); }; // goes on after a pause
+        // What a pause holds goes on afterwards.
+        auto speaks = [this] {
+            return source->IsPlaying() || (Audio::IsPaused() && !source->ignoreListenerPause);
+        };
         if (speaks()) {
             for (double end = Time::Now() + double(seconds); speaks() && Time::Now() < end;)
                 co_await NextFrame{};
