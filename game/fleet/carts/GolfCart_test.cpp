@@ -48,7 +48,8 @@ bool GetIn(PlayerCrew& crew, PlayingMember& member, const char* seat) {
 }
 }
 
-TEST_CASE("friends and buckets stay on a cart that races into the hall, as everybody sees over bad lines") {
+TEST_CASE("friends and buckets stay on a cart that races into the hall, as everybody sees over bad lines" *
+          doctest::test_suite("drive")) {
     PlayerCrew crew(1);
     for (int i = 0; i < 3; ++i) crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return crew[1].InWorld() && crew[2].InWorld() && crew[3].InWorld(); }, 60);

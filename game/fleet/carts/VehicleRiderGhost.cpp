@@ -1,7 +1,9 @@
 #include "game/fleet/carts/VehicleRiderGhost.h"
 
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
 #include "engine/objects/Time.h"
+#include "engine/physics/BoxCollider.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/character/Mover.h"
 
@@ -18,7 +20,21 @@ void VehicleRiderGhost::Awake() {
     _vehicleBody = vehicle ? vehicle->GetInParents<Rigidbody>(true) : nullptr;
 }
 
-void VehicleRiderGhost::Start() { transform.SetParent(nullptr); }
+void VehicleRiderGhost::Start() {
+    if (vehicle) TakeShape();
+    transform.SetParent(nullptr);
+}
+
+void VehicleRiderGhost::TakeShape() {
+    int solid = Layers::Number("Vehicle"), ghost = Layers::Number("VehicleGhost");
+    for (const BoxCollider* box : vehicle->GetAllInChildren<BoxCollider>(true)) {
+        if (box->IsTrigger() || box->gameObject.Layer() != solid) continue;
+        GameObject& part = GameObject::Create("Solid", &transform);
+        part.SetLayer(ghost);
+        part.transform.SetPose(box->transform.Position(), box->transform.Rotation());
+        part.Add<BoxCollider>().SetBox(box->Center(), box->Size());
+    }
+}
 
 void VehicleRiderGhost::LateUpdate() {
     if (!vehicle || !vehicle->IsActive()) return Destroy(gameObject);

@@ -1,8 +1,8 @@
 // Carries whoever stands on a vehicle. Characters don't touch the vehicle itself, which the simulation or the
 // network moves, but this image of it, which a Mover takes along with them.
 //
-// It comes with the vehicle, as a child with a Mover and colliders on the layer "VehicleGhost", and leaves it at
-// once: from then on only the mover moves it. It ends when the vehicle does.
+// It comes with the vehicle as a child, takes over the shape of its boxes on the layer "Vehicle", and leaves it:
+// from then on only its Mover moves it. It ends when the vehicle does.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -28,6 +28,7 @@ private:
         Quaternion rotation;
         double time = 0;
     };
+    void TakeShape();
     Sample Simulated() const;
     Sample Followed() const;
 

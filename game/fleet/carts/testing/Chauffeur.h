@@ -30,16 +30,19 @@ public:
     void LetGo() { Press(false, false, 0); }
 
 private:
+    // Small turns are taps.
     void Press(bool on, bool back, float turn) {
+        constexpr int Beat = 15; // frames
+        bool taps = Abs(turn) > 4 && float(_frame++ % Beat) < Abs(turn) / 50 * Beat;
         _member.Hold(Key::W, on);
         _member.Hold(Key::S, back);
-        _member.Hold(Key::D, turn > 8);
-        _member.Hold(Key::A, turn < -8);
+        _member.Hold(Key::D, taps && turn > 0);
+        _member.Hold(Key::A, taps && turn < 0);
     }
 
     PlayingMember& _member;
     GolfCart& _cart;
     Vector3 _lastPlace, _lastHeading;
     float _speed = 0, _turning = 0;
-    int _stuck = 0, _backwards = 0; // frames
+    int _frame = 0, _stuck = 0, _backwards = 0;
 };
