@@ -23,7 +23,8 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
 
     at.host.Do([&] {
         FinanceManager::Credit(at.guest.Player()->steamId, 250000, "", "Reason_Deposit_Payout");
-        robot.PurchaseTerminal()->gameObject.GetInChildren<BadgeReader>()->ServerInsertBadge(*at.host.Body(1), 0);
+        robot.PurchaseTerminal()->gameObject.GetInChildren<BadgeReader>()->ServerInsertBadge(*at.host.Body(1),
+                                                                                             0);
     });
     at.crew.RunUntil([&] { return seen.IsPurchased(); }, 4);
     CHECK(at.guest.Player()->balanceCents == 2000);
@@ -47,7 +48,8 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
     CHECK(Distance(seen.transform.Position(), robot.transform.Position()) < 1);
 }
 
-TEST_CASE("a drone lifts a collector to what lies too high, and takes its bucket to whoever left a badge") {
+TEST_CASE("a drone lifts a collector to what lies too high, and takes its bucket to whoever left a badge" *
+          doctest::test_suite("airlift")) {
     RobotCrew at;
     at.Own("pad_collector_1");
     at.Own("pad_drone_1");
