@@ -46,6 +46,17 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
     CHECK(wear.Condition01() > 0.99f);
     at.crew.RunUntil([&] { return bucket.IsFull() && !robot.HasBucket(); }, 15);
     CHECK(Distance(seen.transform.Position(), robot.transform.Position()) < 1);
+
+    // A badge at its pad calls it home.
+    CHECK_FALSE(robot.AtPad());
+    at.host.Do([&] {
+        auto* reader = robot.PurchaseTerminal()->gameObject.GetInChildren<BadgeReader>();
+        reader->ServerRemoveBadge(true);
+        reader->ServerInsertBadge(*at.host.Body(1), 0);
+    });
+    at.crew.Run(1.5);
+    CHECK(robot.AtPad());
+    CHECK(seen.transform.Position() == robot.transform.Position());
 }
 
 TEST_CASE("a drone lifts a collector to what lies too high, and takes its bucket to whoever left a badge" *
