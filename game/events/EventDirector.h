@@ -20,6 +20,7 @@
 #include "engine/objects/Routine.h"
 #include "game/audio/SoundFX.h"
 #include "game/events/WorldEvent.h"
+#include "game/events/heat/EggShakeEvent.h"
 #include "game/save/SaveManager.h"
 #include "game/session/JoinSync.h"
 
@@ -155,7 +156,7 @@ private:
     // ---- Every peer
     void ApplyMask();
     void ApplyAlarm();
-    void RpcShake(uint8_t severity);
+    void RpcShake(EggShakeEvent::Severity severity);
     void RpcEventMessage(int index, std::vector<uint8_t> payload);
     void TargetEventMessage(Connection& client, int index, std::vector<uint8_t> payload);
     void CmdEventMessage(Connection& sender, int index, std::vector<uint8_t> payload);

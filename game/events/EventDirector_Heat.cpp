@@ -2,10 +2,11 @@
 #include "engine/math/Scalar.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
-#include "game/events/AgitationManager.h"
 #include "game/events/EventDirector.h"
 #include "game/events/EventHistory.h"
 #include "game/events/ShuffleBag.h"
+#include "game/events/heat/AgitationManager.h"
+#include "game/events/heat/CreatureWarningDirector.h"
 
 #include <algorithm>
 
@@ -16,8 +17,7 @@ static bool Contains(const auto& list, const auto& value) {
 // ---- When the egg has had enough
 
 void EventDirector::TryHeatEvent() {
-    bool isFull = AgitationManager::Agitation01() >= 1;
-    if (!heatTriggersEvents || !isFull) {
+    if (!heatTriggersEvents || !AgitationManager::IsFull()) {
         _warnedNoHeatEvent = false;
         return;
     }
@@ -106,13 +106,31 @@ void EventDirector::RefillHeatBag(int day) {
 // ---- What the crew sees and feels of it
 
 Routine EventDirector::Telegraph(int index) {
-    NOT_BUILT("the egg that shakes");
+    EggShakeEvent* shake = EggShakeEvent::Instance();
+    if (!shake) co_return;
+    Send<&EventDirector::RpcShake>(EggShakeEvent::Severity::Telegraph);
     RaiseAlarm(index);
-    co_return;
+    co_await shake->ServerTelegraphDamage();
 }
 
-Routine EventDirector::Lurch() { co_return; }
+Routine EventDirector::Lurch() {
+    EggShakeEvent* shake = EggShakeEvent::Instance();
+    if (!shake) co_return;
+    Send<&EventDirector::RpcShake>(EggShakeEvent::Severity::Lurch);
+    shake->ServerLurch();
+    if (lurchToEventDelay > 0) co_await Seconds{lurchToEventDelay};
+}
 
-void EventDirector::RpcShake(uint8_t) {}
+void EventDirector::RpcShake(EggShakeEvent::Severity severity) {
+    if (EggShakeEvent* shake = EggShakeEvent::Instance()) shake->Play(severity);
+}
 
-void EventDirector::CoolAfterHeatRun() {}
+// The egg has had its say.
+void EventDirector::CoolAfterHeatRun() {
+    AgitationManager* agitation = AgitationManager::Instance();
+    if (!agitation) return;
+    float most = heatAfterEvent * agitation->MaxAgitation();
+    if (agitation->Agitation() > most) agitation->SetAgitation(most);
+    if (CreatureWarningDirector* warnings = CreatureWarningDirector::Instance()) warnings->ServerResetCycle();
+    agitation->ServerCoolField(heatFieldAfterEvent);
+}

@@ -7,6 +7,7 @@
 #include "engine/objects/GameObject.h"
 #include "game/audio/music/MusicDirector.h"
 #include "game/events/EventDirector.h"
+#include "game/terrain/EggHealDirector.h"
 
 DESCRIBE_ENUM(WorldEvent::HealMoment, Never, AtStart, AtEnd, EventChooses)
 
@@ -111,5 +112,8 @@ void WorldEvent::ServerRequestEnd() {
 
 void WorldEvent::ServerCloseHotSpots() {
     if (healOnlyWhenHeatTriggered && !_fromShake) return;
-    NOT_BUILT("hot spots that heal");
+    if (EggHealDirector* healer = EggHealDirector::Instance())
+        healer->ServerCloseHotSpotsNow();
+    else
+        LogError("[{}] closes hot spots but no EggHealDirector in scene", gameObject.name);
 }

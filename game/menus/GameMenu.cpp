@@ -5,6 +5,7 @@
 #include "engine/objects/Tween.h"
 #include "engine/ui/controls/Dropdown.h"
 #include "game/audio/WorldAudioDucker.h"
+#include "game/daycycle/GameEndController.h"
 #include "game/devtools/DebugConsole.h"
 #include "game/hud/EyelidUI.h"
 #include "game/hud/LoadingScreen.h"
@@ -98,14 +99,15 @@ void GameMenu::TakeScreen(bool take) {
         if (canvas->kind == Canvas::OnScreen && tells) canvas->forcedOff = take;
     }
     _cursor->SetActive(take);
-    bool freesCursor = take || DreamUI::HoldsCursor();
+    bool isOver = GameEndController::IsGameOver(); // the last screen has the cursor
+    bool freesCursor = take || isOver || DreamUI::HoldsCursor();
     Input::Current().cursorLock = freesCursor ? CursorLock::None : CursorLock::Locked;
     Input::Current().cursorVisible = freesCursor;
 
     Player* player = Player::Local();
     auto* input = player ? player->GameplayInput() : nullptr;
     if (!input) return;
-    if (take)
+    if (take || isOver)
         input->Disable();
     else
         input->Enable();

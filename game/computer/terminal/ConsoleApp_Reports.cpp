@@ -7,7 +7,7 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/economy/FinanceManager.h"
-#include "game/events/AgitationManager.h"
+#include "game/events/heat/AgitationManager.h"
 #include "game/fleet/robots/BotFleetManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"

@@ -9,7 +9,7 @@
 #include "game/words/LocalizedText.h"
 
 COMPONENT_CLASS(EventObjectiveUI) {
-    FIELDS(progressGroup, verdictHoldSeconds, verdictTweenDuration, titleText, descriptionText, verdictText,
+    FIELDS(progress, verdictHoldSeconds, verdictTweenDuration, titleText, descriptionText, verdictText,
            progressValueText, countdownText, progressFill, backgroundImage, urgentSeconds, urgentFlashHz,
            urgentColor, runningColor, passedColor, failedColor, openSound, passSound, failSound);
 }
@@ -65,7 +65,7 @@ void EventObjectiveUI::Fill(const IEventObjective& objective) {
                                             : std::string("—"));
     titleText->SetKey(objective.TitleKey());
     descriptionText->SetKey(objective.DescriptionKey(), std::move(arguments));
-    progressGroup->alpha = objective.ShowsProgress() ? 1 : 0;
+    progress->SetActive(objective.ShowsProgress());
     progressFill->fillAmount = objective.Progress01();
     progressValueText->text = objective.ProgressText();
     UpdateCountdown(objective);
@@ -88,7 +88,7 @@ void EventObjectiveUI::ShowVerdict(const IEventObjective& objective) {
     _shownVerdict = verdict;
     bool passed = verdict == EventObjectiveVerdict::Passed, failed = verdict == EventObjectiveVerdict::Failed;
     verdictText->SetKey(passed ? objective.PassedKey() : failed ? objective.FailedKey() : "");
-    if (!passed && !failed) verdictText->gameObject.Get<UiText>()->text = std::string();
+    verdictText->gameObject.SetActive(passed || failed);
     if (isNews && passed) SoundFX::Play(passSound);
     if (isNews && failed) SoundFX::Play(failSound);
     Tint(passed ? passedColor : failed ? failedColor : runningColor, !isNews || (!passed && !failed));

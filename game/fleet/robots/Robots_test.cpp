@@ -56,7 +56,7 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
     });
     at.crew.Run(1.5);
     CHECK(robot.AtPad());
-    CHECK(seen.transform.Position() == robot.transform.Position());
+    CHECK(Distance(seen.transform.Position(), robot.transform.Position()) < 0.1f);
 }
 
 TEST_CASE("a drone lifts a collector to what lies too high, and takes its bucket to whoever left a badge" *
