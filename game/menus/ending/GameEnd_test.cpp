@@ -8,6 +8,7 @@
 #include "game/menus/ending/EndStatRows.h"
 #include "game/menus/ending/GameEndUI.h"
 #include "game/player/Player.h"
+#include "game/player/PlayerController.h"
 #include "game/player/camera/CinematicSequence.h"
 #include "game/player/testing/TakePicture.h"
 
@@ -25,6 +26,7 @@ TEST_CASE("the crew is thanked, falls asleep, and reads what it has done") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     crew.RunUntil([&] { return guest.HasWorld(); }, 60);
+    host.Do([&] { host.Player()->steamName = "Ada"; });
     host.BeginShift();
     crew.Run(20);
     double played = guest.Do([] { return SpeedrunTimer::Instance()->Elapsed(); });
