@@ -8,6 +8,7 @@
 #include "game/events/heat/EggShakeEvent.h"
 #include "game/events/heat/EggSurfaceSampler.h"
 #include "game/player/testing/TakePicture.h"
+#include "game/save/SavePart.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/EggShellSync.h"
 #include "game/terrain/EggHealDirector.h"
@@ -125,14 +126,17 @@ TEST_CASE("work stirs the egg up, on every peer, and a puzzle calms it") {
 
     // A save keeps all of it.
     host.Do([&] {
-        AgitationSaveData saved = egg.GetSaveData();
+        const SavePart& save = *SavePart::Of(SaveMember::agitation);
+        const Json kept = Json::Parse(save.Capture()());
         float heat = egg.LocalHeat01At(place);
         CHECK(heat > 0.05f);
-        egg.ServerClearHeat();
+        station.StartRoutine(save.Restore(nullptr, [](float) {})); // as in a new world
         CHECK(egg.LocalHeat01At(place) == 0);
-        egg.ServerApplySaveData(saved);
+        CHECK(station.SolvesThisCycle() == 0);
+        station.StartRoutine(save.Restore(&kept, [](float) {}));
         CHECK(egg.LocalHeat01At(place) == doctest::Approx(heat));
         CHECK(egg.Agitation() == doctest::Approx(72));
+        CHECK(station.SolvesThisCycle() == 2);
         egg.SetAgitation(100);
         CHECK(AgitationManager::IsFull());
     });
