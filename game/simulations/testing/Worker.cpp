@@ -61,9 +61,11 @@ static BadgeReader* ReaderOf(const QuartersRoom& room, bool inside) {
     return nullptr;
 }
 
-// The badge opens the door, and is taken along.
+// The badge opens the door, and is taken along. Somebody else's room is left by the menu's way out.
 Routine Worker::LeaveRoom() {
     QuartersRoom* room = OwnRoom();
+    for (QuartersRoom* other : QuartersRoom::All())
+        if (other != room && other->ContainsPosition(Feet())) Player::Local()->Unstuck();
     while (room && room->ContainsPosition(Feet())) {
         Note("leaves the room");
         BadgeReader* reader = ReaderOf(*room, true);
@@ -103,10 +105,12 @@ Routine Worker::Work() {
     co_await LeaveRoom();
     co_await StartShift();
     for (;;) {
+        co_await LeaveRoom(); // where a chore may have led
         const Chore* next =
             *PickByWeight(Chore::All(), random.Value(), [&](Chore* each) { return each->shares.*trade; });
         Note(next->name);
         co_await next->work(*this);
+        co_await TakeBadge();
         co_await Seconds{0.2};
     }
 }
@@ -114,6 +118,7 @@ Routine Worker::Work() {
 Routine Worker::GoToBed() {
     Note("goes to bed");
     co_await Until{[this] { return IsFit(); }};
+    co_await TakeBadge();
     QuartersRoom* room = OwnRoom();
     Bed* bed = Bed::GetForPlayer(Player::Local()->playerController->index);
     while (!Player::Local()->IsSleepingInBed()) {

@@ -55,6 +55,7 @@ public:
     Routine Strike(Vector3 place, std::string button, float seconds); // holds the button, with the eyes there
     Routine Scroll(float notches);
     Routine Use(Ref<Component> thing, bool& done);
+    Routine TakeBadge();
     using Choice = std::function<bool(HeldItem&)>;
     Routine Take(Choice choice, bool& has); // such an item into the hands, wherever it is
     template <class Item>
@@ -63,7 +64,7 @@ public:
     }
 
     // At a desk.
-    Routine SitDown(Ref<ComputerStation> desk, bool& sits); // with the badge in its reader
+    Routine SitDown(Ref<ComputerStation> desk, bool& sits); // with the badge in its reader, if it has one
     Routine StandUp();
     ComputerStation* Computer() const;                     // at which it sits
     RectTransform* Find(const std::string& element) const; // that can be seen, and used if it is a control

@@ -4,6 +4,8 @@
 #include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
+#include "game/facility/BadgeReader.h"
+#include "game/facility/IdBadge.h"
 #include "game/facility/PushButton.h"
 #include "game/facility/SwingDoor.h"
 #include "game/items/HeldItem.h"
@@ -115,6 +117,7 @@ Routine Worker::OpenDoorTo(Vector3 place, bool& isOpen) {
 // Along the ways between the rooms, through doors that have a button, and round who stands in them. What one stands on
 // that no way leads from, such as a bed, is left straight ahead.
 Routine Worker::WalkTo(Vector3 place, float near) {
+    Vector3 ground = Navigation::Sample(place, 1.6f).value_or(place);
     NavigationPath path;
     size_t corner = 0;
     int jumps = 0, doors = 0;
@@ -126,11 +129,11 @@ Routine Worker::WalkTo(Vector3 place, float near) {
         if (way.Length() < near) break;
         if (path.corners.empty()) {
             corner = 1;
-            bool leads = Navigation::FindPath(feet, place, NavigationMesh::AllAreas, path);
+            bool leads = Navigation::FindPath(feet, ground, NavigationMesh::AllAreas, path);
             bool isIsland = !leads || (path.status == NavigationPath::Partial && path.Length() < 1.5f);
             if (isIsland && jumps++ < 4)
                 path.corners = {feet, feet + way.Normalized() * 1.5f};
-            else if (leads && Distance(path.corners.back(), place) <= near + 1.5f)
+            else if (leads && Distance(path.corners.back(), ground) <= near + 1.5f)
                 jumps = 9;
             else {
                 bool isOpen = false;
@@ -206,6 +209,18 @@ Routine Worker::Use(Ref<Component> thing, bool& done) {
     co_await Press(place, isMeant, done);
 }
 
+// From whatever reader it was put into: its cord lets nobody go far.
+Routine Worker::TakeBadge() {
+    for (int tries = 0; tries < 3 && IsFit(); ++tries) {
+        Ref<BadgeReader> reader = IdBadge::Of(Hands())->CurrentReader();
+        if (!reader || !reader->HasBadge()) break;
+        co_await WalkTo(reader->transform.Position() + reader->transform.Forward() * 0.8f);
+        bool isTaken;
+        if (reader) co_await Use(reader, isTaken);
+        co_await Seconds{0.8};
+    }
+}
+
 Routine Worker::Take(Choice choice, bool& has) {
     has = false;
     PlayerItemHolder& hands = Hands();
@@ -235,5 +250,4 @@ Routine Worker::Take(Choice choice, bool& has) {
     co_await Press(collider ? collider->GetBounds().Center() : item->transform.Position(), isMeant, has);
     co_await Seconds{0.3};
     has = hands.CurrentItem() && choice(*hands.CurrentItem());
-    co_await LeaveRoom(); // where one took it to bed
 }

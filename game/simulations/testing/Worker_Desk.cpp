@@ -17,16 +17,17 @@ Routine Worker::SitDown(Ref<ComputerStation> desk, bool& sits) {
     if (desk->IsOccupied()) co_return;
     co_await WalkTo(seat, 1);
     if (Distance(Feet(), seat) > 2) co_return;
-    bool isReady = true;
+    bool isUsed;
+    co_await Use(desk, isUsed);
+    co_await Seconds{0.8};
     BadgeReader* reader = desk->GetBadgeReader();
-    if (reader && !reader->HasBadge()) co_await Use(reader, isReady);
-    co_await Seconds{0.8};
-    co_await Use(desk, isReady);
-    co_await Seconds{0.8};
+    if (Computer() && reader && !reader->HasBadge()) { // the screen asks for it
+        co_await Tap(Key::E);
+        co_await Seconds{1.5};
+    }
     sits = Computer() == desk.Get();
 }
 
-// The badge is taken along.
 Routine Worker::StandUp() {
     Ref<ComputerStation> desk = Computer();
     if (!desk) co_return;
@@ -35,9 +36,6 @@ Routine Worker::StandUp() {
         co_await Seconds{0.5};
     }
     if (Computer()) throw std::runtime_error("nobody can leave the desk " + desk->gameObject.id);
-    bool isTaken;
-    BadgeReader* reader = desk->GetBadgeReader();
-    if (reader && reader->SignedInPlayer() == Player::Local()) co_await Use(reader, isTaken);
 }
 
 RectTransform* Worker::Find(const std::string& element) const {

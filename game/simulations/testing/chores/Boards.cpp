@@ -24,4 +24,4 @@ static Routine Draw(Worker& me) {
     for (int lines = me.random.Int(2, 7); lines > 0; --lines) co_await me.LookAt(somewhere());
     me.HoldButton("leftButton", false);
 }
-static Chore s_draw("draws", {1, 1, 2}, Draw);
+static Chore s_draw("draws", {0.5f, 0.5f, 1}, Draw);

@@ -28,7 +28,7 @@ static Routine UseDesk(Worker& me) {
     }
     co_await me.StandUp();
 }
-static Chore s_useDesk("uses a desk", {1, 1, 1}, UseDesk);
+static Chore s_useDesk("uses a desk", {0.5f, 0.5f, 1}, UseDesk);
 
 // Leafs through the goods, pays for as many as there is money for, and takes what falls out. Who wants to pay less
 // plays a puzzle.
@@ -57,6 +57,8 @@ static Routine Shop(Worker& me) {
     auto isGoods = [hatch](HeldItem& item) { return Distance(item.transform.Position(), hatch) < 2; };
     co_await me.Take(isGoods, sits);
 }
+static Chore s_shop("shops", {0.5f, 0.5f, 1}, Shop);
+
 static Routine PlayPuzzles(Worker& me) {
     bool sits;
     co_await me.SitDown(DeskOf("puzzle-station"), sits);
@@ -70,6 +72,4 @@ static Routine PlayPuzzles(Worker& me) {
     co_await SolvePuzzle(me);
     co_await me.StandUp();
 }
-static Chore s_playPuzzles("plays puzzles", {1, 1, 2}, PlayPuzzles);
-
-static Chore s_shop("shops", {1, 1, 2}, Shop);
+static Chore s_playPuzzles("plays puzzles", {0.5f, 0.5f, 1}, PlayPuzzles);

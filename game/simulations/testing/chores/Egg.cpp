@@ -117,7 +117,7 @@ static Routine FillBucket(Worker& me) {
     }
 }
 
-// The badge tells the machine whom to pay; both come back.
+// The badge tells the machine whom to pay.
 static Routine SellBucket(Worker& me) {
     bool isReady = false;
     me.Note("fetches a full bucket");
@@ -139,8 +139,6 @@ static Routine SellBucket(Worker& me) {
     co_await me.LookAt(machine->transform.ToWorldPoint({-1.9f, 0.9f, 0.62f}));
     co_await me.Tap(Key::Q);
     co_await Seconds{double(me.random.Float(2, 12))};
-    co_await me.WalkTo(machine->transform.ToWorldPoint({-0.74f, 0, 2.4f}));
-    if (reader->HasBadge()) co_await me.Use(reader, isReady);
 }
 
 static Chore s_breakShell("breaks shell", {.opener = 6, .digger = 1}, BreakShell);

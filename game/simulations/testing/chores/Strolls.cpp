@@ -15,7 +15,7 @@ static Routine Stroll(Worker& me) {
     co_await me.LookAt(me.Eyes() + me.random.OnSphere());
     co_await Seconds{double(me.random.Float(0, 2))};
 }
-static Chore s_stroll("strolls", {1, 1, 1}, Stroll);
+static Chore s_stroll("strolls", {0.5f, 0.5f, 0.5f}, Stroll);
 
 // Buttons, levers, doors, keys: whatever is there wants to be tried. Beds are for the night.
 static Routine Tinker(Worker& me) {
@@ -31,7 +31,7 @@ static Routine Tinker(Worker& me) {
     if (thing) co_await me.Use(thing, done);
     co_await Seconds{double(me.random.Float(0.2f, 2))};
 }
-static Chore s_tinker("tinkers", {1, 1, 2}, Tinker);
+static Chore s_tinker("tinkers", {0.5f, 0.5f, 1}, Tinker);
 
 // Takes what lies about, and finds out what it does.
 static Routine TryItem(Worker& me) {
@@ -49,4 +49,4 @@ static Routine TryItem(Worker& me) {
     }
     if (me.random.Value() < 0.5f) co_await me.Tap(Key::Q);
 }
-static Chore s_tryItem("tries something", {1, 1, 2}, TryItem);
+static Chore s_tryItem("tries something", {0.5f, 0.5f, 1}, TryItem);
