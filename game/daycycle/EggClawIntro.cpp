@@ -1,7 +1,5 @@
 #include "game/daycycle/EggClawIntro.h"
 
-#include "engine/base/Log.h"
-#include "engine/effects/CameraShaker.h"
 #include "engine/math/Ease.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -15,6 +13,7 @@ COMPONENT_CLASS(EggClawIntro) {
 
 namespace {
 PeerLocal<Ref<EggClawIntro>> s_instance;
+PeerLocal<Event<>> s_landed;
 
 // Metres above the egg's place.
 constexpr float StartHeight = 68, ReleaseHeight = 0.6f, ParkHeight = 94;
@@ -30,7 +29,9 @@ float SwingAfter(float seconds) { return 4.5f * Exp(-0.16f * seconds) * Sin(2 * 
 float Recoil(float share) { return ReleaseHeight * Exp(-2.5f * share) * Sin(Pi * share); }
 }
 
+Event<>& EggClawIntro::Landed() { return *s_landed; }
 float EggClawIntro::SecondsUntilTouchdown() { return *s_instance ? Touchdown : 0; }
+bool EggClawIntro::IsPlaying() { return *s_instance && (*s_instance)->_time >= 0; }
 
 void EggClawIntro::Awake() {
     *s_instance = this;
@@ -101,6 +102,5 @@ void EggClawIntro::Sound(float before, float now) {
 
 void EggClawIntro::Land() {
     SoundFX::PlayAt(_landSound, _eggRoot->transform.Position());
-    if (CameraShaker* shaker = CameraShaker::Current()) shaker->Shake(3, 8, 0.05f, 1.8f);
-    NOT_BUILT("dust, and lights that flicker when the egg lands");
+    Landed().Raise();
 }

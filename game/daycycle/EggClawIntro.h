@@ -2,7 +2,7 @@
 // time of the landing, which the server tells: so all peers see the same, and who joins late sees the rest of it.
 #pragma once
 
-#include "engine/objects/Component.h"
+#include "engine/objects/Event.h"
 #include "game/audio/SoundFX.h"
 
 class EggClawIntro : public Component {
@@ -10,6 +10,8 @@ class EggClawIntro : public Component {
 
 public:
     static float SecondsUntilTouchdown(); // from the beginning of a delivery; 0 where there is no claw
+    static Event<>& Landed();             // on each peer, as it sees it
+    static bool IsPlaying();
 
 protected:
     void Awake() override;

@@ -123,7 +123,7 @@ TEST_CASE("the console answers what is typed there, and does what it was asked a
     CHECK(has(run("<mark=#ffffff>"), "<noparse><</noparse>MARK=#FFFFFF>: no such command"));
     CHECK_FALSE(has(run("clear"), "STATUS"));
     CHECK(has(run("ledger"), "SPENT"));
-    CHECK(has(run("audit"), "does not answer"));
+    CHECK(has(run("audit"), "see no reason")); // nothing has been earned
 
     // Nobody else types here.
     host.Do([&] { console.On<ConsoleApp>(host)->Send<&ConsoleApp::CmdSubmit>(std::string("CLEAR")); });

@@ -7,6 +7,7 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/camera/CinematicSequence.h"
 #include "game/settings/Settings.h"
 
 COMPONENT_CLASS(PlayerVoiceChat) {
@@ -37,7 +38,8 @@ void PlayerVoiceChat::SetVoiceOverride(std::shared_ptr<VoiceEffectProfile> profi
 void PlayerVoiceChat::Update() {
     if (IsOwner()) return Speak();
     const Player* listener = Player::Local();
-    _effects->SetDreamChannel(_player->IsAsleep() && listener && listener->IsAsleep(), _dreamVoiceGroup);
+    bool areBothAsleep = _player->IsAsleep() && listener && listener->IsAsleep();
+    _effects->SetDreamChannel(areBothAsleep || CinematicSequence::AnyPlaying(), _dreamVoiceGroup);
     const SettingsManager* settings = SettingsManager::Instance();
     if (settings && _player->playerController)
         _effects->SetGain(settings->PlayerVoiceVolumeOf(_player->playerController->steamId));
