@@ -9,12 +9,17 @@
 #include "game/daycycle/DayClock.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
+#include "game/events/heat/AgitationManager.h"
+#include "game/events/heat/CreatureWarningDirector.h"
+#include "game/facility/GarageTerminal.h"
+#include "game/fleet/robots/BotFleetManager.h"
 #include "game/pickups/ResourcePickupManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/save/SaveManager.h"
 #include "game/scaffold/ScaffoldManager.h"
 #include "game/shell/EggShellManager.h"
+#include "game/simulations/testing/FleetWatch.h"
 #include "game/simulations/testing/Worker.h"
 #include "game/simulations/testing/WorldView.h"
 #include "game/terrain/EggTerrain.h"
@@ -75,6 +80,7 @@ public:
         int leaving = _random.Int(20, 80);
         for (int second = 0; second < 100 + int(840 * _minute) && !All(readResults); ++second) {
             Tell(fmt::format("{}: {}", second, Story()));
+            Host().Do([this] { _fleet.Look(); });
             if (second == leaving) Replace(size_t(_random.Int(1, int(_crew->Size()))));
             _crew->Run(1);
         }
@@ -83,6 +89,7 @@ public:
         Tell(Achieved());
         CompareWorlds();
         CheckBooks();
+        CheckFleet();
         for (Worker* worker : _workers) worker->mayGetUp = true;
         _crew->RunUntil([&] { return All([] { return !BreakManager::IsSleepPhase(); }); }, 60);
         CHECK(Host().Do(&SaveManager::Today) == today + 1);
@@ -111,6 +118,13 @@ private:
         for (int i = 1; i < 4; ++i) Join(1001 + uint64_t(i));
         _crew->RunUntil([&] { return Host().HasWorld(); }, 90);
         for (size_t i = 0; i < 4; ++i) Hire(i);
+        Host().Do(&OwnRobots);
+    }
+
+    static void OwnRobots() {
+        for (GarageTerminal* terminal : GameObject::FindAll<GarageTerminal>())
+            if (terminal->TerminalId() == "garage" || BotFleetManager::TryGetBotType(*terminal))
+                terminal->ServerForceUnlock();
     }
 
     void Join(uint64_t id, const std::string& computer = "") {
@@ -150,25 +164,30 @@ private:
             story += fmt::format("{} {} at ({:.1f}, {:.1f}, {:.1f}); ", i, _workers[i]->Doing(), place.x,
                                  place.y, place.z);
         }
-        return story;
+        return story + Host().Do([this] { return _fleet.Tell(); });
     }
 
     std::string Achieved() {
         return Host().Do([this] {
+            const ScaffoldGrid& scaffold = ScaffoldManager::Instance()->Grid();
             int tight = 0;
-            for (const auto& [id, piece] : ScaffoldManager::Instance()->Grid().pieces)
+            for (const auto& [id, piece] : scaffold.pieces)
                 for (float bolt : piece.boltTightness) tight += bolt == 1;
-            std::string money;
-            for (auto [player, cents] : _balances) money += fmt::format(" {}", cents);
-            return fmt::format("{} strikes at the shell, {} edits of the flesh, {} pickups, {} pieces of "
-                               "scaffold with {} tight "
-                               "bolts; order {}, {} done; earned{}; {} MB in use",
-                               GameObject::Find<EggShellManager>()->OperationCount(),
-                               GameObject::Find<EggTerrain>()->OperationCount(),
-                               ResourcePickupManager::Instance()->GetSaveData().pickups.size(),
-                               ScaffoldManager::Instance()->Grid().pieces.Size(), tight,
-                               DailyTaskManager::Instance()->CurrentStep()->descriptionKey,
-                               DailyTaskManager::Instance()->Progress(), money, MegabytesInUse());
+            std::string story;
+            auto tell = [&]<class... Values>(fmt::format_string<Values...> text, Values&&... values) {
+                story += fmt::format(text, std::forward<Values>(values)...) + "; ";
+            };
+            tell("{} strikes at the shell", GameObject::Find<EggShellManager>()->OperationCount());
+            tell("{} edits of the flesh", GameObject::Find<EggTerrain>()->OperationCount());
+            tell("{} pickups", ResourcePickupManager::Instance()->GetSaveData().pickups.size());
+            tell("{} pieces of scaffold with {} tight bolts", scaffold.pieces.Size(), tight);
+            tell("agitation {:.0f}, calmed {} times", AgitationManager::Instance()->Agitation(),
+                 CreatureWarningDirector::Instance()->SolvesThisCycle());
+            tell("order {}, {} done", DailyTaskManager::Instance()->StepIndex(),
+                 DailyTaskManager::Instance()->Progress());
+            for (auto [player, cents] : _balances) tell("player {} earned {} cents", player, cents);
+            tell("{} MB in use", MegabytesInUse());
+            return story;
         });
     }
 
@@ -195,6 +214,11 @@ private:
         }
     }
 
+    void CheckFleet() {
+        for (const std::string& complaint : _fleet.complaints) FAIL_CHECK(complaint);
+        _fleet.complaints.clear();
+    }
+
     void CheckLogs() {
         for (size_t i = 0; i < _crew->Size(); ++i) {
             for (const std::string& line : (*_crew)[i].log) {
@@ -212,6 +236,7 @@ private:
     float _minute = float(Setting("EGGSHIFT_MINUTE", 0.1));
     std::unique_ptr<Crew<Colleague>> _crew;
     std::vector<Worker*> _workers;
+    FleetWatch _fleet;
     std::map<uint64_t, int> _balances; // as the server's books tell, since the first day
 };
 }
