@@ -49,6 +49,7 @@ public:
     bool IsLeakOpen(const PipeLeak& leak) const;
     bool Accepts(const HeldItem* item) const;
     void RequestPatch(const PipeLeak& leak);
+    void CmdPatch(Connection& sender, int index, Ref<Bucket> bucket); // from who holds the bucket
 
     BurstPipeSaveData GetSaveData() const;
     void LoadSaveData(const BurstPipeSaveData& data);
@@ -68,7 +69,6 @@ protected:
 private:
     int IndexOf(const PipeLeak& leak) const; // -1 for another pipe's
     bool IsPatched(int index) const { return _patchedMask >> index & 1; }
-    void CmdPatch(Connection& sender, int index, Ref<Bucket> bucket);
     void OnPatched(const int& old, const int& now);
     void Apply();
     void ShowWaypoint();

@@ -76,7 +76,8 @@ TEST_CASE("a pipe bursts, the pit fills, and a crew member patches it with a buc
     crew.Run(0.4);
     CHECK(pipe.PatchedCount() == 1);
     CHECK(bucket.CurrentUnits() == 5);
-    patch(0); // is closed already
+    host.Do([&] { pipe.Send<&BurstPipe::CmdPatch>(1, &bucket); }); // it is another's
+    patch(0);                                                      // is closed already
     CHECK(bucket.CurrentUnits() == 5);
     patch(2);
     CHECK(pipe.PatchedCount() == 2);
