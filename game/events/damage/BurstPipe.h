@@ -35,10 +35,8 @@ public:
     int LeakCount() const { return int(leaks.size()); }
     int PatchedCount() const;
     bool AllPatched() const { return LeakCount() > 0 && PatchedCount() == LeakCount(); }
-    bool IsBurst() const { return _burst; }
     bool IsLeaking() const { return _burst && !AllPatched(); }
     bool CanBurst() const; // not behind a door that nobody has ever opened
-    int RepairCost() const { return repairCost; }
     const std::string& SaveId() const { return saveId; }
 
     // On the server.
