@@ -34,7 +34,6 @@ public:
 protected:
     void Awake() override;
 
-private:
     // The day
     Routine Live();
     Routine LeaveRoom();
