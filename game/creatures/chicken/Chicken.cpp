@@ -20,13 +20,15 @@
 #include "game/session/SessionOrder.h"
 
 COMPONENT_CLASS(Chicken) {
-    FIELDS(agent, animator, catchWaypoint, navSampleDistance, initialPanicSeconds, escapeBodyRadius, escapeSpeed,
-           escapeArriveDistance, escapeExitDistance, escapeBob, escapeFailsafeTimeout, landingSpeed, landingArc,
-           throwReachSeconds, wanderStep, maxTurnAngle, maxWanderDistance, pathfindAttempts, repathDistance,
-           stuckRepathTime, runSpeed, walkSpeed, turnSpeed, cornerSlowdown, acceleration, fleeRadius, calmFleeRadius, fleeDistance, calmPauseChance, calmPauseSeconds, coopApproachRange,
-           coopArriveDistance, coopSeekWindow, maxBankAngle, turnRateForFullBank, bankResponse, chargePitch,
-           chargeStretch, impactSquash, impactRecover, runLoop, squawkSound, escapeScream, runLoopFade, squawkGapMin,
-           squawkGapMax, escapeFeathers, squawkFeathers, squawkFeatherChance, featherHeight);
+    FIELDS(agent, animator, catchWaypoint, navSampleDistance, initialPanicSeconds, escapeBodyRadius,
+           escapeSpeed, escapeArriveDistance, escapeExitDistance, escapeBob, escapeFailsafeTimeout,
+           landingSpeed, landingArc, throwReachSeconds, wanderStep, maxTurnAngle, maxWanderDistance,
+           pathfindAttempts, repathDistance, stuckRepathTime, runSpeed, walkSpeed, turnSpeed, cornerSlowdown,
+           acceleration, fleeRadius, calmFleeRadius, fleeDistance, calmPauseChance, calmPauseSeconds,
+           coopApproachRange, coopArriveDistance, coopSeekWindow, maxBankAngle, turnRateForFullBank,
+           bankResponse, chargePitch, chargeStretch, impactSquash, impactRecover, runLoop, squawkSound,
+           escapeScream, runLoopFade, squawkGapMin, squawkGapMax, escapeFeathers, squawkFeathers,
+           squawkFeatherChance, featherHeight);
     RPC(RpcFeathers);
     RPC(RpcChargeBeat);
 }
@@ -44,8 +46,8 @@ void Chicken::Awake() {
     if (!itemRigidbody) complain("Rigidbody not assigned");
     if (!catchWaypoint) complain("Catch Waypoint not assigned");
     if (fleeDistance <= 2 * repathDistance)
-        LogError("Chicken '{}': Flee Distance ({}m) too short vs Repath Distance ({}m)", gameObject.name, fleeDistance,
-                 repathDistance);
+        LogError("Chicken '{}': Flee Distance ({}m) too short vs Repath Distance ({}m)", gameObject.name,
+                 fleeDistance, repathDistance);
     if (agent) agent->SetEnabled(false);
     if (animator) {
         const Transform& model = animator->transform;
@@ -154,8 +156,7 @@ void Chicken::OnDrop() {
     std::optional<Vector3> landing =
         FindLandingPoint(place, place + Vector3(velocity.x, 0, velocity.z) * throwReachSeconds);
     if (!landing) landing = FindFloor(place);
-    if (!landing)
-        LogWarning("Chicken '{}': dropped with no NavMesh nearby, sending home", gameObject.name);
+    if (!landing) LogWarning("Chicken '{}': dropped with no NavMesh nearby, sending home", gameObject.name);
     BeginLanding(landing.value_or(_home));
 }
 

@@ -18,10 +18,11 @@
 
 COMPONENT_CLASS(ChickenBox) {
     PRIVATE_FIELDS(spotlight, waypoint, packPoint, boxedChicken, peanuts, movingBox, arriveFrom, conveyorEnd,
-                   packParticles, lidAnimator, arriveCurve, travelCurve, spotlightSound, packSound, lidCloseSound,
-                   rollLoop, readyDelay, spotlightFadeIn, readyAnnouncement, lidCloseTrigger, packSpeed, packArc,
-                   packEndScale, peanutsRise, peanutsRiseDuration, lidCloseDelay, lidCloseDuration, arriveDuration,
-                   departDelay, travelDuration, endAfterDepartSeconds, rollFadeOut);
+                   packParticles, lidAnimator, arriveCurve, travelCurve, spotlightSound, packSound,
+                   lidCloseSound, rollLoop, readyDelay, spotlightFadeIn, readyAnnouncement, lidCloseTrigger,
+                   packSpeed, packArc, packEndScale, peanutsRise, peanutsRiseDuration, lidCloseDelay,
+                   lidCloseDuration, arriveDuration, departDelay, travelDuration, endAfterDepartSeconds,
+                   rollFadeOut);
     COMMAND(CmdPack, AnyClient);
 }
 COMPONENT_CLASS(ChickenBoxInteractable) { FIELDS(box); }
@@ -30,7 +31,8 @@ void ChickenBox::Awake() {
     auto check = [&](bool isThere, const char* what) {
         if (!isThere) LogError("ChickenBox: '{}' is not assigned.", what);
     };
-    check(bool(_spotlight), "_spotlight"), check(bool(_waypoint), "_waypoint"), check(bool(_packPoint), "_packPoint");
+    check(bool(_spotlight), "_spotlight"), check(bool(_waypoint), "_waypoint"),
+        check(bool(_packPoint), "_packPoint");
     check(bool(_boxedChicken), "_boxedChicken"), check(bool(_packParticles), "_packParticles");
     check(bool(_peanuts), "_peanuts"), check(bool(_lidAnimator), "_lidAnimator");
     check(bool(_movingBox), "_movingBox"), check(bool(_conveyorEnd), "_conveyorEnd");
@@ -148,7 +150,8 @@ void ChickenBox::Ride(Vector3 to, float seconds, const Curve& curve, Ease ease) 
     CancelTweens(*_movingBox);
     _roll.Stop();
     _roll = SoundFX::PlayLoopAttached(_rollLoop, crate);
-    StartTween(*_movingBox, crate.Position(), to, seconds, [&crate](Vector3 place) { crate.SetPosition(place); },
+    StartTween(*_movingBox, crate.Position(), to, seconds,
+               [&crate](Vector3 place) { crate.SetPosition(place); },
                {.ease = ease, .curve = curve, .done = [this] { _roll.Stop(_rollFadeOut); }});
 }
 
@@ -167,7 +170,8 @@ Routine ChickenBox::CloseAndLeave() {
         Transform& peanuts = _peanuts->transform;
         Vector3 low = peanuts.LocalPosition();
         StartTween(*_peanuts, low, low + Vector3(0, _peanutsRise, 0), _peanutsRiseDuration,
-                   [&peanuts](Vector3 place) { peanuts.SetLocalPosition(place); }, {.ease = Ease::OutElastic});
+                   [&peanuts](Vector3 place) { peanuts.SetLocalPosition(place); },
+                   {.ease = Ease::OutElastic});
     }
     co_await Seconds{_lidCloseDelay};
     if (_lidAnimator) _lidAnimator->SetTrigger(_lidCloseTrigger);

@@ -47,7 +47,8 @@ void Chicken::TickEscape() {
     float delta = Time::Delta();
     if ((_escape.elapsed += delta) >= escapeFailsafeTimeout) return FailsafeToFloor();
     if (_escape.pathPending) {
-        transform.SetRotation(Quaternion::AngleAxis(PendingSpin * delta, Vector3::Up()) * transform.Rotation());
+        transform.SetRotation(Quaternion::AngleAxis(PendingSpin * delta, Vector3::Up()) *
+                              transform.Rotation());
         return;
     }
     Vector3 place = transform.Position();
@@ -68,8 +69,8 @@ void Chicken::TickEscape() {
     Vector3 next = MoveTowards(place, target, escapeSpeed * delta);
     _escape.velocity = delta > 0 ? (next - place) / delta : Vector3();
     Vector3 up = Abs(way.y) < 0.99f ? Vector3::Up() : transform.Forward();
-    transform.SetPose(next,
-                      RotateTowards(transform.Rotation(), Quaternion::LookRotation(way, up), TurnSpeed * delta));
+    transform.SetPose(
+        next, RotateTowards(transform.Rotation(), Quaternion::LookRotation(way, up), TurnSpeed * delta));
 }
 
 void Chicken::EnterDrop() {
@@ -94,8 +95,7 @@ void Chicken::FailsafeToFloor() {
 std::optional<Vector3> Chicken::FindFloor(Vector3 from) const {
     constexpr float Depth = 200, Near = 50;
     RaycastHit hit;
-    if (Physics::Raycast(from + Vector3(0, 0.5f, 0), {0, -1, 0}, hit, Depth, ~0u,
-                         Physics::Triggers::Ignore))
+    if (Physics::Raycast(from + Vector3(0, 0.5f, 0), {0, -1, 0}, hit, Depth, ~0u, Physics::Triggers::Ignore))
         if (std::optional<Vector3> floor = Navigation::Sample(hit.point, 2 * navSampleDistance)) return floor;
     return Navigation::Sample(from, Near);
 }

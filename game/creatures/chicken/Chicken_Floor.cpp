@@ -27,7 +27,8 @@ void Chicken::EnterWander(Vector3 origin) {
     BecomeHostKinematic();
     _home = *floor;
     Vector3 ahead = Level(transform.Forward());
-    transform.SetPose(*floor, ahead.SqrLength() > 1e-4f ? Quaternion::LookRotation(ahead) : transform.Rotation());
+    transform.SetPose(*floor,
+                      ahead.SqrLength() > 1e-4f ? Quaternion::LookRotation(ahead) : transform.Rotation());
     agent->SetEnabled(true);
     agent->Warp(*floor);
     agent->ResetPath();
@@ -174,7 +175,8 @@ IChickenDestination* Chicken::FindCoopInRange() const {
     float range = coopApproachRange;
     for (IChickenDestination* coop : GameObject::FindAll<IChickenDestination>()) {
         float distance = Distance(coop->ApproachCentre(), transform.Position());
-        if (distance > range || !coop->AcceptingChicken() || !coop->ChickenNavPoint() || isTaken(coop)) continue;
+        if (distance > range || !coop->AcceptingChicken() || !coop->ChickenNavPoint() || isTaken(coop))
+            continue;
         range = distance;
         nearest = coop;
     }

@@ -22,7 +22,10 @@ void Chicken::UpdateAnimator() {
     float delta = Time::Delta();
     _observedSpeed = delta > 0 ? Distance(transform.Position(), _lastPlace) / delta : 0;
     _lastPlace = transform.Position();
-    float target = _observedSpeed < MovingThreshold ? 0 : _gait == Gait::Run ? 1 : _gait == Gait::Walk ? 0.5f : 0;
+    float target = _observedSpeed < MovingThreshold ? 0
+                   : _gait == Gait::Run             ? 1
+                   : _gait == Gait::Walk            ? 0.5f
+                                                    : 0;
     _shownSpeed = Lerp(_shownSpeed, target, Settling(10));
     if (!animator) return;
     static const AnimationName Speed("Speed"), Held("Held"), Run("Run");
@@ -49,7 +52,8 @@ void Chicken::UpdatePose() {
     if (!animator || &animator->transform == &transform) return;
 
     bool leans = _isRunning && _gait == Gait::Run && !holder && _observedSpeed >= MovingThreshold;
-    _bank = Lerp(_bank, leans ? -Clamp(_yawRate / turnRateForFullBank, -1.0f, 1.0f) * maxBankAngle : 0, settled);
+    _bank =
+        Lerp(_bank, leans ? -Clamp(_yawRate / turnRateForFullBank, -1.0f, 1.0f) * maxBankAngle : 0, settled);
     Quaternion own = transform.Rotation(), lean = Quaternion::AngleAxis(_bank, own * Vector3::Forward());
     Transform& model = animator->transform;
     if (_chargeBeat == ChargeBeat::None) return model.SetRotation(lean * own * _modelRest);
@@ -67,7 +71,8 @@ void Chicken::UpdateChargePose() {
     float rising = delta > 0 ? (height - _poseLastY) / delta : 0;
     _poseLastY = height;
     if (_chargeBeat == ChargeBeat::Impact) { // squashed, and wobbling back
-        float t = float(Time::Now() - _chargeBeatAt) / impactRecover, wobble = Exp(-4.6f * t) * Cos(3 * Pi * t);
+        float t = float(Time::Now() - _chargeBeatAt) / impactRecover,
+              wobble = Exp(-4.6f * t) * Cos(3 * Pi * t);
         _posePitch = chargePitch * (1 - wobble);
         _poseScale = LerpUnclamped(Stretch(chargeStretch), Stretch(impactSquash), wobble);
         return;

@@ -1,7 +1,7 @@
 // What the last scene has it do. It never comes back from there.
+#include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
-#include "engine/net/NetworkServer.h"
 #include "engine/physics/Rigidbody.h"
 #include "game/creatures/chicken/Chicken.h"
 

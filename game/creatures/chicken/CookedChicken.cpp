@@ -37,7 +37,8 @@ void CookedChicken::ServerBeginPack(float flightDuration, float endScale) {
     Send<&CookedChicken::RpcBeginPack>(transform.Position(), transform.Rotation(), flightDuration, endScale);
 }
 
-void CookedChicken::RpcBeginPack(Vector3 position, Quaternion rotation, float flightDuration, float endScale) {
+void CookedChicken::RpcBeginPack(Vector3 position, Quaternion rotation, float flightDuration,
+                                 float endScale) {
     if (!IsServer()) EnableNetworkTransform(position, rotation);
     if (itemRigidbody) itemRigidbody->SetKinematic(true);
     for (Collider* collider : gameObject.GetAllInChildren<Collider>(true)) collider->SetEnabled(false);

@@ -17,11 +17,11 @@
 COMPONENT_CLASS(CoopOven) {
     PRIVATE_FIELDS(door, ovenDoor, dial, liveChicken, chickenNavPoint, ovenLight, ovenOnEffects, shakeObjects,
                    steamSystems, particlesToStop, chickenItem, chickenItemSpawnPoint, chickenBox, rotateCurve,
-                   doorSlamSound, rotateSound, rotateLandSound, fireSound, steamSound, chickenScream, powerDownSound,
-                   finishDingSound, ovenDoorOpenSound, doorSlamDistance, doorSlamDuration, rotateDuration,
-                   lightOnIntensity, flickerAmount, flickerSpeed, fireFadeDuration, dialAxis, dialHotAngle,
-                   powerOnDuration, powerOffDuration, ovenOnDuration, shakeAmount, shakeSpeed, steamDelay,
-                   chickenSwapDelay, particleStopDelay, ovenDoorOpenAngleX, ovenDoorOpenDuration);
+                   doorSlamSound, rotateSound, rotateLandSound, fireSound, steamSound, chickenScream,
+                   powerDownSound, finishDingSound, ovenDoorOpenSound, doorSlamDistance, doorSlamDuration,
+                   rotateDuration, lightOnIntensity, flickerAmount, flickerSpeed, fireFadeDuration, dialAxis,
+                   dialHotAngle, powerOnDuration, powerOffDuration, ovenOnDuration, shakeAmount, shakeSpeed,
+                   steamDelay, chickenSwapDelay, particleStopDelay, ovenDoorOpenAngleX, ovenDoorOpenDuration);
     RPC(RpcCook);
 }
 
@@ -30,7 +30,8 @@ void CoopOven::Awake() {
         if (!isThere) LogError("CoopOven: '{}' is not assigned.", what);
     };
     check(bool(_door), "_door"), check(bool(_ovenDoor), "_ovenDoor"), check(bool(_ovenLight), "_ovenLight");
-    check(bool(_dial), "_dial"), check(bool(_liveChicken), "_liveChicken"), check(bool(_chickenItem), "_chickenItem");
+    check(bool(_dial), "_dial"), check(bool(_liveChicken), "_liveChicken"),
+        check(bool(_chickenItem), "_chickenItem");
     check(bool(_chickenItemSpawnPoint), "_chickenItemSpawnPoint"), check(bool(_chickenBox), "_chickenBox");
     if (_dial) _dialCold = _dial->transform.LocalRotation();
     if (_ovenLight) {
@@ -128,7 +129,8 @@ Routine CoopOven::SwapLater() {
 // The cooked one lies behind the door until that opens.
 void CoopOven::SwapChicken() {
     if (_liveChicken) _liveChicken->SetActive(false);
-    if (!IsServer() || !_cookingForReal || _spawnedChicken || !_chickenItem || !_chickenItemSpawnPoint) return;
+    if (!IsServer() || !_cookingForReal || _spawnedChicken || !_chickenItem || !_chickenItemSpawnPoint)
+        return;
     const Transform& place = _chickenItemSpawnPoint->transform;
     GameObject& item = Instantiate(*_chickenItem, place.Position(), place.Rotation());
     _spawnedChicken = item.Get<CookedChicken>();
@@ -190,7 +192,8 @@ void CoopOven::Update() {
     if (!IsRunning() && _power.now == 0 && _fire.now == 0 && _steam.now == 0) return;
     float time = float(Time::Now());
     if (_ovenLight && _ovenLight->IsEnabled()) {
-        float flicker = Lerp(1 - _flickerAmount, 1, Clamp01(GradientNoise(time * _flickerSpeed, _flickerSeed)));
+        float flicker =
+            Lerp(1 - _flickerAmount, 1, Clamp01(GradientNoise(time * _flickerSpeed, _flickerSeed)));
         _ovenLight->intensity = flicker * _fire.now * _lightOnIntensity;
     }
     if (_dial)

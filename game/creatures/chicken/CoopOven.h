@@ -52,15 +52,16 @@ private:
     void Shake() const;
 
     // Set in the scene.
-    Ref<GameObject> _door, _ovenDoor, _dial, _liveChicken, _chickenNavPoint; // the hatch slams; the door opens
+    Ref<GameObject> _door, _ovenDoor, _dial, _liveChicken,
+        _chickenNavPoint; // the hatch slams; the door opens
     Ref<Light> _ovenLight;
     std::vector<Ref<GameObject>> _ovenOnEffects, _shakeObjects;
     std::vector<Ref<ParticleSystem>> _steamSystems, _particlesToStop;
     Ref<GameObject> _chickenItem, _chickenItemSpawnPoint; // the first is a template
     Ref<ChickenBox> _chickenBox;
     Curve _rotateCurve; // without keys: softly
-    Sound _doorSlamSound, _rotateSound, _rotateLandSound, _fireSound, _steamSound, _chickenScream, _powerDownSound,
-        _finishDingSound, _ovenDoorOpenSound;
+    Sound _doorSlamSound, _rotateSound, _rotateLandSound, _fireSound, _steamSound, _chickenScream,
+        _powerDownSound, _finishDingSound, _ovenDoorOpenSound;
 
     float _doorSlamDistance = 2, _doorSlamDuration = 0.25f, _rotateDuration = 2;
     float _lightOnIntensity = 4, _flickerAmount = 0.2f, _flickerSpeed = 9, _fireFadeDuration = 1.5f;
@@ -68,7 +69,8 @@ private:
     float _dialHotAngle = 90;
     float _powerOnDuration = 1.5f, _powerOffDuration = 2.5f, _ovenOnDuration = 6;
     float _shakeAmount = 0.02f, _shakeSpeed = 25;
-    float _steamDelay = 1, _chickenSwapDelay = 2, _particleStopDelay = 3; // from the moment when the power is on
+    float _steamDelay = 1, _chickenSwapDelay = 2,
+          _particleStopDelay = 3; // from the moment when the power is on
     float _ovenDoorOpenAngleX = -130, _ovenDoorOpenDuration = 1.5f;
 
     RoutineHandle _sequence;

@@ -15,10 +15,11 @@
 #include "game/player/camera/CinematicSequence.h"
 
 COMPONENT_CLASS(ExitDoor) {
-    FIELDS(gate, shatteredGate, explosion, impactFlash, glowLight, shatterSound, endingSound, impactFlashDuration,
-           glowFadeDuration, shakeMagnitude, shakeRoughness, shakeFadeOut, chickenStandPoint, chickenHitPoint,
-           chickenExitPoint, chickenRunSpeed, chargeSpeed, takeoffDistance, leapDistance, leapHeight, cutscene,
-           pauseBeforeCharge, escapedAnnouncement, announcementDelay);
+    FIELDS(gate, shatteredGate, explosion, impactFlash, glowLight, shatterSound, endingSound,
+           impactFlashDuration, glowFadeDuration, shakeMagnitude, shakeRoughness, shakeFadeOut,
+           chickenStandPoint, chickenHitPoint, chickenExitPoint, chickenRunSpeed, chargeSpeed,
+           takeoffDistance, leapDistance, leapHeight, cutscene, pauseBeforeCharge, escapedAnnouncement,
+           announcementDelay);
     RPC(RpcPlayCutscene);
     RPC(RpcExplode);
     RPC(RpcPlayEnding);
@@ -37,8 +38,8 @@ void ExitDoor::Awake() {
     check(bool(chickenExitPoint), "Chicken Exit Point."), check(bool(explosion), "Explosion");
     check(bool(cutscene), "Cutscene.");
     if (takeoffDistance >= leapDistance)
-        LogError("[ExitDoor] '{}': Leap Distance ({}) <= Takeoff Distance ({})", gameObject.name, leapDistance,
-                 takeoffDistance);
+        LogError("[ExitDoor] '{}': Leap Distance ({}) <= Takeoff Distance ({})", gameObject.name,
+                 leapDistance, takeoffDistance);
     if (impactFlash) _flashPeak = impactFlash->intensity;
     if (glowLight) _fullGlow = std::exchange(glowLight->intensity, 0);
     GameEndController::ServerOnDebugEnd().Add(this, [this](GameEnding ending, bool& isOnItsWay) {
@@ -106,7 +107,8 @@ Routine ExitDoor::ServerBreakThrough(Ref<Chicken> chicken) {
     Vector3 takeoff = chicken->transform.Position();
     float toHit = Level(hit - takeoff).Length();
     auto landed = std::make_shared<bool>(false);
-    chicken->ServerLeapTo(takeoff + way * leapDistance, chargeSpeed, leapHeight, [landed] { *landed = true; });
+    chicken->ServerLeapTo(takeoff + way * leapDistance, chargeSpeed, leapHeight,
+                          [landed] { *landed = true; });
     double latest = Time::Now() + double(leapDistance / chargeSpeed) + 3;
     while (chicken && Time::Now() < latest) {
         if (!_open && Level(chicken->transform.Position() - takeoff).Length() >= toHit) ServerBlow(chicken);

@@ -47,7 +47,8 @@ private:
     float shakeMagnitude = 4, shakeRoughness = 9, shakeFadeOut = 1.2f;
     Ref<GameObject> chickenStandPoint, chickenHitPoint, chickenExitPoint;
     float chickenRunSpeed = 3, chargeSpeed = 7;
-    float takeoffDistance = 0.8f, leapDistance = 2, leapHeight = 0.5f; // from the hit point; of the whole leap
+    float takeoffDistance = 0.8f, leapDistance = 2,
+          leapHeight = 0.5f; // from the hit point; of the whole leap
     Ref<CinematicSequence> cutscene;
     float pauseBeforeCharge = 0.75f;
     std::string escapedAnnouncement = "SpecimenEscaped";

@@ -1,5 +1,6 @@
 #include "game/terrain/queries/EggEscapePathfinder.h"
 
+#include "engine/objects/GameObject.h"
 #include "game/terrain/EggMeshGenerator.h"
 #include "game/terrain/EggTerrain.h"
 
@@ -14,7 +15,8 @@ bool EggEscapePathfinder::Contains(Vector3Int at) const {
 }
 
 bool EggEscapePathfinder::OnBorder(Vector3Int at) const {
-    return at.x == 0 || at.y == 0 || at.z == 0 || at.x == _size.x - 1 || at.y == _size.y - 1 || at.z == _size.z - 1;
+    return at.x == 0 || at.y == 0 || at.z == 0 || at.x == _size.x - 1 || at.y == _size.y - 1 ||
+           at.z == _size.z - 1;
 }
 
 size_t EggEscapePathfinder::Index(Vector3Int at) const {
@@ -24,11 +26,10 @@ size_t EggEscapePathfinder::Index(Vector3Int at) const {
 bool EggEscapePathfinder::Passable(Vector3Int at, int clearance) const {
     if (!Contains(at) || !IsAir(at)) return false;
     for (int i = 1; i <= clearance; ++i)
-        for (Vector3Int step : Neighbours)
-            {
-                Vector3Int beside = at + Vector3Int{step.x * i, step.y * i, step.z * i};
-                if (Contains(beside) && !IsAir(beside)) return false;
-            }
+        for (Vector3Int step : Neighbours) {
+            Vector3Int beside = at + Vector3Int{step.x * i, step.y * i, step.z * i};
+            if (Contains(beside) && !IsAir(beside)) return false;
+        }
     return true;
 }
 
@@ -111,7 +112,8 @@ void EggTerrain::PlanEscapePath(Vector3 worldStart, float bodyRadius, float exit
         int clearance = Clamp(RoundToInt(bodyRadius / edge), 0, 2);
         EggEscapePathfinder finder(*density, size, _isoLevel);
         std::vector<Vector3Int> cells = finder.FindPath(start, clearance);
-        if (cells.empty() && clearance > 0) cells = finder.FindPath(start, 0); // a tight way is better than none
+        if (cells.empty() && clearance > 0)
+            cells = finder.FindPath(start, 0); // a tight way is better than none
 
         std::vector<Vector3> path;
         for (Vector3Int cell : cells) path.push_back(transform.ToWorldPoint(_field.VoxelToLocal(cell)));
