@@ -11,12 +11,15 @@
 #include "game/economy/FinanceManager.h"
 #include "game/events/heat/AgitationManager.h"
 #include "game/events/heat/CreatureWarningDirector.h"
+#include "game/facility/GarageTerminal.h"
+#include "game/fleet/robots/BotFleetManager.h"
 #include "game/pickups/ResourcePickupManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/save/SaveManager.h"
 #include "game/scaffold/ScaffoldManager.h"
 #include "game/shell/EggShellManager.h"
+#include "game/simulations/testing/FleetWatch.h"
 #include "game/simulations/testing/Worker.h"
 #include "game/simulations/testing/WorldView.h"
 #include "game/terrain/EggTerrain.h"
@@ -64,6 +67,7 @@ public:
         int leaving = _random.Int(20, 80);
         for (int second = 0; second < 100 + int(840 * _minute) && !All(readResults); ++second) {
             Tell(fmt::format("{}: {}", second, Story()));
+            Host().Do([this] { _fleet.Look(); });
             if (second == leaving) Replace(size_t(_random.Int(1, int(_crew->Size()))));
             _crew->Run(1);
         }
@@ -72,6 +76,7 @@ public:
         Tell(Achieved());
         CompareWorlds();
         CheckBooks();
+        CheckFleet();
         for (Worker* worker : _workers) worker->mayGetUp = true;
         _crew->RunUntil([&] { return All([] { return !BreakManager::IsSleepPhase(); }); }, 60);
         CHECK(Host().Do(&SaveManager::Today) == today + 1);
@@ -100,6 +105,13 @@ private:
         for (int i = 1; i < 4; ++i) Join(1001 + uint64_t(i));
         _crew->RunUntil([&] { return Host().HasWorld(); }, 90);
         for (size_t i = 0; i < 4; ++i) Hire(i);
+        Host().Do(&OwnRobots);
+    }
+
+    static void OwnRobots() {
+        for (GarageTerminal* terminal : GameObject::FindAll<GarageTerminal>())
+            if (terminal->TerminalId() == "garage" || BotFleetManager::TryGetBotType(*terminal))
+                terminal->ServerForceUnlock();
     }
 
     void Join(uint64_t id, const std::string& computer = "") {
@@ -139,7 +151,7 @@ private:
             story += fmt::format("{} {} at ({:.1f}, {:.1f}, {:.1f}); ", i, _workers[i]->Doing(), place.x,
                                  place.y, place.z);
         }
-        return story;
+        return story + Host().Do([this] { return _fleet.Tell(); });
     }
 
     std::string Achieved() {
@@ -186,6 +198,11 @@ private:
         }
     }
 
+    void CheckFleet() {
+        for (const std::string& complaint : _fleet.complaints) FAIL_CHECK(complaint);
+        _fleet.complaints.clear();
+    }
+
     void CheckLogs() {
         for (size_t i = 0; i < _crew->Size(); ++i) {
             for (const std::string& line : (*_crew)[i].log) {
@@ -203,6 +220,7 @@ private:
     float _minute = float(Setting("EGGSHIFT_MINUTE", 0.1));
     std::unique_ptr<Crew<Colleague>> _crew;
     std::vector<Worker*> _workers;
+    FleetWatch _fleet;
     std::map<uint64_t, int> _balances; // as the server's books tell, since the first day
 };
 }
