@@ -10,6 +10,7 @@
 
 #include <benchmark/benchmark.h>
 #include <functional>
+#include <string>
 
 // The time of one iteration shall stay below this.
 void AimForTime(benchmark::State& state, double milliseconds);
@@ -17,6 +18,9 @@ void AimForTime(benchmark::State& state, double milliseconds);
 // Another figure than the time, with its unit.
 void AimForAtLeast(benchmark::State& state, double figure, double aim, const char* unit);
 void AimForAtMost(benchmark::State& state, double figure, double aim, const char* unit);
+
+// A line that is printed below the figure.
+void Remark(std::string line);
 
 // How long work usually takes, in milliseconds: the median of many times. What comes before each does not count.
 double UsualTime(int times, const std::function<void()>& work, const std::function<void()>& before = {});

@@ -24,6 +24,9 @@ void AimForAtMost(benchmark::State& state, double figure, double aim, const char
     state.SetLabel(unit);
 }
 
+static std::vector<std::string> s_remarks;
+void Remark(std::string line) { s_remarks.push_back(std::move(line)); }
+
 double UsualTime(int times, const std::function<void()>& work, const std::function<void()>& before) {
     std::vector<double> all(static_cast<size_t>(times));
     for (double& time : all) {
@@ -75,6 +78,7 @@ public:
             if ((most && figure > *most) || (least && figure < *least)) verdict = "  MISSED", ++missed;
             fmt::print("{:<74} {:>16} {:>18}{}\n", name, Figure(figure) + " " + unit, aim, verdict);
         }
+        for (const std::string& remark : std::exchange(s_remarks, {})) fmt::print("    {}\n", remark);
         std::fflush(stdout);
     }
 

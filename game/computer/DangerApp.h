@@ -1,11 +1,14 @@
-// The screen that tells how much the egg has had enough, and who stands where on it.
+// The screen that tells how much the egg has had enough, where it minds most, and who stands there. While something
+// happens, or is about to, its lamp flashes.
 #pragma once
 
 #include "engine/math/Gradient.h"
 #include "engine/objects/Component.h"
 
 class EggMeshGenerator;
+class Graphic;
 class Player;
+class RectTransform;
 class TerminalAlarm;
 class UiImage;
 class UiText;
@@ -14,19 +17,25 @@ class DangerApp : public Component {
     COMPONENT(DangerApp, Component);
 
 protected:
-    void Start() override;
     void Update() override;
 
 private:
     std::string InspectCrew() const;
-    void ShowThreat();
+    std::string Inspect(const Player& player) const;
+    void ShowThreat(bool flashes);
+    std::string ThreatText(bool flashes) const;
+    void ShowSteps();
 
     // Set by the template.
     float maxViewDistance = 25;
     Ref<UiText> inspectText, threatText;
     Ref<UiImage> threatFill;
     Gradient threatGradient{{{0, {0.25f, 0.85f, 0.4f}}, {1, {1, 0.25f, 0.2f}}}, {}};
+    float warnFlashHz = 4;
+    Ref<RectTransform> stepLinePrefab; // marks on the meter where the calming station calls
+    Color stepLineAvailable, stepLineUsed{1, 1, 1, 0.25f};
     Ref<TerminalAlarm> hazardAlarm;
 
     Ref<EggMeshGenerator> _egg;
+    std::vector<Ref<Graphic>> _steps;
 };

@@ -5,6 +5,7 @@
 #include "game/economy/Money.h"
 #include "game/economy/ResourceData.h"
 #include "game/economy/ResourcePricing.h"
+#include "game/fleet/robots/BotUpgradeItem.h"
 #include "game/words/LocalizationManager.h"
 
 #include <algorithm>
@@ -24,7 +25,10 @@ int FreedDeposit::ScrapValue() const { return ResourcePricing::Apply(Resource, B
 Transform* FreedDeposit::InfoAnchor() { return infoAnchor ? &infoAnchor->transform : nullptr; }
 
 void FreedDeposit::GetInfoAttributes(std::vector<ItemAttribute>& attributes) const {
-    if (int cents = ScrapValue(); cents >= 1)
+    if (const auto* lesson = gameObject.Get<BotUpgradeItem>())
+        attributes.push_back(
+            ItemAttribute::Plain(LocalizationManager::Get("Item_Use_BotUpgrade", {lesson->levels})));
+    else if (int cents = ScrapValue(); cents >= 1)
         attributes.push_back(
             ItemAttribute::Plain(LocalizationManager::Get("Item_Use_Shred", {Money::Exact(cents)})));
 }

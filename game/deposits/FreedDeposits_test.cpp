@@ -206,7 +206,7 @@ TEST_CASE("the yolk counts strikes while the work order asks for them" * doctest
         crew.Run(0.3);
         return host.Do([] { return DailyTaskManager::Instance()->Progress(); });
     };
-    constexpr int Shell = 0, Yolk = 10;
+    constexpr int Shell = 0, Yolk = 11;
     CHECK(strikeAt(Shell, 5) == 0);
     CHECK(strikeAt(Yolk, 5) == 5);
     strikeAt(Yolk, 20);

@@ -1,10 +1,49 @@
-// Which world events this world has seen.
+// What the server remembers of a world's events: when each last ran, what is due next, and what the crew has
+// sold. It is saved with the world.
 #pragma once
 
-#include "engine/base/Log.h"
 #include "game/economy/ResourceType.h"
 
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct EventOccurrenceEntry {
+    std::string eventId;
+    int lastDay = 0, occurrences = 0; // days count from 1
+    RECORD(EventOccurrenceEntry);
+};
+
+struct EventHistorySaveData {
+    std::vector<EventOccurrenceEntry> entries;
+    float rhythmCredit = 0; // grows each day; a day with random events costs 1
+    int rhythmAccruedDay = 0, rhythmSpentDay = 0;
+    std::vector<std::string> heatBag; // the next one last
+    std::string lastHeatEventId;
+    std::vector<std::string> heatBagDealt; // since the bag was filled
+    std::vector<std::string> soldResources;
+    RECORD(EventHistorySaveData);
+};
+
 namespace EventHistory {
-inline void Reset() { NOT_BUILT("event history"); }
-inline void RecordSold(ResourceType) { NOT_BUILT("event history"); } // the shortage picks among these
+
+constexpr int NeverRan = -100000;
+
+void Record(const std::string& eventId, int day);
+int LastDay(std::string_view eventId); // NeverRan for one that never did
+int OccurrencesOf(std::string_view eventId);
+
+void RecordSold(ResourceType type);
+const std::vector<ResourceType>& SoldResources(); // in the order in which they were first sold
+
+// The rhythm of days with and without random events. Each counts once a day.
+void AccrueRhythm(int day, float share);
+void SpendRhythm(int day);
+
+// The director's own notes: the credit and the heat bag.
+EventHistorySaveData& Current();
+
+void Reset();
+EventHistorySaveData GetSaveData();
+void LoadSaveData(const EventHistorySaveData* data); // none: an empty history
 }

@@ -12,8 +12,7 @@
 #include "game/facility/BadgeReader.h"
 #include "game/facility/Door.h"
 #include "game/facility/GarageTerminalPlugins.h"
-#include "game/fleet/BotFleetManager.h"
-#include "game/fleet/IFleetBot.h"
+#include "game/fleet/robots/BotFleetManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/save/SaveManager.h"
@@ -147,10 +146,11 @@ void GarageTerminal::ServerSellUnlock(PlayerController& buyer, int price) {
         _upgrade->ServerUnlocked();
     }
     DailyTaskManager::ServerReportSubject(WorkOrderVerb::UnlockGarage, _terminalId, 1);
-    if (auto robot = BotFleetManager::TryGetBotType(*this)) {
-        DailyTaskManager::ServerReportSubject(WorkOrderVerb::BuyRobots, *robot, 1);
+    if (auto type = BotFleetManager::TryGetBotType(*this)) {
+        std::string robot = TypeOf<BotType>().Names()[size_t(*type)];
+        DailyTaskManager::ServerReportSubject(WorkOrderVerb::BuyRobots, robot, 1);
         Achievements::ServerGrantCrew("AUTOMATION");
-        PlaytestReport::Purchased("robot", *robot, 1, price, buyer.steamId);
+        PlaytestReport::Purchased("robot", robot, 1, price, buyer.steamId);
         buyer.ServerShowTip("Tip_WorkbotAutoStart");
     } else if (_upgrade) {
         _upgrade->ServerReportPurchase(false, price, buyer.steamId);

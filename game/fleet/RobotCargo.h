@@ -1,8 +1,38 @@
-// What robots and carts carry.
+// Keeps the machines from fighting over a thing. Robots, drones and carts claim what they go for, and skip what
+// another has claimed:
+//
+//     if (!RobotCargo::TryClaim(bucket, *this)) return;
+//     ...
+//     RobotCargo::Release(bucket, *this);
+//
+// It also knows who carries what, which buckets were left to be hauled, and what nobody gets to. Only the server
+// enters anything. A destroyed thing is neither claimed nor carried, nor does it claim or carry.
 #pragma once
 
-class HeldItem;
+class Component;
 
 namespace RobotCargo {
-inline bool IsCarried(const HeldItem&) { return false; } // there are no robots yet
+
+bool TryClaim(const Component& target, const Component& claimant); // also what it has claimed already
+void ForceClaim(const Component& target, const Component& claimant);
+bool IsClaimed(const Component& target);
+bool IsClaimedByOther(const Component& target, const Component& claimant);
+const Component* ClaimantOf(const Component& target); // none if nobody claims it
+void Release(const Component& target, const Component& claimant);
+void ReleaseAll(const Component& claimant); // what it claims and what it carries
+
+void SetCarried(const Component& target, const Component& carrier);
+void ClearCarried(const Component& target, const Component& carrier);
+bool IsCarried(const Component& target);
+
+// A bucket that a robot can't fill any further.
+void MarkAbandoned(const Component& target);
+bool IsAbandoned(const Component& target);
+void ClearAbandoned(const Component& target);
+
+// For good: no robot tries again.
+void MarkGivenUp(const Component& target);
+bool IsGivenUp(const Component& target);
+
+void Prune(); // forgets what was destroyed
 }

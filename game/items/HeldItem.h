@@ -102,6 +102,7 @@ public:
     ItemPose ApplySpring(Vector3 motorPosition, ItemPose target, float time);
     Vector3 ApplyWallAvoidance(Vector3 sightOrigin, ItemPose item);
     void SnapshotWallCheckPoints();
+    bool HasRackPoint() const { return bool(rackPoint); }
     ItemPose GetRackPose(ItemPose slot) const; // with its rack point on the slot
 
     // Asked of the kind

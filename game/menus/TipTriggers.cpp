@@ -10,6 +10,7 @@
 #include "game/deposits/scanner/ResourceScannerApp.h"
 #include "game/deposits/scanner/ScannerUpgradeManager.h"
 #include "game/economy/FinanceManager.h"
+#include "game/events/heat/AgitationManager.h"
 #include "game/hud/Tips.h"
 #include "game/items/HeldItem.h"
 #include "game/items/ItemPickupWaypoint.h"
@@ -24,7 +25,8 @@
 
 COMPONENT_CLASS(TipTriggers) {
     FIELDS(checkInterval, stuckTipFirstSeconds, stuckTipIntervalSeconds, pingTipDay, inventoryTipDay,
-           pingTipDelaySeconds, inventoryTipMinute, eggLayers, terrainScannerItem);
+           pingTipDelaySeconds, inventoryTipMinute, hotSwingsBeforeWarning, hotSwingForgetSeconds,
+           hotWarningCooldown, eggLayers, terrainScannerItem);
 }
 
 void TipTriggers::OnEnable() {
@@ -33,12 +35,14 @@ void TipTriggers::OnEnable() {
         if (reason == "Reason_Break_SleepAid") Tips::Show("Tip_SleepAidFee");
     });
     ResourceScannerApp::LocalScanPressed().Add(this, [this] { OnScan(); });
+    HeldItem::LocalEffectiveUse().Add(this, [this](HeldItem&, bool, Vector3 place) { OnWork(place); });
     BreakManager::ClientOnShiftStarted().Add(this, [] { LeadToTools(); });
 }
 
 void TipTriggers::OnDisable() {
     FinanceManager::OnTransaction().Remove(this);
     ResourceScannerApp::LocalScanPressed().Remove(this);
+    HeldItem::LocalEffectiveUse().Remove(this);
     BreakManager::ClientOnShiftStarted().Remove(this);
 }
 
@@ -46,9 +50,19 @@ void TipTriggers::Update() {
     _timer -= Time::Delta();
     if (_timer > 0) return;
     _timer = checkInterval;
+    CheckMorning();
     CheckOrder();
     CheckDay();
     CheckHands();
+}
+
+// Whoever wakes for the first time stands before a locked door. Whoever works has found the way out.
+void TipTriggers::CheckMorning() {
+    const Player* player = Player::Local();
+    if (BreakManager::IsDayActive())
+        Tips::MarkSeenQuietly("Tip_FirstSteps");
+    else if (player && BreakManager::IsInQuarters(player->WorldPosition()))
+        Tips::Show("Tip_FirstSteps");
 }
 
 void TipTriggers::LeadToTools() {
@@ -91,6 +105,16 @@ void TipTriggers::OnScan() const {
         eggLayers->types, [&](const auto& type) { return type && type->resourceType == *wanted; });
     if (isLayer && terrainScannerItem && shop->IsItemUnlocked(*terrainScannerItem))
         Tips::ShowRepeating("Tip_DepositScannerLayer", Cooldown, MostTips);
+}
+
+// Once may be chance. Whoever strikes on where the egg minds most should know.
+void TipTriggers::OnWork(Vector3 place) {
+    if (!AgitationManager::IsHotSpot(place)) return;
+    if (Time::Unscaled() - std::exchange(_lastHotSwing, Time::Unscaled()) > hotSwingForgetSeconds)
+        _hotSwings = 0;
+    if (++_hotSwings < hotSwingsBeforeWarning) return;
+    _hotSwings = 0;
+    Tips::ShowRepeating("Tip_HighAgitation", hotWarningCooldown);
 }
 
 void TipTriggers::CheckStuck(int step, int progress, const std::string& tip) {

@@ -20,7 +20,10 @@ public:
     float stuckTipIntervalSeconds = 300; // without progress
     int pingTipDay = 2, inventoryTipDay = 1;
     float pingTipDelaySeconds = 90;
-    int inventoryTipMinute = 570; // half past nine
+    int inventoryTipMinute = 570;     // half past nine
+    int hotSwingsBeforeWarning = 6;   // at places that the egg minds,
+    float hotSwingForgetSeconds = 12; // with no longer pause between two
+    float hotWarningCooldown = 60;
     Ref<TerrainTypeRegistry> eggLayers;
     std::shared_ptr<ShopItemData> terrainScannerItem;
 
@@ -33,13 +36,17 @@ private:
     void CheckOrder();
     void CheckStuck(int step, int progress, const std::string& tip);
     void CheckDay();
+    static void CheckMorning();
     static void CheckHands();
     static void LeadToTools();
     void OnScan() const;
+    void OnWork(Vector3 place);
 
     float _timer = 0;
     int _step = -1, _progress = 0;
     float _onStep = 0, _withoutProgress = 0;
     bool _saidEarly = false;
     float _pingDaySeconds = 0;
+    int _hotSwings = 0;
+    double _lastHotSwing = 0;
 };

@@ -60,6 +60,7 @@ public:
     // For the own player: it falls limp now, until it gets up.
     void GoRagdollLocal(bool fromRest = false);
     void ApplyRecovery();
+    void FallOver(); // head over heels, and gets up by itself
 
     // For the own player: what a creature does with it.
     void BeginTentacleHold(GameObject& captorTip, bool passThroughWorld);

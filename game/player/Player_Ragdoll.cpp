@@ -82,7 +82,11 @@ void Player::CheckFall() {
                  (state.stance == Stance::Stand || state.stance == Stance::Crouch) && !state.grounded &&
                  state.velocity.y < -fallRagdollMinFallSpeed;
     _fallingTimer = falls ? _fallingTimer + Time::Delta() : 0;
-    if (_fallingTimer < fallRagdollTime) return;
+    if (_fallingTimer >= fallRagdollTime) FallOver();
+}
+
+void Player::FallOver() {
+    if (!_initialized || IsRagdolled()) return;
     _fallingTimer = 0;
     GoRagdollLocal();
     // Head over heels: nobody comes down like a post.

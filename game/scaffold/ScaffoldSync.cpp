@@ -7,6 +7,7 @@
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/ShiftSummaryManager.h"
+#include "game/fleet/flight/FlightVolume.h"
 #include "game/player/PlayerController.h"
 #include "game/scaffold/ScaffoldManager.h"
 #include "game/scaffold/StabilityCalculator.h"
@@ -76,7 +77,7 @@ bool ScaffoldSync::ServerPlace(PieceType type, Vector3Int cell, uint8_t rotation
     if (!_manager->Grid().ValidatePlacement(type, cell, rotation)) return false;
     int pieceId = _manager->ApplyPlace(type, cell, rotation);
     Send<&ScaffoldSync::RpcPlace>(pieceId, type, cell, rotation);
-    RefreshFlightVolume();
+    RefreshFlightVolume(*_manager->Grid().GetPiece(pieceId));
     return true;
 }
 
@@ -87,7 +88,7 @@ bool ScaffoldSync::ServerPlacePreBuilt(PieceType type, Vector3Int cell, uint8_t 
     const ScaffoldGrid& grid = _manager->Grid();
     if (!grid.ValidatePlacement(type, cell, rotation)) return false;
     int pieceId = _manager->ApplyPlace(type, cell, rotation);
-    RefreshFlightVolume();
+    RefreshFlightVolume(*grid.GetPiece(pieceId));
     for (int i = 0; i < grid.GetDefinition(type)->BoltedSlotCount(); ++i)
         _manager->ApplyPlaceBolt(pieceId, i, 1, false);
 
@@ -108,7 +109,6 @@ void ScaffoldSync::ServerRemove(int pieceId) {
     SERVER_ONLY();
     if (!_manager->Grid().GetPiece(pieceId)) return;
     ServerCollapse(pieceId);
-    RefreshFlightVolume();
 }
 
 bool ScaffoldSync::ServerRemovePendingPiece(int pieceId) {
@@ -180,6 +180,7 @@ void ScaffoldSync::ServerCollapse(int pieceId) {
     for (auto [otherId, boltIndex] : _manager->FindBoltsConnectedTo(pieceId))
         SetBolt(otherId, boltIndex, 0, false);
     _manager->EnqueueCascadeNeighbors(pieceId);
+    RefreshFlightVolume(*_manager->Grid().GetPiece(pieceId));
     _manager->ApplyRemove(pieceId);
     BroadcastRemove(pieceId);
 }
@@ -218,4 +219,8 @@ void ScaffoldSync::ServerExplainCollapse(const Connection* builder) {
         controller->ServerShowTip("Tip_ScaffoldCollapsed");
 }
 
-void ScaffoldSync::RefreshFlightVolume() const { NOT_BUILT("drones that fly round new scaffolds"); }
+void ScaffoldSync::RefreshFlightVolume(const ScaffoldPieceData& piece) const {
+    const ScaffoldGrid& grid = _manager->Grid();
+    Vector3 place = grid.CellToWorld(piece.gridCell, grid.GetDefinition(piece.type)->halfCellXZ);
+    if (FlightVolume* air = FlightVolume::Instance()) air->Rebuild(Bounds::Around(place, {6, 6, 6}));
+}

@@ -13,6 +13,7 @@
 #include "game/session/JoinSync.h"
 
 class ScaffoldManager;
+struct ScaffoldPieceData;
 
 class ScaffoldSync : public NetworkComponent, public JoinSync {
     COMPONENT(ScaffoldSync, NetworkComponent);
@@ -58,7 +59,7 @@ private:
     void SetBolt(int pieceId, int boltIndex, float tightness, bool playSound); // on the server, for all
     static void ReportTightened(const Connection* worker);
     static void ServerExplainCollapse(const Connection* builder);
-    void RefreshFlightVolume() const;
+    void RefreshFlightVolume(const ScaffoldPieceData& piece) const; // drones fly round scaffolds
 
     void CmdRequestPlaceBolt(Connection& sender, int pieceId, int boltIndex, float initialTightness);
     void CmdRequestTightenBolt(Connection& sender, int pieceId, int boltIndex, float amount);

@@ -9,6 +9,8 @@
 #include "game/daycycle/DayClock.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
+#include "game/events/heat/AgitationManager.h"
+#include "game/events/heat/CreatureWarningDirector.h"
 #include "game/pickups/ResourcePickupManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
@@ -149,11 +151,13 @@ private:
             for (auto [player, cents] : _balances) money += fmt::format(" {}", cents);
             return fmt::format("{} strikes at the shell, {} edits of the flesh, {} pickups, {} pieces of "
                                "scaffold with {} tight "
-                               "bolts; order {}, {} done; earned{}",
+                               "bolts; agitation {:.0f}, calmed {} times; order {}, {} done; earned{}",
                                GameObject::Find<EggShellManager>()->OperationCount(),
                                GameObject::Find<EggTerrain>()->OperationCount(),
                                ResourcePickupManager::Instance()->GetSaveData().pickups.size(),
                                ScaffoldManager::Instance()->Grid().pieces.Size(), tight,
+                               AgitationManager::Instance()->Agitation(),
+                               CreatureWarningDirector::Instance()->SolvesThisCycle(),
                                DailyTaskManager::Instance()->CurrentStep()->descriptionKey,
                                DailyTaskManager::Instance()->Progress(), money);
         });

@@ -11,6 +11,7 @@
 #include "game/deposits/TerrainDepositManager.h"
 #include "game/deposits/TerrainDepositType.h"
 #include "game/deposits/YolkSpecimen.h"
+#include "game/economy/FinanceManager.h"
 #include "game/facility/BadgeReader.h"
 #include "game/facility/GarageDoor.h"
 #include "game/facility/GarageTerminal.h"
@@ -169,16 +170,7 @@ public:
 
     void Shred() {
         Begin(ShredDeposits);
-        GarageTerminal& depot = *_me.Do([] {
-            for (GarageTerminal* terminal : GameObject::FindAll<GarageTerminal>())
-                if (terminal->TerminalId() == "depot") return terminal;
-            throw std::runtime_error("the depot has no terminal");
-        });
-        Use(*_me.Do([&] { return depot.gameObject.GetInChildren<BadgeReader>(); }));
-        _crew.Run(3);
-        CHECK(depot.IsUnlocked());
-        _me.Tap(Key::E); // the badge is wanted inside
-        _crew.Run(1);
+        BuyAt("depot");
 
         ShreddingMachine& shredder =
             _me.Do([]() -> ShreddingMachine& { return *GameObject::Find<ShreddingMachine>(); });
@@ -264,6 +256,15 @@ public:
         SellBucket(DepositValue);
     }
 
+    void BuyRobot() {
+        Begin(BuyRobots);
+        BuyAt("garage");
+        CHECK(IsOpen("garage-door"));
+        _me.Do([&] { FinanceManager::Credit(_me.Player()->steamId, 250000, "", "Reason_Deposit_Payout"); });
+        BuyAt("pad_collector_1");
+        CHECK(!Asks(BuyRobots));
+    }
+
     void Burst() {
         Begin(BurstArterySacks);
         Take("kit-pickaxe-2");
@@ -313,10 +314,15 @@ public:
         _me.Tap(Key::Q);
         _crew.Run(1);
         _me.Tap(Key::Digit2);
-        _me.LookAt(_me.Do([&] { return stick.transform.Position(); }));
-        _crew.Run(0.8);
         Ref<Dynamite> dynamite = stick.Get<Dynamite>();
-        Strike([&] { return dynamite->IsLit(); }, 5);
+        Vector3 inward = (egg - _cave).Normalized(); // it may have rolled off
+        _me.Do([&] { dynamite->ServerRecoverTo(_cave + inward * 1.1f - Vector3{0, 1, 0}, {}); });
+        for (float aside : {0.0f, 0.6f, -0.6f}) { // something may lie before it
+            if (dynamite->IsLit()) break;
+            _me.Stand(_cave + Vector3{0, -1.05f, aside}, _me.Do([&] { return stick.transform.Position(); }));
+            _crew.Run(0.8);
+            Strike([&] { return dynamite->IsLit(); }, 2);
+        }
         CHECK(dynamite->IsLit());
         _me.Stand({surface.x + 6, -1.45f, 0}, _cave);
         for (int second = 0; Asks(BreachLayer) && second < 8; ++second) _crew.Run(1);
@@ -394,6 +400,19 @@ private:
         _me.Tap(Key::E);
         _crew.Run(0.8);
         REQUIRE(reader.HasBadge());
+    }
+    // The badge stays in until it is paid, and comes out again.
+    void BuyAt(const std::string& terminalId) {
+        GarageTerminal& terminal = *_me.Do([&] {
+            for (GarageTerminal* each : GameObject::FindAll<GarageTerminal>())
+                if (each->TerminalId() == terminalId) return each;
+            throw std::runtime_error("there is no terminal " + terminalId);
+        });
+        Use(*_me.Do([&] { return terminal.gameObject.GetInChildren<BadgeReader>(); }));
+        _crew.Run(3);
+        CHECK(terminal.IsUnlocked());
+        _me.Tap(Key::E);
+        _crew.Run(1);
     }
     void Leave(Desk& desk) {
         desk.StandUp(_me);
@@ -506,6 +525,7 @@ TEST_CASE("the work orders lead a newcomer from the first strike to the yolk" *
     newcomer.Upgrade();
     newcomer.BuildHigher();
     newcomer.SellMore();
+    newcomer.BuyRobot();
     newcomer.Burst();
     newcomer.Breach();
     newcomer.FindYolk();

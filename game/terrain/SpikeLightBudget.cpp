@@ -4,6 +4,7 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "engine/render/Camera.h"
+#include "game/events/heat/EggShakeEvent.h"
 #include "game/services/TimelapseRender.h"
 #include "game/terrain/TerrainSpike.h"
 
@@ -26,11 +27,19 @@ void ForEachSpike(Do&& act) {
         if (spike) act(*spike);
 }
 
+void OnLightsShaken(float strength, float duration) {
+    if (strength <= 0 || duration <= 0) return;
+    s_budget->flickerStart = Time::Now();
+    s_budget->flickerDuration = duration;
+    s_budget->flickerStrength = Clamp01(strength);
+}
+
 StartUp s_listen(StartUp::Reset, "SpikeLightBudget", [] {
     TimelapseRender::Begun().AddStatic(
         &s_budget, [](Camera&) { ForEachSpike([](auto& spike) { spike.BeginTimelapseLight(); }); });
     TimelapseRender::Ended().AddStatic(&s_budget,
                                        [] { ForEachSpike([](auto& spike) { spike.EndTimelapseLight(); }); });
+    EggShakeEvent::LightsShaken().AddStatic(&s_budget, &OnLightsShaken);
 });
 }
 
@@ -67,12 +76,7 @@ void Tick() {
         candidates[i].second->LightGranted = true;
 }
 
-void OnLightsShaken(float strength, float duration) {
-    if (strength <= 0 || duration <= 0) return;
-    s_budget->flickerStart = Time::Now();
-    s_budget->flickerDuration = duration;
-    s_budget->flickerStrength = Clamp01(strength);
-}
+bool IsFlickering() { return Time::Now() < s_budget->flickerStart + double(s_budget->flickerDuration); }
 
 // Each slice of time is either cut or not, most of them soon after the shake began.
 float FlickerFactor(float seed) {

@@ -10,6 +10,6 @@ void Unregister(TerrainSpike& spike);
 void RankSoon(); // a lamp has come or gone
 void Tick();     // each frame, by every spike
 
-void OnLightsShaken(float strength, float duration); // 0 to 1, and seconds
-float FlickerFactor(float seed);                     // for a lamp's intensity now; each has a seed of its own
+bool IsFlickering();             // the egg has just shaken
+float FlickerFactor(float seed); // for a lamp's intensity now; each has a seed of its own
 }

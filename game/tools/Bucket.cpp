@@ -6,12 +6,14 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
+#include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "engine/objects/Tween.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Material.h"
 #include "engine/render/MeshRenderer.h"
+#include "game/fleet/robots/CollectorBot.h"
 #include "game/hud/Tips.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/pickups/ResourcePickupManager.h"
@@ -27,8 +29,14 @@ COMPONENT_CLASS(Bucket) {
     RPC(RpcSpendEffect);
 }
 
+static PeerLocal<std::vector<Bucket*>> s_all;
+const std::vector<Bucket*>& Bucket::All() { return *s_all; }
+void Bucket::OnEnable() { s_all->push_back(this); }
+void Bucket::OnDisable() { std::erase(*s_all, this); }
+
 void Bucket::Update() {
     Super::Update();
+    SwitchLayer();
     _cooldownLeft = Max(0, _cooldownLeft - Time::Delta());
     if (IsServer() && holder) _lastPlayerHeldAt = Time::Now();
     ShowFill();
@@ -36,6 +44,16 @@ void Bucket::Update() {
 
 double Bucket::SecondsSincePlayerHeld() const {
     return _lastPlayerHeldAt ? Time::Now() - *_lastPlayerHeldAt : std::numeric_limits<double>::infinity();
+}
+
+// What a robot carries is a part of the robot.
+void Bucket::SwitchLayer() {
+    bool isOnRobot = !holder && CollectorBot::IsCarrying(NetId());
+    if (std::exchange(_isOnRobot, isOnRobot) == isOnRobot) return;
+    int items = Layers::Number("Items"), robot = Layers::Number("Robot");
+    for (Collider* collider : gameObject.GetAllInChildren<Collider>(true))
+        if (collider->gameObject.Layer() == (isOnRobot ? items : robot))
+            collider->gameObject.SetLayer(isOnRobot ? robot : items);
 }
 
 // Collecting

@@ -27,6 +27,7 @@ class Bucket : public HeldItem, public IDepositable {
     COMPONENT(Bucket, HeldItem);
 
 public:
+    static const std::vector<Bucket*>& All();                                     // that are enabled
     const std::optional<ResourceType>& LockedType() const { return _lockedType; } // none: it takes any
     int CurrentUnits() const { return _units; }
     bool IsFull() const { return _units >= maxUnits; }
@@ -56,6 +57,8 @@ public:
     void OnUseHeld() override { OnUseStart(); }
 
 protected:
+    void OnEnable() override;
+    void OnDisable() override;
     void Update() override;
 
 private:
@@ -72,6 +75,7 @@ private:
     void FlyIn(ResourcePickup* pickup, int units, ResourceType type);
     void Arrive(const Ref<GameObject>& piece, ResourceType type);
     void PlayCollectEffect(ResourceType type);
+    void SwitchLayer();
     void ShowContents();
     void ShowFill();
     const BucketContents* LookOf(ResourceType type) const;
@@ -100,4 +104,5 @@ private:
     float _shownFill = 0;
     float _cooldownLeft = 0;
     std::optional<double> _lastPlayerHeldAt;
+    bool _isOnRobot = false;
 };

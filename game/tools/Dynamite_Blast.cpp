@@ -13,7 +13,7 @@
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/deposits/Geode.h"
-#include "game/events/AgitationManager.h"
+#include "game/events/heat/AgitationManager.h"
 #include "game/hud/Tips.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"

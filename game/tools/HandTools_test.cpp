@@ -1,31 +1,12 @@
 // Tools for one kind of work each.
-#include "engine/net/NetworkIdentity.h"
-#include "engine/physics/BoxCollider.h"
-#include "game/fleet/BotBreakdown.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/shell/EggShellChunk.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/EggShellSync.h"
 #include "game/tools/Chisel.h"
-#include "game/tools/Wrench.h"
 #include "game/tools/testing/AtTheEgg.h"
 
 #include <doctest/doctest.h>
-
-namespace {
-class Robot : public Component, public BotBreakdown {
-    COMPONENT(Robot, Component);
-
-public:
-    float condition = 0.1f;
-    std::vector<float> effects;
-    bool NeedsRepair() const override { return condition < 1; }
-    float Condition01() const override { return condition; }
-    bool ServerRepair(float more) override { return (condition = Min(1, condition + more)) == 1; }
-    void PlayRepairEffect(Vector3, bool, float now) override { effects.push_back(now); }
-};
-COMPONENT_CLASS(Robot) {}
-}
 
 TEST_CASE("a chisel peels loose shell, also with the strike that breaks it") {
     AtTheEgg<Chisel> at("Chisel");
@@ -63,29 +44,4 @@ TEST_CASE("a chisel peels loose shell, also with the strike that breaks it") {
     film("chisel");
     at.crew.RunUntil([&] { return loose(at.host).empty() && loose(at.worker).empty(); }, 5);
     CHECK(!at.Hands(at.worker).itemHolder->IsHoldingItem());
-}
-
-TEST_CASE("a wrench mends what is worn, and nothing else") {
-    PlayerCrew crew(1);
-    PlayingMember& me = crew.Host();
-    Robot& robot = me.Do([&]() -> Robot& {
-        GameObject& object = GameObject::Create("robot");
-        object.transform.SetPosition({0, 0, -14});
-        object.Add<BoxCollider>().SetBox({0, 0.6f, 0}, {0.8f, 1.2f, 0.8f});
-        Robot& robot = object.Add<Robot>();
-        object.Add<NetworkIdentity>();
-        NetworkServer::Spawn(object);
-        GameObject& wrench = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Wrench"), {0, 1, -16}, {});
-        NetworkServer::Spawn(wrench);
-        Player::Local()->gameObject.Get<NetworkItemSync>()->ServerGiveItem(wrench.Get<HeldItem>());
-        return robot;
-    });
-    me.Stand({0, 0, -15.4f}, {0, 0.9f, -14});
-    crew.Run(0.6);
-    me.HoldButton();
-    for (int i = 0; i < 5; ++i) crew.Run(0.07), TakePicture(crew, me, fmt::format("wrench-own-{}", i));
-    crew.Run(4);
-    CHECK(robot.effects == std::vector{0.35f, 0.6f, 0.85f, 1.0f});
-    const HeldItem& wrench = *me.Body()->GetItemHolder()->CurrentItem();
-    CHECK(wrench.Durability() == wrench.MaxDurability() - 4);
 }

@@ -6,7 +6,7 @@
 #include "engine/physics/Physics.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/effects/HoverOutlineTarget.h"
-#include "game/fleet/BotBreakdown.h"
+#include "game/fleet/robots/BotBreakdown.h"
 #include "game/player/input/ControlGlyphs.h"
 #include "game/services/Achievements.h"
 #include "game/words/LocalizationManager.h"

@@ -5,6 +5,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "game/daycycle/DailyTaskManager.h"
+#include "game/events/EventDirector.h"
 #include "game/save/SavePart.h"
 #include "game/terrain/EggTerrainSync.h"
 #include "game/terrain/TerrainTypeRegistry.h"
@@ -28,7 +29,8 @@ std::string HandbookClearance::LayerId(ResourceType layer) {
 // What the crew lives through
 
 void HandbookClearance::OnServerStart() {
-    NOT_BUILT("events that open the handbook's entries");
+    EventDirector::ServerEventBegan().Add(
+        this, [this](const std::string& id, bool) { ServerReveal(EventKey(id)); });
     EggTerrainSync::ServerMinedLayer().Add(this, [this](int typeId, Vector3) { RevealLayer(typeId); });
     EggTerrainSync::ServerMinedLayerSubstantial().Add(this, [this](int typeId) { RevealLayer(typeId); });
 }

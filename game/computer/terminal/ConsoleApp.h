@@ -12,6 +12,7 @@
 
 class DayClock;
 class PlayerController;
+class WorldEvent;
 
 // Packed texts: one, or the two columns of the help, or the four of a table.
 struct ConsoleLine {
@@ -76,9 +77,11 @@ private:
     void AskToConfirm(const std::string& verb);
     void Confirm(const std::string& verb);
     static const char* Blocked();
+    static WorldEvent* EventOf(const std::string& verb, const char** refusal);
     static const char* ControlRefusal(const std::string& verb);
     void RunQueue();
     void Execute(const std::string& verb);
+    void Obey(const std::string& verb);
 
     int maxLog = 60, maxInput = 40;
     int facilityCollectors = 6, facilityDrones = 4; // that are not the crew's

@@ -1,10 +1,11 @@
 // What the console asks of the facility. It takes its time.
-#include "engine/base/Log.h"
 #include "engine/objects/Time.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/computer/terminal/ConsoleApp.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
+#include "game/events/EventDirector.h"
+#include "game/events/EventHistory.h"
 
 #include <algorithm>
 
@@ -15,11 +16,33 @@ const char* ConsoleApp::Blocked() {
     return BreakManager::IsWorkPhase() ? nullptr : "Con_Denied_Shift";
 }
 
+// The events that some commands begin, and what is said when they can't. Lights also go on again.
+WorldEvent* ConsoleApp::EventOf(const std::string& verb, const char** refusal) {
+    struct Control {
+        const char *verb, *eventId, *refusal;
+    };
+    static constexpr Control controls[] = {
+        {"AUDIT", "HappyHourEvent", "Con_Audit_Closed"},
+        {"DISTRIBUTE_WEALTH", "WealthRedistributionEvent", "Con_Wealth_NotRequired"},
+        {"CUT_POWER", "PowerCutEvent", "Con_Unavailable"},
+        {"RESTORE_POWER", "PowerCutEvent", "Con_Power_On"}};
+    const EventDirector* director = EventDirector::Instance();
+    auto control = std::ranges::find(controls, verb, &Control::verb);
+    if (!director || control == std::end(controls)) return nullptr;
+    *refusal = control->refusal;
+    return director->FindEvent(control->eventId);
+}
+
 const char* ConsoleApp::ControlRefusal(const std::string& verb) {
     if (const char* blocked = Blocked()) return blocked;
     if (verb == "SLEEP_AID") return nullptr;
-    NOT_BUILT("the events that the console starts");
-    return "Con_Unavailable";
+    const char* refusal = nullptr;
+    const WorldEvent* event = EventOf(verb, &refusal);
+    if (!event) return "Con_Unavailable";
+    if (verb == "RESTORE_POWER") return event->IsRunning() ? nullptr : refusal;
+    if (event->IsRunning()) return "Con_Denied_Running";
+    if (EventHistory::LastDay(event->EventId()) == EventDirector::CurrentDay()) return "Con_Denied_Today";
+    return event->ServerCanRun() ? nullptr : refusal;
 }
 
 void ConsoleApp::ServerRequest(const std::string& verb) {
@@ -65,8 +88,19 @@ void ConsoleApp::RunQueue() {
 
 void ConsoleApp::Execute(const std::string& verb) {
     const char* refusal = ControlRefusal(verb);
-    if (!refusal) BreakManager::Instance()->ServerForceSleep(sleepAidGasSeconds, sleepAidChargesFee);
+    if (!refusal) Obey(verb);
     if (!LoggedIn()) return;
     refusal ? Say("Con_Cancelled", {verb, KeyArg(refusal)}) : Say("Con_Executed", {verb});
     Append({});
+}
+
+void ConsoleApp::Obey(const std::string& verb) {
+    const char* refusal = nullptr;
+    WorldEvent* event = EventOf(verb, &refusal);
+    if (verb == "SLEEP_AID")
+        BreakManager::Instance()->ServerForceSleep(sleepAidGasSeconds, sleepAidChargesFee);
+    else if (verb == "RESTORE_POWER")
+        EventDirector::Instance()->ServerEnd(*event);
+    else
+        EventDirector::Instance()->ServerForceRun(*event, false);
 }

@@ -7,7 +7,8 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/economy/FinanceManager.h"
-#include "game/events/AgitationManager.h"
+#include "game/events/heat/AgitationManager.h"
+#include "game/fleet/robots/BotFleetManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/session/GameManager.h"
@@ -112,10 +113,13 @@ void ConsoleApp::Schedule() {
 }
 
 void ConsoleApp::Bots() {
-    NOT_BUILT("the crew's robots on the console");
+    const BotFleetManager* fleet = BotFleetManager::Instance();
+    auto report = [&](const char* key, BotType type) {
+        SayItem(key, {fleet ? fleet->OwnedCount(type) : 0, fleet ? fleet->PadCount(type) : 0});
+    };
     Say("Con_Bots_Crew");
-    SayItem("Con_Bots_CrewCollectors", {0, 0});
-    SayItem("Con_Bots_CrewDrones", {0, 0});
+    report("Con_Bots_CrewCollectors", BotType::Collector);
+    report("Con_Bots_CrewDrones", BotType::Drone);
     Append({});
     Say("Con_Bots_Facility");
     SayItem("Con_Bots_FacilityCollectors", {facilityCollectors});

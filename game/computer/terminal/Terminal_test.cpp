@@ -123,13 +123,15 @@ TEST_CASE("the console answers what is typed there, and does what it was asked a
     CHECK(has(run("<mark=#ffffff>"), "<noparse><</noparse>MARK=#FFFFFF>: no such command"));
     CHECK_FALSE(has(run("clear"), "STATUS"));
     CHECK(has(run("ledger"), "SPENT"));
-    CHECK(has(run("audit"), "does not answer"));
+    CHECK(has(run("audit"), "see no reason")); // nothing has been earned
 
     // Nobody else types here.
     host.Do([&] { console.On<ConsoleApp>(host)->Send<&ConsoleApp::CmdSubmit>(std::string("CLEAR")); });
     crew.Run(0.3);
     CHECK(has(ScreenOf(console, host), "LEDGER"));
 
+    CHECK(has(run("restore_power"), "lights are on"));
+    CHECK(has(run("cut_power"), "Accepted"));
     run("sleep_aid"), run("crew");
     CHECK(has(run("confirm"), "nothing to confirm"));
     run("clear"), run("sleep_aid");
@@ -141,6 +143,7 @@ TEST_CASE("the console answers what is typed there, and does what it was asked a
         clock.SetTime(later / 60, later % 60);
     });
     crew.Run(0.5);
+    CHECK(has(ScreenOf(console, host), "CUT_POWER: done"));
     CHECK(has(ScreenOf(console, host), "SLEEP_AID: done"));
     CHECK(host.Do([] { return BreakManager::IsSleepPhase(); }));
 }

@@ -5,8 +5,10 @@
 #include "engine/objects/Time.h"
 #include "game/audio/AudioEffectController.h"
 #include "game/daycycle/BreakManager.h"
+#include "game/daycycle/GameEndController.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/camera/CinematicSequence.h"
 #include "game/settings/Settings.h"
 
 COMPONENT_CLASS(PlayerVoiceChat) {
@@ -37,7 +39,8 @@ void PlayerVoiceChat::SetVoiceOverride(std::shared_ptr<VoiceEffectProfile> profi
 void PlayerVoiceChat::Update() {
     if (IsOwner()) return Speak();
     const Player* listener = Player::Local();
-    _effects->SetDreamChannel(_player->IsAsleep() && listener && listener->IsAsleep(), _dreamVoiceGroup);
+    bool areBothAsleep = _player->IsAsleep() && listener && listener->IsAsleep();
+    _effects->SetDreamChannel(areBothAsleep || CinematicSequence::AnyPlaying(), _dreamVoiceGroup);
     const SettingsManager* settings = SettingsManager::Instance();
     if (settings && _player->playerController)
         _effects->SetGain(settings->PlayerVoiceVolumeOf(_player->playerController->steamId));
@@ -67,8 +70,10 @@ VoiceActivation PlayerVoiceChat::Activation() {
     return talk.IsHeld() && !_player->StationClaims(talk) ? VoiceActivation::Open : VoiceActivation::Off;
 }
 
-// A blow on the head silences; sleep does not.
-bool PlayerVoiceChat::IsHushed() const { return _player->IsAsleep() && !BreakManager::IsSleepPhase(); }
+// A blow on the head silences; sleep does not, nor does the end.
+bool PlayerVoiceChat::IsHushed() const {
+    return _player->IsAsleep() && !BreakManager::IsSleepPhase() && !GameEndController::IsGameOver();
+}
 
 // On the server
 

@@ -4,6 +4,7 @@
 #include "engine/audio/Microphone.h"
 #include "engine/objects/GameObject.h"
 #include "engine/render/SkinnedMeshRenderer.h"
+#include "game/daycycle/BreakManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/body/PlayerMask.h"
@@ -89,4 +90,18 @@ TEST_CASE("a voice comes from where its player stands, as loud as it is near") {
     talk.listener.Do([&] { talk.listener.Body(1)->ServerKnockOut(5); });
     talk.crew.Run(1);
     for (PlayingMember* each : {&talk.listener, &talk.speaker}) CHECK(talk.Loudness(*each) == 0);
+}
+
+TEST_CASE("sleepers hear each other from nowhere, however far apart they lie") {
+    Conversation talk;
+    talk.listener.BeginShift();
+    Level awake = talk.Hear({20, 0, 0});
+    talk.listener.Do([] { BreakManager::Instance()->ServerForceSleep(0, false); });
+    talk.crew.RunUntil(
+        [&] { return talk.listener.Body()->IsAsleep() && talk.listener.Body(1)->IsAsleep(); }, 60);
+    talk.crew.Run(1);
+    Level dream = talk.Hear();
+    CHECK(dream.Both() > 0.02f);
+    CHECK(dream.Both() > awake.Both() * 5);
+    CHECK(dream.left == doctest::Approx(dream.right).epsilon(0.1));
 }

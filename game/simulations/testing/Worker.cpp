@@ -102,9 +102,9 @@ Routine Worker::Work() {
         std::array<float, 3> weights; // for those who open the egg, who dig and sell, and who build
     };
     static const std::vector<Task> tasks{
-        {&Worker::Stroll, {1, 1, 1}},  {&Worker::BreakShell, {6, 1, 0}},   {&Worker::PeelShell, {9, 1, 0}},
-        {&Worker::Dig, {0, 6, 0}},     {&Worker::FillBucket, {0, 6, 0}},   {&Worker::SellBucket, {0, 4, 0}},
-        {&Worker::UseDesk, {1, 1, 1}}, {&Worker::BuildScaffold, {0, 0, 6}}};
+        {&Worker::Stroll, {1, 1, 1}},  {&Worker::BreakShell, {6, 1, 0}},    {&Worker::PeelShell, {9, 1, 0}},
+        {&Worker::Dig, {0, 6, 0}},     {&Worker::FillBucket, {0, 6, 0}},    {&Worker::SellBucket, {0, 4, 0}},
+        {&Worker::UseDesk, {1, 1, 1}}, {&Worker::BuildScaffold, {0, 0, 6}}, {&Worker::PatchPipe, {2, 4, 1}}};
     size_t trade = size_t(_random.Int(0, 3));
     co_await LeaveRoom();
     co_await StartShift();

@@ -9,7 +9,7 @@
 //     Worker.cpp         the day: morning, work, evening
 //     Worker_Body.cpp    looking, walking, using what is there
 //     Worker_Egg.cpp     breaking, peeling, digging, selling
-//     Worker_Errands.cpp  desks and scaffolds
+//     Worker_Errands.cpp  desks, scaffolds and pipes
 //
 // Who finds no way to do something gives that up, says so in the peer's log, and does something else. Only bodies
 // that are stuck are errors.
@@ -52,6 +52,7 @@ private:
     Routine SellBucket();
     Routine UseDesk();
     Routine BuildScaffold();
+    Routine PatchPipe();
 
     // The body
     bool IsFit() const; // awake, on its feet, and free to go

@@ -1,10 +1,12 @@
-// What there is to do beside the egg: desks with computers, and the scaffold.
+// What there is to do beside the egg: desks with computers, the scaffold, and pipes that leak.
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "engine/ui/controls/Button.h"
 #include "engine/ui/layout/RectTransform.h"
 #include "game/computer/ComputerStation.h"
 #include "game/computer/testing/Desk.h"
+#include "game/events/damage/BurstPipe.h"
+#include "game/events/damage/PipeLeak.h"
 #include "game/facility/BadgeReader.h"
 #include "game/items/PlayerItemHolder.h"
 #include "game/player/Player.h"
@@ -130,4 +132,21 @@ Routine Worker::BuildScaffold() {
     _keyboard->Set(Key::W, true);
     co_await Seconds{4};
     _keyboard->Set(Key::W, false);
+}
+
+// With a bucket of what the pipe takes, one leak after the other.
+Routine Worker::PatchPipe() {
+    auto pipes = BurstPipe::All();
+    auto leaking = std::ranges::find_if(pipes, &BurstPipe::IsLeaking);
+    if (leaking == pipes.end()) co_return;
+    BurstPipe& pipe = **leaking;
+    bool isReady = false;
+    Note("fetches something for a leak");
+    co_await Take([&](HeldItem& item) { return pipe.Accepts(&item); }, isReady);
+    if (!isReady) co_return;
+    Note("patches a pipe");
+    co_await WalkTo(pipe.transform.ToWorldPoint({0, 0, 1.4f}), 0.5f);
+    for (PipeLeak* leak : pipe.gameObject.GetAllInChildren<PipeLeak>())
+        if (pipe.IsLeakOpen(*leak) && pipe.Accepts(Player::Local()->GetItemHolder()->CurrentItem()))
+            co_await Use(leak, isReady);
 }

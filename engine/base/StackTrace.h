@@ -1,0 +1,17 @@
+// Where a program stands: for finding out where its time goes, or where it came to grief.
+#pragma once
+
+#include <string>
+#include <vector>
+
+// The places in the code from which this one was called, the innermost first; returns how many. Also for signal
+// handlers, if it was called before.
+int CaptureStack(void** places, int most);
+
+struct CodePlace {
+    std::string function, file; // as the compiler knew it; "??" where it doesn't
+    int line = 0;
+};
+
+// One list for each place: the functions that the compiler joined there, the innermost first. Takes seconds.
+std::vector<std::vector<CodePlace>> DescribePlaces(const std::vector<void*>& places);

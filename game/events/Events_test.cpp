@@ -1,0 +1,374 @@
+// The facility's own events, with its crew.
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/testing/TemporaryFolder.h"
+#include "game/audio/PADirector.h"
+#include "game/audio/PAHistory.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/daycycle/DailyTaskManager.h"
+#include "game/daycycle/DayClock.h"
+#include "game/daycycle/ShiftSummaryManager.h"
+#include "game/devtools/DebugConsole.h"
+#include "game/economy/FinanceManager.h"
+#include "game/economy/ResourcePricing.h"
+#include "game/events/EventDirector.h"
+#include "game/events/EventHistory.h"
+#include "game/events/damage/BurstPipe.h"
+#include "game/events/damage/LabFlood.h"
+#include "game/events/damage/PowerCutController.h"
+#include "game/events/heat/AgitationManager.h"
+#include "game/events/objectives/GoalEvent.h"
+#include "game/events/treats/HalloweenTreat.h"
+#include "game/events/treats/PizzaSlice.h"
+#include "game/facility/BadgeReader.h"
+#include "game/fleet/robots/BotBreakdown.h"
+#include "game/fleet/testing/RobotCrew.h"
+#include "game/machines/ShreddingMachine.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/player/testing/PlayerCrew.h"
+#include "game/player/testing/TakePicture.h"
+#include "game/scaffold/ScaffoldSync.h"
+#include "game/session/GameManager.h"
+#include "game/session/Season.h"
+#include "game/shell/EggSkin.h"
+#include "game/tools/Hammer.h"
+
+#include <doctest/doctest.h>
+
+#include <map>
+
+namespace {
+
+uint64_t HostId() { return GameManager::GetAllPlayerControllers()[0]->steamId; }
+
+// What an event needs before it can come.
+void Prepare(PlayingMember& host, const std::string& id) {
+    host.Do([&] {
+        std::vector<PlayerController*> crew = GameManager::GetAllPlayerControllers();
+        if (id == "WealthRedistributionEvent") FinanceManager::Credit(HostId(), 20000, "", "Reason_Slot_Win");
+        if (id == "HappyHourEvent") FinanceManager::Credit(HostId(), 20000, "", "Reason_Deposit_Payout");
+        if (id == "ResourceShortageEvent") ResourcePricing::ServerRecordSold(ResourceType::EggTissue);
+        if (id == "CleanupEvent")
+            for (int i = 0; i < 13; ++i)
+                NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Hammer"),
+                                                 {float(i) - 6, 0.5f, -15}, {}));
+        if (id == "ScaffoldBreakEvent")
+            GameObject::Find<ScaffoldSync>()->ServerPlacePreBuilt(PieceType::Pole, {11, 0, 7}, 0, nullptr);
+        if (id == "PizzaPartyEvent") crew[1]->player->ServerTeleport({0, 0, -22}, {});
+        if (id == "CandyDropEvent") {
+            Season::Set(Holiday::Halloween, false);
+            while (!DailyTaskManager::IsGarageUnlocked("shop")) DebugConsole::RunCommand("order");
+        }
+    });
+}
+
+// Which events run here.
+std::string Running(PlayingMember& member) {
+    return member.Do([] {
+        std::string running;
+        for (const Ref<WorldEvent>& event : EventDirector::Instance()->Events())
+            if (event->IsRunning()) running += event->EventId() + " ";
+        return running;
+    });
+}
+
+// What an event has put into the world, or changed in it, on this peer.
+std::string Traces(PlayingMember& member) {
+    return member.Do([] {
+        std::string traces;
+        auto note = [&](const char* what, bool is) { traces += is ? std::string(what) + " " : ""; };
+        note("dark", PowerCutController::IsPowerCut());
+        note("outage", EventDirector::PowerRestoreSecondsLeft() > 0);
+        note("hazard", EventDirector::HazardRunning());
+        note("leaks", BurstPipe::AnyLeaking());
+        note("boost", ResourcePricing::IsBoosted(ResourceType::EggTissue));
+        note("costume", GameObject::Find<EggSkin>()->IsWorn());
+        note("pizza", GameObject::Find<PizzaSlice>());
+        note("treats", GameObject::Find<HalloweenTreat>());
+        note("weightless", std::ranges::any_of(GameObject::FindAll<HeldItem>(), [](HeldItem* item) {
+                 const Rigidbody* body = item->gameObject.Get<Rigidbody>();
+                 return item->IsServer() && body && !body->useGravity;
+             }));
+        return traces;
+    });
+}
+
+struct Facility {
+    PlayerCrew crew{1};
+    PlayingMember &host = crew.Host(), &guest = crew.Join(BadLine);
+    static constexpr Link BadLine{.delay = 0.08, .loss = 0.05};
+
+    Facility() {
+        crew.frameSeconds = 0.04;
+        crew.RunUntil([&] { return guest.InWorld() && host.HasWorld(); }, 60);
+        host.BeginShift();
+        host.Do([] { BreakManager::Clock()->SetTime(12, 30); });
+        crew.Run(0.5);
+    }
+    void Force(const std::string& id) {
+        Prepare(host, id);
+        crew.Run(0.5);
+        host.Do([&] {
+            EventDirector& director = *EventDirector::Instance();
+            director.ServerForceRun(*director.FindEvent(id), false);
+        });
+        crew.RunUntil([&] { return Running(guest).find(id) != std::string::npos; }, 15);
+    }
+    void Sleep() {
+        auto readsResults = [] { return ShiftSummaryManager::Instance()->IsPresented(); };
+        host.Do([] { BreakManager::Instance()->ServerForceSleep(2, false); });
+        crew.RunUntil([&] { return host.Do(readsResults) && guest.Do(readsResults); }, 60);
+        for (PlayingMember* member : {&host, &guest})
+            member->Do([] { ShiftSummaryManager::Instance()->SetLocalReady(true); });
+        crew.RunUntil([&] { return !guest.Do(&BreakManager::IsSleepPhase); }, 60);
+    }
+};
+}
+
+TEST_CASE("each event begins by command, is the same for all, and leaves nothing behind" *
+          doctest::test_suite("events")) {
+    Facility facility;
+    auto& [crew, host, guest] = facility;
+    struct Event {
+        const char *id, *traces;
+        bool endsItself = false;
+    };
+    for (auto [id, traces, endsItself] :
+         std::initializer_list<Event>{{"PowerCutEvent", "dark outage hazard "},
+                                      {"PipeBurstEvent", "hazard leaks "},
+                                      {"ScaffoldBreakEvent", "hazard ", true},
+                                      {"MagneticFieldEvent", "hazard weightless ", true},
+                                      {"WealthRedistributionEvent", "", true},
+                                      {"CleanupEvent", ""},
+                                      {"HappyHourEvent", ""},
+                                      {"ResourceShortageEvent", "boost "},
+                                      {"PizzaPartyEvent", "pizza "},
+                                      {"EggSkinEvent", "costume "},
+                                      {"CandyDropEvent", "costume treats "}}) {
+        CAPTURE(id);
+        Prepare(host, id);
+        crew.Run(0.5);
+        CHECK(host.Do([id = id] {
+            EventDirector& director = *EventDirector::Instance();
+            return director.ServerDebugRunExclusive(*director.FindEvent(id));
+        }));
+        crew.RunUntil([&] { return Running(guest) == std::string(id) + " "; }, 15);
+        crew.Run(0.5);
+        CHECK(Traces(host) == traces);
+        if (getenv("EGGSHIFT_PICTURES")) {
+            if (id != std::string("PizzaPartyEvent")) guest.Stand({-14, 0, -12}, {0, 5, 0});
+            crew.Run(3);
+            TakePicture(crew, guest, id);
+        }
+        if (!endsItself) host.Do([] { EventDirector::Instance()->ServerEndAll("the test", false); });
+        crew.RunUntil([&] { return Running(guest).empty(); }, 15);
+        crew.Run(0.5);
+        for (PlayingMember* member : {&host, &guest})
+            CHECK(Traces(*member) ==
+                  (id == std::string("CandyDropEvent") && member == &host ? "costume " : ""));
+    }
+}
+
+TEST_CASE("some join in the midst of events, and the night ends all but the flood, also in a saved world" *
+          doctest::test_suite("events")) {
+    TemporaryFolder folder("events");
+    CrewMember::hostFolder = folder.path;
+    Facility facility;
+    CrewMember::hostFolder.clear();
+    auto& [crew, host, guest] = facility;
+    for (const char* id :
+         {"PipeBurstEvent", "PowerCutEvent", "ResourceShortageEvent", "EggSkinEvent", "PizzaPartyEvent"})
+        facility.Force(id);
+    PlayingMember& late = crew.Join(Facility::BadLine);
+    crew.RunUntil([&] { return late.InWorld() && late.HasWorld(); }, 60);
+    crew.Run(1);
+    CHECK(Running(late) == Running(host));
+    CHECK(Traces(late) == "dark outage hazard leaks boost costume pizza ");
+    crew.Leave(late);
+
+    facility.Sleep();
+    crew.Run(1);
+    CHECK(Running(host) == "PipeBurstEvent ");
+    CHECK(Running(guest) == "PipeBurstEvent ");
+    CHECK(Traces(guest) == "hazard leaks ");
+
+    // The checkpoint knows which pipes leak; the next shift goes on with them.
+    host.Do([] { SaveManager::Instance()->LoadCheckpoint(); });
+    crew.RunUntil([&] { return host.Do(&SaveManager::LoadInProgress); }, 10);
+    crew.RunUntil([&] { return host.HasWorld() && guest.HasWorld(); }, 60);
+    crew.Run(1);
+    CHECK(Running(guest) == "");
+    host.BeginShift();
+    crew.Run(1);
+    CHECK(Running(guest) == "PipeBurstEvent ");
+    CHECK(Traces(guest) == "hazard leaks ");
+}
+
+TEST_CASE("the crew's tasks are passed or failed, and paid for" * doctest::test_suite("events")) {
+    Facility facility;
+    auto& [crew, host, guest] = facility;
+    auto balance = [](PlayingMember& member) { return member.Player()->balanceCents.Get(); };
+    auto task = [&](const char* id) -> GoalEvent& { // as the guest sees it
+        return guest.Do([&]() -> GoalEvent& {
+            return dynamic_cast<GoalEvent&>(*EventDirector::Instance()->FindEvent(id));
+        });
+    };
+    auto target = [](GoalEvent& event) { // "0 / 4"
+        std::string text = event.ProgressText();
+        return std::stoi(text.substr(text.find('/') + 2));
+    };
+    auto shred = [&](auto* item) {
+        if (item) ShreddingMachine::ServerItemShredded().Raise(*item, 0), Destroy(item->gameObject);
+    };
+    auto end = [&](const char* id) {
+        crew.RunUntil([&] { return Running(guest).find(id) == std::string::npos; }, 20);
+    };
+
+    facility.Force("CleanupEvent");
+    crew.Run(0.5);
+    GoalEvent& cleanup = task("CleanupEvent");
+    int tools = target(cleanup), before = balance(guest);
+    CHECK(tools >= 3);
+    for (int i = 0; i < tools; ++i) host.Do([&] { shred(GameObject::Find<Hammer>()); });
+    end("CleanupEvent");
+    CHECK(cleanup.Outcome() == EventObjectiveVerdict::Passed);
+    CHECK(balance(guest) == before + 2000);
+
+    // One sweet is lost, the others are shredded.
+    facility.Force("CandyDropEvent");
+    crew.Run(16);
+    before = balance(guest);
+    GoalEvent& candy = task("CandyDropEvent");
+    CHECK(target(candy) == 15);
+    host.Do([] { Destroy(GameObject::Find<HalloweenTreat>()->gameObject); });
+    crew.Run(0.5);
+    CHECK(target(candy) == 14);
+    for (int i = 0; i < 14; ++i) host.Do([&] { shred(GameObject::Find<HalloweenTreat>()); });
+    end("CandyDropEvent");
+    CHECK(candy.Outcome() == EventObjectiveVerdict::Passed);
+    CHECK(balance(guest) == before + 5000);
+
+    // Fair shares, to the cent.
+    int total = balance(host) + balance(guest);
+    facility.Force("WealthRedistributionEvent"); // which needs a rich host first
+    end("WealthRedistributionEvent");
+    CHECK(balance(host) + balance(guest) == total + 20000);
+    CHECK(std::abs(balance(host) - balance(guest)) <= 1);
+
+    // Who doesn't earn enough is sent to bed.
+    facility.Force("HappyHourEvent");
+    crew.Run(0.5);
+    GoalEvent& audit = task("HappyHourEvent");
+    host.Do([] { FinanceManager::Credit(HostId(), 2000, "", "Reason_Shredder_Payout"); });
+    crew.Run(0.7);
+    CHECK(guest.Do([&] { return audit.ProgressText(); }).starts_with("$20 / "));
+    CHECK_FALSE(guest.Do(&BreakManager::IsSleepPhase));
+    host.Do(
+        [&] { BreakManager::Clock()->SetTime(audit.DeadlineMinutes() / 60, audit.DeadlineMinutes() % 60); });
+    crew.Run(0.5);
+    CHECK(audit.Outcome() == EventObjectiveVerdict::Failed);
+    CHECK(guest.Do(&BreakManager::IsSleepPhase));
+}
+
+TEST_CASE("an egg that has had enough shakes and answers, each time differently, but not into the void" *
+          doctest::test_suite("events")) {
+    Facility facility;
+    auto& [crew, host, guest] = facility;
+    Prepare(host, "ScaffoldBreakEvent");
+    auto isAnnounced = [&] { return guest.Do(&EventDirector::HeatEventLeadingIn); };
+    auto fill = [&] { host.Do([] { AgitationManager::Instance()->AddToGauge(1000); }); };
+
+    // Somebody bears no company: the egg must wait.
+    facility.Force("ResourceShortageEvent");
+    WorldEvent& shortage = host.Do(
+        []() -> WorldEvent& { return *EventDirector::Instance()->FindEvent("ResourceShortageEvent"); });
+    shortage.canBeOverlapped = false;
+    fill();
+    crew.Run(3);
+    CHECK_FALSE(isAnnounced());
+    host.Do([&] { EventDirector::Instance()->ServerEnd(shortage); });
+
+    std::string before;
+    host.Do([] { PADirector::Instance()->ServerClearQueue("the test"); });
+    crew.RunUntil([&] { return !host.Do([] { return PADirector::Instance()->IsSpeaking(); }); }, 20);
+    for (int round = 0; round < 3; ++round) {
+        fill();
+        crew.RunUntil(isAnnounced, 5);
+        crew.RunUntil([&] { return !Running(guest).empty(); }, 20);
+        std::string now = Running(guest);
+        CHECK(now != before);
+        CHECK(guest.Do(&EventDirector::HazardRunning));
+        host.Do([] { EventDirector::Instance()->ServerEndAll("the test", false); });
+        crew.Run(0.5);
+        CHECK(guest.Do(&AgitationManager::Agitation01) <= 0.5f);
+        before = now;
+    }
+    crew.RunUntil([&] { return host.Do([] { return PAHistory::TimesSaid("HeatMaxed"); }) == 1; }, 40);
+}
+
+TEST_CASE("a robot at work suffers from the magnetic field, and drowns in the flood" *
+          doctest::test_suite("events")) {
+    RobotCrew at;
+    auto& robot = at.Find<CollectorBot>(at.host, "collector-1");
+    auto& condition = *at.host.Do([&] { return robot.gameObject.Get<BotBreakdown>(); });
+    auto run = [&](const char* id) {
+        at.host.Do([&] {
+            EventDirector& director = *EventDirector::Instance();
+            CHECK(director.ServerDebugRunExclusive(*director.FindEvent(id)));
+        });
+        at.crew.RunUntil([&] { return !Running(at.host).empty(); }, 15);
+    };
+    at.host.Do([&] {
+        BreakManager::Clock()->SetTime(11, 0);
+        FinanceManager::Credit(at.guest.Player()->steamId, 250000, "", "Reason_Slot_Win");
+        robot.PurchaseTerminal()->gameObject.GetInChildren<BadgeReader>()->ServerInsertBadge(*at.host.Body(1),
+                                                                                             0);
+    });
+    at.AddBucket({-22.5f, 0.1f, 3});
+    at.DropCrystals(8, {-25, 0, 0.5f});
+    at.crew.RunUntil([&] { return robot.IsActivelyWorking() && !condition.AtPad(); }, 20);
+    run("MagneticFieldEvent");
+    at.crew.RunUntil([&] { return Running(at.host).empty(); }, 15);
+    CHECK(condition.Condition01() < 0.6f);
+
+    at.host.Do([&] { condition.ServerRepair(1); });
+    run("PipeBurstEvent");
+    at.host.Do([] { LabFlood::Instance()->ServerRestore(1, true); });
+    at.crew.Run(1);
+    CHECK_FALSE(condition.IsBroken()); // the garage is dry
+    at.host.Do([&] { robot.transform.SetPosition({6, -1.5f, -9}); });
+    at.crew.RunUntil([&] { return condition.IsBroken(); }, 5);
+}
+
+TEST_CASE("a thousand days are planned, with events often enough to matter and rarely enough to work") {
+    constexpr int Days = 1000;
+    PlayerCrew crew(1);
+    std::map<std::string, int> counts;
+    int quiet = 0;
+    crew.Host().Do([&] {
+        EventDirector& director = *EventDirector::Instance();
+        for (int day = 1; day <= Days; ++day) {
+            director.ServerPlanDay();
+            bool any = false;
+            for (const Ref<WorldEvent>& event : director.Events()) {
+                if (!director.IsPlannedToday(*event)) continue;
+                any = true;
+                ++counts[event->EventId()];
+                EventHistory::Record(event->EventId(), day); // as if it had begun
+                EventHistory::SpendRhythm(day);
+            }
+            quiet += !any;
+            SaveManager::Instance()->SaveCheckpoint(); // the next day
+        }
+    });
+    MESSAGE(quiet, " quiet days");
+    for (auto& [id, count] : counts) {
+        MESSAGE(id, ": ", count);
+        CHECK(count > Days / 40);
+    }
+    CHECK(quiet > Days / 5);
+    CHECK(quiet < Days / 2);
+}

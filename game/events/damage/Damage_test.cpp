@@ -1,0 +1,142 @@
+// The facility in trouble: without light, and with more water than it should have.
+#include "engine/net/NetworkIdentity.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/Assets.h"
+#include "engine/render/Light.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/events/damage/BurstPipe.h"
+#include "game/events/damage/FloodSlips.h"
+#include "game/events/damage/LabFlood.h"
+#include "game/events/damage/PipeLeak.h"
+#include "game/events/damage/PowerCutController.h"
+#include "game/items/NetworkItemSync.h"
+#include "game/items/PlayerItemHolder.h"
+#include "game/player/Player.h"
+#include "game/player/testing/TakePicture.h"
+#include "game/save/SavePart.h"
+#include "game/tools/Bucket.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+BurstPipe& PipeOf(PlayingMember& member, const char* id) {
+    return member.Do([&]() -> BurstPipe& {
+        for (BurstPipe* pipe : BurstPipe::All())
+            if (pipe->SaveId() == id) return *pipe;
+        throw std::runtime_error("no such pipe");
+    });
+}
+Bucket& GiveBucket(PlayerCrew& crew, PlayingMember& to, ResourceType type, int units) {
+    uint32_t id = to.Body()->NetId();
+    Bucket& bucket = crew.Host().Do([&]() -> Bucket& {
+        GameObject& object = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Bucket"), {0, 1, -12}, {});
+        NetworkServer::Spawn(object);
+        object.Get<Bucket>()->ApplyItemSaveData({{"hasType", "True"},
+                                                 {"lockedType", std::to_string(int(type))},
+                                                 {"units", std::to_string(units)}});
+        NetworkServer::Find(id)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(object.Get<HeldItem>());
+        return *object.Get<Bucket>();
+    });
+    crew.Run(0.5);
+    return bucket;
+}
+}
+
+TEST_CASE("a pipe bursts, the pit fills, and a crew member patches it with a bucket") {
+    PlayerCrew crew(1);
+    PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
+    crew.RunUntil([&] { return guest.InWorld() && host.HasWorld() && guest.HasWorld(); }, 60);
+    BurstPipe &pipe = PipeOf(host, "pipe_2"), &seen = PipeOf(guest, "pipe_2");
+    int patched = 0;
+    host.Do([&] {
+        BurstPipe::FullyPatched().AddStatic(&patched, [&](BurstPipe&) { ++patched; });
+        pipe.ServerBurst();
+    });
+    crew.Run(20);
+    CHECK(seen.IsLeaking());
+    auto depth = [](PlayingMember& member) {
+        return member.Do([] { return LabFlood::Instance()->Depth(); });
+    };
+    CHECK(depth(host) == doctest::Approx(0.4f).epsilon(0.05));
+    CHECK(depth(guest) == doctest::Approx(depth(host)).epsilon(0.05));
+
+    // One patches with what is in the own hands, and pays for each leak.
+    Bucket& bucket = GiveBucket(crew, guest, ResourceType::EggTissue, 10);
+    auto patch = [&](int leak) {
+        guest.Do([&] { seen.RequestPatch(*seen.gameObject.GetAllInChildren<PipeLeak>()[size_t(leak)]); });
+        crew.Run(0.4);
+    };
+    Vector3 leak = guest.Do([&] { return seen.gameObject.GetInChildren<PipeLeak>()->transform.Position(); });
+    guest.Stand({leak.x, 0, leak.z + 1.2f}, leak);
+    crew.Run(0.7);
+    guest.Tap(Key::E);
+    crew.Run(0.4);
+    CHECK(pipe.PatchedCount() == 1);
+    CHECK(bucket.CurrentUnits() == 5);
+    patch(0); // is closed already
+    CHECK(bucket.CurrentUnits() == 5);
+    patch(2);
+    CHECK(pipe.PatchedCount() == 2);
+    CHECK(bucket.CurrentUnits() == 0);
+    patch(1); // with nothing
+    CHECK(pipe.PatchedCount() == 2);
+    TakePicture(crew, host, "flood", {-10, 2.6, -15}, {2, -2, -2});
+    TakePicture(crew, host, "burst-pipe", {11, 2, -12.5f}, {7.4f, 1.8f, -18});
+
+    // Loading takes up the same state, water and all.
+    const SavePart& save = *SavePart::Of(SaveMember::burstPipes);
+    const Json kept = host.Do([&] { return Json::Parse(save.Capture()()); });
+    GiveBucket(crew, guest, ResourceType::EggTissue, 5);
+    patch(1);
+    CHECK(patched == 1);
+    CHECK_FALSE(seen.IsLeaking());
+    crew.Run(12);
+    CHECK(depth(guest) == 0);
+    host.Do([&] { pipe.StartRoutine(save.Restore(&kept, [](float) {})); });
+    crew.Run(0.5);
+    CHECK(seen.PatchedCount() == 2);
+    CHECK(seen.IsLeaking());
+    CHECK(depth(guest) > 0.3f);
+
+    // Running through it ends badly.
+    guest.Stand({5, -1.5f, -9}, {0, -1.5f, -9});
+    crew.Run(0.7);
+    guest.Hold(Key::W), guest.Hold(Key::LeftShift);
+    bool fell = false;
+    for (int round = 0; round < 12 && !fell; ++round) {
+        guest.Stand({6, -1.5f, -9}, {0, -1, -9});
+        for (int i = 0; i < 20 && !fell; ++i) crew.Run(0.1), fell = guest.Body()->IsRagdolled();
+    }
+    CHECK(fell);
+}
+
+TEST_CASE("the facility lies dark for as long as anybody has a reason") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.RunUntil([&] { return host.HasWorld(); }, 60);
+    auto lamps = [&] {
+        return host.Do([] {
+            int lit = 0;
+            for (Light* light : GameObject::FindAll<Light>()) lit += light->IsActive();
+            return lit;
+        });
+    };
+    auto ambient = [&] { return host.Do([] { return GameObject::Find<AmbientLight>()->level; }); };
+    auto set = [&](PowerCutReason reason, bool on) {
+        host.Do([&] { PowerCutController::SetReason(reason, on); });
+    };
+    TakePicture(crew, host, "power-on", {-12, 3, -14}, {3, 4, 2});
+    int usual = lamps();
+    set(PowerCutReason::Event, true);
+    set(PowerCutReason::Sleep, true);
+    set(PowerCutReason::Event, false);
+    CHECK(host.Do([] { return PowerCutController::IsPowerCut(); }));
+    CHECK(lamps() < usual / 3);
+    CHECK(ambient() == 0);
+    TakePicture(crew, host, "power-cut", {-12, 3, -14}, {3, 4, 2});
+    TakePicture(crew, host, "night-lobby", {0, 1.7f, -18.8f}, {-1, 1.5f, -27});
+    TakePicture(crew, host, "night-room", {-5, 1.7f, -20.7f}, {-10, 1, -20.7f});
+    set(PowerCutReason::Sleep, false);
+    CHECK(lamps() == usual);
+    CHECK(ambient() == 1);
+}

@@ -1,0 +1,48 @@
+// The water in the pit round the egg: it rises while any pipe leaks, and drains afterwards. Players slip in it. One
+// in a scene.
+#pragma once
+
+#include "engine/net/NetworkComponent.h"
+
+class Renderer;
+
+class LabFlood : public NetworkComponent {
+    COMPONENT(LabFlood, NetworkComponent);
+
+public:
+    static LabFlood* Instance(); // none in scenes that stay dry
+
+    // The water as this peer shows it.
+    static bool IsSubmerged(Vector3 point);
+    float Depth() const { return _shown; }
+    float SurfaceY() const { return dryLevel + _shown; }
+    bool IsFlooded() const { return _shown > 0.02f; }
+    float DepthAt(Vector3 point) const { return Max(0, SurfaceY() - point.y); }
+
+    // On the server.
+    float ServerDepth() const { return _depth; }
+    static void ServerFollowPipes(); // one of them leaks, or no longer does
+    void SetFlooding(bool flooding);
+    void ServerRestore(float depth, bool flooding);
+
+protected:
+    void Awake() override;
+    void OnClientStart() override;
+    void Update() override;
+
+private:
+    void OnDepthChanged();
+    void ShowWater();
+
+    // Set in the scene.
+    Ref<GameObject> waterPlane;
+    Ref<Renderer> waterRenderer; // by default the plane's
+    float dryLevel = -0.15f;     // the surface's height without water
+    float maxDepth = 1.2f;
+    float riseRate = 0.02f, drainRate = 0.06f; // metres a second
+    float displayResponse = 8, snapThreshold = 0.4f;
+
+    Sync<float> _depth{this, &LabFlood::OnDepthChanged};
+    float _target = 0; // on the server
+    float _shown = 0;
+};

@@ -1,0 +1,47 @@
+#include "game/events/damage/PipeLeak.h"
+
+#include "engine/base/Log.h"
+#include "engine/effects/ParticleSystem.h"
+#include "engine/objects/GameObject.h"
+#include "game/events/damage/BurstPipe.h"
+#include "game/items/PlayerItemHolder.h"
+
+#include <algorithm>
+
+COMPONENT_CLASS(PipeLeak) { FIELDS(pipe, leakEffects, patchObject, settlePollInterval); }
+
+void PipeLeak::Awake() {
+    Super::Awake();
+    if (!pipe) pipe = gameObject.GetInParents<BurstPipe>(true);
+    if (!pipe) LogError("[PipeLeak] '{}' has no BurstPipe above it", gameObject.name);
+    if (!leakEffects) LogError("[PipeLeak] '{}' has no 'leakEffects'", gameObject.name);
+    if (!patchObject) LogError("[PipeLeak] '{}' has no 'patchObject'", gameObject.name);
+    if (leakEffects) leakEffects->SetActive(false);
+    if (patchObject) patchObject->SetActive(false);
+}
+
+bool PipeLeak::CanInteract(PlayerItemHolder& holder) {
+    return pipe && pipe->IsLeakOpen(*this) && pipe->Accepts(holder.CurrentItem());
+}
+
+void PipeLeak::Interact(PlayerItemHolder&) { pipe->RequestPatch(*this); }
+
+void PipeLeak::SetState(bool spraying, bool patched) {
+    if (patchObject) patchObject->SetActive(patched);
+    if (!leakEffects) return;
+    if (spraying) {
+        _settling.Stop();
+        leakEffects->SetActive(true);
+    }
+    for (ParticleSystem* spray : leakEffects->GetAllInChildren<ParticleSystem>())
+        spraying ? spray->Play(false) : spray->Stop(false);
+    if (!spraying && leakEffects->IsActive() && !_settling.IsRunning()) _settling = StartRoutine(Settle());
+}
+
+// What has been sprayed still falls.
+Routine PipeLeak::Settle() {
+    auto isAlive = [](ParticleSystem* spray) { return spray->IsAlive(false); };
+    while (std::ranges::any_of(leakEffects->GetAllInChildren<ParticleSystem>(), isAlive))
+        co_await Seconds{settlePollInterval};
+    leakEffects->SetActive(false);
+}

@@ -1,0 +1,24 @@
+// Finds places where the egg's flesh lies open, for what wants to come out of it.
+#pragma once
+
+#include "engine/math/Vector.h"
+
+#include <optional>
+
+class EggMeshGenerator;
+class EggShellManager;
+
+namespace EggSurfaceSampler {
+struct Spot {
+    Vector3 point, normal;
+};
+// Looks from outside, first through the shell's openings, then anywhere: each so many times. None when all that it
+// saw was shell.
+std::optional<Spot> FindExposedSpot(const EggMeshGenerator* egg, const EggShellManager* shell, int attempts);
+inline bool AnyExposure(const EggMeshGenerator* egg, const EggShellManager* shell, int attempts) {
+    return FindExposedSpot(egg, shell, attempts).has_value();
+}
+
+// Where a look from that direction meets the egg first, if that is flesh.
+std::optional<Spot> CastInward(Vector3 centre, Vector3 direction, float reach);
+}

@@ -1,0 +1,103 @@
+#include "game/events/mishaps/PowerCutEvent.h"
+
+#include "engine/base/Log.h"
+#include "engine/net/NetworkIdentity.h"
+#include "engine/objects/GameObject.h"
+#include "game/audio/PADirector.h"
+#include "game/daycycle/DayClock.h"
+#include "game/events/EventDirector.h"
+#include "game/events/damage/PowerCutController.h"
+#include "game/items/ShopItemData.h"
+#include "game/session/GameManager.h"
+#include "game/session/GamePause.h"
+#include "game/shop/ShopDispenser.h"
+#include "game/tools/Flashlight.h"
+
+#include <algorithm>
+
+COMPONENT_CLASS(PowerCutEvent) {
+    FIELDS(shakeOutageSeconds, restoreHour, restoreMinute, dispenseLights, dispenser, lanternItem,
+           maxLanterns, scheduledAnnouncement, unscheduledAnnouncement, kitAnnouncement,
+           restoredAnnouncement);
+}
+
+void PowerCutEvent::Awake() {
+    Super::Awake();
+    if (!dispenser) LogError("[PowerCutEvent] 'dispenser' not assigned");
+    if (!lanternItem)
+        LogError("[PowerCutEvent] 'lanternItem' not assigned");
+    else if (!Lantern())
+        LogError("[PowerCutEvent] shop item '{}' has no networked object", lanternItem->name);
+}
+
+void PowerCutEvent::OnEventStarted() { PowerCutController::SetReason(PowerCutReason::Event, true); }
+void PowerCutEvent::OnEventStopped() { PowerCutController::SetReason(PowerCutReason::Event, false); }
+
+// ---- The server
+
+void PowerCutEvent::OnServerBegin() {
+    int lanterns = ServerDispenseLanterns();
+    if (PADirector* announcer = PADirector::Instance()) {
+        announcer->ServerAnnounce(FromShake() ? unscheduledAnnouncement : scheduledAnnouncement);
+        if (lanterns > 0) announcer->ServerAnnounce(kitAnnouncement);
+    }
+    const DayClock* clock = EventDirector::Instance()->Clock();
+    _restoresAtBell = !FromShake() && (!clock || clock->InGameMinutes() >= RestoreMinutes());
+    double seconds = SecondsUntilRestored();
+    EventDirector::Instance()->ServerSetPowerRestoreTime(seconds > 0 ? GameTime::Now() + seconds : 0);
+    if (FromShake()) StartRoutine(EndLater(shakeOutageSeconds));
+
+    std::string time = DayClock::FormatTime(RestoreMinutes());
+    LogInfo("[PowerCutEvent] {}, dispensed {} lantern(s)",
+            FromShake()       ? fmt::format("power cut by egg, back in {:.0f}s", shakeOutageSeconds)
+            : _restoresAtBell ? fmt::format("scheduled power cut, already past {}, runs to sleep bell", time)
+                              : fmt::format("scheduled power cut, back on at {}", time),
+            lanterns);
+}
+
+double PowerCutEvent::SecondsUntilRestored() const {
+    if (FromShake()) return shakeOutageSeconds;
+    if (_restoresAtBell) return 0;
+    const DayClock& clock = *EventDirector::Instance()->Clock();
+    return clock.RealSecondsPerInGameMinute() * (RestoreMinutes() - clock.InGameMinutes());
+}
+
+Routine PowerCutEvent::EndLater(float seconds) {
+    co_await Seconds{seconds};
+    ServerRequestEnd();
+}
+
+void PowerCutEvent::ServerTick() {
+    if (FromShake() || _restoresAtBell) return;
+    const DayClock* clock = EventDirector::Instance()->Clock();
+    if (clock && clock->InGameMinutes() >= RestoreMinutes()) ServerRequestEnd();
+}
+
+void PowerCutEvent::OnServerEnd() {
+    StopRoutines();
+    EventDirector::Instance()->ServerSetPowerRestoreTime(0);
+    if (PADirector* announcer = PADirector::Instance()) announcer->ServerAnnounce(restoredAnnouncement);
+}
+
+// ---- Lanterns
+
+GameObject* PowerCutEvent::Lantern() const {
+    GameObject* lantern = lanternItem ? lanternItem->spawnPrefab.Get() : nullptr;
+    return lantern && lantern->Get<NetworkIdentity>() ? lantern : nullptr;
+}
+
+int PowerCutEvent::ServerDispenseLanterns() {
+    GameObject* lantern = Lantern();
+    if (!dispenseLights || !dispenser || !lantern) return 0;
+    int missing = std::min(GameManager::PlayerCount(), maxLanterns) - CountUsableLanterns(*lantern);
+    for (int i = 0; i < missing; ++i) dispenser->ServerDispense(lantern, {}, true);
+    return std::max(0, missing);
+}
+
+// Wherever they are, in pockets too.
+int PowerCutEvent::CountUsableLanterns(const GameObject& lantern) {
+    std::vector<Flashlight*> lights = GameObject::FindAll<Flashlight>(true);
+    return int(std::count_if(lights.begin(), lights.end(), [&](const Flashlight* light) {
+        return !light->IsBroken() && light->gameObject.Template() == &lantern;
+    }));
+}

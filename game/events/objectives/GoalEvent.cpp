@@ -1,0 +1,88 @@
+#include "game/events/objectives/GoalEvent.h"
+
+#include "engine/base/Log.h"
+#include "engine/net/NetworkServer.h"
+#include "game/economy/FinanceManager.h"
+#include "game/player/PlayerController.h"
+#include "game/session/GameManager.h"
+
+COMPONENT_CLASS(GoalEvent) {}
+
+std::string GoalEvent::ProgressText() const {
+    return Amount(_done) + " / " + (_target > 0 ? Amount(_target) : "—");
+}
+
+// ---- The server
+
+void GoalEvent::ServerOpen(int target) {
+    _open = true;
+    _target = target;
+    _done = 0;
+    _outcome = EventObjectiveVerdict::None;
+    ServerTellState(true);
+}
+
+void GoalEvent::ServerAdd(int more, bool tellAtOnce) {
+    _done += more;
+    ServerTellState(tellAtOnce);
+}
+
+void GoalEvent::ServerSetTarget(int target) {
+    if (_target == target) return;
+    _target = target;
+    ServerTellState(true);
+}
+
+void GoalEvent::ServerJudge(EventObjectiveVerdict verdict) {
+    _open = false;
+    _outcome = verdict;
+    _secondsRemaining = 0;
+    ServerBroadcast([this](WireWriter& writer) {
+        writer.Byte(Verdict);
+        writer.Byte(uint8_t(_outcome));
+        writer.Fixed32(uint32_t(_target));
+        writer.Fixed32(uint32_t(_done));
+    });
+}
+
+void GoalEvent::OnServerEnd() {
+    _open = false;
+    if (_outcome == EventObjectiveVerdict::None) ServerJudge(EventObjectiveVerdict::None);
+}
+
+int GoalEvent::ServerPayCrew(int centsEach, const std::string& reason) const {
+    if (centsEach <= 0) return 0;
+    if (!FinanceManager::Instance() || !GameManager::Instance()) {
+        LogError("[{}] no FinanceManager or GameManager", GetClass().name);
+        return 0;
+    }
+    std::vector<PlayerController*> crew = GameManager::GetKnownPlayers();
+    for (PlayerController* player : crew)
+        FinanceManager::Credit(player->steamId, centsEach, player->steamName, reason);
+    return int(crew.size());
+}
+
+// ---- Messages
+
+void GoalEvent::WriteState(WireWriter& writer) const {
+    writer.Byte(State);
+    writer.Fixed32(uint32_t(_target));
+    writer.Fixed32(uint32_t(_done));
+    writer.Float(ServerSecondsLeft());
+    writer.Fixed32(uint32_t(_deadlineMinutes));
+}
+
+void GoalEvent::OnEventMessage(WireReader& reader) {
+    uint8_t message = reader.Byte();
+    if (message >= FirstOfKind) return OnOtherMessage(message, reader);
+    if (!NetworkServer::IsActive()) Read(message, reader); // the host knows it first-hand, and sooner
+    EventObjectives::RaiseChanged();
+}
+
+void GoalEvent::Read(uint8_t message, WireReader& reader) {
+    if (message == Verdict) _outcome = EventObjectiveVerdict(reader.Byte());
+    _target = int(reader.Fixed32());
+    _done = int(reader.Fixed32());
+    _secondsRemaining = message == State ? reader.Float() : 0;
+    if (message == State) _deadlineMinutes = int(reader.Fixed32());
+}

@@ -1,0 +1,118 @@
+// How the drone flies: after a point that runs ahead on its route, and apart from other drones.
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "game/fleet/flight/DeliveryDrone.h"
+#include "game/fleet/flight/FlightVolume.h"
+#include "game/fleet/robots/BotLevel.h"
+#include "game/fleet/robots/CollectorBot.h"
+
+float DeliveryDrone::TopSpeed() const { return maxSpeed * BotLevel::SampleOn(_level.Get(), speedScale); }
+
+bool DeliveryDrone::Fly(Vector3 destination) {
+    FlightVolume* air = FlightVolume::Instance();
+    _repathTimer -= Time::Delta();
+    if (!_destination || _repathTimer <= 0 || (air && air->Version() != _pathVersion) ||
+        Distance(*_destination, destination) > repathMoveTolerance)
+        Plan(destination);
+
+    Vector3 place = transform.Position();
+    float remaining = Distance(place, destination);
+    bool hasRoute = !_route.IsEmpty();
+    if (hasRoute) {
+        _noRouteSeconds = 0;
+        float speed = TopSpeed() * (_carriedBot ? botCarrySpeedScale : 1);
+        Vector3 leader = _route.Lead(place, speed, acceleration, leaderLeash, Time::Delta());
+        // At its end the goal itself leads: it may have moved a little meanwhile.
+        TrackPoint((_route.IsAtEnd() && remaining < 2 * repathMoveTolerance ? destination : leader) +
+                   Separation());
+        FaceTravel(Vector2(destination.x - place.x, destination.z - place.z).Length());
+    } else if (remaining > arriveDistance) {
+        _noRouteSeconds += Time::Delta();
+        TrackPoint(place);
+    }
+    if (remaining <= arriveDistance && (!hasRoute || _route.IsAtEnd())) {
+        _noRouteSeconds = 0;
+        _route.Stop();
+        _progress.Reset();
+        return true;
+    }
+    WatchProgress(remaining);
+    return false;
+}
+
+void DeliveryDrone::Plan(Vector3 destination) {
+    FlightVolume* air = FlightVolume::Instance();
+    _destination = destination;
+    _repathTimer = repathSafetyInterval;
+    _pathVersion = air ? air->Version() : 0;
+    std::vector<Vector3> path;
+    bool isLooking = air && !air->IsReady(); // at the building, for the first time
+    if (!air || !air->TryFindPath(transform.Position(), destination, path, ClearanceNeeded())) {
+        path.clear();
+        if (!isLooking) Tell("has no route");
+    }
+    _route.Set(std::move(path), transform.Position());
+}
+
+void DeliveryDrone::WatchProgress(float remaining) {
+    if (!_progress.HasStalled(remaining, 0.15f, stuckTimeout)) return;
+    _progress.Reset();
+    switch (_phase) {
+    case DroneState::ToHome:
+    case DroneState::Charging:
+    case DroneState::Broken: _noRouteSeconds = stuckTimeout; return; // it is taken home
+    default: AbortJob(fmt::format("no progress for {:.0f}s", stuckTimeout));
+    }
+}
+
+void DeliveryDrone::TrackPoint(Vector3 place) {
+    float speed = TopSpeed() * (_carriedBot ? botCarrySpeedScale : 1);
+    transform.SetPosition(
+        SmoothDamp(transform.Position(), place, _velocity, followSmoothing, Time::Delta(), 2 * speed));
+}
+
+void DeliveryDrone::Hover(Vector3 place) {
+    TrackPoint(_phase == DroneState::Releasing ? place : place + Separation());
+}
+
+Vector3 DeliveryDrone::Separation() const {
+    Vector3 push;
+    for (const DeliveryDrone* other : All()) {
+        Vector3 way = transform.Position() - other->transform.Position();
+        float distance = way.Length();
+        if (other == this || distance >= separationRadius) continue;
+        if (distance < 0.001f) way = {InstanceId() < other->InstanceId() ? 1.0f : -1.0f, 0, 0};
+        push += way.Normalized() * (1 - distance / separationRadius);
+    }
+    push *= separationPush;
+    return push.Length() > separationMax ? push.Normalized() * separationMax : push;
+}
+
+// Where it looks
+
+void DeliveryDrone::TurnTo(float yaw) {
+    float own = transform.EulerAngles().y;
+    transform.SetRotation(Quaternion::Euler(
+        0, SmoothDampAngle(own, yaw, _yawVelocity, yawSmoothing, Time::Delta(), yawSpeed), 0));
+}
+
+void DeliveryDrone::FaceTravel(float runAhead) {
+    Vector3 way = _facePoint ? *_facePoint - transform.Position() : _velocity;
+    float least = _facePoint ? 0.1f : yawMinSpeed;
+    bool isClear = runAhead >= faceMinRun && Vector2(way.x, way.z).Length() > least;
+    TurnTo(isClear ? Atan2(way.x, way.z) * RadToDeg : transform.EulerAngles().y);
+}
+
+// What hangs below
+
+Vector3 DeliveryDrone::LiftOffset() const {
+    return transform.Position() - botCarryPoint->transform.Position();
+}
+Vector3 DeliveryDrone::BucketOffset() const {
+    return transform.Position() - carryPoint->transform.Position();
+}
+
+float DeliveryDrone::ClearanceNeeded() const {
+    if (_carriedBot) return carriedBotClearance + Max(0, LiftOffset().y);
+    return _carried ? carriedBucketClearance + Max(0, BucketOffset().y) : 0;
+}

@@ -1,0 +1,41 @@
+// A box of air, cut into cubes: which of them a drone fits into, and how much air lies beneath and around each.
+#pragma once
+
+#include "engine/math/Shapes.h"
+
+#include <vector>
+
+struct FlightGrid {
+    FlightGrid() = default;
+    FlightGrid(const Bounds& bounds, float voxelSize);
+
+    Bounds bounds;
+    float voxelSize = 1;
+    Vector3Int size;                     // in cubes
+    std::vector<uint8_t> blocked;        // x first, then y, then z
+    std::vector<uint8_t> clearanceBelow; // free cubes beneath a free one, up to 255
+    std::vector<uint8_t> crowding;       // blocked cubes at its six faces
+
+    size_t Count() const { return blocked.size(); }
+    bool Contains(Vector3Int cell) const {
+        return cell.x >= 0 && cell.y >= 0 && cell.z >= 0 && cell.x < size.x && cell.y < size.y &&
+               cell.z < size.z;
+    }
+    int Index(Vector3Int cell) const { return cell.x + size.x * (cell.y + size.y * cell.z); }
+    Vector3Int Cell(int index) const {
+        return {index % size.x, index / size.x % size.y, index / (size.x * size.y)};
+    }
+    Vector3Int CellAt(Vector3 world) const; // may lie outside
+    Vector3Int Clamped(Vector3Int cell) const;
+    Vector3 Center(Vector3Int cell) const;
+
+    // Whether a drone fits that needs so many free cubes beneath it.
+    bool IsFree(Vector3Int cell, int clearance = 0) const {
+        return Contains(cell) && !blocked[size_t(Index(cell))] &&
+               clearanceBelow[size_t(Index(cell))] >= clearance;
+    }
+    // The nearest such cube, lower ones first; −1: none within the radius.
+    int FindFree(Vector3 world, int clearance, float radius) const;
+
+    void Derive(Vector3Int min, Vector3Int max); // clearance and crowding of these columns
+};

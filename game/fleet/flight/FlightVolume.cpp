@@ -1,0 +1,140 @@
+#include "game/fleet/flight/FlightVolume.h"
+
+#include "engine/base/Log.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
+#include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
+#include "engine/physics/Physics.h"
+#include "game/daycycle/EggClawIntro.h"
+#include "game/save/SaveManager.h"
+#include "game/session/SessionOrder.h"
+#include "game/terrain/EggTerrainSync.h"
+
+COMPONENT_CLASS(FlightVolume) {
+    FIELDS(size, voxelSize, obstacleLayers, agentRadius, voxelPadding, bakeVoxelsPerFrame, style);
+}
+
+static PeerLocal<Ref<FlightVolume>> s_instance;
+FlightVolume* FlightVolume::Instance() { return s_instance->Get(); }
+void FlightVolume::Awake() {
+    if (Instance()) return Destroy(*this);
+    *s_instance = this;
+}
+
+// Looking at the building
+
+void FlightVolume::EnsureStarted() {
+    if (std::exchange(_isStarted, true)) return;
+    _grid = FlightGrid(Bounds::Around(transform.Position(), size), voxelSize);
+    _obstacles = Layers::Mask(obstacleLayers);
+    StartRoutine(Bake());
+}
+
+Routine FlightVolume::Bake() {
+    constexpr double longestWait = 30;
+    double latest = Time::Unscaled() + longestWait;
+    Bounds egg;
+    auto isEggThere = [&] {
+        const EggDrainField* drain = EggTerrainSync::Drain();
+        return drain && !EggClawIntro::IsPlaying() && drain->TryGetShapeBounds(egg);
+    };
+    co_await Until{[] { return !SaveManager::LoadInProgress(); }};
+    co_await Until{[&] { return isEggThere() || Time::Unscaled() > latest; }};
+    if (isEggThere())
+        MarkEgg();
+    else
+        LogError("[FlightVolume] no egg shape after {:.0f}s, baking without egg interior", longestWait);
+
+    for (int i = 0, count = int(_grid.Count()); i < count; ++i) {
+        _grid.blocked[size_t(i)] = IsBlocked(_grid.Cell(i));
+        if ((i + 1) % bakeVoxelsPerFrame == 0) co_await NextFrame{};
+    }
+    _grid.Derive({}, _grid.size);
+    _isReady = true;
+    ++_version;
+    LogInfo("[FlightVolume] Bake complete.");
+}
+
+void FlightVolume::MarkEgg() {
+    const EggDrainField& egg = *EggTerrainSync::Drain();
+    Bounds shape;
+    egg.TryGetShapeBounds(shape);
+    Vector3Int min = _grid.Clamped(_grid.CellAt(shape.min)), max = _grid.Clamped(_grid.CellAt(shape.max));
+    _eggSolid.assign(_grid.Count(), 0);
+    for (int z = min.z; z <= max.z; ++z)
+        for (int y = min.y; y <= max.y; ++y)
+            for (int x = min.x; x <= max.x; ++x)
+                _eggSolid[size_t(_grid.Index({x, y, z}))] = egg.IsInsideEggShape(_grid.Center({x, y, z}));
+}
+
+bool FlightVolume::IsBlocked(Vector3Int cell) const {
+    if (!_eggSolid.empty() && _eggSolid[size_t(_grid.Index(cell))]) return true;
+    float half = voxelSize * 0.5f * voxelPadding + agentRadius;
+    return Physics::CheckBox(_grid.Center(cell), {half, half, half}, {}, _obstacles,
+                             Physics::Triggers::Ignore);
+}
+
+void FlightVolume::Rebuild(const Bounds& region) {
+    if (_isStarted) _changed.push_back(region);
+}
+
+// One region in a frame, once what was destroyed there is gone.
+void FlightVolume::Update() {
+    if (!_isReady || _changed.empty()) return;
+    Bounds region = _changed.back();
+    _changed.pop_back();
+    std::erase(_changed, region);
+    region.Expand(agentRadius + voxelSize / 2);
+    Vector3Int min = _grid.Clamped(_grid.CellAt(region.min)), max = _grid.Clamped(_grid.CellAt(region.max));
+    for (int z = min.z; z <= max.z; ++z)
+        for (int y = min.y; y <= max.y; ++y)
+            for (int x = min.x; x <= max.x; ++x)
+                _grid.blocked[size_t(_grid.Index({x, y, z}))] = IsBlocked({x, y, z});
+    _grid.Derive({min.x - 1, min.y, min.z - 1}, {max.x + 1, max.y, max.z + 1});
+    ++_version;
+}
+
+void FlightVolume::Restart() {
+    StopRoutines();
+    _changed.clear();
+    _eggSolid.clear();
+    _isStarted = _isReady = false;
+}
+static SessionHook s_reload(SessionStep::ServerReload, "FlightVolume", [] {
+    if (FlightVolume* air = FlightVolume::Instance()) air->Restart();
+});
+
+// Questions
+
+bool FlightVolume::IsReady() {
+    EnsureStarted();
+    return _isReady;
+}
+
+bool FlightVolume::Contains(Vector3 world) {
+    EnsureStarted();
+    return _grid.bounds.Contains(world);
+}
+
+bool FlightVolume::IsFree(Vector3 world) {
+    return IsReady() && _grid.bounds.Contains(world) && _grid.IsFree(_grid.CellAt(world));
+}
+
+bool FlightVolume::IsInsideEggMask(Vector3 world) {
+    Vector3Int cell = Contains(world) ? _grid.CellAt(world) : Vector3Int{-1, 0, 0};
+    return !_eggSolid.empty() && _grid.Contains(cell) && _eggSolid[size_t(_grid.Index(cell))];
+}
+
+bool FlightVolume::HasHeadroom(Vector3 world, float height) {
+    int samples = std::max(1, CeilToInt(height / voxelSize));
+    for (int i = 1; i <= samples; ++i)
+        if (!IsFree(world + Vector3(0, Min(float(i) * voxelSize, height), 0))) return false;
+    return true;
+}
+
+bool FlightVolume::TryFindPath(Vector3 from, Vector3 to, std::vector<Vector3>& path, float clearanceBelow) {
+    path.clear();
+    return IsReady() && _grid.bounds.Contains(to) &&
+           _search.FindPath(_grid, style, from, to, path, clearanceBelow);
+}

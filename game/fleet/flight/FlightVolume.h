@@ -1,0 +1,54 @@
+// The air that drones fly through, with all that stands in it. Nothing is looked at before a drone asks; then the
+// building is probed over many frames. The egg counts as solid, however much of it is gone. What is built or taken
+// down later is looked at again, and drones on their way plan anew.
+#pragma once
+
+#include "engine/objects/Component.h"
+#include "engine/objects/Routine.h"
+#include "game/fleet/flight/FlightSearch.h"
+
+#include <string>
+
+class FlightVolume : public Component {
+    COMPONENT(FlightVolume, Component);
+
+public:
+    static FlightVolume* Instance();
+
+    // The first question begins the look at the building. Until that is over nothing is free.
+    bool IsReady();
+    int Version() const { return _version; } // grows when routes may have changed
+    bool Contains(Vector3 world);
+    bool IsFree(Vector3 world);
+    bool IsInsideEggMask(Vector3 world);
+    bool HasHeadroom(Vector3 world, float height); // open air above the place
+    bool TryFindPath(Vector3 from, Vector3 to, std::vector<Vector3>& path, float clearanceBelow = 0);
+    void Rebuild(const Bounds& region); // something there changes in this frame
+    void Restart();                     // everything may be different
+
+protected:
+    void Awake() override;
+    void Update() override;
+
+private:
+    void EnsureStarted();
+    Routine Bake();
+    void MarkEgg();
+    bool IsBlocked(Vector3Int cell) const;
+
+    Vector3 size{80, 24, 80}; // metres, round the object
+    float voxelSize = 1;
+    std::vector<std::string> obstacleLayers{"Default"};
+    float agentRadius = 0.6f;   // the air that a drone needs around it,
+    float voxelPadding = 0.25f; // and a share of half a cube more
+    int bakeVoxelsPerFrame = 4000;
+    FlightStyle style;
+
+    FlightGrid _grid;
+    FlightSearch _search;
+    std::vector<uint8_t> _eggSolid; // by cube; empty while nobody knows the egg's shape
+    uint32_t _obstacles = 0;
+    std::vector<Bounds> _changed; // regions to look at again
+    bool _isStarted = false, _isReady = false;
+    int _version = 0;
+};

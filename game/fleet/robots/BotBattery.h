@@ -1,0 +1,51 @@
+// A robot's charge, which decides whether it may work at all. It drains while the robot works and fills on its
+// pad; one that ran flat charges to full before it works again. Outside of working hours robots stay at home.
+//
+// The server keeps it. Robots ask MayWork; when that ends, the battery sends them home.
+#pragma once
+
+#include "engine/net/NetworkComponent.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/fleet/robots/BotLevelCurve.h"
+#include "game/items/ItemAttribute.h"
+
+class BotLevel;
+class IFleetBot;
+
+class BotBattery : public NetworkComponent {
+    COMPONENT(BotBattery, NetworkComponent);
+
+public:
+    BotBattery() { sendInterval = 0.5f; }
+
+    float Charge01() const { return _charge01; }
+    bool IsFullyCharged() const { return _charge01 >= 0.999f; }
+    bool OffShift() const { return !PhaseAllowsWork(); }
+    bool MayWork() const;
+    ItemAttribute ChargeMeter() const;
+    static const char* PhaseKey(const BotBattery* battery); // the text of a robot that charges
+    void ServerTopUpAfterRevive();                          // so that a repaired robot gets somewhere
+
+protected:
+    void Awake() override;
+    void Update() override;
+
+private:
+    bool PhaseAllowsWork() const;
+    bool IsNewDay();
+    void Drain();
+    void Charge();
+
+    float workSeconds = 240, chargeSeconds = 120; // from full to flat and back, at level 1
+    BotLevelCurve durationScale{1, 2.8f}, chargeTimeScale{1, 0.45f};
+    int worksThroughBreakFromLevel = 10; // below 1: never
+    float minChargeAfterRevive = 0.25f;
+
+    Sync<float> _charge01{this, 1};
+    Sync<bool> _recovering{this}; // it ran flat, and is not full yet
+
+    Ref<IFleetBot> _bot;
+    Ref<BotLevel> _level;
+    bool _wasWorking = false;
+    BreakManager::State _lastPhase = BreakManager::State::WaitingForStart;
+};

@@ -1,0 +1,19 @@
+// Ground where robots neither work nor stroll: an upright cylinder round its object.
+#pragma once
+
+#include "engine/math/Vector.h"
+#include "engine/objects/Component.h"
+
+class BotExclusionZone : public Component {
+    COMPONENT(BotExclusionZone, Component);
+
+public:
+    static bool Contains(Vector3 worldPos); // any of them
+    bool ContainsPoint(Vector3 worldPos) const;
+
+    float radius = 3, height = 2;
+
+protected:
+    void OnEnable() override;
+    void OnDisable() override;
+};

@@ -1,0 +1,60 @@
+#include "game/fleet/robots/BotFleetManager.h"
+
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "game/daycycle/WorkOrderSupply.h"
+#include "game/facility/GarageTerminal.h"
+
+DESCRIBE_RECORD(BotFleetManager::Pad, terminal, type)
+COMPONENT_CLASS(BotFleetManager) { FIELDS(pads, collectorPrices, dronePrices); }
+
+static PeerLocal<Ref<BotFleetManager>> s_instance;
+BotFleetManager* BotFleetManager::Instance() { return s_instance->Get(); }
+void BotFleetManager::Awake() {
+    if (Instance()) return Destroy(*this);
+    *s_instance = this;
+}
+
+static WorkOrderSupply s_supply(WorkOrderVerb::BuyRobots, [](const WorkOrderStep& step) {
+    const BotFleetManager* fleet = BotFleetManager::Instance();
+    if (!fleet) return -1;
+    return fleet->UnboughtCount(
+        [&](BotType type) { return step.AcceptsSubject(TypeOf<BotType>().Names()[size_t(type)]); });
+});
+
+const BotFleetManager::Pad* BotFleetManager::PadOf(const GarageTerminal& terminal) const {
+    for (const Pad& pad : pads)
+        if (pad.terminal == &terminal) return &pad;
+    return nullptr;
+}
+
+std::optional<BotType> BotFleetManager::TryGetBotType(const GarageTerminal& terminal) {
+    const Pad* pad = Instance() ? Instance()->PadOf(terminal) : nullptr;
+    return pad ? std::optional(pad->type) : std::nullopt;
+}
+
+const std::vector<int>& BotFleetManager::PricesFor(BotType type) const {
+    return type == BotType::Drone ? dronePrices : collectorPrices;
+}
+
+int BotFleetManager::GetUnlockCost(const GarageTerminal& terminal) const {
+    const Pad* pad = PadOf(terminal);
+    if (!pad || PricesFor(pad->type).empty()) return 0;
+    const std::vector<int>& prices = PricesFor(pad->type);
+    return prices[std::min(size_t(OwnedCount(pad->type)), prices.size() - 1)];
+}
+
+int BotFleetManager::OwnedCount(BotType type) const {
+    return int(std::ranges::count_if(pads, [&](const Pad& pad) {
+        return pad.type == type && pad.terminal && pad.terminal->IsUnlocked();
+    }));
+}
+
+int BotFleetManager::PadCount(BotType type) const { return int(std::ranges::count(pads, type, &Pad::type)); }
+
+int BotFleetManager::UnboughtCount(const std::function<bool(BotType)>& accepts) const {
+    return int(std::ranges::count_if(pads, [&](const Pad& pad) {
+        return pad.terminal && !pad.terminal->IsUnlocked() && !pad.terminal->IsWorkOrderGated() &&
+               accepts(pad.type);
+    }));
+}

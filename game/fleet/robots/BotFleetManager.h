@@ -1,0 +1,40 @@
+// The pads in the garage that sell robots. Each robot that the crew has makes the next one of its kind dearer.
+#pragma once
+
+#include "engine/objects/Component.h"
+#include "game/facility/GarageTerminalPlugins.h"
+#include "game/fleet/robots/IFleetBot.h"
+
+#include <optional>
+#include <vector>
+
+class BotFleetManager : public Component, public IUnlockPriceProvider {
+    COMPONENT(BotFleetManager, Component);
+
+public:
+    struct Pad {
+        Ref<GarageTerminal> terminal;
+        BotType type = BotType::Collector;
+        RECORD(Pad);
+    };
+
+    static BotFleetManager* Instance();
+    static std::optional<BotType> TryGetBotType(const GarageTerminal& terminal); // none: it sells no robot
+
+    int GetUnlockCost(const GarageTerminal& terminal) const override;
+    const std::vector<int>& PricesFor(BotType type) const;
+    int OwnedCount(BotType type) const;
+    int PadCount(BotType type) const;
+    int UnboughtCount(const std::function<bool(BotType)>& accepts) const; // that are for sale
+
+protected:
+    void Awake() override;
+
+private:
+    const Pad* PadOf(const GarageTerminal& terminal) const;
+
+    std::vector<Pad> pads;
+    // In cents: of the first, the second, and so on. The last one holds for all further ones.
+    std::vector<int> collectorPrices{250000, 450000, 800000, 1400000};
+    std::vector<int> dronePrices{400000, 700000, 1200000, 2000000};
+};

@@ -1,0 +1,21 @@
+#include "game/fleet/robots/BotLevelUpTarget.h"
+
+#include "engine/objects/GameObject.h"
+#include "game/fleet/robots/BotLevel.h"
+#include "game/items/HeldItem.h"
+#include "game/items/PlayerItemHolder.h"
+
+COMPONENT_CLASS(BotLevelUpTarget) {}
+
+void BotLevelUpTarget::Awake() {
+    Super::Awake();
+    _level = gameObject.GetInParents<BotLevel>(true);
+}
+
+bool BotLevelUpTarget::CanInteract(PlayerItemHolder& holder) {
+    return _level && _level->AcceptsLevelUpItem(holder.CurrentItem());
+}
+
+void BotLevelUpTarget::Interact(PlayerItemHolder& holder) {
+    if (CanInteract(holder)) _level->RequestLevelUp(*holder.CurrentItem());
+}

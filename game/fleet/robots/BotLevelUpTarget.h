@@ -1,0 +1,21 @@
+// Where a robot takes what it learns from.
+#pragma once
+
+#include "game/player/Interactable.h"
+
+class BotLevel;
+
+class BotLevelUpTarget : public Interactable {
+    COMPONENT(BotLevelUpTarget, Interactable);
+
+public:
+    std::string PromptKey() const override { return "Prompt_Upgrade"; }
+    bool CanInteract(PlayerItemHolder& holder) override;
+    void Interact(PlayerItemHolder& holder) override;
+
+protected:
+    void Awake() override;
+
+private:
+    Ref<BotLevel> _level;
+};

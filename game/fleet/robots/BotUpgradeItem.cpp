@@ -1,0 +1,3 @@
+#include "game/fleet/robots/BotUpgradeItem.h"
+
+COMPONENT_CLASS(BotUpgradeItem) { FIELDS(levels, effectColor); }

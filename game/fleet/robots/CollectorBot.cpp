@@ -1,0 +1,158 @@
+#include "game/fleet/robots/CollectorBot.h"
+
+#include "engine/base/Log.h"
+#include "engine/navigation/NavigationAgent.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/net/NetworkTransform.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
+#include "engine/physics/Collider.h"
+#include "game/facility/GarageTerminal.h"
+#include "game/fleet/RobotCargo.h"
+#include "game/fleet/robots/BotBattery.h"
+#include "game/fleet/robots/BotBreakdown.h"
+#include "game/fleet/robots/BotLevel.h"
+#include "game/pickups/ResourcePickup.h"
+#include "game/session/SessionOrder.h"
+#include "game/tools/Bucket.h"
+
+DESCRIBE_ENUM(CollectorBot::BotState, NeedBucket, GrabBucket, Collecting, DropBucket, AwaitingLift, Airlifted,
+              Idle, Charging, Broken)
+COMPONENT_CLASS(CollectorBot) {
+    FIELDS(bucketCarryPoint, infoAnchor, statusLight, infoNameKey, speedScale, handoffDuration,
+           bucketAttachDuration, collectRange, collectReachVertical, collectInterval, collectStandoff,
+           bucketStandoff, bucketGrabRange, playerHandsOffSeconds, neverCollect, eggClearance, scanInterval,
+           stuckTimeout, unreachableRetryDelay, maxStallsPerPickup, navSampleDistance, dockAfterIdle,
+           wanderRadius, wanderEggDistance, homeTripStallSeconds, offNavMeshRecallSeconds, recallClearance,
+           liftWaitSeconds, liftStagingRadius, liftHeadroom, liftStagingArrive, liftStagingSpacing,
+           liftSettledSpeed, dockSettleSpeed, dockSettleTolerance, turnInPlaceAngle, maxTurnRate,
+           turnAcceleration, turnResponse, logJobs, purchaseTerminal, homeOverride);
+    RPC(RpcRecalled);
+}
+
+static PeerLocal<std::vector<CollectorBot*>> s_all;
+static PeerLocal<std::vector<CollectorBot*>> s_onThisPeer;
+const std::vector<CollectorBot*>& CollectorBot::All() { return *s_all; }
+
+bool CollectorBot::IsCarrying(uint32_t bucketNetId) {
+    return bucketNetId != 0 && std::ranges::any_of(*s_onThisPeer, [&](const CollectorBot* robot) {
+               return robot->IsActive() && robot->_carriedBucketNetId == bucketNetId;
+           });
+}
+
+// Its life
+
+void CollectorBot::Awake() {
+    _agent = gameObject.Get<NavigationAgent>();
+    _mover = gameObject.Get<NetworkTransform>();
+    _battery = gameObject.Get<BotBattery>();
+    _breakdown = gameObject.Get<BotBreakdown>();
+    _level = gameObject.Get<BotLevel>();
+    for (Collider* collider : gameObject.GetAllInChildren<Collider>(true)) _colliders.push_back(collider);
+    s_onThisPeer->push_back(this);
+}
+
+void CollectorBot::OnDestroy() { std::erase(*s_onThisPeer, this); }
+
+// A robot begins on its pad, asleep.
+void CollectorBot::OnServerStart() {
+    const Transform& dock = homeOverride ? homeOverride->transform : transform;
+    _dockPoint = dock.Position();
+    _homeYaw = dock.EulerAngles().y;
+    std::optional<Vector3> home = Navigation::Sample(_dockPoint, 2 * navSampleDistance);
+    if (!home)
+        LogWarning("[CollectorBot] '{}' spawned with no NavMesh within {}m", gameObject.name,
+                   2 * navSampleDistance);
+    _home = home.value_or(_dockPoint);
+
+    _scanTimer = scanInterval * float(uint8_t(InstanceId())) / 256; // not all in the same frame
+    _idleSince = Time::Now() - double(dockAfterIdle);
+    _agent->SetEnabled(true);
+    _agent->updateRotation = false;
+    _baseSpeed = _agent->speed;
+    s_all->push_back(this);
+    if (purchaseTerminal) purchaseTerminal->ServerRegisterBot(*this);
+}
+
+void CollectorBot::OnServerStop() {
+    std::erase(*s_all, this);
+    if (purchaseTerminal) purchaseTerminal->ServerUnregisterBot(*this);
+    ServerReleaseBucket(true);
+    RobotCargo::ReleaseAll(*this);
+}
+
+void CollectorBot::OnClientStart() {
+    ApplyLight();
+    ApplyAirlifted();
+    if (!IsServer()) _agent->SetEnabled(false);
+}
+
+void CollectorBot::ApplyAirlifted() {
+    for (const auto& collider : _colliders)
+        if (collider) collider->SetEnabled(!_airlifted);
+}
+
+void CollectorBot::Update() {
+    if (!IsServer()) return;
+    UpdateLight();
+    if (!IsPurchased()) return;
+    Think();
+    Steer();
+    UpdateSleep();
+}
+
+void CollectorBot::LateUpdate() {
+    if (IsServer()) HoldBucket();
+}
+
+// What it carried and went for belonged to the old world.
+static SessionHook s_reload(SessionStep::ServerReload, "CollectorBot", [] {
+    for (CollectorBot* robot : CollectorBot::All()) robot->ServerRecallHome("another world was loaded");
+});
+
+// Who commands it
+
+bool CollectorBot::IsBroken() const { return _breakdown && _breakdown->IsBroken(); }
+
+bool CollectorBot::IsOperational() const {
+    return IsPurchased() && _phase != BotState::Broken && !IsBroken();
+}
+
+bool CollectorBot::IsActivelyWorking() const {
+    switch (_phase) {
+    case BotState::NeedBucket:
+    case BotState::GrabBucket:
+    case BotState::Collecting:
+    case BotState::DropBucket:
+    case BotState::Airlifted: return true;
+    default: return false;
+    }
+}
+
+bool CollectorBot::AtPad() const { return Distance(transform.Position(), _home) <= bucketGrabRange; }
+
+void CollectorBot::ServerAbandonJobAndReturn() {
+    SERVER_ONLY();
+    ReleaseEverything();
+    SetState(BotState::Charging);
+}
+
+void CollectorBot::ServerAbandonJobAndHalt() {
+    SERVER_ONLY();
+    ReleaseEverything();
+    Halt();
+    SetState(BotState::Broken);
+}
+
+void CollectorBot::ReleaseEverything() {
+    if (_bucket && _bucket->CurrentUnits() > 0 && !CanMakeUseOf(*_bucket))
+        RobotCargo::MarkAbandoned(*_bucket);
+    Pursue<Bucket>(_pendingBucket, nullptr);
+    Pursue<ResourcePickup>(_target, nullptr);
+    ServerReleaseBucket(true);
+}
+
+void CollectorBot::Tell(std::string_view what) const {
+    if (logJobs) LogInfo("[CollectorBot] '{}' {}", gameObject.name, what);
+}

@@ -1,0 +1,232 @@
+// The crew's robot on the ground. It fetches a loose bucket, drives from piece to piece until the bucket is full,
+// sets it down for the drones or for whoever passes, and begins again. With nothing to do it strolls round the egg,
+// then goes to its pad and sleeps.
+//
+// The server thinks and steers. Clients see its phase and its pose; CollectorBody shows them.
+//
+//     CollectorBot.cpp         its life, and who commands it
+//     CollectorBot_Work.cpp    what it does in each phase
+//     CollectorBot_Search.cpp  buckets and pieces that it can get to
+//     CollectorBot_Bucket.cpp  taking, holding and setting down a bucket
+//     CollectorBot_Drive.cpp   steering, and the way home
+//     CollectorBot_Lift.cpp    waiting for a drone, and hanging under it
+//     CollectorBot_Info.cpp    what it tells a player who looks at it
+#pragma once
+
+#include "engine/net/NetworkComponent.h"
+#include "game/economy/ResourceType.h"
+#include "game/fleet/robots/BotLevelCurve.h"
+#include "game/fleet/robots/CarryBlend.h"
+#include "game/fleet/robots/IFleetBot.h"
+#include "game/fleet/robots/ProgressWatch.h"
+#include "game/fleet/robots/RobotStatusLight.h"
+#include "game/fleet/robots/TargetMemory.h"
+#include "game/items/IWorldInfo.h"
+
+#include <functional>
+#include <optional>
+
+class BotBattery;
+class BotBreakdown;
+class BotLevel;
+class Bucket;
+class Collider;
+class NavigationAgent;
+class NetworkTransform;
+class ResourcePickup;
+
+class CollectorBot : public NetworkComponent, public IFleetBot, public IWorldInfo {
+    COMPONENT(CollectorBot, NetworkComponent);
+
+public:
+    enum class BotState : uint8_t {
+        NeedBucket,
+        GrabBucket,
+        Collecting,
+        DropBucket,
+        AwaitingLift,
+        Airlifted,
+        Idle,
+        Charging,
+        Broken
+    };
+
+    static const std::vector<CollectorBot*>& All(); // the server's
+    static bool IsCarrying(uint32_t bucketNetId);   // any of them, on any peer
+
+    // On every peer
+    bool IsAsleep() const { return _asleep; }
+    bool IsBroken() const;
+    bool HasBucket() const { return _carriedBucketNetId != 0u; }
+    bool HangsInTheAir() const { return _airlifted; }
+    float TopSpeed() const; // m/s
+    Event<> Recalled;       // it is elsewhere at once
+
+    // For drones, on the server: pieces that it can't drive to are gathered from the air.
+    bool WantsLift() const { return _phase == BotState::AwaitingLift; }
+    bool IsSettledForLift() const;
+    bool AirliftDone() const;
+    bool TryGetLiftTarget(Vector3& point) const;
+    float CollectRange() const { return collectRange; }
+    bool ServerBeginAirlift();                                  // false: it stays
+    void ServerEndAirlift(Vector3 groundPoint, bool judgeLift); // judged: it counts when that brought nothing
+    void ServerAbortAirlift();                                  // it falls to the ground below
+
+    GarageTerminal* PurchaseTerminal() const override { return purchaseTerminal.Get(); }
+    bool IsOperational() const override;
+    bool IsActivelyWorking() const override;
+    bool IsCommuting() const override { return _commuting; }
+    bool AtPad() const override;
+    Vector3 PadPosition() const override { return _home; }
+    void ServerAbandonJobAndReturn() override;
+    void ServerAbandonJobAndHalt() override;
+    void ServerRecallHome(const std::string& reason) override;
+
+    bool ShowInfo() const override { return IsPurchased(); }
+    Transform* InfoAnchor() override;
+    std::string GetInfoTitle() const override;
+    void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
+
+protected:
+    void Awake() override;
+    void OnDestroy() override;
+    void OnServerStart() override;
+    void OnServerStop() override;
+    void OnClientStart() override;
+    void Update() override;
+    void LateUpdate() override;
+
+private:
+    // Its work
+    void SetState(BotState state);
+    void Think();
+    void NeedBucket();
+    void GrabBucket();
+    void Collect();
+    void DropBucket();
+    void Idle();
+    void Charge();
+    void StayBroken();
+    void GoIdle(std::string_view reason);
+    void GoOn(); // after a pause
+    bool ScanIsDue();
+    bool PauseIsOver(); // before a bucket is taken or set down
+    void UpdateSleep();
+    void UpdateLight();
+    void Tell(std::string_view what) const; // the log
+
+    // What there is to do
+    Bucket* FindLooseBucket();
+    bool IsTakeable(const Bucket& bucket) const;
+    bool CanMakeUseOf(const Bucket& bucket) const;
+    bool IsOffLimits(const ResourcePickup& pickup) const;
+    bool IsInsideEgg(Vector3 position) const;
+    bool IsFreeFor(const Component& target) const; // nobody else's, and not shelved
+    bool IsDrivable(const ResourcePickup& pickup) const;
+    using Accepts = std::function<bool(const ResourcePickup&)>;
+    ResourcePickup* FindPickup(std::optional<ResourceType> type, const Accepts& accepts) const;
+    ResourcePickup* FindReachablePickup() const;
+    bool AnyPickupWaiting() const;
+    bool IsInReach(const ResourcePickup& pickup) const;
+    Vector3 ApproachPoint(const Component& target, float standoff) const;
+    Vector3 PickWanderPoint() const;
+    void RecordStall(const Component& target, std::string_view how);
+    template <class T>
+    void Pursue(Ref<T>& goal, T* next);
+
+    // The lift
+    ResourcePickup* FindUnreachablePickup() const;
+    void AwaitLift();
+    void CollectFromAir();
+    void GiveUpLift(std::string_view why);
+    void ChooseLiftStaging();
+    std::optional<Vector3> FindLiftStaging(Vector3 near, float radius) const;
+    bool HasLiftHeadroom(Vector3 place) const;
+    bool IsStagingClear(Vector3 place) const;
+
+    // The bucket
+    void ServerTakeBucket(Bucket& bucket);
+    void ServerReleaseBucket(bool restorePhysics);
+    void HoldBucket();
+    void ReleaseEverything();
+
+    // The way
+    void GoTo(Vector3 destination);
+    void Halt();
+    bool HasArrived() const;
+    bool IsNearlyStopped() const;
+    bool IsParked() const;
+    void Steer();
+    void TurnBy(float wantedRate);
+    void SettleOnDock();
+    void FaceTarget(Vector3 target);
+    void DriveHome();
+    void WatchOffMesh();
+    void RecallToPad(const std::string& reason);
+    Vector3 RecallSpot() const;
+    void RpcRecalled() { Recalled.Raise(); }
+
+    void ApplyLight() { statusLight->SetStatus(_lightStatus); }
+    void ApplyAirlifted();
+
+    // Set by the template
+    Ref<GameObject> bucketCarryPoint, infoAnchor;
+    Ref<RobotStatusLight> statusLight;
+    std::string infoNameKey = "Bot_Collector_Name";
+    BotLevelCurve speedScale{1, 1.5f};
+    float handoffDuration = 0.5f, bucketAttachDuration = 0.25f; // seconds
+    float collectRange = 1.6f, collectReachVertical = 1.5f, collectInterval = 1.1f;
+    float collectStandoff = 1, bucketStandoff = 0.9f, bucketGrabRange = 1.3f;
+    float playerHandsOffSeconds = 45; // a bucket that a player held is the player's for so long
+    std::vector<ResourceType> neverCollect{ResourceType::Dirt, ResourceType::Gravel, ResourceType::Stone};
+    float eggClearance = 0.1f;
+    float scanInterval = 0.7f;
+    float stuckTimeout = 4, unreachableRetryDelay = 15;
+    int maxStallsPerPickup = 3;
+    float navSampleDistance = 2;
+    float dockAfterIdle = 15, wanderRadius = 8, wanderEggDistance = 10;
+    float homeTripStallSeconds = 20, offNavMeshRecallSeconds = 5, recallClearance = 1;
+    float liftWaitSeconds = 30, liftStagingRadius = 20, liftHeadroom = 2.5f;
+    float liftStagingArrive = 0.6f, liftStagingSpacing = 2.5f, liftSettledSpeed = 0.2f;
+    float dockSettleSpeed = 0.4f, dockSettleTolerance = 0.02f;
+    float turnInPlaceAngle = 40, maxTurnRate = 200, turnAcceleration = 500; // degrees and seconds
+    float turnResponse = 0.25f;                                             // seconds
+    bool logJobs = true;
+
+    // Set in the scene
+    Ref<GarageTerminal> purchaseTerminal;
+    Ref<GameObject> homeOverride; // the pad; none: where it stands at first
+
+    Sync<BotState> _phase{this, BotState::Idle};
+    Sync<uint32_t> _carriedBucketNetId{this};
+    Sync<float> _baseSpeed{this, 3.5f};
+    Sync<bool> _asleep{this};
+    Sync<bool> _airlifted{this, &CollectorBot::ApplyAirlifted};
+    Sync<RobotStatusLight::Status> _lightStatus{this, &CollectorBot::ApplyLight};
+
+    Ref<NavigationAgent> _agent;
+    Ref<NetworkTransform> _mover;
+    Ref<BotBattery> _battery;
+    Ref<BotBreakdown> _breakdown;
+    Ref<BotLevel> _level;
+    std::vector<Ref<Collider>> _colliders;
+
+    // On the server
+    Vector3 _home, _dockPoint; // on the mesh, and in the pad's middle
+    float _homeYaw = 0;
+    Ref<Bucket> _bucket, _pendingBucket; // that it carries, and that it goes for
+    Ref<ResourcePickup> _target;
+    CarryBlend _bucketBlend;
+    TargetMemory _memory;
+    ProgressWatch _approach, _wayHome, _pathHome;
+    float _scanTimer = 0, _collectTimer = 0, _pause = 0, _offNavMeshTimer = 0;
+    double _idleSince = 0;
+    bool _commuting = true;
+    std::string_view _lastIdleReason;
+    float _yawRate = 0;                  // degrees a second
+    std::optional<Vector3> _liftStaging; // where it waits for a drone
+    double _liftWaitStarted = 0;
+    Ref<ResourcePickup> _liftPickup; // that it was lifted for
+    int _liftStartUnits = 0;
+};
+ENUM(CollectorBot::BotState);

@@ -1,0 +1,140 @@
+// How the robot gets about. The agent finds the way and moves it; the robot turns itself, and slows down while it
+// looks elsewhere. Who finds no way home is taken there.
+#include "engine/base/Log.h"
+#include "engine/navigation/NavigationAgent.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/net/NetworkTransform.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "game/fleet/flight/DeliveryDrone.h"
+#include "game/fleet/robots/BotLevel.h"
+#include "game/fleet/robots/CollectorBot.h"
+
+float CollectorBot::TopSpeed() const { return _baseSpeed * BotLevel::SampleOn(_level.Get(), speedScale); }
+
+void CollectorBot::GoTo(Vector3 destination) {
+    _agent->isStopped = false;
+    _agent->SetDestination(destination);
+}
+
+void CollectorBot::Halt() {
+    if (_agent) _agent->isStopped = true;
+}
+
+bool CollectorBot::HasArrived() const {
+    return _agent->IsOnMesh() && !_agent->IsPathPending() &&
+           (!_agent->HasPath() || _agent->RemainingDistance() <= _agent->stoppingDistance + 0.3f);
+}
+
+bool CollectorBot::IsNearlyStopped() const {
+    return !_agent || !_agent->IsOnMesh() || _agent->Velocity().SqrLength() <= 0.04f;
+}
+
+bool CollectorBot::IsParked() const {
+    bool isDocked = _phase == BotState::Idle && Time::Now() - _idleSince >= double(dockAfterIdle);
+    return AtPad() && (isDocked || _phase == BotState::Charging);
+}
+
+void CollectorBot::Steer() {
+    if (!_agent || !_agent->IsOnMesh()) return;
+    Vector3 way = _agent->SteeringTarget() - transform.Position();
+    way.y = 0;
+    bool isDriving = !_agent->isStopped && _agent->HasPath() && way.SqrLength() > 0.01f;
+    float yaw = transform.EulerAngles().y, error = 0;
+    if (isDriving) {
+        error = DeltaAngle(yaw, Atan2(way.x, way.z) * RadToDeg);
+    } else if (IsParked()) {
+        SettleOnDock();
+        error = DeltaAngle(yaw, _homeYaw);
+    }
+    float wanted = Clamp(error / turnResponse, -maxTurnRate, maxTurnRate);
+    _yawRate = MoveTowards(_yawRate, wanted, turnAcceleration * Time::Delta());
+    transform.SetRotation(Quaternion::Euler(0, yaw + _yawRate * Time::Delta(), 0));
+    float attention = isDriving ? Clamp01(1 - Abs(error) / Max(turnInPlaceAngle, 1)) : 1;
+    _agent->speed = attention * TopSpeed();
+}
+
+void CollectorBot::SettleOnDock() {
+    Vector3 place = transform.Position(), dock(_dockPoint.x, place.y, _dockPoint.z);
+    float distance = Distance(place, dock);
+    if (!IsNearlyStopped() || distance <= dockSettleTolerance) return;
+    _agent->Move((dock - place) * Min(1, dockSettleSpeed * Time::Delta() / distance));
+}
+
+void CollectorBot::FaceTarget(Vector3 target) {
+    Vector3 way = target - transform.Position();
+    way.y = 0;
+    if (way.SqrLength() < 0.0001f) return;
+    transform.SetRotation(Slerp(transform.Rotation(), Quaternion::LookRotation(way), 6 * Time::Delta()));
+}
+
+// The way home
+
+void CollectorBot::DriveHome() {
+    if (AtPad()) {
+        Halt();
+        _wayHome.Reset();
+        _pathHome.Reset();
+        return;
+    }
+    GoTo(_home);
+    float distance = Distance(transform.Position(), _home);
+    bool knowsWay = !_agent->IsPathPending() && _agent->PathStatus() == NavigationPath::Complete;
+    float path = knowsWay ? _agent->RemainingDistance() : std::numeric_limits<float>::infinity();
+    bool isNoNearer = _wayHome.HasStalled(distance, 0.1f, homeTripStallSeconds);
+    if (_pathHome.HasStalled(path, 0.1f, homeTripStallSeconds) && isNoNearer)
+        ServerRecallHome(fmt::format("no progress toward its pad for {:.0f}s, {:.1f}m out",
+                                     homeTripStallSeconds, distance));
+}
+
+void CollectorBot::WatchOffMesh() {
+    if ((_offNavMeshTimer += Time::Delta()) < offNavMeshRecallSeconds) return;
+    Vector3 place = transform.Position();
+    ServerRecallHome(fmt::format("off the NavMesh for {:.0f}s at ({:.1f}, {:.1f}, {:.1f})", _offNavMeshTimer,
+                                 place.x, place.y, place.z));
+}
+
+void CollectorBot::ServerRecallHome(const std::string& reason) {
+    SERVER_ONLY();
+    DeliveryDrone::ServerDropPassenger(*this);
+    ReleaseEverything();
+    _airlifted = false;
+    _liftPickup = nullptr;
+    _offNavMeshTimer = 0;
+    _yawRate = 0;
+
+    Vector3 spot = RecallSpot();
+    LogInfo("[CollectorBot] '{}' sent home: {}", gameObject.name, reason);
+    _mover->Teleport(spot, Quaternion::Euler(0, _homeYaw, 0));
+    Send<&CollectorBot::RpcRecalled>();
+    _agent->SetEnabled(true);
+    if (!_agent->Warp(spot))
+        LogError("[CollectorBot] '{}' couldn't be placed on the NavMesh at its pad", gameObject.name);
+    Halt();
+    SetState(IsBroken() ? BotState::Broken : BotState::Idle);
+    _commuting = true;
+    _idleSince = Time::Now() - double(dockAfterIdle);
+}
+
+// Its pad, or beside it when another robot stands there.
+Vector3 CollectorBot::RecallSpot() const {
+    auto isClear = [this](Vector3 spot) {
+        return std::ranges::none_of(All(), [&](const CollectorBot* other) {
+            return other != this && Distance(other->transform.Position(), spot) < recallClearance;
+        });
+    };
+    if (isClear(_home)) return _home;
+    for (int ring = 1; ring <= 3; ++ring) {
+        for (int i = 0; i < 8; ++i) {
+            float angle = float(i) * Pi / 4, away = float(ring) * recallClearance;
+            std::optional<Vector3> spot =
+                Navigation::Sample(_home + Vector3(Cos(angle), 0, Sin(angle)) * away, navSampleDistance);
+            NavigationPath path;
+            if (spot && isClear(*spot) &&
+                Navigation::FindPath(*spot, _home, NavigationMesh::AllAreas, path) &&
+                path.status == NavigationPath::Complete)
+                return *spot;
+        }
+    }
+    return _home;
+}

@@ -1,0 +1,149 @@
+// What the robot can get to. Its own mistakes count: what it couldn't reach is left alone for a while.
+#include "engine/math/Random.h"
+#include "engine/navigation/NavigationAgent.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/physics/Physics.h"
+#include "game/fleet/RobotCargo.h"
+#include "game/fleet/flight/DeliveryDrone.h"
+#include "game/fleet/robots/BotExclusionZone.h"
+#include "game/fleet/robots/CollectorBot.h"
+#include "game/pickups/ResourcePickup.h"
+#include "game/pickups/ResourcePickupManager.h"
+#include "game/terrain/EggTerrainSync.h"
+#include "game/tools/Bucket.h"
+
+static float LevelDistance(Vector3 a, Vector3 b) { return Vector2(a.x - b.x, a.z - b.z).Length(); }
+
+bool CollectorBot::IsFreeFor(const Component& target) const {
+    return !RobotCargo::IsClaimedByOther(target, *this) && !_memory.IsShelved(target);
+}
+
+// Goes for something else, or for nothing. What it goes for is claimed.
+template <class T>
+void CollectorBot::Pursue(Ref<T>& goal, T* next) {
+    if (goal.Get() == next) return;
+    if (goal) RobotCargo::Release(*goal, *this);
+    if (next) RobotCargo::TryClaim(*next, *this);
+    goal = next;
+    _approach.Reset();
+}
+template void CollectorBot::Pursue(Ref<Bucket>&, Bucket*);
+template void CollectorBot::Pursue(Ref<ResourcePickup>&, ResourcePickup*);
+
+void CollectorBot::RecordStall(const Component& target, std::string_view how) {
+    if (_memory.GivesUp(target, maxStallsPerPickup))
+        Tell(fmt::format("{} '{}' {} times, giving up", how, target.gameObject.name, maxStallsPerPickup));
+    _memory.Shelve(target, unreachableRetryDelay);
+}
+
+// Where to stop short of it, on the side from which the robot comes.
+Vector3 CollectorBot::ApproachPoint(const Component& target, float standoff) const {
+    Vector3 place = target.transform.Position(), way = transform.Position() - place;
+    way.y = 0;
+    if (way.SqrLength() < 0.0001f) way = -transform.Forward();
+    return Navigation::Sample(place + way.Normalized() * standoff, navSampleDistance).value_or(place);
+}
+
+// Buckets
+
+bool CollectorBot::IsTakeable(const Bucket& bucket) const {
+    return !bucket.holder && !bucket.IsFull() && !bucket.PickupLocked &&
+           bucket.SecondsSincePlayerHeld() >= double(playerHandsOffSeconds) &&
+           !RobotCargo::IsClaimedByOther(bucket, *this);
+}
+
+bool CollectorBot::CanMakeUseOf(const Bucket& bucket) const {
+    if (!bucket.LockedType()) return true;
+    return FindPickup(bucket.LockedType(), [this](const auto& pickup) { return IsDrivable(pickup); });
+}
+
+// The fullest one is finished first, then the nearest.
+Bucket* CollectorBot::FindLooseBucket() {
+    Bucket* best = nullptr;
+    float nearest = 0;
+    for (Bucket* bucket : Bucket::All()) {
+        Vector3 place = bucket->transform.Position();
+        float distance = Distance(place, transform.Position());
+        bool isBetter = !best || bucket->CurrentUnits() > best->CurrentUnits() ||
+                        (bucket->CurrentUnits() == best->CurrentUnits() && distance < nearest);
+        if (!isBetter || !IsTakeable(*bucket) || _memory.IsShelved(*bucket)) continue;
+        std::optional<Vector3> floor = Navigation::Sample(place, navSampleDistance);
+        if (!floor || Distance(*floor, place) > bucketGrabRange || !CanMakeUseOf(*bucket)) continue;
+        best = bucket;
+        nearest = distance;
+    }
+    return best;
+}
+
+// Pieces
+
+bool CollectorBot::IsInsideEgg(Vector3 position) const {
+    const EggDrainField* egg = EggTerrainSync::Drain();
+    return egg && egg->IsInsideEgg(position, eggClearance);
+}
+
+bool CollectorBot::IsOffLimits(const ResourcePickup& pickup) const {
+    Vector3 place = pickup.transform.Position();
+    return std::ranges::count(neverCollect, pickup.Type) || BotExclusionZone::Contains(place) ||
+           IsInsideEgg(place);
+}
+
+bool CollectorBot::IsDrivable(const ResourcePickup& pickup) const {
+    Vector3 place = pickup.transform.Position();
+    std::optional<Vector3> floor = Navigation::Sample(place, Max(navSampleDistance, collectReachVertical));
+    return floor && Abs(floor->y - place.y) <= collectReachVertical &&
+           LevelDistance(*floor, place) <= collectRange;
+}
+
+bool CollectorBot::IsInReach(const ResourcePickup& pickup) const {
+    Vector3 place = pickup.transform.Position(), own = transform.Position();
+    return Abs(place.y - own.y) <= collectReachVertical && LevelDistance(place, own) <= collectRange;
+}
+
+ResourcePickup* CollectorBot::FindPickup(std::optional<ResourceType> type, const Accepts& accepts) const {
+    auto* pickups = ResourcePickupManager::Instance();
+    if (!pickups) return nullptr;
+    return pickups->ServerFindNearest(transform.Position(), Physics::Anywhere, type,
+                                      [&](const ResourcePickup& pickup) {
+                                          return IsFreeFor(pickup) && !IsOffLimits(pickup) && accepts(pickup);
+                                      });
+}
+
+ResourcePickup* CollectorBot::FindReachablePickup() const {
+    if (!_bucket) return nullptr;
+    return FindPickup(_bucket->LockedType(), [this](const auto& pickup) { return IsDrivable(pickup); });
+}
+
+bool CollectorBot::AnyPickupWaiting() const {
+    return FindPickup({}, [this](const auto& pickup) {
+        return IsDrivable(pickup) || DeliveryDrone::CanAirliftTo(pickup.transform.Position(), collectRange);
+    });
+}
+
+// Strolling
+
+Vector3 CollectorBot::PickWanderPoint() const {
+    Random& random = Peer::Current().GetRandom();
+    Vector3 own = transform.Position(), egg;
+    float outline = 0;
+    const EggDrainField* drain = EggTerrainSync::Drain();
+    auto around = [&](Vector3 center, float radius) {
+        Vector2 step = random.InCircle() * radius;
+        return Navigation::Sample({center.x + step.x, own.y, center.z + step.y}, 2 * navSampleDistance);
+    };
+    if (drain && drain->TryGetFootprint(egg, outline)) {
+        float band = outline + wanderEggDistance;
+        for (int i = 0; i < 10; ++i) {
+            std::optional<Vector3> place = around(egg, band);
+            NavigationPath path;
+            if (place && LevelDistance(*place, egg) <= band && !BotExclusionZone::Contains(*place) &&
+                !IsInsideEgg(*place) && Navigation::FindPath(own, *place, _agent->areas, path) &&
+                path.status == NavigationPath::Complete)
+                return *place;
+        }
+    }
+    for (int i = 0; i < 6; ++i)
+        if (std::optional<Vector3> place = around(own, wanderRadius)) return *place;
+    return own;
+}

@@ -1,0 +1,181 @@
+// What the robot does, phase by phase.
+#include "engine/navigation/NavigationAgent.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "game/fleet/RobotCargo.h"
+#include "game/fleet/robots/BotBattery.h"
+#include "game/fleet/robots/CollectorBot.h"
+#include "game/pickups/ResourcePickup.h"
+#include "game/tools/Bucket.h"
+
+void CollectorBot::SetState(BotState state) {
+    if (state == BotState::Charging) _commuting = true;
+    _phase = state;
+    _pause = 0;
+    _approach.Reset();
+    _wayHome.Reset();
+    _pathHome.Reset();
+    _liftStaging = std::nullopt;
+    if (state != BotState::Collecting) Pursue<ResourcePickup>(_target, nullptr);
+}
+
+void CollectorBot::Think() {
+    if (_airlifted) return CollectFromAir();
+    if (!_agent) return;
+    if (!_agent->IsOnMesh()) return WatchOffMesh();
+    _offNavMeshTimer = 0;
+    bool isOffDuty = _phase == BotState::Charging || _phase == BotState::Broken;
+    if (_battery && !_battery->MayWork() && !isOffDuty) return ServerAbandonJobAndReturn();
+    if (!_bucket && (_phase == BotState::Collecting || _phase == BotState::DropBucket))
+        SetState(BotState::NeedBucket); // somebody has taken it
+
+    switch (_phase) {
+    case BotState::NeedBucket: return NeedBucket();
+    case BotState::GrabBucket: return GrabBucket();
+    case BotState::Collecting: return Collect();
+    case BotState::DropBucket: return DropBucket();
+    case BotState::AwaitingLift: return AwaitLift();
+    case BotState::Charging: return Charge();
+    case BotState::Broken: return StayBroken();
+    default: return Idle();
+    }
+}
+
+bool CollectorBot::ScanIsDue() {
+    if ((_scanTimer -= Time::Delta()) > 0) return false;
+    _scanTimer = scanInterval;
+    return true;
+}
+
+bool CollectorBot::PauseIsOver() { return (_pause += Time::Delta()) >= handoffDuration; }
+
+void CollectorBot::GoOn() {
+    SetState(!_bucket            ? BotState::NeedBucket
+             : _bucket->IsFull() ? BotState::DropBucket
+                                 : BotState::Collecting);
+}
+
+// Fetching a bucket
+
+void CollectorBot::NeedBucket() {
+    if (_bucket) return GoOn();
+    if (_pendingBucket) {
+        float distance = Distance(transform.Position(), _pendingBucket->transform.Position());
+        if (distance <= bucketGrabRange && (HasArrived() || IsNearlyStopped()))
+            return SetState(BotState::GrabBucket);
+        if (_approach.HasStalled(distance, 0.05f, stuckTimeout)) {
+            Tell(fmt::format("couldn't reach '{}'", _pendingBucket->gameObject.name));
+            _memory.Shelve(*_pendingBucket, unreachableRetryDelay);
+            Pursue<Bucket>(_pendingBucket, nullptr);
+            _scanTimer = 0;
+        }
+    }
+    if (!ScanIsDue()) return;
+    Bucket* next = FindLooseBucket();
+    Pursue(_pendingBucket, next);
+    if (!next) return GoIdle("no reachable empty bucket anywhere");
+    Vector3 place = next->transform.Position(), beside = ApproachPoint(*next, bucketStandoff);
+    bool isNear = Distance(beside, place) <= bucketGrabRange;
+    GoTo(isNear ? beside : Navigation::Sample(place, navSampleDistance).value_or(place));
+}
+
+void CollectorBot::GrabBucket() {
+    Halt();
+    if (!_pendingBucket || !IsTakeable(*_pendingBucket)) {
+        Pursue<Bucket>(_pendingBucket, nullptr);
+        return SetState(BotState::NeedBucket);
+    }
+    FaceTarget(_pendingBucket->transform.Position());
+    if (!PauseIsOver()) return;
+    ServerTakeBucket(*_pendingBucket); // its claim stays
+    _pendingBucket = nullptr;
+    _commuting = false;
+    SetState(BotState::Collecting);
+}
+
+// Filling it
+
+void CollectorBot::Collect() {
+    if (_bucket->IsFull()) return SetState(BotState::DropBucket);
+    _collectTimer -= Time::Delta();
+    if (_target && _collectTimer <= 0 && IsInReach(*_target)) {
+        _bucket->ServerCollectPickup(_target->Id);
+        _commuting = false;
+        _collectTimer = collectInterval;
+        Pursue<ResourcePickup>(_target, nullptr);
+        _scanTimer = 0;
+        return;
+    }
+    if (_target && _approach.HasStalled(Distance(transform.Position(), _target->transform.Position()), 0.05f,
+                                        stuckTimeout)) {
+        RecordStall(*_target, "stalled on");
+        Pursue<ResourcePickup>(_target, nullptr);
+        _scanTimer = 0;
+    }
+    if (!ScanIsDue()) return;
+    Pursue(_target, FindReachablePickup());
+    if (_target) return GoTo(ApproachPoint(*_target, collectStandoff));
+    if (FindUnreachablePickup()) {
+        Tell("can't drive to its work, requesting a lift");
+        _liftWaitStarted = Time::Now();
+        return SetState(BotState::AwaitingLift);
+    }
+    if (_bucket->CurrentUnits() == 0 || !AnyPickupWaiting())
+        return GoIdle("nothing reachable left to collect");
+    RobotCargo::MarkAbandoned(*_bucket);
+    Tell(fmt::format("nothing left for '{}', leaving it for collection", _bucket->gameObject.name));
+    SetState(BotState::DropBucket);
+}
+
+void CollectorBot::DropBucket() {
+    Halt();
+    if (!PauseIsOver()) return;
+    Tell(fmt::format("set '{}' down for collection", _bucket->gameObject.name));
+    ServerReleaseBucket(true);
+    if (AnyPickupWaiting()) return SetState(BotState::NeedBucket);
+    GoIdle("nothing left to collect");
+}
+
+// Nothing to do
+
+void CollectorBot::GoIdle(std::string_view reason) {
+    if (_phase != BotState::Idle) {
+        SetState(BotState::Idle);
+        _idleSince = Time::Now();
+        GoTo(PickWanderPoint());
+    }
+    if (std::exchange(_lastIdleReason, reason) != reason) Tell(fmt::format("idle: {}", reason));
+}
+
+void CollectorBot::Idle() {
+    bool isDockingTime = Time::Now() - _idleSince >= double(dockAfterIdle);
+    if (isDockingTime && _bucket) {
+        if (_bucket->CurrentUnits() > 0) RobotCargo::MarkAbandoned(*_bucket);
+        return SetState(BotState::DropBucket);
+    }
+    if (isDockingTime)
+        DriveHome();
+    else if (HasArrived())
+        GoTo(PickWanderPoint());
+
+    if (!ScanIsDue()) return;
+    if (!_bucket && AnyPickupWaiting() && FindLooseBucket()) return SetState(BotState::NeedBucket);
+    if (_bucket && (_bucket->IsFull() || FindReachablePickup())) GoOn();
+}
+
+void CollectorBot::UpdateSleep() {
+    _asleep =
+        _phase == BotState::Idle && Time::Now() - _idleSince >= double(dockAfterIdle) && IsNearlyStopped();
+}
+
+// Off duty
+
+void CollectorBot::Charge() {
+    if (!_battery || _battery->MayWork()) return GoOn();
+    DriveHome();
+}
+
+void CollectorBot::StayBroken() {
+    Halt();
+    if (!IsBroken()) GoOn();
+}

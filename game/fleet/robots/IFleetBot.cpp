@@ -1,0 +1,7 @@
+#include "game/fleet/robots/IFleetBot.h"
+
+#include "game/facility/GarageTerminal.h"
+
+DESCRIBE_ENUM(BotType, Collector, Drone)
+
+bool IFleetBot::IsPurchased() const { return !PurchaseTerminal() || PurchaseTerminal()->IsUnlocked(); }

@@ -1,0 +1,25 @@
+// Notices when something no longer gets nearer to where it wants to be.
+#pragma once
+
+#include "engine/objects/Time.h"
+
+#include <limits>
+
+class ProgressWatch {
+public:
+    void Reset() { *this = {}; }
+
+    // True once the distance hasn't shrunk by `step` for so many seconds.
+    bool HasStalled(float distance, float step, float seconds) {
+        if (distance < _best - step) {
+            _best = distance;
+            _idle = 0;
+            return false;
+        }
+        _idle += Time::Delta();
+        return _idle >= seconds;
+    }
+
+private:
+    float _best = std::numeric_limits<float>::max(), _idle = 0;
+};

@@ -1,0 +1,69 @@
+// A crew on a working day, with robots.
+#pragma once
+
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "game/facility/GarageTerminal.h"
+#include "game/facility/testing/Doors.h"
+#include "game/fleet/robots/CollectorBot.h"
+#include "game/items/NetworkItemSync.h"
+#include "game/pickups/GenericPickup.h"
+#include "game/player/Player.h"
+#include "game/player/testing/PlayerCrew.h"
+#include "game/tools/Bucket.h"
+
+struct RobotCrew {
+    PlayerCrew crew;
+    PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
+
+    explicit RobotCrew() : crew(1) {
+        crew.RunUntil([&] { return guest.InWorld(); }, 30);
+        host.Do(&TakeDoorsOut);
+        host.BeginShift();
+        crew.Run(0.5);
+    }
+
+    // What stands in the scene under that id, on the member's peer.
+    template <class T>
+    static T& Find(PlayingMember& member, const std::string& id) {
+        return member.Do([&]() -> T& {
+            for (T* each : GameObject::FindAll<T>())
+                if (each->gameObject.id == id) return *each;
+            throw std::runtime_error("no " + id);
+        });
+    }
+
+    void Own(const std::string& terminalId) {
+        host.Do([&] {
+            for (GarageTerminal* terminal : GameObject::FindAll<GarageTerminal>())
+                if (terminal->TerminalId() == terminalId) terminal->ServerForceUnlock();
+        });
+    }
+
+    Bucket& AddBucket(Vector3 place) {
+        return host.Do([&]() -> Bucket& {
+            GameObject& bucket = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Bucket"), place, {});
+            NetworkServer::Spawn(bucket);
+            return *bucket.Get<Bucket>();
+        });
+    }
+
+    // Into the guest's hands.
+    void Give(const std::string& tool) {
+        host.Do([&] {
+            GameObject& item = Instantiate(*Assets::LoadTemplate(tool), {0, 1, -16}, {});
+            NetworkServer::Spawn(item);
+            host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(item.Get<HeldItem>());
+        });
+    }
+
+    void DropCrystals(int count, Vector3 place, float apart = 0.5f) {
+        host.Do([&] {
+            const GameObject* crystal = Assets::LoadTemplate("Prefabs/Pickups/Crystal");
+            for (int i = 0; i < count; ++i)
+                GenericPickup::ServerSpawn(
+                    crystal, place + Vector3{float(i % 4) * apart, 0.3f, float(i / 4) * apart}, {}, {}, 0);
+        });
+    }
+};

@@ -1,0 +1,48 @@
+// Closes the places where the crew has stirred the egg up most: its flesh grows back there, one after the other, and
+// they cool down. One in a scene, for the server.
+#pragma once
+
+#include "engine/objects/Component.h"
+#include "engine/objects/References.h"
+#include "engine/objects/Routine.h"
+
+#include <string>
+
+class AgitationManager;
+class EggTerrainSync;
+
+class EggHealDirector : public Component {
+    COMPONENT(EggHealDirector, Component);
+
+public:
+    static EggHealDirector* Instance(); // none in scenes without one
+
+    bool IsHealing() const { return _isHealing; }
+    bool ServerHasHealableSpot() const;
+    void ServerCloseHotSpotsNow(); // does nothing when there are none, or while it is at it
+    Routine ServerHealHotSpots();  // the same for developers: it tells why it does nothing
+
+protected:
+    void Awake() override;
+
+private:
+    float Separation() const { return _minSeparation > 0 ? _minSeparation : 2 * _minHealRadius; }
+    float RadiusFor(const AgitationManager& egg, Vector3 centre, float heat01) const;
+    std::vector<Vector4> PickSpheres(const AgitationManager& egg) const; // centres and radii
+    Routine Heal(std::vector<Vector4> spheres, size_t* closed);
+
+    // Set in the scene.
+    Ref<EggTerrainSync> _terrainSync;
+    int _maxSpots = 3;
+    float _minHeat01 = 0.3f; // of a place
+    float _minHealRadius = 1.5f, _maxHealRadius = 5;
+    float _zoneEdgeFraction = 0.6f; // the share of its heat where a place ends
+    float _weakZoneScale = 0.45f;   // how much of it heals when it is hardly hot enough
+    float _minSeparation = 0;       // 0: twice the smallest radius
+    float _healAmount = 1, _narrowMetres = 0.5f;
+    std::string _regenAnnouncementId = "EggRegen";
+    float _healSeconds = 2.5f;
+    float _coolFraction = 1;
+
+    bool _isHealing = false;
+};
