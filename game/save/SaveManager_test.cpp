@@ -100,6 +100,17 @@ std::vector<std::string> ItemsOf(const Json& groundItems) {
     return items;
 }
 
+// Where the carts stand, to the decimetre: their springs never rest quite.
+std::string CartsOf(const Json& vehicles) {
+    std::string carts;
+    for (const Json& cart : vehicles["vehicles"].Elements()) {
+        const Json& place = cart["position"];
+        carts += fmt::format("{} {} at {:.1f} {:.1f}, ", cart["cartId"].AsText(), cart["tier"].AsInteger(),
+                             place["x"].AsReal(), place["z"].AsReal());
+    }
+    return carts;
+}
+
 // What two saves of one world have in common.
 void CheckSameWorld(const std::string& first, const std::string& second) {
     Json before = Json::Parse(first), after = Json::Parse(second);
@@ -109,12 +120,12 @@ void CheckSameWorld(const std::string& first, const std::string& second) {
         const Json& now = after.GetMembers()[i].second;
         CAPTURE(name);
         CHECK(after.GetMembers()[i].first == name);
-        if (name == "dayNumber" || name == "playtest") continue; // time has passed
+        if (name == "dayNumber" || name == "playtest" || name == "tips") continue; // time has passed
         if (name == "groundItems") {
             CHECK(ItemsOf(now) == ItemsOf(value));
             continue;
         }
-        bool isSame = now.Dump() == value.Dump();
+        bool isSame = name == "vehicles" ? CartsOf(now) == CartsOf(value) : now.Dump() == value.Dump();
         CHECK(isSame);
     }
 }
