@@ -289,7 +289,10 @@ TEST_CASE("an egg that has had enough shakes and answers, each time differently,
     fill();
     crew.Run(3);
     CHECK_FALSE(isAnnounced());
-    host.Do([&] { EventDirector::Instance()->ServerEnd(shortage); });
+    host.Do([&] {
+        AgitationManager::Instance()->SetAgitation(0);
+        EventDirector::Instance()->ServerEnd(shortage);
+    });
 
     std::string before;
     host.Do([] { PADirector::Instance()->ServerClearQueue("the test"); });
