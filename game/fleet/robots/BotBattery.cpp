@@ -28,13 +28,13 @@ bool BotBattery::PhaseAllowsWork() const {
 }
 
 bool BotBattery::MayWork() const {
-    return _bot && _bot->IsOperational() && !_recovering && _charge01 > 0 && PhaseAllowsWork();
+    return _bot && _bot->IsOperational() && !_recovering && _charge > 0 && PhaseAllowsWork();
 }
 
 void BotBattery::Update() {
     if (!IsServer() || !_bot) return;
     if (IsNewDay()) {
-        _charge01 = 1;
+        SetCharge(1);
         _recovering = false;
     }
     if (!_bot->IsOperational()) return;
@@ -56,17 +56,22 @@ bool BotBattery::IsNewDay() {
 
 void BotBattery::Drain() {
     float seconds = workSeconds * BotLevel::SampleOn(_level.Get(), durationScale);
-    _charge01 = Max(0, _charge01 - Time::Delta() / Max(seconds, 0.01f));
-    if (_charge01 <= 0) _recovering = true;
+    SetCharge(_charge - Time::Delta() / Max(seconds, 0.01f));
+    if (_charge <= 0) _recovering = true;
 }
 
 void BotBattery::Charge() {
     float seconds = chargeSeconds * BotLevel::SampleOn(_level.Get(), chargeTimeScale);
-    _charge01 = Min(1, _charge01 + Time::Delta() / Max(seconds, 0.01f));
-    if (_charge01 >= 1) _recovering = false;
+    SetCharge(_charge + Time::Delta() / Max(seconds, 0.01f));
+    if (_charge >= 1) _recovering = false;
 }
 
-void BotBattery::ServerTopUpAfterRevive() { _charge01 = Max(_charge01, minChargeAfterRevive); }
+void BotBattery::SetCharge(float charge) {
+    _charge = Clamp01(charge);
+    _charge01 = Round(_charge * 100) / 100;
+}
+
+void BotBattery::ServerTopUpAfterRevive() { SetCharge(Max(_charge, minChargeAfterRevive)); }
 
 // What it tells
 

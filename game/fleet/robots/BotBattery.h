@@ -35,17 +35,19 @@ private:
     bool IsNewDay();
     void Drain();
     void Charge();
+    void SetCharge(float charge);
 
     float workSeconds = 240, chargeSeconds = 120; // from full to flat and back, at level 1
     BotLevelCurve durationScale{1, 2.8f}, chargeTimeScale{1, 0.45f};
     int worksThroughBreakFromLevel = 10; // below 1: never
     float minChargeAfterRevive = 0.25f;
 
-    Sync<float> _charge01{this, 1};
+    Sync<float> _charge01{this, 1}; // to a percent
     Sync<bool> _recovering{this}; // it ran flat, and is not full yet
 
     Ref<IFleetBot> _bot;
     Ref<BotLevel> _level;
+    float _charge = 1;
     bool _wasWorking = false;
     BreakManager::State _lastPhase = BreakManager::State::WaitingForStart;
 };

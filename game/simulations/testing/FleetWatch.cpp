@@ -1,9 +1,9 @@
 #include "game/simulations/testing/FleetWatch.h"
 
-#include "engine/base/Log.h"
 #include "engine/navigation/Navigation.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
+#include "engine/objects/Time.h"
 #include "engine/physics/Physics.h"
 #include "game/fleet/flight/DeliveryDrone.h"
 #include "game/fleet/robots/CollectorBot.h"
@@ -13,20 +13,31 @@ void FleetWatch::Complain(const std::string& robot, const std::string& about) {
     if (std::ranges::find(complaints, complaint) == complaints.end()) complaints.push_back(complaint);
 }
 
+static std::string Describe(Vector3 place) {
+    return fmt::format("({:.1f}, {:.1f}, {:.1f})", place.x, place.y, place.z);
+}
+
+void FleetWatch::NoteJump(const std::string& robot, Vector3 place) {
+    constexpr float fastest = 10; // metres a second
+    Seen now{place, Time::Now()}, before = _seen.try_emplace(robot, now).first->second;
+    _seen[robot] = now;
+    if (Distance(before.place, place) > fastest * Max(1, float(now.time - before.time)))
+        Complain(robot, "found no way home from " + Describe(before.place));
+}
+
 void FleetWatch::Look() {
     static const uint32_t walls = Layers::Mask({"Default", "Ground", "Doors"});
-    auto describe = [](Vector3 place) {
-        return fmt::format("({:.1f}, {:.1f}, {:.1f})", place.x, place.y, place.z);
-    };
     for (const DeliveryDrone* drone : DeliveryDrone::All()) {
         Vector3 place = drone->transform.Position();
+        NoteJump(drone->gameObject.id, place);
         if (drone->IsAirborne() && Physics::CheckSphere(place, 0.15f, walls, Physics::Triggers::Ignore))
-            Complain(drone->gameObject.id, "flies through a wall at " + describe(place));
+            Complain(drone->gameObject.id, "flies through a wall at " + Describe(place));
     }
     for (const CollectorBot* robot : CollectorBot::All()) {
         Vector3 place = robot->transform.Position();
+        NoteJump(robot->gameObject.id, place);
         if (!robot->HangsInTheAir() && !Navigation::Sample(place, 0.5f))
-            Complain(robot->gameObject.id, "has left the floor at " + describe(place));
+            Complain(robot->gameObject.id, "has left the floor at " + Describe(place));
     }
 }
 
@@ -36,8 +47,7 @@ std::string FleetWatch::Tell() const {
         std::vector<ItemAttribute> rows;
         robot->GetInfoAttributes(rows);
         Vector3 place = robot->transform.Position();
-        text += fmt::format("{} {} at ({:.1f}, {:.1f}, {:.1f}); ", robot->gameObject.id,
-                            rows.back().valueText, place.x, place.y, place.z);
+        text += fmt::format("{} {} at {}; ", robot->gameObject.id, rows.back().valueText, Describe(place));
     };
     for (CollectorBot* robot : CollectorBot::All()) tell(robot);
     for (DeliveryDrone* drone : DeliveryDrone::All()) tell(drone);

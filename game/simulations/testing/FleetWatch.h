@@ -1,6 +1,9 @@
 // Looks after the crew's robots, second by second, and notes what should never happen to them.
 #pragma once
 
+#include "engine/math/Vector.h"
+
+#include <map>
 #include <string>
 #include <vector>
 
@@ -13,4 +16,11 @@ public:
 
 private:
     void Complain(const std::string& robot, const std::string& about);
+    void NoteJump(const std::string& robot, Vector3 place);
+
+    struct Seen {
+        Vector3 place;
+        double time = 0;
+    };
+    std::map<std::string, Seen> _seen; // the last time
 };
