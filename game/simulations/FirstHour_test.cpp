@@ -13,6 +13,7 @@
 #include "game/session/LanDiscovery.h"
 #include "game/session/MyNetworkManager.h"
 #include "game/shell/EggShellManager.h"
+#include "game/simulations/testing/Chore.h"
 #include "game/simulations/testing/Worker.h"
 #include "game/tools/Bucket.h"
 
@@ -25,7 +26,7 @@ class Newcomer : public Worker {
 
 public:
     void Begin(uint32_t seed) {
-        _random = Random(seed);
+        random = Random(seed);
         StartRoutine(FirstHour());
     }
     static bool HasEarned() { return Player::Local()->playerController->balanceCents > 2000; }
@@ -41,15 +42,19 @@ private:
             std::vector<int> loose;
             GameObject::Find<EggShellManager>()->CollectPeelableChunkIds(loose);
             if (HasFilledBucket())
-                co_await SellBucket();
+                co_await Do("sells");
             else if (loose.empty())
-                co_await BreakShell();
+                co_await Do("breaks shell");
             else
-                co_await PeelShell();
-            if (!HasFilledBucket()) co_await FillBucket();
+                co_await Do("peels shell");
+            if (!HasFilledBucket()) co_await Do("gathers");
             co_await Seconds{0.2};
         }
         Note("has sold a bucket");
+    }
+    Routine Do(std::string chore) {
+        for (Chore* each : Chore::All())
+            if (each->name == chore) co_await each->work(*this);
     }
     static bool HasFilledBucket() {
         auto* bucket = dynamic_cast<Bucket*>(Player::Local()->GetItemHolder()->CurrentItem());
