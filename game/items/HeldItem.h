@@ -153,6 +153,7 @@ public:
 
     // The last drop, for those who look for lost things.
     std::string DescribeLastDrop() const;
+    Vector3 LastDropVelocity() const { return _lastDrop.velocity; }
     std::optional<Vector3>
     TakeDropSight(); // from where the dropper saw it; once, and only just after the drop
 
@@ -214,7 +215,7 @@ private:
 
     struct LastDrop {
         std::string by;
-        Vector3 position;
+        Vector3 position, velocity;
         double time = -1;
         std::optional<Vector3> sight;
     } _lastDrop;

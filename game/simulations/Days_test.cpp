@@ -1,7 +1,7 @@
 // A crew lives whole days in the facility, over a bad line: it works, sleeps, and goes on the next morning, some days
 // in a program that was started anew. After each day all peers hold the same world, and every cent is accounted for.
-// EGGSHIFT_DAYS and EGGSHIFT_SEED let it live for longer, or differently; EGGSHIFT_MINUTE tells how many seconds a
-// minute of the facility's clock takes.
+// EGGSHIFT_DAYS and EGGSHIFT_SEED let it live for longer, or differently; EGGSHIFT_ORDERS tells how many work orders were
+// done before, and EGGSHIFT_MINUTE how many seconds a minute of the facility's clock takes.
 #include "engine/data/Preferences.h"
 #include "engine/testing/TemporaryFolder.h"
 #include "game/daycycle/BreakManager.h"
@@ -26,6 +26,8 @@
 
 #include <cstdlib>
 #include <doctest/doctest.h>
+#include <fstream>
+#include <unistd.h>
 
 namespace {
 
@@ -38,6 +40,12 @@ double Setting(const char* name, double usual) {
 void Tell(const std::string& text) {
     static const bool tells = std::getenv("EGGSHIFT_TELL");
     if (tells) fmt::print(stderr, "{}\n", text);
+}
+
+size_t MegabytesInUse() {
+    size_t all = 0, resident = 0;
+    std::ifstream("/proc/self/statm") >> all >> resident;
+    return resident * size_t(sysconf(_SC_PAGESIZE)) >> 20;
 }
 
 // Known by an id that is the same in every run, also when the player comes back.
@@ -55,6 +63,11 @@ public:
     explicit Days(uint32_t seed) : _random(seed) {
         CrewMember::hostFolder = _folder.path;
         Begin();
+        int orders = int(Setting("EGGSHIFT_ORDERS", _random.Int(0, 7)));
+        Host().Do([&] { // others have worked here before
+            while (DailyTaskManager::Instance()->StepIndex() < orders)
+                DailyTaskManager::Instance()->ServerCompleteStep();
+        });
     }
     ~Days() { CrewMember::hostFolder.clear(); }
 
@@ -157,22 +170,25 @@ private:
 
     std::string Achieved() {
         return Host().Do([this] {
+            const ScaffoldGrid& scaffold = ScaffoldManager::Instance()->Grid();
             int tight = 0;
-            for (const auto& [id, piece] : ScaffoldManager::Instance()->Grid().pieces)
+            for (const auto& [id, piece] : scaffold.pieces)
                 for (float bolt : piece.boltTightness) tight += bolt == 1;
-            std::string money;
-            for (auto [player, cents] : _balances) money += fmt::format(" {}", cents);
-            return fmt::format("{} strikes at the shell, {} edits of the flesh, {} pickups, {} pieces of "
-                               "scaffold with {} tight "
-                               "bolts; agitation {:.0f}, calmed {} times; order {}, {} done; earned{}",
-                               GameObject::Find<EggShellManager>()->OperationCount(),
-                               GameObject::Find<EggTerrain>()->OperationCount(),
-                               ResourcePickupManager::Instance()->GetSaveData().pickups.size(),
-                               ScaffoldManager::Instance()->Grid().pieces.Size(), tight,
-                               AgitationManager::Instance()->Agitation(),
-                               CreatureWarningDirector::Instance()->SolvesThisCycle(),
-                               DailyTaskManager::Instance()->CurrentStep()->descriptionKey,
-                               DailyTaskManager::Instance()->Progress(), money);
+            std::string story;
+            auto tell = [&]<class... Values>(fmt::format_string<Values...> text, Values&&... values) {
+                story += fmt::format(text, std::forward<Values>(values)...) + "; ";
+            };
+            tell("{} strikes at the shell", GameObject::Find<EggShellManager>()->OperationCount());
+            tell("{} edits of the flesh", GameObject::Find<EggTerrain>()->OperationCount());
+            tell("{} pickups", ResourcePickupManager::Instance()->GetSaveData().pickups.size());
+            tell("{} pieces of scaffold with {} tight bolts", scaffold.pieces.Size(), tight);
+            tell("agitation {:.0f}, calmed {} times", AgitationManager::Instance()->Agitation(),
+                 CreatureWarningDirector::Instance()->SolvesThisCycle());
+            tell("order {}, {} done", DailyTaskManager::Instance()->StepIndex(),
+                 DailyTaskManager::Instance()->Progress());
+            for (auto [player, cents] : _balances) tell("player {} earned {} cents", player, cents);
+            tell("{} MB in use", MegabytesInUse());
+            return story;
         });
     }
 

@@ -1,6 +1,5 @@
 // What the egg thinks of being dug, and how one calms it.
-#include "game/computer/ComputerStation.h"
-#include "game/computer/TerminalAlarm.h"
+#include "game/computer/testing/Desk.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/events/heat/AgitationManager.h"
 #include "game/events/heat/CreatureVoice.h"
@@ -98,6 +97,11 @@ TEST_CASE("work stirs the egg up, on every peer, and a puzzle calms it") {
     guest.Stand({30.2f, 0, 4.5f}, {31.4f, 1.7f, 4.5f});
     crew.Run(0.7);
     TakePicture(crew, guest, "danger-screen");
+    Desk desk(crew, "calming-station");
+    desk.SignIn(guest);
+    desk.SitDown(guest);
+    TakePicture(crew, guest, "calming-puzzle");
+    desk.StandUp(guest);
     CHECK(host.Do([&] { return station.ServerDebugSolve(); }));
     CHECK(egg.Agitation() == doctest::Approx(10));
     CHECK(station.SolvesThisCycle() == 1);

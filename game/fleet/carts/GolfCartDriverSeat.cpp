@@ -2,6 +2,7 @@
 
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
+#include "engine/physics/Rigidbody.h"
 #include "game/fleet/carts/GolfCart.h"
 #include "game/player/Player.h"
 #include "game/player/input/ActiveInput.h"
@@ -10,7 +11,8 @@
 
 COMPONENT_CLASS(GolfCartDriverSeat) {
     FIELDS(cart, steeringWheelVisual, steeringWheelLocalAxis, steeringWheelMaxRotation,
-           invertSteeringWheelDirection, leftHandGrip, rightHandGrip, rightHandHornGrip, hornHandBlendSpeed);
+           invertSteeringWheelDirection, leftHandGrip, rightHandGrip, rightHandHornGrip, hornHandBlendSpeed,
+           lookIntoCurve);
     COMMAND(CmdSetDriveInput, AnyClient);
     COMMAND(CmdSetHorn, AnyClient);
 }
@@ -77,6 +79,13 @@ void GolfCartDriverSeat::Update() {
     _hornBlend +=
         ((cart->HornHeld() ? 1.0f : 0.0f) - _hornBlend) * (1 - Exp(-hornHandBlendSpeed * Time::Delta()));
     if (steeringWheelVisual) TurnSteeringWheel();
+    if (CameraPoint()) LookIntoCurve();
+}
+
+void GolfCartDriverSeat::LookIntoCurve() {
+    float speed = cart->Body()->VelocityAt(transform.Position()).Length();
+    float share = Clamp01(speed / 2) * lookIntoCurve * (cart->IsReversing() ? 0.0f : 1.0f);
+    CameraPoint()->SetLocalRotation(Quaternion::Euler(0, cart->CurrentSteerAngle() * share, 0));
 }
 
 void GolfCartDriverSeat::TurnSteeringWheel() {

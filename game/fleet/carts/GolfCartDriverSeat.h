@@ -27,6 +27,7 @@ private:
     void CmdSetDriveInput(Connection& sender, Vector2 input, bool absoluteSteer);
     void CmdSetHorn(Connection& sender, bool held);
     void TurnSteeringWheel();
+    void LookIntoCurve();
 
     // Set in content
     Ref<GolfCart> cart;
@@ -36,6 +37,7 @@ private:
     bool invertSteeringWheelDirection = false;
     Ref<GameObject> leftHandGrip, rightHandGrip, rightHandHornGrip;
     float hornHandBlendSpeed = 12; // 1/s
+    float lookIntoCurve = 0.8f;    // of the wheels' angle: the view follows the cart a little late
 
     Quaternion _steeringWheelRestRotation;
     float _hornBlend = 0; // of the right hand: 0 on the wheel, 1 on the horn

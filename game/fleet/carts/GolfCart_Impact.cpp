@@ -50,8 +50,6 @@ void GolfCart::ServerHitPlayer(Player& player, Vector3 point) {
     float hardness = InverseLerp(impactMinSpeed, impactMaxSpeed, speed);
     Vector3 away = ProjectOnPlane(point - _body->Position(), Vector3::Up());
     away = away.SqrLength() <= 0.0001f ? transform.Forward() : away.Normalized();
-    // Who stands on it is seen trailing behind, here: before its front when it backs up.
-    if (Dot(away, _body->Velocity()) < 0) return;
     Vector3 push = (away + Vector3::Up() * impactUpwardBias).Normalized() *
                    Lerp(impactMinStrength, impactMaxStrength, hardness);
 

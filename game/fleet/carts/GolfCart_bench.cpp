@@ -20,7 +20,8 @@ double HostFrame(bool drive, benchmark::State& state) {
             for (auto* terminal : GameObject::FindAll<GarageTerminal>())
                 if (drive && terminal->TerminalId() == id) terminal->ServerForceUnlock();
             GolfCart* cart = GolfCart::Find(id);
-            if (drive) cart->ServerTeleportTo({0, -1.5f, i == 0 ? -9.0f : 9.0f}, {});
+            float side = i == 0 ? -1.0f : 1.0f; // each has a corner of its own
+            if (drive) cart->ServerTeleportTo({-8, -1.5f, 10.5f * side}, Quaternion::Euler(0, -90 * side, 0));
             return cart;
         });
         if (!drive) continue;

@@ -76,7 +76,7 @@ TEST_CASE("friends and buckets stay on a cart that races into the hall, as every
     CHECK(cart.Beds()[0]->OccupiedCount() == 2);
 
     // Where it is seen on a peer, there its riders and its cargo must be seen too.
-    float farthestRider = 0, farthestBucket = 0, lowest = 10, fastest = 0;
+    float farthestRider = 0, farthestBucket = 0, farthestStander = 0, lowest = 10, fastest = 0;
     auto look = [&] {
         for (size_t i = 0; i < crew.Size(); ++i)
             crew[i].Do([&] {
@@ -96,6 +96,12 @@ TEST_CASE("friends and buckets stay on a cart that races into the hall, as every
                 }
             });
         fastest = Max(fastest, host.Do([&] { return cart.Body()->Velocity().Length(); }));
+        for (PlayingMember* member : {&host, &driver}) {
+            NetworkIdentity& body =
+                member->Do([&]() -> NetworkIdentity& { return *NetworkClient::Find(rider.Body()->NetId()); });
+            Vector3 place = CartOf(*member).transform.ToLocalPoint(body.transform.Position());
+            farthestStander = Max(farthestStander, Distance(place, {0, 1.06f, -1.16f}));
+        }
         lowest = Min(lowest, CartOf(rider).transform.ToLocalPoint(rider.Body()->transform.Position()).y);
     };
     struct Leg {
@@ -116,6 +122,7 @@ TEST_CASE("friends and buckets stay on a cart that races into the hall, as every
     CHECK(fastest > 5);
     CHECK(farthestRider < 0.05f);
     CHECK(farthestBucket < 0.05f);
+    CHECK(farthestStander < 0.5f);
     CHECK(lowest > 0.8f); // the one on the bonnet never fell through it, though the bay's shutter is low
     for (size_t i = 1; i < crew.Size(); ++i)
         CHECK(Distance(CartOf(crew[i]).transform.Position(), cart.transform.Position()) < 0.02f);
@@ -229,7 +236,35 @@ TEST_CASE("a cart knocks people over, and comes home from its roof and from belo
     CHECK_FALSE(runInto(1.5f)); // it only pushes
     CHECK(runInto(5));
 
+    // Nor does it push anybody through a wall.
+    crew.Run(6);
+    Vector3 wall{-13, -1.5f, 6};
+    host.Do([&] { cart.ServerTeleportTo({-8, -1.5f, 6}, Quaternion::Euler(0, 90, 0)); });
+    guest.Stand(wall, {});
+    crew.Run(0.5);
+    for (double end = crew.Now() + 3; crew.Now() < end; crew.Frame())
+        host.Do([&] { cart.Body()->SetVelocity(cart.Forward() * 1.5f); });
+    CHECK(guest.Body()->transform.Position().x > -13.5f);
+    CHECK(guest.Body()->transform.Position().y > -1.6f);
+
+    // A stick holds the wheels where it is. Whoever gets in with the jump held sounds no horn.
+    host.Do([&] { cart.ServerReturnHome("the test goes on"); });
+    host.Hold(Key::Space);
+    CHECK(GetIn(crew, host, "DriverSeat"));
+    CHECK_FALSE(cart.HornHeld());
+    host.Release(Key::Space);
+    crew.Run(0.1);
+    host.Press("buttonSouth");
+    host.Tilt("leftStick", {0.5f, 0});
+    crew.Run(0.6);
+    CHECK(guest.Do([&] { return CartOf(guest).HornHeld(); }));
+    CHECK(CartOf(guest).CurrentSteerAngle() == doctest::Approx(18).epsilon(0.1));
+    host.Press("buttonSouth", false);
+    host.Tilt("leftStick", {});
+    host.Tap(Key::E);
     crew.Run(1);
+    CHECK_FALSE(cart.AnySeatOccupied());
+
     host.Do([&] { cart.ServerTeleportTo(hall + Vector3{0, 2.5f, 0}, Quaternion::Euler(0, 0, 180)); });
     crew.Run(2);
     CHECK_FALSE(isHome());

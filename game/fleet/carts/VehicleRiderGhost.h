@@ -15,6 +15,7 @@ class VehicleRiderGhost : public Component, public MoverController {
     COMPONENT(VehicleRiderGhost, Component);
 
 public:
+    GameObject* Vehicle() const { return vehicle.Get(); }
     void UpdateMovement(Vector3& goalPosition, Quaternion& goalRotation, float deltaTime) override;
 
 protected:
