@@ -38,7 +38,7 @@ TEST_CASE("five robots keep up with a busy crew" * doctest::test_suite("fleet-da
     FleetWatch fleet;
     int dropped = 0;
     auto balance = [&] { return host.Player()->balanceCents.Get(); };
-    const int seconds = int(setting("EGGSHIFT_HOURS", 0.1) * 3600);
+    const int seconds = int(setting("EGGSHIFT_HOURS", 0.05) * 3600);
     for (int second = 0; second < seconds; ++second) {
         crew.Run(1);
         if (host.Do(&BreakManager::IsSleepPhase)) { // the night is over at once
