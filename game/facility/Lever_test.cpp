@@ -19,7 +19,7 @@ TEST_CASE("a lever that two pull at once moves once, everywhere") {
     int pulled[2] = {};
     for (size_t i : {0, 1}) {
         crew[i].Do([&] {
-            GameObject::Find<Lever>()->OnPulled.AddStatic(&pulled[i], [&pulled, i] { ++pulled[i]; });
+            GameObject::FindAll<Lever>().back()->OnPulled.AddStatic(&pulled[i], [&pulled, i] { ++pulled[i]; });
         });
         crew[i].Stand({i ? 0.4f : -0.4f, 0, -12.8f}, {0, 1.33f, -13.8f});
     }
@@ -28,7 +28,7 @@ TEST_CASE("a lever that two pull at once moves once, everywhere") {
     crew.Run(1); // it can be pulled again by then, over the worst line
     CHECK(pulled[0] == 1);
     CHECK(pulled[1] == 1);
-    crew.RunUntil([&] { return crew[1].Do([] { return !GameObject::Find<Lever>()->IsCoolingDown(); }); }, 2);
+    crew.RunUntil([&] { return crew[1].Do([] { return !GameObject::FindAll<Lever>().back()->IsCoolingDown(); }); }, 2);
     crew[1].Tap(Key::E);
     crew.Run(0.6);
     CHECK(pulled[0] == 2);
