@@ -80,14 +80,18 @@ TEST_CASE("towers roll out, are pushed round the egg with what stands on them, a
     PushableScaffold& own = Tower(worker, "tower_a");
     auto push = [&](float way, double seconds) {
         if (way != 0) worker.Hold(way > 0 ? Key::W : Key::S);
-        for (double end = crew.Now() + seconds; crew.Now() < end; crew.Frame())
-            worker.Do([&] { own.UpdateStation(*worker.Body(), {.move = {0, way}}, 0.02f); });
+        crew.Run(seconds);
         worker.Release(Key::W), worker.Release(Key::S);
     };
-    push(1, 0.5);
-    CHECK(first.SyncedAngle() == 0); // nobody holds it
-    worker.Do([&] { own.RequestEnter(*worker.Body()); });
+    worker.Do([&] { own.UpdateStation(*worker.Body(), {.move = {0, 1}}, 0.02f); });
     crew.Run(0.5);
+    CHECK(first.SyncedAngle() == 0); // nobody holds it
+    const Transform& deck = own.Body().transform;
+    worker.Stand(deck.ToWorldPoint({-2, 0.05f, 7.2f}), deck.ToWorldPoint({-1.42f, 1.05f, 7.2f}));
+    crew.Run(0.8);
+    worker.Tap(Key::E);
+    crew.Run(0.8);
+    CHECK(worker.Body()->CurrentStation() == &own);
     push(1, 3);
     TakePicture(crew, host, "tower-pushed", first.Body().transform.ToWorldPoint({-4, 2.2f, 10.5f}),
                 first.Body().transform.ToWorldPoint({-0.8f, 1.4f, 7.2f}));
