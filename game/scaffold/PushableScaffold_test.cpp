@@ -141,3 +141,26 @@ TEST_CASE("towers roll out, are pushed round the egg with what stands on them, a
     CHECK(Distance(own.Body().transform.Position(), {4.2f, -1.5f, 4.2f}) < 0.01f);
     CHECK(Angle(own.Body().transform.Rotation(), Quaternion::Euler(0, 45, 0)) < 0.5f);
 }
+
+TEST_CASE("over a bad line riders are seen where they stand, and a dead one pushes no more") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    host.Do([&] { Deploy(host, "tower_a").ServerOpen(); });
+    PlayingMember& worker = crew.Join({.delay = 0.15, .loss = 0.05});
+    PlayingMember& rider = crew.Join({.delay = 0.15, .loss = 0.05});
+    crew.RunUntil([&] { return worker.InWorld() && rider.InWorld() && IsReady(worker); }, 60);
+    PushableScaffold& tower = Tower(host, "tower_a");
+    constexpr Vector3 place{-0.5f, 3.05f, 7.9f};
+    rider.Stand(tower.Body().transform.ToWorldPoint(place), {0, 2, 0});
+    worker.Do([&] { Tower(worker, "tower_a").RequestEnter(*worker.Body()); });
+    crew.Run(1);
+    worker.Hold(Key::W);
+    crew.Run(3);
+    CHECK(tower.SyncedAngle() > 10);
+    CHECK(Distance(tower.Body().transform.ToLocalPoint(host.Body(2)->WorldPosition()), place) < 0.3f);
+    crew.Drop(worker);
+    crew.Run(2);
+    float angle = tower.SyncedAngle();
+    crew.Run(2);
+    CHECK(tower.SyncedAngle() == angle);
+}
