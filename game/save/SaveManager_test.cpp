@@ -225,6 +225,15 @@ TEST_CASE("what cannot be written keeps the last good world, and what cannot be 
     CHECK(third.Host().Logged("'tips' could not be restored: "));
     CHECK(std::filesystem::exists(files.folder / "world_slot0.json.damaged-2"));
     CHECK(third.Host().Do(&TipsHistory::Ready));
+
+    // Two programs play the same slot: the later save costs the other's days nothing.
+    CHECK(Save(third));
+    CHECK(!std::filesystem::exists(files.folder / "world_slot0.json.other-1"));
+    Bytes days = ReadFile(files.folder / "world_slot0.json");
+    CHECK(Save(next));
+    CHECK(ReadFile(files.folder / "world_slot0.json.other-1") == days);
+    CHECK(Save(next));
+    CHECK(!std::filesystem::exists(files.folder / "world_slot0.json.other-2"));
 }
 
 TEST_CASE("an evening that an older state calls off leaves nobody asleep") {
