@@ -170,6 +170,7 @@ bool FlightVolume::HasHeadroom(Vector3 world, float height) {
 
 bool FlightVolume::TryFindPath(Vector3 from, Vector3 to, std::vector<Vector3>& path, float clearanceBelow) {
     path.clear();
-    return IsReady() && _grid.bounds.Contains(to) &&
-           _search.FindPath(_grid, style, from, to, path, clearanceBelow);
+    if (!IsReady() || !_grid.bounds.Contains(to)) return false;
+    if (std::exchange(_regionsOf, _version) != _version) _grid.FindRegions();
+    return _search.FindPath(_grid, style, from, to, path, clearanceBelow);
 }

@@ -56,5 +56,5 @@ private:
     std::vector<NavigationVolume> _shutDoors;
     int _waysSeen = -1; // as of Navigation::Changes
     bool _isStarted = false, _isReady = false;
-    int _version = 0;
+    int _version = 0, _regionsOf = -1; // the version whose regions the grid knows
 };
