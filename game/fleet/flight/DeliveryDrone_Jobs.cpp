@@ -74,7 +74,8 @@ Bucket* DeliveryDrone::FindFullBucket() const {
             continue;
         if (air && (!air->Contains(above) || air->IsInsideEggMask(above))) continue;
         float distance = Distance(place, transform.Position());
-        if (!best || distance <= nearest) best = bucket, nearest = distance;
+        if (best && distance > nearest) continue;
+        if (!air || air->CanReach(transform.Position(), above)) best = bucket, nearest = distance;
     }
     return best;
 }
