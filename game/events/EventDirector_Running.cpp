@@ -163,6 +163,7 @@ bool EventDirector::ServerDebugRunExclusive(WorldEvent& event) {
     }
     if (!event.ServerCanRun()) return false;
     ServerEndAll("cleared for trigger_event", false);
+    if (!event.ServerCanRun()) return false; // it needed one of those that ran
     bool asHeat = event.shakeConsequence;
     TryBegin({.index = index, .scripted = !asHeat, .fromHeat = asHeat, .debug = true}, true);
     return true;

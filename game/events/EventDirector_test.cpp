@@ -56,7 +56,7 @@ COMPONENT_CLASS(ProbeEvent) {}
 // A day without phases: it is always time to work.
 struct Facility {
     TestContent content{{"Prefabs/Events", R"({"id": "events", "components": {
-        "NetworkIdentity": {}, "DayClock": {}, "EventDirector": {"dayClock": "#events", "events": ["#a", "#b", "#c"]}},
+        "NetworkIdentity": {}, "DayClock": {}, "EventDirector": {"dayClock": "#events", "firstRandomDay": 1, "events": ["#a", "#b", "#c"]}},
         "children": [
             {"name": "A", "id": "a", "components": {"ProbeEvent": {"idOverride": "A", "canOverlap": false}}},
             {"name": "B", "id": "b", "components": {"ProbeEvent": {"idOverride": "B"}}},
@@ -154,6 +154,27 @@ TEST_CASE("an event that can't begin is dropped, and some carry over the night")
     facility.crew.Run(0.2);
     CHECK(facility.Heard(0, "B") == "stop end ");
     CHECK(facility.Heard(1, "A") == "start m ");
+}
+
+TEST_CASE("another event takes the place of one that can't begin when it is due") {
+    Facility facility;
+    ProbeEvent* events[] = {&facility.Event(facility.crew.Host(), "A"),
+                            &facility.Event(facility.crew.Host(), "B")};
+    facility.Host([&](EventDirector& director) {
+        director.Clock()->SetTime(6, 0);
+        director.ServerPlanDay();
+        if (director.IsPlannedToday(*events[1])) std::swap(events[0], events[1]);
+        CHECK(director.IsPlannedToday(*events[0]));
+        CHECK_FALSE(director.IsPlannedToday(*events[1])); // one a day
+        events[0]->canRun = false;
+    });
+    for (int minute = 10 * 60; minute < 19 * 60 && events[1]->heard.empty(); minute += 5) {
+        facility.Host([&](EventDirector& director) { director.Clock()->SetTime(minute / 60, minute % 60); });
+        facility.crew.Run(0.1);
+    }
+    CHECK(events[0]->heard == "");
+    CHECK(events[1]->heard == "start begin m ");
+    CHECK(facility.crew.Host().Do([] { return EventHistory::Current().rhythmSpentDay; }) == 1);
 }
 
 TEST_CASE("a world remembers its events, and every second or third day is a quiet one") {

@@ -25,6 +25,7 @@
 #include "game/facility/BadgeReader.h"
 #include "game/fleet/robots/BotBreakdown.h"
 #include "game/fleet/testing/RobotCrew.h"
+#include "game/items/NetworkItemSync.h"
 #include "game/machines/ShreddingMachine.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
@@ -189,11 +190,26 @@ TEST_CASE("some join in the midst of events, and the night ends all but the floo
     CHECK(Traces(late) == "dark outage hazard leaks boost costume pizza ");
     crew.Leave(late);
 
+    // The bell rings while the egg holds somebody's hammer.
+    Hammer& hammer = host.Do([&]() -> Hammer& {
+        GameObject& item = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Hammer"), {0, 1, -15}, {});
+        NetworkServer::Spawn(item);
+        host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(item.Get<HeldItem>());
+        return *item.Get<Hammer>();
+    });
+    crew.Run(0.5);
+    CHECK(hammer.holder);
+    facility.Force("MagneticFieldEvent");
+    crew.Run(0.5);
+    CHECK_FALSE(hammer.holder);
+    CHECK(Traces(host).find("weightless") != std::string::npos);
+
     facility.Sleep();
     crew.Run(1);
     CHECK(Running(host) == "PipeBurstEvent ");
     CHECK(Running(guest) == "PipeBurstEvent ");
     CHECK(Traces(guest) == "hazard leaks ");
+    CHECK(Traces(host) == "hazard leaks ");
 
     // The checkpoint knows which pipes leak; the next shift goes on with them.
     host.Do([] { SaveManager::Instance()->LoadCheckpoint(); });

@@ -49,6 +49,7 @@ void EggSkinEvent::OnServerDayStart() {
 
 void EggSkinEvent::ServerUndress() {
     _removalPending = false;
+    if (skin) skin->TakeOff(*this); // at once: others ask what the egg wears
     ServerBroadcast([](WireWriter& writer) { writer.Byte(Undress); });
 }
 
