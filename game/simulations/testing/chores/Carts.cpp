@@ -29,9 +29,14 @@ static InteractionStation* FindSeat(const Worker& me) {
 static Routine Ride(Worker& me) {
     Ref<InteractionStation> seat = FindSeat(me);
     if (!seat) co_return;
-    co_await me.WalkTo(seat->ExitPoint()->Position(), 0.4f);
+    // Other carts may stand in the way: maps don't show them.
+    RoutineHandle walk = me.StartRoutine(me.WalkTo(seat->ExitPoint()->Position(), 0.4f));
+    double patience = Time::Now() + 25;
+    co_await Until{[&] { return !walk.IsRunning() || Time::Now() > patience; }};
+    walk.Stop();
+    for (Key key : {Key::W, Key::S, Key::A, Key::D, Key::LeftShift}) me.Hold(key, false);
     bool sits = false;
-    if (seat) co_await me.Use(seat, sits);
+    if (seat && Distance(me.Feet(), seat->ExitPoint()->Position()) < 2) co_await me.Use(seat, sits);
     co_await Seconds{1};
     auto isIn = [&] { return seat && Player::Local()->CurrentStation() == seat.Get(); };
     for (double end = Time::Now() + double(me.random.Float(5, 25)); isIn() && Time::Now() < end;) {
@@ -48,4 +53,4 @@ static Routine Ride(Worker& me) {
         co_await Seconds{0.6};
     }
 }
-static Chore s_ride("rides a cart", {0.5f, 0.5f, 1}, Ride);
+static Chore s_ride("rides a cart", {0.4f, 0.4f, 0.6f}, Ride);
