@@ -117,6 +117,7 @@ Routine Worker::Work() {
 
 Routine Worker::GoToBed() {
     Note("goes to bed");
+    co_await StandUp();
     co_await Until{[this] { return IsFit(); }};
     co_await TakeBadge();
     QuartersRoom* room = OwnRoom();

@@ -2,8 +2,10 @@
 #include "engine/navigation/Navigation.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Collider.h"
+#include "game/computer/ComputerStation.h"
 #include "game/facility/Bed.h"
 #include "game/player/Interactable.h"
+#include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
 #include "game/simulations/testing/Chore.h"
 #include "game/simulations/testing/Worker.h"
@@ -32,6 +34,30 @@ static Routine Tinker(Worker& me) {
     co_await Seconds{double(me.random.Float(0.2f, 2))};
 }
 static Chore s_tinker("tinkers", {0.5f, 0.5f, 1}, Tinker);
+
+// Chairs, carts, games: whatever one can sit at or stand at. Desks are work.
+static Routine Sit(Worker& me) {
+    std::vector<InteractionStation*> seats = GameObject::FindAll<InteractionStation>();
+    std::erase_if(seats, [](InteractionStation* each) {
+        return dynamic_cast<ComputerStation*>(each) || each->IsOccupied();
+    });
+    if (seats.empty()) co_return;
+    Ref<InteractionStation> seat = seats[size_t(me.random.Int(0, int(seats.size())))];
+    Vector3 place = seat->transform.Position();
+    if (!me.CanReach(place)) co_return;
+    me.Note("sits down at '" + seat->gameObject.name + "'");
+    co_await me.WalkTo(place, 1.4f);
+    bool done;
+    if (seat) co_await me.Use(seat, done);
+    co_await Seconds{0.8};
+    static constexpr Key keys[] = {Key::W, Key::W, Key::A, Key::D, Key::S, Key::Space};
+    for (int moves = me.random.Int(2, 9); moves > 0 && Player::Local()->CurrentStation(); --moves) {
+        co_await me.HoldFor(keys[me.random.Int(0, int(std::size(keys)))], double(me.random.Float(0.1f, 2)));
+        if (me.random.Value() < 0.4f) co_await me.Click();
+    }
+    co_await me.StandUp();
+}
+static Chore s_sit("sits", {0.5f, 0.5f, 1}, Sit);
 
 // Takes what lies about, and finds out what it does.
 static Routine TryItem(Worker& me) {
