@@ -1,7 +1,5 @@
 // What needs no tools.
-#include "engine/navigation/Navigation.h"
 #include "engine/objects/GameObject.h"
-#include "engine/physics/Collider.h"
 #include "game/computer/ComputerStation.h"
 #include "game/facility/Bed.h"
 #include "game/player/Interactable.h"
@@ -19,19 +17,28 @@ static Routine Stroll(Worker& me) {
 }
 static Chore s_stroll("strolls", {0.5f, 0.5f, 0.5f}, Stroll);
 
-// Buttons, levers, doors, keys: whatever is there wants to be tried. Beds are for the night.
+// Buttons, levers, doors, keys: whatever is there wants to be tried, and then what is right beside it: a machine may
+// have asked for a badge first. Beds are for the night.
 static Routine Tinker(Worker& me) {
-    std::vector<Interactable*> all = GameObject::FindAll<Interactable>();
-    std::erase_if(all, [](Interactable* each) { return dynamic_cast<Bed*>(each); });
-    Ref<Interactable> thing = all.at(size_t(me.random.Int(0, int(all.size()))));
-    const auto* collider = thing->gameObject.GetInChildren<Collider>();
-    Vector3 place = collider ? collider->GetBounds().Center() : thing->transform.Position();
-    if (!me.CanReach(place)) co_return;
-    me.Note("goes to try '" + thing->gameObject.name + "'");
-    co_await me.WalkTo(place, 1.2f);
-    bool done;
-    if (thing) co_await me.Use(thing, done);
-    co_await Seconds{double(me.random.Float(0.2f, 2))};
+    std::optional<Vector3> machine;
+    for (int things = me.random.Int(1, 7); things > 0 && me.IsFit(); --things) {
+        std::vector<Interactable*> all = GameObject::FindAll<Interactable>();
+        std::erase_if(all, [&](Interactable* each) {
+            return dynamic_cast<Bed*>(each) ||
+                   (machine && Distance(each->transform.Position(), *machine) > 2);
+        });
+        if (all.empty()) co_return;
+        Ref<Interactable> thing = all[size_t(me.random.Int(0, int(all.size())))];
+        Vector3 place = thing->transform.Position();
+        if (!me.CanReach(place)) co_return;
+        me.Note("tries '" + thing->gameObject.name + "' of '" + thing->transform.Root().gameObject.name +
+                "'");
+        if (!machine) co_await me.WalkTo(place, 1.2f);
+        machine = place;
+        bool done;
+        if (thing) co_await me.Use(thing, done);
+        co_await Seconds{double(me.random.Float(0.2f, 2))};
+    }
 }
 static Chore s_tinker("tinkers", {0.5f, 0.5f, 1}, Tinker);
 
