@@ -6,6 +6,7 @@
 #include "game/computer/EfficiencyDisplayApp.h"
 #include "game/computer/TerminalAlarm.h"
 #include "game/computer/testing/Desk.h"
+#include "game/facility/BadgeReader.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
@@ -50,11 +51,11 @@ TEST_CASE("who sits at a computer uses it like a mouse and a keyboard, and the o
             return desk.Station(member).transform.ToLocalPoint(desk.Station(member).CursorWorldPosition());
         });
     };
-    float before = cursor(guest).x;
+    float left = cursor(guest).x;
     guest.Tilt("rightStick", {1, 0});
     crew.Run(0.2);
     guest.Tilt("rightStick", {});
-    CHECK(cursor(guest).x < before - 0.05f); // the desk looks at its user
+    CHECK(cursor(guest).x < left - 0.05f); // the desk looks at its user
     desk.PointAt(guest, "Button");
     guest.Press("rightTrigger"), crew.Frame();
     guest.Press("rightTrigger", false), crew.Run(0.1);
@@ -76,6 +77,17 @@ TEST_CASE("who sits at a computer uses it like a mouse and a keyboard, and the o
     crew.Run(1);
     CHECK_FALSE(host.Do([&] { return desk.Station(host).IsOccupied(); }));
     CHECK_FALSE(guest.Do([&] { return field.IsSelected(); }));
+
+    // The badge waits in the reader beside the screen.
+    auto at = [&](Vector3 place) {
+        return guest.Do([&] { return desk.Station(guest).GetBadgeReader()->transform.ToWorldPoint(place); });
+    };
+    Vector3 before = at({0, 0, 1.1f});
+    guest.Stand({before.x, 0, before.z}, at({0, -0.08f, 0.035f}));
+    crew.Run(0.8);
+    guest.Tap(Key::E);
+    crew.Run(1.5);
+    CHECK_FALSE(guest.Do([&] { return desk.Station(guest).IsBadgeInserted(); }));
 }
 
 TEST_CASE("whoever joins finds the others at their computers") {

@@ -197,10 +197,10 @@ void BreakManager::ServerBeginEndGame() {
 // What the old day was about to do must not happen in the loaded one.
 void BreakManager::ResetToStartOfDay() {
     SERVER_ONLY();
-    bool wasNight = _night.IsRunning();
     for (RoutineHandle* routine : {&_dayStart, &_overstay, &_gas, &_night}) routine->Stop();
     EndBedtime();
-    if (wasNight) WakeCrew();
+    if (_state == State::Sleep) WakeCrew();
+    if (ShiftSummaryManager* statistics = ShiftSummaryManager::Instance()) statistics->ServerClearSummary();
     _endGameStarted = false;
     if (_dayClock) {
         _dayClock->Unfreeze();

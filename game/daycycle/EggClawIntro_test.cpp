@@ -7,6 +7,7 @@
 #include "game/player/testing/TakePicture.h"
 #include "game/session/GamePause.h"
 #include "game/terrain/EggTerrain.h"
+#include "game/terrain/SpikeLightBudget.h"
 
 #include <doctest/doctest.h>
 
@@ -41,6 +42,7 @@ TEST_CASE("the first shift's egg lands at the same time for all, also for who jo
     crew.Run(landing + 0.1 - crew.Now());
     CHECK(heightIn(host) == rest);
     CHECK(guest.Do(&BreakManager::IsWorkHudShown));
+    CHECK(guest.Do(&SpikeLightBudget::IsFlickering)); // the whole hall shakes
     crew.Run(1);
     TakePicture(crew, host, 24);
     crew.Run(20);

@@ -13,9 +13,11 @@
 #include "engine/ui/controls/Selectable.h"
 #include "game/menus/GameMenu.h"
 #include "game/menus/HoverHint.h"
+#include "game/menus/KeybindRow.h"
 #include "game/menus/SettingsPanel.h"
 #include "game/player/Player.h"
 #include "game/save/SaveManager.h"
+#include "game/session/LanDiscovery.h"
 #include "game/session/MyNetworkManager.h"
 
 #include <doctest/doctest.h>
@@ -137,6 +139,28 @@ TEST_CASE("a gamepad is enough for the menu") {
     visitor.TakePicture("settings-end");
     visitor.Press("buttonEast");
     CHECK(visitor.Selected() == "Host");
+
+    // Games appear and vanish, also the one that is selected.
+    visitor.Press("dpad/down");
+    for (int hit = 0; hit < 3; ++hit) visitor.Press("buttonSouth");
+    auto appear = [&](int64_t id, const char* host) {
+        GameObject::Find<MultiInterfaceDiscovery>()->OnServerFound.Raise({id, {"kcp", host, 7777}});
+        visitor.Run(0.2);
+    };
+    appear(1, "10.0.0.5");
+    visitor.Press("dpad/up");
+    CHECK(visitor.Selected() != "Back");
+    appear(2, "10.0.0.7");
+    CHECK(visitor.Selected() != "");
+    visitor.Press("buttonEast");
+
+    // The controls of a gamepad are those that one can change with it.
+    for (int i = 0; i < 3; ++i) visitor.Press("dpad/down");
+    CHECK(visitor.Selected() == "Controls");
+    for (int hit = 0; hit < 3; ++hit) visitor.Press("buttonSouth");
+    REQUIRE(visitor.Selected() == "Button");
+    GameObject* chosen = EventSystem::Current()->Selected();
+    CHECK(chosen->GetInParents<KeybindRow>()->bindingLabel->text->find("xbox") != std::string::npos);
 
     visitor.mouse.Set("delta", Vector2(5, 0));
     visitor.Run(0.1);

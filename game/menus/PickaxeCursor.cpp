@@ -90,8 +90,8 @@ void PickaxeCursor::FollowSelection() {
         Vector3 here = transform.Position();
         Selectable* next = MenuPanelNavigation::TakeUnusedFirst();
         if (!next) next = Nearest({here.x, here.y});
-        if (!next) return;
-        next->Select();
+        if (next) next->Select();
+        if (!events.Selected()) return; // there is none, or it is just being destroyed
     }
     auto* control = events.Selected()->Get<RectTransform>();
     if (!control) return;

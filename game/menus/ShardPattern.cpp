@@ -54,3 +54,12 @@ ShardPattern ShardPattern::ForSize(Vector2 size, Random& random) {
     if (shards > MostShards) cell *= Sqrt(shards / MostShards);
     return BakeVoronoi(count(size.x, cell), count(size.y, cell), Jitter, SizeVariation, random);
 }
+
+std::vector<std::span<const ShardPattern::Shard>> ShardPattern::Pieces() const {
+    std::vector<std::span<const Shard>> pieces;
+    for (size_t from = 0; from < shards.size(); from += pieces.back().size()) {
+        size_t end = pieceEnds.empty() ? from + 1 : pieceEnds[pieces.size()];
+        pieces.emplace_back(&shards[from], end - from);
+    }
+    return pieces;
+}

@@ -3,6 +3,7 @@
 
 #include "engine/math/Vector.h"
 
+#include <span>
 #include <vector>
 
 class Random;
@@ -10,6 +11,10 @@ class Random;
 struct ShardPattern {
     using Shard = std::vector<Vector2>; // convex, counter-clockwise
     std::vector<Shard> shards;
+    // Some pieces need several shards, one after the other. None: each shard is a piece.
+    std::vector<size_t> pieceEnds;
+
+    std::vector<std::span<const Shard>> Pieces() const;
 
     // Cells around jittered centres. Those with more weight take room from their neighbours.
     static ShardPattern BakeVoronoi(int columns, int rows, float jitter, float sizeVariation, Random& random);

@@ -25,16 +25,21 @@ void ShatterEffect::Play(const RectTransform& element, const ShardPattern& patte
     if (hitPixel) hit = effect.rect.FromScreen(*hitPixel).value_or(hit);
 
     Random& dice = Peer::Current().GetRandom();
-    for (const ShardPattern::Shard& shard : pattern.shards) {
+    for (std::span<const ShardPattern::Shard> shards : pattern.Pieces()) {
         Vector2 middle;
-        std::vector<Vector2> outline;
-        for (Vector2 point : shard) {
-            outline.push_back(corner + Vector2(point.x * size.x, point.y * size.y));
-            middle += outline.back() / float(shard.size());
-        }
+        size_t corners = 0;
         UiMesh piece;
-        for (const Graphic* graphic : element.gameObject.GetAllInChildren<Graphic>())
-            if (graphic->IsActive()) effect.Cut(*graphic, outline, fromWorld, piece);
+        for (const ShardPattern::Shard& shard : shards) {
+            std::vector<Vector2> outline;
+            for (Vector2 point : shard) {
+                outline.push_back(corner + Vector2(point.x * size.x, point.y * size.y));
+                middle += outline.back();
+            }
+            corners += shard.size();
+            for (const Graphic* graphic : element.gameObject.GetAllInChildren<Graphic>())
+                if (graphic->IsActive()) effect.Cut(*graphic, outline, fromWorld, piece);
+        }
+        middle *= 1 / float(corners);
         for (UiVertex& vertex : piece.vertices) vertex.position -= middle;
 
         Vector2 away = middle - hit;

@@ -5,8 +5,10 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
+#include "engine/render/Image.h"
 #include "game/menus/ShardPattern.h"
 #include "game/menus/ShatterEffect.h"
+#include "game/menus/VazirTracer.h"
 
 #include <doctest/doctest.h>
 
@@ -35,6 +37,32 @@ TEST_CASE("shards fill an element of any shape") {
     ShardPattern even = ShardPattern::BakeVoronoi(2, 2, 0, 0, dice);
     REQUIRE(even.shards.size() == 4);
     for (const ShardPattern::Shard& shard : even.shards) CHECK(AreaOf({{shard}}) == doctest::Approx(0.25f));
+}
+
+TEST_CASE("what cracks are drawn on breaks along them") {
+    // A cross whose upper arm stops short of the rim, an island, and a speck too small to count.
+    Image drawing(200, 100);
+    for (int y = 0; y < 100; ++y)
+        for (int x = 0; x < 200; ++x) {
+            bool isCross = (std::abs(x - 100) < 4 && y < 80) || std::abs(y - 50) < 4;
+            float island = Distance(Vector2(float(x), float(y)), {150, 25});
+            bool isRing = island > 12 && island < 16;
+            bool isSpeck = std::abs(x - 30) < 6 && std::abs(y - 20) < 6 &&
+                           (std::abs(x - 30) > 1 || std::abs(y - 20) > 1);
+            drawing.At(x, y)[3] = isCross || isRing || isSpeck ? 255 : 0;
+        }
+    ShardPattern pattern = VazirTracer::Trace(drawing);
+    auto pieces = pattern.Pieces();
+    REQUIRE(pieces.size() == 4); // below left, below right, the island, and all above
+    auto sizeOf = [&](size_t i) { return AreaOf({{pieces[i].begin(), pieces[i].end()}}); };
+    CHECK(sizeOf(0) == doctest::Approx(0.22f).epsilon(0.1));
+    CHECK(sizeOf(1) == doctest::Approx(0.22f).epsilon(0.1));
+    CHECK(sizeOf(2) == doctest::Approx(0.02f).epsilon(0.3));
+    CHECK(sizeOf(3) == doctest::Approx(0.45f).epsilon(0.1));
+    for (const ShardPattern::Shard& shard : pattern.shards) CHECK(AreaOf({{shard}}) > 0);
+    CHECK(VazirTracer::Trace(drawing, {.cracksAreBright = false}).Pieces().size() >=
+          3); // the cracks themselves
+    CHECK(VazirTracer::Trace(Image()).shards.empty());
 }
 
 TEST_CASE("a button breaks with the third hit, and heals when it is left alone") {

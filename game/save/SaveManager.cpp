@@ -12,6 +12,7 @@
 #include "game/devtools/DebugConsole.h"
 #include "game/economy/FinanceManager.h"
 #include "game/hud/Tips.h"
+#include "game/hud/TipsHistory.h"
 #include "game/save/SaveFile.h"
 #include "game/save/SavePart.h"
 #include "game/save/SaveSlots.h"
@@ -162,6 +163,7 @@ Routine SaveManager::LoadAsync() {
     } else {
         // The world keeps the state of its scene. The next night's save must not cost the file.
         RunRecord::ServerBeginUnreadable(SaveSlots::Current().selectedSlot);
+        TipsHistory::LoadSaveData(nullptr); // else all tips would wait for it, that of the lost file too
         KeepAside(file.path);
     }
 }
@@ -172,7 +174,10 @@ Routine SaveManager::ReadWorld(File* file) {
         SaveFile::ReadResult read = codec.Read(file->path, host);
         file->error = read.error;
         file->sealedToHost = read.sealedToHost;
-        if (read.ok) file->world = std::make_shared<Json>(Json::Parse(read.json, "world"));
+        if (!read.ok) return;
+        Json world = Json::Parse(read.json, "world");
+        if (!world.IsObject()) world.Fail("this is no world");
+        file->world = std::make_shared<Json>(std::move(world));
     });
     co_await Until{[&] { return reading.IsDone(); }};
     if (reading.Failed()) file->error = reading.Error();
@@ -181,8 +186,13 @@ Routine SaveManager::ReadWorld(File* file) {
                  file->error);
         co_return;
     }
-    const Json& day = (*file->world)["dayNumber"];
-    _currentDay = day.IsNumber() ? int(day.AsInteger()) : 0;
+    _currentDay = DayOf(*file->world);
+}
+
+int SaveManager::DayOf(const Json& world) {
+    const Json& day = world["dayNumber"];
+    bool isDay = day.IsNumber() && day.GetKind() != Json::Kind::Real;
+    return isDay ? int(std::clamp<int64_t>(day.AsInteger(), 0, 1000000)) : 0;
 }
 
 Routine SaveManager::WaitForGeneratedParts() {
@@ -193,7 +203,16 @@ Routine SaveManager::WaitForGeneratedParts() {
     }};
 }
 
-// A part that fails costs only itself.
+static Routine TryRestore(const SavePart* part, const Json* data, SavePart::Progress progress,
+                          std::string* error) {
+    try {
+        co_await part->Restore(data, progress);
+    } catch (const std::exception& problem) {
+        *error = problem.what();
+    }
+}
+
+// A part that fails costs only itself, and begins as in a new world.
 Routine SaveManager::RestoreParts(File* file, std::span<const SaveMember> order) {
     constexpr float MostOfIt = 0.95f; // the egg takes nearly all of the time
     std::string steps;
@@ -201,13 +220,15 @@ Routine SaveManager::RestoreParts(File* file, std::span<const SaveMember> order)
         const SavePart* part = SavePart::Of(member);
         if (!part) continue;
         double begin = Time::Unscaled();
-        try {
-            co_await part->Restore(file->world->Find(NameOf(member)), [&, member](float progress) {
-                if (member == SaveMember::egg) _loadProgress = MostOfIt * progress;
-            });
-        } catch (const std::exception& error) {
-            LogError("[SaveManager] '{}' could not be restored: {}", NameOf(member), error.what());
+        auto show = [this, member](float progress) {
+            if (member == SaveMember::egg) _loadProgress = MostOfIt * progress;
+        };
+        std::string error;
+        co_await TryRestore(part, file->world->Find(NameOf(member)), show, &error);
+        if (!error.empty()) {
+            LogError("[SaveManager] '{}' could not be restored: {}", NameOf(member), error);
             file->damaged = true;
+            co_await TryRestore(part, nullptr, show, &error);
         }
         if (member == SaveMember::groundItems) GroundItemsRestored().Raise();
         if (double seconds = Time::Unscaled() - begin; seconds >= 0.05)

@@ -67,6 +67,7 @@ private:
         ~Loading();
     };
 
+    static int DayOf(const Json& world);
     static SlotSaveMeta MetaOf(int dayNumber, const FinanceSaveData& finance);
     Routine WriteSnapshot(std::string path, int dayNumber, bool writeMeta);
     Routine LoadAsync();

@@ -112,7 +112,7 @@ void SaveManager::ResetCheckpointToBaseline() {
         Json world = Json::Parse(read.json, "world");
         const Json* finance = world.Find("finance");
         SlotSaveMeta meta =
-            MetaOf(world["dayNumber"].IsNumber() ? int(world["dayNumber"].AsInteger()) : 0,
+            MetaOf(DayOf(world),
                    finance ? FromJson<FinanceSaveData>(finance->Dump(), "finance") : FinanceSaveData());
 
         ReplaceFile(SaveSlots::WorldPath(slot), ReadFile(baseline));

@@ -5,12 +5,16 @@
 #include "engine/data/Json.h"
 #include "engine/data/Preferences.h"
 #include "engine/math/Random.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/daycycle/ShiftSummaryManager.h"
 #include "game/deposits/TerrainDepositManager.h"
 #include "game/economy/FinanceManager.h"
+#include "game/facility/Bed.h"
 #include "game/facility/BedRecord.h"
 #include "game/facility/BoardedDoor.h"
 #include "game/facility/GarageTerminal.h"
 #include "game/facility/WhiteboardSync.h"
+#include "game/hud/TipsHistory.h"
 #include "game/items/HatItem.h"
 #include "game/items/HeldItem.h"
 #include "game/items/HotbarSlots.h"
@@ -18,6 +22,7 @@
 #include "game/items/PlayerHatWearer.h"
 #include "game/pickups/ResourcePickupManager.h"
 #include "game/player/Player.h"
+#include "game/player/PlayerController.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/puzzles/Keypad.h"
 #include "game/scaffold/ScaffoldManager.h"
@@ -95,6 +100,17 @@ std::vector<std::string> ItemsOf(const Json& groundItems) {
     return items;
 }
 
+// Where the carts stand, to the decimetre: their springs never rest quite.
+std::string CartsOf(const Json& vehicles) {
+    std::string carts;
+    for (const Json& cart : vehicles["vehicles"].Elements()) {
+        const Json& place = cart["position"];
+        carts += fmt::format("{} {} at {:.1f} {:.1f}, ", cart["cartId"].AsText(), cart["tier"].AsInteger(),
+                             place["x"].AsReal(), place["z"].AsReal());
+    }
+    return carts;
+}
+
 // What two saves of one world have in common.
 void CheckSameWorld(const std::string& first, const std::string& second) {
     Json before = Json::Parse(first), after = Json::Parse(second);
@@ -104,12 +120,12 @@ void CheckSameWorld(const std::string& first, const std::string& second) {
         const Json& now = after.GetMembers()[i].second;
         CAPTURE(name);
         CHECK(after.GetMembers()[i].first == name);
-        if (name == "dayNumber" || name == "playtest") continue; // time has passed
+        if (name == "dayNumber" || name == "playtest" || name == "tips") continue; // time has passed
         if (name == "groundItems") {
             CHECK(ItemsOf(now) == ItemsOf(value));
             continue;
         }
-        bool isSame = now.Dump() == value.Dump();
+        bool isSame = name == "vehicles" ? CartsOf(now) == CartsOf(value) : now.Dump() == value.Dump();
         CHECK(isSame);
     }
 }
@@ -198,7 +214,45 @@ TEST_CASE("what cannot be written keeps the last good world, and what cannot be 
     next.RunUntil([&] { return next.Host().HasWorld(); }, 60);
     CHECK(next.Host().Logged("can't load world_slot0.json: "));
     CHECK(std::filesystem::file_size(files.folder / "world_slot0.json.damaged-1") == 100);
+    CHECK(next.Host().Do(&TipsHistory::Ready)); // one of them tells of it
     CHECK(Save(next));
+
+    // What is damaged in one place begins anew there.
+    next.Host().Do(
+        [] { SaveFile::Current().Write(SaveSlots::WorldPath(0), R"({"dayNumber":1.5,"tips":5})", 0); });
+    SessionCrew third(1);
+    third.RunUntil([&] { return third.Host().HasWorld(); }, 60);
+    CHECK(third.Host().Logged("'tips' could not be restored: "));
+    CHECK(std::filesystem::exists(files.folder / "world_slot0.json.damaged-2"));
+    CHECK(third.Host().Do(&TipsHistory::Ready));
+}
+
+TEST_CASE("an evening that an older state calls off leaves nobody asleep") {
+    KeptFiles files;
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &sleeper = crew[1];
+    crew.RunUntil([&] { return host.HasWorld() && sleeper.HasWorld(); }, 60);
+    REQUIRE(Save(crew));
+    for (bool allSleep : {false, true}) { // then there are results to read
+        host.BeginShift();
+        crew.Run(1);
+        host.Do([] { BreakManager::Instance()->ServerForceSleep(60, false); });
+        crew.Run(0.5);
+        for (PlayingMember* member : {&sleeper, &host})
+            if (allSleep || member == &sleeper)
+                member->Do([&] {
+                    Bed::GetForPlayer(member->Player()->index)->Interact(*member->Body()->GetItemHolder());
+                });
+        auto isNight = [&] { return host.Do([] { return ShiftSummaryManager::Instance()->IsPresented(); }); };
+        allSleep ? crew.RunUntil(isNight, 60) : crew.Run(2);
+        CHECK(host.Do([&] { return host.Body(1)->IsAsleep(); }));
+
+        host.Do([] { SaveManager::Instance()->LoadCheckpoint(); });
+        crew.Run(0.1);
+        crew.RunUntil([&] { return host.HasWorld(); }, 60);
+        crew.RunUntil([&] { return !sleeper.Body()->IsRagdolled() && !host.Body()->IsRagdolled(); }, 15);
+        CHECK(!isNight());
+    }
 }
 
 TEST_CASE("the running world goes back to its last night, or to its first day, with the crew in it") {

@@ -8,6 +8,10 @@
 
 namespace Leaderboards {
 inline void ServerSyncLifetimeCrew() { NOT_BUILT("achievements and leaderboards"); }
+inline void ServerSubmitBest(uint64_t steamId, const std::string& board, int score) {
+    (void)steamId, (void)board, (void)score;
+    NOT_BUILT("achievements and leaderboards");
+}
 inline void ServerSubmitSpeedrunCrew(const std::string& board, int milliseconds,
                                      const std::vector<int32_t>& details) {
     (void)board, (void)milliseconds, (void)details;

@@ -17,6 +17,7 @@
 #include "game/facility/GarageTerminal.h"
 #include "game/hud/HudWaypoints.h"
 #include "game/hud/Tips.h"
+#include "game/hud/WaypointTarget.h"
 #include "game/items/HeldItem.h"
 #include "game/items/PlayerItemHolder.h"
 #include "game/machines/DepositMachine.h"
@@ -53,6 +54,12 @@ public:
         _me.BeginShift();
     }
 
+    static bool IsAt(const std::string& id) {
+        constexpr float Near = 8;
+        const WaypointTarget* target = WaypointTarget::Find(id);
+        return target && Distance(target->transform.Position(), Player::Local()->transform.Position()) < Near;
+    }
+
     // The order has come, with a mark and a tip.
     void Begin(WorkOrderVerb verb) {
         const WorkOrderStep* step = _me.Do([] { return DailyTaskManager::Instance()->CurrentStep(); });
@@ -64,7 +71,7 @@ public:
             [&] {
                 return _me.Do([&] {
                     for (const std::string& id : step->startWaypointTargetIds)
-                        isMarked |= HudWaypoints::IsShowing(id);
+                        isMarked |= HudWaypoints::IsShowing(id) || IsAt(id); // a mark goes when one arrives
                     isTipped = Tips::HasSeen(step->startTipId);
                     return isMarked && isTipped;
                 });

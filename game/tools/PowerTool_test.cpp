@@ -73,7 +73,7 @@ TEST_CASE("a jackhammer breaks geodes, and dynamite all of one at once") {
     });
     at.crew.Run(1);
     place = at.host.Do([&] { return geode->transform.Position(); }); // where it came to rest
-    at.worker.Stand({place.x, 0, place.z - 1}, place);
+    at.worker.Stand({place.x, 0, place.z - 1.5f}, place);
     at.crew.Run(0.6);
     at.worker.HoldButton();
     at.crew.RunUntil([&] { return gold() > 0; }, 5);

@@ -4,6 +4,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/objects/Assets.h"
+#include "engine/objects/Peer.h"
 #include "engine/render/Texture.h"
 
 #include <algorithm>
@@ -235,7 +236,7 @@ private:
 };
 
 // Sheets are the same for all peers of a process.
-static std::shared_ptr<SpriteSheet> LoadSheet(const std::string& path) {
+static std::shared_ptr<SpriteSheet> PaintSheet(const std::string& path) {
     static std::mutex lock;
     static auto& loaded = *new std::unordered_map<std::string, std::shared_ptr<SpriteSheet>>();
     std::string file = Assets::FindFile(path, {".json"});
@@ -252,6 +253,14 @@ static std::shared_ptr<SpriteSheet> LoadSheet(const std::string& path) {
     // White throughout: where nothing is drawn the colour would else shine through at the edges.
     auto& pixels = sheet->texture->image.pixels;
     for (size_t i = 0; i < pixels.size(); i += 4) pixels[i] = pixels[i + 1] = pixels[i + 2] = 255;
+    return sheet;
+}
+
+// Prompts ask for theirs in every frame.
+static PeerLocal<std::unordered_map<std::string, std::shared_ptr<SpriteSheet>>> s_known;
+static std::shared_ptr<SpriteSheet> LoadSheet(const std::string& path) {
+    std::shared_ptr<SpriteSheet>& sheet = (*s_known)[path];
+    if (!sheet) sheet = PaintSheet(path);
     return sheet;
 }
 

@@ -146,23 +146,15 @@ TEST_CASE("a guest's ball through the hoop counts for the guest") {
     guest.Tap(Key::E);
     crew.Run(0.5);
     CHECK(ball.LastThrowerSteamId() == guest.Player()->steamId);
-    TakePicture(crew, host, "hoop", {28.6f, 1.7f, -6}, {28.6f, 2, 1});
 
-    // A throw with the eyes a little above the ring.
-    guest.Stand({28.6f, 0, -2.6f}, {28.6f, 3.6f, 0.4f});
+    // A short throw, well above the ring.
+    guest.Stand({28.6f, 0, -2.14f}, {28.6f, 4.4f, 0.36f});
     crew.Run(0.6);
     guest.Hold(Key::Q);
-    crew.Run(0.1);
+    crew.Run(0.06);
     guest.Release(Key::Q);
-    float highest = 0;
-    for (double end = crew.Now() + 3; crew.Now() < end; crew.Frame())
-        highest = Max(highest, ball.transform.Position().y);
-    CHECK(highest > 2.6f);
-
-    host.Do([&] {
-        ball.ServerRecoverTo(hoop.transform.FindChild("Trigger")->Position() + Vector3{0, 0.5f, 0}, {});
-    });
-    crew.Run(1.5);
-    CHECK(hoop.Score() >= 1);
-    CHECK(guest.Do([] { return GameObject::Find<BasketballHoop>()->Score(); }) == hoop.Score());
+    crew.Run(2);
+    CHECK(hoop.Score() == 1);
+    CHECK(guest.Do([] { return GameObject::Find<BasketballHoop>()->Score(); }) == 1);
+    TakePicture(crew, host, "hoop", {28.6f, 1.7f, -6}, {28.6f, 2, 1});
 }

@@ -26,14 +26,17 @@ BurstPipe& PipeOf(PlayingMember& member, const char* id) {
         throw std::runtime_error("no such pipe");
     });
 }
-Bucket& GiveBucket(PlayerCrew& crew, PlayingMember& to, ResourceType type, int units) {
+void Fill(Bucket& bucket, int units) {
+    bucket.ApplyItemSaveData({{"hasType", "True"},
+                              {"lockedType", std::to_string(int(ResourceType::EggTissue))},
+                              {"units", std::to_string(units)}});
+}
+Bucket& GiveBucket(PlayerCrew& crew, PlayingMember& to, int units) {
     uint32_t id = to.Body()->NetId();
     Bucket& bucket = crew.Host().Do([&]() -> Bucket& {
         GameObject& object = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Bucket"), {0, 1, -12}, {});
         NetworkServer::Spawn(object);
-        object.Get<Bucket>()->ApplyItemSaveData({{"hasType", "True"},
-                                                 {"lockedType", std::to_string(int(type))},
-                                                 {"units", std::to_string(units)}});
+        Fill(*object.Get<Bucket>(), units);
         NetworkServer::Find(id)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(object.Get<HeldItem>());
         return *object.Get<Bucket>();
     });
@@ -61,7 +64,7 @@ TEST_CASE("a pipe bursts, the pit fills, and a crew member patches it with a buc
     CHECK(depth(guest) == doctest::Approx(depth(host)).epsilon(0.05));
 
     // One patches with what is in the own hands, and pays for each leak.
-    Bucket& bucket = GiveBucket(crew, guest, ResourceType::EggTissue, 10);
+    Bucket& bucket = GiveBucket(crew, guest, 10);
     auto patch = [&](int leak) {
         guest.Do([&] { seen.RequestPatch(*seen.gameObject.GetAllInChildren<PipeLeak>()[size_t(leak)]); });
         crew.Run(0.4);
@@ -86,7 +89,8 @@ TEST_CASE("a pipe bursts, the pit fills, and a crew member patches it with a buc
     // Loading takes up the same state, water and all.
     const SavePart& save = *SavePart::Of(SaveMember::burstPipes);
     const Json kept = host.Do([&] { return Json::Parse(save.Capture()()); });
-    GiveBucket(crew, guest, ResourceType::EggTissue, 5);
+    host.Do([&] { Fill(bucket, 5); });
+    crew.Run(0.5);
     patch(1);
     CHECK(patched == 1);
     crew.RunUntil([&] { return !seen.IsLeaking(); }, 2); // over a bad line

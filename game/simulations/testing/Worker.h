@@ -74,7 +74,6 @@ public:
 protected:
     void Awake() override;
 
-private:
     // The day
     Routine Live();
     Routine LeaveRoom();

@@ -182,13 +182,15 @@ Routine Worker::WalkTo(Vector3 place, float near) {
     co_await NextFrame{};
 }
 
-// Aims at the place until a key press would reach what is meant, and presses.
+// Aims at the place until a key press would reach what is meant, also in the next frame, and presses.
 Routine Worker::Press(Vector3 place, Meant isMeant, bool& done) {
     done = false;
+    int steady = 0; // frames
     for (double end = Time::Now() + 2; Time::Now() < end && IsFit();) {
         TurnTo(place);
         auto target = Hands().FindInteractTarget();
-        if (isMeant(target)) {
+        steady = isMeant(target) ? steady + 1 : 0;
+        if (steady > 2) {
             co_await Tap(Key::E);
             done = true;
             co_return;

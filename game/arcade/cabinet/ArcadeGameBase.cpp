@@ -1,0 +1,154 @@
+// From the countdown to the result.
+#include "game/arcade/cabinet/ArcadeGameBase.h"
+
+#include "engine/base/Log.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "game/arcade/cabinet/ArcadeJoystickStation.h"
+#include "game/daycycle/DailyTaskManager.h"
+#include "game/economy/FinanceManager.h"
+#include "game/facility/BadgeReader.h"
+#include "game/services/Achievements.h"
+
+COMPONENT_CLASS(ArcadeGameBase) {
+    FIELDS(leftStation, rightStation, countdownDuration, resetDelay, gameNameKey, playCost, winReward, tieReward,
+           attractStartDelay, attractAudio, aiSkillMin, aiSkillMax, messageText, idleStatusText, leftReadyText,
+           rightReadyText, gameNameText, highScoreText, idlePanel, highScorePanel, audioOrigin, highScoreRows,
+           highScoreNameLength, winSound, loseSound, tieSound, playMusic);
+}
+
+// ---- A side
+
+bool ArcadeGameBase::Side::IsOccupied() const { return station && station->IsOccupied(); }
+bool ArcadeGameBase::Side::Button() const { return IsOccupied() && station->ButtonPressed(); }
+bool ArcadeGameBase::Side::TakePress() {
+    bool now = Button(), before = std::exchange(lastButton, now);
+    return now && !before;
+}
+
+// ---- The frame
+
+void ArcadeGameBase::Awake() {
+    _left.station = leftStation, _right.station = rightStation;
+    auto check = [&](bool isThere, const char* what) {
+        if (!isThere) LogError("[{}] '{}' has no {}.", GetClass().name, gameObject.name, what);
+    };
+    check(bool(gameNameText), "Game Name Text"), check(bool(highScorePanel), "High Score Panel");
+    check(bool(highScoreText), "High Score Text");
+}
+
+void ArcadeGameBase::Update() {
+    float dt = Time::Delta();
+    if (IsServer()) switch (_state) {
+        case State::Idle: UpdateIdle(dt); break;
+        case State::Countdown: UpdateCountdown(dt); break;
+        case State::Playing: UpdatePlaying(dt); break;
+        case State::GameOver: UpdateGameOver(dt); break;
+        }
+    GameUpdate(dt);
+    ShowPanels();
+    ApplyVisuals();
+}
+
+void ArcadeGameBase::UpdateCountdown(float dt) {
+    for (const Side* side : {&_left, &_right})
+        if (side->human && !side->station->Reader()->HasBadgeAuthoritative()) {
+            _message = "";
+            _state = State::Idle;
+            return;
+        }
+    _timer -= dt;
+    if (int number = int(std::ceil(Max(_timer, 0))); number >= 1) _message = std::to_string(number);
+    if (_timer > 0) return;
+    std::string_view message = GetCountdownEndMessage();
+    _message = message.empty() ? "" : LocalizedSyncedString::Pack(message);
+    _messageTimer = 0.5f;
+    for (Side* side : {&_left, &_right}) side->lastButton = side->Button();
+    OnGameStart();
+    _state = State::Playing;
+}
+
+void ArcadeGameBase::UpdatePlaying(float dt) {
+    if (_attractActive && (_left.IsOccupied() || _right.IsOccupied())) return BackToIdle();
+    if (_messageTimer > 0 && (_messageTimer -= dt) <= 0) _message = "";
+    if (!CheckBadges()) OnGameUpdate(dt);
+}
+
+void ArcadeGameBase::UpdateGameOver(float dt) {
+    bool isInterrupted = _attractActive && (_left.IsOccupied() || _right.IsOccupied());
+    if (isInterrupted || (_timer -= dt) <= 0) BackToIdle();
+}
+
+void ArcadeGameBase::BackToIdle() {
+    OnGameReset();
+    _attractActive = false;
+    _message = "";
+    _state = State::Idle;
+}
+
+// Who pulls the badge is out of the game, and the machine plays on in its place.
+bool ArcadeGameBase::CheckBadges() {
+    bool isAnyoneGone = false;
+    for (Side* side : {&_left, &_right}) {
+        if (!side->human || side->station->Reader()->HasBadgeAuthoritative()) continue;
+        side->human = false;
+        side->steamId = 0;
+        side->steamName.clear();
+        isAnyoneGone = true;
+    }
+    if (!isAnyoneGone || _left.human || _right.human) return false;
+    OnGameOver();
+    BackToIdle();
+    return true;
+}
+
+// ---- The end
+
+void ArcadeGameBase::EndGame(Winner winner, std::string_view messageKey,
+                             std::initializer_list<LocalizedSyncedString::Argument> arguments) {
+    _message = LocalizedSyncedString::Pack(messageKey, arguments);
+    _messageTimer = 0;
+    _result = IsMuted() ? 0 : uint8_t(int(winner) + 1);
+    if (!_attractActive) {
+        PayOut(winner);
+        CreditChampion(winner);
+        RecordHighScores(winner);
+    }
+    OnGameOver();
+    _timer = resetDelay;
+    _state = State::GameOver;
+}
+
+void ArcadeGameBase::PayOut(Winner winner) {
+    if (!FinanceManager::Instance()) return;
+    auto pay = [&](const Side& side, int cents, const char* reason) {
+        if (side.steamId != 0 && cents > 0)
+            FinanceManager::Credit(side.steamId, cents, side.steamName,
+                                   LocalizedSyncedString::Pack(reason, {LocalizedSyncedString::KeyArg(gameNameKey)}));
+    };
+    if (winner == Winner::Tie) {
+        pay(_left, tieReward, "Reason_Arcade_Tie");
+        pay(_right, tieReward, "Reason_Arcade_Tie");
+    } else {
+        pay(winner == Winner::Left ? _left : _right, winReward, "Reason_Arcade_Win");
+    }
+}
+
+// For whoever has beaten another player in each of the games.
+void ArcadeGameBase::CreditChampion(Winner winner) {
+    bool isDuel = _left.human && _right.human && _left.steamId != 0 && _right.steamId != 0 &&
+                  _left.steamId != _right.steamId;
+    if (winner == Winner::Tie || ChampionBit() < 0 || !isDuel) return;
+    Achievements::ServerSetStatBits((winner == Winner::Left ? _left : _right).steamId, "CHAMPION_MASK",
+                                    "CHAMPION_GAMES", 1 << (ChampionBit() & 31));
+}
+
+void ArcadeGameBase::ServerReportArcadeScore(WorkOrderVerb verb, int score) const {
+    if (!_attractActive) DailyTaskManager::ServerReport(verb, score);
+}
+
+void ArcadeGameBase::ServerGrantPlayers(std::string_view achievement) const {
+    for (const Side* side : {&_left, &_right})
+        if (!_attractActive && side->human) Achievements::ServerGrant(side->steamId, achievement);
+}

@@ -1,0 +1,167 @@
+// An arcade cabinet with two stands. Somebody's badge pays for each side; a press gets ready, and where the other stand
+// is empty a second one plays against the machine. While nobody stands there, the machine plays against itself.
+//
+// The server runs the game, and every peer shows it from what is synchronised. A game tells what happens in a frame:
+//
+//     class ArcadePongGame : public ArcadeGameBase {
+//         void OnGameStart() override;
+//         void OnGameUpdate(float dt) override; // until it calls EndGame
+//         void ApplyVisuals() override;         // on every peer
+//     };
+//
+//     ArcadeGameBase.cpp             countdown, play, the end
+//     ArcadeGameBase_Idle.cpp        who plays, and who pays
+//     ArcadeGameBase_HighScores.cpp  the table
+//     ArcadeGameBase_Screen.cpp      what is seen and heard of all that
+#pragma once
+
+#include "engine/net/NetworkComponent.h"
+#include "engine/net/Sync.h"
+#include "engine/net/SyncList.h"
+#include "engine/ui/canvas/UiText.h"
+#include "game/audio/SoundFX.h"
+#include "game/daycycle/WorkOrderVerb.h"
+#include "game/words/LocalizedSyncedString.h"
+
+class ArcadeJoystickStation;
+
+struct ArcadeScoreEntry {
+    std::string board; // the cabinet's gameNameKey
+    uint64_t steamId = 0;
+    std::string name;
+    int value = 0;
+    RECORD(ArcadeScoreEntry);
+};
+struct ArcadeSaveData {
+    std::vector<ArcadeScoreEntry> entries;
+    RECORD(ArcadeSaveData);
+};
+
+class ArcadeGameBase : public NetworkComponent {
+    COMPONENT(ArcadeGameBase, NetworkComponent);
+
+public:
+    enum class Winner { Tie, Left, Right };
+    enum class State : uint8_t { Idle, Countdown, Playing, GameOver };
+    struct HighScoreRecord {
+        uint64_t steamId = 0;
+        std::string name;
+        int value = 0; // games won, or the best score
+        bool operator==(const HighScoreRecord&) const = default;
+        RECORD(HighScoreRecord);
+    };
+
+    State GetState() const { return _state; }
+    const SyncList<HighScoreRecord>& HighScores() const { return _highScores; }
+    std::string Message() const { return LocalizedSyncedString::Localize(_message.Get()); }
+
+    static ArcadeSaveData GetAllSaveData();
+    static void LoadAllSaveData(const ArcadeSaveData* data); // none: empty tables
+    static void DebugSetDummyScores(bool fill);              // for developers
+
+protected:
+    // Asked of the game
+    virtual int ChampionBit() const { return -1; } // in the statistic of games in which a player beat another
+    virtual bool IsSinglePlayer() const { return false; }
+    virtual int HighScore() const { return 0; }                   // of a game for one
+    virtual const char* LeaderboardId() const { return nullptr; } // where it is told to the world
+    virtual const char* GetCountdownEndMessage() const { return ""; }
+    virtual void OnGameStart() = 0; // on the server, as the next
+    virtual void OnGameUpdate(float dt) = 0;
+    virtual void OnGameOver() {}
+    virtual void OnGameReset() {}
+    virtual void GameUpdate(float /*dt*/) {} // on every peer, as the next
+    virtual void ApplyVisuals() {}
+    virtual void OnStateChanged(State /*before*/, State /*now*/) {} // jump to what is true
+
+    // For the game, on the server
+    void EndGame(Winner winner, std::string_view messageKey,
+                 std::initializer_list<LocalizedSyncedString::Argument> arguments = {});
+    void ServerReportArcadeScore(WorkOrderVerb verb, int score) const;
+    void ServerGrantPlayers(std::string_view achievement) const;
+
+    // One side of the cabinet, as its game sees it.
+    struct Side {
+        Ref<ArcadeJoystickStation> station;
+        bool ready = false;
+        bool human = false;      // somebody stood there when the game began; else the machine plays
+        bool lastButton = false; // in the last step
+        float aiSkill = 1;
+        uint64_t steamId = 0; // who pays and is paid; 0: nobody
+        std::string steamName;
+
+        bool IsOccupied() const;
+        bool Button() const;
+        bool TakePress(); // it is down now and was not before
+    };
+    Side _left, _right;
+
+    bool IsAttractMode() const { return _attractActive; } // the machine plays with itself
+    bool IsMuted() const { return _attractActive && !attractAudio; }
+    Vector3 AudioPosition() const;
+
+    void Awake() override;
+    void OnClientStart() override;
+    void OnClientStop() override;
+    void Update() override;
+
+private:
+    struct Idle;
+
+    // Who plays
+    void UpdateIdle(float dt);
+    void TellIdle(int occupied);
+    bool WantsGame(int occupied, bool confirmsSingle) const;
+    bool CanAfford(const Side& side) const;
+    void ResolveCredentials(Side& side) const;
+    void BeginGame();
+    void BeginAttractGame();
+    void RollAiSkills();
+
+    // The game
+    void UpdateCountdown(float dt);
+    void UpdatePlaying(float dt);
+    void UpdateGameOver(float dt);
+    bool CheckBadges(); // true when nobody is left
+    void BackToIdle();
+    void PayOut(Winner winner);
+    void CreditChampion(Winner winner);
+
+    // The table
+    void RecordHighScores(Winner winner);
+    void SetRecord(uint64_t steamId, const std::string& name, const std::function<int(int)>& next);
+    void RefreshHighScores();
+    std::string ShortName(const std::string& name) const;
+
+    // What is seen and heard
+    void OnStateFieldChanged(const State& before, const State& now);
+    void ShowTexts();
+    void ShowPanels();
+    void UpdatePlayMusic();
+    void PlayResultSound() const;
+
+    // Set in the scene.
+    Ref<ArcadeJoystickStation> leftStation, rightStation;
+    float countdownDuration = 3, resetDelay = 3;
+    std::string gameNameKey = "Arcade_Name_Default"; // also the table's name in saved worlds
+    int playCost = 0, winReward = 0, tieReward = 0;  // cents
+    float attractStartDelay = 5;
+    bool attractAudio = true;
+    float aiSkillMin = 0.8f, aiSkillMax = 1.25f;
+    Ref<UiText> messageText, idleStatusText, leftReadyText, rightReadyText, gameNameText, highScoreText;
+    Ref<GameObject> idlePanel, highScorePanel, audioOrigin;
+    int highScoreRows = 5, highScoreNameLength = 12;
+    Sound winSound, loseSound, tieSound, playMusic;
+
+    // Packed texts.
+    Sync<std::string> _message{this, &ArcadeGameBase::ShowTexts}, _idleStatus{this, &ArcadeGameBase::ShowTexts},
+        _leftStatus{this, &ArcadeGameBase::ShowTexts}, _rightStatus{this, &ArcadeGameBase::ShowTexts};
+    Sync<uint8_t> _result{this}; // for its sound: 0 none, then a Winner and one more
+    Sync<bool> _attractActive{this};
+    Sync<State> _state{this, &ArcadeGameBase::OnStateFieldChanged};
+    SyncList<HighScoreRecord> _highScores{this, &ArcadeGameBase::RefreshHighScores};
+
+    float _timer = 0; // of the countdown, then of the result
+    float _messageTimer = 0, _emptyTime = 0;
+    SoundHandle _music;
+};

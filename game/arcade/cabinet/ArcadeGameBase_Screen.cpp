@@ -1,0 +1,66 @@
+// What every peer sees and hears of a cabinet, whatever its game.
+#include "engine/objects/GameObject.h"
+#include "game/arcade/cabinet/ArcadeGameBase.h"
+#include "game/arcade/cabinet/ArcadeJoystickStation.h"
+#include "game/words/LocalizationManager.h"
+
+void ArcadeGameBase::OnClientStart() {
+    LocalizationManager::LanguageChanged().Remove(this);
+    LocalizationManager::LanguageChanged().Add(this, [this] { ShowTexts(), RefreshHighScores(); });
+    ShowTexts();
+    RefreshHighScores();
+    ShowPanels();
+    UpdatePlayMusic();
+}
+
+void ArcadeGameBase::OnClientStop() { _music.Stop(); }
+
+void ArcadeGameBase::OnStateFieldChanged(const State& before, const State& now) {
+    ShowPanels();
+    UpdatePlayMusic();
+    if (now == State::GameOver) PlayResultSound();
+    OnStateChanged(before, now);
+}
+
+void ArcadeGameBase::ShowTexts() {
+    auto show = [](const Ref<UiText>& text, const std::string& packed) {
+        if (text) text->text = LocalizedSyncedString::Localize(packed);
+    };
+    show(messageText, _message), show(idleStatusText, _idleStatus);
+    show(leftReadyText, _leftStatus), show(rightReadyText, _rightStatus);
+    if (gameNameText) gameNameText->text = LocalizationManager::Get(gameNameKey);
+}
+
+void ArcadeGameBase::ShowPanels() {
+    auto show = [](GameObject* object, bool shown) {
+        if (object && object->IsActiveSelf() != shown) object->SetActive(shown);
+    };
+    bool isIdle = _state == State::Idle;
+    show(idlePanel.Get(), isIdle);
+    show(gameNameText ? &gameNameText->gameObject : nullptr, isIdle);
+    show(highScorePanel.Get(), isIdle && !_highScores.Empty());
+}
+
+Vector3 ArcadeGameBase::AudioPosition() const {
+    return (audioOrigin ? audioOrigin->transform : transform).Position();
+}
+
+void ArcadeGameBase::UpdatePlayMusic() {
+    bool plays = _state == State::Playing && playMusic && !IsMuted();
+    if (plays && !_music.IsPlaying())
+        _music = SoundFX::PlayLoopAttached(playMusic, audioOrigin ? audioOrigin->transform : transform);
+    if (!plays && _music.IsValid()) {
+        _music.Stop(0.3f);
+        _music = {};
+    }
+}
+
+// Only who has lost hears that.
+void ArcadeGameBase::PlayResultSound() const {
+    if (_result == 0) return;
+    Winner winner = Winner(_result - 1);
+    auto isHere = [](const Side& side) { return side.station && side.station->IsLocalOccupant(); };
+    bool hasLost = (isHere(_left) && winner == Winner::Right) || (isHere(_right) && winner == Winner::Left);
+    bool isTie = winner == Winner::Tie && tieSound;
+    SoundFX::PlayAt(isTie ? tieSound : hasLost ? loseSound : winSound, AudioPosition());
+}

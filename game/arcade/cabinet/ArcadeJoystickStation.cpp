@@ -1,0 +1,93 @@
+#include "game/arcade/cabinet/ArcadeJoystickStation.h"
+
+#include "engine/objects/GameObject.h"
+#include "game/facility/BadgeReader.h"
+#include "game/player/Player.h"
+#include "game/player/input/ControlGlyphs.h"
+
+COMPONENT_CLASS(ArcadeJoystickStation) {
+    FIELDS(badgeReader, joystickTransform, joystickHandTarget, joystickHand, joystickTiltAngle, joystickSmooth,
+           buttonHandTarget, buttonTransform, buttonPressDepth, buttonSmooth, buttonPressSound, buttonReleaseSound);
+    COMMAND(CmdSetInput, AnyClient);
+}
+
+void ArcadeJoystickStation::Awake() {
+    Super::Awake();
+    if (!buttonTransform) return;
+    _buttonRest = buttonTransform->transform.LocalPosition();
+    _buttonWay = buttonTransform->transform.LocalRotation() * Vector3(0, -1, 0);
+}
+
+// ---- Who stands there
+
+bool ArcadeJoystickStation::OnCanEnter(Player&) { return badgeReader && badgeReader->HasBadge(); }
+
+void ArcadeJoystickStation::OnPlayerEnter(Player& player) {
+    _isLocalOccupant = &player == Player::Local();
+    _local = {};
+    _shownButton = false;
+}
+
+void ArcadeJoystickStation::OnPlayerExit(Player&) {
+    _isLocalOccupant = false;
+    if (IsServer()) SetInput(0, 0, false);
+}
+
+void ArcadeJoystickStation::AddPrompts(std::vector<std::string>& prompts) const {
+    prompts.push_back(ControlGlyphs::Prompt("move", "Prompt_Joystick"));
+    prompts.push_back(ControlGlyphs::Prompt("primary", "Prompt_Button"));
+}
+
+// ---- Its hands
+
+void ArcadeJoystickStation::UpdateStation(Player&, const StationInput& input, float deltaTime) {
+    _local.horizontal = input.move.x, _local.vertical = input.move.y;
+    _local.button = input.jumpHeld || input.useHeld;
+    _local.presses |= input.movePressed;
+    Send<&ArcadeJoystickStation::CmdSetInput>(_local.vertical, _local.horizontal, _local.button);
+    Show(_local.vertical, _local.horizontal, _local.button, deltaTime);
+}
+
+void ArcadeJoystickStation::UpdateStationRemote(float deltaTime) {
+    Show(_vertical, _horizontal, _button, deltaTime);
+}
+
+int ArcadeJoystickStation::TakeDirectionPresses() {
+    int presses = std::exchange(_local.presses, 0);
+    return _isLocalOccupant ? presses : 0;
+}
+
+void ArcadeJoystickStation::CmdSetInput(Connection& sender, float vertical, float horizontal, bool button) {
+    if (IsOccupiedBy(sender)) SetInput(vertical, horizontal, button);
+}
+
+void ArcadeJoystickStation::SetInput(float vertical, float horizontal, bool button) {
+    auto within = [](float value) { return value >= -1 ? Min(value, 1) : value < -1 ? -1.0f : 0.0f; }; // no NaN
+    _vertical = within(vertical), _horizontal = within(horizontal);
+    _button = button;
+}
+
+// ---- What is seen of it
+
+void ArcadeJoystickStation::Show(float vertical, float horizontal, bool button, float deltaTime) {
+    _tilt = Lerp(_tilt, Vector2(vertical, horizontal) * joystickTiltAngle, Clamp01(joystickSmooth * deltaTime));
+    if (joystickTransform) joystickTransform->transform.SetLocalRotation(Quaternion::Euler(_tilt.x, 0, -_tilt.y));
+    if (!buttonTransform) return;
+    if (std::exchange(_shownButton, button) != button)
+        SoundFX::PlayAt(button ? buttonPressSound : buttonReleaseSound, buttonTransform->transform.Position());
+    _depth = Lerp(_depth, button ? buttonPressDepth : 0, Clamp01(buttonSmooth * deltaTime));
+    buttonTransform->transform.SetLocalPosition(_buttonRest + _buttonWay * _depth);
+}
+
+std::optional<InteractionStation::Pose> ArcadeJoystickStation::PoseOf(const Ref<GameObject>& target) {
+    if (!target) return {};
+    return Pose{target->transform.Position(), target->transform.Rotation()};
+}
+
+std::optional<InteractionStation::Pose> ArcadeJoystickStation::GetLeftHandTarget() const {
+    return PoseOf(joystickHand == HoldHand::Left ? joystickHandTarget : buttonHandTarget);
+}
+
+std::optional<InteractionStation::Pose> ArcadeJoystickStation::GetRightHandTarget() const {
+    return PoseOf(joystickHand == HoldHand::Left ? buttonHandTarget : joystickHandTarget);
+}

@@ -1,0 +1,63 @@
+// The stand before one side of an arcade cabinet: a stick, a button, and a badge reader that tells who pays. Who stands
+// there steers at once on the own peer; the server and the others hear of it.
+#pragma once
+
+#include "game/audio/SoundFX.h"
+#include "game/items/HoldHand.h"
+#include "game/player/InteractionStation.h"
+
+class BadgeReader;
+
+class ArcadeJoystickStation : public InteractionStation {
+    COMPONENT(ArcadeJoystickStation, InteractionStation);
+
+public:
+    BadgeReader* Reader() const { return badgeReader.Get(); }
+    bool IsLocalOccupant() const { return _isLocalOccupant; }
+    float VerticalInput() const { return _isLocalOccupant ? _local.vertical : _vertical.Get(); }
+    float HorizontalInput() const { return _isLocalOccupant ? _local.horizontal : _horizontal.Get(); }
+    bool ButtonPressed() const { return _isLocalOccupant ? _local.button : _button.Get(); }
+    int TakeDirectionPresses(); // since the last time, on the occupant's peer: 1 up, 2 right, 4 down, 8 left
+
+    bool UsesDefaultLens() const override { return true; }
+    void AddPrompts(std::vector<std::string>& prompts) const override;
+    void UpdateStation(Player& player, const StationInput& input, float deltaTime) override;
+    void UpdateStationRemote(float deltaTime) override;
+    std::optional<Pose> GetLeftHandTarget() const override;
+    std::optional<Pose> GetRightHandTarget() const override;
+
+protected:
+    void Awake() override;
+    bool OnCanEnter(Player& player) override;
+    void OnPlayerEnter(Player& player) override;
+    void OnPlayerExit(Player& player) override;
+    void OnServerOccupantReleased() override { SetInput(0, 0, false); }
+
+private:
+    void CmdSetInput(Connection& sender, float vertical, float horizontal, bool button);
+    void SetInput(float vertical, float horizontal, bool button);
+    void Show(float vertical, float horizontal, bool button, float deltaTime);
+    static std::optional<Pose> PoseOf(const Ref<GameObject>& target);
+
+    // Set in content.
+    Ref<BadgeReader> badgeReader;
+    Ref<GameObject> joystickTransform, joystickHandTarget, buttonHandTarget, buttonTransform;
+    HoldHand joystickHand = HoldHand::Left; // the other one is at the button
+    float joystickTiltAngle = 20, joystickSmooth = 12;
+    float buttonPressDepth = 0.005f, buttonSmooth = 20;
+    Sound buttonPressSound, buttonReleaseSound;
+
+    Sync<float> _vertical{this}, _horizontal{this}; // -1 to 1
+    Sync<bool> _button{this};
+
+    struct {
+        float vertical = 0, horizontal = 0;
+        bool button = false;
+        int presses = 0;
+    } _local;
+    bool _isLocalOccupant = false;
+    Vector2 _tilt;
+    float _depth = 0;
+    bool _shownButton = false;
+    Vector3 _buttonRest, _buttonWay; // under its parent
+};
