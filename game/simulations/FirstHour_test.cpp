@@ -55,6 +55,7 @@ private:
     Routine Do(std::string chore) {
         for (Chore* each : Chore::All())
             if (each->name == chore) co_await each->work(*this);
+        co_await TakeBadge(); // others want to sell, too
     }
     static bool HasFilledBucket() {
         auto* bucket = dynamic_cast<Bucket*>(Player::Local()->GetItemHolder()->CurrentItem());

@@ -92,7 +92,7 @@ bool Worker::CanReach(Vector3 place) const {
     NavigationPath path;
     if (!start || !end || !Navigation::FindPath(*start, *end, NavigationMesh::AllAreas, path)) return false;
     Vector3 eyes = path.corners.back() + Vector3(0, 1.6f, 0);
-    Vector3 way = place - eyes, before = place - way.Normalized() * 0.3f; // the thing itself may be solid
+    Vector3 way = place - eyes, before = place - way.Normalized() * 0.4f; // a bucket is solid itself
     return way.Length() < 2.2f && !Physics::Linecast(eyes, before, GroundLayers());
 }
 
