@@ -35,10 +35,8 @@ public:
     int LeakCount() const { return int(leaks.size()); }
     int PatchedCount() const;
     bool AllPatched() const { return LeakCount() > 0 && PatchedCount() == LeakCount(); }
-    bool IsBurst() const { return _burst; }
     bool IsLeaking() const { return _burst && !AllPatched(); }
     bool CanBurst() const; // not behind a door that nobody has ever opened
-    int RepairCost() const { return repairCost; }
     const std::string& SaveId() const { return saveId; }
 
     // On the server.
@@ -49,6 +47,7 @@ public:
     bool IsLeakOpen(const PipeLeak& leak) const;
     bool Accepts(const HeldItem* item) const;
     void RequestPatch(const PipeLeak& leak);
+    void CmdPatch(Connection& sender, int index, Ref<Bucket> bucket); // from who holds the bucket
 
     BurstPipeSaveData GetSaveData() const;
     void LoadSaveData(const BurstPipeSaveData& data);
@@ -68,7 +67,6 @@ protected:
 private:
     int IndexOf(const PipeLeak& leak) const; // -1 for another pipe's
     bool IsPatched(int index) const { return _patchedMask >> index & 1; }
-    void CmdPatch(Connection& sender, int index, Ref<Bucket> bucket);
     void OnPatched(const int& old, const int& now);
     void Apply();
     void ShowWaypoint();

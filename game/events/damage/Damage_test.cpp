@@ -9,6 +9,7 @@
 #include "game/events/damage/LabFlood.h"
 #include "game/events/damage/PipeLeak.h"
 #include "game/events/damage/PowerCutController.h"
+#include "game/hud/HudWaypoints.h"
 #include "game/items/NetworkItemSync.h"
 #include "game/items/PlayerItemHolder.h"
 #include "game/player/Player.h"
@@ -57,6 +58,11 @@ TEST_CASE("a pipe bursts, the pit fills, and a crew member patches it with a buc
     });
     crew.Run(20);
     CHECK(seen.IsLeaking());
+    auto isMarked = [&] {
+        return guest.Do(
+            [&] { return HudWaypoints::IsShowing(seen.gameObject.GetInChildren<WaypointTarget>()->Key()); });
+    };
+    CHECK(isMarked());
     auto depth = [](PlayingMember& member) {
         return member.Do([] { return LabFlood::Instance()->Depth(); });
     };
@@ -76,7 +82,8 @@ TEST_CASE("a pipe bursts, the pit fills, and a crew member patches it with a buc
     crew.Run(0.4);
     CHECK(pipe.PatchedCount() == 1);
     CHECK(bucket.CurrentUnits() == 5);
-    patch(0); // is closed already
+    host.Do([&] { pipe.Send<&BurstPipe::CmdPatch>(1, &bucket); }); // it is another's
+    patch(0);                                                      // is closed already
     CHECK(bucket.CurrentUnits() == 5);
     patch(2);
     CHECK(pipe.PatchedCount() == 2);
@@ -95,11 +102,13 @@ TEST_CASE("a pipe bursts, the pit fills, and a crew member patches it with a buc
     CHECK(patched == 1);
     crew.RunUntil([&] { return !seen.IsLeaking(); }, 2); // over a bad line
     crew.Run(12);
+    CHECK_FALSE(isMarked());
     CHECK(depth(guest) == 0);
     host.Do([&] { pipe.StartRoutine(save.Restore(&kept, [](float) {})); });
     crew.Run(0.5);
     CHECK(seen.PatchedCount() == 2);
     CHECK(seen.IsLeaking());
+    CHECK(isMarked());
     CHECK(depth(guest) > 0.3f);
 
     // Running through it ends badly.

@@ -59,16 +59,17 @@ void PowerCutController::FindLamps() {
     _lamps = lampsBelow(mainLights);
     _emergencyLamps = lampsBelow(emergencyLights);
 
-    for (Renderer* renderer : GameObject::FindAll<Renderer>(true)) {
-        if (!renderer->GetMesh()) continue;
-        const std::vector<SubMesh>& parts = renderer->GetMesh()->subMeshes;
-        const auto& own = renderer->materials;
-        for (size_t slot = 0; slot < std::max<size_t>(1, parts.size()); ++slot)
-            for (const auto& [material, emission] : emissiveOverrides)
-                if (own.empty()
-                        ? slot < parts.size() && parts[slot].material == Assets::PathOf(material.get())
-                        : own[std::min(slot, own.size() - 1)] == material)
+    std::vector<Renderer*> renderers = GameObject::FindAll<Renderer>(true);
+    for (const auto& [material, emission] : emissiveOverrides) {
+        const std::string path = Assets::PathOf(material.get());
+        for (Renderer* renderer : renderers) {
+            const auto& own = renderer->materials;
+            const std::shared_ptr<Mesh>& mesh = renderer->GetMesh();
+            for (size_t slot = 0; mesh && slot < mesh->subMeshes.size(); ++slot)
+                if (own.empty() ? mesh->subMeshes[slot].material == path
+                                : own[std::min(slot, own.size() - 1)] == material)
                     _glows.push_back({renderer, slot, emission});
+        }
     }
 }
 

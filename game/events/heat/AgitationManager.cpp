@@ -118,8 +118,6 @@ void AgitationManager::AddToGauge(float amount) {
     _agitation = Min(maxAgitation, _agitation + amount / float(std::max(1, crew)));
 }
 
-void AgitationManager::AddAgitation(float amount) { SetAgitation(_agitation + amount); }
-
 void AgitationManager::SetAgitation(float value) {
     SERVER_ONLY();
     if (!_field.Exists()) return;
@@ -140,10 +138,10 @@ float AgitationManager::FieldReading() const {
     return reading < Least ? 0 : reading;
 }
 
-void AgitationManager::ScaleHeat(float factor) {
+void AgitationManager::ServerClearHeat() {
     SERVER_ONLY();
-    _field.Scale(factor);
-    _agitation = factor * _agitation;
+    _field.Scale(0);
+    _agitation = 0;
     _heatDirty = true;
 }
 

@@ -37,7 +37,6 @@ public:
     static bool IsHotSpot(Vector3 worldPoint); // one better digs elsewhere
     float Agitation() const { return _agitation; }
     float MaxAgitation() const { return maxAgitation; }
-    float HotSpotMinGauge01() const { return hotSpotMinGauge01; } // below it no place counts as hot
 
     // The map of danger. Directions are the egg's own.
     struct DangerCell {
@@ -60,11 +59,9 @@ public:
     static Event<Vector3, float>& Disturbed(); // where, and how hot it was there before
 
     // On the server: the gauge.
-    void AddToGauge(float amount); // shared by the crew: four must do four times as much
-    void AddAgitation(float amount);
+    void AddToGauge(float amount);  // shared by the crew: four must do four times as much
     void SetAgitation(float value); // lower than where the heat stands, it takes that down too
-    void ServerClearHeat() { ScaleHeat(0); }
-    void ServerHalveHeat() { ScaleHeat(0.5f); }
+    void ServerClearHeat();         // as in a new world
 
     // On the server: the hot places.
     using Spot = HeatField::Spot;
@@ -92,7 +89,6 @@ protected:
 private:
     void EnsureGrid();
     void TakeSavedHeat();
-    void ScaleHeat(float factor);
     void Dissipate();
     float FocusMultiplier(float heat01) const;
     Vector3 ToField(Vector3 worldPoint) const;

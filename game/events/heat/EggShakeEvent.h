@@ -25,8 +25,6 @@ public:
     static EggShakeEvent* Instance();           // none in scenes without one
     static Event<float, float>& LightsShaken(); // how much, from 0 to 1, and for how many seconds
 
-    float TelegraphDuration() const { return telegraphDuration; }
-
     // On the server.
     Routine ServerTelegraphDamage(); // lasts as long as the warning
     void ServerLurch();

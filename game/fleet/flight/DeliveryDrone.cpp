@@ -2,15 +2,11 @@
 
 #include "engine/base/Log.h"
 #include "engine/net/NetworkServer.h"
-#include "engine/net/NetworkTransform.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
-#include "game/facility/GarageTerminal.h"
 #include "game/fleet/RobotCargo.h"
 #include "game/fleet/flight/DepositDropPoint.h"
 #include "game/fleet/robots/BotBattery.h"
-#include "game/fleet/robots/BotBreakdown.h"
-#include "game/fleet/robots/BotLevel.h"
 #include "game/fleet/robots/CollectorBot.h"
 #include "game/session/SessionOrder.h"
 #include "game/tools/Bucket.h"
@@ -18,16 +14,15 @@
 DESCRIBE_ENUM(DeliveryDrone::DroneState, Landed, ToBucket, Grabbing, ToDeposit, Releasing, ToCollector,
               Airlifting, LandingCollector, ToHome, Charging, Broken)
 COMPONENT_CLASS(DeliveryDrone) {
-    FIELDS(carryPoint, botCarryPoint, infoAnchor, statusLight, infoNameKey, speedScale, maxSpeed,
-           acceleration, botCarrySpeedScale, arriveDistance, settleSnapRange, followSmoothing, leaderLeash,
-           repathSafetyInterval, repathMoveTolerance, yawSpeed, yawSmoothing, yawMinSpeed, faceMinRun,
-           separationRadius, separationPush, separationMax, stuckTimeout, jobScanInterval, grabHoverHeight,
-           gripperDuration, attachDuration, carriedBotClearance, carriedBucketClearance, botApproachHeight,
-           botDescentTimeout, botSetDownSpacing, navSampleDistance, airliftReachFraction, airliftHoldTimeout,
+    FIELDS(carryPoint, botCarryPoint, maxSpeed, acceleration, botCarrySpeedScale, arriveDistance,
+           settleSnapRange, followSmoothing, leaderLeash, repathSafetyInterval, repathMoveTolerance, yawSpeed,
+           yawSmoothing, yawMinSpeed, faceMinRun, separationRadius, separationPush, separationMax,
+           stuckTimeout, jobScanInterval, grabHoverHeight, gripperDuration, attachDuration,
+           carriedBotClearance, carriedBucketClearance, botApproachHeight, botDescentTimeout,
+           botSetDownSpacing, navSampleDistance, airliftReachFraction, airliftHoldTimeout,
            airliftScanInterval, dropQueueRadius, dropQueueHeight, dropPointClaimTimeout,
-           depositExclusionRadius, logJobs, purchaseTerminal, homePad);
+           depositExclusionRadius, homePad);
     type.order = -1; // a collector under it follows, then the collector's bucket
-    RPC(RpcRecalled);
 }
 
 static PeerLocal<std::vector<DeliveryDrone*>> s_all;
@@ -35,14 +30,8 @@ const std::vector<DeliveryDrone*>& DeliveryDrone::All() { return *s_all; }
 
 // Its life
 
-void DeliveryDrone::Awake() {
-    _mover = gameObject.Get<NetworkTransform>();
-    _battery = gameObject.Get<BotBattery>();
-    _breakdown = gameObject.Get<BotBreakdown>();
-    _level = gameObject.Get<BotLevel>();
-}
-
 void DeliveryDrone::OnServerStart() {
+    Super::OnServerStart();
     const Transform& pad = homePad ? homePad->transform : transform;
     _home = pad.Position();
     _homeYaw = pad.EulerAngles().y;
@@ -50,19 +39,17 @@ void DeliveryDrone::OnServerStart() {
     _scanTimer = share * jobScanInterval;
     _repathTimer = share * repathSafetyInterval;
     s_all->push_back(this);
-    if (purchaseTerminal) purchaseTerminal->ServerRegisterBot(*this);
 }
 
 void DeliveryDrone::OnServerStop() {
     std::erase(*s_all, this);
-    if (purchaseTerminal) purchaseTerminal->ServerUnregisterBot(*this);
     ReleaseEverything();
-    RobotCargo::ReleaseAll(*this);
+    Super::OnServerStop();
 }
 
 void DeliveryDrone::Update() {
     if (!IsServer()) return;
-    UpdateLight();
+    ServerShowStatus(Status());
     if (IsPurchased()) Think();
 }
 
@@ -79,8 +66,6 @@ static SessionHook s_reload(SessionStep::ServerReload, "DeliveryDrone", [] {
 });
 
 // Who commands it
-
-bool DeliveryDrone::IsBroken() const { return _breakdown && _breakdown->IsBroken(); }
 
 bool DeliveryDrone::IsOperational() const {
     return IsPurchased() && _phase != DroneState::Broken && !IsBroken();
@@ -121,18 +106,38 @@ void DeliveryDrone::ServerRecallHome(const std::string& reason) {
     ReleaseEverything();
     _grippersOpen = false;
     LogInfo("[DeliveryDrone] '{}' sent home: {}", gameObject.name, reason);
-    SetState(IsBroken()                         ? DroneState::Broken
-             : _battery && !_battery->MayWork() ? DroneState::Charging
-                                                : DroneState::Landed);
+    SetState(IsBroken()            ? DroneState::Broken
+             : BatteryAllowsWork() ? DroneState::Landed
+                                   : DroneState::Charging);
     _isHome = true;
     _airborne = false;
     _noRouteSeconds = 0;
     _velocity = {};
     _yawVelocity = 0;
-    _mover->Teleport(_home, Quaternion::Euler(0, _homeYaw, 0));
-    Send<&DeliveryDrone::RpcRecalled>();
+    ServerPlace(_home, _homeYaw);
 }
 
-void DeliveryDrone::Tell(std::string_view what) const {
-    if (logJobs) LogInfo("[DeliveryDrone] '{}' {}", gameObject.name, what);
+// What it shows
+
+RobotStatusLight::Status DeliveryDrone::Status() const {
+    if (!IsPurchased()) return RobotStatusLight::Status::Unpowered;
+    if (_phase == DroneState::Broken || IsBroken()) return RobotStatusLight::Status::Broken;
+    if (_phase == DroneState::Charging) return RobotStatusLight::Status::Charging;
+    return _phase == DroneState::Landed ? RobotStatusLight::Status::Idle : RobotStatusLight::Status::Working;
+}
+
+const char* DeliveryDrone::PhaseKey() const {
+    switch (_phase) {
+    case DroneState::ToBucket: return "DronePhase_ToBucket";
+    case DroneState::Grabbing: return "DronePhase_Grabbing";
+    case DroneState::ToDeposit: return "DronePhase_ToDeposit";
+    case DroneState::Releasing: return "DronePhase_Releasing";
+    case DroneState::ToCollector: return "DronePhase_ToCollector";
+    case DroneState::Airlifting: return "DronePhase_Airlifting";
+    case DroneState::LandingCollector: return "DronePhase_LandingCollector";
+    case DroneState::ToHome: return "DronePhase_ToHome";
+    case DroneState::Charging: return BotBattery::PhaseKey(_battery.Get());
+    case DroneState::Broken: return "BotPhase_Broken";
+    default: return "BotPhase_Idle";
+    }
 }

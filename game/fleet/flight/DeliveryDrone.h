@@ -8,30 +8,21 @@
 //     DeliveryDrone_Lift.cpp    the same, with a collector
 //     DeliveryDrone_Jobs.cpp    which job it takes, and where it may drop a bucket
 //     DeliveryDrone_Flight.cpp  how it flies
-//     DeliveryDrone_Info.cpp    what it tells a player who looks at it
 #pragma once
 
-#include "engine/net/NetworkComponent.h"
 #include "game/fleet/flight/FlightRoute.h"
-#include "game/fleet/robots/BotLevelCurve.h"
 #include "game/fleet/robots/CarryBlend.h"
-#include "game/fleet/robots/IFleetBot.h"
+#include "game/fleet/robots/FleetBot.h"
 #include "game/fleet/robots/ProgressWatch.h"
-#include "game/fleet/robots/RobotStatusLight.h"
-#include "game/items/IWorldInfo.h"
 
 #include <optional>
 
-class BotBattery;
-class BotBreakdown;
-class BotLevel;
 class Bucket;
 class CollectorBot;
 class DepositDropPoint;
-class NetworkTransform;
 
-class DeliveryDrone : public NetworkComponent, public IFleetBot, public IWorldInfo {
-    COMPONENT(DeliveryDrone, NetworkComponent);
+class DeliveryDrone : public FleetBot {
+    COMPONENT(DeliveryDrone, FleetBot);
 
 public:
     enum class DroneState : uint8_t {
@@ -58,12 +49,9 @@ public:
     // On every peer
     DroneState Phase() const { return _phase; }
     bool IsAirborne() const { return _airborne; }
-    bool IsBroken() const;
     bool HasOpenGrippers() const { return _grippersOpen; }
-    float TopSpeed() const; // m/s
-    Event<> Recalled;       // it is elsewhere at once
+    float TopSpeed() const { return maxSpeed * SpeedFactor(); } // m/s
 
-    GarageTerminal* PurchaseTerminal() const override { return purchaseTerminal.Get(); }
     bool IsOperational() const override;
     bool IsActivelyWorking() const override;
     bool IsCommuting() const override { return _commuting; }
@@ -73,16 +61,10 @@ public:
     void ServerAbandonJobAndHalt() override;
     void ServerRecallHome(const std::string& reason) override;
 
-    bool ShowInfo() const override { return IsPurchased(); }
-    Transform* InfoAnchor() override;
-    std::string GetInfoTitle() const override;
-    void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
-
 protected:
-    void Awake() override;
+    const char* PhaseKey() const override;
     void OnServerStart() override;
     void OnServerStop() override;
-    void OnClientStart() override { ApplyLight(); }
     void Update() override;
     void LateUpdate() override;
 
@@ -109,8 +91,7 @@ private:
     void ReleaseCarried();
     void ReleaseEverything();
     bool StepIsOver(); // of taking or letting go
-    void UpdateLight();
-    void Tell(std::string_view what) const; // the log
+    RobotStatusLight::Status Status() const;
 
     // With a collector
     void FlyToCollector();
@@ -146,14 +127,9 @@ private:
     Vector3 LiftOffset() const;   // from a collector that it carries to itself
     Vector3 BucketOffset() const; // the same for a bucket
     float ClearanceNeeded() const;
-    void RpcRecalled() { Recalled.Raise(); }
-    void ApplyLight() { statusLight->SetStatus(_lightStatus); }
 
     // Set by the template
-    Ref<GameObject> carryPoint, botCarryPoint, infoAnchor;
-    Ref<RobotStatusLight> statusLight;
-    std::string infoNameKey = "Bot_Drone_Name";
-    BotLevelCurve speedScale{1, 1.5f};
+    Ref<GameObject> carryPoint, botCarryPoint;
     float maxSpeed = 5, acceleration = 8, botCarrySpeedScale = 0.6f;
     float arriveDistance = 0.25f, settleSnapRange = 1.5f;
     float followSmoothing = 0.35f, leaderLeash = 2.5f;
@@ -166,21 +142,11 @@ private:
     float botApproachHeight = 2.5f, botDescentTimeout = 6, botSetDownSpacing = 1.5f, navSampleDistance = 12;
     float airliftReachFraction = 0.5f, airliftHoldTimeout = 12, airliftScanInterval = 0.5f;
     float dropQueueRadius = 6, dropQueueHeight = 2, dropPointClaimTimeout = 30, depositExclusionRadius = 4;
-    bool logJobs = true;
-
-    // Set in the scene
-    Ref<GarageTerminal> purchaseTerminal;
     Ref<GameObject> homePad; // none: where it stands at first
 
     Sync<DroneState> _phase{this};
     Sync<bool> _airborne{this};
     Sync<bool> _grippersOpen{this};
-    Sync<RobotStatusLight::Status> _lightStatus{this, &DeliveryDrone::ApplyLight};
-
-    Ref<NetworkTransform> _mover;
-    Ref<BotBattery> _battery;
-    Ref<BotBreakdown> _breakdown;
-    Ref<BotLevel> _level;
 
     // On the server
     Vector3 _home;

@@ -3,10 +3,7 @@
 #include "engine/objects/Time.h"
 #include "game/fleet/flight/DeliveryDrone.h"
 #include "game/fleet/flight/FlightVolume.h"
-#include "game/fleet/robots/BotLevel.h"
 #include "game/fleet/robots/CollectorBot.h"
-
-float DeliveryDrone::TopSpeed() const { return maxSpeed * BotLevel::SampleOn(_level.Get(), speedScale); }
 
 bool DeliveryDrone::Fly(Vector3 destination) {
     FlightVolume* air = FlightVolume::Instance();

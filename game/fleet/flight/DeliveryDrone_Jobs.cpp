@@ -6,7 +6,6 @@
 #include "game/fleet/flight/DeliveryDrone.h"
 #include "game/fleet/flight/DepositDropPoint.h"
 #include "game/fleet/flight/FlightVolume.h"
-#include "game/fleet/robots/BotBattery.h"
 #include "game/fleet/robots/CollectorBot.h"
 #include "game/tools/Bucket.h"
 
@@ -24,7 +23,7 @@ bool DeliveryDrone::TryTakeJob() {
 
 // Lifts
 
-bool DeliveryDrone::CanAnswerLift() const { return IsOperational() && (!_battery || _battery->MayWork()); }
+bool DeliveryDrone::CanAnswerLift() const { return IsOperational() && BatteryAllowsWork(); }
 
 bool DeliveryDrone::AnyCanAnswerLift() { return std::ranges::any_of(All(), &DeliveryDrone::CanAnswerLift); }
 

@@ -5,7 +5,6 @@
 #include "engine/objects/Time.h"
 #include "game/fleet/RobotCargo.h"
 #include "game/fleet/flight/DeliveryDrone.h"
-#include "game/fleet/robots/BotBattery.h"
 #include "game/fleet/robots/CollectorBot.h"
 
 // From above it goes straight down, while the collector keeps still.
@@ -60,7 +59,7 @@ void DeliveryDrone::LandCollector() {
     robot->ServerEndAirlift(ground, _afterLanding == AfterLanding::ResumeWork);
     Tell(fmt::format("set '{}' back down", robot->gameObject.name));
     if (_afterLanding == AfterLanding::Halt) return SetState(DroneState::Broken);
-    if (_battery && !_battery->MayWork()) return SetState(DroneState::Charging);
+    if (!BatteryAllowsWork()) return SetState(DroneState::Charging);
     if (!TryTakeJob()) SetState(DroneState::ToHome);
 }
 

@@ -5,7 +5,6 @@
 #include "game/fleet/RobotCargo.h"
 #include "game/fleet/flight/DeliveryDrone.h"
 #include "game/fleet/flight/DepositDropPoint.h"
-#include "game/fleet/robots/BotBattery.h"
 #include "game/fleet/robots/CollectorBot.h"
 #include "game/tools/Bucket.h"
 
@@ -27,7 +26,7 @@ void DeliveryDrone::SetState(DroneState state) {
 void DeliveryDrone::Think() {
     using enum DroneState;
     bool isOffDuty = _phase == LandingCollector || _phase == Charging || _phase == DroneState::Broken;
-    if (_battery && !_battery->MayWork() && !isOffDuty) return ServerAbandonJobAndReturn();
+    if (!BatteryAllowsWork() && !isOffDuty) return ServerAbandonJobAndReturn();
     switch (_phase) {
     case Landed: return Land();
     case ToBucket: return FlyToBucket();
@@ -162,7 +161,7 @@ void DeliveryDrone::GoHome() {
 }
 
 void DeliveryDrone::Charge() {
-    if (!_battery || _battery->MayWork()) return SetState(AtPad() ? DroneState::Landed : DroneState::ToHome);
+    if (BatteryAllowsWork()) return SetState(AtPad() ? DroneState::Landed : DroneState::ToHome);
     if (_isHome) return RestAtPad();
     if (_noRouteSeconds >= stuckTimeout) return ServerRecallHome("couldn't route to its pad to charge");
     _isHome = AtPad() || Fly(_home);

@@ -43,7 +43,7 @@ private:
     float minChargeAfterRevive = 0.25f;
 
     Sync<float> _charge01{this, 1}; // to a percent
-    Sync<bool> _recovering{this}; // it ran flat, and is not full yet
+    Sync<bool> _recovering{this};   // it ran flat, and is not full yet
 
     Ref<IFleetBot> _bot;
     Ref<BotLevel> _level;

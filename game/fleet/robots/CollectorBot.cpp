@@ -3,16 +3,12 @@
 #include "engine/base/Log.h"
 #include "engine/navigation/NavigationAgent.h"
 #include "engine/net/NetworkServer.h"
-#include "engine/net/NetworkTransform.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
-#include "game/facility/GarageTerminal.h"
 #include "game/fleet/RobotCargo.h"
 #include "game/fleet/robots/BotBattery.h"
-#include "game/fleet/robots/BotBreakdown.h"
-#include "game/fleet/robots/BotLevel.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/session/SessionOrder.h"
 #include "game/tools/Bucket.h"
@@ -20,15 +16,13 @@
 DESCRIBE_ENUM(CollectorBot::BotState, NeedBucket, GrabBucket, Collecting, DropBucket, AwaitingLift, Airlifted,
               Idle, Charging, Broken)
 COMPONENT_CLASS(CollectorBot) {
-    FIELDS(bucketCarryPoint, infoAnchor, statusLight, infoNameKey, speedScale, handoffDuration,
-           bucketAttachDuration, collectRange, collectReachVertical, collectInterval, collectStandoff,
-           bucketStandoff, bucketGrabRange, playerHandsOffSeconds, neverCollect, eggClearance, scanInterval,
-           stuckTimeout, unreachableRetryDelay, maxStallsPerPickup, navSampleDistance, dockAfterIdle,
-           wanderRadius, wanderEggDistance, homeTripStallSeconds, offNavMeshRecallSeconds, recallClearance,
-           liftWaitSeconds, liftStagingRadius, liftHeadroom, liftStagingArrive, liftStagingSpacing,
-           liftSettledSpeed, dockSettleSpeed, dockSettleTolerance, turnInPlaceAngle, maxTurnRate,
-           turnAcceleration, turnResponse, logJobs, purchaseTerminal, homeOverride);
-    RPC(RpcRecalled);
+    FIELDS(bucketCarryPoint, handoffDuration, bucketAttachDuration, collectRange, collectReachVertical,
+           collectInterval, collectStandoff, bucketStandoff, bucketGrabRange, playerHandsOffSeconds,
+           neverCollect, eggClearance, scanInterval, stuckTimeout, unreachableRetryDelay, maxStallsPerPickup,
+           navSampleDistance, dockAfterIdle, wanderRadius, wanderEggDistance, homeTripStallSeconds,
+           offNavMeshRecallSeconds, recallClearance, liftWaitSeconds, liftStagingRadius, liftHeadroom,
+           liftStagingArrive, liftStagingSpacing, liftSettledSpeed, dockSettleSpeed, dockSettleTolerance,
+           turnInPlaceAngle, maxTurnRate, turnAcceleration, turnResponse, homeOverride);
 }
 
 static PeerLocal<std::vector<CollectorBot*>> s_all;
@@ -44,11 +38,8 @@ bool CollectorBot::IsCarrying(uint32_t bucketNetId) {
 // Its life
 
 void CollectorBot::Awake() {
+    Super::Awake();
     _agent = gameObject.Get<NavigationAgent>();
-    _mover = gameObject.Get<NetworkTransform>();
-    _battery = gameObject.Get<BotBattery>();
-    _breakdown = gameObject.Get<BotBreakdown>();
-    _level = gameObject.Get<BotLevel>();
     for (Collider* collider : gameObject.GetAllInChildren<Collider>(true)) _colliders.push_back(collider);
     s_onThisPeer->push_back(this);
 }
@@ -57,6 +48,7 @@ void CollectorBot::OnDestroy() { std::erase(*s_onThisPeer, this); }
 
 // A robot begins on its pad, asleep.
 void CollectorBot::OnServerStart() {
+    Super::OnServerStart();
     const Transform& dock = homeOverride ? homeOverride->transform : transform;
     _dockPoint = dock.Position();
     _homeYaw = dock.EulerAngles().y;
@@ -72,18 +64,16 @@ void CollectorBot::OnServerStart() {
     _agent->updateRotation = false;
     _baseSpeed = _agent->speed;
     s_all->push_back(this);
-    if (purchaseTerminal) purchaseTerminal->ServerRegisterBot(*this);
 }
 
 void CollectorBot::OnServerStop() {
     std::erase(*s_all, this);
-    if (purchaseTerminal) purchaseTerminal->ServerUnregisterBot(*this);
     ServerReleaseBucket(true);
-    RobotCargo::ReleaseAll(*this);
+    Super::OnServerStop();
 }
 
 void CollectorBot::OnClientStart() {
-    ApplyLight();
+    Super::OnClientStart();
     ApplyAirlifted();
     if (!IsServer()) _agent->SetEnabled(false);
 }
@@ -95,7 +85,7 @@ void CollectorBot::ApplyAirlifted() {
 
 void CollectorBot::Update() {
     if (!IsServer()) return;
-    UpdateLight();
+    ServerShowStatus(Status());
     if (!IsPurchased()) return;
     Think();
     Steer();
@@ -112,8 +102,6 @@ static SessionHook s_reload(SessionStep::ServerReload, "CollectorBot", [] {
 });
 
 // Who commands it
-
-bool CollectorBot::IsBroken() const { return _breakdown && _breakdown->IsBroken(); }
 
 bool CollectorBot::IsOperational() const {
     return IsPurchased() && _phase != BotState::Broken && !IsBroken();
@@ -153,6 +141,25 @@ void CollectorBot::ReleaseEverything() {
     ServerReleaseBucket(true);
 }
 
-void CollectorBot::Tell(std::string_view what) const {
-    if (logJobs) LogInfo("[CollectorBot] '{}' {}", gameObject.name, what);
+// What it shows
+
+RobotStatusLight::Status CollectorBot::Status() const {
+    if (!IsPurchased()) return RobotStatusLight::Status::Unpowered;
+    if (_phase == BotState::Broken) return RobotStatusLight::Status::Broken;
+    if (_phase == BotState::Charging) return RobotStatusLight::Status::Charging;
+    return _asleep ? RobotStatusLight::Status::Idle : RobotStatusLight::Status::Working;
+}
+
+const char* CollectorBot::PhaseKey() const {
+    switch (_phase) {
+    case BotState::NeedBucket: return "BotPhase_NeedBucket";
+    case BotState::GrabBucket: return "BotPhase_GrabBucket";
+    case BotState::Collecting: return "BotPhase_Collecting";
+    case BotState::DropBucket: return "BotPhase_DropBucket";
+    case BotState::AwaitingLift: return "BotPhase_AwaitingLift";
+    case BotState::Airlifted: return "BotPhase_Airlifted";
+    case BotState::Charging: return BotBattery::PhaseKey(_battery.Get());
+    case BotState::Broken: return "BotPhase_Broken";
+    default: return _asleep ? "BotPhase_Idle" : "BotPhase_LookingForWork";
+    }
 }

@@ -10,33 +10,24 @@
 //     CollectorBot_Bucket.cpp  taking, holding and setting down a bucket
 //     CollectorBot_Drive.cpp   steering, and the way home
 //     CollectorBot_Lift.cpp    waiting for a drone, and hanging under it
-//     CollectorBot_Info.cpp    what it tells a player who looks at it
 #pragma once
 
-#include "engine/net/NetworkComponent.h"
 #include "game/economy/ResourceType.h"
-#include "game/fleet/robots/BotLevelCurve.h"
 #include "game/fleet/robots/CarryBlend.h"
-#include "game/fleet/robots/IFleetBot.h"
+#include "game/fleet/robots/FleetBot.h"
 #include "game/fleet/robots/ProgressWatch.h"
-#include "game/fleet/robots/RobotStatusLight.h"
 #include "game/fleet/robots/TargetMemory.h"
-#include "game/items/IWorldInfo.h"
 
 #include <functional>
 #include <optional>
 
-class BotBattery;
-class BotBreakdown;
-class BotLevel;
 class Bucket;
 class Collider;
 class NavigationAgent;
-class NetworkTransform;
 class ResourcePickup;
 
-class CollectorBot : public NetworkComponent, public IFleetBot, public IWorldInfo {
-    COMPONENT(CollectorBot, NetworkComponent);
+class CollectorBot : public FleetBot {
+    COMPONENT(CollectorBot, FleetBot);
 
 public:
     enum class BotState : uint8_t {
@@ -56,11 +47,9 @@ public:
 
     // On every peer
     bool IsAsleep() const { return _asleep; }
-    bool IsBroken() const;
     bool HasBucket() const { return _carriedBucketNetId != 0u; }
     bool HangsInTheAir() const { return _airlifted; }
-    float TopSpeed() const; // m/s
-    Event<> Recalled;       // it is elsewhere at once
+    float TopSpeed() const { return _baseSpeed * SpeedFactor(); } // m/s
 
     // For drones, on the server: pieces that it can't drive to are gathered from the air.
     bool WantsLift() const { return _phase == BotState::AwaitingLift; }
@@ -72,7 +61,6 @@ public:
     void ServerEndAirlift(Vector3 groundPoint, bool judgeLift); // judged: it counts when that brought nothing
     void ServerAbortAirlift();                                  // it falls to the ground below
 
-    GarageTerminal* PurchaseTerminal() const override { return purchaseTerminal.Get(); }
     bool IsOperational() const override;
     bool IsActivelyWorking() const override;
     bool IsCommuting() const override { return _commuting; }
@@ -82,12 +70,8 @@ public:
     void ServerAbandonJobAndHalt() override;
     void ServerRecallHome(const std::string& reason) override;
 
-    bool ShowInfo() const override { return IsPurchased(); }
-    Transform* InfoAnchor() override;
-    std::string GetInfoTitle() const override;
-    void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
-
 protected:
+    const char* PhaseKey() const override;
     void Awake() override;
     void OnDestroy() override;
     void OnServerStart() override;
@@ -112,8 +96,7 @@ private:
     bool ScanIsDue();
     bool PauseIsOver(); // before a bucket is taken or set down
     void UpdateSleep();
-    void UpdateLight();
-    void Tell(std::string_view what) const; // the log
+    RobotStatusLight::Status Status() const;
 
     // What there is to do
     Bucket* FindLooseBucket();
@@ -164,16 +147,11 @@ private:
     void WatchOffMesh();
     void RecallToPad(const std::string& reason);
     Vector3 RecallSpot() const;
-    void RpcRecalled() { Recalled.Raise(); }
 
-    void ApplyLight() { statusLight->SetStatus(_lightStatus); }
     void ApplyAirlifted();
 
     // Set by the template
-    Ref<GameObject> bucketCarryPoint, infoAnchor;
-    Ref<RobotStatusLight> statusLight;
-    std::string infoNameKey = "Bot_Collector_Name";
-    BotLevelCurve speedScale{1, 1.5f};
+    Ref<GameObject> bucketCarryPoint;
     float handoffDuration = 0.5f, bucketAttachDuration = 0.25f; // seconds
     float collectRange = 1.6f, collectReachVertical = 1.5f, collectInterval = 1.1f;
     float collectStandoff = 1, bucketStandoff = 0.9f, bucketGrabRange = 1.3f;
@@ -191,10 +169,6 @@ private:
     float dockSettleSpeed = 0.4f, dockSettleTolerance = 0.02f;
     float turnInPlaceAngle = 40, maxTurnRate = 200, turnAcceleration = 500; // degrees and seconds
     float turnResponse = 0.25f;                                             // seconds
-    bool logJobs = true;
-
-    // Set in the scene
-    Ref<GarageTerminal> purchaseTerminal;
     Ref<GameObject> homeOverride; // the pad; none: where it stands at first
 
     Sync<BotState> _phase{this, BotState::Idle};
@@ -202,13 +176,8 @@ private:
     Sync<float> _baseSpeed{this, 3.5f};
     Sync<bool> _asleep{this};
     Sync<bool> _airlifted{this, &CollectorBot::ApplyAirlifted};
-    Sync<RobotStatusLight::Status> _lightStatus{this, &CollectorBot::ApplyLight};
 
     Ref<NavigationAgent> _agent;
-    Ref<NetworkTransform> _mover;
-    Ref<BotBattery> _battery;
-    Ref<BotBreakdown> _breakdown;
-    Ref<BotLevel> _level;
     std::vector<Ref<Collider>> _colliders;
 
     // On the server

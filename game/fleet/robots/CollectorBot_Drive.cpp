@@ -3,14 +3,10 @@
 #include "engine/base/Log.h"
 #include "engine/navigation/NavigationAgent.h"
 #include "engine/net/NetworkServer.h"
-#include "engine/net/NetworkTransform.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/fleet/flight/DeliveryDrone.h"
-#include "game/fleet/robots/BotLevel.h"
 #include "game/fleet/robots/CollectorBot.h"
-
-float CollectorBot::TopSpeed() const { return _baseSpeed * BotLevel::SampleOn(_level.Get(), speedScale); }
 
 void CollectorBot::GoTo(Vector3 destination) {
     _agent->isStopped = false;
@@ -105,8 +101,7 @@ void CollectorBot::ServerRecallHome(const std::string& reason) {
 
     Vector3 spot = RecallSpot();
     LogInfo("[CollectorBot] '{}' sent home: {}", gameObject.name, reason);
-    _mover->Teleport(spot, Quaternion::Euler(0, _homeYaw, 0));
-    Send<&CollectorBot::RpcRecalled>();
+    ServerPlace(spot, _homeYaw);
     _agent->SetEnabled(true);
     if (!_agent->Warp(spot))
         LogError("[CollectorBot] '{}' couldn't be placed on the NavMesh at its pad", gameObject.name);

@@ -2,7 +2,6 @@
 #include "engine/base/Log.h"
 #include "engine/navigation/NavigationAgent.h"
 #include "engine/net/NetworkServer.h"
-#include "engine/net/NetworkTransform.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "engine/physics/Physics.h"
@@ -149,5 +148,5 @@ void CollectorBot::ServerAbortAirlift() {
     if (!floor) return ServerRecallHome("lost its lift mid-flight with no floor nearby");
     LogWarning("[CollectorBot] '{}' lost its lift mid-flight", gameObject.name);
     ServerEndAirlift(*floor, false);
-    _mover->Teleport(transform.Position(), transform.Rotation());
+    ServerPlace(transform.Position(), transform.EulerAngles().y);
 }

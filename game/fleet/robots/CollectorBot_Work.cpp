@@ -3,7 +3,6 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/fleet/RobotCargo.h"
-#include "game/fleet/robots/BotBattery.h"
 #include "game/fleet/robots/CollectorBot.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/tools/Bucket.h"
@@ -25,7 +24,7 @@ void CollectorBot::Think() {
     if (!_agent->IsOnMesh()) return WatchOffMesh();
     _offNavMeshTimer = 0;
     bool isOffDuty = _phase == BotState::Charging || _phase == BotState::Broken;
-    if (_battery && !_battery->MayWork() && !isOffDuty) return ServerAbandonJobAndReturn();
+    if (!BatteryAllowsWork() && !isOffDuty) return ServerAbandonJobAndReturn();
     if (!_bucket && (_phase == BotState::Collecting || _phase == BotState::DropBucket))
         SetState(BotState::NeedBucket); // somebody has taken it
 
@@ -163,14 +162,12 @@ void CollectorBot::Idle() {
     if (_bucket && (_bucket->IsFull() || FindReachablePickup())) GoOn();
 }
 
-void CollectorBot::UpdateSleep() {
-    _asleep = _phase == BotState::Idle && IsParked() && IsNearlyStopped();
-}
+void CollectorBot::UpdateSleep() { _asleep = _phase == BotState::Idle && IsParked() && IsNearlyStopped(); }
 
 // Off duty
 
 void CollectorBot::Charge() {
-    if (!_battery || _battery->MayWork()) return GoOn();
+    if (BatteryAllowsWork()) return GoOn();
     DriveHome();
 }
 
