@@ -206,6 +206,17 @@ TEST_CASE("calls on the wrong side and without right do nothing but say so") {
     for (float pitch : {NAN, INFINITY, 2.0f}) client.Do([&] { game.BellOf(2).Send<&Bell::CmdTune>(pitch); });
     CHECK(game.Heard() == Texts{"tuned 2 ", "", ""});
     CHECK(game.host.log.size() == 2);
+
+    // Who owned it until now could not know better.
+    game.host.log.clear();
+    for (int owner : {2, 1}) {
+        game.host.Do(
+            [&] { NetworkServer::SetOwner(game.bell.gameObject, NetworkServer::FindConnection(owner)); });
+        if (owner == 2) game.crew.Run(0.5);
+    }
+    client.transport.ClientSend(message(0), Transport::Reliable);
+    CHECK(game.Heard() == Texts{"", "", ""});
+    CHECK(game.host.log.empty());
 }
 
 TEST_CASE("a message type's id comes from its full name alone") {

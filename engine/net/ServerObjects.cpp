@@ -17,6 +17,9 @@
 #include "engine/net/SessionMessages.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
+
+#include <deque>
 
 struct ServerObjects::Spawned {
     NetworkIdentity* identity;
@@ -30,8 +33,31 @@ struct ServerObjects::State {
     int spawning = 0; // OnServerStart hooks that run, one inside the other
     std::vector<Spawned> justSpawned;
     bool isEnding = false;
+
+    // What clients may not know yet: objects that have ended, and those that one of them no longer owns.
+    struct News {
+        uint32_t netId;
+        const Connection* formerOwner; // none: it has ended
+        double time;
+    };
+    std::deque<News> news;
+    void Tell(uint32_t netId, const Connection* formerOwner);
+    bool MayNotKnow(const Connection& client, uint64_t netId) const;
 };
 PeerLocal<ServerObjects::State> ServerObjects::s_state;
+
+void ServerObjects::State::Tell(uint32_t netId, const Connection* formerOwner) {
+    constexpr double TravelsFor = 3; // seconds, over a bad line
+    double now = Time::Unscaled();
+    while (!news.empty() && news.front().time < now - TravelsFor) news.pop_front();
+    news.push_back({netId, formerOwner, now});
+}
+
+bool ServerObjects::State::MayNotKnow(const Connection& client, uint64_t netId) const {
+    return std::any_of(news.begin(), news.end(), [&](const News& each) {
+        return each.netId == netId && (!each.formerOwner || each.formerOwner == &client);
+    });
+}
 
 static WireWriter Message(MessageId id, const NetworkIdentity& identity) {
     WireWriter writer;
@@ -189,7 +215,10 @@ void ServerObjects::SetOwner(GameObject& object, Connection* owner) {
     if (owner && !owner->IsAlive()) owner = nullptr;
     if (identity->_owner == owner) return;
     Connection* old = std::exchange(identity->_owner, owner);
-    if (old) std::erase(old->_owned, identity);
+    if (old) {
+        std::erase(old->_owned, identity);
+        s_state->Tell(identity->_netId, old);
+    }
     if (owner) owner->_owned.push_back(identity);
     identity->CallEach("OnOwnerChanged", &NetworkComponent::OnOwnerChanged);
 
@@ -215,6 +244,7 @@ void ServerObjects::Remove(NetworkIdentity& identity) {
 
     identity._spawned = identity._tracked = identity._listed = identity._stopping = false;
     state.spawned.erase(identity._netId);
+    state.Tell(identity._netId, nullptr);
     std::replace(state.changed.begin(), state.changed.end(), &identity,
                  static_cast<NetworkIdentity*>(nullptr));
     std::erase_if(state.justSpawned, [&](auto& spawned) { return spawned.identity == &identity; });
@@ -274,8 +304,8 @@ void ServerObjects::ReceiveCommand(Connection& sender, WireReader& reader) {
     size_t component = reader.Byte(), number = reader.Byte();
     NetworkIdentity* identity = netId <= UINT32_MAX ? Find(uint32_t(netId)) : nullptr;
     if (!identity) {
-        // What the host's own client sent to an object that has ended since then is nothing to tell.
-        if (!sender.IsLocal()) sender.Refuse(fmt::format("a command to object {}", netId), "not spawned");
+        if (!s_state->MayNotKnow(sender, netId))
+            sender.Refuse(fmt::format("a command to object {}", netId), "not spawned");
         return;
     }
     if (component >= identity->_components.size())
@@ -291,7 +321,11 @@ void ServerObjects::ReceiveCommand(Connection& sender, WireReader& reader) {
                          : !(call.options & Call::AnyClient) && identity->_owner != &sender
                              ? "command without authority"
                              : nullptr;
-    if (reason) return sender.Refuse(fmt::format("{} to '{}'", call.name, identity->gameObject.name), reason);
+    if (reason) {
+        if (!sender._ready || !s_state->MayNotKnow(sender, netId))
+            sender.Refuse(fmt::format("{} to '{}'", call.name, identity->gameObject.name), reason);
+        return;
+    }
     call.Run(*target, sender, reader);
 }
 

@@ -1,3 +1,4 @@
+#include "engine/audio/Audio.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
@@ -47,7 +48,7 @@ void PADirector::RpcAnnounce(std::string id, int occurrence, int option, std::st
 
 void PADirector::AbortDelivery() {
     _routine.Stop();
-    if (source && source->IsPlaying()) source->Stop();
+    if (source) source->Stop();
 }
 
 void PADirector::StopSpeaking() {
@@ -123,8 +124,12 @@ Routine PADirector::PlayClip(std::shared_ptr<AudioClip> clip, float seconds) {
         source->volume = 1;
         source->clip = clip;
         source->Play();
-        if (source->IsPlaying()) {
-            for (double end = Time::Now() + double(seconds); source->IsPlaying() && Time::Now() < end;)
+        // What a pause holds goes on afterwards.
+        auto speaks = [this] {
+            return source->IsPlaying() || (Audio::IsPaused() && !source->ignoreListenerPause);
+        };
+        if (speaks()) {
+            for (double end = Time::Now() + double(seconds); speaks() && Time::Now() < end;)
                 co_await NextFrame{};
             co_return;
         }

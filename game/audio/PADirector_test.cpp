@@ -1,5 +1,6 @@
 #include "game/audio/PADirector.h"
 
+#include "engine/audio/Audio.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/data/Unicode.h"
 #include "engine/net/NetworkServer.h"
@@ -7,6 +8,7 @@
 #include "engine/net/testing/TestContent.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
 #include "game/audio/PAHistory.h"
 #include "game/hud/HudWaypoints.h"
 #include "game/words/LocalizationManager.h"
@@ -48,6 +50,12 @@ struct Facility {
             });
         });
     }
+    void Pause(bool paused) {
+        crew[1].Do([&] {
+            Time::SetScale(paused ? 0 : 1);
+            Audio::SetPaused(paused);
+        });
+    }
     // What the client hears now.
     std::string Heard() {
         return crew[1].Do([]() -> std::string {
@@ -72,7 +80,13 @@ TEST_CASE("the announcer says one thing after the other, and what matters at onc
     facility.Ask("Alarm");
     facility.crew.Run(0.2);
     CHECK(facility.Heard() == "Alarm");
-    facility.crew.Run(2.8);
+    facility.Pause(true);
+    facility.crew.Run(1.5);
+    facility.Pause(false);
+    CHECK(facility.Heard() == "Alarm"); // goes on where it was
+    facility.crew.Run(0.2);
+    CHECK(facility.Heard() == "Alarm");
+    facility.crew.Run(1.1);
     CHECK(facility.Heard() == "One"); // no chime so soon after
     CHECK(facility.answers == "Day- Shop+ Alarm+ Day+ ");
 }

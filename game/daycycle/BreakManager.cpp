@@ -29,13 +29,14 @@ COMPONENT_CLASS(BreakManager) {
                    wakeUpChillAnnouncementId, gasVolumeObject, gasVolume, gasSound);
     RPC(RpcSetSleepAlarm);
     RPC(RpcStartGasVisual);
+    RPC(RpcStartEndingGasVisual);
     RPC(RpcEndGasVisual);
     RPC(RpcShowGameSaved);
 }
 
 namespace {
 PeerLocal<Ref<BreakManager>> s_instance;
-PeerLocal<Event<>> s_shiftStarted, s_dayStart, s_firstShift, s_bedtime, s_nightfall;
+PeerLocal<Event<>> s_shiftStarted, s_dayStart, s_firstShift, s_bedtime, s_nightfall, s_endGame;
 PeerLocal<Event<BreakManager::State>> s_phase;
 PeerLocal<Event<bool>> s_sleepAlarm;
 PeerLocal<Event<BreakManager::DayDoor, bool>> s_door;
@@ -77,6 +78,7 @@ Event<>& BreakManager::ServerOnDayStart() { return *s_dayStart; }
 Event<>& BreakManager::ServerOnFirstShift() { return *s_firstShift; }
 Event<>& BreakManager::ServerOnBedtime() { return *s_bedtime; }
 Event<>& BreakManager::ServerOnNightfall() { return *s_nightfall; }
+Event<>& BreakManager::ServerOnEndGame() { return *s_endGame; }
 Event<BreakManager::DayDoor, bool>& BreakManager::ServerOnDoor() { return *s_door; }
 
 // ---- Life
@@ -186,7 +188,10 @@ Routine BreakManager::AnnounceDayStart(float delay) {
 
 void BreakManager::ServerBeginEndGame() {
     SERVER_ONLY();
-    NOT_BUILT("endings: days go on");
+    if (std::exchange(_endGameStarted, true)) return;
+    _overstay.Stop();
+    if (_dayClock) _dayClock->Freeze();
+    ServerOnEndGame().Raise();
 }
 
 // What the old day was about to do must not happen in the loaded one.
@@ -196,7 +201,9 @@ void BreakManager::ResetToStartOfDay() {
     for (RoutineHandle* routine : {&_dayStart, &_overstay, &_gas, &_night}) routine->Stop();
     EndBedtime();
     if (wasNight) WakeCrew();
+    _endGameStarted = false;
     if (_dayClock) {
+        _dayClock->Unfreeze();
         _dayClock->Pause();
         _dayClock->ResetToWake();
     }

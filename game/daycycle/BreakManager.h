@@ -55,9 +55,18 @@ public:
     static Event<>& ServerOnNightfall();  // once a night, when all sleep
     void ServerForceSleep(float secondsUntilGas, bool chargeSleepAidFee);
     bool ServerChargesSleepAid() const;                   // those who don't find a bed tonight
-    void ServerBeginEndGame();                            // no more nights
+    void ServerBeginEndGame(); // the clock stands still from now on, and nobody goes to bed
+    static Event<>& ServerOnEndGame();
+    bool HasEndGameBegun() const { return _endGameStarted; }
     void ResetToStartOfDay();                             // after each load of a world
     Routine Morning();                                    // the night's last step
+
+    // The gas of the last scene, which nobody wakes from.
+    void ServerStartEndingGas(float fadeSeconds);
+    void ServerEndingPassOut();
+    void EndGasVisual(); // on this peer
+    float GasFadeInDuration() const { return _gasFadeInDuration; }
+    float GasPreRagdollDelay() const { return _gasPreRagdollDelay; }
 
     // The doors of the day do as they are told, or refuse. The lobby's tells how it stands: its opening begins
     // the day.
@@ -100,8 +109,10 @@ private:
     Routine TellOfSave();
     void StartNextDay();
     void RpcSetSleepAlarm(bool on);
-    void RpcStartGasVisual();
-    void RpcEndGasVisual();
+    void RpcStartGasVisual() { ShowGas(_gasFadeInDuration); }
+    void RpcStartEndingGasVisual(float fadeSeconds) { ShowGas(fadeSeconds); }
+    void ShowGas(float fadeSeconds);
+    void RpcEndGasVisual() { EndGasVisual(); }
     void RpcShowGameSaved();
 
     // Set in the scene.

@@ -43,7 +43,10 @@ Routine CloseDay() {
 Routine SaveDay() {
     Ref<SaveManager> save = SaveManager::Instance();
     co_await Until{[save] { return !save || !save->IsSaving(); }}; // the first day's own
-    if (save) save->SaveCheckpoint();
+    if (BreakManager::Instance()->HasEndGameBegun())
+        LogError("[BreakManager] night ran after ending began, checkpoint skipped");
+    else if (save)
+        save->SaveCheckpoint();
     Achievements::ServerAddStatCrew("SHIFTS_WORKED", 1);
 }
 
@@ -152,7 +155,7 @@ Routine BreakManager::Night() {
 Routine BreakManager::Morning() {
     if (float recovery = WakeCrew(); recovery > 0) co_await Seconds{recovery};
     Announce(_chillMode ? _wakeUpChillAnnouncementId : _wakeUpAnnouncementId);
-    StartRoutine(TellOfSave());
+    if (!_endGameStarted) StartRoutine(TellOfSave());
 }
 
 void BreakManager::EndBedtime() {
@@ -197,19 +200,33 @@ void BreakManager::StartNextDay() {
     }
 }
 
+// ---- The last scene
+
+void BreakManager::ServerStartEndingGas(float fadeSeconds) {
+    SERVER_ONLY();
+    SetSleepAlarm(true);
+    Send<&BreakManager::RpcStartEndingGasVisual>(fadeSeconds);
+}
+
+void BreakManager::ServerEndingPassOut() {
+    SERVER_ONLY();
+    for (Player* player : GameManager::GetAllPlayerCharacters()) player->ServerSleepGas();
+    SetSleepAlarm(false);
+}
+
 // ---- The gas, on every peer
 
-void BreakManager::RpcStartGasVisual() {
+void BreakManager::ShowGas(float fadeSeconds) {
     SoundFX::Play(_gasSound);
     if (!_gasVolumeObject) return;
     _gasVolumeObject->SetActive(true);
     if (!_gasVolume) return;
     CancelTweens(*_gasVolumeObject);
-    StartTween(*_gasVolumeObject, 0.0f, 1.0f, _gasFadeInDuration,
+    StartTween(*_gasVolumeObject, 0.0f, 1.0f, fadeSeconds,
                [volume = _gasVolume](float weight) { volume->weight = weight; }, {.ease = Ease::InOutQuad});
 }
 
-void BreakManager::RpcEndGasVisual() {
+void BreakManager::EndGasVisual() {
     if (!_gasVolumeObject) return;
     CancelTweens(*_gasVolumeObject);
     _gasVolumeObject->SetActive(false);

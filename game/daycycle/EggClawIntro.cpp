@@ -1,5 +1,6 @@
 #include "game/daycycle/EggClawIntro.h"
 
+#include "engine/base/Log.h"
 #include "engine/math/Ease.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -8,7 +9,8 @@
 #include "game/session/GamePause.h"
 
 COMPONENT_CLASS(EggClawIntro) {
-    PRIVATE_FIELDS(eggRoot, clawRig, swingPivot, fingers, descendSound, openSound, landSound, retractSound);
+    PRIVATE_FIELDS(eggRoot, clawRig, swingPivot, hatCargo, fingers, descendSound, openSound, landSound,
+                   retractSound);
 }
 
 namespace {
@@ -17,6 +19,7 @@ PeerLocal<Event<>> s_landed;
 
 // Metres above the egg's place.
 constexpr float StartHeight = 68, ReleaseHeight = 0.6f, ParkHeight = 94;
+constexpr float HatHeight = 3.2f; // the claw holds it by its tip
 
 // Seconds from the beginning.
 constexpr float Descent = 6.5f, Release = Descent + 16, Drop = Release + 0.05f, Touchdown = Drop + 0.35f,
@@ -38,18 +41,26 @@ void EggClawIntro::Awake() {
     _eggRestY = _eggRoot->transform.Position().y;
     _clawRestY = _clawRig->transform.Position().y;
     _clawRig->SetActive(false);
+    if (_hatCargo) _hatRestY = _hatCargo->transform.Position().y;
+}
+
+void EggClawIntro::PlayHatDelivery() {
+    if (!_hatCargo) return LogError("[EggClawIntro] PlayHatDelivery() ignored, no Hat Cargo");
+    constexpr float delay = 1;
+    _hatLanding = GameTime::Now() + double(delay + Touchdown - Descent);
 }
 
 void EggClawIntro::Update() {
-    double landing = BreakManager::EggTouchdownTime();
+    double landing = _hatLanding > 0 ? _hatLanding : BreakManager::EggTouchdownTime();
     float time = landing > 0 ? float(GameTime::Now() - landing) + Touchdown : -1;
     bool runs = time >= 0 && time < End;
     if (!runs && _time < 0) return;
-    if (_time < 0) GatherEgg();
+    if (_time < 0 && _hatLanding == 0) GatherEgg();
     _clawRig->SetActive(runs);
     Take(runs ? At(time) : Pose());
     if (runs && (_time >= 0 || time < Descent)) Sound(_time, time); // who joins late hears no past
     _time = runs ? time : -1;
+    if (!runs) _hatLanding = 0;
 }
 
 // Who joins meanwhile has found the egg's parts where they hung at that moment.
@@ -65,7 +76,7 @@ EggClawIntro::Pose EggClawIntro::At(float time) const {
     float carried =
         Lerp(StartHeight, ReleaseHeight, Evaluate(Ease::InOutQuad, Between(Descent, Release, time)));
     float fallen = Between(Drop, Touchdown, time), retreat = Between(Retreat, End, time);
-    pose.egg = carried * (1 - fallen * fallen);
+    pose.cargo = carried * (1 - fallen * fallen);
     pose.claw = carried + Recoil(Between(Touchdown, Touchdown + 1.1f, time)) +
                 (ParkHeight - ReleaseHeight) * Evaluate(Ease::InOutQuad, retreat);
     pose.spin = -28 * (1 - Evaluate(Ease::InOutSine, Between(Descent, Release, time))) +
@@ -82,8 +93,10 @@ void EggClawIntro::Take(const Pose& pose) {
         object.transform.SetPosition({place.x, height, place.z});
         object.transform.SetLocalRotation(Quaternion::Euler(0, yaw, 0));
     };
-    lift(*_eggRoot, _eggRestY + pose.egg, pose.egg > 0 ? pose.spin : 0);
-    lift(*_clawRig, _clawRestY + pose.claw, pose.spin);
+    bool isHat = _hatLanding > 0;
+    lift(isHat ? *_hatCargo : *_eggRoot, (isHat ? _hatRestY : _eggRestY) + pose.cargo,
+         pose.cargo > 0 ? pose.spin : 0);
+    lift(*_clawRig, _clawRestY + pose.claw + (isHat ? HatHeight : 0), pose.spin);
     _swingPivot->transform.SetLocalRotation(Quaternion::Euler(pose.swing, 0, 0));
     for (size_t i = 0; i < _fingers.size(); ++i)
         _fingers[i]->transform.SetLocalRotation(
@@ -93,10 +106,11 @@ void EggClawIntro::Take(const Pose& pose) {
 
 void EggClawIntro::Sound(float before, float now) {
     auto passes = [&](float moment) { return before < moment && moment <= now; };
-    if (before < 0) MusicDirector::PlayMoment(MusicMoment::EggDelivery, Descent);
+    bool isHat = _hatLanding > 0;
+    if (before < 0 && !isHat) MusicDirector::PlayMoment(MusicMoment::EggDelivery, Descent);
     if (passes(Descent)) SoundFX::PlayAttached(_descendSound, _clawRig->transform);
     if (passes(Release)) SoundFX::PlayAttached(_openSound, _clawRig->transform);
-    if (passes(Touchdown)) Land();
+    if (passes(Touchdown) && !isHat) Land();
     if (passes(Retreat)) SoundFX::PlayAttached(_retractSound, _clawRig->transform);
 }
 

@@ -1,5 +1,6 @@
 // A giant claw lowers the egg onto its stand when a new world's first shift begins. What is seen follows from the
-// time of the landing, which the server tells: so all peers see the same, and who joins late sees the rest of it.
+// time of the landing, which the server tells: so all peers see the same, and who joins late sees the rest of it. For a
+// party, the same claw brings the egg a hat.
 #pragma once
 
 #include "engine/objects/Event.h"
@@ -12,6 +13,7 @@ public:
     static float SecondsUntilTouchdown(); // from the beginning of a delivery; 0 where there is no claw
     static Event<>& Landed();             // on each peer, as it sees it
     static bool IsPlaying();
+    void PlayHatDelivery(); // on this peer
 
 protected:
     void Awake() override;
@@ -20,7 +22,7 @@ protected:
 private:
     // Heights above where each rests, turns in degrees.
     struct Pose {
-        float egg = 0, claw = 0;
+        float cargo = 0, claw = 0;
         float spin = 0, swing = 0;
         float jaws = 0; // 0 shut, 1 open
     };
@@ -32,9 +34,11 @@ private:
 
     // Set in the scene.
     Ref<GameObject> _eggRoot, _clawRig, _swingPivot;
+    Ref<GameObject> _hatCargo; // where it sits in the end
     std::vector<Ref<GameObject>> _fingers;
     ::Sound _descendSound, _openSound, _landSound, _retractSound;
 
-    float _eggRestY = 0, _clawRestY = 0;
-    float _time = -1; // in the running delivery; negative: none runs
+    float _eggRestY = 0, _hatRestY = 0, _clawRestY = 0;
+    double _hatLanding = 0; // in GameTime; 0: no hat is on its way
+    float _time = -1;       // in the running delivery; negative: none runs
 };

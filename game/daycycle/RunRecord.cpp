@@ -123,16 +123,21 @@ void RunRecord::ServerMarkFinished() {
 
 void RunRecord::ServerEnd() { s_run->record.reset(); }
 
-void RunRecord::Write() {
+void RunRecord::Write(bool inBackground) {
     int slot = s_run->slot;
     bool hasWorld =
         SaveSlots::KeepsFiles() && (SaveSlots::SlotExists(slot) || FileExists(SaveSlots::BaselinePath(slot)));
     if (!s_run->record || !hasWorld) return;
-    try {
-        SaveFile::Current().Write(SaveSlots::RunPath(slot), ToJson(*s_run->record), SaveFile::LocalHostId());
-    } catch (const std::exception& error) {
-        LogError("[RunRecord] write failed for slot {} run record: {}", slot, error.what());
-    }
+    std::string path = SaveSlots::RunPath(slot);
+    auto write = [slot, path, json = ToJson(*s_run->record), file = SaveFile::Current(),
+                  host = SaveFile::LocalHostId()] {
+        try {
+            file.Write(path, json, host);
+        } catch (const std::exception& error) {
+            LogError("[RunRecord] write failed for slot {} run record: {}", slot, error.what());
+        }
+    };
+    inBackground ? WorkOnFile(path, write) : write();
 }
 
 bool RunRecord::IsSlotRanked(int slot, std::string& reason) {

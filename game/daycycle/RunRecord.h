@@ -26,7 +26,7 @@ struct RunRecord {
     static void ServerSetElapsed(double seconds);
     static void ServerMarkFinished();
     static void ServerEnd();
-    static void Write(); // once the slot has a world
+    static void Write(bool inBackground = false); // once the slot has a world
 
     // Of a slot that is not played; the reason tells why it is not ranked.
     static bool IsSlotRanked(int slot, std::string& reason);

@@ -18,6 +18,7 @@ protected:
     void ServerOnStruck(const Strike& strike) override;
     void ServerShowHit(const Strike& strike);
     int ServerCountStrike(); // gives how many there have been
+    void ServerBreak(Connection* striker);
     bool IsBroken() const { return _broken; }
 
     void OnClientStart() override;
@@ -25,7 +26,6 @@ protected:
     void OnDestroy() override;
 
 private:
-    void ServerBreak(Connection* striker);
     Routine ServerDestroyAfterVazir();
     void RpcHit(Vector3 point, Vector3 normal);
     void RpcVazir(Vector3 at);

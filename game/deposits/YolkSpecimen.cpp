@@ -1,16 +1,20 @@
 #include "game/deposits/YolkSpecimen.h"
 
 #include "engine/base/Log.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/GameObject.h"
 #include "game/audio/PADirector.h"
 #include "game/audio/music/MusicDirector.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/devtools/PlaytestReport.h"
 #include "game/save/SaveManager.h"
+#include "game/services/Achievements.h"
 
 COMPONENT_CLASS(YolkSpecimen) {
-    PRIVATE_FIELDS(strikesToBreak, exposeAnnouncement);
+    PRIVATE_FIELDS(strikesToBreak, exposeAnnouncement, brokenAnnouncement, chickenPrefab, chickenSpawnOffset);
     RPC(RpcExposed);
+    RPC(RpcReleased);
 }
 
 void YolkSpecimen::OnServerStart() {
@@ -38,8 +42,24 @@ void YolkSpecimen::ServerOnStruck(const Strike& strike) {
     if (BreakManager::IsSleepPhase()) return;
     if (BreakingIsTheOrder()) {
         DailyTaskManager::ServerReport(WorkOrderVerb::FindYolk, 1);
-        if (ServerCountStrike() >= _strikesToBreak)
-            NOT_BUILT("what comes out of the yolk, and the end of the game");
+        if (ServerCountStrike() >= _strikesToBreak) return ServerBreak(strike.striker);
     }
     ServerShowHit(strike);
 }
+
+void YolkSpecimen::ServerOnBreak(Connection*) {
+    if (BreakManager* day = BreakManager::Instance())
+        day->ServerBeginEndGame();
+    else
+        LogError("YolkSpecimen '{}': no BreakManager in scene", gameObject.name);
+    if (_chickenPrefab)
+        NetworkServer::Spawn(Instantiate(*_chickenPrefab, transform.ToWorldPoint(_chickenSpawnOffset), {}));
+    else
+        LogError("YolkSpecimen '{}': _chickenPrefab not assigned", gameObject.name);
+    if (PADirector* announcer = PADirector::Instance()) announcer->ServerAnnounce(_brokenAnnouncement);
+    Achievements::ServerGrantCrew("YOLKED");
+    PlaytestReport::Milestone("yolk_broken");
+    Send<&YolkSpecimen::RpcReleased>();
+}
+
+void YolkSpecimen::RpcReleased() { MusicDirector::PlayMoment(MusicMoment::ChickenReleased); }

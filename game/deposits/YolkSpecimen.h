@@ -1,4 +1,5 @@
-// The egg's yolk. Once it lies open, all hear of it; strikes count while the work order asks for them.
+// The egg's yolk. Once it lies open, all hear of it; strikes count while the work order asks for them. What it holds
+// gets out, and with that the story comes to its end.
 #pragma once
 
 #include "game/deposits/StrikeableDeposit.h"
@@ -13,13 +14,16 @@ protected:
     void OnServerStart() override;
     int StrikesToBreak() const override { return _strikesToBreak; }
     void ServerOnStruck(const Strike& strike) override;
-    void ServerOnBreak(Connection*) override {}
+    void ServerOnBreak(Connection* striker) override;
 
 private:
     static bool BreakingIsTheOrder();
     Routine ServerExposedMusicNextFrame();
     void RpcExposed();
+    void RpcReleased();
 
     int _strikesToBreak = 8;
-    std::string _exposeAnnouncement = "BreakYolk";
+    std::string _exposeAnnouncement = "BreakYolk", _brokenAnnouncement = "SecureSpecimen";
+    Ref<GameObject> _chickenPrefab;
+    Vector3 _chickenSpawnOffset{0, 0.5f, 0};
 };

@@ -87,6 +87,7 @@ void EventDirector::Awake() {
     CheckScene();
     BreakManager::ServerOnDayStart().Add(this, [this] { ServerPlanDay(); });
     BreakManager::ServerOnBedtime().Add(this, [this] { ServerEndAll("the sleep bell", true); });
+    BreakManager::ServerOnEndGame().Add(this, [this] { ServerEndAll("the end of the story", true); });
 }
 
 void EventDirector::OnClientStart() {

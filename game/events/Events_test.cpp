@@ -16,10 +16,16 @@
 #include "game/events/EventDirector.h"
 #include "game/events/EventHistory.h"
 #include "game/events/damage/BurstPipe.h"
+#include "game/events/damage/LabFlood.h"
 #include "game/events/damage/PowerCutController.h"
 #include "game/events/heat/AgitationManager.h"
+#include "game/events/objectives/GoalEvent.h"
 #include "game/events/treats/HalloweenTreat.h"
 #include "game/events/treats/PizzaSlice.h"
+#include "game/facility/BadgeReader.h"
+#include "game/fleet/robots/BotBreakdown.h"
+#include "game/fleet/testing/RobotCrew.h"
+#include "game/machines/ShreddingMachine.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/PlayerCrew.h"
@@ -28,6 +34,7 @@
 #include "game/session/GameManager.h"
 #include "game/session/Season.h"
 #include "game/shell/EggSkin.h"
+#include "game/tools/Hammer.h"
 
 #include <doctest/doctest.h>
 
@@ -35,14 +42,14 @@
 
 namespace {
 
+uint64_t HostId() { return GameManager::GetAllPlayerControllers()[0]->steamId; }
+
 // What an event needs before it can come.
 void Prepare(PlayingMember& host, const std::string& id) {
     host.Do([&] {
         std::vector<PlayerController*> crew = GameManager::GetAllPlayerControllers();
-        if (id == "WealthRedistributionEvent")
-            FinanceManager::Credit(crew[0]->steamId, 20000, "", "Reason_Slot_Win");
-        if (id == "HappyHourEvent")
-            FinanceManager::Credit(crew[0]->steamId, 20000, "", "Reason_Deposit_Payout");
+        if (id == "WealthRedistributionEvent") FinanceManager::Credit(HostId(), 20000, "", "Reason_Slot_Win");
+        if (id == "HappyHourEvent") FinanceManager::Credit(HostId(), 20000, "", "Reason_Deposit_Payout");
         if (id == "ResourceShortageEvent") ResourcePricing::ServerRecordSold(ResourceType::EggTissue);
         if (id == "CleanupEvent")
             for (int i = 0; i < 13; ++i)
@@ -200,6 +207,72 @@ TEST_CASE("some join in the midst of events, and the night ends all but the floo
     CHECK(Traces(guest) == "hazard leaks ");
 }
 
+TEST_CASE("the crew's tasks are passed or failed, and paid for" * doctest::test_suite("events")) {
+    Facility facility;
+    auto& [crew, host, guest] = facility;
+    auto balance = [](PlayingMember& member) { return member.Player()->balanceCents.Get(); };
+    auto task = [&](const char* id) -> GoalEvent& { // as the guest sees it
+        return guest.Do([&]() -> GoalEvent& {
+            return dynamic_cast<GoalEvent&>(*EventDirector::Instance()->FindEvent(id));
+        });
+    };
+    auto target = [](GoalEvent& event) { // "0 / 4"
+        std::string text = event.ProgressText();
+        return std::stoi(text.substr(text.find('/') + 2));
+    };
+    auto shred = [&](auto* item) {
+        if (item) ShreddingMachine::ServerItemShredded().Raise(*item, 0), Destroy(item->gameObject);
+    };
+    auto end = [&](const char* id) {
+        crew.RunUntil([&] { return Running(guest).find(id) == std::string::npos; }, 20);
+    };
+
+    facility.Force("CleanupEvent");
+    crew.Run(0.5);
+    GoalEvent& cleanup = task("CleanupEvent");
+    int tools = target(cleanup), before = balance(guest);
+    CHECK(tools >= 3);
+    for (int i = 0; i < tools; ++i) host.Do([&] { shred(GameObject::Find<Hammer>()); });
+    end("CleanupEvent");
+    CHECK(cleanup.Outcome() == EventObjectiveVerdict::Passed);
+    CHECK(balance(guest) == before + 2000);
+
+    // One sweet is lost, the others are shredded.
+    facility.Force("CandyDropEvent");
+    crew.Run(16);
+    before = balance(guest);
+    GoalEvent& candy = task("CandyDropEvent");
+    CHECK(target(candy) == 15);
+    host.Do([] { Destroy(GameObject::Find<HalloweenTreat>()->gameObject); });
+    crew.Run(0.5);
+    CHECK(target(candy) == 14);
+    for (int i = 0; i < 14; ++i) host.Do([&] { shred(GameObject::Find<HalloweenTreat>()); });
+    end("CandyDropEvent");
+    CHECK(candy.Outcome() == EventObjectiveVerdict::Passed);
+    CHECK(balance(guest) == before + 5000);
+
+    // Fair shares, to the cent.
+    int total = balance(host) + balance(guest);
+    facility.Force("WealthRedistributionEvent"); // which needs a rich host first
+    end("WealthRedistributionEvent");
+    CHECK(balance(host) + balance(guest) == total + 20000);
+    CHECK(std::abs(balance(host) - balance(guest)) <= 1);
+
+    // Who doesn't earn enough is sent to bed.
+    facility.Force("HappyHourEvent");
+    crew.Run(0.5);
+    GoalEvent& audit = task("HappyHourEvent");
+    host.Do([] { FinanceManager::Credit(HostId(), 2000, "", "Reason_Shredder_Payout"); });
+    crew.Run(0.7);
+    CHECK(guest.Do([&] { return audit.ProgressText(); }).starts_with("$20 / "));
+    CHECK_FALSE(guest.Do(&BreakManager::IsSleepPhase));
+    host.Do(
+        [&] { BreakManager::Clock()->SetTime(audit.DeadlineMinutes() / 60, audit.DeadlineMinutes() % 60); });
+    crew.Run(0.5);
+    CHECK(audit.Outcome() == EventObjectiveVerdict::Failed);
+    CHECK(guest.Do(&BreakManager::IsSleepPhase));
+}
+
 TEST_CASE("an egg that has had enough shakes and answers, each time differently, but not into the void" *
           doctest::test_suite("events")) {
     Facility facility;
@@ -216,7 +289,10 @@ TEST_CASE("an egg that has had enough shakes and answers, each time differently,
     fill();
     crew.Run(3);
     CHECK_FALSE(isAnnounced());
-    host.Do([&] { EventDirector::Instance()->ServerEnd(shortage); });
+    host.Do([&] {
+        AgitationManager::Instance()->SetAgitation(0);
+        EventDirector::Instance()->ServerEnd(shortage);
+    });
 
     std::string before;
     host.Do([] { PADirector::Instance()->ServerClearQueue("the test"); });
@@ -234,6 +310,40 @@ TEST_CASE("an egg that has had enough shakes and answers, each time differently,
         before = now;
     }
     crew.RunUntil([&] { return host.Do([] { return PAHistory::TimesSaid("HeatMaxed"); }) == 1; }, 40);
+}
+
+TEST_CASE("a robot at work suffers from the magnetic field, and drowns in the flood" *
+          doctest::test_suite("events")) {
+    RobotCrew at;
+    auto& robot = at.Find<CollectorBot>(at.host, "collector-1");
+    auto& condition = *at.host.Do([&] { return robot.gameObject.Get<BotBreakdown>(); });
+    auto run = [&](const char* id) {
+        at.host.Do([&] {
+            EventDirector& director = *EventDirector::Instance();
+            CHECK(director.ServerDebugRunExclusive(*director.FindEvent(id)));
+        });
+        at.crew.RunUntil([&] { return !Running(at.host).empty(); }, 15);
+    };
+    at.host.Do([&] {
+        BreakManager::Clock()->SetTime(11, 0);
+        FinanceManager::Credit(at.guest.Player()->steamId, 250000, "", "Reason_Slot_Win");
+        robot.PurchaseTerminal()->gameObject.GetInChildren<BadgeReader>()->ServerInsertBadge(*at.host.Body(1),
+                                                                                             0);
+    });
+    at.AddBucket({-22.5f, 0.1f, 3});
+    at.DropCrystals(8, {-25, 0, 0.5f});
+    at.crew.RunUntil([&] { return robot.IsActivelyWorking() && !condition.AtPad(); }, 20);
+    run("MagneticFieldEvent");
+    at.crew.RunUntil([&] { return Running(at.host).empty(); }, 15);
+    CHECK(condition.Condition01() < 0.6f);
+
+    at.host.Do([&] { condition.ServerRepair(1); });
+    run("PipeBurstEvent");
+    at.host.Do([] { LabFlood::Instance()->ServerRestore(1, true); });
+    at.crew.Run(1);
+    CHECK_FALSE(condition.IsBroken()); // the garage is dry
+    at.host.Do([&] { robot.transform.SetPosition({6, -1.5f, -9}); });
+    at.crew.RunUntil([&] { return condition.IsBroken(); }, 5);
 }
 
 TEST_CASE("a thousand days are planned, with events often enough to matter and rarely enough to work") {

@@ -2,10 +2,12 @@
 
 #include "engine/base/OrderedMap.h"
 #include "engine/objects/Peer.h"
+#include "game/daycycle/GameEndController.h"
 #include "game/daycycle/NightOrder.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/save/SavePart.h"
+#include "game/services/Achievements.h"
 #include "game/session/GameManager.h"
 #include "game/session/SessionOrder.h"
 
@@ -22,6 +24,15 @@ PeerLocal<Tally> s_tally;
 std::optional<BedRecordSaveData> Capture() { return BedRecord::GetSaveData(); }
 }
 
+// Who slept in a bed every night is praised at the end of the story.
+static void PraiseGoodSleepers(bool isReal) {
+    for (PlayerController* player : GameManager::GetAllPlayerControllers())
+        if (isReal && BedRecord::SleptInBedEveryNight(player->steamId))
+            Achievements::ServerGrant(player->steamId, "GOOD_SLEEPER");
+}
+static StartUp s_listen(StartUp::Reset, "BedRecord", [] {
+    GameEndController::ServerOnGameOver().AddStatic(&s_tally, &PraiseGoodSleepers);
+});
 static SessionHook s_reset(SessionStep::ServerReset, "BedRecord", &BedRecord::Reset);
 static NightHook s_night(NightStep::NoteBeds, "BedRecord", &BedRecord::ServerRecordNight);
 static SavePart s_save(SaveMember::bedRecord, &Capture, &BedRecord::LoadSaveData);

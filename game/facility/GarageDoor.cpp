@@ -3,7 +3,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Tween.h"
-#include "game/fleet/GolfCart.h"
+#include "game/fleet/carts/GolfCart.h"
 
 COMPONENT_CLASS(GarageDoor) {
     PRIVATE_FIELDS(panel, slideDistance, openDuration, closeDuration, openCurve, closeCurve, openDelay,

@@ -7,6 +7,7 @@
 #include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
+#include "game/fleet/carts/GolfCart.h"
 #include "game/items/HeldItem.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
@@ -43,6 +44,8 @@ void KillBox::OnTriggerEnter(Collider& other) {
     if (!NetworkServer::IsActive()) return;
     if (auto* player = other.gameObject.GetInParents<Player>())
         RecoverPlayer(*player);
+    else if (auto* cart = other.gameObject.GetInParents<GolfCart>())
+        RecoverCart(*cart);
     else if (auto* item = other.gameObject.GetInParents<HeldItem>())
         RecoverItem(*item);
 }
@@ -68,6 +71,18 @@ void KillBox::RecoverPlayer(Player& player) {
     if (logRecoveries)
         LogInfo("[KillBox] Recovered player {} to spawn, fell in at ({:.2f}, {:.2f}, {:.2f})", index, from.x,
                 from.y, from.z);
+}
+
+void KillBox::RecoverCart(GolfCart& cart) {
+    if (!Claim(cart.gameObject)) return;
+    Vector3 from = cart.transform.Position();
+    std::vector<Player*> riders;
+    cart.ServerCollectRiders(riders);
+    cart.ServerReturnHome("it fell out of the world");
+    for (Player* rider : riders) RecoverPlayer(*rider);
+    LogWarning("[KillBox] cart fell out of the world, sent home\n  '{}' with {} rider(s), fell in at "
+               "({:.2f}, {:.2f}, {:.2f})",
+               cart.CartId(), riders.size(), from.x, from.y, from.z);
 }
 
 bool KillBox::RecoverItem(HeldItem& item) {

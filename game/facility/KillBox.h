@@ -6,6 +6,7 @@
 #include "engine/objects/Component.h"
 #include "engine/physics/Listeners.h"
 
+class GolfCart;
 class HeldItem;
 class Player;
 
@@ -29,6 +30,7 @@ protected:
 
 private:
     void RecoverPlayer(Player& player);
+    void RecoverCart(GolfCart& cart);
     bool Claim(const GameObject& object);
 
     OrderedMap<int32_t, double> _lastRecovered;

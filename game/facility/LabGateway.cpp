@@ -5,6 +5,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "game/audio/music/MusicDirector.h"
+#include "game/daycycle/GameEndController.h"
 #include "game/facility/LabAlarm.h"
 #include "game/hud/HudWaypoints.h"
 
@@ -23,6 +24,7 @@ void LabGateway::Awake() {
     if (!animator) LogError("LabGateway: 'animator' is not assigned.");
     if (!openSound) LogError("LabGateway: 'openSound' is not assigned.");
     if (!soundOrigin) LogError("LabGateway: 'soundOrigin' is not assigned.");
+    GameEndController::PassOutCleared().Add(this, [this] { CloseImmediate(); });
 }
 
 bool LabGateway::ServerOpen() {

@@ -14,8 +14,7 @@ COMPONENT_CLASS(AnimatedText) {
 AnimatedText::AnimatedText() : _text(*gameObject.Get<UiText>()) {}
 
 void AnimatedText::TransitionText(std::string text, float duration, float charDelay) {
-    _transition.Stop();
-    _size = nullptr;
+    FinishTyping();
     if (IsActive())
         _transition = StartRoutine(Transition(std::move(text), duration, charDelay));
     else
@@ -40,6 +39,30 @@ Routine AnimatedText::Pop(bool in, float duration, float charDelay) {
     MoveLetters();
     auto last = float(_text.Letters().characters.size()) - 1;
     co_await RealSeconds{duration / 2 + charDelay * Max(last, 0)};
+}
+
+void AnimatedText::TypeIn(std::string text, float secondsPerChar) {
+    FinishTyping();
+    _text.text = std::move(text);
+    if (IsActive() && secondsPerChar > 0) _typing = StartRoutine(Type(secondsPerChar));
+}
+
+Routine AnimatedText::Type(float secondsPerChar) {
+    double begin = Time::Unscaled();
+    _size = [=](int character) {
+        return float(Time::Unscaled() - begin) >= secondsPerChar * float(character + 1) ? 1.0f : 0.0f;
+    };
+    MoveLetters();
+    co_await RealSeconds{secondsPerChar * float(_text.Letters().characters.size())};
+    _size = nullptr;
+    _text.Rebuild();
+}
+
+void AnimatedText::FinishTyping() {
+    _transition.Stop();
+    _typing.Stop();
+    _size = nullptr;
+    _text.Rebuild();
 }
 
 void AnimatedText::Update() {

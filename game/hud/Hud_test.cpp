@@ -1,6 +1,8 @@
 // What the screen tells a player: tips that come once, and marks that lead to places.
 #include "engine/objects/GameObject.h"
+#include "engine/ui/canvas/Canvas.h"
 #include "engine/ui/canvas/CanvasGroup.h"
+#include "game/hud/AnimatedText.h"
 #include "game/hud/HandwrittenText.h"
 #include "game/hud/HudWaypoints.h"
 #include "game/hud/LayeredFade.h"
@@ -28,8 +30,9 @@ std::string ShownTip(PlayingMember& member) {
 
 TEST_CASE("a tip comes once for each player of a world, a repeating one as often as it may") {
     PlayerCrew crew(2);
-    crew.Run(3);
     PlayingMember& member = crew[1];
+    for (PlayingMember* each : {&crew.Host(), &member}) each->Stand({0, 0.05f, -16}, {0, 1, 0});
+    crew.Run(14); // whatever they were told in their rooms
     auto show = [&](auto&& ask) {
         member.Do(ask);
         std::string shown;
@@ -51,6 +54,56 @@ TEST_CASE("a tip comes once for each player of a world, a repeating one as often
     member.Do([] { Tips::ResetSeen(); });
     crew.Run(0.5);
     CHECK(show(once) == "Tip_WrongTool");
+}
+
+TEST_CASE("whoever wakes for the first time is told how to get out of his room") {
+    PlayerCrew crew(1);
+    crew.Run(1);
+    CHECK(ShownTip(crew.Host()) == "Tip_FirstSteps");
+    auto words = [&] {
+        return crew.Host().Do(
+            [] { return std::string(*GameObject::Find<TipPanel>()->label->gameObject.Get<UiText>()->text); });
+    };
+    CHECK(words().find("kb_w") != std::string::npos);
+    crew.Host().Press("buttonSouth"); // with the controls that one has
+    crew.Run(0.2);
+    CHECK(words().find("left") != std::string::npos);
+}
+
+TEST_CASE("typed texts come letter by letter, and at once for those who can't wait") {
+    Peer peer{{}};
+    Peer::Scope scope(peer);
+    GameObject& canvas = GameObject::Create("canvas");
+    canvas.Add<Canvas>();
+    GameObject& object = GameObject::Create("text", &canvas.transform);
+    auto& text = object.Add<UiText>();
+    auto& typed = object.Add<AnimatedText>();
+    auto seen = [&] {
+        int count = 0;
+        for (const TextCharacter& letter : text.Letters().characters)
+            count += letter.corners[2].x > letter.corners[0].x + 0.1f; // wide enough to be seen
+        return count;
+    };
+    auto run = [&](float seconds) {
+        for (float t = 0; t < seconds - 0.001f; t += 0.02f) peer.Frame(0.02);
+    };
+    run(0.1f);
+    for (auto way : {AnimatedText::None, AnimatedText::Wavy}) {
+        typed.type = way;
+        typed.TypeIn("EGGSHELLS!", 0.1f);
+        run(0.35f);
+        CHECK(seen() == 3);
+        CHECK(typed.IsTyping());
+        run(0.7f);
+        CHECK(seen() == 10);
+        CHECK(!typed.IsTyping());
+    }
+    typed.TypeIn("EGGSHELLS!", 0.1f);
+    run(0.15f);
+    typed.FinishTyping();
+    CHECK(seen() == 10);
+    typed.TypeIn("EGG", 0);
+    CHECK(seen() == 3);
 }
 
 TEST_CASE("a mark leads to its place, and goes when the player is there") {

@@ -6,6 +6,7 @@
 #include "engine/objects/Time.h"
 #include "engine/render/Screen.h"
 #include "engine/ui/canvas/CanvasGroup.h"
+#include "engine/ui/events/EventSystem.h"
 #include "game/audio/WorldAudioDucker.h"
 #include "game/hud/AnimatedText.h"
 #include "game/hud/LoadingScreen.h"
@@ -25,12 +26,13 @@ void LoadingOverlay::Update() {
     // The frame that loaded a scene was long, and would end the fading before it is seen.
     float step = Min(Time::UnscaledDelta(), 0.05f);
     Silence(screen.IsVisible());
+    TakeInput(screen.IsVisible());
     group->alpha = screen.IsVisible() ? 1 : Max(group->alpha - step / fadeTime, 0);
+    bool failed = screen.IsVisible() && !screen.Error().empty();
+    _failedFor = failed ? _failedFor + step : 0;
     if (!screen.IsVisible()) return;
     Screen::Hide(); // what lies under it rests
 
-    bool failed = !screen.Error().empty();
-    _failedFor = failed ? _failedFor + step : 0;
     if (_failedFor > errorDuration) screen.Hide();
     const std::string& key = failed ? screen.Error() : screen.Status();
     if (status->Id() != key) status->SetKey(key);
@@ -42,6 +44,12 @@ void LoadingOverlay::Update() {
     spinner->transform.SetLocalRotation(
         Quaternion::Euler(0, 0, 7 * Sin(time * 2.6f) + 4 * knock * knock * Sin(time * 31)));
     barFill->fillAmount = Min(barFill->fillAmount + barSpeed * step, screen.Progress());
+}
+
+// Whoever goes on clicking must not hit what lies under it: a menu, where he might start or delete another world.
+void LoadingOverlay::TakeInput(bool take) const {
+    group->blocksRaycasts = take;
+    if (EventSystem* events = EventSystem::Current()) events->sendsNavigation = !take;
 }
 
 // Each scene brings its own world of sound.

@@ -25,6 +25,7 @@ protected:
 
 private:
     void Silence(bool silent);
+    void TakeInput(bool take) const;
 
     std::string _message; // its key
     float _failedFor = 0;

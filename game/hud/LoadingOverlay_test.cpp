@@ -3,6 +3,7 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
+#include "engine/ui/canvas/Canvas.h"
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/hud/AnimatedText.h"
@@ -18,7 +19,10 @@ TEST_CASE("the loading screen covers the picture until the world is there, and s
         *Instantiate(*Assets::LoadTemplate("Prefabs/Menus/LoadingOverlay")).Get<LoadingOverlay>();
     LoadingScreen& screen = LoadingScreen::Current();
     auto run = [&](double seconds) {
-        for (double t = 0; t < seconds; t += 0.02) peer.Frame(0.02);
+        for (double t = 0; t < seconds; t += 0.02) {
+            peer.Frame(0.02);
+            Canvas::UpdateAll(); // as if there were a picture
+        }
     };
     auto shows = [&](const char* text) { return *overlay.status->gameObject.Get<UiText>()->text == text; };
     run(0.1);

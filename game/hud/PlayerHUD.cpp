@@ -9,6 +9,7 @@
 #include "engine/ui/canvas/UiImage.h"
 #include "game/effects/HoverOutlineManager.h"
 #include "game/effects/HoverOutlineTarget.h"
+#include "game/hud/HudCurtain.h"
 #include "game/hud/HudPromptRow.h"
 #include "game/items/HeldItem.h"
 #include "game/player/InteractionStation.h"
@@ -65,6 +66,8 @@ void PlayerHUD::Fade() {
     if (!hudGroup) return;
     float step = cinematicFadeSeconds > 0 ? Time::Delta() / cinematicFadeSeconds : 1;
     hudGroup->alpha = MoveTowards(hudGroup->alpha, _cinematic ? 0.0f : 1.0f, step);
+    bool covers = _cinematic && hudGroup->alpha == 0;
+    if (covers != _coversAll) HudCurtain::Draw(HudCurtain::Cutscene, _coversAll = covers);
 }
 
 void PlayerHUD::ShowNothing() {

@@ -48,7 +48,7 @@ private:
     void AddStationPrompts(const InteractionStation& station);
     void ShowPrompts();
 
-    bool _cinematic = false;
+    bool _cinematic = false, _coversAll = false;
     Ref<HoverOutlineTarget> _outlined, _preview;
     std::vector<std::string> _prompts;
     std::vector<Ref<HudPromptRow>> _rows;

@@ -128,6 +128,7 @@ void HeldItem::Drop(Vector3 velocity) {
                        : holder ? holder->gameObject.name
                                 : "nobody",
                  .position = transform.Position(),
+                 .velocity = velocity,
                  .time = Time::Now()};
     if (holder && !ReleasedIntoTerrain()) _lastDrop.sight = holder->GetSightOrigin(*this);
     OnDrop();

@@ -102,6 +102,7 @@ public:
     ItemPose ApplySpring(Vector3 motorPosition, ItemPose target, float time);
     Vector3 ApplyWallAvoidance(Vector3 sightOrigin, ItemPose item);
     void SnapshotWallCheckPoints();
+    bool HasRackPoint() const { return bool(rackPoint); }
     ItemPose GetRackPose(ItemPose slot) const; // with its rack point on the slot
 
     // Asked of the kind
@@ -152,6 +153,7 @@ public:
 
     // The last drop, for those who look for lost things.
     std::string DescribeLastDrop() const;
+    Vector3 LastDropVelocity() const { return _lastDrop.velocity; }
     std::optional<Vector3>
     TakeDropSight(); // from where the dropper saw it; once, and only just after the drop
 
@@ -213,7 +215,7 @@ private:
 
     struct LastDrop {
         std::string by;
-        Vector3 position;
+        Vector3 position, velocity;
         double time = -1;
         std::optional<Vector3> sight;
     } _lastDrop;

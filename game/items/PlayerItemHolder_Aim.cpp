@@ -9,10 +9,10 @@
 #include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
 
-// All but bodies, and what they carry.
+// All but bodies, what they carry, and what carries them.
 static uint32_t Reachable() {
     static const uint32_t bodies =
-        Layers::Mask({"IgnoreRaycast", "Player", "IgnorePlayer", "Ragdoll", "RagdollCollision", "Soul"});
+        Layers::Mask({"IgnoreRaycast", "Player", "IgnorePlayer", "Ragdoll", "RagdollCollision", "VehicleGhost", "Soul"});
     return ~bodies;
 }
 

@@ -5,10 +5,10 @@
 #include "engine/objects/Tween.h"
 #include "engine/ui/controls/Dropdown.h"
 #include "game/audio/WorldAudioDucker.h"
+#include "game/daycycle/GameEndController.h"
 #include "game/devtools/DebugConsole.h"
-#include "game/hud/EyelidUI.h"
+#include "game/hud/HudCurtain.h"
 #include "game/hud/LoadingScreen.h"
-#include "game/hud/ObjectiveBanner.h"
 #include "game/menus/DreamUI.h"
 #include "game/player/Player.h"
 #include "game/session/GameManager.h"
@@ -90,22 +90,17 @@ void GameMenu::BackToGame() {
 }
 
 void GameMenu::TakeScreen(bool take) {
-    constexpr int FirstScreen = 100; // lower canvases tell of the game; closed eyes stay closed
-    for (Canvas* canvas : GameObject::FindAll<Canvas>(true)) {
-        const GameObject& object = canvas->gameObject;
-        bool tells =
-            object.Get<ObjectiveBanner>() || (canvas->order < FirstScreen && !object.Get<EyelidUI>());
-        if (canvas->kind == Canvas::OnScreen && tells) canvas->forcedOff = take;
-    }
+    HudCurtain::Draw(HudCurtain::Menu, take);
     _cursor->SetActive(take);
-    bool freesCursor = take || DreamUI::HoldsCursor();
+    bool isOver = GameEndController::IsGameOver(); // the last screen has the cursor
+    bool freesCursor = take || isOver || DreamUI::HoldsCursor();
     Input::Current().cursorLock = freesCursor ? CursorLock::None : CursorLock::Locked;
     Input::Current().cursorVisible = freesCursor;
 
     Player* player = Player::Local();
     auto* input = player ? player->GameplayInput() : nullptr;
     if (!input) return;
-    if (take)
+    if (take || isOver)
         input->Disable();
     else
         input->Enable();

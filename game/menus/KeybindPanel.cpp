@@ -60,11 +60,12 @@ void KeybindPanel::AddRow(const char* actionName, const char* part, const char* 
     row.rebindButton->clicked.Add(this, [this, entry = _entries.back()] { Rebind(entry); });
 }
 
-// Two rows may have the same control; the player sees it.
+// Two rows may have the same control; the player sees it. Only the device in use can be asked for another one.
 void KeybindPanel::Refresh() const {
+    bool isInUse = ActiveInput::UsingGamepad() == (_device == Gamepad);
     for (const Entry& entry : _entries) {
         entry.row->actionLabel->text = LocalizationManager::Get(entry.labelKey);
-        entry.row->SetBinding(InputPromptHelper::GetGlyph(*entry.action, entry.binding));
+        entry.row->SetBinding(InputPromptHelper::GetGlyph(*entry.action, entry.binding), isInUse);
         entry.row->SetConflict(std::ranges::any_of(_entries, [&](const Entry& other) {
             return &other != &entry && !entry.Path().empty() && other.Path() == entry.Path();
         }));
@@ -72,7 +73,6 @@ void KeybindPanel::Refresh() const {
 }
 
 void KeybindPanel::Rebind(const Entry& entry) {
-    if (ActiveInput::UsingGamepad() != (_device == Gamepad)) return; // it has no such control
     Rebinding::Options options;
     if (_device == Gamepad)
         options = {

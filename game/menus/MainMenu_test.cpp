@@ -40,11 +40,15 @@ struct Visitor {
     void Run(double seconds) {
         for (double t = 0; t < seconds; t += 0.02) peer.Frame(0.02);
     }
-    void Click(const char* name) {
+    static Vector2 PlaceOf(const char* name) {
         Vector3 corners[4];
         GameObject::FindByName(name)->GetInChildren<Selectable>()->rect.WorldCorners(corners);
         Vector3 middle = (corners[0] + corners[2]) * 0.5f;
-        mouse.Set("position", Vector2(middle.x, middle.y));
+        return {middle.x, middle.y};
+    }
+    void Click(const char* name) { Click(PlaceOf(name)); }
+    void Click(Vector2 place) {
+        mouse.Set("position", place);
         Run(0.1);
         mouse.Set("leftButton", 1), mouse.Set("leftButton", 0);
         Run(0.2);
@@ -87,8 +91,10 @@ TEST_CASE("from the menu into a new world, back, and on in the same") {
         visitor.Break("Host");
         if (isNew) visitor.Click("Offline"); // it stays so
         visitor.TakePicture(isNew ? "host" : "host-again");
+        Vector2 other = isNew ? Vector2() : Visitor::PlaceOf("Delete");
         visitor.Break("Play");
         visitor.TakePicture("loading");
+        for (int hit = 0; hit < 3 && !isNew; ++hit) visitor.Click(other); // too late
         for (int i = 0; i < 60 && (!Player::Local() || SaveManager::LoadInProgress()); ++i) visitor.Run(0.5);
         REQUIRE(Player::Local());
         CHECK(MyNetworkManager::IsOfflineSession());
@@ -104,6 +110,11 @@ TEST_CASE("from the menu into a new world, back, and on in the same") {
         CHECK(MainMenuController::HasRevealed());
         CHECK(Input::Current().cursorLock == CursorLock::None);
     }
+
+    // With a gamepad one begins where the world goes on, not where it is thrown away.
+    visitor.Press("dpad/down");
+    for (int hit = 0; hit < 3; ++hit) visitor.Press("buttonSouth");
+    CHECK(visitor.Selected() == "Play");
 }
 
 TEST_CASE("a gamepad is enough for the menu") {

@@ -50,9 +50,19 @@ void TipTriggers::Update() {
     _timer -= Time::Delta();
     if (_timer > 0) return;
     _timer = checkInterval;
+    CheckMorning();
     CheckOrder();
     CheckDay();
     CheckHands();
+}
+
+// Whoever wakes for the first time stands before a locked door. Whoever works has found the way out.
+void TipTriggers::CheckMorning() {
+    const Player* player = Player::Local();
+    if (BreakManager::IsDayActive())
+        Tips::MarkSeenQuietly("Tip_FirstSteps");
+    else if (player && BreakManager::IsInQuarters(player->WorldPosition()))
+        Tips::Show("Tip_FirstSteps");
 }
 
 void TipTriggers::LeadToTools() {

@@ -36,6 +36,7 @@ private:
     void CheckOrder();
     void CheckStuck(int step, int progress, const std::string& tip);
     void CheckDay();
+    static void CheckMorning();
     static void CheckHands();
     static void LeadToTools();
     void OnScan() const;

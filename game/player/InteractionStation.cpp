@@ -95,6 +95,11 @@ void InteractionStation::RequestExit(Player& player) {
     Send<&InteractionStation::CmdRequestExit>(player.NetId());
 }
 
+void InteractionStation::ExitLocally(Player& player) {
+    _pendingLocalEntry = false;
+    Leave(player);
+}
+
 // On the server
 
 void InteractionStation::Refuse(Connection& sender, uint32_t playerNetId) {

@@ -63,6 +63,7 @@ public:
     void RequestEnter(Player& player);
     void RequestExit(Player& player);
     void ForceExit(); // on the server
+    void ExitLocally(Player& player); // on this peer alone, when the station goes away
 
     virtual bool IsSitting() const { return false; }
     virtual bool AllowFootIK() const { return false; }

@@ -4,6 +4,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/daycycle/BreakManager.h"
+#include "game/daycycle/GameEndController.h"
 #include "game/hud/EyelidUI.h"
 #include "game/hud/ViewCover.h"
 #include "game/items/PlayerItemHolder.h"
@@ -29,7 +30,7 @@ void Player::ServerSleepGas() {
     _isAsleepServer = true;
     _knockoutWakeTime = -1;
     bool standing = BreakManager::SleepsStanding();
-    _gasFallArmed = !_sleepingInBed && !standing;
+    _gasFallArmed = !_sleepingInBed && !standing && !GameEndController::IsGameOver();
     if (Owner()) Send<&Player::TargetSleep>(*Owner(), standing, _gasFallArmed);
 }
 

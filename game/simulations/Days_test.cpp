@@ -1,7 +1,7 @@
 // A crew lives whole days in the facility, over a bad line: it works, sleeps, and goes on the next morning, some days
 // in a program that was started anew. After each day all peers hold the same world, and every cent is accounted for.
-// EGGSHIFT_DAYS and EGGSHIFT_SEED let it live for longer, or differently; EGGSHIFT_MINUTE tells how many seconds a
-// minute of the facility's clock takes.
+// EGGSHIFT_DAYS and EGGSHIFT_SEED let it live for longer, or differently; EGGSHIFT_ORDERS tells how many work orders were
+// done before, and EGGSHIFT_MINUTE how many seconds a minute of the facility's clock takes.
 #include "engine/data/Preferences.h"
 #include "engine/testing/TemporaryFolder.h"
 #include "game/daycycle/BreakManager.h"
@@ -9,18 +9,25 @@
 #include "game/daycycle/DayClock.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
+#include "game/events/heat/AgitationManager.h"
+#include "game/events/heat/CreatureWarningDirector.h"
+#include "game/facility/GarageTerminal.h"
+#include "game/fleet/robots/BotFleetManager.h"
 #include "game/pickups/ResourcePickupManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/save/SaveManager.h"
 #include "game/scaffold/ScaffoldManager.h"
 #include "game/shell/EggShellManager.h"
+#include "game/simulations/testing/FleetWatch.h"
 #include "game/simulations/testing/Worker.h"
 #include "game/simulations/testing/WorldView.h"
 #include "game/terrain/EggTerrain.h"
 
 #include <cstdlib>
 #include <doctest/doctest.h>
+#include <fstream>
+#include <unistd.h>
 
 namespace {
 
@@ -33,6 +40,12 @@ double Setting(const char* name, double usual) {
 void Tell(const std::string& text) {
     static const bool tells = std::getenv("EGGSHIFT_TELL");
     if (tells) fmt::print(stderr, "{}\n", text);
+}
+
+size_t MegabytesInUse() {
+    size_t all = 0, resident = 0;
+    std::ifstream("/proc/self/statm") >> all >> resident;
+    return resident * size_t(sysconf(_SC_PAGESIZE)) >> 20;
 }
 
 // Known by an id that is the same in every run, also when the player comes back.
@@ -50,6 +63,11 @@ public:
     explicit Days(uint32_t seed) : _random(seed) {
         CrewMember::hostFolder = _folder.path;
         Begin();
+        int orders = int(Setting("EGGSHIFT_ORDERS", _random.Int(0, 7)));
+        Host().Do([&] { // others have worked here before
+            while (DailyTaskManager::Instance()->StepIndex() < orders)
+                DailyTaskManager::Instance()->ServerCompleteStep();
+        });
     }
     ~Days() { CrewMember::hostFolder.clear(); }
 
@@ -62,6 +80,7 @@ public:
         int leaving = _random.Int(20, 80);
         for (int second = 0; second < 100 + int(840 * _minute) && !All(readResults); ++second) {
             Tell(fmt::format("{}: {}", second, Story()));
+            Host().Do([this] { _fleet.Look(); });
             if (second == leaving) Replace(size_t(_random.Int(1, int(_crew->Size()))));
             _crew->Run(1);
         }
@@ -70,6 +89,7 @@ public:
         Tell(Achieved());
         CompareWorlds();
         CheckBooks();
+        CheckFleet();
         for (Worker* worker : _workers) worker->mayGetUp = true;
         _crew->RunUntil([&] { return All([] { return !BreakManager::IsSleepPhase(); }); }, 60);
         CHECK(Host().Do(&SaveManager::Today) == today + 1);
@@ -98,6 +118,13 @@ private:
         for (int i = 1; i < 4; ++i) Join(1001 + uint64_t(i));
         _crew->RunUntil([&] { return Host().HasWorld(); }, 90);
         for (size_t i = 0; i < 4; ++i) Hire(i);
+        Host().Do(&OwnRobots);
+    }
+
+    static void OwnRobots() {
+        for (GarageTerminal* terminal : GameObject::FindAll<GarageTerminal>())
+            if (terminal->TerminalId() == "garage" || BotFleetManager::TryGetBotType(*terminal))
+                terminal->ServerForceUnlock();
     }
 
     void Join(uint64_t id, const std::string& computer = "") {
@@ -137,25 +164,30 @@ private:
             story += fmt::format("{} {} at ({:.1f}, {:.1f}, {:.1f}); ", i, _workers[i]->Doing(), place.x,
                                  place.y, place.z);
         }
-        return story;
+        return story + Host().Do([this] { return _fleet.Tell(); });
     }
 
     std::string Achieved() {
         return Host().Do([this] {
+            const ScaffoldGrid& scaffold = ScaffoldManager::Instance()->Grid();
             int tight = 0;
-            for (const auto& [id, piece] : ScaffoldManager::Instance()->Grid().pieces)
+            for (const auto& [id, piece] : scaffold.pieces)
                 for (float bolt : piece.boltTightness) tight += bolt == 1;
-            std::string money;
-            for (auto [player, cents] : _balances) money += fmt::format(" {}", cents);
-            return fmt::format("{} strikes at the shell, {} edits of the flesh, {} pickups, {} pieces of "
-                               "scaffold with {} tight "
-                               "bolts; order {}, {} done; earned{}",
-                               GameObject::Find<EggShellManager>()->OperationCount(),
-                               GameObject::Find<EggTerrain>()->OperationCount(),
-                               ResourcePickupManager::Instance()->GetSaveData().pickups.size(),
-                               ScaffoldManager::Instance()->Grid().pieces.Size(), tight,
-                               DailyTaskManager::Instance()->CurrentStep()->descriptionKey,
-                               DailyTaskManager::Instance()->Progress(), money);
+            std::string story;
+            auto tell = [&]<class... Values>(fmt::format_string<Values...> text, Values&&... values) {
+                story += fmt::format(text, std::forward<Values>(values)...) + "; ";
+            };
+            tell("{} strikes at the shell", GameObject::Find<EggShellManager>()->OperationCount());
+            tell("{} edits of the flesh", GameObject::Find<EggTerrain>()->OperationCount());
+            tell("{} pickups", ResourcePickupManager::Instance()->GetSaveData().pickups.size());
+            tell("{} pieces of scaffold with {} tight bolts", scaffold.pieces.Size(), tight);
+            tell("agitation {:.0f}, calmed {} times", AgitationManager::Instance()->Agitation(),
+                 CreatureWarningDirector::Instance()->SolvesThisCycle());
+            tell("order {}, {} done", DailyTaskManager::Instance()->StepIndex(),
+                 DailyTaskManager::Instance()->Progress());
+            for (auto [player, cents] : _balances) tell("player {} earned {} cents", player, cents);
+            tell("{} MB in use", MegabytesInUse());
+            return story;
         });
     }
 
@@ -182,6 +214,11 @@ private:
         }
     }
 
+    void CheckFleet() {
+        for (const std::string& complaint : _fleet.complaints) FAIL_CHECK(complaint);
+        _fleet.complaints.clear();
+    }
+
     void CheckLogs() {
         for (size_t i = 0; i < _crew->Size(); ++i) {
             for (const std::string& line : (*_crew)[i].log) {
@@ -199,6 +236,7 @@ private:
     float _minute = float(Setting("EGGSHIFT_MINUTE", 0.1));
     std::unique_ptr<Crew<Colleague>> _crew;
     std::vector<Worker*> _workers;
+    FleetWatch _fleet;
     std::map<uint64_t, int> _balances; // as the server's books tell, since the first day
 };
 }

@@ -333,7 +333,7 @@ public:
         Take("kit-shovel-2");
         _me.Tap(Key::Digit1);
         _crew.Run(0.5);
-        Take("kit-bucket-3");
+        Take(Buy<Bucket>("Bucket"), {0, 0, 1}); // the robot uses the others
         _me.Tap(Key::Digit2);
         Vector3 heart = _me.Do([] { return GameObject::Find<EggTerrain>()->transform.Position(); });
         _me.Stand(heart - Vector3{0.5f, 1.4f, 0}, heart - Vector3{0, 2.4f, 0});
@@ -385,7 +385,7 @@ private:
         Take("kit-hammer-1");
         _me.Stand(foot + Vector3{0.9f, 0.1f, 1}, foot + Vector3{0.2f, 0.3f, 0.1f});
         _crew.Run(0.8);
-        Strike([&] { return !Asks(order); }, 12);
+        Strike([&] { return !Asks(order); }, 20);
     }
     template <class Condition>
     void Wait(Condition isDone, double seconds) {

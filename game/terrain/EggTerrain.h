@@ -114,6 +114,10 @@ public:
     // How many solid samples of each type lie in a cone.
     void RequestTypeCounts(Vector3 worldCentre, Vector3 worldAxis, float worldRadius, float halfAngleDegrees,
                            std::function<void(std::vector<int>*)> onComplete) const;
+    // The nearest way out through what has been dug, for a body that hatches inside, and a step beyond the shell;
+    // empty when there is none.
+    void PlanEscapePath(Vector3 worldStart, float bodyRadius, float exitDistance,
+                        std::function<void(std::vector<Vector3>)> onComplete) const;
     int GetTerrainTypeAt(Vector3 worldPoint) const; // also where there is air now
     int VisibleTypeAt(Vector3 worldPoint) const;    // what one sees and touches there, else the same
     float ComputeNormalizedDepth(Vector3 localPos) const { return _shape.Depth(localPos); }
@@ -152,6 +156,7 @@ private:
     Routine InitializeRoutine();
     void CreateSurface();
     void ComputeDensity();
+    std::vector<Vector3> BuildSurfaceExit(std::vector<Vector3> path, float exitDistance) const;
     Routine BuildInGroups(std::vector<int> chunks, Progress onProgress);
     void MarkDensityChanged() { ++_densityVersion; }
 

@@ -313,5 +313,11 @@ void Canvas::Raycast(Vector2 pixel, std::vector<UiHit>& hits) {
     }
 }
 
-static FrameHook s_update(FrameStep::Present, "Interface", &Canvas::UpdateAll, 50);
+// Without a device nobody sees it: elements are placed when someone asks where they are.
+static FrameHook s_update(
+    FrameStep::Present, "Interface",
+    [] {
+        if (Graphics::IsOpen()) Canvas::UpdateAll();
+    },
+    50);
 static FrameHook s_draw(FrameStep::Present, "Interface on the screen", &Canvas::DrawOnScreen, 200);

@@ -1,5 +1,6 @@
 #include "game/audio/music/MusicSource.h"
 
+#include "engine/audio/Audio.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
@@ -54,7 +55,8 @@ void MusicSource::Update() {
     const MusicDirector* director = MusicDirector::Instance();
     bool givesWay = tenseBreaksThrough && director && director->BreakingThrough();
     _tenseLevel = MoveTowards(_tenseLevel, givesWay ? tenseSelfDuck : 1, step);
-    if (_level > 0 && _wanted && !_source->IsPlaying()) TryToStart();
+    bool isHeld = Audio::IsPaused() && !_source->ignoreListenerPause; // what a pause holds goes on afterwards
+    if (_level > 0 && _wanted && !_source->IsPlaying() && !isHeld) TryToStart();
     if (_level <= 0 && _source->IsPlaying()) _source->Stop();
     _source->volume = _tenseLevel * _level * _baseVolume;
 }

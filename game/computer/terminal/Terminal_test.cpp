@@ -130,6 +130,8 @@ TEST_CASE("the console answers what is typed there, and does what it was asked a
     crew.Run(0.3);
     CHECK(has(ScreenOf(console, host), "LEDGER"));
 
+    CHECK(has(run("restore_power"), "lights are on"));
+    CHECK(has(run("cut_power"), "Accepted"));
     run("sleep_aid"), run("crew");
     CHECK(has(run("confirm"), "nothing to confirm"));
     run("clear"), run("sleep_aid");
@@ -141,6 +143,7 @@ TEST_CASE("the console answers what is typed there, and does what it was asked a
         clock.SetTime(later / 60, later % 60);
     });
     crew.Run(0.5);
+    CHECK(has(ScreenOf(console, host), "CUT_POWER: done"));
     CHECK(has(ScreenOf(console, host), "SLEEP_AID: done"));
     CHECK(host.Do([] { return BreakManager::IsSleepPhase(); }));
 }

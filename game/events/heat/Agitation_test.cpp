@@ -1,6 +1,5 @@
 // What the egg thinks of being dug, and how one calms it.
-#include "game/computer/ComputerStation.h"
-#include "game/computer/TerminalAlarm.h"
+#include "game/computer/testing/Desk.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/events/heat/AgitationManager.h"
 #include "game/events/heat/CreatureVoice.h"
@@ -8,6 +7,7 @@
 #include "game/events/heat/EggShakeEvent.h"
 #include "game/events/heat/EggSurfaceSampler.h"
 #include "game/player/testing/TakePicture.h"
+#include "game/save/SavePart.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/EggShellSync.h"
 #include "game/terrain/EggHealDirector.h"
@@ -97,6 +97,11 @@ TEST_CASE("work stirs the egg up, on every peer, and a puzzle calms it") {
     guest.Stand({30.2f, 0, 4.5f}, {31.4f, 1.7f, 4.5f});
     crew.Run(0.7);
     TakePicture(crew, guest, "danger-screen");
+    Desk desk(crew, "calming-station");
+    desk.SignIn(guest);
+    desk.SitDown(guest);
+    TakePicture(crew, guest, "calming-puzzle");
+    desk.StandUp(guest);
     CHECK(host.Do([&] { return station.ServerDebugSolve(); }));
     CHECK(egg.Agitation() == doctest::Approx(10));
     CHECK(station.SolvesThisCycle() == 1);
@@ -125,14 +130,17 @@ TEST_CASE("work stirs the egg up, on every peer, and a puzzle calms it") {
 
     // A save keeps all of it.
     host.Do([&] {
-        AgitationSaveData saved = egg.GetSaveData();
+        const SavePart& save = *SavePart::Of(SaveMember::agitation);
+        const Json kept = Json::Parse(save.Capture()());
         float heat = egg.LocalHeat01At(place);
         CHECK(heat > 0.05f);
-        egg.ServerClearHeat();
+        station.StartRoutine(save.Restore(nullptr, [](float) {})); // as in a new world
         CHECK(egg.LocalHeat01At(place) == 0);
-        egg.ServerApplySaveData(saved);
+        CHECK(station.SolvesThisCycle() == 0);
+        station.StartRoutine(save.Restore(&kept, [](float) {}));
         CHECK(egg.LocalHeat01At(place) == doctest::Approx(heat));
         CHECK(egg.Agitation() == doctest::Approx(72));
+        CHECK(station.SolvesThisCycle() == 2);
         egg.SetAgitation(100);
         CHECK(AgitationManager::IsFull());
     });

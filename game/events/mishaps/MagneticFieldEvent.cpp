@@ -3,10 +3,12 @@
 #include "engine/base/Log.h"
 #include "engine/effects/CameraShaker.h"
 #include "engine/effects/ParticleSystem.h"
+#include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/events/mishaps/MagneticFieldRipple.h"
+#include "game/fleet/robots/BotBreakdown.h"
 #include "game/scaffold/ScaffoldSync.h"
 #include "game/terrain/EggDust.h"
 #include "game/terrain/EggMeshGenerator.h"
@@ -68,7 +70,19 @@ void MagneticFieldEvent::RattleScaffolds() {
     LogInfo("[MagneticFieldEvent] Release burst rattled {} scaffold bolt(s), {} loose", shaken, loosened);
 }
 
-void MagneticFieldEvent::StrikeRobots() { NOT_BUILT("robots that the magnetic field damages"); }
+// Those that are out. The better their condition, the more there is to lose.
+void MagneticFieldEvent::StrikeRobots() {
+    auto [least, most] = std::minmax(empConditionDamage.x, empConditionDamage.y);
+    int struck = 0, stopped = 0;
+    for (BotBreakdown* robot : BotBreakdown::All()) {
+        if (robot->IsBroken() || !robot->IsPurchased() || robot->AtPad()) continue;
+        float damage = robot->Condition01() * Peer::Current().GetRandom().Float(least, most);
+        if (damage <= 0) continue;
+        ++struck;
+        stopped += robot->ServerDamage(damage);
+    }
+    if (struck > 0) LogInfo("[MagneticFieldEvent] Release EMP hit {} robot(s), {} stopped", struck, stopped);
+}
 
 // ---- On every peer
 

@@ -4,6 +4,7 @@
 #include "engine/objects/Time.h"
 #include "engine/physics/Rigidbody.h"
 #include "game/events/mishaps/MagneticFieldEvent.h"
+#include "game/fleet/RobotCargo.h"
 #include "game/items/HeldItem.h"
 #include "game/terrain/EggMeshGenerator.h"
 
@@ -29,10 +30,11 @@ void MagneticFieldEvent::CaptureAll() {
     LogInfo("[MagneticFieldEvent] Field up, took {} item(s) within {}m", _captured.size(), fieldRadius);
 }
 
-// What nobody has touched yet stays where players will look for it.
+// What nobody has touched yet stays where players will look for it, and machines keep what they are busy with.
 bool MagneticFieldEvent::CanCapture(const HeldItem& item) const {
     Vector3 point = item.transform.Position();
-    return item.NetId() != 0 && item.SavePersisted() && !item.IsUntouchedScenePlacement() &&
+    bool isBusy = item.PickupLocked || RobotCargo::IsCarried(item);
+    return item.NetId() != 0 && item.SavePersisted() && !item.IsUntouchedScenePlacement() && !isBusy &&
            Distance(point, egg->transform.Position()) <= fieldRadius && HeightAbove(point) > surfaceMargin &&
            item.gameObject.Get<Rigidbody>();
 }

@@ -2,12 +2,15 @@
 
 #include "engine/base/Log.h"
 #include "engine/math/Random.h"
+#include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/audio/PADirector.h"
 #include "game/events/ShuffleBag.h"
 #include "game/events/damage/BurstPipe.h"
 #include "game/events/damage/LabFlood.h"
 #include "game/events/heat/CreatureVoice.h"
+#include "game/fleet/robots/BotBreakdown.h"
+#include "game/fleet/robots/CollectorBot.h"
 #include "game/pickups/ResourcePickupManager.h"
 #include "game/services/Achievements.h"
 
@@ -106,7 +109,15 @@ void PipeBurstEvent::ServerTick() {
     if (LabFlood::Instance() && LabFlood::Instance()->IsFlooded()) DrownBots();
 }
 
-void PipeBurstEvent::DrownBots() { NOT_BUILT("robots that break down in the water"); }
+// Those that are switched off keep dry inside.
+void PipeBurstEvent::DrownBots() {
+    for (CollectorBot* bot : CollectorBot::All()) {
+        BotBreakdown* condition = bot->gameObject.Get<BotBreakdown>();
+        bool isDeep = LabFlood::Instance()->DepthAt(bot->transform.Position()) >= botDrownDepth;
+        if (isDeep && bot->IsActivelyWorking() && condition && !condition->IsBroken())
+            condition->ServerBreak();
+    }
+}
 
 // What was patched stays so, and what is broken too.
 void PipeBurstEvent::OnServerEnd() {

@@ -43,6 +43,7 @@ void GoalEvent::ServerJudge(EventObjectiveVerdict verdict) {
         writer.Fixed32(uint32_t(_target));
         writer.Fixed32(uint32_t(_done));
     });
+    EventObjectives::RaiseChanged(); // on the host the event may end before its own message comes
 }
 
 void GoalEvent::OnServerEnd() {

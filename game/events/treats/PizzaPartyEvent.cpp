@@ -114,7 +114,7 @@ void PizzaPartyEvent::OnEventMessage(WireReader& reader) {
     uint8_t message = reader.Byte();
     if (message == Close) Dress(false);
     if (message != Open) return;
-    if (claw) NOT_BUILT("the claw that brings hats");
+    if (claw) claw->PlayHatDelivery();
     _effects.Stop();
     _effects = StartRoutine(PlayEffects());
 }

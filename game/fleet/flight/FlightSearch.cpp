@@ -10,6 +10,7 @@ namespace {
 struct Step {
     Vector3Int way;
     float length;
+    int faces; // through which it leads, as bits: −x, +x, −y, +y, −z, +z
 };
 
 // To the 26 cubes around one.
@@ -20,7 +21,11 @@ const std::array<Step, 26>& Steps() {
         for (int x = -1; x <= 1; ++x)
             for (int y = -1; y <= 1; ++y)
                 for (int z = -1; z <= 1; ++z)
-                    if (x || y || z) all[count++] = {{x, y, z}, Sqrt(float(x * x + y * y + z * z))};
+                    if (x || y || z)
+                        all[count++] = {{x, y, z},
+                                        Sqrt(float(x * x + y * y + z * z)),
+                                        (x < 0) | (x > 0) << 1 | (y < 0) << 2 | (y > 0) << 3 | (z < 0) << 4 |
+                                            (z > 0) << 5};
         return all;
     }();
     return steps;
@@ -59,46 +64,51 @@ bool FlightSearch::FindPath(const FlightGrid& grid, const FlightStyle& style, Ve
 
 // The search
 
-// Through a narrow doorway the way is found from one side, but not always from the other within the limit.
+// Through a narrow doorway the way is found from one side much sooner than from the other.
 bool FlightSearch::Search(int start, int goal, bool& reached) {
-    auto run = [&](int from, int to) {
-        _cost.resize(_grid->Count());
-        _cameFrom.resize(_grid->Count());
-        _stamp.resize(_grid->Count());
-        ++_search;
-        _open.clear();
-        _stamp[size_t(from)] = _search;
-        _cost[size_t(from)] = 0;
-        _cameFrom[size_t(from)] = -1;
-        Push(from, to);
-
-        Vector3Int end = _grid->Cell(to);
-        int best = from;
-        float nearest = Estimate(_grid->Cell(from), end);
-        for (int count = 0; !_open.empty() && count < _style->maxSearchNodes && best != to;) {
-            std::pop_heap(_open.begin(), _open.end());
-            auto [priority, cell] = _open.back();
-            _open.pop_back();
-            if (Priority(cell, to) < priority) continue; // a better way there came first
-            ++count;
-            float distance = Estimate(_grid->Cell(cell), end);
-            if (distance < nearest) nearest = distance, best = cell;
-            if (cell != to) Expand(cell, to);
-        }
-        _cells.clear();
-        for (int cell = best; cell >= 0; cell = _cameFrom[size_t(cell)]) _cells.push_back(cell);
-        return best == to;
-    };
-    // Each run gives the cubes from its end back to its start.
-    reached = run(start, goal);
-    if (!reached) {
-        std::vector<int> partial = _cells;
-        reached = run(goal, start);
-        if (reached) return true;
-        _cells = std::move(partial);
+    std::vector<int> partial;
+    for (int limit : {_style->maxSearchNodes / 4, _style->maxSearchNodes}) {
+        reached = Run(start, goal, limit);
+        if (reached) break;
+        partial = _cells;
+        bool isShutIn = _open.empty();
+        reached = Run(goal, start, limit);
+        if (reached) return true; // its cubes lead from the start to the goal already
+        _cells = partial;
+        if (isShutIn || _open.empty()) break; // no way at all
     }
     std::ranges::reverse(_cells);
     return _cells.size() > 1;
+}
+
+// Gives the cubes from the goal, or the nearest one to it, back to the start.
+bool FlightSearch::Run(int start, int goal, int maxNodes) {
+    _cost.resize(_grid->Count());
+    _cameFrom.resize(_grid->Count());
+    _stamp.resize(_grid->Count());
+    ++_search;
+    _open.clear();
+    _stamp[size_t(start)] = _search;
+    _cost[size_t(start)] = 0;
+    _cameFrom[size_t(start)] = -1;
+    Push(start, goal);
+
+    Vector3Int end = _grid->Cell(goal);
+    int best = start;
+    float nearest = Estimate(_grid->Cell(start), end);
+    for (int count = 0; !_open.empty() && count < maxNodes && best != goal;) {
+        std::pop_heap(_open.begin(), _open.end());
+        auto [priority, cell] = _open.back();
+        _open.pop_back();
+        if (Priority(cell, goal) < priority) continue; // a better way there came first
+        ++count;
+        float distance = Estimate(_grid->Cell(cell), end);
+        if (distance < nearest) nearest = distance, best = cell;
+        if (cell != goal) Expand(cell, goal);
+    }
+    _cells.clear();
+    for (int cell = best; cell >= 0; cell = _cameFrom[size_t(cell)]) _cells.push_back(cell);
+    return best == goal;
 }
 
 float FlightSearch::Priority(int cell, int goal) const {
@@ -119,18 +129,18 @@ float FlightSearch::StepCost(int cell) const {
 
 void FlightSearch::Expand(int cell, int goal) {
     Vector3Int from = _grid->Cell(cell);
+    constexpr Vector3Int faces[] = {{-1, 0, 0}, {1, 0, 0}, {0, -1, 0}, {0, 1, 0}, {0, 0, -1}, {0, 0, 1}};
+    int free = 0;
+    for (int i = 0; i < 6; ++i) free |= _grid->IsFree(from + faces[i]) << i;
+
     float cost = _cost[size_t(cell)];
-    for (const auto& [way, length] : Steps()) {
-        Vector3Int next = from + way;
+    for (const Step& step : Steps()) {
+        if (step.faces & ~free) continue; // the drone would clip a corner
+        Vector3Int next = from + step.way;
         if (!_grid->IsFree(next, _clearance)) continue;
-        // Not round a corner that the drone would clip.
-        if ((way.x && !_grid->IsFree(from + Vector3Int{way.x, 0, 0})) ||
-            (way.y && !_grid->IsFree(from + Vector3Int{0, way.y, 0})) ||
-            (way.z && !_grid->IsFree(from + Vector3Int{0, 0, way.z})))
-            continue;
         int index = _grid->Index(next);
         auto at = size_t(index);
-        float total = cost + length * StepCost(index);
+        float total = cost + step.length * StepCost(index);
         if (_stamp[at] == _search && total >= _cost[at]) continue;
         _stamp[at] = _search;
         _cost[at] = total;

@@ -31,6 +31,7 @@ private:
         bool operator<(const Open& other) const { return priority > other.priority; } // the cheapest on top
     };
     bool Search(int start, int goal, bool& reached);
+    bool Run(int start, int goal, int maxNodes);
     void Expand(int cell, int goal);
     void Push(int cell, int goal);
     float Priority(int cell, int goal) const;

@@ -1,6 +1,8 @@
 #include "game/fleet/flight/FlightVolume.h"
 
 #include "engine/base/Log.h"
+#include "engine/navigation/Navigation.h"
+#include "engine/navigation/NavigationArea.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
 #include "engine/objects/Peer.h"
@@ -28,6 +30,8 @@ void FlightVolume::EnsureStarted() {
     if (std::exchange(_isStarted, true)) return;
     _grid = FlightGrid(Bounds::Around(transform.Position(), size), voxelSize);
     _obstacles = Layers::Mask(obstacleLayers);
+    WatchDoors();
+    _changed.clear();
     StartRoutine(Bake());
 }
 
@@ -70,27 +74,58 @@ void FlightVolume::MarkEgg() {
 
 bool FlightVolume::IsBlocked(Vector3Int cell) const {
     if (!_eggSolid.empty() && _eggSolid[size_t(_grid.Index(cell))]) return true;
+    Vector3 center = _grid.Center(cell);
     float half = voxelSize * 0.5f * voxelPadding + agentRadius;
-    return Physics::CheckBox(_grid.Center(cell), {half, half, half}, {}, _obstacles,
-                             Physics::Triggers::Ignore);
+    return IsInShutDoor(center) ||
+           Physics::CheckBox(center, {half, half, half}, {}, _obstacles, Physics::Triggers::Ignore);
+}
+
+// A doorway is thinner than a cube.
+bool FlightVolume::IsInShutDoor(Vector3 place) const {
+    return std::ranges::any_of(_shutDoors, [&](const NavigationVolume& door) {
+        for (Vector3 aside : {Vector3(), {0.5f, 0, 0}, {-0.5f, 0, 0}, {0, 0, 0.5f}, {0, 0, -0.5f}})
+            if (door.Contains(place + aside * voxelSize)) return true;
+        return false;
+    });
+}
+
+void FlightVolume::WatchDoors() {
+    if (std::exchange(_waysSeen, Navigation::Changes()) == Navigation::Changes()) return;
+    _shutDoors.clear();
+    for (const NavigationArea* area : GameObject::FindAll<NavigationArea>()) {
+        NavigationVolume door = area->Volume();
+        if (area->IsShut()) _shutDoors.push_back(door);
+        Bounds region{door.corners[0], door.corners[0] + Vector3(0, door.height, 0)};
+        for (Vector3 corner : door.corners) region.Encapsulate(corner);
+        Rebuild(region);
+    }
 }
 
 void FlightVolume::Rebuild(const Bounds& region) {
     if (_isStarted) _changed.push_back(region);
 }
 
-// One region in a frame, once what was destroyed there is gone.
+// A frame later, when what was destroyed there is gone.
 void FlightVolume::Update() {
-    if (!_isReady || _changed.empty()) return;
-    Bounds region = _changed.back();
-    _changed.pop_back();
-    std::erase(_changed, region);
+    if (!_isStarted) return;
+    if (_isReady && !_changed.empty()) {
+        LookAgain(_changed.back());
+        _changed.pop_back();
+    }
+    WatchDoors();
+}
+
+void FlightVolume::LookAgain(Bounds region) {
     region.Expand(agentRadius + voxelSize / 2);
     Vector3Int min = _grid.Clamped(_grid.CellAt(region.min)), max = _grid.Clamped(_grid.CellAt(region.max));
+    bool isSame = true;
     for (int z = min.z; z <= max.z; ++z)
         for (int y = min.y; y <= max.y; ++y)
-            for (int x = min.x; x <= max.x; ++x)
-                _grid.blocked[size_t(_grid.Index({x, y, z}))] = IsBlocked({x, y, z});
+            for (int x = min.x; x <= max.x; ++x) {
+                uint8_t& blocked = _grid.blocked[size_t(_grid.Index({x, y, z}))];
+                isSame &= std::exchange(blocked, IsBlocked({x, y, z})) == blocked;
+            }
+    if (isSame) return;
     _grid.Derive({min.x - 1, min.y, min.z - 1}, {max.x + 1, max.y, max.z + 1});
     ++_version;
 }

@@ -1,8 +1,9 @@
 // The air that drones fly through, with all that stands in it. Nothing is looked at before a drone asks; then the
 // building is probed over many frames. The egg counts as solid, however much of it is gone. What is built or taken
-// down later is looked at again, and drones on their way plan anew.
+// down later is looked at again, and drones on their way plan anew. Doors count while they are shut.
 #pragma once
 
+#include "engine/navigation/NavigationMesh.h"
 #include "engine/objects/Component.h"
 #include "engine/objects/Routine.h"
 #include "game/fleet/flight/FlightSearch.h"
@@ -35,6 +36,9 @@ private:
     Routine Bake();
     void MarkEgg();
     bool IsBlocked(Vector3Int cell) const;
+    bool IsInShutDoor(Vector3 place) const;
+    void WatchDoors();
+    void LookAgain(Bounds region);
 
     Vector3 size{80, 24, 80}; // metres, round the object
     float voxelSize = 1;
@@ -49,6 +53,8 @@ private:
     std::vector<uint8_t> _eggSolid; // by cube; empty while nobody knows the egg's shape
     uint32_t _obstacles = 0;
     std::vector<Bounds> _changed; // regions to look at again
+    std::vector<NavigationVolume> _shutDoors;
+    int _waysSeen = -1; // as of Navigation::Changes
     bool _isStarted = false, _isReady = false;
     int _version = 0;
 };

@@ -56,6 +56,7 @@ private:
     void ShowFault();
     void ShowWaypoint();
     void Spark();
+    void ShowPluses(float condition01);
 
     float serviceSeconds = 900;           // at level 1
     Vector2 wearRateRange{0.6f, 1.5f};    // in seconds of wear for each one of work

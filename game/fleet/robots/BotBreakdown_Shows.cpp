@@ -4,6 +4,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
+#include "engine/render/Camera.h"
 #include "game/fleet/robots/BotBreakdown.h"
 #include "game/hud/HudWaypoints.h"
 #include "game/hud/Tips.h"
@@ -63,12 +64,21 @@ void BotBreakdown::PlayRepairEffect(Vector3 point, bool finished, float conditio
         repairHitEffect->transform.SetPosition(point);
         repairHitEffect->Play();
     }
-    if (repairHitPluses) { // more and more of them, and brighter
-        float least = float(repairHitPlusCount.x), most = float(repairHitPlusCount.y);
-        repairHitPluses->color.a = 0.5f + 0.5f * condition01;
-        repairHitPluses->Emit(RoundToInt(Lerp(least, most, condition01)));
-    }
+    if (repairHitPluses) ShowPluses(condition01);
     if (finished && repairDoneEffect) repairDoneEffect->Play();
+}
+
+// More and more of them, and brighter. They face whoever looks.
+void BotBreakdown::ShowPluses(float condition01) {
+    const Camera* eye = Camera::PlayerView() ? Camera::PlayerView() : Camera::Main();
+    Random& random = Peer::Current().GetRandom();
+    float least = float(repairHitPlusCount.x), most = float(repairHitPlusCount.y);
+    repairHitPluses->color.a = 0.5f + 0.5f * condition01;
+    for (int i = RoundToInt(Lerp(least, most, condition01)); i > 0; --i) {
+        Vector3 aside = random.InSphere() * 0.3f;
+        repairHitPluses->Emit(repairHitPluses->transform.Position() + aside, {0, random.Float(0.5f, 0.9f), 0},
+                              eye ? eye->transform.Rotation() : Quaternion());
+    }
 }
 
 ItemAttribute BotBreakdown::ConditionMeter() const {

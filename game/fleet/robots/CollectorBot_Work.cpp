@@ -71,9 +71,9 @@ void CollectorBot::NeedBucket() {
         }
     }
     if (!ScanIsDue()) return;
-    Bucket* next = FindLooseBucket();
+    Bucket* next = AnyPickupWaiting() ? FindLooseBucket() : nullptr; // else it would only carry them about
     Pursue(_pendingBucket, next);
-    if (!next) return GoIdle("no reachable empty bucket anywhere");
+    if (!next) return GoIdle("nothing to collect, or no bucket to be had");
     Vector3 place = next->transform.Position(), beside = ApproachPoint(*next, bucketStandoff);
     bool isNear = Distance(beside, place) <= bucketGrabRange;
     GoTo(isNear ? beside : Navigation::Sample(place, navSampleDistance).value_or(place));
@@ -164,8 +164,7 @@ void CollectorBot::Idle() {
 }
 
 void CollectorBot::UpdateSleep() {
-    _asleep =
-        _phase == BotState::Idle && Time::Now() - _idleSince >= double(dockAfterIdle) && IsNearlyStopped();
+    _asleep = _phase == BotState::Idle && IsParked() && IsNearlyStopped();
 }
 
 // Off duty

@@ -1,10 +1,12 @@
 // The garage's robots with a crew, one of them on a bad line.
+#include "engine/physics/BoxCollider.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/BadgeReader.h"
 #include "game/fleet/flight/DeliveryDrone.h"
 #include "game/fleet/robots/BotBreakdown.h"
 #include "game/fleet/testing/RobotCrew.h"
 #include "game/items/NetworkItemSync.h"
+#include "game/machines/DepositMachine.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/TakePicture.h"
 
@@ -21,7 +23,8 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
 
     at.host.Do([&] {
         FinanceManager::Credit(at.guest.Player()->steamId, 250000, "", "Reason_Deposit_Payout");
-        robot.PurchaseTerminal()->gameObject.GetInChildren<BadgeReader>()->ServerInsertBadge(*at.host.Body(1), 0);
+        robot.PurchaseTerminal()->gameObject.GetInChildren<BadgeReader>()->ServerInsertBadge(*at.host.Body(1),
+                                                                                             0);
     });
     at.crew.RunUntil([&] { return seen.IsPurchased(); }, 4);
     CHECK(at.guest.Player()->balanceCents == 2000);
@@ -36,11 +39,63 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
     at.Give("Prefabs/Tools/Wrench");
     at.guest.Stand(place + Vector3{0, 0, -1.3f}, place + Vector3{0, 0.5f, 0});
     at.crew.Run(0.6);
+    CHECK(robot.transform.Position() == place);
     at.guest.HoldButton();
     at.crew.RunUntil([&] { return !seen.IsBroken(); }, 8);
     at.guest.HoldButton("leftButton", false);
     CHECK(wear.Condition01() > 0.99f);
-    CHECK(Distance(robot.transform.Position(), place) < 0.5f);
     at.crew.RunUntil([&] { return bucket.IsFull() && !robot.HasBucket(); }, 15);
     CHECK(Distance(seen.transform.Position(), robot.transform.Position()) < 1);
+
+    // A badge at its pad calls it home.
+    CHECK_FALSE(robot.AtPad());
+    at.host.Do([&] {
+        auto* reader = robot.PurchaseTerminal()->gameObject.GetInChildren<BadgeReader>();
+        reader->ServerRemoveBadge(true);
+        reader->ServerInsertBadge(*at.host.Body(1), 0);
+    });
+    at.crew.Run(1.5);
+    CHECK(robot.AtPad());
+    CHECK(Distance(seen.transform.Position(), robot.transform.Position()) < 0.1f);
+}
+
+TEST_CASE("a drone lifts a collector to what lies too high, and takes its bucket to whoever left a badge" *
+          doctest::test_suite("airlift")) {
+    RobotCrew at;
+    at.Own("pad_collector_1");
+    at.Own("pad_drone_1");
+    auto& robot = at.Find<CollectorBot>(at.host, "collector-1");
+    auto& seen = at.Find<CollectorBot>(at.guest, "collector-1");
+    auto& drone = at.Find<DeliveryDrone>(at.host, "drone-1");
+    Vector3 top{-12, 3, -2};
+    for (PlayingMember* member : {&at.host, &at.guest})
+        member->Do([&] {
+            GameObject& tower = GameObject::Create("tower");
+            tower.transform.SetPosition(top);
+            tower.Add<BoxCollider>().SetBox({0, -1.5f, 0}, {2, 3, 2});
+        });
+    Bucket& bucket = at.AddBucket({-22.5f, 0.1f, 3});
+    at.DropCrystals(4, top - Vector3{0.5f, 0, 0.3f}, 0.3f);
+    at.host.Do([&] {
+        auto* machine = GameObject::Find<DepositMachine>();
+        machine->gameObject.GetInChildren<BadgeReader>()->ServerInsertBadge(*at.host.Body(1), 0);
+    });
+
+    at.crew.RunUntil([&] { return seen.HangsInTheAir(); }, 40);
+    at.crew.RunUntil([&] { return bucket.IsFull(); }, 15);
+    CHECK(robot.transform.Position().y > 2.5f);
+    CHECK(Distance(seen.transform.Position(), robot.transform.Position()) < 1);
+    auto balance = [&] { return at.guest.Player()->balanceCents.Get(); };
+    at.crew.RunUntil([&] { return balance() > 2000; }, 40);
+    CHECK(bucket.CurrentUnits() == 0);
+    CHECK_FALSE(robot.HangsInTheAir());
+
+    // When it breaks with somebody on its hook, it sets the robot down first.
+    at.DropCrystals(4, top - Vector3{0.5f, 0, 0.3f}, 0.3f);
+    at.crew.RunUntil([&] { return robot.HangsInTheAir(); }, 80);
+    at.crew.Run(1);
+    at.host.Do([&] { drone.gameObject.Get<BotBreakdown>()->ServerBreak(); });
+    at.crew.RunUntil([&] { return !robot.HangsInTheAir(); }, 20);
+    at.crew.RunUntil([&] { return drone.AtPad() && !drone.IsAirborne(); }, 20);
+    CHECK(drone.IsBroken());
 }

@@ -17,7 +17,8 @@ struct RobotCrew {
     PlayerCrew crew;
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
 
-    explicit RobotCrew() : crew(1) {
+    RobotCrew() : crew(1) {
+        crew.frameSeconds = 0.04;
         crew.RunUntil([&] { return guest.InWorld(); }, 30);
         host.Do(&TakeDoorsOut);
         host.BeginShift();

@@ -5,6 +5,7 @@
 #include "engine/objects/Time.h"
 #include "game/audio/AudioEffectController.h"
 #include "game/daycycle/BreakManager.h"
+#include "game/daycycle/GameEndController.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/camera/CinematicSequence.h"
@@ -69,8 +70,10 @@ VoiceActivation PlayerVoiceChat::Activation() {
     return talk.IsHeld() && !_player->StationClaims(talk) ? VoiceActivation::Open : VoiceActivation::Off;
 }
 
-// A blow on the head silences; sleep does not.
-bool PlayerVoiceChat::IsHushed() const { return _player->IsAsleep() && !BreakManager::IsSleepPhase(); }
+// A blow on the head silences; sleep does not, nor does the end.
+bool PlayerVoiceChat::IsHushed() const {
+    return _player->IsAsleep() && !BreakManager::IsSleepPhase() && !GameEndController::IsGameOver();
+}
 
 // On the server
 

@@ -15,13 +15,14 @@
 #include "game/facility/QuartersRoom.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/simulations/testing/Chore.h"
 
 COMPONENT_CLASS(Worker) {}
 
 Worker& Worker::Begin(PlayingMember& member, uint32_t seed) {
     return member.Do([&]() -> Worker& {
         auto& worker = GameObject::Create("worker").Add<Worker>();
-        worker._random = Random(seed);
+        worker.random = Random(seed);
         worker.StartRoutine(worker.Live());
         return worker;
     });
@@ -37,7 +38,7 @@ Routine Worker::Live() {
     for (;;) {
         Note("gets up");
         co_await Until{[this] { return IsFit() && Player::Local()->playerController; }};
-        co_await Seconds{double(_random.Float(0.2f, 2))};
+        co_await Seconds{double(random.Float(0.2f, 2))};
         RoutineHandle day = StartRoutine(Work());
         co_await Until{&BreakManager::IsSleepPhase};
         day.Stop();
@@ -60,9 +61,11 @@ static BadgeReader* ReaderOf(const QuartersRoom& room, bool inside) {
     return nullptr;
 }
 
-// The badge opens the door, and is taken along.
+// The badge opens the door, and is taken along. Somebody else's room is left by the menu's way out.
 Routine Worker::LeaveRoom() {
     QuartersRoom* room = OwnRoom();
+    for (QuartersRoom* other : QuartersRoom::All())
+        if (other != room && other->ContainsPosition(Feet())) Player::Local()->Unstuck();
     while (room && room->ContainsPosition(Feet())) {
         Note("leaves the room");
         BadgeReader* reader = ReaderOf(*room, true);
@@ -81,8 +84,8 @@ Routine Worker::StartShift() {
         if (door->isLobby) lobby = door->gameObject.Get<GarageDoor>();
     while (!BreakManager::IsDayActive()) {
         Note("starts the shift");
-        co_await WalkTo({_random.Float(-1.5f, 1.5f), 0, -20.5f});
-        co_await Seconds{double(_random.Float(0, 2))};
+        co_await WalkTo({random.Float(-1.5f, 1.5f), 0, -20.5f});
+        co_await Seconds{double(random.Float(0, 2))};
         if (BreakManager::IsDayActive()) break;
         PushButton* button = nullptr; // the one on this side
         for (PushButton* each : lobby->gameObject.GetAllInChildren<PushButton>())
@@ -94,39 +97,28 @@ Routine Worker::StartShift() {
     }
 }
 
-// Everybody has a trade for the day, and does other things now and then. What else the facility offers gets a line
-// here.
+// Everybody has a trade for the day, and does other things now and then.
 Routine Worker::Work() {
-    struct Task {
-        Routine (Worker::*work)();
-        std::array<float, 3> weights; // for those who open the egg, who dig and sell, and who build
-    };
-    static const std::vector<Task> tasks{
-        {&Worker::Stroll, {1, 1, 1}},  {&Worker::BreakShell, {6, 1, 0}},   {&Worker::PeelShell, {9, 1, 0}},
-        {&Worker::Dig, {0, 6, 0}},     {&Worker::FillBucket, {0, 6, 0}},   {&Worker::SellBucket, {0, 4, 0}},
-        {&Worker::UseDesk, {1, 1, 1}}, {&Worker::BuildScaffold, {0, 0, 6}}};
-    size_t trade = size_t(_random.Int(0, 3));
+    using Shares = Chore::Shares;
+    static constexpr float Shares::*trades[] = {&Shares::opener, &Shares::digger, &Shares::builder};
+    auto trade = trades[random.Int(0, 3)];
     co_await LeaveRoom();
     co_await StartShift();
     for (;;) {
-        auto* next = PickByWeight(tasks, _random.Value(), [&](auto& task) { return task.weights[trade]; });
-        co_await (this->*next->work)();
+        co_await LeaveRoom(); // where a chore may have led
+        const Chore* next =
+            *PickByWeight(Chore::All(), random.Value(), [&](Chore* each) { return each->shares.*trade; });
+        Note(next->name);
+        co_await next->work(*this);
+        co_await TakeBadge();
         co_await Seconds{0.2};
     }
-}
-
-Routine Worker::Stroll() {
-    static constexpr Vector3 sights[] = {{0, 0, -16}, {0, -1.5f, -8}, {16, 0, 10}, {-16, 0, 4},
-                                         {0, 0, 16},  {-22, 0, 12},   {4, 0, -23}, {-13, 0, -13}};
-    Note("strolls");
-    co_await WalkTo(sights[_random.Int(0, int(std::size(sights)))], 1);
-    co_await LookAt(Eyes() + _random.OnSphere());
-    co_await Seconds{double(_random.Float(0, 2))};
 }
 
 Routine Worker::GoToBed() {
     Note("goes to bed");
     co_await Until{[this] { return IsFit(); }};
+    co_await TakeBadge();
     QuartersRoom* room = OwnRoom();
     Bed* bed = Bed::GetForPlayer(Player::Local()->playerController->index);
     while (!Player::Local()->IsSleepingInBed()) {
@@ -148,11 +140,9 @@ Routine Worker::GoToBed() {
 Routine Worker::ReadResults() {
     Note("reads the results");
     co_await Until{[this] { return mayGetUp; }};
-    co_await Seconds{double(_random.Float(0, 3))};
+    co_await Seconds{double(random.Float(0, 3))};
     while (ShiftSummaryManager::Instance()->IsPresented()) {
-        _keyboard->Set(Key::Space, true);
-        co_await Seconds{1.5};
-        _keyboard->Set(Key::Space, false);
+        co_await HoldFor(Key::Space, 1.5);
         co_await Seconds{0.5};
     }
 }

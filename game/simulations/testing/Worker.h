@@ -6,21 +6,24 @@
 //     crew.Run(60);
 //     ann.Doing(); // "digs"
 //
-//     Worker.cpp         the day: morning, work, evening
-//     Worker_Body.cpp    looking, walking, using what is there
-//     Worker_Egg.cpp     breaking, peeling, digging, selling
-//     Worker_Errands.cpp  desks and scaffolds
+//     Worker.cpp        the day: morning, work, evening
+//     Worker_Body.cpp   looking, walking, using and taking what is there
+//     Worker_Desk.cpp   computers
+//     Chore.h, chores   what there is to do
 //
-// Who finds no way to do something gives that up, says so in the peer's log, and does something else. Only bodies
-// that are stuck are errors.
+// Who finds no way to do something gives that up and does something else. Only bodies that are stuck are errors.
 #pragma once
 
 #include "engine/input/Input.h"
 #include "engine/math/Random.h"
 #include "engine/objects/Component.h"
 #include "engine/objects/Routine.h"
+#include "game/items/HeldItem.h"
 #include "game/items/PlayerItemHolder.h"
 #include "game/player/testing/PlayerCrew.h"
+
+class ComputerStation;
+class RectTransform;
 
 class Worker : public Component {
     COMPONENT(Worker, Component);
@@ -30,6 +33,43 @@ public:
 
     const std::string& Doing() const { return _doing; }
     bool mayGetUp = true; // else it goes on reading the night's results
+
+    // What chores are made of. What may not come about tells so in its last argument.
+    Random random{1};
+    float eggSide = 0; // degrees: where it works at the egg
+    void Note(std::string doing) { _doing = std::move(doing); }
+
+    bool IsFit() const; // awake, on its feet, and free to go
+    Vector3 Feet() const;
+    Vector3 Eyes() const;
+    PlayerItemHolder& Hands() const;
+    bool CanReach(Vector3 place) const;
+
+    Routine LookAt(Vector3 place);
+    Routine WalkTo(Vector3 place, float near = 0.3f);
+    Routine Tap(Key key);
+    Routine HoldFor(Key key, double seconds);
+    void Hold(Key key, bool down = true);
+    void HoldButton(const std::string& button, bool down = true); // of the mouse
+    Routine Click(std::string button = "leftButton");
+    Routine Strike(Vector3 place, std::string button, float seconds); // holds the button, with the eyes there
+    Routine Scroll(float notches);
+    Routine Use(Ref<Component> thing, bool& done);
+    Routine TakeBadge();
+    using Choice = std::function<bool(HeldItem&)>;
+    Routine Take(Choice choice, bool& has); // such an item into the hands, wherever it is
+    template <class Item>
+    Routine Take(bool& has) {
+        return Take([](HeldItem& item) { return dynamic_cast<Item*>(&item); }, has);
+    }
+
+    // At a desk.
+    Routine SitDown(Ref<ComputerStation> desk, bool& sits); // with the badge in its reader, if it has one
+    Routine StandUp();
+    ComputerStation* Computer() const;                     // at which it sits
+    RectTransform* Find(const std::string& element) const; // that can be seen, and used if it is a control
+    Routine ClickOn(Ref<RectTransform> element, Vector2 place = {0.5f, 0.5f});
+    Routine ClickOn(std::string element); // nothing happens where there is none
 
 protected:
     void Awake() override;
@@ -43,39 +83,13 @@ private:
     Routine GoToBed();
     Routine ReadResults();
 
-    // What there is to do
-    Routine Stroll();
-    Routine BreakShell();
-    Routine PeelShell();
-    Routine Dig();
-    Routine FillBucket();
-    Routine SellBucket();
-    Routine UseDesk();
-    Routine BuildScaffold();
-
     // The body
-    bool IsFit() const; // awake, on its feet, and free to go
-    Vector3 Feet() const;
-    Vector3 Eyes() const;
-    bool CanReach(Vector3 place) const;
-    Routine LookAt(Vector3 place);
-    Routine WalkTo(Vector3 place, float near = 0.3f);
     using Meant = std::function<bool(const PlayerItemHolder::Target&)>;
     Routine Press(Vector3 place, Meant isMeant, bool& done);
-    Routine Use(Ref<Component> thing, bool& done);
-    Routine Tap(Key key);
-    Routine Click(std::string button);
-    using Choice = std::function<bool(HeldItem&)>;
-    Routine Take(Choice choice, bool& has); // such an item into the hands, wherever it is
-    bool FindSpot(bool ofShell, Vector3& target);
-    Routine WalkToEgg(Vector3 target, bool& isNear);
-    Routine Strike(Vector3 target, std::string button, float seconds);
+    Routine OpenDoorTo(Vector3 place, bool& isOpen);
     float TurnTo(Vector3 place); // a frame's movement of the mouse; gives the angle that was left
     void LetGo();                // of all keys and buttons
-    void Note(std::string doing) { _doing = std::move(doing); }
 
-    Random _random{1};
     std::string _doing = "sleeps";
-    float _side = 0; // of the egg, where it works
     InputDevice *_keyboard = nullptr, *_mouse = nullptr;
 };

@@ -4,6 +4,10 @@
 #include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
+#include "game/facility/BadgeReader.h"
+#include "game/facility/IdBadge.h"
+#include "game/facility/PushButton.h"
+#include "game/facility/SwingDoor.h"
 #include "game/items/HeldItem.h"
 #include "game/items/PlayerItemHolder.h"
 #include "game/player/InteractionStation.h"
@@ -21,6 +25,7 @@ bool Worker::IsFit() const {
 
 Vector3 Worker::Feet() const { return Player::Local()->WorldPosition(); }
 Vector3 Worker::Eyes() const { return Player::Local()->GetCamera()->transform.Position(); }
+PlayerItemHolder& Worker::Hands() const { return *Player::Local()->GetItemHolder(); }
 
 void Worker::LetGo() {
     for (InputDevice* device : {_keyboard, _mouse})
@@ -28,17 +33,29 @@ void Worker::LetGo() {
             if (control.kind == ControlKind::Button && control.IsHeld()) device->Set(control.path, 0);
 }
 
+void Worker::Hold(Key key, bool down) { _keyboard->Set(key, down); }
+void Worker::HoldButton(const std::string& button, bool down) { _mouse->Set(button, down); }
+
+Routine Worker::HoldFor(Key key, double seconds) {
+    Hold(key);
+    co_await Seconds{seconds};
+    Hold(key, false);
+}
+
 Routine Worker::Tap(Key key) {
-    _keyboard->Set(key, true);
-    co_await Seconds{0.06};
-    _keyboard->Set(key, false);
+    co_await HoldFor(key, 0.06);
     co_await Seconds{0.1};
 }
 
 Routine Worker::Click(std::string button) {
-    _mouse->Set(button, 1);
+    HoldButton(button);
     co_await Seconds{0.06};
-    _mouse->Set(button, 0);
+    HoldButton(button, false);
+}
+
+Routine Worker::Scroll(float notches) {
+    _mouse->Set("scroll", Vector2(0, notches));
+    co_await Seconds{0.1};
 }
 
 // Hands overshoot when eyes lag: they go half of the way in each frame.
@@ -59,21 +76,51 @@ Routine Worker::LookAt(Vector3 place) {
     }
 }
 
-// Whether one gets there, and sees it then.
-bool Worker::CanReach(Vector3 place) const {
-    auto ground = Navigation::Sample(Feet(), 3);
-    NavigationPath path;
-    if (!ground || !Navigation::FindPath(*ground, place, NavigationMesh::AllAreas, path)) return false;
-    Vector3 eyes = path.corners.back() + Vector3(0, 1.6f, 0);
-    return Distance(eyes, place) < 2.2f && !Physics::Linecast(eyes, Lerp(eyes, place, 0.8f), GroundLayers());
+Routine Worker::Strike(Vector3 place, std::string button, float seconds) {
+    HoldButton(button);
+    for (double end = Time::Now() + double(seconds); Time::Now() < end && IsFit();) {
+        TurnTo(place);
+        co_await NextFrame{};
+    }
+    HoldButton(button, false);
+    co_await Seconds{0.6};
 }
 
-// Along the ways between the rooms, round who stands in them. Doors are for others to open. What one stands on that no
-// way leads from, such as a bed, is left straight ahead.
+// Whether one gets there, and sees it then.
+bool Worker::CanReach(Vector3 place) const {
+    auto start = Navigation::Sample(Feet(), 3), end = Navigation::Sample(place, 1.6f);
+    NavigationPath path;
+    if (!start || !end || !Navigation::FindPath(*start, *end, NavigationMesh::AllAreas, path)) return false;
+    Vector3 eyes = path.corners.back() + Vector3(0, 1.6f, 0);
+    Vector3 way = place - eyes, before = place - way.Normalized() * 0.3f; // the thing itself may be solid
+    return way.Length() < 2.2f && !Physics::Linecast(eyes, before, GroundLayers());
+}
+
+// With its button, if there is one on this side.
+Routine Worker::OpenDoorTo(Vector3 place, bool& isOpen) {
+    Ref<PushButton> button;
+    for (SwingDoor* door : GameObject::FindAll<SwingDoor>())
+        if (!door->IsOpen())
+            for (PushButton* each : door->transform.Parent()->gameObject.GetAllInChildren<PushButton>()) {
+                Vector3 at = each->transform.Position();
+                if (CanReach(at) &&
+                    (!button || Distance(at, place) < Distance(button->transform.Position(), place)))
+                    button = each;
+            }
+    isOpen = false;
+    if (!button) co_return;
+    co_await WalkTo(button->transform.ToWorldPoint({0, 0, 0.9f}));
+    co_await Use(button, isOpen);
+    co_await Seconds{1};
+}
+
+// Along the ways between the rooms, through doors that have a button, and round who stands in them. What one stands on
+// that no way leads from, such as a bed, is left straight ahead.
 Routine Worker::WalkTo(Vector3 place, float near) {
+    Vector3 ground = Navigation::Sample(place, 1.6f).value_or(place);
     NavigationPath path;
     size_t corner = 0;
-    int jumps = 0;
+    int jumps = 0, doors = 0;
     Vector3 last = Feet();
     double lastMoved = Time::Now(), start = lastMoved;
     while (IsFit()) {
@@ -82,14 +129,20 @@ Routine Worker::WalkTo(Vector3 place, float near) {
         if (way.Length() < near) break;
         if (path.corners.empty()) {
             corner = 1;
-            bool leads = Navigation::FindPath(feet, place, NavigationMesh::AllAreas, path);
+            bool leads = Navigation::FindPath(feet, ground, NavigationMesh::AllAreas, path);
             bool isIsland = !leads || (path.status == NavigationPath::Partial && path.Length() < 1.5f);
             if (isIsland && jumps++ < 4)
                 path.corners = {feet, feet + way.Normalized() * 1.5f};
-            else if (!leads || Distance(path.corners.back(), place) > near + 1.5f)
-                break; // behind a door
-            else
+            else if (leads && Distance(path.corners.back(), ground) <= near + 1.5f)
                 jumps = 9;
+            else {
+                bool isOpen = false;
+                if (doors++ < 3) co_await OpenDoorTo(place, isOpen);
+                if (!isOpen) break;
+                path.corners.clear();
+                start = lastMoved = Time::Now();
+                continue;
+            }
         }
         if (corner >= path.corners.size()) {
             if (jumps > 4) break; // no nearer
@@ -103,18 +156,18 @@ Routine Worker::WalkTo(Vector3 place, float near) {
             continue;
         }
         float left = TurnTo(Eyes() + way);
-        _keyboard->Set(Key::W, left < 25);
-        _keyboard->Set(Key::LeftShift, left < 8 && way.Length() > 3);
+        Hold(Key::W, left < 25);
+        Hold(Key::LeftShift, left < 8 && way.Length() > 3);
         if (Distance(feet, last) > 0.5f) {
             last = feet;
             lastMoved = Time::Now();
         }
         if (Time::Now() > lastMoved + 1.5) { // somebody is in the way
-            Key aside = _random.Value() < 0.5f ? Key::A : Key::D;
-            _keyboard->Set(Key::S, true), _keyboard->Set(Key::W, false), _keyboard->Set(aside, true);
-            co_await Seconds{double(_random.Float(0.2f, 0.6f))};
-            _keyboard->Set(Key::S, false), _keyboard->Set(aside, false);
-            if (_random.Value() < 0.3f) co_await Tap(Key::Space);
+            Key aside = random.Value() < 0.5f ? Key::A : Key::D;
+            Hold(Key::S), Hold(Key::W, false), Hold(aside);
+            co_await Seconds{double(random.Float(0.2f, 0.6f))};
+            Hold(Key::S, false), Hold(aside, false);
+            if (random.Value() < 0.3f) co_await Tap(Key::Space);
             path.corners.clear();
             lastMoved = Time::Now();
         }
@@ -125,7 +178,7 @@ Routine Worker::WalkTo(Vector3 place, float near) {
         }
         co_await NextFrame{};
     }
-    _keyboard->Set(Key::W, false), _keyboard->Set(Key::LeftShift, false);
+    Hold(Key::W, false), Hold(Key::LeftShift, false);
     co_await NextFrame{};
 }
 
@@ -134,7 +187,7 @@ Routine Worker::Press(Vector3 place, Meant isMeant, bool& done) {
     done = false;
     for (double end = Time::Now() + 2; Time::Now() < end && IsFit();) {
         TurnTo(place);
-        auto target = Player::Local()->GetItemHolder()->FindInteractTarget();
+        auto target = Hands().FindInteractTarget();
         if (isMeant(target)) {
             co_await Tap(Key::E);
             done = true;
@@ -156,9 +209,21 @@ Routine Worker::Use(Ref<Component> thing, bool& done) {
     co_await Press(place, isMeant, done);
 }
 
+// From whatever reader it was put into: its cord lets nobody go far.
+Routine Worker::TakeBadge() {
+    for (int tries = 0; tries < 3 && IsFit(); ++tries) {
+        Ref<BadgeReader> reader = IdBadge::Of(Hands())->CurrentReader();
+        if (!reader || !reader->HasBadge()) break;
+        co_await WalkTo(reader->transform.Position() + reader->transform.Forward() * 0.8f);
+        bool isTaken;
+        if (reader) co_await Use(reader, isTaken);
+        co_await Seconds{0.8};
+    }
+}
+
 Routine Worker::Take(Choice choice, bool& has) {
     has = false;
-    PlayerItemHolder& hands = *Player::Local()->GetItemHolder();
+    PlayerItemHolder& hands = Hands();
     for (int slot = 0; slot < PlayerItemHolder::HotbarSlotCount; ++slot)
         if (HeldItem* item = hands.SlotItem(slot); item && choice(*item))
             co_await Tap(Key(int(Key::Digit1) + slot));
@@ -185,5 +250,4 @@ Routine Worker::Take(Choice choice, bool& has) {
     co_await Press(collider ? collider->GetBounds().Center() : item->transform.Position(), isMeant, has);
     co_await Seconds{0.3};
     has = hands.CurrentItem() && choice(*hands.CurrentItem());
-    co_await LeaveRoom(); // where one took it to bed
 }

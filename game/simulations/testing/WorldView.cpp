@@ -6,6 +6,9 @@
 #include "engine/net/testing/SharedState.h"
 #include "engine/objects/GameObject.h"
 #include "game/deposits/TerrainDepositManager.h"
+#include "game/facility/BadgeReader.h"
+#include "game/facility/Door.h"
+#include "game/facility/IdBadge.h"
 #include "game/facility/Whiteboard.h"
 #include "game/items/HeldItem.h"
 #include "game/items/PlayerItemHolder.h"
@@ -55,7 +58,11 @@ WorldView::WorldView(PlayingMember& member) {
                 fmt::format("type {}, source {}, {} units", int(entry.type), entry.sourceId, entry.units);
             places[name] = entry.position;
         }
+        for (const Door* door : GameObject::FindAll<Door>())
+            facts["door " + IdOf(door)] = door->IsOpen() ? "open" : "shut";
         for (const Player* player : Player::All()) {
+            const IdBadge* badge = IdBadge::Of(*player->GetItemHolder());
+            facts["badge of " + IdOf(player)] = badge ? IdOf(badge->CurrentReader()) : "missing";
             facts["hands of " + IdOf(player)] = HandsOf(*player);
             places[IdOf(player)] = player->WorldPosition();
         }

@@ -9,6 +9,7 @@
 #include "game/pickups/ResourcePickup.h"
 #include "game/player/Player.h"
 #include "game/shell/EggShellManager.h"
+#include "game/simulations/testing/Chore.h"
 #include "game/simulations/testing/Worker.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/tools/Bucket.h"
@@ -18,12 +19,12 @@
 #include "game/tools/Shovel.h"
 
 // Within reach from the pit's floor, at first where the worker was before.
-bool Worker::FindSpot(bool ofShell, Vector3& target) {
+static bool FindSpot(Worker& me, bool ofShell, Vector3& target) {
     for (int tries = 0; tries < 24; ++tries) {
-        if (tries == 12) _side = _random.Float(0, 360);
-        Vector3 outward = Quaternion::Euler(0, _side + _random.Float(-6, 6), 0).Forward();
+        if (tries == 12) me.eggSide = me.random.Float(0, 360);
+        Vector3 outward = Quaternion::Euler(0, me.eggSide + me.random.Float(-6, 6), 0).Forward();
         RaycastHit hit;
-        if (!Physics::Raycast(outward * 10 + Vector3(0, _random.Float(0.2f, 1.2f), 0), -outward, hit, 10))
+        if (!Physics::Raycast(outward * 10 + Vector3(0, me.random.Float(0.2f, 1.2f), 0), -outward, hit, 10))
             continue;
         bool isShell = hit.collider->gameObject.Get<EggShellChunk>();
         if (ofShell != isShell || (!isShell && !hit.collider->gameObject.GetInParents<EggTerrain>()))
@@ -34,36 +35,25 @@ bool Worker::FindSpot(bool ofShell, Vector3& target) {
     return false;
 }
 
-Routine Worker::WalkToEgg(Vector3 target, bool& isNear) {
+static Routine WalkToEgg(Worker& me, Vector3 target, bool& isNear) {
     Vector3 outward = Vector3(target.x, 0, target.z).Normalized();
-    co_await WalkTo(Vector3(target.x, -1.5f, target.z) + outward * 1.6f);
-    isNear = Distance(Eyes(), target) < 2.5f;
+    co_await me.WalkTo(Vector3(target.x, -1.5f, target.z) + outward * 1.6f);
+    isNear = Distance(me.Eyes(), target) < 2.5f;
 }
 
-// Keeps the button down for so long, and the eyes on the place.
-Routine Worker::Strike(Vector3 target, std::string button, float seconds) {
-    _mouse->Set(button, 1);
-    for (double end = Time::Now() + double(seconds); Time::Now() < end && IsFit();) {
-        TurnTo(target);
-        co_await NextFrame{};
-    }
-    _mouse->Set(button, 0);
-    co_await Seconds{0.6};
-}
-
-Routine Worker::BreakShell() {
+static Routine BreakShell(Worker& me) {
     bool isReady = false;
     Vector3 target;
-    if (!FindSpot(true, target)) co_return;
-    Note("fetches a pickaxe");
-    co_await Take([](HeldItem& item) { return dynamic_cast<Pickaxe*>(&item); }, isReady);
+    if (!FindSpot(me, true, target)) co_return;
+    me.Note("fetches a pickaxe");
+    co_await me.Take<Pickaxe>(isReady);
     if (!isReady) co_return;
-    Note("breaks shell");
-    co_await WalkToEgg(target, isReady);
-    if (isReady) co_await Strike(target, "leftButton", _random.Float(4, 12));
+    me.Note("breaks shell");
+    co_await WalkToEgg(me, target, isReady);
+    if (isReady) co_await me.Strike(target, "leftButton", me.random.Float(4, 12));
 }
 
-Routine Worker::PeelShell() {
+static Routine PeelShell(Worker& me) {
     auto& shell = *GameObject::Find<EggShellManager>();
     std::vector<int> loose;
     shell.CollectPeelableChunkIds(loose);
@@ -73,30 +63,30 @@ Routine Worker::PeelShell() {
     });
     if (loose.empty()) co_return;
     bool isReady = false;
-    Note("fetches a tool to peel");
-    co_await Take(
+    me.Note("fetches a tool to peel");
+    co_await me.Take(
         [](HeldItem& item) { return dynamic_cast<Chisel*>(&item) || dynamic_cast<Maddock*>(&item); },
         isReady);
-    const EggShellChunk* chunk = shell.PeelableChunk(loose[size_t(_random.Int(0, int(loose.size())))]);
+    const EggShellChunk* chunk = shell.PeelableChunk(loose[size_t(me.random.Int(0, int(loose.size())))]);
     if (!isReady || !chunk) co_return;
     Vector3 target = chunk->WorldCenter();
-    Note("peels shell");
-    co_await WalkToEgg(target, isReady);
-    const HeldItem* tool = Player::Local()->GetItemHolder()->CurrentItem();
+    me.Note("peels shell");
+    co_await WalkToEgg(me, target, isReady);
+    const HeldItem* tool = me.Hands().CurrentItem();
     if (isReady && tool)
-        co_await Strike(target, dynamic_cast<const Maddock*>(tool) ? "rightButton" : "leftButton", 5);
+        co_await me.Strike(target, dynamic_cast<const Maddock*>(tool) ? "rightButton" : "leftButton", 5);
 }
 
-Routine Worker::Dig() {
+static Routine Dig(Worker& me) {
     bool isReady = false;
     Vector3 target;
-    if (!FindSpot(false, target)) co_return;
-    Note("fetches a shovel");
-    co_await Take([](HeldItem& item) { return dynamic_cast<Shovel*>(&item); }, isReady);
+    if (!FindSpot(me, false, target)) co_return;
+    me.Note("fetches a shovel");
+    co_await me.Take<Shovel>(isReady);
     if (!isReady) co_return;
-    Note("digs");
-    co_await WalkToEgg(target, isReady);
-    if (isReady) co_await Strike(target, "leftButton", _random.Float(4, 10));
+    me.Note("digs");
+    co_await WalkToEgg(me, target, isReady);
+    if (isReady) co_await me.Strike(target, "leftButton", me.random.Float(4, 10));
 }
 
 // The nearest piece on the ground that the bucket takes.
@@ -111,27 +101,27 @@ static ResourcePickup* FindPiece(const Bucket* bucket, Vector3 from) {
     return nearest;
 }
 
-Routine Worker::FillBucket() {
+static Routine FillBucket(Worker& me) {
     if (!FindPiece(nullptr, {})) co_return;
     bool isReady = false;
-    Note("fetches a bucket");
-    co_await Take([](HeldItem& item) { return dynamic_cast<Bucket*>(&item); }, isReady);
-    if (isReady) Note("gathers");
+    me.Note("fetches a bucket");
+    co_await me.Take<Bucket>(isReady);
+    if (isReady) me.Note("gathers");
     for (int pieces = 0; pieces < 8 && isReady; ++pieces) {
-        auto* bucket = dynamic_cast<Bucket*>(Player::Local()->GetItemHolder()->CurrentItem());
-        ResourcePickup* piece = bucket && !bucket->IsFull() ? FindPiece(bucket, Feet()) : nullptr;
+        auto* bucket = dynamic_cast<Bucket*>(me.Hands().CurrentItem());
+        ResourcePickup* piece = bucket && !bucket->IsFull() ? FindPiece(bucket, me.Feet()) : nullptr;
         if (!piece) co_return;
         Vector3 place = piece->GetWorldBounds().Center();
-        co_await WalkTo(place, 1.4f);
-        co_await Strike(place, "leftButton", 1);
+        co_await me.WalkTo(place, 1.4f);
+        co_await me.Strike(place, "leftButton", 1);
     }
 }
 
-// The badge tells the machine whom to pay; both come back.
-Routine Worker::SellBucket() {
+// The badge tells the machine whom to pay.
+static Routine SellBucket(Worker& me) {
     bool isReady = false;
-    Note("fetches a full bucket");
-    co_await Take(
+    me.Note("fetches a full bucket");
+    co_await me.Take(
         [](HeldItem& item) {
             auto* bucket = dynamic_cast<Bucket*>(&item);
             return bucket && bucket->CurrentUnits() > 0;
@@ -140,15 +130,19 @@ Routine Worker::SellBucket() {
     auto* machine = GameObject::Find<DepositMachine>();
     auto* reader = machine->gameObject.GetInChildren<BadgeReader>();
     if (!isReady || reader->HasBadge()) co_return;
-    Note("sells a bucket");
-    co_await WalkTo(machine->transform.ToWorldPoint({-0.74f, 0, 2.4f}));
-    co_await Use(reader, isReady);
+    me.Note("sells a bucket");
+    co_await me.WalkTo(machine->transform.ToWorldPoint({-0.74f, 0, 2.4f}));
+    co_await me.Use(reader, isReady);
     if (!isReady) co_return;
     co_await Seconds{0.8};
-    co_await WalkTo(machine->transform.ToWorldPoint({-1.9f, 0, 2.1f}));
-    co_await LookAt(machine->transform.ToWorldPoint({-1.9f, 0.9f, 0.62f}));
-    co_await Tap(Key::Q);
-    co_await Seconds{double(_random.Float(2, 12))};
-    co_await WalkTo(machine->transform.ToWorldPoint({-0.74f, 0, 2.4f}));
-    if (reader->HasBadge()) co_await Use(reader, isReady);
+    co_await me.WalkTo(machine->transform.ToWorldPoint({-1.9f, 0, 2.1f}));
+    co_await me.LookAt(machine->transform.ToWorldPoint({-1.9f, 0.9f, 0.62f}));
+    co_await me.Tap(Key::Q);
+    co_await Seconds{double(me.random.Float(2, 12))};
 }
+
+static Chore s_breakShell("breaks shell", {.opener = 6, .digger = 1}, BreakShell);
+static Chore s_peelShell("peels shell", {.opener = 9, .digger = 1}, PeelShell);
+static Chore s_dig("digs", {.digger = 6}, Dig);
+static Chore s_fillBucket("gathers", {.digger = 6}, FillBucket);
+static Chore s_sellBucket("sells", {.digger = 4}, SellBucket);

@@ -1,0 +1,168 @@
+// The machines that take bets, and the hoop. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+#include "engine/objects/GameObject.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/ui/canvas/UiText.h"
+#include "game/arcade/prizes/Basketball.h"
+#include "game/arcade/prizes/BasketballHoop.h"
+#include "game/arcade/prizes/PrizeWheel.h"
+#include "game/arcade/prizes/SlotMachine.h"
+#include "game/economy/FinanceManager.h"
+#include "game/facility/BadgeReader.h"
+#include "game/facility/Lever.h"
+#include "game/facility/PushButton.h"
+#include "game/items/PlayerItemHolder.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/player/testing/TakePicture.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+// A guest's badge is in the machine's reader, and the host plays.
+template <class Machine>
+struct Table {
+    PlayerCrew crew{2};
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    Machine& machine = *host.Do([] { return GameObject::Find<Machine>(); });
+    const Machine& seen = *guest.Do([] { return GameObject::Find<Machine>(); });
+
+    Table() {
+        crew.Run(0.2);
+        host.Do([&] { Part<BadgeReader>("BadgeReader").ServerInsertBadge(*host.Body(1), 0); });
+        crew.Run(1);
+    }
+    template <class T>
+    T& Part(const char* name) {
+        return *machine.transform.FindChild(name)->gameObject.template Get<T>();
+    }
+    std::string Shown() {
+        return guest.Do(
+            [&] { return *seen.transform.FindChild("Display")->gameObject.template Get<UiText>()->text; });
+    }
+    int Balance() { return guest.Player()->balanceCents; }
+    void SetBalance(int cents) {
+        host.Do([&] {
+            uint64_t player = guest.Player()->steamId;
+            if (Balance() > cents)
+                FinanceManager::Debit(player, Balance() - cents, "", "Reason_Shop_Purchase");
+            if (Balance() < cents)
+                FinanceManager::Credit(player, cents - Balance(), "", "Reason_Deposit_Payout");
+        });
+        crew.Run(0.1);
+    }
+    void Choose(const char* bet) {
+        host.Do([&] { Part<PushButton>(bet).ServerTryPress(nullptr); });
+        crew.Run(0.6);
+    }
+    void Pull() {
+        host.Do([&] { Part<Lever>("Lever").ServerTryPull(); });
+        crew.Run(0.1);
+    }
+};
+}
+
+TEST_CASE("the slot machine takes the badge's money, and pays what its reels show") {
+    Table<SlotMachine> table;
+    table.SetBalance(50);
+    table.Pull(); // that buys nothing
+    CHECK(table.Balance() == 50);
+    CHECK(table.Shown() == "Not enough money");
+    table.crew.Run(3.2);
+    CHECK(table.Shown() == "");
+
+    table.SetBalance(10000);
+    table.Choose("Bet2");
+    int balance = 10000;
+    for (int i = 0; i < 6; ++i) {
+        table.Pull();
+        CHECK(table.Balance() == balance - 500);
+        CHECK(table.Shown() == "Good luck");
+        table.Choose("Bet3"); // too late for this one
+        if (i == 0)
+            TakePicture(table.crew, table.host, "slot-spinning", {29.6f, 1.6f, -10.8f},
+                        {31.4f, 1.3f, -10.8f});
+        table.crew.Run(2.2);
+        SlotMachine::Symbols result = table.host.Do([&] { return table.machine.LastResult(); });
+        int won = 500 * table.machine.MultiplierOf(result);
+        balance += won - 500;
+        CHECK(table.Balance() == balance);
+        CHECK(table.seen.LastResult() == result);
+        CHECK((table.Shown() == "Not this time") == (won == 0));
+        table.crew.Run(0.6);
+    }
+    TakePicture(table.crew, table.host, "slot-result", {29.6f, 1.6f, -10.8f}, {31.4f, 1.3f, -10.8f});
+
+    // What it pays back, and what an order can force.
+    table.host.Do([&] {
+        const SlotMachine& machine = table.machine;
+        int64_t paid = 0, lucky = 0;
+        for (int i = 0; i < 100000; ++i) {
+            paid += machine.MultiplierOf(machine.GenerateResults(0));
+            lucky += machine.MultiplierOf(machine.GenerateResults(1));
+        }
+        CHECK(double(paid) / 100000 == doctest::Approx(2.49).epsilon(0.05));
+        CHECK(lucky > paid);
+        for (int i = 0; i < 20; ++i) {
+            CHECK(machine.MultiplierOf(machine.ForcedResults(100, 400)) == 5);
+            CHECK(machine.MultiplierOf(machine.ForcedResults(100, 250)) == 3);
+        }
+        CHECK(machine.IsJackpot({4, 4, 4}));
+        CHECK_FALSE(machine.IsJackpot({0, 0, 0}));
+    });
+}
+
+TEST_CASE("the prize wheel stops for everybody at the section that pays") {
+    Table<PrizeWheel> table;
+    table.SetBalance(10000);
+    int balance = 10000;
+    for (int i = 0; i < 3; ++i) {
+        table.Pull();
+        CHECK(table.Shown() == "Round it goes");
+        table.crew.Run(6.3);
+        int section = table.machine.LastSection();
+        balance += 100 * table.machine.MultiplierAt(section) - 100;
+        CHECK(table.Balance() == balance);
+        for (const PrizeWheel* wheel : {(const PrizeWheel*)&table.machine, &table.seen})
+            CHECK(wheel->SectionAtFlapper() == section);
+    }
+    TakePicture(table.crew, table.host, "wheel", {28.8f, 1.7f, -8.2f}, {31.3f, 1.5f, -8.2f});
+    table.host.Do([&] {
+        int64_t paid = 0;
+        for (int i = 0; i < 100000; ++i) paid += table.machine.MultiplierAt(table.machine.RollSection(0));
+        CHECK(double(paid) / 100000 == doctest::Approx(4.25).epsilon(0.05));
+        CHECK(table.machine.ForcedSection(100, 1200) == 11);
+    });
+}
+
+TEST_CASE("a guest's ball through the hoop counts for the guest") {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    auto& hoop = *host.Do([] { return GameObject::Find<BasketballHoop>(); });
+    auto& ball = *host.Do([] { return GameObject::Find<Basketball>(); });
+    crew.Run(1);
+    Vector3 place = ball.transform.Position();
+    guest.Stand(place + Vector3{0, -place.y, -0.9f}, place);
+    crew.Run(0.6);
+    guest.Tap(Key::E);
+    crew.Run(0.5);
+    CHECK(ball.LastThrowerSteamId() == guest.Player()->steamId);
+    TakePicture(crew, host, "hoop", {28.6f, 1.7f, -6}, {28.6f, 2, 1});
+
+    // A throw with the eyes a little above the ring.
+    guest.Stand({28.6f, 0, -2.6f}, {28.6f, 3.6f, 0.4f});
+    crew.Run(0.6);
+    guest.Hold(Key::Q);
+    crew.Run(0.1);
+    guest.Release(Key::Q);
+    float highest = 0;
+    for (double end = crew.Now() + 3; crew.Now() < end; crew.Frame())
+        highest = Max(highest, ball.transform.Position().y);
+    CHECK(highest > 2.6f);
+
+    host.Do([&] {
+        ball.ServerRecoverTo(hoop.transform.FindChild("Trigger")->Position() + Vector3{0, 0.5f, 0}, {});
+    });
+    crew.Run(1.5);
+    CHECK(hoop.Score() >= 1);
+    CHECK(guest.Do([] { return GameObject::Find<BasketballHoop>()->Score(); }) == hoop.Score());
+}

@@ -1,0 +1,198 @@
+#include "game/creatures/chicken/Chicken.h"
+
+#include "engine/animation/Animator.h"
+#include "engine/base/Log.h"
+#include "engine/math/Random.h"
+#include "engine/navigation/NavigationAgent.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "engine/physics/Rigidbody.h"
+#include "game/audio/PADirector.h"
+#include "game/audio/SoundDefinition.h"
+#include "game/devtools/PlaytestReport.h"
+#include "game/effects/HitEffectsManager.h"
+#include "game/facility/LabGateway.h"
+#include "game/hud/HudWaypoints.h"
+#include "game/hud/Tips.h"
+#include "game/hud/WaypointTarget.h"
+#include "game/save/SaveManager.h"
+#include "game/session/SessionOrder.h"
+
+COMPONENT_CLASS(Chicken) {
+    FIELDS(agent, animator, catchWaypoint, navSampleDistance, initialPanicSeconds, escapeBodyRadius,
+           escapeSpeed, escapeArriveDistance, escapeExitDistance, escapeBob, escapeFailsafeTimeout,
+           landingSpeed, landingArc, throwReachSeconds, wanderStep, maxTurnAngle, maxWanderDistance,
+           pathfindAttempts, repathDistance, stuckRepathTime, runSpeed, walkSpeed, turnSpeed, cornerSlowdown,
+           acceleration, fleeRadius, calmFleeRadius, fleeDistance, calmPauseChance, calmPauseSeconds,
+           coopApproachRange, coopArriveDistance, coopSeekWindow, maxBankAngle, turnRateForFullBank,
+           bankResponse, chargePitch, chargeStretch, impactSquash, impactRecover, runLoop, squawkSound,
+           escapeScream, runLoopFade, squawkGapMin, squawkGapMax, escapeFeathers, squawkFeathers,
+           squawkFeatherChance, featherHeight);
+    RPC(RpcFeathers);
+    RPC(RpcChargeBeat);
+}
+
+// The loaded world has its yolk whole.
+static SessionHook s_reload(SessionStep::ServerReload, "Chicken", [] {
+    for (Chicken* chicken : GameObject::FindAll<Chicken>()) Destroy(chicken->gameObject);
+});
+
+void Chicken::Awake() {
+    Super::Awake();
+    auto complain = [&](const char* what) { LogError("Chicken '{}': {}", gameObject.name, what); };
+    if (!agent) complain("no navigation agent assigned");
+    if (!escapeFeathers || !squawkFeathers) complain("Escape or Squawk Feathers not assigned");
+    if (!itemRigidbody) complain("Rigidbody not assigned");
+    if (!catchWaypoint) complain("Catch Waypoint not assigned");
+    if (fleeDistance <= 2 * repathDistance)
+        LogError("Chicken '{}': Flee Distance ({}m) too short vs Repath Distance ({}m)", gameObject.name,
+                 fleeDistance, repathDistance);
+    if (agent) agent->SetEnabled(false);
+    if (animator) {
+        const Transform& model = animator->transform;
+        _modelRest = transform.Rotation().Inverse() * model.Rotation();
+        _modelScale = model.LocalScale();
+        _pivotHeight = transform.ToLocalPoint(model.Position()).y;
+    }
+    _lastPlace = transform.Position();
+    _lastYaw = transform.EulerAngles().y;
+}
+
+void Chicken::OnServerStart() {
+    Super::OnServerStart();
+    _home = transform.Position();
+    _squawkIn = Peer::Current().GetRandom().Float(squawkGapMin, squawkGapMax);
+    if (Navigation::Sample(_home, navSampleDistance)) return EnterWander(_home);
+    _escape.screamPending = true;
+    BeginEscape();
+}
+
+void Chicken::OnClientStop() {
+    if (catchWaypoint && catchWaypoint->gameObject.IsActive()) HudWaypoints::Clear(catchWaypoint->Key());
+}
+
+void Chicken::Update() {
+    UpdateAnimator();
+    UpdatePose();
+    UpdateRunLoop();
+    if (!IsServer()) return;
+    UpdateSquawks();
+    Think();
+    Publish();
+}
+
+void Chicken::Think() {
+    switch (_state) {
+    case ChickenState::Escaping: TickEscape(); break;
+    case ChickenState::Wandering: TickWander(); break;
+    case ChickenState::SeekingCoop: TickSeekCoop(); break;
+    case ChickenState::Landing: TickLanding(); break;
+    case ChickenState::Scripted: TickScripted(); break;
+    case ChickenState::Held: break;
+    }
+    if (_state == ChickenState::Wandering || _state == ChickenState::SeekingCoop) Steer();
+}
+
+void Chicken::Publish() {
+    bool isOnFloor = _state == ChickenState::Wandering || _state == ChickenState::SeekingCoop;
+    bool isScripted = _state == ChickenState::Scripted;
+    _isRunning = isOnFloor || (isScripted && !(_scripted && _scripted->leapHeight > 0));
+    Gait gait = Gait::Stand;
+    if (_state == ChickenState::Wandering)
+        gait = _fleeing || IsPanicking() ? Gait::Run : _pauseUntil > 0 ? Gait::Stand : Gait::Walk;
+    else if (_state == ChickenState::SeekingCoop)
+        gait = Gait::Walk;
+    else if (isScripted && _scripted)
+        gait = Gait::Run;
+    _gait = gait;
+    PickupLocked = !isOnFloor && _state != ChickenState::Held;
+}
+
+bool Chicken::IsPanicking() const { return Time::Now() < _panicUntil; }
+
+void Chicken::BecomeHostKinematic() {
+    StopRoutines();
+    ServerGiveToHost();
+    itemRigidbody->SetKinematic(true);
+}
+
+void Chicken::StopAgent() {
+    if (!agent || !agent->IsEnabled()) return;
+    agent->ResetPath();
+    agent->SetEnabled(false);
+}
+
+// ---- In somebody's arms
+
+bool Chicken::CanPlayerDrop() const {
+    if (Navigation::Sample(transform.Position(), navSampleDistance)) return true;
+    Tips::ShowRepeating("Tip_SpecimenUnsafeDrop", Tips::DisplaySeconds());
+    return false;
+}
+
+void Chicken::OnPocketRefused() { Tips::ShowRepeating("Tip_PocketCreature", Tips::DisplaySeconds()); }
+
+void Chicken::OnPickUp() {
+    StopAgent();
+    _state = ChickenState::Held;
+    if (!IsServer()) return;
+    _targetCoop = nullptr;
+    _everCaught = true;
+    if (_catchGuide == CatchGuide::Up) _catchGuide = CatchGuide::Done;
+    _panicUntil = _pauseUntil = 0;
+    _fleeing = false;
+    ServerSquawk();
+    if (!LabGateway::ServerOpenAll()) return;
+    PlaytestReport::Milestone("chicken_caught");
+    if (PADirector* announcer = PADirector::Instance()) announcer->ServerAnnounce("ToCoop");
+}
+
+void Chicken::OnDrop() {
+    if (!IsServer()) return;
+    _droppedAt = Time::Now();
+    ServerSquawk();
+    Vector3 place = transform.Position(), velocity = LastDropVelocity();
+    std::optional<Vector3> landing =
+        FindLandingPoint(place, place + Vector3(velocity.x, 0, velocity.z) * throwReachSeconds);
+    if (!landing) landing = FindFloor(place);
+    if (!landing) LogWarning("Chicken '{}': dropped with no NavMesh nearby, sending home", gameObject.name);
+    BeginLanding(landing.value_or(_home));
+}
+
+// ---- Squawks and feathers
+
+void Chicken::UpdateSquawks() {
+    if (squawkSound && (_squawkIn -= Time::Delta()) <= 0) ServerSquawk();
+}
+
+static float LongestPlay(const SoundDefinition& sound) {
+    float longest = 0;
+    for (const auto& clip : sound.clips) longest = Max(longest, float(clip->Length()));
+    return longest / Max(0.1f, sound.pitchRandom.x);
+}
+
+void Chicken::ServerSquawk() {
+    if (!squawkSound || _silent || Time::Now() < _squawkBusyUntil) return;
+    Random& random = Peer::Current().GetRandom();
+    _squawkBusyUntil = Time::Now() + double(LongestPlay(*squawkSound));
+    _squawkIn = random.Float(squawkGapMin, squawkGapMax);
+    SoundFX::PlayNetworkedAttached(squawkSound, gameObject);
+    if (random.Value() < squawkFeatherChance) Send<&Chicken::RpcFeathers>(false);
+}
+
+void Chicken::SpawnFeathers(bool escape) {
+    const Ref<GameObject>& effect = escape ? escapeFeathers : squawkFeathers;
+    if (HitEffectsManager* effects = HitEffectsManager::Instance())
+        effects->Play(effect.Get(), transform.Position() + Vector3(0, featherHeight, 0), Vector3::Up());
+}
+
+void Chicken::OnCatchGuideChanged() {
+    if (!catchWaypoint) return;
+    if (_catchGuide == CatchGuide::Up) {
+        catchWaypoint->gameObject.SetActive(true);
+        HudWaypoints::Show(*catchWaypoint);
+    } else if (_catchGuide == CatchGuide::Done && catchWaypoint->gameObject.IsActive()) {
+        HudWaypoints::MarkDone(catchWaypoint->Key());
+    }
+}

@@ -1,0 +1,134 @@
+// The chicken, from the yolk to both ends of the story, as a crew of two plays it over a bad line.
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/Assets.h"
+#include "engine/physics/Physics.h"
+#include "game/creatures/chicken/Chicken.h"
+#include "game/creatures/chicken/ChickenBox.h"
+#include "game/creatures/chicken/CookedChicken.h"
+#include "game/creatures/chicken/CoopOven.h"
+#include "game/creatures/chicken/ExitDoor.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/daycycle/GameEndController.h"
+#include "game/facility/LabGateway.h"
+#include "game/items/PlayerItemHolder.h"
+#include "game/items/NetworkItemSync.h"
+#include "game/player/Player.h"
+#include "game/player/testing/TakePicture.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+
+struct Hunt {
+    PlayerCrew crew{1};
+    PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
+
+    Hunt() {
+        crew.RunUntil([&] { return guest.InWorld() && guest.HasWorld(); }, 60);
+        host.BeginShift();
+        host.Stand({-30, 0, 5}, {-26, 1.6f, 5});
+        guest.Stand({-30, 0, 3}, {-26, 1.6f, 3});
+        crew.Run(1);
+    }
+    Chicken* Release(Vector3 place) {
+        return host.Do([&] {
+            BreakManager::Instance()->ServerBeginEndGame();
+            GameObject& made = Instantiate(*Assets::LoadTemplate("Prefabs/Creatures/Chicken"), place, {});
+            NetworkServer::Spawn(made);
+            return made.Get<Chicken>();
+        });
+    }
+    Vector3 PlaceOf(PlayingMember& member) {
+        return member.Do([] {
+            auto* chicken = GameObject::Find<Chicken>();
+            return chicken ? chicken->transform.Position() : Vector3(0, -99, 0);
+        });
+    }
+    // Into the guest's hands, as if it had been caught, and down at that place.
+    void Carry(Chicken& chicken, Vector3 place) {
+        crew.RunUntil([&] { return host.Do([&] { return chicken.State() == Chicken::ChickenState::Wandering; }); }, 20);
+        host.Do([&] { host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(&chicken); });
+        crew.Run(0.5);
+        CHECK(host.Do([&] { return chicken.State() == Chicken::ChickenState::Held; }));
+        CHECK(host.Do([] { return LabGateway::All()[0]->HasOpened(); }));
+        guest.Stand(place, place + Vector3(0, 0.5f, 3));
+        crew.Run(0.8);
+        guest.Tap(Key::Q);
+        crew.Run(0.5);
+    }
+};
+}
+
+TEST_CASE("a chicken runs from players, and every peer sees it there") {
+    Hunt hunt;
+    Chicken* chicken = hunt.Release({-5, 0.2f, -16});
+    hunt.crew.Run(3);
+    Vector3 seen = hunt.PlaceOf(hunt.guest);
+    CHECK(Distance(seen, hunt.PlaceOf(hunt.host)) < 4); // it runs 10 m/s
+    CHECK(Distance(seen, {-5, 0.2f, -16}) > 2);
+    hunt.crew.Run(14); // it has calmed down
+    Vector3 near = hunt.PlaceOf(hunt.host) + Vector3(1.5f, 0, 0);
+    hunt.guest.Stand(near, hunt.PlaceOf(hunt.host));
+    hunt.crew.Run(2);
+    CHECK(Distance(near, hunt.PlaceOf(hunt.host)) > 4);
+    TakePicture(hunt.crew, hunt.host, "chicken", hunt.PlaceOf(hunt.host) + Vector3(0.9f, 0.7f, 0.9f),
+                hunt.PlaceOf(hunt.host) + Vector3(0, 0.35f, 0));
+    CHECK(chicken);
+}
+
+TEST_CASE("out of the egg, or wherever it hatches, it comes to the floor") {
+    Hunt hunt;
+    Chicken* chicken = hunt.Release({0, 4, 0}); // in the middle of an egg that nobody has opened
+    hunt.crew.RunUntil(
+        [&] { return hunt.host.Do([&] { return chicken->State() == Chicken::ChickenState::Wandering; }); }, 20);
+    CHECK(hunt.PlaceOf(hunt.host).y < 0.5f);
+}
+
+TEST_CASE("put down before the gate, the chicken gets away") {
+    Hunt hunt;
+    Chicken* chicken = hunt.Release({-5, 0.2f, -16});
+    hunt.Carry(*chicken, {0, 0, 30});
+    auto all = [&](auto condition) { return hunt.host.Do(condition) && hunt.guest.Do(condition); };
+    hunt.crew.RunUntil([&] { return all([] { return GameEndController::Ending() == GameEnding::Escaped; }); }, 20);
+    for (int i = 0; i < 6; ++i) {
+        hunt.crew.Run(0.8);
+        TakePicture(hunt.crew, hunt.guest, fmt::format("escape-{}", i));
+    }
+    hunt.crew.RunUntil([&] { return all([] { return !GameObject::Find<Chicken>(); }); }, 20);
+    CHECK(all([] {
+        RaycastHit hit; // through the hole
+        return !Physics::Raycast({0, 1, 33}, {0, 0, 1}, hit, 6, Physics::UsualLayers, Physics::Triggers::Ignore);
+    }));
+}
+
+TEST_CASE("put down before the oven, the chicken is cooked, packed and sent off") {
+    Hunt hunt;
+    Chicken* chicken = hunt.Release({-5, 0.2f, -16});
+    hunt.Carry(*chicken, {0, 0, 25.6f});
+    hunt.crew.RunUntil([&] { return !hunt.guest.Do([] { return GameObject::Find<Chicken>(); }); }, 20);
+    for (int i = 0; i < 6; ++i) {
+        hunt.crew.Run(1.9);
+        TakePicture(hunt.crew, hunt.guest, fmt::format("oven-{}", i), {1.5f, 2.4f, 29.5f}, {-5.2f, 1.2f, 27});
+    }
+    hunt.crew.RunUntil([&] { return hunt.guest.Do([] { return GameObject::Find<ChickenBox>()->IsReady(); }); }, 20);
+
+    auto* cooked = hunt.host.Do([] { return GameObject::Find<CookedChicken>(); });
+    REQUIRE(cooked);
+    // Who doesn't hold it packs nothing.
+    hunt.guest.Do([&] {
+        GameObject::Find<ChickenBox>()->RequestPack(*hunt.guest.Body()->gameObject.GetInChildren<PlayerItemHolder>());
+    });
+    hunt.crew.Run(0.5);
+    CHECK(hunt.host.Do([] { return GameObject::Find<ChickenBox>()->IsReady(); }));
+
+    hunt.host.Do([&] { hunt.host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(cooked); });
+    hunt.crew.Run(0.5);
+    Vector3 crate = hunt.guest.Do([] { return GameObject::Find<ChickenBoxInteractable>()->transform.Position(); });
+    hunt.guest.Stand(crate + Vector3(1.7f, -0.13f, 0), crate + Vector3(0, 0.7f, 0));
+    hunt.crew.Run(0.8);
+    hunt.guest.Tap(Key::E);
+    hunt.crew.Run(2);
+    TakePicture(hunt.crew, hunt.guest, "packed", {-1.5f, 2.2f, 31.5f}, {-5, 0.9f, 30.2f});
+    hunt.crew.RunUntil([&] { return hunt.guest.Do([] { return GameEndController::Ending() == GameEnding::Cooked; }); },
+                       20);
+}

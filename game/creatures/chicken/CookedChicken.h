@@ -1,0 +1,32 @@
+// The chicken, well done. It is carried to the chicken box, where it flies into the crate by itself.
+#pragma once
+
+#include "game/items/HeldItem.h"
+
+class CookedChicken : public HeldItem {
+    COMPONENT(CookedChicken, HeldItem);
+
+public:
+    const Transform* Model() const;
+    bool SavePersisted() const override { return false; }
+    void GetItemAttributes(std::vector<ItemAttribute>&) const override {}
+
+    // On the server, once each. It shrinks on its way, and is gone when it has been packed.
+    void ServerBeginPack(float flightDuration, float endScale);
+    void ServerFinishPack();
+
+protected:
+    void Awake() override;
+    void OnServerStart() override;
+
+private:
+    void RpcBeginPack(Vector3 position, Quaternion rotation, float flightDuration, float endScale);
+    void RpcHide();
+    Routine Shrink(float flightDuration, float endScale);
+    Routine Vanish();
+
+    // Set by the template.
+    Ref<GameObject> model;
+    float packLinger = 0.5f;
+    bool _packing = false, _packed = false;
+};

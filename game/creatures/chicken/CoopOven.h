@@ -1,0 +1,84 @@
+// A hen house of iron. A chicken that walks in is cooked before everybody's eyes; what comes out is packed into the
+// chicken box. The server begins it, then each peer plays it by itself.
+#pragma once
+
+#include "engine/math/Curve.h"
+#include "engine/math/Quaternion.h"
+#include "engine/net/NetworkComponent.h"
+#include "engine/objects/Routine.h"
+#include "engine/objects/Tween.h"
+#include "game/audio/SoundFX.h"
+#include "game/creatures/chicken/ChickenDestination.h"
+
+class ChickenBox;
+class CookedChicken;
+class Light;
+class ParticleSystem;
+
+class CoopOven : public NetworkComponent, public IChickenDestination {
+    COMPONENT(CoopOven, NetworkComponent);
+
+public:
+    const Transform* ChickenNavPoint() const override;
+    Vector3 ApproachCentre() const override;
+    bool AcceptingChicken() const override { return !IsRunning() && !_cookingForReal; }
+    void ServerReceiveChicken(Chicken& chicken) override;
+
+    bool IsRunning() const { return _sequence.IsRunning(); }
+    void ServerCook(); // once
+    void Trigger();    // on this peer
+
+protected:
+    void Awake() override;
+    void Update() override;
+
+private:
+    // Something that comes and goes slowly, from 0 to 1.
+    struct Level {
+        float now = 0;
+        Tween ramp;
+    };
+    void Ramp(Level& level, float target, float seconds, float delay = 0, std::function<void()> done = {});
+
+    void RpcCook();
+    Routine Sequence();
+    Routine SwapLater();
+    void PowerOn();
+    void StopFire();
+    void PowerOff();
+    void SwapChicken();
+    void OpenOvenDoor();
+    void ServerServe();
+    void Shake() const;
+
+    // Set in the scene.
+    Ref<GameObject> _door, _ovenDoor, _dial, _liveChicken,
+        _chickenNavPoint; // the hatch slams; the door opens
+    Ref<Light> _ovenLight;
+    std::vector<Ref<GameObject>> _ovenOnEffects, _shakeObjects;
+    std::vector<Ref<ParticleSystem>> _steamSystems, _particlesToStop;
+    Ref<GameObject> _chickenItem, _chickenItemSpawnPoint; // the first is a template
+    Ref<ChickenBox> _chickenBox;
+    Curve _rotateCurve; // without keys: softly
+    Sound _doorSlamSound, _rotateSound, _rotateLandSound, _fireSound, _steamSound, _chickenScream,
+        _powerDownSound, _finishDingSound, _ovenDoorOpenSound;
+
+    float _doorSlamDistance = 2, _doorSlamDuration = 0.25f, _rotateDuration = 2;
+    float _lightOnIntensity = 4, _flickerAmount = 0.2f, _flickerSpeed = 9, _fireFadeDuration = 1.5f;
+    Vector3 _dialAxis{0, 0, 1};
+    float _dialHotAngle = 90;
+    float _powerOnDuration = 1.5f, _powerOffDuration = 2.5f, _ovenOnDuration = 6;
+    float _shakeAmount = 0.02f, _shakeSpeed = 25;
+    float _steamDelay = 1, _chickenSwapDelay = 2,
+          _particleStopDelay = 3; // from the moment when the power is on
+    float _ovenDoorOpenAngleX = -130, _ovenDoorOpenDuration = 1.5f;
+
+    RoutineHandle _sequence;
+    bool _cookingForReal = false; // on the server, and for good
+    Ref<CookedChicken> _spawnedChicken;
+    Level _power, _fire, _steam;
+    Quaternion _dialCold;
+    float _flickerSeed = 0, _shakeSeed = 0;
+    std::vector<Vector3> _shakeRest;
+    std::vector<float> _steamRates;
+};

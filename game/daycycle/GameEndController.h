@@ -1,0 +1,86 @@
+// How the story ends, once for all: the chicken is cooked, or it gets away. The server decides; every peer sees the
+// last scene and then the end screen.
+//
+//     if (GameEndController::IsGameOver()) return;
+//     GameEndController::Instance()->ServerEndGame(GameEnding::Escaped);
+//
+// What the escape looks like is the exit door's affair. The other ending follows here: the announcer thanks the
+// crew, gas comes, and a cutscene plays before closed eyes open again.
+#pragma once
+
+#include "engine/net/NetworkComponent.h"
+#include "engine/objects/Event.h"
+#include "engine/objects/Routine.h"
+
+#include <optional>
+
+class CinematicSequence;
+
+enum class GameEnding : uint8_t { None, Cooked, Escaped };
+
+// What the crew has achieved, for the end screen: a value of each statistic for each name, statistic by statistic.
+struct EndStatistics {
+    std::vector<std::string> names;
+    std::vector<int64_t> values;
+};
+
+// The screen that closes the story.
+class IEndScreen {
+public:
+    virtual ~IEndScreen() = default;
+    virtual EndStatistics ServerCollectStats() const = 0;
+    virtual EndStatistics DebugFakeStats(std::vector<std::string> names) const = 0;
+    virtual void ReceiveStats(EndStatistics stats) = 0;
+    virtual void Play(GameEnding ending) = 0;
+};
+
+class GameEndController : public NetworkComponent {
+    COMPONENT(GameEndController, NetworkComponent);
+
+public:
+    static GameEndController* Instance(); // none in scenes without an end
+    static bool IsGameOver() { return Ending() != GameEnding::None; }
+    static GameEnding Ending();
+    static bool EndingUnderway(); // on the server: nobody may join any more
+    static Event<bool>&
+    ServerOnGameOver(); // before the crew's statistics are told; false: only a developer's trial
+    static Event<>& PassOutCleared(); // on each peer: the view is elsewhere, and what hid the world may go
+
+    bool EndOnLastPieceEaten() const { return endOnLastPieceEaten; }
+
+    // On the server.
+    void ServerRegisterPiece();
+    void ServerReportPieceEaten();
+    void ServerEndingStarted();
+    void ServerEndGame(GameEnding ending);
+
+    // For developers: as if such a crew had reached it. Listeners bring it about, and answer true; else the end
+    // comes at once.
+    void ServerDebugEnd(GameEnding ending, std::vector<std::string> fakeNames);
+    static Event<GameEnding, bool&>& ServerOnDebugEnd();
+
+protected:
+    void Awake() override;
+
+private:
+    void OnEndingChanged();
+    void SendStats();
+    Routine ServerCookedEnding();
+    void RpcEndStats(std::vector<std::string> names, std::vector<int64_t> values);
+    void RpcPlayCookedCutscene();
+    Routine CookedCutsceneWhenBlack();
+    void ClearPassOut();
+
+    // Set in the scene.
+    Ref<IEndScreen> endUI;
+    Ref<CinematicSequence> cookedCutscene;
+    float passOutAfterLineSeconds = 0.25f, gasAfterLineStartSeconds = 0, cutsceneAfterPassOutSeconds = 1;
+    bool endOnLastPieceEaten = false; // else when the pieces come out of the oven
+
+    Sync<GameEnding> _ending{this, &GameEndController::OnEndingChanged};
+
+    // On the server.
+    int _registered = 0, _eaten = 0;
+    bool _endingUnderway = false;
+    std::optional<std::vector<std::string>> _debugNames;
+};

@@ -1,0 +1,56 @@
+// How long the crew has been playing this run, on every peer. Only the time counts in which it can play: not pauses,
+// nor the night after the gas. The run's record keeps it from one session to the next.
+#pragma once
+
+#include "engine/net/NetworkComponent.h"
+#include "engine/net/Sync.h"
+
+#include <string>
+
+enum class GameEnding : uint8_t;
+
+class SpeedrunTimer : public NetworkComponent {
+    COMPONENT(SpeedrunTimer, NetworkComponent);
+
+public:
+    enum class Verdict : uint8_t {
+        None, // not finished yet
+        Submitted,
+        AlreadyFinished, // the run had reached an end before
+        Unranked,
+        Debug
+    };
+
+    static SpeedrunTimer* Instance();          // none in scenes without one
+    static std::string Format(double seconds); // "1:02:05.250"
+
+    double Elapsed() const;
+    bool Running() const { return _running; }
+    bool IsFinal() const { return _verdict != Verdict::None; }
+    Verdict Result() const { return _verdict; }
+
+    void ServerFinish(GameEnding ending, bool debugEnding);
+    void ServerFlush(); // the session ends: not a second shall be lost
+
+protected:
+    void Awake() override;
+    void Update() override;
+
+private:
+    static bool CanPlay();
+    Verdict Judge(bool debugEnding) const;
+    void Submit(GameEnding ending) const;
+    void Publish(bool running);
+    void Persist(bool inBackground);
+
+    // Clients count on by themselves from what was published last.
+    Sync<double> _baseSeconds{this};
+    Sync<double> _baseTime{this}; // of the network clock
+    Sync<bool> _running{this};
+    Sync<Verdict> _verdict{this};
+
+    // On the server.
+    double _elapsed = 0;
+    std::string _runId; // whose time this is
+    double _nextPersist = 0;
+};

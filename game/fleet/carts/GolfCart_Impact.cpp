@@ -1,0 +1,60 @@
+// Whom the cart runs into. The server decides it by a trigger on the cart's front.
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Rigidbody.h"
+#include "game/creatures/Beetle.h"
+#include "game/fleet/carts/GolfCart.h"
+#include "game/player/InteractionStation.h"
+#include "game/player/Player.h"
+#include "game/player/motor/PlayerCharacter.h"
+#include "game/services/Achievements.h"
+
+#include <algorithm>
+
+// Who gets out of a moving cart stands right in front of it, more often than not.
+void GolfCart::UpdateExitGrace() {
+    for (size_t i = 0; i < passengerSeats.size(); ++i) {
+        uint32_t now = passengerSeats[i] ? passengerSeats[i]->OccupantNetId() : 0;
+        uint32_t before = std::exchange(_lastSeatOccupant[i], now);
+        if (before != 0 && before != now) _exitGraceUntil[before] = Time::Now() + double(exitImpactGrace);
+    }
+}
+
+Connection* GolfCart::DriverConnection() const {
+    const Player* driver = driverSeat ? driverSeat->Occupant() : nullptr;
+    return driver ? driver->Owner() : nullptr;
+}
+
+void GolfCart::ServerHit(Collider& other) {
+    if (!IsServer()) return;
+    if (auto* beetle = other.gameObject.GetInParents<Beetle>()) {
+        if (_body->Velocity().Length() >= creatureSquashSpeed) beetle->ServerKill(DriverConnection());
+        return;
+    }
+    auto* player =
+        other.gameObject.Get<PlayerCharacter>() ? other.gameObject.GetInParents<Player>() : nullptr;
+    if (!player || player->IsOutOfBody()) return;
+    bool ridesAlong = std::any_of(passengerSeats.begin(), passengerSeats.end(), [&](const auto& seat) {
+        return seat && seat->OccupantNetId() == player->NetId();
+    });
+    const double* graceUntil = _exitGraceUntil.Find(player->NetId());
+    if (ridesAlong || (graceUntil && Time::Now() < *graceUntil)) return;
+    ServerHitPlayer(*player, other.GetBounds().Center());
+}
+
+void GolfCart::ServerHitPlayer(Player& player, Vector3 point) {
+    float speed = _body->Velocity().Length();
+    if (speed < impactMinSpeed) return;
+    float hardness = InverseLerp(impactMinSpeed, impactMaxSpeed, speed);
+    Vector3 away = ProjectOnPlane(point - _body->Position(), Vector3::Up());
+    away = away.SqrLength() <= 0.0001f ? transform.Forward() : away.Normalized();
+    Vector3 push = (away + Vector3::Up() * impactUpwardBias).Normalized() *
+                   Lerp(impactMinStrength, impactMaxStrength, hardness);
+
+    bool wasAsleep = player.IsAsleep();
+    player.ServerRagdoll(Lerp(impactMinDuration, impactMaxDuration, hardness), push, point);
+    Connection* driver = DriverConnection();
+    if (!wasAsleep && driver && driver != player.Owner()) Achievements::ServerGrant(driver, "HIT_AND_RUN");
+}

@@ -1,0 +1,276 @@
+// Carts as crews use them. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+#include "game/fleet/carts/GolfCart.h"
+
+#include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkIdentity.h"
+#include "engine/objects/GameObject.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/ui/canvas/UiText.h"
+#include "game/economy/FinanceManager.h"
+#include "game/facility/BadgeReader.h"
+#include "game/facility/GarageTerminal.h"
+#include "game/facility/testing/Doors.h"
+#include "game/fleet/RobotCargo.h"
+#include "game/fleet/carts/CartCargoBed.h"
+#include "game/fleet/carts/CartFleetManager.h"
+#include "game/fleet/carts/testing/Chauffeur.h"
+#include "game/player/InteractionStation.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/player/testing/TakePicture.h"
+#include "game/save/SavePart.h"
+#include "game/tools/Bucket.h"
+#include "game/tools/Shovel.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+GolfCart& CartOf(PlayingMember& member, const char* id = "cart_1") {
+    return member.Do([&]() -> GolfCart& { return *GolfCart::Find(id); });
+}
+GarageTerminal& TerminalOf(PlayingMember& member, const char* id = "cart_1") {
+    return member.Do([&]() -> GarageTerminal& {
+        for (auto* terminal : GameObject::FindAll<GarageTerminal>())
+            if (terminal->TerminalId() == id) return *terminal;
+        throw std::runtime_error("no such terminal");
+    });
+}
+
+// Walks up to a seat and uses it. False for one who is still on foot.
+bool GetIn(PlayerCrew& crew, PlayingMember& member, const char* seat) {
+    const Transform& place = *CartOf(member).transform.FindChild("Model")->FindChild(seat);
+    Vector3 beside = place.ToWorldPoint({place.LocalPosition().x < 0 ? -0.9f : 0.9f, -0.82f, 0.1f});
+    member.Stand(beside, place.ToWorldPoint({0, 0.2f, 0}));
+    crew.Run(0.6);
+    member.Tap(Key::E);
+    crew.Run(0.8);
+    return member.Body()->CurrentStation() != nullptr;
+}
+}
+
+TEST_CASE("friends and buckets stay on a cart that races into the hall, as everybody sees over bad lines" *
+          doctest::test_suite("drive")) {
+    PlayerCrew crew(1);
+    for (int i = 0; i < 3; ++i) crew.Join({.delay = 0.08, .loss = 0.05});
+    crew.RunUntil([&] { return crew[1].InWorld() && crew[2].InWorld() && crew[3].InWorld(); }, 60);
+    PlayingMember &host = crew.Host(), &driver = crew[1], &rider = crew[3];
+    for (size_t i = 0; i < crew.Size(); ++i) crew[i].Do(&TakeDoorsOut);
+    GolfCart& cart = CartOf(host);
+
+    CHECK_FALSE(GetIn(crew, driver, "DriverSeat")); // nobody has paid
+    host.Do([&] { TerminalOf(host).ServerForceUnlock(); });
+    crew.Run(0.3);
+    CHECK(GetIn(crew, driver, "DriverSeat"));
+    CHECK(GetIn(crew, host, "Passenger1"));
+    CHECK(GetIn(crew, crew[2], "Passenger2"));
+
+    // Two buckets fall into the bed, and the last one finds a place on the bonnet.
+    std::vector<Bucket*> buckets = host.Do([] { return GameObject::FindAll<Bucket>(); });
+    const Transform& bed = *cart.transform.FindChild("Model/Bed");
+    host.Do([&] {
+        for (size_t i : {0, 1})
+            buckets[i]->ServerRecoverTo(bed.ToWorldPoint({i == 0 ? -0.3f : 0.3f, 0.5f, 0}), {});
+    });
+    rider.Stand(cart.transform.ToWorldPoint({0, 1.1f, -1.16f}), cart.transform.ToWorldPoint({0, 1.6f, -9}));
+    crew.Run(1);
+    CHECK(cart.Beds()[0]->OccupiedCount() == 2);
+
+    // Where it is seen on a peer, there its riders and its cargo must be seen too.
+    float farthestRider = 0, farthestBucket = 0, farthestStander = 0, lowest = 10, fastest = 0;
+    auto look = [&] {
+        for (size_t i = 0; i < crew.Size(); ++i)
+            crew[i].Do([&] {
+                const GolfCart& seen = *GolfCart::Find("cart_1");
+                std::vector<InteractionStation*> seats{seen.DriverSeat()};
+                for (auto& seat : seen.PassengerSeats()) seats.push_back(seat.Get());
+                for (InteractionStation* seat : seats)
+                    if (Player* player = seat->Occupant())
+                        farthestRider = Max(farthestRider, Distance(player->transform.Position(),
+                                                                    seat->SeatPoint()->Position()));
+                for (size_t slot : {0, 1}) {
+                    NetworkIdentity* item = NetworkClient::Find(seen.Beds()[0]->ItemAt(slot));
+                    const Transform* place =
+                        seen.transform.FindChild(slot == 0 ? "Model/Bed/Slot1" : "Model/Bed/Slot2");
+                    farthestBucket = Max(farthestBucket,
+                                         item ? Distance(item->transform.Position(), place->Position()) : 9);
+                }
+            });
+        fastest = Max(fastest, host.Do([&] { return cart.Body()->Velocity().Length(); }));
+        for (PlayingMember* member : {&host, &driver}) {
+            NetworkIdentity& body =
+                member->Do([&]() -> NetworkIdentity& { return *NetworkClient::Find(rider.Body()->NetId()); });
+            Vector3 place = CartOf(*member).transform.ToLocalPoint(body.transform.Position());
+            farthestStander = Max(farthestStander, Distance(place, {0, 1.06f, -1.16f}));
+        }
+        lowest = Min(lowest, CartOf(rider).transform.ToLocalPoint(rider.Body()->transform.Position()).y);
+    };
+    struct Leg {
+        Vector3 place;
+        float speed;
+    };
+    Chauffeur chauffeur(driver, CartOf(driver));
+    for (auto [place, speed] : {Leg{{-22, 0, -3}, 3},
+                                {{-20, 0, -0.6f}, 3},
+                                {{-17, 0, 0}, 3},
+                                {{-9, -1.4f, 0}, 8},
+                                {{-7.5f, -1.5f, 5}, 5}})
+        crew.RunUntil([&, place = place, speed = speed] { return look(), chauffeur.DriveTo(place, speed); },
+                      30);
+    chauffeur.LetGo();
+    crew.Run(3);
+    look();
+    CHECK(fastest > 5);
+    CHECK(farthestRider < 0.05f);
+    CHECK(farthestBucket < 0.05f);
+    CHECK(farthestStander < 0.5f);
+    CHECK(lowest > 0.8f); // the one on the bonnet never fell through it, though the bay's shutter is low
+    for (size_t i = 1; i < crew.Size(); ++i)
+        CHECK(Distance(CartOf(crew[i]).transform.Position(), cart.transform.Position()) < 0.02f);
+    TakePicture(crew, host, "cart-side", cart.transform.ToWorldPoint({-3.6f, 1.6f, -1}),
+                cart.transform.ToWorldPoint({0, 0.9f, 0}));
+    TakePicture(crew, host, "cart-front", cart.transform.ToWorldPoint({2, 1.9f, -3.8f}),
+                cart.transform.ToWorldPoint({0, 0.9f, 0}));
+    TakePicture(crew, driver, "cart-driver");
+}
+
+TEST_CASE("a cart is paid for, bettered with its cargo on, called home, and found again in a saved world") {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    GarageTerminal& terminal = TerminalOf(host);
+    auto& reader = *host.Do([&] { return terminal.gameObject.GetInChildren<BadgeReader>(); });
+    auto badge = [&](double seconds) {
+        host.Do([&] { reader.ServerInsertBadge(*host.Body(1), 0); });
+        crew.Run(seconds);
+        host.Do([&] { reader.ServerRemoveBadge(true); });
+        crew.Run(0.3);
+    };
+    auto earn = [&](int cents) {
+        host.Do([&] { FinanceManager::Credit(guest.Player()->steamId, cents, "", "Reason_Deposit_Payout"); });
+    };
+    auto shown = [&](const char* part) -> std::string {
+        const Transform& screen = *TerminalOf(guest).transform.FindChild("Screen/Picture");
+        return guest.Do([&] { return *screen.FindChild(part)->gameObject.Get<UiText>()->text; });
+    };
+    crew.Run(0.3);
+    CHECK(shown("Cost") == "$1500.00");
+    earn(150000 + 300000 - guest.Player()->balanceCents);
+    badge(3);
+    CHECK(terminal.IsUnlocked());
+    CHECK(guest.Do([&] { return CartOf(guest).IsPurchased(); }));
+    CHECK(shown("Status") == "Upgrade to level 2");
+
+    // A bucket in the bed comes along.
+    Bucket& bucket = *host.Do([] { return GameObject::Find<Bucket>(); });
+    host.Do([&] {
+        bucket.ServerRecoverTo(CartOf(host).Beds()[0]->transform.ToWorldPoint({0, 0.5f, 0}), {});
+        CHECK_FALSE(RobotCargo::IsCarried(bucket));
+    });
+    crew.Run(1);
+    CHECK(host.Do([&] { return RobotCargo::IsCarried(bucket); }));
+    badge(3);
+    CHECK(guest.Player()->balanceCents == 0);
+    CHECK(shown("Status") == "Upgrade to level 3");
+    for (PlayingMember* member : {&host, &guest}) {
+        CHECK(member->Do([] { return GolfCart::All().size(); }) == 3);
+        CHECK(CartOf(*member).Beds()[0]->SlotCount() == 4);
+        CHECK(CartOf(*member).Beds()[0]->OccupiedCount() == 1);
+    }
+    GolfCart& cart = CartOf(host);
+    Vector3 home = cart.transform.Position();
+    CHECK(Distance(bucket.transform.Position(), home) < 2);
+
+    // A shovel stands in its rack; who comes late sees all of it.
+    HeldItem& shovel = *host.Do([]() -> HeldItem* { return GameObject::Find<Shovel>(); });
+    host.Do([&] { shovel.ServerRecoverTo(cart.Beds()[1]->transform.ToWorldPoint({0, 0.6f, 0}), {}); });
+    crew.Run(1);
+    PlayingMember& late = crew.Join();
+    crew.RunUntil([&] { return late.InWorld(); }, 60);
+    crew.Run(0.5);
+    CHECK(late.Do([] { return GolfCart::All().size(); }) == 3);
+    CHECK(CartOf(late).Beds()[1]->ItemAt(0) + CartOf(late).Beds()[1]->ItemAt(1) == shovel.NetId());
+    CHECK_FALSE(late.Logged("Cart"));
+
+    // Saved out in the hall. A badge that can't buy anything calls it back, and the saved world has it out there.
+    Vector3 hall{-4, -1.5f, -9};
+    host.Do([&] {
+        cart.ServerTeleportTo(hall, {});
+        for (CartCargoBed* bed : cart.Beds()) bed->ServerSnapCargoAfterTeleport();
+    });
+    crew.Run(0.5);
+    std::string saved = host.Do([] { return SavePart::Of(SaveMember::vehicles)->Capture()(); });
+    badge(1);
+    CHECK(Distance(CartOf(guest).transform.Position(), home) < 0.1f);
+    CHECK(Distance(bucket.transform.Position(), home) < 2);
+    host.Do([&] {
+        CartFleetManager::Instance()->ServerSwapTier(&cart, 1, true);
+        Json json = Json::Parse(saved);
+        reader.StartRoutine(SavePart::Of(SaveMember::vehicles)->Restore(&json, [](float) {}));
+    });
+    crew.Run(0.5);
+    CHECK(Distance(CartOf(guest).transform.Position(), hall) < 0.1f);
+    CHECK(CartOf(guest).Beds()[0]->SlotCount() == 4);
+    CHECK(shown("Status") == "Upgrade to level 3");
+    TakePicture(crew, host, "cart-second", {-6.5f, 0.6f, -6}, hall + Vector3{0, 0.8f, 0});
+}
+
+TEST_CASE("a cart knocks people over, and comes home from its roof and from below the world") {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    host.Do([&] { TerminalOf(host).ServerForceUnlock(); });
+    GolfCart& cart = CartOf(host);
+    Vector3 home = cart.transform.Position(), hall{0, -1.5f, -9};
+    auto isHome = [&] { return Distance(CartOf(guest).transform.Position(), home) < 0.1f; };
+    auto runInto = [&](float speed) {
+        host.Do([&] { cart.ServerTeleportTo(hall, Quaternion::Euler(0, 90, 0)); });
+        guest.Stand(hall + cart.Forward() * 4, hall);
+        crew.Run(0.5);
+        double end = crew.Now() + 2;
+        bool fell = false;
+        while (!fell && crew.Now() < end) {
+            host.Do([&] { cart.Body()->SetVelocity(cart.Forward() * speed); });
+            crew.Frame();
+            fell = guest.Body()->IsRagdolled();
+        }
+        return fell;
+    };
+    CHECK_FALSE(runInto(1.5f)); // it only pushes
+    CHECK(runInto(5));
+
+    // Nor does it push anybody through a wall.
+    crew.Run(6);
+    Vector3 wall{-13, -1.5f, 6};
+    host.Do([&] { cart.ServerTeleportTo({-8, -1.5f, 6}, Quaternion::Euler(0, 90, 0)); });
+    guest.Stand(wall, {});
+    crew.Run(0.5);
+    for (double end = crew.Now() + 3; crew.Now() < end; crew.Frame())
+        host.Do([&] { cart.Body()->SetVelocity(cart.Forward() * 1.5f); });
+    CHECK(guest.Body()->transform.Position().x > -13.5f);
+    CHECK(guest.Body()->transform.Position().y > -1.6f);
+
+    // A stick holds the wheels where it is. Whoever gets in with the jump held sounds no horn.
+    host.Do([&] { cart.ServerReturnHome("the test goes on"); });
+    host.Hold(Key::Space);
+    CHECK(GetIn(crew, host, "DriverSeat"));
+    CHECK_FALSE(cart.HornHeld());
+    host.Release(Key::Space);
+    crew.Run(0.1);
+    host.Press("buttonSouth");
+    host.Tilt("leftStick", {0.5f, 0});
+    crew.Run(0.6);
+    CHECK(guest.Do([&] { return CartOf(guest).HornHeld(); }));
+    CHECK(CartOf(guest).CurrentSteerAngle() == doctest::Approx(18).epsilon(0.1));
+    host.Press("buttonSouth", false);
+    host.Tilt("leftStick", {});
+    host.Tap(Key::E);
+    crew.Run(1);
+    CHECK_FALSE(cart.AnySeatOccupied());
+
+    host.Do([&] { cart.ServerTeleportTo(hall + Vector3{0, 2.5f, 0}, Quaternion::Euler(0, 0, 180)); });
+    crew.Run(2);
+    CHECK_FALSE(isHome());
+    crew.Run(4);
+    CHECK(isHome());
+    host.Do([&] { cart.ServerTeleportTo({0, -7, 0}, {}); });
+    crew.Run(3);
+    CHECK(isHome());
+}

@@ -1,0 +1,25 @@
+#include "game/hud/HudCurtain.h"
+
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/ui/canvas/Canvas.h"
+#include "game/hud/EyelidUI.h"
+#include "game/hud/ObjectiveBanner.h"
+
+#include <array>
+
+static PeerLocal<std::array<bool, 2>> s_closed; // by owner
+
+void HudCurtain::Draw(Owner owner, bool closed) {
+    constexpr int FirstScreen = 100; // lower canvases tell of the game
+    std::array<bool, 2>& isClosed = *s_closed;
+    isClosed[owner] = closed;
+    for (Canvas* canvas : GameObject::FindAll<Canvas>(true)) {
+        if (canvas->kind != Canvas::OnScreen) continue;
+        const GameObject& object = canvas->gameObject;
+        if (object.Get<ObjectiveBanner>())
+            canvas->forcedOff = isClosed[Menu];
+        else if (canvas->order < FirstScreen && !object.Get<EyelidUI>())
+            canvas->forcedOff = isClosed[Menu] || isClosed[Cutscene];
+    }
+}

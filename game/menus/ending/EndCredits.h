@@ -1,0 +1,26 @@
+// Who made the game: a heading and names for each section.
+#pragma once
+
+#include "engine/objects/Component.h"
+#include "engine/objects/References.h"
+
+#include <string>
+#include <vector>
+
+class EndCredits : public Component {
+    COMPONENT(EndCredits, Component);
+
+public:
+    struct Section {
+        std::string headingKey, names; // a text's key; lines as they are
+        RECORD(Section);
+    };
+    Ref<GameObject> headingTemplate, namesTemplate;
+    std::vector<Section> sections;
+
+    void Build(); // once
+
+private:
+    void AddLine(const GameObject& original, std::string text);
+    bool _built = false;
+};

@@ -1,0 +1,192 @@
+#include "game/menus/ending/GameEndUI.h"
+
+#include "engine/base/Log.h"
+#include "engine/input/Input.h"
+#include "engine/math/Random.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "engine/ui/canvas/Canvas.h"
+#include "game/daycycle/SpeedrunTimer.h"
+#include "game/menus/ending/EndCredits.h"
+#include "game/menus/ending/EndStatRows.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/session/GameManager.h"
+#include "game/words/LocalizationManager.h"
+
+COMPONENT_CLASS(GameEndUI) {
+    FIELDS(content, group, roll, menu, endingLabel, speedrunText, rollSpeed, stats, statsParent,
+           teamRowTemplate, playerRowTemplate, credits, cookedColor, escapedColor, cookedStartDelay,
+           escapedStartDelay, fadeDuration, holdBeforeRoll, delayBeforeMenu);
+    OPERATION(BackToMenu);
+}
+
+void GameEndUI::Awake() {
+    CheckScene();
+    if (speedrunText) speedrunText->text = "";
+    if (content) content->SetActive(false);
+    for (const Ref<CanvasGroup>& each : {group, roll, menu})
+        if (each) each->alpha = 0, each->interactable = each->blocksRaycasts = false;
+}
+
+void GameEndUI::CheckScene() const {
+    auto check = [&](bool isThere, const char* what) {
+        if (!isThere) LogError("[GameEndUI] '{}' has no {}", gameObject.name, what);
+    };
+    check(bool(content), "Content."), check(bool(group), "Group."), check(bool(roll), "Roll panel.");
+    check(bool(menu), "Menu"), check(bool(endingLabel), "Ending Label."), check(bool(credits), "Credits");
+    check(bool(speedrunText), "Speedrun Text");
+    if (stats.empty()) return;
+    check(bool(statsParent), "Stats Parent.");
+    check(teamRowTemplate && playerRowTemplate, "row templates");
+}
+
+// ---- What the crew has done
+
+EndStatistics GameEndUI::ServerCollectStats() const {
+    std::vector<PlayerController*> crew = GameManager::GetAllPlayerControllers();
+    EndStatistics collected;
+    for (PlayerController* player : crew) collected.names.push_back(player->steamName);
+    for (const EndStat& stat : stats)
+        for (PlayerController* player : crew) collected.values.push_back(stat.ServerValue(player->steamId));
+    return collected;
+}
+
+EndStatistics GameEndUI::DebugFakeStats(std::vector<std::string> names) const {
+    Random& random = Peer::Current().GetRandom();
+    int days = random.Int(3, 21), time = random.Int(3600000, 32400000);
+    auto value = [&](const EndStat& stat) -> int64_t {
+        switch (stat.kind) {
+        case EndStatKind::DaysWorked: return days;
+        case EndStatKind::MoneyEarned: return random.Int(20000, 900000);
+        case EndStatKind::MoneySpent: return random.Int(10000, 600000);
+        case EndStatKind::Productivity: return random.Int(2000, 60000);
+        case EndStatKind::Work:
+            return stat.IsShown() ? int64_t(2 * WorkCategories::AwardThreshold(stat.category) *
+                                            random.Value() * random.Value() * float(days))
+                                  : 0;
+        case EndStatKind::DreamEggs: return days * random.Int(0, 30);
+        case EndStatKind::TotalTime: return time;
+        }
+        return 0;
+    };
+    EndStatistics fake{std::move(names), {}};
+    for (const EndStat& stat : stats)
+        for (size_t i = 0; i < fake.names.size(); ++i) fake.values.push_back(value(stat));
+    return fake;
+}
+
+void GameEndUI::BuildStatRows() const {
+    if (stats.empty() || !statsParent) return;
+    if (!_stats || _stats->values.size() != stats.size() * _stats->names.size())
+        return LogError("[GameEndUI] stats never arrived from server");
+    size_t count = _stats->names.size();
+    for (size_t i = 0; i < stats.size(); ++i) {
+        const EndStat& stat = stats[i];
+        if (!stat.IsShown()) continue;
+        std::span values(_stats->values.data() + i * count, count);
+        std::string title = LocalizationManager::Get(stat.TitleKey());
+        bool isOfAll =
+            stat.kind == EndStatKind::DaysWorked || stat.kind == EndStatKind::TotalTime; // the same for each
+        bool isTeam = isOfAll || stat.scope == EndStatScope::Team;
+        const Ref<GameObject>& original = isTeam ? teamRowTemplate : playerRowTemplate;
+        if (!original) continue;
+        GameObject& row = Instantiate(*original, &statsParent->transform);
+        if (isTeam) {
+            int64_t value = 0;
+            for (int64_t each : values) value = isOfAll ? each : value + each;
+            row.Get<EndTeamStatRow>()->Set(title, stat.Format(value));
+        } else {
+            std::vector<std::string> texts;
+            for (int64_t each : values) texts.push_back(stat.Format(each));
+            row.Get<EndPlayerStatRow>()->Set(title, _stats->names, texts);
+        }
+        row.SetActive(true);
+    }
+}
+
+// ---- The sequence
+
+void GameEndUI::Play(GameEnding ending) {
+    if (std::exchange(_playing, true)) return;
+    Player* player = Player::Local();
+    if (player && player->IsInputReady()) player->GameplayInput()->Disable();
+    constexpr int Endings = 2;
+    if (endingLabel) endingLabel->text = LocalizationManager::Get("End_EndingNumber", {int(ending), Endings});
+    StartRoutine(Sequence(ending));
+}
+
+Routine GameEndUI::Sequence(GameEnding ending) {
+    bool isCooked = ending == GameEnding::Cooked;
+    co_await Seconds{isCooked ? cookedStartDelay : escapedStartDelay};
+
+    BuildStatRows();
+    if (credits) credits->Build();
+    Tint(isCooked ? cookedColor : escapedColor);
+    if (content) content->SetActive(true);
+    if (group) {
+        group->interactable = group->blocksRaycasts = true;
+        StartRoutine(Fade(*group));
+    }
+    if (roll) co_await Roll();
+    NOT_BUILT("the egg's pictures in the credits");
+
+    co_await Seconds{delayBeforeMenu};
+    Input::Current().cursorLock = CursorLock::None;
+    Input::Current().cursorVisible = true;
+    if (menu) {
+        menu->interactable = menu->blocksRaycasts = true;
+        co_await Fade(*menu);
+    }
+}
+
+Routine GameEndUI::Fade(CanvasGroup& element) {
+    float from = element.alpha;
+    for (float t = 0; t < fadeDuration; t += Time::Delta()) {
+        element.alpha = Lerp(from, 1, t / fadeDuration);
+        co_await NextFrame{};
+    }
+    element.alpha = 1;
+}
+
+// Up, until its last line has left the screen.
+Routine GameEndUI::Roll() {
+    co_await Fade(*roll);
+    co_await Seconds{holdBeforeRoll};
+    auto& panel = *roll->gameObject.Get<RectTransform>();
+    auto& screen = *panel.RootCanvas()->gameObject.Get<RectTransform>();
+    for (Vector3 own[4], whole[4];;) {
+        panel.WorldCorners(own), screen.WorldCorners(whole);
+        if (own[0].y >= whole[1].y) co_return;
+        panel.SetAnchoredPosition(panel.AnchoredPosition() + Vector2(0, rollSpeed * Time::Delta()));
+        co_await NextFrame{};
+    }
+}
+
+void GameEndUI::Tint(Color color) const {
+    if (!roll) return;
+    for (Graphic* graphic : roll->gameObject.GetAllInChildren<Graphic>(true))
+        graphic->color = {color.r, color.g, color.b, graphic->color.a};
+}
+
+void GameEndUI::Update() {
+    if (_playing && speedrunText) speedrunText->text = SpeedrunLine();
+}
+
+std::string GameEndUI::SpeedrunLine() const {
+    const SpeedrunTimer* timer = SpeedrunTimer::Instance();
+    if (!timer || !timer->IsFinal()) return "";
+    std::string time = LocalizationManager::Get("Speedrun_Time", {SpeedrunTimer::Format(timer->Elapsed())});
+    switch (timer->Result()) {
+    case SpeedrunTimer::Verdict::AlreadyFinished:
+        return time + "\n" + LocalizationManager::Get("Speedrun_AlreadyFinished");
+    case SpeedrunTimer::Verdict::Submitted: // to a platform that isn't there
+    case SpeedrunTimer::Verdict::Unranked:
+        return time + "\n" + LocalizationManager::Get("Speedrun_NotRanked");
+    default: return time;
+    }
+}
+
+void GameEndUI::BackToMenu() {
+    if (GameManager* manager = GameManager::Instance()) manager->BackToMenu();
+}

@@ -1,0 +1,49 @@
+// What closes the story on every peer: which ending it was, a roll with what the crew has done and who made the
+// game, the run's time, and at last a way out.
+#pragma once
+
+#include "engine/objects/Routine.h"
+#include "engine/ui/canvas/CanvasGroup.h"
+#include "engine/ui/canvas/UiText.h"
+#include "game/daycycle/GameEndController.h"
+#include "game/menus/ending/EndStat.h"
+
+class EndCredits;
+
+class GameEndUI : public Component, public IEndScreen {
+    COMPONENT(GameEndUI, Component);
+
+public:
+    Ref<GameObject> content;
+    Ref<CanvasGroup> group, roll, menu;
+    Ref<UiText> endingLabel, speedrunText;
+    float rollSpeed = 60; // points in a second
+    std::vector<EndStat> stats;
+    Ref<GameObject> statsParent, teamRowTemplate, playerRowTemplate;
+    Ref<EndCredits> credits;
+    Color cookedColor{1, 1, 1, 1}, escapedColor{0, 0, 0, 1};
+    float cookedStartDelay = 8, escapedStartDelay = 3; // what happens in the world is seen first
+    float fadeDuration = 1, holdBeforeRoll = 1, delayBeforeMenu = 1;
+
+    EndStatistics ServerCollectStats() const override;
+    EndStatistics DebugFakeStats(std::vector<std::string> names) const override;
+    void ReceiveStats(EndStatistics received) override { _stats = std::move(received); }
+    void Play(GameEnding ending) override; // once
+
+protected:
+    void Awake() override;
+    void Update() override;
+
+private:
+    void CheckScene() const;
+    Routine Sequence(GameEnding ending);
+    Routine Fade(CanvasGroup& element);
+    Routine Roll();
+    void BuildStatRows() const;
+    void Tint(Color color) const;
+    std::string SpeedrunLine() const;
+    void BackToMenu();
+
+    bool _playing = false;
+    std::optional<EndStatistics> _stats;
+};

@@ -1,0 +1,72 @@
+// The end of the story, as a crew of two sees it.
+#include "game/audio/PADirector.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/daycycle/DayClock.h"
+#include "game/daycycle/GameEndController.h"
+#include "game/daycycle/SpeedrunTimer.h"
+#include "game/hud/EyelidUI.h"
+#include "game/menus/ending/EndStatRows.h"
+#include "game/menus/ending/GameEndUI.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/player/camera/CinematicSequence.h"
+#include "game/player/testing/TakePicture.h"
+
+#include <doctest/doctest.h>
+
+TEST_CASE("a run's time is told to the thousandth of a second") {
+    struct {
+        double seconds;
+        const char* text;
+    } cases[] = {{-5, "0:00.000"}, {61.25, "1:01.250"}, {3600, "1:00:00.000"}, {3725.25, "1:02:05.250"}};
+    for (auto [seconds, text] : cases) CHECK(SpeedrunTimer::Format(seconds) == text);
+}
+
+TEST_CASE("the crew is thanked, falls asleep, and reads what it has done") {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    crew.RunUntil([&] { return guest.HasWorld(); }, 60);
+    host.Do([&] { host.Player()->steamName = "Ada"; });
+    host.BeginShift();
+    crew.Run(20);
+    double played = guest.Do([] { return SpeedrunTimer::Instance()->Elapsed(); });
+    CHECK(played > 15);
+    CHECK(std::abs(played - host.Do([] { return SpeedrunTimer::Instance()->Elapsed(); })) < 0.1);
+
+    host.Do([] {
+        BreakManager::Instance()->ServerBeginEndGame();
+        GameEndController::Instance()->ServerEndGame(GameEnding::Cooked);
+        GameEndController::Instance()->ServerEndGame(GameEnding::Escaped); // too late
+    });
+    CHECK(host.Do([] { return BreakManager::Clock()->Frozen(); }));
+    auto all = [&](auto condition) { return host.Do(condition) && guest.Do(condition); };
+    crew.RunUntil([&] { return host.Body()->IsAsleep() && host.Body(1)->IsAsleep(); }, 30);
+    crew.RunUntil([&] { return all([] { return CinematicSequence::AnyPlaying(); }); }, 10);
+    crew.Run(2);
+    CHECK(all([] { return GameEndController::Ending() == GameEnding::Cooked; }));
+    CHECK(all([] { return !EyelidUI::Instance()->IsClosed(); })); // the view is elsewhere
+
+    crew.Run(10);
+    struct Shown {
+        size_t teamRows, slots;
+        std::string time;
+        bool operator==(const Shown&) const = default;
+    };
+    auto read = [] {
+        auto* screen = GameObject::Find<GameEndUI>();
+        return Shown{screen->gameObject.GetAllInChildren<EndTeamStatRow>().size(),
+                     screen->gameObject.GetAllInChildren<EndStatSlot>().size(), screen->speedrunText->text};
+    };
+    Shown shown = guest.Do(read);
+    CHECK(shown == host.Do(read));
+    CHECK(shown.teamRows == 3);
+    CHECK(shown.slots == 20);
+    CHECK(shown.time.find("Time: 0:") == 0);
+    CHECK(guest.Do([] { return GameObject::Find<GameEndUI>()->menu->alpha; }) == 0);
+    for (double at : {2, 8, 20}) {
+        TakePicture(crew, guest, fmt::format("end-{}", at));
+        crew.Run(at);
+    }
+    crew.RunUntil([&] { return all([] { return GameObject::Find<GameEndUI>()->menu->alpha == 1; }); }, 90);
+    TakePicture(crew, guest, "end-menu");
+}

@@ -1,0 +1,35 @@
+// Something that workers do over and over during the day. Each is a routine in a file of the folder chores, and
+// nothing else names it:
+//
+//     static Routine Sweep(Worker& me) {
+//         bool isReady = false;
+//         co_await me.Take<Broom>(isReady);
+//         if (!isReady) co_return; // there is none: something else comes next
+//         co_await me.WalkTo({0, 0, -16});
+//         co_await me.Hold("leftButton", 3);
+//     }
+//     static Chore s_sweep("sweeps", {.digger = 1, .builder = 4}, Sweep);
+//
+// With EGGSHIFT_CHORES=sweeps,draws a crew does only those. Who can't do something gives it up.
+#pragma once
+
+#include "engine/objects/Routine.h"
+
+#include <string>
+#include <vector>
+
+class Worker;
+
+struct Chore {
+    // How often somebody of each trade does it, compared with other chores. The trade is another one each day.
+    struct Shares {
+        float opener = 0, digger = 0, builder = 0;
+    };
+
+    std::string name;
+    Shares shares;
+    Routine (*work)(Worker& me);
+
+    Chore(std::string name, Shares shares, Routine (*work)(Worker& me));
+    static const std::vector<Chore*>& All(); // by their names
+};

@@ -1,0 +1,52 @@
+// What needs no tools.
+#include "engine/navigation/Navigation.h"
+#include "engine/objects/GameObject.h"
+#include "engine/physics/Collider.h"
+#include "game/facility/Bed.h"
+#include "game/player/Interactable.h"
+#include "game/player/Player.h"
+#include "game/simulations/testing/Chore.h"
+#include "game/simulations/testing/Worker.h"
+
+static Routine Stroll(Worker& me) {
+    static constexpr Vector3 sights[] = {{0, 0, -16}, {0, -1.5f, -8}, {16, 0, 10}, {-16, 0, 4},
+                                         {0, 0, 16},  {-22, 0, 12},   {4, 0, -23}, {-13, 0, -13}};
+    co_await me.WalkTo(sights[me.random.Int(0, int(std::size(sights)))], 1);
+    co_await me.LookAt(me.Eyes() + me.random.OnSphere());
+    co_await Seconds{double(me.random.Float(0, 2))};
+}
+static Chore s_stroll("strolls", {0.5f, 0.5f, 0.5f}, Stroll);
+
+// Buttons, levers, doors, keys: whatever is there wants to be tried. Beds are for the night.
+static Routine Tinker(Worker& me) {
+    std::vector<Interactable*> all = GameObject::FindAll<Interactable>();
+    std::erase_if(all, [](Interactable* each) { return dynamic_cast<Bed*>(each); });
+    Ref<Interactable> thing = all.at(size_t(me.random.Int(0, int(all.size()))));
+    const auto* collider = thing->gameObject.GetInChildren<Collider>();
+    Vector3 place = collider ? collider->GetBounds().Center() : thing->transform.Position();
+    if (!me.CanReach(place)) co_return;
+    me.Note("goes to try '" + thing->gameObject.name + "'");
+    co_await me.WalkTo(place, 1.2f);
+    bool done;
+    if (thing) co_await me.Use(thing, done);
+    co_await Seconds{double(me.random.Float(0.2f, 2))};
+}
+static Chore s_tinker("tinkers", {0.5f, 0.5f, 1}, Tinker);
+
+// Takes what lies about, and finds out what it does.
+static Routine TryItem(Worker& me) {
+    std::vector<HeldItem*> items = GameObject::FindAll<HeldItem>();
+    Ref<HeldItem> item = items.at(size_t(me.random.Int(0, int(items.size()))));
+    bool isReady;
+    co_await me.Take([item](HeldItem& each) { return &each == item.Get(); }, isReady);
+    if (!isReady) co_return;
+    me.Note("tries '" + item->gameObject.name + "'");
+    for (int tries = me.random.Int(1, 5); tries > 0 && me.IsFit(); --tries) {
+        Vector3 aside = me.random.OnSphere();
+        aside.y *= 0.5f;
+        co_await me.Strike(me.Eyes() + aside, me.random.Value() < 0.7f ? "leftButton" : "rightButton",
+                           me.random.Float(0.1f, 3));
+    }
+    if (me.random.Value() < 0.5f) co_await me.Tap(Key::Q);
+}
+static Chore s_tryItem("tries something", {0.5f, 0.5f, 1}, TryItem);
