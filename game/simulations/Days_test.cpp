@@ -119,12 +119,13 @@ private:
         for (int i = 1; i < 4; ++i) Join(1001 + uint64_t(i));
         _crew->RunUntil([&] { return Host().HasWorld(); }, 90);
         for (size_t i = 0; i < 4; ++i) Hire(i);
-        Host().Do(&OwnRobots);
+        Host().Do(&OwnFleet);
     }
 
-    static void OwnRobots() {
+    static void OwnFleet() {
         for (GarageTerminal* terminal : GameObject::FindAll<GarageTerminal>())
-            if (terminal->TerminalId() == "garage" || BotFleetManager::TryGetBotType(*terminal))
+            if (terminal->TerminalId() == "garage" || terminal->TerminalId().starts_with("cart") ||
+                BotFleetManager::TryGetBotType(*terminal))
                 terminal->ServerForceUnlock();
     }
 

@@ -117,7 +117,10 @@ Routine Worker::Work() {
 
 Routine Worker::GoToBed() {
     Note("goes to bed");
-    co_await Until{[this] { return IsFit(); }};
+    while (!IsFit()) { // the evening may come at a desk or a wheel
+        if (Player::Local()->CurrentStation()) co_await Tap(Key::Escape);
+        co_await Seconds{0.5};
+    }
     co_await TakeBadge();
     QuartersRoom* room = OwnRoom();
     Bed* bed = Bed::GetForPlayer(Player::Local()->playerController->index);

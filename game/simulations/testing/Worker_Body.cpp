@@ -8,6 +8,7 @@
 #include "game/facility/IdBadge.h"
 #include "game/facility/PushButton.h"
 #include "game/facility/SwingDoor.h"
+#include "game/fleet/carts/GolfCart.h"
 #include "game/items/HeldItem.h"
 #include "game/items/PlayerItemHolder.h"
 #include "game/player/InteractionStation.h"
@@ -114,6 +115,15 @@ Routine Worker::OpenDoorTo(Vector3 place, bool& isOpen) {
     co_await Seconds{1};
 }
 
+// Somebody parked in front of a bay, or across it.
+static bool IsShutInByCart() {
+    constexpr float Near = 4;
+    Vector3 feet = Player::Local()->WorldPosition();
+    return std::ranges::any_of(GolfCart::All(), [&](const GolfCart* cart) {
+        return Distance(cart->transform.Position(), feet) < Near;
+    });
+}
+
 // Along the ways between the rooms, through doors that have a button, and round who stands in them. What one stands on
 // that no way leads from, such as a bed, is left straight ahead.
 Routine Worker::WalkTo(Vector3 place, float near) {
@@ -172,6 +182,10 @@ Routine Worker::WalkTo(Vector3 place, float near) {
             lastMoved = Time::Now();
         }
         if (Time::Now() > start + 60) {
+            if (IsShutInByCart()) {
+                Player::Local()->Unstuck();
+                break;
+            }
             LogError("[Worker] is stuck at {}, {}, {} on the way to {}, {}, {}", feet.x, feet.y, feet.z,
                      place.x, place.y, place.z);
             break;
