@@ -49,8 +49,7 @@ void Beetle::Awake() {
     RememberPose();
     if (squishRoot) _squishRest = squishRoot->transform.LocalScale();
     if (!mouthPoint) return LogError("Beetle on '{}' has no mouthPoint assigned", gameObject.name);
-    _mouthReach =
-        transform.ToLocalPoint(mouthPoint->transform.Position()).z * transform.WorldScale().z;
+    _mouthReach = transform.ToLocalPoint(mouthPoint->transform.Position()).z * transform.WorldScale().z;
     if (_mouthReach < 0.02f)
         LogError("Beetle on '{}': mouthPoint is {:.3f}m in front of origin, needs to be forward",
                  gameObject.name, _mouthReach);

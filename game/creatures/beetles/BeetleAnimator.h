@@ -14,7 +14,7 @@ class BeetleAnimator : public Component {
 
 public:
     // The body follows these softly.
-    void SetWalkSpeed(float share) { _walk.target = Max(share, 0); } // of its usual speed
+    void SetWalkSpeed(float share) { _walk.target = Max(share, 0); }      // of its usual speed
     void SetTurn(float turn) { _turn.target = Clamp(turn, -1.0f, 1.0f); } // 1: sharply to the right
     void SetAgitation(float agitation) { _agitation.target = Clamp01(agitation); }
 

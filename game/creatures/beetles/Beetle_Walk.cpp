@@ -49,13 +49,15 @@ void Beetle::PickDestination() {
 
 void Beetle::MaintainDestination(float delta) {
     _legTime += delta;
-    bool isNear = RemainingPathDistance() <= Max(retargetDistance, Max(arriveRadius, agent->stoppingDistance));
+    bool isNear =
+        RemainingPathDistance() <= Max(retargetDistance, Max(arriveRadius, agent->stoppingDistance));
     if (isNear || _legTime > maxLegSeconds || IsStuck()) PickDestination();
 }
 
 void Beetle::UpdateRhythm(float delta) {
     if (!IsPaused()) {
-        if ((_moveTimeRemaining -= delta) <= 0) _pauseTimeRemaining = Dice().Float(pauseTimeMin, pauseTimeMax);
+        if ((_moveTimeRemaining -= delta) <= 0)
+            _pauseTimeRemaining = Dice().Float(pauseTimeMin, pauseTimeMax);
         return;
     }
     if ((_pauseTimeRemaining -= delta) > 0) return;

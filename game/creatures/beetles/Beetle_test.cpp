@@ -65,14 +65,14 @@ TEST_CASE("hungry beetles eat what lies about, each its own piece, until they ha
     });
     scene.crew.Run(3);
     REQUIRE(scene.Pickups(scene.guest) == 4);
-    Beetle& first = scene.Release(Floor + Vector3(-2, 0, -2.5f), 0.5f);
-    Beetle& second = scene.Release(Floor + Vector3(2, 0, -2.5f), 0.5f);
+    Beetle& first = scene.Release(Floor + Vector3(-4, 0, 0), 0.95f);
+    Beetle& second = scene.Release(Floor + Vector3(4, 0, 0), 0.95f);
     scene.crew.RunUntil([&] { return first.State() == Beetle::BeetleState::Eating; }, 20);
     scene.TakeItsPicture(scene.host, "beetle-eats");
     scene.crew.RunUntil([&] { return scene.Pickups(scene.host) == 0; }, 40);
     scene.crew.Run(1);
     CHECK(scene.Pickups(scene.guest) == 0);
-    CHECK(first.hunger + second.hunger < 0.7f);
+    CHECK(first.hunger + second.hunger < 1.4f);
     CHECK(Distance(scene.PlaceOf(scene.guest), scene.PlaceOf(scene.host)) < 1);
 }
 
@@ -92,25 +92,20 @@ TEST_CASE("a struck beetle runs off, and the fifth blow squashes it for everybod
             GameObject::Find<Beetle>()->RequestStartle(scene.PlaceOf(scene.guest), SwingToolKind::Pickaxe);
         });
     };
-    scene.guest.Stand({-20, 0, -16}, Floor);
-    scene.crew.Run(0.5);
     strike(); // from too far away
     scene.crew.Run(0.5);
     CHECK(beetle.State() != Beetle::BeetleState::Fleeing);
 
     // With a real swing, as soon as one lands.
-    scene.guest.Stand(scene.PlaceOf(scene.guest) + Vector3(-1, 0, 0), scene.PlaceOf(scene.guest));
-    scene.guest.HoldButton();
-    scene.crew.RunUntil(
-        [&] {
-            Vector3 place = scene.PlaceOf(scene.guest);
-            if (Distance(scene.guest.Body()->WorldPosition(), place) > 1.5f)
-                scene.guest.Stand(place + Vector3(-1, 0, 0), place);
-            scene.guest.LookAt(place + Vector3(0, 0.15f, 0));
-            return beetle.State() == Beetle::BeetleState::Fleeing;
-        },
-        20);
-    scene.guest.HoldButton("leftButton", false);
+    for (int i = 0; i < 12 && beetle.State() != Beetle::BeetleState::Fleeing; ++i) {
+        scene.guest.Stand(scene.PlaceOf(scene.guest) + Vector3(-0.8f, 0, 0), scene.PlaceOf(scene.guest));
+        scene.guest.Click();
+        for (int frame = 0; frame < 40; ++frame) {
+            scene.guest.LookAt(scene.PlaceOf(scene.guest) + Vector3(0, 0.15f, 0));
+            scene.crew.Frame();
+        }
+    }
+    CHECK(beetle.State() == Beetle::BeetleState::Fleeing);
     Vector3 before = scene.PlaceOf(scene.host);
     scene.crew.Run(1);
     CHECK(Distance(before, scene.PlaceOf(scene.host)) > 1.5f);
@@ -139,9 +134,11 @@ TEST_CASE("beetles come out of open flesh, climb down to the floor, and leave in
     scene.host.Do([&] { EventDirector::Instance()->ServerForceRun(swarm, false); });
     scene.crew.RunUntil([&] { return scene.Beetles(scene.guest) > 0; }, 30);
     scene.crew.Run(0.3);
-    scene.TakeItsPicture(scene.guest, "beetle-emerges", scene.PlaceOf(scene.guest) * 0.2f + Vector3(0, 0.5f, 0));
+    scene.TakeItsPicture(scene.guest, "beetle-emerges",
+                         scene.PlaceOf(scene.guest) * 0.2f + Vector3(0, 0.5f, 0));
     scene.crew.Run(1.5);
-    scene.TakeItsPicture(scene.guest, "beetle-climbs", scene.PlaceOf(scene.guest) * 0.2f + Vector3(0, 0.5f, 0));
+    scene.TakeItsPicture(scene.guest, "beetle-climbs",
+                         scene.PlaceOf(scene.guest) * 0.2f + Vector3(0, 0.5f, 0));
     scene.crew.RunUntil([&] { return !swarm.IsRunning(); }, 30);
     size_t count = scene.Beetles(scene.host);
     CHECK(count >= 3);
