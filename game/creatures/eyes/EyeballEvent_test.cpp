@@ -13,7 +13,8 @@ int CountEyes(PlayingMember& member) {
 }
 }
 
-TEST_CASE("eyes open for all, stare at who comes near, and shut when they are struck or healed") {
+TEST_CASE("eyes open for all, stare at who comes near, and shut when they are struck or healed" *
+          doctest::test_suite("eyes")) {
     DugEgg egg;
     auto& [crew, host, guest] = egg;
     EyeballEvent& event = egg.Begin<EyeballEvent>();
@@ -39,8 +40,7 @@ TEST_CASE("eyes open for all, stare at who comes near, and shut when they are st
     CHECK(CountEyes(host) == count - 1);
     CHECK(CountEyes(guest) == count - 1);
     PlayingMember& late = crew.Join(DugEgg::BadLine);
-    crew.RunUntil([&] { return late.HasWorld(); }, 60);
-    crew.Run(0.5);
+    crew.RunUntil([&] { return late.HasWorld() && CountEyes(late) > 0; }, 60);
     REQUIRE(host.Do([&] { return event.IsRunning(); }));
     CHECK(CountEyes(late) == count - 1);
     crew.Leave(late);

@@ -52,6 +52,7 @@ TEST_CASE("pockets are what was dug, open, and deep enough") {
                 return Distance(at, {0, 0, -5}) < 1.5f;
             },
             1);
+    block.query.minSeparation = 3;
     std::vector<EggRecessSpot> spots = block.Find();
     CAPTURE(block.stats.ToString());
     REQUIRE(spots.size() == 2);
