@@ -1,4 +1,5 @@
 #include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
 #include "engine/testing/Bench.h"
 #include "game/creatures/eyes/Eyeball.h"
 #include "game/creatures/tentacles/Tentacle.h"

@@ -143,8 +143,9 @@ void TentacleEvent::LetGoAtEnd(size_t index) {
     Arm& arm = _arms[index];
     if (arm.isSeizing && arm.victim) {
         Throw(index, Vector3::Up() * (playerThrowSpeed / 2));
+        Vector3 place = terrain->transform.ToLocalPoint(arm.victim->WorldPosition());
         Vector3 back(-arm.outward.x, 0, -arm.outward.z); // they look at where they were
-        if (arm.isUnderEgg)
+        if (arm.isUnderEgg || terrain->DistanceOutsideEgg(place) < 0)
             arm.victim->ServerRecoverTo(arm.anchor + arm.outward * emergencyReleaseDistance,
                                         back.SqrLength() > 1e-6f ? Quaternion::LookRotation(back)
                                                                  : Quaternion());

@@ -63,7 +63,7 @@ TEST_CASE("arms seize who comes near, swallow them, and spit them out elsewhere"
     comeNear();
     crew.RunUntil([&] { return depth() < 4.5f; }, 4);
     host.Do([] { EventDirector::Instance()->ServerEndAll("the test", false); });
-    crew.RunUntil([&] { return !isLimp(); }, 2);
+    crew.RunUntil([&] { return !isLimp(); }, 6);
     CHECK(depth() > 5);
     crew.RunUntil([&] { return CountArms(guest) + CountArms(host) == 0; }, 5);
 }
