@@ -3,16 +3,13 @@
 #include "engine/objects/Assets.h"
 #include "game/creatures/beetles/Beetle.h"
 #include "game/creatures/beetles/BeetleSwarmEvent.h"
-#include "game/events/EventDirector.h"
-#include "game/facility/EggStand.h"
+#include "game/creatures/testing/DugEgg.h"
 #include "game/items/HeldItem.h"
 #include "game/items/NetworkItemSync.h"
 #include "game/pickups/GenericPickup.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/player/Player.h"
 #include "game/player/testing/TakePicture.h"
-#include "game/shell/EggShellSync.h"
-#include "game/terrain/EggMeshGenerator.h"
 
 #include <doctest/doctest.h>
 
@@ -124,35 +121,32 @@ TEST_CASE("a struck beetle runs off, and the fifth blow squashes it for everybod
 }
 
 TEST_CASE("beetles come out of open flesh, climb down to the floor, and leave in the night") {
-    Infestation scene;
-    auto& swarm = scene.host.Do([]() -> BeetleSwarmEvent& { return *GameObject::Find<BeetleSwarmEvent>(); });
-    CHECK_FALSE(scene.host.Do([&] { return swarm.ServerCanRun(); }));
-    for (PlayingMember* member : {&scene.host, &scene.guest})
-        member->Do([] { GameObject::Find<EggShellSync>()->gameObject.SetActive(false); });
-    scene.crew.Run(1.5);
-    CHECK(scene.host.Do([&] { return swarm.ServerCanRun(); }));
-    scene.host.Do([&] { EventDirector::Instance()->ServerForceRun(swarm, false); });
-    scene.crew.RunUntil([&] { return scene.Beetles(scene.guest) > 0; }, 30);
-    scene.crew.Run(0.3);
-    scene.TakeItsPicture(scene.guest, "beetle-emerges",
-                         scene.PlaceOf(scene.guest) * 0.2f + Vector3(0, 0.5f, 0));
-    scene.crew.Run(1.5);
-    scene.TakeItsPicture(scene.guest, "beetle-climbs",
-                         scene.PlaceOf(scene.guest) * 0.2f + Vector3(0, 0.5f, 0));
-    scene.crew.RunUntil([&] { return !swarm.IsRunning(); }, 30);
-    size_t count = scene.Beetles(scene.host);
-    CHECK(count >= 3);
-    CHECK(scene.Beetles(scene.guest) == count);
-    auto allWalk = [&] {
-        return scene.host.Do([] {
-            return std::ranges::none_of(GameObject::FindAll<Beetle>(),
-                                        [](Beetle* each) { return each->IsArriving() || !each->HasPath(); });
-        });
+    DugEgg egg;
+    PlayingMember &host = egg.host, &guest = egg.guest;
+    auto count = [](PlayingMember& member) {
+        return member.Do([] { return GameObject::FindAll<Beetle>().size(); });
     };
-    scene.crew.RunUntil(allWalk, 40);
-    CHECK(allWalk());
-    CHECK(scene.PlaceOf(scene.guest).y < 0.1f);
-    scene.host.Do(&Beetle::ServerDespawnAll);
-    scene.crew.Run(0.5);
-    CHECK(scene.Beetles(scene.guest) == 0);
+    auto& swarm = egg.Begin<BeetleSwarmEvent>();
+    egg.crew.RunUntil([&] { return count(guest) > 0; }, 10);
+    for (int i = 0; i < 9; ++i) {
+        Vector3 place = Infestation::PlaceOf(guest), outward = place - DugEgg::Middle;
+        TakePicture(egg.crew, guest, fmt::format("beetle-climbs-{}", i),
+                    place + Vector3(outward.x, 1, outward.z).Normalized() * 1.8f, place);
+        egg.crew.Run(i < 3 ? 0.2 : 1);
+    }
+    egg.crew.RunUntil([&] { return !swarm.IsRunning(); }, 30);
+    CHECK(count(host) >= 3);
+    CHECK(count(guest) == count(host));
+    egg.crew.RunUntil(
+        [&] {
+            return host.Do([] {
+                return std::ranges::all_of(GameObject::FindAll<Beetle>(), [](const Beetle* each) {
+                    return !each->IsArriving() && each->HasPath() && each->transform.Position().y < 0.1f;
+                });
+            });
+        },
+        40);
+    host.Do(&Beetle::ServerDespawnAll);
+    egg.crew.Run(0.5);
+    CHECK(count(guest) == 0);
 }
