@@ -77,6 +77,8 @@ private:
     void ServerGoLive();
     std::optional<Surface> TryDescentSurface(float worldY, float azimuth) const;
     std::optional<Surface> TryEggSurfaceAtHeight(float worldY, float azimuth) const;
+    static float DepthAt(const Surface& surface);
+    void FollowHoles(const Surface& surface, float azimuth, float delta);
     void PlaceOn(const Surface& surface, float shove, float out01);
     Quaternion DescentRotation(Vector3 normal, float shove, float out01) const;
     Quaternion Upright() const;
@@ -190,6 +192,7 @@ private:
     Ref<const EggMeshGenerator> _descentEgg;
     Ref<const EggStand> _descentStand;
     float _descentY = 0, _descentAzimuth = 0, _descentWanderPhase = 0; // radians, from x towards z
+    float _depth = 0, _depthSpeed = 0;                                 // below the egg's round outside
     Vector3 _landFrom, _landTo;
     Quaternion _landFromRotation, _landToRotation;
 

@@ -7,6 +7,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/creatures/beetles/Beetle.h"
+#include "game/events/heat/EggSurfaceSampler.h"
 #include "game/facility/EggStand.h"
 #include "game/terrain/EggMeshGenerator.h"
 
@@ -27,8 +28,9 @@ void Beetle::ServerArriveFromEgg(const EggMeshGenerator* egg, const EggStand* st
     _descentAzimuth = aside.SqrLength() > 1e-4f ? Atan2(aside.z, aside.x) : random.Float(0, 2 * Pi);
     _descentWanderPhase = random.Float(0, 100);
     Vector3 normal = surfaceNormal.SqrLength() > 1e-4f ? surfaceNormal.Normalized() : Vector3::Up();
-    PlaceOn(TryDescentSurface(_descentY, _descentAzimuth).value_or(Surface{surfacePoint, normal}),
-            emergeProfile.Evaluate(0), 0);
+    Surface surface = TryDescentSurface(_descentY, _descentAzimuth).value_or(Surface{surfacePoint, normal});
+    _depth = DepthAt(surface);
+    PlaceOn(surface, emergeProfile.Evaluate(0), 0);
     RememberPose();
     if (agent) agent->SetEnabled(false);
 }
@@ -48,9 +50,10 @@ void Beetle::TickDescent(float delta) {
     _descentY -= _emergence * descentSpeed * delta;
     _descentWanderPhase += descentWanderFrequency * delta;
     float astray = descentWander * (2 * GradientNoise(_descentWanderPhase, _noiseSeed) - 1);
-    std::optional<Surface> surface =
-        TryDescentSurface(_descentY, _descentAzimuth + _emergence * astray * DegToRad);
+    float azimuth = _descentAzimuth + _emergence * astray * DegToRad;
+    std::optional<Surface> surface = TryDescentSurface(_descentY, azimuth);
     if (!surface) return BeginLanding();
+    FollowHoles(*surface, azimuth, delta);
     PlaceOn(*surface, emergeProfile.Evaluate(_emergence), _emergence);
     if (_emergence >= 1 && Navigation::Sample(transform.Position(), landingRadius)) BeginLanding();
 }
@@ -88,11 +91,29 @@ std::optional<Beetle::Surface> Beetle::TryEggSurfaceAtHeight(float worldY, float
     return Surface{middle + _descentEgg->GetOuterPoint(direction), _descentEgg->GetSurfaceNormal(direction)};
 }
 
+// Where the crew has dug, the flesh lies deeper than the egg's round outside.
+float Beetle::DepthAt(const Surface& surface) {
+    constexpr float Above = 0.5f, Deepest = 2.5f;
+    auto spot =
+        EggSurfaceSampler::Cast(surface.point + surface.normal * Above, -surface.normal, Above + Deepest);
+    return spot ? Dot(surface.point - spot->point, surface.normal) : 0;
+}
+
+// It sees a hole's edge before it gets there.
+void Beetle::FollowHoles(const Surface& surface, float azimuth, float delta) {
+    constexpr float Foresight = 0.35f, Softness = 0.15f;
+    float depth = DepthAt(surface);
+    if (auto ahead = TryDescentSurface(_descentY - Foresight, azimuth)) depth = Min(depth, DepthAt(*ahead));
+    if (_emergence >= 1) _depth = SmoothDamp(_depth, depth, _depthSpeed, Softness, delta);
+}
+
 // Shoved out from 0, deep inside and upright, to 1, flat on the surface.
 void Beetle::PlaceOn(const Surface& surface, float shove, float out01) {
     float buried = -emergeDepth * Max(2 * _mouthReach, 0.05f);
-    transform.SetPose(surface.point + surface.normal * LerpUnclamped(buried, climbHover, shove),
-                      DescentRotation(surface.normal, shove, out01));
+    float height = LerpUnclamped(buried, climbHover, shove) - _depth;
+    float uphill = Atan2(-_depthSpeed, descentSpeed) * RadToDeg;
+    transform.SetPose(surface.point + surface.normal * height,
+                      DescentRotation(surface.normal, shove, out01) * Quaternion::Euler(-uphill, 0, 0));
 }
 
 Quaternion Beetle::DescentRotation(Vector3 normal, float shove, float out01) const {

@@ -131,7 +131,8 @@ TEST_CASE("beetles come out of open flesh, climb down to the floor, and leave in
     for (int i = 0; i < 9; ++i) {
         Vector3 place = Infestation::PlaceOf(guest), outward = place - DugEgg::Middle;
         TakePicture(egg.crew, guest, fmt::format("beetle-climbs-{}", i),
-                    place + Vector3(outward.x, 1, outward.z).Normalized() * 1.8f, place);
+                    place + Vector3(outward.x - outward.z, 0.6f, outward.z + outward.x).Normalized() * 2.2f,
+                    place);
         egg.crew.Run(i < 3 ? 0.2 : 1);
     }
     egg.crew.RunUntil([&] { return !swarm.IsRunning(); }, 30);
