@@ -55,7 +55,7 @@ public:
     Routine Strike(Vector3 place, std::string button, float seconds); // holds the button, with the eyes there
     Routine Scroll(float notches);
     Routine Use(Ref<Component> thing, bool& done);
-    Routine TakeBadge();
+    Routine TakeBadge(); // back, out of whatever reader it is in
     using Choice = std::function<bool(HeldItem&)>;
     Routine Take(Choice choice, bool& has); // such an item into the hands, wherever it is
     template <class Item>
