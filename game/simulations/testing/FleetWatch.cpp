@@ -4,7 +4,6 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
 #include "engine/objects/Time.h"
-#include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "game/fleet/flight/DeliveryDrone.h"
 #include "game/fleet/robots/CollectorBot.h"
@@ -31,11 +30,8 @@ void FleetWatch::Look() {
     for (const DeliveryDrone* drone : DeliveryDrone::All()) {
         Vector3 place = drone->transform.Position();
         NoteJump(drone->gameObject.id, place);
-        Collider* wall = nullptr;
-        if (drone->IsAirborne() &&
-            Physics::OverlapSphere(place, 0.15f, {&wall, 1}, walls, Physics::Triggers::Ignore))
-            Complain(drone->gameObject.id,
-                     "flies through '" + wall->gameObject.name + "' at " + Describe(place));
+        if (drone->IsAirborne() && Physics::CheckSphere(place, 0.15f, walls, Physics::Triggers::Ignore))
+            Complain(drone->gameObject.id, "flies through a wall at " + Describe(place));
     }
     for (const CollectorBot* robot : CollectorBot::All()) {
         Vector3 place = robot->transform.Position();
