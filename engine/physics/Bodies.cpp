@@ -289,7 +289,7 @@ void Bodies::TakePose(Rigidbody& body) {
 // What trembles on the spot, as things in heaps and on edges do, counts as slow enough to fall asleep. So does,
 // however wild, what lies somewhere and has not got away for some seconds: ground that grew squeezes it.
 void Bodies::CalmDown(Rigidbody& body) {
-    constexpr int steps = 25, looksToHold = 8;                    // two looks a second
+    constexpr int steps = 25, looksToHold = 8;                   // two looks a second
     constexpr float near = 0.05f, turned = 5e-3f, loose = 0.15f; // metres; about 11 degrees
     if (++body._stepsSinceLook >= steps) {
         body._trembles = Distance(body._position, body._lookPosition) < near &&

@@ -104,7 +104,8 @@ TEST_CASE("a heap on uneven ground falls asleep") {
 TEST_CASE("what walls squeeze comes to rest, until they are gone") {
     SmallWorld world;
     auto inward = Cube();
-    for (size_t i = 0; i < inward->indices.size(); i += 3) std::swap(inward->indices[i], inward->indices[i + 1]);
+    for (size_t i = 0; i < inward->indices.size(); i += 3)
+        std::swap(inward->indices[i], inward->indices[i + 1]);
     inward->Changed();
     for (float width : {0.36f, 0.44f, 0.48f}) {
         CAPTURE(width);
