@@ -200,10 +200,20 @@ public:
     void Copy(void* to, const void* from) const override { _number.Copy(to, from); }
     bool Equal(const void* a, const void* b) const override { return _number.Equal(a, b); }
     void Write(WireWriter& writer, const void* value) const override { _number.Write(writer, value); }
-    void Read(WireReader& reader, void* value) const override { _number.Read(reader, value); }
+    void Read(WireReader& reader, void* value) const override {
+        int32_t number = 0;
+        _number.Read(reader, &number);
+        if (!HasName(number)) throw WireError(fmt::format("{} is no {}", number, name));
+        _number.Copy(value, &number);
+    }
     void WriteJson(JsonWriter& writer, const void* value) const override { _number.WriteJson(writer, value); }
     void ReadJson(const Json& json, void* value, const JsonReadContext& context) const override {
-        if (!json.IsText()) return _number.ReadJson(json, value, context);
+        if (!json.IsText()) {
+            int32_t number = 0;
+            _number.ReadJson(json, &number, context);
+            if (!HasName(number)) json.Fail(fmt::format("{} is no {}", number, name));
+            return _number.Copy(value, &number);
+        }
         for (size_t i = 0; i < _names.size(); ++i)
             if (json.AsText() == _names[i]) return _number.ReadJson(Json(int(i)), value, context);
         json.Fail(fmt::format("'{}' is no {}; there are: {}", json.AsText(), name, fmt::join(_names, ", ")));
@@ -212,7 +222,9 @@ public:
     std::span<const char* const> Names() const override { return _names; }
 
 private:
-    const Type& _number;
+    bool HasName(int32_t number) const { return number >= 0 && size_t(number) < _names.size(); }
+
+    const Type& _number; // of one byte or four
     std::span<const char* const> _names;
 };
 

@@ -122,6 +122,7 @@ TEST_CASE("what is wrong in a text is told with its line") {
     };
     CHECK(message("{\n\"owner\": -1\n}") == "nest.json: line 2: expected a number that is not negative");
     CHECK(message("{\n\"mood\": \"Sad\"}") == "nest.json: line 2: 'Sad' is no Mood; there are: Calm, Cross");
+    CHECK(message("{\n\"mood\": 2\n}") == "nest.json: line 2: 2 is no Mood");
     CHECK(message("{\n// a comment\n\"eggs\": [}").starts_with("nest.json:3: "));
 }
 
@@ -145,6 +146,7 @@ TEST_CASE("damaged bytes and texts end in an error, never in a crash or a large 
             TypeOf<Nest>().Read(reader, &copy);
         } catch (const WireError&) {
         }
+        CHECK(copy.mood <= Mood::Cross);
         CHECK(copy.eggs.capacity() <= 1024);
         try {
             copy = FromJson<Nest>({reinterpret_cast<const char*>(letters.data()), letters.size()});

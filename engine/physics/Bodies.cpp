@@ -286,18 +286,28 @@ void Bodies::TakePose(Rigidbody& body) {
     FollowBody(body);
 }
 
-// What trembles on the spot, as things in heaps and on edges do, counts as slow enough to fall asleep.
+// What trembles on the spot, as things in heaps and on edges do, counts as slow enough to fall asleep. So does,
+// however wild, what lies somewhere and has not got away for some seconds: ground that grew squeezes it.
 void Bodies::CalmDown(Rigidbody& body) {
-    constexpr int steps = 25;                     // between two looks
-    constexpr float near = 0.05f, turned = 5e-3f; // metres; about 11 degrees
+    constexpr int steps = 25, looksToHold = 8;                   // two looks a second
+    constexpr float near = 0.05f, turned = 5e-3f, loose = 0.15f; // metres; about 11 degrees
     if (++body._stepsSinceLook >= steps) {
         body._trembles = Distance(body._position, body._lookPosition) < near &&
                          1 - Abs(Dot(body._rotation, body._lookRotation)) < turned;
         body._lookPosition = body._position;
         body._lookRotation = body._rotation;
         body._stepsSinceLook = 0;
+        if (Distance(body._position, body._heldPosition) > loose) {
+            body._heldPosition = body._position;
+            body._looksHeld = 0;
+        }
+        ++body._looksHeld;
     }
-    body._body->setSleepingThresholds(body._trembles ? 1 : 0.1f, body._trembles ? 10 : 0.2f);
+    bool hangs = !body.useGravity || body._body->getNumConstraintRefs() > 0;
+    if (body._looksHeld > looksToHold && !hangs)
+        body._body->setSleepingThresholds(1e6f, 1e6f);
+    else
+        body._body->setSleepingThresholds(body._trembles ? 1 : 0.1f, body._trembles ? 10 : 0.2f);
 }
 
 void Bodies::DrawAll() {

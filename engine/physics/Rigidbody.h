@@ -110,6 +110,8 @@ private:
     Quaternion _lookRotation;
     int _stepsSinceLook = 0;
     bool _trembles = false; // it has not got away since
+    Vector3 _heldPosition;  // which it has not left
+    int _looksHeld = 0;     // for so many looks
     bool _active = false;
     bool _shapeStale = true;     // the colliders changed
     bool _groundChanged = false; // near it, since the last step

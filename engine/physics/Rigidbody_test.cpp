@@ -58,6 +58,29 @@ TEST_CASE("things roll and slide over the seams of a mesh, also of one that move
     }
 }
 
+TEST_CASE("what is long and round rolls no further than its push takes it, and stays where it lies") {
+    SmallWorld world;
+    world.Box({0, -0.5f, 0}, {60, 1, 60});
+    world.MeshAt({-10, 0.2f, -10}, Ground(80));
+    for (Vector3 place : {Vector3{0, 0.08f, -20}, {1, 0.28f, 1}})
+        for (float speed : {0.0f, 0.3f, 3.0f}) {
+            CAPTURE(place.x);
+            CAPTURE(speed);
+            auto& collider = GameObject::Create("Bone").Add<CapsuleCollider>();
+            collider.SetCapsule({}, 0.07f, 0.74f);
+            collider.transform.SetPose(place, Quaternion::Euler(90, 0, 0)); // lies
+            Rigidbody& body = SmallWorld::Free(collider);
+            body.mass = 8;
+            body.angularDrag = 1.5f;
+            body.SetVelocity({speed, 0, 0});
+            world.Run(25);
+            CHECK(body.Velocity().Length() < 0.01f);
+            CHECK(body.IsSleeping());
+            CHECK(body.Position().x - place.x < 0.02f + 2 * speed);
+            DestroyNow(collider.gameObject);
+        }
+}
+
 TEST_CASE("a heap on uneven ground falls asleep") {
     SmallWorld world;
     world.MeshAt({}, Ground(40, [](float x, float z) {
@@ -76,6 +99,27 @@ TEST_CASE("a heap on uneven ground falls asleep") {
     auto sleeps = [](Rigidbody* body) { return body->IsSleeping(); };
     for (; !std::all_of(bodies.begin(), bodies.end(), sleeps) && seconds < 60; ++seconds) world.Run(1);
     CHECK(seconds < 30);
+}
+
+TEST_CASE("what walls squeeze comes to rest, until they are gone") {
+    SmallWorld world;
+    auto inward = Cube();
+    for (size_t i = 0; i < inward->indices.size(); i += 3)
+        std::swap(inward->indices[i], inward->indices[i + 1]);
+    inward->Changed();
+    for (float width : {0.36f, 0.44f, 0.48f}) {
+        CAPTURE(width);
+        MeshCollider& room = world.MeshAt({}, inward);
+        room.transform.SetLocalScale({width, width * 1.1f, width * 0.9f});
+        room.transform.SetRotation(Quaternion::Euler(20, 20, 0));
+        Rigidbody& ball = SmallWorld::Free(world.Ball({0.02f, 0, 0.01f}, 0.25f));
+        world.Run(10);
+        CHECK(ball.IsSleeping());
+        DestroyNow(room.gameObject);
+        world.Run(1);
+        CHECK(ball.Position().y < -1);
+        DestroyNow(ball.gameObject);
+    }
 }
 
 TEST_CASE("a resting body wakes when its ground goes") {

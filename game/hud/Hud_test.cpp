@@ -85,7 +85,10 @@ TEST_CASE("typed texts come letter by letter, and at once for those who can't wa
         return count;
     };
     auto run = [&](float seconds) {
-        for (float t = 0; t < seconds - 0.001f; t += 0.02f) peer.Frame(0.02);
+        for (float t = 0; t < seconds - 0.001f; t += 0.02f) {
+            peer.Frame(0.02);
+            Canvas::UpdateAll(); // as if it were drawn
+        }
     };
     run(0.1f);
     for (auto way : {AnimatedText::None, AnimatedText::Wavy}) {

@@ -11,8 +11,8 @@
 
 // All but bodies, what they carry, and what carries them.
 static uint32_t Reachable() {
-    static const uint32_t bodies =
-        Layers::Mask({"IgnoreRaycast", "Player", "IgnorePlayer", "Ragdoll", "RagdollCollision", "VehicleGhost", "Soul"});
+    static const uint32_t bodies = Layers::Mask(
+        {"IgnoreRaycast", "Player", "IgnorePlayer", "Ragdoll", "RagdollCollision", "VehicleGhost", "Soul"});
     return ~bodies;
 }
 
@@ -32,7 +32,7 @@ std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemPastStations(V
     if (count == std::size(hits)) return {};
     Physics::SortByDistance(std::span(hits, count));
     for (const RaycastHit& hit : std::span(hits, count)) {
-        if (hit.collider->gameObject.Get<InteractionStation>()) continue;
+        if (InteractionStation::At(hit.collider->gameObject)) continue;
         HeldItem* item = FreeItemAt(hit);
         if (!item) return {};
         auto* interactable = hit.collider->gameObject.Get<::Interactable>();
@@ -52,7 +52,7 @@ PlayerItemHolder::Target PlayerItemHolder::FindInteractTarget() {
     GameObject& object = target.hit.collider->gameObject;
     if (_currentItem && object.GetInParents<HeldItem>() == _currentItem.Get()) return target;
 
-    auto* station = object.Get<InteractionStation>();
+    InteractionStation* station = InteractionStation::At(object);
     if (station)
         if (auto item = FindItemPastStations(direction)) return *item;
     auto isNear = [&](float range) { return range <= 0 || target.hit.distance <= range; };

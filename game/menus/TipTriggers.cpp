@@ -50,19 +50,20 @@ void TipTriggers::Update() {
     _timer -= Time::Delta();
     if (_timer > 0) return;
     _timer = checkInterval;
-    CheckMorning();
+    CheckQuarters();
     CheckOrder();
     CheckDay();
     CheckHands();
 }
 
-// Whoever wakes for the first time stands before a locked door. Whoever works has found the way out.
-void TipTriggers::CheckMorning() {
+// Whoever wakes for the first time stands before a locked door. Whoever got out needs no telling.
+void TipTriggers::CheckQuarters() {
     const Player* player = Player::Local();
-    if (BreakManager::IsDayActive())
-        Tips::MarkSeenQuietly("Tip_FirstSteps");
-    else if (player && BreakManager::IsInQuarters(player->WorldPosition()))
+    if (!player) return;
+    if (BreakManager::IsInQuarters(player->WorldPosition()))
         Tips::Show("Tip_FirstSteps");
+    else
+        Tips::MarkSeenQuietly("Tip_FirstSteps");
 }
 
 void TipTriggers::LeadToTools() {

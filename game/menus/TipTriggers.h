@@ -36,7 +36,7 @@ private:
     void CheckOrder();
     void CheckStuck(int step, int progress, const std::string& tip);
     void CheckDay();
-    static void CheckMorning();
+    static void CheckQuarters();
     static void CheckHands();
     static void LeadToTools();
     void OnScan() const;

@@ -11,8 +11,8 @@
 
 DESCRIBE_ENUM(AllowedHeldItems, None, OneHanded, Any)
 COMPONENT_CLASS(InteractionStation) {
-    FIELDS(seatPoint, cameraPoint, exitPoint, lookAngleLimit, lookSensitivityMultiplier, allowedHeldItems,
-           rangeOverride, bodyRotationWeight, stationLookBodyWeight, stationLookHeadWeight,
+    FIELDS(handle, seatPoint, cameraPoint, exitPoint, lookAngleLimit, lookSensitivityMultiplier,
+           allowedHeldItems, rangeOverride, bodyRotationWeight, stationLookBodyWeight, stationLookHeadWeight,
            stationLookEyesWeight, stationLookClampWeight);
     COMMAND(CmdRequestEnter, AnyClient);
     COMMAND(CmdRequestExit, AnyClient);
@@ -21,6 +21,12 @@ COMPONENT_CLASS(InteractionStation) {
     TARGET(TargetRejectEnter);
 }
 COMPONENT_CLASS(Chair) {}
+
+InteractionStation* InteractionStation::At(const GameObject& object) {
+    if (auto* station = object.Get<InteractionStation>()) return station;
+    auto* station = object.GetInParents<InteractionStation>();
+    return station && station->handle.Get() == &object ? station : nullptr;
+}
 
 bool InteractionStation::AllowsHeldItem(const HeldItem* item) const {
     return !item || allowedHeldItems == AllowedHeldItems::Any ||

@@ -38,6 +38,9 @@ public:
         Quaternion rotation;
     };
 
+    // The one that players take who look at that object: it stands there, or is held there.
+    static InteractionStation* At(const GameObject& object);
+
     bool IsOccupied() const { return _occupantNetId != 0u || _pendingLocalEntry || _leavingNetId != 0; }
     uint32_t OccupantNetId() const { return _occupantNetId; }
     Player* Occupant() const;                          // as known here; none while nobody sits
@@ -62,7 +65,7 @@ public:
     // For the player, on its own peer.
     void RequestEnter(Player& player);
     void RequestExit(Player& player);
-    void ForceExit(); // on the server
+    void ForceExit();                 // on the server
     void ExitLocally(Player& player); // on this peer alone, when the station goes away
 
     virtual bool IsSitting() const { return false; }
@@ -103,6 +106,7 @@ private:
     void OnOccupantChanged(uint32_t before, uint32_t now);
 
     Ref<GameObject> seatPoint, cameraPoint, exitPoint;
+    Ref<GameObject> handle; // by which it is held; none: it is itself what one looks at
     float lookAngleLimit = 10, lookSensitivityMultiplier = 0.3f;
     AllowedHeldItems allowedHeldItems = AllowedHeldItems::None;
     float rangeOverride = 0, bodyRotationWeight = 1;

@@ -56,7 +56,9 @@ void MemoryGameApp::StartPreviewLockout() {
 }
 
 void MemoryGameApp::Update() {
-    if (!IsServer() || !previewPending || (OwnerStation() && !OwnerStation()->OccupantNetId())) return;
+    const ComputerStation* desk = OwnerStation();
+    bool isSeen = !desk || (desk->OccupantNetId() && desk->IsBadgeInserted());
+    if (!IsServer() || !previewPending || !isSeen) return;
     previewPending = false;
     previewActive = true;
     _previewTimer = StartRoutine(TimePreview());

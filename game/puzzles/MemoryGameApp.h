@@ -1,5 +1,5 @@
-// Cards in pairs, face down. They are shown once when somebody has sat down; then two at a time may be turned, and
-// pairs stay up.
+// Cards in pairs, face down. They are shown once when somebody has sat down and signed in; then two at a time may be
+// turned, and pairs stay up.
 #pragma once
 
 #include "game/puzzles/MemoryTileUI.h"
@@ -51,7 +51,7 @@ private:
 
     int gridColumns = 4, gridRows = 4;
 
-    Sync<bool> previewPending{this}; // nobody has sat down yet
+    Sync<bool> previewPending{this}; // nobody sees them yet
     Sync<bool> previewActive{this, &MemoryGameApp::OnPreviewActiveChanged};
     Sync<std::vector<uint8_t>> syncedColorData{this}; // each card's picture
     Sync<std::vector<uint8_t>> syncedFaceState{this, &MemoryGameApp::OnSyncedFaceStateChanged};

@@ -52,6 +52,13 @@ Members CaptureWorld() {
     return members;
 }
 
+// Tells one state of a file from the next.
+std::string StampOf(const std::string& path) {
+    std::error_code error;
+    auto time = std::filesystem::last_write_time(path, error).time_since_epoch().count();
+    return error ? "" : std::to_string(time);
+}
+
 std::string WriteWorld(const Members& members) {
     std::string text = "{";
     for (auto& [member, write] : members) {
@@ -113,6 +120,7 @@ Routine SaveManager::WriteSnapshot(std::string path, int dayNumber, bool writeMe
     SlotSaveMeta meta = MetaOf(dayNumber, finance ? finance->GetSaveData() : FinanceSaveData());
     std::string metaPath = SaveSlots::MetaPath(SaveSlots::Current().selectedSlot);
 
+    if (writeMeta) KeepForeign(path);
     size_t size = 0;
     Job writing([&, file = SaveFile::Current(), host = SaveFile::LocalHostId()] {
         std::string world = WriteWorld(members);
@@ -127,6 +135,7 @@ Routine SaveManager::WriteSnapshot(std::string path, int dayNumber, bool writeMe
         LogError("[SaveManager] Save failed: {}", writing.Error());
         co_return;
     }
+    if (writeMeta) _knownWorld = StampOf(path);
     RunRecord::Write();
     LogInfo("[SaveManager] Saved to {} ({}KB)", path, size / 1024);
     if (writeMeta)
@@ -158,18 +167,20 @@ Routine SaveManager::LoadAsync() {
     if (file.world) {
         co_await WaitForGeneratedParts();
         co_await RestoreParts(&file, SaveOrder::Load());
-        if (file.damaged) KeepAside(file.path);
+        if (file.damaged) KeepDamaged(file.path);
         LogInfo("[SaveManager] Load complete");
     } else {
         // The world keeps the state of its scene. The next night's save must not cost the file.
         RunRecord::ServerBeginUnreadable(SaveSlots::Current().selectedSlot);
         TipsHistory::LoadSaveData(nullptr); // else all tips would wait for it, that of the lost file too
-        KeepAside(file.path);
+        KeepDamaged(file.path);
     }
 }
 
 // With the day, which others ask for early.
 Routine SaveManager::ReadWorld(File* file) {
+    if (file->path == SaveSlots::WorldPath(SaveSlots::Current().selectedSlot))
+        _knownWorld = StampOf(file->path);
     Job reading([file, codec = SaveFile::Current(), host = SaveFile::LocalHostId()] {
         SaveFile::ReadResult read = codec.Read(file->path, host);
         file->error = read.error;
@@ -237,14 +248,30 @@ Routine SaveManager::RestoreParts(File* file, std::span<const SaveMember> order)
     if (!steps.empty()) LogInfo("[SaveManager] Load steps: {}", steps);
 }
 
-void SaveManager::KeepAside(std::string path) {
+std::string SaveManager::KeepAside(const std::string& path, const char* why) {
     std::error_code error;
-    if (!std::filesystem::exists(path, error)) return LogWarning("[SaveManager] no save file at {}", path);
+    if (!std::filesystem::exists(path, error)) {
+        LogWarning("[SaveManager] no save file at {}", path);
+        return "";
+    }
     std::string kept;
     for (int number = 1; kept.empty() || std::filesystem::exists(kept, error); ++number)
-        kept = fmt::format("{}.damaged-{}", path, number);
+        kept = fmt::format("{}.{}-{}", path, why, number);
     std::filesystem::copy_file(path, kept, error);
-    if (error) return LogError("[SaveManager] couldn't copy {} aside: {}", path, error.message());
+    if (!error) return kept;
+    LogError("[SaveManager] couldn't copy {} aside: {}", path, error.message());
+    return "";
+}
+
+void SaveManager::KeepDamaged(const std::string& path) {
+    std::string kept = KeepAside(path, "damaged");
+    if (kept.empty()) return;
     LogWarning("[SaveManager] kept what could not be read as {}", kept);
     Tips::Show("Tip_SaveDamaged");
+}
+
+// Two programs may play one slot: the days of neither are lost.
+void SaveManager::KeepForeign(const std::string& path) {
+    if (!FileExists(path) || StampOf(path) == _knownWorld) return;
+    LogWarning("[SaveManager] kept what another program saved here as {}", KeepAside(path, "other"));
 }

@@ -74,7 +74,9 @@ private:
     Routine ReadWorld(File* file);
     Routine WaitForGeneratedParts();
     Routine RestoreParts(File* file, std::span<const SaveMember> order);
-    void KeepAside(std::string path);
+    static std::string KeepAside(const std::string& path, const char* why); // gives the copy's name
+    void KeepDamaged(const std::string& path);
+    void KeepForeign(const std::string& path);
 
     void StartReload(const char* name, std::string path, bool newCharacters);
     Routine Reload(std::string path, bool newCharacters);
@@ -83,4 +85,5 @@ private:
     bool _loading = false, _saved = false, _sealedToHost = false;
     float _loadProgress = 0;
     RoutineHandle _writing;
+    std::string _knownWorld; // the slot's file, as this program last read or wrote it
 };

@@ -94,7 +94,7 @@ Routine SaveManager::Reload(std::string path, bool newCharacters) {
         if (part) co_await part->WaitForAllClientsDone(patience);
     PlaceCrew();
     co_await RestoreParts(&file, SaveOrder::ReloadDay());
-    if (file.damaged) KeepAside(path);
+    if (file.damaged) KeepDamaged(path);
     LogInfo("[SaveManager] Checkpoint loaded (Day {})", _currentDay);
 }
 

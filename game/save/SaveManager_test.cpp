@@ -8,6 +8,7 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/deposits/TerrainDepositManager.h"
+#include "game/deposits/scanner/ScanRevealManager.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/Bed.h"
 #include "game/facility/BedRecord.h"
@@ -33,6 +34,7 @@
 #include "game/shop/CoatWardrobeManager.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
+#include "game/terrain/TerrainSpike.h"
 
 #include <csignal>
 #include <doctest/doctest.h>
@@ -225,6 +227,15 @@ TEST_CASE("what cannot be written keeps the last good world, and what cannot be 
     CHECK(third.Host().Logged("'tips' could not be restored: "));
     CHECK(std::filesystem::exists(files.folder / "world_slot0.json.damaged-2"));
     CHECK(third.Host().Do(&TipsHistory::Ready));
+
+    // Two programs play the same slot: the later save costs the other's days nothing.
+    CHECK(Save(third));
+    CHECK(!std::filesystem::exists(files.folder / "world_slot0.json.other-1"));
+    Bytes days = ReadFile(files.folder / "world_slot0.json");
+    CHECK(Save(next));
+    CHECK(ReadFile(files.folder / "world_slot0.json.other-1") == days);
+    CHECK(Save(next));
+    CHECK(!std::filesystem::exists(files.folder / "world_slot0.json.other-2"));
 }
 
 TEST_CASE("an evening that an older state calls off leaves nobody asleep") {
@@ -291,11 +302,17 @@ TEST_CASE("the running world goes back to its last night, or to its first day, w
         pockets(1).ServerTakeItem(item("kit-shovel-1"));
         CHECK(pockets(0).ServerPutInPocket(item("kit-shovel-2")));
         Destroy(item("kit-shovel-3")->gameObject);
+        auto& spike = *GameObject::Find<TerrainSpike>();
+        spike.ServerRestoreEverHeld(true); // driven in by hand
+        spike.ServerEmbed({0, 3, -4}, {0, 0, -1});
+        ScanRevealManager::Instance()->ServerScan({0, 0, 1}, 180, 1, ~0);
     });
     crew.Run(1);
     goBack(&SaveManager::LoadCheckpoint);
     CHECK(WorldOf(host) == egg);
     host.Do([&] {
+        CHECK(!GameObject::Find<TerrainSpike>()->IsEmbedded());
+        for (int i = 0; i < 20; ++i) CHECK(!ScanRevealManager::Instance()->IsRevealed(i));
         CHECK(SaveManager::Instance()->CurrentDay() == 1);
         CHECK(pockets(1).ServerPocketItem(1) == item("kit-shovel-1"));
         CHECK(!item("kit-shovel-2")->holder);

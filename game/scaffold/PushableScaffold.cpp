@@ -21,6 +21,7 @@ COMPONENT_CLASS(PushableScaffold) {
 }
 
 static constexpr double LoadMotionSuppression = 0.5; // seconds in which a jump is no push
+static constexpr double LongestSilence = 1;          // seconds; a dead line must not push on
 static PeerLocal<std::vector<PushableScaffold*>> s_all;
 
 const std::vector<PushableScaffold*>& PushableScaffold::All() { return *s_all; }
@@ -82,8 +83,9 @@ void PushableScaffold::UpdateStation(Player&, const StationInput& input, float) 
 
 void PushableScaffold::CmdSetPushInput(Connection& sender, float push) {
     const Player* occupant = Occupant();
-    if (occupant && occupant->Owner() == &sender && IsFinite(push))
-        _serverPushInput = Clamp(push, -1.0f, 1.0f);
+    if (!occupant || occupant->Owner() != &sender || !IsFinite(push)) return;
+    _serverPushInput = Clamp(push, -1.0f, 1.0f);
+    _pushedAt = Time::Unscaled();
 }
 
 void PushableScaffold::OnPlayerExit(Player&) {
@@ -107,7 +109,7 @@ void PushableScaffold::UpdateMovement(Vector3& goalPosition, Quaternion& goalRot
     if (IsServer() && OccupantNetId() != 0) {
         if (!IsReady())
             ForceExit();
-        else if (Abs(_serverPushInput) > 0.001f)
+        else if (Abs(_serverPushInput) > 0.001f && Time::Unscaled() - _pushedAt < LongestSilence)
             ServerPush(_serverPushInput * pushSpeed * deltaTime);
     }
     if (deploy && deploy->IsStowing())

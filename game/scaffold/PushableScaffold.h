@@ -111,6 +111,7 @@ private:
     Quaternion _baseRotation;
     float _currentAngle = 0; // as shown here
     float _serverPushInput = 0;
+    double _pushedAt = 0; // real time, when the one who pushes was last heard
     Motion _motion; // in the last step
     uint32_t _blockerMask = 0, _carryLayerMask = 0;
     double _lastMotionTime = -1e9, _suppressMotionUntil = 0; // real time

@@ -80,14 +80,18 @@ TEST_CASE("towers roll out, are pushed round the egg with what stands on them, a
     PushableScaffold& own = Tower(worker, "tower_a");
     auto push = [&](float way, double seconds) {
         if (way != 0) worker.Hold(way > 0 ? Key::W : Key::S);
-        for (double end = crew.Now() + seconds; crew.Now() < end; crew.Frame())
-            worker.Do([&] { own.UpdateStation(*worker.Body(), {.move = {0, way}}, 0.02f); });
+        crew.Run(seconds);
         worker.Release(Key::W), worker.Release(Key::S);
     };
-    push(1, 0.5);
-    CHECK(first.SyncedAngle() == 0); // nobody holds it
-    worker.Do([&] { own.RequestEnter(*worker.Body()); });
+    worker.Do([&] { own.UpdateStation(*worker.Body(), {.move = {0, 1}}, 0.02f); });
     crew.Run(0.5);
+    CHECK(first.SyncedAngle() == 0); // nobody holds it
+    const Transform& deck = own.Body().transform;
+    worker.Stand(deck.ToWorldPoint({-2, 0.05f, 7.2f}), deck.ToWorldPoint({-1.42f, 1.05f, 7.2f}));
+    crew.Run(0.8);
+    worker.Tap(Key::E);
+    crew.Run(0.8);
+    CHECK(worker.Body()->CurrentStation() == &own);
     push(1, 3);
     TakePicture(crew, host, "tower-pushed", first.Body().transform.ToWorldPoint({-4, 2.2f, 10.5f}),
                 first.Body().transform.ToWorldPoint({-0.8f, 1.4f, 7.2f}));
@@ -136,4 +140,27 @@ TEST_CASE("towers roll out, are pushed round the egg with what stands on them, a
     crew.Run(6);
     CHECK(Distance(own.Body().transform.Position(), {4.2f, -1.5f, 4.2f}) < 0.01f);
     CHECK(Angle(own.Body().transform.Rotation(), Quaternion::Euler(0, 45, 0)) < 0.5f);
+}
+
+TEST_CASE("over a bad line riders are seen where they stand, and a dead one pushes no more") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    host.Do([&] { Deploy(host, "tower_a").ServerOpen(); });
+    PlayingMember& worker = crew.Join({.delay = 0.15, .loss = 0.05});
+    PlayingMember& rider = crew.Join({.delay = 0.15, .loss = 0.05});
+    crew.RunUntil([&] { return worker.InWorld() && rider.InWorld() && IsReady(worker); }, 60);
+    PushableScaffold& tower = Tower(host, "tower_a");
+    constexpr Vector3 place{-0.5f, 3.05f, 7.9f};
+    rider.Stand(tower.Body().transform.ToWorldPoint(place), {0, 2, 0});
+    worker.Do([&] { Tower(worker, "tower_a").RequestEnter(*worker.Body()); });
+    crew.Run(1);
+    worker.Hold(Key::W);
+    crew.Run(3);
+    CHECK(tower.SyncedAngle() > 10);
+    CHECK(Distance(tower.Body().transform.ToLocalPoint(host.Body(2)->WorldPosition()), place) < 0.3f);
+    crew.Drop(worker);
+    crew.Run(2);
+    float angle = tower.SyncedAngle();
+    crew.Run(2);
+    CHECK(tower.SyncedAngle() == angle);
 }

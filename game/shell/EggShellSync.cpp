@@ -19,7 +19,8 @@
 #include "game/terrain/EggTerrainSync.h"
 
 COMPONENT_CLASS(EggShellSync) {
-    PRIVATE_FIELDS(peeledChunkPrefab, sealedShellAnnouncementId);
+    PRIVATE_FIELDS(peeledChunkPrefab, sealedShellAnnouncementId, minHitThreshold, maxHitThreshold,
+                   maxPeelStrength);
     type.Requires<EggShellManager>();
     COMMAND(CmdHitChunk, AnyClient);
     COMMAND(CmdPeelHit, AnyClient);
@@ -91,9 +92,12 @@ void EggShellSync::RequestPeelChunk(int chunkId, NetworkIdentity* peeler) {
 }
 
 void EggShellSync::CmdHitChunk(Connection& sender, int chunkId, float threshold) {
+    if (IsFinite(threshold) && threshold >= 0)
+        threshold = Clamp(threshold, _minHitThreshold, _maxHitThreshold);
     ServerProcessHit(chunkId, threshold, &sender);
 }
 void EggShellSync::CmdPeelHit(Connection& sender, int chunkId, float peelStrength) {
+    if (IsFinite(peelStrength)) peelStrength = Min(peelStrength, _maxPeelStrength);
     ServerProcessPeelHit(chunkId, peelStrength, sender.Player());
 }
 void EggShellSync::CmdPeelChunk(Connection& sender, int chunkId) {

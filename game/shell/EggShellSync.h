@@ -104,6 +104,8 @@ private:
     Ref<EggShellManager> _shell;
     Ref<PeeledChunk> _peeledChunkPrefab;
     std::string _sealedShellAnnouncementId = "SealedShell";
+    // No client hits harder than tools do, or splits pieces that they would loosen.
+    float _minHitThreshold = 0.5f, _maxHitThreshold = 1, _maxPeelStrength = 1;
 
     std::deque<std::pair<int, float>> _ownHits; // that the host's client has yet to hear of
     int _healId = 0;                            // of the last heal or softening

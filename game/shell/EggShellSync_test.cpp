@@ -230,6 +230,35 @@ TEST_CASE("the server takes no hit that would spoil the log") {
     }
 }
 
+TEST_CASE("whatever a client sends, its hits are those of a tool") {
+    TestContent content = OnlyTheShell();
+    SessionCrew crew(1, content.path);
+    crew.Join();
+    crew.RunUntil([&] { return IsReady(crew.Host()) && IsReady(crew[1]); }, 60);
+    EggShellManager& shell = ShellOf(crew.Host());
+    auto loose = [&] {
+        std::vector<int> ids;
+        crew.Host().Do([&] { shell.CollectPeelableChunkIds(ids); });
+        return ids;
+    };
+    auto send = [&](auto&& request) { crew[1].Do([&] { request(SyncOf(crew[1])); }), crew.Run(0.2); };
+
+    // Too hard: a large piece only splits. Too fine: a small one comes loose all the same.
+    send([](auto& sync) { sync.RequestHitChunk(3, 1000); });
+    CHECK(loose().empty());
+    for (int hits = 0; hits < 20 && loose().empty(); ++hits) {
+        std::vector<int> ids;
+        crew.Host().Do([&] { shell.CollectActiveChunkIds(ids); });
+        int smallest = *std::min_element(ids.begin(), ids.end(), [&](int a, int b) {
+            return shell.ActiveChunk(a)->ApproximateArea() < shell.ActiveChunk(b)->ApproximateArea();
+        });
+        send([&](auto& sync) { sync.RequestHitChunk(smallest, 0); });
+    }
+    REQUIRE(loose().size() == 1);
+    send([&](auto& sync) { sync.RequestPeelHit(loose()[0], 1000, nullptr); });
+    CHECK(loose().size() == 1);
+}
+
 TEST_CASE("nobody waits for a shell that the scene has switched off") {
     TestContent content = OnlyTheShell();
     std::string file = content.path + "/Scenes/Facility.json", scene = Json::Load(file).Dump();

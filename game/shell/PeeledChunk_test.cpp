@@ -45,7 +45,7 @@ TEST_CASE("a peeled piece falls, rests, and is worth its area to everybody") {
     crew.Run(0.2);
     std::vector<int> pieces;
     for (int id = 30; id < 33; ++id)
-        crew[1].Do([&] { GameObject::Find<EggShellSync>()->RequestHitChunk(id, 100); });
+        crew.Host().Do([&] { GameObject::Find<EggShellSync>()->RequestHitChunk(id, 100); });
     crew.Run(0.5);
     for (int id = 30; id < 33; ++id)
         crew[1].Do([&] { GameObject::Find<EggShellSync>()->RequestPeelChunk(id, nullptr); });

@@ -6,6 +6,9 @@
 #include "game/deposits/TerrainDepositManager.h"
 #include "game/items/HeldItem.h"
 #include "game/pickups/PhysicsPickup.h"
+#include "game/pickups/PickupSettler.h"
+#include "game/pickups/ResourcePickup.h"
+#include "game/pickups/ResourcePickupManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/session/GameManager.h"
@@ -191,6 +194,12 @@ void EggTerrainSync::SweepBuried(std::span<const float> field, Vector3Int size, 
     if (!playersOnly) {
         auto sweep = [&](NetworkComponent& thing) {
             if (!isBuried(thing.transform.Position(), ObjectBurialClearance)) return;
+            // A pickup that was settling is lost to all, also to joiners who have it beside the body.
+            auto* pickup = thing.gameObject.Get<PickupSettler>()
+                               ? thing.gameObject.GetInChildren<ResourcePickup>()
+                               : nullptr;
+            if (pickup && ResourcePickupManager::Instance())
+                ResourcePickupManager::Instance()->Collect(pickup->Id);
             Destroy(thing.gameObject);
             ++lost;
         };

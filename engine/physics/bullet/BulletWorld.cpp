@@ -109,6 +109,29 @@ bool IsRound(const btCollisionObjectWrapper* part) {
     return type == SPHERE_SHAPE_PROXYTYPE || type == CAPSULE_SHAPE_PROXYTYPE;
 }
 
+// Bullet remembers contact points where they are on the body. What rolls would carry them up behind it, rest on
+// them and so be driven on, for ever: of round parts, they are put back to where these are nearest the ground.
+void PutUnderRound(btManifoldPoint& point, const btCollisionObject& object, int part, bool isFirst) {
+    if (!BodyOf(object)) return;
+    auto& compound = *static_cast<const btCompoundShape*>(object.getCollisionShape());
+    for (int i = 0; i < compound.getNumChildShapes(); ++i) {
+        const btCollisionShape& shape = *compound.getChildShape(i);
+        if (shape.getShapeType() != CAPSULE_SHAPE_PROXYTYPE) continue;
+        if (static_cast<const Collider*>(shape.getUserPointer())->InstanceId() != part) continue;
+        auto& capsule = static_cast<const btCapsuleShape&>(shape);
+        btVector3& local = isFirst ? point.m_localPointA : point.m_localPointB;
+        btVector3& place = isFirst ? point.m_positionWorldOnA : point.m_positionWorldOnB;
+        const btTransform &pose = object.getWorldTransform(), &inBody = compound.getChildTransform(i);
+        btVector3 core(0, 0, 0);
+        core[1] = Clamp(inBody.invXform(local).y(), -capsule.getHalfHeight(), capsule.getHalfHeight());
+        btVector3 toOther = isFirst ? -point.m_normalWorldOnB : point.m_normalWorldOnB;
+        place = pose * (inBody * core) + toOther * capsule.getRadius();
+        local = pose.invXform(place);
+        point.setDistance((point.m_positionWorldOnA - point.m_positionWorldOnB).dot(point.m_normalWorldOnB));
+        return;
+    }
+}
+
 // Bullet calls this for each new contact point, on the thread that simulates.
 bool FinishContact(btManifoldPoint& point, const btCollisionObjectWrapper* partA, int, int,
                    const btCollisionObjectWrapper* partB, int, int) {
@@ -193,6 +216,8 @@ void BulletWorld::solveConstraints(btContactSolverInfo& info) {
         float deepest = -speed * info.m_timeStep / info.m_erp2;
         for (int k = 0; k < manifold->getNumContacts(); ++k) {
             btManifoldPoint& point = manifold->getContactPoint(k);
+            PutUnderRound(point, *manifold->getBody0(), point.m_index0, true);
+            PutUnderRound(point, *manifold->getBody1(), point.m_index1, false);
             point.setDistance(Max(point.getDistance(), deepest));
         }
     }

@@ -23,6 +23,7 @@ public:
     // there.
     void ServerScan(Vector3 direction, float radiusDeg, float depthFrac, int typeMask);
     void SetRevealDuration(float seconds);
+    void ServerForgetAll();
 
 protected:
     void Awake() override;

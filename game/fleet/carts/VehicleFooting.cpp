@@ -5,13 +5,28 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
+#include "engine/physics/character/Mover.h"
 #include "game/fleet/carts/VehicleRiderGhost.h"
 #include "game/player/motor/PlayerCharacter.h"
+#include "game/scaffold/PushableScaffold.h"
 
 COMPONENT_CLASS(VehicleFooting) {
     type.order = -101; // the player's hands and nameplate follow
     COMMAND(CmdStand, Unreliable);
     RPC(RpcStand, ExcludeOwner | Unreliable);
+}
+
+static NetworkIdentity* VehicleUnder(const Collider* ground) {
+    if (!ground) return nullptr;
+    if (auto* tower = ground->gameObject.GetInParents<PushableScaffold>()) return &tower->Identity();
+    auto* ghost = ground->gameObject.GetInParents<VehicleRiderGhost>();
+    return ghost && ghost->Vehicle() ? ghost->Vehicle()->Get<NetworkIdentity>() : nullptr;
+}
+
+// Towers stay where they are, and move their bodies.
+static const Transform& DeckOf(const NetworkIdentity& vehicle) {
+    auto* tower = vehicle.gameObject.Get<PushableScaffold>();
+    return tower ? tower->Body().transform : vehicle.transform;
 }
 
 void VehicleFooting::Awake() { _character = gameObject.Get<PlayerCharacter>(); }
@@ -20,16 +35,14 @@ void VehicleFooting::LateUpdate() { IsOwner() ? TellWhereIStand() : StandThere()
 
 void VehicleFooting::TellWhereIStand() {
     constexpr double Interval = 1.0 / 20;
-    const Collider* ground = _character->GroundedCollider();
-    auto* ghost = ground ? ground->gameObject.GetInParents<VehicleRiderGhost>() : nullptr;
-    auto* vehicle = ghost && ghost->Vehicle() ? ghost->Vehicle()->Get<NetworkIdentity>() : nullptr;
+    const NetworkIdentity* vehicle = VehicleUnder(_character->GroundedCollider());
     if (!vehicle || Time::Unscaled() < _nextTold) return;
     _nextTold = Time::Unscaled() + Interval;
-    Send<&VehicleFooting::CmdStand>(vehicle->NetId(), vehicle->transform.ToLocalPoint(transform.Position()));
+    Send<&VehicleFooting::CmdStand>(vehicle->NetId(), DeckOf(*vehicle).ToLocalPoint(transform.Position()));
 }
 
 void VehicleFooting::CmdStand(uint32_t vehicleNetId, Vector3 place) {
-    constexpr float Farthest = 5; // no vehicle is that long
+    constexpr float Farthest = 15; // towers turn about the egg
     if (place.Length() < Farthest) Send<&VehicleFooting::RpcStand>(vehicleNetId, place);
 }
 
@@ -48,5 +61,5 @@ void VehicleFooting::StandThere() {
     const NetworkIdentity* vehicle = _share > 0 ? NetworkClient::Find(_vehicleNetId) : nullptr;
     if (!vehicle) return;
     _shownPlace = Lerp(_shownPlace, _place, FollowSpeed * Time::UnscaledDelta());
-    transform.SetPosition(Lerp(transform.Position(), vehicle->transform.ToWorldPoint(_shownPlace), _share));
+    transform.SetPosition(Lerp(transform.Position(), DeckOf(*vehicle).ToWorldPoint(_shownPlace), _share));
 }

@@ -1,4 +1,4 @@
-// Lets everybody see a player stand where he stands on a vehicle. His pose and the vehicle's reach the others with
+// Lets everybody see a player stand where he stands on a vehicle, or on a tower on wheels. His pose and the vehicle's reach the others with
 // delays of their own: without this he would trail metres behind a fast cart.
 #pragma once
 

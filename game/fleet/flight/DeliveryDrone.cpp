@@ -17,8 +17,8 @@ COMPONENT_CLASS(DeliveryDrone) {
     FIELDS(carryPoint, botCarryPoint, maxSpeed, acceleration, botCarrySpeedScale, arriveDistance,
            settleSnapRange, followSmoothing, leaderLeash, repathSafetyInterval, repathMoveTolerance, yawSpeed,
            yawSmoothing, yawMinSpeed, faceMinRun, separationRadius, separationPush, separationMax,
-           stuckTimeout, jobScanInterval, grabHoverHeight, gripperDuration, attachDuration,
-           carriedBotClearance, carriedBucketClearance, botApproachHeight, botDescentTimeout,
+           stuckTimeout, unreachableRetryDelay, jobScanInterval, grabHoverHeight, gripperDuration,
+           attachDuration, carriedBotClearance, carriedBucketClearance, botApproachHeight, botDescentTimeout,
            botSetDownSpacing, navSampleDistance, airliftReachFraction, airliftHoldTimeout,
            airliftScanInterval, dropQueueRadius, dropQueueHeight, dropPointClaimTimeout,
            depositExclusionRadius, homePad);

@@ -14,6 +14,7 @@
 #include "game/fleet/robots/CarryBlend.h"
 #include "game/fleet/robots/FleetBot.h"
 #include "game/fleet/robots/ProgressWatch.h"
+#include "game/fleet/robots/TargetMemory.h"
 
 #include <optional>
 
@@ -136,7 +137,7 @@ private:
     float repathSafetyInterval = 8, repathMoveTolerance = 1;
     float yawSpeed = 220, yawSmoothing = 0.25f, yawMinSpeed = 0.15f, faceMinRun = 2;
     float separationRadius = 3, separationPush = 1.5f, separationMax = 2.5f;
-    float stuckTimeout = 12, jobScanInterval = 2;
+    float stuckTimeout = 12, unreachableRetryDelay = 60, jobScanInterval = 2;
     float grabHoverHeight = 1.2f, gripperDuration = 0.35f, attachDuration = 0.25f;
     float carriedBotClearance = 0.6f, carriedBucketClearance = 0.35f;
     float botApproachHeight = 2.5f, botDescentTimeout = 6, botSetDownSpacing = 1.5f, navSampleDistance = 12;
@@ -156,6 +157,7 @@ private:
     AfterLanding _afterLanding = AfterLanding::ResumeWork;
     Ref<Bucket> _target, _carried; // that it goes for, and that it has
     Ref<CollectorBot> _liftTarget, _carriedBot;
+    TargetMemory _memory; // of buckets that it couldn't get anywhere
     CarryBlend _blend;
     Ref<DepositDropPoint> _dropPoint; // reserved, or waited for
     Vector3 _holdPoint, _workPoint;

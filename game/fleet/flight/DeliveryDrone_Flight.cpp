@@ -4,6 +4,7 @@
 #include "game/fleet/flight/DeliveryDrone.h"
 #include "game/fleet/flight/FlightVolume.h"
 #include "game/fleet/robots/CollectorBot.h"
+#include "game/tools/Bucket.h"
 
 bool DeliveryDrone::Fly(Vector3 destination) {
     FlightVolume* air = FlightVolume::Instance();
@@ -58,8 +59,11 @@ void DeliveryDrone::WatchProgress(float remaining) {
     case DroneState::ToHome:
     case DroneState::Charging:
     case DroneState::Broken: _noRouteSeconds = stuckTimeout; return; // it is taken home
-    default: AbortJob(fmt::format("no progress for {:.0f}s", stuckTimeout));
+    default: break;
     }
+    for (const Ref<Bucket>& bucket : {_target, _carried}) // the others wait too
+        if (bucket) _memory.Shelve(*bucket, unreachableRetryDelay);
+    AbortJob(fmt::format("no progress for {:.0f}s", stuckTimeout));
 }
 
 void DeliveryDrone::TrackPoint(Vector3 place) {

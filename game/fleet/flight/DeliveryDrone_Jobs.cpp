@@ -69,11 +69,13 @@ Bucket* DeliveryDrone::FindFullBucket() const {
     float nearest = 0;
     for (Bucket* bucket : Bucket::All()) {
         Vector3 place = bucket->transform.Position(), above = place + Vector3(0, grabHoverHeight, 0);
-        if (!IsHaulable(*bucket) || IsGone(*bucket) || IsNearDropPoint(place, depositExclusionRadius))
+        if (!IsHaulable(*bucket) || IsGone(*bucket) || _memory.IsShelved(*bucket) ||
+            IsNearDropPoint(place, depositExclusionRadius))
             continue;
         if (air && (!air->Contains(above) || air->IsInsideEggMask(above))) continue;
         float distance = Distance(place, transform.Position());
-        if (!best || distance <= nearest) best = bucket, nearest = distance;
+        if (best && distance > nearest) continue;
+        if (!air || air->CanReach(transform.Position(), above)) best = bucket, nearest = distance;
     }
     return best;
 }

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+static constexpr Vector3Int Faces[] = {{0, -1, 0}, {1, 0, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 0, -1}, {0, 1, 0}};
+
 FlightGrid::FlightGrid(const Bounds& bounds, float voxelSize) : bounds(bounds), voxelSize(voxelSize) {
     Vector3 cells = bounds.Size() / voxelSize;
     size = {std::max(1, CeilToInt(cells.x)), std::max(1, CeilToInt(cells.y)),
@@ -23,9 +25,12 @@ Vector3 FlightGrid::Center(Vector3Int cell) const {
     return bounds.min + Vector3(float(cell.x) + 0.5f, float(cell.y) + 0.5f, float(cell.z) + 0.5f) * voxelSize;
 }
 
-int FlightGrid::FindFree(Vector3 world, int clearance, float radius) const {
+int FlightGrid::FindFree(Vector3 world, int clearance, float radius, uint16_t ofRegion) const {
+    auto isGood = [&](Vector3Int cell) {
+        return IsFree(cell, clearance) && (ofRegion == 0 || region[size_t(Index(cell))] == ofRegion);
+    };
     Vector3Int center = Clamped(CellAt(world));
-    if (IsFree(center, clearance)) return Index(center);
+    if (isGood(center)) return Index(center);
     int reach = std::max(1, CeilToInt(radius / voxelSize));
     for (int r = 1; r <= reach; ++r)
         for (int y = -r; y <= r; ++y)
@@ -33,13 +38,12 @@ int FlightGrid::FindFree(Vector3 world, int clearance, float radius) const {
                 for (int x = -r; x <= r; ++x) {
                     bool isOnSurface = std::max({std::abs(x), std::abs(y), std::abs(z)}) == r;
                     Vector3Int cell = center + Vector3Int{x, y, z};
-                    if (isOnSurface && IsFree(cell, clearance)) return Index(cell);
+                    if (isOnSurface && isGood(cell)) return Index(cell);
                 }
     return -1;
 }
 
 void FlightGrid::Derive(Vector3Int min, Vector3Int max) {
-    constexpr Vector3Int faces[] = {{0, -1, 0}, {1, 0, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 0, -1}, {0, 1, 0}};
     min = Clamped(min), max = Clamped(max);
     for (int z = min.z; z <= max.z; ++z)
         for (int x = min.x; x <= max.x; ++x)
@@ -48,9 +52,29 @@ void FlightGrid::Derive(Vector3Int min, Vector3Int max) {
                 auto index = size_t(Index(cell));
                 clearanceBelow[index] = uint8_t(blocked[index] ? 0 : std::min(beneath, 255));
                 beneath = blocked[index] ? 0 : beneath + 1;
-                crowding[index] = uint8_t(std::ranges::count_if(faces, [&](Vector3Int face) {
+                crowding[index] = uint8_t(std::ranges::count_if(Faces, [&](Vector3Int face) {
                     Vector3Int next = cell + face;
                     return !Contains(next) || blocked[size_t(Index(next))];
                 }));
             }
+}
+
+void FlightGrid::FindRegions() {
+    region.assign(Count(), 0);
+    uint16_t count = 0;
+    std::vector<int> open;
+    for (int seed = 0; seed < int(Count()); ++seed) {
+        if (blocked[size_t(seed)] || region[size_t(seed)] || count == UINT16_MAX) continue;
+        region[size_t(seed)] = ++count;
+        open.push_back(seed);
+        while (!open.empty()) {
+            Vector3Int cell = Cell(open.back());
+            open.pop_back();
+            for (Vector3Int face : Faces) {
+                if (!IsFree(cell + face)) continue;
+                int next = Index(cell + face);
+                if (std::exchange(region[size_t(next)], count) != count) open.push_back(next);
+            }
+        }
+    }
 }

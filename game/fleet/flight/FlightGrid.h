@@ -15,6 +15,7 @@ struct FlightGrid {
     std::vector<uint8_t> blocked;        // x first, then y, then z
     std::vector<uint8_t> clearanceBelow; // free cubes beneath a free one, up to 255
     std::vector<uint8_t> crowding;       // blocked cubes at its six faces
+    std::vector<uint16_t> region;        // free cubes with the same number are connected; 0 is blocked
 
     size_t Count() const { return blocked.size(); }
     bool Contains(Vector3Int cell) const {
@@ -34,8 +35,10 @@ struct FlightGrid {
         return Contains(cell) && !blocked[size_t(Index(cell))] &&
                clearanceBelow[size_t(Index(cell))] >= clearance;
     }
-    // The nearest such cube, lower ones first; −1: none within the radius.
-    int FindFree(Vector3 world, int clearance, float radius) const;
+    // The nearest such cube, lower ones first; −1: none within the radius. Those behind a wall belong to another
+    // region; 0 takes any.
+    int FindFree(Vector3 world, int clearance, float radius, uint16_t ofRegion = 0) const;
 
     void Derive(Vector3Int min, Vector3Int max); // clearance and crowding of these columns
+    void FindRegions();
 };

@@ -12,6 +12,7 @@ FlightGrid Hall(Vector3Int holeMin, Vector3Int holeMax) {
             grid.blocked[size_t(grid.Index({10, y, z}))] = !isHole;
         }
     grid.Derive({}, grid.size);
+    grid.FindRegions();
     return grid;
 }
 
@@ -52,10 +53,15 @@ TEST_CASE("drones find their way through a doorway, or as near as they can get")
     CHECK_FALSE(search.FindPath(shut, style, {9.5f, 1.5f, 17.5f}, to, path));
     CHECK(path.empty());
 
+    // What lies at the wall is reached from its own side.
+    CHECK(search.FindPath(shut, style, from, {10.2f, 1.5f, 12.5f}, path));
+    CHECK(path.back() == Vector3{10.2f, 1.5f, 12.5f});
+
     // Behind the wall is only a corridor: from there the door is found sooner than from the hall.
     for (int i = 0; i < int(door.Count()); ++i)
         if (door.Cell(i).x > 12) door.blocked[size_t(i)] = 1;
     door.Derive({}, door.size);
+    door.FindRegions();
     Vector3 hall{8.5f, 6.5f, 18.5f}, corridor{12.5f, 6.5f, 18.5f};
     style.maxSearchNodes = 300;
     for (auto [start, goal] : {std::pair(hall, corridor), {corridor, hall}}) {

@@ -168,8 +168,20 @@ bool FlightVolume::HasHeadroom(Vector3 world, float height) {
     return true;
 }
 
+void FlightVolume::FindRegions() {
+    if (std::exchange(_regionsOf, _version) != _version) _grid.FindRegions();
+}
+
+bool FlightVolume::CanReach(Vector3 from, Vector3 to) {
+    if (!IsReady()) return true; // nobody knows yet
+    FindRegions();
+    int start = _grid.FindFree(from, 0, style.snapSearchRadius);
+    return start >= 0 && _grid.FindFree(to, 0, style.snapSearchRadius, _grid.region[size_t(start)]) >= 0;
+}
+
 bool FlightVolume::TryFindPath(Vector3 from, Vector3 to, std::vector<Vector3>& path, float clearanceBelow) {
     path.clear();
-    return IsReady() && _grid.bounds.Contains(to) &&
-           _search.FindPath(_grid, style, from, to, path, clearanceBelow);
+    if (!IsReady() || !_grid.bounds.Contains(to)) return false;
+    FindRegions();
+    return _search.FindPath(_grid, style, from, to, path, clearanceBelow);
 }

@@ -23,6 +23,7 @@ public:
     bool IsFree(Vector3 world);
     bool IsInsideEggMask(Vector3 world);
     bool HasHeadroom(Vector3 world, float height); // open air above the place
+    bool CanReach(Vector3 from, Vector3 to);       // no wall or shut door is between
     bool TryFindPath(Vector3 from, Vector3 to, std::vector<Vector3>& path, float clearanceBelow = 0);
     void Rebuild(const Bounds& region); // something there changes in this frame
     void Restart();                     // everything may be different
@@ -35,6 +36,7 @@ private:
     void EnsureStarted();
     Routine Bake();
     void MarkEgg();
+    void FindRegions();
     bool IsBlocked(Vector3Int cell) const;
     bool IsInShutDoor(Vector3 place) const;
     void WatchDoors();
@@ -56,5 +58,5 @@ private:
     std::vector<NavigationVolume> _shutDoors;
     int _waysSeen = -1; // as of Navigation::Changes
     bool _isStarted = false, _isReady = false;
-    int _version = 0;
+    int _version = 0, _regionsOf = -1; // the version whose regions the grid knows
 };

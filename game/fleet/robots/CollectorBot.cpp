@@ -22,7 +22,7 @@ COMPONENT_CLASS(CollectorBot) {
            navSampleDistance, dockAfterIdle, wanderRadius, wanderEggDistance, homeTripStallSeconds,
            offNavMeshRecallSeconds, recallClearance, liftWaitSeconds, liftStagingRadius, liftHeadroom,
            liftStagingArrive, liftStagingSpacing, liftSettledSpeed, dockSettleSpeed, dockSettleTolerance,
-           turnInPlaceAngle, maxTurnRate, turnAcceleration, turnResponse, homeOverride);
+           swerveRadius, turnInPlaceAngle, maxTurnRate, turnAcceleration, turnResponse, homeOverride);
 }
 
 static PeerLocal<std::vector<CollectorBot*>> s_all;

@@ -140,6 +140,7 @@ private:
     bool IsNearlyStopped() const;
     bool IsParked() const;
     void Steer();
+    void Swerve();
     void TurnBy(float wantedRate);
     void SettleOnDock();
     void FaceTarget(Vector3 target);
@@ -167,6 +168,7 @@ private:
     float liftWaitSeconds = 30, liftStagingRadius = 20, liftHeadroom = 2.5f;
     float liftStagingArrive = 0.6f, liftStagingSpacing = 2.5f, liftSettledSpeed = 0.2f;
     float dockSettleSpeed = 0.4f, dockSettleTolerance = 0.02f;
+    float swerveRadius = 1.1f;
     float turnInPlaceAngle = 40, maxTurnRate = 200, turnAcceleration = 500; // degrees and seconds
     float turnResponse = 0.25f;                                             // seconds
     Ref<GameObject> homeOverride; // the pad; none: where it stands at first

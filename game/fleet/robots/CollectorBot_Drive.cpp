@@ -4,9 +4,13 @@
 #include "engine/navigation/NavigationAgent.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
 #include "engine/objects/Time.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
 #include "game/fleet/flight/DeliveryDrone.h"
 #include "game/fleet/robots/CollectorBot.h"
+#include "game/tools/Bucket.h"
 
 void CollectorBot::GoTo(Vector3 destination) {
     _agent->isStopped = false;
@@ -43,11 +47,31 @@ void CollectorBot::Steer() {
         SettleOnDock();
         error = DeltaAngle(yaw, _homeYaw);
     }
+    if (isDriving && _agent->RemainingDistance() > 2 * swerveRadius) Swerve();
     float wanted = Clamp(error / turnResponse, -maxTurnRate, maxTurnRate);
     _yawRate = MoveTowards(_yawRate, wanted, turnAcceleration * Time::Delta());
     transform.SetRotation(Quaternion::Euler(0, yaw + _yawRate * Time::Delta(), 0));
     float attention = isDriving ? Clamp01(1 - Abs(error) / Max(turnInPlaceAngle, 1)) : 1;
     _agent->speed = attention * TopSpeed();
+}
+
+// Round what no map of the ground knows: players, carts, other robots. Who meets head-on passes on the right.
+void CollectorBot::Swerve() {
+    static const uint32_t moving = Layers::Mask({"Player", "Robot", "Vehicle"});
+    Vector3 chest = transform.Position() + Vector3(0, 0.6f, 0), push;
+    Collider* found[16];
+    size_t count = Physics::OverlapSphere(chest, swerveRadius, found, moving, Physics::Triggers::Ignore);
+    for (const Collider* collider : std::span(found, count)) {
+        const GameObject& thing = collider->gameObject;
+        if (thing.transform.IsUnder(transform) || (_bucket && thing.transform.IsUnder(_bucket->transform)))
+            continue;
+        Vector3 way = chest - collider->ClosestPoint(chest);
+        way.y = 0;
+        push += way.Normalized() * (1 - Clamp01(way.Length() / swerveRadius));
+    }
+    float aside = Dot(push, transform.Right()), against = Max(0, -Dot(push, transform.Forward()));
+    aside += aside < -0.1f ? -against : against;
+    _agent->Move(transform.Right() * (aside * _agent->speed * Time::Delta()));
 }
 
 void CollectorBot::SettleOnDock() {

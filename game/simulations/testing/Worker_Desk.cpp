@@ -28,14 +28,15 @@ Routine Worker::SitDown(Ref<ComputerStation> desk, bool& sits) {
     sits = Computer() == desk.Get();
 }
 
+// From a desk, or whatever else one sits at or in.
 Routine Worker::StandUp() {
-    Ref<ComputerStation> desk = Computer();
-    if (!desk) co_return;
-    for (int tries = 0; tries < 5 && Computer(); ++tries) {
+    const Ref<InteractionStation> seat = Player::Local()->CurrentStation();
+    for (int tries = 0; tries < 8 && Player::Local()->CurrentStation(); ++tries) {
         co_await Tap(Key::Escape);
         co_await Seconds{0.5};
     }
-    if (Computer()) throw std::runtime_error("nobody can leave the desk " + desk->gameObject.id);
+    if (seat && Player::Local()->CurrentStation() == seat.Get())
+        throw std::runtime_error("nobody can leave the seat '" + seat->gameObject.name + "'");
 }
 
 RectTransform* Worker::Find(const std::string& element) const {

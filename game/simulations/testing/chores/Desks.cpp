@@ -3,6 +3,7 @@
 #include "engine/ui/controls/Button.h"
 #include "engine/ui/layout/RectTransform.h"
 #include "game/computer/ComputerStation.h"
+#include "game/events/heat/CreatureWarningDirector.h"
 #include "game/shop/ShopDispenser.h"
 #include "game/simulations/testing/Chore.h"
 #include "game/simulations/testing/Worker.h"
@@ -73,3 +74,14 @@ static Routine PlayPuzzles(Worker& me) {
     co_await me.StandUp();
 }
 static Chore s_playPuzzles("plays puzzles", {0.5f, 0.5f, 1}, PlayPuzzles);
+
+static Routine CalmEgg(Worker& me) {
+    const auto* calls = CreatureWarningDirector::Instance();
+    if (!calls || !calls->WarningActive()) co_return;
+    me.Note("goes to calm the egg");
+    bool sits;
+    co_await me.SitDown(DeskOf("calming-station"), sits);
+    if (sits) co_await SolvePuzzle(me);
+    co_await me.StandUp();
+}
+static Chore s_calmEgg("calms the egg", {4, 4, 4}, CalmEgg);

@@ -12,6 +12,7 @@
 #include "game/puzzles/FrequencyMatchingApp.h"
 #include "game/puzzles/MemoryGameApp.h"
 #include "game/puzzles/PressureBalancingApp.h"
+#include "game/puzzles/SimonSaysApp.h"
 #include "game/puzzles/SkillCheckApp.h"
 #include "game/simulations/testing/Worker.h"
 
@@ -70,6 +71,26 @@ Routine BalancePressure(Game& game) {
     }
 }
 
+// Watches which tiles light up, and presses them in that order.
+Routine RepeatTiles(Game& game) {
+    std::vector<Ref<RectTransform>> seen;
+    const SimonSaysTileUI* lit = nullptr;
+    double since = Time::Now(); // when the last one lit up or went out
+    game.end += 20;
+    while (game.GoesOn()) {
+        const SimonSaysTileUI* before = std::exchange(lit, nullptr);
+        for (SimonSaysTileUI* tile : game.puzzle->gameObject.GetAllInChildren<SimonSaysTileUI>())
+            if (tile->transform.FindChild("Lit")->gameObject.IsActive()) lit = tile;
+        if (lit != before) since = Time::Now();
+        if (lit && lit != before) seen.push_back(lit->gameObject.Get<RectTransform>());
+        if (!lit && !seen.empty() && Time::Now() - since > 1) {
+            for (const Ref<RectTransform>& tile : std::exchange(seen, {})) co_await game.me.ClickOn(tile);
+            co_await Seconds{0.6}; // until the last one is dark again
+        }
+        co_await NextFrame{};
+    }
+}
+
 // The cards are shown once, and remembered.
 Routine FindPairs(Game& game) {
     std::vector<const Sprite*> pictures;
@@ -98,6 +119,7 @@ Routine SolvePuzzle(Worker& me) {
         {"CircleSkillCheckApp", StopInTime<CircleSkillCheckApp>},
         {"FrequencyMatchingApp", MatchWaves},
         {"PressureBalancingApp", BalancePressure},
+        {"SimonSaysApp", RepeatTiles},
         {"MemoryGameApp", FindPairs}};
     Game game{me, {}, Time::Now() + 25};
     co_await Until{[&] {

@@ -1,9 +1,9 @@
 // What needs no tools.
-#include "engine/navigation/Navigation.h"
 #include "engine/objects/GameObject.h"
-#include "engine/physics/Collider.h"
+#include "game/computer/ComputerStation.h"
 #include "game/facility/Bed.h"
 #include "game/player/Interactable.h"
+#include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
 #include "game/simulations/testing/Chore.h"
 #include "game/simulations/testing/Worker.h"
@@ -17,21 +17,54 @@ static Routine Stroll(Worker& me) {
 }
 static Chore s_stroll("strolls", {0.5f, 0.5f, 0.5f}, Stroll);
 
-// Buttons, levers, doors, keys: whatever is there wants to be tried. Beds are for the night.
+// Buttons, levers, doors, keys: whatever is there wants to be tried, and then what is right beside it: a machine may
+// have asked for a badge first. Beds are for the night.
 static Routine Tinker(Worker& me) {
-    std::vector<Interactable*> all = GameObject::FindAll<Interactable>();
-    std::erase_if(all, [](Interactable* each) { return dynamic_cast<Bed*>(each); });
-    Ref<Interactable> thing = all.at(size_t(me.random.Int(0, int(all.size()))));
-    const auto* collider = thing->gameObject.GetInChildren<Collider>();
-    Vector3 place = collider ? collider->GetBounds().Center() : thing->transform.Position();
-    if (!me.CanReach(place)) co_return;
-    me.Note("goes to try '" + thing->gameObject.name + "'");
-    co_await me.WalkTo(place, 1.2f);
-    bool done;
-    if (thing) co_await me.Use(thing, done);
-    co_await Seconds{double(me.random.Float(0.2f, 2))};
+    std::optional<Vector3> machine;
+    for (int things = me.random.Int(1, 7); things > 0 && me.IsFit(); --things) {
+        std::vector<Interactable*> all = GameObject::FindAll<Interactable>();
+        std::erase_if(all, [&](Interactable* each) {
+            return dynamic_cast<Bed*>(each) ||
+                   (machine && Distance(each->transform.Position(), *machine) > 2);
+        });
+        if (all.empty()) co_return;
+        Ref<Interactable> thing = all[size_t(me.random.Int(0, int(all.size())))];
+        Vector3 place = thing->transform.Position();
+        if (!me.CanReach(place)) co_return;
+        me.Note("tries '" + thing->gameObject.name + "' of '" + thing->transform.Root().gameObject.name +
+                "'");
+        if (!machine) co_await me.WalkTo(place, 1.2f);
+        machine = place;
+        bool done;
+        if (thing) co_await me.Use(thing, done);
+        co_await Seconds{double(me.random.Float(0.2f, 2))};
+    }
 }
 static Chore s_tinker("tinkers", {0.5f, 0.5f, 1}, Tinker);
+
+// Chairs, carts, games: whatever one can sit at or stand at. Desks are work.
+static Routine Sit(Worker& me) {
+    std::vector<InteractionStation*> seats = GameObject::FindAll<InteractionStation>();
+    std::erase_if(seats, [](InteractionStation* each) {
+        return dynamic_cast<ComputerStation*>(each) || each->IsOccupied();
+    });
+    if (seats.empty()) co_return;
+    Ref<InteractionStation> seat = seats[size_t(me.random.Int(0, int(seats.size())))];
+    Vector3 place = seat->transform.Position();
+    if (!me.CanReach(place)) co_return;
+    me.Note("sits down at '" + seat->gameObject.name + "'");
+    co_await me.WalkTo(place, 1.4f);
+    bool done;
+    if (seat) co_await me.Use(seat, done);
+    co_await Seconds{0.8};
+    static constexpr Key keys[] = {Key::W, Key::W, Key::A, Key::D, Key::S, Key::Space};
+    for (int moves = me.random.Int(2, 9); moves > 0 && Player::Local()->CurrentStation(); --moves) {
+        co_await me.HoldFor(keys[me.random.Int(0, int(std::size(keys)))], double(me.random.Float(0.1f, 2)));
+        if (me.random.Value() < 0.4f) co_await me.Click();
+    }
+    co_await me.StandUp();
+}
+static Chore s_sit("sits", {0.5f, 0.5f, 1}, Sit);
 
 // Takes what lies about, and finds out what it does.
 static Routine TryItem(Worker& me) {
