@@ -33,6 +33,9 @@ class Mesh;
 class TerrainDepositManager;
 class TerrainSurface;
 class TerrainTypeRegistry;
+struct EggRecessQuery;
+struct EggRecessSpot;
+struct EggRecessStats;
 
 class EggTerrain : public Component, public GeneratedPart {
     COMPONENT(EggTerrain, Component);
@@ -118,6 +121,9 @@ public:
     // empty when there is none.
     void PlanEscapePath(Vector3 worldStart, float bodyRadius, float exitDistance,
                         std::function<void(std::vector<Vector3>)> onComplete) const;
+    // The pockets that were dug into it; none when nobody can tell. There is no answer after the owner's end.
+    using Recesses = std::function<void(std::vector<EggRecessSpot>*, const EggRecessStats&)>;
+    void FindRecesses(const Component& owner, const EggRecessQuery& query, Recesses onComplete) const;
     int GetTerrainTypeAt(Vector3 worldPoint) const; // also where there is air now
     int VisibleTypeAt(Vector3 worldPoint) const;    // what one sees and touches there, else the same
     float ComputeNormalizedDepth(Vector3 localPos) const { return _shape.Depth(localPos); }

@@ -5,17 +5,15 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
-#include "game/arcade/cabinet/ArcadeJoystickStation.h"
+#include "game/arcade/cabinet/ArcadeCabinet.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/BadgeReader.h"
 #include "game/services/Achievements.h"
 
 COMPONENT_CLASS(ArcadeGameBase) {
-    FIELDS(leftStation, rightStation, countdownDuration, resetDelay, gameNameKey, playCost, winReward, tieReward,
-           attractStartDelay, attractAudio, aiSkillMin, aiSkillMax, messageText, idleStatusText, leftReadyText,
-           rightReadyText, gameNameText, highScoreText, idlePanel, highScorePanel, audioOrigin, highScoreRows,
-           highScoreNameLength, winSound, loseSound, tieSound, playMusic);
+    FIELDS(countdownDuration, resetDelay, gameNameKey, playCost, winReward, tieReward, attractStartDelay, attractAudio,
+           aiSkillMin, aiSkillMax, highScoreRows, highScoreNameLength, playMusic);
 }
 
 // ---- A side
@@ -27,15 +25,26 @@ bool ArcadeGameBase::Side::TakePress() {
     return now && !before;
 }
 
+ArcadeGameBase::Side* ArcadeGameBase::LocalSide() {
+    for (Side* side : {&_left, &_right})
+        if (side->human && side->station->IsLocalOccupant()) return side;
+    return nullptr;
+}
+
+bool ArcadeGameBase::IsPlayedBy(const Connection& sender, bool isLeft) {
+    const Side& side = SideOf(isLeft);
+    return _state == State::Playing && side.human && side.station->IsOccupiedBy(sender);
+}
+
 // ---- The frame
 
 void ArcadeGameBase::Awake() {
-    _left.station = leftStation, _right.station = rightStation;
-    auto check = [&](bool isThere, const char* what) {
-        if (!isThere) LogError("[{}] '{}' has no {}.", GetClass().name, gameObject.name, what);
-    };
-    check(bool(gameNameText), "Game Name Text"), check(bool(highScorePanel), "High Score Panel");
-    check(bool(highScoreText), "High Score Text");
+    _cabinet = gameObject.Get<ArcadeCabinet>();
+    if (!_cabinet) {
+        LogError("[{}] '{}' has no ArcadeCabinet: nobody can play there.", GetClass().name, gameObject.name);
+        _cabinet = &gameObject.Add<ArcadeCabinet>();
+    }
+    _left.station = _cabinet->leftStation, _right.station = _cabinet->rightStation;
 }
 
 void ArcadeGameBase::Update() {

@@ -18,11 +18,13 @@
 #include "engine/net/NetworkComponent.h"
 #include "engine/net/Sync.h"
 #include "engine/net/SyncList.h"
+#include "engine/ui/canvas/UiImage.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/audio/SoundFX.h"
 #include "game/daycycle/WorkOrderVerb.h"
 #include "game/words/LocalizedSyncedString.h"
 
+class ArcadeCabinet;
 class ArcadeJoystickStation;
 
 struct ArcadeScoreEntry {
@@ -82,9 +84,10 @@ protected:
 
     // One side of the cabinet, as its game sees it.
     struct Side {
+        explicit Side(ArcadeGameBase* game) : human(game) {}
+        Sync<bool> human; // somebody stood there when the game began; else the machine plays
         Ref<ArcadeJoystickStation> station;
         bool ready = false;
-        bool human = false;      // somebody stood there when the game began; else the machine plays
         bool lastButton = false; // in the last step
         float aiSkill = 1;
         uint64_t steamId = 0; // who pays and is paid; 0: nobody
@@ -94,8 +97,13 @@ protected:
         bool Button() const;
         bool TakePress(); // it is down now and was not before
     };
-    Side _left, _right;
+    Side _left{this}, _right{this};
+    Side& SideOf(bool isLeft) { return isLeft ? _left : _right; }
+    Side* LocalSide(); // what this peer's player plays; none else
+    // Whether what a client tells of a side comes from the player who plays there.
+    bool IsPlayedBy(const Connection& sender, bool isLeft);
 
+    static void Flash(const Ref<UiImage>& image, Color color, float seconds);
     bool IsAttractMode() const { return _attractActive; } // the machine plays with itself
     bool IsMuted() const { return _attractActive && !attractAudio; }
     Vector3 AudioPosition() const;
@@ -106,8 +114,6 @@ protected:
     void Update() override;
 
 private:
-    struct Idle;
-
     // Who plays
     void UpdateIdle(float dt);
     void TellIdle(int occupied);
@@ -141,17 +147,16 @@ private:
     void PlayResultSound() const;
 
     // Set in the scene.
-    Ref<ArcadeJoystickStation> leftStation, rightStation;
     float countdownDuration = 3, resetDelay = 3;
     std::string gameNameKey = "Arcade_Name_Default"; // also the table's name in saved worlds
     int playCost = 0, winReward = 0, tieReward = 0;  // cents
     float attractStartDelay = 5;
     bool attractAudio = true;
     float aiSkillMin = 0.8f, aiSkillMax = 1.25f;
-    Ref<UiText> messageText, idleStatusText, leftReadyText, rightReadyText, gameNameText, highScoreText;
-    Ref<GameObject> idlePanel, highScorePanel, audioOrigin;
     int highScoreRows = 5, highScoreNameLength = 12;
-    Sound winSound, loseSound, tieSound, playMusic;
+    Sound playMusic;
+
+    Ref<ArcadeCabinet> _cabinet;
 
     // Packed texts.
     Sync<std::string> _message{this, &ArcadeGameBase::ShowTexts}, _idleStatus{this, &ArcadeGameBase::ShowTexts},

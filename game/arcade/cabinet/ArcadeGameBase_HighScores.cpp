@@ -4,6 +4,7 @@
 #include "engine/math/Random.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
+#include "game/arcade/cabinet/ArcadeCabinet.h"
 #include "game/arcade/cabinet/ArcadeGameBase.h"
 #include "game/save/SavePart.h"
 #include "game/services/Leaderboards.h"
@@ -58,7 +59,7 @@ std::string ArcadeGameBase::ShortName(const std::string& name) const {
 }
 
 void ArcadeGameBase::RefreshHighScores() {
-    if (!highScoreText) return;
+    if (!_cabinet->highScoreText) return;
     std::vector<HighScoreRecord> best = _highScores;
     std::ranges::stable_sort(best, std::greater(), &HighScoreRecord::value);
     if (best.size() > size_t(highScoreRows)) best.resize(size_t(highScoreRows));
@@ -67,7 +68,7 @@ void ArcadeGameBase::RefreshHighScores() {
     for (size_t i = 0; i < best.size(); ++i)
         text += fmt::format("\n<align=left>{}. {}<line-height=0>\n<align=right>{}<line-height=1em>", i + 1,
                             ShortName(best[i].name), best[i].value);
-    highScoreText->text = text;
+    _cabinet->highScoreText->text = text;
 }
 
 // ---- Saved worlds

@@ -103,7 +103,11 @@ void ArcadeGameBase::BeginGame() {
 void ArcadeGameBase::BeginAttractGame() {
     _attractActive = true;
     _emptyTime = 0;
-    for (Side* side : {&_left, &_right}) *side = Side{.station = side->station};
+    for (Side* side : {&_left, &_right}) {
+        side->human = side->ready = side->lastButton = false;
+        side->steamId = 0;
+        side->steamName.clear();
+    }
     RollAiSkills();
     _idleStatus = "", _leftStatus = "", _rightStatus = "", _message = "";
     OnGameStart();

@@ -1,7 +1,8 @@
 // What every peer sees and hears of a cabinet, whatever its game.
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Tween.h"
+#include "game/arcade/cabinet/ArcadeCabinet.h"
 #include "game/arcade/cabinet/ArcadeGameBase.h"
-#include "game/arcade/cabinet/ArcadeJoystickStation.h"
 #include "game/words/LocalizationManager.h"
 
 void ArcadeGameBase::OnClientStart() {
@@ -26,9 +27,9 @@ void ArcadeGameBase::ShowTexts() {
     auto show = [](const Ref<UiText>& text, const std::string& packed) {
         if (text) text->text = LocalizedSyncedString::Localize(packed);
     };
-    show(messageText, _message), show(idleStatusText, _idleStatus);
-    show(leftReadyText, _leftStatus), show(rightReadyText, _rightStatus);
-    if (gameNameText) gameNameText->text = LocalizationManager::Get(gameNameKey);
+    show(_cabinet->messageText, _message), show(_cabinet->idleStatusText, _idleStatus);
+    show(_cabinet->leftReadyText, _leftStatus), show(_cabinet->rightReadyText, _rightStatus);
+    if (_cabinet->gameNameText) _cabinet->gameNameText->text = LocalizationManager::Get(gameNameKey);
 }
 
 void ArcadeGameBase::ShowPanels() {
@@ -36,19 +37,19 @@ void ArcadeGameBase::ShowPanels() {
         if (object && object->IsActiveSelf() != shown) object->SetActive(shown);
     };
     bool isIdle = _state == State::Idle;
-    show(idlePanel.Get(), isIdle);
-    show(gameNameText ? &gameNameText->gameObject : nullptr, isIdle);
-    show(highScorePanel.Get(), isIdle && !_highScores.Empty());
+    show(_cabinet->idlePanel.Get(), isIdle);
+    show(_cabinet->gameNameText ? &_cabinet->gameNameText->gameObject : nullptr, isIdle);
+    show(_cabinet->highScorePanel.Get(), isIdle && !_highScores.Empty());
 }
 
 Vector3 ArcadeGameBase::AudioPosition() const {
-    return (audioOrigin ? audioOrigin->transform : transform).Position();
+    return (_cabinet->audioOrigin ? _cabinet->audioOrigin->transform : transform).Position();
 }
 
 void ArcadeGameBase::UpdatePlayMusic() {
     bool plays = _state == State::Playing && playMusic && !IsMuted();
     if (plays && !_music.IsPlaying())
-        _music = SoundFX::PlayLoopAttached(playMusic, audioOrigin ? audioOrigin->transform : transform);
+        _music = SoundFX::PlayLoopAttached(playMusic, _cabinet->audioOrigin ? _cabinet->audioOrigin->transform : transform);
     if (!plays && _music.IsValid()) {
         _music.Stop(0.3f);
         _music = {};
@@ -61,6 +62,13 @@ void ArcadeGameBase::PlayResultSound() const {
     Winner winner = Winner(_result - 1);
     auto isHere = [](const Side& side) { return side.station && side.station->IsLocalOccupant(); };
     bool hasLost = (isHere(_left) && winner == Winner::Right) || (isHere(_right) && winner == Winner::Left);
-    bool isTie = winner == Winner::Tie && tieSound;
-    SoundFX::PlayAt(isTie ? tieSound : hasLost ? loseSound : winSound, AudioPosition());
+    bool isTie = winner == Winner::Tie && _cabinet->tieSound;
+    SoundFX::PlayAt(isTie ? _cabinet->tieSound : hasLost ? _cabinet->loseSound : _cabinet->winSound, AudioPosition());
+}
+
+void ArcadeGameBase::Flash(const Ref<UiImage>& image, Color color, float seconds) {
+    if (!image) return;
+    CancelTweens(image->gameObject);
+    StartTween(image->gameObject, color.a, 0, seconds,
+               [image, color](float alpha) { image->color = {color.r, color.g, color.b, alpha}; });
 }

@@ -34,7 +34,7 @@ void ArcadeJoystickStation::OnPlayerExit(Player&) {
 }
 
 void ArcadeJoystickStation::AddPrompts(std::vector<std::string>& prompts) const {
-    prompts.push_back(ControlGlyphs::Prompt("move", "Prompt_Joystick"));
+    prompts.push_back(ControlGlyphs::Prompt("Move", "Prompt_Joystick"));
     prompts.push_back(ControlGlyphs::Prompt("primary", "Prompt_Button"));
 }
 

@@ -19,4 +19,4 @@ void Describe(inout Surface s) {
     s.roughness = mix(0.06, 0.5, scum);
 }
 )glsl",
-                            {.blend = Blend::Transparent});
+                            {.blend = Blend::Transparent, .isTwoSided = true});

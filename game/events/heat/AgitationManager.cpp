@@ -140,6 +140,7 @@ float AgitationManager::FieldReading() const {
 
 void AgitationManager::ServerClearHeat() {
     SERVER_ONLY();
+    _pendingHeat.reset();
     _field.Scale(0);
     _agitation = 0;
     _heatDirty = true;
@@ -187,6 +188,7 @@ void AgitationManager::ServerCoolAt(Vector3 worldPoint, float radius, float frac
 }
 
 AgitationSaveData AgitationManager::GetSaveData() const {
+    if (_pendingHeat) return *_pendingHeat;
     AgitationSaveData data{.agitation = _agitation};
     if (!_field.Exists()) return data;
     Vector3Int grid = _field.Grid();

@@ -71,7 +71,6 @@ public:
     float MeasureHotZoneRadius(Vector3 centre, float edgeFraction, float minLevel01, float maxRadius) const;
     void ServerCoolField(float factor);
     void ServerCoolAt(Vector3 worldPoint, float radius, float fraction);
-    float FieldReading() const; // what the gauge would show by the heat alone
 
     AgitationSaveData GetSaveData() const;
     void ServerApplySaveData(const AgitationSaveData& data);
@@ -90,6 +89,7 @@ private:
     void EnsureGrid();
     void TakeSavedHeat();
     void Dissipate();
+    float FieldReading() const; // what the gauge would show by the heat alone
     float FocusMultiplier(float heat01) const;
     Vector3 ToField(Vector3 worldPoint) const;
     std::vector<Spot> ToWorld(std::vector<Spot> spots) const;

@@ -1,0 +1,182 @@
+// Games on the cabinets, played with keys over a line of 80 ms. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+#include "engine/objects/GameObject.h"
+#include "engine/ui/canvas/UiText.h"
+#include "game/arcade/cabinet/ArcadeCabinet.h"
+#include "game/arcade/games/ArcadeAimTrainerGame.h"
+#include "game/arcade/games/ArcadeAsteroidsGame.h"
+#include "game/arcade/games/ArcadeButtonMashGame.h"
+#include "game/arcade/games/ArcadePongGame.h"
+#include "game/arcade/games/ArcadeSkillCheckGame.h"
+#include "game/arcade/games/ArcadeSnakeGame.h"
+#include "game/facility/BadgeReader.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/player/testing/TakePicture.h"
+
+#include <doctest/doctest.h>
+
+#include <set>
+
+using State = ArcadeGameBase::State;
+
+namespace {
+// The host stands on the left, the guest on the right, each with the own badge in the reader.
+template <class Game>
+struct Duel {
+    PlayerCrew crew;
+    PlayingMember &host = crew.Host(), &guest = Joined();
+    Game &game = Of(host), &seen = Of(guest);
+
+    static Game& Of(PlayingMember& member) {
+        return *member.Do([] { return GameObject::Find<Game>(); });
+    }
+    static ArcadeJoystickStation& Stand(Game& game, bool isLeft) {
+        auto* cabinet = game.gameObject.template Get<ArcadeCabinet>();
+        return *(isLeft ? cabinet->leftStation : cabinet->rightStation);
+    }
+
+    PlayingMember& Joined() {
+        PlayingMember& member = crew.Join({.delay = 0.04});
+        crew.RunUntil([&] { return member.InWorld(); }, 30);
+        return member;
+    }
+
+    Duel() {
+        crew.Run(0.3);
+        host.Do([&] {
+            for (int i : {0, 1}) Stand(game, i == 0).Reader()->ServerInsertBadge(*host.Body(i), 0);
+        });
+        crew.Run(1);
+    }
+    void Enter(PlayingMember& member) {
+        bool isLeft = &member == &host;
+        member.Do([&] { Stand(isLeft ? game : seen, isLeft).RequestEnter(*member.Body()); });
+        crew.Run(0.6);
+        REQUIRE(member.Body()->CurrentStation());
+    }
+    void Press(PlayingMember& member) {
+        member.Hold(Key::Space);
+        crew.Run(0.1);
+        member.Release(Key::Space);
+        crew.Run(0.3);
+    }
+    void Begin() { // until both play
+        Enter(host), Enter(guest);
+        Press(host), Press(guest);
+        REQUIRE(game.GetState() == State::Countdown);
+        crew.Run(3.2);
+        REQUIRE(seen.GetState() == State::Playing);
+    }
+    int Balance(PlayingMember& member) { return member.Player()->balanceCents; }
+    void TakePicture(const std::string& name) {
+        ::TakePicture(crew, guest, name);
+    }
+};
+}
+
+TEST_CASE("pong: two play for money, and the winner stands in the table of the saved world") {
+    Duel<ArcadePongGame> duel;
+    CHECK(duel.host.Do([&] { return duel.game.Message(); }) == "");
+    duel.TakePicture("arcade-idle");
+    duel.Begin();
+    CHECK(duel.Balance(duel.host) == 1900);
+    CHECK(duel.Balance(duel.guest) == 1900);
+
+    // The host lets everything through; the guest follows the ball as it sees it.
+    auto& paddle = duel.guest;
+    duel.host.Hold(Key::S);
+    bool pictured = false;
+    duel.crew.RunUntil(
+        [&] {
+            float ball = duel.seen.Ball().y, own = duel.seen.Paddle(false);
+            paddle.Hold(Key::W, ball > own + 10), paddle.Hold(Key::S, ball < own - 10);
+            if (!pictured && duel.seen.Score(false) == 2) duel.TakePicture("arcade-pong"), pictured = true;
+            return duel.game.GetState() == State::GameOver;
+        },
+        120);
+    CHECK(duel.game.Score(false) == 5);
+    duel.crew.Run(0.2);
+    CHECK(duel.Balance(duel.host) == 1900);
+    CHECK(duel.Balance(duel.guest) == 2050);
+    CHECK(duel.guest.Do([&] { return duel.seen.Message(); }) == "Blue wins");
+
+    duel.crew.Run(3.3);
+    CHECK(duel.seen.GetState() == State::Idle);
+    REQUIRE(duel.seen.HighScores().Size() == 1);
+    CHECK(duel.seen.HighScores()[0].value == 1);
+    duel.TakePicture("arcade-table");
+    duel.host.Do([&] {
+        ArcadeSaveData saved = ArcadeGameBase::GetAllSaveData();
+        ArcadeGameBase::LoadAllSaveData(nullptr);
+        CHECK(duel.game.HighScores().Empty());
+        ArcadeGameBase::LoadAllSaveData(&saved);
+        CHECK(duel.game.HighScores().Size() == 1);
+    });
+}
+
+TEST_CASE("asteroids: who pressed flies, the other watches, and who pulls the badge is out") {
+    Duel<ArcadeAsteroidsGame> duel;
+    duel.Enter(duel.host), duel.Enter(duel.guest);
+    duel.Press(duel.guest);
+    duel.crew.Run(3.2);
+    REQUIRE(duel.game.GetState() == State::Playing);
+    CHECK(duel.Balance(duel.host) == 2000);
+    CHECK(duel.Balance(duel.guest) == 1900);
+
+    duel.guest.Hold(Key::D);
+    duel.host.Hold(Key::W); // that moves nothing
+    for (int i = 0; i < 200 && duel.game.Score() < 100 && duel.game.GetState() == State::Playing; ++i) {
+        duel.Press(duel.guest);
+        CHECK(std::abs(int(duel.game.AsteroidCount()) - int(duel.seen.AsteroidCount())) <= 3);
+        if (i == 8) duel.TakePicture("arcade-asteroids");
+    }
+    CHECK(duel.game.Score() > 0);
+    duel.guest.Release(Key::D);
+    int lives = duel.game.Lives();
+    CHECK(lives > 0);
+    duel.crew.Run(0.5);
+    duel.host.Do([&] { Duel<ArcadeAsteroidsGame>::Stand(duel.game, false).Reader()->ServerEvictBadge(); });
+    duel.crew.Run(0.5);
+    CHECK(duel.seen.GetState() == State::Idle);
+    CHECK(duel.seen.AsteroidCount() == 0);
+}
+
+TEST_CASE("snake: a turn comes in time over a slow line, and the score stays") {
+    Duel<ArcadeSnakeGame> duel;
+    duel.Enter(duel.guest);
+    duel.Press(duel.guest);
+    duel.crew.Run(3.2);
+    REQUIRE(duel.seen.GetState() == State::Playing);
+    // To the food: first sideways, then up or down. It runs to the right at first.
+    auto tap = [&](Key key) { duel.guest.Tap(key), duel.crew.Run(0.3); };
+    for (int i = 0; i < 60 && duel.seen.GetState() == State::Playing; ++i) {
+        if (duel.seen.Cells().empty()) break;
+        tap(i % 4 == 0 ? Key::W : i % 4 == 1 ? Key::A : i % 4 == 2 ? Key::S : Key::D); // round and round
+        if (i == 10) duel.TakePicture("arcade-snake");
+    }
+    CHECK(duel.game.GetState() == State::Playing); // no corner was missed
+    duel.crew.RunUntil([&] { return duel.game.GetState() == State::GameOver; }, 10); // the wall
+    duel.crew.Run(0.2);
+    CHECK(duel.guest.Do([&] { return duel.seen.Message(); }).starts_with("Game over: "));
+}
+
+TEST_CASE("while nobody plays, the machines play with themselves") {
+    PlayerCrew crew(1);
+    std::vector<ArcadeGameBase*> games = crew.Host().Do([] { return GameObject::FindAll<ArcadeGameBase>(); });
+    CHECK(games.size() == 6);
+    std::set<ArcadeGameBase*> ended;
+    crew.Run(8);
+    for (ArcadeGameBase* game : games) CHECK(game->GetState() == State::Playing);
+    for (int i = 0; ArcadeGameBase* game : games) {
+        Vector3 place = game->transform.Position();
+        TakePicture(crew, crew.Host(), fmt::format("arcade-game{}", i++), place + Vector3(0, 1.6f, 2),
+                    place + Vector3(0, 1.4f, 0));
+    }
+    auto haveEnded = [&] {
+        for (ArcadeGameBase* game : games)
+            if (game->GetState() == State::GameOver) ended.insert(game);
+        return ended.size() == 4; // pong and mashing may go on for ever
+    };
+    crew.RunUntil(haveEnded, 400);
+    for (ArcadeGameBase* game : games) CHECK(game->HighScores().Empty()); // and nobody gets into a table
+}

@@ -1,0 +1,13 @@
+// How many of them come out of the egg: the more, the hotter its hottest place. The range may stand either way round.
+#pragma once
+
+#include "game/events/heat/AgitationManager.h"
+
+#include <algorithm>
+
+inline int CountByHeat(Vector2Int range) {
+    const AgitationManager* agitation = AgitationManager::Instance();
+    std::optional<AgitationManager::Spot> hottest = agitation ? agitation->HottestSpot() : std::nullopt;
+    int low = std::max(1, std::min(range.x, range.y)), high = std::max({low, range.x, range.y});
+    return RoundToInt(float(low) + float(high - low) * (hottest ? Clamp01(hottest->heat01) : 0));
+}

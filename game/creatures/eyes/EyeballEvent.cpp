@@ -1,0 +1,191 @@
+#include "game/creatures/eyes/EyeballEvent.h"
+
+#include "engine/base/Log.h"
+#include "engine/math/Random.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "game/creatures/CountByHeat.h"
+#include "game/creatures/eyes/Eyeball.h"
+#include "game/events/heat/AgitationManager.h"
+#include "game/events/heat/CreatureVoice.h"
+#include "game/terrain/EggTerrain.h"
+#include "game/terrain/EggTerrainSync.h"
+
+COMPONENT_CLASS(EyeballEvent) {
+    FIELDS(eyeballPrefab, terrain, recesses, countRange, pocketFill, emergeDelayRange, scanWaitTimeout,
+           terrainSync, socketHealAmount, healRadiusScale, socketCoolFraction, healDelay, lifetimeSeconds,
+           voice);
+}
+
+void EyeballEvent::Awake() {
+    Super::Awake();
+    if (!eyeballPrefab) LogError("EyeballEvent: 'eyeballPrefab' is not assigned.");
+    if (!terrain) LogError("EyeballEvent: 'terrain' is not assigned.");
+    if (eyeballPrefab && eyeballPrefab->PrefabRadius() <= 0)
+        LogError("EyeballEvent: eyeball prefab radius unknown, no 'bounds' collider.");
+    recesses.Bind(*this, terrain.Get());
+}
+
+// Also before it runs: it needs pockets to begin.
+void EyeballEvent::Update() {
+    if (NetworkServer::IsActive()) recesses.Tick();
+}
+
+void EyeballEvent::Tell(Msg message, size_t index) {
+    ServerBroadcast([=](WireWriter& writer) {
+        writer.Byte(uint8_t(message));
+        writer.Fixed32(uint32_t(index));
+    });
+}
+
+// ---- Opening
+
+void EyeballEvent::OnServerBegin() {
+    if (!eyeballPrefab) return LogError("EyeballEvent began with no 'eyeballPrefab'.");
+    _opening = StartRoutine(OpenWhenScanned());
+    _living = StartRoutine(LiveOut());
+}
+
+Routine EyeballEvent::LiveOut() {
+    co_await Seconds{double(lifetimeSeconds)};
+    ServerRequestEnd();
+}
+
+Routine EyeballEvent::OpenWhenScanned() {
+    co_await recesses.Refresh(scanWaitTimeout);
+    if (!recesses.Spots().empty())
+        OpenEyes();
+    else if (recesses.HasAnswer())
+        LogWarning("[EyeballEvent] scan found no pockets passing the query, no eyes opened");
+    else
+        LogWarning("[EyeballEvent] scan unavailable (terrain not initialized or no virgin baseline), no eyes "
+                   "opened");
+}
+
+float EyeballEvent::ScaleOf(const Socket& socket) const {
+    float usual = eyeballPrefab->PrefabRadius();
+    return usual > 0 ? socket.radius / usual : 1;
+}
+
+static void WriteVectors(WireWriter& writer, std::initializer_list<Vector3> vectors) {
+    for (Vector3 vector : vectors) TypeOf<Vector3>().Write(writer, &vector);
+}
+
+void EyeballEvent::OpenEyes() {
+    int wanted = CountByHeat(countRange);
+
+    _sockets.clear();
+    for (const EggRecessSpot& pocket : recesses.PickRandom(wanted))
+        if (float radius = pocket.fitRadius * pocketFill; radius > 0)
+            _sockets.push_back({pocket.position + pocket.outward * radius, pocket.outward, radius});
+    if (_sockets.empty()) return;
+    ++_run;
+    if (voice) voice->ServerReact();
+    ServerBroadcast([this](WireWriter& writer) {
+        writer.Byte(uint8_t(Msg::Open));
+        writer.Fixed32(uint32_t(_sockets.size()));
+        for (const Socket& socket : _sockets) {
+            WriteVectors(writer, {socket.centre, socket.outward});
+            writer.Float(ScaleOf(socket));
+            writer.Float(Peer::Current().GetRandom().Float(emergeDelayRange.x, emergeDelayRange.y));
+        }
+    });
+}
+
+void EyeballEvent::ServerReplayTo(Connection& client) {
+    if (_sockets.empty()) return;
+    ServerSendTo(client, [this](WireWriter& writer) {
+        writer.Byte(uint8_t(Msg::Replay));
+        writer.Fixed32(uint32_t(_sockets.size()));
+        for (const Socket& socket : _sockets) {
+            writer.Bool(!socket.isClosed);
+            WriteVectors(writer, {socket.centre, socket.outward});
+            writer.Float(ScaleOf(socket));
+        }
+    });
+}
+
+// Somebody has struck an eye.
+void EyeballEvent::OnClientMessage(Connection&, WireReader& reader) {
+    if (Msg(reader.Byte()) != Msg::Struck) return;
+    size_t index = reader.Fixed32();
+    if (index >= _sockets.size() || std::exchange(_sockets[index].isClosed, true)) return;
+    Tell(Msg::Close, index);
+    if (std::all_of(_sockets.begin(), _sockets.end(), [](const Socket& socket) { return socket.isClosed; }))
+        ServerRequestEnd();
+}
+
+// ---- Healing
+
+void EyeballEvent::OnServerEnd() {
+    _opening.Stop();
+    _living.Stop();
+    for (size_t i = 0; i < _sockets.size(); ++i)
+        if (!_sockets[i].isClosed) _toHeal.push_back({_sockets[i], i, _run});
+    _sockets.clear();
+    if (!_toHeal.empty() && !_healer.IsRunning()) _healer = StartRoutine(HealSockets());
+}
+
+// One after the other.
+Routine EyeballEvent::HealSockets() {
+    if (healDelay > 0) co_await Seconds{double(healDelay)};
+    while (!_toHeal.empty()) {
+        Healing next = _toHeal.front();
+        _toHeal.pop_front();
+        co_await HealSocket(next);
+    }
+}
+
+Routine EyeballEvent::HealSocket(Healing healing) {
+    const Socket& socket = healing.socket;
+    if (terrainSync) {
+        float radius = socket.radius * healRadiusScale;
+        co_await terrainSync->ServerHealAt(socket.centre, radius, socketHealAmount, false, false, 0, 0);
+        if (AgitationManager* agitation = AgitationManager::Instance(); agitation && socketCoolFraction > 0)
+            agitation->ServerCoolAt(socket.centre, radius, socketCoolFraction);
+    }
+    if (healing.run == _run) Tell(Msg::Healed, healing.index); // else that number is another eye's
+}
+
+// ---- The eyes that one sees
+
+void EyeballEvent::OnEventMessage(WireReader& reader) {
+    if (!eyeballPrefab) return;
+    auto message = Msg(reader.Byte());
+    uint32_t number = reader.Fixed32(); // of an eye, or how many there are
+    if (message == Msg::Open || message == Msg::Replay) {
+        if (message == Msg::Replay)
+            for (const Ref<Eyeball>& eye : _local)
+                if (eye) Destroy(eye->gameObject);
+        _local.clear();
+        for (uint32_t i = 0; i < number; ++i) _local.push_back(ReadEye(reader, i, message == Msg::Replay));
+    } else if (Eyeball* eye = number < _local.size() ? _local[number].Get() : nullptr) {
+        if (message == Msg::Close) eye->DriveOff();
+        if (message == Msg::Healed) eye->OnSocketHealed();
+    }
+}
+
+// None for one that was driven off before this peer came.
+Eyeball* EyeballEvent::ReadEye(WireReader& reader, uint32_t index, bool isReplay) {
+    bool isOpen = !isReplay || reader.Bool();
+    Vector3 centre, outward;
+    for (Vector3* vector : {&centre, &outward}) TypeOf<Vector3>().Read(reader, vector);
+    float scale = reader.Float(), delay = isReplay ? 0 : reader.Float();
+    if (!isOpen) return nullptr;
+    auto* eye = Instantiate(eyeballPrefab->gameObject, centre, {}).Get<Eyeball>();
+    eye->Configure(outward, scale, [this, index] {
+        ClientSend([index](WireWriter& writer) {
+            writer.Byte(uint8_t(Msg::Struck));
+            writer.Fixed32(index);
+        });
+    });
+    eye->Emerge(delay);
+    return eye;
+}
+
+// They still wait for their sockets to heal.
+void EyeballEvent::OnEventStopped() {
+    for (const Ref<Eyeball>& eye : _local)
+        if (eye) eye->RetractAndDestroy();
+}

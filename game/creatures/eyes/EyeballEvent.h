@@ -1,0 +1,81 @@
+// Eyes open in the pockets that the crew has dug into the egg, and stare. A blow with a tool drives one off; when all
+// are gone it is over. The pockets of those that stay open to the end heal.
+//
+// The server keeps the sockets. Every peer has its own eyes, by the sockets' numbers.
+#pragma once
+
+#include "engine/objects/Routine.h"
+#include "game/events/WorldEvent.h"
+#include "game/terrain/queries/EggRecessCache.h"
+
+#include <deque>
+
+class CreatureVoice;
+class EggTerrainSync;
+class Eyeball;
+
+class EyeballEvent : public WorldEvent {
+    COMPONENT(EyeballEvent, WorldEvent);
+
+public:
+    enum class Msg : uint8_t { Open, Close = 2, Struck, Healed, Replay };
+
+    bool ServerCanRun() const override { return !recesses.Spots().empty() && eyeballPrefab; }
+
+    const std::vector<Ref<Eyeball>>& Eyes() const { return _local; } // on this peer; some are none
+
+protected:
+    void Awake() override;
+    void Update() override;
+    void OnServerBegin() override;
+    void OnServerEnd() override;
+    void ServerReplayTo(Connection& client) override;
+    void OnClientMessage(Connection& sender, WireReader& reader) override;
+    void OnEventStopped() override;
+    void OnEventMessage(WireReader& reader) override;
+
+private:
+    struct Socket {
+        Vector3 centre, outward;
+        float radius = 0;
+        bool isClosed = false; // its eye was driven off
+    };
+    struct Healing {
+        Socket socket;
+        size_t index;
+        int run; // in which it was open
+    };
+
+    Routine OpenWhenScanned();
+    void OpenEyes();
+    Routine LiveOut();
+    Routine HealSockets();
+    Routine HealSocket(Healing healing);
+    float ScaleOf(const Socket& socket) const;
+    void Tell(Msg message, size_t index);
+
+    Eyeball* ReadEye(WireReader& reader, uint32_t index, bool isReplay);
+
+    // Set in the scene.
+    Ref<Eyeball> eyeballPrefab;
+    Ref<EggTerrain> terrain;
+    EggRecessCache recesses;
+    Vector2Int countRange{4, 9}; // by how hot the egg is
+    float pocketFill = 0.8f;     // by the eye
+    Vector2 emergeDelayRange{0, 1.2f};
+    float scanWaitTimeout = 1.5f;
+    Ref<EggTerrainSync> terrainSync;
+    float socketHealAmount = 0.35f, healRadiusScale = 1;
+    float socketCoolFraction = 0.6f; // of the egg's warmth there
+    float healDelay = 0.5f;
+    float lifetimeSeconds = 20;
+    Ref<CreatureVoice> voice;
+
+    // On the server.
+    std::vector<Socket> _sockets;
+    int _run = 0;
+    std::deque<Healing> _toHeal; // goes on after the end
+    RoutineHandle _healer, _opening, _living;
+
+    std::vector<Ref<Eyeball>> _local; // on every peer
+};

@@ -1,0 +1,99 @@
+#include "engine/math/Noise.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
+#include "engine/objects/Time.h"
+#include "engine/physics/Physics.h"
+#include "engine/render/SkinnedMeshRenderer.h"
+#include "game/creatures/eyes/Eyeball.h"
+#include "game/player/Player.h"
+#include "game/session/GameManager.h"
+#include "game/session/GamePause.h"
+
+Quaternion Eyeball::Facing(Vector3 direction) {
+    return Quaternion::LookRotation(direction, Abs(direction.y) > 0.99f ? Vector3::Forward() : Vector3::Up());
+}
+
+void Eyeball::Update() {
+    BlendShapes(Time::Delta());
+    if (!trackViewer || _retracting || !eye) return;
+    if (_lidsOpen < trackFromLidOpen) {
+        _target = nullptr;
+        return;
+    }
+    if (Time::Now() >= _nextRetarget) {
+        _nextRetarget = Time::Now() + double(retargetInterval);
+        _target = FindTarget();
+    }
+    LookAt(_target ? WatchDirection() : SearchDirection(), _target ? lookSpeed : searchLookSpeed);
+}
+
+void Eyeball::LookAt(Vector3 direction, float speed) {
+    auto turn = [](Transform& part, Vector3 towards, float rate) {
+        part.SetRotation(Slerp(part.Rotation(), Facing(towards), 1 - Exp(-rate * Time::Delta())));
+    };
+    turn(eye->transform, direction, speed);
+    if (rootFollow > 0) turn(transform, Slerp(_outward, direction, rootFollow), rootLookSpeed);
+}
+
+// ---- Somebody
+
+Vector3 Eyeball::HeadOf(const Player& player) const {
+    return player.WorldPosition() + Vector3(0, targetHeightOffset, 0);
+}
+
+Player* Eyeball::FindTarget() const {
+    Vector3 from = (sightOrigin ? *sightOrigin : *eye).transform.Position();
+    float nearest = seeDistance;
+    Player* found = nullptr;
+    for (Player* player : GameManager::GetAllPlayerCharacters()) {
+        Vector3 head = HeadOf(*player), way = head - eye->transform.Position();
+        if (player->IsAsleep() || way.Length() > nearest || Angle(_outward, way) > maxLookAngle) continue;
+        if (requireLineOfSight &&
+            Physics::Linecast(from, head, Layers::Mask(sightBlockers), Physics::Triggers::Ignore))
+            continue;
+        nearest = way.Length();
+        found = player;
+    }
+    return found;
+}
+
+// As far round as it can.
+Vector3 Eyeball::WatchDirection() const {
+    Vector3 way = HeadOf(*_target) - eye->transform.Position();
+    return way.SqrLength() > 1e-4f ? RotateTowards(_outward, way.Normalized(), maxLookAngle * DegToRad, 0)
+                                   : _outward;
+}
+
+// ---- Nobody
+
+// All peers see it glance the same way at the same time.
+Vector3 Eyeball::SearchDirection() const {
+    if (searchCone <= 0) return _outward;
+    float glance =
+        float(std::floor(GameTime::Now() / double(Max(searchInterval, 0.05f)) + double(_noiseSeed)));
+    float widest = 2 * maxLookAngle * searchCone;
+    return Quaternion::AngleAxis((Hash(2 * glance + 1) - 0.5f) * widest, _up) *
+           (Quaternion::AngleAxis((Hash(2 * glance + 2) - 0.5f) * widest, _right) * _outward);
+}
+
+// ---- Its own life
+
+void Eyeball::BlendShapes(float delta) {
+    if (!eyeMesh) return;
+    float share = Clamp01(1 - Exp(-blendResponse * delta));
+    if (shiftShapeIndex >= 0) {
+        float noise = Clamp01(GradientNoise(_noiseSeed, float(Time::Now()) * shiftSpeed));
+        _shift = Lerp(_shift, Lerp(shiftRange.x, shiftRange.y, noise), share);
+        eyeMesh->SetShape(shiftShapeIndex, _shift);
+    }
+    if (irisShapeIndex >= 0) {
+        float goal = irisIdle;
+        if (_target && !_retracting) {
+            float distance = Distance(eye->transform.Position(), HeadOf(*_target));
+            float near = Clamp01(InverseLerp(irisDistanceRange.x, irisDistanceRange.y, distance));
+            goal = Lerp(irisSeen.x, irisSeen.y, near);
+        }
+        _iris = Lerp(_iris, goal, share);
+        eyeMesh->SetShape(irisShapeIndex, _iris);
+    }
+}

@@ -1,0 +1,150 @@
+#include "engine/net/NetworkIdentity.h"
+#include "engine/objects/GameObject.h"
+#include "game/creatures/tentacles/Tentacle.h"
+#include "game/creatures/tentacles/TentacleEvent.h"
+#include "game/creatures/tentacles/TentacleTargetWander.h"
+#include "game/player/Player.h"
+#include "game/session/GameManager.h"
+
+static Player* FindPlayer(uint32_t netId) {
+    NetworkIdentity* identity = GameManager::GetIdentityFromNetId(netId);
+    return identity ? identity->gameObject.Get<Player>() : nullptr;
+}
+
+static Vector3 ReadVector(WireReader& reader) {
+    Vector3 vector;
+    TypeOf<Vector3>().Read(reader, &vector);
+    return vector;
+}
+
+void TentacleEvent::OnEventMessage(WireReader& reader) {
+    if (!tentaclePrefab) return;
+    auto message = Msg(reader.Byte());
+    if (message == Msg::Erupt) return ReadErupt(reader);
+    size_t index = reader.Fixed32(); // may be that of no arm
+    if (message == Msg::Throw) return ReadThrow(index, reader);
+    if (message == Msg::Relocate) return ReadRelocate(index, reader);
+    Tentacle* arm = LocalArm(index);
+    if (!arm) return;
+    if (message == Msg::Aim)
+        AimAt(*arm, reader.Fixed32());
+    else if (message == Msg::Seize)
+        Seize(index, reader.Fixed32());
+    else if (message == Msg::Emerge)
+        arm->Emerge();
+    else if (message == Msg::Retract)
+        PullUnder(index);
+}
+
+Tentacle* TentacleEvent::LocalArm(size_t index) const {
+    return index < _local.size() ? _local[index].Get() : nullptr;
+}
+
+Tentacle& TentacleEvent::SpawnArm(const Arm& place, bool emerges) {
+    Quaternion rotation = tentaclePrefab->GetSpawnRotation(place.outward, place.roll);
+    auto& arm = *Instantiate(tentaclePrefab->gameObject, place.anchor, rotation).Get<Tentacle>();
+    arm.transform.SetLocalScale(arm.transform.LocalScale() * place.scale);
+    if (auto* wander = arm.target ? arm.target->Get<TentacleTargetWander>() : nullptr) {
+        wander->AimCone(place.outward);
+        wander->MultiplyRadius(place.scale);
+    }
+    if (emerges) arm.Emerge(place.emergeDelay);
+    return arm;
+}
+
+void TentacleEvent::ReadErupt(WireReader& reader) {
+    for (const Ref<Tentacle>& arm : std::exchange(_local, {}))
+        if (arm) Destroy(arm->gameObject);
+    _localRetractDelays.clear();
+    ++_generation;
+    for (uint32_t count = reader.Fixed32(); count > 0; --count) {
+        Arm arm;
+        TypeOf<Arm>().Read(reader, &arm);
+        _local.push_back(SpawnArm(arm, true));
+        _localRetractDelays.push_back(arm.retractDelay);
+    }
+}
+
+// ---- With somebody
+
+void TentacleEvent::AimAt(Tentacle& arm, uint32_t netId) {
+    if (netId == 0) return arm.SetGrabTarget(nullptr);
+    if (Player* player = FindPlayer(netId)) arm.SetGrabTarget(&player->GrabAnchor().gameObject);
+}
+
+// Its own client hangs the victim on the arm. The arms of others keep reaching for where they see the victim.
+void TentacleEvent::Seize(size_t index, uint32_t netId) {
+    Player* player = FindPlayer(netId);
+    if (!player || !player->IsOwner()) return;
+    _local[index]->SetGrabTarget(nullptr);
+    player->BeginTentacleHold(_local[index]->Tip(), true);
+    _localVictim = player;
+    _victimArm = index;
+}
+
+void TentacleEvent::PullUnder(size_t index) {
+    _local[index]->Retract();
+    if (_localVictim && _victimArm == index)
+        _localVictim->TentacleBlindAfter(blinkAt * _local[index]->retractDuration);
+}
+
+// The victim is freed whether or not the arm is still there.
+void TentacleEvent::ReadThrow(size_t index, WireReader& reader) {
+    Player* player = FindPlayer(reader.Fixed32());
+    Vector3 velocity = ReadVector(reader);
+    float recoverDelay = reader.Float();
+    if (player && player->IsOwner()) {
+        player->EndTentacleHold(velocity, recoverDelay);
+        _localVictim = nullptr;
+    }
+    if (Tentacle* arm = LocalArm(index)) {
+        arm->SetGrabTarget(nullptr);
+        arm->Emerge();
+    }
+}
+
+// ---- Elsewhere
+
+void TentacleEvent::ReadRelocate(size_t index, WireReader& reader) {
+    Arm to;
+    to.anchor = ReadVector(reader);
+    to.outward = ReadVector(reader);
+    to.scale = reader.Float();
+    to.roll = reader.Float();
+    bool underground = reader.Bool();
+    if (index >= _local.size()) return;
+    if (underground)
+        MoveUnderground(index, to);
+    else
+        StartRoutine(MoveAbove(index, to, _generation));
+}
+
+// With whom it holds. It waits inside until it is told to come out.
+void TentacleEvent::MoveUnderground(size_t index, const Arm& to) {
+    Ref<Tentacle> old = std::exchange(_local[index], SpawnArm(to, false));
+    GameObject& tip = _local[index]->Tip();
+    if (_localVictim && _victimArm == index && !_localVictim->RetargetTentacleHold(tip))
+        _localVictim->BeginTentacleHold(tip, true);
+    if (old) Destroy(old->gameObject);
+}
+
+Routine TentacleEvent::MoveAbove(size_t index, Arm to, int generation) {
+    if (Tentacle* old = LocalArm(index)) {
+        old->SetGrabTarget(nullptr);
+        old->Retract();
+        co_await Seconds{double(old->retractDuration)};
+    }
+    if (generation != _generation) co_return;
+    if (Tentacle* old = LocalArm(index)) Destroy(old->gameObject);
+    _local[index] = SpawnArm(to, true);
+}
+
+// A hold in progress ends with the server's last throw.
+void TentacleEvent::OnEventStopped() {
+    ++_generation;
+    for (size_t i = 0; i < _local.size(); ++i)
+        if (_local[i]) _local[i]->RetractAndDestroy(_localRetractDelays[i]);
+    _local.clear();
+    _localRetractDelays.clear();
+    _localVictim = nullptr;
+}

@@ -1,0 +1,69 @@
+#include "game/creatures/tentacles/TentacleEvent.h"
+
+#include "game/creatures/tentacles/Tentacle.h"
+#include "game/creatures/testing/DugEgg.h"
+#include "game/player/Player.h"
+
+namespace {
+// Where the arms stand here.
+std::vector<Vector3> Places(PlayingMember& member) {
+    return member.Do([] {
+        std::vector<Vector3> places;
+        if (auto* event = GameObject::Find<TentacleEvent>())
+            for (const Ref<Tentacle>& arm : event->Arms()) places.push_back(arm->transform.Position());
+        return places;
+    });
+}
+int CountArms(PlayingMember& member) {
+    return member.Do([] { return int(GameObject::FindAll<Tentacle>().size()); });
+}
+}
+
+TEST_CASE("arms seize who comes near, swallow them, and spit them out elsewhere" *
+          doctest::test_suite("tentacles")) {
+    DugEgg egg;
+    auto& [crew, host, guest] = egg;
+    auto isLimp = [&] { return guest.Body()->IsRagdolled(); };
+    auto depth = [&] { // of the guest, as it knows itself
+        return guest.Do([&] { return Distance(guest.Body()->WorldPosition(), DugEgg::Middle); });
+    };
+    Vector3 hole, away;
+    auto comeNear = [&] { // to the lowest arm, until it has somebody
+        std::vector<Vector3> places = Places(host);
+        hole =
+            *std::min_element(places.begin(), places.end(), [](Vector3 a, Vector3 b) { return a.y < b.y; });
+        away = Vector3(hole.x, 0, hole.z).Normalized();
+        guest.Stand(away * 6.5f, hole);
+        crew.RunUntil(isLimp, 8);
+    };
+
+    egg.Begin<TentacleEvent>();
+    crew.RunUntil([&] { return !Places(guest).empty(); }, 5);
+    crew.Run(2.6);
+    CHECK(Places(host).size() >= 2);
+    CHECK(Places(guest) == Places(host));
+    PlayingMember& late = crew.Join(DugEgg::BadLine);
+    crew.RunUntil([&] { return late.HasWorld() && !Places(late).empty(); }, 60);
+    CHECK(Places(late) == Places(host));
+    crew.Leave(late);
+
+    comeNear();
+    crew.Run(0.5);
+    TakePicture(crew, host, "tentacle-hold", away * 14 + Vector3(0, 3, 0), hole);
+    TakePicture(crew, guest, "tentacle-held");
+    crew.RunUntil([&] { return depth() < 4.5f; }, 4);
+    crew.RunUntil([&] { return depth() > 7; }, 6); // out of another hole
+    crew.RunUntil([&] { return !isLimp(); }, 12);
+    crew.RunUntil([&] { return CountArms(guest) + CountArms(host) == 0; }, 30);
+
+    // Nobody stays inside when it ends early.
+    crew.Run(4);
+    egg.Begin<TentacleEvent>();
+    crew.Run(3.5);
+    comeNear();
+    crew.RunUntil([&] { return depth() < 4.5f; }, 4);
+    host.Do([] { EventDirector::Instance()->ServerEndAll("the test", false); });
+    crew.RunUntil([&] { return !isLimp(); }, 6);
+    CHECK(depth() > 5);
+    crew.RunUntil([&] { return CountArms(guest) + CountArms(host) == 0; }, 5);
+}

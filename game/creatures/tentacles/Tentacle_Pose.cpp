@@ -1,0 +1,157 @@
+#include "engine/math/Noise.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "game/creatures/tentacles/Tentacle.h"
+
+void Tentacle::Pose(float delta) {
+    const GameObject* aim = _grabTarget ? _grabTarget.Get() : target.Get();
+    if (!_space || !aim) return;
+    FollowTarget(aim->transform.Position(), delta);
+    Vector3 goal = _space->ToLocalPoint(_reachPoint);
+    LayArc(goal, delta);
+    Wave(delta);
+    Reach(goal);
+    Slide((_emerging ? emergeCurve : retractCurve).Evaluate(_extend));
+    BlendProxies(delta);
+    SetBones();
+    Pulse(delta);
+}
+
+void Tentacle::FollowTarget(Vector3 aim, float delta) {
+    if (!std::exchange(_reaches, true)) _reachPoint = aim;
+    _reachPoint = Lerp(_reachPoint, aim, 1 - Exp(-reachLerp * delta));
+}
+
+// ---- The arc: as long as the arm, from its root through the goal
+
+void Tentacle::LayArc(Vector3 goal, float delta) {
+    float distance = Distance(goal, _anchor);
+    Vector3 way = distance < 1e-4f ? _outward : (goal - _anchor) / distance;
+    _headings.assign(_lengths.size(), way);
+    if (distance < 1e-4f || distance >= _totalLength) return; // straight there
+
+    float angle = SolveArcAngle(distance / _totalLength), radius = _totalLength / angle;
+    Vector3 axis = FindBendAxis(way, delta);
+    Vector3 centre = (_anchor + goal) / 2 - Cross(axis, way).Normalized() * (radius * Cos(angle / 2));
+    Vector3 spoke = _anchor - centre;
+    auto turned = [&](float by) { return centre + Quaternion::AngleAxis(by * RadToDeg, axis) * spoke; };
+    if (Distance(turned(angle), goal) > Distance(turned(-angle), goal)) angle = -angle;
+
+    Vector3 from = _anchor;
+    float length = 0;
+    for (size_t i = 0; i < _lengths.size(); ++i) {
+        length += _lengths[i];
+        Vector3 to = turned(angle * length / _totalLength);
+        if ((to - from).SqrLength() > 1e-8f) _headings[i] = (to - from).Normalized();
+        from = to;
+    }
+}
+
+// Of the arc whose ends lie so far apart, as a share of its length.
+float Tentacle::SolveArcAngle(float chordShare) const {
+    float low = 0.001f, high = 1.8f * Pi;
+    for (int i = 0; i < 24; ++i) {
+        float middle = (low + high) / 2, half = middle / 2;
+        (Sin(half) / half > chordShare ? low : high) = middle;
+    }
+    return (low + high) / 2;
+}
+
+// It bends out of the hole, and doesn't flip over when the goal crosses its axis.
+Vector3 Tentacle::FindBendAxis(Vector3 way, float delta) {
+    Vector3 axis = Cross(way, _outward);
+    if (axis.SqrLength() < 1e-5f) axis = ProjectOnPlane(_bendAxis, way);
+    if (axis.SqrLength() < 1e-5f) axis = Cross(way, _sideways);
+    if (axis.SqrLength() < 1e-5f) axis = Cross(way, Vector3::Forward());
+    axis = axis.Normalized();
+    if (_bendAxis.SqrLength() >= 1e-6f) {
+        Vector3 smooth = ProjectOnPlane(Slerp(_bendAxis, axis, 1 - Exp(-bendAxisLerp * delta)), way);
+        if (smooth.SqrLength() > 1e-6f) axis = smooth.Normalized();
+    }
+    return _bendAxis = axis;
+}
+
+// ---- Life in it
+
+// The bends grow towards the tip.
+void Tentacle::Wave(float delta) {
+    _wavePhase += waveSpeed * delta * _waveSpeedFactor * 2 * Pi;
+    auto noise = [&](float at) {
+        return 2 * GradientNoise(at + _noiseSeed.x, 0.15f * _wavePhase + _noiseSeed.y) - 1;
+    };
+    _points[0] = _anchor;
+    for (size_t i = 0; i < _lengths.size(); ++i) {
+        Vector3 heading = _headings[i], side = Cross(heading, _sideways);
+        if (side.SqrLength() < 1e-6f) side = Cross(heading, Vector3::Forward());
+        side = side.Normalized();
+        float wave = _wavePhase - waveLength * float(i);
+        float bend = bendAmplitude * float(i + 1) / float(_lengths.size());
+        float across = bend * (Sin(wave) + noiseAmount * noise(0.3f * float(i)));
+        float along = bend * (Sin(1.3f * wave + 1.1f) + noiseAmount * noise(0.3f * float(i) + 5));
+        Quaternion turn = Quaternion::AngleAxis(across, Cross(heading, side).Normalized()) *
+                          Quaternion::AngleAxis(along, side);
+        _points[i + 1] = _points[i] + (turn * heading).Normalized() * _lengths[i];
+    }
+}
+
+// Pulls the tip to the goal and the root back into its hole, in turns.
+void Tentacle::Reach(Vector3 goal) {
+    if (Distance(goal, _anchor) > _totalLength) goal = _anchor + (goal - _anchor).Normalized() * _totalLength;
+    auto pull = [&](size_t point, size_t towards, float length) {
+        _points[point] = _points[towards] + (_points[point] - _points[towards]).Normalized() * length;
+    };
+    for (int pass = 0; pass < reachIterations && Distance(_points.back(), goal) >= 1e-3f; ++pass) {
+        _points.back() = goal;
+        for (size_t i = _lengths.size(); i-- > 0;) pull(i, i + 1, _lengths[i]);
+        _points[0] = _anchor;
+        for (size_t i = 0; i < _lengths.size(); ++i) pull(i + 1, i, _lengths[i]);
+    }
+}
+
+// ---- Out of the hole
+
+// Half emerged it lies half below the anchor, along its own curve. Above 1 it shoots out beyond its reach.
+void Tentacle::Slide(float emerged) {
+    float depth = (1 - emerged) * _totalLength * burrowDepthScale;
+    if (Abs(depth) <= 1e-5f) return;
+    _slid.clear();
+    float length = -depth;
+    _slid.push_back(PointAlong(length));
+    for (float segment : _lengths) _slid.push_back(PointAlong(length += segment));
+    _points[0] = _slid[0];
+    for (size_t i = 0; i < _lengths.size(); ++i) {
+        Vector3 way = _slid[i + 1] - _slid[i];
+        _points[i + 1] = _points[i] + (way.SqrLength() > 1e-10f ? way.Normalized() : _outward) * _lengths[i];
+    }
+}
+
+Vector3 Tentacle::PointAlong(float length) const {
+    if (length <= 0) return _points[0] + _outward * length;
+    size_t i = 0;
+    while (i + 1 < _lengths.size() && length > _lengths[i]) length -= _lengths[i++];
+    return LerpUnclamped(_points[i], _points[i + 1], length / Max(_lengths[i], 1e-6f));
+}
+
+// ---- The bones
+
+// Each turns only as much as the chain bends there, so that the skin isn't wrung.
+void Tentacle::SetBones() {
+    Quaternion turn;
+    for (size_t i = 0; i < bones.size(); ++i) {
+        if (!bones[i]) continue;
+        size_t segment = std::min(i, _lengths.size() - 1);
+        Vector3 way = _points[segment + 1] - _points[segment];
+        if (way.SqrLength() > 1e-8f)
+            turn = Quaternion::FromToRotation(turn * _restDirections[segment], way) * turn;
+        bones[i]->transform.SetLocalPose(_points[i], turn * _restRotations[i]);
+    }
+}
+
+void Tentacle::Pulse(float delta) {
+    if (pulseAmplitude == 0) return;
+    _pulsePhase += pulseSpeed * delta * _pulseSpeedFactor * 2 * Pi;
+    for (size_t i = 0; i < bones.size(); ++i)
+        if (bones[i])
+            bones[i]->transform.SetLocalScale(
+                _restScales[i] * (1 + pulseAmplitude * Sin(_pulsePhase - pulseWavelength * float(i))));
+}
