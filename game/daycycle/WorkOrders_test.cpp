@@ -14,12 +14,7 @@ using enum WorkOrderVerb;
 namespace {
 DailyTaskManager& Tasks() { return *DailyTaskManager::Instance(); }
 std::string Current() { return Tasks().CurrentStep() ? Tasks().CurrentStep()->descriptionKey : ""; }
-void GoTo(const std::string& step) { Tasks().LoadSaveData({.stepKey = "WorkOrder_Step_" + step}); }
-int CountSteps() {
-    int count = 0;
-    while (Tasks().StepAt(count)) ++count;
-    return count;
-}
+void GoTo(int step) { Tasks().LoadSaveData({.stepIndex = step}); }
 }
 
 TEST_CASE("targets grow with the crew") {
@@ -57,13 +52,13 @@ TEST_CASE("only what an order asks for brings it forward") {
         DailyTaskManager::ServerReport(PeelShell, 4);
         CHECK(Tasks().Progress() == 4);
 
-        GoTo("CalciumShred");
+        GoTo(3); // shreds nodules, of one kind only
         DailyTaskManager::ServerReportResource(ShredDeposits, ResourceType::EggGold, 1);
         CHECK(Tasks().Progress() == 0);
         DailyTaskManager::ServerReportResource(ShredDeposits, ResourceType::EggCalcifiedNodule, 3);
         CHECK(Tasks().Progress() == 3);
 
-        GoTo("Height"); // not a sum
+        GoTo(6); // a height, not a sum
         for (int metres : {5, 3, 5}) DailyTaskManager::ServerReport(ScaffoldHeight, metres);
         CHECK(Tasks().Progress() == 5);
 
@@ -73,7 +68,7 @@ TEST_CASE("only what an order asks for brings it forward") {
         DailyTaskManager::ServerReportResource(ShredValue, ResourceType::EggGold, 300);
         CHECK(Tasks().Progress() == 1000);
 
-        GoTo("Breach");
+        GoTo(9);
         ResourceType layers[] = {ResourceType::EggTissue, ResourceType::EggContainmentPlating};
         DailyTaskManager::ServerReportResources(BreachLayer, layers, 1);
         CHECK(Current() == "WorkOrder_Step_Yolk");
@@ -97,7 +92,7 @@ TEST_CASE("an order that can't be finished any more counts as done") {
                 if (isNodule && --left < 0) gone.push_back(deposit.id - TerrainDepositManager::IdOffset);
             }
             egg.MarkDepositsRemoved(gone);
-            GoTo("CalciumShred"); // asks for 8
+            GoTo(3); // asks for 8
             BreakManager::ServerReportLobbyDoor(true);
             Tasks().ServerBeginShift();
         });
@@ -105,7 +100,7 @@ TEST_CASE("an order that can't be finished any more counts as done") {
         return host.Do(&Current);
     };
     CHECK(afterShift(8) == "WorkOrder_Step_CalciumShred");
-    CHECK(afterShift(7) == "WorkOrder_Step_SlotWin");
+    CHECK(afterShift(7) == "WorkOrder_Step_Scan");
 }
 
 TEST_CASE("saved crews find their order on another track") {
@@ -115,14 +110,14 @@ TEST_CASE("saved crews find their order on another track") {
         int step, progress;
     };
     crew.Host().Do([] {
-        for (const Case& each : std::initializer_list<Case>{
-                 {{1, 2, 3, "WorkOrder_Step_Deposit", "", {}}, 1, 2},
-                 {{5, 2, 3, "WorkOrder_Step_Deposit", "", {}}, 1, 2},          // it has moved
-                 {{1, 2, 3, "WorkOrder_Step_Gone", "", {}}, 1, 0},             // it is gone
-                 {{99, 0, 0, "", "WorkOrder_Step_Yolk", {}}, CountSteps(), 0}, // all were done
-                 {{99, 4, 9, "", "", {}}, CountSteps(), 0},                    // beyond the end
-                 {{-5, 4, 9, "", "", {}}, 0, 0},
-                 {{1, 900, 3, "WorkOrder_Step_Deposit", "", {}}, 1, 3}}) {
+        for (const Case& each :
+             std::initializer_list<Case>{{{1, 2, 3, "WorkOrder_Step_Deposit", "", {}}, 1, 2},
+                                         {{5, 2, 3, "WorkOrder_Step_Deposit", "", {}}, 1, 2}, // it has moved
+                                         {{1, 2, 3, "WorkOrder_Step_Gone", "", {}}, 1, 0},    // it is gone
+                                         {{99, 0, 0, "", "WorkOrder_Step_Yolk", {}}, 11, 0},  // all were done
+                                         {{99, 4, 9, "", "", {}}, 11, 0}, // beyond the end
+                                         {{-5, 4, 9, "", "", {}}, 0, 0},
+                                         {{1, 900, 3, "WorkOrder_Step_Deposit", "", {}}, 1, 3}}) {
             Tasks().LoadSaveData(each.saved);
             CHECK(Tasks().StepIndex() == each.step);
             CHECK(Tasks().Progress() == each.progress);

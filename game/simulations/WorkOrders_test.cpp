@@ -5,11 +5,8 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/Physics.h"
-#include "game/arcade/prizes/SlotMachine.h"
 #include "game/computer/testing/Desk.h"
-#include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
-#include "game/daycycle/DayClock.h"
 #include "game/deposits/FreedDeposit.h"
 #include "game/deposits/TerrainDepositManager.h"
 #include "game/deposits/TerrainDepositType.h"
@@ -199,39 +196,8 @@ public:
         Wait([&] { return !Asks(ShredDeposits); }, 8);
         CHECK(!Asks(ShredDeposits));
         _crew.Run(2);
-        CHECK(!IsOpen("break-room-door"));
-        _me.Do([&] { shredder.gameObject.GetInChildren<BadgeReader>()->ServerEvictBadge(); });
-    }
-
-    // With the highest bet, until luck is due.
-    void Gamble() {
-        Begin(SlotWin);
-        auto setTime = [&](int hour) { _me.Do([&] { BreakManager::Clock()->SetTime(hour, 0); }); };
-        setTime(12);
-        _crew.Run(2);
         CHECK(IsOpen("break-room-door"));
-        SlotMachine& machine = *_me.Do([] { return GameObject::Find<SlotMachine>(); });
-        auto use = [&](const char* part) {
-            Vector3 place = _me.Do([&] {
-                GameObject& object = machine.transform.FindChild(part)->gameObject;
-                return object.GetInChildren<Collider>()->GetBounds().Center();
-            });
-            _me.Stand({place.x - 0.9f, 0.05f, place.z}, place);
-            _crew.Run(0.6);
-            _me.Tap(Key::E);
-            _crew.Run(4);
-        };
-        BadgeReader& reader = *_me.Do([&] { return machine.gameObject.GetInChildren<BadgeReader>(); });
-        Use(reader);
-        use("Bet3");
-        for (int spins = 0; spins < 6 && Asks(SlotWin); ++spins) use("Lever");
-        CHECK(!Asks(SlotWin));
-        _me.Do([&] { reader.ServerEvictBadge(); });
-        setTime(14);
-        _me.Stand({14, 0.05f, -7}, {0, 1, -7});
-        _crew.Run(2);
-        CHECK(!IsOpen("break-room-door"));
-        setTime(8);
+        _me.Do([&] { shredder.gameObject.GetInChildren<BadgeReader>()->ServerEvictBadge(); });
     }
 
     void Scan() {
@@ -314,13 +280,8 @@ public:
         LeaveOne();
         for (int tries = 0; tries < 8 && Asks(BurstArterySacks); ++tries) {
             _me.LookAt(_me.Do([&] {
-                for (FreedDeposit* each : GameObject::FindAll<FreedDeposit>()) {
-                    if (each->Resource != ResourceType::EggArterySack) continue;
-                    Vector3 inReach = _cave + (sack - _cave).Normalized() * 0.8f - Vector3{0, 0.7f, 0};
-                    if (Distance(each->transform.Position(), inReach) > 1) // it has rolled off
-                        each->ServerRecoverTo(inReach, {});
-                    return each->transform.Position();
-                }
+                for (FreedDeposit* each : GameObject::FindAll<FreedDeposit>())
+                    if (each->Resource == ResourceType::EggArterySack) return each->transform.Position();
                 return sack;
             }));
             Strike([&] { return !Asks(BurstArterySacks); }, 3);
@@ -428,8 +389,6 @@ private:
     }
     // A pole's foot, with a hammer.
     void Bolt(Vector3 foot, WorkOrderVerb order) {
-        _me.Stand(foot + Vector3{0.9f, 0.1f, 1},
-                  foot + Vector3{3, 1, 3}); // the toolbox shall not lie before it
         Take("kit-hammer-1");
         _me.Stand(foot + Vector3{0.9f, 0.1f, 1}, foot + Vector3{0.2f, 0.3f, 0.1f});
         _crew.Run(0.8);
@@ -569,7 +528,6 @@ TEST_CASE("the work orders lead a newcomer from the first strike to the yolk" *
     newcomer.Sell();
     newcomer.Build();
     newcomer.Shred();
-    newcomer.Gamble();
     newcomer.Scan();
     newcomer.Upgrade();
     newcomer.BuildHigher();
