@@ -193,18 +193,27 @@ private:
         });
     }
 
-    // What is still on its way has some seconds to arrive.
+    // What is still on its way has some seconds to arrive. What never rests, such as a game that plays by itself, is
+    // always a little ahead on the host.
     void CompareWorlds() {
+        WorldView before(Host());
+        _crew->Run(1);
+        auto moving = WorldView(Host()).DifferencesFrom(before);
         for (size_t i = 1; i < _crew->Size(); ++i) {
             INFO("the host's world, and that of client ", i);
-            std::vector<std::string> differences;
-            for (int tries = 0; tries < 10; ++tries) {
-                differences = WorldView(Host()).DifferencesFrom(WorldView((*_crew)[i]));
-                if (differences.empty()) break;
+            auto compare = [&] {
+                auto differences = WorldView(Host()).DifferencesFrom(WorldView((*_crew)[i]));
+                std::erase_if(differences, [&](const auto& each) { return moving.contains(each.first); });
+                return differences;
+            };
+            auto differences = compare();
+            for (int tries = 0; tries < 10 && !differences.empty(); ++tries) {
                 _crew->Run(0.5);
+                auto now = compare();
+                std::erase_if(differences, [&](const auto& each) { return !now.contains(each.first); });
             }
             CHECK(differences.empty());
-            for (size_t k = 0; k < std::min<size_t>(differences.size(), 40); ++k) MESSAGE(differences[k]);
+            for (const auto& [name, difference] : differences) MESSAGE(name, ": ", difference);
         }
     }
 

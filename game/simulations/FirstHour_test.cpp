@@ -38,28 +38,35 @@ private:
         co_await StartShift();
         Note("waits for the egg");
         co_await Until{[] { return BreakManager::IsWorkHudShown(); }};
-        while (!HasEarned()) {
-            std::vector<int> loose;
-            GameObject::Find<EggShellManager>()->CollectPeelableChunkIds(loose);
-            if (HasFilledBucket())
+        std::vector<int> outOfReach; // what stayed where it was
+        for (;;) { // whoever has sold a bucket leaves the next pieces to the other
+            std::vector<int> loose = LooseShell();
+            if (HasFilledBucket() && !HasEarned()) {
                 co_await Do("sells");
-            else if (loose.empty())
+            } else if (loose == outOfReach) {
                 co_await Do("breaks shell");
-            else
+            } else {
                 co_await Do("peels shell");
-            if (!HasFilledBucket()) co_await Do("gathers");
+                if (LooseShell() == loose) outOfReach = loose;
+            }
+            if (!HasFilledBucket() && !HasEarned()) co_await Do("gathers");
             co_await Seconds{0.2};
         }
-        Note("has sold a bucket");
     }
     Routine Do(std::string chore) {
         for (Chore* each : Chore::All())
             if (each->name == chore) co_await each->work(*this);
         co_await TakeBadge(); // others want to sell, too
     }
-    static bool HasFilledBucket() {
-        auto* bucket = dynamic_cast<Bucket*>(Player::Local()->GetItemHolder()->CurrentItem());
-        return bucket && bucket->CurrentUnits() > 0;
+    static std::vector<int> LooseShell() {
+        std::vector<int> ids;
+        GameObject::Find<EggShellManager>()->CollectPeelableChunkIds(ids);
+        return ids;
+    }
+    static bool HasFilledBucket() { // in hand or in a pocket
+        return std::ranges::any_of(GameObject::FindAll<Bucket>(), [](const Bucket* bucket) {
+            return bucket->CurrentUnits() > 0 && bucket->holder == Player::Local()->GetItemHolder();
+        });
     }
 };
 COMPONENT_CLASS(Newcomer) {}
@@ -186,7 +193,7 @@ TEST_CASE("two friends get from the first screen to their first money" * doctest
     friends.RunUntil([&] { return ben.IsPlaying(); }, 30);
 
     Newcomer* newcomers[] = {&ann.Begin<Newcomer>(1), &ben.Begin<NewcomerWithGamepad>(2)};
-    for (int second = 0; second < 240; ++second) {
+    for (int second = 0; second < 480; ++second) {
         if (std::getenv("EGGSHIFT_TELL"))
             fmt::print(stderr, "{}: {}, {}\n", second, newcomers[0]->Doing(), newcomers[1]->Doing());
         if (ann.Do(&Newcomer::HasEarned) && ben.Do(&Newcomer::HasEarned)) break;

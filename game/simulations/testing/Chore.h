@@ -6,7 +6,7 @@
 //         co_await me.Take<Broom>(isReady);
 //         if (!isReady) co_return; // there is none: something else comes next
 //         co_await me.WalkTo({0, 0, -16});
-//         co_await me.Hold("leftButton", 3);
+//         co_await me.Strike({0, 0, -15}, "leftButton", 3);
 //     }
 //     static Chore s_sweep("sweeps", {.digger = 1, .builder = 4}, Sweep);
 //

@@ -55,7 +55,7 @@ public:
     Routine Strike(Vector3 place, std::string button, float seconds); // holds the button, with the eyes there
     Routine Scroll(float notches);
     Routine Use(Ref<Component> thing, bool& done);
-    Routine TakeBadge();
+    Routine TakeBadge(); // back, out of whatever reader it is in
     using Choice = std::function<bool(HeldItem&)>;
     Routine Take(Choice choice, bool& has); // such an item into the hands, wherever it is
     template <class Item>
@@ -85,10 +85,13 @@ protected:
     // The body
     using Meant = std::function<bool(const PlayerItemHolder::Target&)>;
     Routine Press(Vector3 place, Meant isMeant, bool& done);
+    void GiveUpWay(Vector3 place);
     Routine OpenDoorTo(Vector3 place, bool& isOpen);
     float TurnTo(Vector3 place); // a frame's movement of the mouse; gives the angle that was left
     void LetGo();                // of all keys and buttons
 
     std::string _doing = "sleeps";
+    Vector3 _jam; // where it last came no farther
+    int _jams = 0;
     InputDevice *_keyboard = nullptr, *_mouse = nullptr;
 };

@@ -124,15 +124,28 @@ static bool IsShutInByCart() {
     });
 }
 
+// Some places can't be reached, such as those below the egg's rim. But who comes no farther again and again, and never
+// from another place, is shut in.
+void Worker::GiveUpWay(Vector3 place) {
+    Vector3 feet = Feet();
+    _jams = Distance(feet, _jam) < 1.5f ? _jams + 1 : 1;
+    _jam = feet;
+    if (IsShutInByCart())
+        Player::Local()->Unstuck();
+    else if (_jams == 3)
+        LogError("[Worker] is stuck at {}, {}, {} on the way to {}, {}, {}", feet.x, feet.y, feet.z, place.x,
+                 place.y, place.z);
+}
+
 // Along the ways between the rooms, through doors that have a button, and round who stands in them. What one stands on
 // that no way leads from, such as a bed, is left straight ahead.
 Routine Worker::WalkTo(Vector3 place, float near) {
     Vector3 ground = Navigation::Sample(place, 1.6f).value_or(place);
     NavigationPath path;
     size_t corner = 0;
-    int jumps = 0, doors = 0;
+    int jumps = 0, doors = 0, asides = 0;
     Vector3 last = Feet();
-    double lastMoved = Time::Now(), start = lastMoved;
+    double lastMoved = Time::Now();
     while (IsFit()) {
         Vector3 feet = Feet(), way = place - feet;
         way.y = 0;
@@ -150,7 +163,7 @@ Routine Worker::WalkTo(Vector3 place, float near) {
                 if (doors++ < 3) co_await OpenDoorTo(place, isOpen);
                 if (!isOpen) break;
                 path.corners.clear();
-                start = lastMoved = Time::Now();
+                lastMoved = Time::Now();
                 continue;
             }
         }
@@ -180,15 +193,10 @@ Routine Worker::WalkTo(Vector3 place, float near) {
             if (random.Value() < 0.3f) co_await Tap(Key::Space);
             path.corners.clear();
             lastMoved = Time::Now();
-        }
-        if (Time::Now() > start + 60) {
-            if (IsShutInByCart()) {
-                Player::Local()->Unstuck();
+            if (++asides == 7) {
+                GiveUpWay(place);
                 break;
             }
-            LogError("[Worker] is stuck at {}, {}, {} on the way to {}, {}, {}", feet.x, feet.y, feet.z,
-                     place.x, place.y, place.z);
-            break;
         }
         co_await NextFrame{};
     }

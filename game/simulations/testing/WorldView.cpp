@@ -73,8 +73,8 @@ WorldView::WorldView(PlayingMember& member) {
     });
 }
 
-std::vector<std::string> WorldView::DifferencesFrom(const WorldView& other) const {
-    std::vector<std::string> differences;
+std::map<std::string, std::string> WorldView::DifferencesFrom(const WorldView& other) const {
+    std::map<std::string, std::string> differences;
     auto compare = [&](const auto& ours, const auto& theirs, auto isSame, auto tell) {
         std::set<std::string> names;
         for (const auto& [name, value] : ours) names.insert(name);
@@ -83,8 +83,8 @@ std::vector<std::string> WorldView::DifferencesFrom(const WorldView& other) cons
             auto mine = ours.find(name), yours = theirs.find(name);
             bool isHere = mine != ours.end(), isThere = yours != theirs.end();
             if (isHere && isThere && isSame(mine->second, yours->second)) continue;
-            differences.push_back(fmt::format("{}: {} and {}", name, isHere ? tell(mine->second) : "missing",
-                                              isThere ? tell(yours->second) : "missing"));
+            differences[name] = fmt::format("{} and {}", isHere ? tell(mine->second) : "missing",
+                                            isThere ? tell(yours->second) : "missing");
         }
     };
     compare(

@@ -12,6 +12,6 @@ struct WorldView {
 
     explicit WorldView(PlayingMember& member);
 
-    // One line for each difference; none when both know the same world.
-    std::vector<std::string> DifferencesFrom(const WorldView& other) const;
+    // What both have, by the names of what differs; none when both know the same world.
+    std::map<std::string, std::string> DifferencesFrom(const WorldView& other) const;
 };

@@ -3,9 +3,11 @@
 #include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
+#include "game/deposits/FreedDeposit.h"
 #include "game/facility/BadgeReader.h"
 #include "game/items/PlayerItemHolder.h"
 #include "game/machines/DepositMachine.h"
+#include "game/machines/ShreddingMachine.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/player/Player.h"
 #include "game/shell/EggShellManager.h"
@@ -117,7 +119,22 @@ static Routine FillBucket(Worker& me) {
     }
 }
 
-// The badge tells the machine whom to pay.
+// Puts what is in the hands onto the machine's belt, from a place before it. The badge tells whom to pay.
+static Routine Sell(Worker& me, PayingMachine& machine, Vector3 place, Vector3 belt) {
+    auto* reader = machine.gameObject.GetInChildren<BadgeReader>();
+    if (reader->HasBadge()) co_return;
+    Vector3 front = reader->transform.Position() + reader->transform.Forward() * 0.9f;
+    co_await me.WalkTo({front.x, machine.transform.Position().y, front.z});
+    bool isIn;
+    co_await me.Use(reader, isIn);
+    if (!isIn) co_return;
+    co_await Seconds{0.8};
+    co_await me.WalkTo(machine.transform.ToWorldPoint(place));
+    co_await me.LookAt(machine.transform.ToWorldPoint(belt));
+    co_await me.Tap(Key::Q);
+    co_await Seconds{double(me.random.Float(2, 12))};
+}
+
 static Routine SellBucket(Worker& me) {
     bool isReady = false;
     me.Note("fetches a full bucket");
@@ -127,18 +144,18 @@ static Routine SellBucket(Worker& me) {
             return bucket && bucket->CurrentUnits() > 0;
         },
         isReady);
-    auto* machine = GameObject::Find<DepositMachine>();
-    auto* reader = machine->gameObject.GetInChildren<BadgeReader>();
-    if (!isReady || reader->HasBadge()) co_return;
-    me.Note("sells a bucket");
-    co_await me.WalkTo(machine->transform.ToWorldPoint({-0.74f, 0, 2.4f}));
-    co_await me.Use(reader, isReady);
     if (!isReady) co_return;
-    co_await Seconds{0.8};
-    co_await me.WalkTo(machine->transform.ToWorldPoint({-1.9f, 0, 2.1f}));
-    co_await me.LookAt(machine->transform.ToWorldPoint({-1.9f, 0.9f, 0.62f}));
-    co_await me.Tap(Key::Q);
-    co_await Seconds{double(me.random.Float(2, 12))};
+    me.Note("sells a bucket");
+    co_await Sell(me, *GameObject::Find<DepositMachine>(), {-1.9f, 0, 2.1f}, {-1.9f, 0.9f, 0.62f});
+}
+
+static Routine Shred(Worker& me) {
+    bool isReady = false;
+    me.Note("fetches something to shred");
+    co_await me.Take<FreedDeposit>(isReady);
+    if (!isReady) co_return;
+    me.Note("shreds");
+    co_await Sell(me, *GameObject::Find<ShreddingMachine>(), {0.1f, 0, 2.2f}, {0.1f, 1.1f, 0.8f});
 }
 
 static Chore s_breakShell("breaks shell", {.opener = 6, .digger = 1}, BreakShell);
@@ -146,3 +163,4 @@ static Chore s_peelShell("peels shell", {.opener = 9, .digger = 1}, PeelShell);
 static Chore s_dig("digs", {.digger = 6}, Dig);
 static Chore s_fillBucket("gathers", {.digger = 6}, FillBucket);
 static Chore s_sellBucket("sells", {.digger = 4}, SellBucket);
+static Chore s_shred("shreds", {.digger = 3}, Shred);
