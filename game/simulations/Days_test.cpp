@@ -196,19 +196,19 @@ private:
     // What is still on its way has some seconds to arrive. What never rests, such as a game that plays by itself, is
     // always a little ahead on the host.
     void CompareWorlds() {
-        WorldView before(Host());
-        _crew->Run(1);
-        auto moving = WorldView(Host()).DifferencesFrom(before);
         for (size_t i = 1; i < _crew->Size(); ++i) {
             INFO("the host's world, and that of client ", i);
             auto compare = [&] {
-                auto differences = WorldView(Host()).DifferencesFrom(WorldView((*_crew)[i]));
+                WorldView before(Host());
+                _crew->Run(0.5);
+                WorldView now(Host());
+                auto moving = now.DifferencesFrom(before);
+                auto differences = now.DifferencesFrom(WorldView((*_crew)[i]));
                 std::erase_if(differences, [&](const auto& each) { return moving.contains(each.first); });
                 return differences;
             };
             auto differences = compare();
             for (int tries = 0; tries < 10 && !differences.empty(); ++tries) {
-                _crew->Run(0.5);
                 auto now = compare();
                 std::erase_if(differences, [&](const auto& each) { return !now.contains(each.first); });
             }
