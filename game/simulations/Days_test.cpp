@@ -196,19 +196,22 @@ private:
     // What is still on its way has some seconds to arrive. What never rests, such as a game that plays by itself, is
     // always a little ahead on the host.
     void CompareWorlds() {
+        std::map<std::string, std::string> restless;
+        WorldView last(Host());
+        _crew->Run(1);
         for (size_t i = 1; i < _crew->Size(); ++i) {
             INFO("the host's world, and that of client ", i);
             auto compare = [&] {
-                WorldView before(Host());
-                _crew->Run(0.5);
                 WorldView now(Host());
-                auto moving = now.DifferencesFrom(before);
+                restless.merge(now.DifferencesFrom(last));
+                last = now;
                 auto differences = now.DifferencesFrom(WorldView((*_crew)[i]));
-                std::erase_if(differences, [&](const auto& each) { return moving.contains(each.first); });
+                std::erase_if(differences, [&](const auto& each) { return restless.contains(each.first); });
                 return differences;
             };
             auto differences = compare();
             for (int tries = 0; tries < 10 && !differences.empty(); ++tries) {
+                _crew->Run(0.5);
                 auto now = compare();
                 std::erase_if(differences, [&](const auto& each) { return !now.contains(each.first); });
             }
