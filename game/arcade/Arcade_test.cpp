@@ -72,9 +72,7 @@ struct Duel {
         REQUIRE(seen.GetState() == State::Playing);
     }
     int Balance(PlayingMember& member) { return member.Player()->balanceCents; }
-    void TakePicture(const std::string& name) {
-        ::TakePicture(crew, guest, name);
-    }
+    void TakePicture(const std::string& name) { ::TakePicture(crew, guest, name); }
 };
 }
 
@@ -158,7 +156,7 @@ TEST_CASE("snake: a turn comes in time over a slow line, and the score stays") {
         tap(i % 4 == 0 ? Key::W : i % 4 == 1 ? Key::A : i % 4 == 2 ? Key::S : Key::D); // round and round
         if (i == 10) duel.TakePicture("arcade-snake");
     }
-    CHECK(duel.game.GetState() == State::Playing); // no corner was missed
+    CHECK(duel.game.GetState() == State::Playing);                                   // no corner was missed
     duel.crew.RunUntil([&] { return duel.game.GetState() == State::GameOver; }, 10); // the wall
     duel.crew.Run(0.2);
     CHECK(duel.guest.Do([&] { return duel.seen.Message(); }).starts_with("Game over: "));
@@ -171,7 +169,7 @@ TEST_CASE("while nobody plays, the machines play with themselves") {
     std::set<ArcadeGameBase*> ended;
     crew.Run(8);
     for (ArcadeGameBase* game : games) CHECK(game->GetState() == State::Playing);
-    for (int i = 0; ArcadeGameBase* game : games) {
+    for (int i = 0; ArcadeGameBase * game : games) {
         Vector3 place = game->transform.Position();
         TakePicture(crew, crew.Host(), fmt::format("arcade-game{}", i++), place + Vector3(0, 1.6f, 2),
                     place + Vector3(0, 1.4f, 0));
@@ -201,7 +199,10 @@ TEST_CASE("whoever stands before a machine can use each of its parts") {
             auto* reader = machine->gameObject.GetInChildren<BadgeReader>();
             parts.push_back({&reader->gameObject, {0, 0, 1.3f}, &machine->gameObject, nullptr});
             for (const char* name : {"Lever", "Bet1", "Bet2", "Bet3"})
-                parts.push_back({&machine->transform.FindChild(name)->gameObject, {0, 0, 1.3f}, &machine->gameObject, reader});
+                parts.push_back({&machine->transform.FindChild(name)->gameObject,
+                                 {0, 0, 1.3f},
+                                 &machine->gameObject,
+                                 reader});
         }
         for (ArcadeCabinet* cabinet : GameObject::FindAll<ArcadeCabinet>())
             for (const auto& stand : {cabinet->leftStation, cabinet->rightStation}) {
