@@ -118,7 +118,8 @@ private:
     struct Proxy {
         Ref<Rigidbody> body;
         Ref<SphereCollider> sphere;
-        Vector3 target; // in the world
+        Vector3 target;       // in the world
+        bool isClear = false; // of the egg
     };
     std::vector<Proxy> _proxies; // one for each bone
     size_t _firstLoose = 0;      // those before it only follow
