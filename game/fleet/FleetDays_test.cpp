@@ -54,9 +54,9 @@ TEST_CASE("five robots keep up with a busy crew" * doctest::test_suite("fleet-da
                                            {way.x, random.Float(0, 3), way.y}, {}, {}, 0);
                 ++dropped;
             }
-            if (random.Value() < 0.01f) // somebody builds
+            if (random.Value() < 0.01f) // somebody builds round the egg
                 GameObject::Find<ScaffoldSync>()->ServerPlacePreBuilt(
-                    PieceType::Pole, {random.Int(0, 10), 0, random.Int(0, 10)}, 0, nullptr);
+                    PieceType::Pole, {random.Int(5, 13), 0, random.Int(5, 13)}, 0, nullptr);
             if (random.Value() < 0.02f) // and comes by with a wrench
                 for (BotBreakdown* robot : BotBreakdown::All())
                     while (robot->IsBroken()) robot->ServerRepair(0.25f);

@@ -8,6 +8,7 @@
 #include "engine/objects/Time.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/character/Mover.h"
+#include "game/fleet/flight/FlightVolume.h"
 #include "game/player/Player.h"
 #include "game/scaffold/ScaffoldDeploy.h"
 
@@ -158,6 +159,28 @@ void PushableScaffold::OnSyncedAngleChanged(float before, float now) {
 void PushableScaffold::Update() {
     Super::Update();
     UpdatePushLoop();
+    if (IsServer()) RefreshFlightVolume();
+}
+
+// Drones fly round it, where it stands now.
+void PushableScaffold::RefreshFlightVolume() {
+    FlightVolume* air = FlightVolume::Instance();
+    if (!air || Time::Now() < _nextRefresh) return;
+    constexpr double interval = 1;
+    _nextRefresh = Time::Now() + interval;
+    std::optional<Bounds> place;
+    for (const Collider* collider : gameObject.GetAllInChildren<Collider>()) {
+        if (collider->IsTrigger() || collider == carryBoundsBox.Get()) continue;
+        if (!place) place = collider->GetBounds();
+        place->Encapsulate(collider->GetBounds());
+    }
+    constexpr float least = 0.05f; // metres
+    if (!place || (_placeInFlightVolume && Distance(place->min, _placeInFlightVolume->min) < least &&
+                   Distance(place->max, _placeInFlightVolume->max) < least))
+        return;
+    if (_placeInFlightVolume) air->Rebuild(*_placeInFlightVolume);
+    air->Rebuild(*place);
+    _placeInFlightVolume = place;
 }
 
 void PushableScaffold::UpdatePushLoop() {

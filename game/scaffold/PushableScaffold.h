@@ -9,6 +9,7 @@
 //     PushableScaffold_Cargo.cpp what rides along
 #pragma once
 
+#include "engine/math/Shapes.h"
 #include "engine/physics/character/MoverController.h"
 #include "game/audio/SoundFX.h"
 #include "game/player/InteractionStation.h"
@@ -19,7 +20,6 @@ class BoxCollider;
 class Collider;
 class Mover;
 class ScaffoldDeploy;
-struct Bounds;
 
 struct PushableScaffoldSaveData {
     std::string scaffoldId;
@@ -72,6 +72,7 @@ private:
     Vector3 Pivot() const;
     Quaternion RotationAt(float angle) const;
     void UpdatePushLoop();
+    void RefreshFlightVolume();
 
     enum class Way { Free, Tower, Blocked };
     Way ServerProbe(bool forwards, PushableScaffold*& tower) const;
@@ -114,6 +115,8 @@ private:
     double _pushedAt = 0; // real time, when the one who pushes was last heard
     Motion _motion; // in the last step
     uint32_t _blockerMask = 0, _carryLayerMask = 0;
+    std::optional<Bounds> _placeInFlightVolume;
+    double _nextRefresh = 0;
     double _lastMotionTime = -1e9, _suppressMotionUntil = 0; // real time
     SoundHandle _pushLoop;
     float _pushLoopVolume = 0;

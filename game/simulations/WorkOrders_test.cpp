@@ -5,8 +5,8 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/Physics.h"
-#include "game/computer/testing/Desk.h"
 #include "game/arcade/prizes/SlotMachine.h"
+#include "game/computer/testing/Desk.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/DayClock.h"
@@ -319,8 +319,12 @@ public:
         LeaveOne();
         for (int tries = 0; tries < 8 && Asks(BurstArterySacks); ++tries) {
             _me.LookAt(_me.Do([&] {
-                for (FreedDeposit* each : GameObject::FindAll<FreedDeposit>())
-                    if (each->Resource == ResourceType::EggArterySack) return each->transform.Position();
+                for (FreedDeposit* each : GameObject::FindAll<FreedDeposit>()) {
+                    if (each->Resource != ResourceType::EggArterySack) continue;
+                    if (Distance(each->transform.Position(), _cave) > 1.8f) // it has rolled off
+                        each->ServerRecoverTo(_cave + (sack - _cave) * 0.6f, {});
+                    return each->transform.Position();
+                }
                 return sack;
             }));
             Strike([&] { return !Asks(BurstArterySacks); }, 3);

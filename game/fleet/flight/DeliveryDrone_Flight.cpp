@@ -45,7 +45,11 @@ void DeliveryDrone::Plan(Vector3 destination) {
     _pathVersion = air ? air->Version() : 0;
     std::vector<Vector3> path;
     bool isLooking = air && !air->IsReady(); // at the building, for the first time
-    if (!air || !air->TryFindPath(transform.Position(), destination, path, ClearanceNeeded())) {
+    auto find = [&](float clearance) {
+        return air && air->TryFindPath(transform.Position(), destination, path, clearance);
+    };
+    // Where it came in empty it also gets out again, though what it carries may graze something.
+    if (!find(ClearanceNeeded()) && !find(0)) {
         path.clear();
         if (!isLooking) Tell("has no route");
     }
@@ -86,7 +90,10 @@ Vector3 DeliveryDrone::Separation() const {
         push += way.Normalized() * (1 - distance / separationRadius);
     }
     push *= separationPush;
-    return push.Length() > separationMax ? push.Normalized() * separationMax : push;
+    if (push.Length() > separationMax) push = push.Normalized() * separationMax;
+    FlightVolume* air = FlightVolume::Instance(); // rather into each other than into a wall
+    Vector3 place = transform.Position();
+    return air && air->IsFree(place) && !air->IsFree(place + push) ? Vector3() : push;
 }
 
 // Where it looks

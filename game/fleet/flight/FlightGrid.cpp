@@ -43,6 +43,19 @@ int FlightGrid::FindFree(Vector3 world, int clearance, float radius, uint16_t of
     return -1;
 }
 
+std::pair<int, int> FlightGrid::FindEnds(Vector3 from, Vector3 to, int clearance, float radius) const {
+    int start = FindFree(from, clearance, radius);
+    if (start < 0) return {-1, -1};
+    int goal = FindFree(to, clearance, radius, region[size_t(start)]);
+    if (goal >= 0) return {start, goal};
+    goal = FindFree(to, clearance, radius); // as near as it gets
+    if (goal >= 0 && start != Index(Clamped(CellAt(from)))) { // beside a wall it may leave to either side
+        int other = FindFree(from, clearance, voxelSize, region[size_t(goal)]);
+        if (other >= 0) start = other;
+    }
+    return {start, goal};
+}
+
 void FlightGrid::Derive(Vector3Int min, Vector3Int max) {
     min = Clamped(min), max = Clamped(max);
     for (int z = min.z; z <= max.z; ++z)

@@ -38,6 +38,8 @@ struct FlightGrid {
     // The nearest such cube, lower ones first; −1: none within the radius. Those behind a wall belong to another
     // region; 0 takes any.
     int FindFree(Vector3 world, int clearance, float radius, uint16_t ofRegion = 0) const;
+    // Those nearest to both ends of a way, if possible of one region.
+    std::pair<int, int> FindEnds(Vector3 from, Vector3 to, int clearance, float radius) const;
 
     void Derive(Vector3Int min, Vector3Int max); // clearance and crowding of these columns
     void FindRegions();

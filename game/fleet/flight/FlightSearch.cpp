@@ -46,10 +46,7 @@ bool FlightSearch::FindPath(const FlightGrid& grid, const FlightStyle& style, Ve
     _clearance = clearanceBelow > 0 ? CeilToInt(clearanceBelow / grid.voxelSize) : 0;
     path = {from, to};
     if (IsClear(grid.bounds.ClosestPoint(from), to)) return true;
-    int start = grid.FindFree(from, _clearance, style.snapSearchRadius);
-    int goal =
-        start < 0 ? -1 : grid.FindFree(to, _clearance, style.snapSearchRadius, grid.region[size_t(start)]);
-    if (goal < 0) goal = grid.FindFree(to, _clearance, style.snapSearchRadius); // as near as it gets
+    auto [start, goal] = grid.FindEnds(from, to, _clearance, style.snapSearchRadius);
     if (start >= 0 && start == goal) return true;
 
     path = {from};

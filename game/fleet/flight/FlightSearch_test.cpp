@@ -57,6 +57,16 @@ TEST_CASE("drones find their way through a doorway, or as near as they can get")
     CHECK(search.FindPath(shut, style, from, {10.2f, 1.5f, 12.5f}, path));
     CHECK(path.back() == Vector3{10.2f, 1.5f, 12.5f});
 
+    // Between the wall and a crate it leaves towards the side that leads on.
+    FlightGrid crate = Hall({0, 0, 0}, {0, -1, -1});
+    for (Vector3Int cell : {Vector3Int{9, 1, 12}, {9, 0, 12}}) crate.blocked[size_t(crate.Index(cell))] = 1;
+    crate.Derive({}, crate.size);
+    crate.FindRegions();
+    CHECK(search.FindPath(crate, style, {10.2f, 1.5f, 12.5f}, to, path));
+    CHECK(path.back() == to);
+    CHECK(search.FindPath(crate, style, {10.2f, 1.5f, 12.5f}, from, path));
+    CHECK(path.back() == from);
+
     // Behind the wall is only a corridor: from there the door is found sooner than from the hall.
     for (int i = 0; i < int(door.Count()); ++i)
         if (door.Cell(i).x > 12) door.blocked[size_t(i)] = 1;

@@ -175,8 +175,8 @@ void FlightVolume::FindRegions() {
 bool FlightVolume::CanReach(Vector3 from, Vector3 to) {
     if (!IsReady()) return true; // nobody knows yet
     FindRegions();
-    int start = _grid.FindFree(from, 0, style.snapSearchRadius);
-    return start >= 0 && _grid.FindFree(to, 0, style.snapSearchRadius, _grid.region[size_t(start)]) >= 0;
+    auto [start, goal] = _grid.FindEnds(from, to, 0, style.snapSearchRadius);
+    return start >= 0 && goal >= 0 && _grid.region[size_t(start)] == _grid.region[size_t(goal)];
 }
 
 bool FlightVolume::TryFindPath(Vector3 from, Vector3 to, std::vector<Vector3>& path, float clearanceBelow) {

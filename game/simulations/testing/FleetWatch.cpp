@@ -4,6 +4,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
 #include "engine/objects/Time.h"
+#include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "game/fleet/flight/DeliveryDrone.h"
 #include "game/fleet/robots/CollectorBot.h"
@@ -30,8 +31,14 @@ void FleetWatch::Look() {
     for (const DeliveryDrone* drone : DeliveryDrone::All()) {
         Vector3 place = drone->transform.Position();
         NoteJump(drone->gameObject.id, place);
-        if (drone->IsAirborne() && Physics::CheckSphere(place, 0.15f, walls, Physics::Triggers::Ignore))
-            Complain(drone->gameObject.id, "flies through a wall at " + Describe(place));
+        Collider* wall[1];
+        int& looks = _looksInWall[drone->gameObject.id];
+        bool isInWall = drone->IsAirborne() &&
+                        Physics::OverlapSphere(place, 0.15f, wall, walls, Physics::Triggers::Ignore) > 0;
+        looks = isInWall ? looks + 1 : 0;
+        constexpr int grazes = 2; // it may touch what stands beside a bucket
+        if (looks > grazes)
+            Complain(drone->gameObject.id, "is in " + wall[0]->gameObject.name + " at " + Describe(place));
     }
     for (const CollectorBot* robot : CollectorBot::All()) {
         Vector3 place = robot->transform.Position();

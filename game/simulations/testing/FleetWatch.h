@@ -23,4 +23,5 @@ private:
         double time = 0;
     };
     std::map<std::string, Seen> _seen; // the last time
+    std::map<std::string, int> _looksInWall;
 };
