@@ -1,5 +1,6 @@
 // Games on the cabinets, played with keys over a line of 80 ms. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
 #include "engine/objects/GameObject.h"
+#include "engine/physics/BoxCollider.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/arcade/cabinet/ArcadeCabinet.h"
 #include "game/arcade/games/ArcadeAimTrainerGame.h"
@@ -8,7 +9,10 @@
 #include "game/arcade/games/ArcadePongGame.h"
 #include "game/arcade/games/ArcadeSkillCheckGame.h"
 #include "game/arcade/games/ArcadeSnakeGame.h"
+#include "game/arcade/prizes/PrizeMachine.h"
 #include "game/facility/BadgeReader.h"
+#include "game/items/PlayerItemHolder.h"
+#include "game/player/Interactable.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/TakePicture.h"
@@ -68,9 +72,7 @@ struct Duel {
         REQUIRE(seen.GetState() == State::Playing);
     }
     int Balance(PlayingMember& member) { return member.Player()->balanceCents; }
-    void TakePicture(const std::string& name) {
-        ::TakePicture(crew, guest, name);
-    }
+    void TakePicture(const std::string& name) { ::TakePicture(crew, guest, name); }
 };
 }
 
@@ -154,7 +156,7 @@ TEST_CASE("snake: a turn comes in time over a slow line, and the score stays") {
         tap(i % 4 == 0 ? Key::W : i % 4 == 1 ? Key::A : i % 4 == 2 ? Key::S : Key::D); // round and round
         if (i == 10) duel.TakePicture("arcade-snake");
     }
-    CHECK(duel.game.GetState() == State::Playing); // no corner was missed
+    CHECK(duel.game.GetState() == State::Playing);                                   // no corner was missed
     duel.crew.RunUntil([&] { return duel.game.GetState() == State::GameOver; }, 10); // the wall
     duel.crew.Run(0.2);
     CHECK(duel.guest.Do([&] { return duel.seen.Message(); }).starts_with("Game over: "));
@@ -167,7 +169,7 @@ TEST_CASE("while nobody plays, the machines play with themselves") {
     std::set<ArcadeGameBase*> ended;
     crew.Run(8);
     for (ArcadeGameBase* game : games) CHECK(game->GetState() == State::Playing);
-    for (int i = 0; ArcadeGameBase* game : games) {
+    for (int i = 0; ArcadeGameBase * game : games) {
         Vector3 place = game->transform.Position();
         TakePicture(crew, crew.Host(), fmt::format("arcade-game{}", i++), place + Vector3(0, 1.6f, 2),
                     place + Vector3(0, 1.4f, 0));
@@ -179,4 +181,53 @@ TEST_CASE("while nobody plays, the machines play with themselves") {
     };
     crew.RunUntil(haveEnded, 400);
     for (ArcadeGameBase* game : games) CHECK(game->HighScores().Empty()); // and nobody gets into a table
+}
+
+TEST_CASE("whoever stands before a machine can use each of its parts") {
+    PlayerCrew crew(1);
+    PlayingMember& player = crew.Host();
+    crew.Run(0.5);
+    struct Part {
+        GameObject* object;
+        Vector3 from; // under the machine
+        GameObject* machine;
+        BadgeReader* reader; // in which a badge is needed first
+    };
+    std::vector<Part> parts;
+    player.Do([&] {
+        for (PrizeMachine* machine : GameObject::FindAll<PrizeMachine>()) {
+            auto* reader = machine->gameObject.GetInChildren<BadgeReader>();
+            parts.push_back({&reader->gameObject, {0, 0, 1.3f}, &machine->gameObject, nullptr});
+            for (const char* name : {"Lever", "Bet1", "Bet2", "Bet3"})
+                parts.push_back({&machine->transform.FindChild(name)->gameObject,
+                                 {0, 0, 1.3f},
+                                 &machine->gameObject,
+                                 reader});
+        }
+        for (ArcadeCabinet* cabinet : GameObject::FindAll<ArcadeCabinet>())
+            for (const auto& stand : {cabinet->leftStation, cabinet->rightStation}) {
+                Vector3 from{stand->transform.LocalPosition().x, 0, 1.3f};
+                parts.push_back({&stand->Reader()->gameObject, from, &cabinet->gameObject, nullptr});
+                parts.push_back({&stand->gameObject, from, &cabinet->gameObject, stand->Reader()});
+            }
+    });
+    CHECK(parts.size() == 2 * 5 + 6 * 4);
+    for (const Part& part : parts) {
+        if (part.reader && !part.reader->HasBadge())
+            player.Do([&] { part.reader->ServerInsertBadge(*player.Body(), 0); });
+        Vector3 place = player.Do([&] { return part.object->Get<BoxCollider>()->GetBounds().Center(); });
+        player.Stand(player.Do([&] { return part.machine->transform.ToWorldPoint(part.from); }), place);
+        crew.Run(0.8);
+        player.LookAt(place);
+        crew.Run(0.2);
+        bool isFound = player.Do([&] {
+            auto target = player.Body()->GetItemHolder()->FindInteractTarget();
+            return (target.interactable && &target.interactable->gameObject == part.object) ||
+                   (target.station && &target.station->gameObject == part.object);
+        });
+        INFO(part.machine->name, "/", part.object->name);
+        CHECK(isFound);
+        bool isLast = &part == &parts.back() || (&part + 1)->reader != part.reader;
+        if (part.reader && isLast) player.Do([&] { part.reader->ServerEvictBadge(); });
+    }
 }

@@ -1,3 +1,4 @@
+#include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/testing/Bench.h"
@@ -6,7 +7,7 @@
 #include "game/player/testing/PlayerCrew.h"
 
 namespace {
-// What eight arms and twelve eyes, all out, add to a frame of a peer that watches them.
+// What eight arms, twelve eyes and twenty beetles, all out, add to a frame of a peer that watches them.
 void Swarm(benchmark::State& state) {
     PlayerCrew crew{1};
     PlayingMember& host = crew.Host();
@@ -35,10 +36,13 @@ void Swarm(benchmark::State& state) {
                 made->Configure(way, 1, nullptr);
                 made->Emerge(0);
             }
+            for (int i = 0; i < 20; ++i)
+                NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate("Prefabs/Creatures/Beetle"),
+                                                 place(i, 20) * 8 - Vector3(0, 1.5f, 0), {}));
         });
         crew.Run(3);
         AimForAtMost(state, frame() - before, 1.5, "ms more a frame");
     }
 }
-BENCHMARK(Swarm)->Name("eight arms and twelve eyes at work")->Iterations(1);
+BENCHMARK(Swarm)->Name("eight arms, twelve eyes and twenty beetles at work")->Iterations(1);
 }

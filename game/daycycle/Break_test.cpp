@@ -1,4 +1,4 @@
-// The midday break, in a facility that has one.
+// The midday break.
 #include "engine/data/Files.h"
 #include "engine/testing/TemporaryFolder.h"
 #include "game/daycycle/BreakManager.h"
@@ -15,14 +15,10 @@
 using State = BreakManager::State;
 
 namespace {
-// The game's content, but breaks are switched on, and the first order brings them.
+// The game's content, but the first order brings breaks.
 struct ContentWithBreaks : TemporaryFolder {
     ContentWithBreaks() : TemporaryFolder("breaks") {
         std::filesystem::copy("content", path, std::filesystem::copy_options::recursive);
-        std::string file = path + "/Facility/Day.json", day = ReadTextFile(file),
-                    manager = "\"BreakManager\": {";
-        day.insert(day.find(manager) + manager.size(), "\"breakSystemEnabled\": true, ");
-        WriteFile(file, AsBytes(day));
         WriteFile(
             path + "/Tasks/WorkOrders.json",
             AsBytes(

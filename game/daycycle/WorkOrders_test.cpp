@@ -1,4 +1,5 @@
 // What counts for a work order, how big it is, and where a saved crew goes on.
+#include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
@@ -14,7 +15,10 @@ using enum WorkOrderVerb;
 namespace {
 DailyTaskManager& Tasks() { return *DailyTaskManager::Instance(); }
 std::string Current() { return Tasks().CurrentStep() ? Tasks().CurrentStep()->descriptionKey : ""; }
-void GoTo(int step) { Tasks().LoadSaveData({.stepIndex = step}); }
+void GoTo(const std::string& step) { // finds it wherever it has moved
+    Tasks().LoadSaveData({.stepKey = step});
+    REQUIRE(Current() == step);
+}
 }
 
 TEST_CASE("targets grow with the crew") {
@@ -52,13 +56,13 @@ TEST_CASE("only what an order asks for brings it forward") {
         DailyTaskManager::ServerReport(PeelShell, 4);
         CHECK(Tasks().Progress() == 4);
 
-        GoTo(3); // shreds nodules, of one kind only
+        GoTo("WorkOrder_Step_CalciumShred"); // shreds nodules, of one kind only
         DailyTaskManager::ServerReportResource(ShredDeposits, ResourceType::EggGold, 1);
         CHECK(Tasks().Progress() == 0);
         DailyTaskManager::ServerReportResource(ShredDeposits, ResourceType::EggCalcifiedNodule, 3);
         CHECK(Tasks().Progress() == 3);
 
-        GoTo(6); // a height, not a sum
+        GoTo("WorkOrder_Step_Height"); // a height, not a sum
         for (int metres : {5, 3, 5}) DailyTaskManager::ServerReport(ScaffoldHeight, metres);
         CHECK(Tasks().Progress() == 5);
 
@@ -68,7 +72,7 @@ TEST_CASE("only what an order asks for brings it forward") {
         DailyTaskManager::ServerReportResource(ShredValue, ResourceType::EggGold, 300);
         CHECK(Tasks().Progress() == 1000);
 
-        GoTo(9);
+        GoTo("WorkOrder_Step_Breach");
         ResourceType layers[] = {ResourceType::EggTissue, ResourceType::EggContainmentPlating};
         DailyTaskManager::ServerReportResources(BreachLayer, layers, 1);
         CHECK(Current() == "WorkOrder_Step_Yolk");
@@ -92,7 +96,7 @@ TEST_CASE("an order that can't be finished any more counts as done") {
                 if (isNodule && --left < 0) gone.push_back(deposit.id - TerrainDepositManager::IdOffset);
             }
             egg.MarkDepositsRemoved(gone);
-            GoTo(3); // asks for 8
+            GoTo("WorkOrder_Step_CalciumShred"); // asks for 8
             BreakManager::ServerReportLobbyDoor(true);
             Tasks().ServerBeginShift();
         });
@@ -100,7 +104,7 @@ TEST_CASE("an order that can't be finished any more counts as done") {
         return host.Do(&Current);
     };
     CHECK(afterShift(8) == "WorkOrder_Step_CalciumShred");
-    CHECK(afterShift(7) == "WorkOrder_Step_Scan");
+    CHECK(afterShift(7) == "WorkOrder_Step_SlotWin");
 }
 
 TEST_CASE("saved crews find their order on another track") {
@@ -110,12 +114,13 @@ TEST_CASE("saved crews find their order on another track") {
         int step, progress;
     };
     crew.Host().Do([] {
+        int all = int(Assets::Load<WorkOrderTrack>("Tasks/WorkOrders")->steps.size());
         for (const Case& each :
              std::initializer_list<Case>{{{1, 2, 3, "WorkOrder_Step_Deposit", "", {}}, 1, 2},
                                          {{5, 2, 3, "WorkOrder_Step_Deposit", "", {}}, 1, 2}, // it has moved
                                          {{1, 2, 3, "WorkOrder_Step_Gone", "", {}}, 1, 0},    // it is gone
-                                         {{99, 0, 0, "", "WorkOrder_Step_Yolk", {}}, 11, 0},  // all were done
-                                         {{99, 4, 9, "", "", {}}, 11, 0}, // beyond the end
+                                         {{99, 0, 0, "", "WorkOrder_Step_Yolk", {}}, all, 0},  // all were done
+                                         {{99, 4, 9, "", "", {}}, all, 0}, // beyond the end
                                          {{-5, 4, 9, "", "", {}}, 0, 0},
                                          {{1, 900, 3, "WorkOrder_Step_Deposit", "", {}}, 1, 3}}) {
             Tasks().LoadSaveData(each.saved);

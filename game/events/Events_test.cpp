@@ -103,7 +103,7 @@ struct Facility {
     static constexpr Link BadLine{.delay = 0.08, .loss = 0.05};
 
     Facility() {
-        crew.frameSeconds = 0.04;
+        crew.frameSeconds = 0.05;
         crew.RunUntil([&] { return guest.InWorld() && host.HasWorld(); }, 60);
         host.BeginShift();
         host.Do([] { BreakManager::Clock()->SetTime(12, 30); });

@@ -22,7 +22,7 @@
 static int SlotOf(PlayingMember& member, const std::string& item, int times = 0) {
     return member.Do([&] {
         int slot = 0;
-        for (const char* catalog : {"Tools", "Supplies", "Scaffolding"})
+        for (const char* catalog : {"Tools", "Supplies", "Scaffolding", "Special"})
             for (const auto& each :
                  Assets::Load<ShopCatalog>(std::string("Shop Catalogs/") + catalog)->items) {
                 if (each->name == item && times-- == 0) return slot;

@@ -5,8 +5,11 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/Physics.h"
+#include "game/arcade/prizes/SlotMachine.h"
 #include "game/computer/testing/Desk.h"
+#include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
+#include "game/daycycle/DayClock.h"
 #include "game/deposits/FreedDeposit.h"
 #include "game/deposits/TerrainDepositManager.h"
 #include "game/deposits/TerrainDepositType.h"
@@ -178,26 +181,62 @@ public:
     void Shred() {
         Begin(ShredDeposits);
         BuyAt("depot");
-
+        Shred("Deposits/Nodule");
+        _crew.Run(2);
+        CHECK(!IsOpen("break-room-door")); // at noon
+    }
+    void Shred(const char* kind) {
         ShreddingMachine& shredder =
             _me.Do([]() -> ShreddingMachine& { return *GameObject::Find<ShreddingMachine>(); });
         auto at = [&](Vector3 place) {
             return _me.Do([&] { return shredder.transform.ToWorldPoint(place); });
         };
+        BadgeReader& reader = *_me.Do([&] { return shredder.gameObject.GetInChildren<BadgeReader>(); });
         Take(_me.Do([&]() -> GameObject& {
-            auto nodule = Assets::Load<TerrainDepositType>("Deposits/Nodule");
-            return FreedDeposit::ServerSpawnLoose(nodule.get(), at({2, 0.5f, 3}), {}, {}, 0)->gameObject;
+            auto type = Assets::Load<TerrainDepositType>(kind);
+            return FreedDeposit::ServerSpawnLoose(type.get(), at({2, 0.5f, 3}), {}, {}, 0)->gameObject;
         }));
-        Use(*_me.Do([&] { return shredder.gameObject.GetInChildren<BadgeReader>(); }));
+        Use(reader);
         _me.Stand(at({0.1f, 0.05f, 2.2f}), at({0.1f, 1.1f, 0.8f}));
         _crew.Run(0.6);
         LeaveOne();
         _me.Tap(Key::Q);
         Wait([&] { return !Asks(ShredDeposits); }, 8);
         CHECK(!Asks(ShredDeposits));
-        _crew.Run(2);
+        _me.Do([&] { reader.ServerEvictBadge(); });
+    }
+
+    // Noon comes, and the break room opens.
+    void Gamble() {
+        Begin(SlotWin);
+        _me.Do([] { BreakManager::Clock()->SetTime(12, 0); });
+        _crew.Run(3);
         CHECK(IsOpen("break-room-door"));
-        _me.Do([&] { shredder.gameObject.GetInChildren<BadgeReader>()->ServerEvictBadge(); });
+        SlotMachine& machine = _me.Do([]() -> SlotMachine& { return *GameObject::Find<SlotMachine>(); });
+        _me.Do([&] { FinanceManager::Credit(_me.Player()->steamId, 50000, "", "Reason_Deposit_Payout"); });
+        Use(*_me.Do([&] { return machine.gameObject.GetInChildren<BadgeReader>(); }));
+        auto press = [&](const char* part) {
+            Vector3 place = _me.Do([&] {
+                return machine.transform.FindChild(part)->gameObject.Get<BoxCollider>()->GetBounds().Center();
+            });
+            Vector3 before = _me.Do([&] { return machine.transform.ToWorldPoint({-0.3f, 0.05f, 1.2f}); });
+            _me.Stand(before, place);
+            _crew.Run(0.8);
+            _me.LookAt(place); // now that the eyes are still
+            _crew.Run(0.3);
+            _me.Tap(Key::E);
+        };
+        press("Bet3");
+        for (int spins = 0; spins < 40 && Asks(SlotWin); ++spins) {
+            press("Lever");
+            _crew.Run(3);
+        }
+        CHECK(!Asks(SlotWin));
+        _me.Do([&] { machine.gameObject.GetInChildren<BadgeReader>()->ServerEvictBadge(); });
+        _me.Stand({0, 0.05f, -12}, {0, 1.5f, -8});
+        _me.Do([] { BreakManager::Clock()->SetTime(14, 0); });
+        _crew.Run(3);
+        CHECK(_me.Do([] { return BreakManager::IsWorkPhase(); }));
     }
 
     void Scan() {
@@ -287,6 +326,11 @@ public:
             Strike([&] { return !Asks(BurstArterySacks); }, 3);
         }
         CHECK(!Asks(BurstArterySacks));
+    }
+
+    void ShredGrub() {
+        Begin(ShredDeposits);
+        Shred("Deposits/Grub");
     }
 
     void Breach() {
@@ -436,7 +480,7 @@ private:
         _me.Do([&] {
             int slot = 0;
             ShopApp& shop = *desk.On<ShopApp>(_me);
-            for (const char* catalog : {"Tools", "Supplies", "Scaffolding"})
+            for (const char* catalog : {"Tools", "Supplies", "Scaffolding", "Special"})
                 for (const auto& item :
                      Assets::Load<ShopCatalog>(std::string("Shop Catalogs/") + catalog)->items) {
                     if (item->name == name) shop.Send<&ShopApp::CmdAddToCart>(slot);
@@ -528,12 +572,14 @@ TEST_CASE("the work orders lead a newcomer from the first strike to the yolk" *
     newcomer.Sell();
     newcomer.Build();
     newcomer.Shred();
+    newcomer.Gamble();
     newcomer.Scan();
     newcomer.Upgrade();
     newcomer.BuildHigher();
     newcomer.SellMore();
     newcomer.BuyRobot();
     newcomer.Burst();
+    newcomer.ShredGrub();
     newcomer.Breach();
     newcomer.FindYolk();
 }

@@ -15,6 +15,7 @@
 #include "engine/render/MeshRenderer.h"
 #include "game/fleet/robots/CollectorBot.h"
 #include "game/hud/Tips.h"
+#include "game/pickups/PickupFlight.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/pickups/ResourcePickupManager.h"
 #include "game/tools/ToolStrike.h"
@@ -122,24 +123,13 @@ void Bucket::RpcAnimateCollect(int pickupId, int units, ResourceType type) {
     FlyIn(pickup, units, type);
 }
 
-// The piece flies by itself, also when the bucket is gone meanwhile.
 void Bucket::FlyIn(ResourcePickup* pickup, int units, ResourceType type) {
     if (!pickup) return PlayCollectEffect(type);
-    for (const auto& collider : pickup->Colliders())
-        if (collider) Destroy(*collider);
     Ref<GameObject> piece = pickup->gameObject;
     _incoming.push_back({piece, units});
-    Vector3 from = piece->transform.Position(), to = from, size = piece->transform.LocalScale();
-    auto step = [=, bucket = Ref(this), point = itemPoint, arc = tweenArcHeight](float share) mutable {
-        if (point) to = point->transform.Position();
-        Vector3 place = Lerp(from, to, share);
-        place.y += Sin(Pi * share) * (arc + Max(from.y, to.y) - place.y);
-        piece->transform.SetPosition(place);
-        piece->transform.SetLocalScale(size * Min(1, 4 * (1 - share)));
-        if (share >= 0.9f && bucket) bucket->Arrive(piece, type);
-    };
-    StartTween(*piece, tweenDuration, std::move(step),
-               {.ease = Ease::OutQuad, .done = [piece] { Destroy(*piece); }});
+    FlyPickup(*pickup, itemPoint.Get(), tweenDuration, tweenArcHeight, [=, bucket = Ref(this)] {
+        if (bucket) bucket->Arrive(piece, type);
+    });
 }
 
 void Bucket::Arrive(const Ref<GameObject>& piece, ResourceType type) {

@@ -4,6 +4,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
+#include "game/creatures/beetles/Beetle.h"
 #include "game/creatures/eyes/Eyeball.h"
 #include "game/deposits/DepositField.h"
 #include "game/deposits/FreedDeposit.h"
@@ -50,6 +51,7 @@ static FreedDeposit* DepositAt(const RaycastHit& hit) {
 }
 
 FreedDeposit* ReactToContact(const RaycastHit& hit, SwingToolKind kind) {
+    if (auto* beetle = hit.collider->gameObject.GetInParents<Beetle>()) beetle->RequestStartle(hit.point, kind);
     if (auto* eye = hit.collider->gameObject.GetInParents<Eyeball>()) eye->Struck();
     FreedDeposit* deposit = DepositAt(hit);
     if (!deposit) return nullptr;

@@ -3,6 +3,7 @@
 #include "engine/objects/GameObject.h"
 
 COMPONENT_CLASS(ArcadeCabinet) {
-    FIELDS(leftStation, rightStation, messageText, idleStatusText, leftReadyText, rightReadyText, gameNameText,
-           highScoreText, idlePanel, highScorePanel, audioOrigin, winSound, loseSound, tieSound);
+    FIELDS(leftStation, rightStation, messageText, idleStatusText, leftReadyText, rightReadyText,
+           gameNameText, highScoreText, idlePanel, highScorePanel, audioOrigin, winSound, loseSound,
+           tieSound);
 }

@@ -12,8 +12,8 @@
 #include "game/services/Achievements.h"
 
 COMPONENT_CLASS(ArcadeGameBase) {
-    FIELDS(countdownDuration, resetDelay, gameNameKey, playCost, winReward, tieReward, attractStartDelay, attractAudio,
-           aiSkillMin, aiSkillMax, highScoreRows, highScoreNameLength, playMusic);
+    FIELDS(countdownDuration, resetDelay, gameNameKey, playCost, winReward, tieReward, attractStartDelay,
+           attractAudio, aiSkillMin, aiSkillMax, highScoreRows, highScoreNameLength, playMusic);
 }
 
 // ---- A side
@@ -133,8 +133,9 @@ void ArcadeGameBase::PayOut(Winner winner) {
     if (!FinanceManager::Instance()) return;
     auto pay = [&](const Side& side, int cents, const char* reason) {
         if (side.steamId != 0 && cents > 0)
-            FinanceManager::Credit(side.steamId, cents, side.steamName,
-                                   LocalizedSyncedString::Pack(reason, {LocalizedSyncedString::KeyArg(gameNameKey)}));
+            FinanceManager::Credit(
+                side.steamId, cents, side.steamName,
+                LocalizedSyncedString::Pack(reason, {LocalizedSyncedString::KeyArg(gameNameKey)}));
     };
     if (winner == Winner::Tie) {
         pay(_left, tieReward, "Reason_Arcade_Tie");

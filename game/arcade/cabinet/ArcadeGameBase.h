@@ -159,8 +159,9 @@ private:
     Ref<ArcadeCabinet> _cabinet;
 
     // Packed texts.
-    Sync<std::string> _message{this, &ArcadeGameBase::ShowTexts}, _idleStatus{this, &ArcadeGameBase::ShowTexts},
-        _leftStatus{this, &ArcadeGameBase::ShowTexts}, _rightStatus{this, &ArcadeGameBase::ShowTexts};
+    Sync<std::string> _message{this, &ArcadeGameBase::ShowTexts},
+        _idleStatus{this, &ArcadeGameBase::ShowTexts}, _leftStatus{this, &ArcadeGameBase::ShowTexts},
+        _rightStatus{this, &ArcadeGameBase::ShowTexts};
     Sync<uint8_t> _result{this}; // for its sound: 0 none, then a Winner and one more
     Sync<bool> _attractActive{this};
     Sync<State> _state{this, &ArcadeGameBase::OnStateFieldChanged};

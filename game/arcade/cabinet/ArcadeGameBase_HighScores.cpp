@@ -35,7 +35,8 @@ void ArcadeGameBase::RecordHighScores(Winner winner) {
     }
 }
 
-void ArcadeGameBase::SetRecord(uint64_t steamId, const std::string& name, const std::function<int(int)>& next) {
+void ArcadeGameBase::SetRecord(uint64_t steamId, const std::string& name,
+                               const std::function<int(int)>& next) {
     if (steamId == 0) return;
     for (size_t i = 0; i < _highScores.Size(); ++i)
         if (_highScores[i].steamId == steamId) {
@@ -63,8 +64,9 @@ void ArcadeGameBase::RefreshHighScores() {
     std::vector<HighScoreRecord> best = _highScores;
     std::ranges::stable_sort(best, std::greater(), &HighScoreRecord::value);
     if (best.size() > size_t(highScoreRows)) best.resize(size_t(highScoreRows));
-    std::string text = "<align=center>" + LocalizationManager::Get(IsSinglePlayer() ? "Arcade_HighScores_Title"
-                                                                                    : "Arcade_HighScores_WinsTitle");
+    std::string text =
+        "<align=center>" + LocalizationManager::Get(IsSinglePlayer() ? "Arcade_HighScores_Title"
+                                                                     : "Arcade_HighScores_WinsTitle");
     for (size_t i = 0; i < best.size(); ++i)
         text += fmt::format("\n<align=left>{}. {}<line-height=0>\n<align=right>{}<line-height=1em>", i + 1,
                             ShortName(best[i].name), best[i].value);
@@ -87,12 +89,14 @@ void ArcadeGameBase::LoadAllSaveData(const ArcadeSaveData* data) {
         if (!data) continue;
         for (const ArcadeScoreEntry& entry : data->entries)
             if (entry.board == cabinet->gameNameKey)
-                cabinet->SetRecord(entry.steamId, entry.name, [&](int value) { return std::max(value, entry.value); });
+                cabinet->SetRecord(entry.steamId, entry.name,
+                                   [&](int value) { return std::max(value, entry.value); });
     }
 }
 
 void ArcadeGameBase::DebugSetDummyScores(bool fill) {
-    if (!NetworkServer::IsActive()) return LogError("[ArcadeGameBase] Dummy high scores need a running host.");
+    if (!NetworkServer::IsActive())
+        return LogError("[ArcadeGameBase] Dummy high scores need a running host.");
     constexpr const char* names[] = {"Ada", "Shellfish", "Night Shift", "WHO_TOUCHED_MY_PICKAXE"};
     Random& random = Peer::Current().GetRandom();
     for (ArcadeGameBase* cabinet : GameObject::FindAll<ArcadeGameBase>(true)) {
@@ -101,6 +105,6 @@ void ArcadeGameBase::DebugSetDummyScores(bool fill) {
             cabinet->_highScores.Add(
                 {i + 1, names[i], cabinet->IsSinglePlayer() ? random.Int(100, 25000) : random.Int(1, 40)});
     }
-    LogInfo("[ArcadeGameBase] {}", fill ? "Filled every cabinet with dummy high scores."
-                                        : "Cleared every cabinet's high scores.");
+    LogInfo("[ArcadeGameBase] {}",
+            fill ? "Filled every cabinet with dummy high scores." : "Cleared every cabinet's high scores.");
 }

@@ -39,16 +39,16 @@ void ArcadeGameBase::TellIdle(int occupied) {
     LocalizedSyncedString::Argument cost = playCost > 0 ? LocalizedSyncedString::MoneyArg(playCost)
                                                         : LocalizedSyncedString::KeyArg("Arcade_Cost_Free");
     bool isReady = _left.ready || _right.ready;
-    _idleStatus = occupied == 0        ? Pack("Arcade_Idle_InsertCard", {cost})
-                  : IsSinglePlayer()   ? Pack("Arcade_Idle_PressButton")
-                  : occupied == 2      ? Pack("Arcade_Idle_TwoPlayers")
-                  : isReady            ? Pack("Arcade_Idle_ConfirmSingle")
-                                       : Pack("Arcade_Idle_OnePlayer");
+    _idleStatus = occupied == 0      ? Pack("Arcade_Idle_InsertCard", {cost})
+                  : IsSinglePlayer() ? Pack("Arcade_Idle_PressButton")
+                  : occupied == 2    ? Pack("Arcade_Idle_TwoPlayers")
+                  : isReady          ? Pack("Arcade_Idle_ConfirmSingle")
+                                     : Pack("Arcade_Idle_OnePlayer");
     auto status = [&](const Side& side) {
-        return !side.IsOccupied()  ? std::string()
-               : !CanAfford(side)  ? Pack("Arcade_Status_InsufficientFunds")
-               : side.ready        ? Pack("Arcade_Status_Ready")
-                                   : Pack("Arcade_Status_PressButton");
+        return !side.IsOccupied() ? std::string()
+               : !CanAfford(side) ? Pack("Arcade_Status_InsufficientFunds")
+               : side.ready       ? Pack("Arcade_Status_Ready")
+                                  : Pack("Arcade_Status_PressButton");
     };
     _leftStatus = status(_left), _rightStatus = status(_right);
 }
@@ -81,8 +81,10 @@ void ArcadeGameBase::ResolveCredentials(Side& side) const {
 void ArcadeGameBase::BeginGame() {
     _attractActive = false;
     for (Side* side : {&_left, &_right}) side->human = side->IsOccupied();
-    if (IsSinglePlayer() && _left.ready) _right.human = false; // whose press began it plays
-    else if (IsSinglePlayer()) _left.human = false;
+    if (IsSinglePlayer() && _left.ready)
+        _right.human = false; // whose press began it plays
+    else if (IsSinglePlayer())
+        _left.human = false;
     RollAiSkills();
     for (Side* side : {&_left, &_right}) {
         side->ready = false;

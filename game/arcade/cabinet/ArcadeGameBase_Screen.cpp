@@ -49,7 +49,8 @@ Vector3 ArcadeGameBase::AudioPosition() const {
 void ArcadeGameBase::UpdatePlayMusic() {
     bool plays = _state == State::Playing && playMusic && !IsMuted();
     if (plays && !_music.IsPlaying())
-        _music = SoundFX::PlayLoopAttached(playMusic, _cabinet->audioOrigin ? _cabinet->audioOrigin->transform : transform);
+        _music = SoundFX::PlayLoopAttached(playMusic, _cabinet->audioOrigin ? _cabinet->audioOrigin->transform
+                                                                            : transform);
     if (!plays && _music.IsValid()) {
         _music.Stop(0.3f);
         _music = {};
@@ -63,12 +64,16 @@ void ArcadeGameBase::PlayResultSound() const {
     auto isHere = [](const Side& side) { return side.station && side.station->IsLocalOccupant(); };
     bool hasLost = (isHere(_left) && winner == Winner::Right) || (isHere(_right) && winner == Winner::Left);
     bool isTie = winner == Winner::Tie && _cabinet->tieSound;
-    SoundFX::PlayAt(isTie ? _cabinet->tieSound : hasLost ? _cabinet->loseSound : _cabinet->winSound, AudioPosition());
+    SoundFX::PlayAt(isTie     ? _cabinet->tieSound
+                    : hasLost ? _cabinet->loseSound
+                              : _cabinet->winSound,
+                    AudioPosition());
 }
 
 void ArcadeGameBase::Flash(const Ref<UiImage>& image, Color color, float seconds) {
     if (!image) return;
     CancelTweens(image->gameObject);
-    StartTween(image->gameObject, color.a, 0, seconds,
-               [image, color](float alpha) { image->color = {color.r, color.g, color.b, alpha}; });
+    StartTween(image->gameObject, color.a, 0, seconds, [image, color](float alpha) {
+        image->color = {color.r, color.g, color.b, alpha};
+    });
 }

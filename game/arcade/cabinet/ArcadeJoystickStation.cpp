@@ -6,8 +6,9 @@
 #include "game/player/input/ControlGlyphs.h"
 
 COMPONENT_CLASS(ArcadeJoystickStation) {
-    FIELDS(badgeReader, joystickTransform, joystickHandTarget, joystickHand, joystickTiltAngle, joystickSmooth,
-           buttonHandTarget, buttonTransform, buttonPressDepth, buttonSmooth, buttonPressSound, buttonReleaseSound);
+    FIELDS(badgeReader, joystickTransform, joystickHandTarget, joystickHand, joystickTiltAngle,
+           joystickSmooth, buttonHandTarget, buttonTransform, buttonPressDepth, buttonSmooth,
+           buttonPressSound, buttonReleaseSound);
     COMMAND(CmdSetInput, AnyClient);
 }
 
@@ -62,7 +63,9 @@ void ArcadeJoystickStation::CmdSetInput(Connection& sender, float vertical, floa
 }
 
 void ArcadeJoystickStation::SetInput(float vertical, float horizontal, bool button) {
-    auto within = [](float value) { return value >= -1 ? Min(value, 1) : value < -1 ? -1.0f : 0.0f; }; // no NaN
+    auto within = [](float value) {
+        return value >= -1 ? Min(value, 1) : value < -1 ? -1.0f : 0.0f;
+    }; // no NaN
     _vertical = within(vertical), _horizontal = within(horizontal);
     _button = button;
 }
@@ -70,11 +73,14 @@ void ArcadeJoystickStation::SetInput(float vertical, float horizontal, bool butt
 // ---- What is seen of it
 
 void ArcadeJoystickStation::Show(float vertical, float horizontal, bool button, float deltaTime) {
-    _tilt = Lerp(_tilt, Vector2(vertical, horizontal) * joystickTiltAngle, Clamp01(joystickSmooth * deltaTime));
-    if (joystickTransform) joystickTransform->transform.SetLocalRotation(Quaternion::Euler(_tilt.x, 0, -_tilt.y));
+    _tilt =
+        Lerp(_tilt, Vector2(vertical, horizontal) * joystickTiltAngle, Clamp01(joystickSmooth * deltaTime));
+    if (joystickTransform)
+        joystickTransform->transform.SetLocalRotation(Quaternion::Euler(_tilt.x, 0, -_tilt.y));
     if (!buttonTransform) return;
     if (std::exchange(_shownButton, button) != button)
-        SoundFX::PlayAt(button ? buttonPressSound : buttonReleaseSound, buttonTransform->transform.Position());
+        SoundFX::PlayAt(button ? buttonPressSound : buttonReleaseSound,
+                        buttonTransform->transform.Position());
     _depth = Lerp(_depth, button ? buttonPressDepth : 0, Clamp01(buttonSmooth * deltaTime));
     buttonTransform->transform.SetLocalPosition(_buttonRest + _buttonWay * _depth);
 }

@@ -4,7 +4,8 @@
 #include "engine/ui/layout/RectTransform.h"
 
 RectTransform& ScreenPieces::Add(const GameObject& original, GameObject& parent) {
-    if (_used == _pieces.size()) _pieces.push_back(Instantiate(original, &parent.transform).Get<RectTransform>());
+    if (_used == _pieces.size())
+        _pieces.push_back(Instantiate(original, &parent.transform).Get<RectTransform>());
     RectTransform& piece = *_pieces[_used++];
     if (!piece.gameObject.IsActiveSelf()) piece.gameObject.SetActive(true);
     return piece;

@@ -7,11 +7,11 @@
 #include <algorithm>
 
 COMPONENT_CLASS(ArcadeAimTrainerGame) {
-    FIELDS(gameDuration, waveInterval, waveMaxTargets, launchMinSpeed, launchMaxSpeed, launchAngleMin, launchAngleMax,
-           gravity, targetRadius, spawnXMargin, cursorSpeed, aiMoveSpeed, aiReactionMin, aiReactionMax, aiAimJitter,
-           aiShootDistance, aiShotCooldownMin, aiShotCooldownMax, aiMissChance, playArea, leftCrosshair,
-           rightCrosshair, leftScoreText, rightScoreText, timerText, flashBackground, flashDuration, shotKick,
-           targetPrefab, shootSound, hitSound);
+    FIELDS(gameDuration, waveInterval, waveMaxTargets, launchMinSpeed, launchMaxSpeed, launchAngleMin,
+           launchAngleMax, gravity, targetRadius, spawnXMargin, cursorSpeed, aiMoveSpeed, aiReactionMin,
+           aiReactionMax, aiAimJitter, aiShootDistance, aiShotCooldownMin, aiShotCooldownMax, aiMissChance,
+           playArea, leftCrosshair, rightCrosshair, leftScoreText, rightScoreText, timerText, flashBackground,
+           flashDuration, shotKick, targetPrefab, shootSound, hitSound);
     COMMAND(CmdUpdateCursor, AnyClient);
     COMMAND(CmdReportShot, AnyClient);
     COMMAND(CmdRequestTargets, AnyClient);
@@ -45,14 +45,16 @@ ArcadeAimTrainerGame::Target* ArcadeAimTrainerGame::Find(Targets& targets, uint8
 ArcadeAimTrainerGame::Target* ArcadeAimTrainerGame::Nearest(Targets& targets, Vector2 place, float within) {
     Target* nearest = nullptr;
     for (Target& target : targets)
-        if (float distance = (target.place - place).Length(); distance <= within && (!nearest || distance < within)) {
+        if (float distance = (target.place - place).Length();
+            distance <= within && (!nearest || distance < within)) {
             nearest = &target;
             within = distance;
         }
     return nearest;
 }
 
-void ArcadeAimTrainerGame::Move(Targets& targets, float dt, const std::function<void(const Target&)>& onGone) const {
+void ArcadeAimTrainerGame::Move(Targets& targets, float dt,
+                                const std::function<void(const Target&)>& onGone) const {
     for (size_t i = targets.size(); i-- > 0;) {
         Target& target = targets[i];
         target.velocity.y -= gravity * dt;
@@ -107,7 +109,8 @@ void ArcadeAimTrainerGame::OnGameUpdate(float dt) {
         ++_wave;
         LaunchWave();
     }
-    Move(_targets, dt, [this](const Target& gone) { Send<&ArcadeAimTrainerGame::RpcDestroyTarget>(gone.id); });
+    Move(_targets, dt,
+         [this](const Target& gone) { Send<&ArcadeAimTrainerGame::RpcDestroyTarget>(gone.id); });
     for (bool isLeft : {true, false})
         if (!SideOf(isLeft).human) PlayAI(isLeft, dt);
 }
@@ -117,12 +120,15 @@ void ArcadeAimTrainerGame::LaunchWave() {
     Random& random = Peer::Current().GetRandom();
     int count = std::max(1, std::min(random.Int(waveMaxTargets / 2, waveMaxTargets + 1), _wave));
     float half = _field.x / 2 - spawnXMargin, slot = 2 * half / float(count);
-    float faster = (launchMaxSpeed - launchMinSpeed) / float(count), spread = (launchAngleMax - launchAngleMin) / 4;
+    float faster = (launchMaxSpeed - launchMinSpeed) / float(count),
+          spread = (launchAngleMax - launchAngleMin) / 4;
     for (int i = 0; i < count; ++i) {
         float x = random.Float(-half + slot * float(i), -half + slot * float(i + 1));
-        float speed = random.Float(launchMinSpeed + faster * float(i), launchMinSpeed + faster * float(i + 1));
+        float speed =
+            random.Float(launchMinSpeed + faster * float(i), launchMinSpeed + faster * float(i + 1));
         float lean = Lerp(launchAngleMax, launchAngleMin, (x + half) / (2 * half));
-        float angle = Clamp(random.Float(lean - spread, lean + spread), launchAngleMin, launchAngleMax) * DegToRad;
+        float angle =
+            Clamp(random.Float(lean - spread, lean + spread), launchAngleMin, launchAngleMax) * DegToRad;
         Target target{_nextId++, {x, -_field.y / 2}, Vector2(Cos(angle), Sin(angle)) * speed};
         _targets.push_back(target);
         Send<&ArcadeAimTrainerGame::RpcSpawnTarget>(target.id, target.place, target.velocity);
@@ -229,7 +235,8 @@ void ArcadeAimTrainerGame::GameUpdate(float dt) {
     bool isLeft = own == &_left;
     Vector2 way(own->station->HorizontalInput(), own->station->VerticalInput());
     Vector2& cursor = _cursors[!isLeft];
-    if (Abs(way.x) > DeadZone || Abs(way.y) > DeadZone) cursor = Within(cursor + way.Normalized() * (cursorSpeed * dt));
+    if (Abs(way.x) > DeadZone || Abs(way.y) > DeadZone)
+        cursor = Within(cursor + way.Normalized() * (cursorSpeed * dt));
     Send<&ArcadeAimTrainerGame::CmdUpdateCursor>(isLeft, cursor);
     bool button = own->station->ButtonPressed();
     if (button && !_lastButton) Shoot(isLeft);

@@ -63,10 +63,11 @@ private:
     // Set in the scene. Lengths are the play area's; its middle is the origin.
     float gameDuration = 60, waveInterval = 5;
     int waveMaxTargets = 5;
-    float launchMinSpeed = 300, launchMaxSpeed = 500, launchAngleMin = 70, launchAngleMax = 110, gravity = 400;
+    float launchMinSpeed = 300, launchMaxSpeed = 500, launchAngleMin = 70, launchAngleMax = 110,
+          gravity = 400;
     float targetRadius = 25, spawnXMargin = 50, cursorSpeed = 500;
-    float aiMoveSpeed = 200, aiReactionMin = 0.3f, aiReactionMax = 0.8f, aiAimJitter = 35, aiShootDistance = 15,
-          aiShotCooldownMin = 0.4f, aiShotCooldownMax = 1, aiMissChance = 0.25f;
+    float aiMoveSpeed = 200, aiReactionMin = 0.3f, aiReactionMax = 0.8f, aiAimJitter = 35,
+          aiShootDistance = 15, aiShotCooldownMin = 0.4f, aiShotCooldownMax = 1, aiMissChance = 0.25f;
     Ref<RectTransform> playArea, leftCrosshair, rightCrosshair;
     Ref<UiText> leftScoreText, rightScoreText, timerText;
     Ref<UiImage> flashBackground;

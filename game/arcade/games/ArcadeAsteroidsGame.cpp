@@ -1,8 +1,8 @@
 #include "game/arcade/games/ArcadeAsteroidsGame.h"
 
-#include "engine/objects/Time.h"
 #include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
 #include "game/arcade/cabinet/ArcadeJoystickStation.h"
 
 #include <algorithm>
@@ -12,12 +12,12 @@ DESCRIBE_RECORD(ArcadeAsteroidsGame::Asteroid, id, size, sprite, place, velocity
 
 COMPONENT_CLASS(ArcadeAsteroidsGame) {
     FIELDS(rotateSpeed, thrustForce, maxShipSpeed, drag, respawnInvincibility, bulletSpeed, bulletLifetime,
-           shootCooldown, maxBullets, asteroidSpeedMin, asteroidSpeedMax, asteroidRotateMin, asteroidRotateMax,
-           startingAsteroids, maxAsteroids, sizes, shipCollisionRadius, highScoreAchievementScore,
-           playTheGameAchievementScore, attractAimTolerance, attractShootInterval, attractAimDurationMin,
-           attractAimDurationMax, attractDriftDurationMin, attractDriftDurationMax, startLives, playArea, shipRect,
-           fireRect, fireSineSpeed, fireSineAmount, scoreText, bulletPrefab, heartPrefab, livesContainer, shootSound,
-           asteroidBreakSound, shipDeathSound, thrustSound);
+           shootCooldown, maxBullets, asteroidSpeedMin, asteroidSpeedMax, asteroidRotateMin,
+           asteroidRotateMax, startingAsteroids, maxAsteroids, sizes, shipCollisionRadius,
+           highScoreAchievementScore, playTheGameAchievementScore, attractAimTolerance, attractShootInterval,
+           attractAimDurationMin, attractAimDurationMax, attractDriftDurationMin, attractDriftDurationMax,
+           startLives, playArea, shipRect, fireRect, fireSineSpeed, fireSineAmount, scoreText, bulletPrefab,
+           heartPrefab, livesContainer, shootSound, asteroidBreakSound, shipDeathSound, thrustSound);
     COMMAND(CmdUpdateShip, AnyClient);
     COMMAND(CmdShoot, AnyClient);
     COMMAND(CmdReportAsteroidHit, AnyClient);
@@ -101,7 +101,8 @@ void ArcadeAsteroidsGame::Collide(Bullets& bullets, Asteroids& asteroids,
     for (size_t i = bullets.size(); i-- > 0;) {
         Bullet bullet = bullets[i];
         for (size_t j = asteroids.size(); j-- > 0;) {
-            if (SweptDistance(bullet.before, bullet.place, asteroids[j].place) > SizeOf(asteroids[j]).radius) continue;
+            if (SweptDistance(bullet.before, bullet.place, asteroids[j].place) > SizeOf(asteroids[j]).radius)
+                continue;
             Asteroid hit = asteroids[j];
             bullets.erase(bullets.begin() + ptrdiff_t(i));
             asteroids.erase(asteroids.begin() + ptrdiff_t(j));
@@ -155,7 +156,8 @@ void ArcadeAsteroidsGame::SpawnWave() {
     Vector2 most = _field / 2;
     for (int i = 0; i < count; ++i) {
         Vector2 place;
-        for (int draw = 0; draw < 10 && (draw == 0 || (place - _shipPlace.Get()).Length() < WaveDistance); ++draw) {
+        for (int draw = 0; draw < 10 && (draw == 0 || (place - _shipPlace.Get()).Length() < WaveDistance);
+             ++draw) {
             float side = Dice().Int(0, 2) ? 1 : -1;
             if (Dice().Int(0, 2))
                 place = {Dice().Float(-most.x, most.x), side * most.y};
@@ -235,7 +237,8 @@ void ArcadeAsteroidsGame::CmdReportDeath(Connection& sender) {
 
 void ArcadeAsteroidsGame::CmdRequestSync(Connection& sender) {
     if (GetState() != State::Playing) return;
-    for (const Asteroid& asteroid : _asteroids) Send<&ArcadeAsteroidsGame::TargetSyncAsteroid>(sender, asteroid);
+    for (const Asteroid& asteroid : _asteroids)
+        Send<&ArcadeAsteroidsGame::TargetSyncAsteroid>(sender, asteroid);
 }
 
 // ---- While nobody plays, on the server: it aims and fires for a while, then drifts on
@@ -273,7 +276,8 @@ void ArcadeAsteroidsGame::FlyByItself(float dt) {
     if (steering.fires && _pilot.shotTimer <= 0 && int(_pilot.bullets.size()) < maxBullets) {
         _pilot.shotTimer = attractShootInterval;
         _pilot.bullets.push_back(ShotFrom(ship));
-        Send<&ArcadeAsteroidsGame::RpcSpectatorBullet>(_pilot.bullets.back().place, _pilot.bullets.back().velocity);
+        Send<&ArcadeAsteroidsGame::RpcSpectatorBullet>(_pilot.bullets.back().place,
+                                                       _pilot.bullets.back().velocity);
     }
     Move(_pilot.bullets, dt);
     Collide(_pilot.bullets, _asteroids, [this](const Asteroid& hit) { Destroy(hit); });
@@ -414,7 +418,8 @@ void ArcadeAsteroidsGame::ShowShip(const Ship& ship, bool isShown, bool blinks, 
 }
 
 void ArcadeAsteroidsGame::ShowPieces() {
-    for (ScreenPieces* pieces : {&_rocks[0], &_rocks[1], &_rocks[2], &_bulletPieces, &_hearts}) pieces->Begin();
+    for (ScreenPieces* pieces : {&_rocks[0], &_rocks[1], &_rocks[2], &_bulletPieces, &_hearts})
+        pieces->Begin();
     bool isShown = playArea && (GetState() == State::Playing || GetState() == State::GameOver);
     auto show = [&](ScreenPieces& pieces, const Ref<GameObject>& prefab, Vector2 place, float angle) {
         RectTransform& piece = pieces.Add(*prefab, playArea->gameObject);
@@ -427,7 +432,8 @@ void ArcadeAsteroidsGame::ShowPieces() {
         if (!size.prefab) continue;
         ScreenPieces& pieces = _rocks[std::min(size_t(asteroid.size), std::size(_rocks) - 1)];
         UiImage* image = show(pieces, size.prefab, asteroid.place, asteroid.angle)->gameObject.Get<UiImage>();
-        if (image && !size.sprites.empty()) image->sprite = size.sprites[asteroid.sprite % size.sprites.size()];
+        if (image && !size.sprites.empty())
+            image->sprite = size.sprites[asteroid.sprite % size.sprites.size()];
     }
     if (bulletPrefab)
         for (const Bullet& bullet : isShown ? _shownBullets : Bullets())

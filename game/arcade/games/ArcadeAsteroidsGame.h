@@ -61,14 +61,17 @@ private:
     using Asteroids = std::vector<Asteroid>;
     using Bullets = std::vector<Bullet>;
 
-    const Size& SizeOf(const Asteroid& asteroid) const { return sizes[std::min(size_t(asteroid.size), sizes.size() - 1)]; }
+    const Size& SizeOf(const Asteroid& asteroid) const {
+        return sizes[std::min(size_t(asteroid.size), sizes.size() - 1)];
+    }
     Vector2 Wrap(Vector2 place) const;
     void Move(Asteroids& asteroids, float dt) const;
     void Move(Bullets& bullets, float dt) const;
     void Fly(Ship& ship, const Steering& steering, float dt) const;
     Bullet ShotFrom(const Ship& ship) const;
     // Each bullet breaks one asteroid at most. Tells which.
-    void Collide(Bullets& bullets, Asteroids& asteroids, const std::function<void(const Asteroid&)>& onHit) const;
+    void Collide(Bullets& bullets, Asteroids& asteroids,
+                 const std::function<void(const Asteroid&)>& onHit) const;
     bool MeetsAsteroid(Vector2 ship, const Asteroids& asteroids) const;
 
     // The server's
@@ -85,7 +88,9 @@ private:
     void CmdReportAsteroidHit(Connection& sender, uint8_t id);
     void CmdReportDeath(Connection& sender);
     void CmdRequestSync(Connection& sender);
-    bool IsPilot(const Connection& sender) { return !_dead && (IsPlayedBy(sender, true) || IsPlayedBy(sender, false)); }
+    bool IsPilot(const Connection& sender) {
+        return !_dead && (IsPlayedBy(sender, true) || IsPlayedBy(sender, false));
+    }
 
     // Each peer's
     void FlyOwnShip(const ArcadeJoystickStation& station, float dt);
@@ -110,8 +115,8 @@ private:
     std::vector<Size> sizes{{30, 20, {}, {}}, {18, 50, {}, {}}, {10, 100, {}, {}}};
     float shipCollisionRadius = 10;
     int highScoreAchievementScore = 10000, playTheGameAchievementScore = 50000;
-    float attractAimTolerance = 12, attractShootInterval = 0.6f, attractAimDurationMin = 2, attractAimDurationMax = 4,
-          attractDriftDurationMin = 0.5f, attractDriftDurationMax = 1.2f;
+    float attractAimTolerance = 12, attractShootInterval = 0.6f, attractAimDurationMin = 2,
+          attractAimDurationMax = 4, attractDriftDurationMin = 0.5f, attractDriftDurationMax = 1.2f;
     int startLives = 3;
     Ref<RectTransform> playArea, shipRect, fireRect;
     float fireSineSpeed = 20, fireSineAmount = 0.3f;

@@ -4,8 +4,8 @@
 #include "engine/objects/GameObject.h"
 
 COMPONENT_CLASS(ArcadeButtonMashGame) {
-    FIELDS(pressForce, aiBaseMinInterval, aiBaseMaxInterval, aiTrackingSpeed, aiSkillRatio, aiJitter, aiRubberBand,
-           aiBurstCycle, aiBurstStrength, mashRateWindow, redFillImage);
+    FIELDS(pressForce, aiBaseMinInterval, aiBaseMaxInterval, aiTrackingSpeed, aiSkillRatio, aiJitter,
+           aiRubberBand, aiBurstCycle, aiBurstStrength, mashRateWindow, redFillImage);
 }
 
 void ArcadeButtonMashGame::OnGameStart() {
@@ -61,7 +61,8 @@ float ArcadeButtonMashGame::AIInterval(float bar, bool isLeft) const {
     float burst = 1 + aiBurstStrength * Sin(-2 * Pi * _burstPhase / aiBurstCycle);
     float jitter = 1 + Peer::Current().GetRandom().Float(-aiJitter, aiJitter);
     float skill = 1.8f - 0.95f * Clamp01((isLeft ? _left : _right).aiSkill);
-    return Max(Min(jitter * _aiInterval * rubber * burst * skill, 1.5f * aiBaseMaxInterval), 0.8f * aiBaseMinInterval);
+    return Max(Min(jitter * _aiInterval * rubber * burst * skill, 1.5f * aiBaseMaxInterval),
+               0.8f * aiBaseMinInterval);
 }
 
 void ArcadeButtonMashGame::GameUpdate(float dt) {

@@ -26,8 +26,10 @@ private:
 
     // Set in the scene.
     float pressForce = 0.01f;
-    float aiBaseMinInterval = 0.08f, aiBaseMaxInterval = 0.22f, aiTrackingSpeed = 3; // seconds between presses
-    float aiSkillRatio = 0.9f, aiJitter = 0.3f, aiRubberBand = 0.4f, aiBurstCycle = 2.5f, aiBurstStrength = 0.25f;
+    float aiBaseMinInterval = 0.08f, aiBaseMaxInterval = 0.22f,
+          aiTrackingSpeed = 3; // seconds between presses
+    float aiSkillRatio = 0.9f, aiJitter = 0.3f, aiRubberBand = 0.4f, aiBurstCycle = 2.5f,
+          aiBurstStrength = 0.25f;
     float mashRateWindow = 1;
     Ref<UiImage> redFillImage;
 

@@ -5,9 +5,10 @@
 #include "game/arcade/cabinet/ArcadeJoystickStation.h"
 
 COMPONENT_CLASS(ArcadePongGame) {
-    FIELDS(scoreToWin, ballSpeed, ballSpeedIncrease, maxBallSpeed, ballServeDelay, paddleSpeed, aiReactionSpeed,
-           aiErrorMargin, paddleSmoothSpeed, playArea, ballRect, leftPaddleRect, rightPaddleRect, leftScoreText,
-           rightScoreText, paddleHitSound, wallHitSound, scoreSound, serveSound);
+    FIELDS(scoreToWin, ballSpeed, ballSpeedIncrease, maxBallSpeed, ballServeDelay, paddleSpeed,
+           aiReactionSpeed, aiErrorMargin, paddleSmoothSpeed, playArea, ballRect, leftPaddleRect,
+           rightPaddleRect, leftScoreText, rightScoreText, paddleHitSound, wallHitSound, scoreSound,
+           serveSound);
     COMMAND(CmdUpdatePaddle, AnyClient);
     RPC(RpcSnapBall);
     RPC(RpcPlaySfx);
@@ -92,7 +93,8 @@ bool ArcadePongGame::MeetsPaddle(bool isLeft) const {
     Vector2 ball = _ball;
     float before = (ball.x - _paddleX[!isLeft]) * out; // how far in front of the paddle
     float high = ball.y - (isLeft ? _leftPaddle : _rightPaddle);
-    return _velocity.x * out < 0 && before >= 0 && before <= 2 * _radius && Abs(high) <= _radius + _paddleHeight / 2;
+    return _velocity.x * out < 0 && before >= 0 && before <= 2 * _radius &&
+           Abs(high) <= _radius + _paddleHeight / 2;
 }
 
 // The nearer to its end, the steeper.
@@ -120,13 +122,15 @@ void ArcadePongGame::OnGoal(bool leftScored) {
 }
 
 void ArcadePongGame::CmdUpdatePaddle(Connection& sender, bool isLeft, float y) {
-    if (IsPlayedBy(sender, isLeft) && std::isfinite(y)) PaddleOf(isLeft) = Clamp(y, -PaddleRange(), PaddleRange());
+    if (IsPlayedBy(sender, isLeft) && std::isfinite(y))
+        PaddleOf(isLeft) = Clamp(y, -PaddleRange(), PaddleRange());
 }
 
 // ---- On every peer
 
 float ArcadePongGame::SpeedPitch() const {
-    return 1 + 0.25f * (maxBallSpeed > ballSpeed ? Clamp01((_speed - ballSpeed) / (maxBallSpeed - ballSpeed)) : 0);
+    return 1 + 0.25f * (maxBallSpeed > ballSpeed ? Clamp01((_speed - ballSpeed) / (maxBallSpeed - ballSpeed))
+                                                 : 0);
 }
 
 void ArcadePongGame::GameUpdate(float dt) {
@@ -135,7 +139,8 @@ void ArcadePongGame::GameUpdate(float dt) {
     for (bool isLeft : {true, false}) {
         float& shown = _shownPaddles[!isLeft];
         if (own != &SideOf(isLeft)) {
-            shown = IsServer() ? PaddleOf(isLeft).Get() : Lerp(shown, PaddleOf(isLeft), Clamp01(paddleSmoothSpeed * dt));
+            shown = IsServer() ? PaddleOf(isLeft).Get()
+                               : Lerp(shown, PaddleOf(isLeft), Clamp01(paddleSmoothSpeed * dt));
             continue;
         }
         float input = Clamp(own->station->VerticalInput() - own->station->HorizontalInput(), -1.0f, 1.0f);
@@ -154,5 +159,6 @@ void ArcadePongGame::ApplyVisuals() {
 
 void ArcadePongGame::RpcPlaySfx(PongSfx sfx, float pitch) {
     const Sound* sounds[] = {&paddleHitSound, &wallHitSound, &scoreSound, &serveSound};
-    if (!IsMuted() && size_t(sfx) < std::size(sounds)) SoundFX::PlayAt(*sounds[size_t(sfx)], AudioPosition(), pitch);
+    if (!IsMuted() && size_t(sfx) < std::size(sounds))
+        SoundFX::PlayAt(*sounds[size_t(sfx)], AudioPosition(), pitch);
 }

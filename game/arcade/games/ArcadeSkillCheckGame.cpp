@@ -7,9 +7,9 @@
 DESCRIBE_RECORD(ArcadeSkillCheckGame::DialView, slider, target, doubled, flash, countText)
 
 COMPONENT_CLASS(ArcadeSkillCheckGame) {
-    FIELDS(startingChecks, baseSpeed, maxSpeed, speedIncrease, baseTargetFill, minTargetFill, doubleTargetFillRatio,
-           sliderHalfWidth, aiReactionFloor, aiReactionCeiling, flashDuration, flashRed, flashGreen, flashYellow,
-           leftDial, rightDial, hitSound, doubleSound, missSound);
+    FIELDS(startingChecks, baseSpeed, maxSpeed, speedIncrease, baseTargetFill, minTargetFill,
+           doubleTargetFillRatio, sliderHalfWidth, aiReactionFloor, aiReactionCeiling, flashDuration,
+           flashRed, flashGreen, flashYellow, leftDial, rightDial, hitSound, doubleSound, missSound);
     COMMAND(CmdReport, AnyClient);
     RPC(RpcFlash);
 }
@@ -26,7 +26,8 @@ float ArcadeSkillCheckGame::TargetStart(int round) const {
 }
 
 // The arc's last part, as the pointer comes, counts twice.
-ArcadeSkillCheckGame::Result ArcadeSkillCheckGame::Judge(int count, int round, float direction, float angle) const {
+ArcadeSkillCheckGame::Result ArcadeSkillCheckGame::Judge(int count, int round, float direction,
+                                                         float angle) const {
     float arc = TargetFill(count) * 360, doubled = arc * doubleTargetFillRatio, start = TargetStart(round);
     float doubleStart = direction > 0 ? start + arc - doubled : start;
     auto isIn = [&](float from, float width) {
@@ -181,9 +182,9 @@ void ArcadeSkillCheckGame::Show(bool isLeft, Result result) {
 void ArcadeSkillCheckGame::PlaySkillSound(Result result) const {
     if (IsMuted()) return;
     bool isPlainDouble = result == Result::Double && !doubleSound;
-    SoundFX::PlayAt(result == Result::Miss                         ? missSound
+    SoundFX::PlayAt(result == Result::Miss                       ? missSound
                     : result == Result::Double && !isPlainDouble ? doubleSound
-                                                                   : hitSound,
+                                                                 : hitSound,
                     AudioPosition(), isPlainDouble ? 1.25f : 1);
 }
 

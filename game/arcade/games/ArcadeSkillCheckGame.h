@@ -30,7 +30,8 @@ private:
     enum class Result : uint8_t { Miss, Hit, Double };
 
     struct Dial {
-        explicit Dial(ArcadeSkillCheckGame* game) : count(game), angle(game), round(game), direction(game, 1) {}
+        explicit Dial(ArcadeSkillCheckGame* game)
+            : count(game), angle(game), round(game), direction(game, 1) {}
         Sync<int> count;
         Sync<uint16_t> angle; // of a whole turn
         Sync<int> round;      // hits so far: each has another arc
@@ -64,8 +65,9 @@ private:
 
     // Set in the scene.
     int startingChecks = 10;
-    float baseSpeed = 200, maxSpeed = 200, speedIncrease = 15;                       // degrees a second
-    float baseTargetFill = 0.18f, minTargetFill = 0.06f, doubleTargetFillRatio = 0.3f; // of a turn; of the arc
+    float baseSpeed = 200, maxSpeed = 200, speedIncrease = 15; // degrees a second
+    float baseTargetFill = 0.18f, minTargetFill = 0.06f,
+          doubleTargetFillRatio = 0.3f; // of a turn; of the arc
     float sliderHalfWidth = 5;
     float aiReactionFloor = 0.03f, aiReactionCeiling = 0.6f;
     float flashDuration = 0.3f;

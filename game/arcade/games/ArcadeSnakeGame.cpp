@@ -8,8 +8,9 @@
 #include <algorithm>
 
 COMPONENT_CLASS(ArcadeSnakeGame) {
-    FIELDS(gridWidth, gridHeight, startLength, tickInterval, speedUpPerFood, minTickInterval, turnGrace, playArea,
-           cellPrefab, snakeHeadColor, snakeBodyColor, foodColor, scoreText, eatSound, deathSound, perfectSound);
+    FIELDS(gridWidth, gridHeight, startLength, tickInterval, speedUpPerFood, minTickInterval, turnGrace,
+           playArea, cellPrefab, snakeHeadColor, snakeBodyColor, foodColor, scoreText, eatSound, deathSound,
+           perfectSound);
     COMMAND(CmdSetDirection, AnyClient);
     RPC(RpcPlaySfx);
 }
@@ -155,7 +156,8 @@ void ArcadeSnakeGame::CmdSetDirection(Connection& sender, int direction, int see
 // Back to the step that the player saw, if it has only gone straight since, and on from there.
 bool ArcadeSnakeGame::TryLateTurn(Cell turn, int seenStep) {
     int64_t back = int64_t(_step) - seenStep;
-    if (back < 0 || back > MaxRewindSteps || back >= int64_t(_history.size()) || !_turns.empty()) return false;
+    if (back < 0 || back > MaxRewindSteps || back >= int64_t(_history.size()) || !_turns.empty())
+        return false;
     size_t then = _history.size() - 1 - size_t(back);
     const Snapshot seen = _history[then];
     if (!(seen.direction == _direction) || turn == _direction || turn == -_direction) return false;
@@ -209,7 +211,8 @@ void ArcadeSnakeGame::GameUpdate(float) {
 
 void ArcadeSnakeGame::RpcPlaySfx(SnakeSfx sfx, float pitch) {
     const Sound* sounds[] = {&eatSound, &deathSound, &perfectSound};
-    if (!IsMuted() && size_t(sfx) < std::size(sounds)) SoundFX::PlayAt(*sounds[size_t(sfx)], AudioPosition(), pitch);
+    if (!IsMuted() && size_t(sfx) < std::size(sounds))
+        SoundFX::PlayAt(*sounds[size_t(sfx)], AudioPosition(), pitch);
 }
 
 void ArcadeSnakeGame::ApplyVisuals() {

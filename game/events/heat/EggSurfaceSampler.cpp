@@ -10,22 +10,27 @@
 #include "game/terrain/EggMeshGenerator.h"
 #include "game/terrain/EggTerrain.h"
 
-std::optional<EggSurfaceSampler::Spot> EggSurfaceSampler::CastInward(Vector3 centre, Vector3 direction,
-                                                                     float reach) {
+std::optional<EggSurfaceSampler::Spot> EggSurfaceSampler::Cast(Vector3 from, Vector3 direction, float reach,
+                                                               bool* isFlesh) {
     RaycastHit hits[32];
-    size_t count = Physics::RaycastAll(centre + direction * reach, -direction, hits, 2 * reach, ~0u,
-                                       Physics::Triggers::Ignore);
+    size_t count = Physics::RaycastAll(from, direction, hits, reach, ~0u, Physics::Triggers::Ignore);
     const RaycastHit* first = nullptr;
-    bool isFlesh = false;
     for (const RaycastHit& hit : std::span(hits, count)) {
         if (first && hit.distance >= first->distance) continue;
         bool flesh = hit.collider->gameObject.GetInParents<EggTerrain>();
         if (!flesh && !hit.collider->gameObject.GetInParents<EggShellChunk>()) continue;
         first = &hit;
-        isFlesh = flesh;
+        if (isFlesh) *isFlesh = flesh;
     }
-    if (!isFlesh) return {};
+    if (!first) return {};
     return Spot{first->point, first->normal};
+}
+
+std::optional<EggSurfaceSampler::Spot> EggSurfaceSampler::CastInward(Vector3 centre, Vector3 direction,
+                                                                     float reach) {
+    bool isFlesh = false;
+    auto spot = Cast(centre + direction * reach, -direction, 2 * reach, &isFlesh);
+    return isFlesh ? spot : std::nullopt;
 }
 
 std::optional<EggSurfaceSampler::Spot>

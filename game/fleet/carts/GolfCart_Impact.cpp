@@ -4,7 +4,7 @@
 #include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
-#include "game/creatures/Beetle.h"
+#include "game/creatures/beetles/Beetle.h"
 #include "game/fleet/carts/GolfCart.h"
 #include "game/player/InteractionStation.h"
 #include "game/player/Player.h"

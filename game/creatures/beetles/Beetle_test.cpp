@@ -1,0 +1,153 @@
+// Beetles, from the egg to the last step, as a crew of two sees them over a bad line.
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/Assets.h"
+#include "game/creatures/beetles/Beetle.h"
+#include "game/creatures/beetles/BeetleSwarmEvent.h"
+#include "game/creatures/testing/DugEgg.h"
+#include "game/items/HeldItem.h"
+#include "game/items/NetworkItemSync.h"
+#include "game/pickups/GenericPickup.h"
+#include "game/pickups/ResourcePickup.h"
+#include "game/player/Player.h"
+#include "game/player/testing/TakePicture.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+constexpr Vector3 Nowhere{0, -99, 0}, Floor{0, 0, -16};
+
+struct Infestation {
+    PlayerCrew crew{1};
+    PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
+
+    Infestation() {
+        crew.RunUntil([&] { return guest.InWorld() && guest.HasWorld(); }, 60);
+        host.BeginShift();
+        host.Stand({-8, 0, -16}, Floor);
+        guest.Stand({-8, 0, -17}, Floor);
+        crew.Run(0.5);
+    }
+    Beetle& Release(Vector3 place, float hunger) {
+        return host.Do([&]() -> Beetle& {
+            GameObject& made = Instantiate(*Assets::LoadTemplate("Prefabs/Creatures/Beetle"), place, {});
+            made.Get<Beetle>()->hunger = hunger;
+            NetworkServer::Spawn(made);
+            return *made.Get<Beetle>();
+        });
+    }
+    static Vector3 PlaceOf(PlayingMember& member) {
+        return member.Do([] {
+            auto* beetle = GameObject::Find<Beetle>();
+            return beetle ? beetle->transform.Position() : Nowhere;
+        });
+    }
+    static size_t Pickups(PlayingMember& member) {
+        return member.Do([] { return GameObject::FindAll<ResourcePickup>().size(); });
+    }
+    static size_t Beetles(PlayingMember& member) {
+        return member.Do([] { return GameObject::FindAll<Beetle>().size(); });
+    }
+    void TakeItsPicture(PlayingMember& member, const char* name, Vector3 from = {0.7f, 0.55f, 0.8f}) {
+        TakePicture(crew, member, name, PlaceOf(member) + from, PlaceOf(member) + Vector3(0, 0.12f, 0));
+    }
+};
+}
+
+TEST_CASE("hungry beetles eat what lies about, each its own piece, until they have had enough") {
+    Infestation scene;
+    scene.host.Do([] {
+        const GameObject* crystal = Assets::LoadTemplate("Prefabs/Pickups/Crystal");
+        for (int i = 0; i < 4; ++i)
+            GenericPickup::ServerSpawn(crystal, Floor + Vector3(float(i) - 1.5f, 0.3f, 0), {}, {}, 0);
+    });
+    scene.crew.Run(3);
+    REQUIRE(scene.Pickups(scene.guest) == 4);
+    Beetle& first = scene.Release(Floor + Vector3(-4, 0, 0), 0.95f);
+    Beetle& second = scene.Release(Floor + Vector3(4, 0, 0), 0.95f);
+    scene.crew.RunUntil([&] { return first.State() == Beetle::BeetleState::Eating; }, 20);
+    scene.TakeItsPicture(scene.host, "beetle-eats");
+    scene.crew.RunUntil([&] { return scene.Pickups(scene.host) == 0; }, 40);
+    scene.crew.Run(1);
+    CHECK(scene.Pickups(scene.guest) == 0);
+    CHECK(first.hunger + second.hunger < 1.4f);
+    CHECK(Distance(scene.PlaceOf(scene.guest), scene.PlaceOf(scene.host)) < 1);
+}
+
+TEST_CASE("a struck beetle runs off, and the fifth blow squashes it for everybody") {
+    Infestation scene;
+    Beetle& beetle = scene.Release(Floor, 0);
+    scene.host.Do([&] {
+        GameObject& tool = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Pickaxe"), Floor, {});
+        NetworkServer::Spawn(tool);
+        scene.host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(tool.Get<HeldItem>());
+    });
+    scene.crew.Run(1);
+    scene.TakeItsPicture(scene.host, "beetle");
+    scene.TakeItsPicture(scene.host, "beetle-above", {0.01f, 1.1f, -0.1f});
+    auto strike = [&] {
+        scene.guest.Do([&] {
+            GameObject::Find<Beetle>()->RequestStartle(scene.PlaceOf(scene.guest), SwingToolKind::Pickaxe);
+        });
+    };
+    strike(); // from too far away
+    scene.crew.Run(0.5);
+    CHECK(beetle.State() != Beetle::BeetleState::Fleeing);
+
+    // With a real swing, as soon as one lands.
+    for (int i = 0; i < 12 && beetle.State() != Beetle::BeetleState::Fleeing; ++i) {
+        scene.guest.Stand(scene.PlaceOf(scene.guest) + Vector3(-0.8f, 0, 0), scene.PlaceOf(scene.guest));
+        scene.guest.Click();
+        for (int frame = 0; frame < 40; ++frame) {
+            scene.guest.LookAt(scene.PlaceOf(scene.guest) + Vector3(0, 0.15f, 0));
+            scene.crew.Frame();
+        }
+    }
+    CHECK(beetle.State() == Beetle::BeetleState::Fleeing);
+    Vector3 before = scene.PlaceOf(scene.host);
+    scene.crew.Run(1);
+    CHECK(Distance(before, scene.PlaceOf(scene.host)) > 1.5f);
+
+    for (int i = 0; i < 4; ++i) {
+        scene.guest.Stand(scene.PlaceOf(scene.guest) + Vector3(-1, 0, 0), scene.PlaceOf(scene.guest));
+        scene.crew.Run(0.2);
+        strike();
+    }
+    scene.crew.Run(0.5);
+    REQUIRE(beetle.IsDead());
+    CHECK(scene.guest.Do([] { return GameObject::Find<Beetle>()->IsDead(); }));
+    scene.TakeItsPicture(scene.guest, "beetle-squashed");
+    scene.crew.Run(4.5);
+    CHECK(scene.Beetles(scene.guest) == 0);
+}
+
+TEST_CASE("beetles come out of open flesh, climb down to the floor, and leave in the night") {
+    DugEgg egg;
+    PlayingMember &host = egg.host, &guest = egg.guest;
+    auto count = [](PlayingMember& member) {
+        return member.Do([] { return GameObject::FindAll<Beetle>().size(); });
+    };
+    auto& swarm = egg.Begin<BeetleSwarmEvent>();
+    egg.crew.RunUntil([&] { return count(guest) > 0; }, 10);
+    for (int i = 0; i < 9; ++i) {
+        Vector3 place = Infestation::PlaceOf(guest), outward = place - DugEgg::Middle;
+        TakePicture(egg.crew, guest, fmt::format("beetle-climbs-{}", i),
+                    place + Vector3(outward.x - outward.z, 0.6f, outward.z + outward.x).Normalized() * 2.2f,
+                    place);
+        egg.crew.Run(i < 3 ? 0.2 : 1);
+    }
+    egg.crew.RunUntil([&] { return !swarm.IsRunning(); }, 30);
+    CHECK(count(host) >= 3);
+    CHECK(count(guest) == count(host));
+    egg.crew.RunUntil(
+        [&] {
+            return host.Do([] {
+                return std::ranges::all_of(GameObject::FindAll<Beetle>(), [](const Beetle* each) {
+                    return !each->IsArriving() && each->HasPath() && each->transform.Position().y < 0.1f;
+                });
+            });
+        },
+        40);
+    host.Do(&Beetle::ServerDespawnAll);
+    egg.crew.Run(0.5);
+    CHECK(count(guest) == 0);
+}
