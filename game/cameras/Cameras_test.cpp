@@ -1,4 +1,5 @@
 #include "engine/physics/BoxCollider.h"
+#include "engine/render/Screen.h"
 #include "engine/render/Testing.h"
 #include "game/cameras/CctvFeed.h"
 #include "game/cameras/CctvWall.h"
@@ -18,6 +19,7 @@ struct Office : Studio {
     LogListener listener{[this](LogLevel, std::string_view line) { warnings += std::string(line) + "\n"; }};
 
     Office(int feedCount, int screenCount) {
+        Screen::SetSize(64, 48);
         camera.gameObject.tag = "MainCamera";
         camera.SetEnabled(true);
         for (int i = 0; i < feedCount; ++i) {

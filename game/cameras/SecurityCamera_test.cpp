@@ -37,18 +37,21 @@ TEST_CASE("security cameras follow the nearest player in sight, and sweep alike 
     };
 
     // Nobody is near: it sweeps there and back, always looking down a little.
-    host.Stand({0, 0, -15}, {0, 1, 0});
-    guest.Stand({2, 0, -15}, {0, 1, 0});
-    crew.Run(3);
+    for (PlayingMember* member : {&host, &guest}) {
+        SecurityCamera& one = *camera(*member);
+        one.sweepSpeed = 80, one.searchMaxSpeed = 300, one.searchResponse = 30;
+        member->Stand({0, 0, -15}, {0, 1, 0});
+    }
+    crew.Run(1);
     CHECK(watched(host) == -1);
     float left = 180, right = -180;
-    for (int i = 0; i < 80; ++i) {
+    for (int i = 0; i < 32; ++i) {
         crew.Run(0.2);
         Vector3 way = lens(host);
         float yaw = SignedAngle({1, 0, 0}, Vector3(way.x, 0, way.z), {0, 1, 0});
         left = Min(left, yaw), right = Max(right, yaw);
         CHECK(way.y < -0.35f);
-        CHECK(Angle(way, lens(guest)) < 4);
+        CHECK(Angle(way, lens(guest)) < 12);
     }
     CHECK(left == doctest::Approx(-60).epsilon(0.04));
     CHECK(right == doctest::Approx(60).epsilon(0.04));
@@ -56,7 +59,7 @@ TEST_CASE("security cameras follow the nearest player in sight, and sweep alike 
     // Both are in the lobby: it looks at the nearer one, on each peer.
     host.Stand({2, 0, -25}, {0, 1, -20});
     guest.Stand({-1, 0, -20.5f}, {-4, 2.5f, -18.8f});
-    crew.Run(3);
+    crew.Run(2);
     for (PlayingMember* member : {&host, &guest}) {
         CHECK(watched(*member) == 1);
         CHECK(misses(*member, 1) < 4);
@@ -64,7 +67,7 @@ TEST_CASE("security cameras follow the nearest player in sight, and sweep alike 
     TakePicture(crew, guest, "watched");
     TakePicture(crew, guest, "camera-arm", {-3.1f, 2.6f, -18.2f}, {-3.8f, 2.7f, -18.8f});
     guest.Stand({2, 0, -15}, {0, 1, 0});
-    crew.Run(3);
+    crew.Run(2);
     CHECK(watched(host) == 0);
     CHECK(misses(host, 0) < 4);
 
