@@ -196,14 +196,17 @@ private:
     // What is still on its way has some seconds to arrive. What never rests, such as a game that plays by itself, is
     // always a little ahead on the host.
     void CompareWorlds() {
-        WorldView before(Host());
+        std::map<std::string, std::string> restless;
+        WorldView last(Host());
         _crew->Run(1);
-        auto moving = WorldView(Host()).DifferencesFrom(before);
         for (size_t i = 1; i < _crew->Size(); ++i) {
             INFO("the host's world, and that of client ", i);
             auto compare = [&] {
-                auto differences = WorldView(Host()).DifferencesFrom(WorldView((*_crew)[i]));
-                std::erase_if(differences, [&](const auto& each) { return moving.contains(each.first); });
+                WorldView now(Host());
+                restless.merge(now.DifferencesFrom(last));
+                last = now;
+                auto differences = now.DifferencesFrom(WorldView((*_crew)[i]));
+                std::erase_if(differences, [&](const auto& each) { return restless.contains(each.first); });
                 return differences;
             };
             auto differences = compare();

@@ -319,8 +319,12 @@ public:
         LeaveOne();
         for (int tries = 0; tries < 8 && Asks(BurstArterySacks); ++tries) {
             _me.LookAt(_me.Do([&] {
-                for (FreedDeposit* each : GameObject::FindAll<FreedDeposit>())
-                    if (each->Resource == ResourceType::EggArterySack) return each->transform.Position();
+                for (FreedDeposit* each : GameObject::FindAll<FreedDeposit>()) {
+                    if (each->Resource != ResourceType::EggArterySack) continue;
+                    if (Distance(each->transform.Position(), _cave) > 1.8f) // it has rolled off
+                        each->ServerRecoverTo(_cave + (sack - _cave) * 0.6f, {});
+                    return each->transform.Position();
+                }
                 return sack;
             }));
             Strike([&] { return !Asks(BurstArterySacks); }, 3);

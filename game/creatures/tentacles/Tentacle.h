@@ -34,7 +34,8 @@ public:
     bool IsEmerged() const { return _extend >= 0.999f; }
     bool IsRetracted() const { return _extend <= 0.001f; }
 
-    void SetGrabTarget(GameObject* grabbed) { _grabTarget = grabbed; } // none: back to the usual one
+    // Somebody to reach for, or whom it holds already; none: back to the usual target.
+    void SetGrabTarget(GameObject* grabbed, bool holds = false) { _grabTarget = grabbed, _holds = holds; }
     void Emerge(float delay = 0);
     void Retract(float delay = 0);
     void RetractAndDestroy(float delay);
@@ -105,7 +106,7 @@ private:
     std::vector<Vector3> _points, _headings, _slid;
     Ref<GameObject> _grabTarget;
     Vector3 _reachPoint; // in the world
-    bool _reaches = false;
+    bool _reaches = false, _holds = false;
     Vector3 _bendAxis;
     float _wavePhase = 0, _pulsePhase = 0, _waveSpeedFactor = 1, _pulseSpeedFactor = 1;
     Vector2 _noiseSeed;
@@ -117,7 +118,8 @@ private:
     struct Proxy {
         Ref<Rigidbody> body;
         Ref<SphereCollider> sphere;
-        Vector3 target; // in the world
+        Vector3 target;       // in the world
+        bool isClear = false; // of the egg
     };
     std::vector<Proxy> _proxies; // one for each bone
     size_t _firstLoose = 0;      // those before it only follow

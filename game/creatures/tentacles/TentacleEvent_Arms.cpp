@@ -72,11 +72,12 @@ void TentacleEvent::AimAt(Tentacle& arm, uint32_t netId) {
     if (Player* player = FindPlayer(netId)) arm.SetGrabTarget(&player->GrabAnchor().gameObject);
 }
 
-// Its own client hangs the victim on the arm. The arms of others keep reaching for where they see the victim.
+// Its own client hangs the victim on the arm. Those of others hold on to where they see the victim.
 void TentacleEvent::Seize(size_t index, uint32_t netId) {
     Player* player = FindPlayer(netId);
-    if (!player || !player->IsOwner()) return;
-    _local[index]->SetGrabTarget(nullptr);
+    if (!player) return;
+    _local[index]->SetGrabTarget(player->IsOwner() ? nullptr : &player->GrabAnchor().gameObject, true);
+    if (!player->IsOwner()) return;
     player->BeginTentacleHold(_local[index]->Tip(), true);
     _localVictim = player;
     _victimArm = index;

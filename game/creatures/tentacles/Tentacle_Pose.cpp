@@ -19,7 +19,8 @@ void Tentacle::Pose(float delta) {
 
 void Tentacle::FollowTarget(Vector3 aim, float delta) {
     if (!std::exchange(_reaches, true)) _reachPoint = aim;
-    _reachPoint = Lerp(_reachPoint, aim, 1 - Exp(-reachLerp * delta));
+    constexpr float HoldLerp = 40; // it doesn't let go
+    _reachPoint = Lerp(_reachPoint, aim, 1 - Exp(-(_holds ? HoldLerp : reachLerp) * delta));
 }
 
 // ---- The arc: as long as the arm, from its root through the goal
