@@ -35,9 +35,11 @@ struct Office : Studio {
         wall->officeArea = &GameObject::Create("Area").Add<BoxCollider>();
         for (int i = 0; i < screenCount; ++i)
             wall->screens.push_back(&Put(R"({"box": [0.8, 0.6, 0.1]})",
-                                         {float(i % 4) - 1.5f, float(i / 4) - 1, 5}, R"({"shader": "Unlit"})"));
+                                         {float(i % 4) - 1.5f, float(i / 4) - 1, 5},
+                                         R"({"shader": "Unlit"})"));
         object.SetActive(true);
-        TimelapseRender::Begun().AddStatic(this, [this](Camera& eye) { drawn.push_back(eye.gameObject.name); });
+        TimelapseRender::Begun().AddStatic(this,
+                                           [this](Camera& eye) { drawn.push_back(eye.gameObject.name); });
     }
     ~Office() { TimelapseRender::Begun().Remove(this); }
 

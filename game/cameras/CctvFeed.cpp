@@ -11,8 +11,7 @@ COMPONENT_CLASS(CctvFeed) { type.Requires<Camera>(); }
 
 void CctvFeed::Awake() {
     _camera = gameObject.Get<Camera>();
-    if (gameObject.tag == "MainCamera")
-        LogError("[CctvFeed] '{}' is tagged MainCamera", gameObject.name);
+    if (gameObject.tag == "MainCamera") LogError("[CctvFeed] '{}' is tagged MainCamera", gameObject.name);
     if (!_camera->IsEnabled()) return;
     LogWarning("[CctvFeed] '{}' has its Camera enabled, disabling", gameObject.name);
     _camera->SetEnabled(false);

@@ -1,5 +1,5 @@
-// A fixed camera whose picture is seen on the office's wall. It draws only when the wall asks it to, into a small
-// texture of its own.
+// A fixed camera whose picture is seen on the office's wall. It draws only when the wall asks it to, into a
+// small texture of its own.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -24,8 +24,8 @@ public:
     void AddScreen(Renderer* screen);
     bool AnyScreenVisible() const; // to any camera in the last frame
 
-    // Makes the texture, all of one colour, and shows it on the screens: in one slot of their materials, or in all
-    // of them below 0.
+    // Makes the texture, all of one colour, and shows it on the screens: in one slot of their materials, or,
+    // below 0, in all.
     void Setup(Vector2Int resolution, const std::string& textureProperty, int materialIndex, Color blank);
 
 protected:

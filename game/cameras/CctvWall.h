@@ -1,6 +1,6 @@
-// The office's wall of screens. It deals the feeds of the scene out over its screens, the same way on every peer,
-// and keeps the pictures fresh: one at a time, only for screens that somebody in the office has in view, and never
-// in a frame that takes long already.
+// The office's wall of screens. It deals the feeds of the scene out over its screens, the same way on every
+// peer, and keeps the pictures fresh: one at a time, only for screens that the player in the office has in
+// view, and never in a frame that takes long already.
 #pragma once
 
 #include "engine/math/Vector.h"
@@ -23,9 +23,9 @@ public:
     int layoutSeed = 12;
     Ref<Collider> officeArea; // the wall works while the player's eye is in its box
     Vector2Int resolution{160, 120};
-    std::string textureProperty = "_BaseMap"; // of the screens' material
-    int screenMaterialIndex = -1;             // below 0: all of a screen's materials
-    Color blank{0.02f, 0.03f, 0.02f};         // before the first picture
+    std::string textureProperty = "_BaseMap";             // of the screens' material
+    int screenMaterialIndex = -1;                         // below 0: all of a screen's materials
+    Color blank{0.02f, 0.03f, 0.02f};                     // before the first picture
     float rendersPerSecond = 2, fillRendersPerSecond = 8; // the latter until every feed has a picture
     float spikeTolerance = 1.3f; // frames longer than this many usual ones draw no feed
 

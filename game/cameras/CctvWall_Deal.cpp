@@ -1,5 +1,5 @@
-// Which screen shows which feed. All peers come to the same deal, for it follows from the seed and from where the
-// feeds and screens are.
+// Which screen shows which feed. All peers come to the same deal, for it follows from the seed and from where
+// the feeds and screens are.
 #include "engine/base/Log.h"
 #include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
@@ -60,8 +60,7 @@ void CctvWall::DealScreens() {
     Shuffle(shown, random);
     std::vector<Place> places;
     for (Renderer* screen : shown)
-        places.push_back(
-            {screen, order[places.size() % order.size()].Get(), screen->WorldBounds().Center()});
+        places.push_back({screen, order[places.size() % order.size()].Get(), screen->WorldBounds().Center()});
     if (order.size() < places.size()) Spread(places, random);
 
     for (const Place& place : places) place.feed->AddScreen(place.screen);

@@ -14,11 +14,11 @@
 #include <cmath>
 
 COMPONENT_CLASS(SecurityCamera) {
-    FIELDS(swivel, upperArm, forearm, cameraHead, indicator, swivelAxis, armBendAxis, cameraTiltAxis, lensAxis,
-           maxYaw, tiltRange, seeDistance, retargetInterval, sightBlockers, targetHeightOffset, trackResponse,
-           trackMaxSpeed, upperArmReach, forearmReach, leanDistanceRange, searchLean, leanResponse,
-           searchYawRange, searchDip, sweepSpeed, sweepPause, searchResponse, searchMaxSpeed, servo,
-           servoFullSpeed, blinkPeriod, blinkOnTime);
+    FIELDS(swivel, upperArm, forearm, cameraHead, indicator, swivelAxis, armBendAxis, cameraTiltAxis,
+           lensAxis, maxYaw, tiltRange, seeDistance, retargetInterval, sightBlockers, targetHeightOffset,
+           trackResponse, trackMaxSpeed, upperArmReach, forearmReach, leanDistanceRange, searchLean,
+           leanResponse, searchYawRange, searchDip, sweepSpeed, sweepPause, searchResponse, searchMaxSpeed,
+           servo, servoFullSpeed, blinkPeriod, blinkOnTime);
 }
 
 namespace {
@@ -165,7 +165,8 @@ Player* SecurityCamera::FindTarget() const {
         if (!player) continue;
         Vector3 point = TargetPoint(*player);
         float distance = (point - head).SqrLength();
-        if (distance > nearest || Physics::Linecast(head, point, blockers, Physics::Triggers::Ignore)) continue;
+        if (distance > nearest || Physics::Linecast(head, point, blockers, Physics::Triggers::Ignore))
+            continue;
         nearest = distance;
         found = player.Get();
     }

@@ -1,6 +1,6 @@
-// A small camera on an arm that watches the crew. It follows the nearest player whom it sees, and leans towards who
-// comes close. While it sees nobody, it sweeps from side to side by the shared clock, so that all peers see it look
-// the same way.
+// A small camera on an arm that watches the crew. It follows the nearest player whom it sees, and leans
+// towards who comes close. While it sees nobody, it sweeps from side to side by the shared clock, so that all
+// peers see it look the same way.
 #pragma once
 
 #include "engine/math/Quaternion.h"
