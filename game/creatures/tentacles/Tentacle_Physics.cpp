@@ -7,6 +7,7 @@
 #include "engine/physics/SphereCollider.h"
 #include "engine/physics/joints/ConfigurableJoint.h"
 #include "game/creatures/tentacles/Tentacle.h"
+#include "game/player/Player.h"
 #include "game/shell/EggShellManager.h"
 #include "game/terrain/EggTerrain.h"
 
