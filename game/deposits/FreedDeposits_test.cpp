@@ -197,20 +197,20 @@ TEST_CASE("the yolk counts strikes while the work order asks for them" * doctest
     PlayerCrew crew;
     auto& host = crew.Host();
     uint32_t yolk = Spawn(host, "Yolk").NetId();
-    auto strikeAt = [&](int step, int times) {
+    auto strikeAt = [&](const char* order, int times) {
         host.Do([&] {
-            DailyTaskManager::Instance()->LoadSaveData({.stepIndex = step});
+            DailyTaskManager::Instance()->LoadSaveData({.stepKey = order});
             for (int i = 0; i < times; ++i)
                 On<YolkSpecimen>(host, yolk)->RequestWobble(Vector3::Up(), Place, SwingToolKind::Shovel);
         });
         crew.Run(0.3);
         return host.Do([] { return DailyTaskManager::Instance()->Progress(); });
     };
-    constexpr int Shell = 0, Yolk = 11;
+    constexpr const char *Shell = "WorkOrder_Step_Peel", *Yolk = "WorkOrder_Step_Yolk";
     CHECK(strikeAt(Shell, 5) == 0);
     CHECK(strikeAt(Yolk, 5) == 5);
     strikeAt(Yolk, 20);
-    CHECK(On<YolkSpecimen>(host, yolk)); // what comes out of it is still to be made
+    CHECK_FALSE(On<YolkSpecimen>(host, yolk)); // it broke
 }
 
 TEST_CASE("a pickaxe knocks a nodule out of a cave's wall, and hands carry it off" *

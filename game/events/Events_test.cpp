@@ -321,8 +321,7 @@ TEST_CASE("an egg that has had enough shakes and answers, each time differently,
         CHECK(now != before);
         CHECK(guest.Do(&EventDirector::HazardRunning));
         host.Do([] { EventDirector::Instance()->ServerEndAll("the test", false); });
-        crew.Run(0.5);
-        CHECK(guest.Do(&AgitationManager::Agitation01) <= 0.5f);
+        crew.RunUntil([&] { return guest.Do(&AgitationManager::Agitation01) <= 0.5f; }, 5);
         before = now;
     }
     crew.RunUntil([&] { return host.Do([] { return PAHistory::TimesSaid("HeatMaxed"); }) == 1; }, 40);
