@@ -135,6 +135,11 @@ void Skin::Finish(Mesh& mesh) const {
             made.positions.push_back(position - mesh.positions[vertex]);
             made.normals.push_back(normal.Normalized() - mesh.normals[vertex]);
         }
+        // What a body's first parts do costs least: nothing is kept of those behind them.
+        auto stays = [&] {
+            return (made.positions.back().SqrLength() + made.normals.back().SqrLength()) < 1e-10f;
+        };
+        while (!made.positions.empty() && stays()) made.positions.pop_back(), made.normals.pop_back();
         mesh.blendShapes.push_back(std::move(made));
     }
 }

@@ -50,7 +50,8 @@ void SkinnedMeshRenderer::Bind() const {
             if (!moves[bone]) _boneBoxes[bone] = {position, position}, moves[bone] = true;
             _boneBoxes[bone].Encapsulate(position);
             for (const BlendShape& shape : mesh->blendShapes)
-                _boneBoxes[bone].Encapsulate(position + shape.positions[vertex]);
+                if (vertex < shape.positions.size())
+                    _boneBoxes[bone].Encapsulate(position + shape.positions[vertex]);
         }
     for (size_t bone = 0; bone < moves.size(); ++bone) // an impossible box for those that move nothing
         if (!moves[bone]) _boneBoxes[bone] = {{1, 1, 1}, {-1, -1, -1}};

@@ -191,17 +191,17 @@ TEST_CASE("some join in the midst of events, and the night ends all but the floo
     crew.Leave(late);
 
     // The bell rings while the egg holds somebody's hammer.
-    Hammer& hammer = host.Do([&]() -> Hammer& {
+    Ref<Hammer> hammer = host.Do([&] {
         GameObject& item = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Hammer"), {0, 1, -15}, {});
         NetworkServer::Spawn(item);
         host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(item.Get<HeldItem>());
-        return *item.Get<Hammer>();
+        return Ref<Hammer>(item.Get<Hammer>());
     });
     crew.Run(0.5);
-    CHECK(hammer.holder);
+    CHECK(hammer->holder);
     facility.Force("MagneticFieldEvent");
     crew.Run(0.5);
-    CHECK_FALSE(hammer.holder);
+    CHECK((!hammer || !hammer->holder)); // some break on the way
     CHECK(Traces(host).find("weightless") != std::string::npos);
 
     facility.Sleep();

@@ -113,7 +113,7 @@ private:
     float _currentAngle = 0; // as shown here
     float _serverPushInput = 0;
     double _pushedAt = 0; // real time, when the one who pushes was last heard
-    Motion _motion; // in the last step
+    Motion _motion;       // in the last step
     uint32_t _blockerMask = 0, _carryLayerMask = 0;
     std::optional<Bounds> _placeInFlightVolume;
     double _nextRefresh = 0;

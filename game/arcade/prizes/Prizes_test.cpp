@@ -1,5 +1,6 @@
 // The machines that take bets, and the hoop. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
 #include "engine/objects/GameObject.h"
+#include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/arcade/prizes/Basketball.h"
@@ -50,13 +51,18 @@ struct Table {
         });
         crew.Run(0.1);
     }
-    void Choose(const char* bet) {
-        host.Do([&] { Part<PushButton>(bet).ServerTryPress(nullptr); });
+    // With the host's own hands.
+    void Use(const char* name) {
+        Vector3 place = host.Do([&] {
+            return machine.transform.FindChild(name)
+                ->gameObject.template GetInChildren<Collider>()
+                ->GetBounds()
+                .Center();
+        });
+        host.Stand(Vector3{place.x, 0.02f, place.z} + machine.transform.Forward() * 0.9f, place);
         crew.Run(0.6);
-    }
-    void Pull() {
-        host.Do([&] { Part<Lever>("Lever").ServerTryPull(); });
-        crew.Run(0.1);
+        host.Tap(Key::E);
+        crew.Run(0.2);
     }
 };
 }
@@ -64,20 +70,20 @@ struct Table {
 TEST_CASE("the slot machine takes the badge's money, and pays what its reels show") {
     Table<SlotMachine> table;
     table.SetBalance(50);
-    table.Pull(); // that buys nothing
+    table.Use("Lever"); // that buys nothing
     CHECK(table.Balance() == 50);
     CHECK(table.Shown() == "Not enough money");
     table.crew.Run(3.2);
     CHECK(table.Shown() == "");
 
     table.SetBalance(10000);
-    table.Choose("Bet2");
+    table.Use("Bet2");
     int balance = 10000;
     for (int i = 0; i < 6; ++i) {
-        table.Pull();
+        table.Use("Lever");
         CHECK(table.Balance() == balance - 500);
         CHECK(table.Shown() == "Good luck");
-        table.Choose("Bet3"); // too late for this one
+        table.Use("Bet3"); // too late for this one
         if (i == 0)
             TakePicture(table.crew, table.host, "slot-spinning", {29.6f, 1.6f, -10.8f},
                         {31.4f, 1.3f, -10.8f});
@@ -116,7 +122,7 @@ TEST_CASE("the prize wheel stops for everybody at the section that pays") {
     table.SetBalance(10000);
     int balance = 10000;
     for (int i = 0; i < 3; ++i) {
-        table.Pull();
+        table.Use("Lever");
         CHECK(table.Shown() == "Round it goes");
         table.crew.Run(6.3);
         int section = table.machine.LastSection();

@@ -1,9 +1,12 @@
 // Beetles, from the egg to the last step, as a crew of two sees them over a bad line.
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
+#include "engine/physics/Rigidbody.h"
 #include "game/creatures/beetles/Beetle.h"
 #include "game/creatures/beetles/BeetleSwarmEvent.h"
 #include "game/creatures/testing/DugEgg.h"
+#include "game/facility/GarageTerminal.h"
+#include "game/fleet/carts/GolfCart.h"
 #include "game/items/HeldItem.h"
 #include "game/items/NetworkItemSync.h"
 #include "game/pickups/GenericPickup.h"
@@ -118,6 +121,28 @@ TEST_CASE("a struck beetle runs off, and the fifth blow squashes it for everybod
     scene.TakeItsPicture(scene.guest, "beetle-squashed");
     scene.crew.Run(4.5);
     CHECK(scene.Beetles(scene.guest) == 0);
+}
+
+TEST_CASE("a cart runs over beetles, unless it only rolls") {
+    Infestation scene;
+    const Vector3 hall{0, -1.5f, -9}, east{1, 0, 0};
+    scene.host.Do([] {
+        for (auto* terminal : GameObject::FindAll<GarageTerminal>()) terminal->ServerForceUnlock();
+    });
+    auto runOver = [&](float speed) {
+        scene.host.Do(&Beetle::ServerDespawnAll);
+        GolfCart& cart = *scene.host.Do([] { return GolfCart::Find("cart_1"); });
+        scene.host.Do([&] { cart.ServerTeleportTo(hall, Quaternion::LookRotation(east)); });
+        scene.crew.Run(0.5);
+        Beetle& beetle = scene.Release(hall + east * 2.6f, 0);
+        for (int i = 0; i < 60 && !beetle.IsDead(); ++i) {
+            scene.host.Do([&] { cart.Body()->SetVelocity(east * speed); });
+            scene.crew.Frame();
+        }
+        return beetle.IsDead();
+    };
+    CHECK_FALSE(runOver(0.5f));
+    CHECK(runOver(5));
 }
 
 TEST_CASE("beetles come out of open flesh, climb down to the floor, and leave in the night") {

@@ -1,21 +1,26 @@
 // The chicken, from the yolk to both ends of the story, as a crew of two plays it over a bad line.
+#include "engine/data/Files.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/physics/Physics.h"
+#include "engine/testing/TemporaryFolder.h"
 #include "game/creatures/chicken/Chicken.h"
 #include "game/creatures/chicken/ChickenBox.h"
+#include "game/creatures/chicken/ChickenPiece.h"
 #include "game/creatures/chicken/CookedChicken.h"
 #include "game/creatures/chicken/CoopOven.h"
 #include "game/creatures/chicken/ExitDoor.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/GameEndController.h"
 #include "game/facility/LabGateway.h"
-#include "game/items/PlayerItemHolder.h"
 #include "game/items/NetworkItemSync.h"
+#include "game/items/PlayerItemHolder.h"
 #include "game/player/Player.h"
 #include "game/player/testing/TakePicture.h"
 
 #include <doctest/doctest.h>
+
+#include <filesystem>
 
 namespace {
 
@@ -46,7 +51,8 @@ struct Hunt {
     }
     // Into the guest's hands, as if it had been caught, and down at that place.
     void Carry(Chicken& chicken, Vector3 place) {
-        crew.RunUntil([&] { return host.Do([&] { return chicken.State() == Chicken::ChickenState::Wandering; }); }, 20);
+        crew.RunUntil(
+            [&] { return host.Do([&] { return chicken.State() == Chicken::ChickenState::Wandering; }); }, 20);
         host.Do([&] { host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(&chicken); });
         crew.Run(0.5);
         CHECK(host.Do([&] { return chicken.State() == Chicken::ChickenState::Held; }));
@@ -80,7 +86,8 @@ TEST_CASE("out of the egg, or wherever it hatches, it comes to the floor") {
     Hunt hunt;
     Chicken* chicken = hunt.Release({0, 4, 0}); // in the middle of an egg that nobody has opened
     hunt.crew.RunUntil(
-        [&] { return hunt.host.Do([&] { return chicken->State() == Chicken::ChickenState::Wandering; }); }, 20);
+        [&] { return hunt.host.Do([&] { return chicken->State() == Chicken::ChickenState::Wandering; }); },
+        20);
     CHECK(hunt.PlaceOf(hunt.host).y < 0.5f);
 }
 
@@ -89,7 +96,8 @@ TEST_CASE("put down before the gate, the chicken gets away") {
     Chicken* chicken = hunt.Release({-5, 0.2f, -16});
     hunt.Carry(*chicken, {0, 0, 30});
     auto all = [&](auto condition) { return hunt.host.Do(condition) && hunt.guest.Do(condition); };
-    hunt.crew.RunUntil([&] { return all([] { return GameEndController::Ending() == GameEnding::Escaped; }); }, 20);
+    hunt.crew.RunUntil([&] { return all([] { return GameEndController::Ending() == GameEnding::Escaped; }); },
+                       20);
     for (int i = 0; i < 6; ++i) {
         hunt.crew.Run(0.8);
         TakePicture(hunt.crew, hunt.guest, fmt::format("escape-{}", i));
@@ -97,7 +105,8 @@ TEST_CASE("put down before the gate, the chicken gets away") {
     hunt.crew.RunUntil([&] { return all([] { return !GameObject::Find<Chicken>(); }); }, 20);
     CHECK(all([] {
         RaycastHit hit; // through the hole
-        return !Physics::Raycast({0, 1, 33}, {0, 0, 1}, hit, 6, Physics::UsualLayers, Physics::Triggers::Ignore);
+        return !Physics::Raycast({0, 1, 33}, {0, 0, 1}, hit, 6, Physics::UsualLayers,
+                                 Physics::Triggers::Ignore);
     }));
 }
 
@@ -110,25 +119,76 @@ TEST_CASE("put down before the oven, the chicken is cooked, packed and sent off"
         hunt.crew.Run(1.9);
         TakePicture(hunt.crew, hunt.guest, fmt::format("oven-{}", i), {1.5f, 2.4f, 29.5f}, {-5.2f, 1.2f, 27});
     }
-    hunt.crew.RunUntil([&] { return hunt.guest.Do([] { return GameObject::Find<ChickenBox>()->IsReady(); }); }, 20);
+    hunt.crew.RunUntil(
+        [&] { return hunt.guest.Do([] { return GameObject::Find<ChickenBox>()->IsReady(); }); }, 20);
 
     auto* cooked = hunt.host.Do([] { return GameObject::Find<CookedChicken>(); });
     REQUIRE(cooked);
     // Who doesn't hold it packs nothing.
     hunt.guest.Do([&] {
-        GameObject::Find<ChickenBox>()->RequestPack(*hunt.guest.Body()->gameObject.GetInChildren<PlayerItemHolder>());
+        GameObject::Find<ChickenBox>()->RequestPack(
+            *hunt.guest.Body()->gameObject.GetInChildren<PlayerItemHolder>());
     });
     hunt.crew.Run(0.5);
     CHECK(hunt.host.Do([] { return GameObject::Find<ChickenBox>()->IsReady(); }));
 
     hunt.host.Do([&] { hunt.host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(cooked); });
     hunt.crew.Run(0.5);
-    Vector3 crate = hunt.guest.Do([] { return GameObject::Find<ChickenBoxInteractable>()->transform.Position(); });
+    Vector3 crate =
+        hunt.guest.Do([] { return GameObject::Find<ChickenBoxInteractable>()->transform.Position(); });
     hunt.guest.Stand(crate + Vector3(1.7f, -0.13f, 0), crate + Vector3(0, 0.7f, 0));
     hunt.crew.Run(0.8);
     hunt.guest.Tap(Key::E);
     hunt.crew.Run(2);
     TakePicture(hunt.crew, hunt.guest, "packed", {-1.5f, 2.2f, 31.5f}, {-5, 0.9f, 30.2f});
-    hunt.crew.RunUntil([&] { return hunt.guest.Do([] { return GameEndController::Ending() == GameEnding::Cooked; }); },
-                       20);
+    hunt.crew.RunUntil(
+        [&] { return hunt.guest.Do([] { return GameEndController::Ending() == GameEnding::Cooked; }); }, 20);
+}
+
+// The game's content, but the oven serves two pieces on a platter, and the last bite ends it all.
+struct ContentWithPieces : TemporaryFolder {
+    ContentWithPieces() : TemporaryFolder("pieces") {
+        std::filesystem::copy("content", path, std::filesystem::copy_options::recursive);
+        Change("/Facility/Ending.json", R"("GameEndController": {)", R"("endOnLastPieceEaten": true, )");
+        Change(
+            "/Facility/Lab.json", R"("CoopOven": {)",
+            R"("presentation": "ArmAndPieces", "cookedChicken": "#platter", "chickenPieceRiders": ["#leg-1", "#leg-2"], )");
+        Change("/Facility/Lab.json", R"({"objects": [)", R"(
+            {"id": "platter", "position": [-4.5, 0.56, 25.6], "components": {"MeshRenderer": {"mesh": {"cylinder": [0.3, 0.02]}}}},
+            {"id": "leg-1", "template": "Prefabs/Creatures/ChickenPiece", "position": [-4.6, 0.6, 25.6], "components": {"HeldItemRider": {"item": "#leg-1", "followTarget": "#platter"}}},
+            {"id": "leg-2", "template": "Prefabs/Creatures/ChickenPiece", "position": [-4.4, 0.6, 25.6], "components": {"HeldItemRider": {"item": "#leg-2", "followTarget": "#platter"}}},)");
+    }
+    void Change(const std::string& file, std::string_view after, std::string_view added) {
+        std::string text = ReadTextFile(path + file);
+        text.insert(text.find(after) + after.size(), added);
+        WriteFile(path + file, AsBytes(text));
+    }
+};
+
+TEST_CASE("served in pieces, the chicken is the end of the story when the last one is eaten") {
+    ContentWithPieces content;
+    PlayerCrew crew(2, content.path);
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    host.BeginShift();
+    crew.Run(1);
+    std::vector<ChickenPiece*> pieces = host.Do([] { return GameObject::FindAll<ChickenPiece>(); });
+    REQUIRE(pieces.size() == 2);
+    CHECK(pieces[0]->PickupLocked);
+    host.Do([] { GameObject::Find<CoopOven>()->ServerCook(); });
+    crew.Run(16);
+    CHECK_FALSE(pieces[0]->PickupLocked);
+    guest.Stand({-30, 0, 3}, {-26, 1.6f, 3});
+    for (ChickenPiece* piece : pieces) {
+        CHECK(host.Do([] { return GameEndController::Ending(); }) == GameEnding::None);
+        host.Do([&] { host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(piece); });
+        crew.Run(0.5);
+        for (int bite = 1; bite <= 3; ++bite) {
+            guest.Click();
+            crew.Run(1.2);
+            if (bite < 3) CHECK(piece->Bites() == bite);
+        }
+        crew.Run(0.5);
+    }
+    CHECK(guest.Do([] { return GameObject::FindAll<ChickenPiece>(); }).empty());
+    CHECK(guest.Do([] { return GameEndController::Ending(); }) == GameEnding::Cooked);
 }

@@ -1,5 +1,6 @@
 #include "game/creatures/chicken/CoopOven.h"
 
+#include "engine/animation/Animator.h"
 #include "engine/base/Log.h"
 #include "engine/effects/ParticleSystem.h"
 #include "engine/math/Noise.h"
@@ -8,11 +9,15 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "engine/render/Light.h"
+#include "engine/render/SkinnedMeshRenderer.h"
 #include "game/audio/music/MusicDirector.h"
 #include "game/creatures/chicken/Chicken.h"
 #include "game/creatures/chicken/ChickenBox.h"
 #include "game/creatures/chicken/CookedChicken.h"
 #include "game/daycycle/GameEndController.h"
+#include "game/items/HeldItemRider.h"
+
+DESCRIBE_ENUM(CoopOven::Presentation, ArmAndPieces, Box)
 
 COMPONENT_CLASS(CoopOven) {
     PRIVATE_FIELDS(door, ovenDoor, dial, liveChicken, chickenNavPoint, ovenLight, ovenOnEffects, shakeObjects,
@@ -21,7 +26,11 @@ COMPONENT_CLASS(CoopOven) {
                    powerDownSound, finishDingSound, ovenDoorOpenSound, doorSlamDistance, doorSlamDuration,
                    rotateDuration, lightOnIntensity, flickerAmount, flickerSpeed, fireFadeDuration, dialAxis,
                    dialHotAngle, powerOnDuration, powerOffDuration, ovenOnDuration, shakeAmount, shakeSpeed,
-                   steamDelay, chickenSwapDelay, particleStopDelay, ovenDoorOpenAngleX, ovenDoorOpenDuration);
+                   steamDelay, chickenSwapDelay, particleStopDelay, ovenDoorOpenAngleX, ovenDoorOpenDuration,
+                   presentation, arm, cookedChicken, armMesh, armBlendShapeIndex, picnicTable,
+                   chickenPieceRiders, ovenDoorCloseSound, tableRiseSound, armServoSound,
+                   ovenDoorCloseDuration, armExtendDuration, armHoldDuration, armRetractDuration,
+                   chickenExtendOffset);
     RPC(RpcCook);
 }
 
@@ -30,9 +39,16 @@ void CoopOven::Awake() {
         if (!isThere) LogError("CoopOven: '{}' is not assigned.", what);
     };
     check(bool(_door), "_door"), check(bool(_ovenDoor), "_ovenDoor"), check(bool(_ovenLight), "_ovenLight");
-    check(bool(_dial), "_dial"), check(bool(_liveChicken), "_liveChicken"),
-        check(bool(_chickenItem), "_chickenItem");
-    check(bool(_chickenItemSpawnPoint), "_chickenItemSpawnPoint"), check(bool(_chickenBox), "_chickenBox");
+    check(bool(_dial), "_dial"), check(bool(_liveChicken), "_liveChicken");
+    if (_presentation == Presentation::Box) {
+        check(bool(_chickenItem), "_chickenItem"), check(bool(_chickenBox), "_chickenBox");
+        check(bool(_chickenItemSpawnPoint), "_chickenItemSpawnPoint");
+    } else {
+        check(bool(_cookedChicken), "_cookedChicken");
+        check(!_chickenPieceRiders.empty(), "_chickenPieceRiders");
+    }
+    if (_cookedChicken) _cookedChicken->SetActive(false);
+    if (_arm) _arm->SetActive(false);
     if (_dial) _dialCold = _dial->transform.LocalRotation();
     if (_ovenLight) {
         _ovenLight->intensity = 0;
@@ -71,6 +87,7 @@ void CoopOven::ServerCook() {
     if (!AcceptingChicken()) return;
     _cookingForReal = true;
     if (GameEndController* end = GameEndController::Instance()) end->ServerEndingStarted();
+    if (_presentation == Presentation::Box) ServerRemovePieces();
     Send<&CoopOven::RpcCook>();
 }
 
@@ -113,10 +130,15 @@ Routine CoopOven::Sequence() {
     StopFire();
     co_await Seconds{Max(0, _ovenOnDuration - _particleStopDelay)};
     PowerOff();
+    if (_presentation == Presentation::ArmAndPieces && _picnicTable) {
+        _picnicTable->SetTrigger("Rise");
+        SoundFX::PlayAttached(_tableRiseSound, _picnicTable->transform);
+    }
     co_await Seconds{_powerOffDuration};
 
     SoundFX::PlayAttached(_finishDingSound, transform);
-    OpenOvenDoor();
+    TurnOvenDoor(_ovenDoorOpenAngleX, _ovenDoorOpenDuration, Ease::OutBounce, _ovenDoorOpenSound);
+    if (_presentation == Presentation::ArmAndPieces) co_return co_await ServePieces();
     if (IsServer() && _cookingForReal) ServerServe();
     co_await Seconds{_ovenDoorOpenDuration};
 }
@@ -129,6 +151,10 @@ Routine CoopOven::SwapLater() {
 // The cooked one lies behind the door until that opens.
 void CoopOven::SwapChicken() {
     if (_liveChicken) _liveChicken->SetActive(false);
+    if (_presentation == Presentation::ArmAndPieces) {
+        if (_cookedChicken) _cookedChicken->SetActive(true);
+        return;
+    }
     if (!IsServer() || !_cookingForReal || _spawnedChicken || !_chickenItem || !_chickenItemSpawnPoint)
         return;
     const Transform& place = _chickenItemSpawnPoint->transform;
@@ -143,16 +169,60 @@ void CoopOven::ServerServe() {
     if (_chickenBox) _chickenBox->ServerArm();
 }
 
-void CoopOven::OpenOvenDoor() {
+void CoopOven::TurnOvenDoor(float angle, float seconds, Ease ease, const Sound& sound) {
     if (!_ovenDoor) return;
     Transform& door = _ovenDoor->transform;
-    Quaternion shut = door.LocalRotation();
-    StartTween(*_ovenDoor, 0.0f, _ovenDoorOpenAngleX, _ovenDoorOpenDuration,
-               [&door, shut](float angle) {
-                   door.SetLocalRotation(shut * Quaternion::AngleAxis(angle, Vector3::Right()));
+    Quaternion before = door.LocalRotation();
+    StartTween(*_ovenDoor, 0.0f, angle, seconds,
+               [&door, before](float turned) {
+                   door.SetLocalRotation(before * Quaternion::AngleAxis(turned, Vector3::Right()));
                },
-               {.ease = Ease::OutBounce});
-    SoundFX::PlayAttached(_ovenDoorOpenSound, door);
+               {.ease = ease});
+    SoundFX::PlayAttached(sound, door);
+}
+
+// ---- Pieces
+
+Routine CoopOven::ServePieces() {
+    if (_arm) _arm->SetActive(true);
+    MoveArm(0, 100, _armExtendDuration);
+    if (_cookedChicken) {
+        Transform& chicken = _cookedChicken->transform;
+        Vector3 inside = chicken.LocalPosition();
+        StartTween(*_cookedChicken, inside, inside + _chickenExtendOffset, _armExtendDuration,
+                   [&chicken](Vector3 place) { chicken.SetLocalPosition(place); }, {.ease = Ease::InOutQuad});
+    }
+    co_await Seconds{Max(_ovenDoorOpenDuration, _armExtendDuration)};
+    if (IsServer()) ServerReleasePieces();
+    co_await Seconds{_armHoldDuration};
+    MoveArm(100, 0, _armRetractDuration);
+    co_await Seconds{_armRetractDuration};
+    TurnOvenDoor(-_ovenDoorOpenAngleX, _ovenDoorCloseDuration, Ease::InQuad, _ovenDoorCloseSound);
+    co_await Seconds{_ovenDoorCloseDuration};
+}
+
+// Either this is the end, or it comes when all are eaten.
+void CoopOven::ServerReleasePieces() {
+    for (const Ref<HeldItemRider>& piece : _chickenPieceRiders)
+        if (piece) piece->Release();
+    GameEndController* end = GameEndController::Instance();
+    if (_cookingForReal && end && !end->EndOnLastPieceEaten()) end->ServerEndGame(GameEnding::Cooked);
+}
+
+void CoopOven::ServerRemovePieces() {
+    for (const Ref<HeldItemRider>& piece : _chickenPieceRiders)
+        if (piece) Destroy(piece->gameObject);
+    if (const GameEndController* end = GameEndController::Instance(); end && end->EndOnLastPieceEaten())
+        LogError(
+            "CoopOven: Box presentation serves no pieces but GameEndController's endOnLastPieceEaten is on");
+}
+
+void CoopOven::MoveArm(float from, float to, float seconds) {
+    if (!_armMesh) return;
+    StartTween(_armMesh->gameObject, from, to, seconds,
+               [this](float weight) { _armMesh->SetShape(_armBlendShapeIndex, weight); },
+               {.ease = Ease::InOutQuad});
+    SoundFX::PlayAttached(_armServoSound, _armMesh->transform);
 }
 
 // ---- Power, fire and steam

@@ -1,5 +1,5 @@
-// A hen house of iron. A chicken that walks in is cooked before everybody's eyes; what comes out is packed into the
-// chicken box. The server begins it, then each peer plays it by itself.
+// A hen house of iron. A chicken that walks in is cooked before everybody's eyes. What comes out is packed into the
+// chicken box, or an arm serves it in pieces. The server begins it, then each peer plays it by itself.
 #pragma once
 
 #include "engine/math/Curve.h"
@@ -10,15 +10,20 @@
 #include "game/audio/SoundFX.h"
 #include "game/creatures/chicken/ChickenDestination.h"
 
+class Animator;
 class ChickenBox;
 class CookedChicken;
+class HeldItemRider;
 class Light;
 class ParticleSystem;
+class SkinnedMeshRenderer;
 
 class CoopOven : public NetworkComponent, public IChickenDestination {
     COMPONENT(CoopOven, NetworkComponent);
 
 public:
+    enum class Presentation : int32_t { ArmAndPieces, Box };
+
     const Transform* ChickenNavPoint() const override;
     Vector3 ApproachCentre() const override;
     bool AcceptingChicken() const override { return !IsRunning() && !_cookingForReal; }
@@ -47,11 +52,16 @@ private:
     void StopFire();
     void PowerOff();
     void SwapChicken();
-    void OpenOvenDoor();
+    void TurnOvenDoor(float angle, float seconds, Ease ease, const Sound& sound);
     void ServerServe();
+    Routine ServePieces();
+    void ServerReleasePieces();
+    void ServerRemovePieces();
+    void MoveArm(float from, float to, float seconds);
     void Shake() const;
 
     // Set in the scene.
+    Presentation _presentation = Presentation::Box;
     Ref<GameObject> _door, _ovenDoor, _dial, _liveChicken,
         _chickenNavPoint; // the hatch slams; the door opens
     Ref<Light> _ovenLight;
@@ -59,9 +69,15 @@ private:
     std::vector<Ref<ParticleSystem>> _steamSystems, _particlesToStop;
     Ref<GameObject> _chickenItem, _chickenItemSpawnPoint; // the first is a template
     Ref<ChickenBox> _chickenBox;
+    Ref<GameObject> _arm, _cookedChicken; // to serve pieces: they ride on the latter
+    Ref<SkinnedMeshRenderer> _armMesh;
+    int _armBlendShapeIndex = 0; // stretches it
+    Ref<Animator> _picnicTable;
+    std::vector<Ref<HeldItemRider>> _chickenPieceRiders;
     Curve _rotateCurve; // without keys: softly
     Sound _doorSlamSound, _rotateSound, _rotateLandSound, _fireSound, _steamSound, _chickenScream,
-        _powerDownSound, _finishDingSound, _ovenDoorOpenSound;
+        _powerDownSound, _finishDingSound, _ovenDoorOpenSound, _ovenDoorCloseSound, _tableRiseSound,
+        _armServoSound;
 
     float _doorSlamDistance = 2, _doorSlamDuration = 0.25f, _rotateDuration = 2;
     float _lightOnIntensity = 4, _flickerAmount = 0.2f, _flickerSpeed = 9, _fireFadeDuration = 1.5f;
@@ -71,7 +87,9 @@ private:
     float _shakeAmount = 0.02f, _shakeSpeed = 25;
     float _steamDelay = 1, _chickenSwapDelay = 2,
           _particleStopDelay = 3; // from the moment when the power is on
-    float _ovenDoorOpenAngleX = -130, _ovenDoorOpenDuration = 1.5f;
+    float _ovenDoorOpenAngleX = -130, _ovenDoorOpenDuration = 1.5f, _ovenDoorCloseDuration = 1;
+    float _armExtendDuration = 1, _armHoldDuration = 0.5f, _armRetractDuration = 1;
+    Vector3 _chickenExtendOffset{0, 0, 0.5f};
 
     RoutineHandle _sequence;
     bool _cookingForReal = false; // on the server, and for good
@@ -82,3 +100,4 @@ private:
     std::vector<Vector3> _shakeRest;
     std::vector<float> _steamRates;
 };
+ENUM(CoopOven::Presentation);

@@ -3,6 +3,7 @@
 #include "game/creatures/eyes/Eyeball.h"
 #include "game/creatures/testing/DugEgg.h"
 #include "game/player/Player.h"
+#include "game/tools/ToolStrike.h"
 
 namespace {
 std::vector<Ref<Eyeball>> EyesOf(PlayingMember& member) {
@@ -35,7 +36,11 @@ TEST_CASE("eyes open for all, stare at who comes near, and shut when they are st
     TakePicture(crew, guest, "eye-near", first + away * 2.6f + Vector3(0, 0.2f, 0), first);
     TakePicture(crew, host, "eyes", away * 14 + Vector3(0, 3, 0), DugEgg::Middle);
 
-    guest.Do([&] { eyes[0]->Struck(); });
+    guest.Do([&] {
+        RaycastHit hit;
+        REQUIRE(Physics::Raycast(first + away * 2, -away, hit, 2));
+        ToolStrike::ReactToContact(hit, SwingToolKind::Hammer);
+    });
     crew.RunUntil([&] { return CountEyes(host) == count - 1; }, 3);
     CHECK(CountEyes(host) == count - 1);
     CHECK(CountEyes(guest) == count - 1);

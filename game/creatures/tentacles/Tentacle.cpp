@@ -6,6 +6,7 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "game/effects/HitEffectsManager.h"
+#include "game/player/Player.h"
 
 COMPONENT_CLASS(Tentacle) {
     FIELDS(bones, bendAmplitude, waveSpeed, waveLength, noiseAmount, motionVariation, speedVariation,

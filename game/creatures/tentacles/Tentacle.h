@@ -13,6 +13,7 @@
 #include "engine/objects/Component.h"
 #include "game/audio/SoundFX.h"
 
+class Player;
 class Rigidbody;
 class SphereCollider;
 struct HitEffectProfile;
@@ -35,7 +36,7 @@ public:
     bool IsRetracted() const { return _extend <= 0.001f; }
 
     // Somebody to reach for, or whom it holds already; none: back to the usual target.
-    void SetGrabTarget(GameObject* grabbed, bool holds = false) { _grabTarget = grabbed, _holds = holds; }
+    void SetGrabTarget(Player* grabbed, bool holds = false);
     void Emerge(float delay = 0);
     void Retract(float delay = 0);
     void RetractAndDestroy(float delay);
@@ -104,7 +105,7 @@ private:
 
     // As it lies now.
     std::vector<Vector3> _points, _headings, _slid;
-    Ref<GameObject> _grabTarget;
+    Ref<Player> _grabTarget;
     Vector3 _reachPoint; // in the world
     bool _reaches = false, _holds = false;
     Vector3 _bendAxis;
@@ -118,7 +119,8 @@ private:
     struct Proxy {
         Ref<Rigidbody> body;
         Ref<SphereCollider> sphere;
-        Vector3 target; // in the world
+        Vector3 target;       // in the world
+        bool isClear = false; // of the egg
     };
     std::vector<Proxy> _proxies; // one for each bone
     size_t _firstLoose = 0;      // those before it only follow

@@ -69,14 +69,14 @@ void TentacleEvent::ReadErupt(WireReader& reader) {
 
 void TentacleEvent::AimAt(Tentacle& arm, uint32_t netId) {
     if (netId == 0) return arm.SetGrabTarget(nullptr);
-    if (Player* player = FindPlayer(netId)) arm.SetGrabTarget(&player->GrabAnchor().gameObject);
+    if (Player* player = FindPlayer(netId)) arm.SetGrabTarget(player);
 }
 
 // Its own client hangs the victim on the arm. Those of others hold on to where they see the victim.
 void TentacleEvent::Seize(size_t index, uint32_t netId) {
     Player* player = FindPlayer(netId);
     if (!player) return;
-    _local[index]->SetGrabTarget(player->IsOwner() ? nullptr : &player->GrabAnchor().gameObject, true);
+    _local[index]->SetGrabTarget(player->IsOwner() ? nullptr : player, true);
     if (!player->IsOwner()) return;
     player->BeginTentacleHold(_local[index]->Tip(), true);
     _localVictim = player;
@@ -84,9 +84,10 @@ void TentacleEvent::Seize(size_t index, uint32_t netId) {
 }
 
 void TentacleEvent::PullUnder(size_t index) {
-    _local[index]->Retract();
-    if (_localVictim && _victimArm == index)
-        _localVictim->TentacleBlindAfter(blinkAt * _local[index]->retractDuration);
+    constexpr float SeenLate = 0.25f; // others' bodies, which the arm must not leave behind
+    bool holdsUs = _localVictim && _victimArm == index;
+    _local[index]->Retract(holdsUs ? 0 : SeenLate);
+    if (holdsUs) _localVictim->TentacleBlindAfter(blinkAt * _local[index]->retractDuration);
 }
 
 // The victim is freed whether or not the arm is still there.

@@ -48,7 +48,13 @@ TEST_CASE("arms seize who comes near, swallow them, and spit them out elsewhere"
     crew.Leave(late);
 
     comeNear();
-    crew.Run(0.5);
+    crew.Run(0.6);
+    CHECK(host.Do([&] { // others see the arm hold the victim too
+        std::vector<Tentacle*> arms = GameObject::FindAll<Tentacle>();
+        return std::any_of(arms.begin(), arms.end(), [&](Tentacle* arm) {
+            return Distance(arm->Tip().transform.Position(), host.Body(1)->WorldPosition()) < 2;
+        });
+    }));
     TakePicture(crew, host, "tentacle-hold", away * 14 + Vector3(0, 3, 0), hole);
     TakePicture(crew, guest, "tentacle-held");
     crew.RunUntil([&] { return depth() < 4.5f; }, 4);

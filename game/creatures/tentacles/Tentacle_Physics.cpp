@@ -7,6 +7,7 @@
 #include "engine/physics/SphereCollider.h"
 #include "engine/physics/joints/ConfigurableJoint.h"
 #include "game/creatures/tentacles/Tentacle.h"
+#include "game/player/Player.h"
 #include "game/shell/EggShellManager.h"
 #include "game/terrain/EggTerrain.h"
 
@@ -53,6 +54,7 @@ void Tentacle::OnDestroy() {
 // Only an arm that is fully out meets things, and never the egg that it grows from.
 void Tentacle::BlendProxies(float delta) {
     if (_proxies.empty()) return;
+    constexpr int FramesPerLook = 4; // at the egg, by turns
     bool isOut = _extend >= 0.99f;
     _physicsShare = MoveTowards(_physicsShare, isOut ? 1 : 0, 5 * delta);
     for (size_t i = 0; i < _proxies.size(); ++i) {
@@ -67,7 +69,9 @@ void Tentacle::BlendProxies(float delta) {
                 proxy.body->SetVelocity({});
             }
         }
-        bool isSolid = isOut && isLoose && !IsInsideEgg(proxy.target, proxy.sphere->Radius());
+        if (isOut && isLoose && (Time::FrameNumber() + int64_t(i)) % FramesPerLook == 0)
+            proxy.isClear = !IsInsideEgg(proxy.target, proxy.sphere->Radius());
+        bool isSolid = isOut && isLoose && proxy.isClear;
         if (proxy.sphere->IsEnabled() != isSolid) proxy.sphere->SetEnabled(isSolid);
         if (isLoose)
             _points[i] = Lerp(_points[i], _space->ToLocalPoint(proxy.body->Position()), _physicsShare);

@@ -2,11 +2,13 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/creatures/tentacles/Tentacle.h"
+#include "game/player/Player.h"
 
 void Tentacle::Pose(float delta) {
-    const GameObject* aim = _grabTarget ? _grabTarget.Get() : target.Get();
-    if (!_space || !aim) return;
-    FollowTarget(aim->transform.Position(), delta);
+    if (!_space || (!_grabTarget && !target)) return;
+    // A limp body is held elsewhere than one on its feet.
+    const Transform& aim = _grabTarget ? _grabTarget->GrabAnchor() : target->transform;
+    FollowTarget(aim.Position(), delta);
     Vector3 goal = _space->ToLocalPoint(_reachPoint);
     LayArc(goal, delta);
     Wave(delta);
@@ -15,6 +17,11 @@ void Tentacle::Pose(float delta) {
     BlendProxies(delta);
     SetBones();
     Pulse(delta);
+}
+
+void Tentacle::SetGrabTarget(Player* grabbed, bool holds) {
+    _grabTarget = grabbed;
+    _holds = holds;
 }
 
 void Tentacle::FollowTarget(Vector3 aim, float delta) {

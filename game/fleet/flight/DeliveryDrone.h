@@ -123,6 +123,7 @@ private:
     void TrackPoint(Vector3 place);
     void WatchProgress(float remaining);
     Vector3 Separation() const;
+    Vector3 WayOut(Vector3 destination) const;
     void TurnTo(float yaw);
     void FaceTravel(float runAhead);
     Vector3 LiftOffset() const;   // from a collector that it carries to itself
@@ -167,7 +168,7 @@ private:
     std::string _lastIdleReason;
 
     FlightRoute _route;
-    std::optional<Vector3> _destination;
+    std::optional<Vector3> _destination, _lastOpenPlace;
     int _pathVersion = -1;
     float _repathTimer = 0, _noRouteSeconds = 0;
     ProgressWatch _progress;

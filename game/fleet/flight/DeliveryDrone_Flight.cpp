@@ -14,6 +14,7 @@ bool DeliveryDrone::Fly(Vector3 destination) {
         Plan(destination);
 
     Vector3 place = transform.Position();
+    if (air && air->IsFree(place) && air->CanReach(place, _home)) _lastOpenPlace = place;
     float remaining = Distance(place, destination);
     bool hasRoute = !_route.IsEmpty();
     if (hasRoute) {
@@ -45,15 +46,26 @@ void DeliveryDrone::Plan(Vector3 destination) {
     _pathVersion = air ? air->Version() : 0;
     std::vector<Vector3> path;
     bool isLooking = air && !air->IsReady(); // at the building, for the first time
-    auto find = [&](float clearance) {
-        return air && air->TryFindPath(transform.Position(), destination, path, clearance);
-    };
+    Vector3 place = transform.Position(), start = WayOut(destination);
+    auto find = [&](float clearance) { return air && air->TryFindPath(start, destination, path, clearance); };
     // Where it came in empty it also gets out again, though what it carries may graze something.
     if (!find(ClearanceNeeded()) && !find(0)) {
         path.clear();
         if (!isLooking) Tell("has no route");
+    } else if (start != place) {
+        path.insert(path.begin(), place);
     }
     _route.Set(std::move(path), transform.Position());
+}
+
+// Beside a bucket it may hang in a nook from which no way leads on: then it goes back as it came.
+Vector3 DeliveryDrone::WayOut(Vector3 destination) const {
+    constexpr float deepest = 4;
+    FlightVolume* air = FlightVolume::Instance();
+    Vector3 place = transform.Position();
+    bool isInNook = air && _lastOpenPlace && Distance(*_lastOpenPlace, place) < deepest &&
+                    !air->CanReach(place, destination) && air->CanReach(*_lastOpenPlace, destination);
+    return isInNook ? *_lastOpenPlace : place;
 }
 
 void DeliveryDrone::WatchProgress(float remaining) {

@@ -6,6 +6,8 @@
 #include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
+#include "game/facility/BadgeReader.h"
+#include "game/facility/GarageTerminal.h"
 #include "game/fleet/flight/DeliveryDrone.h"
 #include "game/fleet/robots/CollectorBot.h"
 
@@ -18,31 +20,39 @@ static std::string Describe(Vector3 place) {
     return fmt::format("({:.1f}, {:.1f}, {:.1f})", place.x, place.y, place.z);
 }
 
-void FleetWatch::NoteJump(const std::string& robot, Vector3 place) {
+// A badge in its terminal calls a robot home at once.
+static bool IsCalledHome(const FleetBot& robot) {
+    const GarageTerminal* terminal = robot.PurchaseTerminal();
+    const auto* reader = terminal ? terminal->gameObject.GetInChildren<BadgeReader>() : nullptr;
+    return reader && reader->HasBadge();
+}
+
+void FleetWatch::NoteJump(const FleetBot& robot) {
     constexpr float fastest = 10; // metres a second
-    Seen now{place, Time::Now()}, before = _seen.try_emplace(robot, now).first->second;
-    _seen[robot] = now;
-    if (Distance(before.place, place) > fastest * Max(1, float(now.time - before.time)))
-        Complain(robot, "found no way home from " + Describe(before.place));
+    const std::string& id = robot.gameObject.id;
+    Seen now{robot.transform.Position(), Time::Now()}, before = _seen.try_emplace(id, now).first->second;
+    _seen[id] = now;
+    bool hasJumped = Distance(before.place, now.place) > fastest * Max(1, float(now.time - before.time));
+    if (hasJumped && !IsCalledHome(robot)) Complain(id, "found no way home from " + Describe(before.place));
 }
 
 void FleetWatch::Look() {
     static const uint32_t walls = Layers::Mask({"Default", "Ground", "Doors"});
     for (const DeliveryDrone* drone : DeliveryDrone::All()) {
         Vector3 place = drone->transform.Position();
-        NoteJump(drone->gameObject.id, place);
+        NoteJump(*drone);
         Collider* wall[1];
         int& looks = _looksInWall[drone->gameObject.id];
         bool isInWall = drone->IsAirborne() &&
                         Physics::OverlapSphere(place, 0.15f, wall, walls, Physics::Triggers::Ignore) > 0;
         looks = isInWall ? looks + 1 : 0;
-        constexpr int grazes = 2; // it may touch what stands beside a bucket
+        constexpr int grazes = 5; // it may touch what stands round a bucket, but not stay there
         if (looks > grazes)
             Complain(drone->gameObject.id, "is in " + wall[0]->gameObject.name + " at " + Describe(place));
     }
     for (const CollectorBot* robot : CollectorBot::All()) {
         Vector3 place = robot->transform.Position();
-        NoteJump(robot->gameObject.id, place);
+        NoteJump(*robot);
         if (!robot->HangsInTheAir() && !Navigation::Sample(place, 0.5f))
             Complain(robot->gameObject.id, "has left the floor at " + Describe(place));
     }

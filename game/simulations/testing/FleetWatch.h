@@ -7,6 +7,8 @@
 #include <string>
 #include <vector>
 
+class FleetBot;
+
 class FleetWatch {
 public:
     std::vector<std::string> complaints;
@@ -16,7 +18,7 @@ public:
 
 private:
     void Complain(const std::string& robot, const std::string& about);
-    void NoteJump(const std::string& robot, Vector3 place);
+    void NoteJump(const FleetBot& robot);
 
     struct Seen {
         Vector3 place;

@@ -1,0 +1,37 @@
+// An item that rides on something, such as a piece of chicken on the whole one: nobody can take it, and it is seen only
+// while that is. The server lets it go once.
+#pragma once
+
+#include "engine/math/Quaternion.h"
+#include "engine/net/NetworkComponent.h"
+#include "engine/net/Sync.h"
+
+class HeldItem;
+class Renderer;
+
+class HeldItemRider : public NetworkComponent {
+    COMPONENT(HeldItemRider, NetworkComponent);
+
+public:
+    void Release(); // on the server
+    bool IsReleased() const { return _released; }
+
+protected:
+    void Awake() override;
+    void OnServerStart() override;
+    void LateUpdate() override;
+
+private:
+    void OnReleasedChanged();
+    void Show(bool shown) const;
+
+    // Set in the scene.
+    Ref<HeldItem> item;
+    Ref<GameObject> followTarget;
+    bool lockPickupWhileRiding = true, matchTargetVisibility = true;
+
+    Sync<bool> _released{this, &HeldItemRider::OnReleasedChanged};
+    Vector3 _place; // on what it follows
+    Quaternion _rotation;
+    std::vector<Ref<Renderer>> _renderers;
+};
