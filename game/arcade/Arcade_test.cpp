@@ -27,6 +27,7 @@ namespace {
 // The host stands on the left, the guest on the right, each with the own badge in the reader.
 template <class Game>
 struct Duel {
+    double loss; // of the guest's line
     PlayerCrew crew;
     PlayingMember &host = crew.Host(), &guest = Joined();
     Game &game = Of(host), &seen = Of(guest);
@@ -40,12 +41,12 @@ struct Duel {
     }
 
     PlayingMember& Joined() {
-        PlayingMember& member = crew.Join({.delay = 0.04});
+        PlayingMember& member = crew.Join({.delay = 0.04, .loss = loss});
         crew.RunUntil([&] { return member.InWorld(); }, 30);
         return member;
     }
 
-    Duel() {
+    explicit Duel(double loss = 0) : loss(loss) {
         crew.Run(0.3);
         host.Do([&] {
             for (int i : {0, 1}) Stand(game, i == 0).Reader()->ServerInsertBadge(*host.Body(i), 0);
@@ -113,6 +114,14 @@ TEST_CASE("pong: two play for money, and the winner stands in the table of the s
         CHECK(duel.game.HighScores().Empty());
         ArcadeGameBase::LoadAllSaveData(&saved);
         CHECK(duel.game.HighScores().Size() == 1);
+
+        // A row is one line, whatever somebody is called.
+        saved.entries[0].name = "<<mark=#fff>";
+        ArcadeGameBase::LoadAllSaveData(&saved);
+        TextLayout& table = duel.game.gameObject.Get<ArcadeCabinet>()->highScoreText->Letters();
+        REQUIRE(table.lines.size() == 3);
+        CHECK(table.lines[1].baseline == table.lines[2].baseline);
+        CHECK(table.lines[1].characterCount == 3 + 12);
     });
 }
 
@@ -143,6 +152,17 @@ TEST_CASE("asteroids: who pressed flies, the other watches, and who pulls the ba
     CHECK(duel.seen.AsteroidCount() == 0);
 }
 
+TEST_CASE("asteroids: who walks away in the midst leaves the cabinet to others in the end") {
+    Duel<ArcadeAsteroidsGame> duel;
+    duel.Enter(duel.guest);
+    duel.Press(duel.guest);
+    duel.crew.Run(3.2);
+    duel.guest.Do([&] { duel.Stand(duel.seen, false).RequestExit(*duel.guest.Body()); });
+    duel.crew.Run(0.5);
+    duel.crew.frameSeconds = 0.1;
+    duel.crew.RunUntil([&] { return duel.game.GetState() == State::GameOver; }, 600);
+}
+
 TEST_CASE("snake: a turn comes in time over a slow line, and the score stays") {
     Duel<ArcadeSnakeGame> duel;
     duel.Enter(duel.guest);
@@ -160,6 +180,36 @@ TEST_CASE("snake: a turn comes in time over a slow line, and the score stays") {
     duel.crew.RunUntil([&] { return duel.game.GetState() == State::GameOver; }, 10); // the wall
     duel.crew.Run(0.2);
     CHECK(duel.guest.Do([&] { return duel.seen.Message(); }).starts_with("Game over: "));
+}
+
+TEST_CASE("hammering: over a bad line too, each press counts") {
+    Duel<ArcadeButtonMashGame> duel(0.05);
+    duel.Begin();
+    constexpr int Presses = 40;
+    for (int i = 0; i < Presses; ++i) {
+        duel.guest.Hold(Key::Space), duel.crew.Run(0.06);
+        duel.guest.Release(Key::Space), duel.crew.Run(0.06);
+    }
+    duel.crew.Run(0.5);
+    CHECK(duel.game.Bar() == doctest::Approx(0.5 - Presses * 0.01));
+}
+
+TEST_CASE("timing: when a badge goes, all see the machine's dial") {
+    Duel<ArcadeSkillCheckGame> duel;
+    duel.Begin();
+    auto arc = [](PlayingMember& member, ArcadeSkillCheckGame& game) {
+        return member.Do([&] {
+            return game.transform.FindChild("Screen/Picture/Field/Right/Target")->LocalRotation();
+        });
+    };
+    Quaternion first = arc(duel.host, duel.game);
+    for (int i = 0; i < 40 && arc(duel.host, duel.game) == first; ++i) duel.Press(duel.guest); // until one hits
+    duel.host.Do([&] { duel.Stand(duel.game, false).Reader()->ServerEvictBadge(); });
+    duel.crew.Run(1);
+    for (int i = 0; i < 4; ++i) {
+        duel.crew.Run(0.9);
+        CHECK(Angle(arc(duel.host, duel.game), arc(duel.guest, duel.seen)) < 1);
+    }
 }
 
 TEST_CASE("while nobody plays, the machines play with themselves") {

@@ -118,6 +118,7 @@ void BreakManager::Update() {
     _occupancyCheckTimer = _occupancyCheckInterval;
     RefreshBreakRoom();
     if (_state == State::WaitingForExit && _playersInside.empty()) StartWork();
+    if (_state == State::Work) LetStragglersOut();
     if (_state == State::Sleep) CheckSleepers();
 }
 
@@ -160,6 +161,7 @@ void BreakManager::StartWork() {
     if (isNewDay) RefreshDaySchedule();
     _overstay.Stop();
     _state = State::Work;
+    _hasStragglers = false;
     if (_breakSystemEnabled) ServerOnDoor().Raise(DayDoor::BreakRoom, false);
     if (_dayClock) _dayClock->Resume();
     if (isNewDay) BeginDay();

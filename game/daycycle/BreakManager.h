@@ -94,6 +94,7 @@ private:
     void HandleBreakStartTime();
     void HandleBreakEndTime();
     void RefreshBreakRoom();
+    void LetStragglersOut();
     Routine FineOverstay();
 
     void HandleSleepTime();
@@ -143,6 +144,7 @@ private:
     // On the host.
     bool _lobbyOpen = false;
     std::vector<Ref<PlayerController>> _playersInside; // the break room
+    bool _hasStragglers = false;                       // its door is open at work, for them
     float _occupancyCheckTimer = 0;
     bool _endGameStarted = false;
     bool _forcedSleep = false, _forcedSleepChargesFee = false;

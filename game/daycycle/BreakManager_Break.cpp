@@ -36,6 +36,13 @@ void BreakManager::RefreshBreakRoom() {
             _playersInside.push_back(controller);
 }
 
+// Who slept in the break room, or slipped in under the door, is not locked in until noon.
+void BreakManager::LetStragglersOut() {
+    bool hasStragglers = !_playersInside.empty();
+    if (!_breakSystemEnabled || std::exchange(_hasStragglers, hasStragglers) == hasStragglers) return;
+    ServerOnDoor().Raise(DayDoor::BreakRoom, hasStragglers);
+}
+
 Routine BreakManager::FineOverstay() {
     if (_overstayGracePeriod > 0) co_await Seconds{_overstayGracePeriod};
     while (_state == State::WaitingForExit) {

@@ -1,10 +1,14 @@
 // The midday break.
 #include "engine/data/Files.h"
+#include "engine/objects/GameObject.h"
 #include "engine/testing/TemporaryFolder.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/DayClock.h"
+#include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
+#include "game/facility/DayDoor.h"
+#include "game/facility/GarageDoor.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/PlayerCrew.h"
 
@@ -60,4 +64,32 @@ TEST_CASE("who stays in the break room after the break pays, and all go on when 
     CHECK(phase() == State::Work);
     crew.Run(6);
     CHECK(guest.Player()->balanceCents == 1000);
+}
+
+TEST_CASE("who wakes up in the break room can leave it") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    auto isOpen = [&] {
+        return host.Do([] {
+            std::vector<DayDoor*> doors = GameObject::FindAll<DayDoor>();
+            auto own = std::ranges::find(doors, false, &DayDoor::isLobby);
+            return (*own)->gameObject.Get<GarageDoor>()->IsOpen();
+        });
+    };
+    host.BeginShift();
+    crew.Run(1);
+    CHECK_FALSE(isOpen());
+    host.Stand({25, 0, -6}, {25, 1, 0});
+    crew.Run(1);
+    host.Do([] { BreakManager::Instance()->ServerForceSleep(0, false); });
+    auto isMorning = [&] {
+        host.Do([] { ShiftSummaryManager::Instance()->SetLocalReady(true); });
+        return host.Do(&BreakManager::Phase) == State::Work;
+    };
+    crew.RunUntil(isMorning, 60);
+    crew.Run(2);
+    CHECK(isOpen());
+    host.Stand({0, 0, -13}, {0, 1, 0});
+    crew.Run(2);
+    CHECK_FALSE(isOpen());
 }

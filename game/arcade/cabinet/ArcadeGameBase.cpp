@@ -19,11 +19,6 @@ COMPONENT_CLASS(ArcadeGameBase) {
 // ---- A side
 
 bool ArcadeGameBase::Side::IsOccupied() const { return station && station->IsOccupied(); }
-bool ArcadeGameBase::Side::Button() const { return IsOccupied() && station->ButtonPressed(); }
-bool ArcadeGameBase::Side::TakePress() {
-    bool now = Button(), before = std::exchange(lastButton, now);
-    return now && !before;
-}
 
 ArcadeGameBase::Side* ArcadeGameBase::LocalSide() {
     for (Side* side : {&_left, &_right})
@@ -49,12 +44,16 @@ void ArcadeGameBase::Awake() {
 
 void ArcadeGameBase::Update() {
     float dt = Time::Delta();
-    if (IsServer()) switch (_state) {
+    if (IsServer()) {
+        for (Side* side : {&_left, &_right})
+            side->pressed = side->IsOccupied() && side->station->TakeButtonPress();
+        switch (_state) {
         case State::Idle: UpdateIdle(dt); break;
         case State::Countdown: UpdateCountdown(dt); break;
         case State::Playing: UpdatePlaying(dt); break;
         case State::GameOver: UpdateGameOver(dt); break;
         }
+    }
     GameUpdate(dt);
     ShowPanels();
     ApplyVisuals();
@@ -73,7 +72,6 @@ void ArcadeGameBase::UpdateCountdown(float dt) {
     std::string_view message = GetCountdownEndMessage();
     _message = message.empty() ? "" : LocalizedSyncedString::Pack(message);
     _messageTimer = 0.5f;
-    for (Side* side : {&_left, &_right}) side->lastButton = side->Button();
     OnGameStart();
     _state = State::Playing;
 }

@@ -88,14 +88,12 @@ protected:
         Sync<bool> human; // somebody stood there when the game began; else the machine plays
         Ref<ArcadeJoystickStation> station;
         bool ready = false;
-        bool lastButton = false; // in the last step
+        bool pressed = false; // its button went down in this frame
         float aiSkill = 1;
         uint64_t steamId = 0; // who pays and is paid; 0: nobody
         std::string steamName;
 
         bool IsOccupied() const;
-        bool Button() const;
-        bool TakePress(); // it is down now and was not before
     };
     Side _left{this}, _right{this};
     Side& SideOf(bool isLeft) { return isLeft ? _left : _right; }

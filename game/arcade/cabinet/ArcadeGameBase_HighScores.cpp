@@ -4,6 +4,7 @@
 #include "engine/math/Random.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
+#include "engine/text/TextMarkup.h"
 #include "game/arcade/cabinet/ArcadeCabinet.h"
 #include "game/arcade/cabinet/ArcadeGameBase.h"
 #include "game/save/SavePart.h"
@@ -49,14 +50,11 @@ void ArcadeGameBase::SetRecord(uint64_t steamId, const std::string& name,
 
 // ---- On the screen
 
-// Whole letters, and none that the text would take for an order.
+// Whole letters.
 std::string ArcadeGameBase::ShortName(const std::string& name) const {
     std::u32string letters = ToUtf32(name);
     letters.resize(std::min(letters.size(), size_t(highScoreNameLength)));
-    std::string shown = letters.empty() ? "?" : ToUtf8(letters);
-    for (size_t at = 0; (at = shown.find('<', at)) != std::string::npos; at += 23)
-        shown.replace(at, 1, "<noparse><</noparse>");
-    return shown;
+    return letters.empty() ? "?" : ToUtf8(letters);
 }
 
 void ArcadeGameBase::RefreshHighScores() {
@@ -68,8 +66,8 @@ void ArcadeGameBase::RefreshHighScores() {
         "<align=center>" + LocalizationManager::Get(IsSinglePlayer() ? "Arcade_HighScores_Title"
                                                                      : "Arcade_HighScores_WinsTitle");
     for (size_t i = 0; i < best.size(); ++i)
-        text += fmt::format("\n<align=left>{}. {}<line-height=0>\n<align=right>{}<line-height=1em>", i + 1,
-                            ShortName(best[i].name), best[i].value);
+        text += fmt::format("\n<align=left><line-height=0>{}. {}</line-height>\n<align=right>{}", i + 1,
+                            EscapeMarkup(ShortName(best[i].name)), best[i].value);
     _cabinet->highScoreText->text = text;
 }
 

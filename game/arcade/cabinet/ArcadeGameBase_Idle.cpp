@@ -13,14 +13,13 @@ using LocalizedSyncedString::Pack;
 
 void ArcadeGameBase::UpdateIdle(float dt) {
     int occupied = int(_left.IsOccupied()) + int(_right.IsOccupied());
-    bool pressed[2] = {_left.TakePress(), _right.TakePress()};
 
     // Alone before a game for two, one presses twice.
     const Side& alone = _left.IsOccupied() ? _left : _right;
     bool confirmsSingle =
-        occupied == 1 && !IsSinglePlayer() && alone.ready && CanAfford(alone) && (pressed[0] || pressed[1]);
+        occupied == 1 && !IsSinglePlayer() && alone.ready && CanAfford(alone) && (_left.pressed || _right.pressed);
     for (Side* side : {&_left, &_right}) {
-        bool wants = side->ready || pressed[side == &_right];
+        bool wants = side->ready || side->pressed;
         side->ready = wants && side->IsOccupied() && CanAfford(*side);
     }
     TellIdle(occupied);
@@ -88,7 +87,6 @@ void ArcadeGameBase::BeginGame() {
     RollAiSkills();
     for (Side* side : {&_left, &_right}) {
         side->ready = false;
-        side->lastButton = side->Button();
         ResolveCredentials(*side);
         if (side->steamId == 0) continue;
         if (playCost > 0 && FinanceManager::Instance())
@@ -106,7 +104,7 @@ void ArcadeGameBase::BeginAttractGame() {
     _attractActive = true;
     _emptyTime = 0;
     for (Side* side : {&_left, &_right}) {
-        side->human = side->ready = side->lastButton = false;
+        side->human = side->ready = false;
         side->steamId = 0;
         side->steamName.clear();
     }

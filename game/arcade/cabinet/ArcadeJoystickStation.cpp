@@ -31,7 +31,12 @@ void ArcadeJoystickStation::OnPlayerEnter(Player& player) {
 
 void ArcadeJoystickStation::OnPlayerExit(Player&) {
     _isLocalOccupant = false;
-    if (IsServer()) SetInput(0, 0, false);
+    if (IsServer()) OnServerOccupantReleased();
+}
+
+void ArcadeJoystickStation::OnServerOccupantReleased() {
+    SetInput(0, 0, false);
+    _buttonPresses = 0;
 }
 
 void ArcadeJoystickStation::AddPrompts(std::vector<std::string>& prompts) const {
@@ -58,8 +63,18 @@ int ArcadeJoystickStation::TakeDirectionPresses() {
     return _isLocalOccupant ? presses : 0;
 }
 
+// After a hiccup of the line a press and its release may arrive together: it counts all the same.
 void ArcadeJoystickStation::CmdSetInput(Connection& sender, float vertical, float horizontal, bool button) {
-    if (IsOccupiedBy(sender)) SetInput(vertical, horizontal, button);
+    constexpr int MostAtOnce = 5;
+    if (!IsOccupiedBy(sender)) return;
+    if (button && !_button) _buttonPresses = std::min(_buttonPresses + 1, MostAtOnce);
+    SetInput(vertical, horizontal, button);
+}
+
+bool ArcadeJoystickStation::TakeButtonPress() {
+    if (_buttonPresses == 0) return false;
+    --_buttonPresses;
+    return true;
 }
 
 void ArcadeJoystickStation::SetInput(float vertical, float horizontal, bool button) {

@@ -18,6 +18,7 @@ public:
     float HorizontalInput() const { return _isLocalOccupant ? _local.horizontal : _horizontal.Get(); }
     bool ButtonPressed() const { return _isLocalOccupant ? _local.button : _button.Get(); }
     int TakeDirectionPresses(); // since the last time, on the occupant's peer: 1 up, 2 right, 4 down, 8 left
+    bool TakeButtonPress();     // on the server: one of those that nobody took yet
 
     bool UsesDefaultLens() const override { return true; }
     void AddPrompts(std::vector<std::string>& prompts) const override;
@@ -31,7 +32,7 @@ protected:
     bool OnCanEnter(Player& player) override;
     void OnPlayerEnter(Player& player) override;
     void OnPlayerExit(Player& player) override;
-    void OnServerOccupantReleased() override { SetInput(0, 0, false); }
+    void OnServerOccupantReleased() override;
 
 private:
     void CmdSetInput(Connection& sender, float vertical, float horizontal, bool button);
@@ -56,6 +57,7 @@ private:
         int presses = 0;
     } _local;
     bool _isLocalOccupant = false;
+    int _buttonPresses = 0; // the server's
     Vector2 _tilt;
     float _depth = 0;
     bool _shownButton = false;

@@ -27,6 +27,7 @@ void ArcadeAimTrainerGame::Awake() {
     if (playArea) _field = playArea->Size();
     if (leftCrosshair) _restingCursors[0] = leftCrosshair->AnchoredPosition();
     if (rightCrosshair) _restingCursors[1] = rightCrosshair->AnchoredPosition();
+    std::ranges::copy(_restingCursors, _cursors);
 }
 
 // Who comes in the midst of a game asks for what is in the air.
@@ -217,7 +218,7 @@ void ArcadeAimTrainerGame::CmdRequestTargets(Connection& sender) {
 void ArcadeAimTrainerGame::OnStateChanged(State, State now) {
     if (now == State::Idle) {
         _shownTargets.clear();
-        std::copy(_restingCursors, _restingCursors + 2, _cursors);
+        std::ranges::copy(_restingCursors, _cursors);
     }
     if (now == State::Playing) _lastButton = LocalSide() && LocalSide()->station->ButtonPressed();
 }

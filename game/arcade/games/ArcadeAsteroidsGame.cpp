@@ -148,6 +148,7 @@ void ArcadeAsteroidsGame::OnGameUpdate(float dt) {
     Move(_asteroids, dt);
     if (_invincibleFor > 0 && (_invincibleFor -= dt) <= 0) _shipInvincible = false;
     if (IsAttractMode()) FlyByItself(dt);
+    if (!(_left.human ? _left : _right).IsOccupied()) CheckUnmannedShip();
     if (_asteroids.empty() && !_dead) SpawnWave();
 }
 
@@ -281,7 +282,13 @@ void ArcadeAsteroidsGame::FlyByItself(float dt) {
     }
     Move(_pilot.bullets, dt);
     Collide(_pilot.bullets, _asteroids, [this](const Asteroid& hit) { Destroy(hit); });
-    if (_invincibleFor <= 0 && MeetsAsteroid(ship.place, _asteroids)) LoseLife();
+}
+
+// A player's own peer tells when the ship is hit. Who walks away from it loses it too, or the cabinet would never be
+// free again.
+void ArcadeAsteroidsGame::CheckUnmannedShip() {
+    if (!IsAttractMode()) _shipThrusts = false;
+    if (_invincibleFor <= 0 && MeetsAsteroid(_shipPlace, _asteroids)) LoseLife();
 }
 
 // ---- On every peer

@@ -80,6 +80,7 @@ private:
     void Destroy(const Asteroid& asteroid);
     void AddScore(int points);
     void LoseLife();
+    void CheckUnmannedShip();
     void FlyByItself(float dt);
     Steering DecideByItself(float dt);
 

@@ -23,7 +23,7 @@ void ArcadeButtonMashGame::OnGameUpdate(float dt) {
     float bar = _bar;
     int presses = 0;
     for (Side* side : {&_left, &_right})
-        if (side->TakePress() && side->human) {
+        if (side->pressed && side->human) {
             bar += side == &_left ? pressForce : -pressForce;
             ++presses;
         }

@@ -135,9 +135,8 @@ void ArcadeSkillCheckGame::GameUpdate(float dt) {
     const Side* own = LocalSide();
     for (bool isLeft : {true, false}) {
         Dial& dial = DialOf(isLeft);
-        bool isOwn = own == &SideOf(isLeft);
-        if (isOwn && !dial.turnsByItself) {
-            dial.turnsByItself = true;
+        bool isOwn = own == &SideOf(isLeft), wasOwn = std::exchange(dial.turnsByItself, isOwn);
+        if (isOwn && !wasOwn) {
             dial.shownAngle = float(dial.angle) / 65535 * 360;
             dial.ownRound = dial.round, dial.ownDirection = dial.direction;
         }
