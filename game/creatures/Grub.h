@@ -16,6 +16,7 @@ public:
     bool SavePersisted() const override { return false; }
     bool CanSavePersist() const override { return false; }
     bool CanPocket() const override { return false; }
+    std::string HoldTip() const override { return IsTicking() ? "Tip_Grub" : ""; }
     void OnPocketRefused() override;
 
 protected:
