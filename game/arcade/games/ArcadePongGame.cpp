@@ -63,7 +63,13 @@ void ArcadePongGame::OnGameUpdate(float dt) {
     }
     for (bool isLeft : {true, false})
         if (!SideOf(isLeft).human) MoveAIPaddle(isLeft, dt);
-    if (_phase == Phase::Active) return MoveBall(dt);
+    if (_phase == Phase::Active) {
+        // In parts, or at a slow host's frames a quick ball would jump over the paddle.
+        int parts = 1 + int(_speed * dt / Max(2 * _radius, 1));
+        for (int i = 0; i < parts && _phase == Phase::Active && GetState() == State::Playing; ++i)
+            MoveBall(dt / float(parts));
+        return;
+    }
     if ((_serveTimer -= dt) <= 0) _phase == Phase::Goal ? BeginServe() : Serve();
 }
 
