@@ -198,12 +198,12 @@ TEST_CASE("timing: when a badge goes, all see the machine's dial") {
     Duel<ArcadeSkillCheckGame> duel;
     duel.Begin();
     auto arc = [](PlayingMember& member, ArcadeSkillCheckGame& game) {
-        return member.Do([&] {
-            return game.transform.FindChild("Screen/Picture/Field/Right/Target")->LocalRotation();
-        });
+        return member.Do(
+            [&] { return game.transform.FindChild("Screen/Picture/Field/Right/Target")->LocalRotation(); });
     };
     Quaternion first = arc(duel.host, duel.game);
-    for (int i = 0; i < 40 && arc(duel.host, duel.game) == first; ++i) duel.Press(duel.guest); // until one hits
+    for (int i = 0; i < 40 && arc(duel.host, duel.game) == first; ++i)
+        duel.Press(duel.guest); // until one hits
     duel.host.Do([&] { duel.Stand(duel.game, false).Reader()->ServerEvictBadge(); });
     duel.crew.Run(1);
     for (int i = 0; i < 4; ++i) {
@@ -212,7 +212,7 @@ TEST_CASE("timing: when a badge goes, all see the machine's dial") {
     }
 }
 
-TEST_CASE("while nobody plays, the machines play with themselves") {
+TEST_CASE("while nobody plays, the machines play with themselves" * doctest::test_suite("attract")) {
     PlayerCrew crew(1);
     std::vector<ArcadeGameBase*> games = crew.Host().Do([] { return GameObject::FindAll<ArcadeGameBase>(); });
     CHECK(games.size() == 6);
@@ -233,7 +233,7 @@ TEST_CASE("while nobody plays, the machines play with themselves") {
     for (ArcadeGameBase* game : games) CHECK(game->HighScores().Empty()); // and nobody gets into a table
 }
 
-TEST_CASE("whoever stands before a machine can use each of its parts") {
+TEST_CASE("whoever stands before a machine can use each of its parts" * doctest::test_suite("reach")) {
     PlayerCrew crew(1);
     PlayingMember& player = crew.Host();
     crew.Run(0.5);
@@ -280,4 +280,14 @@ TEST_CASE("whoever stands before a machine can use each of its parts") {
         bool isLast = &part == &parts.back() || (&part + 1)->reader != part.reader;
         if (part.reader && isLast) player.Do([&] { part.reader->ServerEvictBadge(); });
     }
+}
+
+TEST_CASE("a game that all have left ends by itself") {
+    Duel<ArcadeButtonMashGame> duel;
+    duel.Begin();
+    duel.host.Tap(Key::Escape), duel.guest.Tap(Key::Escape);
+    duel.crew.Run(50);
+    CHECK(duel.seen.GetState() == State::Playing);
+    duel.crew.RunUntil([&] { return duel.seen.GetState() == State::Idle; }, 15);
+    CHECK(duel.Balance(duel.host) == 1900); // nobody has won
 }

@@ -79,6 +79,13 @@ void ArcadeGameBase::UpdateCountdown(float dt) {
 void ArcadeGameBase::UpdatePlaying(float dt) {
     if (_attractActive && (_left.IsOccupied() || _right.IsOccupied())) return BackToIdle();
     if (_messageTimer > 0 && (_messageTimer -= dt) <= 0) _message = "";
+    // Some games never end when all have walked off and left their badges in.
+    constexpr float Abandoned = 60;
+    _emptyTime = _attractActive || _left.IsOccupied() || _right.IsOccupied() ? 0 : _emptyTime + dt;
+    if (_emptyTime >= Abandoned) {
+        OnGameOver();
+        return BackToIdle();
+    }
     if (!CheckBadges()) OnGameUpdate(dt);
 }
 

@@ -16,8 +16,8 @@ void ArcadeGameBase::UpdateIdle(float dt) {
 
     // Alone before a game for two, one presses twice.
     const Side& alone = _left.IsOccupied() ? _left : _right;
-    bool confirmsSingle =
-        occupied == 1 && !IsSinglePlayer() && alone.ready && CanAfford(alone) && (_left.pressed || _right.pressed);
+    bool confirmsSingle = occupied == 1 && !IsSinglePlayer() && alone.ready && CanAfford(alone) &&
+                          (_left.pressed || _right.pressed);
     for (Side* side : {&_left, &_right}) {
         bool wants = side->ready || side->pressed;
         side->ready = wants && side->IsOccupied() && CanAfford(*side);
