@@ -15,6 +15,7 @@
 
 #include <chrono>
 #include <doctest/doctest.h>
+#include <pthread.h>
 #include <queue>
 #include <set>
 
@@ -148,4 +149,14 @@ TEST_CASE("a robot finds its way from the garage to the break room") {
     CHECK(robot.PathStatus() == NavigationPath::Complete);
     for (int i = 0; i < 3000 && robot.HasPath(); ++i) studio.peer.Frame(0.02);
     CHECK(Distance(robot.transform.Position(), breakRoom) < 0.5f);
+}
+
+// SDL records in a thread with so small a stack, which must also hold all that is thread_local.
+TEST_CASE("a thread for the microphone can start in this program") {
+    pthread_attr_t small;
+    pthread_attr_init(&small);
+    REQUIRE(pthread_attr_setstacksize(&small, 64 * 1024) == 0);
+    pthread_t thread;
+    REQUIRE(pthread_create(&thread, &small, [](void*) -> void* { return nullptr; }, nullptr) == 0);
+    pthread_join(thread, nullptr);
 }

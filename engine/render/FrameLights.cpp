@@ -87,7 +87,9 @@ FrameLight SetLights(const View& view, bool hasShadows) {
     std::transform(lamps.begin(), lamps.end(), lights.begin(), Describe);
     SetBlock(LightsBlock, lights.data(), lights.size() * sizeof lights[0]);
 
-    static thread_local LightCells cells;
+    // On the heap: what every thread has of its own must stay small, or the microphone's cannot start.
+    static thread_local const auto kept = std::make_unique<LightCells>();
+    LightCells& cells = *kept;
     cells.Fill(view, std::span(lamps).subspan(suns), int(suns));
     SetBlock(CellsBlock, cells.lights, sizeof cells.lights);
 
