@@ -73,6 +73,10 @@ static Routine Build(Worker& me) {
     }
     if (me.Feet().y > foot.y + 2) co_return; // is up there
     me.Note("climbs the scaffold");
+    if (me.Feet().z > foot.z) { // from behind, the ladder only leads to the floor's underside
+        co_await me.WalkTo(foot + Vector3(-1.4f, 0, 1.5f));
+        co_await me.WalkTo(foot + Vector3(-1.4f, 0, -1.2f));
+    }
     co_await me.WalkTo(foot + Vector3(1.5f, 0, -0.8f), 0.2f);
     co_await me.LookAt(foot + Vector3(1.5f, 1.6f, 3));
     co_await me.HoldFor(Key::W, 4);
