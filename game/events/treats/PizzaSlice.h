@@ -1,12 +1,10 @@
 // A slice of pizza: each bite leaves less of it.
 #pragma once
 
-#include "game/tools/SwingItem.h"
+#include "game/tools/EdibleItem.h"
 
-class ParticleSystem;
-
-class PizzaSlice : public SwingItem {
-    COMPONENT(PizzaSlice, SwingItem);
+class PizzaSlice : public EdibleItem {
+    COMPONENT(PizzaSlice, EdibleItem);
 
 public:
     struct SliceVariant {
@@ -19,30 +17,15 @@ public:
     void ServerSetVariant(int now); // also before it is spawned
 
     void GetItemAttributes(std::vector<ItemAttribute>& attributes) const override;
-    void GetActionPrompts(std::vector<std::string>& prompts) const override;
     SaveData GetItemSaveData() const override;
     void ApplyItemSaveData(const SaveData& data) override;
 
 protected:
-    void Awake() override;
-    void OnServerStart() override;
-    void OnClientStart() override { Show(); }
-    bool UseHitDetection() const override { return false; }
-    void OnSwingPeak() override;
+    void OnClientStart() override { ShowBites(); }
+    void ShowBites() override;
 
 private:
-    void CmdBite(Connection& sender);
-    void RpcBiteFx();
-    Routine Finish();
-    void Show();
+    std::vector<SliceVariant> variants; // set by the template
 
-    // Set by the template.
-    int biteCount = 3;
-    std::vector<SliceVariant> variants;
-    Ref<ParticleSystem> biteParticles;
-    Sound biteSound;
-    float finishLinger = 0.6f; // from the last bite until it is gone
-
-    Sync<int> variant{this, &PizzaSlice::Show};
-    Sync<int> _bites{this, &PizzaSlice::Show};
+    Sync<int> variant{this, &PizzaSlice::ShowBites};
 };
