@@ -14,8 +14,6 @@ COMPONENT_CLASS(GrubAnimator) {
            explodeShapeName);
 }
 
-static float Fraction(float x) { return x - std::floor(x); }
-
 void GrubAnimator::Awake() {
     if (!mesh || !mesh->mesh) {
         LogError("GrubAnimator on '{}' has no SkinnedMeshRenderer with a mesh", gameObject.name);
@@ -40,25 +38,21 @@ void GrubAnimator::LateUpdate() {
     _smoothed = SmoothDamp(_smoothed, Clamp01(agitation), _velocity, agitationSmoothTime, delta);
     float speed = speedAtRest * Pow(speedAtFull / speedAtRest, Pow(Clamp01(_smoothed), speedBias));
     DriveBody(delta, speed);
-    Apply(mouth.shapeIndex, mouth.Evaluate(delta, speed, _smoothed));
-    Apply(bend.shapeIndex, bend.Evaluate(delta, speed, _smoothed));
-    Apply(tail.shapeIndex, tail.Evaluate(delta, speed, _smoothed));
-    Apply(_explode, Explode * 100);
+    BlendShapes::Apply(*mesh, mouth.shapeIndex, mouth.Evaluate(delta, speed, _smoothed));
+    BlendShapes::Apply(*mesh, bend.shapeIndex, bend.Evaluate(delta, speed, _smoothed));
+    BlendShapes::Apply(*mesh, tail.shapeIndex, tail.Evaluate(delta, speed, _smoothed));
+    BlendShapes::Apply(*mesh, _explode, Explode * 100);
 }
 
 void GrubAnimator::DriveBody(float delta, float speed) {
-    _bodyPhase = Fraction(_bodyPhase + (reverseWave ? -1 : 1) * bodyWaveSpeed * delta * speed);
+    _bodyPhase = Repeat(_bodyPhase + (reverseWave ? -1 : 1) * bodyWaveSpeed * delta * speed, 1);
     _wobblePhase += bodyWobbleSpeed * delta;
     float amplitude = Lerp(bodyAmplitudeAtRest, bodyAmplitudeAtFull, Clamp01(_smoothed));
     for (size_t i = 0; i < _body.size(); ++i) {
         float along = _body.size() > 1 ? float(i) / float(_body.size() - 1) : 0;
-        float weight = bodyPulseProfile.Evaluate(Fraction(_bodyPhase - bodySegmentOffset * float(i))) *
+        float weight = bodyPulseProfile.Evaluate(Repeat(_bodyPhase - bodySegmentOffset * float(i), 1)) *
                        bodyAmplitudeAlongBody.Evaluate(along);
         float wobble = 2 * GradientNoise(_wobblePhase + _wobbleSeed, float(i) * 7.31f) - 1;
-        Apply(_body[i], amplitude * weight * (1 + bodyWobble * wobble));
+        BlendShapes::Apply(*mesh, _body[i], amplitude * weight * (1 + bodyWobble * wobble));
     }
-}
-
-void GrubAnimator::Apply(int shape, float weight) const {
-    if (shape >= 0) mesh->SetShape(shape, Clamp(weight, 0.0f, 100.0f));
 }

@@ -22,7 +22,6 @@ protected:
 
 private:
     void DriveBody(float delta, float speed);
-    void Apply(int shape, float weight) const;
 
     // Set by the template.
     Ref<SkinnedMeshRenderer> mesh;

@@ -16,8 +16,6 @@ COMPONENT_CLASS(BeetleAnimator) {
            turnBendAmount, turnResponse, invertTurn, sway, antenna1, antenna2, mouth);
 }
 
-static float Fraction(float x) { return x - std::floor(x); }
-
 void BeetleAnimator::Awake() {
     if (!mesh || !mesh->mesh) {
         LogError("BeetleAnimator on '{}' has no SkinnedMeshRenderer with a mesh", gameObject.name);
@@ -48,41 +46,37 @@ void BeetleAnimator::LateUpdate() {
     DriveLegs(delta);
     DriveBody(delta, speed);
     DriveTurn(delta, speed);
-    Apply(antenna1.shapeIndex, antenna1.Evaluate(delta, speed, agitation));
-    Apply(antenna2.shapeIndex, antenna2.Evaluate(delta, speed, agitation));
-    Apply(mouth.shapeIndex, mouth.Evaluate(delta, speed, agitation));
+    BlendShapes::Apply(*mesh, antenna1.shapeIndex, antenna1.Evaluate(delta, speed, agitation));
+    BlendShapes::Apply(*mesh, antenna2.shapeIndex, antenna2.Evaluate(delta, speed, agitation));
+    BlendShapes::Apply(*mesh, mouth.shapeIndex, mouth.Evaluate(delta, speed, agitation));
 }
 
 void BeetleAnimator::DriveLegs(float delta) {
-    _gaitPhase = Fraction(_gaitPhase + (reverseGait ? -1 : 1) * strideRate * delta * _walk.now);
+    _gaitPhase = Repeat(_gaitPhase + (reverseGait ? -1 : 1) * strideRate * delta * _walk.now, 1);
     _gaitEngagement = SmoothStep(0, 1, _walk.now / stopFadeSpeed);
     _wobblePhase += strideWobbleSpeed * delta;
     float amplitude = _gaitEngagement * Lerp(strideAtCreep, strideAtFullWalk, _walk.now);
     for (size_t i = 0; i < _legs.size(); ++i) {
-        float step = stepProfile.Evaluate(Fraction(_gaitPhase - legPhaseOffset * float(i)));
+        float step = stepProfile.Evaluate(Repeat(_gaitPhase - legPhaseOffset * float(i), 1));
         float wobble = 2 * GradientNoise(_wobblePhase + _wobbleSeed, float(i) * 5.17f) - 1;
-        Apply(_legs[i], amplitude * step * (1 + strideWobble * wobble));
+        BlendShapes::Apply(*mesh, _legs[i], amplitude * step * (1 + strideWobble * wobble));
     }
 }
 
 void BeetleAnimator::DriveBody(float delta, float speed) {
-    _breathPhase = Fraction(_breathPhase + breathRate * delta * (1 + (speed - 1) * breathSpeedResponse));
+    _breathPhase = Repeat(_breathPhase + breathRate * delta * (1 + (speed - 1) * breathSpeedResponse), 1);
     float wobble = 2 * GradientNoise(_wobblePhase + _breathSeed, 3.7f) - 1;
     float breath = breathProfile.Evaluate(_breathPhase) * (1 + breathVariation * wobble) *
                    Lerp(breathAmplitudeAtRest, breathAmplitudeAtFull, _agitation.now);
-    float bounce = bounceProfile.Evaluate(Fraction(_gaitPhase * bounceCyclesPerStride)) * bounceAmplitude *
+    float bounce = bounceProfile.Evaluate(Repeat(_gaitPhase * bounceCyclesPerStride, 1)) * bounceAmplitude *
                    _walk.now * _gaitEngagement;
-    Apply(_body, breath + bounce);
+    BlendShapes::Apply(*mesh, _body, breath + bounce);
 }
 
 void BeetleAnimator::DriveTurn(float delta, float speed) {
     float bend = Sign(_turn.now) * turnResponse.Evaluate(Abs(_turn.now)) * turnBendAmount;
     if (invertTurn) bend = -bend;
     bend += sway.EvaluateSigned(delta, speed, _agitation.now);
-    Apply(_right, bend);
-    Apply(_left, -bend);
-}
-
-void BeetleAnimator::Apply(int shape, float weight) const {
-    if (shape >= 0) mesh->SetShape(shape, Clamp(weight, 0.0f, 100.0f));
+    BlendShapes::Apply(*mesh, _right, bend);
+    BlendShapes::Apply(*mesh, _left, -bend);
 }

@@ -32,7 +32,6 @@ private:
     void DriveLegs(float delta);
     void DriveBody(float delta, float speed);
     void DriveTurn(float delta, float speed);
-    void Apply(int shape, float weight) const;
 
     // Set by the template. Amplitudes are percent of the shapes, rates rounds a second.
     Ref<SkinnedMeshRenderer> mesh;

@@ -11,6 +11,10 @@ int BlendShapes::Resolve(const SkinnedMeshRenderer& renderer, std::string_view w
     return index;
 }
 
+void BlendShapes::Apply(SkinnedMeshRenderer& renderer, int shape, float weight) {
+    renderer.SetShape(shape, Clamp(weight, 0.0f, 100.0f));
+}
+
 Curve BlendShapes::Smooth(std::initializer_list<Vector2> points) {
     Curve curve;
     for (Vector2 point : points) curve.keys.push_back({point.x, point.y});

@@ -11,5 +11,6 @@ class SkinnedMeshRenderer;
 namespace BlendShapes {
 // -1 for none, which `owner` complains of unless the name is empty.
 int Resolve(const SkinnedMeshRenderer& renderer, std::string_view wanted, const char* owner);
-Curve Smooth(std::initializer_list<Vector2> points); // level at each of them
+void Apply(SkinnedMeshRenderer& renderer, int shape, float weight); // percent; none at −1
+Curve Smooth(std::initializer_list<Vector2> points);                // level at each of them
 }

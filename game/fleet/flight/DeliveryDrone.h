@@ -55,9 +55,7 @@ public:
 
     bool IsOperational() const override;
     bool IsActivelyWorking() const override;
-    bool IsCommuting() const override { return _commuting; }
     bool AtPad() const override;
-    Vector3 PadPosition() const override { return _home; }
     void ServerAbandonJobAndReturn() override;
     void ServerAbandonJobAndHalt() override;
     void ServerRecallHome(const std::string& reason) override;
@@ -151,9 +149,7 @@ private:
     Sync<bool> _grippersOpen{this};
 
     // On the server
-    Vector3 _home;
     float _homeYaw = 0;
-    bool _commuting = true;
     bool _isHome = false; // since it went there to charge or broken
     AfterLanding _afterLanding = AfterLanding::ResumeWork;
     Ref<Bucket> _target, _carried; // that it goes for, and that it has

@@ -63,9 +63,7 @@ public:
 
     bool IsOperational() const override;
     bool IsActivelyWorking() const override;
-    bool IsCommuting() const override { return _commuting; }
     bool AtPad() const override;
-    Vector3 PadPosition() const override { return _home; }
     void ServerAbandonJobAndReturn() override;
     void ServerAbandonJobAndHalt() override;
     void ServerRecallHome(const std::string& reason) override;
@@ -183,7 +181,7 @@ private:
     std::vector<Ref<Collider>> _colliders;
 
     // On the server
-    Vector3 _home, _dockPoint; // on the mesh, and in the pad's middle
+    Vector3 _dockPoint; // in the pad's middle; its home is the nearest place on the mesh
     float _homeYaw = 0;
     Ref<Bucket> _bucket, _pendingBucket; // that it carries, and that it goes for
     Ref<ResourcePickup> _target;
@@ -192,7 +190,6 @@ private:
     ProgressWatch _approach, _wayHome, _pathHome;
     float _scanTimer = 0, _collectTimer = 0, _pause = 0, _offNavMeshTimer = 0;
     double _idleSince = 0;
-    bool _commuting = true;
     std::string_view _lastIdleReason;
     float _yawRate = 0;                  // degrees a second
     std::optional<Vector3> _liftStaging; // where it waits for a drone

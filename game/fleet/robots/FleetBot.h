@@ -22,6 +22,8 @@ public:
     Event<> Recalled; // on every peer: it is elsewhere at once
 
     GarageTerminal* PurchaseTerminal() const override { return purchaseTerminal.Get(); }
+    bool IsCommuting() const override { return _commuting; }
+    Vector3 PadPosition() const override { return _home; }
     bool ShowInfo() const override { return IsPurchased(); }
     Transform* InfoAnchor() override;
     std::string GetInfoTitle() const override;
@@ -41,6 +43,8 @@ protected:
     void ServerShowStatus(RobotStatusLight::Status status) { _lightStatus = status; }
     void ServerPlace(Vector3 position, float yaw); // at once, on all peers
 
+    Vector3 _home;
+    bool _commuting = true;
     Ref<BotBattery> _battery;
     Ref<BotBreakdown> _breakdown;
     Ref<BotLevel> _level;
