@@ -4,6 +4,8 @@
 #include "game/hud/LoadingScreen.h"
 #include "game/menus/SaveSlotUI.h"
 #include "game/menus/UIShatter.h"
+#include "game/services/SteamLobby.h"
+#include "game/services/SteamManager.h"
 #include "game/session/GameMode.h"
 #include "game/session/LanDiscovery.h"
 #include "game/session/MyNetworkManager.h"
@@ -80,9 +82,8 @@ void HostPanelController::PlaySlot(int slot) {
 
 void HostPanelController::StartHost() {
     MyNetworkManager& manager = *MyNetworkManager::Instance();
+    if (SettingsManager::Current()->offlineMode == 1) return SteamLobby::Instance()->HostOffline();
+    if (SteamManager::Initialized()) return manager.Host();
     LoadingScreen::Current().Show("Loading_World");
-    if (SettingsManager::Current()->offlineMode == 1)
-        manager.StartOfflineHost();
-    else
-        manager.gameObject.Get<LANDiscovery>()->HostLAN();
+    manager.gameObject.Get<LANDiscovery>()->HostLAN();
 }
