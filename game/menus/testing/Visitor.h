@@ -8,6 +8,7 @@
 #include "engine/objects/Scene.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Screen.h"
+#include "engine/services/PlayersPlatform.h"
 #include "engine/testing/TemporaryFolder.h"
 #include "engine/ui/controls/Selectable.h"
 #include "game/session/MyNetworkManager.h"
@@ -19,7 +20,8 @@ struct Visitor {
     InputDevice& mouse = Input::Current().Add("Mouse");
     InputDevice& gamepad = Input::Current().Add("Gamepad");
 
-    Visitor() {
+    explicit Visitor(std::unique_ptr<PlayersPlatform> platform = std::make_unique<PlayersPlatform>()) {
+        PlayersPlatform::Install(std::move(platform));
         peer.Start();
         MyNetworkManager& manager =
             *Instantiate(*Assets::LoadTemplate("Prefabs/PF_NetworkManager")).Get<MyNetworkManager>();
