@@ -11,6 +11,8 @@ namespace {
 // The others in the world.
 struct World {
     TemporaryFolder folder{"world"};
+    Peer peer{{}};
+    Peer::Scope scope{peer};
 
     std::unique_ptr<SharedPlatform> Enter(const std::string& name) {
         auto platform = std::make_unique<SharedPlatform>(folder.path);
@@ -84,11 +86,12 @@ TEST_CASE("the menu shows who in the world has done what best") {
     visitor.Click("Leaderboard_Filter_Friends");
     CHECK(Read() == "#2 Friend 1 1:02:05.250 #3 Me 2:00:00.000 / #3 Me 2:00:00.000 ");
     visitor.Click("Leaderboard_Tab_Earnings");
-    CHECK(Read() == "#1 Friend 1 21,474,836 / — Me no place yet "); // as much as money can show
+    CHECK(Read() == "#1 Friend 1 $21,474,836 / — Me no place yet "); // as much as money can show
     visitor.Click("Leaderboard_Filter_Global");
     visitor.Click("Leaderboard_Tab_Terrain");
     visitor.TakePicture("leaderboards-names");
-    CHECK(Read().starts_with("#1 <color=red>Boss</color> 5,000 m³ #2 </noparse><size=90>BIG 4,900 m³ "));
+    CHECK(Read().starts_with("#1 <color=red>Boss</color> 5,000 m³ #2 </noparse><size=90>BIG 4,900 m³ "
+                             "#3 two lines  of four 4,800 m³ "));
 
     // What was read a moment ago is shown at once, and read anew after a minute.
     world.Reach("Newcomer", LeaderboardIds::Earnings, 40'000'000);
@@ -97,9 +100,21 @@ TEST_CASE("the menu shows who in the world has done what best") {
     visitor.Run(61);
     visitor.Click("Leaderboard_Tab_Earnings");
     CHECK(Read().starts_with("#1 Newcomer "));
-    visitor.Click("Back");
-    visitor.Run(0.5);
-    CHECK(visitor.Selected() == "");
+
+    // A gamepad goes on from where the mouse was, down the whole list, which follows.
+    visitor.Click("Leaderboard_Tab_Terrain");
+    visitor.Press("dpad/down");
+    CHECK(visitor.Selected() == "Leaderboard_Tab_Terrain");
+    visitor.Press("dpad/down");
+    CHECK(visitor.Selected() == "Leaderboard_Filter_AroundMe");
+    int rows = 0;
+    for (visitor.Press("dpad/down"); visitor.Selected() == "Row"; visitor.Press("dpad/down"))
+        if (++rows == 45) visitor.TakePicture("leaderboards-end");
+    CHECK(rows == 45);
+    CHECK(visitor.Selected() == "Back");
+    visitor.Press("buttonEast");
+    CHECK(visitor.Selected() == "Host");
+    visitor.TakePicture("main-with-leaderboards");
 }
 
 TEST_CASE("without a platform the leaderboards say so") {

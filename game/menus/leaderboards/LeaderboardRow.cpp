@@ -3,6 +3,8 @@
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
 
+#include <algorithm>
+
 COMPONENT_CLASS(LeaderboardRow) { PRIVATE_FIELDS(rank, name, value, youHighlight); }
 
 void LeaderboardRow::Awake() {
@@ -20,6 +22,10 @@ void LeaderboardRow::Set(uint64_t steamId, const std::string& rank, const std::s
     if (_youHighlight) _youHighlight->SetActive(you);
 }
 
+// On one line, whatever it holds.
 void LeaderboardRow::SetName(const std::string& name) const {
-    if (_name) _name->text = name;
+    if (!_name) return;
+    std::string line = name;
+    std::replace_if(line.begin(), line.end(), [](char c) { return c >= 0 && c < ' '; }, ' ');
+    _name->text = line;
 }
