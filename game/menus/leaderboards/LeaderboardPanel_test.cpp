@@ -1,8 +1,15 @@
 #include "game/menus/leaderboards/LeaderboardPanel.h"
 
 #include "engine/services/SharedPlatform.h"
+#include "game/daycycle/GameEndController.h"
+#include "game/daycycle/SpeedrunTimer.h"
+#include "game/economy/FinanceManager.h"
+#include "game/menus/ending/GameEndUI.h"
 #include "game/menus/testing/Visitor.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
 #include "game/services/LeaderboardIds.h"
+#include "game/session/GameManager.h"
 
 #include <doctest/doctest.h>
 
@@ -115,6 +122,40 @@ TEST_CASE("the menu shows who in the world has done what best") {
     visitor.Press("buttonEast");
     CHECK(visitor.Selected() == "Host");
     visitor.TakePicture("main-with-leaderboards");
+}
+
+TEST_CASE("what one plays stands on the boards afterwards") {
+    World world;
+    Visitor visitor(world.Enter("Me"));
+    visitor.Break("Host");
+    visitor.Click("Offline");
+    visitor.Break("Play");
+    for (int i = 0; i < 60 && !Player::Local(); ++i) visitor.Run(0.5);
+    REQUIRE(Player::Local());
+    visitor.Run(5);
+    uint64_t self = Player::Local()->playerController->steamId;
+    CHECK(self == PlayersPlatform::Current().User());
+    FinanceManager::Credit(self, 123'456, "Me", "Reason_Dream_Bonus");
+    int run = 0;
+    SteamLeaderboards::Uploaded().AddStatic(&run, [&](const std::string& board, int ms, bool, int) {
+        if (board == "SPEEDRUN_1P") run = ms;
+    });
+    GameEndController::Instance()->ServerEndGame(GameEnding::Escaped);
+    visitor.Run(2);
+    CHECK(std::abs(run - SpeedrunTimer::Instance()->Elapsed() * 1000) <= 0.5);
+    CHECK(PlayersPlatform::Current().Achievement("FREE_RANGE") == true);
+    auto* end = GameObject::Find<GameEndUI>();
+    end->Play(GameEnding::Escaped);
+    visitor.Run(0.1);
+    CHECK(end->speedrunText->text->ends_with("\nYour best run: place 1 in the world"));
+    GameManager::Instance()->BackToMenu();
+    visitor.Run(5);
+
+    visitor.Break("Leaderboards");
+    visitor.Run(0.5);
+    CHECK(Read() == fmt::format("#1 Me {0} / #1 Me {0} ", SpeedrunTimer::Format((run + 0.5) / 1000)));
+    visitor.Click("Leaderboard_Tab_Earnings");
+    CHECK(Read() == "#1 Me $1,234 / #1 Me $1,234 ");
 }
 
 TEST_CASE("without a platform the leaderboards say so") {
