@@ -1,5 +1,6 @@
 #include "game/cameras/timelapse/TimelapseCamera.h"
 
+#include "engine/objects/Time.h"
 #include "engine/render/Testing.h"
 #include "engine/services/Jpeg.h"
 #include "game/services/TimelapseRender.h"
@@ -7,8 +8,8 @@
 TEST_CASE("cameras take turns, and show the world upright to all who asked") {
     Studio studio;
     if (!studio.Open()) return;
-    studio.Put(R"({"box": [4, 4, 1]})", {0, 2, 5}, Red);
-    studio.Put(R"({"box": [4, 4, 1]})", {0, -2, 5}, Blue);
+    studio.Put(R"({"box": [4, 4, 1]})", {0, 0, 5}, Red);
+    studio.Put(R"({"box": [4, 4, 1]})", {0, -4, 5}, Blue);
 
     std::vector<int64_t> frames; // in which one was drawn
     TimelapseRender::Begun().AddStatic(&frames, [&](Camera&) { frames.push_back(Time::FrameNumber()); });

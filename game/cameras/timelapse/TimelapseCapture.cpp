@@ -135,12 +135,12 @@ void TimelapseCapture::DebugCaptureToDisk() {
     std::string time = FormatText("{0:yyyyMMdd_HHmmss}", {LocalTime()});
     for (size_t i = 0; i < _cameras.size(); ++i) {
         if (!_cameras[i] || !TimelapseCamera::CanShoot()) continue;
-        _cameras[i]->RequestCapture([path = fmt::format("{}/capture_{}_cam{}.jpg", folder, time, i)](
-                                        const SharedJpeg& jpg) {
-            if (!jpg) return;
-            ReplaceFile(path, *jpg);
-            LogInfo("[TimelapseCapture] Debug capture written to {} ({} KB).", path, jpg->size() / 1024);
-        });
+        _cameras[i]->RequestCapture(
+            [path = fmt::format("{}/capture_{}_cam{}.jpg", folder, time, i)](const SharedJpeg& jpg) {
+                if (!jpg) return;
+                ReplaceFile(path, *jpg);
+                LogInfo("[TimelapseCapture] Debug capture written to {} ({} KB).", path, jpg->size() / 1024);
+            });
     }
 }
 

@@ -43,8 +43,8 @@ static SharedJpeg ReadQuietly(const std::string& path) {
 
 std::vector<Source> Snapshot() {
     bool isHost = NetworkServer::IsActive();
-    std::string folder = isHost ? SaveSlots::TimelapseDir(SaveSlots::Current().selectedSlot)
-                                : TimelapseSync::ClientCacheDir();
+    std::string folder =
+        isHost ? SaveSlots::TimelapseDir(SaveSlots::Current().selectedSlot) : TimelapseSync::ClientCacheDir();
     std::vector<Source> sources;
     for (FrameKey key : AllKeys()) {
         // What isn't on disk yet stays in memory for as long as the source.

@@ -99,7 +99,8 @@ void TimelapseSync::Session::Drop(const std::function<bool(FrameKey)>& isGone) {
 
 void TimelapseSync::Update() {
     if (!IsServer() || !_capture) return;
-    if (_timelapseId != _capture->TimelapseId()) _timelapseId = _capture->TimelapseId(); // another world was loaded
+    if (_timelapseId != _capture->TimelapseId())
+        _timelapseId = _capture->TimelapseId(); // another world was loaded
     auto refill = [](float& budget, int rate) {
         budget = Min(budget + float(rate) * Time::UnscaledDelta(), float(std::max(rate, int(ChunkBytes))));
     };

@@ -43,10 +43,12 @@ private:
                                       const std::vector<uint32_t>& uids);
 
     void CmdHello(Connection& sender);
-    void TargetManifest(Connection& client, std::string timelapseId, std::vector<int> days, std::vector<int> hours,
-                        std::vector<uint32_t> uids);
-    void CmdRequest(Connection& sender, std::vector<int> days, std::vector<int> hours, std::vector<uint32_t> uids);
-    void TargetFrameChunk(Connection& client, int day, int hour, uint32_t uid, int total, int offset, Bytes data);
+    void TargetManifest(Connection& client, std::string timelapseId, std::vector<int> days,
+                        std::vector<int> hours, std::vector<uint32_t> uids);
+    void CmdRequest(Connection& sender, std::vector<int> days, std::vector<int> hours,
+                    std::vector<uint32_t> uids);
+    void TargetFrameChunk(Connection& client, int day, int hour, uint32_t uid, int total, int offset,
+                          Bytes data);
     void RpcDiscard(std::vector<int> days, std::vector<int> hours, std::vector<uint32_t> uids);
     void RpcRewind(int day);
 

@@ -102,8 +102,9 @@ TEST_CASE("a picture is known by the name of its file") {
         CHECK(TimelapseStore::FileName(key) == name);
         CHECK(TimelapseStore::TryParse(name) == key);
     }
-    for (const char* name : {"D007_h09.jpg", "d_h09.jpg", "d007_h09_xyz.jpg", "d007_h09_1_2.jpg", "d-1_h09.jpg",
-                             "d007__h09.jpg", "d007_h09_.jpg", "d007.jpg", "d99999999999_h09.jpg", ""})
+    for (const char* name :
+         {"D007_h09.jpg", "d_h09.jpg", "d007_h09_xyz.jpg", "d007_h09_1_2.jpg", "d-1_h09.jpg", "d007__h09.jpg",
+          "d007_h09_.jpg", "d007.jpg", "d99999999999_h09.jpg", ""})
         CHECK_MESSAGE(!TimelapseStore::TryParse(name), name);
 }
 
@@ -176,9 +177,7 @@ TEST_CASE("clients get the same pictures, little by little, and lose what the ho
 
     // Who comes back asks only for what is missing, and drops what the host no longer has.
     hall.crew->Leave(*guest);
-    hall.Host([] {
-        TimelapseStore::Delete(SaveSlots::TimelapseDir(0), TimelapseLibrary::AllKeys()[0]);
-    });
+    hall.Host([] { TimelapseStore::Delete(SaveSlots::TimelapseDir(0), TimelapseLibrary::AllKeys()[0]); });
     hall.BeginDay();
     hall.Sleep();
     size_t sent = 0;
