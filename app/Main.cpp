@@ -132,7 +132,7 @@ void InstallPlatform(const Options& options) {
     auto platform = std::make_unique<SharedPlatform>(options.platform);
     platform->name = options.user;
     platform->circle = options.circle;
-    platform->boardsOfTimes = "SPEEDRUN_";
+    platform->names = PlatformNames::Load();
     PlayersPlatform::Install(std::move(platform));
 }
 
