@@ -37,11 +37,10 @@ struct Read {
 struct State {
     std::map<std::string, uint64_t> numbers; // of boards that were asked for; 0: there is none of that name
 
-    std::vector<Upload> uploads;             // one for each board
-    std::string uploading;                   // the board that a call is about; empty: none is on its way
-    bool finding = false;                    // it asks for the board's number; the upload still waits
-    std::map<std::string, int> bestSent;     // in this run, so that
-    std::map<std::string, int> lifetimeSent; // nothing goes up twice
+    std::vector<Upload> uploads; // one for each board
+    std::string uploading;       // the board that a call is about; empty: none is on its way
+    bool finding = false;        // it asks for the board's number; the upload still waits
+    std::map<std::string, int> bestSent, lifetimeSent; // since the start: nothing goes up twice
     PlayersPlatform::Request uploadCall = 0;
     double uploadSince = 0;
     Event<const std::string&, int, bool, int> uploaded;
