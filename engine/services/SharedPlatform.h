@@ -46,6 +46,7 @@ public:
     std::string UserName() const override { return NameOf(_user); }
     uint32_t App() const override { return _app; }
     int64_t ServerTime() const override;
+    std::string Language() const override { return "english"; }
     std::vector<uint64_t> Friends() const override;
     Relationship RelationshipTo(uint64_t user) const override;
     std::string NameOf(uint64_t user) const override; // strangers' once it has been fetched
