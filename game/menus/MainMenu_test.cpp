@@ -1,4 +1,4 @@
-// The way from the first screen into a game. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+// The way from the first screen into a game.
 #include "game/menus/MainMenuController.h"
 
 #include "engine/ui/controls/ScrollView.h"
@@ -58,8 +58,7 @@ TEST_CASE("a gamepad is enough for the menu") {
     CHECK(visitor.Selected() == ""); // a mouse needs no selection
     visitor.Press("dpad/down");
     CHECK(visitor.Selected() == "Host");
-    visitor.Press("dpad/down");
-    visitor.Press("dpad/down");
+    for (int i = 0; i < 3; ++i) visitor.Press("dpad/down");
     CHECK(visitor.Selected() == "Settings");
     for (int hit = 0; hit < 3; ++hit) visitor.Press("buttonSouth");
     CHECK(visitor.Selected() == "Control");
@@ -89,7 +88,7 @@ TEST_CASE("a gamepad is enough for the menu") {
     visitor.Press("buttonEast");
 
     // The controls of a gamepad are those that one can change with it.
-    for (int i = 0; i < 3; ++i) visitor.Press("dpad/down");
+    for (int i = 0; i < 4; ++i) visitor.Press("dpad/down");
     CHECK(visitor.Selected() == "Controls");
     for (int hit = 0; hit < 3; ++hit) visitor.Press("buttonSouth");
     REQUIRE(visitor.Selected() == "Button");

@@ -41,8 +41,7 @@ struct Host {
 
 struct Lists {
     TemporaryFolder platform{"lists"};
-    MenuVisitor visitor{
-        [this] { PlayersPlatform::Install(std::make_unique<SharedPlatform>(platform.path)); }};
+    MenuVisitor visitor{std::make_unique<SharedPlatform>(platform.path)};
     std::vector<std::unique_ptr<Host>> hosts;
 
     ~Lists() { hosts.clear(); }

@@ -9,12 +9,11 @@
 #include "engine/objects/Scene.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Screen.h"
+#include "engine/services/PlayersPlatform.h"
 #include "engine/testing/TemporaryFolder.h"
 #include "engine/ui/controls/Selectable.h"
 #include "engine/ui/events/EventSystem.h"
 #include "game/session/MyNetworkManager.h"
-
-#include <functional>
 
 struct MenuVisitor {
     TemporaryFolder folder{"menu"};
@@ -23,9 +22,8 @@ struct MenuVisitor {
     InputDevice& mouse = Input::Current().Add("Mouse");
     InputDevice& gamepad = Input::Current().Add("Gamepad");
 
-    // `before` is done before the program starts.
-    explicit MenuVisitor(const std::function<void()>& before = [] {}) {
-        before();
+    explicit MenuVisitor(std::unique_ptr<PlayersPlatform> platform = std::make_unique<PlayersPlatform>()) {
+        PlayersPlatform::Install(std::move(platform));
         peer.Start();
         MyNetworkManager& manager =
             *Instantiate(*Assets::LoadTemplate("Prefabs/PF_NetworkManager")).Get<MyNetworkManager>();
