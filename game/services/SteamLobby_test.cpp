@@ -1,90 +1,16 @@
 // Sessions of several peers that know each other only from the players' platform.
-#include "engine/base/Log.h"
 #include "engine/data/Json.h"
-#include "engine/net/NetworkClient.h"
-#include "engine/net/NetworkServer.h"
 #include "engine/net/testing/TestContent.h"
-#include "engine/objects/Assets.h"
-#include "engine/objects/GameObject.h"
-#include "engine/objects/Scene.h"
-#include "engine/services/SharedPlatform.h"
-#include "game/hud/LoadingScreen.h"
-#include "game/services/SteamLobby.h"
-#include "game/services/SteamManager.h"
-#include "game/session/GameManager.h"
+#include "engine/testing/TemporaryFolder.h"
+#include "game/services/testing/Gamer.h"
 #include "game/session/MyNetworkManager.h"
 #include "game/session/Version.h"
 
 #include <doctest/doctest.h>
-#include <filesystem>
-#include <unistd.h>
 
 namespace {
 
 using Visibility = SteamLobby::LobbyVisibility;
-
-class Gamer {
-public:
-    struct Options {
-        std::string content, platform; // folders; no platform: it does not run
-        std::string circle = {};
-        std::vector<std::string> arguments = {};
-    };
-
-    explicit Gamer(const Options& options)
-        : peer({.name = "gamer", .contentFolder = options.content, .arguments = options.arguments}) {
-        LogListener listener = Listen();
-        Peer::Scope scope(peer);
-        if (!options.platform.empty()) {
-            auto platform = std::make_unique<SharedPlatform>(options.platform);
-            platform->circle = options.circle;
-            PlayersPlatform::Install(std::move(platform));
-        }
-        peer.Start();
-        Scenes::Load("Menu");
-        Instantiate(*Assets::LoadTemplate("Prefabs/PF_NetworkManager"))
-            .Get<MyNetworkManager>()
-            ->offlineScene = "Menu";
-    }
-    ~Gamer() {
-        LogListener listener = Listen();
-        Peer::Scope scope(peer);
-        DestroyNow(MyNetworkManager::Instance()->gameObject);
-    }
-
-    template <class Function>
-    auto Do(Function&& function) {
-        LogListener listener = Listen();
-        Peer::Scope scope(peer);
-        return function();
-    }
-    void Frame() {
-        LogListener listener = Listen();
-        peer.Frame(0.02);
-    }
-
-    SteamLobby& Lobby() {
-        return *Do([] { return SteamLobby::Instance(); });
-    }
-    SharedPlatform& Platform() {
-        return *Do([] { return static_cast<SharedPlatform*>(&PlayersPlatform::Current()); });
-    }
-    uint64_t Id() { return Platform().User(); }
-    int Players() { // that it sees in its game
-        return Do([] { return int(GameManager::GetAllPlayerControllers().size()); });
-    }
-    std::string Error() {
-        return Do([] { return LoadingScreen::Current().Error(); });
-    }
-
-    Peer peer;
-    std::string log;
-
-private:
-    LogListener Listen() {
-        return LogListener([this](LogLevel, std::string_view text) { log += std::string(text) + "\n"; });
-    }
-};
 
 struct Friends {
     TestContent content = [] {
@@ -99,22 +25,16 @@ struct Friends {
             {"Prefabs/PF_PlayerController", copy("Prefabs/PF_PlayerController")},
             {"Prefabs/PF_Player", R"({"components": {"NetworkIdentity": {}, "Player": {}}})"}};
     }();
-    std::string folder =
-        fmt::format("{}/lobbies-{}", std::filesystem::temp_directory_path().string(), getpid());
+    TemporaryFolder folder{"lobbies"};
     std::vector<std::unique_ptr<Gamer>> all;
 
     explicit Friends(int number) {
-        std::filesystem::remove_all(folder);
         for (int i = 0; i < number; ++i) Add();
-    }
-    ~Friends() {
-        all.clear();
-        std::filesystem::remove_all(folder);
     }
 
     Gamer& Add(std::string circle = "", std::vector<std::string> arguments = {}) {
         all.push_back(std::make_unique<Gamer>(
-            Gamer::Options{content.path, folder, std::move(circle), std::move(arguments)}));
+            Gamer::Options{folder.path, content.path, "Menu", std::move(circle), std::move(arguments)}));
         return *all.back();
     }
     Gamer& operator[](size_t i) { return *all[i]; }
@@ -240,7 +160,7 @@ TEST_CASE("nobody gets in against the host's will") {
 
 TEST_CASE("without the platform the game says so once, and plays alone") {
     Friends friends(0);
-    Gamer alone({friends.content.path, ""});
+    Gamer alone({.content = friends.content.path, .menu = "Menu"});
     alone.Do([] { SteamLobby::Instance()->HostLobby(Visibility::Public); });
     CHECK(alone.Error() == "Error_SteamOffline");
     alone.Do([] {

@@ -5,14 +5,13 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/services/SharedPlatform.h"
+#include "engine/testing/TemporaryFolder.h"
 #include "game/services/SteamLobby.h"
 #include "game/services/SteamManager.h"
 #include "game/services/transport/SendBacklog.h"
 #include "game/session/MyNetworkManager.h"
 
 #include <doctest/doctest.h>
-#include <filesystem>
-#include <unistd.h>
 
 namespace {
 
@@ -70,14 +69,13 @@ struct End {
 };
 
 struct Line {
-    std::string folder = fmt::format("{}/line-{}", std::filesystem::temp_directory_path().string(), getpid());
+    TemporaryFolder folder{"line"};
     std::unique_ptr<End> host, guest;
     uint64_t lobby = 0;
 
     explicit Line(bool nextGen) {
-        std::filesystem::remove_all(folder);
-        host = std::make_unique<End>(folder, nextGen);
-        guest = std::make_unique<End>(folder, nextGen);
+        host = std::make_unique<End>(folder.path, nextGen);
+        guest = std::make_unique<End>(folder.path, nextGen);
         host->Do([&] { // somebody else has opened it
             REQUIRE(_other.Start());
             _other.lobbyCreated.AddStatic(this, [this](auto, uint64_t made) { lobby = made; });
@@ -87,12 +85,6 @@ struct Line {
         Enter(*host);
         host->Do([&] { SteamLobby::Instance()->currentLobbyID = lobby; });
         host->Do([&] { host->transport->ServerStart(); });
-    }
-    ~Line() {
-        host = nullptr;
-        guest = nullptr;
-        _other.Stop();
-        std::filesystem::remove_all(folder);
     }
     void Enter(End& end) {
         end.Do([&] { end.Platform().JoinLobby(lobby); });
@@ -108,7 +100,7 @@ struct Line {
     static std::vector<uint8_t> Bytes(std::string_view text) { return {text.begin(), text.end()}; }
 
 private:
-    SharedPlatform _other{folder};
+    SharedPlatform _other{folder.path};
 };
 }
 
