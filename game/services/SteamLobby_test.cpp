@@ -3,6 +3,7 @@
 #include "engine/net/testing/TestContent.h"
 #include "engine/testing/TemporaryFolder.h"
 #include "game/services/testing/Gamer.h"
+#include "game/services/transport/VessaSteamworks.h"
 #include "game/session/MyNetworkManager.h"
 #include "game/session/Version.h"
 
@@ -125,6 +126,20 @@ TEST_CASE("a cut line holds no seat: its player comes back, or another one takes
     CHECK(host.Players() == 4);
 }
 
+TEST_CASE("a session also goes over old-style packets") {
+    Friends friends(3);
+    for (auto& gamer : friends.all)
+        gamer->Do([] { GameObject::Find<VessaSteamworks>()->UseNextGenSteamNetworking = false; });
+    uint64_t lobby = friends.Host(Visibility::Friends);
+    CHECK(friends.ErrorOfJoining(friends[1], lobby) == "");
+    CHECK(friends.ErrorOfJoining(friends[2], lobby) == "");
+    CHECK(friends.RunUntil([&] { return friends[1].Players() == 3; }));
+    friends[1].Do([] { MyNetworkManager::Instance()->ReturnToMenu(); });
+    CHECK(friends.RunUntil([&] { return friends[2].Players() == 2; }));
+    friends[0].Do([] { MyNetworkManager::Instance()->ReturnToMenu(); });
+    CHECK(friends.RunUntil([&] { return friends[2].Error() == "Error_HostLeft"; }));
+}
+
 TEST_CASE("nobody gets in against the host's will") {
     Friends friends(2);
     Gamer &host = friends[0], &guest = friends[1], &stranger = friends.Add("strangers");
@@ -173,4 +188,97 @@ TEST_CASE("without the platform the game says so once, and plays alone") {
     size_t said = alone.log.find("Steam does not run here");
     CHECK(said != std::string::npos);
     CHECK(alone.log.find("Steam does not run here", said + 1) == std::string::npos);
+}
+
+TEST_CASE("who has entered a lobby holds a seat for a while, and the host can close the door") {
+    Friends friends(1);
+    Gamer& host = friends[0];
+    uint64_t lobby = friends.Host(Visibility::Friends);
+    auto seats = [&](double seconds) {
+        friends.Run(seconds);
+        return host.Platform().LobbySeats(lobby);
+    };
+    CHECK(seats(2) == 4);
+
+    Gamer idle(
+        {.platform = friends.folder.path, .content = friends.content.path}); // enters, and stays in the menu
+    idle.Frame();
+    idle.Do([&] { idle.Platform().JoinLobby(lobby); });
+    CHECK(seats(4) == 4);
+    CHECK(seats(60) == 5);
+    idle.Do([&] { idle.Platform().LeaveLobby(lobby); });
+    CHECK(seats(4) == 4);
+
+    host.Do([] { MyNetworkManager::SetClosedToNewPlayers(true); });
+    Gamer& late = friends.Add();
+    friends.Run(0.1);
+    CHECK(friends.ErrorOfJoining(late, lobby) == "Error_GameClosed");
+    std::optional<LobbyEntry> entry;
+    idle.Do([&] {
+        idle.Platform().lobbyEntered.AddStatic(&entry, [&](uint64_t, LobbyEntry how) { entry = how; });
+        idle.Platform().JoinLobby(lobby); // without asking first
+    });
+    idle.Frame();
+    CHECK(entry == LobbyEntry::NotAllowed);
+    host.Do([] { MyNetworkManager::SetClosedToNewPlayers(false); });
+    friends.Run(0.1);
+    CHECK(friends.ErrorOfJoining(late, lobby) == "");
+}
+
+namespace {
+// It runs, but answers only when told to.
+struct SlowPlatform : PlayersPlatform {
+    std::string asked;
+    bool Start() override { return true; }
+    uint64_t User() const override { return 5; }
+    bool FetchLobbyData(uint64_t) override { return true; }
+    void CreateLobby(LobbyType, int seats) override { asked += fmt::format("create/{} ", seats); }
+    void JoinLobby(uint64_t lobby) override { asked += fmt::format("join{} ", lobby); }
+    void LeaveLobby(uint64_t lobby) override { asked += fmt::format("leave{} ", lobby); }
+};
+}
+
+TEST_CASE("answers that come too late are undone") {
+    Friends friends(0);
+    Gamer gamer(
+        {.content = friends.content.path, .menu = "Menu", .install = std::make_unique<SlowPlatform>()});
+    SlowPlatform& platform =
+        *gamer.Do([] { return dynamic_cast<SlowPlatform*>(&PlayersPlatform::Current()); });
+    auto run = [&](double seconds) {
+        for (double now = 0; now < seconds; now += 0.02) gamer.Frame();
+        return std::exchange(platform.asked, "");
+    };
+    run(0.1);
+    std::string failures;
+    gamer.Do([&] {
+        SteamLobby::ConnectFailed().AddStatic(&failures, [&](auto& key) { failures += key + " "; });
+        SteamLobby::Instance()->HostLobby(Visibility::Friends);
+        SteamLobby::Instance()->HostLobby(Visibility::Friends); // one at a time
+        SteamLobby::Instance()->JoinLobby(3);
+    });
+    CHECK(run(29) == "create/4 ");
+    CHECK(failures == "");
+    run(2);
+    CHECK(failures == "Error_HostFailed ");
+    gamer.Do([&] { platform.lobbyCreated.Raise(PlatformResult::Ok, 8); });
+    CHECK(run(1) == "leave8 ");
+
+    gamer.Do([] { SteamLobby::Instance()->JoinLobby(9); });
+    CHECK(run(2.9) == "");
+    CHECK(run(1) == "join9 "); // its data did not come: the platform decides
+    run(30);
+    CHECK(failures == "Error_HostFailed Error_JoinFailed ");
+    gamer.Do([&] { platform.lobbyEntered.Raise(9, LobbyEntry::Success); });
+    CHECK(run(1) == "leave9 ");
+
+    // The player gives up meanwhile.
+    gamer.Do([] { SteamLobby::Instance()->JoinLobby(9); });
+    run(4);
+    gamer.Do([&] {
+        SteamLobby::Instance()->LeaveCurrentLobby();
+        platform.lobbyEntered.Raise(9, LobbyEntry::Success);
+    });
+    CHECK(run(1) == "leave9 ");
+    CHECK(gamer.Lobby().currentLobbyID == 0);
+    CHECK(gamer.Players() == 0);
 }

@@ -18,9 +18,10 @@ public:
         std::string content = "content", menu = {}; // the menu's scene
         std::string circle = {};
         std::vector<std::string> arguments = {};
+        std::unique_ptr<PlayersPlatform> install = {}; // another platform
     };
 
-    explicit Gamer(const Options& options)
+    explicit Gamer(Options options)
         : peer({.name = "gamer", .contentFolder = options.content, .arguments = options.arguments}) {
         LogListener listener = Listen();
         Peer::Scope scope(peer);
@@ -29,6 +30,7 @@ public:
             platform->circle = options.circle;
             PlayersPlatform::Install(std::move(platform));
         }
+        if (options.install) PlayersPlatform::Install(std::move(options.install));
         peer.Start();
         if (!options.menu.empty()) Scenes::Load(options.menu);
         Instantiate(*Assets::LoadTemplate("Prefabs/PF_NetworkManager"))
