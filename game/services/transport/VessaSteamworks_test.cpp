@@ -171,6 +171,25 @@ TEST_CASE("who lost the line and comes again takes his own place; who finds nobo
     CHECK_THROWS_AS(guest.transport->ClientConnect(Uri{"kcp", "10.0.0.1"}), std::invalid_argument);
 }
 
+TEST_CASE("a burst larger than any buffer arrives whole and in order") {
+    Line line(true);
+    End &host = *line.host, &guest = *line.guest;
+    line.Enter(guest);
+    line.Connect();
+    int sent = 40, received = 0;
+    guest.transport->onClientData = [&](auto data, int) {
+        CHECK((data.size() == size_t(Transport::LargestMessage) && data[7] == received++));
+    };
+    std::vector<uint8_t> message(Transport::LargestMessage);
+    host.Do([&] {
+        for (int i = 0; i < sent; ++i) message[7] = uint8_t(i), host.transport->ServerSend(1, message, 0);
+    });
+    CHECK(host.log.find("send buffer full") != std::string::npos);
+    for (int i = 0; i < 1000 && received < sent; ++i) line.Run(1);
+    CHECK(received == sent);
+    CHECK(host.log.find("send backlog drained") != std::string::npos);
+}
+
 namespace {
 // A line with room for so many more messages.
 struct Narrow : PlayersPlatform {
