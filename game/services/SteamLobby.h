@@ -53,6 +53,7 @@ public:
 protected:
     void Awake() override;
     void Start() override;
+    void Update() override;
 
 private:
     enum class AwaitedReply { None, LobbyCreated, LobbyEntered };
@@ -64,7 +65,6 @@ private:
 
     // Invitations
     void OnGameLobbyJoinRequested(uint64_t lobby);
-    void JoinPendingInvite();
     Routine JoinNextFrame(uint64_t lobby);
 
     // Host

@@ -179,6 +179,32 @@ TEST_CASE("friends meet in a lobby, play, lose and find each other") {
     CHECK(friends.ErrorOfJoining(friends[2], lobby) == "Error_LobbyGone");
 }
 
+TEST_CASE("a cut line holds no seat: its player comes back, or another one takes it") {
+    Friends friends(5);
+    Gamer &host = friends[0], &unlucky = friends[3], &other = friends[4];
+    uint64_t lobby = friends.Host(Visibility::InviteOnly);
+    for (size_t i = 1; i < 4; ++i) {
+        host.Platform().Invite(friends[i].Id(), lobby);
+        REQUIRE(friends.RunUntil([&] { return host.Players() == int(i) + 1; }));
+    }
+    auto loseLine = [&] { // the host does not hear that he goes
+        unlucky.Platform().CutLinks();
+        unlucky.Do([] { MyNetworkManager::Instance()->ReturnToMenu(); });
+        friends.Run(3);
+        CHECK(host.Players() == 4);
+    };
+    loseLine();
+    CHECK(friends.ErrorOfJoining(unlucky, lobby) == "");
+    CHECK(friends.RunUntil([&] { return unlucky.Players() == 4; }));
+    CHECK(host.Players() == 4);
+
+    loseLine();
+    host.Platform().Invite(other.Id(), lobby);
+    CHECK(friends.RunUntil([&] { return other.Players() == 4; }));
+    CHECK(other.Error() == "");
+    CHECK(host.Players() == 4);
+}
+
 TEST_CASE("nobody gets in against the host's will") {
     Friends friends(2);
     Gamer &host = friends[0], &guest = friends[1], &stranger = friends.Add("strangers");
