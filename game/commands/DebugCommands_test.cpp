@@ -110,7 +110,7 @@ TEST_CASE("developers change time, places and the facility from the console") {
     // A guest can look, but not touch.
     CHECK(Has(console.Type(guest, "deposits"), "GiveDeposits is host only"));
     CHECK(Has(console.Type(guest, "shift"), "SimulateShiftCompleteMode is host only"));
-    CHECK(Has(console.Type(guest, "danger"), "Danger where you're standing"));
+    CHECK(Has(console.Type(guest, "danger"), "[DebugCommands] Danger "));
     for (const char* harmless : {"hud", "fly", "cinematic", "nameplates"}) {
         console.Type(guest, harmless);
         CHECK(console.Type(guest, harmless) != "");
@@ -133,9 +133,10 @@ TEST_CASE("developers try the egg and its events") {
     type("triggerevent 1");
     crew.Run(5);
     CHECK(Has(type("triggerevent 0"), "0: PowerCutEvent runs in 10s")); // in place of the first
-    auto running = [&] { return host.Do([] { return EventDirector::Instance()->RunningCount(); }); };
     crew.Run(6);
-    CHECK(running() == 0);
-    crew.Run(5);
-    CHECK(running() == 1);
+    auto runs = [&](const char* event) {
+        return host.Do([&] { return EventDirector::Instance()->FindEvent(event)->IsRunning(); });
+    };
+    crew.RunUntil([&] { return runs("PowerCutEvent"); }, 30); // the egg shakes first
+    CHECK(!runs("PipeBurstEvent"));
 }

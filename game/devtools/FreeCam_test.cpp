@@ -60,6 +60,8 @@ TEST_CASE("a developer's view flies off, and is back before a cutscene begins") 
     CHECK(Distance(eye(), before) < 0.05f);
 
     // The cutscene glides from the player's own eyes, and has the view for itself.
+    CinematicSequence& scene =
+        *host.Do([] { return &GameObject::Create("Cutscene").Add<CinematicSequence>(); });
     host.Do([&] {
         auto& shot = GameObject::Create("Shot").Add<CinematicCamera>();
         for (float x : {0.0f, 1.0f}) {
@@ -67,7 +69,6 @@ TEST_CASE("a developer's view flies off, and is back before a cutscene begins") 
             point.transform.SetPosition({x, 2, -15});
             shot.waypoints.push_back({&point, 60});
         }
-        auto& scene = GameObject::Create("Cutscene").Add<CinematicSequence>();
         scene.shots = {&shot};
         scene.Play();
         CHECK(!FreeCam::Active());
@@ -77,7 +78,7 @@ TEST_CASE("a developer's view flies off, and is back before a cutscene begins") 
     host.Do([&] { cam.Enter(); });
     CHECK(host.Logged("camera overridden by a cutscene"));
     CHECK(!host.Do(&FreeCam::Active));
-    host.Do([] { GameObject::Find<CinematicSequence>()->Stop(); });
+    host.Do([&] { scene.Stop(); });
     crew.Run(0.5);
     CHECK(walks());
 }

@@ -179,9 +179,11 @@ void CrewSimHarness::KeepBots() {
 }
 
 void CrewSimHarness::BuyAndTeachBots() {
+    auto sellsBots = [](const GarageTerminal& terminal) { // or opens the shutter that they stand behind
+        return BotFleetManager::TryGetBotType(terminal) || terminal.TerminalId() == "garage";
+    };
     for (GarageTerminal* terminal : GameObject::FindAll<GarageTerminal>())
-        if (!terminal->IsUnlocked() && BotFleetManager::TryGetBotType(*terminal))
-            terminal->ServerForceUnlock();
+        if (!terminal->IsUnlocked() && sellsBots(*terminal)) terminal->ServerForceUnlock();
     for (BotLevel* bot : GameObject::FindAll<BotLevel>())
         if (bot->CanRaiseLevel()) bot->ServerSetLevel(bot->MaxLevel());
 }
