@@ -47,13 +47,25 @@ HazardTestHarness::Spot HazardTestHarness::FindSpot() const {
     return {place, (place - _egg->transform.Position()).Normalized()};
 }
 
+// Nobody minds a dig where nothing is left: so it goes round and round, and then deeper.
+Vector3 HazardTestHarness::PlaceInHole(const Spot& spot, int pass) const {
+    constexpr int DigsInLayer = 16;
+    constexpr float GoldenAngle = 2.3999631f, LayerDepth = 0.5f;
+    float out = Sqrt(float(pass % DigsInLayer) / DigsInLayer) * Max(_openRadius - _digRadius, 0);
+    float angle = float(pass) * GoldenAngle;
+    Quaternion inward = Quaternion::LookRotation(-spot.normal);
+    return spot.place +
+           inward * Vector3(Cos(angle) * out, Sin(angle) * out, float(pass / DigsInLayer) * LayerDepth);
+}
+
 Routine HazardTestHarness::Mine(Spot spot) {
+    constexpr double SecondsToFall = 1.5; // out of sight, for a piece of shell
     _running = true;
     int hits = 0, peels = 0, digs = 0;
     for (int pass = 0; pass < std::max(1, _maxPasses); ++pass) {
         peels += PeelLooseShell();
         hits += HitShell(spot.place, _openRadius, _releaseThreshold);
-        Dig(spot.place, _digWeight, _digRadius, spot.normal);
+        Dig(PlaceInHole(spot, pass), _digWeight, _digRadius, spot.normal);
         ++digs;
         _status = fmt::format("pass {}/{}, hits {}, peels {}, digs {}, {}", pass + 1, _maxPasses, hits, peels,
                               digs, AgitationLabel());
@@ -61,6 +73,7 @@ Routine HazardTestHarness::Mine(Spot spot) {
         co_await Seconds{Max(0, _passDelay)};
     }
     peels += PeelLooseShell(); // what the last hits have loosened
+    co_await Seconds{SecondsToFall};
     Finish(fmt::format("done, hits {}, peels {}, digs {}, {}, {}, {}", hits, peels, digs, AgitationLabel(),
                        HasReachedLevel() ? "level reached" : "level not reached",
                        FleshExposedAt(spot.place) ? "flesh exposed" : "flesh covered"));
@@ -68,10 +81,14 @@ Routine HazardTestHarness::Mine(Spot spot) {
 
 bool HazardTestHarness::FleshExposedAt(Vector3 point) const {
     if (!_egg) return false;
-    Vector3 middle = _egg->transform.Position(), way = point - middle;
-    way = way.SqrLength() > 1e-4f ? way.Normalized() : Vector3(0, 1, 0);
-    float outside = Max(_egg->Height(), _egg->Radius()) + 4;
+    const Transform& egg = _egg->transform;
+    Vector3 local = egg.ToLocalPoint(point);
+    if (local.SqrLength() <= 1e-4f) local = {0, 1, 0};
+    Vector3 surface = egg.ToWorldPoint(_egg->GetOuterPoint(_egg->SphereDirOf(local)));
+    Vector3 inward = (egg.Position() - surface).Normalized();
+    constexpr float Outside = 0.5f; // what stands round the egg hides nothing
     RaycastHit hit;
-    return Physics::Raycast(middle + way * outside, -way, hit, 2 * outside, ~0u, Physics::Triggers::Ignore) &&
+    return Physics::Raycast(surface - inward * Outside, inward, hit, Distance(surface, egg.Position()), ~0u,
+                            Physics::Triggers::Ignore) &&
            hit.collider->gameObject.GetInParents<EggTerrain>();
 }

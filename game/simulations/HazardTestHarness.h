@@ -23,6 +23,7 @@ private:
         Vector3 place, normal;
     };
     Spot FindSpot() const;
+    Vector3 PlaceInHole(const Spot& spot, int pass) const;
     Routine Mine(Spot spot);
     bool HasReachedLevel() const;
 
