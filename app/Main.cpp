@@ -12,6 +12,7 @@
 #include "engine/render/Graphics.h"
 #include "engine/render/Picture.h"
 #include "engine/render/Screen.h"
+#include "engine/services/SharedPlatform.h"
 #include "engine/transport/UdpTransport.h"
 #include "engine/window/Window.h"
 #include "game/hud/LoadingScreen.h"
@@ -125,6 +126,16 @@ void StartSession(const Options& options, Transport& udp) {
     fmt::print("Others in the local network join with: ./play --join lan\n");
 }
 
+// Programs on this machine that share a folder can play together as if the players' platform ran.
+void InstallPlatform(const Options& options) {
+    if (options.platform.empty()) return;
+    auto platform = std::make_unique<SharedPlatform>(options.platform);
+    platform->name = options.user;
+    platform->circle = options.circle;
+    platform->boardsOfTimes = "SPEEDRUN_";
+    PlayersPlatform::Install(std::move(platform));
+}
+
 // What is only loaded later must not turn out broken in the middle of a game.
 void CheckContent() {
     for (const std::string& path : Assets::List("")) Json::Load(Assets::FindFile(path, {".json"}));
@@ -161,6 +172,7 @@ int Run(const Options& options) {
     HearInterrupts();
     CheckContent();
     std::setvbuf(stdout, nullptr, _IOLBF, 0); // what is told stands in order with warnings, in files too
+    InstallPlatform(options);
     if (hasWindow) Window::Open("Eggshift");
     peer.Start();
     if (!options.picture.empty()) return WritePicture(peer, options.picture, options.view);

@@ -13,6 +13,9 @@ const char* Options::Usage() {
   ./play --seconds N                end after N seconds
   ./play --picture FILE.png         write a picture of the facility and end
          --view NAME                from this viewpoint: hall, egg, break-room, ...
+  ./play --platform FOLDER          for developers: players whose games share this folder find each other
+         --user NAME                as friends do, by invitation and in public games; a name keeps what it earns
+         --circle NAME              only players of the same circle are friends
   ./play --help                     show this
 )";
 }
@@ -46,6 +49,12 @@ std::optional<Options> ParseOptions(const std::vector<std::string>& arguments, s
             options.picture = value();
         } else if (name == "--view") {
             options.view = value();
+        } else if (name == "--platform") {
+            options.platform = value();
+        } else if (name == "--user") {
+            options.user = value();
+        } else if (name == "--circle") {
+            options.circle = value();
         } else {
             error = "there is no option '" + name + "'";
         }
