@@ -2,6 +2,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "game/arcade/cabinet/ArcadeGameBase.h"
+#include "game/cameras/timelapse/TimelapseCapture.h"
 #include "game/commands/DebugCommands.h"
 #include "game/facility/Door.h"
 #include "game/facility/GarageTerminal.h"
@@ -103,6 +104,20 @@ void DebugCommands::ToggleToolboxCheat() {
 void DebugCommands::ArcadeDummyScores() { ArcadeGameBase::DebugSetDummyScores(true); }
 void DebugCommands::ArcadeClearScores() { ArcadeGameBase::DebugSetDummyScores(false); }
 
-void DebugCommands::TimelapseCaptureNow() { NOT_BUILT("the egg's timelapse"); }
-void DebugCommands::TimelapseTogglePreview() { NOT_BUILT("the egg's timelapse"); }
-void DebugCommands::TimelapseExportTest() { NOT_BUILT("the egg's timelapse"); }
+// ---- The egg's timelapse
+
+static TimelapseCapture* FindTimelapse() {
+    auto* capture = GameObject::Find<TimelapseCapture>();
+    if (!capture) LogError("[DebugCommands] No TimelapseCapture in the scene.");
+    return capture;
+}
+
+void DebugCommands::TimelapseCaptureNow() {
+    if (TimelapseCapture* capture = FindTimelapse()) capture->DebugCaptureToDisk();
+}
+
+void DebugCommands::TimelapseTogglePreview() {
+    if (TimelapseCapture* capture = FindTimelapse()) capture->DebugTogglePreview();
+}
+
+void DebugCommands::TimelapseExportTest() { NOT_BUILT("videos of the egg's timelapse"); }

@@ -17,6 +17,7 @@
 #include "game/fleet/robots/BotLevel.h"
 #include "game/machines/DepositMachine.h"
 #include "game/menus/TipTriggers.h"
+#include "game/services/SteamAchievements.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/EggShellSync.h"
 #include "game/terrain/EggMeshGenerator.h"
@@ -93,7 +94,7 @@ void CrewSimHarness::Run() {
     _prevTimeScale = Time::Scale();
     Time::SetScale(_timeScale);
     if (_suppressTelemetry) NOT_BUILT("playtest reports that a simulated crew doesn't write");
-    NOT_BUILT("achievements that a simulated crew doesn't get");
+    SteamAchievements::HarnessSuppressed() = true; // until the program ends
     if (_depositWithoutBadge) DepositMachine::AcceptWithoutBadge() = true;
     AgitationManager::CrewSizeOverride() = std::max(1, int(_diggers.size()));
     EventDirector::ServerEventBegan().Add(this, [this](const std::string& id, bool fromHeat) {

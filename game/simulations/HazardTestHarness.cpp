@@ -88,7 +88,7 @@ bool HazardTestHarness::FleshExposedAt(Vector3 point) const {
     Vector3 inward = (egg.Position() - surface).Normalized();
     constexpr float Outside = 0.5f; // what stands round the egg hides nothing
     RaycastHit hit;
-    return Physics::Raycast(surface - inward * Outside, inward, hit, Distance(surface, egg.Position()), ~0u,
-                            Physics::Triggers::Ignore) &&
+    return Physics::Raycast(surface - inward * Outside, inward, hit, 2 * Distance(surface, egg.Position()),
+                            ~0u, Physics::Triggers::Ignore) &&
            hit.collider->gameObject.GetInParents<EggTerrain>();
 }

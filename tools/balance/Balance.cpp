@@ -4,6 +4,7 @@
 //     balance --days 10 --seed 3 --crew 4
 //     seq 10 | xargs -P 3 -I N nice build/dev/tools/balance --seed N      ten runs, three of them at a time
 #include "engine/objects/GameObject.h"
+#include "engine/render/Screen.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/economy/FinanceManager.h"
@@ -14,6 +15,7 @@
 #include "game/player/Player.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/simulations/CrewSimHarness.h"
+#include "game/terrain/EggCulling.h"
 
 #include <fmt/core.h>
 
@@ -80,6 +82,7 @@ int main(int count, char** values) {
             &day, [&day](uint64_t, int cents, const std::string& reason) {
                 if (reason == "Reason_Deposit_Payout") day.earned += cents;
             });
+        GameObject::Find<EggCulling>()->SetEnabled(false);
         harness.Hire(CrewOf(size), seed);
         harness.Run();
     });
@@ -89,7 +92,10 @@ int main(int count, char** values) {
         "day  mean peak   done left   repairs earned    digs  hits freed   events (*: the egg's answer)\n",
         seed, size);
     for (int number = 1; number <= days;) {
-        crew.Run(1);
+        for (int frame = 0; frame < 10; ++frame) {
+            host.Do(&Screen::Hide); // nobody looks
+            crew.Frame();
+        }
         host.Do([&] {
             if (BreakManager::IsWorkPhase()) {
                 KeepBadgeInMachine();
