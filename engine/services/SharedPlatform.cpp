@@ -9,6 +9,12 @@
 #include <filesystem>
 #include <unistd.h>
 
+DESCRIBE_RECORD(PlatformCatalog, achievements, stats, floatStats, boards, boardsOfTimes, displays)
+
+static bool Knows(const std::vector<std::string>& list, const std::string& name) {
+    return list.empty() || Contains(list, name);
+}
+
 SharedPlatform::SharedPlatform(std::string folder, uint32_t app)
     : _folder(std::move(folder)), _app(app), _shared(std::make_unique<SharedFile>(_folder)), _links(_folder),
       _packets(_folder) {}
@@ -133,6 +139,8 @@ std::optional<GamePlayed> SharedPlatform::GamePlayedBy(uint64_t user) const {
 
 void SharedPlatform::SetPresence(const std::string& key, const std::string& value) {
     if (_user == 0) return;
+    if (key == "steam_display" && !Knows(catalog.displays, value))
+        LogWarning("[SharedPlatform] friends cannot read '{}'", value);
     _shared->Change([&](SharedState& state) { SetText(FindById(state.users, _user)->presence, key, value); });
 }
 
@@ -315,24 +323,24 @@ bool SharedPlatform::FetchStats() {
 }
 
 std::optional<bool> SharedPlatform::Achievement(const std::string& name) const {
-    if (!_own) return {};
+    if (!_own || !Knows(catalog.achievements, name)) return {};
     return Contains(_own->achievements, name);
 }
 
 bool SharedPlatform::SetAchievement(const std::string& name) {
-    if (!_own) return false;
+    if (!Achievement(name)) return false;
     if (!Contains(_own->achievements, name)) _own->achievements.push_back(name);
     return true;
 }
 
 // A number is of the kind that it was first set as.
 std::optional<int> SharedPlatform::IntStat(const std::string& name) const {
-    if (!_own || !TextOf(_own->floatStats, name).empty()) return {};
+    if (!_own || !Knows(catalog.stats, name) || !TextOf(_own->floatStats, name).empty()) return {};
     return std::atoi(TextOf(_own->stats, name).c_str());
 }
 
 std::optional<float> SharedPlatform::FloatStat(const std::string& name) const {
-    if (!_own || !TextOf(_own->stats, name).empty()) return {};
+    if (!_own || !Knows(catalog.floatStats, name) || !TextOf(_own->stats, name).empty()) return {};
     std::string text = TextOf(_own->floatStats, name);
     return text.empty() ? 0 : FromJson<float>(text);
 }
@@ -360,18 +368,20 @@ bool SharedPlatform::StoreStats() {
     return true;
 }
 
-// Boards. They come into being when first asked for.
+// Boards. They come into being when first asked for, if the platform knows of them.
 
 PlayersPlatform::Request SharedPlatform::FindBoard(const std::string& name, Answer<uint64_t> answer) {
     if (_user == 0) return PlayersPlatform::FindBoard(name, std::move(answer));
+    bool isKnown = Knows(catalog.boards, name) || Contains(catalog.boardsOfTimes, name);
     uint64_t board = 0;
-    _shared->Change([&](SharedState& state) {
-        for (const SharedBoard& each : state.boards)
-            if (each.name == name) board = each.id;
-        if (board != 0) return;
-        board = ++state.lastBoard;
-        state.boards.push_back({.id = board, .name = name});
-    });
+    if (isKnown)
+        _shared->Change([&](SharedState& state) {
+            for (const SharedBoard& each : state.boards)
+                if (each.name == name) board = each.id;
+            if (board != 0) return;
+            board = ++state.lastBoard;
+            state.boards.push_back({.id = board, .name = name});
+        });
     return AnswerLater([board, answer = std::move(answer)] { answer(board); });
 }
 
@@ -389,7 +399,7 @@ std::vector<BoardEntry> SharedPlatform::Ranked(uint64_t board) const {
     if (!found) return entries;
     for (const SharedScore& score : found->scores)
         entries.push_back({score.user, 0, score.score, score.details});
-    bool lessIsBetter = IsBoardOfTimes(found->name);
+    bool lessIsBetter = Contains(catalog.boardsOfTimes, found->name);
     std::stable_sort(entries.begin(), entries.end(), [&](const BoardEntry& a, const BoardEntry& b) {
         return lessIsBetter ? a.score < b.score : a.score > b.score;
     });
@@ -408,7 +418,7 @@ PlayersPlatform::Request SharedPlatform::UploadScore(uint64_t board, int score, 
         if (!found) return; // the file was broken, and began anew
         result.emplace();
         for (const SharedScore& old : found->scores) {
-            bool beats = IsBoardOfTimes(found->name) ? score < old.score : score > old.score;
+            bool beats = Contains(catalog.boardsOfTimes, found->name) ? score < old.score : score > old.score;
             if (old.user == _user && keepBest && !beats) return;
         }
         std::erase_if(found->scores, [&](const SharedScore& old) { return old.user == _user; });

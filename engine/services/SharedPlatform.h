@@ -7,6 +7,7 @@
 // in the same folder. What others did is seen from the next Pump on.
 #pragma once
 
+#include "engine/data/Type.h"
 #include "engine/services/SharedLinks.h"
 #include "engine/services/SharedPackets.h"
 
@@ -14,6 +15,14 @@ class SharedFile;
 struct SharedLobby;
 struct SharedBoard;
 struct SharedUser;
+
+// What a platform knows of a game. Empty lists: anything will do.
+struct PlatformCatalog {
+    std::vector<std::string> achievements, stats, floatStats;
+    std::vector<std::string> boards, boardsOfTimes; // in which more is better, or less
+    std::vector<std::string> displays;              // what the presence "steam_display" may be
+    RECORD(PlatformCatalog);
+};
 
 class SharedPlatform : public PlayersPlatform {
 public:
@@ -24,9 +33,7 @@ public:
     // To be set before Start. Each name is one user; without a name, one is the first free of "Player 1",
     // "Player 2" and so on. Users of the same circle are friends, all others strangers.
     std::string name, circle;
-
-    // Boards whose names begin so hold times: there, less is better.
-    std::string boardsOfTimes;
+    PlatformCatalog catalog;
 
     // Members of a lobby invite others who play. These join at once, unless they want to be asked.
     void Invite(uint64_t user, uint64_t lobby);
@@ -123,9 +130,6 @@ private:
     void ChangeOwnLobby(uint64_t lobby, const std::function<void(SharedLobby&)>& change);
     const SharedLobby* FindLobby(uint64_t lobby) const;
     const SharedBoard* FindBoard(uint64_t board) const;
-    bool IsBoardOfTimes(const std::string& name) const {
-        return !boardsOfTimes.empty() && name.starts_with(boardsOfTimes);
-    }
     std::vector<BoardEntry> Ranked(uint64_t board) const;
 
     const std::string _folder;

@@ -44,7 +44,7 @@ struct Gamer {
     LogListener listener{[this](LogLevel, std::string_view line) { log += std::string(line) + "\n"; }};
 
     Gamer() {
-        platform.boardsOfTimes = LeaderboardIds::SpeedrunPrefix;
+        platform.catalog.boardsOfTimes = {"SPEEDRUN_1P", "SPEEDRUN_2P", "SPEEDRUN_3P", "SPEEDRUN_4P"};
         REQUIRE(platform.Start());
         SteamManager::SetPlatform(&platform);
         peer.Start();

@@ -1,12 +1,16 @@
 // The lists of games to join. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
 #include "engine/services/SharedPlatform.h"
 #include "engine/ui/canvas/UiImage.h"
+#include "game/menus/GameMenu.h"
+#include "game/menus/PlayerKickItem.h"
 #include "game/menus/UIShatter.h"
 #include "game/menus/lobbies/FriendJoinItem.h"
 #include "game/menus/lobbies/LobbyFacts.h"
 #include "game/menus/lobbies/PublicGamesList.h"
 #include "game/menus/testing/MenuVisitor.h"
+#include "game/player/Player.h"
 #include "game/services/SteamLobby.h"
+#include "game/session/GameManager.h"
 #include "game/session/Version.h"
 #include "game/settings/Settings.h"
 
@@ -182,4 +186,70 @@ TEST_CASE("a game for everybody is neither for the invited only nor for one alon
     CHECK(options() == "010");
     visitor.Click("Offline");
     CHECK(options() == "001");
+}
+
+TEST_CASE("a stranger's game is found, entered and played" * doctest::test_suite("strangers")) {
+    TemporaryFolder folder("strangers");
+    auto user = [&](const char* name) {
+        auto platform = std::make_unique<SharedPlatform>(folder.path);
+        platform->name = platform->circle = name;
+        return platform;
+    };
+    MenuVisitor ada(user("Ada"), "ada");
+    ada.Break("Host");
+    ada.Click("Public");
+    ada.Break("Play");
+    for (int i = 0; i < 60 && !Player::Local(); ++i) ada.Run(0.5);
+    REQUIRE(Player::Local());
+
+    MenuVisitor bob(user("Bob"), "bob");
+    auto runUntil = [&](const std::function<bool()>& reached) {
+        for (int i = 0; i < 3000 && !reached(); ++i) {
+            bob.peer.Frame(0.02);
+            ada.peer.Frame(0.02);
+        }
+        return reached();
+    };
+    bob.Break("Join");
+    REQUIRE(runUntil([] { return GameObject::Find<PublicJoinItem>() != nullptr; }));
+    GameObject::Find<PublicJoinItem>()->gameObject.GetInChildren<UIShatter>()->ShatterNow();
+    REQUIRE(runUntil([] { return Player::Local() != nullptr; }));
+    CHECK(GameManager::PlayerCount() == 2);
+
+    runUntil([n = 0]() mutable { return ++n > 100; });
+    GameObject::Find<GameMenu>()->Open();
+    bob.Run(0.5);
+    bob.TakePicture("menu-in-lobby");
+    bob.Click("Players");
+    bob.Run(0.5);
+    bob.TakePicture("players-in-lobby");
+    CHECK(Lists::Names<PlayerKickItem>() == "Ada");
+}
+
+TEST_CASE("friends invite each other in the game") {
+    Lists lists;
+    MenuVisitor& visitor = lists.visitor;
+    Instantiate(*Assets::LoadTemplate("Prefabs/Menus/PlatformWindows")).Persist();
+    auto& own = static_cast<SharedPlatform&>(PlayersPlatform::Current());
+    Host &ada = lists.Add("Ada", true), &bob = lists.Add("Bob", true);
+    std::string bobHeard, ownHeard;
+    bob.platform.lobbyJoinRequested.AddStatic(&lists, [&](uint64_t) { bobHeard += "invited "; });
+    own.lobbyJoinRequested.AddStatic(&lists, [&](uint64_t) { ownHeard += "accepted "; });
+
+    own.JoinLobby(ada.lobby);
+    visitor.Run(0.1);
+    own.OpenInviteDialog(ada.lobby);
+    visitor.Run(0.1);
+    visitor.TakePicture("invite");
+    visitor.Click("Friend");
+    bob.platform.Pump();
+    CHECK(bobHeard == "invited ");
+    visitor.Click("Close");
+
+    bob.platform.Invite(own.User(), bob.lobby);
+    visitor.Run(0.1);
+    visitor.TakePicture("invited");
+    CHECK(ownHeard == "");
+    visitor.Click("Accept");
+    CHECK(ownHeard == "accepted ");
 }
