@@ -5,14 +5,13 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/services/SharedPlatform.h"
+#include "engine/testing/TemporaryFolder.h"
 #include "game/services/SteamLobby.h"
 #include "game/services/SteamManager.h"
 #include "game/services/transport/SendBacklog.h"
 #include "game/session/MyNetworkManager.h"
 
 #include <doctest/doctest.h>
-#include <filesystem>
-#include <unistd.h>
 
 namespace {
 
@@ -70,14 +69,13 @@ struct End {
 };
 
 struct Line {
-    std::string folder = fmt::format("{}/line-{}", std::filesystem::temp_directory_path().string(), getpid());
+    TemporaryFolder folder{"line"};
     std::unique_ptr<End> host, guest;
     uint64_t lobby = 0;
 
     explicit Line(bool nextGen) {
-        std::filesystem::remove_all(folder);
-        host = std::make_unique<End>(folder, nextGen);
-        guest = std::make_unique<End>(folder, nextGen);
+        host = std::make_unique<End>(folder.path, nextGen);
+        guest = std::make_unique<End>(folder.path, nextGen);
         host->Do([&] { // somebody else has opened it
             REQUIRE(_other.Start());
             _other.lobbyCreated.AddStatic(this, [this](auto, uint64_t made) { lobby = made; });
@@ -87,12 +85,6 @@ struct Line {
         Enter(*host);
         host->Do([&] { SteamLobby::Instance()->currentLobbyID = lobby; });
         host->Do([&] { host->transport->ServerStart(); });
-    }
-    ~Line() {
-        host = nullptr;
-        guest = nullptr;
-        _other.Stop();
-        std::filesystem::remove_all(folder);
     }
     void Enter(End& end) {
         end.Do([&] { end.Platform().JoinLobby(lobby); });
@@ -108,7 +100,7 @@ struct Line {
     static std::vector<uint8_t> Bytes(std::string_view text) { return {text.begin(), text.end()}; }
 
 private:
-    SharedPlatform _other{folder};
+    SharedPlatform _other{folder.path};
 };
 }
 
@@ -177,6 +169,25 @@ TEST_CASE("who lost the line and comes again takes his own place; who finds nobo
         CHECK(!guest.Do([&] { return guest.transport->ClientConnected(); }));
     }
     CHECK_THROWS_AS(guest.transport->ClientConnect(Uri{"kcp", "10.0.0.1"}), std::invalid_argument);
+}
+
+TEST_CASE("a burst larger than any buffer arrives whole and in order") {
+    Line line(true);
+    End &host = *line.host, &guest = *line.guest;
+    line.Enter(guest);
+    line.Connect();
+    int sent = 40, received = 0;
+    guest.transport->onClientData = [&](auto data, int) {
+        CHECK((data.size() == size_t(Transport::LargestMessage) && data[7] == received++));
+    };
+    std::vector<uint8_t> message(Transport::LargestMessage);
+    host.Do([&] {
+        for (int i = 0; i < sent; ++i) message[7] = uint8_t(i), host.transport->ServerSend(1, message, 0);
+    });
+    CHECK(host.log.find("send buffer full") != std::string::npos);
+    for (int i = 0; i < 1000 && received < sent; ++i) line.Run(1);
+    CHECK(received == sent);
+    CHECK(host.log.find("send backlog drained") != std::string::npos);
 }
 
 namespace {
