@@ -144,8 +144,7 @@ void InstallPlatform(const Options& options) {
     auto platform = std::make_unique<SharedPlatform>(options.platform);
     platform->name = options.user;
     platform->circle = options.circle;
-    platform->catalog =
-        FromJson<PlatformCatalog>(ReadTextFile("content/Settings/Platform.json"), "Platform.json");
+    platform->names = PlatformNames::Load();
     PlayersPlatform::Install(std::move(platform));
 }
 
