@@ -3,7 +3,6 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Memory.h"
-#include "engine/data/Files.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"

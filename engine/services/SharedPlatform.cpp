@@ -8,12 +8,6 @@
 #include <filesystem>
 #include <unistd.h>
 
-DESCRIBE_RECORD(PlatformCatalog, achievements, stats, floatStats, boards, boardsOfTimes, displays)
-
-static bool Knows(const std::vector<std::string>& list, const std::string& name) {
-    return list.empty() || Contains(list, name);
-}
-
 SharedPlatform::SharedPlatform(std::string folder, uint32_t app)
     : _folder(std::move(folder)), _app(app), _shared(std::make_unique<SharedFile>(_folder)), _links(_folder),
       _packets(_folder) {}
@@ -138,7 +132,7 @@ std::optional<GamePlayed> SharedPlatform::GamePlayedBy(uint64_t user) const {
 
 void SharedPlatform::SetPresence(const std::string& key, const std::string& value) {
     if (_user == 0) return;
-    if (key == "steam_display" && !Knows(catalog.displays, value))
+    if (key == "steam_display" && !names.displays.empty() && !Contains(names.displays, value))
         LogWarning("[SharedPlatform] friends cannot read '{}'", value);
     _shared->Change([&](SharedState& state) { SetText(FindById(state.users, _user)->presence, key, value); });
 }

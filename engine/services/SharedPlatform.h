@@ -16,14 +16,6 @@ struct SharedLobby;
 struct SharedBoard;
 struct SharedUser;
 
-// What a platform knows of a game. Empty lists: anything will do.
-struct PlatformCatalog {
-    std::vector<std::string> achievements, stats, floatStats;
-    std::vector<std::string> boards, boardsOfTimes; // in which more is better, or less
-    std::vector<std::string> displays;              // what the presence "steam_display" may be
-    RECORD(PlatformCatalog);
-};
-
 class SharedPlatform : public PlayersPlatform {
 public:
     // Users of different folders don't meet. A short path, please: it goes into the sockets' names.
