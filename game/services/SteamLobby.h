@@ -14,8 +14,6 @@
 
 #include <map>
 
-class Connection;
-
 class SteamLobby : public Component {
     COMPONENT(SteamLobby, Component);
 
