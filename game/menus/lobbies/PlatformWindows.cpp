@@ -62,6 +62,8 @@ void PlatformWindows::ShowInvitation(uint64_t from, uint64_t lobby) {
     _invitationText->text =
         LocalizationManager::Get("Join_Invited", {ShownName(StandIn()->NameOf(from))});
     _invitation->SetActive(true);
+    _goes.Cancel();
+    _goes = CallLater(gameObject, 30, [this] { Decline(); }, true);
 }
 
 void PlatformWindows::CloseFriends() { _friends->SetActive(false); }
