@@ -12,5 +12,6 @@ struct PlatformNames {
     std::vector<std::string> achievements;
     std::vector<std::string> stats, floatStats;
     std::vector<std::string> boards, boardsOfTimes; // less is better on the latter
+    std::vector<std::string> displays;              // what "steam_display" may say of a player
     RECORD(PlatformNames);
 };

@@ -354,7 +354,8 @@ TEST_CASE("achievements and scores outlast the run") {
     friends.anna->SetStat("METRES", 0.1f);
     CHECK(!friends.anna->SetStat("METRES", 3)); // each number has its kind
     CHECK(!friends.anna->FloatStat("DUG"));
-    friends.anna->SetAchievement("FIRST_EGG");
+    CHECK(friends.anna->SetAchievement("FIRST_EGG"));
+    CHECK(!friends.anna->SetAchievement("FIRST_HEN")); // the platform knows of none
     friends.anna->StoreStats();
     friends.anna = std::make_unique<SharedPlatform>(friends.folder);
     friends.anna->Start();

@@ -132,6 +132,8 @@ std::optional<GamePlayed> SharedPlatform::GamePlayedBy(uint64_t user) const {
 
 void SharedPlatform::SetPresence(const std::string& key, const std::string& value) {
     if (_user == 0) return;
+    if (key == "steam_display" && !names.displays.empty() && !Contains(names.displays, value))
+        LogWarning("[SharedPlatform] friends cannot read '{}'", value);
     _shared->Change([&](SharedState& state) { SetText(FindById(state.users, _user)->presence, key, value); });
 }
 

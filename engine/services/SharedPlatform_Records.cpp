@@ -5,7 +5,7 @@
 #include "engine/objects/Assets.h"
 #include "engine/services/SharedState.h"
 
-DESCRIBE_RECORD(PlatformNames, achievements, stats, floatStats, boards, boardsOfTimes)
+DESCRIBE_RECORD(PlatformNames, achievements, stats, floatStats, boards, boardsOfTimes, displays)
 
 PlatformNames PlatformNames::Load() {
     return FromJson<PlatformNames>(ReadTextFile(Assets::FindFile("Data/platform", {".json"})),

@@ -5,15 +5,17 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "engine/render/Graphics.h"
+#include "engine/render/Light.h"
 #include "engine/render/Screen.h"
 #include "engine/render/Texture.h"
 #include "engine/services/Jpeg.h"
 #include "engine/ui/canvas/Canvas.h"
 #include "engine/ui/canvas/UiImage.h"
+#include "game/events/damage/PowerCutController.h"
 #include "game/services/TimelapseRender.h"
 
 COMPONENT_CLASS(TimelapseCamera) {
-    FIELDS(resolution, jpgQuality);
+    FIELDS(resolution, jpgQuality, flash);
     type.Requires<Camera>();
 }
 
@@ -92,7 +94,10 @@ void TimelapseCamera::LateUpdate() {
 }
 
 void TimelapseCamera::Capture() {
+    bool isDark = flash && PowerCutController::IsPowerCut();
+    if (isDark) flash->SetEnabled(true);
     TimelapseRender::Render(_camera.Get(), _target.get());
+    if (isDark) flash->SetEnabled(false);
     s_turns->lastFrame = Time::FrameNumber();
     auto finish = [requests = std::exchange(_requested, {})](SharedJpeg jpg) {
         for (const auto& done : requests) done(jpg);

@@ -8,6 +8,8 @@
 #include <functional>
 #include <memory>
 
+class Light;
+
 using SharedJpeg = std::shared_ptr<const Bytes>;
 
 class TimelapseCamera : public Component {
@@ -15,6 +17,7 @@ class TimelapseCamera : public Component {
 
 public:
     int resolution = 1024, jpgQuality = 85;
+    Ref<Light> flash; // for when the lamps are out; may be none
 
     // Whether this peer can draw. One without a window gets the device for each picture, where there is one; tests
     // draw only what they have opened it for.

@@ -1,7 +1,9 @@
 #include "game/cameras/timelapse/TimelapseLibrary.h"
 
+#include "engine/base/Log.h"
 #include "engine/data/Files.h"
 #include "engine/net/NetworkServer.h"
+#include "engine/services/Jpeg.h"
 #include "game/cameras/timelapse/TimelapseCapture.h"
 #include "game/cameras/timelapse/TimelapseSync.h"
 #include "game/save/SaveSlots.h"
@@ -31,6 +33,26 @@ std::vector<Picture> LoadDay(int day) {
         if (key.day == day)
             if (SharedJpeg jpg = Read(key)) pictures.push_back({key.hour, std::move(jpg)});
     return pictures;
+}
+
+Image Decode(const SharedJpeg& jpg) {
+    std::vector<uint8_t> pixels; // the top row first, with blue and red the other way round
+    JpegSize size{};
+    try {
+        if (jpg) size = DecodeJpeg(*jpg, pixels);
+    } catch (const std::exception& error) {
+        LogError("[TimelapseLibrary] A picture can't be read: {}", error.what());
+        return {};
+    }
+    Image picture(size.width, size.height);
+    size_t row = size_t(size.width) * 4;
+    for (int y = 0; y < size.height; ++y) {
+        const uint8_t* from = &pixels[size_t(size.height - 1 - y) * row];
+        uint8_t* to = picture.At(0, y);
+        for (size_t x = 0; x < row; x += 4)
+            to[x] = from[x + 2], to[x + 1] = from[x + 1], to[x + 2] = from[x], to[x + 3] = 255;
+    }
+    return picture;
 }
 
 static SharedJpeg ReadQuietly(const std::string& path) {

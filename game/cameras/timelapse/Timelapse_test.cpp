@@ -5,9 +5,13 @@
 #include "engine/net/testing/TestContent.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "engine/render/Texture.h"
+#include "engine/services/Jpeg.h"
 #include "engine/testing/TemporaryFolder.h"
+#include "engine/ui/canvas/UiImage.h"
 #include "game/cameras/timelapse/TimelapseCapture.h"
 #include "game/cameras/timelapse/TimelapseLibrary.h"
+#include "game/cameras/timelapse/TimelapseSlideshow.h"
 #include "game/cameras/timelapse/TimelapseSync.h"
 #include "game/daycycle/DayClock.h"
 #include "game/save/SaveManager.h"
@@ -191,4 +195,34 @@ TEST_CASE("clients get the same pictures, little by little, and lose what the ho
     hall.Host([] { Hall::Capture().LoadSaveData(0, Hall::Capture().TimelapseId(), 0, 2); });
     hall.crew->Run(0.5);
     CHECK(hall.Pictures(*guest) == "1-6-east ");
+}
+
+TEST_CASE("the slideshow shows the last picture before any time of its day") {
+    Hall hall;
+    hall.Host([] {
+        auto& slides = GameObject::Create("Slides").Add<TimelapseSlideshow>();
+        slides.image = &slides.gameObject.Add<RawImage>();
+        // As dark as the hour is late.
+        TimelapseCamera::StandIn() = [](const TimelapseCamera&) {
+            auto hour = uint8_t(Hall::Clock().InGameMinutes() / 60);
+            return EncodeJpeg(std::vector<uint8_t>(8 * 8 * 4, uint8_t(250 - hour * 10)), 8, 8, 100);
+        };
+    });
+    hall.BeginDay();
+    for (int hour : {7, 10, 11}) hall.GoTo(hour);
+    hall.Sleep();
+    hall.Host([] {
+        auto& slides = *GameObject::Find<TimelapseSlideshow>();
+        slides.Prepare(1, 0, 1440);
+        CHECK(!slides.image->IsEnabled());
+        slides.Prepare(0, 360, 720);
+        CHECK(slides.image->IsEnabled());
+        CHECK(slides.image->color.a == 0);
+        auto hour = [&] { return RoundToInt(float(250 - slides.image->texture->image.At(4, 4)[0]) / 10); };
+        for (auto [position, shown] : std::initializer_list<std::pair<float, int>>{
+                 {0, 7}, {0.5f, 7}, {2 / 3.0f, 10}, {0.8f, 10}, {1, 11}, {7, 11}, {-1, 7}}) {
+            slides.SetPosition(position);
+            CHECK(hour() == shown);
+        }
+    });
 }
