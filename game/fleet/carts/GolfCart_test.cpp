@@ -265,6 +265,18 @@ TEST_CASE("a cart knocks people over, and comes home from its roof and from belo
     crew.Run(1);
     CHECK_FALSE(cart.AnySeatOccupied());
 
+    // Nobody gets out through the depot's wall or its shutter.
+    for (float x : {-10.0f, -12.6f}) {
+        host.Do([&] { cart.ServerTeleportTo({x, 0, 17.25f}, Quaternion::Euler(0, -90, 0)); });
+        crew.Run(0.5);
+        guest.Do([&] { CartOf(guest).DriverSeat()->RequestEnter(*guest.Body()); });
+        crew.Run(0.8);
+        CHECK(cart.AnySeatOccupied());
+        guest.Tap(Key::E);
+        crew.Run(1);
+        CHECK(guest.Body()->transform.Position().z < 18);
+    }
+
     host.Do([&] { cart.ServerTeleportTo(hall + Vector3{0, 2.5f, 0}, Quaternion::Euler(0, 0, 180)); });
     crew.Run(2);
     CHECK_FALSE(isHome());

@@ -318,7 +318,7 @@ TEST_CASE("ladders") {
     }
 }
 
-TEST_CASE("leaving a seat leads to a spot with room and a floor") {
+TEST_CASE("leaving a seat leads to a spot with room and a floor, and never through a wall") {
     Course course;
     Transform& exit = GameObject::Create("Exit").transform;
     course.character.EnterStation({0, 0.5f, 0}, Quaternion::Euler(0, 90, 0));
@@ -329,12 +329,12 @@ TEST_CASE("leaving a seat leads to a spot with room and a floor") {
     CHECK(!course.character.IsMotorEnabled());
 
     exit.SetPosition({3, 0, 0});
-    course.Box({3, 1, 0}, {0.8f, 2, 6}); // the nearest clear spots are 0.75 m to either side
+    course.Box({3, 1, 0}, {0.8f, 2, 6}); // there would be room behind it, too
     course.character.ExitStation(&exit);
     course.Go(0.6);
     CHECK(course.State().stance == Stance::Stand);
     CHECK(course.State().grounded);
-    CHECK(course.Position().x == doctest::Approx(3.75).epsilon(0.01));
+    CHECK(course.Position().x == doctest::Approx(2.3).epsilon(0.05));
 
     // Who falls on the way out stays down.
     course.character.EnterStation({0, 0.5f, 0}, {});
