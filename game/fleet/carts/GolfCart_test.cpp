@@ -131,6 +131,14 @@ TEST_CASE("friends and buckets stay on a cart that races into the hall, as every
     TakePicture(crew, host, "cart-front", cart.transform.ToWorldPoint({2, 1.9f, -3.8f}),
                 cart.transform.ToWorldPoint({0, 0.9f, 0}));
     TakePicture(crew, driver, "cart-driver");
+
+    // When the driver's program dies, it rolls out.
+    driver.Hold(Key::W);
+    crew.Run(1);
+    CHECK(cart.Body()->Velocity().Length() > 2);
+    crew.Drop(driver);
+    crew.Run(5);
+    CHECK(cart.Body()->Velocity().Length() < 0.5f);
 }
 
 TEST_CASE("a cart is paid for, bettered with its cargo on, called home, and found again in a saved world") {
