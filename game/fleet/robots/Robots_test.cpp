@@ -2,6 +2,7 @@
 #include "engine/physics/BoxCollider.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/BadgeReader.h"
+#include "game/fleet/RobotCargo.h"
 #include "game/fleet/flight/DeliveryDrone.h"
 #include "game/fleet/robots/BotBreakdown.h"
 #include "game/fleet/testing/RobotCrew.h"
@@ -57,6 +58,14 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
     at.crew.Run(1.5);
     CHECK(robot.AtPad());
     CHECK(Distance(seen.transform.Position(), robot.transform.Position()) < 0.1f);
+
+    // What robots left for the drones is a player's again who takes it.
+    at.host.Do([&] {
+        RobotCargo::MarkAbandoned(bucket);
+        at.host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(&bucket);
+    });
+    at.crew.Run(0.2);
+    CHECK_FALSE(at.host.Do([&] { return RobotCargo::IsAbandoned(bucket); }));
 }
 
 TEST_CASE("a drone lifts a collector to what lies too high, and takes its bucket to whoever left a badge" *
