@@ -29,6 +29,8 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
     });
     at.crew.RunUntil([&] { return seen.IsPurchased(); }, 4);
     CHECK(at.guest.Player()->balanceCents == 2000);
+    at.crew.Run(2.5);
+    CHECK_FALSE(robot.AtPad()); // it sets off at once
     at.crew.RunUntil([&] { return seen.HasBucket() && bucket.CurrentUnits() == 5; }, 15);
 
     auto& wear = *at.host.Do([&] { return robot.gameObject.Get<BotBreakdown>(); });
