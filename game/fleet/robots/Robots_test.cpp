@@ -110,3 +110,18 @@ TEST_CASE("a drone lifts a collector to what lies too high, and takes its bucket
     at.crew.RunUntil([&] { return drone.AtPad() && !drone.IsAirborne(); }, 20);
     CHECK(drone.IsBroken());
 }
+
+TEST_CASE("a bucket that fell off the machine's belt is put back there") {
+    RobotCrew at;
+    at.Own("pad_drone_1");
+    Bucket& bucket = at.AddBucket({-16.2f, 0.1f, 8.4f});
+    at.host.Do([&] {
+        bucket.ApplyItemSaveData({{"hasType", "True"},
+                                  {"lockedType", std::to_string(int(ResourceType::EggChalaziteCrystal))},
+                                  {"units", "10"}});
+        GameObject::Find<DepositMachine>()->gameObject.GetInChildren<BadgeReader>()->ServerInsertBadge(
+            *at.host.Body(1), 0);
+    });
+    CHECK(bucket.IsFull());
+    at.crew.RunUntil([&] { return at.guest.Player()->balanceCents > 2000; }, 40);
+}
