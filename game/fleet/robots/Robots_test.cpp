@@ -4,6 +4,7 @@
 #include "game/facility/BadgeReader.h"
 #include "game/fleet/RobotCargo.h"
 #include "game/fleet/flight/DeliveryDrone.h"
+#include "game/fleet/flight/FlightVolume.h"
 #include "game/fleet/robots/BotBreakdown.h"
 #include "game/fleet/testing/RobotCrew.h"
 #include "game/items/NetworkItemSync.h"
@@ -79,12 +80,15 @@ TEST_CASE("a drone lifts a collector to what lies too high, and takes its bucket
     auto& seen = at.Find<CollectorBot>(at.guest, "collector-1");
     auto& drone = at.Find<DeliveryDrone>(at.host, "drone-1");
     Vector3 top{-12, 3, -2};
-    for (PlayingMember* member : {&at.host, &at.guest})
-        member->Do([&] {
-            GameObject& tower = GameObject::Create("tower");
-            tower.transform.SetPosition(top);
-            tower.Add<BoxCollider>().SetBox({0, -1.5f, 0}, {2, 3, 2});
-        });
+    auto build = [&](Vector3 center, Vector3 size) {
+        for (PlayingMember* member : {&at.host, &at.guest})
+            member->Do([&] {
+                GameObject& tower = GameObject::Create("tower");
+                tower.transform.SetPosition(center);
+                tower.Add<BoxCollider>().SetBox({}, size);
+            });
+    };
+    build(top - Vector3{0, 1.5f, 0}, {2, 3, 2});
     Bucket& bucket = at.AddBucket({-22.5f, 0.1f, 3});
     at.DropCrystals(4, top - Vector3{0.5f, 0, 0.3f}, 0.3f);
     at.host.Do([&] {
@@ -92,7 +96,12 @@ TEST_CASE("a drone lifts a collector to what lies too high, and takes its bucket
         machine->gameObject.GetInChildren<BadgeReader>()->ServerInsertBadge(*at.host.Body(1), 0);
     });
 
-    at.crew.RunUntil([&] { return seen.HangsInTheAir(); }, 40);
+    // Somebody builds a roof over the waiting robot, which looks for another place.
+    at.crew.RunUntil([&] { return at.host.Do([&] { return robot.IsSettledForLift(); }); }, 40);
+    Vector3 roof = robot.transform.Position() + Vector3{0, 2.2f, 0};
+    build(roof, {1.5f, 0.2f, 1.5f});
+    at.host.Do([&] { FlightVolume::Instance()->Rebuild(Bounds::Around(roof, {3, 3, 3})); });
+    at.crew.RunUntil([&] { return seen.HangsInTheAir(); }, 30);
     at.crew.RunUntil([&] { return bucket.IsFull(); }, 15);
     CHECK(robot.transform.Position().y > 2.5f);
     CHECK(Distance(seen.transform.Position(), robot.transform.Position()) < 1);
