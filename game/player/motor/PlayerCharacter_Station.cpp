@@ -103,8 +103,10 @@ Vector3 PlayerCharacter::FindClearExit(const char* what, Vector3 from, Vector3 p
             LogInfo("{}moved {:.2f}m to a clear spot", place, radius);
             return spot;
         }
-    LogWarning("{}nothing clear within {:.0f}m, using it anyway", place, ExitSearchRadius);
-    return position;
+    bool isBehindWall = FindWall(from, position);
+    LogWarning("{}nothing clear within {:.0f}m, {} anyway", place, ExitSearchRadius,
+               isBehindWall ? "getting up" : "using it");
+    return isBehindWall ? from : position;
 }
 
 // A body gets up where there is room to crouch.
