@@ -14,8 +14,9 @@
 #include "game/fleet/robots/BotBreakdown.h"
 #include "game/fleet/robots/BotLevel.h"
 #include "game/player/Player.h"
-#include "game/player/testing/PlayerCrew.h"
+#include "game/player/testing/TakePicture.h"
 #include "game/scaffold/Toolbox.h"
+#include "game/shell/EggShellManager.h"
 
 #include <doctest/doctest.h>
 
@@ -115,6 +116,10 @@ TEST_CASE("developers change time, places and the facility from the console") {
         console.Type(guest, harmless);
         CHECK(console.Type(guest, harmless) != "");
     }
+
+    type("layer 5");
+    host.Do([] { GameObject::Find<EggShellManager>()->gameObject.SetActive(false); });
+    TakePicture(crew, host, "layer", {0, 8, -13}, {0, 6.5f, 0});
 }
 
 TEST_CASE("developers try the egg and its events") {
@@ -123,6 +128,9 @@ TEST_CASE("developers try the egg and its events") {
     auto type = [&](const std::string& line) { return console.Type(host, line); };
     CHECK(Has(type("checkterrain"), "voxels match virgin"));
     CHECK(Has(type("checkmeshes"), "all chunks match"));
+    CHECK(Has(type("layer"), "0: EggTissue"));
+    CHECK(Has(type("layer 1"), "Layer 1 (EggPrimeTissue)"));
+    type("layer");
     type("tp egg");
     CHECK(Has(type("heat"), "Added 40 activity"));
     CHECK(host.Do(&AgitationManager::Agitation01) > 0);
