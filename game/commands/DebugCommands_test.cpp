@@ -17,6 +17,7 @@
 #include "game/player/testing/TakePicture.h"
 #include "game/scaffold/Toolbox.h"
 #include "game/shell/EggShellManager.h"
+#include "game/terrain/EggTerrainSync.h"
 
 #include <doctest/doctest.h>
 
@@ -127,6 +128,12 @@ TEST_CASE("developers try the egg and its events") {
     auto& [crew, host, guest, said] = console;
     auto type = [&](const std::string& line) { return console.Type(host, line); };
     CHECK(Has(type("checkterrain"), "voxels match virgin"));
+    host.Do([] { GameObject::Find<EggTerrainSync>()->RequestDig({0, 6.5f, -4}, 1, 0.5f, {0, 0, -1}, 255); });
+    crew.Run(1);
+    CHECK(Has(type("checkterrain"), "voxels differ from virgin"));
+    CHECK(Has(type("checksnapshot"), "modified chunk(s)"));
+    crew.Run(1);
+    CHECK(!host.Logged("round trip failed"));
     CHECK(Has(type("checkmeshes"), "all chunks match"));
     CHECK(Has(type("layer"), "0: EggTissue"));
     CHECK(Has(type("layer 1"), "Layer 1 (EggPrimeTissue)"));
