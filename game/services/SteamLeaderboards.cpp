@@ -230,8 +230,9 @@ StartUp s_start(StartUp::Reset, "SteamLeaderboards",
 SessionHook s_begin(SessionStep::ClientStart, "SteamLeaderboards", [] {
     NetworkClient::OnMessage<LeaderboardScoreMessage>(
         [](const LeaderboardScoreMessage& message) {
-            SubmitBest(message.board, message.score, message.lowerIsBetter,
-                       message.details.value_or(std::vector<int32_t>()));
+            if (message.score > 0) // less would be the best time for ever
+                SubmitBest(message.board, message.score, message.lowerIsBetter,
+                           message.details.value_or(std::vector<int32_t>()));
         },
         Hears::Everyone);
     NetworkClient::OnMessage<LeaderboardSyncMessage>([](auto&) { SyncLifetime(); }, Hears::Everyone);
