@@ -7,6 +7,7 @@
 #include "engine/objects/Time.h"
 #include "engine/ui/canvas/Canvas.h"
 #include "game/daycycle/SpeedrunTimer.h"
+#include "game/devtools/DebugConsole.h"
 #include "game/menus/ending/EndCredits.h"
 #include "game/menus/ending/EndStatRows.h"
 #include "game/player/Player.h"
@@ -206,7 +207,8 @@ std::string GameEndUI::SpeedrunLine() const {
 }
 
 std::string GameEndUI::RankLine() const {
-    if (!SteamManager::Platform()) return LocalizationManager::Get("Speedrun_NotRanked");
+    if (!SteamManager::Platform() || DebugConsole::CheatsUnlocked()) // nothing is sent
+        return LocalizationManager::Get("Speedrun_NotRanked");
     if (_rankState == RankState::Waiting) return LocalizationManager::Get("Speedrun_Uploading");
     if (_rankState == RankState::Failed) return LocalizationManager::Get("Speedrun_UploadFailed");
     return LocalizationManager::Get(_newBest ? "Speedrun_RankNewBest" : "Speedrun_Rank",
