@@ -18,6 +18,7 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
     RobotCrew at;
     auto& robot = at.Find<CollectorBot>(at.host, "collector-1");
     auto& seen = at.Find<CollectorBot>(at.guest, "collector-1");
+    const Vector3 pad = robot.transform.Position();
     Bucket& bucket = at.AddBucket({-22.5f, 0.1f, 3});
     at.DropCrystals(6, {-25, 0, 0.5f});
     at.crew.Run(2);
@@ -51,8 +52,10 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
     at.crew.RunUntil([&] { return bucket.IsFull() && !robot.HasBucket(); }, 15);
     CHECK(Distance(seen.transform.Position(), robot.transform.Position()) < 1);
 
-    // A badge at its pad calls it home.
+    // A badge at its pad calls it home, beside whoever stands there.
     CHECK_FALSE(robot.AtPad());
+    at.guest.Stand(pad, pad + Vector3{0, 0, -3});
+    at.crew.Run(0.5);
     at.host.Do([&] {
         auto* reader = robot.PurchaseTerminal()->gameObject.GetInChildren<BadgeReader>();
         reader->ServerRemoveBadge(true);
@@ -60,6 +63,8 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
     });
     at.crew.Run(1.5);
     CHECK(robot.AtPad());
+    CHECK(Distance(robot.transform.Position(), pad) > 0.8f);
+    CHECK(Distance(at.guest.Body()->transform.Position(), pad) < 0.1f);
     CHECK(Distance(seen.transform.Position(), robot.transform.Position()) < 0.1f);
 
     // What robots left for the drones is a player's again who takes it.

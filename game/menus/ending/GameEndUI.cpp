@@ -65,7 +65,7 @@ void GameEndUI::CheckScene() const {
 EndStatistics GameEndUI::ServerCollectStats() const {
     std::vector<PlayerController*> crew = GameManager::GetAllPlayerControllers();
     EndStatistics collected;
-    for (PlayerController* player : crew) collected.names.push_back(player->steamName);
+    for (PlayerController* player : crew) collected.names.push_back(player->DisplayName());
     for (const EndStat& stat : stats)
         for (PlayerController* player : crew) collected.values.push_back(stat.ServerValue(player->steamId));
     return collected;
