@@ -17,6 +17,7 @@
 #include "engine/window/Window.h"
 #include "game/hud/LoadingScreen.h"
 #include "game/save/SaveSlots.h"
+#include "game/services/SteamManager.h"
 #include "game/session/JoinSync.h"
 #include "game/session/LanDiscovery.h"
 #include "game/session/MyNetworkManager.h"
@@ -97,6 +98,10 @@ void StartSession(const Options& options, Transport& udp) {
         Scenes::Load(manager.offlineScene);
         return;
     }
+    if (!options.switches.empty()) { // SteamLobby joins
+        if (!SteamManager::Initialized()) LoadingScreen::Current().ShowError("Error_SteamOffline");
+        return;
+    }
     LoadingScreen::Current().Show(options.join.empty()    ? "Loading_World"
                                   : options.join == "lan" ? "Loading_Searching"
                                                           : "Loading_Connecting");
@@ -122,6 +127,12 @@ void StartSession(const Options& options, Transport& udp) {
     slots.startNewGame = slots.PrepareSlot(slots.selectedSlot);
     slots.handoffDone = true;
     if (!options.host) return manager.StartOfflineHost();
+    if (PlayersPlatform* steam = SteamManager::Platform()) {
+        steam->lobbyCreated.AddStatic(&manager, [](PlatformResult, uint64_t lobby) {
+            fmt::print("Friends join with: +connect_lobby {}\n", lobby);
+        });
+        return manager.Host();
+    }
     object.Get<LANDiscovery>()->HostLAN();
     fmt::print("Others in the local network join with: ./play --join lan\n");
 }
@@ -132,7 +143,7 @@ void InstallPlatform(const Options& options) {
     auto platform = std::make_unique<SharedPlatform>(options.platform);
     platform->name = options.user;
     platform->circle = options.circle;
-    platform->boardsOfTimes = "SPEEDRUN_";
+    platform->names = PlatformNames::Load();
     PlayersPlatform::Install(std::move(platform));
 }
 

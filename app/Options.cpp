@@ -16,6 +16,7 @@ const char* Options::Usage() {
   ./play --platform FOLDER          for developers: players whose games share this folder find each other
          --user NAME                as friends do, by invitation and in public games; a name keeps what it earns
          --circle NAME              only players of the same circle are friends
+         +connect_lobby ID          join the game that the lobby with this id belongs to; --host tells it
   ./play --help                     show this
 )";
 }
@@ -55,6 +56,8 @@ std::optional<Options> ParseOptions(const std::vector<std::string>& arguments, s
             options.user = value();
         } else if (name == "--circle") {
             options.circle = value();
+        } else if (name == "+connect_lobby") { // so the players' platform starts the game of who is invited
+            options.switches = {name, value()};
         } else {
             error = "there is no option '" + name + "'";
         }

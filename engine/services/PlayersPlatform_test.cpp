@@ -329,7 +329,8 @@ TEST_CASE("old-style packets wait until their sender is accepted") {
 
 TEST_CASE("achievements and scores outlast the run") {
     Friends friends;
-    friends.anna->boardsOfTimes = friends.ben->boardsOfTimes = "TIME_";
+    PlatformNames names{{"FIRST_EGG"}, {"DUG"}, {"METRES"}, {"EGGS"}, {"TIME_1"}};
+    friends.anna->names = friends.ben->names = names;
     auto score = [&](SharedPlatform& platform, const char* name, int points) {
         int rank = 0;
         platform.FindBoard(name, [&](const std::optional<uint64_t>& board) {
@@ -353,7 +354,8 @@ TEST_CASE("achievements and scores outlast the run") {
     friends.anna->SetStat("METRES", 0.1f);
     CHECK(!friends.anna->SetStat("METRES", 3)); // each number has its kind
     CHECK(!friends.anna->FloatStat("DUG"));
-    friends.anna->SetAchievement("FIRST_EGG");
+    CHECK(friends.anna->SetAchievement("FIRST_EGG"));
+    CHECK(!friends.anna->SetAchievement("FIRST_HEN")); // the platform knows of none
     friends.anna->StoreStats();
     friends.anna = std::make_unique<SharedPlatform>(friends.folder);
     friends.anna->Start();

@@ -15,6 +15,7 @@ static std::span<const uint8_t> AsBytes(const auto& value) {
 void SharedLinks::CloseAll() {
     StopListening();
     while (!_links.empty()) Close(_links.begin()->first, 0, "");
+    for (int socket : std::exchange(_silent, {})) close(socket);
 }
 
 void SharedLinks::Silence() {
@@ -90,7 +91,10 @@ void SharedLinks::Close(uint32_t number, int reason, const std::string& text) {
         std::memcpy(contents.data() + sizeof reason, text.data(), text.size());
         link->Write(Closed, contents);
     }
-    if (link->socket >= 0) close(link->socket);
+    if (link->isSilenced)
+        _silent.push_back(link->socket); // nor does the other side see it close
+    else if (link->socket >= 0)
+        close(link->socket);
     _links.erase(number);
 }
 

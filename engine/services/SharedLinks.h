@@ -64,5 +64,6 @@ private:
     int _listener = -1;
     LinkOptions _listenOptions;
     std::map<uint32_t, Link> _links;
+    std::vector<int> _silent; // sockets of silenced links that were closed here
     uint32_t _lastLink = 0;
 };

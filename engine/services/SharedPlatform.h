@@ -7,6 +7,7 @@
 // in the same folder. What others did is seen from the next Pump on.
 #pragma once
 
+#include "engine/services/PlatformNames.h"
 #include "engine/services/SharedLinks.h"
 #include "engine/services/SharedPackets.h"
 
@@ -25,8 +26,9 @@ public:
     // "Player 2" and so on. Users of the same circle are friends, all others strangers.
     std::string name, circle;
 
-    // Boards whose names begin so hold times: there, less is better.
-    std::string boardsOfTimes;
+    // Achievements, stats and boards that are not named here don't exist. Of what has no names at all, anything
+    // comes into being when it is first asked for.
+    PlatformNames names;
 
     // Members of a lobby invite others who play. These join at once, unless they want to be asked.
     void Invite(uint64_t user, uint64_t lobby);
@@ -123,9 +125,6 @@ private:
     void ChangeOwnLobby(uint64_t lobby, const std::function<void(SharedLobby&)>& change);
     const SharedLobby* FindLobby(uint64_t lobby) const;
     const SharedBoard* FindBoard(uint64_t board) const;
-    bool IsBoardOfTimes(const std::string& name) const {
-        return !boardsOfTimes.empty() && name.starts_with(boardsOfTimes);
-    }
     std::vector<BoardEntry> Ranked(uint64_t board) const;
 
     const std::string _folder;

@@ -12,7 +12,6 @@
 #include "game/daycycle/DayClock.h"
 #include "game/daycycle/EggClawIntro.h"
 #include "game/daycycle/ShiftSummaryManager.h"
-#include "game/devtools/DebugConsole.h"
 #include "game/player/PlayerController.h"
 #include "game/save/SaveManager.h"
 #include "game/save/SavePart.h"
@@ -86,8 +85,6 @@ Event<BreakManager::DayDoor, bool>& BreakManager::ServerOnDoor() { return *s_doo
 void BreakManager::Awake() {
     *s_instance = this;
     if (!_dayClock) LogError("[BreakManager] _dayClock not assigned");
-    // For worlds whose lobby has no door yet.
-    DebugConsole::RegisterCommand("shift", [](std::string_view) { ServerReportLobbyDoor(true); });
 }
 
 void BreakManager::OnServerStart() {

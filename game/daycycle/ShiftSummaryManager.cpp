@@ -10,7 +10,6 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/DayClock.h"
-#include "game/devtools/DebugConsole.h"
 #include "game/economy/FinanceManager.h"
 #include "game/economy/Money.h"
 #include "game/player/Player.h"
@@ -50,9 +49,6 @@ ShiftSummaryManager* ShiftSummaryManager::Instance() { return s_instance->Get();
 void ShiftSummaryManager::Awake() {
     if (*s_instance) return Destroy(gameObject);
     *s_instance = this;
-    DebugConsole::RegisterCommand("summary", [](std::string_view mode) {
-        if (Instance()) Instance()->ServerSimulate(mode);
-    });
 }
 
 void ShiftSummaryManager::OnServerStart() {

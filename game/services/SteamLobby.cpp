@@ -59,7 +59,6 @@ void SteamLobby::Start() {
         OnLobbyDataUpdate(lobby, member, success);
     });
     steam->lobbyJoinRequested.Add(this, [this](uint64_t lobby) { OnGameLobbyJoinRequested(lobby); });
-    Scenes::Loaded().Add(this, [this](Scene&, Scenes::Mode) { JoinPendingInvite(); });
     Peer::Quits().Add(this, [this] { LeaveCurrentLobby(); });
     if (uint64_t lobby = LobbyFromCommandLine()) StartRoutine(JoinNextFrame(lobby));
 }
@@ -136,8 +135,9 @@ void SteamLobby::OnGameLobbyJoinRequested(uint64_t lobby) {
     MyNetworkManager::Instance()->ReturnToMenu();
 }
 
-void SteamLobby::JoinPendingInvite() {
-    if (_pendingInviteLobby != 0 && !IsInSession())
+void SteamLobby::Update() {
+    bool isInMenu = !IsInSession() && Scenes::LoadProgress() == 1;
+    if (_pendingInviteLobby != 0 && isInMenu)
         StartRoutine(JoinNextFrame(std::exchange(_pendingInviteLobby, 0)));
 }
 

@@ -14,8 +14,6 @@
 
 #include <map>
 
-class Connection;
-
 class SteamLobby : public Component {
     COMPONENT(SteamLobby, Component);
 
@@ -53,6 +51,7 @@ public:
 protected:
     void Awake() override;
     void Start() override;
+    void Update() override;
 
 private:
     enum class AwaitedReply { None, LobbyCreated, LobbyEntered };
@@ -64,7 +63,6 @@ private:
 
     // Invitations
     void OnGameLobbyJoinRequested(uint64_t lobby);
-    void JoinPendingInvite();
     Routine JoinNextFrame(uint64_t lobby);
 
     // Host

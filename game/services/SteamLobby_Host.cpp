@@ -23,7 +23,8 @@ void SteamLobby::HostLobby(LobbyVisibility visibility) {
                          : visibility == LobbyVisibility::Public   ? LobbyType::Public
                                                                    : LobbyType::FriendsOnly;
     AwaitSteamReply(AwaitedReply::LobbyCreated);
-    steam->CreateLobby(_creatingLobbyType, MyNetworkManager::Instance()->maxConnections);
+    const MyNetworkManager& manager = *MyNetworkManager::Instance();
+    steam->CreateLobby(_creatingLobbyType, manager.maxConnections + !manager.hostPlays);
 }
 
 void SteamLobby::OnLobbyCreated(PlatformResult result, uint64_t lobby) {

@@ -1,90 +1,17 @@
 // Sessions of several peers that know each other only from the players' platform.
-#include "engine/base/Log.h"
 #include "engine/data/Json.h"
-#include "engine/net/NetworkClient.h"
-#include "engine/net/NetworkServer.h"
 #include "engine/net/testing/TestContent.h"
-#include "engine/objects/Assets.h"
-#include "engine/objects/GameObject.h"
-#include "engine/objects/Scene.h"
-#include "engine/services/SharedPlatform.h"
-#include "game/hud/LoadingScreen.h"
-#include "game/services/SteamLobby.h"
-#include "game/services/SteamManager.h"
-#include "game/session/GameManager.h"
+#include "engine/testing/TemporaryFolder.h"
+#include "game/services/testing/Gamer.h"
+#include "game/services/transport/VessaSteamworks.h"
 #include "game/session/MyNetworkManager.h"
 #include "game/session/Version.h"
 
 #include <doctest/doctest.h>
-#include <filesystem>
-#include <unistd.h>
 
 namespace {
 
 using Visibility = SteamLobby::LobbyVisibility;
-
-class Gamer {
-public:
-    struct Options {
-        std::string content, platform; // folders; no platform: it does not run
-        std::string circle = {};
-        std::vector<std::string> arguments = {};
-    };
-
-    explicit Gamer(const Options& options)
-        : peer({.name = "gamer", .contentFolder = options.content, .arguments = options.arguments}) {
-        LogListener listener = Listen();
-        Peer::Scope scope(peer);
-        if (!options.platform.empty()) {
-            auto platform = std::make_unique<SharedPlatform>(options.platform);
-            platform->circle = options.circle;
-            PlayersPlatform::Install(std::move(platform));
-        }
-        peer.Start();
-        Scenes::Load("Menu");
-        Instantiate(*Assets::LoadTemplate("Prefabs/PF_NetworkManager"))
-            .Get<MyNetworkManager>()
-            ->offlineScene = "Menu";
-    }
-    ~Gamer() {
-        LogListener listener = Listen();
-        Peer::Scope scope(peer);
-        DestroyNow(MyNetworkManager::Instance()->gameObject);
-    }
-
-    template <class Function>
-    auto Do(Function&& function) {
-        LogListener listener = Listen();
-        Peer::Scope scope(peer);
-        return function();
-    }
-    void Frame() {
-        LogListener listener = Listen();
-        peer.Frame(0.02);
-    }
-
-    SteamLobby& Lobby() {
-        return *Do([] { return SteamLobby::Instance(); });
-    }
-    SharedPlatform& Platform() {
-        return *Do([] { return static_cast<SharedPlatform*>(&PlayersPlatform::Current()); });
-    }
-    uint64_t Id() { return Platform().User(); }
-    int Players() { // that it sees in its game
-        return Do([] { return int(GameManager::GetAllPlayerControllers().size()); });
-    }
-    std::string Error() {
-        return Do([] { return LoadingScreen::Current().Error(); });
-    }
-
-    Peer peer;
-    std::string log;
-
-private:
-    LogListener Listen() {
-        return LogListener([this](LogLevel, std::string_view text) { log += std::string(text) + "\n"; });
-    }
-};
 
 struct Friends {
     TestContent content = [] {
@@ -99,22 +26,16 @@ struct Friends {
             {"Prefabs/PF_PlayerController", copy("Prefabs/PF_PlayerController")},
             {"Prefabs/PF_Player", R"({"components": {"NetworkIdentity": {}, "Player": {}}})"}};
     }();
-    std::string folder =
-        fmt::format("{}/lobbies-{}", std::filesystem::temp_directory_path().string(), getpid());
+    TemporaryFolder folder{"lobbies"};
     std::vector<std::unique_ptr<Gamer>> all;
 
     explicit Friends(int number) {
-        std::filesystem::remove_all(folder);
         for (int i = 0; i < number; ++i) Add();
-    }
-    ~Friends() {
-        all.clear();
-        std::filesystem::remove_all(folder);
     }
 
     Gamer& Add(std::string circle = "", std::vector<std::string> arguments = {}) {
         all.push_back(std::make_unique<Gamer>(
-            Gamer::Options{content.path, folder, std::move(circle), std::move(arguments)}));
+            Gamer::Options{folder.path, content.path, "Menu", std::move(circle), std::move(arguments)}));
         return *all.back();
     }
     Gamer& operator[](size_t i) { return *all[i]; }
@@ -179,6 +100,46 @@ TEST_CASE("friends meet in a lobby, play, lose and find each other") {
     CHECK(friends.ErrorOfJoining(friends[2], lobby) == "Error_LobbyGone");
 }
 
+TEST_CASE("a cut line holds no seat: its player comes back, or another one takes it") {
+    Friends friends(5);
+    Gamer &host = friends[0], &unlucky = friends[3], &other = friends[4];
+    uint64_t lobby = friends.Host(Visibility::InviteOnly);
+    for (size_t i = 1; i < 4; ++i) {
+        host.Platform().Invite(friends[i].Id(), lobby);
+        REQUIRE(friends.RunUntil([&] { return host.Players() == int(i) + 1; }));
+    }
+    auto loseLine = [&] { // the host does not hear that he goes
+        unlucky.Platform().CutLinks();
+        unlucky.Do([] { MyNetworkManager::Instance()->ReturnToMenu(); });
+        friends.Run(3);
+        CHECK(host.Players() == 4);
+    };
+    loseLine();
+    CHECK(friends.ErrorOfJoining(unlucky, lobby) == "");
+    CHECK(friends.RunUntil([&] { return unlucky.Players() == 4; }));
+    CHECK(host.Players() == 4);
+
+    loseLine();
+    host.Platform().Invite(other.Id(), lobby);
+    CHECK(friends.RunUntil([&] { return other.Players() == 4; }));
+    CHECK(other.Error() == "");
+    CHECK(host.Players() == 4);
+}
+
+TEST_CASE("a session also goes over old-style packets") {
+    Friends friends(3);
+    for (auto& gamer : friends.all)
+        gamer->Do([] { GameObject::Find<VessaSteamworks>()->UseNextGenSteamNetworking = false; });
+    uint64_t lobby = friends.Host(Visibility::Friends);
+    CHECK(friends.ErrorOfJoining(friends[1], lobby) == "");
+    CHECK(friends.ErrorOfJoining(friends[2], lobby) == "");
+    CHECK(friends.RunUntil([&] { return friends[1].Players() == 3; }));
+    friends[1].Do([] { MyNetworkManager::Instance()->ReturnToMenu(); });
+    CHECK(friends.RunUntil([&] { return friends[2].Players() == 2; }));
+    friends[0].Do([] { MyNetworkManager::Instance()->ReturnToMenu(); });
+    CHECK(friends.RunUntil([&] { return friends[2].Error() == "Error_HostLeft"; }));
+}
+
 TEST_CASE("nobody gets in against the host's will") {
     Friends friends(2);
     Gamer &host = friends[0], &guest = friends[1], &stranger = friends.Add("strangers");
@@ -214,7 +175,7 @@ TEST_CASE("nobody gets in against the host's will") {
 
 TEST_CASE("without the platform the game says so once, and plays alone") {
     Friends friends(0);
-    Gamer alone({friends.content.path, ""});
+    Gamer alone({.content = friends.content.path, .menu = "Menu"});
     alone.Do([] { SteamLobby::Instance()->HostLobby(Visibility::Public); });
     CHECK(alone.Error() == "Error_SteamOffline");
     alone.Do([] {
@@ -227,4 +188,97 @@ TEST_CASE("without the platform the game says so once, and plays alone") {
     size_t said = alone.log.find("Steam does not run here");
     CHECK(said != std::string::npos);
     CHECK(alone.log.find("Steam does not run here", said + 1) == std::string::npos);
+}
+
+TEST_CASE("who has entered a lobby holds a seat for a while, and the host can close the door") {
+    Friends friends(1);
+    Gamer& host = friends[0];
+    uint64_t lobby = friends.Host(Visibility::Friends);
+    auto seats = [&](double seconds) {
+        friends.Run(seconds);
+        return host.Platform().LobbySeats(lobby);
+    };
+    CHECK(seats(2) == 4);
+
+    Gamer idle(
+        {.platform = friends.folder.path, .content = friends.content.path}); // enters, and stays in the menu
+    idle.Frame();
+    idle.Do([&] { idle.Platform().JoinLobby(lobby); });
+    CHECK(seats(4) == 4);
+    CHECK(seats(60) == 5);
+    idle.Do([&] { idle.Platform().LeaveLobby(lobby); });
+    CHECK(seats(4) == 4);
+
+    host.Do([] { MyNetworkManager::SetClosedToNewPlayers(true); });
+    Gamer& late = friends.Add();
+    friends.Run(0.1);
+    CHECK(friends.ErrorOfJoining(late, lobby) == "Error_GameClosed");
+    std::optional<LobbyEntry> entry;
+    idle.Do([&] {
+        idle.Platform().lobbyEntered.AddStatic(&entry, [&](uint64_t, LobbyEntry how) { entry = how; });
+        idle.Platform().JoinLobby(lobby); // without asking first
+    });
+    idle.Frame();
+    CHECK(entry == LobbyEntry::NotAllowed);
+    host.Do([] { MyNetworkManager::SetClosedToNewPlayers(false); });
+    friends.Run(0.1);
+    CHECK(friends.ErrorOfJoining(late, lobby) == "");
+}
+
+namespace {
+// It runs, but answers only when told to.
+struct SlowPlatform : PlayersPlatform {
+    std::string asked;
+    bool Start() override { return true; }
+    uint64_t User() const override { return 5; }
+    bool FetchLobbyData(uint64_t) override { return true; }
+    void CreateLobby(LobbyType, int seats) override { asked += fmt::format("create/{} ", seats); }
+    void JoinLobby(uint64_t lobby) override { asked += fmt::format("join{} ", lobby); }
+    void LeaveLobby(uint64_t lobby) override { asked += fmt::format("leave{} ", lobby); }
+};
+}
+
+TEST_CASE("answers that come too late are undone") {
+    Friends friends(0);
+    Gamer gamer(
+        {.content = friends.content.path, .menu = "Menu", .install = std::make_unique<SlowPlatform>()});
+    SlowPlatform& platform =
+        *gamer.Do([] { return dynamic_cast<SlowPlatform*>(&PlayersPlatform::Current()); });
+    auto run = [&](double seconds) {
+        for (double now = 0; now < seconds; now += 0.02) gamer.Frame();
+        return std::exchange(platform.asked, "");
+    };
+    run(0.1);
+    std::string failures;
+    gamer.Do([&] {
+        SteamLobby::ConnectFailed().AddStatic(&failures, [&](auto& key) { failures += key + " "; });
+        SteamLobby::Instance()->HostLobby(Visibility::Friends);
+        SteamLobby::Instance()->HostLobby(Visibility::Friends); // one at a time
+        SteamLobby::Instance()->JoinLobby(3);
+    });
+    CHECK(run(29) == "create/4 ");
+    CHECK(failures == "");
+    run(2);
+    CHECK(failures == "Error_HostFailed ");
+    gamer.Do([&] { platform.lobbyCreated.Raise(PlatformResult::Ok, 8); });
+    CHECK(run(1) == "leave8 ");
+
+    gamer.Do([] { SteamLobby::Instance()->JoinLobby(9); });
+    CHECK(run(2.9) == "");
+    CHECK(run(1) == "join9 "); // its data did not come: the platform decides
+    run(30);
+    CHECK(failures == "Error_HostFailed Error_JoinFailed ");
+    gamer.Do([&] { platform.lobbyEntered.Raise(9, LobbyEntry::Success); });
+    CHECK(run(1) == "leave9 ");
+
+    // The player gives up meanwhile.
+    gamer.Do([] { SteamLobby::Instance()->JoinLobby(9); });
+    run(4);
+    gamer.Do([&] {
+        SteamLobby::Instance()->LeaveCurrentLobby();
+        platform.lobbyEntered.Raise(9, LobbyEntry::Success);
+    });
+    CHECK(run(1) == "leave9 ");
+    CHECK(gamer.Lobby().currentLobbyID == 0);
+    CHECK(gamer.Players() == 0);
 }

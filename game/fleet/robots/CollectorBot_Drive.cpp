@@ -55,17 +55,20 @@ void CollectorBot::Steer() {
     _agent->speed = attention * TopSpeed();
 }
 
-// Round what no map of the ground knows: players, carts, other robots. Who meets head-on passes on the right.
+// Round what no map of the ground knows: players, carts, other robots, scaffolds. Who meets head-on passes on the
+// right.
 void CollectorBot::Swerve() {
-    static const uint32_t moving = Layers::Mask({"Player", "Robot", "Vehicle"});
+    static const uint32_t unmapped = Layers::Mask({"Player", "Robot", "Vehicle", "ScaffoldBlocker"});
+    constexpr float headroom = 0.5f; // it drives under what is higher
     Vector3 chest = transform.Position() + Vector3(0, 0.6f, 0), push;
     Collider* found[16];
-    size_t count = Physics::OverlapSphere(chest, swerveRadius, found, moving, Physics::Triggers::Ignore);
+    size_t count = Physics::OverlapSphere(chest, swerveRadius, found, unmapped, Physics::Triggers::Ignore);
     for (const Collider* collider : std::span(found, count)) {
         const GameObject& thing = collider->gameObject;
         if (thing.transform.IsUnder(transform) || (_bucket && thing.transform.IsUnder(_bucket->transform)))
             continue;
         Vector3 way = chest - collider->ClosestPoint(chest);
+        if (-way.y > headroom) continue;
         way.y = 0;
         push += way.Normalized() * (1 - Clamp01(way.Length() / swerveRadius));
     }

@@ -25,7 +25,7 @@ struct World {
         auto platform = std::make_unique<SharedPlatform>(folder.path);
         platform->name = name;
         platform->circle = name.starts_with("Friend") || name == "Me" ? "friends" : "";
-        platform->boardsOfTimes = LeaderboardIds::SpeedrunPrefix;
+        platform->names = PlatformNames::Load();
         return platform;
     }
     void Reach(const std::string& name, const std::string& board, int score) {

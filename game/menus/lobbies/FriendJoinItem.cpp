@@ -1,10 +1,10 @@
 #include "game/menus/lobbies/FriendJoinItem.h"
 
 #include "engine/services/PlayersPlatform.h"
-#include "game/menus/lobbies/LobbyFacts.h"
-#include "game/services/SteamAvatarLoader.h"
+#include "game/menus/SteamAvatar.h"
 #include "game/services/SteamLobby.h"
 #include "game/services/SteamManager.h"
+#include "game/words/ShownName.h"
 
 COMPONENT_CLASS(FriendJoinItem) {
     PRIVATE_FIELDS(avatar, name);
@@ -12,16 +12,11 @@ COMPONENT_CLASS(FriendJoinItem) {
 }
 
 void FriendJoinItem::Init(uint64_t friendId, uint64_t lobbyId) {
+    _friendId = friendId;
     _lobbyId = lobbyId;
     _name->readsTags = false;
-    _name->text = LobbyFacts::ShownName(SteamManager::Platform()->NameOf(friendId));
-    if (std::exchange(_friendId, friendId) == friendId) return;
-    _avatar->texture = nullptr;
-    SteamAvatarLoader::Request(friendId,
-                               [item = Ref(this), friendId](const std::shared_ptr<Texture>& picture) {
-                                   if (item && picture && item->_friendId == friendId)
-                                       item->_avatar->texture = picture;
-                               });
+    _name->text = ShownName(SteamManager::Platform()->NameOf(friendId));
+    _avatar->Show(friendId);
 }
 
 void FriendJoinItem::Join() {

@@ -1,8 +1,9 @@
 // A friend who plays in a game that one can join: picture, name and the way in.
 #pragma once
 
-#include "engine/ui/canvas/UiImage.h"
 #include "engine/ui/canvas/UiText.h"
+
+class SteamAvatar;
 
 class FriendJoinItem : public Component {
     COMPONENT(FriendJoinItem, Component);
@@ -14,7 +15,7 @@ public:
 
 private:
     // Set in content.
-    Ref<RawImage> _avatar;
+    Ref<SteamAvatar> _avatar;
     Ref<UiText> _name;
 
     uint64_t _friendId = 0, _lobbyId = 0;

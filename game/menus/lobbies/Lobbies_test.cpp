@@ -183,3 +183,31 @@ TEST_CASE("a game for everybody is neither for the invited only nor for one alon
     visitor.Click("Offline");
     CHECK(options() == "001");
 }
+
+TEST_CASE("friends invite each other in the game") {
+    Lists lists;
+    MenuVisitor& visitor = lists.visitor;
+    Instantiate(*Assets::LoadTemplate("Prefabs/Menus/PlatformWindows")).Persist();
+    auto& own = static_cast<SharedPlatform&>(PlayersPlatform::Current());
+    Host &ada = lists.Add("Ada", true), &bob = lists.Add("Bob", true);
+    std::string bobHeard, ownHeard;
+    bob.platform.lobbyJoinRequested.AddStatic(&lists, [&](uint64_t) { bobHeard += "invited "; });
+    own.lobbyJoinRequested.AddStatic(&lists, [&](uint64_t) { ownHeard += "accepted "; });
+
+    own.JoinLobby(ada.lobby);
+    visitor.Run(0.1);
+    own.OpenInviteDialog(ada.lobby);
+    visitor.Run(0.1);
+    visitor.TakePicture("invite");
+    visitor.Click("Friend");
+    bob.platform.Pump();
+    CHECK(bobHeard == "invited ");
+    visitor.Click("Close");
+
+    bob.platform.Invite(own.User(), bob.lobby);
+    visitor.Run(0.1);
+    visitor.TakePicture("invited");
+    CHECK(ownHeard == "");
+    visitor.Click("Accept");
+    CHECK(ownHeard == "accepted ");
+}

@@ -16,13 +16,15 @@
 #include "game/session/MyNetworkManager.h"
 
 struct MenuVisitor {
-    TemporaryFolder folder{"menu"};
+    TemporaryFolder folder;
     Peer peer{{.dataFolder = folder.path}};
     Peer::Scope scope{peer};
     InputDevice& mouse = Input::Current().Add("Mouse");
     InputDevice& gamepad = Input::Current().Add("Gamepad");
 
-    explicit MenuVisitor(std::unique_ptr<PlayersPlatform> platform = std::make_unique<PlayersPlatform>()) {
+    explicit MenuVisitor(std::unique_ptr<PlayersPlatform> platform = std::make_unique<PlayersPlatform>(),
+                         const char* name = "menu")
+        : folder(name) {
         PlayersPlatform::Install(std::move(platform));
         peer.Start();
         MyNetworkManager& manager =

@@ -9,7 +9,7 @@ public:
     virtual ~IClient() = default;
 
     bool Connected = false;
-    bool Error = false; // it failed to start or to connect
+    bool Error = false; // it could not connect, or the connection has ended: another one may take its place
 
     virtual void Connect(const std::string& host) = 0; // its id
     virtual void ReceiveData() = 0;

@@ -14,7 +14,6 @@ void LegacyClient::Connect(const std::string& host) {
 }
 
 void LegacyClient::Fail(const std::string& reason) {
-    Error = true;
     _transport.onClientError(reason);
     End();
 }
@@ -22,6 +21,7 @@ void LegacyClient::Fail(const std::string& reason) {
 void LegacyClient::End() {
     if (uint64_t host = std::exchange(_host, 0)) WaitForClose(host);
     Connected = false;
+    Error = true;
     _transport.onClientDisconnected();
 }
 
@@ -63,6 +63,7 @@ void LegacyClient::OnReceiveInternalData(uint8_t message, uint64_t from) {
         LogInfo("Connection established.");
         _transport.onClientConnected();
     } else if (message == DISCONNECT && Connected) { // else it may be a late one, of a former session
+        ReceiveChannels();
         LogInfo("Disconnected.");
         End();
     }

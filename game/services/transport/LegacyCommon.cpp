@@ -24,6 +24,10 @@ void LegacyCommon::Receive() {
         if (packet->bytes.size() == 1) return OnReceiveInternalData(packet->bytes[0], packet->from);
         LogWarning("Incorrect package length on internal channel.");
     }
+    ReceiveChannels();
+}
+
+void LegacyCommon::ReceiveChannels() {
     for (int channel = 0; channel < InternalChannel(); ++channel)
         while (auto packet = _steam.ReadPacket(channel)) OnReceiveData(packet->bytes, packet->from, channel);
 }

@@ -18,6 +18,7 @@ protected:
     void SendInternal(uint64_t user, InternalMessages message);
     bool SendData(uint64_t user, std::span<const uint8_t> data, int channel);
     void Receive();
+    void ReceiveChannels();           // data alone: what was said before the end
     void WaitForClose(uint64_t user); // what was said last must leave first
 
     virtual void OnReceiveInternalData(uint8_t message, uint64_t from) = 0;

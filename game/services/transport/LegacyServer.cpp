@@ -22,10 +22,10 @@ void LegacyServer::OnPacketsRequested(uint64_t user) {
 }
 
 void LegacyServer::OnReceiveInternalData(uint8_t message, uint64_t from) {
-    if (message == CONNECT)
-        Connect(from);
-    else if (message == DISCONNECT && FindUser(from) != 0)
-        End(FindUser(from));
+    if (message == CONNECT) return Connect(from);
+    if (message != DISCONNECT || FindUser(from) == 0) return;
+    ReceiveChannels();
+    End(FindUser(from));
 }
 
 void LegacyServer::Connect(uint64_t user) {

@@ -16,7 +16,6 @@ void NextClient::Connect(const std::string& host) {
 }
 
 void NextClient::Fail(const std::string& reason) {
-    Error = true;
     _transport.onClientError(reason);
     End("Disconnected");
 }
@@ -25,6 +24,7 @@ void NextClient::Fail(const std::string& reason) {
 void NextClient::End(const char* text) {
     if (uint32_t link = std::exchange(_link, 0)) _steam.Close(link, NextCommon::OrdinaryEnd, text);
     Connected = false;
+    Error = true;
     _backlog = {};
     _transport.onClientDisconnected();
 }
@@ -44,8 +44,8 @@ void NextClient::OnLinkChanged(const LinkChange& change) {
         _transport.onClientConnected();
     } else if (NextCommon::HasEnded(change)) {
         NextCommon::LogAbnormalEnd("client", change);
-        while (Connected && TakeMessages()) {
-        } // what was said last, such as why it ends
+        // What was said last, such as why it ends.
+        while (Connected && TakeMessages()) continue;
         if (_link == 0) return;
         if (Connected)
             End("Disconnected");

@@ -38,8 +38,8 @@ void NextServer::OnLinkChanged(const LinkChange& change) {
     int id = FindLink(change.link);
     if (id == 0) return _steam.Close(change.link, NextCommon::OrdinaryEnd, "Graceful disconnect");
     NextCommon::LogAbnormalEnd("host", change);
-    while (TakeMessages(id)) {
-    } // what it said last
+    // What it said last.
+    while (TakeMessages(id)) continue;
     End(id, "Graceful disconnect");
 }
 

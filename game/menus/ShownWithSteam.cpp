@@ -1,4 +1,4 @@
-#include "game/menus/lobbies/ShownWithSteam.h"
+#include "game/menus/ShownWithSteam.h"
 
 #include "engine/objects/GameObject.h"
 #include "game/services/SteamManager.h"
