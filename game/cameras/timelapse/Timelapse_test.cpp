@@ -88,6 +88,7 @@ struct Hall {
             Clock().ResetToWake();
         });
         crew->RunUntil([&] { return !Host([] { return SaveManager::Instance()->IsSaving(); }); }, 10);
+        crew->Run(0.1);
     }
     // Day, hour and camera of each picture, as a peer has them.
     std::string Pictures(CrewMember& member) {
