@@ -9,6 +9,7 @@
 #include "engine/ui/canvas/UiImage.h"
 #include "game/cameras/timelapse/TimelapseCreditsPlayer.h"
 #include "game/daycycle/SpeedrunTimer.h"
+#include "game/devtools/DebugConsole.h"
 #include "game/menus/ending/EndCredits.h"
 #include "game/menus/ending/EndStatRows.h"
 #include "game/player/Player.h"
@@ -67,7 +68,7 @@ void GameEndUI::CheckScene() const {
 EndStatistics GameEndUI::ServerCollectStats() const {
     std::vector<PlayerController*> crew = GameManager::GetAllPlayerControllers();
     EndStatistics collected;
-    for (PlayerController* player : crew) collected.names.push_back(player->steamName);
+    for (PlayerController* player : crew) collected.names.push_back(player->DisplayName());
     for (const EndStat& stat : stats)
         for (PlayerController* player : crew) collected.values.push_back(stat.ServerValue(player->steamId));
     return collected;
@@ -236,7 +237,8 @@ std::string GameEndUI::SpeedrunLine() const {
 }
 
 std::string GameEndUI::RankLine() const {
-    if (!SteamManager::Platform()) return LocalizationManager::Get("Speedrun_NotRanked");
+    if (!SteamManager::Platform() || DebugConsole::CheatsUnlocked()) // nothing is sent
+        return LocalizationManager::Get("Speedrun_NotRanked");
     if (_rankState == RankState::Waiting) return LocalizationManager::Get("Speedrun_Uploading");
     if (_rankState == RankState::Failed) return LocalizationManager::Get("Speedrun_UploadFailed");
     return LocalizationManager::Get(_newBest ? "Speedrun_RankNewBest" : "Speedrun_Rank",

@@ -68,6 +68,8 @@ TEST_CASE("the crew is thanked, falls asleep, and reads what it has done") {
     CHECK(shown == host.Do(read));
     CHECK(shown.teamRows == 3);
     CHECK(shown.slots == 20);
+    std::vector<EndStatSlot*> slots = guest.Do([] { return GameObject::FindAll<EndStatSlot>(); });
+    CHECK(std::ranges::none_of(slots, [](EndStatSlot* slot) { return slot->playerName->text->empty(); }));
     CHECK(shown.time.find("Time: 0:") == 0);
     CHECK(guest.Do([] { return GameObject::Find<GameEndUI>()->menu->alpha; }) == 0);
     for (double at : {2, 8, 20}) {
