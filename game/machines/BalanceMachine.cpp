@@ -44,7 +44,10 @@ void BalanceMachine::Show(const PlayerAccount& account) {
     auto write = [](const Ref<UiText>& place, std::string text) {
         if (place) place->text = std::move(text);
     };
-    write(playerNameText, LocalizationManager::Get("Balance_Employee_Label", {account.displayName}));
+    const Player* player = badgeReader->SignedInPlayer();
+    const PlayerController* owner = player ? player->playerController.Get() : nullptr;
+    write(playerNameText, LocalizationManager::Get("Balance_Employee_Label",
+                                                   {owner ? owner->DisplayName() : account.displayName}));
     write(balanceText, Money::Exact(account.balance));
     write(incomeText, Money::Exact(account.totalIncome));
     write(expensesText, Money::Exact(account.totalExpenses));
