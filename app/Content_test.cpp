@@ -157,6 +157,7 @@ TEST_CASE("a thread for the microphone can start in this program") {
     pthread_attr_init(&small);
     REQUIRE(pthread_attr_setstacksize(&small, 64 * 1024) == 0);
     pthread_t thread;
-    REQUIRE(pthread_create(&thread, &small, [](void*) -> void* { return nullptr; }, nullptr) == 0);
+    REQUIRE(pthread_create(
+                &thread, &small, [](void*) -> void* { return nullptr; }, nullptr) == 0);
     pthread_join(thread, nullptr);
 }

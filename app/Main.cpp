@@ -4,6 +4,7 @@
 #include "engine/base/CrashNote.h"
 #include "engine/base/Log.h"
 #include "engine/base/Memory.h"
+#include "engine/data/Files.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -13,10 +14,12 @@
 #include "engine/render/Graphics.h"
 #include "engine/render/Picture.h"
 #include "engine/render/Screen.h"
+#include "engine/services/SharedPlatform.h"
 #include "engine/transport/UdpTransport.h"
 #include "engine/window/Window.h"
 #include "game/hud/LoadingScreen.h"
 #include "game/save/SaveSlots.h"
+#include "game/services/SteamManager.h"
 #include "game/session/JoinSync.h"
 #include "game/session/LanDiscovery.h"
 #include "game/session/MyNetworkManager.h"
@@ -97,6 +100,10 @@ void StartSession(const Options& options, Transport& udp) {
         Scenes::Load(manager.offlineScene);
         return;
     }
+    if (!options.switches.empty()) { // SteamLobby joins
+        if (!SteamManager::Initialized()) LoadingScreen::Current().ShowError("Error_SteamOffline");
+        return;
+    }
     LoadingScreen::Current().Show(options.join.empty()    ? "Loading_World"
                                   : options.join == "lan" ? "Loading_Searching"
                                                           : "Loading_Connecting");
@@ -122,8 +129,25 @@ void StartSession(const Options& options, Transport& udp) {
     slots.startNewGame = slots.PrepareSlot(slots.selectedSlot);
     slots.handoffDone = true;
     if (!options.host) return manager.StartOfflineHost();
+    if (PlayersPlatform* steam = SteamManager::Platform()) {
+        steam->lobbyCreated.AddStatic(&manager, [](PlatformResult, uint64_t lobby) {
+            fmt::print("Friends join with: +connect_lobby {}\n", lobby);
+        });
+        return manager.Host();
+    }
     object.Get<LANDiscovery>()->HostLAN();
     fmt::print("Others in the local network join with: ./play --join lan\n");
+}
+
+// Programs on this machine that share a folder can play together as if the players' platform ran.
+void InstallPlatform(const Options& options) {
+    if (options.platform.empty()) return;
+    auto platform = std::make_unique<SharedPlatform>(options.platform);
+    platform->name = options.user;
+    platform->circle = options.circle;
+    platform->catalog =
+        FromJson<PlatformCatalog>(ReadTextFile("content/Settings/Platform.json"), "Platform.json");
+    PlayersPlatform::Install(std::move(platform));
 }
 
 // What is only loaded later must not turn out broken in the middle of a game.
@@ -169,6 +193,7 @@ int Run(const Options& options) {
     std::setvbuf(stdout, nullptr, _IOLBF, 0); // what is told stands in order with warnings, in files too
     try {
         CheckContent();
+        InstallPlatform(options);
         if (hasWindow) Window::Open("Eggshift");
         peer.Start();
         if (!options.picture.empty()) return WritePicture(peer, options.picture, options.view);

@@ -13,6 +13,10 @@ const char* Options::Usage() {
   ./play --seconds N                end after N seconds
   ./play --picture FILE.png         write a picture of the facility and end
          --view NAME                from this viewpoint: hall, egg, break-room, ...
+  ./play --platform FOLDER          for developers: players whose games share this folder find each other
+         --user NAME                as friends do, by invitation and in public games; a name keeps what it earns
+         --circle NAME              only players of the same circle are friends
+         +connect_lobby ID          join the game that the lobby with this id belongs to; --host tells it
   ./play --help                     show this
 )";
 }
@@ -46,6 +50,14 @@ std::optional<Options> ParseOptions(const std::vector<std::string>& arguments, s
             options.picture = value();
         } else if (name == "--view") {
             options.view = value();
+        } else if (name == "--platform") {
+            options.platform = value();
+        } else if (name == "--user") {
+            options.user = value();
+        } else if (name == "--circle") {
+            options.circle = value();
+        } else if (name == "+connect_lobby") { // so the players' platform starts the game of who is invited
+            options.switches = {name, value()};
         } else {
             error = "there is no option '" + name + "'";
         }

@@ -12,7 +12,8 @@ struct Options {
     bool host = false;  // for the local network
     std::string join;   // an address, or "lan" for the first game found
     std::string picture, view = "hall";
-    std::vector<std::string> switches; // start switches that the game itself reads
+    std::string platform, user, circle; // a folder that stands in for the players' platform, and who plays
+    std::vector<std::string> switches;  // start switches that the game itself reads
 
     static const char* Usage();
 };

@@ -1,6 +1,7 @@
 #include "engine/data/Crypto.h"
 
 #include <climits>
+#include <fmt/ranges.h>
 #include <memory>
 #include <openssl/core_names.h>
 #include <openssl/evp.h>
@@ -57,3 +58,13 @@ Bytes Decrypt(const Key256& key, const CipherStart& start, std::span<const uint8
 }
 
 void FillWithSecretBytes(std::span<uint8_t> bytes) { Check(RAND_bytes(bytes.data(), int(bytes.size()))); }
+
+std::string RandomId() {
+    uint8_t bytes[16];
+    FillWithSecretBytes(bytes);
+    return fmt::format("{:02x}", fmt::join(bytes, ""));
+}
+
+bool IsRandomId(std::string_view text) {
+    return text.size() == 32 && text.find_first_not_of("0123456789abcdef") == std::string_view::npos;
+}

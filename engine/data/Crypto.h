@@ -19,3 +19,7 @@ Bytes Encrypt(const Key256& key, const CipherStart& start, std::span<const uint8
 Bytes Decrypt(const Key256& key, const CipherStart& start, std::span<const uint8_t> bytes);
 
 void FillWithSecretBytes(std::span<uint8_t> bytes); // that nobody can guess
+
+// 32 lower-case hexadecimal digits that no other such id will ever have.
+std::string RandomId();
+bool IsRandomId(std::string_view text); // it looks like one, and so is fit for the name of a file

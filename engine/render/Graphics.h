@@ -17,6 +17,19 @@ void Open();
 void Close(); // the current peer draws no more; the process keeps the device for others
 bool IsOpen();
 
+// The device for a peer that only needs it now and then: its frames go on undrawn. Throws as Open does.
+class Loan {
+public:
+    Loan() { Open(); }
+    ~Loan() {
+        if (!_wasOpen) Close();
+    }
+    Loan(const Loan&) = delete;
+
+private:
+    const bool _wasOpen = IsOpen();
+};
+
 struct Device {
     std::string name, vendor, version;
     int memoryMB = 0; // 0: it does not tell

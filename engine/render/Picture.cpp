@@ -6,21 +6,8 @@
 #include "engine/render/Quality.h"
 #include "engine/render/Texture.h"
 
-namespace {
-class BorrowedDevice {
-public:
-    BorrowedDevice() { Graphics::Open(); }
-    ~BorrowedDevice() {
-        if (!_wasOpen) Graphics::Close();
-    }
-
-private:
-    const bool _wasOpen = Graphics::IsOpen();
-};
-}
-
 Image RenderPicture(const Viewpoint& viewpoint, int width, int height) {
-    BorrowedDevice device;
+    Graphics::Loan device;
     GameObject& object = GameObject::Create("Picture");
     Camera& camera = object.Add<Camera>();
     camera.SetEnabled(false);

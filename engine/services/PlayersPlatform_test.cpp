@@ -86,6 +86,7 @@ TEST_CASE("friends on one machine meet in lobbies") {
     SharedPlatform &anna = *friends.anna, &ben = *friends.ben;
     friends.Pump();
     CHECK(anna.Friends() == std::vector<uint64_t>{ben.User()});
+    CHECK(anna.UserName() == "Player 1");
     CHECK(anna.NameOf(ben.User()) == "Player 2");
 
     uint64_t lobby = 0;
@@ -94,6 +95,13 @@ TEST_CASE("friends on one machine meet in lobbies") {
     CHECK(friends.Pump() == "anna:created1 anna:entered1 ");
     ben.JoinLobby(lobby);
     CHECK(friends.Pump() == "ben:entered3 ");
+    anna.Invite(ben.User(), lobby);
+    CHECK(friends.Pump() == "ben:invited ");
+    ben.asksBeforeJoining = true;
+    ben.invited.AddStatic(&lobby, [&](uint64_t from, uint64_t to) {
+        CHECK(from == anna.User());
+        ben.AcceptInvitation(to);
+    });
     anna.Invite(ben.User(), lobby);
     CHECK(friends.Pump() == "ben:invited ");
     ben.JoinLobby(lobby);
@@ -156,9 +164,59 @@ TEST_CASE("friends on one machine meet in lobbies") {
         _exit(0);
     }
     ben.Pump();
-    CHECK(ben.Friends().size() == 1);
+    auto playing = [&] {
+        auto friends = ben.Friends();
+        return std::count_if(friends.begin(), friends.end(),
+                             [&](uint64_t id) { return ben.GamePlayedBy(id); });
+    };
+    CHECK(playing() == 1);
     ben.SetPresence("status", "alone");
-    CHECK(ben.Friends().empty());
+    CHECK(playing() == 0);
+}
+
+TEST_CASE("a name is the same user again, whom friends and strangers know in their way") {
+    Friends friends;
+    SharedPlatform& ben = *friends.ben;
+    auto start = [&](const char* name, const char* circle) {
+        auto platform = std::make_unique<SharedPlatform>(friends.folder);
+        platform->name = name;
+        platform->circle = circle;
+        bool started = platform->Start();
+        friends.Pump();
+        return started ? std::move(platform) : nullptr;
+    };
+    auto carl = start("Carl", "");
+    REQUIRE(carl);
+    uint64_t id = carl->User();
+    CHECK(ben.NameOf(id) == "Carl");
+    CHECK(!start("Carl", "")); // plays already
+    carl = nullptr;
+    friends.Pump();
+    CHECK(ben.RelationshipTo(id) == Relationship::Friend); // asleep
+    CHECK(!ben.GamePlayedBy(id));
+
+    carl = start("Carl", "elsewhere");
+    REQUIRE(carl);
+    CHECK(carl->User() == id);
+    CHECK(ben.RelationshipTo(id) == Relationship::None);
+    std::string told;
+    ben.userChanged.AddStatic(&told, [&](uint64_t user, bool) { told += ben.NameOf(user); });
+    CHECK(ben.NameOf(id) == "");
+    CHECK(ben.FetchUser(id, true));
+    friends.Pump();
+    CHECK(told == "Carl");
+    CHECK(!ben.FetchUser(id, true));
+
+    int picture = 0;
+    ben.avatarLoaded.AddStatic(&picture, [&](uint64_t, int image) { picture = image; });
+    CHECK(ben.AvatarOf(id) == -1);
+    friends.Pump();
+    REQUIRE(picture > 0);
+    CHECK(ben.AvatarOf(id) == picture);
+    std::optional<PlatformImage> image = ben.Image(picture);
+    REQUIRE(image);
+    CHECK(image->rgba.size() == size_t(image->width * image->height * 4));
+    CHECK(ben.AvatarOf(77) == 0);
 }
 
 TEST_CASE("friends connect without an address") {
@@ -196,9 +254,83 @@ TEST_CASE("friends connect without an address") {
     CHECK(anna.Send(atAnna, large, true) == PlatformResult::NoConnection);
 }
 
+TEST_CASE("a link whose other side falls silent ends, others last") {
+    Friends friends;
+    SharedPlatform &anna = *friends.anna, &ben = *friends.ben;
+    anna.linkChanged.AddStatic(&friends, [&](const LinkChange& change) {
+        if (change.state == LinkState::Connecting) anna.Accept(change.link);
+    });
+    anna.Listen({.connectedTimeout = 200});
+    ben.Connect(anna.User(), {.connectedTimeout = 200});
+    auto pumpFor = [&](int milliseconds) {
+        auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds);
+        std::string log;
+        while (std::chrono::steady_clock::now() < end) log += friends.Pump();
+        return log;
+    };
+    CHECK(pumpFor(500) == "anna:1 ben:3 anna:3 ");
+    ben.CutLinks();
+    std::string log = pumpFor(500);
+    CHECK(log.find("anna:5the other side is silent") != std::string::npos);
+    CHECK(log.find("ben:5the other side is silent") != std::string::npos);
+}
+
+TEST_CASE("old-style packets wait until their sender is accepted") {
+    Friends friends;
+    SharedPlatform &anna = *friends.anna, &ben = *friends.ben;
+    std::string log;
+    for (SharedPlatform* each : {&anna, &ben}) {
+        each->packetsRequested.AddStatic(&log, [&, each](uint64_t user) {
+            log += fmt::format("{} asks {} ", each->NameOf(user), each->UserName());
+        });
+        each->packetsFailed.AddStatic(&log, [&, each](uint64_t, int error) {
+            log += fmt::format("{} lost{} ", each->UserName(), error);
+        });
+    }
+    auto send = [](SharedPlatform& from, SharedPlatform& to, std::vector<uint8_t> bytes, int channel) {
+        return from.SendPacket(to.User(), bytes, PlayersPlatform::PacketKind::Reliable, channel);
+    };
+    auto read = [&](SharedPlatform& at, int channel) {
+        friends.Pump();
+        std::string all;
+        while (auto packet = at.ReadPacket(channel))
+            all += fmt::format("{}/{} ", packet->bytes[0], packet->bytes.size());
+        return all;
+    };
+    CHECK(send(ben, anna, {1}, 0));
+    CHECK(send(ben, anna, {2}, 2));
+    CHECK(send(ben, anna, std::vector<uint8_t>(1 << 20, 3), 0));
+    CHECK(read(anna, 0) == "");
+    CHECK(std::exchange(log, "") == "Player 2 asks Player 1 ");
+    CHECK(anna.AcceptPackets(ben.User()));
+    CHECK(!anna.AcceptPackets(77));
+    std::string received;
+    for (int i = 0; i < 100 && received.size() < 12; ++i) received += read(anna, 0);
+    CHECK(received == "1/1 3/1048576 ");
+    CHECK(read(anna, 2) == "2/1 ");
+    CHECK(send(anna, ben, {4}, 1)); // who was accepted need not ask
+    CHECK(read(ben, 1) == "4/1 ");
+
+    // Who closes is asked anew; who crashes is missed.
+    anna.ClosePackets(ben.User());
+    friends.Pump();
+    CHECK(log == "");
+    CHECK(send(ben, anna, {5}, 0));
+    friends.Pump();
+    CHECK(std::exchange(log, "") == "Player 2 asks Player 1 ");
+    uint64_t gone = anna.User();
+    friends.anna = nullptr;
+    ben.Pump();
+    CHECK(std::exchange(log, "") == "Player 2 lost4 ");
+    CHECK(ben.SendPacket(gone, std::vector<uint8_t>{6}, PlayersPlatform::PacketKind::Reliable, 0));
+    ben.Pump();
+    CHECK(log == "Player 2 lost4 ");
+}
+
 TEST_CASE("achievements and scores outlast the run") {
     Friends friends;
-    friends.anna->boardsOfTimes = friends.ben->boardsOfTimes = "TIME_";
+    friends.anna->catalog =
+        friends.ben->catalog = {.achievements = {"FIRST_EGG"}, .boardsOfTimes = {"TIME_1"}};
     auto score = [&](SharedPlatform& platform, const char* name, int points) {
         int rank = 0;
         platform.FindBoard(name, [&](const std::optional<uint64_t>& board) {
@@ -222,7 +354,8 @@ TEST_CASE("achievements and scores outlast the run") {
     friends.anna->SetStat("METRES", 0.1f);
     CHECK(!friends.anna->SetStat("METRES", 3)); // each number has its kind
     CHECK(!friends.anna->FloatStat("DUG"));
-    friends.anna->SetAchievement("FIRST_EGG");
+    CHECK(friends.anna->SetAchievement("FIRST_EGG"));
+    CHECK(!friends.anna->SetAchievement("FIRST_HEN")); // the platform knows of none
     friends.anna->StoreStats();
     friends.anna = std::make_unique<SharedPlatform>(friends.folder);
     friends.anna->Start();

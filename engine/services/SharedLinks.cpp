@@ -2,7 +2,6 @@
 
 #include <cerrno>
 #include <cstring>
-#include <fmt/format.h>
 #include <sys/socket.h>
 #include <sys/un.h>
 #include <unistd.h>
@@ -16,9 +15,14 @@ static std::span<const uint8_t> AsBytes(const auto& value) {
 void SharedLinks::CloseAll() {
     StopListening();
     while (!_links.empty()) Close(_links.begin()->first, 0, "");
+    for (int socket : std::exchange(_silent, {})) close(socket);
 }
 
-std::string SharedLinks::PathOf(uint64_t user) const { return fmt::format("{}/links-{}", _folder, user); }
+void SharedLinks::Silence() {
+    for (auto& [number, link] : _links) link.isSilenced = true;
+}
+
+std::string SharedLinks::PathOf(uint64_t user) const { return _sockets + std::to_string(user); }
 
 static sockaddr_un AddressOf(const std::string& path) {
     sockaddr_un address{.sun_family = AF_UNIX};
@@ -87,7 +91,10 @@ void SharedLinks::Close(uint32_t number, int reason, const std::string& text) {
         std::memcpy(contents.data() + sizeof reason, text.data(), text.size());
         link->Write(Closed, contents);
     }
-    if (link->socket >= 0) close(link->socket);
+    if (link->isSilenced)
+        _silent.push_back(link->socket); // nor does the other side see it close
+    else if (link->socket >= 0)
+        close(link->socket);
     _links.erase(number);
 }
 
@@ -125,13 +132,10 @@ std::vector<LinkChange> SharedLinks::Update() {
         Add(socket, _listenOptions);
 
     std::vector<LinkChange> changes;
-    auto now = std::chrono::steady_clock::now();
     for (auto& [number, link] : _links) {
         link.Flush();
         link.Pull();
-        bool isWaiting = link.state == LinkState::None || link.state == LinkState::Connecting;
-        if (isWaiting && now - link.start > std::chrono::milliseconds(link.options.initialTimeout))
-            link.End(LinkState::Broken, 0, "no answer");
+        link.KeepAlive();
         if (link.state == link.told) continue;
         link.told = link.state;
         changes.push_back({number, link.user, link.state, link.endReason, link.endText});
@@ -148,18 +152,33 @@ void SharedLinks::Link::End(LinkState how, int reason, std::string text) {
     endText = std::move(text);
 }
 
+void SharedLinks::Link::KeepAlive() {
+    auto now = Clock::now();
+    auto hasPassed = [now](Clock::time_point since, int milliseconds) {
+        return now - since > std::chrono::milliseconds(milliseconds);
+    };
+    if (state != LinkState::Connected) {
+        if (hasPassed(start, options.initialTimeout)) End(LinkState::Broken, 0, "no answer");
+        return;
+    }
+    int often = std::min(1000, options.connectedTimeout / 4);
+    if (hasPassed(spoke, often)) Write(StillHere, {});
+    if (hasPassed(heard, options.connectedTimeout)) End(LinkState::Broken, 0, "the other side is silent");
+}
+
 void SharedLinks::Link::Write(Kind kind, std::span<const uint8_t> contents) {
     auto size = uint32_t(contents.size());
     auto bytes = AsBytes(size);
     out.insert(out.end(), bytes.begin(), bytes.end());
     out.push_back(kind);
     out.insert(out.end(), contents.begin(), contents.end());
+    spoke = Clock::now();
     Flush();
 }
 
 void SharedLinks::Link::Flush() {
     size_t sent = 0;
-    while (IsOpen() && sent < out.size()) {
+    while (IsOpen() && !isSilenced && sent < out.size()) {
         ssize_t count = send(socket, out.data() + sent, out.size() - sent, MSG_NOSIGNAL);
         if (count <= 0) break; // full; a broken connection shows when it is read
         sent += size_t(count);
@@ -169,11 +188,12 @@ void SharedLinks::Link::Flush() {
 
 void SharedLinks::Link::Pull() {
     bool ended = false;
-    while (IsOpen()) {
+    while (IsOpen() && !isSilenced) {
         uint8_t buffer[65536];
         ssize_t count = recv(socket, buffer, sizeof buffer, 0);
         ended = count == 0 || (count < 0 && errno != EAGAIN && errno != EINTR);
         if (count <= 0) break;
+        heard = Clock::now();
         in.insert(in.end(), buffer, buffer + count);
     }
 
@@ -208,5 +228,6 @@ void SharedLinks::Link::Take(Kind kind, std::span<const uint8_t> contents) {
         std::memcpy(&reason, contents.data(), sizeof reason);
         contents = contents.subspan(sizeof reason);
         return End(LinkState::ClosedByPeer, reason, std::string(contents.begin(), contents.end()));
+    case StillHere: return;
     }
 }

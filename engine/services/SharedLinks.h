@@ -1,6 +1,7 @@
 // The connections of SharedPlatform: sockets in its folder, one for each user who listens.
 //
-// On a socket, each frame is its size (4 bytes), its kind (1 byte) and its contents.
+// On a socket, each frame is its size (4 bytes), its kind (1 byte) and its contents. Who has nothing to say tells
+// now and then that he is there: a link whose other side stays silent ends.
 #pragma once
 
 #include "engine/services/PlayersPlatform.h"
@@ -11,7 +12,9 @@
 
 class SharedLinks {
 public:
-    explicit SharedLinks(std::string folder) : _folder(std::move(folder)) {}
+    // Links of another kind are apart from these.
+    explicit SharedLinks(const std::string& folder, const char* kind = "links")
+        : _sockets(folder + "/" + kind + "-") {}
     ~SharedLinks() { CloseAll(); }
 
     uint64_t user = 0; // who connects here
@@ -25,11 +28,13 @@ public:
     std::vector<std::vector<uint8_t>> Receive(uint32_t link, int atMost);
     void Flush(uint32_t link);
     void CloseAll(); // and listen no more
+    void Silence();  // the present links, for ever
 
     std::vector<LinkChange> Update(); // what has changed since the last time
 
 private:
-    enum Kind : uint8_t { Hello, Accepted, Message, Closed };
+    enum Kind : uint8_t { Hello, Accepted, Message, Closed, StillHere };
+    using Clock = std::chrono::steady_clock;
     struct Link {
         int socket = -1;
         uint64_t user = 0;
@@ -37,12 +42,14 @@ private:
         LinkState state = LinkState::None, told = LinkState::None;
         int endReason = 0;
         std::string endText;
-        std::chrono::steady_clock::time_point start = std::chrono::steady_clock::now();
+        Clock::time_point start = Clock::now(), heard = start, spoke = start;
+        bool isSilenced = false;
         std::vector<uint8_t> in, out;
         std::deque<std::vector<uint8_t>> messages;
 
         bool IsOpen() const { return state != LinkState::ClosedByPeer && state != LinkState::Broken; }
         void End(LinkState how, int reason, std::string text);
+        void KeepAlive();
         void Write(Kind kind, std::span<const uint8_t> contents);
         void Flush();
         void Pull();
@@ -53,9 +60,10 @@ private:
     Link* Find(uint32_t link);
     uint32_t Add(int socket, const LinkOptions& options);
 
-    const std::string _folder;
+    const std::string _sockets; // the beginning of their names
     int _listener = -1;
     LinkOptions _listenOptions;
     std::map<uint32_t, Link> _links;
+    std::vector<int> _silent; // sockets of silenced links that were closed here
     uint32_t _lastLink = 0;
 };

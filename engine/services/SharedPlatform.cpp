@@ -1,43 +1,73 @@
 #include "engine/services/SharedPlatform.h"
 
+#include "engine/base/Log.h"
 #include "engine/data/Json.h"
 #include "engine/services/SharedState.h"
+#include "engine/services/UserPicture.h"
 
 #include <ctime>
 #include <filesystem>
 #include <unistd.h>
 
-SharedPlatform::SharedPlatform(std::string folder, uint32_t app)
-    : _folder(std::move(folder)), _app(app), _shared(std::make_unique<SharedFile>(_folder)), _links(_folder) {
+DESCRIBE_RECORD(PlatformCatalog, achievements, stats, floatStats, boards, boardsOfTimes, displays)
+
+static bool Knows(const std::vector<std::string>& list, const std::string& name) {
+    return list.empty() || Contains(list, name);
 }
+
+SharedPlatform::SharedPlatform(std::string folder, uint32_t app)
+    : _folder(std::move(folder)), _app(app), _shared(std::make_unique<SharedFile>(_folder)), _links(_folder),
+      _packets(_folder) {}
 
 SharedPlatform::~SharedPlatform() { Stop(); }
 
 bool SharedPlatform::Start() {
     if (_user != 0) return true;
+    constexpr size_t longestPath = 80; // sockets allow no more
+    if (_folder.size() > longestPath) {
+        LogWarning("[SharedPlatform] the path {} is too long", _folder);
+        return false;
+    }
     std::error_code ignored;
     std::filesystem::create_directories(_folder, ignored);
     std::filesystem::permissions(_folder, std::filesystem::perms::owner_all,
                                  ignored); // nobody else's business
-    constexpr uint64_t mostUsers = 64;
-    for (uint64_t user = 1; user <= mostUsers && _user == 0; ++user) {
-        _userLock = _shared->LockUser(user);
-        if (_userLock >= 0) _user = user;
-    }
-    if (_user == 0) return false;
-    _links.user = _user;
-    _shared->self = {.id = _user, .app = _app, .circle = circle};
+    constexpr int mostNameless = 64;
+    if (!name.empty()) SignIn(name);
+    for (int i = 1; name.empty() && _user == 0 && i <= mostNameless; ++i) SignIn(fmt::format("Player {}", i));
+    if (_user == 0)
+        LogWarning("[SharedPlatform] {} plays already, or {} cannot be written",
+                   name.empty() ? "everybody" : name, _folder);
+    return _user != 0;
+}
+
+void SharedPlatform::SignIn(const std::string& as) {
     _shared->Change([&](SharedState& state) {
-        RemoveUser(state, _user); // what a crashed one left
-        state.users.push_back(_shared->self);
+        auto hasName = [&](const SharedUser& each) { return each.name == as; };
+        auto known = std::find_if(state.users.begin(), state.users.end(), hasName);
+        uint64_t id = known != state.users.end() ? known->id : state.lastUser + 1;
+        _userLock = _shared->LockUser(id);
+        if (_userLock < 0) return;
+        if (known == state.users.end()) {
+            state.users.push_back({.id = ++state.lastUser, .name = as});
+            known = state.users.end() - 1;
+        }
+        SignOut(state, id); // what a crashed program left
+        known->app = _app;
+        known->circle = circle;
+        _shared->self = *known;
+        _user = id;
     });
-    return true;
+    if (_user == 0) return;
+    _links.user = _user;
+    _packets.Start(_user);
 }
 
 void SharedPlatform::Stop() {
     if (_user == 0) return;
     _links.CloseAll();
-    _shared->Change([&](SharedState& state) { RemoveUser(state, _user); });
+    _packets.Stop();
+    _shared->Change([&](SharedState& state) { SignOut(state, _user); });
     close(_userLock);
     _user = 0, _shared->self = {};
     _own = nullptr;
@@ -46,11 +76,7 @@ void SharedPlatform::Stop() {
 void SharedPlatform::Update() {
     if (_user == 0) return;
     _shared->Read();
-    if (const SharedUser* self = FindById(_shared->state.users, _user); self && self->invitation != 0) {
-        uint64_t lobby = self->invitation;
-        _shared->Change([&](SharedState& state) { FindById(state.users, _user)->invitation = 0; });
-        lobbyJoinRequested.Raise(lobby);
-    }
+    HearInvitations();
 
     std::vector<uint64_t> changed;
     for (const SharedLobby& lobby : _shared->state.lobbies) {
@@ -59,12 +85,21 @@ void SharedPlatform::Update() {
         if (seen != lobby.version) changed.push_back(lobby.id);
     }
     for (uint64_t lobby : changed) lobbyDataChanged.Raise(lobby, lobby, true);
+
     for (const LinkChange& change : _links.Update()) linkChanged.Raise(change);
+    SharedPackets::News news = _packets.Update();
+    for (uint64_t user : news.requests) packetsRequested.Raise(user);
+    constexpr int noResponse = 4;
+    for (uint64_t user : news.failures) packetsFailed.Raise(user, noResponse);
 }
 
 // Users
 
 int64_t SharedPlatform::ServerTime() const { return std::time(nullptr); }
+
+const SharedUser* SharedPlatform::FindUser(uint64_t user) const {
+    return FindById(_shared->state.users, user);
+}
 
 std::vector<uint64_t> SharedPlatform::Friends() const {
     std::vector<uint64_t> friends;
@@ -74,17 +109,28 @@ std::vector<uint64_t> SharedPlatform::Friends() const {
 }
 
 Relationship SharedPlatform::RelationshipTo(uint64_t user) const {
-    const SharedUser* found = FindById(_shared->state.users, user);
+    const SharedUser* found = FindUser(user);
     return found && user != _user && found->circle == circle ? Relationship::Friend : Relationship::None;
 }
 
 std::string SharedPlatform::NameOf(uint64_t user) const {
-    return user == 0 ? "" : fmt::format("Player {}", user);
+    const SharedUser* found = FindUser(user);
+    bool isKnown = user == _user || RelationshipTo(user) == Relationship::Friend || Contains(_fetched, user);
+    return found && isKnown ? found->name : "";
+}
+
+bool SharedPlatform::FetchUser(uint64_t user, bool) {
+    if (!FindUser(user) || !NameOf(user).empty()) return false;
+    AnswerLater([this, user] {
+        _fetched.push_back(user);
+        userChanged.Raise(user, true);
+    });
+    return true;
 }
 
 std::optional<GamePlayed> SharedPlatform::GamePlayedBy(uint64_t user) const {
-    const SharedUser* found = FindById(_shared->state.users, user);
-    if (!found) return {};
+    const SharedUser* found = FindUser(user);
+    if (!found || found->app == 0) return {};
     GamePlayed game{.app = found->app};
     for (const SharedLobby& lobby : _shared->state.lobbies)
         if (lobby.type != LobbyType::Private && Contains(lobby.members, user)) game.lobby = lobby.id;
@@ -93,22 +139,61 @@ std::optional<GamePlayed> SharedPlatform::GamePlayedBy(uint64_t user) const {
 
 void SharedPlatform::SetPresence(const std::string& key, const std::string& value) {
     if (_user == 0) return;
+    if (key == "steam_display" && !Knows(catalog.displays, value))
+        LogWarning("[SharedPlatform] friends cannot read '{}'", value);
     _shared->Change([&](SharedState& state) { SetText(FindById(state.users, _user)->presence, key, value); });
 }
 
 std::string SharedPlatform::PresenceOf(uint64_t user, const std::string& key) const {
-    const SharedUser* found = FindById(_shared->state.users, user);
+    const SharedUser* found = FindUser(user);
     return found ? TextOf(found->presence, key) : "";
 }
+
+int SharedPlatform::AvatarOf(uint64_t user) {
+    auto loaded = std::find(_pictured.begin(), _pictured.end(), user);
+    if (loaded != _pictured.end()) return int(loaded - _pictured.begin()) + 1;
+    if (!FindUser(user)) return 0;
+    AnswerLater([this, user] {
+        if (!Contains(_pictured, user)) _pictured.push_back(user);
+        avatarLoaded.Raise(user, AvatarOf(user));
+    });
+    return -1;
+}
+
+std::optional<PlatformImage> SharedPlatform::Image(int number) const {
+    if (number < 1 || number > int(_pictured.size())) return {};
+    return PictureOfUser(_pictured[size_t(number) - 1]);
+}
+
+// Invitations
 
 void SharedPlatform::Invite(uint64_t user, uint64_t lobby) {
     _shared->Change([&](SharedState& state) {
         SharedUser* invited = FindById(state.users, user);
         SharedLobby* found = FindById(state.lobbies, lobby);
-        if (!invited || !found) return;
-        invited->invitation = lobby;
+        if (!invited || invited->app == 0 || !found || !Contains(found->members, _user)) return;
+        invited->invitations.push_back({_user, lobby});
         found->invited.push_back(user);
     });
+}
+
+void SharedPlatform::HearInvitations() {
+    const SharedUser* self = FindUser(_user);
+    if (!self || self->invitations.empty()) return;
+    std::vector<SharedInvitation> invitations;
+    _shared->Change([&](SharedState& state) {
+        invitations = std::exchange(FindById(state.users, _user)->invitations, {});
+    });
+    for (auto [from, lobby] : invitations) {
+        if (asksBeforeJoining)
+            invited.Raise(from, lobby);
+        else
+            lobbyJoinRequested.Raise(lobby);
+    }
+}
+
+void SharedPlatform::AcceptInvitation(uint64_t lobby) {
+    AnswerLater([this, lobby] { lobbyJoinRequested.Raise(lobby); });
 }
 
 // Lobbies
@@ -230,32 +315,32 @@ PlayersPlatform::Request SharedPlatform::FindLobbies(const LobbyFilter& filter,
 bool SharedPlatform::FetchStats() {
     if (_user == 0) return false;
     AnswerLater([this] {
-        const SharedPlayer* stored = FindById(_shared->state.players, _user);
-        _own = std::make_unique<SharedPlayer>(stored ? *stored : SharedPlayer{.id = _user});
+        const SharedUser* stored = FindUser(_user);
+        _own = std::make_unique<SharedUser>(stored ? *stored : _shared->self);
         statsFetched.Raise(PlatformResult::Ok);
     });
     return true;
 }
 
 std::optional<bool> SharedPlatform::Achievement(const std::string& name) const {
-    if (!_own) return {};
+    if (!_own || !Knows(catalog.achievements, name)) return {};
     return Contains(_own->achievements, name);
 }
 
 bool SharedPlatform::SetAchievement(const std::string& name) {
-    if (!_own) return false;
+    if (!Achievement(name)) return false;
     if (!Contains(_own->achievements, name)) _own->achievements.push_back(name);
     return true;
 }
 
 // A number is of the kind that it was first set as.
 std::optional<int> SharedPlatform::IntStat(const std::string& name) const {
-    if (!_own || !TextOf(_own->floatStats, name).empty()) return {};
+    if (!_own || !Knows(catalog.stats, name) || !TextOf(_own->floatStats, name).empty()) return {};
     return std::atoi(TextOf(_own->stats, name).c_str());
 }
 
 std::optional<float> SharedPlatform::FloatStat(const std::string& name) const {
-    if (!_own || !TextOf(_own->stats, name).empty()) return {};
+    if (!_own || !Knows(catalog.floatStats, name) || !TextOf(_own->stats, name).empty()) return {};
     std::string text = TextOf(_own->floatStats, name);
     return text.empty() ? 0 : FromJson<float>(text);
 }
@@ -275,27 +360,28 @@ bool SharedPlatform::SetStat(const std::string& name, float value) {
 bool SharedPlatform::StoreStats() {
     if (!_own) return false;
     _shared->Change([&](SharedState& state) {
-        if (SharedPlayer* stored = FindById(state.players, _user))
-            *stored = *_own;
-        else
-            state.players.push_back(*_own);
+        SharedUser& stored = *FindById(state.users, _user);
+        stored.achievements = _own->achievements;
+        stored.stats = _own->stats, stored.floatStats = _own->floatStats;
     });
     AnswerLater([this] { statsStored.Raise(PlatformResult::Ok); });
     return true;
 }
 
-// Boards. They come into being when first asked for.
+// Boards. They come into being when first asked for, if the platform knows of them.
 
 PlayersPlatform::Request SharedPlatform::FindBoard(const std::string& name, Answer<uint64_t> answer) {
     if (_user == 0) return PlayersPlatform::FindBoard(name, std::move(answer));
+    bool isKnown = Knows(catalog.boards, name) || Contains(catalog.boardsOfTimes, name);
     uint64_t board = 0;
-    _shared->Change([&](SharedState& state) {
-        for (const SharedBoard& each : state.boards)
-            if (each.name == name) board = each.id;
-        if (board != 0) return;
-        board = ++state.lastBoard;
-        state.boards.push_back({.id = board, .name = name});
-    });
+    if (isKnown)
+        _shared->Change([&](SharedState& state) {
+            for (const SharedBoard& each : state.boards)
+                if (each.name == name) board = each.id;
+            if (board != 0) return;
+            board = ++state.lastBoard;
+            state.boards.push_back({.id = board, .name = name});
+        });
     return AnswerLater([board, answer = std::move(answer)] { answer(board); });
 }
 
@@ -313,7 +399,7 @@ std::vector<BoardEntry> SharedPlatform::Ranked(uint64_t board) const {
     if (!found) return entries;
     for (const SharedScore& score : found->scores)
         entries.push_back({score.user, 0, score.score, score.details});
-    bool lessIsBetter = IsBoardOfTimes(found->name);
+    bool lessIsBetter = Contains(catalog.boardsOfTimes, found->name);
     std::stable_sort(entries.begin(), entries.end(), [&](const BoardEntry& a, const BoardEntry& b) {
         return lessIsBetter ? a.score < b.score : a.score > b.score;
     });
@@ -332,7 +418,7 @@ PlayersPlatform::Request SharedPlatform::UploadScore(uint64_t board, int score, 
         if (!found) return; // the file was broken, and began anew
         result.emplace();
         for (const SharedScore& old : found->scores) {
-            bool beats = IsBoardOfTimes(found->name) ? score < old.score : score > old.score;
+            bool beats = Contains(catalog.boardsOfTimes, found->name) ? score < old.score : score > old.score;
             if (old.user == _user && keepBest && !beats) return;
         }
         std::erase_if(found->scores, [&](const SharedScore& old) { return old.user == _user; });
@@ -353,8 +439,8 @@ PlayersPlatform::Request SharedPlatform::ReadBoard(uint64_t board, BoardRange ra
         for (const BoardEntry& entry : entries)
             if (entry.user == _user) own = entry.rank;
         std::erase_if(entries, [&](const BoardEntry& entry) {
-            const SharedUser* present = FindById(_shared->state.users, entry.user);
-            if (range == BoardRange::Friends) return present && present->circle != circle;
+            if (range == BoardRange::Friends)
+                return entry.user != _user && RelationshipTo(entry.user) != Relationship::Friend;
             int place = range == BoardRange::Global ? entry.rank : entry.rank - own;
             return place < from || place > to || (range == BoardRange::AroundUser && own == 0);
         });

@@ -1,18 +1,28 @@
 // A players' platform for the programs of one machine, and for several peers in one test: each that starts is
-// a user of its own, "Player 1", "Player 2" and so on. It has no overlay, avatars, gamepads or old-style
-// packets.
+// a user of its own, with a name, a picture, achievements and scores that last. It has no gamepads, and no
+// windows over the game: whoever shows some hears of invitations here.
 //
 // Users, lobbies and boards stand in a file that all share, changed under a lock. Each user also holds a lock
 // for as long as its program runs, so that those of a crashed one are cleared away. Connections are sockets
 // in the same folder. What others did is seen from the next Pump on.
 #pragma once
 
+#include "engine/data/Type.h"
 #include "engine/services/SharedLinks.h"
+#include "engine/services/SharedPackets.h"
 
 class SharedFile;
 struct SharedLobby;
 struct SharedBoard;
-struct SharedPlayer;
+struct SharedUser;
+
+// What a platform knows of a game. Empty lists: anything will do.
+struct PlatformCatalog {
+    std::vector<std::string> achievements, stats, floatStats;
+    std::vector<std::string> boards, boardsOfTimes; // in which more is better, or less
+    std::vector<std::string> displays;              // what the presence "steam_display" may be
+    RECORD(PlatformCatalog);
+};
 
 class SharedPlatform : public PlayersPlatform {
 public:
@@ -20,14 +30,21 @@ public:
     explicit SharedPlatform(std::string folder, uint32_t app = 1);
     ~SharedPlatform() override;
 
-    // Users of the same circle are friends, all others strangers. To be set before Start.
-    std::string circle;
+    // To be set before Start. Each name is one user; without a name, one is the first free of "Player 1",
+    // "Player 2" and so on. Users of the same circle are friends, all others strangers.
+    std::string name, circle;
+    PlatformCatalog catalog;
 
-    // Boards whose names begin so hold times: there, less is better.
-    std::string boardsOfTimes;
-
-    // What the player would do in the platform's own windows.
+    // Members of a lobby invite others who play. These join at once, unless they want to be asked.
     void Invite(uint64_t user, uint64_t lobby);
+    bool asksBeforeJoining = false;
+    Event<uint64_t /*from*/, uint64_t /*lobby*/> invited;
+    void AcceptInvitation(uint64_t lobby);
+    void OpenInviteDialog(uint64_t lobby) override { inviteDialogOpened.Raise(lobby); }
+    Event<uint64_t /*lobby*/> inviteDialogOpened;
+
+    // As if a cable had been pulled: links say nothing any more, and end by their time-outs. New ones work.
+    void CutLinks() { _links.Silence(); }
 
     bool Start() override;
     void Stop() override;
@@ -36,12 +53,16 @@ public:
     std::string UserName() const override { return NameOf(_user); }
     uint32_t App() const override { return _app; }
     int64_t ServerTime() const override;
+    std::string Language() const override { return "english"; }
     std::vector<uint64_t> Friends() const override;
     Relationship RelationshipTo(uint64_t user) const override;
-    std::string NameOf(uint64_t user) const override;
+    std::string NameOf(uint64_t user) const override; // strangers' once it has been fetched
+    bool FetchUser(uint64_t user, bool nameOnly) override;
     std::optional<GamePlayed> GamePlayedBy(uint64_t user) const override;
     void SetPresence(const std::string& key, const std::string& value) override;
     std::string PresenceOf(uint64_t user, const std::string& key) const override;
+    int AvatarOf(uint64_t user) override;
+    std::optional<PlatformImage> Image(int number) const override;
 
     void CreateLobby(LobbyType type, int seats) override;
     void JoinLobby(uint64_t lobby) override;
@@ -94,14 +115,21 @@ public:
     }
     void Flush(uint32_t link) override { _links.Flush(link); }
 
+    bool SendPacket(uint64_t user, std::span<const uint8_t> bytes, PacketKind, int channel) override {
+        return _packets.Send(user, bytes, channel);
+    }
+    std::optional<Packet> ReadPacket(int channel) override { return _packets.Read(channel); }
+    bool AcceptPackets(uint64_t user) override { return _packets.Accept(user); }
+    void ClosePackets(uint64_t user) override { _packets.Close(user); }
+
 private:
+    void SignIn(const std::string& as); // unless another program plays as this one
     void Update() override;
+    void HearInvitations();
+    const SharedUser* FindUser(uint64_t user) const;
     void ChangeOwnLobby(uint64_t lobby, const std::function<void(SharedLobby&)>& change);
     const SharedLobby* FindLobby(uint64_t lobby) const;
     const SharedBoard* FindBoard(uint64_t board) const;
-    bool IsBoardOfTimes(const std::string& name) const {
-        return !boardsOfTimes.empty() && name.starts_with(boardsOfTimes);
-    }
     std::vector<BoardEntry> Ranked(uint64_t board) const;
 
     const std::string _folder;
@@ -109,7 +137,9 @@ private:
     uint64_t _user = 0;
     int _userLock = -1;
     std::unique_ptr<SharedFile> _shared;
-    std::unique_ptr<SharedPlayer> _own;   // achievements and stats, once fetched
-    std::map<uint64_t, int> _seenLobbies; // version last told of
+    std::unique_ptr<SharedUser> _own;          // achievements and stats, once fetched
+    std::map<uint64_t, int> _seenLobbies;      // version last told of
+    std::vector<uint64_t> _fetched, _pictured; // users whose names and pictures are here
     SharedLinks _links;
+    SharedPackets _packets;
 };

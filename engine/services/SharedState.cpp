@@ -10,12 +10,12 @@
 #include <unistd.h>
 
 DESCRIBE_RECORD(SharedText, key, value)
-DESCRIBE_RECORD(SharedUser, id, invitation, app, circle, presence)
+DESCRIBE_RECORD(SharedInvitation, from, lobby)
+DESCRIBE_RECORD(SharedUser, id, name, circle, achievements, stats, floatStats, app, presence, invitations)
 DESCRIBE_RECORD(SharedLobby, id, owner, type, joinable, seats, version, members, invited, data)
 DESCRIBE_RECORD(SharedScore, user, score, details)
 DESCRIBE_RECORD(SharedBoard, id, name, scores)
-DESCRIBE_RECORD(SharedPlayer, id, achievements, stats, floatStats)
-DESCRIBE_RECORD(SharedState, lastLobby, lastBoard, users, lobbies, boards, players)
+DESCRIBE_RECORD(SharedState, lastUser, lastLobby, lastBoard, users, lobbies, boards)
 
 static int OpenLock(const std::string& path, int how) {
     int file = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
@@ -48,15 +48,17 @@ void SharedFile::Change(const std::function<void(SharedState&)>& change) {
     // A user whose lock is free has crashed.
     std::vector<uint64_t> gone;
     for (const SharedUser& user : state.users) {
-        if (user.id == self.id) continue;
+        if (user.app == 0 || user.id == self.id) continue;
         int free = LockUser(user.id);
         if (free < 0) continue;
         close(free);
         gone.push_back(user.id);
     }
-    for (uint64_t user : gone) RemoveUser(state, user);
-    if (self.id != 0 && !FindById(state.users, self.id)) // the file was broken, and begins anew
+    for (uint64_t user : gone) SignOut(state, user);
+    if (self.id != 0 && !FindById(state.users, self.id)) { // the file was broken, and begins anew
         state.users.push_back(self);
+        state.lastUser = std::max(state.lastUser, self.id);
+    }
 
     change(state);
     _text = ToJson(state);
@@ -71,8 +73,9 @@ void SharedFile::Change(const std::function<void(SharedState&)>& change) {
     close(lock);
 }
 
-void RemoveUser(SharedState& state, uint64_t user) {
-    std::erase_if(state.users, [&](const SharedUser& each) { return each.id == user; });
+void SignOut(SharedState& state, uint64_t user) {
+    if (SharedUser* found = FindById(state.users, user))
+        found->app = 0, found->presence.clear(), found->invitations.clear();
     for (SharedLobby& lobby : state.lobbies) {
         std::erase(lobby.members, user);
         if (lobby.owner == user && !lobby.members.empty()) lobby.owner = lobby.members.front();

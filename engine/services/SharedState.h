@@ -14,11 +14,21 @@ struct SharedText {
     RECORD(SharedText);
 };
 
-struct SharedUser { // who plays at present
-    uint64_t id = 0, invitation = 0;
+struct SharedInvitation {
+    uint64_t from = 0, lobby = 0;
+    RECORD(SharedInvitation);
+};
+
+struct SharedUser {
+    uint64_t id = 0;
+    std::string name, circle; // of friends
+    std::vector<std::string> achievements;
+    std::vector<SharedText> stats, floatStats;
+
+    // While a program plays as this user.
     uint32_t app = 0;
-    std::string circle; // of friends
     std::vector<SharedText> presence;
+    std::vector<SharedInvitation> invitations;
     RECORD(SharedUser);
 };
 
@@ -47,19 +57,12 @@ struct SharedBoard { // scores in the order they were reached
     RECORD(SharedBoard);
 };
 
-struct SharedPlayer { // kept between runs
-    uint64_t id = 0;
-    std::vector<std::string> achievements;
-    std::vector<SharedText> stats, floatStats;
-    RECORD(SharedPlayer);
-};
-
 struct SharedState {
-    uint64_t lastLobby = 1'000'000, lastBoard = 0;
+    // Numbers as long as real ones, which nothing may cut short.
+    uint64_t lastUser = 70'000'000'000'000'000, lastLobby = 100'000'000'000'000'000, lastBoard = 0;
     std::vector<SharedUser> users;
     std::vector<SharedLobby> lobbies;
     std::vector<SharedBoard> boards;
-    std::vector<SharedPlayer> players;
     RECORD(SharedState);
 };
 
@@ -68,7 +71,7 @@ public:
     explicit SharedFile(std::string folder) : _folder(std::move(folder)) {}
 
     SharedState state; // as last read
-    SharedUser self;   // who reads here; no id: nobody yet
+    SharedUser self;   // who plays here; no id: nobody yet
 
     void Read();
     void Change(const std::function<void(SharedState&)>& change); // reads, changes and writes it, alone
@@ -82,7 +85,7 @@ private:
     std::string _text; // as last read
 };
 
-void RemoveUser(SharedState& state, uint64_t user); // also from all lobbies
+void SignOut(SharedState& state, uint64_t user); // and out of all lobbies
 
 auto* FindById(auto& list, uint64_t id) {
     auto found = std::find_if(list.begin(), list.end(), [&](const auto& each) { return each.id == id; });

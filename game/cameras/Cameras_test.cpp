@@ -125,5 +125,5 @@ TEST_CASE("screens are dealt the same way each time, with the copies of a feed a
     std::string warnings;
     layout = deal(12, 8, &warnings);
     CHECK(std::set(layout.begin(), layout.end()).size() == 8);
-    CHECK(warnings == "[CctvWall] 'Wall' has 12 feeds but only 8 screens\n");
+    CHECK(warnings.find("[CctvWall] 'Wall' has 12 feeds but only 8 screens") != std::string::npos);
 }

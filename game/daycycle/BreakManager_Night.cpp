@@ -14,6 +14,7 @@
 #include "game/player/PlayerController.h"
 #include "game/save/SaveManager.h"
 #include "game/services/Achievements.h"
+#include "game/services/Leaderboards.h"
 #include "game/session/GameManager.h"
 #include "game/session/GamePause.h"
 
@@ -48,6 +49,7 @@ Routine SaveDay() {
     else if (save)
         save->SaveCheckpoint();
     Achievements::ServerAddStatCrew("SHIFTS_WORKED", 1);
+    Leaderboards::ServerSyncLifetimeCrew();
 }
 
 NightHook s_sleep(NightStep::FallAsleep, "BreakManager", &SleepInGas);

@@ -67,7 +67,8 @@ void GameEndController::ServerReportPieceEaten() {
 
 void GameEndController::ServerEndingStarted() {
     SERVER_ONLY();
-    if (!std::exchange(_endingUnderway, true)) SteamLobby::UpdateLobbyMemberLimit();
+    SteamLobby* lobby = SteamLobby::Instance();
+    if (!std::exchange(_endingUnderway, true) && lobby) lobby->UpdateLobbyMemberLimit();
 }
 
 void GameEndController::ServerEndGame(GameEnding ending) {

@@ -37,14 +37,6 @@ void Restore(const std::string* worldRunId) {
 }
 SavePart s_save(SaveMember::runId, &CaptureId, &Restore);
 
-std::string NewId() {
-    std::array<uint8_t, 16> bytes;
-    FillWithSecretBytes(bytes);
-    std::string id;
-    for (uint8_t byte : bytes) id += fmt::format("{:02x}", byte);
-    return id;
-}
-
 void Unrank(RunRecord& record, const std::string& reason) {
     if (!std::exchange(record.ranked, false)) return;
     record.unrankedReason = reason;
@@ -73,7 +65,7 @@ const RunRecord* RunRecord::Current() { return s_run->record ? &*s_run->record :
 
 void RunRecord::ServerBeginNew(int slot) {
     s_run->slot = slot;
-    s_run->record = RunRecord{.runId = NewId()};
+    s_run->record = RunRecord{.runId = RandomId()};
     LogInfo("[RunRecord] new run {} in slot {}", s_run->record->runId, slot);
 }
 
@@ -87,7 +79,7 @@ void RunRecord::ServerLoad(int slot, const std::string& worldRunId, bool worldSe
     s_run->slot = slot;
     s_run->record = stored.record;
     if (!stored.record) {
-        s_run->record = RunRecord{.runId = worldRunId.empty() ? NewId() : worldRunId};
+        s_run->record = RunRecord{.runId = worldRunId.empty() ? RandomId() : worldRunId};
         Unrank(*s_run->record, stored.error);
     } else if (!worldSealedToHost || !stored.sealedToHost) {
         Unrank(*s_run->record, Foreign);

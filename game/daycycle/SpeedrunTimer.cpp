@@ -10,6 +10,7 @@
 #include "game/daycycle/GameEndController.h"
 #include "game/daycycle/RunRecord.h"
 #include "game/save/SaveManager.h"
+#include "game/services/LeaderboardIds.h"
 #include "game/services/Leaderboards.h"
 #include "game/session/GameManager.h"
 #include "game/session/GamePause.h"
@@ -126,6 +127,6 @@ void SpeedrunTimer::Submit(GameEnding ending) const {
     int crew = std::clamp(RunRecord::Current()->maxCrew, 1, HighestCrew);
     double ms = std::min(std::nearbyint(_elapsed * 1000), 2147483647.0);
     int day = SaveManager::Instance() ? SaveManager::Today() + 1 : 0;
-    Leaderboards::ServerSubmitSpeedrunCrew(fmt::format("SPEEDRUN_{}P", crew), int(ms),
+    Leaderboards::ServerSubmitSpeedrunCrew(LeaderboardIds::Speedrun(crew), int(ms),
                                            {crew, int(ending), day, Rules});
 }

@@ -10,7 +10,9 @@
 #include "game/hud/HudCurtain.h"
 #include "game/hud/LoadingScreen.h"
 #include "game/menus/DreamUI.h"
+#include "game/menus/UIShatter.h"
 #include "game/player/Player.h"
+#include "game/services/SteamLobby.h"
 #include "game/session/GameManager.h"
 #include "game/session/GamePause.h"
 #include "game/session/MyNetworkManager.h"
@@ -18,13 +20,14 @@
 #include <algorithm>
 
 COMPONENT_CLASS(GameMenu) {
-    PRIVATE_FIELDS(cursor, playersButton, root, mainPanel, settingsPanel, controlsPanel, playersPanel,
-                   blackout, pausedWorldVolume, pausedWorldMuffle, blackoutOutSeconds);
+    PRIVATE_FIELDS(cursor, inviteButton, playersButton, root, mainPanel, settingsPanel, controlsPanel,
+                   playersPanel, blackout, pausedWorldVolume, pausedWorldMuffle, blackoutOutSeconds);
     OPERATION(BackToGame);
     OPERATION(ShowMain);
     OPERATION(ShowSettings);
     OPERATION(ShowControls);
     OPERATION(ShowPlayers);
+    OPERATION(InviteFriends);
     OPERATION(Unstuck);
     OPERATION(ExitToMenu);
     OPERATION(QuitGame);
@@ -72,6 +75,8 @@ bool GameMenu::WantsToggle() const {
 void GameMenu::Open() {
     _isOpen = true;
     TakeScreen(true);
+    const SteamLobby* lobby = SteamLobby::Instance();
+    _inviteButton->SetActive(lobby && lobby->currentLobbyID != 0);
     _playersButton->SetActive(!MyNetworkManager::IsOfflineSession());
     SnapTo(_mainPanel);
     Fade(*_root, true);
@@ -112,6 +117,11 @@ void GameMenu::OnDestroy() {
 }
 
 // The buttons
+
+void GameMenu::InviteFriends() {
+    if (SteamLobby* lobby = SteamLobby::Instance()) lobby->OpenInviteDialog();
+    _inviteButton->Get<UIShatter>()->Reassemble(); // for the next friend
+}
 
 void GameMenu::Unstuck() {
     if (Player* player = Player::Local()) player->Unstuck();

@@ -18,6 +18,7 @@ public:
     void ShowSettings() { Show(_settingsPanel); }
     void ShowControls() { Show(_controlsPanel); }
     void ShowPlayers() { Show(_playersPanel); }
+    void InviteFriends();
     void Unstuck();
     void ExitToMenu();
     void QuitGame();
@@ -36,7 +37,7 @@ private:
     void TakeScreen(bool take); // and the input
 
     // Set in content.
-    Ref<GameObject> _cursor, _playersButton;
+    Ref<GameObject> _cursor, _inviteButton, _playersButton;
     Ref<CanvasGroup> _root, _mainPanel, _settingsPanel, _controlsPanel, _playersPanel, _blackout;
     float _pausedWorldVolume = 0.4f, _pausedWorldMuffle = 0.5f;
     float _blackoutOutSeconds = 1;

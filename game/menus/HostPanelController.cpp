@@ -4,16 +4,21 @@
 #include "game/hud/LoadingScreen.h"
 #include "game/menus/SaveSlotUI.h"
 #include "game/menus/UIShatter.h"
+#include "game/services/SteamLobby.h"
+#include "game/services/SteamManager.h"
 #include "game/session/GameMode.h"
 #include "game/session/LanDiscovery.h"
 #include "game/session/MyNetworkManager.h"
 #include "game/session/Season.h"
 
 COMPONENT_CLASS(HostPanelController) {
-    PRIVATE_FIELDS(slotTemplate, offlineModeToggle, chillModeToggle, holidayThemeToggle, holidayThemeRow);
+    PRIVATE_FIELDS(slotTemplate, inviteOnlyToggle, publicToggle, offlineModeToggle, chillModeToggle,
+                   holidayThemeToggle, holidayThemeRow);
 }
 
 void HostPanelController::Awake() {
+    Connect(_inviteOnlyToggle, &Settings::inviteOnlyLobby);
+    Connect(_publicToggle, &Settings::publicLobby);
     Connect(_offlineModeToggle, &Settings::offlineMode);
     Connect(_chillModeToggle, &Settings::chillMode);
     Connect(_holidayThemeToggle, &Settings::holidayTheme);
@@ -25,12 +30,19 @@ void HostPanelController::Awake() {
 }
 
 void HostPanelController::Connect(const Ref<Toggle>& toggle, int Settings::*option) {
-    SettingsManager* manager = SettingsManager::Instance();
-    toggle->SetOnSilently(manager->GetSettings().*option == 1);
-    toggle->changed.Add(this, [manager, option](bool on) {
-        manager->GetSettings().*option = on;
-        manager->PersistSettings();
-    });
+    _options.emplace_back(toggle, option);
+    toggle->changed.Add(this, [this, option](bool on) { Choose(option, on); });
+}
+
+// A game for everybody is neither for the invited only nor for one alone.
+void HostPanelController::Choose(int Settings::*option, bool on) {
+    Settings& settings = SettingsManager::Instance()->GetSettings();
+    settings.*option = on;
+    if (on && option == &Settings::publicLobby) settings.inviteOnlyLobby = settings.offlineMode = 0;
+    if (on && (option == &Settings::inviteOnlyLobby || option == &Settings::offlineMode))
+        settings.publicLobby = 0;
+    SettingsManager::Instance()->PersistSettings();
+    Refresh();
 }
 
 void HostPanelController::OnEnable() {
@@ -46,6 +58,8 @@ void HostPanelController::Update() {
 }
 
 void HostPanelController::Refresh() {
+    for (const auto& [toggle, option] : _options)
+        toggle->SetOnSilently(SettingsManager::Current()->*option == 1);
     for (int i = 0; i < SaveSlots::SlotCount; ++i)
         _slots[size_t(i)]->Bind(
             i, SaveSlots::SlotExists(i), SaveSlots::ReadMeta(i), [this](int slot) { PlaySlot(slot); },
@@ -68,9 +82,8 @@ void HostPanelController::PlaySlot(int slot) {
 
 void HostPanelController::StartHost() {
     MyNetworkManager& manager = *MyNetworkManager::Instance();
+    if (SettingsManager::Current()->offlineMode == 1) return SteamLobby::Instance()->HostOffline();
+    if (SteamManager::Initialized()) return manager.Host();
     LoadingScreen::Current().Show("Loading_World");
-    if (SettingsManager::Current()->offlineMode == 1)
-        manager.StartOfflineHost();
-    else
-        manager.gameObject.Get<LANDiscovery>()->HostLAN();
+    manager.gameObject.Get<LANDiscovery>()->HostLAN();
 }

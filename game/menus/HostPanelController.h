@@ -21,13 +21,15 @@ protected:
 private:
     void Refresh();
     void Connect(const Ref<Toggle>& toggle, int Settings::*option);
+    void Choose(int Settings::*option, bool on);
     static void StartHost();
 
     // Set in the scene.
     Ref<SaveSlotUI> _slotTemplate; // the rows stand beside it
-    Ref<Toggle> _offlineModeToggle, _chillModeToggle, _holidayThemeToggle;
+    Ref<Toggle> _inviteOnlyToggle, _publicToggle, _offlineModeToggle, _chillModeToggle, _holidayThemeToggle;
     Ref<GameObject> _holidayThemeRow;
 
     std::vector<Ref<SaveSlotUI>> _slots;
+    std::vector<std::pair<Ref<Toggle>, int Settings::*>> _options;
     bool _starts = false; // a game
 };

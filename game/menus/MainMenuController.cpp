@@ -8,14 +8,15 @@
 #include "game/menus/UIShatter.h"
 
 COMPONENT_CLASS(MainMenuController) {
-    PRIVATE_FIELDS(mainPanel, hostPanel, joinPanel, settingsPanel, controlsPanel, logo, blackout,
-                   steadyFrameSeconds, steadyForSeconds, maxBlackoutHoldSeconds, blackoutInSeconds,
+    PRIVATE_FIELDS(mainPanel, hostPanel, joinPanel, settingsPanel, controlsPanel, leaderboardsPanel, logo,
+                   blackout, steadyFrameSeconds, steadyForSeconds, maxBlackoutHoldSeconds, blackoutInSeconds,
                    blackoutOutSeconds);
     OPERATION(ShowMain);
     OPERATION(ShowHost);
     OPERATION(ShowJoin);
     OPERATION(ShowSettings);
     OPERATION(ShowControls);
+    OPERATION(ShowLeaderboards);
     OPERATION(Quit);
 }
 
@@ -58,7 +59,7 @@ void MainMenuController::FadeBlackout(float alpha, float seconds) {
 }
 
 void MainMenuController::OnPanelShown(CanvasGroup& target, bool instant) {
-    bool show = _settingsPanel != &target && _controlsPanel != &target;
+    bool show = _settingsPanel != &target && _controlsPanel != &target && _leaderboardsPanel != &target;
     if (std::exchange(_logoShown, show) == show) return;
     if (show)
         for (UIShatter* letter : _logo->gameObject.GetAllInChildren<UIShatter>()) letter->Reassemble();

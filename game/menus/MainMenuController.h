@@ -15,13 +15,15 @@ public:
     void ShowJoin() { Show(_joinPanel); }
     void ShowSettings() { Show(_settingsPanel); }
     void ShowControls() { Show(_controlsPanel); }
+    void ShowLeaderboards() { Show(_leaderboardsPanel); }
     void Quit();
 
 protected:
     void Awake() override;
     void Start() override;
     std::vector<CanvasGroup*> AllPanels() const override {
-        return {&*_mainPanel, &*_hostPanel, &*_joinPanel, &*_settingsPanel, &*_controlsPanel};
+        return {&*_mainPanel,     &*_hostPanel,     &*_joinPanel,
+                &*_settingsPanel, &*_controlsPanel, &*_leaderboardsPanel};
     }
     void OnPanelShown(CanvasGroup& target, bool instant) override;
 
@@ -31,8 +33,8 @@ private:
     void FadeBlackout(float alpha, float seconds);
 
     // Set in the scene.
-    Ref<CanvasGroup> _mainPanel, _hostPanel, _joinPanel, _settingsPanel, _controlsPanel;
-    Ref<CanvasGroup> _logo; // not behind settings and controls, which need its room
+    Ref<CanvasGroup> _mainPanel, _hostPanel, _joinPanel, _settingsPanel, _controlsPanel, _leaderboardsPanel;
+    Ref<CanvasGroup> _logo; // not behind the large panels, which need its room
     Ref<CanvasGroup> _blackout;
     float _steadyFrameSeconds = 0.05f, _steadyForSeconds = 0.5f, _maxBlackoutHoldSeconds = 8;
     float _blackoutInSeconds = 1, _blackoutOutSeconds = 1;

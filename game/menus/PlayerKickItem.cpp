@@ -2,12 +2,13 @@
 
 #include "engine/objects/GameObject.h"
 #include "engine/ui/controls/Slider.h"
+#include "game/menus/SteamAvatar.h"
 #include "game/player/PlayerController.h"
 #include "game/session/MyNetworkManager.h"
 #include "game/settings/Settings.h"
 
 COMPONENT_CLASS(PlayerKickItem) {
-    PRIVATE_FIELDS(name, kickButton, voiceVolume);
+    PRIVATE_FIELDS(avatar, name, kickButton, voiceVolume);
     OPERATION(Kick);
 }
 
@@ -21,6 +22,7 @@ void PlayerKickItem::Bind(PlayerController& player, bool canKick) {
     _player = player;
     _kickButton->SetActive(canKick);
     _name->text = player.DisplayName();
+    _avatar->Show(player.steamId);
     if (std::exchange(_volumeFor, player.steamId) != _volumeFor)
         _voiceVolume->SetValueSilently(SettingsManager::Instance()->PlayerVoiceVolumeOf(_volumeFor));
 }

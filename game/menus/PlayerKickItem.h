@@ -5,6 +5,7 @@
 
 class PlayerController;
 class Slider;
+class SteamAvatar;
 
 class PlayerKickItem : public Component {
     COMPONENT(PlayerKickItem, Component);
@@ -19,6 +20,7 @@ protected:
 
 private:
     // Set in content.
+    Ref<SteamAvatar> _avatar;
     Ref<UiText> _name;
     Ref<GameObject> _kickButton;
     Ref<Slider> _voiceVolume;

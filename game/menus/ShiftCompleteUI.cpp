@@ -3,6 +3,7 @@
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Tween.h"
+#include "game/cameras/timelapse/TimelapseSlideshow.h"
 #include "game/daycycle/DayClock.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/Money.h"
@@ -16,7 +17,7 @@
 
 COMPONENT_CLASS(ShiftCompleteUI) {
     FIELDS(content, graphGroup, bonusGroup, dayText, earnedText, bonusText, rowTemplate, rowContainer, graph,
-           hourTemplate, hourContainer, unlockTemplate, unlockContainer, tasks, gate, playerColors,
+           timelapse, hourTemplate, hourContainer, unlockTemplate, unlockContainer, tasks, gate, playerColors,
            fastForwardSpeed, arriveSound, tickSound, graphLoop, unlockSound, bonusSound, departSound);
 }
 
@@ -91,7 +92,8 @@ void ShiftCompleteUI::Prepare() {
     BuildHours();
     BuildUnlocks();
     graph->SetLines(_summary, playerColors);
-    graph->SetProgress(0);
+    PrepareTimelapse();
+    SetDrawProgress(0);
 }
 
 void ShiftCompleteUI::BuildRows() {
@@ -132,6 +134,14 @@ void ShiftCompleteUI::BuildUnlocks() {
         _unlocks.push_back(*item.Get<CanvasGroup>());
         _made.push_back(item);
     }
+}
+
+void ShiftCompleteUI::PrepareTimelapse() {
+    const std::vector<float>& minutes = _summary.graphMinutes;
+    bool hasGraph = minutes.size() >= 2;
+    if (timelapse)
+        timelapse->Prepare(_summary.day - 1, hasGraph ? minutes.front() : 0,
+                           hasGraph ? minutes.back() : 1440);
 }
 
 // ---- The telling
@@ -179,11 +189,16 @@ Routine ShiftCompleteUI::RevealRows() {
 }
 
 Routine ShiftCompleteUI::DrawGraph() {
-    NOT_BUILT("the day's pictures behind the graph");
     co_await _clock.Pop(*graphGroup);
+    if (timelapse) co_await _clock.Play(0.4f, [this](float share) { timelapse->SetVisibility(share); });
     _graphSound = SoundFX::PlayLoop(graphLoop);
-    co_await _clock.Play(3.4f, [this](float share) { graph->SetProgress(share); });
+    co_await _clock.Play(3.4f, [this](float share) { SetDrawProgress(share); });
     _graphSound.Stop(0.08f);
+}
+
+void ShiftCompleteUI::SetDrawProgress(float progress) {
+    graph->SetProgress(progress);
+    if (timelapse) timelapse->SetPosition(progress);
 }
 
 Routine ShiftCompleteUI::RevealBonus() {

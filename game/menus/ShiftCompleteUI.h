@@ -12,6 +12,7 @@ class ContinueGate;
 class ShiftOverviewGraph;
 class ShiftPlayerRow;
 class ShiftTaskPanel;
+class TimelapseSlideshow;
 
 class ShiftCompleteUI : public Component {
     COMPONENT(ShiftCompleteUI, Component);
@@ -21,6 +22,7 @@ public:
     Ref<UiText> dayText, earnedText, bonusText;
     Ref<GameObject> rowTemplate, rowContainer;
     Ref<ShiftOverviewGraph> graph;
+    Ref<TimelapseSlideshow> timelapse; // the egg at the time that the graph has reached; may be none
     Ref<GameObject> hourTemplate, hourContainer;
     Ref<GameObject> unlockTemplate, unlockContainer;
     Ref<ShiftTaskPanel> tasks;
@@ -42,11 +44,13 @@ private:
     void BuildRows();
     void BuildHours();
     void BuildUnlocks();
+    void PrepareTimelapse();
 
     Routine Reveal(float screenSeconds);
     Routine CountEarnings();
     Routine RevealRows();
     Routine DrawGraph();
+    void SetDrawProgress(float progress);
     Routine RevealBonus();
 
     bool _shown = false;

@@ -14,8 +14,9 @@ void SliderHandleScaler::OnPointerDown(PointerEvent&) {
 }
 
 void SliderHandleScaler::Scale(float scale, float seconds) {
-    Transform& handle = _slider->handle->transform;
     _scaling.Cancel();
+    if (!_slider->handle) return; // gone first, at the end of the scene
+    Transform& handle = _slider->handle->transform;
     if (seconds == 0) return handle.SetLocalScale(Vector3::One() * scale);
     _scaling = StartTween(gameObject, handle.LocalScale().x, scale, seconds,
                           [&handle](float now) { handle.SetLocalScale(Vector3::One() * now); },

@@ -26,6 +26,7 @@ COMPONENT_CLASS(SaveManager) {}
 namespace {
 PeerLocal<Ref<SaveManager>> s_instance;
 PeerLocal<Event<>> s_groundItemsRestored;
+PeerLocal<Event<int>> s_checkpointBegins;
 
 // What the file says of the world as a whole. The seed is read before the world is made, see SaveSlots.
 PeerLocal<int> s_dayToWrite;
@@ -76,6 +77,7 @@ float SaveManager::LoadProgress() { return Instance() ? Instance()->_loadProgres
 std::string_view SaveManager::Reloading() { return Instance() ? Instance()->_reloading : ""; }
 int SaveManager::Today() { return Instance() ? Instance()->_currentDay : 0; }
 Event<>& SaveManager::GroundItemsRestored() { return *s_groundItemsRestored; }
+Event<int>& SaveManager::CheckpointBegins() { return *s_checkpointBegins; }
 
 void SaveManager::Awake() {
     *s_instance = this;
@@ -95,6 +97,7 @@ void SaveManager::SaveCheckpoint() {
     if (_loading) return; // the world that would be saved is going
     ++_currentDay;
     _saved = false;
+    CheckpointBegins().Raise(SaveSlots::Current().selectedSlot);
     if (!SaveSlots::KeepsFiles()) return;
     _writing = StartRoutine(
         WriteSnapshot(SaveSlots::WorldPath(SaveSlots::Current().selectedSlot), _currentDay, true));

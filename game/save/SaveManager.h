@@ -50,6 +50,7 @@ public:
     void ResetCheckpointToBaseline();                   // the slot's world, for whoever continues it
     bool SealedToHost() const { return _sealedToHost; } // the loaded file was written by this host
     static Event<>& GroundItemsRestored();
+    static Event<int>& CheckpointBegins(); // each night, before anything is written to the slot
 
 protected:
     void Awake() override;

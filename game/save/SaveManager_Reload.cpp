@@ -12,6 +12,7 @@
 #include "game/save/SaveFile.h"
 #include "game/save/SaveManager.h"
 #include "game/save/SaveSlots.h"
+#include "game/save/TimelapseStore.h"
 #include "game/session/GameManager.h"
 #include "game/session/ReplaySync.h"
 #include "game/session/SessionOrder.h"
@@ -118,6 +119,7 @@ void SaveManager::ResetCheckpointToBaseline() {
         ReplaceFile(SaveSlots::WorldPath(slot), ReadFile(baseline));
         SaveSlots::WriteMeta(slot, meta);
         _currentDay = meta.day - 1;
+        TimelapseStore::DeleteFromDay(SaveSlots::TimelapseDir(slot), _currentDay);
         LogInfo("[SaveManager] checkpoint reset to baseline");
     } catch (const std::exception& error) {
         LogError("[SaveManager] ResetCheckpointToBaseline failed: {}", error.what());

@@ -1,20 +1,13 @@
-// What the server tells each player's own client to enter into the platform's leaderboards.
+// What the server tells each player's own client to enter into the platform's leaderboards. On other peers than
+// the server nothing here does anything.
 #pragma once
 
-#include "engine/base/Log.h"
-
+#include <cstdint>
 #include <string>
 #include <vector>
 
 namespace Leaderboards {
-inline void ServerSyncLifetimeCrew() { NOT_BUILT("achievements and leaderboards"); }
-inline void ServerSubmitBest(uint64_t steamId, const std::string& board, int score) {
-    (void)steamId, (void)board, (void)score;
-    NOT_BUILT("achievements and leaderboards");
-}
-inline void ServerSubmitSpeedrunCrew(const std::string& board, int milliseconds,
-                                     const std::vector<int32_t>& details) {
-    (void)board, (void)milliseconds, (void)details;
-    NOT_BUILT("achievements and leaderboards");
-}
+void ServerSubmitBest(uint64_t steamId, const std::string& board, int score);
+void ServerSubmitSpeedrunCrew(const std::string& board, int milliseconds, std::vector<int32_t> details);
+void ServerSyncLifetimeCrew(); // what everybody has counted in all their games
 }

@@ -1,18 +1,230 @@
 #include "game/services/SteamAchievements.h"
 
+#include "engine/base/Log.h"
 #include "engine/net/NetworkClient.h"
+#include "engine/objects/Time.h"
+#include "engine/services/PlayersPlatform.h"
+#include "game/devtools/DebugConsole.h"
+#include "game/services/SteamManager.h"
 #include "game/session/SessionMessages.h"
 #include "game/session/SessionOrder.h"
 
-template <class... Messages>
-static void HearWhatIsEarned() {
-    (NetworkClient::OnMessage<Messages>(&SteamAchievements::OnMessage<Messages>, Hears::Everyone), ...);
+#include <bit>
+#include <cmath>
+#include <map>
+#include <set>
+
+namespace {
+constexpr double StoreInterval = 30; // seconds
+
+struct Bits {
+    std::string countStat;
+    int32_t bits = 0;
+};
+
+struct Waiting {
+    std::vector<std::string> achievements; // each once
+    std::map<std::string, int32_t> stats;
+    std::map<std::string, float> floatStats;
+    std::map<std::string, Bits> bits;
+};
+
+struct State {
+    bool requested = false, ready = false, listens = false;
+    Waiting waiting;
+    std::set<std::string> unknown; // each is reported once
+    bool storePending = false;
+    double nextStore = 0;
+    bool harnessSuppressed = false;
+    Event<> loaded;
+};
+PeerLocal<State> s_state;
+
+enum class Now { Enter, Wait, Drop };
+
+// `what` goes to the log when it is lost for a reason that the player may want to know.
+Now WhatToDo(const std::string& what) {
+    const char* reason = DebugConsole::CheatsUnlocked() ? "skipped, console cheats are unlocked"
+                         : !SteamManager::Platform()    ? "no Steam"
+                                                        : nullptr;
+    if (s_state->harnessSuppressed) return Now::Drop;
+    if (reason) {
+        if (!what.empty()) LogInfo("[Achievements] {} ({})", what, reason);
+        return Now::Drop;
+    }
+    if (s_state->ready) return Now::Enter;
+    SteamAchievements::RequestStats();
+    return Now::Wait;
 }
 
-static void Begin() {
-    HearWhatIsEarned<AchievementMessage, StatMessage, FloatStatMessage, StatBitsMessage,
-                     LeaderboardScoreMessage, LeaderboardSyncMessage>();
-    SteamAchievements::RequestStats();
+int32_t Sum(int32_t a, int32_t b) {
+    return int32_t(std::clamp<int64_t>(int64_t(a) + b, INT32_MIN, INT32_MAX));
 }
-static SessionHook s_begin(SessionStep::ClientStart, "SteamAchievements", &Begin);
-static SessionHook s_store(SessionStep::ClientStop, "SteamAchievements", &SteamAchievements::StoreNow);
+
+void ReportUnknown(const std::string& name, const std::string& what) {
+    if (s_state->unknown.insert(name).second)
+        LogError("[Achievements] Steam app {} doesn't know {}", SteamManager::Platform()->App(), what);
+}
+
+void OnStatsReceived(PlatformResult result) {
+    Waiting& waiting = s_state->waiting;
+    if (result != PlatformResult::Ok) {
+        LogError("[Achievements] Loading Steam stats failed ({}), {} pending unlocks, {} pending stats",
+                 int(result), waiting.achievements.size(), waiting.stats.size());
+        s_state->requested = false;
+        return;
+    }
+    s_state->ready = true;
+    Waiting now = std::exchange(waiting, {});
+    for (const std::string& id : now.achievements) SteamAchievements::Unlock(id);
+    for (const auto& [stat, amount] : now.stats) SteamAchievements::AddStat(stat, amount, false);
+    for (const auto& [stat, amount] : now.floatStats) SteamAchievements::AddFloatStat(stat, amount);
+    for (const auto& [stat, bits] : now.bits) SteamAchievements::SetStatBits(stat, bits.countStat, bits.bits);
+    s_state->loaded.Raise();
+}
+
+void OnStatsStored(PlatformResult result) {
+    if (result != PlatformResult::Ok)
+        LogError("[Achievements] Steam rejected the stats store ({})", int(result));
+}
+
+// Where the server speaks to this player. Sums only grow, and a number that is none would spoil its stat for
+// ever.
+void Begin() {
+    using namespace SteamAchievements;
+    NetworkClient::OnMessage<AchievementMessage>(
+        [](const AchievementMessage& message) { Unlock(message.id); }, Hears::Everyone);
+    NetworkClient::OnMessage<StatMessage>(
+        [](const StatMessage& message) {
+            if (message.amount > 0) AddStat(message.stat, message.amount, message.batched);
+        },
+        Hears::Everyone);
+    NetworkClient::OnMessage<FloatStatMessage>(
+        [](const FloatStatMessage& message) {
+            if (std::isfinite(message.amount) && message.amount > 0)
+                AddFloatStat(message.stat, message.amount);
+        },
+        Hears::Everyone);
+    NetworkClient::OnMessage<StatBitsMessage>(
+        [](const StatBitsMessage& message) {
+            SetStatBits(message.maskStat, message.countStat, message.bits);
+        },
+        Hears::Everyone);
+    RequestStats();
+}
+SessionHook s_begin(SessionStep::ClientStart, "SteamAchievements", &Begin);
+SessionHook s_stop(SessionStep::ClientStop, "SteamAchievements", &SteamAchievements::StoreNow);
+StartUp s_quit(StartUp::Reset, "SteamAchievements",
+               [] { Peer::Quits().AddStatic(&*s_state, &SteamAchievements::StoreNow); });
+}
+
+bool& SteamAchievements::HarnessSuppressed() { return s_state->harnessSuppressed; }
+bool SteamAchievements::StatsReady() { return s_state->ready; }
+Event<>& SteamAchievements::StatsLoaded() { return s_state->loaded; }
+
+void SteamAchievements::RequestStats() {
+    PlayersPlatform* platform = SteamManager::Platform();
+    if (s_state->requested || !platform) return;
+    if (!std::exchange(s_state->listens, true)) {
+        platform->statsFetched.AddStatic(&*s_state, &OnStatsReceived);
+        platform->statsStored.AddStatic(&*s_state, &OnStatsStored);
+    }
+    s_state->requested = platform->FetchStats();
+    if (!s_state->requested) LogError("[Achievements] RequestCurrentStats failed");
+}
+
+bool SteamAchievements::TryGetStat(const std::string& stat, int32_t& value) {
+    PlayersPlatform* platform = SteamManager::Platform();
+    std::optional<int> found = platform && s_state->ready ? platform->IntStat(stat) : std::nullopt;
+    value = found.value_or(0);
+    return found.has_value();
+}
+
+bool SteamAchievements::TryGetStat(const std::string& stat, float& value) {
+    PlayersPlatform* platform = SteamManager::Platform();
+    std::optional<float> found = platform && s_state->ready ? platform->FloatStat(stat) : std::nullopt;
+    value = found.value_or(0);
+    return found.has_value();
+}
+
+// ---- What is earned
+
+void SteamAchievements::Unlock(const std::string& id) {
+    Now now = WhatToDo(id + " earned");
+    std::vector<std::string>& waiting = s_state->waiting.achievements;
+    if (now == Now::Wait && std::find(waiting.begin(), waiting.end(), id) == waiting.end())
+        waiting.push_back(id);
+    if (now != Now::Enter) return;
+
+    PlayersPlatform& platform = *SteamManager::Platform();
+    std::optional<bool> achieved = platform.Achievement(id);
+    if (!achieved) return ReportUnknown(id, "an achievement called '" + id + "'");
+    if (*achieved) return;
+    if (!platform.SetAchievement(id)) return LogError("[Achievements] Steam refused to set '{}'", id);
+    if (platform.Achievement(id) == false)
+        return LogError("[Achievements] '{}' still locked after SetAchievement", id);
+    if (!platform.StoreStats()) LogError("[Achievements] StoreStats refused after unlocking '{}'", id);
+    LogInfo("[Achievements] Unlocked {}", id);
+}
+
+void SteamAchievements::AddStat(const std::string& stat, int32_t amount, bool batched) {
+    Now now = WhatToDo(fmt::format("{} +{}", stat, amount));
+    if (now == Now::Wait) s_state->waiting.stats[stat] = Sum(s_state->waiting.stats[stat], amount);
+    if (now != Now::Enter) return;
+
+    int32_t old;
+    if (!TryGetStat(stat, old)) return ReportUnknown(stat, "an INT stat called '" + stat + "'");
+    PlayersPlatform& platform = *SteamManager::Platform();
+    platform.SetStat(stat, Sum(old, amount));
+    if (batched) {
+        s_state->storePending = true;
+        return;
+    }
+    platform.StoreStats();
+    s_state->storePending = false;
+    LogInfo("[Achievements] {} {} -> {}", stat, old, Sum(old, amount));
+}
+
+void SteamAchievements::AddFloatStat(const std::string& stat, float amount) {
+    Now now = WhatToDo("");
+    if (now == Now::Wait) s_state->waiting.floatStats[stat] += amount;
+    if (now != Now::Enter) return;
+
+    float old;
+    if (!TryGetStat(stat, old)) return ReportUnknown(stat, "a FLOAT stat called '" + stat + "'");
+    SteamManager::Platform()->SetStat(stat, old + amount);
+    s_state->storePending = true;
+}
+
+void SteamAchievements::SetStatBits(const std::string& maskStat, const std::string& countStat, int32_t bits) {
+    Now now = WhatToDo(fmt::format("{} |= {}", maskStat, bits));
+    if (now == Now::Wait) {
+        Bits& waiting = s_state->waiting.bits[maskStat];
+        waiting = {countStat, waiting.bits | bits};
+    }
+    if (now != Now::Enter) return;
+
+    int32_t old, oldCount;
+    if (!TryGetStat(maskStat, old) || !TryGetStat(countStat, oldCount))
+        return ReportUnknown(maskStat, fmt::format("INT stats called '{}' and '{}'", maskStat, countStat));
+    int32_t merged = old | bits, count = std::popcount(uint32_t(merged));
+    if (merged == old) return;
+    PlayersPlatform& platform = *SteamManager::Platform();
+    platform.SetStat(maskStat, merged);
+    platform.SetStat(countStat, count);
+    platform.StoreStats();
+    LogInfo("[Achievements] {} {} -> {}, {} = {}", maskStat, old, merged, countStat, count);
+}
+
+// ---- Storing
+
+void SteamAchievements::StoreIfDue() {
+    if (s_state->storePending && Time::Unscaled() >= s_state->nextStore) StoreNow();
+}
+
+void SteamAchievements::StoreNow() {
+    if (!std::exchange(s_state->storePending, false)) return;
+    s_state->nextStore = Time::Unscaled() + StoreInterval;
+    if (PlayersPlatform* platform = SteamManager::Platform(); platform && s_state->ready)
+        platform->StoreStats();
+}

@@ -1,13 +1,30 @@
-// What this machine's player has achieved and counted, as Steam keeps it.
+// What this machine's player has achieved and counted. The players' platform keeps it; the server says what is to
+// be added, and what it says too early waits until the platform has told what was there.
 #pragma once
 
-#include "engine/base/Log.h"
+#include "engine/objects/Event.h"
+
+#include <string>
 
 namespace SteamAchievements {
-inline void RequestStats() { NOT_BUILT("achievements and leaderboards"); }
-inline void StoreNow() { NOT_BUILT("achievements and leaderboards"); }
-template <class Message>
-void OnMessage(const Message&) { // for whatever the server says was earned
-    NOT_BUILT("achievements and leaderboards");
-}
+
+void RequestStats(); // once is enough; after a failure it asks again
+bool StatsReady();
+Event<>& StatsLoaded(); // with all that had waited
+
+// Each number is whole or a float; false when the platform has none of that name and kind.
+bool TryGetStat(const std::string& stat, int32_t& value);
+bool TryGetStat(const std::string& stat, float& value);
+
+void Unlock(const std::string& id);
+// What is counted all the time is stored with the next `batched` ones, twice a minute.
+void AddStat(const std::string& stat, int32_t amount, bool batched);
+void AddFloatStat(const std::string& stat, float amount);
+void SetStatBits(const std::string& maskStat, const std::string& countStat, int32_t bits);
+
+void StoreIfDue();
+void StoreNow();
+
+// While set, nothing counts: a simulated crew plays.
+bool& HarnessSuppressed();
 }

@@ -1,14 +1,108 @@
-// The lobby in which Steam shows a hosted game to the host's friends.
+// Sessions as Steam's players know them: a lobby that friends see, are invited to, and enter. Its data tells who
+// hosts; then the network manager plays over Steam, with the host's id for an address. The steps stand in files of
+// their own:
+//   SteamLobby.cpp        one for each program, invitations, leaving, what is told when something fails
+//   SteamLobby_Host.cpp   hosting, with or without Steam
+//   SteamLobby_Join.cpp   joining: look at the lobby's data, enter, find the host in it
+//   SteamLobby_Room.cpp   what the host keeps telling about the lobby, and who may still come
 #pragma once
 
-#include "engine/base/Log.h"
+#include "engine/objects/Component.h"
+#include "engine/objects/Event.h"
+#include "engine/objects/Routine.h"
+#include "engine/services/PlayersPlatform.h"
 
-namespace SteamLobby {
-// Tells how many players there are, and whether more may come.
-inline void UpdateLobbyMemberLimit() { NOT_BUILT("Steam's lobbies"); }
-inline void NotifyConnectFailed(std::string_view messageKey) {
-    (void)messageKey;
-    NOT_BUILT("Steam's lobbies");
-}
-inline void LeaveCurrentLobby() { NOT_BUILT("Steam's lobbies"); }
-}
+#include <map>
+
+class SteamLobby : public Component {
+    COMPONENT(SteamLobby, Component);
+
+public:
+    enum class LobbyVisibility { Friends, InviteOnly, Public };
+
+    static SteamLobby* Instance(); // there from the program's start to its end
+
+    // These end in a session, or in ConnectFailed. They do nothing while another attempt is under way.
+    void HostLobby(LobbyVisibility visibility);
+    void HostOffline(); // alone, also without Steam
+    void JoinLobby(uint64_t lobby);
+
+    void LeaveCurrentLobby();
+    void OpenInviteDialog();
+
+    // For others to read.
+    bool isConnecting = false;
+    uint64_t currentLobbyID = 0; // 0: in none
+    bool IsMember(uint64_t user) const;
+
+    // The key of the text that says why a host or join failed.
+    static Event<const std::string&>& ConnectFailed();
+    static void NotifyConnectFailed(const std::string& messageKey);
+
+    // What a lobby's data and its members' presence tell.
+    static constexpr const char* PresenceLobbyKey = "lobby"; // its value: the lobby's id
+    static constexpr int64_t HeartbeatStaleSeconds = 90;     // older: the host is gone
+    static int64_t HeartbeatAge(uint64_t lobby);             // seconds; -1: it has none
+
+    // For the host.
+    void UpdateLobbyMemberLimit();              // who may still come has changed
+    void SetLobbyType(const std::string& type); // "invite", "friends" or "public"
+
+protected:
+    void Awake() override;
+    void Start() override;
+    void Update() override;
+
+private:
+    enum class AwaitedReply { None, LobbyCreated, LobbyEntered };
+    void AwaitSteamReply(AwaitedReply reply);
+    Routine ReplyTimeout(AwaitedReply reply);
+    bool TakeSteamReply(AwaitedReply reply); // false: nobody waits for it any more
+    void FailConnect(const std::string& messageKey);
+    Routine StartAfterWarmup(std::function<void()> start);
+
+    // Invitations
+    void OnGameLobbyJoinRequested(uint64_t lobby);
+    Routine JoinNextFrame(uint64_t lobby);
+
+    // Host
+    void OnLobbyCreated(PlatformResult result, uint64_t lobby);
+    void StartHost();
+
+    // Join
+    Routine JoinWhenDataIsKnown(uint64_t lobby);
+    const char* RefusalFor(uint64_t lobby) const; // by the lobby's data; none: it may be entered
+    void SteamJoinLobby(uint64_t lobby);
+    void OnLobbyDataUpdate(uint64_t lobby, uint64_t member, bool success);
+    void OnLobbyEntered(uint64_t lobby, LobbyEntry response);
+    void StartClient();
+    bool HostIsInLobby(const std::string& hostAddress) const;
+
+    // Room
+    Routine KeepRoomCurrent(uint64_t lobby);
+    Routine PublishPublicDetails(uint64_t lobby);
+    int TakenSeats();
+    void PublishLobbyPresence();
+    void ClearLobbyPresence();
+
+    // Seconds.
+    float _lobbyDataTimeout = 3, _steamReplyTimeout = 30;
+    float _loadWarmup = 0.6f; // for the loading screen to be drawn before all else stands still
+    float _publicDetailsInterval = 5, _roomCheckInterval = 2;
+    float _connectingGrace = 60; // so long a member holds a seat without being connected
+
+    AwaitedReply _awaitedReply = AwaitedReply::None;
+    RoutineHandle _replyTimeout;
+    LobbyType _creatingLobbyType = LobbyType::Private;
+    uint64_t _joiningLobby = 0;
+    uint64_t _abandonedJoin = 0;      // its answer comes too late, and will be undone
+    uint64_t _pendingInviteLobby = 0; // to be joined once back in the menu
+    uint64_t _awaitingDataFor = 0;
+    bool _lobbyDataArrived = false, _lobbyDataSucceeded = false;
+
+    bool _currentLobbyPublic = false;
+    std::map<uint64_t, double> _unconnectedSince; // by member
+    struct Told {                                 // last; -1: nothing yet
+        int memberLimit = -1, playerCount = -1, joinable = -1, closed = -1;
+    } _told;
+};

@@ -1,8 +1,58 @@
 #include "game/services/SteamManager.h"
 
-#include "engine/objects/Peer.h"
+#include "engine/base/Log.h"
+#include "engine/objects/GameObject.h"
+#include "engine/services/PlayersPlatform.h"
 
-static PeerLocal<PlayersPlatform*> s_platform;
+COMPONENT_CLASS(SteamManager) {}
 
-PlayersPlatform* SteamManager::Platform() { return *s_platform; }
-void SteamManager::SetPlatform(PlayersPlatform* platform) { *s_platform = platform; }
+namespace {
+struct State {
+    Ref<SteamManager> instance;
+    PlayersPlatform* platform = nullptr;
+    bool wasAsked = false, everInitialized = false;
+};
+PeerLocal<State> s_state;
+}
+
+SteamManager& SteamManager::Instance() {
+    if (!s_state->instance) GameObject::Create("SteamManager").Add<SteamManager>();
+    return *s_state->instance;
+}
+
+// Who asks once the program ends gets no new one.
+PlayersPlatform* SteamManager::Platform() {
+    if (!std::exchange(s_state->wasAsked, true) && !s_state->platform) Instance();
+    return s_state->platform;
+}
+
+void SteamManager::SetPlatform(PlayersPlatform* platform) {
+    s_state->wasAsked = true;
+    s_state->platform = platform;
+}
+
+void SteamManager::Awake() {
+    if (s_state->instance) return Destroy(gameObject);
+    s_state->instance = this;
+    s_state->wasAsked = true;
+    if (s_state->everInitialized) return LogError("SteamAPI initialized twice");
+    gameObject.Persist();
+    PlayersPlatform& platform = PlayersPlatform::Current();
+    if (platform.Start()) {
+        s_state->platform = &platform;
+        s_state->everInitialized = true;
+    } else {
+        LogInfo(
+            "[SteamManager] Steam does not run here. You can play alone and in the local network; friends' "
+            "games, achievements and leaderboards are left out.");
+    }
+}
+
+void SteamManager::Update() {
+    if (s_state->platform) s_state->platform->Pump();
+}
+
+void SteamManager::OnDestroy() {
+    if (s_state->instance != this) return;
+    if (PlayersPlatform* platform = std::exchange(s_state->platform, nullptr)) platform->Stop();
+}

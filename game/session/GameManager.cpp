@@ -53,12 +53,12 @@ void GameManager::AddPlayer(PlayerController& player) {
     if (std::find(_players.begin(), _players.end(), &player) != _players.end()) return;
     _players.push_back(player);
     if (NetworkServer::IsActive()) RunRecord::ServerNoteCrew(int(_players.size()));
-    SteamLobby::UpdateLobbyMemberLimit();
+    if (SteamLobby* lobby = SteamLobby::Instance()) lobby->UpdateLobbyMemberLimit();
 }
 
 void GameManager::RemovePlayer(PlayerController& player) {
     std::erase_if(_players, [&](const auto& each) { return !each || each == &player; });
-    SteamLobby::UpdateLobbyMemberLimit();
+    if (SteamLobby* lobby = SteamLobby::Instance()) lobby->UpdateLobbyMemberLimit();
 }
 
 PlayerController* GameManager::GetPlayerControllerFromIndex(int index) const {

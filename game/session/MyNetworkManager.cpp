@@ -11,11 +11,15 @@
 #include "game/hud/LoadingScreen.h"
 #include "game/save/SaveManager.h"
 #include "game/save/SaveSlots.h"
+#include "game/services/SteamLobby.h"
+#include "game/services/SteamManager.h"
+#include "game/services/transport/VessaSteamworks.h"
 #include "game/session/GamePause.h"
 #include "game/session/LanDiscovery.h"
 #include "game/session/SessionOrder.h"
 #include "game/session/SessionState.h"
 #include "game/session/WorldSeed.h"
+#include "game/settings/Settings.h"
 
 COMPONENT_CLASS(MyNetworkManager) {
     FIELDS(simulateLatency, hostOnStart, _disconnectReasonDelay, _worldSyncTimeout);
@@ -32,6 +36,7 @@ void MyNetworkManager::Awake() {
     Super::Awake();
     if (Instance() != this) return;
     if (!authenticator) LogError("MyNetworkManager: no Authenticator assigned");
+    steamTransport = gameObject.Get<VessaSteamworks>();
     Peer::QuitAsked().Add(this, [this](bool& agreed) { agreed &= AgreesToQuit(); });
     Scenes::Loaded().Add(this, [this](Scene& scene, Scenes::Mode mode) {
         LogSceneLoad(scene.name, mode == Scenes::Mode::Additive);
@@ -50,10 +55,13 @@ void MyNetworkManager::SetTransport(std::string_view name) {
 }
 
 void MyNetworkManager::Host() {
-    if (!steamTransport || !steamTransport->Available()) return StartLanHost();
-    SetTransport("steam");
-    listen = true;
-    StartHost();
+    SteamLobby* lobby = SteamLobby::Instance();
+    if (!lobby || !SteamManager::Initialized()) return StartLanHost();
+    using Visibility = SteamLobby::LobbyVisibility;
+    const Settings* settings = SettingsManager::Current();
+    lobby->HostLobby(settings && settings->inviteOnlyLobby == 1 ? Visibility::InviteOnly
+                     : settings && settings->publicLobby == 1   ? Visibility::Public
+                                                                : Visibility::Friends);
 }
 
 void MyNetworkManager::StartOfflineHost() {
@@ -78,6 +86,20 @@ void MyNetworkManager::StartLanHost() {
 void MyNetworkManager::Join(const std::string& address) {
     SetTransport("kcp");
     StartClient(address);
+}
+
+bool MyNetworkManager::StartSteamHost() {
+    SetTransport("steam");
+    listen = true;
+    if (!StartHost()) return false;
+    if (transport->ServerActive()) return true;
+    StopHost();
+    return false;
+}
+
+void MyNetworkManager::JoinSteamHost(const std::string& steamId) {
+    SetTransport("steam");
+    StartClient(steamId);
 }
 
 bool MyNetworkManager::IsOfflineSession() {

@@ -32,12 +32,14 @@ public:
     // A host without a screen has a client side, but nobody who plays: all four places are free.
     bool hostPlays = true;
 
-    // Three ways to host: alone, for the local network, or as Steam does it where it runs. `Host` takes the
-    // best that there is.
+    // Three ways to host: alone, for the local network, or for the members of a lobby. `Host` opens a lobby as
+    // the player's settings say, or hosts for the local network where Steam does not run.
     void Host();
     void StartOfflineHost();
     void StartLanHost();
+    bool StartSteamHost(); // false: nobody could join, and there is no session
     void Join(const std::string& address);
+    void JoinSteamHost(const std::string& steamId);
     static bool IsOfflineSession(); // hosted, and nobody can join
 
     // Leaving. Reasons are keys of texts; the client that is left shows the last one it was told.
@@ -46,7 +48,8 @@ public:
     static bool ClosedToNewPlayers();
     static void SetClosedToNewPlayers(bool closed);
     static bool WasKicked(const Connection& client);
-    // Whether an old connection has fallen silent, while the same computer connects anew.
+    // Whether an old connection has fallen silent, while the same player connects anew, or another one after this
+    // one has left the lobby.
     static bool IsDeadLineOf(const Connection& old, const Connection& anew);
     void ServerKick(PlayerController* player);
     void ReturnToMenu();

@@ -1,10 +1,12 @@
 #include "game/session/MyNetworkManager.h"
 
 #include "engine/base/Log.h"
+#include "engine/data/Format.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/save/SaveManager.h"
+#include "game/services/SteamLobby.h"
 #include "game/session/GameManager.h"
 #include "game/session/JoinSync.h"
 #include "game/session/WorldSeed.h"
@@ -27,9 +29,15 @@ void MyNetworkManager::OnServerReady(Connection& client) {
     StartRoutine(SyncThenSpawn(client));
 }
 
+static bool HasLeftLobby(const Connection& client) {
+    SteamLobby* lobby = SteamLobby::Instance();
+    return lobby && !lobby->IsMember(Parse<uint64_t>(client.address).value_or(0));
+}
+
 bool MyNetworkManager::IsDeadLineOf(const Connection& old, const Connection& anew) {
     constexpr double Silence = 2; // seconds; a player's program says something many times a second
-    return &old != &anew && !old.IsLocal() && old.address == anew.address && old.SilentFor() > Silence;
+    if (&old == &anew || old.IsLocal() || old.SilentFor() <= Silence) return false;
+    return old.address == anew.address || (Instance()->ProvesIdentity() && HasLeftLobby(old));
 }
 
 Routine MyNetworkManager::SyncThenSpawn(Ref<Connection> client) {

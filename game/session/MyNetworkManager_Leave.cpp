@@ -36,7 +36,7 @@ void MyNetworkManager::SetClosedToNewPlayers(bool closed) {
     if (!NetworkServer::IsActive()) return;
     SessionState::Current().closedToNewPlayers = closed;
     LogInfo("[MyNetworkManager] {} new players", closed ? "closed to" : "open to");
-    SteamLobby::UpdateLobbyMemberLimit();
+    if (SteamLobby* lobby = SteamLobby::Instance()) lobby->UpdateLobbyMemberLimit();
 }
 
 bool MyNetworkManager::WasKicked(const Connection& client) {
@@ -56,7 +56,8 @@ void MyNetworkManager::ServerKick(PlayerController* player) {
 
 void MyNetworkManager::OnServerDisconnect(Connection& client) {
     // What the leaver held or owned stays in the world; the rest of its objects go with it.
-    if (!SessionState::Current().serverStopping && !client.IsLocal()) NetworkItemSync::ServerReleaseAll(client);
+    if (!SessionState::Current().serverStopping && !client.IsLocal())
+        NetworkItemSync::ServerReleaseAll(client);
     Super::OnServerDisconnect(client);
 }
 
@@ -71,7 +72,8 @@ void MyNetworkManager::OnClientDisconnect() {
         PlaytestReport::End(SessionEndReason());
 
     std::string reason = std::exchange(SessionState::Current().disconnectReasonKey, "");
-    SteamLobby::LeaveCurrentLobby();
+    SteamLobby* lobby = SteamLobby::Instance();
+    if (lobby && lobby->currentLobbyID != 0) lobby->LeaveCurrentLobby();
     if (_returningToMenu || _quitting) return; // the screen stays as it is until the menu is there
     if (isHost) return LoadingScreen::Current().Hide();
     if (reason.empty()) reason = wasLoading ? "Error_ConnectFailed" : "Error_ConnectionLost";

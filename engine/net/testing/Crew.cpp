@@ -29,7 +29,7 @@ COMPONENT_CLASS(CrewManager) {}
 CrewMember::CrewMember(const Options& options)
     : peer({.name = options.name,
             .contentFolder = options.content,
-            .dataFolder = options.name == "host" ? hostFolder : "",
+            .dataFolder = options.name == "host" ? hostFolder : clientFolder,
             .seed = options.seed}),
       transport(
           *options.network, [this] { return Do([] { return Time::Unscaled(); }); }, options.link,

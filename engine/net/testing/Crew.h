@@ -31,8 +31,8 @@ public:
         std::string host = {}; // the computer of a member that is gone; none: a new one
     };
 
-    // Where the hosts of later crews keep their files; empty: nowhere.
-    static inline std::string hostFolder;
+    // Where the hosts of later crews keep their files, and later clients theirs; empty: nowhere.
+    static inline std::string hostFolder, clientFolder;
 
     explicit CrewMember(const Options& options);
     virtual ~CrewMember();

@@ -7,6 +7,7 @@
 
 #include "game/arcade/cabinet/ArcadeGameBase.h"
 #include "game/arcade/cabinet/ScreenPieces.h"
+#include "game/services/LeaderboardIds.h"
 
 class ArcadeAsteroidsGame : public ArcadeGameBase {
     COMPONENT(ArcadeAsteroidsGame, ArcadeGameBase);
@@ -33,7 +34,7 @@ public:
 protected:
     bool IsSinglePlayer() const override { return true; }
     int HighScore() const override { return _score; }
-    const char* LeaderboardId() const override { return "REDOZEVUZUR_HIGH_SCORE"; }
+    const char* LeaderboardId() const override { return LeaderboardIds::Redozevuzur; }
     const char* GetCountdownEndMessage() const override { return "Arcade_Countdown_Go"; }
     void Awake() override;
     void OnClientStart() override;

@@ -11,6 +11,9 @@
 #include "game/menus/ending/EndStatRows.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/services/LeaderboardIds.h"
+#include "game/services/SteamLeaderboards.h"
+#include "game/services/SteamManager.h"
 #include "game/session/GameManager.h"
 #include "game/words/LocalizationManager.h"
 
@@ -27,6 +30,21 @@ void GameEndUI::Awake() {
     if (content) content->SetActive(false);
     for (const Ref<CanvasGroup>& each : {group, roll, menu})
         if (each) each->alpha = 0, each->interactable = each->blocksRaycasts = false;
+}
+
+void GameEndUI::OnEnable() {
+    SteamLeaderboards::Uploaded().Add(this, [this](const std::string& board, int, bool changed, int rank) {
+        if (board.starts_with(LeaderboardIds::SpeedrunPrefix))
+            _rankState = RankState::Got, _rank = rank, _newBest = changed;
+    });
+    SteamLeaderboards::UploadFailed().Add(this, [this](const std::string& board) {
+        if (board.starts_with(LeaderboardIds::SpeedrunPrefix)) _rankState = RankState::Failed;
+    });
+}
+
+void GameEndUI::OnDisable() {
+    SteamLeaderboards::Uploaded().Remove(this);
+    SteamLeaderboards::UploadFailed().Remove(this);
 }
 
 void GameEndUI::CheckScene() const {
@@ -180,11 +198,19 @@ std::string GameEndUI::SpeedrunLine() const {
     switch (timer->Result()) {
     case SpeedrunTimer::Verdict::AlreadyFinished:
         return time + "\n" + LocalizationManager::Get("Speedrun_AlreadyFinished");
-    case SpeedrunTimer::Verdict::Submitted: // to a platform that isn't there
+    case SpeedrunTimer::Verdict::Submitted: return time + "\n" + RankLine();
     case SpeedrunTimer::Verdict::Unranked:
         return time + "\n" + LocalizationManager::Get("Speedrun_NotRanked");
     default: return time;
     }
+}
+
+std::string GameEndUI::RankLine() const {
+    if (!SteamManager::Platform()) return LocalizationManager::Get("Speedrun_NotRanked");
+    if (_rankState == RankState::Waiting) return LocalizationManager::Get("Speedrun_Uploading");
+    if (_rankState == RankState::Failed) return LocalizationManager::Get("Speedrun_UploadFailed");
+    return LocalizationManager::Get(_newBest ? "Speedrun_RankNewBest" : "Speedrun_Rank",
+                                    {FormatValue(_rank, "N0", LocalizationManager::CurrentCulture())});
 }
 
 void GameEndUI::BackToMenu() {

@@ -32,6 +32,8 @@ public:
 
 protected:
     void Awake() override;
+    void OnEnable() override;
+    void OnDisable() override;
     void Update() override;
 
 private:
@@ -42,8 +44,16 @@ private:
     void BuildStatRows() const;
     void Tint(Color color) const;
     std::string SpeedrunLine() const;
+    std::string RankLine() const;
     void BackToMenu();
 
     bool _playing = false;
     std::optional<EndStatistics> _stats;
+    enum class RankState {
+        Waiting,
+        Got,
+        Failed
+    } _rankState = RankState::Waiting; // the run's place in the world
+    int _rank = 0;
+    bool _newBest = false;
 };

@@ -1,0 +1,107 @@
+#include "engine/base/Log.h"
+#include "engine/data/Crypto.h"
+#include "engine/jobs/Job.h"
+#include "engine/objects/GameObject.h"
+#include "game/cameras/timelapse/TimelapseSync.h"
+
+#include <algorithm>
+#include <filesystem>
+
+static PeerLocal<Event<FrameKey>> s_received;
+Event<FrameKey>& TimelapseSync::ClientFrameReceived() { return *s_received; }
+
+// ---- Folders
+
+std::string TimelapseSync::CacheRoot() {
+    const std::string& data = Peer::Current().options.dataFolder;
+    return data.empty() ? "" : data + "/timelapse_cache";
+}
+
+// The server's word becomes the name of a folder only if it is a true id.
+std::string TimelapseSync::ClientCacheDir() {
+    const TimelapseSync* sync = Instance();
+    bool isKnown = sync && !sync->IsServer() && IsRandomId(sync->_timelapseId.Get()) && !CacheRoot().empty();
+    return isKnown ? CacheRoot() + "/" + sync->_timelapseId.Get() : "";
+}
+
+// The worlds that were played last keep their pictures.
+void TimelapseSync::TouchAndPruneCaches(const std::string& current) {
+    namespace fs = std::filesystem;
+    constexpr size_t KeepCachedWorlds = 3;
+    try {
+        fs::create_directories(current);
+        fs::last_write_time(current, fs::file_time_type::clock::now());
+        std::vector<std::pair<fs::file_time_type, fs::path>> folders;
+        for (const fs::directory_entry& entry : fs::directory_iterator(CacheRoot()))
+            if (entry.is_directory()) folders.emplace_back(entry.last_write_time(), entry.path());
+        std::ranges::sort(folders, std::greater());
+        for (size_t i = KeepCachedWorlds; i < folders.size(); ++i) fs::remove_all(folders[i].second);
+    } catch (const std::exception& error) {
+        LogError("[TimelapseSync] Cache cleanup failed: {}", error.what());
+    }
+}
+
+// ---- What the server has
+
+void TimelapseSync::OnClientStart() {
+    if (!IsServer() && !CacheRoot().empty()) Send<&TimelapseSync::CmdHello>();
+}
+
+void TimelapseSync::TargetManifest(Connection&, std::string timelapseId, std::vector<int> days,
+                                   std::vector<int> hours, std::vector<uint32_t> uids) {
+    if (!IsRandomId(timelapseId) || CacheRoot().empty()) return;
+    std::string folder = CacheRoot() + "/" + timelapseId;
+    TouchAndPruneCaches(folder);
+
+    std::vector<FrameKey> cached = TimelapseStore::List(folder), missing;
+    std::vector<FrameKey> onServer = Keys(days, hours, uids);
+    std::ranges::sort(onServer);
+    for (FrameKey key : cached)
+        if (!std::ranges::binary_search(onServer, key)) TimelapseStore::Delete(folder, key);
+    std::ranges::set_difference(onServer, cached, std::back_inserter(missing));
+    LogInfo("[TimelapseSync] Manifest has {} picture(s), {} already here, fetching {}", onServer.size(),
+            onServer.size() - missing.size(), missing.size());
+    if (missing.empty()) return;
+    KeyLists keys(missing);
+    Send<&TimelapseSync::CmdRequest>(keys.days, keys.hours, keys.uids);
+}
+
+void TimelapseSync::TargetFrameChunk(Connection&, int day, int hour, uint32_t uid, int total, int offset,
+                                     Bytes data) {
+    constexpr int MostBytes = 16 << 20; // of a picture; the server may ask for no more memory
+    if (total < 1 || total > MostBytes) return;
+    FrameKey key{day, hour, uid};
+    if (offset == 0) _arriving = {key, size_t(total), {}};
+    Bytes& bytes = _arriving.bytes;
+    if (_arriving.key != key || _arriving.total != size_t(total) || offset != int(bytes.size())) return;
+    if (data.size() > _arriving.total - bytes.size()) return;
+    bytes.insert(bytes.end(), data.begin(), data.end());
+    if (bytes.size() < _arriving.total) return;
+
+    // The game must not wait for a disk.
+    std::string folder = ClientCacheDir();
+    Bytes jpg = std::exchange(_arriving, {}).bytes;
+    if (folder.empty()) return;
+    RunInBackground(
+        *this, [=, jpg = std::move(jpg)] { return TimelapseStore::Write(folder, key, jpg); },
+        [key](const bool* written) {
+            if (written && *written) ClientFrameReceived().Raise(key);
+        });
+}
+
+// ---- What it drops
+
+void TimelapseSync::RpcDiscard(std::vector<int> days, std::vector<int> hours, std::vector<uint32_t> uids) {
+    if (IsServer()) return;
+    std::string folder = ClientCacheDir();
+    for (FrameKey key : Keys(days, hours, uids)) {
+        if (_arriving.key == key) _arriving = {};
+        if (!folder.empty()) TimelapseStore::Delete(folder, key);
+    }
+}
+
+void TimelapseSync::RpcRewind(int day) {
+    if (IsServer()) return;
+    if (_arriving.key.day >= day) _arriving = {};
+    if (std::string folder = ClientCacheDir(); !folder.empty()) TimelapseStore::DeleteFromDay(folder, day);
+}

@@ -1,0 +1,228 @@
+// Pictures of an egg that nobody draws: each shows nothing but its camera's name, and is as long as the test wants.
+#include "engine/data/Files.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/net/testing/Crew.h"
+#include "engine/net/testing/TestContent.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "engine/render/Texture.h"
+#include "engine/services/Jpeg.h"
+#include "engine/testing/TemporaryFolder.h"
+#include "engine/ui/canvas/UiImage.h"
+#include "game/cameras/timelapse/TimelapseCapture.h"
+#include "game/cameras/timelapse/TimelapseLibrary.h"
+#include "game/cameras/timelapse/TimelapseSlideshow.h"
+#include "game/cameras/timelapse/TimelapseSync.h"
+#include "game/daycycle/DayClock.h"
+#include "game/save/SaveManager.h"
+#include "game/save/SaveSlots.h"
+#include "game/session/WorldSeed.h"
+#include "game/terrain/EggTerrainSync.h"
+
+#include <doctest/doctest.h>
+
+#include <filesystem>
+
+namespace {
+
+struct Hall {
+    TemporaryFolder folder{"timelapse"}, guestFolder{"timelapse-guest"};
+    TestContent content{{"Prefabs/Hall", R"({"id": "hall", "components": {
+        "NetworkIdentity": {}, "DayClock": {}, "SaveManager": {},
+        "TimelapseCapture": {"dayClock": "#hall", "eggCentre": "#hall", "cameras": ["#east", "#north", "#west"]},
+        "TimelapseSync": {"capture": "#hall", "joinQuietSeconds": 10}},
+        "children": [
+            {"name": "east", "id": "east", "position": [20, 0, 0], "rotation": [0, -90, 0], "components": {"Camera": {"enabled": false}, "TimelapseCamera": {}}},
+            {"name": "north", "id": "north", "position": [0, 0, 20], "rotation": [0, 180, 0], "components": {"Camera": {"enabled": false}, "TimelapseCamera": {}}},
+            {"name": "west", "id": "west", "position": [-20, 0, 0], "rotation": [0, 90, 0], "components": {"Camera": {"enabled": false}, "TimelapseCamera": {}}}]})"}};
+    std::unique_ptr<Crew<>> crew;
+    size_t pictureSize = 20000;
+    std::string heard; // of what the capture tells
+
+    auto Host(auto function) { return crew->Host().Do(function); }
+
+    Hall() {
+        CrewMember::hostFolder = folder.path;
+        CrewMember::clientFolder = guestFolder.path;
+        crew = std::make_unique<Crew<>>(1, content.path);
+        Host([&] {
+            WorldSeed::Set(1, false);
+            NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate("Prefabs/Hall")));
+            TimelapseCamera::StandIn() = [&](const TimelapseCamera& camera) {
+                Bytes jpg(pictureSize);
+                std::ranges::copy(camera.gameObject.name, jpg.begin());
+                return jpg;
+            };
+            Capture().Discarded.AddStatic(
+                this, [&](auto& keys) { heard += fmt::format("discarded {} ", keys.size()); });
+            Capture().Rewound.AddStatic(this, [&](int day) { heard += fmt::format("rewound to {} ", day); });
+        });
+    }
+    ~Hall() {
+        CrewMember::hostFolder.clear();
+        CrewMember::clientFolder.clear();
+    }
+
+    static TimelapseCapture& Capture() { return *TimelapseCapture::Instance(); }
+    static DayClock& Clock() { return *GameObject::Find<DayClock>(); }
+    void GoTo(int hour, int minute = 0) {
+        Host([=] { Clock().SetTime(hour, minute); });
+        crew->Run(2.2);
+    }
+    void Work(Vector3 at) {
+        Host([=] { EggTerrainSync::ServerMined().Raise(at, 1); });
+    }
+    void BeginDay() {
+        Host([] { Clock().Resume(); });
+        crew->Run(1);
+    }
+    void Sleep() {
+        Host([] {
+            Clock().Pause();
+            SaveManager::Instance()->SaveCheckpoint();
+            Clock().ResetToWake();
+        });
+        crew->RunUntil([&] { return !Host([] { return SaveManager::Instance()->IsSaving(); }); }, 10);
+    }
+    // Day, hour and camera of each picture, as a peer has them.
+    std::string Pictures(CrewMember& member) {
+        return member.Do([] {
+            std::string all;
+            for (FrameKey key : TimelapseLibrary::AllKeys())
+                all += fmt::format("{}-{}-{} ", key.day, key.hour,
+                                   reinterpret_cast<const char*>(TimelapseLibrary::Read(key)->data()));
+            return all;
+        });
+    }
+};
+}
+
+TEST_CASE("a picture is known by the name of its file") {
+    for (auto [key, name] : std::initializer_list<std::pair<FrameKey, const char*>>{
+             {{7, 9, 255}, "d007_h09_000000ff.jpg"},
+             {{7, 9, 0}, "d007_h09.jpg"},
+             {{1234, 9, 0}, "d1234_h09.jpg"},
+             {{12, 25, 0xFFFFFFFF}, "d012_h25_ffffffff.jpg"}}) {
+        CHECK(TimelapseStore::FileName(key) == name);
+        CHECK(TimelapseStore::TryParse(name) == key);
+    }
+    for (const char* name :
+         {"D007_h09.jpg", "d_h09.jpg", "d007_h09_xyz.jpg", "d007_h09_1_2.jpg", "d-1_h09.jpg", "d007__h09.jpg",
+          "d007_h09_.jpg", "d007.jpg", "d99999999999_h09.jpg", ""})
+        CHECK_MESSAGE(!TimelapseStore::TryParse(name), name);
+}
+
+TEST_CASE("the night keeps the pictures of the camera that saw the day's work") {
+    Hall hall;
+    CrewMember& host = hall.crew->Host();
+    auto pending = [&] { return hall.Host([] { return Hall::Capture().Pending().size(); }); };
+    hall.BeginDay();
+    CHECK(pending() == 0); // in a new world the egg isn't there at once
+    hall.GoTo(6, 15);
+    hall.GoTo(7);
+    CHECK(pending() == 6);
+    hall.Work({0, 1, 3}), hall.Work({0, 0, 4}), hall.Work({3, 0, 0});
+    hall.Sleep();
+    CHECK(hall.Pictures(host) == "0-6-north 0-7-north ");
+    CHECK(pending() == 0);
+    CHECK(std::exchange(hall.heard, "") == "discarded 4 ");
+
+    // What cannot be written waits for the next night.
+    std::string pictures = hall.Host([] { return SaveSlots::TimelapseDir(0); });
+    std::filesystem::rename(pictures, pictures + "-away");
+    WriteFile(pictures, AsBytes("in the way"));
+    hall.BeginDay();
+    hall.GoTo(8);
+    hall.Work({-4, 0, 4}), hall.Work({-4, 0, 3.9f}); // west sees this a bit better, which is not enough
+    hall.Sleep();
+    CHECK(host.Logged("Couldn't write"));
+    std::filesystem::remove(pictures);
+    std::filesystem::rename(pictures + "-away", pictures);
+    CHECK(pending() == 2);
+    hall.Sleep();
+    CHECK(pending() == 0);
+    CHECK(hall.Pictures(host) == "0-6-north 0-7-north 1-6-north 1-8-north ");
+
+    // A load takes back the days that will be played again, and what was ordered before it.
+    hall.heard.clear();
+    hall.Host([] { Hall::Clock().SetTime(9, 0); });
+    std::string id(32, 'a');
+    hall.Host([&] { Hall::Capture().LoadSaveData(0, id, 7, 1); });
+    hall.crew->Run(3);
+    CHECK(hall.Pictures(host) == "0-6-north 0-7-north ");
+    CHECK(hall.heard == "rewound to 1 ");
+    CHECK(hall.Host([] { return Hall::Capture().CurrentCamera(); }) == 2);
+    CHECK(hall.Host([] { return Hall::Capture().TimelapseId(); }) == id);
+    hall.Host([&] { Hall::Capture().LoadSaveData(0, "../../elsewhere", 0, 0); });
+    CHECK(hall.Host([] { return Hall::Capture().TimelapseId().size(); }) == 32);
+}
+
+TEST_CASE("clients get the same pictures, little by little, and lose what the host drops") {
+    Hall hall;
+    hall.BeginDay();
+    hall.GoTo(6, 15);
+    hall.Sleep();
+    REQUIRE(hall.Pictures(hall.crew->Host()) == "0-6-east ");
+
+    // A joiner is left alone at first, but gets what is new.
+    CrewMember* guest = &hall.crew->Join();
+    hall.crew->RunUntil([&] { return guest->InWorld(); }, 20);
+    hall.pictureSize = 40000;
+    hall.BeginDay();
+    hall.crew->Run(3);
+    std::string all = hall.Pictures(hall.crew->Host());
+    CHECK(all.size() == 4 * 9 + 1);
+    CHECK("0-6-east " + hall.Pictures(*guest) == all);
+    hall.crew->Run(8);
+    CHECK(hall.Pictures(*guest) == all);
+    hall.Sleep();
+    hall.crew->Run(0.5);
+    CHECK(hall.Pictures(*guest) == "0-6-east 1-6-east ");
+
+    // Who comes back asks only for what is missing, and drops what the host no longer has.
+    hall.crew->Leave(*guest);
+    hall.Host([] { TimelapseStore::Delete(SaveSlots::TimelapseDir(0), TimelapseLibrary::AllKeys()[0]); });
+    hall.BeginDay();
+    hall.Sleep();
+    size_t sent = 0;
+    guest = &hall.crew->Join();
+    hall.crew->RunUntil([&] { return guest->InWorld(); }, 20);
+    guest->Do([&] { TimelapseSync::ClientFrameReceived().AddStatic(&sent, [&](FrameKey) { ++sent; }); });
+    hall.crew->Run(12);
+    CHECK(hall.Pictures(*guest) == "1-6-east 2-6-east ");
+    CHECK(sent == 1);
+
+    hall.Host([] { Hall::Capture().LoadSaveData(0, Hall::Capture().TimelapseId(), 0, 2); });
+    hall.crew->Run(0.5);
+    CHECK(hall.Pictures(*guest) == "1-6-east ");
+}
+
+TEST_CASE("the slideshow shows the last picture before any time of its day") {
+    Hall hall;
+    hall.Host([] {
+        auto& slides = GameObject::Create("Slides").Add<TimelapseSlideshow>();
+        slides.image = &slides.gameObject.Add<RawImage>();
+        // As dark as the hour is late.
+        TimelapseCamera::StandIn() = [](const TimelapseCamera&) {
+            auto hour = uint8_t(Hall::Clock().InGameMinutes() / 60);
+            return EncodeJpeg(std::vector<uint8_t>(8 * 8 * 4, uint8_t(250 - hour * 10)), 8, 8, 100);
+        };
+    });
+    hall.BeginDay();
+    for (int hour : {7, 10, 11}) hall.GoTo(hour);
+    hall.Sleep();
+    hall.Host([] {
+        auto& slides = *GameObject::Find<TimelapseSlideshow>();
+        slides.Prepare(1, 0, 1440);
+        CHECK(!slides.image->IsEnabled());
+        slides.Prepare(0, 360, 720);
+        CHECK(slides.image->IsEnabled());
+        CHECK(slides.image->color.a == 0);
+        auto hour = [&] { return RoundToInt(float(250 - slides.image->texture->image.At(4, 4)[0]) / 10); };
+        for (auto [position, shown] : std::initializer_list<std::pair<float, int>>{
+                 {0, 7}, {0.5f, 7}, {2 / 3.0f, 10}, {0.8f, 10}, {1, 11}, {7, 11}, {-1, 7}}) {
+            slides.SetPosition(position);
+            CHECK(hour() == shown);
+        }
+    });
+}

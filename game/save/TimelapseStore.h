@@ -1,0 +1,36 @@
+// Pictures of the egg as JPEG files in a folder, one each, known by their names. On the host each slot has such a
+// folder, on a client each host's world.
+//
+// Nothing here throws: what goes wrong is logged, and gives nothing.
+#pragma once
+
+#include "engine/data/Bytes.h"
+
+#include <compare>
+#include <optional>
+#include <string>
+#include <vector>
+
+// Which picture it is. The last number tells those of one hour apart, and those of an hour that is played again.
+struct FrameKey {
+    int day = 0, hour = 0; // days are counted from 0
+    uint32_t uid = 0;
+
+    auto operator<=>(const FrameKey&) const = default;
+    std::string Text() const; // for the log
+};
+
+namespace TimelapseStore {
+
+std::string FileName(FrameKey key); // "d007_h09_000000ff.jpg"
+std::optional<FrameKey> TryParse(std::string_view fileName);
+std::string PathOf(const std::string& folder, FrameKey key);
+uint32_t NewUid(); // never 0
+
+bool Write(const std::string& folder, FrameKey key, std::span<const uint8_t> jpg); // makes the folder too
+std::optional<Bytes> Read(const std::string& folder, FrameKey key);
+std::vector<FrameKey> List(const std::string& folder); // in their order
+void Delete(const std::string& folder, FrameKey key);
+void DeleteFromDay(const std::string& folder, int day); // that one and all later ones
+
+}

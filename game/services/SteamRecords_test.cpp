@@ -1,0 +1,232 @@
+// What a player earns, on its way from the game to the platform.
+#include "engine/base/Log.h"
+#include "engine/data/Json.h"
+#include "engine/services/SharedPlatform.h"
+#include "engine/testing/TemporaryFolder.h"
+#include "game/devtools/DebugConsole.h"
+#include "game/services/LeaderboardIds.h"
+#include "game/services/SteamAchievements.h"
+#include "game/services/SteamLeaderboards.h"
+#include "game/services/SteamManager.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+
+// Counts how often it stores, and doesn't know all that it is asked for.
+struct Records : SharedPlatform {
+    using SharedPlatform::SharedPlatform;
+    int stored = 0;
+    bool fails = false, isSilent = false;
+
+    bool FetchStats() override {
+        if (!fails) return SharedPlatform::FetchStats();
+        AnswerLater([this] { statsFetched.Raise(PlatformResult::Failed); });
+        return true;
+    }
+    std::optional<bool> Achievement(const std::string& name) const override {
+        return name == "UNKNOWN" ? std::nullopt : SharedPlatform::Achievement(name);
+    }
+    bool StoreStats() override { return ++stored, SharedPlatform::StoreStats(); }
+    Request FindBoard(const std::string& name, Answer<uint64_t> answer) override {
+        if (isSilent) return AnswerLater([] {});
+        if (name != "UNKNOWN") return SharedPlatform::FindBoard(name, std::move(answer));
+        return AnswerLater([answer = std::move(answer)] { answer(0); });
+    }
+};
+
+struct Gamer {
+    TemporaryFolder folder{"records"};
+    Peer peer{{}};
+    Peer::Scope scope{peer};
+    Records platform{folder.path};
+    std::string log;
+    LogListener listener{[this](LogLevel, std::string_view line) { log += std::string(line) + "\n"; }};
+
+    Gamer() {
+        platform.catalog.boardsOfTimes = {"SPEEDRUN_1P", "SPEEDRUN_2P", "SPEEDRUN_3P", "SPEEDRUN_4P"};
+        REQUIRE(platform.Start());
+        SteamManager::SetPlatform(&platform);
+        peer.Start();
+        SteamLeaderboards::Uploaded().AddStatic(this, [this](auto& board, int score, bool, int rank) {
+            log += fmt::format("{} {} #{}\n", board, score, rank);
+        });
+        SteamLeaderboards::UploadFailed().AddStatic(
+            this, [this](auto& board) { log += fmt::format("{} failed\n", board); });
+    }
+    ~Gamer() { SteamManager::SetPlatform(nullptr); }
+
+    std::string Run(double seconds = 0.1) { // gives what was logged since the last time
+        for (double t = 0; t < seconds; t += 0.02) {
+            platform.Pump();
+            peer.Frame(0.02);
+        }
+        return std::exchange(log, "");
+    }
+    int Stat(const char* name) { return platform.IntStat(name).value_or(-1); }
+};
+
+bool Has(const std::string& text, const char* part) { return text.find(part) != std::string::npos; }
+}
+
+TEST_CASE("what is earned before the platform has told the stats waits for them") {
+    using namespace SteamAchievements;
+    Gamer player;
+    player.platform.fails = true;
+    Unlock("JACKPOT");
+    AddStat("SHIFTS_WORKED", 3, false);
+    AddStat("SHIFTS_WORKED", 4, false);
+    AddFloatStat("TERRAIN_VOLUME", 0.5f);
+    SetStatBits("PILLS_MASK", "PILLS_TRIED", 1);
+    SetStatBits("PILLS_MASK", "PILLS_TRIED", 4);
+    CHECK(Has(player.Run(), "Loading Steam stats failed (2), 1 pending unlocks, 1 pending stats"));
+    CHECK(!StatsReady());
+
+    player.platform.fails = false;
+    Unlock("JACKPOT"); // asks again
+    std::string log = player.Run();
+    CHECK(Has(log, "[Achievements] Unlocked JACKPOT"));
+    CHECK(Has(log, "[Achievements] SHIFTS_WORKED 0 -> 7"));
+    CHECK(Has(log, "[Achievements] PILLS_MASK 0 -> 5, PILLS_TRIED = 2"));
+    CHECK(player.platform.FloatStat("TERRAIN_VOLUME") == 0.5f);
+
+    // What is there already costs nothing, and what is not known is reported once.
+    int stored = player.platform.stored;
+    SetStatBits("PILLS_MASK", "PILLS_TRIED", 4);
+    Unlock("JACKPOT");
+    CHECK(player.Run() == "");
+    CHECK(player.platform.stored == stored);
+    Unlock("UNKNOWN");
+    Unlock("UNKNOWN");
+    AddStat("TERRAIN_VOLUME", 1, false);
+    CHECK(player.Run() == "[Achievements] Steam app 1 doesn't know an achievement called 'UNKNOWN'\n"
+                          "[Achievements] Steam app 1 doesn't know an INT stat called 'TERRAIN_VOLUME'\n");
+
+    // No sum runs over.
+    AddStat("DOLLARS_EARNED", INT32_MAX, false);
+    AddStat("DOLLARS_EARNED", 5, false);
+    CHECK(player.Stat("DOLLARS_EARNED") == INT32_MAX);
+}
+
+TEST_CASE("what is counted all the time is stored twice a minute, and when the game ends") {
+    using namespace SteamAchievements;
+    Gamer player;
+    RequestStats();
+    player.Run();
+    auto peel = [&](double seconds) {
+        int before = player.platform.stored;
+        for (double t = 0; t < seconds; t += 0.5) {
+            AddStat("SHELLS_PEELED", 1, true);
+            player.Run(0.5);
+        }
+        return player.platform.stored - before;
+    };
+    CHECK(peel(1) == 1); // at once after a quiet time
+    CHECK(peel(28) == 0);
+    CHECK(peel(4) == 1);
+    AddStat("SHELLS_PEELED", 1, true);
+    int before = player.platform.stored;
+    player.peer.RequestQuit();
+    CHECK(player.platform.stored == before + 1);
+}
+
+TEST_CASE("scores go up once, the best of each board") {
+    using namespace SteamLeaderboards;
+    Gamer player;
+    player.Run();
+    SubmitBest("ARCADE", 500, false);
+    SubmitBest("ARCADE", 300, false);
+    SubmitBest("SPEEDRUN_1P", 9000, true, {1, 2, 3, 2});
+    SubmitBest("SPEEDRUN_1P", 7000, true);
+    SubmitBest("SPEEDRUN_1P", 8000, true);
+    std::string log = player.Run(0.5);
+    CHECK(Has(log, "ARCADE 500 #1"));
+    CHECK(Has(log, "SPEEDRUN_1P 7000 #1"));
+    CHECK(!Has(log, "300"));
+    CHECK(!Has(log, "000 #1\nSPEEDRUN"));
+
+    SubmitBest("UNKNOWN", 5, false);
+    SubmitBest("ARCADE", 600, false);
+    log = player.Run(0.5);
+    CHECK(Has(log, "no such leaderboard 'UNKNOWN'"));
+    CHECK(Has(log, "UNKNOWN failed"));
+    CHECK(Has(log, "ARCADE 600 #1"));
+
+    // Who gets no answer gives up, and the next score is tried anew.
+    player.platform.isSilent = true;
+    SubmitBest("HOOP", 7, false);
+    ReadResult read{.ok = true};
+    ReadEntries("NETS", Scope::Global, 0, [&](const ReadResult& result) { read = result; });
+    log = player.Run(16);
+    CHECK(Has(log, "FindLeaderboard 'HOOP' got no reply in 15s, giving up on it"));
+    CHECK(Has(log, "Read of 'NETS' (Global) got no reply in 15s"));
+    CHECK(Has(log, "HOOP failed"));
+    CHECK(!read.ok);
+    player.platform.isSilent = false;
+    SubmitBest("HOOP", 6, false);
+    CHECK(Has(player.Run(0.5), "HOOP 6 #1"));
+}
+
+TEST_CASE("what was counted in all games stands on boards of its own") {
+    using namespace SteamAchievements;
+    Gamer player;
+    AddStat("DOLLARS_EARNED", 40, false);
+    AddFloatStat("TERRAIN_VOLUME", 12.9f);
+    std::string log = player.Run(0.5); // as soon as the stats are there
+    CHECK(Has(log, "LIFETIME_EARNINGS 40 #1"));
+    CHECK(Has(log, "LIFETIME_TERRAIN_VOLUME 12 #1"));
+    CHECK(!Has(log, "LIFETIME_BASKETS"));
+    AddStat("DOLLARS_EARNED", 2, false);
+    SteamLeaderboards::SyncLifetime();
+    log = player.Run(0.5);
+    CHECK(Has(log, "LIFETIME_EARNINGS 42 #1"));
+    CHECK(!Has(log, "LIFETIME_TERRAIN_VOLUME"));
+
+    // Around oneself, of four others.
+    std::vector<std::unique_ptr<SharedPlatform>> others;
+    for (int earned : {10, 20, 50, 60}) {
+        SharedPlatform& other = *others.emplace_back(std::make_unique<SharedPlatform>(player.folder.path));
+        other.Start();
+        other.FindBoard(LeaderboardIds::Earnings, [&, earned](const std::optional<uint64_t>& board) {
+            other.UploadScore(*board, earned, false, {}, [](auto&) {});
+        });
+        other.Pump();
+    }
+    std::string ranks;
+    SteamLeaderboards::ReadEntries(LeaderboardIds::Earnings, SteamLeaderboards::Scope::AroundMe, 3,
+                                   [&](const SteamLeaderboards::ReadResult& result) {
+                                       for (const BoardEntry& entry : result.entries)
+                                           ranks += fmt::format("#{} {} ", entry.rank, entry.score);
+                                       ranks += fmt::format("of {}", result.total);
+                                   });
+    player.Run();
+    CHECK(ranks == "#2 50 #3 42 #4 20 of 5");
+}
+
+TEST_CASE("nothing counts without a platform, for simulated crews, or once cheats are unlocked") {
+    using namespace SteamAchievements;
+    Gamer player;
+    RequestStats();
+    player.Run();
+    auto earn = [&] {
+        Unlock("JACKPOT");
+        AddStat("SHIFTS_WORKED", 3, false);
+        AddFloatStat("TERRAIN_VOLUME", 2);
+        SetStatBits("PILLS_MASK", "PILLS_TRIED", 1);
+        SteamLeaderboards::SubmitBest("ARCADE", 500, false);
+        return player.Run(0.3);
+    };
+    HarnessSuppressed() = true;
+    Unlock("JACKPOT");
+    CHECK(player.Run() == "");
+    HarnessSuppressed() = false;
+    SteamManager::SetPlatform(nullptr);
+    CHECK(earn() == "[Achievements] JACKPOT earned (no Steam)\n[Achievements] SHIFTS_WORKED +3 (no Steam)\n"
+                    "[Achievements] PILLS_MASK |= 1 (no Steam)\n"
+                    "[Leaderboards] ARCADE ← 500: not uploaded (no Steam)\n");
+    SteamManager::SetPlatform(&player.platform);
+    DebugConsole::CheatsUnlocked() = true;
+    CHECK(Has(earn(), "JACKPOT earned (skipped, console cheats are unlocked)"));
+    CHECK(player.platform.stored == 0);
+    CHECK(player.platform.BoardSize(1) == 0);
+}

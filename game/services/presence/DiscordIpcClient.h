@@ -1,0 +1,29 @@
+// Shows an activity in the Discord client on this machine, if one runs. Its thread does all the waiting: it looks for
+// the client now and then, tells the newest activity, and again when the connection was lost.
+//
+// On the socket, each frame is its kind (4 bytes), its size (4 bytes) and JSON of that size.
+#pragma once
+
+#include "engine/data/Json.h"
+#include "engine/jobs/BackgroundThread.h"
+
+#include <memory>
+#include <optional>
+
+class DiscordIpcClient {
+public:
+    struct Pace { // seconds
+        double betweenSends = 4, retry = 15;
+    };
+    explicit DiscordIpcClient(std::string applicationId)
+        : DiscordIpcClient(std::move(applicationId), Pace()) {}
+    DiscordIpcClient(std::string applicationId, Pace pace);
+    ~DiscordIpcClient(); // takes the activity away; waits a second at most
+
+    void SetActivity(std::optional<Json> activity); // none: nothing is shown
+
+private:
+    class Talk;
+    std::shared_ptr<Talk> _talk;
+    BackgroundThread _thread;
+};

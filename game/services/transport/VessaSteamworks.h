@@ -1,0 +1,60 @@
+// Play over the players' platform, without any network address: who joins names the host's id there, and only
+// members of the host's lobby get in. Settings and logs call it "steam".
+#pragma once
+
+#include "engine/objects/Component.h"
+#include "engine/services/PlayersPlatform.h"
+#include "engine/transport/Transport.h"
+
+class IClient;
+class IServer;
+
+class VessaSteamworks : public Component, public Transport {
+    COMPONENT(VessaSteamworks, Component);
+
+public:
+    using PacketKind = PlayersPlatform::PacketKind;
+
+    int Timeout = 25;                      // seconds that a client waits for the host
+    bool UseNextGenSteamNetworking = true; // else old-style packets, for which the next two are
+    bool AllowSteamRelay = true;           // whether they may take detours
+    std::vector<PacketKind> Channels = {PacketKind::Reliable, PacketKind::UnreliableNoDelay};
+
+    bool Available() override;
+    int GetMaxPacketSize(int channel) override;
+
+    void ClientConnect(const std::string& address) override; // the host's id
+    void ClientConnect(const Uri& uri) override;
+    bool ClientConnected() override;
+    void ClientSend(Bytes message, int channel) override;
+    void ClientDisconnect() override;
+
+    void ServerStart() override;
+    bool ServerActive() override { return _server != nullptr; }
+    Uri ServerUri() override;
+    void ServerSend(int connection, Bytes message, int channel) override;
+    void ServerDisconnect(int connection) override;
+    std::string ServerGetClientAddress(int connection) override;
+    void ServerStop() override;
+
+    void ClientEarlyUpdate() override;
+    void ServerEarlyUpdate() override;
+    void ClientLateUpdate() override;
+    void ServerLateUpdate() override;
+    void Shutdown() override;
+
+    // For the two ends: whether this user has entered the lobby that is hosted here.
+    static bool IsInvited(uint64_t user);
+
+protected:
+    void OnDestroy() override;
+
+private:
+    void HearPlatform(PlayersPlatform& steam);
+    void RefuseConnect(const std::string& reason);
+
+    // Notices may end them while they run: so each call holds them a little longer.
+    std::shared_ptr<IClient> _client;
+    std::shared_ptr<IServer> _server;
+    bool _hearsPlatform = false;
+};
