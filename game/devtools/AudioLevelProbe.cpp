@@ -60,7 +60,8 @@ void AudioLevelProbe::FindStarts() {
         bool starts = isPlaying && (!voice.wasPlaying || source->clip != voice.lastClip);
         voice.wasPlaying = isPlaying;
         voice.lastClip = source->clip;
-        if (!starts || !source->clip || (!_watched.empty() && !_watched.contains(source->clip.get()))) continue;
+        if (!starts || !source->clip || (!_watched.empty() && !_watched.contains(source->clip.get())))
+            continue;
         ++_playCounter;
         _active.push_back({voice.source, Time::Unscaled() + _measureSeconds, Describe(*source, v)});
     }
@@ -78,7 +79,8 @@ std::string AudioLevelProbe::Describe(const AudioSource& source, size_t voice) c
     if (source.bypassEffects) text += "  <<bypassEffects>>";
     if (source.bypassReverbZones) text += " bypassReverbZones";
     if (!IsAbout(source.panStereo, 0)) text += FormatText("  <<panStereo={0:F2}>>", {source.panStereo});
-    if (!IsAbout(source.reverbZoneMix, 1)) text += FormatText("  <<reverbZoneMix={0:F2}>>", {source.reverbZoneMix});
+    if (!IsAbout(source.reverbZoneMix, 1))
+        text += FormatText("  <<reverbZoneMix={0:F2}>>", {source.reverbZoneMix});
     if (!IsAbout(source.dopplerLevel, 1)) text += FormatText(" doppler={0:F2}", {source.dopplerLevel});
     text += DescribeListener(source);
     if (!_mixer) return text;
@@ -110,8 +112,8 @@ void AudioLevelProbe::Measure() {
         probe.listener.Track(samples);
         ++probe.frames;
         if (Time::Unscaled() < probe.until) return false;
-        LogInfo("[AudioLevelProbe] {}\n    SOURCE  {}\n    LISTENER {}", probe.header, probe.source.Text(probe.frames),
-                probe.listener.Text(probe.frames));
+        LogInfo("[AudioLevelProbe] {}\n    SOURCE  {}\n    LISTENER {}", probe.header,
+                probe.source.Text(probe.frames), probe.listener.Text(probe.frames));
         return true;
     });
 }

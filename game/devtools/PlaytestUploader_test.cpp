@@ -152,16 +152,17 @@ TEST_CASE("a finished report goes where it is wanted, and no longer than it is")
 
 TEST_CASE("without a network a report is kept for five starts, without an address for ever") {
     TemporaryFolder folder("reports");
+    std::string attempts;
     {
         Game game(folder, nullptr);
         game.Play();
         CHECK(game.RunUntil([&] { return Files(folder) == ".json .json.lock"; }));
+        attempts = ReportFiles::Current().List().at(0) + ".attempts";
     }
     PostOffice office;
     office.Close();
     for (int start = 1; start <= 5; ++start) {
         Game game(folder, &office);
-        std::string attempts = ReportFiles::Current().List().at(0) + ".attempts";
         CHECK(game.RunUntil([&] {
             return start == 5 ? Files(folder) == ""
                               : FileExists(attempts) && ReadTextFile(attempts) == std::to_string(start);
