@@ -4,7 +4,6 @@
 #include "engine/base/CrashNote.h"
 #include "engine/base/Log.h"
 #include "engine/base/Memory.h"
-#include "engine/data/Files.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -145,8 +144,7 @@ void InstallPlatform(const Options& options) {
     auto platform = std::make_unique<SharedPlatform>(options.platform);
     platform->name = options.user;
     platform->circle = options.circle;
-    platform->catalog =
-        FromJson<PlatformCatalog>(ReadTextFile("content/Settings/Platform.json"), "Platform.json");
+    platform->names = PlatformNames::Load();
     PlayersPlatform::Install(std::move(platform));
 }
 

@@ -165,6 +165,9 @@ float Animator::NormalizedTime(size_t layer) const {
     return layer < _layers.size() ? float(_layers[layer].time) : 0;
 }
 
+float Animator::StateSpeed(size_t layer) const { return layer < _layers.size() ? _layers[layer].pace : 0; }
+float Animator::StateLength(size_t layer) const { return layer < _layers.size() ? _layers[layer].length : 0; }
+
 void Animator::Play(AnimationName state, float normalizedTime) {
     Bind();
     for (size_t layer = 0; layer < _layers.size(); ++layer) {
@@ -242,6 +245,7 @@ void Animator::AdvanceLayer(size_t index, float seconds) {
         if (share.weight > heaviest->weight) heaviest = &share;
     }
     float pace = state.speed * (state.speedBy < 0 ? 1 : _values[size_t(state.speedBy)]);
+    layer.pace = pace, layer.length = length;
     double before = layer.time;
     layer.time += double(seconds * pace / length);
     const AnimationClip& clip = *heaviest->motion->clip;

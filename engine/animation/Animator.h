@@ -65,6 +65,8 @@ public:
     AnimationName State(size_t layer = 0) const;
     bool IsInTransition(size_t layer = 0) const;
     float NormalizedTime(size_t layer = 0) const;             // 1 at the clip's end; a loop counts on
+    float StateSpeed(size_t layer = 0) const;                 // 1: as its clips were made
+    float StateLength(size_t layer = 0) const;                // in seconds, at that speed 1
     void Play(AnimationName state, float normalizedTime = 0); // at once; unknown ones are skipped
 
     // Moves on by that time now, events included; 0 just writes the pose.
@@ -96,6 +98,7 @@ private:
         double time = 0;      // rounds of its motion
         bool begins = true;   // nothing of it was shown yet
         float transition = 0; // seconds left
+        float pace = 1, length = 0;
     };
     struct Share {
         const AnimatorController::Motion* motion;

@@ -329,8 +329,8 @@ TEST_CASE("old-style packets wait until their sender is accepted") {
 
 TEST_CASE("achievements and scores outlast the run") {
     Friends friends;
-    friends.anna->catalog =
-        friends.ben->catalog = {.achievements = {"FIRST_EGG"}, .boardsOfTimes = {"TIME_1"}};
+    PlatformNames names{{"FIRST_EGG"}, {"DUG"}, {"METRES"}, {"EGGS"}, {"TIME_1"}};
+    friends.anna->names = friends.ben->names = names;
     auto score = [&](SharedPlatform& platform, const char* name, int points) {
         int rank = 0;
         platform.FindBoard(name, [&](const std::optional<uint64_t>& board) {

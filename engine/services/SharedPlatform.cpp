@@ -1,19 +1,12 @@
 #include "engine/services/SharedPlatform.h"
 
 #include "engine/base/Log.h"
-#include "engine/data/Json.h"
 #include "engine/services/SharedState.h"
 #include "engine/services/UserPicture.h"
 
 #include <ctime>
 #include <filesystem>
 #include <unistd.h>
-
-DESCRIBE_RECORD(PlatformCatalog, achievements, stats, floatStats, boards, boardsOfTimes, displays)
-
-static bool Knows(const std::vector<std::string>& list, const std::string& name) {
-    return list.empty() || Contains(list, name);
-}
 
 SharedPlatform::SharedPlatform(std::string folder, uint32_t app)
     : _folder(std::move(folder)), _app(app), _shared(std::make_unique<SharedFile>(_folder)), _links(_folder),
@@ -139,7 +132,7 @@ std::optional<GamePlayed> SharedPlatform::GamePlayedBy(uint64_t user) const {
 
 void SharedPlatform::SetPresence(const std::string& key, const std::string& value) {
     if (_user == 0) return;
-    if (key == "steam_display" && !Knows(catalog.displays, value))
+    if (key == "steam_display" && !names.displays.empty() && !Contains(names.displays, value))
         LogWarning("[SharedPlatform] friends cannot read '{}'", value);
     _shared->Change([&](SharedState& state) { SetText(FindById(state.users, _user)->presence, key, value); });
 }
@@ -307,153 +300,5 @@ PlayersPlatform::Request SharedPlatform::FindLobbies(const LobbyFilter& filter,
             if (fits && int(found.size()) < filter.atMost) found.push_back(lobby.id);
         }
         answer(found);
-    });
-}
-
-// Achievements and stats
-
-bool SharedPlatform::FetchStats() {
-    if (_user == 0) return false;
-    AnswerLater([this] {
-        const SharedUser* stored = FindUser(_user);
-        _own = std::make_unique<SharedUser>(stored ? *stored : _shared->self);
-        statsFetched.Raise(PlatformResult::Ok);
-    });
-    return true;
-}
-
-std::optional<bool> SharedPlatform::Achievement(const std::string& name) const {
-    if (!_own || !Knows(catalog.achievements, name)) return {};
-    return Contains(_own->achievements, name);
-}
-
-bool SharedPlatform::SetAchievement(const std::string& name) {
-    if (!Achievement(name)) return false;
-    if (!Contains(_own->achievements, name)) _own->achievements.push_back(name);
-    return true;
-}
-
-// A number is of the kind that it was first set as.
-std::optional<int> SharedPlatform::IntStat(const std::string& name) const {
-    if (!_own || !Knows(catalog.stats, name) || !TextOf(_own->floatStats, name).empty()) return {};
-    return std::atoi(TextOf(_own->stats, name).c_str());
-}
-
-std::optional<float> SharedPlatform::FloatStat(const std::string& name) const {
-    if (!_own || !Knows(catalog.floatStats, name) || !TextOf(_own->stats, name).empty()) return {};
-    std::string text = TextOf(_own->floatStats, name);
-    return text.empty() ? 0 : FromJson<float>(text);
-}
-
-bool SharedPlatform::SetStat(const std::string& name, int value) {
-    if (!IntStat(name)) return false;
-    SetText(_own->stats, name, std::to_string(value));
-    return true;
-}
-
-bool SharedPlatform::SetStat(const std::string& name, float value) {
-    if (!FloatStat(name)) return false;
-    SetText(_own->floatStats, name, ToJson(value));
-    return true;
-}
-
-bool SharedPlatform::StoreStats() {
-    if (!_own) return false;
-    _shared->Change([&](SharedState& state) {
-        SharedUser& stored = *FindById(state.users, _user);
-        stored.achievements = _own->achievements;
-        stored.stats = _own->stats, stored.floatStats = _own->floatStats;
-    });
-    AnswerLater([this] { statsStored.Raise(PlatformResult::Ok); });
-    return true;
-}
-
-// Boards. They come into being when first asked for, if the platform knows of them.
-
-PlayersPlatform::Request SharedPlatform::FindBoard(const std::string& name, Answer<uint64_t> answer) {
-    if (_user == 0) return PlayersPlatform::FindBoard(name, std::move(answer));
-    bool isKnown = Knows(catalog.boards, name) || Contains(catalog.boardsOfTimes, name);
-    uint64_t board = 0;
-    if (isKnown)
-        _shared->Change([&](SharedState& state) {
-            for (const SharedBoard& each : state.boards)
-                if (each.name == name) board = each.id;
-            if (board != 0) return;
-            board = ++state.lastBoard;
-            state.boards.push_back({.id = board, .name = name});
-        });
-    return AnswerLater([board, answer = std::move(answer)] { answer(board); });
-}
-
-const SharedBoard* SharedPlatform::FindBoard(uint64_t board) const {
-    return FindById(_shared->state.boards, board);
-}
-
-int SharedPlatform::BoardSize(uint64_t board) const {
-    return FindBoard(board) ? int(FindBoard(board)->scores.size()) : 0;
-}
-
-std::vector<BoardEntry> SharedPlatform::Ranked(uint64_t board) const {
-    const SharedBoard* found = FindBoard(board);
-    std::vector<BoardEntry> entries;
-    if (!found) return entries;
-    for (const SharedScore& score : found->scores)
-        entries.push_back({score.user, 0, score.score, score.details});
-    bool lessIsBetter = Contains(catalog.boardsOfTimes, found->name);
-    std::stable_sort(entries.begin(), entries.end(), [&](const BoardEntry& a, const BoardEntry& b) {
-        return lessIsBetter ? a.score < b.score : a.score > b.score;
-    });
-    for (size_t i = 0; i < entries.size(); ++i) entries[i].rank = int(i) + 1;
-    return entries;
-}
-
-PlayersPlatform::Request SharedPlatform::UploadScore(uint64_t board, int score, bool keepBest,
-                                                     std::span<const int32_t> details,
-                                                     Answer<UploadedScore> answer) {
-    if (!FindBoard(board))
-        return PlayersPlatform::UploadScore(board, score, keepBest, details, std::move(answer));
-    std::optional<UploadedScore> result;
-    _shared->Change([&](SharedState& state) {
-        SharedBoard* found = FindById(state.boards, board);
-        if (!found) return; // the file was broken, and began anew
-        result.emplace();
-        for (const SharedScore& old : found->scores) {
-            bool beats = Contains(catalog.boardsOfTimes, found->name) ? score < old.score : score > old.score;
-            if (old.user == _user && keepBest && !beats) return;
-        }
-        std::erase_if(found->scores, [&](const SharedScore& old) { return old.user == _user; });
-        found->scores.push_back({_user, score, {details.begin(), details.end()}});
-        result->changed = true;
-    });
-    for (const BoardEntry& entry : Ranked(board))
-        if (entry.user == _user) result->rank = entry.rank;
-    return AnswerLater([result, answer = std::move(answer)] { answer(result); });
-}
-
-PlayersPlatform::Request SharedPlatform::ReadBoard(uint64_t board, BoardRange range, int from, int to,
-                                                   Answer<std::vector<BoardEntry>> answer) {
-    if (!FindBoard(board)) return PlayersPlatform::ReadBoard(board, range, from, to, std::move(answer));
-    return AnswerLater([=, this, answer = std::move(answer)] {
-        std::vector<BoardEntry> entries = Ranked(board);
-        int own = 0;
-        for (const BoardEntry& entry : entries)
-            if (entry.user == _user) own = entry.rank;
-        std::erase_if(entries, [&](const BoardEntry& entry) {
-            if (range == BoardRange::Friends)
-                return entry.user != _user && RelationshipTo(entry.user) != Relationship::Friend;
-            int place = range == BoardRange::Global ? entry.rank : entry.rank - own;
-            return place < from || place > to || (range == BoardRange::AroundUser && own == 0);
-        });
-        answer(entries);
-    });
-}
-
-PlayersPlatform::Request SharedPlatform::ReadBoardOf(uint64_t board, std::vector<uint64_t> users,
-                                                     Answer<std::vector<BoardEntry>> answer) {
-    if (!FindBoard(board)) return PlayersPlatform::ReadBoardOf(board, std::move(users), std::move(answer));
-    return AnswerLater([this, board, users = std::move(users), answer = std::move(answer)] {
-        std::vector<BoardEntry> entries = Ranked(board);
-        std::erase_if(entries, [&](const BoardEntry& entry) { return !Contains(users, entry.user); });
-        answer(entries);
     });
 }

@@ -7,7 +7,7 @@
 // in the same folder. What others did is seen from the next Pump on.
 #pragma once
 
-#include "engine/data/Type.h"
+#include "engine/services/PlatformNames.h"
 #include "engine/services/SharedLinks.h"
 #include "engine/services/SharedPackets.h"
 
@@ -15,14 +15,6 @@ class SharedFile;
 struct SharedLobby;
 struct SharedBoard;
 struct SharedUser;
-
-// What a platform knows of a game. Empty lists: anything will do.
-struct PlatformCatalog {
-    std::vector<std::string> achievements, stats, floatStats;
-    std::vector<std::string> boards, boardsOfTimes; // in which more is better, or less
-    std::vector<std::string> displays;              // what the presence "steam_display" may be
-    RECORD(PlatformCatalog);
-};
 
 class SharedPlatform : public PlayersPlatform {
 public:
@@ -33,7 +25,10 @@ public:
     // To be set before Start. Each name is one user; without a name, one is the first free of "Player 1",
     // "Player 2" and so on. Users of the same circle are friends, all others strangers.
     std::string name, circle;
-    PlatformCatalog catalog;
+
+    // Achievements, stats and boards that are not named here don't exist. Of what has no names at all, anything
+    // comes into being when it is first asked for.
+    PlatformNames names;
 
     // Members of a lobby invite others who play. These join at once, unless they want to be asked.
     void Invite(uint64_t user, uint64_t lobby);

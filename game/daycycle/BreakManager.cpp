@@ -12,7 +12,6 @@
 #include "game/daycycle/DayClock.h"
 #include "game/daycycle/EggClawIntro.h"
 #include "game/daycycle/ShiftSummaryManager.h"
-#include "game/devtools/DebugConsole.h"
 #include "game/player/PlayerController.h"
 #include "game/save/SaveManager.h"
 #include "game/save/SavePart.h"
@@ -58,7 +57,7 @@ bool BreakManager::IsChill() { return Instance() && Instance()->_chillMode; }
 bool BreakManager::SleepsStanding() { return IsChill() && IsSleepPhase(); }
 bool BreakManager::GasTriggered() { return Instance() && Instance()->_gasTriggered; }
 
-double BreakManager::EggTouchdownTime() { return Instance() ? Instance()->_eggTouchdownTime : 0; }
+double BreakManager::EggTouchdownTime() { return Instance() ? Instance()->_eggTouchdownTime.Get() : 0; }
 bool BreakManager::IsWorkHudShown() { return IsDayActive() && GameTime::Now() >= EggTouchdownTime(); }
 
 float BreakManager::SecondsUntilGas() {
@@ -86,8 +85,6 @@ Event<BreakManager::DayDoor, bool>& BreakManager::ServerOnDoor() { return *s_doo
 void BreakManager::Awake() {
     *s_instance = this;
     if (!_dayClock) LogError("[BreakManager] _dayClock not assigned");
-    // For worlds whose lobby has no door yet.
-    DebugConsole::RegisterCommand("shift", [](std::string_view) { ServerReportLobbyDoor(true); });
 }
 
 void BreakManager::OnServerStart() {

@@ -6,7 +6,6 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
-#include "game/devtools/DebugConsole.h"
 #include "game/devtools/PlaytestReport.h"
 #include "game/session/GameManager.h"
 
@@ -26,9 +25,6 @@ void DailyTaskManager::Awake() {
     LoadTrack();
     if (*s_instance) return Destroy(gameObject);
     *s_instance = this;
-    DebugConsole::RegisterCommand("order", [](std::string_view) {
-        if (Instance()) Instance()->ServerCompleteStep();
-    });
 }
 
 void DailyTaskManager::LoadTrack() {

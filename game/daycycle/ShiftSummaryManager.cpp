@@ -10,7 +10,6 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/DayClock.h"
-#include "game/devtools/DebugConsole.h"
 #include "game/economy/FinanceManager.h"
 #include "game/economy/Money.h"
 #include "game/player/Player.h"
@@ -32,7 +31,7 @@ float ClockMinutes() { return BreakManager::Clock() ? BreakManager::Clock()->InG
 uint64_t PlayerOf(const Connection* worker) {
     const NetworkIdentity* object = worker ? worker->Player() : nullptr;
     const PlayerController* player = object ? object->gameObject.Get<PlayerController>() : nullptr;
-    return player ? player->steamId : 0;
+    return player ? player->steamId.Get() : 0;
 }
 
 uint64_t PlayerOf(const NetworkIdentity& worker) {
@@ -50,9 +49,6 @@ ShiftSummaryManager* ShiftSummaryManager::Instance() { return s_instance->Get();
 void ShiftSummaryManager::Awake() {
     if (*s_instance) return Destroy(gameObject);
     *s_instance = this;
-    DebugConsole::RegisterCommand("summary", [](std::string_view mode) {
-        if (Instance()) Instance()->ServerSimulate(mode);
-    });
 }
 
 void ShiftSummaryManager::OnServerStart() {

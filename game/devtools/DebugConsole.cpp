@@ -56,7 +56,7 @@ void DebugConsole::RunCommand(std::string_view line) {
     auto [name, argument] = Split(text);
     auto found = s_console->commands.find(name);
     if (found == s_console->commands.end()) return Print(fmt::format("Unknown command: {}", name));
-    found->second(argument);
+    found->second(Trim(argument));
 }
 
 void DebugConsole::Submit(std::string_view line) {

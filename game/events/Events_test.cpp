@@ -61,7 +61,7 @@ void Prepare(PlayingMember& host, const std::string& id) {
         if (id == "PizzaPartyEvent") crew[1]->player->ServerTeleport({0, 0, -22}, {});
         if (id == "CandyDropEvent") {
             Season::Set(Holiday::Halloween, false);
-            while (!DailyTaskManager::IsGarageUnlocked("shop")) DebugConsole::RunCommand("order");
+            while (!DailyTaskManager::IsGarageUnlocked("shop")) DebugConsole::RunCommand("workorder");
         }
     });
 }

@@ -8,18 +8,19 @@
 
 #include <array>
 
-static PeerLocal<std::array<bool, 2>> s_closed; // by owner
+static PeerLocal<std::array<bool, 3>> s_closed; // by owner
 
 void HudCurtain::Draw(Owner owner, bool closed) {
     constexpr int FirstScreen = 100; // lower canvases tell of the game
-    std::array<bool, 2>& isClosed = *s_closed;
+    std::array<bool, 3>& isClosed = *s_closed;
     isClosed[owner] = closed;
+    bool hidesAll = isClosed[Menu] || isClosed[Developer];
     for (Canvas* canvas : GameObject::FindAll<Canvas>(true)) {
         if (canvas->kind != Canvas::OnScreen) continue;
         const GameObject& object = canvas->gameObject;
         if (object.Get<ObjectiveBanner>())
-            canvas->forcedOff = isClosed[Menu];
+            canvas->forcedOff = hidesAll;
         else if (canvas->order < FirstScreen && !object.Get<EyelidUI>())
-            canvas->forcedOff = isClosed[Menu] || isClosed[Cutscene];
+            canvas->forcedOff = hidesAll || isClosed[Cutscene];
     }
 }

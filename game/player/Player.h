@@ -60,7 +60,8 @@ public:
     // For the own player: it falls limp now, until it gets up.
     void GoRagdollLocal(bool fromRest = false);
     void ApplyRecovery();
-    void FallOver(); // head over heels, and gets up by itself
+    void FallOver();                                        // head over heels, and gets up by itself
+    void PlaceLocal(Vector3 position, Quaternion rotation); // limp or not, out of any seat
 
     // For the own player: what a creature does with it.
     void BeginTentacleHold(GameObject& captorTip, bool passThroughWorld);
@@ -136,7 +137,6 @@ private:
     Routine Blind(float delay);
     void TargetRagdoll(Connection&, float duration, Vector3 impulse, Vector3 impulseWorldPoint);
     void TargetRecoverTo(Connection&, Vector3 position, Quaternion rotation);
-    void PlaceLocal(Vector3 position, Quaternion rotation);
 
     // At a station
     void StationFrame();

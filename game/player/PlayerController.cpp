@@ -13,6 +13,7 @@
 #include "game/session/GameManager.h"
 #include "game/session/MyNetworkManager.h"
 #include "game/words/LocalizationManager.h"
+#include "game/words/ShownName.h"
 
 COMPONENT_CLASS(PlayerController) {
     COMMAND(CmdSetPlayerName);
@@ -82,15 +83,7 @@ void PlayerController::OnLocalPlayerStart() {
     SteamIdChanged.Raise();
 }
 
-void PlayerController::CmdSetPlayerName(std::string name) {
-    constexpr size_t Longest = 128; // bytes
-    if (name.size() > Longest) {
-        size_t end = Longest;
-        while (end > 0 && (uint8_t(name[end]) & 0xC0) == 0x80) --end; // never within a letter
-        name.resize(end);
-    }
-    steamName = std::move(name);
-}
+void PlayerController::CmdSetPlayerName(std::string name) { steamName = ShownName(name); }
 
 void PlayerController::CmdSetSteamId(uint64_t id) {
     // An id stands for an account. A client that could change it would play with other people's money.

@@ -9,7 +9,6 @@
 #include "engine/physics/Physics.h"
 #include "engine/render/SkinnedMeshRenderer.h"
 #include "game/daycycle/ShiftSummaryManager.h"
-#include "game/devtools/DebugConsole.h"
 #include "game/hud/Tips.h"
 #include "game/scaffold/PlacementGhost.h"
 #include "game/scaffold/PoleSpotMarkers.h"
@@ -135,16 +134,3 @@ void Toolbox::ApplyItemSaveData(const SaveData& data) {
     auto [rest, error] = std::from_chars(begin, end, pieces);
     if (error == std::errc() && rest == end) _remainingPieces = Clamp(pieces, 0, maxPieces);
 }
-
-// For developers.
-static void ToggleFreePieces(std::string_view) {
-    bool isFree = Toolbox::DebugInfinite() = !Toolbox::DebugInfinite();
-    int refilled = 0;
-    for (Toolbox* box : GameObject::FindAll<Toolbox>(true))
-        if (isFree) box->Refill(box->MaxPieces()), ++refilled;
-    DebugConsole::Print(isFree
-                            ? fmt::format("[DebugCommands] Toolbox cheat ON, {} box(es) refilled", refilled)
-                            : "[DebugCommands] Toolbox cheat OFF");
-}
-static StartUp s_commands(StartUp::AfterScene, "Toolbox",
-                          [] { DebugConsole::RegisterCommand("toolbox", &ToggleFreePieces); });

@@ -129,7 +129,7 @@ Routine SteamLobby::StartAfterWarmup(std::function<void()> start) {
 // Invitations
 
 void SteamLobby::OnGameLobbyJoinRequested(uint64_t lobby) {
-    if (isConnecting) return;
+    if (isConnecting || lobby == currentLobbyID) return; // a host must not leave his own game for it
     if (!IsInSession()) return JoinLobby(lobby);
     _pendingInviteLobby = lobby;
     MyNetworkManager::Instance()->ReturnToMenu();

@@ -94,6 +94,10 @@ TEST_CASE("friends meet in a lobby, play, lose and find each other") {
     CHECK(friends.RunUntil([&] { return other.Players() == 2 && late.Players() == 2; }));
     CHECK(host.Players() == 3);
 
+    friends[2].Platform().Invite(host.Id(), lobby); // where he is
+    friends.Run(1);
+    CHECK(host.Players() == 3);
+
     host.Do([] { MyNetworkManager::Instance()->ReturnToMenu(); });
     CHECK(friends.RunUntil([&] { return !fromOutside.Error().empty() && !friends[2].Error().empty(); }));
     CHECK(fromOutside.Error() == "Error_HostLeft");

@@ -13,7 +13,7 @@
 
 namespace {
 
-// Counts how often it stores, and doesn't know all that it is asked for.
+// Counts how often it stores, and fails when it is told to.
 struct Records : SharedPlatform {
     using SharedPlatform::SharedPlatform;
     int stored = 0;
@@ -24,18 +24,13 @@ struct Records : SharedPlatform {
         AnswerLater([this] { statsFetched.Raise(PlatformResult::Failed); });
         return true;
     }
-    std::optional<bool> Achievement(const std::string& name) const override {
-        return name == "UNKNOWN" ? std::nullopt : SharedPlatform::Achievement(name);
-    }
     bool StoreStats() override { return ++stored, SharedPlatform::StoreStats(); }
     Request FindBoard(const std::string& name, Answer<uint64_t> answer) override {
-        if (isSilent) return AnswerLater([] {});
-        if (name != "UNKNOWN") return SharedPlatform::FindBoard(name, std::move(answer));
-        return AnswerLater([answer = std::move(answer)] { answer(0); });
+        return isSilent ? AnswerLater([] {}) : SharedPlatform::FindBoard(name, std::move(answer));
     }
 };
 
-struct Gamer {
+struct Earner {
     TemporaryFolder folder{"records"};
     Peer peer{{}};
     Peer::Scope scope{peer};
@@ -43,8 +38,8 @@ struct Gamer {
     std::string log;
     LogListener listener{[this](LogLevel, std::string_view line) { log += std::string(line) + "\n"; }};
 
-    Gamer() {
-        platform.catalog.boardsOfTimes = {"SPEEDRUN_1P", "SPEEDRUN_2P", "SPEEDRUN_3P", "SPEEDRUN_4P"};
+    Earner() {
+        platform.names = PlatformNames::Load();
         REQUIRE(platform.Start());
         SteamManager::SetPlatform(&platform);
         peer.Start();
@@ -54,7 +49,7 @@ struct Gamer {
         SteamLeaderboards::UploadFailed().AddStatic(
             this, [this](auto& board) { log += fmt::format("{} failed\n", board); });
     }
-    ~Gamer() { SteamManager::SetPlatform(nullptr); }
+    ~Earner() { SteamManager::SetPlatform(nullptr); }
 
     std::string Run(double seconds = 0.1) { // gives what was logged since the last time
         for (double t = 0; t < seconds; t += 0.02) {
@@ -71,7 +66,7 @@ bool Has(const std::string& text, const char* part) { return text.find(part) != 
 
 TEST_CASE("what is earned before the platform has told the stats waits for them") {
     using namespace SteamAchievements;
-    Gamer player;
+    Earner player;
     player.platform.fails = true;
     Unlock("JACKPOT");
     AddStat("SHIFTS_WORKED", 3, false);
@@ -110,7 +105,7 @@ TEST_CASE("what is earned before the platform has told the stats waits for them"
 
 TEST_CASE("what is counted all the time is stored twice a minute, and when the game ends") {
     using namespace SteamAchievements;
-    Gamer player;
+    Earner player;
     RequestStats();
     player.Run();
     auto peel = [&](double seconds) {
@@ -132,44 +127,44 @@ TEST_CASE("what is counted all the time is stored twice a minute, and when the g
 
 TEST_CASE("scores go up once, the best of each board") {
     using namespace SteamLeaderboards;
-    Gamer player;
+    Earner player;
     player.Run();
-    SubmitBest("ARCADE", 500, false);
-    SubmitBest("ARCADE", 300, false);
+    SubmitBest("REDOZEVUZUR_HIGH_SCORE", 500, false);
+    SubmitBest("REDOZEVUZUR_HIGH_SCORE", 300, false);
     SubmitBest("SPEEDRUN_1P", 9000, true, {1, 2, 3, 2});
     SubmitBest("SPEEDRUN_1P", 7000, true);
     SubmitBest("SPEEDRUN_1P", 8000, true);
     std::string log = player.Run(0.5);
-    CHECK(Has(log, "ARCADE 500 #1"));
+    CHECK(Has(log, "REDOZEVUZUR_HIGH_SCORE 500 #1"));
     CHECK(Has(log, "SPEEDRUN_1P 7000 #1"));
     CHECK(!Has(log, "300"));
     CHECK(!Has(log, "000 #1\nSPEEDRUN"));
 
     SubmitBest("UNKNOWN", 5, false);
-    SubmitBest("ARCADE", 600, false);
+    SubmitBest("REDOZEVUZUR_HIGH_SCORE", 600, false);
     log = player.Run(0.5);
     CHECK(Has(log, "no such leaderboard 'UNKNOWN'"));
     CHECK(Has(log, "UNKNOWN failed"));
-    CHECK(Has(log, "ARCADE 600 #1"));
+    CHECK(Has(log, "REDOZEVUZUR_HIGH_SCORE 600 #1"));
 
     // Who gets no answer gives up, and the next score is tried anew.
     player.platform.isSilent = true;
-    SubmitBest("HOOP", 7, false);
+    SubmitBest("LIFETIME_BASKETS", 7, false);
     ReadResult read{.ok = true};
-    ReadEntries("NETS", Scope::Global, 0, [&](const ReadResult& result) { read = result; });
+    ReadEntries("LIFETIME_EARNINGS", Scope::Global, 0, [&](const ReadResult& result) { read = result; });
     log = player.Run(16);
-    CHECK(Has(log, "FindLeaderboard 'HOOP' got no reply in 15s, giving up on it"));
-    CHECK(Has(log, "Read of 'NETS' (Global) got no reply in 15s"));
-    CHECK(Has(log, "HOOP failed"));
+    CHECK(Has(log, "FindLeaderboard 'LIFETIME_BASKETS' got no reply in 15s, giving up on it"));
+    CHECK(Has(log, "Read of 'LIFETIME_EARNINGS' (Global) got no reply in 15s"));
+    CHECK(Has(log, "LIFETIME_BASKETS failed"));
     CHECK(!read.ok);
     player.platform.isSilent = false;
-    SubmitBest("HOOP", 6, false);
-    CHECK(Has(player.Run(0.5), "HOOP 6 #1"));
+    SubmitBest("LIFETIME_BASKETS", 6, false);
+    CHECK(Has(player.Run(0.5), "LIFETIME_BASKETS 6 #1"));
 }
 
 TEST_CASE("what was counted in all games stands on boards of its own") {
     using namespace SteamAchievements;
-    Gamer player;
+    Earner player;
     AddStat("DOLLARS_EARNED", 40, false);
     AddFloatStat("TERRAIN_VOLUME", 12.9f);
     std::string log = player.Run(0.5); // as soon as the stats are there
@@ -205,7 +200,7 @@ TEST_CASE("what was counted in all games stands on boards of its own") {
 
 TEST_CASE("nothing counts without a platform, for simulated crews, or once cheats are unlocked") {
     using namespace SteamAchievements;
-    Gamer player;
+    Earner player;
     RequestStats();
     player.Run();
     auto earn = [&] {
@@ -213,7 +208,7 @@ TEST_CASE("nothing counts without a platform, for simulated crews, or once cheat
         AddStat("SHIFTS_WORKED", 3, false);
         AddFloatStat("TERRAIN_VOLUME", 2);
         SetStatBits("PILLS_MASK", "PILLS_TRIED", 1);
-        SteamLeaderboards::SubmitBest("ARCADE", 500, false);
+        SteamLeaderboards::SubmitBest("REDOZEVUZUR_HIGH_SCORE", 500, false);
         return player.Run(0.3);
     };
     HarnessSuppressed() = true;
@@ -223,7 +218,7 @@ TEST_CASE("nothing counts without a platform, for simulated crews, or once cheat
     SteamManager::SetPlatform(nullptr);
     CHECK(earn() == "[Achievements] JACKPOT earned (no Steam)\n[Achievements] SHIFTS_WORKED +3 (no Steam)\n"
                     "[Achievements] PILLS_MASK |= 1 (no Steam)\n"
-                    "[Leaderboards] ARCADE ← 500: not uploaded (no Steam)\n");
+                    "[Leaderboards] REDOZEVUZUR_HIGH_SCORE ← 500: not uploaded (no Steam)\n");
     SteamManager::SetPlatform(&player.platform);
     DebugConsole::CheatsUnlocked() = true;
     CHECK(Has(earn(), "JACKPOT earned (skipped, console cheats are unlocked)"));

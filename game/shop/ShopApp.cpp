@@ -5,7 +5,6 @@
 #include "engine/objects/Peer.h"
 #include "engine/ui/canvas/UiText.h"
 #include "engine/ui/controls/Button.h"
-#include "game/devtools/DebugConsole.h"
 #include "game/shop/CartRowView.h"
 #include "game/shop/OrderSummary.h"
 #include "game/shop/ShopCatalogRow.h"
@@ -37,9 +36,6 @@ void ShopApp::Awake() {
     for (size_t i = 0; i < catalogs.size(); ++i)
         for (const auto& item : catalogs[i]->items)
             if (item) _slots.push_back({int(i), item});
-    DebugConsole::RegisterCommand("unlockshop", [](std::string_view) {
-        if (NetworkServer::Require("unlockshop")) ServerDebugUnlockAllCatalogs();
-    });
 }
 
 void ShopApp::OnServerStart() {

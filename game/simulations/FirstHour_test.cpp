@@ -39,7 +39,7 @@ private:
         Note("waits for the egg");
         co_await Until{[] { return BreakManager::IsWorkHudShown(); }};
         std::vector<int> outOfReach; // what stayed where it was
-        for (;;) { // whoever has sold a bucket leaves the next pieces to the other
+        for (;;) {                   // whoever has sold a bucket leaves the next pieces to the other
             std::vector<int> loose = LooseShell();
             if (HasFilledBucket() && !HasEarned()) {
                 co_await Do("sells");

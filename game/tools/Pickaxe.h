@@ -9,6 +9,11 @@ class Pickaxe : public SwingItem {
     COMPONENT(Pickaxe, SwingItem);
 
 public:
+    float HitThreshold() const { return hitThreshold; }
+    const std::vector<std::shared_ptr<TerrainType>>& BreakableTypes() const { return breakableTypes; }
+    float DigStrength() const { return digStrength; }
+    float DigRadius() const { return digRadius; }
+
     void GetActionPrompts(std::vector<std::string>& prompts) const override;
     void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
 

@@ -9,6 +9,10 @@ class Shovel : public SwingItem {
     COMPONENT(Shovel, SwingItem);
 
 public:
+    const std::vector<std::shared_ptr<TerrainType>>& BreakableTypes() const { return breakableTypes; }
+    float DigStrength() const { return digStrength; }
+    float DigRadius() const { return digRadius; }
+
     void GetActionPrompts(std::vector<std::string>& prompts) const override;
     void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
     void GetShopDescription(std::vector<std::string>& lines) const override;

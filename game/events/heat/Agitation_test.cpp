@@ -64,10 +64,17 @@ TEST_CASE("work stirs the egg up, on every peer, and a puzzle calms it") {
 
     // One dig counts for less the more there are to dig, and where the egg is tender for more.
     Vector3 place{4, 4, -2.5f}, tender{2.9f, 9.4f, -2.4f};
+    host.Do([&] {
+        AgitationManager::CrewSizeOverride() = 1;
+        egg.AddActivity(place, 1);
+        AgitationManager::CrewSizeOverride() = 0;
+    });
+    float alone = egg.Agitation();
+    REQUIRE(alone > 0);
     host.Do([&] { egg.AddActivity(place, 1); });
-    CHECK(egg.Agitation() == doctest::Approx(0.5f));
+    CHECK(egg.Agitation() == doctest::Approx(1.5f * alone));
     host.Do([&] { egg.AddActivity(tender, 1); });
-    CHECK(egg.Agitation() == doctest::Approx(2));
+    CHECK(egg.Agitation() == doctest::Approx(3 * alone));
     int complaints = 0;
     host.Do([&] {
         CreatureVoice::ServerCalled().AddStatic(
@@ -77,7 +84,7 @@ TEST_CASE("work stirs the egg up, on every peer, and a puzzle calms it") {
     });
     crew.Run(2);
     CHECK(complaints == 1);
-    CHECK(egg.Agitation() == doctest::Approx(37.5f));
+    CHECK(egg.Agitation() == doctest::Approx(38.5f * alone));
     CHECK(seen.Agitation() == egg.Agitation());
     guest.Do([&] {
         CHECK(seen.DangerAtWorldPoint(place) > 0.3f);

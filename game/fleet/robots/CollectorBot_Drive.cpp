@@ -55,17 +55,20 @@ void CollectorBot::Steer() {
     _agent->speed = attention * TopSpeed();
 }
 
-// Round what no map of the ground knows: players, carts, other robots. Who meets head-on passes on the right.
+// Round what no map of the ground knows: players, carts, other robots, scaffolds. Who meets head-on passes on the
+// right.
 void CollectorBot::Swerve() {
-    static const uint32_t moving = Layers::Mask({"Player", "Robot", "Vehicle"});
+    static const uint32_t unmapped = Layers::Mask({"Player", "Robot", "Vehicle", "ScaffoldBlocker"});
+    constexpr float headroom = 0.5f; // it drives under what is higher
     Vector3 chest = transform.Position() + Vector3(0, 0.6f, 0), push;
     Collider* found[16];
-    size_t count = Physics::OverlapSphere(chest, swerveRadius, found, moving, Physics::Triggers::Ignore);
+    size_t count = Physics::OverlapSphere(chest, swerveRadius, found, unmapped, Physics::Triggers::Ignore);
     for (const Collider* collider : std::span(found, count)) {
         const GameObject& thing = collider->gameObject;
         if (thing.transform.IsUnder(transform) || (_bucket && thing.transform.IsUnder(_bucket->transform)))
             continue;
         Vector3 way = chest - collider->ClosestPoint(chest);
+        if (-way.y > headroom) continue;
         way.y = 0;
         push += way.Normalized() * (1 - Clamp01(way.Length() / swerveRadius));
     }
@@ -135,12 +138,16 @@ void CollectorBot::ServerRecallHome(const std::string& reason) {
     _idleSince = Time::Now() - double(dockAfterIdle);
 }
 
-// Its pad, or beside it when another robot stands there.
+// Its pad, or beside it when something stands there.
 Vector3 CollectorBot::RecallSpot() const {
+    static const uint32_t inTheWay = Layers::Mask({"Player", "Vehicle"});
     auto isClear = [this](Vector3 spot) {
-        return std::ranges::none_of(All(), [&](const CollectorBot* other) {
-            return other != this && Distance(other->transform.Position(), spot) < recallClearance;
-        });
+        Collider* found[1];
+        return Physics::OverlapSphere(spot + Vector3(0, 0.6f, 0), 0.5f, found, inTheWay,
+                                      Physics::Triggers::Ignore) == 0 &&
+               std::ranges::none_of(All(), [&](const CollectorBot* other) {
+                   return other != this && Distance(other->transform.Position(), spot) < recallClearance;
+               });
     };
     if (isClear(_home)) return _home;
     for (int ring = 1; ring <= 3; ++ring) {

@@ -25,7 +25,7 @@ struct World {
         auto platform = std::make_unique<SharedPlatform>(folder.path);
         platform->name = name;
         platform->circle = name.starts_with("Friend") || name == "Me" ? "friends" : "";
-        platform->catalog.boardsOfTimes = {"SPEEDRUN_1P", "SPEEDRUN_2P", "SPEEDRUN_3P", "SPEEDRUN_4P"};
+        platform->names = PlatformNames::Load();
         return platform;
     }
     void Reach(const std::string& name, const std::string& board, int score) {

@@ -2,8 +2,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
-
-#include <algorithm>
+#include "game/words/ShownName.h"
 
 COMPONENT_CLASS(LeaderboardRow) { PRIVATE_FIELDS(rank, name, value, youHighlight); }
 
@@ -22,10 +21,6 @@ void LeaderboardRow::Set(uint64_t steamId, const std::string& rank, const std::s
     if (_youHighlight) _youHighlight->SetActive(you);
 }
 
-// On one line, whatever it holds.
 void LeaderboardRow::SetName(const std::string& name) const {
-    if (!_name) return;
-    std::string line = name;
-    std::replace_if(line.begin(), line.end(), [](char c) { return c >= 0 && c < ' '; }, ' ');
-    _name->text = line;
+    if (_name) _name->text = ShownName(name);
 }

@@ -2,9 +2,9 @@
 
 #include "engine/services/PlayersPlatform.h"
 #include "game/menus/SteamAvatar.h"
-#include "game/menus/lobbies/LobbyFacts.h"
 #include "game/services/SteamLobby.h"
 #include "game/services/SteamManager.h"
+#include "game/words/ShownName.h"
 
 COMPONENT_CLASS(FriendJoinItem) {
     PRIVATE_FIELDS(avatar, name);
@@ -15,7 +15,7 @@ void FriendJoinItem::Init(uint64_t friendId, uint64_t lobbyId) {
     _friendId = friendId;
     _lobbyId = lobbyId;
     _name->readsTags = false;
-    _name->text = LobbyFacts::ShownName(SteamManager::Platform()->NameOf(friendId));
+    _name->text = ShownName(SteamManager::Platform()->NameOf(friendId));
     _avatar->Show(friendId);
 }
 

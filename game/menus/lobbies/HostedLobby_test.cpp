@@ -1,43 +1,64 @@
-// The whole way of a friend's game: opened in the menu, played in the facility, and left again.
+// The whole way of a game on the platform: opened in one menu, found in another, played, and left again.
+#include "engine/services/SharedPlatform.h"
+#include "game/hud/LoadingScreen.h"
 #include "game/menus/GameMenu.h"
+#include "game/menus/PlayerKickItem.h"
+#include "game/menus/UIShatter.h"
+#include "game/menus/lobbies/PublicJoinItem.h"
 #include "game/menus/testing/MenuVisitor.h"
 #include "game/player/Player.h"
-#include "game/services/testing/Gamer.h"
+#include "game/services/SteamLobby.h"
+#include "game/session/GameManager.h"
 
 #include <doctest/doctest.h>
 
-TEST_CASE("a stranger joins the game that a host opens to everybody in the menu") {
+TEST_CASE("a stranger finds the game that a host opens to everybody, and plays until the host leaves" *
+          doctest::test_suite("strangers")) {
     TemporaryFolder platform("hosted");
-    MenuVisitor host(std::make_unique<SharedPlatform>(platform.path));
-    Gamer guest({.platform = platform.path, .circle = "strangers"});
-    auto runUntil = [&](const std::function<bool()>& condition) {
-        for (int i = 0; i < 3000 && !condition(); ++i) host.Run(0.02), guest.Frame();
-        return condition();
+    auto enter = [&](const char* name) {
+        auto user = std::make_unique<SharedPlatform>(platform.path);
+        user->name = user->circle = name;
+        return user;
     };
-    host.Break("Host");
-    host.Click("Public");
-    host.Break("Play");
-    std::vector<uint64_t> found;
-    auto search = [&] {
-        guest.Do([&] {
-            guest.Platform().FindLobbies({.data = {{"type", "public"}}, .freeSeats = 1},
-                                         [&](const auto& lobbies) { found = *lobbies; });
-        });
-        return !found.empty();
+    MenuVisitor ada(enter("Ada"), "ada"), bob(enter("Bob"), "bob");
+    auto runUntil = [&](const std::function<bool()>& reached) {
+        for (int i = 0; i < 3000 && !reached(); ++i) ada.Run(0.02), bob.Run(0.02);
+        return reached();
     };
-    CHECK(runUntil(search));
-    REQUIRE(Player::Local()); // strangers find it when the world is there
-    CHECK(guest.Platform().LobbyData(found[0], "chill") == "0");
+    {
+        Peer::Scope scope(ada.peer);
+        ada.Break("Host");
+        ada.Click("Public");
+        ada.Break("Play");
+    }
 
-    guest.Do([&] { SteamLobby::Instance()->JoinLobby(found[0]); });
-    REQUIRE(runUntil([&] { return guest.Players() == 2; }));
-    CHECK(guest.Error() == "");
+    bob.Break("Join");
+    REQUIRE(runUntil([] { return GameObject::Find<PublicJoinItem>() != nullptr; }));
+    GameObject::Find<PublicJoinItem>()->gameObject.GetInChildren<UIShatter>()->ShatterNow();
+    REQUIRE(runUntil([] { return Player::Local() != nullptr; }));
+    CHECK(GameManager::PlayerCount() == 2);
+    CHECK(PlayersPlatform::Current().LobbyData(SteamLobby::Instance()->currentLobbyID, "chill") == "0");
 
+    runUntil([n = 0]() mutable { return ++n > 100; }); // names arrive, and eyes open
     GameObject::Find<GameMenu>()->Open();
-    host.Run(0.5);
-    host.Break("Leave");
-    CHECK(runUntil([&] { return guest.Error() == "Error_HostLeft"; }));
-    host.Run(1);
-    CHECK(Scenes::Active().name == "MainMenu");
-    CHECK(SteamLobby::Instance()->currentLobbyID == 0);
+    bob.Run(0.5);
+    bob.TakePicture("menu-in-lobby");
+    bob.Click("Players");
+    bob.Run(0.5);
+    bob.TakePicture("players-in-lobby");
+    CHECK(*GameObject::Find<PlayerKickItem>()->gameObject.GetInChildren<UiText>()->text == "Ada");
+
+    {
+        Peer::Scope scope(ada.peer);
+        GameObject::Find<GameMenu>()->Open();
+        ada.Run(0.5);
+        ada.Break("Leave");
+    }
+    CHECK(runUntil([] { return LoadingScreen::Current().Error() == "Error_HostLeft"; }));
+    runUntil([n = 0]() mutable { return ++n > 100; });
+    for (MenuVisitor* each : {&ada, &bob}) {
+        Peer::Scope scope(each->peer);
+        CHECK(Scenes::Active().name == "MainMenu");
+        CHECK(SteamLobby::Instance()->currentLobbyID == 0);
+    }
 }

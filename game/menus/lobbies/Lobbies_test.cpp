@@ -1,16 +1,12 @@
 // The lists of games to join. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
 #include "engine/services/SharedPlatform.h"
 #include "engine/ui/canvas/UiImage.h"
-#include "game/menus/GameMenu.h"
-#include "game/menus/PlayerKickItem.h"
 #include "game/menus/UIShatter.h"
 #include "game/menus/lobbies/FriendJoinItem.h"
 #include "game/menus/lobbies/LobbyFacts.h"
 #include "game/menus/lobbies/PublicGamesList.h"
 #include "game/menus/testing/MenuVisitor.h"
-#include "game/player/Player.h"
 #include "game/services/SteamLobby.h"
-#include "game/session/GameManager.h"
 #include "game/session/Version.h"
 #include "game/settings/Settings.h"
 
@@ -186,44 +182,6 @@ TEST_CASE("a game for everybody is neither for the invited only nor for one alon
     CHECK(options() == "010");
     visitor.Click("Offline");
     CHECK(options() == "001");
-}
-
-TEST_CASE("a stranger's game is found, entered and played" * doctest::test_suite("strangers")) {
-    TemporaryFolder folder("strangers");
-    auto user = [&](const char* name) {
-        auto platform = std::make_unique<SharedPlatform>(folder.path);
-        platform->name = platform->circle = name;
-        return platform;
-    };
-    MenuVisitor ada(user("Ada"), "ada");
-    ada.Break("Host");
-    ada.Click("Public");
-    ada.Break("Play");
-    for (int i = 0; i < 60 && !Player::Local(); ++i) ada.Run(0.5);
-    REQUIRE(Player::Local());
-
-    MenuVisitor bob(user("Bob"), "bob");
-    auto runUntil = [&](const std::function<bool()>& reached) {
-        for (int i = 0; i < 3000 && !reached(); ++i) {
-            bob.peer.Frame(0.02);
-            ada.peer.Frame(0.02);
-        }
-        return reached();
-    };
-    bob.Break("Join");
-    REQUIRE(runUntil([] { return GameObject::Find<PublicJoinItem>() != nullptr; }));
-    GameObject::Find<PublicJoinItem>()->gameObject.GetInChildren<UIShatter>()->ShatterNow();
-    REQUIRE(runUntil([] { return Player::Local() != nullptr; }));
-    CHECK(GameManager::PlayerCount() == 2);
-
-    runUntil([n = 0]() mutable { return ++n > 100; });
-    GameObject::Find<GameMenu>()->Open();
-    bob.Run(0.5);
-    bob.TakePicture("menu-in-lobby");
-    bob.Click("Players");
-    bob.Run(0.5);
-    bob.TakePicture("players-in-lobby");
-    CHECK(Lists::Names<PlayerKickItem>() == "Ada");
 }
 
 TEST_CASE("friends invite each other in the game") {

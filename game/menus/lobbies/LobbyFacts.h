@@ -2,8 +2,6 @@
 #pragma once
 
 #include <cstdint>
-#include <string>
-#include <string_view>
 
 namespace LobbyFacts {
 
@@ -15,7 +13,4 @@ Crew CrewOf(uint64_t lobby);
 
 // The host has told not long ago that it is there, or, for older games, never tells.
 bool MayBeAlive(uint64_t lobby);
-
-// For a row of a list: one line of readable length, whatever the name holds.
-std::string ShownName(std::string_view name);
 }

@@ -4,8 +4,8 @@
 #include "engine/objects/GameObject.h"
 #include "engine/services/SharedPlatform.h"
 #include "engine/ui/controls/Button.h"
-#include "game/menus/lobbies/LobbyFacts.h"
 #include "game/words/LocalizationManager.h"
+#include "game/words/ShownName.h"
 
 #include <algorithm>
 
@@ -48,7 +48,7 @@ void PlatformWindows::ShowFriends(uint64_t lobby) {
         Button& button = Instantiate(*_friendTemplate, list);
         button.gameObject.name = "Friend";
         button.gameObject.SetActive(true);
-        button.gameObject.GetInChildren<UiText>()->text = LobbyFacts::ShownName(platform.NameOf(id));
+        button.gameObject.GetInChildren<UiText>()->text = ShownName(platform.NameOf(id));
         button.clicked.Add(this, [&button, id, lobby] {
             StandIn()->Invite(id, lobby);
             button.SetInteractable(false);
@@ -60,8 +60,10 @@ void PlatformWindows::ShowFriends(uint64_t lobby) {
 void PlatformWindows::ShowInvitation(uint64_t from, uint64_t lobby) {
     _invitedTo = lobby;
     _invitationText->text =
-        LocalizationManager::Get("Join_Invited", {LobbyFacts::ShownName(StandIn()->NameOf(from))});
+        LocalizationManager::Get("Join_Invited", {ShownName(StandIn()->NameOf(from))});
     _invitation->SetActive(true);
+    _goes.Cancel();
+    _goes = CallLater(gameObject, 30, [this] { Decline(); }, true);
 }
 
 void PlatformWindows::CloseFriends() { _friends->SetActive(false); }

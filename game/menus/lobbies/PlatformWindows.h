@@ -2,6 +2,7 @@
 // platform has no windows of its own; it gets these.
 #pragma once
 
+#include "engine/objects/Tween.h"
 #include "engine/ui/canvas/UiText.h"
 
 class Button;
@@ -28,4 +29,5 @@ private:
     Ref<UiText> _invitationText;
 
     uint64_t _invitedTo = 0;
+    Tween _goes; // the invitation that nobody answers
 };

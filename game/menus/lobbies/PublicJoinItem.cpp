@@ -1,8 +1,8 @@
 #include "game/menus/lobbies/PublicJoinItem.h"
 
-#include "game/menus/lobbies/LobbyFacts.h"
 #include "game/menus/lobbies/PublicGamesList.h"
 #include "game/services/SteamLobby.h"
+#include "game/words/ShownName.h"
 
 COMPONENT_CLASS(PublicJoinItem) {
     PRIVATE_FIELDS(name, details);
@@ -12,7 +12,7 @@ COMPONENT_CLASS(PublicJoinItem) {
 void PublicJoinItem::Bind(uint64_t lobbyId, const std::string& hostName, const std::string& details) {
     _lobbyId = lobbyId;
     _name->readsTags = false;
-    _name->text = LobbyFacts::ShownName(hostName);
+    _name->text = ShownName(hostName);
     _details->text = details;
 }
 

@@ -1,0 +1,35 @@
+// Tells in the log how well a body with physical bones follows its animation: for each bone how strong its joint is, and
+// how far it is from where it should be. Stands anywhere on the character.
+#pragma once
+
+#include "engine/objects/Component.h"
+#include "engine/objects/References.h"
+
+#include <string>
+
+class Animator;
+class RagdollAnimator;
+class RagdollBindings;
+struct RagdollBone;
+
+class RagdollRuntimeDiagnostic : public Component {
+    COMPONENT(RagdollRuntimeDiagnostic, Component);
+
+public:
+    const std::string& LastReport() const { return lastReport; }
+
+protected:
+    void Start() override;
+    void LateUpdate() override;
+
+private:
+    std::string BuildReport() const;
+    std::string Row(const RagdollBone& bone) const;
+
+    float logInterval = 2; // seconds of the game
+    double nextLogTime = 0;
+    std::string lastReport;
+    Ref<RagdollAnimator> ragdoll;
+    Ref<RagdollBindings> bindings;
+    Ref<Animator> animator;
+};

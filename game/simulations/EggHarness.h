@@ -1,0 +1,46 @@
+// What harnesses have in common that break the egg open without players or tools, through the same requests as these.
+#pragma once
+
+#include "engine/objects/Component.h"
+#include "engine/objects/References.h"
+
+#include <string>
+#include <vector>
+
+class EggMeshGenerator;
+class EggShellManager;
+class EggShellSync;
+class EggTerrainSync;
+
+class EggHarness : public Component {
+    COMPONENT(EggHarness, Component);
+
+public:
+    const std::string& Status() const { return _status; }
+    bool IsRunning() const { return _running; }
+
+protected:
+    void Awake() override;
+
+    // "mine" and so on: begins the work, and tells in the log what comes of it.
+    void BindCommand(const char* name, void (*begin)(EggHarness& self));
+    bool MayBegin(); // else its status tells why
+    void Finish(std::string status);
+
+    // Each gives the count of its requests. Loose pieces go wherever they are.
+    int PeelLooseShell();
+    int HitShell(Vector3 centre, float radius, float threshold);
+    void Dig(Vector3 point, float weight, float radius, Vector3 normal);
+    Vector3 SurfaceIn(Vector3 direction) const; // of the egg, in the world
+
+    Ref<EggShellSync> _shellSync;
+    Ref<EggShellManager> _shell;
+    Ref<EggTerrainSync> _terrainSync;
+    Ref<EggMeshGenerator> _egg;
+
+    std::string _status = "idle";
+    bool _running = false;
+
+private:
+    std::vector<int> _ids; // of pieces, at the moment
+};
