@@ -7,6 +7,7 @@
 #include <atomic>
 #include <csignal>
 #include <cstring>
+#include <dlfcn.h>
 #include <exception>
 #include <fcntl.h>
 #include <fmt/format.h>
@@ -89,16 +90,25 @@ void TellCause(int signal, const siginfo_t& facts, Text& note) {
     note.Add("\n");
 }
 
-void ListFunctions(const ucontext_t& context, Text& note) {
+void ListFunctions(ucontext_t& context, Text& note) {
+    // Whoever called what is no code stands on the stack. The list begins there, as if that call had returned.
+    greg_t &code = context.uc_mcontext.gregs[REG_RIP], &stack = context.uc_mcontext.gregs[REG_RSP];
+    greg_t codeBefore = code, stackBefore = stack;
+    Dl_info ignored;
+    if (!dladdr(reinterpret_cast<void*>(code), &ignored)) {
+        code = *reinterpret_cast<greg_t*>(stack);
+        stack += sizeof(greg_t);
+    }
+
     std::array<void*, 64> places;
     int count = CaptureStack(places.data(), int(places.size())), first = 0;
-    void* fault = reinterpret_cast<void*>(context.uc_mcontext.gregs[REG_RIP]);
     for (int i = 0; i < count; ++i)
-        if (places[i] == fault) first = i; // those before are the handler's
+        if (greg_t(places[i]) == code) first = i; // those before are the handler's
     for (int i = first; i < count; ++i) {
         FunctionPlace function = FunctionAt(places[i]);
         note.Add("{:3} {} +{:#x}\n", i - first, function.name, function.offset);
     }
+    code = codeBefore, stack = stackBefore;
 }
 
 void HandleCrash(int signal, siginfo_t* facts, void* context) {

@@ -19,6 +19,11 @@ struct Basket {
         volatile int more[100] = {*eggs};
         return CountEggs(more) + more[0];
     }
+    [[gnu::noinline]] void CallNobody() {
+        int (*volatile nobody)() = nullptr;
+        volatile int answer = nobody();
+        (void)answer;
+    }
     [[gnu::noinline]] void Drop() { throw std::runtime_error("all eggs in one basket"); }
 };
 
@@ -39,14 +44,15 @@ TEST_CASE("(a program that crashes)" * doctest::skip()) {
     if (way == "stack") Basket().CountEggs(&eggs);
     if (way == "error") std::thread([] { Basket().Drop(); }).join();
     if (way == "abort") std::abort();
+    if (way == "call") Basket().CallNobody();
 }
 
 TEST_CASE("a crashed program leaves a note that tells why and where") {
     TemporaryFolder folder("crash");
     struct {
-        const char* way;
+        std::string way;
         int signal;
-        std::vector<const char*> tells;
+        std::vector<std::string> tells;
     } cases[] = {
         {"fault",
          SIGSEGV,
@@ -55,6 +61,7 @@ TEST_CASE("a crashed program leaves a note that tells why and where") {
         {"stack", SIGSEGV, {"a segmentation fault", "Basket::CountEggs"}},
         {"error", SIGABRT, {"an abort", "nobody caught: all eggs in one basket", "Basket::Drop"}},
         {"abort", SIGABRT, {"an abort", " abort +"}},
+        {"call", SIGSEGV, {"a segmentation fault", "Basket::CallNobody"}},
     };
     for (const auto& [way, signal, tells] : cases) {
         INFO(way);
@@ -67,7 +74,7 @@ TEST_CASE("a crashed program leaves a note that tells why and where") {
         CHECK(WTERMSIG(status) == signal);
         std::ostringstream text;
         text << std::ifstream(note).rdbuf();
-        for (const char* told : tells)
+        for (const std::string& told : tells)
             CHECK_MESSAGE(text.str().find(told) != std::string::npos, told << " in\n" << text.str());
     }
 }

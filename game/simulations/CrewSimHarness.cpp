@@ -7,6 +7,7 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/devtools/DebugConsole.h"
+#include "game/devtools/PlaytestReport.h"
 #include "game/events/EventDirector.h"
 #include "game/events/heat/AgitationManager.h"
 #include "game/events/heat/CreatureWarningDirector.h"
@@ -93,7 +94,7 @@ void CrewSimHarness::Run() {
     _nextBotSetupAt = 0;
     _prevTimeScale = Time::Scale();
     Time::SetScale(_timeScale);
-    if (_suppressTelemetry) NOT_BUILT("playtest reports that a simulated crew doesn't write");
+    if (_suppressTelemetry) PlaytestReport::Suppress();
     SteamAchievements::HarnessSuppressed() = true; // until the program ends
     if (_depositWithoutBadge) DepositMachine::AcceptWithoutBadge() = true;
     AgitationManager::CrewSizeOverride() = std::max(1, int(_diggers.size()));
