@@ -1,6 +1,10 @@
 // What players do in the facility is worth achievements. Others are tried where their rules stand.
 #include "engine/net/NetworkClient.h"
 #include "engine/physics/Rigidbody.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/daycycle/DayClock.h"
+#include "game/daycycle/DreamEggLedger.h"
+#include "game/daycycle/GameEndController.h"
 #include "game/deposits/FreedDeposit.h"
 #include "game/deposits/TerrainDepositType.h"
 #include "game/economy/FinanceManager.h"
@@ -13,6 +17,7 @@
 #include "game/fleet/testing/RobotCrew.h"
 #include "game/items/HeldItem.h"
 #include "game/machines/BalanceTransferMachine.h"
+#include "game/menus/SleepScreen.h"
 #include "game/player/PlayerController.h"
 #include "game/session/SessionMessages.h"
 #include "game/shop/CoatCatalog.h"
@@ -58,7 +63,7 @@ struct Earners : RobotCrew {
 };
 }
 
-TEST_CASE("generous, thorough and careless players are told so") {
+TEST_CASE("generous, thorough and careless players are told so" * doctest::test_suite("earned")) {
     Earners at;
     auto& [crew, host, guest] = static_cast<RobotCrew&>(at);
     PlayerController& rich = *host.Body(1)->playerController;
@@ -146,4 +151,22 @@ TEST_CASE("generous, thorough and careless players are told so") {
     host.Do([&] { host.Body(1)->ServerSleepGas(); });
     CHECK(at.Gets("GAS_FALL", 10));
     CHECK(at.atHost == "AUDIT_PASSED PLUMBER "); // what the whole crew has done
+}
+
+TEST_CASE("who only dreams is told so too" * doctest::test_suite("earned")) {
+    Earners at;
+    auto& [crew, host, guest] = static_cast<RobotCrew&>(at);
+    host.Do([] { BreakManager::Clock()->SetTime(20, 0); });
+    crew.Run(0.5);
+    host.Do([&] { host.Body(1)->ServerSleepInBed({}, 0, true); });
+    crew.RunUntil([&] { return guest.Do(&SleepScreen::IsCovering); }, 20);
+    for (int egg = 0; egg < 10; ++egg) {
+        guest.Do([] { DreamEggLedger::Instance()->ReportCrackedEgg(); });
+        crew.Run(0.4);
+    }
+    CHECK(at.Gets("PROFESSIONAL_INTERN", 90));
+    host.Do([] { GameEndController::Instance()->ServerEndGame(GameEnding::Cooked); });
+    CHECK(at.Gets("WELL_DONE", 1));
+    CHECK(at.Gets("GOOD_SLEEPER", 1));
+    CHECK(at.atHost == "WELL_DONE "); // that one stayed up
 }
