@@ -37,6 +37,7 @@ struct Session {
     bool suppressed = false;
     bool startCaptured = false; // where the host's world stood
     double crewSeconds = 0, crewWeighted = 0;
+    float uncounted = 0; // seconds that the world's record doesn't have yet
     FrameTimes frames;
 
     double Seconds() const { return Time::Unscaled() - start; }
@@ -139,11 +140,14 @@ void MeasureWorld(Session& session, float seconds) {
         report.stepStart = CurrentStep();
         report.saveHoursStart = SaveHours();
     }
-    save->playSeconds += seconds;
+    session.uncounted += seconds;
+    if (session.uncounted < 1) return; // a float that has counted for days no longer notices a frame
+    float passed = std::exchange(session.uncounted, 0);
+    save->playSeconds += passed;
     const DailyTaskManager* orders = DailyTaskManager::Instance();
     if (!orders) return;
     if (orders->StepIndex() != save->stepIndex) save->stepIndex = orders->StepIndex(), save->stepSeconds = 0;
-    if (orders->CurrentStep()) save->stepSeconds += seconds;
+    if (orders->CurrentStep()) save->stepSeconds += passed;
 }
 
 void DescribeOrders(Report& report) {
