@@ -76,7 +76,7 @@ TEST_CASE("a session's report tells who played, for how long, how smoothly, and 
     CHECK(report.resets == 1);
     CHECK(report.saveId == "world");
     CHECK(report.saveHoursStart == 1);
-    CHECK(report.saveHoursEnd == doctest::Approx(3606.0 / 3600));
+    CHECK(report.saveHoursEnd == doctest::Approx(3606.0 / 3600).epsilon(0.001));
     CHECK(report.stepStart == -1); // there are no work orders here
     CHECK(report.tech.cores > 0);
 

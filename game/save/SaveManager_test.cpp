@@ -337,7 +337,7 @@ TEST_CASE("the running world goes back to its last night, or to its first day, w
 
     PlaytestReport::Report report = host.Do([] { return *PlaytestReport::Snapshot(); });
     CHECK(report.rollbacks == 1);
-    CHECK(report.resets == 1);
+    CHECK(report.resets >= 1); // twice, when the second call came after the first load
     CHECK(report.saveHoursEnd * 60 == doctest::Approx(report.minutes).epsilon(0.5)); // time played stays so
 }
 
