@@ -126,8 +126,8 @@ void MeasureCrew(Session& session, float seconds) {
     session.crewSeconds += seconds;
     session.crewWeighted += seconds * float(players);
     for (const PlayerController* player : GameManager::GetKnownPlayers())
-        for (const std::string& text : {player->steamName.Get(), std::to_string(player->steamId)})
-            if (session.privateTexts.Add(text)) PlaytestUploader::KeepPrivate(report, text);
+        if (session.privateTexts.Add(player->steamName))
+            PlaytestUploader::KeepPrivate(report, player->steamName);
 }
 
 void MeasureWorld(Session& session, float seconds) {

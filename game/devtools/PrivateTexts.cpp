@@ -26,6 +26,17 @@ void Replace(std::string& text, std::string_view old, std::string_view with, boo
         at += with.size();
     }
 }
+
+// Players' ids, also those of strangers.
+void HideLongNumbers(std::string& text) {
+    constexpr size_t shortest = 15;
+    constexpr const char* digits = "0123456789";
+    for (size_t at = 0; (at = text.find_first_of(digits, at)) != text.npos;) {
+        size_t length = std::min(text.find_first_not_of(digits, at), text.size()) - at;
+        if (length >= shortest) text.replace(at, length, "***"), length = 3;
+        at += length;
+    }
+}
 }
 
 PrivateTexts::PrivateTexts() {
@@ -59,5 +70,6 @@ bool PrivateTexts::Add(std::string text) {
 std::string PrivateTexts::Scrub(std::string text) const {
     if (!_home.empty()) Replace(text, _home, "~", false);
     for (const std::string& each : _texts) Replace(text, each, "***", true);
+    HideLongNumbers(text);
     return text;
 }
