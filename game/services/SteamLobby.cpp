@@ -131,6 +131,7 @@ Routine SteamLobby::StartAfterWarmup(std::function<void()> start) {
 void SteamLobby::OnGameLobbyJoinRequested(uint64_t lobby) {
     if (isConnecting) return;
     if (!IsInSession()) return JoinLobby(lobby);
+    if (lobby == currentLobbyID) return; // he is there already: going would end the game, for all if he hosts
     _pendingInviteLobby = lobby;
     MyNetworkManager::Instance()->ReturnToMenu();
 }

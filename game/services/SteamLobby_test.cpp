@@ -78,6 +78,12 @@ TEST_CASE("friends meet in a lobby, play, lose and find each other") {
     CHECK(friends.RunUntil([&] { return fromOutside.Players() == 4 && host.Players() == 4; }));
     CHECK(friends.ErrorOfJoining(late, lobby) == "Error_LobbyFull");
 
+    // Who is invited to the game that he plays stays in it.
+    invited.Platform().Invite(host.Id(), lobby);
+    host.Platform().Invite(invited.Id(), lobby);
+    friends.Run(3);
+    for (size_t i = 0; i < 3; ++i) CHECK(friends[i].Players() == 4);
+
     // Who goes leaves a seat for another.
     invited.Do([] { MyNetworkManager::Instance()->ReturnToMenu(); });
     CHECK(friends.RunUntil([&] { return host.Players() == 3; }));
