@@ -171,6 +171,25 @@ TEST_CASE("who lost the line and comes again takes his own place; who finds nobo
     CHECK_THROWS_AS(guest.transport->ClientConnect(Uri{"kcp", "10.0.0.1"}), std::invalid_argument);
 }
 
+TEST_CASE("who connects and does not make himself known to the session is sent away") {
+    for (bool nextGen : {true, false}) {
+        CAPTURE(nextGen);
+        Line line(nextGen);
+        End &host = *line.host, &guest = *line.guest;
+        line.Enter(guest);
+        line.Connect();
+        line.Run(14 * 50);
+        CHECK(host.Told() == "1:connected ");
+        line.Run(2 * 50);
+        CHECK(host.Told() == "1:disconnected ");
+        guest.Do([&] { guest.transport->ClientDisconnect(); });
+        line.Connect();
+        host.transport->ServerTrust(2);
+        line.Run(16 * 50);
+        CHECK(host.Told() == "2:connected ");
+    }
+}
+
 TEST_CASE("a burst larger than any buffer arrives whole and in order") {
     Line line(true);
     End &host = *line.host, &guest = *line.guest;
