@@ -246,6 +246,7 @@ Event<const std::string&>& SteamLeaderboards::UploadFailed() { return s_state->u
 
 void SteamLeaderboards::SubmitBest(const std::string& board, int score, bool lowerIsBetter,
                                    std::vector<int32_t> details) {
+    if (score < 1) return; // no game ends so: a host that says it would spoil this player's place for ever
     if (Skip(fmt::format("{} ← {}", board, score))) return;
     auto best = s_state->bestSent.find(board);
     if (!lowerIsBetter && best != s_state->bestSent.end() && best->second >= score) return;

@@ -9,6 +9,7 @@
 #include "game/services/SteamLeaderboards.h"
 #include "game/services/SteamManager.h"
 
+#include <cmath>
 #include <doctest/doctest.h>
 
 namespace {
@@ -101,6 +102,8 @@ TEST_CASE("what is earned before the platform has told the stats waits for them"
     AddStat("DOLLARS_EARNED", INT32_MAX, false);
     AddStat("DOLLARS_EARNED", 5, false);
     CHECK(player.Stat("DOLLARS_EARNED") == INT32_MAX);
+    for (int i = 0; i < 2; ++i) AddFloatStat("TERRAIN_VOLUME", 3e38f);
+    CHECK(std::isfinite(*player.platform.FloatStat("TERRAIN_VOLUME")));
 }
 
 TEST_CASE("what is counted all the time is stored twice a minute, and when the game ends") {
@@ -134,6 +137,7 @@ TEST_CASE("scores go up once, the best of each board") {
     SubmitBest("SPEEDRUN_1P", 9000, true, {1, 2, 3, 2});
     SubmitBest("SPEEDRUN_1P", 7000, true);
     SubmitBest("SPEEDRUN_1P", 8000, true);
+    SubmitBest("SPEEDRUN_1P", -5, true);
     std::string log = player.Run(0.5);
     CHECK(Has(log, "REDOZEVUZUR_HIGH_SCORE 500 #1"));
     CHECK(Has(log, "SPEEDRUN_1P 7000 #1"));
