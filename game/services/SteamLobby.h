@@ -82,6 +82,7 @@ private:
     Routine KeepRoomCurrent(uint64_t lobby);
     Routine PublishPublicDetails(uint64_t lobby);
     int TakenSeats();
+    int CountPlayers() const;
     void PublishLobbyPresence();
     void ClearLobbyPresence();
 

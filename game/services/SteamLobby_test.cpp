@@ -119,6 +119,7 @@ TEST_CASE("a cut line holds no seat: its player comes back, or another one takes
         unlucky.Do([] { MyNetworkManager::Instance()->ReturnToMenu(); });
         friends.Run(3);
         CHECK(host.Players() == 4);
+        CHECK(host.Platform().LobbyData(lobby, "player_count") == "3"); // or his friends' list would hide it
     };
     loseLine();
     CHECK(friends.ErrorOfJoining(unlucky, lobby) == "");
