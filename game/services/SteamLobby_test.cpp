@@ -2,6 +2,7 @@
 #include "engine/data/Json.h"
 #include "engine/net/testing/TestContent.h"
 #include "engine/testing/TemporaryFolder.h"
+#include "game/services/Achievements.h"
 #include "game/services/testing/Gamer.h"
 #include "game/services/transport/VessaSteamworks.h"
 #include "game/session/MyNetworkManager.h"
@@ -178,6 +179,22 @@ TEST_CASE("nobody gets in against the host's will") {
     friends.Run(0.04);
     CHECK(friends.ErrorOfJoining(guest, lobby) == "");
     CHECK(friends.RunUntil([&] { return host.Players() == 2; }));
+}
+
+TEST_CASE("a host in front of which nobody sits has four places, and achieves nothing") {
+    Friends friends(2);
+    Gamer &host = friends[0], &guest = friends[1];
+    host.Do([] {
+        MyNetworkManager::Instance()->hostPlays = false;
+        SteamLobby::Instance()->HostLobby(Visibility::Friends);
+    });
+    friends.Run(3);
+    CHECK(friends.ErrorOfJoining(guest, host.Lobby().currentLobbyID) == "");
+    friends.Run(1);
+    CHECK(host.Platform().LobbySeats(host.Lobby().currentLobbyID) == 5);
+    host.Do([] { Achievements::ServerGrantCrew("BREACH"); });
+    CHECK(host.log.find("BREACH") == std::string::npos);
+    CHECK(friends.RunUntil([&] { return guest.log.find("Unlocked BREACH") != std::string::npos; }, 2));
 }
 
 TEST_CASE("without the platform the game says so once, and plays alone") {
