@@ -19,7 +19,7 @@ static constexpr const char* Scheme = "steam";
 bool VessaSteamworks::Available() { return SteamManager::Initialized(); }
 
 int VessaSteamworks::GetMaxPacketSize(int channel) {
-    if (UseNextGenSteamNetworking) return LargestMessage;
+    if (UseNextGenSteamNetworking) return LargestMessage - 1; // the channel travels behind it
     constexpr int largestUnreliable = 1200, largestReliable = 1 << 20;
     if (size_t(channel) >= Channels.size()) {
         LogError("Channel Id exceeded configured channels! Please configure more channels.");

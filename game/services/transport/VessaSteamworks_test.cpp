@@ -209,6 +209,24 @@ TEST_CASE("a burst larger than any buffer arrives whole and in order") {
     CHECK(host.log.find("send backlog drained") != std::string::npos);
 }
 
+TEST_CASE("no message leaves larger than the platform takes") {
+    struct : PlayersPlatform {
+        size_t largest = 0;
+        PlatformResult Send(uint32_t, std::span<const uint8_t> message, bool) override {
+            largest = std::max(largest, message.size());
+            return PlatformResult::Ok;
+        }
+    } platform;
+    Peer peer{{}};
+    Peer::Scope scope(peer);
+    VessaSteamworks& transport = GameObject::Create("transport").Add<VessaSteamworks>();
+    for (int channel : {Transport::Reliable, Transport::Unreliable}) {
+        std::vector<uint8_t> full(size_t(transport.GetMaxPacketSize(channel)));
+        CHECK(SendBacklog().SendOrHold(platform, 1, full, channel) == PlatformResult::Ok);
+    }
+    CHECK(platform.largest == size_t(Transport::LargestMessage));
+}
+
 namespace {
 // A line with room for so many more messages.
 struct Narrow : PlayersPlatform {
