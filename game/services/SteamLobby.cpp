@@ -40,6 +40,12 @@ uint64_t LobbyFromCommandLine() {
 bool IsInSession() { return NetworkServer::IsActive() || NetworkClient::IsActive(); }
 }
 
+// Who hears nothing from the host any more may come again before the line is known to be dead.
+static bool IsLineSilent() {
+    constexpr double silence = 2; // seconds
+    return NetworkClient::IsConnected() && NetworkClient::Server().SilentFor() > silence;
+}
+
 SteamLobby* SteamLobby::Instance() { return s_state->instance.Get(); }
 
 void SteamLobby::Awake() {
@@ -131,7 +137,8 @@ Routine SteamLobby::StartAfterWarmup(std::function<void()> start) {
 void SteamLobby::OnGameLobbyJoinRequested(uint64_t lobby) {
     if (isConnecting) return;
     if (!IsInSession()) return JoinLobby(lobby);
-    if (lobby == currentLobbyID) return; // he is there already: going would end the game, for all if he hosts
+    if (lobby == currentLobbyID && !IsLineSilent())
+        return; // he plays there: a host who went would end it for all
     _pendingInviteLobby = lobby;
     MyNetworkManager::Instance()->ReturnToMenu();
 }

@@ -1,5 +1,6 @@
 // Sessions of several peers that know each other only from the players' platform.
 #include "engine/data/Json.h"
+#include "engine/net/NetworkClient.h"
 #include "engine/net/testing/TestContent.h"
 #include "engine/testing/TemporaryFolder.h"
 #include "game/services/Achievements.h"
@@ -100,6 +101,14 @@ TEST_CASE("friends meet in a lobby, play, lose and find each other") {
     other.Platform().Invite(late.Id(), other.Lobby().currentLobbyID);
     CHECK(friends.RunUntil([&] { return other.Players() == 2 && late.Players() == 2; }));
     CHECK(host.Players() == 3);
+
+    // Also back into the same one, when its host has fallen silent.
+    late.Platform().CutLinks();
+    friends.Run(3);
+    other.Platform().Invite(late.Id(), other.Lobby().currentLobbyID);
+    friends.Run(5);
+    CHECK(late.Players() == 2);
+    CHECK(late.Do([] { return NetworkClient::Server().SilentFor() < 1; }));
 
     host.Do([] { MyNetworkManager::Instance()->ReturnToMenu(); });
     CHECK(friends.RunUntil([&] { return !fromOutside.Error().empty() && !friends[2].Error().empty(); }));
