@@ -146,10 +146,11 @@ std::shared_ptr<Mesh> Model::Finish(const std::vector<std::string>& materials) c
         Vector3 x = box.rotation * Vector3(box.size.x, 0, 0), y = box.rotation * Vector3(0, box.size.y, 0),
                 z = box.rotation * Vector3(0, 0, box.size.z);
         auto along = [](float a, float b, float c) { return Max(Abs(a), Max(Abs(b), Abs(c))); };
-        Vector3 upright(along(x.x, y.x, z.x), along(x.y, y.y, z.y), along(x.z, y.z, z.z));
-        if (Abs(upright.x * upright.y * upright.z - box.size.x * box.size.y * box.size.z) <
-            1e-4f * box.size.x * box.size.y * box.size.z)
-            box = {box.center, upright, {}};
+        auto isUpright = [&](Vector3 side) { return along(side.x, side.y, side.z) > 0.9999f * side.Length(); };
+        if (isUpright(x) && isUpright(y) && isUpright(z))
+            box = {box.center,
+                   {along(x.x, y.x, z.x), along(x.y, y.y, z.y), along(x.z, y.z, z.z)},
+                   {}};
         mesh->boxes.push_back(box);
     }
     mesh->Changed();

@@ -177,6 +177,7 @@ TEST_CASE("parts take over their group's looks, and each material becomes a part
     CHECK(mesh->boxes[0].center == Vector3(0, 2.5f, 0));
     CHECK(Make(R"({"block": [1, 2, 3], "turn": [0, 90, 0]})")->boxes[0].rotation == Quaternion()); // 3, 2, 1
     CHECK(Make(R"({"block": [1, 2, 3], "turn": [0, 45, 0]})")->boxes[0].rotation != Quaternion());
+    CHECK(Make(R"({"block": [2, 2, 1], "turn": [0, 45, 0]})")->boxes[0].rotation != Quaternion());
 }
 
 TEST_CASE("a body's corners follow the nearest of the bones that its part names") {

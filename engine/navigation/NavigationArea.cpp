@@ -6,7 +6,7 @@
 #include "engine/objects/Time.h"
 #include "engine/physics/Physics.h"
 
-COMPONENT_CLASS(NavigationArea) { FIELDS(area, center, size, shutBy); }
+COMPONENT_CLASS(NavigationArea) { FIELDS(area, isGround, center, size, shutBy); }
 
 NavigationVolume NavigationArea::Volume() const {
     NavigationVolume volume;
@@ -17,7 +17,7 @@ NavigationVolume NavigationArea::Volume() const {
                         {half.x, -half.y, -half.z}};
     for (int i = 0; i < 4; ++i) volume.corners[i] = transform.ToWorldPoint(center + bottom[i]);
     volume.height = size.y * transform.WorldScale().y;
-    volume.area = area;
+    volume.area = isGround ? area : NavigationVolume::NoGround;
     return volume;
 }
 

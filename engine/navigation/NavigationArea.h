@@ -11,6 +11,7 @@ class NavigationArea : public Component {
 
 public:
     uint32_t area = 0; // 0 to 15; all other ground is 0
+    bool isGround = true; // else nobody walks there at all, as on roofs
     Vector3 center, size{1, 1, 1};
     std::vector<std::string> shutBy;
 

@@ -88,7 +88,10 @@ std::unique_ptr<NavigationMesh::Data> BuildData(const NavigationGeometry& geomet
     rcErodeWalkableArea(&context, config.walkableRadius, *compact);
     for (const NavigationVolume& volume : geometry.volumes)
         rcMarkConvexPolyArea(&context, &volume.corners[0].x, 4, volume.corners[0].y,
-                             volume.corners[0].y + volume.height, uint8_t(FirstOfVolumes + volume.area),
+                             volume.corners[0].y + volume.height,
+                             volume.area == NavigationVolume::NoGround
+                                 ? RC_NULL_AREA
+                                 : uint8_t(FirstOfVolumes + volume.area),
                              *compact);
     rcBuildDistanceField(&context, *compact);
     rcBuildRegions(&context, *compact, 0, config.minRegionArea, config.mergeRegionArea);

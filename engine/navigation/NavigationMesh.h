@@ -13,6 +13,7 @@ struct NavigationVolume {
     Vector3 corners[4]; // of its bottom, in turn
     float height = 0;
     uint32_t area = 0; // 0 to 15
+    static constexpr uint32_t NoGround = ~0u; // or this: nobody walks there
 
     bool Contains(Vector3 point) const;
 };

@@ -28,6 +28,22 @@ void AddBox(NavigationGeometry& geometry, const BoxCollider& box) {
         geometry.triangles.push_back(first + corner);
 }
 
+// What is below its top is no ground, though it would be high enough.
+void FillBox(NavigationGeometry& geometry, const BoxCollider& box) {
+    constexpr float Top = 0.1f;
+    Vector3 half = box.Size() * 0.5f, up = box.transform.ToWorldVector(Vector3(0, box.Size().y, 0));
+    if (up.y < 2 * Top || Vector3(up.x, 0, up.z).Length() > 0.01f) return;
+    NavigationVolume inside;
+    inside.area = NavigationVolume::NoGround;
+    inside.height = up.y - Top;
+    Vector3 corners[] = {{-half.x, -half.y, -half.z},
+                         {-half.x, -half.y, half.z},
+                         {half.x, -half.y, half.z},
+                         {half.x, -half.y, -half.z}};
+    for (int i = 0; i < 4; ++i) inside.corners[i] = box.transform.ToWorldPoint(box.Center() + corners[i]);
+    geometry.volumes.push_back(inside);
+}
+
 void AddMesh(NavigationGeometry& geometry, const Mesh& mesh, const Transform& transform) {
     uint32_t first = uint32_t(geometry.vertices.size());
     for (Vector3 position : mesh.positions) geometry.vertices.push_back(transform.ToWorldPoint(position));
@@ -40,7 +56,7 @@ NavigationGeometry NavigationSurface::Gather(uint32_t layers) {
     for (Collider* collider : GameObject::FindAll<Collider>()) {
         bool stands = collider->IsActive() && !collider->IsTrigger() && !collider->Body();
         if (!stands || !(layers >> collider->gameObject.Layer() & 1)) continue;
-        if (auto* box = dynamic_cast<BoxCollider*>(collider)) AddBox(geometry, *box);
+        if (auto* box = dynamic_cast<BoxCollider*>(collider)) AddBox(geometry, *box), FillBox(geometry, *box);
         if (auto* mesh = dynamic_cast<MeshCollider*>(collider); mesh && mesh->GetMesh())
             AddMesh(geometry, *mesh->GetMesh(), mesh->transform);
     }

@@ -126,6 +126,7 @@ TEST_CASE("a shut door is no way until it opens, and agents may avoid marked gro
     };
     area({0, 1, 0}, {1, 2.4f, 2}, 0).shutBy = {"Doors"};
     area({0, 1, 4.5f}, {2, 2.4f, 1}, 3);
+    area({-8, 0, 0}, {1, 1, 20}, 0).isGround = false;
     GameObject::Create("Surface").Add<NavigationSurface>().ignoredLayers = {"Doors"};
     for (int i = 0; i < 20; ++i) peer.Frame(0.02);
 
@@ -136,6 +137,8 @@ TEST_CASE("a shut door is no way until it opens, and agents may avoid marked gro
     };
     CHECK(length() > 12);
     CHECK(length(~(1u << 3)) == 0);
+    CHECK(Navigation::Sample({-9, 0, 0}, 0.3f));
+    CHECK_FALSE(Navigation::Sample({-8, 0, 0}, 0.3f));
 
     auto& agent = GameObject::Create("robot").Add<NavigationAgent>();
     agent.areas = ~(1u << 3);

@@ -12,7 +12,8 @@
 
 COMPONENT_CLASS(Camera) {
     FIELDS(fieldOfView, nearPlane, farPlane, orthographicSize, background, keepsBackground, order, layers,
-           renderingLayers, drawsShadows, drawsPostProcessing, isAntiAliased, drawsFog, drawsOutlines);
+           renderingLayers, drawsShadows, drawsPostProcessing, sharesMoods, isAntiAliased, drawsFog,
+           drawsOutlines);
 }
 COMPONENT_CLASS(Viewpoint) { FIELDS(fieldOfView); }
 

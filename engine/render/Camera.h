@@ -23,6 +23,7 @@ public:
 
     bool drawsShadows = true;
     bool drawsPostProcessing = true;
+    bool sharesMoods = true; // its pictures take part in what PostVolumes do to the player's
     bool isAntiAliased = true;
     bool drawsFog = true;
     bool drawsOutlines = true;

@@ -10,6 +10,7 @@
 #include "engine/render/Gpu.h"
 #include "engine/render/Painter.h"
 #include "engine/render/PostEffects.h"
+#include "engine/render/PostVolume.h"
 #include "engine/render/Quality.h"
 #include "engine/render/RenderPass.h"
 #include "engine/render/RenderWorld.h"
@@ -76,5 +77,6 @@ void DrawCamera(const Camera& camera, RenderTexture& target, float sharpness) {
         Painter painter(buffers.Scene(), width, height, view, light);
         RenderPasses::Draw(camera, painter);
     }
-    buffers.Develop(target, camera.drawsPostProcessing, RenderPasses::IsOn("Bloom"), camera.keepsBackground);
+    buffers.Develop(target, camera.sharesMoods ? PictureLook::Current() : PictureLook(),
+                    camera.drawsPostProcessing, RenderPasses::IsOn("Bloom"), camera.keepsBackground);
 }

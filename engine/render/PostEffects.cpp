@@ -224,7 +224,8 @@ void PictureBuffers::DarkenCorners(const View& view) {
     glEnable(GL_DEPTH_TEST);
 }
 
-void PictureBuffers::Develop(RenderTexture& target, bool hasEffects, bool hasBloom, bool keepsBackground) {
+void PictureBuffers::Develop(RenderTexture& target, PictureLook look, bool hasEffects, bool hasBloom,
+                             bool keepsBackground) {
     Resolve(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
     GLuint color = _samples > 1 ? _resolvedColor : _color;
     glDisable(GL_DEPTH_TEST);
@@ -247,7 +248,6 @@ void PictureBuffers::Develop(RenderTexture& target, bool hasEffects, bool hasBlo
 
     static Program& film = *new Program("Film", FilmVertex, FilmCode);
     MaterialValues values;
-    PictureLook look = PictureLook::Current();
     values.Set("_Look", Vector4(hasEffects ? 0.8f * look.light : 0, hasBloom ? Lerp(0.06f, 1, look.haze) : 0,
                                 0.5f + look.vignette, RenderPasses::IsOn("ScreenDither") ? 1 : 0));
     look.red.w = hasEffects ? look.contrast : 1;

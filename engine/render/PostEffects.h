@@ -5,6 +5,7 @@
 #include "engine/render/Gpu.h"
 
 class RenderTexture;
+struct PictureLook;
 struct View;
 
 class PictureBuffers {
@@ -19,7 +20,8 @@ public:
     void DarkenCorners(const View& view);
 
     // The finished picture.
-    void Develop(RenderTexture& target, bool hasEffects, bool hasBloom, bool keepsBackground);
+    void Develop(RenderTexture& target, PictureLook look, bool hasEffects, bool hasBloom,
+                 bool keepsBackground);
 
 private:
     PictureBuffers(int width, int height, int samples);

@@ -58,6 +58,7 @@ struct VideoWriter::Encoder {
         codec->time_base = {1, std::max(1, framesPerSecond)};
         codec->framerate = {std::max(1, framesPerSecond), 1};
         codec->bit_rate = bitsPerSecond;
+        codec->gop_size = 4 * codec->framerate.num; // players jump to every fourth second
         codec->pix_fmt = std::string_view(name) == "h264_qsv" ? AV_PIX_FMT_NV12 : AV_PIX_FMT_YUV420P;
         codec->colorspace = AVCOL_SPC_BT709;
         codec->color_primaries = AVCOL_PRI_BT709;
@@ -107,6 +108,7 @@ VideoWriter::VideoWriter(const std::string& path, int width, int height, int fra
     e.stream->avg_frame_rate = e.codec->framerate;
     Check(avcodec_parameters_from_context(e.stream->codecpar, e.codec), "making the video file");
     Check(avio_open(&e.file->pb, path.c_str(), AVIO_FLAG_WRITE), "opening the video file");
+    av_opt_set(e.file->priv_data, "movflags", "+faststart", 0); // it plays before all of it has arrived
     Check(avformat_write_header(e.file, nullptr), "writing the video");
 
     e.packet = Check(av_packet_alloc(), "making a packet");

@@ -1,4 +1,5 @@
 // Games on the cabinets, played with keys over a line of 80 ms. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+#include "engine/net/NetworkClient.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/ui/canvas/UiText.h"
@@ -16,6 +17,7 @@
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/TakePicture.h"
+#include "game/session/SessionMessages.h"
 
 #include <doctest/doctest.h>
 
@@ -154,13 +156,28 @@ TEST_CASE("asteroids: who pressed flies, the other watches, and who pulls the ba
 
 TEST_CASE("asteroids: who walks away in the midst leaves the cabinet to others in the end") {
     Duel<ArcadeAsteroidsGame> duel;
+    std::string heard;
+    duel.guest.Do([&] {
+        NetworkClient::OnMessage<LeaderboardScoreMessage>([&](const LeaderboardScoreMessage& message) {
+            heard += fmt::format("{} {}", message.board, message.score);
+        });
+    });
     duel.Enter(duel.guest);
     duel.Press(duel.guest);
     duel.crew.Run(3.2);
+    duel.guest.Hold(Key::D);
+    while (duel.game.Score() == 0 && duel.game.GetState() == State::Playing) duel.Press(duel.guest);
+    duel.guest.Release(Key::D);
     duel.guest.Do([&] { duel.Stand(duel.seen, false).RequestExit(*duel.guest.Body()); });
     duel.crew.Run(0.5);
     duel.crew.frameSeconds = 0.1;
     duel.crew.RunUntil([&] { return duel.game.GetState() == State::GameOver; }, 600);
+
+    // What one reached stays one's own, in the world too.
+    int score = duel.game.Score();
+    CHECK(score > 0);
+    duel.crew.Run(0.3);
+    CHECK(heard == fmt::format("REDOZEVUZUR_HIGH_SCORE {}", score));
 }
 
 TEST_CASE("snake: a turn comes in time over a slow line, and the score stays") {

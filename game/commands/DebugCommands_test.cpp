@@ -14,8 +14,10 @@
 #include "game/fleet/robots/BotBreakdown.h"
 #include "game/fleet/robots/BotLevel.h"
 #include "game/player/Player.h"
-#include "game/player/testing/PlayerCrew.h"
+#include "game/player/testing/TakePicture.h"
 #include "game/scaffold/Toolbox.h"
+#include "game/shell/EggShellManager.h"
+#include "game/terrain/EggTerrainSync.h"
 
 #include <doctest/doctest.h>
 
@@ -115,6 +117,10 @@ TEST_CASE("developers change time, places and the facility from the console") {
         console.Type(guest, harmless);
         CHECK(console.Type(guest, harmless) != "");
     }
+
+    type("layer 5");
+    host.Do([] { GameObject::Find<EggShellManager>()->gameObject.SetActive(false); });
+    TakePicture(crew, host, "layer", {0, 8, -13}, {0, 6.5f, 0});
 }
 
 TEST_CASE("developers try the egg and its events") {
@@ -122,7 +128,16 @@ TEST_CASE("developers try the egg and its events") {
     auto& [crew, host, guest, said] = console;
     auto type = [&](const std::string& line) { return console.Type(host, line); };
     CHECK(Has(type("checkterrain"), "voxels match virgin"));
+    host.Do([] { GameObject::Find<EggTerrainSync>()->RequestDig({0, 6.5f, -4}, 1, 0.5f, {0, 0, -1}, 255); });
+    crew.Run(1);
+    CHECK(Has(type("checkterrain"), "voxels differ from virgin"));
+    CHECK(Has(type("checksnapshot"), "modified chunk(s)"));
+    crew.Run(1);
+    CHECK(!host.Logged("round trip failed"));
     CHECK(Has(type("checkmeshes"), "all chunks match"));
+    CHECK(Has(type("layer"), "0: EggTissue"));
+    CHECK(Has(type("layer 1"), "Layer 1 (EggPrimeTissue)"));
+    type("layer");
     type("tp egg");
     CHECK(Has(type("heat"), "Added 40 activity"));
     CHECK(host.Do(&AgitationManager::Agitation01) > 0);

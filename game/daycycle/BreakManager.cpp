@@ -57,7 +57,7 @@ bool BreakManager::IsChill() { return Instance() && Instance()->_chillMode; }
 bool BreakManager::SleepsStanding() { return IsChill() && IsSleepPhase(); }
 bool BreakManager::GasTriggered() { return Instance() && Instance()->_gasTriggered; }
 
-double BreakManager::EggTouchdownTime() { return Instance() ? Instance()->_eggTouchdownTime : 0; }
+double BreakManager::EggTouchdownTime() { return Instance() ? Instance()->_eggTouchdownTime.Get() : 0; }
 bool BreakManager::IsWorkHudShown() { return IsDayActive() && GameTime::Now() >= EggTouchdownTime(); }
 
 float BreakManager::SecondsUntilGas() {

@@ -20,7 +20,7 @@ PeerLocal<Ref<DreamEggLedger>> s_instance;
 
 uint64_t LocalId() {
     const Player* player = Player::Local();
-    return player && player->playerController ? player->playerController->steamId : 0;
+    return player && player->playerController ? player->playerController->steamId.Get() : 0;
 }
 bool IsDreamTime() { return BreakManager::IsSleepPhase() && !BreakManager::GasTriggered(); }
 

@@ -31,7 +31,7 @@ float ClockMinutes() { return BreakManager::Clock() ? BreakManager::Clock()->InG
 uint64_t PlayerOf(const Connection* worker) {
     const NetworkIdentity* object = worker ? worker->Player() : nullptr;
     const PlayerController* player = object ? object->gameObject.Get<PlayerController>() : nullptr;
-    return player ? player->steamId : 0;
+    return player ? player->steamId.Get() : 0;
 }
 
 uint64_t PlayerOf(const NetworkIdentity& worker) {

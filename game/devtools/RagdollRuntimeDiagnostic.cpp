@@ -61,8 +61,9 @@ std::string RagdollRuntimeDiagnostic::Row(const RagdollBone& bone) const {
     Quaternion wanted = bone.target.rotation, is = bone.body->Rotation();
     float alike = Min(Abs(wanted.x * is.x + wanted.y * is.y + wanted.z * is.z + wanted.w * is.w), 1);
     float turn = alike > 0.999999f ? 0 : 2 * Acos(alike) * RadToDeg;
-    return fmt::format("{:<24} | {:<8} | {:11.1f} | {:9.1f} | {:10.1f} | {:5.1f}°  | {:5.3f}m | "
+    return fmt::format("{:<24} | {:<8} | {:11.1f} | {:9.1f} | {:>10} | {:5.1f}°  | {:5.3f}m | "
                        "({:.1f}, {:.1f}, {:.1f})\n",
-                       bone.animated->name, power, drive.spring, drive.damper, drive.maxForce, turn,
+                       bone.animated->name, power, drive.spring, drive.damper,
+                       drive.maxForce < 1e9f ? fmt::format("{:.1f}", drive.maxForce) : "unlimited", turn,
                        Distance(bone.target.position, bone.body->Position()), target.x, target.y, target.z);
 }

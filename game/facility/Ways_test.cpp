@@ -47,6 +47,18 @@ TEST_CASE("agents find their ways through the facility") {
         CHECK(length < Distance(from, to) * 2.2f);
     }
 
+    // What is let go lands on the nearest ground: there is none on roofs and machines.
+    for (float x = -38; x < 38; ++x)
+        for (float z = -30; z < 44; ++z)
+            for (float y = 1.5f; y < 20; ++y) {
+                std::optional<Vector3> ground = Navigation::Sample({x, y, z}, 0.6f);
+                if (!ground || ground->y < 1) continue;
+                NavigationPath down;
+                Navigation::FindPath(*ground, {0, -1.5f, -8}, NavigationMesh::AllAreas, down);
+                INFO("at ", x, ", ", y, ", ", z);
+                REQUIRE(down.status == NavigationPath::Complete);
+            }
+
     const char* folder = getenv("EGGSHIFT_PICTURES");
     if (!folder) return;
     auto& eye = GameObject::Create("Eye").Add<Viewpoint>();

@@ -35,7 +35,9 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
     TakePicture(crew, guest, "order");
     host.Do([&] {
         DailyTaskManager::ServerReport(WorkOrderVerb::PeelShell, 60);
-        ShiftSummaryManager::ServerReportWork(guest.Player()->steamId, WorkCategory::Mine, 400);
+        ShiftSummaryManager::ServerReportWork(host.Body(1)->Owner(), WorkCategory::Mine, 400);
+        uint64_t id = guest.Player()->steamId;
+        CHECK(ShiftSummaryManager::Instance()->GetLifetimeWork(id)[size_t(WorkCategory::Mine)] == 400);
     });
     crew.Run(1.5);
     TakePicture(crew, guest, "order-done");

@@ -6,6 +6,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "game/fleet/carts/GolfCart.h"
 #include "game/items/NetworkItemSync.h"
 #include "game/player/Player.h"
 #include "game/player/camera/PlayerCamera.h"
@@ -96,6 +97,18 @@ TEST_CASE("a builder places what is meant, climbs it, and takes back what was no
         {Pole, {0, 3, 0}, {11, 2, 7}},
         {CrossBeamDiag, {0, 2.2f, 1.5f}, {23, 1, 16}},
     };
+    // Nobody builds through a cart, which would stand there for good.
+    auto putCart = [&](Vector3 at) {
+        host.Do([&] { GolfCart::Find("cart_1")->ServerTeleportTo(at, {}); });
+        builder.crew.Run(0.3);
+        builder.Aim(builder.place);
+    };
+    builder.Choose(Pole);
+    putCart(builder.place);
+    CHECK(!builder.Ghost().IsValid());
+    putCart(builder.place + Vector3{-6, 0, 0});
+    CHECK(builder.Ghost().IsValid());
+
     for (auto& piece : plan) {
         builder.Choose(piece.type);
         builder.Aim(builder.place + piece.aim);

@@ -37,11 +37,10 @@ struct Read {
 struct State {
     std::map<std::string, uint64_t> numbers; // of boards that were asked for; 0: there is none of that name
 
-    std::vector<Upload> uploads;             // one for each board
-    std::string uploading;                   // the board that a call is about; empty: none is on its way
-    bool finding = false;                    // it asks for the board's number; the upload still waits
-    std::map<std::string, int> bestSent;     // in this run, so that
-    std::map<std::string, int> lifetimeSent; // nothing goes up twice
+    std::vector<Upload> uploads; // one for each board
+    std::string uploading;       // the board that a call is about; empty: none is on its way
+    bool finding = false;        // it asks for the board's number; the upload still waits
+    std::map<std::string, int> bestSent, lifetimeSent; // since the start: nothing goes up twice
     PlayersPlatform::Request uploadCall = 0;
     double uploadSince = 0;
     Event<const std::string&, int, bool, int> uploaded;
@@ -231,8 +230,9 @@ StartUp s_start(StartUp::Reset, "SteamLeaderboards",
 SessionHook s_begin(SessionStep::ClientStart, "SteamLeaderboards", [] {
     NetworkClient::OnMessage<LeaderboardScoreMessage>(
         [](const LeaderboardScoreMessage& message) {
-            SubmitBest(message.board, message.score, message.lowerIsBetter,
-                       message.details.value_or(std::vector<int32_t>()));
+            if (message.score > 0) // less would be the best time for ever
+                SubmitBest(message.board, message.score, message.lowerIsBetter,
+                           message.details.value_or(std::vector<int32_t>()));
         },
         Hears::Everyone);
     NetworkClient::OnMessage<LeaderboardSyncMessage>([](auto&) { SyncLifetime(); }, Hears::Everyone);
@@ -246,7 +246,6 @@ Event<const std::string&>& SteamLeaderboards::UploadFailed() { return s_state->u
 
 void SteamLeaderboards::SubmitBest(const std::string& board, int score, bool lowerIsBetter,
                                    std::vector<int32_t> details) {
-    if (score < 1) return; // no game ends so: a host that says it would spoil this player's place for ever
     if (Skip(fmt::format("{} ← {}", board, score))) return;
     auto best = s_state->bestSent.find(board);
     if (!lowerIsBetter && best != s_state->bestSent.end() && best->second >= score) return;

@@ -137,8 +137,7 @@ Routine SteamLobby::StartAfterWarmup(std::function<void()> start) {
 void SteamLobby::OnGameLobbyJoinRequested(uint64_t lobby) {
     if (isConnecting) return;
     if (!IsInSession()) return JoinLobby(lobby);
-    if (lobby == currentLobbyID && !IsLineSilent())
-        return; // he plays there: a host who went would end it for all
+    if (lobby == currentLobbyID && !IsLineSilent()) return; // a host must not leave his own game for it
     _pendingInviteLobby = lobby;
     MyNetworkManager::Instance()->ReturnToMenu();
 }

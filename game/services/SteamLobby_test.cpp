@@ -80,12 +80,6 @@ TEST_CASE("friends meet in a lobby, play, lose and find each other") {
     CHECK(friends.RunUntil([&] { return fromOutside.Players() == 4 && host.Players() == 4; }));
     CHECK(friends.ErrorOfJoining(late, lobby) == "Error_LobbyFull");
 
-    // Who is invited to the game that he plays stays in it.
-    invited.Platform().Invite(host.Id(), lobby);
-    host.Platform().Invite(invited.Id(), lobby);
-    friends.Run(3);
-    for (size_t i = 0; i < 3; ++i) CHECK(friends[i].Players() == 4);
-
     // Who goes leaves a seat for another.
     invited.Do([] { MyNetworkManager::Instance()->ReturnToMenu(); });
     CHECK(friends.RunUntil([&] { return host.Players() == 3; }));
@@ -109,6 +103,11 @@ TEST_CASE("friends meet in a lobby, play, lose and find each other") {
     friends.Run(5);
     CHECK(late.Players() == 2);
     CHECK(late.Do([] { return NetworkClient::Server().SilentFor() < 1; }));
+
+    friends[2].Platform().Invite(host.Id(), lobby); // where he is
+    host.Platform().Invite(friends[2].Id(), lobby);
+    friends.Run(1);
+    CHECK(host.Players() == 3);
 
     host.Do([] { MyNetworkManager::Instance()->ReturnToMenu(); });
     CHECK(friends.RunUntil([&] { return !fromOutside.Error().empty() && !friends[2].Error().empty(); }));

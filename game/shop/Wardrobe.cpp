@@ -39,7 +39,7 @@ static bool LivesIn(int room, const PlayerController* player) {
 uint64_t Wardrobe::OwnerSteamId() const {
     const GameManager* game = GameManager::Instance();
     const PlayerController* owner = game ? game->GetPlayerControllerFromIndex(_playerIndex) : nullptr;
-    return owner ? owner->steamId : 0;
+    return owner ? owner->steamId.Get() : 0;
 }
 
 bool Wardrobe::IsAssignedPlayer(const PlayerItemHolder& holder) const {

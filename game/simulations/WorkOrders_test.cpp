@@ -1,15 +1,17 @@
 // Somebody to whom nobody explains anything works through all orders, from the first strike to the yolk, with what
-// the facility offers and the tips name. Of each order a part is done by hand; the rest, more of the same, is counted
-// as done.
+// the facility offers and the tips name, and sees the end of the story. Of each order a part is done by hand; the rest,
+// more of the same, is counted as done.
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/Physics.h"
 #include "game/arcade/prizes/SlotMachine.h"
 #include "game/computer/testing/Desk.h"
+#include "game/creatures/chicken/Chicken.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/DayClock.h"
+#include "game/daycycle/GameEndController.h"
 #include "game/deposits/FreedDeposit.h"
 #include "game/deposits/TerrainDepositManager.h"
 #include "game/deposits/TerrainDepositType.h"
@@ -409,6 +411,36 @@ public:
         CHECK(!_me.Do([] { return DailyTaskManager::Instance()->CurrentStep(); }));
     }
 
+    // Who is always where it runs has it soon.
+    void CatchChicken() {
+        Chicken* chicken = _me.Do([] { return GameObject::Find<Chicken>(); });
+        REQUIRE(chicken);
+        auto place = [&] { return _me.Do([&] { return chicken->transform.Position() + Vector3{0, 0.3f, 0}; }); };
+        Wait([&] { return chicken->State() == Chicken::ChickenState::Wandering; }, 20);
+        while (Held()) {
+            _me.Tap(Key::Q);
+            _crew.Run(0.6);
+        }
+        for (int tries = 0; tries < 60 && Held() != chicken; ++tries) {
+            _me.Stand(place() - Vector3{0, 0.25f, 1}, place());
+            _crew.Run(0.1);
+            _me.LookAt(place());
+            _me.Tap(Key::E);
+            _crew.Run(0.3);
+        }
+        REQUIRE(Held() == chicken);
+    }
+
+    void LetItGo() {
+        _crew.Run(3); // the way to the gate opens
+        _me.Stand({0, 0.05f, 30}, {0, 1, 33});
+        _crew.Run(0.8);
+        _me.Tap(Key::Q);
+        auto hasEscaped = [] { return GameEndController::Ending() == GameEnding::Escaped; };
+        Wait([&] { return _me.Do(hasEscaped); }, 20);
+        CHECK(_me.Do(hasEscaped));
+    }
+
 private:
     GameObject& Find(const std::string& id) {
         return _me.Do([&]() -> GameObject& {
@@ -569,7 +601,7 @@ private:
 };
 }
 
-TEST_CASE("the work orders lead a newcomer from the first strike to the yolk" *
+TEST_CASE("the work orders lead a newcomer from the first strike to the yolk, and to the end" *
           doctest::test_suite("orders")) {
     Newcomer newcomer;
     newcomer.Peel();
@@ -586,4 +618,6 @@ TEST_CASE("the work orders lead a newcomer from the first strike to the yolk" *
     newcomer.ShredGrub();
     newcomer.Breach();
     newcomer.FindYolk();
+    newcomer.CatchChicken();
+    newcomer.LetItGo();
 }

@@ -13,6 +13,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/Material.h"
 #include "engine/render/MeshRenderer.h"
+#include "game/fleet/RobotCargo.h"
 #include "game/fleet/robots/CollectorBot.h"
 #include "game/hud/Tips.h"
 #include "game/pickups/PickupFlight.h"
@@ -39,7 +40,10 @@ void Bucket::Update() {
     Super::Update();
     SwitchLayer();
     _cooldownLeft = Max(0, _cooldownLeft - Time::Delta());
-    if (IsServer() && holder) _lastPlayerHeldAt = Time::Now();
+    if (IsServer() && holder) {
+        _lastPlayerHeldAt = Time::Now();
+        RobotCargo::ClearAbandoned(*this); // it is the player's now
+    }
     ShowFill();
 }
 

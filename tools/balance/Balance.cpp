@@ -66,7 +66,7 @@ int main(int count, char** values) {
     PlayingMember::playsAlone = true;
     PlayerCrew crew(1, "content", uint32_t(seed));
     PlayingMember& host = crew.Host();
-    crew.frameSeconds = 0.1;
+    crew.frameSeconds = 0.2;
     crew.RunUntil([&] { return host.HasWorld(); }, 90);
 
     CrewSimHarness& harness = *host.Do([] { return GameObject::Find<CrewSimHarness>(); });
@@ -92,7 +92,7 @@ int main(int count, char** values) {
         "day  mean peak   done left   repairs earned    digs  hits freed   events (*: the egg's answer)\n",
         seed, size);
     for (int number = 1; number <= days;) {
-        for (int frame = 0; frame < 10; ++frame) {
+        for (int frame = 0; frame < 5; ++frame) {
             host.Do(&Screen::Hide); // nobody looks
             crew.Frame();
         }

@@ -62,6 +62,7 @@ private:
     void Score(Vector3 work);
     std::string ScoresText() const;
     void DecideDay();
+    Routine WritePending(int slot);
     int InRange(int camera) const;
 
     // Set in the scene.
@@ -79,5 +80,6 @@ private:
     int _generation = 0; // pictures ordered before a load are of another world
     int _wakeShotDay = -1;
     float _deferredWakeShotAt = -1; // on the clock; -1: none waits
+    RoutineHandle _writing;
     bool _isPrepared = false;
 };

@@ -1,5 +1,6 @@
 #include "engine/base/Log.h"
 #include "engine/data/Crypto.h"
+#include "engine/jobs/Job.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "game/cameras/timelapse/TimelapseCapture.h"
@@ -62,14 +63,26 @@ void TimelapseCapture::DecideDay() {
 
 // ---- In the slot
 
-// What cannot be written waits for the next night.
 void TimelapseCapture::CommitPending(int slot) {
     DecideDay();
-    if (!SaveSlots::KeepsFiles()) return;
+    if (!SaveSlots::KeepsFiles() || _pending.empty()) return;
+    _writing.Stop();
+    _writing = StartRoutine(WritePending(slot));
+}
+
+// Beside the game, where people dream. What cannot be written waits for the next night.
+Routine TimelapseCapture::WritePending(int slot) {
     std::string folder = SaveSlots::TimelapseDir(slot);
-    size_t written = std::erase_if(
-        _pending, [&](const Frame& frame) { return TimelapseStore::Write(folder, frame.key, *frame.jpg); });
-    if (written > 0) LogInfo("[TimelapseCapture] Committed {} picture(s) to slot {}.", written, slot);
+    std::vector<FrameKey> written;
+    Job writing([&written, folder, frames = _pending] {
+        for (const Frame& frame : frames)
+            if (TimelapseStore::Write(folder, frame.key, *frame.jpg)) written.push_back(frame.key);
+    });
+    co_await Until{[&] { return writing.IsDone(); }};
+    std::erase_if(_pending,
+                  [&](const Frame& frame) { return std::ranges::find(written, frame.key) != written.end(); });
+    if (!written.empty())
+        LogInfo("[TimelapseCapture] Committed {} picture(s) to slot {}.", written.size(), slot);
 }
 
 void TimelapseCapture::LoadSaveData(int slot, const std::string& timelapseId, int camera, int day) {
@@ -81,6 +94,7 @@ void TimelapseCapture::LoadSaveData(int slot, const std::string& timelapseId, in
     ++_generation;
     _wakeShotDay = -1;
     _deferredWakeShotAt = -1;
+    _writing.Stop(); // once what it writes is written
     // These days will be played again.
     if (SaveSlots::KeepsFiles()) TimelapseStore::DeleteFromDay(SaveSlots::TimelapseDir(slot), day);
     Rewound.Raise(day);
@@ -92,6 +106,8 @@ std::vector<FrameKey> TimelapseCapture::AllFrames() const {
         keys = TimelapseStore::List(SaveSlots::TimelapseDir(SaveSlots::Current().selectedSlot));
     for (const Frame& frame : _pending) keys.push_back(frame.key);
     std::sort(keys.begin(), keys.end());
+    keys.erase(std::unique(keys.begin(), keys.end()),
+               keys.end()); // while they are being written, both have them
     return keys;
 }
 

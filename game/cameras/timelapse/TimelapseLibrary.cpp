@@ -1,6 +1,5 @@
 #include "game/cameras/timelapse/TimelapseLibrary.h"
 
-#include "engine/base/Log.h"
 #include "engine/data/Files.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/services/Jpeg.h"
@@ -35,15 +34,9 @@ std::vector<Picture> LoadDay(int day) {
     return pictures;
 }
 
-Image Decode(const SharedJpeg& jpg) {
+Image Decode(const Bytes& jpg) {
     std::vector<uint8_t> pixels; // the top row first, with blue and red the other way round
-    JpegSize size{};
-    try {
-        if (jpg) size = DecodeJpeg(*jpg, pixels);
-    } catch (const std::exception& error) {
-        LogError("[TimelapseLibrary] A picture can't be read: {}", error.what());
-        return {};
-    }
+    JpegSize size = DecodeJpeg(jpg, pixels);
     Image picture(size.width, size.height);
     size_t row = size_t(size.width) * 4;
     for (int y = 0; y < size.height; ++y) {

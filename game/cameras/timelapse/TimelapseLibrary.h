@@ -17,7 +17,7 @@ std::vector<Picture> LoadDay(int day); // from morning to evening; days are coun
 using Source = std::function<SharedJpeg()>;
 std::vector<Source> Snapshot();
 
-Image Decode(const SharedJpeg& jpg); // on any thread; empty, with an error in the log, when it is no picture
+Image Decode(const Bytes& jpg); // on any thread; throws std::runtime_error when it is no picture
 
 std::vector<FrameKey> AllKeys();
 SharedJpeg Read(FrameKey key);

@@ -36,9 +36,11 @@ void TimelapseSlideshow::SetPosition(float position) {
 // One that cannot be read leaves the last one there.
 void TimelapseSlideshow::Show(int index) {
     _shown = index;
-    Image picture = TimelapseLibrary::Decode(_pictures[size_t(index)].jpg);
-    if (picture.IsEmpty()) return;
-    _texture = std::make_shared<Texture>(std::move(picture));
+    try {
+        _texture = std::make_shared<Texture>(TimelapseLibrary::Decode(*_pictures[size_t(index)].jpg));
+    } catch (const std::exception& error) {
+        return LogError("[TimelapseSlideshow] A picture can't be read: {}", error.what());
+    }
     _texture->name = "Timelapse";
     _texture->repeats = false;
     if (image) image->texture = _texture;

@@ -9,8 +9,11 @@
 #include "engine/services/Jpeg.h"
 #include "engine/testing/TemporaryFolder.h"
 #include "engine/ui/canvas/UiImage.h"
+#include "engine/ui/canvas/UiText.h"
 #include "game/cameras/timelapse/TimelapseCapture.h"
+#include "game/cameras/timelapse/TimelapseCreditsPlayer.h"
 #include "game/cameras/timelapse/TimelapseLibrary.h"
+#include "game/cameras/timelapse/TimelapseShareUI.h"
 #include "game/cameras/timelapse/TimelapseSlideshow.h"
 #include "game/cameras/timelapse/TimelapseSync.h"
 #include "game/daycycle/DayClock.h"
@@ -18,6 +21,7 @@
 #include "game/save/SaveSlots.h"
 #include "game/session/WorldSeed.h"
 #include "game/terrain/EggTerrainSync.h"
+#include "game/words/LocalizationManager.h"
 
 #include <doctest/doctest.h>
 
@@ -48,6 +52,7 @@ struct Hall {
         Host([&] {
             WorldSeed::Set(1, false);
             NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate("Prefabs/Hall")));
+            Clock().ResetToWake();
             TimelapseCamera::StandIn() = [&](const TimelapseCamera& camera) {
                 Bytes jpg(pictureSize);
                 std::ranges::copy(camera.gameObject.name, jpg.begin());
@@ -83,6 +88,7 @@ struct Hall {
             Clock().ResetToWake();
         });
         crew->RunUntil([&] { return !Host([] { return SaveManager::Instance()->IsSaving(); }); }, 10);
+        crew->Run(0.1);
     }
     // Day, hour and camera of each picture, as a peer has them.
     std::string Pictures(CrewMember& member) {
@@ -224,5 +230,64 @@ TEST_CASE("the slideshow shows the last picture before any time of its day") {
             slides.SetPosition(position);
             CHECK(hour() == shown);
         }
+    });
+}
+
+TEST_CASE("the credits play the run in a loop, and its video can be kept") {
+    Hall hall;
+    setenv("HOME", hall.folder.path.c_str(), 1);
+    for (const char* other : {"XDG_CONFIG_HOME", "DISPLAY", "WAYLAND_DISPLAY"}) unsetenv(other);
+    std::filesystem::create_directory(hall.folder / "Videos");
+    hall.Host([] {
+        auto& player = GameObject::Create("Player").Add<TimelapseCreditsPlayer>();
+        player.image = &player.gameObject.Add<RawImage>();
+        auto& share = player.gameObject.Add<TimelapseShareUI>();
+        share.player = &player;
+        share.status = &GameObject::Create("Status").Add<UiText>();
+        CHECK(!player.Begin());
+        TimelapseCamera::StandIn() = [](const TimelapseCamera&) {
+            auto hour = uint8_t(Hall::Clock().InGameMinutes() / 60);
+            return EncodeJpeg(std::vector<uint8_t>(64 * 64 * 4, uint8_t(250 - hour * 10)), 64, 64, 100);
+        };
+    });
+    hall.BeginDay();
+    for (int hour : {7, 10, 11}) hall.GoTo(hour);
+    hall.Sleep();
+
+    auto& player = *hall.Host([] { return GameObject::Find<TimelapseCreditsPlayer>(); });
+    auto& share = *hall.Host([] { return GameObject::Find<TimelapseShareUI>(); });
+    auto files = [&](const char* folder) {
+        auto entries = std::filesystem::recursive_directory_iterator(hall.folder / folder);
+        return std::ranges::count_if(entries, [](auto& entry) { return entry.is_regular_file(); });
+    };
+    hall.Host([&] {
+        CHECK(player.Begin());
+        share.Save(); // too early, or just in time
+        Hall::Capture().DebugCaptureToDisk();
+        player.StartRoutine(player.Loop());
+    });
+    std::string hours; // each time that another one is seen
+    Texture* seen = nullptr;
+    for (int frame = 0; frame < 130; ++frame) {
+        hall.crew->Frame();
+        const auto& texture = player.image->texture;
+        if (texture && texture.get() != std::exchange(seen, texture.get()))
+            hours += fmt::format("{} ", RoundToInt(float(250 - texture->image.At(4, 4)[0]) / 10));
+    }
+    CHECK(hours == "7 7 10 11 7 "); // each quarter of a second, and the last one for longer
+
+    CHECK(files("timelapse_debug") == 3);
+
+    REQUIRE(player.Video()->Wait(60));
+    const auto& result = player.Video()->Result();
+    CHECK(result.ToString().find("4 frames 64x64, 0.0 MB in ") == 0);
+    hall.crew->Run(0.1);
+    hall.Host([&] {
+        share.Save();
+        CHECK(files("Videos") == 1);
+        CHECK(std::string(share.status->text) ==
+              LocalizationManager::Get("Timelapse_Saved", {hall.folder / "Videos/Eggshift"}));
+        share.Copy();
+        CHECK(files("Videos") == 1);
     });
 }

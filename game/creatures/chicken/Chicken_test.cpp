@@ -50,14 +50,14 @@ struct Hunt {
         });
     }
     // Into the guest's hands, as if it had been caught, and down at that place.
-    void Carry(Chicken& chicken, Vector3 place) {
+    void Carry(Chicken& chicken, Vector3 place, Vector3 way = Vector3::Forward()) {
         crew.RunUntil(
             [&] { return host.Do([&] { return chicken.State() == Chicken::ChickenState::Wandering; }); }, 20);
         host.Do([&] { host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(&chicken); });
         crew.Run(0.5);
         CHECK(host.Do([&] { return chicken.State() == Chicken::ChickenState::Held; }));
         CHECK(host.Do([] { return LabGateway::All()[0]->HasOpened(); }));
-        guest.Stand(place, place + Vector3(0, 0.5f, 3));
+        guest.Stand(place, place + way * 3 + Vector3(0, 0.5f, 0));
         crew.Run(0.8);
         guest.Tap(Key::Q);
         crew.Run(0.5);
@@ -82,13 +82,21 @@ TEST_CASE("a chicken runs from players, and every peer sees it there") {
     CHECK(chicken);
 }
 
-TEST_CASE("out of the egg, or wherever it hatches, it comes to the floor") {
+TEST_CASE("wherever it hatches or is let go, it comes to a floor where people walk") {
     Hunt hunt;
-    Chicken* chicken = hunt.Release({0, 4, 0}); // in the middle of an egg that nobody has opened
-    hunt.crew.RunUntil(
-        [&] { return hunt.host.Do([&] { return chicken->State() == Chicken::ChickenState::Wandering; }); },
-        20);
-    CHECK(hunt.PlaceOf(hunt.host).y < 0.5f);
+    for (Vector3 place : {Vector3(0, 4, 0), // in the middle of an egg that nobody has opened
+                          Vector3(0, 14.5f, 0), Vector3(0, 2.3f, -22)}) { // below the hall's roof, and the lobby's
+        CAPTURE(place.y);
+        Chicken* chicken = hunt.Release(place);
+        hunt.crew.RunUntil(
+            [&] { return hunt.host.Do([&] { return chicken->State() == Chicken::ChickenState::Wandering; }); },
+            20);
+        Vector3 floor = hunt.PlaceOf(hunt.host);
+        CHECK(floor.y < 0.1f);
+        CHECK(Vector3(floor.x, 0, floor.z).Length() > 2); // nor below the egg
+        hunt.host.Do([&] { Destroy(chicken->gameObject); });
+        hunt.crew.Run(0.5);
+    }
 }
 
 TEST_CASE("put down before the gate, the chicken gets away") {
@@ -110,10 +118,10 @@ TEST_CASE("put down before the gate, the chicken gets away") {
     }));
 }
 
-TEST_CASE("put down before the oven, the chicken is cooked, packed and sent off") {
+TEST_CASE("thrown into the oven, the chicken is cooked, packed and sent off") {
     Hunt hunt;
     Chicken* chicken = hunt.Release({-5, 0.2f, -16});
-    hunt.Carry(*chicken, {0, 0, 25.6f});
+    hunt.Carry(*chicken, {-3, 0, 25.6f}, {-1, 0, 0});
     hunt.crew.RunUntil([&] { return !hunt.guest.Do([] { return GameObject::Find<Chicken>(); }); }, 20);
     for (int i = 0; i < 6; ++i) {
         hunt.crew.Run(1.9);

@@ -113,6 +113,7 @@ private:
 
     // The physics step
     void ReportDistance();
+    float Pedal() const;
     void Drive();
     float PushWheel(const Wheel& wheel, float groundDistance);
     void Handle(float grounded);

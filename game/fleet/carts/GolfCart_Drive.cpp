@@ -1,6 +1,7 @@
 // The physics step. Each wheel pushes at the top of its suspension: up like a spring, on like a motor or a brake.
 // What keeps real tyres from sliding is done for the whole cart: it turns about its rear axle as the front wheels
 // say, and loses what it slips sideways there.
+#include "engine/net/Connection.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
@@ -40,6 +41,13 @@ void GolfCart::ReportDistance() {
         ShiftSummaryManager::ServerReportWork(driver, WorkCategory::Drive, float(metres));
 }
 
+// A dead line must not drive on.
+float GolfCart::Pedal() const {
+    constexpr double LongestSilence = 1; // seconds
+    const Connection* driver = DriverConnection();
+    return driver && driver->SilentFor() < LongestSilence ? _accelInput.Get() : 0;
+}
+
 void GolfCart::Drive() {
     constexpr float WheelRadius = 0.1f;
     int grounded = 0, groundedRear = 0;
@@ -73,7 +81,7 @@ float GolfCart::PushWheel(const Wheel& wheel, float groundDistance) {
     Vector3 force = up * ((suspensionRestDistance - groundDistance) * wheel.suspensionSpring -
                           Dot(velocity, up) * springDamper);
 
-    float input = _accelInput, speed = Dot(_body->Velocity(), ahead);
+    float input = Pedal(), speed = Dot(_body->Velocity(), ahead);
     bool isDriven = Abs(input) >= 0.01f;
     if (wheel.driven && isDriven) {
         float limit = input >= 0 ? topSpeed : topSpeedReverse;
@@ -127,7 +135,7 @@ void GolfCart::WeighPassengers() {
 void GolfCart::Rest() {
     bool hasPassenger = std::any_of(passengerSeats.begin(), passengerSeats.end(),
                                     [](auto& seat) { return seat && seat->OccupantNetId() != 0; });
-    if (hasPassenger || Abs(_accelInput) >= 0.01f || _body->Velocity().Length() >= parkedRestVelocity ||
+    if (hasPassenger || Abs(Pedal()) >= 0.01f || _body->Velocity().Length() >= parkedRestVelocity ||
         _body->AngularVelocity().Length() >= parkedRestVelocity)
         return;
     _body->SetVelocity({});

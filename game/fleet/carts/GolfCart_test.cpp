@@ -131,6 +131,14 @@ TEST_CASE("friends and buckets stay on a cart that races into the hall, as every
     TakePicture(crew, host, "cart-front", cart.transform.ToWorldPoint({2, 1.9f, -3.8f}),
                 cart.transform.ToWorldPoint({0, 0.9f, 0}));
     TakePicture(crew, driver, "cart-driver");
+
+    // When the driver's program dies, it rolls out.
+    driver.Hold(Key::W);
+    crew.Run(1);
+    CHECK(cart.Body()->Velocity().Length() > 2);
+    crew.Drop(driver);
+    crew.Run(5);
+    CHECK(cart.Body()->Velocity().Length() < 0.5f);
 }
 
 TEST_CASE("a cart is paid for, bettered with its cargo on, called home, and found again in a saved world") {
@@ -264,6 +272,18 @@ TEST_CASE("a cart knocks people over, and comes home from its roof and from belo
     host.Tap(Key::E);
     crew.Run(1);
     CHECK_FALSE(cart.AnySeatOccupied());
+
+    // Nobody gets out through the depot's wall or its shutter.
+    for (float x : {-10.0f, -12.6f}) {
+        host.Do([&] { cart.ServerTeleportTo({x, 0, 17.25f}, Quaternion::Euler(0, -90, 0)); });
+        crew.Run(0.5);
+        guest.Do([&] { CartOf(guest).DriverSeat()->RequestEnter(*guest.Body()); });
+        crew.Run(0.8);
+        CHECK(cart.AnySeatOccupied());
+        guest.Tap(Key::E);
+        crew.Run(1);
+        CHECK(guest.Body()->transform.Position().z < 18);
+    }
 
     host.Do([&] { cart.ServerTeleportTo(hall + Vector3{0, 2.5f, 0}, Quaternion::Euler(0, 0, 180)); });
     crew.Run(2);

@@ -12,6 +12,7 @@
 #include "game/fleet/robots/BotLevel.h"
 #include "game/fleet/robots/IFleetBot.h"
 #include "game/hud/WaypointTarget.h"
+#include "game/session/SessionOrder.h"
 
 COMPONENT_CLASS(BotBreakdown) {
     FIELDS(serviceSeconds, wearRateRange, wearRollSeconds, joltChance, joltCondition, serviceLifeRange,
@@ -34,6 +35,12 @@ void BotBreakdown::OnDestroy() {
     std::erase(*s_all, this);
     OnClientStop();
 }
+
+// How worn robots are isn't saved: in a loaded world they are as good as new.
+static SessionHook s_reload(SessionStep::ServerReload, "BotBreakdown", [] {
+    for (BotBreakdown* robot : BotBreakdown::All())
+        while (robot->NeedsRepair()) robot->ServerRepair(1);
+});
 
 bool BotBreakdown::IsPurchased() const { return _bot && _bot->IsPurchased(); }
 bool BotBreakdown::AtPad() const { return _bot && _bot->AtPad(); }

@@ -61,6 +61,7 @@ void CollectorBot::OnServerStart() {
     _scanTimer = scanInterval * float(uint8_t(InstanceId())) / 256; // not all in the same frame
     _idleSince = Time::Now() - double(dockAfterIdle);
     _agent->SetEnabled(true);
+    _agent->Warp(transform.Position()); // it woke before the mesh was there
     _agent->updateRotation = false;
     _baseSpeed = _agent->speed;
     s_all->push_back(this);

@@ -138,12 +138,16 @@ void CollectorBot::ServerRecallHome(const std::string& reason) {
     _idleSince = Time::Now() - double(dockAfterIdle);
 }
 
-// Its pad, or beside it when another robot stands there.
+// Its pad, or beside it when something stands there.
 Vector3 CollectorBot::RecallSpot() const {
+    static const uint32_t inTheWay = Layers::Mask({"Player", "Vehicle"});
     auto isClear = [this](Vector3 spot) {
-        return std::ranges::none_of(All(), [&](const CollectorBot* other) {
-            return other != this && Distance(other->transform.Position(), spot) < recallClearance;
-        });
+        Collider* found[1];
+        return Physics::OverlapSphere(spot + Vector3(0, 0.6f, 0), 0.5f, found, inTheWay,
+                                      Physics::Triggers::Ignore) == 0 &&
+               std::ranges::none_of(All(), [&](const CollectorBot* other) {
+                   return other != this && Distance(other->transform.Position(), spot) < recallClearance;
+               });
     };
     if (isClear(_home)) return _home;
     for (int ring = 1; ring <= 3; ++ring) {

@@ -27,7 +27,10 @@ void CollectorBot::AwaitLift() {
     if (!DeliveryDrone::AnyCanAnswerLift()) return GiveUpLift("gave up waiting, all drones are grounded");
     // The clock only runs while it stands there and nobody is on the way.
     if (!HasArrived() || RobotCargo::IsClaimed(*this)) _liftWaitStarted = Time::Now();
-    if (ScanIsDue() && FindReachablePickup()) return GoOn();
+    if (ScanIsDue()) {
+        if (FindReachablePickup()) return GoOn();
+        if (_liftStaging && !HasLiftHeadroom(*_liftStaging)) _liftStaging = std::nullopt; // it has a roof now
+    }
     if (!_liftStaging) ChooseLiftStaging();
     if (Time::Now() - _liftWaitStarted >= double(liftWaitSeconds)) GiveUpLift("waited in vain for a lift");
 }

@@ -2,7 +2,9 @@
 #include "engine/physics/BoxCollider.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/BadgeReader.h"
+#include "game/fleet/RobotCargo.h"
 #include "game/fleet/flight/DeliveryDrone.h"
+#include "game/fleet/flight/FlightVolume.h"
 #include "game/fleet/robots/BotBreakdown.h"
 #include "game/fleet/testing/RobotCrew.h"
 #include "game/items/NetworkItemSync.h"
@@ -16,6 +18,7 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
     RobotCrew at;
     auto& robot = at.Find<CollectorBot>(at.host, "collector-1");
     auto& seen = at.Find<CollectorBot>(at.guest, "collector-1");
+    const Vector3 pad = robot.transform.Position();
     Bucket& bucket = at.AddBucket({-22.5f, 0.1f, 3});
     at.DropCrystals(6, {-25, 0, 0.5f});
     at.crew.Run(2);
@@ -28,6 +31,8 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
     });
     at.crew.RunUntil([&] { return seen.IsPurchased(); }, 4);
     CHECK(at.guest.Player()->balanceCents == 2000);
+    at.crew.Run(2.5);
+    CHECK_FALSE(robot.AtPad()); // it sets off at once
     at.crew.RunUntil([&] { return seen.HasBucket() && bucket.CurrentUnits() == 5; }, 15);
 
     auto& wear = *at.host.Do([&] { return robot.gameObject.Get<BotBreakdown>(); });
@@ -47,8 +52,10 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
     at.crew.RunUntil([&] { return bucket.IsFull() && !robot.HasBucket(); }, 15);
     CHECK(Distance(seen.transform.Position(), robot.transform.Position()) < 1);
 
-    // A badge at its pad calls it home.
+    // A badge at its pad calls it home, beside whoever stands there.
     CHECK_FALSE(robot.AtPad());
+    at.guest.Stand(pad, pad + Vector3{0, 0, -3});
+    at.crew.Run(0.5);
     at.host.Do([&] {
         auto* reader = robot.PurchaseTerminal()->gameObject.GetInChildren<BadgeReader>();
         reader->ServerRemoveBadge(true);
@@ -56,7 +63,17 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
     });
     at.crew.Run(1.5);
     CHECK(robot.AtPad());
+    CHECK(Distance(robot.transform.Position(), pad) > 0.8f);
+    CHECK(Distance(at.guest.Body()->transform.Position(), pad) < 0.1f);
     CHECK(Distance(seen.transform.Position(), robot.transform.Position()) < 0.1f);
+
+    // What robots left for the drones is a player's again who takes it.
+    at.host.Do([&] {
+        RobotCargo::MarkAbandoned(bucket);
+        at.host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(&bucket);
+    });
+    at.crew.Run(0.2);
+    CHECK_FALSE(at.host.Do([&] { return RobotCargo::IsAbandoned(bucket); }));
 }
 
 TEST_CASE("a drone lifts a collector to what lies too high, and takes its bucket to whoever left a badge" *
@@ -68,12 +85,15 @@ TEST_CASE("a drone lifts a collector to what lies too high, and takes its bucket
     auto& seen = at.Find<CollectorBot>(at.guest, "collector-1");
     auto& drone = at.Find<DeliveryDrone>(at.host, "drone-1");
     Vector3 top{-12, 3, -2};
-    for (PlayingMember* member : {&at.host, &at.guest})
-        member->Do([&] {
-            GameObject& tower = GameObject::Create("tower");
-            tower.transform.SetPosition(top);
-            tower.Add<BoxCollider>().SetBox({0, -1.5f, 0}, {2, 3, 2});
-        });
+    auto build = [&](Vector3 center, Vector3 size) {
+        for (PlayingMember* member : {&at.host, &at.guest})
+            member->Do([&] {
+                GameObject& tower = GameObject::Create("tower");
+                tower.transform.SetPosition(center);
+                tower.Add<BoxCollider>().SetBox({}, size);
+            });
+    };
+    build(top - Vector3{0, 1.5f, 0}, {2, 3, 2});
     Bucket& bucket = at.AddBucket({-22.5f, 0.1f, 3});
     at.DropCrystals(4, top - Vector3{0.5f, 0, 0.3f}, 0.3f);
     at.host.Do([&] {
@@ -81,7 +101,12 @@ TEST_CASE("a drone lifts a collector to what lies too high, and takes its bucket
         machine->gameObject.GetInChildren<BadgeReader>()->ServerInsertBadge(*at.host.Body(1), 0);
     });
 
-    at.crew.RunUntil([&] { return seen.HangsInTheAir(); }, 40);
+    // Somebody builds a roof over the waiting robot, which looks for another place.
+    at.crew.RunUntil([&] { return at.host.Do([&] { return robot.IsSettledForLift(); }); }, 40);
+    Vector3 roof = robot.transform.Position() + Vector3{0, 2.2f, 0};
+    build(roof, {1.5f, 0.2f, 1.5f});
+    at.host.Do([&] { FlightVolume::Instance()->Rebuild(Bounds::Around(roof, {3, 3, 3})); });
+    at.crew.RunUntil([&] { return seen.HangsInTheAir(); }, 30);
     at.crew.RunUntil([&] { return bucket.IsFull(); }, 15);
     CHECK(robot.transform.Position().y > 2.5f);
     CHECK(Distance(seen.transform.Position(), robot.transform.Position()) < 1);
@@ -98,4 +123,19 @@ TEST_CASE("a drone lifts a collector to what lies too high, and takes its bucket
     at.crew.RunUntil([&] { return !robot.HangsInTheAir(); }, 20);
     at.crew.RunUntil([&] { return drone.AtPad() && !drone.IsAirborne(); }, 20);
     CHECK(drone.IsBroken());
+}
+
+TEST_CASE("a bucket that fell off the machine's belt is put back there") {
+    RobotCrew at;
+    at.Own("pad_drone_1");
+    Bucket& bucket = at.AddBucket({-16.2f, 0.1f, 8.4f});
+    at.host.Do([&] {
+        bucket.ApplyItemSaveData({{"hasType", "True"},
+                                  {"lockedType", std::to_string(int(ResourceType::EggChalaziteCrystal))},
+                                  {"units", "10"}});
+        GameObject::Find<DepositMachine>()->gameObject.GetInChildren<BadgeReader>()->ServerInsertBadge(
+            *at.host.Body(1), 0);
+    });
+    CHECK(bucket.IsFull());
+    at.crew.RunUntil([&] { return at.guest.Player()->balanceCents > 2000; }, 40);
 }

@@ -6,7 +6,10 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "engine/ui/canvas/Canvas.h"
+#include "engine/ui/canvas/UiImage.h"
+#include "game/cameras/timelapse/TimelapseCreditsPlayer.h"
 #include "game/daycycle/SpeedrunTimer.h"
+#include "game/devtools/DebugConsole.h"
 #include "game/menus/ending/EndCredits.h"
 #include "game/menus/ending/EndStatRows.h"
 #include "game/player/Player.h"
@@ -19,8 +22,9 @@
 
 COMPONENT_CLASS(GameEndUI) {
     FIELDS(content, group, roll, menu, endingLabel, speedrunText, rollSpeed, stats, statsParent,
-           teamRowTemplate, playerRowTemplate, credits, cookedColor, escapedColor, cookedStartDelay,
-           escapedStartDelay, fadeDuration, holdBeforeRoll, delayBeforeMenu);
+           teamRowTemplate, playerRowTemplate, credits, timelapse, timelapsePanel, timelapse, timelapsePanel,
+           cookedColor, escapedColor, cookedStartDelay, escapedStartDelay, fadeDuration, holdBeforeRoll,
+           delayBeforeMenu);
     OPERATION(BackToMenu);
 }
 
@@ -28,7 +32,7 @@ void GameEndUI::Awake() {
     CheckScene();
     if (speedrunText) speedrunText->text = "";
     if (content) content->SetActive(false);
-    for (const Ref<CanvasGroup>& each : {group, roll, menu})
+    for (const Ref<CanvasGroup>& each : {group, roll, menu, timelapsePanel})
         if (each) each->alpha = 0, each->interactable = each->blocksRaycasts = false;
 }
 
@@ -64,7 +68,7 @@ void GameEndUI::CheckScene() const {
 EndStatistics GameEndUI::ServerCollectStats() const {
     std::vector<PlayerController*> crew = GameManager::GetAllPlayerControllers();
     EndStatistics collected;
-    for (PlayerController* player : crew) collected.names.push_back(player->steamName);
+    for (PlayerController* player : crew) collected.names.push_back(player->DisplayName());
     for (const EndStat& stat : stats)
         for (PlayerController* player : crew) collected.values.push_back(stat.ServerValue(player->steamId));
     return collected;
@@ -147,7 +151,8 @@ Routine GameEndUI::Sequence(GameEnding ending) {
         StartRoutine(Fade(*group));
     }
     if (roll) co_await Roll();
-    NOT_BUILT("the egg's pictures in the credits");
+    StartTimelapse();
+    co_await Until{[this] { return _timelapseDone; }};
 
     co_await Seconds{delayBeforeMenu};
     Input::Current().cursorLock = CursorLock::None;
@@ -176,15 +181,41 @@ Routine GameEndUI::Roll() {
     for (Vector3 own[4], whole[4];;) {
         panel.WorldCorners(own), screen.WorldCorners(whole);
         if (own[0].y >= whole[1].y) co_return;
+        if (HaveCreditsPassed()) StartTimelapse();
         panel.SetAnchoredPosition(panel.AnchoredPosition() + Vector2(0, rollSpeed * Time::Delta()));
         co_await NextFrame{};
     }
 }
 
+bool GameEndUI::HaveCreditsPassed() const {
+    if (!credits || !timelapsePanel) return false;
+    Vector3 lines[4], panel[4];
+    credits->gameObject.Get<RectTransform>()->WorldCorners(lines);
+    timelapsePanel->gameObject.Get<RectTransform>()->WorldCorners(panel);
+    return lines[0].y > panel[1].y;
+}
+
+void GameEndUI::StartTimelapse() {
+    if (!std::exchange(_timelapseStarted, true)) StartRoutine(PlayTimelapse());
+}
+
+Routine GameEndUI::PlayTimelapse() {
+    if (timelapse && timelapsePanel && timelapse->Begin()) {
+        co_await timelapse->ShowFirst();
+        co_await Fade(*timelapsePanel);
+        co_await timelapse->Play();
+        StartRoutine(timelapse->Loop());
+    }
+    _timelapseDone = true;
+}
+
 void GameEndUI::Tint(Color color) const {
-    if (!roll) return;
-    for (Graphic* graphic : roll->gameObject.GetAllInChildren<Graphic>(true))
-        graphic->color = {color.r, color.g, color.b, graphic->color.a};
+    for (const Ref<CanvasGroup>& part : {roll, timelapsePanel}) {
+        if (!part) continue;
+        for (Graphic* graphic : part->gameObject.GetAllInChildren<Graphic>(true))
+            if (!timelapse || graphic != timelapse->image.Get())
+                graphic->color = {color.r, color.g, color.b, graphic->color.a};
+    }
 }
 
 void GameEndUI::Update() {
@@ -206,7 +237,8 @@ std::string GameEndUI::SpeedrunLine() const {
 }
 
 std::string GameEndUI::RankLine() const {
-    if (!SteamManager::Platform()) return LocalizationManager::Get("Speedrun_NotRanked");
+    if (!SteamManager::Platform() || DebugConsole::CheatsUnlocked()) // nothing is sent
+        return LocalizationManager::Get("Speedrun_NotRanked");
     if (_rankState == RankState::Waiting) return LocalizationManager::Get("Speedrun_Uploading");
     if (_rankState == RankState::Failed) return LocalizationManager::Get("Speedrun_UploadFailed");
     return LocalizationManager::Get(_newBest ? "Speedrun_RankNewBest" : "Speedrun_Rank",

@@ -9,6 +9,7 @@
 #include "game/menus/ending/EndStat.h"
 
 class EndCredits;
+class TimelapseCreditsPlayer;
 
 class GameEndUI : public Component, public IEndScreen {
     COMPONENT(GameEndUI, Component);
@@ -21,6 +22,8 @@ public:
     std::vector<EndStat> stats;
     Ref<GameObject> statsParent, teamRowTemplate, playerRowTemplate;
     Ref<EndCredits> credits;
+    Ref<TimelapseCreditsPlayer> timelapse; // the egg from the first day to the last
+    Ref<CanvasGroup> timelapsePanel;
     Color cookedColor{1, 1, 1, 1}, escapedColor{0, 0, 0, 1};
     float cookedStartDelay = 8, escapedStartDelay = 3; // what happens in the world is seen first
     float fadeDuration = 1, holdBeforeRoll = 1, delayBeforeMenu = 1;
@@ -41,13 +44,16 @@ private:
     Routine Sequence(GameEnding ending);
     Routine Fade(CanvasGroup& element);
     Routine Roll();
+    bool HaveCreditsPassed() const; // the place where the egg is shown
+    void StartTimelapse();
+    Routine PlayTimelapse();
     void BuildStatRows() const;
     void Tint(Color color) const;
     std::string SpeedrunLine() const;
     std::string RankLine() const;
     void BackToMenu();
 
-    bool _playing = false;
+    bool _playing = false, _timelapseStarted = false, _timelapseDone = false;
     std::optional<EndStatistics> _stats;
     enum class RankState {
         Waiting,

@@ -1,5 +1,7 @@
 // The end of the story, as a crew of two sees it.
+#include "engine/services/Jpeg.h"
 #include "game/audio/PADirector.h"
+#include "game/cameras/timelapse/TimelapseCamera.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/daycycle/GameEndController.h"
@@ -27,6 +29,11 @@ TEST_CASE("the crew is thanked, falls asleep, and reads what it has done") {
     PlayingMember &host = crew.Host(), &guest = crew[1];
     crew.RunUntil([&] { return guest.HasWorld(); }, 60);
     host.Do([&] { host.Player()->steamName = "Ada"; });
+    host.Do([] {
+        TimelapseCamera::StandIn() = [](const TimelapseCamera&) {
+            return EncodeJpeg(std::vector<uint8_t>(64 * 64 * 4, 200), 64, 64, 85);
+        };
+    });
     host.BeginShift();
     crew.Run(20);
     double played = guest.Do([] { return SpeedrunTimer::Instance()->Elapsed(); });
@@ -61,6 +68,8 @@ TEST_CASE("the crew is thanked, falls asleep, and reads what it has done") {
     CHECK(shown == host.Do(read));
     CHECK(shown.teamRows == 3);
     CHECK(shown.slots == 20);
+    std::vector<EndStatSlot*> slots = guest.Do([] { return GameObject::FindAll<EndStatSlot>(); });
+    CHECK(std::ranges::none_of(slots, [](EndStatSlot* slot) { return slot->playerName->text->empty(); }));
     CHECK(shown.time.find("Time: 0:") == 0);
     CHECK(guest.Do([] { return GameObject::Find<GameEndUI>()->menu->alpha; }) == 0);
     for (double at : {2, 8, 20}) {
@@ -68,5 +77,8 @@ TEST_CASE("the crew is thanked, falls asleep, and reads what it has done") {
         crew.Run(at);
     }
     crew.RunUntil([&] { return all([] { return GameObject::Find<GameEndUI>()->menu->alpha == 1; }); }, 90);
-    TakePicture(crew, guest, "end-menu");
+    CHECK(host.Do([] { return GameObject::Find<GameEndUI>()->timelapsePanel->alpha; }) == 1);
+    CHECK(guest.Do([] { return GameObject::Find<GameEndUI>()->timelapsePanel->alpha; }) ==
+          0); // it keeps none
+    TakePicture(crew, host, "end-menu");
 }

@@ -125,7 +125,7 @@ private:
     void SetSolving(bool on);
     void StartStationSnap();
     void FinalizeStationExit();
-    Vector3 FindClearExit(const char* what, Vector3 position, Quaternion rotation);
+    Vector3 FindClearExit(const char* what, Vector3 from, Vector3 position, Quaternion rotation);
 
     void SetCapsuleHeight(float height);
     bool HasStandingRoom();

@@ -1,6 +1,7 @@
 // The way into a seat and out of it, and the search for a spot where the body has room.
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
 #include "engine/physics/CapsuleCollider.h"
 #include "game/player/motor/GroundLayers.h"
 #include "game/player/motor/PlayerCharacter.h"
@@ -35,7 +36,7 @@ void PlayerCharacter::ExitStation(const Transform* exitTarget) {
     Vector3 exit = exitTarget ? exitTarget->Position() : transform.Position();
     Quaternion rotation = FlattenToYaw(exitTarget ? exitTarget->Rotation() : transform.Rotation());
     if (!exitTarget && !FindBlocker(exit, rotation, -ExitClearanceSlack)) return FinalizeStationExit();
-    SetStationTarget(FindClearExit("station exit", exit, rotation), rotation);
+    SetStationTarget(FindClearExit("station exit", motor.Position(), exit, rotation), rotation);
     _pendingStationExit = true;
     StartStationSnap();
 }
@@ -72,9 +73,21 @@ Quaternion PlayerCharacter::FlattenToYaw(Quaternion rotation) {
     return {};
 }
 
-// The place itself, or the first clear one on rings around it that has a floor.
-Vector3 PlayerCharacter::FindClearExit(const char* what, Vector3 position, Quaternion rotation) {
+// Between the two places, at the height of a head: what stands about is lower.
+static const Collider* FindWall(Vector3 from, Vector3 to) {
+    static const uint32_t walls = Layers::Mask({"Default", "Ground", "Doors"});
+    constexpr Vector3 head{0, 1.4f, 0};
+    RaycastHit hit;
+    bool isThere = Physics::Raycast(from + head, (to - from).Normalized(), hit, Distance(from, to), walls,
+                                    Physics::Triggers::Ignore);
+    return isThere ? hit.collider : nullptr;
+}
+
+// The place itself, or the first clear one on rings around it that has a floor. Nobody comes out behind a wall.
+Vector3 PlayerCharacter::FindClearExit(const char* what, Vector3 from, Vector3 position,
+                                       Quaternion rotation) {
     const Collider* blocker = FindBlocker(position, rotation, -ExitClearanceSlack);
+    if (!blocker) blocker = FindWall(from, position);
     if (!blocker) return position;
     std::string place = fmt::format("[PlayerCharacter] {} at ({:.2f}, {:.2f}, {:.2f}) blocked by '{}', ",
                                     what, position.x, position.y, position.z, blocker->gameObject.name);
@@ -83,15 +96,17 @@ Vector3 PlayerCharacter::FindClearExit(const char* what, Vector3 position, Quate
         for (int i = 0; i < ExitSearchDirections; ++i) {
             float angle = float(i) * 2 * Pi / ExitSearchDirections;
             Vector3 spot = position + Vector3(Cos(angle), 0, Sin(angle)) * radius;
-            if (FindBlocker(spot, rotation, -ExitClearanceSlack)) continue;
+            if (FindBlocker(spot, rotation, -ExitClearanceSlack) || FindWall(from, spot)) continue;
             if (!Physics::Raycast(spot + Vector3(0, 0.5f, 0), {0, -1, 0}, 2,
                                   motor.collidableLayers & GroundLayers(), Physics::Triggers::Ignore))
                 continue;
             LogInfo("{}moved {:.2f}m to a clear spot", place, radius);
             return spot;
         }
-    LogWarning("{}nothing clear within {:.0f}m, using it anyway", place, ExitSearchRadius);
-    return position;
+    bool isBehindWall = FindWall(from, position);
+    LogWarning("{}nothing clear within {:.0f}m, {} anyway", place, ExitSearchRadius,
+               isBehindWall ? "getting up" : "using it");
+    return isBehindWall ? from : position;
 }
 
 // A body gets up where there is room to crouch.
@@ -99,7 +114,7 @@ Vector3 PlayerCharacter::FindClearRecoverySpot(Vector3 position, Quaternion rota
     float height = motor.Capsule().Height();
     SetCapsuleHeight(crouchHeight);
     Vector3 lift = rotation.Up() * 0.01f;
-    Vector3 spot = FindClearExit("ragdoll recovery", position + lift, rotation) - lift;
+    Vector3 spot = FindClearExit("ragdoll recovery", position + lift, position + lift, rotation) - lift;
     SetCapsuleHeight(height);
     return spot;
 }

@@ -318,7 +318,7 @@ TEST_CASE("ladders") {
     }
 }
 
-TEST_CASE("leaving a seat leads to a spot with room and a floor") {
+TEST_CASE("leaving a seat leads to a spot with room and a floor, and never through a wall") {
     Course course;
     Transform& exit = GameObject::Create("Exit").transform;
     course.character.EnterStation({0, 0.5f, 0}, Quaternion::Euler(0, 90, 0));
@@ -329,12 +329,24 @@ TEST_CASE("leaving a seat leads to a spot with room and a floor") {
     CHECK(!course.character.IsMotorEnabled());
 
     exit.SetPosition({3, 0, 0});
-    course.Box({3, 1, 0}, {0.8f, 2, 6}); // the nearest clear spots are 0.75 m to either side
+    course.Box({3, 1, 0}, {0.8f, 2, 6}); // there would be room behind it, too
     course.character.ExitStation(&exit);
     course.Go(0.6);
     CHECK(course.State().stance == Stance::Stand);
     CHECK(course.State().grounded);
-    CHECK(course.Position().x == doctest::Approx(3.75).epsilon(0.01));
+    CHECK(course.Position().x == doctest::Approx(2.3).epsilon(0.05));
+
+    // Not even from a closet, where there is no room beside the seat.
+    for (float side : {-1.0f, 1.0f}) {
+        course.Box({side * 0.9f, 1, 0}, {0.6f, 2, 2.4f});
+        course.Box({0, 1, side * 0.9f}, {2.4f, 2, 0.6f});
+    }
+    exit.SetPosition({2.9f, 0, 0});
+    course.character.EnterStation({0, 0.1f, 0}, {});
+    course.Go(0.5);
+    course.character.ExitStation(&exit);
+    course.Go(0.6);
+    CHECK(Distance(course.Position(), {}) < 0.4f);
 
     // Who falls on the way out stays down.
     course.character.EnterStation({0, 0.5f, 0}, {});

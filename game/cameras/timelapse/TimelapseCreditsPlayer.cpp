@@ -1,0 +1,86 @@
+#include "game/cameras/timelapse/TimelapseCreditsPlayer.h"
+
+#include "engine/base/Log.h"
+#include "engine/data/Format.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/render/Texture.h"
+#include "engine/ui/canvas/UiImage.h"
+
+#include <cmath>
+#include <filesystem>
+
+COMPONENT_CLASS(TimelapseCreditsPlayer) { FIELDS(image, framesPerSecond, holdLastSeconds, videoBitrate); }
+
+void TimelapseCreditsPlayer::Awake() {
+    if (!image) LogError("[TimelapseCreditsPlayer] '{}' has no Image.", gameObject.name);
+}
+
+bool TimelapseCreditsPlayer::Begin() {
+    _sources = TimelapseLibrary::Snapshot();
+    if (_sources.empty()) return false;
+    Decode(0);
+    if (!Peer::Current().options.dataFolder.empty())
+        _video = TimelapseMp4Export::Start(NewVideoPath(), std::max(1, int(std::nearbyint(framesPerSecond))),
+                                           videoBitrate);
+    return true;
+}
+
+// Only the last run's video stays here; who wants to keep one saves it.
+std::string TimelapseCreditsPlayer::NewVideoPath() const {
+    namespace fs = std::filesystem;
+    std::string folder = Peer::Current().options.dataFolder + "/timelapse_video";
+    try {
+        fs::create_directories(folder);
+        std::error_code ignored;
+        for (const fs::directory_entry& entry : fs::directory_iterator(folder))
+            if (entry.path().extension() == ".mp4") fs::remove(entry.path(), ignored);
+    } catch (const std::exception& error) {
+        LogError("[TimelapseCreditsPlayer] Couldn't prepare '{}': {}", folder, error.what());
+    }
+    return FormatText("{0}/timelapse_{1:yyyyMMdd_HHmmss}.mp4", {folder, LocalTime()});
+}
+
+// ---- One picture ahead of the one that is seen
+
+void TimelapseCreditsPlayer::Decode(size_t index) {
+    _decoding = Job([this, source = _sources[index]] {
+        SharedJpeg jpg = source();
+        _decoded = jpg ? TimelapseLibrary::Decode(*jpg) : Image();
+    });
+}
+
+// What cannot be shown leaves the last picture there.
+void TimelapseCreditsPlayer::Upload() {
+    if (_decoding.Failed() && !std::exchange(_reportedDecodeError, true))
+        LogError("[TimelapseCreditsPlayer] Couldn't decode a timelapse picture: {}", _decoding.Error());
+    if (_decoding.Failed() || _decoded.IsEmpty()) return;
+    _texture = std::make_shared<Texture>(std::move(_decoded));
+    _texture->name = "Timelapse";
+    _texture->repeats = false;
+    if (image) image->texture = _texture;
+}
+
+Routine TimelapseCreditsPlayer::ShowFirst() {
+    co_await Until{[this] { return _decoding.IsDone(); }};
+    Upload();
+}
+
+Routine TimelapseCreditsPlayer::Play() {
+    float interval = 1 / framesPerSecond;
+    for (size_t i = 1; i < _sources.size(); ++i) {
+        Decode(i);
+        co_await Seconds{interval};
+        co_await Until{[this] { return _decoding.IsDone(); }};
+        Upload();
+    }
+    co_await Seconds{interval + holdLastSeconds};
+}
+
+Routine TimelapseCreditsPlayer::Loop() {
+    while (true) {
+        Decode(0);
+        co_await ShowFirst();
+        co_await Play();
+    }
+}

@@ -1,0 +1,172 @@
+// What players do in the facility is worth achievements. Others are tried where their rules stand.
+#include "engine/net/NetworkClient.h"
+#include "engine/physics/Rigidbody.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/daycycle/DayClock.h"
+#include "game/daycycle/DreamEggLedger.h"
+#include "game/daycycle/GameEndController.h"
+#include "game/deposits/FreedDeposit.h"
+#include "game/deposits/TerrainDepositType.h"
+#include "game/economy/FinanceManager.h"
+#include "game/events/EventDirector.h"
+#include "game/events/damage/BurstPipe.h"
+#include "game/events/damage/PipeLeak.h"
+#include "game/facility/BadgeReader.h"
+#include "game/fleet/carts/GolfCart.h"
+#include "game/fleet/robots/BotLevel.h"
+#include "game/fleet/testing/RobotCrew.h"
+#include "game/items/HeldItem.h"
+#include "game/machines/BalanceTransferMachine.h"
+#include "game/menus/SleepScreen.h"
+#include "game/player/PlayerController.h"
+#include "game/session/SessionMessages.h"
+#include "game/shop/CoatCatalog.h"
+#include "game/shop/CoatWardrobeManager.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+struct Earners : RobotCrew {
+    std::string atHost, atGuest;
+    uint64_t guestId = guest.Player()->steamId;
+
+    Earners() {
+        Hear(host, atHost);
+        Hear(guest, atGuest);
+    }
+    static void Hear(PlayingMember& member, std::string& earned) {
+        member.Do([&] {
+            NetworkClient::OnMessage<AchievementMessage>(
+                [&](const AchievementMessage& message) { earned += message.id + " "; });
+        });
+    }
+    bool Gets(const char* id, double seconds) {
+        auto has = [&] { return atGuest.find(id) != std::string::npos; };
+        for (double end = crew.Now() + seconds; !has() && crew.Now() < end;) crew.Run(0.2);
+        return has();
+    }
+    void SetBalance(PlayerController& player, int cents) {
+        host.Do([&] {
+            int has = player.balanceCents;
+            if (has > cents) FinanceManager::Debit(player.steamId, has - cents, "", "Reason_Shop_Purchase");
+            if (has < cents) FinanceManager::Credit(player.steamId, cents - has, "", "Reason_Deposit_Payout");
+        });
+    }
+    void Force(const char* event) {
+        WorldEvent& forced = host.Do([&]() -> WorldEvent& {
+            EventDirector& director = *EventDirector::Instance();
+            director.ServerForceRun(*director.FindEvent(event), false);
+            return *director.FindEvent(event);
+        });
+        crew.RunUntil([&] { return forced.IsRunning(); }, 20);
+    }
+};
+}
+
+TEST_CASE("generous, thorough and careless players are told so" * doctest::test_suite("earned")) {
+    Earners at;
+    auto& [crew, host, guest] = static_cast<RobotCrew&>(at);
+    PlayerController& rich = *host.Body(1)->playerController;
+
+    // All that one has, to a colleague.
+    at.SetBalance(rich, 110000);
+    auto readers = host.Do([] {
+        return GameObject::Find<BalanceTransferMachine>()->gameObject.GetAllInChildren<BadgeReader>();
+    });
+    host.Do([&] {
+        readers[0]->ServerInsertBadge(*host.Body(1), 0);
+        readers[1]->ServerInsertBadge(*host.Body(0), 0);
+    });
+    CHECK(at.Gets("TEAM_PLAYER", 35));
+
+    host.Do([&] {
+        CoatWardrobeManager& wardrobe = *CoatWardrobeManager::Instance();
+        for (int coat = 0; coat < wardrobe.Catalog()->OwnableCount(); ++coat)
+            wardrobe.ServerBuy(at.guestId, coat);
+    });
+    CHECK(at.Gets("FULL_WARDROBE", 1));
+
+    at.SetBalance(*host.Body(0)->playerController, 0);
+    at.SetBalance(rich, 100000);
+    at.Force("WealthRedistributionEvent");
+    CHECK(at.Gets("SEIZED_ASSETS", 30));
+
+    at.Force("HappyHourEvent");
+    at.SetBalance(rich, 10'000'000);
+    CHECK(at.Gets("AUDIT_PASSED", 5));
+
+    // The last lesson of a robot.
+    at.Own("pad_collector_1");
+    auto& level = at.Find<BotLevel>(host, "collector-1");
+    host.Do([&] {
+        level.ServerSetLevel(level.MaxLevel() - 1);
+        auto crystal = Assets::Load<TerrainDepositType>("Deposits/Crystal");
+        FreedDeposit* item = FreedDeposit::ServerSpawnLoose(crystal.get(), {0, 1, -16}, {}, {}, 0);
+        host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(item);
+    });
+    Vector3 robot = level.transform.Position();
+    guest.Stand(robot + Vector3{0, 0, -1.4f}, robot + Vector3{0, 0.5f, 0});
+    crew.Run(1);
+    guest.Tap(Key::E);
+    CHECK(at.Gets("FULLY_UPGRADED", 1));
+
+    at.Force("PipeBurstEvent");
+    crew.RunUntil([&] { return guest.Do(&BurstPipe::AnyLeaking); }, 20);
+    at.Give("Prefabs/Tools/Bucket");
+    crew.Run(0.5);
+    auto& bucket = *host.Do([&] { return host.Body(1)->GetItemHolder()->CurrentItem(); });
+    for (BurstPipe* pipe : guest.Do(&BurstPipe::All))
+        for (PipeLeak* leak : guest.Do([&] { return pipe->gameObject.GetAllInChildren<PipeLeak>(); })) {
+            host.Do([&] {
+                bucket.ApplyItemSaveData({{"hasType", "True"},
+                                          {"lockedType", std::to_string(int(ResourceType::EggTissue))},
+                                          {"units", "5"}});
+            });
+            guest.Do([&] { pipe->RequestPatch(*leak); });
+            crew.Run(0.3);
+        }
+    CHECK(at.Gets("PLUMBER", 2));
+
+    // Into a colleague, at full speed.
+    at.Own("cart_1");
+    GolfCart& cart = *host.Do([] { return GolfCart::Find("cart_1"); });
+    const Transform& seat = *cart.transform.FindChild("Model")->FindChild("DriverSeat");
+    guest.Stand(seat.ToWorldPoint({-0.9f, -0.82f, 0.1f}), seat.ToWorldPoint({0, 0.2f, 0}));
+    crew.Run(1);
+    guest.Tap(Key::E);
+    crew.Run(1);
+    host.Stand(cart.transform.Position() + cart.Forward() * 4, cart.transform.Position());
+    crew.Run(0.5);
+    for (int i = 0; i < 50 && !host.Body()->IsRagdolled(); ++i) {
+        host.Do([&] { cart.Body()->SetVelocity(cart.Forward() * 6); });
+        crew.Frame();
+    }
+    CHECK(at.Gets("HIT_AND_RUN", 1));
+    guest.Tap(Key::E);
+    crew.Run(1);
+
+    // Asleep, from the egg's height into the pit.
+    guest.Stand({0, 13, -9}, {0, 13, 0});
+    crew.Run(0.1);
+    host.Do([&] { host.Body(1)->ServerSleepGas(); });
+    CHECK(at.Gets("GAS_FALL", 10));
+    CHECK(at.atHost == "AUDIT_PASSED PLUMBER "); // what the whole crew has done
+}
+
+TEST_CASE("who only dreams is told so too" * doctest::test_suite("earned")) {
+    Earners at;
+    auto& [crew, host, guest] = static_cast<RobotCrew&>(at);
+    host.Do([] { BreakManager::Clock()->SetTime(20, 0); });
+    crew.Run(0.5);
+    host.Do([&] { host.Body(1)->ServerSleepInBed({}, 0, true); });
+    crew.RunUntil([&] { return guest.Do(&SleepScreen::IsCovering); }, 20);
+    for (int egg = 0; egg < 10; ++egg) {
+        guest.Do([] { DreamEggLedger::Instance()->ReportCrackedEgg(); });
+        crew.Run(0.4);
+    }
+    CHECK(at.Gets("PROFESSIONAL_INTERN", 90));
+    host.Do([] { GameEndController::Instance()->ServerEndGame(GameEnding::Cooked); });
+    CHECK(at.Gets("WELL_DONE", 1));
+    CHECK(at.Gets("GOOD_SLEEPER", 1));
+    CHECK(at.atHost == "WELL_DONE "); // that one stayed up
+}
