@@ -96,6 +96,14 @@ TEST_CASE("friends meet in a lobby, play, lose and find each other") {
     CHECK(friends.RunUntil([&] { return other.Players() == 2 && late.Players() == 2; }));
     CHECK(host.Players() == 3);
 
+    // But he stays when he could not get in there: a host would end his own game for nothing.
+    other.Do([] { MyNetworkManager::SetClosedToNewPlayers(true); });
+    other.Platform().Invite(host.Id(), other.Lobby().currentLobbyID);
+    friends.Run(2);
+    CHECK(host.Players() == 3);
+    CHECK(host.log.find("Error_GameClosed") != std::string::npos);
+    other.Do([] { MyNetworkManager::SetClosedToNewPlayers(false); });
+
     // Also back into the same one, when its host has fallen silent.
     late.Platform().CutLinks();
     friends.Run(3);
