@@ -95,14 +95,14 @@ void StartSession(const Options& options, Transport& udp) {
     MyNetworkManager& manager = *object.Get<MyNetworkManager>();
     manager.kcpTransport = &udp;
     if (!options.headless) manager.offlineScene = "MainMenu";
-    if (!options.headless && !options.host && options.join.empty()) {
+    // An invitation goes before what a player always starts with. SteamLobby follows it.
+    bool isInvited = !options.switches.empty();
+    if (isInvited && !SteamManager::Initialized()) LoadingScreen::Current().ShowError("Error_SteamOffline");
+    if (!options.headless && (isInvited || (!options.host && options.join.empty()))) {
         Scenes::Load(manager.offlineScene);
         return;
     }
-    if (!options.switches.empty()) { // SteamLobby joins
-        if (!SteamManager::Initialized()) LoadingScreen::Current().ShowError("Error_SteamOffline");
-        return;
-    }
+    if (isInvited) return;
     LoadingScreen::Current().Show(options.join.empty()    ? "Loading_World"
                                   : options.join == "lan" ? "Loading_Searching"
                                                           : "Loading_Connecting");

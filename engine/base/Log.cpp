@@ -20,6 +20,19 @@ std::vector<LogWatcher*> s_watchers;
 const char* Prefix(LogLevel level) {
     return level == LogLevel::Error ? "error: " : level == LogLevel::Warning ? "warning: " : "";
 }
+
+// Other players' names and messages stand in it: so nothing may be left that a terminal obeys.
+std::string Printable(std::string_view text) {
+    std::string printable(text);
+    for (size_t i = 0; i < printable.size(); ++i) {
+        auto byte = uint8_t(printable[i]), next = uint8_t(i + 1 < printable.size() ? printable[i + 1] : 0);
+        bool isControl = (byte < ' ' && byte != '\n' && byte != '\t') || byte == 0x7F;
+        bool isLongControl = byte == 0xC2 && next >= 0x80 && next < 0xA0; // U+0080 to U+009F
+        if (isControl || isLongControl) printable[i] = '?';
+        if (isLongControl) printable[++i] = '?';
+    }
+    return printable;
+}
 }
 
 void LogLine(LogLevel level, std::string_view text, std::string_view trace) {
@@ -31,10 +44,11 @@ void LogLine(LogLevel level, std::string_view text, std::string_view trace) {
         s_listener->Hear(level, text);
         return;
     }
+    std::string line = Printable(text);
     std::lock_guard lock(s_mutex);
-    if (!s_file || level != LogLevel::Info) fmt::print(stderr, "{}{}\n", Prefix(level), text);
+    if (!s_file || level != LogLevel::Info) fmt::print(stderr, "{}{}\n", Prefix(level), line);
     if (s_file) {
-        fmt::print(s_file, "{}{}\n", Prefix(level), text);
+        fmt::print(s_file, "{}{}\n", Prefix(level), line);
         std::fflush(s_file);
     }
 }
