@@ -1,5 +1,8 @@
 #include "engine/base/Log.h"
 
+#include "engine/base/LogFile.h"
+
+#include <atomic>
 #include <cstdio>
 #include <filesystem>
 #include <mutex>
@@ -8,6 +11,7 @@
 namespace {
 std::mutex s_mutex;
 std::FILE* s_file = nullptr;
+std::atomic<int> s_descriptor = -1; // of s_file
 thread_local LogListener* s_listener = nullptr;
 
 std::mutex s_watcherMutex;
@@ -64,6 +68,9 @@ void SetLogFile(const std::string& path) {
     previous.replace_filename(previous.stem().string() + "-prev" + previous.extension().string());
     fs::rename(path, previous, ignored);
     s_file = std::fopen(path.c_str(), "w");
+    s_descriptor = s_file ? fileno(s_file) : -1;
     if (!s_file)
         fmt::print(stderr, "warning: cannot write the log file '{}'; logging to the console only\n", path);
 }
+
+int LogFileDescriptor() { return s_descriptor; }

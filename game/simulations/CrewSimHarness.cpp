@@ -7,6 +7,7 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/devtools/DebugConsole.h"
+#include "game/devtools/PlaytestReport.h"
 #include "game/events/EventDirector.h"
 #include "game/events/heat/AgitationManager.h"
 #include "game/events/heat/CreatureWarningDirector.h"
@@ -32,8 +33,8 @@ COMPONENT_CLASS(CrewSimHarness) {
     PRIVATE_FIELDS(shellSync, shell, terrainSync, egg, lobbyDoor, diggers, solveChance, solveDelaySeconds,
                    shovel, pickaxe, peelStrength, reach, castRadius, aimSpreadDeg, giveUpAfterFailedSwings,
                    giveUpAfterStalledSwings, giveUpAfterNoHeatSwings, minDistanceFromCentre, minSiteHeight,
-                   unlockAndMaxBots, botRepairDelay, depositWithoutBadge, runOnStart, timeScale,
-                   suppressTelemetry, writeCsv, sampleEveryGameMinutes, seed);
+                   unlockAndMaxBots, botRepairDelay, pipeRepairDelay, depositWithoutBadge, runOnStart,
+                   timeScale, suppressTelemetry, writeCsv, sampleEveryGameMinutes, seed);
 }
 
 // ---- A run
@@ -93,7 +94,7 @@ void CrewSimHarness::Run() {
     _nextBotSetupAt = 0;
     _prevTimeScale = Time::Scale();
     Time::SetScale(_timeScale);
-    if (_suppressTelemetry) NOT_BUILT("playtest reports that a simulated crew doesn't write");
+    if (_suppressTelemetry) PlaytestReport::Suppress();
     SteamAchievements::HarnessSuppressed() = true; // until the program ends
     if (_depositWithoutBadge) DepositMachine::AcceptWithoutBadge() = true;
     AgitationManager::CrewSizeOverride() = std::max(1, int(_diggers.size()));
@@ -140,6 +141,7 @@ void CrewSimHarness::Step() {
     FollowDay();
     if (_unlockAndMaxBots) KeepBots();
     if (BreakManager::IsWorkPhase()) {
+        PatchPipes();
         FollowPuzzle();
         for (Digger& digger : _diggers) Tick(digger);
     }
@@ -187,6 +189,16 @@ void CrewSimHarness::BuyAndTeachBots() {
         if (!terminal->IsUnlocked() && sellsBots(*terminal)) terminal->ServerForceUnlock();
     for (BotLevel* bot : GameObject::FindAll<BotLevel>())
         if (bot->CanRaiseLevel()) bot->ServerSetLevel(bot->MaxLevel());
+}
+
+// Leaks run until somebody patches them, and these diggers have no buckets.
+void CrewSimHarness::PatchPipes() {
+    EventDirector* director = EventDirector::Instance();
+    WorldEvent* event = director ? director->FindEvent("PipeBurstEvent") : nullptr;
+    if (!event || !event->IsRunning()) _dryUntil = Time::Now();
+    if (Time::Now() - _dryUntil < double(_pipeRepairDelay)) return;
+    director->ServerEnd(*event);
+    Write("pipes_patched", "");
 }
 
 // ---- The calming station
