@@ -9,6 +9,7 @@
 #include "game/devtools/DebugConsole.h"
 #include "game/devtools/PlaytestReport.h"
 #include "game/events/EventDirector.h"
+#include "game/events/damage/LabFlood.h"
 #include "game/events/heat/AgitationManager.h"
 #include "game/events/heat/CreatureWarningDirector.h"
 #include "game/facility/GarageDoor.h"
@@ -166,6 +167,7 @@ void CrewSimHarness::KeepBots() {
         _nextBotSetupAt = Time::Now() + SetupInterval;
         BuyAndTeachBots();
     }
+    bool isFlooded = LabFlood::Instance() && LabFlood::Instance()->IsFlooded(); // they would drown again
     for (BotBreakdown* bot : std::vector(BotBreakdown::All())) {
         if (!bot->IsPurchased()) continue;
         if (!bot->IsBroken()) {
@@ -173,7 +175,7 @@ void CrewSimHarness::KeepBots() {
             continue;
         }
         double since = _brokenSince.try_emplace(bot, Time::Now()).first->second;
-        if (Time::Now() - since < _botRepairDelay) continue;
+        if (isFlooded || Time::Now() - since < double(_botRepairDelay)) continue;
         for (int i = 0; i < MostRepairs && bot->IsBroken(); ++i) bot->ServerRepair(1);
         _brokenSince.erase(bot);
         ++_counts.botRepairs;
