@@ -124,7 +124,7 @@ void MemoryLeakProbe::DumpNames() {
     LogNames("RenderTexture", NamesOfLiving<RenderTexture>());
 }
 
-// "Step 12" and "Step_3" are both "Step*".
+// "Step 12" and "Step 3" are both "Step*".
 std::string MemoryLeakProbe::StripTrailingDigits(const std::string& name) {
     size_t end = name.find_last_not_of("0123456789_ ");
     return end == name.npos || end + 1 == name.size() ? name : name.substr(0, end + 1) + "*";
