@@ -1,6 +1,7 @@
 // The program: one peer, with a window or without.
 #include "app/Options.h"
 
+#include "engine/base/CrashNote.h"
 #include "engine/base/Log.h"
 #include "engine/base/Memory.h"
 #include "engine/objects/Assets.h"
@@ -94,14 +95,14 @@ void StartSession(const Options& options, Transport& udp) {
     MyNetworkManager& manager = *object.Get<MyNetworkManager>();
     manager.kcpTransport = &udp;
     if (!options.headless) manager.offlineScene = "MainMenu";
-    if (!options.headless && !options.host && options.join.empty()) {
+    // An invitation goes before what a player always starts with. SteamLobby follows it.
+    bool isInvited = !options.switches.empty();
+    if (isInvited && !SteamManager::Initialized()) LoadingScreen::Current().ShowError("Error_SteamOffline");
+    if (!options.headless && (isInvited || (!options.host && options.join.empty()))) {
         Scenes::Load(manager.offlineScene);
         return;
     }
-    if (!options.switches.empty()) { // SteamLobby joins
-        if (!SteamManager::Initialized()) LoadingScreen::Current().ShowError("Error_SteamOffline");
-        return;
-    }
+    if (isInvited) return;
     LoadingScreen::Current().Show(options.join.empty()    ? "Loading_World"
                                   : options.join == "lan" ? "Loading_Searching"
                                                           : "Loading_Connecting");
@@ -170,8 +171,14 @@ int WritePicture(Peer& peer, const std::string& file, const std::string& view) {
     return 2;
 }
 
+int Fail(std::string_view why) {
+    fmt::print(stderr, "{}\n", why);
+    return 1;
+}
+
 int Run(const Options& options) {
     SetLogFile(DataFolder() + "/eggshift.log");
+    LeaveCrashNote(DataFolder() + "/eggshift-crash.txt");
     UdpTransport udp(WallSeconds);
     bool hasWindow = !options.headless && options.picture.empty();
     Peer peer({.dataFolder = DataFolder(),
@@ -181,20 +188,23 @@ int Run(const Options& options) {
                .realTime = true});
     Peer::Scope scope(peer);
     HearInterrupts();
-    CheckContent();
     std::setvbuf(stdout, nullptr, _IOLBF, 0); // what is told stands in order with warnings, in files too
-    InstallPlatform(options);
-    if (hasWindow) Window::Open("Eggshift");
-    peer.Start();
-    if (!options.picture.empty()) return WritePicture(peer, options.picture, options.view);
-    StartSession(options, udp);
-    Play(peer, !hasWindow, options.seconds);
+    try {
+        CheckContent();
+        InstallPlatform(options);
+        if (hasWindow) Window::Open("Eggshift");
+        peer.Start();
+        if (!options.picture.empty()) return WritePicture(peer, options.picture, options.view);
+        StartSession(options, udp);
+    } catch (const std::exception& problem) {
+        return Fail(problem.what());
+    }
+    Play(peer, !hasWindow, options.seconds); // what is thrown from here on is a crash
 
-    if (!Scenes::LoadFailure().empty()) throw std::runtime_error(Scenes::LoadFailure());
+    if (!Scenes::LoadFailure().empty()) return Fail(Scenes::LoadFailure());
     std::string error = LoadingScreen::Current().Error();
     if (error.empty() || hasWindow) return 0;
-    fmt::print(stderr, "The game ended: {} ({})\n", LocalizationManager::Get(error), error);
-    return 1;
+    return Fail(fmt::format("The game ended: {} ({})", LocalizationManager::Get(error), error));
 }
 }
 
@@ -210,10 +220,5 @@ int main(int count, char** values) {
         fmt::print("{}", Options::Usage());
         return 0;
     }
-    try {
-        return Run(*options);
-    } catch (const std::exception& problem) {
-        fmt::print(stderr, "{}\n", problem.what());
-        return 1;
-    }
+    return Run(*options);
 }

@@ -1,5 +1,8 @@
 #include "engine/base/Log.h"
 
+#include "engine/base/LogFile.h"
+
+#include <atomic>
 #include <cstdio>
 #include <filesystem>
 #include <mutex>
@@ -8,6 +11,7 @@
 namespace {
 std::mutex s_mutex;
 std::FILE* s_file = nullptr;
+std::atomic<int> s_descriptor = -1; // of s_file
 thread_local LogListener* s_listener = nullptr;
 
 std::mutex s_watcherMutex;
@@ -15,6 +19,19 @@ std::vector<LogWatcher*> s_watchers;
 
 const char* Prefix(LogLevel level) {
     return level == LogLevel::Error ? "error: " : level == LogLevel::Warning ? "warning: " : "";
+}
+
+// Other players' names and messages stand in it: so nothing may be left that a terminal obeys.
+std::string Printable(std::string_view text) {
+    std::string printable(text);
+    for (size_t i = 0; i < printable.size(); ++i) {
+        auto byte = uint8_t(printable[i]), next = uint8_t(i + 1 < printable.size() ? printable[i + 1] : 0);
+        bool isControl = (byte < ' ' && byte != '\n' && byte != '\t') || byte == 0x7F;
+        bool isLongControl = byte == 0xC2 && next >= 0x80 && next < 0xA0; // U+0080 to U+009F
+        if (isControl || isLongControl) printable[i] = '?';
+        if (isLongControl) printable[++i] = '?';
+    }
+    return printable;
 }
 }
 
@@ -27,10 +44,11 @@ void LogLine(LogLevel level, std::string_view text, std::string_view trace) {
         s_listener->Hear(level, text);
         return;
     }
+    std::string line = Printable(text);
     std::lock_guard lock(s_mutex);
-    if (!s_file || level != LogLevel::Info) fmt::print(stderr, "{}{}\n", Prefix(level), text);
+    if (!s_file || level != LogLevel::Info) fmt::print(stderr, "{}{}\n", Prefix(level), line);
     if (s_file) {
-        fmt::print(s_file, "{}{}\n", Prefix(level), text);
+        fmt::print(s_file, "{}{}\n", Prefix(level), line);
         std::fflush(s_file);
     }
 }
@@ -64,6 +82,9 @@ void SetLogFile(const std::string& path) {
     previous.replace_filename(previous.stem().string() + "-prev" + previous.extension().string());
     fs::rename(path, previous, ignored);
     s_file = std::fopen(path.c_str(), "w");
+    s_descriptor = s_file ? fileno(s_file) : -1;
     if (!s_file)
         fmt::print(stderr, "warning: cannot write the log file '{}'; logging to the console only\n", path);
 }
+
+int LogFileDescriptor() { return s_descriptor; }

@@ -63,10 +63,3 @@ public:
 // From now on all lines go to this file, and only warnings and errors to the console too. What stood in the
 // file is kept under the name with "-prev" before its extension.
 void SetLogFile(const std::string& path);
-
-// Where a neighbour of the present code is still missing: says so once and goes on.
-#define NOT_BUILT(what)                                                                                      \
-    do {                                                                                                     \
-        static const bool said = (LogInfo("[NotBuilt] {}: {}", __func__, what), true);                       \
-        (void)said;                                                                                          \
-    } while (false)

@@ -19,5 +19,9 @@ TEST_CASE("each run has a log file of its own, and the one before is kept") {
     };
     CHECK(line("game.log") == "warning: [Log_test] third run");
     CHECK(line("game-prev.log") == "warning: [Log_test] second run");
+
+    SetLogFile(folder + "/logs/game.log");
+    LogWarning("Zoë\t\x1B[2J\x7F\xC2\x9B"); // it would clear the terminal
+    CHECK(line("game.log") == "warning: Zoë\t?[2J???");
     std::filesystem::remove_all(folder);
 }

@@ -4,14 +4,66 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <dlfcn.h>
+#include <elf.h>
 #include <execinfo.h>
+#include <fcntl.h>
 #include <fstream>
 #include <map>
 #include <memory>
+#include <span>
+#include <sys/mman.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 int CaptureStack(void** places, int most) { return backtrace(places, most); }
+
+namespace {
+
+// The program's own functions, as its file lists them. It is never read before somebody asks.
+struct Functions {
+    uintptr_t base = 0; // where the program begins in memory
+    std::span<const Elf64_Sym> symbols;
+    const char* names = nullptr;
+
+    Functions() {
+        Dl_info own;
+        dladdr(reinterpret_cast<void*>(&CaptureStack), &own);
+        base = uintptr_t(own.dli_fbase);
+        int file = open("/proc/self/exe", O_RDONLY | O_CLOEXEC);
+        struct stat facts;
+        if (file < 0 || fstat(file, &facts) != 0) return;
+        void* mapped = mmap(nullptr, size_t(facts.st_size), PROT_READ, MAP_PRIVATE, file, 0);
+        close(file);
+        if (mapped == MAP_FAILED) return;
+        auto at = [&](uint64_t offset) { return static_cast<const char*>(mapped) + offset; };
+        auto& header = *reinterpret_cast<const Elf64_Ehdr*>(at(0));
+        std::span sections(reinterpret_cast<const Elf64_Shdr*>(at(header.e_shoff)), header.e_shnum);
+        for (const Elf64_Shdr& section : sections) {
+            if (section.sh_type != SHT_SYMTAB) continue;
+            symbols = {reinterpret_cast<const Elf64_Sym*>(at(section.sh_offset)),
+                       section.sh_size / sizeof(Elf64_Sym)};
+            names = at(sections[section.sh_link].sh_offset);
+        }
+    }
+};
+}
+
+FunctionPlace FunctionAt(const void* place) {
+    static const Functions functions;
+    Dl_info info;
+    if (!dladdr(place, &info)) return {"??", size_t(place)};
+    if (uintptr_t(info.dli_fbase) == functions.base) {
+        uint64_t wanted = uintptr_t(place) - functions.base;
+        for (const Elf64_Sym& symbol : functions.symbols)
+            if (ELF64_ST_TYPE(symbol.st_info) == STT_FUNC && wanted - symbol.st_value < symbol.st_size)
+                return {functions.names + symbol.st_name, wanted - symbol.st_value};
+    }
+    if (info.dli_sname) return {info.dli_sname, uintptr_t(place) - uintptr_t(info.dli_saddr)};
+    const char* slash = std::strrchr(info.dli_fname, '/');
+    return {slash ? slash + 1 : info.dli_fname, uintptr_t(place) - uintptr_t(info.dli_fbase)};
+}
 
 std::vector<std::vector<CodePlace>> DescribePlaces(const std::vector<void*>& places) {
     std::vector<std::vector<CodePlace>> described(places.size());
@@ -63,7 +115,8 @@ std::vector<std::vector<CodePlace>> DescribePlaces(const std::vector<void*>& pla
             function = text;
         } else {
             size_t colon = text.rfind(':');
-            found.push_back({std::exchange(function, {}), text.substr(0, colon), std::atoi(text.c_str() + colon + 1)});
+            found.push_back(
+                {std::exchange(function, {}), text.substr(0, colon), std::atoi(text.c_str() + colon + 1)});
         }
         text.clear();
     }

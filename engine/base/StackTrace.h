@@ -8,6 +8,14 @@
 // handlers, if it was called before.
 int CaptureStack(void** places, int most);
 
+// The function that holds this place, as the linker knows it ("_ZN4Peer5FrameEd"), and how far into it the place is;
+// without a name, that of its library. Also for signal handlers, if it was called before.
+struct FunctionPlace {
+    const char* name;
+    size_t offset;
+};
+FunctionPlace FunctionAt(const void* place);
+
 struct CodePlace {
     std::string function, file; // as the compiler knew it; "??" where it doesn't
     int line = 0;

@@ -208,7 +208,8 @@ void ParticleSystem::Move(float step) {
         Quaternion& q = particle.rotation;
         Quaternion turn = Quaternion(half.x, half.y, half.z, 0) * q;
         q = {q.x + turn.x, q.y + turn.y, q.z + turn.z, q.w + turn.w};
-        float shrink = 1.5f - 0.5f * Dot(q, q); // back to length 1, nearly
+        // Back to length 1, for small turns nearly. After a long frame that would blow the piece up.
+        float length2 = Dot(q, q), shrink = length2 < 1.3f ? 1.5f - 0.5f * length2 : 1 / Sqrt(length2);
         q = {q.x * shrink, q.y * shrink, q.z * shrink, q.w * shrink};
         if (&*kept != &particle) *kept = particle;
         ++kept;

@@ -104,3 +104,16 @@ TEST_CASE("particles fly in the world, or with their object") {
     Vector3 fall = stage.object.transform.ToWorldVector(system.particles[0].velocity);
     CHECK(Distance(fall, {0, -9.81f, 0}) < 0.01f);
 }
+
+TEST_CASE("pieces that spin keep their size, however long a frame is") {
+    Stage stage;
+    ParticleSystem& system = stage.Add(stage.object);
+    system.lifetime = {9, 9};
+    system.spin = {700, 700};
+    system.Emit(1);
+    for (double frame : {0.02, 0.3, 0.3, 0.3, 0.3, 0.3, 0.02, 0.02}) {
+        stage.peer.Frame(frame);
+        Quaternion turn = system.particles.at(0).rotation;
+        CHECK(Dot(turn, turn) == doctest::Approx(1).epsilon(0.05));
+    }
+}

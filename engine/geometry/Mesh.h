@@ -2,6 +2,7 @@
 // when they first need it, and again after Changed().
 #pragma once
 
+#include "engine/base/Counted.h"
 #include "engine/math/Matrix.h"
 #include "engine/math/Shapes.h"
 
@@ -44,7 +45,7 @@ struct BlendShape {
     std::vector<Vector3> positions, normals; // what full weight adds to each vertex
 };
 
-class Mesh {
+class Mesh : public Counted<Mesh> {
 public:
     std::string name;
 

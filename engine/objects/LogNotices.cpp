@@ -21,14 +21,16 @@ struct Queue {
 };
 PeerLocal<Queue> s_queue;
 
-FrameHook s_tell(FrameStep::Answers, "LogNotices", [] {
+FrameHook s_tell(FrameStep::Answers, "LogNotices", &TellLogNotices);
+}
+
+Event<const LogNotice&>& LogNotices() { return s_queue->notices; }
+
+void TellLogNotices() {
     std::vector<LogNotice> told;
     {
         std::lock_guard lock(s_queue->mutex);
         told.swap(s_queue->waiting);
     }
     for (const LogNotice& notice : told) s_queue->notices.Raise(notice);
-});
 }
-
-Event<const LogNotice&>& LogNotices() { return s_queue->notices; }

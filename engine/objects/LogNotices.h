@@ -14,3 +14,4 @@ struct LogNotice {
 
 // The notices come with the answers of background work, at the start of a frame. Listeners must not log.
 Event<const LogNotice&>& LogNotices();
+void TellLogNotices(); // those that wait, at once: for whoever is about to stop listening

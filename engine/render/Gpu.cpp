@@ -122,6 +122,11 @@ void OpenGpu(std::function<void(bool take)> makeCurrent) {
     glEnable(GL_DEBUG_OUTPUT_SYNCHRONOUS);
     glDebugMessageCallback(&HearDevice, nullptr);
     gpu.device = {text(GL_RENDERER), text(GL_VENDOR), text(GL_VERSION)};
+    if (epoxy_has_gl_extension("GL_NVX_gpu_memory_info")) { // known to most drivers by now
+        GLint kilobytes = 0;
+        glGetIntegerv(GL_GPU_MEMORY_INFO_DEDICATED_VIDMEM_NVX, &kilobytes);
+        gpu.device.memoryMB = kilobytes / 1024;
+    }
     gpu.device.isSoftware = gpu.device.name.find("llvmpipe") != std::string::npos;
     s_peer->open = true;
 }

@@ -32,6 +32,7 @@ private:
 
 struct Device {
     std::string name, vendor, version;
+    int memoryMB = 0; // 0: it does not tell
     bool isSoftware = false; // the processor does its work
 };
 const Device& GetDevice(); // empty texts while the peer has none

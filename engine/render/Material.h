@@ -7,12 +7,13 @@
 // keywords as true or false.
 #pragma once
 
+#include "engine/base/Counted.h"
 #include "engine/data/Json.h"
 #include "engine/render/MaterialValues.h"
 
 class Shader;
 
-class Material : public MaterialValues {
+class Material : public MaterialValues, public Counted<Material> {
 public:
     Material() = default;
     explicit Material(std::string_view shader) : _shader(shader) {}

@@ -2,6 +2,7 @@
 // drawn, and again after Changed().
 #pragma once
 
+#include "engine/base/Counted.h"
 #include "engine/data/Json.h"
 #include "engine/render/Image.h"
 
@@ -11,7 +12,7 @@
 class Component;
 struct GpuTexture;
 
-class Texture {
+class Texture : public Counted<Texture> {
 public:
     Texture();
     explicit Texture(Image image);
@@ -38,7 +39,7 @@ protected:
 };
 
 // A texture that cameras and passes draw into.
-class RenderTexture : public Texture {
+class RenderTexture : public Texture, public Counted<RenderTexture> {
 public:
     enum Format : uint8_t {
         Color8,  // what the eye sees; can be read back

@@ -1,8 +1,10 @@
 #include "engine/base/Log.h"
+#include "engine/data/Format.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "game/arcade/cabinet/ArcadeGameBase.h"
 #include "game/cameras/timelapse/TimelapseCapture.h"
+#include "game/cameras/timelapse/TimelapseMp4Export.h"
 #include "game/commands/DebugCommands.h"
 #include "game/facility/Door.h"
 #include "game/facility/GarageTerminal.h"
@@ -11,8 +13,11 @@
 #include "game/fleet/flight/DeliveryDrone.h"
 #include "game/fleet/robots/BotBreakdown.h"
 #include "game/fleet/robots/BotLevel.h"
+#include "game/save/SaveSlots.h"
 #include "game/scaffold/Toolbox.h"
 #include "game/shop/ShopApp.h"
+
+#include <filesystem>
 
 // ---- Doors
 
@@ -120,4 +125,14 @@ void DebugCommands::TimelapseTogglePreview() {
     if (TimelapseCapture* capture = FindTimelapse()) capture->DebugTogglePreview();
 }
 
-void DebugCommands::TimelapseExportTest() { NOT_BUILT("videos of the egg's timelapse"); }
+void DebugCommands::TimelapseExportTest() {
+    if (!SaveSlots::KeepsFiles()) return LogWarning("[DebugCommands] This program keeps no files");
+    std::string folder = Peer::Current().options.dataFolder + "/timelapse_debug";
+    std::error_code ignored; // the video tells
+    std::filesystem::create_directories(folder, ignored);
+    std::string path = FormatText("{0}/timelapse_{1:yyyyMMdd_HHmmss}.mp4", {folder, LocalTime()});
+    LogInfo("[DebugCommands] Timelapse MP4 export started");
+    StartRoutine(TimelapseMp4Export::DebugRun(path, 4, 2500000, [](const std::string& result) {
+        LogInfo("[DebugCommands] Timelapse MP4 export: {}", result);
+    }));
+}

@@ -8,6 +8,7 @@
 #include "engine/objects/Peer.h"
 #include "engine/ui/controls/InputField.h"
 #include "engine/ui/controls/ScrollView.h"
+#include "game/devtools/PlaytestReport.h"
 #include "game/player/Player.h"
 
 #include <map>
@@ -79,6 +80,7 @@ void DebugConsole::TryUnlock(std::string_view password) {
     if (CheatsUnlocked()) return Print("Commands already unlocked");
     if (!wanted || wanted->empty() || *wanted != password) return Print("Incorrect password");
     CheatsUnlocked() = true;
+    PlaytestReport::NoteCheatState();
     LogWarning("Console cheats are unlocked until the game is restarted");
     Print("Commands unlocked - achievements, stats and leaderboards are off until you restart");
 }

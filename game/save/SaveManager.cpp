@@ -74,6 +74,7 @@ std::string WriteWorld(const Members& members) {
 SaveManager* SaveManager::Instance() { return s_instance->Get(); }
 bool SaveManager::LoadInProgress() { return Instance() && Instance()->_loading; }
 float SaveManager::LoadProgress() { return Instance() ? Instance()->_loadProgress : 1; }
+std::string_view SaveManager::Reloading() { return Instance() ? Instance()->_reloading : ""; }
 int SaveManager::Today() { return Instance() ? Instance()->_currentDay : 0; }
 Event<>& SaveManager::GroundItemsRestored() { return *s_groundItemsRestored; }
 Event<int>& SaveManager::CheckpointBegins() { return *s_checkpointBegins; }
@@ -149,14 +150,16 @@ Routine SaveManager::WriteSnapshot(std::string path, int dayNumber, bool writeMe
 
 // Loading
 
-SaveManager::Loading::Loading(SaveManager& manager) : manager(manager) {
+SaveManager::Loading::Loading(SaveManager& manager, const char* reloading) : manager(manager) {
     manager._loading = true;
+    manager._reloading = reloading;
     manager._loadProgress = 0;
 }
 
 SaveManager::Loading::~Loading() {
     if (!manager) return;
     manager->_loadProgress = 1;
+    manager->_reloading = "";
     manager->_loading = false;
 }
 

@@ -30,6 +30,8 @@ public:
     static SaveManager* Instance();
     static bool LoadInProgress(); // the world must not change in other ways
     static float LoadProgress();
+    // "checkpoint" or "baseline" while that takes the place of the running world, else empty.
+    static std::string_view Reloading();
     static int Today(); // CurrentDay, or 0 in scenes that nothing saves
 
     int CurrentDay() const { return _currentDay; } // nights since the world began; players see one more
@@ -64,7 +66,7 @@ private:
     // Lasts as long as a load, however that ends.
     struct Loading {
         Ref<SaveManager> manager;
-        explicit Loading(SaveManager& manager);
+        explicit Loading(SaveManager& manager, const char* reloading = "");
         ~Loading();
     };
 
@@ -85,6 +87,7 @@ private:
     int _currentDay = 0;
     bool _loading = false, _saved = false, _sealedToHost = false;
     float _loadProgress = 0;
+    const char* _reloading = "";
     RoutineHandle _writing;
     std::string _knownWorld; // the slot's file, as this program last read or wrote it
 };

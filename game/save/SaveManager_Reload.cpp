@@ -73,7 +73,7 @@ void SaveManager::StartReload(const char* name, std::string path, bool newCharac
 // Nothing is touched before the file has been read.
 Routine SaveManager::Reload(std::string path, bool newCharacters) {
     constexpr float patience = 60; // seconds for the crew's peers
-    Loading loading(*this);
+    Loading loading(*this, newCharacters ? "baseline" : "checkpoint");
     co_await Until{[&] { return !IsSaving(); }};
     File file{.path = path};
     co_await ReadWorld(&file);

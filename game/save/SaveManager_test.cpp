@@ -9,6 +9,8 @@
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/deposits/TerrainDepositManager.h"
 #include "game/deposits/scanner/ScanRevealManager.h"
+#include "game/devtools/PlaytestReport.h"
+#include "game/devtools/Report.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/Bed.h"
 #include "game/facility/BedRecord.h"
@@ -332,6 +334,11 @@ TEST_CASE("the running world goes back to its last night, or to its first day, w
     CHECK(guest.Body());
     CHECK(host.Do([] { return GameObject::Find<EggShellManager>()->GetSaveData().operations.empty(); }));
     CHECK(host.Do([] { return SaveManager::Instance()->CurrentDay(); }) == 0);
+
+    PlaytestReport::Report report = host.Do([] { return *PlaytestReport::Snapshot(); });
+    CHECK(report.rollbacks == 1);
+    CHECK(report.resets >= 1); // twice, when the second call came after the first load
+    CHECK(report.saveHoursEnd * 60 == doctest::Approx(report.minutes).epsilon(0.5)); // time played stays so
 }
 
 TEST_CASE("who misses an evening has pockets, hands and hat as before, but for what others took") {

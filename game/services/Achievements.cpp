@@ -59,7 +59,10 @@ void Achievements::ServerGrant(uint64_t steamId, std::string_view id) {
 
 void Achievements::ServerGrantCrew(std::string_view id) {
     if (!NetworkServer::IsActive()) return;
-    for (Connection* connection : std::vector(NetworkServer::Connections())) ServerGrant(connection, id);
+    for (Connection* connection : std::vector(NetworkServer::Connections())) {
+        bool isEmptySeat = connection->IsLocal() && !connection->Player(); // nobody sits in front of the host
+        if (!isEmptySeat) ServerGrant(connection, id);
+    }
 }
 
 void Achievements::ServerAddStat(Connection* connection, std::string_view stat, int32_t amount) {

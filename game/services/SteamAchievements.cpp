@@ -11,6 +11,7 @@
 
 #include <bit>
 #include <cmath>
+#include <limits>
 #include <map>
 #include <set>
 
@@ -60,6 +61,7 @@ Now WhatToDo(const std::string& what) {
 int32_t Sum(int32_t a, int32_t b) {
     return int32_t(std::clamp<int64_t>(int64_t(a) + b, INT32_MIN, INT32_MAX));
 }
+float Sum(float a, float b) { return std::min(a + b, std::numeric_limits<float>::max()); }
 
 void ReportUnknown(const std::string& name, const std::string& what) {
     if (s_state->unknown.insert(name).second)
@@ -187,12 +189,12 @@ void SteamAchievements::AddStat(const std::string& stat, int32_t amount, bool ba
 
 void SteamAchievements::AddFloatStat(const std::string& stat, float amount) {
     Now now = WhatToDo("");
-    if (now == Now::Wait) s_state->waiting.floatStats[stat] += amount;
+    if (now == Now::Wait) s_state->waiting.floatStats[stat] = Sum(s_state->waiting.floatStats[stat], amount);
     if (now != Now::Enter) return;
 
     float old;
     if (!TryGetStat(stat, old)) return ReportUnknown(stat, "a FLOAT stat called '" + stat + "'");
-    SteamManager::Platform()->SetStat(stat, old + amount);
+    SteamManager::Platform()->SetStat(stat, Sum(old, amount));
     s_state->storePending = true;
 }
 

@@ -8,6 +8,7 @@
 #include "engine/objects/Scene.h"
 #include "engine/objects/Time.h"
 #include "game/hud/LoadingScreen.h"
+#include "game/hud/Tips.h"
 #include "game/services/SteamManager.h"
 #include "game/session/MyNetworkManager.h"
 
@@ -38,6 +39,12 @@ uint64_t LobbyFromCommandLine() {
 }
 
 bool IsInSession() { return NetworkServer::IsActive() || NetworkClient::IsActive(); }
+}
+
+// Who hears nothing from the host any more may come again before the line is known to be dead.
+static bool IsLineSilent() {
+    constexpr double silence = 2; // seconds
+    return NetworkClient::IsConnected() && NetworkClient::Server().SilentFor() > silence;
 }
 
 SteamLobby* SteamLobby::Instance() { return s_state->instance.Get(); }
@@ -129,8 +136,24 @@ Routine SteamLobby::StartAfterWarmup(std::function<void()> start) {
 // Invitations
 
 void SteamLobby::OnGameLobbyJoinRequested(uint64_t lobby) {
-    if (isConnecting || lobby == currentLobbyID) return; // a host must not leave his own game for it
+    if (isConnecting) return;
     if (!IsInSession()) return JoinLobby(lobby);
+    if (lobby == currentLobbyID && !IsLineSilent()) return; // a host must not leave his own game for it
+    StartRoutine(LeaveGameFor(lobby));
+}
+
+// Only for one that he can get into: when a host goes, the game is over for all. Who comes back to the same game has
+// his seat there.
+Routine SteamLobby::LeaveGameFor(uint64_t lobby) {
+    co_await AskForData(lobby);
+    const char* refusal = nullptr;
+    if (_lobbyDataArrived && lobby != currentLobbyID)
+        refusal = _lobbyDataSucceeded ? RefusalFor(lobby) : "Error_LobbyGone";
+    if (refusal) {
+        LogInfo("[SteamLobby] not leaving the game for lobby {}: {}", lobby, refusal);
+        Tips::ShowUnremembered(refusal);
+        co_return;
+    }
     _pendingInviteLobby = lobby;
     MyNetworkManager::Instance()->ReturnToMenu();
 }

@@ -63,6 +63,7 @@ private:
 
     // Invitations
     void OnGameLobbyJoinRequested(uint64_t lobby);
+    Routine LeaveGameFor(uint64_t lobby);
     Routine JoinNextFrame(uint64_t lobby);
 
     // Host
@@ -70,6 +71,7 @@ private:
     void StartHost();
 
     // Join
+    Routine AskForData(uint64_t lobby); // until it is there, or has not come in time
     Routine JoinWhenDataIsKnown(uint64_t lobby);
     const char* RefusalFor(uint64_t lobby) const; // by the lobby's data; none: it may be entered
     void SteamJoinLobby(uint64_t lobby);
@@ -82,6 +84,7 @@ private:
     Routine KeepRoomCurrent(uint64_t lobby);
     Routine PublishPublicDetails(uint64_t lobby);
     int TakenSeats();
+    int CountPlayers() const;
     void PublishLobbyPresence();
     void ClearLobbyPresence();
 

@@ -18,7 +18,7 @@ void SteamLobby::JoinLobby(uint64_t lobby) {
     StartRoutine(JoinWhenDataIsKnown(lobby));
 }
 
-Routine SteamLobby::JoinWhenDataIsKnown(uint64_t lobby) {
+Routine SteamLobby::AskForData(uint64_t lobby) {
     _lobbyDataArrived = _lobbyDataSucceeded = false;
     _awaitingDataFor = lobby;
     if (SteamManager::Platform()->FetchLobbyData(lobby)) {
@@ -26,6 +26,10 @@ Routine SteamLobby::JoinWhenDataIsKnown(uint64_t lobby) {
         co_await Until{[this, end] { return _lobbyDataArrived || Time::Unscaled() >= end; }};
     }
     _awaitingDataFor = 0;
+}
+
+Routine SteamLobby::JoinWhenDataIsKnown(uint64_t lobby) {
+    co_await AskForData(lobby);
     if (!SteamManager::Initialized()) {
         FailConnect("Error_SteamOffline");
         co_return;

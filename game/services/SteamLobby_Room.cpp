@@ -6,6 +6,7 @@
 #include "engine/objects/Time.h"
 #include "game/daycycle/GameEndController.h"
 #include "game/daycycle/ShiftSummaryManager.h"
+#include "game/player/PlayerController.h"
 #include "game/services/SteamLobby.h"
 #include "game/services/SteamManager.h"
 #include "game/session/GameManager.h"
@@ -60,6 +61,15 @@ Routine SteamLobby::PublishPublicDetails(uint64_t lobby) {
     }
 }
 
+// Without those who have left the lobby. Their lines may not be known to be dead yet, and a full crew would be hidden
+// from the very one who wants to come back.
+int SteamLobby::CountPlayers() const {
+    return int(std::ranges::count_if(GameManager::GetAllPlayerControllers(), [&](PlayerController* player) {
+        const Connection* client = player->Owner();
+        return !client || client->IsLocal() || IsMember(Parse<uint64_t>(client->address).value_or(0));
+    }));
+}
+
 // Seats of those who play, and of those who have entered the lobby and are on their way. Who has left it holds none,
 // even if the line is not known to be dead yet.
 int SteamLobby::TakenSeats() {
@@ -94,7 +104,7 @@ void SteamLobby::UpdateLobbyMemberLimit() {
     bool joinable = free >= 1 && !(_currentLobbyPublic && IsLoadingScene()) && !closed &&
                     !GameEndController::EndingUnderway();
     int limit = int(steam->LobbyMembers(currentLobbyID).size()) + std::max(0, free);
-    int players = int(GameManager::GetAllPlayerControllers().size());
+    int players = CountPlayers();
 
     if (std::exchange(_told.closed, closed) != closed)
         steam->SetLobbyData(currentLobbyID, "closed", closed ? "1" : "0");

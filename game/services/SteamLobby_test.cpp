@@ -1,7 +1,9 @@
 // Sessions of several peers that know each other only from the players' platform.
 #include "engine/data/Json.h"
+#include "engine/net/NetworkClient.h"
 #include "engine/net/testing/TestContent.h"
 #include "engine/testing/TemporaryFolder.h"
+#include "game/services/Achievements.h"
 #include "game/services/testing/Gamer.h"
 #include "game/services/transport/VessaSteamworks.h"
 #include "game/session/MyNetworkManager.h"
@@ -94,7 +96,24 @@ TEST_CASE("friends meet in a lobby, play, lose and find each other") {
     CHECK(friends.RunUntil([&] { return other.Players() == 2 && late.Players() == 2; }));
     CHECK(host.Players() == 3);
 
+    // But he stays when he could not get in there: a host would end his own game for nothing.
+    other.Do([] { MyNetworkManager::SetClosedToNewPlayers(true); });
+    other.Platform().Invite(host.Id(), other.Lobby().currentLobbyID);
+    friends.Run(2);
+    CHECK(host.Players() == 3);
+    CHECK(host.log.find("Error_GameClosed") != std::string::npos);
+    other.Do([] { MyNetworkManager::SetClosedToNewPlayers(false); });
+
+    // Also back into the same one, when its host has fallen silent.
+    late.Platform().CutLinks();
+    friends.Run(3);
+    other.Platform().Invite(late.Id(), other.Lobby().currentLobbyID);
+    friends.Run(5);
+    CHECK(late.Players() == 2);
+    CHECK(late.Do([] { return NetworkClient::Server().SilentFor() < 1; }));
+
     friends[2].Platform().Invite(host.Id(), lobby); // where he is
+    host.Platform().Invite(friends[2].Id(), lobby);
     friends.Run(1);
     CHECK(host.Players() == 3);
 
@@ -117,6 +136,7 @@ TEST_CASE("a cut line holds no seat: its player comes back, or another one takes
         unlucky.Do([] { MyNetworkManager::Instance()->ReturnToMenu(); });
         friends.Run(3);
         CHECK(host.Players() == 4);
+        CHECK(host.Platform().LobbyData(lobby, "player_count") == "3"); // or his friends' list would hide it
     };
     loseLine();
     CHECK(friends.ErrorOfJoining(unlucky, lobby) == "");
@@ -175,6 +195,22 @@ TEST_CASE("nobody gets in against the host's will") {
     friends.Run(0.04);
     CHECK(friends.ErrorOfJoining(guest, lobby) == "");
     CHECK(friends.RunUntil([&] { return host.Players() == 2; }));
+}
+
+TEST_CASE("a host in front of which nobody sits has four places, and achieves nothing") {
+    Friends friends(2);
+    Gamer &host = friends[0], &guest = friends[1];
+    host.Do([] {
+        MyNetworkManager::Instance()->hostPlays = false;
+        SteamLobby::Instance()->HostLobby(Visibility::Friends);
+    });
+    friends.Run(3);
+    CHECK(friends.ErrorOfJoining(guest, host.Lobby().currentLobbyID) == "");
+    friends.Run(1);
+    CHECK(host.Platform().LobbySeats(host.Lobby().currentLobbyID) == 5);
+    host.Do([] { Achievements::ServerGrantCrew("BREACH"); });
+    CHECK(host.log.find("BREACH") == std::string::npos);
+    CHECK(friends.RunUntil([&] { return guest.log.find("Unlocked BREACH") != std::string::npos; }, 2));
 }
 
 TEST_CASE("without the platform the game says so once, and plays alone") {

@@ -9,6 +9,7 @@
 #include "game/services/SteamLeaderboards.h"
 #include "game/services/SteamManager.h"
 
+#include <cmath>
 #include <doctest/doctest.h>
 
 namespace {
@@ -101,6 +102,8 @@ TEST_CASE("what is earned before the platform has told the stats waits for them"
     AddStat("DOLLARS_EARNED", INT32_MAX, false);
     AddStat("DOLLARS_EARNED", 5, false);
     CHECK(player.Stat("DOLLARS_EARNED") == INT32_MAX);
+    for (int i = 0; i < 2; ++i) AddFloatStat("TERRAIN_VOLUME", 3e38f);
+    CHECK(std::isfinite(*player.platform.FloatStat("TERRAIN_VOLUME")));
 }
 
 TEST_CASE("what is counted all the time is stored twice a minute, and when the game ends") {

@@ -11,10 +11,19 @@
 #include "game/services/SteamLobby.h"
 #include "game/session/SessionState.h"
 
+#include <algorithm>
+
 // Reasons
 
+// What is no key would be shown as it stands, over the whole screen: a stranger's host could write there what he likes.
+static bool IsErrorKey(const std::string& text) {
+    constexpr size_t longest = 40;
+    auto isLetter = [](char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_'; };
+    return text.starts_with("Error_") && text.size() <= longest && std::ranges::all_of(text, isLetter);
+}
+
 void MyNetworkManager::SetDisconnectReason(std::string messageKey) {
-    SessionState::Current().disconnectReasonKey = std::move(messageKey);
+    SessionState::Current().disconnectReasonKey = IsErrorKey(messageKey) ? std::move(messageKey) : "";
 }
 
 void MyNetworkManager::DisconnectWithReason(Connection& client, std::string messageKey) {

@@ -164,6 +164,16 @@ TEST_CASE("who may not join hears why") {
     crew.Run(3);
     CHECK(rude.Error() == "Error_Kicked"); // also when it comes again
     CHECK(Characters(crew.Host()) == 1);
+
+    // Only the game's own words: a host could say anything.
+    SessionMember& cheated = crew.Join();
+    crew.RunUntil([&] { return cheated.Player() != nullptr; }, 10);
+    crew.Host().Do([] {
+        MyNetworkManager::Instance()->DisconnectWithReason(*NetworkServer::Connections().back(),
+                                                           "Error_\nType your password at <b>eggs.example");
+    });
+    crew.RunUntil([&] { return !cheated.Error().empty(); }, 10);
+    CHECK(cheated.Error() == "Error_ConnectionLost");
 }
 
 TEST_CASE("a joiner gets a large world in pieces while the game goes on, then plays") {

@@ -7,7 +7,9 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/devtools/DebugConsole.h"
+#include "game/devtools/PlaytestReport.h"
 #include "game/events/EventDirector.h"
+#include "game/events/damage/LabFlood.h"
 #include "game/events/heat/AgitationManager.h"
 #include "game/events/heat/CreatureWarningDirector.h"
 #include "game/facility/GarageDoor.h"
@@ -32,8 +34,8 @@ COMPONENT_CLASS(CrewSimHarness) {
     PRIVATE_FIELDS(shellSync, shell, terrainSync, egg, lobbyDoor, diggers, solveChance, solveDelaySeconds,
                    shovel, pickaxe, peelStrength, reach, castRadius, aimSpreadDeg, giveUpAfterFailedSwings,
                    giveUpAfterStalledSwings, giveUpAfterNoHeatSwings, minDistanceFromCentre, minSiteHeight,
-                   unlockAndMaxBots, botRepairDelay, depositWithoutBadge, runOnStart, timeScale,
-                   suppressTelemetry, writeCsv, sampleEveryGameMinutes, seed);
+                   unlockAndMaxBots, botRepairDelay, pipeRepairDelay, depositWithoutBadge, runOnStart,
+                   timeScale, suppressTelemetry, writeCsv, sampleEveryGameMinutes, seed);
 }
 
 // ---- A run
@@ -93,7 +95,7 @@ void CrewSimHarness::Run() {
     _nextBotSetupAt = 0;
     _prevTimeScale = Time::Scale();
     Time::SetScale(_timeScale);
-    if (_suppressTelemetry) NOT_BUILT("playtest reports that a simulated crew doesn't write");
+    if (_suppressTelemetry) PlaytestReport::Suppress();
     SteamAchievements::HarnessSuppressed() = true; // until the program ends
     if (_depositWithoutBadge) DepositMachine::AcceptWithoutBadge() = true;
     AgitationManager::CrewSizeOverride() = std::max(1, int(_diggers.size()));
@@ -140,6 +142,7 @@ void CrewSimHarness::Step() {
     FollowDay();
     if (_unlockAndMaxBots) KeepBots();
     if (BreakManager::IsWorkPhase()) {
+        PatchPipes();
         FollowPuzzle();
         for (Digger& digger : _diggers) Tick(digger);
     }
@@ -164,6 +167,7 @@ void CrewSimHarness::KeepBots() {
         _nextBotSetupAt = Time::Now() + SetupInterval;
         BuyAndTeachBots();
     }
+    bool isFlooded = LabFlood::Instance() && LabFlood::Instance()->IsFlooded(); // they would drown again
     for (BotBreakdown* bot : std::vector(BotBreakdown::All())) {
         if (!bot->IsPurchased()) continue;
         if (!bot->IsBroken()) {
@@ -171,7 +175,7 @@ void CrewSimHarness::KeepBots() {
             continue;
         }
         double since = _brokenSince.try_emplace(bot, Time::Now()).first->second;
-        if (Time::Now() - since < _botRepairDelay) continue;
+        if (isFlooded || Time::Now() - since < double(_botRepairDelay)) continue;
         for (int i = 0; i < MostRepairs && bot->IsBroken(); ++i) bot->ServerRepair(1);
         _brokenSince.erase(bot);
         ++_counts.botRepairs;
@@ -187,6 +191,16 @@ void CrewSimHarness::BuyAndTeachBots() {
         if (!terminal->IsUnlocked() && sellsBots(*terminal)) terminal->ServerForceUnlock();
     for (BotLevel* bot : GameObject::FindAll<BotLevel>())
         if (bot->CanRaiseLevel()) bot->ServerSetLevel(bot->MaxLevel());
+}
+
+// Leaks run until somebody patches them, and these diggers have no buckets.
+void CrewSimHarness::PatchPipes() {
+    EventDirector* director = EventDirector::Instance();
+    WorldEvent* event = director ? director->FindEvent("PipeBurstEvent") : nullptr;
+    if (!event || !event->IsRunning()) _dryUntil = Time::Now();
+    if (Time::Now() - _dryUntil < double(_pipeRepairDelay)) return;
+    director->ServerEnd(*event);
+    Write("pipes_patched", "");
 }
 
 // ---- The calming station

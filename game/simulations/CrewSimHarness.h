@@ -3,7 +3,7 @@
 //
 // It opens the lobby in the morning and confirms the results at night. Its diggers swing at the egg as players would,
 // until the egg warns them off; now and then one of them solves the calming station's puzzle. Robots are bought,
-// taught and repaired. What happens becomes a table in the folder CrewSim, beside the saves.
+// taught and repaired, and pipes patched. What happens becomes a table in the folder CrewSim, beside the saves.
 //
 //     CrewSimHarness.cpp          a run, its days, robots and puzzles
 //     CrewSimHarness_Digging.cpp  the diggers
@@ -84,6 +84,7 @@ private:
     void FollowDay();
     void KeepBots();
     void BuyAndTeachBots();
+    void PatchPipes();
     void FollowPuzzle();
     void ForgetPuzzle();
 
@@ -122,7 +123,7 @@ private:
     float _minDistanceFromCentre = 1.5f;
     float _minSiteHeight = -0.2f; // of the direction from the egg's middle
     bool _unlockAndMaxBots = true;
-    float _botRepairDelay = 10;
+    float _botRepairDelay = 10, _pipeRepairDelay = 240;
     bool _depositWithoutBadge = true;
     bool _runOnStart = false;
     float _timeScale = 1;
@@ -142,6 +143,7 @@ private:
     Digger* _solver = nullptr;
     std::map<BotBreakdown*, double> _brokenSince;
     double _nextBotSetupAt = 0, _nextReadyAt = 0;
+    double _dryUntil = 0; // no pipe leaked up to then
 
     std::optional<std::ofstream> _csv;
     float _nextSampleClock = -1, _lastSampleClock = 1e30f;

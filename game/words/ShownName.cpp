@@ -9,10 +9,14 @@ std::string ShownName(std::string_view name) {
         return c < ' ' || (c >= 0x7F && c < 0xA0) || c == 0x200B || c == 0x200E || c == 0x200F ||
                (c >= 0x2028 && c < 0x202F) || (c >= 0x2060 && c < 0x2070) || c == 0xFEFF;
     };
+    auto isBlank = [](char32_t c) { // also the fillers that people take who want no name
+        return c == '\n' || c == '\t' || c == 0xA0 || c == 0x115F || c == 0x1160 || c == 0x2800 ||
+               c == 0x3000 || c == 0x3164 || c == 0xFFA0;
+    };
     std::u32string shown;
     int marks = 0;
     for (char32_t c : ToUtf32(name.substr(0, 1000))) {
-        if (c == '\n' || c == '\t') c = ' ';
+        if (isBlank(c)) c = ' ';
         marks = IsMark(c) ? marks + 1 : 0;
         if (isUnseen(c) || marks > mostMarks || (c == ' ' && shown.empty())) continue;
         if (shown.size() == longest) {

@@ -15,6 +15,7 @@ TEST_CASE("a name takes one line, whatever it holds") {
              {forty + "y", std::string(39, 'x') + "…"},
              {"</noparse>", "</noparse>"},
              {"\n \n", ""},
+             {"\u3164\u2800", ""},
              {"\xFF\xC3", "\uFFFD\uFFFD"}})
         CHECK(ShownName(name) == shown);
 }

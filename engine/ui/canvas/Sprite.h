@@ -2,6 +2,7 @@
 // path of a PNG file is that whole picture.
 #pragma once
 
+#include "engine/base/Counted.h"
 #include "engine/data/Json.h"
 #include "engine/math/Vector.h"
 
@@ -10,7 +11,7 @@
 
 class Texture;
 
-struct Sprite {
+struct Sprite : Counted<Sprite> {
     std::string name;
     std::shared_ptr<Texture> texture;
     Vector2 uvMin, uvMax{1, 1};

@@ -10,6 +10,7 @@
 #include "game/daycycle/GameEndController.h"
 #include "game/hud/LoadingScreen.h"
 #include "game/save/SaveManager.h"
+#include "game/save/SaveSlots.h"
 #include "game/scaffold/ScaffoldSync.h"
 #include "game/shell/EggShellSync.h"
 #include "game/terrain/EggTerrainSync.h"
@@ -131,6 +132,7 @@ void TimelapseCapture::Accept(FrameKey key, int camera, SharedJpeg jpg) {
 void TimelapseCapture::DebugCaptureToDisk() {
     if (_cameras.empty()) return LogError("[TimelapseCapture] No TimelapseCameras assigned.");
     LogInfo("[TimelapseCapture] Egg work today per camera: {} (current {})", ScoresText(), _currentCamera);
+    if (!SaveSlots::KeepsFiles()) return;
     std::string folder = Peer::Current().options.dataFolder + "/timelapse_debug";
     std::string time = FormatText("{0:yyyyMMdd_HHmmss}", {LocalTime()});
     for (size_t i = 0; i < _cameras.size(); ++i) {

@@ -106,8 +106,8 @@ std::vector<FrameKey> TimelapseCapture::AllFrames() const {
         keys = TimelapseStore::List(SaveSlots::TimelapseDir(SaveSlots::Current().selectedSlot));
     for (const Frame& frame : _pending) keys.push_back(frame.key);
     std::sort(keys.begin(), keys.end());
-    keys.erase(std::unique(keys.begin(), keys.end()),
-               keys.end()); // while they are being written, both have them
+    auto doubles = std::ranges::unique(keys); // those that are being written
+    keys.erase(doubles.begin(), doubles.end());
     return keys;
 }
 

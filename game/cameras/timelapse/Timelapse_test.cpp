@@ -256,15 +256,14 @@ TEST_CASE("the credits play the run in a loop, and its video can be kept") {
 
     auto& player = *hall.Host([] { return GameObject::Find<TimelapseCreditsPlayer>(); });
     auto& share = *hall.Host([] { return GameObject::Find<TimelapseShareUI>(); });
-    auto files = [&] {
-        size_t count = 0;
-        for (auto& entry : std::filesystem::recursive_directory_iterator(hall.folder / "Videos"))
-            count += entry.path().extension() == ".mp4";
-        return count;
+    auto files = [&](const char* folder) {
+        auto entries = std::filesystem::recursive_directory_iterator(hall.folder / folder);
+        return std::ranges::count_if(entries, [](auto& entry) { return entry.is_regular_file(); });
     };
     hall.Host([&] {
         CHECK(player.Begin());
         share.Save(); // too early, or just in time
+        Hall::Capture().DebugCaptureToDisk();
         player.StartRoutine(player.Loop());
     });
     std::string hours; // each time that another one is seen
@@ -277,16 +276,18 @@ TEST_CASE("the credits play the run in a loop, and its video can be kept") {
     }
     CHECK(hours == "7 7 10 11 7 "); // each quarter of a second, and the last one for longer
 
+    CHECK(files("timelapse_debug") == 3);
+
     REQUIRE(player.Video()->Wait(60));
     const auto& result = player.Video()->Result();
     CHECK(result.ToString().find("4 frames 64x64, 0.0 MB in ") == 0);
     hall.crew->Run(0.1);
     hall.Host([&] {
         share.Save();
-        CHECK(files() == 1);
+        CHECK(files("Videos") == 1);
         CHECK(std::string(share.status->text) ==
               LocalizationManager::Get("Timelapse_Saved", {hall.folder / "Videos/Eggshift"}));
         share.Copy();
-        CHECK(files() == 1);
+        CHECK(files("Videos") == 1);
     });
 }

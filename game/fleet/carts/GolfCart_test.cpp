@@ -133,7 +133,7 @@ TEST_CASE("friends and buckets stay on a cart that races into the hall, as every
     TakePicture(crew, driver, "cart-driver");
 
     // When the driver's program dies, it rolls out.
-    driver.Hold(Key::W);
+    driver.Hold(Key::S);
     crew.Run(1);
     CHECK(cart.Body()->Velocity().Length() > 2);
     crew.Drop(driver);

@@ -72,13 +72,15 @@ TEST_CASE("friends' and strangers' games stand in their lists, whatever they are
     lists.Add("two\nlines\x07 and \xE2\x80\xAE"
               "backwards",
               true);
-    for (const char* name : {"Mr. Shell", "Яйцо 卵 알", "<color=red>x", "Z̸̡̛̤͔͈̹̦̿̎̾a̶̢̧̛̳͍̟͗̈́l"}) lists.Add(name, false);
+    for (const char* name : {"Mr. Shell", "Яйцо 卵 알", "<color=red>x", "Z̸̡̛̤͔͈̹̦̿̎̾a̶̢̧̛̳͍̟͗̈́l", "\u3164"})
+        lists.Add(name, false);
     visitor.Run(20);
     visitor.TakePicture("join-full");
     CHECK(Lists::Names<FriendJoinItem>() ==
           "Ada, <size=300>Big</size></noparse>, A name that goes on and on and on, and …, "
           "two lines and backwards");
-    CHECK(GameObject::FindAll<PublicJoinItem>().size() == 4);
+    CHECK(GameObject::FindAll<PublicJoinItem>().size() == 5);
+    CHECK(Lists::Names<PublicJoinItem>().ends_with(", ?")); // who took a name that nobody sees
 }
 
 TEST_CASE("only games that one can get into are listed") {

@@ -105,8 +105,7 @@ std::optional<PublicGamesList::Entry> PublicGamesList::Read(uint64_t lobby) {
     int ping = EstimatePing(steam.LobbyData(lobby, "ping_loc"));
     int day = Parse<int>(steam.LobbyData(lobby, "day")).value_or(0);
     bool chill = steam.LobbyData(lobby, "chill") == "1";
-    return Entry{lobby, name.empty() ? "?" : name, Details(day, crew.players, crew.seats, ping, chill), ping,
-                 crew.players};
+    return Entry{lobby, name, Details(day, crew.players, crew.seats, ping, chill), ping, crew.players};
 }
 
 int PublicGamesList::EstimatePing(const std::string& location) {

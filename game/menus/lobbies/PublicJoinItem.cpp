@@ -12,7 +12,8 @@ COMPONENT_CLASS(PublicJoinItem) {
 void PublicJoinItem::Bind(uint64_t lobbyId, const std::string& hostName, const std::string& details) {
     _lobbyId = lobbyId;
     _name->readsTags = false;
-    _name->text = ShownName(hostName);
+    std::string name = ShownName(hostName);
+    _name->text = name.empty() ? "?" : name;
     _details->text = details;
 }
 

@@ -35,8 +35,7 @@ void LegacyServer::Connect(uint64_t user) {
     SendInternal(user, ACCEPT_CONNECT);
     int id = ++_lastConnection;
     _users[id] = user;
-    LogInfo("Client with SteamID {} connected. Assigning connection id {}", user, id);
-    _transport.onServerConnected(id, std::to_string(user));
+    _transport.Welcome(id, user);
 }
 
 void LegacyServer::End(int connection) {

@@ -65,8 +65,7 @@ void NextServer::Welcome(const LinkChange& connected) {
         if (UserOf(id) == connected.user) End(id, "Connected anew");
     int id = ++_lastConnection;
     _clients.emplace(id, Client{connected.link, connected.user});
-    LogInfo("Client with SteamID {} connected. Assigning connection id {}", connected.user, id);
-    _transport.onServerConnected(id, std::to_string(connected.user));
+    _transport.Welcome(id, connected.user);
 }
 
 void NextServer::End(int connection, const char* text) {

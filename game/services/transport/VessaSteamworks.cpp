@@ -2,6 +2,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/net/NetworkManager.h"
+#include "engine/objects/Time.h"
 #include "game/services/SteamLobby.h"
 #include "game/services/SteamManager.h"
 #include "game/services/transport/LegacyClient.h"
@@ -18,7 +19,7 @@ static constexpr const char* Scheme = "steam";
 bool VessaSteamworks::Available() { return SteamManager::Initialized(); }
 
 int VessaSteamworks::GetMaxPacketSize(int channel) {
-    if (UseNextGenSteamNetworking) return LargestMessage;
+    if (UseNextGenSteamNetworking) return LargestMessage - 1; // the channel travels behind it
     constexpr int largestUnreliable = 1200, largestReliable = 1 << 20;
     if (size_t(channel) >= Channels.size()) {
         LogError("Channel Id exceeded configured channels! Please configure more channels.");
@@ -148,7 +149,24 @@ std::string VessaSteamworks::ServerGetClientAddress(int connection) {
     return user != 0 ? std::to_string(user) : "";
 }
 
+void VessaSteamworks::Welcome(int connection, uint64_t user) {
+    LogInfo("Client with SteamID {} connected. Assigning connection id {}", user, connection);
+    _strangers[connection] = Time::Unscaled();
+    onServerConnected(connection, std::to_string(user));
+}
+
+// Who says nothing would hold a seat for ever, and no host could see or kick him.
+void VessaSteamworks::EndSilentStrangers() {
+    constexpr double patience = 15; // seconds
+    for (auto [connection, since] : std::map(_strangers)) {
+        if (Time::Unscaled() - since < patience) continue;
+        _strangers.erase(connection);
+        ServerDisconnect(connection);
+    }
+}
+
 void VessaSteamworks::ServerStop() {
+    _strangers.clear();
     if (auto server = std::exchange(_server, nullptr)) server->Shutdown();
 }
 
@@ -157,6 +175,7 @@ void VessaSteamworks::ServerEarlyUpdate() {
 }
 
 void VessaSteamworks::ServerLateUpdate() {
+    EndSilentStrangers(); // after the session has heard what came in this frame
     if (auto server = _server; server && IsActive()) server->FlushData();
 }
 

@@ -6,6 +6,8 @@
 #include "engine/services/PlayersPlatform.h"
 #include "engine/transport/Transport.h"
 
+#include <map>
+
 class IClient;
 class IServer;
 
@@ -34,6 +36,7 @@ public:
     Uri ServerUri() override;
     void ServerSend(int connection, Bytes message, int channel) override;
     void ServerDisconnect(int connection) override;
+    void ServerTrust(int connection) override { _strangers.erase(connection); }
     std::string ServerGetClientAddress(int connection) override;
     void ServerStop() override;
 
@@ -43,8 +46,9 @@ public:
     void ServerLateUpdate() override;
     void Shutdown() override;
 
-    // For the two ends: whether this user has entered the lobby that is hosted here.
+    // For the two ends: whether this user has entered the lobby that is hosted here, and that he has connected.
     static bool IsInvited(uint64_t user);
+    void Welcome(int connection, uint64_t user);
 
 protected:
     void OnDestroy() override;
@@ -52,9 +56,11 @@ protected:
 private:
     void HearPlatform(PlayersPlatform& steam);
     void RefuseConnect(const std::string& reason);
+    void EndSilentStrangers();
 
     // Notices may end them while they run: so each call holds them a little longer.
     std::shared_ptr<IClient> _client;
     std::shared_ptr<IServer> _server;
     bool _hearsPlatform = false;
+    std::map<int, double> _strangers; // connections that the session does not know yet, and since when
 };

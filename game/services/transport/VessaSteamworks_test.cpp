@@ -171,6 +171,25 @@ TEST_CASE("who lost the line and comes again takes his own place; who finds nobo
     CHECK_THROWS_AS(guest.transport->ClientConnect(Uri{"kcp", "10.0.0.1"}), std::invalid_argument);
 }
 
+TEST_CASE("who connects and does not make himself known to the session is sent away") {
+    for (bool nextGen : {true, false}) {
+        CAPTURE(nextGen);
+        Line line(nextGen);
+        End &host = *line.host, &guest = *line.guest;
+        line.Enter(guest);
+        line.Connect();
+        line.Run(14 * 50);
+        CHECK(host.Told() == "1:connected ");
+        line.Run(2 * 50);
+        CHECK(host.Told() == "1:disconnected ");
+        guest.Do([&] { guest.transport->ClientDisconnect(); });
+        line.Connect();
+        host.transport->ServerTrust(2);
+        line.Run(16 * 50);
+        CHECK(host.Told() == "2:connected ");
+    }
+}
+
 TEST_CASE("a burst larger than any buffer arrives whole and in order") {
     Line line(true);
     End &host = *line.host, &guest = *line.guest;
@@ -188,6 +207,24 @@ TEST_CASE("a burst larger than any buffer arrives whole and in order") {
     for (int i = 0; i < 1000 && received < sent; ++i) line.Run(1);
     CHECK(received == sent);
     CHECK(host.log.find("send backlog drained") != std::string::npos);
+}
+
+TEST_CASE("no message leaves larger than the platform takes") {
+    struct : PlayersPlatform {
+        size_t largest = 0;
+        PlatformResult Send(uint32_t, std::span<const uint8_t> message, bool) override {
+            largest = std::max(largest, message.size());
+            return PlatformResult::Ok;
+        }
+    } platform;
+    Peer peer{{}};
+    Peer::Scope scope(peer);
+    VessaSteamworks& transport = GameObject::Create("transport").Add<VessaSteamworks>();
+    for (int channel : {Transport::Reliable, Transport::Unreliable}) {
+        std::vector<uint8_t> full(size_t(transport.GetMaxPacketSize(channel)));
+        CHECK(SendBacklog().SendOrHold(platform, 1, full, channel) == PlatformResult::Ok);
+    }
+    CHECK(platform.largest == size_t(Transport::LargestMessage));
 }
 
 namespace {

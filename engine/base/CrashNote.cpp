@@ -1,0 +1,162 @@
+#include "engine/base/CrashNote.h"
+
+#include "engine/base/LogFile.h"
+#include "engine/base/StackTrace.h"
+
+#include <array>
+#include <atomic>
+#include <csignal>
+#include <cstring>
+#include <dlfcn.h>
+#include <exception>
+#include <fcntl.h>
+#include <fmt/format.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <ucontext.h>
+#include <unistd.h>
+
+// Whatever runs in a signal handler must do without the heap and without locks: these may be what is broken.
+namespace {
+
+constexpr struct {
+    int number;
+    const char* meaning;
+} Signals[] = {{SIGSEGV, "a segmentation fault"},
+               {SIGBUS, "a bus error"},
+               {SIGILL, "an illegal instruction"},
+               {SIGFPE, "an arithmetic fault"},
+               {SIGABRT, "an abort"}};
+
+struct Text {
+    std::array<char, 16000> letters; // less than a pipe holds
+    size_t size = 0;
+
+    template <class... Args>
+    void Add(fmt::format_string<Args...> format, Args&&... args) {
+        size_t room = letters.size() - size;
+        auto written = fmt::format_to_n(letters.data() + size, room, format, std::forward<Args>(args)...);
+        size += std::min(room, written.size);
+    }
+};
+
+std::array<char, 4096> s_path;
+std::array<char, 500> s_uncaught; // what an error said that nobody caught
+std::atomic_flag s_isCrashing;
+std::array<char, 1 << 18> s_stack; // for the handler, when the usual one is full
+Text s_cause, s_functions, s_readable;
+
+void Write(int file, const Text& text) {
+    for (size_t done = 0; done < text.size;) {
+        ssize_t count = write(file, text.letters.data() + done, text.size - done);
+        if (count <= 0) return;
+        done += size_t(count);
+    }
+}
+
+// Gives functions the names that they have in the code, by a program of the compiler's tools.
+void MakeReadable(const Text& raw, Text& readable) {
+    int in[2], out[2];
+    if (pipe(in) != 0 || pipe(out) != 0) return;
+    Write(in[1], raw);
+    close(in[1]);
+    pid_t child = _Fork();
+    if (child == 0) {
+        dup2(in[0], STDIN_FILENO);
+        dup2(out[1], STDOUT_FILENO);
+        execl("/usr/bin/c++filt", "c++filt", "--no-params", nullptr);
+        _exit(1);
+    }
+    close(out[1]);
+    while (readable.size < readable.letters.size()) {
+        ssize_t count =
+            read(out[0], readable.letters.data() + readable.size, readable.letters.size() - readable.size);
+        if (count <= 0) break;
+        readable.size += size_t(count);
+    }
+    close(out[0]);
+    waitpid(child, nullptr, 0);
+}
+
+void TellCause(int signal, const siginfo_t& facts, Text& note) {
+    const char* meaning = "a signal";
+    for (const auto& each : Signals)
+        if (each.number == signal) meaning = each.meaning;
+    char thread[16] = "";
+    prctl(PR_GET_NAME, thread);
+    note.Add("{} {} in thread '{}'", CrashMark, meaning, thread);
+    if (signal == SIGSEGV || signal == SIGBUS) note.Add(", at address {}", facts.si_addr);
+    if (s_uncaught[0]) note.Add(", since nobody caught: {}", s_uncaught.data());
+    note.Add("\n");
+}
+
+void ListFunctions(ucontext_t& context, Text& note) {
+    // Whoever called what is no code stands on the stack. The list begins there, as if that call had returned.
+    greg_t &code = context.uc_mcontext.gregs[REG_RIP], &stack = context.uc_mcontext.gregs[REG_RSP];
+    greg_t codeBefore = code, stackBefore = stack;
+    Dl_info ignored;
+    if (!dladdr(reinterpret_cast<void*>(code), &ignored)) {
+        code = *reinterpret_cast<greg_t*>(stack);
+        stack += sizeof(greg_t);
+    }
+
+    std::array<void*, 64> places;
+    int count = CaptureStack(places.data(), int(places.size())), first = 0;
+    for (int i = 0; i < count; ++i)
+        if (greg_t(places[i]) == code) first = i; // those before are the handler's
+    for (int i = first; i < count; ++i) {
+        FunctionPlace function = FunctionAt(places[i]);
+        note.Add("{:3} {} +{:#x}\n", i - first, function.name, function.offset);
+    }
+    code = codeBefore, stack = stackBefore;
+}
+
+void HandleCrash(int signal, siginfo_t* facts, void* context) {
+    while (s_isCrashing.test_and_set()) pause(); // another thread was first
+    constexpr int patience = 10;                 // seconds for all this, else the program ends without
+    std::signal(SIGALRM, SIG_DFL);
+    alarm(patience);
+
+    int file = open(s_path.data(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644);
+    auto tell = [&](const Text& text) {
+        for (int each : {file, LogFileDescriptor(), STDERR_FILENO})
+            if (each >= 0) Write(each, text);
+    };
+    TellCause(signal, *facts, s_cause);
+    tell(s_cause); // at once: if the stack is broken too, this is all
+    ListFunctions(*static_cast<ucontext_t*>(context), s_functions);
+    MakeReadable(s_functions, s_readable);
+    tell(s_readable.size ? s_readable : s_functions);
+
+    std::signal(signal, SIG_DFL); // and now it ends as it would have
+    raise(signal);
+}
+
+[[noreturn]] void HandleUncaught() {
+    auto keep = [](const char* words) { std::strncpy(s_uncaught.data(), words, s_uncaught.size() - 1); };
+    try {
+        if (std::exception_ptr error = std::current_exception()) std::rethrow_exception(error);
+    } catch (const std::exception& error) {
+        keep(error.what());
+    } catch (...) {
+        keep("something that is no error");
+    }
+    std::abort();
+}
+}
+
+void LeaveCrashNote(const std::string& path) {
+    std::strncpy(s_path.data(), path.c_str(), s_path.size() - 1);
+    void* place = nullptr;
+    CaptureStack(&place, 1); // what these load, they load now
+    FunctionAt(place);
+
+    stack_t stack{.ss_sp = s_stack.data(), .ss_size = s_stack.size()};
+    sigaltstack(&stack, nullptr);
+    struct sigaction action {};
+    action.sa_sigaction = &HandleCrash;
+    action.sa_flags = SA_SIGINFO | SA_ONSTACK;
+    for (const auto& each : Signals) sigaddset(&action.sa_mask, each.number);
+    for (const auto& each : Signals) sigaction(each.number, &action, nullptr);
+    std::set_terminate(&HandleUncaught);
+}

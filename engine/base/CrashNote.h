@@ -1,0 +1,11 @@
+// What is left of a crash: why the program ended, and which functions were running.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// From now on, when a fault, an abort or an error that nobody catches ends the program, it first writes a note of it
+// to this file, to the log and to the console.
+void LeaveCrashNote(const std::string& path);
+
+constexpr std::string_view CrashMark = "Crash!!!"; // begins the note

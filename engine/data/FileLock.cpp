@@ -1,0 +1,20 @@
+#include "engine/data/FileLock.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+FileLock::FileLock(const std::string& path)
+    : _file(open(path.c_str(), O_RDWR | O_CREAT | O_APPEND | O_CLOEXEC, 0600)) {
+    if (_file < 0 || flock(_file, LOCK_EX | LOCK_NB) == 0) return;
+    close(_file);
+    _file = -1;
+}
+
+FileLock::~FileLock() {
+    if (_file >= 0) close(_file);
+}
+
+void FileLock::Append(std::string_view text) {
+    if (write(_file, text.data(), text.size()) < 0) return; // the disk is full; the lock holds all the same
+}

@@ -1,0 +1,18 @@
+// Holds a file for one program at a time, for as long as this lives or until the program ends, however it does.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+class FileLock {
+public:
+    explicit FileLock(const std::string& path); // makes the file, but not its folder
+    ~FileLock();
+    FileLock(const FileLock&) = delete;
+
+    bool IsHeld() const { return _file >= 0; } // false: another one has it, or it cannot be made
+    void Append(std::string_view text);        // to the file: it may well say something
+
+private:
+    int _file;
+};

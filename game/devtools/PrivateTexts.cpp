@@ -1,0 +1,75 @@
+#include "game/devtools/PrivateTexts.h"
+
+#include "engine/data/Preferences.h"
+#include "engine/data/Unicode.h"
+#include "engine/objects/Peer.h"
+#include "game/devtools/PlaytestConfig.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace {
+
+bool IsLetter(std::string_view text, size_t at) {
+    return at < text.size() && (std::isalnum(uint8_t(text[at])) || uint8_t(text[at]) >= 0x80);
+}
+
+void Replace(std::string& text, std::string_view old, std::string_view with, bool wholeWords) {
+    for (size_t at = 0; (at = text.find(old, at)) != text.npos;) {
+        bool isPart = (IsLetter(old, 0) && IsLetter(text, at - 1)) ||
+                      (IsLetter(old, old.size() - 1) && IsLetter(text, at + old.size()));
+        if (wholeWords && isPart) {
+            ++at;
+            continue;
+        }
+        text.replace(at, old.size(), with);
+        at += with.size();
+    }
+}
+
+// Players' ids, also those of strangers.
+void HideLongNumbers(std::string& text) {
+    constexpr size_t shortest = 15;
+    constexpr const char* digits = "0123456789";
+    for (size_t at = 0; (at = text.find_first_of(digits, at)) != text.npos;) {
+        size_t length = std::min(text.find_first_not_of(digits, at), text.size()) - at;
+        if (length >= shortest) text.replace(at, length, "***"), length = 3;
+        at += length;
+    }
+}
+}
+
+PrivateTexts::PrivateTexts() {
+    const char* home = std::getenv("HOME");
+    if (home) _home = home;
+    while (_home.ends_with('/')) _home.pop_back();
+    if (const std::string* password = Peer::Current().GetPreferences().Find("ConsolePassword")) {
+        Add(*password);
+        Add(LowerCase(*password)); // as the console repeats it
+    }
+    AddKeysOf(PlaytestConfig::EndpointUrl());
+    AddKeysOf(PlaytestConfig::DashboardUrl());
+}
+
+// Long words in an address are what opens it.
+void PrivateTexts::AddKeysOf(const std::string& url) {
+    constexpr size_t longWord = 16;
+    for (size_t begin = 0, end; begin < url.size(); begin = end + 1) {
+        end = std::min(url.find_first_of("/?&=", begin), url.size());
+        if (end - begin >= longWord) Add(url.substr(begin, end - begin));
+    }
+}
+
+bool PrivateTexts::Add(std::string text) {
+    if (text.empty() || std::ranges::find(_texts, text) != _texts.end()) return false;
+    _texts.push_back(std::move(text));
+    std::ranges::stable_sort(_texts, std::greater(), &std::string::size);
+    return true;
+}
+
+std::string PrivateTexts::Scrub(std::string text) const {
+    if (!_home.empty()) Replace(text, _home, "~", false);
+    for (const std::string& each : _texts) Replace(text, each, "***", true);
+    HideLongNumbers(text);
+    return text;
+}
