@@ -6,17 +6,29 @@
 #include "engine/objects/Time.h"
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiText.h"
+#include "engine/ui/layout/RectTransform.h"
+#include "game/player/Player.h"
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(ObjectiveBanner) {
-    FIELDS(label, canvasGroup, labelLayout, fadeOutSeconds, fadeInSeconds, rowTypeFraction, showSound);
+    FIELDS(label, canvasGroup, labelLayout, box, heightAtStation, fadeOutSeconds, fadeInSeconds,
+           rowTypeFraction, showSound);
 }
 
 void ObjectiveBanner::Awake() {
     if (!label) LogError("ObjectiveBanner '{}': 'label' is not assigned.", gameObject.name);
     if (!canvasGroup) LogError("ObjectiveBanner '{}': 'canvasGroup' is not assigned.", gameObject.name);
     if (!labelLayout) LogError("ObjectiveBanner '{}': 'labelLayout' is not assigned", gameObject.name);
+    if (box) _usualHeight = box->AnchoredPosition().y;
     AbortSpeech();
+}
+
+void ObjectiveBanner::Update() {
+    if (!box || !IsShowing()) return;
+    const Player* player = Player::Local();
+    float height = player && player->CurrentStation() ? heightAtStation : _usualHeight;
+    Vector2 place = box->AnchoredPosition();
+    if (place.y != height) box->SetAnchoredPosition({place.x, height});
 }
 
 std::string ObjectiveBanner::Line::Text() const {
