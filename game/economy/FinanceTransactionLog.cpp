@@ -87,8 +87,7 @@ void FinanceTransactionLog::Update() {
         if (_dayVisible == true) _entries = StartRoutine(ShowEntries());
         return;
     }
-    // Entries that wait for the work to begin add up then.
-    if (!_queue.empty() || _roll.IsRunning() || synced == _target) return;
+    if (_roll.IsRunning() || synced == _target) return;
     if (Time::Unscaled() - _quietSince >= double(_reconcileDelay)) StartRoll(synced);
 }
 

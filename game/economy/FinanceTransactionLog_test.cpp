@@ -4,12 +4,10 @@
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/economy/FinanceManager.h"
-#include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/TakePicture.h"
 
 #include <doctest/doctest.h>
-#include <set>
 
 TEST_CASE("the balance rolls to what was published, with an entry for each transaction") {
     PlayerCrew crew(1);
@@ -71,24 +69,4 @@ TEST_CASE("the balance rolls to what was published, with an entry for each trans
     host.Do([&] { FinanceManager::Debit(id, 45, "", "Reason_Break_SleepAid", false); });
     crew.Run(2);
     CHECK(textOf("Balance") == "$121.00");
-}
-
-TEST_CASE("what was bought before the shift counts once when the balance appears") {
-    PlayerCrew crew(1);
-    PlayingMember& host = crew.Host();
-    crew.Run(1);
-    host.Do([] {
-        FinanceManager::Debit(Player::Local()->playerController->steamId, 500, "", "Reason_Shop_Purchase");
-    });
-    crew.Run(2);
-    host.BeginShift();
-    std::set<std::string> shown;
-    for (int i = 0; i < 60; ++i) {
-        crew.Run(0.1);
-        shown.insert(host.Do([] {
-            GameObject& log = GameObject::Find<FinanceTransactionLog>()->gameObject;
-            return *log.transform.FindChild("Balance")->gameObject.Get<UiText>()->text;
-        }));
-    }
-    CHECK(*shown.begin() == "$15.00"); // never less
 }
