@@ -60,8 +60,19 @@ struct Compressor {
     }
 };
 
+// Each scan of a progressive picture passes over all its pixels, and takes only a few bytes: a small file can ask
+// for hours of work. True ones have about ten.
+void LimitScans(j_common_ptr info) {
+    constexpr int MostScans = 100;
+    auto* errors = reinterpret_cast<Errors*>(info->err);
+    if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number <= MostScans) return;
+    std::snprintf(errors->reason, sizeof errors->reason, "more than %d scans", MostScans);
+    std::longjmp(errors->start, 1);
+}
+
 struct Decompressor {
     Errors errors;
+    jpeg_progress_mgr progress{.progress_monitor = &LimitScans};
     jpeg_decompress_struct info{};
 
     ~Decompressor() { jpeg_destroy_decompress(&info); }
@@ -73,6 +84,7 @@ struct Decompressor {
         jpeg_mem_src(&info, jpeg.data(), jpeg.size());
         jpeg_read_header(&info, TRUE);
         info.out_color_space = JCS_EXT_BGRA;
+        info.progress = &progress;
         return true;
     }
 
