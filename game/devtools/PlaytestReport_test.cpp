@@ -115,6 +115,7 @@ TEST_CASE("errors become lines that can be counted and name nobody") {
          "[Save] failed | JsonError: line # at std::get < Json.Read"},
         {LogLevel::Error, "Ada took '/home/egg/x' from Ada Lovelace, not Adam 76561198000000001", "",
          "*** took '~/x' from ***, not Adam ***"},
+        {LogLevel::Error, "No place is called 'ada lovelace'", "", "No place is called '***'"},
         {LogLevel::Error, std::string(300, 'x'), "", std::string(160, 'x')},
         {LogLevel::Error, "[Playtest] cannot send", "", ""},
         {LogLevel::Warning, "[NetEnd] 4 lost\nmore", "", "[NetEnd] # lost"},
@@ -127,6 +128,8 @@ TEST_CASE("errors become lines that can be counted and name nobody") {
     Peer::Scope scope(peer);
     PrivateTexts names;
     names.Add("Ada"), names.Add("Ada Lovelace");
+    for (int i = 0; i < 1000; ++i) names.Add(fmt::format("Eve{}", i));
+    CHECK(!names.Add("Eve1000")); // else she could keep the host busy
     for (auto& [level, message, trace, line] : cases) {
         Report report;
         PlaytestLog log(report, names);

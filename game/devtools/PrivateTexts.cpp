@@ -43,10 +43,8 @@ PrivateTexts::PrivateTexts() {
     const char* home = std::getenv("HOME");
     if (home) _home = home;
     while (_home.ends_with('/')) _home.pop_back();
-    if (const std::string* password = Peer::Current().GetPreferences().Find("ConsolePassword")) {
+    if (const std::string* password = Peer::Current().GetPreferences().Find("ConsolePassword"))
         Add(*password);
-        Add(LowerCase(*password)); // as the console repeats it
-    }
     AddKeysOf(PlaytestConfig::EndpointUrl());
     AddKeysOf(PlaytestConfig::DashboardUrl());
 }
@@ -61,9 +59,12 @@ void PrivateTexts::AddKeysOf(const std::string& url) {
 }
 
 bool PrivateTexts::Add(std::string text) {
-    if (text.empty() || std::ranges::find(_texts, text) != _texts.end()) return false;
-    _texts.push_back(std::move(text));
+    constexpr size_t Most = 400; // somebody may change his name all the time
+    if (text.empty() || _texts.size() >= Most || std::ranges::find(_texts, text) != _texts.end())
+        return false;
+    _texts.push_back(text);
     std::ranges::stable_sort(_texts, std::greater(), &std::string::size);
+    Add(LowerCase(text)); // as the console repeats it
     return true;
 }
 
