@@ -25,7 +25,9 @@
 
 #include <doctest/doctest.h>
 
+#include <csignal>
 #include <filesystem>
+#include <sys/resource.h>
 
 namespace {
 
@@ -288,6 +290,16 @@ TEST_CASE("the credits play the run in a loop, and its video can be kept") {
     CHECK(files("timelapse_video") == 4); // each with its lock
     hall.crew->Run(0.1);
     hall.Host([&] {
+        rlimit usual;
+        getrlimit(RLIMIT_FSIZE, &usual);
+        rlimit small{.rlim_cur = 100, .rlim_max = usual.rlim_max}; // as on a disk that is nearly full
+        std::signal(SIGXFSZ, SIG_IGN);
+        setrlimit(RLIMIT_FSIZE, &small);
+        share.Save();
+        setrlimit(RLIMIT_FSIZE, &usual);
+        CHECK(std::string(share.status->text) == LocalizationManager::Get("Timelapse_SaveFailed"));
+        CHECK(files("Videos") == 0);
+
         share.Save();
         CHECK(files("Videos") == 1);
         CHECK(std::string(share.status->text) ==
