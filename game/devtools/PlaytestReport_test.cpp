@@ -115,6 +115,8 @@ TEST_CASE("errors become lines that can be counted and name nobody") {
          "[Save] failed | JsonError: line # at std::get < Json.Read"},
         {LogLevel::Error, "Ada took '/home/egg/x' from Ada Lovelace, not Adam 76561198000000001", "",
          "*** took '~/x' from ***, not Adam ***"},
+        {LogLevel::Error, "No answer from 192.0.2.1:7777 or 192.0.2.255. Build 0.1.0, after 3.5 s...", "",
+         "No answer from ***:# or ***. Build #.#.#, after #.# s..."},
         {LogLevel::Error, "No place is called 'ada lovelace'", "", "No place is called '***'"},
         {LogLevel::Error, std::string(300, 'x'), "", std::string(160, 'x')},
         {LogLevel::Error, "[Playtest] cannot send", "", ""},
