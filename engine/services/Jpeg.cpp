@@ -114,9 +114,10 @@ JpegSize DecodeJpeg(std::span<const uint8_t> jpeg, std::vector<uint8_t>& bgra) {
     Decompressor decompressor;
     if (!decompressor.ReadHeader(jpeg)) throw std::runtime_error(decompressor.errors.reason);
 
-    // A small file can claim any size. True ones hold far less than 1,024 pixels in each byte.
+    // A small file can claim any size. True ones hold far less than 1,024 pixels in each byte, and no camera takes
+    // pictures of more than 4,096 x 4,096.
     size_t width = decompressor.info.image_width, height = decompressor.info.image_height;
-    if (width * height > std::min(size_t(1) << 26, jpeg.size() * 1024))
+    if (width * height > std::min(size_t(1) << 24, jpeg.size() * 1024))
         throw std::runtime_error(fmt::format("a picture of {}x{} pixels is too large", width, height));
     if (bgra.size() != width * height * 4) bgra = std::vector<uint8_t>(width * height * 4);
     if (!decompressor.ReadPixels(bgra.data())) throw std::runtime_error(decompressor.errors.reason);
