@@ -140,11 +140,11 @@ void DebugConsole::Update() {
     if (std::exchange(_scrolls, false)) outputScrollView->SetPosition({0, 0});
     if (keys.Submit.WasPressed()) {
         Submit(std::string(inputDisplay->Text()));
-        if (IsOpen()) TakePlayerInput(true); // which a command may have given back
         inputDisplay->Select();
     }
     if (keys.AutoComplete.WasPressed()) {
         Complete();
         inputDisplay->Select();
     }
+    if (IsOpen()) TakePlayerInput(true); // commands, menus and the morning give it back
 }
