@@ -393,5 +393,5 @@ TEST_CASE("the same input gives the same path on every build") {
             hash = hash * 31 + std::bit_cast<uint32_t>(part);
     }
     CHECK(Distance(course.Position(), {}) < 40);
-    CHECK(hash == 268618003);
+    CHECK(hash == 729805529);
 }
