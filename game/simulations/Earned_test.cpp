@@ -115,6 +115,7 @@ TEST_CASE("generous, thorough and careless players are told so" * doctest::test_
     at.Give("Prefabs/Tools/Bucket");
     crew.Run(0.5);
     auto& bucket = *host.Do([&] { return host.Body(1)->GetItemHolder()->CurrentItem(); });
+    auto& seen = *guest.Do([&] { return dynamic_cast<Bucket*>(guest.Body()->GetItemHolder()->CurrentItem()); });
     for (BurstPipe* pipe : guest.Do(&BurstPipe::All))
         for (PipeLeak* leak : guest.Do([&] { return pipe->gameObject.GetAllInChildren<PipeLeak>(); })) {
             host.Do([&] {
@@ -122,6 +123,7 @@ TEST_CASE("generous, thorough and careless players are told so" * doctest::test_
                                           {"lockedType", std::to_string(int(ResourceType::EggTissue))},
                                           {"units", "5"}});
             });
+            crew.RunUntil([&] { return guest.Do([&] { return seen.CurrentUnits() == 5; }); }, 2);
             guest.Do([&] { pipe->RequestPatch(*leak); });
             crew.Run(0.3);
         }
