@@ -6,11 +6,12 @@
 #include "game/computer/EfficiencyDisplayApp.h"
 #include "game/computer/TerminalAlarm.h"
 #include "game/computer/testing/Desk.h"
-#include "game/facility/BadgeReader.h"
 #include "game/daycycle/ShiftSummaryManager.h"
+#include "game/facility/BadgeReader.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/TakePicture.h"
+#include "game/words/LocalizationManager.h"
 
 #include <doctest/doctest.h>
 
@@ -211,4 +212,36 @@ TEST_CASE("puzzles are dealt by turns, and make shopping cheaper") {
     for (auto& each : templates) each->appearDay = 5;
     CHECK(ComputerApp::PickPuzzlePrefab(templates, 1));
     CHECK_FALSE(ComputerApp::PickPuzzlePrefab({}, 1));
+}
+
+// Words that stand in the world, by the names of their objects and of those above.
+static std::map<std::string, std::string> Signs(PlayingMember& member) {
+    return member.Do([] {
+        std::map<std::string, std::string> signs;
+        for (UiText* text : GameObject::FindAll<UiText>()) {
+            std::string path;
+            for (const Transform* at = &text->transform; at; at = at->Parent())
+                path = at->gameObject.name + "/" + at->gameObject.id + " " + path;
+            if (text->text->find_first_of("0123456789") == std::string::npos) signs[path] += *text->text;
+        }
+        return signs;
+    });
+}
+
+TEST_CASE("a language that is chosen in the midst of a game reaches every screen and sign" *
+          doctest::test_suite("languages")) {
+    PlayerCrew crew(1);
+    auto speakGerman = [] { LocalizationManager::Instance()->SetLanguage("GERMAN"); };
+    crew.Host().Do(speakGerman);
+    PlayingMember& late = crew.Join();
+    late.Do(speakGerman); // before there is a world
+    crew.RunUntil([&] { return late.InWorld(); }, 30);
+    crew.Run(1);
+    std::map<std::string, std::string> signs = Signs(crew.Host());
+    CHECK(signs.size() > 100);
+    for (const auto& [path, words] : Signs(late)) {
+        CAPTURE(path);
+        if (!words.empty() && !signs[path].empty())
+            CHECK(signs[path] == words); // some are written when looked at
+    }
 }

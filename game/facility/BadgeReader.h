@@ -62,7 +62,8 @@ private:
     Routine ClearMessage(float delay);
     void ServerClearTemporaryMessage();
     void UpdateDisplay();
-    std::string DisplayText(bool on) const;
+    std::string DisplayText() const;
+    void ShowWords();
     void StartReadLoop();
     void RpcPlayAccessSound(bool granted);
     void RpcPlayRemoveSound();
@@ -80,6 +81,7 @@ private:
 
     double insertRequestTime = 0;
     bool pendingLocalInsert = false;
+    bool _isOn = false;             // its display
     bool _soundInitialized = false; // who joins hears nothing of what was before
     SoundHandle _readLoop;
     RoutineHandle _clearMessage, _activation;
