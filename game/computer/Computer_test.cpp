@@ -3,11 +3,15 @@
 #include "engine/render/Light.h"
 #include "engine/ui/controls/Button.h"
 #include "engine/ui/controls/InputField.h"
+#include "game/audio/PADirector.h"
 #include "game/computer/EfficiencyDisplayApp.h"
 #include "game/computer/TerminalAlarm.h"
 #include "game/computer/testing/Desk.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/facility/BadgeReader.h"
+#include "game/hud/ObjectiveBanner.h"
+#include "game/hud/TipPanel.h"
+#include "game/hud/Tips.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/TakePicture.h"
@@ -243,5 +247,35 @@ TEST_CASE("a language that is chosen in the midst of a game reaches every screen
         CAPTURE(path);
         if (!words.empty() && !signs[path].empty())
             CHECK(signs[path] == words); // some are written when looked at
+    }
+}
+
+TEST_CASE("tips and the announcer's words leave a computer's screen free for who works there" *
+          doctest::test_suite("languages")) {
+    PlayerCrew crew(1);
+    PlayingMember& player = crew.Host();
+    Desk desk(crew, "item-shop");
+    desk.SitDown(player);
+    for (Vector2Int size : {Vector2Int(1280, 720), Vector2Int(1920, 1200)}) {
+        player.Do([&] {
+            Screen::SetSize(size.x, size.y);
+            Tips::Show(size.x == 1280 ? "Tip_ToolboxFillerEmpty" : "Tip_Bucket");
+            PADirector::Instance()->ServerAnnounce("ScaffoldAcquired");
+        });
+        crew.Run(3);
+        player.Do([&] {
+            Vector3 corners[4];
+            desk.Station(player).GetAppContainer()->WorldCorners(corners);
+            float edge = player.Body()->ViewCamera()->WorldToScreen(corners[0]).y;
+            GameObject* overlays[] = {&GameObject::Find<TipPanel>()->slideRoot->gameObject,
+                                      &GameObject::Find<ObjectiveBanner>()->box->gameObject};
+            for (GameObject* overlay : overlays) {
+                CAPTURE(overlay->name);
+                overlay->Get<RectTransform>()->WorldCorners(corners);
+                CHECK(corners[1].y > 20);
+                CHECK(corners[1].y < edge + 5);
+            }
+        });
+        crew.Run(12);
     }
 }

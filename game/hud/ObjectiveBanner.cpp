@@ -6,17 +6,26 @@
 #include "engine/objects/Time.h"
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiText.h"
+#include "engine/ui/layout/RectTransform.h"
+#include "game/hud/ComputerInView.h"
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(ObjectiveBanner) {
-    FIELDS(label, canvasGroup, labelLayout, fadeOutSeconds, fadeInSeconds, rowTypeFraction, showSound);
+    FIELDS(label, canvasGroup, labelLayout, box, heightAtComputer, fadeOutSeconds, fadeInSeconds,
+           rowTypeFraction, showSound);
 }
 
 void ObjectiveBanner::Awake() {
     if (!label) LogError("ObjectiveBanner '{}': 'label' is not assigned.", gameObject.name);
     if (!canvasGroup) LogError("ObjectiveBanner '{}': 'canvasGroup' is not assigned.", gameObject.name);
     if (!labelLayout) LogError("ObjectiveBanner '{}': 'labelLayout' is not assigned", gameObject.name);
+    if (box) _usualHeight = box->AnchoredPosition().y;
     AbortSpeech();
+}
+
+void ObjectiveBanner::Update() {
+    float height = ComputerInView() ? heightAtComputer : _usualHeight;
+    if (box && box->AnchoredPosition().y != height) box->SetAnchoredPosition({0, height});
 }
 
 std::string ObjectiveBanner::Line::Text() const {

@@ -11,6 +11,7 @@
 
 class CanvasGroup;
 class LayoutElement;
+class RectTransform;
 class UiText;
 
 class ObjectiveBanner : public Component {
@@ -31,6 +32,8 @@ public:
     Ref<UiText> label;
     Ref<CanvasGroup> canvasGroup;
     Ref<LayoutElement> labelLayout;
+    Ref<RectTransform> box;
+    float heightAtComputer = 10; // above the view's lower edge, below the computer's screen
     float fadeOutSeconds = 0.25f, fadeInSeconds = 0.1f;
     float rowTypeFraction = 0.8f; // of the time that a stretch is spoken, in which it is typed
     Sound showSound;              // when nobody speaks
@@ -51,6 +54,7 @@ public:
 
 protected:
     void Awake() override;
+    void Update() override;
 
 private:
     Routine ShowLine(Line line, float typeSeconds, float voiceSeconds, float holdSeconds, bool voiced,
@@ -63,4 +67,5 @@ private:
     void Reveal(int characters);
 
     RoutineHandle _routine, _fadeIn;
+    float _usualHeight = 0; // of the box
 };
