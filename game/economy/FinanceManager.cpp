@@ -120,7 +120,8 @@ int FinanceManager::ServerTransfer(uint64_t from, uint64_t to, int cents, const 
     Publish(*receiver);
 
     auto reason = [](const char* key, const PlayerAccount& other) {
-        return LocalizedSyncedString::Pack(key, {other.displayName});
+        const PlayerController* player = GameManager::GetPlayerControllerFromSteamId(other.steamId);
+        return LocalizedSyncedString::Pack(key, {player ? player->DisplayName() : other.displayName});
     };
     Instance()->SendNotice(from, -moved, reason("Reason_Transfer_Sent", *receiver), false);
     Instance()->SendNotice(to, moved, reason("Reason_Transfer_Received", *sender), false);

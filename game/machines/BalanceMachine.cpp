@@ -44,7 +44,11 @@ void BalanceMachine::Show(const PlayerAccount& account) {
     auto write = [](const Ref<UiText>& place, std::string text) {
         if (place) place->text = std::move(text);
     };
-    write(playerNameText, LocalizationManager::Get("Balance_Employee_Label", {account.displayName}));
+    const Player* player = badgeReader->SignedInPlayer();
+    write(playerNameText,
+          LocalizationManager::Get("Balance_Employee_Label", {player && player->playerController
+                                                                  ? player->playerController->DisplayName()
+                                                                  : account.displayName}));
     write(balanceText, Money::Exact(account.balance));
     write(incomeText, Money::Exact(account.totalIncome));
     write(expensesText, Money::Exact(account.totalExpenses));
