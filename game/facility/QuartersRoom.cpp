@@ -53,7 +53,7 @@ bool QuartersRoom::ContainsPosition(Vector3 position) const {
 void QuartersRoom::Update() {
     if (!_nameLabel || !GameManager::Instance()) return;
     PlayerController* player = GameManager::Instance()->GetPlayerControllerFromIndex(_playerIndex);
-    std::string name = player ? UpperCase(player->steamName.Get()) : "";
+    std::string name = player ? UpperCase(player->DisplayName()) : "";
     if (name.empty()) name = LocalizationManager::Get(_emptyLabelKey);
     if (name == _lastDisplayedName) return;
     _nameLabel->text = name;
