@@ -36,6 +36,7 @@ public:
     void Interact(PlayerItemHolder& holder);
     void SetPendingLocalInsert(bool pending) { pendingLocalInsert = pending; }
     void SetDisplayState(bool on);
+    void UpdateDisplay(); // as the server knows it
     void PlayRefusal() { RpcPlayAccessSound(false); } // here only
     void ResolveLateJoinerBadge(Player& player); // puts it in if it was in before this peer knew the player
 
@@ -61,7 +62,6 @@ private:
     Routine RemoveLater(uint32_t playerNetId, float delay);
     Routine ClearMessage(float delay);
     void ServerClearTemporaryMessage();
-    void UpdateDisplay();
     std::string DisplayText() const;
     void ShowWords();
     void StartReadLoop();
