@@ -43,10 +43,10 @@ void Describe(inout Surface s) {
     float blot = clamp((1 - r - 0.55 * Noise(vec3(p * 3, seed)) - 0.2 * rough) * 5, 0, 1);
     // Each crack has a slice of the circle, in which it goes outward in a zigzag.
     float slices = max(_Cracks, 1), turn = (atan(p.y, p.x) / 6.2832 + 0.5) * slices;
-    float own = Hash(vec3(floor(turn), seed, 3)), zigzag = Noise(vec3(r * 7, floor(turn) * 5, seed));
-    float off = abs(fract(turn) - 0.3 - 0.2 * own - 0.4 * zigzag) * 6.2832 / slices * r;
+    float own = Hash(vec3(floor(turn), seed, 3)), zigzag = Noise(vec3(r * 11, floor(turn) * 5, seed));
+    float off = abs(fract(turn) - 0.2 - 0.1 * own - 0.6 * zigzag) * 6.2832 / slices * r;
     float crack = clamp((0.03 * (1 - r / (0.45 + 0.55 * own)) - off) * 80, 0, 1);
-    float pit = clamp((0.05 + 0.16 * rough - r) * 25, 0, 1);
+    float pit = clamp((0.01 + 0.08 * rough - r) * 25, 0, 1);
     c.a *= _Cracks > 0 ? max(crack, pit) : blot;
 #endif
     vec3 inside = step(abs(at), vec3(0.5));

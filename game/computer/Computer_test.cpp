@@ -4,10 +4,12 @@
 #include "engine/ui/controls/Button.h"
 #include "engine/ui/controls/InputField.h"
 #include "game/audio/PADirector.h"
+#include "game/computer/BalanceDisplayApp.h"
 #include "game/computer/EfficiencyDisplayApp.h"
 #include "game/computer/TerminalAlarm.h"
 #include "game/computer/testing/Desk.h"
 #include "game/daycycle/ShiftSummaryManager.h"
+#include "game/economy/FinanceManager.h"
 #include "game/facility/BadgeReader.h"
 #include "game/hud/ObjectiveBanner.h"
 #include "game/hud/TipPanel.h"
@@ -110,6 +112,33 @@ TEST_CASE("whoever joins finds the others at their computers") {
     CHECK(desk.On<EfficiencyDisplayApp>(late));
 }
 
+TEST_CASE("a screen tells who has earned how much") {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    Desk desk(crew, "fleet-station");
+    desk.SignIn(guest);
+    desk.SitDown(guest);
+    auto row = [&](int number) {
+        return guest.Do([&] {
+            const Transform& list = *desk.On<BalanceDisplayApp>(guest)->transform.FindChild("Body/Rows");
+            std::string text;
+            for (const char* part : {"Rank", "Name", "Score"})
+                text +=
+                    *list.Children()[size_t(number)]->FindChild(part)->gameObject.Get<UiText>()->text + " ";
+            return text;
+        });
+    };
+    host.Do([&] {
+        FinanceManager::Credit(guest.Player()->steamId, 123456, "", "Reason_Deposit_Payout");
+        FinanceManager::Debit(guest.Player()->steamId, 123456, "", "Reason_Shop_Purchase");
+        FinanceManager::Credit(host.Player()->steamId, 1050, "", "Reason_Shredder_Payout");
+    });
+    crew.Run(2);
+    CHECK(row(1) == "1 Worker 2 $1234.56 ");
+    CHECK(row(2) == "2 Worker 1 $10.50 ");
+    TakePicture(crew, guest, "balance-screen");
+}
+
 TEST_CASE("an app is solved once, given up by its user alone, used anew, and closed on all peers") {
     PlayerCrew crew(3);
     PlayingMember &host = crew.Host(), &guest = crew[1], &other = crew[2];
@@ -129,7 +158,9 @@ TEST_CASE("an app is solved once, given up by its user alone, used anew, and clo
     });
     crew.Run(1);
     REQUIRE(desk.On<ComputerApp>(guest));
-    CHECK(guest.Do([&] { return GameObject::FindAll<EfficiencyDisplayApp>().size(); }) == 1);
+    CHECK(guest.Do([&] {
+        return desk.Station(guest).gameObject.GetAllInChildren<EfficiencyDisplayApp>().size();
+    }) == 1);
     CHECK(desk.On<ComputerApp>(guest)->Difficulty() == 3);
     CHECK(desk.On<ComputerApp>(guest)->IsLocalUser());
     CHECK_FALSE(desk.On<ComputerApp>(other)->IsLocalUser());

@@ -26,12 +26,18 @@ void EfficiencyDisplayApp::Update() {
     ServerRank();
 }
 
+int EfficiencyDisplayApp::ServerPointsOf(uint64_t player) const {
+    return ShiftStatistics::Productivity(ShiftSummaryManager::Instance()->GetLifetimeWork(player));
+}
+
+std::string EfficiencyDisplayApp::Figure(int points) const {
+    return FormatValue(points, "N0", LocalizationManager::CurrentCulture());
+}
+
 void EfficiencyDisplayApp::ServerRank() {
     std::vector<Standing> now;
-    for (const PlayerController* player : GameManager::GetKnownPlayers()) {
-        auto work = ShiftSummaryManager::Instance()->GetLifetimeWork(player->steamId);
-        now.push_back({player->DisplayName(), ShiftStatistics::Productivity(work)});
-    }
+    for (const PlayerController* player : GameManager::GetKnownPlayers())
+        now.push_back({player->DisplayName(), ServerPointsOf(player->steamId)});
     std::stable_sort(now.begin(), now.end(),
                      [](const Standing& a, const Standing& b) { return a.points > b.points; });
     if (maxRows > 0 && now.size() > size_t(maxRows)) now.resize(size_t(maxRows));
@@ -51,6 +57,6 @@ void EfficiencyDisplayApp::ShowRows() {
         };
         show("Rank", std::to_string(i + 1));
         show("Name", standings[i].name);
-        show("Score", FormatValue(standings[i].points, "N0", LocalizationManager::CurrentCulture()));
+        show("Score", Figure(standings[i].points));
     }
 }

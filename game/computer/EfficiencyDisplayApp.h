@@ -17,6 +17,10 @@ protected:
     void OnClientStart() override;
     void Update() override;
 
+    // What counts, for screens that rank by something else.
+    virtual int ServerPointsOf(uint64_t player) const;
+    virtual std::string Figure(int points) const;
+
 private:
     void ServerRank();
     void ShowRows();

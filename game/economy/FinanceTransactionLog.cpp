@@ -83,8 +83,8 @@ void FinanceTransactionLog::Update() {
     _lastSynced = synced;
 
     if (_entries.IsRunning()) return;
-    if (!_queue.empty() && _dayVisible == true) {
-        _entries = StartRoutine(ShowEntries());
+    if (!_queue.empty()) { // entries add up from what stands there: it waits for the screen with them
+        if (_dayVisible == true) _entries = StartRoutine(ShowEntries());
         return;
     }
     if (_roll.IsRunning() || synced == _target) return;

@@ -2,6 +2,7 @@
 #include "game/economy/FinanceTransactionLog.h"
 
 #include "engine/objects/GameObject.h"
+#include "game/daycycle/BreakManager.h"
 #include "game/economy/FinanceManager.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/TakePicture.h"
@@ -46,6 +47,23 @@ TEST_CASE("the balance rolls to what was published, with an entry for each trans
     CHECK(textOf("Entry/Amount") == "-$5.00");
     CHECK(textOf("Balance") == "$121.45");
     crew.Run(2);
+
+    // While the readout is away, what was paid waits for it, and counts once.
+    auto setPhase = [&](bool isDay) {
+        host.Do([&] {
+            isDay ? BreakManager::ServerReportLobbyDoor(true) : BreakManager::Instance()->ResetToStartOfDay();
+        });
+    };
+    setPhase(false);
+    host.Do([&] { FinanceManager::Debit(id, 12000, "", "Reason_Vending_Pill"); });
+    crew.Run(2);
+    setPhase(true);
+    crew.Run(1.5);
+    CHECK(textOf("Entry/Amount") == "-$120.00");
+    CHECK(textOf("Balance") == "$1.45");
+    host.Do([&] { FinanceManager::Credit(id, 12000, "", "Reason_Deposit_Payout"); });
+    crew.Run(6);
+    CHECK(textOf("Balance") == "$121.45");
 
     // And one that nobody told of.
     host.Do([&] { FinanceManager::Debit(id, 45, "", "Reason_Break_SleepAid", false); });

@@ -4,6 +4,7 @@
 #include "game/facility/IdBadge.h"
 #include "game/facility/QuartersDoor.h"
 #include "game/facility/QuartersRoom.h"
+#include "game/machines/DepositMachine.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/motor/PlayerCharacter.h"
@@ -88,6 +89,21 @@ TEST_CASE("a badge opens its owner's door, and comes back") {
     crew.Run(1.5);
     CHECK(BadgeOf(host).IsPocketed());
     CHECK_FALSE(outside.HasBadgeAuthoritative());
+
+    // So does who walks on against the cord.
+    BadgeReader& seller = host.Do([]() -> BadgeReader& {
+        return *GameObject::Find<DepositMachine>()->gameObject.GetInChildren<BadgeReader>();
+    });
+    StandBefore(host, seller);
+    crew.Run(1);
+    host.Tap(Key::E);
+    crew.Run(2);
+    CHECK(BadgeOf(host).IsInReader());
+    host.LookAt(host.Body()->WorldPosition() + Vector3{0, 1.6f, 30});
+    host.Hold(Key::W);
+    crew.Run(4);
+    host.Release(Key::W);
+    CHECK_FALSE(seller.HasBadgeAuthoritative());
 }
 
 TEST_CASE("of two who reach for one reader, the earlier one gets it") {

@@ -2,15 +2,18 @@
 #include "engine/objects/GameObject.h"
 #include "engine/ui/canvas/Canvas.h"
 #include "engine/ui/canvas/CanvasGroup.h"
+#include "engine/ui/layout/RectTransform.h"
 #include "game/hud/AnimatedText.h"
 #include "game/hud/HandwrittenText.h"
 #include "game/hud/HudWaypoints.h"
 #include "game/hud/LayeredFade.h"
 #include "game/hud/LineWarning.h"
+#include "game/hud/ObjectiveBanner.h"
 #include "game/hud/SplitFlapDisplay.h"
 #include "game/hud/TipPanel.h"
 #include "game/hud/Tips.h"
 #include "game/hud/WorldInfoPanel.h"
+#include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/tools/Bucket.h"
@@ -169,6 +172,30 @@ TEST_CASE("a card over a tool tells what it is for, until the player looks away 
     host.Tap(Key::E);
     crew.Run(1);
     CHECK(read() != "Pickaxe");
+}
+
+TEST_CASE("subtitles make room for the screen at which one sits") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    host.BeginShift();
+    crew.Run(1);
+    auto height = [&] {
+        return host.Do([] { return GameObject::Find<ObjectiveBanner>()->box->AnchoredPosition().y; });
+    };
+    host.Do([] { GameObject::Find<ObjectiveBanner>()->ShowSpeech({"PA_DayStart_1"}, 1, 1, 60, false, {}); });
+    crew.Run(0.5);
+    float usual = height();
+    host.Do([] {
+        Player& player = *Player::Local();
+        for (InteractionStation* station : GameObject::FindAll<InteractionStation>())
+            if (!player.CurrentStation() && station->CanEnter(player)) station->RequestEnter(player);
+    });
+    crew.RunUntil([&] { return host.Do([] { return bool(Player::Local()->CurrentStation()); }); }, 3);
+    crew.Run(0.5);
+    CHECK(height() < usual - 50);
+    host.Tap(Key::Escape);
+    crew.Run(3);
+    CHECK(height() == usual);
 }
 
 TEST_CASE("who takes a bucket for the first time is told what it is for") {

@@ -7,11 +7,11 @@
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiText.h"
 #include "engine/ui/layout/RectTransform.h"
-#include "game/hud/ComputerInView.h"
+#include "game/player/Player.h"
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(ObjectiveBanner) {
-    FIELDS(label, canvasGroup, labelLayout, box, heightAtComputer, fadeOutSeconds, fadeInSeconds,
+    FIELDS(label, canvasGroup, labelLayout, box, heightAtStation, fadeOutSeconds, fadeInSeconds,
            rowTypeFraction, showSound);
 }
 
@@ -24,8 +24,11 @@ void ObjectiveBanner::Awake() {
 }
 
 void ObjectiveBanner::Update() {
-    float height = ComputerInView() ? heightAtComputer : _usualHeight;
-    if (box && box->AnchoredPosition().y != height) box->SetAnchoredPosition({0, height});
+    if (!box || !IsShowing()) return;
+    const Player* player = Player::Local();
+    float height = player && player->CurrentStation() ? heightAtStation : _usualHeight;
+    Vector2 place = box->AnchoredPosition();
+    if (place.y != height) box->SetAnchoredPosition({place.x, height});
 }
 
 std::string ObjectiveBanner::Line::Text() const {

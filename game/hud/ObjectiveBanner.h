@@ -33,7 +33,7 @@ public:
     Ref<CanvasGroup> canvasGroup;
     Ref<LayoutElement> labelLayout;
     Ref<RectTransform> box;
-    float heightAtComputer = 10; // above the view's lower edge, below the computer's screen
+    float heightAtStation = 8; // above the screen's edge: who sits at a computer needs the buttons there
     float fadeOutSeconds = 0.25f, fadeInSeconds = 0.1f;
     float rowTypeFraction = 0.8f; // of the time that a stretch is spoken, in which it is typed
     Sound showSound;              // when nobody speaks
@@ -67,5 +67,5 @@ private:
     void Reveal(int characters);
 
     RoutineHandle _routine, _fadeIn;
-    float _usualHeight = 0; // of the box
+    float _usualHeight = 0;
 };

@@ -45,10 +45,9 @@ void BalanceMachine::Show(const PlayerAccount& account) {
         if (place) place->text = std::move(text);
     };
     const Player* player = badgeReader->SignedInPlayer();
-    write(playerNameText,
-          LocalizationManager::Get("Balance_Employee_Label", {player && player->playerController
-                                                                  ? player->playerController->DisplayName()
-                                                                  : account.displayName}));
+    const PlayerController* owner = player ? player->playerController.Get() : nullptr;
+    write(playerNameText, LocalizationManager::Get("Balance_Employee_Label",
+                                                   {owner ? owner->DisplayName() : account.displayName}));
     write(balanceText, Money::Exact(account.balance));
     write(incomeText, Money::Exact(account.totalIncome));
     write(expensesText, Money::Exact(account.totalExpenses));

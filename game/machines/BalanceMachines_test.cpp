@@ -59,7 +59,7 @@ TEST_CASE("the balance machine shows the account of its badge") {
     PlayingMember& host = crew.Host();
     crew.Run(0.5);
     host.Do([&] {
-        FinanceManager::Credit(host.Player()->steamId, 12345, "", "Reason_Deposit_Payout");
+        FinanceManager::Credit(host.Player()->steamId, 12345, "Ann", "Reason_Deposit_Payout");
         FinanceManager::Debit(host.Player()->steamId, 1000, "", "Reason_Vending_Pill");
         GameObject::Find<BalanceMachine>()->gameObject.GetInChildren<BadgeReader>()->ServerInsertBadge(
             *host.Body(), 0);
@@ -71,7 +71,7 @@ TEST_CASE("the balance machine shows the account of its badge") {
             return *screen.FindChild("Screen/Picture/On")->FindChild(part)->gameObject.Get<UiText>()->text;
         });
     };
-    CHECK(shown("Name") == "Account of Worker 1");
+    CHECK(shown("Name") == "Account of Worker 1"); // no service knows names here
     CHECK(shown("Balance") == "$133.45");
     CHECK(shown("Income") == "$123.45");
     CHECK(shown("Expenses") == "$10.00");

@@ -142,7 +142,9 @@ void PayingMachine::OnClientStart() {
 }
 
 void PayingMachine::HandleReader() {
-    if (playerNameText) playerNameText->text = SignedInSeller().name;
+    const Player* player = badgeReader ? badgeReader->SignedInPlayer() : nullptr;
+    const PlayerController* seller = player ? player->playerController.Get() : nullptr;
+    if (playerNameText) playerNameText->text = seller ? seller->DisplayName() : "";
     bool cardIn = badgeReader && badgeReader->HasBadgeAuthoritative();
     if (std::exchange(_cardIn, cardIn) != cardIn) OnCardStateChanged();
     UpdateDisplay();

@@ -36,14 +36,12 @@ void TipTriggers::OnEnable() {
     });
     ResourceScannerApp::LocalScanPressed().Add(this, [this] { OnScan(); });
     HeldItem::LocalEffectiveUse().Add(this, [this](HeldItem&, bool, Vector3 place) { OnWork(place); });
-    BreakManager::ClientOnShiftStarted().Add(this, [] { LeadToTools(); });
 }
 
 void TipTriggers::OnDisable() {
     FinanceManager::OnTransaction().Remove(this);
     ResourceScannerApp::LocalScanPressed().Remove(this);
     HeldItem::LocalEffectiveUse().Remove(this);
-    BreakManager::ClientOnShiftStarted().Remove(this);
 }
 
 void TipTriggers::Update() {
@@ -66,9 +64,8 @@ void TipTriggers::CheckQuarters() {
         Tips::MarkSeenQuietly("Tip_FirstSteps");
 }
 
+// Until the player has some.
 void TipTriggers::LeadToTools() {
-    const ShiftSummaryManager* shift = ShiftSummaryManager::Instance();
-    if (!shift || shift->HudDay() > 0) return; // later days begin with tools in pockets
     for (ItemPickupWaypoint* way : GameObject::FindAll<ItemPickupWaypoint>()) way->Raise();
 }
 
@@ -134,6 +131,7 @@ void TipTriggers::CheckDay() {
     const ShiftSummaryManager* shift = ShiftSummaryManager::Instance();
     const DayClock* clock = BreakManager::Clock();
     if (!shift || !clock || !BreakManager::IsWorkPhase()) return;
+    if (shift->HudDay() == 1) LeadToTools(); // later days begin with tools in pockets
     if (shift->HudDay() >= inventoryTipDay && clock->InGameMinutes() >= float(inventoryTipMinute))
         Tips::Show("Tip_Inventory");
     if (shift->HudDay() >= pingTipDay) _pingDaySeconds += checkInterval;

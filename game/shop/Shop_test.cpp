@@ -3,6 +3,7 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/render/Renderer.h"
+#include "game/computer/ComputerApp.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/facility/PushButton.h"
 #include "game/player/Player.h"
@@ -18,6 +19,19 @@
 #include "game/tools/Pickaxe.h"
 
 #include <doctest/doctest.h>
+
+// In a sale, by the hundred, and with a puzzle solved: shipping is as good as free then.
+TEST_CASE("nobody lives from buying things for the shredder") {
+    constexpr int BestSale = 75, Tax = 8;
+    PlayerCrew crew(1);
+    crew.Host().Do([] {
+        for (const auto& item : Assets::LoadAll<ShopItemData>("Shop Items")) {
+            INFO(item->name);
+            int least = ComputerApp::ShopDiscounted(item->price * (100 - BestSale + Tax) / 100);
+            CHECK(item->spawnPrefab->Get<HeldItem>()->ScrapValue() < least);
+        }
+    });
+}
 
 TEST_CASE("nights roll sales and fill up stocks, and a save keeps both") {
     PlayerCrew crew(2);

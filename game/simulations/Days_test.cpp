@@ -48,6 +48,9 @@ size_t MegabytesInUse() {
     return resident * size_t(sysconf(_SC_PAGESIZE)) >> 20;
 }
 
+// As large as those of real players: what keeps them in too small a type fails here.
+uint64_t IdOf(int number) { return 1ull << 63 | uint64_t(number) * 0x9E3779B97F4A7C15; }
+
 // Known by an id that is the same in every run, also when the player comes back.
 struct Colleague : PlayingMember {
     using PlayingMember::PlayingMember;
@@ -105,7 +108,7 @@ private:
         _workers.clear();
         _crew.reset();
         _fleet = {};
-        Colleague::nextId = 1001;
+        Colleague::nextId = IdOf(1);
         _crew = std::make_unique<Crew<Colleague>>(1, "content", _random.Bits());
         _crew->frameSeconds = 0.04;
         Host().Do([this] {
@@ -116,7 +119,7 @@ private:
             FinanceManager::ServerOnTransaction().AddStatic(
                 this, [this](uint64_t player, int cents, const std::string&) { _balances[player] += cents; });
         });
-        for (int i = 1; i < 4; ++i) Join(1001 + uint64_t(i));
+        for (int i = 2; i <= 4; ++i) Join(IdOf(i));
         _crew->RunUntil([&] { return Host().HasWorld(); }, 90);
         for (size_t i = 0; i < 4; ++i) Hire(i);
         Host().Do(&OwnFleet);

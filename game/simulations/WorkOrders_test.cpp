@@ -290,6 +290,9 @@ public:
         _crew.Run(0.8);
         Strike(0.06);
         CHECK(Progress() < 9);
+        _me.Stand(foot + Vector3{1.6f, 0.15f, 1.6f}, foot + Vector3{5, 0, 5});
+        _me.Tap(Key::Q); // the box would lie before the bolt
+        _crew.Run(0.5);
         Bolt(foot, ScaffoldHeight);
         CHECK(!Asks(ScaffoldHeight));
     }
@@ -375,12 +378,12 @@ public:
         Vector3 inward = (egg - _cave).Normalized(); // it may have rolled off
         _me.Do([&] { dynamite->ServerRecoverTo(_cave + inward * 1.1f - Vector3{0, 1, 0}, {}); });
         for (float aside : {0.0f, 0.6f, -0.6f}) { // something may lie before it
-            if (dynamite->IsLit()) break;
+            if (!dynamite || dynamite->IsLit()) break;
             _me.Stand(_cave + Vector3{0, -1.05f, aside}, _me.Do([&] { return stick.transform.Position(); }));
             _crew.Run(0.8);
-            Strike([&] { return dynamite->IsLit(); }, 2);
+            Strike([&] { return !dynamite || dynamite->IsLit(); }, 2);
         }
-        CHECK(dynamite->IsLit());
+        CHECK((!dynamite || dynamite->IsLit())); // or it has gone off
         _me.Stand({surface.x + 6, -1.45f, 0}, _cave);
         for (int second = 0; Asks(BreachLayer) && second < 8; ++second) _crew.Run(1);
     }

@@ -133,7 +133,6 @@ private:
 
     // The table
     void RecordHighScores(Winner winner);
-    static std::string NameOf(const Side& side);
     void SetRecord(uint64_t steamId, const std::string& name, const std::function<int(int)>& next);
     void RefreshHighScores();
     std::string ShortName(const std::string& name) const;

@@ -7,10 +7,8 @@
 #include "engine/text/TextMarkup.h"
 #include "game/arcade/cabinet/ArcadeCabinet.h"
 #include "game/arcade/cabinet/ArcadeGameBase.h"
-#include "game/player/PlayerController.h"
 #include "game/save/SavePart.h"
 #include "game/services/Leaderboards.h"
-#include "game/session/GameManager.h"
 #include "game/words/LocalizationManager.h"
 
 #include <algorithm>
@@ -22,24 +20,18 @@ DESCRIBE_RECORD(ArcadeGameBase::HighScoreRecord, steamId, name, value)
 static std::optional<ArcadeSaveData> Capture() { return ArcadeGameBase::GetAllSaveData(); }
 static SavePart s_save(SaveMember::arcade, &Capture, &ArcadeGameBase::LoadAllSaveData);
 
-// Also of those whom no service gives a name.
-std::string ArcadeGameBase::NameOf(const Side& side) {
-    const PlayerController* player = GameManager::GetPlayerControllerFromSteamId(side.steamId);
-    return player ? player->DisplayName() : side.steamName;
-}
-
 void ArcadeGameBase::RecordHighScores(Winner winner) {
     if (!IsSinglePlayer()) {
         const Side& side = winner == Winner::Left ? _left : _right;
         if (winner != Winner::Tie && side.human)
-            SetRecord(side.steamId, NameOf(side), [](int wins) { return wins + 1; });
+            SetRecord(side.steamId, side.steamName, [](int wins) { return wins + 1; });
         return;
     }
     int score = HighScore();
     if (score < 1) return;
     for (const Side* side : {&_left, &_right}) {
         if (!side->human) continue;
-        SetRecord(side->steamId, NameOf(*side), [&](int best) { return std::max(best, score); });
+        SetRecord(side->steamId, side->steamName, [&](int best) { return std::max(best, score); });
         if (LeaderboardId()) Leaderboards::ServerSubmitBest(side->steamId, LeaderboardId(), score);
     }
 }

@@ -72,7 +72,7 @@ bool ArcadeGameBase::CanAfford(const Side& side) const {
 void ArcadeGameBase::ResolveCredentials(Side& side) const {
     const PlayerController* payer = side.human ? PayerAt(side.station.Get()) : nullptr;
     side.steamId = payer ? payer->steamId.Get() : 0;
-    side.steamName = payer ? payer->steamName.Get() : "";
+    side.steamName = payer ? payer->DisplayName() : "";
 }
 
 // ---- It begins

@@ -132,9 +132,9 @@ TEST_CASE("a cart runs over beetles, unless it only rolls") {
     auto runOver = [&](float speed) {
         scene.host.Do(&Beetle::ServerDespawnAll);
         GolfCart& cart = *scene.host.Do([] { return GolfCart::Find("cart_1"); });
-        scene.host.Do([&] { cart.ServerTeleportTo(hall, Quaternion::LookRotation(east)); });
+        scene.host.Do([&] { cart.ServerTeleportTo(hall, Quaternion::LookRotation(-east)); }); // its front is at -z
         scene.crew.Run(0.5);
-        Beetle& beetle = scene.Release(hall + east * 2.6f, 0);
+        Beetle& beetle = scene.Release(hall + east * 2.2f, 0);
         for (int i = 0; i < 60 && !beetle.IsDead(); ++i) {
             scene.host.Do([&] { cart.Body()->SetVelocity(east * speed); });
             scene.crew.Frame();

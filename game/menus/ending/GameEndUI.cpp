@@ -22,9 +22,8 @@
 
 COMPONENT_CLASS(GameEndUI) {
     FIELDS(content, group, roll, menu, endingLabel, speedrunText, rollSpeed, stats, statsParent,
-           teamRowTemplate, playerRowTemplate, credits, timelapse, timelapsePanel, timelapse, timelapsePanel,
-           cookedColor, escapedColor, cookedStartDelay, escapedStartDelay, fadeDuration, holdBeforeRoll,
-           delayBeforeMenu);
+           teamRowTemplate, playerRowTemplate, credits, timelapse, timelapsePanel, cookedColor, escapedColor,
+           cookedStartDelay, escapedStartDelay, fadeDuration, holdBeforeRoll, delayBeforeMenu);
     OPERATION(BackToMenu);
 }
 

@@ -1,5 +1,7 @@
 #include "game/puzzles/testing/PuzzleDesk.h"
 
+#include "engine/math/Random.h"
+#include "engine/objects/Peer.h"
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiImage.h"
 #include "engine/ui/canvas/UiText.h"
@@ -18,6 +20,7 @@ void PuzzleDesk::Open(const std::string& puzzle, int difficulty) {
         station.CloseApp(desk.On<ComputerApp>(watcher));
     });
     crew.Run(1);
+    watcher.Do([] { Peer::Current().GetRandom() = Random(1); }); // the same puzzle, whatever else drew numbers
     desk.Open<ComputerApp>(("Prefabs/Puzzles/" + puzzle).c_str(), difficulty);
 }
 

@@ -238,7 +238,9 @@ Routine Worker::TakeBadge() {
     for (int tries = 0; tries < 3 && IsFit(); ++tries) {
         Ref<BadgeReader> reader = IdBadge::Of(Hands())->CurrentReader();
         if (!reader || !reader->HasBadge()) break;
-        co_await WalkTo(reader->transform.Position() + reader->transform.Forward() * 0.8f);
+        Vector3 before = reader->transform.Forward(); // some lie flat on a console
+        before.y = 0;
+        co_await WalkTo(reader->transform.Position() + before.Normalized() * 0.8f);
         bool isTaken;
         if (reader) co_await Use(reader, isTaken);
         co_await Seconds{0.8};
