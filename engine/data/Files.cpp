@@ -83,8 +83,13 @@ std::string ReadTextFile(const std::string& path) { return std::string(AsText(Re
 
 void ReplaceFile(const std::string& path, std::span<const uint8_t> bytes) {
     WaitForFile(path);
-    WriteFile(path + ".tmp", bytes);
-    MoveFile(path + ".tmp", path);
+    try {
+        WriteFile(path + ".tmp", bytes);
+        MoveFile(path + ".tmp", path);
+    } catch (const FileError&) {
+        unlink((path + ".tmp").c_str()); // what fills the disk would keep all other files from being written
+        throw;
+    }
 }
 
 void WriteFile(const std::string& path, std::span<const uint8_t> bytes) {

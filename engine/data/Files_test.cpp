@@ -6,9 +6,11 @@
 
 #include <atomic>
 #include <chrono>
+#include <csignal>
 #include <doctest/doctest.h>
 #include <filesystem>
 #include <fmt/format.h>
+#include <sys/resource.h>
 #include <thread>
 #include <unistd.h>
 
@@ -29,6 +31,16 @@ TEST_CASE("a file is replaced as a whole, and a failure keeps the old one") {
     CHECK_THROWS_AS(ReadFile(path), FileError);
     ReplaceFile(path, AsBytes("first, longer"));
     ReplaceFile(path, AsBytes("second"));
+    CHECK(ReadTextFile(path) == "second");
+    CHECK(!FileExists(path + ".tmp"));
+
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    rlimit small{.rlim_cur = 100, .rlim_max = usual.rlim_max}; // as on a disk that is nearly full
+    std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &small);
+    CHECK_THROWS_AS(ReplaceFile(path, Bytes(200)), FileError);
+    setrlimit(RLIMIT_FSIZE, &usual);
     CHECK(ReadTextFile(path) == "second");
     CHECK(!FileExists(path + ".tmp"));
 

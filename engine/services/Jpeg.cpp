@@ -60,8 +60,19 @@ struct Compressor {
     }
 };
 
+// Each scan of a progressive picture passes over all its pixels, and takes only a few bytes: a small file can ask
+// for hours of work. True ones have about ten.
+void LimitScans(j_common_ptr info) {
+    constexpr int MostScans = 100;
+    auto* errors = reinterpret_cast<Errors*>(info->err);
+    if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number <= MostScans) return;
+    std::snprintf(errors->reason, sizeof errors->reason, "more than %d scans", MostScans);
+    std::longjmp(errors->start, 1);
+}
+
 struct Decompressor {
     Errors errors;
+    jpeg_progress_mgr progress{.progress_monitor = &LimitScans};
     jpeg_decompress_struct info{};
 
     ~Decompressor() { jpeg_destroy_decompress(&info); }
@@ -73,6 +84,7 @@ struct Decompressor {
         jpeg_mem_src(&info, jpeg.data(), jpeg.size());
         jpeg_read_header(&info, TRUE);
         info.out_color_space = JCS_EXT_BGRA;
+        info.progress = &progress;
         return true;
     }
 
@@ -102,9 +114,10 @@ JpegSize DecodeJpeg(std::span<const uint8_t> jpeg, std::vector<uint8_t>& bgra) {
     Decompressor decompressor;
     if (!decompressor.ReadHeader(jpeg)) throw std::runtime_error(decompressor.errors.reason);
 
-    // A small file can claim any size. True ones hold far less than 1,024 pixels in each byte.
+    // A small file can claim any size. True ones hold far less than 1,024 pixels in each byte, and no camera takes
+    // pictures of more than 4,096 x 4,096.
     size_t width = decompressor.info.image_width, height = decompressor.info.image_height;
-    if (width * height > std::min(size_t(1) << 26, jpeg.size() * 1024))
+    if (width * height > std::min(size_t(1) << 24, jpeg.size() * 1024))
         throw std::runtime_error(fmt::format("a picture of {}x{} pixels is too large", width, height));
     if (bgra.size() != width * height * 4) bgra = std::vector<uint8_t>(width * height * 4);
     if (!decompressor.ReadPixels(bgra.data())) throw std::runtime_error(decompressor.errors.reason);

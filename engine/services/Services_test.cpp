@@ -130,6 +130,19 @@ TEST_CASE("a JPEG stays upright, and damaged ones are refused") {
         } catch (const std::runtime_error&) {
         }
     }
+    // A progressive picture whose only scan comes again and again.
+    std::vector<uint8_t> endless = jpeg;
+    auto find = [&](uint8_t marker) {
+        const uint8_t bytes[] = {0xFF, marker};
+        return std::search(endless.begin(), endless.end(), std::begin(bytes), std::end(bytes));
+    };
+    find(0xC0)[1] = 0xC2;
+    find(0xDA)[12] = 0; // of each block's 64 values it has the first
+    DecodeJpeg(endless, bgra);
+    std::vector<uint8_t> scan(find(0xDA), endless.end() - 2);
+    for (int i = 0; i < 200; ++i) endless.insert(endless.end() - 2, scan.begin(), scan.end());
+    CHECK_THROWS_WITH(DecodeJpeg(endless, bgra), "more than 100 scans");
+
     // A header that claims 65,500 x 65,500 pixels.
     const uint8_t marker[] = {0xFF, 0xC0};
     auto sizeAt = std::search(jpeg.begin(), jpeg.end(), std::begin(marker), std::end(marker));

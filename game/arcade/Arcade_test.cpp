@@ -172,10 +172,15 @@ TEST_CASE("asteroids: who walks away in the midst leaves the cabinet to others i
     duel.guest.Do([&] { duel.Stand(duel.seen, false).RequestExit(*duel.guest.Body()); });
     duel.crew.Run(0.5);
     duel.crew.frameSeconds = 0.1;
-    duel.crew.RunUntil([&] { return duel.game.GetState() == State::GameOver; }, 600);
+    int score = 0; // it ends with the ship, or when nobody comes back
+    duel.crew.RunUntil(
+        [&] {
+            score = std::max(score, duel.game.Score());
+            return duel.game.GetState() != State::Playing;
+        },
+        600);
 
     // What one reached stays one's own, in the world too.
-    int score = duel.game.Score();
     CHECK(score > 0);
     duel.crew.Run(0.3);
     CHECK(heard == fmt::format("REDOZEVUZUR_HIGH_SCORE {}", score));

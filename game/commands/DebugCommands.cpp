@@ -62,16 +62,22 @@ void DebugCommands::Awake() {
 
 // The console outlives the scene.
 void DebugCommands::Bind(std::string_view name, void (DebugCommands::*operation)(std::string_view)) {
-    DebugConsole::RegisterCommand(name,
-                                  [self = Ref<DebugCommands>(this), operation](std::string_view argument) {
-                                      if (self) (self.Get()->*operation)(argument);
-                                  });
+    DebugConsole::RegisterCommand(
+        name, [self = Ref(this), name = std::string(name), operation](std::string_view argument) {
+            if (!self) return DebugConsole::Print("Unknown command: " + name);
+            (self.Get()->*operation)(argument);
+        });
 }
 
 void DebugCommands::Bind(std::string_view name, void (DebugCommands::*operation)()) {
-    DebugConsole::RegisterCommand(name, [self = Ref<DebugCommands>(this), operation](std::string_view) {
-        if (self) (self.Get()->*operation)();
-    });
+    DebugConsole::RegisterCommand(
+        name, [self = Ref(this), name = std::string(name), operation](std::string_view argument) {
+            if (!self) return DebugConsole::Print("Unknown command: " + name);
+            if (!argument.empty())
+                return DebugConsole::Print(
+                    fmt::format("Command '{}' doesn't support the given argument(s)", name));
+            (self.Get()->*operation)();
+        });
 }
 
 bool DebugCommands::WarnNotServer(const char* operation) {

@@ -14,6 +14,7 @@
 #include "game/fleet/robots/BotBreakdown.h"
 #include "game/fleet/robots/BotLevel.h"
 #include "game/player/Player.h"
+#include "game/player/motor/PlayerCharacter.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/scaffold/Toolbox.h"
 #include "game/shell/EggShellManager.h"
@@ -109,6 +110,9 @@ TEST_CASE("developers change time, places and the facility from the console") {
     CHECK(host.Do([] { return Toolbox::DebugInfinite(); }));
     CHECK(type("toolbox") == "[DebugCommands] Toolbox cheat OFF\n");
 
+    CHECK(type("fly off") == "Command 'fly' doesn't support the given argument(s)\n");
+    CHECK(!host.Do([] { return Player::Local()->GetCharacter()->FlyMode(); }));
+
     // A guest can look, but not touch.
     CHECK(Has(console.Type(guest, "deposits"), "GiveDeposits is host only"));
     CHECK(Has(console.Type(guest, "shift"), "SimulateShiftCompleteMode is host only"));
@@ -121,6 +125,11 @@ TEST_CASE("developers change time, places and the facility from the console") {
     type("layer 5");
     host.Do([] { GameObject::Find<EggShellManager>()->gameObject.SetActive(false); });
     TakePicture(crew, host, "layer", {0, 8, -13}, {0, 6.5f, 0});
+
+    // Back in the menu there is nothing to command.
+    host.Do([] { Destroy(GameObject::Find<DebugCommands>()->gameObject); });
+    crew.Frame();
+    CHECK(type("tp egg") == "Unknown command: tp\n");
 }
 
 TEST_CASE("developers try the egg and its events") {

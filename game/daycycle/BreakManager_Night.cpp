@@ -189,6 +189,10 @@ void BreakManager::RpcShowGameSaved() {
 
 // Who woke up elsewhere need not wait for the lobby's door.
 void BreakManager::StartNextDay() {
+    if (_dayClock && !_endGameStarted) { // developers may have set it at night
+        _dayClock->Pause();
+        _dayClock->ResetToWake();
+    }
     std::vector<Player*> crew = GameManager::GetAllPlayerCharacters();
     bool allInQuarters = !crew.empty() && std::all_of(crew.begin(), crew.end(), [](Player* player) {
         return IsInQuarters(player->WorldPosition());

@@ -179,6 +179,28 @@ TEST_CASE(
     CHECK(nightOf([&] { RingBell(host); }) == 0); // 4.00 don't pay for a night
 }
 
+TEST_CASE("what developers make up at night holds up no night, and moves no morning") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    auto simulate = [&] { host.Do([] { ShiftSummaryManager::Instance()->ServerSimulate("busy"); }); };
+    OpenLobby(host);
+    crew.Run(0.5);
+    simulate(); // which nobody confirms
+    host.Do([] { BreakManager::Instance()->ServerForceSleep(0, false); });
+    crew.Run(0.5);
+    simulate();
+    crew.RunUntil([&] { return ReadsResults(host); }, 20);
+    simulate();
+    CHECK(host.Do([] { return ShiftSummaryManager::Instance()->CurrentSummary()->players.size(); }) == 1);
+    host.Do([] {
+        BreakManager::Clock()->SetTime(11, 0);
+        BreakManager::Clock()->Resume();
+    });
+    Confirm(host);
+    crew.RunUntil([&] { return PhaseOf(host) != State::Sleep; }, 20);
+    CHECK(host.Do([] { return BreakManager::Clock()->InGameMinutes(); }) < 6 * 60 + 1);
+}
+
 TEST_CASE("on a chill night all fall asleep where they are, at once and for nothing") {
     TemporaryFolder folder("chill");
     WriteFile(folder / "settings.json", AsBytes(R"({"chillMode": 1})"));

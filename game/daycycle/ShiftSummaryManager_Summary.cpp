@@ -43,6 +43,7 @@ NightHook s_present(NightStep::Results, "ShiftSummaryManager", &PresentSummary);
 
 void ShiftSummaryManager::ServerBuildSummary() {
     SERVER_ONLY();
+    if (_simulating) ServerClearSummary();
     if (_tracking) RecordSample();
     _tracking = false;
     ShiftSummaryData summary;
@@ -129,6 +130,7 @@ void ShiftSummaryManager::ServerClearSummary() {
 
 void ShiftSummaryManager::ServerSimulate(std::string_view mode) {
     SERVER_ONLY();
+    if (_builtData) return LogWarning("[ShiftSummary] the night waits for its own results");
     Publish(SimulateShift(mode, SaveManager::Today() + 1, Peer::Current().GetRandom()));
     _simulating = true;
     ServerPresentSummary();

@@ -146,4 +146,5 @@ void DebugConsole::Update() {
         Complete();
         inputDisplay->Select();
     }
+    if (IsOpen()) TakePlayerInput(true); // commands, menus and the morning give it back
 }

@@ -4,6 +4,7 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/ui/canvas/UiText.h"
+#include "game/devtools/FreeCam.h"
 #include "game/menus/GameMenu.h"
 #include "game/player/Player.h"
 #include "game/player/testing/TakePicture.h"
@@ -72,4 +73,15 @@ TEST_CASE("whoever knows the password opens the console, and commands the game")
     CHECK(!host.Do(&DebugConsole::IsOpen));
     CHECK(!host.Do(&GameMenu::IsOpen));
     CHECK(walks());
+
+    // The view flies off and comes back by a command, which must not cost the player his legs.
+    for (bool flies : {true, false}) {
+        open();
+        type("freecam");
+        CHECK(host.Do(&FreeCam::Active) == flies);
+        CHECK(!walks());
+        host.Tap(Key::Escape);
+        crew.Run(0.2);
+        CHECK(walks() == !flies);
+    }
 }

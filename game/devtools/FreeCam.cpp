@@ -99,7 +99,10 @@ void FreeCam::LateUpdate() {
     }
     if (_player->GetCamera()->IsOverridden()) return Exit();
     auto* input = _player->GameplayInput();
-    if (input && input->map.IsEnabled()) input->Disable(); // a closed menu gives it back
+    if (input && input->map.IsEnabled()) { // a closed menu or console gives it back
+        input->Disable();
+        _inputWasEnabled = true;
+    }
 
     float dt = Time::UnscaledDelta();
     bool hasControl = !DebugConsole::IsOpen() && Input::Current().cursorLock == CursorLock::Locked;

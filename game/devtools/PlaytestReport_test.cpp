@@ -115,6 +115,9 @@ TEST_CASE("errors become lines that can be counted and name nobody") {
          "[Save] failed | JsonError: line # at std::get < Json.Read"},
         {LogLevel::Error, "Ada took '/home/egg/x' from Ada Lovelace, not Adam 76561198000000001", "",
          "*** took '~/x' from ***, not Adam ***"},
+        {LogLevel::Error, "No answer from 192.0.2.1:7777 or 192.0.2.255. Build 0.1.0, after 3.5 s...", "",
+         "No answer from ***:# or ***. Build #.#.#, after #.# s..."},
+        {LogLevel::Error, "No place is called 'ada lovelace'", "", "No place is called '***'"},
         {LogLevel::Error, std::string(300, 'x'), "", std::string(160, 'x')},
         {LogLevel::Error, "[Playtest] cannot send", "", ""},
         {LogLevel::Warning, "[NetEnd] 4 lost\nmore", "", "[NetEnd] # lost"},
@@ -127,6 +130,8 @@ TEST_CASE("errors become lines that can be counted and name nobody") {
     Peer::Scope scope(peer);
     PrivateTexts names;
     names.Add("Ada"), names.Add("Ada Lovelace");
+    for (int i = 0; i < 1000; ++i) names.Add(fmt::format("Eve{}", i));
+    CHECK(!names.Add("Eve1000")); // else she could keep the host busy
     for (auto& [level, message, trace, line] : cases) {
         Report report;
         PlaytestLog log(report, names);

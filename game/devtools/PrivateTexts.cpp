@@ -27,13 +27,17 @@ void Replace(std::string& text, std::string_view old, std::string_view with, boo
     }
 }
 
-// Players' ids, also those of strangers.
-void HideLongNumbers(std::string& text) {
-    constexpr size_t shortest = 15;
+// Players' ids, also those of strangers, and the addresses of their machines: "192.0.2.1".
+void HidePlayerNumbers(std::string& text) {
+    constexpr size_t shortestId = 15;
     constexpr const char* digits = "0123456789";
     for (size_t at = 0; (at = text.find_first_of(digits, at)) != text.npos;) {
-        size_t length = std::min(text.find_first_not_of(digits, at), text.size()) - at;
-        if (length >= shortest) text.replace(at, length, "***"), length = 3;
+        size_t length = std::min(text.find_first_not_of("0123456789.", at), text.size()) - at;
+        while (text[at + length - 1] == '.') --length; // ends a sentence
+        std::string_view number(&text[at], length);
+        if (std::ranges::count(number, '.') != 3) length = std::min(number.find('.'), length);
+        if (length >= shortestId || std::ranges::count(number.substr(0, length), '.') == 3)
+            text.replace(at, length, "***"), length = 3;
         at += length;
     }
 }
@@ -43,10 +47,8 @@ PrivateTexts::PrivateTexts() {
     const char* home = std::getenv("HOME");
     if (home) _home = home;
     while (_home.ends_with('/')) _home.pop_back();
-    if (const std::string* password = Peer::Current().GetPreferences().Find("ConsolePassword")) {
+    if (const std::string* password = Peer::Current().GetPreferences().Find("ConsolePassword"))
         Add(*password);
-        Add(LowerCase(*password)); // as the console repeats it
-    }
     AddKeysOf(PlaytestConfig::EndpointUrl());
     AddKeysOf(PlaytestConfig::DashboardUrl());
 }
@@ -61,15 +63,18 @@ void PrivateTexts::AddKeysOf(const std::string& url) {
 }
 
 bool PrivateTexts::Add(std::string text) {
-    if (text.empty() || std::ranges::find(_texts, text) != _texts.end()) return false;
-    _texts.push_back(std::move(text));
+    constexpr size_t Most = 400; // somebody may change his name all the time
+    if (text.empty() || _texts.size() >= Most || std::ranges::find(_texts, text) != _texts.end())
+        return false;
+    _texts.push_back(text);
     std::ranges::stable_sort(_texts, std::greater(), &std::string::size);
+    Add(LowerCase(text)); // as the console repeats it
     return true;
 }
 
 std::string PrivateTexts::Scrub(std::string text) const {
     if (!_home.empty()) Replace(text, _home, "~", false);
     for (const std::string& each : _texts) Replace(text, each, "***", true);
-    HideLongNumbers(text);
+    HidePlayerNumbers(text);
     return text;
 }

@@ -20,6 +20,7 @@
 #include "game/machines/DepositMachine.h"
 #include "game/menus/TipTriggers.h"
 #include "game/services/SteamAchievements.h"
+#include "game/session/GamePause.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/EggShellSync.h"
 #include "game/terrain/EggMeshGenerator.h"
@@ -93,8 +94,8 @@ void CrewSimHarness::Run() {
     _tips = GameObject::Find<TipTriggers>();
     _brokenSince.clear();
     _nextBotSetupAt = 0;
-    _prevTimeScale = Time::Scale();
-    Time::SetScale(_timeScale);
+    _prevTimeScale = GamePause::IsPaused() ? 1 : Time::Scale();
+    if (!GamePause::IsPaused()) Time::SetScale(_timeScale);
     if (_suppressTelemetry) PlaytestReport::Suppress();
     SteamAchievements::HarnessSuppressed() = true; // until the program ends
     if (_depositWithoutBadge) DepositMachine::AcceptWithoutBadge() = true;
@@ -110,7 +111,8 @@ void CrewSimHarness::Run() {
 
 void CrewSimHarness::Stop() {
     if (!std::exchange(_running, false)) return;
-    Time::SetScale(_prevTimeScale);
+    if (!GamePause::IsPaused()) Time::SetScale(_prevTimeScale);
+    ForgetPuzzle();
     DepositMachine::AcceptWithoutBadge() = false;
     AgitationManager::CrewSizeOverride() = 0;
     EventDirector::ServerEventBegan().Remove(this);

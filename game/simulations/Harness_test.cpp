@@ -6,6 +6,7 @@
 #include "game/events/heat/AgitationManager.h"
 #include "game/machines/DepositMachine.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/session/GamePause.h"
 #include "game/shell/EggShellManager.h"
 #include "game/simulations/CrewSimHarness.h"
 #include "game/simulations/EggMiningLoadHarness.h"
@@ -57,6 +58,26 @@ TEST_CASE("a simulated crew works without players, and leaves the game as it was
         table = ReadTextFile(file.path());
     CHECK(table.starts_with("realSeconds,day,clock,kind,gauge,stationSolvesUsed,detail\n"));
     CHECK(table.find(",1,06:00,sample,0,0,\"totals: digs 0") != table.npos);
+}
+
+TEST_CASE("a simulated crew that comes or goes while the game is paused lets it stand still until then" *
+          doctest::test_suite("harnesses")) {
+    PlayingMember::playsAlone = true;
+    PlayerCrew crew(1);
+    PlayingMember::playsAlone = false;
+    PlayingMember& host = crew.Host();
+    crew.RunUntil([&] { return host.HasWorld(); }, 60);
+    auto& harness = Find<CrewSimHarness>(host);
+    for (bool comes : {true, false}) {
+        host.Do(&GamePause::Pause);
+        host.Do([&] { comes ? harness.Run() : harness.Stop(); });
+        CHECK(host.Do(&Time::Scale) == 0);
+        host.Do(&GamePause::Resume);
+        CHECK(host.Do(&Time::Scale) == 1);
+    }
+    host.Do([&] { harness.Run(); });
+    host.Do([&] { harness.Stop(); });
+    CHECK(host.Do(&Time::Scale) == 1);
 }
 
 TEST_CASE("harnesses break the egg open everywhere, or where the player looks" *

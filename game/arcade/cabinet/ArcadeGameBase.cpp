@@ -83,6 +83,7 @@ void ArcadeGameBase::UpdatePlaying(float dt) {
     constexpr float Abandoned = 60;
     _emptyTime = _attractActive || _left.IsOccupied() || _right.IsOccupied() ? 0 : _emptyTime + dt;
     if (_emptyTime >= Abandoned) {
+        RecordHighScores(Winner::Tie);
         OnGameOver();
         return BackToIdle();
     }

@@ -26,19 +26,32 @@ bool TimelapseCreditsPlayer::Begin() {
     return true;
 }
 
-// Only the last run's video stays here; who wants to keep one saves it.
-std::string TimelapseCreditsPlayer::NewVideoPath() const {
+// Only the last run's video stays here; who wants to keep one saves it. Games that run beside this one may make theirs
+// at the same time, and keep them locked.
+std::string TimelapseCreditsPlayer::NewVideoPath() {
     namespace fs = std::filesystem;
     std::string folder = Peer::Current().options.dataFolder + "/timelapse_video";
+    _videoLock = nullptr;
     try {
         fs::create_directories(folder);
         std::error_code ignored;
-        for (const fs::directory_entry& entry : fs::directory_iterator(folder))
-            if (entry.path().extension() == ".mp4") fs::remove(entry.path(), ignored);
+        for (const fs::directory_entry& entry : fs::directory_iterator(folder)) {
+            std::string video = entry.path();
+            if (!video.ends_with(".mp4") || !FileLock(video + ".lock").IsHeld()) continue;
+            fs::remove(video, ignored);
+            fs::remove(video + ".lock", ignored);
+        }
     } catch (const std::exception& error) {
         LogError("[TimelapseCreditsPlayer] Couldn't prepare '{}': {}", folder, error.what());
     }
-    return FormatText("{0}/timelapse_{1:yyyyMMdd_HHmmss}.mp4", {folder, LocalTime()});
+    constexpr int MostGames = 8;
+    std::string name = FormatText("{0}/timelapse_{1:yyyyMMdd_HHmmss}", {folder, LocalTime()}), path = name;
+    for (int game = 2; game <= MostGames; ++game) {
+        _videoLock = std::make_unique<FileLock>(path + ".mp4.lock");
+        if (_videoLock->IsHeld()) break;
+        path = fmt::format("{}_{}", name, game);
+    }
+    return path + ".mp4";
 }
 
 // ---- One picture ahead of the one that is seen

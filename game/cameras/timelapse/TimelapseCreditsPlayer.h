@@ -6,6 +6,7 @@
 //     player->StartRoutine(player->Loop());
 #pragma once
 
+#include "engine/data/FileLock.h"
 #include "engine/jobs/Job.h"
 #include "game/cameras/timelapse/TimelapseMp4Export.h"
 
@@ -31,13 +32,14 @@ protected:
     void Awake() override;
 
 private:
-    std::string NewVideoPath() const;
+    std::string NewVideoPath();
     void Decode(size_t index);
     void Upload();
 
     std::vector<TimelapseLibrary::Source> _sources;
     std::shared_ptr<Texture> _texture;
     std::shared_ptr<TimelapseMp4Export> _video;
+    std::unique_ptr<FileLock> _videoLock;
     bool _reportedDecodeError = false;
     Image _decoded; // by the job
     Job _decoding;

@@ -17,6 +17,16 @@ COMPONENT_CLASS(TimelapseShareUI) {
     OPERATION(Copy);
 }
 
+// Never over another one; and what does not fit on the disk leaves nothing there.
+static void CopyVideo(const std::string& from, const std::string& to) {
+    if (FileExists(to)) throw FileError(fmt::format("'{}' exists", to));
+    std::error_code error, ignored;
+    std::filesystem::copy_file(from, to, error);
+    if (!error) return;
+    std::filesystem::remove(to, ignored);
+    throw FileError(fmt::format("cannot write '{}': {}", to, error.message()));
+}
+
 void TimelapseShareUI::Awake() {
     if (!player) LogError("[TimelapseShareUI] '{}' has no Timelapse Credits Player.", gameObject.name);
     if (!status) LogError("[TimelapseShareUI] '{}' has no Status text.", gameObject.name);
@@ -67,7 +77,7 @@ bool TimelapseShareUI::SaveToVideos() {
         std::filesystem::create_directories(folder);
         std::string path =
             FormatText("{0}/{1} Timelapse {2:yyyy-MM-dd HH-mm-ss}.mp4", {folder, Product, LocalTime()});
-        std::filesystem::copy_file(video->Result().path, path); // never over another one
+        CopyVideo(video->Result().path, path);
         _savedPath = path;
         return true;
     } catch (const std::exception& error) {

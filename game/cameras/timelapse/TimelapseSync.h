@@ -92,4 +92,5 @@ private:
         size_t total = 0;
         Bytes bytes;
     } _arriving;
+    std::set<FrameKey> _storing; // those on their way to the disk
 };

@@ -71,6 +71,7 @@ void TimelapseSync::TargetFrameChunk(Connection&, int day, int hour, uint32_t ui
     constexpr int MostBytes = 16 << 20; // of a picture; the server may ask for no more memory
     if (total < 1 || total > MostBytes) return;
     FrameKey key{day, hour, uid};
+    if (TimelapseStore::TryParse(TimelapseStore::FileName(key)) != key) return; // nobody would find it again
     if (offset == 0) _arriving = {key, size_t(total), {}};
     Bytes& bytes = _arriving.bytes;
     if (_arriving.key != key || _arriving.total != size_t(total) || offset != int(bytes.size())) return;
@@ -82,9 +83,11 @@ void TimelapseSync::TargetFrameChunk(Connection&, int day, int hour, uint32_t ui
     std::string folder = ClientCacheDir();
     Bytes jpg = std::exchange(_arriving, {}).bytes;
     if (folder.empty()) return;
+    _storing.insert(key);
     RunInBackground(
         *this, [=, jpg = std::move(jpg)] { return TimelapseStore::Write(folder, key, jpg); },
-        [key](const bool* written) {
+        [=, this](const bool* written) {
+            if (_storing.erase(key) == 0) return TimelapseStore::Delete(folder, key); // dropped meanwhile
             if (written && *written) ClientFrameReceived().Raise(key);
         });
 }
@@ -96,6 +99,7 @@ void TimelapseSync::RpcDiscard(std::vector<int> days, std::vector<int> hours, st
     std::string folder = ClientCacheDir();
     for (FrameKey key : Keys(days, hours, uids)) {
         if (_arriving.key == key) _arriving = {};
+        _storing.erase(key);
         if (!folder.empty()) TimelapseStore::Delete(folder, key);
     }
 }
@@ -103,5 +107,6 @@ void TimelapseSync::RpcDiscard(std::vector<int> days, std::vector<int> hours, st
 void TimelapseSync::RpcRewind(int day) {
     if (IsServer()) return;
     if (_arriving.key.day >= day) _arriving = {};
+    std::erase_if(_storing, [day](FrameKey key) { return key.day >= day; });
     if (std::string folder = ClientCacheDir(); !folder.empty()) TimelapseStore::DeleteFromDay(folder, day);
 }

@@ -25,7 +25,9 @@
 
 #include <doctest/doctest.h>
 
+#include <csignal>
 #include <filesystem>
+#include <sys/resource.h>
 
 namespace {
 
@@ -256,12 +258,14 @@ TEST_CASE("the credits play the run in a loop, and its video can be kept") {
 
     auto& player = *hall.Host([] { return GameObject::Find<TimelapseCreditsPlayer>(); });
     auto& share = *hall.Host([] { return GameObject::Find<TimelapseShareUI>(); });
+    auto& otherGame = *hall.Host([] { return &GameObject::Create("Other").Add<TimelapseCreditsPlayer>(); });
     auto files = [&](const char* folder) {
         auto entries = std::filesystem::recursive_directory_iterator(hall.folder / folder);
         return std::ranges::count_if(entries, [](auto& entry) { return entry.is_regular_file(); });
     };
     hall.Host([&] {
         CHECK(player.Begin());
+        CHECK(otherGame.Begin());
         share.Save(); // too early, or just in time
         Hall::Capture().DebugCaptureToDisk();
         player.StartRoutine(player.Loop());
@@ -281,8 +285,21 @@ TEST_CASE("the credits play the run in a loop, and its video can be kept") {
     REQUIRE(player.Video()->Wait(60));
     const auto& result = player.Video()->Result();
     CHECK(result.ToString().find("4 frames 64x64, 0.0 MB in ") == 0);
+    REQUIRE(otherGame.Video()->Wait(60)); // which ended at the same moment, on the same machine
+    CHECK(otherGame.Video()->Result().ok);
+    CHECK(files("timelapse_video") == 4); // each with its lock
     hall.crew->Run(0.1);
     hall.Host([&] {
+        rlimit usual;
+        getrlimit(RLIMIT_FSIZE, &usual);
+        rlimit small{.rlim_cur = 100, .rlim_max = usual.rlim_max}; // as on a disk that is nearly full
+        std::signal(SIGXFSZ, SIG_IGN);
+        setrlimit(RLIMIT_FSIZE, &small);
+        share.Save();
+        setrlimit(RLIMIT_FSIZE, &usual);
+        CHECK(std::string(share.status->text) == LocalizationManager::Get("Timelapse_SaveFailed"));
+        CHECK(files("Videos") == 0);
+
         share.Save();
         CHECK(files("Videos") == 1);
         CHECK(std::string(share.status->text) ==

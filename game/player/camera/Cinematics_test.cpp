@@ -66,7 +66,11 @@ TEST_CASE("a cutscene takes the view and the keys, and gives them back") {
         bool isFar;
     } cases[] = {{{-30, 3, 0}, false}, {{0, 8, -20}, true}};
     for (auto [from, isFar] : cases) {
-        host.Do([&] { sequence->shots = {&MakeShot({from, from + Vector3(1, 0, 0)})}; });
+        host.Do([&] {
+            sequence->shots = {&MakeShot({from, from + Vector3(1, 0, 0)})};
+            for (auto& waypoint : sequence->shots[0]->waypoints) // not where the body looks, which turns
+                waypoint.point->transform.SetRotation(Quaternion::Euler(0, 70, 0));
+        });
         Vector3 own = view();
         cuts = 0;
         host.Do([&] { sequence->Play(); });

@@ -198,7 +198,7 @@ void PlayerCamera::LookFromRagdoll(float deltaTime) {
 // The place of the eyes
 
 void PlayerCamera::UpdatePosition(Vector3 eyePosition, Vector3 motorPosition, Quaternion motorRotation) {
-    if (_overridden) return;
+    if (_overridden) return HoldOverridePose(); // the body, which may turn, has taken the view along
     Vector3 local = motorRotation.Inverse() * (eyePosition - motorPosition);
     bool cinematic = CinematicMode();
     float time = cinematic ? cinematicPositionSmoothTime : positionSmoothTime;
@@ -284,6 +284,7 @@ void PlayerCamera::UpdateLens(float deltaTime) {
 void PlayerCamera::BeginOverride() {
     if (_overridden) return;
     _overridden = true;
+    _overridePose.reset();
     const Transform* camera = _camera && &_camera->transform != &transform ? &_camera->transform : nullptr;
     _overrideCameraPosition = camera ? camera->LocalPosition() : Vector3();
     _overrideCameraRotation = camera ? camera->LocalRotation() : Quaternion();
@@ -291,9 +292,15 @@ void PlayerCamera::BeginOverride() {
 
 void PlayerCamera::SetOverridePose(Vector3 position, Quaternion rotation, float fieldOfView) {
     if (!_overridden) return;
-    Quaternion rig = rotation * _overrideCameraRotation.Inverse();
-    transform.SetPose(position - rig * _overrideCameraPosition, rig);
-    if (_camera) _camera->fieldOfView = fieldOfView;
+    _overridePose = {position, rotation, fieldOfView};
+    HoldOverridePose();
+}
+
+void PlayerCamera::HoldOverridePose() {
+    if (!_overridePose) return;
+    Quaternion rig = _overridePose->rotation * _overrideCameraRotation.Inverse();
+    transform.SetPose(_overridePose->position - rig * _overrideCameraPosition, rig);
+    if (_camera) _camera->fieldOfView = _overridePose->fieldOfView;
 }
 
 void PlayerCamera::EndOverride() {

@@ -81,6 +81,7 @@ private:
     void SmoothLook(float deltaTime);
     void LookFromStation(float yawInput, float pitchInput, float deltaTime);
     void LookFromRagdoll(float deltaTime);
+    void HoldOverridePose();
 
     Ref<Camera> _camera;
     float _pitch = 0, _yaw = 0; // the yaw is not wrapped
@@ -118,6 +119,7 @@ private:
     float _cinematicEasedFov = 0, _cinematicFovVelocity = 0;
 
     bool _overridden = false;
+    std::optional<ViewPose> _overridePose;
     Vector3 _overrideCameraPosition; // the camera's under the rig
     Quaternion _overrideCameraRotation;
 };
