@@ -57,7 +57,8 @@ bool ClientObjects::Receive(MessageId id, WireReader& reader) {
     return true;
 }
 
-// Makes an object that the server has spawned, or takes the one that waits in the scene. Its Awake runs.
+// Makes an object that the server has spawned, or takes the one that waits in the scene. Its Awake runs: in the
+// scene's own pose, as on the server, or a door that stands open would take that for shut.
 static NetworkIdentity* MakeObject(WireReader& reader, NetworkIdentity* known) {
     bool active = reader.Bool();
     uint64_t sceneId = reader.Fixed64();
@@ -70,7 +71,8 @@ static NetworkIdentity* MakeObject(WireReader& reader, NetworkIdentity* known) {
 
     World& world = World::Current();
     GameObject* object = known ? &known->gameObject : nullptr;
-    if (!object && sceneId) {
+    bool waits = !object && sceneId;
+    if (waits) {
         if (NetworkIdentity* waiting = SceneObjects::Take(sceneId)) object = &waiting->gameObject;
     } else if (const GameObject* original = object ? nullptr : NetworkTemplates::Find(assetId)) {
         object = &World::CopyAsleep(*original, nullptr, false);
@@ -82,12 +84,16 @@ static NetworkIdentity* MakeObject(WireReader& reader, NetworkIdentity* known) {
             sceneId, assetId);
         return nullptr;
     }
-    object->transform.SetPose(IsInWorld(position) ? position : Vector3(), rotation);
-    object->transform.SetLocalScale(IsInWorld(scale) ? scale : Vector3(1, 1, 1));
+    auto place = [&] {
+        object->transform.SetPose(IsInWorld(position) ? position : Vector3(), rotation);
+        object->transform.SetLocalScale(IsInWorld(scale) ? scale : Vector3(1, 1, 1));
+    };
+    if (!waits) place();
     if (object->IsActiveSelf() == active)
         world.UpdateActivity({object});
     else
         object->SetActive(active);
+    if (waits && object->IsAlive()) place();
     return object->Get<NetworkIdentity>();
 }
 

@@ -109,6 +109,7 @@ TEST_CASE("pong: two play for money, and the winner stands in the table of the s
     CHECK(duel.seen.GetState() == State::Idle);
     REQUIRE(duel.seen.HighScores().Size() == 1);
     CHECK(duel.seen.HighScores()[0].value == 1);
+    CHECK(duel.seen.HighScores()[0].name == "Worker 2");
     duel.TakePicture("arcade-table");
     duel.host.Do([&] {
         ArcadeSaveData saved = ArcadeGameBase::GetAllSaveData();

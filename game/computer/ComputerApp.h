@@ -82,6 +82,7 @@ protected:
     virtual void ApplyDifficulty() {}         // on every peer, before anything is shown
     virtual void OnLocalUserChanged(bool) {}  // may come before the client start is through
     virtual void OnBadgeStateChanged(bool) {} // on every peer
+    virtual void OnLanguageChanged() {}       // for words that are no LocalizedText
     virtual void OnOpen() {}                  // on the server, when the app is used anew
 
     virtual void OnCompletedChanged(); // on every peer; may come before the client start
@@ -112,6 +113,7 @@ private:
     void Slide(float from, float to);
     RectTransform* Rect() const;
     void ApplyHeading();
+    void ShowInstructions();
     void OnClosingChanged();
 
     // Set by the template.

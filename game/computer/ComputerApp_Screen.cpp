@@ -16,13 +16,17 @@ void ComputerApp::OnClientStart() {
     Attach();
     if (!waypointTargetId.empty() && !WaypointTarget::Find(waypointTargetId))
         LogError("[{}] no WaypointTarget with 'waypointTargetId' '{}'", GetClass().name, waypointTargetId);
-    if (instructionsText)
-        instructionsText->text = instructionsKey.empty() ? "" : LocalizationManager::Get(instructionsKey);
+    ShowInstructions();
     ApplyHeading();
+    LocalizationManager::LanguageChanged().Add(this, [this] {
+        ShowInstructions();
+        OnLanguageChanged();
+    });
     _isShown = true;
 }
 
 void ComputerApp::OnClientStop() {
+    LocalizationManager::LanguageChanged().Remove(this);
     if (ComputerStation* station = OwnerStation()) station->UnregisterApp(*this);
 }
 
@@ -81,6 +85,11 @@ void ComputerApp::OnCompletedChanged() {
         control->SetInteractable(false);
         lockedSelectables.emplace_back(control);
     }
+}
+
+void ComputerApp::ShowInstructions() {
+    if (instructionsText)
+        instructionsText->text = instructionsKey.empty() ? "" : LocalizationManager::Get(instructionsKey);
 }
 
 void ComputerApp::ApplyHeading() {

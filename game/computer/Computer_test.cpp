@@ -3,6 +3,7 @@
 #include "engine/render/Light.h"
 #include "engine/ui/controls/Button.h"
 #include "engine/ui/controls/InputField.h"
+#include "game/audio/PADirector.h"
 #include "game/computer/BalanceDisplayApp.h"
 #include "game/computer/EfficiencyDisplayApp.h"
 #include "game/computer/TerminalAlarm.h"
@@ -10,9 +11,13 @@
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/BadgeReader.h"
+#include "game/hud/ObjectiveBanner.h"
+#include "game/hud/TipPanel.h"
+#include "game/hud/Tips.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/TakePicture.h"
+#include "game/words/LocalizationManager.h"
 
 #include <doctest/doctest.h>
 
@@ -242,4 +247,66 @@ TEST_CASE("puzzles are dealt by turns, and make shopping cheaper") {
     for (auto& each : templates) each->appearDay = 5;
     CHECK(ComputerApp::PickPuzzlePrefab(templates, 1));
     CHECK_FALSE(ComputerApp::PickPuzzlePrefab({}, 1));
+}
+
+// Words that stand in the world, by the names of their objects and of those above.
+static std::map<std::string, std::string> Signs(PlayingMember& member) {
+    return member.Do([] {
+        std::map<std::string, std::string> signs;
+        for (UiText* text : GameObject::FindAll<UiText>()) {
+            std::string path;
+            for (const Transform* at = &text->transform; at; at = at->Parent())
+                path = at->gameObject.name + "/" + at->gameObject.id + " " + path;
+            if (text->text->find_first_of("0123456789") == std::string::npos) signs[path] += *text->text;
+        }
+        return signs;
+    });
+}
+
+TEST_CASE("a language that is chosen in the midst of a game reaches every screen and sign" *
+          doctest::test_suite("languages")) {
+    PlayerCrew crew(1);
+    auto speakGerman = [] { LocalizationManager::Instance()->SetLanguage("GERMAN"); };
+    crew.Host().Do(speakGerman);
+    PlayingMember& late = crew.Join();
+    late.Do(speakGerman); // before there is a world
+    crew.RunUntil([&] { return late.InWorld(); }, 30);
+    crew.Run(1);
+    std::map<std::string, std::string> signs = Signs(crew.Host());
+    CHECK(signs.size() > 100);
+    for (const auto& [path, words] : Signs(late)) {
+        CAPTURE(path);
+        if (!words.empty() && !signs[path].empty())
+            CHECK(signs[path] == words); // some are written when looked at
+    }
+}
+
+TEST_CASE("tips and the announcer's words leave a computer's screen free for who works there" *
+          doctest::test_suite("languages")) {
+    PlayerCrew crew(1);
+    PlayingMember& player = crew.Host();
+    Desk desk(crew, "item-shop");
+    desk.SitDown(player);
+    for (Vector2Int size : {Vector2Int(1280, 720), Vector2Int(1920, 1200)}) {
+        player.Do([&] {
+            Screen::SetSize(size.x, size.y);
+            Tips::Show(size.x == 1280 ? "Tip_ToolboxFillerEmpty" : "Tip_Bucket");
+            PADirector::Instance()->ServerAnnounce("ScaffoldAcquired");
+        });
+        crew.Run(3);
+        player.Do([&] {
+            Vector3 corners[4];
+            desk.Station(player).GetAppContainer()->WorldCorners(corners);
+            float edge = player.Body()->ViewCamera()->WorldToScreen(corners[0]).y;
+            GameObject* overlays[] = {&GameObject::Find<TipPanel>()->slideRoot->gameObject,
+                                      &GameObject::Find<ObjectiveBanner>()->box->gameObject};
+            for (GameObject* overlay : overlays) {
+                CAPTURE(overlay->name);
+                overlay->Get<RectTransform>()->WorldCorners(corners);
+                CHECK(corners[1].y > 20);
+                CHECK(corners[1].y < edge + 5);
+            }
+        });
+        crew.Run(12);
+    }
 }

@@ -133,6 +133,7 @@ void BadgeReader::ServerClearTemporaryMessage() {
 
 void BadgeReader::OnClientStart() {
     UpdateDisplay();
+    LocalizationManager::LanguageChanged().Add(this, [this] { ShowWords(); });
     if (HasBadgeAuthoritative()) StartReadLoop();
     _soundInitialized = true;
 }
@@ -173,18 +174,23 @@ void BadgeReader::RpcPlayRemoveSound() {
 
 void BadgeReader::UpdateDisplay() { SetDisplayState(!tempMessage->empty() || SignedInPlayer()); }
 
+void BadgeReader::ShowWords() {
+    if (playerNameText) playerNameText->text = DisplayText();
+}
+
 void BadgeReader::SetDisplayState(bool on) {
+    _isOn = on;
     bool error = on && displayError && tempResult == BadgeAccessResult::Denied && !tempMessage->empty();
     if (displayOff) displayOff->SetActive(!on);
     if (displayOn) displayOn->SetActive(on && !error);
     if (displayError) displayError->SetActive(error);
-    if (playerNameText) playerNameText->text = DisplayText(on);
+    ShowWords();
     OnDisplayStateChanged.Raise(on);
 }
 
-std::string BadgeReader::DisplayText(bool on) const {
+std::string BadgeReader::DisplayText() const {
     if (!tempMessage->empty()) return LocalizedSyncedString::Localize(tempMessage.Get());
-    Player* player = on ? SignedInPlayer() : nullptr;
+    Player* player = _isOn ? SignedInPlayer() : nullptr;
     if (!player || !player->playerController) return LocalizationManager::Get("BadgeReader_InsertCard");
     const PlayerController& controller = *player->playerController;
     if (controller.steamName->empty())

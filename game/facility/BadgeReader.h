@@ -36,6 +36,7 @@ public:
     void Interact(PlayerItemHolder& holder);
     void SetPendingLocalInsert(bool pending) { pendingLocalInsert = pending; }
     void SetDisplayState(bool on);
+    void UpdateDisplay(); // as the server knows it
     void PlayRefusal() { RpcPlayAccessSound(false); } // here only
     void ResolveLateJoinerBadge(Player& player); // puts it in if it was in before this peer knew the player
 
@@ -61,8 +62,8 @@ private:
     Routine RemoveLater(uint32_t playerNetId, float delay);
     Routine ClearMessage(float delay);
     void ServerClearTemporaryMessage();
-    void UpdateDisplay();
-    std::string DisplayText(bool on) const;
+    std::string DisplayText() const;
+    void ShowWords();
     void StartReadLoop();
     void RpcPlayAccessSound(bool granted);
     void RpcPlayRemoveSound();
@@ -80,6 +81,7 @@ private:
 
     double insertRequestTime = 0;
     bool pendingLocalInsert = false;
+    bool _isOn = false;             // its display
     bool _soundInitialized = false; // who joins hears nothing of what was before
     SoundHandle _readLoop;
     RoutineHandle _clearMessage, _activation;

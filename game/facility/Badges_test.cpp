@@ -128,3 +128,23 @@ TEST_CASE("of two who reach for one reader, the earlier one gets it") {
     crew.Run(1);
     CHECK_FALSE(ReaderOf(quick, 3, "OuterReader").HasBadge());
 }
+
+TEST_CASE("a badge that is refused late, over a slow line, leaves the reader's display off") {
+    PlayerCrew crew(1);
+    PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.6});
+    crew.RunUntil([&] { return guest.InWorld(); }, 60);
+    crew.Run(2);
+    BadgeReader& seen = ReaderOf(guest, 1, "InnerReader");
+    host.Do([&] { ReaderOf(host, 1, "InnerReader").Locked = true; });
+    StandBefore(guest, seen);
+    crew.Run(2);
+    auto isOn = [&] {
+        return guest.Do([&] { return seen.transform.FindChild("On")->gameObject.IsActive(); });
+    };
+    guest.Tap(Key::E);
+    crew.Run(1);
+    CHECK(isOn());
+    crew.Run(2);
+    CHECK_FALSE(isOn());
+    CHECK(BadgeOf(guest).IsPocketed());
+}

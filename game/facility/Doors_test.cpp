@@ -3,6 +3,7 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/facility/GarageDoor.h"
+#include "game/facility/SwingDoor.h"
 #include "game/player/testing/PlayerCrew.h"
 
 #include <doctest/doctest.h>
@@ -64,4 +65,31 @@ TEST_CASE("a work order opens its door") {
     });
     crew.Run(0.5);
     CHECK(isOpen());
+}
+
+TEST_CASE("who joins while doors stand open sees them as the others do, also when they shut") {
+    PlayerCrew crew(1);
+    crew.Run(0.5);
+    auto doors = [](PlayingMember& member) {
+        return member.Do([] { return GameObject::FindAll<SwingDoor>(); });
+    };
+    PlayingMember& host = crew.Host();
+    host.Do([&] {
+        for (SwingDoor* door : doors(host)) door->ServerOpen();
+    });
+    crew.Run(2);
+    PlayingMember& late = crew.Join();
+    crew.RunUntil([&] { return late.InWorld(); }, 30);
+    auto compare = [&] {
+        crew.Run(2);
+        std::vector<SwingDoor*> ours = doors(host), theirs = doors(late);
+        REQUIRE(ours.size() == theirs.size());
+        for (size_t i = 0; i < ours.size(); ++i)
+            CHECK(Angle(ours[i]->transform.Rotation(), theirs[i]->transform.Rotation()) < 1);
+    };
+    compare();
+    host.Do([&] {
+        for (SwingDoor* door : doors(host)) door->ServerClose();
+    });
+    compare();
 }

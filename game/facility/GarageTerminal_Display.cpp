@@ -10,10 +10,12 @@
 
 void GarageTerminal::OnEnable() {
     AnyUnlockChanged().Add(this, [this] { RefreshDisplay(); });
+    LocalizationManager::LanguageChanged().Add(this, [this] { RefreshDisplay(); });
 }
 
 void GarageTerminal::OnDisable() {
     AnyUnlockChanged().Remove(this);
+    LocalizationManager::LanguageChanged().Remove(this);
     _charge.Stop();
 }
 

@@ -42,6 +42,7 @@ void IdBadge::Awake() {
 Routine IdBadge::Init() {
     co_await Until{[this] { return _ownerPlayer && _ownerPlayer->playerController; }};
     _ownerPlayer->playerController->SteamNameChanged.Add(this, [this] { RefreshName(); });
+    LocalizationManager::LanguageChanged().Add(this, [this] { RefreshName(); });
     RefreshName();
     for (BadgeReader* reader : GameObject::FindAll<BadgeReader>())
         reader->ResolveLateJoinerBadge(*_ownerPlayer);

@@ -123,6 +123,7 @@ void PlayerDeviceSync::TakeBadgeBack(BadgeReader* reader) {
         reader->PlayRefusal();
     }
     if (IdBadge* badge = Badge(); badge && !badge->IsPocketed()) badge->SnapToPocket();
+    if (reader) reader->UpdateDisplay(); // over a slow line it took the badge for read already
 }
 
 // And comes out

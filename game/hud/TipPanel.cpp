@@ -6,11 +6,18 @@
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/layout/RectTransform.h"
 #include "game/hud/Tips.h"
+#include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
 #include "game/words/LocalizedText.h"
 
 COMPONENT_CLASS(TipPanel) {
-    FIELDS(canvasGroup, slideRoot, label, hiddenOffset, slideDuration, holdSeconds, gapSeconds, showSound);
+    FIELDS(canvasGroup, slideRoot, label, hiddenOffset, positionAtComputer, slideDuration, holdSeconds,
+           gapSeconds, showSound);
+}
+
+static bool IsAtComputer() {
+    const Player* player = Player::Local();
+    return player && player->CurrentStation() && player->CurrentStation()->LookDrivesCursor();
 }
 
 bool TipPanel::CanRead() {
@@ -24,7 +31,7 @@ void TipPanel::Awake() {
         return SetEnabled(false);
     }
     if (!IsEnabled()) return LogError("[TipPanel] '{}' is disabled in the scene", gameObject.name);
-    _shownPosition = slideRoot->AnchoredPosition();
+    _usualPosition = _shownPosition = slideRoot->AnchoredPosition();
     slideRoot->SetAnchoredPosition(_shownPosition + hiddenOffset);
     canvasGroup->alpha = 0;
     canvasGroup->interactable = canvasGroup->blocksRaycasts = false;
@@ -36,6 +43,7 @@ void TipPanel::OnDestroy() { Tips::SetPanel(nullptr); }
 void TipPanel::Update() {
     double now = Time::Unscaled();
     bool canRead = CanRead();
+    if (_showing && _isLow != IsAtComputer()) SlideIn();
     if (_showing && !canRead) {
         _hideAt += double(Time::UnscaledDelta());
     } else if (_showing && now >= _hideAt) {
@@ -50,6 +58,16 @@ void TipPanel::Show(const std::string& key) {
     _showing = true;
     _hideAt = Time::Unscaled() + double(slideDuration + holdSeconds);
     SoundFX::Play(showSound);
+    SlideIn();
+}
+
+// Below a computer's screen, so that one can go on working there.
+void TipPanel::SlideIn() {
+    _isLow = IsAtComputer();
+    Vector2 corner(1, _isLow ? 0.0f : 1.0f);
+    slideRoot->anchorMin = corner, slideRoot->anchorMax = corner, slideRoot->pivot = corner;
+    _shownPosition = _isLow ? positionAtComputer : _usualPosition;
+    slideRoot->SetAnchoredPosition(_shownPosition + hiddenOffset);
     Slide(1, _shownPosition);
 }
 

@@ -28,6 +28,7 @@ protected:
     void ApplyDifficulty() override;
     void Deal() override;
     void Build() override;
+    void OnLanguageChanged() override { OnMinMovesChanged(); }
 
 private:
     void OnTileClicked(int index);

@@ -65,6 +65,11 @@ void PuzzleLauncherApp::OnClientStart() {
     Super::OnClientStart();
 }
 
+void PuzzleLauncherApp::OnLanguageChanged() {
+    OnSelectedDifficultyChanged();
+    OnStatusChanged();
+}
+
 void PuzzleLauncherApp::OnDifficultyChanged(float value) {
     if (!IsLocalUser()) return;
     selectedDifficulty = RoundToInt(value);

@@ -20,6 +20,7 @@ public:
 
 protected:
     void OnClientStart() override;
+    void OnLanguageChanged() override;
 
 private:
     void ServerPuzzleSolved(const std::string& name);

@@ -43,6 +43,7 @@ protected:
     void Build() override;
     void Update() override;
     void OnCompletedChanged() override;
+    void OnLanguageChanged() override { SetPhase(phase); }
 
 private:
     enum class Phase { Playback, Input, Success, Failed };

@@ -96,7 +96,6 @@ void CoatShopApp::Build() {
     _rows = MakeRows(Catalog()->Count(), [this](int index) { Send<&CoatShopApp::CmdSelectCoat>(index); });
     for (size_t i = 0; i < _rows.size(); ++i) {
         const CoatCatalogEntry& coat = Catalog()->entries[i];
-        _rows[i]->nameText->text = LocalizationManager::Get(coat.nameKey);
         _rows[i]->swatch->color = coat.color;
         if (coat.swatch) _rows[i]->swatch->sprite = coat.swatch;
     }
@@ -104,6 +103,7 @@ void CoatShopApp::Build() {
 
 void CoatShopApp::Refresh() {
     for (int i = 0; i < int(_rows.size()); ++i) {
+        _rows[size_t(i)]->nameText->text = LocalizationManager::Get(Catalog()->At(i)->nameKey);
         _rows[size_t(i)]->priceText->text = HolderOwns(i) ? LocalizationManager::Get("CoatShop_Owned")
                                                           : Money::Exact(Catalog()->At(i)->priceCents);
         _rows[size_t(i)]->SetChosen(i == selectedCoat);

@@ -16,7 +16,6 @@ void ShopApp::Build() {
     for (int i = 0; i < int(catalogs.size()); ++i) {
         ShopCatalogRow& row = Instantiate(*catalogPrefab, catalogPrefab->transform.Parent());
         row.gameObject.SetActive(true);
-        row.nameText->text = LocalizationManager::Get(catalogs[size_t(i)]->catalogName);
         WhenClicked(row.button, [this, i] { Send<&ShopApp::CmdSelectCatalog>(i); });
         _catalogRows.emplace_back(row);
     }
@@ -68,6 +67,7 @@ void ShopApp::Refresh() {
 
 void ShopApp::ShowCatalogs() {
     for (size_t i = 0; i < _catalogRows.size(); ++i) {
+        _catalogRows[i]->nameText->text = LocalizationManager::Get(catalogs[i]->catalogName);
         Enable(_catalogRows[i]->button, IsCatalogUnlocked(int(i)));
         _catalogRows[i]->SetNew(ShopStateManager::Instance()->IsCatalogNew(*catalogs[i]));
         _catalogRows[i]->SetChosen(int(i) == selectedCatalog);

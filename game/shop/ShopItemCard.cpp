@@ -53,24 +53,25 @@ void ShopItemCard::Show(const Offer& offer) {
                           : LocalizationManager::Get("Shop_InStock_Format",
                                                      {std::max(0, offer.stock - offer.inCart), offer.stock});
     image->Show(item);
-    if (std::exchange(_shown, item) != item) ShowFeatures(item);
+    ShowFeatures(item);
 }
 
 void ShopItemCard::ShowFeatures(const ShopItemData* item) {
+    std::vector<std::string> lines;
+    if (item)
+        for (const std::string& key : item->features) lines.push_back(Words(key));
+    const auto* goods = item && item->spawnPrefab ? item->spawnPrefab->Get<IShopDescribable>() : nullptr;
+    if (goods) goods->GetShopDescription(lines);
+    if (std::exchange(_shownLines, lines) == lines) return;
+
     for (const Ref<GameObject>& line : std::exchange(_features, {})) Destroy(*line);
-    auto add = [&](const std::string& words) {
-        if (words.find_first_not_of(" \t\r") == words.npos) return;
+    for (const std::string& words : lines) {
+        if (words.find_first_not_of(" \t\r") == words.npos) continue;
         GameObject& line = Instantiate(*featurePrefab, featurePrefab->transform.Parent());
         line.SetActive(true);
         line.GetInChildren<UiText>(true)->text = words;
         _features.emplace_back(line);
-    };
-    if (!item) return;
-    for (const std::string& key : item->features) add(Words(key));
-    const auto* goods = item->spawnPrefab ? item->spawnPrefab->Get<IShopDescribable>() : nullptr;
-    std::vector<std::string> lines;
-    if (goods) goods->GetShopDescription(lines);
-    for (const std::string& line : lines) add(line);
+    }
 }
 
 void ShopItemCard::SlideIn(float direction) {

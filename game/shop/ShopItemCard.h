@@ -44,6 +44,6 @@ private:
     float navDuration = 0.18f, navOffset = 40;
 
     std::vector<Ref<GameObject>> _features;
-    const ShopItemData* _shown = nullptr;
+    std::vector<std::string> _shownLines; // as features
     float _restingX = 0;
 };

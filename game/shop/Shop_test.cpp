@@ -198,6 +198,9 @@ TEST_CASE("a wardrobe dresses its owner, and nobody else") {
     use(guest, hungCoat);
     CHECK(coat(host) != white);
     CHECK(coat(guest) == coat(host));
+    Transform& hung = *wardrobeOf(guest, 1).transform.FindChild("Rail/Swap");
+    CHECK(guest.Do([&] { return Angle(hung.LocalRotation(), Quaternion()); }) <
+          1); // with its front to the room
     TakePicture(crew, guest, "wardrobe-after");
 
     // The next coat costs money, so the ring has two; saves know coats by their ids.

@@ -34,6 +34,7 @@ protected:
     void OnClientStart() override;
     void LateUpdate() override;
     void OnBadgeStateChanged(bool inserted) override;
+    void OnLanguageChanged() override { Changed(); }
     bool IsShown() const { return _isShown; } // what changes from now on moves and is heard
 
     // Set by the template.

@@ -12,8 +12,8 @@ DESCRIBE_ENUM(TextVerticalAlign, Top, Middle, Bottom)
 DESCRIBE_ENUM(TextCase, AsWritten, Upper, Lower, SmallCaps)
 
 COMPONENT_CLASS(UiText) {
-    FIELDS(text, font, size, align, verticalAlign, letters, wraps, readsTags, characterSpacing, lineSpacing,
-           visibleCharacters);
+    FIELDS(text, font, size, align, verticalAlign, letters, wraps, shrinks, readsTags, characterSpacing,
+           lineSpacing, visibleCharacters);
 }
 
 namespace {
@@ -55,7 +55,7 @@ uint64_t UiText::Wording() const {
             uint8_t(*align),
             uint8_t(*verticalAlign),
             uint8_t(*letters),
-            uint8_t(*wraps | *readsTags << 1)};
+            uint8_t(*wraps | *readsTags << 1 | *shrinks << 2)};
     return LookHash().Add(style).Add(s_notices->marks).Add(*text);
 }
 
@@ -73,6 +73,17 @@ TextStyle UiText::Style() const {
     style.wrap = wraps, style.readTags = readsTags;
     style.characterSpacing = characterSpacing, style.lineSpacing = lineSpacing;
     style.findSprite = &SpriteSheet::FindInline;
+    return style;
+}
+
+TextStyle UiText::FittingStyle(const std::string& shown, Vector2 box) const {
+    constexpr float Step = 0.94f, Rounding = 1.01f;
+    TextStyle style = Style();
+    while (*shrinks && style.size * Step > size / 2) {
+        Vector2 needed = MeasureText(shown, style, wraps ? box.x : 1e9f);
+        if (needed.x <= box.x * Rounding && needed.y <= box.y * Rounding) break;
+        style.size *= Step;
+    }
     return style;
 }
 
@@ -104,7 +115,8 @@ TextLayout& UiText::Letters() {
 void UiText::Rebuild() {
     Vector2 box = rect.Size();
     _laidOut = LookHash().Add(Wording()).Add(color).Add(box);
-    _layout.Build(Shown(), Style(), box);
+    std::string shown = Shown();
+    _layout.Build(shown, FittingStyle(shown, box), box);
     ++_edits;
     Changed().Raise(*this);
 }

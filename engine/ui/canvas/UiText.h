@@ -38,6 +38,7 @@ public:
     LayoutField<TextVerticalAlign> verticalAlign = TextVerticalAlign::Middle;
     LayoutField<TextCase> letters = TextCase::AsWritten;
     LayoutField<bool> wraps = true;
+    LayoutField<bool> shrinks = false; // down to half, where words don't fit, as in some languages
     LayoutField<bool> readsTags = true;
     LayoutField<float> characterSpacing = 0, lineSpacing = 0; // added, as shares of the size
 
@@ -68,6 +69,7 @@ protected:
 
 private:
     TextStyle Style() const;
+    TextStyle FittingStyle(const std::string& shown, Vector2 box) const;
     uint64_t Wording() const; // of all that the layout depends on but the rectangle
     std::string Shown() const;
 

@@ -150,3 +150,23 @@ TEST_CASE("a text takes the height that its lines need") {
     CHECK(box.Size().y == line);
     CHECK(text.text->starts_with("The night"));
 }
+
+TEST_CASE("a text may shrink to fit its rectangle, but no further than to half") {
+    Page page;
+    RectTransform& box = page.Add(page.canvas.transform, {200, 30});
+    auto& text = box.gameObject.Add<UiText>();
+    text.size = 20, text.text = "Not for everybody", text.wraps = false;
+    float wide = text.Letters().size.x;
+    box.size = Vector2(wide * 0.7f, 30);
+    CHECK(text.Letters().size.x == wide);
+    text.shrinks = true;
+    CHECK(text.Letters().size.x < wide * 0.71f);
+    CHECK(text.Letters().size.x > wide * 0.6f);
+    box.size = Vector2(wide * 0.1f, 30);
+    CHECK(text.Letters().size.x >= wide / 2);
+    box.size = Vector2(wide * 2, 30);
+    CHECK(text.Letters().size.x == wide);
+    text.wraps = true;
+    box.size = Vector2(wide * 0.7f, 30); // two lines are too high
+    CHECK(text.Letters().lines.size() == 1);
+}

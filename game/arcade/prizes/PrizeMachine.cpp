@@ -104,6 +104,7 @@ void PrizeMachine::OnClientStart() {
     if (_spinning && displayText) displayText->text = LocalizationManager::Get(GetWords().spinning);
     OnSpinningChanged();
     if (badgeReader) badgeReader->OnDisplayStateChanged.Add(this, [this](bool) { RefreshIdleDisplay(); });
+    LocalizationManager::LanguageChanged().Add(this, [this] { RefreshIdleDisplay(); });
 }
 
 void PrizeMachine::OnDestroy() {
