@@ -41,6 +41,17 @@ void TimelapseSync::TouchAndPruneCaches(const std::string& current) {
     }
 }
 
+// Hundreds of days fit; a server that sends without end must not fill the disk.
+static bool HasRoom(const std::string& folder) {
+    constexpr uintmax_t MostOfAWorld = 1 << 30; // bytes
+    uintmax_t used = 0;
+    std::error_code error;
+    for (std::filesystem::directory_iterator entry(folder, error), end; !error && entry != end;
+         entry.increment(error))
+        if (uintmax_t size = entry->file_size(error); !error) used += size;
+    return used < MostOfAWorld;
+}
+
 // ---- What the server has
 
 void TimelapseSync::OnClientStart() {
@@ -85,7 +96,8 @@ void TimelapseSync::TargetFrameChunk(Connection&, int day, int hour, uint32_t ui
     if (folder.empty()) return;
     _storing.insert(key);
     RunInBackground(
-        *this, [=, jpg = std::move(jpg)] { return TimelapseStore::Write(folder, key, jpg); },
+        *this,
+        [=, jpg = std::move(jpg)] { return HasRoom(folder) && TimelapseStore::Write(folder, key, jpg); },
         [=, this](const bool* written) {
             if (_storing.erase(key) == 0) return TimelapseStore::Delete(folder, key); // dropped meanwhile
             if (written && *written) ClientFrameReceived().Raise(key);
