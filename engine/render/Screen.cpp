@@ -22,7 +22,7 @@
 
 namespace {
 
-constexpr float FewestRows = 360; // below that nobody would know what he sees, however quickly
+constexpr float FewestRows = 320; // below that nobody would know what he sees, however quickly
 
 struct PeerScreen {
     int width = 1280, height = 720;
