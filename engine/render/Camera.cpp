@@ -45,7 +45,9 @@ View Camera::GetView(Vector2 pixelSize) const {
     Matrix4 projection = height > 0
                              ? Matrix4::Orthographic(-width, width, -height, height, nearPlane, farPlane)
                              : Matrix4::Perspective(fieldOfView, aspect, nearPlane, farPlane);
-    return View(transform.Position(), transform.Rotation(), projection, nearPlane, farPlane);
+    View view(transform.Position(), transform.Rotation(), projection, nearPlane, farPlane);
+    if (height <= 0) view.pixelSize = 2 / (projection.columns[1].y * pixelSize.y);
+    return view;
 }
 
 Vector3 Camera::WorldToViewport(Vector3 point) const {

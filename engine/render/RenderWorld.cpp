@@ -59,7 +59,7 @@ void RenderWorld::Collect(const View& view, uint32_t layers, uint32_t renderingL
     for (Renderer* renderer : renderers) {
         if (renderer->forcedOff || !(renderer->renderingLayers & renderingLayers)) continue;
         if (!(layers >> renderer->gameObject.Layer() & 1) || !view.Sees(renderer->_bounds) ||
-            IsTurnedAway(*renderer, view))
+            view.IsTiny(renderer->_bounds) || IsTurnedAway(*renderer, view))
             continue;
         renderer->_seenInFrame = frame;
         list.Add(*renderer);

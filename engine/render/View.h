@@ -10,7 +10,8 @@ struct View {
     Matrix4 projection; // from there to OpenGL's cube
     Matrix4 toClip;     // both
     float nearPlane = 0, farPlane = 0;
-    Plane sides[6]; // facing inwards
+    Plane sides[6];      // facing inwards
+    float pixelSize = 0; // of what lies a metre away; 0: unknown
 
     View() = default;
     View(Vector3 position, Quaternion rotation, const Matrix4& projection, float nearPlane, float farPlane);
@@ -25,5 +26,9 @@ struct View {
                 return false;
         }
         return true;
+    }
+    // Too small to be made out in the picture.
+    bool IsTiny(const Bounds& box) const {
+        return box.Extents().Length() < pixelSize * Distance(box.Center(), position);
     }
 };
