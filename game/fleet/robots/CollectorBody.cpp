@@ -8,8 +8,8 @@
 
 COMPONENT_CLASS(CollectorBody) {
     FIELDS(motorLoop, bodyPivot, leftWheel, rightWheel, animator, wheelRadius, wheelHalfTrack, wheelSpinAxis,
-           leanPerAcceleration, leanPerSpeed, rollPerTurn, leanStiffness, leanDamping, wobbleAmount,
-           wobbleFrequency, wobbleMovingBoost, sleepFade);
+           invertRightWheel, leanPerAcceleration, leanPerSpeed, rollPerTurn, leanStiffness, leanDamping,
+           wobbleAmount, wobbleFrequency, wobbleMovingBoost, sleepFade);
 }
 
 void CollectorBody::Awake() {
@@ -48,7 +48,8 @@ void CollectorBody::SpinWheels(float speed, float turnRate) {
     _wheelAngleL = Repeat(_wheelAngleL + (speed + TurnSpeed(turnRate)) * degrees, 360);
     _wheelAngleR = Repeat(_wheelAngleR + (speed - TurnSpeed(turnRate)) * degrees, 360);
     leftWheel->transform.SetLocalRotation(_leftRest * Quaternion::AngleAxis(_wheelAngleL, wheelSpinAxis));
-    rightWheel->transform.SetLocalRotation(_rightRest * Quaternion::AngleAxis(_wheelAngleR, wheelSpinAxis));
+    rightWheel->transform.SetLocalRotation(
+        _rightRest * Quaternion::AngleAxis(invertRightWheel ? -_wheelAngleR : _wheelAngleR, wheelSpinAxis));
 }
 
 void CollectorBody::LeanBody(float acceleration, float turnRate) {

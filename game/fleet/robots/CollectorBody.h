@@ -34,6 +34,7 @@ private:
     Ref<Animator> animator;
     float wheelRadius = 0.22f, wheelHalfTrack = 0.25f;
     Vector3 wheelSpinAxis{1, 0, 0};
+    bool invertRightWheel = false;                                     // when its axis points the other way
     float leanPerAcceleration = 14, leanPerSpeed = 7, rollPerTurn = 8; // degrees, at the most it can do
     float leanStiffness = 90, leanDamping = 11;
     float wobbleAmount = 1.1f, wobbleFrequency = 1.2f, wobbleMovingBoost = 2.5f;
