@@ -12,7 +12,7 @@ bool PlayerItemHolder::IsHandUsedByItem(HoldHand hand) const {
 }
 
 std::optional<Vector3> PlayerItemHolder::GetSightOrigin(const HeldItem& item) const {
-    bool isFresh = _currentItem == &item && Time::FrameNumber() - _sightFrame < 2;
+    bool isFresh = item.holder == this && Time::FrameNumber() - _sightFrame < 2;
     return isFresh ? std::optional(_sightOrigin) : std::nullopt;
 }
 

@@ -105,6 +105,29 @@ TEST_CASE("who crouches holds a tool as low as the others see it" * doctest::tes
     CHECK(height(host) == doctest::Approx(height(guest)).epsilon(0.05));
 }
 
+TEST_CASE("what is let go at a wall stays on this side of it" * doctest::test_suite("carried")) {
+    PlayerCrew crew(2);
+    PlayingMember& guest = crew[1];
+    constexpr float Wall = -15;
+    for (size_t i = 0; i < crew.Size(); ++i)
+        crew[i].Do([&] {
+            GameObject& wall = GameObject::Create("Wall");
+            wall.transform.SetPosition({0, 1.5f, Wall + 0.05f});
+            wall.Add<BoxCollider>().SetBox({}, {6, 3, 0.1f});
+        });
+    for (const char* name : {"Tools/Toolbox", "Items/Marker"}) {
+        INFO(std::string(name));
+        guest.Stand({0, 0, Wall - 0.4f}, {0, 1.4f, Wall});
+        uint32_t id = Give(crew, guest, name);
+        guest.Hold(Key::W);
+        crew.Run(0.8);
+        guest.Tap(Key::Q);
+        crew.Run(3);
+        guest.Release(Key::W);
+        for (size_t i = 0; i < crew.Size(); ++i) CHECK(On<HeldItem>(crew[i], id).transform.Position().z < Wall);
+    }
+}
+
 TEST_CASE("a blowtorch lights dynamite, but not through a wall" * doctest::test_suite("carried")) {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
