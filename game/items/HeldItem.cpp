@@ -139,6 +139,7 @@ void HeldItem::Drop(Vector3 velocity) {
     RestoreInterpolation();
     if (_mover) _mover->SetEnabled(true);
     if (!itemRigidbody || !DropsWithPhysics()) return;
+    if (_lastDrop.sight) ComeOutOfWall(*_lastDrop.sight);
     itemRigidbody->SetKinematic(false);
     itemRigidbody->SetVelocity(velocity);
     float speed = velocity.Length();

@@ -192,6 +192,7 @@ private:
     void UpdateLag(Vector3 motorPosition, ItemPose target, float time);
     bool ChecksWalls() const;
     std::optional<Vector3> PushOut(Vector3 from, Vector3 to) const;
+    void ComeOutOfWall(Vector3 sightOrigin);
 
     // Set in content
     HoldHand primaryHand = HoldHand::Right;

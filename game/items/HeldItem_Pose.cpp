@@ -2,7 +2,9 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
 #include "engine/objects/Time.h"
+#include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
 #include "game/items/HeldItem.h"
 
 void HeldItem::CacheGrips() {
@@ -141,6 +143,19 @@ Vector3 HeldItem::ApplyWallAvoidance(Vector3 sightOrigin, ItemPose item) {
     float share = wallCorrectionSmoothing > 0 ? 1 - Exp(-wallCorrectionSmoothing * Time::Delta()) : 1;
     _correction += (correction - _correction) * share;
     return item.position + _correction;
+}
+
+// What is let go while most of it is in a wall would fall down behind that.
+void HeldItem::ComeOutOfWall(Vector3 sightOrigin) {
+    Vector3 centre = itemRigidbody->CenterOfMass();
+    auto out = PushOut(sightOrigin, centre);
+    if (!out) return;
+    Bounds box{centre, centre};
+    for (const Collider* collider : gameObject.GetAllInChildren<Collider>())
+        if (!collider->IsTrigger()) box.Encapsulate(collider->GetBounds());
+    Vector3 normal = out->Normalized(), half = box.Size() / 2;
+    float reach = Abs(normal.x) * half.x + Abs(normal.y) * half.y + Abs(normal.z) * half.z;
+    itemRigidbody->Teleport(transform.Position() + *out + normal * reach, transform.Rotation());
 }
 
 void HeldItem::SnapshotWallCheckPoints() {

@@ -12,7 +12,7 @@ bool PlayerItemHolder::IsHandUsedByItem(HoldHand hand) const {
 }
 
 std::optional<Vector3> PlayerItemHolder::GetSightOrigin(const HeldItem& item) const {
-    bool isFresh = _currentItem == &item && Time::FrameNumber() - _sightFrame < 2;
+    bool isFresh = item.holder == this && Time::FrameNumber() - _sightFrame < 2;
     return isFresh ? std::optional(_sightOrigin) : std::nullopt;
 }
 
@@ -22,7 +22,7 @@ static Vector3 Flat(Vector3 direction, Vector3 otherwise) {
 }
 
 float PlayerItemHolder::CrouchBlend() {
-    bool crouches = playerCharacter && playerCharacter->GetState().stance == Stance::Crouch;
+    bool crouches = playerCharacter && playerCharacter->IsCrouching();
     _crouchBlend = MoveTowards(_crouchBlend, crouches ? 1 : 0, Time::Delta() / crouchBlendTime);
     return _crouchBlend * _crouchBlend * (3 - 2 * _crouchBlend);
 }

@@ -34,7 +34,7 @@ Kind& On(PlayingMember& member, uint32_t netId) {
 uint32_t Give(PlayerCrew& crew, PlayingMember& member, const std::string& tool) {
     uint32_t player = member.Body()->NetId();
     uint32_t id = crew.Host().Do([&] {
-        GameObject& item = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/" + tool), {0, 1, -15}, {});
+        GameObject& item = Instantiate(*Assets::LoadTemplate("Prefabs/" + tool), {0, 1, -15}, {});
         NetworkServer::Spawn(item);
         On<NetworkItemSync>(crew.Host(), player).ServerGiveItem(item.Get<HeldItem>());
         return item.Get<HeldItem>()->NetId();
@@ -48,7 +48,7 @@ TEST_CASE("a flashlight shines for all, and dies on the floor" * doctest::test_s
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
-    uint32_t id = Give(crew, guest, "Flashlight");
+    uint32_t id = Give(crew, guest, "Tools/Flashlight");
     auto isLit = [&](PlayingMember& member) {
         return member.Do([&] { return On<ToggleableLight>(member, id).IsOn(); });
     };
@@ -90,11 +90,49 @@ TEST_CASE("a flashlight shines for all, and dies on the floor" * doctest::test_s
     CHECK(!isLit(guest));
 }
 
+TEST_CASE("who crouches holds a tool as low as the others see it" * doctest::test_suite("carried")) {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    guest.Stand({0, 0, -16}, {0, 1.4f, -5});
+    uint32_t id = Give(crew, guest, "Tools/Pickaxe");
+    auto height = [&](PlayingMember& member) { return On<HeldItem>(member, id).transform.Position().y; };
+    crew.Run(1);
+    float standing = height(guest);
+    CHECK(height(host) == doctest::Approx(standing).epsilon(0.05));
+    guest.Hold(Key::LeftCtrl);
+    crew.Run(1);
+    CHECK(height(guest) < standing - 0.3f);
+    CHECK(height(host) == doctest::Approx(height(guest)).epsilon(0.05));
+}
+
+TEST_CASE("what is let go at a wall stays on this side of it" * doctest::test_suite("carried")) {
+    PlayerCrew crew(2);
+    PlayingMember& guest = crew[1];
+    constexpr float Wall = -15;
+    for (size_t i = 0; i < crew.Size(); ++i)
+        crew[i].Do([&] {
+            GameObject& wall = GameObject::Create("Wall");
+            wall.transform.SetPosition({0, 1.5f, Wall + 0.05f});
+            wall.Add<BoxCollider>().SetBox({}, {6, 3, 0.1f});
+        });
+    for (const char* name : {"Tools/Toolbox", "Items/Marker"}) {
+        INFO(std::string(name));
+        guest.Stand({0, 0, Wall - 0.4f}, {0, 1.4f, Wall});
+        uint32_t id = Give(crew, guest, name);
+        guest.Hold(Key::W);
+        crew.Run(0.8);
+        guest.Tap(Key::Q);
+        crew.Run(3);
+        guest.Release(Key::W);
+        for (size_t i = 0; i < crew.Size(); ++i) CHECK(On<HeldItem>(crew[i], id).transform.Position().z < Wall);
+    }
+}
+
 TEST_CASE("a blowtorch lights dynamite, but not through a wall" * doctest::test_suite("carried")) {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
-    uint32_t torch = Give(crew, guest, "Blowtorch");
+    uint32_t torch = Give(crew, guest, "Tools/Blowtorch");
     constexpr Vector3 place{-11, 0.1f, -15};
     Dynamite& stick = host.Do([&]() -> Dynamite& {
         GameObject& item = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Dynamite"), place, {});
@@ -142,7 +180,7 @@ TEST_CASE("a megaphone carries a voice across the hall while it is pressed" *
             static_cast<const AudioClip*>(nullptr)));
     });
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
-    Give(crew, guest, "Megaphone");
+    Give(crew, guest, "Tools/Megaphone");
     host.Stand({-13, 0, 13}, {13, 1, -15});
     guest.Stand({13, 0, -15}, {-13, 1, 13});
     auto hear = [&] {
@@ -169,7 +207,7 @@ TEST_CASE("a clipboard's page is turned for all, and its text fits the paper" *
           doctest::test_suite("carried")) {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
-    uint32_t id = Give(crew, guest, "Clipboard");
+    uint32_t id = Give(crew, guest, "Tools/Clipboard");
     auto page = [&](PlayingMember& member) { return On<Clipboard>(member, id).Page(); };
     for (int i = 0; i < 4; ++i) guest.Click(), crew.Run(0.2);
     CHECK(page(guest) == 2); // the last one
@@ -206,7 +244,7 @@ TEST_CASE("a radio plays the same to all, wherever in its song they join" * doct
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
-    uint32_t id = Give(crew, guest, "Radio");
+    uint32_t id = Give(crew, guest, "Tools/Radio");
     auto plays = [&](PlayingMember& member) -> std::string {
         return member.Do([&]() -> std::string {
             const AudioSource& source = *On<Radio>(member, id).gameObject.Get<AudioSource>();

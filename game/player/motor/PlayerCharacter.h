@@ -50,6 +50,7 @@ public:
 
     const CharacterState& GetState() const { return _state; }
     const CharacterState& GetLastState() const { return _lastState; }
+    bool IsCrouching() const; // on every peer
     bool IsSprinting() const;
     bool IsOwner() const { return _isOwner; }
     Vector3 GetVelocity() const { return motor.Velocity(); }
@@ -136,6 +137,7 @@ private:
     Ref<PlayerLadder> _ladder;
     bool _isOwner = false;
 
+    Stance _remoteStance = Stance::Stand; // that the owner told
     CharacterState _state;
     CharacterState _tempState; // at the start of this step
     CharacterState _lastState; // at the start of the one before

@@ -30,7 +30,12 @@ bool PlayerCharacter::HasStandingRoom() {
 }
 
 void PlayerCharacter::ApplyRemoteStance(Stance stance) {
+    _remoteStance = stance;
     if (!_isOwner) SetCapsuleHeight(stance == Stance::Crouch ? crouchHeight : standHeight);
+}
+
+bool PlayerCharacter::IsCrouching() const {
+    return (_isOwner ? _state.stance : _remoteStance) == Stance::Crouch;
 }
 
 std::optional<Vector3> PlayerCharacter::GetCapsuleAxisPoint(Vector3 point) const {
