@@ -5,10 +5,14 @@
 #include "engine/ui/canvas/Canvas.h"
 #include "game/hud/EyelidUI.h"
 #include "game/hud/ObjectiveBanner.h"
+#include "game/session/SessionOrder.h"
 
 #include <array>
 
 static PeerLocal<std::array<bool, 3>> s_closed; // by owner
+
+// Who left in the midst of a cutscene had nobody to draw it open.
+static SessionHook s_open(SessionStep::ClientStart, "HudCurtain", [] { *s_closed = {}; });
 
 void HudCurtain::Draw(Owner owner, bool closed) {
     constexpr int FirstScreen = 100; // lower canvases tell of the game

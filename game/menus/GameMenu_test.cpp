@@ -3,7 +3,9 @@
 
 #include "engine/net/NetworkClient.h"
 #include "engine/objects/GameObject.h"
+#include "engine/ui/canvas/Canvas.h"
 #include "engine/ui/controls/Selectable.h"
+#include "game/hud/PlayerHUD.h"
 #include "game/menus/PlayerKickItem.h"
 #include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
@@ -12,6 +14,7 @@
 #include "game/player/testing/TakePicture.h"
 #include "game/session/GameManager.h"
 #include "game/session/GamePause.h"
+#include "game/session/MyNetworkManager.h"
 #include "game/settings/PlayerOptions.h"
 
 #include <doctest/doctest.h>
@@ -84,6 +87,28 @@ TEST_CASE("Escape opens a menu over the game, which stands still when nobody els
     host.Do([] { GameObject::Find<GameMenu>()->QuitGame(); });
     crew.Run(1.5);
     CHECK(host.peer.IsQuitting());
+}
+
+TEST_CASE("the next game tells all it should, also when the last one was left in a cutscene") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    auto isHidden = [&] {
+        return host.Do([] { return PlayerHUD::Instance()->gameObject.Get<Canvas>()->forcedOff; });
+    };
+    host.Do([] { PlayerHUD::Instance()->SetCinematic(true); });
+    crew.RunUntil(isHidden, 5);
+    host.Do([] {
+        MyNetworkManager::Instance()->StopHost();
+        MyNetworkManager::Instance()->StartLanHost();
+    });
+    crew.RunUntil([&] { return host.InWorld(); }, 10);
+    crew.Run(1);
+    for (bool opens : {true, false}) {
+        host.Tap(Key::Escape);
+        crew.Run(0.5);
+        CHECK(host.Do(&GameMenu::IsOpen) == opens);
+        CHECK(isHidden() == opens);
+    }
 }
 
 TEST_CASE("who sits gets up with Escape, and finds the way out of anything in the menu") {

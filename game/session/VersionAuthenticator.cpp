@@ -3,6 +3,7 @@
 #include "engine/base/Log.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkServer.h"
+#include "game/daycycle/GameEndController.h"
 #include "game/session/MyNetworkManager.h"
 #include "game/session/Version.h"
 
@@ -42,6 +43,10 @@ const char* VersionAuthenticator::RefusalFor(Connection& client, const std::stri
     }
     if (MyNetworkManager::ClosedToNewPlayers()) {
         LogWarning("[VersionAuthenticator] refused connection {}: closed to new players", client.id);
+        return "Error_GameClosed";
+    }
+    if (GameEndController::EndingUnderway()) {
+        LogWarning("[VersionAuthenticator] refused connection {}: the game is ending", client.id);
         return "Error_GameClosed";
     }
     if (version != ApplicationVersion()) {

@@ -46,6 +46,10 @@ TEST_CASE("the crew is thanked, falls asleep, and reads what it has done") {
         GameEndController::Instance()->ServerEndGame(GameEnding::Escaped); // too late
     });
     CHECK(host.Do([] { return BreakManager::Clock()->Frozen(); }));
+    PlayingMember& late = crew.Join();
+    crew.RunUntil([&] { return !late.Error().empty(); }, 10);
+    CHECK(late.Error() == "Error_GameClosed");
+    crew.Leave(late);
     auto all = [&](auto condition) { return host.Do(condition) && guest.Do(condition); };
     crew.RunUntil([&] { return host.Body()->IsAsleep() && host.Body(1)->IsAsleep(); }, 30);
     crew.RunUntil([&] { return all([] { return CinematicSequence::AnyPlaying(); }); }, 10);
