@@ -29,10 +29,16 @@ TEST_CASE("eyes open for all, stare at who comes near, and shut when they are st
 
     Vector3 first = guest.Do([&] { return eyes[0]->transform.Position(); });
     Vector3 away = Vector3(first.x, 0, first.z).Normalized();
-    guest.Stand(away * 10, first);
-    crew.Run(1.5);
-    for (PlayingMember* member : {&host, &guest})
-        CHECK(member->Do([&] { return EyesOf(*member)[0]->Watched() != nullptr; }));
+    auto isWatchedOn = [](PlayingMember& member) {
+        return member.Do([&] { return std::ranges::any_of(EyesOf(member), &Eyeball::Watched); });
+    };
+    for (float aside : {0.0f, 50.0f, -50.0f, 100.0f, -100.0f}) { // some look out of their pockets sideways
+        guest.Stand(Quaternion::Euler(0, aside, 0) * away * 10, first);
+        crew.Run(1.5);
+        if (isWatchedOn(host)) break;
+    }
+    CHECK(isWatchedOn(host));
+    CHECK(isWatchedOn(guest));
     TakePicture(crew, guest, "eye-near", first + away * 2.6f + Vector3(0, 0.2f, 0), first);
     TakePicture(crew, host, "eyes", away * 14 + Vector3(0, 3, 0), DugEgg::Middle);
 

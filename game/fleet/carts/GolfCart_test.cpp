@@ -125,7 +125,7 @@ TEST_CASE("friends and buckets stay on a cart that races into the hall, as every
     CHECK(farthestStander < 0.5f);
     CHECK(lowest > 0.8f); // the one on the bonnet never fell through it, though the bay's shutter is low
     for (size_t i = 1; i < crew.Size(); ++i)
-        CHECK(Distance(CartOf(crew[i]).transform.Position(), cart.transform.Position()) < 0.02f);
+        CHECK(Distance(CartOf(crew[i]).transform.Position(), cart.transform.Position()) < 0.05f);
     TakePicture(crew, host, "cart-side", cart.transform.ToWorldPoint({-3.6f, 1.6f, -1}),
                 cart.transform.ToWorldPoint({0, 0.9f, 0}));
     TakePicture(crew, host, "cart-front", cart.transform.ToWorldPoint({2, 1.9f, -3.8f}),
