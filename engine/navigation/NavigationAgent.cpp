@@ -11,6 +11,14 @@ COMPONENT_CLASS(NavigationAgent) {
     type.order = 100; // after the components that steer it
 }
 
+// Corners lie on the mesh's rough outline, agents on its fine one: on a ramp they may pass below or above.
+static Vector3 WayTo(Vector3 corner, Vector3 from) {
+    constexpr float Roughness = 0.3f;
+    Vector3 way = corner - from;
+    if (Abs(way.y) < Roughness) way.y = 0;
+    return way;
+}
+
 void NavigationAgent::OnEnable() { Warp(transform.Position() - Vector3(0, baseOffset, 0)); }
 
 void NavigationAgent::OnDisable() {
@@ -60,7 +68,7 @@ Vector3 NavigationAgent::SteeringTarget() const { return HasPath() ? _path.corne
 float NavigationAgent::RemainingDistance() const {
     if (_pending || _path.status == NavigationPath::Invalid) return std::numeric_limits<float>::infinity();
     if (!HasPath()) return 0;
-    float distance = Distance(_position, _path.corners[_corner]);
+    float distance = WayTo(_path.corners[_corner], _position).Length();
     for (size_t i = _corner + 1; i < _path.corners.size(); ++i)
         distance += Distance(_path.corners[i - 1], _path.corners[i]);
     return distance;
@@ -96,7 +104,8 @@ void NavigationAgent::Search() {
 
 void NavigationAgent::Steer(float delta) {
     // Corners count as passed a little before they are reached.
-    while (HasPath() && _corner + 1 < _path.corners.size() && Distance(_position, SteeringTarget()) < 0.1f)
+    while (HasPath() && _corner + 1 < _path.corners.size() &&
+           WayTo(SteeringTarget(), _position).Length() < 0.1f)
         ++_corner;
 
     float remaining = RemainingDistance();
@@ -106,7 +115,7 @@ void NavigationAgent::Steer(float delta) {
         float wanted = speed;
         if (autoBraking)
             wanted = Min(wanted, Sqrt(2 * acceleration * Max(remaining - stoppingDistance, 0)) + 0.05f);
-        Vector3 way = SteeringTarget() - _position;
+        Vector3 way = WayTo(SteeringTarget(), _position);
         _desiredVelocity = way.Normalized() * Min(wanted, way.Length() / delta);
     }
     _velocity = MoveTowards(_velocity, _desiredVelocity, acceleration * delta);
