@@ -84,6 +84,12 @@ TEST_CASE("an agent walks to its destination, or lets other code move the body")
     agent.SetDestination({18, 0, 2});
     CHECK(agent.IsPathPending());
 
+    // The mesh's corners are a little off the ground where that slopes.
+    agent.Warp({14, 0, 2});
+    agent.SetPath({NavigationPath::Complete, {{14, 0, 2}, {16, 0.2f, 2}, {18, 0, 2}}});
+    for (int i = 0; i < 150; ++i) house.peer.Frame(0.02);
+    CHECK(Distance(agent.transform.Position(), {18, 0, 2}) < 0.3f);
+
     agent.updatePosition = false;
     agent.SetDestination({12, 0, 2});
     Vector3 body = agent.transform.Position();
