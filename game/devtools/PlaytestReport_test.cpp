@@ -3,7 +3,6 @@
 #include "engine/base/CrashNote.h"
 #include "engine/data/Files.h"
 #include "engine/data/Json.h"
-#include "engine/net/testing/TestContent.h"
 #include "engine/objects/GameObject.h"
 #include "engine/testing/TemporaryFolder.h"
 #include "game/devtools/FrameTimes.h"
@@ -11,6 +10,7 @@
 #include "game/devtools/PlaytestUploader.h"
 #include "game/devtools/ReportFiles.h"
 #include "game/player/PlayerController.h"
+#include "game/session/testing/EmptyFacility.h"
 #include "game/session/testing/SessionCrew.h"
 
 #include <doctest/doctest.h>
@@ -20,15 +20,6 @@
 using PlaytestReport::Report;
 
 namespace {
-
-TestContent EmptyFacility() {
-    auto copy = [](const char* path) { return Json::Load(std::string("content/") + path + ".json").Dump(); };
-    return {
-        {"Scenes/Facility", R"({"objects": [{"components": {"NetworkIdentity": {}, "GameManager": {}}}]})"},
-        {"Prefabs/PF_NetworkManager", copy("Prefabs/PF_NetworkManager")},
-        {"Prefabs/PF_PlayerController", copy("Prefabs/PF_PlayerController")},
-        {"Prefabs/PF_Player", R"({"components": {"NetworkIdentity": {}, "Player": {}}})"}};
-}
 
 // The only report that a peer with this folder has.
 Report ReadReport(Peer& peer) {

@@ -193,7 +193,6 @@ std::string BadgeReader::DisplayText() const {
     Player* player = _isOn ? SignedInPlayer() : nullptr;
     if (!player || !player->playerController) return LocalizationManager::Get("BadgeReader_InsertCard");
     const PlayerController& controller = *player->playerController;
-    if (controller.steamName->empty())
-        return LocalizationManager::Get("Player_DefaultName", {controller.index + 1});
+    if (controller.steamName->empty()) return controller.DisplayName();
     return LocalizationManager::Get("BadgeReader_HelloPlayer", {controller.steamName.Get()});
 }

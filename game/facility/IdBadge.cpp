@@ -51,9 +51,8 @@ Routine IdBadge::Init() {
 void IdBadge::RefreshName() {
     if (!nameText) return;
     const PlayerController& controller = *_ownerPlayer->playerController;
-    nameText->text = controller.steamName->empty()
-                         ? LocalizationManager::Get("Player_DefaultName", {controller.index + 1})
-                         : UpperCase(controller.steamName.Get());
+    nameText->text =
+        controller.steamName->empty() ? controller.DisplayName() : UpperCase(controller.steamName.Get());
 }
 
 // Where it is

@@ -4,25 +4,16 @@
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
-#include "engine/net/testing/TestContent.h"
 #include "engine/objects/GameObject.h"
 #include "game/devtools/PlaytestReport.h"
 #include "game/player/PlayerController.h"
 #include "game/session/SessionMessages.h"
+#include "game/session/testing/EmptyFacility.h"
 #include "game/session/testing/SessionCrew.h"
 
 #include <doctest/doctest.h>
 
 namespace {
-
-TestContent EmptyFacility() {
-    auto copy = [](const char* path) { return Json::Load(std::string("content/") + path + ".json").Dump(); };
-    return {
-        {"Scenes/Facility", R"({"objects": [{"components": {"NetworkIdentity": {}, "GameManager": {}}}]})"},
-        {"Prefabs/PF_NetworkManager", copy("Prefabs/PF_NetworkManager")},
-        {"Prefabs/PF_PlayerController", copy("Prefabs/PF_PlayerController")},
-        {"Prefabs/PF_Player", R"({"components": {"NetworkIdentity": {}, "Player": {}}})"}};
-}
 
 // What this member's player hears.
 void Hear(SessionMember& member, std::string& heard) {
