@@ -15,6 +15,7 @@
 
 #include <chrono>
 #include <doctest/doctest.h>
+#include <map>
 #include <pthread.h>
 #include <queue>
 #include <set>
@@ -149,6 +150,34 @@ TEST_CASE("a robot finds its way from the garage to the break room") {
     CHECK(robot.PathStatus() == NavigationPath::Complete);
     for (int i = 0; i < 3000 && robot.HasPath(); ++i) studio.peer.Frame(0.02);
     CHECK(Distance(robot.transform.Position(), breakRoom) < 0.5f);
+}
+
+// Also in narrow corners, and round those that it would like to cut.
+TEST_CASE("robots find home from everywhere round the egg") {
+    Studio studio;
+    Scenes::Load("Facility");
+    TakeDoorsOut();
+    studio.peer.Frame(0.02);
+    Vector3 home(-25.2f, 0, 7.2f);
+    std::map<NavigationAgent*, Vector3> robots;
+    for (float height : {-1.5f, 0.0f})
+        for (float x = -17; x < 17; x += 0.75f)
+            for (float z = -17; z < 17; z += 0.75f) {
+                std::optional<Vector3> start = Navigation::Sample({x, height, z}, 0.3f);
+                NavigationPath path;
+                if (!start || !Navigation::FindPath(*start, home, NavigationMesh::AllAreas, path)) continue;
+                auto& robot = GameObject::Create("robot").Add<NavigationAgent>();
+                robot.Warp(*start);
+                robot.SetDestination(home);
+                robots[&robot] = *start;
+            }
+    REQUIRE(robots.size() > 1000);
+    for (int i = 0; i < 700; ++i) studio.peer.Frame(0.05);
+    std::string lost;
+    for (auto [robot, start] : robots)
+        if (Distance(robot->transform.Position(), home) > 1)
+            lost += fmt::format("{}, {}, {}\n", start.x, start.y, start.z);
+    CHECK(lost == "");
 }
 
 // SDL records in a thread with so small a stack, which must also hold all that is thread_local.

@@ -116,14 +116,32 @@ void NavigationAgent::Steer(float delta) {
         if (autoBraking)
             wanted = Min(wanted, Sqrt(2 * acceleration * Max(remaining - stoppingDistance, 0)) + 0.05f);
         Vector3 way = WayTo(SteeringTarget(), _position);
+        wanted = Min(wanted, FastestTurn(way));
         _desiredVelocity = way.Normalized() * Min(wanted, way.Length() / delta);
     }
     _velocity = MoveTowards(_velocity, _desiredVelocity, acceleration * delta);
     if (arrived && _velocity.SqrLength() < 0.01f) _corner = _path.corners.size();
 }
 
+// Faster, it would circle round the corner for ever.
+float NavigationAgent::FastestTurn(Vector3 way) const {
+    float ahead = Dot(_velocity.Normalized(), way.Normalized());
+    float aside = ahead > 0 ? Sqrt(Max(1 - ahead * ahead, 0.0001f)) : 1;
+    return Sqrt(acceleration * way.Length() / (2 * aside));
+}
+
 void NavigationAgent::PlaceObject(float delta) {
-    if (updatePosition && _velocity != Vector3()) Move(_velocity * delta);
+    if (updatePosition && _velocity != Vector3()) {
+        Vector3 start = _position;
+        Move(_velocity * delta);
+        // Whoever was pushed off the way may stand behind a wall now.
+        bool isBlocked = HasPath() && Distance(start, _position) < 0.1f * _velocity.Length() * delta;
+        _blockedFor = isBlocked ? _blockedFor + delta : 0;
+        if (_blockedFor > 0.3f) {
+            _pending = true;
+            _blockedFor = 0;
+        }
+    }
     Vector3 heading(_velocity.x, 0, _velocity.z);
     if (updateRotation && heading.SqrLength() > 0.01f)
         transform.SetRotation(

@@ -53,11 +53,13 @@ protected:
 private:
     void Search();
     void Steer(float delta);
+    float FastestTurn(Vector3 way) const;
     void PlaceObject(float delta);
 
     NavigationPath _path;
     size_t _corner = 0; // the next one
     Vector3 _destination, _position, _velocity, _desiredVelocity;
     bool _onMesh = false, _pending = false;
+    float _blockedFor = 0;
     int _searchedAt = 0; // of Navigation::Changes
 };
