@@ -51,7 +51,7 @@ float CircleSkillCheckApp::CurrentFill() const {
 }
 
 float CircleSkillCheckApp::TargetRotation() const {
-    return float(syncedTargetRotations.Get()[size_t(CurrentRound())]) / 255 * 360;
+    return float(syncedTargetRotations->at(size_t(CurrentRound()))) / 255 * 360;
 }
 
 void CircleSkillCheckApp::ApplyRoundVisuals() {

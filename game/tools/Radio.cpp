@@ -43,7 +43,8 @@ void Radio::Update() {
     Super::Update();
     if (_startedAt < 0) return;
     constexpr double Grace = 0.5; // seconds in which a world that is just being told of makes no noise
-    if (!IsOwner() || !holder) Choose({isOn, station}, Time::Now() > _startedAt + Grace);
+    if (!IsOwner() || !holder)
+        Choose({isOn, Clamp(station.Get(), 0, StationCount - 1)}, Time::Now() > _startedAt + Grace);
     Tune();
     ShowControls();
     MoveSpeaker();

@@ -81,7 +81,7 @@ int ScannerUpgradeManager::NextPrice(ScannerUpgrade upgrade) const {
     if (IsMaxed(upgrade)) return 0;
     const auto& prices =
         upgrade == ScannerUpgrade::Sensitivity ? sensitivity.stepPrices : TrackFor(upgrade).stepPrices;
-    return prices[size_t(CurrentLevel(upgrade))];
+    return prices.at(size_t(CurrentLevel(upgrade)));
 }
 
 int ScannerUpgradeManager::LevelsLeft() const {
@@ -115,7 +115,7 @@ bool ScannerUpgradeManager::IsTypeUnlockable(ResourceType type) const {
 
 // In degrees, metres or seconds.
 float ScannerUpgradeManager::EffectOf(ScannerUpgrade upgrade, size_t level) const {
-    float value = TrackFor(upgrade).tierValues[level];
+    float value = TrackFor(upgrade).tierValues.at(level);
     const ScannerRig* rig = ScannerRig::Instance();
     if (rig && upgrade == ScannerUpgrade::Spread) return rig->SpreadDegrees(value);
     if (rig && upgrade == ScannerUpgrade::Depth) return rig->DepthMeters(value);
@@ -135,7 +135,7 @@ std::string ScannerUpgradeManager::NextEffectLabel(ScannerUpgrade upgrade) const
 
 std::string ScannerUpgradeManager::NextTypes() const {
     std::vector<std::string> names;
-    for (ResourceType type : sensitivity.tiers[size_t(_levels->sensitivityLevel) + 1])
+    for (ResourceType type : sensitivity.tiers.at(size_t(_levels->sensitivityLevel) + 1))
         names.push_back(LocalizationManager::Get(ResourceTypeNames::NameKey(type)));
     return LocalizedFormat::List(names);
 }
