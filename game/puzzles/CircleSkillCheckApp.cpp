@@ -70,6 +70,7 @@ void CircleSkillCheckApp::Update() {
 }
 
 bool CircleSkillCheckApp::IsOnTarget() const {
+    if (localRemaining == 0) return false;
     float center = TargetRotation() - 180 * CurrentFill();
     return Abs(std::remainder(center - sliderAngle, 360.0f)) <= 180 * CurrentFill();
 }
