@@ -188,7 +188,8 @@ TEST_CASE("subtitles make room for the screen at which one sits") {
     host.Do([] {
         Player& player = *Player::Local();
         for (InteractionStation* station : GameObject::FindAll<InteractionStation>())
-            if (!player.CurrentStation() && station->CanEnter(player)) station->RequestEnter(player);
+            if (station->LookDrivesCursor() && !player.CurrentStation() && station->CanEnter(player))
+                station->RequestEnter(player);
     });
     crew.RunUntil([&] { return host.Do([] { return bool(Player::Local()->CurrentStation()); }); }, 3);
     crew.Run(0.5);
