@@ -4,6 +4,7 @@
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkReferences.h"
 #include "engine/objects/GameObject.h"
+#include "game/arcade/games/ArcadeAsteroidsGame.h"
 #include "game/deposits/scanner/ScannerUpgradeManager.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/tools/Radio.h"
@@ -17,9 +18,13 @@ template <class Name, auto Member>
 struct Opened {
     friend auto Open(Name) { return Member; }
 };
+struct Fields {
+    friend auto Open(Fields);
+};
 struct ReadChanges {
     friend auto Open(ReadChanges);
 };
+template struct Opened<Fields, &NetworkComponent::_fields>;
 template struct Opened<ReadChanges, &NetworkIdentity::ReadChanges>;
 
 // As if the host had sent it: a field that holds so many numbers.
@@ -35,17 +40,21 @@ void Receive(NetworkComponent& component, int field, std::vector<int> numbers) {
 }
 }
 
-TEST_CASE("a guest plays on, whatever stations and levels its host makes up") {
+TEST_CASE("a guest plays on, whatever stations, levels and lives its host makes up") {
     PlayerCrew crew(2);
     PlayingMember& guest = crew[1];
     crew.RunUntil([&] { return guest.HasWorld(); }, 60);
     constexpr int IsOn = 2, Station = 3; // after the item's own fields
+    constexpr int AfterLives = 5;        // fields of the game
     for (int number : {INT32_MAX, INT32_MIN, -1, 60}) {
         INFO(number);
         guest.Do([&] {
             Receive(*GameObject::Find<Radio>(), Station, {number});
             Receive(*GameObject::Find<Radio>(), IsOn, {-1}); // reads as true
             Receive(*GameObject::Find<ScannerUpgradeManager>(), 0, {number, number, number, number, number});
+            auto& game = *GameObject::Find<ArcadeAsteroidsGame>();
+            Receive(game, int((game.*Open(Fields())).size()) - 1 - AfterLives, {number});
+            CHECK(game.Lives() == number);
         });
         crew.Run(1);
     }
