@@ -6,6 +6,7 @@
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/layout/RectTransform.h"
 #include "game/hud/Tips.h"
+#include "game/hud/ViewCover.h"
 #include "game/player/Player.h"
 #include "game/words/LocalizedText.h"
 
@@ -16,7 +17,7 @@ COMPONENT_CLASS(TipPanel) {
 
 bool TipPanel::CanRead() {
     const Player* player = Player::Local();
-    return player && !player->IsAsleep() && !player->IsRagdolled();
+    return player && !player->IsAsleep() && !player->IsRagdolled() && !ViewCover::IsAnyUp();
 }
 
 void TipPanel::Awake() {
