@@ -13,7 +13,7 @@
 
 namespace {
 
-// As in SharedState.cpp.
+// As in SpawnedState.cpp.
 template <class Name, auto Member>
 struct Opened {
     friend auto Open(Name) { return Member; }
