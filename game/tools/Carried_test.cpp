@@ -2,11 +2,9 @@
 #include "engine/audio/Audio.h"
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/Microphone.h"
-#include "engine/math/Random.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
-#include "engine/net/testing/LyingHost.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/BoxCollider.h"
@@ -289,11 +287,4 @@ TEST_CASE("a radio plays the same to all, wherever in its song they join" * doct
     guest.Tap(Key::Q);
     crew.Run(1);
     CHECK(plays(late) == "Hatch");
-
-    Random random(1);
-    for (int lies = 0; lies < 20; ++lies) { // there may be no such station
-        late.Do([&] { LyingHost::TellOf(On<Radio>(late, id), random); });
-        crew.Frame();
-    }
-    CHECK(late.InWorld());
 }

@@ -3,21 +3,14 @@
 #include "engine/math/Random.h"
 #include "engine/net/ClientObjects.h"
 #include "engine/net/NetworkComponent.h"
-#include "engine/net/NetworkIdentity.h"
 #include "engine/net/SessionMessages.h"
-
-#include <algorithm>
 
 // A change of one component: some of its fields, or some of its lists.
 static void Change(NetworkComponent& component, uint64_t fields, uint64_t lists,
                    std::span<const uint8_t> bytes) {
-    NetworkIdentity& identity = component.Identity();
-    const auto& all = identity.Components();
-    auto number =
-        std::ranges::find(all, &component, [](const auto& each) { return each.Get(); }) - all.begin();
     WireWriter message;
     message.VarUint(component.NetId());
-    message.VarUint(1ull << number);
+    message.VarUint(1ull << component.Number());
     message.VarUint(fields);
     if (!fields) message.VarUint(lists);
     message.Raw(bytes);
@@ -37,9 +30,11 @@ void LyingHost::TellOf(NetworkComponent& component, Random& random) {
         std::vector<uint8_t> lies(size_t(random.Int(1, random.Int(2, 40))));
         float sense = random.Value();
         for (uint8_t& byte : lies) byte = uint8_t(random.Int(0, random.Value() < sense ? 12 : 256));
-        for (bool isField : {true, false}) try {
+        for (bool isField : {true, false}) {
+            try {
                 Change(component, isField ? 1ull << i / Tries : 0, 1ull << i / Tries, lies);
             } catch (const std::exception&) {
             }
+        }
     }
 }

@@ -56,9 +56,10 @@ static int& LevelIn(ScannerUpgradeSaveData& levels, ScannerUpgrade upgrade) {
 
 // Levels and prices
 
+// Whatever a host says, there are no others.
 int ScannerUpgradeManager::CurrentLevel(ScannerUpgrade upgrade) const {
     ScannerUpgradeSaveData levels = _levels;
-    return LevelIn(levels, upgrade);
+    return Clamp(LevelIn(levels, upgrade), 0, MaxLevel(upgrade));
 }
 
 const ScannerUpgradeManager::Track& ScannerUpgradeManager::TrackFor(ScannerUpgrade upgrade) const {
@@ -81,7 +82,7 @@ int ScannerUpgradeManager::NextPrice(ScannerUpgrade upgrade) const {
     if (IsMaxed(upgrade)) return 0;
     const auto& prices =
         upgrade == ScannerUpgrade::Sensitivity ? sensitivity.stepPrices : TrackFor(upgrade).stepPrices;
-    return prices.at(size_t(CurrentLevel(upgrade)));
+    return prices[size_t(CurrentLevel(upgrade))];
 }
 
 int ScannerUpgradeManager::LevelsLeft() const {
@@ -115,7 +116,7 @@ bool ScannerUpgradeManager::IsTypeUnlockable(ResourceType type) const {
 
 // In degrees, metres or seconds.
 float ScannerUpgradeManager::EffectOf(ScannerUpgrade upgrade, size_t level) const {
-    float value = TrackFor(upgrade).tierValues.at(level);
+    float value = TrackFor(upgrade).tierValues[level];
     const ScannerRig* rig = ScannerRig::Instance();
     if (rig && upgrade == ScannerUpgrade::Spread) return rig->SpreadDegrees(value);
     if (rig && upgrade == ScannerUpgrade::Depth) return rig->DepthMeters(value);
@@ -135,7 +136,7 @@ std::string ScannerUpgradeManager::NextEffectLabel(ScannerUpgrade upgrade) const
 
 std::string ScannerUpgradeManager::NextTypes() const {
     std::vector<std::string> names;
-    for (ResourceType type : sensitivity.tiers.at(size_t(_levels->sensitivityLevel) + 1))
+    for (ResourceType type : sensitivity.tiers[size_t(CurrentLevel(ScannerUpgrade::Sensitivity)) + 1])
         names.push_back(LocalizationManager::Get(ResourceTypeNames::NameKey(type)));
     return LocalizedFormat::List(names);
 }
