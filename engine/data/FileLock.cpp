@@ -4,9 +4,10 @@
 #include <sys/file.h>
 #include <unistd.h>
 
-FileLock::FileLock(const std::string& path)
+FileLock::FileLock(const std::string& path, IfTaken ifTaken)
     : _file(open(path.c_str(), O_RDWR | O_CREAT | O_APPEND | O_CLOEXEC, 0600)) {
-    if (_file < 0 || flock(_file, LOCK_EX | LOCK_NB) == 0) return;
+    int how = ifTaken == IfTaken::Wait ? LOCK_EX : LOCK_EX | LOCK_NB;
+    if (_file < 0 || flock(_file, how) == 0) return;
     close(_file);
     _file = -1;
 }

@@ -6,7 +6,9 @@
 
 class FileLock {
 public:
-    explicit FileLock(const std::string& path); // makes the file, but not its folder
+    enum class IfTaken { GiveUp, Wait };
+    explicit FileLock(const std::string& path, // makes the file, but not its folder
+                      IfTaken ifTaken = IfTaken::GiveUp);
     ~FileLock();
     FileLock(const FileLock&) = delete;
 

@@ -6,7 +6,6 @@
 
 #include <ctime>
 #include <filesystem>
-#include <unistd.h>
 
 SharedPlatform::SharedPlatform(std::string folder, uint32_t app)
     : _folder(std::move(folder)), _app(app), _shared(std::make_unique<SharedFile>(_folder)), _links(_folder),
@@ -40,7 +39,7 @@ void SharedPlatform::SignIn(const std::string& as) {
         auto known = std::find_if(state.users.begin(), state.users.end(), hasName);
         uint64_t id = known != state.users.end() ? known->id : state.lastUser + 1;
         _userLock = _shared->LockUser(id);
-        if (_userLock < 0) return;
+        if (!_userLock) return;
         if (known == state.users.end()) {
             state.users.push_back({.id = ++state.lastUser, .name = as});
             known = state.users.end() - 1;
@@ -61,7 +60,7 @@ void SharedPlatform::Stop() {
     _links.CloseAll();
     _packets.Stop();
     _shared->Change([&](SharedState& state) { SignOut(state, _user); });
-    close(_userLock);
+    _userLock = nullptr;
     _user = 0, _shared->self = {};
     _own = nullptr;
 }

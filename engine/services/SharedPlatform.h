@@ -7,6 +7,7 @@
 // in the same folder. What others did is seen from the next Pump on.
 #pragma once
 
+#include "engine/data/FileLock.h"
 #include "engine/services/PlatformNames.h"
 #include "engine/services/SharedLinks.h"
 #include "engine/services/SharedPackets.h"
@@ -130,7 +131,7 @@ private:
     const std::string _folder;
     const uint32_t _app;
     uint64_t _user = 0;
-    int _userLock = -1;
+    std::unique_ptr<FileLock> _userLock;
     std::unique_ptr<SharedFile> _shared;
     std::unique_ptr<SharedUser> _own;          // achievements and stats, once fetched
     std::map<uint64_t, int> _seenLobbies;      // version last told of

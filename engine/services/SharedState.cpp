@@ -3,11 +3,8 @@
 #include "engine/base/Log.h"
 #include "engine/data/Json.h"
 
-#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
-#include <sys/file.h>
-#include <unistd.h>
 
 DESCRIBE_RECORD(SharedText, key, value)
 DESCRIBE_RECORD(SharedInvitation, from, lobby)
@@ -17,15 +14,9 @@ DESCRIBE_RECORD(SharedScore, user, score, details)
 DESCRIBE_RECORD(SharedBoard, id, name, scores)
 DESCRIBE_RECORD(SharedState, lastUser, lastLobby, lastBoard, users, lobbies, boards)
 
-static int OpenLock(const std::string& path, int how) {
-    int file = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
-    if (file >= 0 && flock(file, how) == 0) return file;
-    if (file >= 0) close(file);
-    return -1;
-}
-
-int SharedFile::LockUser(uint64_t user) const {
-    return OpenLock(fmt::format("{}/user-{}", _folder, user), LOCK_EX | LOCK_NB);
+std::unique_ptr<FileLock> SharedFile::LockUser(uint64_t user) const {
+    auto lock = std::make_unique<FileLock>(fmt::format("{}/user-{}", _folder, user));
+    return lock->IsHeld() ? std::move(lock) : nullptr;
 }
 
 void SharedFile::Read() {
@@ -42,17 +33,14 @@ void SharedFile::Read() {
 }
 
 void SharedFile::Change(const std::function<void(SharedState&)>& change) {
-    int lock = OpenLock(_folder + "/lock", LOCK_EX);
+    FileLock lock(_folder + "/lock", FileLock::IfTaken::Wait);
     Read();
 
     // A user whose lock is free has crashed.
     std::vector<uint64_t> gone;
     for (const SharedUser& user : state.users) {
         if (user.app == 0 || user.id == self.id) continue;
-        int free = LockUser(user.id);
-        if (free < 0) continue;
-        close(free);
-        gone.push_back(user.id);
+        if (LockUser(user.id)) gone.push_back(user.id);
     }
     for (uint64_t user : gone) SignOut(state, user);
     if (self.id != 0 && !FindById(state.users, self.id)) { // the file was broken, and begins anew
@@ -70,7 +58,6 @@ void SharedFile::Change(const std::function<void(SharedState&)>& change) {
     std::error_code error;
     if (file) std::filesystem::rename(next, path, error);
     if (!file || error) LogError("[SharedPlatform] cannot write {}", path);
-    close(lock);
 }
 
 void SignOut(SharedState& state, uint64_t user) {

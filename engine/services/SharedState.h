@@ -1,11 +1,13 @@
 // What the users of a SharedPlatform have in common: a file that each changes alone, under a lock.
 #pragma once
 
+#include "engine/data/FileLock.h"
 #include "engine/data/Type.h"
 #include "engine/services/PlayersPlatform.h"
 
 #include <algorithm>
 #include <functional>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -78,7 +80,7 @@ public:
 
     // Each user holds a lock for as long as its program runs; the kernel takes it back at the end. None: another
     // has it.
-    int LockUser(uint64_t user) const;
+    std::unique_ptr<FileLock> LockUser(uint64_t user) const;
 
 private:
     const std::string _folder;

@@ -147,7 +147,8 @@ bool SoundPool::MakesRoomForCopy(const Sound& def, std::optional<Vector3> point)
         if (at > farthestDistance) farthest = &voice, farthestDistance = at;
     }
     if (copies < MaxLoopCopies) return true;
-    if (!point || !listener || farthestDistance <= distance(*point)) return false;
+    // No copy is the farthest for a listener whom something sent out of all numbers.
+    if (!point || !listener || !farthest || farthestDistance <= distance(*point)) return false;
     Stop(*farthest);
     return true;
 }

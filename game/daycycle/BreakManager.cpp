@@ -159,7 +159,7 @@ void BreakManager::StartWork() {
     _overstay.Stop();
     _state = State::Work;
     _hasStragglers = false;
-    if (_breakSystemEnabled) ServerOnDoor().Raise(DayDoor::BreakRoom, false);
+    CloseBreakRoom();
     if (_dayClock) _dayClock->Resume();
     if (isNewDay) BeginDay();
 }

@@ -95,6 +95,7 @@ private:
     void HandleBreakEndTime();
     void RefreshBreakRoom();
     void LetStragglersOut();
+    void CloseBreakRoom();
     Routine FineOverstay();
 
     void HandleSleepTime();

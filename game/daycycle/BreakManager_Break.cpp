@@ -40,7 +40,12 @@ void BreakManager::RefreshBreakRoom() {
 void BreakManager::LetStragglersOut() {
     bool hasStragglers = !_playersInside.empty();
     if (!_breakSystemEnabled || std::exchange(_hasStragglers, hasStragglers) == hasStragglers) return;
-    ServerOnDoor().Raise(DayDoor::BreakRoom, hasStragglers);
+    hasStragglers ? ServerOnDoor().Raise(DayDoor::BreakRoom, true) : CloseBreakRoom();
+}
+
+// No noon comes once the end has begun, and the chicken may have run in there.
+void BreakManager::CloseBreakRoom() {
+    if (_breakSystemEnabled && !_endGameStarted) ServerOnDoor().Raise(DayDoor::BreakRoom, false);
 }
 
 Routine BreakManager::FineOverstay() {

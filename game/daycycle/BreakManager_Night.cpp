@@ -13,6 +13,7 @@
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/save/SaveManager.h"
+#include "game/save/SaveSlots.h"
 #include "game/services/Achievements.h"
 #include "game/services/Leaderboards.h"
 #include "game/session/GameManager.h"
@@ -179,7 +180,11 @@ float BreakManager::WakeCrew() {
 Routine BreakManager::TellOfSave() {
     Ref<SaveManager> save = SaveManager::Instance();
     co_await Until{[save] { return !save || !save->IsSaving(); }};
-    if (save && save->HasSaved()) Send<&BreakManager::RpcShowGameSaved>();
+    if (!save || !SaveSlots::KeepsFiles()) co_return;
+    if (save->HasSaved())
+        Send<&BreakManager::RpcShowGameSaved>();
+    else
+        Tips::ShowUnremembered("Tip_SaveFailed"); // only the host can do something about it
 }
 
 void BreakManager::RpcShowGameSaved() {

@@ -92,4 +92,12 @@ TEST_CASE("who wakes up in the break room can leave it") {
     host.Stand({0, 0, -13}, {0, 1, 0});
     crew.Run(2);
     CHECK_FALSE(isOpen());
+
+    // No noon comes after the yolk is broken, and the chicken may be inside.
+    host.Stand({25, 0, -6}, {25, 1, 0});
+    crew.Run(2);
+    host.Do([] { BreakManager::Instance()->ServerBeginEndGame(); });
+    host.Stand({0, 0, -13}, {0, 1, 0});
+    crew.Run(2);
+    CHECK(isOpen());
 }

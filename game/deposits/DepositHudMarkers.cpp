@@ -8,7 +8,6 @@
 #include "engine/ui/layout/RectTransform.h"
 #include "game/deposits/TerrainDepositManager.h"
 #include "game/economy/ResourceTypeNames.h"
-#include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
 #include "game/words/LocalizationManager.h"
 
@@ -20,17 +19,11 @@ COMPONENT_CLASS(DepositHudMarkers) {
     type.order = 10; // after the camera has moved
 }
 
-// The screen is another one then.
-static bool IsAtComputer() {
-    const Player* player = Player::Local();
-    return player && player->CurrentStation() && player->CurrentStation()->LookDrivesCursor();
-}
-
 void DepositHudMarkers::LateUpdate() {
     Camera* camera = Camera::PlayerView() ? Camera::PlayerView() : Camera::Main();
     if (!_deposits) _deposits = GameObject::Find<TerrainDepositManager>();
     _candidates.clear();
-    if (camera && _deposits && markerPrefab && !IsAtComputer()) FindCandidates(*camera);
+    if (camera && _deposits && markerPrefab && !Player::IsAtScreen()) FindCandidates(*camera);
 
     size_t shown = 0;
     Vector2 screen = gameObject.Get<RectTransform>()->Size();

@@ -36,6 +36,17 @@ bool QuartersRoom::IsInAnyQuarters(Vector3 position) {
                        [&](const auto* room) { return room->ContainsPosition(position); });
 }
 
+std::optional<Vector3> QuartersRoom::WayOutOfDeserted(Vector3 position) {
+    constexpr float BeforeDoor = 1.6f; // from the doorway, where the room has its origin
+    for (const QuartersRoom* room : *s_all) {
+        bool isShut = room->_door && !room->_door->IsOpen();
+        if (isShut && room->ContainsPosition(position) &&
+            !GameManager::Instance()->GetPlayerControllerFromIndex(room->_playerIndex))
+            return room->transform.ToWorldPoint({0, 0, -BeforeDoor});
+    }
+    return {};
+}
+
 void QuartersRoom::Awake() {
     s_all->push_back(this);
     if (_door) _door->SetAssignedPlayerIndex(_playerIndex);

@@ -6,6 +6,8 @@
 #include "engine/objects/References.h"
 #include "game/session/SpawnRoom.h"
 
+#include <optional>
+
 class Collider;
 class QuartersDoor;
 class UiText;
@@ -18,6 +20,8 @@ public:
     static QuartersRoom* Get(int playerIndex);
     static bool AnyDoorOpen();
     static bool IsInAnyQuarters(Vector3 position);
+    // No badge opens the room of somebody who has left. For what must not be lost in there: the place before its door.
+    static std::optional<Vector3> WayOutOfDeserted(Vector3 position);
 
     int PlayerIndex() const override { return _playerIndex; }
     const Transform* SpawnPoint() const override;

@@ -8,6 +8,7 @@
 #include "game/hud/HudWaypoints.h"
 #include "game/hud/LayeredFade.h"
 #include "game/hud/LineWarning.h"
+#include "game/hud/LoadingScreen.h"
 #include "game/hud/ObjectiveBanner.h"
 #include "game/hud/SplitFlapDisplay.h"
 #include "game/hud/TipPanel.h"
@@ -61,6 +62,10 @@ TEST_CASE("a tip comes once for each player of a world, a repeating one as often
 
 TEST_CASE("whoever wakes for the first time is told how to get out of his room") {
     PlayerCrew crew(1);
+    crew.Run(1);
+    crew.Host().Do([] { LoadingScreen::Current().Show("Loading_World"); });
+    crew.Run(12); // what is told behind it nobody reads
+    crew.Host().Do([] { LoadingScreen::Current().Hide(); });
     crew.Run(1);
     CHECK(ShownTip(crew.Host()) == "Tip_FirstSteps");
     auto words = [&] {
@@ -188,7 +193,8 @@ TEST_CASE("subtitles make room for the screen at which one sits") {
     host.Do([] {
         Player& player = *Player::Local();
         for (InteractionStation* station : GameObject::FindAll<InteractionStation>())
-            if (!player.CurrentStation() && station->CanEnter(player)) station->RequestEnter(player);
+            if (station->LookDrivesCursor() && !player.CurrentStation() && station->CanEnter(player))
+                station->RequestEnter(player);
     });
     crew.RunUntil([&] { return host.Do([] { return bool(Player::Local()->CurrentStation()); }); }, 3);
     crew.Run(0.5);

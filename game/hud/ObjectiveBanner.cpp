@@ -25,8 +25,7 @@ void ObjectiveBanner::Awake() {
 
 void ObjectiveBanner::Update() {
     if (!box || !IsShowing()) return;
-    const Player* player = Player::Local();
-    float height = player && player->CurrentStation() ? heightAtStation : _usualHeight;
+    float height = Player::IsAtScreen() ? heightAtStation : _usualHeight;
     Vector2 place = box->AnchoredPosition();
     if (place.y != height) box->SetAnchoredPosition({place.x, height});
 }

@@ -6,7 +6,7 @@
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/layout/RectTransform.h"
 #include "game/hud/Tips.h"
-#include "game/player/InteractionStation.h"
+#include "game/hud/ViewCover.h"
 #include "game/player/Player.h"
 #include "game/words/LocalizedText.h"
 
@@ -15,14 +15,9 @@ COMPONENT_CLASS(TipPanel) {
            gapSeconds, showSound);
 }
 
-static bool IsAtComputer() {
-    const Player* player = Player::Local();
-    return player && player->CurrentStation() && player->CurrentStation()->LookDrivesCursor();
-}
-
 bool TipPanel::CanRead() {
     const Player* player = Player::Local();
-    return player && !player->IsAsleep() && !player->IsRagdolled();
+    return player && !player->IsAsleep() && !player->IsRagdolled() && !ViewCover::IsAnyUp();
 }
 
 void TipPanel::Awake() {
@@ -43,7 +38,7 @@ void TipPanel::OnDestroy() { Tips::SetPanel(nullptr); }
 void TipPanel::Update() {
     double now = Time::Unscaled();
     bool canRead = CanRead();
-    if (_showing && _isLow != IsAtComputer()) SlideIn();
+    if (_showing && _isLow != Player::IsAtScreen()) SlideIn();
     if (_showing && !canRead) {
         _hideAt += double(Time::UnscaledDelta());
     } else if (_showing && now >= _hideAt) {
@@ -63,7 +58,7 @@ void TipPanel::Show(const std::string& key) {
 
 // Below a computer's screen, so that one can go on working there.
 void TipPanel::SlideIn() {
-    _isLow = IsAtComputer();
+    _isLow = Player::IsAtScreen();
     Vector2 corner(1, _isLow ? 0.0f : 1.0f);
     slideRoot->anchorMin = corner, slideRoot->anchorMax = corner, slideRoot->pivot = corner;
     _shownPosition = _isLow ? positionAtComputer : _usualPosition;

@@ -21,7 +21,7 @@ public:
     float slideDuration = 0.4f, holdSeconds = 10, gapSeconds = 0.75f;
     Sound showSound;
 
-    static bool CanRead(); // the local player: not while asleep or limp
+    static bool CanRead(); // the local player: not while asleep or limp, nor behind a screen
     float DisplaySeconds() const { return 2 * slideDuration + holdSeconds; }
 
 protected:

@@ -7,7 +7,6 @@
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/economy/Money.h"
 #include "game/economy/ResourceData.h"
-#include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
 #include "game/words/LocalizationManager.h"
 
@@ -44,9 +43,7 @@ void DailyTaskUI::LateUpdate() {
     if (wanted != _shown) Slide(wanted, _leaving ? 0 : showDelay);
 
     // A computer's screen would lie under it.
-    const Player* player = Player::Local();
-    const InteractionStation* station = player ? player->CurrentStation() : nullptr;
-    canvasGroup->alpha = station && station->LookDrivesCursor() ? 0 : _share;
+    canvasGroup->alpha = Player::IsAtScreen() ? 0 : _share;
 }
 
 const WorkOrderStep* DailyTaskUI::ShownStep() const {

@@ -1,6 +1,9 @@
 // A night as a player sees it. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+#include "engine/data/Files.h"
+#include "engine/net/testing/LyingHost.h"
 #include "engine/objects/GameObject.h"
 #include "engine/testing/TemporaryFolder.h"
+#include "engine/ui/canvas/UiText.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/DayClock.h"
@@ -9,6 +12,7 @@
 #include "game/economy/FinanceManager.h"
 #include "game/hud/HudWaypoints.h"
 #include "game/hud/SaveNoticeUI.h"
+#include "game/hud/TipPanel.h"
 #include "game/menus/DreamEgg.h"
 #include "game/menus/ShiftCompleteUI.h"
 #include "game/menus/SleepScreen.h"
@@ -16,6 +20,7 @@
 #include "game/player/PlayerController.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/save/SaveManager.h"
+#include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
 
@@ -116,25 +121,46 @@ TEST_CASE("results of any crew fit on the screen, and go when all have read them
         CHECK_FALSE(host.Do([] { return ShiftSummaryManager::Instance()->IsPresented(); }));
     }
     CHECK(host.Player()->balanceCents == 2000);
+
+    // A modified host may say that a shift took years.
+    host.Do([] {
+        ShiftSummaryManager& manager = *ShiftSummaryManager::Instance();
+        LyingHost::Tell(manager, 0, std::string(R"({"graphMinutes": [0, 1000000]})"));
+        LyingHost::Tell(manager, 1, true);
+    });
+    crew.Run(0.2);
+    CHECK(host.Do([] {
+        return GameObject::Find<ShiftCompleteUI>()->gameObject.GetAllInChildren<UiText>(true).size();
+    }) < 100);
 }
 
-TEST_CASE("who wakes up reads that the world was saved, if it was") {
+TEST_CASE("who wakes up reads whether the world was saved") {
     TemporaryFolder folder("night");
     CrewMember::hostFolder = folder.path;
     PlayerCrew crew(1);
     CrewMember::hostFolder.clear();
     PlayingMember& host = crew.Host();
-    host.BeginShift();
-    crew.Run(1);
-    host.Do([] { BreakManager::Instance()->ServerForceSleep(0, false); });
-    crew.RunUntil([&] { return host.Do([] { return ShiftSummaryManager::Instance()->IsPresented(); }); }, 20);
-    host.Do([] { ShiftSummaryManager::Instance()->SetLocalReady(true); });
+    auto sleep = [&] {
+        host.BeginShift();
+        crew.Run(1);
+        host.Do([] { BreakManager::Instance()->ServerForceSleep(0, false); });
+        crew.RunUntil([&] { return host.Do([] { return ShiftSummaryManager::Instance()->IsPresented(); }); },
+                      20);
+        host.Do([] { ShiftSummaryManager::Instance()->SetLocalReady(true); });
+    };
     auto isSeen = [&] {
         return host.Do([] { return GameObject::Find<SaveNoticeUI>()->canvasGroup->alpha > 0.9f; });
     };
+    sleep();
     crew.RunUntil(isSeen, 20);
     TakePicture(crew, host, "saved");
     CHECK(host.Do(&SaveManager::Today) == 1);
     crew.Run(5);
+    CHECK_FALSE(isSeen());
+
+    WriteFile(folder / "world_slot0.json.tmp/in-the-way", {}); // as if the disk were full
+    sleep();
+    auto isTold = [] { return GameObject::Find<TipPanel>()->label->Id() == "Tip_SaveFailed"; };
+    crew.RunUntil([&] { return host.Do(isTold); }, 60); // after other tips
     CHECK_FALSE(isSeen());
 }

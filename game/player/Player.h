@@ -38,6 +38,7 @@ public:
     float fallRagdollTime = 0.5f, fallRagdollMinFallSpeed = 1, fallRagdollGroundTime = 1;
 
     static Player* Local();            // this machine's own; none until it exists
+    static bool IsAtScreen();          // of a computer: it takes the place of the HUD
     static std::vector<Player*> All(); // on this peer, in the order they came
 
     Ref<PlayerController> playerController; // none until it is known here
@@ -73,11 +74,11 @@ public:
     void RequestExitStation();
     bool StationClaims(const InputAction& action) const; // a key that the station uses itself
 
-    Vector3 WorldPosition() const;                            // where the body is, also a limp one
-    Transform& GrabAnchor() const;                            // what holds a player holds this
-    bool IsRagdolled() const;                                 // limp, or not yet back on its feet
-    bool IsOutOfBody() const; // by the acid pill
-    bool IsDetached() const;  // the same on the owner's peer, until it has woken up in the body
+    Vector3 WorldPosition() const; // where the body is, also a limp one
+    Transform& GrabAnchor() const; // what holds a player holds this
+    bool IsRagdolled() const;      // limp, or not yet back on its feet
+    bool IsOutOfBody() const;      // by the acid pill
+    bool IsDetached() const;       // the same on the owner's peer, until it has woken up in the body
     bool IsAsleepStanding() const { return _asleepStanding; } // on the owner's peer
     PlayerCharacter* GetCharacter() const { return _character.Get(); }
     PlayerCamera* GetCamera() const { return _camera.Get(); }

@@ -9,6 +9,11 @@
 #include "game/player/camera/PlayerCamera.h"
 #include "game/player/motor/PlayerCharacter.h"
 
+bool Player::IsAtScreen() {
+    const Player* player = Local();
+    return player && player->_station && player->_station->LookDrivesCursor();
+}
+
 // In and out, on every peer
 
 void Player::OnStationEntered(InteractionStation& station) {

@@ -35,15 +35,18 @@ void Radio::Awake() {
 
 void Radio::OnClientStart() {
     Super::OnClientStart();
-    _chosen = {isOn, station};
+    _chosen = Told();
     _startedAt = Time::Now();
 }
+
+// Whatever a host says, there are no other stations.
+Radio::Choice Radio::Told() const { return {isOn, Clamp(station.Get(), 0, StationCount - 1)}; }
 
 void Radio::Update() {
     Super::Update();
     if (_startedAt < 0) return;
     constexpr double Grace = 0.5; // seconds in which a world that is just being told of makes no noise
-    if (!IsOwner() || !holder) Choose({isOn, station}, Time::Now() > _startedAt + Grace);
+    if (!IsOwner() || !holder) Choose(Told(), Time::Now() > _startedAt + Grace);
     Tune();
     ShowControls();
     MoveSpeaker();

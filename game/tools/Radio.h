@@ -49,6 +49,7 @@ private:
         int station = 0;
         bool operator==(const Choice&) const = default;
     };
+    Choice Told() const; // by the server
     void Choose(Choice choice, bool clicks);
     void CmdSetPower(bool on);
     void CmdSetStation(int index);

@@ -446,6 +446,6 @@ void ArcadeAsteroidsGame::ShowPieces() {
         for (const Bullet& bullet : isShown ? _shownBullets : Bullets())
             show(_bulletPieces, bulletPrefab, bullet.place, AngleOf(bullet.velocity));
     if (heartPrefab && livesContainer)
-        for (int i = 0; i < _lives; ++i) _hearts.Add(*heartPrefab, *livesContainer);
+        for (int i = 0; i < std::min(Lives(), startLives); ++i) _hearts.Add(*heartPrefab, *livesContainer);
     for (ScreenPieces* pieces : {&_rocks[0], &_rocks[1], &_rocks[2], &_bulletPieces, &_hearts}) pieces->End();
 }

@@ -5,6 +5,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/creatures/chicken/Chicken.h"
+#include "game/facility/QuartersRoom.h"
 #include "game/player/Player.h"
 #include "game/session/GameManager.h"
 
@@ -50,6 +51,8 @@ void Chicken::ReturnToWander() {
 }
 
 void Chicken::TickWander() {
+    if (std::optional<Vector3> wayOut = QuartersRoom::WayOutOfDeserted(transform.Position()))
+        return BeginLanding(*wayOut);
     if (!agent || !agent->IsOnMesh()) return;
     double now = Time::Now();
     if (now - _droppedAt <= double(coopSeekWindow))

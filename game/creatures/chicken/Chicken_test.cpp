@@ -1,5 +1,6 @@
 // The chicken, from the yolk to both ends of the story, as a crew of two plays it over a bad line.
 #include "engine/data/Files.h"
+#include "engine/navigation/Navigation.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/physics/Physics.h"
@@ -13,6 +14,7 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/GameEndController.h"
 #include "game/facility/LabGateway.h"
+#include "game/facility/QuartersRoom.h"
 #include "game/items/NetworkItemSync.h"
 #include "game/items/PlayerItemHolder.h"
 #include "game/player/Player.h"
@@ -97,6 +99,31 @@ TEST_CASE("wherever it hatches or is let go, it comes to a floor where people wa
         hunt.host.Do([&] { Destroy(chicken->gameObject); });
         hunt.crew.Run(0.5);
     }
+}
+
+TEST_CASE("nobody locks the end of the story away by leaving the game") {
+    Hunt hunt;
+    auto& [crew, host, guest] = hunt;
+    Chicken* chicken = hunt.Release({-5, 0.2f, -16});
+    Vector3 room = host.Do([&] { return QuartersRoom::Get(1)->transform.ToWorldPoint({0.3f, 0.05f, 0.8f}); });
+    hunt.Carry(*chicken, room, {0, 0, 1});
+    crew.Run(2);
+    CHECK(host.Do([&] { return QuartersRoom::IsInAnyQuarters(chicken->transform.Position()); })); // a pet
+
+    CookedChicken* cooked = host.Do([&] {
+        GameObject& made = Instantiate(*Assets::LoadTemplate("Prefabs/Creatures/CookedChicken"), room, {});
+        NetworkServer::Spawn(made);
+        return made.Get<CookedChicken>();
+    });
+    crew.Leave(guest);
+    crew.Run(5);
+    for (const HeldItem* item : {static_cast<HeldItem*>(chicken), static_cast<HeldItem*>(cooked)})
+        CHECK(host.Do([&] {
+            NavigationPath path;
+            return Navigation::FindPath({0, 0, -23}, item->transform.Position(), NavigationMesh::AllAreas,
+                                        path) &&
+                   path.status == NavigationPath::Complete;
+        }));
 }
 
 TEST_CASE("put down before the gate, the chicken gets away") {

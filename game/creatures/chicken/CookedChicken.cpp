@@ -7,6 +7,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/render/Renderer.h"
+#include "game/facility/QuartersRoom.h"
 
 COMPONENT_CLASS(CookedChicken) {
     FIELDS(model, packLinger);
@@ -25,6 +26,12 @@ const Transform* CookedChicken::Model() const { return model ? &model->transform
 void CookedChicken::OnServerStart() {
     Super::OnServerStart();
     if (itemRigidbody) itemRigidbody->SetKinematic(true);
+}
+
+void CookedChicken::Update() {
+    if (!IsServer() || holder || PickupLocked) return;
+    if (std::optional<Vector3> wayOut = QuartersRoom::WayOutOfDeserted(transform.Position()))
+        ServerRecoverTo(*wayOut, transform.Rotation());
 }
 
 void CookedChicken::ServerBeginPack(float flightDuration, float endScale) {

@@ -18,6 +18,7 @@ public:
 protected:
     void Awake() override;
     void OnServerStart() override;
+    void Update() override;
 
 private:
     void RpcBeginPack(Vector3 position, Quaternion rotation, float flightDuration, float endScale);

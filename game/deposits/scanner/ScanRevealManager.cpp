@@ -74,7 +74,9 @@ void ScanRevealManager::ServerScan(Vector3 direction, float radiusDeg, float dep
     _expireAt.resize(all.size());
     _counted.resize(all.size());
 
-    std::map<ResourceType, int> found; // for the first time
+    // Each counts once for an order. What was scanned before one asked is not used up.
+    bool isAsked = DailyTaskManager::AsksFor(WorkOrderVerb::ScanDeposits);
+    std::map<ResourceType, int> found;
     for (size_t i = 0; i < all.size(); ++i) {
         const TerrainDepositType& type = _deposits->KindOf(all[i]);
         if (!type.scannable || !(typeMask & TypeBit(type.resourceType))) continue;
@@ -88,7 +90,7 @@ void ScanRevealManager::ServerScan(Vector3 direction, float radiusDeg, float dep
         _expireAt[i] = Time::Now() + Max(0.05f, 1 + jitter) * revealDuration;
         revealed[i / 8] |= uint8_t(1 << (i % 8));
         if (!_counted[i]) ++found[type.resourceType];
-        _counted[i] = true;
+        _counted[i] = _counted[i] || isAsked;
     }
     _revealed = revealed;
     for (auto [type, count] : found)

@@ -56,9 +56,10 @@ static int& LevelIn(ScannerUpgradeSaveData& levels, ScannerUpgrade upgrade) {
 
 // Levels and prices
 
+// Whatever a host says, there are no others.
 int ScannerUpgradeManager::CurrentLevel(ScannerUpgrade upgrade) const {
     ScannerUpgradeSaveData levels = _levels;
-    return LevelIn(levels, upgrade);
+    return Clamp(LevelIn(levels, upgrade), 0, MaxLevel(upgrade));
 }
 
 const ScannerUpgradeManager::Track& ScannerUpgradeManager::TrackFor(ScannerUpgrade upgrade) const {
@@ -135,7 +136,7 @@ std::string ScannerUpgradeManager::NextEffectLabel(ScannerUpgrade upgrade) const
 
 std::string ScannerUpgradeManager::NextTypes() const {
     std::vector<std::string> names;
-    for (ResourceType type : sensitivity.tiers[size_t(_levels->sensitivityLevel) + 1])
+    for (ResourceType type : sensitivity.tiers[size_t(CurrentLevel(ScannerUpgrade::Sensitivity)) + 1])
         names.push_back(LocalizationManager::Get(ResourceTypeNames::NameKey(type)));
     return LocalizedFormat::List(names);
 }

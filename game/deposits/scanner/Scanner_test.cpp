@@ -108,6 +108,20 @@ TEST_CASE("a player aims the scanner from its desk, and everybody sees what it f
     CHECK(!Revealed(guest).empty());
     crew.Run(7);
     CHECK(Revealed(guest).empty());
+
+    // An order asks for scans: the same ones count for it, once.
+    auto scansCounted = [&] {
+        desk.Click(guest, "Scan");
+        crew.Run(0.5);
+        return host.Do([] { return DailyTaskManager::Instance()->Progress(); });
+    };
+    host.Do([] {
+        while (!DailyTaskManager::AsksFor(WorkOrderVerb::ScanDeposits))
+            DailyTaskManager::Instance()->ServerCompleteStep();
+    });
+    int counted = scansCounted();
+    CHECK(counted > 0);
+    CHECK(scansCounted() == counted);
 }
 
 TEST_CASE("the hand scanner reads what lies ahead, for its holder and those beside" *

@@ -3,7 +3,7 @@
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkTransform.h"
-#include "engine/net/testing/SharedState.h"
+#include "engine/net/testing/SpawnedState.h"
 #include "engine/objects/GameObject.h"
 #include "game/deposits/TerrainDepositManager.h"
 #include "game/facility/BadgeReader.h"
@@ -42,7 +42,7 @@ std::string Digest(const std::string& text) {
 
 WorldView::WorldView(PlayingMember& member) {
     member.Do([this] {
-        facts = SharedState::Read();
+        facts = SpawnedState::Read();
         facts["flesh"] = Digest(ToJson(GameObject::Find<EggTerrain>()->GetSaveData()));
         facts["shell"] = Digest(ToJson(GameObject::Find<EggShellManager>()->GetSaveData()));
         facts["scaffold"] = ToJson(ScaffoldManager::Instance()->GetSaveData().pieces);

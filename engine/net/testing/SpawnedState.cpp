@@ -1,4 +1,4 @@
-#include "engine/net/testing/SharedState.h"
+#include "engine/net/testing/SpawnedState.h"
 
 #include "engine/data/Wire.h"
 #include "engine/net/NetworkClient.h"
@@ -38,7 +38,7 @@ std::string Text(const std::vector<uint8_t>& bytes) {
 }
 }
 
-std::map<std::string, std::string> SharedState::Read() {
+std::map<std::string, std::string> SpawnedState::Read() {
     std::map<std::string, std::string> state;
     for (const auto& [id, identity] : NetworkClient::Spawned())
         for (const auto& component : identity->Components()) {

@@ -4,7 +4,7 @@
 #include <map>
 #include <string>
 
-class SharedState {
+class SpawnedState {
 public:
     // Each field and collection of the spawned objects, by where it stands: "lobby-door 12: GarageDoor field 0".
     // References are told as net ids, so that peers can be compared.
