@@ -46,6 +46,7 @@ protected:
         Note("waits for the egg");
         co_await Until{[] { return BreakManager::IsWorkHudShown(); }};
         for (;;) {
+            co_await LeaveRoom(); // where a chore may have led
             const WorkOrderStep* order = DailyTaskManager::Instance()->CurrentStep();
             co_await (order ? Follow(order) : End());
             co_await TakeBadge();
@@ -57,7 +58,6 @@ private:
     // Where one of them is enough, the other earns money.
     Routine Follow(const WorkOrderStep* order) {
         using enum WorkOrderVerb;
-        bool isDone = false;
         switch (order->verb) {
         case PeelShell: return Open();
         case PlaceScaffold:
@@ -98,11 +98,12 @@ private:
         bool isDone = false;
         int all = 0;
         for (const PlayerController* player : GameManager::GetKnownPlayers()) all += player->balanceCents;
-        if (all < Price + 1000)
+        if (all < Price + 2000)
             co_await Earn();
-        else if (IsFirst() && Balance() >= Price)
+        else if (IsFirst() && Balance() >= Price + 1000) {
+            co_await Unlock(*this, "garage", isDone);
             co_await Unlock(*this, "pad_collector_1", isDone);
-        else
+        } else
             co_await ShareMoney();
     }
     Routine ShareMoney() {
@@ -136,15 +137,15 @@ private:
     // Whatever pays best at the moment.
     Routine Earn() {
         bool has = false;
-        if (!IsCarrying<Maddock>()) co_await Take<Maddock>(has);
-        if (!IsCarrying<Maddock>() && Balance() > 9000 && !std::exchange(_hasBought, true))
-            co_await Buy(*this, "Maddock", has);
-        if (BestFill() >= 0.9f) co_return co_await Do("sells");
         if ((IsCarrying<FreedDeposit>() || LiesAbout()) && Balance() > 1000) {
             co_await Unlock(*this, "depot", has);
             co_await Do("shreds");
             if (Doing() == "shreds") co_return; // else it lies where no hand gets in
         }
+        if (!IsCarrying<Maddock>()) co_await Take<Maddock>(has);
+        if (!IsCarrying<Maddock>() && Balance() > 9000 && !std::exchange(_hasBought, true))
+            co_await Buy(*this, "Maddock", has);
+        if (BestFill() >= 0.9f) co_return co_await Do("sells");
         co_await Do("digs something out");
         if (IsCarrying<FreedDeposit>()) co_return;
         constexpr size_t WorthTheWay = 6;
@@ -153,6 +154,11 @@ private:
             co_await Do("gathers");
             if (BestFill() > before) co_return;
             if (before > 0) co_return co_await Do("sells"); // the bucket takes nothing of what is left
+        }
+        if (float chance = random.Value(); chance < 0.6f) { // more lies higher up
+            if (chance > 0.1f) eggSide = YolkSide;          // one way in is enough
+            co_await Do(chance < 0.1f ? "digs from the scaffold" : "digs inside the egg");
+            if (IsCarrying<FreedDeposit>()) co_return;
         }
         Note("looks for work");
         co_await Do("digs");
@@ -292,16 +298,16 @@ private:
 }
 
 static void PlayStory(GameEnding ending, const char* name) {
-    const char* folder = std::getenv("EGGSHIFT_STORY");
-    if (!folder) return;
-    Story story(std::string(folder) + "/" + name, ending);
+    Story story(std::string(std::getenv("EGGSHIFT_STORY")) + "/" + name, ending);
     story.Play();
     CHECK(story.HasEnded());
 }
 
-TEST_CASE("two friends play the story until the chicken has escaped" * doctest::test_suite("story-escaped")) {
+TEST_CASE("two friends play the story until the chicken has escaped" * doctest::test_suite("story-escaped") *
+          doctest::skip(!std::getenv("EGGSHIFT_STORY"))) {
     PlayStory(GameEnding::Escaped, "escaped");
 }
-TEST_CASE("two friends play the story until the chicken is cooked" * doctest::test_suite("story-cooked")) {
+TEST_CASE("two friends play the story until the chicken is cooked" * doctest::test_suite("story-cooked") *
+          doctest::skip(!std::getenv("EGGSHIFT_STORY"))) {
     PlayStory(GameEnding::Cooked, "cooked");
 }

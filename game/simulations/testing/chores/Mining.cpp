@@ -14,6 +14,7 @@
 #include "game/shell/EggShellChunk.h"
 #include "game/simulations/testing/Chore.h"
 #include "game/simulations/testing/Worker.h"
+#include "game/simulations/testing/chores/Skills.h"
 #include "game/terrain/TerrainDigging.h"
 #include "game/terrain/TerrainType.h"
 #include "game/tools/Chisel.h"
@@ -25,6 +26,14 @@ constexpr float Reach = 2.95f;
 constexpr float Cup = 2.3f;     // nearer to the egg's middle line one stands between the legs of its cup
 const Vector3 Eyes{0, 1.6f, 0}; // above the feet
 
+// Grubs burst, and sacks are gone once they have: better wait until an order asks for them.
+bool IsLeftAlone(ResourceType resource) {
+    const WorkOrderStep* order = DailyTaskManager::Instance()->CurrentStep();
+    if (resource == ResourceType::EggArterySack)
+        return !DailyTaskManager::AsksFor(WorkOrderVerb::BurstArterySacks);
+    return resource == ResourceType::EggParasite && (!order || order->resource != resource);
+}
+
 enum class Work { None, Soft, Hard, LooseShell };
 
 // What a blow from there would have to do.
@@ -33,8 +42,7 @@ Work WorkAhead(Vector3 eyes, Vector3 way, Vector3& place) {
     if (!Physics::Raycast(eyes, way, hit, Reach, GroundLayers())) return Work::None;
     place = hit.point;
     if (const auto* deposit = hit.collider->gameObject.GetInParents<FreedDeposit>())
-        return deposit->IsDormant() && deposit->Resource != ResourceType::EggParasite ? Work::Hard
-                                                                                      : Work::None;
+        return deposit->IsDormant() && !IsLeftAlone(deposit->Resource) ? Work::Hard : Work::None;
     if (const auto* shell = hit.collider->gameObject.Get<EggShellChunk>())
         return shell->CanBePeeled() ? Work::LooseShell : Work::Hard;
     const TerrainType* flesh = TerrainDigging::StruckType(hit);
@@ -120,17 +128,10 @@ Routine Dig(Worker& me) {
     });
 }
 
-// What the scanner shows, or what shows itself in the wall. Grubs and sacks are better left alone until an order asks for
-// them.
+// What the scanner shows, or what shows itself in the wall.
 bool IsWanted(const TerrainDepositManager& egg, const Deposit& deposit) {
     const TerrainDepositType& kind = egg.KindOf(deposit);
-    const WorkOrderStep* order = DailyTaskManager::Instance()->CurrentStep();
-    bool isGrub = kind.resourceType == ResourceType::EggParasite,
-         isSack = kind.resourceType == ResourceType::EggArterySack;
-    if ((isGrub && !(order && order->resource == kind.resourceType)) ||
-        (isSack && !DailyTaskManager::AsksFor(WorkOrderVerb::BurstArterySacks)) || kind.staticFixture ||
-        !kind.canDislodge)
-        return false;
+    if (IsLeftAlone(kind.resourceType) || kind.staticFixture || !kind.canDislodge) return false;
     return deposit.state == DepositState::Exposed ||
            (deposit.state == DepositState::Hidden && egg.RevealStrength01(deposit) > 0.2f);
 }
@@ -178,33 +179,110 @@ Routine DigOut(Worker& me) {
     co_await me.Take(isIt, has);
 }
 
-// From the egg's cup, up through whatever has been opened there.
-Routine StrikeYolk(Worker& me) {
-    const Vector3 middle{0, -0.4f, 0};
-    Vector3 outward = Quaternion::Euler(0, me.eggSide, 0).Forward();
-    auto isOver = [] {
-        return !GameObject::Find<YolkSpecimen>() || !DailyTaskManager::AsksFor(WorkOrderVerb::FindYolk);
-    };
-    bool isThere = false;
-    me.Note("goes into the egg");
-    co_await me.Take<Pickaxe>(isThere);
-    if (isThere) co_await me.Take<Shovel>(isThere);
-    if (Distance(me.Feet(), middle) > 1) {
-        co_await me.WalkTo(outward * 2.7f - Vector3(0, 1.5f, 0), 0.2f);
-        for (float height : {0.6f, 1.3f, 0.2f}) // there must be room to stand
-            co_await Bore(me, me.Feet(), outward * 0.7f + Vector3(0, height, 0), 12, [&] {
-                Vector3 place, way = outward * 0.3f + Vector3(0, height, 0) - me.Eyes();
-                return WorkAhead(me.Eyes(), way.Normalized(), place) == Work::None ||
-                       Distance(place, me.Eyes()) > way.Length();
-            });
-        co_await me.StepTo(middle, isThere);
+// So that somebody can stand there.
+Routine ClearRoom(Worker& me, Vector3 feet, double seconds) {
+    bool isClear = false, helps = true;
+    for (double end = Time::Now() + seconds; Time::Now() < end && !isClear && helps && me.IsFit();) {
+        Vector3 place, aim;
+        isClear = true;
+        for (int looks = 0; looks < 40 && isClear; ++looks) {
+            Vector3 aside =
+                Quaternion::Euler(0, me.random.Float(0, 360), 0).Forward() * me.random.Float(0, 0.45f);
+            aim = feet + aside + Vector3::Up() * me.random.Float(0.35f, 1.9f);
+            Vector3 way = aim - me.Eyes();
+            isClear = WorkAhead(me.Eyes(), way.Normalized(), place) == Work::None ||
+                      Distance(place, me.Eyes()) > way.Length();
+        }
+        if (!isClear) co_await Strike(me, aim, helps);
     }
+}
+
+// Onto the cup, where the egg is opened from below.
+Routine EnterEgg(Worker& me, bool& isThere) {
+    const Vector3 middle{0, -0.2f, 0};
+    auto isIn = [&] { return Distance(me.Feet(), middle) < 1.2f; };
+    if ((isThere = isIn())) co_return;
+    Vector3 outward = Quaternion::Euler(0, me.eggSide, 0).Forward();
+    co_await me.WalkTo(outward * 2.6f - Vector3(0, 1.5f, 0), 0.2f);
+    for (float distance : {2.6f, 1.9f, 1.2f, 0.5f}) // also where one jumps
+        co_await ClearRoom(me, outward * distance + Vector3(0, -0.2f, 0), 40);
+    co_await me.StepTo(middle, isThere);
+    isThere = isIn();
+}
+
+// Whatever is wanted and in reach comes out; else a hole here and there shows more.
+Routine DigAround(Worker& me, Vector3 ahead, float spread, double seconds) {
+    auto& egg = *GameObject::Find<TerrainDepositManager>();
+    bool helps = true;
+    for (double end = Time::Now() + seconds; Time::Now() < end && me.IsFit() && helps;) {
+        Vector3 aim = me.Eyes() + (ahead + me.random.InSphere() * spread).Normalized() * 2, place;
+        int id = 0;
+        for (const Deposit& deposit : egg.Deposits())
+            if (IsWanted(egg, deposit) && Distance(egg.ToWorld(deposit), me.Eyes()) < Reach)
+                aim = egg.ToWorld(deposit), id = deposit.id;
+        for (int blows = 0; blows < 12 && helps && me.IsFit(); ++blows) {
+            Work work = WorkAhead(me.Eyes(), (aim - me.Eyes()).Normalized(), place);
+            if (work == Work::None) break;
+            co_await Strike(me, aim + me.random.InSphere() * 0.1f, helps);
+        }
+        co_await NextFrame{};
+        for (FreedDeposit* deposit : GameObject::FindAll<FreedDeposit>()) {
+            if (!id || deposit->DepositId != id || deposit->IsDormant() || !deposit->CanBeCarried()) continue;
+            bool has = false;
+            co_await me.Take(
+                [id](HeldItem& item) {
+                    auto* found = dynamic_cast<FreedDeposit*>(&item);
+                    return found && found->DepositId == id;
+                },
+                has);
+            if (has) co_return;
+            break;
+        }
+    }
+}
+
+// There is more to reach than from the ground.
+Routine DigFromScaffold(Worker& me) {
+    bool isReady = false;
+    me.Note("goes to dig from the scaffold");
+    co_await me.Take<Pickaxe>(isReady);
+    if (isReady) co_await me.Take<Shovel>(isReady);
+    if (isReady) co_await ClimbScaffold(me, isReady);
+    if (!isReady) co_return;
+    me.Note("digs from the scaffold");
+    co_await DigAround(me, {0, 0, 1}, 1, 90);
+    if (!Navigation::Sample(me.Feet(), 1)) co_await me.ComeDown();
+}
+
+Routine DigFromCup(Worker& me) {
+    bool isReady = false;
+    me.Note("goes into the egg");
+    co_await me.Take<Pickaxe>(isReady);
+    if (isReady) co_await me.Take<Shovel>(isReady);
+    if (isReady) co_await EnterEgg(me, isReady);
+    if (!isReady) co_return;
+    me.Note("digs inside the egg");
+    co_await DigAround(me, {0, 0.6f, 0}, 1, 60);
+}
+
+// Up through whatever has been opened there.
+Routine StrikeYolk(Worker& me) {
+    bool isReady = false;
+    me.Note("goes to the yolk");
+    co_await me.Take<Pickaxe>(isReady);
+    if (isReady) co_await me.Take<Shovel>(isReady);
+    if (isReady) co_await EnterEgg(me, isReady);
     me.Note("strikes at the yolk");
     const YolkSpecimen* yolk = GameObject::Find<YolkSpecimen>();
     Vector3 place = yolk ? yolk->transform.Position() : Vector3(0, 4.1f, 0);
-    co_await Bore(me, me.Feet(), place, 30, [&] { return yolk && isOver(); });
+    co_await Bore(me, me.Feet(), place, 30, [&] {
+        return yolk &&
+               (!GameObject::Find<YolkSpecimen>() || !DailyTaskManager::AsksFor(WorkOrderVerb::FindYolk));
+    });
 }
 }
 static Chore s_dig("digs", {.digger = 6}, Dig);
 static Chore s_digOut("digs something out", {.digger = 5}, DigOut);
 static Chore s_strikeYolk("strikes the yolk", {}, StrikeYolk);
+static Chore s_digFromScaffold("digs from the scaffold", {}, DigFromScaffold);
+static Chore s_digFromCup("digs inside the egg", {}, DigFromCup);

@@ -5,6 +5,7 @@
 #include "game/scaffold/Toolbox.h"
 #include "game/simulations/testing/Chore.h"
 #include "game/simulations/testing/Worker.h"
+#include "game/simulations/testing/chores/Skills.h"
 #include "game/tools/Hammer.h"
 
 // A tower in the pit, three metres wide, with a floor in the middle: what is missing of it is built, from the ground up.
@@ -161,6 +162,16 @@ Routine Build(Worker& me) {
         if (!std::ranges::all_of(step.parts, Stands)) co_return;
     }
 }
+}
+
+Routine ClimbScaffold(Worker& me, bool& isThere) {
+    Vector3 edge = Foot() + Vector3(1.5f, Storey, 4.2f);
+    isThere = std::ranges::any_of(ScaffoldBoltVisual::Active(), [&](const ScaffoldBoltVisual* bolt) {
+        return Distance(bolt->AimPoint(), edge) < 2 && bolt->Tightness() == 1;
+    });
+    if (!isThere) co_return;
+    if (!IsUp(me)) co_await Climb(me);
+    co_await me.StepTo(edge, isThere);
 }
 
 static Chore s_build("builds", {.builder = 6}, Build);
