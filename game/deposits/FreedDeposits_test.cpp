@@ -7,6 +7,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/render/MeshRenderer.h"
+#include "game/creatures/chicken/Chicken.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/deposits/BuriedTool.h"
 #include "game/deposits/Geode.h"
@@ -210,7 +211,8 @@ TEST_CASE("the yolk counts strikes while the work order asks for them" * doctest
     CHECK(strikeAt(Shell, 5) == 0);
     CHECK(strikeAt(Yolk, 5) == 5);
     strikeAt(Yolk, 20);
-    CHECK_FALSE(On<YolkSpecimen>(host, yolk)); // it broke
+    CHECK_FALSE(On<YolkSpecimen>(host, yolk)); // it broke, once
+    CHECK(host.Do([] { return GameObject::FindAll<Chicken>().size(); }) == 1);
 }
 
 TEST_CASE("a pickaxe knocks a nodule out of a cave's wall, and hands carry it off" *

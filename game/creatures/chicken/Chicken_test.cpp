@@ -126,6 +126,14 @@ TEST_CASE("nobody locks the end of the story away by leaving the game") {
         }));
 }
 
+TEST_CASE("put down before a shut door, it stays on this side") {
+    Hunt hunt;
+    Chicken* chicken = hunt.Release({-5, 0.2f, -16});
+    hunt.Carry(*chicken, {17.8f, 0.05f, -7}, {1, 0, 0}); // in its arms it is in the door
+    hunt.crew.Run(2);
+    CHECK(hunt.PlaceOf(hunt.host).x < 18);
+}
+
 TEST_CASE("put down before the gate, the chicken gets away") {
     Hunt hunt;
     Chicken* chicken = hunt.Release({-5, 0.2f, -16});
