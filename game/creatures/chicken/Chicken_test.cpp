@@ -4,6 +4,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/testing/TemporaryFolder.h"
 #include "game/creatures/chicken/Chicken.h"
 #include "game/creatures/chicken/ChickenBox.h"
@@ -115,6 +116,8 @@ TEST_CASE("nobody locks the end of the story away by leaving the game") {
         NetworkServer::Spawn(made);
         return made.Get<CookedChicken>();
     });
+    host.Do([&] { cooked->gameObject.Get<Rigidbody>()->SetKinematic(false); }); // it falls down
+    crew.Run(1);
     crew.Leave(guest);
     crew.Run(5);
     for (const HeldItem* item : {static_cast<HeldItem*>(chicken), static_cast<HeldItem*>(cooked)})
