@@ -35,6 +35,7 @@ struct PipeBoard {
     void Turn(int cell);
     std::vector<bool> Filled() const; // which cells are joined to the source
     bool IsSolved() const { return Filled()[size_t(sink)]; }
+    void Check() const; // throws for one that nobody can have dealt
 
 private:
     int Neighbor(int cell, int side) const; // -1 beyond the edge

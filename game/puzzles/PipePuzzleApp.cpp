@@ -58,6 +58,7 @@ void PipePuzzleApp::CmdRotateTile(Connection& sender, int index) {
 // The screen
 
 void PipePuzzleApp::Build() {
+    syncedTileData->Check();
     localTileData = syncedTileData;
     tileUIs.clear();
     BoardCells cells = BoardCells::Square(*tilePrefab->gameObject.Get<RectTransform>()->Parent(),
@@ -95,6 +96,7 @@ void PipePuzzleApp::OnSyncedTileDataChanged() {
 }
 
 void PipePuzzleApp::Follow(const PipeBoard& board) {
+    board.Check();
     for (int i = 0; i < int(tileUIs.size()); ++i)
         if (board.pieces[size_t(i)] != localTileData.pieces[size_t(i)])
             tileUIs[size_t(i)]->SetRotation(board.At(i).turns, true);

@@ -50,6 +50,7 @@ BoardCells SlidingPuzzleApp::Cells() const {
 }
 
 void SlidingPuzzleApp::Build() {
+    syncedGrid->Check();
     localGrid = syncedGrid;
     tileUIs.assign(localGrid.tiles.size(), {});
     BoardCells cells = Cells();
@@ -82,6 +83,7 @@ void SlidingPuzzleApp::OnSyncedGridChanged() {
 }
 
 void SlidingPuzzleApp::Follow(const SlidingBoard& board) {
+    board.Check();
     SlidingBoard old = std::exchange(localGrid, board);
     PlayAppSound(slideSound);
     for (int cell = 0; cell < int(board.tiles.size()); ++cell)

@@ -136,7 +136,7 @@ void ShopApp::ShowCart(const CartBreakdown& order) {
 }
 
 void ShopApp::FillLine(CartRowView& row, int slot) {
-    const ShopItemData& item = *_slots[size_t(slot)].item;
+    const ShopItemData& item = *_slots.at(size_t(slot)).item;
     const ShopStateManager& shop = *ShopStateManager::Instance();
     int count = cart[size_t(slot)], stock = shop.GetRemainingStock(item);
     row.image->Show(&item);
