@@ -2,7 +2,11 @@
 // for they do themselves, with keys and mouse, and pay it with what they earn.
 //
 // It takes minutes, so it runs only when it is told where to keep the world: EGGSHIFT_STORY=/tmp/world ./test story. Each
-// night's world stays there as a folder of its own, from which the story can go on.
+// night's world stays there as a folder of its own, from which the story can go on. With EGGSHIFT_ORDERS=12 it begins as
+// if others had done so many orders. EGGSHIFT_TELL=1 tells what both do.
+//
+// One order is still too hard for them: they rarely find three grubs in time. From the order behind it (12) on, they reach
+// both endings.
 #include "engine/data/Preferences.h"
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/BreakManager.h"
@@ -145,18 +149,19 @@ private:
         if (!IsCarrying<Maddock>()) co_await Take<Maddock>(has);
         if (!IsCarrying<Maddock>() && Balance() > 9000 && !std::exchange(_hasBought, true))
             co_await Buy(*this, "Maddock", has);
-        if (BestFill() >= 0.9f) co_return co_await Do("sells");
-        co_await Do("digs something out");
+        bool isBucketWanted = DailyTaskManager::AsksFor(WorkOrderVerb::DepositBuckets); // half full is enough
+        if (BestFill() >= (isBucketWanted ? 0.5f : 0.9f)) co_return co_await Do("sells");
+        if (!isBucketWanted) co_await Do("digs something out");
         if (IsCarrying<FreedDeposit>()) co_return;
-        constexpr size_t WorthTheWay = 6;
+        constexpr size_t WorthTheWay = 4;
         if (ResourcePickupManager::Instance()->GetSaveData().pickups.size() >= WorthTheWay) {
             float before = BestFill();
             co_await Do("gathers");
             if (BestFill() > before) co_return;
             if (before > 0) co_return co_await Do("sells"); // the bucket takes nothing of what is left
         }
-        if (float chance = random.Value(); chance < 0.6f) { // more lies higher up
-            if (chance > 0.1f) eggSide = YolkSide;          // one way in is enough
+        if (float chance = random.Value(); chance < 0.6f && !isBucketWanted) { // more lies higher up
+            if (chance > 0.1f) eggSide = YolkSide;                             // one way in is enough
             co_await Do(chance < 0.1f ? "digs from the scaffold" : "digs inside the egg");
             if (IsCarrying<FreedDeposit>()) co_return;
         }

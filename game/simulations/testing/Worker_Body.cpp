@@ -340,11 +340,15 @@ Routine Worker::Take(Choice choice, bool& has) {
     Vector3 aside = item ? item->transform.Position() - Feet() : Vector3();
     if (Vector3(aside.x, 0, aside.z).Length() < 0.7f) co_await HoldFor(Key::S, 0.4); // it lies at the feet
     if (!item) co_return;
-    const auto* collider = item->gameObject.GetInChildren<Collider>();
     auto isMeant = [choice](const PlayerItemHolder::Target& target) {
         return target.kind == PlayerItemHolder::InteractTarget::Pickup && choice(*target.item);
     };
-    co_await Press(collider ? collider->GetBounds().Center() : item->transform.Position(), isMeant, has);
-    co_await Seconds{0.3};
+    for (int tries = 0; tries < 2 && item && !isInHand(); ++tries) { // it may roll away
+        const auto* collider = item->gameObject.GetInChildren<Collider>();
+        Vector3 place = collider ? collider->GetBounds().Center() : item->transform.Position();
+        if (!IsAtHand(Eyes(), place)) co_await WalkTo(place, 1.3f);
+        co_await Press(place, isMeant, has);
+        co_await Seconds{0.3};
+    }
     has = isInHand();
 }
