@@ -51,7 +51,7 @@ float CircleSkillCheckApp::CurrentFill() const {
 }
 
 float CircleSkillCheckApp::TargetRotation() const {
-    return float(syncedTargetRotations.Get()[size_t(CurrentRound())]) / 255 * 360;
+    return float(syncedTargetRotations->at(size_t(CurrentRound()))) / 255 * 360;
 }
 
 void CircleSkillCheckApp::ApplyRoundVisuals() {
@@ -70,6 +70,7 @@ void CircleSkillCheckApp::Update() {
 }
 
 bool CircleSkillCheckApp::IsOnTarget() const {
+    if (localRemaining == 0) return false;
     float center = TargetRotation() - 180 * CurrentFill();
     return Abs(std::remainder(center - sliderAngle, 360.0f)) <= 180 * CurrentFill();
 }

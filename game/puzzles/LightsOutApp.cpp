@@ -56,6 +56,7 @@ void LightsOutApp::CmdResetPuzzle(Connection& sender) {
 // The screen
 
 void LightsOutApp::Build() {
+    BoardCells::Check(syncedCellData->width, syncedCellData->height, syncedCellData->cells.size());
     localCells = syncedCellData;
     tileUIs.clear();
     BoardCells cells = BoardCells::Square(*tilePrefab->gameObject.Get<RectTransform>()->Parent(),
@@ -94,6 +95,7 @@ void LightsOutApp::RpcPlayClickSound(bool isOn) {
 }
 
 void LightsOutApp::Show(const LightsOutBoard& board) {
+    BoardCells::Check(board.width, board.height, tileUIs.size());
     localCells = board;
     for (size_t i = 0; i < tileUIs.size(); ++i) tileUIs[i]->SetState(board.cells[i], true);
     ShowSuccess(board.IsSolved());

@@ -117,7 +117,7 @@ void MemoryGameApp::Build() {
         auto& card = AddPiece(tilePrefab, i);
         card.gameObject.Get<RectTransform>()->SetSize({width, width / aspect});
         card.gameObject.Get<RectTransform>()->SetAnchoredPosition(cells.Middle(i));
-        card.SetFront(frontIcons[syncedColorData.Get()[size_t(i)] % frontIcons.size()]);
+        card.SetFront(frontIcons[syncedColorData->at(size_t(i)) % frontIcons.size()]);
         card.Turn(localFaceState[size_t(i)] != Down, false);
         WhenClicked(card.gameObject.Get<Button>(), [this, i] { OnTileClicked(i); });
         tileUIs.emplace_back(card);

@@ -97,7 +97,7 @@ void PipeBoard::Turn(int cell) {
 
 std::vector<bool> PipeBoard::Filled() const {
     std::vector<bool> filled(pieces.size());
-    filled[size_t(source)] = true;
+    filled.at(size_t(source)) = true;
     std::vector<int> reached{source};
     for (size_t i = 0; i < reached.size(); ++i)
         for (int side = 0; side < 4; ++side) {

@@ -57,7 +57,7 @@ void PressureBalancingApp::Build() {
         row.slider->SetInteractable(IsLocalUser() && !IsCompleted());
         row.slider->changed.Add(this, [this, i](float value) { OnSliderChanged(i, value); });
         row.slider->released.Add(this, [this] { OnSliderReleased(); });
-        row.SetTargetZone(syncedRules->targetCenters[i], syncedRules->targetHalfWidths[i]);
+        row.SetTargetZone(syncedRules->targetCenters.at(i), syncedRules->targetHalfWidths.at(i));
         rows.emplace_back(row);
         wasInZone.push_back(syncedRules->InZone(localValues, i));
     }

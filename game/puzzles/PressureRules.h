@@ -25,7 +25,7 @@ struct PressureRules {
     Places Deal(Random& random, const Difficulty& difficulty);
 
     size_t Count() const { return targetCenters.size(); }
-    float Coupling(size_t from, size_t to) const { return coupling[from * Count() + to]; }
+    float Coupling(size_t from, size_t to) const { return coupling.at(from * Count() + to); }
     bool InZone(const Places& places, size_t slider) const;
     bool AllInZone(const Places& places) const;
     void Drag(Places& places, size_t slider, float place) const;

@@ -148,7 +148,7 @@ Routine SimonSaysApp::Playback(float delay) {
     co_await Seconds{delay + prePlaybackDelay};
     for (int step = 0; step < syncedRound; ++step) {
         if (step > 0) co_await Seconds{flashOffDuration};
-        Flash(syncedPattern.Get()[size_t(step)]);
+        Flash(syncedPattern->at(size_t(step)));
         co_await Seconds{flashOnDuration};
         Light(-1);
     }
@@ -168,7 +168,7 @@ void SimonSaysApp::OnTilePressed(int color) {
     Flash(color);
     inputFlashTimer = flashOnDuration;
     Send<&SimonSaysApp::CmdInputFlash>(color);
-    if (color != syncedPattern.Get()[size_t(inputIndex)]) return Send<&SimonSaysApp::CmdFail>();
+    if (color != syncedPattern->at(size_t(inputIndex))) return Send<&SimonSaysApp::CmdFail>();
     inputIdleTimer = inputIdleReplayDelay;
     if (++inputIndex >= syncedRound) Send<&SimonSaysApp::CmdCompleteRound>(syncedRound.Get());
 }

@@ -108,9 +108,9 @@ void SkillCheckApp::InitializeBars() {
     for (size_t i = 0; i < barUIs.size(); ++i) {
         barUIs[i]->Initialize(baseSpeed + speedIncrease * float(i),
                               Max(minTargetWidth, baseTargetWidth - targetWidthShrink * float(i)),
-                              float(syncedTargetPositions.Get()[i]) / 255);
+                              float(syncedTargetPositions->at(i)) / 255);
         if (int(i) < localCurrentBar)
-            barUIs[i]->SnapLineToPosition(float(syncedStoppedPositions.Get()[i]) / 255);
+            barUIs[i]->SnapLineToPosition(float(syncedStoppedPositions->at(i)) / 255);
     }
 }
 
@@ -123,13 +123,13 @@ void SkillCheckApp::RefreshBarStates() {
 }
 
 bool SkillCheckApp::IsOnTarget() const {
-    return localCurrentBar < int(barUIs.size()) && barUIs[size_t(localCurrentBar)]->IsLineInTarget();
+    return localCurrentBar < int(barUIs.size()) && barUIs.at(size_t(localCurrentBar))->IsLineInTarget();
 }
 
 void SkillCheckApp::OnStationInput(const StationInput& input) {
     if (!CanMove() || !(input.usePressed || input.jumpPressed) || localCurrentBar == barCount) return;
     bool hit = IsOnTarget();
-    float position = barUIs[size_t(localCurrentBar)]->LinePosition();
+    float position = barUIs.at(size_t(localCurrentBar))->LinePosition();
     Send<&SkillCheckApp::CmdReportResult>(uint8_t(RoundToInt(position * 255)), hit);
     localCurrentBar = hit ? localCurrentBar + 1 : 0;
     if (!hit) {
@@ -146,6 +146,6 @@ void SkillCheckApp::OnCurrentBarChanged(const int& before, const int& now) {
     localCurrentBar = now;
     if (now < before) InitializeBars();
     for (int i = before; i < now; ++i)
-        barUIs[size_t(i)]->SnapLineToPosition(float(syncedStoppedPositions.Get()[size_t(i)]) / 255);
+        barUIs.at(size_t(i))->SnapLineToPosition(float(syncedStoppedPositions->at(size_t(i))) / 255);
     RefreshBarStates();
 }

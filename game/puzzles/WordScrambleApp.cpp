@@ -54,7 +54,7 @@ WordScrambleApp::Outcome WordScrambleApp::Place(Answer& answer, int tile) const 
     *slot = uint8_t(tile + 1);
     if (std::ranges::count(answer, 0)) return Outcome::Open;
     for (size_t i = 0; i < answer.size(); ++i)
-        if (syncedScrambled.Get()[answer[i] - 1u] != syncedTarget.Get()[i]) {
+        if (syncedScrambled->at(answer[i] - 1u) != syncedTarget->at(i)) {
             std::ranges::fill(answer, 0);
             return Outcome::Wrong;
         }
@@ -100,8 +100,8 @@ void WordScrambleApp::Show(const Answer& answer) {
     localAnswer = answer;
     for (size_t i = 0; i < answerTiles.size(); ++i) {
         bool isUsed = std::ranges::count(answer, int(i) + 1);
-        scrambledTiles[i]->SetLetter(isUsed ? char(0) : syncedScrambled.Get()[i]);
-        answerTiles[i]->SetLetter(answer[i] ? syncedScrambled.Get()[answer[i] - 1u] : char(0));
+        scrambledTiles[i]->SetLetter(isUsed ? char(0) : syncedScrambled->at(i));
+        answerTiles[i]->SetLetter(answer.at(i) ? syncedScrambled->at(answer[i] - 1u) : char(0));
     }
 }
 
@@ -119,7 +119,7 @@ void WordScrambleApp::OnTileClicked(int tile) {
 }
 
 void WordScrambleApp::OnSlotClicked(int slot) {
-    if (!CanMove() || !localAnswer[size_t(slot)] || !std::ranges::count(localAnswer, 0)) return;
+    if (!CanMove() || !localAnswer.at(size_t(slot)) || !std::ranges::count(localAnswer, 0)) return;
     Answer answer = localAnswer;
     answer[size_t(slot)] = 0;
     Show(answer);
@@ -155,7 +155,7 @@ void WordScrambleApp::OnStationInput(const StationInput&) {
     for (char letter : typed) {
         char capital = letter >= 'a' && letter <= 'z' ? char(letter - 'a' + 'A') : letter;
         for (int tile = 0; tile < int(localAnswer.size()); ++tile) {
-            if (syncedScrambled.Get()[size_t(tile)] != capital || std::ranges::count(localAnswer, tile + 1))
+            if (syncedScrambled->at(size_t(tile)) != capital || std::ranges::count(localAnswer, tile + 1))
                 continue;
             OnTileClicked(tile);
             break;
