@@ -1,7 +1,9 @@
 // A night as a player sees it. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
 #include "engine/data/Files.h"
+#include "engine/net/testing/LyingHost.h"
 #include "engine/objects/GameObject.h"
 #include "engine/testing/TemporaryFolder.h"
+#include "engine/ui/canvas/UiText.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/DayClock.h"
@@ -119,6 +121,17 @@ TEST_CASE("results of any crew fit on the screen, and go when all have read them
         CHECK_FALSE(host.Do([] { return ShiftSummaryManager::Instance()->IsPresented(); }));
     }
     CHECK(host.Player()->balanceCents == 2000);
+
+    // A modified host may say that a shift took years.
+    host.Do([] {
+        ShiftSummaryManager& manager = *ShiftSummaryManager::Instance();
+        LyingHost::Tell(manager, 0, std::string(R"({"graphMinutes": [0, 1000000]})"));
+        LyingHost::Tell(manager, 1, true);
+    });
+    crew.Run(0.2);
+    CHECK(host.Do([] {
+        return GameObject::Find<ShiftCompleteUI>()->gameObject.GetAllInChildren<UiText>(true).size();
+    }) < 100);
 }
 
 TEST_CASE("who wakes up reads whether the world was saved") {

@@ -109,8 +109,10 @@ void ShiftCompleteUI::BuildRows() {
 // Every second hour under the graph.
 void ShiftCompleteUI::BuildHours() {
     const std::vector<float>& minutes = _summary.graphMinutes;
-    if (minutes.size() < 2 || minutes.back() <= minutes.front()) return;
-    constexpr int Step = 120;
+    constexpr int Step = 120, Day = 24 * 60; // a host that says more lies
+    if (minutes.size() < 2 || minutes.front() < 0 || minutes.back() <= minutes.front() ||
+        minutes.back() > Day)
+        return;
     for (int minute = CeilToInt(minutes.front() / Step) * Step; float(minute) <= minutes.back();
          minute += Step) {
         GameObject& hour = MakeUnder(*hourContainer, *hourTemplate);

@@ -3,7 +3,6 @@
 #include "engine/ui/layout/RectTransform.h"
 
 #include <algorithm>
-#include <stdexcept>
 
 BoardCells BoardCells::Filling(const RectTransform& board, int columns, int rows) {
     Vector2 size = board.Size();
@@ -24,9 +23,4 @@ Vector2 BoardCells::Middle(int index) const {
 void BoardCells::Place(RectTransform& element, int index) const {
     element.SetSize(cell);
     element.SetAnchoredPosition(Middle(index));
-}
-
-void BoardCells::Check(int columns, int rows, size_t count) {
-    if (columns < 1 || rows < 1 || size_t(columns) * size_t(rows) != count)
-        throw std::invalid_argument("a board with missing cells");
 }

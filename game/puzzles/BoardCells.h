@@ -6,8 +6,6 @@
 
 #include "engine/math/Vector.h"
 
-#include <cstddef>
-
 class RectTransform;
 
 struct BoardCells {
@@ -19,7 +17,4 @@ struct BoardCells {
 
     Vector2 Middle(int index) const;                     // of a cell, from the board's
     void Place(RectTransform& element, int index) const; // there, and as large as the cell
-
-    // A host may send anything. Throws unless a board of that shape has so many cells.
-    static void Check(int columns, int rows, size_t count);
 };

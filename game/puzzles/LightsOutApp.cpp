@@ -56,7 +56,7 @@ void LightsOutApp::CmdResetPuzzle(Connection& sender) {
 // The screen
 
 void LightsOutApp::Build() {
-    BoardCells::Check(syncedCellData->width, syncedCellData->height, syncedCellData->cells.size());
+    syncedCellData->Check();
     localCells = syncedCellData;
     tileUIs.clear();
     BoardCells cells = BoardCells::Square(*tilePrefab->gameObject.Get<RectTransform>()->Parent(),
@@ -95,7 +95,7 @@ void LightsOutApp::RpcPlayClickSound(bool isOn) {
 }
 
 void LightsOutApp::Show(const LightsOutBoard& board) {
-    BoardCells::Check(board.width, board.height, tileUIs.size());
+    board.Check();
     localCells = board;
     for (size_t i = 0; i < tileUIs.size(); ++i) tileUIs[i]->SetState(board.cells[i], true);
     ShowSuccess(board.IsSolved());

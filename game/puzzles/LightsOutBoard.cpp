@@ -7,6 +7,11 @@
 
 DESCRIBE_RECORD(LightsOutBoard, width, height, cells)
 
+void LightsOutBoard::Check() const {
+    if (width < 1 || height < 1 || cells.size() != size_t(width) * size_t(height))
+        throw std::runtime_error("lamps that are not in rows");
+}
+
 void LightsOutBoard::Flip(int x, int y) {
     if (x < 0 || y < 0 || x >= width || y >= height) return;
     uint8_t& cell = cells.at(size_t(x + y * width));

@@ -16,6 +16,7 @@ struct LightsOutBoard {
     int Deal(Random& random, int presses);
     void Press(int index);
     bool IsSolved() const;
+    void Check() const; // throws for one that nobody can have dealt
 
 private:
     void Flip(int x, int y);

@@ -130,7 +130,7 @@ void NumberCodeApp::OnDeletePressed() {
 
 void NumberCodeApp::SetLocalCell(int column, uint8_t value) {
     int index = localCurrentRow * codeLength + column;
-    localGrid.at(size_t(index)) = value;
+    localGrid[size_t(index)] = value;
     RefreshAllVisuals();
     Send<&NumberCodeApp::CmdSetCell>(index, value);
 }
@@ -145,7 +145,7 @@ void NumberCodeApp::OnSyncedChanged() {
 
 void NumberCodeApp::RefreshAllVisuals() {
     for (int i = 0; i < int(tileUIs.size()); ++i) {
-        uint8_t digit = localGrid.at(size_t(i)), score = syncedResults->at(size_t(i));
+        uint8_t digit = localGrid[size_t(i)], score = syncedResults->at(size_t(i));
         bool isActive = !score && i / codeLength == localCurrentRow && !syncedFailed && !IsCompleted();
         const ScoreLook& look = looks.at(score);
         tileUIs[size_t(i)]->Show(digit ? std::to_string(digit - 1) : "",

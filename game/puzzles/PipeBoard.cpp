@@ -16,6 +16,13 @@ bool PipePiece::IsOpen(int side) const {
     return side == turns || (type != End && side == (turns + 1) % 4);
 }
 
+void PipeBoard::Check() const {
+    auto isCell = [&](int cell) { return cell >= 0 && size_t(cell) < pieces.size(); };
+    if (width < 1 || height < 1 || pieces.size() != size_t(width) * size_t(height) || !isCell(source) ||
+        !isCell(sink))
+        throw std::runtime_error("pipes that fit no board");
+}
+
 int PipeBoard::Neighbor(int cell, int side) const {
     int x = cell % width + (side == 1) - (side == 3), y = cell / width + (side == 2) - (side == 0);
     return x >= 0 && x < width && y >= 0 && y < height ? x + y * width : -1;
@@ -97,7 +104,7 @@ void PipeBoard::Turn(int cell) {
 
 std::vector<bool> PipeBoard::Filled() const {
     std::vector<bool> filled(pieces.size());
-    filled.at(size_t(source)) = true;
+    filled[size_t(source)] = true;
     std::vector<int> reached{source};
     for (size_t i = 0; i < reached.size(); ++i)
         for (int side = 0; side < 4; ++side) {

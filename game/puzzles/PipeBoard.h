@@ -30,11 +30,12 @@ struct PipeBoard {
 
     static PipeBoard Deal(int width, int height, Random& random); // can always be solved
 
-    PipePiece At(int cell) const { return PipePiece::Unpack(pieces.at(size_t(cell))); }
+    PipePiece At(int cell) const { return PipePiece::Unpack(pieces[size_t(cell)]); }
     bool CanTurn(int cell) const;
     void Turn(int cell);
     std::vector<bool> Filled() const; // which cells are joined to the source
-    bool IsSolved() const { return Filled().at(size_t(sink)); }
+    bool IsSolved() const { return Filled()[size_t(sink)]; }
+    void Check() const; // throws for one that nobody can have dealt
 
 private:
     int Neighbor(int cell, int side) const; // -1 beyond the edge

@@ -58,7 +58,7 @@ void PipePuzzleApp::CmdRotateTile(Connection& sender, int index) {
 // The screen
 
 void PipePuzzleApp::Build() {
-    BoardCells::Check(syncedTileData->width, syncedTileData->height, syncedTileData->pieces.size());
+    syncedTileData->Check();
     localTileData = syncedTileData;
     tileUIs.clear();
     BoardCells cells = BoardCells::Square(*tilePrefab->gameObject.Get<RectTransform>()->Parent(),
@@ -96,7 +96,7 @@ void PipePuzzleApp::OnSyncedTileDataChanged() {
 }
 
 void PipePuzzleApp::Follow(const PipeBoard& board) {
-    BoardCells::Check(board.width, board.height, tileUIs.size());
+    board.Check();
     for (int i = 0; i < int(tileUIs.size()); ++i)
         if (board.pieces[size_t(i)] != localTileData.pieces[size_t(i)])
             tileUIs[size_t(i)]->SetRotation(board.At(i).turns, true);
@@ -108,5 +108,5 @@ void PipePuzzleApp::Follow(const PipeBoard& board) {
 void PipePuzzleApp::RefreshPowerState() {
     std::vector<bool> filled = localTileData.Filled();
     for (size_t i = 0; i < tileUIs.size(); ++i) tileUIs[i]->SetPowered(filled[i]);
-    ShowSuccess(filled.at(size_t(localTileData.sink)));
+    ShowSuccess(filled[size_t(localTileData.sink)]);
 }

@@ -11,7 +11,7 @@ DESCRIBE_RECORD(PressureRules::Difficulty, sliderCount, scrambleMoves, zoneHalfW
 static constexpr float ScrambleMargin = 0.08f; // that is kept from both ends
 
 bool PressureRules::InZone(const Places& places, size_t slider) const {
-    return std::abs(places[slider] - targetCenters.at(slider)) <= targetHalfWidths.at(slider);
+    return std::abs(places.at(slider) - targetCenters.at(slider)) <= targetHalfWidths.at(slider);
 }
 
 bool PressureRules::AllInZone(const Places& places) const {

@@ -1,5 +1,7 @@
 #include "game/puzzles/PuzzleApp.h"
 
+#include "engine/math/Random.h"
+#include "engine/net/testing/LyingHost.h"
 #include "game/puzzles/LightsOutApp.h"
 #include "game/puzzles/testing/PuzzleDesk.h"
 
@@ -67,4 +69,33 @@ TEST_CASE("puzzles are used anew, easier or harder" * doctest::test_suite("anew"
         }
     }
     for (PlayingMember* member : {&desk.watcher, &desk.player}) CHECK_FALSE(member->Logged("error: "));
+}
+
+TEST_CASE("no player crashes on a board that a host made up" * doctest::test_suite("made-up")) {
+    PuzzleDesk desk;
+    Random random(1);
+    auto hearLies = [&] {
+        desk.player.Do([&] { LyingHost::TellOf(desk.App<PuzzleApp>(desk.player), random); });
+        desk.crew.Frame();
+    };
+    auto tryTo = [&](void (Desk::*move)(PlayingMember&)) {
+        try {
+            (desk.desk.*move)(desk.player);
+        } catch (const std::exception&) { // as a frame's hook, it would cost only itself
+        }
+    };
+    for (const char* name :
+         {"LightsOut", "SlidingTiles", "Pipes", "Memory", "SimonSays", "NumberCode", "SkillCheck",
+          "WordScramble", "CircleSkillCheck", "PressureBalancing", "FrequencyMatching"}) {
+        desk.Open(name, 2);
+        for (int visits = 0; visits < 3; ++visits) {
+            tryTo(&Desk::StandUp); // who only watches sees all that the host says
+            for (int lies = 0; lies < 5; ++lies) hearLies();
+            tryTo(&Desk::SitDown); // which builds the screen anew
+            hearLies();
+            desk.player.Click();
+            desk.crew.Frame();
+        }
+    }
+    CHECK(desk.player.InWorld());
 }

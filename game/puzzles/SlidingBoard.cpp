@@ -38,6 +38,13 @@ SlidingBoard SlidingBoard::Deal(int width, int height, int colored, Random& rand
     return board;
 }
 
+void SlidingBoard::Check() const {
+    auto isTile = [&](uint8_t tile) { return tile < tiles.size(); };
+    if (width < 1 || height < 1 || tiles.size() != size_t(width) * size_t(height) ||
+        !std::ranges::all_of(tiles, isTile))
+        throw std::runtime_error("tiles that fit no board");
+}
+
 int SlidingBoard::Distance(int a, int b) const {
     return std::abs(a % width - b % width) + std::abs(a / width - b / width);
 }

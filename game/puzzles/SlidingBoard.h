@@ -24,4 +24,5 @@ struct SlidingBoard {
     void Slide(int cell);
     bool IsOnTarget(int cell) const; // the coloured tile there
     bool IsSolved() const;
+    void Check() const; // throws for one that nobody can have dealt
 };

@@ -50,7 +50,7 @@ BoardCells SlidingPuzzleApp::Cells() const {
 }
 
 void SlidingPuzzleApp::Build() {
-    BoardCells::Check(syncedGrid->width, syncedGrid->height, syncedGrid->tiles.size());
+    syncedGrid->Check();
     localGrid = syncedGrid;
     tileUIs.assign(localGrid.tiles.size(), {});
     BoardCells cells = Cells();
@@ -62,7 +62,7 @@ void SlidingPuzzleApp::Build() {
         cells.Place(*piece.gameObject.Get<RectTransform>(), cell);
         piece.SetPlaced(localGrid.IsOnTarget(cell));
         piece.gameObject.Get<PressedTile>()->pressed.Add(this, [this, tile] { OnTilePressed(tile); });
-        tileUIs.at(size_t(tile)) = piece;
+        tileUIs[size_t(tile)] = piece;
     }
     for (size_t i = 0; i < colored; ++i) // on top of them
         cells.Place(AddPiece(targetOutlines.at(i), int(i) + 1), localGrid.targets[i]);
@@ -83,7 +83,7 @@ void SlidingPuzzleApp::OnSyncedGridChanged() {
 }
 
 void SlidingPuzzleApp::Follow(const SlidingBoard& board) {
-    BoardCells::Check(board.width, board.height, tileUIs.size());
+    board.Check();
     SlidingBoard old = std::exchange(localGrid, board);
     PlayAppSound(slideSound);
     for (int cell = 0; cell < int(board.tiles.size()); ++cell)
@@ -91,7 +91,7 @@ void SlidingPuzzleApp::Follow(const SlidingBoard& board) {
 }
 
 void SlidingPuzzleApp::Slide(int tile, int cell) {
-    SlidingTileUI& piece = *tileUIs.at(size_t(tile));
+    SlidingTileUI& piece = *tileUIs[size_t(tile)];
     piece.SetPlaced(false);
     ScreenMotion::Pulse(piece, 1 - clickPunchScale, clickPunchDuration);
     auto& rect = *piece.gameObject.Get<RectTransform>();
@@ -101,8 +101,8 @@ void SlidingPuzzleApp::Slide(int tile, int cell) {
 }
 
 void SlidingPuzzleApp::Land(int tile, int cell) {
-    if (localGrid.tiles.at(size_t(cell)) != tile || !localGrid.IsOnTarget(cell)) return;
-    SlidingTileUI& piece = *tileUIs.at(size_t(tile));
+    if (localGrid.tiles[size_t(cell)] != tile || !localGrid.IsOnTarget(cell)) return;
+    SlidingTileUI& piece = *tileUIs[size_t(tile)];
     piece.SetPlaced(true);
     PlayAppSound(matchSound);
     ScreenMotion::Pulse(piece, 1 + landPulseScale, landPulseDuration);

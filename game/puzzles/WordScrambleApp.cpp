@@ -54,7 +54,7 @@ WordScrambleApp::Outcome WordScrambleApp::Place(Answer& answer, int tile) const 
     *slot = uint8_t(tile + 1);
     if (std::ranges::count(answer, 0)) return Outcome::Open;
     for (size_t i = 0; i < answer.size(); ++i)
-        if (syncedScrambled->at(answer[i] - 1u) != syncedTarget->at(i)) {
+        if (syncedScrambled->at(answer.at(i) - 1u) != syncedTarget->at(i)) {
             std::ranges::fill(answer, 0);
             return Outcome::Wrong;
         }
@@ -101,7 +101,7 @@ void WordScrambleApp::Show(const Answer& answer) {
     for (size_t i = 0; i < answerTiles.size(); ++i) {
         bool isUsed = std::ranges::count(answer, int(i) + 1);
         scrambledTiles[i]->SetLetter(isUsed ? char(0) : syncedScrambled->at(i));
-        answerTiles[i]->SetLetter(answer.at(i) ? syncedScrambled->at(answer[i] - 1u) : char(0));
+        answerTiles[i]->SetLetter(answer.at(i) ? syncedScrambled->at(answer.at(i) - 1u) : char(0));
     }
 }
 

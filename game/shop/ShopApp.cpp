@@ -85,8 +85,8 @@ void ShopApp::CmdChangeItem(Connection& sender, int delta) {
 
 int ShopApp::CountInCart(const ShopItemData& item) const {
     int count = 0;
-    for (size_t i = 0; i < _slots.size(); ++i)
-        if (_slots[i].item->name == item.name) count += CountOf(i);
+    for (size_t i = 0; i < cart.Size(); ++i)
+        if (_slots.at(i).item->name == item.name) count += cart[i];
     return count;
 }
 
@@ -121,7 +121,7 @@ ShopApp::CartBreakdown ShopApp::ComputeCartBreakdown(const Goods& more) const {
         order.itemsPostSale += count * ShopStateManager::Instance()->GetDiscountedPrice(item);
         order.shippingRaw += count * item.shippingCents;
     };
-    for (size_t i = 0; i < _slots.size(); ++i) add(*_slots[i].item, CountOf(i));
+    for (size_t i = 0; i < cart.Size(); ++i) add(*_slots.at(i).item, cart[i]);
     for (const auto& item : more) add(*item, 1);
     order.shipping = std::min<int64_t>(order.shippingRaw, shippingCap);
     order.tax = int64_t(std::nearbyint(taxPercent * float(order.subtotalBeforeSale) / 100));

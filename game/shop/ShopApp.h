@@ -58,8 +58,7 @@ private:
         int catalog;
         std::shared_ptr<ShopItemData> item;
     };
-    int SlotOf(int catalog, int item) const; // -1: none
-    int CountOf(size_t slot) const { return slot < cart.Size() ? cart[slot] : 0; }
+    int SlotOf(int catalog, int item) const;         // -1: none
     int CountInCart(const ShopItemData& item) const; // also where another catalog lists it
     const Slot* ShownSlot() const;
 

@@ -91,8 +91,8 @@ void ShopApp::ShowItem() {
 
 std::vector<int> ShopApp::CartLines() const {
     std::vector<int> lines;
-    for (size_t i = 0; i < _slots.size(); ++i)
-        if (CountOf(i) > 0) lines.push_back(int(i));
+    for (size_t i = 0; i < cart.Size(); ++i)
+        if (cart[i] > 0) lines.push_back(int(i));
     return lines;
 }
 
@@ -136,9 +136,9 @@ void ShopApp::ShowCart(const CartBreakdown& order) {
 }
 
 void ShopApp::FillLine(CartRowView& row, int slot) {
-    const ShopItemData& item = *_slots[size_t(slot)].item;
+    const ShopItemData& item = *_slots.at(size_t(slot)).item;
     const ShopStateManager& shop = *ShopStateManager::Instance();
-    int count = CountOf(size_t(slot)), stock = shop.GetRemainingStock(item);
+    int count = cart[size_t(slot)], stock = shop.GetRemainingStock(item);
     row.image->Show(&item);
     row.nameText->text = LocalizationManager::Get(item.itemName);
     row.qtyText->text = std::to_string(count);

@@ -1,6 +1,8 @@
 // Buying things at the shop's computer. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
 #include "game/shop/ShopApp.h"
 
+#include "engine/math/Random.h"
+#include "engine/net/testing/LyingHost.h"
 #include "game/computer/EfficiencyDisplayApp.h"
 #include "game/computer/testing/Desk.h"
 #include "game/deposits/scanner/ScannerUpgradeManager.h"
@@ -284,4 +286,20 @@ TEST_CASE("upgrades of the scanner cost more each time, until there are no more"
         ours.LoadSaveData({.depthLevel = -3, .sensitivityLevel = 70});
         CHECK(ours.LevelsLeft() == 16);
     });
+}
+
+TEST_CASE("no player crashes on goods and levels that a host made up" * doctest::test_suite("desks")) {
+    PlayerCrew crew(2);
+    PlayingMember& guest = crew[1];
+    crew.Run(0.5);
+    Random random(1);
+    for (int lies = 0; lies < 20; ++lies) {
+        guest.Do([&] {
+            LyingHost::TellOf(*GameObject::Find<ShopApp>(), random);
+            LyingHost::TellOf(*ShopStateManager::Instance(), random);
+            LyingHost::TellOf(*ScannerUpgradeManager::Instance(), random);
+        });
+        crew.Frame();
+    }
+    CHECK(guest.InWorld());
 }

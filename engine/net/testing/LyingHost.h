@@ -1,0 +1,28 @@
+// What a modified host may tell its clients: values that make no sense. No client may crash on them; a hook that fails
+// costs only itself.
+//
+//     guest.Do([&] { LyingHost::TellOf(app, random); });             // all of the guest's copy of an app
+//     guest.Do([&] { LyingHost::Tell(clock, 0, float(1e30)); });     // its first field
+#pragma once
+
+#include "engine/data/Type.h"
+#include "engine/data/Wire.h"
+
+class NetworkComponent;
+class Random;
+
+namespace LyingHost {
+void TellOf(NetworkComponent& component, Random& random);
+void TellNumber(NetworkComponent& component, int whole,
+                float real); // all its fields hold that, where they can
+void TellLists(
+    NetworkComponent& component); // the first item of each comes again and again; then all are gone
+void TellField(NetworkComponent& component, int field, const WireWriter& value);
+
+template <class T>
+void Tell(NetworkComponent& component, int field, const T& value) {
+    WireWriter writer;
+    TypeOf<T>().Write(writer, &value);
+    TellField(component, field, writer);
+}
+}
