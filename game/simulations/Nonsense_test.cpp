@@ -1,4 +1,5 @@
 // Whatever a host makes up, its guests play on.
+#include "engine/math/Random.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
@@ -59,4 +60,12 @@ TEST_CASE("a guest plays on, whatever numbers and lists its host makes up") {
     guest.Do([] { ForEachComponent(&LyingHost::TellLists); });
     crew.Run(0.2);
     CHECK(guest.InWorld());
+
+    Random random(1);
+    for (int lies = 0; lies < 3; ++lies) {
+        guest.Do([&] { ForEachComponent([&](NetworkComponent& each) { LyingHost::TellOf(each, random); }); });
+        crew.Frame();
+    }
+    crew.Run(0.2); // the host may send it away: its body stands nowhere now
+    CHECK(guest.HasWorld());
 }
