@@ -2,30 +2,8 @@
 
 #include "engine/math/Random.h"
 #include "engine/net/ClientObjects.h"
-#include "engine/net/NetworkComponent.h"
 #include "engine/net/SessionMessages.h"
-#include "engine/net/SyncCollection.h"
-
-namespace {
-
-// As in SpawnedState.cpp.
-template <class Name, auto Member>
-struct Opened {
-    friend auto Open(Name) { return Member; }
-};
-struct Fields {
-    friend auto Open(Fields);
-};
-struct Collections {
-    friend auto Open(Collections);
-};
-struct WriteContents {
-    friend auto Open(WriteContents);
-};
-template struct Opened<Fields, &NetworkComponent::_fields>;
-template struct Opened<Collections, &NetworkComponent::_collections>;
-template struct Opened<WriteContents, &SyncCollection::WriteContents>;
-}
+#include "engine/net/testing/Insides.h"
 
 // A change of one component: some of its fields, or some of its lists.
 static void Change(NetworkComponent& component, uint64_t fields, uint64_t lists,
