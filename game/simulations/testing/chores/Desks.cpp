@@ -46,10 +46,15 @@ Routine Buy(Worker& me, std::string item, bool& has) {
         const UiText* name = offer ? offer->transform.FindChild("Name")->gameObject.Get<UiText>() : nullptr;
         return name && *name->text == LocalizationManager::Get("Item_" + item);
     };
+    for (const char* button : {"Ok", "Back"})
+        co_await me.ClickOn(button); // somebody's last order may be shown
+    co_await Seconds{0.5};
+    constexpr int MostGoods = 12;
     for (ShopCatalogRow* catalog : desk.gameObject.GetAllInChildren<ShopCatalogRow>()) {
         if (isShown()) break;
         co_await me.ClickOn(catalog->button->rect);
-        while (!isShown() && me.Find("Next")) co_await me.ClickOn("Next");
+        for (int goods = 0; goods < MostGoods && !isShown() && me.Find("Next"); ++goods)
+            co_await me.ClickOn("Next");
     }
     bool isFound = isShown();
     if (isFound) {
