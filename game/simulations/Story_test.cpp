@@ -5,8 +5,7 @@
 // night's world stays there as a folder of its own, from which the story can go on. With EGGSHIFT_ORDERS=12 it begins as
 // if others had done so many orders. EGGSHIFT_TELL=1 tells what both do.
 //
-// One order is still too hard for them: they rarely find three grubs in time. From the order behind it (12) on, they reach
-// both endings.
+// They don't get to the end by themselves yet: they rarely find three grubs in time, and need luck with dynamite.
 #include "engine/data/Preferences.h"
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/BreakManager.h"
