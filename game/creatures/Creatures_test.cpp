@@ -1,4 +1,5 @@
 // Small creatures, and what people throw at each other.
+#include "engine/audio/AudioSource.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "game/creatures/Egg.h"
@@ -6,6 +7,7 @@
 #include "game/creatures/SoundAnalyzer.h"
 #include "game/creatures/YolkSplat.h"
 #include "game/creatures/chicken/Chicken.h"
+#include "game/deposits/TerrainDepositManager.h"
 #include "game/items/NetworkItemSync.h"
 #include "game/player/Player.h"
 #include "game/player/testing/TakePicture.h"
@@ -80,6 +82,26 @@ TEST_CASE("a grub that is held too long throws its holder") {
             if (each->IsTicking()) return false;
         return true;
     }));
+}
+
+TEST_CASE("one hears where grubs lie buried") {
+    Pair pair;
+    pair.guest.Stand({0, -1.4f, -4}, {0, 3, 0});
+    auto findHeard = [] { // the nearest grub to what is heard
+        float nearest = 99;
+        const auto& egg = *GameObject::Find<TerrainDepositManager>();
+        for (const AudioSource* source : GameObject::FindAll<AudioSource>()) {
+            if (!source->IsPlaying() || !source->clip || !source->clip->name.starts_with("GrubChatter"))
+                continue;
+            for (const Deposit& deposit : egg.Deposits())
+                if (egg.KindOf(deposit).resourceType == ResourceType::EggParasite)
+                    nearest = Min(nearest, Distance(egg.ToWorld(deposit), source->transform.Position()));
+        }
+        return nearest;
+    };
+    pair.crew.RunUntil([&] { return pair.guest.Do(findHeard) < 99; }, 15);
+    CHECK(pair.guest.Do(findHeard) < 0.1f);
+    CHECK(pair.host.Do(findHeard) == 99); // too far away
 }
 
 TEST_CASE("the analyzer shows what the egg says, word by word, on every peer") {

@@ -24,7 +24,11 @@ COMPONENT_CLASS(Grub) {
 
 void Grub::OnServerStart() {
     Super::OnServerStart();
-    _chatterIn = Peer::Current().GetRandom().Float(chatterGapMin, Max(chatterGapMin, chatterGapMax));
+    _chatterIn = NextChatterGap();
+}
+
+float Grub::NextChatterGap() const {
+    return Peer::Current().GetRandom().Float(chatterGapMin, Max(chatterGapMin, chatterGapMax));
 }
 
 // The object may go before its last moment has been seen here.
@@ -54,7 +58,7 @@ void Grub::ServerTickFuse() {
 
 void Grub::UpdateChatter() {
     if (!chatterSound || (_chatterIn -= Time::Delta()) > 0) return;
-    _chatterIn = Peer::Current().GetRandom().Float(chatterGapMin, Max(chatterGapMin, chatterGapMax));
+    _chatterIn = NextChatterGap();
     SoundFX::PlayNetworkedAttached(chatterSound, gameObject);
 }
 

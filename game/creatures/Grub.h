@@ -12,6 +12,8 @@ class Grub : public FreedDeposit {
 
 public:
     bool IsTicking() const { return fuseEndsAt > 0 && !_bursting; }
+    const Sound& ChatterSound() const { return chatterSound; }
+    float NextChatterGap() const; // seconds
 
     bool SavePersisted() const override { return false; }
     bool CanSavePersist() const override { return false; }

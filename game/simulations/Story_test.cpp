@@ -16,6 +16,8 @@
 #include "game/deposits/FreedDeposit.h"
 #include "game/facility/BadgeReader.h"
 #include "game/machines/BalanceTransferMachine.h"
+#include "game/menus/ending/EndStatRows.h"
+#include "game/menus/ending/GameEndUI.h"
 #include "game/pickups/ResourcePickupManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
@@ -28,10 +30,12 @@
 #include "game/tools/Bucket.h"
 #include "game/tools/Hammer.h"
 #include "game/tools/Maddock.h"
+#include "game/tools/Shovel.h"
 
 #include <cstdlib>
 #include <doctest/doctest.h>
 #include <filesystem>
+#include <map>
 
 namespace {
 
@@ -65,10 +69,13 @@ private:
         case PeelShell: return Open();
         case PlaceScaffold:
         case ScaffoldHeight: return IsFirst() ? Build() : Earn();
-        case ShredDeposits: return !IsFirst() && random.Value() < 0.3f ? Do("scans") : Earn();
+        case ShredDeposits:
+            if (order->resource == ResourceType::EggParasite) return Do("hunts grubs");
+            return !IsFirst() && random.Value() < 0.3f ? Do("scans") : Earn();
         case SlotWin:
             return BreakManager::Phase() == BreakManager::State::Break && Balance() > 2000 ? Do("gambles")
                                                                                            : Earn();
+        case DepositValue: return Earn();
         case ScanDeposits: return IsFirst() ? Do("scans") : Earn();
         case UpgradeScanner: return IsFirst() && Balance() > 5400 ? Do("improves the scanner") : Earn();
         case BuyRobots: return BuyRobot();
@@ -126,10 +133,10 @@ private:
 
     // One hole, deeper with each stick.
     Routine Blast() {
-        Vector3 outward = Quaternion::Euler(0, eggSide = YolkSide, 0).Forward();
-        bool hasThrown = false;
-        co_await BlowUp(*this, outward * 2.8f - Vector3(0, 1.5f, 0), {0, 3.6f, 0}, hasThrown);
-        if (!hasThrown) co_await Earn();
+        bool hasBlown = false;
+        eggSide = YolkSide;
+        co_await BlastPlating(*this, hasBlown);
+        if (!hasBlown) co_await Earn();
     }
 
     Routine End() {
@@ -148,9 +155,14 @@ private:
         if (!IsCarrying<Maddock>()) co_await Take<Maddock>(has);
         if (!IsCarrying<Maddock>() && Balance() > 9000 && !std::exchange(_hasBought, true))
             co_await Buy(*this, "Maddock", has);
+        co_await Replace<Shovel>("Shovel");
+        co_await Replace<Pickaxe>("Pickaxe");
         bool isBucketWanted = DailyTaskManager::AsksFor(WorkOrderVerb::DepositBuckets); // half full is enough
-        if (BestFill() >= (isBucketWanted ? 0.5f : 0.9f)) co_return co_await Do("sells");
-        if (!isBucketWanted) co_await Do("digs something out");
+        float enough = isBucketWanted ? 0.5f : 0.9f;
+        if (IsThere<Bucket>([=](const Bucket& bucket) { return bucket.Fill() >= enough; }))
+            co_return co_await Do("sells"); // also what somebody has left standing
+        bool isFleshWanted = isBucketWanted || DailyTaskManager::AsksFor(WorkOrderVerb::DepositValue);
+        if (!isFleshWanted) co_await Do("digs something out");
         if (IsCarrying<FreedDeposit>()) co_return;
         constexpr size_t WorthTheWay = 4;
         if (ResourcePickupManager::Instance()->GetSaveData().pickups.size() >= WorthTheWay) {
@@ -169,6 +181,12 @@ private:
         if (Doing() != "digs") co_await Open();
     }
 
+    // Tools wear out.
+    template <class Tool>
+    Routine Replace(std::string name) {
+        bool has = IsThere<Tool>([](const Tool& tool) { return !tool.IsBroken(); });
+        if (!has && Balance() > 5000) co_await Buy(*this, name, has);
+    }
     bool LiesAbout() const {
         return std::ranges::any_of(GameObject::FindAll<FreedDeposit>(), [this](const FreedDeposit* each) {
             return !each->PickupLocked && !each->holder && CanReach(each->transform.Position());
@@ -224,6 +242,37 @@ public:
     }
     ~Story() { CrewMember::hostFolder.clear(); }
 
+    // The last screen names both, and tells what each has done.
+    void CheckCredits() {
+        auto isOver = [] { return GameObject::Find<GameEndUI>()->menu->alpha == 1; };
+        _crew->RunUntil([&] { return (*_crew)[0].Do(isOver) && (*_crew)[1].Do(isOver); }, 300);
+        for (size_t i = 0; i < 2; ++i) {
+            std::map<std::string, int> deeds;
+            for (const EndStatSlot* slot :
+                 (*_crew)[i].Do([] { return GameObject::FindAll<EndStatSlot>(); })) {
+                const std::string& value = slot->value->text;
+                deeds[slot->playerName->text] += value.find_first_of("123456789") != std::string::npos;
+            }
+            CHECK(deeds.size() == 2);
+            for (const char* name : Names) CHECK(deeds[name] >= 3);
+        }
+    }
+
+    // Another run begins at the beginning, and what was saved of this one is still there.
+    void CheckNext() {
+        _crew = nullptr;
+        for (bool isNew : {true, false}) {
+            CrewMember::hostFolder = isNew ? _folder + "-next" : _folder;
+            Colleague::nextId = IdOf(1);
+            Crew<Colleague> crew(1, "content", 1);
+            crew.RunUntil([&] { return crew.Host().HasWorld(); }, 90);
+            crew.Run(1);
+            int orders = crew.Host().Do([] { return DailyTaskManager::Instance()->StepIndex(); });
+            CHECK((crew.Host().Do(&SaveManager::Today) == 0) == (isNew || _day == 0));
+            CHECK((orders == 0) == (isNew || _day == 0));
+        }
+    }
+
     bool HasEnded() {
         for (size_t i = 0; i < 2; ++i)
             if (!(*_crew)[i].Do([this] { return GameEndController::Ending() == _ending; })) return false;
@@ -240,6 +289,7 @@ public:
 
 private:
     PlayingMember& Host() { return _crew->Host(); }
+    static constexpr const char* Names[] = {"Ada", "Ben"};
     static uint64_t IdOf(int number) { return 1ull << 63 | uint64_t(number) * 0x9E3779B97F4A7C15; }
 
     void Begin() {
@@ -250,6 +300,10 @@ private:
         Colleague& guest = _crew->Join({.delay = 0.08, .loss = 0.03});
         _crew->RunUntil([&] { return Host().HasWorld() && guest.InWorld() && guest.HasWorld(); }, 90);
         _day = Host().Do(&SaveManager::Today);
+        Host().Do([&] {
+            for (PlayerController* player : GameManager::GetAllPlayerControllers())
+                player->steamName = Names[player->index];
+        });
         Host().Do([] { // others have worked here before
             const char* orders = std::getenv("EGGSHIFT_ORDERS");
             while (orders && DailyTaskManager::Instance()->StepIndex() < std::atoi(orders))
@@ -304,7 +358,9 @@ private:
 static void PlayStory(GameEnding ending, const char* name) {
     Story story(std::string(std::getenv("EGGSHIFT_STORY")) + "/" + name, ending);
     story.Play();
-    CHECK(story.HasEnded());
+    REQUIRE(story.HasEnded());
+    story.CheckCredits();
+    story.CheckNext();
 }
 
 TEST_CASE("two friends play the story until the chicken has escaped" * doctest::test_suite("story-escaped") *

@@ -2,6 +2,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 #include "game/creatures/beetles/Beetle.h"
@@ -24,10 +25,16 @@
 
 namespace ToolStrike {
 
+// Pieces that have come off lie before the wall, and stop no tool.
+static uint32_t StruckLayers() {
+    static const uint32_t layers = Physics::UsualLayers & ~Layers::Mask({"Debris"});
+    return layers;
+}
+
 bool TryCastHit(Ray ray, float radius, float range, const HeldItem& self, const Player* ignored,
                 RaycastHit& hit) {
     RaycastHit hits[64];
-    size_t count = Physics::SphereCastAll(ray.origin, radius, ray.direction, hits, range);
+    size_t count = Physics::SphereCastAll(ray.origin, radius, ray.direction, hits, range, StruckLayers());
     const RaycastHit* nearest = nullptr;
     for (const RaycastHit& each : std::span(hits, count)) {
         GameObject& object = each.collider->gameObject;
@@ -51,7 +58,8 @@ static FreedDeposit* DepositAt(const RaycastHit& hit) {
 }
 
 FreedDeposit* ReactToContact(const RaycastHit& hit, SwingToolKind kind) {
-    if (auto* beetle = hit.collider->gameObject.GetInParents<Beetle>()) beetle->RequestStartle(hit.point, kind);
+    if (auto* beetle = hit.collider->gameObject.GetInParents<Beetle>())
+        beetle->RequestStartle(hit.point, kind);
     if (auto* eye = hit.collider->gameObject.GetInParents<Eyeball>()) eye->Struck();
     FreedDeposit* deposit = DepositAt(hit);
     if (!deposit) return nullptr;

@@ -46,6 +46,11 @@ public:
     // What chores are made of. What may not come about tells so in its last argument.
     Random random{1};
     float eggSide = 0; // degrees: where it works at the egg
+    struct Chatter {
+        Vector3 place;
+        double time;
+    };
+    std::vector<Chatter> grubs; // that it remembers to have heard
     void Note(std::string doing) { _doing = std::move(doing); }
 
     bool IsFit() const; // awake, on its feet, and free to go
@@ -87,6 +92,7 @@ public:
 
 protected:
     void Awake() override;
+    void Update() override;
 
     // The day
     Routine Live();
@@ -106,5 +112,6 @@ protected:
     std::string _doing = "sleeps";
     Vector3 _jam; // where it last came no farther
     int _jams = 0;
+    double _listensAgain = 0;
     InputDevice *_keyboard = nullptr, *_mouse = nullptr;
 };

@@ -1,6 +1,7 @@
 #include "engine/base/Log.h"
 #include "engine/navigation/Navigation.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
 #include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
@@ -88,8 +89,9 @@ Routine Worker::Strike(Vector3 place, std::string button, float seconds) {
 }
 
 static bool IsAtHand(Vector3 eyes, Vector3 place) {
+    static const uint32_t layers = GroundLayers() & ~Layers::Mask({"Debris"}); // in heaps, one piece hides another
     Vector3 way = place - eyes, before = place - way.Normalized() * 0.4f; // a bucket is solid itself
-    return way.Length() < 2.4f && !Physics::Linecast(eyes, before, GroundLayers());
+    return way.Length() < 2.4f && !Physics::Linecast(eyes, before, layers);
 }
 
 // Whether one gets there, and sees it then.
@@ -324,15 +326,22 @@ Routine Worker::Take(Choice choice, bool& has) {
         for (double end = Time::Now() + 0.5; Time::Now() < end && !isInHand();) co_await NextFrame{};
     }
     if ((has = isInHand())) co_return;
-    if (!Navigation::Sample(Feet(), 1)) co_await ComeDown();
-    std::vector<HeldItem*> free = GameObject::FindAll<HeldItem>();
-    std::erase_if(free, [&](HeldItem* item) {
-        return item->holder || item->IsBroken() || item->PickupLocked || !choice(*item);
-    });
+    auto findFree = [&] {
+        std::vector<HeldItem*> free = GameObject::FindAll<HeldItem>();
+        std::erase_if(free, [&](HeldItem* item) {
+            return item->holder || item->IsBroken() || item->PickupLocked || !choice(*item);
+        });
+        return free;
+    };
+    std::vector<HeldItem*> free = findFree();
+    auto isAtHand = [&](HeldItem* item) { return IsAtHand(Eyes(), item->transform.Position()); };
+    if (!Navigation::Sample(Feet(), 1) && std::ranges::none_of(free, isAtHand)) {
+        co_await ComeDown();
+        free = findFree();
+    }
     std::ranges::sort(free, {}, [&](HeldItem* item) { return Distance(Feet(), item->transform.Position()); });
-    auto found = std::ranges::find_if(free, [&](HeldItem* item) {
-        return IsAtHand(Eyes(), item->transform.Position()) || CanReach(item->transform.Position());
-    });
+    auto found = std::ranges::find_if(
+        free, [&](HeldItem* item) { return isAtHand(item) || CanReach(item->transform.Position()); });
     if (found == free.end()) co_return;
     Ref<HeldItem> item = *found;
     if (!IsAtHand(Eyes(), item->transform.Position())) co_await WalkTo(item->transform.Position(), 1.3f);

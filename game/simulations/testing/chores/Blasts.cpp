@@ -1,19 +1,32 @@
+// Dynamite opens what no tool opens. Thrown, it sticks to the wall; lit there, it leaves five seconds to get away.
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
+#include "engine/physics/Physics.h"
+#include "game/player/motor/GroundLayers.h"
 #include "game/simulations/testing/Worker.h"
 #include "game/simulations/testing/chores/Skills.h"
 #include "game/tools/Blowtorch.h"
 #include "game/tools/Dynamite.h"
 
-// Lit on the ground, picked up, thrown, and watched from afar: it sticks where it lands.
-Routine BlowUp(Worker& me, Vector3 stand, Vector3 aim, bool& hasThrown) {
-    hasThrown = false;
-    bool isReady = false;
-    auto isStick = [](HeldItem& item) {
-        auto* stick = dynamic_cast<Dynamite*>(&item);
-        return stick && !stick->IsLit() && !stick->IsStuck();
-    };
-    co_await me.Keep([](HeldItem& item) { // a lit stick needs a hand, and fits into no pocket
+namespace {
+const Vector3 Plating{0, 3.7f, 0}; // above the cup
+constexpr float TorchReach = 2;
+
+bool IsUnlit(HeldItem& item) {
+    auto* stick = dynamic_cast<Dynamite*>(&item);
+    return stick && !stick->IsLit() && !stick->IsStuck();
+}
+
+// Whether one sees it from the cup. Eyes that are still in the flesh would see the heart's far side.
+bool IsWayOpen() {
+    RaycastHit hit;
+    const Vector3 eyes{0, 1.4f, 0};
+    return Physics::Raycast(eyes, Vector3::Up(), hit, 10, GroundLayers()) &&
+           Abs(hit.point.y - Plating.y) < 0.6f;
+}
+
+Routine Fetch(Worker& me, bool& isReady) {
+    co_await me.Keep([](HeldItem& item) { // the others have no room
         return dynamic_cast<Blowtorch*>(&item) || dynamic_cast<Dynamite*>(&item);
     });
     me.Note("fetches a blowtorch");
@@ -21,35 +34,72 @@ Routine BlowUp(Worker& me, Vector3 stand, Vector3 aim, bool& hasThrown) {
     if (!isReady) co_await Buy(me, "Blowtorch", isReady);
     if (!isReady) co_return;
     me.Note("fetches dynamite");
-    co_await me.Take(isStick, isReady);
+    co_await me.Take(IsUnlit, isReady);
     if (!isReady) co_await Buy(me, "Dynamite", isReady);
+}
+
+// As high up as the torch reaches.
+Vector3 ChooseSpot(Worker& me) {
+    Vector3 best = me.Eyes() + Vector3::Up() * TorchReach;
+    float highest = -1;
+    for (int looks = 0; looks < 60; ++looks) {
+        Vector3 way = (Vector3::Up() + me.random.InSphere() * 1.2f).Normalized();
+        RaycastHit hit;
+        if (!Physics::Raycast(me.Eyes(), way, hit, TorchReach, GroundLayers()) || hit.point.y < highest)
+            continue;
+        highest = hit.point.y;
+        best = hit.point;
+    }
+    return best;
+}
+
+Routine SetAlight(Worker& me, Ref<Dynamite> stick) {
+    bool isReady = false;
+    co_await me.Take<Blowtorch>(isReady);
     if (!isReady) co_return;
-    me.Note("lights dynamite");
-    Vector3 away = stand - aim;
-    away.y = 0;
-    away = away.Normalized();
-    co_await me.WalkTo(stand + away * me.random.Float(1, 2), 0.2f); // nothing lies about there
-    co_await me.Take(isStick, isReady);
+    for (int tries = 0; tries < 4 && stick && !stick->IsLit(); ++tries) {
+        me.HoldButton("leftButton");
+        for (double end = Time::Now() + 1.5; Time::Now() < end && stick && !stick->IsLit() && me.IsFit();) {
+            me.TurnTo(stick->transform.Position());
+            co_await NextFrame{};
+        }
+        me.HoldButton("leftButton", false);
+        bool isNear = stick && Distance(stick->transform.Position(), me.Eyes()) < TorchReach;
+        if (stick && !isNear) co_await me.StepTo(stick->transform.Position(), isNear);
+    }
+}
+}
+
+Routine BlastPlating(Worker& me, bool& hasBlown) {
+    hasBlown = false;
+    bool isReady = false;
+    if (!IsWayOpen()) {
+        me.Note("digs up to the plating");
+        co_await TakeDiggingTools(me, isReady);
+        if (isReady) co_await EnterEgg(me, isReady);
+        if (isReady) co_await Bore(me, me.Feet(), Plating, 60, IsWayOpen);
+    }
+    co_await Fetch(me, isReady);
+    if (!isReady) co_return;
+    const Vector3 outward = Quaternion::Euler(0, me.eggSide, 0).Forward();
+    me.Note("climbs onto the cup");
+    co_await me.WalkTo(outward * 2.6f - Vector3(0, 1.5f, 0), 0.2f);
+    co_await me.StepTo({0, -0.2f, 0}, isReady);
+    if (!isReady) co_return;
+    me.Note("throws dynamite");
+    co_await me.Take(IsUnlit, isReady);
     Ref<Dynamite> stick = dynamic_cast<Dynamite*>(me.Hands().CurrentItem());
     if (!isReady || !stick) co_return;
-    co_await me.LookAt(me.Feet() + away * 0.9f);
-    co_await me.Tap(Key::Q);
-    co_await Seconds{0.7};
-    co_await me.Take<Blowtorch>(isReady);
-    for (int tries = 0; tries < 6 && stick && !stick->IsLit(); ++tries) {
-        if (Distance(stick->transform.Position(), me.Eyes()) > 1.6f)
-            co_await me.WalkTo(stick->transform.Position(), 0.5f);
-        co_await me.Strike(stick->transform.Position(), "leftButton", 1);
-    }
-    if (!stick || !stick->IsLit()) co_return;
-    me.Note("throws dynamite");
-    co_await me.Take([&](HeldItem& item) { return &item == stick.Get(); }, hasThrown);
-    if (hasThrown) {
-        co_await me.WalkTo(stand, 0.3f);
-        co_await me.LookAt(aim);
-        co_await me.HoldFor(Key::Q, 0.6);
-    }
-    co_await me.WalkTo(stand * 3, 1);
-    co_await Until{[&] { return !stick; }};
+    co_await me.LookAt(ChooseSpot(me));
+    co_await me.HoldFor(Key::Q, 0.6);
+    co_await Seconds{0.8};
+    me.Note("lights dynamite");
+    co_await SetAlight(me, stick);
+    me.Note("runs from the dynamite");
+    co_await me.StepTo(outward * 2.6f, isReady);
+    co_await me.WalkTo(outward * 8, 1);
+    auto isOver = [&] { return !stick || stick->HasExploded(); };
+    for (double end = Time::Now() + 8; Time::Now() < end && !isOver();) co_await NextFrame{};
+    hasBlown = isOver();
     co_await Seconds{2};
 }

@@ -13,6 +13,7 @@
 #include "game/shell/EggShellManager.h"
 #include "game/simulations/testing/Chore.h"
 #include "game/simulations/testing/Worker.h"
+#include "game/simulations/testing/chores/Skills.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/tools/Bucket.h"
 #include "game/tools/Chisel.h"
@@ -145,7 +146,7 @@ static Routine SellBucket(Worker& me) {
     co_await Sell(me, *GameObject::Find<DepositMachine>(), {-1.9f, 0, 2.1f}, {-1.9f, 0.9f, 0.62f});
 }
 
-static Routine Shred(Worker& me) {
+Routine Shred(Worker& me) {
     bool isReady = false;
     me.Note("fetches something to shred");
     co_await me.Take<FreedDeposit>(isReady);

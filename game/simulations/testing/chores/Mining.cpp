@@ -3,6 +3,7 @@
 // that also peels shell.
 #include "engine/navigation/Navigation.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
 #include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
 #include "game/daycycle/DailyTaskManager.h"
@@ -26,20 +27,32 @@ constexpr float Reach = 2.95f;
 constexpr float Cup = 2.3f;     // nearer to the egg's middle line one stands between the legs of its cup
 const Vector3 Eyes{0, 1.6f, 0}; // above the feet
 
-// Grubs burst, and sacks are gone once they have: better wait until an order asks for them.
+// Grubs burst, and sacks are gone once they have: better wait until their order comes.
 bool IsLeftAlone(ResourceType resource) {
-    const WorkOrderStep* order = DailyTaskManager::Instance()->CurrentStep();
-    if (resource == ResourceType::EggArterySack)
-        return !DailyTaskManager::AsksFor(WorkOrderVerb::BurstArterySacks);
-    return resource == ResourceType::EggParasite && (!order || order->resource != resource);
+    const DailyTaskManager& orders = *DailyTaskManager::Instance();
+    for (int index = orders.StepIndex(); const WorkOrderStep* order = orders.StepAt(index); ++index) {
+        bool isForSacks = order->verb == WorkOrderVerb::BurstArterySacks;
+        if (isForSacks ? resource == ResourceType::EggArterySack
+                       : resource == ResourceType::EggParasite && order->resource == resource)
+            return index != orders.StepIndex();
+    }
+    return false;
+}
+
+// It would come out.
+bool IsNearSleeper(const Worker& me, Vector3 place) {
+    constexpr float Berth = 0.6f;
+    return IsLeftAlone(ResourceType::EggParasite) &&
+           std::ranges::any_of(me.grubs, [&](auto& each) { return Distance(each.place, place) < Berth; });
 }
 
 enum class Work { None, Soft, Hard, LooseShell };
 
 // What a blow from there would have to do.
 Work WorkAhead(Vector3 eyes, Vector3 way, Vector3& place) {
+    static const uint32_t layers = GroundLayers() & ~Layers::Mask({"Debris"}); // tools go through that
     RaycastHit hit;
-    if (!Physics::Raycast(eyes, way, hit, Reach, GroundLayers())) return Work::None;
+    if (!Physics::Raycast(eyes, way, hit, Reach, layers)) return Work::None;
     place = hit.point;
     if (const auto* deposit = hit.collider->gameObject.GetInParents<FreedDeposit>())
         return deposit->IsDormant() && !IsLeftAlone(deposit->Resource) ? Work::Hard : Work::None;
@@ -64,7 +77,7 @@ Routine TakeToolFor(Worker& me, Work work, bool& isReady) {
 Routine Strike(Worker& me, Vector3 aim, bool& helps) {
     Vector3 place;
     Work work = WorkAhead(me.Eyes(), (aim - me.Eyes()).Normalized(), place);
-    helps = work != Work::None;
+    helps = work != Work::None && !IsNearSleeper(me, place);
     if (helps) co_await TakeToolFor(me, work, helps);
     if (!helps) co_return;
     bool isPeeling = work == Work::LooseShell && dynamic_cast<Maddock*>(me.Hands().CurrentItem());
@@ -76,10 +89,23 @@ Routine Strike(Worker& me, Vector3 aim, bool& helps) {
     }
     me.HoldButton(button, false);
 }
+}
+
+// What is nowhere to be found is bought.
+Routine TakeDiggingTools(Worker& me, bool& has) {
+    co_await me.Keep(
+        [](HeldItem& item) { return dynamic_cast<Shovel*>(&item) || dynamic_cast<Pickaxe*>(&item); });
+    co_await me.Take<Pickaxe>(has);
+    if (!has) co_await Buy(me, "Pickaxe", has);
+    if (!has) co_return;
+    co_await me.Take<Shovel>(has);
+    if (!has) co_await Buy(me, "Shovel", has);
+}
 
 // On the pit's floor, as near as one gets.
 bool FindStand(Worker& me, Vector3 place, Vector3& stand) {
     float nearest = Reach;
+    if (IsNearSleeper(me, place)) return false;
     for (int tries = 0; tries < 12; ++tries) {
         Vector3 aside =
                     Quaternion::Euler(0, me.random.Float(0, 360), 0).Forward() * me.random.Float(0.5f, 2.5f),
@@ -97,17 +123,25 @@ bool FindStand(Worker& me, Vector3 place, Vector3& stand) {
 
 // Straight through shell and flesh to that place.
 Routine Bore(Worker& me, Vector3 stand, Vector3 place, double seconds, std::function<bool()> isDone) {
+    constexpr int MostMisses = 6; // pieces that have come off may lie before it
+    int misses = 0;
     bool helps = true;
     co_await me.Keep([](HeldItem& item) { // else tools have no room
         return dynamic_cast<Shovel*>(&item) || dynamic_cast<Pickaxe*>(&item) || dynamic_cast<Chisel*>(&item);
     });
-    co_await me.WalkTo(stand, 0.2f);
-    for (double end = Time::Now() + seconds; Time::Now() < end && me.IsFit() && helps && !isDone();) {
-        if (Distance(me.Feet(), stand) > 0.6f) co_await me.WalkTo(stand, 0.2f);
-        co_await Strike(me, place + me.random.InSphere() * 0.15f, helps);
+    const bool isOnFloor =
+        Navigation::Sample(stand, 0.6f).has_value(); // no way leads back to a hole in the egg
+    if (isOnFloor) co_await me.WalkTo(stand, 0.2f);
+    for (double end = Time::Now() + seconds; Time::Now() < end && me.IsFit() && !isDone();) {
+        if (isOnFloor && Distance(me.Feet(), stand) > 0.6f) co_await me.WalkTo(stand, 0.2f);
+        co_await Strike(me, place + me.random.InSphere() * (0.15f * float(misses + 1)), helps);
+        misses = helps ? 0 : misses + 1;
+        if (misses > MostMisses) break;
+        co_await NextFrame{};
     }
 }
 
+namespace {
 // A hole shows what is in there. Where others are open already, there is less shell to break.
 Routine Dig(Worker& me) {
     Vector3 stand, place, hit;
@@ -178,6 +212,7 @@ Routine DigOut(Worker& me) {
     bool has = false;
     co_await me.Take(isIt, has);
 }
+}
 
 // So that somebody can stand there.
 Routine ClearRoom(Worker& me, Vector3 feet, double seconds) {
@@ -200,7 +235,10 @@ Routine ClearRoom(Worker& me, Vector3 feet, double seconds) {
 // Onto the cup, where the egg is opened from below.
 Routine EnterEgg(Worker& me, bool& isThere) {
     const Vector3 middle{0, -0.2f, 0};
-    auto isIn = [&] { return Distance(me.Feet(), middle) < 1.2f; };
+    auto isIn = [&] { // there, or on what has been left standing there
+        Vector3 feet = me.Feet();
+        return feet.y > middle.y - 0.5f && Vector3(feet.x, 0, feet.z).Length() < 1.2f;
+    };
     if ((isThere = isIn())) co_return;
     Vector3 outward = Quaternion::Euler(0, me.eggSide, 0).Forward();
     co_await me.WalkTo(outward * 2.6f - Vector3(0, 1.5f, 0), 0.2f);
@@ -210,6 +248,7 @@ Routine EnterEgg(Worker& me, bool& isThere) {
     isThere = isIn();
 }
 
+namespace {
 // Whatever is wanted and in reach comes out; else a hole here and there shows more.
 Routine DigAround(Worker& me, Vector3 ahead, float spread, double seconds) {
     auto& egg = *GameObject::Find<TerrainDepositManager>();

@@ -1,0 +1,22 @@
+// Grubs that lie too deep to be seen have no objects yet. These chatter here, so that players hear where to dig. On the
+// object of the egg's deposits.
+#pragma once
+
+#include "engine/objects/Component.h"
+#include "engine/objects/Routine.h"
+
+class Grub;
+class TerrainDepositManager;
+
+class BuriedGrubs : public Component {
+    COMPONENT(BuriedGrubs, Component);
+
+protected:
+    void Start() override;
+
+private:
+    Routine Begin();
+    Routine Chatter(size_t deposit, const Grub& kind);
+
+    TerrainDepositManager* _egg = nullptr;
+};
