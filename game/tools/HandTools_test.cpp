@@ -1,9 +1,12 @@
 // Tools for one kind of work each.
+#include "engine/objects/Layers.h"
+#include "engine/physics/BoxCollider.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/shell/EggShellChunk.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/EggShellSync.h"
 #include "game/tools/Chisel.h"
+#include "game/tools/ToolStrike.h"
 #include "game/tools/testing/AtTheEgg.h"
 
 #include <doctest/doctest.h>
@@ -44,4 +47,18 @@ TEST_CASE("a chisel peels loose shell, also with the strike that breaks it") {
     film("chisel");
     at.crew.RunUntil([&] { return loose(at.host).empty() && loose(at.worker).empty(); }, 5);
     CHECK(!at.Hands(at.worker).itemHolder->IsHoldingItem());
+}
+
+TEST_CASE("pieces that have come off stop no tool") {
+    AtTheEgg<Chisel> at("Chisel");
+    at.host.Do([&] {
+        GameObject& piece = GameObject::Create("Piece");
+        piece.SetLayer(Layers::Number("Debris"));
+        piece.transform.SetPosition(at.target - Vector3{0, 0, 0.5f});
+        piece.Add<BoxCollider>().SetBox({}, {0.3f, 0.3f, 0.3f});
+        RaycastHit hit;
+        Ray view{at.target - Vector3{0, 0, 1}, {0, 0, 1}};
+        REQUIRE(ToolStrike::TryCastHit(view, 0.05f, 2, at.Tool(at.host), nullptr, hit));
+        CHECK(hit.collider->gameObject.Get<EggShellChunk>());
+    });
 }
