@@ -174,7 +174,10 @@ Routine Worker::WalkTo(Vector3 place, float near) {
         }
         way = path.corners[corner] - feet;
         way.y = 0;
-        if (way.Length() < Min(near, 0.25f)) {
+        // Who stands in the way may stand right on the corner.
+        bool isBeyond = asides > 0 && way.Length() < 1.5f && corner + 1 < path.corners.size() &&
+                        !Navigation::Raycast(feet, path.corners[corner + 1], NavigationMesh::AllAreas);
+        if (isBeyond || way.Length() < Min(near, 0.25f)) {
             ++corner;
             continue;
         }
