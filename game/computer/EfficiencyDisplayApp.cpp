@@ -47,11 +47,11 @@ void EfficiencyDisplayApp::ServerRank() {
 }
 
 void EfficiencyDisplayApp::ShowRows() {
-    while (_rows.size() < standings.Size())
-        _rows.emplace_back(Instantiate(*rowPrefab, rowPrefab->transform.Parent()));
+    size_t count = maxRows > 0 ? std::min(standings.Size(), size_t(maxRows)) : standings.Size();
+    while (_rows.size() < count) _rows.emplace_back(Instantiate(*rowPrefab, rowPrefab->transform.Parent()));
     for (size_t i = 0; i < _rows.size(); ++i) {
-        _rows[i]->SetActive(i < standings.Size());
-        if (i >= standings.Size()) continue;
+        _rows[i]->SetActive(i < count);
+        if (i >= count) continue;
         auto show = [&](const char* text, std::string words) {
             _rows[i]->transform.FindChild(text)->gameObject.Get<UiText>()->text = std::move(words);
         };

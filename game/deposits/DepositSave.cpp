@@ -3,6 +3,7 @@
 #include "game/daycycle/WorkOrderSupply.h"
 #include "game/deposits/FreedDeposit.h"
 #include "game/deposits/TerrainDepositManager.h"
+#include "game/facility/QuartersRoom.h"
 #include "game/save/SavePart.h"
 
 namespace {
@@ -20,8 +21,10 @@ int Left(ResourceType resource) {
     const DepositField* egg = DepositField::Owner(TerrainDepositManager::IdOffset);
     if (!egg) return -1;
     int loose = 0;
-    for (const FreedDeposit* deposit : GameObject::FindAll<FreedDeposit>())
-        loose += !deposit->IsDormant() && deposit->Resource == resource;
+    for (const FreedDeposit* deposit : GameObject::FindAll<FreedDeposit>()) {
+        bool isLockedIn = !deposit->holder && QuartersRoom::WayOutOfDeserted(deposit->transform.Position());
+        loose += !deposit->IsDormant() && deposit->Resource == resource && !isLockedIn;
+    }
     return egg->CountInTerrain(resource) + loose;
 }
 int SacksLeft(const WorkOrderStep&) { return Left(ResourceType::EggArterySack); }

@@ -7,12 +7,15 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/render/MeshRenderer.h"
+#include "game/creatures/chicken/Chicken.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/deposits/BuriedTool.h"
 #include "game/deposits/Geode.h"
 #include "game/deposits/NestedEgg.h"
 #include "game/deposits/TerrainDepositManager.h"
+#include "game/deposits/TerrainDepositType.h"
 #include "game/deposits/YolkSpecimen.h"
+#include "game/facility/QuartersRoom.h"
 #include "game/items/NetworkItemSync.h"
 #include "game/pickups/GenericPickup.h"
 #include "game/player/Player.h"
@@ -210,7 +213,34 @@ TEST_CASE("the yolk counts strikes while the work order asks for them" * doctest
     CHECK(strikeAt(Shell, 5) == 0);
     CHECK(strikeAt(Yolk, 5) == 5);
     strikeAt(Yolk, 20);
-    CHECK_FALSE(On<YolkSpecimen>(host, yolk)); // it broke
+    CHECK_FALSE(On<YolkSpecimen>(host, yolk)); // it broke, once
+    CHECK(host.Do([] { return GameObject::FindAll<Chicken>().size(); }) == 1);
+}
+
+TEST_CASE("an order doesn't wait for what a leaver has locked in" * doctest::test_suite("freed")) {
+    PlayerCrew crew;
+    auto& host = crew.Host();
+    host.BeginShift();
+    crew.RunUntil([&] { return host.HasWorld(); }, 60);
+    FreedDeposit& grub = Spawn(host, "Grub");
+    host.Do([] {
+        auto& egg = *GameObject::Find<TerrainDepositManager>();
+        std::vector<int> grubs;
+        for (size_t i = 0; i < egg.Deposits().size(); ++i)
+            if (egg.KindOf(egg.Deposits()[i]).name == "Grub") grubs.push_back(int(i));
+        egg.MarkDepositsRemoved(grubs);
+        DailyTaskManager::Instance()->LoadSaveData(
+            {.stepProgress = 1, .stepTarget = 2, .stepKey = "WorkOrder_Step_ShredGrubs"});
+    });
+    for (bool isLockedIn : {false, true}) {
+        host.Do([&] {
+            if (isLockedIn)
+                grub.ServerRecoverTo(QuartersRoom::Get(1)->transform.ToWorldPoint({0, 0.2f, 1.5f}), {});
+            DailyTaskManager::Instance()->ServerBeginShift();
+        });
+        crew.Run(6);
+        CHECK(host.Do([] { return DailyTaskManager::AsksFor(WorkOrderVerb::ShredDeposits); }) != isLockedIn);
+    }
 }
 
 TEST_CASE("a pickaxe knocks a nodule out of a cave's wall, and hands carry it off" *

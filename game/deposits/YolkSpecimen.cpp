@@ -39,7 +39,7 @@ bool YolkSpecimen::BreakingIsTheOrder() {
 }
 
 void YolkSpecimen::ServerOnStruck(const Strike& strike) {
-    if (BreakManager::IsSleepPhase()) return;
+    if (IsBroken() || BreakManager::IsSleepPhase()) return;
     if (BreakingIsTheOrder()) {
         DailyTaskManager::ServerReport(WorkOrderVerb::FindYolk, 1);
         if (ServerCountStrike() >= _strikesToBreak) return ServerBreak(strike.striker);

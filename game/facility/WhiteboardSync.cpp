@@ -33,8 +33,8 @@ void WhiteboardSync::RequestDraw(std::vector<BrushStamp> stamps) {
     if (!stamps.empty()) Send<&WhiteboardSync::CmdDraw>(std::move(stamps));
 }
 
-// Everybody may draw, so what arrives here may be anything. Strokes stay far below both limits.
-void WhiteboardSync::CmdDraw(std::vector<BrushStamp> stamps) {
+// Everybody may draw, so what arrives may be anything. Strokes stay far below both limits.
+static void Limit(std::vector<BrushStamp>& stamps) {
     constexpr size_t MaxStamps = 1000;
     constexpr float MaxRadius = 16; // the eraser's is 14
     if (stamps.size() > MaxStamps) stamps.resize(MaxStamps);
@@ -44,6 +44,10 @@ void WhiteboardSync::CmdDraw(std::vector<BrushStamp> stamps) {
         stamp.radius = Min(stamp.radius, MaxRadius);
         stamp.colorIndex = std::min<uint8_t>(stamp.colorIndex, Whiteboard::Colors - 1);
     }
+}
+
+void WhiteboardSync::CmdDraw(std::vector<BrushStamp> stamps) {
+    Limit(stamps);
     if (stamps.empty()) return;
     _board->ApplyStamps(stamps);
     Send<&WhiteboardSync::RpcDraw>(stamps);
@@ -55,7 +59,9 @@ void WhiteboardSync::CmdClear() {
 }
 
 void WhiteboardSync::RpcDraw(std::vector<BrushStamp> stamps) {
-    if (!IsServer()) _board->ApplyStamps(stamps);
+    if (IsServer()) return;
+    Limit(stamps);
+    _board->ApplyStamps(stamps);
 }
 
 void WhiteboardSync::RpcClear() {

@@ -3,6 +3,8 @@
 #include "engine/ui/layout/RectTransform.h"
 #include "game/computer/ScreenMotion.h"
 
+#include <stdexcept>
+
 COMPONENT_CLASS(PuzzleApp) {
     FIELDS(successPanel);
     COMMAND(CmdRegeneratePuzzle, AnyClient);
@@ -62,6 +64,8 @@ void PuzzleApp::Rebuild() {
 }
 
 GameObject& PuzzleApp::AddPiece(const GameObject& original, int number) {
+    constexpr size_t MaxPieces = 1000; // far more than any board has, but a host may send anything
+    if (_pieces.size() == MaxPieces) throw std::length_error("a puzzle with too many pieces");
     GameObject& piece = Instantiate(original, original.transform.Parent());
     piece.name = original.name + " " + std::to_string(number);
     piece.SetActive(true);

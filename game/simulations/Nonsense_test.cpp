@@ -1,62 +1,71 @@
-// Whatever numbers a host tells its guests for what they look up in lists, they play on.
-#include "engine/data/Wire.h"
+// Whatever a host makes up, its guests play on.
+#include "engine/math/Random.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
-#include "engine/net/NetworkReferences.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/net/NetworkTemplates.h"
+#include "engine/net/testing/LyingHost.h"
 #include "engine/objects/GameObject.h"
 #include "game/arcade/games/ArcadeAsteroidsGame.h"
-#include "game/deposits/scanner/ScannerUpgradeManager.h"
+#include "game/player/Player.h"
 #include "game/player/testing/PlayerCrew.h"
-#include "game/tools/Radio.h"
 
 #include <doctest/doctest.h>
+#include <set>
 
-namespace {
-
-// As in SpawnedState.cpp.
-template <class Name, auto Member>
-struct Opened {
-    friend auto Open(Name) { return Member; }
-};
-struct Fields {
-    friend auto Open(Fields);
-};
-struct ReadChanges {
-    friend auto Open(ReadChanges);
-};
-template struct Opened<Fields, &NetworkComponent::_fields>;
-template struct Opened<ReadChanges, &NetworkIdentity::ReadChanges>;
-
-// As if the host had sent it: a field that holds so many numbers.
-void Receive(NetworkComponent& component, int field, std::vector<int> numbers) {
-    WireWriter writer;
-    writer.VarUint(1ull << component.Number());
-    writer.VarUint(1ull << field);
-    for (int number : numbers) writer.VarInt(number);
-    writer.VarUint(0); // no lists
-    WireReader reader(writer.bytes, &NetworkReferences());
-    (component.Identity().*Open(ReadChanges()))(reader);
-    CHECK(reader.Remaining() == 0);
-}
+static void ForEachComponent(const std::function<void(NetworkComponent&)>& visit) {
+    std::vector<Ref<NetworkComponent>> all; // hooks may destroy some
+    for (const auto& [id, identity] : NetworkClient::Spawned())
+        all.insert(all.end(), identity->Components().begin(), identity->Components().end());
+    for (const Ref<NetworkComponent>& component : all)
+        if (component) visit(*component);
 }
 
-TEST_CASE("a guest plays on, whatever stations, levels and lives its host makes up") {
+// Of those that don't stand in the facility, such as puzzles and what the shop sells.
+static void SpawnOneOfEachClass() {
+    std::set<std::string> there;
+    ForEachComponent([&](NetworkComponent& component) { there.insert(component.GetClass().name); });
+    for (GameObject* original : NetworkTemplates::All()) {
+        bool isNew = false;
+        for (NetworkComponent* component : original->GetAllInChildren<NetworkComponent>(true))
+            isNew |= there.insert(component->GetClass().name).second;
+        if (isNew && !original->Get<Player>()) NetworkServer::Spawn(Instantiate(*original, {0, 1, 0}, {}));
+    }
+}
+
+TEST_CASE("a guest plays on, whatever numbers and lists its host makes up") {
     PlayerCrew crew(2);
     PlayingMember& guest = crew[1];
     crew.RunUntil([&] { return guest.HasWorld(); }, 60);
-    constexpr int IsOn = 2, Station = 3; // after the item's own fields
-    constexpr int AfterLives = 5;        // fields of the game
+
+    auto& game = guest.Do([]() -> auto& { return *GameObject::Find<ArcadeAsteroidsGame>(); });
+    constexpr int Lives = 10; // shown only while the rest of the game makes sense
     for (int number : {INT32_MAX, INT32_MIN, -1, 60}) {
-        INFO(number);
-        guest.Do([&] {
-            Receive(*GameObject::Find<Radio>(), Station, {number});
-            Receive(*GameObject::Find<Radio>(), IsOn, {-1}); // reads as true
-            Receive(*GameObject::Find<ScannerUpgradeManager>(), 0, {number, number, number, number, number});
-            auto& game = *GameObject::Find<ArcadeAsteroidsGame>();
-            Receive(game, int((game.*Open(Fields())).size()) - 1 - AfterLives, {number});
-            CHECK(game.Lives() == number);
-        });
-        crew.Run(1);
+        guest.Do([&] { LyingHost::Tell(game, Lives, number); });
+        CHECK(game.Lives() == number);
+        crew.Run(0.1);
     }
+
+    crew.Host().Do(&SpawnOneOfEachClass);
+    crew.Run(0.5);
+    const std::pair<int, float> numbers[] = {
+        {INT32_MAX, 1e30f}, {INT32_MIN, -1e30f}, {-1, NAN}, {0, INFINITY}, {60, 60}};
+    for (auto [whole, real] : numbers) {
+        INFO(whole);
+        guest.Do([&] {
+            ForEachComponent([&](NetworkComponent& each) { LyingHost::TellNumber(each, whole, real); });
+        });
+        crew.Run(0.2);
+    }
+    guest.Do([] { ForEachComponent(&LyingHost::TellLists); });
+    crew.Run(0.2);
     CHECK(guest.InWorld());
+
+    Random random(1);
+    for (int lies = 0; lies < 3; ++lies) {
+        guest.Do([&] { ForEachComponent([&](NetworkComponent& each) { LyingHost::TellOf(each, random); }); });
+        crew.Frame();
+    }
+    crew.Run(0.2); // the host may send it away: its body stands nowhere now
+    CHECK(guest.HasWorld());
 }

@@ -145,8 +145,7 @@ TEST_CASE("a blowtorch lights dynamite, but not through a wall" * doctest::test_
         object.Add<BoxCollider>().SetBox({0, 0.5f, 0}, {2, 1, 0.1f});
         return object;
     });
-    guest.Stand(place + Vector3{0, 0, -0.9f}, place);
-    guest.Hold(Key::LeftCtrl); // crouches
+    guest.Stand(place + Vector3{0, 0, -0.9f}, place); // upright: nobody wants to kneel for it
     crew.Run(1);
     guest.LookAt(place);
     crew.Run(0.5);

@@ -8,6 +8,7 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/economy/FinanceManager.h"
+#include "game/facility/QuartersRoom.h"
 #include "game/items/HeldItem.h"
 #include "game/player/PlayerController.h"
 #include "game/save/SaveManager.h"
@@ -19,10 +20,12 @@ DESCRIBE_RECORD(ToolSafetyNet::Loadout, label, tools)
 COMPONENT_CLASS(ToolSafetyNet) { FIELDS(loadouts, dispenser, shop, dispenserDoorIds, announcement); }
 
 namespace {
+// Nobody gets at what lies in the room of somebody who isn't there.
 bool HasUsable(const ShopItemData& tool) {
     const Class& kind = tool.spawnPrefab->Get<HeldItem>()->GetClass();
     return std::ranges::any_of(GameObject::FindAll<HeldItem>(), [&](const HeldItem* item) {
-        return &item->GetClass() == &kind && !item->IsBroken();
+        return &item->GetClass() == &kind && !item->IsBroken() &&
+               (item->holder || !QuartersRoom::WayOutOfDeserted(item->transform.Position()));
     });
 }
 

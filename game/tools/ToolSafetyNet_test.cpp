@@ -1,6 +1,7 @@
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/economy/FinanceManager.h"
+#include "game/facility/QuartersRoom.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/tools/Bucket.h"
@@ -32,12 +33,17 @@ TEST_CASE("a crew without a bucket finds the shop open, and gets one when nobody
 
     spend(5000);
     host.Do([] {
-        for (Bucket* bucket : GameObject::FindAll<Bucket>()) Destroy(bucket->gameObject);
+        bool isKept = false; // in the room of a friend who isn't here tonight
+        for (Bucket* bucket : GameObject::FindAll<Bucket>())
+            if (std::exchange(isKept, true))
+                Destroy(bucket->gameObject);
+            else
+                bucket->ServerRecoverTo(QuartersRoom::Get(2)->transform.ToWorldPoint({0, 0.2f, 1.5f}), {});
     });
     crew.Run(6);
     CHECK(opened == 1);
-    CHECK(buckets() == 0);
+    CHECK(buckets() == 1);
     spend(1100); // enough for the bucket, not for its way here and the tax
     crew.Run(6);
-    CHECK(buckets() == 1);
+    CHECK(buckets() == 2);
 }

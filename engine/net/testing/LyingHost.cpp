@@ -2,8 +2,8 @@
 
 #include "engine/math/Random.h"
 #include "engine/net/ClientObjects.h"
-#include "engine/net/NetworkComponent.h"
 #include "engine/net/SessionMessages.h"
+#include "engine/net/testing/Insides.h"
 
 // A change of one component: some of its fields, or some of its lists.
 static void Change(NetworkComponent& component, uint64_t fields, uint64_t lists,
@@ -36,5 +36,37 @@ void LyingHost::TellOf(NetworkComponent& component, Random& random) {
             } catch (const std::exception&) {
             }
         }
+    }
+}
+
+// A field may hold one number or a record of some; the rest of it reads as zeros and empty lists.
+void LyingHost::TellNumber(NetworkComponent& component, int whole, float real) {
+    constexpr int MostNumbers = 4;
+    Ref<NetworkComponent> told = component; // hooks may destroy it
+    for (bool isWhole : {true, false})
+        for (size_t field = 0; told && field < ((*told).*Open(Fields())).size(); ++field) {
+            WireWriter numbers;
+            for (int count = 0; told && count < MostNumbers; ++count) {
+                isWhole ? numbers.VarInt(whole) : numbers.Float(real);
+                try {
+                    TellField(*told, int(field), numbers);
+                } catch (const WireError&) { // it holds something else
+                }
+            }
+        }
+}
+
+void LyingHost::TellLists(NetworkComponent& component) {
+    constexpr int Times = 20;
+    Ref<NetworkComponent> told = component;
+    for (size_t list = 0; told && list < ((*told).*Open(Collections())).size(); ++list) {
+        WireWriter contents;
+        (((*told).*Open(Collections()))[list]->*Open(WriteContents()))(contents);
+        WireReader items(contents.bytes);
+        bool isEmpty = items.VarUint() < 2;
+        std::vector<uint8_t> more{1, uint8_t(SyncChange::Add)}, none{1, uint8_t(SyncChange::Clear)};
+        more.insert(more.end(), contents.bytes.end() - ptrdiff_t(items.Remaining()), contents.bytes.end());
+        for (int i = 0; told && !isEmpty && i < Times; ++i) Change(*told, 0, 1ull << list, more);
+        if (told) Change(*told, 0, 1ull << list, none);
     }
 }

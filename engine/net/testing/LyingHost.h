@@ -13,6 +13,10 @@ class Random;
 
 namespace LyingHost {
 void TellOf(NetworkComponent& component, Random& random);
+// All its fields hold that, where they can.
+void TellNumber(NetworkComponent& component, int whole, float real);
+// The first item of each comes again and again; then all are gone.
+void TellLists(NetworkComponent& component);
 void TellField(NetworkComponent& component, int field, const WireWriter& value);
 
 template <class T>

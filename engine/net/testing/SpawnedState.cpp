@@ -2,40 +2,15 @@
 
 #include "engine/data/Wire.h"
 #include "engine/net/NetworkClient.h"
-#include "engine/net/NetworkIdentity.h"
+#include "engine/net/testing/Insides.h"
 #include "engine/objects/GameObject.h"
 
 #include <fmt/core.h>
 
-namespace {
-
-// What only the engine may touch. An explicit instantiation can name it, and so no header need know of tests.
-template <class Name, auto Member>
-struct Opened {
-    friend auto Open(Name) { return Member; }
-};
-struct Fields {
-    friend auto Open(Fields);
-};
-struct Collections {
-    friend auto Open(Collections);
-};
-struct WriteField {
-    friend auto Open(WriteField);
-};
-struct WriteContents {
-    friend auto Open(WriteContents);
-};
-template struct Opened<Fields, &NetworkComponent::_fields>;
-template struct Opened<Collections, &NetworkComponent::_collections>;
-template struct Opened<WriteField, &NetworkIdentity::WriteField>;
-template struct Opened<WriteContents, &SyncCollection::WriteContents>;
-
-std::string Text(const std::vector<uint8_t>& bytes) {
+static std::string Text(const std::vector<uint8_t>& bytes) {
     std::string text;
     for (uint8_t byte : bytes) text += fmt::format("{:02x}", byte);
     return text;
-}
 }
 
 std::map<std::string, std::string> SpawnedState::Read() {

@@ -132,7 +132,8 @@ std::vector<std::string> ConsoleApp::LogLines() const {
         for (size_t i = 0; i < line.cells.size(); ++i) {
             std::string cell = LocalizedSyncedString::Localize(line.cells[i]);
             bool isLast = i + 1 == line.cells.size();
-            text += isLast ? cell : TerminalText::Fit(cell, line.cells.size() == 2 ? 20 : widths[i]);
+            int width = line.cells.size() == 2 ? 20 : widths[std::min(i, std::size(widths) - 1)];
+            text += isLast ? cell : TerminalText::Fit(cell, width);
         }
         std::istringstream pieces(text + "\n");
         for (std::string piece; std::getline(pieces, piece);) {

@@ -16,6 +16,8 @@
 #include "game/hud/HudWaypoints.h"
 #include "game/hud/Tips.h"
 #include "game/hud/WaypointTarget.h"
+#include "game/items/PlayerItemHolder.h"
+#include "game/player/Player.h"
 #include "game/save/SaveManager.h"
 #include "game/session/SessionOrder.h"
 
@@ -153,8 +155,10 @@ void Chicken::OnDrop() {
     _droppedAt = Time::Now();
     ServerSquawk();
     Vector3 place = transform.Position(), velocity = LastDropVelocity();
+    const Player* carrier = holder ? holder->GetPlayer() : nullptr;
+    Vector3 from = carrier ? carrier->WorldPosition() : place; // who stands at a shut door holds it into that
     std::optional<Vector3> landing =
-        FindLandingPoint(place, place + Vector3(velocity.x, 0, velocity.z) * throwReachSeconds);
+        FindLandingPoint(from, place + Vector3(velocity.x, 0, velocity.z) * throwReachSeconds);
     if (!landing) landing = FindFloor(place);
     if (!landing) LogWarning("Chicken '{}': dropped with no NavMesh nearby, sending home", gameObject.name);
     BeginLanding(landing.value_or(_home));

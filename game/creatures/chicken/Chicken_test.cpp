@@ -4,6 +4,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/testing/TemporaryFolder.h"
 #include "game/creatures/chicken/Chicken.h"
 #include "game/creatures/chicken/ChickenBox.h"
@@ -115,6 +116,8 @@ TEST_CASE("nobody locks the end of the story away by leaving the game") {
         NetworkServer::Spawn(made);
         return made.Get<CookedChicken>();
     });
+    host.Do([&] { cooked->gameObject.Get<Rigidbody>()->SetKinematic(false); }); // it falls down
+    crew.Run(1);
     crew.Leave(guest);
     crew.Run(5);
     for (const HeldItem* item : {static_cast<HeldItem*>(chicken), static_cast<HeldItem*>(cooked)})
@@ -124,6 +127,14 @@ TEST_CASE("nobody locks the end of the story away by leaving the game") {
                                         path) &&
                    path.status == NavigationPath::Complete;
         }));
+}
+
+TEST_CASE("put down before a shut door, it stays on this side") {
+    Hunt hunt;
+    Chicken* chicken = hunt.Release({-5, 0.2f, -16});
+    hunt.Carry(*chicken, {17.8f, 0.05f, -7}, {1, 0, 0}); // in its arms it is in the door
+    hunt.crew.Run(2);
+    CHECK(hunt.PlaceOf(hunt.host).x < 18);
 }
 
 TEST_CASE("put down before the gate, the chicken gets away") {

@@ -19,15 +19,6 @@
 
 COMPONENT_CLASS(Worker) {}
 
-Worker& Worker::Begin(PlayingMember& member, uint32_t seed) {
-    return member.Do([&]() -> Worker& {
-        auto& worker = GameObject::Create("worker").Add<Worker>();
-        worker.random = Random(seed);
-        worker.StartRoutine(worker.Live());
-        return worker;
-    });
-}
-
 void Worker::Awake() {
     _keyboard = &Input::Current().Add("Keyboard");
     _mouse = &Input::Current().Add("Mouse");
@@ -122,6 +113,7 @@ Routine Worker::GoToBed() {
         co_await Seconds{0.5};
     }
     co_await TakeBadge();
+    if (!Navigation::Sample(Feet(), 1)) co_await ComeDown();
     QuartersRoom* room = OwnRoom();
     Bed* bed = Bed::GetForPlayer(Player::Local()->playerController->index);
     while (!Player::Local()->IsSleepingInBed()) {

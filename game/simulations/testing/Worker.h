@@ -17,6 +17,7 @@
 #include "engine/input/Input.h"
 #include "engine/math/Random.h"
 #include "engine/objects/Component.h"
+#include "engine/objects/GameObject.h"
 #include "engine/objects/Routine.h"
 #include "game/items/HeldItem.h"
 #include "game/items/PlayerItemHolder.h"
@@ -29,7 +30,15 @@ class Worker : public Component {
     COMPONENT(Worker, Component);
 
 public:
-    static Worker& Begin(PlayingMember& member, uint32_t seed);
+    template <class Kind = Worker>
+    static Kind& Begin(PlayingMember& member, uint32_t seed) {
+        return member.Do([&]() -> Kind& {
+            Kind& worker = GameObject::Create("worker").Add<Kind>();
+            worker.random = Random(seed);
+            worker.StartRoutine(worker.Live());
+            return worker;
+        });
+    }
 
     const std::string& Doing() const { return _doing; }
     bool mayGetUp = true; // else it goes on reading the night's results
@@ -45,6 +54,7 @@ public:
     PlayerItemHolder& Hands() const;
     bool CanReach(Vector3 place) const;
 
+    float TurnTo(Vector3 place); // a frame's movement of the mouse; gives the angle that was left
     Routine LookAt(Vector3 place);
     Routine WalkTo(Vector3 place, float near = 0.3f);
     Routine Tap(Key key);
@@ -55,9 +65,13 @@ public:
     Routine Strike(Vector3 place, std::string button, float seconds); // holds the button, with the eyes there
     Routine Scroll(float notches);
     Routine Use(Ref<Component> thing, bool& done);
-    Routine TakeBadge(); // back, out of whatever reader it is in
+    Routine StepTo(Vector3 place, bool& isThere); // straight ahead, where no map leads
+    Routine ComeDown();                           // from a scaffold, over its edge
+    Routine TakeBadge();                          // back, out of whatever reader it is in
     using Choice = std::function<bool(HeldItem&)>;
     Routine Take(Choice choice, bool& has); // such an item into the hands, wherever it is
+    Routine Keep(Choice choice);            // drops all else
+    Routine FreeHands();
     template <class Item>
     Routine Take(bool& has) {
         return Take([](HeldItem& item) { return dynamic_cast<Item*>(&item); }, has);
@@ -78,7 +92,7 @@ protected:
     Routine Live();
     Routine LeaveRoom();
     Routine StartShift();
-    Routine Work();
+    virtual Routine Work();
     Routine GoToBed();
     Routine ReadResults();
 
@@ -87,8 +101,7 @@ protected:
     Routine Press(Vector3 place, Meant isMeant, bool& done);
     void GiveUpWay(Vector3 place);
     Routine OpenDoorTo(Vector3 place, bool& isOpen);
-    float TurnTo(Vector3 place); // a frame's movement of the mouse; gives the angle that was left
-    void LetGo();                // of all keys and buttons
+    void LetGo(); // of all keys and buttons
 
     std::string _doing = "sleeps";
     Vector3 _jam; // where it last came no farther

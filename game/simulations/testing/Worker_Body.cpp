@@ -87,14 +87,17 @@ Routine Worker::Strike(Vector3 place, std::string button, float seconds) {
     co_await Seconds{0.6};
 }
 
+static bool IsAtHand(Vector3 eyes, Vector3 place) {
+    Vector3 way = place - eyes, before = place - way.Normalized() * 0.4f; // a bucket is solid itself
+    return way.Length() < 2.4f && !Physics::Linecast(eyes, before, GroundLayers());
+}
+
 // Whether one gets there, and sees it then.
 bool Worker::CanReach(Vector3 place) const {
     auto start = Navigation::Sample(Feet(), 3), end = Navigation::Sample(place, 1.6f);
     NavigationPath path;
     if (!start || !end || !Navigation::FindPath(*start, *end, NavigationMesh::AllAreas, path)) return false;
-    Vector3 eyes = path.corners.back() + Vector3(0, 1.6f, 0);
-    Vector3 way = place - eyes, before = place - way.Normalized() * 0.4f; // a bucket is solid itself
-    return way.Length() < 2.2f && !Physics::Linecast(eyes, before, GroundLayers());
+    return IsAtHand(path.corners.back() + Vector3(0, 1.6f, 0), place);
 }
 
 // With its button, if there is one on this side.
@@ -207,6 +210,46 @@ Routine Worker::WalkTo(Vector3 place, float near) {
     co_await NextFrame{};
 }
 
+// Whatever holds it back is jumped over.
+Routine Worker::StepTo(Vector3 place, bool& isThere) {
+    Vector3 last = Feet();
+    double lastMoved = Time::Now();
+    isThere = false;
+    for (double end = Time::Now() + 5; Time::Now() < end && IsFit() && !isThere;) {
+        Vector3 way = place - Feet();
+        way.y = 0;
+        bool isAbove = way.Length() < 0.25f;
+        isThere = isAbove && Feet().y > place.y - 1; // else it has fallen
+        if (isAbove) break;
+        Hold(Key::W, TurnTo(Eyes() + way) < 15);
+        if (Distance(Feet(), last) > 0.15f) last = Feet(), lastMoved = Time::Now();
+        if (Time::Now() > lastMoved + 0.7) {
+            co_await Tap(Key::Space);
+            lastMoved = Time::Now();
+        }
+        co_await NextFrame{};
+    }
+    Hold(Key::W, false);
+}
+
+// Whoever falls from high up lies there for a while.
+Routine Worker::ComeDown() {
+    constexpr float Step = 1, Edge = 4;
+    float height = Feet().y;
+    for (int tries = 0; tries < 8 && IsFit() && Feet().y > height - Step; ++tries) {
+        Vector3 aside = Quaternion::Euler(0, float(tries) * 135, 0).Forward() * Edge;
+        auto ground = Navigation::Sample(Feet() + aside - Vector3(0, 3, 0), 3.5f);
+        if (!ground || ground->y > height - Step) continue;
+        for (double end = Time::Now() + 2.5; Time::Now() < end && IsFit() && Feet().y > height - Step;) {
+            TurnTo({ground->x, Eyes().y, ground->z});
+            Hold(Key::W);
+            co_await NextFrame{};
+        }
+        Hold(Key::W, false);
+    }
+    co_await Until{[this] { return IsFit(); }};
+}
+
 // Aims at the place until a key press would reach what is meant, also in the next frame, and presses.
 Routine Worker::Press(Vector3 place, Meant isMeant, bool& done) {
     done = false;
@@ -234,6 +277,18 @@ Routine Worker::Use(Ref<Component> thing, bool& done) {
         return isThing(target.interactable) || isThing(target.station);
     };
     co_await Press(place, isMeant, done);
+    if (done || !IsFit() || !Hands().CurrentItem()) co_return;
+    co_await FreeHands(); // buttons and levers need one
+    co_await Press(place, isMeant, done);
+}
+
+// What they held goes into a pocket, or to the ground.
+Routine Worker::FreeHands() {
+    if (int slot = Hands().FirstFreeSlot(); slot >= 0 && Hands().CurrentItem()->CanPocket())
+        co_await Tap(Key(int(Key::Digit1) + slot));
+    else
+        co_await Tap(Key::Q);
+    co_await Seconds{0.4};
 }
 
 // From whatever reader it was put into: its cord lets nobody go far.
@@ -250,33 +305,53 @@ Routine Worker::TakeBadge() {
     }
 }
 
+Routine Worker::Keep(Choice choice) {
+    for (int slot = 0; slot < Hands().UnlockedSlots() && IsFit(); ++slot) {
+        HeldItem* item = slot == Hands().SelectedSlot() ? Hands().CurrentItem() : Hands().SlotItem(slot);
+        if (!item || choice(*item)) continue;
+        co_await Tap(Key(int(Key::Digit1) + slot));
+        co_await Seconds{0.3};
+        if (Hands().CurrentItem() && !choice(*Hands().CurrentItem())) co_await Tap(Key::Q);
+        co_await Seconds{0.3};
+    }
+}
+
 Routine Worker::Take(Choice choice, bool& has) {
     has = false;
     PlayerItemHolder& hands = Hands();
-    for (int slot = 0; slot < PlayerItemHolder::HotbarSlotCount; ++slot)
-        if (HeldItem* item = hands.SlotItem(slot); item && choice(*item))
-            co_await Tap(Key(int(Key::Digit1) + slot));
-    if (hands.CurrentItem() && choice(*hands.CurrentItem())) {
-        has = true;
-        co_return;
+    auto isInHand = [&] { return hands.CurrentItem() && choice(*hands.CurrentItem()); };
+    for (int slot = 0; slot < PlayerItemHolder::HotbarSlotCount && !isInHand(); ++slot) {
+        HeldItem* item = hands.SlotItem(slot);
+        if (!item || !choice(*item)) continue;
+        co_await Tap(Key(int(Key::Digit1) + slot));
+        for (double end = Time::Now() + 0.5; Time::Now() < end && !isInHand();) co_await NextFrame{};
     }
+    if ((has = isInHand())) co_return;
+    if (!Navigation::Sample(Feet(), 1)) co_await ComeDown();
     std::vector<HeldItem*> free = GameObject::FindAll<HeldItem>();
     std::erase_if(free, [&](HeldItem* item) {
         return item->holder || item->IsBroken() || item->PickupLocked || !choice(*item);
     });
     std::ranges::sort(free, {}, [&](HeldItem* item) { return Distance(Feet(), item->transform.Position()); });
-    auto found =
-        std::ranges::find_if(free, [&](HeldItem* item) { return CanReach(item->transform.Position()); });
+    auto found = std::ranges::find_if(free, [&](HeldItem* item) {
+        return IsAtHand(Eyes(), item->transform.Position()) || CanReach(item->transform.Position());
+    });
     if (found == free.end()) co_return;
     Ref<HeldItem> item = *found;
-    co_await WalkTo(item->transform.Position(), 1.3f);
+    if (!IsAtHand(Eyes(), item->transform.Position())) co_await WalkTo(item->transform.Position(), 1.3f);
     if (!hands.CanTakeAnotherItem()) co_await Tap(Key::Q);
+    Vector3 aside = item ? item->transform.Position() - Feet() : Vector3();
+    if (Vector3(aside.x, 0, aside.z).Length() < 0.7f) co_await HoldFor(Key::S, 0.4); // it lies at the feet
     if (!item) co_return;
-    const auto* collider = item->gameObject.GetInChildren<Collider>();
     auto isMeant = [choice](const PlayerItemHolder::Target& target) {
         return target.kind == PlayerItemHolder::InteractTarget::Pickup && choice(*target.item);
     };
-    co_await Press(collider ? collider->GetBounds().Center() : item->transform.Position(), isMeant, has);
-    co_await Seconds{0.3};
-    has = hands.CurrentItem() && choice(*hands.CurrentItem());
+    for (int tries = 0; tries < 2 && item && !isInHand(); ++tries) { // it may roll away
+        const auto* collider = item->gameObject.GetInChildren<Collider>();
+        Vector3 place = collider ? collider->GetBounds().Center() : item->transform.Position();
+        if (!IsAtHand(Eyes(), place)) co_await WalkTo(place, 1.3f);
+        co_await Press(place, isMeant, has);
+        co_await Seconds{0.3};
+    }
+    has = isInHand();
 }

@@ -14,6 +14,7 @@
 static bool IsBreak() { return BreakManager::Phase() == BreakManager::State::Break; }
 
 static Routine Gamble(Worker& me) {
+    if (!IsBreak()) co_return;
     auto& machine = *GameObject::Find<SlotMachine>();
     Ref<BadgeReader> reader = machine.gameObject.GetInChildren<BadgeReader>();
     if (reader->HasBadge()) co_return;
@@ -56,3 +57,4 @@ static Routine TakeBreak(Worker& me) {
     co_await (me.random.Value() < 0.5f ? Gamble(me) : PlayCabinet(me));
 }
 static Chore s_takeBreak("takes a break", {6, 6, 6}, TakeBreak);
+static Chore s_gamble("gambles", {}, Gamble);

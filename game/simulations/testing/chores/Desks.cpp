@@ -1,13 +1,17 @@
 // Work at computers: whatever is there is pressed, and the shop sells tools.
 #include "engine/objects/GameObject.h"
+#include "engine/ui/canvas/UiText.h"
 #include "engine/ui/controls/Button.h"
 #include "engine/ui/layout/RectTransform.h"
 #include "game/computer/ComputerStation.h"
 #include "game/events/heat/CreatureWarningDirector.h"
+#include "game/shop/PackageRow.h"
+#include "game/shop/ShopCatalogRow.h"
 #include "game/shop/ShopDispenser.h"
 #include "game/simulations/testing/Chore.h"
 #include "game/simulations/testing/Worker.h"
-#include "game/simulations/testing/chores/Puzzles.h"
+#include "game/simulations/testing/chores/Skills.h"
+#include "game/words/LocalizationManager.h"
 
 static ComputerStation& DeskOf(const std::string& id) {
     for (ComputerStation* desk : GameObject::FindAll<ComputerStation>())
@@ -30,6 +34,43 @@ static Routine UseDesk(Worker& me) {
     co_await me.StandUp();
 }
 static Chore s_useDesk("uses a desk", {0.5f, 0.5f, 1}, UseDesk);
+
+// Leafs through all catalogs until the card shows the item. Who lacks the money gets nothing.
+Routine Buy(Worker& me, std::string item, bool& has) {
+    ComputerStation& desk = DeskOf("item-shop");
+    me.Note("goes to buy: " + item);
+    co_await me.SitDown(desk, has);
+    if (!std::exchange(has, false)) co_return;
+    auto isShown = [&] {
+        const RectTransform* offer = me.Find("Offer");
+        const UiText* name = offer ? offer->transform.FindChild("Name")->gameObject.Get<UiText>() : nullptr;
+        return name && *name->text == LocalizationManager::Get("Item_" + item);
+    };
+    for (const char* button : {"Ok", "Back"})
+        co_await me.ClickOn(button); // somebody's last order may be shown
+    co_await Seconds{0.5};
+    constexpr int MostGoods = 12;
+    for (ShopCatalogRow* catalog : desk.gameObject.GetAllInChildren<ShopCatalogRow>()) {
+        if (isShown()) break;
+        co_await me.ClickOn(catalog->button->rect);
+        for (int goods = 0; goods < MostGoods && !isShown() && me.Find("Next"); ++goods)
+            co_await me.ClickOn("Next");
+    }
+    bool isFound = isShown();
+    if (isFound) {
+        for (const char* button : {"AddToCart", "ViewCart", "Pay", "Ok"}) {
+            co_await me.ClickOn(button);
+            co_await Seconds{0.7};
+        }
+    }
+    co_await me.StandUp();
+    co_await me.TakeBadge();
+    Vector3 hatch = desk.GetShopDispenser()->transform.Position();
+    auto isIt = [&](HeldItem& each) {
+        return each.itemNameKey == "Item_" + item && Distance(each.transform.Position(), hatch) < 3;
+    };
+    if (isFound) co_await me.Take(isIt, has);
+}
 
 // Leafs through the goods, pays for as many as there is money for, and takes what falls out. Who wants to pay less
 // plays a puzzle.
@@ -85,3 +126,40 @@ static Routine CalmEgg(Worker& me) {
     co_await me.StandUp();
 }
 static Chore s_calmEgg("calms the egg", {4, 4, 4}, CalmEgg);
+
+static Routine HoldOn(Worker& me, std::string element, float seconds) {
+    co_await me.ClickOn(element);
+    me.HoldButton("leftButton");
+    co_await Seconds{double(seconds)};
+    me.HoldButton("leftButton", false);
+    co_await Seconds{0.3};
+}
+
+// All round the egg, at any height.
+static Routine Scan(Worker& me) {
+    bool sits;
+    me.Note("goes to the scanner");
+    co_await me.SitDown(DeskOf("scanner-station"), sits);
+    if (sits) me.Note("scans");
+    co_await HoldOn(me, me.random.Value() < 0.5f ? "Up" : "Down", me.random.Float(0.2f, 1.5f));
+    for (int scans = 0; scans < 3 && me.Find("Scan"); ++scans) {
+        co_await me.ClickOn("Scan");
+        co_await HoldOn(me, "Right", 1.2f);
+    }
+    co_await me.StandUp();
+}
+static Chore s_scan("scans", {0.2f, 0.5f, 0.2f}, Scan);
+
+static Routine UpgradeScanner(Worker& me) {
+    bool sits;
+    me.Note("goes to improve the scanner");
+    co_await me.SitDown(DeskOf("scanner-shop"), sits);
+    if (sits) { // the last one lets it find more kinds of things
+        co_await me.ClickOn(me.Computer()->gameObject.GetAllInChildren<PackageRow>().back()->button->rect);
+        co_await Seconds{0.5};
+        co_await me.ClickOn("Pay");
+        co_await Seconds{1};
+    }
+    co_await me.StandUp();
+}
+static Chore s_upgradeScanner("improves the scanner", {0.2f, 0.2f, 0.2f}, UpgradeScanner);

@@ -79,39 +79,35 @@ static Routine PeelShell(Worker& me) {
         co_await me.Strike(target, dynamic_cast<const Maddock*>(tool) ? "rightButton" : "leftButton", 5);
 }
 
-static Routine Dig(Worker& me) {
-    bool isReady = false;
-    Vector3 target;
-    if (!FindSpot(me, false, target)) co_return;
-    me.Note("fetches a shovel");
-    co_await me.Take<Shovel>(isReady);
-    if (!isReady) co_return;
-    me.Note("digs");
-    co_await WalkToEgg(me, target, isReady);
-    if (isReady) co_await me.Strike(target, "leftButton", me.random.Float(4, 10));
-}
-
-// The nearest piece on the ground that the bucket takes.
-static ResourcePickup* FindPiece(const Bucket* bucket, Vector3 from) {
-    ResourcePickup* nearest = nullptr;
-    auto distance = [&](const ResourcePickup* piece) { return Distance(from, piece->transform.Position()); };
-    for (ResourcePickup* piece : GameObject::FindAll<ResourcePickup>()) {
-        bool fits = !bucket || !bucket->LockedType() || piece->Type == *bucket->LockedType();
-        if (piece->Id < 0 || !fits || piece->transform.Position().y > 1) continue;
-        if (!nearest || distance(piece) < distance(nearest)) nearest = piece;
-    }
-    return nearest;
+// The nearest piece that the bucket takes, and that one gets to.
+static ResourcePickup* FindPiece(const Worker& me, const Bucket& bucket) {
+    std::vector<ResourcePickup*> pieces = GameObject::FindAll<ResourcePickup>();
+    std::erase_if(pieces, [&](const ResourcePickup* piece) {
+        bool fits = !bucket.LockedType() || piece->Type == *bucket.LockedType();
+        return piece->Id < 0 || !fits || piece->transform.Position().y > 1;
+    });
+    std::ranges::sort(pieces, {}, [&](const ResourcePickup* piece) {
+        return Distance(me.Feet(), piece->transform.Position());
+    });
+    constexpr size_t Looks = 8;
+    for (ResourcePickup* piece : std::span(pieces).first(std::min(pieces.size(), Looks)))
+        if (me.CanReach(piece->transform.Position())) return piece;
+    return nullptr;
 }
 
 static Routine FillBucket(Worker& me) {
-    if (!FindPiece(nullptr, {})) co_return;
     bool isReady = false;
     me.Note("fetches a bucket");
-    co_await me.Take<Bucket>(isReady);
+    co_await me.Take(
+        [&me](HeldItem& item) {
+            auto* bucket = dynamic_cast<Bucket*>(&item);
+            return bucket && !bucket->IsFull() && FindPiece(me, *bucket);
+        },
+        isReady);
     if (isReady) me.Note("gathers");
     for (int pieces = 0; pieces < 8 && isReady; ++pieces) {
         auto* bucket = dynamic_cast<Bucket*>(me.Hands().CurrentItem());
-        ResourcePickup* piece = bucket && !bucket->IsFull() ? FindPiece(bucket, me.Feet()) : nullptr;
+        ResourcePickup* piece = bucket && !bucket->IsFull() ? FindPiece(me, *bucket) : nullptr;
         if (!piece) co_return;
         Vector3 place = piece->GetWorldBounds().Center();
         co_await me.WalkTo(place, 1.4f);
@@ -132,7 +128,7 @@ static Routine Sell(Worker& me, PayingMachine& machine, Vector3 place, Vector3 b
     co_await me.WalkTo(machine.transform.ToWorldPoint(place));
     co_await me.LookAt(machine.transform.ToWorldPoint(belt));
     co_await me.Tap(Key::Q);
-    co_await Seconds{double(me.random.Float(2, 12))};
+    co_await Seconds{double(me.random.Float(2, 5))};
 }
 
 static Routine SellBucket(Worker& me) {
@@ -160,7 +156,6 @@ static Routine Shred(Worker& me) {
 
 static Chore s_breakShell("breaks shell", {.opener = 6, .digger = 1}, BreakShell);
 static Chore s_peelShell("peels shell", {.opener = 9, .digger = 1}, PeelShell);
-static Chore s_dig("digs", {.digger = 6}, Dig);
 static Chore s_fillBucket("gathers", {.digger = 6}, FillBucket);
 static Chore s_sellBucket("sells", {.digger = 4}, SellBucket);
 static Chore s_shred("shreds", {.digger = 3}, Shred);

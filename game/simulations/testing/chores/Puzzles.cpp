@@ -1,6 +1,6 @@
 // Puzzles of the hand and the eye are solved; at those for the head, workers press this and that, and are lucky now
 // and then.
-#include "game/simulations/testing/chores/Puzzles.h"
+#include "game/simulations/testing/chores/Skills.h"
 
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"

@@ -5,73 +5,68 @@
 #include "game/scaffold/Toolbox.h"
 #include "game/simulations/testing/Chore.h"
 #include "game/simulations/testing/Worker.h"
+#include "game/simulations/testing/chores/Skills.h"
 #include "game/tools/Hammer.h"
 
-// A tower of one storey, three metres wide, in the pit: what is missing of it is built, from the ground up.
-static Routine Build(Worker& me) {
+// A tower in the pit, three metres wide, with a floor in the middle: what is missing of it is built, from the ground up.
+namespace {
+constexpr float Storey = 3;
+constexpr Vector3Int Corner{9, 0, 6}; // south of the egg
+
+struct Part {
+    PieceType type;
+    Vector3 aim; // from the first pole's foot
+    Vector3Int cell;
+};
+struct Step {
+    std::vector<Part> parts;
+    bool isFromFloor = false; // else from the ground
+};
+
+std::vector<Step> MakeTower() {
     using enum PieceType;
-    struct Part {
-        PieceType type;
-        Vector3 aim; // from the first pole's foot
-        Vector3Int cell;
+    auto poles = [](int storey) {
+        std::vector<Part> parts;
+        for (int x : {0, 1})
+            for (int z : {0, 1})
+                parts.push_back({Pole,
+                                 Vector3(float(x), float(storey), float(z)) * Storey,
+                                 {Corner.x + x, storey * 2, Corner.z + z}});
+        return parts;
     };
-    static const std::vector<std::vector<Part>> steps{
-        {{Pole, {0, 0, 0}, {11, 0, 7}},
-         {Pole, {3, 0, 0}, {12, 0, 7}},
-         {Pole, {0, 0, 3}, {11, 0, 8}},
-         {Pole, {3, 0, 3}, {12, 0, 8}}},
-        {{CrossBeamH, {1.5f, 3, 0}, {24, 2, 15}},
-         {CrossBeamH, {0, 3, 1.5f}, {23, 2, 16}},
-         {CrossBeamH, {1.5f, 3, 3}, {24, 2, 17}},
-         {CrossBeamH, {3, 3, 1.5f}, {25, 2, 16}}},
-        {{FullFloor, {1.5f, 3, 1.5f}, {24, 2, 16}}, {Ladder, {1.5f, 3, 0}, {24, 2, 15}}}};
-    const ScaffoldGrid& grid = ScaffoldManager::Instance()->Grid();
-    const Vector3 foot = grid.CellToWorld({11, 0, 7});
-    auto stands = [&](const Part& part) {
-        for (const auto& [id, piece] : grid.pieces)
-            if (piece.type == part.type && piece.gridCell == part.cell) return true;
-        return false;
+    auto beams = [](int storey) {
+        std::vector<Part> parts;
+        for (Vector3Int side : {Vector3Int{1, 0, 0}, {0, 0, 1}, {1, 0, 2}, {2, 0, 1}})
+            parts.push_back({CrossBeamH,
+                             Vector3(float(side.x) / 2, float(storey) + 1, float(side.z) / 2) * Storey,
+                             {Corner.x * 2 + 1 + side.x, storey * 2 + 2, Corner.z * 2 + 1 + side.z}});
+        return parts;
     };
-    for (const auto& step : steps) {
-        bool isReady = false;
-        if (!std::ranges::all_of(step, stands)) {
-            me.Note("fetches a toolbox");
-            co_await me.Take<Toolbox>(isReady);
-            if (!isReady) co_return;
-            me.Note("builds");
-            co_await me.WalkTo(foot + Vector3(1.2f, 0, -2.6f));
-            for (const Part& part : step) {
-                auto* box = dynamic_cast<Toolbox*>(me.Hands().CurrentItem());
-                if (stands(part) || !box || box->IsEmpty()) continue;
-                for (int turns = 0; turns < 20 && box->CurrentPieceType() != part.type; ++turns)
-                    co_await me.Scroll(-1);
-                co_await me.LookAt(foot + part.aim);
-                co_await Seconds{0.3};
-                auto* ghost = GameObject::Find<PlacementGhost>(true);
-                if (ghost && ghost->IsValid() && ghost->TargetCell() == part.cell) co_await me.Click();
-                co_await Seconds{0.4};
-            }
-        }
-        auto isLoose = [](const ScaffoldBoltVisual* bolt) { return bolt->Tightness() < 1; };
-        if (std::ranges::any_of(ScaffoldBoltVisual::Active(), isLoose)) {
-            me.Note("fetches a hammer");
-            co_await me.Take<Hammer>(isReady);
-            if (!isReady) co_return;
-            me.Note("bolts");
-            for (int bolts = 0; bolts < 30; ++bolts) {
-                auto loose = std::ranges::find_if(ScaffoldBoltVisual::Active(), isLoose);
-                if (loose == ScaffoldBoltVisual::Active().end()) break;
-                Vector3 place = (*loose)->AimPoint(), middle = foot + Vector3(1.5f, 0, 1.5f);
-                Vector3 inward = middle - place;
-                inward.y = 0;
-                co_await me.WalkTo(Vector3(place.x, -1.5f, place.z) + inward.Normalized() * 0.9f, 0.2f);
-                if (Distance(me.Eyes(), place) > 3) co_return;
-                co_await me.Strike(place, "leftButton", 2.5f);
-            }
-        }
-        if (!std::ranges::all_of(step, stands)) co_return;
-    }
-    if (me.Feet().y > foot.y + 2) co_return; // is up there
+    const Vector3Int middle{Corner.x * 2 + 2, 2, Corner.z * 2 + 2};
+    return {{poles(0)},
+            {beams(0)},
+            {{{FullFloor, {1.5f, 3, 1.5f}, middle}, {Ladder, {1.5f, 3, 0}, middle - Vector3Int{0, 0, 1}}}},
+            {{{HalfCrossBeamOverhang, {0, 3, 3.75f}, middle + Vector3Int{-1, 0, 1}},
+              {HalfCrossBeamOverhang, {3, 3, 3.75f}, middle + Vector3Int{1, 0, 1}}},
+             true},
+            {{{HalfFloor, {1.5f, 3, 3.75f}, middle + Vector3Int{0, 0, 1}}}, true},
+            {poles(1), true},
+            {poles(2), true},
+            {beams(1), true}};
+}
+
+const ScaffoldGrid& Grid() { return ScaffoldManager::Instance()->Grid(); }
+Vector3 Foot() { return Grid().CellToWorld(Corner); }
+bool IsUp(const Worker& me) { return me.Feet().y > Foot().y + Storey - 0.5f; }
+
+bool Stands(const Part& part) {
+    for (const auto& [id, piece] : Grid().pieces)
+        if (piece.type == part.type && piece.gridCell == part.cell) return true;
+    return false;
+}
+
+Routine Climb(Worker& me) {
+    const Vector3 foot = Foot();
     me.Note("climbs the scaffold");
     if (me.Feet().z > foot.z) { // from behind, the ladder only leads to the floor's underside
         co_await me.WalkTo(foot + Vector3(-1.4f, 0, 1.5f));
@@ -79,7 +74,104 @@ static Routine Build(Worker& me) {
     }
     co_await me.WalkTo(foot + Vector3(1.5f, 0, -0.8f), 0.2f);
     co_await me.LookAt(foot + Vector3(1.5f, 1.6f, 3));
-    co_await me.HoldFor(Key::W, 4);
+    co_await me.HoldFor(Key::W, 2.2);
+}
+
+// Where all of the step can be reached.
+Routine GoToStep(Worker& me, bool isFromFloor, bool& isThere) {
+    if (isFromFloor && !IsUp(me)) co_await Climb(me);
+    auto about = [&](float middle) {
+        return middle + me.random.Float(-0.6f, 0.6f);
+    }; // else what fails would always fail
+    Vector3 place =
+        Foot() + (isFromFloor ? Vector3(about(1.5f), Storey, about(1.5f)) : Vector3(about(1.2f), 0, -2.2f));
+    co_await me.WalkTo(place, 0.3f);
+    isThere = Distance(me.Feet(), place) < 1;
+}
+
+Routine Place(Worker& me, Step step) {
+    for (const Part& part : step.parts) {
+        auto* box = dynamic_cast<Toolbox*>(me.Hands().CurrentItem());
+        if (Stands(part) || !box || box->IsEmpty()) continue;
+        for (int turns = 0; turns < 20 && box->CurrentPieceType() != part.type; ++turns)
+            co_await me.Scroll(-1);
+        constexpr int Looks = 5; // the first may mean its neighbour
+        for (int looks = 0; looks < Looks && !Stands(part); ++looks) {
+            co_await me.LookAt(Foot() + part.aim + me.random.InSphere() * (0.15f * float(looks)));
+            co_await Seconds{0.3};
+            auto* ghost = GameObject::Find<PlacementGhost>(true);
+            if (!ghost || !ghost->IsValid() || ghost->TargetCell() != part.cell) continue;
+            co_await me.Click();
+            co_await Seconds{0.4};
+        }
+    }
+}
+
+// The nearest one. From the ground, those of the next storey are out of reach.
+const ScaffoldBoltVisual* FindLoose(const Worker& me, bool isFromFloor) {
+    const ScaffoldBoltVisual* nearest = nullptr;
+    for (const ScaffoldBoltVisual* bolt : ScaffoldBoltVisual::Active()) {
+        Vector3 place = bolt->AimPoint();
+        if (bolt->Tightness() == 1 || (!isFromFloor && place.y > Foot().y + Storey + 0.5f)) continue;
+        if (!nearest || Distance(me.Eyes(), place) < Distance(me.Eyes(), nearest->AimPoint())) nearest = bolt;
+    }
+    return nearest;
+}
+
+Routine Tighten(Worker& me, bool isFromFloor) {
+    for (int bolts = 0; bolts < 30; ++bolts) {
+        const ScaffoldBoltVisual* loose = FindLoose(me, isFromFloor);
+        if (!loose) break;
+        Vector3 place = loose->AimPoint(), inward = Foot() + Vector3(1.5f, 0, 1.5f) - place;
+        inward.y = 0;
+        if (!isFromFloor)
+            co_await me.WalkTo(Vector3(place.x, Foot().y, place.z) + inward.Normalized() * 0.9f, 0.2f);
+        if (Distance(me.Eyes(), place) > 3) break;
+        co_await me.Strike(place, "leftButton", 2.5f);
+    }
+}
+
+Routine Build(Worker& me) {
+    static const std::vector<Step> tower = MakeTower();
+    bool isReady = false;
+    me.Note("fetches a hammer"); // both: up there it is too late
+    auto isStock = [](HeldItem& item) {
+        auto* box = dynamic_cast<Toolbox*>(&item);
+        return box && !box->IsEmpty();
+    };
+    co_await me.Keep([&](HeldItem& item) { return isStock(item) || dynamic_cast<Hammer*>(&item); });
+    co_await me.Take<Hammer>(isReady);
+    if (!isReady) co_return;
+    for (const Step& step : tower) {
+        if (!std::ranges::all_of(step.parts, Stands)) {
+            me.Note("fetches a toolbox");
+            co_await me.Take(isStock, isReady);
+            if (!isReady) co_return;
+            me.Note("builds");
+            co_await GoToStep(me, step.isFromFloor, isReady);
+            if (isReady) co_await Place(me, step);
+        }
+        if (FindLoose(me, step.isFromFloor)) {
+            me.Note("fetches a hammer");
+            co_await me.Take<Hammer>(isReady);
+            if (!isReady) co_return;
+            me.Note("bolts");
+            co_await GoToStep(me, step.isFromFloor, isReady);
+            if (isReady) co_await Tighten(me, step.isFromFloor);
+        }
+        if (!std::ranges::all_of(step.parts, Stands)) co_return;
+    }
+}
+}
+
+Routine ClimbScaffold(Worker& me, bool& isThere) {
+    Vector3 edge = Foot() + Vector3(1.5f, Storey, 4.2f);
+    isThere = std::ranges::any_of(ScaffoldBoltVisual::Active(), [&](const ScaffoldBoltVisual* bolt) {
+        return Distance(bolt->AimPoint(), edge) < 2 && bolt->Tightness() == 1;
+    });
+    if (!isThere) co_return;
+    if (!IsUp(me)) co_await Climb(me);
+    co_await me.StepTo(edge, isThere);
 }
 
 static Chore s_build("builds", {.builder = 6}, Build);

@@ -1,0 +1,317 @@
+// Two friends play the whole story, from the first morning of a fresh world to the credits. All that the work orders ask
+// for they do themselves, with keys and mouse, and pay it with what they earn.
+//
+// It takes minutes, so it runs only when it is told where to keep the world: EGGSHIFT_STORY=/tmp/world ./test story. Each
+// night's world stays there as a folder of its own, from which the story can go on. With EGGSHIFT_ORDERS=12 it begins as
+// if others had done so many orders. EGGSHIFT_TELL=1 tells what both do.
+//
+// They don't get to the end by themselves yet: they rarely find three grubs in time, and need luck with dynamite.
+#include "engine/data/Preferences.h"
+#include "engine/objects/GameObject.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/daycycle/DailyTaskManager.h"
+#include "game/daycycle/DayClock.h"
+#include "game/daycycle/GameEndController.h"
+#include "game/daycycle/ShiftSummaryManager.h"
+#include "game/deposits/FreedDeposit.h"
+#include "game/facility/BadgeReader.h"
+#include "game/machines/BalanceTransferMachine.h"
+#include "game/pickups/ResourcePickupManager.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/save/SaveManager.h"
+#include "game/scaffold/Toolbox.h"
+#include "game/session/GameManager.h"
+#include "game/simulations/testing/Chore.h"
+#include "game/simulations/testing/Worker.h"
+#include "game/simulations/testing/chores/Skills.h"
+#include "game/tools/Bucket.h"
+#include "game/tools/Hammer.h"
+#include "game/tools/Maddock.h"
+
+#include <cstdlib>
+#include <doctest/doctest.h>
+#include <filesystem>
+
+namespace {
+
+// One of the two. What it does follows from the present order.
+class Friend : public Worker {
+    COMPONENT(Friend, Worker);
+
+public:
+    GameEnding ending = GameEnding::Escaped;
+
+protected:
+    Routine Work() override {
+        co_await LeaveRoom();
+        co_await StartShift();
+        Note("waits for the egg");
+        co_await Until{[] { return BreakManager::IsWorkHudShown(); }};
+        for (;;) {
+            co_await LeaveRoom(); // where a chore may have led
+            const WorkOrderStep* order = DailyTaskManager::Instance()->CurrentStep();
+            co_await (order ? Follow(order) : End());
+            co_await TakeBadge();
+            co_await Seconds{0.2};
+        }
+    }
+
+private:
+    // Where one of them is enough, the other earns money.
+    Routine Follow(const WorkOrderStep* order) {
+        using enum WorkOrderVerb;
+        switch (order->verb) {
+        case PeelShell: return Open();
+        case PlaceScaffold:
+        case ScaffoldHeight: return IsFirst() ? Build() : Earn();
+        case ShredDeposits: return !IsFirst() && random.Value() < 0.3f ? Do("scans") : Earn();
+        case SlotWin:
+            return BreakManager::Phase() == BreakManager::State::Break && Balance() > 2000 ? Do("gambles")
+                                                                                           : Earn();
+        case ScanDeposits: return IsFirst() ? Do("scans") : Earn();
+        case UpgradeScanner: return IsFirst() && Balance() > 5400 ? Do("improves the scanner") : Earn();
+        case BuyRobots: return BuyRobot();
+        case BurstArterySacks: return Search();
+        case BreachLayer: return IsFirst() ? Blast() : Earn();
+        case FindYolk:
+            eggSide = IsFirst() ? YolkSide : eggSide;
+            return IsFirst() ? Do("strikes the yolk") : Earn();
+        default: return !IsFirst() && random.Value() < 0.2f ? Do("scans") : Earn();
+        }
+    }
+
+    Routine Open() {
+        co_await Do("breaks shell");
+        co_await Do("peels shell");
+    }
+
+    // What was left up on the scaffold is bought anew.
+    Routine Build() {
+        bool hasBox = IsThere<Toolbox>([](const Toolbox& box) { return !box.IsEmpty(); });
+        bool hasHammer = IsThere<Hammer>([](const Hammer&) { return true; });
+        if (!hasBox && Balance() > 6000) co_await Buy(*this, "Toolbox", hasBox);
+        if (!hasHammer && Balance() > 2000) co_await Buy(*this, "Hammer", hasHammer);
+        co_await (hasBox && hasHammer ? Do("builds") : Earn());
+    }
+
+    // They save up together: the second gives the first what it has.
+    Routine BuyRobot() {
+        constexpr int Price = 250000;
+        bool isDone = false;
+        int all = 0;
+        for (const PlayerController* player : GameManager::GetKnownPlayers()) all += player->balanceCents;
+        if (all < Price + 2000)
+            co_await Earn();
+        else if (IsFirst() && Balance() >= Price + 1000) {
+            co_await Unlock(*this, "garage", isDone);
+            co_await Unlock(*this, "pad_collector_1", isDone);
+        } else
+            co_await ShareMoney();
+    }
+    Routine ShareMoney() {
+        Note(IsFirst() ? "takes the money" : "gives the money");
+        auto& machine = *GameObject::Find<BalanceTransferMachine>();
+        Ref<BadgeReader> reader = machine.gameObject.GetAllInChildren<BadgeReader>()[IsFirst() ? 1 : 0];
+        bool isIn = false;
+        co_await WalkTo(reader->transform.Position() + reader->transform.Forward() * 0.9f, 0.2f);
+        co_await Use(reader, isIn);
+        if (isIn) co_await Seconds{45};
+    }
+
+    Routine Search() {
+        co_await Do("digs something out");
+        co_await Do("digs");
+    }
+
+    // One hole, deeper with each stick.
+    Routine Blast() {
+        Vector3 outward = Quaternion::Euler(0, eggSide = YolkSide, 0).Forward();
+        bool hasThrown = false;
+        co_await BlowUp(*this, outward * 2.8f - Vector3(0, 1.5f, 0), {0, 3.6f, 0}, hasThrown);
+        if (!hasThrown) co_await Earn();
+    }
+
+    Routine End() {
+        co_await Do(ending == GameEnding::Cooked ? "cooks the chicken" : "sets the chicken free");
+        co_await Do("packs the chicken");
+    }
+
+    // Whatever pays best at the moment.
+    Routine Earn() {
+        bool has = false;
+        if ((IsCarrying<FreedDeposit>() || LiesAbout()) && Balance() > 1000) {
+            co_await Unlock(*this, "depot", has);
+            co_await Do("shreds");
+            if (Doing() == "shreds") co_return; // else it lies where no hand gets in
+        }
+        if (!IsCarrying<Maddock>()) co_await Take<Maddock>(has);
+        if (!IsCarrying<Maddock>() && Balance() > 9000 && !std::exchange(_hasBought, true))
+            co_await Buy(*this, "Maddock", has);
+        bool isBucketWanted = DailyTaskManager::AsksFor(WorkOrderVerb::DepositBuckets); // half full is enough
+        if (BestFill() >= (isBucketWanted ? 0.5f : 0.9f)) co_return co_await Do("sells");
+        if (!isBucketWanted) co_await Do("digs something out");
+        if (IsCarrying<FreedDeposit>()) co_return;
+        constexpr size_t WorthTheWay = 4;
+        if (ResourcePickupManager::Instance()->GetSaveData().pickups.size() >= WorthTheWay) {
+            float before = BestFill();
+            co_await Do("gathers");
+            if (BestFill() > before) co_return;
+            if (before > 0) co_return co_await Do("sells"); // the bucket takes nothing of what is left
+        }
+        if (float chance = random.Value(); chance < 0.6f && !isBucketWanted) { // more lies higher up
+            if (chance > 0.1f) eggSide = YolkSide;                             // one way in is enough
+            co_await Do(chance < 0.1f ? "digs from the scaffold" : "digs inside the egg");
+            if (IsCarrying<FreedDeposit>()) co_return;
+        }
+        Note("looks for work");
+        co_await Do("digs");
+        if (Doing() != "digs") co_await Open();
+    }
+
+    bool LiesAbout() const {
+        return std::ranges::any_of(GameObject::FindAll<FreedDeposit>(), [this](const FreedDeposit* each) {
+            return !each->PickupLocked && !each->holder && CanReach(each->transform.Position());
+        });
+    }
+    template <class Item, class Choice>
+    bool IsThere(Choice choice) const { // where one gets at it
+        return std::ranges::any_of(GameObject::FindAll<Item>(), [&](const Item* each) {
+            bool isMine = each->holder == Player::Local()->GetItemHolder();
+            return choice(*each) && (isMine || (!each->holder && CanReach(each->transform.Position())));
+        });
+    }
+    template <class Item>
+    static bool IsCarrying() { // in hand or in a pocket
+        return std::ranges::any_of(GameObject::FindAll<Item>(), [](const Item* each) {
+            return each->holder == Player::Local()->GetItemHolder();
+        });
+    }
+    static float BestFill() {
+        float best = 0;
+        for (const Bucket* bucket : GameObject::FindAll<Bucket>())
+            if (bucket->holder == Player::Local()->GetItemHolder()) best = Max(best, bucket->Fill());
+        return best;
+    }
+    static int Balance() { return Player::Local()->playerController->balanceCents; }
+    static bool IsFirst() { return Player::Local()->playerController->index == 0; }
+    Routine Do(std::string chore) {
+        for (Chore* each : Chore::All())
+            if (each->name == chore) co_await each->work(*this);
+    }
+
+    static constexpr float YolkSide = 0; // where they open the way to it
+    bool _hasBought = false;
+};
+COMPONENT_CLASS(Friend) {}
+
+// Known by an id that is the same in every run, also when the player comes back.
+struct Colleague : PlayingMember {
+    using PlayingMember::PlayingMember;
+    static inline uint64_t nextId = 0;
+    void MakeManager() override {
+        Do([] { Peer::Current().GetPreferences().Set("LocalPlayerId", std::to_string(nextId)); });
+        PlayingMember::MakeManager();
+    }
+};
+
+class Story {
+public:
+    Story(std::string folder, GameEnding ending) : _folder(std::move(folder)), _ending(ending) {
+        std::filesystem::create_directories(_folder);
+        CrewMember::hostFolder = _folder;
+        Begin();
+    }
+    ~Story() { CrewMember::hostFolder.clear(); }
+
+    bool HasEnded() {
+        for (size_t i = 0; i < 2; ++i)
+            if (!(*_crew)[i].Do([this] { return GameEndController::Ending() == _ending; })) return false;
+        return true;
+    }
+    void Play() {
+        constexpr double Weeks = 30000; // seconds, eighteen days
+        for (double end = _crew->Now() + Weeks; _crew->Now() < end && !HasEnded();) {
+            Tell();
+            _crew->Run(5);
+            Keep();
+        }
+    }
+
+private:
+    PlayingMember& Host() { return _crew->Host(); }
+    static uint64_t IdOf(int number) { return 1ull << 63 | uint64_t(number) * 0x9E3779B97F4A7C15; }
+
+    void Begin() {
+        Colleague::nextId = IdOf(1);
+        _crew = std::make_unique<Crew<Colleague>>(1, "content", 1);
+        _crew->frameSeconds = 0.04;
+        Colleague::nextId = IdOf(2);
+        Colleague& guest = _crew->Join({.delay = 0.08, .loss = 0.03});
+        _crew->RunUntil([&] { return Host().HasWorld() && guest.InWorld() && guest.HasWorld(); }, 90);
+        _day = Host().Do(&SaveManager::Today);
+        Host().Do([] { // others have worked here before
+            const char* orders = std::getenv("EGGSHIFT_ORDERS");
+            while (orders && DailyTaskManager::Instance()->StepIndex() < std::atoi(orders))
+                DailyTaskManager::Instance()->ServerCompleteStep();
+        });
+        for (size_t i = 0; i < 2; ++i) {
+            _friends[i] = &Worker::Begin<Friend>((*_crew)[i], uint32_t(i) + 1);
+            _friends[i]->ending = _ending;
+        }
+    }
+
+    // Each night's world, once it is written.
+    void Keep() {
+        int today = Host().Do(&SaveManager::Today);
+        if (std::exchange(_day, today) == today) return;
+        std::filesystem::path night = _folder + "-night-" + std::to_string(today);
+        std::filesystem::remove_all(night);
+        std::filesystem::copy(_folder, night, std::filesystem::copy_options::recursive);
+    }
+
+    void Tell() {
+        static const bool tells = std::getenv("EGGSHIFT_TELL");
+        std::string text = Host().Do([] {
+            const DailyTaskManager& orders = *DailyTaskManager::Instance();
+            const WorkOrderStep* order = orders.CurrentStep();
+            return fmt::format("day {} {} {} {}/{}", SaveManager::Today() + 1,
+                               DayClock::FormatTime(BreakManager::Clock()->InGameMinutes()),
+                               order ? order->descriptionKey : "the end", orders.Progress(),
+                               orders.StepTarget());
+        });
+        for (size_t i = 0; i < 2; ++i) {
+            Colleague& member = (*_crew)[i];
+            Vector3 place = member.Body()->WorldPosition();
+            text +=
+                fmt::format("; ${:.2f} {} at ({:.1f}, {:.1f}, {:.1f})", member.Player()->balanceCents * 0.01,
+                            _friends[i]->Doing(), place.x, place.y, place.z);
+            if (tells)
+                for (const std::string& line : member.log) fmt::print(stderr, "   {} {}\n", i, line);
+            member.log.clear();
+        }
+        if (tells) fmt::print(stderr, "{:.0f} {}\n", _crew->Now(), text);
+    }
+
+    std::string _folder;
+    GameEnding _ending;
+    std::unique_ptr<Crew<Colleague>> _crew;
+    Friend* _friends[2] = {};
+    int _day = 0;
+};
+}
+
+static void PlayStory(GameEnding ending, const char* name) {
+    Story story(std::string(std::getenv("EGGSHIFT_STORY")) + "/" + name, ending);
+    story.Play();
+    CHECK(story.HasEnded());
+}
+
+TEST_CASE("two friends play the story until the chicken has escaped" * doctest::test_suite("story-escaped") *
+          doctest::skip(!std::getenv("EGGSHIFT_STORY"))) {
+    PlayStory(GameEnding::Escaped, "escaped");
+}
+TEST_CASE("two friends play the story until the chicken is cooked" * doctest::test_suite("story-cooked") *
+          doctest::skip(!std::getenv("EGGSHIFT_STORY"))) {
+    PlayStory(GameEnding::Cooked, "cooked");
+}

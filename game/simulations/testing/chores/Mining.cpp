@@ -1,0 +1,288 @@
+// Work in the egg's flesh, from wherever there is some within reach. Each blow is done with the tool that it takes:
+// shovels dig what is soft, pickaxes break what is hard and knock deposits out of the wall, and a mattock is a pickaxe
+// that also peels shell.
+#include "engine/navigation/Navigation.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "engine/physics/Collider.h"
+#include "game/daycycle/DailyTaskManager.h"
+#include "game/deposits/FreedDeposit.h"
+#include "game/deposits/TerrainDepositManager.h"
+#include "game/deposits/TerrainDepositType.h"
+#include "game/deposits/YolkSpecimen.h"
+#include "game/player/motor/GroundLayers.h"
+#include "game/shell/EggShellChunk.h"
+#include "game/simulations/testing/Chore.h"
+#include "game/simulations/testing/Worker.h"
+#include "game/simulations/testing/chores/Skills.h"
+#include "game/terrain/TerrainDigging.h"
+#include "game/terrain/TerrainType.h"
+#include "game/tools/Chisel.h"
+#include "game/tools/Maddock.h"
+#include "game/tools/Shovel.h"
+
+namespace {
+constexpr float Reach = 2.95f;
+constexpr float Cup = 2.3f;     // nearer to the egg's middle line one stands between the legs of its cup
+const Vector3 Eyes{0, 1.6f, 0}; // above the feet
+
+// Grubs burst, and sacks are gone once they have: better wait until an order asks for them.
+bool IsLeftAlone(ResourceType resource) {
+    const WorkOrderStep* order = DailyTaskManager::Instance()->CurrentStep();
+    if (resource == ResourceType::EggArterySack)
+        return !DailyTaskManager::AsksFor(WorkOrderVerb::BurstArterySacks);
+    return resource == ResourceType::EggParasite && (!order || order->resource != resource);
+}
+
+enum class Work { None, Soft, Hard, LooseShell };
+
+// What a blow from there would have to do.
+Work WorkAhead(Vector3 eyes, Vector3 way, Vector3& place) {
+    RaycastHit hit;
+    if (!Physics::Raycast(eyes, way, hit, Reach, GroundLayers())) return Work::None;
+    place = hit.point;
+    if (const auto* deposit = hit.collider->gameObject.GetInParents<FreedDeposit>())
+        return deposit->IsDormant() && !IsLeftAlone(deposit->Resource) ? Work::Hard : Work::None;
+    if (const auto* shell = hit.collider->gameObject.Get<EggShellChunk>())
+        return shell->CanBePeeled() ? Work::LooseShell : Work::Hard;
+    const TerrainType* flesh = TerrainDigging::StruckType(hit);
+    return !flesh ? Work::None : flesh->hard ? Work::Hard : Work::Soft;
+}
+
+Routine TakeToolFor(Worker& me, Work work, bool& isReady) {
+    if (work == Work::Soft)
+        co_await me.Take<Shovel>(isReady);
+    else if (work == Work::Hard)
+        co_await me.Take<Pickaxe>(isReady);
+    else
+        co_await me.Take(
+            [](HeldItem& item) { return dynamic_cast<Chisel*>(&item) || dynamic_cast<Maddock*>(&item); },
+            isReady);
+}
+
+// With the eyes there. Nothing happens where no tool helps.
+Routine Strike(Worker& me, Vector3 aim, bool& helps) {
+    Vector3 place;
+    Work work = WorkAhead(me.Eyes(), (aim - me.Eyes()).Normalized(), place);
+    helps = work != Work::None;
+    if (helps) co_await TakeToolFor(me, work, helps);
+    if (!helps) co_return;
+    bool isPeeling = work == Work::LooseShell && dynamic_cast<Maddock*>(me.Hands().CurrentItem());
+    const char* button = isPeeling ? "rightButton" : "leftButton";
+    me.HoldButton(button);
+    for (double end = Time::Now() + 0.9; Time::Now() < end && me.IsFit();) {
+        me.TurnTo(aim);
+        co_await NextFrame{};
+    }
+    me.HoldButton(button, false);
+}
+
+// On the pit's floor, as near as one gets.
+bool FindStand(Worker& me, Vector3 place, Vector3& stand) {
+    float nearest = Reach;
+    for (int tries = 0; tries < 12; ++tries) {
+        Vector3 aside =
+                    Quaternion::Euler(0, me.random.Float(0, 360), 0).Forward() * me.random.Float(0.5f, 2.5f),
+                hit;
+        auto ground = Navigation::Sample({place.x + aside.x, -1.5f, place.z + aside.z}, 0.4f);
+        if (!ground || Vector3(ground->x, 0, ground->z).Length() < Cup) continue;
+        Vector3 way = place - (*ground + Eyes);
+        if (way.Length() >= nearest || WorkAhead(*ground + Eyes, way.Normalized(), hit) == Work::None)
+            continue;
+        nearest = way.Length();
+        stand = *ground;
+    }
+    return nearest < Reach;
+}
+
+// Straight through shell and flesh to that place.
+Routine Bore(Worker& me, Vector3 stand, Vector3 place, double seconds, std::function<bool()> isDone) {
+    bool helps = true;
+    co_await me.Keep([](HeldItem& item) { // else tools have no room
+        return dynamic_cast<Shovel*>(&item) || dynamic_cast<Pickaxe*>(&item) || dynamic_cast<Chisel*>(&item);
+    });
+    co_await me.WalkTo(stand, 0.2f);
+    for (double end = Time::Now() + seconds; Time::Now() < end && me.IsFit() && helps && !isDone();) {
+        if (Distance(me.Feet(), stand) > 0.6f) co_await me.WalkTo(stand, 0.2f);
+        co_await Strike(me, place + me.random.InSphere() * 0.15f, helps);
+    }
+}
+
+// A hole shows what is in there. Where others are open already, there is less shell to break.
+Routine Dig(Worker& me) {
+    Vector3 stand, place, hit;
+    bool isFound = false;
+    for (int tries = 0; tries < 30 && !isFound; ++tries) {
+        float side = me.eggSide + me.random.Float(-1, 1) * (tries < 10 ? 40 : 180);
+        place = Quaternion::Euler(0, side, 0).Forward() * me.random.Float(0.5f, 3) +
+                Vector3::Up() * me.random.Float(0.5f, 2.8f);
+        isFound = FindStand(me, place, stand);
+    }
+    if (!isFound) co_return;
+    me.eggSide = Atan2(stand.x, stand.z) * RadToDeg;
+    me.Note("digs");
+    co_await Bore(me, stand, place, 25, [&] {
+        Vector3 way = place - me.Eyes();
+        return WorkAhead(me.Eyes(), way.Normalized(), hit) == Work::None ||
+               Distance(hit, me.Eyes()) > way.Length();
+    });
+}
+
+// What the scanner shows, or what shows itself in the wall.
+bool IsWanted(const TerrainDepositManager& egg, const Deposit& deposit) {
+    const TerrainDepositType& kind = egg.KindOf(deposit);
+    if (IsLeftAlone(kind.resourceType) || kind.staticFixture || !kind.canDislodge) return false;
+    return deposit.state == DepositState::Exposed ||
+           (deposit.state == DepositState::Hidden && egg.RevealStrength01(deposit) > 0.2f);
+}
+
+// Sacks that lie free: nobody can carry them off.
+Routine BurstSacks(Worker& me) {
+    for (Ref<FreedDeposit> sack : GameObject::FindAll<FreedDeposit>()) {
+        if (!sack || sack->IsDormant() || sack->Resource != ResourceType::EggArterySack) continue;
+        bool helps = false;
+        me.Note("strikes at a sack");
+        co_await me.Take<Pickaxe>(helps);
+        for (int blows = 0; blows < 10 && helps && sack; ++blows) {
+            if (Distance(sack->transform.Position(), me.Eyes()) > Reach)
+                co_await me.WalkTo(sack->transform.Position(), 1.2f);
+            if (sack) co_await me.Strike(sack->transform.Position(), "leftButton", 0.9f);
+        }
+    }
+}
+
+// The nearest one comes first.
+Routine DigOut(Worker& me) {
+    if (DailyTaskManager::AsksFor(WorkOrderVerb::BurstArterySacks)) co_await BurstSacks(me);
+    auto& egg = *GameObject::Find<TerrainDepositManager>();
+    std::vector<const Deposit*> wanted;
+    for (const Deposit& deposit : egg.Deposits())
+        if (IsWanted(egg, deposit)) wanted.push_back(&deposit);
+    std::ranges::sort(wanted, {},
+                      [&](const Deposit* each) { return Distance(egg.ToWorld(*each), me.Eyes()); });
+    Vector3 stand;
+    auto found = std::ranges::find_if(
+        wanted, [&](const Deposit* each) { return FindStand(me, egg.ToWorld(*each), stand); });
+    if (found == wanted.end()) co_return;
+    const int id = (*found)->id;
+    const Vector3 place = egg.ToWorld(**found);
+    me.Note("digs something out");
+    co_await Bore(me, stand, place, 60, [&] {
+        return std::ranges::none_of(egg.Deposits(),
+                                    [&](const Deposit& each) { return each.id == id && each.IsInGround(); });
+    });
+    auto isIt = [id](const HeldItem& item) {
+        auto* deposit = dynamic_cast<const FreedDeposit*>(&item);
+        return deposit && deposit->DepositId == id && !deposit->IsDormant();
+    };
+    bool has = false;
+    co_await me.Take(isIt, has);
+}
+
+// So that somebody can stand there.
+Routine ClearRoom(Worker& me, Vector3 feet, double seconds) {
+    bool isClear = false, helps = true;
+    for (double end = Time::Now() + seconds; Time::Now() < end && !isClear && helps && me.IsFit();) {
+        Vector3 place, aim;
+        isClear = true;
+        for (int looks = 0; looks < 40 && isClear; ++looks) {
+            Vector3 aside =
+                Quaternion::Euler(0, me.random.Float(0, 360), 0).Forward() * me.random.Float(0, 0.45f);
+            aim = feet + aside + Vector3::Up() * me.random.Float(0.35f, 1.9f);
+            Vector3 way = aim - me.Eyes();
+            isClear = WorkAhead(me.Eyes(), way.Normalized(), place) == Work::None ||
+                      Distance(place, me.Eyes()) > way.Length();
+        }
+        if (!isClear) co_await Strike(me, aim, helps);
+    }
+}
+
+// Onto the cup, where the egg is opened from below.
+Routine EnterEgg(Worker& me, bool& isThere) {
+    const Vector3 middle{0, -0.2f, 0};
+    auto isIn = [&] { return Distance(me.Feet(), middle) < 1.2f; };
+    if ((isThere = isIn())) co_return;
+    Vector3 outward = Quaternion::Euler(0, me.eggSide, 0).Forward();
+    co_await me.WalkTo(outward * 2.6f - Vector3(0, 1.5f, 0), 0.2f);
+    for (float distance : {2.6f, 1.9f, 1.2f, 0.5f}) // also where one jumps
+        co_await ClearRoom(me, outward * distance + Vector3(0, -0.2f, 0), 40);
+    co_await me.StepTo(middle, isThere);
+    isThere = isIn();
+}
+
+// Whatever is wanted and in reach comes out; else a hole here and there shows more.
+Routine DigAround(Worker& me, Vector3 ahead, float spread, double seconds) {
+    auto& egg = *GameObject::Find<TerrainDepositManager>();
+    bool helps = true;
+    for (double end = Time::Now() + seconds; Time::Now() < end && me.IsFit() && helps;) {
+        Vector3 aim = me.Eyes() + (ahead + me.random.InSphere() * spread).Normalized() * 2, place;
+        int id = 0;
+        for (const Deposit& deposit : egg.Deposits())
+            if (IsWanted(egg, deposit) && Distance(egg.ToWorld(deposit), me.Eyes()) < Reach)
+                aim = egg.ToWorld(deposit), id = deposit.id;
+        for (int blows = 0; blows < 12 && helps && me.IsFit(); ++blows) {
+            Work work = WorkAhead(me.Eyes(), (aim - me.Eyes()).Normalized(), place);
+            if (work == Work::None) break;
+            co_await Strike(me, aim + me.random.InSphere() * 0.1f, helps);
+        }
+        co_await NextFrame{};
+        for (FreedDeposit* deposit : GameObject::FindAll<FreedDeposit>()) {
+            if (!id || deposit->DepositId != id || deposit->IsDormant() || !deposit->CanBeCarried()) continue;
+            bool has = false;
+            co_await me.Take(
+                [id](HeldItem& item) {
+                    auto* found = dynamic_cast<FreedDeposit*>(&item);
+                    return found && found->DepositId == id;
+                },
+                has);
+            if (has) co_return;
+            break;
+        }
+    }
+}
+
+// There is more to reach than from the ground.
+Routine DigFromScaffold(Worker& me) {
+    bool isReady = false;
+    me.Note("goes to dig from the scaffold");
+    co_await me.Take<Pickaxe>(isReady);
+    if (isReady) co_await me.Take<Shovel>(isReady);
+    if (isReady) co_await ClimbScaffold(me, isReady);
+    if (!isReady) co_return;
+    me.Note("digs from the scaffold");
+    co_await DigAround(me, {0, 0, 1}, 1, 90);
+    if (!Navigation::Sample(me.Feet(), 1)) co_await me.ComeDown();
+}
+
+Routine DigFromCup(Worker& me) {
+    bool isReady = false;
+    me.Note("goes into the egg");
+    co_await me.Take<Pickaxe>(isReady);
+    if (isReady) co_await me.Take<Shovel>(isReady);
+    if (isReady) co_await EnterEgg(me, isReady);
+    if (!isReady) co_return;
+    me.Note("digs inside the egg");
+    co_await DigAround(me, {0, 0.6f, 0}, 1, 60);
+}
+
+// Up through whatever has been opened there.
+Routine StrikeYolk(Worker& me) {
+    bool isReady = false;
+    me.Note("goes to the yolk");
+    co_await me.Take<Pickaxe>(isReady);
+    if (isReady) co_await me.Take<Shovel>(isReady);
+    if (isReady) co_await EnterEgg(me, isReady);
+    me.Note("strikes at the yolk");
+    const YolkSpecimen* yolk = GameObject::Find<YolkSpecimen>();
+    Vector3 place = yolk ? yolk->transform.Position() : Vector3(0, 4.1f, 0);
+    co_await Bore(me, me.Feet(), place, 30, [&] {
+        return yolk &&
+               (!GameObject::Find<YolkSpecimen>() || !DailyTaskManager::AsksFor(WorkOrderVerb::FindYolk));
+    });
+}
+}
+static Chore s_dig("digs", {.digger = 6}, Dig);
+static Chore s_digOut("digs something out", {.digger = 5}, DigOut);
+static Chore s_strikeYolk("strikes the yolk", {}, StrikeYolk);
+static Chore s_digFromScaffold("digs from the scaffold", {}, DigFromScaffold);
+static Chore s_digFromCup("digs inside the egg", {}, DigFromCup);
