@@ -127,8 +127,8 @@ static bool IsShutInByCart() {
     });
 }
 
-// Some places can't be reached, such as those below the egg's rim. But who comes no farther again and again, and never
-// from another place, is shut in.
+// Some places can't be reached, such as those below the egg's rim. But who comes no farther again and again, without
+// having been anywhere else, is shut in.
 void Worker::GiveUpWay(Vector3 place) {
     Vector3 feet = Feet();
     _jams = Distance(feet, _jam) < 1.5f ? _jams + 1 : 1;
@@ -190,6 +190,7 @@ Routine Worker::WalkTo(Vector3 place, float near) {
         if (Distance(feet, last) > 0.5f) {
             last = feet;
             lastMoved = Time::Now();
+            if (Distance(feet, _jam) > 3) _jams = 0; // it got out
         }
         if (Time::Now() > lastMoved + 1.5) { // somebody is in the way
             Key aside = random.Value() < 0.5f ? Key::A : Key::D;
