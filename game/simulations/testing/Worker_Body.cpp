@@ -127,8 +127,8 @@ static bool IsShutInByCart() {
     });
 }
 
-// Some places can't be reached, such as those below the egg's rim. But who comes no farther again and again, and never
-// from another place, is shut in.
+// Some places can't be reached, such as those below the egg's rim. But who comes no farther again and again, without
+// having been anywhere else, is shut in.
 void Worker::GiveUpWay(Vector3 place) {
     Vector3 feet = Feet();
     _jams = Distance(feet, _jam) < 1.5f ? _jams + 1 : 1;
@@ -177,7 +177,10 @@ Routine Worker::WalkTo(Vector3 place, float near) {
         }
         way = path.corners[corner] - feet;
         way.y = 0;
-        if (way.Length() < Min(near, 0.25f)) {
+        // Who stands in the way may stand right on the corner.
+        bool isBeyond = asides > 0 && way.Length() < 1.5f && corner + 1 < path.corners.size() &&
+                        !Navigation::Raycast(feet, path.corners[corner + 1], NavigationMesh::AllAreas);
+        if (isBeyond || way.Length() < Min(near, 0.25f)) {
             ++corner;
             continue;
         }
@@ -187,6 +190,7 @@ Routine Worker::WalkTo(Vector3 place, float near) {
         if (Distance(feet, last) > 0.5f) {
             last = feet;
             lastMoved = Time::Now();
+            if (Distance(feet, _jam) > 3) _jams = 0; // it got out
         }
         if (Time::Now() > lastMoved + 1.5) { // somebody is in the way
             Key aside = random.Value() < 0.5f ? Key::A : Key::D;
