@@ -127,9 +127,18 @@ static bool IsShutInByCart() {
     });
 }
 
-// Some places can't be reached, such as those below the egg's rim. But who comes no farther again and again, without
-// having been anywhere else, is shut in.
+static bool CanStandAt(Vector3 place) {
+    constexpr float Radius = 0.3f, Step = 0.35f, Height = 1.8f;
+    Vector3 ground = Navigation::Sample(place, 1.6f).value_or(place);
+    return !Physics::CheckCapsule(ground + Vector3(0, Step + Radius, 0),
+                                  ground + Vector3(0, Height - Radius, 0), Radius, GroundLayers(),
+                                  Physics::Triggers::Ignore);
+}
+
+// Below the egg's rim nobody can stand. But who comes no farther on other ways, again and again without having been
+// anywhere else, is shut in.
 void Worker::GiveUpWay(Vector3 place) {
+    if (!CanStandAt(place)) return;
     Vector3 feet = Feet();
     _jams = Distance(feet, _jam) < 1.5f ? _jams + 1 : 1;
     _jam = feet;
