@@ -6,6 +6,7 @@
 #include "engine/render/MeshRenderer.h"
 #include "engine/render/Picture.h"
 #include "game/facility/testing/Doors.h"
+#include "game/terrain/tunnel/TunnelFillVolume.h"
 
 #include <doctest/doctest.h>
 
@@ -58,6 +59,14 @@ TEST_CASE("agents find their ways through the facility") {
                 INFO("at ", x, ", ", y, ", ", z);
                 REQUIRE(down.status == NavigationPath::Complete);
             }
+
+    // Nor is there any in the tunnel's earth, else the chicken hides in it.
+    auto fills = GameObject::FindAll<TunnelFillVolume>();
+    REQUIRE(fills.size() == 3);
+    for (const TunnelFillVolume* earth : fills) {
+        Vector3 middle = earth->transform.Position();
+        CHECK_FALSE(Navigation::Sample({middle.x, 0, middle.z}, 1));
+    }
 
     const char* folder = getenv("EGGSHIFT_PICTURES");
     if (!folder) return;

@@ -107,7 +107,6 @@ private:
     void Begin() {
         _workers.clear();
         _crew.reset();
-        _fleet = {};
         Colleague::nextId = IdOf(1);
         _crew = std::make_unique<Crew<Colleague>>(1, "content", _random.Bits());
         _crew->frameSeconds = 0.04;

@@ -32,10 +32,9 @@ TEST_CASE("eyes open for all, stare at who comes near, and shut when they are st
     auto isWatchedOn = [](PlayingMember& member) {
         return member.Do([&] { return std::ranges::any_of(EyesOf(member), &Eyeball::Watched); });
     };
-    for (float aside : {0.0f, 50.0f, -50.0f, 100.0f, -100.0f}) { // some look out of their pockets sideways
+    for (float aside = 0; aside < 360 && !isWatchedOn(host); aside += 30) { // some look sideways
         guest.Stand(Quaternion::Euler(0, aside, 0) * away * 10, first);
         crew.Run(1.5);
-        if (isWatchedOn(host)) break;
     }
     CHECK(isWatchedOn(host));
     CHECK(isWatchedOn(guest));

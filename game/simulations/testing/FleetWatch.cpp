@@ -3,11 +3,8 @@
 #include "engine/navigation/Navigation.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
-#include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
-#include "game/facility/BadgeReader.h"
-#include "game/facility/GarageTerminal.h"
 #include "game/fleet/flight/DeliveryDrone.h"
 #include "game/fleet/robots/CollectorBot.h"
 
@@ -20,27 +17,21 @@ static std::string Describe(Vector3 place) {
     return fmt::format("({:.1f}, {:.1f}, {:.1f})", place.x, place.y, place.z);
 }
 
-// A badge in its terminal calls a robot home at once.
-static bool IsCalledHome(const FleetBot& robot) {
-    const GarageTerminal* terminal = robot.PurchaseTerminal();
-    const auto* reader = terminal ? terminal->gameObject.GetInChildren<BadgeReader>() : nullptr;
-    return reader && reader->HasBadge();
-}
-
-void FleetWatch::NoteJump(const FleetBot& robot) {
-    constexpr float fastest = 10; // metres a second
-    const std::string& id = robot.gameObject.id;
-    Seen now{robot.transform.Position(), Time::Now()}, before = _seen.try_emplace(id, now).first->second;
-    _seen[id] = now;
-    bool hasJumped = Distance(before.place, now.place) > fastest * Max(1, float(now.time - before.time));
-    if (hasJumped && !IsCalledHome(robot)) Complain(id, "found no way home from " + Describe(before.place));
+// "[CollectorBot] 'Collector 2' sent home: couldn't …", unless a player or another world called it there.
+void FleetWatch::Hear(std::string_view line) {
+    constexpr std::string_view SentHome = " sent home: ";
+    size_t end = line.find(SentHome);
+    if (end == line.npos || line.find("recalled from its terminal") != line.npos ||
+        line.find("another world was loaded") != line.npos)
+        return;
+    Complain(std::string(line.substr(0, end)),
+             "was sent home: " + std::string(line.substr(end + SentHome.size())));
 }
 
 void FleetWatch::Look() {
     static const uint32_t walls = Layers::Mask({"Default", "Ground", "Doors"});
     for (const DeliveryDrone* drone : DeliveryDrone::All()) {
         Vector3 place = drone->transform.Position();
-        NoteJump(*drone);
         Collider* wall[1];
         int& looks = _looksInWall[drone->gameObject.id];
         bool isInWall = drone->IsAirborne() &&
@@ -52,7 +43,6 @@ void FleetWatch::Look() {
     }
     for (const CollectorBot* robot : CollectorBot::All()) {
         Vector3 place = robot->transform.Position();
-        NoteJump(*robot);
         if (!robot->HangsInTheAir() && !Navigation::Sample(place, 0.5f))
             Complain(robot->gameObject.id, "has left the floor at " + Describe(place));
     }

@@ -1,13 +1,11 @@
 // Looks after the crew's robots, second by second, and notes what should never happen to them.
 #pragma once
 
-#include "engine/math/Vector.h"
+#include "engine/base/Log.h"
 
 #include <map>
 #include <string>
 #include <vector>
-
-class FleetBot;
 
 class FleetWatch {
 public:
@@ -18,12 +16,8 @@ public:
 
 private:
     void Complain(const std::string& robot, const std::string& about);
-    void NoteJump(const FleetBot& robot);
+    void Hear(std::string_view line); // of the log
 
-    struct Seen {
-        Vector3 place;
-        double time = 0;
-    };
-    std::map<std::string, Seen> _seen; // the last time
     std::map<std::string, int> _looksInWall;
+    LogWatcher _log{[this](LogLevel, std::string_view line, std::string_view) { Hear(line); }};
 };

@@ -129,9 +129,18 @@ static bool IsShutInByCart() {
     });
 }
 
-// Some places can't be reached, such as those below the egg's rim. But who comes no farther again and again, and never
-// from another place, is shut in.
+static bool CanStandAt(Vector3 place) {
+    constexpr float Radius = 0.3f, Step = 0.35f, Height = 1.8f;
+    Vector3 ground = Navigation::Sample(place, 1.6f).value_or(place);
+    return !Physics::CheckCapsule(ground + Vector3(0, Step + Radius, 0),
+                                  ground + Vector3(0, Height - Radius, 0), Radius, GroundLayers(),
+                                  Physics::Triggers::Ignore);
+}
+
+// Below the egg's rim nobody can stand. But who comes no farther on other ways, again and again without having been
+// anywhere else, is shut in.
 void Worker::GiveUpWay(Vector3 place) {
+    if (!CanStandAt(place)) return;
     Vector3 feet = Feet();
     _jams = Distance(feet, _jam) < 1.5f ? _jams + 1 : 1;
     _jam = feet;
@@ -179,7 +188,10 @@ Routine Worker::WalkTo(Vector3 place, float near) {
         }
         way = path.corners[corner] - feet;
         way.y = 0;
-        if (way.Length() < Min(near, 0.25f)) {
+        // Who stands in the way may stand right on the corner.
+        bool isBeyond = asides > 0 && way.Length() < 1.5f && corner + 1 < path.corners.size() &&
+                        !Navigation::Raycast(feet, path.corners[corner + 1], NavigationMesh::AllAreas);
+        if (isBeyond || way.Length() < Min(near, 0.25f)) {
             ++corner;
             continue;
         }
@@ -189,6 +201,7 @@ Routine Worker::WalkTo(Vector3 place, float near) {
         if (Distance(feet, last) > 0.5f) {
             last = feet;
             lastMoved = Time::Now();
+            if (Distance(feet, _jam) > 3) _jams = 0; // it got out
         }
         if (Time::Now() > lastMoved + 1.5) { // somebody is in the way
             Key aside = random.Value() < 0.5f ? Key::A : Key::D;
