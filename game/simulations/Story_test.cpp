@@ -127,6 +127,7 @@ private:
     }
 
     Routine Search() {
+        co_await Replace<Pickaxe>("Pickaxe");
         co_await Do("digs something out");
         co_await Do("digs");
     }

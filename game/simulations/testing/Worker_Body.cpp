@@ -89,7 +89,8 @@ Routine Worker::Strike(Vector3 place, std::string button, float seconds) {
 }
 
 static bool IsAtHand(Vector3 eyes, Vector3 place) {
-    static const uint32_t layers = GroundLayers() & ~Layers::Mask({"Debris"}); // in heaps, one piece hides another
+    static const uint32_t layers =
+        GroundLayers() & ~Layers::Mask({"Debris"});                       // in heaps, one piece hides another
     Vector3 way = place - eyes, before = place - way.Normalized() * 0.4f; // a bucket is solid itself
     return way.Length() < 2.4f && !Physics::Linecast(eyes, before, layers);
 }
@@ -342,7 +343,8 @@ Routine Worker::Take(Choice choice, bool& has) {
     auto findFree = [&] {
         std::vector<HeldItem*> free = GameObject::FindAll<HeldItem>();
         std::erase_if(free, [&](HeldItem* item) {
-            return item->holder || item->IsBroken() || item->PickupLocked || !choice(*item);
+            return item->holder || item->IsBroken() || item->PickupLocked || item == _outOfReach ||
+                   !choice(*item);
         });
         return free;
     };
@@ -373,4 +375,5 @@ Routine Worker::Take(Choice choice, bool& has) {
         co_await Seconds{0.3};
     }
     has = isInHand();
+    if (!has) _outOfReach = item; // something lies before it: next time another one will do
 }
