@@ -126,10 +126,16 @@ private:
         if (isIn) co_await Seconds{45};
     }
 
+    // All over the egg: what it takes shows itself only near by.
     Routine Search() {
         co_await Replace<Pickaxe>("Pickaxe");
+        co_await Replace<Shovel>("Shovel");
         co_await Do("digs something out");
-        co_await Do("digs");
+        float chance = random.Value();
+        if (chance < 0.6f) eggSide = YolkSide;
+        co_await Do(chance < 0.3f   ? "digs from the scaffold"
+                    : chance < 0.6f ? "digs inside the egg"
+                                    : "digs");
     }
 
     // One hole, deeper with each stick.
@@ -160,13 +166,14 @@ private:
         co_await Replace<Pickaxe>("Pickaxe");
         bool isBucketWanted = DailyTaskManager::AsksFor(WorkOrderVerb::DepositBuckets); // half full is enough
         float enough = isBucketWanted ? 0.5f : 0.9f;
-        if (IsThere<Bucket>([=](const Bucket& bucket) { return bucket.Fill() >= enough; }))
+        bool isSearching = DailyTaskManager::AsksFor(WorkOrderVerb::ShredDeposits); // then flesh can wait
+        if (!isSearching && IsThere<Bucket>([=](const Bucket& bucket) { return bucket.Fill() >= enough; }))
             co_return co_await Do("sells"); // also what somebody has left standing
         bool isFleshWanted = isBucketWanted || DailyTaskManager::AsksFor(WorkOrderVerb::DepositValue);
         if (!isFleshWanted) co_await Do("digs something out");
         if (IsCarrying<FreedDeposit>()) co_return;
         constexpr size_t WorthTheWay = 4;
-        if (ResourcePickupManager::Instance()->GetSaveData().pickups.size() >= WorthTheWay) {
+        if (!isSearching && ResourcePickupManager::Instance()->GetSaveData().pickups.size() >= WorthTheWay) {
             float before = BestFill();
             co_await Do("gathers");
             if (BestFill() > before) co_return;
