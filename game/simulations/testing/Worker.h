@@ -113,6 +113,6 @@ protected:
     Vector3 _jam; // where it last came no farther
     int _jams = 0;
     double _listensAgain = 0;
-    Ref<HeldItem> _outOfReach; // that it has tried to take in vain
+    std::vector<Ref<HeldItem>> _outOfReach; // that it has tried to take in vain
     InputDevice *_keyboard = nullptr, *_mouse = nullptr;
 };

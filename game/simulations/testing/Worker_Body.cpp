@@ -343,8 +343,8 @@ Routine Worker::Take(Choice choice, bool& has) {
     auto findFree = [&] {
         std::vector<HeldItem*> free = GameObject::FindAll<HeldItem>();
         std::erase_if(free, [&](HeldItem* item) {
-            return item->holder || item->IsBroken() || item->PickupLocked || item == _outOfReach ||
-                   !choice(*item);
+            return item->holder || item->IsBroken() || item->PickupLocked || !choice(*item) ||
+                   std::ranges::find(_outOfReach, item) != _outOfReach.end();
         });
         return free;
     };
@@ -357,7 +357,7 @@ Routine Worker::Take(Choice choice, bool& has) {
     std::ranges::sort(free, {}, [&](HeldItem* item) { return Distance(Feet(), item->transform.Position()); });
     auto found = std::ranges::find_if(
         free, [&](HeldItem* item) { return isAtHand(item) || CanReach(item->transform.Position()); });
-    if (found == free.end()) co_return;
+    if (found == free.end()) co_return _outOfReach.clear();
     Ref<HeldItem> item = *found;
     if (!IsAtHand(Eyes(), item->transform.Position())) co_await WalkTo(item->transform.Position(), 1.3f);
     if (!hands.CanTakeAnotherItem()) co_await Tap(Key::Q);
@@ -375,5 +375,8 @@ Routine Worker::Take(Choice choice, bool& has) {
         co_await Seconds{0.3};
     }
     has = isInHand();
-    if (!has) _outOfReach = item; // something lies before it: next time another one will do
+    if (has) co_return;
+    constexpr size_t Remembered = 12;
+    _outOfReach.emplace_back(item); // something lies before it: another one will do, if there is one
+    if (_outOfReach.size() > Remembered) _outOfReach.erase(_outOfReach.begin());
 }

@@ -10,7 +10,7 @@
 
 namespace {
 const Vector3 Plating{0, 3.7f, 0}; // above the cup
-constexpr float TorchReach = 2;
+constexpr float TorchReach = 2.6f;
 
 bool IsUnlit(HeldItem& item) {
     auto* stick = dynamic_cast<Dynamite*>(&item);

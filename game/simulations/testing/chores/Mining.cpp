@@ -308,8 +308,7 @@ Routine DigFromCup(Worker& me) {
 Routine StrikeYolk(Worker& me) {
     bool isReady = false;
     me.Note("goes to the yolk");
-    co_await me.Take<Pickaxe>(isReady);
-    if (isReady) co_await me.Take<Shovel>(isReady);
+    co_await TakeDiggingTools(me, isReady);
     if (isReady) co_await EnterEgg(me, isReady);
     me.Note("strikes at the yolk");
     const YolkSpecimen* yolk = GameObject::Find<YolkSpecimen>();
