@@ -85,7 +85,7 @@ Routine BlastPlating(Worker& me, bool& hasBlown) {
     me.Note("climbs onto the cup");
     co_await me.WalkTo(outward * 2.6f - Vector3(0, 1.5f, 0), 0.2f);
     co_await me.StepTo({0, -0.2f, 0}, isReady);
-    if (!isReady) co_return;
+    if (!IsInEgg(me)) co_return;
     me.Note("throws dynamite");
     co_await me.Take(IsUnlit, isReady);
     Ref<Dynamite> stick = dynamic_cast<Dynamite*>(me.Hands().CurrentItem());

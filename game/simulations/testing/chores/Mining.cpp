@@ -232,20 +232,22 @@ Routine ClearRoom(Worker& me, Vector3 feet, double seconds) {
     }
 }
 
+static const Vector3 Middle{0, -0.2f, 0};
+
+bool IsInEgg(const Worker& me) {
+    Vector3 feet = me.Feet();
+    return feet.y > Middle.y - 0.5f && Vector3(feet.x, 0, feet.z).Length() < 1.2f;
+}
+
 // Onto the cup, where the egg is opened from below.
 Routine EnterEgg(Worker& me, bool& isThere) {
-    const Vector3 middle{0, -0.2f, 0};
-    auto isIn = [&] { // there, or on what has been left standing there
-        Vector3 feet = me.Feet();
-        return feet.y > middle.y - 0.5f && Vector3(feet.x, 0, feet.z).Length() < 1.2f;
-    };
-    if ((isThere = isIn())) co_return;
+    if ((isThere = IsInEgg(me))) co_return;
     Vector3 outward = Quaternion::Euler(0, me.eggSide, 0).Forward();
     co_await me.WalkTo(outward * 2.6f - Vector3(0, 1.5f, 0), 0.2f);
     for (float distance : {2.6f, 1.9f, 1.2f, 0.5f}) // also where one jumps
         co_await ClearRoom(me, outward * distance + Vector3(0, -0.2f, 0), 40);
-    co_await me.StepTo(middle, isThere);
-    isThere = isIn();
+    co_await me.StepTo(Middle, isThere);
+    isThere = IsInEgg(me);
 }
 
 namespace {

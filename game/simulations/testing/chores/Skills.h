@@ -19,7 +19,8 @@ Routine ClimbScaffold(Worker& me, bool& isThere);         // to where it reaches
 Routine TakeDiggingTools(Worker& me, bool& has);           // a pickaxe and a shovel
 bool FindStand(Worker& me, Vector3 place, Vector3& stand); // on the pit's floor, as near as one gets
 Routine Bore(Worker& me, Vector3 stand, Vector3 place, double seconds,
-             std::function<bool()> isDone);                  // from there
-Routine EnterEgg(Worker& me, bool& isThere);                 // onto its cup
+             std::function<bool()> isDone);  // from there
+bool IsInEgg(const Worker& me);              // on its cup, or on what has been left standing there
+Routine EnterEgg(Worker& me, bool& isThere); // onto its cup
 Routine ClearRoom(Worker& me, Vector3 feet, double seconds); // so that somebody can stand there
 Routine Shred(Worker& me);                                   // what it holds, or what lies about
