@@ -205,7 +205,7 @@ Routine Worker::WalkTo(Vector3 place, float near) {
             Key aside = random.Value() < 0.5f ? Key::A : Key::D;
             Hold(Key::S), Hold(Key::W, false), Hold(aside);
             Hold(Key::LeftCtrl, asides % 2 == 1); // or something hangs too low
-            co_await Seconds{double(random.Float(0.2f, 0.6f))};
+            co_await Seconds{double(random.Float(0.2f, 0.6f)) * (1 + 0.3 * asides)}; // or an open door
             Hold(Key::S, false), Hold(aside, false);
             if (random.Value() < 0.3f) co_await Tap(Key::Space);
             path.corners.clear();
