@@ -207,7 +207,8 @@ Routine Worker::WalkTo(Vector3 place, float near) {
         if (Time::Now() > lastMoved + 1.5) { // somebody is in the way
             Key aside = random.Value() < 0.5f ? Key::A : Key::D;
             Hold(Key::S), Hold(Key::W, false), Hold(aside);
-            co_await Seconds{double(random.Float(0.2f, 0.6f))};
+            Hold(Key::LeftCtrl, asides % 2 == 1); // or something hangs too low
+            co_await Seconds{double(random.Float(0.2f, 0.6f)) * (1 + 0.3 * asides)}; // or an open door
             Hold(Key::S, false), Hold(aside, false);
             if (random.Value() < 0.3f) co_await Tap(Key::Space);
             path.corners.clear();
@@ -219,7 +220,7 @@ Routine Worker::WalkTo(Vector3 place, float near) {
         }
         co_await NextFrame{};
     }
-    Hold(Key::W, false), Hold(Key::LeftShift, false);
+    for (Key key : {Key::W, Key::LeftShift, Key::LeftCtrl}) Hold(key, false);
     co_await NextFrame{};
 }
 

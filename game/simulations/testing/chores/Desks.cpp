@@ -154,8 +154,10 @@ static Routine UpgradeScanner(Worker& me) {
     bool sits;
     me.Note("goes to improve the scanner");
     co_await me.SitDown(DeskOf("scanner-shop"), sits);
-    if (sits) { // the last one lets it find more kinds of things
-        co_await me.ClickOn(me.Computer()->gameObject.GetAllInChildren<PackageRow>().back()->button->rect);
+    std::vector<PackageRow*> offers;
+    if (sits) offers = me.Computer()->gameObject.GetAllInChildren<PackageRow>();
+    if (!offers.empty()) { // the last one lets it find more kinds of things
+        co_await me.ClickOn(offers.back()->button->rect);
         co_await Seconds{0.5};
         co_await me.ClickOn("Pay");
         co_await Seconds{1};
