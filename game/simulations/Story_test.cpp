@@ -5,7 +5,7 @@
 // night's world stays there as a folder of its own, from which the story can go on. With EGGSHIFT_ORDERS=12 it begins as
 // if others had done so many orders. EGGSHIFT_TELL=1 tells what both do.
 //
-// They don't get to the end by themselves yet: they rarely find three grubs in time, and need luck with dynamite.
+// Each order has been done like this, but not yet all of them in one go: an unlucky day at one, and it takes hours.
 #include "engine/data/Preferences.h"
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/BreakManager.h"
