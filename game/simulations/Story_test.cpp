@@ -5,7 +5,8 @@
 // night's world stays there as a folder of its own, from which the story can go on. With EGGSHIFT_ORDERS=12 it begins as
 // if others had done so many orders. EGGSHIFT_TELL=1 tells what both do.
 //
-// Each order has been done like this, but not yet all of them in one go: an unlucky day at one, and it takes hours.
+// They have not come to the end in one go yet: from a fresh world they get as far as the second artery sack, and from a
+// world that is due for the plating to either end. Dynamite may still take them many tries where flesh has closed the way.
 #include "engine/data/Preferences.h"
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/BreakManager.h"
