@@ -1,6 +1,6 @@
 // Tools for one kind of work each.
-#include "engine/objects/Layers.h"
 #include "engine/physics/BoxCollider.h"
+#include "game/pickups/ResourcePickup.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/shell/EggShellChunk.h"
 #include "game/shell/EggShellManager.h"
@@ -53,9 +53,9 @@ TEST_CASE("pieces that have come off stop no tool") {
     AtTheEgg<Chisel> at("Chisel");
     at.host.Do([&] {
         GameObject& piece = GameObject::Create("Piece");
-        piece.SetLayer(Layers::Number("Debris"));
         piece.transform.SetPosition(at.target - Vector3{0, 0, 0.5f});
         piece.Add<BoxCollider>().SetBox({}, {0.3f, 0.3f, 0.3f});
+        piece.Add<ResourcePickup>();
         RaycastHit hit;
         Ray view{at.target - Vector3{0, 0, 1}, {0, 0, 1}};
         REQUIRE(ToolStrike::TryCastHit(view, 0.05f, 2, at.Tool(at.host), nullptr, hit));

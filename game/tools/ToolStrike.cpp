@@ -2,7 +2,6 @@
 
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
-#include "engine/objects/Layers.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 #include "game/creatures/beetles/Beetle.h"
@@ -13,6 +12,8 @@
 #include "game/items/HeldItem.h"
 #include "game/items/NetworkItemSync.h"
 #include "game/items/PlayerItemHolder.h"
+#include "game/pickups/PhysicsPickup.h"
+#include "game/pickups/ResourcePickup.h"
 #include "game/player/Player.h"
 #include "game/shell/EggShellChunk.h"
 #include "game/shell/EggShellManager.h"
@@ -26,19 +27,19 @@
 namespace ToolStrike {
 
 // Pieces that have come off lie before the wall, and stop no tool.
-static uint32_t StruckLayers() {
-    static const uint32_t layers = Physics::UsualLayers & ~Layers::Mask({"Debris"});
-    return layers;
+static bool IsLoosePiece(GameObject& object) {
+    return object.GetInParents<ResourcePickup>() || object.GetInParents<PhysicsPickup>();
 }
 
 bool TryCastHit(Ray ray, float radius, float range, const HeldItem& self, const Player* ignored,
                 RaycastHit& hit) {
     RaycastHit hits[64];
-    size_t count = Physics::SphereCastAll(ray.origin, radius, ray.direction, hits, range, StruckLayers());
+    size_t count = Physics::SphereCastAll(ray.origin, radius, ray.direction, hits, range);
     const RaycastHit* nearest = nullptr;
     for (const RaycastHit& each : std::span(hits, count)) {
         GameObject& object = each.collider->gameObject;
-        if (object.GetInParents<HeldItem>() == &self || (ignored && object.GetInParents<Player>() == ignored))
+        if (object.GetInParents<HeldItem>() == &self ||
+            (ignored && object.GetInParents<Player>() == ignored) || IsLoosePiece(object))
             continue;
         if (!nearest || each.distance < nearest->distance) nearest = &each;
     }
