@@ -2,7 +2,6 @@
 // in a program that was started anew. After each day all peers hold the same world, and every cent is accounted for.
 // EGGSHIFT_DAYS and EGGSHIFT_SEED let it live for longer, or differently; EGGSHIFT_ORDERS tells how many work orders were
 // done before, and EGGSHIFT_MINUTE how many seconds a minute of the facility's clock takes.
-#include "engine/data/Preferences.h"
 #include "engine/testing/TemporaryFolder.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
@@ -19,6 +18,7 @@
 #include "game/save/SaveManager.h"
 #include "game/scaffold/ScaffoldManager.h"
 #include "game/shell/EggShellManager.h"
+#include "game/simulations/testing/Colleague.h"
 #include "game/simulations/testing/FleetWatch.h"
 #include "game/simulations/testing/Worker.h"
 #include "game/simulations/testing/WorldView.h"
@@ -47,19 +47,6 @@ size_t MegabytesInUse() {
     std::ifstream("/proc/self/statm") >> all >> resident;
     return resident * size_t(sysconf(_SC_PAGESIZE)) >> 20;
 }
-
-// As large as those of real players: what keeps them in too small a type fails here.
-uint64_t IdOf(int number) { return 1ull << 63 | uint64_t(number) * 0x9E3779B97F4A7C15; }
-
-// Known by an id that is the same in every run, also when the player comes back.
-struct Colleague : PlayingMember {
-    using PlayingMember::PlayingMember;
-    static inline uint64_t nextId = 0;
-    void MakeManager() override {
-        Do([] { Peer::Current().GetPreferences().Set("LocalPlayerId", std::to_string(nextId)); });
-        PlayingMember::MakeManager();
-    }
-};
 
 class Days {
 public:
@@ -107,7 +94,7 @@ private:
     void Begin() {
         _workers.clear();
         _crew.reset();
-        Colleague::nextId = IdOf(1);
+        Colleague::nextId = Colleague::IdOf(1);
         _crew = std::make_unique<Crew<Colleague>>(1, "content", _random.Bits());
         _crew->frameSeconds = 0.04;
         Host().Do([this] {
@@ -118,7 +105,7 @@ private:
             FinanceManager::ServerOnTransaction().AddStatic(
                 this, [this](uint64_t player, int cents, const std::string&) { _balances[player] += cents; });
         });
-        for (int i = 2; i <= 4; ++i) Join(IdOf(i));
+        for (int i = 2; i <= 4; ++i) Join(Colleague::IdOf(i));
         _crew->RunUntil([&] { return Host().HasWorld(); }, 90);
         for (size_t i = 0; i < 4; ++i) Hire(i);
         Host().Do(&OwnFleet);

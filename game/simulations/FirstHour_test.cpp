@@ -13,7 +13,6 @@
 #include "game/session/LanDiscovery.h"
 #include "game/session/MyNetworkManager.h"
 #include "game/shell/EggShellManager.h"
-#include "game/simulations/testing/Chore.h"
 #include "game/simulations/testing/Worker.h"
 #include "game/tools/Bucket.h"
 
@@ -54,8 +53,7 @@ private:
         }
     }
     Routine Do(std::string chore) {
-        for (Chore* each : Chore::All())
-            if (each->name == chore) co_await each->work(*this);
+        co_await Worker::Do(std::move(chore));
         co_await TakeBadge(); // others want to sell, too
     }
     static std::vector<int> LooseShell() {

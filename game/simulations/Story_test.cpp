@@ -7,7 +7,6 @@
 //
 // They have not come to the end in one go yet: from a fresh world they get as far as the second artery sack, and from a
 // world that is due for the plating to either end. Dynamite may still take them many tries where flesh has closed the way.
-#include "engine/data/Preferences.h"
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
@@ -25,7 +24,7 @@
 #include "game/save/SaveManager.h"
 #include "game/scaffold/Toolbox.h"
 #include "game/session/GameManager.h"
-#include "game/simulations/testing/Chore.h"
+#include "game/simulations/testing/Colleague.h"
 #include "game/simulations/testing/Worker.h"
 #include "game/simulations/testing/chores/Skills.h"
 #include "game/tools/Bucket.h"
@@ -222,25 +221,11 @@ private:
     }
     static int Balance() { return Player::Local()->playerController->balanceCents; }
     static bool IsFirst() { return Player::Local()->playerController->index == 0; }
-    Routine Do(std::string chore) {
-        for (Chore* each : Chore::All())
-            if (each->name == chore) co_await each->work(*this);
-    }
 
     static constexpr float YolkSide = 0; // where they open the way to it
     bool _hasBought = false;
 };
 COMPONENT_CLASS(Friend) {}
-
-// Known by an id that is the same in every run, also when the player comes back.
-struct Colleague : PlayingMember {
-    using PlayingMember::PlayingMember;
-    static inline uint64_t nextId = 0;
-    void MakeManager() override {
-        Do([] { Peer::Current().GetPreferences().Set("LocalPlayerId", std::to_string(nextId)); });
-        PlayingMember::MakeManager();
-    }
-};
 
 class Story {
 public:
@@ -272,7 +257,7 @@ public:
         _crew = nullptr;
         for (bool isNew : {true, false}) {
             CrewMember::hostFolder = isNew ? _folder + "-next" : _folder;
-            Colleague::nextId = IdOf(1);
+            Colleague::nextId = Colleague::IdOf(1);
             Crew<Colleague> crew(1, "content", 1);
             crew.RunUntil([&] { return crew.Host().HasWorld(); }, 90);
             crew.Run(1);
@@ -299,13 +284,12 @@ public:
 private:
     PlayingMember& Host() { return _crew->Host(); }
     static constexpr const char* Names[] = {"Ada", "Ben"};
-    static uint64_t IdOf(int number) { return 1ull << 63 | uint64_t(number) * 0x9E3779B97F4A7C15; }
 
     void Begin() {
-        Colleague::nextId = IdOf(1);
+        Colleague::nextId = Colleague::IdOf(1);
         _crew = std::make_unique<Crew<Colleague>>(1, "content", 1);
         _crew->frameSeconds = 0.04;
-        Colleague::nextId = IdOf(2);
+        Colleague::nextId = Colleague::IdOf(2);
         Colleague& guest = _crew->Join({.delay = 0.08, .loss = 0.03});
         _crew->RunUntil([&] { return Host().HasWorld() && guest.InWorld() && guest.HasWorld(); }, 90);
         _day = Host().Do(&SaveManager::Today);

@@ -8,6 +8,7 @@
 //
 //     Worker.cpp        the day: morning, work, evening
 //     Worker_Body.cpp   looking, walking, using and taking what is there
+//     Worker_Ears.cpp   where grubs chatter
 //     Worker_Desk.cpp   computers
 //     Chore.h, chores   what there is to do
 //
@@ -99,6 +100,7 @@ protected:
     Routine LeaveRoom();
     Routine StartShift();
     virtual Routine Work();
+    Routine Do(std::string chore);
     Routine GoToBed();
     Routine ReadResults();
 

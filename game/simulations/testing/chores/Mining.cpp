@@ -282,28 +282,28 @@ Routine DigAround(Worker& me, Vector3 ahead, float spread, double seconds) {
     }
 }
 
+using WayUp = Routine (*)(Worker& me, bool& isThere);
+
+Routine DigFrom(Worker& me, WayUp climb, std::string where, Vector3 ahead, double seconds, bool& isThere) {
+    me.Note("goes to dig " + where);
+    co_await me.Take<Pickaxe>(isThere);
+    if (isThere) co_await me.Take<Shovel>(isThere);
+    if (isThere) co_await climb(me, isThere);
+    if (!isThere) co_return;
+    me.Note("digs " + where);
+    co_await DigAround(me, ahead, 1, seconds);
+}
+
 // There is more to reach than from the ground.
 Routine DigFromScaffold(Worker& me) {
-    bool isReady = false;
-    me.Note("goes to dig from the scaffold");
-    co_await me.Take<Pickaxe>(isReady);
-    if (isReady) co_await me.Take<Shovel>(isReady);
-    if (isReady) co_await ClimbScaffold(me, isReady);
-    if (!isReady) co_return;
-    me.Note("digs from the scaffold");
-    co_await DigAround(me, {0, 0, 1}, 1, 90);
-    if (!Navigation::Sample(me.Feet(), 1)) co_await me.ComeDown();
+    bool isUp = false;
+    co_await DigFrom(me, ClimbScaffold, "from the scaffold", {0, 0, 1}, 90, isUp);
+    if (isUp && !Navigation::Sample(me.Feet(), 1)) co_await me.ComeDown();
 }
 
 Routine DigFromCup(Worker& me) {
-    bool isReady = false;
-    me.Note("goes into the egg");
-    co_await me.Take<Pickaxe>(isReady);
-    if (isReady) co_await me.Take<Shovel>(isReady);
-    if (isReady) co_await EnterEgg(me, isReady);
-    if (!isReady) co_return;
-    me.Note("digs inside the egg");
-    co_await DigAround(me, {0, 0.6f, 0}, 1, 60);
+    bool isIn = false;
+    co_await DigFrom(me, EnterEgg, "inside the egg", {0, 0.6f, 0}, 60, isIn);
 }
 
 // Up through whatever has been opened there.

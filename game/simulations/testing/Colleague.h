@@ -1,0 +1,21 @@
+// A player who is known by an id that is the same in every run, also after coming back:
+//
+//     Colleague::nextId = Colleague::IdOf(2);
+//     crew.Join();
+#pragma once
+
+#include "engine/data/Preferences.h"
+#include "game/player/testing/PlayerCrew.h"
+
+struct Colleague : PlayingMember {
+    using PlayingMember::PlayingMember;
+
+    static inline uint64_t nextId = 0;
+    // As large as those of real players: what keeps them in too small a type fails here.
+    static uint64_t IdOf(int number) { return 1ull << 63 | uint64_t(number) * 0x9E3779B97F4A7C15; }
+
+    void MakeManager() override {
+        Do([] { Peer::Current().GetPreferences().Set("LocalPlayerId", std::to_string(nextId)); });
+        PlayingMember::MakeManager();
+    }
+};
