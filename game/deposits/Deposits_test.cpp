@@ -13,6 +13,7 @@
 #include "game/session/WorldSeed.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
+#include "game/terrain/TerrainTypeRegistry.h"
 #include "game/terrain/tunnel/TunnelTerrain.h"
 #include "game/tools/ToolStrike.h"
 
@@ -53,18 +54,25 @@ TEST_CASE("all deposits fit into any egg, and saved worlds find theirs again" *
     Scenes::Load("Facility");
     auto& terrain = *GameObject::Find<EggTerrain>();
     while (!terrain.IsInitialized()) peer.Frame(0.02);
+    const TerrainTypeRegistry& types = *terrain.TypeRegistry();
+    auto isBeforePlating = [&](Vector3 place) {
+        return 1 << types.CPUBandType(terrain.Shape().Depth(place), place) < types.SealedBandMask();
+    };
     uint32_t layout = 0;
     for (int seed = 0; seed < 30; ++seed) {
         WorldSeed::Set(seed, false);
         Buried().StartRoutine(Buried().InitializeRoutine(terrain));
-        CHECK(Buried().Deposits().size() == 151);
+        CHECK(Buried().Deposits().size() == 158);
         std::string text;
-        for (const Deposit& deposit : Buried().Deposits())
+        for (const Deposit& deposit : Buried().Deposits()) {
+            bool isWantedSoon = KindOf(deposit).name == "ArterySack" || KindOf(deposit).name == "Grub";
+            CHECK((!isWantedSoon || isBeforePlating(deposit.localPosition)));
             text += fmt::format("{}: {:.2f} {:.2f} {:.2f}\n", KindOf(deposit).name, deposit.localPosition.x,
                                 deposit.localPosition.y, deposit.localPosition.z);
+        }
         if (seed == 1) layout = Fnv1a32(std::u16string(text.begin(), text.end()));
     }
-    CHECK(layout == 1580428027);
+    CHECK(layout == 3621247203);
 }
 
 TEST_CASE("a nodule is dug out, and everybody knows") {

@@ -9,11 +9,11 @@
 #include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
 
-// All but bodies, what they carry, and what carries them.
+// All but bodies, what they carry, what carries them, and loose pieces: tools sink into heaps of these.
 static uint32_t Reachable() {
-    static const uint32_t bodies = Layers::Mask(
-        {"IgnoreRaycast", "Player", "IgnorePlayer", "Ragdoll", "RagdollCollision", "VehicleGhost", "Soul"});
-    return ~bodies;
+    static const uint32_t passed = Layers::Mask({"IgnoreRaycast", "Player", "IgnorePlayer", "Ragdoll",
+                                                 "RagdollCollision", "VehicleGhost", "Soul", "Debris"});
+    return ~passed;
 }
 
 bool PlayerItemHolder::CanTakeAnotherItem() const {

@@ -73,8 +73,9 @@ private:
             if (order->resource == ResourceType::EggParasite) return Do("hunts grubs");
             return !IsFirst() && random.Value() < 0.3f ? Do("scans") : Earn();
         case SlotWin:
-            return BreakManager::Phase() == BreakManager::State::Break && Balance() > 2000 ? Do("gambles")
-                                                                                           : Earn();
+            return IsFirst() && BreakManager::Phase() == BreakManager::State::Break && Balance() > 2000
+                       ? Do("gambles")
+                       : Earn();
         case DepositValue: return Earn();
         case ScanDeposits: return IsFirst() ? Do("scans") : Earn();
         case UpgradeScanner: return IsFirst() && Balance() > 5400 ? Do("improves the scanner") : Earn();
@@ -126,16 +127,10 @@ private:
         if (isIn) co_await Seconds{45};
     }
 
-    // All over the egg: what it takes shows itself only near by.
     Routine Search() {
         co_await Replace<Pickaxe>("Pickaxe");
         co_await Replace<Shovel>("Shovel");
-        co_await Do("digs something out");
-        float chance = random.Value();
-        if (chance < 0.6f) eggSide = YolkSide;
-        co_await Do(chance < 0.3f   ? "digs from the scaffold"
-                    : chance < 0.6f ? "digs inside the egg"
-                                    : "digs");
+        co_await Do("bursts sacks");
     }
 
     // One hole, deeper with each stick.
@@ -167,8 +162,10 @@ private:
         bool isBucketWanted = DailyTaskManager::AsksFor(WorkOrderVerb::DepositBuckets); // half full is enough
         float enough = isBucketWanted ? 0.5f : 0.9f;
         bool isSearching = DailyTaskManager::AsksFor(WorkOrderVerb::ShredDeposits); // then flesh can wait
-        if (!isSearching && IsThere<Bucket>([=](const Bucket& bucket) { return bucket.Fill() >= enough; }))
-            co_return co_await Do("sells"); // also what somebody has left standing
+        if (!isSearching && IsThere<Bucket>([=](const Bucket& bucket) { return bucket.Fill() >= enough; })) {
+            co_await Do("sells"); // also what somebody has left standing
+            if (Doing() == "sells a bucket") co_return;
+        }
         bool isFleshWanted = isBucketWanted || DailyTaskManager::AsksFor(WorkOrderVerb::DepositValue);
         if (!isFleshWanted) co_await Do("digs something out");
         if (IsCarrying<FreedDeposit>()) co_return;
@@ -178,6 +175,10 @@ private:
             co_await Do("gathers");
             if (BestFill() > before) co_return;
             if (before > 0) co_return co_await Do("sells"); // the bucket takes nothing of what is left
+        }
+        if (isSearching && random.Value() < 0.5f) {
+            co_await Do("digs a tunnel");
+            co_return;
         }
         if (float chance = random.Value(); chance < 0.6f && !isBucketWanted) { // more lies higher up
             if (chance > 0.1f) eggSide = YolkSide;                             // one way in is enough
@@ -286,8 +287,10 @@ private:
     static constexpr const char* Names[] = {"Ada", "Ben"};
 
     void Begin() {
+        const char* text = std::getenv("EGGSHIFT_SEED");
+        const uint32_t seed = text ? uint32_t(std::atoi(text)) : 1;
         Colleague::nextId = Colleague::IdOf(1);
-        _crew = std::make_unique<Crew<Colleague>>(1, "content", 1);
+        _crew = std::make_unique<Crew<Colleague>>(1, "content", seed);
         _crew->frameSeconds = 0.04;
         Colleague::nextId = Colleague::IdOf(2);
         Colleague& guest = _crew->Join({.delay = 0.08, .loss = 0.03});
@@ -303,7 +306,7 @@ private:
                 DailyTaskManager::Instance()->ServerCompleteStep();
         });
         for (size_t i = 0; i < 2; ++i) {
-            _friends[i] = &Worker::Begin<Friend>((*_crew)[i], uint32_t(i) + 1);
+            _friends[i] = &Worker::Begin<Friend>((*_crew)[i], 2 * seed + uint32_t(i));
             _friends[i]->ending = _ending;
         }
     }

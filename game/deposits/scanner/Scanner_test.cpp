@@ -109,18 +109,24 @@ TEST_CASE("a player aims the scanner from its desk, and everybody sees what it f
     crew.Run(7);
     CHECK(Revealed(guest).empty());
 
-    // An order asks for scans: the same ones count for it, once.
+    // An order asks for scans: the same ones count for it, once. They may be all it takes.
+    auto progress = [&] {
+        return host.Do([] {
+            const DailyTaskManager& orders = *DailyTaskManager::Instance();
+            return std::pair(orders.StepIndex(), orders.Progress());
+        });
+    };
     auto scansCounted = [&] {
         desk.Click(guest, "Scan");
         crew.Run(0.5);
-        return host.Do([] { return DailyTaskManager::Instance()->Progress(); });
+        return progress();
     };
     host.Do([] {
         while (!DailyTaskManager::AsksFor(WorkOrderVerb::ScanDeposits))
             DailyTaskManager::Instance()->ServerCompleteStep();
     });
-    int counted = scansCounted();
-    CHECK(counted > 0);
+    auto none = progress(), counted = scansCounted();
+    CHECK(counted > none);
     CHECK(scansCounted() == counted);
 }
 

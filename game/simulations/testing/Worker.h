@@ -114,6 +114,8 @@ protected:
     std::string _doing = "sleeps";
     Vector3 _jam; // where it last came no farther
     int _jams = 0;
+    std::vector<Vector3> _footholds; // by which it came to where no map leads
+    bool _comesDown = false;
     double _listensAgain = 0;
     std::vector<Ref<HeldItem>> _outOfReach; // that it has tried to take in vain
     InputDevice *_keyboard = nullptr, *_mouse = nullptr;

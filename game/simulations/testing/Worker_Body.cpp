@@ -18,6 +18,7 @@
 #include "game/player/motor/GroundLayers.h"
 #include "game/settings/PlayerOptions.h"
 #include "game/simulations/testing/Worker.h"
+#include "game/simulations/testing/chores/Skills.h"
 
 bool Worker::IsFit() const {
     const Player* me = Player::Local();
@@ -155,6 +156,8 @@ void Worker::GiveUpWay(Vector3 place) {
 // Along the ways between the rooms, through doors that have a button, and round who stands in them. What one stands on
 // that no way leads from, such as a bed, is left straight ahead.
 Routine Worker::WalkTo(Vector3 place, float near) {
+    bool hasClimbed = !_footholds.empty() && Distance(Feet(), _footholds.back()) < 2.5f;
+    if (hasClimbed || IsInFlesh(*this)) co_await ComeDown();
     Vector3 ground = Navigation::Sample(place, 1.6f).value_or(place);
     NavigationPath path;
     size_t corner = 0;
@@ -226,10 +229,13 @@ Routine Worker::WalkTo(Vector3 place, float near) {
 
 // Whatever holds it back is jumped over.
 Routine Worker::StepTo(Vector3 place, bool& isThere) {
+    if (Navigation::Sample(Feet(), 1)) _footholds = {Feet()};
     Vector3 last = Feet();
     double lastMoved = Time::Now();
+    constexpr int MostJumps = 4;
+    int jumps = 0;
     isThere = false;
-    for (double end = Time::Now() + 5; Time::Now() < end && IsFit() && !isThere;) {
+    for (double end = Time::Now() + 5; Time::Now() < end && IsFit() && !isThere && jumps < MostJumps;) {
         Vector3 way = place - Feet();
         way.y = 0;
         bool isAbove = way.Length() < 0.25f;
@@ -237,20 +243,37 @@ Routine Worker::StepTo(Vector3 place, bool& isThere) {
         if (isAbove) break;
         Hold(Key::W, TurnTo(Eyes() + way) < 15);
         if (Distance(Feet(), last) > 0.15f) last = Feet(), lastMoved = Time::Now();
-        if (Time::Now() > lastMoved + 0.7) {
-            co_await Tap(Key::Space);
+        if (Time::Now() > lastMoved + 0.3) {
+            ++jumps;
+            co_await HoldFor(Key::Space, 0.4); // as high as one can
             lastMoved = Time::Now();
         }
         co_await NextFrame{};
     }
     Hold(Key::W, false);
+    if (isThere) _footholds.push_back(place);
 }
 
-// Whoever falls from high up lies there for a while.
+// On the way that led up, or over an edge. Whoever falls from high up lies there for a while.
 Routine Worker::ComeDown() {
+    if (_comesDown) co_return; // and looks for a tool to dig its way out
+    struct Mark {
+        bool& is;
+        ~Mark() { is = false; }
+    } mark{_comesDown = true};
+    auto isDown = [this] { return Navigation::Sample(Feet(), 1).has_value(); };
+    while (!_footholds.empty() && IsFit() && !isDown()) {
+        Vector3 last = _footholds.back();
+        _footholds.pop_back();
+        bool isThere = false;
+        if (Distance(Feet(), last) < 4) co_await StepTo(last, isThere);
+        if (isThere) _footholds.pop_back(); // again
+    }
+    _footholds.clear();
+    if (IsInFlesh(*this)) co_await LeaveEgg(*this);
     constexpr float Step = 1, Edge = 4;
     float height = Feet().y;
-    for (int tries = 0; tries < 8 && IsFit() && Feet().y > height - Step; ++tries) {
+    for (int tries = 0; tries < 8 && IsFit() && Feet().y > height - Step && !isDown(); ++tries) {
         Vector3 aside = Quaternion::Euler(0, float(tries) * 135, 0).Forward() * Edge;
         auto ground = Navigation::Sample(Feet() + aside - Vector3(0, 3, 0), 3.5f);
         if (!ground || ground->y > height - Step) continue;
@@ -269,7 +292,7 @@ Routine Worker::Press(Vector3 place, Meant isMeant, bool& done) {
     done = false;
     int steady = 0; // frames
     for (double end = Time::Now() + 2; Time::Now() < end && IsFit();) {
-        TurnTo(place);
+        if (steady == 0) TurnTo(place); // else the eyes rest on it
         auto target = Hands().FindInteractTarget();
         steady = isMeant(target) ? steady + 1 : 0;
         if (steady > 2) {

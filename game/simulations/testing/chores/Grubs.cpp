@@ -4,7 +4,8 @@
 #include "engine/objects/Time.h"
 #include "engine/physics/Physics.h"
 #include "game/creatures/Grub.h"
-#include "game/player/motor/GroundLayers.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
 #include "game/simulations/testing/Chore.h"
 #include "game/simulations/testing/Worker.h"
 #include "game/simulations/testing/chores/Skills.h"
@@ -31,45 +32,13 @@ Routine CarryOff(Worker& me) {
     if (has) co_await Shred(me);
 }
 
-// Where the fewest stairs lead to.
-bool ChooseGrub(const Worker& me, Vector3& place) {
-    auto lowest = std::ranges::min_element(me.grubs, {}, [](auto& each) { return each.place.y; });
-    if (lowest == me.grubs.end()) return false;
-    place = lowest->place;
+// Where the fewest stairs lead to. The second friend takes the next one.
+bool ChooseGrub(Worker& me, Vector3& place) {
+    if (me.grubs.empty()) return false;
+    std::ranges::sort(me.grubs, {}, [](auto& each) { return each.place.y; });
+    size_t index = size_t(Player::Local()->playerController->index);
+    place = me.grubs[std::min(index, me.grubs.size() - 1)].place;
     return true;
-}
-
-// The next foothold: into the flesh, or onto what stands already. It brings the eyes nearer to the place.
-bool FindStair(Worker& me, Vector3 place, Vector3& stair) {
-    constexpr float Stride = 0.75f, Height = 0.45f, DeepestStep = 0.5f;
-    float nearest = 99;
-    for (int looks = 0; looks < 16; ++looks) {
-        Vector3 next = me.Feet() + Quaternion::Euler(0, me.random.Float(0, 360), 0).Forward() * Stride;
-        RaycastHit hit;
-        if (Physics::Linecast(me.Eyes(), next + Vector3(0, 0.2f, 0), hit, GroundLayers()))
-            next.y += place.y > me.Eyes().y ? Height : 0;
-        else if (Physics::Raycast(next + Vector3(0, 0.2f, 0), {0, -1, 0}, hit, DeepestStep, GroundLayers()))
-            next.y = hit.point.y;
-        else
-            continue;
-        Vector3 eyes = next + Vector3(0, 1.6f, 0);
-        float distance = Distance(eyes, place) + me.random.Float(0, 0.3f);
-        if (place.y > eyes.y + 1) distance += Vector3(next.x, 0, next.z).Length(); // first up, then out
-        if (distance < nearest) nearest = distance, stair = next;
-    }
-    return nearest < 99;
-}
-
-// From the cup on up, stair by stair. Who falls out begins again.
-Routine Tunnel(Worker& me, Vector3 place, double seconds, std::function<bool()> isDone) {
-    constexpr float PitFloor = -1;
-    for (double end = Time::Now() + seconds; Time::Now() < end && me.IsFit() && me.Feet().y > PitFloor;) {
-        Vector3 stair;
-        if (Distance(place, me.Eyes()) < Reach || isDone() || !FindStair(me, place, stair)) co_return;
-        co_await ClearRoom(me, stair, 15);
-        bool isThere = false;
-        co_await me.StepTo(stair, isThere);
-    }
 }
 
 Routine HuntGrub(Worker& me) {
@@ -92,10 +61,7 @@ Routine HuntGrub(Worker& me) {
     if (FindStand(me, place, stand))
         co_await Bore(me, stand, place, 60, isOut);
     else {
-        bool isIn = false;
-        me.eggSide = 0; // one way in is enough
-        co_await EnterEgg(me, isIn);
-        if (isIn) co_await Tunnel(me, place, 240, isOut);
+        co_await TunnelTo(me, place, isOut);
         if (Distance(place, me.Eyes()) < Reach) co_await Bore(me, me.Feet(), place, 40, isOut);
     }
     co_await CarryOff(me);

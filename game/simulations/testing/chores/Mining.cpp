@@ -55,11 +55,14 @@ Work WorkAhead(Vector3 eyes, Vector3 way, Vector3& place) {
     if (!Physics::Raycast(eyes, way, hit, Reach, layers)) return Work::None;
     place = hit.point;
     if (const auto* deposit = hit.collider->gameObject.GetInParents<FreedDeposit>())
-        return deposit->IsDormant() && !IsLeftAlone(deposit->Resource) ? Work::Hard : Work::None;
+        return (deposit->IsDormant() || !deposit->CanBeCarried()) && !IsLeftAlone(deposit->Resource)
+                   ? Work::Hard
+                   : Work::None;
     if (const auto* shell = hit.collider->gameObject.Get<EggShellChunk>())
         return shell->CanBePeeled() ? Work::LooseShell : Work::Hard;
     const TerrainType* flesh = TerrainDigging::StruckType(hit);
-    return !flesh ? Work::None : flesh->hard ? Work::Hard : Work::Soft;
+    if (!flesh || flesh->resourceType == ResourceType::EggContainmentPlating) return Work::None;
+    return flesh->hard ? Work::Hard : Work::Soft;
 }
 
 Routine TakeToolFor(Worker& me, Work work, bool& isReady) {
@@ -74,10 +77,10 @@ Routine TakeToolFor(Worker& me, Work work, bool& isReady) {
 }
 
 // With the eyes there. Nothing happens where no tool helps.
-Routine Strike(Worker& me, Vector3 aim, bool& helps) {
+Routine Strike(Worker& me, Vector3 aim, bool& helps, bool sparesGrubs = true) {
     Vector3 place;
     Work work = WorkAhead(me.Eyes(), (aim - me.Eyes()).Normalized(), place);
-    helps = work != Work::None && !IsNearSleeper(me, place);
+    helps = work != Work::None && !(sparesGrubs && IsNearSleeper(me, place));
     if (helps) co_await TakeToolFor(me, work, helps);
     if (!helps) co_return;
     bool isPeeling = work == Work::LooseShell && dynamic_cast<Maddock*>(me.Hands().CurrentItem());
@@ -95,11 +98,22 @@ Routine Strike(Worker& me, Vector3 aim, bool& helps) {
 Routine TakeDiggingTools(Worker& me, bool& has) {
     co_await me.Keep(
         [](HeldItem& item) { return dynamic_cast<Shovel*>(&item) || dynamic_cast<Pickaxe*>(&item); });
-    co_await me.Take<Pickaxe>(has);
+    co_await me.Take<Maddock>(has); // it also peels
+    if (!has) co_await me.Take<Pickaxe>(has);
     if (!has) co_await Buy(me, "Pickaxe", has);
     if (!has) co_return;
     co_await me.Take<Shovel>(has);
     if (!has) co_await Buy(me, "Shovel", has);
+}
+
+bool HasDiggingTools(const Worker& me) {
+    bool hasShovel = false, hasPickaxe = false;
+    for (const HeldItem* item : GameObject::FindAll<HeldItem>()) {
+        if (item->holder != &me.Hands() || item->IsBroken()) continue;
+        hasShovel |= dynamic_cast<const Shovel*>(item) != nullptr;
+        hasPickaxe |= dynamic_cast<const Pickaxe*>(item) != nullptr;
+    }
+    return hasShovel && hasPickaxe;
 }
 
 // On the pit's floor, as near as one gets.
@@ -170,24 +184,8 @@ bool IsWanted(const TerrainDepositManager& egg, const Deposit& deposit) {
            (deposit.state == DepositState::Hidden && egg.RevealStrength01(deposit) > 0.2f);
 }
 
-// Sacks that lie free: nobody can carry them off.
-Routine BurstSacks(Worker& me) {
-    for (Ref<FreedDeposit> sack : GameObject::FindAll<FreedDeposit>()) {
-        if (!sack || sack->IsDormant() || sack->Resource != ResourceType::EggArterySack) continue;
-        bool helps = false;
-        me.Note("strikes at a sack");
-        co_await me.Take<Pickaxe>(helps);
-        for (int blows = 0; blows < 10 && helps && sack; ++blows) {
-            if (Distance(sack->transform.Position(), me.Eyes()) > Reach)
-                co_await me.WalkTo(sack->transform.Position(), 1.2f);
-            if (sack) co_await me.Strike(sack->transform.Position(), "leftButton", 0.9f);
-        }
-    }
-}
-
 // The nearest one comes first.
 Routine DigOut(Worker& me) {
-    if (DailyTaskManager::AsksFor(WorkOrderVerb::BurstArterySacks)) co_await BurstSacks(me);
     auto& egg = *GameObject::Find<TerrainDepositManager>();
     std::vector<const Deposit*> wanted;
     for (const Deposit& deposit : egg.Deposits())
@@ -214,21 +212,75 @@ Routine DigOut(Worker& me) {
 }
 }
 
+// A body's room there and on the way to it, for those too who stand higher. What is low is stepped over.
+static float RoomHeight(const Worker& me, Vector3 feet) { return 1.9f + Max(me.Feet().y - feet.y, 0); }
+static bool IsRoomClear(const Worker& me, Vector3 feet) {
+    constexpr float Radius = 0.34f, Step = 0.38f, Apart = 0.25f;
+    const uint32_t layers = GroundLayers() & ~Layers::Mask({"Debris"});
+    const Vector3 way = Vector3(me.Feet().x, feet.y, me.Feet().z) - feet;
+    for (float left = 0; left < way.Length(); left += Apart) {
+        Vector3 place = feet + way.Normalized() * left;
+        if (Physics::CheckCapsule(place + Vector3(0, Step + Radius, 0),
+                                  place + Vector3(0, RoomHeight(me, feet) - Radius, 0), Radius, layers,
+                                  Physics::Triggers::Ignore))
+            return false;
+    }
+    return true;
+}
+
 // So that somebody can stand there.
 Routine ClearRoom(Worker& me, Vector3 feet, double seconds) {
-    bool isClear = false, helps = true;
-    for (double end = Time::Now() + seconds; Time::Now() < end && !isClear && helps && me.IsFit();) {
+    constexpr bool SparesGrubs = false; // there are enough of them
+    bool helps = true;
+    for (double end = Time::Now() + seconds; Time::Now() < end && helps && me.IsFit();) {
+        if (IsRoomClear(me, feet)) co_return;
         Vector3 place, aim;
-        isClear = true;
-        for (int looks = 0; looks < 40 && isClear; ++looks) {
-            Vector3 aside =
-                Quaternion::Euler(0, me.random.Float(0, 360), 0).Forward() * me.random.Float(0, 0.45f);
-            aim = feet + aside + Vector3::Up() * me.random.Float(0.35f, 1.9f);
-            Vector3 way = aim - me.Eyes();
-            isClear = WorkAhead(me.Eyes(), way.Normalized(), place) == Work::None ||
-                      Distance(place, me.Eyes()) > way.Length();
+        bool isFound = false;
+        for (int looks = 0; looks < 60 && !isFound; ++looks) {
+            Vector3 way = (me.Feet() - feet) * me.random.Float(0, 0.8f), aside = me.random.OnSphere();
+            aside *= me.random.Float(0, 0.4f);
+            aim =
+                feet + Vector3(way.x + aside.x, me.random.Float(0.4f, RoomHeight(me, feet)), way.z + aside.z);
+            way = aim - me.Eyes();
+            isFound = WorkAhead(me.Eyes(), way.Normalized(), place) != Work::None &&
+                      Distance(place, me.Eyes()) < way.Length() + 0.1f;
         }
-        if (!isClear) co_await Strike(me, aim, helps);
+        if (!isFound) co_return;
+        co_await Strike(me, aim, helps, SparesGrubs);
+    }
+}
+
+// As deep as one reaches.
+static Routine DigHole(Worker& me, Vector3 aim, bool& helps) {
+    constexpr int Deepest = 12; // blows
+    Vector3 place;
+    helps = true;
+    for (int blows = 0; blows < Deepest && helps && me.IsFit(); ++blows) {
+        if (WorkAhead(me.Eyes(), (aim - me.Eyes()).Normalized(), place) == Work::None) co_return;
+        co_await Strike(me, aim + me.random.InSphere() * 0.1f, helps);
+    }
+}
+
+// Out of the wall, if it is wanted and in reach.
+Routine TakeWhatShows(Worker& me, bool& has) {
+    auto& egg = *GameObject::Find<TerrainDepositManager>();
+    has = false;
+    for (const Deposit& deposit : egg.Deposits()) {
+        if (!IsWanted(egg, deposit) || Distance(egg.ToWorld(deposit), me.Eyes()) > Reach) continue;
+        const int id = deposit.id;
+        auto isIt = [id](const FreedDeposit& each) {
+            return each.DepositId == id && !each.IsDormant() && each.CanBeCarried();
+        };
+        bool helps = false;
+        co_await DigHole(me, egg.ToWorld(deposit), helps);
+        if (std::ranges::any_of(GameObject::FindAll<FreedDeposit>(), [&](auto* each) { return isIt(*each); }))
+            co_await me.Take(
+                [isIt](HeldItem& item) {
+                    auto* found = dynamic_cast<FreedDeposit*>(&item);
+                    return found && isIt(*found);
+                },
+                has);
+        co_return;
     }
 }
 
@@ -242,43 +294,26 @@ bool IsInEgg(const Worker& me) {
 // Onto the cup, where the egg is opened from below.
 Routine EnterEgg(Worker& me, bool& isThere) {
     if ((isThere = IsInEgg(me))) co_return;
-    Vector3 outward = Quaternion::Euler(0, me.eggSide, 0).Forward();
+    constexpr float Rib = 45; // from one to the next; between them one gets up best
+    Vector3 outward = Quaternion::Euler(0, (Round(me.eggSide / Rib - 0.5f) + 0.5f) * Rib, 0).Forward();
     co_await me.WalkTo(outward * 2.6f - Vector3(0, 1.5f, 0), 0.2f);
     for (float distance : {2.6f, 1.9f, 1.2f, 0.5f}) // also where one jumps
         co_await ClearRoom(me, outward * distance + Vector3(0, -0.2f, 0), 40);
-    co_await me.StepTo(Middle, isThere);
+    for (int tries = 0; tries < 4 && !IsInEgg(me); ++tries) {
+        if (me.Feet().y > Middle.y - 0.5f) co_await ClearRoom(me, Middle, 40); // from the cup's rim
+        co_await me.StepTo(Middle, isThere);
+    }
     isThere = IsInEgg(me);
 }
 
 namespace {
-// Whatever is wanted and in reach comes out; else a hole here and there shows more.
 Routine DigAround(Worker& me, Vector3 ahead, float spread, double seconds) {
-    auto& egg = *GameObject::Find<TerrainDepositManager>();
-    bool helps = true;
-    for (double end = Time::Now() + seconds; Time::Now() < end && me.IsFit() && helps;) {
-        Vector3 aim = me.Eyes() + (ahead + me.random.InSphere() * spread).Normalized() * 2, place;
-        int id = 0;
-        for (const Deposit& deposit : egg.Deposits())
-            if (IsWanted(egg, deposit) && Distance(egg.ToWorld(deposit), me.Eyes()) < Reach)
-                aim = egg.ToWorld(deposit), id = deposit.id;
-        for (int blows = 0; blows < 12 && helps && me.IsFit(); ++blows) {
-            Work work = WorkAhead(me.Eyes(), (aim - me.Eyes()).Normalized(), place);
-            if (work == Work::None) break;
-            co_await Strike(me, aim + me.random.InSphere() * 0.1f, helps);
-        }
+    bool helps = true, has = false;
+    for (double end = Time::Now() + seconds; Time::Now() < end && me.IsFit() && helps && !has;) {
+        co_await TakeWhatShows(me, has);
+        Vector3 aim = me.Eyes() + (ahead + me.random.InSphere() * spread).Normalized() * 2;
+        if (!has) co_await DigHole(me, aim, helps);
         co_await NextFrame{};
-        for (FreedDeposit* deposit : GameObject::FindAll<FreedDeposit>()) {
-            if (!id || deposit->DepositId != id || deposit->IsDormant() || !deposit->CanBeCarried()) continue;
-            bool has = false;
-            co_await me.Take(
-                [id](HeldItem& item) {
-                    auto* found = dynamic_cast<FreedDeposit*>(&item);
-                    return found && found->DepositId == id;
-                },
-                has);
-            if (has) co_return;
-            break;
-        }
     }
 }
 

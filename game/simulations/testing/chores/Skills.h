@@ -21,6 +21,13 @@ bool FindStand(Worker& me, Vector3 place, Vector3& stand); // on the pit's floor
 Routine Bore(Worker& me, Vector3 stand, Vector3 place, double seconds,
              std::function<bool()> isDone);  // from there
 bool IsInEgg(const Worker& me);              // on its cup, or on what has been left standing there
+constexpr float WayInto = 22.5f;             // degrees, between two of the cup's ribs: one way is enough
 Routine EnterEgg(Worker& me, bool& isThere); // onto its cup
+Routine LeaveEgg(Worker& me);                // from wherever it is in there
+bool IsInFlesh(const Worker& me);            // in the egg, where no map leads
 Routine ClearRoom(Worker& me, Vector3 feet, double seconds); // so that somebody can stand there
+bool HasDiggingTools(const Worker& me);
+Routine TakeWhatShows(Worker& me, bool& has);                              // of what is wanted
+Routine TunnelTo(Worker& me, Vector3 place, std::function<bool()> isDone); // until it is in reach
+Routine SearchEgg(Worker& me, std::function<bool()> isDone); // up through its flesh, round and round
 Routine Shred(Worker& me);                                   // what it holds, or what lies about

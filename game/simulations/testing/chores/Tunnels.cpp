@@ -1,0 +1,147 @@
+// Ways through the egg's flesh: stairs that one digs before oneself.
+#include "engine/navigation/Navigation.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "engine/physics/Physics.h"
+#include "game/daycycle/DailyTaskManager.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/player/motor/GroundLayers.h"
+#include "game/simulations/testing/Chore.h"
+#include "game/simulations/testing/Worker.h"
+#include "game/simulations/testing/chores/Skills.h"
+#include "game/terrain/EggTerrain.h"
+
+namespace {
+constexpr float EyeHeight = 1.6f;
+
+// The next foothold: into the flesh, or onto what stands already. It brings the eyes nearer to the place.
+bool FindStair(Worker& me, Vector3 place, Vector3& stair) {
+    constexpr float Stride = 0.75f, Height = 0.32f, DeepestStep = 0.5f;
+    const float rise = Clamp(place.y - me.Eyes().y, -Height, Height);
+    float nearest = 99;
+    for (int looks = 0; looks < 16; ++looks) {
+        Vector3 next = me.Feet() + Quaternion::Euler(0, me.random.Float(0, 360), 0).Forward() * Stride;
+        RaycastHit hit;
+        if (Physics::Linecast(me.Eyes(), next + Vector3(0, 0.2f, 0), hit, GroundLayers()))
+            next.y += rise;
+        else if (Physics::Raycast(next + Vector3(0, 0.2f, 0), {0, -1, 0}, hit, DeepestStep, GroundLayers()))
+            next.y = hit.point.y;
+        else
+            continue;
+        Vector3 eyes = next + Vector3(0, EyeHeight, 0);
+        float distance = Distance(eyes, place) + me.random.Float(0, 0.3f);
+        if (distance < nearest) nearest = distance, stair = next;
+    }
+    return nearest < 99;
+}
+
+// From the cup on up, stair by stair, until the eyes are near the place. Who falls out begins again.
+Routine Tunnel(Worker& me, Vector3 place, float near, double seconds, std::function<bool()> isDone) {
+    constexpr float PitFloor = -1;
+    for (double end = Time::Now() + seconds; Time::Now() < end && me.IsFit() && me.Feet().y > PitFloor;) {
+        Vector3 stair;
+        if (Distance(place, me.Eyes()) < near || isDone() || !FindStair(me, place, stair)) co_return;
+        co_await ClearRoom(me, stair, 40);
+        bool isThere = false;
+        co_await me.StepTo(stair, isThere);
+    }
+}
+
+// Where the eyes come by on a winding stair, so far below the shell that its walls hold.
+struct Stair {
+    float start = Pi;    // radians: in the south the ground is whole
+    float turn = 1;      // or -1: the other way round
+    float slope = 0.22f; // twice round the egg, up to its top
+    float top = 10.5f;
+
+    std::vector<Vector3> Places() const {
+        constexpr float Stride = 1.2f, Steepest = 0.45f, BelowShell = 1.2f, Narrowest = 0.8f, Wide = 2;
+        const auto& egg = *GameObject::Find<EggTerrain>();
+        std::vector<Vector3> places;
+        float angle = start, rise = 0;
+        for (float y = 0.2f; y < top; y += Stride * rise) {
+            const Vector3 outside{10, y, 0};
+            float radius = outside.x - egg.Shape().DistanceOutside(egg.transform.ToLocalPoint(outside));
+            radius = Max(radius - BelowShell, Narrowest);
+            places.push_back({radius * Sin(angle), y + EyeHeight, radius * Cos(angle)});
+            rise = radius > Wide ? slope : Steepest; // at first straight out
+            if (radius > Wide) angle += turn * Stride / radius;
+        }
+        return places;
+    }
+};
+float AngleOf(Vector3 place) { return Atan2(place.x, place.z); }
+
+// As steep as one can walk, so that it ends there.
+Stair StairTo(Vector3 place) {
+    Stair stair{.slope = 0.4f, .top = place.y - EyeHeight + 0.4f};
+    std::vector<Vector3> places = stair.Places();
+    if (!places.empty()) stair.start += AngleOf(place) - AngleOf(places.back());
+    return stair;
+}
+
+// Who is in there already goes on from there. Who takes what shows itself on the way ends with it in hand.
+Routine DigStair(Worker& me, Stair stair, bool takes, std::function<bool()> isDone) {
+    constexpr float Near = 1;
+    constexpr int MostMisses = 4;
+    bool isReady = true, has = false;
+    const std::vector<Vector3> places = stair.Places();
+    auto next = places.begin();
+    if (IsInFlesh(me))
+        next = std::ranges::min_element(places, {}, [&](Vector3 each) { return Distance(each, me.Eyes()); });
+    else {
+        co_await TakeDiggingTools(me, isReady);
+        me.eggSide = WayInto;
+        if (isReady) co_await EnterEgg(me, isReady);
+    }
+    auto isOver = [&] { return isDone() || !HasDiggingTools(me); };
+    for (int misses = 0; next != places.end() && isReady && misses < MostMisses && !has; ++next) {
+        co_await Tunnel(me, *next, Near, 90, isOver);
+        if (isDone() || !IsInFlesh(me)) co_return;
+        if (!HasDiggingTools(me)) co_return co_await me.ComeDown();
+        misses = Distance(me.Eyes(), *next) < Near ? 0 : misses + 1;
+        if (takes) co_await TakeWhatShows(me, has);
+    }
+}
+}
+
+bool IsInFlesh(const Worker& me) {
+    constexpr float Floor = -0.7f, Widest = 4.5f;
+    Vector3 feet = me.Feet();
+    return feet.y > Floor && Vector3(feet.x, 0, feet.z).Length() < Widest && !Navigation::Sample(feet, 1);
+}
+
+// Down to the cup and out over its rim, through whatever has closed behind one.
+Routine LeaveEgg(Worker& me) {
+    auto isOut = [&] { return !IsInFlesh(me); };
+    co_await Tunnel(me, {0, EyeHeight, 0}, 1, 180, isOut);
+    for (float distance : {1.3f, 2.2f, 3.0f}) {
+        Vector3 place = Quaternion::Euler(0, WayInto, 0).Forward() * distance;
+        bool isThere = false;
+        if (isOut()) co_return;
+        co_await ClearRoom(me, place, 40);
+        co_await me.StepTo(place, isThere);
+    }
+}
+
+// The first friend goes one way round, the second the other.
+Routine SearchEgg(Worker& me, std::function<bool()> isDone) {
+    const float turn = Player::Local()->playerController->index % 2 ? -1 : 1;
+    const bool takes = DailyTaskManager::AsksFor(WorkOrderVerb::ShredDeposits);
+    co_await DigStair(me, {.start = Pi + turn * 0.35f, .turn = turn}, takes, isDone);
+    if (IsInFlesh(me) && !isDone()) co_await me.ComeDown();
+}
+
+Routine TunnelTo(Worker& me, Vector3 place, std::function<bool()> isDone) {
+    constexpr float Near = 2.4f;
+    auto isNear = [&] { return isDone() || Distance(me.Eyes(), place) < Near; };
+    co_await DigStair(me, StairTo(place), false, isNear);
+    if (IsInFlesh(me)) co_await Tunnel(me, place, Near, 60, isDone);
+}
+
+static Routine DigTunnel(Worker& me) {
+    me.Note("digs a tunnel");
+    co_await SearchEgg(me, [] { return false; });
+}
+static Chore s_digTunnel("digs a tunnel", {}, DigTunnel);
