@@ -8,6 +8,7 @@
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/daycycle/DreamEggLedger.h"
+#include "game/daycycle/GameEndController.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/DayDoor.h"
@@ -225,7 +226,7 @@ TEST_CASE("on a chill night all fall asleep where they are, at once and for noth
     }) > 0);
 }
 
-TEST_CASE("the day waits for a crew that has left a host without a player") {
+TEST_CASE("a host without a player waits for its crew, and ends when the story has ended") {
     struct Member : PlayingMember {
         using PlayingMember::PlayingMember;
         void MakeManager() override {
@@ -260,4 +261,16 @@ TEST_CASE("the day waits for a crew that has left a host without a player") {
     crew.Run(30);
     CHECK(host.Do(&SaveManager::Today) == 1);
     CHECK(minutes() < 6 * 60 + 2);
+
+    // After the story's end nobody can join: such a host has nothing left to do.
+    Member& last = crew.Join();
+    crew.RunUntil([&] { return last.Body(); }, 20);
+    host.Do([] {
+        BreakManager::Instance()->ServerBeginEndGame();
+        GameEndController::Instance()->ServerEndGame(GameEnding::Cooked);
+    });
+    crew.Run(1);
+    CHECK_FALSE(host.peer.IsQuitting());
+    crew.Leave(last);
+    crew.RunUntil([&] { return host.peer.IsQuitting(); }, 5);
 }
