@@ -48,7 +48,7 @@ double ResidentMegabytes() {
     return resident * 4096 / 1e6;
 }
 
-// Ctrl+C ends the game as a player would; a second time, it ends the program at once.
+// Ctrl+C, or the end of its terminal, ends the game as a player would; a second time, it ends the program at once.
 volatile std::sig_atomic_t s_interrupted = 0;
 
 void HearInterrupts() {
@@ -56,6 +56,9 @@ void HearInterrupts() {
     action.sa_handler = [](int) { s_interrupted = 1; };
     action.sa_flags = SA_RESETHAND;
     for (int signal : {SIGINT, SIGTERM}) sigaction(signal, &action, nullptr);
+    struct sigaction before {};
+    sigaction(SIGHUP, nullptr, &before);
+    if (before.sa_handler != SIG_IGN) sigaction(SIGHUP, &action, nullptr); // nohup lets it go on
 }
 
 // Runs the game in real time. A window's frames last as long as the ones before them took; without a window
@@ -150,7 +153,9 @@ void InstallPlatform(const Options& options) {
 
 // What is only loaded later must not turn out broken in the middle of a game.
 void CheckContent() {
-    for (const std::string& path : Assets::List("")) Json::Load(Assets::FindFile(path, {".json"}));
+    std::vector<std::string> all = Assets::List("");
+    if (all.empty()) throw std::runtime_error("The folder 'content' isn't here. Start the game with ./play");
+    for (const std::string& path : all) Json::Load(Assets::FindFile(path, {".json"}));
 }
 
 int WritePicture(Peer& peer, const std::string& file, const std::string& view) {

@@ -115,6 +115,8 @@ void ClientObjects::ReceiveObjects(WireReader& reader) {
         ByteSpan itsState = reader.Raw(reader.VarUint() - 1);
         if (identity) identity->WakeAll();
         if (!identity || !identity->IsAlive()) continue; // its Awake may have destroyed it
+        // Known under two ids, it would be gone under one of them only.
+        if (identity->_spawned) state.spawned.erase(identity->_netId);
         identity->_netId = netId;
         identity->_spawned = true;
         state.spawned[netId] = identity;

@@ -1,9 +1,12 @@
 // How clients come and go: scenes, players, ownership, messages, and who is turned away.
+#include "engine/data/Wire.h"
 #include "engine/net/Authenticator.h"
+#include "engine/net/ClientObjects.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkClock.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
+#include "engine/net/SessionMessages.h"
 #include "engine/net/testing/Crew.h"
 #include "engine/net/testing/TestContent.h"
 #include "engine/objects/Assets.h"
@@ -150,6 +153,27 @@ TEST_CASE("copies of a template in a scene keep their networked parts apart") {
     };
     CHECK(places(crew.Host()).size() == 4); // with two players
     CHECK(places(crew[1]) == places(crew.Host()));
+}
+
+TEST_CASE("what a modified server spawns under two ids ends under both") {
+    TestContent content = WorldContent();
+    Crew<WorldMember> crew(2, content.path);
+    Machine& machine = *crew[1].Find("a");
+    crew[1].Do([&] {
+        size_t count = NetworkClient::Spawned().size();
+        WireWriter again;
+        again.VarUint(1000);
+        for (bool flag : {false, false, true}) again.Bool(flag); // owned, a player, active
+        again.Fixed64(machine.Identity().SceneId());
+        again.Fixed32(0);
+        for (float number : {0, 0, 0, 0, 0, 0, 1, 1, 1, 1}) again.Float(number); // its pose
+        again.ByteArray(std::vector<uint8_t>{0});                                // no state
+        WireReader reader(again.bytes);
+        ClientObjects::Receive(SessionMessage::Spawn, reader);
+        CHECK(machine.NetId() == 1000);
+        DestroyNow(machine.gameObject);
+        CHECK(NetworkClient::Spawned().size() == count - 1);
+    });
 }
 
 TEST_CASE("objects change their owner, also when it leaves") {

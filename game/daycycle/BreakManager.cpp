@@ -15,6 +15,7 @@
 #include "game/player/PlayerController.h"
 #include "game/save/SaveManager.h"
 #include "game/save/SavePart.h"
+#include "game/session/GameManager.h"
 #include "game/session/GamePause.h"
 #include "game/session/SessionOrder.h"
 #include "game/settings/Settings.h"
@@ -113,10 +114,24 @@ void BreakManager::Update() {
     _occupancyCheckTimer -= Time::Delta();
     if (_occupancyCheckTimer > 0) return;
     _occupancyCheckTimer = _occupancyCheckInterval;
+    WaitForCrew();
     RefreshBreakRoom();
     if (_state == State::WaitingForExit && _playersInside.empty()) StartWork();
     if (_state == State::Work) LetStragglersOut();
     if (_state == State::Sleep) CheckSleepers();
+}
+
+// A host without a player would go on alone when all have left, night after night, until the egg has healed.
+void BreakManager::WaitForCrew() {
+    bool isHere = !GameManager::GetAllPlayerControllers().empty();
+    _hadCrew |= isHere; // simulated crews have no players
+    if (!_hadCrew || !_dayClock) return;
+    if (!isHere && _dayClock->Running()) {
+        _dayClock->Pause();
+        _waitsForCrew = true;
+    }
+    if (!isHere || !std::exchange(_waitsForCrew, false)) return;
+    if (_state != State::WaitingForStart && _state != State::Sleep) _dayClock->Resume();
 }
 
 void BreakManager::OnStateChanged(const State& old, const State& now) {

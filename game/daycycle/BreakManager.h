@@ -85,6 +85,7 @@ private:
     static void Announce(const std::string& id);
 
     Routine CloseLobby();
+    void WaitForCrew();
     void RefreshDaySchedule();
     void StartWaitingForStart();
     void StartWork();
@@ -147,6 +148,7 @@ private:
     std::vector<Ref<PlayerController>> _playersInside; // the break room
     bool _hasStragglers = false;                       // its door is open at work, for them
     float _occupancyCheckTimer = 0;
+    bool _hadCrew = false, _waitsForCrew = false; // who left; the clock stands still meanwhile
     bool _endGameStarted = false;
     bool _forcedSleep = false, _forcedSleepChargesFee = false;
     bool _sleepImminentSaid = false, _sleepAlarmOn = false;

@@ -8,6 +8,7 @@
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/daycycle/DreamEggLedger.h"
+#include "game/daycycle/GameEndController.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/DayDoor.h"
@@ -17,6 +18,7 @@
 #include "game/player/testing/PlayerCrew.h"
 #include "game/save/SaveManager.h"
 #include "game/session/GameManager.h"
+#include "game/session/MyNetworkManager.h"
 
 #include <doctest/doctest.h>
 
@@ -222,4 +224,53 @@ TEST_CASE("on a chill night all fall asleep where they are, at once and for noth
     CHECK(host.Do([] {
         return PAHistory::TimesSaid("WakeUpChill") + PADirector::Instance()->ServerPendingCount();
     }) > 0);
+}
+
+TEST_CASE("a host without a player waits for its crew, and ends when the story has ended") {
+    struct Member : PlayingMember {
+        using PlayingMember::PlayingMember;
+        void MakeManager() override {
+            PlayingMember::MakeManager();
+            Do([] { MyNetworkManager::Instance()->hostPlays = false; });
+        }
+        bool InWorld() override { return SessionMember::InWorld(); }
+    };
+    Crew<Member> crew(2);
+    PlayingMember& host = crew.Host();
+    crew.RunUntil([&] { return crew[1].Body(); }, 20);
+    OpenLobby(host);
+    crew.RunUntil([&] { return PhaseOf(host) == State::Work; }, 10);
+    auto minutes = [&] { return host.Do([] { return BreakManager::Clock()->InGameMinutes(); }); };
+    crew.Run(1);
+
+    crew.Leave(crew[1]);
+    crew.Run(1);
+    float before = minutes();
+    crew.Run(60);
+    CHECK(minutes() == before);
+    Member& next = crew.Join();
+    crew.RunUntil([&] { return next.Body(); }, 20);
+    crew.Run(10);
+    CHECK(minutes() > before + 2);
+
+    // Who leaves at bedtime finds the next morning.
+    RingBell(host);
+    crew.Run(1);
+    crew.Leave(next);
+    crew.RunUntil([&] { return PhaseOf(host) == State::Work; }, 90);
+    crew.Run(30);
+    CHECK(host.Do(&SaveManager::Today) == 1);
+    CHECK(minutes() < 6 * 60 + 2);
+
+    // After the story's end nobody can join: such a host has nothing left to do.
+    Member& last = crew.Join();
+    crew.RunUntil([&] { return last.Body(); }, 20);
+    host.Do([] {
+        BreakManager::Instance()->ServerBeginEndGame();
+        GameEndController::Instance()->ServerEndGame(GameEnding::Cooked);
+    });
+    crew.Run(1);
+    CHECK_FALSE(host.peer.IsQuitting());
+    crew.Leave(last);
+    crew.RunUntil([&] { return host.peer.IsQuitting(); }, 5);
 }

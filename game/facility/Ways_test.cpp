@@ -5,6 +5,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/MeshRenderer.h"
 #include "engine/render/Picture.h"
+#include "game/facility/SwingDoor.h"
 #include "game/facility/testing/Doors.h"
 #include "game/terrain/tunnel/TunnelFillVolume.h"
 
@@ -74,4 +75,18 @@ TEST_CASE("agents find their ways through the facility") {
     eye.transform.SetPose({0, 17, -17}, Quaternion::Euler(60, 0, 0));
     eye.fieldOfView = 90;
     SavePng(RenderPicture(eye, 1280, 720), std::string(folder) + "/ways.png");
+}
+
+TEST_CASE("who stands behind an open door goes round its leaf") {
+    Peer peer({});
+    Peer::Scope scope(peer);
+    Scenes::Load("Facility");
+    for (int i = 0; i < 20; ++i) peer.Frame(0.02);
+    for (SwingDoor* door : GameObject::FindAll<SwingDoor>())
+        door->transform.SetLocalRotation(Quaternion::Euler(0, -95, 0));
+    for (int i = 0; i < 20; ++i) peer.Frame(0.02);
+    NavigationPath way;
+    Navigation::FindPath({13.9f, 0, 17.7f}, {13.4f, 0, 22}, NavigationMesh::AllAreas, way);
+    CHECK(way.status == NavigationPath::Complete);
+    CHECK(way.corners[1].z < 17);
 }

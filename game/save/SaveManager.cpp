@@ -93,7 +93,9 @@ bool SaveManager::HasBaseline() const {
     return SaveSlots::KeepsFiles() && FileExists(SaveSlots::BaselinePath(SaveSlots::Current().selectedSlot));
 }
 
+// A session that has ended leaves an empty world behind: that must not take the place of the one in the file.
 void SaveManager::SaveCheckpoint() {
+    SERVER_ONLY();
     if (_loading) return; // the world that would be saved is going
     ++_currentDay;
     _saved = false;
@@ -104,6 +106,7 @@ void SaveManager::SaveCheckpoint() {
 }
 
 void SaveManager::EnsureBaseline() {
+    SERVER_ONLY();
     if (!SaveSlots::KeepsFiles() || HasBaseline() || IsSaving()) return;
     _writing =
         StartRoutine(WriteSnapshot(SaveSlots::BaselinePath(SaveSlots::Current().selectedSlot), 0, false));

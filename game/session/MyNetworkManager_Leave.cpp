@@ -4,6 +4,7 @@
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Time.h"
+#include "game/daycycle/GameEndController.h"
 #include "game/devtools/PlaytestReport.h"
 #include "game/hud/LoadingScreen.h"
 #include "game/items/NetworkItemSync.h"
@@ -68,6 +69,13 @@ void MyNetworkManager::OnServerDisconnect(Connection& client) {
     if (!SessionState::Current().serverStopping && !client.IsLocal())
         NetworkItemSync::ServerReleaseAll(client);
     Super::OnServerDisconnect(client);
+    bool isLast = std::ranges::none_of(NetworkServer::Connections(), [&](const Connection* each) {
+        return each != &client && !each->IsLocal();
+    });
+    if (isLast && !hostPlays && GameEndController::EndingUnderway()) {
+        LogInfo("[MyNetworkManager] The story is over, and all have left");
+        QuitGame(0); // nobody could join any more
+    }
 }
 
 void MyNetworkManager::OnClientDisconnect() {

@@ -4,6 +4,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/data/Format.h"
+#include "engine/input/Input.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
@@ -99,6 +100,11 @@ Routine MyNetworkManager::ConnectLoadRoutine() {
     };
 
     for (;; co_await NextFrame{}) { // until the client disconnects, at the latest
+        // A host may keep the line and never send its world: nobody must close the game to get away from it.
+        if (!isHost && Input::Current().WasPressed(Key::Escape)) {
+            ReturnToMenu();
+            co_return;
+        }
         WorldProgress world;
         stalls.Look(world, Time::UnscaledDelta());
         if (NetworkClient::IsLoadingScene()) {

@@ -1,6 +1,7 @@
 // Whole sessions: who gets in, what they are sent, how they leave.
 #include "engine/data/Json.h"
 #include "engine/data/Preferences.h"
+#include "engine/input/Input.h"
 #include "engine/math/Random.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
@@ -219,6 +220,21 @@ TEST_CASE(
     crew.Drop(other);
     crew.RunUntil([&] { return Characters(crew.Host()) == 1; }, 40);
     CHECK(!cargo.pending);
+}
+
+TEST_CASE("nobody must wait for a host that never sends its world") {
+    TestContent content = SmallFacility(true);
+    SessionCrew crew(1, content.path);
+    crew.Host().Do([] { GameObject::Find<Cargo>()->piecesLeft = 0; });
+    SessionMember& joiner = crew.Join();
+    crew.Run(200);
+    auto waits = [&] { return joiner.Do([] { return LoadingScreen::Current().IsVisible(); }); };
+    CHECK(waits());
+    joiner.Do([] { Input::Current().Add("Keyboard").Set(Key::Escape, 1); });
+    crew.Run(1);
+    CHECK(!waits());
+    CHECK(!joiner.Do(&NetworkClient::IsActive));
+    CHECK(joiner.Error().empty());
 }
 
 TEST_CASE("who comes late to the facility finds the egg as the others have left it") {

@@ -129,6 +129,28 @@ TEST_CASE("nobody locks the end of the story away by leaving the game") {
         }));
 }
 
+TEST_CASE("nobody on top of the egg throws the cooked chicken out of the hall") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    host.BeginShift();
+    std::vector<Ref<CookedChicken>> thrown;
+    host.Do([&] {
+        for (int turn = 0; turn < 360; turn += 45) {
+            Vector3 out = Quaternion::Euler(0, float(turn), 0) * Vector3::Forward();
+            GameObject& made = Instantiate(*Assets::LoadTemplate("Prefabs/Creatures/CookedChicken"),
+                                           out + Vector3(0, 15, 0), {});
+            NetworkServer::Spawn(made);
+            auto* body = made.Get<Rigidbody>();
+            body->SetKinematic(false);
+            body->SetVelocity(out * 5 + Vector3(0, 11, 0)); // up the shaft through which the egg came
+            thrown.emplace_back(made.Get<CookedChicken>());
+        }
+    });
+    crew.Run(5);
+    for (const Ref<CookedChicken>& cooked : thrown)
+        CHECK(host.Do([&] { return cooked->transform.Position().y; }) < 17);
+}
+
 TEST_CASE("put down before a shut door, it stays on this side") {
     Hunt hunt;
     Chicken* chicken = hunt.Release({-5, 0.2f, -16});

@@ -1,7 +1,5 @@
 #include "game/fleet/flight/FlightGrid.h"
 
-#include <algorithm>
-
 static constexpr Vector3Int Faces[] = {{0, -1, 0}, {1, 0, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 0, -1}, {0, 1, 0}};
 
 FlightGrid::FlightGrid(const Bounds& bounds, float voxelSize) : bounds(bounds), voxelSize(voxelSize) {
@@ -26,21 +24,9 @@ Vector3 FlightGrid::Center(Vector3Int cell) const {
 }
 
 int FlightGrid::FindFree(Vector3 world, int clearance, float radius, uint16_t ofRegion) const {
-    auto isGood = [&](Vector3Int cell) {
+    return FindNear(world, radius, [&](Vector3Int cell) {
         return IsFree(cell, clearance) && (ofRegion == 0 || region[size_t(Index(cell))] == ofRegion);
-    };
-    Vector3Int center = Clamped(CellAt(world));
-    if (isGood(center)) return Index(center);
-    int reach = std::max(1, CeilToInt(radius / voxelSize));
-    for (int r = 1; r <= reach; ++r)
-        for (int y = -r; y <= r; ++y)
-            for (int z = -r; z <= r; ++z)
-                for (int x = -r; x <= r; ++x) {
-                    bool isOnSurface = std::max({std::abs(x), std::abs(y), std::abs(z)}) == r;
-                    Vector3Int cell = center + Vector3Int{x, y, z};
-                    if (isOnSurface && isGood(cell)) return Index(cell);
-                }
-    return -1;
+    });
 }
 
 std::pair<int, int> FlightGrid::FindEnds(Vector3 from, Vector3 to, int clearance, float radius) const {

@@ -3,6 +3,7 @@
 
 #include "engine/math/Shapes.h"
 
+#include <algorithm>
 #include <vector>
 
 struct FlightGrid {
@@ -38,6 +39,21 @@ struct FlightGrid {
     // The nearest such cube, lower ones first; −1: none within the radius. Those behind a wall belong to another
     // region; 0 takes any.
     int FindFree(Vector3 world, int clearance, float radius, uint16_t ofRegion = 0) const;
+    template <class Choice>
+    int FindNear(Vector3 world, float radius, Choice isGood) const {
+        Vector3Int center = Clamped(CellAt(world));
+        if (isGood(center)) return Index(center);
+        int reach = std::max(1, CeilToInt(radius / voxelSize));
+        for (int r = 1; r <= reach; ++r)
+            for (int y = -r; y <= r; ++y)
+                for (int z = -r; z <= r; ++z)
+                    for (int x = -r; x <= r; ++x) {
+                        bool isOnSurface = std::max({std::abs(x), std::abs(y), std::abs(z)}) == r;
+                        Vector3Int cell = center + Vector3Int{x, y, z};
+                        if (isOnSurface && isGood(cell)) return Index(cell);
+                    }
+        return -1;
+    }
     // Those nearest to both ends of a way, if possible of one region.
     std::pair<int, int> FindEnds(Vector3 from, Vector3 to, int clearance, float radius) const;
 

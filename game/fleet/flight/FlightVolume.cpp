@@ -30,6 +30,7 @@ void FlightVolume::EnsureStarted() {
     if (std::exchange(_isStarted, true)) return;
     _grid = FlightGrid(Bounds::Around(transform.Position(), size), voxelSize);
     _obstacles = Layers::Mask(obstacleLayers);
+    _walls = _obstacles | Layers::Mask({"Doors"});
     WatchDoors();
     _changed.clear();
     StartRoutine(Bake());
@@ -76,7 +77,8 @@ bool FlightVolume::IsBlocked(Vector3Int cell) const {
     if (!_eggSolid.empty() && _eggSolid[size_t(_grid.Index(cell))]) return true;
     Vector3 center = _grid.Center(cell);
     float half = voxelSize * 0.5f * voxelPadding + agentRadius;
-    return IsInShutDoor(center) ||
+    bool isUnderground = !Physics::Raycast(center, {0, -1, 0}, size.y, _obstacles, Physics::Triggers::Ignore);
+    return isUnderground || IsInShutDoor(center) ||
            Physics::CheckBox(center, {half, half, half}, {}, _obstacles, Physics::Triggers::Ignore);
 }
 
@@ -176,7 +178,14 @@ bool FlightVolume::CanReach(Vector3 from, Vector3 to) {
     if (!IsReady()) return true; // nobody knows yet
     FindRegions();
     auto [start, goal] = _grid.FindEnds(from, to, 0, style.snapSearchRadius);
-    return start >= 0 && goal >= 0 && _grid.region[size_t(start)] == _grid.region[size_t(goal)];
+    if (start < 0 || goal < 0) return false;
+    uint16_t region = _grid.region[size_t(start)];
+    if (_grid.region[size_t(goal)] != region) return false;
+    // The nearest free air may be behind a wall.
+    return _grid.FindNear(to, style.snapSearchRadius, [&](Vector3Int cell) {
+        return _grid.IsFree(cell) && _grid.region[size_t(_grid.Index(cell))] == region &&
+               (cell == _grid.CellAt(to) || !Physics::Linecast(to, _grid.Center(cell), _walls));
+    }) >= 0;
 }
 
 bool FlightVolume::TryFindPath(Vector3 from, Vector3 to, std::vector<Vector3>& path, float clearanceBelow) {

@@ -53,7 +53,7 @@ private:
     FlightGrid _grid;
     FlightSearch _search;
     std::vector<uint8_t> _eggSolid; // by cube; empty while nobody knows the egg's shape
-    uint32_t _obstacles = 0;
+    uint32_t _obstacles = 0, _walls = 0;
     std::vector<Bounds> _changed; // regions to look at again
     std::vector<NavigationVolume> _shutDoors;
     int _waysSeen = -1; // as of Navigation::Changes

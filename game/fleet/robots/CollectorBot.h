@@ -187,7 +187,7 @@ private:
     Ref<ResourcePickup> _target;
     CarryBlend _bucketBlend;
     TargetMemory _memory;
-    ProgressWatch _approach, _wayHome, _pathHome;
+    ProgressWatch _approach, _wayHome, _pathHome, _passage;
     float _scanTimer = 0, _collectTimer = 0, _pause = 0, _offNavMeshTimer = 0;
     double _idleSince = 0;
     std::string_view _lastIdleReason;

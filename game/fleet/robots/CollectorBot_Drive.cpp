@@ -13,6 +13,7 @@
 #include "game/tools/Bucket.h"
 
 void CollectorBot::GoTo(Vector3 destination) {
+    if (Distance(destination, _agent->Destination()) > 0.5f) _passage.Reset();
     _agent->isStopped = false;
     _agent->SetDestination(destination);
 }
@@ -56,8 +57,9 @@ void CollectorBot::Steer() {
 }
 
 // Round what no map of the ground knows: players, carts, other robots, scaffolds. Who meets head-on passes on the
-// right.
+// right. Where that leads nowhere, as with a scaffold in a doorway, it squeezes through.
 void CollectorBot::Swerve() {
+    if (_passage.HasStalled(_agent->RemainingDistance(), 1, 3)) return;
     static const uint32_t unmapped = Layers::Mask({"Player", "Robot", "Vehicle", "ScaffoldBlocker"});
     constexpr float headroom = 0.5f; // it drives under what is higher
     Vector3 chest = transform.Position() + Vector3(0, 0.6f, 0), push;

@@ -1,4 +1,6 @@
 // The garage's robots with a crew, one of them on a bad line.
+#include "engine/navigation/NavigationAgent.h"
+#include "engine/objects/Layers.h"
 #include "engine/physics/BoxCollider.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/BadgeReader.h"
@@ -138,4 +140,19 @@ TEST_CASE("a bucket that fell off the machine's belt is put back there") {
     });
     CHECK(bucket.IsFull());
     at.crew.RunUntil([&] { return at.guest.Player()->balanceCents > 2000; }, 40);
+}
+
+TEST_CASE("a robot gets home also when somebody has built a scaffold in the garage") {
+    RobotCrew at;
+    at.Own("pad_collector_1");
+    auto& robot = at.Find<CollectorBot>(at.host, "collector-1");
+    at.host.Do([&] {
+        GameObject& scaffold = GameObject::Create("scaffold");
+        scaffold.SetLayer(Layers::Number("ScaffoldBlocker"));
+        scaffold.transform.SetPosition({-20, 1, 3.6f});
+        scaffold.Add<BoxCollider>().SetBox({}, {0.1f, 2, 1.5f});
+        robot.gameObject.Get<NavigationAgent>()->Warp({-18.9f, 0, 1});
+    });
+    CHECK_FALSE(robot.AtPad());
+    at.crew.RunUntil([&] { return robot.AtPad(); }, 10);
 }

@@ -1,0 +1,26 @@
+// What becomes of a world whose session ends at an odd moment.
+#include "game/daycycle/BreakManager.h"
+#include "game/player/testing/PlayerCrew.h"
+#include "game/save/testing/KeptWorld.h"
+#include "game/session/MyNetworkManager.h"
+
+#include <doctest/doctest.h>
+
+// Until the menu is there, or the program has ended, the facility's routines go on in what is left of it.
+TEST_CASE("a night whose host has left saves nothing") {
+    KeptFiles files;
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.RunUntil([&] { return host.HasWorld(); }, 60);
+    host.BeginShift();
+    crew.Run(1);
+    REQUIRE(Save(crew));
+    std::string world = ReadWorld(host);
+
+    host.Do([] { BreakManager::Instance()->ServerForceSleep(0, false); });
+    crew.Run(1);
+    REQUIRE(host.Do(&BreakManager::GasTriggered));
+    host.Do([] { MyNetworkManager::Instance()->StopHost(); });
+    crew.Run(8);
+    CHECK(ReadWorld(host) == world);
+}
