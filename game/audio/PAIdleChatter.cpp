@@ -8,6 +8,7 @@
 #include "game/audio/PAHistory.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
+#include "game/daycycle/GameEndController.h"
 
 COMPONENT_CLASS(PAIdleChatter) {
     FIELDS(minGapSeconds, maxGapSeconds, quietAfterAnnouncement, quietBeforeBoundary, maxTimesEachLine);
@@ -18,7 +19,7 @@ static Random& Dice() { return Peer::Current().GetRandom(); }
 void PAIdleChatter::Update() {
     const DayClock* clock = BreakManager::Clock();
     PADirector* announcer = PADirector::Instance();
-    if (!NetworkServer::IsActive() || !clock || !announcer) return;
+    if (!NetworkServer::IsActive() || !clock || !announcer || GameEndController::IsGameOver()) return;
     bool isQuiet = BreakManager::IsWorkPhase() && announcer->ServerPendingCount() == 0 &&
                    announcer->ServerQuietSeconds() >= quietAfterAnnouncement;
     if (isQuiet && (clock->RealSecondsUntilNextBoundary() < quietBeforeBoundary || Time::Now() < _nextAt))
