@@ -58,7 +58,7 @@ TEST_CASE("arms seize who comes near, swallow them, and spit them out elsewhere"
     TakePicture(crew, host, "tentacle-hold", away * 14 + Vector3(0, 3, 0), hole);
     TakePicture(crew, guest, "tentacle-held");
     crew.RunUntil([&] { return depth() < 4.5f; }, 4);
-    crew.RunUntil([&] { return depth() > 7; }, 10); // out of another hole
+    crew.RunUntil([&] { return depth() > 7; }, 20); // out of another hole, and down from the egg
     crew.RunUntil([&] { return !isLimp(); }, 12);
     crew.RunUntil([&] { return CountArms(guest) + CountArms(host) == 0; }, 30);
 
