@@ -8,6 +8,7 @@
 //
 //     Worker.cpp        the day: morning, work, evening
 //     Worker_Body.cpp   looking, walking, using and taking what is there
+//     Worker_Steps.cpp  where no map leads
 //     Worker_Ears.cpp   where grubs chatter
 //     Worker_Desk.cpp   computers
 //     Chore.h, chores   what there is to do

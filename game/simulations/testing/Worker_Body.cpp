@@ -227,66 +227,6 @@ Routine Worker::WalkTo(Vector3 place, float near) {
     co_await NextFrame{};
 }
 
-// Whatever holds it back is jumped over.
-Routine Worker::StepTo(Vector3 place, bool& isThere) {
-    if (Navigation::Sample(Feet(), 1)) _footholds = {Feet()};
-    Vector3 last = Feet();
-    double lastMoved = Time::Now();
-    constexpr int MostJumps = 4;
-    int jumps = 0;
-    isThere = false;
-    for (double end = Time::Now() + 5; Time::Now() < end && IsFit() && !isThere && jumps < MostJumps;) {
-        Vector3 way = place - Feet();
-        way.y = 0;
-        bool isAbove = way.Length() < 0.25f;
-        isThere = isAbove && Feet().y > place.y - 1; // else it has fallen
-        if (isAbove) break;
-        Hold(Key::W, TurnTo(Eyes() + way) < 15);
-        if (Distance(Feet(), last) > 0.15f) last = Feet(), lastMoved = Time::Now();
-        if (Time::Now() > lastMoved + 0.3) {
-            ++jumps;
-            co_await HoldFor(Key::Space, 0.4); // as high as one can
-            lastMoved = Time::Now();
-        }
-        co_await NextFrame{};
-    }
-    Hold(Key::W, false);
-    if (isThere) _footholds.push_back(place);
-}
-
-// On the way that led up, or over an edge. Whoever falls from high up lies there for a while.
-Routine Worker::ComeDown() {
-    if (_comesDown) co_return; // and looks for a tool to dig its way out
-    struct Mark {
-        bool& is;
-        ~Mark() { is = false; }
-    } mark{_comesDown = true};
-    auto isDown = [this] { return Navigation::Sample(Feet(), 1).has_value(); };
-    while (!_footholds.empty() && IsFit() && !isDown()) {
-        Vector3 last = _footholds.back();
-        _footholds.pop_back();
-        bool isThere = false;
-        if (Distance(Feet(), last) < 4) co_await StepTo(last, isThere);
-        if (isThere) _footholds.pop_back(); // again
-    }
-    _footholds.clear();
-    if (IsInFlesh(*this)) co_await LeaveEgg(*this);
-    constexpr float Step = 1, Edge = 4;
-    float height = Feet().y;
-    for (int tries = 0; tries < 8 && IsFit() && Feet().y > height - Step && !isDown(); ++tries) {
-        Vector3 aside = Quaternion::Euler(0, float(tries) * 135, 0).Forward() * Edge;
-        auto ground = Navigation::Sample(Feet() + aside - Vector3(0, 3, 0), 3.5f);
-        if (!ground || ground->y > height - Step) continue;
-        for (double end = Time::Now() + 2.5; Time::Now() < end && IsFit() && Feet().y > height - Step;) {
-            TurnTo({ground->x, Eyes().y, ground->z});
-            Hold(Key::W);
-            co_await NextFrame{};
-        }
-        Hold(Key::W, false);
-    }
-    co_await Until{[this] { return IsFit(); }};
-}
-
 // Aims at the place until a key press would reach what is meant, also in the next frame, and presses.
 Routine Worker::Press(Vector3 place, Meant isMeant, bool& done) {
     done = false;

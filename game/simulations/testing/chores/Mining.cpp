@@ -55,9 +55,7 @@ Work WorkAhead(Vector3 eyes, Vector3 way, Vector3& place) {
     if (!Physics::Raycast(eyes, way, hit, Reach, layers)) return Work::None;
     place = hit.point;
     if (const auto* deposit = hit.collider->gameObject.GetInParents<FreedDeposit>())
-        return (deposit->IsDormant() || !deposit->CanBeCarried()) && !IsLeftAlone(deposit->Resource)
-                   ? Work::Hard
-                   : Work::None;
+        return deposit->IsDormant() || !deposit->CanBeCarried() ? Work::Hard : Work::None;
     if (const auto* shell = hit.collider->gameObject.Get<EggShellChunk>())
         return shell->CanBePeeled() ? Work::LooseShell : Work::Hard;
     const TerrainType* flesh = TerrainDigging::StruckType(hit);
@@ -95,15 +93,20 @@ Routine Strike(Worker& me, Vector3 aim, bool& helps, bool sparesGrubs = true) {
 }
 
 // What is nowhere to be found is bought.
-Routine TakeDiggingTools(Worker& me, bool& has) {
-    co_await me.Keep(
-        [](HeldItem& item) { return dynamic_cast<Shovel*>(&item) || dynamic_cast<Pickaxe*>(&item); });
+static Routine FetchDiggingTools(Worker& me, bool& has) {
     co_await me.Take<Maddock>(has); // it also peels
     if (!has) co_await me.Take<Pickaxe>(has);
     if (!has) co_await Buy(me, "Pickaxe", has);
     if (!has) co_return;
     co_await me.Take<Shovel>(has);
     if (!has) co_await Buy(me, "Shovel", has);
+}
+Routine TakeDiggingTools(Worker& me, bool& has) {
+    const std::string doing = me.Doing();
+    co_await me.Keep(
+        [](HeldItem& item) { return dynamic_cast<Shovel*>(&item) || dynamic_cast<Pickaxe*>(&item); });
+    co_await FetchDiggingTools(me, has);
+    me.Note(doing);
 }
 
 bool HasDiggingTools(const Worker& me) {
