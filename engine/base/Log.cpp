@@ -12,7 +12,7 @@
 namespace {
 std::mutex s_mutex;
 std::FILE* s_file = nullptr;
-size_t s_written = 0; // bytes of it
+size_t s_written = 0;               // bytes of it
 std::atomic<int> s_descriptor = -1; // of s_file
 thread_local LogListener* s_listener = nullptr;
 
