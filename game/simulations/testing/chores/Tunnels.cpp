@@ -115,7 +115,7 @@ bool IsInFlesh(const Worker& me) {
 // Down to the cup and out over its rim, through whatever has closed behind one.
 Routine LeaveEgg(Worker& me) {
     auto isOut = [&] { return !IsInFlesh(me); };
-    co_await Tunnel(me, {0, EyeHeight, 0}, 1, 180, isOut);
+    co_await Tunnel(me, {0, EyeHeight, 0}, 1, HasDiggingTools(me) ? 180 : 20, isOut);
     for (float distance : {1.3f, 2.2f, 3.0f}) {
         Vector3 place = Quaternion::Euler(0, WayInto, 0).Forward() * distance;
         bool isThere = false;
