@@ -125,11 +125,12 @@ Routine LeaveEgg(Worker& me) {
     }
 }
 
-// The first friend goes one way round, the second the other.
+// The second friend goes the other way round, and twice as steep: so they see other places, also after they have met.
 Routine SearchEgg(Worker& me, std::function<bool()> isDone) {
-    const float turn = Player::Local()->playerController->index % 2 ? -1 : 1;
-    const bool takes = DailyTaskManager::AsksFor(WorkOrderVerb::ShredDeposits);
-    co_await DigStair(me, {.start = Pi + turn * 0.35f, .turn = turn}, takes, isDone);
+    Stair stair{.start = Pi + 0.35f};
+    if (Player::Local()->playerController->index % 2)
+        stair = {.start = Pi - 0.35f, .turn = -1, .slope = 0.4f};
+    co_await DigStair(me, stair, DailyTaskManager::AsksFor(WorkOrderVerb::ShredDeposits), isDone);
     if (IsInFlesh(me) && !isDone()) co_await me.ComeDown();
 }
 
