@@ -41,13 +41,16 @@ bool IsLeftAlone(ResourceType resource) {
     return false;
 }
 
+}
+
 // It would come out.
 bool IsNearSleeper(const Worker& me, Vector3 place) {
-    constexpr float Berth = 0.6f;
+    constexpr float Berth = 0.7f;
     return IsLeftAlone(ResourceType::EggParasite) &&
            std::ranges::any_of(me.grubs, [&](auto& each) { return Distance(each.place, place) < Berth; });
 }
 
+namespace {
 enum class Work { None, Soft, Hard, LooseShell };
 
 // What a blow from there would have to do.
