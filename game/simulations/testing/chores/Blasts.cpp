@@ -73,10 +73,12 @@ Routine SetAlight(Worker& me, Ref<Dynamite> stick) {
 Routine BlastPlating(Worker& me, bool& hasBlown) {
     hasBlown = false;
     bool isReady = false;
+    me.eggSide = WayInto;
     me.Note("digs up to the plating"); // the flesh may have closed again
     co_await TakeDiggingTools(me, isReady);
     if (isReady) co_await EnterEgg(me, isReady);
     if (isReady) co_await Bore(me, me.Feet(), Plating, 60, IsWayOpen);
+    if (IsInFlesh(me)) co_await me.ComeDown(); // while there are tools at hand
     co_await Fetch(me, isReady);
     if (!isReady) co_return;
     me.Note("climbs onto the cup");
