@@ -85,7 +85,8 @@ Routine BlastPlating(Worker& me, bool& hasBlown) {
     Vector3 outward = Quaternion::Euler(0, me.eggSide, 0).Forward();
     for (int tries = 0; tries < 5 && !IsInEgg(me); ++tries) { // heaps may lie before it
         outward = Quaternion::Euler(0, me.eggSide + me.random.Float(-8, 8) * float(tries), 0).Forward();
-        co_await me.WalkTo(outward * 2.6f - Vector3(0, 1.5f, 0), 0.2f);
+        if (!IsInFlesh(me))
+            co_await me.WalkTo(outward * 2.6f - Vector3(0, 1.5f, 0), 0.2f); // else it is on the rim
         co_await me.StepTo({0, -0.2f, 0}, isReady);
     }
     if (!IsInEgg(me)) co_return;

@@ -1,6 +1,7 @@
 // Artery sacks show themselves only near by, and no scanner knows them: one has to dig all through the egg.
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
+#include "game/daycycle/DailyTaskManager.h"
 #include "game/deposits/FreedDeposit.h"
 #include "game/simulations/testing/Chore.h"
 #include "game/simulations/testing/Worker.h"
@@ -31,7 +32,8 @@ Routine BurstSack(Worker& me, Ref<FreedDeposit> sack) {
 
 Routine BurstSacks(Worker& me) {
     me.Note("searches for sacks");
-    if (!FindSack(me)) co_await SearchEgg(me, [&] { return bool(FindSack(me)); });
+    auto isOver = [&] { return !DailyTaskManager::AsksFor(WorkOrderVerb::BurstArterySacks) || FindSack(me); };
+    if (!isOver()) co_await SearchEgg(me, isOver);
     if (Ref<FreedDeposit> sack = FindSack(me)) co_await BurstSack(me, sack);
 }
 }

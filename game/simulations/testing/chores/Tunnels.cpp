@@ -147,6 +147,7 @@ Routine TunnelTo(Worker& me, Vector3 place, std::function<bool()> isDone) {
 
 static Routine DigTunnel(Worker& me) {
     me.Note("digs a tunnel");
-    co_await SearchEgg(me, [] { return false; });
+    const int order = DailyTaskManager::Instance()->StepIndex();
+    co_await SearchEgg(me, [=] { return DailyTaskManager::Instance()->StepIndex() != order; });
 }
 static Chore s_digTunnel("digs a tunnel", {}, DigTunnel);
