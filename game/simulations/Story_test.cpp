@@ -70,7 +70,8 @@ private:
         case PlaceScaffold:
         case ScaffoldHeight: return IsFirst() ? Build() : Earn();
         case ShredDeposits:
-            if (order->resource == ResourceType::EggParasite) return Do("hunts grubs");
+            if (order->resource == ResourceType::EggParasite)
+                return Do(IsFirst() ? "hunts grubs" : "stands by");
             return !IsFirst() && random.Value() < 0.3f ? Do("scans") : Earn();
         case SlotWin:
             return IsFirst() && BreakManager::Phase() == BreakManager::State::Break && Balance() > 2000

@@ -73,17 +73,20 @@ Routine SetAlight(Worker& me, Ref<Dynamite> stick) {
 Routine BlastPlating(Worker& me, bool& hasBlown) {
     hasBlown = false;
     bool isReady = false;
+    me.eggSide = WayInto;
     me.Note("digs up to the plating"); // the flesh may have closed again
     co_await TakeDiggingTools(me, isReady);
     if (isReady) co_await EnterEgg(me, isReady);
     if (isReady) co_await Bore(me, me.Feet(), Plating, 60, IsWayOpen);
+    if (IsInFlesh(me)) co_await me.ComeDown(); // while there are tools at hand
     co_await Fetch(me, isReady);
     if (!isReady) co_return;
     me.Note("climbs onto the cup");
     Vector3 outward = Quaternion::Euler(0, me.eggSide, 0).Forward();
     for (int tries = 0; tries < 5 && !IsInEgg(me); ++tries) { // heaps may lie before it
         outward = Quaternion::Euler(0, me.eggSide + me.random.Float(-8, 8) * float(tries), 0).Forward();
-        co_await me.WalkTo(outward * 2.6f - Vector3(0, 1.5f, 0), 0.2f);
+        if (!IsInFlesh(me))
+            co_await me.WalkTo(outward * 2.6f - Vector3(0, 1.5f, 0), 0.2f); // else it is on the rim
         co_await me.StepTo({0, -0.2f, 0}, isReady);
     }
     if (!IsInEgg(me)) co_return;

@@ -3,6 +3,8 @@
 #include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
+#include "game/creatures/Grub.h"
+#include "game/daycycle/DailyTaskManager.h"
 #include "game/deposits/FreedDeposit.h"
 #include "game/facility/BadgeReader.h"
 #include "game/items/PlayerItemHolder.h"
@@ -117,15 +119,20 @@ static Routine FillBucket(Worker& me) {
 }
 
 // Puts what is in the hands onto the machine's belt, from a place before it. The badge tells whom to pay.
-static Routine Sell(Worker& me, PayingMachine& machine, Vector3 place, Vector3 belt) {
+static Routine SignIn(Worker& me, PayingMachine& machine, bool& isIn) {
     auto* reader = machine.gameObject.GetInChildren<BadgeReader>();
+    isIn = false;
     if (reader->HasBadge()) co_return;
     Vector3 front = reader->transform.Position() + reader->transform.Forward() * 0.9f;
     co_await me.WalkTo({front.x, machine.transform.Position().y, front.z});
-    bool isIn;
     co_await me.Use(reader, isIn);
+}
+static Routine Sell(Worker& me, PayingMachine& machine, Vector3 place, Vector3 belt) {
+    bool isIn = false;
+    if (dynamic_cast<Grub*>(me.Hands().CurrentItem())) // there is no time: a friend may have signed in
+        isIn = machine.gameObject.GetInChildren<BadgeReader>()->HasBadge();
+    if (!isIn) co_await SignIn(me, machine, isIn);
     if (!isIn) co_return;
-    co_await Seconds{0.8};
     co_await me.WalkTo(machine.transform.ToWorldPoint(place));
     co_await me.LookAt(machine.transform.ToWorldPoint(belt));
     co_await me.Tap(Key::Q);
@@ -155,8 +162,23 @@ Routine Shred(Worker& me) {
     co_await Sell(me, *GameObject::Find<ShreddingMachine>(), {0.1f, 0, 2.2f}, {0.1f, 1.1f, 0.8f});
 }
 
+// So that others need only throw in what they bring.
+static Routine StandBy(Worker& me) {
+    auto& shredder = *GameObject::Find<ShreddingMachine>();
+    bool isIn = false;
+    co_await SignIn(me, shredder, isIn);
+    if (!isIn) co_return;
+    me.Note("stands by at the shredder");
+    co_await me.HoldFor(Key::A, 0.3); // out of the way
+    for (double end = Time::Now() + 300; Time::Now() < end && me.IsFit();) {
+        if (!DailyTaskManager::AsksFor(WorkOrderVerb::ShredDeposits)) co_return;
+        co_await Seconds{1};
+    }
+}
+
 static Chore s_breakShell("breaks shell", {.opener = 6, .digger = 1}, BreakShell);
 static Chore s_peelShell("peels shell", {.opener = 9, .digger = 1}, PeelShell);
 static Chore s_fillBucket("gathers", {.digger = 6}, FillBucket);
 static Chore s_sellBucket("sells", {.digger = 4}, SellBucket);
+static Chore s_standBy("stands by", {}, StandBy);
 static Chore s_shred("shreds", {.digger = 3}, Shred);

@@ -1,11 +1,13 @@
 // Grubs are found by their chatter, dug out wherever that leads, and carried off before they burst.
 #include "engine/navigation/Navigation.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
 #include "engine/objects/Time.h"
 #include "engine/physics/Physics.h"
 #include "game/creatures/Grub.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/motor/GroundLayers.h"
 #include "game/simulations/testing/Chore.h"
 #include "game/simulations/testing/Worker.h"
 #include "game/simulations/testing/chores/Skills.h"
@@ -21,13 +23,31 @@ Ref<Grub> FindLoose(const Worker& me) {
     return {};
 }
 
+bool IsInReach(const Worker& me, Vector3 place) {
+    constexpr float Arm = 2.3f, Thick = 0.4f;
+    Vector3 way = place - me.Eyes();
+    return way.Length() < Arm && !Physics::Linecast(me.Eyes(), place - way.Normalized() * Thick,
+                                                    GroundLayers() & ~Layers::Mask({"Debris"}));
+}
+
+// It may still lie in its hole, or have rolled away.
 Routine CarryOff(Worker& me) {
     Ref<Grub> grub = FindLoose(me);
     if (!grub) co_return;
     bool has = false;
     me.Note("takes a grub");
-    bool isNear = Distance(grub->transform.Position(), me.Eyes()) < Reach;
-    if (!isNear && !Navigation::Sample(me.Feet(), 1)) co_await me.StepTo(grub->transform.Position(), isNear);
+    auto isInReach = [&] { return !grub || IsInReach(me, grub->transform.Position()); };
+    for (double end = Time::Now() + 10; Time::Now() < end && me.IsFit() && !isInReach();) {
+        Vector3 place = grub->transform.Position();
+        if (Distance(place, me.Eyes()) < Reach)
+            co_await Bore(me, me.Feet(), place, 1, isInReach);
+        else if (Navigation::Sample(place, 1)) // it has fallen out
+            co_await me.WalkTo(place, 1.3f);
+        else
+            co_await me.StepTo(place, has);
+        co_await NextFrame{};
+    }
+    if (!grub || !isInReach()) co_return;
     co_await me.Take([&](HeldItem& item) { return &item == grub.Get(); }, has);
     if (has) co_await Shred(me);
 }

@@ -11,6 +11,8 @@
 #include "game/deposits/TerrainDepositManager.h"
 #include "game/deposits/TerrainDepositType.h"
 #include "game/deposits/YolkSpecimen.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
 #include "game/player/motor/GroundLayers.h"
 #include "game/shell/EggShellChunk.h"
 #include "game/simulations/testing/Chore.h"
@@ -39,13 +41,16 @@ bool IsLeftAlone(ResourceType resource) {
     return false;
 }
 
+}
+
 // It would come out.
 bool IsNearSleeper(const Worker& me, Vector3 place) {
-    constexpr float Berth = 0.6f;
+    constexpr float Berth = 0.7f;
     return IsLeftAlone(ResourceType::EggParasite) &&
            std::ranges::any_of(me.grubs, [&](auto& each) { return Distance(each.place, place) < Berth; });
 }
 
+namespace {
 enum class Work { None, Soft, Hard, LooseShell };
 
 // What a blow from there would have to do.
@@ -92,20 +97,26 @@ Routine Strike(Worker& me, Vector3 aim, bool& helps, bool sparesGrubs = true) {
 }
 }
 
-// What is nowhere to be found is bought.
-static Routine FetchDiggingTools(Worker& me, bool& has) {
-    co_await me.Take<Maddock>(has); // it also peels
-    if (!has) co_await me.Take<Pickaxe>(has);
-    if (!has) co_await Buy(me, "Pickaxe", has);
-    if (!has) co_return;
-    co_await me.Take<Shovel>(has);
-    if (!has) co_await Buy(me, "Shovel", has);
+template <class Tool>
+static bool IsGood(HeldItem& item) {
+    return dynamic_cast<Tool*>(&item) && item.Durability() * 2 > item.MaxDurability();
+}
+
+// One that lasts for a while, if there is money for it; else any.
+template <class Tool>
+static Routine FetchTool(Worker& me, std::string name, bool& has) {
+    constexpr int Wealthy = 30000;
+    co_await me.Take(&IsGood<Tool>, has);
+    if (!has && Player::Local()->playerController->balanceCents > Wealthy) co_await Buy(me, name, has);
+    if (!has) co_await me.Take<Tool>(has);
+    if (!has) co_await Buy(me, name, has);
 }
 Routine TakeDiggingTools(Worker& me, bool& has) {
     const std::string doing = me.Doing();
-    co_await me.Keep(
-        [](HeldItem& item) { return dynamic_cast<Shovel*>(&item) || dynamic_cast<Pickaxe*>(&item); });
-    co_await FetchDiggingTools(me, has);
+    co_await me.Keep([](HeldItem& item) { return IsGood<Shovel>(item) || IsGood<Pickaxe>(item); });
+    co_await me.Take(&IsGood<Maddock>, has); // it also peels
+    if (!has) co_await FetchTool<Pickaxe>(me, "Pickaxe", has);
+    if (has) co_await FetchTool<Shovel>(me, "Shovel", has);
     me.Note(doing);
 }
 
@@ -241,12 +252,12 @@ Routine ClearRoom(Worker& me, Vector3 feet, double seconds) {
         bool isFound = false;
         for (int looks = 0; looks < 60 && !isFound; ++looks) {
             Vector3 way = (me.Feet() - feet) * me.random.Float(0, 0.8f), aside = me.random.OnSphere();
-            aside *= me.random.Float(0, 0.4f);
+            aside *= me.random.Float(0, 0.5f);
             aim =
                 feet + Vector3(way.x + aside.x, me.random.Float(0.4f, RoomHeight(me, feet)), way.z + aside.z);
             way = aim - me.Eyes();
             isFound = WorkAhead(me.Eyes(), way.Normalized(), place) != Work::None &&
-                      Distance(place, me.Eyes()) < way.Length() + 0.1f;
+                      Distance(place, me.Eyes()) < way.Length() + 0.2f;
         }
         if (!isFound) co_return;
         co_await Strike(me, aim, helps, SparesGrubs);

@@ -1,12 +1,15 @@
 // Artery sacks show themselves only near by, and no scanner knows them: one has to dig all through the egg.
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
+#include "game/daycycle/DailyTaskManager.h"
 #include "game/deposits/FreedDeposit.h"
 #include "game/simulations/testing/Chore.h"
 #include "game/simulations/testing/Worker.h"
 #include "game/simulations/testing/chores/Skills.h"
 
 namespace {
+bool AreWanted() { return DailyTaskManager::AsksFor(WorkOrderVerb::BurstArterySacks); }
+
 // In a wall near by, or on the ground.
 Ref<FreedDeposit> FindSack(const Worker& me) {
     constexpr float Sight = 3.2f;
@@ -22,7 +25,7 @@ Ref<FreedDeposit> FindSack(const Worker& me) {
 // It may fall out of the wall, and roll.
 Routine BurstSack(Worker& me, Ref<FreedDeposit> sack) {
     me.Note("strikes at a sack");
-    for (double end = Time::Now() + 60; Time::Now() < end && sack && me.IsFit();) {
+    for (double end = Time::Now() + 60; Time::Now() < end && sack && me.IsFit() && AreWanted();) {
         if (me.CanReach(sack->transform.Position())) co_await me.WalkTo(sack->transform.Position(), 1.2f);
         if (sack) co_await Bore(me, me.Feet(), sack->transform.Position(), 5, [&] { return !sack; });
         co_await NextFrame{};
@@ -31,7 +34,8 @@ Routine BurstSack(Worker& me, Ref<FreedDeposit> sack) {
 
 Routine BurstSacks(Worker& me) {
     me.Note("searches for sacks");
-    if (!FindSack(me)) co_await SearchEgg(me, [&] { return bool(FindSack(me)); });
+    auto isOver = [&] { return !AreWanted() || FindSack(me); };
+    if (!isOver()) co_await SearchEgg(me, isOver);
     if (Ref<FreedDeposit> sack = FindSack(me)) co_await BurstSack(me, sack);
 }
 }

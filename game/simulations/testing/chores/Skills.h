@@ -26,6 +26,7 @@ Routine EnterEgg(Worker& me, bool& isThere); // onto its cup
 Routine LeaveEgg(Worker& me);                // from wherever it is in there
 bool IsInFlesh(const Worker& me);            // in the egg, where no map leads
 Routine ClearRoom(Worker& me, Vector3 feet, double seconds); // so that somebody can stand there
+bool IsNearSleeper(const Worker& me, Vector3 place);         // a grub that is better left alone for now
 bool HasDiggingTools(const Worker& me);
 Routine TakeWhatShows(Worker& me, bool& has);                              // of what is wanted
 Routine TunnelTo(Worker& me, Vector3 place, std::function<bool()> isDone); // until it is in reach

@@ -16,7 +16,7 @@ namespace {
 constexpr float EyeHeight = 1.6f;
 
 // The next foothold: into the flesh, or onto what stands already. It brings the eyes nearer to the place.
-bool FindStair(Worker& me, Vector3 place, Vector3& stair) {
+bool FindStair(Worker& me, Vector3 place, bool sparesGrubs, Vector3& stair) {
     constexpr float Stride = 0.75f, Height = 0.32f, DeepestStep = 0.5f;
     const float rise = Clamp(place.y - me.Eyes().y, -Height, Height);
     float nearest = 99;
@@ -30,6 +30,8 @@ bool FindStair(Worker& me, Vector3 place, Vector3& stair) {
         else
             continue;
         Vector3 eyes = next + Vector3(0, EyeHeight, 0);
+        if (sparesGrubs && (IsNearSleeper(me, eyes) || IsNearSleeper(me, next + Vector3(0, 0.7f, 0))))
+            continue;
         float distance = Distance(eyes, place) + me.random.Float(0, 0.3f);
         if (distance < nearest) nearest = distance, stair = next;
     }
@@ -37,11 +39,13 @@ bool FindStair(Worker& me, Vector3 place, Vector3& stair) {
 }
 
 // From the cup on up, stair by stair, until the eyes are near the place. Who falls out begins again.
-Routine Tunnel(Worker& me, Vector3 place, float near, double seconds, std::function<bool()> isDone) {
+Routine Tunnel(Worker& me, Vector3 place, float near, double seconds, std::function<bool()> isDone,
+               bool sparesGrubs = false) {
     constexpr float PitFloor = -1;
     for (double end = Time::Now() + seconds; Time::Now() < end && me.IsFit() && me.Feet().y > PitFloor;) {
         Vector3 stair;
-        if (Distance(place, me.Eyes()) < near || isDone() || !FindStair(me, place, stair)) co_return;
+        if (Distance(place, me.Eyes()) < near || isDone() || !FindStair(me, place, sparesGrubs, stair))
+            co_return;
         co_await ClearRoom(me, stair, 40);
         bool isThere = false;
         co_await me.StepTo(stair, isThere);
@@ -97,7 +101,7 @@ Routine DigStair(Worker& me, Stair stair, bool takes, std::function<bool()> isDo
     }
     auto isOver = [&] { return isDone() || !HasDiggingTools(me); };
     for (int misses = 0; next != places.end() && isReady && misses < MostMisses && !has; ++next) {
-        co_await Tunnel(me, *next, Near, 90, isOver);
+        co_await Tunnel(me, *next, Near, 90, isOver, misses == 0); // round them, if that leads on
         if (isDone() || !IsInFlesh(me)) co_return;
         if (!HasDiggingTools(me)) co_return co_await me.ComeDown();
         misses = Distance(me.Eyes(), *next) < Near ? 0 : misses + 1;
@@ -115,7 +119,7 @@ bool IsInFlesh(const Worker& me) {
 // Down to the cup and out over its rim, through whatever has closed behind one.
 Routine LeaveEgg(Worker& me) {
     auto isOut = [&] { return !IsInFlesh(me); };
-    co_await Tunnel(me, {0, EyeHeight, 0}, 1, 180, isOut);
+    co_await Tunnel(me, {0, EyeHeight, 0}, 1, HasDiggingTools(me) ? 180 : 20, isOut);
     for (float distance : {1.3f, 2.2f, 3.0f}) {
         Vector3 place = Quaternion::Euler(0, WayInto, 0).Forward() * distance;
         bool isThere = false;
@@ -125,11 +129,12 @@ Routine LeaveEgg(Worker& me) {
     }
 }
 
-// The first friend goes one way round, the second the other.
+// The second friend goes the other way round, and twice as steep: so they see other places, also after they have met.
 Routine SearchEgg(Worker& me, std::function<bool()> isDone) {
-    const float turn = Player::Local()->playerController->index % 2 ? -1 : 1;
-    const bool takes = DailyTaskManager::AsksFor(WorkOrderVerb::ShredDeposits);
-    co_await DigStair(me, {.start = Pi + turn * 0.35f, .turn = turn}, takes, isDone);
+    Stair stair{.start = Pi + 0.35f};
+    if (Player::Local()->playerController->index % 2)
+        stair = {.start = Pi - 0.35f, .turn = -1, .slope = 0.4f};
+    co_await DigStair(me, stair, DailyTaskManager::AsksFor(WorkOrderVerb::ShredDeposits), isDone);
     if (IsInFlesh(me) && !isDone()) co_await me.ComeDown();
 }
 
@@ -142,6 +147,7 @@ Routine TunnelTo(Worker& me, Vector3 place, std::function<bool()> isDone) {
 
 static Routine DigTunnel(Worker& me) {
     me.Note("digs a tunnel");
-    co_await SearchEgg(me, [] { return false; });
+    const int order = DailyTaskManager::Instance()->StepIndex();
+    co_await SearchEgg(me, [=] { return DailyTaskManager::Instance()->StepIndex() != order; });
 }
 static Chore s_digTunnel("digs a tunnel", {}, DigTunnel);
