@@ -93,8 +93,8 @@ void NetworkItemSync::CmdDrop(uint32_t itemNetId, Vector3 velocity, uint8_t requ
     }
     syncedHeldItemNetId = 0;
     if (item && item->holder == itemHolder) { // the host's own player has dropped it already
-        itemHolder->ReleaseItemLocal(*item);
-        if (item->holder == itemHolder) item->Drop({});
+        itemHolder->ReleaseItemLocal(*item, velocity);
+        if (item->holder == itemHolder) item->Drop(velocity);
         auto* body = item->gameObject.Get<Rigidbody>();
         if (body && item->DropsWithPhysics()) body->SetVelocity(velocity);
     }

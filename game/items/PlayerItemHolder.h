@@ -84,7 +84,7 @@ public:
     void Drop(Vector3 velocity = {}); // and asks the server
     void DropLocal(Vector3 velocity);
     void ForceDropLocal(); // what the server took away
-    void ReleaseItemLocal(HeldItem& item);
+    void ReleaseItemLocal(HeldItem& item, Vector3 velocity = {});
     void CancelCharge();
     void RequestWearSatchel(SatchelItem& satchel);
     void PlayInteractionHand(HoldHand hand, HandReachStyle style, ItemPose target, float duration,

@@ -192,8 +192,8 @@ void PlayerItemHolder::ForgetPocketItem(const HeldItem& item) {
     if (int slot = PocketSlotOf(&item); slot >= 0) _pocketItems[size_t(slot)] = nullptr;
 }
 
-void PlayerItemHolder::ReleaseItemLocal(HeldItem& item) {
-    if (_currentItem == &item) return ForceDropLocal();
+void PlayerItemHolder::ReleaseItemLocal(HeldItem& item, Vector3 velocity) {
+    if (_currentItem == &item) return DropLocal(velocity);
     if (int slot = PocketSlotOf(&item); slot >= 0) ReleasePocketLocal(slot);
 }
 

@@ -102,6 +102,24 @@ TEST_CASE("wherever it hatches or is let go, it comes to a floor where people wa
     }
 }
 
+TEST_CASE("a guest throws the chicken as far as the host does") {
+    Hunt hunt;
+    Chicken* chicken = hunt.Release({-5, 0.2f, -16});
+    auto runUntil = [&](Chicken::ChickenState state) {
+        hunt.crew.RunUntil([&] { return hunt.host.Do([&] { return chicken->State() == state; }); }, 20);
+    };
+    runUntil(Chicken::ChickenState::Wandering);
+    hunt.host.Do([&] { hunt.host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(chicken); });
+    hunt.guest.Stand({-6, 0, -16}, {6, 2.2f, -16});
+    hunt.crew.Run(1);
+    hunt.guest.Hold(Key::Q);
+    hunt.crew.Run(1.5);
+    hunt.guest.Release(Key::Q);
+    runUntil(Chicken::ChickenState::Landing);
+    runUntil(Chicken::ChickenState::Wandering);
+    CHECK(hunt.PlaceOf(hunt.host).x > -3);
+}
+
 TEST_CASE("nobody locks the end of the story away by leaving the game") {
     Hunt hunt;
     auto& [crew, host, guest] = hunt;
