@@ -1,0 +1,76 @@
+#include "engine/navigation/Navigation.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "engine/physics/Physics.h"
+#include "game/player/Player.h"
+#include "game/player/motor/GroundLayers.h"
+#include "game/simulations/testing/Worker.h"
+#include "game/simulations/testing/chores/Skills.h"
+
+// Whatever holds it back is jumped over.
+Routine Worker::StepTo(Vector3 place, bool& isThere) {
+    if (Navigation::Sample(Feet(), 1)) _footholds = {Feet()};
+    Vector3 last = Feet();
+    double lastMoved = Time::Now();
+    constexpr int MostJumps = 4;
+    int jumps = 0;
+    isThere = false;
+    for (double end = Time::Now() + 5; Time::Now() < end && IsFit() && !isThere && jumps < MostJumps;) {
+        Vector3 way = place - Feet();
+        way.y = 0;
+        bool isAbove = way.Length() < 0.25f;
+        isThere = isAbove && Feet().y > place.y - 1; // else it has fallen
+        if (isAbove) break;
+        Hold(Key::W, TurnTo(Eyes() + way) < 15);
+        if (Distance(Feet(), last) > 0.15f) last = Feet(), lastMoved = Time::Now();
+        if (Time::Now() > lastMoved + 0.3) {
+            ++jumps;
+            co_await HoldFor(Key::Space, 0.4); // as high as one can
+            lastMoved = Time::Now();
+        }
+        co_await NextFrame{};
+    }
+    Hold(Key::W, false);
+    if (isThere) _footholds.push_back(place);
+}
+
+// On the way that led up, or over an edge. Whoever falls from high up lies there for a while.
+Routine Worker::ComeDown() {
+    if (_comesDown) co_return; // and looks for a tool to dig its way out
+    struct Mark {
+        bool& is;
+        ~Mark() { is = false; }
+    } mark{_comesDown = true};
+    auto isDown = [this] { return Navigation::Sample(Feet(), 1).has_value(); };
+    std::vector<Vector3> way = std::exchange(_footholds, {});
+    while (!way.empty() && IsFit() && !isDown()) {
+        // The oldest to which a step or two lead, else the last.
+        auto next = std::ranges::find_if(way, [this](Vector3 each) {
+            return Distance(each, Feet()) < 1.4f &&
+                   !Physics::Linecast(Eyes(), each + Vector3(0, 0.5f, 0), GroundLayers());
+        });
+        if (next == way.end()) --next;
+        Vector3 place = *next;
+        way.erase(next, way.end());
+        bool isThere = false;
+        if (Distance(Feet(), place) < 4) co_await StepTo(place, isThere);
+    }
+    _footholds.clear();
+    if (IsInFlesh(*this)) co_await LeaveEgg(*this);
+    // Shut in without a tool: the menu has a way out.
+    if (IsInFlesh(*this) && !HasDiggingTools(*this)) Player::Local()->Unstuck();
+    constexpr float Step = 1, Edge = 4;
+    float height = Feet().y;
+    for (int tries = 0; tries < 8 && IsFit() && Feet().y > height - Step && !isDown(); ++tries) {
+        Vector3 aside = Quaternion::Euler(0, float(tries) * 135, 0).Forward() * Edge;
+        auto ground = Navigation::Sample(Feet() + aside - Vector3(0, 3, 0), 3.5f);
+        if (!ground || ground->y > height - Step) continue;
+        for (double end = Time::Now() + 2.5; Time::Now() < end && IsFit() && Feet().y > height - Step;) {
+            TurnTo({ground->x, Eyes().y, ground->z});
+            Hold(Key::W);
+            co_await NextFrame{};
+        }
+        Hold(Key::W, false);
+    }
+    co_await Until{[this] { return IsFit(); }};
+}
