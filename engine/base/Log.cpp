@@ -6,11 +6,13 @@
 #include <cstdio>
 #include <filesystem>
 #include <mutex>
+#include <unistd.h>
 #include <vector>
 
 namespace {
 std::mutex s_mutex;
 std::FILE* s_file = nullptr;
+size_t s_written = 0;               // bytes of it
 std::atomic<int> s_descriptor = -1; // of s_file
 thread_local LogListener* s_listener = nullptr;
 
@@ -48,6 +50,13 @@ void LogLine(LogLevel level, std::string_view text, std::string_view trace) {
     std::lock_guard lock(s_mutex);
     if (!s_file || level != LogLevel::Info) fmt::print(stderr, "{}{}\n", Prefix(level), line);
     if (s_file) {
+        // Who has this program log without end must not fill the disk: no world could be saved any more.
+        constexpr size_t Largest = 32 << 20;
+        if (s_written > Largest && ftruncate(fileno(s_file), 0) == 0) {
+            std::rewind(s_file);
+            s_written = 0;
+        }
+        s_written += line.size();
         fmt::print(s_file, "{}{}\n", Prefix(level), line);
         std::fflush(s_file);
     }
@@ -82,6 +91,7 @@ void SetLogFile(const std::string& path) {
     previous.replace_filename(previous.stem().string() + "-prev" + previous.extension().string());
     fs::rename(path, previous, ignored);
     s_file = std::fopen(path.c_str(), "w");
+    s_written = 0;
     s_descriptor = s_file ? fileno(s_file) : -1;
     if (!s_file)
         fmt::print(stderr, "warning: cannot write the log file '{}'; logging to the console only\n", path);

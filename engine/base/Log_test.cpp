@@ -23,5 +23,11 @@ TEST_CASE("each run has a log file of its own, and the one before is kept") {
     SetLogFile(folder + "/logs/game.log");
     LogWarning("Zoë\t\x1B[2J\x7F\xC2\x9B"); // it would clear the terminal
     CHECK(line("game.log") == "warning: Zoë\t?[2J???");
+
+    std::string much(1 << 20, 'x');
+    for (int i = 0; i < 80; ++i) LogInfo("{}", much);
+    LogInfo("the last");
+    CHECK(std::filesystem::file_size(folder + "/logs/game.log") < 40 << 20);
+    CHECK(line("game.log") == much);
     std::filesystem::remove_all(folder);
 }

@@ -234,6 +234,8 @@ std::string FormatArgument::Text(std::string_view format, const Culture& culture
 
 std::string FormatText(std::string_view pattern, std::span<const FormatArgument> arguments,
                        const Culture& culture) {
+    constexpr size_t Longest =
+        1 << 16; // a pattern that others sent may name a long argument thousands of times
     std::string result;
     for (size_t at = 0; at < pattern.size(); ++at) {
         char c = pattern[at];
@@ -270,6 +272,7 @@ std::string FormatText(std::string_view pattern, std::span<const FormatArgument>
         size_t length = Utf16Length(text), wanted = size_t(std::abs(width));
         std::string padding(wanted > length ? wanted - length : 0, ' ');
         result += width > 0 ? padding + text : text + padding;
+        if (result.size() > Longest) Fail("too long a text", pattern);
         at = end;
     }
     return result;

@@ -97,6 +97,10 @@ TEST_CASE("patterns take their arguments, and bad ones are an error") {
         CAPTURE(pattern);
         CHECK_THROWS_AS(FormatText(pattern, {1, 2}), FormatError);
     }
+    std::string many;
+    for (int i = 0; i < 100; ++i) many += "{0}";
+    CHECK(FormatText(many, {std::string(100, 'x')}).size() == 10000);
+    CHECK_THROWS_AS(FormatText(many, {std::string(1000, 'x')}), FormatError); // it could fill all memory
 }
 
 TEST_CASE("texts are read as numbers only when all of them is one") {

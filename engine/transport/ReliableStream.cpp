@@ -353,7 +353,7 @@ void ReliableStream::AdjustWindow() {
     if (std::exchange(_restRound, false)) return;
     if (_queueing || muchLost) {
         // Down to what the link holds without a queue.
-        _window *= std::clamp(0.9 * best / _roundLeast, 0.5, 0.8);
+        _window *= std::clamp(0.9 * best / std::max(_roundLeast, 1e-6), 0.5, 0.8);
         _startingUp = false;
         _restRound = true;
     } else if (_held && _roundArrived * SegmentSize > _window / 2) {

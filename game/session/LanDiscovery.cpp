@@ -16,6 +16,10 @@
 COMPONENT_CLASS(MultiInterfaceDiscovery) { FIELDS(_listenPort, _interval, _handshake); }
 COMPONENT_CLASS(LANDiscovery) { type.Requires<MultiInterfaceDiscovery>(); }
 
+// One program can send any number of datagrams, and tell of any number of games: neither may hold up the others.
+static constexpr int MostDatagramsInAFrame = 50;
+static constexpr size_t MostGames = 50;
+
 // Asking and answering
 
 void MultiInterfaceDiscovery::Awake() {
@@ -80,7 +84,9 @@ void MultiInterfaceDiscovery::BroadcastDiscoveryRequest() {
 
 void MultiInterfaceDiscovery::AnswerRequests() {
     Transport* transport = NetworkManager::Instance().transport;
-    while (auto request = _server.Receive()) {
+    for (int i = 0; i < MostDatagramsInAFrame; ++i) {
+        auto request = _server.Receive();
+        if (!request) return;
         WireReader reader(request->bytes);
         if (!transport || reader.Remaining() != 8 || int64_t(reader.Fixed64()) != _handshake) continue;
         WireWriter response;
@@ -92,7 +98,9 @@ void MultiInterfaceDiscovery::AnswerRequests() {
 }
 
 void MultiInterfaceDiscovery::ReadResponses() {
-    while (auto datagram = _client.Receive()) {
+    for (int i = 0; i < MostDatagramsInAFrame; ++i) {
+        auto datagram = _client.Receive();
+        if (!datagram) return;
         try {
             WireReader reader(datagram->bytes);
             if (int64_t(reader.Fixed64()) != _handshake) continue;
@@ -145,8 +153,10 @@ void LANDiscovery::Found(const Response& response) {
                               [&](const Response& server) { return server.serverId == response.serverId; });
     if (known != DiscoveredServers.end())
         *known = response;
-    else
+    else if (DiscoveredServers.size() < MostGames)
         DiscoveredServers.push_back(response);
+    else
+        return;
     LogInfo("Found server {} at {}", response.serverId, response.uri.Text());
     OnServersUpdated.Raise();
 }

@@ -54,4 +54,9 @@ TEST_CASE("games in the local network appear as buttons that join them") {
     LoadingScreen::Current().Hide(); // in vain
     peer.Frame(0.02);
     CHECK(search.IsSearching());
+
+    // One program may answer for any number of games: showing thousands would hang the menu.
+    for (int i = 0; i < 200; ++i) search.OnServerFound.Raise({i, {"kcp", "10.0.0.5", 7777}});
+    peer.Frame(0.02);
+    CHECK(buttons().size() == 50);
 }

@@ -30,13 +30,20 @@ struct Shared {
 };
 PeerLocal<Shared> s_shared;
 
+// Each star takes as little as lets the rest fit. Hosts may send any pattern: trying all ways would take for ever.
 bool Matches(std::string_view pattern, std::string_view text) {
-    size_t star = pattern.find('*');
-    if (star == pattern.npos) return pattern == text;
-    if (!text.starts_with(pattern.substr(0, star))) return false;
-    for (size_t skip = star; skip <= text.size(); ++skip)
-        if (Matches(pattern.substr(star + 1), text.substr(skip))) return true;
-    return false;
+    size_t at = 0, seen = 0, star = pattern.npos, taken = 0;
+    while (seen < text.size()) {
+        if (at < pattern.size() && pattern[at] == '*')
+            star = at++, taken = seen;
+        else if (at < pattern.size() && pattern[at] == text[seen])
+            ++at, ++seen;
+        else if (star != pattern.npos)
+            at = star + 1, seen = ++taken;
+        else
+            return false;
+    }
+    return pattern.find_first_not_of('*', at) == pattern.npos;
 }
 
 // Settings and language exist before the first scene. Small tests do without.

@@ -108,6 +108,10 @@ TEST_CASE("a text is found in the language, its sibling, or English, and else is
     CHECK(changes == 1);
     std::string drawn = words.GetText("IDLE_*");
     CHECK((drawn == "{0} and {1}" || drawn == "line\nbreak"));
+    CHECK(words.GetText("*D*_*2*") == "line\nbreak");
+    std::string stars =
+        std::string(10000, '*') + "?"; // a modified host may ask for it: no guest may search for ever
+    CHECK(words.GetText(stars) == stars);
     CHECK(words.ApplyPalette("[c1]ok[/c] [c7]") == "<color=#2F8F4E>ok</color> [c7]");
 }
 

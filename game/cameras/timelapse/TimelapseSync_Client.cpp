@@ -94,6 +94,8 @@ void TimelapseSync::TargetFrameChunk(Connection&, int day, int hour, uint32_t ui
     std::string folder = ClientCacheDir();
     Bytes jpg = std::exchange(_arriving, {}).bytes;
     if (folder.empty()) return;
+    std::error_code ignored;
+    if (!std::filesystem::exists(folder, ignored)) TouchAndPruneCaches(folder); // another world was loaded
     _storing.insert(key);
     RunInBackground(
         *this,

@@ -203,6 +203,16 @@ TEST_CASE("clients get the same pictures, little by little, and lose what the ho
     hall.Host([] { Hall::Capture().LoadSaveData(0, Hall::Capture().TimelapseId(), 0, 2); });
     hall.crew->Run(0.5);
     CHECK(hall.Pictures(*guest) == "1-6-east ");
+
+    // However many worlds the host loads, the guest's disk holds the pictures of three.
+    hall.BeginDay();
+    for (int world = 1; world <= 5; ++world) {
+        hall.Host([=] { Hall::Capture().LoadSaveData(0, fmt::format("{:032x}", world), 0, 0); });
+        hall.GoTo(6 + world, 15);
+        CHECK(hall.Pictures(*guest) != "");
+    }
+    std::filesystem::directory_iterator worlds(hall.guestFolder.path + "/timelapse_cache");
+    CHECK(std::distance(begin(worlds), end(worlds)) == 3);
 }
 
 TEST_CASE("the slideshow shows the last picture before any time of its day") {

@@ -29,7 +29,8 @@ void ListTerminalApp::CmdSetListView(Connection& sender, int tab, int row0, int 
 }
 
 void ListTerminalApp::Observe() {
-    View synced{_syncTab, {_syncRow0, _syncRow1, _syncRow2}, _syncDetail};
+    // What a host says may be any number, and the tab is a place in the list of rows.
+    View synced{Clamp(_syncTab.Get(), 0, TabCount() - 1), {_syncRow0, _syncRow1, _syncRow2}, _syncDetail};
     if (synced == _view) return;
     _view = synced;
     MarkDirty();

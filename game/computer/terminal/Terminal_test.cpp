@@ -1,5 +1,6 @@
 // Text terminals. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
 #include "engine/input/Input.h"
+#include "engine/net/testing/LyingHost.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/computer/terminal/BrickApp.h"
 #include "game/computer/terminal/ConsoleApp.h"
@@ -95,6 +96,17 @@ TEST_CASE("all see what is read at a terminal, and nobody else turns its pages" 
     strike({Key::D, Key::Space});
     CHECK(shows(mail, guest, "Being written"));
     TakePicture(crew, guest, "mail");
+
+    // Whatever tab a modified host names, who watches sees one that there is.
+    mail.StandUp(guest);
+    mail.SitDown(host);
+    crew.Run(1);
+    constexpr int OpenTab = 8; // among the fields of the app
+    for (int tab : {INT32_MAX, INT32_MIN, 1}) {
+        guest.Do([&] { LyingHost::Tell(*mail.On<ListTerminalApp>(guest), OpenTab, tab); });
+        crew.Run(0.1);
+        CHECK(shows(mail, guest, tab < 0 ? "Nobody has written to you" : "0001/"));
+    }
 }
 
 TEST_CASE("the console answers what is typed there, and does what it was asked after a while" *

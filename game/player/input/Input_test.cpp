@@ -148,6 +148,8 @@ TEST_CASE("texts name the controls that are bound, as the device in hand shows t
     keyboard.Set(Key::E, true);
     input.Update();
     CHECK(ControlGlyphs::Substitute("{key:drop:outline}", false) == "[Q]");
+    std::string endless = "{key:" + std::string(500000, 'a');
+    CHECK(ControlGlyphs::Substitute(endless, true) == endless);
     keyboard.SetLabel(Key::W, "Z"); // on a French keyboard
     CHECK(ControlGlyphs::Substitute("{key:Move}", true).find("kb_z") != std::string::npos);
 }
