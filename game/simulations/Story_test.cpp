@@ -5,8 +5,11 @@
 // night's world stays there as a folder of its own, from which the story can go on. With EGGSHIFT_ORDERS=12 it begins as
 // if others had done so many orders. EGGSHIFT_TELL=1 tells what both do.
 //
-// They have not come to the end in one go yet: from a fresh world they get as far as the second artery sack, and from a
-// world that is due for the plating to either end. Dynamite may still take them many tries where flesh has closed the way.
+// EGGSHIFT_SEED gives them another egg, and other chances.
+//
+// They have not come to the end in one go yet. From a fresh world they do the first eleven orders in two to four days and
+// then bring two of three grubs to the shredder; what is left sits so high that it bursts on the way. From a world that
+// is due for the plating they get to either end.
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
