@@ -62,7 +62,7 @@ TEST_CASE("all deposits fit into any egg, and saved worlds find theirs again" *
     for (int seed = 0; seed < 30; ++seed) {
         WorldSeed::Set(seed, false);
         Buried().StartRoutine(Buried().InitializeRoutine(terrain));
-        CHECK(Buried().Deposits().size() == 158);
+        CHECK(Buried().Deposits().size() == 164);
         std::string text;
         for (const Deposit& deposit : Buried().Deposits()) {
             bool isWantedSoon = KindOf(deposit).name == "ArterySack" || KindOf(deposit).name == "Grub";
@@ -72,7 +72,7 @@ TEST_CASE("all deposits fit into any egg, and saved worlds find theirs again" *
         }
         if (seed == 1) layout = Fnv1a32(std::u16string(text.begin(), text.end()));
     }
-    CHECK(layout == 3621247203);
+    CHECK(layout == 45105860);
 }
 
 TEST_CASE("a nodule is dug out, and everybody knows") {

@@ -98,7 +98,8 @@ void PlayerController::CmdSetSteamId(uint64_t id) {
             MyNetworkManager::IsDeadLineOf(*other->Owner(), *Owner()))
             other->Owner()->Disconnect();
     steamId = ServerDisambiguate(id);
-    FinanceManager::GetOrCreateAccount(steamId, steamName);
+    if (const PlayerAccount* account = FinanceManager::GetOrCreateAccount(steamId, steamName))
+        ServerSetBalance(account->balance);
     ServerPushSeenTips();
 }
 

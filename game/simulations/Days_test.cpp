@@ -258,3 +258,20 @@ TEST_CASE("worlds that differ in one field are told apart") {
     crew[1].Do([&] { crew[1].Player()->balanceCents = 7; }); // its own copy only
     CHECK(WorldView(crew.Host()).DifferencesFrom(WorldView(crew[1])).size() == 1);
 }
+
+TEST_CASE("who comes back from a broken line finds his money") {
+    auto isThere = [](Colleague& member) { return member.InWorld() && member.HasWorld(); };
+    Colleague::nextId = Colleague::IdOf(1);
+    Crew<Colleague> crew(1, "content");
+    Colleague::nextId = Colleague::IdOf(2);
+    Colleague& guest = crew.Join();
+    crew.RunUntil([&] { return isThere(guest); }, 60);
+    std::string computer = guest.transport.Host();
+    crew.Drop(guest);
+    crew.Run(10);
+    Colleague& back = crew.Join({}, computer);
+    crew.RunUntil([&] { return isThere(back); }, 60);
+    crew.Run(1);
+    CHECK(back.Player()->balanceKnown);
+    CHECK(back.Player()->balanceCents == 2000);
+}

@@ -9,7 +9,7 @@
 static Routine RepairRobot(Worker& me) {
     auto robots = BotBreakdown::All();
     std::erase_if(robots, [&](BotBreakdown* robot) {
-        return !robot->IsBroken() || !me.CanReach(robot->transform.Position() + Vector3(0, 0.5f, 0));
+        return !robot->IsBroken() || !me.CanReach(robot->transform.Position() + Vector3(0, 0.9f, 0));
     });
     if (robots.empty()) co_return;
     Ref<BotBreakdown> robot = robots.front();
