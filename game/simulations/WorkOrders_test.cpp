@@ -390,17 +390,21 @@ public:
 
     void FindYolk() {
         Begin(WorkOrderVerb::FindYolk);
-        Take("kit-shovel-2");
         _me.Tap(Key::Digit1);
         _crew.Run(0.5);
         Take(Buy<Bucket>("Bucket"), {0, 0, 1}); // the robot uses the others
         _me.Tap(Key::Digit2);
+        _crew.Run(0.5);
+        Take("kit-shovel-2");
         Vector3 heart = _me.Do([] { return GameObject::Find<EggTerrain>()->transform.Position(); });
-        _me.Stand(heart - Vector3{0.5f, 1.4f, 0}, heart - Vector3{0, 2.4f, 0});
-        _crew.Run(1);
         auto yolk = [&] { return _me.Do([] { return GameObject::Find<YolkSpecimen>(); }); };
         CHECK(!yolk());
-        Strike(yolk, 15);
+        for (int side = 0; side < 4 && !yolk(); ++side) { // something harder may lie before it
+            Vector3 aside = Quaternion::Euler(0, float(side) * 90, 0) * Vector3{0.5f, 0, 0};
+            _me.Stand(heart - aside - Vector3{0, 1.4f, 0}, heart - Vector3{0, 2.4f, 0});
+            _crew.Run(1);
+            Strike(yolk, 15);
+        }
         REQUIRE(yolk());
         // What was dug lies in the way until a bucket takes it.
         for (int tries = 0; tries < 16 && Asks(WorkOrderVerb::FindYolk); ++tries) {
