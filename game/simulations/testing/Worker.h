@@ -52,7 +52,8 @@ public:
         Vector3 place;
         double time;
     };
-    std::vector<Chatter> grubs; // that it remembers to have heard
+    std::vector<Chatter> grubs;        // that it remembers to have heard
+    std::vector<Vector3> vainAttempts; // at grubs
     void Note(std::string doing) { _doing = std::move(doing); }
 
     bool IsFit() const; // awake, on its feet, and free to go

@@ -5,8 +5,6 @@
 #include "engine/objects/Time.h"
 #include "engine/physics/Physics.h"
 #include "game/creatures/Grub.h"
-#include "game/player/Player.h"
-#include "game/player/PlayerController.h"
 #include "game/player/motor/GroundLayers.h"
 #include "game/simulations/testing/Chore.h"
 #include "game/simulations/testing/Worker.h"
@@ -52,12 +50,16 @@ Routine CarryOff(Worker& me) {
     if (has) co_await Shred(me);
 }
 
-// Where the fewest stairs lead to. The second friend takes the next one.
+// Where the fewest stairs lead to, but not to the same one for days.
 bool ChooseGrub(Worker& me, Vector3& place) {
+    auto effort = [&](const Worker::Chatter& each) {
+        auto isIt = [&](Vector3 vain) { return Distance(vain, each.place) < 0.4f; };
+        return std::pair(std::ranges::count_if(me.vainAttempts, isIt) / 2, each.place.y);
+    };
     if (me.grubs.empty()) return false;
-    std::ranges::sort(me.grubs, {}, [](auto& each) { return each.place.y; });
-    size_t index = size_t(Player::Local()->playerController->index);
-    place = me.grubs[std::min(index, me.grubs.size() - 1)].place;
+    std::ranges::sort(me.grubs, {}, effort);
+    place = me.grubs.front().place;
+    me.vainAttempts.push_back(place);
     return true;
 }
 
