@@ -59,8 +59,8 @@ bool ClientObjects::Receive(MessageId id, WireReader& reader) {
 
 // Makes an object that the server has spawned, or takes the one that waits in the scene. Its Awake runs: in the
 // scene's own pose, as on the server, or a door that stands open would take that for shut.
-static NetworkIdentity* MakeObject(WireReader& reader, NetworkIdentity* known) {
-    bool active = reader.Bool();
+static NetworkIdentity* MakeObject(WireReader& reader, NetworkIdentity* known, bool& active) {
+    active = reader.Bool();
     uint64_t sceneId = reader.Fixed64();
     uint32_t assetId = reader.Fixed32();
     Vector3 position, scale;
@@ -89,10 +89,11 @@ static NetworkIdentity* MakeObject(WireReader& reader, NetworkIdentity* known) {
         object->transform.SetLocalScale(IsInWorld(scale) ? scale : Vector3(1, 1, 1));
     };
     if (!waits) place();
-    if (object->IsActiveSelf() == active)
+    bool isNew = !known && !waits; // it begins awake, as on the server, and sleeps once it has started
+    if (object->IsActiveSelf() == (active || isNew))
         world.UpdateActivity({object});
     else
-        object->SetActive(active);
+        object->SetActive(active || isNew);
     if (waits && object->IsAlive()) place();
     return object->Get<NetworkIdentity>();
 }
@@ -111,7 +112,8 @@ void ClientObjects::ReceiveObjects(WireReader& reader) {
                 objects.push_back({identity, owned, isPlayer});
             continue;
         }
-        NetworkIdentity* identity = MakeObject(reader, Find(netId));
+        bool active = true;
+        NetworkIdentity* identity = MakeObject(reader, Find(netId), active);
         ByteSpan itsState = reader.Raw(reader.VarUint() - 1);
         if (identity) identity->WakeAll();
         if (!identity || !identity->IsAlive()) continue; // its Awake may have destroyed it
@@ -121,7 +123,7 @@ void ClientObjects::ReceiveObjects(WireReader& reader) {
         identity->_spawned = true;
         state.spawned[netId] = identity;
         if (isPlayer) state.localPlayer = identity;
-        objects.push_back({identity, owned, isPlayer});
+        objects.push_back({identity, owned, isPlayer, active});
         states.push_back(itsState);
     }
 
@@ -160,6 +162,7 @@ void ClientObjects::StartObjects(const std::vector<Starting>& objects) {
         if (isThere(object)) SetOwned(*object.identity, object.owned);
         if (isNew && object.isPlayer && isThere(object))
             object.identity->CallEach("OnLocalPlayerStart", &NetworkComponent::OnLocalPlayerStart);
+        if (!object.active && isThere(object)) object.identity->gameObject.SetActive(false);
     }
 }
 

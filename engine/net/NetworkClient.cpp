@@ -21,6 +21,7 @@
 #include "engine/objects/World.h"
 #include "engine/transport/Transport.h"
 
+#include <chrono>
 #include <deque>
 #include <unordered_map>
 
@@ -37,10 +38,13 @@ struct MessageHandler {
     std::function<std::function<void()>(WireReader&)> read;
 };
 
+using Clock = std::chrono::steady_clock;
+
 struct State {
     Transport* transport = nullptr; // none on the host
     std::vector<Notice> notices;
-    std::deque<ByteBuffer> waiting; // messages that arrived while a scene loads
+    std::deque<ByteBuffer> waiting; // messages for later
+    Clock::time_point busySince;    // when this frame began to handle them
 
     std::unique_ptr<Connection> server;
     std::vector<std::unique_ptr<Connection>> ended; // code may still be inside them
@@ -185,6 +189,7 @@ void NetworkClient::ReceiveAll() {
     client.ended.clear();
     if (!client.transport) return;
     client.transport->ClientEarlyUpdate();
+    client.busySince = Clock::now();
     HandleWaiting();
     std::vector<Notice> notices;
     notices.swap(client.notices);
@@ -200,6 +205,7 @@ void NetworkClient::ReceiveAll() {
             Peer::Current().Run("network", nullptr, &Connected);
         } else if (notice.kind == Notice::Disconnected) {
             client.loadingScene = false; // what was sent before the end still counts, such as its reason
+            client.busySince = Clock::now();
             HandleWaiting();
             Peer::Current().Run("network", nullptr, [] { NetworkManager::Instance().StopClient(); });
         } else {
@@ -216,9 +222,17 @@ void NetworkClient::ReceiveAll() {
     }
 }
 
-// Each message is a piece of game code by itself. While a scene loads, all others wait.
+// While a scene loads, all messages wait. A modified server could send so many that one frame would last for hours:
+// the next frames have the rest, so that the player can leave. On a virtual clock the time doesn't count.
+static bool MustWait() {
+    constexpr auto Longest = std::chrono::seconds(1);
+    bool isLate = Peer::Current().options.realTime && Clock::now() - s_client->busySince > Longest;
+    return s_client->loadingScene || isLate;
+}
+
+// Each message is a piece of game code by itself.
 void NetworkClient::Handle(ByteSpan message) {
-    if (s_client->loadingScene)
+    if (!s_client->waiting.empty() || MustWait())
         s_client->waiting.emplace_back(message.begin(), message.end());
     else
         Peer::Current().Run("network", nullptr, [&] { Receive(message); });
@@ -226,10 +240,10 @@ void NetworkClient::Handle(ByteSpan message) {
 
 void NetworkClient::HandleWaiting() {
     std::deque<ByteBuffer>& waiting = s_client->waiting;
-    while (!waiting.empty() && !s_client->loadingScene) {
+    while (!waiting.empty() && !MustWait()) {
         ByteBuffer message = std::move(waiting.front());
         waiting.pop_front();
-        Handle(message);
+        Peer::Current().Run("network", nullptr, [&] { Receive(message); });
     }
 }
 

@@ -4,6 +4,8 @@
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
 
+#include <ctime>
+
 SyncCollection::SyncCollection(NetworkComponent& component)
     : _component(component), _index(uint8_t(component._collections.size())) {
     if (_index == 64) throw std::logic_error("a component has more than 64 synchronised collections");
@@ -48,10 +50,23 @@ void SyncCollection::ForgetChanges() {
     _log.clear();
 }
 
+// Of this thread's work: it doesn't go on while a busy machine lets the thread wait.
+static double ProcessorSeconds() {
+    timespec spent{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &spent);
+    return double(spent.tv_sec) + double(spent.tv_nsec) * 1e-9;
+}
+
+// Whoever listens hears of each change, and may look at the whole list for it: a modified server could send so many
+// that its clients are busy for hours.
 void SyncCollection::ReadChanges(WireReader& reader) {
+    constexpr double Longest = 1;
+    double begin = ProcessorSeconds();
     for (uint64_t count = reader.VarUint(); count > 0; --count) {
         auto change = SyncChange(reader.Byte());
         if (change > SyncChange::Clear) throw WireError("an unknown change of a collection");
+        if (ProcessorSeconds() - begin > Longest)
+            throw WireError("more changes of a collection than anybody can follow");
         _reading = true;
         try {
             ReadChange(change, reader);

@@ -34,7 +34,8 @@ std::string FindFile(std::string_view path, std::initializer_list<const char*> e
     if (path.find("..") != path.npos) return ""; // a server names scenes: they must not leave the folder
     for (const char* extension : extensions) {
         std::string file = ContentFolder() + "/" + std::string(path) + extension;
-        if (fs::is_regular_file(file)) return file;
+        std::error_code tooLong; // so may the name be
+        if (fs::is_regular_file(file, tooLong)) return file;
     }
     return "";
 }

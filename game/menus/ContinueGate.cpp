@@ -65,7 +65,7 @@ void ContinueGate::Confirm() {
     fill->fillAmount = 1;
     _loop.Stop(0.08f);
     SoundFX::Play(confirmSound);
-    ShiftSummaryManager::Instance()->SetLocalReady(true);
+    Ref(ShiftSummaryManager::Instance())->SetLocalReady(true);
 }
 
 void ContinueGate::Refresh() {

@@ -10,11 +10,13 @@
 DESCRIBE_RECORD(ScannerShopApp::UpgradePackage, nameKey, detailsKey, track)
 COMPONENT_CLASS(ScannerShopApp) { FIELDS(packages); }
 
-int64_t ScannerShopApp::Price() const { return ScannerUpgradeManager::Instance()->NextPrice(Selected()); }
+int64_t ScannerShopApp::Price() const {
+    return Ref(ScannerUpgradeManager::Instance())->NextPrice(Selected());
+}
 
 void ScannerShopApp::ServerDeliver(const PlayerController& buyer, int charge, bool) {
     ScannerUpgrade track = Selected();
-    ScannerUpgradeManager& upgrades = *ScannerUpgradeManager::Instance();
+    ScannerUpgradeManager& upgrades = *Ref(ScannerUpgradeManager::Instance());
     upgrades.ServerBuy(track);
     PlaytestReport::Purchased(
         "scanner",
@@ -24,11 +26,11 @@ void ScannerShopApp::ServerDeliver(const PlayerController& buyer, int charge, bo
 
 void ScannerShopApp::OnClientStart() {
     Super::OnClientStart();
-    ScannerUpgradeManager::Instance()->UpgradesChanged.Add(this, [this] { Changed(); });
+    Ref(ScannerUpgradeManager::Instance())->UpgradesChanged.Add(this, [this] { Changed(); });
 }
 
 PackageShopApp::Offer ScannerShopApp::Describe(int index) const {
-    const ScannerUpgradeManager& upgrades = *ScannerUpgradeManager::Instance();
+    const ScannerUpgradeManager& upgrades = *Ref(ScannerUpgradeManager::Instance());
     const UpgradePackage& package = packages[size_t(index)];
     std::string level = LocalizationManager::Get(
         "ScannerShop_Pkg_Level", {upgrades.CurrentLevel(package.track), upgrades.MaxLevel(package.track)});

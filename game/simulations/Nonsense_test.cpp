@@ -1,14 +1,19 @@
 // Whatever a host makes up, its guests play on.
+#include "engine/data/Wire.h"
 #include "engine/math/Random.h"
+#include "engine/net/ClientObjects.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/net/NetworkTemplates.h"
+#include "engine/net/SessionMessages.h"
 #include "engine/net/testing/LyingHost.h"
+#include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "game/arcade/games/ArcadeAsteroidsGame.h"
 #include "game/player/Player.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/shop/ShopStateManager.h"
 
 #include <doctest/doctest.h>
 #include <set>
@@ -68,4 +73,57 @@ TEST_CASE("a guest plays on, whatever numbers and lists its host makes up") {
     }
     crew.Run(0.2); // the host may send it away: its body stands nowhere now
     CHECK(guest.HasWorld());
+}
+
+static void Hear(MessageId id, const WireWriter& message) {
+    WireReader reader(message.bytes);
+    ClientObjects::Receive(id, reader);
+}
+
+TEST_CASE("a guest plays on, whatever its host ends, makes asleep or tells without end") {
+    PlayerCrew crew(2);
+    PlayingMember& guest = crew[1];
+    crew.RunUntil([&] { return guest.HasWorld(); }, 60);
+
+    guest.Do([] {
+        for (GameObject* original : NetworkTemplates::All()) {
+            if (original->Get<Player>()) continue;
+            WireWriter spawn;
+            spawn.VarUint(1'000'000 + NetworkTemplates::IdOf(*original) % 1'000'000);
+            for (int flag = 0; flag < 3; ++flag) spawn.Bool(false); // owned, a player, active
+            spawn.Fixed64(0);
+            spawn.Fixed32(NetworkTemplates::IdOf(*original));
+            for (float number : {0, 1, 0, 0, 0, 0, 1, 1, 1, 1}) spawn.Float(number);
+            spawn.VarUint(1);
+            Hear(SessionMessage::Spawn, spawn);
+        }
+    });
+    crew.Run(0.2);
+    CHECK(guest.HasWorld());
+
+    guest.Do([] {
+        WireWriter end;
+        end.VarUint(ShopStateManager::Instance()->NetId());
+        Hear(SessionMessage::Destroy, end);
+    });
+    crew.Run(0.2);
+    CHECK(guest.HasWorld());
+
+    // Each change has all scores sorted anew.
+    guest.Do([] {
+        auto& game = *GameObject::Find<ArcadeAsteroidsGame>();
+        constexpr int Changes = 100'000;
+        WireWriter scores;
+        for (int number : {int(game.NetId()), 1 << game.Number(), 0, 1, Changes})
+            scores.VarUint(uint64_t(number));
+        for (int i = 0; i < Changes; ++i) {
+            ArcadeGameBase::HighScoreRecord score{uint64_t(i), "", i};
+            scores.Byte(uint8_t(SyncChange::Add));
+            TypeOf<ArcadeGameBase::HighScoreRecord>().Write(scores, &score);
+        }
+        CHECK_THROWS_AS(Hear(SessionMessage::State, scores), WireError);
+    });
+
+    // It also names the scene.
+    CHECK(guest.Do([] { return Assets::FindFile(std::string(3000, 'a'), {".json"}).empty(); }));
 }

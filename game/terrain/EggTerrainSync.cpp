@@ -10,6 +10,7 @@
 #include "game/devtools/PlaytestReport.h"
 #include "game/save/SaveManager.h"
 #include "game/services/Achievements.h"
+#include "game/shell/FrameBudget.h"
 #include "game/terrain/EggFleshPickup.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainChunk.h"
@@ -241,6 +242,8 @@ void EggTerrainSync::ClientApply(TerraformOp op) {
 }
 
 Routine EggTerrainSync::ApplyHeld() {
+    constexpr int BudgetMs = 250; // a modified server may have sent them without end
+    FrameBudget budget(BudgetMs);
     while (!_replayBuffer.empty()) { // more may come meanwhile
         TerraformOp op = std::move(_replayBuffer.front());
         _replayBuffer.pop_front();
@@ -250,5 +253,8 @@ Routine EggTerrainSync::ApplyHeld() {
             _terrain->ApplyShapeCarve(op.shape, op.weight, op.allowedTypeMask);
         else
             _terrain->ApplyTerraform(op.point, op.weight, op.radius, op.allowedTypeMask);
+        if (!budget.IsUsedUp()) continue;
+        co_await NextFrame{};
+        budget.Restart();
     }
 }

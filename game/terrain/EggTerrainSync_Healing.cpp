@@ -21,6 +21,8 @@
 namespace {
 PeerLocal<std::vector<Ref<TerrainSpike>>> s_spikes;
 
+constexpr size_t MaxProtectSpheres = 128, MaxPockets = 1024;
+
 // Long lists are cut, and said to be.
 template <class T>
 void Limit(std::vector<T>& list, size_t most, const char* complaint) {
@@ -50,7 +52,7 @@ std::vector<Vector4> EggTerrainSync::GatherProtectSpheres() {
     for (Player* player : GameManager::GetAllPlayerCharacters())
         spheres.push_back(
             {player->WorldPosition() + Vector3::Up() * PlayerProtectCentreHeight, PlayerProtectRadius});
-    Limit(spheres, 128, "[EggTerrainSync] {} protect spheres, over cap {}");
+    Limit(spheres, MaxProtectSpheres, "[EggTerrainSync] {} protect spheres, over cap {}");
     return spheres;
 }
 
@@ -60,7 +62,7 @@ std::vector<CarvePrimitive> EggTerrainSync::ServerGatherPockets(Vector3 worldCen
     constexpr float BrushSlack = 1;
     float radius = worldRadius > 0 ? transform.ToLocalVector({worldRadius + BrushSlack, 0, 0}).Length() : 0;
     auto pockets = _depositManager->PocketsNear(transform.ToLocalPoint(worldCentre), radius);
-    Limit(pockets, 1024, "[EggTerrainSync] heal touches {} pocket prims, over cap {}");
+    Limit(pockets, MaxPockets, "[EggTerrainSync] heal touches {} pocket prims, over cap {}");
     return pockets;
 }
 
@@ -144,7 +146,7 @@ Routine EggTerrainSync::HealLocal(TerraformOp heal) {
 void EggTerrainSync::RpcHeal(float amount, bool settle, Vector3 worldCentre, float worldRadius,
                              std::vector<Vector4> protect, float growthMetres,
                              std::vector<CarvePrimitive> pockets) {
-    if (IsServer()) return;
+    if (IsServer() || protect.size() > MaxProtectSpheres || pockets.size() > MaxPockets) return;
     ClientApply({.point = worldCentre,
                  .weight = amount,
                  .radius = worldRadius,
