@@ -7,9 +7,8 @@
 //
 // EGGSHIFT_SEED gives them another egg, and other chances.
 //
-// They have not come to the end in one go yet. From a fresh world they do the first eleven orders in two to four days and
-// then bring two of three grubs to the shredder; what is left sits so high that it bursts on the way. From a world that
-// is due for the plating they get to either end.
+// In one go they take about six days from a fresh world to the end, but not with every egg: where grubs sit high, these
+// burst on the way to the shredder, and the two may hunt them for weeks.
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
