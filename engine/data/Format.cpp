@@ -234,8 +234,7 @@ std::string FormatArgument::Text(std::string_view format, const Culture& culture
 
 std::string FormatText(std::string_view pattern, std::span<const FormatArgument> arguments,
                        const Culture& culture) {
-    constexpr size_t Longest =
-        1 << 16; // a pattern that others sent may name a long argument thousands of times
+    constexpr size_t Longest = 1 << 16; // others' patterns may name a long argument thousands of times
     std::string result;
     for (size_t at = 0; at < pattern.size(); ++at) {
         char c = pattern[at];

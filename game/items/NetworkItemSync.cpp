@@ -5,7 +5,6 @@
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
-#include "engine/physics/Rigidbody.h"
 #include "game/items/SatchelItem.h"
 
 COMPONENT_CLASS(NetworkItemSync) {
@@ -95,8 +94,6 @@ void NetworkItemSync::CmdDrop(uint32_t itemNetId, Vector3 velocity, uint8_t requ
     if (item && item->holder == itemHolder) { // the host's own player has dropped it already
         itemHolder->ReleaseItemLocal(*item, velocity);
         if (item->holder == itemHolder) item->Drop(velocity);
-        auto* body = item->gameObject.Get<Rigidbody>();
-        if (body && item->DropsWithPhysics()) body->SetVelocity(velocity);
     }
     if (item) {
         Send<&NetworkItemSync::RpcDrop>(itemNetId, velocity, item->transform.Position(),

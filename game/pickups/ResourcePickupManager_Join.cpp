@@ -1,5 +1,6 @@
 #include "engine/base/Log.h"
 #include "engine/net/NetworkServer.h"
+#include "engine/objects/FrameBudget.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/deposits/TerrainDepositManager.h"
@@ -8,7 +9,6 @@
 #include "game/shell/EggShellChunk.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/EggShellSync.h"
-#include "game/shell/FrameBudget.h"
 #include "game/shell/PeeledChunk.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "engine/base/Log.h"
+#include "engine/objects/FrameBudget.h"
 #include "game/shell/EggShellManager.h"
-#include "game/shell/FrameBudget.h"
 
 #include <algorithm>
 

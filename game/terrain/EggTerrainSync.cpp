@@ -2,6 +2,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/net/NetworkServer.h"
+#include "engine/objects/FrameBudget.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/daycycle/ShiftSummaryManager.h"
@@ -10,7 +11,6 @@
 #include "game/devtools/PlaytestReport.h"
 #include "game/save/SaveManager.h"
 #include "game/services/Achievements.h"
-#include "game/shell/FrameBudget.h"
 #include "game/terrain/EggFleshPickup.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainChunk.h"

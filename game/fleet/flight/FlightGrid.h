@@ -39,6 +39,7 @@ struct FlightGrid {
     // The nearest such cube, lower ones first; −1: none within the radius. Those behind a wall belong to another
     // region; 0 takes any.
     int FindFree(Vector3 world, int clearance, float radius, uint16_t ofRegion = 0) const;
+    // The nearest that is good, lower ones first; −1: none within the radius.
     template <class Choice>
     int FindNear(Vector3 world, float radius, Choice isGood) const {
         Vector3Int center = Clamped(CellAt(world));

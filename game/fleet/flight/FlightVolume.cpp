@@ -177,10 +177,9 @@ void FlightVolume::FindRegions() {
 bool FlightVolume::CanReach(Vector3 from, Vector3 to) {
     if (!IsReady()) return true; // nobody knows yet
     FindRegions();
-    auto [start, goal] = _grid.FindEnds(from, to, 0, style.snapSearchRadius);
-    if (start < 0 || goal < 0) return false;
+    int start = _grid.FindEnds(from, to, 0, style.snapSearchRadius).first;
+    if (start < 0) return false;
     uint16_t region = _grid.region[size_t(start)];
-    if (_grid.region[size_t(goal)] != region) return false;
     // The nearest free air may be behind a wall.
     return _grid.FindNear(to, style.snapSearchRadius, [&](Vector3Int cell) {
         return _grid.IsFree(cell) && _grid.region[size_t(_grid.Index(cell))] == region &&
