@@ -56,7 +56,7 @@ bool ShopApp::IsCatalogUnlocked(int index) const {
     return forceUnlockAllCatalogs || ShopStateManager::IsCatalogUnlocked(*catalogs[size_t(index)]);
 }
 
-int ShopApp::SlotOf(int catalog, int item) const {
+int ShopApp::SlotOf(int catalog, int64_t item) const {
     for (size_t i = 0; i < _slots.size(); ++i)
         if (_slots[i].catalog == catalog && item-- == 0) return int(i);
     return -1;
@@ -83,10 +83,13 @@ void ShopApp::CmdChangeItem(Connection& sender, int delta) {
 
 // The cart
 
+// A host may say anything; sums must hold it.
+int ShopApp::InCart(size_t slot) const { return Clamp(cart[slot], 0, 10'000'000); }
+
 int ShopApp::CountInCart(const ShopItemData& item) const {
     int count = 0;
     for (size_t i = 0; i < cart.Size(); ++i)
-        if (_slots.at(i).item->name == item.name) count += cart[i];
+        if (_slots.at(i).item->name == item.name) count += InCart(i);
     return count;
 }
 
@@ -121,7 +124,7 @@ ShopApp::CartBreakdown ShopApp::ComputeCartBreakdown(const Goods& more) const {
         order.itemsPostSale += count * Ref(ShopStateManager::Instance())->GetDiscountedPrice(item);
         order.shippingRaw += count * item.shippingCents;
     };
-    for (size_t i = 0; i < cart.Size(); ++i) add(*_slots.at(i).item, cart[i]);
+    for (size_t i = 0; i < cart.Size(); ++i) add(*_slots.at(i).item, InCart(i));
     for (const auto& item : more) add(*item, 1);
     order.shipping = std::min<int64_t>(order.shippingRaw, shippingCap);
     order.tax = int64_t(std::nearbyint(taxPercent * float(order.subtotalBeforeSale) / 100));
