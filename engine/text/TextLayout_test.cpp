@@ -139,7 +139,8 @@ TEST_CASE("whatever a text is made of, laying it out takes no long time") {
         return text;
     };
     std::clock_t begin = std::clock();
-    for (const std::string& text : {repeat("\u00AD"), repeat("\u05B0"), repeat("<") + ">", repeat("<color=red>a")})
+    for (const std::string& text :
+         {repeat("\u00AD"), repeat("\u05B0"), repeat("<") + ">", repeat("<color=red>a")})
         page.Build(text);
     CHECK(double(std::clock() - begin) / CLOCKS_PER_SEC < 2);
 

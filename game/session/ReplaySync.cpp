@@ -54,7 +54,7 @@ void ReplaySync::DropPieces() {
 }
 
 bool ReplaySync::AddPiece(int index, int total, std::span<const uint8_t> piece) {
-    constexpr size_t Largest = 32 << 20;
+    constexpr size_t Largest = 8 << 20;
     if (index == 0) {
         _replayAssembly.clear();
         _replayChunksReceived = 0;
