@@ -60,7 +60,8 @@ void ScaffoldManager::ApplyPlaceWithId(int pieceId, PieceType type, Vector3Int c
 bool ScaffoldManager::MayStand(const ScaffoldPieceData& piece) const {
     constexpr size_t MostPieces = 5000;
     return piece.pieceId >= 0 && piece.pieceId < MostIds && !_grid->GetPiece(piece.pieceId) &&
-           _grid->pieces.Size() < MostPieces && _grid->IsInside(piece.type, piece.gridCell) &&
+           (NetworkServer::IsActive() || _grid->pieces.Size() < MostPieces) &&
+           _grid->IsInside(piece.type, piece.gridCell) &&
            !PlacementValidator::HasOverlappingPiece(*_grid, piece);
 }
 
