@@ -45,7 +45,7 @@ struct State {
     std::vector<Notice> notices;
     std::deque<ByteBuffer> waiting; // messages for later
     size_t waitingBytes = 0;
-    Clock::time_point busySince;    // when this frame began to handle them
+    Clock::time_point busySince; // when this frame began to handle them
 
     std::unique_ptr<Connection> server;
     std::vector<std::unique_ptr<Connection>> ended; // code may still be inside them

@@ -154,7 +154,8 @@ TEST_CASE("a guest gets into no other scene, and has what its own has for good")
     CHECK(guest.Logged("a scene that is not for sessions"));
 
     auto shop = [] { return ShopStateManager::Instance(); };
-    crew.RunUntil([&] { return guest.Do([] { return GameObject::Find<ShopStateManager>(true) != nullptr; }); }, 60);
+    crew.RunUntil(
+        [&] { return guest.Do([] { return GameObject::Find<ShopStateManager>(true) != nullptr; }); }, 60);
     crew.RunUntil([&] { return !guest.Do(&NetworkClient::IsLoadingScene); }, 60);
     CHECK(!guest.Do(shop));
     Receive(guest, SessionMessage::Spawn); // a world with nothing in it
