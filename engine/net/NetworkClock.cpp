@@ -70,7 +70,8 @@ void NetworkClock::Receive(Connection& from, MessageId id, WireReader& reader) {
         return;
     }
     double theirs = reader.Double(), roundTrip = now - sent;
-    if (roundTrip < 0 || roundTrip > 10) return;
+    constexpr double Longest = 1e9; // seconds that any program runs
+    if (roundTrip < 0 || roundTrip > 10 || std::abs(theirs) > Longest) return;
     from._roundTrip =
         from._roundTrip == 0 ? roundTrip : from._roundTrip + (roundTrip - from._roundTrip) * 0.2;
     if (NetworkServer::IsActive()) return;

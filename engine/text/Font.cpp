@@ -4,6 +4,7 @@
 #include "engine/data/Json.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
 #include "engine/text/DistanceField.h"
 
 #include <filesystem>
@@ -55,6 +56,19 @@ GlyphPicture Place(const DistanceField& field) {
     page->rowHeight = std::max(page->rowHeight, height + 1);
     ++page->version;
     return picture;
+}
+
+// A screen with a new script needs some hundred pictures at once. A modified host may name all characters there are,
+// which takes many seconds: the next frames have the rest.
+bool MayDrawAnother() {
+    constexpr int MostInAFrame = 300;
+    struct Drawn {
+        int64_t frame = -1;
+        int count = 0;
+    };
+    static PeerLocal<Drawn> drawn;
+    if (std::exchange(drawn->frame, Time::FrameNumber()) != Time::FrameNumber()) drawn->count = 0;
+    return ++drawn->count <= MostInAFrame;
 }
 
 FT_Library Library() {
@@ -138,6 +152,7 @@ GlyphPicture Font::Picture(uint32_t glyph) const {
     std::lock_guard lock(s_mutex);
     auto known = file->pictures.find(glyph);
     if (known != file->pictures.end()) return known->second;
+    if (!MayDrawAnother()) return {.isLate = true};
 
     GlyphPicture& picture = file->pictures[glyph];
     FT_GlyphSlot slot = file->face->glyph;

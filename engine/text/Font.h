@@ -23,7 +23,8 @@ class Json;
 
 // A glyph's place in the atlas, and where its picture stands relative to the pen on the baseline.
 struct GlyphPicture {
-    int page = -1; // none: the glyph is empty, such as a space
+    int page = -1;       // none: the glyph is empty, such as a space
+    bool isLate = false; // it will be there in one of the next frames
     Vector2 uvMin, uvMax;
     Vector2 min, max; // y up
 };

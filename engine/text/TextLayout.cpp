@@ -97,7 +97,15 @@ private:
         }
     }
 
+    // Whoever shapes looks at each mark or soft hyphen from all the others beside it, so their number is limited.
+    // What is apart has no kerning or ligature, which nobody sees once in so many characters.
     void ShapeRun(size_t begin, size_t end) {
+        constexpr size_t Longest = 500;
+        for (; end - begin > Longest; begin += Longest) ShapePart(begin, begin + Longest);
+        ShapePart(begin, end);
+    }
+
+    void ShapePart(size_t begin, size_t end) {
         std::u32string characters;
         for (size_t i = begin; i < end; ++i) characters += _pieces[i].character;
         for (const Font::ShapedGlyph& glyph :
@@ -181,14 +189,16 @@ private:
                 TextCharacter& character = out.characters[size_t(i)];
                 character.line = int(l);
                 character.left = pen;
-                MakeQuad(_pieces[size_t(i)], StateOf(size_t(i)), {pen, line.baseline}, character);
+                MakeQuad(_pieces[size_t(i)], StateOf(size_t(i)), {pen, line.baseline}, character,
+                         out.isUnfinished);
                 pen += _pieces[size_t(i)].advance;
                 character.right = pen;
             }
         }
     }
 
-    void MakeQuad(const Piece& piece, const MarkupState& state, Vector2 pen, TextCharacter& out) {
+    void MakeQuad(const Piece& piece, const MarkupState& state, Vector2 pen, TextCharacter& out,
+                  bool& isUnfinished) {
         out.color = state.color ? Color(state.color->r, state.color->g, state.color->b,
                                         state.color->a * _style.color.a)
                                 : _style.color;
@@ -207,6 +217,7 @@ private:
         // letters.
         const Font::ShapedGlyph& glyph = piece.glyphs.front();
         GlyphPicture picture = piece.font->Picture(glyph.glyph);
+        isUnfinished |= picture.isLate;
         if (picture.page < 0) return;
         out.page = picture.page;
         if (state.monospace) pen.x += (piece.advance - glyph.advance * size) / 2;

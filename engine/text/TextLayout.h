@@ -69,7 +69,8 @@ public:
     std::vector<TextCharacter> characters;
     std::vector<TextLine> lines;
     std::vector<TextMark> marks;
-    Vector2 size; // what the text takes of the box
+    Vector2 size;              // what the text takes of the box
+    bool isUnfinished = false; // some pictures are late: build it again in the next frame
 };
 
 // The size that a text wants when its lines may be that wide.

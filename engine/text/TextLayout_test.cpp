@@ -4,7 +4,9 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/Peer.h"
 
+#include <ctime>
 #include <doctest/doctest.h>
+#include <numeric>
 
 namespace {
 
@@ -127,4 +129,30 @@ TEST_CASE("a font helps out for characters that another lacks") {
         if (c.character != ' ' && c.character != U'😀') CHECK(c.hasQuad);
     CHECK(page.layout.characters.back().visibleFrom ==
           int(page.layout.characters.size()) + 1); // 😀 counts as two
+}
+
+TEST_CASE("whatever a text is made of, laying it out takes no long time") {
+    Page page;
+    auto repeat = [](std::string_view part, size_t times = 20'000) {
+        std::string text;
+        for (size_t i = 0; i < times; ++i) text += part;
+        return text;
+    };
+    std::clock_t begin = std::clock();
+    for (const std::string& text :
+         {repeat("\u00AD"), repeat("\u05B0"), repeat("<") + ">", repeat("<color=red>a")})
+        page.Build(text);
+    CHECK(double(std::clock() - begin) / CLOCKS_PER_SEC < 2);
+
+    // Pictures of letters take longest: a text with very many gets them bit by bit.
+    Font::GlobalFallbacks() = {Assets::Load<Font>("Fonts/Japanese")};
+    std::u32string many(1000, U' ');
+    std::iota(many.begin(), many.end(), char32_t(0x5000));
+    page.Build(ToUtf8(many));
+    CHECK(page.layout.isUnfinished);
+    for (int frame = 0; frame < 5; ++frame) {
+        page.peer.Frame(0.02);
+        page.Build(ToUtf8(many));
+    }
+    CHECK(!page.layout.isUnfinished);
 }

@@ -44,13 +44,13 @@ public:
     explicit Parser(bool readTags) : _readTags(readTags) { result.states.emplace_back(); }
 
     void Parse(std::string_view text) {
+        constexpr size_t LongestTag = 300;
         while (!text.empty()) {
             size_t begin = _readTags ? text.find('<') : text.npos;
-            size_t end = begin == text.npos ? text.npos : text.find('>', begin);
-            Add(text.substr(0, end == text.npos ? text.npos : begin));
-            if (end == text.npos) return;
-            std::string_view tag = text.substr(begin + 1, end - begin - 1);
-            if (ReadTag(tag)) {
+            Add(text.substr(0, begin));
+            if (begin == text.npos) return;
+            size_t end = text.substr(0, begin + LongestTag).find('>', begin);
+            if (end != text.npos && ReadTag(text.substr(begin + 1, end - begin - 1))) {
                 text.remove_prefix(end + 1);
             } else { // an ordinary "<"
                 Add("<");

@@ -42,7 +42,7 @@ void CircleSkillCheckApp::CmdReportResult(Connection& sender, bool hit, uint16_t
 
 void CircleSkillCheckApp::Build() {
     sliderAngle = 0;
-    localRemaining = syncedRemaining;
+    localRemaining = Clamp(syncedRemaining, 0, totalHits);
     ApplyRoundVisuals();
 }
 
@@ -89,6 +89,6 @@ void CircleSkillCheckApp::OnStationInput(const StationInput& input) {
 void CircleSkillCheckApp::OnRemainingChanged() {
     if (!IsBuilt() || IsLocalUser() || syncedRemaining > int(syncedTargetRotations->size())) return;
     sliderAngle = float(syncedSliderAngle) / 65535 * 360;
-    localRemaining = syncedRemaining;
+    localRemaining = Clamp(syncedRemaining, 0, totalHits);
     ApplyRoundVisuals();
 }

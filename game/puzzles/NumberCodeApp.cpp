@@ -94,7 +94,7 @@ Routine NumberCodeApp::DealAgain() {
 
 void NumberCodeApp::Build() {
     localGrid = syncedGrid;
-    localCurrentRow = syncedCurrentRow;
+    localCurrentRow = Clamp(syncedCurrentRow, 0, maxGuesses - 1);
     tileUIs.clear();
     BoardCells cells =
         BoardCells::Square(*tilePrefab->gameObject.Get<RectTransform>()->Parent(), maxGuesses, codeLength);
@@ -139,7 +139,7 @@ void NumberCodeApp::SetLocalCell(int column, uint8_t value) {
 void NumberCodeApp::OnSyncedChanged() {
     if (!IsBuilt() || syncedGrid->size() != tileUIs.size()) return;
     if (!IsLocalUser() || localCurrentRow != syncedCurrentRow) localGrid = syncedGrid;
-    localCurrentRow = syncedCurrentRow;
+    localCurrentRow = Clamp(syncedCurrentRow, 0, maxGuesses - 1);
     RefreshAllVisuals();
 }
 

@@ -133,8 +133,8 @@ void SimonSaysApp::SetPhase(Phase now) {
 
 void SimonSaysApp::ShowRound() {
     if (levelText)
-        levelText->text =
-            FormatText(levelFormat, {syncedRound - startingRound + 1, patternLength - startingRound + 1});
+        levelText->text = FormatText(
+            levelFormat, {int64_t(syncedRound) - startingRound + 1, patternLength - startingRound + 1});
 }
 
 void SimonSaysApp::Restart(float delay) {
@@ -191,7 +191,7 @@ void SimonSaysApp::Flash(int color) {
 }
 
 void SimonSaysApp::OnRoundChanged(int before, int now) {
-    if (!IsBuilt() || now != before + 1) return;
+    if (!IsBuilt() || int64_t(now) != int64_t(before) + 1) return;
     ShowRound();
     _playback.Stop();
     _playback = StartRoutine(NextRound());

@@ -10,6 +10,7 @@
 #include "engine/render/Material.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/save/SaveManager.h"
+#include "game/scaffold/PlacementValidator.h"
 #include "game/scaffold/ScaffoldBoltVisual.h"
 #include "game/scaffold/ScaffoldSync.h"
 #include "game/scaffold/StabilityCalculator.h"
@@ -46,20 +47,33 @@ void ScaffoldManager::OnDestroy() {
 
 int ScaffoldManager::ApplyPlace(PieceType type, Vector3Int cell, uint8_t rotation) {
     int pieceId = _grid->nextPieceId;
-    ApplyPlaceWithId(pieceId, type, cell, rotation);
+    Place({.pieceId = pieceId, .type = type, .gridCell = cell, .rotation = rotation});
     return pieceId;
 }
 
 void ScaffoldManager::ApplyPlaceWithId(int pieceId, PieceType type, Vector3Int cell, uint8_t rotation) {
     ScaffoldPieceData piece{.pieceId = pieceId, .type = type, .gridCell = cell, .rotation = rotation};
+    if (MayStand(piece)) Place(std::move(piece));
+}
+
+// A modified server could send any piece, and any number of them to one place.
+bool ScaffoldManager::MayStand(const ScaffoldPieceData& piece) const {
+    constexpr size_t MostPieces = 5000;
+    return piece.pieceId >= 0 && piece.pieceId < MostIds && !_grid->GetPiece(piece.pieceId) &&
+           (NetworkServer::IsActive() || _grid->pieces.Size() < MostPieces) &&
+           _grid->IsInside(piece.type, piece.gridCell) &&
+           !PlacementValidator::HasOverlappingPiece(*_grid, piece);
+}
+
+void ScaffoldManager::Place(ScaffoldPieceData piece) {
+    int pieceId = piece.pieceId;
     piece.InitBolts(_grid->DefinitionOf(piece).BoltedSlotCount());
-    Place(std::move(piece));
+    Register(std::move(piece));
     RecalculateStability();
     RefreshConnections(pieceId);
 }
 
-void ScaffoldManager::Place(ScaffoldPieceData piece) {
-    if (_grid->GetPiece(piece.pieceId)) return;
+void ScaffoldManager::Register(ScaffoldPieceData piece) {
     SpawnVisual(piece);
     _grid->PlacePieceWithId(std::move(piece));
 }
@@ -186,13 +200,14 @@ void ScaffoldManager::LoadFromSnapshot(const ScaffoldSaveData& data) {
     _cascadePending.Clear(); // its ids may mean other pieces now
     _falling.clear();
     if (data.pieces.empty()) return;
-    _grid->nextPieceId = data.nextPieceId;
+    _grid->nextPieceId = Clamp(data.nextPieceId, 0, MostIds);
+    size_t leftOut = 0;
     for (const ScaffoldPieceData& piece : data.pieces)
-        if (_grid->GetDefinition(piece.type))
-            Place(piece);
+        if (MayStand(piece))
+            Register(piece);
         else
-            LogWarning("[ScaffoldManager] piece {} left out: unknown type {}", piece.pieceId,
-                       int(piece.type));
+            ++leftOut;
+    if (leftOut > 0) LogWarning("[ScaffoldManager] {} piece(s) left out: they can't stand there", leftOut);
     RecalculateStability();
     for (auto& [id, visual] : _visuals) visual->UpdateConnectionVisuals(*_grid);
 }

@@ -39,7 +39,7 @@ public:
     const std::shared_ptr<Material>& PendingBoltMaterial() const { return pendingBoltMaterial; }
 
     // On every peer, as the server did it.
-    int ApplyPlace(PieceType type, Vector3Int cell, uint8_t rotation); // gives the piece's id
+    int ApplyPlace(PieceType type, Vector3Int cell, uint8_t rotation); // on the server; gives the piece's id
     void ApplyPlaceWithId(int pieceId, PieceType type, Vector3Int cell, uint8_t rotation);
     void ApplyRemove(int pieceId);
     void ApplyPlaceBolt(int pieceId, int boltIndex, float initialTightness, bool playSound);
@@ -72,7 +72,10 @@ protected:
     void OnDestroy() override;
 
 private:
-    void Place(ScaffoldPieceData piece);
+    static constexpr int MostIds = 1'000'000'000;
+    bool MayStand(const ScaffoldPieceData& piece) const;
+    void Place(ScaffoldPieceData piece);     // a new one
+    void Register(ScaffoldPieceData piece);  // with its bolts
     std::vector<int> RecalculateStability(); // gives the pieces that must fall
 
     void SpawnVisual(const ScaffoldPieceData& piece);

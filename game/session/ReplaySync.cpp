@@ -5,6 +5,7 @@
 #include "engine/objects/Time.h"
 
 #include <algorithm>
+#include <stdexcept>
 
 bool ReplaySync::IsReplayPendingFor(const Connection& client) const {
     return _pendingReplayConnIds.Contains(client.id);
@@ -53,10 +54,12 @@ void ReplaySync::DropPieces() {
 }
 
 bool ReplaySync::AddPiece(int index, int total, std::span<const uint8_t> piece) {
+    constexpr size_t Largest = 8 << 20;
     if (index == 0) {
         _replayAssembly.clear();
         _replayChunksReceived = 0;
     }
+    if (_replayAssembly.size() + piece.size() > Largest) throw std::length_error("a replay without end");
     _replayAssembly.insert(_replayAssembly.end(), piece.begin(), piece.end());
     ++_replayChunksReceived;
     _clientReplayProgress = float(_replayChunksReceived) * 0.5f / float(std::max(total, 1));

@@ -31,9 +31,15 @@ protected:
     void EndReplayOf(const Connection& client);
     void Forget(const Connection& client);
 
+    // What happens while a client still waits for its replay is held back, and then applied. A modified server may
+    // send it without end: no more is held, and it takes no longer in one frame.
+    static constexpr size_t MostHeld = 10'000;
+    static constexpr int HeldBudgetMs = 250;
+
     // On a client, in this order.
     void ExpectReplay();
-    bool AddPiece(int index, int total, std::span<const uint8_t> piece); // true with the last one
+    // True with the last one; throws for more than any world has.
+    bool AddPiece(int index, int total, std::span<const uint8_t> piece);
     std::vector<uint8_t> TakeReplay() { return std::move(_replayAssembly); }
     void ShowApplied(float share) { _clientReplayProgress = 0.5f + 0.5f * Clamp01(share); }
     void EndReplay();

@@ -18,8 +18,8 @@ Routine EggShellManager::HealAsync(std::optional<Spheres> healSpheres, int maxSp
     std::vector<ShellOp> ops = _operationLog;
     std::vector<std::optional<ShellGrid::Path>> anchors;
     for (const ShellOp& op : ops) {
-        int cell = op.anchorCellPlusOne - 1;
-        anchors.push_back(cell >= 0 && cell < _grid.CellCount() ? _grid.TryEncodeCell(cell) : std::nullopt);
+        bool isCell = op.anchorCellPlusOne > 0 && op.anchorCellPlusOne <= _grid.CellCount();
+        anchors.push_back(isCell ? _grid.TryEncodeCell(op.anchorCellPlusOne - 1) : std::nullopt);
     }
     SealScars(healSpheres, protect);
     ResetToInitialState();

@@ -18,7 +18,7 @@ float EggShellManager::PeelResistanceOf(const EggShellChunk& chunk) const {
 bool EggShellManager::AddPeelProgress(int chunkId, float amount) {
     FlushPendingRelease();
     EggShellChunk* chunk = PeelableChunk(chunkId);
-    if (!chunk) return false;
+    if (!chunk || !IsFinite(amount)) return false;
     bool isDone = chunk->AddPeelProgress(amount);
     if (PlaysEffects()) _effects->EmitPeel(GetSeamSegments(_seams.BoundaryOf(chunkId)), chunk->WorldCenter());
     if (!isDone && !_isReplaying) AppendOp(*chunk, {.peelStrength = amount});
@@ -101,7 +101,8 @@ EggShellManager::Segments EggShellManager::GetSeamSegments(std::span<const Shell
 
 GameObject* EggShellManager::BuildDetachedChunk(int chunkId, const std::vector<int>& keys,
                                                 const std::vector<int>& paths, int splitDepth, float scar) {
-    if (keys.empty() || keys.size() != paths.size()) return nullptr;
+    constexpr size_t MostCells = 5000; // pieces have some hundred, but a host may send anything
+    if (keys.empty() || keys.size() != paths.size() || keys.size() > MostCells) return nullptr;
     std::shared_ptr<Mesh> mesh;
     float area = 0;
     {

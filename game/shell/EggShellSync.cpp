@@ -4,6 +4,7 @@
 #include "engine/geometry/Mesh.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
+#include "engine/objects/FrameBudget.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/audio/PADirector.h"
@@ -203,6 +204,7 @@ void EggShellSync::ClientPeel(PeeledChunk& piece) {
 
 // All that happens to the shell waits in one line: a heal changes the ids of the chunks that later hits name.
 void EggShellSync::ClientApply(LiveOp op) {
+    if (_replayBuffer.size() == MostHeld) return;
     _replayBuffer.push_back(std::move(op));
     if (MayApply() && !_applyRoutine.IsRunning()) _applyRoutine = StartRoutine(ApplyHeld());
 }
@@ -211,25 +213,31 @@ void EggShellSync::ClientApply(LiveOp op) {
 bool EggShellSync::MayApply() const { return ClientReplayDone() && _shell->IsReplayComplete; }
 
 Routine EggShellSync::ApplyHeld() {
+    FrameBudget budget(HeldBudgetMs);
     while (!_replayBuffer.empty()) { // more may come meanwhile
         LiveOp op = std::move(_replayBuffer.front());
         _replayBuffer.pop_front();
         if (op.kind == LiveOp::Hit) _shell->NetworkRequestSplit(op.chunkId, op.amount);
         if (op.kind == LiveOp::PeelProgress) _shell->AddPeelProgress(op.chunkId, op.amount);
         if (op.kind == LiveOp::Peel) ApplyPeel(op);
-        if (op.kind != LiveOp::Heal && op.kind != LiveOp::Soften) continue;
-
-        if (op.healId <= _lastAppliedHealId) {
-            LogInfo("[EggShellSync] duplicate heal {}, already applied", op.healId);
-            continue;
-        }
-        _lastAppliedHealId = op.healId;
-        if (op.kind == LiveOp::Soften)
-            _shell->SoftenScars();
-        else
-            co_await _shell->HealAsync(std::move(op.healSpheres), op.maxSplitDepth, std::move(op.protect),
-                                       HealBudgetMs);
+        if (op.kind == LiveOp::Heal || op.kind == LiveOp::Soften) co_await ApplyHeal(std::move(op));
+        if (!budget.IsUsedUp()) continue;
+        co_await NextFrame{};
+        budget.Restart();
     }
+}
+
+Routine EggShellSync::ApplyHeal(LiveOp op) {
+    if (op.healId <= _lastAppliedHealId) {
+        LogInfo("[EggShellSync] duplicate heal {}, already applied", op.healId);
+        co_return;
+    }
+    _lastAppliedHealId = op.healId;
+    if (op.kind == LiveOp::Soften)
+        _shell->SoftenScars();
+    else
+        co_await _shell->HealAsync(std::move(op.healSpheres), op.maxSplitDepth, std::move(op.protect),
+                                   HealBudgetMs);
 }
 
 // A piece that rests already finds its chunk by itself.
@@ -259,7 +267,8 @@ Routine EggShellSync::ServerHealAt(std::optional<Spheres> healSpheres, int maxSp
 }
 
 void EggShellSync::RpcHeal(std::optional<Spheres> spheres, int maxSplitDepth, int healId, Spheres protect) {
-    if (!IsServer())
+    constexpr size_t MostSpheres = 1000; // every cell is held against all of them
+    if (!IsServer() && protect.size() + (spheres ? spheres->size() : 0) <= MostSpheres)
         ClientApply({.kind = LiveOp::Heal,
                      .healId = healId,
                      .maxSplitDepth = maxSplitDepth,

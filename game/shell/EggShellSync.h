@@ -80,6 +80,7 @@ private:
     void ClientApply(LiveOp op);
     bool MayApply() const;
     Routine ApplyHeld();
+    Routine ApplyHeal(LiveOp op);
     void ApplyPeel(const LiveOp& op);
 
     void CmdHitChunk(Connection& sender, int chunkId, float threshold);

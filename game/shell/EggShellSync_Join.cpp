@@ -78,6 +78,7 @@ void EggShellSync::TargetExpectReplay(Connection&) {
 
 void EggShellSync::TargetNoReplayNeeded(Connection&, std::vector<int> scarCells,
                                         std::vector<int> scarLevels) {
+    StopReplay();
     _clientReplayRoutine = StartRoutine(TakeScars(std::move(scarCells), std::move(scarLevels)));
 }
 
@@ -95,6 +96,7 @@ void EggShellSync::TargetReplayChunk(Connection&, int chunkIndex, int totalChunk
                                      std::vector<uint8_t> chunk) {
     if (!AddPiece(chunkIndex, totalChunks, chunk)) return;
     LogInfo("[EggShellSync] shell replay received ({} chunk(s)), applying", totalChunks);
+    StopReplay();
     _clientReplayRoutine = StartRoutine(Replay(TakeReplay()));
 }
 

@@ -48,7 +48,7 @@ void ShopApp::OnServerStart() {
 
 void ShopApp::OnClientStart() {
     Super::OnClientStart();
-    Ref(ShopStateManager::Instance())->OnStateChanged.Add(this, [this] { Changed(); });
+    ShopStateManager::Instance()->OnStateChanged.Add(this, [this] { Changed(); });
 }
 
 bool ShopApp::IsCatalogUnlocked(int index) const {
@@ -56,7 +56,7 @@ bool ShopApp::IsCatalogUnlocked(int index) const {
     return forceUnlockAllCatalogs || ShopStateManager::IsCatalogUnlocked(*catalogs[size_t(index)]);
 }
 
-int ShopApp::SlotOf(int catalog, int item) const {
+int ShopApp::SlotOf(int catalog, int64_t item) const {
     for (size_t i = 0; i < _slots.size(); ++i)
         if (_slots[i].catalog == catalog && item-- == 0) return int(i);
     return -1;
@@ -83,17 +83,20 @@ void ShopApp::CmdChangeItem(Connection& sender, int delta) {
 
 // The cart
 
+// A host may say anything; sums must hold it.
+int ShopApp::InCart(size_t slot) const { return Clamp(cart[slot], 0, 10'000'000); }
+
 int ShopApp::CountInCart(const ShopItemData& item) const {
     int count = 0;
     for (size_t i = 0; i < cart.Size(); ++i)
-        if (_slots.at(i).item->name == item.name) count += cart[i];
+        if (_slots.at(i).item->name == item.name) count += InCart(i);
     return count;
 }
 
 void ShopApp::CmdAddToCart(Connection& sender, int slot) {
     if (!ServerAccepts(sender) || slot < 0 || slot >= int(cart.Size())) return;
     const Slot& wanted = _slots[size_t(slot)];
-    int stock = Ref(ShopStateManager::Instance())->GetRemainingStock(*wanted.item);
+    int stock = ShopStateManager::Instance()->GetRemainingStock(*wanted.item);
     if (!IsCatalogUnlocked(wanted.catalog) || (stock >= 0 && CountInCart(*wanted.item) >= stock)) return;
     if (ComputeCartBreakdown({wanted.item}).total > INT32_MAX) return; // nobody could pay that
     cart.Set(size_t(slot), cart[size_t(slot)] + 1);
@@ -118,10 +121,10 @@ ShopApp::CartBreakdown ShopApp::ComputeCartBreakdown(const Goods& more) const {
     auto add = [&](const ShopItemData& item, int64_t count) {
         order.itemCount += int(count);
         order.subtotalBeforeSale += count * item.price;
-        order.itemsPostSale += count * Ref(ShopStateManager::Instance())->GetDiscountedPrice(item);
+        order.itemsPostSale += count * ShopStateManager::Instance()->GetDiscountedPrice(item);
         order.shippingRaw += count * item.shippingCents;
     };
-    for (size_t i = 0; i < cart.Size(); ++i) add(*_slots.at(i).item, cart[i]);
+    for (size_t i = 0; i < cart.Size(); ++i) add(*_slots.at(i).item, InCart(i));
     for (const auto& item : more) add(*item, 1);
     order.shipping = std::min<int64_t>(order.shippingRaw, shippingCap);
     order.tax = int64_t(std::nearbyint(taxPercent * float(order.subtotalBeforeSale) / 100));

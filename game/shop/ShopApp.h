@@ -58,7 +58,8 @@ private:
         int catalog;
         std::shared_ptr<ShopItemData> item;
     };
-    int SlotOf(int catalog, int item) const;         // -1: none
+    int SlotOf(int catalog, int64_t item) const; // -1: none
+    int InCart(size_t slot) const;
     int CountInCart(const ShopItemData& item) const; // also where another catalog lists it
     const Slot* ShownSlot() const;
 

@@ -69,14 +69,14 @@ void ShopApp::ShowCatalogs() {
     for (size_t i = 0; i < _catalogRows.size(); ++i) {
         _catalogRows[i]->nameText->text = LocalizationManager::Get(catalogs[i]->catalogName);
         Enable(_catalogRows[i]->button, IsCatalogUnlocked(int(i)));
-        _catalogRows[i]->SetNew(Ref(ShopStateManager::Instance())->IsCatalogNew(*catalogs[i]));
+        _catalogRows[i]->SetNew(ShopStateManager::Instance()->IsCatalogNew(*catalogs[i]));
         _catalogRows[i]->SetChosen(int(i) == selectedCatalog);
     }
 }
 
 void ShopApp::ShowItem() {
     const Slot* slot = ShownSlot();
-    const ShopStateManager& shop = *Ref(ShopStateManager::Instance());
+    const ShopStateManager& shop = *ShopStateManager::Instance();
     ShopItemCard::Offer offer;
     if (slot)
         offer = {slot->item.get(), shop.GetDiscountedPrice(*slot->item), shop.GetDiscountPercent(*slot->item),
@@ -84,7 +84,7 @@ void ShopApp::ShowItem() {
     card->Show(offer);
     Enable(card->addToCartButton, slot && (offer.stock < 0 || offer.inCart < offer.stock));
     Enable(card->prevItemButton, selectedItem > 0);
-    Enable(card->nextItemButton, SlotOf(selectedCatalog, selectedItem + 1) >= 0);
+    Enable(card->nextItemButton, SlotOf(selectedCatalog, int64_t(selectedItem) + 1) >= 0);
 }
 
 // The cart
@@ -92,7 +92,7 @@ void ShopApp::ShowItem() {
 std::vector<int> ShopApp::CartLines() const {
     std::vector<int> lines;
     for (size_t i = 0; i < cart.Size(); ++i)
-        if (cart[i] > 0) lines.push_back(int(i));
+        if (InCart(i) > 0) lines.push_back(int(i));
     return lines;
 }
 
@@ -137,8 +137,8 @@ void ShopApp::ShowCart(const CartBreakdown& order) {
 
 void ShopApp::FillLine(CartRowView& row, int slot) {
     const ShopItemData& item = *_slots.at(size_t(slot)).item;
-    const ShopStateManager& shop = *Ref(ShopStateManager::Instance());
-    int count = cart[size_t(slot)], stock = shop.GetRemainingStock(item);
+    const ShopStateManager& shop = *ShopStateManager::Instance();
+    int count = InCart(size_t(slot)), stock = shop.GetRemainingStock(item);
     row.image->Show(&item);
     row.nameText->text = LocalizationManager::Get(item.itemName);
     row.qtyText->text = std::to_string(count);

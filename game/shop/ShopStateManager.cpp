@@ -87,7 +87,7 @@ int ShopStateManager::GetDiscountPercent(const ShopItemData& item) const {
 }
 
 int ShopStateManager::GetDiscountedPrice(const ShopItemData& item) const {
-    return item.price - int(int64_t(item.price) * Max(GetDiscountPercent(item), 0) / 100);
+    return item.price - int(int64_t(item.price) * Clamp(GetDiscountPercent(item), 0, 100) / 100);
 }
 
 void ShopStateManager::ServerOnDayAdvanced() {

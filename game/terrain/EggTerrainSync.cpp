@@ -6,6 +6,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/daycycle/ShiftSummaryManager.h"
+#include "game/deposits/DepositCarveShape.h"
 #include "game/deposits/TerrainDepositManager.h"
 #include "game/devtools/DebugConsole.h"
 #include "game/devtools/PlaytestReport.h"
@@ -230,20 +231,20 @@ void EggTerrainSync::RpcApplyTerraformExcludeServer(Vector3 localPoint, float ef
 
 void EggTerrainSync::RpcApplyShapeCarveExcludeServer(std::vector<CarvePrimitive> shape,
                                                      float effectiveWeight) {
-    if (!IsServer())
+    if (!IsServer() && shape.size() <= DepositCarveShape::MaxPrimitives)
         ClientApply({.weight = effectiveWeight, .allowedTypeMask = 255, .shape = std::move(shape)});
 }
 
 // Edits run in the order in which they came. They wait for a snapshot that is still to come or being
 // restored, and for a heal that is still running.
 void EggTerrainSync::ClientApply(TerraformOp op) {
+    if (_replayBuffer.size() == MostHeld) return;
     _replayBuffer.push_back(std::move(op));
     if (ClientReplayDone() && !_applyRoutine.IsRunning()) _applyRoutine = StartRoutine(ApplyHeld());
 }
 
 Routine EggTerrainSync::ApplyHeld() {
-    constexpr int BudgetMs = 250; // a modified server may have sent them without end
-    FrameBudget budget(BudgetMs);
+    FrameBudget budget(HeldBudgetMs);
     while (!_replayBuffer.empty()) { // more may come meanwhile
         TerraformOp op = std::move(_replayBuffer.front());
         _replayBuffer.pop_front();

@@ -132,6 +132,7 @@ private:
     void ClientApply(TerraformOp op);
     Routine ApplyHeld();
 
+    void StartReplay(std::vector<uint8_t> bytes);
     void TargetExpectReplay(Connection& server);
     void TargetNoReplayNeeded(Connection& server);
     void TargetSyncRemovedDeposits(Connection& server, std::vector<int> indices);

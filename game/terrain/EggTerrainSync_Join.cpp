@@ -85,7 +85,14 @@ void EggTerrainSync::TargetExpectReplay(Connection&) {
     ExpectReplay();
 }
 
-void EggTerrainSync::TargetNoReplayNeeded(Connection&) { _clientReplayRoutine = StartRoutine(Replay({})); }
+// What a replay waits for may come late: a second one takes its place.
+void EggTerrainSync::StartReplay(std::vector<uint8_t> bytes) {
+    _clientReplayRoutine.Stop();
+    _applyRoutine.Stop();
+    _clientReplayRoutine = StartRoutine(Replay(std::move(bytes)));
+}
+
+void EggTerrainSync::TargetNoReplayNeeded(Connection&) { StartReplay({}); }
 
 void EggTerrainSync::TargetSyncRemovedDeposits(Connection&, std::vector<int> indices) {
     if (_depositManager) _depositManager->MarkDepositsRemoved(indices);
@@ -93,7 +100,7 @@ void EggTerrainSync::TargetSyncRemovedDeposits(Connection&, std::vector<int> ind
 
 void EggTerrainSync::TargetReplayChunk(Connection&, int chunkIndex, int totalChunks,
                                        std::vector<uint8_t> chunk) {
-    if (AddPiece(chunkIndex, totalChunks, chunk)) _clientReplayRoutine = StartRoutine(Replay(TakeReplay()));
+    if (AddPiece(chunkIndex, totalChunks, chunk)) StartReplay(TakeReplay());
 }
 
 // Without bytes the server's egg is as it was made.

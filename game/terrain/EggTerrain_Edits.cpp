@@ -14,7 +14,6 @@
 
 namespace {
 PeerLocal<Event<Vector3, float>> s_dug;
-constexpr size_t MaxCarvePrimitives = 32;
 }
 
 Event<Vector3, float>& EggTerrain::Dug() { return *s_dug; }
@@ -37,12 +36,13 @@ void EggTerrain::ApplyShapeCarve(const std::vector<CarvePrimitive>& shape, float
     if (shape.empty()) return;
     auto sphere = DepositCarveShape::BoundingSphere(shape);
     Edit(sphere.centre, weight, sphere.radius, allowedTypeMask,
-         std::span(shape).first(std::min(shape.size(), MaxCarvePrimitives)), std::move(onRemoved));
+         std::span(shape).first(std::min(shape.size(), DepositCarveShape::MaxPrimitives)),
+         std::move(onRemoved));
 }
 
 void EggTerrain::Edit(Vector3 point, float weight, float radius, uint8_t mask,
                       std::span<const CarvePrimitive> shape, Removed onRemoved) {
-    if (!_surface) return;
+    if (!_surface || !IsFinite(point) || !IsFinite(weight) || !(radius >= 0)) return;
     auto start = std::chrono::steady_clock::now();
     if (!_isReplaying) {
         ++_operationCount;

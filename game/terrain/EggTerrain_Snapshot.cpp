@@ -130,7 +130,7 @@ std::optional<EggTerrain::Deltas> EggTerrain::ReadDeltas(const EggTerrainSnapsho
         !snapshot.baselineHash.empty() && snapshot.baselineHash != current)
         LogWarning("[EggTerrain] Saved terrain baseline mismatch ({} vs {})", snapshot.baselineHash, current);
     uint64_t expected = snapshot.chunkIndices.size() * uint64_t(_field.PointsPerChunkCubed());
-    if (expected > INT32_MAX) return {};
+    if (snapshot.chunkIndices.size() > 2 * size_t(_field.ChunkCount()) || expected > INT32_MAX) return {};
     return TerrainDeltaCodec::Unpack(snapshot.deltas, int(expected));
 }
 

@@ -124,7 +124,7 @@ void Bucket::RpcAnimateCollect(int pickupId, int units, ResourceType type) {
     if (IsServer() || !manager) return;
     ResourcePickup* pickup = manager->GetPickup(pickupId);
     manager->Untrack(pickupId);
-    FlyIn(pickup, units, type);
+    FlyIn(pickup, Clamp(units, 0, maxUnits), type);
 }
 
 void Bucket::FlyIn(ResourcePickup* pickup, int units, ResourceType type) {

@@ -25,7 +25,7 @@ void Bucket::ShowContents() {
 // What still flies is not in it yet.
 void Bucket::ShowFill() {
     std::erase_if(_incoming, [](const Incoming& each) { return !each.piece; });
-    int units = _units;
+    int units = Clamp(_units, 0, maxUnits);
     for (const Incoming& each : _incoming) units -= each.units;
     float fill = maxUnits < 1 ? 0 : Clamp01(float(units) / float(maxUnits));
     if (!fillLayer || !_lockedType) return;

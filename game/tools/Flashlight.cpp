@@ -68,7 +68,7 @@ void Flashlight::OnPocket() {
 void Flashlight::Update() {
     Super::Update();
     if (lamp) {
-        lamp->SetDying(holder ? 0 : dropOffAtTime, Min(dyingFlickerSeconds, dropTimeoutSeconds));
+        lamp->SetDying(holder ? 0 : dropOffAtTime.Get(), Min(dyingFlickerSeconds, dropTimeoutSeconds));
         lamp->SetSputtering(PlacedAndWaiting());
     }
     if (IsServer()) ServerWatch();

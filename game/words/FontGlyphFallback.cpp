@@ -116,9 +116,11 @@ std::string Rewrite(const UiText& text, const std::string& written) {
     bool isPlain = std::all_of(written.begin(), written.end(), [](char c) { return uint8_t(c) < 128; });
     if (isPlain && !rewriter.turkish) return written;
     std::u32string source = ToUtf32(written), result;
+    size_t lastTagEnd = source.rfind(U'>');
     for (size_t i = 0; i < source.size(); ++i) {
         // Tags stay as they are.
-        size_t end = source[i] == U'<' ? source.find(U'>', i) : source.npos;
+        bool isTag = source[i] == U'<' && lastTagEnd != source.npos && i < lastTagEnd;
+        size_t end = isTag ? source.find(U'>', i) : source.npos;
         if (end != source.npos) {
             result.append(source, i, end + 1 - i);
             i = end;

@@ -16,6 +16,7 @@
 #include "game/words/LocalizedSyncedString.h"
 #include "game/words/LocalizedText.h"
 
+#include <ctime>
 #include <doctest/doctest.h>
 #include <filesystem>
 #include <fstream>
@@ -176,6 +177,13 @@ TEST_CASE("packed texts are read in the receiver's language, and a player's name
     std::vector<Argument> many{"Ann", 3, 2.5f, uint64_t(1) << 63};
     CHECK(Localize(Pack("{0}: {1} {2} {3}", many)) == "Ann: 3 2.5 9223372036854775808");
     CHECK(Localize("") == "");
+
+    // Each "*" has all texts looked at: a modified host may ask for very many.
+    std::string stars = "{0}";
+    for (int i = 0; i < 20'000; ++i) stars += "\x1F@A*";
+    std::clock_t begin = std::clock();
+    Localize(stars);
+    CHECK(double(std::clock() - begin) / CLOCKS_PER_SEC < 1);
 }
 
 TEST_CASE("without a screen, nothing is chosen for the games that will have one") {

@@ -30,8 +30,9 @@ std::string Pack(std::string_view key, std::span<const Argument> arguments) {
 std::string Localize(std::string_view packed) {
     size_t separator = packed.find(Separator);
     std::string_view key = packed.substr(0, separator);
+    constexpr size_t MostArguments = 16; // far more than any text has, but a host may send anything
     std::vector<FormatArgument> arguments;
-    while (separator != packed.npos) {
+    while (separator != packed.npos && arguments.size() < MostArguments) {
         packed.remove_prefix(separator + 1);
         separator = packed.find(Separator);
         std::string_view argument = packed.substr(0, separator);

@@ -3,6 +3,7 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
 #include "engine/ui/canvas/Canvas.h"
 #include "engine/ui/canvas/GlyphTextures.h"
 #include "engine/ui/canvas/SpriteSheet.h"
@@ -56,7 +57,8 @@ uint64_t UiText::Wording() const {
             uint8_t(*verticalAlign),
             uint8_t(*letters),
             uint8_t(*wraps | *readsTags << 1 | *shrinks << 2)};
-    return LookHash().Add(style).Add(s_notices->marks).Add(*text);
+    int64_t frame = _layout.isUnfinished ? Time::FrameNumber() : 0; // the next one can do more
+    return LookHash().Add(style).Add(s_notices->marks).Add(frame).Add(*text);
 }
 
 uint64_t UiText::Look() const { return LookHash().Add(Wording()).Add(visibleCharacters).Add(_edits); }
@@ -79,20 +81,33 @@ TextStyle UiText::Style() const {
 TextStyle UiText::FittingStyle(const std::string& shown, Vector2 box) const {
     constexpr float Step = 0.94f, Rounding = 1.01f;
     TextStyle style = Style();
+    bool mayFit = true;
     while (*shrinks && style.size * Step > size / 2) {
-        Vector2 needed = MeasureText(shown, style, wraps ? box.x : 1e9f);
-        if (needed.x <= box.x * Rounding && needed.y <= box.y * Rounding) break;
+        if (mayFit) {
+            Vector2 needed = MeasureText(shown, style, wraps ? box.x : 1e9f);
+            if (needed.x <= box.x * Rounding && needed.y <= box.y * Rounding) break;
+            mayFit = needed.y < box.y * 5; // half the size makes it a quarter as high
+        }
         style.size *= Step;
     }
     return style;
 }
 
+// The end of a text that is longer than any screen: laying it out takes too long, and a host may send what it likes.
+static std::string LastPart(const std::string& text) {
+    constexpr size_t Longest = 32'000;
+    if (text.size() <= Longest) return text;
+    size_t begin = text.size() - Longest;
+    while (begin < text.size() && (uint8_t(text[begin]) & 0xC0) == 0x80) ++begin; // a whole character
+    return text.substr(begin);
+}
+
 std::string UiText::Shown() const {
-    if (!*preprocessor) return text;
-    std::string shown;
+    std::string written = LastPart(text), shown;
+    if (!*preprocessor) return written;
     bool well = Peer::Current().Run("text preprocessor", this,
-                                    [&] { shown = preprocessor->get()->PreprocessText(text); });
-    return well ? shown : *text;
+                                    [&] { shown = preprocessor->get()->PreprocessText(written); });
+    return well ? shown : written;
 }
 
 Vector2 UiText::PreferredSize(float width) const {
@@ -114,9 +129,9 @@ TextLayout& UiText::Letters() {
 
 void UiText::Rebuild() {
     Vector2 box = rect.Size();
-    _laidOut = LookHash().Add(Wording()).Add(color).Add(box);
     std::string shown = Shown();
     _layout.Build(shown, FittingStyle(shown, box), box);
+    _laidOut = LookHash().Add(Wording()).Add(color).Add(box);
     ++_edits;
     Changed().Raise(*this);
 }

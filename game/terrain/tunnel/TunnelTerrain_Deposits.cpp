@@ -55,7 +55,8 @@ void TunnelTerrain::ServerCarve(const std::vector<CarvePrimitive>& shape, float 
 }
 
 void TunnelTerrain::RpcCarveShape(std::vector<CarvePrimitive> shape, float strength) {
-    if (!IsServer() && _built) CarveShape(shape, strength);
+    if (!IsServer() && _built && shape.size() <= DepositCarveShape::MaxPrimitives)
+        CarveShape(shape, strength);
 }
 
 bool TunnelTerrain::CarveShape(const std::vector<CarvePrimitive>& shape, float strength) {

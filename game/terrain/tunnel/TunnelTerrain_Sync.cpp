@@ -48,9 +48,10 @@ void TunnelTerrain::ReceiveSnapshotPart(int transfer, int index, int count, std:
         _rx.clear();
         _rxTransfer = transfer;
     }
-    if (transfer != _rxTransfer) return;
+    size_t largest = 2 * _field.density.size(); // packed, it is smaller than the field
+    if (transfer != _rxTransfer || _rx.size() + part.size() > largest) return;
     _rx.insert(_rx.end(), part.begin(), part.end());
-    if (index < count - 1) return;
+    if (count > 1 && index < count - 1) return;
     _rxTransfer = -1;
     if (auto raw = TerrainDeltaCodec::Decompress(std::exchange(_rx, {}), int64_t(_field.density.size())))
         ApplyDensityBytes(*raw);

@@ -1,0 +1,56 @@
+// Whatever a host does to the egg and round it, its guests play on.
+#include "engine/net/testing/LyingHost.h"
+#include "engine/objects/GameObject.h"
+#include "game/player/testing/PlayerCrew.h"
+#include "game/scaffold/ScaffoldManager.h"
+#include "game/scaffold/ScaffoldSync.h"
+#include "game/shell/EggShellManager.h"
+#include "game/shell/EggShellSync.h"
+#include "game/terrain/EggTerrain.h"
+#include "game/terrain/EggTerrainSync.h"
+#include "game/terrain/tunnel/TunnelTerrain.h"
+
+#include <doctest/doctest.h>
+
+// Without limits, some of these would take hours.
+TEST_CASE("a guest plays on, whatever its host does to the egg and round it") {
+    PlayerCrew crew(2);
+    PlayingMember& guest = crew[1];
+    crew.RunUntil([&] { return guest.HasWorld(); }, 60);
+    constexpr size_t Many = 100'000;
+
+    guest.Do([] {
+        auto& shell = *GameObject::Find<EggShellSync>();
+        std::vector<Vector4> spheres(Many, Vector4(0, 0, 0, 1));
+        LyingHost::Call(shell, "RpcHitChunk", 0, -1.0f);
+        LyingHost::Call(shell, "RpcHeal", std::optional(spheres), 0, 1, spheres);
+        for (int i = 0; i < 300; ++i) {
+            std::vector<int> ids;
+            GameObject::Find<EggShellManager>()->CollectActiveChunkIds(ids);
+            LyingHost::Call(shell, "RpcHitChunk", ids.back(), i % 2 ? -1.0f : NAN);
+        }
+    });
+    crew.Run(0.5);
+
+    guest.Do([] {
+        std::vector<CarvePrimitive> shape(Many, CarvePrimitive::Sphere({}, 100));
+        LyingHost::Call(*GameObject::Find<EggTerrainSync>(), "RpcApplyShapeCarveExcludeServer", shape, 1.0f);
+        LyingHost::Call(*TunnelTerrain::Instance(), "RpcCarveShape", shape, 1.0f);
+        for (float number : {NAN, INFINITY, -1e30f, 1e30f})
+            LyingHost::Call(*GameObject::Find<EggTerrainSync>(), "RpcApplyTerraformExcludeServer",
+                            Vector3(number, 0, 0), number, number, uint8_t(255));
+        CHECK(!GameObject::Find<EggTerrain>()->Field().density.empty());
+    });
+
+    guest.Do([] {
+        auto& scaffold = *GameObject::Find<ScaffoldSync>();
+        ScaffoldSaveData data{.nextPieceId = INT32_MAX};
+        for (int i = 0; i < int(Many); ++i) data.pieces.push_back({.pieceId = i, .gridCell = {i % 15, 0, 0}});
+        LyingHost::Call(scaffold, "TargetLoadSnapshot", data.ToBytes());
+        LyingHost::Call(scaffold, "RpcPlace", INT32_MAX, PieceType::Pole, Vector3Int{5, 0, 5}, uint8_t(0));
+        LyingHost::Call(scaffold, "RpcPlace", 1, PieceType::Pole, Vector3Int{INT32_MAX, 0, 5}, uint8_t(0));
+        CHECK(ScaffoldManager::Instance()->Grid().pieces.Size() == 15);
+    });
+    crew.Run(0.5);
+    CHECK(guest.HasWorld());
+}
