@@ -15,6 +15,8 @@ COMPONENT_CLASS(ImpactObject) { FIELDS(surface, minSpeed, minInterval); }
 COMPONENT_CLASS(ImpactEffects) { FIELDS(usualSurface); }
 
 namespace {
+constexpr size_t MostAtOnce = 200; // nobody could tell more apart
+
 struct Running {
     Ref<ImpactEffects> effects;
 };
@@ -50,7 +52,8 @@ void ImpactObject::OnContactBegin(const Contact& contact) {
 bool ImpactEffects::IsRunning() { return bool(s_running->effects); }
 
 void ImpactEffects::Queue(Impact impact) {
-    if (ImpactEffects* effects = s_running->effects.Get()) effects->_queue.push_back(std::move(impact));
+    ImpactEffects* effects = s_running->effects.Get();
+    if (effects && effects->_queue.size() < MostAtOnce) effects->_queue.push_back(std::move(impact));
 }
 
 void ImpactEffects::OnEnable() { s_running->effects = this; }
@@ -88,7 +91,7 @@ void ImpactEffects::Play(const ImpactMaterial* surface, const Impact& impact) {
     float speed = impact.velocity.Length();
     for (const ImpactEffect& each : surface->effects) {
         if (!each.effect || !(each.strikers & impact.striker)) continue;
-        if (speed < each.minSpeed || speed >= each.maxSpeed) continue;
+        if (speed < each.minSpeed || speed >= each.maxSpeed || _playing.size() >= MostAtOnce) continue;
         _playing.push_back(Instantiate(*each.effect, impact.point, Quaternion::LookRotation(impact.normal)));
     }
 }

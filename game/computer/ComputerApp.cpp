@@ -25,7 +25,7 @@ ComputerApp::ComputerApp() = default;
 // Difficulty
 
 float ComputerApp::DifficultyLerp(float easy, float hard) const {
-    return Lerp(easy, hard, Clamp01(float(difficulty - 1) * 0.5f));
+    return Lerp(easy, hard, float(Difficulty() - 1) * 0.5f);
 }
 
 int ComputerApp::DifficultyLerp(int easy, int hard) const {
@@ -33,7 +33,7 @@ int ComputerApp::DifficultyLerp(int easy, int hard) const {
 }
 
 void ComputerApp::RpcSetDifficulty(int level) {
-    difficulty = level;
+    difficulty = Clamp(level, 1, 3);
     ApplyDifficulty();
 }
 

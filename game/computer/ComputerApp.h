@@ -35,7 +35,7 @@ public:
 
     using Callback = std::function<void()>;
 
-    int Difficulty() const { return difficulty; } // 1 easy, 2 medium, 3 hard
+    int Difficulty() const { return Clamp(difficulty, 1, 3); } // 1 easy, 2 medium, 3 hard
     int DifficultyIndex() const { return DifficultyPick(0, 1, 2); }
     float DifficultyLerp(float easy, float hard) const;
     int DifficultyLerp(int easy, int hard) const;

@@ -60,7 +60,8 @@ void DreamEggLedger::ReportCrackedEgg() {
 
 int DreamEggLedger::SyncedLifetime(uint64_t player) const {
     const int* eggs = _lifetime.Find(player);
-    return eggs ? *eggs : 0;
+    constexpr int Most = 1'000'000'000; // a host may say any number, and more are added
+    return eggs ? std::min(*eggs, Most) : 0;
 }
 
 int DreamEggLedger::LifetimeFor(uint64_t player) const {

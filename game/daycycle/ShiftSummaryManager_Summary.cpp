@@ -148,7 +148,9 @@ void ShiftSummaryManager::OnClientStart() {
 void ShiftSummaryManager::OnSummaryJsonChanged() {
     _summary.reset();
     const std::string& json = _summaryJson;
+    constexpr int LastDay = 9999; // whoever counts from it must not get beyond all numbers
     if (!json.empty()) _summary = FromJson<ShiftSummaryData>(json, "shift summary");
+    if (_summary) _summary->day = Clamp(_summary->day, 0, LastDay);
     OnSummaryChanged.Raise();
 }
 

@@ -40,7 +40,7 @@ SessionHook s_stop(
 SpeedrunTimer* SpeedrunTimer::Instance() { return s_instance->Get(); }
 
 std::string SpeedrunTimer::Format(double seconds) {
-    int64_t ms = int64_t(std::floor(std::max(0.0, seconds) * 1000)), minutes = ms / 60000;
+    int64_t ms = int64_t(std::floor(std::min(std::max(0.0, seconds), 1e9) * 1000)), minutes = ms / 60000;
     std::string end = fmt::format("{:02}.{:03}", ms / 1000 % 60, ms % 1000);
     return minutes < 60 ? fmt::format("{}:{}", minutes, end)
                         : fmt::format("{}:{:02}:{}", minutes / 60, minutes % 60, end);

@@ -23,6 +23,8 @@ COMPONENT_CLASS(FinanceTransactionLog) {
 }
 
 namespace {
+constexpr size_t MostWaiting = 100; // entries; the balance is right in the end also without the others
+
 float EaseOutCubic(float p) { return 1 - (1 - p) * (1 - p) * (1 - p); }
 
 // Calls `step` with the share of the time that has passed, in each frame until it has all passed.
@@ -57,7 +59,7 @@ std::string FinanceTransactionLog::MissingPart() const {
 
 void FinanceTransactionLog::OnEnable() {
     FinanceManager::OnTransaction().Add(this, [this](int amount, const std::string& reason, bool deferred) {
-        if (amount != 0) _queue.push_back({amount, reason, deferred});
+        if (amount != 0 && _queue.size() < MostWaiting) _queue.push_back({amount, reason, deferred});
     });
 }
 

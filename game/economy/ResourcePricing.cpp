@@ -29,7 +29,8 @@ bool ResourcePricing::IsBoosted(ResourceType type) { return s_boost->active && s
 
 int ResourcePricing::Apply(ResourceType type, int cents) {
     if (!IsBoosted(type)) return cents;
-    return Money::Limit(int64_t(Round(s_boost->multiplier * float(cents))));
+    constexpr float Most = 1e18f; // that the next step can hold
+    return Money::Limit(int64_t(Clamp(Round(s_boost->multiplier * float(cents)), -Most, Most)));
 }
 
 void ResourcePricing::ServerRecordSold(ResourceType type) { ServerSold().Raise(type); }

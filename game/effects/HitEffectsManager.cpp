@@ -38,15 +38,16 @@ void HitEffectsManager::PlayProfile(const HitEffectProfile* profile, Vector3 poi
 
 GameObject* HitEffectsManager::Play(const GameObject* effect, Vector3 point, Vector3 normal) {
     if (!effect) return nullptr;
-    GameObject& shown = Take<PooledEffectInstance>(_particlePools[effect->InstanceId()], *effect);
-    shown.transform.SetPose(point,
-                            normal.SqrLength() > NoNormal ? Quaternion::LookRotation(normal) : Quaternion());
-    shown.Get<PooledEffectInstance>()->BeginRelease();
-    if (auto* particles = shown.GetInChildren<ParticleSystem>(true)) {
+    GameObject* shown = Take<PooledEffectInstance>(_particlePools[effect->InstanceId()], *effect);
+    if (!shown) return nullptr;
+    shown->transform.SetPose(point,
+                             normal.SqrLength() > NoNormal ? Quaternion::LookRotation(normal) : Quaternion());
+    shown->Get<PooledEffectInstance>()->BeginRelease();
+    if (auto* particles = shown->GetInChildren<ParticleSystem>(true)) {
         particles->Clear();
         particles->Play();
     }
-    return &shown;
+    return shown;
 }
 
 GameObject* HitEffectsManager::PlayDecal(const GameObject* decal, Vector3 point, Vector3 normal) {
@@ -54,14 +55,15 @@ GameObject* HitEffectsManager::PlayDecal(const GameObject* decal, Vector3 point,
     if (normal.SqrLength() < NoNormal) normal = Vector3::Up();
     Pool& pool = _decalPools[decal->InstanceId()];
     EvictOldestIfOverCap(pool);
-    GameObject& shown = Take<PooledDecal>(pool, *decal);
-    shown.transform.SetPose(point, Quaternion::LookRotation(-normal));
-    auto* placed = shown.Get<PooledDecal>();
+    GameObject* shown = Take<PooledDecal>(pool, *decal);
+    if (!shown) return nullptr;
+    shown->transform.SetPose(point, Quaternion::LookRotation(-normal));
+    auto* placed = shown->Get<PooledDecal>();
     if (pool.mostPlaced == 0)
         pool.mostPlaced = size_t(placed->maxActive >= 1 ? placed->maxActive : FallbackDecalCap);
     placed->BeginFade();
     pool.placed.push_back(shown);
-    return &shown;
+    return shown;
 }
 
 void HitEffectsManager::EvictOldestIfOverCap(Pool& pool) {
@@ -74,24 +76,27 @@ void HitEffectsManager::EvictOldestIfOverCap(Pool& pool) {
 
 // An active one, made anew when none is idle.
 template <class T>
-GameObject& HitEffectsManager::Take(Pool& pool, const GameObject& original) {
+GameObject* HitEffectsManager::Take(Pool& pool, const GameObject& original) {
+    if (pool.shown == MostShown) return nullptr;
+    ++pool.shown;
     std::erase_if(pool.idle, [](const Ref<GameObject>& idle) { return !idle; });
     if (!pool.idle.empty()) {
         GameObject& taken = *pool.idle.back();
         pool.idle.pop_back();
         taken.SetActive(true);
-        return taken;
+        return &taken;
     }
     GameObject& made = Instantiate(original, &transform);
     T* pooled = made.Get<T>();
     if (!pooled) pooled = &made.Add<T>();
     pooled->Init([&pool, &made] {
         made.SetActive(false);
+        --pool.shown;
         if (pool.idle.size() < MaxPoolSize)
             pool.idle.push_back(made);
         else
             Destroy(made);
     });
     made.SetActive(true);
-    return made;
+    return &made;
 }

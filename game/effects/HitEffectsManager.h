@@ -18,12 +18,14 @@ class HitEffectsManager : public Component {
 
 public:
     static constexpr size_t MaxPoolSize = 32; // idle ones that a pool keeps
+    static constexpr size_t MostShown = 200;  // at once, of one template: more begin when others have played
     static constexpr int FallbackDecalCap = 30;
 
     static HitEffectsManager* Instance(); // none in scenes without one
 
     void PlayProfile(const HitEffectProfile* profile, Vector3 point, Vector3 normal);
-    GameObject* Play(const GameObject* effect, Vector3 point, Vector3 normal); // none without a template
+    // These give none without a template, or when too many are shown already.
+    GameObject* Play(const GameObject* effect, Vector3 point, Vector3 normal);
     GameObject* PlayDecal(const GameObject* decal, Vector3 point, Vector3 normal);
 
 protected:
@@ -34,10 +36,10 @@ private:
     struct Pool {
         std::vector<Ref<GameObject>> idle;
         std::deque<Ref<GameObject>> placed; // decals, the oldest first
-        size_t mostPlaced = 0;
+        size_t mostPlaced = 0, shown = 0;
     };
     template <class T>
-    GameObject& Take(Pool& pool, const GameObject& original);
+    GameObject* Take(Pool& pool, const GameObject& original);
     void EvictOldestIfOverCap(Pool& pool);
 
     OrderedMap<int, Pool> _particlePools, _decalPools; // by the template's instance id

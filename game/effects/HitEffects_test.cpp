@@ -44,6 +44,13 @@ TEST_CASE("effects of strikes come from a pool, face the surface, and go back wh
     studio.Run(0.1f);
     CHECK(!again->Get<ParticleSystem>()->particles.empty());
     CHECK(!studio.effects.Play(nullptr, {}, {}));
+
+    // Whoever asks for them without end gets so many, and then more when those have played.
+    studio.Run(2);
+    for (size_t i = 0; i < HitEffectsManager::MostShown; ++i) CHECK(studio.effects.Play(dust, {}, {}));
+    CHECK(!studio.effects.Play(dust, {}, {}));
+    studio.Run(2);
+    CHECK(studio.effects.Play(dust, {}, {}));
 }
 
 TEST_CASE("marks stay, fade, and make room for newer ones") {

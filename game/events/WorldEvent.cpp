@@ -61,6 +61,7 @@ void WorldEvent::ApplyLocalState(bool running) {
 
 void WorldEvent::ReceiveMessage(std::span<const uint8_t> payload) {
     WireReader reader(payload);
+    reader.refuseNonFinite = true;
     OnEventMessage(reader);
 }
 

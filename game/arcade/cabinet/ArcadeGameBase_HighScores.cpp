@@ -59,7 +59,10 @@ std::string ArcadeGameBase::ShortName(const std::string& name) const {
 
 void ArcadeGameBase::RefreshHighScores() {
     if (!_cabinet->highScoreText) return;
-    std::vector<HighScoreRecord> best = _highScores;
+    constexpr size_t MostPlayers = 1000; // that a world ever has; a host may tell of more with each change
+    const std::vector<HighScoreRecord>& all = _highScores;
+    std::vector<HighScoreRecord> best(all.begin(),
+                                      all.begin() + ptrdiff_t(std::min(all.size(), MostPlayers)));
     std::ranges::stable_sort(best, std::greater(), &HighScoreRecord::value);
     if (best.size() > size_t(highScoreRows)) best.resize(size_t(highScoreRows));
     std::string text =

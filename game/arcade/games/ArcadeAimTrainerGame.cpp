@@ -265,6 +265,7 @@ void ArcadeAimTrainerGame::RpcOnShoot(bool isLeft, bool isHit) {
 }
 
 void ArcadeAimTrainerGame::RpcSpawnTarget(uint8_t id, Vector2 place, Vector2 velocity) {
+    RpcDestroyTarget(id); // there is one of each number, however many a host tells of
     _shownTargets.push_back({id, place, velocity});
 }
 
@@ -289,7 +290,7 @@ void ArcadeAimTrainerGame::ApplyVisuals() {
             _pieces.Add(*targetPrefab, playArea->gameObject).SetAnchoredPosition(target.place);
     _pieces.End();
     bool runs = GetState() == State::Playing || GetState() == State::Countdown;
-    if (timerText) timerText->text = runs ? std::to_string(int(std::ceil(_time))) : "";
+    if (timerText) timerText->text = runs ? std::to_string(CeilToInt(_time)) : "";
     if (leftScoreText) leftScoreText->text = std::to_string(_leftScore);
     if (rightScoreText) rightScoreText->text = std::to_string(_rightScore);
 }

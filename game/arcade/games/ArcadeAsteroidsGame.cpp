@@ -352,6 +352,8 @@ void ArcadeAsteroidsGame::PlayBreak(const Asteroid& asteroid) const {
 }
 
 void ArcadeAsteroidsGame::RpcSpawnAsteroid(const Asteroid& asteroid) {
+    // There is one of each number, however many a host tells of.
+    std::erase_if(_shownAsteroids, [&](const Asteroid& other) { return other.id == asteroid.id; });
     Asteroid& shown = _shownAsteroids.emplace_back(asteroid);
     shown.spin = Dice().Float(asteroidRotateMin, asteroidRotateMax) * (Dice().Value() > 0.5f ? 1 : -1);
 }
@@ -369,7 +371,8 @@ void ArcadeAsteroidsGame::RpcDestroyAsteroid(uint8_t id) {
 }
 
 void ArcadeAsteroidsGame::RpcSpectatorBullet(Vector2 place, Vector2 velocity) {
-    if (LocalSide()) return;
+    int most = 2 * maxBullets; // some come late, and together
+    if (LocalSide() || int(_shownBullets.size()) >= most) return;
     if (!IsMuted()) SoundFX::PlayAt(shootSound, AudioPosition());
     _shownBullets.push_back({place, place, velocity, bulletLifetime});
 }

@@ -17,7 +17,7 @@ COMPONENT_CLASS(ArcadeSkillCheckGame) {
 // ---- The dial
 
 float ArcadeSkillCheckGame::TargetFill(int count) const {
-    float share = Clamp01(float(count - 1) / float(std::max(startingChecks - 1, 1)));
+    float share = Clamp01((float(count) - 1) / float(std::max(startingChecks - 1, 1)));
     return Lerp(minTargetFill, baseTargetFill, share);
 }
 
@@ -138,10 +138,11 @@ void ArcadeSkillCheckGame::GameUpdate(float dt) {
         bool isOwn = own == &SideOf(isLeft), wasOwn = std::exchange(dial.turnsByItself, isOwn);
         if (isOwn && !wasOwn) {
             dial.shownAngle = float(dial.angle) / 65535 * 360;
-            dial.ownRound = dial.round, dial.ownDirection = dial.direction;
+            dial.ownRound = uint32_t(dial.round.Get()), dial.ownDirection = dial.direction;
         }
         if (isOwn)
-            dial.shownAngle = Repeat(dial.shownAngle + dial.ownDirection * Speed(dial.ownRound) * dt, 360);
+            dial.shownAngle =
+                Repeat(dial.shownAngle + dial.ownDirection * Speed(int(dial.ownRound)) * dt, 360);
         else
             dial.shownAngle = float(dial.angle) / 65535 * 360;
     }
@@ -154,7 +155,7 @@ void ArcadeSkillCheckGame::GameUpdate(float dt) {
 // What the player sees counts.
 void ArcadeSkillCheckGame::Press(bool isLeft) {
     Dial& dial = DialOf(isLeft);
-    Result result = Judge(dial.count, dial.ownRound, dial.ownDirection, dial.shownAngle);
+    Result result = Judge(dial.count, int(dial.ownRound), dial.ownDirection, dial.shownAngle);
     Show(isLeft, result);
     PlaySkillSound(result);
     if (result != Result::Miss) {
@@ -191,7 +192,7 @@ void ArcadeSkillCheckGame::ApplyVisuals() {
     for (bool isLeft : {true, false}) {
         Dial& dial = DialOf(isLeft);
         const DialView& view = ViewOf(isLeft);
-        int round = dial.turnsByItself ? dial.ownRound : dial.round.Get();
+        int round = dial.turnsByItself ? int(dial.ownRound) : dial.round.Get();
         float direction = dial.turnsByItself ? dial.ownDirection : dial.direction.Get();
         float fill = TargetFill(dial.count), start = TargetStart(round);
         float doubled = fill * doubleTargetFillRatio;

@@ -43,7 +43,7 @@ private:
 
         // As this peer shows it; that of its own player turns by itself.
         float shownAngle = 0, ownDirection = 1;
-        int ownRound = 0;
+        uint32_t ownRound = 0; // of any number that a host may say, there is a next one
         bool turnsByItself = false;
     };
     Dial& DialOf(bool isLeft) { return isLeft ? _leftDial : _rightDial; }

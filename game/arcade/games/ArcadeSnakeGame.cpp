@@ -228,7 +228,8 @@ void ArcadeSnakeGame::ApplyVisuals() {
             piece.SetAnchoredPosition(size * Vector2(float(cell.x) + 0.5f, float(cell.y) + 0.5f) - area / 2);
             piece.gameObject.Get<UiImage>()->color = color;
         };
-        for (size_t i = 0; i < _cells.Size(); ++i) show(_cells[i], i == 0 ? snakeHeadColor : snakeBodyColor);
+        size_t shown = std::min(_cells.Size(), size_t(gridWidth * gridHeight)); // a host may tell of more
+        for (size_t i = 0; i < shown; ++i) show(_cells[i], i == 0 ? snakeHeadColor : snakeBodyColor);
         if (_food >= 0) show(_food, foodColor);
     }
     _pieces.End();

@@ -31,7 +31,7 @@ TimelapseSync::KeyLists::KeyLists(const std::vector<FrameKey>& keys) {
 
 std::vector<FrameKey> TimelapseSync::Keys(const std::vector<int>& days, const std::vector<int>& hours,
                                           const std::vector<uint32_t>& uids) {
-    std::vector<FrameKey> keys(std::min({days.size(), hours.size(), uids.size()}));
+    std::vector<FrameKey> keys(std::min({days.size(), hours.size(), uids.size(), MostPictures}));
     for (size_t i = 0; i < keys.size(); ++i) keys[i] = {days[i], hours[i], uids[i]};
     return keys;
 }

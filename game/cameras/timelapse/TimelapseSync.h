@@ -23,6 +23,7 @@ public:
     static std::string ClientCacheDir(); // where this client keeps them; "": nowhere, or it is the server
     static Event<FrameKey>& ClientFrameReceived(); // and kept
     static constexpr size_t ChunkBytes = 16384;
+    static constexpr size_t MostPictures = 20000; // of a world: those of hundreds of days
 
 protected:
     void Awake() override;

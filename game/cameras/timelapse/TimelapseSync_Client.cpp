@@ -41,15 +41,16 @@ void TimelapseSync::TouchAndPruneCaches(const std::string& current) {
     }
 }
 
-// Hundreds of days fit; a server that sends without end must not fill the disk.
+// Hundreds of days fit; a server that sends without end must not fill the disk, nor the folder with tiny files.
 static bool HasRoom(const std::string& folder) {
     constexpr uintmax_t MostOfAWorld = 1 << 30; // bytes
     uintmax_t used = 0;
+    size_t count = 0;
     std::error_code error;
     for (std::filesystem::directory_iterator entry(folder, error), end; !error && entry != end;
          entry.increment(error))
-        if (uintmax_t size = entry->file_size(error); !error) used += size;
-    return used < MostOfAWorld;
+        if (uintmax_t size = entry->file_size(error); !error) used += size, ++count;
+    return used < MostOfAWorld && count < TimelapseSync::MostPictures;
 }
 
 // ---- What the server has

@@ -174,7 +174,7 @@ void BrickApp::DrawTitle(bool cursor) {
     for (const std::string& line :
          {std::string(), L("Brk_Title"), std::string(), L("Brk_HighScores"), std::string()})
         Rows.push_back(Row(Centre(line)));
-    for (size_t i = 0; i < _table.Size(); ++i)
+    for (size_t i = 0; i < std::min(_table.Size(), size_t(tableSize)); ++i)
         Rows.push_back(
             Row(Centre(FormatText("{0:D2}   {1}   {2:D6}", {i + 1, _table[i].name, _table[i].score}))));
     Rows.insert(Rows.end(), {Row(""), Row(cursor ? Centre(L("Brk_PressStart")) : "")});
@@ -192,7 +192,7 @@ void BrickApp::DrawField() {
             auto width = size_t(_game.paddleWidth);
             line.replace(std::min(size_t(RoundToInt(_game.paddle)), line.size() - width), width, width, '#');
         }
-        if (row == int(_game.ballY))
+        if (row == ToInt(_game.ballY))
             line[size_t(Clamp(RoundToInt(_game.ballX - 0.5f), 0, _game.width - 1))] = 'O';
         Rows.push_back(Row(line));
     }

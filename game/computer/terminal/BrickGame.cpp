@@ -64,11 +64,11 @@ void BrickGame::Move(float seconds) {
 }
 
 bool BrickGame::BreakBrick(float x, float y) {
-    int row = int(y);
-    uint64_t bit = BrickBit(int(x) / BrickWidth, row);
+    int row = ToInt(y);
+    uint64_t bit = BrickBit(ToInt(x) / BrickWidth, row);
     if (!(bricks & bit)) return false;
     bricks &= ~bit;
     score = std::min(score + (BrickTop + BrickRows - row) * wave * 10, MaxScore);
-    (int(ballY) == row ? vx : vy) *= -1; // from the side, or from above or below
+    (ToInt(ballY) == row ? vx : vy) *= -1; // from the side, or from above or below
     return true;
 }

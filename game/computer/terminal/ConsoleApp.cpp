@@ -123,16 +123,18 @@ void ConsoleApp::Render(bool cursor) {
     Rows.insert(Rows.end(), {Row(Prompt + input + (cursor ? "_" : "")), Border()});
 }
 
-// As wide as the screen.
+// As wide as the screen, and at least as many as it has room for, if there are so many.
 std::vector<std::string> ConsoleApp::LogLines() const {
     constexpr int widths[] = {18, 16, 16};
     std::vector<std::string> all;
-    for (const ConsoleLine& line : _log) {
+    size_t room = size_t(lines), first = _log.Size() > room ? _log.Size() - room : 0;
+    for (const ConsoleLine& line : std::span(_log.begin(), _log.end()).subspan(first)) {
         std::string text = line.indent ? "  " : "";
-        for (size_t i = 0; i < line.cells.size(); ++i) {
+        size_t count = std::min(line.cells.size(), std::size(widths) + 1);
+        for (size_t i = 0; i < count; ++i) {
             std::string cell = LocalizedSyncedString::Localize(line.cells[i]);
-            bool isLast = i + 1 == line.cells.size();
-            int width = line.cells.size() == 2 ? 20 : widths[std::min(i, std::size(widths) - 1)];
+            bool isLast = i + 1 == count;
+            int width = count == 2 ? 20 : widths[std::min(i, std::size(widths) - 1)];
             text += isLast ? cell : TerminalText::Fit(cell, width);
         }
         std::istringstream pieces(text + "\n");

@@ -28,7 +28,8 @@ void TerminalApp::Awake() {
 
 int TerminalApp::CurrentDay() {
     const ShiftSummaryManager* summary = ShiftSummaryManager::Instance();
-    return summary ? std::max(summary->HudDay(), 1) : 1;
+    constexpr int Last = 9999; // a host may name any, and the rows of lists are counted by it
+    return summary ? Clamp(summary->HudDay(), 1, Last) : 1;
 }
 
 const char* TerminalApp::SpecimenKey() {

@@ -49,7 +49,7 @@ void CookedChicken::RpcBeginPack(Vector3 position, Quaternion rotation, float fl
     if (!IsServer()) EnableNetworkTransform(position, rotation);
     if (itemRigidbody) itemRigidbody->SetKinematic(true);
     for (Collider* collider : gameObject.GetAllInChildren<Collider>(true)) collider->SetEnabled(false);
-    StartRoutine(Shrink(flightDuration, endScale));
+    if (!_shrinking.IsRunning()) _shrinking = StartRoutine(Shrink(flightDuration, endScale));
 }
 
 Routine CookedChicken::Shrink(float flightDuration, float endScale) {

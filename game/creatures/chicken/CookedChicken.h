@@ -30,4 +30,5 @@ private:
     Ref<GameObject> model;
     float packLinger = 0.5f;
     bool _packing = false, _packed = false;
+    RoutineHandle _shrinking;
 };

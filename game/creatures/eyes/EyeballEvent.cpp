@@ -2,6 +2,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/math/Random.h"
+#include "engine/net/MovingPoses.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
@@ -155,9 +156,10 @@ void EyeballEvent::OnEventMessage(WireReader& reader) {
     auto message = Msg(reader.Byte());
     uint32_t number = reader.Fixed32(); // of an eye, or how many there are
     if (message == Msg::Open || message == Msg::Replay) {
-        if (message == Msg::Replay)
-            for (const Ref<Eyeball>& eye : _local)
-                if (eye) Destroy(eye->gameObject);
+        constexpr uint32_t MostEyes = 64;
+        if (number > MostEyes) throw WireError("more eyes than there is room for");
+        for (const Ref<Eyeball>& eye : _local) // their sockets have healed long ago, or come again
+            if (eye) Destroy(eye->gameObject);
         _local.clear();
         for (uint32_t i = 0; i < number; ++i) _local.push_back(ReadEye(reader, i, message == Msg::Replay));
     } else if (Eyeball* eye = number < _local.size() ? _local[number].Get() : nullptr) {
@@ -173,6 +175,7 @@ Eyeball* EyeballEvent::ReadEye(WireReader& reader, uint32_t index, bool isReplay
     for (Vector3* vector : {&centre, &outward}) TypeOf<Vector3>().Read(reader, vector);
     float scale = reader.Float(), delay = isReplay ? 0 : reader.Float();
     if (!isOpen) return nullptr;
+    if (!IsInWorld(centre)) throw WireError("an eye lies outside the world");
     auto* eye = Instantiate(eyeballPrefab->gameObject, centre, {}).Get<Eyeball>();
     eye->Configure(outward, scale, [this, index] {
         ClientSend([index](WireWriter& writer) {

@@ -79,6 +79,7 @@ private:
     Vector3 EruptionDirection(const EggRecessSpot& pocket) const;
     void KeepNearPlayers(Pockets& pockets, int wanted) const;
     void Place(Arm& arm, const EggRecessSpot& pocket) const;
+    float ScaleWithin(float scale) const; // what arms may have
     Pockets FreePockets(size_t index) const;
     bool MoveArm(size_t index, bool towardPlayers, bool underground);
     Routine Relocate(size_t index, bool towardPlayers);
@@ -133,8 +134,9 @@ private:
     bool _grabbing = false, _warnedNoRelocation = false;
 
     // On every peer.
-    std::vector<Ref<Tentacle>> _local;
+    std::vector<Ref<Tentacle>> _local, _leaving; // those of the last event, as long as they take
     std::vector<float> _localRetractDelays;
+    std::vector<RoutineHandle> _localMoves;
     Ref<Player> _localVictim; // this client's own player
     size_t _victimArm = 0;
     int _generation = 0; // of arms; what began for an older one does nothing

@@ -1,3 +1,4 @@
+#include "engine/net/MovingPoses.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/objects/GameObject.h"
 #include "game/creatures/tentacles/Tentacle.h"
@@ -41,27 +42,33 @@ Tentacle* TentacleEvent::LocalArm(size_t index) const {
 }
 
 Tentacle& TentacleEvent::SpawnArm(const Arm& place, bool emerges) {
+    if (!IsInWorld(place.anchor)) throw WireError("an arm stands outside the world");
+    float scale = ScaleWithin(place.scale);
     Quaternion rotation = tentaclePrefab->GetSpawnRotation(place.outward, place.roll);
     auto& arm = *Instantiate(tentaclePrefab->gameObject, place.anchor, rotation).Get<Tentacle>();
-    arm.transform.SetLocalScale(arm.transform.LocalScale() * place.scale);
+    arm.transform.SetLocalScale(arm.transform.LocalScale() * scale);
     if (auto* wander = arm.target ? arm.target->Get<TentacleTargetWander>() : nullptr) {
         wander->AimCone(place.outward);
-        wander->MultiplyRadius(place.scale);
+        wander->MultiplyRadius(scale);
     }
     if (emerges) arm.Emerge(place.emergeDelay);
     return arm;
 }
 
 void TentacleEvent::ReadErupt(WireReader& reader) {
-    for (const Ref<Tentacle>& arm : std::exchange(_local, {}))
-        if (arm) Destroy(arm->gameObject);
+    constexpr uint32_t MostArms = 32;
+    uint32_t count = reader.Fixed32();
+    if (count > MostArms) throw WireError("more arms than there is room for");
+    for (auto* old : {&_local, &_leaving})
+        for (const Ref<Tentacle>& arm : std::exchange(*old, {}))
+            if (arm) Destroy(arm->gameObject);
     _localRetractDelays.clear();
     ++_generation;
-    for (uint32_t count = reader.Fixed32(); count > 0; --count) {
+    for (; count > 0; --count) {
         Arm arm;
         TypeOf<Arm>().Read(reader, &arm);
         _local.push_back(SpawnArm(arm, true));
-        _localRetractDelays.push_back(arm.retractDelay);
+        _localRetractDelays.push_back(Min(arm.retractDelay, retractDelayRange.y));
     }
 }
 
@@ -115,10 +122,12 @@ void TentacleEvent::ReadRelocate(size_t index, WireReader& reader) {
     to.roll = reader.Float();
     bool underground = reader.Bool();
     if (index >= _local.size()) return;
+    _localMoves.resize(_local.size());
+    _localMoves[index].Stop(); // the latest one counts
     if (underground)
         MoveUnderground(index, to);
     else
-        StartRoutine(MoveAbove(index, to, _generation));
+        _localMoves[index] = StartRoutine(MoveAbove(index, to, _generation));
 }
 
 // With whom it holds. It waits inside until it is told to come out.
@@ -146,7 +155,7 @@ void TentacleEvent::OnEventStopped() {
     ++_generation;
     for (size_t i = 0; i < _local.size(); ++i)
         if (_local[i]) _local[i]->RetractAndDestroy(_localRetractDelays[i]);
-    _local.clear();
+    if (!_local.empty()) _leaving = std::exchange(_local, {});
     _localRetractDelays.clear();
     _localVictim = nullptr;
 }

@@ -61,9 +61,12 @@ void TentacleEvent::KeepNearPlayers(Pockets& pockets, int wanted) const {
 void TentacleEvent::Place(Arm& arm, const EggRecessSpot& pocket) const {
     float root = tentaclePrefab->BaseRadius();
     arm.outward = EruptionDirection(pocket);
-    arm.scale = Clamp(pocket.fitRadius * pocketFill / Max(root, 0.001f), Min(scaleClamp.x, scaleClamp.y),
-                      Max(scaleClamp.x, scaleClamp.y));
+    arm.scale = ScaleWithin(pocket.fitRadius * pocketFill / Max(root, 0.001f));
     arm.anchor = pocket.position - arm.outward * (burialRadii * root * arm.scale);
+}
+
+float TentacleEvent::ScaleWithin(float scale) const {
+    return Clamp(scale, Min(scaleClamp.x, scaleClamp.y), Max(scaleClamp.x, scaleClamp.y));
 }
 
 // ---- Moving

@@ -110,7 +110,9 @@ void EggShakeEvent::PlayTelegraph() {
 
 void EggShakeEvent::PlayLurch() {
     Shake(magnitude, fadeIn, fadeOut);
-    StartRoutine(EggDust::EmitOverEgg(dustParticles, egg, dustBurst, dustDuration, dustEmissionCurve));
+    _dust.Stop(); // the latest one counts
+    _dust =
+        StartRoutine(EggDust::EmitOverEgg(dustParticles, egg, dustBurst, dustDuration, dustEmissionCurve));
     Call(creatureFireSound);
     LightsShaken().Raise(lurchLightFlicker, fadeIn + fadeOut);
     onFire.Raise();

@@ -67,4 +67,5 @@ private:
     Ref<EggMeshGenerator> egg;
 
     EggShellManager* _shell = nullptr;
+    RoutineHandle _dust;
 };

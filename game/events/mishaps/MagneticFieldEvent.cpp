@@ -113,8 +113,11 @@ void MagneticFieldEvent::OnEventMessage(WireReader& reader) {
 
 void MagneticFieldEvent::Lurch(const Sound& sound) {
     if (CameraShaker* shaker = CameraShaker::Current()) shaker->Shake(magnitude, roughness, fadeIn, fadeOut);
-    if (dustParticles && egg)
-        StartRoutine(EggDust::EmitOverEgg(dustParticles, egg, dustBurst, dustDuration, dustEmissionCurve));
+    if (dustParticles && egg) {
+        _dust.Stop(); // the latest one counts
+        _dust = StartRoutine(
+            EggDust::EmitOverEgg(dustParticles, egg, dustBurst, dustDuration, dustEmissionCurve));
+    }
     PlayAtEgg(sound);
 }
 

@@ -84,4 +84,5 @@ private:
 
     std::vector<Captured> _captured; // on the server
     SoundHandle _loop;
+    RoutineHandle _dust;
 };
