@@ -92,7 +92,8 @@ static NetworkIdentity* MakeObject(WireReader& reader, NetworkIdentity* known, b
     }
     auto place = [&] {
         object->transform.SetPose(IsInWorld(position) ? position : Vector3(), rotation);
-        object->transform.SetLocalScale(IsInWorld(scale) ? scale : Vector3(1, 1, 1));
+        constexpr float Largest = 100; // what is larger would touch the whole world
+        object->transform.SetLocalScale(scale.Length() < Largest ? scale : Vector3(1, 1, 1));
     };
     if (!waits) place();
     bool isNew = !known && !waits; // it begins awake, as on the server, and sleeps once it has started
