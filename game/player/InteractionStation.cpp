@@ -76,6 +76,7 @@ bool InteractionStation::CanEnter(Player& player) {
 void InteractionStation::Enter(Player& player) {
     // Over a slow line, news of an entry may come when its player has left again.
     if (IsHere(&player) || player.NetId() == _leavingNetId) return;
+    if (InteractionStation* former = player.CurrentStation()) former->Leave(player);
     player.OnStationEntered(*this);
     OnPlayerEnter(player);
 }
