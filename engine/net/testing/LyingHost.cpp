@@ -70,3 +70,17 @@ void LyingHost::TellLists(NetworkComponent& component) {
         if (told) Change(*told, 0, 1ull << list, none);
     }
 }
+
+void LyingHost::MakeCall(NetworkComponent& component, std::string_view name, const WireWriter& arguments) {
+    for (const ::Call* call : CallTable::Find(component.GetClass())->calls) {
+        if (call->name != name) continue;
+        WireWriter message;
+        message.VarUint(component.NetId());
+        message.Byte(component.Number());
+        message.Byte(call->index);
+        message.Raw(arguments.bytes);
+        WireReader reader(message.bytes);
+        return ClientObjects::Receive(SessionMessage::Call, reader), void();
+    }
+    throw std::logic_error("there is no such call");
+}

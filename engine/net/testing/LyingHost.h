@@ -3,6 +3,7 @@
 //
 //     guest.Do([&] { LyingHost::TellOf(app, random); });             // all of the guest's copy of an app
 //     guest.Do([&] { LyingHost::Tell(clock, 0, float(1e30)); });     // its first field
+//     guest.Do([&] { LyingHost::Call(door, "RpcCreak", NAN); });
 #pragma once
 
 #include "engine/data/Type.h"
@@ -18,11 +19,19 @@ void TellNumber(NetworkComponent& component, int whole, float real);
 // The first item of each comes again and again; then all are gone.
 void TellLists(NetworkComponent& component);
 void TellField(NetworkComponent& component, int field, const WireWriter& value);
+void MakeCall(NetworkComponent& component, std::string_view name, const WireWriter& arguments);
 
 template <class T>
 void Tell(NetworkComponent& component, int field, const T& value) {
     WireWriter writer;
     TypeOf<T>().Write(writer, &value);
     TellField(component, field, writer);
+}
+
+template <class... Arguments>
+void Call(NetworkComponent& component, std::string_view name, const Arguments&... arguments) {
+    WireWriter writer;
+    (TypeOf<Arguments>().Write(writer, &arguments), ...);
+    MakeCall(component, name, writer);
 }
 }
