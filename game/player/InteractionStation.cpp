@@ -102,9 +102,10 @@ void InteractionStation::RequestExit(Player& player) {
     Send<&InteractionStation::CmdRequestExit>(player.NetId());
 }
 
-void InteractionStation::ExitLocally(Player& player) {
+// Who sits in what goes away is on foot again.
+void InteractionStation::OnClientStop() {
     _pendingLocalEntry = false;
-    Leave(player);
+    if (Player* player = Player::Local(); IsHere(player)) Leave(*player);
 }
 
 // On the server

@@ -105,7 +105,7 @@ std::vector<Ref<NetworkComponent>> OneOfEachClass() {
 }
 }
 
-TEST_CASE("a guest plays on, whatever its host calls") {
+TEST_CASE("a guest plays on, whatever its host calls" * doctest::test_suite("nonsense")) {
     PlayerCrew crew(2);
     PlayingMember& guest = crew[1];
     crew.RunUntil([&] { return guest.HasWorld(); }, 60);
