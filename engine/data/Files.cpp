@@ -61,10 +61,12 @@ bool FileExists(const std::string& path) {
 }
 
 Bytes ReadFile(const std::string& path) {
+    constexpr off_t Largest = 256 << 20; // ours are far smaller: this is something else
     WaitForFile(path);
     Handle file{open(path.c_str(), O_RDONLY | O_CLOEXEC)};
     struct stat facts;
     if (file.number < 0 || fstat(file.number, &facts) != 0) Fail("open", path);
+    if (facts.st_size > Largest) throw FileError(fmt::format("'{}' is too large", path));
     Bytes bytes(size_t(facts.st_size) + 1); // one more, to meet the end
     size_t size = 0;
     while (true) {

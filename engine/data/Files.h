@@ -13,7 +13,7 @@ struct FileError : std::runtime_error {
 };
 
 bool FileExists(const std::string& path);
-Bytes ReadFile(const std::string& path);
+Bytes ReadFile(const std::string& path); // of 256 MB at most
 std::string ReadTextFile(const std::string& path);
 
 // Replaces the file in one step: writes "path.tmp", sees it onto the device and moves it into place. Makes

@@ -49,6 +49,10 @@ TEST_CASE("a file is replaced as a whole, and a failure keeps the old one") {
     CHECK(ReadTextFile(path) == "second");
     CHECK(DeleteFile(path));
     CHECK(!DeleteFile(path));
+
+    WriteFile(path, {}); // what is no file of ours takes no memory
+    std::filesystem::resize_file(path, size_t(1) << 40);
+    CHECK_THROWS_AS(ReadFile(path), FileError);
 }
 
 TEST_CASE("whoever uses a file waits for the work on it, which runs in order") {

@@ -80,11 +80,13 @@ public:
     }
 
 private:
+    bool Refuse(const char* reason) {
+        error = reason;
+        return false;
+    }
+
     bool Begin(Json value) {
-        if (_open.size() >= 200) {
-            error = "values are nested too deeply";
-            return false;
-        }
+        if (_open.size() >= 200) return Refuse("values are nested too deeply");
         value.SetLine(lines.line);
         _open.push_back(std::move(value));
         _keys.emplace_back();
@@ -95,27 +97,30 @@ private:
         Json value = std::move(_open.back());
         _open.pop_back();
         _keys.pop_back();
-        Place(std::move(value));
-        return true;
+        return Place(std::move(value));
     }
 
     bool Put(Json value) {
         value.SetLine(lines.line);
-        Place(std::move(value));
-        return true;
+        return Place(std::move(value));
     }
 
-    void Place(Json value) {
+    // A value may take fifty times as much memory as text.
+    bool Place(Json value) {
+        constexpr int Most = 10'000'000;
+        if (++_count > Most) return Refuse("there are too many values");
         if (_open.empty())
             root = std::move(value);
         else if (_open.back().IsList())
             _open.back().Add(std::move(value));
         else
             _open.back().Append(std::move(_keys.back()), std::move(value));
+        return true;
     }
 
     std::vector<Json> _open;
     std::vector<std::string> _keys;
+    int _count = 0;
 };
 
 const char* NameOf(Json::Kind kind) {

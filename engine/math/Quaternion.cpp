@@ -75,7 +75,7 @@ Quaternion Quaternion::LookRotation(Vector3 forward, Vector3 up) {
 
 Quaternion Quaternion::Normalized() const {
     float length = Sqrt(Dot(*this, *this));
-    if (!(length > 0)) return {};
+    if (!(length > 0) || !IsFinite(length)) return {};
     if (Abs(length - 1) < 5e-7f) return *this; // as near as it gets: so what was kept comes back the same
     return {x / length, y / length, z / length, w / length};
 }

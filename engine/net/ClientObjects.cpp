@@ -19,6 +19,7 @@ namespace {
 struct State {
     std::map<uint32_t, NetworkIdentity*> spawned;
     NetworkIdentity* localPlayer = nullptr;
+    bool expected = false; // their scene is there
     bool ready = false;
 };
 PeerLocal<State> s_state;
@@ -35,7 +36,10 @@ NetworkIdentity* ClientObjects::LocalPlayer() { return s_state->localPlayer; }
 
 bool ClientObjects::AreThere() { return s_state->ready; }
 
-void ClientObjects::Expect() { s_state->ready = false; }
+void ClientObjects::Expect() {
+    s_state->expected = true;
+    s_state->ready = false;
+}
 
 bool ClientObjects::Receive(MessageId id, WireReader& reader) {
     if (id == SessionMessage::Call) return ReceiveCall(reader), true;
@@ -50,6 +54,8 @@ bool ClientObjects::Receive(MessageId id, WireReader& reader) {
         identity->ReadChanges(reader);
     else if (identity && id == SessionMessage::Owner)
         SetOwned(*identity, reader.Bool());
+    else if (identity && identity->lasting)
+        throw WireError(fmt::format("'{}' is there for good", identity->gameObject.name));
     else if (identity)
         Destroy(identity->gameObject);
     else if (id == SessionMessage::Owner && !NetworkServer::IsActive())
@@ -102,6 +108,7 @@ static NetworkIdentity* MakeObject(WireReader& reader, NetworkIdentity* known, b
 // before the first OnClientStart.
 void ClientObjects::ReceiveObjects(WireReader& reader) {
     State& state = *s_state;
+    if (!state.expected) throw WireError("objects without a scene");
     std::vector<Starting> objects;
     std::vector<ByteSpan> states;
     while (reader.Remaining()) {
@@ -133,7 +140,7 @@ void ClientObjects::ReceiveObjects(WireReader& reader) {
             if (std::none_of(objects.begin(), objects.end(),
                              [&](auto& object) { return object.identity == identity; }))
                 Destroy(identity->gameObject);
-    state.ready = true;
+    if (!std::exchange(state.ready, true) && !NetworkServer::IsActive()) SceneObjects::WakeTheRest();
 
     NetworkIdentity::WaitingHooks hooks;
     for (size_t i = 0; i < states.size(); ++i) {
@@ -227,7 +234,7 @@ void ClientObjects::ReceiveCall(WireReader& reader) {
 
 void ClientObjects::RemoveAll() {
     State& state = *s_state;
-    state.ready = false;
+    state.expected = state.ready = false;
     if (NetworkServer::IsActive()) return;
     NetworkIdentity::EndAll(state.spawned);
     state.spawned.clear();

@@ -44,7 +44,8 @@ struct State {
     Transport* transport = nullptr; // none on the host
     std::vector<Notice> notices;
     std::deque<ByteBuffer> waiting; // messages for later
-    Clock::time_point busySince;    // when this frame began to handle them
+    size_t waitingBytes = 0;
+    Clock::time_point busySince; // when this frame began to handle them
 
     std::unique_ptr<Connection> server;
     std::vector<std::unique_ptr<Connection>> ended; // code may still be inside them
@@ -122,6 +123,8 @@ void NetworkClient::Receive(ByteSpan message) {
 
 void NetworkClient::ReceiveScene(WireReader& reader) {
     std::string name = reader.Text();
+    if (!NetworkServer::IsActive() && !NetworkManager::Instance().MayPlayIn(name))
+        throw WireError("a scene that is not for sessions");
     ClientObjects::Expect();
     if (!NetworkServer::IsActive()) {
         s_client->loadingScene = !name.empty();
@@ -180,6 +183,7 @@ void NetworkClient::Stop() {
     client.connected = client.loadingScene = false;
     client.notices.clear();
     client.waiting.clear();
+    client.waitingBytes = 0;
     client.handlers.clear();
     NetworkClock::Reset();
 }
@@ -230,12 +234,22 @@ static bool MustWait() {
     return s_client->loadingScene || isLate;
 }
 
+constexpr size_t MostWaitingBytes = 16 * LargestFromServer; // as much as the largest block
+constexpr size_t Overhead = 64;                             // of a message that waits
+
 // Each message is a piece of game code by itself.
 void NetworkClient::Handle(ByteSpan message) {
-    if (!s_client->waiting.empty() || MustWait())
-        s_client->waiting.emplace_back(message.begin(), message.end());
-    else
+    State& client = *s_client;
+    if (client.waiting.empty() && !MustWait()) {
         Peer::Current().Run("network", nullptr, [&] { Receive(message); });
+        return;
+    }
+    if (client.server->IsEnding()) return;
+    client.waiting.emplace_back(message.begin(), message.end());
+    client.waitingBytes += message.size() + Overhead;
+    if (client.waitingBytes <= MostWaitingBytes) return;
+    LogError("[NetworkClient] left: the server sends more than can be handled");
+    client.server->Disconnect();
 }
 
 void NetworkClient::HandleWaiting() {
@@ -243,6 +257,7 @@ void NetworkClient::HandleWaiting() {
     while (!waiting.empty() && !MustWait()) {
         ByteBuffer message = std::move(waiting.front());
         waiting.pop_front();
+        s_client->waitingBytes -= message.size() + Overhead;
         Peer::Current().Run("network", nullptr, [&] { Receive(message); });
     }
 }

@@ -15,7 +15,10 @@
 
 #include <bit>
 
-COMPONENT_CLASS(NetworkIdentity) { type.order = -10000; } // awake before game code may change the tree
+COMPONENT_CLASS(NetworkIdentity) {
+    FIELDS(lasting);
+    type.order = -10000; // awake before game code may change the tree
+}
 
 const GameObject* NetworkIdentity::Template() const { return gameObject.Template(); }
 

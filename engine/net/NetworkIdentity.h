@@ -15,6 +15,10 @@ class NetworkIdentity : public Component {
     COMPONENT(NetworkIdentity, Component);
 
 public:
+    // There as long as its scene. Guests' code relies on that, so they keep it whatever a modified host ends or leaves
+    // out.
+    bool lasting = false;
+
     uint32_t NetId() const { return _netId; } // 0 while the object is not spawned; never used twice
     uint64_t SceneId() const {
         return _sceneId;

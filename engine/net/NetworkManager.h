@@ -43,6 +43,8 @@ protected:
     virtual void OnStopClient() {}
     virtual void OnClientConnect() {} // authenticated
     virtual void OnClientDisconnect() {}
+    // Whether a server may take this client to that scene.
+    virtual bool MayPlayIn(const std::string& /*scene*/) const { return true; }
 
     void Awake() override;
     void OnDestroying() override;

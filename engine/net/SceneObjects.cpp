@@ -1,6 +1,7 @@
 #include "engine/net/SceneObjects.h"
 
 #include "engine/base/Hash.h"
+#include "engine/base/Log.h"
 #include "engine/data/Json.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
@@ -9,6 +10,7 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Scene.h"
 
+#include <map>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -63,6 +65,15 @@ void SceneObjects::Hide(Scene& scene) {
 NetworkIdentity* SceneObjects::Take(uint64_t sceneId) {
     auto found = s_waiting->find(sceneId);
     return found == s_waiting->end() ? nullptr : found->second.Get();
+}
+
+void SceneObjects::WakeTheRest() {
+    for (const auto& [id, identity] : std::map(s_waiting->begin(), s_waiting->end())) {
+        if (!identity || identity->_spawned || !identity->lasting) continue;
+        LogWarning("[NetworkClient] the server has left out '{}'", identity->gameObject.name);
+        identity->gameObject.SetActive(true);
+        if (identity) identity->WakeAll();
+    }
 }
 
 void SceneObjects::SpawnAll(Scene& scene) {

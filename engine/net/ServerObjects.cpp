@@ -239,8 +239,13 @@ void ServerObjects::Remove(NetworkIdentity& identity) {
     ClientObjects::Remove(identity);
     SendChanges(identity, true);
     WireWriter message = Message(SessionMessage::Destroy, identity);
-    for (Connection* connection : NetworkServer::Connections())
-        if (connection->_ready && !connection->IsLocal()) connection->Write(message.bytes);
+    for (Connection* connection : NetworkServer::Connections()) {
+        if (!connection->_ready || connection->IsLocal()) continue;
+        connection->Write(message.bytes);
+        if (identity.lasting)
+            LogError("[NetworkServer] '{}' is lasting: client {} keeps it", identity.gameObject.name,
+                     connection->id);
+    }
 
     identity._spawned = identity._tracked = identity._listed = identity._stopping = false;
     state.spawned.erase(identity._netId);

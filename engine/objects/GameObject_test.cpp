@@ -6,6 +6,7 @@
 #include "engine/objects/References.h"
 #include "engine/objects/Time.h"
 
+#include <cmath>
 #include <doctest/doctest.h>
 
 namespace {
@@ -224,4 +225,18 @@ TEST_CASE("listeners run in their order, may leave meanwhile, and end with their
     event.Raise(2);
     CHECK(heard == "a1 b late ");
     CHECK(event.Count() == 1);
+}
+
+TEST_CASE("nothing can be put where it could not be found again") {
+    SmallWorld world;
+    Transform& thing = GameObject::Create("thing").transform;
+    thing.SetPose({1, 2, 3}, {});
+    for (float odd : {NAN, INFINITY, -1e30f, 2147483647.0f}) {
+        CAPTURE(odd);
+        thing.SetPosition({1, odd, 3});
+        thing.SetPose({odd, 0, 0}, {odd, 0, 0, 1});
+        CHECK(thing.Position() == Vector3(1, 2, 3));
+        CHECK(IsFinite(thing.Rotation()));
+        CHECK(thing.Rotation().Forward().Length() == doctest::Approx(1));
+    }
 }

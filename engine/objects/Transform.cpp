@@ -66,8 +66,15 @@ void Transform::SetPose(Vector3 position, Quaternion rotation) {
     SetLocalPose(_parent->ToLocalPoint(position), _parent->Rotation().Inverse() * rotation);
 }
 
+// Whoever says where something stands may be a damaged file or a lying host. What stands nowhere, or where numbers
+// are too coarse to tell one place from the next, could never be brought back, and would hold up all physics.
+static bool IsPlace(Vector3 position) {
+    constexpr float Reach = 1e7f;
+    return Abs(position.x) < Reach && Abs(position.y) < Reach && Abs(position.z) < Reach;
+}
+
 void Transform::SetLocalPosition(Vector3 position) {
-    if (position == _localPosition) return;
+    if (position == _localPosition || !IsPlace(position)) return;
     _localPosition = position;
     Changed();
 }
@@ -82,7 +89,7 @@ void Transform::SetLocalScale(Vector3 scale) {
 
 void Transform::SetLocalPose(Vector3 position, Quaternion rotation) {
     if (position == _localPosition && rotation == _localRotation) return;
-    _localPosition = position;
+    if (IsPlace(position)) _localPosition = position;
     _localRotation = rotation.Normalized();
     Changed();
 }

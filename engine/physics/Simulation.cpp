@@ -228,11 +228,12 @@ void Simulation::SyncCollider(Collider& collider) {
         if (transform.WorldScale() != collider._scale) return Reshape(collider);
         return MoveStanding(collider, position, rotation);
     }
-    // Below a body, only what exceeds the error of the arithmetic is a move.
+    // Below a body, only what exceeds the error of the arithmetic is a move. Far away that one is large.
+    float error = 1e-4f + 1e-6f * position.Length();
+    float tolerance = error * error;
     Quaternion toBody = body->transform.Rotation().Inverse();
     position = toBody * (position - body->transform.Position());
     rotation = toBody * rotation;
-    constexpr float tolerance = 1e-8f;
     bool same = (position - collider._localPosition).SqrLength() < tolerance &&
                 1 - Abs(Dot(rotation, collider._localRotation)) < 1e-6f &&
                 (transform.WorldScale() - collider._scale).SqrLength() < tolerance;

@@ -366,7 +366,7 @@ TEST_CASE("achievements and scores outlast the run") {
     CHECK(friends.anna->Achievement("FIRST_EGG") == true);
 }
 
-TEST_CASE("when the shared file is broken, it begins anew with who plays, and what was in it is gone") {
+TEST_CASE("when the shared file is broken, it begins anew with who plays, and the old one is kept") {
     Friends friends;
     uint64_t board = 0;
     friends.anna->FindBoard("EGGS", [&](const std::optional<uint64_t>& found) { board = *found; });
@@ -379,6 +379,7 @@ TEST_CASE("when the shared file is broken, it begins anew with who plays, and wh
     });
     friends.Pump();
     CHECK(isAnswered);
+    CHECK(std::filesystem::file_size(friends.folder + "/platform.json.corrupt") == 1);
     friends.ben->SetPresence("status", "digs");
     friends.Pump();
     CHECK(friends.anna->PresenceOf(friends.ben->User(), "status") == "digs");

@@ -1,6 +1,7 @@
 #include "engine/services/SharedState.h"
 
 #include "engine/base/Log.h"
+#include "engine/data/Files.h"
 #include "engine/data/Json.h"
 
 #include <filesystem>
@@ -20,13 +21,14 @@ std::unique_ptr<FileLock> SharedFile::LockUser(uint64_t user) const {
 }
 
 void SharedFile::Read() {
-    std::ifstream file(_folder + "/platform.json");
-    std::string text(std::istreambuf_iterator<char>(file), {});
-    if (text == _text) return;
+    std::string path = _folder + "/platform.json", text;
     try {
+        if (FileExists(path)) text = ReadTextFile(path);
+        if (text == _text) return;
+        _isBroken = false;
         state = text.empty() ? SharedState() : FromJson<SharedState>(text, "platform.json");
-    } catch (const JsonError& error) {
-        LogWarning("[SharedPlatform] begins anew: {}", error.what());
+    } catch (const std::runtime_error& error) {
+        if (!std::exchange(_isBroken, true)) LogWarning("[SharedPlatform] begins anew: {}", error.what());
         state = {};
     }
     _text = std::move(text);
@@ -35,6 +37,10 @@ void SharedFile::Read() {
 void SharedFile::Change(const std::function<void(SharedState&)>& change) {
     FileLock lock(_folder + "/lock", FileLock::IfTaken::Wait);
     Read();
+    std::string path = _folder + "/platform.json", next = path + ".tmp";
+    std::error_code error;
+    // All that its users have earned stands there: somebody may be able to mend it.
+    if (std::exchange(_isBroken, false)) std::filesystem::rename(path, path + ".corrupt", error);
 
     // A user whose lock is free has crashed.
     std::vector<uint64_t> gone;
@@ -50,12 +56,10 @@ void SharedFile::Change(const std::function<void(SharedState&)>& change) {
 
     change(state);
     _text = ToJson(state);
-    std::string path = _folder + "/platform.json", next = path + ".tmp";
     std::ofstream file(next);
     file << _text;
     file.close();
     // A disk that is full must not cost what is there.
-    std::error_code error;
     if (file) std::filesystem::rename(next, path, error);
     if (!file || error) LogError("[SharedPlatform] cannot write {}", path);
 }

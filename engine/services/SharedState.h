@@ -84,7 +84,8 @@ public:
 
 private:
     const std::string _folder;
-    std::string _text; // as last read
+    std::string _text;      // as last read
+    bool _isBroken = false; // and makes no sense
 };
 
 void SignOut(SharedState& state, uint64_t user); // and out of all lobbies

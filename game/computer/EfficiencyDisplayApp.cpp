@@ -27,7 +27,7 @@ void EfficiencyDisplayApp::Update() {
 }
 
 int EfficiencyDisplayApp::ServerPointsOf(uint64_t player) const {
-    return ShiftStatistics::Productivity(Ref(ShiftSummaryManager::Instance())->GetLifetimeWork(player));
+    return ShiftStatistics::Productivity(ShiftSummaryManager::Instance()->GetLifetimeWork(player));
 }
 
 std::string EfficiencyDisplayApp::Figure(int points) const {

@@ -41,7 +41,7 @@ std::optional<Vector3> QuartersRoom::WayOutOfDeserted(Vector3 position) {
     for (const QuartersRoom* room : *s_all) {
         bool isShut = room->_door && !room->_door->IsOpen();
         if (isShut && room->ContainsPosition(position) &&
-            !Ref(GameManager::Instance())->GetPlayerControllerFromIndex(room->_playerIndex))
+            !GameManager::Instance()->GetPlayerControllerFromIndex(room->_playerIndex))
             return room->transform.ToWorldPoint({0, 0, -BeforeDoor});
     }
     return {};
@@ -63,7 +63,7 @@ bool QuartersRoom::ContainsPosition(Vector3 position) const {
 // The name plate
 void QuartersRoom::Update() {
     if (!_nameLabel || !GameManager::Instance()) return;
-    PlayerController* player = Ref(GameManager::Instance())->GetPlayerControllerFromIndex(_playerIndex);
+    PlayerController* player = GameManager::Instance()->GetPlayerControllerFromIndex(_playerIndex);
     std::string name = player ? UpperCase(player->DisplayName()) : "";
     if (name.empty()) name = LocalizationManager::Get(_emptyLabelKey);
     if (name == _lastDisplayedName) return;

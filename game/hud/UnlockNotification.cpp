@@ -21,7 +21,7 @@ void UnlockNotification::LateUpdate() {
     _shownFor += Time::UnscaledDelta();
     if (_showing.IsRunning()) flash->borderColor.a = 0.5f - 0.5f * Cos(2 * Pi * flashHz * _shownFor);
     if (_manager || !DailyTaskManager::Instance()) return;
-    _manager = *Ref(DailyTaskManager::Instance());
+    _manager = DailyTaskManager::Instance();
     auto announce = [this](const WorkOrderStep& step) {
         bool isQueued = std::find(_queue.begin(), _queue.end(), step.unlockNameKey) != _queue.end();
         if (!step.HasUnlocks() || step.unlockNameKey.empty() || isQueued) return;

@@ -37,7 +37,7 @@ void BalanceMachine::OnDisplayStateChanged(bool on) {
     Player* player = badgeReader->SignedInPlayer();
     if (!player || !player->playerController || !FinanceManager::Instance()) return;
     pendingSteamId = player->playerController->steamId;
-    Ref(FinanceManager::Instance())->Send<&FinanceManager::CmdRequestAccount>(pendingSteamId);
+    FinanceManager::Instance()->Send<&FinanceManager::CmdRequestAccount>(pendingSteamId);
 }
 
 void BalanceMachine::Show(const PlayerAccount& account) {

@@ -65,7 +65,7 @@ void ContinueGate::Confirm() {
     fill->fillAmount = 1;
     _loop.Stop(0.08f);
     SoundFX::Play(confirmSound);
-    Ref(ShiftSummaryManager::Instance())->SetLocalReady(true);
+    ShiftSummaryManager::Instance()->SetLocalReady(true);
 }
 
 void ContinueGate::Refresh() {

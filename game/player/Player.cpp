@@ -116,7 +116,7 @@ Routine Player::InitWhenPlayerControllerAssigned() {
         co_await NextFrame{};
     }
     while (!playerController) {
-        playerController = Ref(GameManager::Instance())->GetPlayerControllerFromNetId(_playerControllerNetId);
+        playerController = GameManager::Instance()->GetPlayerControllerFromNetId(_playerControllerNetId);
         co_await NextFrame{};
         if (!playerController && (NetworkServer::IsActive() || NetworkClient::IsActive()))
             warnOnce(MissingController());

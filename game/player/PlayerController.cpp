@@ -40,7 +40,7 @@ void PlayerController::Start() {
 
 Routine PlayerController::Register() {
     co_await Until{[&] { return index != -1 && GameManager::Instance(); }};
-    Ref(GameManager::Instance())->AddPlayer(*this);
+    GameManager::Instance()->AddPlayer(*this);
 }
 
 void PlayerController::OnDestroy() {
@@ -52,7 +52,7 @@ void PlayerController::OnDestroy() {
 
 void PlayerController::SpawnPlayer() {
     SERVER_ONLY();
-    auto [position, rotation] = Ref(GameManager::Instance())->GetSpawnPoint(index);
+    auto [position, rotation] = GameManager::Instance()->GetSpawnPoint(index);
     SpawnPlayer(position, rotation);
 }
 

@@ -266,9 +266,13 @@ std::string SaveManager::KeepAside(const std::string& path, const char* why) {
     std::string kept;
     for (int number = 1; kept.empty() || std::filesystem::exists(kept, error); ++number)
         kept = fmt::format("{}.{}-{}", path, why, number);
-    std::filesystem::copy_file(path, kept, error);
+    // The next save replaces the file, and leaves alone what else links to it. Not all disks know links, and what
+    // cannot be read cannot be copied either.
+    std::filesystem::create_hard_link(path, kept, error);
+    if (error) std::filesystem::copy_file(path, kept, error);
+    if (error) std::filesystem::rename(path, kept, error);
     if (!error) return kept;
-    LogError("[SaveManager] couldn't copy {} aside: {}", path, error.message());
+    LogError("[SaveManager] couldn't keep {} aside: {}", path, error.message());
     return "";
 }
 

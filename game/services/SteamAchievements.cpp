@@ -5,6 +5,7 @@
 #include "engine/objects/Time.h"
 #include "engine/services/PlayersPlatform.h"
 #include "game/devtools/DebugConsole.h"
+#include "game/services/SessionEarnings.h"
 #include "game/services/SteamManager.h"
 #include "game/session/SessionMessages.h"
 #include "game/session/SessionOrder.h"
@@ -90,26 +91,28 @@ void OnStatsStored(PlatformResult result) {
         LogError("[Achievements] Steam rejected the stats store ({})", int(result));
 }
 
-// Where the server speaks to this player. Sums only grow, and a number that is none would spoil its stat for
-// ever.
+// Where the server speaks to this player. Sums only grow, and a wrong one would spoil its stat for ever.
 void Begin() {
     using namespace SteamAchievements;
     NetworkClient::OnMessage<AchievementMessage>(
         [](const AchievementMessage& message) { Unlock(message.id); }, Hears::Everyone);
     NetworkClient::OnMessage<StatMessage>(
         [](const StatMessage& message) {
-            if (message.amount > 0) AddStat(message.stat, message.amount, message.batched);
+            auto amount = int32_t(SessionEarnings::Take(message.stat, message.amount));
+            if (amount > 0) AddStat(message.stat, amount, message.batched);
         },
         Hears::Everyone);
     NetworkClient::OnMessage<FloatStatMessage>(
         [](const FloatStatMessage& message) {
-            if (std::isfinite(message.amount) && message.amount > 0)
-                AddFloatStat(message.stat, message.amount);
+            if (!std::isfinite(message.amount)) return;
+            auto amount = float(SessionEarnings::Take(message.stat, double(message.amount)));
+            if (amount > 0) AddFloatStat(message.stat, amount);
         },
         Hears::Everyone);
     NetworkClient::OnMessage<StatBitsMessage>(
         [](const StatBitsMessage& message) {
-            SetStatBits(message.maskStat, message.countStat, message.bits);
+            if (SessionEarnings::HasBits(message.maskStat, message.countStat, message.bits))
+                SetStatBits(message.maskStat, message.countStat, message.bits);
         },
         Hears::Everyone);
     RequestStats();

@@ -7,6 +7,7 @@
 #include "engine/objects/Time.h"
 #include "game/devtools/DebugConsole.h"
 #include "game/services/LeaderboardIds.h"
+#include "game/services/SessionEarnings.h"
 #include "game/services/SteamAchievements.h"
 #include "game/services/SteamManager.h"
 #include "game/session/SessionMessages.h"
@@ -230,7 +231,7 @@ StartUp s_start(StartUp::Reset, "SteamLeaderboards",
 SessionHook s_begin(SessionStep::ClientStart, "SteamLeaderboards", [] {
     NetworkClient::OnMessage<LeaderboardScoreMessage>(
         [](const LeaderboardScoreMessage& message) {
-            if (message.score > 0) // less would be the best time for ever
+            if (message.score > 0 && SessionEarnings::CanReach(message.board, message.score))
                 SubmitBest(message.board, message.score, message.lowerIsBetter,
                            message.details.value_or(std::vector<int32_t>()));
         },

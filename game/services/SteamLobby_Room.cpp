@@ -21,7 +21,7 @@ int64_t SteamLobby::HeartbeatAge(uint64_t lobby) {
     PlayersPlatform* steam = SteamManager::Platform();
     std::optional<int64_t> last;
     if (steam) last = Parse<int64_t>(steam->LobbyData(lobby, "alive"));
-    return last ? std::max<int64_t>(0, steam->ServerTime() - *last) : -1;
+    return last ? std::max<int64_t>(0, steam->ServerTime() - std::max<int64_t>(*last, 0)) : -1;
 }
 
 Routine SteamLobby::KeepRoomCurrent(uint64_t lobby) {

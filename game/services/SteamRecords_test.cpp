@@ -5,9 +5,11 @@
 #include "engine/testing/TemporaryFolder.h"
 #include "game/devtools/DebugConsole.h"
 #include "game/services/LeaderboardIds.h"
+#include "game/services/SessionEarnings.h"
 #include "game/services/SteamAchievements.h"
 #include "game/services/SteamLeaderboards.h"
 #include "game/services/SteamManager.h"
+#include "game/session/SessionOrder.h"
 
 #include <cmath>
 #include <doctest/doctest.h>
@@ -199,6 +201,32 @@ TEST_CASE("what was counted in all games stands on boards of its own") {
                                    });
     player.Run();
     CHECK(ranks == "#2 50 #3 42 #4 20 of 5");
+}
+
+TEST_CASE("no host can give more than a session has to give") {
+    using namespace SessionEarnings;
+    Earner player;
+    SessionHook::Run(SessionStep::ClientStart);
+    CHECK(Take("DOLLARS_EARNED", 700) == 700);
+    double most = 700 + Take("DOLLARS_EARNED", INT32_MAX);
+    CHECK(most < 1e6);
+    CHECK(Take("DOLLARS_EARNED", 1) == 0);
+    player.peer.Frame(3600);
+    CHECK(Take("DOLLARS_EARNED", INT32_MAX) == doctest::Approx(most));
+
+    CHECK(HasBits("PILLS_MASK", "PILLS_TRIED", 1 << 6));
+    CHECK(!HasBits("PILLS_MASK", "PILLS_TRIED", -1));
+    CHECK(!HasBits("PILLS_MASK", "DOLLARS_EARNED", 1));
+    CHECK(!HasBits("DOLLARS_EARNED", "PILLS_TRIED", 1));
+    CHECK(CanReach("SPEEDRUN_2P", 3'600'000));
+    CHECK(!CanReach("SPEEDRUN_2P", 1));
+    CHECK(!CanReach("LIFETIME_EARNINGS", 5)); // follows from what was counted
+
+    // Whatever is counted, sessions can give.
+    PlatformNames names = PlatformNames::Load();
+    names.stats.insert(names.stats.end(), names.floatStats.begin(), names.floatStats.end());
+    std::string all = Json::Load("content/Data/platform.json")["session"].Dump();
+    for (const std::string& stat : names.stats) CHECK_MESSAGE(Has(all, ('"' + stat + '"').c_str()), stat);
 }
 
 TEST_CASE("nothing counts without a platform, for simulated crews, or once cheats are unlocked") {

@@ -10,7 +10,7 @@ COMPONENT_CLASS(LANDiscoveryUI) { FIELDS(lanDiscovery, serverItemHolder, serverI
 void LANDiscoveryUI::OnEnable() {
     if (!lanDiscovery) lanDiscovery = GameObject::Find<LANDiscovery>();
     if (!lanDiscovery) return;
-    lanDiscovery->OnServersUpdated.Add(this, [this] { UpdateServerList(); });
+    lanDiscovery->OnServersUpdated.Add(this, [this] { _isOld = true; });
     lanDiscovery->StartSearching();
 }
 
@@ -22,6 +22,7 @@ void LANDiscoveryUI::OnDisable() {
 
 // Joining ended the search. Who is back here did not get in.
 void LANDiscoveryUI::Update() {
+    if (std::exchange(_isOld, false)) UpdateServerList(); // once, however many answers came in this frame
     bool joins = LoadingScreen::Current().IsVisible();
     if (std::exchange(_joins, joins) && !joins && lanDiscovery) lanDiscovery->StartSearching();
 }

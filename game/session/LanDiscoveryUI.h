@@ -21,5 +21,5 @@ private:
     void UpdateServerList();
 
     std::vector<LANDiscovery::Response> _shown;
-    bool _joins = false;
+    bool _joins = false, _isOld = false;
 };

@@ -70,6 +70,7 @@ protected:
     void OnStartClient() override;
     void OnStopClient() override;
     void OnClientDisconnect() override;
+    bool MayPlayIn(const std::string& scene) const override { return scene == onlineScene; }
 
 private:
     void LogSceneLoad(const std::string& name, bool additive);

@@ -31,7 +31,7 @@ const CoatCatalogEntry* CoatShopApp::Selected() const {
 }
 
 bool CoatShopApp::HolderOwns(int coat) const {
-    return holderSteamId != 0u && Ref(CoatWardrobeManager::Instance())->IsOwned(holderSteamId, coat);
+    return holderSteamId != 0u && CoatWardrobeManager::Instance()->IsOwned(holderSteamId, coat);
 }
 
 CoatShopApp::Breakdown CoatShopApp::ComputeBreakdown() const {
@@ -60,7 +60,7 @@ void CoatShopApp::CmdBuy(Connection& sender) {
     if (buyer.steamId == 0u) return ServerShowResult("CoatShop_Result_NoAccount");
     int total = ComputeBreakdown().total;
     if (total < 1 || selectedCoat >= CoatCatalog::MaxEntries) return;
-    CoatWardrobeManager& coats = *Ref(CoatWardrobeManager::Instance());
+    CoatWardrobeManager& coats = *CoatWardrobeManager::Instance();
     if (coats.IsOwned(buyer.steamId, selectedCoat)) return ServerShowResult("CoatShop_Result_AlreadyOwned");
     if (!ServerCharge(buyer, total, "Reason_Coat_Purchase", "coat"))
         return ServerShowResult("Shop_Result_InsufficientFunds");

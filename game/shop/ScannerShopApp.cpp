@@ -11,12 +11,12 @@ DESCRIBE_RECORD(ScannerShopApp::UpgradePackage, nameKey, detailsKey, track)
 COMPONENT_CLASS(ScannerShopApp) { FIELDS(packages); }
 
 int64_t ScannerShopApp::Price() const {
-    return Ref(ScannerUpgradeManager::Instance())->NextPrice(Selected());
+    return ScannerUpgradeManager::Instance()->NextPrice(Selected());
 }
 
 void ScannerShopApp::ServerDeliver(const PlayerController& buyer, int charge, bool) {
     ScannerUpgrade track = Selected();
-    ScannerUpgradeManager& upgrades = *Ref(ScannerUpgradeManager::Instance());
+    ScannerUpgradeManager& upgrades = *ScannerUpgradeManager::Instance();
     upgrades.ServerBuy(track);
     PlaytestReport::Purchased(
         "scanner",
@@ -26,11 +26,11 @@ void ScannerShopApp::ServerDeliver(const PlayerController& buyer, int charge, bo
 
 void ScannerShopApp::OnClientStart() {
     Super::OnClientStart();
-    Ref(ScannerUpgradeManager::Instance())->UpgradesChanged.Add(this, [this] { Changed(); });
+    ScannerUpgradeManager::Instance()->UpgradesChanged.Add(this, [this] { Changed(); });
 }
 
 PackageShopApp::Offer ScannerShopApp::Describe(int index) const {
-    const ScannerUpgradeManager& upgrades = *Ref(ScannerUpgradeManager::Instance());
+    const ScannerUpgradeManager& upgrades = *ScannerUpgradeManager::Instance();
     const UpgradePackage& package = packages[size_t(index)];
     std::string level = LocalizationManager::Get(
         "ScannerShop_Pkg_Level", {upgrades.CurrentLevel(package.track), upgrades.MaxLevel(package.track)});

@@ -48,7 +48,7 @@ void ShopApp::OnServerStart() {
 
 void ShopApp::OnClientStart() {
     Super::OnClientStart();
-    Ref(ShopStateManager::Instance())->OnStateChanged.Add(this, [this] { Changed(); });
+    ShopStateManager::Instance()->OnStateChanged.Add(this, [this] { Changed(); });
 }
 
 bool ShopApp::IsCatalogUnlocked(int index) const {
@@ -93,7 +93,7 @@ int ShopApp::CountInCart(const ShopItemData& item) const {
 void ShopApp::CmdAddToCart(Connection& sender, int slot) {
     if (!ServerAccepts(sender) || slot < 0 || slot >= int(cart.Size())) return;
     const Slot& wanted = _slots[size_t(slot)];
-    int stock = Ref(ShopStateManager::Instance())->GetRemainingStock(*wanted.item);
+    int stock = ShopStateManager::Instance()->GetRemainingStock(*wanted.item);
     if (!IsCatalogUnlocked(wanted.catalog) || (stock >= 0 && CountInCart(*wanted.item) >= stock)) return;
     if (ComputeCartBreakdown({wanted.item}).total > INT32_MAX) return; // nobody could pay that
     cart.Set(size_t(slot), cart[size_t(slot)] + 1);
@@ -118,7 +118,7 @@ ShopApp::CartBreakdown ShopApp::ComputeCartBreakdown(const Goods& more) const {
     auto add = [&](const ShopItemData& item, int64_t count) {
         order.itemCount += int(count);
         order.subtotalBeforeSale += count * item.price;
-        order.itemsPostSale += count * Ref(ShopStateManager::Instance())->GetDiscountedPrice(item);
+        order.itemsPostSale += count * ShopStateManager::Instance()->GetDiscountedPrice(item);
         order.shippingRaw += count * item.shippingCents;
     };
     for (size_t i = 0; i < cart.Size(); ++i) add(*_slots.at(i).item, cart[i]);

@@ -69,14 +69,14 @@ void ShopApp::ShowCatalogs() {
     for (size_t i = 0; i < _catalogRows.size(); ++i) {
         _catalogRows[i]->nameText->text = LocalizationManager::Get(catalogs[i]->catalogName);
         Enable(_catalogRows[i]->button, IsCatalogUnlocked(int(i)));
-        _catalogRows[i]->SetNew(Ref(ShopStateManager::Instance())->IsCatalogNew(*catalogs[i]));
+        _catalogRows[i]->SetNew(ShopStateManager::Instance()->IsCatalogNew(*catalogs[i]));
         _catalogRows[i]->SetChosen(int(i) == selectedCatalog);
     }
 }
 
 void ShopApp::ShowItem() {
     const Slot* slot = ShownSlot();
-    const ShopStateManager& shop = *Ref(ShopStateManager::Instance());
+    const ShopStateManager& shop = *ShopStateManager::Instance();
     ShopItemCard::Offer offer;
     if (slot)
         offer = {slot->item.get(), shop.GetDiscountedPrice(*slot->item), shop.GetDiscountPercent(*slot->item),
@@ -137,7 +137,7 @@ void ShopApp::ShowCart(const CartBreakdown& order) {
 
 void ShopApp::FillLine(CartRowView& row, int slot) {
     const ShopItemData& item = *_slots.at(size_t(slot)).item;
-    const ShopStateManager& shop = *Ref(ShopStateManager::Instance());
+    const ShopStateManager& shop = *ShopStateManager::Instance();
     int count = cart[size_t(slot)], stock = shop.GetRemainingStock(item);
     row.image->Show(&item);
     row.nameText->text = LocalizationManager::Get(item.itemName);

@@ -13,7 +13,7 @@ COMPONENT_CLASS(ToolboxShopApp) { FIELDS(packages, detailsKey, lockedKey); }
 
 void ToolboxShopApp::Update() {
     if (OwnerStation())
-        OwnerStation()->SetBadgeLock(Ref(ShopStateManager::Instance())->ToolboxBought() ? "" : lockedKey);
+        OwnerStation()->SetBadgeLock(ShopStateManager::Instance()->ToolboxBought() ? "" : lockedKey);
 }
 
 PackageShopApp::Offer ToolboxShopApp::Describe(int index) const {

@@ -1,6 +1,7 @@
 // Whatever a host makes up, its guests play on.
 #include "engine/data/Wire.h"
 #include "engine/math/Random.h"
+#include "engine/net/Blocks.h"
 #include "engine/net/ClientObjects.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
@@ -101,10 +102,14 @@ TEST_CASE("a guest plays on, whatever its host ends, makes asleep or tells witho
     crew.Run(0.2);
     CHECK(guest.HasWorld());
 
+    // What the facility has once is there for good.
     guest.Do([] {
-        WireWriter end;
-        end.VarUint(ShopStateManager::Instance()->NetId());
-        Hear(SessionMessage::Destroy, end);
+        for (const auto& [netId, identity] : std::map(NetworkClient::Spawned())) {
+            if (!identity->lasting) continue;
+            WireWriter end;
+            end.VarUint(netId);
+            CHECK_THROWS_AS(Hear(SessionMessage::Destroy, end), WireError);
+        }
     });
     crew.Run(0.2);
     CHECK(guest.HasWorld());
@@ -126,4 +131,35 @@ TEST_CASE("a guest plays on, whatever its host ends, makes asleep or tells witho
 
     // It also names the scene.
     CHECK(guest.Do([] { return Assets::FindFile(std::string(3000, 'a'), {".json"}).empty(); }));
+}
+
+// As if it came over the line.
+static void Receive(PlayingMember& guest, MessageId id, const std::string& text = "") {
+    WireWriter message;
+    message.Fixed16(id);
+    if (!text.empty()) message.Text(text);
+    ByteBuffer packet;
+    AppendMessage(packet, message.bytes);
+    guest.transport.onClientData(packet, Transport::Unreliable);
+}
+
+TEST_CASE("a guest gets into no other scene, and has what its own has for good") {
+    PlayerCrew crew(1);
+    PlayingMember& guest = crew.Join({.delay = 0.1});
+    crew.RunUntil([&] { return guest.Do(&NetworkClient::IsConnected); }, 10);
+    Receive(guest, SessionMessage::Spawn);
+    Receive(guest, SessionMessage::Scene, "Demos/Menu");
+    crew.Frame();
+    CHECK(guest.Logged("objects without a scene"));
+    CHECK(guest.Logged("a scene that is not for sessions"));
+
+    auto shop = [] { return ShopStateManager::Instance(); };
+    crew.RunUntil(
+        [&] { return guest.Do([] { return GameObject::Find<ShopStateManager>(true) != nullptr; }); }, 60);
+    crew.RunUntil([&] { return !guest.Do(&NetworkClient::IsLoadingScene); }, 60);
+    CHECK(!guest.Do(shop));
+    Receive(guest, SessionMessage::Spawn); // a world with nothing in it
+    crew.Frame();
+    CHECK(guest.Do(shop));
+    crew.RunUntil([&] { return guest.HasWorld(); }, 60);
 }

@@ -33,13 +33,25 @@ std::unique_ptr<VideoWriter> OpenVideo(ExportResult& result, int framesPerSecond
     }
 }
 
+// One that is damaged must not cost the run's whole video.
+std::optional<JpegSize> TryDecode(const Bytes& jpg, std::vector<uint8_t>& pixels) {
+    try {
+        return DecodeJpeg(jpg, pixels);
+    } catch (const std::exception& error) {
+        LogWarning("[TimelapseMp4Export] a picture can't be read, skipping: {}", error.what());
+        return {};
+    }
+}
+
 void Write(ExportResult& result, const Sources& sources, int framesPerSecond, int bitsPerSecond) {
     std::unique_ptr<VideoWriter> video;
     std::vector<uint8_t> pixels;
     for (const auto& source : sources) {
         SharedJpeg jpg = source();
         if (!jpg) continue;
-        auto [width, height] = DecodeJpeg(*jpg, pixels);
+        std::optional<JpegSize> size = TryDecode(*jpg, pixels);
+        if (!size) continue;
+        auto [width, height] = *size;
         if (!video) {
             result.width = width, result.height = height;
             video = OpenVideo(result, framesPerSecond, bitsPerSecond);

@@ -245,6 +245,18 @@ TEST_CASE("the slideshow shows the last picture before any time of its day") {
     });
 }
 
+TEST_CASE("a damaged picture costs the video only itself") {
+    TemporaryFolder folder("video");
+    auto good = std::make_shared<const Bytes>(EncodeJpeg(std::vector<uint8_t>(64 * 64 * 4, 99), 64, 64, 90));
+    auto empty = std::make_shared<const Bytes>(), damaged = std::make_shared<const Bytes>(500, uint8_t(7));
+    std::vector<TimelapseLibrary::Source> sources;
+    for (const SharedJpeg& jpg : {empty, good, damaged, good}) sources.push_back([jpg] { return jpg; });
+    TimelapseMp4Export video(folder / "run.mp4", sources, 4, 100000);
+    REQUIRE(video.Wait(60));
+    CHECK(video.Result().error == "");
+    CHECK(video.Result().frames == 2);
+}
+
 TEST_CASE("the credits play the run in a loop, and its video can be kept") {
     Hall hall;
     setenv("HOME", hall.folder.path.c_str(), 1);

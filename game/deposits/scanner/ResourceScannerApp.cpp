@@ -30,7 +30,7 @@ COMPONENT_CLASS(ResourceScannerApp) {
 
 static constexpr float DriveInterval = 0.1f, ViewInterval = 0.25f; // between two messages
 
-static ScannerRig& Rig() { return *Ref(ScannerRig::Instance()); }
+static ScannerRig& Rig() { return *ScannerRig::Instance(); }
 
 static PeerLocal<std::vector<Ref<ResourceScannerApp>>> s_apps;
 static PeerLocal<Event<>> s_scanPressed;

@@ -89,7 +89,7 @@ std::string CartTerminal::StatusText(bool unlocked) const {
 
 int CartTerminal::TiersAbove() const {
     int count = 0;
-    while (Ref(CartFleetManager::Instance())->PriceForTier(_tier + count + 1) >= 0) ++count;
+    while (CartFleetManager::Instance()->PriceForTier(_tier + count + 1) >= 0) ++count;
     return count;
 }
 

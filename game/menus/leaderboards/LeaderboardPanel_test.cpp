@@ -2,6 +2,7 @@
 
 #include "engine/services/SharedPlatform.h"
 #include "game/daycycle/GameEndController.h"
+#include "game/daycycle/RunRecord.h"
 #include "game/daycycle/SpeedrunTimer.h"
 #include "game/economy/FinanceManager.h"
 #include "game/menus/ending/GameEndUI.h"
@@ -132,6 +133,8 @@ TEST_CASE("what one plays stands on the boards afterwards") {
     visitor.Break("Play");
     for (int i = 0; i < 60 && !Player::Local(); ++i) visitor.Run(0.5);
     REQUIRE(Player::Local());
+    RunRecord::ServerBeginNew(0);
+    RunRecord::ServerSetElapsed(3600); // a shorter run would be no honest one
     visitor.Run(5);
     uint64_t self = Player::Local()->playerController->steamId;
     CHECK(self == PlayersPlatform::Current().User());

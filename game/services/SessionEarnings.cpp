@@ -1,0 +1,49 @@
+#include "game/services/SessionEarnings.h"
+
+#include "engine/data/Json.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
+#include "game/session/SessionOrder.h"
+
+#include <algorithm>
+#include <map>
+
+namespace {
+struct State {
+    Json limits; // none in content that tells none: then all is possible
+    double since = 0;
+    std::map<std::string, double> taken;
+};
+PeerLocal<State> s_state;
+
+void Begin() {
+    *s_state = {.since = Time::Unscaled()};
+    std::string file = Assets::FindFile("Data/platform", {".json"});
+    if (!file.empty()) s_state->limits = Json::Load(file)["session"];
+}
+SessionHook s_begin(SessionStep::ClientStart, "SessionEarnings", &Begin);
+}
+
+double SessionEarnings::Take(const std::string& stat, double amount) {
+    if (s_state->limits.IsNull()) return amount;
+    const Json& mostInAnHour = s_state->limits["mostInAnHour"][stat];
+    if (!mostInAnHour.IsNumber()) return 0;
+    double hours = 1 + (Time::Unscaled() - s_state->since) / 3600;
+    double& taken = s_state->taken[stat];
+    double given = std::clamp(amount, 0.0, std::max(mostInAnHour.AsReal() * hours - taken, 0.0));
+    taken += given;
+    return given;
+}
+
+bool SessionEarnings::HasBits(const std::string& maskStat, const std::string& countStat, int32_t bits) {
+    if (s_state->limits.IsNull()) return true;
+    const Json& mask = s_state->limits["masks"][maskStat];
+    return mask.IsObject() && mask["count"].AsText() == countStat && (bits & ~mask["bits"].AsInteger()) == 0;
+}
+
+bool SessionEarnings::CanReach(const std::string& board, int32_t score) {
+    if (s_state->limits.IsNull()) return true;
+    const Json& range = s_state->limits["scores"][board];
+    return range.IsObject() && score >= range["least"].AsInteger() && score <= range["most"].AsInteger();
+}
