@@ -12,6 +12,8 @@
 #include "game/audio/music/MusicMoments.h"
 #include "game/effects/HitEffectProfile.h"
 
+#include <deque>
+
 class DoorBoard;
 class DoorNail;
 class Rigidbody;
@@ -89,5 +91,6 @@ private:
     SyncList<uint8_t> _nailHits{this, &BoardedDoor::OnHitsChanged};
     std::vector<Ref<DoorNail>> _nails; // board by board
     std::vector<int> _nailBoard;       // which board each is in
+    std::deque<Ref<GameObject>> _debris;
     bool _openedThisRun = false;
 };

@@ -76,6 +76,12 @@ Rigidbody& BoardedDoor::MakeDebris(const GameObject& source, float mass) {
     if (!body) body = &piece.Add<Rigidbody>();
     body->SetKinematic(false);
     body->mass = mass;
+    // No more lie about than it has, though a host may let the same ones fall again and again.
+    _debris.emplace_back(piece);
+    if (_debris.size() > _nails.size() + boards.size()) {
+        if (_debris.front()) Destroy(*_debris.front());
+        _debris.pop_front();
+    }
     CallLater(piece, debrisLifetime, [&piece] { Destroy(piece); });
     return *body;
 }

@@ -5,6 +5,8 @@
 #include "game/daycycle/SpeedrunTimer.h"
 #include "game/settings/Settings.h"
 
+#include <cmath>
+
 COMPONENT_CLASS(SpeedrunTimerHUD) { PRIVATE_FIELDS(root, text, pausedColor); }
 
 void SpeedrunTimerHUD::Awake() {
@@ -24,7 +26,7 @@ void SpeedrunTimerHUD::Update() {
         settings && timer && settings->showSpeedrunTimer == 1 && (timer->Running() || timer->Elapsed() > 0);
     if (_root->IsActiveSelf() != shows) _root->SetActive(shows);
     if (!shows) return;
-    if (int64_t ms = int64_t(timer->Elapsed() * 1000); ms != _shownMs) {
+    if (double ms = std::floor(timer->Elapsed() * 1000); ms != _shownMs) {
         _shownMs = ms;
         _text->text = SpeedrunTimer::Format(timer->Elapsed());
     }

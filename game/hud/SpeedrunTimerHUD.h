@@ -17,5 +17,5 @@ private:
     Color _pausedColor{1, 1, 1, 0.5f};
 
     Color _runningColor;
-    int64_t _shownMs = -1;
+    double _shownMs = -1;
 };

@@ -47,9 +47,9 @@ void MarkSeen(const std::string& key) {
 }
 
 std::string CounterKey(const std::string& key, int number) { return fmt::format("{}#{}", key, number); }
-int TimesShown(const std::string& key) {
+int TimesShown(const std::string& key, int atMost) {
     int times = 0;
-    while (Tips::HasSeen(CounterKey(key, times + 1))) ++times;
+    while (times < atMost && Tips::HasSeen(CounterKey(key, times + 1))) ++times;
     return times;
 }
 
@@ -75,7 +75,7 @@ void Enqueue(PendingTip tip) {
 bool Begin(const PendingTip& tip) {
     if (tip.cooldown > 0) {
         if (tip.maxPerSave >= 1) {
-            int times = TimesShown(tip.key);
+            int times = TimesShown(tip.key, tip.maxPerSave);
             if (times >= tip.maxPerSave) return false;
             MarkSeen(CounterKey(tip.key, times + 1));
         }
@@ -99,7 +99,7 @@ void ShowUnremembered(const std::string& key) { Enqueue({.key = key}); }
 void ShowRepeating(const std::string& key, float cooldownSeconds, int maxPerSave) {
     const double* readyAt = s_state->repeatReadyAt.Find(key);
     if (readyAt && Time::Unscaled() < *readyAt) return;
-    if (maxPerSave >= 1 && TimesShown(key) >= maxPerSave) return;
+    if (maxPerSave >= 1 && TimesShown(key, maxPerSave) >= maxPerSave) return;
     Enqueue({.key = key, .cooldown = std::max(cooldownSeconds, 0.0f), .maxPerSave = maxPerSave});
 }
 

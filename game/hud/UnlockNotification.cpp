@@ -5,6 +5,8 @@
 #include "game/hud/TipPanel.h"
 #include "game/words/LocalizationManager.h"
 
+#include <algorithm>
+
 COMPONENT_CLASS(UnlockNotification) {
     FIELDS(group, banner, nameText, flash, slideFrom, inSeconds, holdSeconds, outSeconds, gapSeconds,
            flashHz);
@@ -21,7 +23,8 @@ void UnlockNotification::LateUpdate() {
     if (_manager || !DailyTaskManager::Instance()) return;
     _manager = DailyTaskManager::Instance();
     auto announce = [this](const WorkOrderStep& step) {
-        if (!step.HasUnlocks() || step.unlockNameKey.empty()) return;
+        bool isQueued = std::find(_queue.begin(), _queue.end(), step.unlockNameKey) != _queue.end();
+        if (!step.HasUnlocks() || step.unlockNameKey.empty() || isQueued) return;
         _queue.push_back(step.unlockNameKey);
         if (!_showing.IsRunning()) _showing = StartRoutine(ShowAll());
     };

@@ -10,8 +10,10 @@
 
 #include "engine/net/NetworkComponent.h"
 #include "engine/net/Sync.h"
+#include "game/items/HotbarSlots.h"
 #include "game/items/PlayerItemHolder.h"
 
+#include <algorithm>
 #include <array>
 #include <span>
 
@@ -21,7 +23,9 @@ class NetworkItemSync : public NetworkComponent {
 public:
     Ref<PlayerItemHolder> itemHolder;
 
-    int UnlockedSlots() const { return syncedSlotCount; }
+    int UnlockedSlots() const { // a host that says anything else lies
+        return std::clamp<int>(syncedSlotCount, HotbarSlots::Default, HotbarSlots::Most);
+    }
     int ServerSelectedSlot() const { return syncedSelectedSlot; }
     static bool IsSpawnedHere(const HeldItem& item);
 

@@ -33,12 +33,14 @@ PlayerController* BalanceTransferMachine::At(const Ref<BadgeReader>& reader) {
 }
 
 float BalanceTransferMachine::Progress() const {
-    return Clamp01(float((GameTime::Now() - _startTime) / double(_transferSeconds)));
+    float share = float((GameTime::Now() - _startTime) / double(_transferSeconds));
+    return share > 0 ? Min(share, 1) : 0; // a host's time may be no number
 }
 
 int BalanceTransferMachine::SentNow() const {
+    constexpr int Most = INT32_MAX / 100;
     double done = double(Progress());
-    return int(done * done * double(_baseDollars));
+    return int(done * done * double(Clamp(_baseDollars.Get(), 0, Most)));
 }
 
 void BalanceTransferMachine::Update() {

@@ -47,6 +47,7 @@ void ShreddingMachine::RpcSeizeItem(uint32_t itemNetId, Vector3 dropPosition, Qu
     if (auto* mover = item->Get<NetworkTransform>()) mover->SetEnabled(false);
     item->transform.SetPose(dropPosition, dropRotation);
     if (!enterStart) return;
+    CancelTweens(*item);
     StartTween(*item, dropPosition, enterStart->transform.Position() - MiddleOf(*item),
                placementTweenDuration, [item](Vector3 place) { item->transform.SetPosition(place); },
                {.ease = Ease::InCubic});
@@ -62,11 +63,12 @@ void ShreddingMachine::RpcStartShred(uint32_t itemNetId, std::vector<Color> shre
     if (!item || !enterStart || !enterEnd) return;
     Vector3 middle = MiddleOf(*item), from = enterStart->transform.Position() - middle,
             to = enterEnd->transform.Position() - middle;
-    StartTween(*item, conveyorInDuration, [=, this](float share) {
-        float time = float(Time::Now()) * shakeFrequency;
+    CancelTweens(*item);
+    StartTween(*item, conveyorInDuration, [=, size = shakeMagnitude, hertz = shakeFrequency](float share) {
+        float time = float(Time::Now()) * hertz;
         auto shake = [&](float line) { return GradientNoise(time + line, 0) * 2 - 1; };
         item->transform.SetPosition(Lerp(from, to, share) +
-                                    Vector3{shake(0), shake(31.41f), shake(62.83f)} * shakeMagnitude);
+                                    Vector3{shake(0), shake(31.41f), shake(62.83f)} * size);
     });
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
 #include "engine/objects/Tween.h"
 #include "engine/ui/controls/Dropdown.h"
 #include "game/audio/WorldAudioDucker.h"
@@ -63,13 +64,18 @@ static bool HasOpenList() {
 // What Escape does in the next frame, in which the station, list or console is left before anyone could look.
 void GameMenu::LateUpdate() {
     const Player* player = Player::Local();
-    _escapeIsTaken = DebugConsole::IsOpen() || (_isOpen ? HasOpenList() : player && player->CurrentStation());
+    _escapeIsTaken = DebugConsole::IsOpen() || (_isOpen && HasOpenList());
+    _leavesSeat = !_isOpen && player && player->CurrentStation();
 }
 
-bool GameMenu::WantsToggle() const {
+bool GameMenu::WantsToggle() {
     const InputAction& pause = _input->Menu.Pause;
     if (_quitting || !pause.WasPressed() || LoadingScreen::Current().IsVisible()) return false;
-    return !_escapeIsTaken || !pause.ActiveControl()->device.layout.Is("Keyboard");
+    if (!pause.ActiveControl()->device.layout.Is("Keyboard")) return true;
+    if (_escapeIsTaken || !_leavesSeat) return !_escapeIsTaken;
+    // A host may put somebody back into a seat for ever: whoever soon presses it again gets the menu.
+    constexpr double Soon = 5;
+    return Time::Unscaled() - std::exchange(_seatLeftAt, Time::Unscaled()) < Soon;
 }
 
 void GameMenu::Open() {

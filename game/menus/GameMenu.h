@@ -33,7 +33,7 @@ protected:
     }
 
 private:
-    bool WantsToggle() const;
+    bool WantsToggle();
     void TakeScreen(bool take); // and the input
 
     // Set in content.
@@ -44,5 +44,7 @@ private:
 
     std::optional<PlayerInputActions> _input;
     bool _isOpen = false, _quitting = false;
-    bool _escapeIsTaken = false; // by a station or an open list, which it leaves
+    // What it leaves first: an open list, or the station where the player sits.
+    bool _escapeIsTaken = false, _leavesSeat = false;
+    double _seatLeftAt = -1e9; // real time
 };

@@ -13,6 +13,7 @@
 #include "game/menus/ShiftPlayerRow.h"
 #include "game/menus/ShiftTaskPanel.h"
 #include "game/menus/SleepScreen.h"
+#include "game/session/GameManager.h"
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(ShiftCompleteUI) {
@@ -46,9 +47,18 @@ void ShiftCompleteUI::Update() {
     if (_reveal.IsRunning() && ContinueGate::IsPressed()) _clock.speed = fastForwardSpeed;
 }
 
+// A row is made for each player, each unlock: a host could name thousands.
+static void Limit(ShiftSummaryData& summary) {
+    constexpr size_t MostPlayers = GameManager::MaxPlayers, MostUnlocks = 50, MostTasks = 100;
+    summary.players.resize(std::min(summary.players.size(), MostPlayers));
+    summary.newUnlocks.resize(std::min(summary.newUnlocks.size(), MostUnlocks));
+    summary.tasks.resize(std::min(summary.tasks.size(), MostTasks));
+}
+
 void ShiftCompleteUI::Show(const ShiftSummaryData& summary) {
     _shown = true;
     _summary = summary;
+    Limit(_summary);
     _clock.speed = 1;
     StopRoutines(); // of the last showing
     float screenSeconds = SleepScreen::Request(this);
@@ -110,9 +120,9 @@ void ShiftCompleteUI::BuildRows() {
 void ShiftCompleteUI::BuildHours() {
     const std::vector<float>& minutes = _summary.graphMinutes;
     constexpr int Step = 120, Day = 24 * 60; // a host that says more lies
-    if (minutes.size() < 2 || minutes.front() < 0 || minutes.back() <= minutes.front() ||
-        minutes.back() > Day)
-        return;
+    bool isDay = minutes.size() >= 2 && minutes.front() >= 0 && minutes.front() < minutes.back() &&
+                 minutes.back() <= Day;
+    if (!isDay) return;
     for (int minute = CeilToInt(minutes.front() / Step) * Step; float(minute) <= minutes.back();
          minute += Step) {
         GameObject& hour = MakeUnder(*hourContainer, *hourTemplate);

@@ -76,6 +76,6 @@ Routine ShiftPlayerRow::Reveal(RevealClock& clock, float pitch) {
     co_await clock.Wait(bonusHoldSeconds);
     SoundFX::Play(payoutSound);
     co_await clock.Play(bonusCountDuration, [&](float share) {
-        earningsText->text = Money::Rounded(_income + RollingFigure::At(_bonus, share));
+        earningsText->text = Money::Rounded(Money::Add(_income, RollingFigure::At(_bonus, share)));
     });
 }

@@ -109,6 +109,7 @@ private:
     void SpawnLocal(const Waiting& pickup);
     Waiting* FindWaiting(int id);
     bool ShellIsReady() const;
+    void CleanUp();
     Routine CleanupUnclaimedPeels();
 
     GameObject* ReconstructVisual(const PickupEntry& entry) const;
@@ -148,5 +149,5 @@ private:
     // On clients that join.
     int _pendingPickupCount = 0;
     std::vector<Waiting> _waiting;
-    RoutineHandle _spawnWaiting;
+    RoutineHandle _spawnWaiting, _cleanup;
 };

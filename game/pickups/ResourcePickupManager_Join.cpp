@@ -58,7 +58,7 @@ void ResourcePickupManager::SyncToClient(Connection& client) {
 
 void ResourcePickupManager::TargetSetExpectedPickupCount(Connection&, int count) {
     _pendingPickupCount = count;
-    if (count == 0) StartRoutine(CleanupUnclaimedPeels());
+    if (count == 0) CleanUp();
 }
 
 void ResourcePickupManager::TargetSpawnPickup(Connection&, PickupEntry entry, PickupGeometry geometry) {
@@ -67,7 +67,7 @@ void ResourcePickupManager::TargetSpawnPickup(Connection&, PickupEntry entry, Pi
         Wait(std::move(pickup));
     else
         SpawnLocal(pickup);
-    if (--_pendingPickupCount == 0) StartRoutine(CleanupUnclaimedPeels());
+    if (_pendingPickupCount > 0 && --_pendingPickupCount == 0) CleanUp();
 }
 
 void ResourcePickupManager::SpawnLocal(const Waiting& pickup) {
@@ -143,8 +143,12 @@ Routine ResourcePickupManager::SpawnWaiting() {
 }
 
 // The shell's log brings back each piece that was ever peeled. Those that nobody lays claim to have been sold.
+void ResourcePickupManager::CleanUp() {
+    if (!_cleanup.IsRunning()) _cleanup = StartRoutine(CleanupUnclaimedPeels());
+}
+
 Routine ResourcePickupManager::CleanupUnclaimedPeels() {
-    auto* shell = GameObject::Find<EggShellManager>();
+    Ref<EggShellManager> shell = GameObject::Find<EggShellManager>();
     if (!shell) co_return;
     co_await Until{[&] { return ShellIsReady() && _waiting.empty(); }};
     OrderedSet<int> keep;
@@ -201,5 +205,5 @@ void ResourcePickupManager::LoadSaveData(const ResourcePickupSaveData& data) {
         SpawnLocal({.entry = entry, .geometry = geometry ? *geometry : PickupGeometry()});
         _nextId = std::max(_nextId, entry.id + 1); // no id is given twice
     }
-    StartRoutine(CleanupUnclaimedPeels());
+    CleanUp();
 }

@@ -76,6 +76,7 @@ bool InteractionStation::CanEnter(Player& player) {
 void InteractionStation::Enter(Player& player) {
     // Over a slow line, news of an entry may come when its player has left again.
     if (IsHere(&player) || player.NetId() == _leavingNetId) return;
+    if (InteractionStation* former = player.CurrentStation()) former->Leave(player);
     player.OnStationEntered(*this);
     OnPlayerEnter(player);
 }
@@ -101,9 +102,10 @@ void InteractionStation::RequestExit(Player& player) {
     Send<&InteractionStation::CmdRequestExit>(player.NetId());
 }
 
-void InteractionStation::ExitLocally(Player& player) {
+// Who sits in what goes away is on foot again.
+void InteractionStation::OnClientStop() {
     _pendingLocalEntry = false;
-    Leave(player);
+    if (Player* player = Player::Local(); IsHere(player)) Leave(*player);
 }
 
 // On the server

@@ -65,8 +65,7 @@ public:
     // For the player, on its own peer.
     void RequestEnter(Player& player);
     void RequestExit(Player& player);
-    void ForceExit();                 // on the server
-    void ExitLocally(Player& player); // on this peer alone, when the station goes away
+    void ForceExit(); // on the server
 
     virtual bool IsSitting() const { return false; }
     virtual bool AllowFootIK() const { return false; }
@@ -85,6 +84,7 @@ public:
 protected:
     void Awake() override;
     void Update() override;
+    void OnClientStop() override;
 
     virtual bool OnCanEnter(Player&) { return true; }
     virtual void OnPlayerEnter(Player&) {}

@@ -85,6 +85,12 @@ void PlayerController::OnLocalPlayerStart() {
 
 void PlayerController::CmdSetPlayerName(std::string name) { steamName = ShownName(name); }
 
+// It stands in many places: a host that sends a whole book must not hold up its guests.
+void PlayerController::OnNameChanged(const std::string&, const std::string& now) {
+    if (!IsServer()) steamName = ShownName(now);
+    SteamNameChanged.Raise();
+}
+
 void PlayerController::CmdSetSteamId(uint64_t id) {
     // An id stands for an account. A client that could change it would play with other people's money.
     if (_identified)
@@ -124,7 +130,7 @@ uint64_t PlayerController::ServerDisambiguate(uint64_t id) const {
 
 std::string PlayerController::DisplayName() const {
     const std::string& name = steamName;
-    return name.empty() ? LocalizationManager::Get("Player_DefaultName", {index + 1}) : name;
+    return name.empty() ? LocalizationManager::Get("Player_DefaultName", {int64_t(index) + 1}) : name;
 }
 
 void PlayerController::ServerSetBalance(int cents) {

@@ -46,7 +46,7 @@ protected:
     void OnDestroy() override;
 
 private:
-    void OnNameChanged(const std::string&, const std::string&) { SteamNameChanged.Raise(); }
+    void OnNameChanged(const std::string& before, const std::string& now);
     void OnIdChanged(uint64_t, uint64_t) { SteamIdChanged.Raise(); }
     void TargetShowTip(Connection& client, std::string key);
     uint64_t ServerDisambiguate(uint64_t id) const;

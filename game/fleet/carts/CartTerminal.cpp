@@ -61,7 +61,7 @@ bool CartTerminal::IsCartPurchased(const std::string& cartId) {
 // A cart that a saved world brought back in a higher tier tells its terminal.
 void CartTerminal::Update() {
     const GolfCart* cart = IsServer() ? GolfCart::Find(_cartId) : nullptr;
-    if (cart) _tier = cart->Tier();
+    if (cart) _tier = uint8_t(cart->Tier());
 }
 
 void CartTerminal::OnTierChanged() {
@@ -148,7 +148,7 @@ void CartTerminal::ServerUpgrade() {
     CartFleetManager* fleet = Fleet();
     GolfCart* cart = old && fleet ? fleet->ServerSwapTier(old, _tier + 1, true) : nullptr;
     if (!cart || cart == old) return;
-    _tier = cart->Tier();
+    _tier = uint8_t(cart->Tier());
     cart->ServerPlayUpgradeFanfare();
     DailyTaskManager::ServerReport(WorkOrderVerb::UpgradeCarts, 1);
 }

@@ -44,6 +44,6 @@ private:
     std::string _unlockKey = "Cart_Unlock", _upgradeKey = "Cart_UpgradeTo", _maxTierKey = "Cart_MaxTier",
                 _occupiedKey = "Cart_Occupied", _upgradeReasonKey = "Reason_Cart_Upgrade";
 
-    Sync<int> _tier{this, 1, &CartTerminal::OnTierChanged};
+    Sync<uint8_t> _tier{this, 1, &CartTerminal::OnTierChanged};
     std::string _cartId;
 };

@@ -101,7 +101,6 @@ protected:
     void OnEnable() override;
     void OnDisable() override;
     void OnDestroy() override;
-    void OnClientStop() override;
     void FixedUpdate() override;
     void Update() override;
 

@@ -97,14 +97,6 @@ void GolfCart::ServerCollectRiders(std::vector<Player*>& into) const {
             into.push_back(rider);
 }
 
-// Who sits in a cart that goes away is on foot again.
-void GolfCart::OnClientStop() {
-    Player* player = Player::Local();
-    InteractionStation* station = player ? player->CurrentStation() : nullptr;
-    for (InteractionStation* seat : Seats())
-        if (seat == station) seat->ExitLocally(*player);
-}
-
 // Room for it. The box is that of all its solid parts, seen from the cart.
 
 const std::optional<Bounds>& GolfCart::LocalBody() const {

@@ -90,7 +90,7 @@ void BotLevel::RpcPlayLevelUp(Color color) {
 
 void BotLevel::ServerSetLevel(int level) {
     SERVER_ONLY();
-    _level = Clamp(level, 1, maxLevel);
+    _level = uint8_t(Clamp(level, 1, maxLevel));
 }
 
 int BotLevel::ServerLevelsLeft() {

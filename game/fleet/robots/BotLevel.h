@@ -57,6 +57,6 @@ private:
     Ref<ParticleSystem> levelUpEffect;
     Sound levelUpSound;
 
-    Sync<int> _level{this, 1, &BotLevel::OnLevelChanged};
+    Sync<uint8_t> _level{this, 1, &BotLevel::OnLevelChanged};
     Ref<IFleetBot> _bot;
 };

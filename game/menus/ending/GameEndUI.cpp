@@ -97,6 +97,12 @@ EndStatistics GameEndUI::DebugFakeStats(std::vector<std::string> names) const {
     return fake;
 }
 
+// Each name gets a place in most rows: a host could send thousands.
+void GameEndUI::ReceiveStats(EndStatistics received) {
+    constexpr size_t MostNames = 16;
+    if (received.names.size() <= MostNames) _stats = std::move(received);
+}
+
 void GameEndUI::BuildStatRows() const {
     if (stats.empty() || !statsParent) return;
     if (!_stats || _stats->values.size() != stats.size() * _stats->names.size())
@@ -115,7 +121,7 @@ void GameEndUI::BuildStatRows() const {
         GameObject& row = Instantiate(*original, &statsParent->transform);
         if (isTeam) {
             int64_t value = 0;
-            for (int64_t each : values) value = isOfAll ? each : value + each;
+            for (int64_t each : values) value = isOfAll ? each : int64_t(uint64_t(value) + uint64_t(each));
             row.Get<EndTeamStatRow>()->Set(title, stat.Format(value));
         } else {
             std::vector<std::string> texts;

@@ -30,7 +30,7 @@ public:
 
     EndStatistics ServerCollectStats() const override;
     EndStatistics DebugFakeStats(std::vector<std::string> names) const override;
-    void ReceiveStats(EndStatistics received) override { _stats = std::move(received); }
+    void ReceiveStats(EndStatistics received) override;
     void Play(GameEnding ending) override; // once
 
 protected:

@@ -263,7 +263,8 @@ void PlayerCharacterModel::ApplyNameTexture() {
     std::string name = _controller->DisplayName();
     if (nameTag) nameTag->text = UpperCase(name);
     JerseyTextBaker* baker = JerseyTextBaker::Instance();
-    std::shared_ptr<Texture> texture = baker ? baker->Bake(_controller->index + 1, name, _avatar) : nullptr;
+    int number = Clamp(_controller->index.Get(), 0, 98) + 1; // there is room for two digits
+    std::shared_ptr<Texture> texture = baker ? baker->Bake(number, name, _avatar) : nullptr;
     if (!texture) return;
     for (const auto& renderer : bodyRenderers)
         if (renderer) renderer->Overrides().Set("_NameTex", texture);

@@ -105,7 +105,8 @@ void NetworkRagdollSync::OnRagdollStateChanged() {
 
 void NetworkRagdollSync::RpcReceiveBoneSnapshot(std::vector<Vector3> positions,
                                                 std::vector<Quaternion> rotations) {
-    if (IsOwner() || positions.size() != _controller->Bones().size() || positions.size() != rotations.size())
+    if (IsOwner() || positions.size() != _controller->Bones().size() ||
+        positions.size() != rotations.size() || !IsSound(positions, rotations))
         return;
     _older = std::move(_newer);
     _newer = {Network::Time(), std::move(positions), std::move(rotations)};

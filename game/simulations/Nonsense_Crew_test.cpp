@@ -1,0 +1,136 @@
+// What a host says of its guests' bodies, hands and nights, and of what they look at.
+#include "engine/input/Input.h"
+#include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkIdentity.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/net/NetworkTemplates.h"
+#include "engine/net/testing/LyingHost.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "game/daycycle/ShiftSummaryManager.h"
+#include "game/items/HeldItem.h"
+#include "game/items/IWorldInfo.h"
+#include "game/items/NetworkItemSync.h"
+#include "game/items/PlayerItemHolder.h"
+#include "game/menus/GameMenu.h"
+#include "game/menus/ShiftPlayerRow.h"
+#include "game/player/Interactable.h"
+#include "game/player/InteractionStation.h"
+#include "game/player/Player.h"
+#include "game/player/testing/PlayerCrew.h"
+
+#include <doctest/doctest.h>
+
+TEST_CASE("Escape leads to the menu, though the host puts a guest back into a seat in every frame" *
+          doctest::test_suite("nonsense")) {
+    PlayerCrew crew(2);
+    PlayingMember& guest = crew[1];
+    crew.RunUntil([&] { return guest.InWorld(); }, 60);
+    crew.Run(1); // until the loading screen has gone
+    auto run = [&](int frames) {
+        for (; frames > 0; --frames) {
+            guest.Do([] {
+                auto& seat = *GameObject::Find<InteractionStation>();
+                uint32_t player = Player::Local()->NetId();
+                LyingHost::Call(seat, "RpcPlayerExited", player);
+                LyingHost::Call(seat, "RpcPlayerEntered", player);
+            });
+            crew.Frame();
+        }
+    };
+    run(10);
+    CHECK(guest.Do([] { return Player::Local()->CurrentStation() != nullptr; }));
+    guest.Tap(Key::Escape);
+    run(20);
+    guest.Tap(Key::Escape);
+    run(20);
+    CHECK(guest.Do(&GameMenu::IsOpen));
+}
+
+TEST_CASE("a guest's hands know their pockets, however many its host gives them" *
+          doctest::test_suite("nonsense")) {
+    PlayerCrew crew(2);
+    PlayingMember& guest = crew[1];
+    crew.RunUntil([&] { return guest.InWorld(); }, 60);
+    constexpr int SlotCount = 6; // the field
+    for (uint8_t count : {0, 255}) {
+        guest.Do([&] {
+            auto& hands = *Player::Local()->GetItemHolder();
+            LyingHost::Tell(*Player::Local()->gameObject.Get<NetworkItemSync>(), SlotCount, count);
+            CHECK(hands.UnlockedSlots() >= 2);
+            CHECK(hands.UnlockedSlots() <= 4);
+            hands.UpdateHolder({}, {}, {.scroll = 1});
+        });
+        crew.Run(0.3);
+    }
+}
+
+// What things tell to who looks at them, aims at them, or has them in the hands.
+static size_t LettersOf(GameObject& object, PlayerItemHolder& hands) {
+    std::vector<ItemAttribute> attributes;
+    std::string text;
+    for (auto* info : object.GetAllInChildren<IWorldInfo>(true)) {
+        text += info->GetInfoTitle();
+        info->GetInfoAttributes(attributes);
+    }
+    for (auto* thing : object.GetAllInChildren<Interactable>(true))
+        if (thing->CanInteract(hands)) text += thing->PromptKey();
+    if (auto* item = object.Get<HeldItem>()) {
+        std::vector<std::string> prompts;
+        item->GetItemAttributes(attributes);
+        item->GetActionPrompts(prompts);
+        for (const std::string& prompt : prompts) text += prompt;
+    }
+    for (const ItemAttribute& attribute : attributes) text += attribute.valueText;
+    return text.size();
+}
+
+TEST_CASE("a guest may look at anything, whatever numbers its host makes up for it" *
+          doctest::test_suite("nonsense")) {
+    PlayerCrew crew(2);
+    PlayingMember& guest = crew[1];
+    crew.RunUntil([&] { return guest.InWorld(); }, 60);
+    crew.Host().Do([] {
+        for (GameObject* original : NetworkTemplates::All())
+            if (!original->Get<Player>()) NetworkServer::Spawn(Instantiate(*original, {0, 1, 0}, {}));
+    });
+    crew.Run(0.3);
+    size_t most = 0;
+    const std::pair<int, float> numbers[] = {
+        {INT32_MAX, 1e30f}, {INT32_MIN, -1e30f}, {-1, NAN}, {0, INFINITY}, {1, 0}};
+    for (auto [whole, real] : numbers)
+        guest.Do([&] {
+            std::vector<Ref<NetworkComponent>> told;
+            for (const auto& [id, identity] : NetworkClient::Spawned())
+                if (!identity->gameObject.Get<Player>())
+                    told.insert(told.end(), identity->Components().begin(), identity->Components().end());
+            for (const auto& component : told)
+                if (component) LyingHost::TellNumber(*component, whole, real);
+            PlayerItemHolder& hands = *Player::Local()->GetItemHolder();
+            for (const auto& component : told)
+                Peer::Current().Run("a look", nullptr, [&] {
+                    if (component && component->Number() == 0)
+                        most = std::max(most, LettersOf(component->gameObject, hands));
+                });
+        });
+    CHECK(most > 100);
+    CHECK(most < 10'000);
+}
+
+TEST_CASE("the night's results have no more rows than a crew has members" * doctest::test_suite("nonsense")) {
+    PlayerCrew crew(2);
+    PlayingMember& guest = crew[1];
+    crew.RunUntil([&] { return guest.InWorld(); }, 60);
+    guest.Do([] {
+        std::string players = "{}";
+        for (int i = 0; i < 10'000; ++i) players += ",{}";
+        auto& shifts = *ShiftSummaryManager::Instance();
+        constexpr int SummaryJson = 0, Presented = 1;
+        LyingHost::Tell(shifts, SummaryJson, "{\"players\": [" + players + "]}");
+        LyingHost::Tell(shifts, Presented, true);
+    });
+    crew.Run(0.2);
+    size_t rows = guest.Do([] { return GameObject::FindAll<ShiftPlayerRow>(true).size(); });
+    CHECK(rows >= 4);
+    CHECK(rows <= 5); // with the one that others are made from
+}
