@@ -46,5 +46,6 @@ private:
     bool _isOpen = false, _quitting = false;
     // What it leaves first: an open list, or the station where the player sits.
     bool _escapeIsTaken = false, _leavesSeat = false;
-    double _seatLeftAt = -1e9; // real time
+    static constexpr double Never = -1e9;
+    double _seatLeftAt = Never, _satAt = Never; // real time: when Escape left a seat, and when the player last sat
 };
