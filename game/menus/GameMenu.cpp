@@ -79,7 +79,8 @@ bool GameMenu::WantsToggle() {
     if (_quitting || !pause.WasPressed() || LoadingScreen::Current().IsVisible()) return false;
     if (!pause.ActiveControl()->device.layout.Is("Keyboard")) return true;
     if (_escapeIsTaken || !_leavesSeat) return !_escapeIsTaken;
-    // A host may put somebody back into a seat at once, for ever: whoever soon presses it again gets the menu.
+    // A host may put somebody back into a seat at once, for ever. Whoever soon presses it again gets
+    // the menu.
     constexpr double Soon = 5;
     return Time::Unscaled() - std::exchange(_seatLeftAt, Time::Unscaled()) < Soon;
 }

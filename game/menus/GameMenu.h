@@ -47,5 +47,6 @@ private:
     // What it leaves first: an open list, or the station where the player sits.
     bool _escapeIsTaken = false, _leavesSeat = false;
     static constexpr double Never = -1e9;
-    double _seatLeftAt = Never, _satAt = Never; // real time: when Escape left a seat, and when the player last sat
+    double _seatLeftAt = Never; // real time: by Escape
+    double _satAt = Never;      // the last time
 };
