@@ -58,10 +58,10 @@ GlyphPicture Place(const DistanceField& field) {
     return picture;
 }
 
-// A screen with a new script needs some hundred pictures at once. A modified host may name all characters there are,
-// which takes many seconds: the next frames have the rest.
+// The facility in a new script needs some 550 pictures at once, and some of its texts are drawn only once. A modified
+// host may name all characters there are, which takes many seconds: the next frames have the rest.
 bool MayDrawAnother() {
-    constexpr int MostInAFrame = 300;
+    constexpr int MostInAFrame = 1000;
     struct Drawn {
         int64_t frame = -1;
         int count = 0;

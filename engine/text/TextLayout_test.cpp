@@ -146,8 +146,10 @@ TEST_CASE("whatever a text is made of, laying it out takes no long time") {
 
     // Pictures of letters take longest: a text with very many gets them bit by bit.
     Font::GlobalFallbacks() = {Assets::Load<Font>("Fonts/Japanese")};
-    std::u32string many(1000, U' ');
+    std::u32string many(2000, U' ');
     std::iota(many.begin(), many.end(), char32_t(0x5000));
+    page.Build(ToUtf8(many.substr(0, 600))); // as many as a whole scene
+    CHECK(!page.layout.isUnfinished);
     page.Build(ToUtf8(many));
     CHECK(page.layout.isUnfinished);
     for (int frame = 0; frame < 5; ++frame) {
