@@ -16,7 +16,7 @@
 #include <bit>
 
 COMPONENT_CLASS(NetworkIdentity) {
-    FIELDS(lasting);
+    FIELDS(lasting, most);
     type.order = -10000; // awake before game code may change the tree
 }
 

@@ -18,6 +18,8 @@ public:
     // There as long as its scene. Guests' code relies on that, so they keep it whatever a modified host ends or leaves
     // out.
     bool lasting = false;
+    // In templates of what is costly where many meet: clients make no more of them at once. None: as many as come.
+    int most = 0;
 
     uint32_t NetId() const { return _netId; } // 0 while the object is not spawned; never used twice
     uint64_t SceneId() const {
