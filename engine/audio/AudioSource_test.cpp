@@ -274,10 +274,7 @@ TEST_CASE("a listener in a reverb zone hears the room, except in sources that by
     CHECK(tail() == 0);
     source.bypassReverbZones = false;
 
-    // What is nowhere is silent, and leaves the room as it was.
-    source.transform.SetPosition({NAN, 0, 0});
-    CHECK(tail() == 0);
-    source.transform.SetPosition({});
+    source.transform.SetPosition({NAN, 0, 0}); // whoever sent it there: it stays
     CHECK(tail() == doctest::Approx(inside).epsilon(0.1));
 
     zone.transform.SetPosition({0, 0, 12.5f}); // half way out

@@ -32,7 +32,7 @@ public:
     bool IsClient() const;
     bool IsOwner() const;
     bool IsLocalPlayer() const;
-    Connection* Owner() const { return _owner; } // on the server; none when no client owns the object
+    Connection* Owner() const { return _owner.Get(); } // on the server; none when no client owns the object
 
     // By their numbers on the wire. One that was destroyed alone is none.
     const std::vector<Ref<NetworkComponent>>& Components();
@@ -88,7 +88,7 @@ private:
     uint64_t _sceneId = 0;
 
     // On the server.
-    Connection* _owner = nullptr;
+    Ref<Connection> _owner;
     bool _tracked = false; // clients have its state, so that changes must be sent
     bool _listed = false;  // among those with changes
     bool _stopping = false;

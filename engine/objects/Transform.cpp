@@ -68,13 +68,13 @@ void Transform::SetPose(Vector3 position, Quaternion rotation) {
 
 // Whoever says where something stands may be a damaged file or a lying host. What stands nowhere, or where numbers
 // are too coarse to tell one place from the next, could never be brought back, and would hold up all physics.
-static bool IsPlace(Vector3 position) {
+static bool IsBounded(Vector3 position) {
     constexpr float Reach = 1e7f;
     return Abs(position.x) < Reach && Abs(position.y) < Reach && Abs(position.z) < Reach;
 }
 
 void Transform::SetLocalPosition(Vector3 position) {
-    if (position == _localPosition || !IsPlace(position)) return;
+    if (position == _localPosition || !IsBounded(position)) return;
     _localPosition = position;
     Changed();
 }
@@ -82,14 +82,14 @@ void Transform::SetLocalPosition(Vector3 position) {
 void Transform::SetLocalRotation(Quaternion rotation) { SetLocalPose(_localPosition, rotation); }
 
 void Transform::SetLocalScale(Vector3 scale) {
-    if (scale == _localScale) return;
+    if (scale == _localScale || !IsBounded(scale)) return;
     _localScale = scale;
     Changed();
 }
 
 void Transform::SetLocalPose(Vector3 position, Quaternion rotation) {
     if (position == _localPosition && rotation == _localRotation) return;
-    if (IsPlace(position)) _localPosition = position;
+    if (IsBounded(position)) _localPosition = position;
     _localRotation = rotation.Normalized();
     Changed();
 }

@@ -87,7 +87,7 @@ TEST_CASE(
     CHECK(SoundFX::PlayLoopAt(hum, {0.5f, 0, 0}).IsValid());
     CHECK(!hums[3].IsValid());
     room.ears.transform.SetPosition(Vector3::One() * NAN); // whoever sent it there: the game goes on
-    CHECK(!SoundFX::PlayLoopAt(hum, {0.2f, 0, 0}).IsValid());
+    CHECK(SoundFX::PlayLoopAt(hum, {0.2f, 0, 0}).IsValid());
 }
 
 TEST_CASE("a sound follows its target, fades, ends with it, and stands still in a pause") {

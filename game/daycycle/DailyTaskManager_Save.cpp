@@ -31,8 +31,8 @@ void DailyTaskManager::LoadSaveData(const DailyTaskSaveData& data) {
     SERVER_ONLY();
     int index = FindStep(*_track, data);
     if (index != data.stepIndex)
-        LogInfo("[WorkOrder] Track changed since the save: step {} is now step {}", int64_t(data.stepIndex) + 1,
-                index + 1);
+        LogInfo("[WorkOrder] Track changed since the save: step {} is now step {}",
+                int64_t(data.stepIndex) + 1, index + 1);
     _stepIndex = index;
 
     const WorkOrderStep* step = CurrentStep();

@@ -10,9 +10,7 @@
 DESCRIBE_RECORD(ScannerShopApp::UpgradePackage, nameKey, detailsKey, track)
 COMPONENT_CLASS(ScannerShopApp) { FIELDS(packages); }
 
-int64_t ScannerShopApp::Price() const {
-    return ScannerUpgradeManager::Instance()->NextPrice(Selected());
-}
+int64_t ScannerShopApp::Price() const { return ScannerUpgradeManager::Instance()->NextPrice(Selected()); }
 
 void ScannerShopApp::ServerDeliver(const PlayerController& buyer, int charge, bool) {
     ScannerUpgrade track = Selected();
