@@ -63,9 +63,15 @@ static bool HasOpenList() {
 
 // What Escape does in the next frame, in which the station, list or console is left before anyone could look.
 void GameMenu::LateUpdate() {
+    constexpr double Moment = 0.3;
     const Player* player = Player::Local();
+    bool sits = player && player->CurrentStation();
     _escapeIsTaken = DebugConsole::IsOpen() || (_isOpen && HasOpenList());
-    _leavesSeat = !_isOpen && player && player->CurrentStation();
+    _leavesSeat = !_isOpen && sits;
+    if (sits)
+        _satAt = Time::Unscaled();
+    else if (Time::Unscaled() - _satAt > Moment)
+        _seatLeftAt = Never; // who sits down now wants to
 }
 
 bool GameMenu::WantsToggle() {
@@ -73,7 +79,8 @@ bool GameMenu::WantsToggle() {
     if (_quitting || !pause.WasPressed() || LoadingScreen::Current().IsVisible()) return false;
     if (!pause.ActiveControl()->device.layout.Is("Keyboard")) return true;
     if (_escapeIsTaken || !_leavesSeat) return !_escapeIsTaken;
-    // A host may put somebody back into a seat for ever: whoever soon presses it again gets the menu.
+    // A host may put somebody back into a seat at once, for ever. Whoever soon presses it again gets
+    // the menu.
     constexpr double Soon = 5;
     return Time::Unscaled() - std::exchange(_seatLeftAt, Time::Unscaled()) < Soon;
 }

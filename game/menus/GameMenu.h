@@ -46,5 +46,7 @@ private:
     bool _isOpen = false, _quitting = false;
     // What it leaves first: an open list, or the station where the player sits.
     bool _escapeIsTaken = false, _leavesSeat = false;
-    double _seatLeftAt = -1e9; // real time
+    static constexpr double Never = -1e9;
+    double _seatLeftAt = Never; // real time: by Escape
+    double _satAt = Never;      // the last time
 };

@@ -126,11 +126,13 @@ TEST_CASE("who sits gets up with Escape, and finds the way out of anything in th
         CHECK(sits());
         CHECK(!home());
     };
-    sit();
-    host.Tap(Key::Escape);
-    crew.Run(0.5);
-    CHECK(!sits());
-    CHECK(!host.Do(&GameMenu::IsOpen));
+    for (int desk = 0; desk < 2; ++desk) { // one soon after the other
+        sit();
+        host.Tap(Key::Escape);
+        crew.Run(0.5);
+        CHECK(!sits());
+        CHECK(!host.Do(&GameMenu::IsOpen));
+    }
 
     sit();
     host.Press("start");
