@@ -122,7 +122,7 @@ static NetworkIdentity* MakeObject(WireReader& reader, NetworkIdentity* known, b
 // server would keep this frame from ending. An honest world has some hundred, made within a second.
 static bool IsTooMuch(Clock::time_point begin) {
     constexpr size_t MostObjects = 4000;
-    constexpr auto Longest = std::chrono::seconds(10);
+    constexpr auto Longest = std::chrono::seconds(30);
     if (NetworkServer::IsActive()) return false;
     return s_state->spawned.size() > MostObjects ||
            (Peer::Current().options.realTime && Clock::now() - begin > Longest);
