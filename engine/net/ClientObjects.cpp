@@ -15,7 +15,11 @@
 #include "engine/objects/Scene.h"
 #include "engine/objects/World.h"
 
+#include <chrono>
+
 namespace {
+using Clock = std::chrono::steady_clock;
+
 struct State {
     std::map<uint32_t, NetworkIdentity*> spawned;
     NetworkIdentity* localPlayer = nullptr;
@@ -63,6 +67,14 @@ bool ClientObjects::Receive(MessageId id, WireReader& reader) {
     return true;
 }
 
+static bool HasEnoughOf(const GameObject& original) {
+    const auto* identity = original.Get<NetworkIdentity>();
+    if (!identity || identity->most == 0) return false;
+    return std::ranges::count_if(s_state->spawned, [&](const auto& each) {
+               return each.second->Template() == &original;
+           }) >= identity->most;
+}
+
 // Makes an object that the server has spawned, or takes the one that waits in the scene. Its Awake runs: in the
 // scene's own pose, as on the server, or a door that stands open would take that for shut.
 static NetworkIdentity* MakeObject(WireReader& reader, NetworkIdentity* known, bool& active) {
@@ -80,14 +92,15 @@ static NetworkIdentity* MakeObject(WireReader& reader, NetworkIdentity* known, b
     bool waits = !object && sceneId;
     if (waits) {
         if (NetworkIdentity* waiting = SceneObjects::Take(sceneId)) object = &waiting->gameObject;
-    } else if (const GameObject* original = object ? nullptr : NetworkTemplates::Find(assetId)) {
+    } else if (const GameObject* original = object ? nullptr : NetworkTemplates::Find(assetId);
+               original && !HasEnoughOf(*original)) {
         object = &World::CopyAsleep(*original, nullptr, false);
         world.PlaceInScene(*object, &Scenes::Active());
     }
     if (!object) {
-        LogError(
-            "[NetworkClient] the server spawned an object that is unknown here: scene id {}, asset id {}",
-            sceneId, assetId);
+        LogError("[NetworkClient] the server spawned an object that is unknown here, or too many: scene id "
+                 "{}, asset id {}",
+                 sceneId, assetId);
         return nullptr;
     }
     auto place = [&] {
@@ -105,6 +118,16 @@ static NetworkIdentity* MakeObject(WireReader& reader, NetworkIdentity* known, b
     return object->Get<NetworkIdentity>();
 }
 
+// Each new thing costs the more time, the more there are where it stands: with enough of them in one message, a modified
+// server would keep this frame from ending. An honest world has some hundred, made within a second.
+static bool IsTooMuch(Clock::time_point begin) {
+    constexpr size_t MostObjects = 4000;
+    constexpr auto Longest = std::chrono::seconds(30);
+    if (NetworkServer::IsActive()) return false;
+    return s_state->spawned.size() > MostObjects ||
+           (Peer::Current().options.realTime && Clock::now() - begin > Longest);
+}
+
 // In a batch, all objects exist with their state before the first change hook, and all change hooks run
 // before the first OnClientStart.
 void ClientObjects::ReceiveObjects(WireReader& reader) {
@@ -112,7 +135,14 @@ void ClientObjects::ReceiveObjects(WireReader& reader) {
     if (!state.expected) throw WireError("objects without a scene");
     std::vector<Starting> objects;
     std::vector<ByteSpan> states;
+    Clock::time_point begin = Clock::now();
     while (reader.Remaining()) {
+        if (IsTooMuch(begin)) {
+            Connection& server = NetworkClient::Server();
+            if (!server.IsEnding())
+                LogError("[NetworkClient] left: the server has more objects than any world");
+            return server.Disconnect();
+        }
         auto netId = uint32_t(reader.VarUint());
         bool owned = reader.Bool(), isPlayer = reader.Bool();
         if (NetworkServer::IsActive()) { // the host has its objects already

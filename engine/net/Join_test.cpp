@@ -176,6 +176,26 @@ TEST_CASE("what a modified server spawns under two ids ends under both") {
     });
 }
 
+TEST_CASE("clients make no more objects than they can bear") {
+    TestContent content{{"Prefabs/Player", R"({"components": {"NetworkIdentity": {}}})"},
+                        {"Prefabs/Cart", R"({"components": {"NetworkIdentity": {"most": 3}}})"},
+                        {"Prefabs/Thing", R"({"components": {"NetworkIdentity": {}}})"},
+                        {"Scenes/World", R"({"objects": []})"}};
+    Crew<WorldMember> crew(2, content.path);
+    auto spawn = [&](const char* path, int count) {
+        crew.Host().Do([&] {
+            while (count-- > 0) NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate(path)));
+        });
+        crew.Run(0.1);
+        return crew[1].Do([] { return NetworkClient::Spawned().size(); });
+    };
+    size_t before = spawn("Prefabs/Thing", 0);
+    CHECK(spawn("Prefabs/Cart", 10) == before + 3);
+    CHECK(spawn("Prefabs/Thing", 2000) == before + 2003);
+    CHECK(spawn("Prefabs/Thing", 2000) == 0);
+    CHECK(crew[1].Logged("more objects than any world"));
+}
+
 TEST_CASE("objects change their owner, also when it leaves") {
     TestContent content = WorldContent();
     Crew<WorldMember> crew(3, content.path);

@@ -16,7 +16,7 @@
 #include <bit>
 
 COMPONENT_CLASS(NetworkIdentity) {
-    FIELDS(lasting);
+    FIELDS(lasting, most);
     type.order = -10000; // awake before game code may change the tree
 }
 
@@ -64,12 +64,11 @@ void NetworkIdentity::EndAll(const std::map<uint32_t, NetworkIdentity*>& spawned
     std::vector<Ref<NetworkIdentity>> all; // hooks may destroy some
     for (auto& [netId, identity] : spawned) all.push_back(identity);
     for (Ref<NetworkIdentity>& identity : all) {
-        if (!identity) continue;
-        NetworkIdentity& ending = *identity; // there until the frame ends, but its owner may be gone before
-        if (!ending.SceneId()) Destroy(ending.gameObject);
+        if (identity && !identity->SceneId()) Destroy(identity->gameObject);
         if (identity) identity->OnDestroying(); // it stays with the scene, or is being destroyed just now
-        if (identity) identity->_netId = 0;
-        ending._owner = nullptr;
+        if (!identity) continue;
+        identity->_netId = 0;
+        identity->_owner = nullptr;
     }
 }
 

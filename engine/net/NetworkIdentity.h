@@ -18,6 +18,8 @@ public:
     // There as long as its scene. Guests' code relies on that, so they keep it whatever a modified host ends or leaves
     // out.
     bool lasting = false;
+    // In templates of what is costly where many meet: clients make no more of them at once. None: as many as come.
+    int most = 0;
 
     uint32_t NetId() const { return _netId; } // 0 while the object is not spawned; never used twice
     uint64_t SceneId() const {
@@ -30,7 +32,7 @@ public:
     bool IsClient() const;
     bool IsOwner() const;
     bool IsLocalPlayer() const;
-    Connection* Owner() const { return _owner; } // on the server; none when no client owns the object
+    Connection* Owner() const { return _owner.Get(); } // on the server; none when no client owns the object
 
     // By their numbers on the wire. One that was destroyed alone is none.
     const std::vector<Ref<NetworkComponent>>& Components();
@@ -86,7 +88,7 @@ private:
     uint64_t _sceneId = 0;
 
     // On the server.
-    Connection* _owner = nullptr;
+    Ref<Connection> _owner;
     bool _tracked = false; // clients have its state, so that changes must be sent
     bool _listed = false;  // among those with changes
     bool _stopping = false;

@@ -214,7 +214,8 @@ void ServerObjects::SetOwner(GameObject& object, Connection* owner) {
     }
     if (owner && !owner->IsAlive()) owner = nullptr;
     if (identity->_owner == owner) return;
-    Connection* old = std::exchange(identity->_owner, owner);
+    Connection* old = identity->Owner();
+    identity->_owner = owner;
     if (old) {
         std::erase(old->_owned, identity);
         s_state->Tell(identity->_netId, old);
@@ -284,7 +285,7 @@ void ServerObjects::SendCall(NetworkComponent& component, const Call& call, Conn
         return;
     }
     if (call.kind == Call::TargetCall) {
-        if (!target) target = identity._owner;
+        if (!target) target = identity.Owner();
         if (!target || !(target->_ready || target->_joining)) {
             LogWarning("[NetworkServer] {} of '{}' not sent: client not ready", call.name,
                        identity.gameObject.name);

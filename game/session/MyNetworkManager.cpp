@@ -170,6 +170,12 @@ void MyNetworkManager::OnStartClient() {
     ShowLoading();
 }
 
+// Once for each session: a host that named its scene again and again would close the menu with it each time, and nobody
+// could leave.
+bool MyNetworkManager::MayPlayIn(const std::string& scene) const {
+    return scene == onlineScene && !NetworkClient::IsReady();
+}
+
 void MyNetworkManager::OnStopClient() {
     GamePause::Resume();
     WorldSeed::Clear();

@@ -70,7 +70,7 @@ protected:
     void OnStartClient() override;
     void OnStopClient() override;
     void OnClientDisconnect() override;
-    bool MayPlayIn(const std::string& scene) const override { return scene == onlineScene; }
+    bool MayPlayIn(const std::string& scene) const override;
 
 private:
     void LogSceneLoad(const std::string& name, bool additive);

@@ -162,4 +162,10 @@ TEST_CASE("a guest gets into no other scene, and has what its own has for good")
     crew.Frame();
     CHECK(guest.Do(shop));
     crew.RunUntil([&] { return guest.HasWorld(); }, 60);
+
+    // Not even into the same one again, in which its menu would be shut.
+    Receive(guest, SessionMessage::Scene, "Facility");
+    crew.Frame();
+    CHECK(guest.Do(shop));
+    CHECK(!guest.Do(&NetworkClient::IsLoadingScene));
 }
