@@ -81,8 +81,9 @@ void Transform::SetLocalPosition(Vector3 position) {
 
 void Transform::SetLocalRotation(Quaternion rotation) { SetLocalPose(_localPosition, rotation); }
 
+// What has no size, or no end, damages the tree in which physics finds things.
 void Transform::SetLocalScale(Vector3 scale) {
-    if (scale == _localScale) return;
+    if (scale == _localScale || !IsPlace(scale)) return;
     _localScale = scale;
     Changed();
 }
