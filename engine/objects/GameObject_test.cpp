@@ -227,7 +227,7 @@ TEST_CASE("listeners run in their order, may leave meanwhile, and end with their
     CHECK(event.Count() == 1);
 }
 
-TEST_CASE("nothing can be put where it could not be found again") {
+TEST_CASE("nothing can be put where it could not be found again, or be without end") {
     SmallWorld world;
     Transform& thing = GameObject::Create("thing").transform;
     thing.SetPose({1, 2, 3}, {});
@@ -235,7 +235,9 @@ TEST_CASE("nothing can be put where it could not be found again") {
         CAPTURE(odd);
         thing.SetPosition({1, odd, 3});
         thing.SetPose({odd, 0, 0}, {odd, 0, 0, 1});
+        thing.SetLocalScale({1, odd, 1});
         CHECK(thing.Position() == Vector3(1, 2, 3));
+        CHECK(thing.LocalScale() == Vector3(1, 1, 1));
         CHECK(IsFinite(thing.Rotation()));
         CHECK(thing.Rotation().Forward().Length() == doctest::Approx(1));
     }

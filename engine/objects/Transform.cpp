@@ -81,6 +81,7 @@ void Transform::SetLocalPosition(Vector3 position) {
 
 void Transform::SetLocalRotation(Quaternion rotation) { SetLocalPose(_localPosition, rotation); }
 
+// What has no size, or no end, damages the tree in which physics finds things.
 void Transform::SetLocalScale(Vector3 scale) {
     if (scale == _localScale || !IsBounded(scale)) return;
     _localScale = scale;

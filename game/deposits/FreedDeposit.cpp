@@ -35,7 +35,7 @@ float FreedDeposit::CarvePadding() const {
 
 void FreedDeposit::Awake() {
     Super::Awake();
-    _jiggle = gameObject.GetInChildren<JiggleWobble>();
+    _jiggle = gameObject.GetInChildren<JiggleWobble>(true);
     ApplyPhase();
 }
 

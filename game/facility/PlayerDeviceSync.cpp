@@ -29,7 +29,7 @@ COMPONENT_CLASS(PlayerDeviceSync) {
 IdBadge* PlayerDeviceSync::Badge() const { return gameObject.GetInChildren<IdBadge>(); }
 
 void PlayerDeviceSync::ReachFor(const NetworkComponent& device) {
-    auto* holder = gameObject.GetInChildren<PlayerItemHolder>();
+    auto* holder = gameObject.GetInChildren<PlayerItemHolder>(true);
     auto* interactable = device.gameObject.Get<Interactable>();
     Transform* target = interactable ? interactable->HandTarget() : nullptr;
     if (holder && target)

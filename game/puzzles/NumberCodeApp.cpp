@@ -105,7 +105,7 @@ void NumberCodeApp::Build() {
     }
     for (int digit : {1, 2, 3, 4, 5, 6, 7, 8, 9, 0}) {
         auto& button = AddPiece(numberButtonPrefab, digit);
-        button.gameObject.GetInChildren<UiText>()->text = std::to_string(digit);
+        button.gameObject.GetInChildren<UiText>(true)->text = std::to_string(digit);
         WhenClicked(button, [this, digit] { OnNumberPressed(digit); });
     }
     RefreshAllVisuals();

@@ -56,7 +56,7 @@ void PuzzleLauncherApp::OnClientStart() {
         Button& button = Instantiate(*buttonPrefab, buttonPrefab->transform.Parent());
         button.gameObject.name = puzzles[size_t(i)].name;
         button.gameObject.SetActive(true);
-        button.gameObject.GetInChildren<LocalizedText>()->SetKey(puzzles[size_t(i)].name);
+        button.gameObject.GetInChildren<LocalizedText>(true)->SetKey(puzzles[size_t(i)].name);
         WhenClicked(button, [this, i] { OnPuzzleButtonClicked(i); });
     }
     OnSelectedDifficultyChanged();

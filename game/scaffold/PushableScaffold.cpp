@@ -36,7 +36,7 @@ void PushableScaffold::Awake() {
     Super::Awake();
     _baseRotation = transform.Rotation();
     _anchorPosition = transform.Position();
-    _mover = gameObject.GetInChildren<Mover>();
+    _mover = gameObject.GetInChildren<Mover>(true);
     _mover->controller = this;
     _blockerMask = blockerLayers.empty() ? Layers::All : Layers::Mask(blockerLayers);
     if (carryBoundsBox) carryBoundsBox->SetEnabled(false); // only its shape counts

@@ -29,7 +29,7 @@ static NightHook s_clear(NightStep::CloseDay, "PlayerPillEffects", &ClearAll);
 
 void PlayerPillEffects::Awake() {
     _player = gameObject.Get<Player>();
-    _animator = gameObject.GetInChildren<Animator>();
+    _animator = gameObject.GetInChildren<Animator>(true);
     if (_durations.empty())
         LogError("PlayerPillEffects '{}': no effect durations configured", gameObject.name);
 }
