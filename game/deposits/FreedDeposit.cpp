@@ -73,7 +73,9 @@ void FreedDeposit::SetPhase(Phase phase) {
 }
 
 void FreedDeposit::ApplyRestoredScale() {
-    if (_restoredScale->SqrLength() >= 1e-10f) transform.SetLocalScale(_restoredScale);
+    constexpr float Largest = 20; // a host may say anything: giants would touch the whole world
+    float size = _restoredScale->Length();
+    if (size >= 1e-5f && size < Largest) transform.SetLocalScale(_restoredScale);
 }
 
 void FreedDeposit::SetData(int depositId, Vector3 outward, int units, ResourceType resource) {

@@ -1,6 +1,9 @@
 // Whatever a host does to the egg and round it, its guests play on.
+#include "engine/net/NetworkServer.h"
+#include "engine/net/NetworkTemplates.h"
 #include "engine/net/testing/LyingHost.h"
 #include "engine/objects/GameObject.h"
+#include "game/deposits/FreedDeposit.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/scaffold/ScaffoldManager.h"
 #include "game/scaffold/ScaffoldSync.h"
@@ -61,4 +64,23 @@ TEST_CASE("a guest plays on, whatever its host does to the egg and round it") {
     });
     crew.Run(0.5);
     CHECK(guest.HasWorld());
+}
+
+TEST_CASE("no deposit becomes a giant, whatever its host says of its size") {
+    PlayerCrew crew(2);
+    crew.Host().Do([] {
+        for (GameObject* original : NetworkTemplates::All())
+            if (original->Get<FreedDeposit>()) NetworkServer::Spawn(Instantiate(*original, {0, 1, 20}, {}));
+    });
+    crew.Run(0.5);
+    crew[1].Do([] {
+        constexpr int RestoredScale = 6; // the field
+        auto deposits = GameObject::FindAll<FreedDeposit>();
+        CHECK(deposits.size() > 3);
+        for (FreedDeposit* deposit : deposits) {
+            LyingHost::Tell(*deposit, RestoredScale, Vector3::One() * 2);
+            LyingHost::Tell(*deposit, RestoredScale, Vector3::One() * 10'000);
+            CHECK(deposit->transform.LocalScale() == Vector3::One() * 2);
+        }
+    });
 }
