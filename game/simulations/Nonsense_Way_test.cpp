@@ -4,9 +4,12 @@
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkTemplates.h"
 #include "engine/net/SessionMessages.h"
+#include "engine/net/testing/LyingHost.h"
 #include "engine/objects/GameObject.h"
+#include "game/facility/WhiteboardSync.h"
 #include "game/fleet/carts/GolfCart.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/scaffold/PushableScaffold.h"
 #include "game/session/MyNetworkManager.h"
 
 #include <doctest/doctest.h>
@@ -32,6 +35,21 @@ TEST_CASE("a guest's own carts know where they belong, wherever its host had put
         for (const GolfCart* cart : GolfCart::All())
             CHECK(Distance(cart->HomePose().position, cart->transform.Position()) < 1);
     });
+}
+
+TEST_CASE("a guest hears of things that its host has never woken" * doctest::test_suite("nonsense")) {
+    PlayerCrew crew(1);
+    crew.Host().Do([] {
+        for (auto* tower : GameObject::FindAll<PushableScaffold>()) tower->gameObject.SetActive(false);
+        for (auto* board : GameObject::FindAll<WhiteboardSync>()) board->gameObject.SetActive(false);
+    });
+    PlayingMember& guest = crew.Join();
+    crew.RunUntil([&] { return guest.InWorld(); }, 60);
+    guest.Do([] {
+        for (auto* board : GameObject::FindAll<WhiteboardSync>(true)) LyingHost::Call(*board, "RpcClear");
+    });
+    crew.Run(0.5);
+    CHECK(guest.InWorld());
 }
 
 // Things that rely on those of the facility would find none of them.
