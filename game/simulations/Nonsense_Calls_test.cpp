@@ -127,7 +127,8 @@ TEST_CASE("a guest plays on, whatever its host calls" * doctest::test_suite("non
             if (tells) fmt::print(stderr, "{}\n", call->name);
             for (int i = 0; i < Times; ++i)
                 guest.Do([&] {
-                    if (component) component->Identity().gameObject.SetActive(i % 2 == 0); // a host may do that, too
+                    if (component)
+                        component->Identity().gameObject.SetActive(i % 2 == 0); // a host may do that, too
                     if (component) liar.Tell(*component, *call);
                 });
             if (++calls % CallsInFrame == 0) guest.Frame(0.02);
