@@ -75,6 +75,14 @@ static bool HasEnoughOf(const GameObject& original) {
            }) >= identity->most;
 }
 
+// What sleeps from the beginning hears its server all the same, and relies on the components beside the networked ones.
+// An honest server has next to nothing asleep.
+static void WakeAsleep(GameObject& object) {
+    for (Component* component : object.GetAll<Component>()) World::Wake(*component);
+    for (Transform* child : std::vector(object.transform.Children()))
+        if (child->gameObject.IsActiveSelf()) WakeAsleep(child->gameObject);
+}
+
 // Makes an object that the server has spawned, or takes the one that waits in the scene. Its Awake runs: in the
 // scene's own pose, as on the server, or a door that stands open would take that for shut.
 static NetworkIdentity* MakeObject(WireReader& reader, NetworkIdentity* known, bool& active) {
@@ -114,6 +122,7 @@ static NetworkIdentity* MakeObject(WireReader& reader, NetworkIdentity* known, b
         world.UpdateActivity({object});
     else
         object->SetActive(active || isNew);
+    if (!known && object->IsAlive() && !object->IsActive()) WakeAsleep(*object);
     if (waits && object->IsAlive()) place();
     return object->Get<NetworkIdentity>();
 }

@@ -208,7 +208,8 @@ void NetworkClient::ReceiveAll() {
         if (notice.kind == Notice::Connected) {
             Peer::Current().Run("network", nullptr, &Connected);
         } else if (notice.kind == Notice::Disconnected) {
-            client.loadingScene = false; // what was sent before the end still counts, such as its reason
+            // What was sent before the end still counts, such as its reason; but no objects without their scene.
+            if (std::exchange(client.loadingScene, false)) ClientObjects::RemoveAll();
             client.busySince = Clock::now();
             HandleWaiting();
             Peer::Current().Run("network", nullptr, [] { NetworkManager::Instance().StopClient(); });

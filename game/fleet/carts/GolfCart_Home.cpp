@@ -38,9 +38,11 @@ uint32_t LandingMask() {
 
 // Home
 
+// Guests don't: their host may have put it anywhere, and their own games would find it there for ever.
 void GolfCart::RegisterHome() {
     _ownStartPose = {transform.Position(), transform.Rotation()};
-    if (Identity().SceneId() != 0 && !cartId->empty()) s_homeById->Add(CartId(), _ownStartPose);
+    bool isInScene = Identity().SceneId() != 0 && !cartId->empty();
+    if (isInScene && NetworkServer::IsActive()) s_homeById->Add(CartId(), _ownStartPose);
 }
 
 GolfCart::Pose GolfCart::HomePose() const {

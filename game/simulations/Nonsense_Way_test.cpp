@@ -1,0 +1,83 @@
+// Whatever a host does while guests come and go, their programs and their own games are as before.
+#include "engine/data/Wire.h"
+#include "engine/net/Blocks.h"
+#include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkTemplates.h"
+#include "engine/net/SessionMessages.h"
+#include "engine/net/testing/LyingHost.h"
+#include "engine/objects/GameObject.h"
+#include "game/facility/WhiteboardSync.h"
+#include "game/fleet/carts/GolfCart.h"
+#include "game/player/testing/PlayerCrew.h"
+#include "game/scaffold/PushableScaffold.h"
+#include "game/session/MyNetworkManager.h"
+
+#include <doctest/doctest.h>
+
+TEST_CASE("a guest's own carts know where they belong, wherever its host had put them" *
+          doctest::test_suite("nonsense")) {
+    PlayerCrew crew(1);
+    crew.Host().Do([] {
+        for (GolfCart* cart : std::vector(GolfCart::All())) {
+            cart->transform.SetPosition({5, 60, 7});
+            cart->gameObject.SetActive(false);
+        }
+    });
+    PlayingMember& guest = crew.Join();
+    crew.RunUntil([&] { return guest.InWorld(); }, 60);
+    guest.Do([] {
+        MyNetworkManager::Instance()->StopClient();
+        MyNetworkManager::Instance()->StartOfflineHost();
+    });
+    crew.RunUntil([&] { return guest.InWorld(); }, 60);
+    guest.Do([] {
+        CHECK(GolfCart::All().size() == 3);
+        for (const GolfCart* cart : GolfCart::All())
+            CHECK(Distance(cart->HomePose().position, cart->transform.Position()) < 1);
+    });
+}
+
+TEST_CASE("a guest hears of things that its host has never woken" * doctest::test_suite("nonsense")) {
+    PlayerCrew crew(1);
+    crew.Host().Do([] {
+        for (auto* tower : GameObject::FindAll<PushableScaffold>()) tower->gameObject.SetActive(false);
+        for (auto* board : GameObject::FindAll<WhiteboardSync>()) board->gameObject.SetActive(false);
+    });
+    PlayingMember& guest = crew.Join();
+    crew.RunUntil([&] { return guest.InWorld(); }, 60);
+    guest.Do([] {
+        for (auto* board : GameObject::FindAll<WhiteboardSync>(true)) LyingHost::Call(*board, "RpcClear");
+    });
+    crew.Run(0.5);
+    CHECK(guest.InWorld());
+}
+
+// Things that rely on those of the facility would find none of them.
+TEST_CASE("a host that goes before its scene is there leaves nothing in its guests' menu" *
+          doctest::test_suite("nonsense")) {
+    PlayerCrew crew(1);
+    PlayingMember& guest = crew.Join();
+    crew.RunUntil([&] { return guest.Do(&NetworkClient::IsConnected); }, 10);
+    ByteBuffer packet;
+    WireWriter scene;
+    scene.Fixed16(SessionMessage::Scene);
+    scene.Text("Facility");
+    AppendMessage(packet, scene.bytes);
+    uint64_t netId = 0;
+    for (GameObject* original : guest.Do(&NetworkTemplates::All)) {
+        WireWriter spawn;
+        spawn.Fixed16(SessionMessage::Spawn);
+        spawn.VarUint(++netId);
+        for (bool flag : {false, false, true}) spawn.Bool(flag); // owned, a player, active
+        spawn.Fixed64(0);
+        spawn.Fixed32(guest.Do([&] { return NetworkTemplates::IdOf(*original); }));
+        for (float number : {0, 1, 0, 0, 0, 0, 1, 1, 1, 1}) spawn.Float(number);
+        spawn.VarUint(1);
+        AppendMessage(packet, spawn.bytes);
+    }
+    guest.transport.onClientData(packet, Transport::Unreliable);
+    guest.transport.onClientDisconnected();
+    crew.Frame();
+    CHECK(guest.Error() == "Error_ConnectFailed");
+    CHECK(guest.Logged("objects without a scene"));
+}
