@@ -113,7 +113,7 @@ static NetworkIdentity* MakeObject(WireReader& reader, NetworkIdentity* known, b
     }
     auto place = [&] {
         object->transform.SetPose(IsInWorld(position) ? position : Vector3(), rotation);
-        constexpr float Largest = 100; // what is larger would touch the whole world
+        constexpr float Largest = 10; // what is larger would touch the whole world
         object->transform.SetLocalScale(scale.Length() < Largest ? scale : Vector3(1, 1, 1));
     };
     if (!waits) place();
