@@ -38,6 +38,17 @@ struct House {
 };
 }
 
+TEST_CASE("what stands kilometres away takes no ground from anybody, and no memory") {
+    Peer peer{{}};
+    Peer::Scope scope{peer};
+    NavigationGeometry geometry;
+    AddBox(geometry, {0, -1, 0}, {20, 0, 10});
+    AddBox(geometry, {9000, -1, 9000}, {9010, 0, 9010});
+    Navigation::SetMesh(NavigationMesh::Build(geometry, {}));
+    CHECK(Navigation::Sample({5, 0, 5}, 1));
+    CHECK(!Navigation::Sample({9005, 0, 9005}, 1));
+}
+
 TEST_CASE("paths lead through doors, end at the nearest point when there is no way, and rays stop at walls") {
     House house;
     NavigationPath path;

@@ -18,5 +18,5 @@ private:
     Routine Begin();
     Routine Chatter(size_t deposit, const Grub& kind);
 
-    TerrainDepositManager* _egg = nullptr;
+    Ref<TerrainDepositManager> _egg;
 };

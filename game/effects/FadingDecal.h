@@ -17,6 +17,6 @@ protected:
     void Update() override;
 
 private:
-    Decal* _decal = nullptr;
+    Ref<Decal> _decal;
     float _age = 0;
 };

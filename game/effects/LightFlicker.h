@@ -23,7 +23,7 @@ protected:
 private:
     void Apply(float factor);
 
-    Light* _light = nullptr;
+    Ref<Light> _light;
     float _baseIntensity = 0, _seed = 0;
     float _factor = 1;
 };

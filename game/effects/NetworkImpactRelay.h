@@ -31,7 +31,7 @@ private:
     void RpcPlayImpact(Vector3 point, Vector3 normal, Vector3 relativeVelocity);
     Collider* FindHitCollider(Vector3 point) const;
 
-    ImpactObject* _impactObject = nullptr;
-    Rigidbody* _body = nullptr;
+    Ref<ImpactObject> _impactObject;
+    Ref<Rigidbody> _body;
     double _lastSendTime = -10;
 };

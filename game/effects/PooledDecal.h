@@ -29,7 +29,7 @@ private:
 
     std::function<void()> _release;
     RoutineHandle _fading;
-    Decal* _decal = nullptr;
+    Ref<Decal> _decal;
     Vector3 _baseScale;
     float _baseFade = 1;
 };

@@ -65,7 +65,7 @@ void UVLightSource::Push() {
     std::vector<Vector4> places(MaxLights), directions(MaxLights), params(MaxLights);
     size_t count = 0;
     for (const UVLightSource* source : s_lights->active) {
-        const Light* light = source->_light;
+        const Light* light = source->_light.Get();
         if (!light) continue;
         if (count == MaxLights) {
             if (!std::exchange(s_lights->warnedOverCap, true))

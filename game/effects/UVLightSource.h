@@ -24,6 +24,6 @@ private:
     static void Push();
     friend struct UVLights;
 
-    Light* _light = nullptr;
-    LightFlicker* _flicker = nullptr;
+    Ref<Light> _light;
+    Ref<LightFlicker> _flicker;
 };

@@ -35,7 +35,7 @@ private:
     void Show(const Ping& ping);
     void RpcPing(Vector3 point, PingKind kind, uint32_t objectId, ResourceType resource);
 
-    Player* _player = nullptr;
+    Ref<Player> _player;
     double _nextPing = 0;       // of the owner, in real time
     double _serverNextPing = 0; // on the network's clock
 };

@@ -22,6 +22,6 @@ protected:
 private:
     void Scale(float scale, float seconds);
 
-    Slider* _slider = nullptr;
+    Ref<Slider> _slider;
     Tween _scaling;
 };

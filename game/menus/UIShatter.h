@@ -43,7 +43,7 @@ private:
     Ref<GameObject> _dust;
     Sound _crackSound, _shatterSound, _healSound;
 
-    Selectable* _selectable = nullptr;
+    Ref<Selectable> _selectable;
     int _hits = 0;
     bool _isShattered = false;
     double _lastHit = 0;

@@ -57,7 +57,7 @@ private:
     };
 
     Materials _materials;
-    MeshRenderer* _renderer = nullptr;
+    Ref<MeshRenderer> _renderer;
     Ref<GameObject> _markerRoot;
     MarkerPool _markers;
 

@@ -107,7 +107,7 @@ private:
 
     Sync<float> syncedAngle{this, 0, &PushableScaffold::OnSyncedAngleChanged};
 
-    Mover* _mover = nullptr;
+    Ref<Mover> _mover;
     Vector3 _anchorPosition; // where it stands when it is not stowed
     Quaternion _baseRotation;
     float _currentAngle = 0; // as shown here

@@ -41,8 +41,8 @@ private:
     int _boltIndex = 0, _pieceId = 0;
     float _tightness = 0;
     bool _isPending = true;
-    Renderer* _renderer = nullptr;
-    Collider* _collider = nullptr;
+    Ref<Renderer> _renderer;
+    Ref<Collider> _collider;
     std::shared_ptr<Material> _pendingMaterial;
     std::vector<std::shared_ptr<Material>> _placedMaterials;
     Vector3 _baseLocalPos; // of a tight one

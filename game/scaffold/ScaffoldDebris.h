@@ -18,7 +18,7 @@ private:
     void Shatter();
 
     Ref<GameObject> _impactEffect;
-    Rigidbody* _rb = nullptr;
+    Ref<Rigidbody> _rb;
     float _settleTimer = 0;
     bool _fell = false, _destroyed = false;
 };

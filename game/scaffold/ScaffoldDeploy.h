@@ -39,5 +39,5 @@ private:
     Sync<float> _stowFromAngle{this};
     Sync<bool> _deployed{this, false, &ScaffoldDeploy::OnDeployedChanged};
 
-    PushableScaffold* _scaffold = nullptr;
+    Ref<PushableScaffold> _scaffold;
 };

@@ -16,6 +16,6 @@ protected:
 private:
     void CmdReportScaffoldPiece(int pieceId);
 
-    PlayerCharacter* _character = nullptr;
+    Ref<PlayerCharacter> _character;
     int _pieceId = -1; // none
 };

@@ -100,7 +100,7 @@ private:
     std::string debrisLayerName = "ScaffoldDebris";
     std::shared_ptr<ImpactMaterial> pieceDebrisImpactMaterial, boltDebrisImpactMaterial;
 
-    ScaffoldSync* _sync = nullptr;
+    Ref<ScaffoldSync> _sync;
     std::unique_ptr<ScaffoldGrid> _grid;
     OrderedMap<int, Ref<ScaffoldVisual>> _visuals; // by piece
     int _debrisLayer = 0;

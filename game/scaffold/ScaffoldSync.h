@@ -75,5 +75,5 @@ private:
     void RpcResetScaffold();
     void TargetLoadSnapshot(Connection& server, std::vector<uint8_t> data);
 
-    ScaffoldManager* _manager = nullptr;
+    Ref<ScaffoldManager> _manager;
 };

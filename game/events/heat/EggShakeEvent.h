@@ -66,6 +66,6 @@ private:
     Ref<EggShellSync> shellSync;
     Ref<EggMeshGenerator> egg;
 
-    EggShellManager* _shell = nullptr;
+    Ref<EggShellManager> _shell;
     RoutineHandle _dust;
 };

@@ -90,7 +90,7 @@ private:
 
     std::vector<Slot> _slots;
     OrderedMap<uint32_t, Ref<HeldItem>> _pending; // inside the bed, on the server
-    Collider* _bedCollider = nullptr;
-    Rigidbody* _cartBody = nullptr;
+    Ref<Collider> _bedCollider;
+    Ref<Rigidbody> _cartBody;
 };
 ENUM(CartCargoBed::CargoKind);

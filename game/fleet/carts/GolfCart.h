@@ -68,7 +68,7 @@ public:
     float WheelTurnAngle() const { return wheelTurnAngle; }
     bool HornHeld() const { return _hornInput; }
     bool IsReversing() const { return _isReversing; }
-    Rigidbody* Body() const { return _body; }
+    Rigidbody* Body() const { return _body.Get(); }
     const std::vector<CartCargoBed*>& Beds() const { return _beds; }
     InteractionStation* DriverSeat() const { return driverSeat.Get(); }
     const std::vector<Ref<InteractionStation>>& PassengerSeats() const { return passengerSeats; }
@@ -188,8 +188,8 @@ private:
     Sync<uint8_t> _tireSquealLevel{this}; // 0 to 15
     Sync<float> _syncedSteerAngle{this};
 
-    Rigidbody* _body = nullptr;
-    NetworkTransform* _netTransform = nullptr;
+    Ref<Rigidbody> _body;
+    Ref<NetworkTransform> _netTransform;
     std::vector<CartCargoBed*> _beds;
     uint32_t _wheelMask = 0;
     int _tier = 1;

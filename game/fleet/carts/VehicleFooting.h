@@ -20,7 +20,7 @@ private:
     void CmdStand(uint32_t vehicleNetId, Vector3 place);
     void RpcStand(uint32_t vehicleNetId, Vector3 place);
 
-    PlayerCharacter* _character = nullptr;
+    Ref<PlayerCharacter> _character;
     double _nextTold = 0, _heard = -1; // real time
 
     // As the others know it

@@ -34,8 +34,8 @@ private:
     Sample Followed() const;
 
     Ref<GameObject> vehicle;
-    Rigidbody* _vehicleBody = nullptr;
-    Mover* _mover = nullptr;
+    Ref<Rigidbody> _vehicleBody;
+    Ref<Mover> _mover;
     Sample _samples[2]; // where the vehicle was drawn last, and before
     int _sampleCount = 0;
 };
