@@ -15,7 +15,7 @@ StreamClient::StreamClient(Transport& owner, std::unique_ptr<DatagramSocket> soc
                            uint64_t random, double now, double connectTimeout, double timeout)
     : _owner(owner), _socket(std::move(socket)), _server(server),
       _sendDatagram([this](auto datagram) { _socket->Send(_server, datagram); }), _timeout(timeout),
-      _giveUpAt(now + connectTimeout), _askAt(now), _number(random) {}
+      _connectTimeout(connectTimeout), _askAt(now), _number(random) {}
 
 void StreamClient::Send(std::span<const uint8_t> message, int channel) {
     if (_connected && !_ended) _stream->Send(message, channel);
@@ -71,6 +71,7 @@ void StreamClient::Flush(double now) {
         if (_stream->Ended()) End(_stream->Fault());
         return;
     }
+    if (_giveUpAt < 0) _giveUpAt = now + _connectTimeout;
     if (now >= _giveUpAt) {
         End(fmt::format("no answer from {}:{}", _server.Host(), _server.port));
         return;

@@ -32,8 +32,9 @@ private:
     std::unique_ptr<DatagramSocket> _socket;
     Address _server;
     ReliableStream::SendDatagram _sendDatagram;
-    double _timeout;
-    double _giveUpAt, _askAt;
+    double _timeout, _connectTimeout;
+    double _giveUpAt = -1; // known with the first question: a slow computer may take long for the frame before it
+    double _askAt;
     int _asked = 0;
     uint64_t _number;
     std::unique_ptr<ReliableStream> _stream; // once the server's cookie is here

@@ -268,6 +268,13 @@ TEST_CASE("both sides hear once that a connection begins and ends") {
         pair.Run(3);
         CHECK(client.Take() == Lines{"connected"});
     }
+    SUBCASE("a slow computer's first frame lasts longer than anybody waits") {
+        pair.host.ServerStart();
+        pair.client.ClientConnect("10.0.0.1");
+        pair.now += 15;
+        pair.Run(3);
+        CHECK(client.Take() == Lines{"connected"});
+    }
     SUBCASE("nobody is there") {
         pair.client.ClientConnect("10.0.0.1");
         pair.Run(11);

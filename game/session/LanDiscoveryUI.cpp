@@ -27,19 +27,24 @@ void LANDiscoveryUI::Update() {
     if (std::exchange(_joins, joins) && !joins && lanDiscovery) lanDiscovery->StartSearching();
 }
 
-// Servers answer again and again. Only news may replace the buttons, as one of them may be pressed right now.
+// Servers answer again and again, and one may change what it says all the time. The buttons stay: one of them may be
+// pressed right now, and takes three hits.
 void LANDiscoveryUI::UpdateServerList() {
-    if (_shown == lanDiscovery->DiscoveredServers) return;
-    _shown = lanDiscovery->DiscoveredServers;
-    for (Transform* item : std::vector(serverItemHolder->transform.Children()))
-        if (item->gameObject.IsActiveSelf()) Destroy(item->gameObject);
-    for (const LANDiscovery::Response& server : _shown) {
-        GameObject& item = Instantiate(*serverItem, &serverItemHolder->transform);
-        item.SetActive(true);
-        item.GetInChildren<Button>()->clicked.Add(this, [this, server] {
-            LoadingScreen::Current().Show("Loading_Connecting");
-            lanDiscovery->JoinLAN(server);
-        });
-        item.GetInChildren<UiText>()->text = server.uri.host;
-    }
+    const std::vector<LANDiscovery::Response>& servers = lanDiscovery->DiscoveredServers;
+    for (; _items.size() > servers.size(); _items.pop_back())
+        if (_items.back()) Destroy(*_items.back());
+    while (_items.size() < servers.size()) _items.push_back(MakeItem(_items.size()));
+    for (size_t i = 0; i < servers.size(); ++i)
+        _items[i]->GetInChildren<UiText>()->text = servers[i].uri.host;
+}
+
+GameObject& LANDiscoveryUI::MakeItem(size_t place) {
+    GameObject& item = Instantiate(*serverItem, &serverItemHolder->transform);
+    item.SetActive(true);
+    item.GetInChildren<Button>()->clicked.Add(this, [this, place] {
+        LANDiscovery::Response server = lanDiscovery->DiscoveredServers.at(place);
+        LoadingScreen::Current().Show("Loading_Connecting");
+        lanDiscovery->JoinLAN(server);
+    });
+    return item;
 }

@@ -19,7 +19,8 @@ protected:
 
 private:
     void UpdateServerList();
+    GameObject& MakeItem(size_t place);
 
-    std::vector<LANDiscovery::Response> _shown;
+    std::vector<Ref<GameObject>> _items; // a button for each server, in the same order
     bool _joins = false, _isOld = false;
 };

@@ -43,6 +43,7 @@ TEST_CASE("games in the local network appear as buttons that join them") {
     CHECK(buttons()[1] == second); // so that a press on it isn't lost
     answer(1, "10.0.0.6");
     CHECK(label(0) == "10.0.0.6");
+    CHECK(buttons()[1] == second);
     answer(3, "10.0.0.8"), answer(4, "10.0.0.9");
     CHECK(buttons().size() == 4);
 
