@@ -91,12 +91,10 @@ std::unique_ptr<NavigationMesh::Data> BuildData(const NavigationGeometry& geomet
     rcBuildCompactHeightfield(&context, config.walkableHeight, config.walkableClimb, *field, *compact);
     rcErodeWalkableArea(&context, config.walkableRadius, *compact);
     for (const NavigationVolume& volume : geometry.volumes)
-        rcMarkConvexPolyArea(&context, &volume.corners[0].x, 4, volume.corners[0].y,
-                             volume.corners[0].y + volume.height,
-                             volume.area == NavigationVolume::NoGround
-                                 ? RC_NULL_AREA
-                                 : uint8_t(FirstOfVolumes + volume.area),
-                             *compact);
+        rcMarkConvexPolyArea(
+            &context, &volume.corners[0].x, 4, volume.corners[0].y, volume.corners[0].y + volume.height,
+            volume.area == NavigationVolume::NoGround ? RC_NULL_AREA : uint8_t(FirstOfVolumes + volume.area),
+            *compact);
     rcBuildDistanceField(&context, *compact);
     rcBuildRegions(&context, *compact, 0, config.minRegionArea, config.mergeRegionArea);
     rcBuildContours(&context, *compact, config.maxSimplificationError, config.maxEdgeLen, *contours);
