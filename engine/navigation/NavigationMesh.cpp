@@ -52,9 +52,9 @@ rcConfig Configure(const NavigationGeometry& geometry, const NavigationSettings&
     config.detailSampleMaxError = config.ch;
     rcCalcBounds(&geometry.vertices[0].x, int(geometry.vertices.size()), config.bmin, config.bmax);
     // A modified host may have put something kilometres away: no memory would hold a grid as wide as that.
-    constexpr float Reach = 100;
     for (float* corner : {config.bmin, config.bmax})
-        for (int axis = 0; axis < 3; ++axis) corner[axis] = Clamp(corner[axis], -Reach, Reach);
+        for (int axis = 0; axis < 3; ++axis)
+            corner[axis] = Clamp(corner[axis], -settings.reach, settings.reach);
     rcCalcGridSize(config.bmin, config.bmax, config.cs, &config.width, &config.height);
     return config;
 }

@@ -12,7 +12,7 @@
 struct NavigationVolume {
     Vector3 corners[4]; // of its bottom, in turn
     float height = 0;
-    uint32_t area = 0; // 0 to 15
+    uint32_t area = 0;                        // 0 to 15
     static constexpr uint32_t NoGround = ~0u; // or this: nobody walks there
 
     bool Contains(Vector3 point) const;
@@ -27,6 +27,7 @@ struct NavigationGeometry {
 struct NavigationSettings {
     float agentRadius = 0.3f, agentHeight = 1.2f, stepHeight = 0.35f, maxSlope = 45;
     float cellSize = 0.1f, cellHeight = 0.05f; // of the grid that the mesh is found with
+    float reach = 100; // from the middle of the world: what lies further costs no ground, time or memory
     RECORD(NavigationSettings);
 };
 

@@ -10,7 +10,8 @@
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/MeshCollider.h"
 
-DESCRIBE_RECORD(NavigationSettings, agentRadius, agentHeight, stepHeight, maxSlope, cellSize, cellHeight)
+DESCRIBE_RECORD(NavigationSettings, agentRadius, agentHeight, stepHeight, maxSlope, cellSize, cellHeight,
+                reach)
 COMPONENT_CLASS(NavigationSurface) { FIELDS(settings, ignoredLayers); }
 
 namespace {

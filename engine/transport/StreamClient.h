@@ -33,8 +33,8 @@ private:
     Address _server;
     ReliableStream::SendDatagram _sendDatagram;
     double _timeout, _connectTimeout;
-    double _giveUpAt =
-        -1; // known with the first question: a slow computer may take long for the frame before it
+    // Known with the first question: a slow computer may take long for the frame before it.
+    double _giveUpAt = -1;
     double _askAt;
     int _asked = 0;
     uint64_t _number;

@@ -2,13 +2,9 @@
 // EGGSHIFT_SEED=2 tries other lies, and EGGSHIFT_TELL=1 says which call is being made.
 #include "engine/data/Wire.h"
 #include "engine/math/Random.h"
-#include "engine/net/ClientObjects.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
-#include "engine/net/NetworkReferences.h"
-#include "engine/net/NetworkServer.h"
-#include "engine/net/NetworkTemplates.h"
-#include "engine/net/SessionMessages.h"
+#include "engine/net/testing/LyingHost.h"
 #include "engine/objects/GameObject.h"
 #include "game/player/Player.h"
 #include "game/player/testing/PlayerCrew.h"
@@ -25,14 +21,10 @@ public:
     void Tell(NetworkComponent& component, const Call& call) {
         for (bool toComponents : {true, false}) { // what a reference names, only its class knows
             _toComponents = toComponents;
-            WireWriter message;
-            message.VarUint(component.NetId());
-            message.Byte(component.Number());
-            message.Byte(call.index);
-            for (const auto& type : call.arguments) Write(message, type());
-            WireReader reader(message.bytes, &NetworkReferences());
+            WireWriter arguments;
+            for (const auto& type : call.arguments) Write(arguments, type());
             try {
-                return void(ClientObjects::Receive(SessionMessage::Call, reader));
+                return LyingHost::MakeCall(component, call, arguments);
             } catch (const WireError&) {
             }
         }
@@ -109,10 +101,7 @@ TEST_CASE("a guest plays on, whatever its host calls" * doctest::test_suite("non
     PlayerCrew crew(2);
     PlayingMember& guest = crew[1];
     crew.RunUntil([&] { return guest.HasWorld(); }, 60);
-    crew.Host().Do([] {
-        for (GameObject* original : NetworkTemplates::All())
-            if (!original->Get<Player>()) NetworkServer::Spawn(Instantiate(*original, {0, 1, 0}, {}));
-    });
+    crew.Host().Do(&SpawnOneOfEach);
     crew.Run(0.5);
 
     const char *seed = std::getenv("EGGSHIFT_SEED"), *tells = std::getenv("EGGSHIFT_TELL");

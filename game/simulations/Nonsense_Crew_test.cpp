@@ -2,8 +2,6 @@
 #include "engine/input/Input.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
-#include "engine/net/NetworkServer.h"
-#include "engine/net/NetworkTemplates.h"
 #include "engine/net/testing/LyingHost.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -90,10 +88,7 @@ TEST_CASE("a guest may look at anything, whatever numbers its host makes up for 
     PlayerCrew crew(2);
     PlayingMember& guest = crew[1];
     crew.RunUntil([&] { return guest.InWorld(); }, 60);
-    crew.Host().Do([] {
-        for (GameObject* original : NetworkTemplates::All())
-            if (!original->Get<Player>()) NetworkServer::Spawn(Instantiate(*original, {0, 1, 0}, {}));
-    });
+    crew.Host().Do(&SpawnOneOfEach);
     crew.Run(0.3);
     size_t most = 0;
     const std::pair<int, float> numbers[] = {

@@ -63,16 +63,11 @@ TEST_CASE("a host that goes before its scene is there leaves nothing in its gues
     scene.Fixed16(SessionMessage::Scene);
     scene.Text("Facility");
     AppendMessage(packet, scene.bytes);
-    uint64_t netId = 0;
+    uint32_t netId = 0;
     for (GameObject* original : guest.Do(&NetworkTemplates::All)) {
         WireWriter spawn;
         spawn.Fixed16(SessionMessage::Spawn);
-        spawn.VarUint(++netId);
-        for (bool flag : {false, false, true}) spawn.Bool(flag); // owned, a player, active
-        spawn.Fixed64(0);
-        spawn.Fixed32(guest.Do([&] { return NetworkTemplates::IdOf(*original); }));
-        for (float number : {0, 1, 0, 0, 0, 0, 1, 1, 1, 1}) spawn.Float(number);
-        spawn.VarUint(1);
+        guest.Do([&] { LyingHost::WriteSpawn(spawn, ++netId, *original, true); });
         AppendMessage(packet, spawn.bytes);
     }
     guest.transport.onClientData(packet, Transport::Unreliable);

@@ -90,12 +90,8 @@ TEST_CASE("a guest plays on, whatever its host ends, makes asleep or tells witho
         for (GameObject* original : NetworkTemplates::All()) {
             if (original->Get<Player>()) continue;
             WireWriter spawn;
-            spawn.VarUint(1'000'000 + NetworkTemplates::IdOf(*original) % 1'000'000);
-            for (int flag = 0; flag < 3; ++flag) spawn.Bool(false); // owned, a player, active
-            spawn.Fixed64(0);
-            spawn.Fixed32(NetworkTemplates::IdOf(*original));
-            for (float number : {0, 1, 0, 0, 0, 0, 1, 1, 1, 1}) spawn.Float(number);
-            spawn.VarUint(1);
+            uint32_t netId = 1'000'000 + NetworkTemplates::IdOf(*original) % 1'000'000;
+            LyingHost::WriteSpawn(spawn, netId, *original, false);
             Hear(SessionMessage::Spawn, spawn);
         }
     });

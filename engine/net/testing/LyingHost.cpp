@@ -2,6 +2,8 @@
 
 #include "engine/math/Random.h"
 #include "engine/net/ClientObjects.h"
+#include "engine/net/NetworkReferences.h"
+#include "engine/net/NetworkTemplates.h"
 #include "engine/net/SessionMessages.h"
 #include "engine/net/testing/Insides.h"
 
@@ -72,15 +74,26 @@ void LyingHost::TellLists(NetworkComponent& component) {
 }
 
 void LyingHost::MakeCall(NetworkComponent& component, std::string_view name, const WireWriter& arguments) {
-    for (const ::Call* call : CallTable::Find(component.GetClass())->calls) {
-        if (call->name != name) continue;
-        WireWriter message;
-        message.VarUint(component.NetId());
-        message.Byte(component.Number());
-        message.Byte(call->index);
-        message.Raw(arguments.bytes);
-        WireReader reader(message.bytes);
-        return ClientObjects::Receive(SessionMessage::Call, reader), void();
-    }
+    for (const ::Call* call : CallTable::Find(component.GetClass())->calls)
+        if (call->name == name) return MakeCall(component, *call, arguments);
     throw std::logic_error("there is no such call");
+}
+
+void LyingHost::MakeCall(NetworkComponent& component, const ::Call& call, const WireWriter& arguments) {
+    WireWriter message;
+    message.VarUint(component.NetId());
+    message.Byte(component.Number());
+    message.Byte(call.index);
+    message.Raw(arguments.bytes);
+    WireReader reader(message.bytes, &NetworkReferences());
+    ClientObjects::Receive(SessionMessage::Call, reader);
+}
+
+void LyingHost::WriteSpawn(WireWriter& message, uint32_t netId, const GameObject& original, bool active) {
+    message.VarUint(netId);
+    for (bool flag : {false, false, active}) message.Bool(flag); // owned, a player, active
+    message.Fixed64(0);
+    message.Fixed32(NetworkTemplates::IdOf(original));
+    for (float number : {0, 1, 0, 0, 0, 0, 1, 1, 1, 1}) message.Float(number); // its pose and scale
+    message.VarUint(1);                                                        // no state
 }

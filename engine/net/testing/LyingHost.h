@@ -9,8 +9,10 @@
 #include "engine/data/Type.h"
 #include "engine/data/Wire.h"
 
+class GameObject;
 class NetworkComponent;
 class Random;
+struct Call;
 
 namespace LyingHost {
 void TellOf(NetworkComponent& component, Random& random);
@@ -20,6 +22,9 @@ void TellNumber(NetworkComponent& component, int whole, float real);
 void TellLists(NetworkComponent& component);
 void TellField(NetworkComponent& component, int field, const WireWriter& value);
 void MakeCall(NetworkComponent& component, std::string_view name, const WireWriter& arguments);
+void MakeCall(NetworkComponent& component, const ::Call& call, const WireWriter& arguments);
+// The payload of a message that makes a copy of the template, or of several such behind each other.
+void WriteSpawn(WireWriter& message, uint32_t netId, const GameObject& original, bool active);
 
 template <class T>
 void Tell(NetworkComponent& component, int field, const T& value) {

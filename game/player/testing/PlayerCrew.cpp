@@ -1,5 +1,7 @@
 #include "game/player/testing/PlayerCrew.h"
 
+#include "engine/net/NetworkServer.h"
+#include "engine/net/NetworkTemplates.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/BreakManager.h"
@@ -82,4 +84,9 @@ void PlayingMember::Aim() {
     PlayerCamera& eyes = *::Player::Local()->GetCamera();
     Vector3 way = (_aim - eyes.transform.Position()).Normalized();
     eyes.SetEulerAngles({-Asin(way.y) * RadToDeg, Atan2(way.x, way.z) * RadToDeg, 0});
+}
+
+void SpawnOneOfEach() {
+    for (GameObject* original : NetworkTemplates::All())
+        if (!original->Get<Player>()) NetworkServer::Spawn(Instantiate(*original, {0, 1, 0}, {}));
 }

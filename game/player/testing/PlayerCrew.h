@@ -43,3 +43,5 @@ private:
 };
 
 using PlayerCrew = Crew<PlayingMember>;
+
+void SpawnOneOfEach(); // on the host: a copy of each template but the players', in one place
