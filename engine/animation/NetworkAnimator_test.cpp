@@ -12,8 +12,8 @@
 #include <doctest/doctest.h>
 
 TEST_CASE("an owner's parameters move the body on all peers, also on those that join later") {
-    TestContent content{{"Prefabs/Player", R"({"components": {"NetworkIdentity": {}}})"},
-                        {"Prefabs/Body", R"({"components": {"NetworkIdentity": {}}, "children": [
+    TestContent content{{"Prefabs/Player", R"({"components": {"NetworkIdentity": {"loose": true}}})"},
+                        {"Prefabs/Body", R"({"components": {"NetworkIdentity": {"loose": true}}, "children": [
             {"name": "Model", "components": {"NetworkAnimator": {}, "Animator": {"controller": {
                 "parameters": {"Speed": 0, "Sitting": false, "Wave": "trigger"},
                 "states": {"Still": {}, "Waving": {}},

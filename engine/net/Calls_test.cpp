@@ -62,7 +62,8 @@ COMPONENT_CLASS(Bell) {
 }
 
 struct Game {
-    TestContent content{{"Prefabs/Bell", R"({"components": {"NetworkIdentity": {}, "Bell": {}}})"}};
+    TestContent content{
+        {"Prefabs/Bell", R"({"components": {"NetworkIdentity": {"loose": true}, "Bell": {}}})"}};
     Crew<> crew{3, content.path};
     CrewMember& host = crew.Host();
     Bell& bell = host.Do([]() -> Bell& {

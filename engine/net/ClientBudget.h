@@ -11,7 +11,7 @@ public:
 
 private:
     static constexpr double Messages = 600, Bytes = 256 << 10, Seconds = 0.25; // each second
-    static constexpr double Reserve = 3;                                      // seconds that may be saved up
+    static constexpr double Reserve = 3;                                       // seconds that may be saved up
 
     double _filledAt = 0;
     double _messages = Messages * Reserve, _bytes = Bytes * Reserve, _seconds = Seconds * Reserve;

@@ -58,7 +58,7 @@ bool ClientObjects::Receive(MessageId id, WireReader& reader) {
         identity->ReadChanges(reader);
     else if (identity && id == SessionMessage::Owner)
         SetOwned(*identity, reader.Bool());
-    else if (identity && identity->lasting)
+    else if (identity && !identity->IsLoose())
         throw WireError(fmt::format("'{}' is there for good", identity->gameObject.name));
     else if (identity)
         Destroy(identity->gameObject);
@@ -68,25 +68,15 @@ bool ClientObjects::Receive(MessageId id, WireReader& reader) {
 }
 
 static bool HasEnoughOf(const GameObject& original) {
-    const auto* identity = original.Get<NetworkIdentity>();
-    if (!identity || identity->most == 0) return false;
-    return std::ranges::count_if(s_state->spawned, [&](const auto& each) {
-               return each.second->Template() == &original;
-           }) >= identity->most;
+    int most = original.Get<NetworkIdentity>()->most;
+    return most && std::ranges::count_if(s_state->spawned, [&](const auto& each) {
+                       return each.second->Template() == &original;
+                   }) >= most;
 }
 
-// What sleeps from the beginning hears its server all the same, and relies on the components beside the networked ones.
-// An honest server has next to nothing asleep.
-static void WakeAsleep(GameObject& object) {
-    for (Component* component : object.GetAll<Component>()) World::Wake(*component);
-    for (Transform* child : std::vector(object.transform.Children()))
-        if (child->gameObject.IsActiveSelf()) WakeAsleep(child->gameObject);
-}
-
-// Makes an object that the server has spawned, or takes the one that waits in the scene. Its Awake runs: in the
-// scene's own pose, as on the server, or a door that stands open would take that for shut.
-static NetworkIdentity* MakeObject(WireReader& reader, NetworkIdentity* known, bool& active) {
-    active = reader.Bool();
+// Makes an object that the server has spawned, or takes the one that waits in the scene. What isn't loose stays as the
+// scene has it.
+static NetworkIdentity* MakeObject(WireReader& reader, NetworkIdentity* known) {
     uint64_t sceneId = reader.Fixed64();
     uint32_t assetId = reader.Fixed32();
     Vector3 position, scale;
@@ -94,37 +84,29 @@ static NetworkIdentity* MakeObject(WireReader& reader, NetworkIdentity* known, b
     TypeOf<Vector3>().Read(reader, &position);
     TypeOf<Quaternion>().Read(reader, &rotation);
     TypeOf<Vector3>().Read(reader, &scale);
+    if (known) return known;
 
-    World& world = World::Current();
-    GameObject* object = known ? &known->gameObject : nullptr;
-    bool waits = !object && sceneId;
-    if (waits) {
-        if (NetworkIdentity* waiting = SceneObjects::Take(sceneId)) object = &waiting->gameObject;
-    } else if (const GameObject* original = object ? nullptr : NetworkTemplates::Find(assetId);
-               original && !HasEnoughOf(*original)) {
-        object = &World::CopyAsleep(*original, nullptr, false);
-        world.PlaceInScene(*object, &Scenes::Active());
-    }
-    if (!object) {
-        LogError("[NetworkClient] the server spawned an object that is unknown here, or too many: scene id "
-                 "{}, asset id {}",
-                 sceneId, assetId);
-        return nullptr;
-    }
-    auto place = [&] {
-        object->transform.SetPose(IsInWorld(position) ? position : Vector3(), rotation);
+    auto place = [&](NetworkIdentity& identity) {
+        identity.transform.SetPose(IsInWorld(position) ? position : Vector3(), rotation);
         constexpr float Largest = 10; // what is larger would touch the whole world
-        object->transform.SetLocalScale(scale.Length() < Largest ? scale : Vector3(1, 1, 1));
+        identity.transform.SetLocalScale(scale.Length() < Largest ? scale : Vector3(1, 1, 1));
     };
-    if (!waits) place();
-    bool isNew = !known && !waits; // it begins awake, as on the server, and sleeps once it has started
-    if (object->IsActiveSelf() == (active || isNew))
-        world.UpdateActivity({object});
-    else
-        object->SetActive(active || isNew);
-    if (!known && object->IsAlive() && !object->IsActive()) WakeAsleep(*object);
-    if (waits && object->IsAlive()) place();
-    return object->Get<NetworkIdentity>();
+    if (sceneId) {
+        Ref<NetworkIdentity> identity = SceneObjects::Wake(sceneId);
+        if (identity && identity->IsLoose()) place(*identity);
+        if (identity) return identity.Get();
+    } else if (const GameObject* original = NetworkTemplates::Find(assetId);
+               original && !HasEnoughOf(*original)) {
+        GameObject& object = World::CopyAsleep(*original, nullptr, false);
+        World::Current().PlaceInScene(object, &Scenes::Active());
+        place(*object.Get<NetworkIdentity>());
+        World::Current().UpdateActivity({&object});
+        return object.Get<NetworkIdentity>(); // none when its Awake has destroyed it
+    }
+    LogError("[NetworkClient] the server spawned an object that is unknown here, or too many: scene id {}, "
+             "asset id {}",
+             sceneId, assetId);
+    return nullptr;
 }
 
 // Each new thing costs the more time, the more there are where it stands: with enough of them in one message, a modified
@@ -159,8 +141,7 @@ void ClientObjects::ReceiveObjects(WireReader& reader) {
                 objects.push_back({identity, owned, isPlayer});
             continue;
         }
-        bool active = true;
-        NetworkIdentity* identity = MakeObject(reader, Find(netId), active);
+        NetworkIdentity* identity = MakeObject(reader, Find(netId));
         ByteSpan itsState = reader.Raw(reader.VarUint() - 1);
         if (identity) identity->WakeAll();
         if (!identity || !identity->IsAlive()) continue; // its Awake may have destroyed it
@@ -170,7 +151,7 @@ void ClientObjects::ReceiveObjects(WireReader& reader) {
         identity->_spawned = true;
         state.spawned[netId] = identity;
         if (isPlayer) state.localPlayer = identity;
-        objects.push_back({identity, owned, isPlayer, active});
+        objects.push_back({identity, owned, isPlayer});
         states.push_back(itsState);
     }
 
@@ -209,7 +190,6 @@ void ClientObjects::StartObjects(const std::vector<Starting>& objects) {
         if (isThere(object)) SetOwned(*object.identity, object.owned);
         if (isNew && object.isPlayer && isThere(object))
             object.identity->CallEach("OnLocalPlayerStart", &NetworkComponent::OnLocalPlayerStart);
-        if (!object.active && isThere(object)) object.identity->gameObject.SetActive(false);
     }
 }
 

@@ -25,7 +25,7 @@ public:
 private:
     struct Starting {
         Ref<NetworkIdentity> identity;
-        bool owned, isPlayer, active = true;
+        bool owned, isPlayer;
     };
     static void ReceiveObjects(WireReader& reader);
     static void StartObjects(const std::vector<Starting>& objects);

@@ -13,9 +13,10 @@
 
 TEST_CASE("scene objects are known by ids and names, never by what stands beside them") {
     auto scene = [](const std::string& objects) {
-        return TestContent{{"Prefabs/Door", R"({"components": {"NetworkIdentity": {}}, "children": [
+        return TestContent{
+            {"Prefabs/Door", R"({"components": {"NetworkIdentity": {"loose": true}}, "children": [
                                  {"id": "lock", "components": {"NetworkIdentity": {}}}]})"},
-                           {"Scenes/Hall", R"({"objects": [)" + objects + "]}"}};
+            {"Scenes/Hall", R"({"objects": [)" + objects + "]}"}};
     };
     auto ids = [](const TestContent& content) {
         Peer peer{{.contentFolder = content.path}};
@@ -36,8 +37,9 @@ TEST_CASE("scene objects are known by ids and names, never by what stands beside
 
 TEST_CASE("a template that was moved keeps the id that it states") {
     TestContent content{
-        {"Prefabs/New/Crate", R"({"assetId": "Prefabs/Crate", "components": {"NetworkIdentity": {}}})"},
-        {"Prefabs/Barrel", R"({"components": {"NetworkIdentity": {}}})"}};
+        {"Prefabs/New/Crate",
+         R"({"assetId": "Prefabs/Crate", "components": {"NetworkIdentity": {"loose": true}}})"},
+        {"Prefabs/Barrel", R"({"components": {"NetworkIdentity": {"loose": true}}})"}};
     Peer peer{{.contentFolder = content.path}};
     Peer::Scope scope(peer);
     GameObject* crate = NetworkTemplates::Find(Fnv1a32("Prefabs/Crate"));
@@ -63,7 +65,8 @@ COMPONENT_CLASS(Sleeper) {}
 }
 
 TEST_CASE("a component on an inactive object is awake before its session begins") {
-    TestContent content{{"Prefabs/Player", R"({"components": {"NetworkIdentity": {}}, "children": [
+    TestContent content{
+        {"Prefabs/Player", R"({"components": {"NetworkIdentity": {"loose": true}}, "children": [
                                                {"active": false, "components": {"Sleeper": {}}}]})"}};
     Crew crew(2, content.path);
     for (auto [member, life] : {std::pair(0, "awake server client "), std::pair(1, "awake client ")})

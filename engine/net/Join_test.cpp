@@ -112,7 +112,7 @@ struct WorldMember : CrewMember {
 };
 
 TestContent WorldContent() {
-    return {{"Prefabs/Player", R"({"components": {"NetworkIdentity": {}, "Machine": {}}})"},
+    return {{"Prefabs/Player", R"({"components": {"NetworkIdentity": {"loose": true}, "Machine": {}}})"},
             {"Scenes/World", R"({"objects": [
                 {"id": "a", "components": {"NetworkIdentity": {}, "Machine": {"next": "#b"}}},
                 {"id": "b", "components": {"NetworkIdentity": {}, "Machine": {}}},
@@ -137,9 +137,9 @@ TEST_CASE("a joiner gets the scene, then all objects with their state, then thei
 
 TEST_CASE("copies of a template in a scene keep their networked parts apart") {
     TestContent content{
-        {"Prefabs/Player", R"({"components": {"NetworkIdentity": {}, "Machine": {}}})"},
+        {"Prefabs/Player", R"({"components": {"NetworkIdentity": {"loose": true}, "Machine": {}}})"},
         {"Prefabs/Desk",
-         R"({"children": [{"id": "slot", "components": {"NetworkIdentity": {}, "Machine": {}}}]})"},
+         R"({"children": [{"id": "slot", "components": {"NetworkIdentity": {"loose": true}, "Machine": {}}}]})"},
         {"Scenes/World", R"({"objects": [
             {"id": "left", "template": "Prefabs/Desk"}, {"id": "right", "template": "Prefabs/Desk", "position": [5, 0, 0]}]})"}};
     Crew<WorldMember> crew(2, content.path);
@@ -155,6 +155,38 @@ TEST_CASE("copies of a template in a scene keep their networked parts apart") {
     CHECK(places(crew[1]) == places(crew.Host()));
 }
 
+TEST_CASE("a server moves and ends what is loose, and nothing else") {
+    const char* shelf = R"({"components": {"NetworkIdentity": {}, "Machine": {}}})";
+    TestContent content{{"Prefabs/Player", R"({"components": {"NetworkIdentity": {"loose": true}}})"},
+                        {"Prefabs/Shelf", shelf},
+                        {"Scenes/World", R"({"objects": [
+            {"id": "shelf", "template": "Prefabs/Shelf"},
+            {"id": "ball", "components": {"NetworkIdentity": {"loose": true}, "Machine": {}}}]})"}};
+    Crew<WorldMember> crew(1, content.path);
+    auto change = [&](auto how) {
+        for (const char* name : {"shelf", "ball"})
+            crew.Host().Do([&] { how(crew.Host().Find(name)->gameObject); });
+    };
+    change([](GameObject& object) {
+        object.transform.SetPosition({5, 0, 0});
+        object.transform.SetLocalScale({2, 2, 2});
+    });
+    crew.Host().Do([] { NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate("Prefabs/Shelf"))); });
+    WorldMember& joiner = crew.Join();
+    crew.RunUntil([&] { return joiner.InWorld(); }, 5);
+    CHECK(joiner.Do([] { return GameObject::FindAll<Machine>().size(); }) == 2);
+    for (auto [name, moved] : {std::pair("shelf", false), {"ball", true}}) {
+        INFO(name);
+        const Transform& transform = joiner.Find(name)->transform;
+        CHECK(transform.Position().x == (moved ? 5 : 0));
+        CHECK(transform.LocalScale().x == (moved ? 2 : 1));
+    }
+    change([](GameObject& object) { DestroyNow(object); });
+    crew.Run(0.1);
+    CHECK(joiner.Find("shelf"));
+    CHECK(!joiner.Find("ball"));
+}
+
 TEST_CASE("what a modified server spawns under two ids ends under both") {
     TestContent content = WorldContent();
     Crew<WorldMember> crew(2, content.path);
@@ -163,7 +195,7 @@ TEST_CASE("what a modified server spawns under two ids ends under both") {
         size_t count = NetworkClient::Spawned().size();
         WireWriter again;
         again.VarUint(1000);
-        for (bool flag : {false, false, true}) again.Bool(flag); // owned, a player, active
+        for (bool flag : {false, false}) again.Bool(flag); // owned, a player
         again.Fixed64(machine.Identity().SceneId());
         again.Fixed32(0);
         for (float number : {0, 0, 0, 0, 0, 0, 1, 1, 1, 1}) again.Float(number); // its pose
@@ -177,10 +209,11 @@ TEST_CASE("what a modified server spawns under two ids ends under both") {
 }
 
 TEST_CASE("clients make no more objects than they can bear") {
-    TestContent content{{"Prefabs/Player", R"({"components": {"NetworkIdentity": {}}})"},
-                        {"Prefabs/Cart", R"({"components": {"NetworkIdentity": {"most": 3}}})"},
-                        {"Prefabs/Thing", R"({"components": {"NetworkIdentity": {}}})"},
-                        {"Scenes/World", R"({"objects": []})"}};
+    TestContent content{
+        {"Prefabs/Player", R"({"components": {"NetworkIdentity": {"loose": true}}})"},
+        {"Prefabs/Cart", R"({"components": {"NetworkIdentity": {"loose": true, "most": 3}}})"},
+        {"Prefabs/Thing", R"({"components": {"NetworkIdentity": {"loose": true}}})"},
+        {"Scenes/World", R"({"objects": []})"}};
     Crew<WorldMember> crew(2, content.path);
     auto spawn = [&](const char* path, int count) {
         crew.Host().Do([&] {

@@ -71,8 +71,8 @@ struct DamagedPackets {
 };
 
 TestContent RadioContent() {
-    return {{"Prefabs/Player", R"({"components": {"NetworkIdentity": {}}})"},
-            {"Prefabs/Radio", R"({"components": {"NetworkIdentity": {}, "Radio": {}}})"}};
+    return {{"Prefabs/Player", R"({"components": {"NetworkIdentity": {"loose": true}}})"},
+            {"Prefabs/Radio", R"({"components": {"NetworkIdentity": {"loose": true}, "Radio": {}}})"}};
 }
 
 Radio& RadioOf(CrewMember& member) {

@@ -132,7 +132,7 @@ std::string StateOf(CrewMember& member) {
 }
 
 TEST_CASE("whatever networked objects do, their hooks come in pairs, and all peers agree in the end") {
-    TestContent content{{"Prefabs/Imp", R"({"components": {"NetworkIdentity": {}, "Imp": {}}})"},
+    TestContent content{{"Prefabs/Imp", R"({"components": {"NetworkIdentity": {"loose": true}, "Imp": {}}})"},
                         {"Scenes/Den", R"({"objects": [{"id": "a", "template": "Prefabs/Imp"},
                                                        {"id": "b", "template": "Prefabs/Imp"}]})"}};
     int populated = 0;

@@ -7,6 +7,7 @@
 #include "engine/net/NetworkReferences.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/net/NetworkTemplates.h"
+#include "engine/net/NetworkTransform.h"
 #include "engine/net/ServerObjects.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -16,9 +17,11 @@
 #include <bit>
 
 COMPONENT_CLASS(NetworkIdentity) {
-    FIELDS(lasting, most);
+    FIELDS(loose, most);
     type.order = -10000; // awake before game code may change the tree
 }
+
+bool NetworkIdentity::IsLoose() const { return loose || gameObject.Get<NetworkTransform>(); }
 
 const GameObject* NetworkIdentity::Template() const { return gameObject.Template(); }
 

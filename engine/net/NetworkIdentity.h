@@ -15,16 +15,15 @@ class NetworkIdentity : public Component {
     COMPONENT(NetworkIdentity, Component);
 
 public:
-    // There as long as its scene. Guests' code relies on that, so they keep it whatever a modified host ends or leaves
-    // out.
-    bool lasting = false;
+    // Comes, moves and goes in the midst of a session, like all that has a NetworkTransform. What isn't loose belongs to
+    // its scene: guests have it as the scene's file says, whatever a modified host makes up, and their code relies on it.
+    bool loose = false;
+    bool IsLoose() const;
     // In templates of what is costly where many meet: clients make no more of them at once. None: as many as come.
     int most = 0;
 
-    uint32_t NetId() const { return _netId; } // 0 while the object is not spawned; never used twice
-    uint64_t SceneId() const {
-        return _sceneId;
-    }                         // of objects from a scene's file, the same in every run; else 0
+    uint32_t NetId() const { return _netId; }     // 0 while the object is not spawned; never used twice
+    uint64_t SceneId() const { return _sceneId; } // of a scene's objects, the same in every run; else 0
     uint32_t AssetId() const; // of the template that the object was made from; 0 without one
     const GameObject* Template() const;
 
@@ -86,6 +85,7 @@ private:
     bool _spawned = false;
     uint32_t _netId = 0; // stays readable in OnDestroy
     uint64_t _sceneId = 0;
+    bool _activeInScene = true;
 
     // On the server.
     Ref<Connection> _owner;

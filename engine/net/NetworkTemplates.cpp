@@ -54,13 +54,15 @@ uint32_t IdOf(const GameObject& original) {
 
 GameObject* Find(uint32_t assetId) {
     auto found = s_paths->byId.find(assetId);
-    return found == s_paths->byId.end() ? nullptr : Assets::LoadTemplate(found->second);
+    GameObject* original = found == s_paths->byId.end() ? nullptr : Assets::LoadTemplate(found->second);
+    auto* identity = original ? original->Get<NetworkIdentity>() : nullptr;
+    return identity && identity->IsLoose() ? original : nullptr;
 }
 
 std::vector<GameObject*> All() {
     std::map<std::string, GameObject*> all;
     for (const auto& [id, path] : s_paths->byId)
-        if (GameObject* found = Assets::LoadTemplate(path); found->Get<NetworkIdentity>()) all[path] = found;
+        if (GameObject* found = Find(id)) all[path] = found;
     std::vector<GameObject*> sorted;
     for (const auto& [path, found] : all) sorted.push_back(found);
     return sorted;

@@ -1,4 +1,4 @@
-// The templates that a server may spawn: all in the content folder's "Prefabs" whose object has a
+// The templates that a server may spawn: all in the content folder's "Prefabs" whose object has a loose
 // NetworkIdentity. A template's asset id comes from its path, so it is the same in every build. One that was
 // moved keeps its old one by saying `"assetId": "Prefabs/Its/Old/Path"`.
 #pragma once

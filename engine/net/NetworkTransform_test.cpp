@@ -17,7 +17,7 @@
 namespace {
 
 TestContent BallContent() {
-    return {{"Prefabs/Player", R"({"components": {"NetworkIdentity": {}}})"},
+    return {{"Prefabs/Player", R"({"components": {"NetworkIdentity": {"loose": true}}})"},
             {"Prefabs/Ball", R"({"components": {"NetworkIdentity": {}, "NetworkTransform": {"mover": "Owner"},
                                                 "Rigidbody": {}, "SphereCollider": {}}})"}};
 }

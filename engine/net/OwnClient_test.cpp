@@ -70,7 +70,7 @@ struct WaitingMember : CrewMember {
 };
 
 TestContent LampContent() {
-    return {{"Prefabs/Lamp", R"({"components": {"NetworkIdentity": {}, "Lamp": {}}})"}};
+    return {{"Prefabs/Lamp", R"({"components": {"NetworkIdentity": {"loose": true}, "Lamp": {}}})"}};
 }
 
 Ref<Lamp> MakeLamp() { return Instantiate(*Assets::LoadTemplate("Prefabs/Lamp")).Get<Lamp>(); }

@@ -58,21 +58,25 @@ void SceneObjects::Hide(Scene& scene) {
     std::erase_if(*s_waiting, [](const auto& each) { return !each.second; }); // of earlier scenes
     for (NetworkIdentity* identity : AllIn(scene)) {
         (*s_waiting)[identity->_sceneId] = identity;
+        identity->_activeInScene = identity->gameObject.IsActiveSelf();
         identity->gameObject.SetActive(false);
     }
 }
 
-NetworkIdentity* SceneObjects::Take(uint64_t sceneId) {
+// As the scene's file has it.
+NetworkIdentity* SceneObjects::Wake(uint64_t sceneId) {
     auto found = s_waiting->find(sceneId);
-    return found == s_waiting->end() ? nullptr : found->second.Get();
+    if (found == s_waiting->end() || !found->second) return nullptr;
+    Ref<NetworkIdentity> identity = found->second;
+    identity->gameObject.SetActive(identity->_activeInScene);
+    return identity.Get(); // its Awake may have destroyed it
 }
 
 void SceneObjects::WakeTheRest() {
-    for (const auto& [id, identity] : std::map(s_waiting->begin(), s_waiting->end())) {
-        if (!identity || identity->_spawned || !identity->lasting) continue;
-        LogWarning("[NetworkClient] the server has left out '{}'", identity->gameObject.name);
-        identity->gameObject.SetActive(true);
-        if (identity) identity->WakeAll();
+    for (const auto& [id, waiting] : std::map(s_waiting->begin(), s_waiting->end())) {
+        if (!waiting || waiting->_spawned || waiting->IsLoose()) continue;
+        LogWarning("[NetworkClient] the server has left out '{}'", waiting->gameObject.name);
+        if (NetworkIdentity* identity = Wake(id)) identity->WakeAll();
     }
 }
 

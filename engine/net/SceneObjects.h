@@ -15,7 +15,7 @@ class Scene;
 struct SceneObjects {
     static void GiveIds(std::string_view scene, const std::vector<GameObject*>& roots);
     static void Hide(Scene& scene);                 // on a client
-    static NetworkIdentity* Take(uint64_t sceneId); // one that waits; none if there is none
-    static void WakeTheRest();                      // of what lasts, if the server has left it out
-    static void SpawnAll(Scene& scene);             // on the server
+    static NetworkIdentity* Wake(uint64_t sceneId); // one that waits; none if there is none
+    static void WakeTheRest();          // of what belongs to the scene, though the server has left it out
+    static void SpawnAll(Scene& scene); // on the server
 };

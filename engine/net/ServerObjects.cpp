@@ -115,14 +115,13 @@ void ServerObjects::Spawn(GameObject& object, Connection* owner) {
 // come before.
 ByteBuffer ServerObjects::WriteObject(NetworkIdentity& identity) {
     const Transform& transform = identity.transform;
-    if (!identity.SceneId() && !identity.AssetId()) {
-        LogError("[NetworkServer] clients will not see '{}': it was not made from a template",
-                 identity.gameObject.name);
+    if (!identity.SceneId() && !(identity.AssetId() && identity.IsLoose())) {
+        LogError("[NetworkServer] clients will not see '{}': it {}", identity.gameObject.name,
+                 identity.AssetId() ? "isn't loose" : "was not made from a template");
         return {};
     }
     WireWriter writer;
     writer.references = &NetworkReferences();
-    writer.Bool(identity.gameObject.IsActiveSelf());
     writer.Fixed64(identity.SceneId());
     writer.Fixed32(identity.AssetId());
     Vector3 position = transform.Position(),
@@ -243,8 +242,8 @@ void ServerObjects::Remove(NetworkIdentity& identity) {
     for (Connection* connection : NetworkServer::Connections()) {
         if (!connection->_ready || connection->IsLocal()) continue;
         connection->Write(message.bytes);
-        if (identity.lasting)
-            LogError("[NetworkServer] '{}' is lasting: client {} keeps it", identity.gameObject.name,
+        if (!identity.IsLoose())
+            LogError("[NetworkServer] '{}' isn't loose: client {} keeps it", identity.gameObject.name,
                      connection->id);
     }
 

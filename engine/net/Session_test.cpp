@@ -58,8 +58,8 @@ COMPONENT_CLASS(Door) {
 }
 
 TestContent DoorContent() {
-    return {{"Prefabs/Player", R"({"components": {"NetworkIdentity": {}}})"},
-            {"Prefabs/Door", R"({"components": {"NetworkIdentity": {}, "Door": {}}})"}};
+    return {{"Prefabs/Player", R"({"components": {"NetworkIdentity": {"loose": true}}})"},
+            {"Prefabs/Door", R"({"components": {"NetworkIdentity": {"loose": true}, "Door": {}}})"}};
 }
 
 Door& SpawnDoor(Connection* owner = nullptr) {

@@ -56,7 +56,7 @@ Shelf& ShelfOf(CrewMember& member) {
 
 TEST_CASE("clients hold the same state as the host, and hear each change of a collection") {
     TestContent content{
-        {"Prefabs/Shelf", R"({"components": {"NetworkIdentity": {}, "Shelf": {"first": 5}}})"}};
+        {"Prefabs/Shelf", R"({"components": {"NetworkIdentity": {"loose": true}, "Shelf": {"first": 5}}})"}};
     Crew crew(2, content.path);
     Shelf& shelf = crew.Host().Do([]() -> Shelf& {
         Shelf& shelf = *Instantiate(*Assets::LoadTemplate("Prefabs/Shelf")).Get<Shelf>();
@@ -129,7 +129,8 @@ COMPONENT_CLASS(Pointer) {}
 }
 
 TEST_CASE("a reference to what is spawned later reaches those present and joiners alike") {
-    TestContent content{{"Prefabs/Pointer", R"({"components": {"NetworkIdentity": {}, "Pointer": {}}})"}};
+    TestContent content{
+        {"Prefabs/Pointer", R"({"components": {"NetworkIdentity": {"loose": true}, "Pointer": {}}})"}};
     Crew crew(2, content.path);
     crew.Host().Do([] {
         GameObject& original = *Assets::LoadTemplate("Prefabs/Pointer");
@@ -162,7 +163,8 @@ TEST_CASE("a reference to what is spawned later reaches those present and joiner
 }
 
 TEST_CASE("a client's own writes stay with it, and what cannot be sent fails where it is written") {
-    TestContent content{{"Prefabs/Shelf", R"({"components": {"NetworkIdentity": {}, "Shelf": {}}})"}};
+    TestContent content{
+        {"Prefabs/Shelf", R"({"components": {"NetworkIdentity": {"loose": true}, "Shelf": {}}})"}};
     Crew crew(2, content.path);
     crew.Host().Do([] { NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate("Prefabs/Shelf"))); });
     crew.Run(0.1);

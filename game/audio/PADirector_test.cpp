@@ -22,7 +22,7 @@ constexpr const char* Tone = R"({"length": 2, "layers": [{"tone": 300}]})";
 // A host, a client and an announcer with a script of its own. All recordings last two seconds.
 struct Facility {
     TestContent content{
-        {"Prefabs/Announcer", R"({"id": "a", "components": {"NetworkIdentity": {}, "AudioSource": {},
+        {"Prefabs/Announcer", R"({"id": "a", "components": {"NetworkIdentity": {"loose": true}, "AudioSource": {},
                              "PADirector": {"source": "#a", "maxQueued": 3, "staleAfterSeconds": 20}}})"},
         {"Audio/PA/Chime", R"({"length": 1, "layers": [{"tone": 300}]})"},
         {"Audio/PA/One", Tone},

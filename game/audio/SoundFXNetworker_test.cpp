@@ -14,7 +14,7 @@ namespace {
 // A host and two clients with one networked sound that lasts.
 struct Room {
     TestContent content{
-        {"Prefabs/Sounds", R"({"components": {"NetworkIdentity": {}, "SoundFXNetworker": {}}})"},
+        {"Prefabs/Sounds", R"({"components": {"NetworkIdentity": {"loose": true}, "SoundFXNetworker": {}}})"},
         {"Sounds/Hum", R"({"length": 60, "layers": [{"tone": 100}]})"},
         {"SoundFX/Hum", R"({"clips": ["Sounds/Hum"], "maxDistance": 20})"},
         {"SoundFXRegistry", "{}"}};

@@ -56,7 +56,7 @@ COMPONENT_CLASS(ProbeEvent) {}
 // A day without phases: it is always time to work.
 struct Facility {
     TestContent content{{"Prefabs/Events", R"({"id": "events", "components": {
-        "NetworkIdentity": {}, "DayClock": {}, "EventDirector": {"dayClock": "#events", "firstRandomDay": 1, "events": ["#a", "#b", "#c"]}},
+        "NetworkIdentity": {"loose": true}, "DayClock": {}, "EventDirector": {"dayClock": "#events", "firstRandomDay": 1, "events": ["#a", "#b", "#c"]}},
         "children": [
             {"name": "A", "id": "a", "components": {"ProbeEvent": {"idOverride": "A", "canOverlap": false}}},
             {"name": "B", "id": "b", "components": {"ProbeEvent": {"idOverride": "B"}}},

@@ -26,7 +26,7 @@ struct Friends {
              R"({"objects": [{"id": "game", "components": {"NetworkIdentity": {}, "GameManager": {}}}]})"},
             {"Prefabs/PF_NetworkManager", copy("Prefabs/PF_NetworkManager")},
             {"Prefabs/PF_PlayerController", copy("Prefabs/PF_PlayerController")},
-            {"Prefabs/PF_Player", R"({"components": {"NetworkIdentity": {}, "Player": {}}})"}};
+            {"Prefabs/PF_Player", R"({"components": {"NetworkIdentity": {"loose": true}, "Player": {}}})"}};
     }();
     TemporaryFolder folder{"lobbies"};
     std::vector<std::unique_ptr<Gamer>> all;

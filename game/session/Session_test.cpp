@@ -82,7 +82,7 @@ TestContent SmallFacility(bool withCargo = false) {
     return {{"Scenes/Facility", scene + "]}"},
             {"Prefabs/PF_NetworkManager", copy("Prefabs/PF_NetworkManager")},
             {"Prefabs/PF_PlayerController", copy("Prefabs/PF_PlayerController")},
-            {"Prefabs/PF_Player", R"({"components": {"NetworkIdentity": {}, "Player": {}}})"}};
+            {"Prefabs/PF_Player", R"({"components": {"NetworkIdentity": {"loose": true}, "Player": {}}})"}};
 }
 
 int Characters(SessionMember& member) {

@@ -67,7 +67,7 @@ TEST_CASE("a host that goes before its scene is there leaves nothing in its gues
     for (GameObject* original : guest.Do(&NetworkTemplates::All)) {
         WireWriter spawn;
         spawn.Fixed16(SessionMessage::Spawn);
-        guest.Do([&] { LyingHost::WriteSpawn(spawn, ++netId, *original, true); });
+        guest.Do([&] { LyingHost::WriteSpawn(spawn, ++netId, *original); });
         AppendMessage(packet, spawn.bytes);
     }
     guest.transport.onClientData(packet, Transport::Unreliable);

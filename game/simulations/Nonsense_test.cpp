@@ -91,7 +91,7 @@ TEST_CASE("a guest plays on, whatever its host ends, makes asleep or tells witho
             if (original->Get<Player>()) continue;
             WireWriter spawn;
             uint32_t netId = 1'000'000 + NetworkTemplates::IdOf(*original) % 1'000'000;
-            LyingHost::WriteSpawn(spawn, netId, *original, false);
+            LyingHost::WriteSpawn(spawn, netId, *original);
             Hear(SessionMessage::Spawn, spawn);
         }
     });
@@ -101,7 +101,7 @@ TEST_CASE("a guest plays on, whatever its host ends, makes asleep or tells witho
     // What the facility has once is there for good.
     guest.Do([] {
         for (const auto& [netId, identity] : std::map(NetworkClient::Spawned())) {
-            if (!identity->lasting) continue;
+            if (identity->IsLoose()) continue;
             WireWriter end;
             end.VarUint(netId);
             CHECK_THROWS_AS(Hear(SessionMessage::Destroy, end), WireError);

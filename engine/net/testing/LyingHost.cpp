@@ -89,9 +89,9 @@ void LyingHost::MakeCall(NetworkComponent& component, const ::Call& call, const 
     ClientObjects::Receive(SessionMessage::Call, reader);
 }
 
-void LyingHost::WriteSpawn(WireWriter& message, uint32_t netId, const GameObject& original, bool active) {
+void LyingHost::WriteSpawn(WireWriter& message, uint32_t netId, const GameObject& original) {
     message.VarUint(netId);
-    for (bool flag : {false, false, active}) message.Bool(flag); // owned, a player, active
+    for (bool flag : {false, false}) message.Bool(flag); // owned, a player
     message.Fixed64(0);
     message.Fixed32(NetworkTemplates::IdOf(original));
     for (float number : {0, 1, 0, 0, 0, 0, 1, 1, 1, 1}) message.Float(number); // its pose and scale

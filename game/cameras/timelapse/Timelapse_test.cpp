@@ -34,7 +34,7 @@ namespace {
 struct Hall {
     TemporaryFolder folder{"timelapse"}, guestFolder{"timelapse-guest"};
     TestContent content{{"Prefabs/Hall", R"({"id": "hall", "components": {
-        "NetworkIdentity": {}, "DayClock": {}, "SaveManager": {},
+        "NetworkIdentity": {"loose": true}, "DayClock": {}, "SaveManager": {},
         "TimelapseCapture": {"dayClock": "#hall", "eggCentre": "#hall", "cameras": ["#east", "#north", "#west"]},
         "TimelapseSync": {"capture": "#hall", "joinQuietSeconds": 10}},
         "children": [

@@ -163,7 +163,7 @@ TEST_CASE("Steam tells friends with whom a player cracks the egg") {
                         {"Prefabs/PF_Presence", copy("Prefabs/PF_Presence")},
                         {"Prefabs/PF_NetworkManager", copy("Prefabs/PF_NetworkManager")},
                         {"Prefabs/PF_PlayerController", copy("Prefabs/PF_PlayerController")},
-                        {"Prefabs/PF_Player", R"({"components": {"NetworkIdentity": {}, "Player": {}}})"}};
+                        {"Prefabs/PF_Player", R"({"components": {"NetworkIdentity": {"loose": true}, "Player": {}}})"}};
     SessionCrew crew(3, content.path);
     SessionMember& guest = crew[1];
     auto hear = [&] {

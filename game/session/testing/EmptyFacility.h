@@ -10,5 +10,5 @@ inline TestContent EmptyFacility() {
         {"Scenes/Facility", R"({"objects": [{"components": {"NetworkIdentity": {}, "GameManager": {}}}]})"},
         {"Prefabs/PF_NetworkManager", copy("Prefabs/PF_NetworkManager")},
         {"Prefabs/PF_PlayerController", copy("Prefabs/PF_PlayerController")},
-        {"Prefabs/PF_Player", R"({"components": {"NetworkIdentity": {}, "Player": {}}})"}};
+        {"Prefabs/PF_Player", R"({"components": {"NetworkIdentity": {"loose": true}, "Player": {}}})"}};
 }

@@ -16,7 +16,7 @@ inline TestContent OnlyTheShell() {
                           shell.Dump();
     std::vector<TestContent::File> files{
         {"Scenes/Facility", R"({"objects": [)" + objects + "]}"},
-        {"Prefabs/PF_Player", R"({"components": {"NetworkIdentity": {}, "Player": {}}})"}};
+        {"Prefabs/PF_Player", R"({"components": {"NetworkIdentity": {"loose": true}, "Player": {}}})"}};
     // Pieces that fly for long cost time, and tell no more.
     Json piece = load("Prefabs/PF_PeeledChunk"), components = piece["components"];
     components.Set("PeeledChunk", Json::Parse(R"({"maxLifetime": 1})"));

@@ -17,7 +17,7 @@ inline TestContent OnlyTheEgg() {
         {"Scenes/Facility", R"({"objects": [
             {"id": "game", "components": {"NetworkIdentity": {}, "GameManager": {}}}, )" +
                                 egg.Dump() + "]}"},
-        {"Prefabs/PF_Player", R"({"components": {"NetworkIdentity": {}, "Player": {}}})"}};
+        {"Prefabs/PF_Player", R"({"components": {"NetworkIdentity": {"loose": true}, "Player": {}}})"}};
     for (const char* path : {"Prefabs/PF_NetworkManager", "Prefabs/PF_PlayerController"})
         files.emplace_back(path, load(path).Dump());
     for (const char* type : {"EggTissue", "EggPrimeTissue", "EggContainmentPlating", "EggContainmentSac",
