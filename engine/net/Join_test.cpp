@@ -160,7 +160,7 @@ TEST_CASE("a server moves and ends what is loose, and nothing else") {
     TestContent content{{"Prefabs/Player", R"({"components": {"NetworkIdentity": {"loose": true}}})"},
                         {"Prefabs/Shelf", shelf},
                         {"Scenes/World", R"({"objects": [
-            {"id": "shelf", "template": "Prefabs/Shelf"},
+            {"id": "shelf", "name": "shelf", "template": "Prefabs/Shelf"},
             {"id": "ball", "components": {"NetworkIdentity": {"loose": true}, "Machine": {}}}]})"}};
     Crew<WorldMember> crew(1, content.path);
     auto change = [&](auto how) {
