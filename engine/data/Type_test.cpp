@@ -134,6 +134,10 @@ TEST_CASE("damaged bytes and texts end in an error, never in a crash or a large 
         Nest copy;
         CHECK_THROWS_AS(TypeOf<Nest>().Read(reader, &copy), WireError);
     }
+    for (double number : {double(NAN), double(INFINITY), -1e16}) {
+        CHECK_THROWS_AS(Read<double>(Bytes(number)), WireError);
+        CHECK_THROWS_AS(Read<float>(Bytes(float(number))), WireError);
+    }
     Damage damage;
     std::string json = ToJson(nest, true);
     std::span text(reinterpret_cast<const uint8_t*>(json.data()), json.size());

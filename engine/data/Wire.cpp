@@ -70,18 +70,22 @@ uint64_t WireReader::VarUint() {
     return value;
 }
 
+template <class Number>
+static Number Checked(Number value) {
+    if (!(std::abs(value) <= Number(WireReader::LargestNumber))) throw WireError("a senseless number");
+    return value;
+}
+
 float WireReader::Float() {
     float value;
     std::memcpy(&value, Take(4), 4);
-    if (refuseNonFinite && !std::isfinite(value)) throw WireError("a number is not finite");
-    return value;
+    return Checked(value);
 }
 
 double WireReader::Double() {
     double value;
     std::memcpy(&value, Take(8), 8);
-    if (refuseNonFinite && !std::isfinite(value)) throw WireError("a number is not finite");
-    return value;
+    return Checked(value);
 }
 
 uint16_t WireReader::Fixed16() {

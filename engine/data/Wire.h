@@ -63,7 +63,6 @@ public:
         : references(references), _at(bytes.data()), _end(bytes.data() + bytes.size()) {}
 
     ReferenceCodec* references;
-    bool refuseNonFinite = false; // for what clients send
 
     size_t Remaining() const { return size_t(_end - _at); }
 
@@ -74,6 +73,8 @@ public:
         uint64_t value = VarUint();
         return int64_t(value >> 1 ^ (~(value & 1) + 1));
     }
+    // What is infinite or no number would spread through whatever is computed with it.
+    static constexpr double LargestNumber = 1e15;
     float Float();
     double Double();
     uint16_t Fixed16();

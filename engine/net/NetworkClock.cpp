@@ -59,7 +59,6 @@ double RequestTime(double stamp) {
 void NetworkClock::Reset() { *s_clock = {}; }
 
 void NetworkClock::Receive(Connection& from, MessageId id, WireReader& reader) {
-    reader.refuseNonFinite = true;
     double sent = reader.Double(), now = Time::Unscaled();
     if (id == SessionMessage::Ping) {
         WireWriter answer;

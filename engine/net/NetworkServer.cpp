@@ -115,7 +115,6 @@ void NetworkServer::SetOwner(GameObject& object, Connection* owner) {
 
 void NetworkServer::Receive(Connection& sender, ByteSpan message) {
     WireReader reader(message, &NetworkReferences());
-    reader.refuseNonFinite = true;
     try {
         MessageId id = reader.Fixed16();
         if (id == SessionMessage::Ping || id == SessionMessage::Pong)

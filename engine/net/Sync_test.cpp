@@ -16,7 +16,7 @@ class Shelf : public NetworkComponent {
 
 public:
     Sync<int> first{this, 1, &Shelf::OnFirstChanged};
-    Sync<double> never{this, -INFINITY};
+    Sync<double> never{this, -1e9};
     SyncList<std::string> books{this, &Shelf::OnBooksChanged};
     SyncMap<int, std::string> places{this, &Shelf::OnPlacesChanged};
     SyncSet<uint32_t> borrowed{this, &Shelf::OnBorrowedChanged};
@@ -66,7 +66,7 @@ TEST_CASE("clients hold the same state as the host, and hear each change of a co
     });
     crew.Run(0.1);
     Shelf& copy = ShelfOf(crew[1]);
-    CHECK(copy.State() == "5 -inf  | atlas | ");
+    CHECK(copy.State() == "5 -1000000000  | atlas | ");
     CHECK(copy.heard == ""); // the content had set 5 there too
 
     shelf.heard = "";
@@ -96,7 +96,7 @@ TEST_CASE("clients hold the same state as the host, and hear each change of a co
     CHECK(shelf.heard == "5>6 beside  and 1 books\n6>7 beside  and 1 books\n" + collections + ">end\n");
     crew.Run(0.1);
     CHECK(copy.heard == collections + "5>7 beside end and 2 books\n>end\n");
-    CHECK(copy.State() == "7 -inf end | dictionary bible | 3=top #9 ");
+    CHECK(copy.State() == "7 -1000000000 end | dictionary bible | 3=top #9 ");
     CHECK(copy.State() == shelf.State());
 
     // A joiner finds the latest of it, also what was changed in the frame in which it comes in.

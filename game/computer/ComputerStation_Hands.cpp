@@ -92,7 +92,7 @@ void ComputerStation::Click(const StationInput& input) {
 }
 
 void ComputerStation::CmdSyncCursor(Connection& sender, Vector2 cursor) {
-    if (IsOccupiedBy(sender) && IsFinite(cursor)) syncedCursorPosition = cursor;
+    if (IsOccupiedBy(sender)) syncedCursorPosition = cursor;
 }
 
 Vector3 ComputerStation::CursorWorldPosition() const {

@@ -150,7 +150,6 @@ void FreedDeposit::RequestWobble(Vector3 worldHitDirection, Vector3 worldHitPoin
 // Any client may strike it, but only with what its player has in hand, and from where it reaches.
 void FreedDeposit::CmdWobble(Connection& sender, Vector3 worldHitDirection, Vector3 worldHitPoint, int tool) {
     Strike strike{worldHitDirection, worldHitPoint, SwingToolKind(tool), &sender};
-    if (!IsFinite(strike.direction) || !IsFinite(strike.point)) return;
     auto reaches = [&](Vector3 place) { return ToolStrike::ServerCanStrike(sender, strike.tool, place); };
     if (reaches(strike.point) && reaches(transform.Position())) ServerStrike(strike);
 }

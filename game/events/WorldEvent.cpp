@@ -61,13 +61,11 @@ void WorldEvent::ApplyLocalState(bool running) {
 
 void WorldEvent::ReceiveMessage(std::span<const uint8_t> payload) {
     WireReader reader(payload);
-    reader.refuseNonFinite = true;
     OnEventMessage(reader);
 }
 
 void WorldEvent::ReceiveClientMessage(Connection& sender, std::span<const uint8_t> payload) {
     WireReader reader(payload);
-    reader.refuseNonFinite = true;
     try {
         OnClientMessage(sender, reader);
     } catch (const WireError& error) {

@@ -38,8 +38,6 @@ static void Limit(std::vector<BrushStamp>& stamps) {
     constexpr size_t MaxStamps = 1000;
     constexpr float MaxRadius = 16; // the eraser's is 14
     if (stamps.size() > MaxStamps) stamps.resize(MaxStamps);
-    std::erase_if(stamps,
-                  [](const BrushStamp& stamp) { return !IsFinite(stamp.uv) || !IsFinite(stamp.radius); });
     for (BrushStamp& stamp : stamps) {
         stamp.radius = Min(stamp.radius, MaxRadius);
         stamp.colorIndex = std::min<uint8_t>(stamp.colorIndex, Whiteboard::Colors - 1);

@@ -91,7 +91,7 @@ void PingSystem::Show(const Ping& ping) {
 void PingSystem::CmdPing(Vector3 point, PingKind kind, uint32_t objectId, ResourceType resource) {
     bool isKnown =
         kind <= PingKind::Object && resource >= ResourceType::EggShell && resource <= ResourceType::Stone;
-    if (!isKnown || !IsFinite(point) || Network::Time() < _serverNextPing) return;
+    if (!isKnown || Network::Time() < _serverNextPing) return;
     _serverNextPing = Network::Time() + double(cooldownSeconds);
     Send<&PingSystem::RpcPing>(point, kind, objectId, resource);
 }

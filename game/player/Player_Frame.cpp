@@ -137,7 +137,7 @@ void Player::CmdSendCameraState(Quaternion rotation, uint8_t stance, bool sprint
 }
 
 void Player::RpcReceiveCameraState(Quaternion rotation, uint8_t stance, bool sprinting) {
-    if (stance > uint8_t(Stance::Crouch) || !IsFinite(rotation)) return;
+    if (stance > uint8_t(Stance::Crouch)) return;
     _remoteCameraTarget = rotation.Normalized();
     _remoteStance = Stance(stance);
     _remoteSprinting = sprinting;

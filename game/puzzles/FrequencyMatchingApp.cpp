@@ -58,8 +58,7 @@ void FrequencyMatchingApp::Deal() {
 void FrequencyMatchingApp::ServerSetWave(const SineWave& wave) {
     SineWave set = syncedTarget;
     for (int axis = 0; axis < std::min<int>(Difficulty(), Axes); ++axis)
-        set[axis] =
-            std::isfinite(wave[axis]) ? Clamp(wave[axis], Ranges[axis].x, Ranges[axis].y) : Ranges[axis].x;
+        set[axis] = Clamp(wave[axis], Ranges[axis].x, Ranges[axis].y);
     syncedWave = set;
 }
 

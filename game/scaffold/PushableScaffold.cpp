@@ -84,7 +84,7 @@ void PushableScaffold::UpdateStation(Player&, const StationInput& input, float) 
 
 void PushableScaffold::CmdSetPushInput(Connection& sender, float push) {
     const Player* occupant = Occupant();
-    if (!occupant || occupant->Owner() != &sender || !IsFinite(push)) return;
+    if (!occupant || occupant->Owner() != &sender) return;
     _serverPushInput = Clamp(push, -1.0f, 1.0f);
     _pushedAt = Time::Unscaled();
 }

@@ -35,9 +35,7 @@ private:
     T Pick(std::initializer_list<T> values) {
         return values.begin()[_random.Int(0, int(values.size()))];
     }
-    float Number() {
-        return Pick({0.0f, -1.0f, 3.0f, 1e9f, 1e30f, -1e30f, 1e-30f, float(NAN), float(INFINITY)});
-    }
+    float Number() { return Pick({0.0f, -1.0f, 3.0f, 1e9f, 1e15f, -1e15f, 1e-15f, 1e9f}); }
     uint32_t SomeObject() {
         const auto& all = NetworkClient::Spawned();
         return _random.Value() < 0.2f ? 0 : std::next(all.begin(), _random.Int(0, int(all.size())))->first;

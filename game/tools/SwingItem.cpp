@@ -170,7 +170,7 @@ void SwingItem::TuneHit(float share) {
 }
 
 void SwingItem::CmdTuneHit(float share) {
-    if (IsFinite(share)) Send<&SwingItem::RpcTuneHit>(Clamp01(share));
+    Send<&SwingItem::RpcTuneHit>(Clamp01(share));
 }
 
 void SwingItem::CmdImpactEffects(Vector3 point, Vector3 normal, bool alt, SurfaceType surface, int layerId,

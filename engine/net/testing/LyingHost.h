@@ -2,8 +2,8 @@
 // costs only itself.
 //
 //     guest.Do([&] { LyingHost::TellOf(app, random); });             // all of the guest's copy of an app
-//     guest.Do([&] { LyingHost::Tell(clock, 0, float(1e30)); });     // its first field
-//     guest.Do([&] { LyingHost::Call(door, "RpcCreak", NAN); });
+//     guest.Do([&] { LyingHost::Tell(clock, 0, float(1e15)); });     // its first field
+//     guest.Do([&] { LyingHost::Call(door, "RpcCreak", -1.0f); });
 #pragma once
 
 #include "engine/data/Type.h"

@@ -193,8 +193,7 @@ void ArcadeAimTrainerGame::Fire(bool isLeft, Vector2 at) {
 }
 
 void ArcadeAimTrainerGame::CmdUpdateCursor(Connection& sender, bool isLeft, Vector2 place) {
-    if (IsPlayedBy(sender, isLeft) && std::isfinite(place.x) && std::isfinite(place.y))
-        CursorOf(isLeft) = Within(place);
+    if (IsPlayedBy(sender, isLeft)) CursorOf(isLeft) = Within(place);
 }
 
 void ArcadeAimTrainerGame::CmdReportShot(Connection& sender, bool isLeft, int target) {

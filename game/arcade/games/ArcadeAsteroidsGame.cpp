@@ -211,7 +211,7 @@ void ArcadeAsteroidsGame::LoseLife() {
 // ---- What the player's peer tells
 
 void ArcadeAsteroidsGame::CmdUpdateShip(Connection& sender, Vector2 place, float angle, bool thrusts) {
-    if (!IsPilot(sender) || !std::isfinite(place.x + place.y + angle)) return;
+    if (!IsPilot(sender)) return;
     Vector2 most = _field / 2 + Vector2(4, 4);
     _shipPlace = Vector2(Clamp(place.x, -most.x, most.x), Clamp(place.y, -most.y, most.y));
     _shipAngle = Repeat(angle, 360);
@@ -219,8 +219,7 @@ void ArcadeAsteroidsGame::CmdUpdateShip(Connection& sender, Vector2 place, float
 }
 
 void ArcadeAsteroidsGame::CmdShoot(Connection& sender, Vector2 place, Vector2 velocity) {
-    if (IsPilot(sender) && std::isfinite(place.x + place.y + velocity.x + velocity.y))
-        Send<&ArcadeAsteroidsGame::RpcSpectatorBullet>(place, velocity);
+    if (IsPilot(sender)) Send<&ArcadeAsteroidsGame::RpcSpectatorBullet>(place, velocity);
 }
 
 void ArcadeAsteroidsGame::CmdReportAsteroidHit(Connection& sender, uint8_t id) {

@@ -128,8 +128,7 @@ void ArcadePongGame::OnGoal(bool leftScored) {
 }
 
 void ArcadePongGame::CmdUpdatePaddle(Connection& sender, bool isLeft, float y) {
-    if (IsPlayedBy(sender, isLeft) && std::isfinite(y))
-        PaddleOf(isLeft) = Clamp(y, -PaddleRange(), PaddleRange());
+    if (IsPlayedBy(sender, isLeft)) PaddleOf(isLeft) = Clamp(y, -PaddleRange(), PaddleRange());
 }
 
 // ---- On every peer

@@ -88,8 +88,7 @@ void BrickApp::SendSnapshot() {
 
 void BrickApp::CmdSnapshot(Connection& sender, uint8_t phase, float paddle, float ballX, float ballY,
                            uint64_t bricks, int score, uint8_t lives, uint8_t wave) {
-    bool isSound = phase <= BrickGame::Over && IsFinite(paddle) && IsFinite(ballX) && IsFinite(ballY);
-    if (!IsSenderAtStation(sender) || !isSound) return;
+    if (!IsSenderAtStation(sender) || phase > BrickGame::Over) return;
     float width = float(_game.width), height = float(_game.height);
     _sPhase = phase;
     _sPaddle = Clamp(paddle, 0.0f, width - _game.paddleWidth);

@@ -25,7 +25,7 @@ void Beetle::CmdStartleBeetle(Connection& sender, Vector3 hitPoint, int tool) {
     auto reaches = [&](Vector3 place) {
         return ToolStrike::ServerCanStrike(sender, SwingToolKind(tool), place);
     };
-    if (IsFinite(hitPoint) && reaches(hitPoint) && reaches(transform.Position())) Startle(hitPoint, &sender);
+    if (reaches(hitPoint) && reaches(transform.Position())) Startle(hitPoint, &sender);
 }
 
 void Beetle::Startle(Vector3 threatPoint, Connection* striker) {

@@ -42,7 +42,6 @@ void NetworkRagdollImpactRelay::ReportLocalBoneImpact(const Rigidbody& bone, Vec
 
 void NetworkRagdollImpactRelay::CmdRelayBoneImpact(uint8_t bone, Vector3 point, Vector3 normal,
                                                    Vector3 relativeVelocity) {
-    if (!IsFinite(point) || !IsFinite(normal) || !IsFinite(relativeVelocity)) return;
     Send<&NetworkRagdollImpactRelay::RpcPlayBoneImpact>(bone, point, normal, relativeVelocity);
 }
 

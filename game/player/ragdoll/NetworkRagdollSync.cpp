@@ -23,9 +23,8 @@ constexpr float StillDistance = 0.01f;
 constexpr float ArmsLength = 1.6f;       // from a lying body's hips to where it gets up
 constexpr double LongestGettingUp = 0.5; // that a peer waits for the player's object
 
-bool IsSound(const std::vector<Vector3>& positions, const std::vector<Quaternion>& rotations) {
-    return std::all_of(positions.begin(), positions.end(), &IsInWorld) &&
-           std::all_of(rotations.begin(), rotations.end(), [](Quaternion each) { return IsFinite(each); });
+bool AreInWorld(const std::vector<Vector3>& positions) {
+    return std::all_of(positions.begin(), positions.end(), &IsInWorld);
 }
 }
 
@@ -87,7 +86,7 @@ void NetworkRagdollSync::SendSnapshots() {
 void NetworkRagdollSync::CmdSendBoneSnapshot(std::vector<Vector3> positions,
                                              std::vector<Quaternion> rotations) {
     size_t count = Bones().size();
-    if (positions.size() != count || rotations.size() != count || !IsSound(positions, rotations)) return;
+    if (positions.size() != count || rotations.size() != count || !AreInWorld(positions)) return;
     Send<&NetworkRagdollSync::RpcReceiveBoneSnapshot>(positions, rotations);
 }
 
@@ -106,7 +105,7 @@ void NetworkRagdollSync::OnRagdollStateChanged() {
 void NetworkRagdollSync::RpcReceiveBoneSnapshot(std::vector<Vector3> positions,
                                                 std::vector<Quaternion> rotations) {
     if (IsOwner() || positions.size() != _controller->Bones().size() ||
-        positions.size() != rotations.size() || !IsSound(positions, rotations))
+        positions.size() != rotations.size() || !AreInWorld(positions))
         return;
     _older = std::move(_newer);
     _newer = {Network::Time(), std::move(positions), std::move(rotations)};
