@@ -64,7 +64,7 @@ void TimelapseSync::OnClientStart() {
 
 void TimelapseSync::TargetManifest(Connection&, std::string timelapseId, std::vector<int> days,
                                    std::vector<int> hours, std::vector<uint32_t> uids) {
-    if (!IsRandomId(timelapseId) || CacheRoot().empty()) return;
+    if (!IsRandomId(timelapseId) || CacheRoot().empty() || _writing > 0) return;
     std::string folder = CacheRoot() + "/" + timelapseId;
     TouchAndPruneCaches(folder);
 
@@ -101,7 +101,10 @@ void TimelapseSync::TargetFrameChunk(Connection&, int day, int hour, uint32_t ui
     Bytes jpg = std::exchange(_arriving, {}).bytes;
     if (folder.empty() || _writing == MostAtOnce) return;
     std::error_code ignored;
-    if (!std::filesystem::exists(folder, ignored)) TouchAndPruneCaches(folder); // another world was loaded
+    if (!std::filesystem::exists(folder, ignored)) { // another world was loaded
+        if (_writing > 0) return; // what is still being written would bring the former back
+        TouchAndPruneCaches(folder);
+    }
     _storing.insert(key);
     ++_writing;
     RunInBackground(

@@ -239,11 +239,19 @@ TEST_CASE("a modified host keeps its guests' disks free, and their pictures of o
     hall.crew->Run(0.1);
     CHECK(guest.Do([] { return TimelapseLibrary::AllKeys().size(); }) == 4);
 
-    guest.Do([] {
-        for (int world = 10; world < 20; ++world)
-            LyingHost::Call(*TimelapseSync::Instance(), "TargetManifest", fmt::format("{:032x}", world),
-                            std::vector<int>(), std::vector<int>(), std::vector<uint32_t>());
-    });
+    for (int world = 10; world < 20; ++world) {
+        guest.Do([=] {
+            auto tellOf = [](int number) {
+                std::string id = fmt::format("{:032x}", number);
+                LyingHost::Tell(*TimelapseSync::Instance(), 0, id);
+                LyingHost::Call(*TimelapseSync::Instance(), "TargetFrameChunk", 1, 8, 1u, 1, 0, Bytes(1));
+                LyingHost::Call(*TimelapseSync::Instance(), "TargetManifest", id, std::vector<int>(),
+                                std::vector<int>(), std::vector<uint32_t>());
+            };
+            tellOf(world), tellOf(world + 100);
+        });
+        hall.crew->Run(0.1);
+    }
     CHECK(countOthers() == 2);
 }
 
