@@ -1,7 +1,10 @@
 // Damaged, cut and made-up messages at every reader, while the session goes on.
+#include "engine/data/Wire.h"
+#include "engine/net/ClientObjects.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
+#include "engine/net/SessionMessages.h"
 #include "engine/net/testing/Crew.h"
 #include "engine/net/testing/TestContent.h"
 #include "engine/objects/Assets.h"
@@ -132,4 +135,30 @@ TEST_CASE("whatever a client or a server sends, the other side plays on") {
     CHECK(RadioOf(host).clicks == clicks + 1);
     CHECK(RadioOf(honest).station == RadioOf(host).station.Get());
     CHECK(honest.log.empty());
+}
+
+TEST_CASE("a server's list ends somewhere") {
+    TestContent content = RadioContent();
+    Crew crew(2, content.path);
+    crew.Host().Do([] { NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate("Prefabs/Radio"))); });
+    crew.Run(0.1);
+    crew[1].Do([] {
+        Radio& radio = *GameObject::Find<Radio>();
+        constexpr int Many = 40000;
+        WireWriter notes;
+        for (int number : {int(radio.NetId()), 1 << radio.Number(), 0, 1, Many})
+            notes.VarUint(uint64_t(number));
+        for (int i = 0; i < Many; ++i) {
+            Note note;
+            notes.Byte(uint8_t(SyncChange::Add));
+            TypeOf<Note>().Write(notes, &note);
+        }
+        auto hear = [&] {
+            WireReader reader(notes.bytes);
+            ClientObjects::Receive(SessionMessage::State, reader);
+        };
+        hear();
+        CHECK(radio.notes.Size() == Many);
+        CHECK_THROWS_WITH(hear(), "a collection of more items than any world has");
+    });
 }

@@ -75,6 +75,7 @@ void SyncCollection::ReadChanges(WireReader& reader) {
             throw;
         }
         _reading = false;
+        if (Size() > MostItems) throw WireError("a collection of more items than any world has");
     }
 }
 

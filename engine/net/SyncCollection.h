@@ -20,6 +20,8 @@ public:
     SyncCollection(const SyncCollection&) = delete;
     SyncCollection& operator=(const SyncCollection&) = delete;
 
+    virtual size_t Size() const = 0;
+
     // Ends what `owner` hears.
     void StopListening(const Component* owner) { _listeners.Remove(owner); }
 
@@ -35,6 +37,9 @@ protected:
 
     // Notes a change for the clients, before it is made. Throws where only the server may change it.
     void Log(SyncChange change, const std::function<void(WireWriter&)>& writeDetails);
+
+    // More than any world has: whoever looks through all of them does so in each frame.
+    static constexpr size_t MostItems = 1 << 16;
 
     static size_t ReadIndex(WireReader& reader, size_t size); // throws WireError unless it is below `size`
     static void WriteIndex(WireWriter& writer, size_t index);

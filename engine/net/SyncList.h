@@ -33,7 +33,7 @@ public:
         });
     }
 
-    size_t Size() const { return _items.size(); }
+    size_t Size() const override { return _items.size(); }
     bool Empty() const { return _items.empty(); }
     const T& operator[](size_t index) const { return _items[index]; }
     auto begin() const { return _items.begin(); }
@@ -86,7 +86,10 @@ private:
     }
 
     void WriteAll(WireWriter& writer) const override { TypeOf<std::vector<T>>().Write(writer, &_items); }
-    void ReadAll(WireReader& reader) override { TypeOf<std::vector<T>>().Read(reader, &_items); }
+    void ReadAll(WireReader& reader) override {
+        TypeOf<std::vector<T>>().Read(reader, &_items);
+        if (_items.size() > MostItems) _items.clear();
+    }
     void ReadChange(SyncChange change, WireReader& reader) override {
         size_t index = change == SyncChange::Add ? _items.size() : 0;
         if (HasIndex(change)) index = ReadIndex(reader, _items.size() + (change == SyncChange::Insert));

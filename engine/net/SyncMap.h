@@ -35,7 +35,7 @@ public:
         });
     }
 
-    size_t Size() const { return _entries.Size(); }
+    size_t Size() const override { return _entries.Size(); }
     bool Empty() const { return _entries.Empty(); }
     bool Contains(const Key& key) const { return _entries.Contains(key); }
     const Value* Find(const Key& key) const { return _entries.Find(key); }
@@ -88,7 +88,7 @@ private:
     }
     void ReadAll(WireReader& reader) override {
         _entries.Clear();
-        for (size_t count = ReadIndex(reader, SIZE_MAX); count > 0; --count) {
+        for (size_t count = ReadIndex(reader, MostItems); count > 0; --count) {
             Key key = Key();
             TypeOf<Key>().Read(reader, &key);
             TypeOf<Value>().Read(reader, &_entries[key]);

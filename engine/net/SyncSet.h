@@ -32,7 +32,7 @@ public:
         });
     }
 
-    size_t Size() const { return _items.Size(); }
+    size_t Size() const override { return _items.Size(); }
     bool Empty() const { return _items.Empty(); }
     bool Contains(const T& item) const { return _items.Contains(item); }
     auto begin() const { return _items.begin(); }
@@ -64,7 +64,7 @@ private:
     }
     void ReadAll(WireReader& reader) override {
         _items.Clear();
-        for (size_t count = ReadIndex(reader, SIZE_MAX); count > 0; --count) {
+        for (size_t count = ReadIndex(reader, MostItems); count > 0; --count) {
             T item = T();
             TypeOf<T>().Read(reader, &item);
             _items.Add(item);

@@ -115,9 +115,9 @@ JpegSize DecodeJpeg(std::span<const uint8_t> jpeg, std::vector<uint8_t>& bgra) {
     if (!decompressor.ReadHeader(jpeg)) throw std::runtime_error(decompressor.errors.reason);
 
     // A small file can claim any size. True ones hold far less than 1,024 pixels in each byte, and no camera takes
-    // pictures of more than 4,096 x 4,096.
+    // pictures of more than 1,024 x 1,024. A video's encoder holds about a hundred at once: larger ones took all memory.
     size_t width = decompressor.info.image_width, height = decompressor.info.image_height;
-    if (width * height > std::min(size_t(1) << 24, jpeg.size() * 1024))
+    if (width * height > std::min(size_t(1) << 20, jpeg.size() * 1024))
         throw std::runtime_error(fmt::format("a picture of {}x{} pixels is too large", width, height));
     if (bgra.size() != width * height * 4) bgra = std::vector<uint8_t>(width * height * 4);
     if (!decompressor.ReadPixels(bgra.data())) throw std::runtime_error(decompressor.errors.reason);

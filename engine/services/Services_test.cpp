@@ -150,6 +150,10 @@ TEST_CASE("a JPEG stays upright, and damaged ones are refused") {
     for (int i = 5; i < 9; i += 2) sizeAt[i] = 0xFF, sizeAt[i + 1] = 0xDC;
     CHECK_THROWS(DecodeJpeg(jpeg, bgra));
     CHECK_THROWS(EncodeJpeg(bottomUp, 32, 17, 95));
+
+    std::vector<uint8_t> large(1040 * 1024 * 4);
+    CHECK(DecodeJpeg(EncodeJpeg(large, 1024, 1024, 50), bgra).width == 1024);
+    CHECK_THROWS(DecodeJpeg(EncodeJpeg(large, 1040, 1024, 50), bgra));
 }
 
 TEST_CASE("a video holds its pictures, upright and in their colours") {

@@ -75,7 +75,7 @@ private:
     bool SendChunk(Session& session);
 
     static std::string CacheRoot();
-    static void TouchAndPruneCaches(const std::string& current);
+    void TouchAndPruneCaches(const std::string& current);
 
     // Set in the scene. All clients share these.
     Ref<TimelapseCapture> _capture;
@@ -94,4 +94,6 @@ private:
         Bytes bytes;
     } _arriving;
     std::set<FrameKey> _storing; // those on their way to the disk
+    int _writing = 0;            // also those that were dropped meanwhile
+    std::string _cache;          // the folder that this session uses
 };

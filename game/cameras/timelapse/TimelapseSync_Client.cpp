@@ -24,11 +24,14 @@ std::string TimelapseSync::ClientCacheDir() {
     return isKnown ? CacheRoot() + "/" + sync->_timelapseId.Get() : "";
 }
 
-// The worlds that were played last keep their pictures.
+// The worlds that were played last keep their pictures, but of each session only one: a server that names another world
+// again and again must not push out those of all others.
 void TimelapseSync::TouchAndPruneCaches(const std::string& current) {
     namespace fs = std::filesystem;
     constexpr size_t KeepCachedWorlds = 3;
     try {
+        std::string former = std::exchange(_cache, current);
+        if (!former.empty() && former != current) fs::remove_all(former);
         fs::create_directories(current);
         fs::last_write_time(current, fs::file_time_type::clock::now());
         std::vector<std::pair<fs::file_time_type, fs::path>> folders;
@@ -61,7 +64,7 @@ void TimelapseSync::OnClientStart() {
 
 void TimelapseSync::TargetManifest(Connection&, std::string timelapseId, std::vector<int> days,
                                    std::vector<int> hours, std::vector<uint32_t> uids) {
-    if (!IsRandomId(timelapseId) || CacheRoot().empty()) return;
+    if (!IsRandomId(timelapseId) || CacheRoot().empty() || _writing > 0) return;
     std::string folder = CacheRoot() + "/" + timelapseId;
     TouchAndPruneCaches(folder);
 
@@ -91,17 +94,24 @@ void TimelapseSync::TargetFrameChunk(Connection&, int day, int hour, uint32_t ui
     bytes.insert(bytes.end(), data.begin(), data.end());
     if (bytes.size() < _arriving.total) return;
 
-    // The game must not wait for a disk.
+    // The game must not wait for a disk, nor all other work behind thousands of tiny pictures. True ones come seconds
+    // apart.
+    constexpr int MostAtOnce = 4;
     std::string folder = ClientCacheDir();
     Bytes jpg = std::exchange(_arriving, {}).bytes;
-    if (folder.empty()) return;
+    if (folder.empty() || _writing == MostAtOnce) return;
     std::error_code ignored;
-    if (!std::filesystem::exists(folder, ignored)) TouchAndPruneCaches(folder); // another world was loaded
+    if (!std::filesystem::exists(folder, ignored)) { // another world was loaded
+        if (_writing > 0) return; // what is still being written would bring the former back
+        TouchAndPruneCaches(folder);
+    }
     _storing.insert(key);
+    ++_writing;
     RunInBackground(
         *this,
         [=, jpg = std::move(jpg)] { return HasRoom(folder) && TimelapseStore::Write(folder, key, jpg); },
         [=, this](const bool* written) {
+            --_writing;
             if (_storing.erase(key) == 0) return TimelapseStore::Delete(folder, key); // dropped meanwhile
             if (written && *written) ClientFrameReceived().Raise(key);
         });

@@ -2,6 +2,7 @@
 #include "engine/data/Files.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/net/testing/Crew.h"
+#include "engine/net/testing/LyingHost.h"
 #include "engine/net/testing/TestContent.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
@@ -204,7 +205,7 @@ TEST_CASE("clients get the same pictures, little by little, and lose what the ho
     hall.crew->Run(0.5);
     CHECK(hall.Pictures(*guest) == "1-6-east ");
 
-    // However many worlds the host loads, the guest's disk holds the pictures of three.
+    // However many worlds the host loads, the guest's disk holds the pictures of one.
     hall.BeginDay();
     for (int world = 1; world <= 5; ++world) {
         hall.Host([=] { Hall::Capture().LoadSaveData(0, fmt::format("{:032x}", world), 0, 0); });
@@ -212,7 +213,46 @@ TEST_CASE("clients get the same pictures, little by little, and lose what the ho
         CHECK(hall.Pictures(*guest) != "");
     }
     std::filesystem::directory_iterator worlds(hall.guestFolder.path + "/timelapse_cache");
-    CHECK(std::distance(begin(worlds), end(worlds)) == 3);
+    CHECK(std::distance(begin(worlds), end(worlds)) == 1);
+}
+
+TEST_CASE("a modified host keeps its guests' disks free, and their pictures of others' worlds there") {
+    Hall hall;
+    std::string cache = hall.guestFolder.path + "/timelapse_cache/";
+    for (int world = 1; world <= 4; ++world)
+        TimelapseStore::Write(cache + fmt::format("{:032x}", world), {0, 8, 1}, Bytes(1));
+    auto countOthers = [&] {
+        std::filesystem::recursive_directory_iterator all(cache);
+        return std::count_if(begin(all), end(all),
+                             [](auto& each) { return each.path().filename() == "d000_h08_00000001.jpg"; });
+    };
+    CrewMember& guest = hall.crew->Join();
+    hall.crew->RunUntil([&] { return guest.InWorld(); }, 20);
+    hall.crew->Run(0.1);
+    CHECK(countOthers() == 2); // three worlds are kept
+
+    // Each tiny picture would cost as much work as a true one, and all other work waits behind it.
+    guest.Do([] {
+        for (int day = 1; day <= 1000; ++day)
+            LyingHost::Call(*TimelapseSync::Instance(), "TargetFrameChunk", day, 8, 1u, 1, 0, Bytes(1));
+    });
+    hall.crew->Run(0.1);
+    CHECK(guest.Do([] { return TimelapseLibrary::AllKeys().size(); }) == 4);
+
+    for (int world = 10; world < 20; ++world) {
+        guest.Do([=] {
+            auto tellOf = [](int number) {
+                std::string id = fmt::format("{:032x}", number);
+                LyingHost::Tell(*TimelapseSync::Instance(), 0, id);
+                LyingHost::Call(*TimelapseSync::Instance(), "TargetFrameChunk", 1, 8, 1u, 1, 0, Bytes(1));
+                LyingHost::Call(*TimelapseSync::Instance(), "TargetManifest", id, std::vector<int>(),
+                                std::vector<int>(), std::vector<uint32_t>());
+            };
+            tellOf(world), tellOf(world + 100);
+        });
+        hall.crew->Run(0.1);
+    }
+    CHECK(countOthers() == 2);
 }
 
 TEST_CASE("the slideshow shows the last picture before any time of its day") {
