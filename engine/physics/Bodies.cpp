@@ -59,6 +59,10 @@ void Bodies::PutIntoWorld(Rigidbody& body) {
     bullet.setDeactivationTime(0);
 }
 
+// Whoever says how large a thing is may be a lying host. A giant that moves by itself would touch each triangle of the
+// world in each step, which took minutes: it touches nothing.
+static constexpr float LargestMoving = 20; // metres across
+
 void Bodies::RefreshShape(Rigidbody& body) {
     body._shapeStale = false;
     body._simulatedMass = body.mass;
@@ -76,7 +80,7 @@ void Bodies::RefreshShape(Rigidbody& body) {
     for (Collider* collider : body._colliders) {
         if (collider->_isTrigger) continue;
         Shape local = collider->ShapeAt(collider->_localPosition, collider->_localRotation, collider->_scale);
-        if (!local.IsSolid() && !kinematic) continue;
+        if (!kinematic && (!local.IsSolid() || local.bounds.Size().Length() > LargestMoving)) continue;
         btCollisionShape* shape = MakeBulletShape(local);
         if (!shape) continue;
         shape->setUserPointer(collider);

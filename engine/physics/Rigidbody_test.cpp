@@ -29,6 +29,19 @@ TEST_CASE("things fall, rest where they look to rest, and sleep") {
         CHECK(Distance(tower[i]->Position(), {10, 0.25f + float(i) * 0.5f, 0}) < 0.03f);
 }
 
+TEST_CASE("a giant that moves by itself holds up nothing, and is itself again when it shrinks") {
+    SmallWorld world;
+    world.MeshAt({-10, 0, -10}, Ground(80));
+    Rigidbody& body = SmallWorld::Free(world.MeshAt({0, 1, 0}, Cube(), true));
+    body.transform.SetLocalScale(Vector3::One() * 1000);
+    world.Run(0.5);
+    CHECK(Abs(body.Position().y) < 0.1f); // its middle stays above the ground
+    body.transform.SetLocalScale(Vector3::One());
+    body.Teleport({0, 1, 0}, {});
+    world.Run(3);
+    CHECK(Abs(body.Position().y - 0.5f) < 0.02f);
+}
+
 TEST_CASE("things roll and slide over the seams of a mesh, also of one that moves") {
     SmallWorld world;
     MeshCollider& floor = world.MeshAt({}, Ground(80));

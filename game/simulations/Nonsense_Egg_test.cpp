@@ -2,8 +2,12 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/net/NetworkTemplates.h"
 #include "engine/net/testing/LyingHost.h"
+#include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "engine/physics/Rigidbody.h"
 #include "game/deposits/FreedDeposit.h"
+#include "game/machines/ShreddingMachine.h"
+#include "game/pickups/GenericPickup.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/scaffold/ScaffoldManager.h"
 #include "game/scaffold/ScaffoldSync.h"
@@ -83,4 +87,28 @@ TEST_CASE("no deposit becomes a giant, whatever its host says of its size") {
             CHECK(deposit->transform.LocalScale() == Vector3::One() * 2);
         }
     });
+}
+
+// What the shredder takes is no longer moved by the host. If it is loose, it falls by itself.
+TEST_CASE("giants that fall don't hold up a guest for minutes") {
+    PlayerCrew crew(2);
+    crew.Host().Do([] {
+        for (int i = 0; i < 10; ++i)
+            GenericPickup::ServerSpawn(Assets::LoadTemplate("Prefabs/Pickups/Gold"), {0, 3, 20}, {}, {}, 0);
+    });
+    crew.Run(0.1);
+    crew[1].Do([] {
+        constexpr int Scale = 1; // the field
+        auto pieces = GameObject::FindAll<GenericPickup>();
+        CHECK(pieces.size() == 10);
+        for (GenericPickup* piece : pieces) {
+            LyingHost::Tell(*piece, Scale, 1000.0f);
+            LyingHost::Call(*GameObject::Find<ShreddingMachine>(), "RpcSeizeItem", piece->NetId(),
+                            Vector3(0, 3, 20), Quaternion());
+            CHECK(piece->visual->transform.LocalScale().x > 100);
+            CHECK(!piece->gameObject.Get<Rigidbody>()->IsKinematic());
+        }
+    });
+    crew.Run(0.2);
+    CHECK(crew[1].InWorld());
 }
