@@ -10,6 +10,8 @@
 
 #include <doctest/doctest.h>
 
+#include <thread>
+
 namespace {
 
 struct Note {
@@ -132,4 +134,33 @@ TEST_CASE("whatever a client or a server sends, the other side plays on") {
     CHECK(RadioOf(host).clicks == clicks + 1);
     CHECK(RadioOf(honest).station == RadioOf(host).station.Get());
     CHECK(honest.log.empty());
+}
+
+TEST_CASE("a host's slow messages leave its guests as much time as they take") {
+    struct Player : CrewMember {
+        static Options InRealTime(Options options) {
+            options.realTime = true;
+            return options;
+        }
+        explicit Player(const Options& options) : CrewMember(InRealTime(options)) {}
+    };
+    constexpr std::chrono::milliseconds Slow(1100);
+    TestContent content = RadioContent();
+    Crew<Player> crew(2, content.path);
+    int heard = 0;
+    crew[1].Do([&] {
+        NetworkClient::OnMessage<Note>([&](const Note&) {
+            std::this_thread::sleep_for(Slow);
+            ++heard;
+        });
+    });
+    crew.Host().Do([] {
+        for (int i = 0; i < 10; ++i) NetworkServer::SendToAll(Note{});
+    });
+    crew.RunUntil([&] { return heard > 0; }, 5);
+    crew.Run(0.2);
+    CHECK(heard == 1);
+    std::this_thread::sleep_for(Slow * 1.5);
+    crew.Run(0.2);
+    CHECK(heard == 2);
 }
