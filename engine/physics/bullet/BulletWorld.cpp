@@ -184,12 +184,16 @@ private:
 struct Filter : btOverlapFilterCallback {
     explicit Filter(btOverlappingPairCache& pairs) : _pairs(pairs) {}
     bool needBroadphaseCollision(btBroadphaseProxy* a, btBroadphaseProxy* b) const override {
-        constexpr int MostPairs = 30'000; // full halls have some thousand
-        if (_pairs.getNumOverlappingPairs() >= MostPairs) return false;
         auto moves = [](btBroadphaseProxy* proxy) {
             return !static_cast<btCollisionObject*>(proxy->m_clientObject)->isStaticOrKinematicObject();
         };
-        return moves(a) || moves(b);
+        if (!moves(a) && !moves(b)) return false;
+        // A full hall has some thousand. Past the first number things still lie on floors, but in each other.
+        constexpr int MostPairs = 30'000, MostWithWalls = 60'000;
+        auto stands = [](btBroadphaseProxy* proxy) {
+            return static_cast<btCollisionObject*>(proxy->m_clientObject)->isStaticObject();
+        };
+        return _pairs.getNumOverlappingPairs() < (stands(a) || stands(b) ? MostWithWalls : MostPairs);
     }
 
 private:
