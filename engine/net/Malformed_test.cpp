@@ -13,6 +13,8 @@
 
 #include <doctest/doctest.h>
 
+#include <thread>
+
 namespace {
 
 struct Note {
@@ -161,4 +163,35 @@ TEST_CASE("a server's list ends somewhere") {
         CHECK(radio.notes.Size() == Many);
         CHECK_THROWS_WITH(hear(), "a collection of more items than any world has");
     });
+}
+
+TEST_CASE("a host's slow messages leave its guests as much time as they take") {
+    struct Player : CrewMember {
+        static Options InRealTime(Options options) {
+            options.realTime = true;
+            return options;
+        }
+        explicit Player(const Options& options) : CrewMember(InRealTime(options)) {}
+    };
+    constexpr std::chrono::milliseconds Slow(1100);
+    TestContent content = RadioContent();
+    Crew<Player> crew(2, content.path);
+    int heard = 0;
+    crew[1].Do([&] {
+        NetworkClient::OnMessage<Note>([&](const Note&) {
+            std::this_thread::sleep_for(Slow);
+            ++heard;
+        });
+    });
+    crew.Host().Do([] {
+        for (int i = 0; i < 10; ++i) NetworkServer::SendToAll(Note{});
+    });
+    crew.RunUntil([&] { return heard > 0; }, 5);
+    crew.Run(0.2);
+    CHECK(heard == 1);
+    for (int i = 0; i < 100 && heard == 1; ++i) {
+        std::this_thread::sleep_for(Slow / 10);
+        crew.Frame();
+    }
+    CHECK(heard == 2);
 }

@@ -45,7 +45,8 @@ struct State {
     std::vector<Notice> notices;
     std::deque<ByteBuffer> waiting; // messages for later
     size_t waitingBytes = 0;
-    Clock::time_point busySince; // when this frame began to handle them
+    Clock::time_point busySince;  // when this frame began to handle them
+    Clock::time_point restsUntil; // after a frame that they made too long
 
     std::unique_ptr<Connection> server;
     std::vector<std::unique_ptr<Connection>> ended; // code may still be inside them
@@ -210,7 +211,7 @@ void NetworkClient::ReceiveAll() {
         } else if (notice.kind == Notice::Disconnected) {
             // What was sent before the end still counts, such as its reason; but no objects without their scene.
             if (std::exchange(client.loadingScene, false)) ClientObjects::RemoveAll();
-            client.busySince = Clock::now();
+            client.busySince = client.restsUntil = Clock::now();
             HandleWaiting();
             Peer::Current().Run("network", nullptr, [] { NetworkManager::Instance().StopClient(); });
         } else {
@@ -227,24 +228,26 @@ void NetworkClient::ReceiveAll() {
     }
 }
 
-// While a scene loads, all messages wait. A modified server could send so many that one frame would last for hours:
-// the next frames have the rest, so that the player can leave. On a virtual clock the time doesn't count.
-static bool MustWait() {
+// While a scene loads, all messages wait.
+static bool MustWait() { return s_client->loadingScene || Clock::now() < s_client->restsUntil; }
+
+// Each message is a piece of game code by itself. A modified server could send so many, or such slow ones, that one
+// frame would last for hours, or each for seconds: the rest waits for as long as these took, so that the player can
+// leave. On a virtual clock the time doesn't count.
+void NetworkClient::HandleNow(ByteSpan message) {
     constexpr auto Longest = std::chrono::seconds(1);
-    bool isLate = Peer::Current().options.realTime && Clock::now() - s_client->busySince > Longest;
-    return s_client->loadingScene || isLate;
+    Peer::Current().Run("network", nullptr, [&] { Receive(message); });
+    Clock::time_point now = Clock::now();
+    Clock::duration took = now - s_client->busySince;
+    if (Peer::Current().options.realTime && took > Longest) s_client->restsUntil = now + took;
 }
 
 constexpr size_t MostWaitingBytes = 16 * LargestFromServer; // as much as the largest block
 constexpr size_t Overhead = 64;                             // of a message that waits
 
-// Each message is a piece of game code by itself.
 void NetworkClient::Handle(ByteSpan message) {
     State& client = *s_client;
-    if (client.waiting.empty() && !MustWait()) {
-        Peer::Current().Run("network", nullptr, [&] { Receive(message); });
-        return;
-    }
+    if (client.waiting.empty() && !MustWait()) return HandleNow(message);
     if (client.server->IsEnding()) return;
     client.waiting.emplace_back(message.begin(), message.end());
     client.waitingBytes += message.size() + Overhead;
@@ -259,7 +262,7 @@ void NetworkClient::HandleWaiting() {
         ByteBuffer message = std::move(waiting.front());
         waiting.pop_front();
         s_client->waitingBytes -= message.size() + Overhead;
-        Peer::Current().Run("network", nullptr, [&] { Receive(message); });
+        HandleNow(message);
     }
 }
 

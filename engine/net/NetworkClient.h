@@ -59,6 +59,7 @@ private:
 
     static void ReceiveAll();
     static void Handle(std::span<const uint8_t> message);
+    static void HandleNow(std::span<const uint8_t> message);
     static void HandleWaiting();
     static void Receive(std::span<const uint8_t> message);
     static void ReceiveScene(WireReader& reader);

@@ -58,7 +58,7 @@ void ScaffoldManager::ApplyPlaceWithId(int pieceId, PieceType type, Vector3Int c
 
 // A modified server could send any piece, and any number of them to one place.
 bool ScaffoldManager::MayStand(const ScaffoldPieceData& piece) const {
-    constexpr size_t MostPieces = 20'000; // more than fit round the egg
+    constexpr size_t MostPieces = 8000; // more than any crew builds
     return piece.pieceId >= 0 && piece.pieceId < MostIds && !_grid->GetPiece(piece.pieceId) &&
            (NetworkServer::IsActive() || _grid->pieces.Size() < MostPieces) &&
            _grid->IsInside(piece.type, piece.gridCell) &&

@@ -58,12 +58,14 @@ TEST_CASE("a guest plays on, whatever its host does to the egg and round it") {
         LyingHost::Call(scaffold, "RpcPlace", 1, PieceType::Pole, Vector3Int{INT32_MAX, 0, 5}, uint8_t(0));
         CHECK(ScaffoldManager::Instance()->Grid().pieces.Size() == 15);
 
-        // But all that a crew can build.
+        // But all that a crew can build, and no more: each piece costs the more the more there are.
         constexpr int Side = 20;
         data.pieces.clear();
         for (int i = 0; i < Side * Side * Side; ++i)
             data.pieces.push_back({.pieceId = i, .gridCell = {i % Side, i / Side / Side, i / Side % Side}});
         LyingHost::Call(scaffold, "TargetLoadSnapshot", data.ToBytes());
+        LyingHost::Call(scaffold, "RpcPlace", Side * Side * Side, PieceType::FullFloor, Vector3Int{},
+                        uint8_t(0));
         CHECK(ScaffoldManager::Instance()->Grid().pieces.Size() == data.pieces.size());
     });
     crew.Run(0.5);

@@ -1,6 +1,7 @@
 // Whatever a host does while guests come and go, their programs and their own games are as before.
 #include "engine/data/Wire.h"
 #include "engine/net/Blocks.h"
+#include "engine/net/ClientObjects.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkTemplates.h"
 #include "engine/net/SessionMessages.h"
@@ -13,6 +14,8 @@
 #include "game/session/MyNetworkManager.h"
 
 #include <doctest/doctest.h>
+
+#include <ctime>
 
 TEST_CASE("a guest's own carts know where they belong, wherever its host had put them" *
           doctest::test_suite("nonsense")) {
@@ -75,4 +78,28 @@ TEST_CASE("a host that goes before its scene is there leaves nothing in its gues
     crew.Frame();
     CHECK(guest.Error() == "Error_ConnectFailed");
     CHECK(guest.Logged("objects without a scene"));
+}
+
+// Each would touch all others.
+TEST_CASE("a guest plays on, however many things its host heaps up in one place" *
+          doctest::test_suite("nonsense")) {
+    PlayerCrew crew(2);
+    auto processorSeconds = [] {
+        timespec spent{};
+        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &spent);
+        return double(spent.tv_sec);
+    };
+    double begin = processorSeconds();
+    crew[1].Do([] {
+        constexpr uint32_t First = 1'000'000, Count = 1500;
+        WireWriter message;
+        for (const GameObject* original : NetworkTemplates::All())
+            for (uint32_t i = 0; original->name == "ChickenPiece" && i < Count; ++i)
+                LyingHost::WriteSpawn(message, First + i, *original, true);
+        WireReader reader(message.bytes);
+        ClientObjects::Receive(SessionMessage::Spawn, reader);
+        CHECK(NetworkClient::Find(First + Count - 1));
+    });
+    crew[1].Frame(crew.frameSeconds);
+    CHECK(processorSeconds() - begin < 10); // it would be a minute
 }

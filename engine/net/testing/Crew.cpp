@@ -30,7 +30,8 @@ CrewMember::CrewMember(const Options& options)
     : peer({.name = options.name,
             .contentFolder = options.content,
             .dataFolder = options.name == "host" ? hostFolder : clientFolder,
-            .seed = options.seed}),
+            .seed = options.seed,
+            .realTime = options.realTime}),
       transport(
           *options.network, [this] { return Do([] { return Time::Unscaled(); }); }, options.link,
           options.host) {}

@@ -29,6 +29,7 @@ public:
         MemoryNetwork* network = nullptr;
         Link link = {};
         std::string host = {}; // the computer of a member that is gone; none: a new one
+        bool realTime = false;
     };
 
     // Where the hosts of later crews keep their files, and later clients theirs; empty: nowhere.

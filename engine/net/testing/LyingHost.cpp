@@ -89,9 +89,9 @@ void LyingHost::MakeCall(NetworkComponent& component, const ::Call& call, const 
     ClientObjects::Receive(SessionMessage::Call, reader);
 }
 
-void LyingHost::WriteSpawn(WireWriter& message, uint32_t netId, const GameObject& original) {
+void LyingHost::WriteSpawn(WireWriter& message, uint32_t netId, const GameObject& original, bool owned) {
     message.VarUint(netId);
-    for (bool flag : {false, false}) message.Bool(flag); // owned, a player
+    for (bool flag : {owned, false}) message.Bool(flag); // the second: a player
     message.Fixed64(0);
     message.Fixed32(NetworkTemplates::IdOf(original));
     for (float number : {0, 1, 0, 0, 0, 0, 1, 1, 1, 1}) message.Float(number); // its pose and scale

@@ -24,7 +24,7 @@ void TellField(NetworkComponent& component, int field, const WireWriter& value);
 void MakeCall(NetworkComponent& component, std::string_view name, const WireWriter& arguments);
 void MakeCall(NetworkComponent& component, const ::Call& call, const WireWriter& arguments);
 // The payload of a message that makes a copy of the template, or of several such behind each other.
-void WriteSpawn(WireWriter& message, uint32_t netId, const GameObject& original);
+void WriteSpawn(WireWriter& message, uint32_t netId, const GameObject& original, bool owned = false);
 
 template <class T>
 void Tell(NetworkComponent& component, int field, const T& value) {

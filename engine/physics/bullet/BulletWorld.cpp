@@ -179,20 +179,31 @@ private:
     const Simulation& _simulation;
 };
 
-// Things that the simulation does not move cannot touch each other.
+// Things that the simulation does not move cannot touch each other. And whoever leaves or comes costs time for each
+// pair in the world: thousands of things in one place would be millions.
 struct Filter : btOverlapFilterCallback {
+    explicit Filter(btOverlappingPairCache& pairs) : _pairs(pairs) {}
     bool needBroadphaseCollision(btBroadphaseProxy* a, btBroadphaseProxy* b) const override {
         auto moves = [](btBroadphaseProxy* proxy) {
             return !static_cast<btCollisionObject*>(proxy->m_clientObject)->isStaticOrKinematicObject();
         };
-        return moves(a) || moves(b);
+        if (!moves(a) && !moves(b)) return false;
+        // A full hall has some thousand. Past the first number things still lie on floors, but in each other.
+        constexpr int MostPairs = 30'000, MostWithWalls = 60'000;
+        auto stands = [](btBroadphaseProxy* proxy) {
+            return static_cast<btCollisionObject*>(proxy->m_clientObject)->isStaticObject();
+        };
+        return _pairs.getNumOverlappingPairs() < (stands(a) || stands(b) ? MostWithWalls : MostPairs);
     }
+
+private:
+    btOverlappingPairCache& _pairs;
 };
 }
 
 BulletParts::BulletParts(const Simulation& simulation)
     : dispatcher(std::make_unique<Dispatcher>(simulation, &configuration)),
-      filter(std::make_unique<Filter>()) {
+      filter(std::make_unique<Filter>(*broadphase.getOverlappingPairCache())) {
     broadphase.getOverlappingPairCache()->setOverlapFilterCallback(filter.get());
 }
 
