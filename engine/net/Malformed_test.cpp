@@ -195,3 +195,17 @@ TEST_CASE("a host's slow messages leave its guests as much time as they take") {
     }
     CHECK(heard == 2);
 }
+
+TEST_CASE("who could no longer press his way out of a session is let out") {
+    TestContent content = RadioContent();
+    Crew crew(2, content.path);
+    auto staysAfter = [&](int frames, double seconds) {
+        crew.frameSeconds = seconds;
+        for (int i = 0; i < frames; ++i) crew.Frame();
+        return !crew[1].Logged("too slow for the server's world");
+    };
+    CHECK(staysAfter(2, 15)); // a slow computer while it joins
+    CHECK(staysAfter(50, 0.8));
+    CHECK(!staysAfter(6, 4));
+    CHECK(!crew[1].Do(&NetworkClient::IsActive));
+}

@@ -47,6 +47,10 @@ struct State {
     size_t waitingBytes = 0;
     Clock::time_point busySince;  // when this frame began to handle them
     Clock::time_point restsUntil; // after a frame that they made too long
+    struct {
+        double frameAt = 0, seconds = 0;
+        int frames = 0;
+    } slow; // the frames that came last, one after the other
 
     std::unique_ptr<Connection> server;
     std::vector<std::unique_ptr<Connection>> ended; // code may still be inside them
@@ -150,6 +154,7 @@ void NetworkClient::Connect(Transport& transport, const std::string& address) {
     State& client = *s_client;
     client.server = std::make_unique<Connection>(Connection::ToServer, 0, address, false);
     client.transport = &transport;
+    client.slow = {.frameAt = Time::Unscaled()};
     transport.onClientConnected = [&client] { client.notices.push_back({Notice::Connected}); };
     transport.onClientData = [&client](ByteSpan bytes, int channel) {
         client.notices.push_back({Notice::Data, ByteBuffer(bytes.begin(), bytes.end()), channel});
@@ -185,14 +190,33 @@ void NetworkClient::Stop() {
     client.notices.clear();
     client.waiting.clear();
     client.waitingBytes = 0;
+    client.restsUntil = {};
     client.handlers.clear();
     NetworkClock::Reset();
+}
+
+// Whatever a modified server finds to make each frame last for seconds: nobody could press his way out, so he is let out.
+static bool IsHeldUp() {
+    constexpr double Slow = 1, Longest = 20; // seconds
+    constexpr int Few = 3;                   // slow computers have some while they join
+    auto& slow = s_client->slow;
+    double now = Time::Unscaled(), frame = now - std::exchange(slow.frameAt, now);
+    if (frame < Slow || s_client->loadingScene)
+        slow = {.frameAt = now};
+    else
+        ++slow.frames, slow.seconds += frame;
+    return slow.frames >= Few && slow.seconds > Longest;
 }
 
 void NetworkClient::ReceiveAll() {
     State& client = *s_client;
     client.ended.clear();
     if (!client.transport) return;
+    if (IsHeldUp()) {
+        LogError("[NetworkClient] left: this computer is too slow for the server's world");
+        Peer::Current().Run("network", nullptr, [] { NetworkManager::Instance().StopClient(); });
+        return;
+    }
     client.transport->ClientEarlyUpdate();
     client.busySince = Clock::now();
     HandleWaiting();
