@@ -1,6 +1,7 @@
 #include "game/devtools/PlaytestLog.h"
 
 #include "engine/data/Unicode.h"
+#include "engine/objects/Time.h"
 
 #include <algorithm>
 #include <cctype>
@@ -97,15 +98,29 @@ void PlaytestLog::Hear(const LogNotice& notice) {
     if (notice.message.starts_with("[Playtest]"))
         return; // else a report that cannot be sent would be a problem
     ++_report.errorCount;
-    std::string message = _privateTexts.Scrub(notice.message);
+    if (IsFlood()) return AddErrorLine(Others);
+    std::string message = Scrub(notice.message);
     std::string line = Cut(HideNumbers(FirstLine(message)), 160) + InnerError(message);
     if (!notice.trace.empty()) line += " @ " + Origin(Lines(notice.trace), 2);
     AddErrorLine(line);
 }
 
+// Looking for private texts takes its time. A modified host can make its guests log thousands of long lines in one frame,
+// which then lasted for minutes.
+bool PlaytestLog::IsFlood() {
+    constexpr int MostInFrame = 100;
+    if (std::exchange(_frame, Time::FrameNumber()) != Time::FrameNumber()) _readInFrame = 0;
+    return ++_readInFrame > MostInFrame;
+}
+
+std::string PlaytestLog::Scrub(std::string_view message) const {
+    constexpr size_t Longest = 2000;
+    return _privateTexts.Scrub(std::string(message.substr(0, Longest)));
+}
+
 void PlaytestLog::HearWarning(const std::string& message) {
     if (message.starts_with("[NetEnd]") || message.starts_with("[EggClusters]"))
-        AddErrorLine(HideNumbers(Cut(FirstLine(_privateTexts.Scrub(message)), 160)));
+        AddErrorLine(IsFlood() ? Others : HideNumbers(Cut(FirstLine(Scrub(message)), 160)));
     else if (TellsOfLostMessage(message))
         ++_report.netDrops;
 }

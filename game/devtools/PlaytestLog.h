@@ -16,10 +16,14 @@ public:
 
 private:
     void Hear(const LogNotice& notice);
+    bool IsFlood();
+    std::string Scrub(std::string_view message) const;
     void HearWarning(const std::string& message);
     PlaytestReport::ErrorLine* Find(std::string_view line);
     void AddErrorLine(std::string line);
 
     PlaytestReport::Report& _report;
     const PrivateTexts& _privateTexts;
+    int64_t _frame = -1; // in which so many lines were read:
+    int _readInFrame = 0;
 };

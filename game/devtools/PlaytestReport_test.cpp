@@ -145,6 +145,17 @@ TEST_CASE("errors become lines that can be counted and name nobody") {
     CHECK(report.errors[40].message == "(other)");
     CHECK(report.errors[40].count == 5);
     CHECK(report.netDrops == 1);
+
+    // A host can make its guests log what is slow to read, thousands of times in a frame.
+    std::string numbers;
+    while (numbers.size() < 60000) numbers += "1.";
+    auto begin = std::chrono::steady_clock::now();
+    for (int i = 0; i < 3000; ++i) LogNotices().Raise({LogLevel::Error, numbers, ""});
+    CHECK(std::chrono::steady_clock::now() - begin < std::chrono::seconds(20)); // it was half an hour
+    CHECK(report.errorCount == 3046);
+    peer.Frame(0.02);
+    LogNotices().Raise({LogLevel::Error, "x", ""});
+    CHECK(report.errors[0].count == 3);
 }
 
 // Runs in a process of its own: a host whose player is called Ada, until a trapdoor opens below it.

@@ -11,7 +11,7 @@
 
 namespace {
 struct State {
-    Json limits; // none in content that tells none: then all is possible
+    Json limits, achievements; // none in content that tells none: then all is possible
     double since = 0;
     std::map<std::string, double> taken;
 };
@@ -20,7 +20,10 @@ PeerLocal<State> s_state;
 void Begin() {
     *s_state = {.since = Time::Unscaled()};
     std::string file = Assets::FindFile("Data/platform", {".json"});
-    if (!file.empty()) s_state->limits = Json::Load(file)["session"];
+    if (file.empty()) return;
+    Json content = Json::Load(file);
+    s_state->limits = content["session"];
+    s_state->achievements = content["achievements"];
 }
 SessionHook s_begin(SessionStep::ClientStart, "SessionEarnings", &Begin);
 }
@@ -34,6 +37,12 @@ double SessionEarnings::Take(const std::string& stat, double amount) {
     double given = std::clamp(amount, 0.0, std::max(mostInAnHour.AsReal() * hours - taken, 0.0));
     taken += given;
     return given;
+}
+
+bool SessionEarnings::HasAchievement(const std::string& id) {
+    const Json& all = s_state->achievements;
+    return all.IsNull() ||
+           std::ranges::any_of(all.Elements(), [&](const Json& each) { return each.AsText() == id; });
 }
 
 bool SessionEarnings::HasBits(const std::string& maskStat, const std::string& countStat, int32_t bits) {

@@ -8,6 +8,7 @@
 namespace SessionEarnings {
 // As much of the amount as the session can have given by now; none of what is counted nowhere.
 double Take(const std::string& stat, double amount);
+bool HasAchievement(const std::string& id);
 bool HasBits(const std::string& maskStat, const std::string& countStat, int32_t bits);
 bool CanReach(const std::string& board, int32_t score);
 }

@@ -95,7 +95,12 @@ void OnStatsStored(PlatformResult result) {
 void Begin() {
     using namespace SteamAchievements;
     NetworkClient::OnMessage<AchievementMessage>(
-        [](const AchievementMessage& message) { Unlock(message.id); }, Hears::Everyone);
+        [](const AchievementMessage& message) {
+            // What is unknown here is kept for as long as the program runs: a host must not add to it without end.
+            if (SessionEarnings::HasAchievement(message.id)) return Unlock(message.id);
+            LogError("[Achievements] Data/platform has no achievement called '{}'", message.id);
+        },
+        Hears::Everyone);
     NetworkClient::OnMessage<StatMessage>(
         [](const StatMessage& message) {
             auto amount = int32_t(SessionEarnings::Take(message.stat, message.amount));

@@ -214,6 +214,8 @@ TEST_CASE("no host can give more than a session has to give") {
     player.peer.Frame(3600);
     CHECK(Take("DOLLARS_EARNED", INT32_MAX) == doctest::Approx(most));
 
+    CHECK(HasAchievement("JACKPOT"));
+    CHECK(!HasAchievement("JACKPOT2"));
     CHECK(HasBits("PILLS_MASK", "PILLS_TRIED", 1 << 6));
     CHECK(!HasBits("PILLS_MASK", "PILLS_TRIED", -1));
     CHECK(!HasBits("PILLS_MASK", "DOLLARS_EARNED", 1));
