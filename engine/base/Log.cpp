@@ -13,6 +13,7 @@ namespace {
 std::mutex s_mutex;
 std::FILE* s_file = nullptr;
 size_t s_written = 0;               // bytes of it
+size_t s_told = 0;                  // bytes on the console
 std::atomic<int> s_descriptor = -1; // of s_file
 thread_local LogListener* s_listener = nullptr;
 
@@ -48,10 +49,14 @@ void LogLine(LogLevel level, std::string_view text, std::string_view trace) {
     }
     std::string line = Printable(text);
     std::lock_guard lock(s_mutex);
-    if (!s_file || level != LogLevel::Info) fmt::print(stderr, "{}{}\n", Prefix(level), line);
+    // Who has this program log without end must not fill the disk: no world could be saved any more. Desktops write down
+    // what programs tell the console, too.
+    constexpr size_t Largest = 32 << 20;
+    if (!s_file || (level != LogLevel::Info && s_told < Largest)) {
+        fmt::print(stderr, "{}{}\n", Prefix(level), line);
+        s_told += line.size();
+    }
     if (s_file) {
-        // Who has this program log without end must not fill the disk: no world could be saved any more.
-        constexpr size_t Largest = 32 << 20;
         if (s_written > Largest && ftruncate(fileno(s_file), 0) == 0) {
             std::rewind(s_file);
             s_written = 0;

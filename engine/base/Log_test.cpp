@@ -1,6 +1,7 @@
 #include "engine/base/Log.h"
 
 #include <doctest/doctest.h>
+#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
 #include <unistd.h>
@@ -29,5 +30,11 @@ TEST_CASE("each run has a log file of its own, and the one before is kept") {
     LogInfo("the last");
     CHECK(std::filesystem::file_size(folder + "/logs/game.log") < 40 << 20);
     CHECK(line("game.log") == much);
+
+    int console = dup(2), file = open((folder + "/console").c_str(), O_CREAT | O_WRONLY, 0600);
+    dup2(file, 2);
+    for (int i = 0; i < 80; ++i) LogWarning("{}", much);
+    dup2(console, 2);
+    CHECK(std::filesystem::file_size(folder + "/console") < 40 << 20);
     std::filesystem::remove_all(folder);
 }

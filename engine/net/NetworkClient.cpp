@@ -197,7 +197,7 @@ void NetworkClient::Stop() {
 
 // Whatever a modified server finds to make each frame last for seconds: nobody could press his way out, so he is let out.
 static bool IsHeldUp() {
-    constexpr double Slow = 1, Longest = 20; // seconds
+    constexpr double Slow = 2, Longest = 20; // seconds; some desktops draw a hidden window once a second
     constexpr int Few = 3;                   // slow computers have some while they join
     auto& slow = s_client->slow;
     double now = Time::Unscaled(), frame = now - std::exchange(slow.frameAt, now);
