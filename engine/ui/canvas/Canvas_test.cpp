@@ -17,6 +17,7 @@
 #include <doctest/doctest.h>
 #include <filesystem>
 #include <fmt/format.h>
+#include <malloc.h>
 
 namespace {
 
@@ -234,6 +235,36 @@ TEST_CASE("a text without a canvas stands in the world") {
     sign.transform.SetPosition({0, 0, -2});
     page.Draw(), page.Draw(), page.Draw();
     CHECK(!sign.IsSeen());
+}
+
+TEST_CASE("texts from a modified host cannot fill the memory") {
+    Page page;
+    auto lettersOf = [&](const std::string& text) {
+        auto& sign = page.Add<UiText>({0, 0, 400, 400});
+        sign.text = text;
+        return sign.Letters().characters.size();
+    };
+    size_t longText = 30'000, all = 0;
+    for (int i = 0; i < 50; ++i) all += lettersOf(std::string(longText, 'x'));
+    CHECK(all < 10 * longText);
+    CHECK(lettersOf("Leave the game") == 14);
+    DestroyNow(page.canvas.gameObject);
+    page.peer.Frame(0.02);
+    auto& alone = GameObject::Create("Sign").Add<UiText>();
+    alone.text = std::string(longText, 'x');
+    CHECK(alone.Letters().characters.size() == longText);
+
+    // Nor with the names of pictures that don't exist.
+    auto name = [&](int first) {
+        std::string text;
+        for (int i = first; i < first + 1000; ++i) text += fmt::format("<sprite=\"{}\">", i);
+        alone.text = text;
+        alone.Letters();
+    };
+    name(10'000);
+    size_t before = mallinfo2().uordblks;
+    for (int i = 2; i < 100; ++i) name(i * 10'000);
+    CHECK(mallinfo2().uordblks < before + 1'000'000); // it was 5 MB
 }
 
 TEST_CASE("a canvas right before a camera fills its view") {

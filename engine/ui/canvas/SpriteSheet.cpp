@@ -256,11 +256,13 @@ static std::shared_ptr<SpriteSheet> PaintSheet(const std::string& path) {
     return sheet;
 }
 
-// Prompts ask for theirs in every frame.
+// Prompts ask for theirs in every frame. Only those that exist are kept: texts from a host may name any number of others.
 static PeerLocal<std::unordered_map<std::string, std::shared_ptr<SpriteSheet>>> s_known;
 static std::shared_ptr<SpriteSheet> LoadSheet(const std::string& path) {
-    std::shared_ptr<SpriteSheet>& sheet = (*s_known)[path];
-    if (!sheet) sheet = PaintSheet(path);
+    auto known = s_known->find(path);
+    if (known != s_known->end()) return known->second;
+    std::shared_ptr<SpriteSheet> sheet = PaintSheet(path);
+    if (sheet) (*s_known)[path] = sheet;
     return sheet;
 }
 

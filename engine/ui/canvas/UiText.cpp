@@ -21,6 +21,7 @@ namespace {
 struct TextNotices {
     Event<UiText&> changed;
     uint32_t marks = 0;
+    size_t letters = 0; // of all texts that are laid out
 };
 PeerLocal<TextNotices> s_notices;
 }
@@ -33,6 +34,8 @@ void UiText::MarkAllDirty() {
 }
 
 UiText::UiText() { raycastTarget = false; }
+
+UiText::~UiText() { CountLetters(0); }
 
 void UiText::OnEnable() {
     LayoutChanged();
@@ -93,17 +96,17 @@ TextStyle UiText::FittingStyle(const std::string& shown, Vector2 box) const {
     return style;
 }
 
-// The end of a text that is longer than any screen: laying it out takes too long, and a host may send what it likes.
-static std::string LastPart(const std::string& text) {
-    constexpr size_t Longest = 32'000;
-    if (text.size() <= Longest) return text;
-    size_t begin = text.size() - Longest;
+static std::string LastPart(const std::string& text, size_t longest) {
+    if (text.size() <= longest) return text;
+    size_t begin = text.size() - longest;
     while (begin < text.size() && (uint8_t(text[begin]) & 0xC0) == 0x80) ++begin; // a whole character
     return text.substr(begin);
 }
 
+// The end of a text that is longer than any screen: laying it out takes too long, and a host may send what it likes.
 std::string UiText::Shown() const {
-    std::string written = LastPart(text), shown;
+    constexpr size_t Longest = 32'000;
+    std::string written = LastPart(text, Longest), shown;
     if (!*preprocessor) return written;
     bool well = Peer::Current().Run("text preprocessor", this,
                                     [&] { shown = preprocessor->get()->PreprocessText(written); });
@@ -127,10 +130,20 @@ TextLayout& UiText::Letters() {
     return _layout;
 }
 
+void UiText::CountLetters(size_t count) {
+    if (count != _counted) s_notices->letters += count - std::exchange(_counted, count);
+}
+
+// Each letter takes most of a kilobyte until it is drawn, and a host may have a hundred long texts shown, or thousands. All
+// of an honest world together have some ten thousand letters.
 void UiText::Rebuild() {
+    constexpr size_t Enough = 200'000, Few = 100;
     Vector2 box = rect.Size();
     std::string shown = Shown();
+    CountLetters(0);
+    if (s_notices->letters > Enough) shown = LastPart(shown, Few);
     _layout.Build(shown, FittingStyle(shown, box), box);
+    CountLetters(_layout.characters.size());
     _laidOut = LookHash().Add(Wording()).Add(color).Add(box);
     ++_edits;
     Changed().Raise(*this);

@@ -30,6 +30,7 @@ class UiText : public Graphic, public SizedContent {
 
 public:
     UiText();
+    ~UiText() override;
 
     LayoutField<std::string> text;
     LayoutField<std::shared_ptr<Font>> font; // none: the usual one
@@ -72,10 +73,12 @@ private:
     TextStyle FittingStyle(const std::string& shown, Vector2 box) const;
     uint64_t Wording() const; // of all that the layout depends on but the rectangle
     std::string Shown() const;
+    void CountLetters(size_t count);
 
     TextLayout _layout;
     uint64_t _laidOut = 0;
     uint32_t _edits = 0;
+    size_t _counted = 0; // letters
 
     struct Measured {
         uint64_t wording = 0;
