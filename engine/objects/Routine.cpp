@@ -170,6 +170,12 @@ RoutineHandle Routines::Start(Component& owner, Routine routine) {
                  owner.gameObject.name);
         return handle;
     }
+    // Many calls from a host begin one, and a modified host can make millions: they took all memory.
+    constexpr int Most = 1000;
+    if (owner._routines >= Most) {
+        LogError("[{}] too many routines run on '{}'", owner.GetClass().name, owner.gameObject.name);
+        return handle;
+    }
     handle._task = std::make_shared<RoutineTask>(owner, std::move(routine));
     ++owner._routines;
     s_tasks->tasks.push_back(handle._task);

@@ -169,4 +169,14 @@ TEST_CASE("a routine may stop itself, and an error ends only the one it happens 
     shop.worker.StartRoutine(hopeless());
     shop.Frames(2);
     CHECK(shop.log == "1 2 bye ");
+
+    // Whoever begins them without end cannot fill the memory, and others' go on.
+    auto endless = []() -> Routine {
+        for (;;) co_await NextFrame{};
+    };
+    for (int i = 0; i < 5000; ++i) shop.worker.StartRoutine(endless());
+    CHECK(Routines::Count() == 1000);
+    CHECK(GameObject::Create("other").Add<Worker>().StartRoutine(endless()).IsRunning());
+    shop.worker.StopRoutines();
+    CHECK(shop.worker.StartRoutine(endless()).IsRunning());
 }
