@@ -5,6 +5,8 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 
+#include <algorithm>
+
 struct Tween::State {
     Ref<GameObject> owner; // none once it has ended
     float seconds;
@@ -69,8 +71,18 @@ void Tween::Cancel() {
     if (_state) _state->owner = nullptr;
 }
 
+// Many calls from a host begin one, and a modified host can make millions.
+static bool HasTooMany(GameObject& owner) {
+    constexpr size_t Many = 10'000; // in all: before, nobody needs to count
+    constexpr int Most = 1000;
+    const auto& tweens = s_tweens->tweens;
+    return tweens.size() >= Many &&
+           std::ranges::count_if(tweens, [&](const auto& tween) { return tween->owner == &owner; }) >= Most;
+}
+
 Tween StartTween(GameObject& owner, float seconds, std::function<void(float)> step, TweenOptions options) {
     Tween tween;
+    if (HasTooMany(owner)) return tween;
     tween._state = std::make_shared<Tween::State>(owner, seconds, std::move(step), std::move(options));
     s_tweens->tweens.push_back(tween._state);
     return tween;

@@ -74,4 +74,10 @@ TEST_CASE("delays, pauses, cancelling and the owner's end") {
     Destroy(stage.lamp);
     stage.Frames(3);
     CHECK(stage.log == "soon 1 2 later ");
+
+    // Whoever begins them without end cannot fill the memory, and others' go on.
+    GameObject& busy = GameObject::Create("busy");
+    for (int i = 0; i < 20'000; ++i) CallLater(busy, 1, [] {});
+    CHECK(!CallLater(busy, 1, [] {}).IsRunning());
+    CHECK(CallLater(GameObject::Create("other"), 1, [] {}).IsRunning());
 }

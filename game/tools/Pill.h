@@ -38,5 +38,6 @@ private:
 
     PillEffect _effect = PillEffect::Placebo;
     bool _effectAssigned = false, _isSwallowed = false; // on the server
+    bool _effectShown = false;
     Sync<int> _variant{this, &Pill::OnVariantChanged};
 };
