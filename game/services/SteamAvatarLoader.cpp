@@ -27,6 +27,9 @@ Picture Build(uint64_t steamId, int number) {
     size_t row = size_t(image.width) * 4;
     for (int y = 0; y < image.height; ++y)
         std::copy_n(&source->rgba[size_t(image.height - 1 - y) * row], row, image.At(0, y));
+    // A modified host may name any number of players. Whoever shows a picture keeps it.
+    constexpr size_t MostKnown = 100;
+    if (s_avatars->known.size() >= MostKnown) s_avatars->known.clear();
     return s_avatars->known[steamId] = std::make_shared<Texture>(std::move(image));
 }
 
