@@ -204,7 +204,7 @@ TEST_CASE("who could no longer press his way out of a session is let out") {
         for (int i = 0; i < frames; ++i) crew.Frame();
         return !crew[1].Logged("too slow for the server's world");
     };
-    CHECK(staysAfter(2, 15)); // a slow computer while it joins
+    CHECK(staysAfter(2, 15));   // a slow computer while it joins
     CHECK(staysAfter(50, 1.1)); // he looks at another window
     CHECK(!staysAfter(6, 4));
     CHECK(!crew[1].Do(&NetworkClient::IsActive));
