@@ -95,7 +95,7 @@ TextStyle UiText::FittingStyle(const std::string& shown, Vector2 box) const {
 
 // The end of a text that is longer than any screen: laying it out takes too long, and a host may send what it likes.
 static std::string LastPart(const std::string& text) {
-    constexpr size_t Longest = 32'000;
+    constexpr size_t Longest = 10'000;
     if (text.size() <= Longest) return text;
     size_t begin = text.size() - Longest;
     while (begin < text.size() && (uint8_t(text[begin]) & 0xC0) == 0x80) ++begin; // a whole character
