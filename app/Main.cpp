@@ -30,7 +30,6 @@
 #include <cstdio>
 #include <cstdlib>
 #include <fmt/core.h>
-#include <fstream>
 #include <random>
 #include <thread>
 
@@ -39,13 +38,6 @@ namespace {
 double WallSeconds() {
     using namespace std::chrono;
     return duration<double>(steady_clock::now().time_since_epoch()).count();
-}
-
-double ResidentMegabytes() {
-    std::ifstream file("/proc/self/statm");
-    double total = 0, resident = 0;
-    file >> total >> resident;
-    return resident * 4096 / 1e6;
 }
 
 // Ctrl+C, or the end of its terminal, ends the game as a player would; a second time, it ends the program at once.
@@ -81,7 +73,7 @@ void Play(Peer& peer, bool headless, double seconds) {
     }
     if (headless || seconds > 0)
         fmt::print("{} frames, {:.2f} simulated seconds, {:.2f} wall seconds, {:.0f} MB resident\n", frames,
-                   played, WallSeconds() - start, ResidentMegabytes());
+                   played, WallSeconds() - start, double(ResidentBytes()) / 1e6);
 }
 
 // Where saves, settings and preferences stay: $XDG_DATA_HOME/eggshift, by default in the user's home.

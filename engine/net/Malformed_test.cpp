@@ -165,17 +165,20 @@ TEST_CASE("a server's list ends somewhere") {
     });
 }
 
+namespace {
+struct RealTimePlayer : CrewMember {
+    static Options InRealTime(Options options) {
+        options.realTime = true;
+        return options;
+    }
+    explicit RealTimePlayer(const Options& options) : CrewMember(InRealTime(options)) {}
+};
+}
+
 TEST_CASE("a host's slow messages leave its guests as much time as they take") {
-    struct Player : CrewMember {
-        static Options InRealTime(Options options) {
-            options.realTime = true;
-            return options;
-        }
-        explicit Player(const Options& options) : CrewMember(InRealTime(options)) {}
-    };
     constexpr std::chrono::milliseconds Slow(1100);
     TestContent content = RadioContent();
-    Crew<Player> crew(2, content.path);
+    Crew<RealTimePlayer> crew(2, content.path);
     int heard = 0;
     crew[1].Do([&] {
         NetworkClient::OnMessage<Note>([&](const Note&) {
@@ -208,4 +211,20 @@ TEST_CASE("who could no longer press his way out of a session is let out") {
     CHECK(staysAfter(50, 1.1)); // he looks at another window
     CHECK(!staysAfter(6, 4));
     CHECK(!crew[1].Do(&NetworkClient::IsActive));
+}
+
+TEST_CASE("who joined a world that fills his computer's memory is let out") {
+    TestContent content = RadioContent();
+    Crew<RealTimePlayer> crew(2, content.path);
+    auto usual = std::exchange(NetworkClient::mostMemory, 100 << 20);
+    std::string world;
+    auto staysWith = [&](size_t megabytes) {
+        crew[1].Do([&] { world.assign(megabytes << 20, 'x'); });
+        crew.Frame();
+        return crew[1].Do(&NetworkClient::IsActive);
+    };
+    CHECK(staysWith(60));
+    CHECK(!staysWith(140));
+    CHECK(crew[1].Logged("takes too much memory"));
+    NetworkClient::mostMemory = usual;
 }

@@ -1,6 +1,7 @@
 #include "engine/net/NetworkClient.h"
 
 #include "engine/base/Log.h"
+#include "engine/base/Memory.h"
 #include "engine/data/Wire.h"
 #include "engine/net/ClientObjects.h"
 #include "engine/net/ConnectionTraffic.h"
@@ -50,7 +51,8 @@ struct State {
     struct {
         double frameAt = 0, seconds = 0;
         int frames = 0;
-    } slow; // the frames that came last, one after the other
+    } slow;                  // the frames that came last, one after the other
+    size_t memoryBefore = 0; // that the program had without this session
 
     std::unique_ptr<Connection> server;
     std::vector<std::unique_ptr<Connection>> ended; // code may still be inside them
@@ -155,6 +157,7 @@ void NetworkClient::Connect(Transport& transport, const std::string& address) {
     client.server = std::make_unique<Connection>(Connection::ToServer, 0, address, false);
     client.transport = &transport;
     client.slow = {.frameAt = Time::Unscaled()};
+    client.memoryBefore = ResidentBytes();
     transport.onClientConnected = [&client] { client.notices.push_back({Notice::Connected}); };
     transport.onClientData = [&client](ByteSpan bytes, int channel) {
         client.notices.push_back({Notice::Data, ByteBuffer(bytes.begin(), bytes.end()), channel});
@@ -208,12 +211,21 @@ static bool IsHeldUp() {
     return slow.frames >= Few && slow.seconds > Longest;
 }
 
+// Nor may it fill the computer's memory, with whatever that goes. On a virtual clock, many peers share a program.
+static bool IsFilledUp() {
+    return Peer::Current().options.realTime &&
+           ResidentBytes() > s_client->memoryBefore + NetworkClient::mostMemory;
+}
+
 void NetworkClient::ReceiveAll() {
     State& client = *s_client;
     client.ended.clear();
     if (!client.transport) return;
-    if (IsHeldUp()) {
-        LogError("[NetworkClient] left: this computer is too slow for the server's world");
+    const char* reason = IsHeldUp()     ? "this computer is too slow for the server's world"
+                         : IsFilledUp() ? "the server's world takes too much memory"
+                                        : nullptr;
+    if (reason) {
+        LogError("[NetworkClient] left: {}", reason);
         Peer::Current().Run("network", nullptr, [] { NetworkManager::Instance().StopClient(); });
         return;
     }

@@ -26,14 +26,16 @@ constexpr float Unit = 1.0f / (64 * PixelSize); // of the font library, for text
 // One lock for all fonts and the atlas: the font library's faces serve one thread at a time.
 std::mutex s_mutex;
 
+uint32_t s_changes = 0; // so that a page's version never comes again
+
 struct Page {
     std::vector<uint8_t> pixels = std::vector<uint8_t>(size_t(GlyphAtlas::PageSize) * GlyphAtlas::PageSize);
-    uint32_t version = 1;
+    uint32_t version = 0;
     int x = 0, y = 0, rowHeight = 0; // glyphs stand in rows
 };
 std::vector<Page> s_pages;
 
-// Finds room and copies the picture there.
+// Finds room and copies the picture there. What finds none isn't drawn.
 GlyphPicture Place(const DistanceField& field) {
     int width = field.width, height = field.height, size = GlyphAtlas::PageSize;
     if (s_pages.empty()) s_pages.emplace_back();
@@ -43,7 +45,10 @@ GlyphPicture Place(const DistanceField& field) {
         page->y += page->rowHeight;
         page->rowHeight = 0;
     }
-    if (page->y + height > size) page = &s_pages.emplace_back();
+    if (page->y + height > size) {
+        if (int(s_pages.size()) >= GlyphAtlas::mostPages) return {};
+        page = &s_pages.emplace_back();
+    }
 
     for (int row = 0; row < height; ++row)
         std::copy_n(&field.values[size_t(row * width)], width,
@@ -54,7 +59,7 @@ GlyphPicture Place(const DistanceField& field) {
     picture.uvMax = Vector2(float(page->x + width), float(page->y)) / float(size);
     page->x += width + 1;
     page->rowHeight = std::max(page->rowHeight, height + 1);
-    ++page->version;
+    page->version = ++s_changes;
     return picture;
 }
 
@@ -99,10 +104,13 @@ struct Font::File {
         FT_Done_Face(face);
     }
 
-    static std::shared_ptr<File> Open(const std::string& path, int index) {
+    static std::map<std::pair<std::string, int>, std::shared_ptr<File>>& All() {
         static std::map<std::pair<std::string, int>, std::shared_ptr<File>> files;
+        return files;
+    }
+    static std::shared_ptr<File> Open(const std::string& path, int index) {
         std::lock_guard lock(s_mutex);
-        std::shared_ptr<File>& file = files[{path, index}];
+        std::shared_ptr<File>& file = All()[{path, index}];
         if (!file) file = std::make_shared<File>(path, index);
         return file;
     }
@@ -165,6 +173,7 @@ GlyphPicture Font::Picture(uint32_t glyph) const {
                          slot->bitmap_top},
                         Spread);
     picture = Place(field);
+    if (picture.page < 0) return picture;
     picture.min = Vector2(float(field.left), float(field.top - field.height)) / PixelSize;
     picture.max = picture.min + Vector2(float(field.width), float(field.height)) / PixelSize;
     return picture;
@@ -228,13 +237,20 @@ std::shared_ptr<Font> LoadAsset(const Json& source, const Font*) {
 
 namespace GlyphAtlas {
 
-int PageCount() {
+bool IsFull() {
     std::lock_guard lock(s_mutex);
-    return int(s_pages.size());
+    return int(s_pages.size()) >= mostPages;
+}
+
+void Clear() {
+    std::lock_guard lock(s_mutex);
+    s_pages.clear();
+    for (auto& [path, file] : Font::File::All()) file->pictures.clear();
 }
 
 bool ReadPage(int page, uint32_t& version, std::vector<uint8_t>& pixels) {
     std::lock_guard lock(s_mutex);
+    if (size_t(page) >= s_pages.size()) return false; // cleared meanwhile
     const Page& source = s_pages[size_t(page)];
     if (source.version == version) return false;
     version = source.version;

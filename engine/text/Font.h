@@ -74,7 +74,13 @@ namespace GlyphAtlas {
 constexpr int PageSize = 1024;
 constexpr float DistanceRange = 8.0f / 48; // from 128 to 0 or 255, for text of size 1
 
-int PageCount();
+// All languages of the game together need half of them. A modified host may name all characters there are, for which
+// all memory would go: the letters that find no room are left out, until the atlas is cleared. Then all texts must be
+// laid out anew.
+inline int mostPages = 32;
+bool IsFull();
+void Clear();
+
 // The whole page, if it changed since `version`, which becomes the present one.
 bool ReadPage(int page, uint32_t& version, std::vector<uint8_t>& pixels);
 }

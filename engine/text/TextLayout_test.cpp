@@ -157,4 +157,21 @@ TEST_CASE("whatever a text is made of, laying it out takes no long time") {
         page.Build(ToUtf8(many));
     }
     CHECK(!page.layout.isUnfinished);
+
+    // Nor does it take all memory: those without room are left out, until there is some again.
+    auto drawn = [&] {
+        page.peer.Frame(0.02);
+        page.Build("\u7530");
+        return page.layout.characters[0].hasQuad;
+    };
+    int usual = std::exchange(GlyphAtlas::mostPages, 1);
+    CHECK(GlyphAtlas::IsFull());
+    std::iota(many.begin(), many.end(), char32_t(0x6000));
+    page.peer.Frame(0.02);
+    page.Build(ToUtf8(many.substr(0, 900)));
+    CHECK(!page.layout.characters[899].hasQuad);
+    CHECK(!drawn());
+    GlyphAtlas::mostPages = usual;
+    GlyphAtlas::Clear();
+    CHECK(drawn());
 }

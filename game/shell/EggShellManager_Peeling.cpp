@@ -101,16 +101,22 @@ EggShellManager::Segments EggShellManager::GetSeamSegments(std::span<const Shell
 
 GameObject* EggShellManager::BuildDetachedChunk(int chunkId, const std::vector<int>& keys,
                                                 const std::vector<int>& paths, int splitDepth, float scar) {
-    constexpr size_t MostCells = 5000; // pieces have some hundred, but a host may send anything
+    // Pieces have some hundred cells, but a host may send anything: also large ones between so fine neighbours that
+    // each has thousands of corners.
+    constexpr size_t MostCells = 5000, MostCorners = 10 * MostCells;
     if (keys.empty() || keys.size() != paths.size() || keys.size() > MostCells) return nullptr;
     std::shared_ptr<Mesh> mesh;
     float area = 0;
     {
         ShellGrid::Journal journal(_grid); // gives up at the end what the grid grows by
-        std::vector<int> cells;
+        std::vector<int> cells, corners;
         try {
             for (size_t i = 0; i < keys.size(); ++i)
                 cells.push_back(_grid.MaterializeCell({keys[i], paths[i]}));
+            for (int cell : cells) {
+                _grid.ExpandRing(cell, corners);
+                if (corners.size() > MostCorners) throw std::out_of_range("no piece has so many corners");
+            }
         } catch (const std::out_of_range& error) {
             LogError("[EggShellManager] can't rebuild chunk {}: {}", chunkId, error.what());
             return nullptr;

@@ -163,6 +163,15 @@ TEST_CASE("a hole grows back overnight as a scar that no tool breaks, until it h
     CHECK(!shell.BuildDetachedChunk(id, {2400}, {0}, 0, 0));
     CHECK(!shell.BuildDetachedChunk(id, {1, 2}, {0}, 0, 0));
     CHECK(shell.BuildDetachedChunk(id, {2 << 18 | 7}, {6}, 0, 0)); // from cells that are not there yet
+
+    // One cell again and again, with thousands of corners where it meets the finest ones that there can be.
+    std::vector<int> keys(300, 0), paths(300, 0);
+    for (int way = 0; way < 500; ++way) {
+        int path = 0; // along the side that both have
+        for (int step = 0; step < 16; ++step) path |= (way >> step & 1) << 2 * step;
+        keys.push_back(16 << 18 | 20), paths.push_back(path);
+    }
+    CHECK(!shell.BuildDetachedChunk(id, keys, paths, 0, 0));
     CHECK(shell.Grid().CellCount() == cells);
     CHECK(shell.Grid().VertexCount() == vertices);
 

@@ -1,6 +1,10 @@
 // Whatever a host says of what is watched, its guests play on.
 #include "engine/data/Wire.h"
+#include "engine/net/ClientObjects.h"
+#include "engine/net/SessionMessages.h"
 #include "engine/net/testing/LyingHost.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
 #include "engine/ui/layout/RectTransform.h"
 #include "game/arcade/games/ArcadeAimTrainerGame.h"
 #include "game/arcade/games/ArcadeAsteroidsGame.h"
@@ -12,6 +16,7 @@
 #include "game/events/EventDirector.h"
 #include "game/player/Player.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/puzzles/PuzzleLauncherApp.h"
 
 #include <doctest/doctest.h>
 
@@ -111,4 +116,19 @@ TEST_CASE("a guest sees no more than there can be, however much its host tells o
     });
     crew.Run(0.1);
     CHECK(guest.HasWorld());
+}
+
+// Laying out a long text takes a while, and some megabytes. In what the scene has, there are not many.
+TEST_CASE("a host makes only so many screens on which it can write") {
+    PlayerCrew crew(2);
+    PlayingMember& guest = crew[1];
+    crew.RunUntil([&] { return guest.HasWorld(); }, 60);
+    guest.Do([] {
+        const GameObject& original = *Assets::LoadTemplate("Prefabs/Puzzles/Launcher");
+        WireWriter spawn;
+        for (uint32_t i = 0; i < 100; ++i) LyingHost::WriteSpawn(spawn, 1'000'000 + i, original);
+        WireReader reader(spawn.bytes);
+        ClientObjects::Receive(SessionMessage::Spawn, reader);
+        CHECK(GameObject::FindAll<PuzzleLauncherApp>().size() <= 30);
+    });
 }

@@ -1,9 +1,11 @@
 #include "engine/ui/canvas/GlyphTextures.h"
 
 #include "engine/objects/Peer.h"
+#include "engine/objects/Scene.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Texture.h"
 #include "engine/text/Font.h"
+#include "engine/ui/canvas/UiText.h"
 
 namespace {
 struct Page {
@@ -15,6 +17,17 @@ struct Pages {
     std::vector<uint8_t> distances;
 };
 PeerLocal<Pages> s_pages;
+
+// The next scene may need what found no room.
+[[maybe_unused]] const bool s_clears = [] {
+    Scenes::BeforeWaking([](Scene&) {
+        if (!GlyphAtlas::IsFull()) return;
+        GlyphAtlas::Clear();
+        s_pages->all.clear();
+        UiText::MarkAllDirty();
+    });
+    return true;
+}();
 }
 
 const std::shared_ptr<Texture>& GlyphTextures::Page(int page) {

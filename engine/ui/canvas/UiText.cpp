@@ -105,7 +105,7 @@ static std::string LastPart(const std::string& text, size_t longest) {
 
 // The end of a text that is longer than any screen: laying it out takes too long, and a host may send what it likes.
 std::string UiText::Shown() const {
-    constexpr size_t Longest = 32'000;
+    constexpr size_t Longest = 10'000;
     std::string written = LastPart(text, Longest), shown;
     if (!*preprocessor) return written;
     bool well = Peer::Current().Run("text preprocessor", this,
