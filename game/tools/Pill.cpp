@@ -56,7 +56,7 @@ void Pill::GetActionPrompts(std::vector<std::string>& prompts) const {
 
 void Pill::CmdSwallow() {
     Player* player = holder ? holder->GetPlayer() : nullptr;
-    if (!player || std::exchange(_effectShown, true)) return;
+    if (!player || std::exchange(_isSwallowed, true)) return;
     PickupLocked = true;
     Send<&Pill::RpcSwallowFx>();
     player->GetPillEffects()->ServerApply(_effect);
@@ -66,7 +66,7 @@ void Pill::CmdSwallow() {
 }
 
 void Pill::RpcSwallowFx() {
-    if (std::exchange(_isSwallowed, true)) return; // a modified host would fill the world with the effect
+    if (std::exchange(_effectShown, true)) return; // a modified host would fill the world with the effect
     for (Renderer* renderer : gameObject.GetAllInChildren<Renderer>()) renderer->SetEnabled(false);
     for (Collider* collider : gameObject.GetAllInChildren<Collider>()) collider->SetEnabled(false);
     if (swallowEffect) Instantiate(*swallowEffect, transform.Position(), transform.Rotation());
