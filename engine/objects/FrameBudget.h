@@ -1,11 +1,13 @@
-// How long a routine may work in one frame. On a virtual clock each step counts as a millisecond, so that a
-// test gives the same result every time.
+// How much may be done in one frame.
 #pragma once
 
 #include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
 
 #include <chrono>
+#include <utility>
 
+// By time. On a virtual clock each step counts as a millisecond, so that a test gives the same result every time.
 class FrameBudget {
 public:
     explicit FrameBudget(int milliseconds) : _milliseconds(milliseconds) { Restart(); }
@@ -21,4 +23,17 @@ private:
     const int _milliseconds;
     Clock::time_point _start;
     int _steps = 0;
+};
+
+// By number.
+class FrameCount {
+public:
+    bool Allows(int most) {
+        if (std::exchange(_frame, Time::FrameNumber()) != Time::FrameNumber()) _count = 0;
+        return ++_count <= most;
+    }
+
+private:
+    int64_t _frame = -1;
+    int _count = 0;
 };

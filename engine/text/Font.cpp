@@ -3,8 +3,8 @@
 #include "engine/base/Log.h"
 #include "engine/data/Json.h"
 #include "engine/objects/Assets.h"
+#include "engine/objects/FrameBudget.h"
 #include "engine/objects/Peer.h"
-#include "engine/objects/Time.h"
 #include "engine/text/DistanceField.h"
 
 #include <filesystem>
@@ -67,13 +67,8 @@ GlyphPicture Place(const DistanceField& field) {
 // host may name all characters there are, which takes many seconds: the next frames have the rest.
 bool MayDrawAnother() {
     constexpr int MostInAFrame = 1000;
-    struct Drawn {
-        int64_t frame = -1;
-        int count = 0;
-    };
-    static PeerLocal<Drawn> drawn;
-    if (std::exchange(drawn->frame, Time::FrameNumber()) != Time::FrameNumber()) drawn->count = 0;
-    return ++drawn->count <= MostInAFrame;
+    static PeerLocal<FrameCount> drawn;
+    return drawn->Allows(MostInAFrame);
 }
 
 FT_Library Library() {

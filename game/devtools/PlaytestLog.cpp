@@ -1,7 +1,6 @@
 #include "game/devtools/PlaytestLog.h"
 
 #include "engine/data/Unicode.h"
-#include "engine/objects/Time.h"
 
 #include <algorithm>
 #include <cctype>
@@ -109,8 +108,7 @@ void PlaytestLog::Hear(const LogNotice& notice) {
 // which then lasted for minutes.
 bool PlaytestLog::IsFlood() {
     constexpr int MostInFrame = 100;
-    if (std::exchange(_frame, Time::FrameNumber()) != Time::FrameNumber()) _readInFrame = 0;
-    return ++_readInFrame > MostInFrame;
+    return !_read.Allows(MostInFrame);
 }
 
 std::string PlaytestLog::Scrub(std::string_view message) const {

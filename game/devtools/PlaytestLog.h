@@ -2,6 +2,7 @@
 // who read many reports can count them.
 #pragma once
 
+#include "engine/objects/FrameBudget.h"
 #include "engine/objects/LogNotices.h"
 #include "game/devtools/PrivateTexts.h"
 #include "game/devtools/Report.h"
@@ -24,6 +25,5 @@ private:
 
     PlaytestReport::Report& _report;
     const PrivateTexts& _privateTexts;
-    int64_t _frame = -1; // in which so many lines were read:
-    int _readInFrame = 0;
+    FrameCount _read; // lines
 };
