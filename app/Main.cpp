@@ -2,6 +2,7 @@
 #include "app/Options.h"
 
 #include "engine/base/CrashNote.h"
+#include "engine/base/Lifeline.h"
 #include "engine/base/Log.h"
 #include "engine/base/Memory.h"
 #include "engine/objects/Assets.h"
@@ -93,11 +94,12 @@ void StartSession(const Options& options, Transport& udp) {
     // An invitation goes before what a player always starts with. SteamLobby follows it.
     bool isInvited = !options.switches.empty();
     if (isInvited && !SteamManager::Initialized()) LoadingScreen::Current().ShowError("Error_SteamOffline");
+    if (options.isBack) LoadingScreen::Current().ShowError("Error_BroughtDown");
     if (!options.headless && (isInvited || (!options.host && options.join.empty()))) {
         Scenes::Load(manager.offlineScene);
         return;
     }
-    if (isInvited) return;
+    if (isInvited || options.isBack) return;
     LoadingScreen::Current().Show(options.join.empty()    ? "Loading_World"
                                   : options.join == "lan" ? "Loading_Searching"
                                                           : "Loading_Connecting");
@@ -176,6 +178,7 @@ int Fail(std::string_view why) {
 int Run(const Options& options) {
     SetLogFile(DataFolder() + "/eggshift.log");
     LeaveCrashNote(DataFolder() + "/eggshift-crash.txt");
+    Lifeline::Prepare(options.ToComeBack());
     UdpTransport udp(WallSeconds);
     bool hasWindow = !options.headless && options.picture.empty();
     Peer peer({.dataFolder = DataFolder(),

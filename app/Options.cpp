@@ -3,6 +3,8 @@
 #include <charconv>
 #include <cmath>
 
+static constexpr const char* ComeBack = "--come-back"; // only the program itself uses it
+
 const char* Options::Usage() {
     return R"(Eggshift: a crew works shifts around a giant egg.
 
@@ -58,6 +60,8 @@ std::optional<Options> ParseOptions(const std::vector<std::string>& arguments, s
             options.circle = value();
         } else if (name == "+connect_lobby") { // so the players' platform starts the game of who is invited
             options.switches = {name, value()};
+        } else if (name == ComeBack) {
+            options.isBack = true;
         } else {
             error = "there is no option '" + name + "'";
         }
@@ -68,4 +72,13 @@ std::optional<Options> ParseOptions(const std::vector<std::string>& arguments, s
         return std::nullopt;
     }
     return options;
+}
+
+std::vector<std::string> Options::ToComeBack() const {
+    std::vector<std::string> arguments{ComeBack};
+    if (headless) arguments.push_back("--headless");
+    if (!platform.empty()) arguments.insert(arguments.end(), {"--platform", platform});
+    if (!user.empty()) arguments.insert(arguments.end(), {"--user", user});
+    if (!circle.empty()) arguments.insert(arguments.end(), {"--circle", circle});
+    return arguments;
 }

@@ -15,7 +15,10 @@ struct Options {
     std::string platform, user, circle; // a folder that stands in for the players' platform, and who plays
     std::vector<std::string> switches;  // start switches that the game itself reads
 
+    bool isBack = false; // started anew by itself, since another's world brought it down
+
     static const char* Usage();
+    std::vector<std::string> ToComeBack() const; // the arguments for that
 };
 
 // None, and the reason in `error`, for something that is no option.

@@ -1,5 +1,6 @@
 #include "engine/base/CrashNote.h"
 
+#include "engine/base/Lifeline.h"
 #include "engine/base/LogFile.h"
 #include "engine/base/StackTrace.h"
 
@@ -41,7 +42,7 @@ struct Text {
 };
 
 std::array<char, 4096> s_path;
-std::array<char, 500> s_uncaught; // what an error said that nobody caught
+std::array<char, 500> s_reason;
 std::atomic_flag s_isCrashing;
 std::array<char, 1 << 18> s_stack; // for the handler, when the usual one is full
 Text s_cause, s_functions, s_readable;
@@ -75,7 +76,7 @@ void MakeReadable(const Text& raw, Text& readable) {
         readable.size += size_t(count);
     }
     close(out[0]);
-    waitpid(child, nullptr, 0);
+    if (child > 0) waitpid(child, nullptr, 0);
 }
 
 void TellCause(int signal, const siginfo_t& facts, Text& note) {
@@ -86,7 +87,7 @@ void TellCause(int signal, const siginfo_t& facts, Text& note) {
     prctl(PR_GET_NAME, thread);
     note.Add("{} {} in thread '{}'", CrashMark, meaning, thread);
     if (signal == SIGSEGV || signal == SIGBUS) note.Add(", at address {}", facts.si_addr);
-    if (s_uncaught[0]) note.Add(", since nobody caught: {}", s_uncaught.data());
+    if (s_reason[0]) note.Add(", since {}", s_reason.data());
     note.Add("\n");
 }
 
@@ -111,10 +112,16 @@ void ListFunctions(ucontext_t& context, Text& note) {
     code = codeBefore, stack = stackBefore;
 }
 
+void End(int signal) {
+    Lifeline::Pull();
+    std::signal(signal, SIG_DFL); // as it would have ended without all this
+    raise(signal);
+}
+
 void HandleCrash(int signal, siginfo_t* facts, void* context) {
     while (s_isCrashing.test_and_set()) pause(); // another thread was first
     constexpr int patience = 10;                 // seconds for all this, else the program ends without
-    std::signal(SIGALRM, SIG_DFL);
+    std::signal(SIGALRM, &End);
     alarm(patience);
 
     int file = open(s_path.data(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644);
@@ -128,22 +135,24 @@ void HandleCrash(int signal, siginfo_t* facts, void* context) {
     MakeReadable(s_functions, s_readable);
     tell(s_readable.size ? s_readable : s_functions);
 
-    std::signal(signal, SIG_DFL); // and now it ends as it would have
-    raise(signal);
+    End(signal);
 }
 
 [[noreturn]] void HandleUncaught() {
-    auto keep = [](const char* words) { std::strncpy(s_uncaught.data(), words, s_uncaught.size() - 1); };
     try {
         if (std::exception_ptr error = std::current_exception()) std::rethrow_exception(error);
     } catch (const std::exception& error) {
-        keep(error.what());
+        std::array<char, 500> reason{}; // the heap may be full
+        fmt::format_to_n(reason.data(), reason.size() - 1, "nobody caught: {}", error.what());
+        ExplainCrash(reason.data());
     } catch (...) {
-        keep("something that is no error");
+        ExplainCrash("nobody caught something that is no error");
     }
     std::abort();
 }
 }
+
+void ExplainCrash(std::string_view reason) { reason.copy(s_reason.data(), s_reason.size() - 1); }
 
 void LeaveCrashNote(const std::string& path) {
     std::strncpy(s_path.data(), path.c_str(), s_path.size() - 1);

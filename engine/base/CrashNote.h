@@ -8,4 +8,6 @@
 // to this file, to the log and to the console.
 void LeaveCrashNote(const std::string& path);
 
+void ExplainCrash(std::string_view reason); // for the note, right before the program ends
+
 constexpr std::string_view CrashMark = "Crash!!!"; // begins the note

@@ -198,33 +198,3 @@ TEST_CASE("a host's slow messages leave its guests as much time as they take") {
     }
     CHECK(heard == 2);
 }
-
-TEST_CASE("who could no longer press his way out of a session is let out") {
-    TestContent content = RadioContent();
-    Crew crew(2, content.path);
-    auto staysAfter = [&](int frames, double seconds) {
-        crew.frameSeconds = seconds;
-        for (int i = 0; i < frames; ++i) crew.Frame();
-        return !crew[1].Logged("too slow for the server's world");
-    };
-    CHECK(staysAfter(2, 15));   // a slow computer while it joins
-    CHECK(staysAfter(50, 1.1)); // he looks at another window
-    CHECK(!staysAfter(6, 4));
-    CHECK(!crew[1].Do(&NetworkClient::IsActive));
-}
-
-TEST_CASE("who joined a world that fills his computer's memory is let out") {
-    TestContent content = RadioContent();
-    Crew<RealTimePlayer> crew(2, content.path);
-    auto usual = std::exchange(NetworkClient::mostMemory, 100 << 20);
-    std::string world;
-    auto staysWith = [&](size_t megabytes) {
-        crew[1].Do([&] { world.assign(megabytes << 20, 'x'); });
-        crew.Frame();
-        return crew[1].Do(&NetworkClient::IsActive);
-    };
-    CHECK(staysWith(60));
-    CHECK(!staysWith(140));
-    CHECK(crew[1].Logged("takes too much memory"));
-    NetworkClient::mostMemory = usual;
-}

@@ -1,7 +1,7 @@
 #include "engine/net/NetworkClient.h"
 
+#include "engine/base/Lifeline.h"
 #include "engine/base/Log.h"
-#include "engine/base/Memory.h"
 #include "engine/data/Wire.h"
 #include "engine/net/ClientObjects.h"
 #include "engine/net/ConnectionTraffic.h"
@@ -48,11 +48,6 @@ struct State {
     size_t waitingBytes = 0;
     Clock::time_point busySince;  // when this frame began to handle them
     Clock::time_point restsUntil; // after a frame that they made too long
-    struct {
-        double frameAt = 0, seconds = 0;
-        int frames = 0;
-    } slow;                  // the frames that came last, one after the other
-    size_t memoryBefore = 0; // that the program had without this session
 
     std::unique_ptr<Connection> server;
     std::vector<std::unique_ptr<Connection>> ended; // code may still be inside them
@@ -156,8 +151,6 @@ void NetworkClient::Connect(Transport& transport, const std::string& address) {
     State& client = *s_client;
     client.server = std::make_unique<Connection>(Connection::ToServer, 0, address, false);
     client.transport = &transport;
-    client.slow = {.frameAt = Time::Unscaled()};
-    client.memoryBefore = ResidentBytes();
     transport.onClientConnected = [&client] { client.notices.push_back({Notice::Connected}); };
     transport.onClientData = [&client](ByteSpan bytes, int channel) {
         client.notices.push_back({Notice::Data, ByteBuffer(bytes.begin(), bytes.end()), channel});
@@ -198,37 +191,11 @@ void NetworkClient::Stop() {
     NetworkClock::Reset();
 }
 
-// Whatever a modified server finds to make each frame last for seconds: nobody could press his way out, so he is let out.
-static bool IsHeldUp() {
-    constexpr double Slow = 2, Longest = 20; // seconds; some desktops draw a hidden window once a second
-    constexpr int Few = 3;                   // slow computers have some while they join
-    auto& slow = s_client->slow;
-    double now = Time::Unscaled(), frame = now - std::exchange(slow.frameAt, now);
-    if (frame < Slow || s_client->loadingScene)
-        slow = {.frameAt = now};
-    else
-        ++slow.frames, slow.seconds += frame;
-    return slow.frames >= Few && slow.seconds > Longest;
-}
-
-// Nor may it fill the computer's memory, with whatever that goes. On a virtual clock, many peers share a program.
-static bool IsFilledUp() {
-    return Peer::Current().options.realTime &&
-           ResidentBytes() > s_client->memoryBefore + NetworkClient::mostMemory;
-}
-
 void NetworkClient::ReceiveAll() {
     State& client = *s_client;
     client.ended.clear();
-    if (!client.transport) return;
-    const char* reason = IsHeldUp()     ? "this computer is too slow for the server's world"
-                         : IsFilledUp() ? "the server's world takes too much memory"
-                                        : nullptr;
-    if (reason) {
-        LogError("[NetworkClient] left: {}", reason);
-        Peer::Current().Run("network", nullptr, [] { NetworkManager::Instance().StopClient(); });
-        return;
-    }
+    if (!client.transport) return Lifeline::LetGo();
+    if (Peer::Current().options.realTime) Lifeline::Hold();
     client.transport->ClientEarlyUpdate();
     client.busySince = Clock::now();
     HandleWaiting();

@@ -24,9 +24,6 @@ public:
     static const std::map<uint32_t, NetworkIdentity*>& Spawned();
     static NetworkIdentity* Find(uint32_t netId);
 
-    // Bytes that a session may take in real time: several times what a world needs with all that crews do to it.
-    static inline size_t mostMemory = size_t(2) << 30;
-
     template <class T>
     static void Send(const T& message, Channel channel = Channel::Reliable) {
         Server().Send(message, channel);
