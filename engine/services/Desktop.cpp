@@ -99,4 +99,6 @@ std::string VideosFolder() { return UserFolder("XDG_VIDEOS_DIR", "Videos"); }
 
 std::string DesktopFolder() { return UserFolder("XDG_DESKTOP_DIR", "Desktop"); }
 
+std::string HomeFolder() { return Variable("HOME"); }
+
 }

@@ -18,5 +18,6 @@ bool CopyFileToClipboard(const std::string& file); // to paste it in a file mana
 // The player's own folders; "" when there is none.
 std::string VideosFolder();
 std::string DesktopFolder();
+std::string HomeFolder();
 
 }

@@ -72,7 +72,8 @@ bool TimelapseShareUI::SaveToVideos() {
             LogWarning("[TimelapseShareUI] no Videos folder, using Desktop");
             videos = Desktop::DesktopFolder();
         }
-        if (videos.empty()) throw FileError("there is no Desktop folder either");
+        if (videos.empty()) videos = Desktop::HomeFolder(); // plain systems have neither
+        if (videos.empty()) throw FileError("there is no home folder either");
         std::string folder = videos + "/" + Product;
         std::filesystem::create_directories(folder);
         std::string path =

@@ -368,5 +368,8 @@ TEST_CASE("the credits play the run in a loop, and its video can be kept") {
               LocalizationManager::Get("Timelapse_Saved", {hall.folder / "Videos/Eggshift"}));
         share.Copy();
         CHECK(files("Videos") == 1);
+        std::filesystem::remove_all(hall.folder / "Videos"); // and there is no Desktop
+        share.Save();
+        CHECK(files("Eggshift") == 1);
     });
 }
