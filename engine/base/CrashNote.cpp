@@ -43,7 +43,7 @@ struct Text {
 
 std::array<char, 4096> s_path;
 std::array<char, 500> s_reason;
-std::atomic<pid_t> s_crashing; // the thread that was first
+std::atomic<pid_t> s_crashing;     // the thread that was first
 std::array<char, 1 << 18> s_stack; // for the handler, when the usual one is full
 Text s_cause, s_functions, s_readable;
 

@@ -21,7 +21,8 @@ enum Outcome { LivedOn = 40, CameBack = 41 };
     }
 }
 
-void CrashOutOfTheNest() { asm volatile("xor %rsp, %rsp; xor %rbp, %rbp; ud2"); } // there is no stack any more
+// With no stack left to list the functions from.
+void CrashOutOfTheNest() { asm volatile("xor %rsp, %rsp; xor %rbp, %rbp; ud2"); }
 
 void Play(double seconds) { // an honest game
     for (int frame = 0; frame < seconds / 0.05; ++frame) {

@@ -34,8 +34,7 @@ struct Guest : CrewMember {
 TEST_CASE("(a guest leaves a trap)" * doctest::skip()) {
     LeaveCrashNote("/dev/null");
     Lifeline::Prepare({"--no-skip", "--test-case=(a guest who came back)"});
-    TestContent content{{"Scenes/Menu", R"({"objects": []})"}};
-    Crew<Guest> crew(2, content.path);
+    Crew<Guest> crew(2, std::getenv("CONTENT"));
     crew[1].Do([] {
         GameObject::Create("Trap").Add<Trap>();
         NetworkManager::Instance().offlineScene = "Menu";
@@ -47,8 +46,10 @@ TEST_CASE("(a guest leaves a trap)" * doctest::skip()) {
 TEST_CASE("(a guest who came back)" * doctest::skip()) { std::_Exit(CameBack); }
 
 TEST_CASE("a guest comes back, though his program crashes while it takes down his host's world") {
+    TestContent content{{"Scenes/Menu", R"({"objects": []})"}};
     std::string command = fmt::format(
-        "exec /proc/{}/exe --no-skip --test-case='(a guest leaves a trap)' >/dev/null 2>&1", getpid());
+        "CONTENT={} exec /proc/{}/exe --no-skip --test-case='(a guest leaves a trap)' >/dev/null 2>&1",
+        content.path, getpid());
     int status = std::system(command.c_str());
     CHECK((WIFSIGNALED(status) ? WTERMSIG(status) : WEXITSTATUS(status)) == CameBack);
 }
