@@ -43,7 +43,7 @@ struct Text {
 
 std::array<char, 4096> s_path;
 std::array<char, 500> s_reason;
-std::atomic_flag s_isCrashing;
+std::atomic<pid_t> s_crashing;     // the thread that was first
 std::array<char, 1 << 18> s_stack; // for the handler, when the usual one is full
 Text s_cause, s_functions, s_readable;
 
@@ -119,8 +119,12 @@ void End(int signal) {
 }
 
 void HandleCrash(int signal, siginfo_t* facts, void* context) {
-    while (s_isCrashing.test_and_set()) pause(); // another thread was first
-    constexpr int patience = 10;                 // seconds for all this, else the program ends without
+    pid_t first = 0;
+    if (!s_crashing.compare_exchange_strong(first, gettid())) {
+        if (first == gettid()) End(signal); // the stack is so broken that its functions can't be listed
+        while (true) pause();
+    }
+    constexpr int patience = 10; // seconds for all this, else the program ends without
     std::signal(SIGALRM, &End);
     alarm(patience);
 
@@ -164,8 +168,7 @@ void LeaveCrashNote(const std::string& path) {
     sigaltstack(&stack, nullptr);
     struct sigaction action {};
     action.sa_sigaction = &HandleCrash;
-    action.sa_flags = SA_SIGINFO | SA_ONSTACK;
-    for (const auto& each : Signals) sigaddset(&action.sa_mask, each.number);
+    action.sa_flags = SA_SIGINFO | SA_ONSTACK | SA_NODEFER; // a crash in the handler comes to it, too
     for (const auto& each : Signals) sigaction(each.number, &action, nullptr);
     std::set_terminate(&HandleUncaught);
 }

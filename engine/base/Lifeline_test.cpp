@@ -21,6 +21,9 @@ enum Outcome { LivedOn = 40, CameBack = 41 };
     }
 }
 
+// With no stack left to list the functions from.
+void CrashOutOfTheNest() { asm volatile("xor %rsp, %rsp; xor %rbp, %rbp; ud2"); }
+
 void Play(double seconds) { // an honest game
     for (int frame = 0; frame < seconds / 0.05; ++frame) {
         Lifeline::Hold();
@@ -31,14 +34,15 @@ void Play(double seconds) { // an honest game
 
 // Both run in processes of their own.
 TEST_CASE("(a program in another's world)" * doctest::skip()) {
-    Lifeline::longestHold = 1;
+    std::string_view way = std::getenv("CRASH_BY");
+    Lifeline::longestHold = way == "an egg that grows in one frame" ? 60 : 1;
     Lifeline::mostMemory = 100 << 20;
     LeaveCrashNote(std::getenv("CRASH_NOTE"));
     Lifeline::Prepare({"--no-skip", "--test-case=(a program that came back)"});
-    std::string_view way = std::getenv("CRASH_BY");
     std::string egg;
     Play(way == "an honest game" ? 1.5 : 0.1);
     if (way == "a fault at home") Lifeline::LetGo();
+    if (way == "a broken stack") CrashOutOfTheNest();
     if (way.starts_with("a fault")) std::raise(SIGSEGV);
     if (way == "an endless frame") HatchForEver();
     if (way == "an egg that grows in one frame")
@@ -61,6 +65,7 @@ TEST_CASE("who joined a world that is too much for his program comes back, and a
         {"an honest game", LivedOn, ""},
         {"a fault", CameBack, "a segmentation fault"},
         {"a fault at home", SIGSEGV, "a segmentation fault"},
+        {"a broken stack", CameBack, "an illegal instruction"},
         {"an endless frame", CameBack, "held up the game\n  0 (anonymous namespace)::HatchForEver"},
         {"an egg that grows in one frame", CameBack, "since another's world filled the memory"},
     };

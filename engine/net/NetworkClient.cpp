@@ -48,6 +48,7 @@ struct State {
     size_t waitingBytes = 0;
     Clock::time_point busySince;  // when this frame began to handle them
     Clock::time_point restsUntil; // after a frame that they made too long
+    bool wasAway = false;         // in the last frame
 
     std::unique_ptr<Connection> server;
     std::vector<std::unique_ptr<Connection>> ended; // code may still be inside them
@@ -194,7 +195,12 @@ void NetworkClient::Stop() {
 void NetworkClient::ReceiveAll() {
     State& client = *s_client;
     client.ended.clear();
-    if (!client.transport) return Lifeline::LetGo();
+    if (!client.transport) {
+        // The first frame at home takes down the other's world: that may be too much, too.
+        if (!std::exchange(client.wasAway, false)) Lifeline::LetGo();
+        return;
+    }
+    client.wasAway = true;
     if (Peer::Current().options.realTime) Lifeline::Hold();
     client.transport->ClientEarlyUpdate();
     client.busySince = Clock::now();

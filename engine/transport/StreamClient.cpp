@@ -8,6 +8,7 @@
 namespace {
 constexpr double AskAgainAfter = 0.2;
 constexpr int MostQuestions = 5; // with one cookie
+constexpr int FewQuestions = 10; // before nobody is there
 constexpr int MostDatagramsInAFrame = 20000;
 }
 
@@ -72,12 +73,13 @@ void StreamClient::Flush(double now) {
         return;
     }
     if (_giveUpAt < 0) _giveUpAt = now + _connectTimeout;
-    if (now >= _giveUpAt) {
+    if (now >= _giveUpAt && _askedInAll >= FewQuestions) {
         End(fmt::format("no answer from {}:{}", _server.Host(), _server.port));
         return;
     }
     if (now < _askAt) return;
     _askAt = now + AskAgainAfter;
+    ++_askedInAll;
     if (_stream && _asked++ == MostQuestions) _stream = nullptr; // the server may have begun anew meanwhile
     Handshake question{Handshake::Hello, _number};
     if (_stream) question = {Handshake::Connect, _stream->Key().a, _stream->Key().b};

@@ -33,10 +33,10 @@ private:
     Address _server;
     ReliableStream::SendDatagram _sendDatagram;
     double _timeout, _connectTimeout;
-    // Known with the first question: a slow computer may take long for the frame before it.
+    // A slow computer may take long for the frame before the first question, and for those in which it hears answers.
     double _giveUpAt = -1;
     double _askAt;
-    int _asked = 0;
+    int _asked = 0, _askedInAll = 0;
     uint64_t _number;
     std::unique_ptr<ReliableStream> _stream; // once the server's cookie is here
     bool _connected = false;

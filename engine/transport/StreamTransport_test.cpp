@@ -268,10 +268,10 @@ TEST_CASE("both sides hear once that a connection begins and ends") {
         pair.Run(3);
         CHECK(client.Take() == Lines{"connected"});
     }
-    SUBCASE("a slow computer's first frame lasts longer than anybody waits") {
+    SUBCASE("a slow computer's first frames last longer than anybody waits") {
         pair.host.ServerStart();
         pair.client.ClientConnect("10.0.0.1");
-        pair.now += 15;
+        for (double lasts : {15, 6, 6, 6}) pair.now += lasts, pair.Step();
         pair.Run(3);
         CHECK(client.Take() == Lines{"connected"});
     }

@@ -1,0 +1,55 @@
+// Who leaves another's world takes it down. Should that end his program, it starts anew.
+#include "engine/base/CrashNote.h"
+#include "engine/base/Lifeline.h"
+#include "engine/net/NetworkManager.h"
+#include "engine/net/testing/Crew.h"
+#include "engine/net/testing/TestContent.h"
+#include "engine/objects/GameObject.h"
+
+#include <csignal>
+#include <cstdlib>
+#include <doctest/doctest.h>
+#include <sys/wait.h>
+
+namespace {
+
+constexpr int CameBack = 41;
+
+class Trap : public Component {
+    COMPONENT(Trap, Component);
+    void OnDestroy() override { std::raise(SIGSEGV); }
+};
+COMPONENT_CLASS(Trap) {}
+
+struct Guest : CrewMember {
+    static Options InRealTime(Options options) {
+        options.realTime = true;
+        return options;
+    }
+    explicit Guest(const Options& options) : CrewMember(InRealTime(options)) {}
+};
+}
+
+// Both run in processes of their own.
+TEST_CASE("(a guest leaves a trap)" * doctest::skip()) {
+    LeaveCrashNote("/dev/null");
+    Lifeline::Prepare({"--no-skip", "--test-case=(a guest who came back)"});
+    Crew<Guest> crew(2, std::getenv("CONTENT"));
+    crew[1].Do([] {
+        GameObject::Create("Trap").Add<Trap>();
+        NetworkManager::Instance().offlineScene = "Menu";
+    });
+    crew[1].Frame(crew.frameSeconds);
+    crew[1].Do([] { NetworkManager::Instance().StopClient(); });
+    crew[1].Frame(crew.frameSeconds);
+}
+TEST_CASE("(a guest who came back)" * doctest::skip()) { std::_Exit(CameBack); }
+
+TEST_CASE("a guest comes back, though his program crashes while it takes down his host's world") {
+    TestContent content{{"Scenes/Menu", R"({"objects": []})"}};
+    std::string command = fmt::format(
+        "CONTENT={} exec /proc/{}/exe --no-skip --test-case='(a guest leaves a trap)' >/dev/null 2>&1",
+        content.path, getpid());
+    int status = std::system(command.c_str());
+    CHECK((WIFSIGNALED(status) ? WTERMSIG(status) : WEXITSTATUS(status)) == CameBack);
+}
