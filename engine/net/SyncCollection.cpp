@@ -75,8 +75,12 @@ void SyncCollection::ReadChanges(WireReader& reader) {
             throw;
         }
         _reading = false;
-        if (Size() > MostItems) throw WireError("a collection of more items than any world has");
+        CheckSize();
     }
+}
+
+void SyncCollection::CheckSize() const {
+    if (Size() > MostItems) throw WireError("a collection of more items than any world has");
 }
 
 void SyncCollection::WriteIndex(WireWriter& writer, size_t index) { writer.VarUint(index); }

@@ -40,6 +40,7 @@ protected:
 
     // More than any world has: whoever looks through all of them does so in each frame.
     static constexpr size_t MostItems = 1 << 16;
+    void CheckSize() const; // throws WireError above that
 
     static size_t ReadIndex(WireReader& reader, size_t size); // throws WireError unless it is below `size`
     static void WriteIndex(WireWriter& writer, size_t index);

@@ -88,7 +88,7 @@ private:
     void WriteAll(WireWriter& writer) const override { TypeOf<std::vector<T>>().Write(writer, &_items); }
     void ReadAll(WireReader& reader) override {
         TypeOf<std::vector<T>>().Read(reader, &_items);
-        if (_items.size() > MostItems) _items.clear();
+        CheckSize();
     }
     void ReadChange(SyncChange change, WireReader& reader) override {
         size_t index = change == SyncChange::Add ? _items.size() : 0;

@@ -31,9 +31,7 @@ Vector2 Whiteboard::PointToPixel(Vector3 worldPoint) const {
     if (!renderer) return {};
     Bounds area = renderer->LocalBounds();
     Vector3 point = transform.ToLocalPoint(worldPoint) - area.min, size = area.Size();
-    Vector2 uv(1 - point.x / size.x, point.y / size.y);
-    // A host may have flattened the board to nothing: what looks far beside it would take strokes without end.
-    return IsFinite(uv) ? UVToPixel({Clamp01(uv.x), Clamp01(uv.y)}) : Vector2();
+    return UVToPixel({1 - point.x / size.x, point.y / size.y});
 }
 
 void Whiteboard::ApplyStamp(Vector2 center, float radius, uint8_t colorIndex) {

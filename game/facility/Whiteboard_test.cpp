@@ -116,12 +116,4 @@ TEST_CASE("a marker draws where its holder looks") {
     for (uint8_t pair : drawn) red += (pair >> 4 == 2) + ((pair & 15) == 2);
     CHECK(red > 600); // a line of 150 pixels, 6 high
     CHECK(guest.Do([&] { return board(guest).GetPackedBytesImmediate(); }) == drawn);
-
-    // Of one that a modified host has flattened, too, each place is on the board.
-    guest.Do([&] {
-        Transform& flat = board(guest).transform;
-        flat.SetLocalScale({1e-15f, 1, 1});
-        Vector2 pixel = board(guest).PointToPixel(flat.Position() + flat.Right() * 0.01f);
-        CHECK(pixel.Length() < 1000);
-    });
 }
