@@ -103,9 +103,8 @@ Vector3 DeliveryDrone::Separation() const {
     }
     push *= separationPush;
     if (push.Length() > separationMax) push = push.Normalized() * separationMax;
-    FlightVolume* air = FlightVolume::Instance(); // rather into each other than into a wall
-    Vector3 place = transform.Position();
-    return air && air->IsFree(place) && !air->IsFree(place + push) ? Vector3() : push;
+    FlightVolume* air = FlightVolume::Instance(); // rather into each other than into a wall or the egg
+    return air && !air->IsFree(transform.Position() + push) ? Vector3() : push;
 }
 
 // Where it looks
