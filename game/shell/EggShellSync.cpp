@@ -209,8 +209,10 @@ void EggShellSync::ClientApply(LiveOp op) {
     if (MayApply() && !_applyRoutine.IsRunning()) _applyRoutine = StartRoutine(ApplyHeld());
 }
 
-// Not before the shell is the session's.
-bool EggShellSync::MayApply() const { return ClientReplayDone() && _shell->IsReplayComplete; }
+// Not before the shell is the session's, nor beside a replay that nobody expected: that applies what waits by itself.
+bool EggShellSync::MayApply() const {
+    return ClientReplayDone() && _shell->IsReplayComplete && !_clientReplayRoutine.IsRunning();
+}
 
 Routine EggShellSync::ApplyHeld() {
     FrameBudget budget(HeldBudgetMs);

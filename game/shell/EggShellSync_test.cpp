@@ -4,12 +4,14 @@
 #include "engine/math/Random.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
+#include "engine/net/testing/LyingHost.h"
 #include "engine/objects/GameObject.h"
 #include "game/hud/LoadingScreen.h"
 #include "game/player/Player.h"
 #include "game/session/GameManager.h"
 #include "game/session/MyNetworkManager.h"
 #include "game/session/testing/SessionCrew.h"
+#include "game/shell/EggSaveData.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/PeeledChunk.h"
 #include "game/shell/testing/ShellContent.h"
@@ -272,4 +274,36 @@ TEST_CASE("nobody waits for a shell that the scene has switched off") {
                 return crew[i].Player() && !crew[i].Do([] { return LoadingScreen::Current().IsVisible(); });
             },
             20);
+}
+
+// Else pieces that one heal has yet to draw would name cells that another one has taken away.
+TEST_CASE("one thing after the other happens to a guest's shell, also when its host sends a log unasked") {
+    TestContent content = OnlyTheShell();
+    SessionCrew crew(2, content.path);
+    SessionMember& guest = crew[1];
+    crew.RunUntil([&] { return IsReady(crew.Host()) && IsReady(guest); }, 60);
+    constexpr int Hits = 50;
+    std::vector<uint8_t> log = crew.Host().Do([] {
+        auto& shell = *GameObject::Find<EggShellManager>();
+        for (int hit = 0; hit < Hits; ++hit) shell.NetworkRequestSplit(hit, 0);
+        return EggSaveData::SerializePart(shell.GetSaveData());
+    });
+
+    EggShellManager& shell = ShellOf(guest);
+    EggShellSync& sync = SyncOf(guest);
+    guest.Do([&] { LyingHost::Call(sync, "TargetReplayChunk", 0, 1, log); });
+    crew.RunUntil([&] { return !shell.IsReplayComplete; }, 1);
+    constexpr int MoreThanOneFrameDoes = 300;
+    guest.Do([&] {
+        for (int i = 0; i < MoreThanOneFrameDoes; ++i) LyingHost::Call(sync, "RpcPeelProgress", -1, 1.0f);
+    });
+    crew.RunUntil([&] { return shell.IsReplayComplete; }, 10);
+    CHECK(shell.OperationCount() == Hits);
+    guest.Do([&] {
+        LyingHost::Call(sync, "RpcHeal", std::optional<EggShellManager::Spheres>(), 0, 1,
+                        EggShellManager::Spheres());
+        LyingHost::Call(sync, "RpcHitChunk", 0, 0.0f);
+    });
+    crew.Run(2);
+    CHECK(shell.OperationCount() == 1); // the hit, which came after the heal
 }

@@ -240,7 +240,8 @@ void EggTerrainSync::RpcApplyShapeCarveExcludeServer(std::vector<CarvePrimitive>
 void EggTerrainSync::ClientApply(TerraformOp op) {
     if (_replayBuffer.size() == MostHeld) return;
     _replayBuffer.push_back(std::move(op));
-    if (ClientReplayDone() && !_applyRoutine.IsRunning()) _applyRoutine = StartRoutine(ApplyHeld());
+    bool isBusy = _clientReplayRoutine.IsRunning() || _applyRoutine.IsRunning();
+    if (ClientReplayDone() && !isBusy) _applyRoutine = StartRoutine(ApplyHeld());
 }
 
 Routine EggTerrainSync::ApplyHeld() {
