@@ -195,6 +195,7 @@ TEST_CASE("a video holds its pictures, upright and in their colours") {
     avformat_close_input(&file);
 
     CHECK_THROWS(VideoWriter(folder / "no such folder/video.mp4", 64, 48, 4, 1'000'000, false));
+    CHECK_THROWS(VideoWriter(folder / "narrow.mp4", 6, 48, 4, 1'000'000, false));
 }
 
 TEST_CASE("local sockets talk to another program") {

@@ -89,6 +89,10 @@ VideoWriter::VideoWriter(const std::string& path, int width, int height, int fra
     av_log_set_level(AV_LOG_FATAL); // errors come back as results
     Encoder& e = *_encoder;
 
+    // Colours are converted for eight pixels at once. A host may send narrower pictures: it would read past their end.
+    constexpr int Narrowest = 8;
+    if (width < Narrowest) throw std::runtime_error("the pictures are too narrow");
+
     bool open = false;
     auto tryOpen = [&](const char* name) {
         open = open || e.Open(name, width, height, framesPerSecond, bitsPerSecond);

@@ -8,7 +8,7 @@
 
 class VideoWriter {
 public:
-    // Sides are even. With `hardware`, only an encoder in the graphics card will do.
+    // Sides are even, and the width at least 8. With `hardware`, only an encoder in the graphics card will do.
     VideoWriter(const std::string& path, int width, int height, int framesPerSecond, int bitsPerSecond,
                 bool hardware);
     ~VideoWriter(); // without Finish, leaves a broken file
