@@ -5,7 +5,7 @@
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/net/SessionMessages.h"
-#include "engine/net/testing/Crew.h"
+#include "engine/net/testing/RealTimeMember.h"
 #include "engine/net/testing/TestContent.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
@@ -165,20 +165,10 @@ TEST_CASE("a server's list ends somewhere") {
     });
 }
 
-namespace {
-struct RealTimePlayer : CrewMember {
-    static Options InRealTime(Options options) {
-        options.realTime = true;
-        return options;
-    }
-    explicit RealTimePlayer(const Options& options) : CrewMember(InRealTime(options)) {}
-};
-}
-
 TEST_CASE("a host's slow messages leave its guests as much time as they take") {
     constexpr std::chrono::milliseconds Slow(1100);
     TestContent content = RadioContent();
-    Crew<RealTimePlayer> crew(2, content.path);
+    Crew<RealTimeMember> crew(2, content.path);
     int heard = 0;
     crew[1].Do([&] {
         NetworkClient::OnMessage<Note>([&](const Note&) {

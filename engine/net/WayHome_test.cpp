@@ -2,7 +2,7 @@
 #include "engine/base/CrashNote.h"
 #include "engine/base/Lifeline.h"
 #include "engine/net/NetworkManager.h"
-#include "engine/net/testing/Crew.h"
+#include "engine/net/testing/RealTimeMember.h"
 #include "engine/net/testing/TestContent.h"
 #include "engine/objects/GameObject.h"
 
@@ -20,21 +20,13 @@ class Trap : public Component {
     void OnDestroy() override { std::raise(SIGSEGV); }
 };
 COMPONENT_CLASS(Trap) {}
-
-struct Guest : CrewMember {
-    static Options InRealTime(Options options) {
-        options.realTime = true;
-        return options;
-    }
-    explicit Guest(const Options& options) : CrewMember(InRealTime(options)) {}
-};
 }
 
 // Both run in processes of their own.
 TEST_CASE("(a guest leaves a trap)" * doctest::skip()) {
     LeaveCrashNote("/dev/null");
     Lifeline::Prepare({"--no-skip", "--test-case=(a guest who came back)"});
-    Crew<Guest> crew(2, std::getenv("CONTENT"));
+    Crew<RealTimeMember> crew(2, std::getenv("CONTENT"));
     crew[1].Do([] {
         GameObject::Create("Trap").Add<Trap>();
         NetworkManager::Instance().offlineScene = "Menu";
