@@ -1,6 +1,7 @@
 #include "engine/physics/Physics.h"
 
 #include "engine/physics/Testing.h"
+#include "engine/physics/shapes/MeshShape.h"
 
 #include <doctest/doctest.h>
 
@@ -194,6 +195,14 @@ TEST_CASE("queries see every pose that code has set, and bodies where they are")
     CHECK(Physics::Raycast({-5, 3, 0}, Right));
     Destroy(body.gameObject);
     CHECK(!Physics::Raycast({-5, 3, 0}, Right));
+}
+
+TEST_CASE("what is as thin as a needle has no hull") {
+    auto needle = std::make_shared<Mesh>();
+    needle->positions = {{0, 0, 0}, {1, 1, 1}, {0.50001f, 0.5f, 0.5f}};
+    needle->indices = {0, 1, 2};
+    CHECK(MeshShape::Cook(needle, false));
+    CHECK(!MeshShape::Cook(needle, true));
 }
 
 TEST_CASE("a mesh that is assigned arrives with the next step, and a rebuilt one after none") {

@@ -64,8 +64,8 @@ private:
 
 MeshShape::MeshShape(const Mesh& mesh, bool convex) : convex(convex) {
     TakeTriangles(mesh);
-    if (triangles.empty()) return;
-    if (convex) MakeHull();
+    if (convex && !triangles.empty()) MakeHull();
+    if (triangles.empty()) return; // nor has a needle's hull any
     bounds = {points[size_t(triangles[0])], points[size_t(triangles[0])]};
     for (int32_t index : triangles) bounds.Encapsulate(points[size_t(index)]);
     if (convex) return;
