@@ -29,6 +29,7 @@ void HandScanner::Awake() {
 }
 
 void HandScanner::OnTurned(bool on) {
+    if (!scanLight) return; // it ends with the scanner
     scanLight->SetEnabled(on);
     _untilScan = 0;
     if (!on) ClearReadout();

@@ -156,4 +156,11 @@ TEST_CASE("the hand scanner reads what lies ahead, for its holder and those besi
     at.crew.Run(0.5);
     CHECK(readout(at.worker).empty());
     CHECK(readout(at.host).empty());
+
+    at.worker.HoldButton();
+    at.crew.Run(0.5);
+    at.host.Do([] { Destroy(GameObject::Find<HandScanner>()->gameObject); }); // while it scans
+    at.crew.Run(0.5);
+    CHECK(!at.worker.Logged("HandScanner"));
+    CHECK(!at.host.Logged("HandScanner"));
 }
