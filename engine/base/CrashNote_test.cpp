@@ -1,5 +1,6 @@
 #include "engine/base/CrashNote.h"
 
+#include "engine/testing/OwnProcess.h"
 #include "engine/testing/TemporaryFolder.h"
 
 #include <csignal>
@@ -7,7 +8,6 @@
 #include <doctest/doctest.h>
 #include <fstream>
 #include <sstream>
-#include <sys/wait.h>
 #include <thread>
 
 namespace {
@@ -65,13 +65,10 @@ TEST_CASE("a crashed program leaves a note that tells why and where") {
     };
     for (const auto& [way, signal, tells] : cases) {
         INFO(way);
-        std::string note = folder / way,
-                    command = fmt::format("CRASH_BY={} CRASH_NOTE={} exec /proc/{}/exe --no-skip "
-                                          "--test-case='(a program that crashes)' >{}.out 2>&1",
-                                          way, note, getpid(), note);
-        int status = std::system(command.c_str());
-        CHECK(WIFSIGNALED(status));
-        CHECK(WTERMSIG(status) == signal);
+        std::string note = folder / way;
+        CHECK(RunInOwnProcess("(a program that crashes)",
+                              fmt::format("CRASH_BY='{}' CRASH_NOTE='{}'", way, note),
+                              note + ".out") == -signal);
         std::ostringstream text;
         text << std::ifstream(note).rdbuf();
         for (const std::string& told : tells)

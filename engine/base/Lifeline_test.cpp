@@ -1,6 +1,7 @@
 #include "engine/base/Lifeline.h"
 
 #include "engine/base/CrashNote.h"
+#include "engine/testing/OwnProcess.h"
 #include "engine/testing/TemporaryFolder.h"
 
 #include <chrono>
@@ -9,7 +10,6 @@
 #include <doctest/doctest.h>
 #include <fstream>
 #include <sstream>
-#include <sys/wait.h>
 #include <thread>
 
 namespace {
@@ -59,24 +59,22 @@ TEST_CASE("who joined a world that is too much for his program comes back, and a
     TemporaryFolder folder("lifeline");
     struct {
         std::string way;
-        int exit; // or the signal that ended it
+        int exit; // or minus the signal that ended it
         std::string tells;
     } cases[] = {
         {"an honest game", LivedOn, ""},
         {"a fault", CameBack, "a segmentation fault"},
-        {"a fault at home", SIGSEGV, "a segmentation fault"},
+        {"a fault at home", -SIGSEGV, "a segmentation fault"},
         {"a broken stack", CameBack, "an illegal instruction"},
         {"an endless frame", CameBack, "held up the game\n  0 (anonymous namespace)::HatchForEver"},
         {"an egg that grows in one frame", CameBack, "since another's world filled the memory"},
     };
     for (const auto& [way, exit, tells] : cases) {
         INFO(way);
-        std::string note = folder / way,
-                    command = fmt::format("CRASH_BY='{}' CRASH_NOTE='{}' exec /proc/{}/exe --no-skip "
-                                          "--test-case=\"(a program in another's world)\" >'{}.out' 2>&1",
-                                          way, note, getpid(), note);
-        int status = std::system(command.c_str());
-        CHECK((WIFSIGNALED(status) ? WTERMSIG(status) : WEXITSTATUS(status)) == exit);
+        std::string note = folder / way;
+        CHECK(RunInOwnProcess("(a program in another's world)",
+                              fmt::format("CRASH_BY='{}' CRASH_NOTE='{}'", way, note),
+                              note + ".out") == exit);
         std::ostringstream text;
         text << std::ifstream(note).rdbuf();
         CHECK_MESSAGE(text.str().find(tells) != std::string::npos, tells << " in\n" << text.str());

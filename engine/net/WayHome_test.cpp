@@ -5,11 +5,11 @@
 #include "engine/net/testing/RealTimeMember.h"
 #include "engine/net/testing/TestContent.h"
 #include "engine/objects/GameObject.h"
+#include "engine/testing/OwnProcess.h"
 
 #include <csignal>
 #include <cstdlib>
 #include <doctest/doctest.h>
-#include <sys/wait.h>
 
 namespace {
 
@@ -39,9 +39,5 @@ TEST_CASE("(a guest who came back)" * doctest::skip()) { std::_Exit(CameBack); }
 
 TEST_CASE("a guest comes back, though his program crashes while it takes down his host's world") {
     TestContent content{{"Scenes/Menu", R"({"objects": []})"}};
-    std::string command = fmt::format(
-        "CONTENT={} exec /proc/{}/exe --no-skip --test-case='(a guest leaves a trap)' >/dev/null 2>&1",
-        content.path, getpid());
-    int status = std::system(command.c_str());
-    CHECK((WIFSIGNALED(status) ? WTERMSIG(status) : WEXITSTATUS(status)) == CameBack);
+    CHECK(RunInOwnProcess("(a guest leaves a trap)", "CONTENT=" + content.path) == CameBack);
 }

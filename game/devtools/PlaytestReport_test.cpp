@@ -4,6 +4,7 @@
 #include "engine/data/Files.h"
 #include "engine/data/Json.h"
 #include "engine/objects/GameObject.h"
+#include "engine/testing/OwnProcess.h"
 #include "engine/testing/TemporaryFolder.h"
 #include "game/devtools/FrameTimes.h"
 #include "game/devtools/PlaytestLog.h"
@@ -15,7 +16,6 @@
 
 #include <doctest/doctest.h>
 #include <fstream>
-#include <sys/wait.h>
 
 using PlaytestReport::Report;
 
@@ -175,12 +175,8 @@ TEST_CASE("(a game that crashes)" * doctest::skip()) {
 
 TEST_CASE("the next start finds the report of a crashed game, with the functions that were running") {
     TemporaryFolder folder("crashed-game");
-    std::string command = fmt::format("GAME_FOLDER={} exec /proc/{}/exe --no-skip "
-                                      "--test-case='(a game that crashes)' >{}/out 2>&1",
-                                      folder.path, getpid(), folder.path);
-    int status = std::system(command.c_str());
-    REQUIRE(WIFSIGNALED(status));
-    CHECK(WTERMSIG(status) == SIGSEGV);
+    REQUIRE(RunInOwnProcess("(a game that crashes)", "GAME_FOLDER=" + folder.path, folder / "out") ==
+            -SIGSEGV);
 
     Peer next({.dataFolder = folder.path});
     next.Start();

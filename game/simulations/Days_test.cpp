@@ -2,6 +2,7 @@
 // in a program that was started anew. After each day all peers hold the same world, and every cent is accounted for.
 // EGGSHIFT_DAYS and EGGSHIFT_SEED let it live for longer, or differently; EGGSHIFT_ORDERS tells how many work orders were
 // done before, and EGGSHIFT_MINUTE how many seconds a minute of the facility's clock takes.
+#include "engine/base/Memory.h"
 #include "engine/testing/TemporaryFolder.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
@@ -26,8 +27,6 @@
 
 #include <cstdlib>
 #include <doctest/doctest.h>
-#include <fstream>
-#include <unistd.h>
 
 namespace {
 
@@ -40,12 +39,6 @@ double Setting(const char* name, double usual) {
 void Tell(const std::string& text) {
     static const bool tells = std::getenv("EGGSHIFT_TELL");
     if (tells) fmt::print(stderr, "{}\n", text);
-}
-
-size_t MegabytesInUse() {
-    size_t all = 0, resident = 0;
-    std::ifstream("/proc/self/statm") >> all >> resident;
-    return resident * size_t(sysconf(_SC_PAGESIZE)) >> 20;
 }
 
 class Days {
@@ -177,7 +170,7 @@ private:
             tell("order {}, {} done", DailyTaskManager::Instance()->StepIndex(),
                  DailyTaskManager::Instance()->Progress());
             for (auto [player, cents] : _balances) tell("player {} earned {} cents", player, cents);
-            tell("{} MB in use", MegabytesInUse());
+            tell("{} MB in use", ResidentBytes() >> 20);
             return story;
         });
     }
