@@ -11,7 +11,7 @@
 #include "engine/render/Renderer.h"
 #include "game/facility/testing/Doors.h"
 #include "game/session/WorldSeed.h"
-#include "game/terrain/tunnel/TunnelTerrain.h"
+#include "game/tunnel/TunnelTerrain.h"
 
 #include <chrono>
 #include <doctest/doctest.h>

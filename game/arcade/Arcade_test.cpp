@@ -12,10 +12,10 @@
 #include "game/arcade/games/ArcadeSnakeGame.h"
 #include "game/arcade/prizes/PrizeMachine.h"
 #include "game/facility/BadgeReader.h"
-#include "game/items/PlayerItemHolder.h"
 #include "game/player/Interactable.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/session/SessionMessages.h"
 

@@ -8,7 +8,7 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "game/audio/PAHistory.h"
-#include "game/hud/ObjectiveBanner.h"
+#include "game/notices/ObjectiveBanner.h"
 
 #include <algorithm>
 

@@ -10,7 +10,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/audio/PAHistory.h"
-#include "game/hud/HudWaypoints.h"
+#include "game/notices/HudWaypoints.h"
 #include "game/words/LocalizationManager.h"
 
 #include <doctest/doctest.h>

@@ -7,9 +7,9 @@
 #include "engine/objects/Time.h"
 #include "engine/physics/Physics.h"
 #include "game/audio/BotMotorLoop.h"
+#include "game/day/GamePause.h"
+#include "game/player/GameManager.h"
 #include "game/player/Player.h"
-#include "game/session/GameManager.h"
-#include "game/session/GamePause.h"
 
 #include <cmath>
 

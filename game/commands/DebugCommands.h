@@ -10,7 +10,7 @@
 #include "engine/objects/Component.h"
 #include "engine/objects/References.h"
 #include "engine/objects/Routine.h"
-#include "game/economy/ResourceType.h"
+#include "game/words/ResourceType.h"
 
 #include <string>
 #include <string_view>

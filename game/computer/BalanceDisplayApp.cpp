@@ -1,7 +1,7 @@
 #include "game/computer/BalanceDisplayApp.h"
 
 #include "game/economy/FinanceManager.h"
-#include "game/economy/Money.h"
+#include "game/words/Money.h"
 
 COMPONENT_CLASS(BalanceDisplayApp) {}
 

@@ -5,7 +5,7 @@
 #include "engine/ui/canvas/UiText.h"
 #include "engine/ui/controls/Button.h"
 #include "game/computer/ComputerStation.h"
-#include "game/hud/HudWaypoints.h"
+#include "game/notices/HudWaypoints.h"
 #include "game/words/LocalizationManager.h"
 #include "game/words/LocalizedText.h"
 

@@ -8,8 +8,8 @@
 #include "engine/ui/layout/RectTransform.h"
 #include "game/computer/ComputerStation.h"
 #include "game/computer/ComputerSystem.h"
+#include "game/input/ActiveInput.h"
 #include "game/player/Player.h"
-#include "game/player/input/ActiveInput.h"
 #include "game/settings/PlayerOptions.h"
 
 namespace {

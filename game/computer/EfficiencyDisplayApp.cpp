@@ -4,9 +4,9 @@
 #include "engine/objects/Time.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/daycycle/ShiftSummaryManager.h"
+#include "game/player/GameManager.h"
 #include "game/player/PlayerController.h"
 #include "game/save/SaveManager.h"
-#include "game/session/GameManager.h"
 #include "game/words/LocalizationManager.h"
 
 #include <algorithm>

@@ -3,7 +3,7 @@
 #include "engine/objects/Time.h"
 #include "engine/render/Light.h"
 #include "engine/render/MeshRenderer.h"
-#include "game/events/heat/AgitationManager.h"
+#include "game/agitation/AgitationManager.h"
 
 COMPONENT_CLASS(TerminalAlarm) {
     FIELDS(alarmRenderer, litStrength, darkStrength, alarmLight, litIntensity, flashRate, tintFromHeat,

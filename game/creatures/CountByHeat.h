@@ -1,7 +1,7 @@
 // How many of them come out of the egg: the more, the hotter its hottest place. The range may stand either way round.
 #pragma once
 
-#include "game/events/heat/AgitationManager.h"
+#include "game/agitation/AgitationManager.h"
 
 #include <algorithm>
 

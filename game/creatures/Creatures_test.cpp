@@ -8,8 +8,8 @@
 #include "game/creatures/YolkSplat.h"
 #include "game/creatures/chicken/Chicken.h"
 #include "game/deposits/TerrainDepositManager.h"
-#include "game/items/NetworkItemSync.h"
 #include "game/player/Player.h"
+#include "game/player/items/NetworkItemSync.h"
 #include "game/player/testing/TakePicture.h"
 
 #include <doctest/doctest.h>

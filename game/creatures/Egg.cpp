@@ -13,9 +13,9 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/render/Renderer.h"
 #include "game/creatures/YolkSplat.h"
-#include "game/items/PlayerItemHolder.h"
-#include "game/items/ThrownAttach.h"
 #include "game/player/Player.h"
+#include "game/player/items/PlayerItemHolder.h"
+#include "game/player/items/ThrownAttach.h"
 #include "game/services/Achievements.h"
 
 DESCRIBE_RECORD(EggImpact, velocity, point, normal, targetNetId, boneIndex, followPath, localPosition,

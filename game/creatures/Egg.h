@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/math/Quaternion.h"
-#include "game/items/HeldItem.h"
+#include "game/player/items/HeldItem.h"
 
 class Player;
 

@@ -7,13 +7,13 @@
 #include "engine/render/Renderer.h"
 #include "game/audio/BotMotorLoop.h"
 #include "game/creatures/GrubAnimator.h"
+#include "game/day/GamePause.h"
 #include "game/effects/HitEffectsManager.h"
-#include "game/hud/Tips.h"
-#include "game/items/PlayerItemHolder.h"
+#include "game/notices/Tips.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/services/Achievements.h"
-#include "game/session/GamePause.h"
 
 COMPONENT_CLASS(Grub) {
     FIELDS(grubAnimator, burstEffect, pulseLoop, chargeLoop, chatterSound, burstSound, chatterGapMin,

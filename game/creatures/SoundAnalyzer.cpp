@@ -3,8 +3,8 @@
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
 #include "game/audio/PADirector.h"
-#include "game/events/ShuffleBag.h"
-#include "game/player/input/ControlGlyphs.h"
+#include "game/effects/ShuffleBag.h"
+#include "game/input/ControlGlyphs.h"
 #include "game/words/LocalizationManager.h"
 
 #include <numeric>

@@ -3,7 +3,7 @@
 
 #include "engine/ui/canvas/UiText.h"
 #include "game/events/heat/CreatureVoice.h"
-#include "game/tools/PressedItem.h"
+#include "game/player/items/PressedItem.h"
 
 class SoundAnalyzer : public PressedItem {
     COMPONENT(SoundAnalyzer, PressedItem);

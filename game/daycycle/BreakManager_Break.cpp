@@ -3,9 +3,9 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/economy/FinanceManager.h"
+#include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
-#include "game/session/GameManager.h"
 
 bool BreakManager::BreakUnlocked() { return DailyTaskManager::IsBreakUnlocked(); }
 

@@ -8,7 +8,7 @@
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/DayDoor.h"
-#include "game/facility/GarageDoor.h"
+#include "game/fleet/garage/GarageDoor.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/PlayerCrew.h"
 

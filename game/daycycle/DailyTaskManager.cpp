@@ -7,7 +7,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "game/devtools/PlaytestReport.h"
-#include "game/session/GameManager.h"
+#include "game/player/GameManager.h"
 
 #include <algorithm>
 

@@ -9,8 +9,8 @@
 #include "game/daycycle/WorkOrderSupply.h"
 #include "game/devtools/PlaytestReport.h"
 #include "game/economy/FinanceManager.h"
+#include "game/player/GameManager.h"
 #include "game/player/PlayerController.h"
-#include "game/session/GameManager.h"
 
 #include <algorithm>
 

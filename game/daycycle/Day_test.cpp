@@ -12,13 +12,13 @@
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/DayDoor.h"
-#include "game/facility/GarageDoor.h"
+#include "game/fleet/garage/GarageDoor.h"
+#include "game/hosting/MyNetworkManager.h"
+#include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/save/SaveManager.h"
-#include "game/session/GameManager.h"
-#include "game/session/MyNetworkManager.h"
 
 #include <doctest/doctest.h>
 

@@ -5,8 +5,8 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "game/audio/music/MusicDirector.h"
+#include "game/day/GamePause.h"
 #include "game/daycycle/BreakManager.h"
-#include "game/session/GamePause.h"
 
 COMPONENT_CLASS(EggClawIntro) {
     PRIVATE_FIELDS(eggRoot, clawRig, swingPivot, hatCargo, fingers, descendSound, openSound, landSound,

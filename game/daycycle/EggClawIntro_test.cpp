@@ -3,9 +3,9 @@
 
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
+#include "game/day/GamePause.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/player/testing/TakePicture.h"
-#include "game/session/GamePause.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/SpikeLightBudget.h"
 

@@ -8,11 +8,11 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/SpeedrunTimer.h"
 #include "game/devtools/PlaytestReport.h"
-#include "game/hud/EyelidUI.h"
+#include "game/hosting/SteamLobby.h"
+#include "game/notices/EyelidUI.h"
 #include "game/player/camera/CinematicSequence.h"
 #include "game/services/Achievements.h"
 #include "game/services/Leaderboards.h"
-#include "game/services/SteamLobby.h"
 
 COMPONENT_CLASS(GameEndController) {
     FIELDS(endUI, cookedCutscene, passOutAfterLineSeconds, gasAfterLineStartSeconds,

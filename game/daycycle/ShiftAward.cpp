@@ -2,8 +2,8 @@
 
 #include "engine/base/OrderedMap.h"
 #include "engine/math/Scalar.h"
+#include "game/day/WorkCategory.h"
 #include "game/daycycle/ShiftSummaryData.h"
-#include "game/daycycle/WorkCategory.h"
 
 #include <algorithm>
 #include <functional>

@@ -1,6 +1,6 @@
+#include "game/day/WorkCategory.h"
 #include "game/daycycle/ShiftAward.h"
 #include "game/daycycle/ShiftSummaryData.h"
-#include "game/daycycle/WorkCategory.h"
 
 #include <doctest/doctest.h>
 

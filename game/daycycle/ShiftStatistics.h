@@ -1,7 +1,7 @@
 // What one player did in a shift, and how it grew over the day.
 #pragma once
 
-#include "game/daycycle/WorkCategory.h"
+#include "game/day/WorkCategory.h"
 
 #include <array>
 #include <vector>

@@ -11,12 +11,12 @@
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/economy/FinanceManager.h"
-#include "game/economy/Money.h"
+#include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/save/SaveManager.h"
 #include "game/save/SavePart.h"
-#include "game/session/GameManager.h"
+#include "game/words/Money.h"
 
 COMPONENT_CLASS(ShiftSummaryManager) {
     PRIVATE_FIELDS(sampleIntervalMinutes, activityHalfLife);

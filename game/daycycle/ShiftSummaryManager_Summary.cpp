@@ -11,12 +11,12 @@
 #include "game/daycycle/ShiftSimulation.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
-#include "game/economy/Money.h"
+#include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/save/SaveManager.h"
 #include "game/services/Achievements.h"
-#include "game/session/GameManager.h"
+#include "game/words/Money.h"
 
 #include <algorithm>
 

@@ -4,9 +4,9 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/NightOrder.h"
 #include "game/economy/FinanceManager.h"
+#include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
-#include "game/session/GameManager.h"
 
 COMPONENT_CLASS(SleepFees) { PRIVATE_FIELDS(forceSleepFee, forceSleepFeeReasonKey, sleepFeeNoticeDelay); }
 

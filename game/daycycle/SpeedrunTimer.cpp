@@ -6,14 +6,14 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
+#include "game/day/GamePause.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/GameEndController.h"
-#include "game/daycycle/RunRecord.h"
+#include "game/player/GameManager.h"
+#include "game/save/RunRecord.h"
 #include "game/save/SaveManager.h"
 #include "game/services/LeaderboardIds.h"
 #include "game/services/Leaderboards.h"
-#include "game/session/GameManager.h"
-#include "game/session/GamePause.h"
 #include "game/session/SessionOrder.h"
 
 COMPONENT_CLASS(SpeedrunTimer) {}

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "game/daycycle/WorkOrderVerb.h"
-#include "game/economy/ResourceType.h"
+#include "game/words/ResourceType.h"
 
 #include <optional>
 #include <string>

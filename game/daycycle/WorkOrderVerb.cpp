@@ -1,7 +1,7 @@
 #include "game/daycycle/WorkOrderVerb.h"
 
-#include "game/economy/Money.h"
 #include "game/words/LocalizedFormat.h"
+#include "game/words/Money.h"
 
 #include <fmt/core.h>
 

@@ -10,7 +10,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/render/MeshRenderer.h"
 #include "game/effects/HoverOutlineTarget.h"
-#include "game/items/NetworkItemSync.h"
+#include "game/player/items/NetworkItemSync.h"
 
 DESCRIBE_RECORD(BuriedTool::ToolEntry, prefab, weight)
 COMPONENT_CLASS(BuriedTool) { FIELDS(tools, model, fitCollider, wearMin, wearMax); }

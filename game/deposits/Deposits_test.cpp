@@ -14,8 +14,8 @@
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
 #include "game/terrain/TerrainTypeRegistry.h"
-#include "game/terrain/tunnel/TunnelTerrain.h"
 #include "game/tools/ToolStrike.h"
+#include "game/tunnel/TunnelTerrain.h"
 
 #include <doctest/doctest.h>
 

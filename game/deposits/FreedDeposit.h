@@ -10,10 +10,10 @@
 //     FreedDeposit_Item.cpp   what it is worth and tells; saves
 #pragma once
 
-#include "game/economy/ResourceType.h"
-#include "game/items/HeldItem.h"
+#include "game/player/items/HeldItem.h"
+#include "game/player/items/SwingOutcome.h"
 #include "game/terrain/CarvePrimitive.h"
-#include "game/tools/SwingOutcome.h"
+#include "game/words/ResourceType.h"
 
 class DepositField;
 class JiggleWobble;

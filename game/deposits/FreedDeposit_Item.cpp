@@ -2,11 +2,11 @@
 #include "engine/data/Format.h"
 #include "engine/objects/GameObject.h"
 #include "game/deposits/FreedDeposit.h"
-#include "game/economy/Money.h"
 #include "game/economy/ResourceData.h"
 #include "game/economy/ResourcePricing.h"
 #include "game/fleet/robots/BotUpgradeItem.h"
 #include "game/words/LocalizationManager.h"
+#include "game/words/Money.h"
 
 #include <algorithm>
 

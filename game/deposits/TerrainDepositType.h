@@ -6,7 +6,7 @@
 
 #include "engine/data/Type.h"
 #include "engine/objects/References.h"
-#include "game/economy/ResourceType.h"
+#include "game/words/ResourceType.h"
 
 class FreedDeposit;
 class TerrainTypeRegistry;

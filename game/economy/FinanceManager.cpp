@@ -4,13 +4,13 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
-#include "game/economy/Money.h"
+#include "game/economy/LocalizedSyncedString.h"
+#include "game/player/GameManager.h"
 #include "game/player/LocalPlayerIdentity.h"
 #include "game/player/PlayerController.h"
 #include "game/save/SavePart.h"
 #include "game/services/Achievements.h"
-#include "game/session/GameManager.h"
-#include "game/words/LocalizedSyncedString.h"
+#include "game/words/Money.h"
 
 #include <algorithm>
 

@@ -2,10 +2,10 @@
 #include "game/economy/FinanceManager.h"
 
 #include "engine/objects/GameObject.h"
-#include "game/economy/Money.h"
 #include "game/economy/ResourcePricing.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/words/Money.h"
 
 #include <doctest/doctest.h>
 

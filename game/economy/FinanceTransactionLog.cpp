@@ -6,10 +6,10 @@
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/economy/FinanceManager.h"
-#include "game/economy/Money.h"
+#include "game/economy/LocalizedSyncedString.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
-#include "game/words/LocalizedSyncedString.h"
+#include "game/words/Money.h"
 
 #include <cmath>
 

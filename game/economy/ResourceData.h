@@ -4,7 +4,7 @@
 #include "engine/objects/References.h"
 #include "engine/ui/canvas/Sprite.h"
 #include "game/audio/SoundFX.h"
-#include "game/economy/ResourceType.h"
+#include "game/words/ResourceType.h"
 
 struct ResourceData {
     ResourceType resourceType = ResourceType::Unknown;

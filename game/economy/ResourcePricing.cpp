@@ -2,8 +2,8 @@
 
 #include "engine/math/Scalar.h"
 #include "engine/objects/Peer.h"
-#include "game/economy/Money.h"
 #include "game/session/SessionOrder.h"
+#include "game/words/Money.h"
 
 namespace {
 struct Boost {

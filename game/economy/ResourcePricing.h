@@ -6,7 +6,7 @@
 #pragma once
 
 #include "engine/objects/Event.h"
-#include "game/economy/ResourceType.h"
+#include "game/words/ResourceType.h"
 
 namespace ResourcePricing {
 void Set(ResourceType boosted, float multiplier);

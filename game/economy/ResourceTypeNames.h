@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/economy/ResourceType.h"
+#include "game/words/ResourceType.h"
 
 #include <string>
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/objects/Component.h"
-#include "game/items/Spring.h"
+#include "game/effects/Spring.h"
 
 class JiggleWobble : public Component {
     COMPONENT(JiggleWobble, Component);

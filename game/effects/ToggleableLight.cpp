@@ -3,7 +3,7 @@
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
 #include "engine/render/Renderer.h"
-#include "game/session/GamePause.h"
+#include "game/day/GamePause.h"
 
 #include <algorithm>
 

@@ -3,7 +3,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/render/MeshRenderer.h"
-#include "game/session/GamePause.h"
+#include "game/day/GamePause.h"
 
 #include <doctest/doctest.h>
 

@@ -18,9 +18,9 @@
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Event.h"
 #include "engine/objects/Routine.h"
+#include "game/agitation/EggShakeEvent.h"
 #include "game/audio/SoundFX.h"
 #include "game/events/WorldEvent.h"
-#include "game/events/heat/EggShakeEvent.h"
 #include "game/save/SaveManager.h"
 #include "game/session/JoinSync.h"
 

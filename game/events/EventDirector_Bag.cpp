@@ -3,10 +3,10 @@
 #include "engine/net/NetworkServer.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
+#include "game/effects/ShuffleBag.h"
 #include "game/events/EventDirector.h"
 #include "game/events/EventHistory.h"
-#include "game/events/ShuffleBag.h"
-#include "game/session/GameManager.h"
+#include "game/player/GameManager.h"
 
 #include <algorithm>
 

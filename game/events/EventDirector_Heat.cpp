@@ -1,11 +1,11 @@
 #include "engine/base/Log.h"
 #include "engine/math/Scalar.h"
+#include "game/agitation/AgitationManager.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
+#include "game/effects/ShuffleBag.h"
 #include "game/events/EventDirector.h"
 #include "game/events/EventHistory.h"
-#include "game/events/ShuffleBag.h"
-#include "game/events/heat/AgitationManager.h"
 #include "game/events/heat/CreatureWarningDirector.h"
 
 #include <algorithm>

@@ -6,7 +6,7 @@
 #include "game/events/EventDirector.h"
 #include "game/events/EventHistory.h"
 #include "game/facility/LabAlarm.h"
-#include "game/hud/ObjectiveBanner.h"
+#include "game/notices/ObjectiveBanner.h"
 #include "game/session/Season.h"
 
 #include <algorithm>

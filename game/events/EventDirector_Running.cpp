@@ -7,7 +7,7 @@
 #include "game/events/EventDirector.h"
 #include "game/events/EventHistory.h"
 #include "game/events/EventObjective.h"
-#include "game/session/GameManager.h"
+#include "game/player/GameManager.h"
 
 void EventDirector::Tick() {
     for (int i = 0; i < Count() && _activeMask; ++i)

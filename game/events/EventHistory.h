@@ -2,7 +2,7 @@
 // sold. It is saved with the world.
 #pragma once
 
-#include "game/economy/ResourceType.h"
+#include "game/words/ResourceType.h"
 
 #include <string>
 #include <string_view>

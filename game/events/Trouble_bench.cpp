@@ -1,9 +1,9 @@
 #include "engine/math/Random.h"
 #include "engine/testing/Bench.h"
+#include "game/agitation/AgitationManager.h"
+#include "game/agitation/EggShakeEvent.h"
 #include "game/events/damage/BurstPipe.h"
 #include "game/events/damage/PowerCutController.h"
-#include "game/events/heat/AgitationManager.h"
-#include "game/events/heat/EggShakeEvent.h"
 #include "game/player/testing/PlayerCrew.h"
 
 #include <algorithm>

@@ -4,14 +4,14 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/ui/canvas/UiText.h"
+#include "game/economy/LocalizedSyncedString.h"
 #include "game/facility/IdBadge.h"
 #include "game/facility/PlayerDeviceSync.h"
-#include "game/items/PlayerItemHolder.h"
+#include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
-#include "game/session/GameManager.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/words/LocalizationManager.h"
-#include "game/words/LocalizedSyncedString.h"
 
 COMPONENT_CLASS(BadgeReader) {
     FIELDS(slideInStart, slideInEnd, insertSound, removeSound, accessGrantedSound, accessDeniedSound,

@@ -7,9 +7,9 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/facility/PlayerDeviceSync.h"
 #include "game/facility/QuartersRoom.h"
-#include "game/items/PlayerItemHolder.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/items/PlayerItemHolder.h"
 
 COMPONENT_CLASS(Bed) { PRIVATE_FIELDS(sleepPoint, playerIndex); }
 

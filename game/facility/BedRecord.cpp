@@ -4,11 +4,11 @@
 #include "engine/objects/Peer.h"
 #include "game/daycycle/GameEndController.h"
 #include "game/daycycle/NightOrder.h"
+#include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/save/SavePart.h"
 #include "game/services/Achievements.h"
-#include "game/session/GameManager.h"
 #include "game/session/SessionOrder.h"
 
 DESCRIBE_RECORD(BedNightsEntry, steamId, nightsInBed)

@@ -2,7 +2,7 @@
 
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/BreakManager.h"
-#include "game/facility/GarageDoor.h"
+#include "game/fleet/garage/GarageDoor.h"
 
 COMPONENT_CLASS(DayDoor) {
     FIELDS(isLobby);

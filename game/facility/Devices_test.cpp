@@ -1,15 +1,15 @@
 // A walk past the facility's devices, used as players do. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
 #include "engine/objects/GameObject.h"
+#include "game/creatures/FridgeEggStock.h"
 #include "game/facility/AlarmClock.h"
 #include "game/facility/BoardedDoor.h"
 #include "game/facility/FridgeDoor.h"
-#include "game/facility/FridgeEggStock.h"
-#include "game/facility/GarageTerminal.h"
 #include "game/facility/LabGateway.h"
 #include "game/facility/QuartersDoor.h"
 #include "game/facility/QuartersRoom.h"
 #include "game/facility/Whiteboard.h"
 #include "game/facility/WhiteboardSync.h"
+#include "game/fleet/garage/GarageTerminal.h"
 #include "game/player/testing/TakePicture.h"
 
 #include <doctest/doctest.h>

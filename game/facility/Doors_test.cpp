@@ -2,8 +2,8 @@
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
-#include "game/facility/GarageDoor.h"
 #include "game/facility/SwingDoor.h"
+#include "game/fleet/garage/GarageDoor.h"
 #include "game/player/testing/PlayerCrew.h"
 
 #include <doctest/doctest.h>

@@ -1,8 +1,8 @@
 #include "game/facility/Doorway.h"
 
 #include "engine/physics/Collider.h"
+#include "game/player/GameManager.h"
 #include "game/player/Player.h"
-#include "game/session/GameManager.h"
 
 bool AnyPlayerInDoorway(const Collider* doorway) {
     if (!doorway) return false;

@@ -1,8 +1,8 @@
 // What saved worlds keep of whiteboards and garage terminals. Each is known by its id.
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
-#include "game/facility/GarageTerminal.h"
 #include "game/facility/WhiteboardSync.h"
+#include "game/fleet/garage/GarageTerminal.h"
 #include "game/save/SavePart.h"
 #include "game/save/SavedObjects.h"
 

@@ -6,9 +6,9 @@
 #include "engine/objects/Time.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/facility/BadgeReader.h"
-#include "game/items/PlayerItemHolder.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/player/motor/TetherRope.h"
 #include "game/words/LocalizationManager.h"
 

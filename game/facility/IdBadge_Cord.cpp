@@ -4,7 +4,7 @@
 #include "game/facility/BadgeReader.h"
 #include "game/facility/IdBadge.h"
 #include "game/facility/PlayerDeviceSync.h"
-#include "game/hud/Tips.h"
+#include "game/notices/Tips.h"
 #include "game/player/Player.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/player/motor/TetherRope.h"

@@ -7,7 +7,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "game/facility/KillBox.h"
-#include "game/items/HeldItem.h"
+#include "game/player/items/HeldItem.h"
 #include "game/save/SaveManager.h"
 
 COMPONENT_CLASS(ItemRecoveryVolume) {}

@@ -8,10 +8,10 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
 #include "game/fleet/carts/GolfCart.h"
-#include "game/items/HeldItem.h"
+#include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
-#include "game/session/GameManager.h"
+#include "game/player/items/HeldItem.h"
 
 COMPONENT_CLASS(KillBox) { FIELDS(itemRespawnPoint, recoverCooldown, logRecoveries); }
 

@@ -7,7 +7,7 @@
 #include "game/audio/music/MusicDirector.h"
 #include "game/daycycle/GameEndController.h"
 #include "game/facility/LabAlarm.h"
-#include "game/hud/HudWaypoints.h"
+#include "game/notices/HudWaypoints.h"
 
 COMPONENT_CLASS(LabGateway) {
     FIELDS(labAlarm, animator, openSound, soundOrigin, openDelay, alarmStopDelay);

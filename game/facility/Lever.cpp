@@ -2,7 +2,7 @@
 
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
-#include "game/session/GamePause.h"
+#include "game/day/GamePause.h"
 
 COMPONENT_CLASS(Lever) {
     FIELDS(leverTransform, pullAngle, rotateAxis, pullDuration, releaseDuration, pullEase, releaseEase,

@@ -3,7 +3,7 @@
 #include "engine/objects/GameObject.h"
 #include "game/facility/Lever.h"
 #include "game/facility/PlayerDeviceSync.h"
-#include "game/items/PlayerItemHolder.h"
+#include "game/player/items/PlayerItemHolder.h"
 
 COMPONENT_CLASS(LeverInteractable) { type.Requires<Lever>(); }
 

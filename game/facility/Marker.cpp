@@ -4,7 +4,7 @@
 #include "engine/objects/Time.h"
 #include "engine/render/Camera.h"
 #include "game/facility/Whiteboard.h"
-#include "game/player/input/ControlGlyphs.h"
+#include "game/input/ControlGlyphs.h"
 
 COMPONENT_CLASS(Marker) {
     FIELDS(colorIndex, brushRadius, drawRange, batchInterval, useOffset, useRotation, transitionSpeed,

@@ -6,7 +6,7 @@
 #pragma once
 
 #include "game/facility/BrushStamp.h"
-#include "game/items/HeldItem.h"
+#include "game/player/items/HeldItem.h"
 
 class Whiteboard;
 

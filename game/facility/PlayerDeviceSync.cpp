@@ -8,10 +8,10 @@
 #include "game/facility/IdBadge.h"
 #include "game/facility/Lever.h"
 #include "game/facility/PushButton.h"
-#include "game/items/PlayerItemHolder.h"
 #include "game/player/Interactable.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/items/PlayerItemHolder.h"
 
 COMPONENT_CLASS(PlayerDeviceSync) {
     COMMAND(CmdBadgeInsert);

@@ -3,7 +3,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Tween.h"
-#include "game/session/GamePause.h"
+#include "game/day/GamePause.h"
 
 COMPONENT_CLASS(PushButton) {
     FIELDS(buttonTransform, pressDepth, pressDuration, releaseDuration, pressEase, releaseEase, cooldown,

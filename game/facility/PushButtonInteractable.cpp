@@ -3,7 +3,7 @@
 #include "engine/objects/GameObject.h"
 #include "game/facility/PlayerDeviceSync.h"
 #include "game/facility/PushButton.h"
-#include "game/items/PlayerItemHolder.h"
+#include "game/player/items/PlayerItemHolder.h"
 
 COMPONENT_CLASS(PushButtonInteractable) { type.Requires<PushButton>(); }
 

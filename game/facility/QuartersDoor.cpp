@@ -7,7 +7,7 @@
 #include "engine/physics/Collider.h"
 #include "game/facility/BadgeReader.h"
 #include "game/facility/Doorway.h"
-#include "game/hud/Tips.h"
+#include "game/notices/Tips.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 

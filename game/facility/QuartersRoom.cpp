@@ -6,8 +6,8 @@
 #include "engine/physics/Collider.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/facility/QuartersDoor.h"
+#include "game/player/GameManager.h"
 #include "game/player/PlayerController.h"
-#include "game/session/GameManager.h"
 #include "game/words/LocalizationManager.h"
 
 #include <algorithm>

@@ -10,8 +10,8 @@
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "game/facility/KillBox.h"
-#include "game/fleet/RobotCargo.h"
-#include "game/items/HeldItem.h"
+#include "game/pickups/RobotCargo.h"
+#include "game/player/items/HeldItem.h"
 
 COMPONENT_CLASS(RigidbodyFallProtection) {
     PRIVATE_FIELDS(snapshotInterval, groundCheckDistance, invalidDuration, insideCheckInterval,

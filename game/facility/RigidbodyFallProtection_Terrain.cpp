@@ -10,12 +10,12 @@
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "game/facility/RigidbodyFallProtection.h"
-#include "game/items/HeldItem.h"
+#include "game/player/items/HeldItem.h"
 #include "game/save/SaveManager.h"
 #include "game/terrain/EggMeshGenerator.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/IDiggableTerrain.h"
-#include "game/terrain/tunnel/TunnelTerrain.h"
+#include "game/tunnel/TunnelTerrain.h"
 
 namespace {
 constexpr int StrikesToAct = 2;

@@ -7,7 +7,7 @@
 #include "engine/render/Picture.h"
 #include "game/facility/SwingDoor.h"
 #include "game/facility/testing/Doors.h"
-#include "game/terrain/tunnel/TunnelFillVolume.h"
+#include "game/tunnel/TunnelFillVolume.h"
 
 #include <doctest/doctest.h>
 

@@ -5,9 +5,9 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "game/facility/WhiteboardSync.h"
-#include "game/items/HeldItem.h"
-#include "game/items/NetworkItemSync.h"
 #include "game/player/Player.h"
+#include "game/player/items/HeldItem.h"
+#include "game/player/items/NetworkItemSync.h"
 #include "game/player/testing/PlayerCrew.h"
 
 #include <doctest/doctest.h>

@@ -3,7 +3,7 @@
 #include "engine/math/Random.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/facility/BadgeReader.h"
-#include "game/fleet/flight/DeliveryDrone.h"
+#include "game/fleet/drones/DeliveryDrone.h"
 #include "game/fleet/robots/BotBreakdown.h"
 #include "game/fleet/testing/RobotCrew.h"
 #include "game/machines/DepositMachine.h"

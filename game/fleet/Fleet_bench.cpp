@@ -1,8 +1,8 @@
 #include "engine/objects/GameObject.h"
 #include "engine/testing/Bench.h"
-#include "game/fleet/flight/DeliveryDrone.h"
-#include "game/fleet/flight/FlightVolume.h"
+#include "game/fleet/drones/DeliveryDrone.h"
 #include "game/fleet/testing/RobotCrew.h"
+#include "game/flight/FlightVolume.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/daycycle/BreakManager.h"
-#include "game/hud/HudWaypoints.h"
+#include "game/notices/HudWaypoints.h"
 #include "game/player/Player.h"
 
 COMPONENT_CLASS(BedtimeWaypoint) { FIELDS(target, checkInterval); }

@@ -9,7 +9,7 @@
 #include "engine/ui/events/EventSystem.h"
 #include "game/audio/WorldAudioDucker.h"
 #include "game/hud/AnimatedText.h"
-#include "game/hud/LoadingScreen.h"
+#include "game/notices/LoadingScreen.h"
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(LoadingOverlay) {

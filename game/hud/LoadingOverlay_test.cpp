@@ -7,7 +7,7 @@
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/hud/AnimatedText.h"
-#include "game/hud/LoadingScreen.h"
+#include "game/notices/LoadingScreen.h"
 
 #include <doctest/doctest.h>
 

@@ -7,7 +7,7 @@
 
 #include "engine/objects/Component.h"
 #include "engine/objects/References.h"
-#include "game/items/PlayerItemHolder.h"
+#include "game/player/items/PlayerItemHolder.h"
 
 class CanvasGroup;
 class HoverOutlineTarget;

@@ -1,13 +1,13 @@
 // Which keys do something now: with what is aimed at, with what is held, and at a station.
 #include "engine/input/Input.h"
 #include "engine/objects/GameObject.h"
-#include "game/hud/HudPromptRow.h"
 #include "game/hud/PlayerHUD.h"
-#include "game/items/HeldItem.h"
+#include "game/input/ActiveInput.h"
+#include "game/input/ControlGlyphs.h"
+#include "game/input/InputPromptHelper.h"
+#include "game/notices/HudPromptRow.h"
 #include "game/player/InteractionStation.h"
-#include "game/player/input/ActiveInput.h"
-#include "game/player/input/ControlGlyphs.h"
-#include "game/player/input/InputPromptHelper.h"
+#include "game/player/items/HeldItem.h"
 
 void PlayerHUD::AddTargetPrompt(const Target& target) {
     using enum PlayerItemHolder::InteractTarget;

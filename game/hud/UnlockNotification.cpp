@@ -2,7 +2,7 @@
 
 #include "engine/objects/Time.h"
 #include "game/daycycle/DailyTaskManager.h"
-#include "game/hud/TipPanel.h"
+#include "game/notices/TipPanel.h"
 #include "game/words/LocalizationManager.h"
 
 #include <algorithm>

@@ -2,7 +2,7 @@
 
 #include "engine/base/Log.h"
 #include "game/daycycle/DailyTaskManager.h"
-#include "game/hud/HudWaypoints.h"
+#include "game/notices/HudWaypoints.h"
 
 COMPONENT_CLASS(UnlockWaypointAnnouncer) { FIELDS(waypointDelay, maxPerStep); }
 

@@ -5,9 +5,9 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
-#include "game/items/IWorldInfo.h"
-#include "game/items/PlayerItemHolder.h"
 #include "game/player/Player.h"
+#include "game/player/items/IWorldInfo.h"
+#include "game/player/items/PlayerItemHolder.h"
 
 COMPONENT_CLASS(WorldInfoPanel) {
     FIELDS(canvasGroup, cardRoot, titleText, attributeContent, textRowPrefab, meterRowPrefab, plainRowPrefab,

@@ -3,7 +3,7 @@
 
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiText.h"
-#include "game/items/ItemAttributeRows.h"
+#include "game/player/items/ItemAttributeRows.h"
 
 class Camera;
 class IWorldInfo;

@@ -3,11 +3,11 @@
 #include "engine/objects/GameObject.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/economy/FinanceManager.h"
-#include "game/economy/Money.h"
 #include "game/facility/BadgeReader.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/words/LocalizationManager.h"
+#include "game/words/Money.h"
 
 COMPONENT_CLASS(BalanceMachine) {
     FIELDS(badgeReader, displayOn, displayOff, playerNameText, balanceText, incomeText, expensesText);

@@ -4,14 +4,14 @@
 #include "engine/objects/GameObject.h"
 #include "engine/ui/canvas/UiImage.h"
 #include "engine/ui/canvas/UiText.h"
+#include "game/day/GamePause.h"
 #include "game/economy/FinanceManager.h"
-#include "game/economy/Money.h"
 #include "game/facility/BadgeReader.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/services/Achievements.h"
-#include "game/session/GamePause.h"
 #include "game/words/LocalizationManager.h"
+#include "game/words/Money.h"
 
 COMPONENT_CLASS(BalanceTransferMachine) {
     PRIVATE_FIELDS(senderReader, receiverReader, displayOn, displayOff, senderNameText, receiverNameText,

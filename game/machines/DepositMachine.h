@@ -7,8 +7,8 @@
 
 #include "engine/animation/Animator.h"
 #include "game/audio/SoundFX.h"
-#include "game/machines/IDepositable.h"
 #include "game/machines/PayingMachine.h"
+#include "game/player/items/IDepositable.h"
 
 class LocalizedText;
 class MeshRenderer;

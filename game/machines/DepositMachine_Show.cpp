@@ -5,7 +5,7 @@
 #include "engine/render/MeshRenderer.h"
 #include "game/machines/DepositMachine.h"
 #include "game/machines/MachineIndicator.h"
-#include "game/session/GameManager.h"
+#include "game/player/GameManager.h"
 #include "game/words/LocalizedText.h"
 
 void DepositMachine::OnClientStart() {

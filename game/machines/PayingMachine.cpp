@@ -7,18 +7,18 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/ui/canvas/UiText.h"
+#include "game/day/GamePause.h"
 #include "game/daycycle/NightOrder.h"
-#include "game/economy/Money.h"
+#include "game/economy/LocalizedSyncedString.h"
 #include "game/facility/BadgeReader.h"
 #include "game/facility/CollisionEventForwarder.h"
-#include "game/fleet/RobotCargo.h"
-#include "game/hud/HudWaypoints.h"
+#include "game/notices/HudWaypoints.h"
+#include "game/pickups/RobotCargo.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/save/SaveManager.h"
-#include "game/session/GamePause.h"
 #include "game/session/SessionOrder.h"
-#include "game/words/LocalizedSyncedString.h"
+#include "game/words/Money.h"
 
 COMPONENT_CLASS(PayingMachine) {
     FIELDS(badgeReader, detectionTrigger, waypoint, enterStart, enterEnd, placementTweenDuration,

@@ -7,7 +7,7 @@
 
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Routine.h"
-#include "game/items/HeldItem.h"
+#include "game/player/items/HeldItem.h"
 
 class BadgeReader;
 class CollisionEventForwarder;

@@ -8,14 +8,14 @@
 #include "engine/physics/Rigidbody.h"
 #include "game/daycycle/NightOrder.h"
 #include "game/economy/FinanceManager.h"
-#include "game/economy/Money.h"
+#include "game/economy/LocalizedSyncedString.h"
 #include "game/facility/BadgeReader.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/tools/Pill.h"
 #include "game/tools/PillVisual.h"
-#include "game/words/LocalizedSyncedString.h"
 #include "game/words/LocalizedText.h"
+#include "game/words/Money.h"
 
 DESCRIBE_RECORD(PillShelfSlot, shelfProp, shelfVisual, dispensePoint)
 DESCRIBE_RECORD(PillEffectWeight, effect, weight)

@@ -9,7 +9,7 @@
 #include "engine/render/Renderer.h"
 #include "game/machines/MachineIndicator.h"
 #include "game/machines/ShreddingMachine.h"
-#include "game/session/GameManager.h"
+#include "game/player/GameManager.h"
 
 namespace {
 constexpr size_t MaxChunkColors = 4;

@@ -3,9 +3,9 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/daycycle/ShiftSummaryManager.h"
+#include "game/input/ActiveInput.h"
 #include "game/menus/RollingFigure.h"
 #include "game/player/Player.h"
-#include "game/player/input/ActiveInput.h"
 #include "game/words/LocalizationManager.h"
 
 #include <algorithm>

@@ -5,10 +5,10 @@
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
-#include "game/economy/Money.h"
 #include "game/economy/ResourceData.h"
 #include "game/player/Player.h"
 #include "game/words/LocalizationManager.h"
+#include "game/words/Money.h"
 
 COMPONENT_CLASS(DailyTaskUI) {
     FIELDS(canvasGroup, slideRoot, descriptionText, rewardText, progressValueText, resourceIcon, progressFill,

@@ -9,13 +9,13 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DreamEggLedger.h"
 #include "game/daycycle/ShiftSummaryManager.h"
+#include "game/input/ActiveInput.h"
 #include "game/menus/DreamEgg.h"
 #include "game/menus/GameMenu.h"
 #include "game/menus/SleepScreen.h"
+#include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
-#include "game/player/input/ActiveInput.h"
-#include "game/session/GameManager.h"
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(DreamUI) {

@@ -6,17 +6,17 @@
 #include "engine/objects/Tween.h"
 #include "engine/ui/controls/Dropdown.h"
 #include "game/audio/WorldAudioDucker.h"
+#include "game/console/DebugConsole.h"
+#include "game/day/GamePause.h"
 #include "game/daycycle/GameEndController.h"
-#include "game/devtools/DebugConsole.h"
+#include "game/hosting/MyNetworkManager.h"
+#include "game/hosting/SteamLobby.h"
 #include "game/hud/HudCurtain.h"
-#include "game/hud/LoadingScreen.h"
 #include "game/menus/DreamUI.h"
 #include "game/menus/UIShatter.h"
+#include "game/notices/LoadingScreen.h"
+#include "game/player/GameManager.h"
 #include "game/player/Player.h"
-#include "game/services/SteamLobby.h"
-#include "game/session/GameManager.h"
-#include "game/session/GamePause.h"
-#include "game/session/MyNetworkManager.h"
 
 #include <algorithm>
 

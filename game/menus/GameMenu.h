@@ -1,8 +1,8 @@
 // The menu that Escape opens over the running game. A game that nobody else can join stands still meanwhile.
 #pragma once
 
+#include "game/input/PlayerInputActions.h"
 #include "game/menus/PanelMenu.h"
-#include "game/player/input/PlayerInputActions.h"
 
 #include <optional>
 

@@ -1,14 +1,14 @@
 #include "game/menus/HostPanelController.h"
 
 #include "engine/objects/GameObject.h"
-#include "game/hud/LoadingScreen.h"
+#include "game/hosting/LanDiscovery.h"
+#include "game/hosting/MyNetworkManager.h"
+#include "game/hosting/SteamLobby.h"
 #include "game/menus/SaveSlotUI.h"
 #include "game/menus/UIShatter.h"
-#include "game/services/SteamLobby.h"
+#include "game/notices/LoadingScreen.h"
 #include "game/services/SteamManager.h"
 #include "game/session/GameMode.h"
-#include "game/session/LanDiscovery.h"
-#include "game/session/MyNetworkManager.h"
 #include "game/session/Season.h"
 
 COMPONENT_CLASS(HostPanelController) {

@@ -1,7 +1,7 @@
 #include "game/menus/HoverHint.h"
 
 #include "engine/ui/events/EventSystem.h"
-#include "game/player/input/ActiveInput.h"
+#include "game/input/ActiveInput.h"
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(HoverHint) { FIELDS(key); }

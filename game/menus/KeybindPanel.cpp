@@ -2,10 +2,10 @@
 
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
+#include "game/input/ActiveInput.h"
+#include "game/input/InputPromptHelper.h"
+#include "game/input/InputRebinding.h"
 #include "game/menus/KeybindRow.h"
-#include "game/player/input/ActiveInput.h"
-#include "game/player/input/InputPromptHelper.h"
-#include "game/player/input/InputRebinding.h"
 #include "game/words/LocalizationManager.h"
 
 #include <algorithm>

@@ -4,7 +4,7 @@
 #include "engine/input/Rebinding.h"
 #include "engine/objects/Component.h"
 #include "engine/objects/References.h"
-#include "game/player/input/PlayerInputActions.h"
+#include "game/input/PlayerInputActions.h"
 
 #include <optional>
 

@@ -2,6 +2,7 @@
 #include "game/menus/MainMenuController.h"
 
 #include "engine/ui/controls/ScrollView.h"
+#include "game/hosting/LanDiscovery.h"
 #include "game/menus/GameMenu.h"
 #include "game/menus/HoverHint.h"
 #include "game/menus/KeybindRow.h"
@@ -9,7 +10,6 @@
 #include "game/menus/testing/MenuVisitor.h"
 #include "game/player/Player.h"
 #include "game/save/SaveManager.h"
-#include "game/session/LanDiscovery.h"
 
 #include <doctest/doctest.h>
 

@@ -5,8 +5,8 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "game/audio/music/MusicSource.h"
-#include "game/hud/LoadingScreen.h"
 #include "game/menus/MainMenuController.h"
+#include "game/notices/LoadingScreen.h"
 
 COMPONENT_CLASS(MenuMusic) { PRIVATE_FIELDS(music); }
 

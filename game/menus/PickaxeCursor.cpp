@@ -7,9 +7,9 @@
 #include "engine/ui/controls/ScrollView.h"
 #include "engine/ui/controls/Slider.h"
 #include "engine/ui/events/InputModule.h"
+#include "game/input/ActiveInput.h"
 #include "game/menus/MenuPanelNavigation.h"
 #include "game/menus/UIParticleBurst.h"
-#include "game/player/input/ActiveInput.h"
 
 COMPONENT_CLASS(PickaxeCursor) {
     PRIVATE_FIELDS(pickaxe, tip, restAngle, windupAngle, strikeAngle, holdAngle, sparks, strikeSound);

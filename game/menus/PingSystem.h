@@ -3,7 +3,7 @@
 
 #include "engine/net/NetworkComponent.h"
 #include "game/audio/SoundFX.h"
-#include "game/economy/ResourceType.h"
+#include "game/words/ResourceType.h"
 
 class Player;
 struct RaycastHit;

@@ -3,7 +3,7 @@
 
 #include "engine/objects/GameObject.h"
 #include "engine/ui/canvas/UiText.h"
-#include "game/hud/HudWaypoints.h"
+#include "game/notices/HudWaypoints.h"
 #include "game/player/Player.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/tools/Pickaxe.h"

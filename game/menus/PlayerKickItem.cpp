@@ -2,9 +2,9 @@
 
 #include "engine/objects/GameObject.h"
 #include "engine/ui/controls/Slider.h"
+#include "game/hosting/MyNetworkManager.h"
 #include "game/menus/SteamAvatar.h"
 #include "game/player/PlayerController.h"
-#include "game/session/MyNetworkManager.h"
 #include "game/settings/Settings.h"
 
 COMPONENT_CLASS(PlayerKickItem) {

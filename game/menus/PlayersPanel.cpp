@@ -2,10 +2,10 @@
 
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
+#include "game/hosting/MyNetworkManager.h"
 #include "game/menus/PlayerKickItem.h"
+#include "game/player/GameManager.h"
 #include "game/player/PlayerController.h"
-#include "game/session/GameManager.h"
-#include "game/session/MyNetworkManager.h"
 
 #include <algorithm>
 

@@ -1,9 +1,9 @@
 #include "game/menus/SaveSlotUI.h"
 
 #include "engine/objects/GameObject.h"
-#include "game/daycycle/RunRecord.h"
-#include "game/economy/Money.h"
+#include "game/save/RunRecord.h"
 #include "game/words/LocalizationManager.h"
+#include "game/words/Money.h"
 
 COMPONENT_CLASS(SaveSlotUI) {
     PRIVATE_FIELDS(emptyPanel, takenPanel, incompatibleLabel, unrankedLabel, header, dayText, balanceText,

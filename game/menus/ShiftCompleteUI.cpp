@@ -6,15 +6,15 @@
 #include "game/cameras/timelapse/TimelapseSlideshow.h"
 #include "game/daycycle/DayClock.h"
 #include "game/daycycle/ShiftSummaryManager.h"
-#include "game/economy/Money.h"
 #include "game/menus/ContinueGate.h"
 #include "game/menus/RollingFigure.h"
 #include "game/menus/ShiftOverviewGraph.h"
 #include "game/menus/ShiftPlayerRow.h"
 #include "game/menus/ShiftTaskPanel.h"
 #include "game/menus/SleepScreen.h"
-#include "game/session/GameManager.h"
+#include "game/player/GameManager.h"
 #include "game/words/LocalizationManager.h"
+#include "game/words/Money.h"
 
 COMPONENT_CLASS(ShiftCompleteUI) {
     FIELDS(content, graphGroup, bonusGroup, dayText, earnedText, bonusText, rowTemplate, rowContainer, graph,

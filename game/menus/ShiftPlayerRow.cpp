@@ -6,10 +6,10 @@
 #include "engine/objects/Peer.h"
 #include "game/daycycle/ShiftAward.h"
 #include "game/daycycle/ShiftSummaryData.h"
-#include "game/economy/Money.h"
 #include "game/menus/RevealClock.h"
 #include "game/menus/RollingFigure.h"
 #include "game/words/LocalizationManager.h"
+#include "game/words/Money.h"
 
 COMPONENT_CLASS(ShiftPlayerRow) {
     FIELDS(group, awardGroup, multiplierGroup, nameText, statusText, earningsText, multiplierText, awardIcon,

@@ -5,7 +5,7 @@
 #include "game/audio/music/MusicSource.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/hud/LayeredFade.h"
-#include "game/hud/ViewCover.h"
+#include "game/notices/ViewCover.h"
 
 #include <algorithm>
 

@@ -6,7 +6,7 @@
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
-#include "game/economy/ResourceType.h"
+#include "game/words/ResourceType.h"
 
 class ResourcePickup;
 class Rigidbody;

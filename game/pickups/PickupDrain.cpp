@@ -6,7 +6,7 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "game/terrain/EggTerrainSync.h"
-#include "game/terrain/tunnel/TunnelDrainRoute.h"
+#include "game/tunnel/TunnelDrainRoute.h"
 
 namespace {
 constexpr float FullTurn = 6.2831853f;

@@ -4,7 +4,7 @@
 
 #include "engine/math/Shapes.h"
 #include "engine/objects/Component.h"
-#include "game/economy/ResourceType.h"
+#include "game/words/ResourceType.h"
 
 #include <vector>
 

@@ -19,10 +19,10 @@
 #include "engine/math/Shapes.h"
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Routine.h"
-#include "game/economy/ResourceType.h"
 #include "game/pickups/CarriedPickup.h"
 #include "game/pickups/ResourcePickupSaveData.h"
 #include "game/session/JoinSync.h"
+#include "game/words/ResourceType.h"
 
 #include <functional>
 

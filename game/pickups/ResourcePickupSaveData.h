@@ -3,7 +3,7 @@
 
 #include "engine/base/OrderedMap.h"
 #include "engine/math/Quaternion.h"
-#include "game/economy/ResourceType.h"
+#include "game/words/ResourceType.h"
 
 struct PickupEntry {
     int id = 0;

@@ -2,7 +2,7 @@
 
 #include "engine/objects/GameObject.h"
 #include "game/effects/HoverOutlineTarget.h"
-#include "game/items/PlayerItemHolder.h"
+#include "game/player/items/PlayerItemHolder.h"
 
 DESCRIBE_ENUM(HandReachStyle, Hold, Pulse)
 COMPONENT_CLASS(Interactable) {

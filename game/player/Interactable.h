@@ -8,7 +8,7 @@
 
 #include "engine/objects/Component.h"
 #include "engine/objects/References.h"
-#include "game/items/HoldHand.h"
+#include "game/player/items/HoldHand.h"
 
 #include <string>
 

@@ -6,8 +6,8 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "game/effects/HoverOutlineTarget.h"
-#include "game/items/HeldItem.h"
 #include "game/player/Player.h"
+#include "game/player/items/HeldItem.h"
 
 DESCRIBE_ENUM(AllowedHeldItems, None, OneHanded, Any)
 COMPONENT_CLASS(InteractionStation) {

@@ -10,12 +10,13 @@
 #include "engine/objects/Time.h"
 #include "engine/render/Camera.h"
 #include "game/audio/FallbackAudioListener.h"
-#include "game/items/PlayerItemHolder.h"
+#include "game/player/GameManager.h"
 #include "game/player/PlayerController.h"
 #include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/body/PlayerLadderLimbs.h"
 #include "game/player/body/PlayerNameplate.h"
 #include "game/player/camera/PlayerCamera.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/player/pills/PlayerAcidTrip.h"
 #include "game/player/pills/PlayerPillEffects.h"
@@ -23,7 +24,6 @@
 #include "game/player/ragdoll/RagdollCorpseClone.h"
 #include "game/player/ragdoll/RagdollStateController.h"
 #include "game/player/voice/PlayerVoiceChat.h"
-#include "game/session/GameManager.h"
 
 #include <algorithm>
 #include <typeinfo>

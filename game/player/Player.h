@@ -7,7 +7,7 @@
 
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Routine.h"
-#include "game/player/input/PlayerInputActions.h"
+#include "game/input/PlayerInputActions.h"
 #include "game/player/motor/CharacterState.h"
 
 #include <optional>

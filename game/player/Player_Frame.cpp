@@ -1,12 +1,12 @@
 // What a player does in each frame: the owner reads input, moves and looks; the others follow.
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
-#include "game/items/PlayerItemHolder.h"
 #include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
 #include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/body/PlayerLadderLimbs.h"
 #include "game/player/camera/PlayerCamera.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/player/motor/PlayerLadder.h"
 #include "game/settings/PlayerOptions.h"

@@ -1,12 +1,12 @@
 // A player at a station: the seat holds the body, and the station has the input.
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
-#include "game/items/PlayerItemHolder.h"
 #include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
 #include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/body/PlayerHandIK.h"
 #include "game/player/camera/PlayerCamera.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/player/motor/PlayerCharacter.h"
 
 bool Player::IsAtScreen() {

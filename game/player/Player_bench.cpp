@@ -4,10 +4,10 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/character/Characters.h"
 #include "engine/testing/Bench.h"
+#include "game/hosting/MyNetworkManager.h"
 #include "game/player/Player.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/player/testing/PlayerCrew.h"
-#include "game/session/MyNetworkManager.h"
 
 #include <chrono>
 

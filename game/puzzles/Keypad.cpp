@@ -6,11 +6,11 @@
 #include "engine/ui/canvas/UiText.h"
 #include "game/audio/PADirector.h"
 #include "game/audio/music/MusicDirector.h"
+#include "game/day/GamePause.h"
 #include "game/devtools/PlaytestReport.h"
 #include "game/facility/Door.h"
 #include "game/puzzles/KeypadKey.h"
 #include "game/services/Achievements.h"
-#include "game/session/GamePause.h"
 #include "game/session/WorldSeed.h"
 
 #include <algorithm>

@@ -3,7 +3,7 @@
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Tween.h"
-#include "game/items/PlayerItemHolder.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/puzzles/Keypad.h"
 
 COMPONENT_CLASS(KeypadKey) {

@@ -6,8 +6,8 @@
 #include "engine/ui/controls/Button.h"
 #include "engine/ui/controls/Slider.h"
 #include "game/computer/ComputerStation.h"
+#include "game/economy/LocalizedSyncedString.h"
 #include "game/words/LocalizationManager.h"
-#include "game/words/LocalizedSyncedString.h"
 #include "game/words/LocalizedText.h"
 
 DESCRIBE_RECORD(PuzzleEntry, name, prefab)

@@ -1,8 +1,8 @@
 // What becomes of a world whose session ends at an odd moment.
 #include "game/daycycle/BreakManager.h"
+#include "game/hosting/MyNetworkManager.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/save/testing/KeptWorld.h"
-#include "game/session/MyNetworkManager.h"
 
 #include <doctest/doctest.h>
 

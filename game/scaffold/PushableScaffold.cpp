@@ -8,7 +8,7 @@
 #include "engine/objects/Time.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/character/Mover.h"
-#include "game/fleet/flight/FlightVolume.h"
+#include "game/flight/FlightVolume.h"
 #include "game/player/Player.h"
 #include "game/scaffold/ScaffoldDeploy.h"
 

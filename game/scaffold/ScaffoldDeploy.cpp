@@ -3,9 +3,9 @@
 #include "engine/base/Log.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
+#include "game/day/GamePause.h"
 #include "game/save/SaveManager.h"
 #include "game/scaffold/PushableScaffold.h"
-#include "game/session/GamePause.h"
 
 COMPONENT_CLASS(ScaffoldDeploy) { PRIVATE_FIELDS(lockedPosition, slideDuration, slideCurve, deployed); }
 

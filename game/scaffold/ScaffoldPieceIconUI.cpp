@@ -4,8 +4,8 @@
 #include "engine/objects/GameObject.h"
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiImage.h"
-#include "game/items/PlayerItemHolder.h"
 #include "game/player/Player.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/scaffold/ScaffoldPieceDefinition.h"
 #include "game/scaffold/Toolbox.h"
 

@@ -7,7 +7,7 @@
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/ShiftSummaryManager.h"
-#include "game/fleet/flight/FlightVolume.h"
+#include "game/flight/FlightVolume.h"
 #include "game/player/PlayerController.h"
 #include "game/scaffold/ScaffoldManager.h"
 #include "game/scaffold/StabilityCalculator.h"

@@ -9,7 +9,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/render/SkinnedMeshRenderer.h"
 #include "game/daycycle/ShiftSummaryManager.h"
-#include "game/hud/Tips.h"
+#include "game/notices/Tips.h"
 #include "game/scaffold/PlacementGhost.h"
 #include "game/scaffold/PoleSpotMarkers.h"
 #include "game/scaffold/ScaffoldBoltVisual.h"

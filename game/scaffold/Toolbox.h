@@ -5,7 +5,7 @@
 //     Toolbox_Shows.cpp  what it shows and tells
 #pragma once
 
-#include "game/items/HeldItem.h"
+#include "game/player/items/HeldItem.h"
 #include "game/scaffold/PieceType.h"
 #include "game/scaffold/PlacementIssue.h"
 

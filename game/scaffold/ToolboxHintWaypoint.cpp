@@ -3,10 +3,10 @@
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
-#include "game/hud/HudWaypoints.h"
-#include "game/hud/Tips.h"
-#include "game/items/PlayerItemHolder.h"
+#include "game/notices/HudWaypoints.h"
+#include "game/notices/Tips.h"
 #include "game/player/Player.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/scaffold/Toolbox.h"
 #include "game/shop/ShopStateManager.h"
 

@@ -2,7 +2,7 @@
 #include "engine/objects/Layers.h"
 #include "engine/objects/Tween.h"
 #include "engine/render/SkinnedMeshRenderer.h"
-#include "game/player/input/ControlGlyphs.h"
+#include "game/input/ControlGlyphs.h"
 #include "game/scaffold/PlacementGhost.h"
 #include "game/scaffold/PoleSpotMarkers.h"
 #include "game/scaffold/ScaffoldManager.h"

@@ -4,7 +4,7 @@
 #include "engine/net/NetworkClient.h"
 #include "engine/objects/Time.h"
 #include "engine/services/PlayersPlatform.h"
-#include "game/devtools/DebugConsole.h"
+#include "game/console/DebugConsole.h"
 #include "game/services/SessionEarnings.h"
 #include "game/services/SteamManager.h"
 #include "game/session/SessionMessages.h"

@@ -5,7 +5,7 @@
 #include "engine/net/NetworkClient.h"
 #include "engine/objects/FrameOrder.h"
 #include "engine/objects/Time.h"
-#include "game/devtools/DebugConsole.h"
+#include "game/console/DebugConsole.h"
 #include "game/services/LeaderboardIds.h"
 #include "game/services/SessionEarnings.h"
 #include "game/services/SteamAchievements.h"

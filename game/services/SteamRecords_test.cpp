@@ -3,7 +3,7 @@
 #include "engine/data/Json.h"
 #include "engine/services/SharedPlatform.h"
 #include "engine/testing/TemporaryFolder.h"
-#include "game/devtools/DebugConsole.h"
+#include "game/console/DebugConsole.h"
 #include "game/services/LeaderboardIds.h"
 #include "game/services/SessionEarnings.h"
 #include "game/services/SteamAchievements.h"

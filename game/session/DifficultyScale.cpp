@@ -1,6 +1,6 @@
 #include "game/session/DifficultyScale.h"
 
-#include "game/session/GameManager.h"
+#include "game/player/GameManager.h"
 
 namespace DifficultyScale {
 float Factor(int players, float slope) { return 1 + Max(0, slope) * float(std::max(0, players - 1)); }

@@ -1,6 +1,6 @@
 #include "engine/base/Log.h"
 #include "engine/objects/Time.h"
-#include "game/hud/Tips.h"
+#include "game/notices/Tips.h"
 #include "game/shell/EggEffectsManager.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/EggShellSync.h"

@@ -4,7 +4,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "engine/render/Material.h"
-#include "game/events/heat/AgitationManager.h"
+#include "game/agitation/AgitationManager.h"
 #include "game/terrain/EggMeshGenerator.h"
 #include "game/terrain/EggTerrain.h"
 

@@ -6,11 +6,11 @@
 #include "engine/ui/canvas/UiText.h"
 #include "engine/ui/controls/Button.h"
 #include "game/computer/ComputerStation.h"
-#include "game/economy/Money.h"
+#include "game/economy/LocalizedSyncedString.h"
 #include "game/player/PlayerController.h"
 #include "game/puzzles/PuzzleHistory.h"
 #include "game/save/SaveManager.h"
-#include "game/words/LocalizedSyncedString.h"
+#include "game/words/Money.h"
 
 DESCRIBE_ENUM(CheckoutApp::Screen, Shop, Cart, Result)
 COMPONENT_CLASS(CheckoutApp) {

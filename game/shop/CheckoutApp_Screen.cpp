@@ -6,9 +6,9 @@
 #include "engine/ui/controls/Button.h"
 #include "engine/ui/layout/RectTransform.h"
 #include "game/computer/ScreenMotion.h"
-#include "game/economy/Money.h"
+#include "game/economy/LocalizedSyncedString.h"
 #include "game/shop/CheckoutApp.h"
-#include "game/words/LocalizedSyncedString.h"
+#include "game/words/Money.h"
 
 void CheckoutApp::Build() {
     WhenClicked(checkoutButton, [this] { Send<&CheckoutApp::CmdStartCheckout>(false); });

@@ -7,11 +7,11 @@
 #include "engine/ui/canvas/UiText.h"
 #include "engine/ui/controls/Button.h"
 #include "game/devtools/PlaytestReport.h"
-#include "game/economy/Money.h"
 #include "game/player/PlayerController.h"
 #include "game/shop/CoatWardrobeManager.h"
 #include "game/shop/OrderSummary.h"
 #include "game/words/LocalizationManager.h"
+#include "game/words/Money.h"
 
 #include <cmath>
 

@@ -3,7 +3,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/render/Texture.h"
 #include "engine/ui/canvas/UiImage.h"
-#include "game/items/ShopItemData.h"
+#include "game/player/items/ShopItemData.h"
 #include "game/shop/GoodsStudio.h"
 
 COMPONENT_CLASS(GoodsImage) { FIELDS(picture, icon); }

@@ -10,12 +10,12 @@
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/devtools/PlaytestReport.h"
 #include "game/economy/FinanceManager.h"
+#include "game/economy/LocalizedSyncedString.h"
 #include "game/player/PlayerController.h"
 #include "game/scaffold/Toolbox.h"
 #include "game/shop/ShopApp.h"
 #include "game/shop/ShopDispenser.h"
 #include "game/shop/ShopStateManager.h"
-#include "game/words/LocalizedSyncedString.h"
 
 std::string ShopApp::ServerObjection() {
     for (int slot : CartLines()) {

@@ -2,7 +2,6 @@
 #include "engine/ui/canvas/UiText.h"
 #include "engine/ui/controls/Button.h"
 #include "game/computer/ScreenMotion.h"
-#include "game/economy/Money.h"
 #include "game/shop/CartRowView.h"
 #include "game/shop/GoodsImage.h"
 #include "game/shop/OrderSummary.h"
@@ -10,6 +9,7 @@
 #include "game/shop/ShopCatalogRow.h"
 #include "game/shop/ShopStateManager.h"
 #include "game/words/LocalizationManager.h"
+#include "game/words/Money.h"
 
 void ShopApp::Build() {
     Super::Build();

@@ -2,7 +2,7 @@
 // know them by their files' names.
 #pragma once
 
-#include "game/items/ShopItemData.h"
+#include "game/player/items/ShopItemData.h"
 
 struct ShopCatalog {
     std::string name;        // of its file

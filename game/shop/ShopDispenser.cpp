@@ -7,7 +7,7 @@
 #include "engine/objects/Peer.h"
 #include "engine/render/MeshRenderer.h"
 #include "game/daycycle/NightOrder.h"
-#include "game/hud/HudWaypoints.h"
+#include "game/notices/HudWaypoints.h"
 #include "game/session/SessionOrder.h"
 
 COMPONENT_CLASS(ShopDispenser) {

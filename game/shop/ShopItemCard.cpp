@@ -6,12 +6,12 @@
 #include "engine/ui/canvas/UiText.h"
 #include "engine/ui/controls/Button.h"
 #include "game/computer/ScreenMotion.h"
-#include "game/economy/Money.h"
-#include "game/items/IWorldInfo.h"
-#include "game/items/ShopItemData.h"
+#include "game/player/items/IWorldInfo.h"
+#include "game/player/items/ShopItemData.h"
 #include "game/shop/GoodsImage.h"
 #include "game/words/LocalizationManager.h"
 #include "game/words/LocalizedFormat.h"
+#include "game/words/Money.h"
 
 COMPONENT_CLASS(ShopItemCard) {
     FIELDS(addToCartButton, prevItemButton, nextItemButton, group, nameText, taglineText, footnoteText,

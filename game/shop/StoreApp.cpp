@@ -8,11 +8,11 @@
 #include "game/computer/ScreenMotion.h"
 #include "game/devtools/PlaytestReport.h"
 #include "game/economy/FinanceManager.h"
-#include "game/economy/Money.h"
+#include "game/economy/LocalizedSyncedString.h"
 #include "game/facility/BadgeReader.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
-#include "game/words/LocalizedSyncedString.h"
+#include "game/words/Money.h"
 
 COMPONENT_CLASS(StoreApp) {
     FIELDS(selectSound, purchaseSuccessSound, purchaseFailSound, textColor, unaffordableColor, rowPrefab,

@@ -2,11 +2,11 @@
 
 #include "game/computer/ComputerStation.h"
 #include "game/devtools/PlaytestReport.h"
-#include "game/economy/Money.h"
 #include "game/player/PlayerController.h"
 #include "game/shop/ShopStateManager.h"
 #include "game/shop/ToolboxRefillMachine.h"
 #include "game/words/LocalizationManager.h"
+#include "game/words/Money.h"
 
 DESCRIBE_RECORD(ToolboxShopApp::RefillPackage, nameKey, descriptionKey, fillAmount, priceCents)
 COMPONENT_CLASS(ToolboxShopApp) { FIELDS(packages, detailsKey, lockedKey); }

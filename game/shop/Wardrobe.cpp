@@ -7,10 +7,10 @@
 #include "engine/render/Renderer.h"
 #include "game/facility/PushButton.h"
 #include "game/facility/QuartersRoom.h"
-#include "game/items/PlayerItemHolder.h"
+#include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
-#include "game/session/GameManager.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/shop/CoatWardrobeManager.h"
 
 #include <algorithm>

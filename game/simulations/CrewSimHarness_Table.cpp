@@ -3,9 +3,9 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
+#include "game/agitation/AgitationManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/events/EventDirector.h"
-#include "game/events/heat/AgitationManager.h"
 #include "game/events/heat/CreatureWarningDirector.h"
 #include "game/simulations/CrewSimHarness.h"
 

@@ -3,7 +3,7 @@
 #include "engine/base/Log.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
-#include "game/devtools/DebugConsole.h"
+#include "game/console/DebugConsole.h"
 #include "game/player/Player.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/EggShellSync.h"

@@ -4,7 +4,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
-#include "game/events/heat/AgitationManager.h"
+#include "game/agitation/AgitationManager.h"
 #include "game/player/Player.h"
 #include "game/shell/EggShellChunk.h"
 #include "game/terrain/EggMeshGenerator.h"

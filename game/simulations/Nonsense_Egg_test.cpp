@@ -15,7 +15,7 @@
 #include "game/shell/EggShellSync.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
-#include "game/terrain/tunnel/TunnelTerrain.h"
+#include "game/tunnel/TunnelTerrain.h"
 
 #include <doctest/doctest.h>
 

@@ -9,9 +9,9 @@
 #include "engine/objects/GameObject.h"
 #include "game/facility/WhiteboardSync.h"
 #include "game/fleet/carts/GolfCart.h"
+#include "game/hosting/MyNetworkManager.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/scaffold/PushableScaffold.h"
-#include "game/session/MyNetworkManager.h"
 
 #include <doctest/doctest.h>
 

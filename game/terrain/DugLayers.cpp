@@ -2,7 +2,7 @@
 
 #include "engine/objects/GameObject.h"
 #include "game/terrain/TerrainTypeRegistry.h"
-#include "game/terrain/tunnel/TunnelTerrain.h"
+#include "game/tunnel/TunnelTerrain.h"
 
 TerrainType* DugLayers::Resolve(int id) {
     TunnelTerrain* tunnel = TunnelTerrain::Instance();

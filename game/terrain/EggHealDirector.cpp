@@ -4,9 +4,9 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
+#include "game/agitation/AgitationManager.h"
 #include "game/audio/PADirector.h"
 #include "game/devtools/PlaytestReport.h"
-#include "game/events/heat/AgitationManager.h"
 #include "game/terrain/EggTerrainSync.h"
 
 #include <algorithm>

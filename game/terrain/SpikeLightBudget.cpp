@@ -4,7 +4,7 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "engine/render/Camera.h"
-#include "game/events/heat/EggShakeEvent.h"
+#include "game/agitation/EggShakeEvent.h"
 #include "game/services/TimelapseRender.h"
 #include "game/terrain/TerrainSpike.h"
 

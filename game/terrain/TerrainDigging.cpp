@@ -4,7 +4,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/physics/MeshCollider.h"
-#include "game/hud/Tips.h"
+#include "game/notices/Tips.h"
 #include "game/terrain/TerrainType.h"
 
 #include <algorithm>

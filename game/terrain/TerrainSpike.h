@@ -11,7 +11,7 @@
 #include "engine/math/Quaternion.h"
 #include "engine/objects/Tween.h"
 #include "game/audio/SoundFX.h"
-#include "game/items/HeldItem.h"
+#include "game/player/items/HeldItem.h"
 
 class Light;
 class ParticleSystem;

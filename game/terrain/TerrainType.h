@@ -7,7 +7,7 @@
 #include "engine/data/Type.h"
 #include "engine/objects/References.h"
 #include "engine/render/Material.h"
-#include "game/economy/ResourceType.h"
+#include "game/words/ResourceType.h"
 
 #include <memory>
 #include <string>

@@ -3,7 +3,7 @@
 #include "engine/objects/GameObject.h"
 #include "game/economy/ResourceTypeNames.h"
 #include "game/terrain/TerrainTypeRegistry.h"
-#include "game/terrain/tunnel/TunnelTerrain.h"
+#include "game/tunnel/TunnelTerrain.h"
 #include "game/words/LocalizationManager.h"
 #include "game/words/LocalizedFormat.h"
 

@@ -1,7 +1,7 @@
 // What tools tell about the flesh that they break.
 #pragma once
 
-#include "game/items/ItemAttribute.h"
+#include "game/player/items/ItemAttribute.h"
 #include "game/terrain/IDiggableTerrain.h"
 
 #include <vector>

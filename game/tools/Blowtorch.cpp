@@ -6,10 +6,10 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "game/effects/HoverOutlineTarget.h"
-#include "game/items/PlayerItemHolder.h"
+#include "game/input/ControlGlyphs.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
-#include "game/player/input/ControlGlyphs.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/tools/Dynamite.h"
 
 COMPONENT_CLASS(Blowtorch) {

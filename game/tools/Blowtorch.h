@@ -1,7 +1,7 @@
 // Lights dynamite, and nothing else.
 #pragma once
 
-#include "game/tools/PressedItem.h"
+#include "game/player/items/PressedItem.h"
 
 class Dynamite;
 

@@ -13,12 +13,12 @@
 #include "engine/render/Camera.h"
 #include "engine/render/Material.h"
 #include "engine/render/MeshRenderer.h"
-#include "game/fleet/RobotCargo.h"
 #include "game/fleet/robots/CollectorBot.h"
-#include "game/hud/Tips.h"
+#include "game/notices/Tips.h"
 #include "game/pickups/PickupFlight.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/pickups/ResourcePickupManager.h"
+#include "game/pickups/RobotCargo.h"
 #include "game/tools/ToolStrike.h"
 
 DESCRIBE_RECORD(BucketContents, type, mesh, material, color)

@@ -5,8 +5,8 @@
 //     Bucket_Shows.cpp  what it shows and tells
 #pragma once
 
-#include "game/items/HeldItem.h"
-#include "game/machines/IDepositable.h"
+#include "game/player/items/HeldItem.h"
+#include "game/player/items/IDepositable.h"
 
 class Material;
 class Mesh;

@@ -5,8 +5,8 @@
 #include "game/economy/ResourceData.h"
 #include "game/economy/ResourceTypeNames.h"
 #include "game/effects/HoverOutlineTarget.h"
+#include "game/input/ControlGlyphs.h"
 #include "game/pickups/ResourcePickup.h"
-#include "game/player/input/ControlGlyphs.h"
 #include "game/tools/Bucket.h"
 #include "game/words/LocalizationManager.h"
 

@@ -5,9 +5,9 @@
 #include "game/machines/DepositMachine.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/pickups/ResourcePickupManager.h"
+#include "game/player/GameManager.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/TakePicture.h"
-#include "game/session/GameManager.h"
 #include "game/tools/Shovel.h"
 #include "game/tools/testing/AtTheEgg.h"
 

@@ -4,7 +4,7 @@
 #include "engine/objects/Time.h"
 #include "engine/render/Renderer.h"
 #include "engine/render/Shader.h"
-#include "game/player/input/ControlGlyphs.h"
+#include "game/input/ControlGlyphs.h"
 #include "game/terrain/TerrainTypeInfo.h"
 #include "game/tools/ToolStrike.h"
 

@@ -3,8 +3,8 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
-#include "game/hud/Tips.h"
-#include "game/player/input/ControlGlyphs.h"
+#include "game/input/ControlGlyphs.h"
+#include "game/notices/Tips.h"
 #include "game/shell/EggShellChunk.h"
 
 COMPONENT_CLASS(Chisel) { FIELDS(peelStrength); }

@@ -5,10 +5,10 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/ui/canvas/UiText.h"
-#include "game/items/PlayerItemHolder.h"
+#include "game/input/ControlGlyphs.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
-#include "game/player/input/ControlGlyphs.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/services/Achievements.h"
 #include "game/words/LocalizedText.h"
 

@@ -2,7 +2,7 @@
 // same page. Whoever picks up one with lore is credited with having met it.
 #pragma once
 
-#include "game/items/HeldItem.h"
+#include "game/player/items/HeldItem.h"
 
 class LocalizedText;
 class UiText;

@@ -9,7 +9,7 @@
 #pragma once
 
 #include "engine/physics/Listeners.h"
-#include "game/items/HeldItem.h"
+#include "game/player/items/HeldItem.h"
 #include "game/tools/DynamiteStick.h"
 
 class Collider;

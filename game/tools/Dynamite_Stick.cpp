@@ -8,8 +8,8 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
-#include "game/items/ThrownAttach.h"
 #include "game/player/Player.h"
+#include "game/player/items/ThrownAttach.h"
 #include "game/tools/Dynamite.h"
 
 DESCRIBE_RECORD(DynamiteStick, stuck, targetNetId, boneIndex, followPath, localPosition, localRotation,

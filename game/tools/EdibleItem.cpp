@@ -3,9 +3,9 @@
 #include "engine/effects/ParticleSystem.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Rigidbody.h"
-#include "game/items/PlayerItemHolder.h"
+#include "game/input/InputPromptHelper.h"
 #include "game/player/Player.h"
-#include "game/player/input/InputPromptHelper.h"
+#include "game/player/items/PlayerItemHolder.h"
 
 COMPONENT_CLASS(EdibleItem) {
     FIELDS(biteCount, biteParticles, biteSound, finishLinger);

@@ -3,10 +3,10 @@
 #include "engine/base/Log.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
+#include "game/day/GamePause.h"
 #include "game/effects/ToggleableLight.h"
 #include "game/facility/BoardedDoor.h"
-#include "game/player/input/ControlGlyphs.h"
-#include "game/session/GamePause.h"
+#include "game/input/ControlGlyphs.h"
 
 COMPONENT_CLASS(Flashlight) {
     FIELDS(lamp, dropTimeoutSeconds, dyingFlickerSeconds, switchOnWhenOpened, startOn, turnOnSound,

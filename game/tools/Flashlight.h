@@ -2,7 +2,7 @@
 // somebody takes it; some of these light up when the boards before them are gone.
 #pragma once
 
-#include "game/items/HeldItem.h"
+#include "game/player/items/HeldItem.h"
 
 class BoardedDoor;
 class ToggleableLight;

@@ -2,7 +2,7 @@
 
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
-#include "game/player/input/ControlGlyphs.h"
+#include "game/input/ControlGlyphs.h"
 #include "game/tools/ToolStrike.h"
 
 COMPONENT_CLASS(Maddock) {

@@ -1,9 +1,9 @@
 #include "game/tools/Megaphone.h"
 
 #include "game/audio/VoiceEffectProfile.h"
-#include "game/items/PlayerItemHolder.h"
+#include "game/input/ControlGlyphs.h"
 #include "game/player/Player.h"
-#include "game/player/input/ControlGlyphs.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/player/voice/PlayerVoiceChat.h"
 
 COMPONENT_CLASS(Megaphone) { FIELDS(megaphoneEffect, megaphoneMaxDistance); }

@@ -1,7 +1,7 @@
 // Whoever presses it is heard all over the hall, and sounds like it.
 #pragma once
 
-#include "game/tools/PressedItem.h"
+#include "game/player/items/PressedItem.h"
 
 struct VoiceEffectProfile;
 

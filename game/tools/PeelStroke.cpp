@@ -3,7 +3,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
-#include "game/items/HeldItem.h"
+#include "game/player/items/HeldItem.h"
 #include "game/shell/EggShellChunk.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/EggShellSync.h"

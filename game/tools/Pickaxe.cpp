@@ -1,6 +1,6 @@
 #include "game/tools/Pickaxe.h"
 
-#include "game/player/input/ControlGlyphs.h"
+#include "game/input/ControlGlyphs.h"
 #include "game/terrain/TerrainTypeInfo.h"
 #include "game/tools/ToolStrike.h"
 

@@ -7,8 +7,8 @@
 #include "engine/objects/GameObject.h"
 #include "engine/render/PostVolume.h"
 #include "game/hud/PillEffectUI.h"
-#include "game/items/NetworkItemSync.h"
 #include "game/player/Player.h"
+#include "game/player/items/NetworkItemSync.h"
 #include "game/player/pills/PlayerPillEffects.h"
 #include "game/player/testing/TakePicture.h"
 

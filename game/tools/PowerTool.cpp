@@ -8,7 +8,7 @@
 #include "engine/render/Camera.h"
 #include "game/deposits/FreedDeposit.h"
 #include "game/effects/HitEffectsManager.h"
-#include "game/items/PlayerItemHolder.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/tools/ToolStrike.h"
 
 COMPONENT_CLASS(PowerTool) {

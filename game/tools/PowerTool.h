@@ -16,9 +16,9 @@
 //     PowerTool_Feel.cpp   what it sounds like, and how it pulls at the hands
 #pragma once
 
-#include "game/items/HeldItem.h"
+#include "game/player/items/HeldItem.h"
+#include "game/player/items/SwingOutcome.h"
 #include "game/tools/HitEffectProfileSet.h"
-#include "game/tools/SwingOutcome.h"
 
 struct CameraShake;
 struct RaycastHit;

@@ -7,8 +7,8 @@
 #include "engine/objects/Time.h"
 #include "engine/render/SkinnedMeshRenderer.h"
 #include "engine/ui/canvas/UiText.h"
-#include "game/player/input/ControlGlyphs.h"
-#include "game/session/GamePause.h"
+#include "game/day/GamePause.h"
+#include "game/input/ControlGlyphs.h"
 #include "game/words/LocalizationManager.h"
 
 #include <charconv>

@@ -6,7 +6,7 @@
 #pragma once
 
 #include "engine/objects/Tween.h"
-#include "game/items/HeldItem.h"
+#include "game/player/items/HeldItem.h"
 
 #include <array>
 

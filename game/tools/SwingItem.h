@@ -10,9 +10,9 @@
 #pragma once
 
 #include "engine/math/Curve.h"
-#include "game/items/HeldItem.h"
+#include "game/player/items/HeldItem.h"
+#include "game/player/items/SwingOutcome.h"
 #include "game/tools/HitEffectProfileSet.h"
-#include "game/tools/SwingOutcome.h"
 
 struct RaycastHit;
 

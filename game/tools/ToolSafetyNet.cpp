@@ -9,10 +9,10 @@
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/QuartersRoom.h"
-#include "game/items/HeldItem.h"
+#include "game/player/GameManager.h"
 #include "game/player/PlayerController.h"
+#include "game/player/items/HeldItem.h"
 #include "game/save/SaveManager.h"
-#include "game/session/GameManager.h"
 #include "game/shop/ShopApp.h"
 #include "game/shop/ShopDispenser.h"
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/objects/Component.h"
-#include "game/items/ShopItemData.h"
+#include "game/player/items/ShopItemData.h"
 
 class ShopApp;
 class ShopDispenser;

@@ -3,9 +3,9 @@
 #pragma once
 
 #include "engine/physics/Physics.h"
+#include "game/player/items/SwingOutcome.h"
 #include "game/terrain/IDiggableTerrain.h"
 #include "game/tools/HitEffectProfileSet.h"
-#include "game/tools/SwingOutcome.h"
 
 class Connection;
 class FreedDeposit;

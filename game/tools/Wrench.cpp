@@ -7,7 +7,7 @@
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/effects/HoverOutlineTarget.h"
 #include "game/fleet/robots/BotBreakdown.h"
-#include "game/player/input/ControlGlyphs.h"
+#include "game/input/ControlGlyphs.h"
 #include "game/services/Achievements.h"
 #include "game/words/LocalizationManager.h"
 

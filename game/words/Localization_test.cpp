@@ -6,15 +6,15 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/services/PlayersPlatform.h"
-#include "game/economy/Money.h"
+#include "game/economy/LocalizedSyncedString.h"
 #include "game/economy/ResourceTypeNames.h"
 #include "game/services/SteamManager.h"
 #include "game/settings/Settings.h"
 #include "game/words/FontGlyphFallback.h"
 #include "game/words/LocalizationManager.h"
 #include "game/words/LocalizedFormat.h"
-#include "game/words/LocalizedSyncedString.h"
 #include "game/words/LocalizedText.h"
+#include "game/words/Money.h"
 
 #include <ctime>
 #include <doctest/doctest.h>

@@ -1,8 +1,8 @@
 #include "game/words/LocalizedText.h"
 
 #include "engine/objects/GameObject.h"
-#include "game/player/input/ActiveInput.h"
-#include "game/player/input/ControlGlyphs.h"
+#include "game/input/ActiveInput.h"
+#include "game/input/ControlGlyphs.h"
 #include "game/words/FontGlyphFallback.h"
 #include "game/words/LocalizationManager.h"
 

@@ -12,7 +12,7 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/Peer.h"
 #include "game/audio/PAScript.h"
-#include "game/hud/ObjectiveBanner.h"
+#include "game/notices/ObjectiveBanner.h"
 #include "game/words/LocalizationManager.h"
 
 #include <filesystem>

@@ -5,11 +5,11 @@
 //     seq 10 | xargs -P 3 -I N nice build/dev/tools/balance --seed N      ten runs, three of them at a time
 #include "engine/objects/GameObject.h"
 #include "engine/render/Screen.h"
+#include "game/agitation/AgitationManager.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/economy/FinanceManager.h"
 #include "game/events/EventDirector.h"
-#include "game/events/heat/AgitationManager.h"
 #include "game/facility/BadgeReader.h"
 #include "game/machines/DepositMachine.h"
 #include "game/player/Player.h"

@@ -22,7 +22,7 @@
 #include "engine/ui/canvas/UiText.h"
 #include "game/audio/SoundFX.h"
 #include "game/daycycle/WorkOrderVerb.h"
-#include "game/words/LocalizedSyncedString.h"
+#include "game/economy/LocalizedSyncedString.h"
 
 class ArcadeCabinet;
 class ArcadeJoystickStation;

@@ -2,8 +2,8 @@
 
 #include "engine/objects/GameObject.h"
 #include "game/facility/BadgeReader.h"
+#include "game/input/ControlGlyphs.h"
 #include "game/player/Player.h"
-#include "game/player/input/ControlGlyphs.h"
 
 COMPONENT_CLASS(ArcadeJoystickStation) {
     FIELDS(badgeReader, joystickTransform, joystickHandTarget, joystickHand, joystickTiltAngle,

@@ -3,8 +3,8 @@
 #pragma once
 
 #include "game/audio/SoundFX.h"
-#include "game/items/HoldHand.h"
 #include "game/player/InteractionStation.h"
+#include "game/player/items/HoldHand.h"
 
 class BadgeReader;
 

@@ -1,9 +1,9 @@
 #include "game/arcade/prizes/Basketball.h"
 
 #include "engine/net/NetworkServer.h"
-#include "game/items/PlayerItemHolder.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/items/PlayerItemHolder.h"
 
 COMPONENT_CLASS(Basketball) { FIELDS(throwForce, upwardBias); }
 

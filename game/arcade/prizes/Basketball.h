@@ -1,7 +1,7 @@
 // A ball that flies farther than other things, where its holder looks.
 #pragma once
 
-#include "game/items/HeldItem.h"
+#include "game/player/items/HeldItem.h"
 
 class Basketball : public HeldItem {
     COMPONENT(Basketball, HeldItem);

@@ -8,7 +8,6 @@
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
-#include "game/economy/Money.h"
 #include "game/facility/BadgeReader.h"
 #include "game/facility/Lever.h"
 #include "game/facility/PushButton.h"
@@ -16,6 +15,7 @@
 #include "game/player/PlayerController.h"
 #include "game/player/pills/PlayerPillEffects.h"
 #include "game/words/LocalizationManager.h"
+#include "game/words/Money.h"
 
 COMPONENT_CLASS(PrizeMachine) {
     FIELDS(badgeReader, lever, betButtons, betButtonRenderers, betAmounts, selectedEmission,

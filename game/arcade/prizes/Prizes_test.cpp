@@ -11,9 +11,9 @@
 #include "game/facility/BadgeReader.h"
 #include "game/facility/Lever.h"
 #include "game/facility/PushButton.h"
-#include "game/items/PlayerItemHolder.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/player/testing/TakePicture.h"
 
 #include <doctest/doctest.h>

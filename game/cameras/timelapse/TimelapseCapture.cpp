@@ -8,7 +8,7 @@
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/DayClock.h"
 #include "game/daycycle/GameEndController.h"
-#include "game/hud/LoadingScreen.h"
+#include "game/notices/LoadingScreen.h"
 #include "game/save/SaveManager.h"
 #include "game/save/SaveSlots.h"
 #include "game/scaffold/ScaffoldSync.h"

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
-#include "game/economy/ResourceType.h"
+#include "game/words/ResourceType.h"
 
 struct HandbookClearanceSaveData {
     std::vector<std::string> revealed;

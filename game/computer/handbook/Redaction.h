@@ -3,7 +3,7 @@
 
 #include "engine/objects/Component.h"
 #include "engine/ui/canvas/Sprite.h"
-#include "game/economy/ResourceType.h"
+#include "game/words/ResourceType.h"
 
 class Redaction : public Component {
     COMPONENT(Redaction, Component);

@@ -5,9 +5,9 @@
 #include "engine/math/Random.h"
 #include "engine/objects/Time.h"
 #include "engine/ui/canvas/UiText.h"
+#include "game/input/InputPromptHelper.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
-#include "game/player/input/InputPromptHelper.h"
 
 #include <algorithm>
 

@@ -4,9 +4,9 @@
 #include "engine/input/Input.h"
 #include "engine/objects/Time.h"
 #include "engine/ui/canvas/UiText.h"
+#include "game/input/ActiveInput.h"
+#include "game/input/InputPromptHelper.h"
 #include "game/player/Player.h"
-#include "game/player/input/ActiveInput.h"
-#include "game/player/input/InputPromptHelper.h"
 
 #include <sstream>
 

@@ -8,7 +8,7 @@
 #pragma once
 
 #include "game/computer/terminal/TerminalApp.h"
-#include "game/words/LocalizedSyncedString.h"
+#include "game/economy/LocalizedSyncedString.h"
 
 class DayClock;
 class PlayerController;

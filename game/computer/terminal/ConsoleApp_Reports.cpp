@@ -2,16 +2,16 @@
 #include "engine/base/Log.h"
 #include "engine/data/Unicode.h"
 #include "engine/ui/canvas/UiText.h"
+#include "game/agitation/AgitationManager.h"
 #include "game/computer/terminal/ConsoleApp.h"
 #include "game/computer/terminal/LabLore.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/economy/FinanceManager.h"
-#include "game/events/heat/AgitationManager.h"
 #include "game/fleet/robots/BotFleetManager.h"
+#include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
-#include "game/session/GameManager.h"
 
 #include <algorithm>
 

@@ -5,8 +5,8 @@
 #include "engine/ui/canvas/UiText.h"
 #include "game/computer/terminal/CrewHistory.h"
 #include "game/computer/terminal/LabLore.h"
+#include "game/player/GameManager.h"
 #include "game/player/PlayerController.h"
-#include "game/session/GameManager.h"
 
 #include <algorithm>
 

@@ -9,9 +9,9 @@
 #include "game/computer/terminal/LabLore.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/facility/LabGateway.h"
+#include "game/input/ActiveInput.h"
+#include "game/input/ControlGlyphs.h"
 #include "game/player/Player.h"
-#include "game/player/input/ActiveInput.h"
-#include "game/player/input/ControlGlyphs.h"
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(TerminalApp) {

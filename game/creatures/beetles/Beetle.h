@@ -18,7 +18,7 @@
 #include "engine/objects/Routine.h"
 #include "game/audio/SoundFX.h"
 #include "game/creatures/shapes/BlendShapes.h"
-#include "game/tools/SwingOutcome.h"
+#include "game/player/items/SwingOutcome.h"
 
 class BeetleAnimator;
 class BotMotorLoop;

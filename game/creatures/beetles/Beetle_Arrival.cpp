@@ -6,8 +6,8 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
+#include "game/agitation/EggSurfaceSampler.h"
 #include "game/creatures/beetles/Beetle.h"
-#include "game/events/heat/EggSurfaceSampler.h"
 #include "game/facility/EggStand.h"
 #include "game/terrain/EggMeshGenerator.h"
 

@@ -5,13 +5,13 @@
 #include "game/creatures/beetles/Beetle.h"
 #include "game/creatures/beetles/BeetleSwarmEvent.h"
 #include "game/creatures/testing/DugEgg.h"
-#include "game/facility/GarageTerminal.h"
 #include "game/fleet/carts/GolfCart.h"
-#include "game/items/HeldItem.h"
-#include "game/items/NetworkItemSync.h"
+#include "game/fleet/garage/GarageTerminal.h"
 #include "game/pickups/GenericPickup.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/player/Player.h"
+#include "game/player/items/HeldItem.h"
+#include "game/player/items/NetworkItemSync.h"
 #include "game/player/testing/TakePicture.h"
 
 #include <doctest/doctest.h>

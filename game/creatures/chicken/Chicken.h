@@ -12,7 +12,7 @@
 
 #include "engine/navigation/Navigation.h"
 #include "game/creatures/chicken/ChickenDestination.h"
-#include "game/items/HeldItem.h"
+#include "game/player/items/HeldItem.h"
 
 class Animator;
 class NavigationAgent;

@@ -12,9 +12,9 @@
 #include "game/audio/PADirector.h"
 #include "game/creatures/chicken/CookedChicken.h"
 #include "game/daycycle/GameEndController.h"
-#include "game/hud/HudWaypoints.h"
-#include "game/items/NetworkItemSync.h"
-#include "game/items/PlayerItemHolder.h"
+#include "game/notices/HudWaypoints.h"
+#include "game/player/items/NetworkItemSync.h"
+#include "game/player/items/PlayerItemHolder.h"
 
 COMPONENT_CLASS(ChickenBox) {
     PRIVATE_FIELDS(spotlight, waypoint, packPoint, boxedChicken, peanuts, movingBox, arriveFrom, conveyorEnd,

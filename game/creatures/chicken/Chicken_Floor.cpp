@@ -6,8 +6,8 @@
 #include "engine/objects/Time.h"
 #include "game/creatures/chicken/Chicken.h"
 #include "game/facility/QuartersRoom.h"
+#include "game/player/GameManager.h"
 #include "game/player/Player.h"
-#include "game/session/GameManager.h"
 
 namespace {
 constexpr double ThreatCheckInterval = 0.2, FleeRepickInterval = 0.75;

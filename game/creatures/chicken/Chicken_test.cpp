@@ -16,9 +16,9 @@
 #include "game/daycycle/GameEndController.h"
 #include "game/facility/LabGateway.h"
 #include "game/facility/QuartersRoom.h"
-#include "game/items/NetworkItemSync.h"
-#include "game/items/PlayerItemHolder.h"
 #include "game/player/Player.h"
+#include "game/player/items/NetworkItemSync.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/player/testing/TakePicture.h"
 
 #include <doctest/doctest.h>

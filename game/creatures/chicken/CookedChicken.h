@@ -1,7 +1,7 @@
 // The chicken, well done. It is carried to the chicken box, where it flies into the crate by itself.
 #pragma once
 
-#include "game/items/HeldItem.h"
+#include "game/player/items/HeldItem.h"
 
 class CookedChicken : public HeldItem {
     COMPONENT(CookedChicken, HeldItem);

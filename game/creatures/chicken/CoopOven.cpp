@@ -15,7 +15,7 @@
 #include "game/creatures/chicken/ChickenBox.h"
 #include "game/creatures/chicken/CookedChicken.h"
 #include "game/daycycle/GameEndController.h"
-#include "game/items/HeldItemRider.h"
+#include "game/player/items/HeldItemRider.h"
 
 DESCRIBE_ENUM(CoopOven::Presentation, ArmAndPieces, Box)
 

@@ -5,9 +5,9 @@
 #include "engine/physics/Physics.h"
 #include "engine/render/SkinnedMeshRenderer.h"
 #include "game/creatures/eyes/Eyeball.h"
+#include "game/day/GamePause.h"
+#include "game/player/GameManager.h"
 #include "game/player/Player.h"
-#include "game/session/GameManager.h"
-#include "game/session/GamePause.h"
 
 Quaternion Eyeball::Facing(Vector3 direction) {
     return Quaternion::LookRotation(direction, Abs(direction.y) > 0.99f ? Vector3::Forward() : Vector3::Up());

@@ -6,7 +6,7 @@
 #include "engine/objects/Time.h"
 #include "game/creatures/CountByHeat.h"
 #include "game/creatures/tentacles/Tentacle.h"
-#include "game/events/ShuffleBag.h"
+#include "game/effects/ShuffleBag.h"
 #include "game/events/heat/CreatureVoice.h"
 #include "game/player/Player.h"
 #include "game/terrain/EggTerrain.h"

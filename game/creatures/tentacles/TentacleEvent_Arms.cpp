@@ -4,8 +4,8 @@
 #include "game/creatures/tentacles/Tentacle.h"
 #include "game/creatures/tentacles/TentacleEvent.h"
 #include "game/creatures/tentacles/TentacleTargetWander.h"
+#include "game/player/GameManager.h"
 #include "game/player/Player.h"
-#include "game/session/GameManager.h"
 
 static Player* FindPlayer(uint32_t netId) {
     NetworkIdentity* identity = GameManager::GetIdentityFromNetId(netId);

@@ -6,8 +6,8 @@
 #include "engine/physics/Physics.h"
 #include "game/creatures/tentacles/Tentacle.h"
 #include "game/creatures/tentacles/TentacleEvent.h"
+#include "game/player/GameManager.h"
 #include "game/player/Player.h"
-#include "game/session/GameManager.h"
 #include "game/terrain/EggTerrain.h"
 
 void TentacleEvent::FindUsablePockets() {

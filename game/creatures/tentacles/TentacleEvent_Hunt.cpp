@@ -3,10 +3,10 @@
 #include "game/creatures/tentacles/Tentacle.h"
 #include "game/creatures/tentacles/TentacleEvent.h"
 #include "game/devtools/PlaytestReport.h"
+#include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/services/Achievements.h"
-#include "game/session/GameManager.h"
 
 static bool CanBeHeld(const Ref<Player>& player) { return player && !player->IsAsleep(); }
 

@@ -6,10 +6,10 @@
 #include "engine/ui/canvas/UiText.h"
 #include "game/deposits/scanner/ScannerLayerRow.h"
 #include "game/economy/ResourceTypeNames.h"
-#include "game/player/input/ControlGlyphs.h"
+#include "game/input/ControlGlyphs.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/TerrainTypeRegistry.h"
-#include "game/terrain/tunnel/TunnelTerrain.h"
+#include "game/tunnel/TunnelTerrain.h"
 #include "game/words/LocalizationManager.h"
 
 #include <algorithm>

@@ -2,7 +2,7 @@
 // read it too: each peer looks by itself.
 #pragma once
 
-#include "game/tools/PressedItem.h"
+#include "game/player/items/PressedItem.h"
 
 #include <span>
 

@@ -7,7 +7,7 @@
 #include "engine/ui/events/Handlers.h"
 #include "game/computer/ComputerApp.h"
 #include "game/deposits/scanner/ScannerRig.h"
-#include "game/economy/ResourceType.h"
+#include "game/words/ResourceType.h"
 
 class EggScanDisplay;
 class Graphic;

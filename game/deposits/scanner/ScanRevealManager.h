@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
-#include "game/economy/ResourceType.h"
+#include "game/words/ResourceType.h"
 
 class TerrainDepositManager;
 

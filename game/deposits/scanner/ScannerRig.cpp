@@ -4,9 +4,9 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
+#include "game/day/GamePause.h"
 #include "game/deposits/scanner/ScanRevealManager.h"
 #include "game/deposits/scanner/ScannerUpgradeManager.h"
-#include "game/session/GamePause.h"
 #include "game/terrain/EggMeshGenerator.h"
 
 DESCRIBE_RECORD(ScannerRig::Dials, size, depth)

@@ -2,11 +2,11 @@
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
+#include "game/day/GamePause.h"
 #include "game/deposits/scanner/EggScanDisplay.h"
 #include "game/deposits/scanner/ScanReticle.h"
 #include "game/deposits/scanner/ScanSpeaker.h"
 #include "game/deposits/scanner/ScannerRig.h"
-#include "game/session/GamePause.h"
 
 void ScannerRig::Update() {
     if (IsServer()) {

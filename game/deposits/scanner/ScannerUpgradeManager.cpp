@@ -9,9 +9,9 @@
 #include "game/deposits/TerrainDepositManager.h"
 #include "game/deposits/scanner/ScanRevealManager.h"
 #include "game/deposits/scanner/ScannerRig.h"
+#include "game/deposits/scanner/ScannerShopApp.h"
 #include "game/economy/ResourceTypeNames.h"
 #include "game/save/SavePart.h"
-#include "game/shop/ScannerShopApp.h"
 #include "game/words/LocalizationManager.h"
 #include "game/words/LocalizedFormat.h"
 

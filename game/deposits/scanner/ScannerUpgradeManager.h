@@ -4,7 +4,7 @@
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Event.h"
 #include "game/deposits/scanner/ScannerUpgrade.h"
-#include "game/economy/ResourceType.h"
+#include "game/words/ResourceType.h"
 
 class ScannerShopApp;
 

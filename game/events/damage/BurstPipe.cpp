@@ -8,9 +8,9 @@
 #include "game/events/damage/PipeLeak.h"
 #include "game/events/damage/SteamPlume.h"
 #include "game/facility/Door.h"
-#include "game/hud/HudWaypoints.h"
-#include "game/items/PlayerItemHolder.h"
+#include "game/notices/HudWaypoints.h"
 #include "game/player/Player.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/tools/Bucket.h"
 #include "game/words/LocalizationManager.h"
 

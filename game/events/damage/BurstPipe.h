@@ -6,8 +6,8 @@
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Event.h"
 #include "game/audio/SoundFX.h"
-#include "game/economy/ResourceType.h"
-#include "game/items/IWorldInfo.h"
+#include "game/player/items/IWorldInfo.h"
+#include "game/words/ResourceType.h"
 
 class Bucket;
 class Door;

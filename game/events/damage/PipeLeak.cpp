@@ -4,7 +4,7 @@
 #include "engine/effects/ParticleSystem.h"
 #include "engine/objects/GameObject.h"
 #include "game/events/damage/BurstPipe.h"
-#include "game/items/PlayerItemHolder.h"
+#include "game/player/items/PlayerItemHolder.h"
 
 #include <algorithm>
 

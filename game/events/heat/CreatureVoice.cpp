@@ -5,7 +5,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
-#include "game/events/heat/AgitationManager.h"
+#include "game/agitation/AgitationManager.h"
 #include "game/terrain/EggMeshGenerator.h"
 
 #include <algorithm>

@@ -2,7 +2,7 @@
 
 #include "engine/effects/ParticleSystem.h"
 #include "engine/objects/GameObject.h"
-#include "game/events/heat/AgitationManager.h"
+#include "game/agitation/AgitationManager.h"
 #include "game/terrain/EggMeshGenerator.h"
 
 COMPONENT_CLASS(DangerHeatmap) {

@@ -1,5 +1,5 @@
 // What saved worlds keep of the egg's agitation, and of what was done to calm it.
-#include "game/events/heat/AgitationManager.h"
+#include "game/agitation/AgitationManager.h"
 #include "game/events/heat/CreatureWarningDirector.h"
 #include "game/save/SavePart.h"
 

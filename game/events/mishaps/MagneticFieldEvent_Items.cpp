@@ -4,8 +4,8 @@
 #include "engine/objects/Time.h"
 #include "engine/physics/Rigidbody.h"
 #include "game/events/mishaps/MagneticFieldEvent.h"
-#include "game/fleet/RobotCargo.h"
-#include "game/items/HeldItem.h"
+#include "game/pickups/RobotCargo.h"
+#include "game/player/items/HeldItem.h"
 #include "game/terrain/EggMeshGenerator.h"
 
 bool MagneticFieldEvent::Captured::IsFree() const { return item && body && !body->IsKinematic(); }

@@ -5,7 +5,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/audio/PADirector.h"
-#include "game/events/ShuffleBag.h"
+#include "game/effects/ShuffleBag.h"
 #include "game/events/damage/BurstPipe.h"
 #include "game/events/damage/LabFlood.h"
 #include "game/events/heat/CreatureVoice.h"

@@ -2,7 +2,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/math/Random.h"
-#include "game/events/heat/EggShakeEvent.h"
+#include "game/agitation/EggShakeEvent.h"
 #include "game/scaffold/ScaffoldManager.h"
 #include "game/scaffold/ScaffoldSync.h"
 

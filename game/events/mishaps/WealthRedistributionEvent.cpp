@@ -1,9 +1,9 @@
 #include "game/events/mishaps/WealthRedistributionEvent.h"
 
 #include "game/economy/FinanceManager.h"
+#include "game/player/GameManager.h"
 #include "game/player/PlayerController.h"
 #include "game/services/Achievements.h"
-#include "game/session/GameManager.h"
 
 #include <algorithm>
 

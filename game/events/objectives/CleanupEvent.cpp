@@ -4,9 +4,9 @@
 #include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/DayClock.h"
-#include "game/economy/Money.h"
 #include "game/machines/ShreddingMachine.h"
 #include "game/services/Achievements.h"
+#include "game/words/Money.h"
 
 #include <algorithm>
 

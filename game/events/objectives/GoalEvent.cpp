@@ -3,8 +3,8 @@
 #include "engine/base/Log.h"
 #include "engine/net/NetworkServer.h"
 #include "game/economy/FinanceManager.h"
+#include "game/player/GameManager.h"
 #include "game/player/PlayerController.h"
-#include "game/session/GameManager.h"
 
 COMPONENT_CLASS(GoalEvent) {}
 

@@ -7,12 +7,12 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/economy/FinanceManager.h"
-#include "game/economy/Money.h"
 #include "game/machines/PillVendingMachine.h"
+#include "game/player/GameManager.h"
 #include "game/services/Achievements.h"
-#include "game/session/GameManager.h"
 #include "game/shop/ShopDispenser.h"
 #include "game/tools/Pill.h"
+#include "game/words/Money.h"
 
 #include <algorithm>
 

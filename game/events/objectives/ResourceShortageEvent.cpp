@@ -4,11 +4,11 @@
 #include "engine/math/Random.h"
 #include "engine/net/NetworkServer.h"
 #include "game/daycycle/DayClock.h"
-#include "game/economy/Money.h"
 #include "game/economy/ResourcePricing.h"
 #include "game/economy/ResourceTypeNames.h"
 #include "game/events/EventHistory.h"
 #include "game/words/LocalizationManager.h"
+#include "game/words/Money.h"
 
 COMPONENT_CLASS(ResourceShortageEvent) { FIELDS(multiplier, endAnnouncement); }
 

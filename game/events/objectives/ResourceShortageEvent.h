@@ -1,8 +1,8 @@
 // For a while, one of the resources that the crew has sold before is worth more.
 #pragma once
 
-#include "game/economy/ResourceType.h"
 #include "game/events/objectives/ObjectiveEvent.h"
+#include "game/words/ResourceType.h"
 
 class ResourceShortageEvent : public ObjectiveEvent {
     COMPONENT(ResourceShortageEvent, ObjectiveEvent);

@@ -7,12 +7,12 @@
 #include "engine/physics/Rigidbody.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/DayClock.h"
-#include "game/economy/Money.h"
 #include "game/events/EventDirector.h"
 #include "game/events/treats/CandySpawnRing.h"
 #include "game/events/treats/EggSkinEvent.h"
 #include "game/machines/ShreddingMachine.h"
-#include "game/session/GameManager.h"
+#include "game/player/GameManager.h"
+#include "game/words/Money.h"
 
 #include <algorithm>
 

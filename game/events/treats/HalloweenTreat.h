@@ -1,7 +1,7 @@
 // Something sweet that the crew is to throw into the shredder. It flies well.
 #pragma once
 
-#include "game/items/HeldItem.h"
+#include "game/player/items/HeldItem.h"
 
 class HalloweenTreat : public HeldItem {
     COMPONENT(HalloweenTreat, HeldItem);

@@ -1,8 +1,8 @@
 #include "game/events/treats/Leftovers.h"
 
-#include "game/items/HatItem.h"
-#include "game/items/HeldItem.h"
-#include "game/items/PlayerHatWearer.h"
+#include "game/player/items/HatItem.h"
+#include "game/player/items/HeldItem.h"
+#include "game/player/items/PlayerHatWearer.h"
 
 #include <algorithm>
 

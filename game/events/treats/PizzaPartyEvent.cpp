@@ -5,9 +5,9 @@
 #include "engine/net/NetworkServer.h"
 #include "game/daycycle/EggClawIntro.h"
 #include "game/events/treats/PizzaSlice.h"
-#include "game/items/HatItem.h"
+#include "game/player/GameManager.h"
 #include "game/player/Player.h"
-#include "game/session/GameManager.h"
+#include "game/player/items/HatItem.h"
 
 #include <algorithm>
 

@@ -4,7 +4,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/physics/Collider.h"
-#include "game/items/HeldItem.h"
+#include "game/player/items/HeldItem.h"
 
 namespace {
 // Which of an item's colliders are solid by nature. Two beds may have it for a moment, when one hands it over.

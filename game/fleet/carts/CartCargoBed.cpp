@@ -9,8 +9,8 @@
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "game/facility/CollisionEventForwarder.h"
-#include "game/fleet/RobotCargo.h"
 #include "game/fleet/carts/CargoColliders.h"
+#include "game/pickups/RobotCargo.h"
 #include "game/tools/Bucket.h"
 
 #include <algorithm>

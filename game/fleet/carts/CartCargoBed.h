@@ -10,7 +10,7 @@
 #include "engine/base/OrderedMap.h"
 #include "engine/math/Ease.h"
 #include "engine/net/NetworkComponent.h"
-#include "game/items/HoldContext.h"
+#include "game/player/items/HoldContext.h"
 
 class BoxCollider;
 class Collider;

@@ -11,8 +11,8 @@
 #include "engine/physics/Rigidbody.h"
 #include "game/fleet/carts/CargoColliders.h"
 #include "game/fleet/carts/CartCargoBed.h"
-#include "game/items/HeldItem.h"
 #include "game/pickups/PhysicsPickup.h"
+#include "game/player/items/HeldItem.h"
 
 #include <algorithm>
 

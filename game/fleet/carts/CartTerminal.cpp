@@ -8,9 +8,9 @@
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/WorkOrderSupply.h"
 #include "game/devtools/PlaytestReport.h"
-#include "game/facility/GarageTerminal.h"
 #include "game/fleet/carts/CartFleetManager.h"
 #include "game/fleet/carts/GolfCart.h"
+#include "game/fleet/garage/GarageTerminal.h"
 #include "game/words/LocalizationManager.h"
 
 #include <limits>

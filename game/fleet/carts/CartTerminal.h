@@ -5,7 +5,7 @@
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
-#include "game/facility/GarageTerminalPlugins.h"
+#include "game/fleet/garage/GarageTerminalPlugins.h"
 
 class CartFleetManager;
 class GolfCart;

@@ -4,10 +4,10 @@
 #include "engine/objects/Time.h"
 #include "engine/physics/Rigidbody.h"
 #include "game/fleet/carts/GolfCart.h"
+#include "game/input/ActiveInput.h"
+#include "game/input/ControlGlyphs.h"
+#include "game/input/InputPromptHelper.h"
 #include "game/player/Player.h"
-#include "game/player/input/ActiveInput.h"
-#include "game/player/input/ControlGlyphs.h"
-#include "game/player/input/InputPromptHelper.h"
 
 COMPONENT_CLASS(GolfCartDriverSeat) {
     FIELDS(cart, steeringWheelVisual, steeringWheelLocalAxis, steeringWheelMaxRotation,

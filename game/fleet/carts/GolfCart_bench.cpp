@@ -1,8 +1,8 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/testing/Bench.h"
-#include "game/facility/GarageTerminal.h"
 #include "game/fleet/carts/GolfCart.h"
+#include "game/fleet/garage/GarageTerminal.h"
 #include "game/player/InteractionStation.h"
 #include "game/player/testing/PlayerCrew.h"
 

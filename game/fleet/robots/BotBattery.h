@@ -7,7 +7,7 @@
 #include "engine/net/NetworkComponent.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/fleet/robots/BotLevelCurve.h"
-#include "game/items/ItemAttribute.h"
+#include "game/player/items/ItemAttribute.h"
 
 class BotLevel;
 class IFleetBot;

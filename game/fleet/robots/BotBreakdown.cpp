@@ -11,7 +11,7 @@
 #include "game/fleet/robots/BotBattery.h"
 #include "game/fleet/robots/BotLevel.h"
 #include "game/fleet/robots/IFleetBot.h"
-#include "game/hud/WaypointTarget.h"
+#include "game/notices/WaypointTarget.h"
 #include "game/session/SessionOrder.h"
 
 COMPONENT_CLASS(BotBreakdown) {

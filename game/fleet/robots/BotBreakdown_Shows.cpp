@@ -6,8 +6,8 @@
 #include "engine/objects/Time.h"
 #include "engine/render/Camera.h"
 #include "game/fleet/robots/BotBreakdown.h"
-#include "game/hud/HudWaypoints.h"
-#include "game/hud/Tips.h"
+#include "game/notices/HudWaypoints.h"
+#include "game/notices/Tips.h"
 #include "game/words/LocalizationManager.h"
 #include "game/words/LocalizedFormat.h"
 

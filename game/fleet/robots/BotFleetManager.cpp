@@ -3,7 +3,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "game/daycycle/WorkOrderSupply.h"
-#include "game/facility/GarageTerminal.h"
+#include "game/fleet/garage/GarageTerminal.h"
 
 DESCRIBE_RECORD(BotFleetManager::Pad, terminal, type)
 COMPONENT_CLASS(BotFleetManager) { FIELDS(pads, collectorPrices, dronePrices); }

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/objects/Component.h"
-#include "game/facility/GarageTerminalPlugins.h"
+#include "game/fleet/garage/GarageTerminalPlugins.h"
 #include "game/fleet/robots/IFleetBot.h"
 
 #include <optional>

@@ -2,8 +2,8 @@
 
 #include "engine/objects/GameObject.h"
 #include "game/fleet/robots/BotLevel.h"
-#include "game/items/HeldItem.h"
-#include "game/items/PlayerItemHolder.h"
+#include "game/player/items/HeldItem.h"
+#include "game/player/items/PlayerItemHolder.h"
 
 COMPONENT_CLASS(BotLevelUpTarget) {}
 

@@ -7,9 +7,9 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
-#include "game/fleet/RobotCargo.h"
 #include "game/fleet/robots/BotBattery.h"
 #include "game/pickups/ResourcePickup.h"
+#include "game/pickups/RobotCargo.h"
 #include "game/session/SessionOrder.h"
 #include "game/tools/Bucket.h"
 

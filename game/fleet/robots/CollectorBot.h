@@ -12,11 +12,11 @@
 //     CollectorBot_Lift.cpp    waiting for a drone, and hanging under it
 #pragma once
 
-#include "game/economy/ResourceType.h"
 #include "game/fleet/robots/CarryBlend.h"
 #include "game/fleet/robots/FleetBot.h"
 #include "game/fleet/robots/ProgressWatch.h"
 #include "game/fleet/robots/TargetMemory.h"
+#include "game/words/ResourceType.h"
 
 #include <functional>
 #include <optional>

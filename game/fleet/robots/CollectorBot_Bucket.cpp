@@ -2,8 +2,8 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Rigidbody.h"
-#include "game/fleet/RobotCargo.h"
 #include "game/fleet/robots/CollectorBot.h"
+#include "game/pickups/RobotCargo.h"
 #include "game/tools/Bucket.h"
 
 void CollectorBot::ServerTakeBucket(Bucket& bucket) {

@@ -8,7 +8,7 @@
 #include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
-#include "game/fleet/flight/DeliveryDrone.h"
+#include "game/fleet/drones/DeliveryDrone.h"
 #include "game/fleet/robots/CollectorBot.h"
 #include "game/tools/Bucket.h"
 

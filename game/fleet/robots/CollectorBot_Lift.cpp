@@ -5,12 +5,12 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "engine/physics/Physics.h"
-#include "game/fleet/RobotCargo.h"
-#include "game/fleet/flight/DeliveryDrone.h"
-#include "game/fleet/flight/FlightVolume.h"
+#include "game/fleet/drones/DeliveryDrone.h"
 #include "game/fleet/robots/CollectorBot.h"
+#include "game/flight/FlightVolume.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/pickups/ResourcePickupManager.h"
+#include "game/pickups/RobotCargo.h"
 #include "game/tools/Bucket.h"
 
 ResourcePickup* CollectorBot::FindUnreachablePickup() const {

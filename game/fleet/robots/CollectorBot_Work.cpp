@@ -2,9 +2,9 @@
 #include "engine/navigation/NavigationAgent.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
-#include "game/fleet/RobotCargo.h"
 #include "game/fleet/robots/CollectorBot.h"
 #include "game/pickups/ResourcePickup.h"
+#include "game/pickups/RobotCargo.h"
 #include "game/tools/Bucket.h"
 
 void CollectorBot::SetState(BotState state) {

@@ -3,11 +3,11 @@
 #include "engine/base/Log.h"
 #include "engine/net/NetworkTransform.h"
 #include "engine/objects/GameObject.h"
-#include "game/facility/GarageTerminal.h"
-#include "game/fleet/RobotCargo.h"
+#include "game/fleet/garage/GarageTerminal.h"
 #include "game/fleet/robots/BotBattery.h"
 #include "game/fleet/robots/BotBreakdown.h"
 #include "game/fleet/robots/BotLevel.h"
+#include "game/pickups/RobotCargo.h"
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(FleetBot) {

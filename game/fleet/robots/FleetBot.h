@@ -7,7 +7,7 @@
 #include "game/fleet/robots/BotLevelCurve.h"
 #include "game/fleet/robots/IFleetBot.h"
 #include "game/fleet/robots/RobotStatusLight.h"
-#include "game/items/IWorldInfo.h"
+#include "game/player/items/IWorldInfo.h"
 
 class BotBattery;
 class BotBreakdown;

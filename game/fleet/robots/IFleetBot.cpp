@@ -1,6 +1,6 @@
 #include "game/fleet/robots/IFleetBot.h"
 
-#include "game/facility/GarageTerminal.h"
+#include "game/fleet/garage/GarageTerminal.h"
 
 DESCRIBE_ENUM(BotType, Collector, Drone)
 

@@ -4,14 +4,14 @@
 #include "engine/physics/BoxCollider.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/BadgeReader.h"
-#include "game/fleet/RobotCargo.h"
-#include "game/fleet/flight/DeliveryDrone.h"
-#include "game/fleet/flight/FlightVolume.h"
+#include "game/fleet/drones/DeliveryDrone.h"
 #include "game/fleet/robots/BotBreakdown.h"
 #include "game/fleet/testing/RobotCrew.h"
-#include "game/items/NetworkItemSync.h"
+#include "game/flight/FlightVolume.h"
 #include "game/machines/DepositMachine.h"
+#include "game/pickups/RobotCargo.h"
 #include "game/player/PlayerController.h"
+#include "game/player/items/NetworkItemSync.h"
 #include "game/player/testing/TakePicture.h"
 
 #include <doctest/doctest.h>

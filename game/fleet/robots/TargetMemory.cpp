@@ -2,7 +2,7 @@
 
 #include "engine/objects/Component.h"
 #include "engine/objects/Time.h"
-#include "game/fleet/RobotCargo.h"
+#include "game/pickups/RobotCargo.h"
 
 bool TargetMemory::IsShelved(const Component& target) const {
     const Tries* tries = _tries.Find(target);

@@ -5,9 +5,9 @@
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/daycycle/SpeedrunTimer.h"
 #include "game/economy/FinanceManager.h"
-#include "game/economy/Money.h"
 #include "game/save/SaveManager.h"
 #include "game/words/LocalizationManager.h"
+#include "game/words/Money.h"
 
 #include <cfloat>
 #include <climits>

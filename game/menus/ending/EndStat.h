@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/data/Type.h"
-#include "game/daycycle/WorkCategory.h"
+#include "game/day/WorkCategory.h"
 
 #include <string>
 

@@ -8,16 +8,16 @@
 #include "engine/ui/canvas/Canvas.h"
 #include "engine/ui/canvas/UiImage.h"
 #include "game/cameras/timelapse/TimelapseCreditsPlayer.h"
+#include "game/console/DebugConsole.h"
 #include "game/daycycle/SpeedrunTimer.h"
-#include "game/devtools/DebugConsole.h"
 #include "game/menus/ending/EndCredits.h"
 #include "game/menus/ending/EndStatRows.h"
+#include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/services/LeaderboardIds.h"
 #include "game/services/SteamLeaderboards.h"
 #include "game/services/SteamManager.h"
-#include "game/session/GameManager.h"
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(GameEndUI) {

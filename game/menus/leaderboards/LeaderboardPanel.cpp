@@ -4,10 +4,10 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/daycycle/SpeedrunTimer.h"
-#include "game/economy/Money.h"
 #include "game/services/LeaderboardIds.h"
 #include "game/services/SteamManager.h"
 #include "game/words/LocalizationManager.h"
+#include "game/words/Money.h"
 
 COMPONENT_CLASS(LeaderboardPanel) {
     PRIVATE_FIELDS(buttonTemplate, tabContainer, crewContainer, filterContainer, rowTemplate, scroll,

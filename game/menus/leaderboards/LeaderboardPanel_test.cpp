@@ -2,15 +2,15 @@
 
 #include "engine/services/SharedPlatform.h"
 #include "game/daycycle/GameEndController.h"
-#include "game/daycycle/RunRecord.h"
 #include "game/daycycle/SpeedrunTimer.h"
 #include "game/economy/FinanceManager.h"
 #include "game/menus/ending/GameEndUI.h"
 #include "game/menus/testing/MenuVisitor.h"
+#include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/save/RunRecord.h"
 #include "game/services/LeaderboardIds.h"
-#include "game/session/GameManager.h"
 
 #include <doctest/doctest.h>
 

@@ -1,8 +1,8 @@
 #include "game/menus/lobbies/FriendJoinItem.h"
 
 #include "engine/services/PlayersPlatform.h"
+#include "game/hosting/SteamLobby.h"
 #include "game/menus/SteamAvatar.h"
-#include "game/services/SteamLobby.h"
 #include "game/services/SteamManager.h"
 #include "game/words/ShownName.h"
 

@@ -1,14 +1,14 @@
 // The whole way of a game on the platform: opened in one menu, found in another, played, and left again.
 #include "engine/services/SharedPlatform.h"
-#include "game/hud/LoadingScreen.h"
+#include "game/hosting/SteamLobby.h"
 #include "game/menus/GameMenu.h"
 #include "game/menus/PlayerKickItem.h"
 #include "game/menus/UIShatter.h"
 #include "game/menus/lobbies/PublicJoinItem.h"
 #include "game/menus/testing/MenuVisitor.h"
+#include "game/notices/LoadingScreen.h"
+#include "game/player/GameManager.h"
 #include "game/player/Player.h"
-#include "game/services/SteamLobby.h"
-#include "game/session/GameManager.h"
 
 #include <doctest/doctest.h>
 

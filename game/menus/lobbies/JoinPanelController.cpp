@@ -3,9 +3,9 @@
 #include "engine/base/Log.h"
 #include "engine/data/Format.h"
 #include "engine/objects/GameObject.h"
+#include "game/hosting/SteamLobby.h"
 #include "game/menus/UIShatter.h"
 #include "game/menus/lobbies/LobbyFacts.h"
-#include "game/services/SteamLobby.h"
 #include "game/services/SteamManager.h"
 #include "game/session/Version.h"
 

@@ -1,12 +1,12 @@
 // The lists of games to join. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
 #include "engine/services/SharedPlatform.h"
 #include "engine/ui/canvas/UiImage.h"
+#include "game/hosting/SteamLobby.h"
 #include "game/menus/UIShatter.h"
 #include "game/menus/lobbies/FriendJoinItem.h"
 #include "game/menus/lobbies/LobbyFacts.h"
 #include "game/menus/lobbies/PublicGamesList.h"
 #include "game/menus/testing/MenuVisitor.h"
-#include "game/services/SteamLobby.h"
 #include "game/session/Version.h"
 #include "game/settings/Settings.h"
 

@@ -1,9 +1,9 @@
 #include "game/menus/lobbies/LobbyFacts.h"
 
 #include "engine/data/Format.h"
-#include "game/services/SteamLobby.h"
+#include "game/hosting/MyNetworkManager.h"
+#include "game/hosting/SteamLobby.h"
 #include "game/services/SteamManager.h"
-#include "game/session/MyNetworkManager.h"
 
 namespace LobbyFacts {
 

@@ -1,7 +1,7 @@
 #include "game/menus/lobbies/PublicJoinItem.h"
 
+#include "game/hosting/SteamLobby.h"
 #include "game/menus/lobbies/PublicGamesList.h"
-#include "game/services/SteamLobby.h"
 #include "game/words/ShownName.h"
 
 COMPONENT_CLASS(PublicJoinItem) {

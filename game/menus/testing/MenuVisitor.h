@@ -13,7 +13,7 @@
 #include "engine/testing/TemporaryFolder.h"
 #include "engine/ui/controls/Selectable.h"
 #include "engine/ui/events/EventSystem.h"
-#include "game/session/MyNetworkManager.h"
+#include "game/hosting/MyNetworkManager.h"
 
 struct MenuVisitor {
     TemporaryFolder folder;

@@ -2,9 +2,9 @@
 
 #include "engine/math/Curve.h"
 #include "engine/objects/GameObject.h"
-#include "game/items/PlayerItemHolder.h"
 #include "game/player/body/PlayerFootIK.h"
 #include "game/player/body/PlayerHandIK.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/player/motor/Ladder.h"
 #include "game/player/motor/PlayerLadder.h"
 

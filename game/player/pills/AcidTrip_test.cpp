@@ -1,6 +1,6 @@
 // A player who goes for a walk while the body stays, as all peers see it.
 #include "engine/objects/GameObject.h"
-#include "game/hud/EyelidUI.h"
+#include "game/notices/EyelidUI.h"
 #include "game/player/Player.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/player/pills/PlayerPillEffects.h"

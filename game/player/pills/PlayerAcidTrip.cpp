@@ -1,9 +1,9 @@
 #include "game/player/pills/PlayerAcidTrip.h"
 
 #include "engine/objects/GameObject.h"
-#include "game/hud/EyelidUI.h"
-#include "game/items/PlayerItemHolder.h"
+#include "game/notices/EyelidUI.h"
 #include "game/player/Player.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/player/ragdoll/NetworkRagdollSync.h"
 #include "game/player/ragdoll/RagdollCorpseClone.h"

@@ -5,12 +5,12 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
+#include "game/day/GamePause.h"
 #include "game/daycycle/NightOrder.h"
 #include "game/player/Player.h"
 #include "game/player/camera/PlayerCamera.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/player/voice/PlayerVoiceChat.h"
-#include "game/session/GamePause.h"
 
 #include <algorithm>
 

@@ -8,7 +8,7 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/facility/Bed.h"
-#include "game/hud/EyelidUI.h"
+#include "game/notices/EyelidUI.h"
 #include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
 #include "game/player/motor/PlayerCharacter.h"

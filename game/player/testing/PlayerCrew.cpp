@@ -6,11 +6,11 @@
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/EggClawIntro.h"
+#include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/camera/PlayerCamera.h"
 #include "game/player/motor/PlayerCharacter.h"
-#include "game/session/GameManager.h"
 
 void PlayingMember::BeginShift() {
     Do([] {

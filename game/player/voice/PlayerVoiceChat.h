@@ -7,7 +7,7 @@
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/References.h"
 #include "game/audio/VoiceEffectProfile.h"
-#include "game/player/input/PlayerInputActions.h"
+#include "game/input/PlayerInputActions.h"
 
 class AudioEffectController;
 class Player;

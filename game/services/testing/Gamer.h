@@ -6,10 +6,10 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Scene.h"
 #include "engine/services/SharedPlatform.h"
-#include "game/hud/LoadingScreen.h"
-#include "game/services/SteamLobby.h"
-#include "game/session/GameManager.h"
-#include "game/session/MyNetworkManager.h"
+#include "game/hosting/MyNetworkManager.h"
+#include "game/hosting/SteamLobby.h"
+#include "game/notices/LoadingScreen.h"
+#include "game/player/GameManager.h"
 
 class Gamer {
 public:

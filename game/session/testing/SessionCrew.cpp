@@ -4,11 +4,11 @@
 #include "engine/net/NetworkIdentity.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
-#include "game/hud/LoadingScreen.h"
+#include "game/hosting/MyNetworkManager.h"
+#include "game/notices/LoadingScreen.h"
 #include "game/player/PlayerController.h"
 #include "game/save/SaveManager.h"
 #include "game/session/JoinSync.h"
-#include "game/session/MyNetworkManager.h"
 
 #include <algorithm>
 

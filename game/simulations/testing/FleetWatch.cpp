@@ -5,7 +5,7 @@
 #include "engine/objects/Layers.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
-#include "game/fleet/flight/DeliveryDrone.h"
+#include "game/fleet/drones/DeliveryDrone.h"
 #include "game/fleet/robots/CollectorBot.h"
 
 void FleetWatch::Complain(const std::string& robot, const std::string& about) {

@@ -21,8 +21,8 @@
 #include "engine/objects/Component.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Routine.h"
-#include "game/items/HeldItem.h"
-#include "game/items/PlayerItemHolder.h"
+#include "game/player/items/HeldItem.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/player/testing/PlayerCrew.h"
 
 class ComputerStation;

@@ -2,7 +2,7 @@
 
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
-#include "game/events/ShuffleBag.h"
+#include "game/effects/ShuffleBag.h"
 #include "game/terrain/EggTerrain.h"
 
 #include <fmt/format.h>

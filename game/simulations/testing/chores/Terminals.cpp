@@ -1,7 +1,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/facility/BadgeReader.h"
-#include "game/facility/GarageTerminal.h"
+#include "game/fleet/garage/GarageTerminal.h"
 #include "game/simulations/testing/Worker.h"
 #include "game/simulations/testing/chores/Skills.h"
 

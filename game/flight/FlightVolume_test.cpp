@@ -1,0 +1,27 @@
+#include "game/flight/FlightVolume.h"
+
+#include "game/player/testing/PlayerCrew.h"
+
+#include <doctest/doctest.h>
+
+TEST_CASE("drones reach what stands at a wall, but not what is behind it") {
+    PlayerCrew crew(1);
+    crew.RunUntil([&] { return crew.Host().HasWorld(); }, 60);
+    crew.Host().BeginShift();
+    crew.RunUntil([&] { return crew.Host().Do([] { return FlightVolume::Instance()->IsReady(); }); }, 30);
+    struct Place {
+        std::string name;
+        Vector3 at;
+        bool isInReach;
+    };
+    for (auto [name, at, isInReach] : {Place{"in the pit, at its edge", {-11.6f, -0.3f, 6}, true},
+                                       {"on the floor, at the railing", {-14, 1.2f, 6}, true},
+                                       {"at the office's wall, outside", {17.7f, 1.2f, 5}, true},
+                                       {"at the office's wall, inside", {18.9f, 1.2f, 6}, false},
+                                       {"in the lab", {0, 1.2f, 24}, false},
+                                       {"in the quarters", {0, 1.2f, -22}, false}}) {
+        CAPTURE(name);
+        Vector3 hall(12, 2.5f, 4);
+        CHECK(crew.Host().Do([&] { return FlightVolume::Instance()->CanReach(hall, at); }) == isInReach);
+    }
+}

@@ -1,0 +1,191 @@
+#include "game/hosting/LanDiscovery.h"
+
+#include "engine/base/Log.h"
+#include "engine/data/Wire.h"
+#include "engine/math/Random.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Routine.h"
+#include "engine/objects/Time.h"
+#include "engine/transport/LocalNetwork.h"
+#include "engine/transport/Transport.h"
+#include "game/console/DebugConsole.h"
+#include "game/hosting/MyNetworkManager.h"
+
+#include <algorithm>
+
+COMPONENT_CLASS(MultiInterfaceDiscovery) { FIELDS(_listenPort, _interval, _handshake); }
+COMPONENT_CLASS(LANDiscovery) { type.Requires<MultiInterfaceDiscovery>(); }
+
+// One program can send any number of datagrams, and tell of any number of games: neither may hold up the others.
+static constexpr int MostDatagramsInAFrame = 50;
+static constexpr size_t MostGames = 50;
+
+// Asking and answering
+
+void MultiInterfaceDiscovery::Awake() {
+    Random& random = Peer::Current().GetRandom();
+    _serverId = int64_t(uint64_t(random.Bits()) << 32 | random.Bits());
+}
+
+void MultiInterfaceDiscovery::StartDiscovery() {
+    StopDiscovery();
+    std::string error;
+    if (!_client.Open(0, error)) LogWarning("[Discovery] {}", error);
+    _nextRequest = 0;
+}
+
+void MultiInterfaceDiscovery::AdvertiseServer() {
+    StopDiscovery();
+    std::string error;
+    if (!_server.Open(_listenPort, error))
+        LogWarning("[Discovery] others will not find this game: {}", error);
+}
+
+void MultiInterfaceDiscovery::StopDiscovery() {
+    _client.Close();
+    _server.Close();
+}
+
+void MultiInterfaceDiscovery::Update() {
+    if (IsAdvertising()) AnswerRequests();
+    if (!IsSearching()) return;
+    if (Time::Unscaled() >= _nextRequest) {
+        _nextRequest = Time::Unscaled() + double(_interval);
+        BroadcastDiscoveryRequest();
+    }
+    ReadResponses();
+}
+
+std::vector<std::string> MultiInterfaceDiscovery::Destinations() const {
+    std::vector<std::string> destinations;
+    if (!broadcastAddress.empty()) destinations.push_back(broadcastAddress);
+    for (const NetworkInterface& interface : NetworkInterfaces()) {
+        if (!interface.isUp || interface.isLoopback) continue;
+        for (const InterfaceAddress& address : interface.addresses)
+            if (std::string broadcast = address.Broadcast();
+                std::count(destinations.begin(), destinations.end(), broadcast) == 0)
+                destinations.push_back(broadcast);
+    }
+    if (destinations.empty()) destinations.push_back("255.255.255.255");
+    return destinations;
+}
+
+void MultiInterfaceDiscovery::BroadcastDiscoveryRequest() {
+    WireWriter request;
+    request.Fixed64(uint64_t(_handshake));
+    for (const std::string& address : Destinations()) {
+        std::string error = _client.Send(address, _listenPort, request.bytes);
+        if (error.empty())
+            DebugConsole::Print(fmt::format("[Discovery] Sent broadcast to {}:{}", address, _listenPort));
+        else
+            DebugConsole::Print(fmt::format("[Discovery] Broadcast to {} failed: {}", address, error));
+    }
+}
+
+void MultiInterfaceDiscovery::AnswerRequests() {
+    Transport* transport = NetworkManager::Instance().transport;
+    for (int i = 0; i < MostDatagramsInAFrame; ++i) {
+        auto request = _server.Receive();
+        if (!request) return;
+        WireReader reader(request->bytes);
+        if (!transport || reader.Remaining() != 8 || int64_t(reader.Fixed64()) != _handshake) continue;
+        WireWriter response;
+        response.Fixed64(uint64_t(_handshake));
+        response.Text(transport->ServerUri().Text());
+        response.VarInt(_serverId);
+        _server.Send(request->address, request->port, response.bytes);
+    }
+}
+
+void MultiInterfaceDiscovery::ReadResponses() {
+    for (int i = 0; i < MostDatagramsInAFrame; ++i) {
+        auto datagram = _client.Receive();
+        if (!datagram) return;
+        try {
+            WireReader reader(datagram->bytes);
+            if (int64_t(reader.Fixed64()) != _handshake) continue;
+            std::optional<Uri> uri = Uri::Parse(reader.Text());
+            if (!uri) continue;
+            uri->host = datagram->address; // a host may not know by which name others reach it
+            OnServerFound.Raise({reader.VarInt(), *uri});
+        } catch (const WireError&) {
+            // A stranger's datagram.
+        }
+    }
+}
+
+// The list of games
+
+// That of the first network; may be empty. The computer's name isn't asked for: on Debian it leads to the
+// computer itself, and elsewhere the answer may take many seconds.
+static std::string LocalAddress() {
+    for (const NetworkInterface& interface : NetworkInterfaces())
+        if (interface.isUp && !interface.isLoopback && !interface.addresses.empty())
+            return interface.addresses[0].address;
+    return "";
+}
+
+std::string LANDiscovery::GetBroadcastAddress() {
+    std::string address = LocalAddress();
+    size_t dot = address.rfind('.');
+    return dot == address.npos ? "255.255.255.255" : address.substr(0, dot) + ".255";
+}
+
+void LANDiscovery::Awake() {
+    _networkDiscovery = gameObject.Get<MultiInterfaceDiscovery>();
+    _networkDiscovery->OnServerFound.Add(this, [this](const Response& response) { Found(response); });
+    _networkDiscovery->broadcastAddress = GetBroadcastAddress();
+}
+
+void LANDiscovery::StartSearching() {
+    LogInfo("LAN search start");
+    DiscoveredServers.clear();
+    _networkDiscovery->StartDiscovery();
+    OnServersUpdated.Raise();
+}
+
+void LANDiscovery::StopSearching() {
+    if (_networkDiscovery->IsSearching()) _networkDiscovery->StopDiscovery(); // a host goes on answering
+}
+
+void LANDiscovery::Found(const Response& response) {
+    auto known = std::find_if(DiscoveredServers.begin(), DiscoveredServers.end(),
+                              [&](const Response& server) { return server.serverId == response.serverId; });
+    if (known != DiscoveredServers.end())
+        *known = response;
+    else if (DiscoveredServers.size() < MostGames)
+        DiscoveredServers.push_back(response);
+    else
+        return;
+    LogInfo("Found server {} at {}", response.serverId, response.uri.Text());
+    OnServersUpdated.Raise();
+}
+
+void LANDiscovery::JoinLAN(Response server) {
+    if (_isConnecting) return;
+    _isConnecting = true;
+    StartRoutine(Join(server.uri));
+}
+
+void LANDiscovery::HostLAN() {
+    if (_isConnecting) return;
+    _isConnecting = true;
+    StartRoutine(Host());
+}
+
+Routine LANDiscovery::Join(Uri uri) {
+    _networkDiscovery->StopDiscovery();
+    LogInfo("Joining server at {}:{}", uri.host, uri.port);
+    co_await Seconds{1};
+    MyNetworkManager::Instance()->Join(fmt::format("{}:{}", uri.host, uri.port));
+    _isConnecting = false;
+}
+
+Routine LANDiscovery::Host() {
+    _networkDiscovery->StopDiscovery();
+    co_await Seconds{1};
+    MyNetworkManager::Instance()->StartLanHost();
+    if (_networkDiscovery->IsAdvertising())
+        LogInfo("Advertising server on {}", _networkDiscovery->broadcastAddress);
+    _isConnecting = false;
+}

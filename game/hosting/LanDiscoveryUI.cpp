@@ -1,0 +1,50 @@
+#include "game/hosting/LanDiscoveryUI.h"
+
+#include "engine/objects/GameObject.h"
+#include "engine/ui/canvas/UiText.h"
+#include "engine/ui/controls/Button.h"
+#include "game/notices/LoadingScreen.h"
+
+COMPONENT_CLASS(LANDiscoveryUI) { FIELDS(lanDiscovery, serverItemHolder, serverItem); }
+
+void LANDiscoveryUI::OnEnable() {
+    if (!lanDiscovery) lanDiscovery = GameObject::Find<LANDiscovery>();
+    if (!lanDiscovery) return;
+    lanDiscovery->OnServersUpdated.Add(this, [this] { _isOld = true; });
+    lanDiscovery->StartSearching();
+}
+
+void LANDiscoveryUI::OnDisable() {
+    if (!lanDiscovery) return;
+    lanDiscovery->OnServersUpdated.Remove(this);
+    lanDiscovery->StopSearching();
+}
+
+// Joining ended the search. Who is back here did not get in.
+void LANDiscoveryUI::Update() {
+    if (std::exchange(_isOld, false)) UpdateServerList(); // once, however many answers came in this frame
+    bool joins = LoadingScreen::Current().IsVisible();
+    if (std::exchange(_joins, joins) && !joins && lanDiscovery) lanDiscovery->StartSearching();
+}
+
+// Servers answer again and again, and one may change what it says all the time. The buttons stay: one of them may be
+// pressed right now, and takes three hits.
+void LANDiscoveryUI::UpdateServerList() {
+    const std::vector<LANDiscovery::Response>& servers = lanDiscovery->DiscoveredServers;
+    for (; _items.size() > servers.size(); _items.pop_back())
+        if (_items.back()) Destroy(*_items.back());
+    while (_items.size() < servers.size()) _items.push_back(MakeItem(_items.size()));
+    for (size_t i = 0; i < servers.size(); ++i)
+        _items[i]->GetInChildren<UiText>()->text = servers[i].uri.host;
+}
+
+GameObject& LANDiscoveryUI::MakeItem(size_t place) {
+    GameObject& item = Instantiate(*serverItem, &serverItemHolder->transform);
+    item.SetActive(true);
+    item.GetInChildren<Button>()->clicked.Add(this, [this, place] {
+        LANDiscovery::Response server = lanDiscovery->DiscoveredServers.at(place);
+        LoadingScreen::Current().Show("Loading_Connecting");
+        lanDiscovery->JoinLAN(server);
+    });
+    return item;
+}

@@ -1,0 +1,156 @@
+#include "game/hosting/MyNetworkManager.h"
+
+#include "engine/base/Log.h"
+#include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/Time.h"
+#include "game/daycycle/GameEndController.h"
+#include "game/devtools/PlaytestReport.h"
+#include "game/hosting/SteamLobby.h"
+#include "game/notices/LoadingScreen.h"
+#include "game/player/PlayerController.h"
+#include "game/player/items/NetworkItemSync.h"
+#include "game/session/SessionState.h"
+
+#include <algorithm>
+
+// Reasons
+
+// What is no key would be shown as it stands, over the whole screen: a stranger's host could write there what he likes.
+static bool IsErrorKey(const std::string& text) {
+    constexpr size_t longest = 40;
+    auto isLetter = [](char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_'; };
+    return text.starts_with("Error_") && text.size() <= longest && std::ranges::all_of(text, isLetter);
+}
+
+void MyNetworkManager::SetDisconnectReason(std::string messageKey) {
+    SessionState::Current().disconnectReasonKey = IsErrorKey(messageKey) ? std::move(messageKey) : "";
+}
+
+void MyNetworkManager::DisconnectWithReason(Connection& client, std::string messageKey) {
+    client.Send(DisconnectReasonMessage{std::move(messageKey)});
+    client.Disconnect(_disconnectReasonDelay); // the reason must arrive first
+}
+
+const char* MyNetworkManager::SessionEndReason() const {
+    if (_quitting) return "quit";
+    if (_returningToMenu) return "menu";
+    return SessionState::Current().disconnectReasonKey == "Error_HostLeft" ? "host_left" : "disconnect";
+}
+
+// Kicks and the closed session
+
+bool MyNetworkManager::ClosedToNewPlayers() { return SessionState::Current().closedToNewPlayers; }
+
+void MyNetworkManager::SetClosedToNewPlayers(bool closed) {
+    if (!NetworkServer::IsActive()) return;
+    SessionState::Current().closedToNewPlayers = closed;
+    LogInfo("[MyNetworkManager] {} new players", closed ? "closed to" : "open to");
+    if (SteamLobby* lobby = SteamLobby::Instance()) lobby->UpdateLobbyMemberLimit();
+}
+
+bool MyNetworkManager::WasKicked(const Connection& client) {
+    return !client.address.empty() && SessionState::Current().kickedAddresses.Contains(client.address);
+}
+
+void MyNetworkManager::ServerKick(PlayerController* player) {
+    if (!NetworkServer::IsActive() || !player) return;
+    Connection* client = player->Owner();
+    if (!client || client->IsLocal()) return;
+    if (!client->address.empty()) SessionState::Current().kickedAddresses.Add(client->address);
+    LogInfo("[MyNetworkManager] host kicked '{}' (connection {})", player->steamName.Get(), client->id);
+    DisconnectWithReason(*client, "Error_Kicked");
+}
+
+// Disconnects
+
+void MyNetworkManager::OnServerDisconnect(Connection& client) {
+    // What the leaver held or owned stays in the world; the rest of its objects go with it.
+    if (!SessionState::Current().serverStopping && !client.IsLocal())
+        NetworkItemSync::ServerReleaseAll(client);
+    Super::OnServerDisconnect(client);
+    bool isLast = std::ranges::none_of(NetworkServer::Connections(), [&](const Connection* each) {
+        return each != &client && !each->IsLocal();
+    });
+    if (isLast && !hostPlays && GameEndController::EndingUnderway()) {
+        LogInfo("[MyNetworkManager] The story is over, and all have left");
+        QuitGame(0); // nobody could join any more
+    }
+}
+
+void MyNetworkManager::OnClientDisconnect() {
+    if (_returningToMenu) LogInfo("[MyNetworkManager] OnClientDisconnect (returning to menu)");
+    bool wasLoading = _loadRoutine.IsRunning();
+    _loadRoutine.Stop();
+    bool isHost = NetworkServer::IsActive();
+    if (wasLoading && !isHost)
+        PlaytestReport::ConnectFailed();
+    else
+        PlaytestReport::End(SessionEndReason());
+
+    std::string reason = std::exchange(SessionState::Current().disconnectReasonKey, "");
+    SteamLobby* lobby = SteamLobby::Instance();
+    if (lobby && lobby->currentLobbyID != 0) lobby->LeaveCurrentLobby();
+    if (_returningToMenu || _quitting) return; // the screen stays as it is until the menu is there
+    if (isHost) return LoadingScreen::Current().Hide();
+    if (reason.empty()) reason = wasLoading ? "Error_ConnectFailed" : "Error_ConnectionLost";
+    if (wasLoading) SteamLobby::NotifyConnectFailed(reason);
+    LoadingScreen::Current().ShowError(reason);
+}
+
+// Back to the menu, and out
+
+void MyNetworkManager::ReturnToMenu() {
+    if (_returningToMenu) return;
+    _returningToMenu = true;
+    _exitPressed = Time::Unscaled();
+    LogInfo("[MyNetworkManager] ReturnToMenu pressed (t=0.0s)");
+    LoadingScreen::Current().Show("Loading_Leaving");
+    if (NetworkServer::IsActive()) NetworkServer::SendToAll(DisconnectReasonMessage{"Error_HostLeft"});
+    StartRoutine(LeaveForMenu());
+}
+
+Routine MyNetworkManager::LeaveForMenu() {
+    co_await RealSeconds{0.4};
+    bool host = NetworkServer::IsActive();
+    LogInfo("[MyNetworkManager] Stopping {} (t={:.1f}s after Exit)", host ? "host" : "client",
+            Time::Unscaled() - _exitPressed);
+    if (host)
+        StopHost();
+    else
+        StopClient();
+    LogInfo("[MyNetworkManager] Stop returned (t={:.1f}s after Exit)", Time::Unscaled() - _exitPressed);
+    co_await NextFrame{}; // in which the menu's scene loads
+    LoadingScreen::Current().Hide();
+    _returningToMenu = false;
+}
+
+void MyNetworkManager::OnDestroying() {
+    _quitting = true; // the program ends: the session's end is no error
+    Super::OnDestroying();
+}
+
+void MyNetworkManager::QuitGame(float fadeSeconds) {
+    if (_quitting || _returningToMenu) return;
+    _quitting = true;
+    LogInfo("[MyNetworkManager] Quit to desktop pressed ({})", NetworkServer::IsActive() ? "host" : "client");
+    if (NetworkServer::IsActive()) NetworkServer::SendToAll(DisconnectReasonMessage{"Error_HostLeft"});
+    StartRoutine(Quit(Max(fadeSeconds, 0.4f)));
+}
+
+// Whoever closes the window in a session leaves it first, so that the others hear why it ends.
+bool MyNetworkManager::AgreesToQuit() {
+    if (_returningToMenu || !(NetworkServer::IsActive() || NetworkClient::IsActive())) return true;
+    QuitGame(0);
+    return false;
+}
+
+Routine MyNetworkManager::Quit(float seconds) {
+    co_await RealSeconds{seconds};
+    offlineScene.clear(); // no menu is loaded on the way out
+    if (NetworkServer::IsActive())
+        StopHost();
+    else
+        StopClient();
+    Peer::Current().RequestQuit();
+}

@@ -1,0 +1,44 @@
+#include "game/input/ActiveInput.h"
+
+#include "engine/input/Input.h"
+
+namespace {
+
+constexpr float MouseMoveThreshold = 6; // pixels in one update: less is a table that shakes
+
+struct State {
+    bool usingGamepad = false;
+    Event<> changed;
+};
+PeerLocal<State> s_state;
+
+void Set(bool usingGamepad) {
+    if (s_state->usingGamepad == usingGamepad) return;
+    s_state->usingGamepad = usingGamepad;
+    s_state->changed.Raise();
+}
+
+void OnButtonPressed(const InputControl& control) {
+    const DeviceLayout& device = control.device.layout;
+    if (device.Is("Gamepad"))
+        Set(true);
+    else if (device.Is("Keyboard") || device.Is("Mouse"))
+        Set(false);
+}
+
+void OnAfterUpdate() {
+    if (!s_state->usingGamepad) return;
+    const InputDevice* mouse = Input::Current().Latest("Mouse");
+    const InputControl* delta = mouse ? mouse->Find("delta") : nullptr;
+    if (delta && delta->Vector().SqrLength() > MouseMoveThreshold * MouseMoveThreshold) Set(false);
+}
+
+void Init() {
+    Input::Current().buttonPressed.AddStatic(&s_state, &OnButtonPressed);
+    Input::Current().updated.AddStatic(&s_state, &OnAfterUpdate);
+}
+StartUp s_init(StartUp::Reset, "ActiveInput", &Init);
+}
+
+bool ActiveInput::UsingGamepad() { return s_state->usingGamepad; }
+Event<>& ActiveInput::Changed() { return s_state->changed; }

@@ -1,0 +1,3 @@
+#include "game/input/HoldButton.h"
+
+COMPONENT_CLASS(HoldButton) {}

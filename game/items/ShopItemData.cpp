@@ -1,6 +1,0 @@
-#include "game/items/ShopItemData.h"
-
-#include "engine/objects/GameObject.h"
-
-DESCRIBE_RECORD(ShopItemData, name, itemName, tagline, features, footnote, icon, price, shippingCents,
-                spawnPrefab, maxPurchases, resetDaily)

@@ -1,0 +1,288 @@
+#include "game/notices/HudWaypoints.h"
+
+#include "engine/base/Log.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
+#include "engine/physics/Physics.h"
+#include "engine/render/Camera.h"
+#include "engine/ui/canvas/CanvasGroup.h"
+#include "engine/ui/canvas/UiText.h"
+#include "game/daycycle/BreakManager.h"
+
+#include <algorithm>
+
+COMPONENT_CLASS(HudWaypoints) {
+    FIELDS(markerPrefab, arrowPrefab, pingMarkerPrefab, edgePadding, edgePaddingTop, nearDistance,
+           farDistance, nearScale, farScale, defaultArriveRadius, arriveNeedsLineOfSight, fadeDuration,
+           pulseMinAlpha, pulseMaxAlpha, pulseSpeed, raiseSound, reachedSound);
+    type.order = 10; // after the camera has moved
+}
+
+namespace {
+PeerLocal<Ref<HudWaypoints>> s_instance;
+constexpr double Never = 1e300;
+constexpr float Turn = 6.2831853f;
+
+float Wave(float hertz, double time) { return 0.5f + 0.5f * Sin(Turn * float(std::fmod(hertz * time, 1.0))); }
+}
+
+void HudWaypoints::Awake() {
+    *s_instance = this;
+    for (auto [prefab, name] :
+         {std::pair(&markerPrefab, "markerPrefab"), std::pair(&arrowPrefab, "arrowPrefab"),
+          std::pair(&pingMarkerPrefab, "pingMarkerPrefab")})
+        if (!*prefab) LogError("HudWaypoints '{}': {} not assigned", gameObject.name, name);
+}
+
+void HudWaypoints::OnDestroy() {
+    if (*s_instance == this) *s_instance = nullptr;
+}
+
+// Raising
+
+HudWaypoints* HudWaypoints::Find(std::string_view what, const std::string& id) {
+    HudWaypoints* hud = s_instance->Get();
+    if (!hud)
+        LogError("[HudWaypoints] no HudWaypoints on HUD canvas, {} '{}' dropped", what, id);
+    else if (id.empty())
+        LogError("[HudWaypoints] Show() with empty id");
+    return id.empty() ? nullptr : hud;
+}
+
+void HudWaypoints::Show(const std::string& id, Transform& target, float arriveRadius,
+                        std::optional<Color> tint, bool sticky, float clearAfterSeconds) {
+    if (HudWaypoints* hud = Find("waypoint", id))
+        hud->Raise(id, &target.gameObject, target.Position(), tint, arriveRadius, sticky, clearAfterSeconds,
+                   false);
+}
+
+void HudWaypoints::Show(const std::string& id, Vector3 worldPoint, float arriveRadius,
+                        std::optional<Color> tint, bool sticky) {
+    if (HudWaypoints* hud = Find("waypoint", id))
+        hud->Raise(id, nullptr, worldPoint, tint, arriveRadius, sticky, 0, false);
+}
+
+void HudWaypoints::Show(WaypointTarget& target) {
+    Show(target.Key(), target.transform, target.arriveRadius, target.tint, target.stickyUntilDone,
+         target.clearAfterSeconds);
+}
+
+void HudWaypoints::ShowPing(const std::string& id, Transform* follow, Vector3 point, Color tint,
+                            const std::string& label, float seconds) {
+    HudWaypoints* hud = Find("ping", id);
+    if (!hud) return;
+    hud->Raise(id, follow ? &follow->gameObject : nullptr, point, tint, 0, false, Max(seconds, 0.1f), true)
+        .label = label;
+}
+
+HudWaypoints::Waypoint& HudWaypoints::Raise(const std::string& id, GameObject* follow, Vector3 point,
+                                            std::optional<Color> tint, float arriveRadius, bool sticky,
+                                            float seconds, bool ping) {
+    auto found =
+        std::find_if(_waypoints.begin(), _waypoints.end(), [&](auto& each) { return each.id == id; });
+    bool isNew = found == _waypoints.end();
+    if (isNew) {
+        found = _waypoints.emplace(_waypoints.end());
+        found->id = id;
+    }
+    Waypoint& waypoint = *found;
+    waypoint.follow = follow;
+    waypoint.follows = follow != nullptr;
+    waypoint.fixedPoint = point;
+    waypoint.tint = tint.value_or(Color());
+    waypoint.label.clear();
+    waypoint.ping = ping;
+    waypoint.arriveRadius = arriveRadius > 0 ? arriveRadius : defaultArriveRadius;
+    waypoint.reached = false;
+    waypoint.sticky |= sticky;
+    if (seconds > 0) {
+        waypoint.timerStartedAt = Time::Unscaled();
+        waypoint.expiresAt = waypoint.timerStartedAt + double(seconds);
+    }
+    if (isNew || ping) StartAttention(size_t(found - _waypoints.begin()));
+    if (isNew && !ping) SoundFX::Play(raiseSound);
+    return waypoint;
+}
+
+void HudWaypoints::StartAttention(size_t index) {
+    Waypoint& waypoint = _waypoints[index];
+    waypoint.tween.Cancel();
+    constexpr Attention attention;
+    waypoint.attention = 1;
+    waypoint.tween = StartTween(gameObject, 1.0f, 0, attention.duration,
+                                [this, id = waypoint.id](float value) {
+                                    for (Waypoint& each : _waypoints)
+                                        if (each.id == id) each.attention = value;
+                                },
+                                {.ease = attention.ease, .realTime = true});
+}
+
+void HudWaypoints::Remove(size_t index) {
+    _waypoints[index].tween.Cancel();
+    _waypoints.erase(_waypoints.begin() + ptrdiff_t(index));
+}
+
+void HudWaypoints::Clear(const std::string& id) {
+    HudWaypoints* hud = s_instance->Get();
+    for (size_t i = hud ? hud->_waypoints.size() : 0; i-- > 0;)
+        if (hud->_waypoints[i].id == id) hud->Remove(i);
+}
+
+void HudWaypoints::ClearAll() {
+    if (HudWaypoints* hud = s_instance->Get())
+        while (!hud->_waypoints.empty()) hud->Remove(hud->_waypoints.size() - 1);
+}
+
+bool HudWaypoints::IsShowing(const std::string& id) {
+    const HudWaypoints* hud = s_instance->Get();
+    return hud && std::any_of(hud->_waypoints.begin(), hud->_waypoints.end(),
+                              [&](auto& each) { return each.id == id && !each.reached; });
+}
+
+void HudWaypoints::MarkDone(const std::string& id) {
+    HudWaypoints* hud = s_instance->Get();
+    if (!hud || id.empty()) return;
+    ClearDone(id);
+    hud->_doneIds.push_back(id);
+    for (size_t i = hud->_waypoints.size(); i-- > 0;)
+        if (hud->_waypoints[i].id == id && hud->_waypoints[i].sticky && hud->_waypoints[i].seen)
+            hud->Remove(i);
+}
+
+void HudWaypoints::ClearDone(const std::string& id) {
+    if (HudWaypoints* hud = s_instance->Get()) std::erase(hud->_doneIds, id);
+}
+
+// Each frame
+
+void HudWaypoints::LateUpdate() {
+    Camera* camera = Camera::PlayerView() ? Camera::PlayerView() : Camera::Main();
+    size_t marks = 0, pings = 0;
+    if (camera && markerPrefab && arrowPrefab) {
+        // Before the day's work nothing leads anywhere, and the time of marks stands still.
+        double now = Time::Unscaled();
+        bool isDay = !BreakManager::Instance() || BreakManager::IsDayActive();
+        if (isDay && _hiddenSince >= 0) {
+            for (Waypoint& waypoint : _waypoints)
+                if (!waypoint.ping && waypoint.expiresAt < Never)
+                    waypoint.expiresAt += now - std::max(_hiddenSince, waypoint.timerStartedAt);
+            _hiddenSince = -1;
+        } else if (!isDay && _hiddenSince < 0) {
+            _hiddenSince = now;
+        }
+        _pulse = pulseSpeed > 0 ? Lerp(pulseMinAlpha, pulseMaxAlpha, Wave(pulseSpeed, Time::Now()))
+                                : pulseMaxAlpha;
+
+        Vector3 eye = camera->transform.Position();
+        for (size_t i = _waypoints.size(); i-- > 0;) {
+            Waypoint& waypoint = _waypoints[i];
+            if (!isDay && !waypoint.ping) continue;
+            if (waypoint.follows && !waypoint.follow) {
+                Remove(i);
+                continue;
+            }
+            Vector3 place = waypoint.follow ? waypoint.follow->transform.Position() : waypoint.fixedPoint;
+            if (!Advance(i, eye, place) || (waypoint.ping && !pingMarkerPrefab)) continue;
+            auto& pool = waypoint.ping ? _pingPool : _pool;
+            Draw(waypoint, NextVisual(pool, waypoint.ping ? pings : marks, waypoint.ping), place, *camera);
+        }
+    }
+    HideFrom(_pool, marks);
+    HideFrom(_pingPool, pings);
+}
+
+bool HudWaypoints::HasArrived(const Waypoint& waypoint, Vector3 eye, Vector3 place) const {
+    float distance = Distance(eye, place);
+    if (waypoint.ping || distance > waypoint.arriveRadius) return false;
+    return !arriveNeedsLineOfSight || distance <= 0.1f ||
+           !Physics::Raycast(eye, (place - eye).Normalized(), distance - 0.1f, ~0u);
+}
+
+bool HudWaypoints::Advance(size_t index, Vector3 eye, Vector3 place) {
+    Waypoint& waypoint = _waypoints[index];
+    if (!waypoint.reached) {
+        if (Time::Unscaled() >= waypoint.expiresAt) {
+            waypoint.reached = true;
+        } else if (HasArrived(waypoint, eye, place)) {
+            bool isFirst = !std::exchange(waypoint.seen, true);
+            waypoint.reached = !waypoint.sticky;
+            if (isFirst || waypoint.reached) SoundFX::Play(reachedSound);
+            bool isDone = std::find(_doneIds.begin(), _doneIds.end(), waypoint.id) != _doneIds.end();
+            if (waypoint.sticky && isDone) return Remove(index), false;
+        }
+    }
+    float goal = waypoint.reached ? 0 : 1;
+    waypoint.fade = fadeDuration > 0 ? MoveTowards(waypoint.fade, goal, Time::Delta() / fadeDuration) : goal;
+    if (waypoint.reached && waypoint.fade <= 0) return Remove(index), false;
+    return true;
+}
+
+void HudWaypoints::Draw(const Waypoint& waypoint, Visual& visual, Vector3 place, Camera& camera) {
+    Vector2 screen = gameObject.Get<RectTransform>()->Size();
+    Vector3 view = camera.WorldToViewport(place);
+    Vector2 point{view.x * screen.x, view.y * screen.y};
+    bool isBehind = view.z <= 0;
+    if (isBehind) point = screen - point;
+    bool isSeen = !isBehind && point.x >= 0 && point.x <= screen.x && point.y >= 0 && point.y <= screen.y;
+    visual.marker.rect->gameObject.SetActive(isSeen);
+    if (visual.arrow.rect) visual.arrow.rect->gameObject.SetActive(!isSeen);
+
+    if (isSeen) {
+        float distance = Distance(camera.transform.Position(), place);
+        float far = farDistance == nearDistance
+                        ? 0
+                        : Clamp01((distance - nearDistance) / (farDistance - nearDistance));
+        Paint(waypoint, visual.marker, point, Lerp(nearScale, farScale, far));
+        if (visual.marker.label) visual.marker.label->text = waypoint.label;
+    } else if (visual.arrow.rect) {
+        Vector2 centre = screen / 2, offset = point - centre;
+        if (offset.SqrLength() < 1e-4f) offset = {0, 1};
+        float top = offset.y > 0 ? Max(edgePadding, edgePaddingTop) : edgePadding;
+        float across = (centre.x - edgePadding) / Max(Abs(offset.x), 1e-4f);
+        float up = (centre.y - top) / Max(Abs(offset.y), 1e-4f);
+        Paint(waypoint, visual.arrow, centre + offset * Min(across, up), 1);
+        visual.arrow.rect->transform.SetLocalRotation(
+            Quaternion::AngleAxis(Atan2(offset.y, offset.x) * RadToDeg, {0, 0, 1}));
+    }
+}
+
+void HudWaypoints::Paint(const Waypoint& waypoint, Mark& mark, Vector2 position, float scale) {
+    constexpr Attention attention;
+    // The transform itself moves: a new anchored position would have all layouts made anew.
+    Rect screen = gameObject.Get<RectTransform>()->GetRect();
+    mark.rect->transform.SetLocalPosition({screen.x + position.x, screen.y + position.y, 0});
+    scale *= 1 + attention.scalePunch * waypoint.attention;
+    mark.rect->transform.SetLocalScale({scale, scale, scale});
+    mark.group->alpha = waypoint.fade;
+    Color color = waypoint.tint;
+    color.a *= _pulse;
+    float flash = Clamp01(waypoint.attention * Wave(attention.flashHz, Time::Unscaled()));
+    Color white{1, 1, 1, color.a};
+    mark.icon->color = Lerp(color, white, flash);
+}
+
+HudWaypoints::Mark HudWaypoints::MakeMark(const GameObject* original) {
+    if (!original) return {};
+    GameObject& object = Instantiate(*original, &transform);
+    Mark mark;
+    mark.rect = object.Get<RectTransform>();
+    mark.rect->anchorMin = mark.rect->anchorMax = Vector2();
+    mark.icon = object.GetInChildren<Graphic>(true);
+    mark.group = object.Get<CanvasGroup>() ? object.Get<CanvasGroup>() : &object.Add<CanvasGroup>();
+    mark.label = object.GetInChildren<UiText>(true);
+    return mark;
+}
+
+HudWaypoints::Visual& HudWaypoints::NextVisual(std::vector<Visual>& pool, size_t& used, bool ping) {
+    if (used == pool.size())
+        pool.push_back(ping ? Visual{MakeMark(pingMarkerPrefab.Get()), {}}
+                            : Visual{MakeMark(markerPrefab.Get()), MakeMark(arrowPrefab.Get())});
+    return pool[used++];
+}
+
+void HudWaypoints::HideFrom(std::vector<Visual>& pool, size_t first) {
+    for (size_t i = first; i < pool.size(); ++i)
+        for (Mark* mark : {&pool[i].marker, &pool[i].arrow})
+            if (mark->rect) mark->rect->gameObject.SetActive(false);
+}

@@ -1,0 +1,99 @@
+// Marks on the local player's screen that lead to places: over the place while it is in view, else an arrow at
+// the screen's edge. Who wants one on every peer raises it on every peer.
+//
+//     HudWaypoints::Show(*WaypointTarget::Find("shredder"));
+//     HudWaypoints::MarkDone("shredder");
+//
+// A mark goes when the player arrives, when its time is up, or when its object is gone. A sticky one stays until
+// it is done. Pings are marks that others set, with a label.
+#pragma once
+
+#include "engine/math/Ease.h"
+#include "engine/objects/Tween.h"
+#include "engine/ui/layout/RectTransform.h"
+#include "game/audio/SoundFX.h"
+#include "game/notices/WaypointTarget.h"
+
+#include <optional>
+
+class CanvasGroup;
+class Graphic;
+class UiText;
+
+class HudWaypoints : public Component {
+    COMPONENT(HudWaypoints, Component);
+
+public:
+    static void Show(const std::string& id, Transform& target, float arriveRadius = -1,
+                     std::optional<Color> tint = {}, bool sticky = false, float clearAfterSeconds = 0);
+    static void Show(const std::string& id, Vector3 worldPoint, float arriveRadius = -1,
+                     std::optional<Color> tint = {}, bool sticky = false);
+    static void Show(WaypointTarget& target);
+    static void ShowPing(const std::string& id, Transform* follow, Vector3 point, Color tint,
+                         const std::string& label, float seconds);
+    static void Clear(const std::string& id);
+    static void ClearAll();
+    static bool IsShowing(const std::string& id);
+    static void MarkDone(const std::string& id);
+    static void ClearDone(const std::string& id);
+
+protected:
+    void Awake() override;
+    void LateUpdate() override;
+    void OnDestroy() override;
+
+private:
+    struct Attention { // what draws the eye to a new mark
+        float duration = 1.4f, scalePunch = 0.75f, flashHz = 4;
+        Ease ease = Ease::OutQuad;
+    };
+    struct Waypoint {
+        std::string id;
+        Ref<GameObject> follow;
+        bool follows = false;
+        Vector3 fixedPoint;
+        Color tint;
+        float arriveRadius = 0, fade = 0, attention = 0;
+        bool reached = false, sticky = false, seen = false, ping = false;
+        double expiresAt = 1e300, timerStartedAt = 0; // real time
+        std::string label;
+        Tween tween;
+    };
+    struct Mark {
+        Ref<RectTransform> rect;
+        Ref<Graphic> icon;
+        Ref<CanvasGroup> group;
+        Ref<UiText> label;
+    };
+    struct Visual {
+        Mark marker, arrow;
+    };
+
+    static HudWaypoints* Find(std::string_view what, const std::string& id);
+    Waypoint& Raise(const std::string& id, GameObject* follow, Vector3 point, std::optional<Color> tint,
+                    float arriveRadius, bool sticky, float seconds, bool ping);
+    void StartAttention(size_t index);
+    void Remove(size_t index);
+    bool HasArrived(const Waypoint& waypoint, Vector3 eye, Vector3 place) const;
+    bool Advance(size_t index, Vector3 eye, Vector3 place); // false when it has gone
+    void Draw(const Waypoint& waypoint, Visual& visual, Vector3 place, class Camera& camera);
+    void Paint(const Waypoint& waypoint, Mark& mark, Vector2 position, float scale);
+    Mark MakeMark(const GameObject* original);
+    Visual& NextVisual(std::vector<Visual>& pool, size_t& used, bool ping);
+    static void HideFrom(std::vector<Visual>& pool, size_t first);
+
+    Ref<GameObject> markerPrefab, arrowPrefab, pingMarkerPrefab;
+    float edgePadding = 64, edgePaddingTop = 96;
+    float nearDistance = 4, farDistance = 40, nearScale = 1.2f, farScale = 0.7f;
+    float defaultArriveRadius = 4;
+    bool arriveNeedsLineOfSight = false;
+    float fadeDuration = 0.35f;
+    float pulseMinAlpha = 0.75f, pulseMaxAlpha = 1, pulseSpeed = 1.2f;
+    Sound raiseSound, reachedSound;
+
+    std::vector<Waypoint> _waypoints;
+    std::vector<Visual> _pool, _pingPool;
+    std::vector<std::string> _doneIds;
+    float _pulse = 1;
+    double _hiddenSince = -1;
+};

@@ -1,0 +1,84 @@
+#include "game/notices/TipPanel.h"
+
+#include "engine/base/Log.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "engine/ui/canvas/CanvasGroup.h"
+#include "engine/ui/layout/RectTransform.h"
+#include "game/notices/Tips.h"
+#include "game/notices/ViewCover.h"
+#include "game/player/Player.h"
+#include "game/words/LocalizedText.h"
+
+COMPONENT_CLASS(TipPanel) {
+    FIELDS(canvasGroup, slideRoot, label, hiddenOffset, positionAtComputer, slideDuration, holdSeconds,
+           gapSeconds, showSound);
+}
+
+bool TipPanel::CanRead() {
+    const Player* player = Player::Local();
+    return player && !player->IsAsleep() && !player->IsRagdolled() && !ViewCover::IsAnyUp();
+}
+
+void TipPanel::Awake() {
+    if (!canvasGroup || !slideRoot || !label) {
+        LogError("[TipPanel] '{}' has no canvas group, slide root or label", gameObject.name);
+        return SetEnabled(false);
+    }
+    if (!IsEnabled()) return LogError("[TipPanel] '{}' is disabled in the scene", gameObject.name);
+    _usualPosition = _shownPosition = slideRoot->AnchoredPosition();
+    slideRoot->SetAnchoredPosition(_shownPosition + hiddenOffset);
+    canvasGroup->alpha = 0;
+    canvasGroup->interactable = canvasGroup->blocksRaycasts = false;
+    Tips::SetPanel(this);
+}
+
+void TipPanel::OnDestroy() { Tips::SetPanel(nullptr); }
+
+void TipPanel::Update() {
+    double now = Time::Unscaled();
+    bool canRead = CanRead();
+    if (_showing && _isLow != Player::IsAtScreen()) SlideIn();
+    if (_showing && !canRead) {
+        _hideAt += double(Time::UnscaledDelta());
+    } else if (_showing && now >= _hideAt) {
+        Hide();
+    } else if (!_showing && canRead && now >= _nextAllowedAt) {
+        if (auto key = Tips::TakeNext()) Show(*key);
+    }
+}
+
+void TipPanel::Show(const std::string& key) {
+    label->SetKey(key);
+    _showing = true;
+    _hideAt = Time::Unscaled() + double(slideDuration + holdSeconds);
+    SoundFX::Play(showSound);
+    SlideIn();
+}
+
+// Below a computer's screen, so that one can go on working there.
+void TipPanel::SlideIn() {
+    _isLow = Player::IsAtScreen();
+    Vector2 corner(1, _isLow ? 0.0f : 1.0f);
+    slideRoot->anchorMin = corner, slideRoot->anchorMax = corner, slideRoot->pivot = corner;
+    _shownPosition = _isLow ? positionAtComputer : _usualPosition;
+    slideRoot->SetAnchoredPosition(_shownPosition + hiddenOffset);
+    Slide(1, _shownPosition);
+}
+
+void TipPanel::Hide() {
+    _showing = false;
+    _nextAllowedAt = Time::Unscaled() + double(slideDuration + gapSeconds);
+    Slide(0, _shownPosition + hiddenOffset);
+}
+
+void TipPanel::Slide(float alpha, Vector2 position) {
+    _slide.Cancel();
+    _slide = StartTween(gameObject, slideDuration,
+                        [this, alpha, position, fromAlpha = canvasGroup->alpha,
+                         from = slideRoot->AnchoredPosition()](float share) {
+                            canvasGroup->alpha = Lerp(fromAlpha, alpha, share);
+                            slideRoot->SetAnchoredPosition(from + (position - from) * share);
+                        },
+                        {.ease = Ease::OutQuad, .realTime = true});
+}

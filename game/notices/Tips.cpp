@@ -1,0 +1,142 @@
+#include "game/notices/Tips.h"
+
+#include "engine/base/Log.h"
+#include "engine/base/OrderedMap.h"
+#include "engine/base/OrderedSet.h"
+#include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkIdentity.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
+#include "game/notices/TipPanel.h"
+#include "game/player/PlayerController.h"
+#include "game/session/SessionOrder.h"
+#include "game/settings/Settings.h"
+#include "game/words/LocalizationManager.h"
+
+#include <deque>
+
+namespace {
+struct PendingTip {
+    std::string key;
+    float cooldown = 0;
+    bool remember = false;
+    int maxPerSave = 0;
+};
+struct State {
+    std::deque<PendingTip> queue;
+    OrderedMap<std::string, double> repeatReadyAt; // real time
+    OrderedSet<std::string> seenPending;           // until the server's list has them
+    Ref<TipPanel> panel;
+    bool loggedNoPanel = false, loggedNoSettings = false;
+};
+PeerLocal<State> s_state;
+
+// Another world has another history.
+void Forget() { *s_state = {.panel = s_state->panel}; }
+SessionHook s_forget(SessionStep::ClientStop, "Tips", &Forget);
+
+PlayerController* LocalController() {
+    NetworkIdentity* identity = NetworkClient::LocalPlayer();
+    return identity ? identity->gameObject.Get<PlayerController>() : nullptr;
+}
+
+void MarkSeen(const std::string& key) {
+    s_state->seenPending.Add(key);
+    if (PlayerController* player = LocalController()) player->Send<&PlayerController::CmdMarkTipSeen>(key);
+}
+
+std::string CounterKey(const std::string& key, int number) { return fmt::format("{}#{}", key, number); }
+int TimesShown(const std::string& key, int atMost) {
+    int times = 0;
+    while (times < atMost && Tips::HasSeen(CounterKey(key, times + 1))) ++times;
+    return times;
+}
+
+bool AreWanted() {
+    const Settings* settings = SettingsManager::Current();
+    if (!settings && !std::exchange(s_state->loggedNoSettings, true)) LogError("[Tips] No SettingsManager");
+    return settings && settings->showTips != 0;
+}
+
+void Enqueue(PendingTip tip) {
+    State& state = *s_state;
+    bool isQueued =
+        std::any_of(state.queue.begin(), state.queue.end(), [&](auto& each) { return each.key == tip.key; });
+    if (tip.key.empty() || isQueued) return;
+    if (!LocalizationManager::Has(tip.key)) return LogError("[Tips] '{}' has no lang.csv row", tip.key);
+    if (!AreWanted()) return;
+    if (!state.panel && !std::exchange(state.loggedNoPanel, true))
+        LogError("[Tips] '{}' raised but no TipPanel in the scene", tip.key);
+    state.queue.push_back(std::move(tip));
+}
+
+// Whether the tip is still to be shown; if so, it counts as shown.
+bool Begin(const PendingTip& tip) {
+    if (tip.cooldown > 0) {
+        if (tip.maxPerSave >= 1) {
+            int times = TimesShown(tip.key, tip.maxPerSave);
+            if (times >= tip.maxPerSave) return false;
+            MarkSeen(CounterKey(tip.key, times + 1));
+        }
+        s_state->repeatReadyAt[tip.key] = Time::Unscaled() + double(tip.cooldown);
+    } else if (tip.remember) {
+        if (Tips::HasSeen(tip.key)) return false;
+        MarkSeen(tip.key);
+    }
+    return true;
+}
+}
+
+namespace Tips {
+
+void Show(const std::string& key) {
+    if (!HasSeen(key)) Enqueue({.key = key, .remember = true});
+}
+
+void ShowUnremembered(const std::string& key) { Enqueue({.key = key}); }
+
+void ShowRepeating(const std::string& key, float cooldownSeconds, int maxPerSave) {
+    const double* readyAt = s_state->repeatReadyAt.Find(key);
+    if (readyAt && Time::Unscaled() < *readyAt) return;
+    if (maxPerSave >= 1 && TimesShown(key, maxPerSave) >= maxPerSave) return;
+    Enqueue({.key = key, .cooldown = std::max(cooldownSeconds, 0.0f), .maxPerSave = maxPerSave});
+}
+
+bool HasSeen(const std::string& key) {
+    if (s_state->seenPending.Contains(key)) return true;
+    const PlayerController* player = LocalController();
+    return player &&
+           std::find(player->seenTips.begin(), player->seenTips.end(), key) != player->seenTips.end();
+}
+
+void MarkSeenQuietly(const std::string& key) {
+    if (!key.empty() && !HasSeen(key) && LocalController()) MarkSeen(key);
+}
+
+void ResetSeen() {
+    PlayerController* player = LocalController();
+    if (!player) return LogWarning("[Tips] reset tips pressed outside a game");
+    s_state->seenPending.Clear();
+    player->Send<&PlayerController::CmdResetSeenTips>();
+}
+
+bool RecordReady() {
+    const PlayerController* player = LocalController();
+    return player && player->tipsReady;
+}
+
+float DisplaySeconds() { return s_state->panel ? s_state->panel->DisplaySeconds() : 0; }
+
+std::optional<std::string> TakeNext() {
+    State& state = *s_state;
+    while (RecordReady() && !state.queue.empty()) {
+        PendingTip tip = std::move(state.queue.front());
+        state.queue.pop_front();
+        if (AreWanted() && Begin(tip)) return tip.key;
+    }
+    return {};
+}
+
+void SetPanel(TipPanel* panel) { s_state->panel = panel; }
+}

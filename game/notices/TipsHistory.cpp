@@ -1,0 +1,82 @@
+#include "game/notices/TipsHistory.h"
+
+#include "engine/base/OrderedMap.h"
+#include "engine/base/OrderedSet.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/Peer.h"
+#include "game/player/GameManager.h"
+#include "game/player/PlayerController.h"
+#include "game/save/SavePart.h"
+#include "game/save/SaveSlots.h"
+#include "game/session/SessionOrder.h"
+
+DESCRIBE_RECORD(TipsSeenEntry, steamId, seen)
+DESCRIBE_RECORD(TipsSaveData, players)
+
+namespace {
+// Keys come from clients, and are saved with the world.
+constexpr size_t LongestKey = 64, MostKeys = 1000;
+
+struct History {
+    OrderedMap<uint64_t, OrderedSet<std::string>> seen;
+    bool ready = false;
+};
+PeerLocal<History> s_history;
+
+void TellAll() {
+    if (!NetworkServer::IsActive()) return;
+    for (PlayerController* player : GameManager::GetAllPlayerControllers()) {
+        player->ServerClearSeenTips();
+        player->ServerPushSeenTips();
+    }
+}
+
+void Begin() { TipsHistory::Reset(!SaveSlots::Current().startNewGame); }
+SessionHook s_begin(SessionStep::ServerBegin, "TipsHistory", &Begin);
+
+std::optional<TipsSaveData> Capture() { return TipsHistory::GetSaveData(); }
+SavePart s_save(SaveMember::tips, &Capture, &TipsHistory::LoadSaveData);
+}
+
+namespace TipsHistory {
+
+void Reset(bool loadingSave) {
+    s_history->seen.Clear();
+    s_history->ready = !loadingSave;
+    TellAll();
+}
+
+bool Ready() { return s_history->ready; }
+
+std::vector<std::string> SeenBy(uint64_t player) {
+    std::vector<std::string> keys;
+    if (const OrderedSet<std::string>* seen = s_history->seen.Find(player))
+        for (const std::string& key : *seen) keys.push_back(key);
+    return keys;
+}
+
+bool MarkSeen(uint64_t player, const std::string& key) {
+    if (player == 0 || key.empty() || key.size() > LongestKey) return false;
+    OrderedSet<std::string>& seen = s_history->seen[player];
+    return seen.Size() < MostKeys && seen.Add(key);
+}
+
+void Clear(uint64_t player) { s_history->seen.Erase(player); }
+
+TipsSaveData GetSaveData() {
+    TipsSaveData data;
+    for (auto& [player, seen] : s_history->seen) data.players.push_back({player, SeenBy(player)});
+    return data;
+}
+
+void LoadSaveData(const TipsSaveData* data) {
+    s_history->seen.Clear();
+    for (const TipsSeenEntry& entry : data ? data->players : std::vector<TipsSeenEntry>()) {
+        if (entry.steamId == 0) continue;
+        Clear(entry.steamId);
+        for (const std::string& key : entry.seen) MarkSeen(entry.steamId, key);
+    }
+    s_history->ready = true;
+    TellAll();
+}
+}

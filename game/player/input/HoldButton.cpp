@@ -1,3 +1,0 @@
-#include "game/player/input/HoldButton.h"
-
-COMPONENT_CLASS(HoldButton) {}

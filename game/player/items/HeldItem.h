@@ -1,0 +1,237 @@
+// Whatever players carry: tools, buckets, deposits, pills. It lies free, is in somebody's hands, or in a pocket.
+//
+// A free item is moved by one peer: by whoever dropped it until it rests, then by the host. While it is held every
+// peer poses it by itself, in front of its own picture of the holder.
+//
+//     class Lantern : public HeldItem {
+//         COMPONENT(Lantern, HeldItem);
+//     protected:
+//         void OnUseStart() override { Toggle(); }   // on the holder's own peer
+//         void OnDrop() override { ... }             // on every peer
+//     };
+//
+//     HeldItem.cpp             picked up, pocketed, dropped, worn out
+//     HeldItem_Pose.cpp        how it is held: lag, and distance to walls
+//     HeldItem_Authority.cpp   who moves it while it is free
+#pragma once
+
+#include "engine/net/NetworkComponent.h"
+#include "engine/net/Sync.h"
+#include "engine/objects/Event.h"
+#include "engine/objects/References.h"
+#include "engine/objects/Routine.h"
+#include "game/audio/SoundFX.h"
+#include "game/effects/Spring.h"
+#include "game/player/items/HoldContext.h"
+#include "game/player/items/HoldHand.h"
+#include "game/player/items/IWorldInfo.h"
+
+#include <map>
+#include <optional>
+
+class Behaviour;
+class Collider;
+class HoverOutlineTarget;
+class NetworkTransform;
+class PlayerItemHolder;
+class Rigidbody;
+struct Sprite;
+
+class HeldItem : public NetworkComponent, public IWorldInfo, public IShopDescribable {
+    COMPONENT(HeldItem, NetworkComponent);
+
+public:
+    using SaveData = std::map<std::string, std::string>;
+
+    // What it is
+    std::string itemNameKey;
+    std::shared_ptr<Sprite> icon; // none: that of the shop's item
+    virtual std::shared_ptr<Sprite> GetIcon() const { return icon; }
+    int scrapValue = 0; // cents; below 0 the shredder refuses it
+    std::vector<Color> shredColors{{0.77f, 0.77f, 0.77f}};
+    virtual int ScrapValue() const { return scrapValue; }
+    virtual std::vector<Color> ShredColors() const { return shredColors; }
+    bool Shreddable() const { return scrapValue >= 0; }
+
+    // Where it is
+    Ref<PlayerItemHolder>
+        holder; // whose hands or pockets have it, as this peer knows; none while it lies free
+    bool IsPocketed() const { return _pocketed; }
+    Sync<bool> PickupLocked{this, &HeldItem::OnPickupLockedChanged}; // nobody can take it; the server sets it
+    double PickupLockedSince = 0;                                    // real time of this peer
+    bool EverHeld() const { return _everHeld; }                      // on the server
+    bool IsUntouchedScenePlacement() const;
+
+    // For its holder and the server's inventory, on every peer that learns of it.
+    void PickUp(PlayerItemHolder& newHolder);
+    void PutInPocket();
+    void TakeOutOfPocket();
+    void Drop(Vector3 velocity);
+    void ClearHolder() { holder = nullptr; }
+
+    // On the server
+    void ServerTakeFromHolder();
+    void ServerReleaseToWorld();
+    void ServerGiveToHost();   // from now on the host moves it
+    void ServerBeginReclaim(); // the same, once it has come to rest
+    bool ServerReclaimNow();   // the same for one that a client still moves; false for one that is held
+    void ServerEnsureNetworkTransform();
+    void ServerRecoverTo(Vector3 position, Quaternion rotation);
+    void ServerExemptFromSave();
+    void ServerRestoreEverHeld(bool everHeld);
+    void EnableNetworkTransform(Vector3 position, Quaternion rotation);
+    void SuspendInterpolation();
+    void RestoreInterpolation();
+
+    // Wear
+    int MaxDurability() const { return maxDurability; }
+    int Durability() const { return _durability; }
+    bool HasDurability() const { return maxDurability > 0; }
+    bool IsBroken() const { return HasDurability() && _durability < 1; }
+    void UseDurability(int amount); // on the server or the holder's peer
+    void ServerSetDurabilityFraction(float fraction);
+
+    // How it is held
+    HoldHand PrimaryHand() const { return primaryHand; }
+    bool HasSecondaryGrip() const { return bool(secondaryGrip); }
+    float LookInfluence() const { return lookInfluence; }
+    float VerticalPitchInfluence() const { return verticalPitchInfluence; }
+    ItemPose GetPrimaryGripPose(ItemPose item) const;
+    std::optional<ItemPose> GetSecondaryGripPose(ItemPose item) const;
+    virtual ItemPose ComputeHold(const HoldContext& context);
+    ItemPose ApplySpring(Vector3 motorPosition, ItemPose target, float time);
+    Vector3 ApplyWallAvoidance(Vector3 sightOrigin, ItemPose item);
+    void SnapshotWallCheckPoints();
+    bool HasRackPoint() const { return bool(rackPoint); }
+    ItemPose GetRackPose(ItemPose slot) const; // with its rack point on the slot
+
+    // Asked of the kind
+    virtual bool RackAllowedNow() const { return true; }
+    virtual bool MovedWithoutHolding() const { return false; }
+    virtual bool SavePersisted() const { return !_saveExempt; }
+    virtual bool CanSavePersist() const { return SavePersisted(); } // of a template
+    virtual bool HasActionTarget() const { return false; }
+    virtual bool DropsWithPhysics() const { return true; }
+    virtual bool HeldInPlace() const { return false; }
+    virtual bool ReleasedIntoTerrain() const { return false; }
+    virtual bool CanPocket() const { return true; }
+    virtual bool UsesScroll() const { return false; } // instead of its holder's hotbar
+    virtual bool CanPlayerDrop() const { return true; }
+    virtual Vector3 ModifyDropVelocity(Vector3 velocity) const { return velocity * throwVelocityMultiplier; }
+    virtual HoverOutlineTarget* GetActionPreview() const { return nullptr; } // what its action would hit
+
+    // What it tells
+    virtual std::string GetDisplayName() const;
+    virtual void GetItemAttributes(std::vector<ItemAttribute>& attributes) const;
+    virtual void GetActionPrompts(std::vector<std::string>&) const {} // lines with the keys of its actions
+    bool ShowInfo() const override;
+    std::string GetInfoTitle() const override { return GetDisplayName(); }
+    void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
+    void GetShopDescription(std::vector<std::string>& lines) const override;
+    virtual std::string HoldTip() const { return holdTip; } // for who takes it for the first time
+
+    // Saves. Kinds call the base first and add keys of their own.
+    virtual SaveData GetItemSaveData() const;
+    virtual void ApplyItemSaveData(const SaveData& data);
+
+    // Right after a use has done some work, on the holder's own peer: the item, its other swing, the place.
+    static Event<HeldItem&, bool, Vector3>& LocalEffectiveUse();
+
+    // On every peer
+    virtual void OnPocketRefused() {}
+    virtual void OnPocket() {}
+    virtual void OnUnpocket() {}
+    virtual void OnPickUp() {}
+    virtual void OnDrop() {}
+    // On the holder's own peer. A use that was begun is stopped when the item leaves the hands.
+    virtual void OnUseStart() {}
+    virtual void OnUseHeld() {}
+    virtual void OnUseStop() {}
+    virtual void OnSecondaryUseStart() {}
+    virtual void OnSecondaryUseHeld() {}
+    virtual void OnSecondaryUseStop() {}
+
+    // The last drop, for those who look for lost things.
+    std::string DescribeLastDrop() const;
+    Vector3 LastDropVelocity() const { return _lastDrop.velocity; }
+    std::optional<Vector3>
+    TakeDropSight(); // from where the dropper saw it; once, and only just after the drop
+
+protected:
+    void Awake() override;
+    void OnServerStart() override;
+
+    void RaiseLocalEffectiveUse(bool alt, Vector3 point) { LocalEffectiveUse().Raise(*this, alt, point); }
+    void AddSpringImpulse(Vector3 positionVelocity, Vector3 rotationVelocityDegrees);
+
+    // Kinds animate these while they are held.
+    Vector3 holdOffset{0.2f, -0.15f, 0.35f}, holdRotation;
+    float springInfluence = 1;
+    float springStrength = 150, springDamper = 15, rotationSpringStrength = 150, rotationSpringDamper = 15;
+    float firmness = 0; // of the grip: at 1, as in a blow, the item hardly lags behind the hand
+
+    Ref<Rigidbody> itemRigidbody;
+
+private:
+    void CmdUseDurability(int amount);
+    void RpcReleasedToWorld(Vector3 position, Quaternion rotation);
+    void RpcEnsureNetworkTransform(Vector3 position, Quaternion rotation);
+    void RpcPlayBreakEffect(uint32_t breakerNetId);
+    void OnPickupLockedChanged(bool before, bool now);
+
+    void ServerUseDurability(int amount);
+    void ServerBreak();
+    void PlayBreakEffect(Vector3 point, uint32_t breakerNetId);
+    void LetGoLocally();
+    void SetPassesPlayers(bool passes);
+    Routine TouchPlayersAgain();
+    Routine Reclaim();
+    void SwitchParts(bool shown);
+    std::optional<ItemAttribute> DurabilityMeter() const;
+    void CacheGrips();
+    void UpdateLag(Vector3 motorPosition, ItemPose target, float time);
+    bool ChecksWalls() const;
+    std::optional<Vector3> PushOut(Vector3 from, Vector3 to) const;
+    void ComeOutOfWall(Vector3 sightOrigin);
+
+    // Set in content
+    HoldHand primaryHand = HoldHand::Right;
+    Ref<GameObject> primaryGrip, secondaryGrip, rackPoint, breakEffect;
+    float throwVelocityMultiplier = 1, tumbleSpinPerSpeed = 90, maxTumbleSpin = 1080; // degrees
+    float itemMaxDepenetrationSpeed = 1;
+    int maxDurability = 0;
+    Sound breakSound;
+    std::string worldInfoKey, holdTip;
+    float verticalPitchInfluence = 0.15f, lookInfluence = 1;
+    bool wallAvoidance = true;
+    std::vector<Ref<GameObject>> wallCheckPoints;
+    float wallCheckRadius = 0.025f, wallCorrectionSmoothing = 20;
+
+    Sync<int> _durability{this};
+    bool _pocketed = false, _everHeld = false, _saveExempt = false, _breakEffectPlayed = false;
+    bool _authoredInterpolation = false;
+    Ref<NetworkTransform> _mover;
+    std::vector<Ref<Component>> _hidden; // what the pocket switched off
+    RoutineHandle _reclaim, _touchAgain;
+
+    struct LastDrop {
+        std::string by;
+        Vector3 position, velocity;
+        double time = -1;
+        std::optional<Vector3> sight;
+    } _lastDrop;
+
+    // The lag behind the hand
+    ItemPose _primaryGrip, _secondaryGrip; // on the item
+    Spring _springs[3];
+    Quaternion _rotationLag;
+    Vector3 _rotationLagVelocity; // radians a second
+    Vector3 _lastLocalTarget;
+    Quaternion _lastTargetRotation;
+    bool _lags = false;
+
+    // Walls
+    std::vector<Vector3> _checkOffsets, _checkedAt;
+    Vector3 _correction;
+    bool _checks = false;
+};

@@ -1,0 +1,374 @@
+// A crew that takes, keeps, throws and snatches the same few things.
+#include "engine/math/Random.h"
+#include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkIdentity.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
+#include "engine/physics/BoxCollider.h"
+#include "engine/testing/TemporaryFolder.h"
+#include "game/facility/ItemRecoveryVolume.h"
+#include "game/notices/HudWaypoints.h"
+#include "game/player/Player.h"
+#include "game/player/items/HatItem.h"
+#include "game/player/items/HeldItem.h"
+#include "game/player/items/ItemPickupWaypoint.h"
+#include "game/player/items/NetworkItemSync.h"
+#include "game/player/items/PlayerHatWearer.h"
+#include "game/player/items/PlayerItemHolder.h"
+#include "game/player/items/ThrownAttach.h"
+#include "game/player/testing/TakePicture.h"
+#include "game/save/SaveManager.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+constexpr Vector3 Place{0, 0, -14}; // on the way from the lobby's door to the pit
+
+std::vector<uint32_t> SpawnItems(PlayingMember& host, int count,
+                                 const char* name = "Prefabs/Tools/ShoringSpike") {
+    return host.Do([&] {
+        std::vector<uint32_t> ids;
+        const GameObject& original = *Assets::LoadTemplate(name);
+        for (int i = 0; i < count; ++i) {
+            GameObject& item = Instantiate(original, Place + Vector3{0.4f * float(i), 0.3f, 0}, {});
+            NetworkServer::Spawn(item);
+            ids.push_back(item.Get<HeldItem>()->NetId());
+        }
+        return ids;
+    });
+}
+
+// Who has which item where, as one member sees it.
+std::string Describe(PlayingMember& member, const std::vector<uint32_t>& ids) {
+    return member.Do([&] {
+        std::string text;
+        for (uint32_t id : ids) {
+            NetworkIdentity* identity = NetworkClient::Find(id);
+            const HeldItem* item = identity ? identity->gameObject.Get<HeldItem>() : nullptr;
+            const PlayerItemHolder* holder = item ? item->holder.Get() : nullptr;
+            uint32_t player = holder ? holder->GetPlayer()->NetId() : 0;
+            int slot = !holder ? -1 : holder->CurrentItem() == item ? 9 : holder->PocketSlotOf(item);
+            bool canBeTaken = !item || holder || item->gameObject.Layer() == Layers::Number("Items");
+            if ((holder && slot < 0) || !canBeTaken) text += "LOST ";
+            text +=
+                fmt::format("{}: {}/{}{} ", id, player, slot, item && item->IsPocketed() ? " hidden" : "");
+        }
+        return text;
+    });
+}
+
+void ActAtRandom(PlayingMember& member, Random& random, const std::vector<uint32_t>& ids) {
+    member.Do([&] {
+        Player* player = Player::Local();
+        PlayerItemHolder* holder = player ? player->GetItemHolder() : nullptr;
+        if (!holder || !holder->GetPlayer()) return;
+        int what = random.Int(0, 10);
+        if (what < 5) {
+            NetworkIdentity* identity = NetworkClient::Find(ids[size_t(random.Int(0, int(ids.size())))]);
+            auto* item = identity ? identity->gameObject.Get<HeldItem>() : nullptr;
+            if (!item || item->holder || !holder->CanTakeAnotherItem()) return;
+            if (holder->IsHoldingItem()) holder->RequestSelectSlot(holder->FirstFreeSlot());
+            if (holder->IsHoldingItem()) return;
+            holder->PickUp(*item);
+            player->gameObject.Get<NetworkItemSync>()->RequestPickUp(*item);
+        } else if (what < 8) {
+            holder->RequestSelectSlot(random.Int(0, 3));
+        } else {
+            holder->Drop({random.Float(-3, 3), 3, random.Float(-3, 3)});
+        }
+    });
+}
+}
+
+TEST_CASE("a player takes a thing from the floor, pockets it, throws it, and the others see it") {
+    PlayerCrew crew(2);
+    std::vector<uint32_t> ids = SpawnItems(crew.Host(), 1, "Prefabs/Tools/Pickaxe");
+    crew.Run(1);
+    PlayingMember& member = crew[1];
+    auto held = [&](PlayingMember& by) {
+        return by.Do([&] {
+            const Player* player = NetworkClient::Find(crew[1].Body()->NetId())->gameObject.Get<Player>();
+            return player->GetItemHolder()->CurrentItem() != nullptr;
+        });
+    };
+    Vector3 item = member.Do([&] { return NetworkClient::Find(ids[0])->transform.Position(); });
+    Ref<GameObject> piece = member.Do([&] { // it lies in a heap
+        GameObject& heap = GameObject::Create("Heap");
+        heap.SetLayer(Layers::Number("Debris"));
+        heap.transform.SetPosition(item);
+        heap.Add<BoxCollider>().SetBox({}, {0.5f, 0.5f, 0.5f});
+        return Ref<GameObject>(heap);
+    });
+    member.Stand(item + Vector3{0, 0, -1.2f}, item);
+    crew.Run(0.7);
+    TakePicture(crew, member, "hands-aim");
+    member.Tap(Key::E);
+    crew.Run(0.5);
+    member.LookAt({0, 1.5f, 0});
+    crew.Host().Stand(item + Vector3{0.6f, 0, 1}, item + Vector3{0, 1.2f, -1.2f});
+    crew.Run(0.7);
+    TakePicture(crew, member, "hands-held");
+    TakePicture(crew, crew.Host(), "hands-held-friend");
+    CHECK(held(member));
+    CHECK(held(crew.Host()));
+
+    member.Tap(Key::Digit2);
+    crew.Run(0.5);
+    CHECK(!held(member));
+    CHECK(Describe(member, ids) == Describe(crew.Host(), ids));
+    member.Tap(Key::Digit1);
+    crew.Run(0.5);
+    CHECK(held(crew.Host()));
+
+    member.LookAt(item + Vector3{0, 2, 5}); // not at the floor
+    member.Hold(Key::Q);
+    crew.Run(0.7);
+    member.Release(Key::Q);
+    crew.Run(4);
+    CHECK(!held(member));
+    CHECK(!held(crew.Host()));
+    Vector3 here = member.Do([&] { return NetworkClient::Find(ids[0])->transform.Position(); });
+    Vector3 there = crew.Host().Do([&] { return NetworkClient::Find(ids[0])->transform.Position(); });
+    CHECK(Distance(here, item) > 1);
+    CHECK(Distance(here, there) < 0.05f);
+}
+
+TEST_CASE("satchels make room, and hats sit on heads for everybody") {
+    PlayerCrew crew(2);
+    crew.Run(2);
+    PlayingMember &host = crew.Host(), &member = crew[1];
+    auto spawn = [&](const char* name, Vector3 place) {
+        return host.Do([&] {
+            GameObject& object = Instantiate(*Assets::LoadTemplate(name), place, {});
+            NetworkServer::Spawn(object);
+            return object.Get<NetworkIdentity>()->NetId();
+        });
+    };
+    auto use = [&](uint32_t netId) {
+        Vector3 place = member.Do([&] { return NetworkClient::Find(netId)->transform.Position(); });
+        member.Stand({place.x, 0, place.z - 1}, place + Vector3{0, 0.05f, 0});
+        crew.Run(0.7);
+        member.Tap(Key::E);
+        crew.Run(0.7);
+    };
+    auto slots = [&](PlayingMember& by) {
+        return by.Do([&] { return by.Body(1)->GetItemHolder()->UnlockedSlots(); });
+    };
+    for (int i = 0; i < 3; ++i) {
+        uint32_t satchel = spawn("Prefabs/Items/Satchel", Place + Vector3{0, 0.1f, 0});
+        crew.Run(1);
+        use(satchel);
+        CHECK(slots(member) == std::min(3 + i, 4));
+        CHECK(slots(host) == slots(member));
+        bool isCarried = member.Do([] { return Player::Local()->GetItemHolder()->IsHoldingItem(); });
+        CHECK(isCarried == (i == 2)); // who has room enough carries it
+    }
+
+    auto hatOn = [&](PlayingMember& by, int index) {
+        return by.Do(
+            [&]() -> const HatItem* { return by.Body(index)->gameObject.Get<PlayerHatWearer>()->WornHat(); });
+    };
+    uint32_t plain = spawn("Prefabs/Hats/HardHat", Place),
+             crown = spawn("Prefabs/Hats/PaperCrown", Place + Vector3{3, 0, 0});
+    crew.Run(0.5);
+    use(plain);
+    use(crown); // only on a bare head
+    for (PlayingMember* by : {&host, &member}) {
+        const HatItem* hat = hatOn(*by, 1);
+        REQUIRE(hat);
+        CHECK(by->Do([&] { return hat->gameObject.Get<NetworkIdentity>()->NetId(); }) == plain);
+        Vector3 head = by->Do([&] { return by->Body(1)->WorldPosition(); }) + Vector3{0, 1.75f, 0};
+        CHECK(Distance(by->Do([&] { return hat->transform.Position(); }), head) < 0.6f); // it looks down
+    }
+    PlayingMember& late = crew.Join();
+    crew.RunUntil([&] { return late.InWorld(); }, 30);
+    crew.Run(1);
+    CHECK(hatOn(late, 1));
+
+    member.Stand({0, 0, -15.6f}, {0, 1.2f, -10});
+    host.Stand({0.7f, 0, -13.8f}, {0, 1.3f, -15.6f});
+    crew.Run(1);
+    TakePicture(crew, member, "hands-own");
+    TakePicture(crew, host, "hands-friend");
+}
+
+TEST_CASE("what is thrown sticks to the same place for everybody") {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &member = crew[1];
+    uint32_t crate = SpawnItems(host, 1)[0];
+    member.Stand(Place + Vector3{3, 0, 0}, Place + Vector3{3, 1.5f, 9});
+    crew.Run(1.5);
+    struct Place {
+        uint32_t netId;
+        int bone;
+        std::string path;
+    };
+    auto strike = [&](Vector3 from, Vector3 to) {
+        return host.Do([&] {
+            RaycastHit hit;
+            Vector3 direction = (to - from).Normalized();
+            const HeldItem& thrown =
+                Instantiate(*Assets::LoadTemplate("Prefabs/Items/Egg")).Get<HeldItem>()[0];
+            REQUIRE(ThrownAttach::Sweep(thrown, nullptr, from, direction, 5, 0.03f, ~0u, hit));
+            SurfaceAttachment place = ThrownAttach::Resolve(hit, from, direction, ~0u, 0.5f, 0.05f);
+            CHECK(ThrownAttach::ResolveFollow(place.targetNetId, place.boneIndex, place.followPath) ==
+                  place.follow);
+            return Place{place.targetNetId, place.boneIndex, place.followPath};
+        });
+    };
+    auto nameOf = [&](PlayingMember& by, const Place& place) {
+        return by.Do([&]() -> std::string {
+            const Transform* at = ThrownAttach::ResolveFollow(place.netId, place.bone, place.path);
+            return at ? at->gameObject.name : "";
+        });
+    };
+    Vector3 feet = host.Do([&] { return host.Body(1)->WorldPosition(); });
+    Place head = strike(feet + Vector3{0, 1.62f, 2}, feet + Vector3{0, 1.62f, 0});
+    CHECK(head.netId == host.Body(1)->NetId());
+    CHECK(nameOf(host, head) == "Head");
+    CHECK(nameOf(member, head) == "Head");
+
+    Vector3 item = host.Do([&] { return NetworkServer::Find(crate)->transform.Position(); });
+    Place onItem = strike(item + Vector3{0, 1, 0}, item);
+    CHECK(onItem.netId == crate);
+    CHECK(nameOf(member, onItem) == nameOf(host, onItem));
+    Place onFloor = strike({0, 1, -16}, {0, 0, -16});
+    CHECK(onFloor.netId == 0);
+    CHECK(nameOf(member, {crate, -1, "0/99"}) == nameOf(member, {crate, -1, ""}));
+    CHECK(nameOf(member, {999999, -1, ""}) == "");
+}
+
+TEST_CASE("players are led to what they need, and things leave places where they may not lie") {
+    PlayerCrew crew(2);
+    PlayingMember& host = crew.Host();
+    std::vector<uint32_t> ids = SpawnItems(host, 2);
+    crew.Run(1);
+    auto itemOf = [&](int i) -> HeldItem& {
+        return *NetworkServer::Find(ids[size_t(i)])->gameObject.Get<HeldItem>();
+    };
+    ItemPickupWaypoint& guide = host.Do([&]() -> ItemPickupWaypoint& {
+        GameObject& object = GameObject::Create("Guide");
+        object.SetActive(false);
+        auto& target = object.Add<WaypointTarget>();
+        target.id = "tools";
+        auto& waypoint = object.Add<ItemPickupWaypoint>();
+        waypoint.target = target;
+        waypoint.items = {itemOf(0), itemOf(1)};
+        waypoint.countsFor = ItemPickupWaypoint::CountsFor::AnyPlayer;
+        object.SetActive(true);
+        waypoint.Raise();
+        CHECK(HudWaypoints::IsShowing("tools"));
+        return waypoint;
+    });
+    crew.Run(0.5);
+    CHECK(!guide.IsAnswered());
+    host.Do([&] { host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerPutInPocket(&itemOf(1)); });
+    crew.Run(0.5);
+    CHECK(guide.IsAnswered());
+
+    host.Do([&] {
+        Vector3 before = itemOf(0).transform.Position();
+        GameObject& wall = GameObject::Create("Wall");
+        wall.transform.SetPosition(before);
+        auto& box = wall.Add<BoxCollider>();
+        box.SetBox({}, {1, 1, 1});
+        box.SetTrigger(true);
+        wall.Add<ItemRecoveryVolume>().RecoverItemsInside();
+        CHECK(Distance(itemOf(0).transform.Position(), before) > 2);
+        CHECK(itemOf(1).holder);
+    });
+}
+
+TEST_CASE("a saved world has its things again, and players what they had on them") {
+    TemporaryFolder folder("items");
+    CrewMember::hostFolder = folder.path;
+    auto isReady = [](PlayingMember& host) {
+        return host.InWorld() && !host.Do(&SaveManager::LoadInProgress);
+    };
+    auto all = [](PlayingMember& host) {
+        return host.Do([] { return GameObject::FindAll<HeldItem>().size(); });
+    };
+    auto find = [](PlayingMember& host, const char* id) {
+        return host.Do([&]() -> HeldItem* {
+            for (HeldItem* item : GameObject::FindAll<HeldItem>())
+                if (item->gameObject.id == id) return item;
+            return nullptr;
+        });
+    };
+    auto hands = [](PlayingMember& host) -> PlayerItemHolder& { return *host.Body()->GetItemHolder(); };
+    constexpr Vector3 Elsewhere{3, 0.3f, -15};
+    size_t count = 0;
+    {
+        PlayerCrew crew(1);
+        PlayingMember& host = crew.Host();
+        crew.RunUntil([&] { return isReady(host); }, 60);
+        crew.Run(3);
+        host.Do([&] {
+            auto& sync = *host.Body()->gameObject.Get<NetworkItemSync>();
+            CHECK(sync.ServerPutInPocket(find(host, "kit-shovel-1")));
+            CHECK(sync.ServerPutInHands(find(host, "kit-pickaxe-1")));
+            find(host, "kit-pickaxe-1")->UseDurability(100);
+            HeldItem& moved = *find(host, "kit-shovel-2");
+            moved.ServerRestoreEverHeld(true);
+            moved.ServerRecoverTo(Elsewhere, {});
+            Destroy(find(host, "kit-shovel-3")->gameObject);
+            NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate("Prefabs/Items/Egg"), Elsewhere, {}));
+            host.Body()->gameObject.Get<PlayerHatWearer>()->ServerWear(*GameObject::Find<HatItem>(), false);
+        });
+        crew.Run(2);
+        count = all(host);
+        host.Do([] { SaveManager::Instance()->SaveCheckpoint(); });
+        crew.RunUntil([&] { return !host.Do([] { return SaveManager::Instance()->IsSaving(); }); }, 30);
+    }
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.RunUntil([&] { return isReady(host); }, 60);
+    crew.Run(6);
+    CrewMember::hostFolder.clear();
+    CHECK(all(host) == count);
+    CHECK(!find(host, "kit-shovel-3"));
+    host.Do([&] {
+        HeldItem* pickaxe = find(host, "kit-pickaxe-1");
+        CHECK(hands(host).CurrentItem() == pickaxe);
+        CHECK(pickaxe->Durability() == 800);
+        CHECK(hands(host).PocketSlotOf(find(host, "kit-shovel-1")) >= 0);
+        CHECK(Distance(find(host, "kit-shovel-2")->transform.Position(), Elsewhere) < 1);
+        CHECK(host.Body()->gameObject.Get<PlayerHatWearer>()->WornHat());
+        CHECK(GameObject::FindAll<HatItem>().size() == 3);
+    });
+}
+
+TEST_CASE("over bad lines nothing is lost or doubled, and all agree who has what") {
+    Link badLine{.delay = 0.08, .jitter = 0.02, .loss = 0.05};
+    PlayerCrew crew(1);
+    crew.frameSeconds = 0.04;
+    const char* minutes = getenv("EGGSHIFT_MINUTES"); // to try it for longer, with more things
+    int steps = minutes ? atoi(minutes) * 100 : 120;  // in each of three rounds
+    std::vector<uint32_t> ids = SpawnItems(crew.Host(), minutes ? 20 : 6);
+    for (int i = 0; i < 3; ++i) crew.Join(badLine);
+    crew.RunUntil([&] { return crew[1].InWorld() && crew[2].InWorld() && crew[3].InWorld(); }, 30);
+    crew.Run(2);
+    const char* seed = getenv("EGGSHIFT_SEED");
+    Random random(seed ? atoi(seed) : 3);
+    for (int round = 0; round < 3; ++round) {
+        for (int step = 0; step < steps; ++step) {
+            for (size_t i = 0; i < crew.Size(); ++i) ActAtRandom(crew[i], random, ids);
+            crew.Run(0.2);
+        }
+        if (round == 1) { // one leaves with full hands, and comes again
+            crew.Leave(crew[3]);
+            crew.Join(badLine);
+            crew.RunUntil([&] { return crew[3].InWorld(); }, 30);
+        }
+        crew.Run(4);
+        std::string state = Describe(crew.Host(), ids);
+        CHECK(state.find("LOST") == std::string::npos);
+        CAPTURE(round);
+        for (size_t i = 1; i < crew.Size(); ++i) {
+            CAPTURE(i);
+            CHECK(Describe(crew[i], ids) == state);
+        }
+    }
+}

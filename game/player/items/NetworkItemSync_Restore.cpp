@@ -1,0 +1,50 @@
+// Items of a loaded world that belong into somebody's pockets. They lie where their owner last stood until he is
+// there.
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/Peer.h"
+#include "game/player/Player.h"
+#include "game/player/items/HeldItem.h"
+#include "game/player/items/NetworkItemSync.h"
+#include "game/session/SessionOrder.h"
+
+static PeerLocal<std::vector<NetworkItemSync::PendingSlot>> s_pending;
+static SessionHook s_clear(SessionStep::ServerStop, "NetworkItemSync",
+                           &NetworkItemSync::ServerClearPendingPockets);
+
+void NetworkItemSync::ServerRestorePocket(uint64_t steamId, HeldItem* item, int slot, bool held) {
+    if (steamId != 0 && NetworkServer::IsActive() && item) s_pending->push_back({item, slot, held, steamId});
+}
+
+std::span<const NetworkItemSync::PendingSlot> NetworkItemSync::ServerPendingPockets() { return *s_pending; }
+
+void NetworkItemSync::ServerClearPendingPockets() { s_pending->clear(); }
+
+// Whoever it waited for, it is this player's now.
+void NetworkItemSync::ServerTakeOver(HeldItem& item) {
+    std::erase_if(*s_pending, [&](auto& each) { return each.item == &item; });
+    if (item.Owner() != Owner()) NetworkServer::SetOwner(item.gameObject, Owner());
+}
+
+void NetworkItemSync::ServerEmptyAllPockets() {
+    ServerClearPendingPockets();
+    for (const Ref<NetworkItemSync>& sync : std::vector(ServerSyncs().begin(), ServerSyncs().end()))
+        if (sync) sync->ServerEmptyPockets();
+}
+
+void NetworkItemSync::TryClaimRestoredPockets() {
+    uint64_t owner = SteamId();
+    if (owner == 0 || s_pending->empty()) return;
+    std::vector<PendingSlot> mine;
+    for (const PendingSlot& pending : *s_pending)
+        if (pending.steamId == owner && pending.item) mine.push_back(pending);
+    const Player* player = itemHolder->GetPlayer();
+    bool needsHands = std::any_of(mine.begin(), mine.end(), [](auto& each) { return each.held; });
+    if (needsHands && player && !player->ServerAwakeAfterSpawn()) return;
+
+    std::erase_if(*s_pending, [&](auto& each) { return each.steamId == owner; });
+    for (const PendingSlot& each : mine)
+        if (each.held && !ServerPutInHands(each.item.Get(), each.slot))
+            ServerPutInPocket(each.item.Get(), each.slot);
+    for (const PendingSlot& each : mine)
+        if (!each.held) ServerPutInPocket(each.item.Get(), each.slot);
+}

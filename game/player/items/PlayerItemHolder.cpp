@@ -1,0 +1,164 @@
+#include "game/player/items/PlayerItemHolder.h"
+
+#include "engine/net/NetworkIdentity.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "game/audio/SoundFX.h"
+#include "game/player/Player.h"
+#include "game/player/body/PlayerHandIK.h"
+#include "game/player/items/HeldItem.h"
+#include "game/player/items/NetworkItemSync.h"
+#include "game/player/motor/PlayerCharacter.h"
+
+COMPONENT_CLASS(PlayerItemHolder) {
+    FIELDS(handIK, motorTransform, modelTransform, networkSync, playerCharacter, holdHeight, holdForward,
+           wallCheckOriginHeight, crouchOffset, crouchBlendTime, interactRange, dropTossSpeed, upwardBias,
+           throwChargeTime, throwMaxSpeed, tapMaxDuration, throwUpwardArc, dropSound, dropPitchRange,
+           dropVolumeRange, scrollSettleSeconds, pickupBlendSpeed, reachFraction);
+}
+
+void PlayerItemHolder::SetPlayer(Player& player) { _player = player; }
+
+// The frame
+
+void PlayerItemHolder::UpdateHolder(Quaternion cameraRotation, Vector3 cameraPosition, const Input& given) {
+    Input input = given;
+    _aimRotation = cameraRotation;
+    _aimOrigin = cameraPosition;
+    _use = input.use;
+    _secondaryUse = input.secondaryUse;
+
+    UpdateHotbarInput(input);
+    _scroll = input.scroll;
+    UpdateThrowCharge(input);
+    if (input.interact) Perform(FindInteractTarget());
+    DispatchItemUse();
+    DriveHeldItem();
+    UpdateInteractionHand();
+}
+
+void PlayerItemHolder::UpdateHolderRemote(Quaternion cameraRotation) {
+    _aimRotation = cameraRotation;
+    DriveHeldItem();
+    UpdateInteractionHand();
+}
+
+void PlayerItemHolder::UpdateSeated(Quaternion cameraRotation, Vector3 cameraPosition, const Input& input) {
+    _aimRotation = cameraRotation;
+    _aimOrigin = cameraPosition;
+    _use = input.use;
+    _secondaryUse = input.secondaryUse;
+    CancelCharge();
+    DispatchItemUse();
+    DriveHeldItem();
+    UpdateInteractionHand();
+}
+
+void PlayerItemHolder::DispatchItemUse() {
+    // A hook may drop the item: each asks anew.
+    if (_currentItem && _use) _wasUsing ? _currentItem->OnUseHeld() : _currentItem->OnUseStart();
+    if (_currentItem && !_use && _wasUsing) _currentItem->OnUseStop();
+    if (_currentItem && _secondaryUse)
+        _wasSecondaryUsing ? _currentItem->OnSecondaryUseHeld() : _currentItem->OnSecondaryUseStart();
+    if (_currentItem && !_secondaryUse && _wasSecondaryUsing) _currentItem->OnSecondaryUseStop();
+    _wasUsing = _use;
+    _wasSecondaryUsing = _secondaryUse;
+}
+
+void PlayerItemHolder::StopUses() {
+    if (_currentItem && std::exchange(_wasUsing, false)) _currentItem->OnUseStop();
+    if (_currentItem && std::exchange(_wasSecondaryUsing, false)) _currentItem->OnSecondaryUseStop();
+    _wasUsing = _wasSecondaryUsing = false;
+}
+
+// Picking up
+
+void PlayerItemHolder::PickUp(HeldItem& item) {
+    if (_currentItem == &item && item.holder == this) return;
+    if (int slot = PocketSlotOf(&item); slot >= 0) {
+        _pocketItems[size_t(slot)] = nullptr;
+        item.TakeOutOfPocket();
+    }
+    if (_currentItem && _currentItem != &item) Drop(GetDropVelocity());
+    item.PickUp(*this);
+    TakeIntoHands(item);
+}
+
+// Throwing and dropping
+
+void PlayerItemHolder::CancelCharge() {
+    _chargingThrow = false;
+    _throwChargeTimer = 0;
+}
+
+void PlayerItemHolder::UpdateThrowCharge(const Input& input) {
+    if (_chargingThrow && (!_currentItem || (_player && _player->CurrentStation()))) CancelCharge();
+    if (_chargingThrow) {
+        if (!input.dropHeld || input.dropReleased) return ReleaseThrow();
+        _throwChargeTimer += Time::Delta();
+    } else if (input.drop && _currentItem) {
+        _chargingThrow = true;
+        _throwChargeTimer = 0;
+    }
+}
+
+float PlayerItemHolder::ChargeNorm(float time) const {
+    float span = throwChargeTime - tapMaxDuration;
+    return span <= 0 ? float(time > tapMaxDuration) : Clamp01((time - tapMaxDuration) / span);
+}
+
+float PlayerItemHolder::ThrowCharge01() const { return _chargingThrow ? ChargeNorm(_throwChargeTimer) : 0; }
+
+// A tap lets it fall ahead; who holds longer throws.
+void PlayerItemHolder::ReleaseThrow() {
+    float time = _throwChargeTimer;
+    CancelCharge();
+    if (!_currentItem || !_currentItem->CanPlayerDrop()) return;
+    Vector3 velocity = time <= tapMaxDuration ? GetDropVelocity() : GetThrowVelocity(ChargeNorm(time));
+    Drop(_currentItem->ModifyDropVelocity(velocity));
+}
+
+static Vector3 OwnSpeed(const Ref<PlayerCharacter>& character) {
+    return character ? character->GetVelocity() * 0.5f : Vector3();
+}
+
+Vector3 PlayerItemHolder::GetDropVelocity() const {
+    return _aimRotation * Vector3{0, upwardBias, 1}.Normalized() * dropTossSpeed + OwnSpeed(playerCharacter);
+}
+
+Vector3 PlayerItemHolder::GetThrowVelocity(float charge) const {
+    Vector3 direction = (_aimRotation.Forward() + Vector3::Up() * throwUpwardArc).Normalized();
+    return direction * Lerp(dropTossSpeed, throwMaxSpeed, Clamp01(charge)) + OwnSpeed(playerCharacter);
+}
+
+void PlayerItemHolder::Drop(Vector3 velocity) {
+    Ref<HeldItem> item = _currentItem;
+    if (!item) return;
+    DropLocal(velocity);
+    if (networkSync && item) networkSync->RequestDrop(*item, velocity);
+}
+
+void PlayerItemHolder::DropLocal(Vector3 velocity) {
+    Ref<HeldItem> item = _currentItem;
+    if (!item) return;
+    CancelCharge();
+    PlayDropSound(velocity.Length(), item->transform.Position());
+    StopUses();
+    if (!item) return;
+    _currentItem = nullptr;
+    if (item->holder != this) return; // somebody else was quicker, and the server has not refused it yet
+    item->Drop(velocity);
+}
+
+void PlayerItemHolder::ForceDropLocal() {
+    DropLocal({});
+    _currentItem = nullptr;
+}
+
+void PlayerItemHolder::PlayDropSound(float speed, Vector3 position) const {
+    float share = throwMaxSpeed > dropTossSpeed
+                      ? Clamp01((speed - dropTossSpeed) / (throwMaxSpeed - dropTossSpeed))
+                      : 0;
+    SoundFX::PlayAt(dropSound, position, Lerp(dropPitchRange.x, dropPitchRange.y, share),
+                    Lerp(dropVolumeRange.x, dropVolumeRange.y, share));
+}

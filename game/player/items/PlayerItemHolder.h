@@ -1,0 +1,191 @@
+// A player's hands, pockets and hotbar, on every peer's picture of the player.
+//
+// On the owner's peer it aims, picks up, uses and throws; all that is shown at once and asked of the server through
+// the player's NetworkItemSync, whose answer counts. The item of the selected slot is in the hands, the others are
+// in their pockets. One more slot holds what was put away at a station.
+//
+//     PlayerItemHolder.cpp            the frame: use, throw, drop
+//     PlayerItemHolder_Aim.cpp        what the player aims at, and what interacting does with it
+//     PlayerItemHolder_Pose.cpp       the item before the body, the hands on the item
+//     PlayerItemHolder_Pockets.cpp    slots, also as the server has them
+#pragma once
+
+#include "engine/objects/Component.h"
+#include "engine/objects/References.h"
+#include "engine/objects/Routine.h"
+#include "engine/physics/Physics.h"
+#include "game/audio/SoundDefinition.h"
+#include "game/player/Interactable.h"
+#include "game/player/items/HoldContext.h"
+#include "game/player/items/HoldHand.h"
+
+#include <array>
+#include <optional>
+#include <span>
+
+class Animator;
+class HeldItem;
+class InteractionStation;
+class NetworkItemSync;
+class Player;
+class PlayerCharacter;
+class PlayerHandIK;
+class SatchelItem;
+
+class PlayerItemHolder : public Component {
+    COMPONENT(PlayerItemHolder, Component);
+
+public:
+    static constexpr int HotbarSlotCount = 4, StationSlot = 4, SlotCount = 5;
+    using Slots = std::array<Ref<HeldItem>, SlotCount>;
+
+    // What the player presses in a frame.
+    struct Input {
+        bool use = false, secondaryUse = false; // held
+        bool interact = false;                  // pressed
+        bool drop = false, dropHeld = false, dropReleased = false;
+        float scroll = 0;
+        int slot = -1; // whose key was pressed
+    };
+
+    void SetPlayer(Player& player);
+    Player* GetPlayer() const { return _player.Get(); }
+
+    // Once a frame
+    void UpdateHolder(Quaternion cameraRotation, Vector3 cameraPosition, const Input& input);
+    void UpdateHolderRemote(Quaternion cameraRotation);
+    void UpdateSeated(Quaternion cameraRotation, Vector3 cameraPosition, const Input& input); // at a station
+    void UpdateLate(); // after the body has its pose
+
+    HeldItem* CurrentItem() const { return _currentItem.Get(); }
+    bool IsHoldingItem() const { return bool(_currentItem); }
+    bool IsHandUsedByItem(HoldHand hand) const; // by the item in the hands, with one grip or two
+    bool HasFreeHand() const {
+        return !IsHandUsedByItem(HoldHand::Right) || !IsHandUsedByItem(HoldHand::Left);
+    }
+    bool CanTakeAnotherItem() const;
+    float ThrowCharge01() const;
+    std::optional<Vector3> GetSightOrigin(const HeldItem& item) const; // from which its holder sees it
+
+    // What the player aims at
+    enum class InteractTarget { None, Station, Interactable, Pickup, Drop };
+    struct Target {
+        InteractTarget kind = InteractTarget::None;
+        RaycastHit hit;
+        Ref<HeldItem> item;
+        Ref<::Interactable> interactable;
+        Ref<InteractionStation> station;
+    };
+    Target FindInteractTarget();
+    bool TryInteract(); // from a seat: only what can be used or taken
+
+    // Hands
+    void PickUp(HeldItem& item);
+    void Drop(Vector3 velocity = {}); // and asks the server
+    void DropLocal(Vector3 velocity);
+    void ForceDropLocal(); // what the server took away
+    void ReleaseItemLocal(HeldItem& item, Vector3 velocity = {});
+    void CancelCharge();
+    void RequestWearSatchel(SatchelItem& satchel);
+    void PlayInteractionHand(HoldHand hand, HandReachStyle style, ItemPose target, float duration,
+                             float rotationWeight);
+
+    // Pockets
+    int UnlockedSlots() const;
+    int SelectedSlot() const { return _selectedSlot; }
+    int HighlightedSlot() const { return _scrollSlot >= 0 ? _scrollSlot : _selectedSlot; }
+    int FirstFreeSlot() const; // -1 when none is
+    HeldItem* SlotItem(int slot) const;
+    int PocketSlotOf(const HeldItem* item) const;
+    void RequestSelectSlot(int slot);
+    bool PutAwayForStation();
+    void TakeOutAfterStation();
+    void DropStationItem();
+    bool HasStationItem() const { return bool(_pocketItems[StationSlot]); }
+    void ForgetPocketItem(const HeldItem& item);
+    // Takes over the slots as the server has them. With `takeMissing`, also items that were not here before.
+    void ApplySlotsLocal(HeldItem* hand, const Slots& slots, int selected, bool takeMissing);
+
+protected:
+    void OnDestroy() override;
+
+private:
+    // Input
+    void UpdateHotbarInput(Input& input);
+    void UpdateThrowCharge(const Input& input);
+    void DispatchItemUse();
+    void StopUses();
+    void ReleaseThrow();
+    float ChargeNorm(float time) const;
+    Vector3 GetDropVelocity() const;
+    Vector3 GetThrowVelocity(float charge) const;
+    void PlayDropSound(float speed, Vector3 position) const;
+
+    // Aim
+    HeldItem* FreeItemAt(const RaycastHit& hit) const;
+    std::optional<Target> FindItemPastStations(Vector3 direction);
+    void Perform(const Target& target);
+    bool PrepareForPickUp();
+
+    // Pose
+    void DriveHeldItem();
+    HoldContext BuildHoldContext(const HeldItem& item);
+    float CrouchBlend();
+    Vector3 ClampToArmReach(const HeldItem& item, ItemPose pose) const;
+    void SetHandIK(const HeldItem& item, ItemPose pose);
+    void SetHand(HoldHand hand, ItemPose pose, float rotationWeight);
+    void UpdateInteractionHand();
+
+    // Slots
+    void TakeIntoHands(HeldItem& item);
+    void LetGoWithHands();
+    void SelectSlotLocal(int slot);
+    void SwapStationSlot();
+    bool TakeHold(HeldItem& item);
+    void LetGoIfStray(HeldItem* item);
+    void ReleasePocketLocal(int slot);
+    void KeepPocketItemsWithBody();
+
+    // Set in content
+    Ref<PlayerHandIK> handIK;
+    Ref<GameObject> motorTransform, modelTransform;
+    Ref<NetworkItemSync> networkSync;
+    Ref<PlayerCharacter> playerCharacter;
+    float holdHeight = 1.2f, holdForward = 0.3f, wallCheckOriginHeight = 1.5f;
+    Vector3 crouchOffset{0, -0.5f, 0};
+    float crouchBlendTime = 0.2f;
+    float interactRange = 2.5f;
+    float dropTossSpeed = 3, upwardBias = 0.5f;
+    float throwChargeTime = 0.6f, throwMaxSpeed = 12, tapMaxDuration = 0.15f, throwUpwardArc = 0.25f;
+    std::shared_ptr<SoundDefinition> dropSound;
+    Vector2 dropPitchRange{0.9f, 1.4f}, dropVolumeRange{0.6f, 1};
+    float scrollSettleSeconds = 0.12f, pickupBlendSpeed = 8, reachFraction = 0.95f;
+
+    Ref<Player> _player;
+    Ref<HeldItem> _currentItem;
+    Slots _pocketItems; // the selected one's place is empty
+    int _selectedSlot = 0, _scrollSlot = -1;
+    double _scrollCommitTime = 0;
+    Ref<HeldItem> _stationDropSent;
+
+    Quaternion _aimRotation;
+    Vector3 _aimOrigin;
+    bool _use = false, _secondaryUse = false, _wasUsing = false, _wasSecondaryUsing = false;
+    float _scroll = 0;
+    bool _chargingThrow = false;
+    float _throwChargeTimer = 0;
+
+    float _pickupBlend = 1;
+    ItemPose _grabbedAt;
+    Vector3 _posedAtMotor, _sightOrigin;
+    int64_t _sightFrame = -10;
+    float _crouchBlend = 0;
+
+    struct Reach { // of a hand, to a button or a lever
+        bool active = false;
+        HoldHand hand = HoldHand::Right;
+        HandReachStyle style = HandReachStyle::Hold;
+        ItemPose target;
+        float time = 0, duration = 0, rotationWeight = 1;
+    } _reach;
+};

@@ -1,0 +1,109 @@
+// What a player aims at, and what interacting does with it.
+#include "engine/net/NetworkIdentity.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
+#include "engine/physics/Collider.h"
+#include "game/player/InteractionStation.h"
+#include "game/player/Player.h"
+#include "game/player/items/HeldItem.h"
+#include "game/player/items/NetworkItemSync.h"
+#include "game/player/items/PlayerItemHolder.h"
+
+// All but bodies, what they carry, what carries them, and loose pieces: tools sink into heaps of these.
+static uint32_t Reachable() {
+    static const uint32_t passed = Layers::Mask({"IgnoreRaycast", "Player", "IgnorePlayer", "Ragdoll",
+                                                 "RagdollCollision", "VehicleGhost", "Soul", "Debris"});
+    return ~passed;
+}
+
+bool PlayerItemHolder::CanTakeAnotherItem() const {
+    return !_currentItem || (_currentItem->CanPocket() && FirstFreeSlot() >= 0);
+}
+
+HeldItem* PlayerItemHolder::FreeItemAt(const RaycastHit& hit) const {
+    auto* item = hit.collider->gameObject.GetInParents<HeldItem>();
+    return item && !item->holder && !item->IsBroken() && !item->PickupLocked ? item : nullptr;
+}
+
+// Things that lie on a desk come before the desk.
+std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemPastStations(Vector3 direction) {
+    RaycastHit hits[32];
+    size_t count = Physics::RaycastAll(_aimOrigin, direction, hits, interactRange, Reachable());
+    if (count == std::size(hits)) return {};
+    Physics::SortByDistance(std::span(hits, count));
+    for (const RaycastHit& hit : std::span(hits, count)) {
+        if (InteractionStation::At(hit.collider->gameObject)) continue;
+        HeldItem* item = FreeItemAt(hit);
+        if (!item) return {};
+        auto* interactable = hit.collider->gameObject.Get<::Interactable>();
+        if (interactable && interactable->CanInteract(*this))
+            return Target{.kind = InteractTarget::Interactable, .hit = hit, .interactable = interactable};
+        if (CanTakeAnotherItem()) return Target{.kind = InteractTarget::Pickup, .hit = hit, .item = item};
+        return {};
+    }
+    return {};
+}
+
+PlayerItemHolder::Target PlayerItemHolder::FindInteractTarget() {
+    if (_player && _player->IsDetached()) return {};
+    Target target{.kind = _currentItem ? InteractTarget::Drop : InteractTarget::None};
+    Vector3 direction = _aimRotation.Forward();
+    if (!Physics::Raycast(_aimOrigin, direction, target.hit, interactRange, Reachable())) return target;
+    GameObject& object = target.hit.collider->gameObject;
+    if (_currentItem && object.GetInParents<HeldItem>() == _currentItem.Get()) return target;
+
+    InteractionStation* station = InteractionStation::At(object);
+    if (station)
+        if (auto item = FindItemPastStations(direction)) return *item;
+    auto isNear = [&](float range) { return range <= 0 || target.hit.distance <= range; };
+    if (station && _player && isNear(station->RangeOverride()) && station->CanEnter(*_player)) {
+        target.kind = InteractTarget::Station;
+        target.station = station;
+        return target;
+    }
+    auto* interactable = object.Get<::Interactable>();
+    if (interactable && isNear(interactable->RangeOverride()) && interactable->CanInteract(*this)) {
+        target.kind = InteractTarget::Interactable;
+        target.interactable = interactable;
+        return target;
+    }
+    if (HeldItem* item = CanTakeAnotherItem() ? FreeItemAt(target.hit) : nullptr) {
+        target.kind = InteractTarget::Pickup;
+        target.item = item;
+    }
+    return target;
+}
+
+void PlayerItemHolder::Perform(const Target& target) {
+    if (target.kind == InteractTarget::Pickup) {
+        if (!PrepareForPickUp()) return;
+        PickUp(*target.item);
+        if (networkSync) networkSync->RequestPickUp(*target.item);
+    } else if (target.kind == InteractTarget::Interactable) {
+        Ref<::Interactable> used = target.interactable;
+        used->Interact(*this);
+        if (!used || !used->HandTarget()) return;
+        const Transform& hand = *used->HandTarget();
+        PlayInteractionHand(used->HandFor(this), used->HandStyle(), {hand.Position(), hand.Rotation()},
+                            used->HandReachDuration(), used->HandRotationWeight());
+    } else if (target.kind == InteractTarget::Station) {
+        if (_currentItem && !target.station->AllowsHeldItem(_currentItem.Get()) && !PutAwayForStation())
+            Drop();
+        target.station->RequestEnter(*_player);
+    }
+}
+
+bool PlayerItemHolder::TryInteract() {
+    Target target = FindInteractTarget();
+    if (target.kind != InteractTarget::Interactable && target.kind != InteractTarget::Pickup) return false;
+    Perform(target);
+    return true;
+}
+
+bool PlayerItemHolder::PrepareForPickUp() {
+    _scrollSlot = -1;
+    if (!_currentItem) return true;
+    if (!CanTakeAnotherItem()) return false;
+    RequestSelectSlot(FirstFreeSlot());
+    return !_currentItem;
+}

@@ -1,0 +1,132 @@
+// The held item before the body, and the hands on it. Every peer does this for its own picture of the player.
+#include "engine/animation/Animator.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "game/player/body/PlayerHandIK.h"
+#include "game/player/items/HeldItem.h"
+#include "game/player/items/PlayerItemHolder.h"
+#include "game/player/motor/PlayerCharacter.h"
+
+bool PlayerItemHolder::IsHandUsedByItem(HoldHand hand) const {
+    return _currentItem && (_currentItem->PrimaryHand() == hand || _currentItem->HasSecondaryGrip());
+}
+
+std::optional<Vector3> PlayerItemHolder::GetSightOrigin(const HeldItem& item) const {
+    bool isFresh = item.holder == this && Time::FrameNumber() - _sightFrame < 2;
+    return isFresh ? std::optional(_sightOrigin) : std::nullopt;
+}
+
+static Vector3 Flat(Vector3 direction, Vector3 otherwise) {
+    direction.y = 0;
+    return direction.SqrLength() > 0.001f ? direction.Normalized() : otherwise;
+}
+
+float PlayerItemHolder::CrouchBlend() {
+    bool crouches = playerCharacter && playerCharacter->IsCrouching();
+    _crouchBlend = MoveTowards(_crouchBlend, crouches ? 1 : 0, Time::Delta() / crouchBlendTime);
+    return _crouchBlend * _crouchBlend * (3 - 2 * _crouchBlend);
+}
+
+HoldContext PlayerItemHolder::BuildHoldContext(const HeldItem& item) {
+    const Transform& motor = motorTransform->transform;
+    const Transform& model = modelTransform ? modelTransform->transform : motor;
+    Vector3 aim = _aimRotation.Forward();
+    Vector3 body = Flat(model.Forward(), {0, 0, 1});
+    Vector3 ahead = Slerp(body, Flat(aim, motor.Forward()), item.LookInfluence());
+    if (ahead.SqrLength() < 0.001f) ahead = body;
+    Vector3 right = Cross(Vector3::Up(), ahead);
+    float pitch = Asin(Clamp(-aim.y, -1.0f, 1.0f)) * RadToDeg; // positive looks down
+    float crouch = CrouchBlend();
+
+    float height = holdHeight + crouchOffset.y * crouch - item.VerticalPitchInfluence() * pitch / 90;
+    Vector3 anchor = motor.Position() + Vector3::Up() * height +
+                     ahead * (holdForward + crouchOffset.z * crouch) + right * (crouchOffset.x * crouch);
+    return {.anchorPosition = anchor,
+            .motorPosition = motor.Position(),
+            .aimRotation = _aimRotation,
+            .bodyRotation = Quaternion::LookRotation(body),
+            .aimDirection = aim,
+            .aimOrigin = _aimOrigin,
+            .useHeld = _use,
+            .secondaryUseHeld = _secondaryUse,
+            .scroll = _scroll};
+}
+
+void PlayerItemHolder::DriveHeldItem() {
+    if (!_currentItem || !motorTransform || _currentItem->holder != this) return;
+    HeldItem& item = *_currentItem;
+    HoldContext context = BuildHoldContext(item);
+    _posedAtMotor = context.motorPosition;
+    ItemPose pose = item.ApplySpring(context.motorPosition, item.ComputeHold(context), Time::Delta());
+
+    _sightOrigin =
+        context.motorPosition + Vector3::Up() * (wallCheckOriginHeight + crouchOffset.y * _crouchBlend);
+    _sightFrame = Time::FrameNumber();
+    pose.position = item.ApplyWallAvoidance(_sightOrigin, pose);
+    pose.position = ClampToArmReach(item, pose);
+    item.transform.SetPose(pose.position, pose.rotation);
+    SetHandIK(item, pose);
+}
+
+// No hand is farther from its shoulder than the arm is long.
+Vector3 PlayerItemHolder::ClampToArmReach(const HeldItem& item, ItemPose pose) const {
+    const Animator* animator = handIK ? handIK->gameObject.Get<Animator>() : nullptr;
+    if (!animator) return pose.position;
+    bool left = item.PrimaryHand() == HoldHand::Left;
+    const Transform* upper = animator->Bone(left ? HumanBone::LeftUpperArm : HumanBone::RightUpperArm);
+    const Transform* lower = animator->Bone(left ? HumanBone::LeftLowerArm : HumanBone::RightLowerArm);
+    const Transform* hand = animator->Bone(left ? HumanBone::LeftHand : HumanBone::RightHand);
+    if (!upper || !lower || !hand) return pose.position;
+    float reach = reachFraction * (Distance(upper->Position(), lower->Position()) +
+                                   Distance(lower->Position(), hand->Position()));
+    Vector3 way = item.GetPrimaryGripPose(pose).position - upper->Position();
+    float length = way.Length();
+    return length > Max(reach, 0.001f) ? pose.position - way * ((length - reach) / length) : pose.position;
+}
+
+void PlayerItemHolder::SetHand(HoldHand hand, ItemPose pose, float rotationWeight) {
+    if (hand == HoldHand::Left) {
+        handIK->SetLeftHand(pose.position, pose.rotation, rotationWeight);
+        handIK->SetLeftGrip(1);
+    } else {
+        handIK->SetRightHand(pose.position, pose.rotation, rotationWeight);
+        handIK->SetRightGrip(1);
+    }
+}
+
+void PlayerItemHolder::SetHandIK(const HeldItem& item, ItemPose pose) {
+    if (!handIK) return;
+    HoldHand primary = item.PrimaryHand();
+    SetHand(primary, item.GetPrimaryGripPose(pose), 1);
+    if (auto second = item.GetSecondaryGripPose(pose))
+        SetHand(primary == HoldHand::Right ? HoldHand::Left : HoldHand::Right, *second, 1);
+}
+
+void PlayerItemHolder::PlayInteractionHand(HoldHand hand, HandReachStyle style, ItemPose target,
+                                           float duration, float rotationWeight) {
+    _reach = {true, hand, style, target, 0, duration, rotationWeight};
+}
+
+void PlayerItemHolder::UpdateInteractionHand() {
+    if (!_reach.active || !handIK) return;
+    _reach.time += Time::Delta();
+    _reach.active = _reach.time < _reach.duration;
+    bool letsGo = _reach.style == HandReachStyle::Pulse && _reach.time > _reach.duration / 2;
+    if (_reach.active && !letsGo) SetHand(_reach.hand, _reach.target, _reach.rotationWeight);
+}
+
+void PlayerItemHolder::UpdateLate() {
+    KeepPocketItemsWithBody();
+    if (!_currentItem || !motorTransform) return;
+    HeldItem& item = *_currentItem;
+    // The body may have moved on since the item was posed.
+    ItemPose pose{item.transform.Position() + motorTransform->transform.Position() - _posedAtMotor,
+                  item.transform.Rotation()};
+    _pickupBlend += (1 - _pickupBlend) * Clamp01(Time::Delta() * pickupBlendSpeed);
+    if (_pickupBlend < 0.999f) {
+        pose.position = Lerp(_grabbedAt.position, pose.position, _pickupBlend);
+        pose.rotation = Slerp(_grabbedAt.rotation, pose.rotation, _pickupBlend);
+    }
+    item.transform.SetPose(pose.position, pose.rotation);
+    item.SnapshotWallCheckPoints();
+}

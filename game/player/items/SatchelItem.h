@@ -1,0 +1,20 @@
+// A satchel. Whoever puts it on has room for one thing more, from then on.
+#pragma once
+
+#include "game/player/items/HeldItem.h"
+
+class NetworkItemSync;
+
+class SatchelItem : public HeldItem {
+    COMPONENT(SatchelItem, HeldItem);
+
+public:
+    void ServerWear(NetworkItemSync& wearer);
+
+protected:
+    void Awake() override;
+    void OnPickUp() override;
+
+private:
+    Sound _wearSound;
+};

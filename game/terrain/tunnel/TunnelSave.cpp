@@ -1,8 +1,0 @@
-#include "game/save/SavePart.h"
-#include "game/terrain/tunnel/TunnelTerrain.h"
-
-static std::optional<AllTunnelsSaveData> Capture() { return TunnelTerrain::CollectSaveData(); }
-static void Restore(const AllTunnelsSaveData* data) {
-    TunnelTerrain::ApplySaveData(data ? *data : AllTunnelsSaveData());
-}
-static SavePart s_tunnels(SaveMember::tunnels, &Capture, &Restore);

@@ -1,4 +1,0 @@
-#include "game/terrain/tunnel/TunnelSaveData.h"
-
-DESCRIBE_RECORD(TunnelSaveData, tunnelId, density, removedDeposits)
-DESCRIBE_RECORD(AllTunnelsSaveData, tunnels)
