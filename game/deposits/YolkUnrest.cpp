@@ -1,5 +1,6 @@
 #include "game/deposits/YolkUnrest.h"
 
+#include "engine/effects/Decal.h"
 #include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -31,15 +32,18 @@ void YolkUnrest::Crack(Vector3 point) {
     if (way == Vector3()) way = Vector3::Up();
     Quaternion inward =
         Quaternion::LookRotation(-way, Abs(way.y) < 0.9f ? Vector3::Up() : Vector3::Forward());
+    Random& random = Peer::Current().GetRandom();
     GameObject& made = Instantiate(*crack, &body->transform);
-    made.transform.SetPose(transform.Position() + way * radius, inward);
+    made.transform.SetPose(transform.Position() + way * radius,
+                           inward * Quaternion::Euler(0, 0, random.Float(0, 360)));
+    made.Get<Decal>()->textureOffset = {random.Value(), random.Value()};
 }
 
 void YolkUnrest::Update() {
     float delta = Time::Delta(), unrest = _yolk->Damage();
     auto now = [unrest](Vector2 range) { return Lerp(range.x, range.y, unrest); };
     _turn += now(turnSpeed) * delta;
-    shadow->transform.SetLocalRotation(Quaternion::Euler(35 * Sin(_turn * 0.021f), _turn, 0));
+    shadow->transform.SetLocalRotation(Quaternion::Euler(30 * Sin(_turn * 0.021f) - 45, _turn, 0));
 
     Random& random = Peer::Current().GetRandom();
     if ((_untilStart -= delta) <= 0) {
