@@ -273,9 +273,9 @@ public:
         CHECK(!Asks(ScaffoldHeight));
     }
 
-    void SellMore() {
+    void SellMore(bool hasRobot) { // which then uses the others
         Begin(DepositValue);
-        Take("kit-bucket-2");
+        hasRobot ? Take(Buy<Bucket>("Bucket"), {0, 0, 1}) : Take("kit-bucket-2");
         _me.Do([&] {
             Held()->ApplyItemSaveData({{"hasType", "True"}, {"lockedType", "1"}, {"units", "10"}});
         });
@@ -596,11 +596,11 @@ TEST_CASE("the work orders lead a newcomer from the first strike to the yolk, an
     newcomer.SeeBreakRoom();
     newcomer.Upgrade();
     newcomer.BuildHigher();
-    newcomer.SellMore();
+    newcomer.SellMore(false);
     newcomer.BuyRobot();
     newcomer.Burst();
     newcomer.ShredGrub();
-    newcomer.SellMore();
+    newcomer.SellMore(true);
     newcomer.Breach();
     newcomer.FindYolk();
     newcomer.CatchChicken();
