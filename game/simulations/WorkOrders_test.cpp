@@ -291,6 +291,14 @@ public:
         CHECK(!Asks(BuyRobots));
     }
 
+    void FindCrystal() {
+        Begin(FindDeposits);
+        LeaveOne();
+        Uncover("Crystal");
+        Wait([&] { return !Asks(FindDeposits); }, 5);
+        CHECK(!Asks(FindDeposits));
+    }
+
     void Burst() {
         Begin(BurstArterySacks);
         Take("kit-pickaxe-2");
@@ -598,6 +606,7 @@ TEST_CASE("the work orders lead a newcomer from the first strike to the yolk, an
     newcomer.BuildHigher();
     newcomer.SellMore(false);
     newcomer.BuyRobot();
+    newcomer.FindCrystal();
     newcomer.Burst();
     newcomer.ShredGrub();
     newcomer.SellMore(true);
