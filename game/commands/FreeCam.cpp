@@ -7,8 +7,8 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "engine/render/Camera.h"
-#include "game/console/DebugConsole.h"
 #include "game/hud/PlayerHUD.h"
+#include "game/menus/ConsoleWindow.h"
 #include "game/player/Player.h"
 #include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/camera/CinematicSequence.h"
@@ -67,8 +67,7 @@ void FreeCam::Exit() {
     if (!std::exchange(*s_active, false)) return;
     if (_player) {
         SetSpectatorLook(false);
-        PlayerHUD* hud = PlayerHUD::Instance();
-        if (hud && !CinematicSequence::AnyPlaying()) hud->SetCinematic(false);
+        if (PlayerHUD* hud = PlayerHUD::Instance()) hud->SetCinematic(false);
         if (auto* input = _player->GameplayInput(); input && _inputWasEnabled) input->Enable();
     }
     if (_lens) {
@@ -105,7 +104,7 @@ void FreeCam::LateUpdate() {
     }
 
     float dt = Time::UnscaledDelta();
-    bool hasControl = !DebugConsole::IsOpen() && Input::Current().cursorLock == CursorLock::Locked;
+    bool hasControl = !ConsoleWindow::IsOpen() && Input::Current().cursorLock == CursorLock::Locked;
     if (hasControl) Steer(ReadDevices(dt), dt);
     Follow(dt);
 }

@@ -1,6 +1,6 @@
 #include "engine/base/Log.h"
 #include "engine/net/NetworkServer.h"
-#include "game/audio/PADirector.h"
+#include "game/broadcast/PADirector.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/devtools/PlaytestReport.h"

@@ -22,13 +22,18 @@ PackageShopApp::Offer ToolboxShopApp::Describe(int index) const {
             Money::Exact(package.priceCents), LocalizationManager::Get(detailsKey, {package.fillAmount})};
 }
 
+static ToolboxRefillMachine* MachineOf(const ComputerStation& desk) {
+    const GameObject* machine = desk.GetRefillMachine();
+    return machine ? machine->Get<ToolboxRefillMachine>() : nullptr;
+}
+
 std::string ToolboxShopApp::ServerObjection() {
-    const ToolboxRefillMachine* machine = OwnerStation()->GetRefillMachine();
+    const ToolboxRefillMachine* machine = MachineOf(*OwnerStation());
     return machine && machine->IsRunning() ? "ToolboxShop_Result_Busy" : "";
 }
 
 void ToolboxShopApp::ServerDeliver(const PlayerController& buyer, int charge, bool) {
-    ToolboxRefillMachine* machine = OwnerStation()->GetRefillMachine();
+    ToolboxRefillMachine* machine = MachineOf(*OwnerStation());
     if (machine && !machine->HasToolbox()) Buyer()->ServerShowTip("Tip_ToolboxFillerEmpty");
     if (machine) machine->ServerStartRefill(Selected().fillAmount);
     PlaytestReport::Purchased("toolbox", fmt::format("refill {}", Selected().fillAmount), 1, charge,

@@ -25,6 +25,7 @@
 #include "game/player/items/HoldContext.h"
 #include "game/player/items/HoldHand.h"
 #include "game/player/items/IWorldInfo.h"
+#include "game/player/items/SwingOutcome.h"
 
 #include <map>
 #include <optional>
@@ -111,6 +112,7 @@ public:
     virtual bool SavePersisted() const { return !_saveExempt; }
     virtual bool CanSavePersist() const { return SavePersisted(); } // of a template
     virtual bool HasActionTarget() const { return false; }
+    virtual bool StrikesAs(SwingToolKind) const { return false; }
     virtual bool DropsWithPhysics() const { return true; }
     virtual bool HeldInPlace() const { return false; }
     virtual bool ReleasedIntoTerrain() const { return false; }

@@ -1,0 +1,3 @@
+#include "game/deposits/BotUpgradeItem.h"
+
+COMPONENT_CLASS(BotUpgradeItem) { FIELDS(levels, effectColor); }
