@@ -144,6 +144,7 @@ private:
     void AddUnlockedToHeatBag(int day);
     void RefillHeatBag(int day);
     Routine Telegraph(int index);
+    Routine Warn(std::string announcement);
     Routine Lurch();
     void CoolAfterHeatRun();
 

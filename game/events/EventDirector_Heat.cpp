@@ -1,6 +1,8 @@
 #include "engine/base/Log.h"
 #include "engine/math/Scalar.h"
+#include "engine/objects/Time.h"
 #include "game/agitation/AgitationManager.h"
+#include "game/audio/PADirector.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/effects/ShuffleBag.h"
@@ -111,6 +113,20 @@ Routine EventDirector::Telegraph(int index) {
     Send<&EventDirector::RpcShake>(EggShakeEvent::Severity::Telegraph);
     RaiseAlarm(index);
     co_await shake->ServerTelegraphDamage();
+    co_await Warn(At(index)->telegraphMessageKey);
+}
+
+// To the last word, so that there is time to do what it says.
+Routine EventDirector::Warn(std::string announcement) {
+    constexpr double MostSeconds = 15;
+    Ref<PADirector> announcer = PADirector::Instance();
+    if (announcement.empty() || !announcer) co_return;
+    announcer->ServerAnnounce(announcement);
+    co_await Until{[=, latest = Time::Now() + MostSeconds] {
+        bool isSaid =
+            !announcer || (announcer->ServerPendingCount() == 0 && announcer->ServerQuietSeconds() >= 0);
+        return isSaid || Time::Now() >= latest;
+    }};
 }
 
 Routine EventDirector::Lurch() {

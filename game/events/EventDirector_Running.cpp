@@ -107,7 +107,8 @@ void EventDirector::BeginNow(const Slot& slot) {
     RefreshHazard();
     RaiseAlarm(slot.index);
     PADirector* announcer = PADirector::Instance();
-    if (std::string id = event.BeginAnnouncementId(); announcer && !id.empty()) announcer->ServerAnnounce(id);
+    std::string id = event.BeginAnnouncementId();
+    if (announcer && !id.empty() && id != event.telegraphMessageKey) announcer->ServerAnnounce(id);
 
     const char* source = slot.fromHeat ? "heat" : slot.scripted ? "scripted" : "random";
     LogInfo("[Events] '{}' began at {} ({})", event.EventId(), DayClock::FormatTime(float(Now())), source);

@@ -116,7 +116,7 @@ struct Facility {
             EventDirector& director = *EventDirector::Instance();
             director.ServerForceRun(*director.FindEvent(id), false);
         });
-        crew.RunUntil([&] { return Running(guest).find(id) != std::string::npos; }, 15);
+        crew.RunUntil([&] { return Running(guest).find(id) != std::string::npos; }, 30);
     }
     void Sleep() {
         auto readsResults = [] { return ShiftSummaryManager::Instance()->IsPresented(); };
@@ -156,7 +156,7 @@ TEST_CASE("each event begins by command, is the same for all, and leaves nothing
             EventDirector& director = *EventDirector::Instance();
             return director.ServerDebugRunExclusive(*director.FindEvent(id));
         }));
-        crew.RunUntil([&] { return Running(guest) == std::string(id) + " "; }, 15);
+        crew.RunUntil([&] { return Running(guest) == std::string(id) + " "; }, 30);
         crew.Run(0.5);
         CHECK(Traces(host) == traces);
         if (getenv("EGGSHIFT_PICTURES")) {
@@ -337,7 +337,7 @@ TEST_CASE("a robot at work suffers from the magnetic field, and drowns in the fl
             EventDirector& director = *EventDirector::Instance();
             CHECK(director.ServerDebugRunExclusive(*director.FindEvent(id)));
         });
-        at.crew.RunUntil([&] { return !Running(at.host).empty(); }, 15);
+        at.crew.RunUntil([&] { return !Running(at.host).empty(); }, 30);
     };
     at.host.Do([&] {
         BreakManager::Clock()->SetTime(11, 0);
@@ -346,7 +346,7 @@ TEST_CASE("a robot at work suffers from the magnetic field, and drowns in the fl
                                                                                              0);
     });
     at.AddBucket({-22.5f, 0.1f, 3});
-    at.DropCrystals(8, {-25, 0, 0.5f});
+    at.DropCrystals(30, {-25, 0, 0.5f});
     at.crew.RunUntil([&] { return robot.IsActivelyWorking() && !condition.AtPad(); }, 20);
     run("MagneticFieldEvent");
     at.crew.RunUntil([&] { return Running(at.host).empty(); }, 15);

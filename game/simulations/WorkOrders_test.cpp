@@ -5,7 +5,6 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/Physics.h"
-#include "game/arcade/prizes/SlotMachine.h"
 #include "game/computer/testing/Desk.h"
 #include "game/creatures/chicken/Chicken.h"
 #include "game/daycycle/BreakManager.h"
@@ -209,33 +208,10 @@ public:
     }
 
     // Noon comes, and the break room opens.
-    void Gamble() {
-        Begin(SlotWin);
+    void SeeBreakRoom() {
         _me.Do([] { BreakManager::Clock()->SetTime(12, 0); });
         _crew.Run(3);
         CHECK(IsOpen("break-room-door"));
-        SlotMachine& machine = _me.Do([]() -> SlotMachine& { return *GameObject::Find<SlotMachine>(); });
-        _me.Do([&] { FinanceManager::Credit(_me.Player()->steamId, 50000, "", "Reason_Deposit_Payout"); });
-        Use(*_me.Do([&] { return machine.gameObject.GetInChildren<BadgeReader>(); }));
-        auto press = [&](const char* part) {
-            Vector3 place = _me.Do([&] {
-                return machine.transform.FindChild(part)->gameObject.Get<BoxCollider>()->GetBounds().Center();
-            });
-            Vector3 before = _me.Do([&] { return machine.transform.ToWorldPoint({-0.3f, 0.05f, 1.2f}); });
-            _me.Stand(before, place);
-            _crew.Run(0.8);
-            _me.LookAt(place); // now that the eyes are still
-            _crew.Run(0.3);
-            _me.Tap(Key::E);
-        };
-        press("Bet3");
-        for (int spins = 0; spins < 40 && Asks(SlotWin); ++spins) {
-            press("Lever");
-            _crew.Run(3);
-        }
-        CHECK(!Asks(SlotWin));
-        _me.Do([&] { machine.gameObject.GetInChildren<BadgeReader>()->ServerEvictBadge(); });
-        _me.Stand({0, 0.05f, -12}, {0, 1.5f, -8});
         _me.Do([] { BreakManager::Clock()->SetTime(14, 0); });
         _crew.Run(3);
         CHECK(_me.Do([] { return BreakManager::IsWorkPhase(); }));
@@ -297,9 +273,9 @@ public:
         CHECK(!Asks(ScaffoldHeight));
     }
 
-    void SellMore() {
+    void SellMore(bool hasRobot) { // which then uses the others
         Begin(DepositValue);
-        Take("kit-bucket-2");
+        hasRobot ? Take(Buy<Bucket>("Bucket"), {0, 0, 1}) : Take("kit-bucket-2");
         _me.Do([&] {
             Held()->ApplyItemSaveData({{"hasType", "True"}, {"lockedType", "1"}, {"units", "10"}});
         });
@@ -309,11 +285,18 @@ public:
 
     void BuyRobot() {
         Begin(BuyRobots);
-        BuyAt("garage");
         CHECK(IsOpen("garage-door"));
-        _me.Do([&] { FinanceManager::Credit(_me.Player()->steamId, 250000, "", "Reason_Deposit_Payout"); });
+        _me.Do([&] { FinanceManager::Credit(_me.Player()->steamId, 80000, "", "Reason_Deposit_Payout"); });
         BuyAt("pad_collector_1");
         CHECK(!Asks(BuyRobots));
+    }
+
+    void FindCrystal() {
+        Begin(FindDeposits);
+        LeaveOne();
+        Uncover("Crystal");
+        Wait([&] { return !Asks(FindDeposits); }, 5);
+        CHECK(!Asks(FindDeposits));
     }
 
     void Burst() {
@@ -422,7 +405,9 @@ public:
     void CatchChicken() {
         Chicken* chicken = _me.Do([] { return GameObject::Find<Chicken>(); });
         REQUIRE(chicken);
-        auto place = [&] { return _me.Do([&] { return chicken->transform.Position() + Vector3{0, 0.3f, 0}; }); };
+        auto place = [&] {
+            return _me.Do([&] { return chicken->transform.Position() + Vector3{0, 0.3f, 0}; });
+        };
         Wait([&] { return chicken->State() == Chicken::ChickenState::Wandering; }, 20);
         while (Held()) {
             _me.Tap(Key::Q);
@@ -614,15 +599,17 @@ TEST_CASE("the work orders lead a newcomer from the first strike to the yolk, an
     newcomer.Peel();
     newcomer.Sell();
     newcomer.Build();
-    newcomer.Shred();
-    newcomer.Gamble();
     newcomer.Scan();
+    newcomer.Shred();
+    newcomer.SeeBreakRoom();
     newcomer.Upgrade();
     newcomer.BuildHigher();
-    newcomer.SellMore();
+    newcomer.SellMore(false);
     newcomer.BuyRobot();
+    newcomer.FindCrystal();
     newcomer.Burst();
     newcomer.ShredGrub();
+    newcomer.SellMore(true);
     newcomer.Breach();
     newcomer.FindYolk();
     newcomer.CatchChicken();

@@ -24,13 +24,13 @@
 COMPONENT_CLASS(Chicken) {
     FIELDS(agent, animator, catchWaypoint, navSampleDistance, initialPanicSeconds, escapeBodyRadius,
            escapeSpeed, escapeArriveDistance, escapeExitDistance, escapeBob, escapeFailsafeTimeout,
-           landingSpeed, landingArc, throwReachSeconds, wanderStep, maxTurnAngle, maxWanderDistance,
-           pathfindAttempts, repathDistance, stuckRepathTime, runSpeed, walkSpeed, turnSpeed, cornerSlowdown,
-           acceleration, fleeRadius, calmFleeRadius, fleeDistance, calmPauseChance, calmPauseSeconds,
-           coopApproachRange, coopArriveDistance, coopSeekWindow, maxBankAngle, turnRateForFullBank,
-           bankResponse, chargePitch, chargeStretch, impactSquash, impactRecover, runLoop, squawkSound,
-           escapeScream, runLoopFade, squawkGapMin, squawkGapMax, escapeFeathers, squawkFeathers,
-           squawkFeatherChance, featherHeight);
+           burstRadius, burstSpeed, landingSpeed, landingArc, throwReachSeconds, wanderStep, maxTurnAngle,
+           maxWanderDistance, pathfindAttempts, repathDistance, stuckRepathTime, runSpeed, walkSpeed,
+           turnSpeed, cornerSlowdown, acceleration, fleeRadius, calmFleeRadius, fleeDistance, calmPauseChance,
+           calmPauseSeconds, coopApproachRange, coopArriveDistance, coopSeekWindow, maxBankAngle,
+           turnRateForFullBank, bankResponse, chargePitch, chargeStretch, impactSquash, impactRecover,
+           runLoop, squawkSound, escapeScream, runLoopFade, squawkGapMin, squawkGapMax, escapeFeathers,
+           squawkFeathers, squawkFeatherChance, featherHeight);
     RPC(RpcFeathers);
     RPC(RpcChargeBeat);
 }
@@ -78,6 +78,10 @@ void Chicken::Update() {
     UpdateAnimator();
     UpdatePose();
     UpdateRunLoop();
+    if (Time::Now() >= _nextLead) {
+        _nextLead = Time::Now() + 1;
+        LeadHunters();
+    }
     if (!IsServer()) return;
     UpdateSquawks();
     Think();

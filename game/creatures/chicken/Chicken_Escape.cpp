@@ -10,7 +10,8 @@
 
 void Chicken::BeginEscape() {
     if (!itemRigidbody) return;
-    if (!std::exchange(_escape.active, true)) _escape.elapsed = 0;
+    bool isFirst = !std::exchange(_escape.active, true);
+    if (isFirst) _escape.elapsed = 0;
     BecomeHostKinematic();
     _state = ChickenState::Escaping;
     _escape.path.clear();
@@ -21,10 +22,20 @@ void Chicken::BeginEscape() {
         return EnterDrop();
     }
     _escape.pathPending = true;
-    egg->PlanEscapePath(transform.Position(), escapeBodyRadius, escapeExitDistance,
+    if (isFirst) _escape.burst = PastWhoeverIsNear();
+    egg->PlanEscapePath(_escape.burst.value_or(transform.Position()), escapeBodyRadius, escapeExitDistance,
                         [self = Ref<Chicken>(this)](std::vector<Vector3> path) {
                             if (self) self->OnEscapePathReady(std::move(path));
                         });
+}
+
+// Who has just opened the yolk gets it in the face, almost.
+std::optional<Vector3> Chicken::PastWhoeverIsNear() const {
+    constexpr float Aside = 0.35f, Head = 1.4f;
+    std::optional<Vector3> player = NearestPlayer(burstRadius);
+    if (!player) return {};
+    Vector3 head = *player + Vector3(0, Head, 0);
+    return head + Cross(Vector3::Up(), head - transform.Position()).Normalized() * Aside;
 }
 
 void Chicken::OnEscapePathReady(std::vector<Vector3> path) {
@@ -46,6 +57,13 @@ void Chicken::TickEscape() {
     }
     float delta = Time::Delta();
     if ((_escape.elapsed += delta) >= escapeFailsafeTimeout) return FailsafeToFloor();
+    if (_escape.burst) {
+        Vector3 place = transform.Position(), way = *_escape.burst - place;
+        if (way.Length() > escapeArriveDistance)
+            return transform.SetPose(MoveTowards(place, *_escape.burst, burstSpeed * delta),
+                                     Quaternion::LookRotation(way));
+        _escape.burst.reset();
+    }
     if (_escape.pathPending) {
         transform.SetRotation(Quaternion::AngleAxis(PendingSpin * delta, Vector3::Up()) *
                               transform.Rotation());

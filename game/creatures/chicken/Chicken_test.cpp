@@ -16,6 +16,7 @@
 #include "game/daycycle/GameEndController.h"
 #include "game/facility/LabGateway.h"
 #include "game/facility/QuartersRoom.h"
+#include "game/notices/HudWaypoints.h"
 #include "game/player/Player.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerItemHolder.h"
@@ -111,7 +112,9 @@ TEST_CASE("a guest throws the chicken as far as the host does") {
     runUntil(Chicken::ChickenState::Wandering);
     hunt.host.Do([&] { hunt.host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(chicken); });
     hunt.guest.Stand({-6, 0, -16}, {6, 2.2f, -16});
-    hunt.crew.Run(1);
+    hunt.crew.Run(1.5);
+    CHECK(hunt.guest.Do([] { return HudWaypoints::IsShowing("gateway"); }));
+    CHECK_FALSE(hunt.host.Do([] { return HudWaypoints::IsShowing("gateway"); }));
     hunt.guest.Hold(Key::Q);
     hunt.crew.Run(1.5);
     hunt.guest.Release(Key::Q);

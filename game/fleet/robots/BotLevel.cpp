@@ -107,8 +107,8 @@ int BotLevel::ServerLevelsLeft() {
     }
     return hasAny ? ofCrew : forSale;
 }
-static WorkOrderSupply s_supply(WorkOrderVerb::UpgradeBots,
-                                [](const WorkOrderStep&) { return BotLevel::ServerLevelsLeft(); });
+static int LevelsLeft(const WorkOrderStep&) { return BotLevel::ServerLevelsLeft(); }
+static WorkOrderSupply s_supply(WorkOrderVerb::UpgradeBots, {.left = &LevelsLeft});
 
 std::string BotLevel::SaveId() const {
     const GarageTerminal* seller = _bot ? _bot->PurchaseTerminal() : nullptr;
