@@ -2,7 +2,7 @@
 #include "engine/math/Scalar.h"
 #include "engine/objects/Time.h"
 #include "game/agitation/AgitationManager.h"
-#include "game/audio/PADirector.h"
+#include "game/broadcast/PADirector.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/effects/ShuffleBag.h"
