@@ -1,4 +1,5 @@
-// Whatever the shop sells can be bought, falls out of its hatch, and does what its buyer wants it for.
+// The game keeps its promises: whatever the shop sells can be bought and does what its buyer wants it for, and whatever
+// lies in the egg can be dug out and gives what it holds.
 #include "engine/audio/AudioSource.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
@@ -7,7 +8,11 @@
 #include "engine/physics/Physics.h"
 #include "engine/render/Light.h"
 #include "game/computer/testing/Desk.h"
+#include "game/deposits/FreedDeposit.h"
+#include "game/deposits/TerrainDepositManager.h"
+#include "game/deposits/TerrainDepositType.h"
 #include "game/economy/FinanceManager.h"
+#include "game/pickups/ResourcePickup.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/items/NetworkItemSync.h"
@@ -18,8 +23,10 @@
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
 #include "game/terrain/TerrainSpike.h"
+#include "game/tools/Pickaxe.h"
 
 #include <doctest/doctest.h>
+#include <fmt/ranges.h>
 
 #include <map>
 #include <set>
@@ -36,15 +43,53 @@ struct Job {
     double seconds = 8;
 };
 
-class Customer {
+class Visitor {
 public:
-    Customer() {
+    Visitor() {
         _crew.frameSeconds = 0.04;
         _crew.RunUntil([&] { return _me.HasWorld(); }, 60);
         _me.BeginShift();
         _crew.Run(1);
     }
 
+protected:
+    std::set<HeldItem*> Items() {
+        std::vector<HeldItem*> all = _me.Do([] { return GameObject::FindAll<HeldItem>(true); });
+        return {all.begin(), all.end()};
+    }
+    HeldItem* Held() {
+        return _me.Do([&] { return _me.Body()->GetItemHolder()->CurrentItem(); });
+    }
+    void Hold(HeldItem* item) { // none: nothing
+        _me.Do([&] {
+            auto& hands = *_me.Body()->gameObject.Get<NetworkItemSync>();
+            if (HeldItem* held = hands.ServerHeldItem()) hands.ServerTakeItem(held);
+            if (item) hands.ServerGiveItem(item);
+        });
+        _crew.Run(0.5);
+    }
+    // In the egg, with a floor, and stands there.
+    void DigCave(Vector3 middle, Vector3 lookAt) {
+        _me.Do([&] {
+            auto& flesh = *GameObject::Find<EggTerrainSync>();
+            flesh.ServerCarve(
+                {{CarvePrimitiveType::Capsule, flesh.transform.ToLocalPoint(middle), {}, {1.4f, 3.4f, 0}}},
+                1);
+            GameObject* floor = GameObject::FindByName("cave floor");
+            if (!floor) floor = &GameObject::Create("cave floor");
+            floor->transform.SetPosition(middle - Vector3::Up() * 1.2f);
+            if (!floor->Get<BoxCollider>()) floor->Add<BoxCollider>().SetBox({}, {3, 0.2f, 3});
+        });
+        _me.Stand(middle - Vector3::Up() * 1.05f, lookAt);
+        _crew.Run(0.8);
+    }
+
+    PlayerCrew _crew{1};
+    PlayingMember& _me = _crew.Host();
+};
+
+class Customer : public Visitor {
+public:
     // One of each, with one bill.
     void BuyAll() {
         _me.Do([&] {
@@ -115,7 +160,7 @@ private:
             _crew.RunUntil([&] { return !_me.Do(&Loose).empty(); }, 60);
             _me.HoldButton("leftButton", false);
         }
-        Hold(item);
+        Hold(&item);
         if (place == Shell)
             StandAtEgg(_me.Do([] {
                 RaycastHit hit;
@@ -126,10 +171,7 @@ private:
             StandAtEgg(_me.Do([] {
                 return GameObject::Find<EggShellManager>()->PeelableChunk(Loose()[0])->WorldCenter();
             }));
-        if (place == Cave) {
-            _me.Do(&DigCave);
-            _me.Stand(CavePlace - Vector3(0, 1.05f, 0), CavePlace + Vector3(3, -0.2f, 0));
-        }
+        if (place == Cave) return DigCave({0, 4, -4}, {3, 3.8f, -4});
         if (place == Hall) _me.Stand(hall, {0, 1, -10});
         _crew.Run(0.8);
     }
@@ -138,35 +180,11 @@ private:
         GameObject::Find<EggShellManager>()->CollectPeelableChunkIds(ids);
         return ids;
     }
-    static constexpr Vector3 CavePlace{0, 4, -4}; // in the flesh, with a floor
-    static void DigCave() {
-        if (GameObject::FindByName("cave floor")) return;
-        auto& flesh = *GameObject::Find<EggTerrainSync>();
-        flesh.ServerCarve(
-            {{CarvePrimitiveType::Capsule, flesh.transform.ToLocalPoint(CavePlace), {}, {1.4f, 3.4f, 0}}}, 1);
-        GameObject& floor = GameObject::Create("cave floor");
-        floor.transform.SetPosition(CavePlace - Vector3::Up() * 1.2f);
-        floor.Add<BoxCollider>().SetBox({}, {3, 0.2f, 3});
-    }
-    std::set<HeldItem*> Items() {
-        std::vector<HeldItem*> all = _me.Do([] { return GameObject::FindAll<HeldItem>(true); });
-        return {all.begin(), all.end()};
-    }
-    void Hold(HeldItem& item) {
-        _me.Do([&] {
-            auto& hands = *_me.Body()->gameObject.Get<NetworkItemSync>();
-            if (HeldItem* held = hands.ServerHeldItem()) hands.ServerTakeItem(held);
-            hands.ServerGiveItem(&item);
-        });
-        _crew.Run(0.5);
-    }
     void StandAtEgg(Vector3 target) {
         Vector3 outward = Vector3{target.x, 0, target.z}.Normalized();
         _me.Stand(Vector3{target.x, -1.5f, target.z} + outward * 1.6f, target);
     }
 
-    PlayerCrew _crew{1};
-    PlayingMember& _me = _crew.Host();
     std::map<std::string, HeldItem*> _bought; // by the shop's names
 };
 
@@ -210,6 +228,104 @@ const Job Jobs[] = {
     {"Bucket"},
     {"Wrench"},
     {"Megaphone"}};
+
+// What somebody gets who digs it out and takes it, or strikes it with a pickaxe.
+struct Find {
+    std::string kind;
+    std::vector<std::string> mayGive;
+    bool byStrikes = false;
+};
+const Find Finds[] = {
+    {"Nodule", {"Nodule"}},
+    {"Crystal", {"Crystal"}},
+    {"Membrane", {"Membrane"}},
+    {"Bone", {"Bone"}},
+    {"Geode", {"EggGold"}, true},
+    {"ArterySack", {"Crystal", "Membrane", "Bone", "Pickaxe", "Hammer", "ShoringSpike"}, true},
+    {"BuriedTool", {"Shovel", "Pickaxe", "Hammer", "Maddock"}},
+    {"ItemCache", {"ShoringSpike"}},
+    {"Grub", {"Grub"}}};
+
+class Miner : public Visitor {
+public:
+    std::vector<std::string> Kinds() {
+        return _me.Do([] {
+            std::vector<std::string> kinds;
+            for (const auto& kind : GameObject::Find<TerrainDepositManager>()->depositTypes)
+                kinds.push_back(kind->name);
+            return kinds;
+        });
+    }
+
+    // Digs one out from the side, and gives the names of all that is new there or in the hands.
+    std::set<std::string> DigOut(const Find& find) {
+        Vector3 place = PlaceOf(find.kind);
+        std::set<GameObject*> before = Things(place);
+        Uncover(place);
+        if (find.byStrikes) before = Things(place);
+        HeldItem& pickaxe = *_me.Do([] { return GameObject::Find<Pickaxe>(); });
+        if (find.byStrikes) Hold(&pickaxe);
+        Ref<HeldItem> deposit = FindOne(find.kind, place);
+        for (int tries = 0; tries < 12 && deposit && deposit != Held(); ++tries) {
+            _me.Do([&] {
+                if (Distance(deposit->transform.Position(), place) > 0.8f) // it has rolled off
+                    deposit->ServerRecoverTo(place, {});
+            });
+            _me.LookAt(deposit->transform.Position());
+            _crew.Run(0.3);
+            if (!find.byStrikes) _me.Tap(Key::E);
+            _me.HoldButton("leftButton", find.byStrikes);
+            _crew.Run(find.byStrikes ? 2.5 : 0.5);
+            _me.HoldButton("leftButton", false);
+        }
+        std::set<std::string> got;
+        for (GameObject* thing : Things(place))
+            if (!before.contains(thing) && thing != &pickaxe.gameObject) got.insert(NameOf(*thing));
+        Hold(nullptr);
+        _me.Do([&] { pickaxe.transform.SetPosition({0, 1, -15}); });
+        return got;
+    }
+
+private:
+    Vector3 PlaceOf(const std::string& kind) {
+        return _me.Do([&] {
+            auto& egg = *GameObject::Find<TerrainDepositManager>();
+            return egg.ToWorld(*std::ranges::find_if(
+                egg.Deposits(), [&](const Deposit& each) { return egg.KindOf(each).name == kind; }));
+        });
+    }
+    void Uncover(Vector3 place) {
+        auto& flesh = *_me.Do([] { return GameObject::Find<EggTerrainSync>(); });
+        Vector3 local = flesh.transform.ToLocalPoint(place),
+                aside = Cross(Vector3{0.01f, 1, 0}, local).Normalized();
+        DigCave(place + aside * 1.45f - Vector3::Up() * 0.5f, place);
+        _me.Do([&] { flesh.ServerCarve({CarvePrimitive::Sphere(local, 0.6f)}, 1); });
+        _crew.Run(1.5);
+    }
+    HeldItem* FindOne(const std::string& kind, Vector3 place) {
+        for (GameObject* thing : Things(place))
+            if (thing->name == kind) return _me.Do([&] { return thing->Get<HeldItem>(); });
+        return nullptr;
+    }
+    std::string NameOf(GameObject& thing) {
+        auto* piece = _me.Do([&] { return thing.Get<ResourcePickup>(); });
+        return piece ? TypeOf<ResourceType>().Names()[size_t(piece->Type)] : thing.name;
+    }
+    // What lies about there or is in the hands, and no longer in the flesh.
+    std::set<GameObject*> Things(Vector3 place) {
+        return _me.Do([&] {
+            std::set<GameObject*> things;
+            for (HeldItem* item : GameObject::FindAll<HeldItem>()) {
+                auto* deposit = dynamic_cast<FreedDeposit*>(item);
+                if (Distance(item->transform.Position(), place) < 3 && !(deposit && deposit->IsDormant()))
+                    things.insert(&item->gameObject);
+            }
+            for (ResourcePickup* piece : GameObject::FindAll<ResourcePickup>())
+                if (Distance(piece->transform.Position(), place) < 3) things.insert(&piece->gameObject);
+            return things;
+        });
+    }
+};
 }
 
 TEST_CASE("whatever the shop sells falls out of its hatch, and does its job" * doctest::test_suite("goods")) {
@@ -222,4 +338,16 @@ TEST_CASE("whatever the shop sells falls out of its hatch, and does its job" * d
     }
     for (const Job& job : Jobs)
         if (job.measure) CHECK_MESSAGE(customer.DoesItsJob(job), job.good);
+}
+
+TEST_CASE("whatever lies in the egg can be dug out, and gives what it holds" * doctest::test_suite("dug")) {
+    Miner miner;
+    for (const std::string& kind : miner.Kinds()) CHECK(std::ranges::count(Finds, kind, &Find::kind) == 1);
+    for (const Find& find : Finds) {
+        std::string got = fmt::format("{}", fmt::join(miner.DigOut(find), ", "));
+        CAPTURE(find.kind);
+        CAPTURE(got);
+        CHECK(std::ranges::any_of(find.mayGive,
+                                  [&](const std::string& name) { return got.find(name) != got.npos; }));
+    }
 }
