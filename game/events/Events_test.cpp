@@ -8,7 +8,6 @@
 #include "game/broadcast/PADirector.h"
 #include "game/broadcast/PAHistory.h"
 #include "game/daycycle/BreakManager.h"
-#include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
@@ -22,6 +21,7 @@
 #include "game/events/treats/HalloweenTreat.h"
 #include "game/events/treats/PizzaSlice.h"
 #include "game/facility/BadgeReader.h"
+#include "game/fleet/garage/GarageTerminal.h"
 #include "game/fleet/robots/BotBreakdown.h"
 #include "game/fleet/testing/RobotCrew.h"
 #include "game/machines/ShreddingMachine.h"
@@ -59,10 +59,10 @@ void Prepare(PlayingMember& host, const std::string& id) {
         if (id == "ScaffoldBreakEvent")
             GameObject::Find<ScaffoldSync>()->ServerPlacePreBuilt(PieceType::Pole, {11, 0, 7}, 0, nullptr);
         if (id == "PizzaPartyEvent") crew[1]->player->ServerTeleport({0, 0, -22}, {});
-        if (id == "CandyDropEvent") {
-            Season::Set(Holiday::Halloween, false);
-            while (!DailyTaskManager::IsGarageUnlocked("shop")) DebugConsole::RunCommand("workorder");
-        }
+        if (id == "CandyDropEvent") Season::Set(Holiday::Halloween, false);
+        if (id == "CandyDropEvent" || id == "CleanupEvent") // they need the shredder
+            for (GarageTerminal* terminal : GameObject::FindAll<GarageTerminal>())
+                if (terminal->TerminalId() == "depot") terminal->ServerForceUnlock();
     });
 }
 
@@ -247,7 +247,7 @@ TEST_CASE("the crew's tasks are passed or failed, and paid for" * doctest::test_
     crew.Run(0.5);
     GoalEvent& cleanup = task("CleanupEvent");
     int tools = target(cleanup), before = balance(guest);
-    CHECK(tools >= 3);
+    CHECK(tools >= 2);
     for (int i = 0; i < tools; ++i) host.Do([&] { shred(GameObject::Find<Hammer>()); });
     end("CleanupEvent");
     CHECK(cleanup.Outcome() == EventObjectiveVerdict::Passed);

@@ -9,17 +9,20 @@
 #include "game/words/Money.h"
 
 DESCRIBE_RECORD(ToolboxShopApp::RefillPackage, nameKey, descriptionKey, fillAmount, priceCents)
-COMPONENT_CLASS(ToolboxShopApp) { FIELDS(packages, detailsKey, lockedKey); }
+COMPONENT_CLASS(ToolboxShopApp) { FIELDS(packages, detailsKey, noToolboxKey, lockedKey); }
 
 void ToolboxShopApp::Update() {
-    if (OwnerStation())
-        OwnerStation()->SetBadgeLock(ShopStateManager::Instance()->ToolboxBought() ? "" : lockedKey);
+    if (!OwnerStation()) return;
+    OwnerStation()->SetBadgeLock(ShopStateManager::Instance()->ToolboxBought() ? "" : lockedKey);
+    const ToolboxRefillMachine* machine = OwnerStation()->GetRefillMachine();
+    if (IsServer()) _isMachineEmpty = machine && !machine->HasToolbox();
 }
 
 PackageShopApp::Offer ToolboxShopApp::Describe(int index) const {
     const RefillPackage& package = packages[size_t(index)];
     return {LocalizationManager::Get(package.nameKey), LocalizationManager::Get(package.descriptionKey),
-            Money::Exact(package.priceCents), LocalizationManager::Get(detailsKey, {package.fillAmount})};
+            Money::Exact(package.priceCents),
+            LocalizationManager::Get(_isMachineEmpty ? noToolboxKey : detailsKey, {package.fillAmount})};
 }
 
 static ToolboxRefillMachine* MachineOf(const ComputerStation& desk) {

@@ -60,6 +60,7 @@ public:
     bool IsPocketed() const { return _pocketed; }
     Sync<bool> PickupLocked{this, &HeldItem::OnPickupLockedChanged}; // nobody can take it; the server sets it
     double PickupLockedSince = 0;                                    // real time of this peer
+    virtual bool MayBeTaken() const { return true; }                 // by whoever finds it unlocked
     bool EverHeld() const { return _everHeld; }                      // on the server
     bool IsUntouchedScenePlacement() const;
 
