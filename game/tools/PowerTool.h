@@ -53,7 +53,7 @@ private:
     void CmdSetRunning(bool running);
     bool TryAimHit(RaycastHit& hit) const;
     bool TryCastStrike(RaycastHit& hit) const;
-    void Strike();
+    void Strike(int strikes);
     void Work(const RaycastHit& hit);
 
     void StartLoops();
