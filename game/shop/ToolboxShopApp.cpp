@@ -11,10 +11,15 @@
 DESCRIBE_RECORD(ToolboxShopApp::RefillPackage, nameKey, descriptionKey, fillAmount, priceCents)
 COMPONENT_CLASS(ToolboxShopApp) { FIELDS(packages, detailsKey, noToolboxKey, lockedKey); }
 
+static ToolboxRefillMachine* MachineOf(const ComputerStation& desk) {
+    const GameObject* machine = desk.GetRefillMachine();
+    return machine ? machine->Get<ToolboxRefillMachine>() : nullptr;
+}
+
 void ToolboxShopApp::Update() {
     if (!OwnerStation()) return;
     OwnerStation()->SetBadgeLock(ShopStateManager::Instance()->ToolboxBought() ? "" : lockedKey);
-    const ToolboxRefillMachine* machine = OwnerStation()->GetRefillMachine();
+    const ToolboxRefillMachine* machine = MachineOf(*OwnerStation());
     if (IsServer()) _isMachineEmpty = machine && !machine->HasToolbox();
 }
 
@@ -23,11 +28,6 @@ PackageShopApp::Offer ToolboxShopApp::Describe(int index) const {
     return {LocalizationManager::Get(package.nameKey), LocalizationManager::Get(package.descriptionKey),
             Money::Exact(package.priceCents),
             LocalizationManager::Get(_isMachineEmpty ? noToolboxKey : detailsKey, {package.fillAmount})};
-}
-
-static ToolboxRefillMachine* MachineOf(const ComputerStation& desk) {
-    const GameObject* machine = desk.GetRefillMachine();
-    return machine ? machine->Get<ToolboxRefillMachine>() : nullptr;
 }
 
 std::string ToolboxShopApp::ServerObjection() {

@@ -20,6 +20,7 @@ inline TestContent OnlyTheShell() {
     // Pieces that fly for long cost time, and tell no more.
     Json piece = load("Prefabs/PF_PeeledChunk"), components = piece["components"];
     components.Set("PeeledChunk", Json::Parse(R"({"maxLifetime": 1})"));
+    components.Set("ImpactObject", Json::Parse("{}"));
     piece.Set("components", components);
     files.emplace_back("Prefabs/PF_PeeledChunk", piece.Dump());
     for (const char* path : {"Prefabs/PF_NetworkManager", "Prefabs/PF_PlayerController", "Materials/EggShell",
