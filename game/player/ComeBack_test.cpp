@@ -15,7 +15,7 @@ TEST_CASE("whoever crashes and comes back at once wakes up in his own room") {
     guest.transport.Line().loss = 1; // nobody hears that he has gone
     crew.Run(0.1);
     guest.Do([] { MyNetworkManager::Instance()->StopClient(); });
-    crew.Run(8);
+    crew.Run(2.5);
     guest.transport.Line().loss = 0;
     guest.Do([&] { MyNetworkManager::Instance()->Join(host.transport.Host()); });
     crew.RunUntil([&] { return guest.Player() && guest.Player()->steamId != 0u && guest.InWorld(); }, 30);
