@@ -75,8 +75,7 @@ private:
         case ShredDeposits:
             if (order->resource == ResourceType::EggParasite)
                 return Do(IsFirst() ? "hunts grubs" : "stands by");
-            [[fallthrough]];
-        case FindDeposits: return !IsFirst() && random.Value() < 0.3f ? Do("scans") : Earn();
+            return !IsFirst() && random.Value() < 0.3f ? Do("scans") : Earn();
         case DepositValue: return Earn();
         case ScanDeposits: return IsFirst() ? Do("scans") : Earn();
         case UpgradeScanner: return IsFirst() && Balance() > 5400 ? Do("improves the scanner") : Earn();
@@ -161,8 +160,7 @@ private:
         co_await Replace<Pickaxe>("Pickaxe");
         bool isBucketWanted = DailyTaskManager::AsksFor(WorkOrderVerb::DepositBuckets); // half full is enough
         float enough = isBucketWanted ? 0.5f : 0.9f;
-        bool isSearching = DailyTaskManager::AsksFor(WorkOrderVerb::ShredDeposits) || // then flesh can wait
-                           DailyTaskManager::AsksFor(WorkOrderVerb::FindDeposits);
+        bool isSearching = DailyTaskManager::AsksFor(WorkOrderVerb::ShredDeposits); // then flesh can wait
         if (!isSearching && IsThere<Bucket>([=](const Bucket& bucket) { return bucket.Fill() >= enough; })) {
             co_await Do("sells"); // also what somebody has left standing
             if (Doing() == "sells a bucket") co_return;

@@ -186,7 +186,7 @@ public:
         _crew.Run(2);
         CHECK(!IsOpen("break-room-door")); // at noon
     }
-    void Shred(const char* kind) {
+    void Shred(const char* kind, WorkOrderVerb order = ShredDeposits) {
         ShreddingMachine& shredder =
             _me.Do([]() -> ShreddingMachine& { return *GameObject::Find<ShreddingMachine>(); });
         auto at = [&](Vector3 place) {
@@ -202,8 +202,8 @@ public:
         _crew.Run(0.6);
         LeaveOne();
         _me.Tap(Key::Q);
-        Wait([&] { return !Asks(ShredDeposits); }, 8);
-        CHECK(!Asks(ShredDeposits));
+        Wait([&] { return !Asks(order); }, 8);
+        CHECK(!Asks(order));
         _me.Do([&] { reader.ServerEvictBadge(); });
     }
 
@@ -273,14 +273,20 @@ public:
         CHECK(!Asks(ScaffoldHeight));
     }
 
-    void SellMore(bool hasRobot) { // which then uses the others
+    void SellMore() {
         Begin(DepositValue);
-        hasRobot ? Take(Buy<Bucket>("Bucket"), {0, 0, 1}) : Take("kit-bucket-2");
+        Take("kit-bucket-2");
         _me.Do([&] {
             Held()->ApplyItemSaveData({{"hasType", "True"}, {"lockedType", "1"}, {"units", "10"}});
         });
         LeaveOne();
         SellBucket(DepositValue);
+    }
+
+    // By now the robot has the buckets.
+    void SellToShredder() {
+        Begin(DepositValue);
+        Shred("Deposits/Nodule", DepositValue);
     }
 
     void BuyRobot() {
@@ -289,14 +295,6 @@ public:
         _me.Do([&] { FinanceManager::Credit(_me.Player()->steamId, 80000, "", "Reason_Deposit_Payout"); });
         BuyAt("pad_collector_1");
         CHECK(!Asks(BuyRobots));
-    }
-
-    void FindCrystal() {
-        Begin(FindDeposits);
-        LeaveOne();
-        Uncover("Crystal");
-        Wait([&] { return !Asks(FindDeposits); }, 5);
-        CHECK(!Asks(FindDeposits));
     }
 
     void Burst() {
@@ -450,6 +448,8 @@ private:
         Vector3 place = _me.Do([&] { return item.transform.Position(); });
         _me.Stand(place + from, place);
         _crew.Run(0.6);
+        _me.LookAt(_me.Do([&] { return item.transform.Position(); })); // it may have rolled
+        _crew.Run(0.2);
         _me.Tap(Key::E);
         _crew.Run(0.5);
         REQUIRE(Held());
@@ -604,12 +604,12 @@ TEST_CASE("the work orders lead a newcomer from the first strike to the yolk, an
     newcomer.SeeBreakRoom();
     newcomer.Upgrade();
     newcomer.BuildHigher();
-    newcomer.SellMore(false);
+    newcomer.SellMore();
     newcomer.BuyRobot();
-    newcomer.FindCrystal();
     newcomer.Burst();
+    newcomer.SellToShredder();
     newcomer.ShredGrub();
-    newcomer.SellMore(true);
+    newcomer.SellToShredder();
     newcomer.Breach();
     newcomer.FindYolk();
     newcomer.CatchChicken();

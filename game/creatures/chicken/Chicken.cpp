@@ -20,6 +20,7 @@
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/save/SaveManager.h"
 #include "game/session/SessionOrder.h"
+#include "game/terrain/EggTerrain.h"
 
 COMPONENT_CLASS(Chicken) {
     FIELDS(agent, animator, catchWaypoint, navSampleDistance, initialPanicSeconds, escapeBodyRadius,
@@ -65,7 +66,10 @@ void Chicken::OnServerStart() {
     Super::OnServerStart();
     _home = transform.Position();
     _squawkIn = Peer::Current().GetRandom().Float(squawkGapMin, squawkGapMax);
-    if (Navigation::Sample(_home, navSampleDistance)) return EnterWander(_home);
+    const EggTerrain* egg = GameObject::Find<EggTerrain>();
+    bool isInEgg =
+        egg && egg->DistanceOutsideEgg(egg->transform.ToLocalPoint(_home)) <= 0; // near the pit's floor,
+    if (!isInEgg && Navigation::Sample(_home, navSampleDistance)) return EnterWander(_home); // but not on it
     _escape.screamPending = true;
     BeginEscape();
 }

@@ -63,7 +63,7 @@ private:
 
     // Out of the egg
     void BeginEscape();
-    std::optional<Vector3> PastWhoeverIsNear() const;
+    std::vector<Vector3> PastWhoeverIsNear() const;
     void OnEscapePathReady(std::vector<Vector3> path);
     void TickEscape();
     void EnterDrop();
@@ -116,7 +116,7 @@ private:
     float navSampleDistance = 3, initialPanicSeconds = 15;
     float escapeBodyRadius = 0.3f, escapeSpeed = 3.5f, escapeArriveDistance = 0.35f, escapeExitDistance = 2,
           escapeBob = 0.15f, escapeFailsafeTimeout = 12;
-    float burstRadius = 3, burstSpeed = 6; // out of the yolk, past whoever stands so near
+    float burstRadius = 3, burstSpeed = 4.5f; // out of the yolk, past whoever stands so near
     float landingSpeed = 7, landingArc = 0.5f, throwReachSeconds = 0.35f;
     float wanderStep = 10, maxTurnAngle = 70, maxWanderDistance = 20;
     int pathfindAttempts = 8;
@@ -147,7 +147,7 @@ private:
     struct Escape {
         bool active = false, pathPending = false, screamPending = false;
         float elapsed = 0, bobPhase = 0;
-        std::optional<Vector3> burst; // first of all
+        std::vector<Vector3> burst; // first of all
         std::vector<Vector3> path;
         size_t next = 0;
         Vector3 velocity;

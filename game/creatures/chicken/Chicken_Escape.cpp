@@ -23,19 +23,21 @@ void Chicken::BeginEscape() {
     }
     _escape.pathPending = true;
     if (isFirst) _escape.burst = PastWhoeverIsNear();
-    egg->PlanEscapePath(_escape.burst.value_or(transform.Position()), escapeBodyRadius, escapeExitDistance,
+    Vector3 start = _escape.burst.empty() ? transform.Position() : _escape.burst.back();
+    egg->PlanEscapePath(start, escapeBodyRadius, escapeExitDistance,
                         [self = Ref<Chicken>(this)](std::vector<Vector3> path) {
                             if (self) self->OnEscapePathReady(std::move(path));
                         });
 }
 
 // Who has just opened the yolk gets it in the face, almost.
-std::optional<Vector3> Chicken::PastWhoeverIsNear() const {
-    constexpr float Aside = 0.35f, Head = 1.4f;
+std::vector<Vector3> Chicken::PastWhoeverIsNear() const {
+    constexpr float Before = 0.6f, Aside = 0.35f;
     std::optional<Vector3> player = NearestPlayer(burstRadius);
     if (!player) return {};
-    Vector3 head = *player + Vector3(0, Head, 0);
-    return head + Cross(Vector3::Up(), head - transform.Position()).Normalized() * Aside;
+    Vector3 eyes = *player + Vector3(0, 1.5f, 0), way = (eyes - transform.Position()).Normalized();
+    Vector3 side = Cross(Vector3::Up(), way).Normalized();
+    return {eyes - way * Before, eyes + side * Aside};
 }
 
 void Chicken::OnEscapePathReady(std::vector<Vector3> path) {
@@ -43,7 +45,8 @@ void Chicken::OnEscapePathReady(std::vector<Vector3> path) {
     _escape.pathPending = false;
     if (path.empty()) {
         LogWarning("Chicken '{}': no escape route in terrain, dropping to floor", gameObject.name);
-        return EnterDrop();
+        if (_escape.burst.empty()) EnterDrop(); // else right after it
+        return;
     }
     _escape.path = std::move(path);
     _escape.next = 0;
@@ -57,12 +60,13 @@ void Chicken::TickEscape() {
     }
     float delta = Time::Delta();
     if ((_escape.elapsed += delta) >= escapeFailsafeTimeout) return FailsafeToFloor();
-    if (_escape.burst) {
-        Vector3 place = transform.Position(), way = *_escape.burst - place;
-        if (way.Length() > escapeArriveDistance)
-            return transform.SetPose(MoveTowards(place, *_escape.burst, burstSpeed * delta),
-                                     Quaternion::LookRotation(way));
-        _escape.burst.reset();
+    if (!_escape.burst.empty()) {
+        constexpr float There = 0.05f;
+        Vector3 place = transform.Position(), target = _escape.burst.front();
+        transform.SetPose(MoveTowards(place, target, burstSpeed * delta),
+                          Quaternion::LookRotation(target - place));
+        if (Distance(transform.Position(), target) < There) _escape.burst.erase(_escape.burst.begin());
+        return;
     }
     if (_escape.pathPending) {
         transform.SetRotation(Quaternion::AngleAxis(PendingSpin * delta, Vector3::Up()) *

@@ -88,12 +88,15 @@ TEST_CASE("a chicken runs from players, and every peer sees it there") {
 
 TEST_CASE("wherever it hatches or is let go, it comes to a floor where people walk") {
     Hunt hunt;
-    for (Vector3 place : {Vector3(0, 4, 0), // in the middle of an egg that nobody has opened
-                          Vector3(0, 14.5f, 0), Vector3(0, 2.3f, -22)}) { // below the hall's roof, and the lobby's
+    for (Vector3 place :
+         {Vector3(0, 4, 0),                               // in the middle of an egg that nobody has opened
+          Vector3(0, 14.5f, 0), Vector3(0, 2.3f, -22)}) { // below the hall's roof, and the lobby's
         CAPTURE(place.y);
         Chicken* chicken = hunt.Release(place);
         hunt.crew.RunUntil(
-            [&] { return hunt.host.Do([&] { return chicken->State() == Chicken::ChickenState::Wandering; }); },
+            [&] {
+                return hunt.host.Do([&] { return chicken->State() == Chicken::ChickenState::Wandering; });
+            },
             20);
         Vector3 floor = hunt.PlaceOf(hunt.host);
         CHECK(floor.y < 0.1f);
