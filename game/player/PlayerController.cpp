@@ -12,6 +12,7 @@
 #include "game/player/GameManager.h"
 #include "game/player/LocalPlayerIdentity.h"
 #include "game/player/Player.h"
+#include "game/player/body/CoatColors.h"
 #include "game/words/LocalizationManager.h"
 #include "game/words/ShownName.h"
 
@@ -107,6 +108,7 @@ void PlayerController::CmdSetSteamId(uint64_t id) {
     if (const PlayerAccount* account = FinanceManager::GetOrCreateAccount(steamId, steamName))
         ServerSetBalance(account->balance);
     ServerPushSeenTips();
+    CoatColors::DressNewcomers();
 }
 
 // Copies of the game on one machine share their id: each gets the next one that is free.
