@@ -169,9 +169,7 @@ void SwingItem::TuneHit(float share) {
     Send<&SwingItem::CmdTuneHit>(*_hitTune);
 }
 
-void SwingItem::CmdTuneHit(float share) {
-    Send<&SwingItem::RpcTuneHit>(Clamp01(share));
-}
+void SwingItem::CmdTuneHit(float share) { Send<&SwingItem::RpcTuneHit>(Clamp01(share)); }
 
 void SwingItem::CmdImpactEffects(Vector3 point, Vector3 normal, bool alt, SurfaceType surface, int layerId,
                                  bool effective) {
@@ -222,4 +220,10 @@ ItemPose SwingItem::ComputeHold(const HoldContext& context) {
         Slerp(Slerp(Quaternion(), _start.rotation, t), Slerp(_start.rotation, _end.rotation, t), t);
     holdRotation = (Quaternion::Euler(_restRotation) * turn).EulerAngles();
     return Super::ComputeHold(context);
+}
+
+HeldItem::Effort SwingItem::BodyEffort() const {
+    if (!IsSwinging() || StrikeKind(IsAltSwing()) == SwingToolKind::Other) return {};
+    float t = CurveValue();
+    return {4 * t * (1 - t), t * t};
 }
