@@ -88,7 +88,9 @@ public:
     PlayerPillEffects* GetPillEffects() const { return _pillEffects.Get(); }
     PlayerVoiceChat* GetVoiceChat() const { return _voiceChat.Get(); }
     Camera* ViewCamera() const;
-    Quaternion ViewRotation() const;                                      // where it looks, as known here
+    void
+    SetSpectatorLook(bool on) const; // while the owner sees the body from outside, in cutscenes and the like
+    Quaternion ViewRotation() const; // where it looks, as known here
     InteractionStation* CurrentStation() const { return _station.Get(); } // none while on its feet
     void OnStationEntered(InteractionStation& station);                   // for the station
     void OnStationExited(InteractionStation& station);

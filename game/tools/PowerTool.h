@@ -36,6 +36,7 @@ public:
     void OnUseStart() override;
     void OnUseStop() override;
     ItemPose ComputeHold(const HoldContext& context) override;
+    Effort BodyEffort() const override { return {0, 0.5f * _poseBlend}; } // leans on it
 
 protected:
     void Awake() override;

@@ -43,6 +43,7 @@ public:
     void OnSecondaryUseStart() override { Begin(true); }
     void OnSecondaryUseHeld() override { Begin(true); }
     ItemPose ComputeHold(const HoldContext& context) override;
+    Effort BodyEffort() const override;
 
 protected:
     void Awake() override;
