@@ -130,6 +130,7 @@ private:
     std::string FindObstacle(const Slot& slot) const; // for the log; empty: none
     std::string FindBadCompany(const WorldEvent& event) const;
     Routine LeadInThenBegin(Slot slot);
+    static float ExplainFirstOutburst();
     struct Announcement;
     void BeginNow(const Slot& slot);
     void EndOne(int index, const std::string& reason);

@@ -1,6 +1,7 @@
 #include "engine/base/Log.h"
 #include "engine/net/NetworkServer.h"
 #include "game/audio/PADirector.h"
+#include "game/audio/PAHistory.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/devtools/PlaytestReport.h"
@@ -82,8 +83,8 @@ Routine EventDirector::LeadInThenBegin(Slot slot) {
     Announcement announcement{this};
     _heatLeadingIn = slot.fromHeat;
     if (slot.fromHeat || event.telegraphShake) co_await Telegraph(slot.index);
-    if (slot.fromHeat) PADirector::ServerAnnounceOnce("HeatMaxed");
     float pause = event.dayEvent ? 0 : event.LeadInSeconds() < 0 ? leadInPause : event.LeadInSeconds();
+    if (slot.fromHeat) pause = Max(pause, ExplainFirstOutburst());
     if (pause > 0) co_await Seconds{pause};
 
     if (IsRunning(slot.index) || !event.ServerCanRun() || !FindBadCompany(event).empty()) {
@@ -94,6 +95,14 @@ Routine EventDirector::LeadInThenBegin(Slot slot) {
     }
     if (slot.fromHeat) co_await Lurch();
     BeginNow(slot);
+}
+
+// Gives the seconds that it takes: what the event has to say would cut it off.
+float EventDirector::ExplainFirstOutburst() {
+    PADirector* announcer = PADirector::Instance();
+    if (!announcer || PAHistory::TimesSaid("HeatMaxed") > 0) return 0;
+    announcer->ServerAnnounce("HeatMaxed");
+    return -announcer->ServerQuietSeconds();
 }
 
 void EventDirector::BeginNow(const Slot& slot) {
