@@ -4,6 +4,7 @@
 #include "engine/audio/Loudness.h"
 #include "engine/audio/WavWriter.h"
 #include "engine/base/Log.h"
+#include "game/audio/PADirector.h"
 #include "game/player/testing/PlayerCrew.h"
 
 #include <doctest/doctest.h>
@@ -44,7 +45,8 @@ TEST_CASE("every room has its air, and none is too loud" * doctest::test_suite("
     });
     host.BeginShift();
     host.Do([] {
-        for (const char* other : {"MusicVolume", "UIVoiceVolume", "UISfxVolume"}) AudioMixer::Main().Set(other, -80);
+        PADirector::DebugMute("on"); // what it says would make the rooms sink
+        for (const char* other : {"MusicVolume", "UISfxVolume"}) AudioMixer::Main().Set(other, -80);
     });
     crew.Run(2);
     const char* seconds = getenv("EGGSHIFT_PICTURES") ? "8" : "2";

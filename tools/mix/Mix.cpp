@@ -3,6 +3,7 @@
 //     build/dev/tools/mix --seed 5 --seconds 600 --folder /tmp/day
 //
 // Without --seconds it ends when all have gone to sleep. The folder gets WAV files of the whole and of each mixer group.
+// With --event PipeBurstEvent, or another one's id, that begins after a minute.
 #include "engine/audio/Audio.h"
 #include "engine/audio/AudioListener.h"
 #include "engine/audio/AudioSource.h"
@@ -12,6 +13,8 @@
 #include "game/audio/AudioListenerUtil.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/ShiftSummaryManager.h"
+#include "game/events/EventDirector.h"
+#include "game/events/WorldEvent.h"
 #include "game/facility/LabAlarm.h"
 #include "game/simulations/testing/Worker.h"
 
@@ -113,7 +116,7 @@ private:
     }
 
     void TellSpeech() const {
-        constexpr float Spoken = -40; // LUFS: softer is a pause, or a chirp
+        constexpr float Spoken = -30; // LUFS: softer is a pause
         std::vector<double> speech;
         std::vector<float> above;
         for (size_t i = 0; i < _hours.size() / 10; ++i) {
@@ -152,15 +155,22 @@ private:
 };
 }
 
+static void Begin(const std::string& event) {
+    EventDirector& director = *EventDirector::Instance();
+    WorldEvent* found = director.FindEvent(event);
+    if (!found || !director.ServerDebugRunExclusive(*found)) fmt::print(stderr, "{} can't begin\n", event);
+}
+
 int main(int count, char** values) {
     int seed = 1, size = 4, seconds = 3600;
-    std::string folder;
+    std::string folder, event;
     for (int i = 1; i + 1 < count; i += 2) {
         std::string_view option = values[i];
         if (option == "--seed") seed = std::atoi(values[i + 1]);
         if (option == "--crew") size = std::atoi(values[i + 1]);
         if (option == "--seconds") seconds = std::atoi(values[i + 1]);
         if (option == "--folder") folder = values[i + 1];
+        if (option == "--event") event = values[i + 1];
     }
     PlayerCrew crew(size, "content", uint32_t(seed));
     crew.Host().Do([] { Audio::Record([](const float*, int) {}); }); // sounds are only made for somebody
@@ -178,6 +188,7 @@ int main(int count, char** values) {
     for (int second = 0; second < seconds; ++second) {
         for (int frame = 0; frame < 25; ++frame) crew.Frame(), day.Look();
         if (crew.Host().Do([] { return ShiftSummaryManager::Instance()->IsPresented(); })) break;
+        if (second == 60 && !event.empty()) crew.Host().Do([&] { Begin(event); });
         if (second % 60 == 0) fmt::print(stderr, "{} min: {}\n", second / 60, workers[0]->Doing());
     }
     day.Tell();
