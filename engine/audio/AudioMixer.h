@@ -7,8 +7,9 @@
 //         {"name": "Music", "volume": "MusicVolume"}]}
 //
 // A number is a fixed value. A name exposes the value to the game under that name; several groups may share
-// it, and a list of volumes adds up. Volumes are in decibels, cutoffs in hertz. "gain" comes on top of the volume: by it, a value that players
-// leave in the middle sounds as loud as it should. "reverb" names a preset that the whole group sounds through.
+// it, and a list of volumes adds up. Volumes are in decibels, cutoffs in hertz. "gain" comes on top of the
+// volume: by it, a value that players leave in the middle sounds as loud as it should. "reverb" names a preset
+// that the whole group sounds through.
 //
 // The group with "rooms" plays the reverb of the listener's room, and the sounds that name no group.
 #pragma once

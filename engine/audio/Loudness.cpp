@@ -71,7 +71,8 @@ float Loudness::Integrated(std::span<const double> powers) {
         blocks.push_back(std::accumulate(&powers[i], &powers[i] + Block, 0.0) / Block);
     auto mean = [&](float above) {
         std::erase_if(blocks, [above](double power) { return ToLufs(power) <= above; });
-        return blocks.empty() ? 0 : std::accumulate(blocks.begin(), blocks.end(), 0.0) / double(blocks.size());
+        return blocks.empty() ? 0
+                              : std::accumulate(blocks.begin(), blocks.end(), 0.0) / double(blocks.size());
     };
     return ToLufs(mean(ToLufs(mean(-70)) - 10));
 }

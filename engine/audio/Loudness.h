@@ -10,9 +10,10 @@ public:
 
     // Of each tenth of a second. Equal times can be averaged and sums of sounds added up before ToLufs.
     const std::vector<double>& Powers() const { return _powers; }
-    float Integrated() const { return Integrated(_powers); } // silence, and what is much softer than the rest, don't count
-    float TruePeak() const;                                  // decibels, also between two samples
+    float Integrated() const { return Integrated(_powers); }
+    float TruePeak() const; // decibels, also between two samples
 
+    // Of a longer time: silence, and what is much softer than the rest, don't count.
     static float Integrated(std::span<const double> powers);
     static float ToLufs(double power);
 
@@ -24,7 +25,8 @@ private:
     };
     struct Side {
         // A head's shadow, then the deaf low end.
-        Filter head{1.53512485958697, -2.69169618940638, 1.19839281085285, -1.69065929318241, 0.73248077421585};
+        Filter head{1.53512485958697, -2.69169618940638, 1.19839281085285, -1.69065929318241,
+                    0.73248077421585};
         Filter low{1, -2, 1, -1.99004745483398, 0.99007225036621};
         float recent[16] = {};
     };

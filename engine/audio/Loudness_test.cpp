@@ -14,7 +14,8 @@ TEST_CASE("loudness follows the ear, and peaks between samples are found") {
     for (auto& tone : tones)
         for (int i = 0; i < int(tone.seconds * SampleRate); ++i)
             for (int side = 0; side < 2; ++side)
-                stereo.push_back(ToGain(tone.decibels) * Sin(2 * Pi * Repeat(tone.hertz * float(i) / SampleRate, 1)));
+                stereo.push_back(ToGain(tone.decibels) *
+                                 Sin(2 * Pi * Repeat(tone.hertz * float(i) / SampleRate, 1)));
     loudness.Add(stereo.data(), int(stereo.size() / 2));
     std::span<const double> powers = loudness.Powers();
     REQUIRE(powers.size() == 250);

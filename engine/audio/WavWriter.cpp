@@ -23,7 +23,6 @@ void WavWriter::PutHeader() {
 }
 
 void WavWriter::Add(const float* stereo, int frames) {
-    for (int i = 0; i < 2 * frames; ++i)
-        Put(uint32_t(RoundToInt(Clamp(stereo[i], -1.0f, 1.0f) * 32767)), 2);
+    for (int i = 0; i < 2 * frames; ++i) Put(uint32_t(RoundToInt(Clamp(stereo[i], -1.0f, 1.0f) * 32767)), 2);
     _size += uint32_t(frames) * 4;
 }

@@ -166,7 +166,8 @@ void PADirector::LeadToNearest(const PAAnnouncementDef& announcement) {
 void PADirector::MakeRoomForSpeech() {
     constexpr float Lowest = -10, Sinking = 50, Rising = 7; // decibels, and decibels a second
     bool isHeard = source && source->IsPlaying();
-    _underSpeech = MoveTowards(_underSpeech, isHeard ? Lowest : 0, (isHeard ? Sinking : Rising) * Time::UnscaledDelta());
+    float step = (isHeard ? Sinking : Rising) * Time::UnscaledDelta();
+    _underSpeech = MoveTowards(_underSpeech, isHeard ? Lowest : 0, step);
     AudioMixer::Main().Set("UnderSpeech", _underSpeech);
 }
 

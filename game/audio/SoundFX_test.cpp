@@ -277,7 +277,8 @@ TEST_CASE("each room has its air, and one fades into the next") {
     first.foregrounds->spatialBlend = 0;
     first.foregroundIntervalRange = {0.1f, 0.1f};
     room.ears.transform.SetPosition({});
-    for (int i = 0; i < 250 && heard() == ""; ++i) room.Run(0.1f); // until then it was planned outside any room
+    for (int i = 0; i < 250 && heard() == ""; ++i)
+        room.Run(0.1f); // until then it was planned outside any room
     CHECK(heard() == "Lab1.0 ");
     for (AudioSource* source : GameObject::FindAll<AudioSource>())
         if (source->IsPlaying()) CHECK(source->ClipTime() == doctest::Approx(10).epsilon(0.03));

@@ -27,7 +27,8 @@ std::vector<Tones> TonesOf(const std::vector<float>& stereo) {
         for (size_t at = 0; at < all.size(); ++at) {
             double last = 0, before = 0;
             for (size_t i = at * Quarter; i < (at + 1) * Quarter; ++i)
-                before = std::exchange(last, double(stereo[2 * i] + stereo[2 * i + 1]) + turn * last - before);
+                before =
+                    std::exchange(last, double(stereo[2 * i] + stereo[2 * i + 1]) + turn * last - before);
             all[at][tone] = float(10 * std::log10(last * last + before * before - turn * last * before + 1));
             mean += double(all[at][tone]) / double(all.size());
         }

@@ -66,17 +66,20 @@ public:
     void Look() {
         _host.Do([&] {
             bool alarm = std::ranges::any_of(GameObject::FindAll<LabAlarm>(), &LabAlarm::IsRunning);
-            _hours.resize(_whole.loudness.Powers().size(),
-                          alarm ? Hour::Alarm : BreakManager::IsWorkPhase() ? Hour::Work : Hour::Rest);
+            _hours.resize(_whole.loudness.Powers().size(), alarm                         ? Hour::Alarm
+                                                           : BreakManager::IsWorkPhase() ? Hour::Work
+                                                                                         : Hour::Rest);
             for (AudioSource* source : GameObject::FindAll<AudioSource>()) NoteStart(*source);
         });
     }
 
     void Tell() const {
-        fmt::print("{:10}{:>8}{:>8}   of its seconds: {:>6}{:>8}{:>8}\n", "", "LUFS", "minutes", "10 %", "median", "90 %");
+        fmt::print("{:10}{:>8}{:>8}   of its seconds: {:>6}{:>8}{:>8}\n", "", "LUFS", "minutes", "10 %",
+                   "median", "90 %");
         TellHours("work", Hour::Work), TellHours("rest", Hour::Rest), TellHours("alarm", Hour::Alarm);
         for (auto& group : _groups) fmt::print("{:10}{:8.1f}\n", group->name, group->loudness.Integrated());
-        fmt::print("{:10}{:8.1f}, true peak {:.1f} dB\n", "all", _whole.loudness.Integrated(), _whole.loudness.TruePeak());
+        fmt::print("{:10}{:8.1f}, true peak {:.1f} dB\n", "all", _whole.loudness.Integrated(),
+                   _whole.loudness.TruePeak());
         TellSpeech();
         TellPlays();
     }
@@ -94,7 +97,8 @@ private:
     static bool IsNear(const AudioSource& source) {
         const AudioListener* ears = AudioListenerUtil::Active();
         return source.spatialBlend == 0 ||
-               (ears && Distance(ears->transform.Position(), source.transform.Position()) < source.maxDistance);
+               (ears &&
+                Distance(ears->transform.Position(), source.transform.Position()) < source.maxDistance);
     }
 
     void TellHours(const char* name, Hour hour) const {
@@ -129,7 +133,8 @@ private:
         if (above.empty()) return;
         std::ranges::sort(above);
         auto clear = std::ranges::count_if(above, [](float decibels) { return decibels >= 6; });
-        fmt::print("announcer {:8.1f}, in {} spoken seconds {:.1f} dB above the rest (median), 6 dB or more in {} %\n",
+        fmt::print("announcer {:8.1f}, in {} spoken seconds {:.1f} dB above the rest (median), 6 dB or more "
+                   "in {} %\n",
                    Group("UIVoice").loudness.Integrated(), above.size(), above[above.size() / 2],
                    100 * size_t(clear) / above.size());
     }
@@ -143,7 +148,8 @@ private:
         }
         std::ranges::sort(most, std::greater());
         fmt::print("heard most often (in so many variations):\n");
-        for (size_t i = 0; i < std::min<size_t>(most.size(), 40); ++i) fmt::print("{:6}  {}\n", most[i].first, most[i].second);
+        for (size_t i = 0; i < std::min<size_t>(most.size(), 40); ++i)
+            fmt::print("{:6}  {}\n", most[i].first, most[i].second);
     }
 
     PlayingMember& _host;
@@ -182,7 +188,8 @@ int main(int count, char** values) {
     crew.RunUntil(areThere, 90);
     crew.frameSeconds = 0.04;
     std::vector<Worker*> workers;
-    for (size_t i = 0; i < size_t(size); ++i) workers.push_back(&Worker::Begin(crew[i], uint32_t(seed + int(i))));
+    for (size_t i = 0; i < size_t(size); ++i)
+        workers.push_back(&Worker::Begin(crew[i], uint32_t(seed + int(i))));
 
     Day day(crew.Host(), folder);
     for (int second = 0; second < seconds; ++second) {

@@ -22,11 +22,12 @@ TEST_CASE("what is too loud for the card is turned down before it comes, and nev
     float peak = 0, jump = 0;
     for (int i = Limiter::Delay + 1; i < Frames; ++i) {
         peak = Max(peak, Abs(left(i)));
-        jump = Max(jump, Abs(stereo[size_t(2 * i + 1)] - stereo[size_t(2 * i - 1)]) / 0.1f); // of the steady side
+        jump = Max(jump,
+                   Abs(stereo[size_t(2 * i + 1)] - stereo[size_t(2 * i - 1)]) / 0.1f); // of the steady side
     }
     CHECK(peak <= Limiter::Ceiling * 1.0001f);
     CHECK(peak > Limiter::Ceiling * 0.99f);
     CHECK(jump < 0.01f);
     CHECK(left(10'000 + Limiter::Delay) < -0.8f); // the peak itself, not what is beside it
-    CHECK(left(29'900) == doctest::Approx(0.1)); // half a second later nothing is left of it
+    CHECK(left(29'900) == doctest::Approx(0.1));  // half a second later nothing is left of it
 }
