@@ -81,8 +81,7 @@ Routine EventDirector::LeadInThenBegin(Slot slot) {
     WorldEvent& event = *At(slot.index);
     Announcement announcement{this};
     _heatLeadingIn = slot.fromHeat;
-    if (slot.fromHeat || event.telegraphShake) co_await Telegraph(slot.index);
-    if (slot.fromHeat) PADirector::ServerAnnounceOnce("HeatMaxed");
+    if (slot.fromHeat || event.telegraphShake) co_await Telegraph(slot);
     float pause = event.dayEvent ? 0 : event.LeadInSeconds() < 0 ? leadInPause : event.LeadInSeconds();
     if (pause > 0) co_await Seconds{pause};
 

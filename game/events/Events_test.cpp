@@ -316,6 +316,11 @@ TEST_CASE("an egg that has had enough shakes and answers, each time differently,
     for (int round = 0; round < 3; ++round) {
         fill();
         crew.RunUntil(isAnnounced, 5);
+        if (round == 0) { // the first time it is explained, to the end
+            crew.RunUntil([&] { return host.Do([] { return PAHistory::TimesSaid("HeatMaxed"); }) == 1; }, 20);
+            crew.Run(host.Do([] { return PADirector::Instance()->ServerEstimateSeconds("HeatMaxed"); }));
+            CHECK(Running(guest).empty());
+        }
         crew.RunUntil([&] { return !Running(guest).empty(); }, 20);
         std::string now = Running(guest);
         CHECK(now != before);
@@ -324,7 +329,7 @@ TEST_CASE("an egg that has had enough shakes and answers, each time differently,
         crew.RunUntil([&] { return guest.Do(&AgitationManager::Agitation01) <= 0.5f; }, 5);
         before = now;
     }
-    crew.RunUntil([&] { return host.Do([] { return PAHistory::TimesSaid("HeatMaxed"); }) == 1; }, 40);
+    CHECK(host.Do([] { return PAHistory::TimesSaid("HeatMaxed"); }) == 1);
 }
 
 TEST_CASE("a robot at work suffers from the magnetic field, and drowns in the flood" *
@@ -340,6 +345,7 @@ TEST_CASE("a robot at work suffers from the magnetic field, and drowns in the fl
         at.crew.RunUntil([&] { return !Running(at.host).empty(); }, 30);
     };
     at.host.Do([&] {
+        PAHistory::Record("HeatMaxed", true); // no explanation delays the events
         BreakManager::Clock()->SetTime(11, 0);
         FinanceManager::Credit(at.guest.Player()->steamId, 250000, "", "Reason_Slot_Win");
         robot.PurchaseTerminal()->gameObject.GetInChildren<BadgeReader>()->ServerInsertBadge(*at.host.Body(1),
