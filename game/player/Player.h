@@ -88,8 +88,7 @@ public:
     PlayerPillEffects* GetPillEffects() const { return _pillEffects.Get(); }
     PlayerVoiceChat* GetVoiceChat() const { return _voiceChat.Get(); }
     Camera* ViewCamera() const;
-    void
-    SetSpectatorLook(bool on) const; // while the owner sees the body from outside, in cutscenes and the like
+    void SetSpectatorLook(bool on) const; // while its owner sees it from outside, as in cutscenes
     Quaternion ViewRotation() const; // where it looks, as known here
     InteractionStation* CurrentStation() const { return _station.Get(); } // none while on its feet
     void OnStationEntered(InteractionStation& station);                   // for the station
