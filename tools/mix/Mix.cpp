@@ -45,9 +45,9 @@ struct Heard {
     }
 };
 
-class Day {
+class WorkDay {
 public:
-    Day(PlayingMember& host, const std::string& folder) : _host(host), _whole("All", folder) {
+    WorkDay(PlayingMember& host, const std::string& folder) : _host(host), _whole("All", folder) {
         _host.Do([&] {
             Audio::Record([this](const float* stereo, int frames) { _whole.Add(stereo, frames); });
             for (const char* path : {"World", "World/Sfx", "World/Ambiance", "Music", "UISfx", "UIVoice"}) {
@@ -58,7 +58,7 @@ public:
             }
         });
     }
-    ~Day() {
+    ~WorkDay() {
         _host.Do([] { Audio::Record(nullptr); });
     }
 
@@ -191,7 +191,7 @@ int main(int count, char** values) {
     for (size_t i = 0; i < size_t(size); ++i)
         workers.push_back(&Worker::Begin(crew[i], uint32_t(seed + int(i))));
 
-    Day day(crew.Host(), folder);
+    WorkDay day(crew.Host(), folder);
     for (int second = 0; second < seconds; ++second) {
         for (int frame = 0; frame < 25; ++frame) crew.Frame(), day.Look();
         if (crew.Host().Do([] { return ShiftSummaryManager::Instance()->IsPresented(); })) break;
