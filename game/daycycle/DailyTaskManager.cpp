@@ -8,6 +8,7 @@
 #include "engine/objects/Peer.h"
 #include "game/devtools/PlaytestReport.h"
 #include "game/player/GameManager.h"
+#include "game/player/Player.h"
 
 #include <algorithm>
 
@@ -25,6 +26,7 @@ void DailyTaskManager::Awake() {
     LoadTrack();
     if (*s_instance) return Destroy(gameObject);
     *s_instance = this;
+    Player::ServerFell().Add(this, [](const Connection*) { ServerReport(WorkOrderVerb::Ragdoll, 1); });
 }
 
 void DailyTaskManager::LoadTrack() {

@@ -44,8 +44,8 @@ void StrikeableDeposit::ServerBreak(Connection* striker) {
     Vector3 place = transform.Position();
     ServerTakeFromHolder();
     for (Collider* collider : gameObject.GetAllInChildren<Collider>()) collider->SetEnabled(false);
-    ServerOnBreak(striker);
     StopManagerChecks();
+    ServerOnBreak(striker);
     Send<&StrikeableDeposit::RpcVazir>(place);
     StartRoutine(ServerDestroyAfterVazir());
 }

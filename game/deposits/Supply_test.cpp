@@ -6,7 +6,7 @@
 #include "engine/objects/Scene.h"
 #include "game/daycycle/WorkOrderTrack.h"
 #include "game/deposits/TerrainDepositManager.h"
-#include "game/deposits/scanner/ScannerUpgradeManager.h"
+#include "game/scanner/ScannerUpgradeManager.h"
 #include "game/session/WorldSeed.h"
 #include "game/terrain/EggMeshGenerator.h"
 #include "game/terrain/EggTerrain.h"

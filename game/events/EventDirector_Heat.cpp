@@ -2,7 +2,8 @@
 #include "engine/math/Scalar.h"
 #include "engine/objects/Time.h"
 #include "game/agitation/AgitationManager.h"
-#include "game/audio/PADirector.h"
+#include "game/broadcast/PADirector.h"
+#include "game/broadcast/PAHistory.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/effects/ShuffleBag.h"
@@ -107,13 +108,14 @@ void EventDirector::RefillHeatBag(int day) {
 
 // ---- What the crew sees and feels of it
 
-Routine EventDirector::Telegraph(int index) {
+Routine EventDirector::Telegraph(Slot slot) {
     EggShakeEvent* shake = EggShakeEvent::Instance();
     if (!shake) co_return;
     Send<&EventDirector::RpcShake>(EggShakeEvent::Severity::Telegraph);
-    RaiseAlarm(index);
+    RaiseAlarm(slot.index);
     co_await shake->ServerTelegraphDamage();
-    co_await Warn(At(index)->telegraphMessageKey);
+    if (slot.fromHeat && PAHistory::TimesSaid("HeatMaxed") == 0) co_await Warn("HeatMaxed");
+    co_await Warn(At(slot.index)->telegraphMessageKey);
 }
 
 // To the last word, so that there is time to do what it says.

@@ -1,6 +1,6 @@
 #include "engine/base/Log.h"
 #include "engine/net/NetworkServer.h"
-#include "game/audio/PADirector.h"
+#include "game/broadcast/PADirector.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/devtools/PlaytestReport.h"
@@ -81,8 +81,7 @@ Routine EventDirector::LeadInThenBegin(Slot slot) {
     WorldEvent& event = *At(slot.index);
     Announcement announcement{this};
     _heatLeadingIn = slot.fromHeat;
-    if (slot.fromHeat || event.telegraphShake) co_await Telegraph(slot.index);
-    if (slot.fromHeat) PADirector::ServerAnnounceOnce("HeatMaxed");
+    if (slot.fromHeat || event.telegraphShake) co_await Telegraph(slot);
     float pause = event.dayEvent ? 0 : event.LeadInSeconds() < 0 ? leadInPause : event.LeadInSeconds();
     if (pause > 0) co_await Seconds{pause};
 

@@ -8,9 +8,10 @@
 #include "engine/objects/Time.h"
 #include "engine/objects/Tween.h"
 #include "engine/render/Light.h"
-#include "game/audio/PADirector.h"
-#include "game/audio/music/MusicDirector.h"
+#include "game/broadcast/PADirector.h"
+#include "game/broadcast/music/MusicDirector.h"
 #include "game/creatures/chicken/Chicken.h"
+#include "game/day/Day.h"
 #include "game/daycycle/GameEndController.h"
 #include "game/player/Player.h"
 #include "game/player/camera/CinematicSequence.h"
@@ -64,7 +65,7 @@ const Transform* ExitDoor::ChickenNavPoint() const {
 Vector3 ExitDoor::ApproachCentre() const {
     return (chickenStandPoint ? chickenStandPoint->transform : transform).Position();
 }
-bool ExitDoor::AcceptingChicken() const { return !_taken && !GameEndController::IsGameOver(); }
+bool ExitDoor::AcceptingChicken() const { return !_taken && !Day::IsGameOver(); }
 
 void ExitDoor::ServerReceiveChicken(Chicken& chicken) {
     SERVER_ONLY();

@@ -5,10 +5,10 @@
 #include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
-#include "game/creatures/beetles/Beetle.h"
 #include "game/fleet/carts/GolfCart.h"
 #include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
+#include "game/player/items/IStrikeable.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/services/Achievements.h"
 
@@ -30,8 +30,8 @@ Connection* GolfCart::DriverConnection() const {
 
 void GolfCart::ServerHit(Collider& other) {
     if (!IsServer()) return;
-    if (auto* beetle = other.gameObject.GetInParents<Beetle>()) {
-        if (_body->Velocity().Length() >= creatureSquashSpeed) beetle->ServerKill(DriverConnection());
+    if (auto* creature = other.gameObject.GetInParents<IStrikeable>()) {
+        if (_body->Velocity().Length() >= creatureSquashSpeed) creature->ServerRunOver(DriverConnection());
         return;
     }
     auto* player =

@@ -1,5 +1,6 @@
 #include "game/fleet/robots/BotFleetManager.h"
 
+#include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "game/daycycle/WorkOrderSupply.h"
@@ -13,6 +14,11 @@ BotFleetManager* BotFleetManager::Instance() { return s_instance->Get(); }
 void BotFleetManager::Awake() {
     if (Instance()) return Destroy(*this);
     *s_instance = this;
+    if (pads.empty()) return LogError("[BotFleetManager] no pads assigned");
+    for (size_t i = 0; i < pads.size(); ++i)
+        if (!pads[i].terminal) LogError("[BotFleetManager] Pad {} has no terminal assigned", i);
+    if (collectorPrices.empty()) LogError("[BotFleetManager] no collector prices set");
+    if (dronePrices.empty()) LogError("[BotFleetManager] no drone prices set");
 }
 
 static bool IsAskedFor(const WorkOrderStep& step, BotType type) {
