@@ -10,7 +10,6 @@
 #include "game/save/SaveSlots.h"
 #include "game/save/TimelapseStore.h"
 #include "game/session/ReplaySync.h"
-#include "game/session/SessionOrder.h"
 
 #include <filesystem>
 
@@ -46,6 +45,7 @@ Routine SaveManager::Reload(std::string path, bool newCharacters) {
         RunRecord::ServerUnrank("save written by another player, or converted from an older version");
 
     SessionHook::Run(SessionStep::ServerReload);
+    NetworkServer::BeginReload();
     co_await WaitForGeneratedParts();
     for (JoinSync* part : JoinSync::All()) part->BroadcastReset();
     co_await NextFrame{};

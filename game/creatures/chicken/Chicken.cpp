@@ -37,9 +37,7 @@ COMPONENT_CLASS(Chicken) {
 }
 
 // The loaded world has its yolk whole.
-static SessionHook s_reload(SessionStep::ServerReload, "Chicken", [] {
-    for (Chicken* chicken : GameObject::FindAll<Chicken>()) Destroy(chicken->gameObject);
-});
+void Chicken::OnServerReload() { Destroy(gameObject); }
 
 void Chicken::Awake() {
     Super::Awake();
