@@ -23,6 +23,8 @@ void PlayerItemHolder::SetPlayer(Player& player) { _player = player; }
 
 void PlayerItemHolder::UpdateHolder(Quaternion cameraRotation, Vector3 cameraPosition, const Input& given) {
     Input input = given;
+    // What was aimed at in the last picture, which the player answers to.
+    Target seen = input.interact ? FindInteractTarget() : Target{};
     _aimRotation = cameraRotation;
     _aimOrigin = cameraPosition;
     _use = input.use;
@@ -31,7 +33,7 @@ void PlayerItemHolder::UpdateHolder(Quaternion cameraRotation, Vector3 cameraPos
     UpdateHotbarInput(input);
     _scroll = input.scroll;
     UpdateThrowCharge(input);
-    if (input.interact) Perform(FindInteractTarget());
+    if (input.interact) Perform(seen);
     DispatchItemUse();
     DriveHeldItem();
     UpdateInteractionHand();
