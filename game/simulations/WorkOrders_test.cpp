@@ -77,6 +77,8 @@ public:
                 return _me.Do([&] {
                     for (const std::string& id : step->startWaypointTargetIds)
                         isMarked |= HudWaypoints::IsShowing(id) || IsAt(id); // a mark goes when one arrives
+                    for (const char* first : {"first-tools", "errand"})
+                        isMarked |= HudWaypoints::IsShowing(first);
                     isTipped = Tips::HasSeen(step->startTipId);
                     return isMarked && isTipped;
                 });
@@ -422,7 +424,9 @@ public:
     void CatchChicken() {
         Chicken* chicken = _me.Do([] { return GameObject::Find<Chicken>(); });
         REQUIRE(chicken);
-        auto place = [&] { return _me.Do([&] { return chicken->transform.Position() + Vector3{0, 0.3f, 0}; }); };
+        auto place = [&] {
+            return _me.Do([&] { return chicken->transform.Position() + Vector3{0, 0.3f, 0}; });
+        };
         Wait([&] { return chicken->State() == Chicken::ChickenState::Wandering; }, 20);
         while (Held()) {
             _me.Tap(Key::Q);
