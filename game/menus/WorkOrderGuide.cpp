@@ -101,15 +101,17 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::Fetch() {
 }
 
 std::optional<WorkOrderGuide::Errand> WorkOrderGuide::Dig() {
-    constexpr int Places = 8, Looks = 4;
-    Vector3 here = Player::Local()->WorldPosition();
-    if (!_flesh)
-        for (int i = 0; i < Places; ++i) {
-            auto spot = EggSurfaceSampler::FindExposedSpot(GameObject::Find<EggMeshGenerator>(),
-                                                           GameObject::Find<EggShellManager>(), Looks);
-            if (spot && (!_flesh || Distance(spot->point, here) < Distance(*_flesh, here)))
+    const auto* egg = GameObject::Find<EggMeshGenerator>();
+    const auto* shell = GameObject::Find<EggShellManager>();
+    if (!_flesh && egg && shell) {
+        Vector3 centre = egg->transform.Position(), here = Player::Local()->WorldPosition() - centre;
+        std::vector<Vector3> openings;
+        shell->CollectOpeningDirections(openings);
+        std::ranges::sort(openings, std::greater(), [&](Vector3 direction) { return Dot(direction, here); });
+        for (size_t i = 0; i < openings.size() && !_flesh; ++i)
+            if (auto spot = EggSurfaceSampler::CastInward(centre, openings[i], egg->Height()))
                 _flesh = spot->point;
-        }
+    }
     return _flesh ? std::optional(Errand{*_flesh, "Way_Dig", {}}) : std::nullopt;
 }
 
