@@ -1,5 +1,5 @@
-// A card that floats beside what the local player looks at, and tells what that is and how it is. It is dim as long
-// as the player can't take the thing, and says why.
+// A card that floats beside what the local player looks at, and tells what that is and how it is. It is dim as
+// long as the player can't take the thing, and says why.
 #pragma once
 
 #include "engine/ui/canvas/CanvasGroup.h"

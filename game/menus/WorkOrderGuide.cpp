@@ -36,6 +36,8 @@ void WorkOrderGuide::Update() {
         Clear();
         _step = orders->StepIndex();
     } else if (hasBegun) {
+        HudWaypoints::Clear(ErrandId);
+        _errand.reset();
         for (const std::string& id : _marks) HudWaypoints::MarkDone(id);
     }
     if (!_hasLed || _progress == 0) Follow(*step);

@@ -1,6 +1,6 @@
-// Leads the local player through the present work order with one mark after the other: to a tool that is missing, to
-// where it is needed, and at last to the places that the order names. What to fetch first follows from what the
-// order asks for. Whoever has begun knows the way.
+// Leads the local player through the present work order with one mark after the other: to a tool that is
+// missing, to where it is needed, and at last to the places that the order names. What to fetch first follows
+// from what the order asks for. Whoever has begun knows the way.
 #pragma once
 
 #include "engine/objects/Component.h"
