@@ -135,11 +135,11 @@ void Chicken::StopAgent() {
 
 bool Chicken::CanPlayerDrop() const {
     if (Navigation::Sample(transform.Position(), navSampleDistance)) return true;
-    Tips::ShowRepeating("Tip_SpecimenUnsafeDrop", Tips::DisplaySeconds());
+    Tips::Explain("Tip_SpecimenUnsafeDrop");
     return false;
 }
 
-void Chicken::OnPocketRefused() { Tips::ShowRepeating("Tip_PocketCreature", Tips::DisplaySeconds()); }
+void Chicken::OnPocketRefused() { Tips::Explain("Tip_PocketCreature"); }
 
 void Chicken::OnPickUp() {
     StopAgent();
