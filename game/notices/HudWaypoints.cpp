@@ -9,7 +9,6 @@
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/day/Day.h"
-#include "game/daycycle/BreakManager.h"
 #include "game/player/Player.h"
 #include "game/words/LocalizationManager.h"
 
