@@ -1,8 +1,11 @@
 #include "game/broadcast/PADirector.h"
 
+#include "engine/audio/AudioMixer.h"
+#include "engine/audio/AudioSource.h"
 #include "engine/base/Log.h"
 #include "engine/data/Unicode.h"
 #include "engine/math/Random.h"
+#include "engine/math/Scalar.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -31,11 +34,14 @@ void PADirector::Awake() {
 }
 
 void PADirector::OnDestroy() {
-    if (Instance() == this) *s_instance = nullptr;
+    if (Instance() != this) return;
+    *s_instance = nullptr;
+    AudioMixer::Main().Set("UnderSpeech", 0);
 }
 
 void PADirector::Update() {
     if (IsServer()) ServerPumpQueue();
+    MakeRoomForSpeech();
 }
 
 // ---- The queue

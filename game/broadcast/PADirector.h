@@ -1,7 +1,7 @@
 // The facility's announcer. Server code anywhere asks it to say what stands in the script under an id
 // (PAScript.h):
 //
-//     PADirector::ServerAnnounceOnce("HeatMaxed");
+//     PADirector::ServerAnnounceOnce("GeodeFound");
 //     if (PADirector* announcer = PADirector::Instance()) announcer->ServerAnnounce("ShopOpen");
 //
 // The server says one thing after the other and decides which words are used. All peers hear and read them.
@@ -77,6 +77,7 @@ private:
         bool advances = false;
     };
 
+    void MakeRoomForSpeech();
     void ServerPumpQueue();
     bool ServerSpeak(const Pending& pending);
     Wording Draw(const PAAnnouncementDef& announcement);
@@ -102,6 +103,7 @@ private:
     bool _jumpQueue = false;                  // the next one doesn't wait for the present one's end
     OrderedMap<std::string, int> _lastOption; // by announcement and occurrence
 
+    float _underSpeech = 0; // decibels, of all that is heard beneath what it says
     RoutineHandle _routine;
     const PAAnnouncementDef* _speaking = nullptr;
     std::vector<std::string> _notedAudioOnly; // keys without a text that were told of

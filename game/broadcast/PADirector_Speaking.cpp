@@ -1,4 +1,5 @@
 #include "engine/audio/Audio.h"
+#include "engine/audio/AudioMixer.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
@@ -159,6 +160,15 @@ void PADirector::LeadToNearest(const PAAnnouncementDef& announcement) {
     for (WaypointTarget* target : found)
         if (target != nearest) HudWaypoints::Clear(target->Key());
     HudWaypoints::Show(*nearest);
+}
+
+// The world sinks quickly when it begins to speak, and comes back slowly, so that it stays down between two lines.
+void PADirector::MakeRoomForSpeech() {
+    constexpr float Lowest = -10, Sinking = 50, Rising = 7; // decibels, and decibels a second
+    bool isHeard = source && source->IsPlaying();
+    float step = (isHeard ? Sinking : Rising) * Time::UnscaledDelta();
+    _underSpeech = MoveTowards(_underSpeech, isHeard ? Lowest : 0, step);
+    AudioMixer::Main().Set("UnderSpeech", _underSpeech);
 }
 
 // ---- For those who have heard enough

@@ -1,6 +1,7 @@
 #include "game/broadcast/PADirector.h"
 
 #include "engine/audio/Audio.h"
+#include "engine/audio/AudioMixer.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/data/Unicode.h"
 #include "engine/net/NetworkServer.h"
@@ -35,7 +36,8 @@ struct Facility {
                              {"id": "Shop", "occurrences": [{"options": [["One"], ["Two"], ["Three"]]}]},
                              {"id": "Alarm", "important": true, "occurrences": [{"options": [["Alarm"]]}]},
                              {"id": "Sign", "waypoints": ["far", "gone", "near"], "occurrences": [{"options": [["One"]]}]},
-                             {"id": "Mute", "occurrences": [{"requires": ["Never"], "options": [["One"]]}]}]})"}};
+                             {"id": "Mute", "occurrences": [{"requires": ["Never"], "options": [["One"]]}]}]})"},
+        {"Settings/Mixer", R"({"name": "World", "volume": ["WorldVolume", "UnderSpeech"]})"}};
     Crew<> crew{2, content.path};
     std::string answers; // of those who asked
 
@@ -89,6 +91,21 @@ TEST_CASE("the announcer says one thing after the other, and what matters at onc
     facility.crew.Run(1.1);
     CHECK(facility.Heard() == "One"); // no chime so soon after
     CHECK(facility.answers == "Day- Shop+ Alarm+ Day+ ");
+}
+
+TEST_CASE("the world makes room for the announcer, also between two lines") {
+    Facility facility;
+    auto volume = [&] { return *facility.crew[1].Do([] { return AudioMixer::Main().Get("UnderSpeech"); }); };
+    CHECK(volume() == 0);
+    facility.Ask("Shop");
+    facility.Ask("Day");
+    facility.crew.Run(0.5);
+    for (int i = 0; i < 50; ++i) {
+        CHECK(volume() < -5);
+        facility.crew.Run(0.1);
+    }
+    facility.crew.Run(3);
+    CHECK(volume() == 0);
 }
 
 TEST_CASE("who asks the announcer for too much, or for nothing, is told so") {

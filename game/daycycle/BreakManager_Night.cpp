@@ -1,4 +1,5 @@
 #include "engine/base/Log.h"
+#include "engine/effects/FogVolume.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Tween.h"
@@ -234,7 +235,11 @@ void BreakManager::ShowGas(float fadeSeconds) {
     if (!_gasVolume) return;
     CancelTweens(*_gasVolumeObject);
     StartTween(*_gasVolumeObject, 0.0f, 1.0f, fadeSeconds,
-               [volume = _gasVolume](float weight) { volume->weight = weight; }, {.ease = Ease::InOutQuad});
+               [volume = _gasVolume, mists = _gasVolumeObject->GetAllInChildren<FogVolume>()](float weight) {
+                   volume->weight = weight;
+                   for (FogVolume* mist : mists) mist->color.a = weight;
+               },
+               {.ease = Ease::InOutQuad});
 }
 
 void BreakManager::EndGasVisual() {

@@ -10,4 +10,7 @@ class BotUpgradeItem : public Component {
 public:
     int levels = 1;    // that it is worth
     Color effectColor; // of what then flies about
+
+protected:
+    void Awake() override;
 };

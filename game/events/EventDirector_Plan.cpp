@@ -43,9 +43,9 @@ void EventDirector::ServerEndDay(bool keepCarried) {
     _planned = false;
 }
 
-bool EventDirector::IsPlannedToday(const WorldEvent& event) const {
-    int index = IndexOf(event);
-    return std::any_of(_plan.begin(), _plan.end(), [&](const Slot& slot) { return slot.index == index; });
+std::optional<int> EventDirector::PlannedMinute(const WorldEvent& event) const {
+    auto slot = std::ranges::find(_plan, IndexOf(event), &Slot::index);
+    return slot == _plan.end() ? std::nullopt : std::optional(slot->minute);
 }
 
 void EventDirector::ResumeCarried() {

@@ -17,6 +17,7 @@
 #include "game/machines/MachineIndicator.h"
 #include "game/player/GameManager.h"
 #include "game/player/PlayerController.h"
+#include "game/player/items/PickupDiag.h"
 #include "game/save/SaveManager.h"
 #include "game/tunnel/TunnelTerrain.h"
 #include "game/words/LocalizedText.h"
@@ -42,6 +43,8 @@ bool DepositMachine::InAnyPipeline(uint32_t itemNetId) {
         if (machine->IsInside(itemNetId)) return true;
     return false;
 }
+
+static const PickupDiag::LockingMachine s_locks(&DepositMachine::InAnyPipeline);
 
 // One that a client still moves is taken when it has come to rest.
 bool DepositMachine::ServerAccepts(HeldItem& item) {

@@ -6,13 +6,18 @@
 #include "game/save/SavePart.h"
 #include "game/save/SaveSlots.h"
 #include "game/session/SessionOrder.h"
+#include "game/words/LocalizationManager.h"
 
 DESCRIBE_RECORD(TipsSeenEntry, steamId, seen)
 DESCRIBE_RECORD(TipsSaveData, players)
 
 namespace {
-// Keys come from clients, and are saved with the world.
-constexpr size_t LongestKey = 64, MostKeys = 1000;
+// Keys come from clients, and are saved with the world. "Tip_Bucket#2" tells of a tip's second time.
+constexpr size_t MostKeys = 1000;
+bool IsTip(const std::string& key) {
+    return key == "Hint_Shredder" || key == "Hint_ToolboxRefill" ||
+           (key.starts_with("Tip_") && LocalizationManager::Has(key.substr(0, key.find('#'))));
+}
 
 struct History {
     OrderedMap<uint64_t, OrderedSet<std::string>> seen;
@@ -47,7 +52,7 @@ std::vector<std::string> SeenBy(uint64_t player) {
 }
 
 bool MarkSeen(uint64_t player, const std::string& key) {
-    if (player == 0 || key.empty() || key.size() > LongestKey) return false;
+    if (player == 0 || !IsTip(key)) return false;
     OrderedSet<std::string>& seen = s_history->seen[player];
     return seen.Size() < MostKeys && seen.Add(key);
 }

@@ -88,7 +88,8 @@ public:
     PlayerPillEffects* GetPillEffects() const { return _pillEffects.Get(); }
     PlayerVoiceChat* GetVoiceChat() const { return _voiceChat.Get(); }
     Camera* ViewCamera() const;
-    Quaternion ViewRotation() const;                                      // where it looks, as known here
+    void SetSpectatorLook(bool on) const; // while its owner sees it from outside, as in cutscenes
+    Quaternion ViewRotation() const; // where it looks, as known here
     InteractionStation* CurrentStation() const { return _station.Get(); } // none while on its feet
     void OnStationEntered(InteractionStation& station);                   // for the station
     void OnStationExited(InteractionStation& station);

@@ -57,7 +57,7 @@ Routine SaveManager::Reload(std::string path, bool newCharacters) {
         if (part) co_await part->WaitForAllClientsDone(patience);
     SessionHook::Run(SessionStep::ServerReloaded);
     co_await RestoreParts(&file, SaveOrder::ReloadDay());
-    if (file.damaged) KeepDamaged(path);
+    EndRestoring(path);
     LogInfo("[SaveManager] Checkpoint loaded (Day {})", _currentDay);
 }
 
@@ -78,7 +78,10 @@ void SaveManager::ResetCheckpointToBaseline() {
             MetaOf(DayOf(world),
                    finance ? FromJson<FinanceSaveData>(finance->Dump(), "finance") : FinanceSaveData());
 
+        KeepForeign(SaveSlots::WorldPath(slot));
         ReplaceFile(SaveSlots::WorldPath(slot), ReadFile(baseline));
+        _knownWorld = _wholeWorld = StampOf(SaveSlots::WorldPath(slot));
+        DeleteFile(SaveSlots::NightBeforePath(slot));
         SaveSlots::WriteMeta(slot, meta);
         _currentDay = meta.day - 1;
         TimelapseStore::DeleteFromDay(SaveSlots::TimelapseDir(slot), _currentDay);

@@ -216,7 +216,7 @@ TEST_CASE("what cannot be written keeps the last good world, and what cannot be 
     std::filesystem::resize_file(files.folder / "world_slot0.json", 100);
     SessionCrew next(1);
     next.RunUntil([&] { return next.Host().HasWorld(); }, 60);
-    CHECK(next.Host().Logged("can't load world_slot0.json: "));
+    CHECK(next.Host().Logged("world seed read failed for slot 0: the file is damaged"));
     CHECK(std::filesystem::file_size(files.folder / "world_slot0.json.damaged-1") == 100);
     CHECK(next.Host().Do(&TipsHistory::Ready)); // one of them tells of it
     CHECK(Save(next));

@@ -37,10 +37,15 @@ void ScannerUpgradeManager::OnServerStart() {
     CheckTiers();
 }
 
-static WorkOrderSupply s_supply(WorkOrderVerb::UpgradeScanner, [](const WorkOrderStep&) {
+static int LevelsLeft(const WorkOrderStep&) {
     const auto* upgrades = ScannerUpgradeManager::Instance();
     return upgrades ? upgrades->LevelsLeft() : -1;
-});
+}
+static int LevelsBought(const WorkOrderStep&) {
+    const auto* upgrades = ScannerUpgradeManager::Instance();
+    return upgrades ? upgrades->LevelsBought() : -1;
+}
+static WorkOrderSupply s_supply(WorkOrderVerb::UpgradeScanner, {&LevelsLeft, &LevelsBought});
 static SavePart s_save(SaveMember::scannerUpgrades, &ScannerUpgradeManager::Instance);
 
 static constexpr ScannerUpgrade AllUpgrades[] = {ScannerUpgrade::Depth, ScannerUpgrade::Spread,
@@ -83,6 +88,12 @@ int ScannerUpgradeManager::NextPrice(ScannerUpgrade upgrade) const {
     const auto& prices =
         upgrade == ScannerUpgrade::Sensitivity ? sensitivity.stepPrices : TrackFor(upgrade).stepPrices;
     return prices[size_t(CurrentLevel(upgrade))];
+}
+
+int ScannerUpgradeManager::LevelsBought() const {
+    int bought = 0;
+    for (ScannerUpgrade upgrade : AllUpgrades) bought += CurrentLevel(upgrade);
+    return bought;
 }
 
 int ScannerUpgradeManager::LevelsLeft() const {

@@ -36,6 +36,7 @@ public:
     bool IsMaxed(ScannerUpgrade upgrade) const { return CurrentLevel(upgrade) >= MaxLevel(upgrade); }
     int NextPrice(ScannerUpgrade upgrade) const;               // cents; 0 at the end
     std::string NextEffectLabel(ScannerUpgrade upgrade) const; // what the next level brings; empty at the end
+    int LevelsBought() const;                                  // all together
     int LevelsLeft() const;                                    // of all that the shop sells
     float ValueOf(ScannerUpgrade upgrade) const;               // not of the sensitivity
     int UnlockedTypeMask() const { return TypesUpTo(CurrentLevel(ScannerUpgrade::Sensitivity)); }

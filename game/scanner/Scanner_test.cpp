@@ -13,6 +13,7 @@
 #include "game/tools/testing/AtTheEgg.h"
 
 #include <doctest/doctest.h>
+#include <set>
 
 namespace {
 // The places in the egg's list of what this member sees.
@@ -128,6 +129,48 @@ TEST_CASE("a player aims the scanner from its desk, and everybody sees what it f
     auto none = progress(), counted = scansCounted();
     CHECK(counted > none);
     CHECK(scansCounted() == counted);
+}
+
+TEST_CASE("with all upgrades the scanner finds every kind, and leaves out what is switched off" *
+          doctest::test_suite("scanner")) {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.RunUntil([&] { return host.InWorld() && host.HasWorld(); }, 60);
+    Desk desk(crew, "scanner-station");
+    desk.SignIn(host);
+    desk.SitDown(host);
+    host.Do([] {
+        auto& upgrades = *ScannerUpgradeManager::Instance();
+        for (auto each : {ScannerUpgrade::Depth, ScannerUpgrade::Spread, ScannerUpgrade::Sensitivity})
+            while (upgrades.ServerBuy(each)) {
+            }
+    });
+    crew.Run(1);
+    auto kinds = [&] {
+        crew.Run(2);
+        std::vector<int> found = Revealed(host);
+        return host.Do([&] {
+            const auto& egg = *GameObject::Find<TerrainDepositManager>();
+            std::set<ResourceType> types;
+            for (int i : found) types.insert(egg.KindOf(egg.Deposits()[size_t(i)]).resourceType);
+            return types;
+        });
+    };
+    for (const char* type : {"Nodule", "Membrane", "Sac"}) desk.Click(host, type);
+    crew.Run(1);
+    desk.Click(host, "Scan");
+    CHECK(kinds() == std::set{ResourceType::EggChalaziteCrystal});
+
+    ScannerRig& rig = RigOf(host);
+    host.Do([&] { // all round the egg
+        for (float azimuth = 0; azimuth < 360; azimuth += 30)
+            for (float latitude : {rig.MinLatitude(), 0.0f, rig.MaxLatitude()})
+                ScanRevealManager::Instance()->ServerScan(
+                    ScanAim{azimuth, latitude}.Direction(), rig.ConeRadiusDeg(), rig.ScanDepthFrac(),
+                    ScannerUpgradeManager::Instance()->UnlockedTypeMask());
+    });
+    CHECK(kinds() == std::set{ResourceType::EggCalcifiedNodule, ResourceType::EggChalaziteCrystal,
+                              ResourceType::EggMembrane, ResourceType::EggContainmentSac});
 }
 
 TEST_CASE("the hand scanner reads what lies ahead, for its holder and those beside" *

@@ -26,6 +26,7 @@
 #include "game/shell/ShellBuckets.h"
 #include "game/shell/ShellMesher.h"
 #include "game/shell/ShellSeams.h"
+#include "game/terrain/EggCover.h"
 
 #include <deque>
 #include <functional>
@@ -34,7 +35,7 @@
 class EggEffectsManager;
 class EggMeshGenerator;
 
-class EggShellManager : public Component, public GeneratedPart, public IShellPieces {
+class EggShellManager : public Component, public GeneratedPart, public IShellPieces, public EggCover {
     COMPONENT(EggShellManager, Component);
 
 public:
@@ -70,7 +71,8 @@ public:
     void CollectActiveChunkIds(std::vector<int>& ids, int minSplitDepth = 0) const;
     void CollectPeelableChunkIds(std::vector<int>& ids) const;
     void CollectOpeningDirections(std::vector<Vector3>& directions) const; // also of cells that are divided
-    int OpeningsVersion() const { return _openingsVersion; }               // counts changes of these
+    std::vector<Vector3> HoleDirections() const override;
+    int OpeningsVersion() const override { return _openingsVersion; }
     float RemainingShellFraction() const;
 
     // Peeling.

@@ -21,7 +21,7 @@
 
 COMPONENT_CLASS(EggShellSync) {
     PRIVATE_FIELDS(peeledChunkPrefab, sealedShellAnnouncementId, minHitThreshold, maxHitThreshold,
-                   maxPeelStrength);
+                   maxPeelStrength, healShellOvernight, shellHealSplitDepth);
     type.Requires<EggShellManager>();
     COMMAND(CmdHitChunk, AnyClient);
     COMMAND(CmdPeelHit, AnyClient);
@@ -46,10 +46,10 @@ struct HitTime {
 };
 PeerLocal<HitTime> s_localHitRequestTime;
 
-void SoftenTonight() {
-    if (EggShellSync* shell = GameObject::Find<EggShellSync>()) shell->ServerSoftenScars();
+Routine SpendNight() {
+    if (EggShellSync* shell = GameObject::Find<EggShellSync>()) co_await shell->ServerSpendNight();
 }
-NightHook s_night(NightStep::HealShell, "EggShellSync", &SoftenTonight);
+NightHook s_night(NightStep::HealShell, "EggShellSync", &SpendNight);
 }
 
 Event<Vector3>& EggShellSync::ServerShellMined() { return *s_mined; }
@@ -284,6 +284,13 @@ void EggShellSync::ServerSoftenScars() {
     ApplyOwnHits();
     Send<&EggShellSync::RpcSoftenScars>(++_healId);
     _shell->SoftenScars();
+}
+
+Routine EggShellSync::ServerSpendNight() {
+    if (_healShellOvernight)
+        co_await ServerHealOvernight(_shellHealSplitDepth);
+    else
+        ServerSoftenScars();
 }
 
 void EggShellSync::RpcSoftenScars(int healId) {

@@ -1,18 +1,16 @@
 // Leads a player whose toolbox is empty for the first time to the machine that refills it.
 #pragma once
 
-#include "engine/objects/Component.h"
+#include "game/player/items/HintWaypoint.h"
 
-class ToolboxHintWaypoint : public Component {
-    COMPONENT(ToolboxHintWaypoint, Component);
+class ToolboxHintWaypoint : public HintWaypoint {
+    COMPONENT(ToolboxHintWaypoint, HintWaypoint);
 
 public:
+    ToolboxHintWaypoint() : HintWaypoint("Hint_ToolboxRefill", "Tip_ToolboxEmpty") {}
     std::string refillTargetId = "toolbox";
-    float checkInterval = 0.25f; // seconds
 
 protected:
-    void Update() override;
-
-private:
-    float _timer = 0;
+    const std::string& TargetId() const override { return refillTargetId; }
+    bool BelongsThere(const HeldItem& inHand) const override;
 };

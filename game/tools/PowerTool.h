@@ -36,6 +36,7 @@ public:
     void OnUseStart() override;
     void OnUseStop() override;
     ItemPose ComputeHold(const HoldContext& context) override;
+    Effort BodyEffort() const override { return {0, 0.5f * _poseBlend}; } // leans on it
 
 protected:
     void Awake() override;
@@ -53,7 +54,7 @@ private:
     void CmdSetRunning(bool running);
     bool TryAimHit(RaycastHit& hit) const;
     bool TryCastStrike(RaycastHit& hit) const;
-    void Strike();
+    void Strike(int strikes);
     void Work(const RaycastHit& hit);
 
     void StartLoops();

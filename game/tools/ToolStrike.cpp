@@ -110,7 +110,7 @@ SwingOutcome PickWork(const RaycastHit& hit, float hitThreshold, Types breakable
     if (auto* sync = chunk ? chunk->Manager()->gameObject.Get<EggShellSync>() : nullptr) {
         bool isSealed = chunk->Manager()->IsUnbreakable(chunk);
         sync->RequestHitChunk(chunk->ChunkId(), hitThreshold);
-        if (isSealed) Tips::Show("Tip_SealedShell");
+        if (isSealed) Tips::ShowRepeating("Tip_SealedShell", 45);
         return isSealed ? SwingOutcome::Ineffective : SwingOutcome::Effective;
     }
     return Dig(hit, breakable, false, digStrength, digRadius);
@@ -133,6 +133,10 @@ ImpactSurface ResolveImpactSurface(const RaycastHit& hit, SwingOutcome outcome) 
     if (hit.collider->gameObject.GetInParents<Player>()) return {SurfaceType::Player, nullptr, effective};
     SurfaceType surface = HitSurfaceTag::Resolve(hit.collider);
     if (surface == SurfaceType::Terrain) return {surface, TerrainDigging::StruckType(hit), effective};
-    return {effective ? surface : HitSurfaceTag::ResolveIneffective(hit.collider), nullptr, effective};
+    if (effective) return {surface, nullptr, true};
+    surface = HitSurfaceTag::ResolveIneffective(hit.collider);
+    if (const EggShellChunk* chunk = ShellAt(hit); chunk && surface == SurfaceType::Default)
+        surface = chunk->CanBePeeled() ? SurfaceType::ShellLoose : SurfaceType::ShellFast;
+    return {surface, nullptr, false};
 }
 }

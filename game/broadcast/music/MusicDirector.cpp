@@ -258,10 +258,11 @@ bool MusicDirector::AnyDeckPlays() const {
     return std::any_of(_decks.begin(), _decks.end(), [](auto& deck) { return deck.IsPlaying(); });
 }
 
-// Takes a silent deck, else the least loud. What has played so far goes on until the new track begins.
+// Takes a silent deck, else the least loud. What has played so far goes on until the new track begins, which comes
+// no faster than that goes, unless it is to be heard from its first note.
 void MusicDirector::PlayOnFreshDeck(const std::shared_ptr<MusicTrack>& track, MusicDeck::Options options,
                                     float fadeOfOthers) {
-    if (Current().IsPlaying()) options.fadeIn = Max(options.fadeIn, fadeOfOthers);
+    if (Current().IsPlaying() && options.fadeIn > 0) options.fadeIn = Max(options.fadeIn, fadeOfOthers);
     size_t best = (_current + 1) % _decks.size();
     auto loudness = [&](size_t i) { return _decks[i].IsPlaying() ? _decks[i].Gain() : -1; };
     for (size_t i = 0; i < _decks.size(); ++i)

@@ -87,6 +87,9 @@ TEST_CASE("moments have music of their own, and what was interrupted goes on") {
     CHECK(hall.Playing() == "Wonder10 ");
     hall.Run(33);
     CHECK(hall.Playing() == calm);
+    MusicDirector::PlayMoment(MusicMoment::KeypadUnlocked); // over the calm music, from its first note
+    hall.Run(0.5f);
+    CHECK(hall.Playing().starts_with("Unlocked10 "));
     MusicDirector::PlayMoment(MusicMoment::CookedEnding);
     hall.Run(300);
     CHECK(hall.Playing() == "Farewell10 ");

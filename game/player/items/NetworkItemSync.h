@@ -123,5 +123,6 @@ private:
                                                 &syncedSlot4};
 
     uint8_t _slotRequest = 0; // counts the owner's, so that only the last answer counts
+    Ref<HeldItem> _wanted;    // by the owner, until the server has answered
     bool _slotsUnresolved = false;
 };
