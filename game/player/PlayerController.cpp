@@ -31,10 +31,6 @@ void PlayerController::OnServerStart() {
     if (!manager) return LogError("[PlayerController] the scene has no GameManager");
     index = manager->GetAvailablePlayerIndex();
     manager->AddPlayer(*this);
-    TipsHistory::Replaced().Add(this, [this] {
-        ServerClearSeenTips();
-        ServerPushSeenTips();
-    });
     SpawnPlayer();
 }
 
