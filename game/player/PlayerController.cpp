@@ -45,7 +45,6 @@ Routine PlayerController::Register() {
 }
 
 void PlayerController::OnDestroy() {
-    TipsHistory::Replaced().Remove(this);
     if (NetworkServer::IsActive() && player) Destroy(player->gameObject);
     if (GameManager* manager = GameManager::Instance()) manager->RemovePlayer(*this);
 }
