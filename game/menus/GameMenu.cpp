@@ -7,13 +7,13 @@
 #include "engine/objects/Tween.h"
 #include "engine/ui/controls/Dropdown.h"
 #include "game/audio/WorldAudioDucker.h"
-#include "game/console/DebugConsole.h"
+#include "game/day/Day.h"
 #include "game/day/GamePause.h"
-#include "game/daycycle/BreakManager.h"
 #include "game/daycycle/GameEndController.h"
 #include "game/hosting/MyNetworkManager.h"
 #include "game/hosting/SteamLobby.h"
 #include "game/hud/HudCurtain.h"
+#include "game/menus/ConsoleWindow.h"
 #include "game/menus/DreamUI.h"
 #include "game/menus/UIShatter.h"
 #include "game/notices/LoadingScreen.h"
@@ -72,7 +72,7 @@ void GameMenu::LateUpdate() {
     constexpr double Moment = 0.3;
     const Player* player = Player::Local();
     bool sits = player && player->CurrentStation();
-    _escapeIsTaken = DebugConsole::IsOpen() || (_isOpen && HasOpenList());
+    _escapeIsTaken = ConsoleWindow::IsOpen() || (_isOpen && HasOpenList());
     _leavesSeat = !_isOpen && sits;
     if (sits)
         _satAt = Time::Unscaled();
@@ -110,7 +110,7 @@ const char* GameMenu::WhatIsKept() {
     const SaveManager* save = SaveManager::Instance();
     if (!NetworkServer::IsActive()) return "Menu_Kept_ByHost";
     if (!save || !SaveSlots::KeepsFiles() || save->CurrentDay() == 0) return "Menu_Kept_Nothing";
-    return BreakManager::IsDayActive() ? "Menu_Kept_LastNight" : "Menu_Kept_All";
+    return Day::IsDayActive() ? "Menu_Kept_LastNight" : "Menu_Kept_All";
 }
 
 void GameMenu::BackToGame() {
@@ -124,7 +124,7 @@ void GameMenu::BackToGame() {
 void GameMenu::TakeScreen(bool take) {
     HudCurtain::Draw(HudCurtain::Menu, take);
     _cursor->SetActive(take);
-    bool isOver = GameEndController::IsGameOver(); // the last screen has the cursor
+    bool isOver = Day::IsGameOver(); // the last screen has the cursor
     bool freesCursor = take || isOver || DreamUI::HoldsCursor();
     Input::Current().cursorLock = freesCursor ? CursorLock::None : CursorLock::Locked;
     Input::Current().cursorVisible = freesCursor;

@@ -8,8 +8,8 @@
 #include "engine/render/Camera.h"
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiText.h"
-#include "game/daycycle/BreakManager.h"
-#include "game/player/Player.h"
+#include "game/day/Day.h"
+#include "game/notices/TipPanel.h"
 #include "game/words/LocalizationManager.h"
 
 #include <algorithm>
@@ -164,10 +164,10 @@ void HudWaypoints::LateUpdate() {
     Camera* camera = Camera::PlayerView() ? Camera::PlayerView() : Camera::Main();
     size_t marks = 0, pings = 0;
     _places.clear();
-    if (camera && markerPrefab && arrowPrefab && !Player::IsAtScreen()) {
+    if (camera && markerPrefab && arrowPrefab && !TipPanel::IsAtScreen()) {
         // Before the day's work nothing leads anywhere, and the time of marks stands still.
         double now = Time::Unscaled();
-        bool isDay = !BreakManager::Instance() || BreakManager::IsDayActive();
+        bool isDay = Day::IsDayActive();
         if (isDay && _hiddenSince >= 0) {
             for (Waypoint& waypoint : _waypoints)
                 if (!waypoint.ping && waypoint.expiresAt < Never)

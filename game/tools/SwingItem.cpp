@@ -245,3 +245,9 @@ ItemPose SwingItem::ComputeHold(const HoldContext& context) {
     holdRotation = (Quaternion::Euler(_restRotation) * turn).EulerAngles();
     return Super::ComputeHold(context);
 }
+
+HeldItem::Effort SwingItem::BodyEffort() const {
+    if (!IsSwinging() || StrikeKind(IsAltSwing()) == SwingToolKind::Other) return {};
+    float t = CurveValue();
+    return {4 * t * (1 - t), t * t};
+}

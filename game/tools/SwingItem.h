@@ -34,7 +34,7 @@ public:
     bool IsSwinging() const; // as this peer shows it
     bool IsAltSwing() const;
     bool HasActionTarget() const override;
-    bool StrikesAs(SwingToolKind kind) const; // with one of its swings
+    bool StrikesAs(SwingToolKind kind) const override; // with one of its swings
 
     void OnPocket() override;
     void OnDrop() override;
@@ -43,6 +43,7 @@ public:
     void OnSecondaryUseStart() override { Begin(true); }
     void OnSecondaryUseHeld() override { Begin(true); }
     ItemPose ComputeHold(const HoldContext& context) override;
+    Effort BodyEffort() const override;
 
 protected:
     void Awake() override;

@@ -8,6 +8,7 @@
 #include "game/player/body/PlayerHandIK.h"
 #include "game/player/items/HeldItem.h"
 #include "game/player/items/NetworkItemSync.h"
+#include "game/player/items/PickupDiag.h"
 #include "game/player/motor/PlayerCharacter.h"
 
 COMPONENT_CLASS(PlayerItemHolder) {
@@ -33,7 +34,11 @@ void PlayerItemHolder::UpdateHolder(Quaternion cameraRotation, Vector3 cameraPos
     UpdateHotbarInput(input);
     _scroll = input.scroll;
     UpdateThrowCharge(input);
-    if (input.interact) Perform(seen);
+    if (input.interact) {
+        if (seen.kind == InteractTarget::None || seen.kind == InteractTarget::Drop)
+            PickupDiag::CheckRefusedBucket(*this, seen.hit.collider);
+        Perform(seen);
+    }
     DispatchItemUse();
     DriveHeldItem();
     UpdateInteractionHand();
@@ -42,6 +47,7 @@ void PlayerItemHolder::UpdateHolder(Quaternion cameraRotation, Vector3 cameraPos
 void PlayerItemHolder::UpdateHolderRemote(Quaternion cameraRotation) {
     _aimRotation = cameraRotation;
     DriveHeldItem();
+    ShowEffort();
     UpdateInteractionHand();
 }
 
