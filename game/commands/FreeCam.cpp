@@ -7,8 +7,8 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "engine/render/Camera.h"
-#include "game/console/DebugConsole.h"
 #include "game/hud/PlayerHUD.h"
+#include "game/menus/ConsoleWindow.h"
 #include "game/player/Player.h"
 #include "game/player/camera/CinematicSequence.h"
 #include "game/player/camera/PlayerCamera.h"
@@ -96,7 +96,7 @@ void FreeCam::LateUpdate() {
     }
 
     float dt = Time::UnscaledDelta();
-    bool hasControl = !DebugConsole::IsOpen() && Input::Current().cursorLock == CursorLock::Locked;
+    bool hasControl = !ConsoleWindow::IsOpen() && Input::Current().cursorLock == CursorLock::Locked;
     if (hasControl) Steer(ReadDevices(dt), dt);
     Follow(dt);
 }

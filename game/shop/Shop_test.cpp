@@ -3,7 +3,9 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/render/Renderer.h"
+#include "engine/ui/canvas/UiText.h"
 #include "game/computer/ComputerApp.h"
+#include "game/computer/testing/Desk.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/facility/PushButton.h"
 #include "game/player/Player.h"
@@ -149,6 +151,31 @@ TEST_CASE("a refill reaches what stands in the machine at each step") {
     CHECK(first.RemainingPieces() == 15);
     CHECK(second.RemainingPieces() == 12);
     CHECK_FALSE(machine.IsRunning());
+}
+
+TEST_CASE("who wants pieces reads before paying whether a toolbox stands in the machine") {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    host.Do([] { ShopStateManager::Instance()->ServerMarkToolboxBought(); });
+    auto& machine =
+        host.Do([]() -> ToolboxRefillMachine& { return *GameObject::Find<ToolboxRefillMachine>(); });
+    Desk desk(crew, "toolbox-shop");
+    desk.SitDown(guest);
+    auto warns = [&] {
+        return guest.Do([&] {
+            for (UiText* text : desk.Station(guest).gameObject.GetAllInChildren<UiText>())
+                if (text->text->find("no toolbox") != std::string::npos) return true;
+            return false;
+        });
+    };
+    CHECK(warns());
+    host.Do([&] {
+        NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Toolbox"),
+                                         machine.transform.ToWorldPoint({0, 0.3f, 0.66f}),
+                                         machine.transform.Rotation()));
+    });
+    crew.Run(1.5);
+    CHECK(!warns());
 }
 
 TEST_CASE("a refill ends with the world that paid for it") {

@@ -29,6 +29,7 @@ class PowerTool : public HeldItem {
 public:
     bool IsRunning() const { return IsOn() && holder; } // as this peer shows it
     virtual SwingToolKind StrikeKind() const = 0;
+    bool StrikesAs(SwingToolKind kind) const override { return StrikeKind() == kind; }
     bool HasActionTarget() const override;
     void OnPocket() override { StopRunning(); }
     void OnDrop() override { StopRunning(); }
@@ -53,7 +54,7 @@ private:
     void CmdSetRunning(bool running);
     bool TryAimHit(RaycastHit& hit) const;
     bool TryCastStrike(RaycastHit& hit) const;
-    void Strike();
+    void Strike(int strikes);
     void Work(const RaycastHit& hit);
 
     void StartLoops();

@@ -1,6 +1,6 @@
 // The end of the story, as a crew of two sees it.
 #include "engine/services/Jpeg.h"
-#include "game/audio/PADirector.h"
+#include "game/broadcast/PADirector.h"
 #include "game/cameras/timelapse/TimelapseCamera.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"

@@ -5,7 +5,6 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "engine/ui/canvas/CanvasGroup.h"
-#include "game/hud/PlayerHUD.h"
 #include "game/player/Player.h"
 #include "game/player/camera/CinematicCamera.h"
 
@@ -66,7 +65,6 @@ void CinematicSequence::Stop() {
     if (_camera) _camera->EndOverride();
     if (_player) _player->SetSpectatorLook(false);
     if (_player && _inputWasEnabled && _player->IsInputReady()) _player->GameplayInput()->Enable();
-    if (PlayerHUD* hud = PlayerHUD::Instance()) hud->SetCinematic(false);
     SetDarkness(0);
     _player = nullptr, _camera = nullptr;
 }
@@ -84,10 +82,6 @@ void CinematicSequence::LateUpdate() {
 Routine CinematicSequence::PlayAll(bool fromBlack) {
     _inputWasEnabled = _player->IsInputReady() && _player->GameplayInput()->map.IsEnabled();
     if (_player->IsInputReady()) _player->GameplayInput()->Disable();
-    if (PlayerHUD* hud = PlayerHUD::Instance())
-        hud->SetCinematic(true);
-    else
-        LogError("[CinematicSequence] '{}': no PlayerHUD", gameObject.name);
 
     int next = NextShot(-1);
     CinematicCamera& first = *shots[size_t(next)];

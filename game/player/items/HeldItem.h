@@ -25,6 +25,7 @@
 #include "game/player/items/HoldContext.h"
 #include "game/player/items/HoldHand.h"
 #include "game/player/items/IWorldInfo.h"
+#include "game/player/items/SwingOutcome.h"
 
 #include <map>
 #include <optional>
@@ -59,6 +60,7 @@ public:
     bool IsPocketed() const { return _pocketed; }
     Sync<bool> PickupLocked{this, &HeldItem::OnPickupLockedChanged}; // nobody can take it; the server sets it
     double PickupLockedSince = 0;                                    // real time of this peer
+    virtual bool MayBeTaken() const { return true; }                 // by whoever finds it unlocked
     bool EverHeld() const { return _everHeld; }                      // on the server
     bool IsUntouchedScenePlacement() const;
 
@@ -118,6 +120,7 @@ public:
     virtual bool SavePersisted() const { return !_saveExempt; }
     virtual bool CanSavePersist() const { return SavePersisted(); } // of a template
     virtual bool HasActionTarget() const { return false; }
+    virtual bool StrikesAs(SwingToolKind) const { return false; }
     virtual bool DropsWithPhysics() const { return true; }
     virtual bool HeldInPlace() const { return false; }
     virtual bool ReleasedIntoTerrain() const { return false; }

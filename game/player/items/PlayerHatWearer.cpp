@@ -8,7 +8,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/render/Camera.h"
-#include "game/daycycle/NightOrder.h"
+#include "game/day/NightOrder.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/body/PlayerCharacterModel.h"

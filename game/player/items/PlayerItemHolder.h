@@ -101,7 +101,7 @@ public:
     void TakeOutAfterStation();
     void DropStationItem();
     bool HasStationItem() const { return bool(_pocketItems[StationSlot]); }
-    void ForgetPocketItem(const HeldItem& item);
+    void ForgetItem(const HeldItem& item);
     // Takes over the slots as the server has them. With `takeMissing`, also items that were not here before.
     void ApplySlotsLocal(HeldItem* hand, const Slots& slots, int selected, bool takeMissing);
 
@@ -140,7 +140,6 @@ private:
     void LetGoWithHands();
     void SelectSlotLocal(int slot);
     void SwapStationSlot();
-    bool TakeHold(HeldItem& item);
     void LetGoIfStray(HeldItem* item);
     void ReleasePocketLocal(int slot);
     void KeepPocketItemsWithBody();
