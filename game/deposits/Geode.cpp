@@ -8,7 +8,7 @@
 #include "engine/objects/Peer.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/MeshRenderer.h"
-#include "game/audio/PADirector.h"
+#include "game/broadcast/PADirector.h"
 #include "game/effects/HitEffectsManager.h"
 #include "game/pickups/GenericPickup.h"
 #include "game/pickups/ResourcePickupManager.h"

@@ -144,7 +144,8 @@ private:
     int TakeFromHeatBag(int day, const std::vector<int>& candidates);
     void AddUnlockedToHeatBag(int day);
     void RefillHeatBag(int day);
-    Routine Telegraph(int index);
+    Routine Telegraph(Slot slot);
+    Routine Warn(std::string announcement);
     Routine Lurch();
     void CoolAfterHeatRun();
 

@@ -2,11 +2,11 @@
 #include "engine/math/Random.h"
 #include "engine/math/Scalar.h"
 #include "engine/net/NetworkServer.h"
+#include "game/broadcast/ObjectiveBanner.h"
 #include "game/daycycle/DayClock.h"
 #include "game/events/EventDirector.h"
 #include "game/events/EventHistory.h"
 #include "game/facility/LabAlarm.h"
-#include "game/notices/ObjectiveBanner.h"
 #include "game/session/Season.h"
 
 #include <algorithm>

@@ -5,8 +5,8 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/testing/TemporaryFolder.h"
 #include "game/agitation/AgitationManager.h"
-#include "game/audio/PADirector.h"
-#include "game/audio/PAHistory.h"
+#include "game/broadcast/PADirector.h"
+#include "game/broadcast/PAHistory.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/daycycle/ShiftSummaryManager.h"
@@ -33,6 +33,7 @@
 #include "game/player/testing/TakePicture.h"
 #include "game/scaffold/ScaffoldSync.h"
 #include "game/session/Season.h"
+#include "game/settings/DebugConsole.h"
 #include "game/shell/EggSkin.h"
 #include "game/tools/Hammer.h"
 
@@ -115,7 +116,7 @@ struct Facility {
             EventDirector& director = *EventDirector::Instance();
             director.ServerForceRun(*director.FindEvent(id), false);
         });
-        crew.RunUntil([&] { return Running(guest).find(id) != std::string::npos; }, 15);
+        crew.RunUntil([&] { return Running(guest).find(id) != std::string::npos; }, 30);
     }
     void Sleep() {
         auto readsResults = [] { return ShiftSummaryManager::Instance()->IsPresented(); };
@@ -155,7 +156,7 @@ TEST_CASE("each event begins by command, is the same for all, and leaves nothing
             EventDirector& director = *EventDirector::Instance();
             return director.ServerDebugRunExclusive(*director.FindEvent(id));
         }));
-        crew.RunUntil([&] { return Running(guest) == std::string(id) + " "; }, 15);
+        crew.RunUntil([&] { return Running(guest) == std::string(id) + " "; }, 30);
         crew.Run(0.5);
         CHECK(Traces(host) == traces);
         if (getenv("EGGSHIFT_PICTURES")) {
@@ -315,6 +316,11 @@ TEST_CASE("an egg that has had enough shakes and answers, each time differently,
     for (int round = 0; round < 3; ++round) {
         fill();
         crew.RunUntil(isAnnounced, 5);
+        if (round == 0) { // the first time it is explained, to the end
+            crew.RunUntil([&] { return host.Do([] { return PAHistory::TimesSaid("HeatMaxed"); }) == 1; }, 20);
+            crew.Run(host.Do([] { return PADirector::Instance()->ServerEstimateSeconds("HeatMaxed"); }));
+            CHECK(Running(guest).empty());
+        }
         crew.RunUntil([&] { return !Running(guest).empty(); }, 20);
         std::string now = Running(guest);
         CHECK(now != before);
@@ -323,7 +329,7 @@ TEST_CASE("an egg that has had enough shakes and answers, each time differently,
         crew.RunUntil([&] { return guest.Do(&AgitationManager::Agitation01) <= 0.5f; }, 5);
         before = now;
     }
-    crew.RunUntil([&] { return host.Do([] { return PAHistory::TimesSaid("HeatMaxed"); }) == 1; }, 40);
+    CHECK(host.Do([] { return PAHistory::TimesSaid("HeatMaxed"); }) == 1);
 }
 
 TEST_CASE("a robot at work suffers from the magnetic field, and drowns in the flood" *
@@ -336,16 +342,17 @@ TEST_CASE("a robot at work suffers from the magnetic field, and drowns in the fl
             EventDirector& director = *EventDirector::Instance();
             CHECK(director.ServerDebugRunExclusive(*director.FindEvent(id)));
         });
-        at.crew.RunUntil([&] { return !Running(at.host).empty(); }, 15);
+        at.crew.RunUntil([&] { return !Running(at.host).empty(); }, 30);
     };
     at.host.Do([&] {
+        PAHistory::Record("HeatMaxed", true); // no explanation delays the events
         BreakManager::Clock()->SetTime(11, 0);
         FinanceManager::Credit(at.guest.Player()->steamId, 250000, "", "Reason_Slot_Win");
         robot.PurchaseTerminal()->gameObject.GetInChildren<BadgeReader>()->ServerInsertBadge(*at.host.Body(1),
                                                                                              0);
     });
     at.AddBucket({-22.5f, 0.1f, 3});
-    at.DropCrystals(8, {-25, 0, 0.5f});
+    at.DropCrystals(30, {-25, 0, 0.5f});
     at.crew.RunUntil([&] { return robot.IsActivelyWorking() && !condition.AtPad(); }, 20);
     run("MagneticFieldEvent");
     at.crew.RunUntil([&] { return Running(at.host).empty(); }, 15);

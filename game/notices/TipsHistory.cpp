@@ -2,10 +2,7 @@
 
 #include "engine/base/OrderedMap.h"
 #include "engine/base/OrderedSet.h"
-#include "engine/net/NetworkServer.h"
 #include "engine/objects/Peer.h"
-#include "game/player/GameManager.h"
-#include "game/player/PlayerController.h"
 #include "game/save/SavePart.h"
 #include "game/save/SaveSlots.h"
 #include "game/session/SessionOrder.h"
@@ -27,14 +24,7 @@ struct History {
     bool ready = false;
 };
 PeerLocal<History> s_history;
-
-void TellAll() {
-    if (!NetworkServer::IsActive()) return;
-    for (PlayerController* player : GameManager::GetAllPlayerControllers()) {
-        player->ServerClearSeenTips();
-        player->ServerPushSeenTips();
-    }
-}
+PeerLocal<Event<>> s_replaced;
 
 void Begin() { TipsHistory::Reset(!SaveSlots::Current().startNewGame); }
 SessionHook s_begin(SessionStep::ServerBegin, "TipsHistory", &Begin);
@@ -48,10 +38,11 @@ namespace TipsHistory {
 void Reset(bool loadingSave) {
     s_history->seen.Clear();
     s_history->ready = !loadingSave;
-    TellAll();
+    Replaced().Raise();
 }
 
 bool Ready() { return s_history->ready; }
+Event<>& Replaced() { return *s_replaced; }
 
 std::vector<std::string> SeenBy(uint64_t player) {
     std::vector<std::string> keys;
@@ -82,6 +73,6 @@ void LoadSaveData(const TipsSaveData* data) {
         for (const std::string& key : entry.seen) MarkSeen(entry.steamId, key);
     }
     s_history->ready = true;
-    TellAll();
+    Replaced().Raise();
 }
 }

@@ -11,10 +11,15 @@
 DESCRIBE_RECORD(ToolboxShopApp::RefillPackage, nameKey, descriptionKey, fillAmount, priceCents)
 COMPONENT_CLASS(ToolboxShopApp) { FIELDS(packages, detailsKey, noToolboxKey, lockedKey); }
 
+static ToolboxRefillMachine* MachineOf(const ComputerStation& desk) {
+    const GameObject* machine = desk.GetRefillMachine();
+    return machine ? machine->Get<ToolboxRefillMachine>() : nullptr;
+}
+
 void ToolboxShopApp::Update() {
     if (!OwnerStation()) return;
     OwnerStation()->SetBadgeLock(ShopStateManager::Instance()->ToolboxBought() ? "" : lockedKey);
-    const ToolboxRefillMachine* machine = OwnerStation()->GetRefillMachine();
+    const ToolboxRefillMachine* machine = MachineOf(*OwnerStation());
     if (IsServer()) _isMachineEmpty = machine && !machine->HasToolbox();
 }
 
@@ -26,12 +31,12 @@ PackageShopApp::Offer ToolboxShopApp::Describe(int index) const {
 }
 
 std::string ToolboxShopApp::ServerObjection() {
-    const ToolboxRefillMachine* machine = OwnerStation()->GetRefillMachine();
+    const ToolboxRefillMachine* machine = MachineOf(*OwnerStation());
     return machine && machine->IsRunning() ? "ToolboxShop_Result_Busy" : "";
 }
 
 void ToolboxShopApp::ServerDeliver(const PlayerController& buyer, int charge, bool) {
-    ToolboxRefillMachine* machine = OwnerStation()->GetRefillMachine();
+    ToolboxRefillMachine* machine = MachineOf(*OwnerStation());
     if (machine && !machine->HasToolbox()) Buyer()->ServerShowTip("Tip_ToolboxFillerEmpty");
     if (machine) machine->ServerStartRefill(Selected().fillAmount);
     PlaytestReport::Purchased("toolbox", fmt::format("refill {}", Selected().fillAmount), 1, charge,

@@ -8,8 +8,8 @@
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/daycycle/WorkOrderSupply.h"
+#include "game/deposits/BotUpgradeItem.h"
 #include "game/fleet/garage/GarageTerminal.h"
-#include "game/fleet/robots/BotUpgradeItem.h"
 #include "game/fleet/robots/IFleetBot.h"
 #include "game/player/items/HeldItem.h"
 #include "game/player/items/PlayerItemHolder.h"
@@ -111,8 +111,8 @@ int BotLevel::ServerLevelsLeft() {
     }
     return hasAny ? ofCrew : forSale;
 }
-static WorkOrderSupply s_supply(WorkOrderVerb::UpgradeBots,
-                                [](const WorkOrderStep&) { return BotLevel::ServerLevelsLeft(); });
+static int LevelsLeft(const WorkOrderStep&) { return BotLevel::ServerLevelsLeft(); }
+static WorkOrderSupply s_supply(WorkOrderVerb::UpgradeBots, {.left = &LevelsLeft});
 
 std::string BotLevel::SaveId() const {
     const GarageTerminal* seller = _bot ? _bot->PurchaseTerminal() : nullptr;

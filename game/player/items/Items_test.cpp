@@ -136,6 +136,40 @@ TEST_CASE("a player takes a thing from the floor, pockets it, throws it, and the
     CHECK(Distance(here, there) < 0.05f);
 }
 
+TEST_CASE("who is second to a tool doesn't see it hang from the winner's hips") {
+    PlayerCrew crew(1);
+    PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.1});
+    crew.RunUntil([&] { return guest.InWorld(); }, 30);
+    for (double hostPockets : {0.06, 0.14})
+        for (double guestPockets : {0.16, 0.24}) {
+            CAPTURE(hostPockets);
+            CAPTURE(guestPockets);
+            std::vector<uint32_t> tool = SpawnItems(host, 1, "Prefabs/Tools/Wrench");
+            crew.Run(1.5);
+            host.Stand(Place + Vector3{-0.8f, 0, -0.8f}, Place);
+            guest.Stand(Place + Vector3{0.8f, 0, -0.8f}, Place);
+            crew.Run(0.9);
+            // Both take it, and want another thing in their hands at once.
+            struct Step {
+                double at;
+                PlayingMember* who;
+                Key key;
+            };
+            std::vector<Step> steps{{0, &host, Key::E},
+                                    {0.08, &guest, Key::E},
+                                    {hostPockets, &host, Key::Digit2},
+                                    {guestPockets, &guest, Key::Digit2}};
+            for (double start = crew.Now(); crew.Now() < start + 1.5; crew.Frame())
+                for (Step& step : steps)
+                    if (step.who && crew.Now() >= start + step.at)
+                        std::exchange(step.who, nullptr)->Tap(step.key);
+            CHECK(Describe(guest, tool) == Describe(host, tool));
+            host.Do([&] { Destroy(NetworkServer::Find(tool[0])->gameObject); });
+            host.Tap(Key::Digit1), guest.Tap(Key::Digit1);
+            crew.Run(0.5);
+        }
+}
+
 TEST_CASE("satchels make room, and hats sit on heads for everybody") {
     PlayerCrew crew(2);
     crew.Run(2);

@@ -46,6 +46,7 @@ void PlayerItemHolder::UpdateHolder(Quaternion cameraRotation, Vector3 cameraPos
 void PlayerItemHolder::UpdateHolderRemote(Quaternion cameraRotation) {
     _aimRotation = cameraRotation;
     DriveHeldItem();
+    ShowEffort();
     UpdateInteractionHand();
 }
 
