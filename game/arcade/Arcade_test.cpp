@@ -242,6 +242,9 @@ TEST_CASE("while nobody plays, the machines play with themselves" * doctest::tes
     CHECK(games.size() == 6);
     std::set<ArcadeGameBase*> ended;
     crew.Run(8);
+    for (ArcadeGameBase* game : games) CHECK(game->GetState() == State::Idle); // there is nobody to see it
+    crew.Host().Stand({24.5f, 0, -8}, {24.5f, 1.4f, -14});
+    crew.Run(1);
     for (ArcadeGameBase* game : games) CHECK(game->GetState() == State::Playing);
     for (int i = 0; ArcadeGameBase * game : games) {
         Vector3 place = game->transform.Position();

@@ -3,7 +3,7 @@
 #include "engine/base/Log.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Peer.h"
-#include "game/deposits/DepositCarveShape.h"
+#include "game/terrain/DepositCarveShape.h"
 
 #include <algorithm>
 

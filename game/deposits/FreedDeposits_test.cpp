@@ -203,16 +203,26 @@ TEST_CASE("the yolk counts strikes while the work order asks for them" * doctest
     auto strikeAt = [&](const char* order, int times) {
         host.Do([&] {
             DailyTaskManager::Instance()->LoadSaveData({.stepKey = order});
-            for (int i = 0; i < times; ++i)
-                On<YolkSpecimen>(host, yolk)->RequestWobble(Vector3::Up(), Place, SwingToolKind::Shovel);
+            for (int i = 0; i < times; ++i) {
+                Vector3 skin = Place + Vector3(0.5f * Sin(float(i) * 2.4f), 0.5f, -0.5f);
+                On<YolkSpecimen>(host, yolk)->RequestWobble(Vector3::Up(), skin, SwingToolKind::Shovel);
+            }
         });
         crew.Run(0.3);
         return host.Do([] { return DailyTaskManager::Instance()->Progress(); });
     };
     constexpr const char *Shell = "WorkOrder_Step_Peel", *Yolk = "WorkOrder_Step_Yolk";
+    auto look = [&](const char* name) {
+        TakePicture(crew, host, name, Place + Vector3(0.5f, 1.1f, -1.5f), Place);
+    };
     CHECK(strikeAt(Shell, 5) == 0);
+    look("yolk-whole");
+    CHECK(strikeAt(Yolk, 2) == 2);
+    look("yolk-cracked");
     CHECK(strikeAt(Yolk, 5) == 5);
+    look("yolk-about-to-burst");
     strikeAt(Yolk, 20);
+    look("yolk-burst");
     CHECK_FALSE(On<YolkSpecimen>(host, yolk)); // it broke, once
     CHECK(host.Do([] { return GameObject::FindAll<Chicken>().size(); }) == 1);
 }

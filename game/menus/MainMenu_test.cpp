@@ -8,6 +8,7 @@
 #include "game/menus/HoverHint.h"
 #include "game/menus/KeybindRow.h"
 #include "game/menus/SettingsPanel.h"
+#include "game/menus/UIShatter.h"
 #include "game/menus/testing/MenuVisitor.h"
 #include "game/notices/LoadingScreen.h"
 #include "game/player/Player.h"
@@ -21,6 +22,8 @@ TEST_CASE("from the menu into a new world, back, and on in the same") {
     MenuVisitor visitor;
     CHECK(MainMenuController::HasRevealed());
     visitor.TakePicture("main");
+    visitor.Click("Letter1"); // of the game's name
+    CHECK(!GameObject::FindByName("Letter1")->Get<UIShatter>()->IsUsable());
     visitor.Click("Join");
     visitor.TakePicture("cracked");
     visitor.Click("Join");

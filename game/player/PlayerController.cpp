@@ -12,6 +12,7 @@
 #include "game/player/GameManager.h"
 #include "game/player/LocalPlayerIdentity.h"
 #include "game/player/Player.h"
+#include "game/player/body/CoatColors.h"
 #include "game/words/LocalizationManager.h"
 #include "game/words/ShownName.h"
 
@@ -30,6 +31,10 @@ void PlayerController::OnServerStart() {
     if (!manager) return LogError("[PlayerController] the scene has no GameManager");
     index = manager->GetAvailablePlayerIndex();
     manager->AddPlayer(*this);
+    TipsHistory::Replaced().Add(this, [this] {
+        ServerClearSeenTips();
+        ServerPushSeenTips();
+    });
     SpawnPlayer();
 }
 
@@ -44,6 +49,7 @@ Routine PlayerController::Register() {
 }
 
 void PlayerController::OnDestroy() {
+    TipsHistory::Replaced().Remove(this);
     if (NetworkServer::IsActive() && player) Destroy(player->gameObject);
     if (GameManager* manager = GameManager::Instance()) manager->RemovePlayer(*this);
 }
@@ -106,6 +112,7 @@ void PlayerController::CmdSetSteamId(uint64_t id) {
     if (const PlayerAccount* account = FinanceManager::GetOrCreateAccount(steamId, steamName))
         ServerSetBalance(account->balance);
     ServerPushSeenTips();
+    CoatColors::DressNewcomers();
 }
 
 // Whoever lost the line and comes again finds himself in the session. His room is his again, with what he left there.

@@ -8,16 +8,15 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
-#include "game/console/DebugConsole.h"
 #include "game/economy/FinanceManager.h"
 #include "game/notices/Tips.h"
-#include "game/notices/TipsHistory.h"
 #include "game/save/RunRecord.h"
 #include "game/save/SaveFile.h"
 #include "game/save/SavePart.h"
 #include "game/save/SaveSlots.h"
 #include "game/session/JoinSync.h"
 #include "game/session/WorldSeed.h"
+#include "game/settings/DebugConsole.h"
 
 #include <filesystem>
 
@@ -201,7 +200,8 @@ Routine SaveManager::LoadAsync() {
         // The world keeps the state of its scene.
         if (!file.path.empty()) KeepDamaged(file.path); // a moment ago it could be read
         RunRecord::ServerBeginUnreadable(slots.selectedSlot);
-        TipsHistory::LoadSaveData(nullptr); // else all tips would wait for it, that of the lost file too
+        // All tips would wait for their history, that of the lost file too.
+        co_await SavePart::Of(SaveMember::tips)->Restore(nullptr, {});
     }
     if (file.world && file.path == lastNight) co_return;
     Tips::ShowUnremembered(file.world && file.path == SaveSlots::NightBeforePath(slots.selectedSlot)

@@ -3,8 +3,8 @@
 #include "engine/data/Json.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
-#include "game/deposits/TerrainDepositManager.h"
 #include "game/session/JoinTransfer.h"
+#include "game/terrain/EggContents.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
 

@@ -26,11 +26,12 @@
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(HeldItem) {
-    FIELDS(itemNameKey, icon, scrapValue, shredColors, primaryHand, primaryGrip, secondaryGrip, rackPoint,
-           breakEffect, throwVelocityMultiplier, tumbleSpinPerSpeed, maxTumbleSpin, itemMaxDepenetrationSpeed,
-           maxDurability, breakSound, worldInfoKey, holdTip, holdOffset, holdRotation, verticalPitchInfluence,
-           lookInfluence, springStrength, springDamper, rotationSpringStrength, rotationSpringDamper,
-           wallAvoidance, wallCheckPoints, wallCheckRadius, wallCorrectionSmoothing);
+    FIELDS(itemNameKey, icon, scrapValue, shredColors, primaryHand, primaryGrip, secondaryGrip, gripRadius,
+           rackPoint, breakEffect, throwVelocityMultiplier, tumbleSpinPerSpeed, maxTumbleSpin,
+           itemMaxDepenetrationSpeed, maxDurability, breakSound, worldInfoKey, holdTip, holdOffset,
+           holdRotation, verticalPitchInfluence, lookInfluence, springStrength, springDamper,
+           rotationSpringStrength, rotationSpringDamper, wallAvoidance, wallCheckPoints, wallCheckRadius,
+           wallCorrectionSmoothing);
     COMMAND(CmdUseDurability);
     RPC(RpcReleasedToWorld);
     RPC(RpcEnsureNetworkTransform);

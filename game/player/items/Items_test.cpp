@@ -17,6 +17,7 @@
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerHatWearer.h"
 #include "game/player/items/PlayerItemHolder.h"
+#include "game/player/items/TestItem.h"
 #include "game/player/items/ThrownAttach.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/save/SaveManager.h"
@@ -405,4 +406,33 @@ TEST_CASE("over bad lines nothing is lost or doubled, and all agree who has what
             CHECK(Describe(crew[i], ids) == state);
         }
     }
+}
+
+TEST_CASE("an item's switch obeys its holder at once, over a slow line, and all see it run down") {
+    PlayerCrew crew(1);
+    PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.2});
+    crew.RunUntil([&] { return guest.InWorld(); }, 30);
+    uint32_t id = host.Do([&] {
+        GameObject& item = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/TestItem"), {0, 1, -15}, {});
+        NetworkServer::Spawn(item);
+        host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(item.Get<HeldItem>());
+        return item.Get<HeldItem>()->NetId();
+    });
+    crew.Run(1);
+    auto& own = *guest.Do([&] { return NetworkClient::Find(id)->gameObject.Get<TestItem>(); });
+    auto& hosts = *host.Do([&] { return NetworkServer::Find(id)->gameObject.Get<TestItem>(); });
+    guest.Click();
+    crew.Frame(), crew.Frame();
+    CHECK(own.EffectivelyActive());
+    CHECK_FALSE(hosts.EffectivelyActive());
+    crew.Run(0.5);
+    CHECK(hosts.EffectivelyActive());
+    crew.Run(11);
+    for (TestItem* item : {&own, &hosts}) {
+        CHECK_FALSE(item->EffectivelyActive());
+        CHECK(item->Charge() == 0);
+    }
+    guest.Click(); // there is nothing left
+    crew.Run(0.5);
+    CHECK_FALSE(own.EffectivelyActive());
 }
