@@ -4,7 +4,7 @@
 #include "engine/audio/Loudness.h"
 #include "engine/audio/WavWriter.h"
 #include "engine/base/Log.h"
-#include "game/audio/PADirector.h"
+#include "game/broadcast/PADirector.h"
 #include "game/player/testing/PlayerCrew.h"
 
 #include <doctest/doctest.h>

@@ -94,7 +94,7 @@ TEST_CASE("a sound follows its target, fades, ends with it, and stands still in 
     Room room;
     GameObject& robot = GameObject::Create("robot");
     SoundHandle motor = SoundFX::PlayLoopAttached(room.Make(), robot.transform);
-    SoundHandle click = SoundFX::PlayOneShotWithHandle(room.Make(0, 0, "Sounds/Interface/Click"));
+    SoundHandle click = SoundFX::PlayOneShotWithHandle(room.Make(0, 0, "Sounds/Interface/Deny"));
     Audio::SetPaused(true);
     room.Run(2);
     CHECK(click.IsPlaying()); // a sound of the world waits for the end of the pause

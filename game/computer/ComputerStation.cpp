@@ -8,8 +8,6 @@
 #include "game/facility/BadgeReader.h"
 #include "game/input/ControlGlyphs.h"
 #include "game/player/Player.h"
-#include "game/shop/ShopDispenser.h"
-#include "game/shop/ToolboxRefillMachine.h"
 #include "game/words/LocalizedText.h"
 
 #include <algorithm>

@@ -4,7 +4,7 @@
 #include "engine/math/Ease.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
-#include "game/audio/music/MusicDirector.h"
+#include "game/broadcast/music/MusicDirector.h"
 #include "game/day/GamePause.h"
 #include "game/daycycle/BreakManager.h"
 

@@ -58,7 +58,8 @@ public:
     void ServerEndAll(const std::string& reason, bool keepCarried);
     void ServerEnd(WorldEvent& event);
     static bool IsHolidayDay(); // the one day of a holiday that has only one
-    bool IsPlannedToday(const WorldEvent& event) const;
+    std::optional<int> PlannedMinute(const WorldEvent& event) const; // of today; since midnight
+    bool IsPlannedToday(const WorldEvent& event) const { return PlannedMinute(event).has_value(); }
     void ServerSetPowerRestoreTime(double gameTime) { _powerRestoreAtNetTime = gameTime; } // 0: it isn't cut
     static Event<const std::string&, bool>& ServerEventBegan(); // its id, and whether the egg answered so
 
@@ -130,7 +131,6 @@ private:
     std::string FindObstacle(const Slot& slot) const; // for the log; empty: none
     std::string FindBadCompany(const WorldEvent& event) const;
     Routine LeadInThenBegin(Slot slot);
-    static float ExplainFirstOutburst();
     struct Announcement;
     void BeginNow(const Slot& slot);
     void EndOne(int index, const std::string& reason);
@@ -144,7 +144,8 @@ private:
     int TakeFromHeatBag(int day, const std::vector<int>& candidates);
     void AddUnlockedToHeatBag(int day);
     void RefillHeatBag(int day);
-    Routine Telegraph(int index);
+    Routine Telegraph(Slot slot);
+    Routine Warn(std::string announcement);
     Routine Lurch();
     void CoolAfterHeatRun();
 

@@ -1,7 +1,6 @@
 #include "engine/base/Log.h"
 #include "engine/net/NetworkServer.h"
-#include "game/audio/PADirector.h"
-#include "game/audio/PAHistory.h"
+#include "game/broadcast/PADirector.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/devtools/PlaytestReport.h"
@@ -82,9 +81,8 @@ Routine EventDirector::LeadInThenBegin(Slot slot) {
     WorldEvent& event = *At(slot.index);
     Announcement announcement{this};
     _heatLeadingIn = slot.fromHeat;
-    if (slot.fromHeat || event.telegraphShake) co_await Telegraph(slot.index);
+    if (slot.fromHeat || event.telegraphShake) co_await Telegraph(slot);
     float pause = event.dayEvent ? 0 : event.LeadInSeconds() < 0 ? leadInPause : event.LeadInSeconds();
-    if (slot.fromHeat) pause = Max(pause, ExplainFirstOutburst());
     if (pause > 0) co_await Seconds{pause};
 
     if (IsRunning(slot.index) || !event.ServerCanRun() || !FindBadCompany(event).empty()) {
@@ -95,14 +93,6 @@ Routine EventDirector::LeadInThenBegin(Slot slot) {
     }
     if (slot.fromHeat) co_await Lurch();
     BeginNow(slot);
-}
-
-// Gives the seconds that it takes: what the event has to say would cut it off.
-float EventDirector::ExplainFirstOutburst() {
-    PADirector* announcer = PADirector::Instance();
-    if (!announcer || PAHistory::TimesSaid("HeatMaxed") > 0) return 0;
-    announcer->ServerAnnounce("HeatMaxed");
-    return -announcer->ServerQuietSeconds();
 }
 
 void EventDirector::BeginNow(const Slot& slot) {
@@ -116,7 +106,8 @@ void EventDirector::BeginNow(const Slot& slot) {
     RefreshHazard();
     RaiseAlarm(slot.index);
     PADirector* announcer = PADirector::Instance();
-    if (std::string id = event.BeginAnnouncementId(); announcer && !id.empty()) announcer->ServerAnnounce(id);
+    std::string id = event.BeginAnnouncementId();
+    if (announcer && !id.empty() && id != event.telegraphMessageKey) announcer->ServerAnnounce(id);
 
     const char* source = slot.fromHeat ? "heat" : slot.scripted ? "scripted" : "random";
     LogInfo("[Events] '{}' began at {} ({})", event.EventId(), DayClock::FormatTime(float(Now())), source);

@@ -6,12 +6,12 @@
 #include "engine/objects/Tween.h"
 #include "engine/ui/controls/Dropdown.h"
 #include "game/audio/WorldAudioDucker.h"
-#include "game/console/DebugConsole.h"
+#include "game/day/Day.h"
 #include "game/day/GamePause.h"
-#include "game/daycycle/GameEndController.h"
 #include "game/hosting/MyNetworkManager.h"
 #include "game/hosting/SteamLobby.h"
 #include "game/hud/HudCurtain.h"
+#include "game/menus/ConsoleWindow.h"
 #include "game/menus/DreamUI.h"
 #include "game/menus/UIShatter.h"
 #include "game/notices/LoadingScreen.h"
@@ -66,7 +66,7 @@ void GameMenu::LateUpdate() {
     constexpr double Moment = 0.3;
     const Player* player = Player::Local();
     bool sits = player && player->CurrentStation();
-    _escapeIsTaken = DebugConsole::IsOpen() || (_isOpen && HasOpenList());
+    _escapeIsTaken = ConsoleWindow::IsOpen() || (_isOpen && HasOpenList());
     _leavesSeat = !_isOpen && sits;
     if (sits)
         _satAt = Time::Unscaled();
@@ -110,7 +110,7 @@ void GameMenu::BackToGame() {
 void GameMenu::TakeScreen(bool take) {
     HudCurtain::Draw(HudCurtain::Menu, take);
     _cursor->SetActive(take);
-    bool isOver = GameEndController::IsGameOver(); // the last screen has the cursor
+    bool isOver = Day::IsGameOver(); // the last screen has the cursor
     bool freesCursor = take || isOver || DreamUI::HoldsCursor();
     Input::Current().cursorLock = freesCursor ? CursorLock::None : CursorLock::Locked;
     Input::Current().cursorVisible = freesCursor;

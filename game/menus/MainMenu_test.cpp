@@ -7,6 +7,7 @@
 #include "game/menus/HoverHint.h"
 #include "game/menus/KeybindRow.h"
 #include "game/menus/SettingsPanel.h"
+#include "game/menus/UIShatter.h"
 #include "game/menus/testing/MenuVisitor.h"
 #include "game/player/Player.h"
 #include "game/save/SaveManager.h"
@@ -17,6 +18,8 @@ TEST_CASE("from the menu into a new world, back, and on in the same") {
     MenuVisitor visitor;
     CHECK(MainMenuController::HasRevealed());
     visitor.TakePicture("main");
+    visitor.Click("Letter1"); // of the game's name
+    CHECK(!GameObject::FindByName("Letter1")->Get<UIShatter>()->IsUsable());
     visitor.Click("Join");
     visitor.TakePicture("cracked");
     visitor.Click("Join");

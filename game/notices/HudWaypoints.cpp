@@ -8,7 +8,7 @@
 #include "engine/render/Camera.h"
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiText.h"
-#include "game/daycycle/BreakManager.h"
+#include "game/day/Day.h"
 
 #include <algorithm>
 
@@ -162,7 +162,7 @@ void HudWaypoints::LateUpdate() {
     if (camera && markerPrefab && arrowPrefab) {
         // Before the day's work nothing leads anywhere, and the time of marks stands still.
         double now = Time::Unscaled();
-        bool isDay = !BreakManager::Instance() || BreakManager::IsDayActive();
+        bool isDay = Day::IsDayActive();
         if (isDay && _hiddenSince >= 0) {
             for (Waypoint& waypoint : _waypoints)
                 if (!waypoint.ping && waypoint.expiresAt < Never)

@@ -25,6 +25,7 @@ public:
     HoldHand InteractHand() const { return hand; }
     float RangeOverride() const { return rangeOverride; } // 0: the holder's own range
     HandReachStyle HandStyle() const { return _handReachStyle; }
+    bool HandCloses() const { return _handCloses; } // around a handle; else its fingertips touch the target
     float HandReachDuration() const { return _handReachDuration; }
     float HandRotationWeight() const { return _handRotationWeight; }
     HoldHand HandFor(const PlayerItemHolder* holder) const; // that makes the gesture
@@ -43,4 +44,5 @@ private:
     float rangeOverride = 0;
     HandReachStyle _handReachStyle = HandReachStyle::Hold;
     float _handReachDuration = 0.3f, _handRotationWeight = 1;
+    bool _handCloses = false;
 };

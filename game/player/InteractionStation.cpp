@@ -38,6 +38,12 @@ Transform* InteractionStation::SeatPoint() const { return Place(seatPoint); }
 Transform* InteractionStation::CameraPoint() const { return Place(cameraPoint); }
 Transform* InteractionStation::ExitPoint() const { return Place(exitPoint); }
 
+std::optional<InteractionStation::Pose> InteractionStation::PoseOf(const Ref<GameObject>& handTarget,
+                                                                   bool isHandle) {
+    if (!handTarget) return {};
+    return Pose{handTarget->transform.Position(), handTarget->transform.Rotation(), isHandle};
+}
+
 Vector3 InteractionStation::GetLookDirection() const {
     const Transform* view = CameraPoint() ? CameraPoint() : SeatPoint();
     return (view ? *view : transform).Forward();

@@ -36,6 +36,7 @@ public:
     struct Pose {
         Vector3 position;
         Quaternion rotation;
+        bool isHandle = false; // which a hand closes around, instead of touching it
     };
 
     // The one that players take who look at that object: it stands there, or is held there.
@@ -90,6 +91,8 @@ protected:
     virtual void OnPlayerEnter(Player&) {}
     virtual void OnPlayerExit(Player&) {}
     virtual void OnServerOccupantReleased() {} // by ForceExit only
+
+    static std::optional<Pose> PoseOf(const Ref<GameObject>& handTarget, bool isHandle);
 
 private:
     void Enter(Player& player);

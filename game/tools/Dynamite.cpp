@@ -14,7 +14,7 @@
 #include "game/player/PlayerController.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/terrain/TerrainType.h"
-#include "game/terrain/TerrainTypeInfo.h"
+#include "game/tools/TerrainTypeInfo.h"
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(Dynamite) {

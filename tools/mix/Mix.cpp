@@ -41,15 +41,11 @@ struct Heard {
         loudness.Add(stereo, frames);
         if (file) file->Add(stereo, frames);
     }
-    double Second(size_t number) const { // its mean power
-        auto tenths = std::span(loudness.Powers()).subspan(10 * number, 10);
-        return std::accumulate(tenths.begin(), tenths.end(), 0.0) / 10;
-    }
 };
 
-class Day {
+class WorkDay {
 public:
-    Day(PlayingMember& host, const std::string& folder) : _host(host), _whole("All", folder) {
+    WorkDay(PlayingMember& host, const std::string& folder) : _host(host), _whole("All", folder) {
         _host.Do([&] {
             Audio::Record([this](const float* stereo, int frames) { _whole.Add(stereo, frames); });
             for (const char* path : {"World", "World/Sfx", "World/Ambiance", "Music", "UISfx", "UIVoice"}) {
@@ -60,7 +56,7 @@ public:
             }
         });
     }
-    ~Day() {
+    ~WorkDay() {
         _host.Do([] {
             Audio::Record(nullptr);
             for (auto& group : AudioMixer::Main().Groups("Master")) group->listener = nullptr;
@@ -123,14 +119,22 @@ private:
         return **std::ranges::find(_groups, name, [](auto& group) { return group->name; });
     }
 
+    // What sounds before it begins to speak, or while it takes a breath, is not in its way.
     void TellSpeech() const {
-        constexpr float Spoken = -30; // LUFS: softer is a pause
-        std::vector<float> above;
-        for (size_t i = 0; i < _hours.size() / 10; ++i) {
-            double announcer = Group("UIVoice").Second(i);
-            if (Loudness::ToLufs(announcer) < Spoken) continue;
-            double rest = Group("World").Second(i) + Group("Music").Second(i) + Group("UISfx").Second(i);
-            above.push_back(Loudness::ToLufs(announcer) - Loudness::ToLufs(rest));
+        constexpr float Breath = -30; // LUFS: softer is a pause
+        std::vector<float> above;     // of each second of speech
+        double speech = 0, rest = 0;
+        int tenths = 0;
+        auto power = [this](const char* group, size_t tenth) {
+            return Group(group).loudness.Powers()[tenth];
+        };
+        for (size_t i = 0; i < _hours.size(); ++i) {
+            if (Loudness::ToLufs(power("UIVoice", i)) < Breath) continue;
+            speech += power("UIVoice", i);
+            rest += power("World", i) + power("Music", i) + power("UISfx", i);
+            if (++tenths % 10 != 0) continue;
+            above.push_back(Loudness::ToLufs(speech) - Loudness::ToLufs(rest));
+            speech = rest = 0;
         }
         if (above.empty()) return;
         std::ranges::sort(above);
@@ -201,7 +205,7 @@ int main(int count, char** values) {
     for (size_t i = 0; i < size_t(size); ++i)
         workers.push_back(&Worker::Begin(crew[i], uint32_t(seed + int(i))));
 
-    Day day(crew.Host(), folder);
+    WorkDay day(crew.Host(), folder);
     for (int second = 0; second < seconds; ++second) {
         for (int frame = 0; frame < 25; ++frame) crew.Frame(), day.Look();
         if (crew.Host().Do([] { return ShiftSummaryManager::Instance()->IsPresented(); })) break;

@@ -62,6 +62,7 @@ std::shared_ptr<Mesh> MagneticFieldRipple::BuildEggHull() const {
                 mesh->indices.insert(mesh->indices.end(), {a, b, a + 1, a + 1, b, b + 1});
             }
     }
+    mesh->Changed();
     return mesh;
 }
 

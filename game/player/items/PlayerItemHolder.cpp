@@ -8,6 +8,7 @@
 #include "game/player/body/PlayerHandIK.h"
 #include "game/player/items/HeldItem.h"
 #include "game/player/items/NetworkItemSync.h"
+#include "game/player/items/PickupDiag.h"
 #include "game/player/motor/PlayerCharacter.h"
 
 COMPONENT_CLASS(PlayerItemHolder) {
@@ -31,7 +32,12 @@ void PlayerItemHolder::UpdateHolder(Quaternion cameraRotation, Vector3 cameraPos
     UpdateHotbarInput(input);
     _scroll = input.scroll;
     UpdateThrowCharge(input);
-    if (input.interact) Perform(FindInteractTarget());
+    if (input.interact) {
+        Target target = FindInteractTarget();
+        if (target.kind == InteractTarget::None || target.kind == InteractTarget::Drop)
+            PickupDiag::CheckRefusedBucket(*this, target.hit.collider);
+        Perform(target);
+    }
     DispatchItemUse();
     DriveHeldItem();
     UpdateInteractionHand();
@@ -40,6 +46,7 @@ void PlayerItemHolder::UpdateHolder(Quaternion cameraRotation, Vector3 cameraPos
 void PlayerItemHolder::UpdateHolderRemote(Quaternion cameraRotation) {
     _aimRotation = cameraRotation;
     DriveHeldItem();
+    ShowEffort();
     UpdateInteractionHand();
 }
 

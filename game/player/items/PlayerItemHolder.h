@@ -87,8 +87,7 @@ public:
     void ReleaseItemLocal(HeldItem& item, Vector3 velocity = {});
     void CancelCharge();
     void RequestWearSatchel(SatchelItem& satchel);
-    void PlayInteractionHand(HoldHand hand, HandReachStyle style, ItemPose target, float duration,
-                             float rotationWeight);
+    void PlayInteractionHand(const ::Interactable& used);
 
     // Pockets
     int UnlockedSlots() const;
@@ -102,7 +101,7 @@ public:
     void TakeOutAfterStation();
     void DropStationItem();
     bool HasStationItem() const { return bool(_pocketItems[StationSlot]); }
-    void ForgetPocketItem(const HeldItem& item);
+    void ForgetItem(const HeldItem& item);
     // Takes over the slots as the server has them. With `takeMissing`, also items that were not here before.
     void ApplySlotsLocal(HeldItem* hand, const Slots& slots, int selected, bool takeMissing);
 
@@ -129,11 +128,11 @@ private:
 
     // Pose
     void DriveHeldItem();
+    void ShowEffort() const;
     HoldContext BuildHoldContext(const HeldItem& item);
     float CrouchBlend();
     Vector3 ClampToArmReach(const HeldItem& item, ItemPose pose) const;
     void SetHandIK(const HeldItem& item, ItemPose pose);
-    void SetHand(HoldHand hand, ItemPose pose, float rotationWeight);
     void UpdateInteractionHand();
 
     // Slots
@@ -141,7 +140,6 @@ private:
     void LetGoWithHands();
     void SelectSlotLocal(int slot);
     void SwapStationSlot();
-    bool TakeHold(HeldItem& item);
     void LetGoIfStray(HeldItem* item);
     void ReleasePocketLocal(int slot);
     void KeepPocketItemsWithBody();
@@ -182,10 +180,9 @@ private:
     float _crouchBlend = 0;
 
     struct Reach { // of a hand, to a button or a lever
-        bool active = false;
         HoldHand hand = HoldHand::Right;
-        HandReachStyle style = HandReachStyle::Hold;
+        bool closes = false;
         ItemPose target;
-        float time = 0, duration = 0, rotationWeight = 1;
+        float rotationWeight = 1, secondsLeft = 0;
     } _reach;
 };

@@ -82,10 +82,7 @@ void PlayerItemHolder::Perform(const Target& target) {
     } else if (target.kind == InteractTarget::Interactable) {
         Ref<::Interactable> used = target.interactable;
         used->Interact(*this);
-        if (!used || !used->HandTarget()) return;
-        const Transform& hand = *used->HandTarget();
-        PlayInteractionHand(used->HandFor(this), used->HandStyle(), {hand.Position(), hand.Rotation()},
-                            used->HandReachDuration(), used->HandRotationWeight());
+        if (used) PlayInteractionHand(*used);
     } else if (target.kind == InteractTarget::Station) {
         if (_currentItem && !target.station->AllowsHeldItem(_currentItem.Get()) && !PutAwayForStation())
             Drop();
