@@ -9,8 +9,8 @@
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/day/Day.h"
-#include "game/player/Player.h"
 #include "game/notices/TipPanel.h"
+#include "game/player/Player.h"
 #include "game/words/LocalizationManager.h"
 
 #include <algorithm>
