@@ -40,7 +40,7 @@ TEST_CASE("in a month, whatever may happen by itself happens" * doctest::test_su
             if (!minute) continue;
             ++planned[event->EventId()];
             host.Do([&] { BreakManager::Clock()->SetTime(*minute / 60, *minute % 60); });
-            crew.Run(12); // the egg may stir before
+            crew.Run(25); // the egg may stir before, and the announcer warns
         }
     }
     for (const Ref<WorldEvent>& event : director.Events()) {

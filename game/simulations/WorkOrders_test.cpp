@@ -76,6 +76,8 @@ public:
                 return _me.Do([&] {
                     for (const std::string& id : step->startWaypointTargetIds)
                         isMarked |= HudWaypoints::IsShowing(id) || IsAt(id); // a mark goes when one arrives
+                    for (const char* first : {"first-tools", "errand"})
+                        isMarked |= HudWaypoints::IsShowing(first);
                     isTipped = Tips::HasSeen(step->startTipId);
                     return isMarked && isTipped;
                 });
