@@ -100,6 +100,7 @@ void ComputerStation::OnPlayerEnter(Player& player) {
     if (!keyboardOnly) PlaceCursor(cursorPosition);
     BeginTyping();
     if (!isLocalOccupant) return;
+    if (badgeReader) badgeReader->SignIn(player);
     if (computerSystem) computerSystem->LookThrough(player.ViewCamera());
     for (ComputerApp* app : AllApps()) app->SetLocalUser(true);
 }

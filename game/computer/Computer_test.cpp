@@ -97,6 +97,22 @@ TEST_CASE("who sits at a computer uses it like a mouse and a keyboard, and the o
     CHECK_FALSE(guest.Do([&] { return desk.Station(guest).IsBadgeInserted(); }));
 }
 
+TEST_CASE("one key sits down at a desk and signs in") {
+    PlayerCrew crew(2);
+    PlayingMember& guest = crew[1];
+    Desk desk(crew, "crew-screen");
+    auto [feet, screen] = guest.Do([&] {
+        const ComputerStation& station = desk.Station(guest);
+        return std::pair(station.ExitPoint()->Position(), station.GetAppContainer()->transform.Position());
+    });
+    guest.Stand(feet, screen);
+    crew.Run(1);
+    guest.Tap(Key::E);
+    crew.Run(2);
+    CHECK(guest.Do([&] { return Player::Local()->CurrentStation() == &desk.Station(guest); }));
+    CHECK(crew.Host().Do([&] { return desk.Station(crew.Host()).IsBadgeInserted(); }));
+}
+
 TEST_CASE("whoever joins finds the others at their computers") {
     PlayerCrew crew(2);
     Desk desk(crew, "crew-screen"), console(crew, "console-terminal");

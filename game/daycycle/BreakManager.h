@@ -63,6 +63,7 @@ public:
 protected:
     void Awake() override;
     void OnServerStart() override;
+    void OnServerReload() override { ResetToStartOfDay(); } // a night must not go on meanwhile
     void Update() override;
 
 private:

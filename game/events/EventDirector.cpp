@@ -33,12 +33,6 @@ PeerLocal<Event<const std::string&, bool>> s_eventBegan;
 NightHook s_night(NightStep::EndEvents, "EventDirector", [] {
     if (EventDirector* director = EventDirector::Instance()) director->ServerEndDay(true);
 });
-SessionHook s_reload(SessionStep::ServerReload, "EventDirector", [] {
-    EventDirector* director = EventDirector::Instance();
-    if (!director) return;
-    director->ServerEndAll("loading a checkpoint", false);
-    director->ServerEndDay(false);
-});
 }
 
 // ---- What others ask
@@ -88,6 +82,11 @@ void EventDirector::Awake() {
     BreakManager::ServerOnDayStart().Add(this, [this] { ServerPlanDay(); });
     BreakManager::ServerOnBedtime().Add(this, [this] { ServerEndAll("the sleep bell", true); });
     BreakManager::ServerOnEndGame().Add(this, [this] { ServerEndAll("the end of the story", true); });
+}
+
+void EventDirector::OnServerReload() {
+    ServerEndAll("loading a checkpoint", false);
+    ServerEndDay(false);
 }
 
 void EventDirector::OnClientStart() {

@@ -114,7 +114,7 @@ Routine EventDirector::Telegraph(Slot slot) {
     Send<&EventDirector::RpcShake>(EggShakeEvent::Severity::Telegraph);
     RaiseAlarm(slot.index);
     co_await shake->ServerTelegraphDamage();
-    if (slot.fromHeat && PAHistory::TimesSaid("HeatMaxed") == 0) co_await Warn("HeatMaxed");
+    if (slot.fromHeat && !slot.debug && PAHistory::TimesSaid("HeatMaxed") == 0) co_await Warn("HeatMaxed");
     co_await Warn(At(slot.index)->telegraphMessageKey);
 }
 

@@ -102,7 +102,10 @@ void EventDirector::BeginNow(const Slot& slot) {
     if (slot.fromHeat) _heatMask |= 1u << slot.index;
     EventHistory::Record(event.EventId(), day);
     if (slot.IsRandom()) EventHistory::SpendRhythm(day);
-    event.ServerBegin(slot.fromHeat);
+    {
+        Meanwhile beginning{_beginning, slot.index};
+        event.ServerBegin(slot.fromHeat);
+    }
     RefreshHazard();
     RaiseAlarm(slot.index);
     PADirector* announcer = PADirector::Instance();
@@ -119,7 +122,14 @@ void EventDirector::BeginNow(const Slot& slot) {
 
 void EventDirector::ServerEnd(WorldEvent& event) {
     SERVER_ONLY();
-    EndOne(IndexOf(event), "it finished itself");
+    int index = IndexOf(event);
+    index == _beginning ? void(StartRoutine(EndInNextFrame(index))) : EndOne(index, "it finished itself");
+}
+
+// Guests hear how things stand at each frame's end: they would never know of it.
+Routine EventDirector::EndInNextFrame(int index) {
+    co_await NextFrame{};
+    EndOne(index, "it finished itself");
 }
 
 void EventDirector::EndOne(int index, const std::string& reason) {

@@ -355,6 +355,7 @@ TEST_CASE("a robot at work suffers from the magnetic field, and drowns in the fl
     at.DropCrystals(30, {-25, 0, 0.5f});
     at.crew.RunUntil([&] { return robot.IsActivelyWorking() && !condition.AtPad(); }, 20);
     run("MagneticFieldEvent");
+    CHECK(at.host.Do([] { return PAHistory::TimesSaid("MagneticField"); }) == 1); // beforehand
     at.crew.RunUntil([&] { return Running(at.host).empty(); }, 15);
     CHECK(condition.Condition01() < 0.6f);
 

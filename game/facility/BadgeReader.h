@@ -34,9 +34,10 @@ public:
     // For the local player and its badge.
     bool CanInteract(const PlayerItemHolder& holder) const;
     void Interact(PlayerItemHolder& holder);
+    void SignIn(const Player& player); // unless a badge is in, or this one can't be
     void SetPendingLocalInsert(bool pending) { pendingLocalInsert = pending; }
     void SetDisplayState(bool on);
-    void UpdateDisplay(); // as the server knows it
+    void UpdateDisplay();                             // as the server knows it
     void PlayRefusal() { RpcPlayAccessSound(false); } // here only
     void ResolveLateJoinerBadge(Player& player); // puts it in if it was in before this peer knew the player
 
@@ -51,6 +52,7 @@ public:
     void ServerPlayAccessResult(bool granted) { Send<&BadgeReader::RpcPlayAccessSound>(granted); }
 
 protected:
+    void OnServerReload() override {} // badges and messages leave in their time
     void OnClientStart() override;
     void Update() override;
     void OnDestroy() override { _readLoop.Stop(); }

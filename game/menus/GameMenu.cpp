@@ -1,5 +1,6 @@
 #include "game/menus/GameMenu.h"
 
+#include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
@@ -8,6 +9,8 @@
 #include "game/audio/WorldAudioDucker.h"
 #include "game/day/Day.h"
 #include "game/day/GamePause.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/daycycle/GameEndController.h"
 #include "game/hosting/MyNetworkManager.h"
 #include "game/hosting/SteamLobby.h"
 #include "game/hud/HudCurtain.h"
@@ -17,12 +20,16 @@
 #include "game/notices/LoadingScreen.h"
 #include "game/player/GameManager.h"
 #include "game/player/Player.h"
+#include "game/save/SaveManager.h"
+#include "game/save/SaveSlots.h"
+#include "game/words/LocalizedText.h"
 
 #include <algorithm>
 
 COMPONENT_CLASS(GameMenu) {
     PRIVATE_FIELDS(cursor, inviteButton, playersButton, root, mainPanel, settingsPanel, controlsPanel,
-                   playersPanel, blackout, pausedWorldVolume, pausedWorldMuffle, blackoutOutSeconds);
+                   keptNotes, playersPanel, blackout, pausedWorldVolume, pausedWorldMuffle,
+                   blackoutOutSeconds);
     OPERATION(BackToGame);
     OPERATION(ShowMain);
     OPERATION(ShowSettings);
@@ -91,12 +98,20 @@ void GameMenu::Open() {
     const SteamLobby* lobby = SteamLobby::Instance();
     _inviteButton->SetActive(lobby && lobby->currentLobbyID != 0);
     _playersButton->SetActive(!MyNetworkManager::IsOfflineSession());
+    for (const Ref<LocalizedText>& note : _keptNotes) note->SetKey(WhatIsKept());
     SnapTo(_mainPanel);
     Fade(*_root, true);
     if (!MyNetworkManager::IsOfflineSession()) return;
     GamePause::Pause();
     if (WorldAudioDucker* ducker = WorldAudioDucker::Instance())
         ducker->Duck(*this, _pausedWorldVolume, _pausedWorldMuffle, _fadeDuration);
+}
+
+const char* GameMenu::WhatIsKept() {
+    const SaveManager* save = SaveManager::Instance();
+    if (!NetworkServer::IsActive()) return "Menu_Kept_ByHost";
+    if (!save || !SaveSlots::KeepsFiles() || save->CurrentDay() == 0) return "Menu_Kept_Nothing";
+    return Day::IsDayActive() ? "Menu_Kept_LastNight" : "Menu_Kept_All";
 }
 
 void GameMenu::BackToGame() {

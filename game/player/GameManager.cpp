@@ -6,6 +6,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
+#include "game/notices/TipsHistory.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/save/RunRecord.h"
@@ -25,6 +26,13 @@ Event<>& GameManager::MenuWanted() { return *s_menuWanted; }
 void GameManager::Awake() {
     if (*s_instance) return Destroy(gameObject);
     *s_instance = this;
+    TipsHistory::Replaced().Add(this, [] {
+        if (!NetworkServer::IsActive()) return;
+        for (PlayerController* player : GetAllPlayerControllers()) {
+            player->ServerClearSeenTips();
+            player->ServerPushSeenTips();
+        }
+    });
 }
 
 std::vector<PlayerController*> GameManager::GetAllPlayerControllers() {

@@ -12,8 +12,8 @@
 DESCRIBE_ENUM(AllowedHeldItems, None, OneHanded, Any)
 COMPONENT_CLASS(InteractionStation) {
     FIELDS(handle, seatPoint, cameraPoint, exitPoint, lookAngleLimit, lookSensitivityMultiplier,
-           allowedHeldItems, rangeOverride, bodyRotationWeight, stationLookBodyWeight, stationLookHeadWeight,
-           stationLookEyesWeight, stationLookClampWeight);
+           allowedHeldItems, rangeOverride, prompt, bodyRotationWeight, stationLookBodyWeight,
+           stationLookHeadWeight, stationLookEyesWeight, stationLookClampWeight);
     COMMAND(CmdRequestEnter, AnyClient);
     COMMAND(CmdRequestExit, AnyClient);
     RPC(RpcPlayerEntered);

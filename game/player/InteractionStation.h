@@ -58,6 +58,7 @@ public:
     float LookAngleLimit() const { return lookAngleLimit; }
     float LookSensitivityMultiplier() const { return lookSensitivityMultiplier; }
     float RangeOverride() const { return rangeOverride; }
+    const std::string& PromptKey() const { return prompt; }
     float StationLookBodyWeight() const { return stationLookBodyWeight; }
     float StationLookHeadWeight() const { return stationLookHeadWeight; }
     float StationLookEyesWeight() const { return stationLookEyesWeight; }
@@ -113,6 +114,7 @@ private:
     float lookAngleLimit = 10, lookSensitivityMultiplier = 0.3f;
     AllowedHeldItems allowedHeldItems = AllowedHeldItems::None;
     float rangeOverride = 0, bodyRotationWeight = 1;
+    std::string prompt = "Prompt_Sit"; // what taking it is called, as the key of a text
     float stationLookBodyWeight = 0.3f, stationLookHeadWeight = 0.6f, stationLookEyesWeight = 0.2f,
           stationLookClampWeight = 0.5f;
 

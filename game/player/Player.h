@@ -39,7 +39,7 @@ public:
     float fallRagdollTime = 0.5f, fallRagdollMinFallSpeed = 1, fallRagdollGroundTime = 1;
 
     static Player* Local();            // this machine's own; none until it exists
-    static bool IsAtScreen();          // of a computer: it takes the place of the HUD
+    static bool IsAtScreen();          // of a computer or an arcade game: it takes the place of the HUD
     static std::vector<Player*> All(); // on this peer, in the order they came
 
     Ref<PlayerController> playerController; // none until it is known here

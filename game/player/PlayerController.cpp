@@ -31,10 +31,6 @@ void PlayerController::OnServerStart() {
     if (!manager) return LogError("[PlayerController] the scene has no GameManager");
     index = manager->GetAvailablePlayerIndex();
     manager->AddPlayer(*this);
-    TipsHistory::Replaced().Add(this, [this] {
-        ServerClearSeenTips();
-        ServerPushSeenTips();
-    });
     SpawnPlayer();
 }
 
@@ -49,7 +45,6 @@ Routine PlayerController::Register() {
 }
 
 void PlayerController::OnDestroy() {
-    TipsHistory::Replaced().Remove(this);
     if (NetworkServer::IsActive() && player) Destroy(player->gameObject);
     if (GameManager* manager = GameManager::Instance()) manager->RemovePlayer(*this);
 }

@@ -11,7 +11,7 @@
 
 bool Player::IsAtScreen() {
     const Player* player = Local();
-    return player && player->_station && player->_station->LookDrivesCursor();
+    return player && player->_station && player->_station->UsesDefaultLens();
 }
 
 // In and out, on every peer

@@ -46,6 +46,7 @@ Routine SaveManager::Reload(std::string path, bool newCharacters) {
         RunRecord::ServerUnrank("save written by another player, or converted from an older version");
 
     SessionHook::Run(SessionStep::ServerReload);
+    NetworkServer::BeginReload();
     co_await WaitForGeneratedParts();
     for (JoinSync* part : JoinSync::All()) part->BroadcastReset();
     co_await NextFrame{};

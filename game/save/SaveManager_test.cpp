@@ -175,7 +175,7 @@ TEST_CASE("a world is continued as it was left, and saves the same again") {
     CHECK(before["bedRecord"]["nights"].AsInteger() == 1);
     CHECK(before["pickups"]["pickups"].Elements().size() == 3);
     CHECK(before["scaffold"]["pieces"].Elements().size() == 1);
-    CHECK(before["coats"]["players"].Elements().size() == 1);
+    CHECK(before["coats"]["players"].Elements().size() == 2);
     CheckSameWorld(first, ReadWorld(crew.Host()));
 
     SessionMember& guest = crew.Join();

@@ -105,15 +105,11 @@ bool SaveSlots::PrepareSlot(int slot) {
 
 void SaveSlots::DeleteSlot(int slot) {
     DeleteWorld(slot);
-    std::string name = fs::path(WorldPath(slot)).stem();
+    std::string copies = fs::path(WorldPath(slot)).stem();
     std::error_code error;
     for (const fs::directory_entry& file :
-         fs::directory_iterator(Peer::Current().options.dataFolder, error)) {
-        std::string copy = file.path().filename();
-        if (copy.starts_with(name) &&
-            (copy.find(".damaged-") != copy.npos || copy.find(".other-") != copy.npos))
-            TryDelete(file.path());
-    }
+         fs::directory_iterator(Peer::Current().options.dataFolder, error))
+        if (file.path().filename().string().starts_with(copies)) TryDelete(file.path());
 }
 
 void SaveSlots::ResolveWorldSeed(int slot, bool newGame) {
@@ -134,5 +130,6 @@ void SaveSlots::ResolveWorldSeed(int slot, bool newGame) {
             _unreadable.push_back(path);
         }
     }
+    if (_unreadable.empty()) LogError("[SaveSlots] slot {} has no world", slot);
     WorldSeed::Set(0, true);
 }

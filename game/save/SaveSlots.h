@@ -43,7 +43,7 @@ public:
     // For the session that begins next. False when nobody can tell what is there: a new world might replace it.
     bool Choose(int slot);
     bool PrepareSlot(int slot); // whether it begins a new game
-    void DeleteSlot(int slot);  // with copies of what was damaged
+    void DeleteSlot(int slot);  // also copies that were put aside
     // The seed comes from the file that is going to be loaded: the last one that can be read.
     void ResolveWorldSeed(int slot, bool newGame);
     const std::string& Readable() const { return _readable; } // empty: none

@@ -12,7 +12,7 @@ enum class SessionStep {
     ServerBegin,    // slot, season and seed are known; SaveSlots tells whether the world is new
     ServerNewWorld, // only for new worlds, before anybody is in them
 
-    ServerReload,   // a saved state takes the place of the running world: what was made or begun since ends
+    ServerReload,   // a saved state takes the place of the running world; then all components hear OnServerReload
     ServerReloaded, // it is there, on the crew's peers too, and its day can begin
 
     ServerStop,

@@ -94,7 +94,7 @@ void Dynamite::CmdLand() {
     Explode();
 }
 
-void Dynamite::OnPocketRefused() { Tips::ShowRepeating("Tip_PocketLitDynamite", Tips::DisplaySeconds()); }
+void Dynamite::OnPocketRefused() { Tips::Explain("Tip_PocketLitDynamite"); }
 
 // What it tells
 

@@ -3,7 +3,8 @@
 //     build/dev/tools/mix --seed 5 --seconds 600 --folder /tmp/day
 //
 // Without --seconds it ends when all have gone to sleep. The folder gets WAV files of the whole and of each mixer group.
-// With --event PipeBurstEvent, or another one's id, that begins after a minute.
+// With --event PipeBurstEvent, or another one's id, that begins after a minute. --minute 0.5 tells how many seconds a
+// minute of the facility's clock takes, so that a day passes sooner.
 #include "engine/audio/Audio.h"
 #include "engine/audio/AudioListener.h"
 #include "engine/audio/AudioSource.h"
@@ -12,6 +13,7 @@
 #include "engine/objects/GameObject.h"
 #include "game/audio/AudioListenerUtil.h"
 #include "game/daycycle/BreakManager.h"
+#include "game/daycycle/DayClock.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/events/EventDirector.h"
 #include "game/events/WorldEvent.h"
@@ -39,10 +41,6 @@ struct Heard {
         loudness.Add(stereo, frames);
         if (file) file->Add(stereo, frames);
     }
-    double Second(size_t number) const { // its mean power
-        auto tenths = std::span(loudness.Powers()).subspan(10 * number, 10);
-        return std::accumulate(tenths.begin(), tenths.end(), 0.0) / 10;
-    }
 };
 
 class WorkDay {
@@ -59,16 +57,18 @@ public:
         });
     }
     ~WorkDay() {
-        _host.Do([] { Audio::Record(nullptr); });
+        _host.Do([] {
+            Audio::Record(nullptr);
+            for (auto& group : AudioMixer::Main().Groups("Master")) group->listener = nullptr;
+        });
     }
 
     // After each frame: what the time that has just passed was, and what began to play.
     void Look() {
         _host.Do([&] {
             bool alarm = std::ranges::any_of(GameObject::FindAll<LabAlarm>(), &LabAlarm::IsRunning);
-            _hours.resize(_whole.loudness.Powers().size(), alarm                         ? Hour::Alarm
-                                                           : BreakManager::IsWorkPhase() ? Hour::Work
-                                                                                         : Hour::Rest);
+            Hour hour = alarm ? Hour::Alarm : BreakManager::IsWorkPhase() ? Hour::Work : Hour::Rest;
+            _hours.resize(_whole.loudness.Powers().size(), hour);
             for (AudioSource* source : GameObject::FindAll<AudioSource>()) NoteStart(*source);
         });
     }
@@ -119,16 +119,22 @@ private:
         return **std::ranges::find(_groups, name, [](auto& group) { return group->name; });
     }
 
+    // What sounds before it begins to speak, or while it takes a breath, is not in its way.
     void TellSpeech() const {
-        constexpr float Spoken = -30; // LUFS: softer is a pause
-        std::vector<double> speech;
-        std::vector<float> above;
-        for (size_t i = 0; i < _hours.size() / 10; ++i) {
-            double announcer = Group("UIVoice").Second(i);
-            if (Loudness::ToLufs(announcer) < Spoken) continue;
-            double rest = Group("World").Second(i) + Group("Music").Second(i) + Group("UISfx").Second(i);
-            speech.push_back(announcer);
-            above.push_back(Loudness::ToLufs(announcer) - Loudness::ToLufs(rest));
+        constexpr float Breath = -30; // LUFS: softer is a pause
+        std::vector<float> above;     // of each second of speech
+        double speech = 0, rest = 0;
+        int tenths = 0;
+        auto power = [this](const char* group, size_t tenth) {
+            return Group(group).loudness.Powers()[tenth];
+        };
+        for (size_t i = 0; i < _hours.size(); ++i) {
+            if (Loudness::ToLufs(power("UIVoice", i)) < Breath) continue;
+            speech += power("UIVoice", i);
+            rest += power("World", i) + power("Music", i) + power("UISfx", i);
+            if (++tenths % 10 != 0) continue;
+            above.push_back(Loudness::ToLufs(speech) - Loudness::ToLufs(rest));
+            speech = rest = 0;
         }
         if (above.empty()) return;
         std::ranges::sort(above);
@@ -170,6 +176,7 @@ static void Begin(const std::string& event) {
 int main(int count, char** values) {
     int seed = 1, size = 4, seconds = 3600;
     std::string folder, event;
+    float minute = 2;
     for (int i = 1; i + 1 < count; i += 2) {
         std::string_view option = values[i];
         if (option == "--seed") seed = std::atoi(values[i + 1]);
@@ -177,6 +184,7 @@ int main(int count, char** values) {
         if (option == "--seconds") seconds = std::atoi(values[i + 1]);
         if (option == "--folder") folder = values[i + 1];
         if (option == "--event") event = values[i + 1];
+        if (option == "--minute") minute = float(std::atof(values[i + 1]));
     }
     PlayerCrew crew(size, "content", uint32_t(seed));
     crew.Host().Do([] { Audio::Record([](const float*, int) {}); }); // sounds are only made for somebody
@@ -187,6 +195,12 @@ int main(int count, char** values) {
     };
     crew.RunUntil(areThere, 90);
     crew.frameSeconds = 0.04;
+    crew.Host().Do([&] {
+        DayClock& clock = *BreakManager::Clock();
+        for (const Type::Field& field : clock.GetClass().Fields())
+            if (field.name == std::string_view("realSecondsPerInGameMinute"))
+                field.type().Copy(reinterpret_cast<char*>(&clock) + field.offset, &minute);
+    });
     std::vector<Worker*> workers;
     for (size_t i = 0; i < size_t(size); ++i)
         workers.push_back(&Worker::Begin(crew[i], uint32_t(seed + int(i))));

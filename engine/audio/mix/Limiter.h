@@ -7,15 +7,12 @@
 class Limiter {
 public:
     static constexpr float Ceiling = 0.84f; // -1.5 dB, as the card's wave rises a little between two samples
+    static constexpr int Delay = 240;       // frames
 
-private:
-    static constexpr int Stretch = 48, Stretches = 5; // frames for each of which one level is allowed
-
-public:
-    static constexpr int Delay = Stretch * Stretches;
     void Process(float* stereo, int frames);
 
 private:
+    static constexpr int Stretches = 5, Stretch = Delay / Stretches; // for each of which one level is allowed
     void AimAtNextStretch();
 
     std::array<float, 2 * Delay> _held{}; // heard, but not yet let out

@@ -21,10 +21,13 @@ void ArcadeJoystickStation::Awake() {
 
 // ---- Who stands there
 
-bool ArcadeJoystickStation::OnCanEnter(Player&) { return badgeReader && badgeReader->HasBadge(); }
+bool ArcadeJoystickStation::OnCanEnter(Player& player) {
+    return badgeReader && (badgeReader->HasBadge() || badgeReader->CanInteract(*player.GetItemHolder()));
+}
 
 void ArcadeJoystickStation::OnPlayerEnter(Player& player) {
     _isLocalOccupant = &player == Player::Local();
+    if (_isLocalOccupant) badgeReader->SignIn(player);
     _local = {};
     _shownButton = false;
 }

@@ -58,6 +58,7 @@ protected:
     void Awake() override;
     void OnServerStart() override;
     void OnServerStop() override { ReleaseTarget(); }
+    void OnServerReload() override;
     void OnClientStart() override;
     void Update() override;
 

@@ -37,9 +37,7 @@ COMPONENT_CLASS(Chicken) {
 }
 
 // The loaded world has its yolk whole.
-static SessionHook s_reload(SessionStep::ServerReload, "Chicken", [] {
-    for (Chicken* chicken : GameObject::FindAll<Chicken>()) Destroy(chicken->gameObject);
-});
+void Chicken::OnServerReload() { Destroy(gameObject); }
 
 void Chicken::Awake() {
     Super::Awake();
@@ -137,11 +135,11 @@ void Chicken::StopAgent() {
 
 bool Chicken::CanPlayerDrop() const {
     if (Navigation::Sample(transform.Position(), navSampleDistance)) return true;
-    Tips::ShowRepeating("Tip_SpecimenUnsafeDrop", Tips::DisplaySeconds());
+    Tips::Explain("Tip_SpecimenUnsafeDrop");
     return false;
 }
 
-void Chicken::OnPocketRefused() { Tips::ShowRepeating("Tip_PocketCreature", Tips::DisplaySeconds()); }
+void Chicken::OnPocketRefused() { Tips::Explain("Tip_PocketCreature"); }
 
 void Chicken::OnPickUp() {
     StopAgent();

@@ -194,6 +194,7 @@ TEST_CASE("put down before the gate, the chicken gets away") {
         hunt.crew.Run(0.8);
         TakePicture(hunt.crew, hunt.guest, fmt::format("escape-{}", i));
     }
+    CHECK(hunt.guest.Body()->WorldPosition().z < 29); // behind the lens
     hunt.crew.RunUntil([&] { return all([] { return !GameObject::Find<Chicken>(); }); }, 20);
     CHECK(all([] {
         RaycastHit hit; // through the hole

@@ -3,6 +3,7 @@
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/fleet/garage/GarageDoor.h"
+#include "game/player/Interactable.h"
 
 COMPONENT_CLASS(DayDoor) {
     FIELDS(isLobby);
@@ -23,4 +24,9 @@ void DayDoor::Awake() {
     };
     _door->OnOpened.Add(this, [tell] { tell(true); });
     _door->OnClosed.Add(this, [tell] { tell(false); });
+    BreakManager::ClientOnPhase().Add(this, [this](BreakManager::State phase) {
+        bool begins = phase == BreakManager::State::WaitingForStart;
+        for (Interactable* button : gameObject.GetAllInChildren<Interactable>())
+            button->SetPrompt(begins ? "Prompt_StartShift" : "Prompt_Press");
+    });
 }

@@ -53,6 +53,7 @@ protected:
     void OnEnable() override;
     void OnDisable() override;
     void OnServerStart() override;
+    void OnServerReload() override { ServerCancelHold(); } // nobody pays for what was begun in the old world
     void OnClientStart() override;
 
 private:

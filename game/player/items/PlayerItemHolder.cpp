@@ -24,6 +24,8 @@ void PlayerItemHolder::SetPlayer(Player& player) { _player = player; }
 
 void PlayerItemHolder::UpdateHolder(Quaternion cameraRotation, Vector3 cameraPosition, const Input& given) {
     Input input = given;
+    // What was aimed at in the last picture, which the player answers to.
+    Target seen = input.interact ? FindInteractTarget() : Target{};
     _aimRotation = cameraRotation;
     _aimOrigin = cameraPosition;
     _use = input.use;
@@ -33,10 +35,9 @@ void PlayerItemHolder::UpdateHolder(Quaternion cameraRotation, Vector3 cameraPos
     _scroll = input.scroll;
     UpdateThrowCharge(input);
     if (input.interact) {
-        Target target = FindInteractTarget();
-        if (target.kind == InteractTarget::None || target.kind == InteractTarget::Drop)
-            PickupDiag::CheckRefusedBucket(*this, target.hit.collider);
-        Perform(target);
+        if (seen.kind == InteractTarget::None || seen.kind == InteractTarget::Drop)
+            PickupDiag::CheckRefusedBucket(*this, seen.hit.collider);
+        Perform(seen);
     }
     DispatchItemUse();
     DriveHeldItem();

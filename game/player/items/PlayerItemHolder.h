@@ -64,6 +64,7 @@ public:
         return !IsHandUsedByItem(HoldHand::Right) || !IsHandUsedByItem(HoldHand::Left);
     }
     bool CanTakeAnotherItem() const;
+    float InteractRange() const { return interactRange; }
     float ThrowCharge01() const;
     std::optional<Vector3> GetSightOrigin(const HeldItem& item) const; // from which its holder sees it
 
@@ -76,6 +77,7 @@ public:
         Ref<::Interactable> interactable;
         Ref<InteractionStation> station;
     };
+    static constexpr float AimHelp = 0.25f; // things that lie so near to the line of sight can be taken
     Target FindInteractTarget();
     bool TryInteract(); // from a seat: only what can be used or taken
 
@@ -122,7 +124,10 @@ private:
 
     // Aim
     HeldItem* FreeItemAt(const RaycastHit& hit) const;
+    Target FindAimedTarget();
+    std::optional<Target> TargetItem(const RaycastHit& hit);
     std::optional<Target> FindItemPastStations(Vector3 direction);
+    std::optional<Target> FindItemBesideAim(Vector3 direction);
     void Perform(const Target& target);
     bool PrepareForPickUp();
 
