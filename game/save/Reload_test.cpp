@@ -75,12 +75,12 @@ TEST_CASE("machines that a loaded world finds at work pay nothing, and can be us
     auto useAll = [&] {
         for (auto& machine : s_machines) host.Do([&] { machine.use(*host.Body()); });
         crew.Run(2.5); // the shredder's rollers get going
-        for (auto& machine : s_machines) CHECK_MESSAGE(host.Do(machine.isBusy), machine.name);
+        for (auto& machine : s_machines) CHECK_MESSAGE(host.Do(machine.isBusy), std::string(machine.name));
     };
     auto reload = [&] {
         host.Do([] { SaveManager::Instance()->LoadCheckpoint(); });
         crew.Run(0.5);
-        for (auto& machine : s_machines) CHECK_FALSE_MESSAGE(host.Do(machine.isBusy), machine.name);
+        for (auto& machine : s_machines) CHECK_FALSE_MESSAGE(host.Do(machine.isBusy), std::string(machine.name));
         crew.RunUntil([&] { return !host.Do(&SaveManager::LoadInProgress); }, 60);
     };
     useAll();

@@ -21,8 +21,8 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
     auto& robot = at.Find<CollectorBot>(at.host, "collector-1");
     auto& seen = at.Find<CollectorBot>(at.guest, "collector-1");
     const Vector3 pad = robot.transform.Position();
-    Bucket& bucket = at.AddBucket({-22.5f, 0.1f, 3});
-    Bucket& nearer = at.AddBucket({-23.5f, 0.1f, 3}); // but what is begun is finished first
+    Bucket& bucket = at.AddBucket({-23.5f, 0.1f, 3});
+    Bucket& nearer = at.AddBucket({-22.5f, 0.1f, 3}); // but what is begun is finished first
     at.host.Do([&] {
         CHECK(Distance(nearer.transform.Position(), pad) < Distance(bucket.transform.Position(), pad));
         bucket.ApplyItemSaveData({{"hasType", "True"},
@@ -103,7 +103,7 @@ TEST_CASE("a drone lifts a collector to what lies too high, and takes its bucket
             });
     };
     build(top - Vector3{0, 1.5f, 0}, {2, 3, 2});
-    Bucket& bucket = at.AddBucket({-22.5f, 0.1f, 3});
+    Bucket& bucket = at.AddBucket({-23.5f, 0.1f, 3});
     at.DropCrystals(4, top - Vector3{0.5f, 0, 0.3f}, 0.3f);
     at.host.Do([&] {
         auto* machine = GameObject::Find<DepositMachine>();
