@@ -19,8 +19,8 @@ endif()
 add_compile_options(${flags})
 add_link_options(-fuse-ld=mold)
 
-# ccache finds results of other checkouts too: paths are taken relative to this one, and the
-# precompiled header counts by its source, not by its bytes, which hold absolute paths.
+# ccache finds results of other checkouts too: paths are taken relative to this one, and precompiled headers count by
+# what they were made of (cmake/precompile), not by their bytes, which hold absolute paths.
 set(cache CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_PCH_EXTSUM=1
     CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime)
 find_program(CCACHE ccache)
@@ -28,25 +28,29 @@ if(CCACHE)
   set(CMAKE_CXX_COMPILER_LAUNCHER env ${cache} ${CCACHE})
 endif()
 
-# The precompiled header: the standard library and fmt, nothing of our own.
-set(pch ${CMAKE_BINARY_DIR}/Precompiled.h.pch)
+# Precompiled headers: what nearly every file includes. The game's has the engine's core too, so that changing that
+# builds the whole game anew, as it would anyhow.
 string(TOUPPER "${CMAKE_BUILD_TYPE}" build_type)
 separate_arguments(build_type_flags UNIX_COMMAND "${CMAKE_CXX_FLAGS} ${CMAKE_CXX_FLAGS_${build_type}}")
-file(READ ${CMAKE_SOURCE_DIR}/cmake/Precompiled.h pch_source)
-string(SHA256 pch_sum "${pch_source} ${flags} ${build_type_flags}")
-file(WRITE ${pch}.sum ${pch_sum})
-add_custom_command(
-  OUTPUT ${pch}
-  COMMAND ${CMAKE_CXX_COMPILER} -std=c++20 ${build_type_flags} ${flags} -Xclang -fno-pch-timestamp
-          -x c++-header ${CMAKE_SOURCE_DIR}/cmake/Precompiled.h -o ${pch}
-  DEPENDS ${CMAKE_SOURCE_DIR}/cmake/Precompiled.h
-  COMMENT "Precompiling the standard library")
-add_custom_target(precompiled DEPENDS ${pch})
+foreach(part engine game)
+  set(pch ${CMAKE_BINARY_DIR}/${part}.pch)
+  add_custom_command(
+    OUTPUT ${pch}
+    BYPRODUCTS ${pch}.sum
+    COMMAND ${CMAKE_SOURCE_DIR}/cmake/precompile ${pch} ${CMAKE_CXX_COMPILER} -std=c++20 ${build_type_flags} ${flags}
+            -I${CMAKE_SOURCE_DIR} -Xclang -fno-pch-timestamp -fpch-instantiate-templates
+            -x c++-header ${CMAKE_SOURCE_DIR}/${part}/Precompiled.h
+    DEPENDS ${CMAKE_SOURCE_DIR}/${part}/Precompiled.h ${CMAKE_SOURCE_DIR}/cmake/precompile
+    DEPFILE ${pch}.d
+    COMMENT "Precompiling what the ${part} includes most")
+  add_custom_target(${part}_precompiled DEPENDS ${pch})
+endforeach()
 
-function(use_precompiled target)
-  add_dependencies(${target} precompiled)
+# The second argument is engine or game.
+function(use_precompiled target part)
+  add_dependencies(${target} ${part}_precompiled)
   target_compile_options(${target} PRIVATE
-    "$<$<COMPILE_LANGUAGE:CXX>:SHELL:-Xclang -fno-pch-timestamp -include-pch ${pch}>")
+    "$<$<COMPILE_LANGUAGE:CXX>:SHELL:-Xclang -fno-pch-timestamp -include-pch ${CMAKE_BINARY_DIR}/${part}.pch>")
 endfunction()
 
 # module(NAME [USES modules...] [LIBS libraries...])
@@ -67,8 +71,9 @@ function(module_from folder name)
   list(FILTER benches INCLUDE REGEX "_bench\\.cpp$")
   list(FILTER sources EXCLUDE REGEX "_(test|bench)\\.cpp$")
 
+  string(REGEX REPLACE "_.*" "" part ${name})
   add_library(${name} STATIC ${sources})
-  use_precompiled(${name})
+  use_precompiled(${name} ${part})
   target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR})
   foreach(used ${arg_USES})
     target_link_libraries(${name} PUBLIC $<LINK_LIBRARY:WHOLE_ARCHIVE,${used}>)
@@ -77,7 +82,7 @@ function(module_from folder name)
 
   if(tests)
     add_executable(${name}_tests ${tests} ${CMAKE_SOURCE_DIR}/engine/testing/Main.cpp)
-    use_precompiled(${name}_tests)
+    use_precompiled(${name}_tests ${part})
     target_link_libraries(${name}_tests PRIVATE $<LINK_LIBRARY:WHOLE_ARCHIVE,${name}>)
     add_tests_of(${name} ${tests})
   endif()
@@ -92,6 +97,9 @@ function(add_tests_of name)
   set(suites)
   foreach(file ${ARGN})
     file(STRINGS ${file} lines REGEX "test_suite\\(\"")
+    if(lines)
+      set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${file})
+    endif()
     foreach(line ${lines})
       string(REGEX REPLACE ".*test_suite\\(\"([^\"]*)\".*" "\\1" suite ${line})
       list(APPEND suites ${suite})

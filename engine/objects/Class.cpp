@@ -30,6 +30,8 @@ Class::Class(const char* name, const Class* base, Component* (*create)(GameObjec
     if (describe) describe(*this);
 }
 
+Class::~Class() = default;
+
 void Class::AddFields(std::span<const Type::Field> fields) {
     _fields.insert(_fields.end(), fields.begin(), fields.end());
 }

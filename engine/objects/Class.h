@@ -30,6 +30,7 @@ public:
 
     Class(const char* name, const Class* base, Component* (*create)(GameObject&), int hooks,
           void (*describe)(Class&));
+    ~Class();
 
     const char* const name;
     const Class* const base; // none for Component
@@ -116,13 +117,13 @@ private:                                                                        
 #define CLASS_JOIN(name, line) name##line
 
 #define FIELDS(...)                                                                                          \
-    static const Type::Field described[] = {FOR_EACH(FIELD_ENTRY, __VA_ARGS__)};                             \
-    type.AddFields(described)
+    __VA_OPT__(static const Type::Field described[] = {FOR_EACH(FIELD_ENTRY, __VA_ARGS__)};                  \
+               type.AddFields(described))
 
 // The same for private fields: PRIVATE_FIELDS(size) describes `_size` under the name "size".
 #define PRIVATE_FIELDS(...)                                                                                  \
-    static const Type::Field describedPrivate[] = {FOR_EACH(PRIVATE_FIELD_ENTRY, __VA_ARGS__)};              \
-    type.AddFields(describedPrivate)
+    __VA_OPT__(static const Type::Field describedPrivate[] = {FOR_EACH(PRIVATE_FIELD_ENTRY, __VA_ARGS__)};   \
+               type.AddFields(describedPrivate))
 #define PRIVATE_FIELD_ENTRY(field) {#field, offsetof(Self, _##field), &TypeOf<decltype(Self::_##field)>},
 
 #define OPERATION(name) type.Operation(#name, &Self::name)

@@ -197,7 +197,7 @@ protected:
     void OnDestroy() override { log += gameObject.GetScene()->IsLoaded() ? "destroyed " : "unloaded "; }
 };
 std::string Leaver::log;
-COMPONENT_CLASS(Leaver) {}
+COMPONENT_CLASS(Leaver) { FIELDS(); } // there may be none
 }
 
 TEST_CASE("a scene's objects go with it, apart from those that outlive it") {
