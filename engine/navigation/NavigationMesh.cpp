@@ -152,6 +152,7 @@ std::shared_ptr<const NavigationMesh> NavigationMesh::Build(const NavigationGeom
     if (geometry.triangles.empty()) return nullptr;
     static std::mutex mutex;
     static std::unordered_map<uint64_t, std::weak_ptr<const NavigationMesh>> known;
+    static std::shared_ptr<const NavigationMesh> latest; // the next session's world is mostly the same
     std::lock_guard lock(mutex);
     std::weak_ptr<const NavigationMesh>& entry = known[HashOf(geometry, settings)];
     if (auto mesh = entry.lock()) return mesh;
@@ -159,6 +160,6 @@ std::shared_ptr<const NavigationMesh> NavigationMesh::Build(const NavigationGeom
     std::unique_ptr<Data> data = BuildData(geometry, settings);
     if (!data) return nullptr;
     std::shared_ptr<const NavigationMesh> mesh(new NavigationMesh(std::move(data)));
-    entry = mesh;
+    entry = latest = mesh;
     return mesh;
 }

@@ -53,14 +53,24 @@ void RenderWorld::Refresh() {
         for (Swarm* swarm : swarms) swarm->refresh();
 }
 
+bool RenderWorld::Sees(const View& view, uint32_t layers, uint32_t renderingLayers,
+                       const Renderer& renderer) {
+    return !renderer.forcedOff && renderer.renderingLayers & renderingLayers &&
+           layers >> renderer.gameObject.Layer() & 1 && view.Sees(renderer._bounds) &&
+           !view.IsTiny(renderer._bounds) && !IsTurnedAway(renderer, view);
+}
+
+void RenderWorld::NoteSeen(const View& view, uint32_t layers, uint32_t renderingLayers) {
+    int64_t frame = Time::FrameNumber();
+    for (Renderer* renderer : renderers)
+        if (Sees(view, layers, renderingLayers, *renderer)) renderer->_seenInFrame = frame;
+}
+
 void RenderWorld::Collect(const View& view, uint32_t layers, uint32_t renderingLayers, const Camera* camera,
                           DrawList& list) {
     int64_t frame = Time::FrameNumber();
     for (Renderer* renderer : renderers) {
-        if (renderer->forcedOff || !(renderer->renderingLayers & renderingLayers)) continue;
-        if (!(layers >> renderer->gameObject.Layer() & 1) || !view.Sees(renderer->_bounds) ||
-            view.IsTiny(renderer->_bounds) || IsTurnedAway(*renderer, view))
-            continue;
+        if (!Sees(view, layers, renderingLayers, *renderer)) continue;
         renderer->_seenInFrame = frame;
         list.Add(*renderer);
     }

@@ -41,8 +41,14 @@ public:
     void Collect(const View& view, uint32_t layers, uint32_t renderingLayers, const Camera* camera,
                  DrawList& list);
 
+    // The same without a picture.
+    void NoteSeen(const View& view, uint32_t layers, uint32_t renderingLayers);
+
     // What casts shadows into a light's view. `change` differs whenever the shadows do.
     void CollectCasters(const View& view, DrawList& list, uint64_t& change);
+
+private:
+    static bool Sees(const View& view, uint32_t layers, uint32_t renderingLayers, const Renderer& renderer);
 };
 
 Bounds Turn(const Bounds& box, const Matrix4& pose); // the box around the turned box

@@ -5,7 +5,6 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "engine/render/Camera.h"
-#include "engine/render/DrawList.h"
 #include "engine/render/Drawing.h"
 #include "engine/render/Gpu.h"
 #include "engine/render/Graphics.h"
@@ -92,9 +91,7 @@ void DrawFrame() {
                 DrawCamera(*camera, *Screen::Picture(), sharpness);
         } else {
             // What can be seen is known without a picture too.
-            View view = camera->GetView();
-            DrawList list(view);
-            world.Collect(view, camera->layers, camera->renderingLayers, camera, list);
+            world.NoteSeen(camera->GetView(), camera->layers, camera->renderingLayers);
         }
     }
     world.instances.clear();

@@ -1,10 +1,12 @@
 #include "game/terrain/TerrainField.h"
 
+#include "engine/base/Latest.h"
 #include "engine/jobs/Kernel.h"
 #include "game/terrain/TerrainShape.h"
 #include "game/terrain/TerrainTypeRegistry.h"
 
 #include <algorithm>
+#include <fmt/format.h>
 
 void TerrainField::Layout(Vector3 bounds, Vector3Int chunks, int pointsPerChunk) {
     boundsSize = bounds;
@@ -144,11 +146,35 @@ void TerrainField::Generate(const TerrainShape& shape, const TerrainTypeRegistry
             size_t i = Index(voxel);
             Vector3 p = VoxelToLocal(voxel);
             virgin[i] = density[i] = Snap(shape.SignedDistance(p) * slope + isoLevel);
-            if (!_registry) return;
-            float depth = depths[i] = shape.Depth(p);
-            int band = _registry->CPUBandType(depth, p);
-            bands[i] = uint8_t(band);
-            types[i] = uint8_t(TypeInBand(band, depth, p, ChunkWith(voxel)));
+            if (_registry) depths[i] = shape.Depth(p);
         },
         {}, textureSize);
+    if (_registry) GenerateTypes();
+}
+
+// They take most of the time, for their noise.
+void TerrainField::GenerateTypes() {
+    struct Types {
+        std::vector<uint8_t> bands, types;
+    };
+    static Latest<Types> latest;
+    auto [size, samples] = std::pair(boundsSize, textureSize);
+    std::string madeFrom =
+        fmt::format("{} {} {}, {} {} {}, {} {} {} {} {} {}, {}", size.x, size.y, size.z, samples.x, samples.y,
+                    samples.z, _shape.radius, _shape.height, _shape.sharpness, _shape.thickness,
+                    _shape.sphereBlendStart, _shape.sphereBlendEnd, _registry->Settings());
+    auto made = latest.Get(madeFrom, [&] {
+        Types made{bands, types};
+        RunKernel(
+            [&](Vector3Int voxel) {
+                size_t i = Index(voxel);
+                Vector3 p = VoxelToLocal(voxel);
+                int band = _registry->CPUBandType(depths[i], p);
+                made.bands[i] = uint8_t(band);
+                made.types[i] = uint8_t(TypeInBand(band, depths[i], p, ChunkWith(voxel)));
+            },
+            {}, textureSize);
+        return made;
+    });
+    bands = made->bands, types = made->types;
 }

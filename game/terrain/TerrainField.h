@@ -68,6 +68,7 @@ struct TerrainField {
     bool IsVirgin(Vector3Int first, Vector3Int last) const; // the box between these samples
 
 private:
+    void GenerateTypes();
     int TypeInBand(int band, float depth, Vector3 local, int chunk) const;
 
     TerrainShape _shape;

@@ -2,6 +2,7 @@
 
 #include "engine/base/Hash.h"
 #include "engine/base/Log.h"
+#include "engine/data/Json.h"
 #include "game/terrain/SimplexNoise3D.h"
 
 #include <algorithm>
@@ -29,6 +30,13 @@ void TerrainTypeRegistry::Awake() {
     for (auto& type : types)
         if (type) type->OnValidate();
     ValidateOrder();
+}
+
+std::string TerrainTypeRegistry::Settings() const {
+    std::string all = std::to_string(std::bit_cast<uint32_t>(_veinShift));
+    for (int id = 0; id < TypeCount(); ++id)
+        all += fmt::format(" {} {}", OutputTypeId(id), types[size_t(id)] ? ToJson(*types[size_t(id)]) : "");
+    return all;
 }
 
 void TerrainTypeRegistry::ValidateOrder() const {

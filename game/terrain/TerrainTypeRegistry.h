@@ -10,6 +10,7 @@
 #include "game/terrain/TerrainType.h"
 
 #include <algorithm>
+#include <string>
 #include <vector>
 
 class TerrainTypeRegistry : public Component {
@@ -74,6 +75,7 @@ public:
     // Veins shift with the world's seed. The terrain tells once the seed is known; all else here may then be
     // asked on any thread.
     void SetVeinShift(float shift) { _veinShift = shift; }
+    std::string Settings() const; // all that decides which type lies where
 
 protected:
     void Awake() override;

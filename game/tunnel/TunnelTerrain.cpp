@@ -1,5 +1,6 @@
 #include "game/tunnel/TunnelTerrain.h"
 
+#include "engine/base/Latest.h"
 #include "engine/base/Log.h"
 #include "engine/geometry/Mesh.h"
 #include "engine/jobs/Kernel.h"
@@ -120,34 +121,53 @@ void TunnelTerrain::BuildVirgin() {
         uint8_t type;
     };
     std::vector<Fill> fills;
-    for (auto& fill : _fills)
+    std::string madeFrom = fmt::format("{} {} {}, {} {} {} {}, {} {} {} {} {} {}", _field.points.x,
+                                       _field.points.y, _field.points.z, _field.origin.x, _field.origin.y,
+                                       _field.origin.z, _voxelSize, _broadNoise, _broadNoiseScale,
+                                       _detailNoise, _detailNoiseScale, _layerNoise, _layerNoiseScale);
+    for (auto& fill : _fills) {
         fills.push_back({fill->transform.LocalToWorld().Inverse() * transform.LocalToWorld(), fill->size,
                          uint8_t(IndexOf(fill->type.get()))});
+        auto [toLocal, size, type] = fills.back();
+        madeFrom += fmt::format(", {} {} {} {}", size.x, size.y, size.z, type);
+        for (Vector4 column : toLocal.columns)
+            madeFrom += fmt::format(" {} {} {} {}", column.x, column.y, column.z, column.w);
+    }
     auto noise = [](Vector3 p, float amount, float scale, Vector3 offset) {
         return amount > 0 ? amount * SimplexNoise3D::Noise(p / scale + offset) : 0;
     };
     auto swell = [&](Vector3 p, float amount, float scale, Vector3 offset) { // 0 to the amount
         return (noise(p, amount, scale, offset) + amount) / 2;
     };
-    RunKernel(
-        [&](Vector3Int v) {
-            Vector3 p = _field.PointLocal(v);
-            float border = noise(p, _layerNoise, _layerNoiseScale, {71.3f, 19.7f, 43.1f});
-            float nearest = std::numeric_limits<float>::max();
-            int inside = -1, next = 0;
-            for (const Fill& fill : fills) {
-                float distance = TunnelFillVolume::SignedDistance(fill.toLocal.Point(p), fill.size);
-                if (distance < nearest) nearest = distance, next = fill.type;
-                if (distance + border < 0) inside = fill.type;
-            }
-            size_t i = _field.Index(v);
-            _field.typeOf[i] = uint8_t(inside >= 0 ? inside : next);
-            nearest -= swell(p, _broadNoise, _broadNoiseScale, {});
-            nearest -= swell(p, _detailNoise, _detailNoiseScale, {37.9f, 83.1f, 11.4f});
-            _field.density[i] =
-                _field.IsOnFace(v) ? TunnelField::Air : TunnelField::Quantize(nearest / _voxelSize);
-        },
-        {}, _field.points);
+    struct Earth {
+        std::vector<int8_t> density;
+        std::vector<uint8_t> typeOf;
+    };
+    static Latest<Earth> latest;
+    auto virgin = latest.Get(madeFrom, [&] {
+        Earth earth{_field.density, _field.typeOf};
+        RunKernel(
+            [&](Vector3Int v) {
+                Vector3 p = _field.PointLocal(v);
+                float border = noise(p, _layerNoise, _layerNoiseScale, {71.3f, 19.7f, 43.1f});
+                float nearest = std::numeric_limits<float>::max();
+                int inside = -1, next = 0;
+                for (const Fill& fill : fills) {
+                    float distance = TunnelFillVolume::SignedDistance(fill.toLocal.Point(p), fill.size);
+                    if (distance < nearest) nearest = distance, next = fill.type;
+                    if (distance + border < 0) inside = fill.type;
+                }
+                size_t i = _field.Index(v);
+                earth.typeOf[i] = uint8_t(inside >= 0 ? inside : next);
+                nearest -= swell(p, _broadNoise, _broadNoiseScale, {});
+                nearest -= swell(p, _detailNoise, _detailNoiseScale, {37.9f, 83.1f, 11.4f});
+                earth.density[i] =
+                    _field.IsOnFace(v) ? TunnelField::Air : TunnelField::Quantize(nearest / _voxelSize);
+            },
+            {}, _field.points);
+        return earth;
+    });
+    _field.density = virgin->density, _field.typeOf = virgin->typeOf;
     _modified = false;
 }
 

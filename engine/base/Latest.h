@@ -1,0 +1,29 @@
+// Remembers what a long computation gave last, and what went into it. The next world is mostly made from the same, and
+// all peers of a process share it.
+//
+//     static Latest<Flesh> latest;
+//     std::shared_ptr<const Flesh> flesh = latest.Get(allThatMatters, [&] { return MakeFlesh(); });
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <string>
+
+template <class Result>
+class Latest {
+public:
+    template <class Make>
+    std::shared_ptr<const Result> Get(const std::string& madeFrom, Make&& make) {
+        std::lock_guard lock(_mutex); // who comes meanwhile waits for it
+        if (_result && _madeFrom == madeFrom) return _result;
+        _result = nullptr; // two would take twice the memory
+        _result = std::make_shared<const Result>(make());
+        _madeFrom = madeFrom;
+        return _result;
+    }
+
+private:
+    std::mutex _mutex;
+    std::string _madeFrom;
+    std::shared_ptr<const Result> _result;
+};
