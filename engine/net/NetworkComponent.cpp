@@ -38,6 +38,10 @@ bool NetworkComponent::IsLocalPlayer() const { return _identity && _identity->Is
 
 Connection* NetworkComponent::Owner() const { return _identity ? _identity->Owner() : nullptr; }
 
+void NetworkComponent::OnServerReload() {
+    if (Identity().SceneId() != 0) StopRoutines();
+}
+
 void SendCall(NetworkComponent& component, const Call* call, Connection* target,
               const void* const* arguments) {
     const char* type = component.GetClass().name;

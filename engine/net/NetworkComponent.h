@@ -73,6 +73,9 @@ protected:
     // Before the first of these, the component is awake, also on an inactive object.
     virtual void OnServerStart() {} // inside Spawn, before clients hear of the object
     virtual void OnServerStop() {}  // the object still counts as alive
+    // Another state takes the place of the running world. What a scene's objects are about to do ends, by default with
+    // all their routines; components whose routines may go on, or that keep more of it than these, say so.
+    virtual void OnServerReload();
     virtual void OnClientStart() {} // the object's state is there, and its change hooks have run
     virtual void OnClientStop() {}
     virtual void OnAuthorityGained() {} // this peer's client owns the object from now on

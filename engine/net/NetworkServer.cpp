@@ -111,6 +111,11 @@ void NetworkServer::SetOwner(GameObject& object, Connection* owner) {
     ServerObjects::SetOwner(object, owner);
 }
 
+void NetworkServer::BeginReload() {
+    SERVER_ONLY();
+    ServerObjects::BeginReload();
+}
+
 // What clients send
 
 void NetworkServer::Receive(Connection& sender, ByteSpan message) {

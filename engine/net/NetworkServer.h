@@ -35,6 +35,8 @@ public:
     static void SetReady(Connection& connection);
     // The owner may send commands and moves what is marked so; none takes the object from its owner.
     static void SetOwner(GameObject& object, Connection* owner);
+    // Another state takes the place of the running world: all networked components hear OnServerReload.
+    static void BeginReload();
 
     // Messages to every connection, ready or not.
     template <class T>

@@ -231,6 +231,13 @@ void ServerObjects::SetOwner(GameObject& object, Connection* owner) {
     }
 }
 
+void ServerObjects::BeginReload() {
+    std::vector<Ref<NetworkIdentity>> all;
+    for (auto [id, identity] : All()) all.emplace_back(identity);
+    for (const Ref<NetworkIdentity>& identity : all)
+        if (identity) identity->CallEach("OnServerReload", &NetworkComponent::OnServerReload);
+}
+
 // The object is about to be destroyed, or the session ends.
 void ServerObjects::Remove(NetworkIdentity& identity) {
     if (!identity._spawned || std::exchange(identity._stopping, true)) return;

@@ -26,6 +26,7 @@ public:
     static void SetOwner(GameObject& object, Connection* owner);
     static void Remove(NetworkIdentity& identity); // it is about to be destroyed
     static void RemoveAll();
+    static void BeginReload();
 
     static void NoteChange(NetworkIdentity& identity);
     static void SendChanges();

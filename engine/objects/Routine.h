@@ -145,6 +145,24 @@ struct Until {
     }
 };
 
+// Gives a variable another value for as long as a scope lasts: in a routine until it goes on, ends or is stopped.
+//
+//     Meanwhile busy{_isSpinning, true};
+//     co_await Seconds{3};
+template <class Variable, class Value>
+class [[nodiscard]] Meanwhile {
+public:
+    Meanwhile(Variable& variable, Value value) : _variable(variable), _before(variable) {
+        _variable = std::move(value);
+    }
+    ~Meanwhile() { _variable = std::move(_before); }
+    Meanwhile(const Meanwhile&) = delete;
+
+private:
+    Variable& _variable;
+    Value _before;
+};
+
 // All started routines of the current peer.
 class Routines {
 public:

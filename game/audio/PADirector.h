@@ -58,6 +58,7 @@ public:
 
 protected:
     void Awake() override;
+    void OnServerReload() override { ServerClearQueue("another world was loaded"); } // the sentence may end
     void Update() override;
     void OnDestroy() override;
 

@@ -76,6 +76,7 @@ public:
 
 protected:
     // Those who override these call the base.
+    void OnServerReload() override {} // screens go on; whoever opened an app closes it
     void OnClientStart() override;
     void OnClientStop() override;
 

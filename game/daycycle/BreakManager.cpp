@@ -17,7 +17,6 @@
 #include "game/player/PlayerController.h"
 #include "game/save/SaveManager.h"
 #include "game/save/SavePart.h"
-#include "game/session/SessionOrder.h"
 #include "game/settings/Settings.h"
 
 COMPONENT_CLASS(BreakManager) {
@@ -45,8 +44,6 @@ void RestoreDay() {
     if (BreakManager* day = BreakManager::Instance()) day->ResetToStartOfDay();
 }
 SavePart s_startOfDay(SaveMember::startOfDay, &RestoreDay);
-SessionHook s_reload(SessionStep::ServerReload, "BreakManager",
-                     &RestoreDay); // a night must not go on meanwhile
 }
 
 // ---- What others ask

@@ -54,12 +54,12 @@ public:
     static Event<>& ServerOnBedtime();    // the bell rings: what runs in the facility comes to its end
     static Event<>& ServerOnNightfall();  // once a night, when all sleep
     void ServerForceSleep(float secondsUntilGas, bool chargeSleepAidFee);
-    bool ServerChargesSleepAid() const;                   // those who don't find a bed tonight
-    void ServerBeginEndGame(); // the clock stands still from now on, and nobody goes to bed
+    bool ServerChargesSleepAid() const; // those who don't find a bed tonight
+    void ServerBeginEndGame();          // the clock stands still from now on, and nobody goes to bed
     static Event<>& ServerOnEndGame();
     bool HasEndGameBegun() const { return _endGameStarted; }
-    void ResetToStartOfDay();                             // after each load of a world
-    Routine Morning();                                    // the night's last step
+    void ResetToStartOfDay(); // after each load of a world
+    Routine Morning();        // the night's last step
 
     // The gas of the last scene, which nobody wakes from.
     void ServerStartEndingGas(float fadeSeconds);
@@ -77,6 +77,7 @@ public:
 protected:
     void Awake() override;
     void OnServerStart() override;
+    void OnServerReload() override { ResetToStartOfDay(); } // a night must not go on meanwhile
     void OnClientStart() override;
     void Update() override;
 

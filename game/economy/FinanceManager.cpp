@@ -8,6 +8,7 @@
 #include "game/player/GameManager.h"
 #include "game/player/LocalPlayerIdentity.h"
 #include "game/player/PlayerController.h"
+#include "game/save/SaveManager.h"
 #include "game/save/SavePart.h"
 #include "game/services/Achievements.h"
 #include "game/words/Money.h"
@@ -95,6 +96,7 @@ bool FinanceManager::Debit(uint64_t player, int amount, const std::string& name,
                            bool notifyClient) {
     SERVER_ONLY(false);
     if (amount <= 0) return true;
+    if (SaveManager::LoadInProgress()) return false; // the account is about to be another
     PlayerAccount* account = GetOrCreateAccount(player, name);
     if (!account || account->balance < amount) return false;
     account->balance -= amount;

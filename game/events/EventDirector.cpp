@@ -9,7 +9,6 @@
 #include "game/daycycle/NightOrder.h"
 #include "game/facility/LabAlarm.h"
 #include "game/notices/ObjectiveBanner.h"
-#include "game/session/SessionOrder.h"
 
 #include <bit>
 
@@ -32,12 +31,6 @@ PeerLocal<Event<const std::string&, bool>> s_eventBegan;
 
 NightHook s_night(NightStep::EndEvents, "EventDirector", [] {
     if (EventDirector* director = EventDirector::Instance()) director->ServerEndDay(true);
-});
-SessionHook s_reload(SessionStep::ServerReload, "EventDirector", [] {
-    EventDirector* director = EventDirector::Instance();
-    if (!director) return;
-    director->ServerEndAll("loading a checkpoint", false);
-    director->ServerEndDay(false);
 });
 }
 
@@ -88,6 +81,11 @@ void EventDirector::Awake() {
     BreakManager::ServerOnDayStart().Add(this, [this] { ServerPlanDay(); });
     BreakManager::ServerOnBedtime().Add(this, [this] { ServerEndAll("the sleep bell", true); });
     BreakManager::ServerOnEndGame().Add(this, [this] { ServerEndAll("the end of the story", true); });
+}
+
+void EventDirector::OnServerReload() {
+    ServerEndAll("loading a checkpoint", false);
+    ServerEndDay(false);
 }
 
 void EventDirector::OnClientStart() {

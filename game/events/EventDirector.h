@@ -77,6 +77,7 @@ public:
 protected:
     void Awake() override;
     void Start() override;
+    void OnServerReload() override;
     void OnClientStart() override;
     void Update() override;
 
@@ -132,6 +133,7 @@ private:
     Routine LeadInThenBegin(Slot slot);
     struct Announcement;
     void BeginNow(const Slot& slot);
+    Routine EndSoon(int index);
     void EndOne(int index, const std::string& reason);
     void SetActive(int index, bool active);
     void RefreshHazard();
@@ -193,6 +195,7 @@ private:
     std::vector<int> _bag; // the next one last
     int _lastDealt = -1;
     RoutineHandle _leadIn; // one event at a time is announced
+    int _beginning = -1;   // the event whose ServerBegin runs
     uint32_t _heatMask = 0, _alarmMask = 0;
     std::vector<RoutineHandle> _alarmTimers; // by event
     bool _warnedNoHeatEvent = false;

@@ -36,7 +36,7 @@ public:
     void Interact(PlayerItemHolder& holder);
     void SetPendingLocalInsert(bool pending) { pendingLocalInsert = pending; }
     void SetDisplayState(bool on);
-    void UpdateDisplay(); // as the server knows it
+    void UpdateDisplay();                             // as the server knows it
     void PlayRefusal() { RpcPlayAccessSound(false); } // here only
     void ResolveLateJoinerBadge(Player& player); // puts it in if it was in before this peer knew the player
 
@@ -51,6 +51,7 @@ public:
     void ServerPlayAccessResult(bool granted) { Send<&BadgeReader::RpcPlayAccessSound>(granted); }
 
 protected:
+    void OnServerReload() override {} // badges and messages leave in their time
     void OnClientStart() override;
     void Update() override;
     void OnDestroy() override { _readLoop.Stop(); }

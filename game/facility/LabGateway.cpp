@@ -47,8 +47,9 @@ bool LabGateway::ServerOpenAll() {
 
 void LabGateway::RpcClearWaypoints() { HudWaypoints::ClearAll(); }
 
-void LabGateway::Open() {
-    if (_hasOpened && !_sequence.IsRunning()) _sequence = StartRoutine(OpenSequence());
+void LabGateway::ShowOpened() {
+    if (!_hasOpened) return CloseImmediate();
+    if (!_sequence.IsRunning()) _sequence = StartRoutine(OpenSequence());
 }
 
 Routine LabGateway::OpenSequence() {

@@ -27,9 +27,10 @@ public:
 
 protected:
     void Awake() override;
+    void OnServerReload() override { _hasOpened = false; }
 
 private:
-    void Open();
+    void ShowOpened();
     Routine OpenSequence();
     Routine PlayMusicWhenOpen(AnimationName closed);
     void RpcPlayOpenedMusic() { _musicArmed = true; }
@@ -43,7 +44,7 @@ private:
     float openDelay = 3;      // of alarm, before the gate moves
     float alarmStopDelay = 5; // from then on
 
-    Sync<bool> _hasOpened{this, &LabGateway::Open};
+    Sync<bool> _hasOpened{this, &LabGateway::ShowOpened};
     RoutineHandle _sequence;
     bool _musicArmed = false;
 };

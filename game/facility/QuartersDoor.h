@@ -26,6 +26,7 @@ public:
 
 protected:
     void Awake() override;
+    void OnServerReload() override {} // it closes in its time
     void OnClientStart() override;
 
 private:

@@ -10,7 +10,6 @@
 #include "engine/physics/Physics.h"
 #include "game/daycycle/EggClawIntro.h"
 #include "game/save/SaveManager.h"
-#include "game/session/SessionOrder.h"
 #include "game/terrain/EggTerrainSync.h"
 
 COMPONENT_CLASS(FlightVolume) {
@@ -138,9 +137,6 @@ void FlightVolume::Restart() {
     _eggSolid.clear();
     _isStarted = _isReady = false;
 }
-static SessionHook s_reload(SessionStep::ServerReload, "FlightVolume", [] {
-    if (FlightVolume* air = FlightVolume::Instance()) air->Restart();
-});
 
 // Questions
 

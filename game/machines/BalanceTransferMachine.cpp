@@ -9,6 +9,7 @@
 #include "game/facility/BadgeReader.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/save/SaveManager.h"
 #include "game/services/Achievements.h"
 #include "game/words/LocalizationManager.h"
 #include "game/words/Money.h"
@@ -57,9 +58,11 @@ void BalanceTransferMachine::ServerStep(PlayerController* sender, PlayerControll
     ServerTip(_receiver, receiver);
     uint64_t from = IdOf(sender), to = IdOf(receiver);
     bool isPair = from != 0 && to != 0 && from != to;
-    if (_state != State::Idle && (!isPair || from != _sender.steamId || to != _receiver.steamId))
-        ServerEndSession();
-    if (isPair) ServerAdvance(*sender, *receiver);
+    if (!isPair || from != _sender.steamId || to != _receiver.steamId) ServerEndSession();
+    if (!isPair || _session.IsRunning() || SaveManager::LoadInProgress()) return;
+    _sender.steamId = from, _sender.name = sender->steamName;
+    _receiver.steamId = to, _receiver.name = receiver->steamName;
+    _session = StartRoutine(ServerMoveMoney(sender));
 }
 
 void BalanceTransferMachine::ServerTip(Party& party, PlayerController* player) {
@@ -68,28 +71,25 @@ void BalanceTransferMachine::ServerTip(Party& party, PlayerController* player) {
     party.tipped = id;
 }
 
-void BalanceTransferMachine::ServerAdvance(PlayerController& sender, PlayerController& receiver) {
-    double now = GameTime::Now();
-    if (_state == State::Idle) {
-        _sender.steamId = sender.steamId, _sender.name = sender.steamName;
-        _receiver.steamId = receiver.steamId, _receiver.name = receiver.steamName;
-        _armedAt = now;
-        _baseDollars = _finalDollars = 0;
-        _state = State::Arming;
-    } else if (_state == State::Arming && now - _armedAt >= double(_armDelay)) {
-        _baseDollars = sender.balanceKnown ? std::max(sender.balanceCents / 100, 0) : 0;
-        _startTime = now;
-        _state = _baseDollars > 0 ? State::Transferring : State::Complete;
-    } else if (_state == State::Transferring && now - _startTime >= double(_transferSeconds)) {
+// Until a badge is taken out. Money that is still on its way goes with the routine.
+Routine BalanceTransferMachine::ServerMoveMoney(Ref<PlayerController> sender) {
+    Meanwhile base{_baseDollars, 0}, sent{_finalDollars, 0};
+    Meanwhile state{_state, State::Arming};
+    co_await Seconds{_armDelay};
+    if (sender && sender->balanceKnown) _baseDollars = std::max(sender->balanceCents / 100, 0);
+    if (_baseDollars > 0) {
+        _startTime = GameTime::Now();
+        _state = State::Transferring;
+        co_await Seconds{_transferSeconds};
         ServerCommit(_baseDollars);
-        _state = State::Complete; // until a badge is taken out
     }
+    _state = State::Complete;
+    co_await Until{[] { return false; }};
 }
 
 void BalanceTransferMachine::ServerEndSession() {
     if (_state == State::Transferring) ServerCommit(SentNow());
-    _state = State::Idle;
-    _baseDollars = _finalDollars = 0;
+    _session.Stop();
 }
 
 // What was spent meanwhile is not there any more: it counts what was moved.

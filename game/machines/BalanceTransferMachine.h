@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
+#include "engine/objects/Routine.h"
 #include "game/audio/SoundFX.h"
 
 class BadgeReader;
@@ -34,7 +35,7 @@ private:
 
     void ServerStep(PlayerController* sender, PlayerController* receiver);
     void ServerTip(Party& party, PlayerController* player);
-    void ServerAdvance(PlayerController& sender, PlayerController& receiver);
+    Routine ServerMoveMoney(Ref<PlayerController> sender);
     void ServerEndSession();
     void ServerCommit(int dollars);
 
@@ -58,6 +59,6 @@ private:
     Sync<int> _baseDollars{this}, _finalDollars{this}; // to be moved, and moved in the end
 
     Party _sender, _receiver; // of this session, on the server
-    double _armedAt = 0;
+    RoutineHandle _session;
     SoundHandle _loop;
 };

@@ -112,7 +112,8 @@ void DepositMachine::Move(const Ref<HeldItem>& item, const Ref<GameObject>& from
                {.ease = ease});
 }
 
-void DepositMachine::ServerOnStopped() {
+void DepositMachine::OnServerReload() {
+    Super::OnServerReload();
     _inputActiveCount = _outputActiveCount = 0;
     _inputProcessing = _outputDispensing = false;
     _readyTime = _exitReadyTime = 0;

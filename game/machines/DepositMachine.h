@@ -23,7 +23,7 @@ public:
 protected:
     bool ServerAccepts(HeldItem& item) override;
     Routine ServerProcess(Ref<HeldItem> item, uint32_t itemNetId, Seller seller) override;
-    void ServerOnStopped() override;
+    void OnServerReload() override;
     bool WorksWithoutBadge() const override { return AcceptWithoutBadge(); }
     void OnCardStateChanged() override;
     void OnClientStart() override;

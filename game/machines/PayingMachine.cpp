@@ -17,7 +17,6 @@
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/save/SaveManager.h"
-#include "game/session/SessionOrder.h"
 #include "game/words/Money.h"
 
 COMPONENT_CLASS(PayingMachine) {
@@ -36,9 +35,6 @@ static Routine FinishSales() {
     }};
 }
 static NightHook s_night(NightStep::CloseDay, "PayingMachine", &FinishSales);
-static SessionHook s_reload(SessionStep::ServerReload, "PayingMachine", [] {
-    for (PayingMachine* machine : GameObject::FindAll<PayingMachine>()) machine->ServerStopAll();
-});
 
 // What lies in the intake is asked about on every physics step: it may have to wait for its turn.
 void PayingMachine::OnEnable() {
@@ -113,8 +109,8 @@ void PayingMachine::ServerTryResetPaymentDisplay() {
 }
 
 // A world that is loaded brings its own things, and nobody is paid for those of the old one.
-void PayingMachine::ServerStopAll() {
-    StopRoutines();
+void PayingMachine::OnServerReload() {
+    Super::OnServerReload();
     for (uint32_t itemNetId : _processingItems) {
         NetworkIdentity* identity = NetworkServer::Find(itemNetId);
         auto* item = identity ? identity->gameObject.Get<HeldItem>() : nullptr;
@@ -125,7 +121,6 @@ void PayingMachine::ServerStopAll() {
     _accepting = false;
     _processingItems.Clear();
     _batchPayout = 0;
-    ServerOnStopped();
 }
 
 void PayingMachine::MarkWaypointDone() {

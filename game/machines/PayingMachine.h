@@ -22,7 +22,6 @@ class PayingMachine : public NetworkComponent {
 public:
     bool IsInside(uint32_t itemNetId) const { return _processingItems.Contains(itemNetId); }
     bool IsIdle() const { return _processingItems.Empty(); }
-    void ServerStopAll();
 
 protected:
     struct Seller {
@@ -32,7 +31,6 @@ protected:
 
     virtual bool ServerAccepts(HeldItem& item) = 0; // one that lies free
     virtual Routine ServerProcess(Ref<HeldItem> item, uint32_t itemNetId, Seller seller) = 0;
-    virtual void ServerOnStopped() {} // whatever was inside
     virtual bool WorksWithoutBadge() const { return false; }
     virtual void OnCardStateChanged() {} // on every peer
 
@@ -46,6 +44,7 @@ protected:
 
     void OnEnable() override;
     void OnDisable() override;
+    void OnServerReload() override;
     void OnClientStart() override;
 
     // Set by the template.

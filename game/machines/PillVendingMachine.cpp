@@ -99,26 +99,24 @@ void PillVendingMachine::ServerTryDispense(PlayerController& buyer) {
          BadgeAccessResult::Granted);
     _stock -= 1;
     ServerSpawnPill(slot);
-    _dispensing = true;
-    _clearDispensing.Stop();
-    _clearDispensing = StartRoutine(ClearDispensing());
+    _showDispensing.Stop();
+    _showDispensing = StartRoutine(ShowDispensing());
 }
 
 void PillVendingMachine::ServerRefuse(const std::string& key) {
     _badgeReader->ServerShowTemporaryMessage(key, 5, BadgeAccessResult::Denied);
-    _tempStatusKey = key;
-    _clearTempStatus.Stop();
-    _clearTempStatus = StartRoutine(ClearTempStatus());
+    _showTempStatus.Stop();
+    _showTempStatus = StartRoutine(ShowTempStatus(key));
 }
 
-Routine PillVendingMachine::ClearDispensing() {
+Routine PillVendingMachine::ShowDispensing() {
+    Meanwhile dispensing{_dispensing, true};
     co_await Seconds{double(_dispensingDisplayDuration)};
-    _dispensing = false;
 }
 
-Routine PillVendingMachine::ClearTempStatus() {
+Routine PillVendingMachine::ShowTempStatus(std::string key) {
+    Meanwhile status{_tempStatusKey, std::move(key)};
     co_await Seconds{double(_tempStatusDuration)};
-    _tempStatusKey = "";
 }
 
 void PillVendingMachine::ServerSpawnPill(size_t slot) {

@@ -50,8 +50,8 @@ private:
     void ServerSpawnPill(size_t slot);
     PillEffect RollEffect() const;
     int VariantOf(size_t slot) const;
-    Routine ClearDispensing();
-    Routine ClearTempStatus();
+    Routine ShowDispensing();
+    Routine ShowTempStatus(std::string key);
 
     void RpcDispenseFx();
     void ApplyShelf();
@@ -74,5 +74,5 @@ private:
     Sync<std::string> _tempStatusKey{this, &PillVendingMachine::ApplyStatus};
 
     Ref<Player> _lastServed; // until the badge is out
-    RoutineHandle _clearDispensing, _clearTempStatus;
+    RoutineHandle _showDispensing, _showTempStatus;
 };

@@ -21,6 +21,8 @@ void PhysicsPickup::Awake() {
     if (_fallProtection) _fallProtection->Recovered.Add(this, [this] { _settleTimer = _aliveTimer = 0; });
 }
 
+void PhysicsPickup::OnServerReload() { Destroy(gameObject); }
+
 void PhysicsPickup::SetVisual(GameObject& visual, bool worldPositionStays) {
     _visualGO = visual;
     visual.transform.SetParent(&transform, worldPositionStays);

@@ -38,6 +38,7 @@ protected:
 
     void Awake() override;
     void FixedUpdate() override;
+    void OnServerReload() override;
 
     float _maxLifetime = 10;
     Sync<Vector3> _outward{this}; // the direction in which it was thrown

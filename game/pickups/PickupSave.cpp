@@ -1,9 +1,7 @@
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
-#include "game/pickups/PhysicsPickup.h"
 #include "game/pickups/ResourcePickupManager.h"
 #include "game/save/SavePart.h"
-#include "game/session/SessionOrder.h"
 
 static std::optional<ResourcePickupSaveData> Capture() {
     if (const ResourcePickupManager* pickups = ResourcePickupManager::Instance())
@@ -16,8 +14,4 @@ static void Restore(const ResourcePickupSaveData* data) {
     if (!pickups) return LogError("[SaveManager] ResourcePickupManager.Instance is null");
     pickups->LoadSaveData(*data);
 }
-// Pieces that are still on their way to where they will lie.
-static SessionHook s_reload(SessionStep::ServerReload, "PhysicsPickup", [] {
-    for (PhysicsPickup* piece : GameObject::FindAll<PhysicsPickup>()) Destroy(piece->gameObject);
-});
 static SavePart s_pickups(SaveMember::pickups, &Capture, &Restore);

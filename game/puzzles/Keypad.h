@@ -52,6 +52,7 @@ public:
 protected:
     void Awake() override;
     void OnServerStart() override;
+    void OnServerReload() override {} // ServerRestore clears it
     void OnClientStart() override { ShowEntry(); }
 
 private:

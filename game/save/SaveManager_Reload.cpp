@@ -15,7 +15,6 @@
 #include "game/save/SaveSlots.h"
 #include "game/save/TimelapseStore.h"
 #include "game/session/ReplaySync.h"
-#include "game/session/SessionOrder.h"
 
 #include <filesystem>
 
@@ -83,7 +82,7 @@ Routine SaveManager::Reload(std::string path, bool newCharacters) {
 
     TakeAllFromCrew();
     if (newCharacters) DestroyCharacters();
-    SessionHook::Run(SessionStep::ServerReload);
+    NetworkServer::BeginReload();
     co_await WaitForGeneratedParts();
     for (JoinSync* part : JoinSync::All()) part->BroadcastReset();
     co_await NextFrame{};

@@ -1,5 +1,6 @@
 #include "engine/net/Connection.h"
 #include "engine/net/NetworkServer.h"
+#include "game/flight/FlightVolume.h"
 #include "game/scaffold/ScaffoldManager.h"
 #include "game/scaffold/ScaffoldSync.h"
 
@@ -46,6 +47,7 @@ void ScaffoldSync::TargetLoadSnapshot(Connection&, std::vector<uint8_t> data) {
 void ScaffoldSync::BroadcastReset() {
     SERVER_ONLY();
     _manager->LoadFromSnapshot({});
+    if (FlightVolume* air = FlightVolume::Instance()) air->Restart();
     Send<&ScaffoldSync::RpcResetScaffold>();
 }
 void ScaffoldSync::RpcResetScaffold() {

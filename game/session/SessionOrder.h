@@ -12,8 +12,6 @@ enum class SessionStep {
     ServerBegin,    // slot, season and seed are known; SaveSlots tells whether the world is new
     ServerNewWorld, // only for new worlds, before anybody is in them
 
-    ServerReload, // a saved state takes the place of the running world: what was made or begun since ends
-
     ServerStop,
 
     ClientStart, // a client, the host's own too, begins to connect

@@ -8,7 +8,6 @@
 #include "engine/render/MeshRenderer.h"
 #include "game/daycycle/NightOrder.h"
 #include "game/notices/HudWaypoints.h"
-#include "game/session/SessionOrder.h"
 
 COMPONENT_CLASS(ShopDispenser) {
     PRIVATE_FIELDS(leftDoor, rightDoor, openDuration, closeDuration, openEase, closeEase, spawnPoint,
@@ -28,10 +27,6 @@ COMPONENT_CLASS(ShopDispenser) {
 // The night saves the world: what was paid for is in it.
 static NightHook s_night(NightStep::CloseDay, "ShopDispenser", [] {
     for (ShopDispenser* dispenser : GameObject::FindAll<ShopDispenser>()) dispenser->ServerDropAll();
-});
-// A world that is loaded has what it had: nothing comes from the old one.
-static SessionHook s_reload(SessionStep::ServerReload, "ShopDispenser", [] {
-    for (ShopDispenser* dispenser : GameObject::FindAll<ShopDispenser>()) dispenser->ServerForgetAll();
 });
 
 void ShopDispenser::Awake() {

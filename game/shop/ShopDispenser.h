@@ -25,10 +25,10 @@ public:
     void ServerDispense(GameObject* original, std::function<void(GameObject&)> configure = {},
                         bool guide = false);
     void ServerDropAll(); // at once, what still waits
-    void ServerForgetAll() { _pending.clear(); }
 
 protected:
     void Awake() override;
+    void OnServerReload() override { _pending.clear(); } // and it closes
     void OnClientStart() override;
     void OnDestroy() override;
 

@@ -8,7 +8,6 @@
 #include "game/daycycle/NightOrder.h"
 #include "game/facility/CollisionEventForwarder.h"
 #include "game/scaffold/Toolbox.h"
-#include "game/session/SessionOrder.h"
 
 #include <algorithm>
 
@@ -49,16 +48,11 @@ std::vector<Toolbox*> ToolboxRefillMachine::Toolboxes() const {
 static NightHook s_night(NightStep::CloseDay, "ToolboxRefillMachine", [] {
     for (auto* machine : GameObject::FindAll<ToolboxRefillMachine>()) machine->ServerPour(INT32_MAX);
 });
-static SessionHook s_reload(SessionStep::ServerReload, "ToolboxRefillMachine", [] {
-    for (auto* machine : GameObject::FindAll<ToolboxRefillMachine>()) machine->ServerStop();
-});
 
 bool ToolboxRefillMachine::ServerStartRefill(int pieces) {
     SERVER_ONLY(false);
     if (pieces < 1 || _running) return false;
-    _running = true;
-    _piecesLeft = pieces;
-    StartRoutine(Fill());
+    StartRoutine(Fill(pieces));
     return true;
 }
 
@@ -69,7 +63,9 @@ void ToolboxRefillMachine::ServerPour(int pieces) {
     for (Toolbox* toolbox : Toolboxes()) toolbox->Refill(pieces);
 }
 
-Routine ToolboxRefillMachine::Fill() {
+Routine ToolboxRefillMachine::Fill(int pieces) {
+    Meanwhile left{_piecesLeft, pieces};
+    Meanwhile running{_running, true};
     co_await Seconds{double(fillStartDelay)};
     float pause = Max(secondsPerPart, 1e-4f);
     Send<&ToolboxRefillMachine::RpcStartBulb>(pause * float(_piecesLeft));
@@ -77,14 +73,6 @@ Routine ToolboxRefillMachine::Fill() {
         co_await Seconds{double(pause)};
         ServerPour(1);
     }
-    _running = false;
-}
-
-// A world that is loaded has what it had: nothing comes from the old one.
-void ToolboxRefillMachine::ServerStop() {
-    StopRoutines();
-    _piecesLeft = 0;
-    _running = false;
 }
 
 // What is seen and heard

@@ -20,7 +20,6 @@ public:
     bool IsRunning() const { return _running; }
     bool ServerStartRefill(int pieces); // for each toolbox; false while it runs
     void ServerPour(int pieces);        // of those that are still to come, at once
-    void ServerStop();                  // and forgets them
 
 protected:
     void OnEnable() override;
@@ -30,7 +29,7 @@ protected:
 
 private:
     std::vector<Toolbox*> Toolboxes() const;
-    Routine Fill();
+    Routine Fill(int pieces);
     void OnRunningChanged();
     void RpcStartBulb(float duration);
     void SetBulb(float fill);

@@ -11,7 +11,6 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"
-#include "game/session/SessionOrder.h"
 #include "game/terrain/EggTerrainSync.h"
 #include "game/terrain/SpikeLightBudget.h"
 
@@ -24,11 +23,6 @@ COMPONENT_CLASS(TerrainSpike) {
                    maxDriveAnimDistance, drillSound, removeSound);
     COMMAND(CmdEmbed);
 }
-
-// A world that is loaded drives in those that sat in its egg.
-static SessionHook s_reload(SessionStep::ServerReload, "TerrainSpike", [] {
-    for (TerrainSpike* spike : GameObject::FindAll<TerrainSpike>()) spike->ServerComeLoose();
-});
 
 static Vector3 AxisOr(Vector3 axis, Vector3 otherwise) {
     return axis.SqrLength() > 1e-4f ? axis.Normalized() : otherwise;

@@ -54,6 +54,7 @@ protected:
     void OnEnable() override;
     void OnDisable() override;
     void Update() override;
+    void OnServerReload() override { ServerComeLoose(); } // those that sat in its egg are driven in anew
 
 private:
     std::optional<RaycastHit> AimedAtTerrain() const;

@@ -102,6 +102,12 @@ void ArcadeGameBase::BackToIdle() {
     _state = State::Idle;
 }
 
+// Nobody is paid in a loaded world for what was played before.
+void ArcadeGameBase::OnServerReload() {
+    if (_state == State::Playing) OnGameOver();
+    BackToIdle();
+}
+
 // Who pulls the badge is out of the game, and the machine plays on in its place.
 bool ArcadeGameBase::CheckBadges() {
     bool isAnyoneGone = false;

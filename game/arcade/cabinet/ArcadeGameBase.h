@@ -107,6 +107,7 @@ protected:
     Vector3 AudioPosition() const;
 
     void Awake() override;
+    void OnServerReload() override;
     void OnClientStart() override;
     void OnClientStop() override;
     void Update() override;

@@ -80,15 +80,18 @@ void PrizeMachine::ServerTryStartSpin() {
         return Send<&PrizeMachine::RpcShowMessage>(GetWords().notEnoughFunds);
     ShiftSummaryManager::ServerReportWork(payer->steamId, WorkCategory::Gamble, float(bet));
 
-    _spinning = true;
-    int leastPayout = DailyTaskManager::ServerGambleSpin(bet * MaxMultiplier());
-    int multiplier = ServerSpin(bet, leastPayout, PlayerPillEffects::ExtraRollsFor(player));
-    StartRoutine(ServerWaitForSpinEnd(payer->steamId, payer->steamName, bet, multiplier));
+    _spin = StartRoutine(
+        ServerPlay(payer->steamId, payer->steamName, bet, PlayerPillEffects::ExtraRollsFor(player)));
 }
 
-Routine PrizeMachine::ServerWaitForSpinEnd(uint64_t player, std::string name, int bet, int multiplier) {
-    co_await Seconds{double(SpinSeconds()) + 0.1};
-    _spinning = false;
+Routine PrizeMachine::ServerPlay(uint64_t player, std::string name, int bet, int extraRolls) {
+    int multiplier;
+    {
+        Meanwhile spinning{_spinning, true};
+        int leastPayout = DailyTaskManager::ServerGambleSpin(bet * MaxMultiplier());
+        multiplier = ServerSpin(bet, leastPayout, extraRolls);
+        co_await Seconds{double(SpinSeconds()) + 0.1};
+    }
     int payout = bet * multiplier;
     if (payout > 0 && FinanceManager::Instance())
         FinanceManager::Credit(player, payout, name, GetWords().winReason);

@@ -50,6 +50,7 @@ protected:
     void Awake() override;
     void OnEnable() override;
     void OnDisable() override;
+    void OnServerReload() override { _spin.Stop(); } // nobody is paid; what is seen of it goes on
     void OnClientStart() override;
     void OnDestroy() override;
 
@@ -57,7 +58,7 @@ private:
     void OnBetButtonPressed(int index);
     void OnSelectedBetChanged();
     void ServerTryStartSpin();
-    Routine ServerWaitForSpinEnd(uint64_t player, std::string name, int bet, int multiplier);
+    Routine ServerPlay(uint64_t player, std::string name, int bet, int extraRolls);
 
     void Show(Routine display);
     Routine DisplayResult(int payout, Outcome outcome);
@@ -83,5 +84,6 @@ private:
     Sync<int> _selectedBetIndex{this, &PrizeMachine::OnSelectedBetChanged};
     Sync<bool> _spinning{this, &PrizeMachine::OnSpinningChanged};
 
+    RoutineHandle _spin;    // on the server
     RoutineHandle _display; // of a result or a message
 };

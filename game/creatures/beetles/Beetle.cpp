@@ -11,7 +11,6 @@
 #include "game/creatures/beetles/BeetleAnimator.h"
 #include "game/daycycle/NightOrder.h"
 #include "game/pickups/ResourcePickup.h"
-#include "game/session/SessionOrder.h"
 #include "game/terrain/EggMeshGenerator.h"
 
 COMPONENT_CLASS(Beetle) {
@@ -38,12 +37,13 @@ COMPONENT_CLASS(Beetle) {
 }
 
 static NightHook s_night(NightStep::EndEvents, "Beetle", &Beetle::ServerDespawnAll);
-static SessionHook s_reload(SessionStep::ServerReload, "Beetle", &Beetle::ServerDespawnAll);
 
 void Beetle::ServerDespawnAll() {
     if (!NetworkServer::IsActive()) return;
     for (Beetle* beetle : GameObject::FindAll<Beetle>()) Destroy(beetle->gameObject);
 }
+
+void Beetle::OnServerReload() { Destroy(gameObject); }
 
 void Beetle::Awake() {
     RememberPose();

@@ -57,6 +57,7 @@ protected:
     void Awake() override;
     void OnServerStart() override;
     void OnServerStop() override { ReleaseTarget(); }
+    void OnServerReload() override;
     void OnClientStart() override;
     void Update() override;
 

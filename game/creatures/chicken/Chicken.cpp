@@ -19,7 +19,6 @@
 #include "game/player/Player.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/save/SaveManager.h"
-#include "game/session/SessionOrder.h"
 
 COMPONENT_CLASS(Chicken) {
     FIELDS(agent, animator, catchWaypoint, navSampleDistance, initialPanicSeconds, escapeBodyRadius,
@@ -36,9 +35,7 @@ COMPONENT_CLASS(Chicken) {
 }
 
 // The loaded world has its yolk whole.
-static SessionHook s_reload(SessionStep::ServerReload, "Chicken", [] {
-    for (Chicken* chicken : GameObject::FindAll<Chicken>()) Destroy(chicken->gameObject);
-});
+void Chicken::OnServerReload() { Destroy(gameObject); }
 
 void Chicken::Awake() {
     Super::Awake();

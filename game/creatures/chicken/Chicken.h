@@ -44,6 +44,7 @@ public:
 protected:
     void Awake() override;
     void OnServerStart() override;
+    void OnServerReload() override;
     void OnClientStart() override { OnCatchGuideChanged(); }
     void OnClientStop() override;
     void OnDisable() override { _runSound.Stop(); }

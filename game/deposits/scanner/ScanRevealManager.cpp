@@ -7,7 +7,6 @@
 #include "engine/objects/Time.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/deposits/TerrainDepositManager.h"
-#include "game/session/SessionOrder.h"
 #include "game/terrain/EggMeshGenerator.h"
 
 #include <map>
@@ -15,11 +14,6 @@
 COMPONENT_CLASS(ScanRevealManager) { FIELDS(revealDurationJitter, fadeTime); }
 
 static PeerLocal<Ref<ScanRevealManager>> s_instance;
-
-// A world that is loaded has orders of its own, and nothing was scanned for them yet.
-static SessionHook s_reload(SessionStep::ServerReload, "ScanRevealManager", [] {
-    if (ScanRevealManager* scans = ScanRevealManager::Instance()) scans->ServerForgetAll();
-});
 
 ScanRevealManager* ScanRevealManager::Instance() { return s_instance->Get(); }
 void ScanRevealManager::Awake() { *s_instance = this; }
@@ -97,8 +91,8 @@ void ScanRevealManager::ServerScan(Vector3 direction, float radiusDeg, float dep
         DailyTaskManager::ServerReportResource(WorkOrderVerb::ScanDeposits, type, count);
 }
 
-void ScanRevealManager::ServerForgetAll() {
-    SERVER_ONLY();
+// A world that is loaded has orders of its own, and nothing was scanned for them yet.
+void ScanRevealManager::OnServerReload() {
     _revealed = {};
     _expireAt.clear();
     _counted.clear();

@@ -23,12 +23,12 @@ public:
     // there.
     void ServerScan(Vector3 direction, float radiusDeg, float depthFrac, int typeMask);
     void SetRevealDuration(float seconds);
-    void ServerForgetAll();
 
 protected:
     void Awake() override;
     void Start() override;
     void Update() override;
+    void OnServerReload() override;
 
 private:
     void ServerExpire();

@@ -17,7 +17,6 @@
 #include "game/notices/HudWaypoints.h"
 #include "game/puzzles/PuzzleHistory.h"
 #include "game/save/SaveManager.h"
-#include "game/session/SessionOrder.h"
 
 DESCRIBE_ENUM(CreatureWarningDirector::StationState, Idle, Puzzle, TooLate, Spent)
 DESCRIBE_RECORD(CreatureWarningDirector::CalmStep, lightAt01, calmTo01)
@@ -33,11 +32,6 @@ COMPONENT_CLASS(CreatureWarningDirector) {
 namespace {
 PeerLocal<Ref<CreatureWarningDirector>> s_instance;
 PeerLocal<Event<>> s_raised, s_solved;
-
-void CancelWarning() {
-    if (auto* director = CreatureWarningDirector::Instance()) director->ServerCancelWarning();
-}
-SessionHook s_reload(SessionStep::ServerReload, "CreatureWarningDirector", &CancelWarning);
 
 void Announce(const std::string& id) {
     PADirector* announcer = PADirector::Instance();

@@ -57,6 +57,7 @@ protected:
     void Awake() override;
     void Update() override;
     void OnServerStart() override;
+    void OnServerReload() override { ServerCancelWarning(); }
     void OnClientStart() override { ShowState(); }
 
 private:

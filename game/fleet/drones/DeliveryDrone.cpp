@@ -8,7 +8,6 @@
 #include "game/fleet/robots/BotBattery.h"
 #include "game/fleet/robots/CollectorBot.h"
 #include "game/pickups/RobotCargo.h"
-#include "game/session/SessionOrder.h"
 #include "game/tools/Bucket.h"
 
 DESCRIBE_ENUM(DeliveryDrone::DroneState, Landed, ToBucket, Grabbing, ToDeposit, Releasing, ToCollector,
@@ -59,11 +58,6 @@ void DeliveryDrone::LateUpdate() {
     if (_carried) _blend.Hold(_carried->transform, carryPoint->transform);
     if (_carriedBot) _blend.Hold(_carriedBot->transform, botCarryPoint->transform);
 }
-
-// What it carried and went for belonged to the old world.
-static SessionHook s_reload(SessionStep::ServerReload, "DeliveryDrone", [] {
-    for (DeliveryDrone* robot : DeliveryDrone::All()) robot->ServerRecallHome("another world was loaded");
-});
 
 // Who commands it
 

@@ -64,6 +64,7 @@ protected:
     const char* PhaseKey() const override;
     void OnServerStart() override;
     void OnServerStop() override;
+    void OnServerReload() override { ServerRecallHome("another world was loaded"); }
     void Update() override;
     void LateUpdate() override;
 

@@ -53,6 +53,7 @@ protected:
     void OnEnable() override;
     void OnDisable() override;
     void OnServerStart() override;
+    void OnServerReload() override {} // LoadSaveData ends what was begun
     void OnClientStart() override;
 
 private:

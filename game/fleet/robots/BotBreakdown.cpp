@@ -12,7 +12,6 @@
 #include "game/fleet/robots/BotLevel.h"
 #include "game/fleet/robots/IFleetBot.h"
 #include "game/notices/WaypointTarget.h"
-#include "game/session/SessionOrder.h"
 
 COMPONENT_CLASS(BotBreakdown) {
     FIELDS(serviceSeconds, wearRateRange, wearRollSeconds, joltChance, joltCondition, serviceLifeRange,
@@ -37,10 +36,9 @@ void BotBreakdown::OnDestroy() {
 }
 
 // How worn robots are isn't saved: in a loaded world they are as good as new.
-static SessionHook s_reload(SessionStep::ServerReload, "BotBreakdown", [] {
-    for (BotBreakdown* robot : BotBreakdown::All())
-        while (robot->NeedsRepair()) robot->ServerRepair(1);
-});
+void BotBreakdown::OnServerReload() {
+    while (NeedsRepair()) ServerRepair(1);
+}
 
 bool BotBreakdown::IsPurchased() const { return _bot && _bot->IsPurchased(); }
 bool BotBreakdown::AtPad() const { return _bot && _bot->AtPad(); }

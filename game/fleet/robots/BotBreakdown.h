@@ -40,6 +40,7 @@ public:
 protected:
     void Awake() override;
     void OnDestroy() override;
+    void OnServerReload() override;
     void OnClientStart() override;
     void OnClientStop() override;
     void Update() override;

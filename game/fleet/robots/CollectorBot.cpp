@@ -10,7 +10,6 @@
 #include "game/fleet/robots/BotBattery.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/pickups/RobotCargo.h"
-#include "game/session/SessionOrder.h"
 #include "game/tools/Bucket.h"
 
 DESCRIBE_ENUM(CollectorBot::BotState, NeedBucket, GrabBucket, Collecting, DropBucket, AwaitingLift, Airlifted,
@@ -96,11 +95,6 @@ void CollectorBot::Update() {
 void CollectorBot::LateUpdate() {
     if (IsServer()) HoldBucket();
 }
-
-// What it carried and went for belonged to the old world.
-static SessionHook s_reload(SessionStep::ServerReload, "CollectorBot", [] {
-    for (CollectorBot* robot : CollectorBot::All()) robot->ServerRecallHome("another world was loaded");
-});
 
 // Who commands it
 

@@ -74,6 +74,7 @@ protected:
     void OnDestroy() override;
     void OnServerStart() override;
     void OnServerStop() override;
+    void OnServerReload() override { ServerRecallHome("another world was loaded"); }
     void OnClientStart() override;
     void Update() override;
     void LateUpdate() override;
