@@ -22,7 +22,8 @@ constexpr const char* Tone = R"({"length": 2, "layers": [{"tone": 300}]})";
 // A host, a client and an announcer with a script of its own. All recordings last two seconds.
 struct Facility {
     TestContent content{
-        {"Prefabs/Announcer", R"({"id": "a", "components": {"NetworkIdentity": {"loose": true}, "AudioSource": {},
+        {"Prefabs/Announcer",
+         R"({"id": "a", "components": {"NetworkIdentity": {"loose": true}, "AudioSource": {},
                              "PADirector": {"source": "#a", "maxQueued": 3, "staleAfterSeconds": 20}}})"},
         {"Audio/PA/Chime", R"({"length": 1, "layers": [{"tone": 300}]})"},
         {"Audio/PA/One", Tone},
@@ -171,7 +172,7 @@ TEST_CASE("everything that the announcer can say has a text and a recording that
     const PAScript& script = PAScript::Instance();
     REQUIRE(!script.announcements.empty());
     for (const std::string& clip : script.AllClipNames()) {
-        CAPTURE(clip); // is something wrong here, run build/dev/tools/announcer
+        INFO(clip, ": build/dev/tools/announcer records new and changed lines");
         auto recording = PAScript::ClipFor(clip);
         REQUIRE(recording);
         if (!clip.starts_with("PA_")) continue;

@@ -103,7 +103,10 @@ void EventDirector::BeginNow(const Slot& slot) {
     if (slot.fromHeat) _heatMask |= 1u << slot.index;
     EventHistory::Record(event.EventId(), day);
     if (slot.IsRandom()) EventHistory::SpendRhythm(day);
-    event.ServerBegin(slot.fromHeat);
+    {
+        Meanwhile beginning{_beginning, slot.index};
+        event.ServerBegin(slot.fromHeat);
+    }
     RefreshHazard();
     RaiseAlarm(slot.index);
     PADirector* announcer = PADirector::Instance();
@@ -119,7 +122,14 @@ void EventDirector::BeginNow(const Slot& slot) {
 
 void EventDirector::ServerEnd(WorldEvent& event) {
     SERVER_ONLY();
-    EndOne(IndexOf(event), "it finished itself");
+    int index = IndexOf(event);
+    index == _beginning ? void(StartRoutine(EndSoon(index))) : EndOne(index, "it finished itself");
+}
+
+// Guests hear only how things stand at a frame's end: they would never know of it.
+Routine EventDirector::EndSoon(int index) {
+    co_await Seconds{0.1};
+    EndOne(index, "it finished itself");
 }
 
 void EventDirector::EndOne(int index, const std::string& reason) {

@@ -19,7 +19,7 @@ class ProbeEvent : public WorldEvent {
 
 public:
     std::string heard; // what happened, in order
-    bool canRun = true, carries = false;
+    bool canRun = true, carries = false, endsAtOnce = false;
     std::vector<uint8_t> answer;
 
     void Ask() {
@@ -36,6 +36,7 @@ protected:
     bool ServerShouldResume() const override { return carries; }
     void OnServerBegin() override {
         heard += "begin ";
+        if (endsAtOnce) return ServerRequestEnd();
         ServerBroadcast([](WireWriter& writer) { writer.Byte('m'); });
     }
     void OnServerResume() override { heard += "resume "; }
@@ -95,6 +96,14 @@ TEST_CASE("every peer lives through an event in the same order, also who joins i
     facility.crew.Run(0.2);
     CHECK(facility.Heard(0, "B") == "start begin m ");
     CHECK(facility.Heard(1, "B") == "start m ");
+
+    // Also of one that finds nothing to do.
+    ProbeEvent& c = facility.Event(facility.crew.Host(), "C");
+    c.endsAtOnce = true;
+    facility.Host([&](EventDirector& director) { director.ServerForceRun(c, false); });
+    facility.crew.Run(0.2);
+    CHECK(facility.Heard(0, "C") == "start begin stop end ");
+    CHECK(facility.Heard(1, "C") == "start stop ");
 
     // Only who sends what can be read is heard, and only while the event runs.
     for (size_t i : {0, 1})

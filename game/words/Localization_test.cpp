@@ -11,6 +11,7 @@
 #include "game/services/SteamManager.h"
 #include "game/settings/Settings.h"
 #include "game/words/FontGlyphFallback.h"
+#include "game/words/Languages.h"
 #include "game/words/LocalizationManager.h"
 #include "game/words/LocalizedFormat.h"
 #include "game/words/LocalizedText.h"
@@ -114,6 +115,25 @@ TEST_CASE("a text is found in the language, its sibling, or English, and else is
         std::string(10000, '*') + "?"; // a modified host may ask for it: no guest may search for ever
     CHECK(words.GetText(stars) == stars);
     CHECK(words.ApplyPalette("[c1]ok[/c] [c7]") == "<color=#2F8F4E>ok</color> [c7]");
+}
+
+// New texts are English at first, and a warning names them. Make it a CHECK before a release.
+TEST_CASE("every text is there in all languages") {
+    LocalizationTable table;
+    table.Load(ReadTextFile("content/Data/lang.csv"));
+    std::string missing;
+    for (auto& [key, row] : table.Rows()) {
+        auto has = [&, &row = row](std::string_view language) {
+            int column = table.Column(language);
+            return column >= 0 && !row[size_t(column)].empty();
+        };
+        std::string languages;
+        for (const Language& language : Language::All())
+            if (language.id != PseudoLanguage && !has(language.id) && !has(language.sibling))
+                languages += " " + std::string(language.id);
+        if (!languages.empty()) missing += "\n" + key + ":" + languages;
+    }
+    WARN_MESSAGE(missing == "", "these texts lack languages: ", missing);
 }
 
 // Keys look like "Error_Kicked". So do a few other names.

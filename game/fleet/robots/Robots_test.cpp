@@ -22,6 +22,13 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
     auto& seen = at.Find<CollectorBot>(at.guest, "collector-1");
     const Vector3 pad = robot.transform.Position();
     Bucket& bucket = at.AddBucket({-22.5f, 0.1f, 3});
+    Bucket& nearer = at.AddBucket({-21.5f, 0.1f, 3.5f}); // but what is begun is finished first
+    at.host.Do([&] {
+        CHECK(Distance(nearer.transform.Position(), pad) < Distance(bucket.transform.Position(), pad));
+        bucket.ApplyItemSaveData({{"hasType", "True"},
+                                  {"lockedType", std::to_string(int(ResourceType::EggChalaziteCrystal))},
+                                  {"units", "1"}});
+    });
     at.DropCrystals(6, {-25, 0, 0.5f});
     at.crew.Run(2);
     CHECK_FALSE(seen.ShowInfo()); // nobody's yet
@@ -35,7 +42,8 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
     CHECK(at.guest.Player()->balanceCents == 2000);
     at.crew.Run(2.5);
     CHECK_FALSE(robot.AtPad()); // it sets off at once
-    at.crew.RunUntil([&] { return seen.HasBucket() && bucket.CurrentUnits() == 5; }, 15);
+    at.crew.RunUntil([&] { return seen.HasBucket() && bucket.CurrentUnits() == 6; }, 15);
+    at.host.Do([&] { Destroy(nearer.gameObject); });
 
     auto& wear = *at.host.Do([&] { return robot.gameObject.Get<BotBreakdown>(); });
     at.host.Do([&] { wear.ServerBreak(); });
