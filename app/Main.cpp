@@ -121,9 +121,8 @@ void StartSession(const Options& options, Transport& udp) {
     }
     if (!options.join.empty()) return manager.Join(options.join);
 
-    SaveSlots& slots = SaveSlots::Current();
-    slots.startNewGame = slots.PrepareSlot(slots.selectedSlot);
-    slots.handoffDone = true;
+    if (SaveSlots& slots = SaveSlots::Current(); !slots.Choose(slots.selectedSlot))
+        return LoadingScreen::Current().ShowError("Error_SavesUnreadable");
     if (!options.host) return manager.StartOfflineHost();
     if (PlayersPlatform* steam = SteamManager::Platform()) {
         steam->lobbyCreated.AddStatic(&manager, [](PlatformResult, uint64_t lobby) {

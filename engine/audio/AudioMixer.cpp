@@ -50,7 +50,8 @@ void AudioMixer::Read(const Json& json, int parent) {
         if (key == "name")
             continue;
         else if (key == "volume")
-            ReadValue(value, group->_volume);
+            for (const Json& each : value.IsList() ? value.Elements() : std::vector{value})
+                ReadValue(each, group->_volumes.emplace_back(0.0f, ""));
         else if (key == "gain")
             group->_gain = float(value.AsReal());
         else if (key == "lowPass")
@@ -106,8 +107,11 @@ void AudioMixer::Describe(MixFrame& frame) const {
         return value.parameter.empty() ? value.fixed : *Get(value.parameter);
     };
     frame.groups.clear();
-    for (auto& group : _groups)
-        frame.groups.push_back({group->_parent, ToGain(now(group->_volume)) * ToGain(group->_gain),
-                                now(group->_lowPass), now(group->_highPass), group->_reverb});
+    for (auto& group : _groups) {
+        float gain = ToGain(group->_gain);
+        for (auto& volume : group->_volumes) gain *= ToGain(now(volume));
+        frame.groups.push_back({group->_parent, gain, now(group->_lowPass), now(group->_highPass),
+                                group->_reverb, group->listener});
+    }
     frame.roomGroup = _rooms;
 }

@@ -7,8 +7,9 @@
 //         {"name": "Music", "volume": "MusicVolume"}]}
 //
 // A number is a fixed value. A name exposes the value to the game under that name; several groups may share
-// it. Volumes are in decibels, cutoffs in hertz. "gain" comes on top of the volume: by it, a value that players
-// leave in the middle sounds as loud as it should. "reverb" names a preset that the whole group sounds through.
+// it, and a list of volumes adds up. Volumes are in decibels, cutoffs in hertz. "gain" comes on top of the
+// volume: by it, a value that players leave in the middle sounds as loud as it should. "reverb" names a preset
+// that the whole group sounds through.
 //
 // The group with "rooms" plays the reverb of the listener's room, and the sounds that name no group.
 #pragma once
@@ -16,6 +17,7 @@
 #include "engine/audio/Reverb.h"
 #include "engine/data/Json.h"
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -30,6 +32,10 @@ public:
     std::string path; // "Master/World/Sfx"
     AudioMixer* mixer = nullptr;
 
+    // For measuring: hears on the audio thread what the group brings into the whole, as loud as it is there.
+    using Listener = std::function<void(const float* stereo, int frames)>;
+    std::shared_ptr<const Listener> listener;
+
 private:
     friend class AudioMixer;
     struct Value {
@@ -38,7 +44,8 @@ private:
     };
     int _index = 0, _parent = -1;
     float _gain = 0;
-    Value _volume{0, ""}, _lowPass{22000, ""}, _highPass{10, ""};
+    std::vector<Value> _volumes;
+    Value _lowPass{22000, ""}, _highPass{10, ""};
     ReverbSettings _reverb;
 };
 

@@ -5,6 +5,7 @@
 #include "engine/audio/Microphone.h"
 #include "engine/audio/ReverbZone.h"
 #include "engine/audio/SourceFilters.h"
+#include "engine/audio/mix/Limiter.h"
 #include "engine/base/Log.h"
 #include "engine/math/Scalar.h"
 #include "engine/objects/GameObject.h"
@@ -218,7 +219,7 @@ TEST_CASE("callbacks make and amplify sound, and its samples can be read") {
     CHECK(Max(samples[0], -samples[0]) == doctest::Approx(0.15));
     CHECK(Max(samples[1023], -samples[1023]) == doctest::Approx(0.15));
     AudioListener::ReadOutput(heard);
-    CHECK(heard[1023] == studio.left.back());
+    CHECK(heard[1023 - Limiter::Delay] == studio.left.back());
     CHECK(Abs(heard[1023]) < 0.01f);
 
     source.RemoveCallback(&studio);

@@ -24,11 +24,14 @@ AudioSystem::~AudioSystem() { _device.reset(); } // its thread uses the rest
 AudioSystem& AudioSystem::Current() { return *s_system; }
 
 void AudioSystem::OpenDevice() {
-    _device = AudioDevice::Open([this](float* stereo, int frames) {
-        mixer.Render(stereo, frames);
-        std::scoped_lock lock(_recordMutex);
-        if (_record) _record(stereo, frames);
-    });
+    _device = AudioDevice::Open([this](float* stereo, int frames) { Hear(stereo, frames); });
+}
+
+void AudioSystem::Hear(float* stereo, int frames) {
+    mixer.Render(stereo, frames);
+    _limiter.Process(stereo, frames);
+    std::scoped_lock lock(_recordMutex);
+    if (_record) _record(stereo, frames);
 }
 
 void AudioSystem::Record(std::function<void(const float*, int)> listener) {
@@ -44,8 +47,7 @@ void AudioSystem::MoveTime() {
         return;
     }
     std::vector<float> stereo(size_t(std::max<int64_t>(frames, 0)) * 2);
-    mixer.Render(stereo.data(), int(stereo.size() / 2));
-    _record(stereo.data(), int(stereo.size() / 2));
+    Hear(stereo.data(), int(stereo.size() / 2));
 }
 
 void AudioSystem::Join(AudioSource& source) {

@@ -5,6 +5,7 @@
 #include "engine/audio/AudioListener.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/audio/ReverbZone.h"
+#include "engine/audio/mix/Limiter.h"
 #include "engine/audio/mix/Mixer.h"
 
 class AudioDevice;
@@ -38,8 +39,10 @@ private:
         VoiceFrame frame;
     };
     ReverbSettings RoomOf(Vector3 ears) const;
+    void Hear(float* stereo, int frames);
 
     std::vector<Sounding> _sounding;
+    Limiter _limiter;
     std::unique_ptr<AudioDevice> _device;
     std::mutex _recordMutex;
     std::function<void(const float*, int)> _record;

@@ -78,7 +78,8 @@ void SoundRecipe::AddLayer(const SoundLayer& layer, Random& random, std::vector<
             if (!_loop) frames = std::min(frames, _frames - first);
 
             float gain = Pow(10, fade * float(i) / 20);
-            bool isNoise = layer.origin == SoundLayer::Origin::Noise, isWide = isNoise && !layer.pan.IsSet();
+            bool isNoise = layer.origin == SoundLayer::Origin::Noise;
+            bool isWide = isNoise ? !layer.pan.IsSet() : layer.detune.IsSet();
             Samples samples = event.Render(frames);
             for (size_t c = 0; c < mix.size(); ++c) {
                 if (c == 1 && isWide) samples = event.Render(frames);

@@ -16,7 +16,7 @@
 //   loudness   decibels, -24 if not given: the whole is brought to this level, so that layers only weigh
 //              against each other and all sounds of the game fit together
 //   loop       true: the end runs into the start without a seam
-//   stereo     true: two channels, for sounds without a place; noise is different on both
+//   stereo     true: two channels, for sounds without a place; noise and detuned tones are different on both
 //   reverb     a preset's name, such as "Room"
 //   lowPass, highPass   over everything, in hertz
 //

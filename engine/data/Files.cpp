@@ -57,7 +57,8 @@ void FlushFolder(const std::string& path) {
 bool FileExists(const std::string& path) {
     WaitForFile(path);
     std::error_code ignored;
-    return fs::is_regular_file(path, ignored);
+    fs::file_type type = fs::status(path, ignored).type();
+    return type == fs::file_type::regular || type == fs::file_type::none; // none: it can't be told
 }
 
 Bytes ReadFile(const std::string& path) {

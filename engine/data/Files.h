@@ -12,6 +12,7 @@ struct FileError : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
+// Only what surely isn't there counts as missing: a disk may fail for a moment.
 bool FileExists(const std::string& path);
 Bytes ReadFile(const std::string& path); // of 256 MB at most
 std::string ReadTextFile(const std::string& path);

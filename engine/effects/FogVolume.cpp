@@ -4,7 +4,7 @@
 #include "engine/render/Quality.h"
 #include "engine/render/Shader.h"
 
-COMPONENT_CLASS(FogVolume) { FIELDS(density, color); }
+COMPONENT_CLASS(FogVolume) { FIELDS(density, color, glow); }
 
 FogVolume::FogVolume() {
     castShadows = false;
@@ -16,10 +16,11 @@ const std::shared_ptr<Mesh>& FogVolume::GetMesh() const { return InnerBox(); }
 const std::shared_ptr<Mesh>& FogVolume::DrawnMesh() {
     static const auto &simple = *new std::shared_ptr<Material>(std::make_shared<Material>("SimpleFog")),
                       &full = *new std::shared_ptr<Material>(std::make_shared<Material>("Fog"));
-    static const ValueName Density("_Density"), BaseColor("_BaseColor");
+    static const ValueName Density("_Density"), BaseColor("_BaseColor"), Glow("_Glow");
     materials = {Quality::Current().fog.octaves > 1 ? full : simple};
     Overrides().Set(Density, density);
     Overrides().Set(BaseColor, color);
+    Overrides().Set(Glow, glow);
     return InnerBox();
 }
 
@@ -29,6 +30,7 @@ const std::shared_ptr<Mesh>& FogVolume::DrawnMesh() {
     R"glsl(
 uniform vec4 _BaseColor = vec4(1);
 uniform float _Density = 1;
+uniform float _Glow = 0;
 
 // How much fog lies on the way, in metres of full density; `middle` is where most of it is, as a share of the
 // way to `s.position`.
@@ -49,7 +51,7 @@ static const Shader
 void Describe(inout Surface s) {
     float middle;
     s.alpha = _BaseColor.a * s.color.a * (1 - exp(-_Density * Amount(s, middle)));
-    s.emission = _BaseColor.rgb * (skyLight.rgb + groundLight.rgb) * 0.6;
+    s.emission = _BaseColor.rgb * ((skyLight.rgb + groundLight.rgb) * 0.6 + _Glow);
 }
 )glsl",
              {.blend = Blend::Transparent, .isLit = false, .testsDepth = false, .vertexCode = SeeInside});
@@ -67,6 +69,7 @@ void Describe(inout Surface s) {
     clouds = clamp(clouds * 2.4 - 0.4, 0.15, 2);
     s.alpha = _BaseColor.a * s.color.a * (1 - exp(-_Density * amount * clouds));
     s.albedo = _BaseColor.rgb;
+    s.emission = _BaseColor.rgb * _Glow;
     s.normal = normalize(s.toCamera + vec3(0, 0.7, 0));
     s.roughness = 1;
 }

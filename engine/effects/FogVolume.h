@@ -12,6 +12,7 @@ public:
 
     float density = 1; // in the middle: at 1, two thirds of the light are lost on a metre
     Color color{0.8f, 0.8f, 0.78f};
+    float glow = 0; // light of its own
 
     const std::shared_ptr<Mesh>& GetMesh() const override;
 

@@ -1,6 +1,7 @@
 #include "engine/services/Desktop.h"
 
 #include <cstdlib>
+#include <fcntl.h>
 #include <filesystem>
 #include <fmt/format.h>
 #include <fstream>
@@ -69,6 +70,9 @@ bool Run(const std::string& program, const std::vector<std::string>& arguments, 
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
     posix_spawn_file_actions_adddup2(&actions, file, STDIN_FILENO);
+    for (int output :
+         {STDOUT_FILENO, STDERR_FILENO}) // it may outlive us, and whoever reads ours would wait for it
+        posix_spawn_file_actions_addopen(&actions, output, "/dev/null", O_WRONLY, 0);
     pid_t process = 0;
     bool runs =
         written && posix_spawnp(&process, program.c_str(), &actions, nullptr, words.data(), environ) == 0;

@@ -6,6 +6,7 @@
 namespace {
 constexpr double CookiePeriod = 10; // a cookie is good for this period and the next
 constexpr int MostDatagramsInAFrame = 100000;
+constexpr size_t MostGreetingsInAFrame = 50; // an answer costs far more than reading a datagram
 constexpr size_t MostClients = 1000;
 
 constexpr int MostStrangers = 100, MostStrangersOfOneAddress = 6;
@@ -40,6 +41,8 @@ std::string StreamServer::ClientAddress(int connection) const {
 
 void StreamServer::Receive(double now) {
     Address from;
+    _greeters.clear();
+    _greetings = 0;
     for (int i = 0; i < MostDatagramsInAFrame && !_stopped; i++) {
         auto datagram = _socket->Receive(from);
         if (!datagram) break;
@@ -89,7 +92,17 @@ void StreamServer::ReceiveDatagram(const Address& from, std::span<const uint8_t>
     if (IsNuisance(client, now) || !client.stream.Receive(datagram, now)) _dropped++;
 }
 
+// Whoever is left out asks again. An address that is new in this frame doesn't wait behind one that floods.
+bool StreamServer::HasTimeFor(const Address& from) {
+    bool isNew = _greeters.size() < MostGreetingsInAFrame && _greeters.insert(from.ip).second;
+    return isNew || ++_greetings <= MostGreetingsInAFrame;
+}
+
 void StreamServer::Answer(const Address& from, const Handshake& question, double now) {
+    if (!HasTimeFor(from)) {
+        _dropped++;
+        return;
+    }
     auto period = uint64_t(now / CookiePeriod);
     if (question.kind == Handshake::Hello) {
         Handshake cookie{Handshake::Cookie, question.number, CookieFor(from, question.number, period)};

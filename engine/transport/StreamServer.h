@@ -9,6 +9,7 @@
 
 #include <map>
 #include <memory>
+#include <set>
 
 struct Handshake;
 class Transport;
@@ -44,6 +45,7 @@ private:
     };
 
     void ReceiveDatagram(const Address& from, std::span<const uint8_t> datagram, double now);
+    bool HasTimeFor(const Address& from);
     void Answer(const Address& from, const Handshake& question, double now);
     uint64_t CookieFor(const Address& address, uint64_t number, uint64_t period) const;
     void Accept(const Address& from, const HashKey& key, double now);
@@ -61,6 +63,8 @@ private:
     int _lastId = 0;
     std::map<int, Client*> _clients;                       // those that are connected
     std::map<Address, std::unique_ptr<Client>> _byAddress; // also those that have just ended
+    std::set<uint32_t> _greeters;                          // that were answered in this frame,
+    size_t _greetings = 0;                                 // and how many more from the same addresses
     bool _stopped = false;
     int _dropped = 0;
 };

@@ -1,5 +1,6 @@
 // Connections over simulated lines: what is sent arrives, and every connection begins and ends once.
 #include "engine/transport/DelayTransport.h"
+#include "engine/transport/Handshake.h"
 #include "engine/transport/MemoryNetwork.h"
 
 #include <cstring>
@@ -327,6 +328,32 @@ TEST_CASE("strangers have little time, and may send little") {
         CHECK(left == 0);
         CHECK(messages == 20000);
     }
+}
+
+TEST_CASE("who floods a host with greetings gets few answers, and keeps nobody out") {
+    struct Stranger : MemoryTransport {
+        using MemoryTransport::MemoryTransport;
+        using MemoryTransport::OpenSocket;
+    };
+    Pair pair;
+    Stranger stranger(pair.network, pair.clock);
+    std::string error;
+    auto socket = stranger.OpenSocket(0, error);
+    Address host{*Address::ParseIp(pair.host.Host()), uint16_t(pair.host.port)}, from;
+    int answers = 0, frames = 0;
+    auto flood = [&] {
+        for (uint64_t i = 0; i < 500; ++i)
+            socket->Send(host, Handshake{Handshake::Hello, i}.Write().Written());
+        while (socket->Receive(from)) ++answers;
+        ++frames;
+        return pair.client.ClientConnected();
+    };
+    pair.host.ServerStart();
+    pair.RunUntil([&] { return flood(), false; }, 1);
+    pair.client.ClientConnect(pair.host.Host());
+    CHECK(pair.RunUntil(flood, 1));
+    CHECK(answers > frames);
+    CHECK(answers < 60 * frames);
 }
 
 TEST_CASE("a delayed transport holds what it sends, and keeps its order") {

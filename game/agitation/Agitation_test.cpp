@@ -1,5 +1,6 @@
 // What the egg thinks of being dug, and how one calms it.
 #include "game/agitation/AgitationManager.h"
+#include "game/agitation/EggHealDirector.h"
 #include "game/agitation/EggShakeEvent.h"
 #include "game/agitation/EggSurfaceSampler.h"
 #include "game/computer/testing/Desk.h"
@@ -10,7 +11,6 @@
 #include "game/save/SavePart.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/EggShellSync.h"
-#include "game/terrain/EggHealDirector.h"
 #include "game/terrain/EggMeshGenerator.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"

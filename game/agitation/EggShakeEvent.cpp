@@ -12,6 +12,7 @@
 #include "game/terrain/EggDust.h"
 #include "game/terrain/EggMeshGenerator.h"
 #include "game/terrain/EggTerrainSync.h"
+#include "game/terrain/SpikeLightBudget.h"
 
 COMPONENT_CLASS(EggShakeEvent) {
     FIELDS(magnitude, roughness, fadeIn, fadeOut, telegraphMagnitude, telegraphDuration, splitCount,
@@ -43,6 +44,7 @@ void EggShakeEvent::Awake() {
         return SetEnabled(false);
     }
     *s_instance = this;
+    LightsShaken().Add(this, &SpikeLightBudget::OnLightsShaken);
     EggClawIntro::Landed().Add(this, [this] { PlayLurch(); });
     if (shellSync) _shell = shellSync->gameObject.Get<EggShellManager>();
     if (!shellSync) LogError("EggShake: 'shellSync' is not assigned.");

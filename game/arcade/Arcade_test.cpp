@@ -208,13 +208,13 @@ TEST_CASE("snake: a turn comes in time over a slow line, and the score stays") {
 TEST_CASE("hammering: over a bad line too, each press counts") {
     Duel<ArcadeButtonMashGame> duel(0.05);
     duel.Begin();
-    constexpr int Presses = 40;
+    constexpr int Presses = 20;
     for (int i = 0; i < Presses; ++i) {
         duel.guest.Hold(Key::Space), duel.crew.Run(0.06);
         duel.guest.Release(Key::Space), duel.crew.Run(0.06);
     }
     duel.crew.Run(0.5);
-    CHECK(duel.game.Bar() == doctest::Approx(0.5 - Presses * 0.01));
+    CHECK(duel.game.Bar() == doctest::Approx(0.5 - Presses * 0.02));
 }
 
 TEST_CASE("timing: when a badge goes, all see the machine's dial") {
@@ -231,7 +231,8 @@ TEST_CASE("timing: when a badge goes, all see the machine's dial") {
     duel.crew.Run(1);
     for (int i = 0; i < 4; ++i) {
         duel.crew.Run(0.9);
-        CHECK(Angle(arc(duel.host, duel.game), arc(duel.guest, duel.seen)) < 1);
+        duel.crew.RunUntil( // a hit may just be on its way
+            [&] { return Angle(arc(duel.host, duel.game), arc(duel.guest, duel.seen)) < 1; }, 0.1);
     }
 }
 
@@ -241,6 +242,9 @@ TEST_CASE("while nobody plays, the machines play with themselves" * doctest::tes
     CHECK(games.size() == 6);
     std::set<ArcadeGameBase*> ended;
     crew.Run(8);
+    for (ArcadeGameBase* game : games) CHECK(game->GetState() == State::Idle); // there is nobody to see it
+    crew.Host().Stand({24.5f, 0, -8}, {24.5f, 1.4f, -14});
+    crew.Run(1);
     for (ArcadeGameBase* game : games) CHECK(game->GetState() == State::Playing);
     for (int i = 0; ArcadeGameBase * game : games) {
         Vector3 place = game->transform.Position();

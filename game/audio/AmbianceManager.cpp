@@ -86,11 +86,13 @@ void AmbianceManager::UpdateForeground() {
 }
 
 void AmbianceManager::StartForeground() {
-    if (_profile->foregrounds) _foreground.handle = SoundFX::PlayOneShotWithHandle(_profile->foregrounds);
+    float offset = _hasPlayedForeground ? 0 : firstPlayClipOffset;
+    if (_profile->foregrounds)
+        _foreground.handle = SoundFX::PlayOneShotWithHandle(_profile->foregrounds, 1, offset);
     if (!_foreground.handle.IsPlaying()) return ScheduleForeground();
     _foreground.handle.SetBypassReverbZones(true);
     _foreground.volume = _profile->foregrounds->volume * _profile->foregroundVolume;
-    _foreground.fade = 0;
+    _foreground.fade = std::exchange(_hasPlayedForeground, true) ? 0 : 1;
     _foreground.Move(0);
 }
 

@@ -8,7 +8,7 @@ class AmbianceManager : public Component {
 
 public:
     float backgroundCrossfadeDuration = 1.5f;
-    float firstPlayClipOffset = 10; // seconds: nobody has to hear each loop's beginning first
+    float firstPlayClipOffset = 10; // seconds: nobody has to hear each clip's beginning first
 
 protected:
     void Update() override;
@@ -35,5 +35,5 @@ private:
     Layer _background, _previousBackground, _foreground;
     bool _foregroundLeaves = false; // its zone was left
     double _nextForegroundAt = 0;
-    bool _hasPlayedBackground = false;
+    bool _hasPlayedBackground = false, _hasPlayedForeground = false;
 };

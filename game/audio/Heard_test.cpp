@@ -1,13 +1,15 @@
 // What a player hears in the rooms. With EGGSHIFT_PICTURES=FOLDER it stays there as WAV files of 16 bits.
 #include "engine/audio/Audio.h"
-#include "engine/audio/mix/Voice.h"
+#include "engine/audio/AudioMixer.h"
+#include "engine/audio/Loudness.h"
+#include "engine/audio/WavWriter.h"
 #include "engine/base/Log.h"
+#include "game/broadcast/PADirector.h"
 #include "game/player/testing/PlayerCrew.h"
 
 #include <doctest/doctest.h>
 
 #include <cmath>
-#include <fstream>
 
 namespace {
 struct Heard {
@@ -18,22 +20,15 @@ struct Heard {
         for (float sample : samples) peak = Max(peak, Abs(sample));
         return peak;
     }
-    float Decibels() const {
-        double power = 0;
-        for (float sample : samples) power += double(sample * sample);
-        return float(10 * std::log10(power / double(samples.size()) + 1e-12));
+    float Lufs() const {
+        Loudness loudness;
+        loudness.Add(samples.data(), int(samples.size() / 2));
+        return loudness.Integrated();
     }
     void Keep(const std::string& name) const {
         const char* folder = getenv("EGGSHIFT_PICTURES");
         if (!folder) return;
-        std::ofstream file(std::string(folder) + "/" + name + ".wav", std::ios::binary);
-        auto put = [&](uint32_t value, int bytes) {
-            for (int i = 0; i < bytes; ++i) file.put(char(value >> (8 * i)));
-        };
-        auto size = uint32_t(samples.size() * 2);
-        file << "RIFF", put(36 + size, 4), file << "WAVEfmt ", put(16, 4), put(1, 2), put(2, 2);
-        put(SampleRate, 4), put(SampleRate * 4, 4), put(4, 2), put(16, 2), file << "data", put(size, 4);
-        for (float sample : samples) put(uint16_t(int16_t(Clamp(sample, -1.0f, 1.0f) * 32767)), 2);
+        WavWriter(fmt::format("{}/{}.wav", folder, name)).Add(samples.data(), int(samples.size() / 2));
     }
 };
 }
@@ -49,6 +44,10 @@ TEST_CASE("every room has its air, and none is too loud" * doctest::test_suite("
         });
     });
     host.BeginShift();
+    host.Do([] {
+        PADirector::DebugMute("on"); // what it says would make the rooms sink
+        for (const char* other : {"MusicVolume", "UISfxVolume"}) AudioMixer::Main().Set(other, -80);
+    });
     crew.Run(2);
     const char* seconds = getenv("EGGSHIFT_PICTURES") ? "8" : "2";
     struct {
@@ -66,10 +65,10 @@ TEST_CASE("every room has its air, and none is too loud" * doctest::test_suite("
         crew.Run(std::atof(seconds));
         listens = false;
         CAPTURE(std::string(room.name));
-        LogInfo("{:12} mean {:6.1f} dB, peak {:6.1f} dB", room.name, heard.Decibels(),
+        LogInfo("{:12} {:6.1f} LUFS, peak {:6.1f} dB", room.name, heard.Lufs(),
                 20 * std::log10(heard.Peak()));
-        CHECK(heard.Decibels() > -62);
-        CHECK(heard.Decibels() < -20);
+        CHECK(heard.Lufs() > -45);
+        CHECK(heard.Lufs() < -30);
         CHECK(heard.Peak() < 0.9f);
         heard.Keep(room.name);
     }

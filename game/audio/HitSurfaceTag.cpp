@@ -3,7 +3,8 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Collider.h"
 
-DESCRIBE_ENUM(SurfaceType, Default, Shell, Terrain, Metal, Wood, Concrete, Bolt, Player, ShellSealed, Bone)
+DESCRIBE_ENUM(SurfaceType, Default, Shell, Terrain, Metal, Wood, Concrete, Bolt, Player, ShellSealed, Bone,
+              ShellLoose, ShellFast, OutOfReach)
 
 COMPONENT_CLASS(HitSurfaceTag) { FIELDS(surface, regardlessOfOutcome); }
 

@@ -15,7 +15,10 @@ enum class SurfaceType : int32_t {
     Bolt,
     Player,
     ShellSealed,
-    Bone
+    Bone,
+    ShellLoose, // for a tool that takes nothing off
+    ShellFast,  // for one that cannot split it
+    OutOfReach  // air, a step before what the tool is for
 };
 ENUM(SurfaceType);
 

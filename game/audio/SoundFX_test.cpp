@@ -94,7 +94,7 @@ TEST_CASE("a sound follows its target, fades, ends with it, and stands still in 
     Room room;
     GameObject& robot = GameObject::Create("robot");
     SoundHandle motor = SoundFX::PlayLoopAttached(room.Make(), robot.transform);
-    SoundHandle click = SoundFX::PlayOneShotWithHandle(room.Make(0, 0, "Sounds/Interface/Click"));
+    SoundHandle click = SoundFX::PlayOneShotWithHandle(room.Make(0, 0, "Sounds/Interface/Deny"));
     Audio::SetPaused(true);
     room.Run(2);
     CHECK(click.IsPlaying()); // a sound of the world waits for the end of the pause
@@ -251,6 +251,7 @@ TEST_CASE("each room has its air, and one fades into the next") {
         object.SetActive(true);
     };
     zone(0, 0, "Sounds/Machines/Hum");
+    AmbianceProfile& first = *GameObject::Find<AmbianceZone>()->profile;
     zone(8, 1, "Sounds/Machines/Motor");
     GameObject::Create("air").Add<AmbianceManager>();
     auto heard = [] {
@@ -269,6 +270,18 @@ TEST_CASE("each room has its air, and one fades into the next") {
     room.ears.transform.SetPosition({50, 0, 0});
     room.Run(1.6f);
     CHECK(heard() == "");
+
+    // The first of all noises is under way, as loud as it is.
+    first.backgroundLoop = nullptr;
+    first.foregrounds = room.Make(40, 0, "Sounds/Ambience/Lab");
+    first.foregrounds->spatialBlend = 0;
+    first.foregroundIntervalRange = {0.1f, 0.1f};
+    room.ears.transform.SetPosition({});
+    for (int i = 0; i < 250 && heard() == ""; ++i)
+        room.Run(0.1f); // until then it was planned outside any room
+    CHECK(heard() == "Lab1.0 ");
+    for (AudioSource* source : GameObject::FindAll<AudioSource>())
+        if (source->IsPlaying()) CHECK(source->ClipTime() == doctest::Approx(10).epsilon(0.03));
 }
 
 TEST_CASE("doors sound from a source of their own, and dull through a wall") {

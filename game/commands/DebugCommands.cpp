@@ -5,12 +5,12 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "game/commands/FreeCam.h"
-#include "game/console/DebugConsole.h"
 #include "game/hud/HudCurtain.h"
 #include "game/player/Player.h"
 #include "game/player/body/PlayerNameplate.h"
 #include "game/player/camera/PlayerCamera.h"
 #include "game/player/motor/PlayerCharacter.h"
+#include "game/settings/DebugConsole.h"
 
 DESCRIBE_RECORD(DebugCommands::TeleportTarget, name, target)
 COMPONENT_CLASS(DebugCommands) {

@@ -60,6 +60,10 @@ void DebugCommands::SimulateEnding(std::string_view words) {
     if (WarnNotServer(__func__)) return;
     GameEndController* end = GameEndController::Instance();
     if (!end) return LogWarning("[DebugCommands] No GameEndController in scene");
+    const ShiftSummaryManager* summary = ShiftSummaryManager::Instance();
+    if (summary && summary->IsPresented())
+        return LogWarning(
+            "[DebugCommands] The night's results are on the screen: go on to the next day first");
     std::string wanted = LowerCase(words);
     auto asksFor = [&](const char* word) { return wanted.find(word) != wanted.npos; };
     std::vector<std::string> crew{"Ada", "Bertram", "Chioma", "Dmitri"};

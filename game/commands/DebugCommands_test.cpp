@@ -2,7 +2,6 @@
 
 #include "engine/objects/GameObject.h"
 #include "game/agitation/AgitationManager.h"
-#include "game/console/DebugConsole.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/DayClock.h"
@@ -17,6 +16,7 @@
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/scaffold/Toolbox.h"
+#include "game/settings/DebugConsole.h"
 #include "game/shell/EggShellManager.h"
 #include "game/terrain/EggTerrainSync.h"
 

@@ -7,13 +7,11 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "engine/render/Camera.h"
-#include "game/console/DebugConsole.h"
 #include "game/hud/PlayerHUD.h"
+#include "game/menus/ConsoleWindow.h"
 #include "game/player/Player.h"
-#include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/camera/CinematicSequence.h"
 #include "game/player/camera/PlayerCamera.h"
-#include "game/player/motor/PlayerCharacter.h"
 #include "game/settings/PlayerOptions.h"
 
 COMPONENT_CLASS(FreeCam) {
@@ -58,7 +56,7 @@ void FreeCam::Enter() {
     _inputWasEnabled = input && input->map.IsEnabled();
     if (input) input->Disable();
     if (PlayerHUD* hud = PlayerHUD::Instance()) hud->SetCinematic(true);
-    SetSpectatorLook(true);
+    player->SetSpectatorLook(true);
     *s_active = true;
     LogInfo("[FreeCam] ON, speed {} m/s", FormatValue(_speed, "0.##"));
 }
@@ -66,7 +64,7 @@ void FreeCam::Enter() {
 void FreeCam::Exit() {
     if (!std::exchange(*s_active, false)) return;
     if (_player) {
-        SetSpectatorLook(false);
+        _player->SetSpectatorLook(false);
         PlayerHUD* hud = PlayerHUD::Instance();
         if (hud && !CinematicSequence::AnyPlaying()) hud->SetCinematic(false);
         if (auto* input = _player->GameplayInput(); input && _inputWasEnabled) input->Enable();
@@ -79,13 +77,6 @@ void FreeCam::Exit() {
     _player = nullptr;
     _lens = nullptr;
     LogInfo("[FreeCam] OFF");
-}
-
-void FreeCam::SetSpectatorLook(bool on) {
-    PlayerCharacter* character = _player->GetCharacter();
-    PlayerCharacterModel* model = character ? character->GetModel() : nullptr;
-    if (!model) return LogWarning("[FreeCam] local player has no character model");
-    model->SetSpectatorLook(on);
 }
 
 // After the player's own eyes have taken their place.
@@ -105,7 +96,7 @@ void FreeCam::LateUpdate() {
     }
 
     float dt = Time::UnscaledDelta();
-    bool hasControl = !DebugConsole::IsOpen() && Input::Current().cursorLock == CursorLock::Locked;
+    bool hasControl = !ConsoleWindow::IsOpen() && Input::Current().cursorLock == CursorLock::Locked;
     if (hasControl) Steer(ReadDevices(dt), dt);
     Follow(dt);
 }

@@ -39,7 +39,6 @@ private:
     Wish ReadDevices(float dt) const;
     void Steer(const Wish& wish, float dt);
     void Follow(float dt);
-    void SetSpectatorLook(bool on);
 
     // Set in the scene. Metres, degrees and seconds.
     float moveSpeed = 3, fastMultiplier = 4, speedStep = 1.25f;

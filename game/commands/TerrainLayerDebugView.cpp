@@ -5,7 +5,7 @@
 #include "engine/geometry/Mesh.h"
 #include "engine/objects/GameObject.h"
 #include "engine/render/MeshRenderer.h"
-#include "game/console/DebugConsole.h"
+#include "game/settings/DebugConsole.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainChunk.h"
 #include "game/terrain/TerrainTypeRegistry.h"

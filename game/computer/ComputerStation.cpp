@@ -8,8 +8,6 @@
 #include "game/facility/BadgeReader.h"
 #include "game/input/ControlGlyphs.h"
 #include "game/player/Player.h"
-#include "game/shop/ShopDispenser.h"
-#include "game/shop/ToolboxRefillMachine.h"
 #include "game/words/LocalizedText.h"
 
 #include <algorithm>
@@ -102,6 +100,7 @@ void ComputerStation::OnPlayerEnter(Player& player) {
     if (!keyboardOnly) PlaceCursor(cursorPosition);
     BeginTyping();
     if (!isLocalOccupant) return;
+    if (badgeReader) badgeReader->SignIn(player);
     if (computerSystem) computerSystem->LookThrough(player.ViewCamera());
     for (ComputerApp* app : AllApps()) app->SetLocalUser(true);
 }

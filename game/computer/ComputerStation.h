@@ -18,8 +18,6 @@ class BadgeReader;
 class Camera;
 class ComputerSystem;
 class LocalizedText;
-class ShopDispenser;
-class ToolboxRefillMachine;
 
 class ComputerStation : public InteractionStation {
     COMPONENT(ComputerStation, InteractionStation);
@@ -36,8 +34,8 @@ public:
     BadgeReader* GetBadgeReader() const { return badgeReader.Get(); }
     bool IsBadgeInserted() const; // always true without a reader
     // What a shop's desk hands out goods with; none elsewhere.
-    ShopDispenser* GetShopDispenser() const { return shopDispenser.Get(); }
-    ToolboxRefillMachine* GetRefillMachine() const { return refillMachine.Get(); }
+    GameObject* GetShopDispenser() const { return shopDispenser.Get(); }
+    GameObject* GetRefillMachine() const { return refillMachine.Get(); }
 
     // On each peer for itself.
     void SetBadgeLock(const std::string& key);     // takes no badges and says why; an empty key ends that
@@ -113,8 +111,7 @@ private:
     Ref<BadgeReader> badgeReader;
     Ref<GameObject> loginPanel;
     Ref<LocalizedText> loginText;
-    Ref<ShopDispenser> shopDispenser;
-    Ref<ToolboxRefillMachine> refillMachine;
+    Ref<GameObject> shopDispenser, refillMachine;
     Sound keyboardClickSound, mouseClickSound, loginSound, logoutSound;
 
     Sync<Vector2> syncedCursorPosition{this};

@@ -18,11 +18,14 @@ constexpr float PadReferenceHeight = 1080; // the lines of a screen on which sti
 }
 
 void ComputerStation::UpdateStation(Player& player, const StationInput& input, float deltaTime) {
+    StationInput forApps = input;
     if (!keyboardOnly) {
         MovePointer(player, input);
         Click(input);
+        // What presses a button there means nothing else: who gives up a puzzle doesn't play on with that.
+        forApps.usePressed &= !computerSystem->IsPressing();
     }
-    for (ComputerApp* app : AllApps()) app->OnStationInput(input);
+    for (ComputerApp* app : AllApps()) app->OnStationInput(forApps);
     Type(deltaTime);
 }
 

@@ -17,6 +17,7 @@ public:
     void MouseDown(Vector2 cursor, PointerButton button);
     void MouseDrag(Vector2 cursor);
     void MouseUp(Vector2 cursor, PointerButton button);
+    bool IsPressing() const { return bool(_pointer.pressed); } // a control
 
     bool IsTyping() const; // a text field on the canvas is selected
     void OnTextInput(std::string_view text);

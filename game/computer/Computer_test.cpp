@@ -3,15 +3,15 @@
 #include "engine/render/Light.h"
 #include "engine/ui/controls/Button.h"
 #include "engine/ui/controls/InputField.h"
-#include "game/audio/PADirector.h"
-#include "game/computer/BalanceDisplayApp.h"
-#include "game/computer/EfficiencyDisplayApp.h"
+#include "game/apps/BalanceDisplayApp.h"
+#include "game/apps/EfficiencyDisplayApp.h"
+#include "game/broadcast/ObjectiveBanner.h"
+#include "game/broadcast/PADirector.h"
 #include "game/computer/TerminalAlarm.h"
 #include "game/computer/testing/Desk.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/BadgeReader.h"
-#include "game/notices/ObjectiveBanner.h"
 #include "game/notices/TipPanel.h"
 #include "game/notices/Tips.h"
 #include "game/player/Player.h"
@@ -95,6 +95,22 @@ TEST_CASE("who sits at a computer uses it like a mouse and a keyboard, and the o
     guest.Tap(Key::E);
     crew.Run(1.5);
     CHECK_FALSE(guest.Do([&] { return desk.Station(guest).IsBadgeInserted(); }));
+}
+
+TEST_CASE("one key sits down at a desk and signs in") {
+    PlayerCrew crew(2);
+    PlayingMember& guest = crew[1];
+    Desk desk(crew, "crew-screen");
+    auto [feet, screen] = guest.Do([&] {
+        const ComputerStation& station = desk.Station(guest);
+        return std::pair(station.ExitPoint()->Position(), station.GetAppContainer()->transform.Position());
+    });
+    guest.Stand(feet, screen);
+    crew.Run(1);
+    guest.Tap(Key::E);
+    crew.Run(2);
+    CHECK(guest.Do([&] { return Player::Local()->CurrentStation() == &desk.Station(guest); }));
+    CHECK(crew.Host().Do([&] { return desk.Station(crew.Host()).IsBadgeInserted(); }));
 }
 
 TEST_CASE("whoever joins finds the others at their computers") {

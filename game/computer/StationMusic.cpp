@@ -2,7 +2,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
-#include "game/audio/music/MusicSource.h"
+#include "game/broadcast/music/MusicSource.h"
 #include "game/computer/ComputerApp.h"
 
 COMPONENT_CLASS(StationMusic) { FIELDS(app, music); }

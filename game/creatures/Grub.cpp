@@ -37,7 +37,7 @@ void Grub::OnClientStop() {
     if (_bursting) LandBurst();
 }
 
-void Grub::OnPocketRefused() { Tips::ShowRepeating("Tip_PocketCreature", Tips::DisplaySeconds()); }
+void Grub::OnPocketRefused() { Tips::Explain("Tip_PocketCreature"); }
 
 void Grub::Update() {
     Super::Update();

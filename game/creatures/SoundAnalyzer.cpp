@@ -2,7 +2,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
-#include "game/audio/PADirector.h"
+#include "game/broadcast/PADirector.h"
 #include "game/effects/ShuffleBag.h"
 #include "game/input/ControlGlyphs.h"
 #include "game/words/LocalizationManager.h"

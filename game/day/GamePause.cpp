@@ -3,10 +3,10 @@
 #include "engine/audio/Audio.h"
 #include "engine/base/Log.h"
 #include "engine/net/NetworkClock.h"
+#include "engine/net/NetworkServer.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Scene.h"
 #include "engine/objects/Time.h"
-#include "game/hosting/MyNetworkManager.h"
 
 namespace {
 struct PauseState {
@@ -27,7 +27,7 @@ namespace GamePause {
 
 void Pause() {
     if (IsPaused()) return;
-    if (!MyNetworkManager::IsOfflineSession())
+    if (!NetworkServer::IsActive() || NetworkServer::IsListening())
         return LogError("[GamePause] pause refused: only an offline session can pause");
     s_state->paused = true;
     s_state->pausedAt = Network::Time();

@@ -7,7 +7,7 @@
 #include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/PostVolume.h"
-#include "game/audio/PADirector.h"
+#include "game/broadcast/PADirector.h"
 #include "game/day/GamePause.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/DayClock.h"
@@ -35,8 +35,7 @@ COMPONENT_CLASS(BreakManager) {
 
 namespace {
 PeerLocal<Ref<BreakManager>> s_instance;
-PeerLocal<Event<>> s_shiftStarted, s_dayStart, s_firstShift, s_bedtime, s_nightfall, s_endGame;
-PeerLocal<Event<BreakManager::State>> s_phase;
+PeerLocal<Event<>> s_dayStart, s_firstShift, s_bedtime, s_nightfall, s_endGame;
 PeerLocal<Event<bool>> s_sleepAlarm;
 PeerLocal<Event<BreakManager::DayDoor, bool>> s_door;
 
@@ -50,13 +49,7 @@ SavePart s_startOfDay(SaveMember::startOfDay, &RestoreDay);
 
 BreakManager* BreakManager::Instance() { return s_instance->Get(); }
 DayClock* BreakManager::Clock() { return Instance() ? Instance()->_dayClock.Get() : nullptr; }
-BreakManager::State BreakManager::Phase() { return Instance() ? Instance()->_state : State::Work; }
-bool BreakManager::IsChill() { return Instance() && Instance()->_chillMode; }
-bool BreakManager::SleepsStanding() { return IsChill() && IsSleepPhase(); }
 bool BreakManager::GasTriggered() { return Instance() && Instance()->_gasTriggered; }
-
-double BreakManager::EggTouchdownTime() { return Instance() ? Instance()->_eggTouchdownTime.Get() : 0; }
-bool BreakManager::IsWorkHudShown() { return IsDayActive() && GameTime::Now() >= EggTouchdownTime(); }
 
 float BreakManager::SecondsUntilGas() {
     if (!Instance() || !IsSleepPhase()) return 0;
@@ -68,8 +61,6 @@ bool BreakManager::IsInQuarters(Vector3 position) {
     return area && area->GetBounds().Contains(position);
 }
 
-Event<>& BreakManager::ClientOnShiftStarted() { return *s_shiftStarted; }
-Event<BreakManager::State>& BreakManager::ClientOnPhase() { return *s_phase; }
 Event<bool>& BreakManager::ClientOnSleepAlarm() { return *s_sleepAlarm; }
 Event<>& BreakManager::ServerOnDayStart() { return *s_dayStart; }
 Event<>& BreakManager::ServerOnFirstShift() { return *s_firstShift; }
@@ -81,6 +72,7 @@ Event<BreakManager::DayDoor, bool>& BreakManager::ServerOnDoor() { return *s_doo
 // ---- Life
 
 void BreakManager::Awake() {
+    Super::Awake();
     *s_instance = this;
     if (!_dayClock) LogError("[BreakManager] _dayClock not assigned");
 }
@@ -103,8 +95,6 @@ Routine BreakManager::CloseLobby() {
         LogError("[BreakManager] break enabled but no work-order step sets Unlocks Break");
     if (_state == State::WaitingForStart) StartWaitingForStart();
 }
-
-void BreakManager::OnClientStart() { ClientOnPhase().Raise(_state); }
 
 void BreakManager::Update() {
     if (!IsServer()) return;
@@ -129,11 +119,6 @@ void BreakManager::WaitForCrew() {
     }
     if (!isHere || !std::exchange(_waitsForCrew, false)) return;
     if (_state != State::WaitingForStart && _state != State::Sleep) _dayClock->Resume();
-}
-
-void BreakManager::OnStateChanged(const State& old, const State& now) {
-    ClientOnPhase().Raise(now);
-    if (now == State::Work && old != State::Work) ClientOnShiftStarted().Raise();
 }
 
 void BreakManager::Announce(const std::string& id) {

@@ -1,6 +1,5 @@
-// The phases of a day: the crew opens the lobby's door and works, may take a break at noon, and goes to bed
-// when the bell rings, or the gas finds it. The host leads through them, and every peer knows the present
-// one.
+// Leads through the phases of a day: the crew opens the lobby's door and works, may take a break at noon, and
+// goes to bed when the bell rings, or the gas finds it. What all peers know of it stands in Day.
 //
 //     if (BreakManager::IsSleepPhase()) return; // nobody strikes the yolk at night
 //
@@ -11,39 +10,26 @@
 // Doors, alarms and lamps stand above this folder: they listen.
 #pragma once
 
-#include "engine/net/NetworkComponent.h"
-#include "engine/objects/Event.h"
 #include "engine/objects/Routine.h"
 #include "game/audio/SoundFX.h"
+#include "game/day/Day.h"
 
 class Collider;
 class DayClock;
 class PlayerController;
 class PostVolume;
 
-class BreakManager : public NetworkComponent {
-    COMPONENT(BreakManager, NetworkComponent);
+class BreakManager : public Day {
+    COMPONENT(BreakManager, Day);
 
 public:
-    enum class State : int32_t { WaitingForStart, Work, Break, WaitingForExit, Sleep };
-
     static BreakManager* Instance();
     static DayClock* Clock(); // none in scenes without a day
 
-    // On any peer. Where there is no day, it is always time to work.
-    static State Phase();
-    static bool IsDayActive() { return Phase() != State::WaitingForStart; }
-    static bool IsWorkPhase() { return Phase() == State::Work; }
-    static bool IsSleepPhase() { return Phase() == State::Sleep; }
-    static bool IsChill();            // the host's setting: nights without gas, fees and fright
-    static bool SleepsStanding();     // a chill night: all fall asleep where they are
-    static bool IsWorkHudShown();     // not before the first shift's egg has landed
-    static double EggTouchdownTime(); // in GameTime; 0 when none was brought today
-    static bool GasTriggered();       // stays true after the night: ask for the phase too
+    // On any peer.
+    static bool GasTriggered(); // stays true after the night: ask for the phase too
     static float SecondsUntilGas();
     static bool IsInQuarters(Vector3 position);
-    static Event<>& ClientOnShiftStarted();   // also after the break
-    static Event<State>& ClientOnPhase();     // the phase has changed, or this peer has just learnt it
     static Event<bool>& ClientOnSleepAlarm(); // shall sound, or end
 
     // On the host.
@@ -78,11 +64,9 @@ protected:
     void Awake() override;
     void OnServerStart() override;
     void OnServerReload() override { ResetToStartOfDay(); } // a night must not go on meanwhile
-    void OnClientStart() override;
     void Update() override;
 
 private:
-    void OnStateChanged(const State& old, const State& now);
     static void Announce(const std::string& id);
 
     Routine CloseLobby();
@@ -138,11 +122,8 @@ private:
     Ref<PostVolume> _gasVolume;
     Sound _gasSound;
 
-    Sync<State> _state{this, &BreakManager::OnStateChanged};
-    Sync<double> _gasTriggerNetworkTime{this}; // in GameTime, as the next
-    Sync<double> _eggTouchdownTime{this};
+    Sync<double> _gasTriggerNetworkTime{this}; // in GameTime
     Sync<bool> _gasTriggered{this};
-    Sync<bool> _chillMode{this};
 
     // On the host.
     bool _lobbyOpen = false;

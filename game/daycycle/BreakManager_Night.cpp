@@ -1,13 +1,14 @@
 #include "engine/base/Log.h"
+#include "engine/effects/FogVolume.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Tween.h"
 #include "engine/render/PostVolume.h"
-#include "game/audio/PADirector.h"
+#include "game/broadcast/PADirector.h"
 #include "game/day/GamePause.h"
+#include "game/day/NightOrder.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
-#include "game/daycycle/NightOrder.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/notices/SaveNoticeUI.h"
 #include "game/notices/Tips.h"
@@ -234,7 +235,11 @@ void BreakManager::ShowGas(float fadeSeconds) {
     if (!_gasVolume) return;
     CancelTweens(*_gasVolumeObject);
     StartTween(*_gasVolumeObject, 0.0f, 1.0f, fadeSeconds,
-               [volume = _gasVolume](float weight) { volume->weight = weight; }, {.ease = Ease::InOutQuad});
+               [volume = _gasVolume, mists = _gasVolumeObject->GetAllInChildren<FogVolume>()](float weight) {
+                   volume->weight = weight;
+                   for (FogVolume* mist : mists) mist->color.a = weight;
+               },
+               {.ease = Ease::InOutQuad});
 }
 
 void BreakManager::EndGasVisual() {

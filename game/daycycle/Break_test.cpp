@@ -7,7 +7,7 @@
 #include "game/daycycle/DayClock.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
-#include "game/facility/DayDoor.h"
+#include "game/fleet/garage/DayDoor.h"
 #include "game/fleet/garage/GarageDoor.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/PlayerCrew.h"

@@ -8,6 +8,7 @@
 #include "engine/objects/Peer.h"
 #include "game/devtools/PlaytestReport.h"
 #include "game/player/GameManager.h"
+#include "game/player/Player.h"
 
 #include <algorithm>
 
@@ -25,6 +26,7 @@ void DailyTaskManager::Awake() {
     LoadTrack();
     if (*s_instance) return Destroy(gameObject);
     *s_instance = this;
+    Player::ServerFell().Add(this, [](const Connection*) { ServerReport(WorkOrderVerb::Ragdoll, 1); });
 }
 
 void DailyTaskManager::LoadTrack() {
@@ -82,13 +84,13 @@ void DailyTaskManager::BeginStep(int index) {
     _progress = 0;
     _stepTarget = 0;
     ActiveTarget();
-    QueueSupplyCheck();
+    QueueStockTaking();
 }
 
 void DailyTaskManager::ServerBeginShift() {
     SERVER_ONLY();
     ActiveTarget();
-    QueueSupplyCheck();
+    QueueStockTaking();
 }
 
 // ---- Reports
@@ -137,10 +139,13 @@ bool DailyTaskManager::Report::CountsFor(const WorkOrderStep& step) const {
 }
 
 void DailyTaskManager::Count(const Report& report) {
-    int64_t value = WorkOrderVerbs::IsPeak(report.verb) ? report.amount : int64_t(_progress) + report.amount;
-    if (value <= _progress) return;
+    AdvanceTo(WorkOrderVerbs::IsPeak(report.verb) ? report.amount : int64_t(_progress) + report.amount);
+}
+
+void DailyTaskManager::AdvanceTo(int64_t progress) {
+    if (progress <= _progress) return;
     int target = ActiveTarget();
-    _progress = int(std::min<int64_t>(value, target));
+    _progress = int(std::min<int64_t>(progress, target));
     if (_progress >= target) CompleteStep();
 }
 

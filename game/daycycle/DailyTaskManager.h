@@ -58,8 +58,7 @@ public:
     static bool IsGarageGated(const std::string& terminalId);    // some order opens it
     // Whether orders keep the door open or shut; none: they don't care. On the server.
     static std::optional<bool> ServerWantsDoorOpen(const std::string& doorId);
-    static Event<>& ServerOnDoors();     // ask again
-    static Event<>& ServerOnTakeStock(); // a new order: report what stands already
+    static Event<>& ServerOnDoors(); // ask again
 
     DailyTaskSaveData GetSaveData() const;
     void LoadSaveData(const DailyTaskSaveData& data);
@@ -79,6 +78,7 @@ private:
     };
     static void Take(const Report& report);
     void Count(const Report& report);
+    void AdvanceTo(int64_t progress);
     void TrySkipAhead(const Report& report);
 
     void LoadTrack();
@@ -88,8 +88,8 @@ private:
     void PayReward(int cents);
     std::string UnlockKeyOf(const WorkOrderStep& step) const;
     Routine AnnounceHandover(std::string unlockNameKey, std::string briefingId);
-    void QueueSupplyCheck();
-    Routine CheckSupply();
+    void QueueStockTaking();
+    Routine TakeStock();
 
     void RaiseStateChanged() { OnTaskStateChanged.Raise(); }
     void RpcStepCompleted(int index, int finishedTarget);
@@ -109,5 +109,5 @@ private:
     int _lastCompletedTarget = 0;
     std::vector<std::string> _hardshipDoorIds;
     int _gambleStep = -1, _gambleSpins = 0, _gambleForceAt = 0;
-    RoutineHandle _supplyCheck;
+    RoutineHandle _stockTaking;
 };

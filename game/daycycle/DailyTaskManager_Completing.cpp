@@ -2,8 +2,8 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
-#include "game/audio/PADirector.h"
-#include "game/audio/PAScript.h"
+#include "game/broadcast/PADirector.h"
+#include "game/broadcast/PAScript.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/WorkOrderSupply.h"
@@ -14,9 +14,8 @@
 
 #include <algorithm>
 
-static PeerLocal<Event<>> s_doors, s_takeStock;
+static PeerLocal<Event<>> s_doors;
 Event<>& DailyTaskManager::ServerOnDoors() { return *s_doors; }
-Event<>& DailyTaskManager::ServerOnTakeStock() { return *s_takeStock; }
 
 bool DailyTaskManager::ServerCompleteStep() {
     SERVER_ONLY(false);
@@ -123,23 +122,27 @@ void DailyTaskManager::RpcHardshipUnlock(int index) {
     if (const WorkOrderStep* step = StepAt(index)) OnHardshipUnlock.Raise(*step);
 }
 
-// ---- Orders that can't be finished any more
+// ---- What stands already, and orders that can't be finished any more
 
-void DailyTaskManager::QueueSupplyCheck() {
-    _supplyCheck.Stop();
-    _supplyCheck = StartRoutine(CheckSupply());
+void DailyTaskManager::QueueStockTaking() {
+    _stockTaking.Stop();
+    _stockTaking = StartRoutine(TakeStock());
 }
 
-Routine DailyTaskManager::CheckSupply() {
-    constexpr double Delay = 5;
-    co_await Seconds{Delay};
-    if (!CurrentStep() || !BreakManager::IsWorkPhase()) co_return;
-    ServerOnTakeStock().Raise();
-    const WorkOrderStep* step = CurrentStep();
-    if (!step) co_return;
-    int left = WorkOrderSupply::LeftFor(*step), missing = ActiveTarget() - _progress;
-    if (left < 0 || left >= missing) co_return;
-    LogInfo("[WorkOrder] Step {} ('{}') needs {} more, only {} left, completing", _stepIndex + 1,
-            step->descriptionKey, missing, left);
-    CompleteStep();
+// Again and again: an order may begin in the break, and what it asks for may burst or be built at any time.
+Routine DailyTaskManager::TakeStock() {
+    constexpr double Interval = 5;
+    for (;;) {
+        co_await Seconds{Interval};
+        const WorkOrderStep* step = CurrentStep();
+        if (!step) co_return;
+        if (!BreakManager::IsWorkPhase()) continue;
+        AdvanceTo(WorkOrderSupply::OwnedFor(*step));
+        if (CurrentStep() != step) co_return; // the next one has its own
+        int left = WorkOrderSupply::LeftFor(*step), missing = ActiveTarget() - _progress;
+        if (left < 0 || left >= missing) continue;
+        LogInfo("[WorkOrder] Step {} ('{}') needs {} more, only {} left, completing", _stepIndex + 1,
+                step->descriptionKey, missing, left);
+        co_return CompleteStep();
+    }
 }

@@ -18,10 +18,8 @@ DailyTaskSaveData DailyTaskManager::GetSaveData() const {
 
 // The track may have changed since: the order's key finds its new place, or that of the order before it.
 static int FindStep(const WorkOrderTrack& track, const DailyTaskSaveData& data) {
-    int found = -1;
-    if (!data.stepKey.empty())
-        found = track.IndexOfKey(data.stepKey, data.stepIndex);
-    else if (!data.completedKey.empty())
+    int found = data.stepKey.empty() ? -1 : track.IndexOfKey(data.stepKey, data.stepIndex);
+    if (found < 0 && !data.completedKey.empty())
         if (int before = track.IndexOfKey(data.completedKey, data.stepIndex - 1); before >= 0)
             found = before + 1;
     return std::clamp(found >= 0 ? found : data.stepIndex, 0, track.Count());

@@ -2,8 +2,8 @@
 #include "engine/data/Files.h"
 #include "engine/objects/GameObject.h"
 #include "engine/testing/TemporaryFolder.h"
-#include "game/audio/PADirector.h"
-#include "game/audio/PAHistory.h"
+#include "game/broadcast/PADirector.h"
+#include "game/broadcast/PAHistory.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/DayClock.h"
@@ -11,7 +11,7 @@
 #include "game/daycycle/GameEndController.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
-#include "game/facility/DayDoor.h"
+#include "game/fleet/garage/DayDoor.h"
 #include "game/fleet/garage/GarageDoor.h"
 #include "game/hosting/MyNetworkManager.h"
 #include "game/player/GameManager.h"
@@ -78,12 +78,13 @@ TEST_CASE("three days of four people, and every cent is accounted for" * doctest
         FinanceManager::Credit(IdOf(ann), 12345, "Ann", "Reason_Deposit_Payout");
         FinanceManager::Credit(IdOf(bob), 50000, "Bob", "Reason_Slot_Win");
         DailyTaskManager::ServerReport(WorkOrderVerb::PeelShell, 100);
+        DailyTaskManager::ServerReport(WorkOrderVerb::DepositBuckets, 3);
     });
     crew.Run(0.5);
-    CHECK(BalanceOf(ann) == 2000 + 12345 + 667);
-    CHECK(BalanceOf(bob) == 2000 + 50000 + 666);
+    CHECK(BalanceOf(ann) == 2000 + 12345 + 1333);
+    CHECK(BalanceOf(bob) == 2000 + 50000 + 1333);
     CHECK(bob.Do([] { return DailyTaskManager::Instance()->CurrentStep()->descriptionKey; }) ==
-          "WorkOrder_Step_Deposit");
+          "WorkOrder_Step_Scaffold");
 
     // Ann goes to bed and dreams; the others are found by the gas. Somebody joins while they sleep.
     RingBell(host);
@@ -96,17 +97,17 @@ TEST_CASE("three days of four people, and every cent is accounted for" * doctest
     crew.Run(30);
     PlayingMember& cat = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return cat.InWorld() && ReadsResults(cat); }, 40);
-    int bonus = 390; // 3 % of 123.45 and her share of the order
-    CHECK(BalanceOf(ann) == 2000 + 12345 + 667 + bonus);
-    CHECK(BalanceOf(bob) == 2000 + 50000 + 666 - 500);
+    int bonus = 410; // 3 % of 123.45 and her share of the order
+    CHECK(BalanceOf(ann) == 2000 + 12345 + 1333 + bonus);
+    CHECK(BalanceOf(bob) == 2000 + 50000 + 1333 - 500);
 
     const ShiftSummaryData summary =
         cat.Do([] { return *ShiftSummaryManager::Instance()->CurrentSummary(); });
     CHECK(summary.day == 1);
-    CHECK(summary.earnedCents == 12345 + 2000);
+    CHECK(summary.earnedCents == 12345 + 4000);
     REQUIRE(summary.players.size() == 3);
     CHECK(summary.players[1].dreamBonusCents == bonus);
-    REQUIRE(summary.tasks.size() == 2);
+    REQUIRE(summary.tasks.size() == 3);
     CHECK(summary.tasks[0].completed);
 
     // The night waits for all, also for who came late, but not for who leaves.

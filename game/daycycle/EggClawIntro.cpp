@@ -4,7 +4,7 @@
 #include "engine/math/Ease.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
-#include "game/audio/music/MusicDirector.h"
+#include "game/broadcast/music/MusicDirector.h"
 #include "game/day/GamePause.h"
 #include "game/daycycle/BreakManager.h"
 
@@ -21,8 +21,8 @@ PeerLocal<Event<>> s_landed;
 constexpr float StartHeight = 68, ReleaseHeight = 0.6f, ParkHeight = 94;
 constexpr float HatHeight = 3.2f; // the claw holds it by its tip
 
-// Seconds from the beginning.
-constexpr float Descent = 6.5f, Release = Descent + 16, Drop = Release + 0.05f, Touchdown = Drop + 0.35f,
+// Seconds from the beginning. Whoever walks straight in sees all of it.
+constexpr float Descent = 10, Release = Descent + 16, Drop = Release + 0.05f, Touchdown = Drop + 0.35f,
                 Retreat = Touchdown + 2.5f, End = Retreat + 12;
 
 // How much of the time between two moments has passed.

@@ -4,12 +4,12 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
-#include "game/audio/PADirector.h"
+#include "game/broadcast/PADirector.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/SpeedrunTimer.h"
 #include "game/devtools/PlaytestReport.h"
-#include "game/hosting/SteamLobby.h"
 #include "game/notices/EyelidUI.h"
+#include "game/player/GameManager.h"
 #include "game/player/camera/CinematicSequence.h"
 #include "game/services/Achievements.h"
 #include "game/services/Leaderboards.h"
@@ -34,7 +34,7 @@ PeerLocal<Event<GameEnding, bool&>> s_debugEnd;
 GameEndController* GameEndController::Instance() { return s_instance->Get(); }
 GameEnding GameEndController::Ending() { return Instance() ? Instance()->_ending.Get() : GameEnding::None; }
 bool GameEndController::EndingUnderway() {
-    return Instance() && (Instance()->_endingUnderway || IsGameOver());
+    return Instance() && (Instance()->_endingUnderway || Ending() != GameEnding::None);
 }
 Event<bool>& GameEndController::ServerOnGameOver() { return *s_gameOver; }
 Event<>& GameEndController::PassOutCleared() { return *s_passOutCleared; }
@@ -67,8 +67,7 @@ void GameEndController::ServerReportPieceEaten() {
 
 void GameEndController::ServerEndingStarted() {
     SERVER_ONLY();
-    SteamLobby* lobby = SteamLobby::Instance();
-    if (!std::exchange(_endingUnderway, true) && lobby) lobby->UpdateLobbyMemberLimit();
+    if (!std::exchange(_endingUnderway, true)) GameManager::SeatsChanged().Raise();
 }
 
 void GameEndController::ServerEndGame(GameEnding ending) {
@@ -76,6 +75,7 @@ void GameEndController::ServerEndGame(GameEnding ending) {
     if (ending == GameEnding::None || _ending != GameEnding::None) return;
     bool isReal = !_debugNames;
     _ending = ending;
+    Day::ServerSetGameOver();
     ServerEndingStarted();
     if (isReal) PlaytestReport::Milestone(ending == GameEnding::Cooked ? "ending_Cooked" : "ending_Escaped");
     if (auto* timer = gameObject.Get<SpeedrunTimer>()) timer->ServerFinish(ending, !isReal);

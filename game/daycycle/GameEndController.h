@@ -1,7 +1,7 @@
 // How the story ends, once for all: the chicken is cooked, or it gets away. The server decides; every peer sees the
 // last scene and then the end screen.
 //
-//     if (GameEndController::IsGameOver()) return;
+//     if (Day::IsGameOver()) return;
 //     GameEndController::Instance()->ServerEndGame(GameEnding::Escaped);
 //
 // What the escape looks like is the exit door's affair. The other ending follows here: the announcer thanks the
@@ -39,7 +39,6 @@ class GameEndController : public NetworkComponent {
 
 public:
     static GameEndController* Instance(); // none in scenes without an end
-    static bool IsGameOver() { return Ending() != GameEnding::None; }
     static GameEnding Ending();
     static bool EndingUnderway(); // on the server: nobody may join any more
     static Event<bool>&

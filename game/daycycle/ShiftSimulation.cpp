@@ -35,7 +35,7 @@ Profile ProfileFor(std::string_view mode) {
 constexpr std::pair<const char*, int> Steps[] = {{"WorkOrder_Step_CalciumShred", 200},
                                                  {"WorkOrder_Step_ShredGrubs", 40},
                                                  {"WorkOrder_Step_Scaffold", 25},
-                                                 {"WorkOrder_Step_SlotWin", 250000}};
+                                                 {"WorkOrder_Step_Sell", 250000}};
 constexpr const char* Unlocks[] = {"WorkOrder_Unlock_Shop", "WorkOrder_Unlock_RobotDepot",
                                    "WorkOrder_Unlock_Catalog3", "WorkOrder_Unlock_BreakRoom2"};
 

@@ -56,6 +56,8 @@ void ShiftSummaryManager::OnServerStart() {
                                               [this](uint64_t player, int cents, const std::string& reason) {
                                                   CountIncome(player, cents, reason);
                                               });
+    Player::ServerFell().Add(
+        this, [](const Connection* player) { ServerReportWork(player, WorkCategory::Ragdoll, 1); });
 }
 
 void ShiftSummaryManager::Update() {

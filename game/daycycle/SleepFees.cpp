@@ -1,8 +1,8 @@
 #include "game/daycycle/SleepFees.h"
 
 #include "engine/objects/Peer.h"
+#include "game/day/NightOrder.h"
 #include "game/daycycle/BreakManager.h"
-#include "game/daycycle/NightOrder.h"
 #include "game/economy/FinanceManager.h"
 #include "game/player/GameManager.h"
 #include "game/player/Player.h"

@@ -61,7 +61,7 @@ double SpeedrunTimer::Elapsed() const { return _baseSeconds + (_running ? Networ
 
 bool SpeedrunTimer::CanPlay() {
     bool isGassed = BreakManager::IsSleepPhase() && BreakManager::GasTriggered();
-    return RunRecord::Current() && !SaveManager::LoadInProgress() && !GameEndController::IsGameOver() &&
+    return RunRecord::Current() && !SaveManager::LoadInProgress() && !Day::IsGameOver() &&
            !GamePause::IsPaused() && !GameManager::GetAllPlayerControllers().empty() && !isGassed;
 }
 

@@ -1,6 +1,6 @@
 #include "game/daycycle/WorkOrderStep.h"
 
-#include "game/session/DifficultyScale.h"
+#include "game/daycycle/DifficultyScale.h"
 
 #include <algorithm>
 

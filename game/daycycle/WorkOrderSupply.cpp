@@ -2,14 +2,16 @@
 
 #include <map>
 
-static std::map<WorkOrderVerb, WorkOrderSupply::Left>& Supplies() {
-    static std::map<WorkOrderVerb, WorkOrderSupply::Left> supplies;
+static std::map<WorkOrderVerb, WorkOrderSupply::Counts>& Supplies() {
+    static std::map<WorkOrderVerb, WorkOrderSupply::Counts> supplies;
     return supplies;
 }
 
-WorkOrderSupply::WorkOrderSupply(WorkOrderVerb verb, Left left) { Supplies()[verb] = left; }
+WorkOrderSupply::WorkOrderSupply(WorkOrderVerb verb, Counts counts) { Supplies()[verb] = counts; }
 
-int WorkOrderSupply::LeftFor(const WorkOrderStep& step) {
+static int Ask(const WorkOrderStep& step, WorkOrderSupply::Count WorkOrderSupply::Counts::*what) {
     auto found = Supplies().find(step.verb);
-    return found == Supplies().end() ? -1 : found->second(step);
+    return found == Supplies().end() || !(found->second.*what) ? -1 : (found->second.*what)(step);
 }
+int WorkOrderSupply::LeftFor(const WorkOrderStep& step) { return Ask(step, &Counts::left); }
+int WorkOrderSupply::OwnedFor(const WorkOrderStep& step) { return Ask(step, &Counts::owned); }

@@ -59,8 +59,8 @@ TEST_CASE("only what an order asks for brings it forward") {
         GoTo("WorkOrder_Step_CalciumShred"); // shreds nodules, of one kind only
         DailyTaskManager::ServerReportResource(ShredDeposits, ResourceType::EggGold, 1);
         CHECK(Tasks().Progress() == 0);
-        DailyTaskManager::ServerReportResource(ShredDeposits, ResourceType::EggCalcifiedNodule, 3);
-        CHECK(Tasks().Progress() == 3);
+        DailyTaskManager::ServerReportResource(ShredDeposits, ResourceType::EggCalcifiedNodule, 2);
+        CHECK(Tasks().Progress() == 2);
 
         GoTo("WorkOrder_Step_Height"); // a height, not a sum
         for (int metres : {5, 3, 5}) DailyTaskManager::ServerReport(ScaffoldHeight, metres);
@@ -96,15 +96,15 @@ TEST_CASE("an order that can't be finished any more counts as done") {
                 if (isNodule && --left < 0) gone.push_back(deposit.id - TerrainDepositManager::IdOffset);
             }
             egg.MarkDepositsRemoved(gone);
-            GoTo("WorkOrder_Step_CalciumShred"); // asks for 8
+            GoTo("WorkOrder_Step_CalciumShred"); // asks for 3
             BreakManager::ServerReportLobbyDoor(true);
             Tasks().ServerBeginShift();
         });
         crew.Run(5.5);
         return host.Do(&Current);
     };
-    CHECK(afterShift(8) == "WorkOrder_Step_CalciumShred");
-    CHECK(afterShift(7) == "WorkOrder_Step_SlotWin");
+    CHECK(afterShift(3) == "WorkOrder_Step_CalciumShred");
+    CHECK(afterShift(2) == "WorkOrder_Step_UpgradeScanner");
 }
 
 TEST_CASE("saved crews find their order on another track") {
@@ -119,9 +119,10 @@ TEST_CASE("saved crews find their order on another track") {
              std::initializer_list<Case>{{{1, 2, 3, "WorkOrder_Step_Deposit", "", {}}, 1, 2},
                                          {{5, 2, 3, "WorkOrder_Step_Deposit", "", {}}, 1, 2}, // it has moved
                                          {{1, 2, 3, "WorkOrder_Step_Gone", "", {}}, 1, 0},    // it is gone
-                                         {{99, 0, 0, "", "WorkOrder_Step_Yolk", {}}, all, 0},  // all were done
+                                         {{7, 2, 3, "WorkOrder_Step_Gone", "WorkOrder_Step_Peel", {}}, 1, 0},
+                                         {{99, 0, 0, "", "WorkOrder_Step_Yolk", {}}, all, 0}, // all were done
                                          {{99, 4, 9, "", "", {}}, all, 0}, // beyond the end
-                                         {{-5, 4, 9, "", "", {}}, 0, 0},
+                                         {{-5, 4, 7, "", "", {}}, 0, 0},
                                          {{1, 900, 3, "WorkOrder_Step_Deposit", "", {}}, 1, 3}}) {
             Tasks().LoadSaveData(each.saved);
             CHECK(Tasks().StepIndex() == each.step);

@@ -3,7 +3,7 @@
 #include "engine/base/Log.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Peer.h"
-#include "game/deposits/DepositCarveShape.h"
+#include "game/terrain/DepositCarveShape.h"
 
 #include <algorithm>
 
@@ -138,8 +138,11 @@ void DepositField::OnDepositCollected(int depositId) {
         return;
     }
     if (deposit->state == DepositState::Collected) return;
+    bool wasInGround = deposit->IsInGround(); // it broke there: what was in it needs room
     deposit->Collect();
-    if (NetworkServer::IsActive()) _host.ServerTellCollected(depositId);
+    if (!NetworkServer::IsActive()) return;
+    if (wasInGround) ServerOpenHole(*deposit);
+    _host.ServerTellCollected(depositId);
 }
 
 void DepositField::OnDepositFreedClient(int depositId) {

@@ -115,6 +115,7 @@ private:
     void ServerSpawn(Deposit& deposit);
     void ServerDespawn(Deposit& deposit);
     void ServerSetGrabbable(Deposit& deposit, bool grabbable);
+    void ServerOpenHole(const Deposit& deposit);
     void ServerRelease(Deposit& deposit, bool byForce);
 
     IDepositHost& _host;

@@ -2,9 +2,9 @@
 // worlds.
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
-#include "game/deposits/DepositCarveShape.h"
 #include "game/deposits/DepositField.h"
 #include "game/deposits/FreedDeposit.h"
+#include "game/terrain/DepositCarveShape.h"
 
 #include <algorithm>
 #include <tuple>

@@ -33,11 +33,14 @@ void DepositField::ServerSetGrabbable(Deposit& deposit, bool grabbable) {
         deposit.object->ServerSetGrabbable(grabbable);
 }
 
+void DepositField::ServerOpenHole(const Deposit& deposit) {
+    if (_settings.freedDigStrength > 0) _host.ServerCarve(deposit.carve, _settings.freedDigStrength);
+}
+
 // The hole is open before the object moves.
 void DepositField::ServerRelease(Deposit& deposit, bool byForce) {
     const TerrainDepositType& type = KindOf(deposit);
-    if ((byForce || type.mineOnFree) && _settings.freedDigStrength > 0)
-        _host.ServerCarve(deposit.carve, _settings.freedDigStrength);
+    if (byForce || type.mineOnFree) ServerOpenHole(deposit);
     if (auto object = std::exchange(deposit.object, {})) {
         if (type.physicsOnFree)
             object->Activate(_settings.freedForce);

@@ -25,7 +25,8 @@ void DepositHudMarkers::LateUpdate() {
     _candidates.clear();
     if (camera && _deposits && markerPrefab && !Player::IsAtScreen()) FindCandidates(*camera);
 
-    size_t shown = 0;
+    size_t shown = 0, named = size_t(maxMarkers); // names would cover each other: one can be read
+    float nearest = 2 * nameRadius;
     Vector2 screen = gameObject.Get<RectTransform>()->Size();
     for (const Candidate& candidate : _candidates) {
         if (int(shown) == maxMarkers) break;
@@ -33,10 +34,11 @@ void DepositHudMarkers::LateUpdate() {
         if (view.z <= 0) continue;
         if (shown == _markers.size()) _markers.push_back(MakeMarker());
         Vector2 position{view.x * screen.x, view.y * screen.y};
-        // Names would cover each other: those can be read that one looks at.
-        float aside = Distance(position, screen / 2);
-        Show(candidate, position, 1 - InverseLerp(nameRadius, 2 * nameRadius, aside), _markers[shown++]);
+        if (float aside = Distance(position, screen / 2); aside < nearest) nearest = aside, named = shown;
+        Show(candidate, position, _markers[shown++]);
     }
+    if (named < shown && _markers[named].text)
+        _markers[named].text->color.a = 1 - InverseLerp(nameRadius, 2 * nameRadius, nearest);
     for (size_t i = 0; i < _markers.size(); ++i) _markers[i].rect->gameObject.SetActive(i < shown);
 }
 
@@ -52,8 +54,7 @@ void DepositHudMarkers::FindCandidates(const Camera& camera) {
     std::ranges::sort(_candidates, {}, &Candidate::distance);
 }
 
-void DepositHudMarkers::Show(const Candidate& candidate, Vector2 position, float nameAlpha,
-                             Marker& marker) const {
+void DepositHudMarkers::Show(const Candidate& candidate, Vector2 position, Marker& marker) const {
     float far = farDistance == nearDistance
                     ? 0
                     : Clamp01((candidate.distance - nearDistance) / (farDistance - nearDistance));
@@ -63,7 +64,7 @@ void DepositHudMarkers::Show(const Candidate& candidate, Vector2 position, float
     const TerrainDepositType& type = _deposits->KindOf(*candidate.deposit);
     if (marker.text) {
         marker.text->text = LocalizationManager::Get(ResourceTypeNames::NameKey(type.resourceType));
-        marker.text->color.a = nameAlpha;
+        marker.text->color.a = 0;
     }
     if (marker.circle) marker.circle->color = type.scanColor;
 }

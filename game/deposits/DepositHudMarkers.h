@@ -38,7 +38,7 @@ private:
     };
 
     void FindCandidates(const Camera& camera);
-    void Show(const Candidate& candidate, Vector2 position, float nameAlpha, Marker& marker) const;
+    void Show(const Candidate& candidate, Vector2 position, Marker& marker) const;
     Marker MakeMarker();
 
     Ref<TerrainDepositManager> _deposits;

@@ -29,6 +29,6 @@ int Left(ResourceType resource) {
 }
 int SacksLeft(const WorkOrderStep&) { return Left(ResourceType::EggArterySack); }
 int LeftToShred(const WorkOrderStep& step) { return step.resource ? Left(*step.resource) : -1; }
-WorkOrderSupply s_sacks(WorkOrderVerb::BurstArterySacks, &SacksLeft);
-WorkOrderSupply s_shred(WorkOrderVerb::ShredDeposits, &LeftToShred);
+WorkOrderSupply s_sacks(WorkOrderVerb::BurstArterySacks, {.left = &SacksLeft});
+WorkOrderSupply s_shred(WorkOrderVerb::ShredDeposits, {.left = &LeftToShred});
 }

@@ -5,12 +5,12 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Rigidbody.h"
-#include "game/deposits/DepositCarveShape.h"
 #include "game/deposits/DepositField.h"
 #include "game/effects/HitEffectsManager.h"
 #include "game/effects/JiggleWobble.h"
+#include "game/player/items/NetworkItemSync.h"
 #include "game/save/SaveManager.h"
-#include "game/tools/ToolStrike.h"
+#include "game/terrain/DepositCarveShape.h"
 
 DESCRIBE_ENUM(FreedDeposit::Phase, Dormant, FreedStatic, FreedPhysics)
 COMPONENT_CLASS(FreedDeposit) {
@@ -150,7 +150,9 @@ void FreedDeposit::RequestWobble(Vector3 worldHitDirection, Vector3 worldHitPoin
 // Any client may strike it, but only with what its player has in hand, and from where it reaches.
 void FreedDeposit::CmdWobble(Connection& sender, Vector3 worldHitDirection, Vector3 worldHitPoint, int tool) {
     Strike strike{worldHitDirection, worldHitPoint, SwingToolKind(tool), &sender};
-    auto reaches = [&](Vector3 place) { return ToolStrike::ServerCanStrike(sender, strike.tool, place); };
+    auto reaches = [&](Vector3 place) {
+        return NetworkItemSync::ServerCanStrike(sender, strike.tool, place);
+    };
     if (reaches(strike.point) && reaches(transform.Position())) ServerStrike(strike);
 }
 

@@ -48,6 +48,7 @@ public:
 
     // Asked of the kind
     virtual bool CanBeCarried() const { return true; }
+    bool MayBeTaken() const override { return !IsDormant() && CanBeCarried(); }
     virtual bool CanGrabWhileEmbedded() const { return true; }
     virtual bool WantsStrikeEvents() const { return false; }
     virtual bool OwnsHitEffects() const { return false; } // else the tool's are seen and heard

@@ -1,10 +1,10 @@
 // A deposit as an item among others: its worth, and what saves keep of it.
 #include "engine/data/Format.h"
 #include "engine/objects/GameObject.h"
+#include "game/deposits/BotUpgradeItem.h"
 #include "game/deposits/FreedDeposit.h"
 #include "game/economy/ResourceData.h"
 #include "game/economy/ResourcePricing.h"
-#include "game/fleet/robots/BotUpgradeItem.h"
 #include "game/words/LocalizationManager.h"
 #include "game/words/Money.h"
 

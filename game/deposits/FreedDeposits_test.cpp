@@ -203,16 +203,26 @@ TEST_CASE("the yolk counts strikes while the work order asks for them" * doctest
     auto strikeAt = [&](const char* order, int times) {
         host.Do([&] {
             DailyTaskManager::Instance()->LoadSaveData({.stepKey = order});
-            for (int i = 0; i < times; ++i)
-                On<YolkSpecimen>(host, yolk)->RequestWobble(Vector3::Up(), Place, SwingToolKind::Shovel);
+            for (int i = 0; i < times; ++i) {
+                Vector3 skin = Place + Vector3(0.5f * Sin(float(i) * 2.4f), 0.5f, -0.5f);
+                On<YolkSpecimen>(host, yolk)->RequestWobble(Vector3::Up(), skin, SwingToolKind::Shovel);
+            }
         });
         crew.Run(0.3);
         return host.Do([] { return DailyTaskManager::Instance()->Progress(); });
     };
     constexpr const char *Shell = "WorkOrder_Step_Peel", *Yolk = "WorkOrder_Step_Yolk";
+    auto look = [&](const char* name) {
+        TakePicture(crew, host, name, Place + Vector3(0.5f, 1.1f, -1.5f), Place);
+    };
     CHECK(strikeAt(Shell, 5) == 0);
+    look("yolk-whole");
+    CHECK(strikeAt(Yolk, 2) == 2);
+    look("yolk-cracked");
     CHECK(strikeAt(Yolk, 5) == 5);
+    look("yolk-about-to-burst");
     strikeAt(Yolk, 20);
+    look("yolk-burst");
     CHECK_FALSE(On<YolkSpecimen>(host, yolk)); // it broke, once
     CHECK(host.Do([] { return GameObject::FindAll<Chicken>().size(); }) == 1);
 }
@@ -304,4 +314,47 @@ TEST_CASE("a pickaxe knocks a nodule out of a cave's wall, and hands carry it of
     crew.Run(0.6);
     TakePicture(crew, guest, "wall-10");
     CHECK(HandsOf(guest, host).itemHolder->CurrentItem() == lump(host));
+}
+
+TEST_CASE("what a cache or an artery sack holds stays where it comes out" * doctest::test_suite("loot")) {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.RunUntil([&] { return host.HasWorld(); }, 60);
+    auto& egg = *host.Do([] { return GameObject::Find<TerrainDepositManager>(); });
+    auto items = [&] { return host.Do([] { return GameObject::FindAll<HeldItem>(); }); };
+    std::vector<HeldItem*> before = items();
+    std::vector<Vector3> places;
+    std::map<std::string, int> tried;
+    for (const Deposit& deposit : egg.Deposits()) {
+        const std::string& kind = egg.KindOf(deposit).name;
+        if ((kind != "ItemCache" && kind != "ArterySack") || ++tried[kind] > 3) continue;
+        places.push_back(egg.ToWorld(deposit));
+        host.Do([&] { // a tunnel from outside, until something shows
+            constexpr float Width = 0.5f, Length = 8;
+            Vector3 out = deposit.localPosition.Normalized();
+            GameObject::Find<EggTerrainSync>()->ServerCarve(
+                {{CarvePrimitiveType::Capsule,
+                  deposit.localPosition + out * (deposit.boundRadius + Length / 2),
+                  Quaternion::FromToRotation(Vector3::Up(), out),
+                  {Width, Length, 0}}},
+                1);
+        });
+        crew.Run(0.3);
+        host.Do([&] {
+            for (int strike = 0; strike < 4; ++strike)
+                if (Ref<FreedDeposit> sack = deposit.object)
+                    sack->RequestWobble(-deposit.localPosition.Normalized(), sack->transform.Position(),
+                                        SwingToolKind::Shovel);
+        });
+    }
+    crew.Run(6);
+    int found = 0, far = 0;
+    for (HeldItem* item : items()) {
+        if (std::ranges::find(before, item) != before.end() || dynamic_cast<NestedEgg*>(item)) continue;
+        ++found;
+        far += std::ranges::none_of(
+            places, [&](Vector3 place) { return Distance(item->transform.Position(), place) < 2.5f; });
+    }
+    CHECK(found > 12);
+    CHECK(far <= 1); // some roll down the tunnel
 }

@@ -8,11 +8,13 @@
 #include "engine/objects/Peer.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/MeshRenderer.h"
-#include "game/audio/PADirector.h"
+#include "game/broadcast/PADirector.h"
 #include "game/effects/HitEffectsManager.h"
 #include "game/pickups/GenericPickup.h"
 #include "game/pickups/ResourcePickupManager.h"
 #include "game/services/Achievements.h"
+#include "game/terrain/EggTerrainSync.h"
+#include "game/terrain/TerrainTypeRegistry.h"
 
 #include <algorithm>
 #include <limits>
@@ -92,6 +94,7 @@ void Geode::ServerBreakPart(size_t part) {
     if (_brokenMask == uint64_t(0)) {
         StopManagerChecks();
         PADirector::ServerAnnounceOnce(foundAnnouncementId);
+        ServerCountAsMined();
     }
     _brokenMask = _brokenMask | uint64_t(1) << part;
     ApplyMask();
@@ -100,6 +103,14 @@ void Geode::ServerBreakPart(size_t part) {
     ServerBurst(*parts[part], outward);
     Send<&Geode::RpcPartBroke>(uint8_t(part), bounds.Center(), outward);
     if (IsEmpty()) StartRoutine(ServerDestroyEmpty());
+}
+
+// Not every egg has a vein of it: this is as good.
+void Geode::ServerCountAsMined() const {
+    const auto* layers = GameObject::Find<TerrainTypeRegistry>();
+    for (int id = 0; layers && id < layers->TypeCount(); ++id)
+        if (const auto& layer = layers->GetType(id); layer && layer->resourceType == Resource)
+            return EggTerrainSync::ServerMinedLayer().Raise(id, transform.Position());
 }
 
 void Geode::ServerBurst(const MeshRenderer& part, Vector3 outward) const {

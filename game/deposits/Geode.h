@@ -35,6 +35,7 @@ private:
     float DistanceTo(size_t part, Vector3 point) const;
     std::optional<size_t> NearestPart(Vector3 point) const;
     void ServerBreakPart(size_t part);
+    void ServerCountAsMined() const;
     void ServerBurst(const MeshRenderer& part, Vector3 outward) const;
     Routine ServerDestroyEmpty();
     void RpcPartHit(uint8_t part, Vector3 worldHitDirection, Vector3 at);

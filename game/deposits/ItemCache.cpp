@@ -15,6 +15,7 @@ void ItemCache::OnServerStart() {
 Routine ItemCache::ServerSpill() {
     do co_await NextFrame{};
     while (SaveManager::LoadInProgress());
+    StopManagerChecks();
     for (const Ref<GameObject>& point : spawnPoints) {
         if (!itemPrefab || !point) continue;
         GameObject& item =
@@ -22,7 +23,6 @@ Routine ItemCache::ServerSpill() {
         NetworkServer::Spawn(item);
         if (auto* body = item.Get<Rigidbody>()) body->maxDepenetrationSpeed = maxDepenetrationSpeed;
     }
-    StopManagerChecks();
     co_await NextFrame{};
     Destroy(gameObject);
 }

@@ -6,7 +6,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/physics/Rigidbody.h"
-#include "game/audio/PADirector.h"
+#include "game/broadcast/PADirector.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/deposits/TerrainDepositType.h"
 #include "game/services/Achievements.h"

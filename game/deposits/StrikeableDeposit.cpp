@@ -34,7 +34,7 @@ void StrikeableDeposit::ServerShowHit(const Strike& strike) {
     Send<&StrikeableDeposit::RpcHit>(strike.point, -strike.direction);
 }
 
-void StrikeableDeposit::RpcHit(Vector3 point, Vector3 normal) {
+void StrikeableDeposit::ShowHit(Vector3 point, Vector3 normal) {
     SoundFX::PlayAt(hitSound, point);
     PlayEffect(hitEffect, point, normal);
 }
@@ -44,8 +44,8 @@ void StrikeableDeposit::ServerBreak(Connection* striker) {
     Vector3 place = transform.Position();
     ServerTakeFromHolder();
     for (Collider* collider : gameObject.GetAllInChildren<Collider>()) collider->SetEnabled(false);
-    ServerOnBreak(striker);
     StopManagerChecks();
+    ServerOnBreak(striker);
     Send<&StrikeableDeposit::RpcVazir>(place);
     StartRoutine(ServerDestroyAfterVazir());
 }
@@ -65,10 +65,12 @@ void StrikeableDeposit::RpcVazir(Vector3 at) {
 
 // The hum
 
-float StrikeableDeposit::TargetPitch() const {
+float StrikeableDeposit::Damage() const {
     int last = StrikesToBreak() - 1;
-    return Lerp(idlePitchRange.x, idlePitchRange.y, last > 0 ? Clamp01(float(_strikes) / float(last)) : 0);
+    return last > 0 ? Clamp01(float(_strikes) / float(last)) : 0;
 }
+
+float StrikeableDeposit::TargetPitch() const { return Lerp(idlePitchRange.x, idlePitchRange.y, Damage()); }
 
 void StrikeableDeposit::OnClientStart() {
     Super::OnClientStart();

@@ -10,10 +10,13 @@ class StrikeableDeposit : public FreedDeposit {
 public:
     bool WantsStrikeEvents() const override { return true; }
     bool OwnsHitEffects() const override { return true; }
+    int Strikes() const { return _strikes; }
+    float Damage() const; // from 0 to 1, before the last strike
 
 protected:
     virtual int StrikesToBreak() const = 0;
     virtual void ServerOnBreak(Connection* striker) = 0; // what is in it comes out
+    virtual void ShowHit(Vector3 point, Vector3 normal); // on every peer
 
     void ServerOnStruck(const Strike& strike) override;
     void ServerShowHit(const Strike& strike);
@@ -27,7 +30,7 @@ protected:
 
 private:
     Routine ServerDestroyAfterVazir();
-    void RpcHit(Vector3 point, Vector3 normal);
+    void RpcHit(Vector3 point, Vector3 normal) { ShowHit(point, normal); }
     void RpcVazir(Vector3 at);
     float TargetPitch() const;
     void StopHum(float fadeOut);

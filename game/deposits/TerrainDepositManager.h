@@ -3,14 +3,14 @@
 
 #include "engine/objects/Component.h"
 #include "game/deposits/DepositField.h"
+#include "game/pickups/ResourcePickupManager.h"
+#include "game/terrain/EggContents.h"
 
-class EggTerrain;
-
-class TerrainDepositManager : public Component, private IDepositHost {
+class TerrainDepositManager : public Component, public EggContents, private IDepositHost {
     COMPONENT(TerrainDepositManager, Component);
 
 public:
-    static constexpr int IdOffset = 1000000; // the first deposit's id; pickups have lower ones
+    static constexpr int IdOffset = ResourcePickupManager::FirstDepositId;
 
     struct SpecialDeposit {
         enum class PlacementMode { EggCenter, LocalPosition };
@@ -26,7 +26,7 @@ public:
     std::vector<std::shared_ptr<TerrainDepositType>> depositTypes;
     std::vector<SpecialDeposit> specialDeposits; // with a place of their own
 
-    Routine InitializeRoutine(EggTerrain& terrain);
+    Routine InitializeRoutine(EggTerrain& terrain) override;
     bool IsInitialized() const { return _initialized; }
     const std::vector<Deposit>& Deposits() const { return _field.Deposits(); }
     const DepositField::Types& DepositTypes() const;
@@ -42,20 +42,20 @@ public:
         return revealStrength ? revealStrength(deposit.id - IdOffset) : 0;
     }
 
-    // After the flesh changed around a point; without one, anywhere.
-    void OnTerraformApplied(Vector3 localPoint, float editRadius, bool immediate);
-    void CheckAllDeposits() { _field.CheckAllDeposits(); }
-    void RecheckExposedAsync() { _field.RecheckExposed(); }
+    void OnTerraformApplied(Vector3 localPoint, float editRadius, bool immediate) override;
+    void CheckAllDeposits() override { _field.CheckAllDeposits(); }
+    void RecheckExposedAsync() override { _field.RecheckExposed(); }
 
-    bool IsDepositExposed(int depositId) const { return _field.IsDepositExposed(depositId); }
-    bool Dislodge(int depositId) { return _field.Dislodge(depositId); }
-    void OnDepositCollected(int depositId) { _field.OnDepositCollected(depositId); }
-    std::vector<int> GetRemovedDepositIndices() const { return _field.GetRemovedDepositIndices(); }
-    void MarkDepositsRemoved(const std::vector<int>& indices) { _field.MarkDepositsRemoved(indices); }
-    void ResetDepositStates() { _field.ResetDepositStates(); }
+    bool IsDepositExposed(int depositId) const override { return _field.IsDepositExposed(depositId); }
+    bool Dislodge(int depositId) override { return _field.Dislodge(depositId); }
+    void OnDepositCollected(int depositId) override { _field.OnDepositCollected(depositId); }
+    std::vector<int> GetRemovedDepositIndices() const override { return _field.GetRemovedDepositIndices(); }
+    void MarkDepositsRemoved(const std::vector<int>& indices) override {
+        _field.MarkDepositsRemoved(indices);
+    }
+    void ResetDepositStates() override { _field.ResetDepositStates(); }
 
-    // The pockets that healing must leave open, within a sphere; a radius of 0 means all.
-    std::vector<CarvePrimitive> PocketsNear(Vector3 localCentre, float localRadius) const {
+    std::vector<CarvePrimitive> PocketsNear(Vector3 localCentre, float localRadius) const override {
         return _field.PocketsNear(localCentre, localRadius);
     }
 

@@ -1,13 +1,16 @@
 #include "game/deposits/YolkSpecimen.h"
 
 #include "engine/base/Log.h"
+#include "engine/effects/CameraShaker.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
-#include "game/audio/PADirector.h"
-#include "game/audio/music/MusicDirector.h"
+#include "game/broadcast/PADirector.h"
+#include "game/broadcast/music/MusicDirector.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
+#include "game/deposits/YolkUnrest.h"
 #include "game/devtools/PlaytestReport.h"
+#include "game/player/Player.h"
 #include "game/save/SaveManager.h"
 #include "game/services/Achievements.h"
 
@@ -47,6 +50,11 @@ void YolkSpecimen::ServerOnStruck(const Strike& strike) {
     ServerShowHit(strike);
 }
 
+void YolkSpecimen::ShowHit(Vector3 point, Vector3 normal) {
+    Super::ShowHit(point, normal);
+    if (auto* unrest = gameObject.Get<YolkUnrest>(); unrest && BreakingIsTheOrder()) unrest->Crack(point);
+}
+
 void YolkSpecimen::ServerOnBreak(Connection*) {
     if (BreakManager* day = BreakManager::Instance())
         day->ServerBeginEndGame();
@@ -62,4 +70,11 @@ void YolkSpecimen::ServerOnBreak(Connection*) {
     Send<&YolkSpecimen::RpcReleased>();
 }
 
-void YolkSpecimen::RpcReleased() { MusicDirector::PlayMoment(MusicMoment::ChickenReleased); }
+void YolkSpecimen::RpcReleased() {
+    MusicDirector::PlayMoment(MusicMoment::ChickenReleased);
+    constexpr float Near = 12;
+    const Player* player = Player::Local();
+    CameraShaker* shaker = CameraShaker::Current();
+    if (player && shaker && Distance(player->WorldPosition(), transform.Position()) < Near)
+        shaker->Shake(3, 8, 0.05f, 0.9f);
+}

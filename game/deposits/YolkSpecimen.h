@@ -15,6 +15,7 @@ protected:
     int StrikesToBreak() const override { return _strikesToBreak; }
     void ServerOnStruck(const Strike& strike) override;
     void ServerOnBreak(Connection* striker) override;
+    void ShowHit(Vector3 point, Vector3 normal) override;
 
 private:
     static bool BreakingIsTheOrder();

@@ -117,9 +117,14 @@ std::string PlaytestLog::Scrub(std::string_view message) const {
 }
 
 void PlaytestLog::HearWarning(const std::string& message) {
-    if (message.starts_with("[NetEnd]") || message.starts_with("[EggClusters]"))
-        AddErrorLine(IsFlood() ? Others : HideNumbers(Cut(FirstLine(Scrub(message)), 160)));
-    else if (TellsOfLostMessage(message))
+    bool tellsOfEnd = message.starts_with("[NetEnd]");
+    if (tellsOfEnd || message.starts_with("[EggClusters]")) {
+        if (IsFlood()) return AddErrorLine(Others);
+        std::string line = Cut(FirstLine(Scrub(message)), 160);
+        size_t text =
+            tellsOfEnd ? std::min(line.find(" | "), line.size()) : 0; // before it, a number says why
+        AddErrorLine(line.substr(0, text) + HideNumbers(std::string_view(line).substr(text)));
+    } else if (TellsOfLostMessage(message))
         ++_report.netDrops;
 }
 

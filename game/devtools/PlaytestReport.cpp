@@ -9,7 +9,6 @@
 #include "engine/objects/Time.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Screen.h"
-#include "game/console/DebugConsole.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/devtools/FrameTimes.h"
 #include "game/devtools/PlaytestLog.h"
@@ -19,6 +18,7 @@
 #include "game/save/SaveManager.h"
 #include "game/save/SavePart.h"
 #include "game/session/Version.h"
+#include "game/settings/DebugConsole.h"
 #include "game/settings/Settings.h"
 
 DESCRIBE_RECORD(PlaytestSaveData, saveId, playSeconds, stepIndex, stepSeconds)

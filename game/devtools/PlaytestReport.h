@@ -59,5 +59,4 @@ inline void Purchased(std::string_view /*kind*/, std::string_view /*item*/, int 
                       uint64_t /*buyer*/) {}
 inline void PurchaseDenied(std::string_view /*kind*/, int /*cents*/, uint64_t /*buyer*/) {}
 inline void Milestone(std::string_view /*id*/) {}
-inline void Achievement(std::string_view /*id*/) {}
 }

@@ -111,7 +111,8 @@ TEST_CASE("errors become lines that can be counted and name nobody") {
         {LogLevel::Error, "No place is called 'ada lovelace'", "", "No place is called '***'"},
         {LogLevel::Error, std::string(300, 'x'), "", std::string(160, 'x')},
         {LogLevel::Error, "[Playtest] cannot send", "", ""},
-        {LogLevel::Warning, "[NetEnd] 4 lost\nmore", "", "[NetEnd] # lost"},
+        {LogLevel::Warning, "[NetEnd] host: closed by peer, code 4001 | after 12 s\nmore", "",
+         "[NetEnd] host: closed by peer, code 4001 | after # s"}, // the code says why
         {LogLevel::Warning, "[Door] squeaks", "", ""},
         {LogLevel::Info, "[Door] opens", "", ""},
     };

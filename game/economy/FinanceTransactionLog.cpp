@@ -4,7 +4,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "engine/ui/canvas/CanvasGroup.h"
-#include "game/daycycle/BreakManager.h"
+#include "game/day/Day.h"
 #include "game/economy/FinanceManager.h"
 #include "game/economy/LocalizedSyncedString.h"
 #include "game/player/Player.h"
@@ -95,7 +95,7 @@ void FinanceTransactionLog::Update() {
 
 // It belongs to what is on the screen while the crew works.
 void FinanceTransactionLog::UpdateDayGroup() {
-    bool wanted = BreakManager::IsWorkHudShown();
+    bool wanted = Day::IsWorkHudShown();
     float alpha = wanted ? 1 : 0;
     if (!_dayVisible) _dayGroup->alpha = alpha;
     if (_dayVisible != wanted) _dayDelayLeft = wanted && _dayVisible ? _dayShowDelay : 0;

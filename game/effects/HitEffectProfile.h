@@ -6,9 +6,17 @@
 #include "game/audio/SoundFX.h"
 
 struct HitEffectProfile {
+    // How the tool is thrown back in the hands: most do that to blows that did nothing.
+    struct Recoil {
+        Vector3 position, rotation; // degrees
+        float seconds = 0.3f;
+        RECORD(Recoil);
+    };
+
     std::string name;
     std::vector<Ref<GameObject>> particles, decals; // templates
     Sound sound;                                    // played by whoever plays the rest
+    Recoil recoil;
 
     RECORD(HitEffectProfile);
 };

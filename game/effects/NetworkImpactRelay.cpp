@@ -22,9 +22,8 @@ void NetworkImpactRelay::Awake() {
 bool NetworkImpactRelay::IsPhysicsOwner() const { return _body && !_body->IsKinematic(); }
 
 void NetworkImpactRelay::OnContactBegin(const Contact& contact) {
-    if (!IsPhysicsOwner() || Time::Now() - _lastSendTime < double(minIntervalBetweenSends)) return;
-    if (contact.points.empty() || contact.relativeVelocity.Length() < minRelativeVelocity) return;
-    _lastSendTime = Time::Now();
+    if (!IsPhysicsOwner() || contact.points.empty()) return;
+    if (contact.relativeVelocity.Length() < minRelativeVelocity || !IsDue(minIntervalBetweenSends)) return;
     const ContactPoint& at = contact.points[0];
     if (IsServer())
         Send<&NetworkImpactRelay::RpcPlayImpact>(at.point, at.normal, contact.relativeVelocity);
@@ -32,7 +31,15 @@ void NetworkImpactRelay::OnContactBegin(const Contact& contact) {
         Send<&NetworkImpactRelay::CmdRelayImpact>(at.point, at.normal, contact.relativeVelocity);
 }
 
+bool NetworkImpactRelay::IsDue(float interval) {
+    if (Time::Now() - _lastSendTime < double(interval)) return false;
+    _lastSendTime = Time::Now();
+    return true;
+}
+
+// A modified client may tell of thousands. Those of a true one may come a little closer together than they left.
 void NetworkImpactRelay::CmdRelayImpact(Vector3 point, Vector3 normal, Vector3 relativeVelocity) {
+    if (!IsDue(minIntervalBetweenSends / 2)) return;
     Send<&NetworkImpactRelay::RpcPlayImpact>(point, normal, relativeVelocity);
 }
 

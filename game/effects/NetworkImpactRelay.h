@@ -29,6 +29,7 @@ protected:
 private:
     void CmdRelayImpact(Vector3 point, Vector3 normal, Vector3 relativeVelocity);
     void RpcPlayImpact(Vector3 point, Vector3 normal, Vector3 relativeVelocity);
+    bool IsDue(float interval); // since the last one
     Collider* FindHitCollider(Vector3 point) const;
 
     Ref<ImpactObject> _impactObject;

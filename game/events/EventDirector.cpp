@@ -3,12 +3,13 @@
 #include "engine/base/Log.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
+#include "game/broadcast/ObjectiveBanner.h"
 #include "game/day/GamePause.h"
+#include "game/day/NightOrder.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
-#include "game/daycycle/NightOrder.h"
 #include "game/facility/LabAlarm.h"
-#include "game/notices/ObjectiveBanner.h"
+#include "game/session/SessionOrder.h"
 
 #include <bit>
 

@@ -58,7 +58,8 @@ public:
     void ServerEndAll(const std::string& reason, bool keepCarried);
     void ServerEnd(WorldEvent& event);
     static bool IsHolidayDay(); // the one day of a holiday that has only one
-    bool IsPlannedToday(const WorldEvent& event) const;
+    std::optional<int> PlannedMinute(const WorldEvent& event) const; // of today; since midnight
+    bool IsPlannedToday(const WorldEvent& event) const { return PlannedMinute(event).has_value(); }
     void ServerSetPowerRestoreTime(double gameTime) { _powerRestoreAtNetTime = gameTime; } // 0: it isn't cut
     static Event<const std::string&, bool>& ServerEventBegan(); // its id, and whether the egg answered so
 
@@ -145,7 +146,8 @@ private:
     int TakeFromHeatBag(int day, const std::vector<int>& candidates);
     void AddUnlockedToHeatBag(int day);
     void RefillHeatBag(int day);
-    Routine Telegraph(int index);
+    Routine Telegraph(Slot slot);
+    Routine Warn(std::string announcement);
     Routine Lurch();
     void CoolAfterHeatRun();
 

@@ -1,6 +1,9 @@
 #include "engine/base/Log.h"
 #include "engine/math/Scalar.h"
+#include "engine/objects/Time.h"
 #include "game/agitation/AgitationManager.h"
+#include "game/broadcast/PADirector.h"
+#include "game/broadcast/PAHistory.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/effects/ShuffleBag.h"
@@ -105,12 +108,27 @@ void EventDirector::RefillHeatBag(int day) {
 
 // ---- What the crew sees and feels of it
 
-Routine EventDirector::Telegraph(int index) {
+Routine EventDirector::Telegraph(Slot slot) {
     EggShakeEvent* shake = EggShakeEvent::Instance();
     if (!shake) co_return;
     Send<&EventDirector::RpcShake>(EggShakeEvent::Severity::Telegraph);
-    RaiseAlarm(index);
+    RaiseAlarm(slot.index);
     co_await shake->ServerTelegraphDamage();
+    if (slot.fromHeat && !slot.debug && PAHistory::TimesSaid("HeatMaxed") == 0) co_await Warn("HeatMaxed");
+    co_await Warn(At(slot.index)->telegraphMessageKey);
+}
+
+// To the last word, so that there is time to do what it says.
+Routine EventDirector::Warn(std::string announcement) {
+    constexpr double MostSeconds = 15;
+    Ref<PADirector> announcer = PADirector::Instance();
+    if (announcement.empty() || !announcer) co_return;
+    announcer->ServerAnnounce(announcement);
+    co_await Until{[=, latest = Time::Now() + MostSeconds] {
+        bool isSaid =
+            !announcer || (announcer->ServerPendingCount() == 0 && announcer->ServerQuietSeconds() >= 0);
+        return isSaid || Time::Now() >= latest;
+    }};
 }
 
 Routine EventDirector::Lurch() {

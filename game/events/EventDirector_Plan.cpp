@@ -2,11 +2,11 @@
 #include "engine/math/Random.h"
 #include "engine/math/Scalar.h"
 #include "engine/net/NetworkServer.h"
+#include "game/broadcast/ObjectiveBanner.h"
 #include "game/daycycle/DayClock.h"
 #include "game/events/EventDirector.h"
 #include "game/events/EventHistory.h"
 #include "game/facility/LabAlarm.h"
-#include "game/notices/ObjectiveBanner.h"
 #include "game/session/Season.h"
 
 #include <algorithm>
@@ -43,9 +43,9 @@ void EventDirector::ServerEndDay(bool keepCarried) {
     _planned = false;
 }
 
-bool EventDirector::IsPlannedToday(const WorldEvent& event) const {
-    int index = IndexOf(event);
-    return std::any_of(_plan.begin(), _plan.end(), [&](const Slot& slot) { return slot.index == index; });
+std::optional<int> EventDirector::PlannedMinute(const WorldEvent& event) const {
+    auto slot = std::ranges::find(_plan, IndexOf(event), &Slot::index);
+    return slot == _plan.end() ? std::nullopt : std::optional(slot->minute);
 }
 
 void EventDirector::ResumeCarried() {

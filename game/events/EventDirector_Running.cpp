@@ -1,6 +1,6 @@
 #include "engine/base/Log.h"
 #include "engine/net/NetworkServer.h"
-#include "game/audio/PADirector.h"
+#include "game/broadcast/PADirector.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/devtools/PlaytestReport.h"
@@ -81,8 +81,7 @@ Routine EventDirector::LeadInThenBegin(Slot slot) {
     WorldEvent& event = *At(slot.index);
     Announcement announcement{this};
     _heatLeadingIn = slot.fromHeat;
-    if (slot.fromHeat || event.telegraphShake) co_await Telegraph(slot.index);
-    if (slot.fromHeat) PADirector::ServerAnnounceOnce("HeatMaxed");
+    if (slot.fromHeat || event.telegraphShake) co_await Telegraph(slot);
     float pause = event.dayEvent ? 0 : event.LeadInSeconds() < 0 ? leadInPause : event.LeadInSeconds();
     if (pause > 0) co_await Seconds{pause};
 
@@ -110,7 +109,8 @@ void EventDirector::BeginNow(const Slot& slot) {
     RefreshHazard();
     RaiseAlarm(slot.index);
     PADirector* announcer = PADirector::Instance();
-    if (std::string id = event.BeginAnnouncementId(); announcer && !id.empty()) announcer->ServerAnnounce(id);
+    std::string id = event.BeginAnnouncementId();
+    if (announcer && !id.empty() && id != event.telegraphMessageKey) announcer->ServerAnnounce(id);
 
     const char* source = slot.fromHeat ? "heat" : slot.scripted ? "scripted" : "random";
     LogInfo("[Events] '{}' began at {} ({})", event.EventId(), DayClock::FormatTime(float(Now())), source);

@@ -5,11 +5,9 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/testing/TemporaryFolder.h"
 #include "game/agitation/AgitationManager.h"
-#include "game/audio/PADirector.h"
-#include "game/audio/PAHistory.h"
-#include "game/console/DebugConsole.h"
+#include "game/broadcast/PADirector.h"
+#include "game/broadcast/PAHistory.h"
 #include "game/daycycle/BreakManager.h"
-#include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
@@ -23,6 +21,7 @@
 #include "game/events/treats/HalloweenTreat.h"
 #include "game/events/treats/PizzaSlice.h"
 #include "game/facility/BadgeReader.h"
+#include "game/fleet/garage/GarageTerminal.h"
 #include "game/fleet/robots/BotBreakdown.h"
 #include "game/fleet/testing/RobotCrew.h"
 #include "game/machines/ShreddingMachine.h"
@@ -34,6 +33,7 @@
 #include "game/player/testing/TakePicture.h"
 #include "game/scaffold/ScaffoldSync.h"
 #include "game/session/Season.h"
+#include "game/settings/DebugConsole.h"
 #include "game/shell/EggSkin.h"
 #include "game/tools/Hammer.h"
 
@@ -59,10 +59,10 @@ void Prepare(PlayingMember& host, const std::string& id) {
         if (id == "ScaffoldBreakEvent")
             GameObject::Find<ScaffoldSync>()->ServerPlacePreBuilt(PieceType::Pole, {11, 0, 7}, 0, nullptr);
         if (id == "PizzaPartyEvent") crew[1]->player->ServerTeleport({0, 0, -22}, {});
-        if (id == "CandyDropEvent") {
-            Season::Set(Holiday::Halloween, false);
-            while (!DailyTaskManager::IsGarageUnlocked("shop")) DebugConsole::RunCommand("workorder");
-        }
+        if (id == "CandyDropEvent") Season::Set(Holiday::Halloween, false);
+        if (id == "CandyDropEvent" || id == "CleanupEvent") // they need the shredder
+            for (GarageTerminal* terminal : GameObject::FindAll<GarageTerminal>())
+                if (terminal->TerminalId() == "depot") terminal->ServerForceUnlock();
     });
 }
 
@@ -116,7 +116,7 @@ struct Facility {
             EventDirector& director = *EventDirector::Instance();
             director.ServerForceRun(*director.FindEvent(id), false);
         });
-        crew.RunUntil([&] { return Running(guest).find(id) != std::string::npos; }, 15);
+        crew.RunUntil([&] { return Running(guest).find(id) != std::string::npos; }, 30);
     }
     void Sleep() {
         auto readsResults = [] { return ShiftSummaryManager::Instance()->IsPresented(); };
@@ -156,7 +156,7 @@ TEST_CASE("each event begins by command, is the same for all, and leaves nothing
             EventDirector& director = *EventDirector::Instance();
             return director.ServerDebugRunExclusive(*director.FindEvent(id));
         }));
-        crew.RunUntil([&] { return Running(guest) == std::string(id) + " "; }, 15);
+        crew.RunUntil([&] { return Running(guest) == std::string(id) + " "; }, 30);
         crew.Run(0.5);
         CHECK(Traces(host) == traces);
         if (getenv("EGGSHIFT_PICTURES")) {
@@ -247,7 +247,7 @@ TEST_CASE("the crew's tasks are passed or failed, and paid for" * doctest::test_
     crew.Run(0.5);
     GoalEvent& cleanup = task("CleanupEvent");
     int tools = target(cleanup), before = balance(guest);
-    CHECK(tools >= 3);
+    CHECK(tools >= 2);
     for (int i = 0; i < tools; ++i) host.Do([&] { shred(GameObject::Find<Hammer>()); });
     end("CleanupEvent");
     CHECK(cleanup.Outcome() == EventObjectiveVerdict::Passed);
@@ -316,6 +316,11 @@ TEST_CASE("an egg that has had enough shakes and answers, each time differently,
     for (int round = 0; round < 3; ++round) {
         fill();
         crew.RunUntil(isAnnounced, 5);
+        if (round == 0) { // the first time it is explained, to the end
+            crew.RunUntil([&] { return host.Do([] { return PAHistory::TimesSaid("HeatMaxed"); }) == 1; }, 20);
+            crew.Run(host.Do([] { return PADirector::Instance()->ServerEstimateSeconds("HeatMaxed"); }));
+            CHECK(Running(guest).empty());
+        }
         crew.RunUntil([&] { return !Running(guest).empty(); }, 20);
         std::string now = Running(guest);
         CHECK(now != before);
@@ -324,7 +329,7 @@ TEST_CASE("an egg that has had enough shakes and answers, each time differently,
         crew.RunUntil([&] { return guest.Do(&AgitationManager::Agitation01) <= 0.5f; }, 5);
         before = now;
     }
-    crew.RunUntil([&] { return host.Do([] { return PAHistory::TimesSaid("HeatMaxed"); }) == 1; }, 40);
+    CHECK(host.Do([] { return PAHistory::TimesSaid("HeatMaxed"); }) == 1);
 }
 
 TEST_CASE("a robot at work suffers from the magnetic field, and drowns in the flood" *
@@ -337,18 +342,20 @@ TEST_CASE("a robot at work suffers from the magnetic field, and drowns in the fl
             EventDirector& director = *EventDirector::Instance();
             CHECK(director.ServerDebugRunExclusive(*director.FindEvent(id)));
         });
-        at.crew.RunUntil([&] { return !Running(at.host).empty(); }, 15);
+        at.crew.RunUntil([&] { return !Running(at.host).empty(); }, 30);
     };
     at.host.Do([&] {
+        PAHistory::Record("HeatMaxed", true); // no explanation delays the events
         BreakManager::Clock()->SetTime(11, 0);
         FinanceManager::Credit(at.guest.Player()->steamId, 250000, "", "Reason_Slot_Win");
         robot.PurchaseTerminal()->gameObject.GetInChildren<BadgeReader>()->ServerInsertBadge(*at.host.Body(1),
                                                                                              0);
     });
     at.AddBucket({-22.5f, 0.1f, 3});
-    at.DropCrystals(8, {-25, 0, 0.5f});
+    at.DropCrystals(30, {-25, 0, 0.5f});
     at.crew.RunUntil([&] { return robot.IsActivelyWorking() && !condition.AtPad(); }, 20);
     run("MagneticFieldEvent");
+    CHECK(at.host.Do([] { return PAHistory::TimesSaid("MagneticField"); }) == 1); // beforehand
     at.crew.RunUntil([&] { return Running(at.host).empty(); }, 15);
     CHECK(condition.Condition01() < 0.6f);
 

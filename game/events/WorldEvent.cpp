@@ -5,9 +5,9 @@
 #include "engine/math/Scalar.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
-#include "game/audio/music/MusicDirector.h"
+#include "game/agitation/EggHealDirector.h"
+#include "game/broadcast/music/MusicDirector.h"
 #include "game/events/EventDirector.h"
-#include "game/terrain/EggHealDirector.h"
 
 DESCRIBE_ENUM(WorldEvent::HealMoment, Never, AtStart, AtEnd, EventChooses)
 

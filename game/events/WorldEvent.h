@@ -33,7 +33,7 @@ public:
     bool dayEvent = false;         // lasts all day, from the wake minute on
     HealMoment healsHotSpots = HealMoment::Never;
     bool healOnlyWhenHeatTriggered = false;
-    std::string telegraphMessageKey;
+    std::string telegraphMessageKey; // what the announcer says before it, after the egg has shaken
     bool raisesAlarm = false;
     float alarmDuration = 30;
     bool tenseMusic = false;

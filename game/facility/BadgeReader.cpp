@@ -61,6 +61,11 @@ void BadgeReader::Interact(PlayerItemHolder& holder) {
     }
 }
 
+void BadgeReader::SignIn(const Player& player) {
+    PlayerItemHolder& hands = *player.GetItemHolder();
+    if (TakesBadgeOf(hands)) Interact(hands);
+}
+
 void BadgeReader::ResolveLateJoinerBadge(Player& player) {
     auto* badge = player.gameObject.GetInChildren<IdBadge>();
     if (SignedInPlayer() != &player || !badge || badge->CurrentReader() == this) return;

@@ -34,6 +34,7 @@ public:
     // For the local player and its badge.
     bool CanInteract(const PlayerItemHolder& holder) const;
     void Interact(PlayerItemHolder& holder);
+    void SignIn(const Player& player); // unless a badge is in, or this one can't be
     void SetPendingLocalInsert(bool pending) { pendingLocalInsert = pending; }
     void SetDisplayState(bool on);
     void UpdateDisplay();                             // as the server knows it

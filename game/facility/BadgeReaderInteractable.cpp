@@ -10,6 +10,10 @@ void BadgeReaderInteractable::Awake() {
     if (!reader) reader = gameObject.Get<BadgeReader>();
 }
 
+std::string BadgeReaderInteractable::PromptKey() const {
+    return reader && reader->HasBadge() ? "Prompt_TakeBadge" : "Prompt_BadgeIn";
+}
+
 bool BadgeReaderInteractable::CanInteract(PlayerItemHolder& holder) {
     return reader && reader->CanInteract(holder);
 }

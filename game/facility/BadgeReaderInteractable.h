@@ -9,6 +9,7 @@ class BadgeReaderInteractable : public Interactable {
     COMPONENT(BadgeReaderInteractable, Interactable);
 
 public:
+    std::string PromptKey() const override;
     bool CanInteract(PlayerItemHolder& holder) override;
     void Interact(PlayerItemHolder& holder) override;
 

@@ -13,6 +13,7 @@ public:
     int PlayerIndex() const { return _playerIndex; }
     const Transform* SleepPoint() const;
 
+    std::string PromptKey() const override { return "Prompt_Sleep"; }
     bool CanInteract(PlayerItemHolder& holder) override;
     void Interact(PlayerItemHolder& holder) override;
 

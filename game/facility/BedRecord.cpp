@@ -2,8 +2,8 @@
 
 #include "engine/base/OrderedMap.h"
 #include "engine/objects/Peer.h"
+#include "game/day/NightOrder.h"
 #include "game/daycycle/GameEndController.h"
-#include "game/daycycle/NightOrder.h"
 #include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"

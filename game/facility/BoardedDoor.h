@@ -9,7 +9,7 @@
 
 #include "engine/net/NetworkComponent.h"
 #include "game/audio/SoundFX.h"
-#include "game/audio/music/MusicMoments.h"
+#include "game/broadcast/music/MusicMoments.h"
 #include "game/effects/HitEffectProfile.h"
 
 #include <deque>

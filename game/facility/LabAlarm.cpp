@@ -15,6 +15,7 @@ void LabAlarm::Awake() {
     if (spotlights.empty()) LogError("LabAlarm: no spotlights");
     if (!volume) LogError("LabAlarm: no volume");
     if (!alarmLoop) LogError("LabAlarm: no alarmLoop");
+    _room = transform.Forward();
     Switch(false);
 }
 
@@ -60,8 +61,11 @@ void LabAlarm::Update() {
                                Quaternion::AngleAxis(rotationSpeed * step, Vector3::Up()));
     float fade = _stopping ? fadeOut : fadeIn;
     _env = MoveTowards(_env, _stopping ? 0 : 1, fade > 0 ? step / fade : 1);
-    for (const auto& light : spotlights)
-        if (light) light->intensity = intensity * _env;
+    for (const auto& light : spotlights) {
+        if (!light) continue;
+        float toRoom = Dot(light->transform.Forward(), _room); // it must not shine through the wall
+        light->intensity = intensity * _env * InverseLerp(0.1f, 0.45f, toRoom);
+    }
     _sinePhase += step * volumePulseHz * 2 * Pi;
     if (volume) volume->weight = _env * Lerp(volumeWeightMin, volumeWeightMax, (Sin(_sinePhase) + 1) / 2);
     if (!_stopping || _env > 1e-4f) return;

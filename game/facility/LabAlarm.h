@@ -1,4 +1,5 @@
-// Lamps that turn, a picture that throbs, and a siren: on this peer, for as long as someone wants it.
+// Lamps that turn, a picture that throbs, and a siren: on this peer, for as long as someone wants it. It hangs at a
+// wall and looks into the room.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -33,6 +34,7 @@ private:
     float volumeWeightMin = 0.5f, volumeWeightMax = 1, volumePulseHz = 1;
     Sound alarmLoop;
 
+    Vector3 _room; // away from the wall
     bool _running = false, _stopping = false;
     float _env = 0; // how much of it there is
     float _sinePhase = 0;

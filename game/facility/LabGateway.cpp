@@ -4,7 +4,7 @@
 #include "engine/base/Log.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
-#include "game/audio/music/MusicDirector.h"
+#include "game/broadcast/music/MusicDirector.h"
 #include "game/daycycle/GameEndController.h"
 #include "game/facility/LabAlarm.h"
 #include "game/notices/HudWaypoints.h"

@@ -31,11 +31,7 @@ IdBadge* PlayerDeviceSync::Badge() const { return gameObject.GetInChildren<IdBad
 void PlayerDeviceSync::ReachFor(const NetworkComponent& device) {
     auto* holder = gameObject.GetInChildren<PlayerItemHolder>(true);
     auto* interactable = device.gameObject.Get<Interactable>();
-    Transform* target = interactable ? interactable->HandTarget() : nullptr;
-    if (holder && target)
-        holder->PlayInteractionHand(interactable->HandFor(holder), interactable->HandStyle(),
-                                    {target->Position(), target->Rotation()},
-                                    interactable->HandReachDuration(), interactable->HandRotationWeight());
+    if (holder && interactable) holder->PlayInteractionHand(*interactable);
 }
 
 void PlayerDeviceSync::RpcReachHand(Ref<NetworkComponent> device) {

@@ -130,5 +130,6 @@ void QuartersDoor::ShowWaitTip() {
         player->playerController->index != _assignedPlayerIndex)
         return;
     _waitTipShown = true;
-    Tips::ShowUnremembered("Tip_WaitForCrew");
+    Tips::MarkSeenQuietly("Tip_FirstSteps");
+    Tips::ShowRepeating("Tip_WaitForCrew", 20);
 }

@@ -8,8 +8,8 @@
 #include "engine/objects/Time.h"
 #include "engine/transport/LocalNetwork.h"
 #include "engine/transport/Transport.h"
-#include "game/console/DebugConsole.h"
 #include "game/hosting/MyNetworkManager.h"
+#include "game/settings/DebugConsole.h"
 
 #include <algorithm>
 

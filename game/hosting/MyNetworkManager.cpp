@@ -13,6 +13,7 @@
 #include "game/hosting/SteamLobby.h"
 #include "game/hosting/transport/VessaSteamworks.h"
 #include "game/notices/LoadingScreen.h"
+#include "game/player/GameManager.h"
 #include "game/save/SaveManager.h"
 #include "game/save/SaveSlots.h"
 #include "game/services/SteamManager.h"
@@ -37,6 +38,7 @@ void MyNetworkManager::Awake() {
     if (Instance() != this) return;
     if (!authenticator) LogError("MyNetworkManager: no Authenticator assigned");
     steamTransport = gameObject.Get<VessaSteamworks>();
+    GameManager::MenuWanted().Add(this, [this] { ReturnToMenu(); });
     Peer::QuitAsked().Add(this, [this](bool& agreed) { agreed &= AgreesToQuit(); });
     Scenes::Loaded().Add(this, [this](Scene& scene, Scenes::Mode mode) {
         LogSceneLoad(scene.name, mode == Scenes::Mode::Additive);

@@ -10,6 +10,7 @@
 #include "game/hosting/MyNetworkManager.h"
 #include "game/notices/LoadingScreen.h"
 #include "game/notices/Tips.h"
+#include "game/player/GameManager.h"
 #include "game/services/SteamManager.h"
 
 #include <algorithm>
@@ -53,6 +54,7 @@ void SteamLobby::Awake() {
     if (s_state->instance) return SetEnabled(false);
     s_state->instance = this;
     gameObject.Persist();
+    GameManager::SeatsChanged().Add(this, [this] { UpdateLobbyMemberLimit(); });
 }
 
 void SteamLobby::Start() {

@@ -3,8 +3,8 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/ui/canvas/Canvas.h"
+#include "game/broadcast/ObjectiveBanner.h"
 #include "game/notices/EyelidUI.h"
-#include "game/notices/ObjectiveBanner.h"
 #include "game/session/SessionOrder.h"
 
 #include <array>

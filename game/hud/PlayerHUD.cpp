@@ -15,6 +15,7 @@
 #include "game/notices/HudPromptRow.h"
 #include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
+#include "game/player/camera/CinematicSequence.h"
 #include "game/player/items/HeldItem.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/player/motor/PlayerLadder.h"
@@ -51,7 +52,7 @@ static void Switch(const Ref<UiImage>& image, bool on) {
 
 void PlayerHUD::LateUpdate() {
     Fade();
-    if (_cinematic) return OnDisable();
+    if (IsHidden()) return OnDisable();
     _prompts.clear();
     Player* player = Player::Local();
     PlayerItemHolder* holder = player && player->IsInputReady() ? player->GetItemHolder() : nullptr;
@@ -62,11 +63,13 @@ void PlayerHUD::LateUpdate() {
     ShowPrompts();
 }
 
+bool PlayerHUD::IsHidden() const { return _cinematic || CinematicSequence::AnyPlaying(); }
+
 void PlayerHUD::Fade() {
     if (!hudGroup) return;
     float step = cinematicFadeSeconds > 0 ? Time::Delta() / cinematicFadeSeconds : 1;
-    hudGroup->alpha = MoveTowards(hudGroup->alpha, _cinematic ? 0.0f : 1.0f, step);
-    bool covers = _cinematic && hudGroup->alpha == 0;
+    hudGroup->alpha = MoveTowards(hudGroup->alpha, IsHidden() ? 0.0f : 1.0f, step);
+    bool covers = IsHidden() && hudGroup->alpha == 0;
     if (covers != _coversAll) HudCurtain::Draw(HudCurtain::Cutscene, _coversAll = covers);
 }
 

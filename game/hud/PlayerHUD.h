@@ -19,7 +19,7 @@ class PlayerHUD : public Component {
 
 public:
     static PlayerHUD* Instance();
-    void SetCinematic(bool on) { _cinematic = on; } // fades all of it out
+    void SetCinematic(bool on) { _cinematic = on; } // fades all of it out, as while a scene plays
 
     Ref<CanvasGroup> hudGroup;
     float cinematicFadeSeconds = 0.5f;
@@ -35,6 +35,7 @@ protected:
 private:
     using Target = PlayerItemHolder::Target;
 
+    bool IsHidden() const;
     void Fade();
     void ShowAtStation(Player& player, PlayerItemHolder& holder);
     void ShowOnFoot(Player& player, PlayerItemHolder& holder);

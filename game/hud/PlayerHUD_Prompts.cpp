@@ -11,7 +11,8 @@
 
 void PlayerHUD::AddTargetPrompt(const Target& target) {
     using enum PlayerItemHolder::InteractTarget;
-    if (target.kind == Station) _prompts.push_back(ControlGlyphs::Prompt("interact", "Prompt_Use"));
+    if (target.kind == Station)
+        _prompts.push_back(ControlGlyphs::Prompt("interact", target.station->PromptKey()));
     if (target.kind == Pickup) _prompts.push_back(ControlGlyphs::Prompt("interact", "Prompt_PickUp"));
     if (target.kind == Interactable)
         _prompts.push_back(ControlGlyphs::Prompt(

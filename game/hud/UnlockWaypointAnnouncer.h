@@ -1,4 +1,4 @@
-// Leads the crew to what its work order needs, and to what an order has opened.
+// Leads the crew to what a work order has opened.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -19,16 +19,10 @@ public:
 
 protected:
     void LateUpdate() override;
-    void OnDisable() override { ClearStart(); }
 
 private:
     void Bind(DailyTaskManager& manager);
-    void Refresh();
-    void ClearStart();
     Routine LeadTo(std::vector<std::string> ids);
-    std::vector<std::string> Raise(const std::vector<std::string>& ids) const; // gives those that exist
 
     Ref<DailyTaskManager> _manager;
-    int _step = -1, _progress = 0;
-    std::vector<std::string> _startIds; // of the present order
 };

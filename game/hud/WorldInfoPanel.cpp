@@ -5,13 +5,16 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
+#include "engine/render/MeshRenderer.h"
 #include "game/player/Player.h"
-#include "game/player/items/IWorldInfo.h"
+#include "game/player/items/HeldItem.h"
 #include "game/player/items/PlayerItemHolder.h"
+#include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(WorldInfoPanel) {
     FIELDS(canvasGroup, cardRoot, titleText, attributeContent, textRowPrefab, meterRowPrefab, plainRowPrefab,
-           fadeDuration, range, probeRadius, releaseAngle, releaseRangePadding, heightOffset, moveSmoothing);
+           fadeDuration, range, probeRadius, releaseAngle, releaseRangePadding, moveSmoothing, dimAlpha,
+           sideMargin, topMargin, bottomMargin);
     type.order = 10; // after the camera has moved
 }
 
@@ -32,12 +35,14 @@ void WorldInfoPanel::LateUpdate() {
     }
     if (!InfoOn(_target)) _target = nullptr;
 
-    float goal = _target && _shown == _target ? 1 : 0;
+    bool isShown = _target && _shown == _target;
+    std::string hindrance = isShown ? Hindrance(*eye) : "";
+    float goal = !isShown ? 0 : hindrance.empty() ? 1 : dimAlpha;
     canvasGroup->alpha = MoveTowards(canvasGroup->alpha, goal, Time::Delta() / fadeDuration);
     if (_shown != _target && canvasGroup->alpha <= 0) {
         _shown = _target;
         _velocity = {};
-        if (_shown) _place = AnchorOf(_shown);
+        if (_shown) _place = BoxOf(*_shown).Center();
     }
     const IWorldInfo* info = InfoOn(_shown);
     if (!info || !eye) return;
@@ -45,6 +50,7 @@ void WorldInfoPanel::LateUpdate() {
     titleText->text = info->GetInfoTitle();
     _attributes.clear();
     info->GetInfoAttributes(_attributes);
+    if (!hindrance.empty()) _attributes.push_back(ItemAttribute::Plain(LocalizationManager::Get(hindrance)));
     _rows.Show(_attributes, *attributeContent,
                {textRowPrefab.Get(), meterRowPrefab.Get(), plainRowPrefab.Get()});
 }
@@ -78,19 +84,52 @@ bool WorldInfoPanel::StillLooksAt(const Ref<Component>& target, const Camera& ey
     return Distance(from, place) <= range + releaseRangePadding && angle <= releaseAngle;
 }
 
+// Why the player can't take it now, as the key of a text.
+std::string WorldInfoPanel::Hindrance(const Camera& eye) const {
+    const auto* item = dynamic_cast<const HeldItem*>(_shown.Get());
+    if (!item) return {};
+    const PlayerItemHolder& hands = *Player::Local()->GetItemHolder();
+    Vector3 from = eye.transform.Position();
+    if (Distance(from, BoxOf(*item).ClosestPoint(from)) > hands.InteractRange()) return "Info_OutOfReach";
+    return hands.CanTakeAnotherItem() ? "" : "Info_HandsFull";
+}
+
 // ---- The card
 
 Vector3 WorldInfoPanel::AnchorOf(const Ref<Component>& component) const {
     const Transform* anchor = dynamic_cast<IWorldInfo*>(component.Get())->InfoAnchor();
-    return (anchor ? *anchor : component->transform).Position() + Vector3::Up() * heightOffset;
+    return (anchor ? *anchor : component->transform).Position();
 }
 
+Bounds WorldInfoPanel::BoxOf(const Component& component) {
+    Bounds box = Bounds::Around(component.transform.Position(), {0.1f, 0.1f, 0.1f});
+    for (const MeshRenderer* part : component.gameObject.GetAllInChildren<MeshRenderer>())
+        box.Encapsulate(part->WorldBounds());
+    return box;
+}
+
+// Beside the thing, and in the middle strip of the screen: tips and orders are above it, hands below.
 void WorldInfoPanel::Place(const Camera& eye) {
-    _place = SmoothDamp(_place, AnchorOf(_shown), _velocity, moveSmoothing, Time::Delta());
-    Vector3 view = eye.WorldToViewport(_place);
+    Bounds box = BoxOf(*_shown);
+    _place = SmoothDamp(_place, box.Center(), _velocity, moveSmoothing, Time::Delta());
+    Vector3 middle = eye.WorldToViewport(_place);
+    float halfWidth = 0;
+    for (int corner = 0; corner < 8; ++corner) {
+        Vector3 half = box.Extents();
+        Vector3 at =
+            eye.WorldToViewport(_place + Vector3{corner & 1 ? half.x : -half.x, corner & 2 ? half.y : -half.y,
+                                                 corner & 4 ? half.z : -half.z});
+        if (at.z > 0) halfWidth = Max(halfWidth, Abs(at.x - middle.x));
+    }
     // The transform itself moves: a new anchored position would have all layouts made anew.
-    Rect screen = gameObject.Get<RectTransform>()->GetRect();
-    cardRoot->transform.SetLocalPosition(
-        {screen.x + view.x * screen.width, screen.y + view.y * screen.height, 0});
-    cardRoot->gameObject.SetActive(view.z > 0);
+    Rect screen = gameObject.Get<RectTransform>()->GetRect(), card = cardRoot->GetRect();
+    constexpr float Gap = 24;
+    float x = middle.x * screen.width, away = halfWidth * screen.width + Gap;
+    bool fitsRight = x + away + card.width <= screen.width - sideMargin;
+    x = Clamp(fitsRight ? x + away : x - away - card.width, sideMargin,
+              screen.width - sideMargin - card.width);
+    float y = Clamp(middle.y * screen.height, bottomMargin + card.height / 2,
+                    screen.height - topMargin - card.height / 2);
+    cardRoot->transform.SetLocalPosition({screen.x + x, screen.y + y, 0});
+    cardRoot->gameObject.SetActive(middle.z > 0);
 }

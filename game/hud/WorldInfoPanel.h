@@ -1,4 +1,5 @@
-// A card that floats over what the local player looks at, and tells what that is and how it is.
+// A card that floats beside what the local player looks at, and tells what that is and how it is. It is dim as
+// long as the player can't take the thing, and says why.
 #pragma once
 
 #include "engine/ui/canvas/CanvasGroup.h"
@@ -18,7 +19,8 @@ public:
     Ref<GameObject> attributeContent, textRowPrefab, meterRowPrefab, plainRowPrefab;
     float fadeDuration = 0.15f, range = 3.5f, probeRadius = 0.25f;
     float releaseAngle = 45, releaseRangePadding = 1.5f; // until a target is let go
-    float heightOffset = 0.35f, moveSmoothing = 0.08f;
+    float moveSmoothing = 0.08f, dimAlpha = 0.55f;
+    float sideMargin = 16, topMargin = 330, bottomMargin = 190; // of the strip that belongs to it
 
 protected:
     void Awake() override { canvasGroup->alpha = 0; }
@@ -30,6 +32,8 @@ private:
     Component* Probe(const Camera& eye) const;
     bool StillLooksAt(const Ref<Component>& target, const Camera& eye) const;
     Vector3 AnchorOf(const Ref<Component>& component) const;
+    std::string Hindrance(const Camera& eye) const;
+    static Bounds BoxOf(const Component& component);
     void Place(const Camera& eye);
 
     double _nextLook = 0;

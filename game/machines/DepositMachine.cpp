@@ -6,7 +6,7 @@
 #include "engine/objects/Tween.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/render/MeshRenderer.h"
-#include "game/audio/PADirector.h"
+#include "game/broadcast/PADirector.h"
 #include "game/day/GamePause.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/ShiftSummaryManager.h"
@@ -14,10 +14,11 @@
 #include "game/economy/FinanceManager.h"
 #include "game/economy/ResourceData.h"
 #include "game/economy/ResourcePricing.h"
-#include "game/events/EventDirector.h"
 #include "game/machines/MachineIndicator.h"
 #include "game/player/GameManager.h"
 #include "game/player/PlayerController.h"
+#include "game/player/items/PickupDiag.h"
+#include "game/save/SaveManager.h"
 #include "game/tunnel/TunnelTerrain.h"
 #include "game/words/LocalizedText.h"
 #include "game/words/Money.h"
@@ -42,6 +43,8 @@ bool DepositMachine::InAnyPipeline(uint32_t itemNetId) {
         if (machine->IsInside(itemNetId)) return true;
     return false;
 }
+
+static const PickupDiag::LockingMachine s_locks(&DepositMachine::InAnyPipeline);
 
 // One that a client still moves is taken when it has come to rest.
 bool DepositMachine::ServerAccepts(HeldItem& item) {
@@ -169,7 +172,7 @@ void DepositMachine::AwardDeposit(const Sale& sale, const Seller& seller) {
 
 void DepositMachine::ServerRemarkTunnelMaterial(const DepositedGoods& goods) {
     if (!goods.type || !TunnelTerrain::IsTunnelResource(*goods.type)) return;
-    int today = EventDirector::CurrentDay();
+    int today = SaveManager::Today();
     if (std::exchange(_tunnelRemarkDay, today) == today) return;
     if (PADirector* announcer = PADirector::Instance()) announcer->ServerAnnounce("TunnelMaterialDeposited");
 }

@@ -90,11 +90,11 @@ TEST_CASE("buckets are bought for whoever is signed in when they are taken") {
     crew.Run(3.3);
     TakePicture(crew, host, "deposit-out", machine.ToWorldPoint({2.2f, 1.9f, 4.2f}),
                 machine.ToWorldPoint({0.3f, 1.1f, 0.8f}));
-    CHECK(guest.Player()->balanceCents == 2000 + 1200);
-    CHECK(guest.Shown("Display/On/Payment") == "+$12.00");
+    CHECK(guest.Player()->balanceCents == 2000 + 1500);
+    CHECK(guest.Shown("Display/On/Payment") == "+$15.00");
     crew.Run(2.6);
-    CHECK(guest.Player()->balanceCents == 2000 + 1200 + 12000);
-    CHECK(guest.Shown("Display/On/Payment") == "+$132.00");
+    CHECK(guest.Player()->balanceCents == 2000 + 1500 + 12000);
+    CHECK(guest.Shown("Display/On/Payment") == "+$135.00");
     crew.Run(2.5);
     CHECK(guest.Shown("Display/On/Payment") == "");
     CHECK(host.Player()->balanceCents == 2000);
@@ -134,7 +134,7 @@ TEST_CASE("who leaves with a badge in the machine finds the money when coming ba
     crew.Leave(guest);
     crew.RunUntil([&] { return !host.Do([&] { return host.Reader().HasBadgeAuthoritative(); }); }, 40);
     crew.Run(6);
-    CHECK(host.Do([&] { return FinanceManager::GetAccount(id)->balance; }) == 2000 + 1200);
+    CHECK(host.Do([&] { return FinanceManager::GetAccount(id)->balance; }) == 2000 + 1500);
     CHECK(host.Shown("Display/On/Payment") == "");
 }
 
@@ -154,7 +154,7 @@ TEST_CASE("the night waits for what was sold late, and saves a world in which it
     host.Do([&] { host.Body()->ServerSleepInBed({}, 0, false); });
     crew.RunUntil([&] { return host.Do([] { return ShiftSummaryManager::Instance()->IsPresented(); }); }, 60);
     CHECK(host.Do([&] { return FinanceManager::GetAccount(host.Player()->steamId)->balance; }) ==
-          2000 + 3 * 1200);
+          2000 + 3 * 1500);
 }
 
 TEST_CASE("a world that is loaded during a sale has its machine at rest") {

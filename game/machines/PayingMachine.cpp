@@ -8,7 +8,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/day/GamePause.h"
-#include "game/daycycle/NightOrder.h"
+#include "game/day/NightOrder.h"
 #include "game/economy/LocalizedSyncedString.h"
 #include "game/facility/BadgeReader.h"
 #include "game/facility/CollisionEventForwarder.h"

@@ -6,7 +6,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/physics/Rigidbody.h"
-#include "game/daycycle/NightOrder.h"
+#include "game/day/NightOrder.h"
 #include "game/economy/FinanceManager.h"
 #include "game/economy/LocalizedSyncedString.h"
 #include "game/facility/BadgeReader.h"

@@ -1,28 +1,35 @@
 #include "game/menus/GameMenu.h"
 
+#include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "engine/objects/Tween.h"
 #include "engine/ui/controls/Dropdown.h"
 #include "game/audio/WorldAudioDucker.h"
-#include "game/console/DebugConsole.h"
+#include "game/day/Day.h"
 #include "game/day/GamePause.h"
+#include "game/daycycle/BreakManager.h"
 #include "game/daycycle/GameEndController.h"
 #include "game/hosting/MyNetworkManager.h"
 #include "game/hosting/SteamLobby.h"
 #include "game/hud/HudCurtain.h"
+#include "game/menus/ConsoleWindow.h"
 #include "game/menus/DreamUI.h"
 #include "game/menus/UIShatter.h"
 #include "game/notices/LoadingScreen.h"
 #include "game/player/GameManager.h"
 #include "game/player/Player.h"
+#include "game/save/SaveManager.h"
+#include "game/save/SaveSlots.h"
+#include "game/words/LocalizedText.h"
 
 #include <algorithm>
 
 COMPONENT_CLASS(GameMenu) {
     PRIVATE_FIELDS(cursor, inviteButton, playersButton, root, mainPanel, settingsPanel, controlsPanel,
-                   playersPanel, blackout, pausedWorldVolume, pausedWorldMuffle, blackoutOutSeconds);
+                   keptNotes, playersPanel, blackout, pausedWorldVolume, pausedWorldMuffle,
+                   blackoutOutSeconds);
     OPERATION(BackToGame);
     OPERATION(ShowMain);
     OPERATION(ShowSettings);
@@ -66,7 +73,7 @@ void GameMenu::LateUpdate() {
     constexpr double Moment = 0.3;
     const Player* player = Player::Local();
     bool sits = player && player->CurrentStation();
-    _escapeIsTaken = DebugConsole::IsOpen() || (_isOpen && HasOpenList());
+    _escapeIsTaken = ConsoleWindow::IsOpen() || (_isOpen && HasOpenList());
     _leavesSeat = !_isOpen && sits;
     if (sits)
         _satAt = Time::Unscaled();
@@ -91,12 +98,20 @@ void GameMenu::Open() {
     const SteamLobby* lobby = SteamLobby::Instance();
     _inviteButton->SetActive(lobby && lobby->currentLobbyID != 0);
     _playersButton->SetActive(!MyNetworkManager::IsOfflineSession());
+    for (const Ref<LocalizedText>& note : _keptNotes) note->SetKey(WhatIsKept());
     SnapTo(_mainPanel);
     Fade(*_root, true);
     if (!MyNetworkManager::IsOfflineSession()) return;
     GamePause::Pause();
     if (WorldAudioDucker* ducker = WorldAudioDucker::Instance())
         ducker->Duck(*this, _pausedWorldVolume, _pausedWorldMuffle, _fadeDuration);
+}
+
+const char* GameMenu::WhatIsKept() {
+    const SaveManager* save = SaveManager::Instance();
+    if (!NetworkServer::IsActive()) return "Menu_Kept_ByHost";
+    if (!save || !SaveSlots::KeepsFiles() || save->CurrentDay() == 0) return "Menu_Kept_Nothing";
+    return Day::IsDayActive() ? "Menu_Kept_LastNight" : "Menu_Kept_All";
 }
 
 void GameMenu::BackToGame() {
@@ -110,7 +125,7 @@ void GameMenu::BackToGame() {
 void GameMenu::TakeScreen(bool take) {
     HudCurtain::Draw(HudCurtain::Menu, take);
     _cursor->SetActive(take);
-    bool isOver = GameEndController::IsGameOver(); // the last screen has the cursor
+    bool isOver = Day::IsGameOver(); // the last screen has the cursor
     bool freesCursor = take || isOver || DreamUI::HoldsCursor();
     Input::Current().cursorLock = freesCursor ? CursorLock::None : CursorLock::Locked;
     Input::Current().cursorVisible = freesCursor;

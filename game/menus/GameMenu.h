@@ -6,6 +6,8 @@
 
 #include <optional>
 
+class LocalizedText;
+
 class GameMenu : public PanelMenu {
     COMPONENT(GameMenu, PanelMenu);
 
@@ -34,10 +36,12 @@ protected:
 
 private:
     bool WantsToggle();
-    void TakeScreen(bool take); // and the input
+    void TakeScreen(bool take);      // and the input
+    static const char* WhatIsKept(); // of the world, when its player leaves now, as the key of a text
 
     // Set in content.
     Ref<GameObject> _cursor, _inviteButton, _playersButton;
+    std::vector<Ref<LocalizedText>> _keptNotes;
     Ref<CanvasGroup> _root, _mainPanel, _settingsPanel, _controlsPanel, _playersPanel, _blackout;
     float _pausedWorldVolume = 0.4f, _pausedWorldMuffle = 0.5f;
     float _blackoutOutSeconds = 1;

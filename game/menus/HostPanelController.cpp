@@ -73,11 +73,8 @@ void HostPanelController::DeleteSlot(int slot) {
 
 void HostPanelController::PlaySlot(int slot) {
     GameMode::Set(GameModeKind::Story);
-    SaveSlots& slots = SaveSlots::Current();
-    slots.selectedSlot = slot;
-    slots.startNewGame = slots.PrepareSlot(slot);
-    slots.handoffDone = true;
-    StartHost();
+    SaveSlots::Current().Choose(slot) ? StartHost()
+                                      : LoadingScreen::Current().ShowError("Error_SavesUnreadable");
 }
 
 void HostPanelController::StartHost() {

@@ -5,18 +5,22 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "engine/objects/Tween.h"
+#include "engine/services/Desktop.h"
+#include "engine/services/PlayersPlatform.h"
 #include "game/menus/UIShatter.h"
+#include "game/services/SteamManager.h"
 
 COMPONENT_CLASS(MainMenuController) {
     PRIVATE_FIELDS(mainPanel, hostPanel, joinPanel, settingsPanel, controlsPanel, leaderboardsPanel, logo,
-                   blackout, steadyFrameSeconds, steadyForSeconds, maxBlackoutHoldSeconds, blackoutInSeconds,
-                   blackoutOutSeconds);
+                   blackout, reviewButton, reviewUrl, steadyFrameSeconds, steadyForSeconds,
+                   maxBlackoutHoldSeconds, blackoutInSeconds, blackoutOutSeconds);
     OPERATION(ShowMain);
     OPERATION(ShowHost);
     OPERATION(ShowJoin);
     OPERATION(ShowSettings);
     OPERATION(ShowControls);
     OPERATION(ShowLeaderboards);
+    OPERATION(OpenSteamReview);
     OPERATION(Quit);
 }
 
@@ -28,6 +32,7 @@ void MainMenuController::Awake() {
     *s_hasRevealed = false;
     _blackout->gameObject.SetActive(true);
     _blackout->alpha = 1;
+    _reviewButton->SetActive(!_reviewUrl.empty());
 }
 
 void MainMenuController::Start() {
@@ -66,6 +71,12 @@ void MainMenuController::OnPanelShown(CanvasGroup& target, bool instant) {
     CancelTweens(_logo->gameObject);
     StartTween(_logo->gameObject, _logo->alpha, show ? 1.0f : 0.0f, instant ? 0 : _fadeDuration,
                [this](float now) { _logo->alpha = now; }, {.ease = _ease, .realTime = true});
+}
+
+void MainMenuController::OpenSteamReview() {
+    PlayersPlatform* platform = SteamManager::Platform();
+    if (platform && platform->HasOverlay()) return platform->OpenWebPage(_reviewUrl);
+    Desktop::OpenInBrowser((platform ? "steam://openurl/" : "") + _reviewUrl);
 }
 
 void MainMenuController::Quit() {

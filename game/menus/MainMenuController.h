@@ -16,6 +16,7 @@ public:
     void ShowSettings() { Show(_settingsPanel); }
     void ShowControls() { Show(_controlsPanel); }
     void ShowLeaderboards() { Show(_leaderboardsPanel); }
+    void OpenSteamReview();
     void Quit();
 
 protected:
@@ -36,6 +37,8 @@ private:
     Ref<CanvasGroup> _mainPanel, _hostPanel, _joinPanel, _settingsPanel, _controlsPanel, _leaderboardsPanel;
     Ref<CanvasGroup> _logo; // not behind the large panels, which need its room
     Ref<CanvasGroup> _blackout;
+    Ref<GameObject> _reviewButton;
+    std::string _reviewUrl; // where players write what they think of the game; empty: there is no button
     float _steadyFrameSeconds = 0.05f, _steadyForSeconds = 0.5f, _maxBlackoutHoldSeconds = 8;
     float _blackoutInSeconds = 1, _blackoutOutSeconds = 1;
 

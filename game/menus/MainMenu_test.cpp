@@ -1,22 +1,29 @@
 // The way from the first screen into a game.
 #include "game/menus/MainMenuController.h"
 
+#include "engine/net/NetworkServer.h"
 #include "engine/ui/controls/ScrollView.h"
 #include "game/hosting/LanDiscovery.h"
 #include "game/menus/GameMenu.h"
 #include "game/menus/HoverHint.h"
 #include "game/menus/KeybindRow.h"
 #include "game/menus/SettingsPanel.h"
+#include "game/menus/UIShatter.h"
 #include "game/menus/testing/MenuVisitor.h"
+#include "game/notices/LoadingScreen.h"
 #include "game/player/Player.h"
 #include "game/save/SaveManager.h"
+#include "game/save/SaveSlots.h"
 
 #include <doctest/doctest.h>
+#include <filesystem>
 
 TEST_CASE("from the menu into a new world, back, and on in the same") {
     MenuVisitor visitor;
     CHECK(MainMenuController::HasRevealed());
     visitor.TakePicture("main");
+    visitor.Click("Letter1"); // of the game's name
+    CHECK(!GameObject::FindByName("Letter1")->Get<UIShatter>()->IsUsable());
     visitor.Click("Join");
     visitor.TakePicture("cracked");
     visitor.Click("Join");
@@ -51,6 +58,18 @@ TEST_CASE("from the menu into a new world, back, and on in the same") {
     visitor.Press("dpad/down");
     for (int hit = 0; hit < 3; ++hit) visitor.Press("buttonSouth");
     CHECK(visitor.Selected() == "Play");
+}
+
+TEST_CASE("where saved worlds can't be looked at, the menu begins none, and says why") {
+    MenuVisitor visitor;
+    std::string world = SaveSlots::WorldPath(0);
+    std::filesystem::create_symlink(world, world); // a way without end
+    visitor.Break("Host");
+    visitor.Break("Play");
+    visitor.Run(0.5);
+    visitor.TakePicture("no-disk");
+    CHECK(LoadingScreen::Current().Error() == "Error_SavesUnreadable");
+    CHECK(!NetworkServer::IsActive());
 }
 
 TEST_CASE("a gamepad is enough for the menu") {

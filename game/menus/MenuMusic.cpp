@@ -4,7 +4,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
-#include "game/audio/music/MusicSource.h"
+#include "game/broadcast/music/MusicSource.h"
 #include "game/menus/MainMenuController.h"
 #include "game/notices/LoadingScreen.h"
 

@@ -36,7 +36,7 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
     });
     crew.Run(1);
     CHECK(shownOrder() == 6);
-    CHECK(guest.Do([] { return HudWaypoints::IsShowing("egg"); }));
+    CHECK(guest.Do([] { return HudWaypoints::IsShowing("first-tools"); }));
     TakePicture(crew, guest, "order");
     host.Do([&] {
         DailyTaskManager::ServerReport(WorkOrderVerb::PeelShell, 60);
@@ -47,9 +47,7 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
     crew.Run(1.5);
     TakePicture(crew, guest, "order-done");
     crew.Run(3);
-    CHECK_FALSE(guest.Do([] { return HudWaypoints::IsShowing("egg"); }));
     CHECK(guest.Do([] { return HudWaypoints::IsShowing("shop"); }));
-    CHECK(guest.Do([] { return HudWaypoints::IsShowing("deposit"); }));
     TakePicture(crew, guest, "order-next");
 
     host.Do([] { BreakManager::Clock()->SetTime(13, 0); });
@@ -101,7 +99,7 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
     CHECK_FALSE(reads(guest));
     crew.Run(2);
     CHECK_FALSE(guest.Do([] { return SleepScreen::IsCovering(); }));
-    CHECK(guest.Player()->balanceCents == 2000 + 123456 + 1000 + 6223);
+    CHECK(guest.Player()->balanceCents == 2000 + 123456 + 6173);
 }
 
 TEST_CASE("results of any crew fit on the screen, and go when all have read them") {

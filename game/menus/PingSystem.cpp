@@ -16,7 +16,7 @@
 #include "game/player/items/HeldItem.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/terrain/TerrainType.h"
-#include "game/terrain/TerrainTypeInfo.h"
+#include "game/tools/TerrainTypeInfo.h"
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(PingSystem) {

@@ -24,6 +24,7 @@ void SettingsPanel::Awake() {
     if (!SettingsManager::Instance()) return;
     AddRow(heading, "Settings_Game");
     AddLanguages();
+    AddSwitch("Settings_SpeedrunTimer", &Settings::showSpeedrunTimer);
     AddSwitch("Settings_Tips", &Settings::showTips);
     GameObject& resetTips = AddRow(button, "Settings_ResetTips");
     resetTips.GetInChildren<Button>()->clicked.Add(this, &Tips::ResetSeen);

@@ -2,7 +2,7 @@
 
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
-#include "game/audio/music/MusicSource.h"
+#include "game/broadcast/music/MusicSource.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/hud/LayeredFade.h"
 #include "game/notices/ViewCover.h"

@@ -3,13 +3,11 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/agitation/AgitationManager.h"
-#include "game/audio/PADirector.h"
+#include "game/broadcast/PADirector.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/daycycle/ShiftSummaryManager.h"
-#include "game/deposits/scanner/ResourceScannerApp.h"
-#include "game/deposits/scanner/ScannerUpgradeManager.h"
 #include "game/economy/FinanceManager.h"
 #include "game/menus/DailyTaskUI.h"
 #include "game/notices/Tips.h"
@@ -18,15 +16,17 @@
 #include "game/player/items/ItemPickupWaypoint.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/player/items/ShopItemData.h"
+#include "game/scanner/ResourceScannerApp.h"
+#include "game/scanner/ScannerUpgradeManager.h"
 #include "game/shop/ShopStateManager.h"
 #include "game/terrain/TerrainTypeRegistry.h"
 
 #include <algorithm>
 
 COMPONENT_CLASS(TipTriggers) {
-    FIELDS(checkInterval, stuckTipFirstSeconds, stuckTipIntervalSeconds, pingTipDay, inventoryTipDay,
-           pingTipDelaySeconds, inventoryTipMinute, hotSwingsBeforeWarning, hotSwingForgetSeconds,
-           hotWarningCooldown, eggLayers, terrainScannerItem);
+    FIELDS(checkInterval, firstStepsSeconds, startTipAgainSeconds, stuckTipFirstSeconds,
+           stuckTipIntervalSeconds, pingTipDay, inventoryTipDay, pingTipDelaySeconds, inventoryTipMinute,
+           hotSwingsBeforeWarning, hotSwingForgetSeconds, hotWarningCooldown, eggLayers, terrainScannerItem);
 }
 
 void TipTriggers::OnEnable() {
@@ -48,6 +48,7 @@ void TipTriggers::Update() {
     _timer -= Time::Delta();
     if (_timer > 0) return;
     _timer = checkInterval;
+    if (Player::IsAtScreen()) return;
     CheckQuarters();
     CheckOrder();
     CheckDay();
@@ -55,13 +56,17 @@ void TipTriggers::Update() {
 }
 
 // Whoever wakes for the first time stands before a locked door. Whoever got out needs no telling.
-void TipTriggers::CheckQuarters() {
+void TipTriggers::CheckQuarters() const {
     const Player* player = Player::Local();
     if (!player) return;
-    if (BreakManager::IsInQuarters(player->WorldPosition()))
-        Tips::Show("Tip_FirstSteps");
-    else
-        Tips::MarkSeenQuietly("Tip_FirstSteps");
+    bool isOut = !BreakManager::IsInQuarters(player->WorldPosition());
+    if (isOut) Tips::MarkSeenQuietly("Tip_FirstSteps");
+    const ShiftSummaryManager* shift = ShiftSummaryManager::Instance();
+    bool isFirstMorning = shift && shift->HudDay() == 1 && !BreakManager::IsDayActive();
+    if (!Tips::HasSeen("Tip_FirstSteps"))
+        Tips::ShowRepeating("Tip_FirstSteps", firstStepsSeconds);
+    else if (isFirstMorning)
+        Tips::ShowRepeating("Tip_WaitForCrew", firstStepsSeconds);
 }
 
 // Until the player has some.
@@ -81,7 +86,11 @@ void TipTriggers::CheckOrder() {
     if (!step || !DailyTaskUI::IsShowing(*step)) return;
     const PADirector* announcer = PADirector::Instance();
     bool isBriefed = !announcer || !announcer->IsOnBanner();
-    if (!step->startTipId.empty() && isBriefed) Tips::Show(step->startTipId);
+    if (!step->startTipId.empty() && isBriefed) {
+        Tips::Show(step->startTipId);
+        bool isForgotten = tasks->Progress() == 0 && _onStep >= startTipAgainSeconds;
+        if (isForgotten) Tips::ShowRepeating(step->startTipId, 2 * startTipAgainSeconds);
+    }
     const ScannerUpgradeManager* scanner = ScannerUpgradeManager::Instance();
     std::optional<ResourceType> wanted = step->Resource();
     if (scanner && wanted && !scanner->IsTypeUnlocked(*wanted) && scanner->IsTypeUnlockable(*wanted))

@@ -16,6 +16,8 @@ class TipTriggers : public Component {
 
 public:
     float checkInterval = 0.25f;
+    float firstStepsSeconds = 20;        // until the way out of the room is told again
+    float startTipAgainSeconds = 60;     // what an order asks for, while nobody has begun
     float stuckTipFirstSeconds = 120;    // on an order, whether or not it goes forward
     float stuckTipIntervalSeconds = 300; // without progress
     int pingTipDay = 2, inventoryTipDay = 1;
@@ -36,7 +38,7 @@ private:
     void CheckOrder();
     void CheckStuck(int step, int progress, const std::string& tip);
     void CheckDay();
-    static void CheckQuarters();
+    void CheckQuarters() const;
     static void CheckHands();
     static void LeadToTools();
     void OnScan() const;

@@ -8,7 +8,10 @@
 #include "engine/render/Camera.h"
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiText.h"
-#include "game/daycycle/BreakManager.h"
+#include "game/day/Day.h"
+#include "game/notices/TipPanel.h"
+#include "game/player/Player.h"
+#include "game/words/LocalizationManager.h"
 
 #include <algorithm>
 
@@ -51,21 +54,23 @@ HudWaypoints* HudWaypoints::Find(std::string_view what, const std::string& id) {
 }
 
 void HudWaypoints::Show(const std::string& id, Transform& target, float arriveRadius,
-                        std::optional<Color> tint, bool sticky, float clearAfterSeconds) {
+                        std::optional<Color> tint, bool sticky, float clearAfterSeconds,
+                        const std::string& labelKey) {
     if (HudWaypoints* hud = Find("waypoint", id))
         hud->Raise(id, &target.gameObject, target.Position(), tint, arriveRadius, sticky, clearAfterSeconds,
-                   false);
+                   false)
+            .labelKey = labelKey;
 }
 
 void HudWaypoints::Show(const std::string& id, Vector3 worldPoint, float arriveRadius,
-                        std::optional<Color> tint, bool sticky) {
+                        std::optional<Color> tint, bool sticky, const std::string& labelKey) {
     if (HudWaypoints* hud = Find("waypoint", id))
-        hud->Raise(id, nullptr, worldPoint, tint, arriveRadius, sticky, 0, false);
+        hud->Raise(id, nullptr, worldPoint, tint, arriveRadius, sticky, 0, false).labelKey = labelKey;
 }
 
 void HudWaypoints::Show(WaypointTarget& target) {
     Show(target.Key(), target.transform, target.arriveRadius, target.tint, target.stickyUntilDone,
-         target.clearAfterSeconds);
+         target.clearAfterSeconds, target.labelKey);
 }
 
 void HudWaypoints::ShowPing(const std::string& id, Transform* follow, Vector3 point, Color tint,
@@ -159,10 +164,11 @@ void HudWaypoints::ClearDone(const std::string& id) {
 void HudWaypoints::LateUpdate() {
     Camera* camera = Camera::PlayerView() ? Camera::PlayerView() : Camera::Main();
     size_t marks = 0, pings = 0;
-    if (camera && markerPrefab && arrowPrefab) {
+    _places.clear();
+    if (camera && markerPrefab && arrowPrefab && !TipPanel::IsAtScreen()) {
         // Before the day's work nothing leads anywhere, and the time of marks stands still.
         double now = Time::Unscaled();
-        bool isDay = !BreakManager::Instance() || BreakManager::IsDayActive();
+        bool isDay = Day::IsDayActive();
         if (isDay && _hiddenSince >= 0) {
             for (Waypoint& waypoint : _waypoints)
                 if (!waypoint.ping && waypoint.expiresAt < Never)
@@ -228,21 +234,34 @@ void HudWaypoints::Draw(const Waypoint& waypoint, Visual& visual, Vector3 place,
     visual.marker.rect->gameObject.SetActive(isSeen);
     if (visual.arrow.rect) visual.arrow.rect->gameObject.SetActive(!isSeen);
 
+    Mark& mark = isSeen ? visual.marker : visual.arrow;
+    if (mark.label)
+        mark.label->text =
+            waypoint.labelKey.empty() ? waypoint.label : LocalizationManager::Get(waypoint.labelKey);
     if (isSeen) {
         float distance = Distance(camera.transform.Position(), place);
         float far = farDistance == nearDistance
                         ? 0
                         : Clamp01((distance - nearDistance) / (farDistance - nearDistance));
+        constexpr Vector2 ForWords{56, 40}; // under the mark, which stays on the screen with them
+        point = {Clamp(point.x, ForWords.x, screen.x - ForWords.x),
+                 Clamp(point.y, ForWords.y, screen.y - ForWords.y)};
+        _places.push_back(point);
         Paint(waypoint, visual.marker, point, Lerp(nearScale, farScale, far));
-        if (visual.marker.label) visual.marker.label->text = waypoint.label;
     } else if (visual.arrow.rect) {
         Vector2 centre = screen / 2, offset = point - centre;
         if (offset.SqrLength() < 1e-4f) offset = {0, 1};
         float top = offset.y > 0 ? Max(edgePadding, edgePaddingTop) : edgePadding;
         float across = (centre.x - edgePadding) / Max(Abs(offset.x), 1e-4f);
         float up = (centre.y - top) / Max(Abs(offset.y), 1e-4f);
-        Paint(waypoint, visual.arrow, centre + offset * Min(across, up), 1);
-        visual.arrow.rect->transform.SetLocalRotation(
+        Vector2 place = centre + offset * Min(across, up);
+        constexpr Vector2 Apart{110, 50}; // two marks with their words
+        for (Vector2 other : _places)
+            if (Abs(place.x - other.x) < Apart.x && Abs(place.y - other.y) < Apart.y)
+                place.y = other.y + (other.y > centre.y ? -Apart.y : Apart.y);
+        _places.push_back(place);
+        Paint(waypoint, visual.arrow, place, 1);
+        visual.arrow.icon->transform.SetLocalRotation(
             Quaternion::AngleAxis(Atan2(offset.y, offset.x) * RadToDeg, {0, 0, 1}));
     }
 }

@@ -5,7 +5,7 @@
 //     HudWaypoints::MarkDone("shredder");
 //
 // A mark goes when the player arrives, when its time is up, or when its object is gone. A sticky one stays until
-// it is done. Pings are marks that others set, with a label.
+// it is done. Pings are marks that others set.
 #pragma once
 
 #include "engine/math/Ease.h"
@@ -25,9 +25,10 @@ class HudWaypoints : public Component {
 
 public:
     static void Show(const std::string& id, Transform& target, float arriveRadius = -1,
-                     std::optional<Color> tint = {}, bool sticky = false, float clearAfterSeconds = 0);
+                     std::optional<Color> tint = {}, bool sticky = false, float clearAfterSeconds = 0,
+                     const std::string& labelKey = {});
     static void Show(const std::string& id, Vector3 worldPoint, float arriveRadius = -1,
-                     std::optional<Color> tint = {}, bool sticky = false);
+                     std::optional<Color> tint = {}, bool sticky = false, const std::string& labelKey = {});
     static void Show(WaypointTarget& target);
     static void ShowPing(const std::string& id, Transform* follow, Vector3 point, Color tint,
                          const std::string& label, float seconds);
@@ -56,7 +57,7 @@ private:
         float arriveRadius = 0, fade = 0, attention = 0;
         bool reached = false, sticky = false, seen = false, ping = false;
         double expiresAt = 1e300, timerStartedAt = 0; // real time
-        std::string label;
+        std::string label, labelKey;                  // of a ping, and of others
         Tween tween;
     };
     struct Mark {
@@ -94,6 +95,7 @@ private:
     std::vector<Waypoint> _waypoints;
     std::vector<Visual> _pool, _pingPool;
     std::vector<std::string> _doneIds;
+    std::vector<Vector2> _places; // of marks in this picture
     float _pulse = 1;
     double _hiddenSince = -1;
 };

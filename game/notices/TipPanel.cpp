@@ -11,7 +11,7 @@
 #include "game/words/LocalizedText.h"
 
 COMPONENT_CLASS(TipPanel) {
-    FIELDS(canvasGroup, slideRoot, label, hiddenOffset, positionAtComputer, slideDuration, holdSeconds,
+    FIELDS(canvasGroup, slideRoot, label, hiddenOffset, positionAtScreen, slideDuration, holdSeconds,
            gapSeconds, showSound);
 }
 
@@ -19,6 +19,8 @@ bool TipPanel::CanRead() {
     const Player* player = Player::Local();
     return player && !player->IsAsleep() && !player->IsRagdolled() && !ViewCover::IsAnyUp();
 }
+
+bool TipPanel::IsAtScreen() { return Player::IsAtScreen(); }
 
 void TipPanel::Awake() {
     if (!canvasGroup || !slideRoot || !label) {
@@ -38,8 +40,10 @@ void TipPanel::OnDestroy() { Tips::SetPanel(nullptr); }
 void TipPanel::Update() {
     double now = Time::Unscaled();
     bool canRead = CanRead();
-    if (_showing && _isLow != Player::IsAtScreen()) SlideIn();
-    if (_showing && !canRead) {
+    if (_showing && _isAtScreen != IsAtScreen()) {
+        if (IsAtScreen()) Tips::PutBack(label->Id());
+        Hide();
+    } else if (_showing && !canRead) {
         _hideAt += double(Time::UnscaledDelta());
     } else if (_showing && now >= _hideAt) {
         Hide();
@@ -56,12 +60,12 @@ void TipPanel::Show(const std::string& key) {
     SlideIn();
 }
 
-// Below a computer's screen, so that one can go on working there.
+// Below a screen, so that one can go on working there.
 void TipPanel::SlideIn() {
-    _isLow = Player::IsAtScreen();
-    Vector2 corner(1, _isLow ? 0.0f : 1.0f);
+    _isAtScreen = IsAtScreen();
+    Vector2 corner(1, _isAtScreen ? 0.0f : 1.0f);
     slideRoot->anchorMin = corner, slideRoot->anchorMax = corner, slideRoot->pivot = corner;
-    _shownPosition = _isLow ? positionAtComputer : _usualPosition;
+    _shownPosition = _isAtScreen ? positionAtScreen : _usualPosition;
     slideRoot->SetAnchoredPosition(_shownPosition + hiddenOffset);
     Slide(1, _shownPosition);
 }

@@ -17,11 +17,12 @@ public:
     Ref<RectTransform> slideRoot;
     Ref<LocalizedText> label;
     Vector2 hiddenOffset{500, 0};
-    Vector2 positionAtComputer{-16, 4}; // from the view's lower right corner
+    Vector2 positionAtScreen{-16, 4}; // from the view's lower right corner
     float slideDuration = 0.4f, holdSeconds = 10, gapSeconds = 0.75f;
     Sound showSound;
 
     static bool CanRead(); // the local player: not while asleep or limp, nor behind a screen
+    static bool IsAtScreen(); // the local player: who sits there sees no other notices
     float DisplaySeconds() const { return 2 * slideDuration + holdSeconds; }
 
 protected:
@@ -36,7 +37,7 @@ private:
     void Slide(float alpha, Vector2 position);
 
     Vector2 _usualPosition, _shownPosition;
-    bool _showing = false, _isLow = false;
+    bool _showing = false, _isAtScreen = false;
     double _hideAt = 0, _nextAllowedAt = 0; // real time
     Tween _slide;
 };

@@ -22,6 +22,7 @@ struct PendingTip {
     float cooldown = 0;
     bool remember = false;
     int maxPerSave = 0;
+    bool isOfScreen = false; // raised by what the player did at one
 };
 struct State {
     std::deque<PendingTip> queue;
@@ -68,6 +69,7 @@ void Enqueue(PendingTip tip) {
     if (!AreWanted()) return;
     if (!state.panel && !std::exchange(state.loggedNoPanel, true))
         LogError("[Tips] '{}' raised but no TipPanel in the scene", tip.key);
+    tip.isOfScreen = TipPanel::IsAtScreen();
     state.queue.push_back(std::move(tip));
 }
 
@@ -103,6 +105,8 @@ void ShowRepeating(const std::string& key, float cooldownSeconds, int maxPerSave
     Enqueue({.key = key, .cooldown = std::max(cooldownSeconds, 0.0f), .maxPerSave = maxPerSave});
 }
 
+void Explain(const std::string& key) { ShowRepeating(key, DisplaySeconds()); }
+
 bool HasSeen(const std::string& key) {
     if (s_state->seenPending.Contains(key)) return true;
     const PlayerController* player = LocalController();
@@ -130,13 +134,18 @@ float DisplaySeconds() { return s_state->panel ? s_state->panel->DisplaySeconds(
 
 std::optional<std::string> TakeNext() {
     State& state = *s_state;
-    while (RecordReady() && !state.queue.empty()) {
-        PendingTip tip = std::move(state.queue.front());
-        state.queue.pop_front();
+    while (RecordReady()) {
+        auto next = std::ranges::find_if(
+            state.queue, [](const PendingTip& tip) { return tip.isOfScreen || !TipPanel::IsAtScreen(); });
+        if (next == state.queue.end()) break;
+        PendingTip tip = std::move(*next);
+        state.queue.erase(next);
         if (AreWanted() && Begin(tip)) return tip.key;
     }
     return {};
 }
+
+void PutBack(const std::string& key) { s_state->queue.push_front({.key = key}); }
 
 void SetPanel(TipPanel* panel) { s_state->panel = panel; }
 }

@@ -2,7 +2,8 @@
 // has room and the player can read.
 //
 //     Tips::Show("Tip_Bucket");                                        // once for each player of a world
-//     Tips::ShowRepeating("Tip_BucketFull", Tips::DisplaySeconds(), 3); // thrice, and not while it is still there
+//     Tips::ShowRepeating("Tip_HighAgitation", 60, 3);                 // thrice, and not twice in a minute
+//     Tips::Explain("Tip_BucketFull");
 #pragma once
 
 #include <optional>
@@ -14,6 +15,7 @@ namespace Tips {
 void Show(const std::string& key);
 void ShowUnremembered(const std::string& key); // whenever it is asked for
 void ShowRepeating(const std::string& key, float cooldownSeconds, int maxPerSave = 0); // 0: no limit
+void Explain(const std::string& key); // why something does not work: each time, but not while it stands there
 
 bool HasSeen(const std::string& key);
 void MarkSeenQuietly(const std::string& key); // the player has evidently learnt it
@@ -21,7 +23,8 @@ void ResetSeen();
 bool RecordReady(); // what the player has seen is known
 float DisplaySeconds();
 
-// For the panel.
+// For the panel. Whoever sits at a screen is only told what belongs there; all else waits.
 std::optional<std::string> TakeNext();
+void PutBack(const std::string& key); // nobody could read it
 void SetPanel(TipPanel* panel);
 }

@@ -2,34 +2,29 @@
 
 #include "engine/base/OrderedMap.h"
 #include "engine/base/OrderedSet.h"
-#include "engine/net/NetworkServer.h"
 #include "engine/objects/Peer.h"
-#include "game/player/GameManager.h"
-#include "game/player/PlayerController.h"
 #include "game/save/SavePart.h"
 #include "game/save/SaveSlots.h"
 #include "game/session/SessionOrder.h"
+#include "game/words/LocalizationManager.h"
 
 DESCRIBE_RECORD(TipsSeenEntry, steamId, seen)
 DESCRIBE_RECORD(TipsSaveData, players)
 
 namespace {
-// Keys come from clients, and are saved with the world.
+// Keys come from clients, and are saved with the world. "Tip_Bucket#2" tells of a tip's second time.
 constexpr size_t LongestKey = 64, MostKeys = 1000;
+bool IsTip(const std::string& key) {
+    return key == "Hint_Shredder" || key == "Hint_ToolboxRefill" ||
+           (key.starts_with("Tip_") && LocalizationManager::Has(key.substr(0, key.find('#'))));
+}
 
 struct History {
     OrderedMap<uint64_t, OrderedSet<std::string>> seen;
     bool ready = false;
 };
 PeerLocal<History> s_history;
-
-void TellAll() {
-    if (!NetworkServer::IsActive()) return;
-    for (PlayerController* player : GameManager::GetAllPlayerControllers()) {
-        player->ServerClearSeenTips();
-        player->ServerPushSeenTips();
-    }
-}
+PeerLocal<Event<>> s_replaced;
 
 void Begin() { TipsHistory::Reset(!SaveSlots::Current().startNewGame); }
 SessionHook s_begin(SessionStep::ServerBegin, "TipsHistory", &Begin);
@@ -43,10 +38,11 @@ namespace TipsHistory {
 void Reset(bool loadingSave) {
     s_history->seen.Clear();
     s_history->ready = !loadingSave;
-    TellAll();
+    Replaced().Raise();
 }
 
 bool Ready() { return s_history->ready; }
+Event<>& Replaced() { return *s_replaced; }
 
 std::vector<std::string> SeenBy(uint64_t player) {
     std::vector<std::string> keys;
@@ -56,7 +52,7 @@ std::vector<std::string> SeenBy(uint64_t player) {
 }
 
 bool MarkSeen(uint64_t player, const std::string& key) {
-    if (player == 0 || key.empty() || key.size() > LongestKey) return false;
+    if (player == 0 || key.size() > LongestKey || !IsTip(key)) return false;
     OrderedSet<std::string>& seen = s_history->seen[player];
     return seen.Size() < MostKeys && seen.Add(key);
 }
@@ -77,6 +73,6 @@ void LoadSaveData(const TipsSaveData* data) {
         for (const std::string& key : entry.seen) MarkSeen(entry.steamId, key);
     }
     s_history->ready = true;
-    TellAll();
+    Replaced().Raise();
 }
 }

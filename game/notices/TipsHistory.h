@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/data/Type.h"
+#include "engine/objects/Event.h"
 
 #include <string>
 #include <vector>
@@ -18,7 +19,8 @@ struct TipsSaveData {
 
 namespace TipsHistory {
 void Reset(bool loadingSave);
-bool Ready(); // whether this world's history is known
+bool Ready();        // whether this world's history is known
+Event<>& Replaced(); // by that of another world, or a saved one
 std::vector<std::string> SeenBy(uint64_t player);
 bool MarkSeen(uint64_t player, const std::string& key); // false for a tip that the player had seen already
 void Clear(uint64_t player);

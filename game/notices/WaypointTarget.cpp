@@ -5,7 +5,9 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 
-COMPONENT_CLASS(WaypointTarget) { FIELDS(id, arriveRadius, tint, stickyUntilDone, clearAfterSeconds); }
+COMPONENT_CLASS(WaypointTarget) {
+    FIELDS(id, labelKey, arriveRadius, tint, stickyUntilDone, clearAfterSeconds);
+}
 
 static PeerLocal<OrderedMap<std::string, Ref<WaypointTarget>>> s_byId;
 

@@ -9,6 +9,7 @@ class WaypointTarget : public Component {
 
 public:
     std::string id;
+    std::string labelKey;   // what stands under its mark
     float arriveRadius = 0; // 0: the usual one
     Color tint;
     bool stickyUntilDone = false;

@@ -4,10 +4,9 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
+#include "game/pickups/IShellPieces.h"
 #include "game/pickups/PickupSettler.h"
 #include "game/pickups/ResourcePickup.h"
-#include "game/save/SaveManager.h"
-#include "game/shell/EggShellManager.h"
 
 #include <algorithm>
 
@@ -133,7 +132,6 @@ ResourcePickup* ResourcePickupManager::ServerFindNearest(Vector3 position, float
 
 float ResourcePickupManager::ServerShellFractionOnEgg() const {
     SERVER_ONLY(-1);
-    auto* shell = GameObject::Find<EggShellManager>();
-    bool known = shell && shell->IsInitialized() && !shell->IsReplaying() && !SaveManager::LoadInProgress();
-    return known ? shell->RemainingShellFraction() : -1;
+    auto* shell = GameObject::Find<IShellPieces>();
+    return shell ? shell->ServerFractionOnEgg() : -1;
 }

@@ -41,6 +41,7 @@ class ResourcePickupManager : public NetworkComponent, public JoinSync {
     COMPONENT(ResourcePickupManager, NetworkComponent);
 
 public:
+    static constexpr int FirstDepositId = 1000000; // of what lies buried in the egg; pickups have lower ones
     static ResourcePickupManager* Instance();
 
     float shellAreaToUnits = 50, fleshVolumeToUnits = 150;
@@ -102,7 +103,6 @@ private:
     void TargetSpawnPickup(Connection&, PickupEntry entry, PickupGeometry geometry);
     void RpcClearPickups();
     PickupEntry Describe(int id, const ResourcePickup& pickup) const;
-    PickupGeometry GeometryOf(const ResourcePickup& pickup) const;
     std::vector<std::pair<PickupEntry, PickupGeometry>> DescribeAll() const;
     void Wait(Waiting pickup);
     Routine SpawnWaiting();

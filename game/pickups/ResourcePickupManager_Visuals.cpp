@@ -5,9 +5,8 @@
 #include "engine/physics/MeshCollider.h"
 #include "engine/render/MeshRenderer.h"
 #include "game/pickups/GenericPickup.h"
+#include "game/pickups/IShellPieces.h"
 #include "game/pickups/ResourcePickupManager.h"
-#include "game/shell/EggShellManager.h"
-#include "game/shell/EggShellSync.h"
 #include "game/terrain/DugLayers.h"
 #include "game/terrain/TerrainType.h"
 
@@ -17,7 +16,6 @@ GameObject* PlaceShell(GameObject* chunk, const PickupEntry& entry) {
     chunk->transform.SetLocalScale(Vector3::One() * 1.01f); // as it is while it flies
     chunk->transform.SetPose(entry.position, entry.rotation);
     if (auto* collider = chunk->Get<MeshCollider>()) collider->SetConvex(true);
-    if (auto* sync = GameObject::Find<EggShellSync>()) chunk->SetLayer(sync->PeeledChunkLayer());
     return chunk;
 }
 
@@ -30,20 +28,16 @@ void EnsureCollider(GameObject& visual) {
 }
 }
 
-// A peeled piece that the shell's log brought back, or one that sits loose in the shell.
 GameObject* ResourcePickupManager::TakeShellChunk(int chunkId) const {
-    auto* shell = GameObject::Find<EggShellManager>();
-    if (!shell) return nullptr;
-    GameObject* chunk = shell->TakeReplayedPeel(chunkId);
-    return chunk ? chunk : shell->TakePeelableChunk(chunkId);
+    auto* shell = GameObject::Find<IShellPieces>();
+    return shell ? shell->TakePiece(chunkId) : nullptr;
 }
 
 GameObject* ResourcePickupManager::ReconstructShell(const PickupEntry& entry,
                                                     const PickupGeometry& geometry) const {
-    auto* shell = GameObject::Find<EggShellManager>();
+    auto* shell = GameObject::Find<IShellPieces>();
     if (!shell) return nullptr;
-    GameObject* chunk = shell->BuildDetachedChunk(entry.sourceId, geometry.cellKeys, geometry.cellPaths,
-                                                  geometry.splitDepth, geometry.scar);
+    GameObject* chunk = shell->BuildPiece(entry.sourceId, geometry);
     if (!chunk)
         LogError("[ResourcePickupManager] recorded geometry for shell chunk {} could not be rebuilt",
                  entry.sourceId);

@@ -6,8 +6,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
-#include "game/hosting/MyNetworkManager.h"
-#include "game/hosting/SteamLobby.h"
+#include "game/notices/TipsHistory.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/save/RunRecord.h"
@@ -18,12 +17,22 @@
 COMPONENT_CLASS(GameManager) { type.order = -500; }
 
 static PeerLocal<Ref<GameManager>> s_instance;
+static PeerLocal<Event<>> s_seatsChanged, s_menuWanted;
 
 GameManager* GameManager::Instance() { return s_instance->Get(); }
+Event<>& GameManager::SeatsChanged() { return *s_seatsChanged; }
+Event<>& GameManager::MenuWanted() { return *s_menuWanted; }
 
 void GameManager::Awake() {
     if (*s_instance) return Destroy(gameObject);
     *s_instance = this;
+    TipsHistory::Replaced().Add(this, [] {
+        if (!NetworkServer::IsActive()) return;
+        for (PlayerController* player : GetAllPlayerControllers()) {
+            player->ServerClearSeenTips();
+            player->ServerPushSeenTips();
+        }
+    });
 }
 
 std::vector<PlayerController*> GameManager::GetAllPlayerControllers() {
@@ -53,12 +62,12 @@ void GameManager::AddPlayer(PlayerController& player) {
     if (std::find(_players.begin(), _players.end(), &player) != _players.end()) return;
     _players.push_back(player);
     if (NetworkServer::IsActive()) RunRecord::ServerNoteCrew(int(_players.size()));
-    if (SteamLobby* lobby = SteamLobby::Instance()) lobby->UpdateLobbyMemberLimit();
+    SeatsChanged().Raise();
 }
 
 void GameManager::RemovePlayer(PlayerController& player) {
     std::erase_if(_players, [&](const auto& each) { return !each || each == &player; });
-    if (SteamLobby* lobby = SteamLobby::Instance()) lobby->UpdateLobbyMemberLimit();
+    SeatsChanged().Raise();
 }
 
 PlayerController* GameManager::GetPlayerControllerFromIndex(int index) const {
@@ -111,5 +120,5 @@ std::pair<Vector3, Quaternion> GameManager::GetSpawnPoint(int index) const {
 void GameManager::BackToMenu() {
     if (_returningToMenu) return;
     _returningToMenu = true;
-    if (MyNetworkManager* manager = MyNetworkManager::Instance()) manager->ReturnToMenu();
+    MenuWanted().Raise();
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
+#include "engine/objects/Event.h"
 
 #include <vector>
 
@@ -22,6 +23,7 @@ public:
 
     void AddPlayer(PlayerController& player);
     void RemovePlayer(PlayerController& player);
+    static Event<>& SeatsChanged(); // so may have who can still join
 
     PlayerController* GetPlayerControllerFromIndex(int index) const;
     PlayerController* GetPlayerControllerFromNetId(uint32_t netId) const;
@@ -32,6 +34,7 @@ public:
     std::pair<Vector3, Quaternion> GetSpawnPoint(int index) const;
 
     void BackToMenu();
+    static Event<>& MenuWanted(); // the session is to end
 
 protected:
     void Awake() override;

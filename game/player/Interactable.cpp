@@ -6,7 +6,8 @@
 
 DESCRIBE_ENUM(HandReachStyle, Hold, Pulse)
 COMPONENT_CLASS(Interactable) {
-    FIELDS(handTarget, hand, rangeOverride, _handReachStyle, _handReachDuration, _handRotationWeight);
+    FIELDS(handTarget, hand, rangeOverride, prompt, _handReachStyle, _handReachDuration, _handRotationWeight,
+           _handCloses);
 }
 
 void Interactable::Awake() { HoverOutlineTarget::EnsureOn(gameObject); }

@@ -25,12 +25,14 @@ public:
     HoldHand InteractHand() const { return hand; }
     float RangeOverride() const { return rangeOverride; } // 0: the holder's own range
     HandReachStyle HandStyle() const { return _handReachStyle; }
+    bool HandCloses() const { return _handCloses; } // around a handle; else its fingertips touch the target
     float HandReachDuration() const { return _handReachDuration; }
     float HandRotationWeight() const { return _handRotationWeight; }
     HoldHand HandFor(const PlayerItemHolder* holder) const; // that makes the gesture
 
-    virtual bool UsesFreeHand() const { return false; } // rather than one with an item in it
-    virtual std::string PromptKey() const { return "Prompt_Interact"; }
+    virtual bool UsesFreeHand() const { return false; }      // rather than one with an item in it
+    virtual std::string PromptKey() const { return prompt; } // what it does, as the key of a text
+    void SetPrompt(const char* key) { prompt = key; }
     virtual bool CanInteract(PlayerItemHolder&) { return true; } // else it is no target
     virtual void Interact(PlayerItemHolder& holder) = 0;
 
@@ -41,6 +43,8 @@ private:
     Ref<GameObject> handTarget;
     HoldHand hand = HoldHand::Right;
     float rangeOverride = 0;
+    std::string prompt = "Prompt_Interact";
     HandReachStyle _handReachStyle = HandReachStyle::Hold;
     float _handReachDuration = 0.3f, _handRotationWeight = 1;
+    bool _handCloses = false;
 };

@@ -12,8 +12,8 @@
 DESCRIBE_ENUM(AllowedHeldItems, None, OneHanded, Any)
 COMPONENT_CLASS(InteractionStation) {
     FIELDS(handle, seatPoint, cameraPoint, exitPoint, lookAngleLimit, lookSensitivityMultiplier,
-           allowedHeldItems, rangeOverride, bodyRotationWeight, stationLookBodyWeight, stationLookHeadWeight,
-           stationLookEyesWeight, stationLookClampWeight);
+           allowedHeldItems, rangeOverride, prompt, bodyRotationWeight, stationLookBodyWeight,
+           stationLookHeadWeight, stationLookEyesWeight, stationLookClampWeight);
     COMMAND(CmdRequestEnter, AnyClient);
     COMMAND(CmdRequestExit, AnyClient);
     RPC(RpcPlayerEntered);
@@ -37,6 +37,12 @@ static Transform* Place(const Ref<GameObject>& point) { return point ? &point->t
 Transform* InteractionStation::SeatPoint() const { return Place(seatPoint); }
 Transform* InteractionStation::CameraPoint() const { return Place(cameraPoint); }
 Transform* InteractionStation::ExitPoint() const { return Place(exitPoint); }
+
+std::optional<InteractionStation::Pose> InteractionStation::PoseOf(const Ref<GameObject>& handTarget,
+                                                                   bool isHandle) {
+    if (!handTarget) return {};
+    return Pose{handTarget->transform.Position(), handTarget->transform.Rotation(), isHandle};
+}
 
 Vector3 InteractionStation::GetLookDirection() const {
     const Transform* view = CameraPoint() ? CameraPoint() : SeatPoint();

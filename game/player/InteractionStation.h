@@ -36,6 +36,7 @@ public:
     struct Pose {
         Vector3 position;
         Quaternion rotation;
+        bool isHandle = false; // which a hand closes around, instead of touching it
     };
 
     // The one that players take who look at that object: it stands there, or is held there.
@@ -57,6 +58,7 @@ public:
     float LookAngleLimit() const { return lookAngleLimit; }
     float LookSensitivityMultiplier() const { return lookSensitivityMultiplier; }
     float RangeOverride() const { return rangeOverride; }
+    const std::string& PromptKey() const { return prompt; }
     float StationLookBodyWeight() const { return stationLookBodyWeight; }
     float StationLookHeadWeight() const { return stationLookHeadWeight; }
     float StationLookEyesWeight() const { return stationLookEyesWeight; }
@@ -91,6 +93,8 @@ protected:
     virtual void OnPlayerExit(Player&) {}
     virtual void OnServerOccupantReleased() {} // by ForceExit only
 
+    static std::optional<Pose> PoseOf(const Ref<GameObject>& handTarget, bool isHandle);
+
 private:
     void Enter(Player& player);
     void Leave(Player& player);
@@ -110,6 +114,7 @@ private:
     float lookAngleLimit = 10, lookSensitivityMultiplier = 0.3f;
     AllowedHeldItems allowedHeldItems = AllowedHeldItems::None;
     float rangeOverride = 0, bodyRotationWeight = 1;
+    std::string prompt = "Prompt_Sit"; // what taking it is called, as the key of a text
     float stationLookBodyWeight = 0.3f, stationLookHeadWeight = 0.6f, stationLookEyesWeight = 0.2f,
           stationLookClampWeight = 0.5f;
 

@@ -76,6 +76,11 @@ bool Player::IsOutOfBody() const { return _pillEffects->IsActive(PillEffect::Aci
 bool Player::IsDetached() const { return _acidTrip->IsDetached(); }
 Camera* Player::ViewCamera() const { return _camera ? _camera->GetCamera() : nullptr; }
 
+void Player::SetSpectatorLook(bool on) const {
+    if (PlayerCharacterModel* model = _character ? _character->GetModel() : nullptr)
+        model->SetSpectatorLook(on);
+}
+
 // Setting up
 
 void Player::Awake() {

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
+#include "engine/objects/Event.h"
 #include "engine/objects/Routine.h"
 #include "game/input/PlayerInputActions.h"
 #include "game/player/motor/CharacterState.h"
@@ -38,7 +39,7 @@ public:
     float fallRagdollTime = 0.5f, fallRagdollMinFallSpeed = 1, fallRagdollGroundTime = 1;
 
     static Player* Local();            // this machine's own; none until it exists
-    static bool IsAtScreen();          // of a computer: it takes the place of the HUD
+    static bool IsAtScreen();          // of a computer or an arcade game: it takes the place of the HUD
     static std::vector<Player*> All(); // on this peer, in the order they came
 
     Ref<PlayerController> playerController; // none until it is known here
@@ -57,6 +58,7 @@ public:
 
     // Falls, on the server: Player_Ragdoll.cpp.
     void ServerRagdoll(float duration, Vector3 impulse = {}, Vector3 impulseWorldPoint = {});
+    static Event<const Connection*>& ServerFell(); // who was thrown down
 
     // For the own player: it falls limp now, until it gets up.
     void GoRagdollLocal(bool fromRest = false);
@@ -86,7 +88,8 @@ public:
     PlayerPillEffects* GetPillEffects() const { return _pillEffects.Get(); }
     PlayerVoiceChat* GetVoiceChat() const { return _voiceChat.Get(); }
     Camera* ViewCamera() const;
-    Quaternion ViewRotation() const;                                      // where it looks, as known here
+    void SetSpectatorLook(bool on) const; // while its owner sees it from outside, as in cutscenes
+    Quaternion ViewRotation() const; // where it looks, as known here
     InteractionStation* CurrentStation() const { return _station.Get(); } // none while on its feet
     void OnStationEntered(InteractionStation& station);                   // for the station
     void OnStationExited(InteractionStation& station);

@@ -12,6 +12,7 @@
 #include "game/player/GameManager.h"
 #include "game/player/LocalPlayerIdentity.h"
 #include "game/player/Player.h"
+#include "game/player/body/CoatColors.h"
 #include "game/words/LocalizationManager.h"
 #include "game/words/ShownName.h"
 
@@ -98,15 +99,25 @@ void PlayerController::CmdSetSteamId(uint64_t id) {
     _identified = true;
     if (MyNetworkManager::Instance()->ProvesIdentity() && !Owner()->IsLocal())
         id = Parse<uint64_t>(Owner()->address).value_or(0);
-    // Whoever lost the line and comes again finds himself in the session: he takes his own place.
     for (PlayerController* other : GameManager::GetAllPlayerControllers())
         if (other != this && other->steamId == id && other->Owner() &&
             MyNetworkManager::IsDeadLineOf(*other->Owner(), *Owner()))
-            other->Owner()->Disconnect();
+            ServerTakePlaceOf(*other);
     steamId = ServerDisambiguate(id);
     if (const PlayerAccount* account = FinanceManager::GetOrCreateAccount(steamId, steamName))
         ServerSetBalance(account->balance);
     ServerPushSeenTips();
+    CoatColors::DressNewcomers();
+}
+
+// Whoever lost the line and comes again finds himself in the session. His room is his again, with what he left there.
+void PlayerController::ServerTakePlaceOf(PlayerController& former) {
+    int room = former.index;
+    former.index = index.Get();
+    index = room;
+    auto [position, rotation] = GameManager::Instance()->GetSpawnPoint(room);
+    if (player) player->ServerTeleport(position, rotation);
+    former.Owner()->Disconnect();
 }
 
 // Copies of the game on one machine share their id: each gets the next one that is free.

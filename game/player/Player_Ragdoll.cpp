@@ -3,9 +3,8 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/net/NetworkTransform.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
-#include "game/daycycle/DailyTaskManager.h"
-#include "game/daycycle/ShiftSummaryManager.h"
 #include "game/notices/EyelidUI.h"
 #include "game/player/Player.h"
 #include "game/player/body/PlayerCharacterModel.h"
@@ -103,12 +102,14 @@ Routine Player::LieAfterFall() {
     ApplyRecovery();
 }
 
+static PeerLocal<Event<const Connection*>> s_fell;
+Event<const Connection*>& Player::ServerFell() { return *s_fell; }
+
 void Player::ServerRagdoll(float duration, Vector3 impulse, Vector3 impulseWorldPoint) {
     SERVER_ONLY();
     if (duration <= 0 || _isAsleepServer || !Owner()) return;
     Send<&Player::TargetRagdoll>(*Owner(), duration, impulse, impulseWorldPoint);
-    DailyTaskManager::ServerReport(WorkOrderVerb::Ragdoll, 1);
-    ShiftSummaryManager::ServerReportWork(Owner(), WorkCategory::Ragdoll, 1);
+    ServerFell().Raise(Owner());
 }
 
 void Player::TargetRagdoll(Connection&, float duration, Vector3 impulse, Vector3 impulseWorldPoint) {

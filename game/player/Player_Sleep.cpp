@@ -3,9 +3,8 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
+#include "game/day/Day.h"
 #include "game/day/GamePause.h"
-#include "game/daycycle/BreakManager.h"
-#include "game/daycycle/GameEndController.h"
 #include "game/notices/EyelidUI.h"
 #include "game/notices/ViewCover.h"
 #include "game/player/Player.h"
@@ -29,8 +28,8 @@ void Player::ServerSleepGas() {
     SERVER_ONLY();
     _isAsleepServer = true;
     _knockoutWakeTime = -1;
-    bool standing = BreakManager::SleepsStanding();
-    _gasFallArmed = !_sleepingInBed && !standing && !GameEndController::IsGameOver();
+    bool standing = Day::SleepsStanding();
+    _gasFallArmed = !_sleepingInBed && !standing && !Day::IsGameOver();
     if (Owner()) Send<&Player::TargetSleep>(*Owner(), standing, _gasFallArmed);
 }
 
@@ -42,7 +41,7 @@ void Player::ServerSleepInBed(Vector3 sleepPoint, float autoWakeDuration, bool t
     if (autoWakeDuration > 0) _knockoutWakeTime = GameTime::Now() + double(autoWakeDuration);
     if (Owner())
         Send<&Player::TargetSleepInBed>(*Owner(), sleepPoint, sleepRotation, tweenOntoBed,
-                                        BreakManager::SleepsStanding());
+                                        Day::SleepsStanding());
 }
 
 // A second blow never shortens the sleep.
@@ -55,7 +54,7 @@ void Player::ServerKnockOut(float duration, Vector3 impulse, Vector3 impulseWorl
 }
 
 void Player::CheckKnockout() {
-    if (_knockoutWakeTime < 0 || GameTime::Now() < _knockoutWakeTime || BreakManager::IsSleepPhase()) return;
+    if (_knockoutWakeTime < 0 || GameTime::Now() < _knockoutWakeTime || Day::IsSleepPhase()) return;
     _knockoutWakeTime = -1;
     ServerWakeUp();
 }

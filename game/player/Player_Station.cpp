@@ -11,7 +11,7 @@
 
 bool Player::IsAtScreen() {
     const Player* player = Local();
-    return player && player->_station && player->_station->LookDrivesCursor();
+    return player && player->_station && player->_station->UsesDefaultLens();
 }
 
 // In and out, on every peer
@@ -131,23 +131,21 @@ void Player::PinToSeat() {
 void Player::PlaceStationHands() {
     auto* hands = _character->GetModel()->gameObject.Get<PlayerHandIK>();
     if (!hands || !_station) return;
-    auto place = [&](InteractionStation::Pose pose) {
+    hands->ReleaseLeftHand();
+    hands->ReleaseRightHand();
+    auto place = [&](HoldHand hand, std::optional<InteractionStation::Pose> target) {
+        if (!target) return;
         const Transform* seat = _station->SeatPoint();
-        if (!seat || _character->IsSnappingToStation()) return pose;
-        Quaternion turn = transform.Rotation() * seat->Rotation().Inverse();
-        return InteractionStation::Pose{transform.Position() + turn * (pose.position - seat->Position()),
-                                        turn * pose.rotation};
+        if (seat && !_character->IsSnappingToStation()) {
+            Quaternion turn = transform.Rotation() * seat->Rotation().Inverse();
+            target->position = transform.Position() + turn * (target->position - seat->Position());
+            target->rotation = turn * target->rotation;
+        }
+        if (target->isHandle)
+            hands->Hold(hand, target->position, target->rotation);
+        else
+            hands->Touch(hand, target->position, target->rotation);
     };
-    if (auto target = _station->GetLeftHandTarget()) {
-        auto [position, rotation] = place(*target);
-        hands->SetLeftHand(position, rotation);
-    } else {
-        hands->ReleaseLeftHand();
-    }
-    if (auto target = _station->GetRightHandTarget()) {
-        auto [position, rotation] = place(*target);
-        hands->SetRightHand(position, rotation);
-    } else {
-        hands->ReleaseRightHand();
-    }
+    place(HoldHand::Left, _station->GetLeftHandTarget());
+    place(HoldHand::Right, _station->GetRightHandTarget());
 }

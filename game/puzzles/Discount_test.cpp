@@ -4,6 +4,7 @@
 #include "game/player/PlayerController.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/puzzles/FrequencyMatchingApp.h"
+#include "game/puzzles/SkillCheckApp.h"
 #include "game/shop/ShopApp.h"
 
 #include <doctest/doctest.h>
@@ -45,4 +46,32 @@ TEST_CASE("who solves a puzzle at the shop's computer pays less" * doctest::test
     desk.Click(guest, "Phase/Slider/Track", {phase / 360, 0.5f});
     crew.Run(4);
     CHECK(guest.Player()->balanceCents == balance - ComputerApp::ShopDiscounted(price));
+}
+
+TEST_CASE("who gives up a test of timing at the shop buys nothing, whenever that is" *
+          doctest::test_suite("discount")) {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    Desk desk(crew, "item-shop");
+    host.Do([&] {
+        desk.On<ShopApp>(host)->puzzlePrefabs = {
+            Assets::LoadTemplate("Prefabs/Puzzles/SkillCheck")->Get<ComputerApp>()};
+        FinanceManager::Credit(guest.Player()->steamId, 10000, "", "Reason_Deposit_Payout");
+    });
+    desk.SignIn(guest);
+    desk.SitDown(guest);
+    desk.Click(guest, "AddToCart");
+    desk.Click(guest, "ViewCart");
+    crew.Run(0.5);
+    desk.Click(guest, "Discount");
+    crew.Run(1);
+    int balance = guest.Player()->balanceCents;
+    auto* puzzle = desk.On<SkillCheckApp>(guest);
+    REQUIRE(puzzle);
+    desk.PointAt(guest, "Cancel");
+    crew.RunUntil([&] { return guest.Do([&] { return puzzle->IsOnTarget(); }); }, 10);
+    guest.Click();
+    crew.Run(3);
+    CHECK_FALSE(desk.On<SkillCheckApp>(guest));
+    CHECK(int(guest.Player()->balanceCents) == balance);
 }

@@ -8,16 +8,15 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
-#include "game/console/DebugConsole.h"
 #include "game/economy/FinanceManager.h"
 #include "game/notices/Tips.h"
-#include "game/notices/TipsHistory.h"
 #include "game/save/RunRecord.h"
 #include "game/save/SaveFile.h"
 #include "game/save/SavePart.h"
 #include "game/save/SaveSlots.h"
 #include "game/session/JoinSync.h"
 #include "game/session/WorldSeed.h"
+#include "game/settings/DebugConsole.h"
 
 #include <filesystem>
 
@@ -53,11 +52,13 @@ Members CaptureWorld() {
     return members;
 }
 
-// Tells one state of a file from the next.
-std::string StampOf(const std::string& path) {
-    std::error_code error;
-    auto time = std::filesystem::last_write_time(path, error).time_since_epoch().count();
-    return error ? "" : std::to_string(time);
+// The next save replaces the file, and leaves alone what else links to it. Not all disks know links.
+std::error_code Copy(const std::string& path, const std::string& copy) {
+    std::error_code error, ignored;
+    std::filesystem::create_hard_link(path, copy, error);
+    if (error) std::filesystem::copy_file(path, copy, error);
+    if (error) std::filesystem::remove(copy, ignored); // half of one
+    return error;
 }
 
 std::string WriteWorld(const Members& members) {
@@ -126,14 +127,21 @@ Routine SaveManager::WriteSnapshot(std::string path, int dayNumber, bool writeMe
     const FinanceManager* finance = FinanceManager::Instance();
     SlotSaveMeta meta = MetaOf(dayNumber, finance ? finance->GetSaveData() : FinanceSaveData());
     std::string metaPath = SaveSlots::MetaPath(SaveSlots::Current().selectedSlot);
+    std::string nightBefore = SaveSlots::NightBeforePath(SaveSlots::Current().selectedSlot);
 
     if (writeMeta) KeepForeign(path);
+    bool keepsNight = writeMeta && !_wholeWorld.empty() && StampOf(path) == _wholeWorld;
     size_t size = 0;
     Job writing([&, file = SaveFile::Current(), host = SaveFile::LocalHostId()] {
         std::string world = WriteWorld(members);
         members.clear(); // here, since freeing all of it takes as long as a frame may
         size = world.size();
+        std::string lastNight = nightBefore + ".tmp"; // until the new one is there
+        std::error_code ignored;
+        std::filesystem::remove(lastNight, ignored);
+        if (keepsNight) Copy(path, lastNight);
         file.Write(path, world, host);
+        std::filesystem::rename(lastNight, nightBefore, ignored);
         if (writeMeta) ReplaceFile(metaPath, AsBytes(ToJson(meta)));
     });
     co_await Until{[&] { return writing.IsDone(); }};
@@ -142,7 +150,7 @@ Routine SaveManager::WriteSnapshot(std::string path, int dayNumber, bool writeMe
         LogError("[SaveManager] Save failed: {}", writing.Error());
         co_return;
     }
-    if (writeMeta) _knownWorld = StampOf(path);
+    if (writeMeta) _knownWorld = _wholeWorld = StampOf(path);
     RunRecord::Write();
     LogInfo("[SaveManager] Saved to {} ({}KB)", path, size / 1024);
     if (writeMeta)
@@ -157,6 +165,7 @@ SaveManager::Loading::Loading(SaveManager& manager, const char* reloading) : man
     manager._loading = true;
     manager._reloading = reloading;
     manager._loadProgress = 0;
+    manager._hasLosses = false;
 }
 
 SaveManager::Loading::~Loading() {
@@ -170,26 +179,42 @@ void SaveManager::Load() { StartRoutine(LoadAsync()); }
 
 Routine SaveManager::LoadAsync() {
     Loading loading(*this);
-    File file{.path = SaveSlots::WorldPath(SaveSlots::Current().selectedSlot)};
-    co_await ReadWorld(&file);
+    const SaveSlots& slots = SaveSlots::Current();
+    std::string lastNight = SaveSlots::WorldPath(slots.selectedSlot);
+    _knownWorld = StampOf(lastNight);
+    for (const std::string& path : slots.Unreadable()) KeepDamaged(path);
+    if (slots.Readable().empty()) { // the world begins anew, with another first day
+        std::error_code ignored;
+        std::filesystem::remove(SaveSlots::BaselinePath(slots.selectedSlot), ignored);
+    }
+
+    File file{.path = slots.Readable()};
+    if (!file.path.empty()) co_await ReadWorld(&file);
     _sealedToHost = file.sealedToHost;
     if (file.world) {
         co_await WaitForGeneratedParts();
         co_await RestoreParts(&file, SaveOrder::Load());
-        if (file.damaged) KeepDamaged(file.path);
+        EndRestoring(file.path);
         LogInfo("[SaveManager] Load complete");
     } else {
-        // The world keeps the state of its scene. The next night's save must not cost the file.
-        RunRecord::ServerBeginUnreadable(SaveSlots::Current().selectedSlot);
-        TipsHistory::LoadSaveData(nullptr); // else all tips would wait for it, that of the lost file too
-        KeepDamaged(file.path);
+        // The world keeps the state of its scene.
+        if (!file.path.empty()) KeepDamaged(file.path); // a moment ago it could be read
+        RunRecord::ServerBeginUnreadable(slots.selectedSlot);
+        // All tips would wait for their history, that of the lost file too.
+        co_await SavePart::Of(SaveMember::tips)->Restore(nullptr, {});
     }
+    if (file.world && file.path == lastNight) co_return;
+    Tips::ShowUnremembered(file.world && file.path == SaveSlots::NightBeforePath(slots.selectedSlot)
+                               ? "Tip_SaveNightLost"
+                               : "Tip_SaveLost");
 }
 
 // With the day, which others ask for early.
 Routine SaveManager::ReadWorld(File* file) {
-    if (file->path == SaveSlots::WorldPath(SaveSlots::Current().selectedSlot))
+    if (file->path == SaveSlots::WorldPath(SaveSlots::Current().selectedSlot)) {
         _knownWorld = StampOf(file->path);
+        _wholeWorld.clear();
+    }
     Job reading([file, codec = SaveFile::Current(), host = SaveFile::LocalHostId()] {
         SaveFile::ReadResult read = codec.Read(file->path, host);
         file->error = read.error;
@@ -233,7 +258,7 @@ static Routine TryRestore(const SavePart* part, const Json* data, SavePart::Prog
 }
 
 // A part that fails costs only itself, and begins as in a new world.
-Routine SaveManager::RestoreParts(File* file, std::span<const SaveMember> order) {
+Routine SaveManager::RestoreParts(const File* file, std::span<const SaveMember> order) {
     constexpr float MostOfIt = 0.95f; // the egg takes nearly all of the time
     std::string steps;
     for (SaveMember member : order) {
@@ -246,8 +271,7 @@ Routine SaveManager::RestoreParts(File* file, std::span<const SaveMember> order)
         std::string error;
         co_await TryRestore(part, file->world->Find(NameOf(member)), show, &error);
         if (!error.empty()) {
-            LogError("[SaveManager] '{}' could not be restored: {}", NameOf(member), error);
-            file->damaged = true;
+            ReportLoss(fmt::format("[SaveManager] '{}' could not be restored: {}", NameOf(member), error));
             co_await TryRestore(part, nullptr, show, &error);
         }
         if (member == SaveMember::groundItems) GroundItemsRestored().Raise();
@@ -255,6 +279,20 @@ Routine SaveManager::RestoreParts(File* file, std::span<const SaveMember> order)
             steps += fmt::format("{}{} {:.1f}s", steps.empty() ? "" : ", ", NameOf(member), seconds);
     }
     if (!steps.empty()) LogInfo("[SaveManager] Load steps: {}", steps);
+}
+
+void SaveManager::ReportLoss(std::string_view what) {
+    LogError("{}", what);
+    if (LoadInProgress()) Instance()->_hasLosses = true;
+}
+
+void SaveManager::EndRestoring(const std::string& path) {
+    if (_hasLosses) {
+        KeepDamaged(path);
+        Tips::ShowUnremembered("Tip_SaveDamaged");
+    } else if (path == SaveSlots::WorldPath(SaveSlots::Current().selectedSlot)) {
+        _wholeWorld = _knownWorld;
+    }
 }
 
 std::string SaveManager::KeepAside(const std::string& path, const char* why) {
@@ -266,11 +304,8 @@ std::string SaveManager::KeepAside(const std::string& path, const char* why) {
     std::string kept;
     for (int number = 1; kept.empty() || std::filesystem::exists(kept, error); ++number)
         kept = fmt::format("{}.{}-{}", path, why, number);
-    // The next save replaces the file, and leaves alone what else links to it. Not all disks know links, and what
-    // cannot be read cannot be copied either.
-    std::filesystem::create_hard_link(path, kept, error);
-    if (error) std::filesystem::copy_file(path, kept, error);
-    if (error) std::filesystem::rename(path, kept, error);
+    error = Copy(path, kept);
+    if (error) std::filesystem::rename(path, kept, error); // it can't even be read
     if (!error) return kept;
     LogError("[SaveManager] couldn't keep {} aside: {}", path, error.message());
     return "";
@@ -280,7 +315,12 @@ void SaveManager::KeepDamaged(const std::string& path) {
     std::string kept = KeepAside(path, "damaged");
     if (kept.empty()) return;
     LogWarning("[SaveManager] kept what could not be read as {}", kept);
-    Tips::Show("Tip_SaveDamaged");
+}
+
+std::string SaveManager::StampOf(const std::string& path) {
+    std::error_code error;
+    auto time = std::filesystem::last_write_time(path, error).time_since_epoch().count();
+    return error ? "" : std::to_string(time);
 }
 
 // Two programs may play one slot: the days of neither are lost.

@@ -49,6 +49,8 @@ public:
     void LoadBaseline();
     void ResetCheckpointToBaseline();                   // the slot's world, for whoever continues it
     bool SealedToHost() const { return _sealedToHost; } // the loaded file was written by this host
+    // Logs what a part could not restore, though it did the rest: the file is kept aside, and the host told.
+    static void ReportLoss(std::string_view what);
     static Event<>& GroundItemsRestored();
     static Event<int>& CheckpointBegins(); // each night, before anything is written to the slot
 
@@ -61,7 +63,6 @@ private:
         bool sealedToHost = false;
         std::string error;
         std::shared_ptr<const Json> world; // none when it could not be read
-        bool damaged = false;              // a part of it could not be restored
     };
     // Lasts as long as a load, however that ends.
     struct Loading {
@@ -76,9 +77,11 @@ private:
     Routine LoadAsync();
     Routine ReadWorld(File* file);
     Routine WaitForGeneratedParts();
-    Routine RestoreParts(File* file, std::span<const SaveMember> order);
+    Routine RestoreParts(const File* file, std::span<const SaveMember> order);
+    static std::string StampOf(const std::string& path); // tells one state of a file from the next
     static std::string KeepAside(const std::string& path, const char* why); // gives the copy's name
-    void KeepDamaged(const std::string& path);
+    static void KeepDamaged(const std::string& path);
+    void EndRestoring(const std::string& path);
     void KeepForeign(const std::string& path);
 
     void StartReload(const char* name, std::string path, bool newCharacters);
@@ -86,8 +89,10 @@ private:
 
     int _currentDay = 0;
     bool _loading = false, _saved = false, _sealedToHost = false;
+    bool _hasLosses = false; // some part of the loaded file could not be restored
     float _loadProgress = 0;
     const char* _reloading = "";
     RoutineHandle _writing;
-    std::string _knownWorld; // the slot's file, as this program last read or wrote it
+    // The slot's file, as this program last read or wrote it; and as it was when all of it was sound.
+    std::string _knownWorld, _wholeWorld;
 };

@@ -4,54 +4,19 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "game/economy/FinanceManager.h"
-#include "game/player/GameManager.h"
-#include "game/player/Player.h"
-#include "game/player/PlayerController.h"
-#include "game/player/items/NetworkItemSync.h"
-#include "game/player/items/PlayerHatWearer.h"
 #include "game/save/RunRecord.h"
 #include "game/save/SaveFile.h"
 #include "game/save/SaveManager.h"
 #include "game/save/SaveSlots.h"
 #include "game/save/TimelapseStore.h"
 #include "game/session/ReplaySync.h"
+#include "game/session/SessionOrder.h"
 
 #include <filesystem>
 
-namespace {
-
-// Hands, pockets and heads are bare, and nothing is on its way to somebody who will come.
-void TakeAllFromCrew() {
-    for (const Ref<NetworkItemSync>& sync :
-         std::vector(NetworkItemSync::ServerSyncs().begin(), NetworkItemSync::ServerSyncs().end()))
-        if (sync) sync->ServerReleaseAll();
-    NetworkItemSync::ServerClearPendingPockets();
-    PlayerHatWearer::ServerClearAllHatSlots();
-}
-
-void DestroyCharacters() {
-    for (PlayerController* controller : GameManager::GetAllPlayerControllers()) {
-        if (controller->player) Destroy(controller->player->gameObject);
-        controller->player = nullptr;
-    }
-}
-
-void SendWorldToCrew() {
+static void SendWorldToCrew() {
     for (Connection* client : std::vector(NetworkServer::Connections()))
         if (client->Player() && !client->IsLocal()) JoinSync::SendWorldTo(*client);
-}
-
-// All begin where they wake up.
-void PlaceCrew() {
-    for (PlayerController* controller : GameManager::GetAllPlayerControllers()) {
-        if (!controller->player) {
-            controller->SpawnPlayer();
-            continue;
-        }
-        auto [position, rotation] = GameManager::Instance()->GetSpawnPoint(controller->index);
-        controller->player->ServerTeleport(position, rotation);
-    }
-}
 }
 
 void SaveManager::LoadCheckpoint() {
@@ -80,8 +45,7 @@ Routine SaveManager::Reload(std::string path, bool newCharacters) {
     if (!file.sealedToHost)
         RunRecord::ServerUnrank("save written by another player, or converted from an older version");
 
-    TakeAllFromCrew();
-    if (newCharacters) DestroyCharacters();
+    SessionHook::Run(SessionStep::ServerReload);
     NetworkServer::BeginReload();
     co_await WaitForGeneratedParts();
     for (JoinSync* part : JoinSync::All()) part->BroadcastReset();
@@ -92,9 +56,9 @@ Routine SaveManager::Reload(std::string path, bool newCharacters) {
     co_await RestoreParts(&file, SaveOrder::ReloadRest());
     for (Ref<ReplaySync> part : GameObject::FindAll<ReplaySync>())
         if (part) co_await part->WaitForAllClientsDone(patience);
-    PlaceCrew();
+    SessionHook::Run(SessionStep::ServerReloaded);
     co_await RestoreParts(&file, SaveOrder::ReloadDay());
-    if (file.damaged) KeepDamaged(path);
+    EndRestoring(path);
     LogInfo("[SaveManager] Checkpoint loaded (Day {})", _currentDay);
 }
 
@@ -115,7 +79,10 @@ void SaveManager::ResetCheckpointToBaseline() {
             MetaOf(DayOf(world),
                    finance ? FromJson<FinanceSaveData>(finance->Dump(), "finance") : FinanceSaveData());
 
+        KeepForeign(SaveSlots::WorldPath(slot));
         ReplaceFile(SaveSlots::WorldPath(slot), ReadFile(baseline));
+        _knownWorld = _wholeWorld = StampOf(SaveSlots::WorldPath(slot));
+        DeleteFile(SaveSlots::NightBeforePath(slot));
         SaveSlots::WriteMeta(slot, meta);
         _currentDay = meta.day - 1;
         TimelapseStore::DeleteFromDay(SaveSlots::TimelapseDir(slot), _currentDay);

@@ -8,7 +8,6 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/deposits/TerrainDepositManager.h"
-#include "game/deposits/scanner/ScanRevealManager.h"
 #include "game/devtools/PlaytestReport.h"
 #include "game/devtools/Report.h"
 #include "game/economy/FinanceManager.h"
@@ -30,6 +29,7 @@
 #include "game/puzzles/Keypad.h"
 #include "game/scaffold/ScaffoldManager.h"
 #include "game/scaffold/ScaffoldSync.h"
+#include "game/scanner/ScanRevealManager.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/EggShellSync.h"
 #include "game/shell/PeeledChunk.h"
@@ -175,7 +175,7 @@ TEST_CASE("a world is continued as it was left, and saves the same again") {
     CHECK(before["bedRecord"]["nights"].AsInteger() == 1);
     CHECK(before["pickups"]["pickups"].Elements().size() == 3);
     CHECK(before["scaffold"]["pieces"].Elements().size() == 1);
-    CHECK(before["coats"]["players"].Elements().size() == 1);
+    CHECK(before["coats"]["players"].Elements().size() == 2);
     CheckSameWorld(first, ReadWorld(crew.Host()));
 
     SessionMember& guest = crew.Join();
@@ -216,7 +216,7 @@ TEST_CASE("what cannot be written keeps the last good world, and what cannot be 
     std::filesystem::resize_file(files.folder / "world_slot0.json", 100);
     SessionCrew next(1);
     next.RunUntil([&] { return next.Host().HasWorld(); }, 60);
-    CHECK(next.Host().Logged("can't load world_slot0.json: "));
+    CHECK(next.Host().Logged("world seed read failed for slot 0: the file is damaged"));
     CHECK(std::filesystem::file_size(files.folder / "world_slot0.json.damaged-1") == 100);
     CHECK(next.Host().Do(&TipsHistory::Ready)); // one of them tells of it
     CHECK(Save(next));

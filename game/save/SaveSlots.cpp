@@ -9,6 +9,8 @@
 
 #include <filesystem>
 
+namespace fs = std::filesystem;
+
 DESCRIBE_RECORD(SlotSaveMeta, day, balanceCents, saveVersion)
 
 namespace {
@@ -34,6 +36,16 @@ void TryDelete(const std::string& path) {
         LogError("[SaveSlots] Failed to delete '{}': {}", path, error.what());
     }
 }
+
+void DeleteWorld(int slot) {
+    using Slots = SaveSlots;
+    for (auto path : {&Slots::WorldPath, &Slots::NightBeforePath, &Slots::BaselinePath, &Slots::MetaPath,
+                      &Slots::RunPath})
+        TryDelete(path(slot));
+    std::error_code error;
+    fs::remove_all(Slots::TimelapseDir(slot), error);
+    if (error) LogError("[SaveSlots] Failed to delete '{}': {}", Slots::TimelapseDir(slot), error.message());
+}
 }
 
 SaveSlots& SaveSlots::Current() { return *s_slots; }
@@ -41,12 +53,15 @@ SaveSlots& SaveSlots::Current() { return *s_slots; }
 bool SaveSlots::KeepsFiles() { return !Peer::Current().options.dataFolder.empty(); }
 
 std::string SaveSlots::WorldPath(int slot) { return PathOf(slot, ".json"); }
+std::string SaveSlots::NightBeforePath(int slot) { return PathOf(slot, "_before.json"); }
 std::string SaveSlots::BaselinePath(int slot) { return PathOf(slot, "_baseline.json"); }
 std::string SaveSlots::MetaPath(int slot) { return PathOf(slot, ".meta.json"); }
 std::string SaveSlots::RunPath(int slot) { return PathOf(slot, ".run"); }
 std::string SaveSlots::TimelapseDir(int slot) { return PathOf(slot, "_timelapse"); }
 
-bool SaveSlots::SlotExists(int slot) { return KeepsFiles() && FileExists(WorldPath(slot)); }
+bool SaveSlots::SlotExists(int slot) {
+    return KeepsFiles() && (FileExists(WorldPath(slot)) || FileExists(NightBeforePath(slot)));
+}
 
 std::optional<SlotSaveMeta> SaveSlots::ReadMeta(int slot) {
     try {
@@ -70,28 +85,51 @@ bool SaveSlots::IsCompatible(const std::optional<SlotSaveMeta>& meta) {
     return meta && meta->saveVersion == SaveVersion;
 }
 
+bool SaveSlots::Choose(int slot) {
+    std::error_code error;
+    if (KeepsFiles() && fs::status(WorldPath(slot), error).type() == fs::file_type::none) {
+        LogError("[SaveSlots] can't look at '{}': {}", WorldPath(slot), error.message());
+        return false;
+    }
+    selectedSlot = slot;
+    startNewGame = PrepareSlot(slot);
+    handoffDone = true;
+    return true;
+}
+
 bool SaveSlots::PrepareSlot(int slot) {
     if (SlotExists(slot)) return false;
-    if (KeepsFiles()) DeleteSlot(slot); // what an earlier world left
+    if (KeepsFiles()) DeleteWorld(slot); // what an earlier one left
     return true;
 }
 
 void SaveSlots::DeleteSlot(int slot) {
-    for (auto path : {&WorldPath, &BaselinePath, &MetaPath, &RunPath}) TryDelete(path(slot));
+    DeleteWorld(slot);
+    std::string copies = fs::path(WorldPath(slot)).stem();
     std::error_code error;
-    std::filesystem::remove_all(TimelapseDir(slot), error);
-    if (error) LogError("[SaveSlots] Failed to delete '{}': {}", TimelapseDir(slot), error.message());
+    for (const fs::directory_entry& file :
+         fs::directory_iterator(Peer::Current().options.dataFolder, error))
+        if (file.path().filename().string().starts_with(copies)) TryDelete(file.path());
 }
 
 void SaveSlots::ResolveWorldSeed(int slot, bool newGame) {
+    _readable.clear();
+    _unreadable.clear();
     if (newGame) return WorldSeed::Set(WorldSeed::Roll(), false);
-    try {
-        SaveFile::ReadResult file = SaveFile::Current().Read(WorldPath(slot), SaveFile::LocalHostId());
-        if (!file.ok) throw FileError(file.error);
-        auto header = FromJson<SeedHeader>(file.json, "world");
-        WorldSeed::Set(header.worldSeed, !header.hasWorldSeed);
-    } catch (const std::exception& error) {
-        LogError("[SaveSlots] world seed read failed for slot {}: {}", slot, error.what());
-        WorldSeed::Set(0, true);
+    for (const std::string& path : {WorldPath(slot), NightBeforePath(slot), BaselinePath(slot)}) {
+        if (!FileExists(path)) continue;
+        try {
+            SaveFile::ReadResult file = SaveFile::Current().Read(path, SaveFile::LocalHostId());
+            if (!file.ok) throw FileError(file.error);
+            auto header = FromJson<SeedHeader>(file.json, "world");
+            WorldSeed::Set(header.worldSeed, !header.hasWorldSeed);
+            _readable = path;
+            return;
+        } catch (const std::exception& error) {
+            LogError("[SaveSlots] world seed read failed for slot {}: {}", slot, error.what());
+            _unreadable.push_back(path);
+        }
     }
+    if (_unreadable.empty()) LogError("[SaveSlots] slot {} has no world", slot);
+    WorldSeed::Set(0, true);
 }

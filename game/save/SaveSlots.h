@@ -6,6 +6,7 @@
 
 #include <optional>
 #include <string>
+#include <vector>
 
 // What menus know of a slot without opening its world.
 struct SlotSaveMeta {
@@ -28,6 +29,7 @@ public:
 
     static bool KeepsFiles(); // false in tests and pictures, which leave nothing behind
     static std::string WorldPath(int slot);
+    static std::string NightBeforePath(int slot); // for when the last night can't be read
     static std::string BaselinePath(int slot);
     static std::string MetaPath(int slot);
     static std::string RunPath(int slot);
@@ -38,7 +40,16 @@ public:
     static void WriteMeta(int slot, const SlotSaveMeta& meta);
     static bool IsCompatible(const std::optional<SlotSaveMeta>& meta);
 
+    // For the session that begins next. False when nobody can tell what is there: a new world might replace it.
+    bool Choose(int slot);
     bool PrepareSlot(int slot); // whether it begins a new game
-    void DeleteSlot(int slot);
+    void DeleteSlot(int slot);  // also copies that were put aside
+    // The seed comes from the file that is going to be loaded: the last one that can be read.
     void ResolveWorldSeed(int slot, bool newGame);
+    const std::string& Readable() const { return _readable; } // empty: none
+    const std::vector<std::string>& Unreadable() const { return _unreadable; }
+
+private:
+    std::string _readable;
+    std::vector<std::string> _unreadable; // newer ones
 };

@@ -2,6 +2,7 @@
 // pieces of the egg's shell, is no object of the session, and need not be searched.
 #pragma once
 
+#include "engine/base/Log.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
@@ -20,4 +21,12 @@ std::vector<T*> SavedObjects() {
         }
     }
     return found;
+}
+
+// Hands the object of that id its record.
+template <class Device, class Record>
+void Hand(const Record& record, const std::string& id, const std::string& (Device::*idOf)() const) {
+    for (Device* device : GameObject::FindAll<Device>())
+        if ((device->*idOf)() == id) return device->LoadSaveData(record);
+    LogWarning("[SaveManager] save has '{}', the scene doesn't", id);
 }

@@ -93,15 +93,11 @@ void PushableScaffold::OnPlayerExit(Player&) {
     if (IsServer()) OnServerOccupantReleased();
 }
 
-static std::optional<InteractionStation::Pose> PoseOf(const Ref<GameObject>& target) {
-    if (!target) return {};
-    return InteractionStation::Pose{target->transform.Position(), target->transform.Rotation()};
-}
 std::optional<InteractionStation::Pose> PushableScaffold::GetLeftHandTarget() const {
-    return PoseOf(leftHandTarget);
+    return PoseOf(leftHandTarget, true);
 }
 std::optional<InteractionStation::Pose> PushableScaffold::GetRightHandTarget() const {
-    return PoseOf(rightHandTarget);
+    return PoseOf(rightHandTarget, true);
 }
 
 // Moving

@@ -9,6 +9,7 @@
 #include "engine/objects/Peer.h"
 #include "engine/render/Material.h"
 #include "game/daycycle/DailyTaskManager.h"
+#include "game/daycycle/WorkOrderSupply.h"
 #include "game/save/SaveManager.h"
 #include "game/scaffold/PlacementValidator.h"
 #include "game/scaffold/ScaffoldBoltVisual.h"
@@ -26,6 +27,12 @@ COMPONENT_CLASS(ScaffoldManager) {
 static PeerLocal<Ref<ScaffoldManager>> s_instance;
 ScaffoldManager* ScaffoldManager::Instance() { return s_instance->Get(); }
 
+static int HeightOwned(const WorkOrderStep&) {
+    const ScaffoldManager* scaffolds = ScaffoldManager::Instance();
+    return scaffolds ? scaffolds->ServerTallestBuiltMetres() : -1;
+}
+static WorkOrderSupply s_supply(WorkOrderVerb::ScaffoldHeight, {.owned = &HeightOwned});
+
 void ScaffoldManager::Awake() {
     *s_instance = this;
     _sync = gameObject.Get<ScaffoldSync>();
@@ -37,11 +44,9 @@ void ScaffoldManager::Awake() {
     _debrisLayer = std::max(0, Layers::Number(debrisLayerName));
     if (!blockedPieceMaterial)
         LogError("ScaffoldManager '{}': blockedPieceMaterial is not assigned", gameObject.name);
-    DailyTaskManager::ServerOnTakeStock().Add(this, [this] { ServerReportHeight(); });
 }
 
 void ScaffoldManager::OnDestroy() {
-    DailyTaskManager::ServerOnTakeStock().Remove(this);
     if (Instance() == this) *s_instance = nullptr;
 }
 

@@ -18,7 +18,8 @@ COMPONENT_CLASS(ScaffoldVisual) {
     FIELDS(groundVisuals, impactEffect, visualMesh, unsupportBounds, creakBurstSound);
 }
 
-static constexpr uint32_t PeopleLayers = 1u << Layers::Player | 1u << Layers::Ragdoll;
+// Whoever stands where a piece turns solid would be stuck, and so would a cart.
+static uint32_t LayersThatBlock() { return Layers::Mask({"Player", "Ragdoll", "Vehicle"}); }
 
 void ScaffoldVisual::Awake() {
     if (unsupportBounds) unsupportBounds->SetEnabled(false);
@@ -96,7 +97,7 @@ void ScaffoldVisual::UpdateBolt(int boltIndex, float tightness) {
 
 void ScaffoldVisual::Activate() {
     _isPiecePending = false;
-    if (IsSomebodyInside())
+    if (IsBlocked())
         _waiting = StartRoutine(WaitUntilClear());
     else
         SetSolid(true);
@@ -104,7 +105,7 @@ void ScaffoldVisual::Activate() {
 
 Routine ScaffoldVisual::WaitUntilClear() {
     Wear(_blockedPieceMaterial);
-    co_await Until{[this] { return !IsSomebodyInside(); }};
+    co_await Until{[this] { return !IsBlocked(); }};
     SetSolid(true);
 }
 
@@ -131,7 +132,7 @@ void ScaffoldVisual::Wear(const std::shared_ptr<Material>& material) {
         if (look.renderer) look.renderer->materials = {material};
 }
 
-bool ScaffoldVisual::IsSomebodyInside() const {
+bool ScaffoldVisual::IsBlocked() const {
     constexpr auto triggers = Physics::Triggers::Ignore;
     return std::ranges::any_of(_bodyColliders, [&](const Ref<Collider>& collider) {
         if (!collider) return false;
@@ -139,9 +140,9 @@ bool ScaffoldVisual::IsSomebodyInside() const {
         Vector3 scale = at.WorldScale();
         if (auto* box = dynamic_cast<const BoxCollider*>(collider.Get()))
             return Physics::CheckBox(at.ToWorldPoint(box->Center()), box->Size() * 0.5f * scale,
-                                     at.Rotation(), PeopleLayers, triggers);
+                                     at.Rotation(), LayersThatBlock(), triggers);
         Bounds bounds = collider->GetBounds();
-        return Physics::CheckBox(bounds.Center(), bounds.Extents(), {}, PeopleLayers, triggers);
+        return Physics::CheckBox(bounds.Center(), bounds.Extents(), {}, LayersThatBlock(), triggers);
     });
 }
 

@@ -71,7 +71,7 @@ private:
     void SetSolid(bool solid);
     void Activate();
     Routine WaitUntilClear();
-    bool IsSomebodyInside() const;
+    bool IsBlocked() const;
     void StartShake();
     void RestVisualMesh();
 

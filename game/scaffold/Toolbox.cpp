@@ -69,7 +69,7 @@ ItemPose Toolbox::ComputeHold(const HoldContext& context) {
 // Placing
 
 void Toolbox::OnUseStart() {
-    if (IsEmpty()) return Tips::Show("Tip_ToolboxEmpty");
+    if (IsEmpty()) return Tips::Explain("Tip_ToolboxEmpty");
     if (!_ghost) return;
     if (!_ghost->IsValid()) return ExplainIssue();
     if (_ghost->Issue() == PlacementIssue::WillCollapse) Tips::Show("Tip_ScaffoldWillCollapse");
@@ -84,8 +84,8 @@ void Toolbox::ExplainIssue() const {
     const ScaffoldManager* manager = ScaffoldManager::Instance();
     bool isPole = CurrentPieceType() == PieceType::Pole || CurrentPieceType() == PieceType::HalfPole;
     if (issue == PlacementIssue::NothingToAttach && !isPole && manager && manager->Grid().pieces.Empty())
-        Tips::Show("Tip_ScaffoldStartWithPole");
-    if (issue == PlacementIssue::NeedsConnections) Tips::Show("Tip_ScaffoldNeedsConnections");
+        Tips::Explain("Tip_ScaffoldStartWithPole");
+    if (issue == PlacementIssue::NeedsConnections) Tips::Explain("Tip_ScaffoldNeedsConnections");
 }
 
 void Toolbox::CmdPlacePiece(Connection& sender, PieceType type, Vector3Int cell, uint8_t rotation) {

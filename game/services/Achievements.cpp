@@ -5,7 +5,6 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
-#include "game/devtools/PlaytestReport.h"
 #include "game/player/PlayerController.h"
 #include "game/session/SessionMessages.h"
 
@@ -49,7 +48,6 @@ void Achievements::ServerGrant(Connection* connection, std::string_view id) {
     if (missing)
         return LogError("[Achievements] '{}' not sent to connection {}: {}", id, connection->id, missing);
     if (!s_state->sent.insert({player->steamId, std::string(id)}).second) return;
-    PlaytestReport::Achievement(id);
     connection->Send(AchievementMessage{std::string(id)});
 }
 

@@ -4,11 +4,11 @@
 #include "engine/net/NetworkClient.h"
 #include "engine/objects/Time.h"
 #include "engine/services/PlayersPlatform.h"
-#include "game/console/DebugConsole.h"
 #include "game/services/SessionEarnings.h"
 #include "game/services/SteamManager.h"
 #include "game/session/SessionMessages.h"
 #include "game/session/SessionOrder.h"
+#include "game/settings/DebugConsole.h"
 
 #include <bit>
 #include <cmath>

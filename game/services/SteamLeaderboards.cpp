@@ -5,13 +5,13 @@
 #include "engine/net/NetworkClient.h"
 #include "engine/objects/FrameOrder.h"
 #include "engine/objects/Time.h"
-#include "game/console/DebugConsole.h"
 #include "game/services/LeaderboardIds.h"
 #include "game/services/SessionEarnings.h"
 #include "game/services/SteamAchievements.h"
 #include "game/services/SteamManager.h"
 #include "game/session/SessionMessages.h"
 #include "game/session/SessionOrder.h"
+#include "game/settings/DebugConsole.h"
 
 #include <map>
 

@@ -3,13 +3,13 @@
 #include "engine/data/Json.h"
 #include "engine/services/SharedPlatform.h"
 #include "engine/testing/TemporaryFolder.h"
-#include "game/console/DebugConsole.h"
 #include "game/services/LeaderboardIds.h"
 #include "game/services/SessionEarnings.h"
 #include "game/services/SteamAchievements.h"
 #include "game/services/SteamLeaderboards.h"
 #include "game/services/SteamManager.h"
 #include "game/session/SessionOrder.h"
+#include "game/settings/DebugConsole.h"
 
 #include <cmath>
 #include <doctest/doctest.h>

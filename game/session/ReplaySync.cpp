@@ -1,8 +1,10 @@
 #include "game/session/ReplaySync.h"
 
 #include "engine/base/Log.h"
+#include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Time.h"
+#include "game/session/SessionState.h"
 
 #include <algorithm>
 #include <stdexcept>
@@ -64,6 +66,16 @@ bool ReplaySync::AddPiece(int index, int total, std::span<const uint8_t> piece) 
     ++_replayChunksReceived;
     _clientReplayProgress = float(_replayChunksReceived) * 0.5f / float(std::max(total, 1));
     return _replayChunksReceived >= total;
+}
+
+Routine ReplaySync::OrLeave(Routine replay) {
+    try {
+        co_await replay;
+    } catch (const std::exception& error) {
+        LogError("[ReplaySync] the server's world could not be restored: {}", error.what());
+        SessionState::Current().disconnectReasonKey = "Error_SyncFailed";
+        NetworkClient::Server().Disconnect();
+    }
 }
 
 void ReplaySync::EndReplay() {

@@ -41,6 +41,8 @@ protected:
     // True with the last one; throws for more than any world has.
     bool AddPiece(int index, int total, std::span<const uint8_t> piece);
     std::vector<uint8_t> TakeReplay() { return std::move(_replayAssembly); }
+    // Runs what applies it. Whoever can't is told so, and leaves: nobody shall dig in another egg than the others.
+    Routine OrLeave(Routine replay);
     void ShowApplied(float share) { _clientReplayProgress = 0.5f + 0.5f * Clamp01(share); }
     void EndReplay();
     void DropPieces(); // the server begins again

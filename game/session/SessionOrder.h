@@ -12,6 +12,9 @@ enum class SessionStep {
     ServerBegin,    // slot, season and seed are known; SaveSlots tells whether the world is new
     ServerNewWorld, // only for new worlds, before anybody is in them
 
+    ServerReload,   // a saved state takes the place of the running world; then all components hear OnServerReload
+    ServerReloaded, // it is there, on the crew's peers too, and its day can begin
+
     ServerStop,
 
     ClientStart, // a client, the host's own too, begins to connect

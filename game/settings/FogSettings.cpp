@@ -4,7 +4,7 @@
 #include "engine/render/Quality.h"
 #include "engine/render/SceneFog.h"
 #include "engine/render/Screen.h"
-#include "game/console/DebugConsole.h"
+#include "game/settings/DebugConsole.h"
 #include "game/settings/Settings.h"
 
 #include <algorithm>

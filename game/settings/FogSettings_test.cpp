@@ -4,7 +4,7 @@
 #include "engine/render/Quality.h"
 #include "engine/render/RenderPass.h"
 #include "engine/render/SceneFog.h"
-#include "game/console/DebugConsole.h"
+#include "game/settings/DebugConsole.h"
 #include "game/settings/Settings.h"
 
 #include <doctest/doctest.h>

@@ -10,7 +10,7 @@
 #include "engine/render/Quality.h"
 #include "engine/render/RenderPass.h"
 #include "engine/window/Window.h"
-#include "game/console/DebugConsole.h"
+#include "game/settings/DebugConsole.h"
 #include "game/settings/FogSettings.h"
 #include "game/settings/PlayerOptions.h"
 #include "game/words/LocalizationManager.h"

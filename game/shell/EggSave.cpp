@@ -1,7 +1,7 @@
 // The egg in a saved world: its flesh as it differs from the untouched one, and its shell's log, which is done
 // again.
-#include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
+#include "game/save/SaveManager.h"
 #include "game/save/SavePart.h"
 #include "game/shell/EggSaveData.h"
 #include "game/shell/EggShellManager.h"
@@ -23,11 +23,13 @@ SavePart::Later<EggSaveData> Capture() {
 
 Routine RestoreTerrain(EggTerrain& terrain, EggTerrainSaveData data, SavePart::Progress progress) {
     if (data.formatVersion > TerrainFormat) {
-        LogError("[SaveManager] terrain format {} newer than supported {}", data.formatVersion,
-                 TerrainFormat);
+        SaveManager::ReportLoss(fmt::format("[SaveManager] terrain format {} newer than supported {}",
+                                            data.formatVersion, TerrainFormat));
         co_return;
     }
-    co_await terrain.RestoreSnapshotAsync(data.snapshot, progress);
+    bool restored = false;
+    co_await terrain.RestoreSnapshotAsync(data.snapshot, progress, &restored);
+    if (!restored) SaveManager::ReportLoss("[SaveManager] the egg's flesh could not be restored");
 }
 
 Routine Restore(std::shared_ptr<const EggSaveData> data, SavePart::Progress progress) {

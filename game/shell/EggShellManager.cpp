@@ -140,6 +140,14 @@ void EggShellManager::CollectOpeningDirections(std::vector<Vector3>& directions)
         if (_cellToChunkId[size_t(cell)] < 0) directions.push_back(_grid.Cell(cell).sphereCentroid);
 }
 
+std::vector<Vector3> EggShellManager::HoleDirections() const {
+    std::vector<Vector3> holes;
+    for (int cell = 0; cell < _grid.CellCount(); ++cell)
+        if (_cellToChunkId[size_t(cell)] < 0 && !_grid.HasChildren(cell))
+            holes.push_back(_grid.Cell(cell).sphereCentroid);
+    return holes;
+}
+
 float EggShellManager::RemainingShellFraction() const {
     if (_initialShellArea <= 0) return 1;
     float area = 0;

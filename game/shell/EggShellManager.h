@@ -4,6 +4,7 @@
 //     EggShellManager.cpp            how it is made, its pieces, the frame's work
 //     EggShellManager_Hits.cpp       splits and releases
 //     EggShellManager_Peeling.cpp    what happens to loose pieces
+//     EggShellManager_Pieces.cpp     what pickups ask of it
 //     EggShellManager_Log.cpp        what a save or a joiner needs, and back
 //     EggShellManager_Healing.cpp    growing back, and scars
 //     EggShellManager_Meshes.cpp     what players see and touch
@@ -18,12 +19,14 @@
 #include "engine/objects/Event.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Routine.h"
+#include "game/pickups/IShellPieces.h"
 #include "game/session/JoinSync.h"
 #include "game/shell/EggShellChunk.h"
 #include "game/shell/EggShellSaveData.h"
 #include "game/shell/ShellBuckets.h"
 #include "game/shell/ShellMesher.h"
 #include "game/shell/ShellSeams.h"
+#include "game/terrain/EggCover.h"
 
 #include <deque>
 #include <functional>
@@ -32,7 +35,7 @@
 class EggEffectsManager;
 class EggMeshGenerator;
 
-class EggShellManager : public Component, public GeneratedPart {
+class EggShellManager : public Component, public GeneratedPart, public IShellPieces, public EggCover {
     COMPONENT(EggShellManager, Component);
 
 public:
@@ -68,7 +71,8 @@ public:
     void CollectActiveChunkIds(std::vector<int>& ids, int minSplitDepth = 0) const;
     void CollectPeelableChunkIds(std::vector<int>& ids) const;
     void CollectOpeningDirections(std::vector<Vector3>& directions) const; // also of cells that are divided
-    int OpeningsVersion() const { return _openingsVersion; }               // counts changes of these
+    std::vector<Vector3> HoleDirections() const override;
+    int OpeningsVersion() const override { return _openingsVersion; }
     float RemainingShellFraction() const;
 
     // Peeling.
@@ -83,6 +87,14 @@ public:
     void ParkPeel(int chunkId);                 // peels it, and keeps it for its pickup
     GameObject* TakeReplayedPeel(int chunkId);  // one that was parked, by this or by the log
     void DestroyUnclaimedPeels(const OrderedSet<int>& keep = {});
+    // As pickups know it.
+    bool PiecesReady() const override;
+    float ServerFractionOnEgg() const override;
+    GameObject* TakePiece(int chunkId) override;
+    GameObject* BuildPiece(int chunkId, const PickupGeometry& geometry) override;
+    PickupGeometry GeometryOf(const GameObject& piece) const override;
+    float AreaOf(const GameObject& piece) const override;
+    void DestroyUnclaimedPieces() override;
     // A peeled chunk from its saved cells. The shell stays as it is.
     GameObject* BuildDetachedChunk(int chunkId, const std::vector<int>& keys, const std::vector<int>& paths,
                                    int splitDepth, float scar);

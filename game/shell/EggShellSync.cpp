@@ -7,9 +7,9 @@
 #include "engine/objects/FrameBudget.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
-#include "game/audio/PADirector.h"
+#include "game/broadcast/PADirector.h"
+#include "game/day/NightOrder.h"
 #include "game/daycycle/DailyTaskManager.h"
-#include "game/daycycle/NightOrder.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/devtools/PlaytestReport.h"
 #include "game/pickups/ResourcePickupManager.h"
@@ -21,7 +21,7 @@
 
 COMPONENT_CLASS(EggShellSync) {
     PRIVATE_FIELDS(peeledChunkPrefab, sealedShellAnnouncementId, minHitThreshold, maxHitThreshold,
-                   maxPeelStrength);
+                   maxPeelStrength, healShellOvernight, shellHealSplitDepth);
     type.Requires<EggShellManager>();
     COMMAND(CmdHitChunk, AnyClient);
     COMMAND(CmdPeelHit, AnyClient);
@@ -46,10 +46,10 @@ struct HitTime {
 };
 PeerLocal<HitTime> s_localHitRequestTime;
 
-void SoftenTonight() {
-    if (EggShellSync* shell = GameObject::Find<EggShellSync>()) shell->ServerSoftenScars();
+Routine SpendNight() {
+    if (EggShellSync* shell = GameObject::Find<EggShellSync>()) co_await shell->ServerSpendNight();
 }
-NightHook s_night(NightStep::HealShell, "EggShellSync", &SoftenTonight);
+NightHook s_night(NightStep::HealShell, "EggShellSync", &SpendNight);
 }
 
 Event<Vector3>& EggShellSync::ServerShellMined() { return *s_mined; }
@@ -284,6 +284,13 @@ void EggShellSync::ServerSoftenScars() {
     ApplyOwnHits();
     Send<&EggShellSync::RpcSoftenScars>(++_healId);
     _shell->SoftenScars();
+}
+
+Routine EggShellSync::ServerSpendNight() {
+    if (_healShellOvernight)
+        co_await ServerHealOvernight(_shellHealSplitDepth);
+    else
+        ServerSoftenScars();
 }
 
 void EggShellSync::RpcSoftenScars(int healId) {

@@ -46,6 +46,7 @@ public:
     Routine ServerHealAt(std::optional<Spheres> healSpheres, int maxSplitDepth);
     Routine ServerHealOvernight(int maxSplitDepth) { return ServerHealAt({}, maxSplitDepth); }
     void ServerSoftenScars();
+    Routine ServerSpendNight(); // one of both, as the scene wants it
 
     // Joiners.
     Step JoinStep() const override { return Shell; }
@@ -107,6 +108,8 @@ private:
     std::string _sealedShellAnnouncementId = "SealedShell";
     // No client hits harder than tools do, or splits pieces that they would loosen.
     float _minHitThreshold = 0.5f, _maxHitThreshold = 1, _maxPeelStrength = 1;
+    bool _healShellOvernight = false; // which leaves scars, and closes the crew's way in
+    int _shellHealSplitDepth = 1;     // what was split so often grows back
 
     std::deque<std::pair<int, float>> _ownHits; // that the host's client has yet to hear of
     int _healId = 0;                            // of the last heal or softening

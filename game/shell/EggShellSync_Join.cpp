@@ -97,7 +97,7 @@ void EggShellSync::TargetReplayChunk(Connection&, int chunkIndex, int totalChunk
     if (!AddPiece(chunkIndex, totalChunks, chunk)) return;
     LogInfo("[EggShellSync] shell replay received ({} chunk(s)), applying", totalChunks);
     StopReplay();
-    _clientReplayRoutine = StartRoutine(Replay(TakeReplay()));
+    _clientReplayRoutine = StartRoutine(OrLeave(Replay(TakeReplay())));
 }
 
 Routine EggShellSync::Replay(std::vector<uint8_t> bytes) {

@@ -5,7 +5,7 @@
 #include "engine/objects/Peer.h"
 #include "engine/render/Material.h"
 #include "engine/render/Texture.h"
-#include "game/shell/EggVitals.h"
+#include "game/agitation/EggVitals.h"
 #include "game/shell/SeasonalEggSkin.h"
 #include "game/terrain/EggMeshGenerator.h"
 

@@ -4,6 +4,8 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
+#include "game/player/GameManager.h"
+#include "game/player/PlayerController.h"
 #include "game/save/SavePart.h"
 #include "game/services/Achievements.h"
 
@@ -104,6 +106,24 @@ bool CoatWardrobeManager::ServerEquip(uint64_t player, int coat) {
     return true;
 }
 
+void CoatWardrobeManager::ServerDressNewcomers() {
+    SERVER_ONLY();
+    auto crew = GameManager::GetKnownPlayers();
+    for (const PlayerController* newcomer : crew) {
+        if (Find(newcomer->steamId)) continue;
+        CoatOwnership entry = EntryOf(newcomer->steamId);
+        auto wearers = [&](int coat) {
+            return std::ranges::count_if(crew, [&](const PlayerController* other) {
+                const CoatOwnership* worn = Find(other->steamId);
+                return worn && worn->equipped == coat;
+            });
+        };
+        std::vector<int> free = GetOwnedIndices(entry.steamId);
+        if (!free.empty()) entry.equipped = std::ranges::min(free, {}, wearers);
+        Write(entry);
+    }
+}
+
 // Saved worlds
 
 CoatSaveData CoatWardrobeManager::GetSaveData() const {
@@ -130,4 +150,5 @@ void CoatWardrobeManager::LoadSaveData(const CoatSaveData& data) {
         if ((entry.ownedMask | _catalog->DefaultOwnedMask()) & Bit(worn)) entry.equipped = worn;
         _entries.Add(entry);
     }
+    ServerDressNewcomers();
 }

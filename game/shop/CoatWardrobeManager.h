@@ -42,6 +42,7 @@ public:
     // On the server; false when nothing changes.
     bool ServerBuy(uint64_t player, int coat);
     bool ServerEquip(uint64_t player, int coat);
+    void ServerDressNewcomers() override; // each in the free coat that fewest others in the world wear
     CoatSaveData GetSaveData() const;
     void LoadSaveData(const CoatSaveData& data);
 

@@ -3,8 +3,8 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
-#include "game/audio/PADirector.h"
-#include "game/audio/PAHistory.h"
+#include "game/broadcast/PADirector.h"
+#include "game/broadcast/PAHistory.h"
 #include "game/computer/ComputerStation.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/ShiftSummaryManager.h"
@@ -55,7 +55,8 @@ void ShopApp::ServerDropGoods(GameObject& original, int count) {
         ShopStateManager::Instance()->ServerMarkToolboxBought();
     }
     Random& random = Peer::Current().GetRandom();
-    ShopDispenser* dispenser = OwnerStation()->GetShopDispenser();
+    const GameObject* hatch = OwnerStation()->GetShopDispenser();
+    auto* dispenser = hatch ? hatch->Get<ShopDispenser>() : nullptr;
     const Transform& point = spawnPoint ? spawnPoint->transform : transform;
     for (; count > 0; --count) {
         if (dispenser) {

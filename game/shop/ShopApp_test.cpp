@@ -3,15 +3,15 @@
 
 #include "engine/math/Random.h"
 #include "engine/net/testing/LyingHost.h"
-#include "game/computer/EfficiencyDisplayApp.h"
+#include "game/apps/EfficiencyDisplayApp.h"
 #include "game/computer/testing/Desk.h"
-#include "game/deposits/scanner/ScannerShopApp.h"
-#include "game/deposits/scanner/ScannerUpgradeManager.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/BadgeReader.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/TakePicture.h"
+#include "game/scanner/ScannerShopApp.h"
+#include "game/scanner/ScannerUpgradeManager.h"
 #include "game/shop/CoatShopApp.h"
 #include "game/shop/CoatWardrobeManager.h"
 #include "game/shop/ShopStateManager.h"
@@ -239,17 +239,17 @@ TEST_CASE("refills and coats are paid once" * doctest::test_suite("desks")) {
     refills.StandUp(guest);
 
     Desk coats(crew, "coat-shop");
-    constexpr int Blue = 2;
+    constexpr int Yellow = 4;
     coats.SignIn(guest);
     coats.SitDown(guest);
-    guest.Do([&] { coats.On<CoatShopApp>(guest)->Send<&CoatShopApp::CmdSelectCoat>(Blue); });
+    guest.Do([&] { coats.On<CoatShopApp>(guest)->Send<&CoatShopApp::CmdSelectCoat>(Yellow); });
     crew.Run(0.5);
     TakePicture(crew, guest, "coats");
     for (int i = 0; i < 2; ++i) guest.Do([&] { coats.On<CoatShopApp>(guest)->Send<&CoatShopApp::CmdBuy>(); });
     crew.Run(0.8);
     TakePicture(crew, guest, "coat-bought");
     CHECK(balance() == 4500 - 1350);
-    CHECK(guest.Do([&] { return CoatWardrobeManager::Instance()->IsOwned(guest.Player()->steamId, Blue); }));
+    CHECK(guest.Do([&] { return CoatWardrobeManager::Instance()->IsOwned(guest.Player()->steamId, Yellow); }));
 }
 
 TEST_CASE("upgrades of the scanner cost more each time, until there are no more" *

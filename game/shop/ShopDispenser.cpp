@@ -6,7 +6,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/render/MeshRenderer.h"
-#include "game/daycycle/NightOrder.h"
+#include "game/day/NightOrder.h"
 #include "game/notices/HudWaypoints.h"
 
 COMPONENT_CLASS(ShopDispenser) {

@@ -7,8 +7,8 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
+#include "game/day/NightOrder.h"
 #include "game/daycycle/DailyTaskManager.h"
-#include "game/daycycle/NightOrder.h"
 #include "game/save/SavePart.h"
 
 #include <algorithm>

@@ -3,7 +3,9 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/render/Renderer.h"
+#include "engine/ui/canvas/UiText.h"
 #include "game/computer/ComputerApp.h"
+#include "game/computer/testing/Desk.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/facility/PushButton.h"
 #include "game/player/Player.h"
@@ -151,6 +153,31 @@ TEST_CASE("a refill reaches what stands in the machine at each step") {
     CHECK_FALSE(machine.IsRunning());
 }
 
+TEST_CASE("who wants pieces reads before paying whether a toolbox stands in the machine") {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    host.Do([] { ShopStateManager::Instance()->ServerMarkToolboxBought(); });
+    auto& machine =
+        host.Do([]() -> ToolboxRefillMachine& { return *GameObject::Find<ToolboxRefillMachine>(); });
+    Desk desk(crew, "toolbox-shop");
+    desk.SitDown(guest);
+    auto warns = [&] {
+        return guest.Do([&] {
+            for (UiText* text : desk.Station(guest).gameObject.GetAllInChildren<UiText>())
+                if (text->text->find("no toolbox") != std::string::npos) return true;
+            return false;
+        });
+    };
+    CHECK(warns());
+    host.Do([&] {
+        NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Toolbox"),
+                                         machine.transform.ToWorldPoint({0, 0.3f, 0.66f}),
+                                         machine.transform.Rotation()));
+    });
+    crew.Run(1.5);
+    CHECK(!warns());
+}
+
 TEST_CASE("a refill ends with the world that paid for it") {
     KeptFiles files;
     PlayerCrew crew(1);
@@ -179,7 +206,9 @@ TEST_CASE("a wardrobe dresses its owner, and nobody else") {
     auto coat = [&](PlayingMember& seenBy) {
         return seenBy.Do([&] { return CoatColors::Of(guest.Player()->steamId); });
     };
-    const Color white = coat(host);
+    const Color first = coat(host);
+    CHECK(first !=
+          host.Do([&] { return CoatColors::Of(host.Player()->steamId); })); // one tells friends apart
     // From the room's middle its owner presses the right button, and takes the coat.
     auto use = [&](PlayingMember& who, Vector3 onWardrobe) {
         Wardrobe& wardrobe = wardrobeOf(who, 1);
@@ -192,34 +221,35 @@ TEST_CASE("a wardrobe dresses its owner, and nobody else") {
     use(host, nextButton);
     use(host, hungCoat);
     use(guest, hungCoat); // it is the one that the guest has on
-    CHECK(coat(host) == white);
+    CHECK(coat(host) == first);
     use(guest, nextButton);
     TakePicture(crew, guest, "wardrobe");
     use(guest, hungCoat);
-    CHECK(coat(host) != white);
+    CHECK(coat(host) != first);
     CHECK(coat(guest) == coat(host));
     Transform& hung = *wardrobeOf(guest, 1).transform.FindChild("Rail/Swap");
     CHECK(guest.Do([&] { return Angle(hung.LocalRotation(), Quaternion()); }) <
           1); // with its front to the room
     TakePicture(crew, guest, "wardrobe-after");
 
-    // The next coat costs money, so the ring has two; saves know coats by their ids.
+    // The next coat costs money, so the ring has four; saves know coats by their ids.
     host.Do([&] {
         auto* coats = CoatWardrobeManager::Instance();
         uint64_t id = guest.Player()->steamId;
-        CHECK(coats->GetOwnedIndices(id).size() == 2);
-        CHECK_FALSE(coats->ServerEquip(id, 2));
-        CHECK(coats->ServerBuy(id, 2));
-        CHECK_FALSE(coats->ServerBuy(id, 2));
+        CHECK(coats->GetOwnedIndices(id).size() == 4);
+        CHECK_FALSE(coats->ServerEquip(id, 4));
+        CHECK(coats->ServerBuy(id, 4));
+        CHECK_FALSE(coats->ServerBuy(id, 4));
         CHECK_FALSE(coats->ServerBuy(id, 64));
-        CHECK(coats->ServerEquip(id, 2));
+        CHECK(coats->ServerEquip(id, 4));
         CoatSaveData saved = coats->GetSaveData();
-        CHECK(saved.players.at(0).equippedCoatId == "blue");
-        saved.players[0].ownedCoatIds.push_back("gone");
+        CoatPlayerSaveEntry& entry = saved.players.back();
+        CHECK(entry.equippedCoatId == "yolk");
+        entry.ownedCoatIds.push_back("gone");
         coats->ServerEquip(id, 0);
         coats->LoadSaveData(saved);
-        CHECK(coats->GetEquipped(id) == 2);
-        saved.players[0].ownedCoatIds = {"gone"};
+        CHECK(coats->GetEquipped(id) == 4);
+        entry.ownedCoatIds = {"gone"};
         coats->LoadSaveData(saved);
         CHECK(coats->GetEquipped(id) == 0);
     });

@@ -5,7 +5,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/MeshRenderer.h"
-#include "game/daycycle/NightOrder.h"
+#include "game/day/NightOrder.h"
 #include "game/facility/CollisionEventForwarder.h"
 #include "game/scaffold/Toolbox.h"
 

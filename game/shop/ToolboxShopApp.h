@@ -31,5 +31,7 @@ private:
     const RefillPackage& Selected() const { return packages.at(size_t(SelectedPackage())); }
 
     std::vector<RefillPackage> packages;
-    std::string detailsKey = "ToolboxShop_Details", lockedKey = "Door_Locked";
+    std::string detailsKey = "ToolboxShop_Details", noToolboxKey = "ToolboxShop_NoToolbox",
+                lockedKey = "Door_Locked";
+    Sync<bool> _isMachineEmpty{this, &ToolboxShopApp::Changed};
 };

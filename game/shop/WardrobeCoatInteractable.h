@@ -9,6 +9,7 @@ class WardrobeCoatInteractable : public Interactable {
     COMPONENT(WardrobeCoatInteractable, Interactable);
 
 public:
+    std::string PromptKey() const override { return "Prompt_Wear"; }
     bool CanInteract(PlayerItemHolder& holder) override;
     void Interact(PlayerItemHolder& holder) override;
 

@@ -115,7 +115,8 @@ TEST_CASE("generous, thorough and careless players are told so" * doctest::test_
     at.Give("Prefabs/Tools/Bucket");
     crew.Run(0.5);
     auto& bucket = *host.Do([&] { return host.Body(1)->GetItemHolder()->CurrentItem(); });
-    auto& seen = *guest.Do([&] { return dynamic_cast<Bucket*>(guest.Body()->GetItemHolder()->CurrentItem()); });
+    auto& seen =
+        *guest.Do([&] { return dynamic_cast<Bucket*>(guest.Body()->GetItemHolder()->CurrentItem()); });
     for (BurstPipe* pipe : guest.Do(&BurstPipe::All))
         for (PipeLeak* leak : guest.Do([&] { return pipe->gameObject.GetAllInChildren<PipeLeak>(); })) {
             host.Do([&] {

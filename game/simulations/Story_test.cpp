@@ -1,11 +1,11 @@
-// Two friends play the whole story, from the first morning of a fresh world to the credits. All that the work orders ask
-// for they do themselves, with keys and mouse, and pay it with what they earn.
+// One alone and two friends play the whole story, from the first morning of a fresh world to the credits. All that the
+// work orders ask for they do themselves, with keys and mouse, and pay it with what they earn.
 //
 // It takes minutes, so it runs only when it is told where to keep the world: EGGSHIFT_STORY=/tmp/world ./test story. Each
 // night's world stays there as a folder of its own, from which the story can go on. With EGGSHIFT_ORDERS=12 it begins as
-// if others had done so many orders. EGGSHIFT_TELL=1 tells what both do.
+// if others had done so many orders. EGGSHIFT_TELL=1 tells what they do.
 //
-// EGGSHIFT_SEED gives them another egg, and other chances.
+// EGGSHIFT_SEED gives them another egg, and other chances; EGGSHIFT_CREW=4 makes them four.
 //
 // In one go they take about six days from a fresh world to the end, but not with every egg: where grubs sit high, these
 // burst on the way to the shredder, and the two may hunt them for weeks.
@@ -17,6 +17,7 @@
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/deposits/FreedDeposit.h"
 #include "game/facility/BadgeReader.h"
+#include "game/fleet/robots/BotFleetManager.h"
 #include "game/machines/BalanceTransferMachine.h"
 #include "game/menus/ending/EndStatRows.h"
 #include "game/menus/ending/GameEndUI.h"
@@ -41,7 +42,7 @@
 
 namespace {
 
-// One of the two. What it does follows from the present order.
+// One of them. What it does follows from the present order.
 class Friend : public Worker {
     COMPONENT(Friend, Worker);
 
@@ -75,10 +76,6 @@ private:
             if (order->resource == ResourceType::EggParasite)
                 return Do(IsFirst() ? "hunts grubs" : "stands by");
             return !IsFirst() && random.Value() < 0.3f ? Do("scans") : Earn();
-        case SlotWin:
-            return IsFirst() && BreakManager::Phase() == BreakManager::State::Break && Balance() > 2000
-                       ? Do("gambles")
-                       : Earn();
         case DepositValue: return Earn();
         case ScanDeposits: return IsFirst() ? Do("scans") : Earn();
         case UpgradeScanner: return IsFirst() && Balance() > 5400 ? Do("improves the scanner") : Earn();
@@ -106,18 +103,17 @@ private:
         co_await (hasBox && hasHammer ? Do("builds") : Earn());
     }
 
-    // They save up together: the second gives the first what it has.
+    // They save up together: the others give the first what they have.
     Routine BuyRobot() {
-        constexpr int Price = 250000;
+        const int price = BotFleetManager::Instance()->PricesFor(BotType::Collector)[0];
         bool isDone = false;
         int all = 0;
         for (const PlayerController* player : GameManager::GetKnownPlayers()) all += player->balanceCents;
-        if (all < Price + 2000)
+        if (all < price + 2000)
             co_await Earn();
-        else if (IsFirst() && Balance() >= Price + 1000) {
-            co_await Unlock(*this, "garage", isDone);
+        else if (IsFirst() && Balance() >= price)
             co_await Unlock(*this, "pad_collector_1", isDone);
-        } else
+        else
             co_await ShareMoney();
     }
     Routine ShareMoney() {
@@ -233,26 +229,26 @@ COMPONENT_CLASS(Friend) {}
 
 class Story {
 public:
-    Story(std::string folder, GameEnding ending) : _folder(std::move(folder)), _ending(ending) {
+    Story(std::string folder, GameEnding ending, int people) : _folder(std::move(folder)), _ending(ending) {
         std::filesystem::create_directories(_folder);
         CrewMember::hostFolder = _folder;
-        Begin();
+        Begin(people);
     }
     ~Story() { CrewMember::hostFolder.clear(); }
 
-    // The last screen names both, and tells what each has done.
+    // The last screen names them, and tells what each has done.
     void CheckCredits() {
         auto isOver = [] { return GameObject::Find<GameEndUI>()->menu->alpha == 1; };
-        _crew->RunUntil([&] { return (*_crew)[0].Do(isOver) && (*_crew)[1].Do(isOver); }, 300);
-        for (size_t i = 0; i < 2; ++i) {
+        _crew->RunUntil([&] { return All(isOver); }, 300);
+        for (size_t i = 0; i < _crew->Size(); ++i) {
             std::map<std::string, int> deeds;
             for (const EndStatSlot* slot :
                  (*_crew)[i].Do([] { return GameObject::FindAll<EndStatSlot>(); })) {
                 const std::string& value = slot->value->text;
                 deeds[slot->playerName->text] += value.find_first_of("123456789") != std::string::npos;
             }
-            CHECK(deeds.size() == 2);
-            for (const char* name : Names) CHECK(deeds[name] >= 3);
+            CHECK(deeds.size() == _crew->Size());
+            for (size_t j = 0; j < _crew->Size(); ++j) CHECK(deeds[Names[j]] >= 3);
         }
     }
 
@@ -272,9 +268,7 @@ public:
     }
 
     bool HasEnded() {
-        for (size_t i = 0; i < 2; ++i)
-            if (!(*_crew)[i].Do([this] { return GameEndController::Ending() == _ending; })) return false;
-        return true;
+        return All([this] { return GameEndController::Ending() == _ending; });
     }
     void Play() {
         constexpr double Weeks = 30000; // seconds, eighteen days
@@ -287,17 +281,26 @@ public:
 
 private:
     PlayingMember& Host() { return _crew->Host(); }
-    static constexpr const char* Names[] = {"Ada", "Ben"};
+    template <class Condition>
+    bool All(Condition condition) {
+        for (size_t i = 0; i < _crew->Size(); ++i)
+            if (!(*_crew)[i].Do(condition)) return false;
+        return true;
+    }
+    static constexpr const char* Names[] = {"Ada", "Ben", "Cleo", "Dan"};
 
-    void Begin() {
+    void Begin(int people) {
         const char* text = std::getenv("EGGSHIFT_SEED");
         const uint32_t seed = text ? uint32_t(std::atoi(text)) : 1;
         Colleague::nextId = Colleague::IdOf(1);
         _crew = std::make_unique<Crew<Colleague>>(1, "content", seed);
         _crew->frameSeconds = 0.04;
-        Colleague::nextId = Colleague::IdOf(2);
-        Colleague& guest = _crew->Join({.delay = 0.08, .loss = 0.03});
-        _crew->RunUntil([&] { return Host().HasWorld() && guest.InWorld() && guest.HasWorld(); }, 90);
+        _crew->RunUntil([&] { return Host().HasWorld(); }, 90);
+        for (int i = 2; i <= people; ++i) {
+            Colleague::nextId = Colleague::IdOf(i);
+            Colleague& guest = _crew->Join({.delay = 0.08, .loss = 0.03});
+            _crew->RunUntil([&] { return guest.InWorld() && guest.HasWorld(); }, 90);
+        }
         _day = Host().Do(&SaveManager::Today);
         Host().Do([&] {
             for (PlayerController* player : GameManager::GetAllPlayerControllers())
@@ -308,7 +311,7 @@ private:
             while (orders && DailyTaskManager::Instance()->StepIndex() < std::atoi(orders))
                 DailyTaskManager::Instance()->ServerCompleteStep();
         });
-        for (size_t i = 0; i < 2; ++i) {
+        for (size_t i = 0; i < _crew->Size(); ++i) {
             _friends[i] = &Worker::Begin<Friend>((*_crew)[i], 2 * seed + uint32_t(i));
             _friends[i]->ending = _ending;
         }
@@ -333,7 +336,7 @@ private:
                                order ? order->descriptionKey : "the end", orders.Progress(),
                                orders.StepTarget());
         });
-        for (size_t i = 0; i < 2; ++i) {
+        for (size_t i = 0; i < _crew->Size(); ++i) {
             Colleague& member = (*_crew)[i];
             Vector3 place = member.Body()->WorldPosition();
             text +=
@@ -349,24 +352,34 @@ private:
     std::string _folder;
     GameEnding _ending;
     std::unique_ptr<Crew<Colleague>> _crew;
-    Friend* _friends[2] = {};
+    Friend* _friends[4] = {};
     int _day = 0;
 };
 }
 
-static void PlayStory(GameEnding ending, const char* name) {
-    Story story(std::string(std::getenv("EGGSHIFT_STORY")) + "/" + name, ending);
+static void PlayStory(GameEnding ending, int people) {
+    if (const char* crew = std::getenv("EGGSHIFT_CREW")) people = std::atoi(crew);
+    const char* name = ending == GameEnding::Cooked ? "cooked" : "escaped";
+    Story story(fmt::format("{}/{}-{}", std::getenv("EGGSHIFT_STORY"), name, people), ending, people);
     story.Play();
     REQUIRE(story.HasEnded());
     story.CheckCredits();
     story.CheckNext();
 }
 
+TEST_CASE("one alone plays the story until the chicken has escaped" *
+          doctest::test_suite("story-escaped-alone") * doctest::skip(!std::getenv("EGGSHIFT_STORY"))) {
+    PlayStory(GameEnding::Escaped, 1);
+}
+TEST_CASE("one alone plays the story until the chicken is cooked" *
+          doctest::test_suite("story-cooked-alone") * doctest::skip(!std::getenv("EGGSHIFT_STORY"))) {
+    PlayStory(GameEnding::Cooked, 1);
+}
 TEST_CASE("two friends play the story until the chicken has escaped" * doctest::test_suite("story-escaped") *
           doctest::skip(!std::getenv("EGGSHIFT_STORY"))) {
-    PlayStory(GameEnding::Escaped, "escaped");
+    PlayStory(GameEnding::Escaped, 2);
 }
 TEST_CASE("two friends play the story until the chicken is cooked" * doctest::test_suite("story-cooked") *
           doctest::skip(!std::getenv("EGGSHIFT_STORY"))) {
-    PlayStory(GameEnding::Cooked, "cooked");
+    PlayStory(GameEnding::Cooked, 2);
 }

@@ -5,7 +5,6 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/Physics.h"
-#include "game/arcade/prizes/SlotMachine.h"
 #include "game/computer/testing/Desk.h"
 #include "game/creatures/chicken/Chicken.h"
 #include "game/daycycle/BreakManager.h"
@@ -16,7 +15,6 @@
 #include "game/deposits/TerrainDepositManager.h"
 #include "game/deposits/TerrainDepositType.h"
 #include "game/deposits/YolkSpecimen.h"
-#include "game/deposits/scanner/ScannerShopApp.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/BadgeReader.h"
 #include "game/fleet/garage/GarageDoor.h"
@@ -36,6 +34,7 @@
 #include "game/scaffold/ScaffoldManager.h"
 #include "game/scaffold/ScaffoldSync.h"
 #include "game/scaffold/Toolbox.h"
+#include "game/scanner/ScannerShopApp.h"
 #include "game/shell/EggShellChunk.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shop/ShopApp.h"
@@ -77,6 +76,8 @@ public:
                 return _me.Do([&] {
                     for (const std::string& id : step->startWaypointTargetIds)
                         isMarked |= HudWaypoints::IsShowing(id) || IsAt(id); // a mark goes when one arrives
+                    for (const char* first : {"first-tools", "errand"})
+                        isMarked |= HudWaypoints::IsShowing(first);
                     isTipped = Tips::HasSeen(step->startTipId);
                     return isMarked && isTipped;
                 });
@@ -187,7 +188,7 @@ public:
         _crew.Run(2);
         CHECK(!IsOpen("break-room-door")); // at noon
     }
-    void Shred(const char* kind) {
+    void Shred(const char* kind, WorkOrderVerb order = ShredDeposits) {
         ShreddingMachine& shredder =
             _me.Do([]() -> ShreddingMachine& { return *GameObject::Find<ShreddingMachine>(); });
         auto at = [&](Vector3 place) {
@@ -203,39 +204,16 @@ public:
         _crew.Run(0.6);
         LeaveOne();
         _me.Tap(Key::Q);
-        Wait([&] { return !Asks(ShredDeposits); }, 8);
-        CHECK(!Asks(ShredDeposits));
+        Wait([&] { return !Asks(order); }, 8);
+        CHECK(!Asks(order));
         _me.Do([&] { reader.ServerEvictBadge(); });
     }
 
     // Noon comes, and the break room opens.
-    void Gamble() {
-        Begin(SlotWin);
+    void SeeBreakRoom() {
         _me.Do([] { BreakManager::Clock()->SetTime(12, 0); });
         _crew.Run(3);
         CHECK(IsOpen("break-room-door"));
-        SlotMachine& machine = _me.Do([]() -> SlotMachine& { return *GameObject::Find<SlotMachine>(); });
-        _me.Do([&] { FinanceManager::Credit(_me.Player()->steamId, 50000, "", "Reason_Deposit_Payout"); });
-        Use(*_me.Do([&] { return machine.gameObject.GetInChildren<BadgeReader>(); }));
-        auto press = [&](const char* part) {
-            Vector3 place = _me.Do([&] {
-                return machine.transform.FindChild(part)->gameObject.Get<BoxCollider>()->GetBounds().Center();
-            });
-            Vector3 before = _me.Do([&] { return machine.transform.ToWorldPoint({-0.3f, 0.05f, 1.2f}); });
-            _me.Stand(before, place);
-            _crew.Run(0.8);
-            _me.LookAt(place); // now that the eyes are still
-            _crew.Run(0.3);
-            _me.Tap(Key::E);
-        };
-        press("Bet3");
-        for (int spins = 0; spins < 40 && Asks(SlotWin); ++spins) {
-            press("Lever");
-            _crew.Run(3);
-        }
-        CHECK(!Asks(SlotWin));
-        _me.Do([&] { machine.gameObject.GetInChildren<BadgeReader>()->ServerEvictBadge(); });
-        _me.Stand({0, 0.05f, -12}, {0, 1.5f, -8});
         _me.Do([] { BreakManager::Clock()->SetTime(14, 0); });
         _crew.Run(3);
         CHECK(_me.Do([] { return BreakManager::IsWorkPhase(); }));
@@ -307,11 +285,16 @@ public:
         SellBucket(DepositValue);
     }
 
+    // By now the robot has the buckets.
+    void SellToShredder() {
+        Begin(DepositValue);
+        Shred("Deposits/Nodule", DepositValue);
+    }
+
     void BuyRobot() {
         Begin(BuyRobots);
-        BuyAt("garage");
         CHECK(IsOpen("garage-door"));
-        _me.Do([&] { FinanceManager::Credit(_me.Player()->steamId, 250000, "", "Reason_Deposit_Payout"); });
+        _me.Do([&] { FinanceManager::Credit(_me.Player()->steamId, 80000, "", "Reason_Deposit_Payout"); });
         BuyAt("pad_collector_1");
         CHECK(!Asks(BuyRobots));
     }
@@ -406,6 +389,11 @@ public:
             Strike(yolk, 15);
         }
         REQUIRE(yolk());
+        _me.Do([&] { // and all round it
+            auto& flesh = *GameObject::Find<EggTerrainSync>();
+            Vector3 place = flesh.transform.ToLocalPoint(yolk()->transform.Position());
+            flesh.ServerCarve({{CarvePrimitiveType::Sphere, place, {}, {0.9f, 0, 0}}}, 1);
+        });
         // What was dug lies in the way until a bucket takes it.
         for (int tries = 0; tries < 16 && Asks(WorkOrderVerb::FindYolk); ++tries) {
             Vector3 aside = Quaternion::Euler(0, float(tries / 2) * 75, 0) * Vector3{0.5f, 0, 0};
@@ -422,7 +410,9 @@ public:
     void CatchChicken() {
         Chicken* chicken = _me.Do([] { return GameObject::Find<Chicken>(); });
         REQUIRE(chicken);
-        auto place = [&] { return _me.Do([&] { return chicken->transform.Position() + Vector3{0, 0.3f, 0}; }); };
+        auto place = [&] {
+            return _me.Do([&] { return chicken->transform.Position() + Vector3{0, 0.3f, 0}; });
+        };
         Wait([&] { return chicken->State() == Chicken::ChickenState::Wandering; }, 20);
         while (Held()) {
             _me.Tap(Key::Q);
@@ -465,6 +455,8 @@ private:
         Vector3 place = _me.Do([&] { return item.transform.Position(); });
         _me.Stand(place + from, place);
         _crew.Run(0.6);
+        _me.LookAt(_me.Do([&] { return item.transform.Position(); })); // it may have rolled
+        _crew.Run(0.2);
         _me.Tap(Key::E);
         _crew.Run(0.5);
         REQUIRE(Held());
@@ -614,15 +606,17 @@ TEST_CASE("the work orders lead a newcomer from the first strike to the yolk, an
     newcomer.Peel();
     newcomer.Sell();
     newcomer.Build();
-    newcomer.Shred();
-    newcomer.Gamble();
     newcomer.Scan();
+    newcomer.Shred();
+    newcomer.SeeBreakRoom();
     newcomer.Upgrade();
     newcomer.BuildHigher();
     newcomer.SellMore();
     newcomer.BuyRobot();
     newcomer.Burst();
+    newcomer.SellToShredder();
     newcomer.ShredGrub();
+    newcomer.SellToShredder();
     newcomer.Breach();
     newcomer.FindYolk();
     newcomer.CatchChicken();

@@ -4,8 +4,8 @@
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
-#include "game/deposits/TerrainDepositManager.h"
 #include "game/session/WorldSeed.h"
+#include "game/terrain/EggContents.h"
 #include "game/terrain/EggMembrane.h"
 #include "game/terrain/EggMeshGenerator.h"
 #include "game/terrain/TerrainSurface.h"
@@ -65,7 +65,7 @@ Routine EggTerrain::InitializeRoutine() {
     co_await BuildInGroups(all, [this](float progress) { _progress = progress; });
     co_await NextFrame{};
 
-    _depositManager = gameObject.Get<TerrainDepositManager>();
+    _depositManager = gameObject.Get<EggContents>();
     if (_depositManager) co_await _depositManager->InitializeRoutine(*this);
     if (auto* membrane = gameObject.Get<EggMembrane>())
         membrane->Generate(*_eggMesh, _surfacePadding, _terrainThickness);

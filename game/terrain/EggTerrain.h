@@ -30,7 +30,7 @@
 class EggMeshGenerator;
 class EggTerrainChunk;
 class Mesh;
-class TerrainDepositManager;
+class EggContents;
 class TerrainSurface;
 class TerrainTypeRegistry;
 struct EggRecessQuery;
@@ -57,7 +57,6 @@ public:
     void DrawChunksApart(); // else those that nobody dug are drawn as one
     TerrainTypeRegistry* TypeRegistry() const { return _typeRegistry.Get(); }
     EggMeshGenerator* EggMesh() const { return _eggMesh.Get(); }
-    TerrainDepositManager* DepositManager() const { return _depositManager.Get(); }
     Vector3 BoundsSize() const { return _field.boundsSize; }
     Vector3Int TextureSize() const { return _field.textureSize; }
     float IsoLevel() const { return _isoLevel; }
@@ -202,7 +201,7 @@ private:
     TerrainShape _shape;
     TerrainField _field;
     std::unique_ptr<TerrainSurface> _surface; // none until the world's seed is known
-    Ref<TerrainDepositManager> _depositManager;
+    Ref<EggContents> _depositManager;
 
     bool _initialized = false, _isReplaying = false, _healing = false;
     float _progress = 0;

@@ -5,13 +5,13 @@
 #include "engine/objects/FrameBudget.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
-#include "game/console/DebugConsole.h"
 #include "game/daycycle/ShiftSummaryManager.h"
-#include "game/deposits/DepositCarveShape.h"
-#include "game/deposits/TerrainDepositManager.h"
 #include "game/devtools/PlaytestReport.h"
 #include "game/save/SaveManager.h"
 #include "game/services/Achievements.h"
+#include "game/settings/DebugConsole.h"
+#include "game/terrain/DepositCarveShape.h"
+#include "game/terrain/EggContents.h"
 #include "game/terrain/EggFleshPickup.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainChunk.h"
@@ -51,7 +51,7 @@ EggDrainField* EggTerrainSync::Drain() { return *s_draining ? &(*s_draining)->_d
 
 void EggTerrainSync::Awake() {
     _terrain = gameObject.Get<EggTerrain>();
-    _depositManager = gameObject.Get<TerrainDepositManager>();
+    _depositManager = gameObject.Get<EggContents>();
 }
 
 void EggTerrainSync::OnEnable() {

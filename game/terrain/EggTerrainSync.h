@@ -23,7 +23,7 @@
 
 class EggFleshPickup;
 class EggTerrain;
-class TerrainDepositManager;
+class EggContents;
 class TerrainSpike;
 struct FleshLauncher;
 
@@ -174,7 +174,7 @@ private:
     EggDrainField _drainField;
 
     Ref<EggTerrain> _terrain;
-    Ref<TerrainDepositManager> _depositManager;
+    Ref<EggContents> _depositManager;
 
     // On clients: edits that wait their turn.
     std::deque<TerraformOp> _replayBuffer;

@@ -3,8 +3,8 @@
 #include "engine/data/Json.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
-#include "game/deposits/TerrainDepositManager.h"
 #include "game/session/JoinTransfer.h"
+#include "game/terrain/EggContents.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
 
@@ -89,7 +89,7 @@ void EggTerrainSync::TargetExpectReplay(Connection&) {
 void EggTerrainSync::StartReplay(std::vector<uint8_t> bytes) {
     _clientReplayRoutine.Stop();
     _applyRoutine.Stop();
-    _clientReplayRoutine = StartRoutine(Replay(std::move(bytes)));
+    _clientReplayRoutine = StartRoutine(OrLeave(Replay(std::move(bytes))));
 }
 
 void EggTerrainSync::TargetNoReplayNeeded(Connection&) { StartReplay({}); }
@@ -112,10 +112,7 @@ Routine EggTerrainSync::Replay(std::vector<uint8_t> bytes) {
     bool restored = false;
     co_await _terrain->RestoreSnapshotAsync(
         std::move(data.snapshot), [this](float progress) { ShowApplied(progress); }, &restored);
-    if (!restored) {
-        LogError("[EggTerrainSync] the server's egg could not be restored");
-        co_return; // not done: nobody shall dig in another egg than the others
-    }
+    if (!restored) throw std::runtime_error("the flesh doesn't fit this egg");
     co_await ApplyHeld();
     EndReplay();
     if (!bytes.empty()) Send<&EggTerrainSync::CmdTerrainReplayDone>();

@@ -4,11 +4,11 @@
 #include "engine/math/Random.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
-#include "game/console/DebugConsole.h"
 #include "game/hosting/MyNetworkManager.h"
 #include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/session/testing/SessionCrew.h"
+#include "game/settings/DebugConsole.h"
 #include "game/terrain/EggMeshGenerator.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/TerrainTypeRegistry.h"
@@ -251,7 +251,7 @@ TEST_CASE("overnight the egg heals, but not over who is in it") {
     CheckSame(crew);
 }
 
-TEST_CASE("a joiner that cannot take over the egg does not pass as ready") {
+TEST_CASE("a joiner that cannot take over the egg leaves, and is told why") {
     TestContent content = OnlyTheEgg();
     SessionCrew crew(1, content.path);
     crew.RunUntil([&] { return IsReady(crew.Host()); }, 60);
@@ -264,10 +264,7 @@ TEST_CASE("a joiner that cannot take over the egg does not pass as ready") {
     REQUIRE(points != std::string::npos);
     std::ofstream(file) << scene.replace(points, 21, "\"numPointsPerAxis\":10");
     SessionMember& joiner = crew.Join();
-    crew.RunUntil([&] { return joiner.Logged("the server's egg could not be restored"); }, 30);
-    crew.Run(5);
-    CHECK(!IsReady(joiner));
-    CHECK(crew.Host().Do([&] {
-        return GameObject::Find<EggTerrainSync>()->IsReplayPendingFor(*NetworkServer::Connections().back());
-    }));
+    crew.RunUntil([&] { return !joiner.Error().empty(); }, 30);
+    CHECK(joiner.Error() == "Error_SyncFailed");
+    crew.RunUntil([&] { return crew.Host().Do([] { return NetworkServer::Connections().size(); }) == 1; }, 5);
 }

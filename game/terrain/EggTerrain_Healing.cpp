@@ -1,6 +1,6 @@
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
-#include "game/deposits/TerrainDepositManager.h"
+#include "game/terrain/EggContents.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/TerrainKernels.h"
 #include "game/terrain/TerrainSurface.h"

@@ -4,7 +4,6 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "engine/render/Camera.h"
-#include "game/agitation/EggShakeEvent.h"
 #include "game/services/TimelapseRender.h"
 #include "game/terrain/TerrainSpike.h"
 
@@ -27,20 +26,19 @@ void ForEachSpike(Do&& act) {
         if (spike) act(*spike);
 }
 
-void OnLightsShaken(float strength, float duration) {
-    if (strength <= 0 || duration <= 0) return;
-    s_budget->flickerStart = Time::Now();
-    s_budget->flickerDuration = duration;
-    s_budget->flickerStrength = Clamp01(strength);
-}
-
 StartUp s_listen(StartUp::Reset, "SpikeLightBudget", [] {
     TimelapseRender::Begun().AddStatic(
         &s_budget, [](Camera&) { ForEachSpike([](auto& spike) { spike.BeginTimelapseLight(); }); });
     TimelapseRender::Ended().AddStatic(&s_budget,
                                        [] { ForEachSpike([](auto& spike) { spike.EndTimelapseLight(); }); });
-    EggShakeEvent::LightsShaken().AddStatic(&s_budget, &OnLightsShaken);
 });
+}
+
+void OnLightsShaken(float strength, float duration) {
+    if (strength <= 0 || duration <= 0) return;
+    s_budget->flickerStart = Time::Now();
+    s_budget->flickerDuration = duration;
+    s_budget->flickerStrength = Clamp01(strength);
 }
 
 void Register(TerrainSpike& spike) {

@@ -10,6 +10,7 @@ void Unregister(TerrainSpike& spike);
 void RankSoon(); // a lamp has come or gone
 void Tick();     // each frame, by every spike
 
+void OnLightsShaken(float strength, float duration);
 bool IsFlickering();             // the egg has just shaken
 float FlickerFactor(float seed); // for a lamp's intensity now; each has a seed of its own
 }

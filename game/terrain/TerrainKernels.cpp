@@ -1,7 +1,7 @@
 #include "game/terrain/TerrainKernels.h"
 
 #include "engine/jobs/Kernel.h"
-#include "game/deposits/DepositCarveShape.h"
+#include "game/terrain/DepositCarveShape.h"
 
 #include <algorithm>
 #include <atomic>

@@ -5,7 +5,7 @@
 #include "engine/objects/Peer.h"
 #include "game/terrain/DugLayers.h"
 #include "game/terrain/TerrainLayerSet.h"
-#include "game/terrain/TerrainTypeInfo.h"
+#include "game/tools/TerrainTypeInfo.h"
 
 #include <doctest/doctest.h>
 

@@ -93,10 +93,10 @@ Bucket::Aim Bucket::FindBestPickup() const {
 
 void Bucket::OnUseStart() {
     if (_cooldownLeft > 0) return;
-    if (IsFull()) return Tips::Show("Tip_BucketFull");
+    if (IsFull()) return Tips::Explain("Tip_BucketFull");
     Aim aim = FindBestPickup();
     if (!aim.pickup) {
-        if (aim.seesOthers) Tips::Show("Tip_BucketOneMaterial");
+        if (aim.seesOthers) Tips::Explain("Tip_BucketOneMaterial");
         return;
     }
     _cooldownLeft = collectCooldown;

@@ -77,7 +77,7 @@ TEST_CASE("a crew member digs, fills a bucket, sells it, and everybody sees the 
         return member.Do(
             [] { return GameManager::Instance()->GetPlayerControllerFromIndex(1)->balanceCents.Get(); });
     };
-    crew.RunUntil([&] { return balance(guest) == 2000 + 1200; }, 15);
+    crew.RunUntil([&] { return balance(guest) == 2000 + 1500; }, 15);
     CHECK(balance(host) == balance(guest));
     CHECK(bucket.CurrentUnits() == 0);
     CHECK(!bucket.LockedType());

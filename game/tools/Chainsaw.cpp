@@ -5,7 +5,7 @@
 #include "engine/render/Renderer.h"
 #include "engine/render/Shader.h"
 #include "game/input/ControlGlyphs.h"
-#include "game/terrain/TerrainTypeInfo.h"
+#include "game/tools/TerrainTypeInfo.h"
 #include "game/tools/ToolStrike.h"
 
 COMPONENT_CLASS(Chainsaw) { FIELDS(breakableTypes, digStrength, digRadius, chainRenderer, chainSpeed); }

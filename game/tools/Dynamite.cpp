@@ -14,7 +14,7 @@
 #include "game/player/PlayerController.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/terrain/TerrainType.h"
-#include "game/terrain/TerrainTypeInfo.h"
+#include "game/tools/TerrainTypeInfo.h"
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(Dynamite) {
@@ -94,7 +94,7 @@ void Dynamite::CmdLand() {
     Explode();
 }
 
-void Dynamite::OnPocketRefused() { Tips::ShowRepeating("Tip_PocketLitDynamite", Tips::DisplaySeconds()); }
+void Dynamite::OnPocketRefused() { Tips::Explain("Tip_PocketLitDynamite"); }
 
 // What it tells
 

@@ -41,10 +41,14 @@ uint32_t Walls() {
 // All things of a kind around a place, each once.
 template <class Part>
 std::vector<Part*> Around(Vector3 centre, float radius) {
-    Collider* found[1024];
-    size_t count = Physics::OverlapSphere(centre, radius, found, ~0u, Physics::Triggers::Ignore);
+    std::vector<Collider*> found;
+    size_t count = 0;
+    while (count == found.size()) { // in a big heap there are many
+        found.resize(2 * count + 256);
+        count = Physics::OverlapSphere(centre, radius, found, ~0u, Physics::Triggers::Ignore);
+    }
     std::vector<Part*> parts;
-    for (Collider* collider : std::span(found, count)) {
+    for (Collider* collider : std::span(found).first(count)) {
         Part* part = collider->gameObject.GetInParents<Part>();
         if (part && std::ranges::find(parts, part) == parts.end()) parts.push_back(part);
     }

@@ -4,9 +4,15 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
+#include "engine/physics/SphereCollider.h"
+#include "game/deposits/FreedDeposit.h"
+#include "game/deposits/TerrainDepositType.h"
+#include "game/pickups/ResourcePickup.h"
+#include "game/pickups/ResourcePickupManager.h"
 #include "game/player/Player.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerItemHolder.h"
@@ -195,4 +201,37 @@ TEST_CASE("saved dynamite still sticks to its wall, falls with it, loosens bolts
     CHECK(other->IsLit());
     CHECK(!stick->SavePersisted());
     crew.RunUntil([&] { return other->HasExploded(); }, 6);
+}
+
+TEST_CASE("in a heap of a thousand pieces dynamite still finds what it breaks and lights") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    constexpr Vector3 place{-11, 0.3f, -15};
+    Ref<FreedDeposit> geode;
+    Ref<Dynamite> stick, other;
+    host.Do([&] {
+        auto& manager = *ResourcePickupManager::Instance();
+        for (int i = 0; i < 1500; ++i) {
+            GameObject& object = GameObject::Create("Piece");
+            object.SetLayer(Layers::Number("Debris"));
+            object.transform.SetPosition(
+                place + Vector3{0.09f * float(i % 40) - 1.8f, 0.02f, 0.09f * float(i / 40) - 1.8f});
+            object.Add<SphereCollider>().SetSphere({}, 0.05f);
+            manager.Register(manager.NextId(), object.Add<ResourcePickup>(), ResourceType::EggTissue, -1);
+        }
+        auto spawn = [&](Vector3 at) {
+            GameObject& object = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Dynamite"), at, {});
+            NetworkServer::Spawn(object);
+            return object.Get<Dynamite>();
+        };
+        stick = spawn(place);
+        other = spawn(place + Vector3{1.5f, 0, 0.4f});
+        geode = FreedDeposit::ServerSpawnLoose(Assets::Load<TerrainDepositType>("Deposits/Geode").get(),
+                                               place + Vector3{-0.8f, 0.2f, 0}, {}, {}, 0);
+    });
+    crew.Run(0.5);
+    host.Do([&] { stick->Ignite(0); });
+    crew.Run(5.4);
+    CHECK(other->IsLit());
+    CHECK(!geode);
 }

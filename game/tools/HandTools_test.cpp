@@ -6,6 +6,7 @@
 #include "game/shell/EggShellManager.h"
 #include "game/shell/EggShellSync.h"
 #include "game/tools/Chisel.h"
+#include "game/tools/Shovel.h"
 #include "game/tools/ToolStrike.h"
 #include "game/tools/testing/AtTheEgg.h"
 
@@ -61,4 +62,22 @@ TEST_CASE("pieces that have come off stop no tool") {
         REQUIRE(ToolStrike::TryCastHit(view, 0.05f, 2, at.Tool(at.host), nullptr, hit));
         CHECK(hit.collider->gameObject.Get<EggShellChunk>());
     });
+}
+
+TEST_CASE("every blow lands, however slow the machine") {
+    for (double frame : {0.02, 0.11, 1.0 / 7}) {
+        AtTheEgg<Shovel> at("Shovel");
+        OpenTheEgg(at.crew, at.host);
+        at.crew.frameSeconds = frame;
+        constexpr int Blows = 4;
+        int before = at.Tool(at.worker).Durability();
+        for (int i = 0; i < Blows; ++i) {
+            at.worker.HoldButton();
+            at.crew.Run(0.3);
+            at.worker.HoldButton("leftButton", false);
+            at.crew.Run(1.2);
+        }
+        int landed = before - at.Tool(at.worker).Durability();
+        CHECK_MESSAGE(landed == Blows, frame << " s a frame: " << landed << " of " << Blows);
+    }
 }

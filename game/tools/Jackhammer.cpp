@@ -7,7 +7,7 @@
 #include "game/shell/EggShellChunk.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/EggShellSync.h"
-#include "game/terrain/TerrainTypeInfo.h"
+#include "game/tools/TerrainTypeInfo.h"
 #include "game/tools/ToolStrike.h"
 
 COMPONENT_CLASS(Jackhammer) {

@@ -1,7 +1,7 @@
 #include "game/tools/Pickaxe.h"
 
 #include "game/input/ControlGlyphs.h"
-#include "game/terrain/TerrainTypeInfo.h"
+#include "game/tools/TerrainTypeInfo.h"
 #include "game/tools/ToolStrike.h"
 
 COMPONENT_CLASS(Pickaxe) { FIELDS(hitThreshold, breakableTypes, digStrength, digRadius); }

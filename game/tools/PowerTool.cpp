@@ -62,7 +62,7 @@ void PowerTool::Update() {
     if (runs || _spin > 0) {
         _spin = MoveTowards(_spin, runs ? 1 : 0, time / (runs ? spinUpTime : spinDownTime));
         _phase += _spin * strikeRate * time;
-        if (_phase >= 1 && runs) Strike();
+        if (_phase >= 1 && runs) Strike(int(_phase));
         _phase = Repeat(_phase, 1);
         AnimateMechanism(_spin, _phase);
         UpdateLoops();
@@ -95,7 +95,8 @@ bool PowerTool::HasActionTarget() const {
     return IsOwner() && holder && TryAimHit(hit) && PredictWork(hit) == SwingOutcome::Effective;
 }
 
-void PowerTool::Strike() {
+// Slow machines show several strikes as one.
+void PowerTool::Strike(int strikes) {
     RaycastHit hit;
     _touches = TryCastStrike(hit);
     const auto* deposit = _touches ? hit.collider->gameObject.GetInParents<FreedDeposit>() : nullptr;
@@ -108,8 +109,8 @@ void PowerTool::Strike() {
     }
     if (!IsOwner()) return;
     _touches = TryAimHit(hit);
-    if (!_touches || --_strikesUntilHit > 0) return;
-    _strikesUntilHit = strikesPerHit;
+    if (!_touches || (_strikesUntilHit -= strikes) > 0) return;
+    _strikesUntilHit = Max(1, _strikesUntilHit + strikesPerHit);
     Work(hit);
 }
 

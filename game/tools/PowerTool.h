@@ -29,12 +29,14 @@ class PowerTool : public HeldItem {
 public:
     bool IsRunning() const { return IsOn() && holder; } // as this peer shows it
     virtual SwingToolKind StrikeKind() const = 0;
+    bool StrikesAs(SwingToolKind kind) const override { return StrikeKind() == kind; }
     bool HasActionTarget() const override;
     void OnPocket() override { StopRunning(); }
     void OnDrop() override { StopRunning(); }
     void OnUseStart() override;
     void OnUseStop() override;
     ItemPose ComputeHold(const HoldContext& context) override;
+    Effort BodyEffort() const override { return {0, 0.5f * _poseBlend}; } // leans on it
 
 protected:
     void Awake() override;
@@ -52,7 +54,7 @@ private:
     void CmdSetRunning(bool running);
     bool TryAimHit(RaycastHit& hit) const;
     bool TryCastStrike(RaycastHit& hit) const;
-    void Strike();
+    void Strike(int strikes);
     void Work(const RaycastHit& hit);
 
     void StartLoops();

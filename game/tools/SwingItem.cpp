@@ -6,6 +6,7 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "engine/physics/Physics.h"
+#include "engine/render/Camera.h"
 #include "game/deposits/FreedDeposit.h"
 #include "game/effects/HitEffectsManager.h"
 #include "game/player/Player.h"
@@ -39,6 +40,13 @@ bool SwingItem::IsSwinging() const { return IsOwner() ? _swinging : isSwinging.G
 bool SwingItem::IsAltSwing() const { return IsOwner() ? _alt : isAltSwing.Get(); }
 bool SwingItem::StrikesAs(SwingToolKind kind) const {
     return StrikeKind(false) == kind || (hasAltSwing && StrikeKind(true) == kind);
+}
+float SwingItem::BlowTime() const {
+    constexpr int Steps = 100;
+    for (int i = 1; i <= Steps; ++i)
+        if (float share = float(i) / Steps; swingCurve.Evaluate(share) >= hitAtCurveValue)
+            return share * swingDuration;
+    return Never;
 }
 float SwingItem::CurveValue() const { return swingCurve.Evaluate(Clamp01(_time / swingDuration)); }
 
@@ -76,8 +84,8 @@ void SwingItem::CmdSwing(float lookBias, bool alt) {
 
 void SwingItem::StartSwing(bool alt, float blend) {
     EndImpact();
-    _time = _lastCurveValue = 0;
-    _hitTested = false;
+    _time = 0;
+    _blowAt = BlowTime();
     auto between = [&](const SwingPose& a, const SwingPose& b) -> ItemPose {
         return {Lerp(a.position, b.position, blend),
                 Slerp(Quaternion::Euler(a.rotation), Quaternion::Euler(b.rotation), blend)};
@@ -124,17 +132,17 @@ void SwingItem::OnDrop() {
 void SwingItem::Update() {
     float time = Time::Delta();
     _cooldownLeft = Max(0, _cooldownLeft - time);
+    _recoilTime += time;
     _impactLeft > time ? void(_impactLeft -= time) : EndImpact();
     if (!IsSwinging()) return;
     _time += _impactLeft > 0 ? time * _impactTimeScale : time;
     if (!IsOwner()) return;
 
-    float value = CurveValue();
-    if (!_hitTested && _lastCurveValue < hitAtCurveValue && value >= hitAtCurveValue) {
-        _hitTested = true;
+    // Also when no frame shows that moment.
+    if (_time >= _blowAt) {
+        _blowAt = Never;
         UseHitDetection() ? Strike() : OnSwingPeak();
     }
-    _lastCurveValue = value;
     if (_time >= swingDuration) EndOwnSwing();
 }
 
@@ -142,25 +150,35 @@ void SwingItem::Update() {
 
 void SwingItem::Strike() {
     RaycastHit hit;
-    if (!TryGetSwingHit(hit)) return;
+    if (!TryGetSwingHit(hit)) return FallShort();
     const FreedDeposit* deposit = ToolStrike::ReactToContact(hit, StrikeKind(_alt));
     bool showsItself = deposit && deposit->OwnsHitEffects();
     SwingOutcome outcome = _alt ? OnAltSwingHit(hit) : OnSwingHit(hit);
     if (outcome == SwingOutcome::None) return;
-    if (!showsItself) ShowImpact(hit, ToolStrike::ResolveImpactSurface(hit, outcome));
+    if (!showsItself) ShowImpact(hit.point, hit.normal, ToolStrike::ResolveImpactSurface(hit, outcome));
     if (outcome != SwingOutcome::Effective) return;
     RaiseLocalEffectiveUse(_alt, hit.point);
     if (Durability() == 1) OnLastStrike();
     UseDurability(1);
 }
 
-void SwingItem::ShowImpact(const RaycastHit& hit, const ImpactSurface& surface) {
-    Impinge(hit.point, hit.normal, surface, _alt);
+// Whoever stands a step too far away feels that.
+void SwingItem::FallShort() {
+    constexpr float Steps = 2;
+    RaycastHit beyond;
+    const Camera* eye = Camera::PlayerView() ? Camera::PlayerView() : Camera::Main();
+    if (eye && ToolStrike::TryGetAimHit(*this, hitRadius, hitRange + Steps, beyond) && WouldAffect(beyond))
+        ShowImpact(eye->transform.Position() + eye->transform.Forward() * hitRange, -eye->transform.Forward(),
+                   {SurfaceType::OutOfReach});
+}
+
+void SwingItem::ShowImpact(Vector3 point, Vector3 normal, const ImpactSurface& surface) {
+    Impinge(point, normal, surface, _alt);
     const Impact& felt = _alt ? altImpact : impact;
     if (CameraShaker* shaker = CameraShaker::Current())
         shaker->Shake(felt.magnitude, felt.roughness, felt.fadeIn, felt.fadeOut);
-    Send<&SwingItem::CmdImpactEffects>(hit.point, hit.normal, _alt, surface.surface,
-                                       DugLayers::IdOf(surface.layer), surface.effective);
+    Send<&SwingItem::CmdImpactEffects>(point, normal, _alt, surface.surface, DugLayers::IdOf(surface.layer),
+                                       surface.effective);
 }
 
 // The others know it before they play the blow.
@@ -169,13 +187,11 @@ void SwingItem::TuneHit(float share) {
     Send<&SwingItem::CmdTuneHit>(*_hitTune);
 }
 
-void SwingItem::CmdTuneHit(float share) {
-    Send<&SwingItem::RpcTuneHit>(Clamp01(share));
-}
+void SwingItem::CmdTuneHit(float share) { Send<&SwingItem::RpcTuneHit>(Clamp01(share)); }
 
 void SwingItem::CmdImpactEffects(Vector3 point, Vector3 normal, bool alt, SurfaceType surface, int layerId,
                                  bool effective) {
-    if (surface >= SurfaceType::Default && surface <= SurfaceType::Bone)
+    if (surface >= SurfaceType::Default && surface <= SurfaceType::OutOfReach)
         Send<&SwingItem::RpcImpactEffects>(point, normal, alt, surface, layerId, effective);
 }
 
@@ -192,6 +208,8 @@ void SwingItem::Impinge(Vector3 point, Vector3 normal, const ImpactSurface& surf
     if (!profile) return;
     if (HitEffectsManager* effects = HitEffectsManager::Instance())
         effects->PlayProfile(profile, point, normal);
+    _recoil = profile->recoil;
+    _recoilTime = 0;
     std::optional<float> tune = std::exchange(_hitTune, {});
     SoundFX::PlayAt(profile->sound, point, tune ? Lerp(hitPitchRange.x, hitPitchRange.y, *tune) : 1);
 }
@@ -211,15 +229,25 @@ ItemPose SwingItem::ComputeHold(const HoldContext& context) {
     Vector3 aim = context.aimRotation.Forward(), body = context.bodyRotation.Forward();
     _lookBias = Clamp(2 * (aim.x * body.z - aim.z * body.x), -1.0f, 1.0f);
     holdOffset = _restOffset;
-    holdRotation = _restRotation;
+    Quaternion turn;
     firmness = IsSwinging() ? 1 : 0;
-    if (!IsSwinging()) return Super::ComputeHold(context);
-
-    // A curve from rest by the start pose to the end pose, and back as the value falls.
-    float t = CurveValue(), u = 1 - t;
-    holdOffset += _start.position * (2 * u * t) + _end.position * (t * t);
-    Quaternion turn =
-        Slerp(Slerp(Quaternion(), _start.rotation, t), Slerp(_start.rotation, _end.rotation, t), t);
+    if (IsSwinging()) {
+        // A curve from rest by the start pose to the end pose, and back as the value falls.
+        float t = CurveValue(), u = 1 - t;
+        holdOffset += _start.position * (2 * u * t) + _end.position * (t * t);
+        turn = Slerp(Slerp(Quaternion(), _start.rotation, t), Slerp(_start.rotation, _end.rotation, t), t);
+    }
+    if (_recoilTime < _recoil.seconds) {
+        float share = Sin(Pi * Sqrt(_recoilTime / _recoil.seconds)); // quickly there, slowly back
+        holdOffset += _recoil.position * share;
+        turn = turn * Quaternion::Euler(_recoil.rotation * share);
+    }
     holdRotation = (Quaternion::Euler(_restRotation) * turn).EulerAngles();
     return Super::ComputeHold(context);
+}
+
+HeldItem::Effort SwingItem::BodyEffort() const {
+    if (!IsSwinging() || StrikeKind(IsAltSwing()) == SwingToolKind::Other) return {};
+    float t = CurveValue();
+    return {4 * t * (1 - t), t * t};
 }

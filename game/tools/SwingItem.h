@@ -34,7 +34,7 @@ public:
     bool IsSwinging() const; // as this peer shows it
     bool IsAltSwing() const;
     bool HasActionTarget() const override;
-    bool StrikesAs(SwingToolKind kind) const; // with one of its swings
+    bool StrikesAs(SwingToolKind kind) const override; // with one of its swings
 
     void OnPocket() override;
     void OnDrop() override;
@@ -43,6 +43,7 @@ public:
     void OnSecondaryUseStart() override { Begin(true); }
     void OnSecondaryUseHeld() override { Begin(true); }
     ItemPose ComputeHold(const HoldContext& context) override;
+    Effort BodyEffort() const override;
 
 protected:
     void Awake() override;
@@ -70,11 +71,13 @@ private:
     void EndOwnSwing();
     float PillCooldownScale() const;
     void Strike();
-    void ShowImpact(const RaycastHit& hit, const ImpactSurface& surface);
+    void FallShort();
+    void ShowImpact(Vector3 point, Vector3 normal, const ImpactSurface& surface);
     void Impinge(Vector3 point, Vector3 normal, const ImpactSurface& surface, bool alt);
     void EndImpact();
     const HitEffectProfile* ProfileFor(const ImpactSurface& surface, bool alt) const;
     float CurveValue() const;
+    float BlowTime() const; // when the curve first reaches its value for a hit
 
     void CmdSwing(float lookBias, bool alt);
     void CmdEndSwing();
@@ -105,8 +108,11 @@ private:
     Vector3 _restOffset, _restRotation;
     ItemPose _start, _end;                // of the present swing
     bool _swinging = false, _alt = false; // on the owner
-    float _time = 0, _cooldownLeft = 0, _lastCurveValue = 0, _lookBias = 0;
-    bool _hitTested = false;
+    float _time = 0, _cooldownLeft = 0, _lookBias = 0;
+    static constexpr float Never = 1e9f;
+    float _blowAt = Never; // in this swing
     float _impactLeft = 0, _impactTimeScale = 1;
+    HitEffectProfile::Recoil _recoil;
+    float _recoilTime = Never; // since the blow
     std::optional<float> _hitTune;
 };

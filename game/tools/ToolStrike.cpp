@@ -4,8 +4,6 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
-#include "game/creatures/beetles/Beetle.h"
-#include "game/creatures/eyes/Eyeball.h"
 #include "game/deposits/DepositField.h"
 #include "game/deposits/FreedDeposit.h"
 #include "game/notices/Tips.h"
@@ -13,6 +11,7 @@
 #include "game/pickups/ResourcePickup.h"
 #include "game/player/Player.h"
 #include "game/player/items/HeldItem.h"
+#include "game/player/items/IStrikeable.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/shell/EggShellChunk.h"
@@ -59,27 +58,13 @@ static FreedDeposit* DepositAt(const RaycastHit& hit) {
 }
 
 FreedDeposit* ReactToContact(const RaycastHit& hit, SwingToolKind kind) {
-    if (auto* beetle = hit.collider->gameObject.GetInParents<Beetle>())
-        beetle->RequestStartle(hit.point, kind);
-    if (auto* eye = hit.collider->gameObject.GetInParents<Eyeball>()) eye->Struck();
+    if (auto* creature = hit.collider->gameObject.GetInParents<IStrikeable>())
+        creature->OnToolStrike(hit.point, kind);
     FreedDeposit* deposit = DepositAt(hit);
     if (!deposit) return nullptr;
     deposit->RequestWobble(-hit.normal, hit.point, kind);
     if (std::string tip = deposit->StrikeTip(); !tip.empty()) Tips::Show(tip);
     return deposit;
-}
-
-bool ServerCanStrike(const Connection& client, SwingToolKind kind, Vector3 place) {
-    constexpr float Reach = 3, ForLag = 2;
-    for (const Ref<NetworkItemSync>& hands : NetworkItemSync::ServerSyncs()) {
-        if (!hands || hands->Owner() != &client) continue;
-        const HeldItem* tool = hands->ServerHeldItem();
-        auto* swung = dynamic_cast<const SwingItem*>(tool);
-        auto* motor = dynamic_cast<const PowerTool*>(tool);
-        bool strikesSo = (swung && swung->StrikesAs(kind)) || (motor && motor->StrikeKind() == kind);
-        return strikesSo && Distance(tool->transform.Position(), place) <= Reach + ForLag;
-    }
-    return false;
 }
 
 bool RequestDislodge(const FreedDeposit* deposit) {
@@ -125,7 +110,7 @@ SwingOutcome PickWork(const RaycastHit& hit, float hitThreshold, Types breakable
     if (auto* sync = chunk ? chunk->Manager()->gameObject.Get<EggShellSync>() : nullptr) {
         bool isSealed = chunk->Manager()->IsUnbreakable(chunk);
         sync->RequestHitChunk(chunk->ChunkId(), hitThreshold);
-        if (isSealed) Tips::Show("Tip_SealedShell");
+        if (isSealed) Tips::ShowRepeating("Tip_SealedShell", 45);
         return isSealed ? SwingOutcome::Ineffective : SwingOutcome::Effective;
     }
     return Dig(hit, breakable, false, digStrength, digRadius);
@@ -148,6 +133,10 @@ ImpactSurface ResolveImpactSurface(const RaycastHit& hit, SwingOutcome outcome) 
     if (hit.collider->gameObject.GetInParents<Player>()) return {SurfaceType::Player, nullptr, effective};
     SurfaceType surface = HitSurfaceTag::Resolve(hit.collider);
     if (surface == SurfaceType::Terrain) return {surface, TerrainDigging::StruckType(hit), effective};
-    return {effective ? surface : HitSurfaceTag::ResolveIneffective(hit.collider), nullptr, effective};
+    if (effective) return {surface, nullptr, true};
+    surface = HitSurfaceTag::ResolveIneffective(hit.collider);
+    if (const EggShellChunk* chunk = ShellAt(hit); chunk && surface == SurfaceType::Default)
+        surface = chunk->CanBePeeled() ? SurfaceType::ShellLoose : SurfaceType::ShellFast;
+    return {surface, nullptr, false};
 }
 }

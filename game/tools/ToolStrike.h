@@ -22,8 +22,6 @@ bool TryCastHit(Ray ray, float radius, float range, const HeldItem& self, const 
 
 // What is struck stirs or breaks, whatever work the tool does there. Gives the deposit that was struck, if any.
 FreedDeposit* ReactToContact(const RaycastHit& hit, SwingToolKind kind);
-// Whether the client's player has a tool of that kind in hand, and stands near enough.
-bool ServerCanStrike(const Connection& client, SwingToolKind kind, Vector3 place);
 
 // Knocks a deposit out of the wall; false for one that does not lie in one.
 bool RequestDislodge(const FreedDeposit* deposit);

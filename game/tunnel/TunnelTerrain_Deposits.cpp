@@ -1,7 +1,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
-#include "game/deposits/DepositCarveShape.h"
 #include "game/save/SaveManager.h"
+#include "game/terrain/DepositCarveShape.h"
 #include "game/tunnel/TunnelFillVolume.h"
 #include "game/tunnel/TunnelTerrain.h"
 

@@ -1,6 +1,7 @@
 #include "engine/base/Log.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
+#include "game/save/SaveManager.h"
 #include "game/save/SavedObjects.h"
 #include "game/terrain/TerrainDeltaCodec.h"
 #include "game/tunnel/TunnelTerrain.h"
@@ -107,7 +108,9 @@ void TunnelTerrain::ServerRestore(const TunnelSaveData* saved) {
     std::optional<Bytes> raw;
     if (saved && !saved->density.empty()) {
         raw = TerrainDeltaCodec::UnpackBytes(saved->density, int64_t(_field.density.size()));
-        if (!raw) LogError("[TunnelTerrain] '{}': saved tunnel doesn't fit this grid", gameObject.name);
+        if (!raw)
+            SaveManager::ReportLoss(
+                fmt::format("[TunnelTerrain] '{}': saved tunnel doesn't fit this grid", gameObject.name));
     }
     if (raw) {
         ApplyDensityBytes(*raw);

@@ -165,7 +165,8 @@ TEST_CASE("every key in code and content has a text, with the same placeholders 
                 if (!font->For(c).Has(c)) undrawn += c;
     CHECK(ToUtf8(undrawn) == "");
 
-    std::set<std::string> used, others{"EggTerrain_Batched", "Hint_ToolboxRefill", "Scaffold_Issue_"};
+    std::set<std::string> used,
+        others{"EggTerrain_Batched", "Hint_Shredder", "Hint_ToolboxRefill", "Scaffold_Issue_"};
     for (const char* folder : {"game", "app", "content"})
         for (auto& file : std::filesystem::recursive_directory_iterator(folder)) {
             std::string path = file.path();

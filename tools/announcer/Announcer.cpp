@@ -11,8 +11,8 @@
 #include "engine/math/Scalar.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/Peer.h"
-#include "game/audio/PAScript.h"
-#include "game/notices/ObjectiveBanner.h"
+#include "game/broadcast/ObjectiveBanner.h"
+#include "game/broadcast/PAScript.h"
 #include "game/words/LocalizationManager.h"
 
 #include <filesystem>

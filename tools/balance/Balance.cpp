@@ -14,8 +14,8 @@
 #include "game/machines/DepositMachine.h"
 #include "game/player/Player.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/shell/EggCulling.h"
 #include "game/simulations/CrewSimHarness.h"
-#include "game/terrain/EggCulling.h"
 
 #include <fmt/core.h>
 
@@ -28,7 +28,7 @@ std::vector<CrewSimHarness::Digger> CrewOf(int size) {
     return crew;
 }
 
-struct Day {
+struct Tally {
     std::string events; // those with which the egg answered have a star
     int earned = 0;     // by robots, in cents
     double gauge = 0, seconds = 0;
@@ -36,7 +36,7 @@ struct Day {
     CrewSimHarness::Counts before;
 };
 
-void Tell(int number, const Day& day, const CrewSimHarness::Counts& now) {
+void Tell(int number, const Tally& day, const CrewSimHarness::Counts& now) {
     const CrewSimHarness::Counts& then = day.before;
     fmt::print("{:3}  {:4.0f} {:4.0f}   {:4} {:4}   {:7} {:6}   {:5} {:5} {:5}   {}\n", number,
                100 * day.gauge / std::max(day.seconds, 1.0), 100 * day.peak,
@@ -70,7 +70,7 @@ int main(int count, char** values) {
     crew.RunUntil([&] { return host.HasWorld(); }, 90);
 
     CrewSimHarness& harness = *host.Do([] { return GameObject::Find<CrewSimHarness>(); });
-    Day day;
+    Tally day;
     host.Do([&] {
         EventDirector::ServerEventBegan().AddStatic(&day, [&day](const std::string& id, bool fromHeat) {
             std::string name = id.substr(0, id.find("Event"));

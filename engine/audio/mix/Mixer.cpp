@@ -128,7 +128,6 @@ void Mixer::RenderBlock(float* stereo, int frames) {
         stereo[2 * i] = out.left[i];
         stereo[2 * i + 1] = out.right[i];
     }
-    Limit(stereo, frames);
     output.Write(out.left, frames, 0);
     output.Write(out.right, frames, 1);
     output.Advance(frames);
@@ -425,6 +424,7 @@ void Mixer::MixGroups(int frames) {
 
         float from = bus.volume < 0 ? group.volume : bus.volume;
         bus.volume = group.volume;
+        if (group.listener) TellListener(g, frames);
         if (g == 0) {
             float step = (group.volume - from) / float(frames);
             for (int i = 0; i < frames; ++i) {
@@ -440,14 +440,13 @@ void Mixer::MixGroups(int frames) {
     }
 }
 
-// Turns the whole mix down for a moment where it would be too loud for the sound card.
-void Mixer::Limit(float* stereo, int frames) {
-    constexpr float ceiling = 0.98f;
-    float peak = Peak(stereo, 2 * frames);
-    float target = Min(Min(1, _limit + float(frames) / SampleRate * 2), ceiling / Max(peak, ceiling));
-    if (target == 1 && _limit == 1) return;
-    float step = (target - _limit) / float(frames);
-    for (int i = 0; i < 2 * frames; ++i)
-        stereo[i] = Clamp(stereo[i] * (_limit + step * float(i / 2)), -ceiling, ceiling);
-    _limit = target;
+void Mixer::TellListener(size_t group, int frames) const {
+    float volume = 1, stereo[2 * BlockFrames];
+    for (int g = int(group); g >= 0; g = _frame.groups[size_t(g)].parent)
+        volume *= _frame.groups[size_t(g)].volume;
+    for (int i = 0; i < frames; ++i) {
+        stereo[2 * i] = volume * _buses[group]->left[i];
+        stereo[2 * i + 1] = volume * _buses[group]->right[i];
+    }
+    (*_frame.groups[group].listener)(stereo, frames);
 }

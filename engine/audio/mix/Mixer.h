@@ -46,7 +46,7 @@ private:
     void ApplyEffects(VoiceFrame& frame, Source& source);
     void MixInto(Bus& bus, VoiceFrame& frame, bool heard, Source& source);
     void MixGroups(int frames);
-    void Limit(float* stereo, int frames);
+    void TellListener(size_t group, int frames) const;
 
     std::atomic<int64_t> _clock = 0;
     MixFrame _frame;
@@ -55,7 +55,6 @@ private:
     std::vector<uint8_t> _heard;
     RoomReverb _room;
     int _roomTail = 0; // frames until it has died away
-    float _limit = 1;
 
     std::mutex _mutex;
     MixFrame _next;

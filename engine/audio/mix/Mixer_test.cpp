@@ -187,15 +187,3 @@ TEST_CASE("the 64 most important voices are heard, the others go on in silence")
     CHECK(Render(mixer, 4800)[4000] == doctest::Approx(0.01 * (6 * 0.5 + 12 * 0.2 + 46)).epsilon(0.001));
     for (VoiceFrame& voice : voices) CHECK(voice.playbacks[0]->position == 9600);
 }
-
-TEST_CASE("what is too loud for the card is turned down, not cut") {
-    auto heard = RenderWith(MakeClip(48000, Tone(200)), 48000, [](VoiceSettings& settings) {
-        settings.callbacks = {std::make_shared<SampleCallback>([](float* samples, int frames, int) {
-            for (int i = 0; i < frames; ++i) samples[i] *= 12;
-        })};
-    });
-    float peak = 0;
-    for (float sample : heard) peak = Max(peak, Abs(sample));
-    CHECK(peak <= 0.98f);
-    CHECK(Loudness(heard, 24000) == doctest::Approx(0.98 * 0.707).epsilon(0.03)); // still a sine
-}

@@ -112,6 +112,7 @@ struct GroupFrame {
     float volume = 1;
     float lowPass = 22000, highPass = 10;
     ReverbSettings reverb;
+    std::shared_ptr<const std::function<void(const float* stereo, int frames)>> listener;
 };
 
 struct MixFrame {

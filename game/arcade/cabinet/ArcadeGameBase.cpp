@@ -13,7 +13,7 @@
 
 COMPONENT_CLASS(ArcadeGameBase) {
     FIELDS(countdownDuration, resetDelay, gameNameKey, playCost, winReward, tieReward, attractStartDelay,
-           attractAudio, aiSkillMin, aiSkillMax, highScoreRows, highScoreNameLength, playMusic);
+           attractRange, attractAudio, aiSkillMin, aiSkillMax, highScoreRows, highScoreNameLength, playMusic);
 }
 
 // ---- A side
@@ -39,6 +39,10 @@ void ArcadeGameBase::Awake() {
         LogError("[{}] '{}' has no ArcadeCabinet: nobody can play there.", GetClass().name, gameObject.name);
         _cabinet = &gameObject.Add<ArcadeCabinet>();
     }
+    for (auto [is, what] : {std::pair(bool(_cabinet->gameNameText), "Game Name Text"),
+                            {bool(_cabinet->highScorePanel), "High Score Panel"},
+                            {bool(_cabinet->highScoreText), "High Score Text"}})
+        if (!is) LogError("[{}] '{}' has no {}.", GetClass().name, gameObject.name, what);
     _left.station = _cabinet->leftStation, _right.station = _cabinet->rightStation;
 }
 

@@ -116,6 +116,7 @@ private:
     // Who plays
     void UpdateIdle(float dt);
     void TellIdle(int occupied);
+    bool HasSpectators() const;
     bool WantsGame(int occupied, bool confirmsSingle) const;
     bool CanAfford(const Side& side) const;
     void ResolveCredentials(Side& side) const;
@@ -149,7 +150,7 @@ private:
     float countdownDuration = 3, resetDelay = 3;
     std::string gameNameKey = "Arcade_Name_Default"; // also the table's name in saved worlds
     int playCost = 0, winReward = 0, tieReward = 0;  // cents
-    float attractStartDelay = 5;
+    float attractStartDelay = 5, attractRange = 12;
     bool attractAudio = true;
     float aiSkillMin = 0.8f, aiSkillMax = 1.25f;
     int highScoreRows = 5, highScoreNameLength = 12;

@@ -6,8 +6,11 @@
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/BadgeReader.h"
+#include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+
+#include <algorithm>
 
 using LocalizedSyncedString::Pack;
 
@@ -26,7 +29,15 @@ void ArcadeGameBase::UpdateIdle(float dt) {
     if (WantsGame(occupied, confirmsSingle)) return BeginGame();
 
     _emptyTime = occupied == 0 ? _emptyTime + dt : 0;
-    if (attractStartDelay > 0 && _emptyTime >= attractStartDelay) BeginAttractGame();
+    if (attractStartDelay > 0 && _emptyTime >= attractStartDelay && HasSpectators()) BeginAttractGame();
+}
+
+// Everything that moves on a screen has to be told to all peers.
+bool ArcadeGameBase::HasSpectators() const {
+    std::vector<Player*> crew = GameManager::GetAllPlayerCharacters();
+    return std::ranges::any_of(crew, [this](const Player* player) {
+        return Distance(player->WorldPosition(), transform.Position()) < attractRange;
+    });
 }
 
 bool ArcadeGameBase::WantsGame(int occupied, bool confirmsSingle) const {

@@ -21,10 +21,13 @@ void ArcadeJoystickStation::Awake() {
 
 // ---- Who stands there
 
-bool ArcadeJoystickStation::OnCanEnter(Player&) { return badgeReader && badgeReader->HasBadge(); }
+bool ArcadeJoystickStation::OnCanEnter(Player& player) {
+    return badgeReader && (badgeReader->HasBadge() || badgeReader->CanInteract(*player.GetItemHolder()));
+}
 
 void ArcadeJoystickStation::OnPlayerEnter(Player& player) {
     _isLocalOccupant = &player == Player::Local();
+    if (_isLocalOccupant) badgeReader->SignIn(player);
     _local = {};
     _shownButton = false;
 }
@@ -100,15 +103,12 @@ void ArcadeJoystickStation::Show(float vertical, float horizontal, bool button, 
     buttonTransform->transform.SetLocalPosition(_buttonRest + _buttonWay * _depth);
 }
 
-std::optional<InteractionStation::Pose> ArcadeJoystickStation::PoseOf(const Ref<GameObject>& target) {
-    if (!target) return {};
-    return Pose{target->transform.Position(), target->transform.Rotation()};
-}
-
 std::optional<InteractionStation::Pose> ArcadeJoystickStation::GetLeftHandTarget() const {
-    return PoseOf(joystickHand == HoldHand::Left ? joystickHandTarget : buttonHandTarget);
+    return joystickHand == HoldHand::Left ? PoseOf(joystickHandTarget, true)
+                                          : PoseOf(buttonHandTarget, false);
 }
 
 std::optional<InteractionStation::Pose> ArcadeJoystickStation::GetRightHandTarget() const {
-    return PoseOf(joystickHand == HoldHand::Left ? buttonHandTarget : joystickHandTarget);
+    return joystickHand == HoldHand::Left ? PoseOf(buttonHandTarget, false)
+                                          : PoseOf(joystickHandTarget, true);
 }

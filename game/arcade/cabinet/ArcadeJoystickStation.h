@@ -38,7 +38,6 @@ private:
     void CmdSetInput(Connection& sender, float vertical, float horizontal, bool button);
     void SetInput(float vertical, float horizontal, bool button);
     void Show(float vertical, float horizontal, bool button, float deltaTime);
-    static std::optional<Pose> PoseOf(const Ref<GameObject>& target);
 
     // Set in content.
     Ref<BadgeReader> badgeReader;

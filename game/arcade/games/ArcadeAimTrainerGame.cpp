@@ -43,25 +43,25 @@ ArcadeAimTrainerGame::Target* ArcadeAimTrainerGame::Find(Targets& targets, uint8
     return found == targets.end() ? nullptr : &*found;
 }
 
-ArcadeAimTrainerGame::Target* ArcadeAimTrainerGame::Nearest(Targets& targets, Vector2 place, float within) {
+ArcadeAimTrainerGame::Target* ArcadeAimTrainerGame::Nearest(Targets& targets, Vector2 place,
+                                                            float within) const {
     Target* nearest = nullptr;
     for (Target& target : targets)
         if (float distance = (target.place - place).Length();
-            distance <= within && (!nearest || distance < within)) {
+            target.place.y >= -_field.y / 2 && distance <= within && (!nearest || distance < within)) {
             nearest = &target;
             within = distance;
         }
     return nearest;
 }
 
-void ArcadeAimTrainerGame::Move(Targets& targets, float dt,
+void ArcadeAimTrainerGame::Move(Targets& targets, float dt, float below,
                                 const std::function<void(const Target&)>& onGone) const {
     for (size_t i = targets.size(); i-- > 0;) {
         Target& target = targets[i];
         target.velocity.y -= gravity * dt;
         target.place += target.velocity * dt;
-        target.launched |= target.place.y > 10 - _field.y / 2;
-        if (target.velocity.y >= 0 || target.place.y >= -_field.y / 2) continue;
+        if (target.velocity.y >= 0 || target.place.y >= -_field.y / 2 - below) continue;
         Target gone = target;
         targets.erase(targets.begin() + ptrdiff_t(i));
         onGone(gone);
@@ -110,7 +110,8 @@ void ArcadeAimTrainerGame::OnGameUpdate(float dt) {
         ++_wave;
         LaunchWave();
     }
-    Move(_targets, dt,
+    constexpr float LateShots = 150; // who is far away still sees a target here, and may hit it
+    Move(_targets, dt, LateShots,
          [this](const Target& gone) { Send<&ArcadeAimTrainerGame::RpcDestroyTarget>(gone.id); });
     for (bool isLeft : {true, false})
         if (!SideOf(isLeft).human) PlayAI(isLeft, dt);
@@ -225,7 +226,7 @@ void ArcadeAimTrainerGame::OnStateChanged(State, State now) {
 void ArcadeAimTrainerGame::GameUpdate(float dt) {
     for (float& kick : _kicks) kick = Max(0, kick - dt);
     if (GetState() != State::Playing) return;
-    Move(_shownTargets, dt, [](const Target&) {});
+    Move(_shownTargets, dt, 0, [](const Target&) {});
     const Side* own = LocalSide();
     for (bool isLeft : {true, false})
         if (own != &SideOf(isLeft)) _cursors[!isLeft] = CursorOf(isLeft);
@@ -269,7 +270,7 @@ void ArcadeAimTrainerGame::RpcSpawnTarget(uint8_t id, Vector2 place, Vector2 vel
 }
 
 void ArcadeAimTrainerGame::TargetSyncTarget(Connection&, uint8_t id, Vector2 place, Vector2 velocity) {
-    if (!Find(_shownTargets, id)) _shownTargets.push_back({id, place, velocity, true});
+    if (!Find(_shownTargets, id)) _shownTargets.push_back({id, place, velocity});
 }
 
 void ArcadeAimTrainerGame::RpcDestroyTarget(uint8_t id) {

@@ -28,7 +28,6 @@ private:
     struct Target {
         uint8_t id;
         Vector2 place, velocity;
-        bool launched = false; // it has risen above the edge
     };
     struct Shooter { // the machine's
         bool hasTarget = false;
@@ -39,8 +38,10 @@ private:
     using Targets = std::vector<Target>;
 
     static Target* Find(Targets& targets, uint8_t id);
-    static Target* Nearest(Targets& targets, Vector2 place, float within);
-    void Move(Targets& targets, float dt, const std::function<void(const Target&)>& onGone) const;
+    Target* Nearest(Targets& targets, Vector2 place, float within) const;
+    // Until they have fallen so far below the edge.
+    void Move(Targets& targets, float dt, float below,
+              const std::function<void(const Target&)>& onGone) const;
     Vector2 Within(Vector2 place) const;
     void LaunchWave();
     void RemoveTarget(uint8_t id);

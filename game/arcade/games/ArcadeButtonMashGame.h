@@ -1,5 +1,5 @@
-// Two hammer their buttons, and the bar between them gives way. The machine is about as quick as who plays against it,
-// and tires when it is winning.
+// Two hammer their buttons, and the bar between them gives way. The machine keeps up with who plays against it, within
+// its limits.
 #pragma once
 
 #include "game/arcade/cabinet/ArcadeGameBase.h"
@@ -28,8 +28,9 @@ private:
     float pressForce = 0.01f;
     float aiBaseMinInterval = 0.08f, aiBaseMaxInterval = 0.22f,
           aiTrackingSpeed = 3; // seconds between presses
-    float aiSkillRatio = 0.9f, aiJitter = 0.3f, aiRubberBand = 0.4f, aiBurstCycle = 2.5f,
-          aiBurstStrength = 0.25f;
+    float aiRubberBand =
+        0.4f; // how much it tires when it is winning; below 0 when it is losing, so that games end
+    float aiSkillRatio = 0.9f, aiJitter = 0.3f, aiBurstCycle = 2.5f, aiBurstStrength = 0.25f;
     float mashRateWindow = 1;
     Ref<UiImage> redFillImage;
 

@@ -106,7 +106,7 @@ TEST_CASE("the slot machine takes the badge's money, and pays what its reels sho
             paid += machine.MultiplierOf(machine.GenerateResults(0));
             lucky += machine.MultiplierOf(machine.GenerateResults(1));
         }
-        CHECK(double(paid) / 100000 == doctest::Approx(2.49).epsilon(0.05));
+        CHECK(double(paid) / 100000 == doctest::Approx(0.915).epsilon(0.05));
         CHECK(lucky > paid);
         for (int i = 0; i < 20; ++i) {
             CHECK(machine.MultiplierOf(machine.ForcedResults(100, 400)) == 5);
@@ -135,8 +135,8 @@ TEST_CASE("the prize wheel stops for everybody at the section that pays") {
     table.host.Do([&] {
         int64_t paid = 0;
         for (int i = 0; i < 100000; ++i) paid += table.machine.MultiplierAt(table.machine.RollSection(0));
-        CHECK(double(paid) / 100000 == doctest::Approx(4.25).epsilon(0.05));
-        CHECK(table.machine.ForcedSection(100, 1200) == 11);
+        CHECK(double(paid) / 100000 == doctest::Approx(0.917).epsilon(0.05));
+        CHECK(table.machine.ForcedSection(100, 900) == 13);
     });
 }
 

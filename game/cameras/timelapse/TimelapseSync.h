@@ -11,6 +11,7 @@
 
 #include <deque>
 #include <map>
+#include <optional>
 #include <set>
 
 class TimelapseCapture;
@@ -76,6 +77,8 @@ private:
 
     static std::string CacheRoot();
     void TouchAndPruneCaches(const std::string& current);
+    void StoreNext();
+    void Drop(const std::function<bool(FrameKey)>& isGone);
 
     // Set in the scene. All clients share these.
     Ref<TimelapseCapture> _capture;
@@ -93,7 +96,13 @@ private:
         size_t total = 0;
         Bytes bytes;
     } _arriving;
-    std::set<FrameKey> _storing; // those on their way to the disk
-    int _writing = 0;            // also those that were dropped meanwhile
-    std::string _cache;          // the folder that this session uses
+    struct Arrived {
+        std::string folder;
+        FrameKey key;
+        Bytes jpg;
+    };
+    std::deque<Arrived> _arrived;
+    std::optional<FrameKey> _storing; // on its way to the disk; none when it was dropped meanwhile
+    bool _writing = false;
+    std::string _cache; // the folder that this session uses
 };

@@ -64,7 +64,7 @@ void TimelapseSync::OnClientStart() {
 
 void TimelapseSync::TargetManifest(Connection&, std::string timelapseId, std::vector<int> days,
                                    std::vector<int> hours, std::vector<uint32_t> uids) {
-    if (!IsRandomId(timelapseId) || CacheRoot().empty() || _writing > 0) return;
+    if (!IsRandomId(timelapseId) || CacheRoot().empty() || _writing) return;
     std::string folder = CacheRoot() + "/" + timelapseId;
     TouchAndPruneCaches(folder);
 
@@ -94,27 +94,45 @@ void TimelapseSync::TargetFrameChunk(Connection&, int day, int hour, uint32_t ui
     bytes.insert(bytes.end(), data.begin(), data.end());
     if (bytes.size() < _arriving.total) return;
 
-    // The game must not wait for a disk, nor all other work behind thousands of tiny pictures. True ones come seconds
-    // apart.
-    constexpr int MostAtOnce = 4;
-    std::string folder = ClientCacheDir();
-    Bytes jpg = std::exchange(_arriving, {}).bytes;
-    if (folder.empty() || _writing == MostAtOnce) return;
+    // No server may fill the memory with what the disk has no time for.
+    constexpr size_t MostWaiting = 100;
+    size_t waitingBytes = bytes.size();
+    for (const Arrived& each : _arrived) waitingBytes += each.jpg.size();
+    if (_arrived.size() < MostWaiting && waitingBytes <= MostBytes)
+        _arrived.push_back({ClientCacheDir(), key, std::move(bytes)});
+    _arriving = {};
+    StoreNext();
+}
+
+// One after the other, beside the game: it must not wait for a disk.
+void TimelapseSync::StoreNext() {
+    if (_writing || _arrived.empty()) return;
+    auto [folder, key, jpg] = std::move(_arrived.front());
+    _arrived.pop_front();
+    if (folder.empty() || folder != ClientCacheDir()) return StoreNext(); // another world was loaded
     std::error_code ignored;
-    if (!std::filesystem::exists(folder, ignored)) { // another world was loaded
-        if (_writing > 0) return; // what is still being written would bring the former back
-        TouchAndPruneCaches(folder);
-    }
-    _storing.insert(key);
-    ++_writing;
+    if (!std::filesystem::exists(folder, ignored)) TouchAndPruneCaches(folder);
+    _storing = key;
+    _writing = true;
     RunInBackground(
         *this,
-        [=, jpg = std::move(jpg)] { return HasRoom(folder) && TimelapseStore::Write(folder, key, jpg); },
-        [=, this](const bool* written) {
-            --_writing;
-            if (_storing.erase(key) == 0) return TimelapseStore::Delete(folder, key); // dropped meanwhile
-            if (written && *written) ClientFrameReceived().Raise(key);
+        [folder = folder, key = key, jpg = std::move(jpg)] {
+            return HasRoom(folder) && TimelapseStore::Write(folder, key, jpg);
+        },
+        [this, folder = folder, key = key](const bool* written) {
+            _writing = false;
+            if (!std::exchange(_storing, {}))
+                TimelapseStore::Delete(folder, key); // dropped meanwhile
+            else if (written && *written)
+                ClientFrameReceived().Raise(key);
+            StoreNext();
         });
+}
+
+void TimelapseSync::Drop(const std::function<bool(FrameKey)>& isGone) {
+    if (isGone(_arriving.key)) _arriving = {};
+    std::erase_if(_arrived, [&](const Arrived& each) { return isGone(each.key); });
+    if (_storing && isGone(*_storing)) _storing.reset();
 }
 
 // ---- What it drops
@@ -123,15 +141,13 @@ void TimelapseSync::RpcDiscard(std::vector<int> days, std::vector<int> hours, st
     if (IsServer()) return;
     std::string folder = ClientCacheDir();
     for (FrameKey key : Keys(days, hours, uids)) {
-        if (_arriving.key == key) _arriving = {};
-        _storing.erase(key);
+        Drop([key](FrameKey each) { return each == key; });
         if (!folder.empty()) TimelapseStore::Delete(folder, key);
     }
 }
 
 void TimelapseSync::RpcRewind(int day) {
     if (IsServer()) return;
-    if (_arriving.key.day >= day) _arriving = {};
-    std::erase_if(_storing, [day](FrameKey key) { return key.day >= day; });
+    Drop([day](FrameKey key) { return key.day >= day; });
     if (std::string folder = ClientCacheDir(); !folder.empty()) TimelapseStore::DeleteFromDay(folder, day);
 }

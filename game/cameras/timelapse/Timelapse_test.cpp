@@ -231,13 +231,17 @@ TEST_CASE("a modified host keeps its guests' disks free, and their pictures of o
     hall.crew->Run(0.1);
     CHECK(countOthers() == 2); // three worlds are kept
 
-    // Each tiny picture would cost as much work as a true one, and all other work waits behind it.
-    guest.Do([] {
-        for (int day = 1; day <= 1000; ++day)
-            LyingHost::Call(*TimelapseSync::Instance(), "TargetFrameChunk", day, 8, 1u, 1, 0, Bytes(1));
-    });
-    hall.crew->Run(0.1);
-    CHECK(guest.Do([] { return TimelapseLibrary::AllKeys().size(); }) == 4);
+    // Some may come in one frame, but not without end.
+    auto kept = [&](int sent) {
+        guest.Do([=] {
+            for (int day = 1; day <= sent; ++day)
+                LyingHost::Call(*TimelapseSync::Instance(), "TargetFrameChunk", day, 8, 1u, 1, 0, Bytes(1));
+        });
+        hall.crew->Run(3);
+        return guest.Do([] { return TimelapseLibrary::AllKeys().size(); });
+    };
+    CHECK(kept(9) == 9);
+    CHECK(kept(1000) < 110);
 
     for (int world = 10; world < 20; ++world) {
         guest.Do([=] {

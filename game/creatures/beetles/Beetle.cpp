@@ -9,7 +9,7 @@
 #include "engine/objects/Time.h"
 #include "game/audio/BotMotorLoop.h"
 #include "game/creatures/beetles/BeetleAnimator.h"
-#include "game/daycycle/NightOrder.h"
+#include "game/day/NightOrder.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/terrain/EggMeshGenerator.h"
 

@@ -18,6 +18,7 @@
 #include "engine/objects/Routine.h"
 #include "game/audio/SoundFX.h"
 #include "game/creatures/shapes/BlendShapes.h"
+#include "game/player/items/IStrikeable.h"
 #include "game/player/items/SwingOutcome.h"
 
 class BeetleAnimator;
@@ -28,7 +29,7 @@ class NavigationAgent;
 class ParticleSystem;
 class ResourcePickup;
 
-class Beetle : public NetworkComponent {
+class Beetle : public NetworkComponent, public IStrikeable {
     COMPONENT(Beetle, NetworkComponent);
 
 public:
@@ -42,8 +43,8 @@ public:
 
     float hunger = 0; // 0 to 1
 
-    // A tool has struck it; for the peer whose tool it is.
-    void RequestStartle(Vector3 hitPoint, SwingToolKind tool);
+    void OnToolStrike(Vector3 point, SwingToolKind tool) override;
+    void ServerRunOver(Connection* driver) override { ServerKill(driver); }
 
     // On the server.
     void Startle(Vector3 threatPoint, Connection* striker);

@@ -10,10 +10,10 @@
 #include "game/creatures/beetles/Beetle.h"
 #include "game/creatures/beetles/BeetleAnimator.h"
 #include "game/effects/HitEffectsManager.h"
+#include "game/player/items/NetworkItemSync.h"
 #include "game/services/Achievements.h"
-#include "game/tools/ToolStrike.h"
 
-void Beetle::RequestStartle(Vector3 hitPoint, SwingToolKind tool) {
+void Beetle::OnToolStrike(Vector3 hitPoint, SwingToolKind tool) {
     if (IsServer())
         Startle(hitPoint, NetworkServer::OwnClient());
     else
@@ -23,7 +23,7 @@ void Beetle::RequestStartle(Vector3 hitPoint, SwingToolKind tool) {
 // Any client may strike it, but only with what its player has in hand, and from where it reaches.
 void Beetle::CmdStartleBeetle(Connection& sender, Vector3 hitPoint, int tool) {
     auto reaches = [&](Vector3 place) {
-        return ToolStrike::ServerCanStrike(sender, SwingToolKind(tool), place);
+        return NetworkItemSync::ServerCanStrike(sender, SwingToolKind(tool), place);
     };
     if (reaches(hitPoint) && reaches(transform.Position())) Startle(hitPoint, &sender);
 }

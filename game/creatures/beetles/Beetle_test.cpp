@@ -89,7 +89,7 @@ TEST_CASE("a struck beetle runs off, and the fifth blow squashes it for everybod
     scene.TakeItsPicture(scene.host, "beetle-above", {0.01f, 1.1f, -0.1f});
     auto strike = [&] {
         scene.guest.Do([&] {
-            GameObject::Find<Beetle>()->RequestStartle(scene.PlaceOf(scene.guest), SwingToolKind::Pickaxe);
+            GameObject::Find<Beetle>()->OnToolStrike(scene.PlaceOf(scene.guest), SwingToolKind::Pickaxe);
         });
     };
     strike(); // from too far away

@@ -8,8 +8,8 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "engine/physics/Rigidbody.h"
-#include "game/audio/PADirector.h"
 #include "game/audio/SoundDefinition.h"
+#include "game/broadcast/PADirector.h"
 #include "game/devtools/PlaytestReport.h"
 #include "game/effects/HitEffectsManager.h"
 #include "game/facility/LabGateway.h"
@@ -19,17 +19,19 @@
 #include "game/player/Player.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/save/SaveManager.h"
+#include "game/session/SessionOrder.h"
+#include "game/terrain/EggTerrain.h"
 
 COMPONENT_CLASS(Chicken) {
     FIELDS(agent, animator, catchWaypoint, navSampleDistance, initialPanicSeconds, escapeBodyRadius,
            escapeSpeed, escapeArriveDistance, escapeExitDistance, escapeBob, escapeFailsafeTimeout,
-           landingSpeed, landingArc, throwReachSeconds, wanderStep, maxTurnAngle, maxWanderDistance,
-           pathfindAttempts, repathDistance, stuckRepathTime, runSpeed, walkSpeed, turnSpeed, cornerSlowdown,
-           acceleration, fleeRadius, calmFleeRadius, fleeDistance, calmPauseChance, calmPauseSeconds,
-           coopApproachRange, coopArriveDistance, coopSeekWindow, maxBankAngle, turnRateForFullBank,
-           bankResponse, chargePitch, chargeStretch, impactSquash, impactRecover, runLoop, squawkSound,
-           escapeScream, runLoopFade, squawkGapMin, squawkGapMax, escapeFeathers, squawkFeathers,
-           squawkFeatherChance, featherHeight);
+           burstRadius, burstSpeed, landingSpeed, landingArc, throwReachSeconds, wanderStep, maxTurnAngle,
+           maxWanderDistance, pathfindAttempts, repathDistance, stuckRepathTime, runSpeed, walkSpeed,
+           turnSpeed, cornerSlowdown, acceleration, fleeRadius, calmFleeRadius, fleeDistance, calmPauseChance,
+           calmPauseSeconds, coopApproachRange, coopArriveDistance, coopSeekWindow, maxBankAngle,
+           turnRateForFullBank, bankResponse, chargePitch, chargeStretch, impactSquash, impactRecover,
+           runLoop, squawkSound, escapeScream, runLoopFade, squawkGapMin, squawkGapMax, escapeFeathers,
+           squawkFeathers, squawkFeatherChance, featherHeight);
     RPC(RpcFeathers);
     RPC(RpcChargeBeat);
 }
@@ -62,7 +64,10 @@ void Chicken::OnServerStart() {
     Super::OnServerStart();
     _home = transform.Position();
     _squawkIn = Peer::Current().GetRandom().Float(squawkGapMin, squawkGapMax);
-    if (Navigation::Sample(_home, navSampleDistance)) return EnterWander(_home);
+    const EggTerrain* egg = GameObject::Find<EggTerrain>();
+    bool isInEgg =
+        egg && egg->DistanceOutsideEgg(egg->transform.ToLocalPoint(_home)) <= 0; // near the pit's floor,
+    if (!isInEgg && Navigation::Sample(_home, navSampleDistance)) return EnterWander(_home); // but not on it
     _escape.screamPending = true;
     BeginEscape();
 }
@@ -75,6 +80,10 @@ void Chicken::Update() {
     UpdateAnimator();
     UpdatePose();
     UpdateRunLoop();
+    if (Time::Now() >= _nextLead) {
+        _nextLead = Time::Now() + 1;
+        LeadHunters();
+    }
     if (!IsServer()) return;
     UpdateSquawks();
     Think();
@@ -126,11 +135,11 @@ void Chicken::StopAgent() {
 
 bool Chicken::CanPlayerDrop() const {
     if (Navigation::Sample(transform.Position(), navSampleDistance)) return true;
-    Tips::ShowRepeating("Tip_SpecimenUnsafeDrop", Tips::DisplaySeconds());
+    Tips::Explain("Tip_SpecimenUnsafeDrop");
     return false;
 }
 
-void Chicken::OnPocketRefused() { Tips::ShowRepeating("Tip_PocketCreature", Tips::DisplaySeconds()); }
+void Chicken::OnPocketRefused() { Tips::Explain("Tip_PocketCreature"); }
 
 void Chicken::OnPickUp() {
     StopAgent();

@@ -64,6 +64,7 @@ private:
 
     // Out of the egg
     void BeginEscape();
+    std::vector<Vector3> PastWhoeverIsNear() const;
     void OnEscapePathReady(std::vector<Vector3> path);
     void TickEscape();
     void EnterDrop();
@@ -102,6 +103,7 @@ private:
     void SpawnFeathers(bool escape);
     void OnCatchGuideChanged();
     void UpdateAnimator();
+    void LeadHunters();
     void UpdateRunLoop();
     void UpdatePose();
     void UpdateChargePose();
@@ -115,6 +117,7 @@ private:
     float navSampleDistance = 3, initialPanicSeconds = 15;
     float escapeBodyRadius = 0.3f, escapeSpeed = 3.5f, escapeArriveDistance = 0.35f, escapeExitDistance = 2,
           escapeBob = 0.15f, escapeFailsafeTimeout = 12;
+    float burstRadius = 3, burstSpeed = 4.5f; // out of the yolk, past whoever stands so near
     float landingSpeed = 7, landingArc = 0.5f, throwReachSeconds = 0.35f;
     float wanderStep = 10, maxTurnAngle = 70, maxWanderDistance = 20;
     int pathfindAttempts = 8;
@@ -145,6 +148,7 @@ private:
     struct Escape {
         bool active = false, pathPending = false, screamPending = false;
         float elapsed = 0, bobPhase = 0;
+        std::vector<Vector3> burst; // first of all
         std::vector<Vector3> path;
         size_t next = 0;
         Vector3 velocity;
@@ -171,6 +175,7 @@ private:
     double _squawkBusyUntil = 0;
 
     // Every peer's
+    double _nextLead = 0;
     float _shownSpeed = 0, _observedSpeed = 0;
     Vector3 _lastPlace;
     float _lastYaw = 0, _yawRate = 0, _bank = 0;

@@ -9,7 +9,7 @@
 #include "engine/objects/Tween.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/render/Light.h"
-#include "game/audio/PADirector.h"
+#include "game/broadcast/PADirector.h"
 #include "game/creatures/chicken/CookedChicken.h"
 #include "game/daycycle/GameEndController.h"
 #include "game/notices/HudWaypoints.h"

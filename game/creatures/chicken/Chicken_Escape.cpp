@@ -10,7 +10,8 @@
 
 void Chicken::BeginEscape() {
     if (!itemRigidbody) return;
-    if (!std::exchange(_escape.active, true)) _escape.elapsed = 0;
+    bool isFirst = !std::exchange(_escape.active, true);
+    if (isFirst) _escape.elapsed = 0;
     BecomeHostKinematic();
     _state = ChickenState::Escaping;
     _escape.path.clear();
@@ -21,10 +22,22 @@ void Chicken::BeginEscape() {
         return EnterDrop();
     }
     _escape.pathPending = true;
-    egg->PlanEscapePath(transform.Position(), escapeBodyRadius, escapeExitDistance,
+    if (isFirst) _escape.burst = PastWhoeverIsNear();
+    Vector3 start = _escape.burst.empty() ? transform.Position() : _escape.burst.back();
+    egg->PlanEscapePath(start, escapeBodyRadius, escapeExitDistance,
                         [self = Ref<Chicken>(this)](std::vector<Vector3> path) {
                             if (self) self->OnEscapePathReady(std::move(path));
                         });
+}
+
+// Who has just opened the yolk gets it in the face, almost.
+std::vector<Vector3> Chicken::PastWhoeverIsNear() const {
+    constexpr float Before = 0.6f, Aside = 0.35f;
+    std::optional<Vector3> player = NearestPlayer(burstRadius);
+    if (!player) return {};
+    Vector3 eyes = *player + Vector3(0, 1.5f, 0), way = (eyes - transform.Position()).Normalized();
+    Vector3 side = Cross(Vector3::Up(), way).Normalized();
+    return {eyes - way * Before, eyes + side * Aside};
 }
 
 void Chicken::OnEscapePathReady(std::vector<Vector3> path) {
@@ -32,7 +45,8 @@ void Chicken::OnEscapePathReady(std::vector<Vector3> path) {
     _escape.pathPending = false;
     if (path.empty()) {
         LogWarning("Chicken '{}': no escape route in terrain, dropping to floor", gameObject.name);
-        return EnterDrop();
+        if (_escape.burst.empty()) EnterDrop(); // else right after it
+        return;
     }
     _escape.path = std::move(path);
     _escape.next = 0;
@@ -46,6 +60,14 @@ void Chicken::TickEscape() {
     }
     float delta = Time::Delta();
     if ((_escape.elapsed += delta) >= escapeFailsafeTimeout) return FailsafeToFloor();
+    if (!_escape.burst.empty()) {
+        constexpr float There = 0.05f;
+        Vector3 place = transform.Position(), target = _escape.burst.front();
+        transform.SetPose(MoveTowards(place, target, burstSpeed * delta),
+                          Quaternion::LookRotation(target - place));
+        if (Distance(transform.Position(), target) < There) _escape.burst.erase(_escape.burst.begin());
+        return;
+    }
     if (_escape.pathPending) {
         transform.SetRotation(Quaternion::AngleAxis(PendingSpin * delta, Vector3::Up()) *
                               transform.Rotation());

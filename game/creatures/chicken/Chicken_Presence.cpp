@@ -4,6 +4,11 @@
 #include "engine/objects/Time.h"
 #include "game/audio/SoundDefinition.h"
 #include "game/creatures/chicken/Chicken.h"
+#include "game/notices/HudWaypoints.h"
+#include "game/notices/Tips.h"
+#include "game/notices/WaypointTarget.h"
+#include "game/player/Player.h"
+#include "game/player/items/PlayerItemHolder.h"
 
 namespace {
 constexpr float MovingThreshold = 0.3f; // slower, it stands
@@ -32,6 +37,19 @@ void Chicken::UpdateAnimator() {
     animator->SetFloat(Speed, _shownSpeed);
     animator->SetBool(Held, bool(holder));
     animator->SetBool(Run, _isRunning);
+}
+
+// Until it is behind the gateway. What can be done with it there is for the crew to find out.
+void Chicken::LeadHunters() {
+    constexpr float Again = 40;
+    const Player* player = Player::Local();
+    WaypointTarget* gateway = WaypointTarget::Find("gateway");
+    if (!player || !gateway) return;
+    if (transform.Position().z > gateway->transform.Position().z - gateway->arriveRadius) return;
+    if (_isRunning) Tips::ShowRepeating("Tip_CatchSpecimen", Again);
+    if (!holder || holder != player->GetItemHolder()) return;
+    Tips::ShowRepeating("Tip_CarrySpecimen", Again);
+    if (!HudWaypoints::IsShowing(gateway->id)) HudWaypoints::Show(*gateway);
 }
 
 void Chicken::UpdateRunLoop() {

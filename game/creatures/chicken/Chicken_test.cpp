@@ -16,6 +16,7 @@
 #include "game/daycycle/GameEndController.h"
 #include "game/facility/LabGateway.h"
 #include "game/facility/QuartersRoom.h"
+#include "game/notices/HudWaypoints.h"
 #include "game/player/Player.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerItemHolder.h"
@@ -87,12 +88,15 @@ TEST_CASE("a chicken runs from players, and every peer sees it there") {
 
 TEST_CASE("wherever it hatches or is let go, it comes to a floor where people walk") {
     Hunt hunt;
-    for (Vector3 place : {Vector3(0, 4, 0), // in the middle of an egg that nobody has opened
-                          Vector3(0, 14.5f, 0), Vector3(0, 2.3f, -22)}) { // below the hall's roof, and the lobby's
+    for (Vector3 place :
+         {Vector3(0, 4, 0),                               // in the middle of an egg that nobody has opened
+          Vector3(0, 14.5f, 0), Vector3(0, 2.3f, -22)}) { // below the hall's roof, and the lobby's
         CAPTURE(place.y);
         Chicken* chicken = hunt.Release(place);
         hunt.crew.RunUntil(
-            [&] { return hunt.host.Do([&] { return chicken->State() == Chicken::ChickenState::Wandering; }); },
+            [&] {
+                return hunt.host.Do([&] { return chicken->State() == Chicken::ChickenState::Wandering; });
+            },
             20);
         Vector3 floor = hunt.PlaceOf(hunt.host);
         CHECK(floor.y < 0.1f);
@@ -111,7 +115,9 @@ TEST_CASE("a guest throws the chicken as far as the host does") {
     runUntil(Chicken::ChickenState::Wandering);
     hunt.host.Do([&] { hunt.host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(chicken); });
     hunt.guest.Stand({-6, 0, -16}, {6, 2.2f, -16});
-    hunt.crew.Run(1);
+    hunt.crew.Run(1.5);
+    CHECK(hunt.guest.Do([] { return HudWaypoints::IsShowing("gateway"); }));
+    CHECK_FALSE(hunt.host.Do([] { return HudWaypoints::IsShowing("gateway"); }));
     hunt.guest.Hold(Key::Q);
     hunt.crew.Run(1.5);
     hunt.guest.Release(Key::Q);
@@ -188,6 +194,7 @@ TEST_CASE("put down before the gate, the chicken gets away") {
         hunt.crew.Run(0.8);
         TakePicture(hunt.crew, hunt.guest, fmt::format("escape-{}", i));
     }
+    CHECK(hunt.guest.Body()->WorldPosition().z < 29); // behind the lens
     hunt.crew.RunUntil([&] { return all([] { return !GameObject::Find<Chicken>(); }); }, 20);
     CHECK(all([] {
         RaycastHit hit; // through the hole

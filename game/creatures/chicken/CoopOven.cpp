@@ -10,7 +10,7 @@
 #include "engine/objects/Time.h"
 #include "engine/render/Light.h"
 #include "engine/render/SkinnedMeshRenderer.h"
-#include "game/audio/music/MusicDirector.h"
+#include "game/broadcast/music/MusicDirector.h"
 #include "game/creatures/chicken/Chicken.h"
 #include "game/creatures/chicken/ChickenBox.h"
 #include "game/creatures/chicken/CookedChicken.h"

@@ -8,18 +8,20 @@
 #include "engine/objects/Time.h"
 #include "engine/objects/Tween.h"
 #include "engine/render/Light.h"
-#include "game/audio/PADirector.h"
-#include "game/audio/music/MusicDirector.h"
+#include "game/broadcast/PADirector.h"
+#include "game/broadcast/music/MusicDirector.h"
 #include "game/creatures/chicken/Chicken.h"
+#include "game/day/Day.h"
 #include "game/daycycle/GameEndController.h"
+#include "game/player/Player.h"
 #include "game/player/camera/CinematicSequence.h"
 
 COMPONENT_CLASS(ExitDoor) {
     FIELDS(gate, shatteredGate, explosion, impactFlash, glowLight, shatterSound, endingSound,
            impactFlashDuration, glowFadeDuration, shakeMagnitude, shakeRoughness, shakeFadeOut,
            chickenStandPoint, chickenHitPoint, chickenExitPoint, chickenRunSpeed, chargeSpeed,
-           takeoffDistance, leapDistance, leapHeight, cutscene, pauseBeforeCharge, escapedAnnouncement,
-           announcementDelay);
+           takeoffDistance, leapDistance, leapHeight, cutscene, stageRadius, crewPlaces, pauseBeforeCharge,
+           escapedAnnouncement, announcementDelay);
     RPC(RpcPlayCutscene);
     RPC(RpcExplode);
     RPC(RpcPlayEnding);
@@ -63,7 +65,7 @@ const Transform* ExitDoor::ChickenNavPoint() const {
 Vector3 ExitDoor::ApproachCentre() const {
     return (chickenStandPoint ? chickenStandPoint->transform : transform).Position();
 }
-bool ExitDoor::AcceptingChicken() const { return !_taken && !GameEndController::IsGameOver(); }
+bool ExitDoor::AcceptingChicken() const { return !_taken && !Day::IsGameOver(); }
 
 void ExitDoor::ServerReceiveChicken(Chicken& chicken) {
     SERVER_ONLY();
@@ -81,6 +83,7 @@ void ExitDoor::ServerDebugRun() {
 
 Routine ExitDoor::ServerSequence(Ref<Chicken> chicken) {
     Send<&ExitDoor::RpcPlayCutscene>();
+    ServerClearStage();
     if (GameEndController* end = GameEndController::Instance())
         end->ServerEndGame(GameEnding::Escaped);
     else
@@ -92,6 +95,16 @@ Routine ExitDoor::ServerSequence(Ref<Chicken> chicken) {
     if (chicken && chickenExitPoint)
         co_await ServerRunChicken(chicken, chickenExitPoint->transform.Position(), chickenRunSpeed, false);
     if (chicken) Destroy(chicken->gameObject);
+}
+
+void ExitDoor::ServerClearStage() const {
+    size_t next = 0;
+    for (Player* player : Player::All()) {
+        bool isInTheWay = Level(player->WorldPosition() - ApproachCentre()).Length() < stageRadius;
+        if (!isInTheWay || next >= crewPlaces.size() || !crewPlaces[next]) continue;
+        const Transform& place = crewPlaces[next++]->transform;
+        player->ServerTeleport(place.Position(), place.Rotation());
+    }
 }
 
 // A run-up, then a leap through the gate, which breaks where the chicken meets it.

@@ -28,6 +28,7 @@ protected:
 
 private:
     Routine ServerSequence(Ref<Chicken> chicken);
+    void ServerClearStage() const;
     Routine ServerBreakThrough(Ref<Chicken> chicken);
     Routine ServerRunChicken(Ref<Chicken> chicken, Vector3 target, float speed, bool charge);
     void ServerBlow(const Ref<Chicken>& chicken);
@@ -50,6 +51,8 @@ private:
     float takeoffDistance = 0.8f, leapDistance = 2,
           leapHeight = 0.5f; // from the hit point; of the whole leap
     Ref<CinematicSequence> cutscene;
+    float stageRadius = 4.5f;                // round the stand point: who is there would hide the gate
+    std::vector<Ref<GameObject>> crewPlaces; // behind the lens, from where they watch
     float pauseBeforeCharge = 0.75f;
     std::string escapedAnnouncement = "SpecimenEscaped";
     float announcementDelay = 4;

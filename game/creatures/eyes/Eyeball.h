@@ -11,13 +11,14 @@
 #include "engine/objects/Component.h"
 #include "engine/objects/Routine.h"
 #include "game/audio/SoundFX.h"
+#include "game/player/items/IStrikeable.h"
 
 class Player;
 class SkinnedMeshRenderer;
 class SphereCollider;
 struct HitEffectProfile;
 
-class Eyeball : public Component {
+class Eyeball : public Component, public IStrikeable {
     COMPONENT(Eyeball, Component);
 
 public:
@@ -27,7 +28,8 @@ public:
     void Configure(Vector3 outward, float scaleMultiplier, std::function<void()> onStruck);
     void Emerge(float delay) { _moving = StartRoutine(ComeOut(delay)); }
 
-    void Struck(); // by a tool, on its owner's peer
+    void Struck();
+    void OnToolStrike(Vector3, SwingToolKind) override { Struck(); }
     void DriveOff();
     void RetractAndDestroy();
     void OnSocketHealed() { _healed = true; }

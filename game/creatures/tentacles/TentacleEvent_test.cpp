@@ -48,13 +48,18 @@ TEST_CASE("arms seize who comes near, swallow them, and spit them out elsewhere"
     crew.Leave(late);
 
     comeNear();
-    crew.Run(0.6);
-    CHECK(host.Do([&] { // others see the arm hold the victim too
-        std::vector<Tentacle*> arms = GameObject::FindAll<Tentacle>();
-        return std::any_of(arms.begin(), arms.end(), [&](Tentacle* arm) {
-            return Distance(arm->Tip().transform.Position(), host.Body(1)->WorldPosition()) < 2;
+    float farthest = 0; // others see the arm hold the victim too
+    for (int i = 0; i < 14; ++i) {
+        crew.Run(0.05);
+        float nearest = 99;
+        host.Do([&] {
+            for (Tentacle* arm : GameObject::FindAll<Tentacle>())
+                nearest = Min(nearest, Distance(arm->Tip().transform.Position(),
+                                                host.Body(1)->GrabAnchor().Position()));
         });
-    }));
+        if (i >= 4) farthest = Max(farthest, nearest);
+    }
+    CHECK(farthest < 1);
     TakePicture(crew, host, "tentacle-hold", away * 14 + Vector3(0, 3, 0), hole);
     TakePicture(crew, guest, "tentacle-held");
     crew.RunUntil([&] { return depth() < 4.5f; }, 4);

@@ -51,11 +51,11 @@ void Tentacle::OnDestroy() {
         if (proxy.body) Destroy(proxy.body->gameObject);
 }
 
-// Only an arm that is fully out meets things, and never the egg that it grows from.
+// Only an arm that is fully out meets things, and never the egg that it grows from, or whom it holds.
 void Tentacle::BlendProxies(float delta) {
     if (_proxies.empty()) return;
     constexpr int FramesPerLook = 4; // at the egg, by turns
-    bool isOut = _extend >= 0.99f;
+    bool isOut = _extend >= 0.99f && !_holds;
     _physicsShare = MoveTowards(_physicsShare, isOut ? 1 : 0, 5 * delta);
     for (size_t i = 0; i < _proxies.size(); ++i) {
         Proxy& proxy = _proxies[i];

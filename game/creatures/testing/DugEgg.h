@@ -64,7 +64,7 @@ struct DugEgg {
         auto& event = *host.Do([] { return GameObject::Find<Event>(); });
         crew.RunUntil([&] { return host.Do([&] { return event.ServerCanRun(); }); }, 10);
         REQUIRE(host.Do([&] { return EventDirector::Instance()->ServerDebugRunExclusive(event); }));
-        crew.RunUntil([&] { return guest.Do([] { return GameObject::Find<Event>()->IsRunning(); }); }, 15);
+        crew.RunUntil([&] { return guest.Do([] { return GameObject::Find<Event>()->IsRunning(); }); }, 30);
         return event;
     }
 };

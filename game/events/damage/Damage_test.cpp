@@ -70,7 +70,7 @@ TEST_CASE("a pipe bursts, the pit fills, and a crew member patches it with a buc
     CHECK(depth(guest) == doctest::Approx(depth(host)).epsilon(0.05));
 
     // One patches with what is in the own hands, and pays for each leak.
-    Bucket& bucket = GiveBucket(crew, guest, 10);
+    Bucket& bucket = GiveBucket(crew, guest, 6);
     auto patch = [&](int leak) {
         guest.Do([&] { seen.RequestPatch(*seen.gameObject.GetAllInChildren<PipeLeak>()[size_t(leak)]); });
         crew.Run(0.4);
@@ -81,10 +81,10 @@ TEST_CASE("a pipe bursts, the pit fills, and a crew member patches it with a buc
     guest.Tap(Key::E);
     crew.Run(0.4);
     CHECK(pipe.PatchedCount() == 1);
-    CHECK(bucket.CurrentUnits() == 5);
+    CHECK(bucket.CurrentUnits() == 3);
     host.Do([&] { pipe.Send<&BurstPipe::CmdPatch>(1, &bucket); }); // it is another's
     patch(0);                                                      // is closed already
-    CHECK(bucket.CurrentUnits() == 5);
+    CHECK(bucket.CurrentUnits() == 3);
     patch(2);
     CHECK(pipe.PatchedCount() == 2);
     CHECK(bucket.CurrentUnits() == 0);
@@ -96,7 +96,7 @@ TEST_CASE("a pipe bursts, the pit fills, and a crew member patches it with a buc
     // Loading takes up the same state, water and all.
     const SavePart& save = *SavePart::Of(SaveMember::burstPipes);
     const Json kept = host.Do([&] { return Json::Parse(save.Capture()()); });
-    host.Do([&] { Fill(bucket, 5); });
+    host.Do([&] { Fill(bucket, 3); });
     crew.Run(0.5);
     patch(1);
     CHECK(patched == 1);

@@ -22,8 +22,8 @@ uniform float _Rings = 1.4; // a metre of the egg
 void Describe(inout Surface s) {
     float rings = sin((length(s.local.xz) * 0.6 - abs(s.local.y)) * _Rings * 6.283 + _Phase * 6.283);
     float edge = 1 - clamp(abs(dot(s.normal, s.toCamera)), 0, 1);
-    s.emission = _Color.rgb * 2;
-    s.alpha = _Intensity * (pow(max(rings, 0), 6) * (0.12 + 0.5 * edge) + 0.05 * edge);
+    s.emission = _Color.rgb * 1.5;
+    s.alpha = _Intensity * (pow(max(rings, 0), 4) * (0.3 + 0.7 * edge) + 0.15 * edge);
 }
 )glsl",
                              {.blend = Blend::Additive, .isLit = false, .isTwoSided = true});
@@ -62,6 +62,7 @@ std::shared_ptr<Mesh> MagneticFieldRipple::BuildEggHull() const {
                 mesh->indices.insert(mesh->indices.end(), {a, b, a + 1, a + 1, b, b + 1});
             }
     }
+    mesh->Changed();
     return mesh;
 }
 

@@ -4,7 +4,7 @@
 #include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
-#include "game/audio/PADirector.h"
+#include "game/broadcast/PADirector.h"
 #include "game/effects/ShuffleBag.h"
 #include "game/events/damage/BurstPipe.h"
 #include "game/events/damage/LabFlood.h"

@@ -3,7 +3,7 @@
 #include "engine/base/Log.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/objects/GameObject.h"
-#include "game/audio/PADirector.h"
+#include "game/broadcast/PADirector.h"
 #include "game/day/GamePause.h"
 #include "game/daycycle/DayClock.h"
 #include "game/events/EventDirector.h"
@@ -94,10 +94,11 @@ int PowerCutEvent::ServerDispenseLanterns() {
     return std::max(0, missing);
 }
 
-// Wherever they are, in pockets too.
+// Wherever they are, in pockets too; but not those that wait behind boarded doors for somebody to find them.
 int PowerCutEvent::CountUsableLanterns(const GameObject& lantern) {
     std::vector<Flashlight*> lights = GameObject::FindAll<Flashlight>(true);
     return int(std::count_if(lights.begin(), lights.end(), [&](const Flashlight* light) {
-        return !light->IsBroken() && light->gameObject.Template() == &lantern;
+        return !light->IsBroken() && !light->IsUntouchedScenePlacement() &&
+               light->gameObject.Template() == &lantern;
     }));
 }

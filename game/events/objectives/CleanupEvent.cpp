@@ -34,7 +34,7 @@ int CleanupEvent::CountTools() {
 }
 
 bool CleanupEvent::ServerCanRun() const {
-    enum { Late, Tidy };
+    enum { Late, Tidy, Shut };
     if (!Clock()) {
         LogError("[CleanupEvent] no DayClock on the EventDirector");
         return false;
@@ -42,6 +42,7 @@ bool CleanupEvent::ServerCanRun() const {
     if (IsTooLate())
         return Refuse(Late, fmt::format("skipped, {}-minute window from {} runs past the bell", windowMinutes,
                                         DayClock::FormatTime(Now())));
+    if (!IsDepotOpen()) return Refuse(Shut, "skipped, '" + depotGarageId + "' isn't open yet");
     int tools = CountTools();
     return tools > toolThreshold ||
            Refuse(Tidy, fmt::format("skipped, {} tools, threshold {}", tools, toolThreshold));

@@ -2,11 +2,23 @@
 
 #include "engine/base/Log.h"
 #include "engine/net/NetworkServer.h"
+#include "engine/objects/GameObject.h"
 #include "game/economy/FinanceManager.h"
+#include "game/fleet/garage/GarageTerminal.h"
 #include "game/player/GameManager.h"
 #include "game/player/PlayerController.h"
 
-COMPONENT_CLASS(GoalEvent) {}
+#include <algorithm>
+
+COMPONENT_CLASS(GoalEvent) { FIELDS(depotGarageId); }
+
+bool GoalEvent::IsDepotOpen() const {
+    std::vector<GarageTerminal*> terminals = GameObject::FindAll<GarageTerminal>();
+    return depotGarageId.empty() ||
+           std::any_of(terminals.begin(), terminals.end(), [this](const auto* terminal) {
+               return terminal->TerminalId() == depotGarageId && terminal->IsUnlocked();
+           });
+}
 
 std::string GoalEvent::ProgressText() const {
     return Amount(_done) + " / " + (_target > 0 ? Amount(_target) : "—");

@@ -16,6 +16,9 @@ public:
 protected:
     using ObjectiveEvent::ObjectiveEvent;
 
+    std::string depotGarageId; // set where the shredder is needed: it stands behind this garage's door
+    bool IsDepotOpen() const;
+
     virtual std::string Amount(int number) const { return std::to_string(number); }
 
     void ServerOpen(int target); // after ServerSetDeadline

@@ -4,7 +4,7 @@
 #include "engine/math/Scalar.h"
 #include "engine/net/Connection.h"
 #include "engine/objects/Time.h"
-#include "game/audio/PADirector.h"
+#include "game/broadcast/PADirector.h"
 #include "game/daycycle/DayClock.h"
 #include "game/events/EventDirector.h"
 

@@ -68,5 +68,5 @@ private:
     const std::string _words;
     float _deadline = 0;   // on the server, in the day's minutes
     double _nextState = 0; // when the others are told without a reason
-    mutable std::array<int, 2> _refusedOn{-1, -1};
+    mutable std::array<int, 3> _refusedOn{-1, -1, -1};
 };

@@ -5,7 +5,7 @@
 #include "engine/math/Random.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/physics/Rigidbody.h"
-#include "game/daycycle/DailyTaskManager.h"
+#include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/events/EventDirector.h"
 #include "game/events/treats/CandySpawnRing.h"
@@ -17,8 +17,8 @@
 #include <algorithm>
 
 COMPONENT_CLASS(CandyDropEvent) {
-    FIELDS(pumpkinDay, season, depotGarageId, spawnRing, treats, countByCrew, dropSeconds, maxSpin,
-           bonusCentsPerPlayer, passAnnouncement, failAnnouncement, rainSound, rainParticles);
+    FIELDS(pumpkinDay, season, spawnRing, treats, countByCrew, dropSeconds, maxSpin, bonusCentsPerPlayer,
+           passAnnouncement, failAnnouncement, rainSound, rainParticles);
 }
 
 static constexpr uint8_t Rain = 2; // the message that lets it be seen and heard
@@ -53,12 +53,11 @@ bool CandyDropEvent::ServerRidesAlongToday() const {
 bool CandyDropEvent::ServerCanRun() const {
     auto skip = [this](const std::string& reason) { return Refuse(0, "skipped, " + reason); };
     if (!pumpkinDay || !pumpkinDay->IsWorn()) return skip("the egg isn't a pumpkin");
-    const DailyTaskManager* tasks = DailyTaskManager::Instance();
-    if (!tasks || !Clock()) {
-        LogError("[CandyDropEvent] no {}", tasks ? "DayClock on the EventDirector" : "DailyTaskManager");
+    if (!Clock()) {
+        LogError("[CandyDropEvent] no DayClock on the EventDirector");
         return false;
     }
-    if (!tasks->IsGarageUnlocked(depotGarageId)) return skip("'" + depotGarageId + "' isn't open yet");
+    if (!IsDepotOpen()) return skip("'" + depotGarageId + "' isn't open yet");
     if (IsTooLate())
         return skip(fmt::format("{}-minute window from {} runs past the bell", windowMinutes,
                                 DayClock::FormatTime(Now())));

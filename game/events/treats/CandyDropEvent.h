@@ -16,7 +16,7 @@ class CandyDropEvent : public GoalEvent {
     COMPONENT(CandyDropEvent, GoalEvent);
 
 public:
-    CandyDropEvent() : GoalEvent("CandyDrop") {}
+    CandyDropEvent() : GoalEvent("CandyDrop") { depotGarageId = "depo"; }
     bool ServerCanRun() const override;
 
 protected:
@@ -41,7 +41,6 @@ private:
     // Set in the scene.
     Ref<EggSkinEvent> pumpkinDay;
     Holiday season = Holiday::Halloween;
-    std::string depotGarageId = "depo"; // must be open: the shredder is behind it
     Ref<CandySpawnRing> spawnRing;
     std::vector<Ref<GameObject>> treats;
     std::vector<int> countByCrew{10, 15, 20, 25}; // for one player, two, and so on

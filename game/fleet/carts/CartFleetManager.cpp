@@ -40,15 +40,16 @@ int CartFleetManager::PriceForTier(int tier) const {
     return TemplateOf(tier) && size_t(tier) <= tierPrices.size() ? tierPrices[size_t(tier - 1)] : -1;
 }
 
-static void MoveCargo(const GolfCart& from, const GolfCart& to) {
+static void MoveCargo(const GolfCart& from, const GolfCart& to, bool isUpgrade) {
     std::vector<CartCargoBed*> free = to.Beds();
     for (size_t i = 0; i < from.Beds().size(); ++i) {
         CartCargoBed& bed = *from.Beds()[i];
         auto match = std::ranges::find(free, bed.Accepts(), &CartCargoBed::Accepts);
         if (match == free.end()) {
-            LogError("[CartFleetManager] '{}' has no {} bed left for '{}' bed {}, its cargo is set down",
-                     to.gameObject.name, TypeOf<CartCargoBed::CargoKind>().Names()[size_t(bed.Accepts())],
-                     from.gameObject.name, i);
+            if (isUpgrade && bed.OccupiedCount() > 0) // else a world is loaded, which has cargo of its own
+                LogError("[CartFleetManager] '{}' has no {} bed left for '{}' bed {}, its cargo is set down",
+                         to.gameObject.name, TypeOf<CartCargoBed::CargoKind>().Names()[size_t(bed.Accepts())],
+                         from.gameObject.name, i);
             continue;
         }
         bed.ServerTransferCargoTo(**match);
@@ -72,7 +73,7 @@ GolfCart* CartFleetManager::ServerSwapTier(GolfCart* old, int tier, bool deliver
     cart.ServerInitAsUpgrade(old->CartId(), tier);
     NetworkServer::Spawn(cart.gameObject);
 
-    MoveCargo(*old, cart);
+    MoveCargo(*old, cart, deliverHome);
     if (deliverHome)
         for (CartCargoBed* bed : cart.Beds()) bed->ServerSnapCargoAfterTeleport();
     Destroy(old->gameObject);

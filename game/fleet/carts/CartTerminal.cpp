@@ -21,9 +21,10 @@ COMPONENT_CLASS(CartTerminal) {
 
 static PeerLocal<OrderedMap<std::string, Ref<CartTerminal>>> s_byCartId;
 
-static WorkOrderSupply s_supply(WorkOrderVerb::UpgradeCarts, [](const WorkOrderStep&) {
+static int UpgradesLeft(const WorkOrderStep&) {
     return CartFleetManager::Instance() ? CartTerminal::UpgradesLeft() : -1;
-});
+}
+static WorkOrderSupply s_supply(WorkOrderVerb::UpgradeCarts, {.left = &UpgradesLeft});
 
 CartFleetManager* CartTerminal::Fleet() {
     CartFleetManager* fleet = CartFleetManager::Instance();

@@ -28,13 +28,15 @@ COMPONENT_CLASS(GolfCart) {
            wheelTurnAngle, steerSpeed, keysSelfCentre, yawResponse, sideGrip, frictionCoefficient,
            uprightStrength, uprightDamping, flippedUpDot, flippedRecoverSeconds, flippedRestSpeed,
            passengerMass, parkedRestVelocity, driverSeat, passengerSeats, lockedObjects, upgradeSound,
-           upgradeEffect, impactTrigger, impactMinSpeed, impactMaxSpeed, impactMinDuration, impactMaxDuration,
-           impactMinStrength, impactMaxStrength, impactUpwardBias, creatureSquashSpeed, exitImpactGrace,
-           headlights, wheelHeightOffset, wheelRollRadius, engineLoopSound, engineEmitter, enginePitchRange,
-           engineVolumeRange, engineIdleLevel, engineTransitionSpeed, hornLoopSound, hornEmitter,
-           backupBeepLoopSound, backupBeepEmitter, reverseThreshold, tireSquealLoopSound, tireSquealEmitter,
-           tireSquealSlipRange, tireSquealPitchRange, tireSquealMaxVolume, tireSquealFadeSpeed);
+           crashSound, upgradeEffect, impactTrigger, impactMinSpeed, impactMaxSpeed, impactMinDuration,
+           impactMaxDuration, impactMinStrength, impactMaxStrength, impactUpwardBias, creatureSquashSpeed,
+           exitImpactGrace, headlights, wheelHeightOffset, wheelRollRadius, engineLoopSound, engineEmitter,
+           enginePitchRange, engineVolumeRange, engineIdleLevel, engineTransitionSpeed, hornLoopSound,
+           hornEmitter, backupBeepLoopSound, backupBeepEmitter, reverseThreshold, tireSquealLoopSound,
+           tireSquealEmitter, tireSquealSlipRange, tireSquealPitchRange, tireSquealMaxVolume,
+           tireSquealFadeSpeed);
     RPC(RpcPlayUpgradeEffect);
+    RPC(RpcCrash);
     type.Requires<Rigidbody>();
 }
 

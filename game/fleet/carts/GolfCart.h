@@ -134,6 +134,8 @@ private:
     void ServerHit(Collider& other);
     void ServerHitPlayer(Player& player, Vector3 point);
     Connection* DriverConnection() const;
+    void ServerFeelCrash();
+    void RpcCrash(float lost); // of its speed, at once
 
     // What is seen and heard
     void UpdateWheels(float deltaTime);
@@ -160,7 +162,7 @@ private:
     std::vector<Ref<InteractionStation>> passengerSeats;
     std::vector<Ref<GameObject>> lockedObjects; // to be seen until it is bought
 
-    Sound upgradeSound;
+    Sound upgradeSound, crashSound;
     Ref<ParticleSystem> upgradeEffect;
 
     Ref<CollisionEventForwarder> impactTrigger;
@@ -202,6 +204,8 @@ private:
     bool _steerAbsolute = false;
     float _unreportedDistance = 0;
     float _flippedFor = 0; // seconds
+    Vector3 _lastVelocity;
+    double _nextCrash = 0;
     std::vector<uint32_t> _lastSeatOccupant;
     OrderedMap<uint32_t, double> _exitGraceUntil; // by player, in scaled time
 

@@ -95,18 +95,13 @@ void GolfCartDriverSeat::TurnSteeringWheel() {
                                                     Quaternion::AngleAxis(turn, steeringWheelLocalAxis));
 }
 
-static std::optional<InteractionStation::Pose> PoseOf(const Ref<GameObject>& grip) {
-    if (!grip) return {};
-    return InteractionStation::Pose{grip->transform.Position(), grip->transform.Rotation()};
-}
-
 std::optional<InteractionStation::Pose> GolfCartDriverSeat::GetLeftHandTarget() const {
-    return PoseOf(leftHandGrip);
+    return PoseOf(leftHandGrip, true);
 }
 
 std::optional<InteractionStation::Pose> GolfCartDriverSeat::GetRightHandTarget() const {
-    auto wheel = PoseOf(rightHandGrip), horn = PoseOf(rightHandHornGrip);
+    auto wheel = PoseOf(rightHandGrip, true), horn = PoseOf(rightHandHornGrip, false);
     if (!wheel || !horn) return wheel;
     return Pose{Lerp(wheel->position, horn->position, _hornBlend),
-                Slerp(wheel->rotation, horn->rotation, _hornBlend)};
+                Slerp(wheel->rotation, horn->rotation, _hornBlend), _hornBlend < 0.5f};
 }

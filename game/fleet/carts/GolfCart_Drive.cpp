@@ -26,6 +26,7 @@ void GolfCart::FixedUpdate() {
     for (CartCargoBed* bed : _beds) bed->Accepting = isPurchased;
     if (!isPurchased) return;
     UpdateExitGrace();
+    ServerFeelCrash();
     ReportDistance();
     if (!wheels.empty()) Drive();
 }

@@ -1,13 +1,14 @@
-// Whom the cart runs into. The server decides it by a trigger on the cart's front.
+// Whom the cart runs into, and what it runs into. The server decides the first by a trigger on the cart's front.
+#include "engine/effects/CameraShaker.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
-#include "game/creatures/beetles/Beetle.h"
 #include "game/fleet/carts/GolfCart.h"
 #include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
+#include "game/player/items/IStrikeable.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/services/Achievements.h"
 
@@ -29,8 +30,8 @@ Connection* GolfCart::DriverConnection() const {
 
 void GolfCart::ServerHit(Collider& other) {
     if (!IsServer()) return;
-    if (auto* beetle = other.gameObject.GetInParents<Beetle>()) {
-        if (_body->Velocity().Length() >= creatureSquashSpeed) beetle->ServerKill(DriverConnection());
+    if (auto* creature = other.gameObject.GetInParents<IStrikeable>()) {
+        if (_body->Velocity().Length() >= creatureSquashSpeed) creature->ServerRunOver(DriverConnection());
         return;
     }
     auto* player =
@@ -57,4 +58,25 @@ void GolfCart::ServerHitPlayer(Player& player, Vector3 point) {
     player.ServerRagdoll(Lerp(impactMinDuration, impactMaxDuration, hardness), push, point);
     Connection* driver = DriverConnection();
     if (!wasAsleep && driver && driver != player.Owner()) Achievements::ServerGrant(driver, "HIT_AND_RUN");
+}
+
+// Who sits in it feels that it has stopped dead.
+void GolfCart::ServerFeelCrash() {
+    constexpr float Least = 1.8f; // m/s, lost from one step to the next
+    constexpr double Pause = 0.4;
+    Vector3 velocity = _body->Velocity();
+    float lost = ProjectOnPlane(std::exchange(_lastVelocity, velocity) - velocity, Vector3::Up()).Length();
+    if (lost < Least || Time::Now() < _nextCrash) return;
+    _nextCrash = Time::Now() + Pause;
+    Send<&GolfCart::RpcCrash>(lost);
+}
+
+void GolfCart::RpcCrash(float lost) {
+    constexpr float Hardest = 8;
+    SoundFX::PlayAt(crashSound, transform.Position());
+    const Player* player = Player::Local();
+    CameraShaker* shaker = CameraShaker::Current();
+    if (!player || !shaker || !player->CurrentStation()) return;
+    if (std::ranges::count(Seats(), player->CurrentStation()) > 0)
+        shaker->Shake(Lerp(1.5f, 7, Clamp01(lost / Hardest)), 9, 0.02f, 0.6f);
 }

@@ -201,16 +201,21 @@ void GarageTerminal::ServerUnregisterBot(IFleetBot& bot) {
 // Worlds that begin, and those that go on
 
 void GarageTerminal::OnServerStart() {
-    if (IsWorkOrderGated() ? DailyTaskManager::IsGarageUnlocked(_terminalId) : UnlockCost() < 1)
-        ServerForceUnlock();
+    DailyTaskManager::ServerOnDoors().Add(this, [this] {
+        if (DailyTaskManager::IsGarageUnlocked(_terminalId)) ServerForceUnlock();
+    });
+    if (IsOpenAnyway()) ServerForceUnlock();
+}
+
+bool GarageTerminal::IsOpenAnyway() const {
+    return IsWorkOrderGated() ? DailyTaskManager::IsGarageUnlocked(_terminalId) : UnlockCost() < 1;
 }
 
 void GarageTerminal::LoadSaveData(const GarageTerminalSaveData& data) {
     SERVER_ONLY();
     ServerCancelHold(); // nobody pays for what was begun in the old world
     _insertSpent = false;
-    _unlocked = IsWorkOrderGated() ? DailyTaskManager::IsGarageUnlocked(_terminalId)
-                                   : data.unlocked || UnlockCost() < 1;
+    _unlocked = data.unlocked || IsOpenAnyway();
     if (_unlocked) return ApplyUnlock();
     for (const auto& door : _doors)
         if (door) door->ServerClose();

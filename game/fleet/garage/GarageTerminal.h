@@ -58,6 +58,7 @@ protected:
 
 private:
     int UnlockCost() const;
+    bool IsOpenAnyway() const; // it costs nothing, or a work order has opened it
     int CurrentPrice() const;
     bool HasUpgradeLeft() const;
     PlayerController* Buyer() const;

@@ -38,8 +38,8 @@ void BotBreakdown::ShowFault() {
 void BotBreakdown::ShowWaypoint() {
     if (!waypoint || !IsClient()) return;
     if (_broken && IsPurchased())
-        HudWaypoints::Show(waypoint->Key(), waypoint->transform, waypoint->arriveRadius, waypoint->tint,
-                           true);
+        HudWaypoints::Show(waypoint->Key(), waypoint->transform, waypoint->arriveRadius, waypoint->tint, true,
+                           0, waypoint->labelKey);
     else
         HudWaypoints::Clear(waypoint->Key());
 }

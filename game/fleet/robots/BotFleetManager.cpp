@@ -1,5 +1,6 @@
 #include "game/fleet/robots/BotFleetManager.h"
 
+#include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "game/daycycle/WorkOrderSupply.h"
@@ -13,14 +14,28 @@ BotFleetManager* BotFleetManager::Instance() { return s_instance->Get(); }
 void BotFleetManager::Awake() {
     if (Instance()) return Destroy(*this);
     *s_instance = this;
+    if (pads.empty()) return LogError("[BotFleetManager] no pads assigned");
+    for (size_t i = 0; i < pads.size(); ++i)
+        if (!pads[i].terminal) LogError("[BotFleetManager] Pad {} has no terminal assigned", i);
+    if (collectorPrices.empty()) LogError("[BotFleetManager] no collector prices set");
+    if (dronePrices.empty()) LogError("[BotFleetManager] no drone prices set");
 }
 
-static WorkOrderSupply s_supply(WorkOrderVerb::BuyRobots, [](const WorkOrderStep& step) {
+static bool IsAskedFor(const WorkOrderStep& step, BotType type) {
+    return step.AcceptsSubject(TypeOf<BotType>().Names()[size_t(type)]);
+}
+static int RobotsLeft(const WorkOrderStep& step) {
     const BotFleetManager* fleet = BotFleetManager::Instance();
-    if (!fleet) return -1;
-    return fleet->UnboughtCount(
-        [&](BotType type) { return step.AcceptsSubject(TypeOf<BotType>().Names()[size_t(type)]); });
-});
+    return fleet ? fleet->UnboughtCount([&](BotType type) { return IsAskedFor(step, type); }) : -1;
+}
+static int RobotsOwned(const WorkOrderStep& step) {
+    const BotFleetManager* fleet = BotFleetManager::Instance();
+    int owned = 0;
+    for (BotType type : {BotType::Collector, BotType::Drone})
+        if (fleet && IsAskedFor(step, type)) owned += fleet->OwnedCount(type);
+    return owned;
+}
+static WorkOrderSupply s_supply(WorkOrderVerb::BuyRobots, {&RobotsLeft, &RobotsOwned});
 
 const BotFleetManager::Pad* BotFleetManager::PadOf(const GarageTerminal& terminal) const {
     for (const Pad& pad : pads)

@@ -1,5 +1,6 @@
 #include "game/fleet/robots/BotLevel.h"
 
+#include "engine/base/Log.h"
 #include "engine/effects/ParticleSystem.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
@@ -7,8 +8,8 @@
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/daycycle/WorkOrderSupply.h"
+#include "game/deposits/BotUpgradeItem.h"
 #include "game/fleet/garage/GarageTerminal.h"
-#include "game/fleet/robots/BotUpgradeItem.h"
 #include "game/fleet/robots/IFleetBot.h"
 #include "game/player/items/HeldItem.h"
 #include "game/player/items/PlayerItemHolder.h"
@@ -27,7 +28,10 @@ float BotLevelCurve::Evaluate(float share) const {
     return LerpUnclamped(atLevel1, atMaxLevel, shape.HasKeys() ? shape.Evaluate(share) : share);
 }
 
-void BotLevel::Awake() { _bot = gameObject.Get<IFleetBot>(); }
+void BotLevel::Awake() {
+    _bot = gameObject.Get<IFleetBot>();
+    if (!levelUpSound) LogError("[BotLevel] '{}' has no Level Up Sound", gameObject.name);
+}
 
 bool BotLevel::CanRaiseLevel() const { return _level < maxLevel && (!_bot || _bot->IsPurchased()); }
 
@@ -107,8 +111,8 @@ int BotLevel::ServerLevelsLeft() {
     }
     return hasAny ? ofCrew : forSale;
 }
-static WorkOrderSupply s_supply(WorkOrderVerb::UpgradeBots,
-                                [](const WorkOrderStep&) { return BotLevel::ServerLevelsLeft(); });
+static int LevelsLeft(const WorkOrderStep&) { return BotLevel::ServerLevelsLeft(); }
+static WorkOrderSupply s_supply(WorkOrderVerb::UpgradeBots, {.left = &LevelsLeft});
 
 std::string BotLevel::SaveId() const {
     const GarageTerminal* seller = _bot ? _bot->PurchaseTerminal() : nullptr;

@@ -1,5 +1,6 @@
 #include "game/fleet/robots/BotLevelUpTarget.h"
 
+#include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
 #include "game/fleet/robots/BotLevel.h"
 #include "game/player/items/HeldItem.h"
@@ -10,6 +11,7 @@ COMPONENT_CLASS(BotLevelUpTarget) {}
 void BotLevelUpTarget::Awake() {
     Super::Awake();
     _level = gameObject.GetInParents<BotLevel>(true);
+    if (!_level) LogError("[BotLevelUpTarget] '{}' has no BotLevel.", gameObject.name);
 }
 
 bool BotLevelUpTarget::CanInteract(PlayerItemHolder& holder) {

@@ -1,11 +1,21 @@
 #include "game/fleet/robots/BotPowerSound.h"
 
+#include "engine/base/Log.h"
+#include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "engine/objects/Transform.h"
 #include "game/fleet/robots/RobotStatusLight.h"
 
 COMPONENT_CLASS(BotPowerSound) {
     FIELDS(statusLight, powerUp, powerDown, brokenLoop, settleSeconds, audibleRangePadding);
+}
+
+void BotPowerSound::Awake() {
+    for (auto [is, what] : {std::pair(bool(statusLight), "status light"),
+                            {bool(powerUp), "power-up sound"},
+                            {bool(powerDown), "power-down sound"},
+                            {bool(brokenLoop), "broken loop"}})
+        if (!is) LogError("[BotPowerSound] '{}' has no {} assigned", gameObject.name, what);
 }
 
 void BotPowerSound::Update() {

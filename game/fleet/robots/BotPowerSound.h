@@ -10,6 +10,7 @@ class BotPowerSound : public Component {
     COMPONENT(BotPowerSound, Component);
 
 protected:
+    void Awake() override;
     void OnEnable() override { _settleTimer = settleSeconds; }
     void OnDisable() override { _fault.Stop(); }
     void Update() override;

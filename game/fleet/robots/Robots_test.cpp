@@ -34,7 +34,7 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
     CHECK_FALSE(seen.ShowInfo()); // nobody's yet
 
     at.host.Do([&] {
-        FinanceManager::Credit(at.guest.Player()->steamId, 250000, "", "Reason_Deposit_Payout");
+        FinanceManager::Credit(at.guest.Player()->steamId, 80000, "", "Reason_Deposit_Payout");
         robot.PurchaseTerminal()->gameObject.GetInChildren<BadgeReader>()->ServerInsertBadge(*at.host.Body(1),
                                                                                              0);
     });

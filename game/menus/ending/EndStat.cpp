@@ -50,7 +50,7 @@ int64_t EndStat::ServerValue(uint64_t playerId) const {
     case EndStatKind::Work:
         return shifts ? int64_t(std::nearbyint(shifts->GetLifetimeWork(playerId)[size_t(category)])) : 0;
     case EndStatKind::DreamEggs: return dreams ? dreams->LifetimeFor(playerId) : 0;
-    case EndStatKind::TotalTime: return timer ? int64_t(std::nearbyint(timer->Elapsed() * 1000)) : 0;
+    case EndStatKind::TotalTime: return timer ? int64_t(timer->Elapsed() * 1000) : 0;
     }
     return 0;
 }

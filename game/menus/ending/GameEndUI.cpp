@@ -8,7 +8,6 @@
 #include "engine/ui/canvas/Canvas.h"
 #include "engine/ui/canvas/UiImage.h"
 #include "game/cameras/timelapse/TimelapseCreditsPlayer.h"
-#include "game/console/DebugConsole.h"
 #include "game/daycycle/SpeedrunTimer.h"
 #include "game/menus/ending/EndCredits.h"
 #include "game/menus/ending/EndStatRows.h"
@@ -18,6 +17,7 @@
 #include "game/services/LeaderboardIds.h"
 #include "game/services/SteamLeaderboards.h"
 #include "game/services/SteamManager.h"
+#include "game/settings/DebugConsole.h"
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(GameEndUI) {

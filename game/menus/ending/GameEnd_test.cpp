@@ -1,6 +1,6 @@
 // The end of the story, as a crew of two sees it.
 #include "engine/services/Jpeg.h"
-#include "game/audio/PADirector.h"
+#include "game/broadcast/PADirector.h"
 #include "game/cameras/timelapse/TimelapseCamera.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
@@ -71,7 +71,7 @@ TEST_CASE("the crew is thanked, falls asleep, and reads what it has done") {
     Shown shown = guest.Do(read);
     CHECK(shown == host.Do(read));
     CHECK(shown.teamRows == 3);
-    CHECK(shown.slots == 20);
+    CHECK(shown.slots == 10);
     std::vector<EndStatSlot*> slots = guest.Do([] { return GameObject::FindAll<EndStatSlot>(); });
     CHECK(std::ranges::none_of(slots, [](EndStatSlot* slot) { return slot->playerName->text->empty(); }));
     CHECK(shown.time.find("Time: 0:") == 0);

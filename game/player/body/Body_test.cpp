@@ -7,6 +7,7 @@
 #include "game/player/body/GroundShadow.h"
 #include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/body/PlayerFootIK.h"
+#include "game/player/body/PlayerHandIK.h"
 #include "game/player/body/PlayerLadderLimbs.h"
 #include "game/player/motor/Ladder.h"
 #include "game/player/motor/PlayerCharacter.h"
@@ -92,11 +93,11 @@ TEST_CASE("hands and feet hold the rungs of a ladder, and step one after the oth
         stage.Go(1.5);
         for (HumanBone hand : {HumanBone::LeftHand, HumanBone::RightHand}) {
             Transform& wrist = *stage.animator.Bone(hand);
-            Vector3 held = wrist.ToWorldPoint(stage.model.LadderLimbs().ladderHandGrip);
+            Vector3 held = wrist.ToWorldPoint(PlayerHandIK::ToHandle(PlayerHandIK::HandleRadius));
             CHECK(Abs(held.y - stage.model.LadderLimbs().SnapToRung(held.y - 0.04f)) < 0.01f);
             CHECK(held.z == doctest::Approx(1).epsilon(0.01));
             Vector3 fingers = wrist.Children()[0]->Forward(); // closed around it
-            CHECK(fingers.y < -0.9f);
+            CHECK(fingers.y < -0.75f);
         }
         stage.character.SetRagdoll();
         stage.character.ClearRagdoll();

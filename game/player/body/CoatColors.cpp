@@ -10,3 +10,7 @@ Color CoatColors::Of(uint64_t player) {
     const auto* keeper = player ? GameObject::Find<CoatColors>() : nullptr;
     return keeper ? keeper->GetEquippedColor(player) : Color(1, 1, 1);
 }
+
+void CoatColors::DressNewcomers() {
+    if (auto* keeper = GameObject::Find<CoatColors>()) keeper->ServerDressNewcomers();
+}

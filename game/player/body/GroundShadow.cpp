@@ -8,7 +8,7 @@
 #include "game/player/motor/GroundLayers.h"
 
 COMPONENT_CLASS(GroundShadow) {
-    FIELDS(strength, fadeHeight);
+    FIELDS(strength, standing, fadeHeight);
     type.Requires<MeshRenderer>();
 }
 
@@ -27,15 +27,17 @@ void GroundShadow::Awake() {
 }
 
 void GroundShadow::LateUpdate() {
-    constexpr float standing = 1; // where the hips are then, at most
     const Transform* hips = _animator ? _animator->Bone(HumanBone::Hips) : nullptr;
+    const Transform& body = hips ? *hips : *transform.Parent();
+    constexpr float inside = 0.12f; // the ray begins so high above it, but below what a cart is made of
+    Vector3 middle = body.Position() + Vector3{0, inside, 0};
     RaycastHit ground;
-    _renderer->forcedOff =
-        !hips || !Physics::Raycast(hips->Position(), {0, -1, 0}, ground, standing + fadeHeight,
-                                   GroundLayers(), Physics::Triggers::Ignore);
+    _renderer->forcedOff = !Physics::Raycast(middle, {0, -1, 0}, ground, inside + standing + fadeHeight,
+                                             GroundLayers(), Physics::Triggers::Ignore);
     if (_renderer->forcedOff) return;
+    Quaternion slope = Quaternion::FromToRotation(Vector3::Up(), ground.normal);
     transform.SetPose(ground.point + ground.normal * 0.01f,
-                      Quaternion::FromToRotation(Vector3::Up(), ground.normal));
-    float above = Max(ground.distance - standing, 0);
+                      slope * Quaternion::Euler(0, body.EulerAngles().y, 0));
+    float above = Max(ground.distance - inside - standing, 0);
     _renderer->Overrides().Set("_Strength", strength * (1 - above / fadeHeight));
 }

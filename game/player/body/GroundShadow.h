@@ -1,5 +1,5 @@
-// A soft shadow under a body. The lamps of large rooms cast none that could be seen, and without one people
-// seem to float.
+// A soft shadow under something that moves: a body, a cart, a robot. The lamps of large rooms cast none that could be
+// seen, and without one it seems to float.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -12,7 +12,8 @@ class GroundShadow : public Component {
 
 public:
     float strength = 0.75f;
-    float fadeHeight = 1.2f; // so high above the ground the body has none
+    float standing = 1; // how high above the ground a body's hips are at most, or else the parent's origin
+    float fadeHeight = 1.2f; // so much higher it has none
 
 protected:
     void Awake() override;

@@ -65,6 +65,7 @@ public:
 
     void SetEyesBack(float distance); // by a wall: the body fades, instead of being seen from within
     void SetSpectatorLook(bool on);   // another camera of the owner sees the body as others do
+    bool HasSpectatorLook() const { return _spectatorLook; }
 
 protected:
     void Awake() override;

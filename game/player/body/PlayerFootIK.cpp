@@ -6,8 +6,9 @@
 #include "game/player/motor/GroundLayers.h"
 
 COMPONENT_CLASS(PlayerFootIK) {
-    FIELDS(raycastDistance, footOffset, ikSmoothing, groundThreshold, walkingThreshold, footReleaseDistance,
-           replantDuration, stepHeight, replantCurve, stepHeightCurve, ladderFootBlendSpeed);
+    FIELDS(raycastDistance, highestGround, footOffset, ikSmoothing, groundThreshold, walkingThreshold,
+           footReleaseDistance, replantDuration, stepHeight, replantCurve, stepHeightCurve,
+           ladderFootBlendSpeed);
     type.Requires<Animator>();
 }
 
@@ -70,8 +71,9 @@ void PlayerFootIK::FollowGround(Foot& foot, LimbGoal& goal, bool otherSteps, Eve
     float fadedPlant = MoveTowards(foot.plantWeight, 0, deltaTime / replantDuration);
     Vector3 animated = goal.position, up = Vector3::Up();
 
-    RaycastHit hit;
-    if (!Physics::Raycast(animated + up, -up, hit, raycastDistance + 1, GroundLayers(),
+    RaycastHit hit; // not of what a foot would have to climb
+    Vector3 from{animated.x, transform.Position().y + highestGround, animated.z};
+    if (!Physics::Raycast(from, -up, hit, raycastDistance + highestGround, GroundLayers(),
                           Physics::Triggers::Ignore)) {
         foot.planted = false;
         foot.plantWeight = fadedPlant;

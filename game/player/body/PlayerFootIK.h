@@ -13,9 +13,9 @@ class PlayerFootIK : public Component, public AnimationListener {
     COMPONENT(PlayerFootIK, Component);
 
 public:
-    float raycastDistance = 1.5f;
-    float footOffset = 0.05f; // of the ankle above the sole
-    float ikSmoothing = 10;   // 1/s
+    float raycastDistance = 1.5f, highestGround = 0.45f; // below and above the body's own ground
+    float footOffset = 0.05f;                            // of the ankle above the sole
+    float ikSmoothing = 10;                              // 1/s
     // So high above the ground the animation alone counts. A walk would lose its lift with the first one.
     float groundThreshold = 0.4f, walkingThreshold = 0.12f;
     float footReleaseDistance = 0.3f, replantDuration = 0.3f, stepHeight = 0.08f;

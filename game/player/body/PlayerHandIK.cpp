@@ -10,23 +10,46 @@ COMPONENT_CLASS(PlayerHandIK) {
 
 void PlayerHandIK::Awake() { _animator = gameObject.Get<Animator>(); }
 
-void PlayerHandIK::SetLeftHand(Vector3 position, Quaternion rotation, float rotationScale) {
-    _left.position = position;
-    _left.rotation = rotation;
-    _left.rotationScale = rotationScale;
-    _left.active = true;
+void PlayerHandIK::Hold(HoldHand hand, Vector3 handle, Quaternion rotation, float radius,
+                        float rotationScale) {
+    SetHand(Get(hand), handle - rotation * ToHandle(radius), rotation, rotationScale);
+    Get(hand).wantedGrip = Clamp(1.25f - 13 * radius, 0.1f, 1.0f); // flat hands hold what is thick
 }
 
-void PlayerHandIK::SetRightHand(Vector3 position, Quaternion rotation, float rotationScale) {
-    _right.position = position;
-    _right.rotation = rotation;
-    _right.rotationScale = rotationScale;
-    _right.active = true;
+void PlayerHandIK::Touch(HoldHand hand, Vector3 place, Quaternion rotation, float rotationScale) {
+    constexpr Vector3 toFingertips{0, -0.04f, 0.165f};
+    SetHand(Get(hand), place - rotation * toFingertips, rotation, rotationScale);
+    Get(hand).wantedGrip = 0.15f;
+}
+
+void PlayerHandIK::SetHand(Hand& hand, Vector3 position, Quaternion rotation, float rotationScale) {
+    hand.position = position;
+    hand.rotation = rotation;
+    hand.rotationScale = rotationScale;
+    hand.active = true;
 }
 
 void PlayerHandIK::OnAnimatorIK() {
     Follow(_left, _animator->leftHand);
     Follow(_right, _animator->rightHand);
+    StretchShoulder(_left);
+    StretchShoulder(_right);
+}
+
+// It goes along with a hand that wants to be farther away than the arm is long.
+void PlayerHandIK::StretchShoulder(const Hand& hand) const {
+    constexpr float farthest = 55; // degrees
+    Transform *shoulder = _animator->Bone(hand.chain[0]), *upper = _animator->Bone(hand.chain[1]);
+    const Transform *lower = _animator->Bone(hand.chain[2]), *wrist = _animator->Bone(hand.chain[3]);
+    if (!shoulder || !upper || !lower || !wrist) return;
+    float arm =
+        Distance(upper->Position(), lower->Position()) + Distance(lower->Position(), wrist->Position());
+    float missing = Distance(upper->Position(), hand.position) - 0.9f * arm;
+    float share = Min(hand.weight, _maxWeight) * Clamp01(missing / (0.2f * arm));
+    if (share <= 0) return;
+    Quaternion turn = Quaternion::FromToRotation(upper->Position() - shoulder->Position(),
+                                                 hand.position - shoulder->Position());
+    shoulder->SetRotation(RotateTowards({}, turn, farthest * share) * shoulder->Rotation());
 }
 
 void PlayerHandIK::Follow(Hand& hand, LimbGoal& goal) const {
@@ -40,8 +63,14 @@ void PlayerHandIK::Follow(Hand& hand, LimbGoal& goal) const {
 void PlayerHandIK::CloseFingers(Hand& hand) const {
     hand.grip = Lerp(hand.grip, hand.wantedGrip, 1 - Exp(-blendInSpeed * Time::Delta()));
     Transform* bone = _animator->Bone(hand.chain[3]);
-    if (Transform* fingers = bone ? bone->FindChild(hand.fingers) : nullptr)
-        fingers->SetLocalRotation(Quaternion::Euler(100 * hand.grip, 0, 0));
+    if (!bone) return;
+    auto turn = [&](const char* part, Quaternion rotation) {
+        if (Transform* joint = bone->FindChild(part)) joint->SetLocalRotation(rotation);
+    };
+    turn(hand.fingers, Quaternion::Euler(78 * hand.grip, 0, 0));
+    turn(hand.fingertips, Quaternion::Euler(95 * hand.grip, 0, 0));
+    turn(hand.thumb,
+         Quaternion::Euler(75 * hand.grip, 0, 0) * Quaternion::Euler(0, -45 * hand.thumbSide * hand.grip, 0));
 }
 
 void PlayerHandIK::OnAnimated() {

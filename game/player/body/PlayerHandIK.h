@@ -1,8 +1,12 @@
 // Puts the hands where something wants them: an item's grips, rungs, the desk of a station. What the arms
 // came to is kept, so that the limp-or-powered body can hold them so.
+//
+// Whatever is held or touched tells how the hand lies there: z along its fingers, y out of its back. A handle
+// runs along its x.
 #pragma once
 
 #include "engine/animation/Animator.h"
+#include "game/player/items/HoldHand.h"
 
 class PlayerHandIK : public Component, public AnimationListener {
     COMPONENT(PlayerHandIK, Component);
@@ -10,9 +14,22 @@ class PlayerHandIK : public Component, public AnimationListener {
 public:
     float blendInSpeed = 12, blendOutSpeed = 8; // 1/s
 
+    static constexpr float HandleRadius = 0.019f; // of most
+
     // A rotation scale of 0 leaves the animation's rotation.
-    void SetLeftHand(Vector3 position, Quaternion rotation, float rotationScale = 1);
-    void SetRightHand(Vector3 position, Quaternion rotation, float rotationScale = 1);
+    void Hold(HoldHand hand, Vector3 handle, Quaternion rotation, float radius = HandleRadius,
+              float rotationScale = 1);
+    void Touch(HoldHand hand, Vector3 place, Quaternion rotation, float rotationScale = 1); // with fingertips
+    // From the wrist to the middle of what the fingers close around.
+    static Vector3 ToHandle(float radius) { return {0, -0.015f - radius, Max(0.076f - radius, 0.045f)}; }
+
+    // The wrist itself
+    void SetLeftHand(Vector3 position, Quaternion rotation, float rotationScale = 1) {
+        SetHand(_left, position, rotation, rotationScale);
+    }
+    void SetRightHand(Vector3 position, Quaternion rotation, float rotationScale = 1) {
+        SetHand(_right, position, rotation, rotationScale);
+    }
     void ReleaseLeftHand() { _left.active = false; }
     void ReleaseRightHand() { _right.active = false; }
     bool LeftHandActive() const { return _left.active; }
@@ -44,7 +61,8 @@ private:
     };
     struct Hand {
         const HumanBone chain[4]; // from the shoulder to the hand
-        const char* const fingers;
+        const char *const fingers, *const fingertips, *const thumb;
+        const float thumbSide; // of the hand's x
         float wantedGrip = 0, grip = 0;
         bool active = false;
         float weight = 0, rotationScale = 1;
@@ -52,7 +70,10 @@ private:
         Quaternion rotation;
         BonePose arm[4];
     };
+    Hand& Get(HoldHand hand) { return hand == HoldHand::Left ? _left : _right; }
+    static void SetHand(Hand& hand, Vector3 position, Quaternion rotation, float rotationScale);
     void Follow(Hand& hand, LimbGoal& goal) const;
+    void StretchShoulder(const Hand& hand) const;
     void CloseFingers(Hand& hand) const;
     void Record(Hand& hand) const;
     void Restore(const Hand& hand) const;
@@ -60,10 +81,16 @@ private:
     Ref<Animator> _animator;
     Hand _left{
         {HumanBone::LeftShoulder, HumanBone::LeftUpperArm, HumanBone::LeftLowerArm, HumanBone::LeftHand},
-        "LeftFingers"};
+        "LeftFingers",
+        "LeftFingers/LeftFingertips",
+        "LeftThumb",
+        1};
     Hand _right{
         {HumanBone::RightShoulder, HumanBone::RightUpperArm, HumanBone::RightLowerArm, HumanBone::RightHand},
-        "RightFingers"};
+        "RightFingers",
+        "RightFingers/RightFingertips",
+        "RightThumb",
+        -1};
     float _maxWeight = 1;
     BonePose _head;
 };

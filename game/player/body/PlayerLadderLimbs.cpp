@@ -12,7 +12,7 @@ COMPONENT_CLASS(PlayerLadderLimbs) {
     FIELDS(ladderRungSpacing, ladderRungVerticalOffset, ladderFootHeight, ladderHandHeight, ladderFootStagger,
            ladderHandStagger, ladderFootSpacing, ladderHandSpacing, ladderSurfaceOffset,
            ladderFootRotationOffset, ladderLeftHandRotationOffset, ladderRightHandRotationOffset,
-           ladderHandGrip, ladderStepThreshold, ladderStepDuration, ladderFootStepPull, ladderHandStepPull,
+           ladderStepThreshold, ladderStepDuration, ladderFootStepPull, ladderHandStepPull,
            ladderIKBlendInSpeed, ladderDetectRayDistance, ladderDetectHandRayHeight);
     type.Requires<PlayerFootIK>();
     type.Requires<PlayerHandIK>();
@@ -199,13 +199,9 @@ void PlayerLadderLimbs::SetTargets() {
 void PlayerLadderLimbs::HoldRung(const Limb& hand) {
     Vector3 offset = hand.isLeft ? ladderLeftHandRotationOffset : ladderRightHandRotationOffset;
     Quaternion rotation = Quaternion::LookRotation(-_normal) * Quaternion::Euler(offset);
-    Vector3 rung = PlaceOf(Hands(), hand) - _normal * ladderSurfaceOffset,
-            wrist = rung - rotation * ladderHandGrip;
-    float grip = hand.stepping ? 0.3f : 1;
-    if (hand.isLeft)
-        _handIK->SetLeftHand(wrist, rotation), _handIK->SetLeftGrip(grip);
-    else
-        _handIK->SetRightHand(wrist, rotation), _handIK->SetRightGrip(grip);
+    Vector3 rung = PlaceOf(Hands(), hand) - _normal * ladderSurfaceOffset;
+    _handIK->Hold(hand.isLeft ? HoldHand::Left : HoldHand::Right, rung, rotation);
+    if (hand.stepping) hand.isLeft ? _handIK->SetLeftGrip(0.3f) : _handIK->SetRightGrip(0.3f);
 }
 
 void PlayerLadderLimbs::OpenHands() {

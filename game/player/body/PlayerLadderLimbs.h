@@ -26,7 +26,6 @@ public:
     float ladderSurfaceOffset = 0.05f;
     Vector3 ladderFootRotationOffset{-15, 0, 0}, ladderLeftHandRotationOffset{0, 15, 0},
         ladderRightHandRotationOffset{0, -15, 0};
-    Vector3 ladderHandGrip{0, -0.056f, 0.05f}; // where a closed hand has the rung, seen from its wrist
     float ladderStepThreshold = 0.3f, ladderStepDuration = 0.2f;
     float ladderFootStepPull = 0.06f, ladderHandStepPull = 0.08f; // away from the ladder while stepping
     float ladderIKBlendInSpeed = 3;                               // 1/s

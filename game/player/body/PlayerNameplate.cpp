@@ -11,6 +11,7 @@
 #include "game/player/PlayerController.h"
 #include "game/player/voice/PlayerVoiceChat.h"
 #include "game/services/TimelapseRender.h"
+#include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(PlayerNameplate) {
     FIELDS(followTarget, worldOffset, nameText, speakingIcon, fadeSpeed, fullDistance, maxDistance);
@@ -23,6 +24,9 @@ bool& PlayerNameplate::Hidden() { return *s_hidden; }
 
 void PlayerNameplate::Awake() {
     Show(0);
+    LocalizationManager::LanguageChanged().Add(this, [this] {
+        if (_controller) ApplyName();
+    });
     TimelapseRender::Begun().Add(this, [this](Camera&) { Show(0); });
     TimelapseRender::Ended().Add(this, [this] { Show(_alpha); });
 }

@@ -5,7 +5,6 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "engine/ui/canvas/CanvasGroup.h"
-#include "game/hud/PlayerHUD.h"
 #include "game/player/Player.h"
 #include "game/player/camera/CinematicCamera.h"
 
@@ -64,8 +63,8 @@ void CinematicSequence::Stop() {
     _counted = false;
     --s_cinema->playing;
     if (_camera) _camera->EndOverride();
+    if (_player) _player->SetSpectatorLook(false);
     if (_player && _inputWasEnabled && _player->IsInputReady()) _player->GameplayInput()->Enable();
-    if (PlayerHUD* hud = PlayerHUD::Instance()) hud->SetCinematic(false);
     SetDarkness(0);
     _player = nullptr, _camera = nullptr;
 }
@@ -83,10 +82,6 @@ void CinematicSequence::LateUpdate() {
 Routine CinematicSequence::PlayAll(bool fromBlack) {
     _inputWasEnabled = _player->IsInputReady() && _player->GameplayInput()->map.IsEnabled();
     if (_player->IsInputReady()) _player->GameplayInput()->Disable();
-    if (PlayerHUD* hud = PlayerHUD::Instance())
-        hud->SetCinematic(true);
-    else
-        LogError("[CinematicSequence] '{}': no PlayerHUD", gameObject.name);
 
     int next = NextShot(-1);
     CinematicCamera& first = *shots[size_t(next)];
@@ -110,11 +105,16 @@ Routine CinematicSequence::PlayAll(bool fromBlack) {
 
 // Into the first shot
 
-Routine CinematicSequence::GlideTo(CinematicCamera& shot) {
-    PlayerCamera::ViewPose from = _camera->GetViewPose(), to = shot.Sample(0);
+void CinematicSequence::TakeView(CinematicCamera& shot) {
     CutAway.Raise();
     _camera->BeginOverride();
+    _player->SetSpectatorLook(true);
     shot.onShown.Raise();
+}
+
+Routine CinematicSequence::GlideTo(CinematicCamera& shot) {
+    PlayerCamera::ViewPose from = _camera->GetViewPose(), to = shot.Sample(0);
+    TakeView(shot);
     for (float t = 0; t < moveSeconds; t += Time::Delta()) {
         float share = Clamp01(moveCurve.Evaluate(t / moveSeconds));
         _camera->SetOverridePose(Lerp(from.position, to.position, share),
@@ -127,9 +127,7 @@ Routine CinematicSequence::GlideTo(CinematicCamera& shot) {
 
 Routine CinematicSequence::FadeTo(CinematicCamera& shot, bool fromBlack) {
     co_await Darken(1, fromBlack ? 0 : fadeOutSeconds);
-    CutAway.Raise();
-    _camera->BeginOverride();
-    shot.onShown.Raise();
+    TakeView(shot);
     CutTo(shot);
     if (blackHoldSeconds > 0) co_await Seconds{blackHoldSeconds};
     StartRoutine(Darken(0, fadeInSeconds)); // while the shot goes on
@@ -137,7 +135,8 @@ Routine CinematicSequence::FadeTo(CinematicCamera& shot, bool fromBlack) {
 
 Routine CinematicSequence::Darken(float target, float seconds) {
     if (!_darkness)
-        _darkness = Instantiate(*Assets::LoadTemplate("Prefabs/Hud/CinematicFade"), &transform).Get<CanvasGroup>();
+        _darkness =
+            Instantiate(*Assets::LoadTemplate("Prefabs/Hud/CinematicFade"), &transform).Get<CanvasGroup>();
     float from = _darkness->alpha;
     for (float t = 0; t < seconds; t += Time::Delta()) {
         SetDarkness(Lerp(from, target, t / seconds));

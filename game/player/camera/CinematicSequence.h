@@ -44,6 +44,7 @@ private:
     void Begin(bool fromBlack);
     int NextShot(int after) const; // -1: none
     Routine PlayAll(bool fromBlack);
+    void TakeView(CinematicCamera& shot);
     Routine GlideTo(CinematicCamera& shot);
     Routine FadeTo(CinematicCamera& shot, bool fromBlack);
     Routine PlayShot(CinematicCamera& shot, bool cut);

@@ -26,7 +26,6 @@ public:
     bool RemovedAtDayRollover() const { return _removedAtDayRollover; }
     bool RequiresBareHead() const { return _requiresBareHead; }
     const Sound& WearSound() const { return _wearSound; }
-    bool HasFirstPersonView() const { return bool(_firstPersonView); }
 
     // For the wearer. The view is that of the wearer's own eyes; others have none.
     void AttachTo(Transform& headBone, GameObject* firstPersonView, bool animate);

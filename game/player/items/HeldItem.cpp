@@ -26,11 +26,12 @@
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(HeldItem) {
-    FIELDS(itemNameKey, icon, scrapValue, shredColors, primaryHand, primaryGrip, secondaryGrip, rackPoint,
-           breakEffect, throwVelocityMultiplier, tumbleSpinPerSpeed, maxTumbleSpin, itemMaxDepenetrationSpeed,
-           maxDurability, breakSound, worldInfoKey, holdTip, holdOffset, holdRotation, verticalPitchInfluence,
-           lookInfluence, springStrength, springDamper, rotationSpringStrength, rotationSpringDamper,
-           wallAvoidance, wallCheckPoints, wallCheckRadius, wallCorrectionSmoothing);
+    FIELDS(itemNameKey, icon, scrapValue, shredColors, primaryHand, primaryGrip, secondaryGrip, gripRadius,
+           rackPoint, breakEffect, throwVelocityMultiplier, tumbleSpinPerSpeed, maxTumbleSpin,
+           itemMaxDepenetrationSpeed, maxDurability, breakSound, worldInfoKey, holdTip, holdOffset,
+           holdRotation, verticalPitchInfluence, lookInfluence, springStrength, springDamper,
+           rotationSpringStrength, rotationSpringDamper, wallAvoidance, wallCheckPoints, wallCheckRadius,
+           wallCorrectionSmoothing);
     COMMAND(CmdUseDurability);
     RPC(RpcReleasedToWorld);
     RPC(RpcEnsureNetworkTransform);
@@ -67,11 +68,9 @@ void HeldItem::OnPickupLockedChanged(bool, bool now) {
 void HeldItem::PickUp(PlayerItemHolder& newHolder) {
     // The host hears twice of what it did itself, as server and as client.
     if (holder == &newHolder && !_pocketed) return;
-    if (_pocketed) {
-        Ref<PlayerItemHolder> before = holder;
-        TakeOutOfPocket();
-        if (before && before != &newHolder) before->ForgetPocketItem(*this);
-    }
+    Ref<PlayerItemHolder> before = holder;
+    TakeOutOfPocket();
+    if (before && before != &newHolder) before->ForgetItem(*this);
     holder = newHolder;
     if (NetworkServer::IsActive()) _everHeld = true;
     _reclaim.Stop();

@@ -25,6 +25,7 @@
 #include "game/player/items/HoldContext.h"
 #include "game/player/items/HoldHand.h"
 #include "game/player/items/IWorldInfo.h"
+#include "game/player/items/SwingOutcome.h"
 
 #include <map>
 #include <optional>
@@ -59,6 +60,7 @@ public:
     bool IsPocketed() const { return _pocketed; }
     Sync<bool> PickupLocked{this, &HeldItem::OnPickupLockedChanged}; // nobody can take it; the server sets it
     double PickupLockedSince = 0;                                    // real time of this peer
+    virtual bool MayBeTaken() const { return true; }                 // by whoever finds it unlocked
     bool EverHeld() const { return _everHeld; }                      // on the server
     bool IsUntouchedScenePlacement() const;
 
@@ -94,6 +96,7 @@ public:
     // How it is held
     HoldHand PrimaryHand() const { return primaryHand; }
     bool HasSecondaryGrip() const { return bool(secondaryGrip); }
+    float GripRadius() const { return gripRadius; }
     float LookInfluence() const { return lookInfluence; }
     float VerticalPitchInfluence() const { return verticalPitchInfluence; }
     ItemPose GetPrimaryGripPose(ItemPose item) const;
@@ -105,12 +108,19 @@ public:
     bool HasRackPoint() const { return bool(rackPoint); }
     ItemPose GetRackPose(ItemPose slot) const; // with its rack point on the slot
 
+    // How much of the holder's body takes part: in lifting it, and in the blow. 0 to 1
+    struct Effort {
+        float lift = 0, blow = 0;
+    };
+    virtual Effort BodyEffort() const { return {}; }
+
     // Asked of the kind
     virtual bool RackAllowedNow() const { return true; }
     virtual bool MovedWithoutHolding() const { return false; }
     virtual bool SavePersisted() const { return !_saveExempt; }
     virtual bool CanSavePersist() const { return SavePersisted(); } // of a template
     virtual bool HasActionTarget() const { return false; }
+    virtual bool StrikesAs(SwingToolKind) const { return false; }
     virtual bool DropsWithPhysics() const { return true; }
     virtual bool HeldInPlace() const { return false; }
     virtual bool ReleasedIntoTerrain() const { return false; }
@@ -197,6 +207,7 @@ private:
     // Set in content
     HoldHand primaryHand = HoldHand::Right;
     Ref<GameObject> primaryGrip, secondaryGrip, rackPoint, breakEffect;
+    float gripRadius = 0.019f; // of what the fingers close around
     float throwVelocityMultiplier = 1, tumbleSpinPerSpeed = 90, maxTumbleSpin = 1080; // degrees
     float itemMaxDepenetrationSpeed = 1;
     int maxDurability = 0;

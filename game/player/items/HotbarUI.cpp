@@ -16,7 +16,7 @@ void HotbarUI::Awake() {
 void HotbarUI::LateUpdate() {
     const Player* player = Player::Local();
     const PlayerItemHolder* holder = player ? player->GetItemHolder() : nullptr;
-    int count = holder ? holder->UnlockedSlots() : HotbarSlots::Default;
+    int count = Player::IsAtScreen() ? 0 : holder ? holder->UnlockedSlots() : HotbarSlots::Default;
     if (count == _shown) return;
     _shown = count;
     for (const Ref<HotbarSlotUI>& slot : _slots)

@@ -59,7 +59,7 @@ void ItemPickupWaypoint::Raise() {
     if (CheckTaken()) return void(_finished = true);
     _raised = true;
     HudWaypoints::Show(_key, target->transform, target->arriveRadius, target->tint, true,
-                       target->clearAfterSeconds);
+                       target->clearAfterSeconds, target->labelKey);
     if (!tipKey.empty()) Tips::Show(tipKey);
 }
 

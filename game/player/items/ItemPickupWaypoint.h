@@ -27,6 +27,7 @@ public:
     void Raise();
     void Cancel();
     bool IsAnswered() const { return _finished; }
+    bool IsLeading() const { return _raised && !_finished; }
 
 protected:
     void OnEnable() override;

@@ -17,6 +17,7 @@
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerHatWearer.h"
 #include "game/player/items/PlayerItemHolder.h"
+#include "game/player/items/TestItem.h"
 #include "game/player/items/ThrownAttach.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/save/SaveManager.h"
@@ -133,6 +134,40 @@ TEST_CASE("a player takes a thing from the floor, pockets it, throws it, and the
     Vector3 there = crew.Host().Do([&] { return NetworkClient::Find(ids[0])->transform.Position(); });
     CHECK(Distance(here, item) > 1);
     CHECK(Distance(here, there) < 0.05f);
+}
+
+TEST_CASE("who is second to a tool doesn't see it hang from the winner's hips") {
+    PlayerCrew crew(1);
+    PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.1});
+    crew.RunUntil([&] { return guest.InWorld(); }, 30);
+    for (double hostPockets : {0.06, 0.14})
+        for (double guestPockets : {0.16, 0.24}) {
+            CAPTURE(hostPockets);
+            CAPTURE(guestPockets);
+            std::vector<uint32_t> tool = SpawnItems(host, 1, "Prefabs/Tools/Wrench");
+            crew.Run(1.5);
+            host.Stand(Place + Vector3{-0.8f, 0, -0.8f}, Place);
+            guest.Stand(Place + Vector3{0.8f, 0, -0.8f}, Place);
+            crew.Run(0.9);
+            // Both take it, and want another thing in their hands at once.
+            struct Step {
+                double at;
+                PlayingMember* who;
+                Key key;
+            };
+            std::vector<Step> steps{{0, &host, Key::E},
+                                    {0.08, &guest, Key::E},
+                                    {hostPockets, &host, Key::Digit2},
+                                    {guestPockets, &guest, Key::Digit2}};
+            for (double start = crew.Now(); crew.Now() < start + 1.5; crew.Frame())
+                for (Step& step : steps)
+                    if (step.who && crew.Now() >= start + step.at)
+                        std::exchange(step.who, nullptr)->Tap(step.key);
+            CHECK(Describe(guest, tool) == Describe(host, tool));
+            host.Do([&] { Destroy(NetworkServer::Find(tool[0])->gameObject); });
+            host.Tap(Key::Digit1), guest.Tap(Key::Digit1);
+            crew.Run(0.5);
+        }
 }
 
 TEST_CASE("satchels make room, and hats sit on heads for everybody") {
@@ -371,4 +406,33 @@ TEST_CASE("over bad lines nothing is lost or doubled, and all agree who has what
             CHECK(Describe(crew[i], ids) == state);
         }
     }
+}
+
+TEST_CASE("an item's switch obeys its holder at once, over a slow line, and all see it run down") {
+    PlayerCrew crew(1);
+    PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.2});
+    crew.RunUntil([&] { return guest.InWorld(); }, 30);
+    uint32_t id = host.Do([&] {
+        GameObject& item = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/TestItem"), {0, 1, -15}, {});
+        NetworkServer::Spawn(item);
+        host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(item.Get<HeldItem>());
+        return item.Get<HeldItem>()->NetId();
+    });
+    crew.Run(1);
+    auto& own = *guest.Do([&] { return NetworkClient::Find(id)->gameObject.Get<TestItem>(); });
+    auto& hosts = *host.Do([&] { return NetworkServer::Find(id)->gameObject.Get<TestItem>(); });
+    guest.Click();
+    crew.Frame(), crew.Frame();
+    CHECK(own.EffectivelyActive());
+    CHECK_FALSE(hosts.EffectivelyActive());
+    crew.Run(0.5);
+    CHECK(hosts.EffectivelyActive());
+    crew.Run(11);
+    for (TestItem* item : {&own, &hosts}) {
+        CHECK_FALSE(item->EffectivelyActive());
+        CHECK(item->Charge() == 0);
+    }
+    guest.Click(); // there is nothing left
+    crew.Run(0.5);
+    CHECK_FALSE(own.EffectivelyActive());
 }

@@ -5,6 +5,7 @@
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
+#include "game/player/items/PickupDiag.h"
 #include "game/player/items/SatchelItem.h"
 
 COMPONENT_CLASS(NetworkItemSync) {
@@ -32,7 +33,9 @@ bool NetworkItemSync::IsSpawnedHere(const HeldItem& item) { return ClientItem(it
 // Requests of the owner
 
 void NetworkItemSync::RequestPickUp(HeldItem& item) {
-    if (IsOwner()) Send<&NetworkItemSync::CmdPickUp>(item.NetId(), ++_slotRequest);
+    if (!IsOwner()) return;
+    _wanted = item;
+    Send<&NetworkItemSync::CmdPickUp>(item.NetId(), ++_slotRequest);
 }
 
 void NetworkItemSync::RequestDrop(HeldItem& item, Vector3 velocity) {
@@ -72,6 +75,11 @@ const char* NetworkItemSync::RefusalFor(uint32_t itemNetId) const {
 void NetworkItemSync::CmdPickUp(uint32_t itemNetId, uint8_t request) {
     if (const char* reason = RefusalFor(itemNetId)) {
         LogInfo("[Items] player {} can't pick up {}: {}", NetId(), itemNetId, reason);
+        const HeldItem* item = ServerItem(itemNetId);
+        if (!item)
+            PickupDiag::HostRefusedMissing(itemNetId);
+        else if (item->IsBroken() || item->PickupLocked || PickupDiag::IsStale(*item))
+            PickupDiag::HostRefused(*item, item->IsBroken() ? "broken on the host" : "locked on the host");
         return ServerAnswerOwner(request);
     }
     HeldItem& item = *ServerItem(itemNetId);
@@ -190,7 +198,10 @@ void NetworkItemSync::RpcSetSlots(uint32_t handNetId, std::vector<uint32_t> slot
 
 void NetworkItemSync::TargetSetSlots(Connection&, uint8_t request, uint32_t handNetId,
                                      std::vector<uint32_t> slots, uint8_t selected) {
-    if (request == _slotRequest && !IsServer()) ApplyClientSlots(handNetId, slots, selected, true);
+    if (request != _slotRequest || IsServer()) return;
+    ApplyClientSlots(handNetId, slots, selected, true);
+    Ref<HeldItem> wanted = std::exchange(_wanted, nullptr);
+    if (wanted && wanted->holder != itemHolder) PickupDiag::ClientRejected(*wanted);
 }
 
 void NetworkItemSync::RpcForceDropHeldItem(uint32_t itemNetId) {

@@ -12,6 +12,7 @@
 #include "engine/net/Sync.h"
 #include "game/player/items/HotbarSlots.h"
 #include "game/player/items/PlayerItemHolder.h"
+#include "game/player/items/SwingOutcome.h"
 
 #include <algorithm>
 #include <array>
@@ -48,6 +49,8 @@ public:
     void ServerReleaseAll(); // the player leaves
     HeldItem* ServerPocketItem(int slot) const;
     HeldItem* ServerHeldItem() const; // in the hands, or put away at a station
+    // Whether the client's player has such a tool in hand, and stands near enough.
+    static bool ServerCanStrike(const Connection& client, SwingToolKind tool, Vector3 place);
     HeldItem* ServerStationItemNotHeld() const;
     uint64_t SteamId() const;
     Vector3 OwnerFeet() const;
@@ -120,5 +123,6 @@ private:
                                                 &syncedSlot4};
 
     uint8_t _slotRequest = 0; // counts the owner's, so that only the last answer counts
+    Ref<HeldItem> _wanted;    // by the owner, until the server has answered
     bool _slotsUnresolved = false;
 };

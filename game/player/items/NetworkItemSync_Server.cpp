@@ -221,6 +221,16 @@ HeldItem* NetworkItemSync::ServerHeldItem() const {
     return item && item->CanPocket() ? item : nullptr;
 }
 
+bool NetworkItemSync::ServerCanStrike(const Connection& client, SwingToolKind tool, Vector3 place) {
+    constexpr float Reach = 3, ForLag = 2;
+    for (const Ref<NetworkItemSync>& hands : ServerSyncs()) {
+        if (!hands || hands->Owner() != &client) continue;
+        const HeldItem* item = hands->ServerHeldItem();
+        return item && item->StrikesAs(tool) && Distance(item->transform.Position(), place) <= Reach + ForLag;
+    }
+    return false;
+}
+
 HeldItem* NetworkItemSync::ServerStationItemNotHeld() const {
     HeldItem* item = ServerItem(ServerSlot(GetSlot(PlayerItemHolder::StationSlot)));
     return item == ServerHeldItem() ? nullptr : item;

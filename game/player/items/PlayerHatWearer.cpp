@@ -8,7 +8,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/render/Camera.h"
-#include "game/daycycle/NightOrder.h"
+#include "game/day/NightOrder.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/body/PlayerCharacterModel.h"
@@ -36,9 +36,13 @@ HatItem* HatOf(const NetworkIdentity* identity) {
     return identity ? identity->gameObject.Get<HatItem>() : nullptr;
 }
 
-Transform* HeadOf(const Ref<Player>& player) {
+const PlayerCharacterModel* ModelOf(const Ref<Player>& player) {
     const PlayerCharacter* character = player ? player->GetCharacter() : nullptr;
-    const PlayerCharacterModel* model = character ? character->GetModel() : nullptr;
+    return character ? character->GetModel() : nullptr;
+}
+
+Transform* HeadOf(const Ref<Player>& player) {
+    const PlayerCharacterModel* model = ModelOf(player);
     return model ? &model->GetHeadBone() : nullptr;
 }
 }
@@ -65,7 +69,8 @@ uint64_t PlayerHatWearer::SteamId() const {
 }
 
 GameObject* PlayerHatWearer::FirstPersonView() const {
-    const Camera* camera = _player && IsOwner() ? _player->ViewCamera() : nullptr;
+    const PlayerCharacterModel* model = IsOwner() ? ModelOf(_player) : nullptr;
+    const Camera* camera = model && !model->HasSpectatorLook() ? _player->ViewCamera() : nullptr;
     return camera ? &camera->gameObject : nullptr;
 }
 
@@ -148,7 +153,7 @@ void PlayerHatWearer::TakeOff() {
 
 void PlayerHatWearer::Update() {
     if (IsWearingHat() && !_wornHat) TryResolveWornHat();
-    if (_wornHat && !_wornHat->HasFirstPersonView()) _wornHat->SetFirstPersonView(FirstPersonView());
+    if (_wornHat) _wornHat->SetFirstPersonView(FirstPersonView());
     if (!IsServer()) return;
     if (IsWearingHat() && !NetworkServer::Find(_wornHatNetId)) _wornHatNetId = 0;
     if (!IsWearingHat()) TryClaimRestoredHat();

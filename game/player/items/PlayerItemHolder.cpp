@@ -8,6 +8,7 @@
 #include "game/player/body/PlayerHandIK.h"
 #include "game/player/items/HeldItem.h"
 #include "game/player/items/NetworkItemSync.h"
+#include "game/player/items/PickupDiag.h"
 #include "game/player/motor/PlayerCharacter.h"
 
 COMPONENT_CLASS(PlayerItemHolder) {
@@ -23,6 +24,8 @@ void PlayerItemHolder::SetPlayer(Player& player) { _player = player; }
 
 void PlayerItemHolder::UpdateHolder(Quaternion cameraRotation, Vector3 cameraPosition, const Input& given) {
     Input input = given;
+    // What was aimed at in the last picture, which the player answers to.
+    Target seen = input.interact ? FindInteractTarget() : Target{};
     _aimRotation = cameraRotation;
     _aimOrigin = cameraPosition;
     _use = input.use;
@@ -31,7 +34,11 @@ void PlayerItemHolder::UpdateHolder(Quaternion cameraRotation, Vector3 cameraPos
     UpdateHotbarInput(input);
     _scroll = input.scroll;
     UpdateThrowCharge(input);
-    if (input.interact) Perform(FindInteractTarget());
+    if (input.interact) {
+        if (seen.kind == InteractTarget::None || seen.kind == InteractTarget::Drop)
+            PickupDiag::CheckRefusedBucket(*this, seen.hit.collider);
+        Perform(seen);
+    }
     DispatchItemUse();
     DriveHeldItem();
     UpdateInteractionHand();
@@ -40,6 +47,7 @@ void PlayerItemHolder::UpdateHolder(Quaternion cameraRotation, Vector3 cameraPos
 void PlayerItemHolder::UpdateHolderRemote(Quaternion cameraRotation) {
     _aimRotation = cameraRotation;
     DriveHeldItem();
+    ShowEffort();
     UpdateInteractionHand();
 }
 

@@ -64,6 +64,7 @@ public:
         return !IsHandUsedByItem(HoldHand::Right) || !IsHandUsedByItem(HoldHand::Left);
     }
     bool CanTakeAnotherItem() const;
+    float InteractRange() const { return interactRange; }
     float ThrowCharge01() const;
     std::optional<Vector3> GetSightOrigin(const HeldItem& item) const; // from which its holder sees it
 
@@ -76,6 +77,7 @@ public:
         Ref<::Interactable> interactable;
         Ref<InteractionStation> station;
     };
+    static constexpr float AimHelp = 0.25f; // things that lie so near to the line of sight can be taken
     Target FindInteractTarget();
     bool TryInteract(); // from a seat: only what can be used or taken
 
@@ -87,8 +89,7 @@ public:
     void ReleaseItemLocal(HeldItem& item, Vector3 velocity = {});
     void CancelCharge();
     void RequestWearSatchel(SatchelItem& satchel);
-    void PlayInteractionHand(HoldHand hand, HandReachStyle style, ItemPose target, float duration,
-                             float rotationWeight);
+    void PlayInteractionHand(const ::Interactable& used);
 
     // Pockets
     int UnlockedSlots() const;
@@ -102,7 +103,7 @@ public:
     void TakeOutAfterStation();
     void DropStationItem();
     bool HasStationItem() const { return bool(_pocketItems[StationSlot]); }
-    void ForgetPocketItem(const HeldItem& item);
+    void ForgetItem(const HeldItem& item);
     // Takes over the slots as the server has them. With `takeMissing`, also items that were not here before.
     void ApplySlotsLocal(HeldItem* hand, const Slots& slots, int selected, bool takeMissing);
 
@@ -123,17 +124,20 @@ private:
 
     // Aim
     HeldItem* FreeItemAt(const RaycastHit& hit) const;
+    Target FindAimedTarget();
+    std::optional<Target> TargetItem(const RaycastHit& hit);
     std::optional<Target> FindItemPastStations(Vector3 direction);
+    std::optional<Target> FindItemBesideAim(Vector3 direction);
     void Perform(const Target& target);
     bool PrepareForPickUp();
 
     // Pose
     void DriveHeldItem();
+    void ShowEffort() const;
     HoldContext BuildHoldContext(const HeldItem& item);
     float CrouchBlend();
     Vector3 ClampToArmReach(const HeldItem& item, ItemPose pose) const;
     void SetHandIK(const HeldItem& item, ItemPose pose);
-    void SetHand(HoldHand hand, ItemPose pose, float rotationWeight);
     void UpdateInteractionHand();
 
     // Slots
@@ -141,7 +145,6 @@ private:
     void LetGoWithHands();
     void SelectSlotLocal(int slot);
     void SwapStationSlot();
-    bool TakeHold(HeldItem& item);
     void LetGoIfStray(HeldItem* item);
     void ReleasePocketLocal(int slot);
     void KeepPocketItemsWithBody();
@@ -182,10 +185,9 @@ private:
     float _crouchBlend = 0;
 
     struct Reach { // of a hand, to a button or a lever
-        bool active = false;
         HoldHand hand = HoldHand::Right;
-        HandReachStyle style = HandReachStyle::Hold;
+        bool closes = false;
         ItemPose target;
-        float time = 0, duration = 0, rotationWeight = 1;
+        float rotationWeight = 1, secondsLeft = 0;
     } _reach;
 };

@@ -25,6 +25,36 @@ HeldItem* PlayerItemHolder::FreeItemAt(const RaycastHit& hit) const {
     return item && !item->holder && !item->IsBroken() && !item->PickupLocked ? item : nullptr;
 }
 
+// Some are used where they lie.
+std::optional<PlayerItemHolder::Target> PlayerItemHolder::TargetItem(const RaycastHit& hit) {
+    HeldItem* item = FreeItemAt(hit);
+    if (!item) return {};
+    auto* interactable = hit.collider->gameObject.Get<::Interactable>();
+    if (interactable && interactable->CanInteract(*this))
+        return Target{.kind = InteractTarget::Interactable, .hit = hit, .interactable = interactable};
+    if (CanTakeAnotherItem()) return Target{.kind = InteractTarget::Pickup, .hit = hit, .item = item};
+    return {};
+}
+
+// A hand needs no marksman: of what lies open before it, it takes what is nearest to where its player looks.
+std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemBesideAim(Vector3 direction) {
+    static const uint32_t items = Layers::Mask({"Items"});
+    RaycastHit hits[32];
+    size_t count = Physics::SphereCastAll(_aimOrigin, AimHelp, direction, hits, interactRange, items);
+    std::optional<Target> best;
+    float nearest = Physics::Anywhere;
+    for (const RaycastHit& hit : std::span(hits, count)) {
+        Vector3 way = hit.point - _aimOrigin;
+        float off = Angle(way, direction);
+        RaycastHit first;
+        bool isHidden = Physics::Raycast(_aimOrigin, way.Normalized(), first, way.Length(), Reachable()) &&
+                        first.collider->gameObject.GetInParents<HeldItem>() != FreeItemAt(hit);
+        if (off >= nearest || isHidden) continue;
+        if (auto target = TargetItem(hit)) best = target, nearest = off;
+    }
+    return best;
+}
+
 // Things that lie on a desk come before the desk.
 std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemPastStations(Vector3 direction) {
     RaycastHit hits[32];
@@ -33,19 +63,20 @@ std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemPastStations(V
     Physics::SortByDistance(std::span(hits, count));
     for (const RaycastHit& hit : std::span(hits, count)) {
         if (InteractionStation::At(hit.collider->gameObject)) continue;
-        HeldItem* item = FreeItemAt(hit);
-        if (!item) return {};
-        auto* interactable = hit.collider->gameObject.Get<::Interactable>();
-        if (interactable && interactable->CanInteract(*this))
-            return Target{.kind = InteractTarget::Interactable, .hit = hit, .interactable = interactable};
-        if (CanTakeAnotherItem()) return Target{.kind = InteractTarget::Pickup, .hit = hit, .item = item};
-        return {};
+        return TargetItem(hit);
     }
     return {};
 }
 
 PlayerItemHolder::Target PlayerItemHolder::FindInteractTarget() {
     if (_player && _player->IsDetached()) return {};
+    Target target = FindAimedTarget();
+    bool isFound = target.kind != InteractTarget::None && target.kind != InteractTarget::Drop;
+    if (isFound || (_player && _player->CurrentStation())) return target;
+    return FindItemBesideAim(_aimRotation.Forward()).value_or(target);
+}
+
+PlayerItemHolder::Target PlayerItemHolder::FindAimedTarget() {
     Target target{.kind = _currentItem ? InteractTarget::Drop : InteractTarget::None};
     Vector3 direction = _aimRotation.Forward();
     if (!Physics::Raycast(_aimOrigin, direction, target.hit, interactRange, Reachable())) return target;
@@ -82,10 +113,7 @@ void PlayerItemHolder::Perform(const Target& target) {
     } else if (target.kind == InteractTarget::Interactable) {
         Ref<::Interactable> used = target.interactable;
         used->Interact(*this);
-        if (!used || !used->HandTarget()) return;
-        const Transform& hand = *used->HandTarget();
-        PlayInteractionHand(used->HandFor(this), used->HandStyle(), {hand.Position(), hand.Rotation()},
-                            used->HandReachDuration(), used->HandRotationWeight());
+        if (used) PlayInteractionHand(*used);
     } else if (target.kind == InteractTarget::Station) {
         if (_currentItem && !target.station->AllowsHeldItem(_currentItem.Get()) && !PutAwayForStation())
             Drop();

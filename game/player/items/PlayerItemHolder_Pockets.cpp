@@ -160,7 +160,10 @@ void PlayerItemHolder::ApplySlotsLocal(HeldItem* hand, const Slots& slots, int s
     for (size_t i = 0; i < SlotCount; ++i) {
         HeldItem* item = target[i].Get();
         if (!item || _pocketItems[i] == item) continue;
-        if (!wasHere(item) && !(takeMissing && TakeHold(*item))) continue;
+        if (!wasHere(item)) {
+            if (!takeMissing) continue;
+            if (item->holder != this) item->PickUp(*this); // whoever else seems to have it: the server knows
+        }
         _pocketItems[i] = item;
         item->PutInPocket();
     }
@@ -177,18 +180,13 @@ void PlayerItemHolder::ApplySlotsLocal(HeldItem* hand, const Slots& slots, int s
     for (const Ref<HeldItem>& item : old) LetGoIfStray(item.Get());
 }
 
-bool PlayerItemHolder::TakeHold(HeldItem& item) {
-    if (item.holder && item.holder != this) return false;
-    if (!item.holder) item.PickUp(*this);
-    return true;
-}
-
 void PlayerItemHolder::LetGoIfStray(HeldItem* item) {
     if (!item || _currentItem == item || PocketSlotOf(item) >= 0 || item->holder != this) return;
     item->Drop({});
 }
 
-void PlayerItemHolder::ForgetPocketItem(const HeldItem& item) {
+void PlayerItemHolder::ForgetItem(const HeldItem& item) {
+    if (_currentItem == &item) LetGoWithHands();
     if (int slot = PocketSlotOf(&item); slot >= 0) _pocketItems[size_t(slot)] = nullptr;
 }
 

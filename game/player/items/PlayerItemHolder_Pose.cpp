@@ -2,6 +2,7 @@
 #include "engine/animation/Animator.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
+#include "game/player/body/PlayerEffort.h"
 #include "game/player/body/PlayerHandIK.h"
 #include "game/player/items/HeldItem.h"
 #include "game/player/items/PlayerItemHolder.h"
@@ -68,6 +69,13 @@ void PlayerItemHolder::DriveHeldItem() {
     SetHandIK(item, pose);
 }
 
+void PlayerItemHolder::ShowEffort() const {
+    auto* body = _currentItem && handIK ? handIK->gameObject.Get<PlayerEffort>() : nullptr;
+    if (!body) return;
+    auto [lift, blow] = _currentItem->BodyEffort();
+    body->Strike(lift, blow);
+}
+
 // No hand is farther from its shoulder than the arm is long.
 Vector3 PlayerItemHolder::ClampToArmReach(const HeldItem& item, ItemPose pose) const {
     const Animator* animator = handIK ? handIK->gameObject.Get<Animator>() : nullptr;
@@ -79,40 +87,44 @@ Vector3 PlayerItemHolder::ClampToArmReach(const HeldItem& item, ItemPose pose) c
     if (!upper || !lower || !hand) return pose.position;
     float reach = reachFraction * (Distance(upper->Position(), lower->Position()) +
                                    Distance(lower->Position(), hand->Position()));
-    Vector3 way = item.GetPrimaryGripPose(pose).position - upper->Position();
+    ItemPose grip = item.GetPrimaryGripPose(pose);
+    Vector3 wrist = grip.position - grip.rotation * PlayerHandIK::ToHandle(item.GripRadius());
+    Vector3 way = wrist - upper->Position();
     float length = way.Length();
     return length > Max(reach, 0.001f) ? pose.position - way * ((length - reach) / length) : pose.position;
 }
 
-void PlayerItemHolder::SetHand(HoldHand hand, ItemPose pose, float rotationWeight) {
-    if (hand == HoldHand::Left) {
-        handIK->SetLeftHand(pose.position, pose.rotation, rotationWeight);
-        handIK->SetLeftGrip(1);
-    } else {
-        handIK->SetRightHand(pose.position, pose.rotation, rotationWeight);
-        handIK->SetRightGrip(1);
-    }
-}
-
 void PlayerItemHolder::SetHandIK(const HeldItem& item, ItemPose pose) {
     if (!handIK) return;
+    auto hold = [&](HoldHand hand, ItemPose grip) {
+        handIK->Hold(hand, grip.position, grip.rotation, item.GripRadius());
+    };
     HoldHand primary = item.PrimaryHand();
-    SetHand(primary, item.GetPrimaryGripPose(pose), 1);
+    hold(primary, item.GetPrimaryGripPose(pose));
     if (auto second = item.GetSecondaryGripPose(pose))
-        SetHand(primary == HoldHand::Right ? HoldHand::Left : HoldHand::Right, *second, 1);
+        hold(primary == HoldHand::Right ? HoldHand::Left : HoldHand::Right, *second);
 }
 
-void PlayerItemHolder::PlayInteractionHand(HoldHand hand, HandReachStyle style, ItemPose target,
-                                           float duration, float rotationWeight) {
-    _reach = {true, hand, style, target, 0, duration, rotationWeight};
+void PlayerItemHolder::PlayInteractionHand(const ::Interactable& used) {
+    const Transform* target = used.HandTarget();
+    if (!target) return;
+    float share = used.HandStyle() == HandReachStyle::Pulse ? 0.5f : 1;
+    _reach = {used.HandFor(this),
+              used.HandCloses(),
+              {target->Position(), target->Rotation()},
+              used.HandRotationWeight(),
+              used.HandReachDuration() * share};
 }
 
 void PlayerItemHolder::UpdateInteractionHand() {
-    if (!_reach.active || !handIK) return;
-    _reach.time += Time::Delta();
-    _reach.active = _reach.time < _reach.duration;
-    bool letsGo = _reach.style == HandReachStyle::Pulse && _reach.time > _reach.duration / 2;
-    if (_reach.active && !letsGo) SetHand(_reach.hand, _reach.target, _reach.rotationWeight);
+    if (_reach.secondsLeft <= 0 || !handIK) return;
+    _reach.secondsLeft -= Time::Delta();
+    if (_reach.secondsLeft <= 0) return;
+    auto [position, rotation] = _reach.target;
+    if (_reach.closes)
+        handIK->Hold(_reach.hand, position, rotation, PlayerHandIK::HandleRadius, _reach.rotationWeight);
+    else
+        handIK->Touch(_reach.hand, position, rotation, _reach.rotationWeight);
 }
 
 void PlayerItemHolder::UpdateLate() {

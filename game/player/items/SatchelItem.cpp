@@ -20,7 +20,7 @@ void SatchelItem::OnPickUp() {
     HeldItem::OnPickUp();
     const Player* local = Player::Local();
     if (local && holder == local->GetItemHolder() && holder->UnlockedSlots() >= HotbarSlots::Most)
-        Tips::Show("Tip_SatchelMaxSlots");
+        Tips::Explain("Tip_SatchelMaxSlots");
 }
 
 void SatchelItem::ServerWear(NetworkItemSync& wearer) {

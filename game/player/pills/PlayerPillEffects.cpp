@@ -6,7 +6,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/day/GamePause.h"
-#include "game/daycycle/NightOrder.h"
+#include "game/day/NightOrder.h"
 #include "game/player/Player.h"
 #include "game/player/camera/PlayerCamera.h"
 #include "game/player/motor/PlayerCharacter.h"

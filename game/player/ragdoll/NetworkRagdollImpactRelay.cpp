@@ -20,11 +20,15 @@ void BoneImpactForwarder::OnContactBegin(const Contact& contact) {
     const Rigidbody* bone = contact.own.Body();
     auto* relay = gameObject.GetInParents<NetworkRagdollImpactRelay>();
     if (!relay || !bone || bone->IsKinematic() || contact.points.empty()) return;
-    if (Time::Now() - _lastSendTime < double(minIntervalBetweenSends)) return;
-    if (contact.relativeVelocity.Length() < minRelativeVelocity) return;
-    _lastSendTime = Time::Now();
+    if (contact.relativeVelocity.Length() < minRelativeVelocity || !IsDue(minIntervalBetweenSends)) return;
     relay->ReportLocalBoneImpact(*bone, contact.points[0].point, contact.points[0].normal,
                                  contact.relativeVelocity);
+}
+
+bool BoneImpactForwarder::IsDue(float interval) {
+    if (Time::Now() - _lastSendTime < double(interval)) return false;
+    _lastSendTime = Time::Now();
+    return true;
 }
 
 static const std::vector<Ref<Rigidbody>>& BonesOf(const GameObject& player) {
@@ -42,7 +46,11 @@ void NetworkRagdollImpactRelay::ReportLocalBoneImpact(const Rigidbody& bone, Vec
 
 void NetworkRagdollImpactRelay::CmdRelayBoneImpact(uint8_t bone, Vector3 point, Vector3 normal,
                                                    Vector3 relativeVelocity) {
-    Send<&NetworkRagdollImpactRelay::RpcPlayBoneImpact>(bone, point, normal, relativeVelocity);
+    const std::vector<Ref<Rigidbody>>& bones = BonesOf(gameObject);
+    auto* forwarder = bone < bones.size() ? bones[bone]->gameObject.Get<BoneImpactForwarder>() : nullptr;
+    // A modified client may tell of thousands. Those of a true one may come a little closer together than they left.
+    if (forwarder && forwarder->IsDue(forwarder->minIntervalBetweenSends / 2))
+        Send<&NetworkRagdollImpactRelay::RpcPlayBoneImpact>(bone, point, normal, relativeVelocity);
 }
 
 void NetworkRagdollImpactRelay::RpcPlayBoneImpact(uint8_t number, Vector3 point, Vector3 normal,

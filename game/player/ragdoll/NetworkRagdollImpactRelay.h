@@ -29,6 +29,7 @@ public:
     float minIntervalBetweenSends = 0.05f, minRelativeVelocity = 0.5f;
 
     void OnContactBegin(const Contact& contact) override;
+    bool IsDue(float interval); // since the last one
 
 private:
     double _lastSendTime = -10;

@@ -4,8 +4,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/audio/AudioEffectController.h"
-#include "game/daycycle/BreakManager.h"
-#include "game/daycycle/GameEndController.h"
+#include "game/day/Day.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/camera/CinematicSequence.h"
@@ -72,7 +71,7 @@ VoiceActivation PlayerVoiceChat::Activation() {
 
 // A blow on the head silences; sleep does not, nor does the end.
 bool PlayerVoiceChat::IsHushed() const {
-    return _player->IsAsleep() && !BreakManager::IsSleepPhase() && !GameEndController::IsGameOver();
+    return _player->IsAsleep() && !Day::IsSleepPhase() && !Day::IsGameOver();
 }
 
 // On the server

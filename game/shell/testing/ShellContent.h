@@ -17,9 +17,10 @@ inline TestContent OnlyTheShell() {
     std::vector<TestContent::File> files{
         {"Scenes/Facility", R"({"objects": [)" + objects + "]}"},
         {"Prefabs/PF_Player", R"({"components": {"NetworkIdentity": {"loose": true}, "Player": {}}})"}};
-    // Pieces that fly for long cost time, and tell no more.
+    // Pieces that fly for long cost time, and tell no more; nobody hears them land.
     Json piece = load("Prefabs/PF_PeeledChunk"), components = piece["components"];
     components.Set("PeeledChunk", Json::Parse(R"({"maxLifetime": 1})"));
+    components.Set("ImpactObject", Json::Parse("{}"));
     piece.Set("components", components);
     files.emplace_back("Prefabs/PF_PeeledChunk", piece.Dump());
     for (const char* path : {"Prefabs/PF_NetworkManager", "Prefabs/PF_PlayerController", "Materials/EggShell",

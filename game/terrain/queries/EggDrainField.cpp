@@ -4,6 +4,8 @@
 #include "engine/jobs/Job.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
+#include "game/terrain/EggCover.h"
+#include "game/terrain/EggMeshGenerator.h"
 #include "game/terrain/EggTerrain.h"
 
 #include <algorithm>
@@ -21,15 +23,18 @@ void EggDrainField::Reset() {
     _map = {};
     _building = false;
     _nextRebuild = 0;
-    _builtAtVersion = -1;
+    _builtAtVersion = _builtAtOpenings = -1;
     _buildsCompleted = 0;
 }
 
 void EggDrainField::Tick(bool worldBusy) {
     if (!enabled || !_terrain || worldBusy || _building || Time::Now() < _nextRebuild) return;
     _nextRebuild = Time::Now() + rebuildInterval;
-    int version = _terrain->DensityVersion();
-    if (version == _builtAtVersion) return;
+    const EggCover* shell = GameObject::Find<EggCover>();
+    int version = _terrain->DensityVersion(), openingsVersion = shell ? shell->OpeningsVersion() : -1;
+    if (version == _builtAtVersion && openingsVersion == _builtAtOpenings) return;
+    std::vector<Vector3> holes = shell ? shell->HoleDirections() : std::vector<Vector3>();
+    for (Vector3& hole : holes) hole = _terrain->EggMesh()->GetInnerPoint(hole);
 
     const TerrainField& field = _terrain->Field();
     Map map;
@@ -47,11 +52,13 @@ void EggDrainField::Tick(bool worldBusy) {
     RunInBackground(
         *_terrain,
         [map = std::move(map), density = field.density, samples = field.textureSize, iso = field.isoLevel,
-         air = minAirFraction]() mutable {
-            map.Fill(density, samples, iso, air);
+         air = minAirFraction, flesh = _terrain->Shape(), corner = field.boundsSize * -0.5f,
+         hasShell = shell != nullptr, holes = std::move(holes)]() mutable {
+            map.Fill(density, samples, iso, air,
+                     hasShell ? map.ShellCells(flesh, corner, holes) : std::vector<bool>());
             return std::move(map);
         },
-        [this, generation = _generation, version](Map* map) {
+        [this, generation = _generation, version, openingsVersion](Map* map) {
             if (generation != _generation) return;
             _building = false;
             if (!map) return;
@@ -59,6 +66,7 @@ void EggDrainField::Tick(bool worldBusy) {
                 LogError("[DrainField] build reached 0 cells, no passable air on volume boundary");
             _map = std::move(*map);
             _builtAtVersion = version;
+            _builtAtOpenings = openingsVersion;
             ++_buildsCompleted;
         });
 }
@@ -67,9 +75,39 @@ bool EggDrainField::Map::Contains(Vector3Int c) const {
     return c.x >= 0 && c.y >= 0 && c.z >= 0 && c.x < cells.x && c.y < cells.y && c.z < cells.z;
 }
 
+std::vector<bool> EggDrainField::Map::ShellCells(const TerrainShape& flesh, Vector3 corner,
+                                                 const std::vector<Vector3>& holes) const {
+    constexpr float Sunk = 0.1f, Thickness = 0.5f, HoleRadius = 0.35f; // metres
+    std::vector<bool> isShell(size_t(cells.x) * size_t(cells.y) * size_t(cells.z));
+    auto middle = [&](Vector3Int c) {
+        return corner + (Vector3{float(c.x), float(c.y), float(c.z)} + Vector3::One() * 0.5f) * cellLocal;
+    };
+    for (int z = 0; z < cells.z; ++z)
+        for (int y = 0; y < cells.y; ++y)
+            for (int x = 0; x < cells.x; ++x) {
+                Vector3 place = middle({x, y, z});
+                if (place.Length() < flesh.radius - Thickness) continue; // round the hollow heart
+                float outside = flesh.SignedDistance(place);
+                isShell[Index({x, y, z})] = outside > -Sunk && outside < Thickness;
+            }
+    for (Vector3 hole : holes)
+        for (float up = -Sunk; up < Thickness + HoleRadius; up += HoleRadius / 2) {
+            Vector3 place = hole + hole.Normalized() * up, from = place - corner;
+            Vector3Int cell{int(from.x / cellLocal.x), int(from.y / cellLocal.y), int(from.z / cellLocal.z)};
+            for (int z = -1; z <= 1; ++z)
+                for (int y = -1; y <= 1; ++y)
+                    for (int x = -1; x <= 1; ++x) {
+                        Vector3Int near = cell + Vector3Int{x, y, z};
+                        if (Contains(near) && Distance(middle(near), place) < HoleRadius)
+                            isShell[Index(near)] = false;
+                    }
+        }
+    return isShell;
+}
+
 // Flood the cells with enough air, from the faces of the box inward.
 void EggDrainField::Map::Fill(const std::vector<float>& density, Vector3Int samples, float iso,
-                              float minAirFraction) {
+                              float minAirFraction, const std::vector<bool>& isShell) {
     size_t count = size_t(cells.x) * size_t(cells.y) * size_t(cells.z);
     distances.assign(count, Unreachable);
     std::vector<uint8_t> passable(count);
@@ -91,7 +129,9 @@ void EggDrainField::Map::Fill(const std::vector<float>& density, Vector3Int samp
                                 density[size_t(i) + size_t(samples.x) *
                                                         (size_t(j) + size_t(samples.y) * size_t(k))] >= iso;
                 int all = (end.x - first.x) * (end.y - first.y) * (end.z - first.z);
-                passable[Index({x, y, z})] = air >= std::max(1, CeilToInt(minAirFraction * float(all)));
+                size_t index = Index({x, y, z});
+                passable[index] = air >= std::max(1, CeilToInt(minAirFraction * float(all))) &&
+                                  (isShell.empty() || !isShell[index]);
                 bool onFace =
                     x == 0 || y == 0 || z == 0 || x == cells.x - 1 || y == cells.y - 1 || z == cells.z - 1;
                 if (!onFace || !passable[Index({x, y, z})]) continue;

@@ -1,11 +1,12 @@
 // The way out of the dug egg, for loose pieces that fall into its pits: on the server, a coarse map of how
-// many cells of air lie between each place and the open. It is made anew in the background when the flesh has
-// changed. Open is what reaches the faces of the field's box.
+// many cells of air lie between each place and the open. It is made anew in the background when the flesh or the
+// holes in the shell have changed. Open is what reaches the faces of the field's box.
 #pragma once
 
 #include "engine/data/Type.h"
 #include "engine/math/Shapes.h"
 #include "engine/objects/Object.h"
+#include "game/terrain/TerrainShape.h"
 
 #include <string>
 #include <vector>
@@ -58,7 +59,11 @@ public:
         uint16_t& At(Vector3Int cell) { return distances[Index(cell)]; }
         uint16_t At(Vector3Int cell) const { return distances[Index(cell)]; }
         uint16_t BestNeighbourDistance(Vector3Int cell) const;
-        void Fill(const std::vector<float>& density, Vector3Int samples, float iso, float minAirFraction);
+        // Just outside the flesh, where the shell is whole.
+        std::vector<bool> ShellCells(const TerrainShape& flesh, Vector3 corner,
+                                     const std::vector<Vector3>& holes) const;
+        void Fill(const std::vector<float>& density, Vector3Int samples, float iso, float minAirFraction,
+                  const std::vector<bool>& isShell); // empty: there is none
 
     private:
         size_t Index(Vector3Int c) const {
@@ -76,5 +81,5 @@ private:
     int _generation = 0; // what was begun before a reset is not used
     bool _building = false;
     double _nextRebuild = 0;
-    int _builtAtVersion = -1, _buildsCompleted = 0;
+    int _builtAtVersion = -1, _builtAtOpenings = -1, _buildsCompleted = 0;
 };

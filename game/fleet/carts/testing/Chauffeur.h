@@ -25,7 +25,7 @@ public:
         if (_stuck > 60) _backwards = 50;
         bool back = _backwards > 0 && _backwards-- > 0;
         Press(back ? 0 : _speed < wanted, back || _speed > wanted + 2, back ? -left : left);
-        return way.Length() < 1.2f;
+        return way.Length() < (Abs(angle) > 90 ? 3.0f : 1.2f); // or has passed it closely
     }
     void LetGo() { Press(false, false, 0); }
 

@@ -1,9 +1,9 @@
 #include "engine/objects/GameObject.h"
 #include "game/fleet/robots/BotBreakdown.h"
+#include "game/fleet/robots/Wrench.h"
 #include "game/simulations/testing/Chore.h"
 #include "game/simulations/testing/Worker.h"
 #include "game/simulations/testing/chores/Skills.h"
-#include "game/tools/Wrench.h"
 
 // A broken robot stays where it is, perhaps in everybody's way.
 static Routine RepairRobot(Worker& me) {

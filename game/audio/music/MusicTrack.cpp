@@ -1,4 +1,0 @@
-#include "game/audio/music/MusicTrack.h"
-
-DESCRIBE_ENUM(MusicTrack::Tag, Calm, Tense, Unused, Cinematic)
-DESCRIBE_RECORD(MusicTrack, name, tag, background, foreground, loop, volume, preferAtShiftStart, startOffset)

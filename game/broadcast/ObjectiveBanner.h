@@ -1,0 +1,71 @@
+// The announcer's subtitles: a box at the bottom of the screen that types each line while it is spoken, and
+// grows with it.
+//
+//     ObjectiveBanner.cpp          showing and hiding
+//     ObjectiveBanner_Timing.cpp   in step with the voice, also in other languages
+#pragma once
+
+#include "engine/objects/Routine.h"
+#include "game/audio/SoundFX.h"
+#include "game/broadcast/PAScript.h"
+
+class CanvasGroup;
+class LayoutElement;
+class RectTransform;
+class UiText;
+
+class ObjectiveBanner : public Component {
+    COMPONENT(ObjectiveBanner, Component);
+
+public:
+    using Segments = std::vector<PAScript::Segment>;
+
+    // What is said: the key of a text, and what fills its {0}, which may be the key of a text itself.
+    struct Line {
+        std::string key, argument;
+        bool argumentIsKey = false;
+
+        std::string Text() const;       // in the player's language
+        std::string SpokenText() const; // in that of the recordings
+    };
+
+    Ref<UiText> label;
+    Ref<CanvasGroup> canvasGroup;
+    Ref<LayoutElement> labelLayout;
+    Ref<RectTransform> box;
+    float heightAtStation = 8; // above the screen's edge: who sits at a computer needs the buttons there
+    float fadeOutSeconds = 0.25f, fadeInSeconds = 0.1f;
+    float rowTypeFraction = 0.8f; // of the time that a stretch is spoken, in which it is typed
+    Sound showSound;              // when nobody speaks
+
+    // Types it within `typeSeconds` when there are no segments that fit; it stays for `holdSeconds` after it was
+    // spoken.
+    void ShowSpeech(Line line, float typeSeconds, float voiceSeconds, float holdSeconds, bool voiced,
+                    const Segments& segments);
+    void EndSpeech();   // fades out
+    void AbortSpeech(); // is gone at once
+    bool IsShowing() const { return _routine.IsRunning(); }
+
+    // Where each sentence ends: at the first letter of the next one, or the text's end.
+    static std::vector<int> SentenceEnds(const std::u16string& text);
+    // The recording's segments for the same words in another language.
+    static Segments RetargetToShownText(const Segments& segments, const std::string& shown,
+                                        const std::string& spoken);
+
+protected:
+    void Awake() override;
+    void Update() override;
+
+private:
+    Routine ShowLine(Line line, float typeSeconds, float voiceSeconds, float holdSeconds, bool voiced,
+                     Segments segments);
+    Routine TypeSegments(std::string text, float typeSeconds, Segments segments);
+    Routine TypeInPaced(int from, int total, float seconds);
+    Routine FadeIn();
+    Routine FadeOut();
+    void SetBody(std::string text);
+    void Reveal(int characters);
+
+    RoutineHandle _routine, _fadeIn;
+    float _usualHeight = 0;
+};

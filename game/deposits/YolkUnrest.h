@@ -1,0 +1,37 @@
+// What lives in the yolk shows: on every peer a shadow moves under its skin, and it starts now and then. Each strike
+// leaves a crack, and makes all of it brighter and wilder.
+#pragma once
+
+#include "engine/objects/Component.h"
+#include "engine/objects/References.h"
+
+class JiggleWobble;
+class Light;
+class YolkSpecimen;
+
+class YolkUnrest : public Component {
+    COMPONENT(YolkUnrest, Component);
+
+public:
+    void Crack(Vector3 point); // where it was struck
+
+protected:
+    void Awake() override;
+    void Start() override;
+    void Update() override;
+
+private:
+    // Set in the template. What has two values begins with the first, and comes to the second before the last strike.
+    Ref<GameObject> body, crack; // the crack is a template
+    Ref<GameObject> shadow;      // turns about the middle
+    Ref<Light> light;
+    float radius = 0.37f;
+    Vector2 turnSpeed{25, 190};     // degrees a second
+    Vector2 startInterval{4, 0.6f}; // seconds
+    Vector2 startStrength{0.25f, 1.1f};
+    float brightness = 7;
+
+    Ref<YolkSpecimen> _yolk;
+    Ref<JiggleWobble> _wobble;
+    float _untilStart = 1, _flare = 0, _turn = 0;
+};

@@ -1,0 +1,52 @@
+// What players notice of some events.
+#include "engine/geometry/Mesh.h"
+#include "engine/objects/GameObject.h"
+#include "engine/render/MeshRenderer.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/daycycle/DayClock.h"
+#include "game/events/EventDirector.h"
+#include "game/player/testing/PlayerCrew.h"
+#include "game/tools/Flashlight.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+void Force(PlayingMember& host, const char* id) {
+    host.Do([&] {
+        EventDirector& director = *EventDirector::Instance();
+        director.ServerForceRun(*director.FindEvent(id), false);
+    });
+}
+}
+
+TEST_CASE("when the power fails, everybody gets a lamp, whatever lies behind boarded doors") {
+    for (int players : {1, 4}) {
+        PlayerCrew crew(players);
+        PlayingMember& host = crew.Host();
+        crew.RunUntil([&] { return host.HasWorld(); }, 60);
+        host.BeginShift();
+        auto lamps = [&] {
+            return host.Do([] { return int(GameObject::FindAll<Flashlight>(true).size()); });
+        };
+        int before = lamps();
+        host.Do([] { BreakManager::Clock()->SetTime(12, 0); });
+        Force(host, "PowerCutEvent");
+        crew.Run(40);
+        CHECK(lamps() - before == players);
+    }
+}
+
+TEST_CASE("the magnet's field is seen round the egg") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.RunUntil([&] { return host.HasWorld(); }, 60);
+    host.BeginShift();
+    crew.Run(0.5);
+    Force(host, "MagneticFieldEvent");
+    crew.Run(4.5);
+    host.Do([] {
+        for (MeshRenderer* renderer : GameObject::FindAll<MeshRenderer>())
+            if (renderer->gameObject.name == "MagneticFieldHull")
+                CHECK(renderer->GetMesh()->GetBounds().Size().y > 5); // without it the hull is never drawn
+    });
+}

@@ -1,0 +1,51 @@
+// A month of days: whatever may come by itself comes, to a crew that works.
+#include "game/creatures/testing/DugEgg.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/daycycle/DayClock.h"
+#include "game/economy/FinanceManager.h"
+#include "game/economy/ResourcePricing.h"
+#include "game/fleet/garage/GarageTerminal.h"
+#include "game/player/PlayerController.h"
+#include "game/save/SaveManager.h"
+#include "game/scaffold/ScaffoldSync.h"
+
+#include <map>
+
+TEST_CASE("in a month, whatever may happen by itself happens" * doctest::test_suite("month")) {
+    DugEgg dug;
+    auto& [crew, host, guest] = dug;
+    EventDirector& director = *host.Do([] { return EventDirector::Instance(); });
+    std::map<std::string, int> planned, came;
+    host.Do([&] {
+        EventDirector::ServerEventBegan().AddStatic(&came, [&](const std::string& id, bool) { ++came[id]; });
+        for (GarageTerminal* terminal : GameObject::FindAll<GarageTerminal>())
+            if (terminal->TerminalId() == "depot") terminal->ServerForceUnlock();
+        GameObject::Find<ScaffoldSync>()->ServerPlacePreBuilt(PieceType::Pole, {11, 0, 7}, 0, nullptr);
+    });
+    for (int day = 0; day < 40; ++day) {
+        host.Stand({0, 0.05f, -22}, {0, 1.6f, -20}); // where a shift begins
+        host.Do([&] {
+            SaveManager::Instance()->SaveCheckpoint();
+            director.ServerEndDay(false);
+            BreakManager::Clock()->SetTime(6, 0);
+            director.ServerPlanDay();
+            FinanceManager::Credit(host.Player()->steamId, 20000, "", "Reason_Deposit_Payout");
+            FinanceManager::Credit(guest.Player()->steamId, 5000, "", "Reason_Deposit_Payout");
+            ResourcePricing::ServerRecordSold(ResourceType::EggTissue);
+        });
+        crew.Run(0.5);
+        host.Stand({-30, 0, 5}, {-26, 1.6f, 5});
+        for (const Ref<WorldEvent>& event : director.Events()) {
+            std::optional<int> minute = director.PlannedMinute(*event);
+            if (!minute) continue;
+            ++planned[event->EventId()];
+            host.Do([&] { BreakManager::Clock()->SetTime(*minute / 60, *minute % 60); });
+            crew.Run(25); // the egg may stir before, and the announcer warns
+        }
+    }
+    for (const Ref<WorldEvent>& event : director.Events()) {
+        INFO(event->EventId(), " was planned ", planned[event->EventId()], " times, and came ",
+             came[event->EventId()], " times");
+        CHECK((came[event->EventId()] > 0) == event->schedulable);
+    }
+}

@@ -1,0 +1,32 @@
+#include "game/fleet/garage/DayDoor.h"
+
+#include "engine/objects/GameObject.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/fleet/garage/GarageDoor.h"
+#include "game/player/Interactable.h"
+
+COMPONENT_CLASS(DayDoor) {
+    FIELDS(isLobby);
+    type.Requires<GarageDoor>();
+}
+
+void DayDoor::Awake() {
+    _door = gameObject.Get<GarageDoor>();
+    BreakManager::ServerOnDoor().Add(this, [this](BreakManager::DayDoor which, bool open) {
+        if ((which == BreakManager::DayDoor::Lobby) != isLobby) return;
+        if (open) return _door->ServerOpen();
+        if (isLobby) _door->ServerClearVehiclesFromDoorway();
+        _door->ServerClose();
+    });
+    if (!isLobby) return;
+    auto tell = [this](bool open) {
+        if (_door->IsServer()) BreakManager::ServerReportLobbyDoor(open);
+    };
+    _door->OnOpened.Add(this, [tell] { tell(true); });
+    _door->OnClosed.Add(this, [tell] { tell(false); });
+    BreakManager::ClientOnPhase().Add(this, [this](BreakManager::State phase) {
+        bool begins = phase == BreakManager::State::WaitingForStart;
+        for (Interactable* button : gameObject.GetAllInChildren<Interactable>())
+            button->SetPrompt(begins ? "Prompt_StartShift" : "Prompt_Press");
+    });
+}

@@ -1,3 +1,0 @@
-#include "game/fleet/robots/BotUpgradeItem.h"
-
-COMPONENT_CLASS(BotUpgradeItem) { FIELDS(levels, effectColor); }

@@ -1,0 +1,38 @@
+// What a lump from the egg is for.
+#include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkIdentity.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "game/deposits/FreedDeposit.h"
+#include "game/deposits/TerrainDepositType.h"
+#include "game/notices/HudWaypoints.h"
+#include "game/player/Player.h"
+#include "game/player/items/NetworkItemSync.h"
+#include "game/player/items/PlayerItemHolder.h"
+#include "game/player/testing/PlayerCrew.h"
+
+#include <doctest/doctest.h>
+
+TEST_CASE("who first carries a lump is led to the shredder") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    PlayingMember& guest = crew.Join({.delay = 0.15, .loss = 0.05});
+    crew.RunUntil([&] { return guest.InWorld(); }, 60);
+    host.BeginShift();
+    crew.Run(2);
+    uint32_t id = host.Do([] {
+        auto kind = Assets::Load<TerrainDepositType>("Deposits/Nodule");
+        return FreedDeposit::ServerSpawnLoose(kind.get(), {0, 0.4f, -14}, {}, {}, 0)->NetId();
+    });
+    guest.Stand({0, 0, -15.2f}, {0, 0.3f, -14});
+    crew.Run(1.5);
+    guest.Do([&] {
+        auto* lump = NetworkClient::Find(id)->gameObject.Get<HeldItem>();
+        Player::Local()->GetItemHolder()->PickUp(*lump);
+        Player::Local()->gameObject.Get<NetworkItemSync>()->RequestPickUp(*lump);
+    });
+    crew.Run(2);
+    REQUIRE(guest.Do([] { return Player::Local()->GetItemHolder()->IsHoldingItem(); }));
+    CHECK(guest.Do([] { return HudWaypoints::IsShowing("shredder"); }));
+    CHECK_FALSE(host.Do([] { return HudWaypoints::IsShowing("shredder"); }));
+}

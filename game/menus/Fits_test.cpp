@@ -1,0 +1,260 @@
+// What players read has room on every screen, in all languages, with the longest names and the largest numbers: no text
+// leaves its box, and none meets another.
+#include "engine/data/Files.h"
+#include "engine/ui/canvas/Canvas.h"
+#include "engine/ui/canvas/CanvasGroup.h"
+#include "engine/ui/canvas/UiText.h"
+#include "engine/ui/controls/ScrollView.h"
+#include "game/broadcast/ObjectiveBanner.h"
+#include "game/computer/testing/Desk.h"
+#include "game/daycycle/ShiftSummaryManager.h"
+#include "game/economy/FinanceManager.h"
+#include "game/events/objectives/EventObjectiveUI.h"
+#include "game/hud/UnlockNotification.h"
+#include "game/menus/GameMenu.h"
+#include "game/menus/MainMenuController.h"
+#include "game/menus/UIShatter.h"
+#include "game/menus/testing/MenuVisitor.h"
+#include "game/notices/SaveNoticeUI.h"
+#include "game/notices/TipPanel.h"
+#include "game/notices/Tips.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
+#include "game/player/items/NetworkItemSync.h"
+#include "game/player/testing/TakePicture.h"
+#include "game/shop/ShopApp.h"
+#include "game/tools/Bucket.h"
+#include "game/words/LocalizationManager.h"
+#include "game/words/LocalizationTable.h"
+#include "game/words/LocalizedText.h"
+
+#include <doctest/doctest.h>
+#include <set>
+
+namespace {
+struct Box {
+    Vector2 low{1e9f, 1e9f}, high{-1e9f, -1e9f};
+
+    void Take(Vector2 point) {
+        low = {Min(low.x, point.x), Min(low.y, point.y)};
+        high = {Max(high.x, point.x), Max(high.y, point.y)};
+    }
+    bool IsEmpty() const { return low.x > high.x; }
+    // How far the other one reaches out of it.
+    float Lacks(const Box& other) const {
+        return Max(Max(low.x - other.low.x, other.high.x - high.x),
+                   Max(low.y - other.low.y, other.high.y - high.y));
+    }
+    bool Meets(const Box& other) const {
+        constexpr float Touch = 5; // of the room round the letters
+        return Min(high.x, other.high.x) - Max(low.x, other.low.x) > Touch &&
+               Min(high.y, other.high.y) - Max(low.y, other.low.y) > Touch;
+    }
+};
+
+float Opacity(const Component& element) {
+    float alpha = 1;
+    for (const Transform* at = &element.transform; at; at = at->Parent())
+        if (auto* group = at->gameObject.Get<CanvasGroup>()) alpha *= group->alpha;
+    return alpha;
+}
+
+// On its canvas.
+Vector2 Place(const Canvas& canvas, Vector3 point) {
+    Vector3 place = canvas.kind == Canvas::OnScreen ? point : canvas.transform.ToLocalPoint(point);
+    return {place.x, place.y};
+}
+
+Box LettersOf(UiText& text, const Canvas& canvas) {
+    Box box;
+    Rect own = text.rect.GetRect();
+    auto isSeen = [&](const TextCharacter& letter) {
+        return letter.hasQuad && letter.character != ' ' &&
+               (text.visibleCharacters < 0 || letter.visibleFrom <= text.visibleCharacters);
+    };
+    for (const TextCharacter& letter : text.Letters().characters)
+        for (Vector2 corner : letter.corners)
+            if (isSeen(letter))
+                box.Take(Place(canvas, text.transform.ToWorldPoint({corner.x + own.x, corner.y + own.y, 0})));
+    return box;
+}
+
+Box BoxOf(const RectTransform& rect, const Canvas& canvas) {
+    Box box;
+    Vector3 corners[4];
+    rect.WorldCorners(corners);
+    for (Vector3 corner : corners) box.Take(Place(canvas, corner));
+    return box;
+}
+
+// The nearest thing that is drawn behind it.
+const Graphic* BackgroundOf(const UiText& text) {
+    for (Transform* at = text.transform.Parent(); at; at = at->Parent())
+        for (Graphic* graphic : at->gameObject.GetAll<Graphic>())
+            if (!graphic->gameObject.Get<UiText>() && graphic->color.a > 0 && graphic->IsActive())
+                return graphic;
+    return nullptr;
+}
+
+struct Seen {
+    UiText* text;
+    const Canvas* canvas;
+    Box letters, background;
+    const Graphic* panel;
+
+    std::string Name() const { return fmt::format("{} '{}'", text->gameObject.name, *text->text); }
+    // A screen that stands before another one.
+    bool Hides(const Seen& other) const {
+        Box whole = BoxOf(*canvas->gameObject.Get<RectTransform>(), *canvas);
+        constexpr float Margin = 200;
+        return panel && panel != other.panel && background.Lacks(whole) < Margin &&
+               background.Lacks(other.letters) < 0 && !other.text->transform.IsUnder(panel->transform);
+    }
+    bool Meets(const Seen& other) const {
+        bool isSameSheet = canvas == other.canvas ||
+                           (canvas->kind == Canvas::OnScreen && other.canvas->kind == Canvas::OnScreen);
+        return isSameSheet && letters.Meets(other.letters) && !Hides(other) && !other.Hides(*this);
+    }
+};
+
+// What is wrong with the texts that can be read now, on all canvases or below one of that name.
+std::set<std::string> Faults(const std::string& only = "") {
+    constexpr float Slack = 3;
+    std::vector<Seen> seen;
+    std::set<std::string> faults;
+    Canvas::UpdateAll();
+    for (UiText* text : GameObject::FindAll<UiText>()) {
+        const Canvas* canvas = text->rect.RootCanvas();
+        bool isLetter = text->text->size() < 2; // of a logo
+        if (!text->IsActive() || !canvas || canvas->forcedOff || text->color.a <= 0 || isLetter ||
+            text->visibleCharacters == 0 || Opacity(*text) < 0.1f ||
+            text->gameObject.GetInParents<ScrollView>() || text->gameObject.GetInParents<RectMask>() ||
+            (!only.empty() && canvas->gameObject.name != only))
+            continue;
+        Seen now{text, canvas, LettersOf(*text, *canvas), {}, BackgroundOf(*text)};
+        if (now.letters.IsEmpty()) continue;
+        if (canvas->kind == Canvas::OnScreen && Box{{}, Screen::Size()}.Lacks(now.letters) > Slack)
+            faults.insert(now.Name() + " leaves the screen");
+        if (now.panel) now.background = BoxOf(now.panel->rect, *canvas);
+        if (now.panel && now.background.Lacks(now.letters) > Slack)
+            faults.insert(
+                fmt::format("{} leaves its box by {:.0f}", now.Name(), now.background.Lacks(now.letters)));
+        for (const Seen& other : seen)
+            if (now.Meets(other)) faults.insert(now.Name() + " meets " + other.Name());
+        seen.push_back(now);
+    }
+    return faults;
+}
+
+void Report(const std::string& where, const std::set<std::string>& faults) {
+    for (const std::string& fault : faults) FAIL_CHECK(where, ": ", fault);
+}
+
+// The key of the longest text of that kind, in a language.
+std::string LongestOf(const std::string& prefix, const std::string& language) {
+    static const LocalizationTable table = [] {
+        LocalizationTable read;
+        read.Load(ReadTextFile("content/Data/lang.csv"));
+        return read;
+    }();
+    size_t column = size_t(table.Column(language)), longest = 0;
+    std::string best;
+    for (auto& [key, row] : table.Rows())
+        if (key.starts_with(prefix) && row[column].size() > longest) longest = row[column].size(), best = key;
+    return best;
+}
+
+const std::string LongName = "Wolfeschlegelsteinhausen";
+}
+
+TEST_CASE("the menu's words fit, on screens of all shapes" * doctest::test_suite("fits")) {
+    MenuVisitor visitor;
+    auto& menu = *GameObject::Find<MainMenuController>();
+    LocalizationManager& words = *LocalizationManager::Instance();
+    std::vector<std::pair<Vector2Int, std::string>> rounds;
+    for (const std::string& language : words.AvailableLanguages()) rounds.push_back({{1280, 720}, language});
+    for (Vector2Int size : {Vector2Int(1024, 768), {3840, 1080}}) rounds.push_back({size, "GERMAN"});
+    for (auto [size, language] : rounds) {
+        words.SetLanguage(language);
+        Screen::SetSize(size.x, size.y);
+        for (auto [name, show] : {std::pair("main", &MainMenuController::ShowMain),
+                                  {"host", &MainMenuController::ShowHost},
+                                  {"join", &MainMenuController::ShowJoin},
+                                  {"settings", &MainMenuController::ShowSettings},
+                                  {"controls", &MainMenuController::ShowControls},
+                                  {"leaderboards", &MainMenuController::ShowLeaderboards}}) {
+            (menu.*show)();
+            visitor.Run(0.5);
+            Report(fmt::format("{}x{} {} {}", size.x, size.y, language, name), Faults());
+        }
+    }
+}
+
+TEST_CASE("the game's words fit, at work, at a desk and at night" * doctest::test_suite("fits")) {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.RunUntil([&] { return host.HasWorld(); }, 60);
+    host.BeginShift();
+    host.Do([&] {
+        host.Player()->steamName = LongName;
+        FinanceManager::Credit(host.Player()->steamId, 2'000'000'000, "", "Reason_Deposit_Payout");
+        host.Body()->gameObject.Get<NetworkItemSync>()->ServerGiveItem(GameObject::Find<Bucket>());
+    });
+    Desk desk(crew, "item-shop");
+    auto inAllLanguages = [&](const std::string& where, const char* sheet, double seconds, auto&& prepare) {
+        for (const std::string& language :
+             host.Do([] { return LocalizationManager::Instance()->AvailableLanguages(); })) {
+            host.Do([&] {
+                LocalizationManager::Instance()->SetLanguage(language);
+                prepare(language);
+            });
+            crew.Run(seconds);
+            Report(language + " " + where, host.Do([&] { return Faults(sheet); }));
+        }
+        TakePicture(crew, host, where);
+    };
+    auto speak = [](const std::string& language) {
+        GameObject::Find<ObjectiveBanner>()->ShowSpeech({LongestOf("PA_", language)}, 0.1f, 0.1f, 60, true,
+                                                        {});
+        TipPanel& panel = *GameObject::Find<TipPanel>();
+        panel.label->SetKey(LongestOf("Tip_", language));
+    };
+
+    Vector3 bucket = host.Do([] { return GameObject::FindAll<Bucket>().back()->transform.Position(); });
+    host.Stand(bucket + Vector3{0.2f, 0, 1.4f}, bucket);
+    host.Do([] { Tips::ShowUnremembered("Tip_Bucket"); });
+    crew.Run(12);
+    inAllLanguages("work", "", 0.6, [&](const std::string& language) {
+        speak(language);
+        SaveNoticeUI::Show();
+    });
+
+    host.Tap(Key::Q);
+    host.Stand(host.Do([&] { return desk.Station(host).ExitPoint()->Position(); }), {});
+    crew.Run(1);
+    desk.SitDown(host);
+    host.Do([&] {
+        auto& app = *desk.On<ShopApp>(host);
+        for (int slot : {0, 1, 2, 3, 4, 5, 5, 0, 1, 2, 3, 4}) app.Send<&ShopApp::CmdAddToCart>(slot);
+        app.Send<&ShopApp::CmdNavigate>(ShopApp::Screen::Cart);
+        Tips::ShowUnremembered("Tip_Bucket");
+    });
+    crew.Run(2);
+    inAllLanguages("desk", "", 0.4, speak);
+    desk.StandUp(host);
+
+    host.Do([] {
+        GameObject::Find<ObjectiveBanner>()->AbortSpeech();
+        GameObject::Find<GameMenu>()->Open();
+        for (UIShatter* button : GameObject::Find<GameMenu>()->gameObject.GetAllInChildren<UIShatter>(true))
+            if (button->gameObject.name == "Invite") button->gameObject.SetActive(true);
+    });
+    inAllLanguages("pause", "", 0.3, [](const std::string&) {});
+    host.Do([] { GameObject::Find<GameMenu>()->BackToGame(); });
+
+    host.Do([] { ShiftSummaryManager::Instance()->ServerSimulate("busy"); });
+    crew.Run(3);
+    host.Tap(Key::Space);
+    crew.Run(15);
+    inAllLanguages("results", "Results", 0.2, [](const std::string&) {});
+}

@@ -1,0 +1,149 @@
+#include "game/menus/WorkOrderGuide.h"
+
+#include "engine/base/Log.h"
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
+#include "game/agitation/EggSurfaceSampler.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/daycycle/DailyTaskManager.h"
+#include "game/deposits/FreedDeposit.h"
+#include "game/notices/HudWaypoints.h"
+#include "game/player/Player.h"
+#include "game/player/items/ItemPickupWaypoint.h"
+#include "game/player/items/PlayerItemHolder.h"
+#include "game/scaffold/Toolbox.h"
+#include "game/shell/EggShellManager.h"
+#include "game/terrain/EggMeshGenerator.h"
+#include "game/tools/Bucket.h"
+#include "game/tools/Chisel.h"
+#include "game/tools/Maddock.h"
+#include "game/tools/Shovel.h"
+
+COMPONENT_CLASS(WorkOrderGuide) { FIELDS(checkInterval, maxMarks); }
+
+static constexpr const char* ErrandId = "errand";
+
+void WorkOrderGuide::Update() {
+    _timer -= Time::Delta();
+    if (_timer > 0) return;
+    _timer = checkInterval;
+    const DailyTaskManager* orders = DailyTaskManager::Instance();
+    const WorkOrderStep* step = orders ? orders->CurrentStep() : nullptr;
+    if (!step || !Player::Local() || !BreakManager::IsWorkHudShown()) return Clear();
+    bool isNew = std::exchange(_step, orders->StepIndex()) != orders->StepIndex();
+    bool hasBegun = std::exchange(_progress, orders->Progress()) < orders->Progress();
+    if (isNew) {
+        Clear();
+        _step = orders->StepIndex();
+    } else if (hasBegun) {
+        HudWaypoints::Clear(ErrandId);
+        _errand.reset();
+        for (const std::string& id : _marks) HudWaypoints::MarkDone(id);
+    }
+    if (!_hasLed || _progress == 0) Follow(*step);
+}
+
+void WorkOrderGuide::Clear() {
+    HudWaypoints::Clear(ErrandId);
+    _errand.reset();
+    for (const std::string& id : _marks) HudWaypoints::Clear(id), HudWaypoints::ClearDone(id);
+    _marks.clear();
+    _flesh.reset();
+    _hasLed = false;
+    _step = -1;
+}
+
+void WorkOrderGuide::Follow(const WorkOrderStep& step) {
+    bool isLedToTools = std::ranges::any_of(GameObject::FindAll<ItemPickupWaypoint>(),
+                                            [](const auto* way) { return way->IsLeading(); });
+    if (isLedToTools) {
+        int present = _step;
+        Clear();
+        _step = present;
+        return;
+    }
+    _hasLed = true;
+    auto errand = FindErrand(step);
+    bool isSame = errand && _errand && errand->labelKey == _errand->labelKey && errand->item == _errand->item;
+    if (errand && !isSame) {
+        HudWaypoints::Clear(ErrandId);
+        constexpr float AtHand = 1.8f;
+        HudWaypoints::Show(ErrandId, errand->place, errand->item ? AtHand : -1, {}, false, errand->labelKey);
+    } else if (!errand && _errand) {
+        HudWaypoints::Clear(ErrandId);
+    }
+    _errand = errand;
+    if (errand || !_marks.empty()) return;
+    for (const std::string& id : step.startWaypointTargetIds) {
+        WaypointTarget* target = WaypointTarget::Find(id);
+        if (!target)
+            LogError("[WorkOrderGuide] No WaypointTarget with id '{}' in the scene", id);
+        else if (int(_marks.size()) < maxMarks)
+            HudWaypoints::Show(*target), _marks.push_back(id);
+    }
+}
+
+// What is to be done first
+
+static bool IsOwn(const HeldItem& item) { return item.holder && item.holder->GetPlayer() == Player::Local(); }
+
+// The nearest one that is free, for whoever has none.
+template <class Tool>
+std::optional<WorkOrderGuide::Errand> WorkOrderGuide::Fetch() {
+    std::vector<Tool*> tools = GameObject::FindAll<Tool>();
+    if (std::ranges::any_of(tools, [](const Tool* tool) { return IsOwn(*tool); })) return {};
+    std::erase_if(tools, [](const Tool* tool) { return tool->holder || tool->PickupLocked; });
+    if (tools.empty()) return {};
+    for (const Tool* tool : tools)
+        if (_errand && _errand->item == tool) return _errand; // no mark jumps about
+    Tool* nearest = *std::ranges::min_element(tools, {}, [](const Tool* tool) {
+        return Distance(tool->transform.Position(), Player::Local()->WorldPosition());
+    });
+    return Errand{nearest->transform.Position(), nearest->itemNameKey, nearest};
+}
+
+std::optional<WorkOrderGuide::Errand> WorkOrderGuide::Dig() {
+    const auto* egg = GameObject::Find<EggMeshGenerator>();
+    const auto* shell = GameObject::Find<EggShellManager>();
+    if (!_flesh && egg && shell) {
+        Vector3 centre = egg->transform.Position(), here = Player::Local()->WorldPosition() - centre;
+        std::vector<Vector3> openings;
+        shell->CollectOpeningDirections(openings);
+        std::ranges::sort(openings, std::greater(), [&](Vector3 direction) { return Dot(direction, here); });
+        for (size_t i = 0; i < openings.size() && !_flesh; ++i)
+            if (auto spot = EggSurfaceSampler::CastInward(centre, openings[i], egg->Height()))
+                _flesh = spot->point;
+    }
+    return _flesh ? std::optional(Errand{*_flesh, "Way_Dig", {}}) : std::nullopt;
+}
+
+std::optional<WorkOrderGuide::Errand> WorkOrderGuide::FindErrand(const WorkOrderStep& step) {
+    auto own = [](auto* item) { return IsOwn(*item); };
+    switch (step.verb) {
+    case WorkOrderVerb::PeelShell: {
+        std::vector<int> loose;
+        if (auto* shell = GameObject::Find<EggShellManager>()) shell->CollectPeelableChunkIds(loose);
+        bool hasMaddock = std::ranges::any_of(GameObject::FindAll<Maddock>(), own);
+        if (loose.empty()) return Fetch<Pickaxe>();
+        return hasMaddock ? std::nullopt : Fetch<Chisel>();
+    }
+    case WorkOrderVerb::DepositBuckets: {
+        constexpr float Enough = 0.5f; // for the order
+        if (auto shovel = Fetch<Shovel>()) return shovel;
+        if (auto bucket = Fetch<Bucket>()) return bucket;
+        bool isFilled = std::ranges::any_of(
+            Bucket::All(), [&](const Bucket* bucket) { return IsOwn(*bucket) && bucket->Fill() >= Enough; });
+        return isFilled ? std::nullopt : Dig();
+    }
+    case WorkOrderVerb::PlaceScaffold: {
+        bool canBuild = std::ranges::any_of(GameObject::FindAll<Toolbox>(), [&](const Toolbox* box) {
+            return IsOwn(*box) && !box->IsEmpty();
+        });
+        const WaypointTarget* egg = WaypointTarget::Find("egg");
+        return canBuild && egg ? Errand{egg->transform.Position(), "Way_Build", {}} : Fetch<Toolbox>();
+    }
+    case WorkOrderVerb::ShredDeposits:
+        return std::ranges::any_of(GameObject::FindAll<FreedDeposit>(), own) ? std::nullopt : Dig();
+    default: return {};
+    }
+}

@@ -1,0 +1,48 @@
+// Leads the local player through the present work order with one mark after the other: to a tool that is
+// missing, to where it is needed, and at last to the places that the order names. What to fetch first follows
+// from what the order asks for. Whoever has begun knows the way.
+#pragma once
+
+#include "engine/objects/Component.h"
+#include "engine/objects/References.h"
+
+#include <optional>
+#include <string>
+#include <vector>
+
+class DailyTaskManager;
+class HeldItem;
+struct WorkOrderStep;
+
+class WorkOrderGuide : public Component {
+    COMPONENT(WorkOrderGuide, Component);
+
+public:
+    float checkInterval = 0.5f;
+    int maxMarks = 3;
+
+protected:
+    void Update() override;
+    void OnDisable() override { Clear(); }
+
+private:
+    struct Errand {
+        Vector3 place;
+        std::string labelKey;
+        Ref<HeldItem> item; // to be taken; none: something is done there
+    };
+    std::optional<Errand> FindErrand(const WorkOrderStep& step);
+    template <class Tool>
+    std::optional<Errand> Fetch();
+    std::optional<Errand> Dig();
+
+    void Follow(const WorkOrderStep& step);
+    void Clear();
+
+    float _timer = 0;
+    int _step = -1, _progress = 0;
+    bool _hasLed = false; // for this order
+    std::optional<Errand> _errand;
+    std::vector<std::string> _marks; // of the order's own places
+    std::optional<Vector3> _flesh;   // where it lies open, nearby
+};

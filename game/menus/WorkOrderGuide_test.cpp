@@ -1,0 +1,47 @@
+#include "engine/ui/canvas/UiText.h"
+#include "game/daycycle/DailyTaskManager.h"
+#include "game/notices/HudWaypoints.h"
+#include "game/tools/Bucket.h"
+#include "game/tools/Shovel.h"
+#include "game/tools/testing/AtTheEgg.h"
+
+#include <doctest/doctest.h>
+
+TEST_CASE("one mark after the other leads to the first sale") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.RunUntil([&] { return host.HasWorld(); }, 60);
+    host.BeginShift();
+    crew.Run(1);
+    auto reads = [&](const std::string& word) { // in view or at the edge
+        crew.Run(1.5);
+        return host.Do([&] {
+            return std::ranges::any_of(
+                GameObject::Find<HudWaypoints>()->gameObject.GetAllInChildren<UiText>(),
+                [&](const UiText* text) { return *text->text == word; });
+        });
+    };
+    auto take = [&]<class Tool>(Tool*) { // the first one into the hands
+        host.Do([&] {
+            auto& hands = *host.Body()->gameObject.Get<NetworkItemSync>();
+            auto* tool = GameObject::Find<Tool>();
+            hands.ServerHeldItem() ? void(hands.ServerPutInPocket(tool)) : hands.ServerGiveItem(tool);
+        });
+    };
+    CHECK(reads("Tools"));
+    take((Shovel*)nullptr);
+    CHECK(reads("Pickaxe")); // for the first order
+
+    OpenTheEgg(crew, host);
+    host.Do([] { DailyTaskManager::Instance()->ServerCompleteStep(); });
+    crew.Run(6);
+    CHECK(reads("Bucket"));
+    take((Bucket*)nullptr);
+    CHECK(reads("Dig here"));
+    host.Do([] {
+        for (Bucket* bucket : Bucket::All())
+            if (bucket->holder)
+                bucket->ApplyItemSaveData({{"hasType", "True"}, {"lockedType", "1"}, {"units", "5"}});
+    });
+    CHECK(reads("Sell it here"));
+}

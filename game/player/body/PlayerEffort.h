@@ -1,0 +1,29 @@
+// Hard work takes the whole body: it leans back to lift a tool, and goes into the blow with its back and knees. Only
+// others see it, as one's own eyes would sway along.
+#pragma once
+
+#include "engine/animation/Animator.h"
+
+class PlayerEffort : public Component, public AnimationListener {
+    COMPONENT(PlayerEffort, Component);
+
+public:
+    // How far a tool is lifted, and how much of the blow there is; 0 to 1. It counts for one frame.
+    void Strike(float lift, float blow) { _lift = lift, _blow = blow; }
+
+protected:
+    void Awake() override;
+    void OnAnimatorIK() override;
+
+private:
+    // Degrees forward and to the left, and metres down
+    struct Posture {
+        float lean = 0, twist = 0, knees = 0;
+    };
+    Posture lifted{-34, -36, 0.03f}, struck{36, 20, 0.14f};
+    float smoothing = 30; // 1/s
+
+    Ref<Animator> _animator;
+    float _lift = 0, _blow = 0;
+    Posture _posture;
+};

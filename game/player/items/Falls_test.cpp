@@ -1,0 +1,45 @@
+#include "engine/audio/AudioSource.h"
+#include "engine/net/NetworkIdentity.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
+#include "engine/physics/Rigidbody.h"
+#include "game/player/items/HeldItem.h"
+#include "game/player/testing/PlayerCrew.h"
+
+#include <doctest/doctest.h>
+
+TEST_CASE("what falls to the floor can be heard") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.RunUntil([&] { return host.InWorld(); }, 60);
+    Vector3 place(2, 0, -13.5f);
+    host.Stand(place + Vector3(1.5f, 0, 0), place);
+    crew.Run(2);
+    std::string silent;
+    for (const char* path :
+         {"Tools/Pickaxe", "Tools/Blowtorch", "Tools/Megaphone", "Tools/Analyzer", "Items/Satchel",
+          "Deposits/Nodule", "Deposits/Crystal", "Deposits/Bone", "Deposits/Geode"}) {
+        Ref<GameObject> thing;
+        host.Do([&] {
+            thing = &Instantiate(*Assets::LoadTemplate(std::string("Prefabs/") + path),
+                                 place + Vector3(0, 1.8f, 0), {});
+            NetworkServer::Spawn(*thing);
+            thing->Get<Rigidbody>()->SetKinematic(false); // deposits: somebody has dug them free
+        });
+        bool isHeard = false;
+        for (int i = 0; i < 30; ++i) {
+            crew.Run(0.05);
+            isHeard |= host.Do([&] {
+                return std::ranges::any_of(
+                    GameObject::FindAll<AudioSource>(), [&](const AudioSource* source) {
+                        return source->IsPlaying() && Distance(source->transform.Position(), place) < 1.2f;
+                    });
+            });
+        }
+        if (!isHeard) silent += std::string(path) + "\n";
+        host.Do([&] { Destroy(*thing); });
+        crew.Run(0.5);
+    }
+    CHECK(silent == "");
+}

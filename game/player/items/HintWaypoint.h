@@ -1,0 +1,28 @@
+// The base of hints that lead a player to a place when something that belongs there is first in the player's hands.
+#pragma once
+
+#include "engine/objects/Component.h"
+
+#include <string>
+
+class HeldItem;
+
+class HintWaypoint : public Component {
+    COMPONENT(HintWaypoint, Component);
+
+public:
+    float checkInterval = 0.25f; // seconds
+
+protected:
+    // The tip that tells that a player has had the hint is never shown itself; `tip` is shown with the mark.
+    explicit HintWaypoint(const char* seenKey, const char* tip = "") : _seenKey(seenKey), _tip(tip) {}
+
+    virtual const std::string& TargetId() const = 0;
+    virtual bool BelongsThere(const HeldItem& inHand) const = 0;
+
+    void Update() override;
+
+private:
+    const std::string _seenKey, _tip;
+    float _timer = 0;
+};

@@ -1,0 +1,143 @@
+// What becomes of a world when some of its files, or a part of one, can't be read.
+#include "game/save/testing/KeptWorld.h"
+
+#include "engine/data/Files.h"
+#include "engine/data/Json.h"
+#include "game/notices/TipPanel.h"
+#include "game/player/testing/PlayerCrew.h"
+#include "game/session/WorldSeed.h"
+#include "game/terrain/EggTerrainSync.h"
+#include "game/tunnel/TunnelTerrain.h"
+#include "game/words/LocalizedText.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+void WaitForWorld(PlayerCrew& crew) {
+    crew.RunUntil([&] { return crew.Host().InWorld() && crew.Host().HasWorld(); }, 60);
+}
+
+bool IsTold(PlayerCrew& crew, const std::string& tip) {
+    auto isShown = [&] { return GameObject::Find<TipPanel>()->label->Id() == tip; };
+    for (int second = 0; second < 60 && !crew.Host().Do(isShown); ++second) crew.Run(1); // after other tips
+    return crew.Host().Do(isShown);
+}
+
+size_t FilesNamed(const KeptFiles& files, const std::string& part) {
+    size_t count = 0;
+    for (auto& file : std::filesystem::directory_iterator(files.folder.path))
+        count += file.path().filename().string().find(part) != std::string::npos;
+    return count;
+}
+}
+
+TEST_CASE("one damaged byte costs one night") {
+    KeptFiles files;
+    int seed = 0;
+    auto beginShift = [](PlayerCrew& crew) { // that of the first day is kept
+        WaitForWorld(crew);
+        CHECK(!crew.Host().Do([] { return SaveManager::Instance()->HasBaseline(); }));
+        crew.Host().BeginShift();
+        crew.RunUntil([&] { return !crew.Host().Do([] { return SaveManager::Instance()->IsSaving(); }); },
+                      30);
+        CHECK(crew.Host().Do([] { return SaveManager::Instance()->HasBaseline(); }));
+    };
+    {
+        PlayerCrew crew(1);
+        beginShift(crew);
+        seed = crew.Host().Do(&WorldSeed::Value);
+        for (int night = 0; night < 3; ++night) REQUIRE(Save(crew));
+    }
+    struct Case {
+        const char *damaged, *tip;
+        int day;
+        size_t copies; // with those of the cases before
+    };
+    for (const Case& c : {Case{"world_slot0.json", "Tip_SaveNightLost", 2, 1},
+                          {"world_slot0_before.json", "Tip_SaveLost", 0, 3},
+                          {"world_slot0_baseline.json", "Tip_SaveLost", 0, 6}}) {
+        CAPTURE(c.damaged);
+        Bytes file = ReadFile(files.folder / c.damaged);
+        file[file.size() / 2] ^= 1;
+        ReplaceFile(files.folder / c.damaged, file);
+
+        PlayerCrew crew(1);
+        WaitForWorld(crew);
+        CHECK(crew.Host().Do([] { return SaveManager::Instance()->CurrentDay(); }) == c.day);
+        CHECK(crew.Host().Do(&WorldSeed::Value) == (c.copies < 6 ? seed : 0));
+        CHECK(FilesNamed(files, ".damaged-") == c.copies);
+        CHECK(IsTold(crew, c.tip));
+    }
+
+    // The next nights are kept as ever; what was damaged never takes the place of a good one.
+    PlayerCrew crew(1);
+    beginShift(crew);
+    REQUIRE(Save(crew));
+    Bytes first = ReadFile(files.folder / "world_slot0.json");
+    CHECK(ReadFile(files.folder / "world_slot0_before.json") != first);
+    REQUIRE(Save(crew));
+    CHECK(ReadFile(files.folder / "world_slot0_before.json") == first);
+
+    // Back on its first day, the slot is still this program's own.
+    crew.Host().Do([] { SaveManager::Instance()->ResetCheckpointToBaseline(); });
+    CHECK(!FileExists(files.folder / "world_slot0_before.json"));
+    REQUIRE(Save(crew));
+    CHECK(FilesNamed(files, ".other-") == 0);
+
+    crew.Host().Do([] { SaveSlots::Current().DeleteSlot(0); });
+    CHECK(FilesNamed(files, "world_slot0") == 0);
+}
+
+TEST_CASE("a world whose dug flesh or tunnels don't fit is kept aside, and the host told") {
+    KeptFiles files;
+    std::string good;
+    {
+        SessionCrew crew(1);
+        crew.RunUntil([&] { return crew.Host().HasWorld(); }, 60);
+        crew.Host().Do([] {
+            auto& flesh = *GameObject::Find<EggTerrainSync>();
+            flesh.ServerCarve({CarvePrimitive::Sphere({0, 0, 3.5f}, 1.2f)}, 1);
+            TunnelTerrain::Instance()->RequestDig({-25, 1.5f, 12}, 1, 0.6f, {1, 0, 0}, {});
+        });
+        REQUIRE(Save(crew));
+        good = ReadWorld(crew.Host());
+    }
+    size_t copies = 0;
+    for (auto [what, with] : {std::pair(R"("formatVersion":1)", R"("formatVersion":2)"),
+                              {R"("pointsPerChunk":12)", R"("pointsPerChunk":10)"},
+                              {R"("deltas":")", R"("deltas":"AAAA)"},
+                              {R"("density":")", R"("density":"AAAA)"}}) {
+        CAPTURE(with);
+        std::string world = good;
+        size_t at = world.find(what);
+        REQUIRE(at != world.npos);
+        world.replace(at, std::strlen(what), with);
+        {
+            Peer writer{{}};
+            Peer::Scope scope(writer);
+            SaveFile::Current().Write(files.folder / "world_slot0.json", world, 0);
+        }
+
+        PlayerCrew crew(1);
+        WaitForWorld(crew);
+        CHECK(FilesNamed(files, ".damaged-") == ++copies);
+        CHECK(IsTold(crew, "Tip_SaveDamaged"));
+    }
+}
+
+TEST_CASE("where a disk doesn't tell what is there, no new world takes its place") {
+    KeptFiles files;
+    Peer peer{{.dataFolder = files.folder.path}};
+    Peer::Scope scope(peer);
+    SaveSlots& slots = SaveSlots::Current();
+    WriteFile(SaveSlots::BaselinePath(0), {});
+    std::filesystem::create_symlink(SaveSlots::WorldPath(0), SaveSlots::WorldPath(0)); // a way without end
+    CHECK(!slots.Choose(0));
+    CHECK(!slots.PrepareSlot(0));
+    CHECK(FileExists(SaveSlots::BaselinePath(0)));
+
+    std::filesystem::remove(SaveSlots::WorldPath(0));
+    CHECK(slots.Choose(0));
+    CHECK(slots.startNewGame);
+    CHECK(!FileExists(SaveSlots::BaselinePath(0)));
+}

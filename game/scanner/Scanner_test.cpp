@@ -1,0 +1,209 @@
+// A crew at the scanner. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+#include "engine/ui/canvas/UiText.h"
+#include "game/computer/testing/Desk.h"
+#include "game/daycycle/DailyTaskManager.h"
+#include "game/deposits/TerrainDepositManager.h"
+#include "game/player/testing/TakePicture.h"
+#include "game/scanner/HandScanner.h"
+#include "game/scanner/ResourceScannerApp.h"
+#include "game/scanner/ScanRevealManager.h"
+#include "game/scanner/ScannerArm.h"
+#include "game/scanner/ScannerUpgradeManager.h"
+#include "game/terrain/EggMeshGenerator.h"
+#include "game/tools/testing/AtTheEgg.h"
+
+#include <doctest/doctest.h>
+#include <set>
+
+namespace {
+// The places in the egg's list of what this member sees.
+std::vector<int> Revealed(PlayingMember& member) {
+    return member.Do([] {
+        std::vector<int> found;
+        const auto& egg = *GameObject::Find<TerrainDepositManager>();
+        for (int i = 0; i < int(egg.Deposits().size()); ++i)
+            if (egg.RevealStrength01(egg.Deposits()[size_t(i)]) == 1) found.push_back(i);
+        return found;
+    });
+}
+ScannerRig& RigOf(PlayingMember& member) {
+    return member.Do([]() -> ScannerRig& { return *ScannerRig::Instance(); });
+}
+}
+
+TEST_CASE("a player aims the scanner from its desk, and everybody sees what it finds" *
+          doctest::test_suite("scanner")) {
+    PlayerCrew crew(1);
+    PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
+    auto isReady = [](PlayingMember& member) {
+        return member.Do([] { return GameObject::Find<TerrainDepositManager>()->IsInitialized(); });
+    };
+    crew.RunUntil([&] { return guest.InWorld() && isReady(host) && isReady(guest); }, 60);
+    ScannerRig &rig = RigOf(host), &shown = RigOf(guest);
+    Desk desk(crew, "scanner-station");
+    desk.SignIn(guest);
+    desk.SitDown(guest);
+
+    // A held button turns it, and it stops soon after.
+    ScanAim before = shown.ShownAim();
+    desk.PointAt(guest, "Right");
+    guest.HoldButton();
+    crew.Run(2);
+    guest.HoldButton("leftButton", false);
+    crew.Run(1.5);
+    ScanAim after = shown.ShownAim();
+    CHECK(before.WayTo(after).x > 40);
+    CHECK(before.WayTo(after).y == 0);
+    crew.Run(1);
+    CHECK(shown.ShownAim().WayTo(after).Length() < 0.1f);
+    for (PlayingMember* member : {&host, &guest}) {
+        auto& arm = member->Do([] { return std::ref(*GameObject::Find<ScannerArm>()); }).get();
+        Vector3 target = arm.EggToWorld().Point(arm.Egg().GetOuterPoint(after.Direction()));
+        CHECK(member->Do([&] { return Angle(arm.Beam().direction, target - arm.Beam().origin); }) < 1);
+    }
+
+    // Three scans, then it must cool down: counted from the first.
+    CHECK(Revealed(guest).empty());
+    desk.Click(guest, "Scan");
+    TakePicture(crew, guest, "scan-flash");
+    crew.Run(2);
+    std::vector<int> found = Revealed(guest);
+    CHECK(!found.empty());
+    CHECK(Revealed(host) == found);
+    CHECK(guest.Do([&] {
+        const auto& egg = *GameObject::Find<TerrainDepositManager>();
+        return std::ranges::all_of(found, [&](int i) {
+            return egg.KindOf(egg.Deposits()[size_t(i)]).resourceType == ResourceType::EggCalcifiedNodule;
+        });
+    }));
+    TakePicture(crew, guest, "scanned");
+    for (int times = 0; times < 3; ++times) desk.Click(guest, "Scan");
+    CHECK(rig.Charges() == 0);
+    TakePicture(crew, guest, "cools-down");
+    PlayingMember& late = crew.Join();
+    crew.RunUntil([&] { return late.InWorld() && isReady(late); }, 30);
+    crew.Run(2);
+    CHECK(Revealed(late) == found);
+
+    // Upgrades help at once, also a cooldown that runs.
+    CHECK(guest.Do([&] { return shown.CooldownLeft(); }) > 40);
+    host.Do([&] {
+        auto& upgrades = *ScannerUpgradeManager::Instance();
+        for (int level = 0; level < 4; ++level)
+            for (auto each : {ScannerUpgrade::Depth, ScannerUpgrade::Spread, ScannerUpgrade::Cooldown,
+                              ScannerUpgrade::Sensitivity})
+                upgrades.ServerBuy(each);
+    });
+    crew.Run(5.5);
+    CHECK(rig.Charges() == 3);
+    desk.Click(guest, "Scan");
+    crew.Run(2);
+    CHECK(Revealed(guest).size() > found.size() * 2);
+    TakePicture(crew, guest, "deeper");
+    host.Stand({0, 0, -13}, {0, 6, 0});
+    crew.Run(1);
+    TakePicture(crew, host, "hall");
+    TakePicture(crew, host, "arm", {9, 5, 13}, {2, 7, 0});
+    host.Do([] { ScanRevealManager::Instance()->SetRevealDuration(3); });
+    desk.Click(guest, "Scan"); // counts anew for the same ones
+    CHECK(!Revealed(guest).empty());
+    crew.Run(7);
+    CHECK(Revealed(guest).empty());
+
+    // An order asks for scans: the same ones count for it, once. They may be all it takes.
+    auto progress = [&] {
+        return host.Do([] {
+            const DailyTaskManager& orders = *DailyTaskManager::Instance();
+            return std::pair(orders.StepIndex(), orders.Progress());
+        });
+    };
+    auto scansCounted = [&] {
+        desk.Click(guest, "Scan");
+        crew.Run(0.5);
+        return progress();
+    };
+    host.Do([] {
+        while (!DailyTaskManager::AsksFor(WorkOrderVerb::ScanDeposits))
+            DailyTaskManager::Instance()->ServerCompleteStep();
+    });
+    auto none = progress(), counted = scansCounted();
+    CHECK(counted > none);
+    CHECK(scansCounted() == counted);
+}
+
+TEST_CASE("with all upgrades the scanner finds every kind, and leaves out what is switched off" *
+          doctest::test_suite("scanner")) {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.RunUntil([&] { return host.InWorld() && host.HasWorld(); }, 60);
+    Desk desk(crew, "scanner-station");
+    desk.SignIn(host);
+    desk.SitDown(host);
+    host.Do([] {
+        auto& upgrades = *ScannerUpgradeManager::Instance();
+        for (auto each : {ScannerUpgrade::Depth, ScannerUpgrade::Spread, ScannerUpgrade::Sensitivity})
+            while (upgrades.ServerBuy(each)) {
+            }
+    });
+    crew.Run(1);
+    auto kinds = [&] {
+        crew.Run(2);
+        std::vector<int> found = Revealed(host);
+        return host.Do([&] {
+            const auto& egg = *GameObject::Find<TerrainDepositManager>();
+            std::set<ResourceType> types;
+            for (int i : found) types.insert(egg.KindOf(egg.Deposits()[size_t(i)]).resourceType);
+            return types;
+        });
+    };
+    for (const char* type : {"Nodule", "Membrane", "Sac"}) desk.Click(host, type);
+    crew.Run(1);
+    desk.Click(host, "Scan");
+    CHECK(kinds() == std::set{ResourceType::EggChalaziteCrystal});
+
+    ScannerRig& rig = RigOf(host);
+    host.Do([&] { // all round the egg
+        for (float azimuth = 0; azimuth < 360; azimuth += 30)
+            for (float latitude : {rig.MinLatitude(), 0.0f, rig.MaxLatitude()})
+                ScanRevealManager::Instance()->ServerScan(
+                    ScanAim{azimuth, latitude}.Direction(), rig.ConeRadiusDeg(), rig.ScanDepthFrac(),
+                    ScannerUpgradeManager::Instance()->UnlockedTypeMask());
+    });
+    CHECK(kinds() == std::set{ResourceType::EggCalcifiedNodule, ResourceType::EggChalaziteCrystal,
+                              ResourceType::EggMembrane, ResourceType::EggContainmentSac});
+}
+
+TEST_CASE("the hand scanner reads what lies ahead, for its holder and those beside" *
+          doctest::test_suite("scanner")) {
+    AtTheEgg<HandScanner> at("HandScanner");
+    OpenTheEgg(at.crew, at.host);
+    at.worker.HoldButton();
+    at.crew.Run(1);
+    auto readout = [&](PlayingMember& member) {
+        return member.Do([&] {
+            std::vector<std::string> lines;
+            for (UiText* text : GameObject::Find<HandScanner>()->gameObject.GetAllInChildren<UiText>())
+                lines.push_back(text->text);
+            return lines;
+        });
+    };
+    std::vector<std::string> lines = readout(at.worker);
+    REQUIRE(lines.size() >= 2);
+    CHECK(lines[0] == "Tissue");
+    CHECK(readout(at.host) == lines);
+    TakePicture(at.crew, at.worker, "hand-scanner");
+    at.worker.LookAt({30, 9, -30});
+    at.crew.Run(1);
+    CHECK(readout(at.worker) == std::vector<std::string>{"Nothing but air"});
+    at.worker.HoldButton("leftButton", false);
+    at.crew.Run(0.5);
+    CHECK(readout(at.worker).empty());
+    CHECK(readout(at.host).empty());
+
+    at.worker.HoldButton();
+    at.crew.Run(0.5);
+    at.host.Do([] { Destroy(GameObject::Find<HandScanner>()->gameObject); }); // while it scans
+    at.crew.Run(0.5);
+    CHECK(!at.worker.Logged("HandScanner"));
+    CHECK(!at.host.Logged("HandScanner"));
+}

@@ -1,0 +1,64 @@
+#include "game/shell/EggCulling.h"
+
+#include "engine/objects/GameObject.h"
+#include "engine/render/Camera.h"
+#include "game/shell/EggShellManager.h"
+#include "game/terrain/EggMeshGenerator.h"
+#include "game/terrain/EggTerrain.h"
+#include "game/terrain/EggTerrainChunk.h"
+
+#include <algorithm>
+
+COMPONENT_CLASS(EggCulling) {
+    FIELDS(terrain, shell);
+    PRIVATE_FIELDS(camera, backfaceThreshold, insideEnter, insideExit, terrainShadows);
+    type.order = 8000; // after the camera has moved
+}
+
+void EggCulling::LateUpdate() {
+    Camera* camera = _camera ? _camera.Get() : Camera::Main();
+    if (!camera || !terrain || !terrain->IsInitialized() || !terrain->EggMesh()) return;
+    if (!std::exchange(_started, true)) {
+        terrain->DrawChunksApart();
+        for (auto& chunk : terrain->Chunks()) chunk->SetCastShadows(_terrainShadows);
+    }
+    camera->renderingLayers &= ~EggTerrainChunk::UnseenLayer;
+    Vector3 eye = transform.ToLocalPoint(camera->transform.Position());
+    _cameraInside = IsInside(eye);
+    FindOpenings();
+    for (auto& chunk : terrain->Chunks()) chunk->SetSeen(_cameraInside || IsSeen(*chunk, eye));
+}
+
+void EggCulling::OnDisable() {
+    if (terrain)
+        for (auto& chunk : terrain->Chunks()) chunk->SetSeen(true);
+}
+
+bool EggCulling::IsInside(Vector3 eye) const {
+    const EggMeshGenerator& egg = *terrain->EggMesh();
+    float surface = egg.GetOuterPoint(egg.SphereDirOf(eye)).Length();
+    return eye.Length() <= surface * (_cameraInside ? Max(_insideEnter, _insideExit) : _insideEnter);
+}
+
+void EggCulling::FindOpenings() {
+    if (!shell || _openingsVersion == shell->OpeningsVersion()) return;
+    _openingsVersion = shell->OpeningsVersion();
+    std::vector<Vector3> directions;
+    shell->CollectOpeningDirections(directions);
+    _openings.clear();
+    for (Vector3 direction : directions) _openings.push_back(terrain->EggMesh()->GetOuterPoint(direction));
+}
+
+// Through an opening, one sees what lies in the same direction from the eye.
+bool EggCulling::IsSeen(const EggTerrainChunk& chunk, Vector3 eye) const {
+    if (Dot(chunk.centre.Normalized(), eye.Normalized()) <= _backfaceThreshold) return false;
+    if (!shell || !shell->IsActive()) return true;
+    constexpr float OpeningRadius = 0.5f;
+    Vector3 way = chunk.centre - eye;
+    float distance = way.Length(), radius = chunk.size.Length() / 2 + OpeningRadius;
+    if (distance <= radius) return true;
+    float cosine = Sqrt(1 - radius * radius / (distance * distance));
+    return std::any_of(_openings.begin(), _openings.end(), [&](Vector3 opening) {
+        return Dot((opening - eye).Normalized(), way) >= cosine * distance;
+    });
+}

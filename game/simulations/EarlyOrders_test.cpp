@@ -1,0 +1,92 @@
+// What a crew has done before its order came counts, at any time of the day. So does what can't be done any more.
+#include "engine/objects/GameObject.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/daycycle/DailyTaskManager.h"
+#include "game/daycycle/DayClock.h"
+#include "game/deposits/TerrainDepositManager.h"
+#include "game/deposits/TerrainDepositType.h"
+#include "game/fleet/garage/GarageDoor.h"
+#include "game/fleet/garage/GarageTerminal.h"
+#include "game/player/testing/PlayerCrew.h"
+#include "game/scaffold/ScaffoldSync.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+struct Shift {
+    PlayerCrew crew{1};
+    PlayingMember& host = crew.Host();
+
+    Shift() {
+        crew.RunUntil([&] { return host.HasWorld(); }, 60);
+        host.BeginShift();
+    }
+    void SetTime(int hour) {
+        host.Do([&] { BreakManager::Clock()->SetTime(hour, 1); });
+        crew.Run(3);
+    }
+    void GoTo(const char* order) {
+        host.Do([&] { DailyTaskManager::Instance()->LoadSaveData({.stepKey = order}); });
+        host.Do([] { DailyTaskManager::Instance()->ServerBeginShift(); });
+        REQUIRE(IsAt(order));
+    }
+    bool IsAt(const std::string& order) {
+        return host.Do([&] { return DailyTaskManager::Instance()->CurrentStep()->descriptionKey == order; });
+    }
+    GarageTerminal& Terminal(const std::string& id) {
+        return host.Do([&]() -> GarageTerminal& {
+            for (auto* terminal : GameObject::FindAll<GarageTerminal>())
+                if (terminal->TerminalId() == id) return *terminal;
+            throw std::runtime_error("there is no " + id);
+        });
+    }
+};
+}
+
+TEST_CASE("a scaffold that stands counts when its order begins in the break" * doctest::test_suite("early")) {
+    Shift shift;
+    shift.GoTo("WorkOrder_Step_Height"); // by now there is a break
+    shift.SetTime(12);
+    shift.host.Do([] {
+        for (int y : {0, 2, 4})
+            GameObject::Find<ScaffoldSync>()->ServerPlacePreBuilt(PieceType::Pole, {11, y, 7}, 0, nullptr);
+        DailyTaskManager::Instance()->LoadSaveData(
+            {.stepKey = "WorkOrder_Step_Height"}); // nobody has seen it
+    });
+    shift.crew.Run(12);
+    CHECK(shift.IsAt("WorkOrder_Step_Height"));
+    shift.SetTime(14);
+    shift.crew.Run(8);
+    CHECK_FALSE(shift.IsAt("WorkOrder_Step_Height"));
+}
+
+TEST_CASE("the order opens the garage, and a robot that was bought before counts" *
+          doctest::test_suite("early")) {
+    Shift shift;
+    GarageTerminal& garage = shift.Terminal("garage");
+    shift.GoTo("WorkOrder_Step_Sell");
+    CHECK_FALSE(garage.IsUnlocked());
+    shift.host.Do([] { DailyTaskManager::Instance()->ServerCompleteStep(); });
+    CHECK(garage.IsUnlocked());
+    shift.crew.Run(6);
+    CHECK(shift.IsAt("WorkOrder_Step_BuyRobot"));
+    GarageTerminal& drone = shift.Terminal("pad_drone_1");
+    shift.host.Do([&] { drone.ServerForceUnlock(); });
+    shift.crew.Run(6);
+    CHECK_FALSE(shift.IsAt("WorkOrder_Step_BuyRobot"));
+}
+
+TEST_CASE("when the last grubs burst, nobody looks for more" * doctest::test_suite("early")) {
+    Shift shift;
+    shift.GoTo("WorkOrder_Step_ShredGrubs");
+    shift.crew.Run(8);
+    CHECK(shift.IsAt("WorkOrder_Step_ShredGrubs"));
+    shift.host.Do([] {
+        auto& buried = *GameObject::Find<TerrainDepositManager>();
+        for (const Deposit& deposit : buried.Deposits())
+            if (buried.KindOf(deposit).resourceType == ResourceType::EggParasite)
+                buried.OnDepositCollected(deposit.id);
+    });
+    shift.crew.Run(6);
+    CHECK_FALSE(shift.IsAt("WorkOrder_Step_ShredGrubs"));
+}
