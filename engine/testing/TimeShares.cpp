@@ -31,7 +31,7 @@ void OnSignal(int) {
     look.depth = CaptureStack(look.places.data(), maxDepth);
 }
 
-// "game/player" of "/work/game/player/ragdoll/Limp.cpp"; nothing for tests and for what all code stands on.
+// "game/player" of "/work/game/player/Player.cpp"; nothing for tests and for what all code stands on.
 std::string FolderOf(const std::string& file, const char* part) {
     size_t start = file.rfind(part);
     if (start == std::string::npos || file.find("/testing/") != std::string::npos ||

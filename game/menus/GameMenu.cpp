@@ -111,7 +111,7 @@ const char* GameMenu::WhatIsKept() {
     const SaveManager* save = SaveManager::Instance();
     if (!NetworkServer::IsActive()) return "Menu_Kept_ByHost";
     if (!save || !SaveSlots::KeepsFiles() || save->CurrentDay() == 0) return "Menu_Kept_Nothing";
-    return BreakManager::IsDayActive() ? "Menu_Kept_LastNight" : "Menu_Kept_All";
+    return Day::IsDayActive() ? "Menu_Kept_LastNight" : "Menu_Kept_All";
 }
 
 void GameMenu::BackToGame() {

@@ -99,7 +99,7 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
     CHECK_FALSE(reads(guest));
     crew.Run(2);
     CHECK_FALSE(guest.Do([] { return SleepScreen::IsCovering(); }));
-    CHECK(guest.Player()->balanceCents == 2000 + 123456 + 1000 + 6223);
+    CHECK(guest.Player()->balanceCents == 2000 + 123456 + 6173);
 }
 
 TEST_CASE("results of any crew fit on the screen, and go when all have read them") {

@@ -9,6 +9,7 @@
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/day/Day.h"
+#include "game/notices/TipPanel.h"
 #include "game/player/Player.h"
 #include "game/words/LocalizationManager.h"
 
@@ -164,7 +165,7 @@ void HudWaypoints::LateUpdate() {
     Camera* camera = Camera::PlayerView() ? Camera::PlayerView() : Camera::Main();
     size_t marks = 0, pings = 0;
     _places.clear();
-    if (camera && markerPrefab && arrowPrefab && !Player::IsAtScreen()) {
+    if (camera && markerPrefab && arrowPrefab && !TipPanel::IsAtScreen()) {
         // Before the day's work nothing leads anywhere, and the time of marks stands still.
         double now = Time::Unscaled();
         bool isDay = Day::IsDayActive();

@@ -20,6 +20,8 @@ bool TipPanel::CanRead() {
     return player && !player->IsAsleep() && !player->IsRagdolled() && !ViewCover::IsAnyUp();
 }
 
+bool TipPanel::IsAtScreen() { return Player::IsAtScreen(); }
+
 void TipPanel::Awake() {
     if (!canvasGroup || !slideRoot || !label) {
         LogError("[TipPanel] '{}' has no canvas group, slide root or label", gameObject.name);
@@ -38,8 +40,8 @@ void TipPanel::OnDestroy() { Tips::SetPanel(nullptr); }
 void TipPanel::Update() {
     double now = Time::Unscaled();
     bool canRead = CanRead();
-    if (_showing && _isAtScreen != Player::IsAtScreen()) {
-        if (Player::IsAtScreen()) Tips::PutBack(label->Id());
+    if (_showing && _isAtScreen != IsAtScreen()) {
+        if (IsAtScreen()) Tips::PutBack(label->Id());
         Hide();
     } else if (_showing && !canRead) {
         _hideAt += double(Time::UnscaledDelta());
@@ -60,7 +62,7 @@ void TipPanel::Show(const std::string& key) {
 
 // Below a screen, so that one can go on working there.
 void TipPanel::SlideIn() {
-    _isAtScreen = Player::IsAtScreen();
+    _isAtScreen = IsAtScreen();
     Vector2 corner(1, _isAtScreen ? 0.0f : 1.0f);
     slideRoot->anchorMin = corner, slideRoot->anchorMax = corner, slideRoot->pivot = corner;
     _shownPosition = _isAtScreen ? positionAtScreen : _usualPosition;

@@ -22,6 +22,7 @@ public:
     Sound showSound;
 
     static bool CanRead(); // the local player: not while asleep or limp, nor behind a screen
+    static bool IsAtScreen(); // the local player: who sits there sees no other notices
     float DisplaySeconds() const { return 2 * slideDuration + holdSeconds; }
 
 protected:

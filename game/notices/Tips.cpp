@@ -9,7 +9,6 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "game/notices/TipPanel.h"
-#include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/session/SessionOrder.h"
 #include "game/settings/Settings.h"
@@ -70,7 +69,7 @@ void Enqueue(PendingTip tip) {
     if (!AreWanted()) return;
     if (!state.panel && !std::exchange(state.loggedNoPanel, true))
         LogError("[Tips] '{}' raised but no TipPanel in the scene", tip.key);
-    tip.isOfScreen = Player::IsAtScreen();
+    tip.isOfScreen = TipPanel::IsAtScreen();
     state.queue.push_back(std::move(tip));
 }
 
@@ -137,7 +136,7 @@ std::optional<std::string> TakeNext() {
     State& state = *s_state;
     while (RecordReady()) {
         auto next = std::ranges::find_if(
-            state.queue, [](const PendingTip& tip) { return tip.isOfScreen || !Player::IsAtScreen(); });
+            state.queue, [](const PendingTip& tip) { return tip.isOfScreen || !TipPanel::IsAtScreen(); });
         if (next == state.queue.end()) break;
         PendingTip tip = std::move(*next);
         state.queue.erase(next);

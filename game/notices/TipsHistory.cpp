@@ -13,7 +13,7 @@ DESCRIBE_RECORD(TipsSaveData, players)
 
 namespace {
 // Keys come from clients, and are saved with the world. "Tip_Bucket#2" tells of a tip's second time.
-constexpr size_t MostKeys = 1000;
+constexpr size_t LongestKey = 64, MostKeys = 1000;
 bool IsTip(const std::string& key) {
     return key == "Hint_Shredder" || key == "Hint_ToolboxRefill" ||
            (key.starts_with("Tip_") && LocalizationManager::Has(key.substr(0, key.find('#'))));
@@ -52,7 +52,7 @@ std::vector<std::string> SeenBy(uint64_t player) {
 }
 
 bool MarkSeen(uint64_t player, const std::string& key) {
-    if (player == 0 || !IsTip(key)) return false;
+    if (player == 0 || key.size() > LongestKey || !IsTip(key)) return false;
     OrderedSet<std::string>& seen = s_history->seen[player];
     return seen.Size() < MostKeys && seen.Add(key);
 }

@@ -1,4 +1,5 @@
 // What is under way when a saved world takes the place of the running one.
+#include "engine/objects/Assets.h"
 #include "game/arcade/cabinet/ArcadeCabinet.h"
 #include "game/arcade/cabinet/ArcadeJoystickStation.h"
 #include "game/arcade/games/ArcadeButtonMashGame.h"

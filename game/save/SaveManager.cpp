@@ -183,6 +183,10 @@ Routine SaveManager::LoadAsync() {
     std::string lastNight = SaveSlots::WorldPath(slots.selectedSlot);
     _knownWorld = StampOf(lastNight);
     for (const std::string& path : slots.Unreadable()) KeepDamaged(path);
+    if (slots.Readable().empty()) { // the world begins anew, with another first day
+        std::error_code ignored;
+        std::filesystem::remove(SaveSlots::BaselinePath(slots.selectedSlot), ignored);
+    }
 
     File file{.path = slots.Readable()};
     if (!file.path.empty()) co_await ReadWorld(&file);

@@ -10,6 +10,7 @@
 #include "game/save/SaveSlots.h"
 #include "game/save/TimelapseStore.h"
 #include "game/session/ReplaySync.h"
+#include "game/session/SessionOrder.h"
 
 #include <filesystem>
 

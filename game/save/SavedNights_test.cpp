@@ -34,13 +34,18 @@ size_t FilesNamed(const KeptFiles& files, const std::string& part) {
 TEST_CASE("one damaged byte costs one night") {
     KeptFiles files;
     int seed = 0;
-    {
-        PlayerCrew crew(1);
+    auto beginShift = [](PlayerCrew& crew) { // that of the first day is kept
         WaitForWorld(crew);
-        seed = crew.Host().Do(&WorldSeed::Value);
+        CHECK(!crew.Host().Do([] { return SaveManager::Instance()->HasBaseline(); }));
         crew.Host().BeginShift();
         crew.RunUntil([&] { return !crew.Host().Do([] { return SaveManager::Instance()->IsSaving(); }); },
                       30);
+        CHECK(crew.Host().Do([] { return SaveManager::Instance()->HasBaseline(); }));
+    };
+    {
+        PlayerCrew crew(1);
+        beginShift(crew);
+        seed = crew.Host().Do(&WorldSeed::Value);
         for (int night = 0; night < 3; ++night) REQUIRE(Save(crew));
     }
     struct Case {
@@ -66,12 +71,18 @@ TEST_CASE("one damaged byte costs one night") {
 
     // The next nights are kept as ever; what was damaged never takes the place of a good one.
     PlayerCrew crew(1);
-    WaitForWorld(crew);
+    beginShift(crew);
     REQUIRE(Save(crew));
     Bytes first = ReadFile(files.folder / "world_slot0.json");
     CHECK(ReadFile(files.folder / "world_slot0_before.json") != first);
     REQUIRE(Save(crew));
     CHECK(ReadFile(files.folder / "world_slot0_before.json") == first);
+
+    // Back on its first day, the slot is still this program's own.
+    crew.Host().Do([] { SaveManager::Instance()->ResetCheckpointToBaseline(); });
+    CHECK(!FileExists(files.folder / "world_slot0_before.json"));
+    REQUIRE(Save(crew));
+    CHECK(FilesNamed(files, ".other-") == 0);
 
     crew.Host().Do([] { SaveSlots::Current().DeleteSlot(0); });
     CHECK(FilesNamed(files, "world_slot0") == 0);

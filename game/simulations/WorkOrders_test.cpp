@@ -389,6 +389,11 @@ public:
             Strike(yolk, 15);
         }
         REQUIRE(yolk());
+        _me.Do([&] { // and all round it
+            auto& flesh = *GameObject::Find<EggTerrainSync>();
+            Vector3 place = flesh.transform.ToLocalPoint(yolk()->transform.Position());
+            flesh.ServerCarve({{CarvePrimitiveType::Sphere, place, {}, {0.9f, 0, 0}}}, 1);
+        });
         // What was dug lies in the way until a bucket takes it.
         for (int tries = 0; tries < 16 && Asks(WorkOrderVerb::FindYolk); ++tries) {
             Vector3 aside = Quaternion::Euler(0, float(tries / 2) * 75, 0) * Vector3{0.5f, 0, 0};

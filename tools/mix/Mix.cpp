@@ -41,10 +41,6 @@ struct Heard {
         loudness.Add(stereo, frames);
         if (file) file->Add(stereo, frames);
     }
-    double Second(size_t number) const { // its mean power
-        auto tenths = std::span(loudness.Powers()).subspan(10 * number, 10);
-        return std::accumulate(tenths.begin(), tenths.end(), 0.0) / 10;
-    }
 };
 
 class WorkDay {
@@ -123,14 +119,22 @@ private:
         return **std::ranges::find(_groups, name, [](auto& group) { return group->name; });
     }
 
+    // What sounds before it begins to speak, or while it takes a breath, is not in its way.
     void TellSpeech() const {
-        constexpr float Spoken = -30; // LUFS: softer is a pause
-        std::vector<float> above;
-        for (size_t i = 0; i < _hours.size() / 10; ++i) {
-            double announcer = Group("UIVoice").Second(i);
-            if (Loudness::ToLufs(announcer) < Spoken) continue;
-            double rest = Group("World").Second(i) + Group("Music").Second(i) + Group("UISfx").Second(i);
-            above.push_back(Loudness::ToLufs(announcer) - Loudness::ToLufs(rest));
+        constexpr float Breath = -30; // LUFS: softer is a pause
+        std::vector<float> above;     // of each second of speech
+        double speech = 0, rest = 0;
+        int tenths = 0;
+        auto power = [this](const char* group, size_t tenth) {
+            return Group(group).loudness.Powers()[tenth];
+        };
+        for (size_t i = 0; i < _hours.size(); ++i) {
+            if (Loudness::ToLufs(power("UIVoice", i)) < Breath) continue;
+            speech += power("UIVoice", i);
+            rest += power("World", i) + power("Music", i) + power("UISfx", i);
+            if (++tenths % 10 != 0) continue;
+            above.push_back(Loudness::ToLufs(speech) - Loudness::ToLufs(rest));
+            speech = rest = 0;
         }
         if (above.empty()) return;
         std::ranges::sort(above);

@@ -29,7 +29,7 @@ void GroundShadow::Awake() {
 void GroundShadow::LateUpdate() {
     const Transform* hips = _animator ? _animator->Bone(HumanBone::Hips) : nullptr;
     const Transform& body = hips ? *hips : *transform.Parent();
-    constexpr float inside = 0.3f; // the ray begins there, for origins on the ground
+    constexpr float inside = 0.12f; // the ray begins so high above it, but below what a cart is made of
     Vector3 middle = body.Position() + Vector3{0, inside, 0};
     RaycastHit ground;
     _renderer->forcedOff = !Physics::Raycast(middle, {0, -1, 0}, ground, inside + standing + fadeHeight,

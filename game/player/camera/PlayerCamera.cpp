@@ -200,8 +200,8 @@ void PlayerCamera::LookFromRagdoll(float deltaTime) {
 void PlayerCamera::UpdatePosition(Vector3 eyePosition, Vector3 motorPosition, Quaternion motorRotation) {
     if (_overridden) return HoldOverridePose(); // the body, which may turn, has taken the view along
     Vector3 local = motorRotation.Inverse() * (eyePosition - motorPosition);
-    bool steady = CinematicMode() || (PlayerOptions::Current().ReduceCameraMotion && !_station);
-    float time = steady ? cinematicPositionSmoothTime : positionSmoothTime;
+    bool cinematic = CinematicMode();
+    float time = cinematic ? cinematicPositionSmoothTime : positionSmoothTime;
     if (_ragdoll || !_smoothInitialized || time <= 0) {
         _localSmoothed = local;
         _localVelocity = {};
@@ -209,7 +209,7 @@ void PlayerCamera::UpdatePosition(Vector3 eyePosition, Vector3 motorPosition, Qu
     } else {
         float deltaTime = Time::Delta(), velocityY = _localVelocity.y;
         float y = SmoothDamp(_localSmoothed.y, local.y, velocityY,
-                             steady ? cinematicVerticalSmoothTime : verticalSmoothTime, deltaTime);
+                             cinematic ? cinematicVerticalSmoothTime : verticalSmoothTime, deltaTime);
         Vector3 velocity(_localVelocity.x, 0, _localVelocity.z);
         _localSmoothed = SmoothDamp({_localSmoothed.x, 0, _localSmoothed.z}, {local.x, 0, local.z}, velocity,
                                     time, deltaTime);

@@ -79,7 +79,8 @@ TEST_CASE("every tool's handle lies in closed fingers") {
     for (const std::string& path : Assets::List("Prefabs/Tools")) {
         Stage stage;
         GameObject* original = Assets::LoadTemplate(path);
-        if (!original->Get<HeldItem>()) continue;
+        const auto* tool = original->Get<HeldItem>();
+        if (!tool || tool->itemNameKey.empty()) continue; // or one for developers
         INFO(path);
         GameObject::Create("Light").Add<AmbientLight>();
         auto& item = *Instantiate(*original, {0, 1, 1}, {}).Get<HeldItem>();
