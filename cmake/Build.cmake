@@ -20,8 +20,9 @@ add_compile_options(${flags})
 add_link_options(-fuse-ld=mold)
 
 # ccache finds results of other checkouts too: paths are taken relative to this one, and precompiled headers count by
-# what they were made of (cmake/precompile), not by their bytes, which hold absolute paths.
-set(cache CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_PCH_EXTSUM=1
+# what they were made of (cmake/precompile), not by their bytes, which hold absolute paths. What a file depends on is
+# taken from its compilation, without preprocessing it first.
+set(cache CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_PCH_EXTSUM=1 CCACHE_DEPEND=1
     CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime)
 find_program(CCACHE ccache)
 if(CCACHE)

@@ -4,7 +4,10 @@
 
 #include <algorithm>
 
-void EventBase::Add(std::shared_ptr<Listener> listener) { _listeners.push_back(std::move(listener)); }
+void EventBase::Add(std::shared_ptr<Listener> listener) {
+    if (_raising == 0 && _listeners.size() == _listeners.capacity()) Forget(); // some may be gone for long
+    _listeners.push_back(std::move(listener));
+}
 
 void EventBase::Remove(const void* key) {
     for (auto& listener : _listeners)
