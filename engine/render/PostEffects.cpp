@@ -254,11 +254,19 @@ void PictureBuffers::Develop(RenderTexture& target, PictureLook look, bool hasEf
     values.Set("_Colors", std::vector{look.red, look.green, look.blue});
     glBindTextureUnit(SceneColorUnit, color);
     glBindTextureUnit(GlowUnit, _glow[0]);
-    glBindFramebuffer(GL_FRAMEBUFFER, target.Framebuffer());
-    glViewport(0, 0, target.width, target.height);
+    bool grows = _width < target.width && !keepsBackground; // what has few pixels is developed before
+    if (grows && !_film) {
+        _film = MakeTexture(GL_RGBA8, _width, _height);
+        _filmTarget = MakeFramebuffer(_film, 0);
+    }
+    glBindFramebuffer(GL_FRAMEBUFFER, grows ? _filmTarget : target.Framebuffer());
+    glViewport(0, 0, grows ? _width : target.width, grows ? _height : target.height);
     if (keepsBackground) glEnable(GL_BLEND);
     glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
     DrawWholePicture(film, values);
     glDisable(GL_BLEND);
+    if (grows)
+        glBlitNamedFramebuffer(_filmTarget, target.Framebuffer(), 0, 0, _width, _height, 0, 0, target.width,
+                               target.height, GL_COLOR_BUFFER_BIT, GL_LINEAR);
     glEnable(GL_DEPTH_TEST);
 }

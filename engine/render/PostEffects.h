@@ -32,4 +32,5 @@ private:
     GpuName _resolvedColor, _resolvedDepth, _resolved; // the same when there is one sample
     GpuName _corners, _cornersTarget, _smoothCorners, _smoothCornersTarget;
     GpuName _glow[3], _glowTarget[3];
+    GpuName _film, _filmTarget; // once a larger picture is made of it
 };
