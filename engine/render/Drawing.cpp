@@ -3,11 +3,13 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/render/Camera.h"
+#include "engine/render/CoveredThings.h"
 #include "engine/render/DrawList.h"
 #include "engine/render/FogGrid.h"
 #include "engine/render/FrameData.h"
 #include "engine/render/FrameLights.h"
 #include "engine/render/Gpu.h"
+#include "engine/render/Graphics.h"
 #include "engine/render/Painter.h"
 #include "engine/render/PostEffects.h"
 #include "engine/render/PostVolume.h"
@@ -35,8 +37,11 @@ void DrawCamera(const Camera& camera, RenderTexture& target, float sharpness) {
     SetUsualState();
 
     DrawList list(view);
+    CoveredThings covered;
+    bool leavesOut = !camera.target && !camera.orthographicSize && Graphics::GetDevice().isSoftware;
     bool hasFog = camera.drawsFog && Quality::Current().fog.isOn;
-    world.Collect(view, camera.layers, camera.renderingLayers & ~(hasFog ? 0 : FogLayer), &camera, list);
+    world.Collect(view, camera.layers, camera.renderingLayers & ~(hasFog ? 0 : FogLayer), &camera, list,
+                  leavesOut ? &covered : nullptr);
     list.Sort();
     FrameLight light = SetLights(view, camera.drawsShadows);
     light.hasOcclusion = camera.drawsPostProcessing && RenderPasses::IsOn("AmbientOcclusion");
@@ -56,6 +61,7 @@ void DrawCamera(const Camera& camera, RenderTexture& target, float sharpness) {
     glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
     glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
     list.Draw(Shader::Depth, DrawList::OpaqueOnes);
+    if (leavesOut) covered.AddWhatShows(view, list);
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
     buffers.BindDepth();
     if (light.hasOcclusion) buffers.DarkenCorners(view);

@@ -3,8 +3,10 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
+#include "engine/render/CoveredThings.h"
 #include "engine/render/DrawList.h"
 #include "engine/render/Graphics.h"
+#include "engine/render/Shader.h"
 #include "engine/render/View.h"
 
 #include <algorithm>
@@ -66,13 +68,31 @@ void RenderWorld::NoteSeen(const View& view, uint32_t layers, uint32_t rendering
         if (Sees(view, layers, renderingLayers, *renderer)) renderer->_seenInFrame = frame;
 }
 
+Bounds RenderWorld::Reach(const Renderer& renderer) {
+    float margin = 0.02f; // for what lies in a surface
+    size_t parts = renderer._mesh ? std::max<size_t>(renderer._mesh->subMeshes.size(), 1) : 0;
+    for (size_t part = 0; part < parts; ++part) {
+        const ShaderOptions& options = renderer.MaterialOf(part).GetShader().options;
+        if (options.vertexCode[0]) margin = Max(margin, 0.3f); // it may breathe
+        if (!options.testsDepth) margin = 1e6f;                // seen through everything
+    }
+    Bounds box = renderer._bounds;
+    box.Expand(margin);
+    return box;
+}
+
 void RenderWorld::Collect(const View& view, uint32_t layers, uint32_t renderingLayers, const Camera* camera,
-                          DrawList& list) {
+                          DrawList& list, CoveredThings* covered) {
+    constexpr size_t Turns = 8; // pictures until each thing has been tested
     int64_t frame = Time::FrameNumber();
-    for (Renderer* renderer : renderers) {
-        if (!Sees(view, layers, renderingLayers, *renderer)) continue;
-        renderer->_seenInFrame = frame;
-        list.Add(*renderer);
+    for (size_t i = 0; i < renderers.size(); ++i) {
+        Renderer& renderer = *renderers[i];
+        if (!Sees(view, layers, renderingLayers, renderer)) continue;
+        renderer._seenInFrame = frame;
+        bool& isCovered = memories[i].isCovered;
+        if (covered && (isCovered || (i + size_t(frame)) % Turns == 0))
+            covered->Test(renderer, Reach(renderer), isCovered);
+        if (!covered || !isCovered) list.Add(renderer);
     }
     for (const Swarm* swarm : swarms)
         if ((swarm->renderingLayers & renderingLayers) && (layers >> swarm->layer & 1) &&
@@ -84,17 +104,33 @@ void RenderWorld::Collect(const View& view, uint32_t layers, uint32_t renderingL
             list.Add(group.mesh, group.part, *group.material, group.poses, nullptr, &group.values);
 }
 
-void RenderWorld::CollectCasters(const View& view, DrawList& list, uint64_t& change) {
-    for (const Renderer* renderer : renderers) {
-        if (renderer->forcedOff || !renderer->castShadows || !renderer->_mesh ||
-            !view.Sees(renderer->_bounds))
-            continue;
-        list.Add(*renderer);
-        change += Mix(uint64_t(uint32_t(renderer->InstanceId())) << 32 | renderer->_change);
+RenderWorld::Casters RenderWorld::FindCasters(int64_t frame, bool movedSince) const {
+    Casters casters;
+    for (size_t i = 0; i < renderers.size(); ++i) {
+        const Renderer& renderer = *renderers[i];
+        if ((memories[i].lastChange >= frame) != movedSince) continue;
+        if (renderer.castShadows && !renderer.forcedOff && renderer._mesh)
+            casters._renderers.push_back(&renderer);
     }
     for (const Instances& group : instances)
-        if (group.castShadows && view.Sees(group.bounds)) {
-            list.Add(group.mesh, group.part, *group.material, group.poses, nullptr, &group.values);
-            change += uint64_t(Time::FrameNumber()) + 1; // they may move every frame
-        }
+        if (group.castShadows && movedSince) casters._instances.push_back(&group);
+    return casters;
+}
+
+uint64_t RenderWorld::Casters::Changes(const View& view) const {
+    uint64_t sum = 0;
+    for (const Renderer* renderer : _renderers)
+        if (view.Sees(renderer->_bounds))
+            sum += Mix(uint64_t(uint32_t(renderer->InstanceId())) << 32 | renderer->_change);
+    for (const Instances* group : _instances)
+        if (view.Sees(group->bounds)) sum += uint64_t(Time::FrameNumber()) + 1; // they may move every frame
+    return sum;
+}
+
+void RenderWorld::Casters::Collect(const View& view, DrawList& list) const {
+    for (const Renderer* renderer : _renderers)
+        if (view.Sees(renderer->_bounds)) list.Add(*renderer);
+    for (const Instances* group : _instances)
+        if (view.Sees(group->bounds))
+            list.Add(group->mesh, group->part, *group->material, group->poses, nullptr, &group->values);
 }

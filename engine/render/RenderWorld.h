@@ -10,6 +10,7 @@
 class AmbientLight;
 class AmbientShade;
 class Camera;
+class CoveredThings;
 class DrawList;
 class Light;
 class PostVolume;
@@ -22,6 +23,11 @@ public:
     static RenderWorld& Current();
 
     std::vector<Renderer*> renderers; // active ones
+    struct Memory {
+        int64_t lastChange;     // the frame in which it last moved, or changed its shape
+        bool isCovered = false; // by other things, in the last picture
+    };
+    std::vector<Memory> memories; // of the renderers
     std::vector<Light*> lights;
     std::vector<Camera*> cameras; // in drawing order
     std::vector<AmbientLight*> ambients;
@@ -37,17 +43,29 @@ public:
     // Looks at what moved or changed since the last time.
     void Refresh();
 
-    // What a camera sees. Renderers remember that they were seen.
+    // What a camera sees. Renderers remember that they were seen. With `covered`, some wait there.
     void Collect(const View& view, uint32_t layers, uint32_t renderingLayers, const Camera* camera,
-                 DrawList& list);
+                 DrawList& list, CoveredThings* covered = nullptr);
 
     // The same without a picture.
     void NoteSeen(const View& view, uint32_t layers, uint32_t renderingLayers);
 
-    // What casts shadows into a light's view. `change` differs whenever the shadows do.
-    void CollectCasters(const View& view, DrawList& list, uint64_t& change);
+    // What casts shadows.
+    class Casters {
+    public:
+        bool IsEmpty() const { return _renderers.empty() && _instances.empty(); }
+        uint64_t Changes(const View& view) const; // differs whenever their shadows in a light's view do
+        void Collect(const View& view, DrawList& list) const;
+
+    private:
+        friend class RenderWorld;
+        std::vector<const Renderer*> _renderers;
+        std::vector<const Instances*> _instances;
+    };
+    Casters FindCasters(int64_t frame, bool movedSince) const; // what has changed since a frame, or the rest
 
 private:
+    static Bounds Reach(const Renderer& renderer); // a box around all that it can show
     static bool Sees(const View& view, uint32_t layers, uint32_t renderingLayers, const Renderer& renderer);
 };
 

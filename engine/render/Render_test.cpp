@@ -101,6 +101,63 @@ TEST_CASE("lamps light what they reach, and shadows are dark") {
     CHECK(studio.ColorAt(studio.Shoot(), {2, 0, 0}) == "black");
 }
 
+TEST_CASE("what stands still keeps its shadow while others pass") {
+    Studio studio;
+    if (!studio.Open()) return;
+    GameObject::Create("Ambient").Add<AmbientLight>().level = 0;
+    studio.camera.transform.SetPose({0, 4, -6}, Quaternion::Euler(35, 0, 0));
+    studio.Put(R"({"box": [20, 0.1, 20], "at": [0, -0.1, 0]})", {}, White);
+    MeshRenderer& statue = studio.Put(R"({"box": [1, 1, 1]})", {-2, 1, 0}, White);
+    MeshRenderer& walker = studio.Put(R"({"box": [1, 1, 1]})", {0, 1, 0}, White);
+    Light& lamp = GameObject::Create("Lamp").Add<Light>();
+    lamp.shadows = true;
+    lamp.kind = Light::Directional;
+    lamp.intensity = 2;
+    lamp.transform.SetPose({0, 5, 0}, Quaternion::Euler(90, 0, 0));
+    auto shadows = [&] {
+        Image image = studio.Shoot();
+        std::string told;
+        for (float x : {-2, 0, 2}) told += studio.ColorAt(image, {x, 0, -0.4f}) + " ";
+        return told;
+    };
+    auto wait = [&] {
+        for (int i = 0; i < 40; ++i) studio.peer.Frame(0.02);
+    };
+    CHECK(shadows() == "black black white ");
+    wait();
+    CHECK(shadows() == "black black white ");
+    walker.transform.SetPosition({2, 1, 0});
+    CHECK(shadows() == "black white black ");
+    wait();
+    CHECK(shadows() == "black white black ");
+    statue.transform.SetPosition({0, 1, 0});
+    CHECK(shadows() == "white black black ");
+    Destroy(walker.gameObject);
+    studio.peer.Frame(0.02);
+    CHECK(shadows() == "white black white ");
+}
+
+TEST_CASE("nobody sees that covered things are left out") {
+    Studio studio;
+    if (!studio.Open()) return;
+    studio.Put(R"({"box": [6, 6, 0.2], "at": [0, -3, 0]})", {0, 0, 5}, White); // a wall
+    for (int i = 0; i < 40; ++i)
+        studio.Put(Box, {float(i % 8) * 1.5f - 5, float(i % 5) - 2, 7 + float(i % 3)}, i % 2 ? Red : Green);
+    MeshRenderer& visitor = studio.Put(Box, {0, 0, 7}, Blue);
+    for (int i = 0; i < 60; ++i) {
+        CAPTURE(i);
+        studio.peer.Frame(0.02);
+        // Round the wall's corner, and a sudden look from behind.
+        studio.camera.transform.SetPose({float(i) * 0.1f, 0, i == 50 ? 14.0f : 0.0f},
+                                        Quaternion::Euler(0, i == 50 ? 180.0f : 0.0f, 0));
+        if (i == 20) visitor.transform.SetPosition({1, 0, 3}); // steps before the wall
+        studio.camera.target = nullptr;                        // as on the screen
+        Image seen = studio.Shoot();
+        studio.camera.target = studio.film; // pictures of other cameras have everything
+        REQUIRE(seen.pixels == studio.Shoot().pixels);
+    }
+}
+
 TEST_CASE("a nearer level of material values wins") {
     Studio studio;
     if (!studio.Open()) return;

@@ -10,16 +10,19 @@
 COMPONENT_CLASS(Renderer) { FIELDS(materials, castShadows, renderingLayers, forcedOff); }
 
 void Renderer::OnEnable() {
-    auto& renderers = RenderWorld::Current().renderers;
-    _index = renderers.size();
-    renderers.push_back(this);
+    RenderWorld& world = RenderWorld::Current();
+    _index = world.renderers.size();
+    world.renderers.push_back(this);
+    world.memories.push_back({Time::FrameNumber()});
 }
 
 void Renderer::OnDisable() {
-    auto& renderers = RenderWorld::Current().renderers;
-    renderers[_index] = renderers.back();
-    renderers[_index]->_index = _index;
-    renderers.pop_back();
+    RenderWorld& world = RenderWorld::Current();
+    world.renderers[_index] = world.renderers.back();
+    world.renderers[_index]->_index = _index;
+    world.renderers.pop_back();
+    world.memories[_index] = world.memories.back();
+    world.memories.pop_back();
 }
 
 Material& Renderer::OwnMaterial(size_t slot) {
@@ -52,6 +55,7 @@ void Renderer::Refresh() {
     _pose = pose;
     _bones = _newBones;
     ++_change;
+    RenderWorld::Current().memories[_index].lastChange = Time::FrameNumber();
     if (isSameMesh) return;
     _mesh = mesh;
     _meshVersion = version;

@@ -1,17 +1,18 @@
 #include "engine/render/ShadowAtlas.h"
 
+#include "engine/objects/Time.h"
 #include "engine/objects/Transform.h"
 #include "engine/render/DrawList.h"
 #include "engine/render/FrameData.h"
 #include "engine/render/Lamp.h"
 #include "engine/render/Light.h"
-#include "engine/render/RenderWorld.h"
 #include "engine/render/View.h"
 
 #include <epoxy/gl.h>
 
 #include <cmath>
 #include <cstring>
+#include <utility>
 
 namespace {
 
@@ -33,20 +34,32 @@ View ViewAlong(const Light& light, Vector3 forward, float angle) {
 }
 }
 
-void ShadowAtlas::Open() {
-    GLuint texture, framebuffer;
-    glCreateTextures(GL_TEXTURE_2D, 1, &texture);
-    _texture = GpuName(GpuName::Texture, texture);
-    glTextureStorage2D(texture, 1, GL_DEPTH_COMPONENT32F, Size, Size);
+void ShadowAtlas::Target::Open(int size) {
+    GLuint names[2];
+    glCreateTextures(GL_TEXTURE_2D, 1, &names[0]);
+    texture = GpuName(GpuName::Texture, names[0]);
+    glTextureStorage2D(texture, 1, GL_DEPTH_COMPONENT32F, size, size);
     glTextureParameteri(texture, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
     glTextureParameteri(texture, GL_TEXTURE_COMPARE_FUNC, GL_LEQUAL);
     glTextureParameteri(texture, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
     glTextureParameteri(texture, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
-    glCreateFramebuffers(1, &framebuffer);
-    _framebuffer = GpuName(GpuName::Framebuffer, framebuffer);
+    glCreateFramebuffers(1, &names[1]);
+    framebuffer = GpuName(GpuName::Framebuffer, names[1]);
     glNamedFramebufferTexture(framebuffer, GL_DEPTH_ATTACHMENT, texture, 0);
     glNamedFramebufferDrawBuffer(framebuffer, GL_NONE);
+}
 
+void ShadowAtlas::Target::Clear(int x, int y, int size) const {
+    const float far = 1;
+    glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
+    glScissor(x, y, size, size);
+    glEnable(GL_SCISSOR_TEST);
+    glClearBufferfv(GL_DEPTH, 0, &far);
+    glDisable(GL_SCISSOR_TEST);
+}
+
+void ShadowAtlas::Open() {
+    _atlas.Open(Size);
     auto fill = [](std::vector<Place>& places, int left, int bottom, int width, int height) {
         for (int y = 0; y + height <= Quarter; y += height)
             for (int x = 0; x + width <= Quarter; x += width) places.push_back({left + x, bottom + y});
@@ -67,29 +80,42 @@ ShadowAtlas::Place* ShadowAtlas::FindPlace(std::vector<Place>& places, int32_t l
     return oldest;
 }
 
-void ShadowAtlas::Draw(const View& view, int x, int y, int size, uint64_t& change) {
-    DrawList casters(view);
-    uint64_t now = 1;
+void ShadowAtlas::Draw(const View& view, int x, int y, int size, Picture& picture) {
+    uint64_t still = 1;
     for (const Vector4& column : view.toClip.columns)
         for (float number : {column.x, column.y, column.z, column.w}) {
             uint32_t bits;
             std::memcpy(&bits, &number, 4);
-            now = (now ^ bits) * 0x100000001b3;
+            still = (still ^ bits) * 0x100000001b3;
         }
-    RenderWorld::Current().CollectCasters(view, casters, now);
-    if (now == change) return;
-    change = now;
+    still += _stillCasters.Changes(view);
+    uint64_t all = still + _otherCasters.Changes(view);
+    if (std::exchange(picture.all, all) == all) return;
 
-    glBindFramebuffer(GL_FRAMEBUFFER, _framebuffer);
-    glViewport(x, y, size, size);
-    glScissor(x, y, size, size);
-    glEnable(GL_SCISSOR_TEST);
-    glClear(GL_DEPTH_BUFFER_BIT);
-    glDisable(GL_SCISSOR_TEST);
-    casters.Sort();
-    casters.Upload();
     SetFrameView(view, size, size);
-    casters.Draw(Shader::Depth, DrawList::OpaqueOnes);
+    auto draw = [&](const Target& target, int left, int bottom, const RenderWorld::Casters& casters) {
+        glBindFramebuffer(GL_FRAMEBUFFER, target.framebuffer);
+        glViewport(left, bottom, size, size);
+        DrawList list(view);
+        casters.Collect(view, list);
+        list.Sort();
+        list.Upload();
+        list.Draw(Shader::Depth, DrawList::OpaqueOnes);
+    };
+    if (_stillCasters.IsEmpty()) {
+        _atlas.Clear(x, y, size);
+    } else {
+        Target& quarter = _still[x / Quarter + y / Quarter * 2];
+        int left = x % Quarter, bottom = y % Quarter;
+        if (std::exchange(picture.still, still) != still) {
+            if (!quarter.texture) quarter.Open(Quarter);
+            quarter.Clear(left, bottom, size);
+            draw(quarter, left, bottom, _stillCasters);
+        }
+        glCopyImageSubData(quarter.texture, GL_TEXTURE_2D, 0, left, bottom, 0, _atlas.texture, GL_TEXTURE_2D,
+                           0, x, y, 0, size, size, 1);
+    }
+    draw(_atlas, x, y, _otherCasters);
 }
 
 // The sun's picture is a square in front of the camera. It moves in steps, so that it stays good for a while
@@ -102,7 +128,7 @@ void ShadowAtlas::DrawSun(const Light& light, const View& camera, float distance
     for (int i = 0; i < 3; ++i) center[i] = std::floor(center[i] / step + 0.5f) * step;
     View view(rotation * (center - Vector3(0, 0, Behind)), rotation,
               Matrix4::Orthographic(-half, half, -half, half, 0, Behind + half), 0, Behind + half);
-    Draw(view, 0, 0, Quarter, _sunChange);
+    Draw(view, 0, 0, Quarter, _sun);
 
     // From OpenGL's cube to the first quarter, and depth to 0..1.
     _sunPose =
@@ -111,8 +137,16 @@ void ShadowAtlas::DrawSun(const Light& light, const View& camera, float distance
 }
 
 void ShadowAtlas::Update(std::span<Lamp> lamps, const View& camera, float sunDistance) {
-    if (!_texture) Open();
+    if (!_atlas.texture) Open();
     ++_use;
+
+    // Keeping what stands still apart pays off when pictures follow each other.
+    constexpr int64_t AWhile = 30; // frames
+    int64_t frame = Time::FrameNumber(), since = frame - AWhile;
+    if (std::exchange(_lastFrame, frame) < since) since = 0;
+    const RenderWorld& world = RenderWorld::Current();
+    _stillCasters = world.FindCasters(since, false), _otherCasters = world.FindCasters(since, true);
+
     glEnable(GL_POLYGON_OFFSET_FILL);
     glPolygonOffset(1.5f, 2);
     for (Lamp& lamp : lamps) {
@@ -133,12 +167,12 @@ void ShadowAtlas::Update(std::span<Lamp> lamps, const View& camera, float sunDis
         lamp.shadowSlope = Slope(isSpot ? SpotAngle(light) : FaceAngle);
         if (isSpot) {
             Draw(ViewAlong(light, light.transform.Forward(), SpotAngle(light)), place->x, place->y, SpotSize,
-                 place->changes[0]);
+                 place->pictures[0]);
             continue;
         }
         for (int face = 0; face < 6; ++face)
             Draw(ViewAlong(light, Faces[face], FaceAngle), place->x + face % 3 * FaceSize,
-                 place->y + face / 3 * FaceSize, FaceSize, place->changes[face]);
+                 place->y + face / 3 * FaceSize, FaceSize, place->pictures[face]);
     }
     glDisable(GL_POLYGON_OFFSET_FILL);
 }

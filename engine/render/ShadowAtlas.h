@@ -1,5 +1,6 @@
 // The shadows of all lamps in one depth texture: a lamp's picture shows how far its light goes. A picture is
-// drawn again only when something that it shows has changed, so lamps above still rooms cost nothing.
+// drawn again only when something that it shows has changed, so lamps above still rooms cost nothing. What has
+// long stood still is kept apart, so a body that moves through a room doesn't cause all of it to be drawn again.
 //
 // The texture has four quarters: one picture of the sun's, around the camera; 32 places for spots in two
 // quarters; 8 for point lights, each with six small pictures in two rows. Lamps that find no place shine
@@ -8,6 +9,7 @@
 
 #include "engine/math/Matrix.h"
 #include "engine/render/Gpu.h"
+#include "engine/render/RenderWorld.h"
 
 #include <cstdint>
 #include <span>
@@ -22,26 +24,36 @@ public:
     // Gives lamps their places, the first ones first, and draws what changed. The sun stands first if at all.
     void Update(std::span<Lamp> lamps, const View& camera, float sunDistance);
 
-    unsigned Texture() const { return _texture; }
+    unsigned Texture() const { return _atlas.texture; }
     const Matrix4& SunPose() const { return _sunPose; } // from the world into the texture
     float SunPixelSize() const { return _sunPixelSize; }
 
 private:
+    struct Picture {
+        uint64_t all = 0, still = 0; // change with what it shows, and with that part of it which stands still
+    };
     struct Place {
         int x, y; // in pixels
         int32_t light = 0;
         int64_t lastUse = -1;
-        uint64_t changes[6] = {}; // of what each picture shows
+        Picture pictures[6];
+    };
+    struct Target {
+        GpuName texture, framebuffer;
+        void Open(int size);
+        void Clear(int x, int y, int size) const;
     };
     void Open();
     Place* FindPlace(std::vector<Place>& places, int32_t light);
-    void Draw(const View& view, int x, int y, int size, uint64_t& change);
+    void Draw(const View& view, int x, int y, int size, Picture& picture);
     void DrawSun(const Light& light, const View& camera, float distance);
 
-    GpuName _texture, _framebuffer;
+    Target _atlas;
+    Target _still[4];                                  // what stands still, for each quarter that is in use
+    RenderWorld::Casters _stillCasters, _otherCasters; // of the current picture
     std::vector<Place> _spots, _points;
-    uint64_t _sunChange = 0;
+    Picture _sun;
     Matrix4 _sunPose;
     float _sunPixelSize = 0;
-    int64_t _use = 0;
+    int64_t _use = 0, _lastFrame = 0;
 };

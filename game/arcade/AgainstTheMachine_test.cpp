@@ -82,7 +82,7 @@ TEST_CASE("egg toss: what a guest sees hit is a point") {
         bool isAny = way.x < 1e6f, falls = way.y < std::exchange(height, way.y);
         guest.Hold(Key::D, isAny && way.x > 8), guest.Hold(Key::A, isAny && way.x < -8);
         crew.Frame();
-        if (!falls || way.Length() > 22) continue;
+        if (!falls || way.Length() > 18) continue; // well inside, and not about to fall out
         size_t before = seen.TargetCount();
         int points = game.Score(false), machines = game.Score(true);
         guest.Hold(Key::Space), crew.Frame();

@@ -134,7 +134,7 @@ private:
     Routine LeadInThenBegin(Slot slot);
     struct Announcement;
     void BeginNow(const Slot& slot);
-    Routine EndInNextFrame(int index);
+    Routine EndSoon(int index);
     void EndOne(int index, const std::string& reason);
     void SetActive(int index, bool active);
     void RefreshHazard();

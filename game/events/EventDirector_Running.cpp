@@ -123,12 +123,12 @@ void EventDirector::BeginNow(const Slot& slot) {
 void EventDirector::ServerEnd(WorldEvent& event) {
     SERVER_ONLY();
     int index = IndexOf(event);
-    index == _beginning ? void(StartRoutine(EndInNextFrame(index))) : EndOne(index, "it finished itself");
+    index == _beginning ? void(StartRoutine(EndSoon(index))) : EndOne(index, "it finished itself");
 }
 
-// Guests hear how things stand at each frame's end: they would never know of it.
-Routine EventDirector::EndInNextFrame(int index) {
-    co_await NextFrame{};
+// Guests hear only how things stand at a frame's end: they would never know of it.
+Routine EventDirector::EndSoon(int index) {
+    co_await Seconds{0.1};
     EndOne(index, "it finished itself");
 }
 

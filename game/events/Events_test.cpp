@@ -1,4 +1,5 @@
 // The facility's own events, with its crew.
+#include "engine/navigation/NavigationAgent.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
@@ -361,10 +362,13 @@ TEST_CASE("a robot at work suffers from the magnetic field, and drowns in the fl
 
     at.host.Do([&] { condition.ServerRepair(1); });
     run("PipeBurstEvent");
+    at.AddBucket({-22.5f, 0.1f, 2});
+    at.DropCrystals(30, {-25, 0, 0.5f});
+    at.crew.RunUntil([&] { return robot.IsActivelyWorking(); }, 30);
     at.host.Do([] { LabFlood::Instance()->ServerRestore(1, true); });
     at.crew.Run(1);
     CHECK_FALSE(condition.IsBroken()); // the garage is dry
-    at.host.Do([&] { robot.transform.SetPosition({6, -1.5f, -9}); });
+    at.host.Do([&] { robot.gameObject.Get<NavigationAgent>()->Warp({6, -1.5f, -9}); });
     at.crew.RunUntil([&] { return condition.IsBroken(); }, 5);
 }
 

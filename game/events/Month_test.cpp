@@ -14,6 +14,7 @@
 TEST_CASE("in a month, whatever may happen by itself happens" * doctest::test_suite("month")) {
     DugEgg dug;
     auto& [crew, host, guest] = dug;
+    crew.frameSeconds = 0.1;
     EventDirector& director = *host.Do([] { return EventDirector::Instance(); });
     std::map<std::string, int> planned, came;
     host.Do([&] {
@@ -40,7 +41,10 @@ TEST_CASE("in a month, whatever may happen by itself happens" * doctest::test_su
             if (!minute) continue;
             ++planned[event->EventId()];
             host.Do([&] { BreakManager::Clock()->SetTime(*minute / 60, *minute % 60); });
-            crew.Run(25); // the egg may stir before, and the announcer warns
+            // The egg may stir before, and some are announced.
+            int before = came[event->EventId()];
+            for (double end = crew.Now() + 40; crew.Now() < end && came[event->EventId()] == before;)
+                crew.Frame();
         }
     }
     for (const Ref<WorldEvent>& event : director.Events()) {

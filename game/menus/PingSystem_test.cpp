@@ -20,7 +20,7 @@ TEST_CASE("what one player points at, all see for a while") {
         return member.Do([&]() -> std::string {
             if (!HudWaypoints::IsShowing(fmt::format("ping:{}", id))) return "nothing";
             for (UiText* label : GameObject::Find<HudWaypoints>()->gameObject.GetAllInChildren<UiText>())
-                return *label->text;
+                if (label->transform.Parent()->gameObject.name == "PingMarker") return *label->text;
             return "out of view";
         });
     };

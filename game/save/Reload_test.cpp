@@ -1,5 +1,7 @@
 // What is under way when a saved world takes the place of the running one.
+#include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
+#include "engine/objects/GameObject.h"
 #include "game/arcade/cabinet/ArcadeCabinet.h"
 #include "game/arcade/cabinet/ArcadeJoystickStation.h"
 #include "game/arcade/games/ArcadeButtonMashGame.h"
@@ -41,14 +43,10 @@ void Feed(Player& host, const char* thing, Vector3 intake) {
 }
 
 struct {
-    const char* name;
+    std::string name;
     void (*use)(Player& host);
     bool (*isBusy)();
 } s_machines[] = {
-    {"the prize wheel", &Spin<PrizeWheel>, [] { return Find<PrizeWheel>().IsSpinning(); }},
-    {"the slot machine", &Spin<SlotMachine>, [] { return Find<SlotMachine>().IsSpinning(); }},
-    {"the refill machine", [](Player&) { Find<ToolboxRefillMachine>().ServerStartRefill(1000); },
-     [] { return Find<ToolboxRefillMachine>().IsRunning(); }},
     {"the deposit machine",
      [](Player& host) {
          Feed<DepositMachine>(host, "Prefabs/Tools/Bucket", {-1.7f, 0.75f, 0.62f});
@@ -59,10 +57,15 @@ struct {
          Feed<ShreddingMachine>(host, "Prefabs/Tools/Shovel", {0.1f, 1.1f, 1});
      },
      [] { return !Find<ShreddingMachine>().IsIdle(); }},
+    {"the refill machine", [](Player&) { Find<ToolboxRefillMachine>().ServerStartRefill(1000); },
+     [] { return Find<ToolboxRefillMachine>().IsRunning(); }},
+    {"the prize wheel", &Spin<PrizeWheel>, [] { return Find<PrizeWheel>().IsSpinning(); }},
+    {"the slot machine", &Spin<SlotMachine>, [] { return Find<SlotMachine>().IsSpinning(); }},
 };
 }
 
-TEST_CASE("machines that a loaded world finds at work pay nothing, and can be used at once") {
+TEST_CASE("machines that a loaded world finds at work pay nothing, and can be used at once" *
+          doctest::test_suite("reload")) {
     KeptFiles files;
     PlayerCrew crew(2);
     PlayingMember& host = crew.Host();
@@ -73,14 +76,16 @@ TEST_CASE("machines that a loaded world finds at work pay nothing, and can be us
         return std::pair(host.Player()->balanceCents.Get(), crew[1].Player()->balanceCents.Get());
     };
     auto useAll = [&] {
-        for (auto& machine : s_machines) host.Do([&] { machine.use(*host.Body()); });
-        crew.Run(2.5); // the shredder's rollers get going
+        for (auto& machine : s_machines) {
+            host.Do([&] { machine.use(*host.Body()); });
+            crew.Run(0.5);
+        }
         for (auto& machine : s_machines) CHECK_MESSAGE(host.Do(machine.isBusy), machine.name);
     };
     auto reload = [&] {
         host.Do([] { SaveManager::Instance()->LoadCheckpoint(); });
         crew.Run(0.5);
-        for (auto& machine : s_machines) CHECK_FALSE_MESSAGE(host.Do(machine.isBusy), machine.name);
+        for (auto& machine : s_machines) CHECK_FALSE_MESSAGE(host.Do(machine.isBusy), std::string(machine.name));
         crew.RunUntil([&] { return !host.Do(&SaveManager::LoadInProgress); }, 60);
     };
     useAll();

@@ -54,8 +54,10 @@ void SettingsManager::OnDestroy() {
 // The file
 
 void SettingsManager::LoadSettings() {
-    // What takes a processor that draws most of its time is for the player to turn on.
-    if (Graphics::GetDevice().isSoftware) _settings.antiAliasingIndex = 0, _settings.volumetricsQuality = 1;
+    // What takes a processor that draws most of its time is for the player to turn on. Without a window, only
+    // the egg's pictures are drawn, mostly by a processor, and the device isn't known yet.
+    if (Peer::Current().options.headless || Graphics::GetDevice().isSoftware)
+        _settings.antiAliasingIndex = 0, _settings.volumetricsQuality = 1;
     if (!_path.empty() && FileExists(_path)) {
         try {
             _settings = FromJson<Settings>(ReadTextFile(_path), "settings.json");

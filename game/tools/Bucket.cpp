@@ -19,6 +19,7 @@
 #include "game/pickups/ResourcePickup.h"
 #include "game/pickups/ResourcePickupManager.h"
 #include "game/pickups/RobotCargo.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/tools/ToolStrike.h"
 
 DESCRIBE_RECORD(BucketContents, type, mesh, material, color)
@@ -89,6 +90,18 @@ Bucket::Aim Bucket::FindBestPickup() const {
         if (distance < nearest) nearest = distance, best.pickup = pickup;
     }
     return best;
+}
+
+// It hangs at one's side, but lands where one looks: on a belt, say.
+Vector3 Bucket::ModifyDropVelocity(Vector3 velocity) const {
+    constexpr float Flight = 0.35f, Lift = 0.8f; // seconds; m/s
+    std::optional<Vector3> sight = holder ? holder->GetSightOrigin(*this) : std::nullopt;
+    if (sight) {
+        Vector3 ahead = ProjectOnPlane(velocity, Vector3::Up()).Normalized();
+        Vector3 aside = ProjectOnPlane(transform.Position() - *sight, Vector3::Up());
+        velocity += Vector3::Up() * Lift - (aside - ahead * Dot(aside, ahead)) / Flight;
+    }
+    return HeldItem::ModifyDropVelocity(velocity);
 }
 
 void Bucket::OnUseStart() {

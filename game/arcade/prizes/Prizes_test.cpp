@@ -154,7 +154,7 @@ TEST_CASE("a guest's ball through the hoop counts for the guest") {
     CHECK(ball.LastThrowerSteamId() == guest.Player()->steamId);
 
     // A short throw, well above the ring.
-    guest.Stand({28.6f, 0, -2.14f}, {28.6f, 4.4f, 0.36f});
+    guest.Stand({28.6f, 0, -2.14f}, {28.6f, 4.3f, 0.36f});
     crew.Run(0.6);
     guest.Hold(Key::Q);
     crew.Run(0.06);

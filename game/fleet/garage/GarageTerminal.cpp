@@ -213,6 +213,7 @@ bool GarageTerminal::IsOpenAnyway() const {
 
 void GarageTerminal::LoadSaveData(const GarageTerminalSaveData& data) {
     SERVER_ONLY();
+    ServerCancelHold(); // nobody pays for what was begun in the old world
     _insertSpent = false;
     _unlocked = data.unlocked || IsOpenAnyway();
     if (_unlocked) return ApplyUnlock();

@@ -53,7 +53,7 @@ protected:
     void OnEnable() override;
     void OnDisable() override;
     void OnServerStart() override;
-    void OnServerReload() override { ServerCancelHold(); } // nobody pays for what was begun in the old world
+    void OnServerReload() override {} // LoadSaveData ends what was begun
     void OnClientStart() override;
 
 private:

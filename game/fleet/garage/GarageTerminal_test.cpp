@@ -83,7 +83,10 @@ TEST_CASE("a badge that stays in buys the depot, one that is pulled doesn't") {
     crew.Run(1);
     badge(true);
     crew.Run(1.5);
-    host.Do([&] { terminal.LoadSaveData({"depot", false}); });
+    host.Do([&] {
+        NetworkServer::BeginReload();
+        terminal.LoadSaveData({"depot", false});
+    });
     crew.Run(3);
     CHECK_FALSE(terminal.IsUnlocked());
     CHECK(guest.Player()->balanceCents == 2100);
