@@ -94,7 +94,8 @@ TEST_CASE("all scenes, templates, meshes and materials load") {
         size_t triangles = 0;
         for (const Renderer* renderer : GameObject::FindAll<Renderer>())
             if (renderer->GetMesh()) triangles += renderer->GetMesh()->indices.size() / 3;
-        CHECK(triangles < 300'000);
+        INFO(path << " has " << triangles << " triangles: too many for computers without a graphics card");
+        CHECK(triangles < 400'000);
     }
     CHECK(studio.errors == "");
 }

@@ -93,7 +93,7 @@ TEST_CASE("preferences outlive their object once flushed") {
     ReplaceFile(path, AsBytes("{broken"));
     LogListener quiet([](LogLevel, std::string_view) {});
     Preferences fresh(path);
-    CHECK(!fresh.Find("id"));
+    REQUIRE(fresh.Find("id")); // from the copy
     CHECK(fresh.Flush());
     // A flush does not overwrite what may still be wanted.
     CHECK(ReadTextFile(path + ".corrupt") == "{broken");

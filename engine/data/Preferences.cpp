@@ -9,15 +9,25 @@
 Preferences::Preferences(std::string path) : _path(std::move(path)) {
     if (_path.empty() || !FileExists(_path)) return;
     try {
-        Json json = Json::Parse(ReadTextFile(_path), _path);
-        for (auto& [name, value] : json.GetMembers()) _values[name] = value.AsText();
+        Read(_path);
     } catch (const std::runtime_error& error) {
         // What it held may still be wanted: the next flush must not overwrite it.
         LogError("[Preferences] {}; the file is kept as '{}.corrupt'", error.what(), _path);
-        _values.Clear();
         std::error_code ignored;
         std::filesystem::rename(_path, _path + ".corrupt", ignored);
+        try {
+            if (FileExists(CopyPath())) Read(CopyPath());
+        } catch (const std::runtime_error& also) {
+            LogError("[Preferences] {}", also.what());
+        }
     }
+}
+
+void Preferences::Read(const std::string& path) {
+    Json json = Json::Parse(ReadTextFile(path), path);
+    OrderedMap<std::string, std::string> values;
+    for (auto& [name, value] : json.GetMembers()) values[name] = value.AsText();
+    _values = std::move(values);
 }
 
 bool Preferences::Flush() const {
@@ -30,7 +40,8 @@ bool Preferences::Flush() const {
     }
     writer.EndObject();
     try {
-        ReplaceFile(_path, AsBytes(writer.text));
+        // Hosts know players by an id that is in here: one damaged byte must not cost it.
+        for (const std::string& path : {_path, CopyPath()}) ReplaceFile(path, AsBytes(writer.text));
         return true;
     } catch (const FileError& error) {
         LogError("[Preferences] {}", error.what());

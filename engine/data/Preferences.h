@@ -6,7 +6,7 @@
 
 class Preferences {
 public:
-    // Reads the file if there is one. Without a path nothing is kept.
+    // Reads the file if there is one, or its copy if it is damaged. Without a path nothing is kept.
     explicit Preferences(std::string path);
 
     const std::string* Find(std::string_view name) const { return _values.Find(name); }
@@ -16,6 +16,9 @@ public:
     bool Flush() const; // writes them all; a failure is logged and returns false
 
 private:
+    void Read(const std::string& path);
+    std::string CopyPath() const { return _path + ".copy"; }
+
     std::string _path;
     OrderedMap<std::string, std::string> _values;
 };

@@ -131,6 +131,9 @@ void EventDirector::CheckScene() const {
 }
 
 void EventDirector::Start() {
+    for (const WorldEvent* event : GameObject::FindAll<WorldEvent>())
+        if (IndexOf(*event) < 0)
+            LogError("[Events] '{}' never comes: it is not in the director's list of events", event->gameObject.name);
     std::string hours = fmt::format("({:02}:00-{:02}:00)", eventsFromHour, eventsUntilHour);
     if (eventsFromHour >= eventsUntilHour) LogError("[Events] event hours are empty {}", hours);
     int earliest = WakeMinute() + startOfDayGraceMinutes;

@@ -249,7 +249,10 @@ TEST_CASE("the game's words fit, at work, at a desk and at night" * doctest::tes
         for (UIShatter* button : GameObject::Find<GameMenu>()->gameObject.GetAllInChildren<UIShatter>(true))
             if (button->gameObject.name == "Invite") button->gameObject.SetActive(true);
     });
-    inAllLanguages("pause", "", 0.3, [](const std::string&) {});
+    inAllLanguages("pause", "", 0.3, [](const std::string& language) {
+        for (LocalizedText* text : GameObject::Find<GameMenu>()->gameObject.GetAllInChildren<LocalizedText>())
+            if (text->gameObject.name == "Kept") text->SetKey(LongestOf("Menu_Kept_", language));
+    });
     host.Do([] { GameObject::Find<GameMenu>()->BackToGame(); });
 
     host.Do([] { ShiftSummaryManager::Instance()->ServerSimulate("busy"); });

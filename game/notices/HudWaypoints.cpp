@@ -243,11 +243,13 @@ void HudWaypoints::Draw(const Waypoint& waypoint, Visual& visual, Vector3 place,
         float far = farDistance == nearDistance
                         ? 0
                         : Clamp01((distance - nearDistance) / (farDistance - nearDistance));
-        constexpr Vector2 ForWords{56, 40}; // under the mark, which stays on the screen with them
-        point = {Clamp(point.x, ForWords.x, screen.x - ForWords.x),
-                 Clamp(point.y, ForWords.y, screen.y - ForWords.y)};
+        float scale = Lerp(nearScale, farScale, far);
+        // The mark stays on the screen with the words under it.
+        float words = mark.label ? mark.label->PreferredSize(mark.label->rect.Size().x).x : 0;
+        Vector2 room{words * scale / 2 + 24, 40};
+        point = {Clamp(point.x, room.x, screen.x - room.x), Clamp(point.y, room.y, screen.y - room.y)};
         _places.push_back(point);
-        Paint(waypoint, visual.marker, point, Lerp(nearScale, farScale, far));
+        Paint(waypoint, visual.marker, point, scale);
     } else if (visual.arrow.rect) {
         Vector2 centre = screen / 2, offset = point - centre;
         if (offset.SqrLength() < 1e-4f) offset = {0, 1};

@@ -5,13 +5,14 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/render/MeshRenderer.h"
 #include "game/day/NightOrder.h"
 #include "game/notices/HudWaypoints.h"
 
 COMPONENT_CLASS(ShopDispenser) {
     PRIVATE_FIELDS(leftDoor, rightDoor, openDuration, closeDuration, openEase, closeEase, spawnPoint,
-                   spawnSpread, randomizeRotation, chargeDuration, openHoldBeforeDrop, interItemDelay,
+                   spawnSpread, pushSpeed, randomizeRotation, chargeDuration, openHoldBeforeDrop, interItemDelay,
                    holdBeforeClose, resetDuration, bulbRenderer, bulbFillProperty, openSound, closeSound,
                    conveyorLoopSound, conveyorStartDelay, conveyorTailDuration);
     FIELDS(waypoint);
@@ -100,6 +101,7 @@ void ShopDispenser::SpawnNext() {
     Quaternion rotation = _randomizeRotation ? Quaternion::LookRotation(random.OnSphere(), random.OnSphere())
                                              : point.Rotation();
     GameObject& object = Instantiate(*item.original, point.Position() + aside, rotation);
+    if (auto* body = object.Get<Rigidbody>()) body->SetVelocity(point.Forward() * _pushSpeed);
     if (item.configure) item.configure(object);
     NetworkServer::Spawn(object);
 }

@@ -64,7 +64,7 @@ private:
     float _openDuration = 0.35f, _closeDuration = 0.45f;
     Ease _openEase = Ease::OutBack, _closeEase = Ease::InOutQuad;
     Ref<GameObject> _spawnPoint; // none: the dispenser itself
-    float _spawnSpread = 0.05f;
+    float _spawnSpread = 0.05f, _pushSpeed = 2.4f; // metres; m/s, out of the hatch: its doors close soon
     bool _randomizeRotation = true;
     Ref<WaypointTarget> waypoint;
     float _chargeDuration = 1, _openHoldBeforeDrop = 0.15f, _interItemDelay = 0.35f;

@@ -112,6 +112,22 @@ TEST_CASE("the dispenser drops all that waits in one go, on every peer") {
     crew.Run(3);
     CHECK(countPickaxes(guest) == before + 4);
 
+    // However much it is, nothing is shut in.
+    std::vector<GameObject*> sticks;
+    host.Do([&] {
+        for (int i = 0; i < 10; ++i)
+            machine.ServerDispense(Assets::LoadTemplate("Prefabs/Tools/Dynamite"),
+                                   [&](GameObject& stick) { sticks.push_back(&stick); });
+    });
+    crew.Run(9);
+    REQUIRE(sticks.size() == 10);
+    for (GameObject* stick : sticks) {
+        Vector3 place = host.Do([&] { return machine.transform.ToLocalPoint(stick->transform.Position()); });
+        CHECK(place.z > 0.95f);
+        CHECK(place.y < 0.6f);
+    }
+    TakePicture(crew, guest, "dispenser-many");
+
     // Nights don't wait.
     host.Do([&] {
         for (int i = 0; i < 2; ++i) machine.ServerDispense(Assets::LoadTemplate("Prefabs/Tools/Pickaxe"));

@@ -117,7 +117,7 @@ TEST_CASE("a text is found in the language, its sibling, or English, and else is
     CHECK(words.ApplyPalette("[c1]ok[/c] [c7]") == "<color=#2F8F4E>ok</color> [c7]");
 }
 
-// New texts are English at first, and a warning names them. Make it a CHECK before a release.
+// A row lacks a language when neither it nor its sibling has words: players would read English there.
 TEST_CASE("every text is there in all languages") {
     LocalizationTable table;
     table.Load(ReadTextFile("content/Data/lang.csv"));
@@ -133,7 +133,7 @@ TEST_CASE("every text is there in all languages") {
                 languages += " " + std::string(language.id);
         if (!languages.empty()) missing += "\n" + key + ":" + languages;
     }
-    WARN_MESSAGE(missing == "", "these texts lack languages: ", missing);
+    CHECK_MESSAGE(missing == "", "these texts lack languages: ", missing);
 }
 
 // Keys look like "Error_Kicked". So do a few other names.

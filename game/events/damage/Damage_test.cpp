@@ -19,6 +19,8 @@
 
 #include <doctest/doctest.h>
 
+#include <set>
+
 namespace {
 BurstPipe& PipeOf(PlayingMember& member, const char* id) {
     return member.Do([&]() -> BurstPipe& {
@@ -144,7 +146,14 @@ TEST_CASE("the facility lies dark for as long as anybody has a reason") {
     set(PowerCutReason::Sleep, true);
     set(PowerCutReason::Event, false);
     CHECK(host.Do([] { return PowerCutController::IsPowerCut(); }));
-    CHECK(lamps() < usual / 3);
+    host.Do([] {
+        const std::set<std::string> ownPower{"emergency-lights", "Tunnel", "Studio", "exit-door", "Flashlight"};
+        for (Light* light : GameObject::FindAll<Light>()) {
+            const std::string& root = light->transform.Root().gameObject.name;
+            CHECK_MESSAGE((!light->IsActive() || ownPower.contains(root)), root,
+                          " has light without power: its id belongs to 'mains' in content/Facility/Mains.json");
+        }
+    });
     CHECK(ambient() == 0);
     TakePicture(crew, host, "power-cut", {-12, 3, -14}, {3, 4, 2});
     TakePicture(crew, host, "night-lobby", {0, 1.7f, -18.8f}, {-1, 1.5f, -27});

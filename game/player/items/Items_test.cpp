@@ -375,7 +375,8 @@ TEST_CASE("a saved world has its things again, and players what they had on them
     });
 }
 
-TEST_CASE("over bad lines nothing is lost or doubled, and all agree who has what") {
+TEST_CASE("over bad lines nothing is lost or doubled, and all agree who has what" *
+          doctest::test_suite("bad-lines")) {
     Link badLine{.delay = 0.08, .jitter = 0.02, .loss = 0.05};
     PlayerCrew crew(1);
     crew.frameSeconds = 0.04;
