@@ -68,6 +68,7 @@ void TimelapseCapture::OnHour(int hour) {
 Routine TimelapseCapture::CaptureSoon(int hour, int day) {
     int generation = _generation;
     if (_hourShotDelaySeconds > 0) co_await RealSeconds{_hourShotDelaySeconds};
+    co_await Until{[] { return GameTime::Now() >= Day::EggTouchdownTime(); }}; // no picture without the egg
     if (generation == _generation) Capture(hour, day);
 }
 
