@@ -6,6 +6,8 @@
 #include "engine/data/Format.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
+#include "game/day/Day.h"
+#include "game/day/GamePause.h"
 #include "game/daycycle/DayClock.h"
 #include "game/daycycle/GameEndController.h"
 #include "game/notices/LoadingScreen.h"
