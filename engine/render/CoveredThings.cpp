@@ -17,8 +17,8 @@ const std::shared_ptr<Mesh>& Box() {
         auto mesh = std::make_shared<Mesh>();
         for (int i = 0; i < 8; ++i)
             mesh->positions.push_back({i & 1 ? 1.0f : -1.0f, i & 2 ? 1.0f : -1.0f, i & 4 ? 1.0f : -1.0f});
-        mesh->indices = {0, 1, 3, 0, 3, 2, 4, 5, 7, 4, 7, 6, 0, 1, 5, 0, 5, 4,
-                         2, 3, 7, 2, 7, 6, 0, 2, 6, 0, 6, 4, 1, 3, 7, 1, 7, 5};
+        mesh->indices = {0, 2, 3, 0, 3, 1, 4, 5, 7, 4, 7, 6, 0, 1, 5, 0, 5, 4,
+                         2, 6, 7, 2, 7, 3, 0, 4, 6, 0, 6, 2, 1, 3, 7, 1, 7, 5};
         mesh->Changed();
         return mesh;
     }());
@@ -59,13 +59,11 @@ void CoveredThings::AddWhatShows(const View& view, DrawList& list) {
     const MaterialValues* levels[] = {&plain};
     plain.GetShader().GetProgram(Shader::Depth, 0).Use(levels);
     glDepthMask(GL_FALSE);
-    glDisable(GL_CULL_FACE);
     for (size_t i = 0; i < _things.size(); ++i) {
         glBeginQuery(GL_ANY_SAMPLES_PASSED, Query(i));
         DrawMesh(*Box(), 0, uint32_t(i), 1);
         glEndQuery(GL_ANY_SAMPLES_PASSED);
     }
-    glEnable(GL_CULL_FACE);
     glDepthMask(GL_TRUE);
 
     for (size_t i = 0; i < _things.size(); ++i) {

@@ -24,3 +24,7 @@ void Remark(std::string line);
 
 // How long work usually takes, in milliseconds: the median of many times. What comes before each does not count.
 double UsualTime(int times, const std::function<void()>& work, const std::function<void()>& before = {});
+
+// What all cores have worked for this program so far, in milliseconds: for what keeps several of them busy, such as
+// pictures. Other programs hardly change it.
+double WorkDone();

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <ctime>
 #include <fmt/core.h>
 #include <optional>
 #include <string>
@@ -38,6 +39,12 @@ double UsualTime(int times, const std::function<void()>& work, const std::functi
     auto middle = all.begin() + times / 2;
     std::nth_element(all.begin(), middle, all.end());
     return *middle;
+}
+
+double WorkDone() {
+    timespec time;
+    clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
+    return double(time.tv_sec) * 1e3 + double(time.tv_nsec) * 1e-6;
 }
 
 namespace {

@@ -73,7 +73,7 @@ BENCHMARK(SmallMessages)->Name("a join at 80 ms and 5 % loss: latest small messa
 
 void ProcessorTime(benchmark::State& state) {
     for (auto _ : state) SimulateJoin(1);
-    AimForTime(state, 600); // 10 ms for each second of play, both ends and the simulated link
+    AimForTime(state, 60); // 1 ms for each second of play, both ends and the simulated link
 }
 BENCHMARK(ProcessorTime)->Name("a join of one minute: processor time")->Unit(benchmark::kMillisecond);
 }

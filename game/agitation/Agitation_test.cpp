@@ -82,7 +82,7 @@ TEST_CASE("work stirs the egg up, on every peer, and a puzzle calms it") {
         GameObject::Find<EggTerrainSync>()->ServerExplode({0, 6.5f, -2.4f}, 1, 0.8f, 0, {}, 0);
         for (int i = 0; i < 70; ++i) AgitationManager::ServerAddDigs(place, 1);
     });
-    crew.Run(2);
+    crew.Run(3); // the map of dangers has been sent again
     CHECK(complaints == 1);
     CHECK(egg.Agitation() == doctest::Approx(38.5f * alone));
     CHECK(seen.Agitation() == egg.Agitation());

@@ -96,7 +96,7 @@ void Beginning(benchmark::State& state) {
             for (int time = 0; time < 4; ++time) least = std::min(least, FrameOfBegin(crew, id) - usual);
             worst = std::max(worst, least);
         }
-    AimForAtMost(state, worst, 8, "ms");
+    AimForAtMost(state, worst, 2, "ms");
 }
 BENCHMARK(Beginning)->Name("the frame in which an event begins, above others")->Iterations(1);
 }

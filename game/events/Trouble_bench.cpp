@@ -47,7 +47,7 @@ void Trouble(benchmark::State& state) {
                                   [] { BurstPipe::All()[0]->ServerResetIntact(); }),
                             usual([] { EggShakeEvent::Instance()->PlayLurch(); })});
     }
-    AimForAtMost(state, slowest, 8, "ms in the slowest frame");
+    AimForAtMost(state, slowest, 2, "ms in the slowest frame");
 }
 BENCHMARK(Trouble)->Name("the lights go out, a pipe bursts, the egg shakes")->Iterations(1);
 }

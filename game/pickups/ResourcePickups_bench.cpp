@@ -102,7 +102,7 @@ void JoinWithPickups(benchmark::State& state) {
             30);
         seconds = crew.Now() - inWorld;
     }
-    AimForAtMost(state, seconds, 1, "s");
+    AimForAtMost(state, seconds, 0.1, "s");
 }
 BENCHMARK(JoinWithPickups)->Name("until a joiner in the world has 1,000 pickups")->Iterations(1);
 

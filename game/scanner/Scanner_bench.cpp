@@ -25,6 +25,6 @@ static void Scan(benchmark::State& state) {
                          }) -
                usual;
     }
-    AimForAtMost(state, cost, 5, "ms");
+    AimForAtMost(state, cost, 0.5, "ms");
 }
 BENCHMARK(Scan)->Name("a scan of the egg, on a host")->Iterations(1);

@@ -10,11 +10,9 @@
 #include "game/shell/EggShellManager.h"
 #include "game/terrain/EggTerrain.h"
 
-#include <chrono>
-
 namespace {
 
-// The quickest of many frames with their pictures, in milliseconds: with culling or without, in the hall or in a
+// The least work of many frames with their pictures, in milliseconds: with culling or without, in the hall or in a
 // cave. There are holes in the shell, and caves behind them.
 double FrameAndPicture(bool culls, bool inCave) {
     Peer peer({});
@@ -53,12 +51,10 @@ double FrameAndPicture(bool culls, bool inCave) {
     eye.target = std::make_shared<RenderTexture>(1280, 720);
     double best = 1e9;
     for (int i = 0; i < 60; ++i) {
-        auto start = std::chrono::steady_clock::now();
+        double start = WorkDone();
         peer.Frame(0.02);
         eye.target->Read();
-        best = std::min(
-            best,
-            std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+        best = std::min(best, WorkDone() - start);
     }
     Graphics::Close();
     return best;
@@ -67,14 +63,14 @@ double FrameAndPicture(bool culls, bool inCave) {
 void Hall(benchmark::State& state) {
     double saved = 0;
     for (auto _ : state) saved = FrameAndPicture(false, false) - FrameAndPicture(true, false);
-    AimForAtLeast(state, saved, 0, "ms");
+    AimForAtLeast(state, saved, 0, "ms of work");
 }
 BENCHMARK(Hall)->Name("what leaving out unseen flesh saves in the hall")->Iterations(1);
 
 void Cave(benchmark::State& state) {
     double cost = 0;
     for (auto _ : state) cost = FrameAndPicture(true, true) - FrameAndPicture(false, true);
-    AimForAtMost(state, cost, 0.5, "ms");
+    AimForAtMost(state, cost, 0.5, "ms of work");
 }
 BENCHMARK(Cave)->Name("what it costs in a cave")->Iterations(1);
 }

@@ -23,7 +23,7 @@ static void FirstShell(benchmark::State& state) {
         ShellHall hall(true);
         state.SetIterationTime(Measure([&] { hall.Settle(); }));
     }
-    AimForTime(state, 400);
+    AimForTime(state, 25);
 }
 BENCHMARK(FirstShell)->Name("the first shell")->UseManualTime();
 
@@ -87,12 +87,17 @@ static void DrawSplitShell(benchmark::State& state) {
     camera.transform.SetPose(view.transform.Position(), view.transform.Rotation());
     RenderTexture texture(1280, 720);
     auto draw = [&] {
-        double best = 1;
-        for (int i = 0; i < 30; ++i)
-            best = std::min(best, Measure([&] { camera.Render(texture), texture.Read(); }));
+        double best = 1e9;
+        for (int i = 0; i < 30; ++i) {
+            double start = WorkDone();
+            peer.Frame(0.02);
+            camera.Render(texture), texture.Read();
+            best = std::min(best, WorkDone() - start);
+        }
         return best;
     };
     Random random(1);
+    double added = 0;
     for (auto _ : state) {
         double whole = draw();
         for (int i = 0; i < 300; ++i) {
@@ -101,8 +106,8 @@ static void DrawSplitShell(benchmark::State& state) {
             shell.NetworkRequestSplit(ids[size_t(random.Int(0, int(ids.size())))], 0);
         }
         settle();
-        state.SetIterationTime(std::max(draw() - whole, 0.0));
+        added = draw() - whole;
     }
-    AimForTime(state, 15);
+    AimForAtMost(state, added, 15, "ms of work");
 }
-BENCHMARK(DrawSplitShell)->Name("what a well-split shell adds to a picture")->UseManualTime()->Iterations(1);
+BENCHMARK(DrawSplitShell)->Name("what a well-split shell adds to a picture")->Iterations(1);

@@ -52,6 +52,6 @@ static void Strike(benchmark::State& state) {
             if (shovel.Durability() < before) strikes.push_back(spent);
             for (int k = 0; k < 20; ++k) frame();
         }
-    AimForAtMost(state, strikes.empty() ? 1e9 : median(strikes), 3, "ms");
+    AimForAtMost(state, strikes.empty() ? 1e9 : median(strikes), 0.3, "ms");
 }
 BENCHMARK(Strike)->Name("a strike, from the swing to the dug flesh, on a host")->Iterations(1);
