@@ -4,7 +4,7 @@
 
 static const Shader s_crew("Crew", R"glsl(
 uniform float _Roughness = 0.8;
-uniform vec4 _CoatColor = vec4(1);
+uniform vec4 _CoatColor = vec4(1, 1, 1, 0); // only coats have one
 uniform sampler2D _NameTex;
 uniform vec4 _NamePlace = vec4(0, 1.19, 0.27, 0.27); // its middle and size on the back
 uniform float _FadeStart = 0; // metres from the eyes; nearer ones are not seen
@@ -17,6 +17,8 @@ void Describe(inout Surface s) {
     distance *= 1 + 5 * limb; // arms stay, and the legs of who tumbles
     if (s.local.y > 1.33 && abs(s.local.x) < 0.13)
         distance *= 0.6; // nobody looks down his own collar
+    if (_CoatColor.a == 0 && s.local.y > 0.85 && abs(s.local.x) < 0.6)
+        distance *= 0.45; // the shirt goes before the coat over it
     distance = max(distance - _EyesBack * 5, 0); // without a fade all is seen
     if (distance < _FadeEnd) {
         float seen = (distance - _FadeStart) / max(_FadeEnd - _FadeStart, 1e-4);

@@ -1,32 +1,35 @@
 #include "game/player/body/GroundShadow.h"
 
 #include "engine/animation/Animator.h"
+#include "engine/geometry/Mesh.h"
+#include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/MeshRenderer.h"
 #include "engine/render/Shader.h"
 #include "game/player/motor/GroundLayers.h"
 
-COMPONENT_CLASS(GroundShadow) {
-    FIELDS(strength, standing, fadeHeight);
-    type.Requires<MeshRenderer>();
-}
+COMPONENT_CLASS(GroundShadow) { FIELDS(strength, standing, fadeHeight); }
 
 static const Shader s_shadow("Ground shadow", R"glsl(
 uniform float _Strength = 0;
-uniform vec4 _Core = vec4(0); // metres to each side in which it is darkest
+uniform vec4 _Core = vec4(0, 0, 0.75, 0); // metres to each side in which it is darkest, and in which it fades
 void Describe(inout Surface s) {
     s.albedo = s.emission = vec3(0);
-    s.alpha = _Strength * smoothstep(0.75, 0, length(max(abs(s.local.xz) - _Core.xy, 0)));
+    s.alpha = _Strength * smoothstep(_Core.z, 0, length(max(abs(s.local.xz) - _Core.xy, 0)));
 }
 )glsl",
                              {.blend = Blend::Transparent, .isLit = false});
 
 void GroundShadow::Awake() {
     _animator = gameObject.GetInParents<Animator>();
-    _renderer = gameObject.Get<MeshRenderer>();
+    // Only now, so that it is no part of what is outlined, or pictured for the shop.
+    _renderer = gameObject.Add<MeshRenderer>();
+    _renderer->mesh = Assets::Load<Mesh>("Meshes/Crew/Shadow");
+    _renderer->castShadows = false;
     Vector3 half = transform.LocalScale() * 0.75f; // its edge is as soft under a cart as under a body
-    _renderer->Overrides().Set("_Core", Vector4(Max(half.x - 0.75f, 0), Max(half.z - 0.75f, 0), 0, 0));
+    float fade = Min(Min(half.x, half.z), 0.75f);
+    _renderer->Overrides().Set("_Core", Vector4(half.x - fade, half.z - fade, fade, 0));
 }
 
 void GroundShadow::LateUpdate() {
