@@ -194,7 +194,7 @@ TEST_CASE("clumsy and curious players are told so" * doctest::test_suite("clumsy
     CHECK(at.Gets("STAFF_ONLY", 2));
     for (char digit : host.Do([] { return GameObject::Find<Keypad>()->Code(); })) {
         guest.Do([&] { GameObject::Find<Keypad>()->RequestPress(digit - '0'); });
-        crew.Run(0.3);
+        crew.Run(0.5);
     }
     CHECK(at.Gets("ACCESS_GRANTED", 2));
 

@@ -33,7 +33,8 @@ void SwingItem::Awake() {
     Super::Awake();
     _restOffset = holdOffset;
     _restRotation = holdRotation;
-    if (swingCurve.keys.empty()) swingCurve.keys = {{0, 0, 0, 4}, {0.35f, 1, 0, 0}, {1, 0, -1.5f, 0}};
+    if (swingCurve.keys.empty()) // lifted, held for a moment, and down
+        swingCurve.keys = {{0, 0, 0, 5}, {0.22f, 0.42f, 0.4f, 0.4f}, {0.38f, 1, 6, 0}, {1, 0, -1.5f, 0}};
 }
 
 bool SwingItem::IsSwinging() const { return IsOwner() ? _swinging : isSwinging.Get(); }

@@ -13,7 +13,8 @@ uniform float _EyesBack = 0; // metres that something keeps the eyes back: they 
 
 void Describe(inout Surface s) {
     float distance = length(cameraPosition.xyz - s.position);
-    distance *= 1 + 2 * smoothstep(0.16, 0.42, abs(s.local.x)); // arms stay, and hands before the face
+    float limb = max(smoothstep(0.14, 0.22, abs(s.local.x)), 1 - smoothstep(0.65, 0.8, s.local.y));
+    distance *= 1 + 5 * limb; // arms stay, and the legs of who tumbles
     if (s.local.y > 1.33 && abs(s.local.x) < 0.13)
         distance *= 0.6; // nobody looks down his own collar
     distance = max(distance - _EyesBack * 5, 0); // without a fade all is seen

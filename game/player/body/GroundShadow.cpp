@@ -14,9 +14,10 @@ COMPONENT_CLASS(GroundShadow) {
 
 static const Shader s_shadow("Ground shadow", R"glsl(
 uniform float _Strength = 0;
+uniform vec4 _Core = vec4(0); // metres to each side in which it is darkest
 void Describe(inout Surface s) {
     s.albedo = s.emission = vec3(0);
-    s.alpha = _Strength * smoothstep(0.75, 0, length(s.local.xz));
+    s.alpha = _Strength * smoothstep(0.75, 0, length(max(abs(s.local.xz) - _Core.xy, 0)));
 }
 )glsl",
                              {.blend = Blend::Transparent, .isLit = false});
@@ -24,6 +25,8 @@ void Describe(inout Surface s) {
 void GroundShadow::Awake() {
     _animator = gameObject.GetInParents<Animator>();
     _renderer = gameObject.Get<MeshRenderer>();
+    Vector3 half = transform.LocalScale() * 0.75f; // its edge is as soft under a cart as under a body
+    _renderer->Overrides().Set("_Core", Vector4(Max(half.x - 0.75f, 0), Max(half.z - 0.75f, 0), 0, 0));
 }
 
 void GroundShadow::LateUpdate() {

@@ -17,18 +17,21 @@ void PlayerEffort::OnAnimatorIK() {
         return _posture.*part = Lerp(_posture.*part, wanted, share);
     };
     float lean = follow(&Posture::lean), twist = follow(&Posture::twist), knees = follow(&Posture::knees);
+    float ahead = follow(&Posture::ahead), freeArm = follow(&Posture::freeArm);
     _lift = _blow = 0;
 
     Quaternion body = transform.Rotation();
-    auto turn = [&](HumanBone bone, float part) {
+    auto turn = [&](HumanBone bone, Quaternion way) {
         if (Transform* joint = _animator->Bone(bone))
-            joint->SetRotation(body * Quaternion::Euler(lean * part, -twist * part, 0) * body.Inverse() *
-                               joint->Rotation());
+            joint->SetRotation(body * way * body.Inverse() * joint->Rotation());
     };
-    turn(HumanBone::Spine, 0.5f);
-    turn(HumanBone::Chest, 0.5f);
+    turn(HumanBone::Spine, Quaternion::Euler(lean / 2, -twist / 2, 0));
+    turn(HumanBone::Chest, Quaternion::Euler(lean / 2, -twist / 2, 0));
+    float left = 1 - _animator->leftHand.positionWeight, right = 1 - _animator->rightHand.positionWeight;
+    turn(HumanBone::LeftUpperArm, Quaternion::Euler(0, 0, -freeArm * left));
+    turn(HumanBone::RightUpperArm, Quaternion::Euler(0, 0, freeArm * right));
     // The feet stay where they are: the knees give way.
     float standing = Min(_animator->leftFoot.positionWeight, _animator->rightFoot.positionWeight);
     if (Transform* hips = _animator->Bone(HumanBone::Hips))
-        hips->SetPosition(hips->Position() - Vector3::Up() * (knees * standing));
+        hips->SetPosition(hips->Position() + body * Vector3{0, -knees, ahead} * standing);
 }

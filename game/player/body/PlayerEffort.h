@@ -16,11 +16,11 @@ protected:
     void OnAnimatorIK() override;
 
 private:
-    // Degrees forward and to the left, and metres down
+    // Degrees forward and to the left; metres down and ahead; degrees between the body and a free arm
     struct Posture {
-        float lean = 0, twist = 0, knees = 0;
+        float lean = 0, twist = 0, knees = 0, ahead = 0, freeArm = 0;
     };
-    Posture lifted{-34, -36, 0.03f}, struck{36, 20, 0.14f};
+    Posture lifted{-34, -36, 0.03f, -0.07f, 35}, struck{30, 20, 0.12f, 0.13f, 30};
     float smoothing = 30; // 1/s
 
     Ref<Animator> _animator;

@@ -108,15 +108,16 @@ Routine CinematicSequence::PlayAll(bool fromBlack) {
 void CinematicSequence::TakeView(CinematicCamera& shot) {
     CutAway.Raise();
     _camera->BeginOverride();
-    _player->SetSpectatorLook(true);
     shot.onShown.Raise();
 }
 
 Routine CinematicSequence::GlideTo(CinematicCamera& shot) {
     PlayerCamera::ViewPose from = _camera->GetViewPose(), to = shot.Sample(0);
     TakeView(shot);
+    constexpr float outOfHead = 0.7f; // before, the own mask and hat would be in the way
     for (float t = 0; t < moveSeconds; t += Time::Delta()) {
         float share = Clamp01(moveCurve.Evaluate(t / moveSeconds));
+        if (share * Distance(from.position, to.position) > outOfHead) _player->SetSpectatorLook(true);
         _camera->SetOverridePose(Lerp(from.position, to.position, share),
                                  Slerp(from.rotation, to.rotation, share),
                                  Lerp(from.fieldOfView, to.fieldOfView, share));
@@ -193,4 +194,5 @@ void CinematicSequence::CutTo(const CinematicCamera& shot) {
     _pose = shot.Sample(0);
     _positionVelocity = {}, _fovVelocity = 0;
     _camera->SetOverridePose(_pose.position, _pose.rotation, _pose.fieldOfView);
+    _player->SetSpectatorLook(true);
 }
