@@ -191,7 +191,7 @@ TEST_CASE("each level of depth and of sensitivity finds more" * doctest::test_su
     };
     size_t found = scan();
     CHECK(found > 0);
-    for (auto upgrade : {ScannerUpgrade::Depth, ScannerUpgrade::Sensitivity})
+    for (auto upgrade : {ScannerUpgrade::Sensitivity, ScannerUpgrade::Depth})
         while (host.Do([&] { return ScannerUpgradeManager::Instance()->ServerBuy(upgrade); })) {
             size_t before = std::exchange(found, scan());
             CAPTURE(int(upgrade));

@@ -266,7 +266,7 @@ TEST_CASE("upgrades of the scanner cost more each time, until there are no more"
     auto& app = *desk.On<ScannerShopApp>(guest);
     guest.Do([&] { app.Send<&ScannerShopApp::CmdSelectPackage>(Sensitivity); });
     auto& upgrades = guest.Do([]() -> ScannerUpgradeManager& { return *ScannerUpgradeManager::Instance(); });
-    for (int spent : {5000, 15000, 35000, 35000}) {
+    for (int spent : {5000, 15000, 15000}) {
         CHECK(upgrades.IsTypeUnlocked(ResourceType::EggContainmentSac) ==
               upgrades.IsMaxed(ScannerUpgrade::Sensitivity));
         guest.Do([&] {

@@ -15,6 +15,7 @@
 #include "game/player/PlayerController.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/player/testing/TakePicture.h"
+#include "game/services/testing/Earned.h"
 
 #include <doctest/doctest.h>
 
@@ -115,6 +116,19 @@ TEST_CASE("the slot machine takes the badge's money, and pays what its reels sho
         CHECK(machine.IsJackpot({4, 4, 4}));
         CHECK_FALSE(machine.IsJackpot({0, 0, 0}));
     });
+
+    // Three of a kind each time: soon they are the best.
+    for (const Type::Field& field : table.machine.GetClass().Fields())
+        if (float always = 1; field.name == std::string_view("threeMatchChance"))
+            field.type().Copy(reinterpret_cast<char*>(&table.machine) + field.offset, &always);
+    std::string earned;
+    HearEarned(table.guest, earned);
+    table.SetBalance(100000);
+    for (int i = 0; i < 40 && earned.empty(); ++i) {
+        table.Use("Lever");
+        table.crew.Run(2.8);
+    }
+    CHECK(earned == "JACKPOT ");
 }
 
 TEST_CASE("the prize wheel stops for everybody at the section that pays") {
