@@ -76,6 +76,8 @@ public:
         // The text begins with the parser's own name for the error and its position, which we give ourselves.
         error = exception.what();
         if (size_t colon = error.find(": "); colon != std::string::npos) error.erase(0, colon + 2);
+        constexpr size_t Longest = 200; // it quotes what it has read, be it a whole world
+        if (error.size() > Longest) error = error.substr(0, Longest) + "…";
         return false;
     }
 

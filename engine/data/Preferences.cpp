@@ -7,7 +7,7 @@
 #include <filesystem>
 
 Preferences::Preferences(std::string path) : _path(std::move(path)) {
-    if (_path.empty() || !FileExists(_path)) return;
+    if (_path.empty() || (!FileExists(_path) && !FileExists(CopyPath()))) return;
     try {
         Read(_path);
     } catch (const std::runtime_error& error) {

@@ -1,9 +1,13 @@
-// Alone against a machine: whoever plays well beats it, whoever doesn't loses.
+// Alone at a cabinet: whoever plays well beats its machine, or has a score to show; whoever doesn't gets nothing.
 #include "engine/objects/GameObject.h"
 #include "engine/ui/canvas/UiImage.h"
+#include "engine/ui/layout/RectTransform.h"
 #include "game/arcade/cabinet/ArcadeCabinet.h"
+#include "game/arcade/games/ArcadeAimTrainerGame.h"
+#include "game/arcade/games/ArcadeAsteroidsGame.h"
 #include "game/arcade/games/ArcadePongGame.h"
 #include "game/arcade/games/ArcadeSkillCheckGame.h"
+#include "game/arcade/games/ArcadeSnakeGame.h"
 #include "game/facility/BadgeReader.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/PlayerCrew.h"
@@ -12,9 +16,13 @@
 
 using State = ArcadeGameBase::State;
 
-// Whether somebody with such hands gets the winner's money. They are asked in each frame.
+struct Gain {
+    int cents = 0, record = 0; // in the cabinet's table: games won, or the score
+};
+
+// What somebody with such hands gets. They are asked in each frame.
 template <class Game>
-static bool Wins(void (*hands)(PlayingMember& me, Game& game)) {
+static Gain Play(void (*hands)(PlayingMember& me, Game& game)) {
     PlayerCrew crew(1);
     PlayingMember& me = crew.Host();
     crew.Run(1);
@@ -34,7 +42,27 @@ static bool Wins(void (*hands)(PlayingMember& me, Game& game)) {
         hands(me, game);
     CHECK(game.GetState() == State::GameOver);
     crew.Run(0.5);
-    return me.Player()->balanceCents > paid;
+    return {me.Player()->balanceCents - paid, game.HighScores().Empty() ? 0 : game.HighScores()[0].value};
+}
+template <class Game>
+static bool Wins(void (*hands)(PlayingMember& me, Game& game)) {
+    return Play<Game>(hands).cents > 0;
+}
+
+// On the screen, as eyes find them.
+template <class Game>
+static std::vector<RectTransform*> Seen(Game& game, const std::string& name) {
+    std::vector<RectTransform*> all = game.gameObject.template GetAllInChildren<RectTransform>();
+    std::erase_if(all, [&](RectTransform* each) { return !each->gameObject.name.starts_with(name); });
+    return all;
+}
+// From there to the nearest of them; none: no way.
+static Vector2 WayTo(const std::vector<RectTransform*>& things, Vector2 from) {
+    Vector2 way;
+    for (RectTransform* thing : things)
+        if (Vector2 each = thing->AnchoredPosition() - from; way == Vector2() || each.Length() < way.Length())
+            way = each;
+    return way;
 }
 
 TEST_CASE("pong: who hits with the paddle's edge wins" * doctest::test_suite("alone")) {
@@ -59,4 +87,61 @@ TEST_CASE("timing: who meets the arc's end wins" * doctest::test_suite("alone"))
         me.Hold(Key::Space, isIn);
     }));
     CHECK_FALSE(Wins<ArcadeSkillCheckGame>([](PlayingMember&, ArcadeSkillCheckGame&) {}));
+}
+
+TEST_CASE("egg toss: who follows what flies, and shoots, wins" * doctest::test_suite("alone")) {
+    CHECK(Wins<ArcadeAimTrainerGame>([](PlayingMember& me, ArcadeAimTrainerGame& game) {
+        Vector2 way =
+            me.Do([&] { return WayTo(Seen(game, "AimTarget"), Seen(game, "Left")[0]->AnchoredPosition()); });
+        me.Hold(Key::D, way.x > 8), me.Hold(Key::A, way.x < -8);
+        me.Hold(Key::W, way.y > 8), me.Hold(Key::S, way.y < -8);
+        static bool isDown = false; // a finger that goes up and down
+        me.Hold(Key::Space, isDown = !isDown && way != Vector2() && way.Length() < 18);
+    }));
+    CHECK_FALSE(Wins<ArcadeAimTrainerGame>([](PlayingMember&, ArcadeAimTrainerGame&) {}));
+}
+
+TEST_CASE("the snake: who steers it to its food has a score to show" * doctest::test_suite("alone")) {
+    constexpr int Enough = 10;
+    CHECK(Play<ArcadeSnakeGame>([](PlayingMember& me, ArcadeSnakeGame& game) {
+              const std::vector<int>& cells = game.Cells();
+              if (cells.size() > 3 + Enough) return; // straight on, to the end
+              constexpr int Width = 20, Height = 15;
+              constexpr std::pair<Key, Vector2> Ways[] = {
+                  {Key::W, {0, 1}}, {Key::D, {1, 0}}, {Key::S, {0, -1}}, {Key::A, {-1, 0}}};
+              auto place = [](int cell) { return Vector2(float(cell % Width), float(cell / Width)); };
+              Vector2 food = place(game.Food());
+              Key best = Key::W;
+              float nearest = 1e9f;
+              for (auto [key, way] : Ways) {
+                  Vector2 next = place(cells[0]) + way;
+                  bool isFree = next.x >= 0 && next.x < Width && next.y >= 0 && next.y < Height &&
+                                std::ranges::none_of(cells, [&](int cell) { return place(cell) == next; });
+                  float distance = Abs(next.x - food.x) + Abs(next.y - food.y);
+                  if (isFree && distance < nearest) nearest = distance, best = key;
+              }
+              for (auto [key, way] : Ways) me.Hold(key, key == best);
+          }).record >= Enough);
+    CHECK(Play<ArcadeSnakeGame>([](PlayingMember&, ArcadeSnakeGame&) {}).record <=
+          1); // there may be one ahead
+}
+
+TEST_CASE("asteroids: who aims has a score to show" * doctest::test_suite("alone")) {
+    constexpr int Enough = 500;
+    CHECK(Play<ArcadeAsteroidsGame>([](PlayingMember& me, ArcadeAsteroidsGame& game) {
+              bool isDone = game.Score() >= Enough;
+              float rest = me.Do([&] {
+                  const RectTransform& ship = *Seen(game, "Ship")[0];
+                  Vector2 way = WayTo(Seen(game, "Rock"), ship.AnchoredPosition());
+                  float angle = Atan2(way.y, way.x) * RadToDeg - 90;
+                  return DeltaAngle(ship.transform.LocalRotation().EulerAngles().z, angle);
+              });
+              me.Hold(Key::A, !isDone && rest > 5), me.Hold(Key::D, !isDone && rest < -5);
+              static bool isDown = false;
+              me.Hold(Key::Space, isDown = !isDown && !isDone && Abs(rest) < 12);
+              me.Hold(Key::W, isDone); // into the next rock
+          }).record >= Enough);
+    CHECK(Play<ArcadeAsteroidsGame>([](PlayingMember& me, ArcadeAsteroidsGame&) {
+              me.Hold(Key::W);
+          }).record == 0);
 }

@@ -40,3 +40,17 @@ TEST_CASE("awards go to the first of the best, and what stands out most is featu
     std::vector<ShiftPlayerResult> nobody;
     AssignAwards(nobody);
 }
+
+TEST_CASE("each kind of work that counts has an award of its own") {
+    int given = 0;
+    for (int kind = 0; kind < WorkCategories::Count; ++kind) {
+        float enough = WorkCategories::AwardThreshold(WorkCategory(kind));
+        if (WorkCategory(kind) == WorkCategory::Sedate) continue; // nobody is praised for it
+        std::vector<ShiftPlayerResult> rows{Row(0, 0, 0, {{WorkCategory(kind), enough}})};
+        AssignAwards(rows);
+        CAPTURE(kind);
+        CHECK(rows[0].awardMask != 0);
+        CHECK((given & rows[0].awardMask) == 0);
+        given |= rows[0].awardMask;
+    }
+}

@@ -163,7 +163,11 @@ int ShiftSummaryManager::ReadyCount() const {
 }
 
 bool ShiftSummaryManager::AllPlayersReady() const {
-    return TotalPlayers() > 0 && ReadyCount() >= TotalPlayers();
+    constexpr double LongestSilence = 8; // seconds; whose program has died holds nobody up
+    auto crew = GameManager::GetKnownPlayers();
+    return !crew.empty() && std::ranges::all_of(crew, [&](const PlayerController* player) {
+        return IsReady(player->steamId) || (player->Owner() && player->Owner()->SilentFor() > LongestSilence);
+    });
 }
 
 bool ShiftSummaryManager::IsReady(uint64_t player) const {

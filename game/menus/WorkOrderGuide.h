@@ -38,6 +38,7 @@ private:
 
     void Follow(const WorkOrderStep& step);
     void Clear();
+    void LeadToSale(const WorkOrderStep& step);
 
     float _timer = 0;
     int _step = -1, _progress = 0;
@@ -45,4 +46,6 @@ private:
     std::optional<Errand> _errand;
     std::vector<std::string> _marks; // of the order's own places
     std::optional<Vector3> _flesh;   // where it lies open, nearby
+    bool _holdsFull = false;         // a bucket
+    int _salesLed = 0;
 };

@@ -164,13 +164,40 @@ TEST_CASE("with all upgrades the scanner finds every kind, and leaves out what i
     ScannerRig& rig = RigOf(host);
     host.Do([&] { // all round the egg
         for (float azimuth = 0; azimuth < 360; azimuth += 30)
-            for (float latitude : {rig.MinLatitude(), 0.0f, rig.MaxLatitude()})
+            for (float latitude : {rig.MinLatitude(), 0.5f, rig.MaxLatitude()})
                 ScanRevealManager::Instance()->ServerScan(
                     ScanAim{azimuth, latitude}.Direction(), rig.ConeRadiusDeg(), rig.ScanDepthFrac(),
                     ScannerUpgradeManager::Instance()->UnlockedTypeMask());
     });
     CHECK(kinds() == std::set{ResourceType::EggCalcifiedNodule, ResourceType::EggChalaziteCrystal,
                               ResourceType::EggMembrane, ResourceType::EggContainmentSac});
+}
+
+TEST_CASE("each level of depth and of sensitivity finds more" * doctest::test_suite("scanner")) {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.RunUntil([&] { return host.InWorld() && host.HasWorld(); }, 60);
+    ScannerRig& rig = RigOf(host);
+    auto scan = [&] { // all round the egg
+        host.Do([&] {
+            for (float azimuth = 0; azimuth < 360; azimuth += 45)
+                for (float latitude : {rig.MinLatitude(), 0.5f, rig.MaxLatitude()})
+                    ScanRevealManager::Instance()->ServerScan(
+                        ScanAim{azimuth, latitude}.Direction(), rig.ConeRadiusDeg(), rig.ScanDepthFrac(),
+                        ScannerUpgradeManager::Instance()->UnlockedTypeMask());
+        });
+        crew.Run(2);
+        return Revealed(host).size();
+    };
+    size_t found = scan();
+    CHECK(found > 0);
+    for (auto upgrade : {ScannerUpgrade::Depth, ScannerUpgrade::Sensitivity})
+        while (host.Do([&] { return ScannerUpgradeManager::Instance()->ServerBuy(upgrade); })) {
+            size_t before = std::exchange(found, scan());
+            CAPTURE(int(upgrade));
+            CAPTURE(before);
+            CHECK(found > before);
+        }
 }
 
 TEST_CASE("the hand scanner reads what lies ahead, for its holder and those beside" *

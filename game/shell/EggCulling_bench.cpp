@@ -5,6 +5,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Picture.h"
+#include "engine/render/Screen.h"
 #include "engine/render/Texture.h"
 #include "engine/testing/Bench.h"
 #include "game/shell/EggShellManager.h"
@@ -48,12 +49,11 @@ double FrameAndPicture(bool culls, bool inCave) {
     eye.fieldOfView = view.fieldOfView;
     eye.transform.SetPose(view.transform.Position(), view.transform.Rotation());
     if (inCave) eye.transform.SetPosition(terrain.transform.ToWorldPoint(Cave));
-    eye.target = std::make_shared<RenderTexture>(1280, 720);
     double best = 1e9;
     for (int i = 0; i < 60; ++i) {
         double start = WorkDone();
         peer.Frame(0.02);
-        eye.target->Read();
+        Screen::Picture()->Read();
         best = std::min(best, WorkDone() - start);
     }
     Graphics::Close();

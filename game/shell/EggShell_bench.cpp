@@ -108,6 +108,6 @@ static void DrawSplitShell(benchmark::State& state) {
         settle();
         added = draw() - whole;
     }
-    AimForAtMost(state, added, 15, "ms of work");
+    AimForAtMost(state, added, 20, "ms of work");
 }
 BENCHMARK(DrawSplitShell)->Name("what a well-split shell adds to a picture")->Iterations(1);

@@ -1,6 +1,6 @@
 // What players do in the facility is worth achievements. Others are tried where their rules stand.
-#include "engine/net/NetworkClient.h"
 #include "engine/physics/Rigidbody.h"
+#include "game/creatures/Grub.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/daycycle/DreamEggLedger.h"
@@ -11,17 +11,24 @@
 #include "game/events/EventDirector.h"
 #include "game/events/damage/BurstPipe.h"
 #include "game/events/damage/PipeLeak.h"
+#include "game/events/objectives/ObjectiveEvent.h"
 #include "game/facility/BadgeReader.h"
+#include "game/facility/BoardedDoor.h"
+#include "game/facility/DoorNail.h"
 #include "game/fleet/carts/GolfCart.h"
 #include "game/fleet/robots/BotLevel.h"
 #include "game/fleet/testing/RobotCrew.h"
 #include "game/machines/BalanceTransferMachine.h"
+#include "game/machines/ShreddingMachine.h"
 #include "game/menus/SleepScreen.h"
 #include "game/player/PlayerController.h"
 #include "game/player/items/HeldItem.h"
-#include "game/session/SessionMessages.h"
+#include "game/puzzles/Keypad.h"
+#include "game/services/testing/Earned.h"
 #include "game/shop/CoatCatalog.h"
 #include "game/shop/CoatWardrobeManager.h"
+#include "game/tools/Dynamite.h"
+#include "game/tools/Hammer.h"
 
 #include <doctest/doctest.h>
 
@@ -31,14 +38,8 @@ struct Earners : RobotCrew {
     uint64_t guestId = guest.Player()->steamId;
 
     Earners() {
-        Hear(host, atHost);
-        Hear(guest, atGuest);
-    }
-    static void Hear(PlayingMember& member, std::string& earned) {
-        member.Do([&] {
-            NetworkClient::OnMessage<AchievementMessage>(
-                [&](const AchievementMessage& message) { earned += message.id + " "; });
-        });
+        HearEarned(host, atHost);
+        HearEarned(guest, atGuest);
     }
     bool Gets(const char* id, double seconds) {
         auto has = [&] { return atGuest.find(id) != std::string::npos; };
@@ -154,6 +155,71 @@ TEST_CASE("generous, thorough and careless players are told so" * doctest::test_
     host.Do([&] { host.Body(1)->ServerSleepGas(); });
     CHECK(at.Gets("GAS_FALL", 10));
     CHECK(at.atHost == "AUDIT_PASSED PLUMBER "); // what the whole crew has done
+}
+
+TEST_CASE("clumsy and curious players are told so" * doctest::test_suite("clumsy")) {
+    Earners at;
+    auto& [crew, host, guest] = static_cast<RobotCrew&>(at);
+    auto held = [&] { return host.Body(1)->GetItemHolder()->CurrentItem(); };
+
+    host.Stand({-30, 0, 5}, {-30, 1.6f, 2});
+    guest.Stand({-30, 0, 2}, {-30, 1.6f, 5});
+    crew.Run(1);
+    at.Give("Prefabs/Items/Egg");
+    crew.Run(0.6);
+    guest.Hold(Key::Q);
+    crew.Run(1);
+    guest.Release(Key::Q);
+    CHECK(at.Gets("EGG_ON_YOUR_FACE", 3));
+
+    at.Give("Prefabs/Deposits/Grub");
+    host.Do([&] { dynamic_cast<Grub&>(*held()).ActivateStatic(); });
+    CHECK(at.Gets("HOT_POTATO", 40));
+    crew.RunUntil([&] { return !guest.Body()->IsRagdolled(); }, 20);
+
+    at.Give("Prefabs/Tools/Dynamite");
+    host.Do([&] { dynamic_cast<Dynamite&>(*held()).Ignite(0); });
+    CHECK(at.Gets("OWN_GOAL", 10));
+
+    for (BoardedDoor* door : guest.Do([] { return GameObject::FindAll<BoardedDoor>(); })) {
+        guest.Do([&] {
+            for (int hit = 0; hit < 3; ++hit)
+                for (size_t nail = 0; nail < door->gameObject.GetAllInChildren<DoorNail>().size(); ++nail)
+                    door->RequestHitNail(int(nail));
+        });
+        crew.Run(1);
+        guest.Do([&] { door->RequestToggle(); });
+    }
+    CHECK(at.Gets("COLD_CASE", 2));
+    CHECK(at.Gets("STAFF_ONLY", 2));
+    for (char digit : host.Do([] { return GameObject::Find<Keypad>()->Code(); })) {
+        guest.Do([&] { GameObject::Find<Keypad>()->RequestPress(digit - '0'); });
+        crew.Run(0.5);
+    }
+    CHECK(at.Gets("ACCESS_GRANTED", 2));
+
+    at.Own("depot");
+    host.Do([] { // the inspectors want some of them
+        for (int i = 0; i < 13; ++i)
+            NetworkServer::Spawn(
+                Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Hammer"), {float(i) - 6, 0.5f, -15}, {}));
+    });
+    at.Force("CleanupEvent");
+    for (int i = 0; i < 13; ++i)
+        host.Do([] {
+            auto* hammer = GameObject::Find<Hammer>();
+            ShreddingMachine::ServerItemShredded().Raise(*hammer, 0);
+            Destroy(hammer->gameObject);
+        });
+    CHECK(at.Gets("CLEANUP_CREW", 5));
+
+    at.SetBalance(*host.Body(1)->playerController, 100000); // who earns much is asked for more
+    at.Force("HappyHourEvent");
+    host.Do([] {
+        auto& audit = dynamic_cast<ObjectiveEvent&>(*EventDirector::Instance()->FindEvent("HappyHourEvent"));
+        BreakManager::Clock()->SetTime(audit.DeadlineMinutes() / 60, audit.DeadlineMinutes() % 60);
+    });
+    CHECK(at.Gets("AUDIT_FAILED", 10));
 }
 
 TEST_CASE("who only dreams is told so too" * doctest::test_suite("earned")) {

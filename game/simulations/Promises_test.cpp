@@ -17,6 +17,7 @@
 #include "game/player/PlayerController.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerItemHolder.h"
+#include "game/services/testing/Earned.h"
 #include "game/shell/EggShellChunk.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shop/ShopApp.h"
@@ -49,8 +50,11 @@ public:
         _crew.frameSeconds = 0.04;
         _crew.RunUntil([&] { return _me.HasWorld(); }, 60);
         _me.BeginShift();
+        HearEarned(_me, earned);
         _crew.Run(1);
     }
+
+    std::string earned; // achievements
 
 protected:
     std::set<HeldItem*> Items() {
@@ -350,4 +354,5 @@ TEST_CASE("whatever lies in the egg can be dug out, and gives what it holds" * d
         CHECK(std::ranges::any_of(find.mayGive,
                                   [&](const std::string& name) { return got.find(name) != got.npos; }));
     }
+    CHECK(miner.earned.find("STRUCK_GOLD") != miner.earned.npos);
 }

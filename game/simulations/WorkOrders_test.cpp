@@ -5,6 +5,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/Physics.h"
+#include "game/broadcast/PAHistory.h"
 #include "game/computer/testing/Desk.h"
 #include "game/creatures/chicken/Chicken.h"
 #include "game/daycycle/BreakManager.h"
@@ -35,6 +36,7 @@
 #include "game/scaffold/ScaffoldSync.h"
 #include "game/scaffold/Toolbox.h"
 #include "game/scanner/ScannerShopApp.h"
+#include "game/services/testing/Earned.h"
 #include "game/shell/EggShellChunk.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shop/ShopApp.h"
@@ -56,7 +58,10 @@ public:
         _crew.frameSeconds = 0.04;
         _crew.RunUntil([&] { return _me.HasWorld(); }, 60);
         _me.BeginShift();
+        HearEarned(_me, earned);
     }
+
+    std::string earned; // achievements
 
     static bool IsAt(const std::string& id) {
         constexpr float Near = 8;
@@ -438,6 +443,22 @@ public:
         CHECK(_me.Do(hasEscaped));
     }
 
+    // What the announcer left out of all that there is about the orders. The day's greeting has the first one, and
+    // the last one may wait until the yolk is found.
+    std::string Unsaid() {
+        return _me.Do([] {
+            std::string unsaid;
+            const DailyTaskManager& orders = *DailyTaskManager::Instance();
+            for (int i = 1; orders.StepAt(i + 1); ++i)
+                for (std::string id :
+                     {orders.StepAt(i)->startAnnouncementId, orders.StepAt(i - 1)->unlockNameKey}) {
+                    if (id.starts_with("WorkOrder_")) id.erase(0, 10);
+                    if (!id.empty() && PAHistory::TimesSaid(id) == 0) unsaid += id + " ";
+                }
+            return unsaid;
+        });
+    }
+
 private:
     GameObject& Find(const std::string& id) {
         return _me.Do([&]() -> GameObject& {
@@ -621,4 +642,6 @@ TEST_CASE("the work orders lead a newcomer from the first strike to the yolk, an
     newcomer.FindYolk();
     newcomer.CatchChicken();
     newcomer.LetItGo();
+    CHECK(newcomer.Unsaid() == "");
+    CHECK(newcomer.earned == "FIRST_VAZIR AUTOMATION ARTERY_SACK BREACH YOLKED FREE_RANGE ");
 }

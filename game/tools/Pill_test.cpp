@@ -11,6 +11,7 @@
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/pills/PlayerPillEffects.h"
 #include "game/player/testing/TakePicture.h"
+#include "game/tools/SwingItem.h"
 
 #include <algorithm>
 #include <doctest/doctest.h>
@@ -98,6 +99,46 @@ TEST_CASE("a swallowed pill is gone for all, and works until the next one or its
     at.crew.Run(44);
     CHECK(!at.Active(at.taster));
     CHECK(!at.Active(at.host));
+}
+
+TEST_CASE("pills make legs and arms quicker") {
+    Taster at;
+    auto metres = [&] { // that the taster runs in a second
+        Vector3 start{-34, 0, 1};
+        at.taster.Stand(start, start + Vector3{10, 1.6f, 0});
+        at.crew.Run(0.6);
+        at.taster.Hold(Key::W), at.taster.Hold(Key::LeftShift);
+        at.crew.Run(1);
+        at.taster.Release(Key::W), at.taster.Release(Key::LeftShift);
+        return Distance(at.taster.Body()->WorldPosition(), start);
+    };
+    float usual = metres();
+    at.Swallow(PillEffect::Sprint);
+    CHECK(metres() > usual * 1.25f);
+
+    SwingItem& pickaxe = at.host.Do([&]() -> SwingItem& {
+        GameObject& made = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Pickaxe"), Place, {});
+        NetworkServer::Spawn(made);
+        return *made.Get<SwingItem>();
+    });
+    auto swings = [&] { // in ten seconds
+        at.host.Do([&] { at.host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(&pickaxe); });
+        at.crew.Run(0.6);
+        int count = 0;
+        bool isSwinging = false;
+        at.taster.HoldButton();
+        for (double end = at.crew.Now() + 10; at.crew.Now() < end; at.crew.Frame()) {
+            bool was = std::exchange(isSwinging, at.host.Do([&] { return pickaxe.IsSwinging(); }));
+            count += isSwinging && !was;
+        }
+        at.taster.HoldButton("leftButton", false);
+        at.host.Do([&] { at.host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerTakeItem(&pickaxe); });
+        return count;
+    };
+    int before = swings();
+    CHECK(before > 10);
+    at.Swallow(PillEffect::SwingSpeed);
+    CHECK(swings() > before * 1.15f);
 }
 
 TEST_CASE("a saved pill does what it would have done") {

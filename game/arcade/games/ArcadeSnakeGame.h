@@ -12,6 +12,7 @@ class ArcadeSnakeGame : public ArcadeGameBase {
 
 public:
     const std::vector<int>& Cells() const { return _cells; } // the head first
+    int Food() const { return _food; }
     int Steps() const { return _step; }
 
 protected:

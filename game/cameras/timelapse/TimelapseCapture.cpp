@@ -6,6 +6,8 @@
 #include "engine/data/Format.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
+#include "game/day/Day.h"
+#include "game/day/GamePause.h"
 #include "game/daycycle/DayClock.h"
 #include "game/daycycle/GameEndController.h"
 #include "game/notices/LoadingScreen.h"
@@ -68,6 +70,7 @@ void TimelapseCapture::OnHour(int hour) {
 Routine TimelapseCapture::CaptureSoon(int hour, int day) {
     int generation = _generation;
     if (_hourShotDelaySeconds > 0) co_await RealSeconds{_hourShotDelaySeconds};
+    co_await Until{[] { return GameTime::Now() >= Day::EggTouchdownTime(); }}; // no picture without the egg
     if (generation == _generation) Capture(hour, day);
 }
 

@@ -3,6 +3,7 @@
 #include "game/creatures/tentacles/Tentacle.h"
 #include "game/creatures/testing/DugEgg.h"
 #include "game/player/Player.h"
+#include "game/services/testing/Earned.h"
 
 namespace {
 // Where the arms stand here.
@@ -37,6 +38,8 @@ TEST_CASE("arms seize who comes near, swallow them, and spit them out elsewhere"
         crew.RunUntil(isLimp, 8);
     };
 
+    std::string earned;
+    HearEarned(guest, earned);
     egg.Begin<TentacleEvent>();
     crew.RunUntil([&] { return !Places(guest).empty(); }, 5);
     crew.Run(2.6);
@@ -65,6 +68,7 @@ TEST_CASE("arms seize who comes near, swallow them, and spit them out elsewhere"
     crew.RunUntil([&] { return depth() < 4.5f; }, 4);
     crew.RunUntil([&] { return depth() > 7; }, 20); // out of another hole, and down from the egg
     crew.RunUntil([&] { return !isLimp(); }, 12);
+    CHECK(earned == "SWALLOWED ");
     crew.RunUntil([&] { return CountArms(guest) + CountArms(host) == 0; }, 30);
 
     // Nobody stays inside when it ends early.

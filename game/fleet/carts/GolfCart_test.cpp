@@ -3,6 +3,8 @@
 
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/ui/canvas/UiText.h"
@@ -219,6 +221,54 @@ TEST_CASE("a cart is paid for, bettered with its cargo on, called home, and foun
     CHECK(CartOf(guest).Beds()[0]->SlotCount() == 4);
     CHECK(shown("Status") == "Upgrade to level 3");
     TakePicture(crew, host, "cart-second", {-6.5f, 0.6f, -6}, hall + Vector3{0, 0.8f, 0});
+}
+
+TEST_CASE("each better cart holds more, and is faster") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    host.Do(&TakeDoorsOut);
+    host.Do([&] { TerminalOf(host).ServerForceUnlock(); });
+    crew.Run(0.3);
+    int held = 0;
+    float reached = 0;
+    for (int tier = 1; tier <= 3; ++tier) {
+        CAPTURE(tier);
+        GolfCart& cart = *host.Do([&] {
+            GolfCart* cart = &CartOf(host);
+            return tier == 1 ? cart : CartFleetManager::Instance()->ServerSwapTier(cart, tier, true);
+        });
+        crew.Run(1);
+        const Transform& bed = *cart.transform.FindChild("Model/Bed");
+        std::vector<Bucket*> buckets;
+        for (int i = 0; i < 8; ++i) { // one after the other
+            buckets.push_back(host.Do([&] {
+                GameObject& bucket = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Bucket"),
+                                                 bed.ToWorldPoint({float(i % 3 - 1) * 0.3f, 0.6f, 0}), {});
+                NetworkServer::Spawn(bucket);
+                return bucket.Get<Bucket>();
+            }));
+            crew.Run(0.8);
+        }
+        int holds = cart.Beds()[0]->OccupiedCount();
+        CHECK(size_t(holds) == cart.Beds()[0]->SlotCount());
+        CHECK(holds > std::exchange(held, holds));
+        host.Do([&] {
+            for (Bucket* bucket : buckets) Destroy(bucket->gameObject);
+            cart.ServerTeleportTo({-30, 0, 1}, Quaternion::Euler(0, -90, 0)); // along the garage
+        });
+        crew.Run(0.5);
+        REQUIRE(GetIn(crew, host, "DriverSeat"));
+        host.Hold(Key::W);
+        float fastest = 0;
+        for (double end = crew.Now() + 4; cart.transform.Position().x < -21 && crew.Now() < end;) {
+            crew.Frame();
+            fastest = Max(fastest, cart.Body()->Velocity().Length());
+        }
+        host.Release(Key::W);
+        CHECK(fastest > std::exchange(reached, fastest) * 1.05f);
+        host.Tap(Key::E);
+        crew.Run(1);
+    }
 }
 
 TEST_CASE("a cart knocks people over, and comes home from its roof and from below the world") {

@@ -54,6 +54,25 @@ TEST_CASE("a robot learns from the crystal that a player hands it, and saved wor
         CHECK(BotLevel::ToRoman(value) == text);
 }
 
+TEST_CASE("a robot that has learnt all it can hurries to its work") {
+    auto farthest = [](int level) { // that it gets in a second
+        RobotCrew at;
+        at.Own("pad_collector_1");
+        auto& robot = at.Find<BotLevel>(at.host, "collector-1");
+        at.host.Do([&] { robot.ServerSetLevel(level); });
+        at.AddBucket({-22.5f, 0.1f, 3});
+        at.DropCrystals(2, {-33, 0, 0});
+        float farthest = 0;
+        for (int second = 0; second < 9; ++second) {
+            Vector3 before = robot.transform.Position();
+            at.crew.Run(1);
+            farthest = Max(farthest, Distance(robot.transform.Position(), before));
+        }
+        return farthest;
+    };
+    CHECK(farthest(10) > farthest(1) * 1.3f);
+}
+
 TEST_CASE("a robot that ran flat charges to full before it works again") {
     RobotCrew at;
     at.Own("pad_collector_1");

@@ -1,0 +1,103 @@
+// What a frame with its picture costs a player where the processor draws: the work of all its cores.
+#include "engine/objects/GameObject.h"
+#include "engine/render/Graphics.h"
+#include "engine/render/Quality.h"
+#include "engine/render/Screen.h"
+#include "engine/testing/Bench.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/daycycle/DayClock.h"
+#include "game/events/EventDirector.h"
+#include "game/pickups/ResourcePickup.h"
+#include "game/pickups/ResourcePickupManager.h"
+#include "game/player/testing/PlayerCrew.h"
+#include "game/simulations/EggMiningLoadHarness.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+class Onlooker {
+public:
+    explicit Onlooker(int crewSize = 1) : crew(crewSize) {
+        crew.RunUntil(
+            [&] {
+                for (size_t i = 0; i < crew.Size(); ++i)
+                    if (!crew[i].HasWorld()) return false;
+                return true;
+            },
+            60);
+        host.BeginShift();
+        host.Do([] {
+            EventDirector::Instance()->SetEnabled(false); // the egg doesn't answer
+            BreakManager::Clock()->SetTime(10, 5);
+            Graphics::Open();
+            Quality::Current().sharpness = 0.45f; // as small machines come to draw
+        });
+    }
+    ~Onlooker() {
+        host.Do([] { Graphics::Close(); });
+    }
+
+    void Run(double seconds) {
+        for (double time = 0; time < seconds; time += crew.frameSeconds) {
+            host.Do([] { Screen::Hide(); });
+            crew.Frame();
+        }
+    }
+
+    // Milliseconds of work for a frame of the host's.
+    double FrameFrom(Vector3 feet, Vector3 lookAt) {
+        host.Stand(feet, lookAt);
+        Run(2);
+        std::vector<double> times;
+        Peer::Scope scope(host.peer);
+        for (int i = 0; i < 60; ++i) {
+            double start = WorkDone();
+            host.peer.Frame(0.04);
+            if (i >= 20) times.push_back(WorkDone() - start);
+        }
+        std::sort(times.begin(), times.end());
+        return times[times.size() / 2];
+    }
+
+    PlayerCrew crew;
+    PlayingMember& host = crew.Host();
+};
+
+void Hall(benchmark::State& state) {
+    Onlooker at;
+    double work = 0;
+    for (auto _ : state) work = at.FrameFrom({0, 0, -17.2f}, {0, 4, 0});
+    AimForAtMost(state, work, 100, "ms of work");
+}
+BENCHMARK(Hall)->Name("a player's frame in the hall, drawn by the processor")->Iterations(1);
+
+void Arcade(benchmark::State& state) {
+    Onlooker at;
+    double work = 0;
+    for (auto _ : state) work = at.FrameFrom({22.2f, 0, -8.4f}, {26, 1, -13});
+    AimForAtMost(state, work, 60, "ms of work");
+}
+BENCHMARK(Arcade)->Name("the same in the arcade")->Iterations(1);
+
+void MinedEgg(benchmark::State& state) {
+    Onlooker at(4);
+    auto& harness = at.host.Do([]() -> auto& { return *GameObject::Find<EggMiningLoadHarness>(); });
+    at.host.Do([&] { harness.MineSession(); });
+    do at.Run(1);
+    while (harness.IsRunning());
+    at.Run(3);
+    at.host.Do([] { // the crew has carried off all but some
+        auto pieces = GameObject::FindAll<ResourcePickup>();
+        for (size_t i = 60; i < pieces.size(); ++i) ResourcePickupManager::Instance()->Collect(pieces[i]->Id);
+    });
+    for (size_t i = 1; i < at.crew.Size(); ++i) // friends stand between
+        at.crew[i].Stand({float(i) * 1.4f - 2.8f, -1.4f, float(i % 2) - 8},
+                         {float(i) * 1.4f - 2.8f, 0.6f, 1});
+    double work = 0;
+    for (auto _ : state) work = at.FrameFrom({0, -1.4f, -10.5f}, {0, 3, 0});
+    AimForAtMost(state, work, 150, "ms of work");
+}
+BENCHMARK(MinedEgg)->Name("the same before a well-mined egg, with three friends")->Iterations(1);
+}
