@@ -1,5 +1,5 @@
 // A soft shadow under something that moves: a body, a cart, a robot. The lamps of large rooms cast none that could be
-// seen, and without one it seems to float.
+// seen, and without one it seems to float. At a scale of 1 it is as large as a body's, 1.5 m across.
 #pragma once
 
 #include "engine/objects/Component.h"
