@@ -108,10 +108,19 @@ function(add_tests_of name)
   endforeach()
   list(REMOVE_DUPLICATES suites)
   string(REPLACE ";" "," others "${suites}")
+  set(limit 600) # seconds, for what hangs; whole stories last
+  if(EGGSHIFT_SANITIZE)
+    set(limit 3000)
+  endif()
   add_test(NAME ${name} COMMAND ${name}_tests --test-suite-exclude=${others} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+  set_tests_properties(${name} PROPERTIES TIMEOUT ${limit})
   foreach(suite ${suites})
     add_test(NAME ${name}-${suite} COMMAND ${name}_tests --test-suite=${suite} WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
-    set_tests_properties(${name}-${suite} PROPERTIES COST 100) # first
+    set(suite_limit ${limit})
+    if(suite MATCHES "^story")
+      set(suite_limit 7200)
+    endif()
+    set_tests_properties(${name}-${suite} PROPERTIES COST 100 TIMEOUT ${suite_limit}) # first
   endforeach()
 endfunction()
 
