@@ -43,21 +43,6 @@ void WorkOrderGuide::Update() {
         for (const std::string& id : _marks) HudWaypoints::MarkDone(id);
     }
     if (!_hasLed || _progress == 0) Follow(*step);
-    LeadToSale(*step);
-}
-
-// Whoever has filled a bucket wants to know who buys it, also while the order is about something else.
-void WorkOrderGuide::LeadToSale(const WorkOrderStep& step) {
-    constexpr int Often = 2; // then the way is known
-    constexpr const char* Id = "sale";
-    bool isFull = std::ranges::any_of(
-        Bucket::All(), [](const Bucket* bucket) { return bucket->IsFull() && IsOwn(*bucket); });
-    if (std::exchange(_holdsFull, isFull) == isFull) return;
-    const WaypointTarget* machine = WaypointTarget::Find("deposit");
-    if (!isFull)
-        HudWaypoints::Clear(Id);
-    else if (machine && step.verb != WorkOrderVerb::DepositBuckets && _salesLed++ < Often)
-        HudWaypoints::Show(Id, machine->transform.Position(), -1, {}, false, machine->labelKey);
 }
 
 void WorkOrderGuide::Clear() {

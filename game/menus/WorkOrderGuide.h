@@ -38,7 +38,6 @@ private:
 
     void Follow(const WorkOrderStep& step);
     void Clear();
-    void LeadToSale(const WorkOrderStep& step);
 
     float _timer = 0;
     int _step = -1, _progress = 0;
@@ -46,6 +45,4 @@ private:
     std::optional<Errand> _errand;
     std::vector<std::string> _marks; // of the order's own places
     std::optional<Vector3> _flesh;   // where it lies open, nearby
-    bool _holdsFull = false;         // a bucket
-    int _salesLed = 0;
 };

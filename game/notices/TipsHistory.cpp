@@ -15,7 +15,7 @@ namespace {
 // Keys come from clients, and are saved with the world. "Tip_Bucket#2" tells of a tip's second time.
 constexpr size_t LongestKey = 64, MostKeys = 1000;
 bool IsTip(const std::string& key) {
-    return key == "Hint_Shredder" || key == "Hint_ToolboxRefill" ||
+    return key == "Hint_Deposit" || key == "Hint_Shredder" || key == "Hint_ToolboxRefill" ||
            (key.starts_with("Tip_") && LocalizationManager::Has(key.substr(0, key.find('#'))));
 }
 

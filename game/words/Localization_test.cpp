@@ -166,7 +166,7 @@ TEST_CASE("every key in code and content has a text, with the same placeholders 
     CHECK(ToUtf8(undrawn) == "");
 
     std::set<std::string> used,
-        others{"EggTerrain_Batched", "Hint_Shredder", "Hint_ToolboxRefill", "Scaffold_Issue_"};
+        others{"EggTerrain_Batched", "Hint_Deposit", "Hint_Shredder", "Hint_ToolboxRefill", "Scaffold_Issue_"};
     for (const char* folder : {"game", "app", "content"})
         for (auto& file : std::filesystem::recursive_directory_iterator(folder)) {
             std::string path = file.path();

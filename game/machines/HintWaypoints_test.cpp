@@ -1,4 +1,4 @@
-// What a lump from the egg is for.
+// What lumps from the egg and full buckets are for.
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/objects/Assets.h"
@@ -10,6 +10,7 @@
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/tools/Bucket.h"
 
 #include <doctest/doctest.h>
 
@@ -35,4 +36,24 @@ TEST_CASE("who first carries a lump is led to the shredder") {
     REQUIRE(guest.Do([] { return Player::Local()->GetItemHolder()->IsHoldingItem(); }));
     CHECK(guest.Do([] { return HudWaypoints::IsShowing("shredder"); }));
     CHECK_FALSE(host.Do([] { return HudWaypoints::IsShowing("shredder"); }));
+}
+
+TEST_CASE("who first holds a full bucket is led to the machine that buys it") {
+    PlayerCrew crew(1);
+    PlayingMember& me = crew.Host();
+    me.BeginShift();
+    crew.Run(2);
+    auto take = [&](const char* units) {
+        me.Do([&] {
+            Bucket& bucket = *GameObject::Find<Bucket>();
+            bucket.ApplyItemSaveData({{"hasType", "True"},
+                                      {"lockedType", std::to_string(int(ResourceType::EggShell))},
+                                      {"units", units}});
+            if (!bucket.holder) Player::Local()->GetItemHolder()->PickUp(bucket);
+        });
+        crew.Run(1);
+        return me.Do([] { return HudWaypoints::IsShowing("deposit"); });
+    };
+    CHECK_FALSE(take("3"));
+    CHECK(take("10"));
 }

@@ -1,0 +1,16 @@
+// Leads a player who holds a full bucket for the first time to the machine that buys it.
+#pragma once
+
+#include "game/player/items/HintWaypoint.h"
+
+class DepositHintWaypoint : public HintWaypoint {
+    COMPONENT(DepositHintWaypoint, HintWaypoint);
+
+public:
+    DepositHintWaypoint() : HintWaypoint("Hint_Deposit") {}
+    std::string depositTargetId = "deposit";
+
+protected:
+    const std::string& TargetId() const override { return depositTargetId; }
+    bool BelongsThere(const HeldItem& inHand) const override;
+};
