@@ -7,7 +7,7 @@
 #include "engine/objects/Peer.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
-#include "engine/scenery/LyingShadow.h"
+#include "game/effects/LyingShadow.h"
 #include "game/player/Player.h"
 #include "game/player/items/PlayerHatWearer.h"
 #include "game/player/items/PlayerItemHolder.h"
