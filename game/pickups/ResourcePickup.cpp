@@ -2,11 +2,15 @@
 
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Collider.h"
+#include "engine/scenery/LyingShadow.h"
 #include "game/effects/HoverOutlineTarget.h"
 
 COMPONENT_CLASS(ResourcePickup) {}
 
-void ResourcePickup::Awake() { HoverOutlineTarget::EnsureOn(gameObject); }
+void ResourcePickup::Awake() {
+    HoverOutlineTarget::EnsureOn(gameObject);
+    gameObject.Add<LyingShadow>();
+}
 
 const std::vector<Ref<Collider>>& ResourcePickup::Colliders() {
     if (!_gathered)

@@ -16,6 +16,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/render/Light.h"
 #include "engine/render/Renderer.h"
+#include "engine/scenery/LyingShadow.h"
 #include "engine/ui/canvas/Sprite.h"
 #include "game/effects/HoverOutlineTarget.h"
 #include "game/notices/Tips.h"
@@ -55,6 +56,7 @@ void HeldItem::Awake() {
     _durability = maxDurability;
     CacheGrips();
     HoverOutlineTarget::EnsureOn(gameObject);
+    gameObject.Add<LyingShadow>();
 }
 
 bool HeldItem::IsUntouchedScenePlacement() const { return Identity().SceneId() != 0 && !_everHeld; }
