@@ -21,6 +21,7 @@
 #include "game/player/testing/TakePicture.h"
 #include "game/tools/Bucket.h"
 #include "game/tools/Pickaxe.h"
+#include "game/words/LocalizationManager.h"
 #include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
@@ -205,6 +206,30 @@ TEST_CASE("subtitles make room for the screen at which one sits") {
     host.Tap(Key::Escape);
     crew.Run(3);
     CHECK(height() == usual);
+}
+
+TEST_CASE("marks beside each other leave room for their words") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    host.BeginShift();
+    host.Stand({0, 0.05f, -16}, {0, 1, 0});
+    host.Do([] {
+        HudWaypoints::ClearAll();
+        for (int i = 0; i < 3; ++i)
+            HudWaypoints::Show(fmt::format("mark-{}", i), Vector3(0.2f * float(i), 1, 0), 1, {}, false,
+                               "Way_Deposit");
+    });
+    crew.Run(2); // they no longer draw the eye
+    std::vector<float> heights = host.Do([] {
+        std::vector<float> found;
+        for (UiText* words : GameObject::Find<HudWaypoints>()->gameObject.GetAllInChildren<UiText>())
+            if (*words->text == LocalizationManager::Get("Way_Deposit"))
+                found.push_back(words->transform.Position().y);
+        return found;
+    });
+    REQUIRE(heights.size() == 3);
+    std::ranges::sort(heights);
+    for (int i : {0, 1}) CHECK(heights[size_t(i) + 1] - heights[size_t(i)] > 40);
 }
 
 TEST_CASE("who takes a bucket for the first time is told what it is for") {
