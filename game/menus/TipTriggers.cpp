@@ -58,7 +58,7 @@ void TipTriggers::Update() {
     _timer -= Time::Delta();
     if (_timer > 0) return;
     _timer = checkInterval;
-    if (Player::IsAtScreen()) return;
+    if (Player::IsAtScreen() || Day::IsGameOver()) return;
     CheckQuarters();
     CheckOrder();
     CheckDay();
