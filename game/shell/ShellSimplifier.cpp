@@ -9,6 +9,7 @@ namespace {
 
 constexpr float LongestSide = 0.7f; // of a new triangle: the egg's surface rises 1 cm above it
 constexpr float Slimmest = 0.15f;   // height of a new triangle to its longest side
+constexpr float MostSteeper = 0.2f;
 
 class OuterSurface {
 public:
@@ -37,16 +38,27 @@ public:
 private:
     using Corners = std::array<uint32_t, 3>;
 
-    // Neither at the outline nor beside it, nor where scars or a skin's picture change.
+    // Neither at the outline nor where scars or a skin's picture change.
     bool IsSmoothAround(uint32_t corner) const {
         constexpr float MostOfPicture = 0.04f; // its ends meet somewhere, and it is narrow at the poles
+        if (IsAtOutline(corner)) return false;
         for (uint32_t triangle : _around[corner])
             for (uint32_t other : _triangles[triangle]) {
-                Vector4 uv = _piece.uv[0][other];
-                bool isSmooth = Abs(uv.x - _piece.uv[0][corner].x) < MostOfPicture;
-                if (uv.z > 0 || !isSmooth || _piece.colors[other].a != _piece.colors[corner].a) return false;
+                bool isSmooth = Abs(_piece.uv[0][other].x - _piece.uv[0][corner].x) < MostOfPicture;
+                if (!isSmooth || _piece.colors[other].a != _piece.colors[corner].a) return false;
             }
         return true;
+    }
+
+    bool IsAtOutline(uint32_t corner) const { return _piece.uv[0][corner].z > 0; }
+
+    // How steeply the mark of the outline falls within a triangle: chipped rims are as wide as that says.
+    float Steepness(const Corners& corners) const {
+        auto [a, b, c] = corners;
+        auto mark = [&](uint32_t corner) { return _piece.uv[0][corner].z; };
+        Vector3 ab = _piece.positions[b] - _piece.positions[a],
+                ac = _piece.positions[c] - _piece.positions[a];
+        return (ab * (mark(c) - mark(a)) - ac * (mark(b) - mark(a))).Length() / Cross(ab, ac).Length();
     }
 
     // Draws all triangles at the corner to one of its neighbours: to the one that leaves the best shapes.
@@ -55,7 +67,7 @@ private:
         uint32_t target = corner;
         for (uint32_t triangle : _around[corner])
             for (uint32_t other : _triangles[triangle]) {
-                if (other == corner || other == target) continue;
+                if (other == corner || other == target || IsAtOutline(other)) continue;
                 float worst = WorstShape(corner, other, best);
                 if (worst > best) best = worst, target = other;
             }
@@ -79,6 +91,7 @@ private:
         for (uint32_t triangle : _around[corner]) {
             Corners corners = _triangles[triangle];
             if (std::ranges::find(corners, target) != corners.end()) continue;
+            float steepness = Steepness(corners);
             std::ranges::replace(corners, corner, target);
             Vector3 a = _piece.positions[corners[0]], b = _piece.positions[corners[1]],
                     c = _piece.positions[corners[2]];
@@ -86,7 +99,7 @@ private:
             if (longest > LongestSide * LongestSide) return 0;
             // Turned over, it counts as below 0.
             worst = Min(worst, Dot(Cross(b - a, c - a), _piece.normals[corner]) / longest);
-            if (worst <= enough) return 0;
+            if (worst <= enough || Abs(Steepness(corners) - steepness) > MostSteeper * steepness) return 0;
         }
         return worst;
     }

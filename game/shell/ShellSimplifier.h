@@ -1,5 +1,5 @@
 // What is drawn of a piece of shell needs fewer triangles than it is cut and dug by: where its surface runs on
-// smoothly, corners go. Its outline stays as it is, with the triangles along it, which show chipped rims.
+// smoothly, corners go. Its outline stays as it is, and so does the width of chipped rims along it.
 #pragma once
 
 #include <cstdint>
