@@ -24,6 +24,7 @@
 #include "game/services/SteamManager.h"
 #include "game/session/JoinSync.h"
 #include "game/session/WorldSeed.h"
+#include "game/settings/Settings.h"
 #include "game/words/LocalizationManager.h"
 
 #include <chrono>
@@ -85,6 +86,13 @@ std::string DataFolder() {
     return std::string(home ? home : ".") + "/.local/share/eggshift";
 }
 
+// The first picture of a world may take half a minute where the processor draws, and nobody likes a black window.
+void ShowLoading(Peer& peer) {
+    LoadingScreen::Current().Show("Loading_World");
+    peer.Frame(0.02);
+    LoadingScreen::Current().Hide();
+}
+
 // Begins the session that the options ask for, or shows the menu.
 void StartSession(const Options& options, Transport& udp) {
     GameObject& object = Instantiate(*Assets::LoadTemplate("Prefabs/PF_NetworkManager"));
@@ -94,6 +102,8 @@ void StartSession(const Options& options, Transport& udp) {
     // An invitation goes before what a player always starts with. SteamLobby follows it.
     bool isInvited = !options.switches.empty();
     if (isInvited && !SteamManager::Initialized()) LoadingScreen::Current().ShowError("Error_SteamOffline");
+    if (const SettingsManager* settings = SettingsManager::Instance(); settings && settings->LostSome())
+        LoadingScreen::Current().ShowError("Error_SettingsLost");
     if (options.isBack) LoadingScreen::Current().ShowError("Error_BroughtDown");
     if (!options.headless && (isInvited || (!options.host && options.join.empty()))) {
         Scenes::Load(manager.offlineScene);
@@ -194,6 +204,7 @@ int Run(const Options& options) {
         if (hasWindow) Window::Open("Eggshift");
         peer.Start();
         if (!options.picture.empty()) return WritePicture(peer, options.picture, options.view);
+        if (hasWindow) ShowLoading(peer);
         StartSession(options, udp);
     } catch (const std::exception& problem) {
         return Fail(problem.what());

@@ -126,6 +126,12 @@ char32_t LowerCase(char32_t character) {
 std::string UpperCase(std::string_view text) { return ChangeEach(text, UpperCase); }
 std::string LowerCase(std::string_view text) { return ChangeEach(text, LowerCase); }
 
+std::string_view Trim(std::string_view text) {
+    constexpr const char* white = " \t\v\f\r\n";
+    size_t first = text.find_first_not_of(white);
+    return first == text.npos ? "" : text.substr(first, text.find_last_not_of(white) - first + 1);
+}
+
 std::u32string Decompose(char32_t character) {
     if (character >= 0xC0) {
         for (const MarkedLetters& entry : Marks) {

@@ -18,6 +18,8 @@ char32_t LowerCase(char32_t character);
 std::string UpperCase(std::string_view text);
 std::string LowerCase(std::string_view text);
 
+std::string_view Trim(std::string_view text); // without white space at its ends
+
 // Takes accented Latin, Greek and Cyrillic letters apart: the letter, then its marks.
 std::u32string Decompose(char32_t character);
 bool IsMark(char32_t character); // stands over or under the letter before it

@@ -50,6 +50,7 @@ void Describe(inout Surface s) {
     c.a *= _Cracks > 0 ? max(crack, pit) : blot;
 #endif
     vec3 inside = step(abs(at), vec3(0.5));
+    inside.x *= step(0.3, SceneDistance()); // not the brim of one's own hat
     s.albedo = c.rgb, s.roughness = _Roughness;
     s.alpha = c.a * _Fade * inside.x * inside.y * inside.z;
 }

@@ -59,7 +59,7 @@ void SetMesh(std::shared_ptr<const NavigationMesh> mesh) {
     ++own.changes;
     dtFreeNavMesh(std::exchange(own.mesh, nullptr));
     if (!mesh) return;
-    const std::vector<uint8_t>& bytes = mesh->data->bytes;
+    const Bytes& bytes = mesh->data->bytes;
     auto* copy = static_cast<unsigned char*>(dtAlloc(bytes.size(), DT_ALLOC_PERM));
     std::memcpy(copy, bytes.data(), bytes.size());
     own.mesh = dtAllocNavMesh();

@@ -2,6 +2,7 @@
 // close on each.
 #pragma once
 
+#include "engine/data/Bytes.h"
 #include "engine/navigation/NavigationMesh.h"
 
 // The library's areas: 1 for the ground, and those of volumes. A polygon's flags have the bit of its area; none
@@ -12,5 +13,5 @@ constexpr uint16_t FlagOfArea(int area) {
 }
 
 struct NavigationMesh::Data {
-    std::vector<uint8_t> bytes;
+    Bytes bytes;
 };

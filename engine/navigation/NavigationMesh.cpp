@@ -2,15 +2,14 @@
 // where an agent has room, shrunk by its radius, and joined to polygons.
 #include "engine/navigation/NavigationMesh.h"
 
-#include "engine/base/Hash.h"
-#include "engine/base/Log.h"
+#include "engine/data/Cache.h"
 #include "engine/navigation/NavigationData.h"
 
 #include <cmath>
+#include <map>
 #include <mutex>
 #include <recastnavigation/DetourNavMeshBuilder.h>
 #include <recastnavigation/Recast.h>
-#include <unordered_map>
 
 NavigationMesh::NavigationMesh(std::unique_ptr<Data> data) : data(std::move(data)) {}
 NavigationMesh::~NavigationMesh() = default;
@@ -59,9 +58,8 @@ rcConfig Configure(const NavigationGeometry& geometry, const NavigationSettings&
     return config;
 }
 
-// The polygons, or none where nobody can walk.
-std::unique_ptr<NavigationMesh::Data> BuildData(const NavigationGeometry& geometry,
-                                                const NavigationSettings& settings) {
+// The polygons, or nothing where nobody can walk.
+Bytes BuildData(const NavigationGeometry& geometry, const NavigationSettings& settings) {
     rcContext context(false);
     rcConfig config = Configure(geometry, settings);
     int triangleCount = int(geometry.triangles.size() / 3);
@@ -101,7 +99,7 @@ std::unique_ptr<NavigationMesh::Data> BuildData(const NavigationGeometry& geomet
     rcBuildPolyMesh(&context, *contours, config.maxVertsPerPoly, *polygons);
     rcBuildPolyMeshDetail(&context, *polygons, *compact, config.detailSampleDist, config.detailSampleMaxError,
                           *detail);
-    if (polygons->npolys == 0) return nullptr;
+    if (polygons->npolys == 0) return {};
     for (int i = 0; i < polygons->npolys; ++i) polygons->flags[i] = FlagOfArea(polygons->areas[i]);
 
     dtNavMeshCreateParams parameters{};
@@ -128,22 +126,23 @@ std::unique_ptr<NavigationMesh::Data> BuildData(const NavigationGeometry& geomet
 
     unsigned char* bytes = nullptr;
     int size = 0;
-    if (!dtCreateNavMeshData(&parameters, &bytes, &size)) return nullptr;
-    auto data = std::make_unique<NavigationMesh::Data>();
-    data->bytes.assign(bytes, bytes + size);
+    if (!dtCreateNavMeshData(&parameters, &bytes, &size)) return {};
+    Bytes data(bytes, bytes + size);
     dtFree(bytes);
     return data;
 }
 
-uint64_t HashOf(const NavigationGeometry& geometry, const NavigationSettings& settings) {
+// Of all that the mesh follows from, this file too.
+Digest DigestOf(const NavigationGeometry& geometry, const NavigationSettings& settings) {
     auto bytes = [](const auto& list) {
         return std::string_view(reinterpret_cast<const char*>(list.data()), list.size() * sizeof(list[0]));
     };
-    std::string all(bytes(geometry.vertices));
+    std::string all = NAVIGATION_RECIPE;
+    all += bytes(geometry.vertices);
     all += bytes(geometry.triangles);
     all += bytes(geometry.volumes);
     all += std::string_view(reinterpret_cast<const char*>(&settings), sizeof settings);
-    return Fnv1a64(all);
+    return Sha256(AsBytes(all));
 }
 }
 
@@ -151,14 +150,16 @@ std::shared_ptr<const NavigationMesh> NavigationMesh::Build(const NavigationGeom
                                                             const NavigationSettings& settings) {
     if (geometry.triangles.empty()) return nullptr;
     static std::mutex mutex;
-    static std::unordered_map<uint64_t, std::weak_ptr<const NavigationMesh>> known;
+    static std::map<Digest, std::weak_ptr<const NavigationMesh>> known;
     static std::shared_ptr<const NavigationMesh> latest; // the next session's world is mostly the same
+    Digest digest = DigestOf(geometry, settings);
     std::lock_guard lock(mutex);
-    std::weak_ptr<const NavigationMesh>& entry = known[HashOf(geometry, settings)];
+    std::weak_ptr<const NavigationMesh>& entry = known[digest];
     if (auto mesh = entry.lock()) return mesh;
 
-    std::unique_ptr<Data> data = BuildData(geometry, settings);
-    if (!data) return nullptr;
+    auto data = std::make_unique<Data>();
+    data->bytes = Cached("navigation", digest, [&] { return BuildData(geometry, settings); });
+    if (data->bytes.empty()) return nullptr;
     std::shared_ptr<const NavigationMesh> mesh(new NavigationMesh(std::move(data)));
     entry = latest = mesh;
     return mesh;

@@ -222,7 +222,9 @@ void NetworkClient::ReceiveAll() {
             if (std::exchange(client.loadingScene, false)) ClientObjects::RemoveAll();
             client.busySince = client.restsUntil = Clock::now();
             HandleWaiting();
-            Peer::Current().Run("network", nullptr, [] { NetworkManager::Instance().StopClient(); });
+            client.connected = false;
+            server->EndLife(); // what is sent from now on goes nowhere
+            Peer::Current().Run("network", nullptr, [] { NetworkManager::Instance().OnServerGone(); });
         } else {
             try {
                 ByteBuffer block;

@@ -43,6 +43,9 @@ protected:
     virtual void OnStopClient() {}
     virtual void OnClientConnect() {} // authenticated
     virtual void OnClientDisconnect() {}
+    // The server has ended the session, or is out of reach. Base: stops the client. Whoever keeps it running keeps the
+    // world as it was last.
+    virtual void OnServerGone() { StopClient(); }
     // Whether a server may take this client to that scene.
     virtual bool MayPlayIn(const std::string& /*scene*/) const { return true; }
 

@@ -46,7 +46,8 @@ std::vector<std::string> List(std::string_view folder, const char* extension) {
     for (const auto& entry :
          fs::recursive_directory_iterator(ContentFolder() + "/" + std::string(folder), missing))
         if (entry.is_regular_file() && entry.path().extension() == extension)
-            paths.push_back(fs::relative(entry.path(), ContentFolder()).replace_extension().generic_string());
+            paths.push_back(
+                entry.path().lexically_relative(ContentFolder()).replace_extension().generic_string());
     std::sort(paths.begin(), paths.end());
     return paths;
 }

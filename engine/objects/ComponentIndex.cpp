@@ -44,6 +44,26 @@ bool IsBefore(const Component* first, const Component* second) {
     const Scene *sceneOfA = a->gameObject.GetScene(), *sceneOfB = b->gameObject.GetScene();
     return sceneOfA == sceneOfB ? IsFirst(sceneOfA->Roots(), a, b) : IsSceneBefore(sceneOfA, sceneOfB);
 }
+
+// Walks through all scenes, but only to where some of them are.
+void SortByWalk(ComponentIndex::Match match, std::vector<Component*>& found) {
+    std::unordered_set<const Transform*> ways;
+    for (const Component* component : found)
+        for (auto* place = &component->transform; place && ways.insert(place).second;)
+            place = place->Parent();
+    found.clear();
+    auto walk = [&](auto& self, const std::vector<Transform*>& places) -> void {
+        for (const Transform* place : places) {
+            if (!ways.contains(place)) continue;
+            for (Component* component : place->gameObject.Components())
+                if (match(*component)) found.push_back(component);
+            self(self, place->Children());
+        }
+    };
+    const World& world = World::Current();
+    for (const auto& scene : world.scenes) walk(walk, scene->Roots());
+    walk(walk, world.persistent.Roots());
+}
 }
 
 void ComponentIndex::Add(Component& component) {
@@ -56,7 +76,7 @@ void ComponentIndex::Remove(Component& component) {
     if (auto all = _ofClass.find(&component.GetClass()); all != _ofClass.end()) all->second.erase(&component);
 }
 
-bool ComponentIndex::Find(Match match, bool inactive, std::vector<Component*>& found) {
+bool ComponentIndex::Find(Match match, bool inactive, std::vector<Component*>& found, size_t most) {
     constexpr size_t Few = 32;
     auto [known, isNew] = _matching.try_emplace(match);
     if (isNew)
@@ -66,10 +86,13 @@ bool ComponentIndex::Find(Match match, bool inactive, std::vector<Component*>& f
         for (Component* component : *all) {
             const GameObject& object = component->gameObject;
             if (!IsInScene(object) || !(inactive || object.IsActive())) continue;
-            if (found.size() == Few) return false;
+            if (found.size() == most) return false;
             found.push_back(component);
         }
     }
-    std::sort(found.begin(), found.end(), &IsBefore);
+    if (found.size() <= Few)
+        std::sort(found.begin(), found.end(), &IsBefore);
+    else
+        SortByWalk(match, found);
     return true;
 }

@@ -2,6 +2,7 @@
 // world.
 #pragma once
 
+#include <cstdint>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -16,9 +17,8 @@ public:
     void Add(Component& component); // once it is in a scene; again has no effect
     void Remove(Component& component);
 
-    // Those that match, in the order of a walk through all scenes. False when they are so many that walking is
-    // quicker than sorting them.
-    bool Find(Match match, bool inactive, std::vector<Component*>& found);
+    // Those that match, in the order of a walk through all scenes. False when there are more than `most`.
+    bool Find(Match match, bool inactive, std::vector<Component*>& found, size_t most = SIZE_MAX);
 
 private:
     using Set = std::unordered_set<Component*>;

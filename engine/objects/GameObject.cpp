@@ -130,8 +130,9 @@ std::vector<Component*> GameObject::All(Where where, Match match) const {
 }
 
 Component* GameObject::FirstInScenes(bool inactive, Match match) {
+    constexpr size_t Few = 32; // of more, a walk soon meets the first
     std::vector<Component*> few;
-    if (World::Current().components.Find(match, inactive, few)) return few.empty() ? nullptr : few[0];
+    if (World::Current().components.Find(match, inactive, few, Few)) return few.empty() ? nullptr : few[0];
     Component* found = nullptr;
     WalkScenes(inactive, [&](Component& component) {
         if (match(component)) found = &component;
@@ -142,12 +143,7 @@ Component* GameObject::FirstInScenes(bool inactive, Match match) {
 
 std::vector<Component*> GameObject::AllInScenes(bool inactive, Match match) {
     std::vector<Component*> all;
-    if (World::Current().components.Find(match, inactive, all)) return all;
-    all.clear();
-    WalkScenes(inactive, [&](Component& component) {
-        if (match(component)) all.push_back(&component);
-        return false;
-    });
+    World::Current().components.Find(match, inactive, all);
     return all;
 }
 

@@ -3,11 +3,11 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
+#include "engine/render/Camera.h"
 #include "engine/render/CoveredThings.h"
 #include "engine/render/DrawList.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Shader.h"
-#include "engine/render/View.h"
 
 #include <algorithm>
 
@@ -55,17 +55,25 @@ void RenderWorld::Refresh() {
         for (Swarm* swarm : swarms) swarm->refresh();
 }
 
-bool RenderWorld::Sees(const View& view, uint32_t layers, uint32_t renderingLayers,
-                       const Renderer& renderer) {
+bool RenderWorld::Sees(const View& view, uint32_t layers, uint32_t renderingLayers, const Renderer& renderer,
+                       const Bounds& bounds) {
     return !renderer.forcedOff && renderer.renderingLayers & renderingLayers &&
-           layers >> renderer.gameObject.Layer() & 1 && view.Sees(renderer._bounds) &&
-           !view.IsTiny(renderer._bounds) && !IsTurnedAway(renderer, view);
+           layers >> renderer.gameObject.Layer() & 1 && view.Sees(bounds) && !view.IsTiny(bounds) &&
+           !IsTurnedAway(renderer, view);
 }
 
-void RenderWorld::NoteSeen(const View& view, uint32_t layers, uint32_t renderingLayers) {
+void RenderWorld::NoteGlance(const Camera& camera) {
     int64_t frame = Time::FrameNumber();
-    for (Renderer* renderer : renderers)
-        if (Sees(view, layers, renderingLayers, *renderer)) renderer->_seenInFrame = frame;
+    std::erase_if(_glances, [&](const Glance& glance) { return glance.frame < frame; });
+    _glances.push_back({camera.GetView(), camera.layers, camera.renderingLayers, frame});
+}
+
+bool RenderWorld::WasGlancedAt(const Renderer& renderer) const {
+    if (_glances.empty() || _glances[0].frame < Time::FrameNumber() - 1 || !renderer.IsActive()) return false;
+    Bounds bounds = renderer.WorldBounds();
+    return std::any_of(_glances.begin(), _glances.end(), [&](const Glance& glance) {
+        return Sees(glance.view, glance.layers, glance.renderingLayers, renderer, bounds);
+    });
 }
 
 Bounds RenderWorld::Reach(const Renderer& renderer) {
@@ -87,7 +95,7 @@ void RenderWorld::Collect(const View& view, uint32_t layers, uint32_t renderingL
     int64_t frame = Time::FrameNumber();
     for (size_t i = 0; i < renderers.size(); ++i) {
         Renderer& renderer = *renderers[i];
-        if (!Sees(view, layers, renderingLayers, renderer)) continue;
+        if (!Sees(view, layers, renderingLayers, renderer, renderer._bounds)) continue;
         renderer._seenInFrame = frame;
         bool& isCovered = memories[i].isCovered;
         if (covered && (isCovered || (i + size_t(frame)) % Turns == 0))

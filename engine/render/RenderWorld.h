@@ -4,6 +4,7 @@
 #include "engine/objects/Object.h"
 #include "engine/render/Instances.h"
 #include "engine/render/Renderer.h"
+#include "engine/render/View.h"
 
 #include <vector>
 
@@ -16,7 +17,6 @@ class Light;
 class PostVolume;
 class SceneFog;
 struct Swarm;
-struct View;
 
 class RenderWorld {
 public:
@@ -47,8 +47,9 @@ public:
     void Collect(const View& view, uint32_t layers, uint32_t renderingLayers, const Camera* camera,
                  DrawList& list, CoveredThings* covered = nullptr);
 
-    // The same without a picture.
-    void NoteSeen(const View& view, uint32_t layers, uint32_t renderingLayers);
+    // The same without a picture: what it saw is found out when somebody asks.
+    void NoteGlance(const Camera& camera);
+    bool WasGlancedAt(const Renderer& renderer) const; // in the last frame
 
     // What casts shadows.
     class Casters {
@@ -66,7 +67,15 @@ public:
 
 private:
     static Bounds Reach(const Renderer& renderer); // a box around all that it can show
-    static bool Sees(const View& view, uint32_t layers, uint32_t renderingLayers, const Renderer& renderer);
+    static bool Sees(const View& view, uint32_t layers, uint32_t renderingLayers, const Renderer& renderer,
+                     const Bounds& bounds);
+
+    struct Glance {
+        View view;
+        uint32_t layers, renderingLayers;
+        int64_t frame;
+    };
+    std::vector<Glance> _glances;
 };
 
 Bounds Turn(const Bounds& box, const Matrix4& pose); // the box around the turned box

@@ -79,4 +79,7 @@ Bounds Renderer::LocalBounds() const {
 
 Bounds Renderer::WorldBounds() const { return Turn(LocalBounds(), transform.LocalToWorld()); }
 
-bool Renderer::WasVisible() const { return _seenInFrame >= 0 && _seenInFrame >= Time::FrameNumber() - 1; }
+bool Renderer::WasVisible() const {
+    return (_seenInFrame >= 0 && _seenInFrame >= Time::FrameNumber() - 1) ||
+           RenderWorld::Current().WasGlancedAt(*this);
+}

@@ -70,7 +70,7 @@ FrameHook s_finish(FrameStep::Present, "Screen", &FinishFrame, 900);
 void DrawFrame() {
     s_screen->beforeDrawing.Raise();
     RenderWorld& world = RenderWorld::Current();
-    world.Refresh();
+    if (Graphics::IsOpen()) world.Refresh();
     std::vector<Camera*> cameras = world.cameras;
     std::stable_sort(cameras.begin(), cameras.end(), [](auto* a, auto* b) { return a->order < b->order; });
     // Without a camera nothing else would cover the last frame.
@@ -90,8 +90,7 @@ void DrawFrame() {
             else
                 DrawCamera(*camera, *Screen::Picture(), sharpness);
         } else {
-            // What can be seen is known without a picture too.
-            world.NoteSeen(camera->GetView(), camera->layers, camera->renderingLayers);
+            world.NoteGlance(*camera);
         }
     }
     world.instances.clear();

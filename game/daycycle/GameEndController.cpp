@@ -33,6 +33,9 @@ PeerLocal<Event<GameEnding, bool&>> s_debugEnd;
 
 GameEndController* GameEndController::Instance() { return s_instance->Get(); }
 GameEnding GameEndController::Ending() { return Instance() ? Instance()->_ending.Get() : GameEnding::None; }
+bool GameEndController::IsEndScreenPlaying() {
+    return Instance() && Instance()->endUI && Instance()->endUI->IsPlaying();
+}
 bool GameEndController::EndingUnderway() {
     return Instance() && (Instance()->_endingUnderway || Ending() != GameEnding::None);
 }

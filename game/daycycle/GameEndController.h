@@ -32,6 +32,7 @@ public:
     virtual EndStatistics DebugFakeStats(std::vector<std::string> names) const = 0;
     virtual void ReceiveStats(EndStatistics stats) = 0;
     virtual void Play(GameEnding ending) = 0;
+    virtual bool IsPlaying() const = 0; // from then on
 };
 
 class GameEndController : public NetworkComponent {
@@ -40,7 +41,8 @@ class GameEndController : public NetworkComponent {
 public:
     static GameEndController* Instance(); // none in scenes without an end
     static GameEnding Ending();
-    static bool EndingUnderway(); // on the server: nobody may join any more
+    static bool IsEndScreenPlaying(); // on this peer
+    static bool EndingUnderway();     // on the server: nobody may join any more
     static Event<bool>&
     ServerOnGameOver(); // before the crew's statistics are told; false: only a developer's trial
     static Event<>& PassOutCleared(); // on each peer: the view is elsewhere, and what hid the world may go

@@ -59,8 +59,8 @@ TEST_CASE("only what an order asks for brings it forward") {
         GoTo("WorkOrder_Step_CalciumShred"); // shreds nodules, of one kind only
         DailyTaskManager::ServerReportResource(ShredDeposits, ResourceType::EggGold, 1);
         CHECK(Tasks().Progress() == 0);
-        DailyTaskManager::ServerReportResource(ShredDeposits, ResourceType::EggCalcifiedNodule, 2);
-        CHECK(Tasks().Progress() == 2);
+        DailyTaskManager::ServerReportResource(ShredDeposits, ResourceType::EggCalcifiedNodule, 1);
+        CHECK(Tasks().Progress() == 1);
 
         GoTo("WorkOrder_Step_Height"); // a height, not a sum
         for (int metres : {5, 3, 5}) DailyTaskManager::ServerReport(ScaffoldHeight, metres);
@@ -96,15 +96,15 @@ TEST_CASE("an order that can't be finished any more counts as done") {
                 if (isNodule && --left < 0) gone.push_back(deposit.id - TerrainDepositManager::IdOffset);
             }
             egg.MarkDepositsRemoved(gone);
-            GoTo("WorkOrder_Step_CalciumShred"); // asks for 3
+            GoTo("WorkOrder_Step_CalciumShred"); // asks for 2
             BreakManager::ServerReportLobbyDoor(true);
             Tasks().ServerBeginShift();
         });
         crew.Run(5.5);
         return host.Do(&Current);
     };
-    CHECK(afterShift(3) == "WorkOrder_Step_CalciumShred");
-    CHECK(afterShift(2) == "WorkOrder_Step_UpgradeScanner");
+    CHECK(afterShift(2) == "WorkOrder_Step_CalciumShred");
+    CHECK(afterShift(1) == "WorkOrder_Step_UpgradeScanner");
 }
 
 TEST_CASE("saved crews find their order on another track") {

@@ -2,6 +2,7 @@
 #include "engine/data/Files.h"
 #include "engine/data/Format.h"
 #include "engine/data/Preferences.h"
+#include "engine/data/Unicode.h"
 #include "engine/objects/Peer.h"
 #include "engine/services/Http.h"
 #include "game/devtools/PlaytestConfig.h"
@@ -50,11 +51,6 @@ int CountAttempt(const std::string& path, const char* suffix) {
     } catch (const FileError&) { // then it is tried more often
     }
     return attempts;
-}
-
-std::string_view Trim(std::string_view text) {
-    size_t first = text.find_first_not_of(" \t\r\n"), last = text.find_last_not_of(" \t\r\n");
-    return first == text.npos ? "" : text.substr(first, last - first + 1);
 }
 }
 

@@ -35,10 +35,19 @@ void Bed::OnDestroy() {
 
 const Transform* Bed::SleepPoint() const { return _sleepPoint ? &_sleepPoint->transform : nullptr; }
 
+bool Bed::IsOf(const Player* player) const {
+    return _playerIndex >= 0 && player && player->playerController &&
+           player->playerController->index == _playerIndex;
+}
+
 bool Bed::CanInteract(PlayerItemHolder& holder) {
-    auto* player = holder.gameObject.GetInParents<Player>();
-    return _playerIndex >= 0 && BreakManager::IsSleepPhase() && player && player->playerController &&
-           player->playerController->index == _playerIndex && !player->IsSleepingInBed();
+    const auto* player = holder.gameObject.GetInParents<Player>();
+    return IsOf(player) && BreakManager::IsSleepPhase() && !player->IsSleepingInBed();
+}
+
+const char* Bed::WhyNot(const PlayerItemHolder& holder) const {
+    if (!IsOf(holder.gameObject.GetInParents<Player>())) return "Tip_BedOfOther";
+    return BreakManager::IsSleepPhase() ? "" : "Tip_BedTooEarly";
 }
 
 void Bed::Interact(PlayerItemHolder& holder) {

@@ -4,6 +4,8 @@
 
 #include "game/player/Interactable.h"
 
+class Player;
+
 class Bed : public Interactable {
     COMPONENT(Bed, Interactable);
 
@@ -15,6 +17,7 @@ public:
 
     std::string PromptKey() const override { return "Prompt_Sleep"; }
     bool CanInteract(PlayerItemHolder& holder) override;
+    const char* WhyNot(const PlayerItemHolder& holder) const override;
     void Interact(PlayerItemHolder& holder) override;
 
 protected:
@@ -22,6 +25,8 @@ protected:
     void OnDestroy() override;
 
 private:
+    bool IsOf(const Player* player) const;
+
     // Set in the scene.
     Ref<GameObject> _sleepPoint;
     int _playerIndex = -1; // only counts outside of the quarters

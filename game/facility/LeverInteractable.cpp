@@ -13,6 +13,10 @@ bool LeverInteractable::CanInteract(PlayerItemHolder& holder) {
            (!lever.ExtraCanInteract || lever.ExtraCanInteract());
 }
 
+const char* LeverInteractable::WhyNot(const PlayerItemHolder& holder) const {
+    return holder.IsHoldingItem() ? "Tip_HandNeeded" : "";
+}
+
 void LeverInteractable::Interact(PlayerItemHolder& holder) {
     if (auto* sync = holder.gameObject.GetInParents<PlayerDeviceSync>())
         sync->RequestLeverPull(*gameObject.Get<Lever>());

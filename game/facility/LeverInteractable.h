@@ -8,5 +8,6 @@ class LeverInteractable : public Interactable {
 
 public:
     bool CanInteract(PlayerItemHolder& holder) override;
+    const char* WhyNot(const PlayerItemHolder& holder) const override;
     void Interact(PlayerItemHolder& holder) override;
 };

@@ -11,6 +11,10 @@ bool PushButtonInteractable::CanInteract(PlayerItemHolder& holder) {
     return holder.HasFreeHand() && !gameObject.Get<PushButton>()->IsCoolingDown();
 }
 
+const char* PushButtonInteractable::WhyNot(const PlayerItemHolder& holder) const {
+    return !holder.HasFreeHand() ? "Tip_HandNeeded" : "";
+}
+
 void PushButtonInteractable::Interact(PlayerItemHolder& holder) {
     if (auto* sync = holder.gameObject.GetInParents<PlayerDeviceSync>())
         sync->RequestButtonPress(*gameObject.Get<PushButton>());

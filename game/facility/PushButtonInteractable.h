@@ -9,5 +9,6 @@ class PushButtonInteractable : public Interactable {
 public:
     bool UsesFreeHand() const override { return true; }
     bool CanInteract(PlayerItemHolder& holder) override;
+    const char* WhyNot(const PlayerItemHolder& holder) const override;
     void Interact(PlayerItemHolder& holder) override;
 };

@@ -5,6 +5,7 @@
 #include "engine/objects/Time.h"
 #include "engine/objects/Tween.h"
 #include "engine/physics/Collider.h"
+#include "game/day/Day.h"
 #include "game/facility/BadgeReader.h"
 #include "game/facility/Doorway.h"
 #include "game/notices/Tips.h"
@@ -131,5 +132,5 @@ void QuartersDoor::ShowWaitTip() {
         return;
     _waitTipShown = true;
     Tips::MarkSeenQuietly("Tip_FirstSteps");
-    Tips::ShowRepeating("Tip_WaitForCrew", 20);
+    if (!Day::IsDayActive()) Tips::ShowRepeating("Tip_WaitForCrew", 20);
 }

@@ -70,6 +70,7 @@ protected:
     void OnStartClient() override;
     void OnStopClient() override;
     void OnClientDisconnect() override;
+    void OnServerGone() override;
     bool MayPlayIn(const std::string& scene) const override;
 
 private:

@@ -78,6 +78,11 @@ void MyNetworkManager::OnServerDisconnect(Connection& client) {
     }
 }
 
+// Who sees how the story ends sees all of it, also when the host has seen enough.
+void MyNetworkManager::OnServerGone() {
+    if (!GameEndController::IsEndScreenPlaying()) Super::OnServerGone();
+}
+
 void MyNetworkManager::OnClientDisconnect() {
     if (_returningToMenu) LogInfo("[MyNetworkManager] OnClientDisconnect (returning to menu)");
     bool wasLoading = _loadRoutine.IsRunning();

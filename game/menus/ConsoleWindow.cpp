@@ -25,11 +25,6 @@ StartUp s_make(StartUp::HiddenObjects, "ConsoleWindow", [] {
     if (password && !password->empty()) Instantiate(*Assets::LoadTemplate("Prefabs/Menus/Console")).Persist();
 });
 
-std::string_view Trim(std::string_view text) {
-    size_t first = text.find_first_not_of(" \t"), last = text.find_last_not_of(" \t");
-    return first == text.npos ? "" : text.substr(first, last - first + 1);
-}
-
 // The first word, and what follows it.
 std::pair<std::string_view, std::string_view> Split(std::string_view text) {
     size_t space = text.find(' ');

@@ -5,7 +5,6 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "engine/objects/Tween.h"
-#include "engine/ui/controls/Dropdown.h"
 #include "game/audio/WorldAudioDucker.h"
 #include "game/day/Day.h"
 #include "game/day/GamePause.h"
@@ -14,17 +13,13 @@
 #include "game/hosting/MyNetworkManager.h"
 #include "game/hosting/SteamLobby.h"
 #include "game/hud/HudCurtain.h"
-#include "game/menus/ConsoleWindow.h"
 #include "game/menus/DreamUI.h"
 #include "game/menus/UIShatter.h"
-#include "game/notices/LoadingScreen.h"
 #include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/save/SaveManager.h"
 #include "game/save/SaveSlots.h"
 #include "game/words/LocalizedText.h"
-
-#include <algorithm>
 
 COMPONENT_CLASS(GameMenu) {
     PRIVATE_FIELDS(cursor, inviteButton, playersButton, root, mainPanel, settingsPanel, controlsPanel,
@@ -46,50 +41,38 @@ static PeerLocal<Ref<GameMenu>> s_instance;
 bool GameMenu::IsOpen() { return *s_instance && (*s_instance)->_isOpen; }
 
 void GameMenu::Awake() {
+    Super::Awake();
     *s_instance = this;
-    _input.emplace();
-    _input->Menu.Enable();
     _root->gameObject.SetActive(false);
     _blackout->gameObject.SetActive(false);
 }
 
 void GameMenu::Update() {
-    if (!WantsToggle()) return;
-    if (_isOpen)
-        BackToGame();
-    else
+    const InputControl* pressed = _quitting ? nullptr : PressedPause();
+    if (!pressed) return;
+    bool isEscape = pressed->key == Key::Escape;
+    if (_isOpen) {
+        if (!isEscape || !GoBack()) BackToGame();
+    } else if (!isEscape || !GetsUpFirst()) {
         Open();
+    }
 }
 
-static bool HasOpenList() {
-    return std::ranges::any_of(Selectable::All(), [](Selectable* control) {
-        auto* list = dynamic_cast<Dropdown*>(control);
-        return list && list->IsOpen();
-    });
-}
-
-// What Escape does in the next frame, in which the station, list or console is left before anyone could look.
 void GameMenu::LateUpdate() {
+    Super::LateUpdate();
     constexpr double Moment = 0.3;
     const Player* player = Player::Local();
-    bool sits = player && player->CurrentStation();
-    _escapeIsTaken = ConsoleWindow::IsOpen() || (_isOpen && HasOpenList());
-    _leavesSeat = !_isOpen && sits;
-    if (sits)
+    _sat = player && player->CurrentStation();
+    if (_sat)
         _satAt = Time::Unscaled();
     else if (Time::Unscaled() - _satAt > Moment)
         _seatLeftAt = Never; // who sits down now wants to
 }
 
-bool GameMenu::WantsToggle() {
-    const InputAction& pause = _input->Menu.Pause;
-    if (_quitting || !pause.WasPressed() || LoadingScreen::Current().IsVisible()) return false;
-    if (!pause.ActiveControl()->device.layout.Is("Keyboard")) return true;
-    if (_escapeIsTaken || !_leavesSeat) return !_escapeIsTaken;
-    // A host may put somebody back into a seat at once, for ever. Whoever soon presses it again gets
-    // the menu.
+// A host may put somebody back into a seat at once, for ever. Whoever soon presses Escape again gets the menu.
+bool GameMenu::GetsUpFirst() {
     constexpr double Soon = 5;
-    return Time::Unscaled() - std::exchange(_seatLeftAt, Time::Unscaled()) < Soon;
+    return _sat && Time::Unscaled() - std::exchange(_seatLeftAt, Time::Unscaled()) >= Soon;
 }
 
 void GameMenu::Open() {

@@ -1,10 +1,7 @@
 // The menu that Escape opens over the running game. A game that nobody else can join stands still meanwhile.
 #pragma once
 
-#include "game/input/PlayerInputActions.h"
 #include "game/menus/PanelMenu.h"
-
-#include <optional>
 
 class LocalizedText;
 
@@ -35,7 +32,7 @@ protected:
     }
 
 private:
-    bool WantsToggle();
+    bool GetsUpFirst();              // from where the player sits, with Escape
     void TakeScreen(bool take);      // and the input
     static const char* WhatIsKept(); // of the world, when its player leaves now, as the key of a text
 
@@ -46,10 +43,8 @@ private:
     float _pausedWorldVolume = 0.4f, _pausedWorldMuffle = 0.5f;
     float _blackoutOutSeconds = 1;
 
-    std::optional<PlayerInputActions> _input;
     bool _isOpen = false, _quitting = false;
-    // What it leaves first: an open list, or the station where the player sits.
-    bool _escapeIsTaken = false, _leavesSeat = false;
+    bool _sat = false; // in the last frame
     static constexpr double Never = -1e9;
     double _seatLeftAt = Never; // real time: by Escape
     double _satAt = Never;      // the last time

@@ -70,9 +70,13 @@ TEST_CASE("Escape opens a menu over the game, which stands still when nobody els
     CHECK(host.Do([] { return PlayerOptions::Current().InvertY; }));
     click("Settings_Language");
     TakePicture(crew, host, "settings");
-    host.Tap(Key::Escape); // closes the list only
+    for (int step = 0; step < 2; ++step) { // out of the list, then of the settings
+        host.Tap(Key::Escape);
+        crew.Run(0.4);
+        CHECK(isOpen());
+    }
+    host.Do([] { GameObject::Find<GameMenu>()->ShowSettings(); });
     crew.Run(0.4);
-    CHECK(isOpen());
 
     // The gamepad goes back to the buttons, and from there to the game.
     press("buttonEast");

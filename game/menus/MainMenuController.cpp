@@ -12,7 +12,7 @@
 
 COMPONENT_CLASS(MainMenuController) {
     PRIVATE_FIELDS(mainPanel, hostPanel, joinPanel, settingsPanel, controlsPanel, leaderboardsPanel, logo,
-                   blackout, reviewButton, reviewUrl, steadyFrameSeconds, steadyForSeconds,
+                   blackout, waitingEgg, reviewButton, reviewUrl, steadyFrameSeconds, steadyForSeconds,
                    maxBlackoutHoldSeconds, blackoutInSeconds, blackoutOutSeconds);
     OPERATION(ShowMain);
     OPERATION(ShowHost);
@@ -29,6 +29,7 @@ static PeerLocal<bool> s_hasRevealed;
 bool MainMenuController::HasRevealed() { return *s_hasRevealed; }
 
 void MainMenuController::Awake() {
+    Super::Awake();
     *s_hasRevealed = false;
     _blackout->gameObject.SetActive(true);
     _blackout->alpha = 1;
@@ -40,6 +41,10 @@ void MainMenuController::Start() {
     Input::Current().cursorLock = CursorLock::None;
     Input::Current().cursorVisible = true;
     StartRoutine(Reveal());
+}
+
+void MainMenuController::Update() {
+    if (PressedPause()) GoBack();
 }
 
 Routine MainMenuController::Reveal() {
@@ -81,6 +86,7 @@ void MainMenuController::OpenSteamReview() {
 
 void MainMenuController::Quit() {
     if (std::exchange(_quitting, true)) return;
+    _waitingEgg->SetActive(false);
     StartRoutine(DarkenAndQuit());
 }
 

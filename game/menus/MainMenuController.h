@@ -22,6 +22,7 @@ public:
 protected:
     void Awake() override;
     void Start() override;
+    void Update() override;
     std::vector<CanvasGroup*> AllPanels() const override {
         return {&*_mainPanel,     &*_hostPanel,     &*_joinPanel,
                 &*_settingsPanel, &*_controlsPanel, &*_leaderboardsPanel};
@@ -37,6 +38,7 @@ private:
     Ref<CanvasGroup> _mainPanel, _hostPanel, _joinPanel, _settingsPanel, _controlsPanel, _leaderboardsPanel;
     Ref<CanvasGroup> _logo; // not behind the large panels, which need its room
     Ref<CanvasGroup> _blackout;
+    Ref<GameObject> _waitingEgg; // on it, until the menu shows itself
     Ref<GameObject> _reviewButton;
     std::string _reviewUrl; // where players write what they think of the game; empty: there is no button
     float _steadyFrameSeconds = 0.05f, _steadyForSeconds = 0.5f, _maxBlackoutHoldSeconds = 8;

@@ -72,6 +72,19 @@ TEST_CASE("where saved worlds can't be looked at, the menu begins none, and says
     CHECK(!NetworkServer::IsActive());
 }
 
+TEST_CASE("Escape leads one step back") {
+    MenuVisitor visitor;
+    auto isShown = [] { return GameObject::Find<SettingsPanel>() != nullptr; };
+    visitor.Break("Settings");
+    visitor.Run(0.5);
+    CHECK(isShown());
+    visitor.Click("Settings_Language");
+    visitor.Tap(Key::Escape); // out of the open list
+    CHECK(isShown());
+    visitor.Tap(Key::Escape);
+    CHECK(!isShown());
+}
+
 TEST_CASE("a gamepad is enough for the menu") {
     MenuVisitor visitor;
     CHECK(visitor.Selected() == ""); // a mouse needs no selection

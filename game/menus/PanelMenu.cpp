@@ -2,8 +2,44 @@
 
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Tween.h"
+#include "engine/ui/controls/Dropdown.h"
+#include "game/menus/ConsoleWindow.h"
+#include "game/notices/LoadingScreen.h"
 
 COMPONENT_CLASS(PanelMenu) { PRIVATE_FIELDS(fadeDuration, ease); }
+
+void PanelMenu::Awake() {
+    _input.emplace();
+    _input->Menu.Enable();
+}
+
+static Dropdown* FindOpenList() {
+    for (Selectable* control : Selectable::All())
+        if (auto* list = dynamic_cast<Dropdown*>(control); list && list->IsOpen()) return list;
+    return nullptr;
+}
+
+// In the next frame, the list or console may be left before anyone could look.
+void PanelMenu::LateUpdate() {
+    _isConsoleOpen = ConsoleWindow::IsOpen();
+    _openList = _current && _current->gameObject.IsActive() ? FindOpenList() : nullptr;
+}
+
+const InputControl* PanelMenu::PressedPause() {
+    const InputAction& pause = _input->Menu.Pause;
+    if (!pause.WasPressed() || LoadingScreen::Current().IsVisible()) return nullptr;
+    const InputControl* pressed = pause.ActiveControl();
+    if (pressed->key != Key::Escape || !(_isConsoleOpen || _openList)) return pressed;
+    if (_openList) _openList->Close();
+    return nullptr;
+}
+
+bool PanelMenu::GoBack() {
+    CanvasGroup* first = AllPanels().front();
+    if (_current == first) return false;
+    Show(first);
+    return true;
+}
 
 void PanelMenu::Show(const Ref<CanvasGroup>& panel) {
     if (!panel || panel == _current) return;

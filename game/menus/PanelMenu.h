@@ -3,22 +3,36 @@
 
 #include "engine/math/Ease.h"
 #include "engine/ui/canvas/CanvasGroup.h"
+#include "game/input/PlayerInputActions.h"
 
+#include <optional>
 #include <vector>
+
+class Dropdown;
 
 class PanelMenu : public Component {
     COMPONENT(PanelMenu, Component);
 
 protected:
-    virtual std::vector<CanvasGroup*> AllPanels() const = 0;
+    void Awake() override;
+    void LateUpdate() override;
+    virtual std::vector<CanvasGroup*> AllPanels() const = 0; // the first leads to the others
     virtual void OnPanelShown(CanvasGroup& /*target*/, bool /*instant*/) {}
 
     void Show(const Ref<CanvasGroup>& panel);
     void SnapTo(const Ref<CanvasGroup>& panel);
     // An element that vanishes is no longer there for the mouse at once, and switched off in the end.
     void Fade(CanvasGroup& element, bool show) const;
+    bool GoBack(); // to the first panel; false: there already
+    // Escape or a gamepad's Start, if pressed. Escape first closes an open list or the console.
+    const InputControl* PressedPause();
 
     float _fadeDuration = 0.2f;
     Ease _ease = Ease::OutQuad;
     Ref<CanvasGroup> _current;
+
+private:
+    std::optional<PlayerInputActions> _input;
+    Ref<Dropdown> _openList; // in the last picture
+    bool _isConsoleOpen = false;
 };

@@ -2,6 +2,7 @@
 
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
+#include "engine/physics/Collider.h"
 #include "game/agitation/AgitationManager.h"
 #include "game/broadcast/PADirector.h"
 #include "game/daycycle/BreakManager.h"
@@ -25,13 +26,14 @@
 
 COMPONENT_CLASS(TipTriggers) {
     FIELDS(checkInterval, firstStepsSeconds, startTipAgainSeconds, stuckTipFirstSeconds,
-           stuckTipIntervalSeconds, pingTipDay, inventoryTipDay, pingTipDelaySeconds, inventoryTipMinute,
-           hotSwingsBeforeWarning, hotSwingForgetSeconds, hotWarningCooldown, eggLayers, terrainScannerItem);
+           stuckTipIntervalSeconds, workArea, pingTipDay, inventoryTipDay, pingTipDelaySeconds,
+           inventoryTipMinute, hotSwingsBeforeWarning, hotSwingForgetSeconds, hotWarningCooldown, eggLayers,
+           terrainScannerItem);
 }
 
 void TipTriggers::OnEnable() {
-    FinanceManager::OnTransaction().Add(this, [](int, const std::string& reason, bool) {
-        if (reason == "Reason_Deposit_Payout") Tips::Show("Tip_DepositPayout");
+    FinanceManager::OnTransaction().Add(this, [this](int, const std::string& reason, bool) {
+        if (reason == "Reason_Deposit_Payout" && IsAtWork()) Tips::Show("Tip_DepositPayout");
         if (reason == "Reason_Break_SleepAid") Tips::Show("Tip_SleepAidFee");
     });
     ResourceScannerApp::LocalScanPressed().Add(this, [this] { OnScan(); });
@@ -42,6 +44,14 @@ void TipTriggers::OnDisable() {
     FinanceManager::OnTransaction().Remove(this);
     ResourceScannerApp::LocalScanPressed().Remove(this);
     HeldItem::LocalEffectiveUse().Remove(this);
+}
+
+// The checks come again at once, and by the time when another tip has gone, something else may be true.
+static void Tell(const std::string& tip) {
+    if (Tips::AreFree()) Tips::Show(tip);
+}
+static void Tell(const std::string& tip, float againSeconds) {
+    if (Tips::AreFree()) Tips::ShowRepeating(tip, againSeconds);
 }
 
 void TipTriggers::Update() {
@@ -64,9 +74,9 @@ void TipTriggers::CheckQuarters() const {
     const ShiftSummaryManager* shift = ShiftSummaryManager::Instance();
     bool isFirstMorning = shift && shift->HudDay() == 1 && !BreakManager::IsDayActive();
     if (!Tips::HasSeen("Tip_FirstSteps"))
-        Tips::ShowRepeating("Tip_FirstSteps", firstStepsSeconds);
+        Tell("Tip_FirstSteps", firstStepsSeconds);
     else if (isFirstMorning)
-        Tips::ShowRepeating("Tip_WaitForCrew", firstStepsSeconds);
+        Tell("Tip_WaitForCrew", firstStepsSeconds);
 }
 
 // Until the player has some.
@@ -77,7 +87,7 @@ void TipTriggers::LeadToTools() {
 void TipTriggers::CheckHands() {
     const Player* player = Player::Local();
     const HeldItem* item = player ? player->GetItemHolder()->CurrentItem() : nullptr;
-    if (item && !item->HoldTip().empty()) Tips::Show(item->HoldTip());
+    if (item && !item->HoldTip().empty()) Tell(item->HoldTip());
 }
 
 void TipTriggers::CheckOrder() {
@@ -87,14 +97,14 @@ void TipTriggers::CheckOrder() {
     const PADirector* announcer = PADirector::Instance();
     bool isBriefed = !announcer || !announcer->IsOnBanner();
     if (!step->startTipId.empty() && isBriefed) {
-        Tips::Show(step->startTipId);
-        bool isForgotten = tasks->Progress() == 0 && _onStep >= startTipAgainSeconds;
-        if (isForgotten) Tips::ShowRepeating(step->startTipId, 2 * startTipAgainSeconds);
+        Tell(step->startTipId);
+        bool isForgotten = tasks->Progress() == 0 && _onStep >= startTipAgainSeconds && IsAtWork();
+        if (isForgotten) Tell(step->startTipId, 2 * startTipAgainSeconds);
     }
     const ScannerUpgradeManager* scanner = ScannerUpgradeManager::Instance();
     std::optional<ResourceType> wanted = step->Resource();
     if (scanner && wanted && !scanner->IsTypeUnlocked(*wanted) && scanner->IsTypeUnlockable(*wanted))
-        Tips::Show("Tip_ScannerSensitivity");
+        Tell("Tip_ScannerSensitivity");
     CheckStuck(tasks->StepIndex(), tasks->Progress(), step->stuckTipId);
 }
 
@@ -127,13 +137,19 @@ void TipTriggers::OnWork(Vector3 place) {
 void TipTriggers::CheckStuck(int step, int progress, const std::string& tip) {
     if (std::exchange(_step, step) != step) _onStep = _withoutProgress = 0, _saidEarly = false;
     if (std::exchange(_progress, progress) != progress) _withoutProgress = 0;
+    if (!IsAtWork()) return;
     _onStep += checkInterval;
     _withoutProgress += checkInterval;
     bool isEarly = !_saidEarly && !tip.empty() && _onStep >= stuckTipFirstSeconds;
-    if (!isEarly && _withoutProgress < stuckTipIntervalSeconds) return;
+    if ((!isEarly && _withoutProgress < stuckTipIntervalSeconds) || !Tips::AreFree()) return;
     _saidEarly = true;
     _withoutProgress = 0;
     Tips::ShowUnremembered(tip.empty() ? "Tip_StuckHandbook" : tip);
+}
+
+bool TipTriggers::IsAtWork() const {
+    const Player* player = Player::Local();
+    return player && BreakManager::IsWorkPhase() && workArea->GetBounds().Contains(player->WorldPosition());
 }
 
 void TipTriggers::CheckDay() {
@@ -141,8 +157,10 @@ void TipTriggers::CheckDay() {
     const DayClock* clock = BreakManager::Clock();
     if (!shift || !clock || !BreakManager::IsWorkPhase()) return;
     if (shift->HudDay() == 1) LeadToTools(); // later days begin with tools in pockets
-    if (shift->HudDay() >= inventoryTipDay && clock->InGameMinutes() >= float(inventoryTipMinute))
-        Tips::Show("Tip_Inventory");
+    bool holdsItem = Player::Local() && Player::Local()->GetItemHolder()->IsHoldingItem();
+    if (holdsItem && shift->HudDay() >= inventoryTipDay &&
+        clock->InGameMinutes() >= float(inventoryTipMinute))
+        Tell("Tip_Inventory");
     if (shift->HudDay() >= pingTipDay) _pingDaySeconds += checkInterval;
-    if (_pingDaySeconds >= pingTipDelaySeconds) Tips::Show("Tip_Ping");
+    if (_pingDaySeconds >= pingTipDelaySeconds) Tell("Tip_Ping");
 }

@@ -8,6 +8,7 @@
 #include <memory>
 #include <string>
 
+class Collider;
 struct ShopItemData;
 class TerrainTypeRegistry;
 
@@ -26,6 +27,7 @@ public:
     int hotSwingsBeforeWarning = 6;   // at places that the egg minds,
     float hotSwingForgetSeconds = 12; // with no longer pause between two
     float hotWarningCooldown = 60;
+    Ref<Collider> workArea; // who is elsewhere has other things in mind
     Ref<TerrainTypeRegistry> eggLayers;
     std::shared_ptr<ShopItemData> terrainScannerItem;
 
@@ -36,6 +38,7 @@ protected:
 
 private:
     void CheckOrder();
+    bool IsAtWork() const;
     void CheckStuck(int step, int progress, const std::string& tip);
     void CheckDay();
     void CheckQuarters() const;

@@ -16,9 +16,9 @@
 #include <algorithm>
 
 COMPONENT_CLASS(HudWaypoints) {
-    FIELDS(markerPrefab, arrowPrefab, pingMarkerPrefab, edgePadding, edgePaddingTop, nearDistance,
-           farDistance, nearScale, farScale, defaultArriveRadius, arriveNeedsLineOfSight, fadeDuration,
-           pulseMinAlpha, pulseMaxAlpha, pulseSpeed, raiseSound, reachedSound);
+    FIELDS(markerPrefab, arrowPrefab, pingMarkerPrefab, edgePadding, edgePaddingTop, edgePaddingBottom,
+           nearDistance, farDistance, nearScale, farScale, defaultArriveRadius, arriveNeedsLineOfSight,
+           fadeDuration, pulseMinAlpha, pulseMaxAlpha, pulseSpeed, raiseSound, reachedSound);
     type.order = 10; // after the camera has moved
 }
 
@@ -238,34 +238,45 @@ void HudWaypoints::Draw(const Waypoint& waypoint, Visual& visual, Vector3 place,
     if (mark.label)
         mark.label->text =
             waypoint.labelKey.empty() ? waypoint.label : LocalizationManager::Get(waypoint.labelKey);
+    float words = mark.label ? mark.label->PreferredSize(mark.label->rect.Size().x).x : 0;
     if (isSeen) {
         float distance = Distance(camera.transform.Position(), place);
         float far = farDistance == nearDistance
                         ? 0
                         : Clamp01((distance - nearDistance) / (farDistance - nearDistance));
         float scale = Lerp(nearScale, farScale, far);
-        // The mark stays on the screen with the words under it.
-        float words = mark.label ? mark.label->PreferredSize(mark.label->rect.Size().x).x : 0;
-        Vector2 room{words * scale / 2 + 24, 40};
-        point = {Clamp(point.x, room.x, screen.x - room.x), Clamp(point.y, room.y, screen.y - room.y)};
-        _places.push_back(point);
-        Paint(waypoint, visual.marker, point, scale);
+        // The mark stays on the screen with the words under it, and off what stands above and below.
+        float side = words * scale / 2 + 24;
+        point = {Clamp(point.x, side, screen.x - side),
+                 Clamp(point.y, edgePaddingBottom, screen.y - edgePaddingTop)};
+        Paint(waypoint, visual.marker, FindRoom(point, words * scale), scale);
     } else if (visual.arrow.rect) {
         Vector2 centre = screen / 2, offset = point - centre;
         if (offset.SqrLength() < 1e-4f) offset = {0, 1};
-        float top = offset.y > 0 ? Max(edgePadding, edgePaddingTop) : edgePadding;
+        float top = Max(edgePadding, offset.y > 0 ? edgePaddingTop : edgePaddingBottom);
         float across = (centre.x - edgePadding) / Max(Abs(offset.x), 1e-4f);
         float up = (centre.y - top) / Max(Abs(offset.y), 1e-4f);
-        Vector2 place = centre + offset * Min(across, up);
-        constexpr Vector2 Apart{110, 50}; // two marks with their words
-        for (Vector2 other : _places)
-            if (Abs(place.x - other.x) < Apart.x && Abs(place.y - other.y) < Apart.y)
-                place.y = other.y + (other.y > centre.y ? -Apart.y : Apart.y);
-        _places.push_back(place);
-        Paint(waypoint, visual.arrow, place, 1);
+        Paint(waypoint, visual.arrow, FindRoom(centre + offset * Min(across, up), words), 1);
         visual.arrow.icon->transform.SetLocalRotation(
             Quaternion::AngleAxis(Atan2(offset.y, offset.x) * RadToDeg, {0, 0, 1}));
     }
+}
+
+// They pass each other softly when the view turns.
+Vector2 HudWaypoints::FindRoom(Vector2 wanted, float width) {
+    constexpr float Height = 58, Icon = 34, Softly = 40;
+    float top = gameObject.Get<RectTransform>()->Size().y - edgePaddingTop;
+    width = Max(width, Icon);
+    for (const Place& other : _places) {
+        float above = wanted.y - other.middle.y;
+        float shared = (width + other.width) / 2 + 8 - Abs(wanted.x - other.middle.x);
+        if (shared <= 0 || Abs(above) >= Height) continue;
+        float away = above >= 0 ? Height : -Height;
+        if (other.middle.y + away > top || other.middle.y + away < edgePaddingBottom) away = -away;
+        wanted.y += (away - above) * Min(shared / Softly, 1);
+    }
+    _places.push_back({wanted, width});
+    return wanted;
 }
 
 void HudWaypoints::Paint(const Waypoint& waypoint, Mark& mark, Vector2 position, float scale) {

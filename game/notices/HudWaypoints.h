@@ -69,6 +69,10 @@ private:
     struct Visual {
         Mark marker, arrow;
     };
+    struct Place {
+        Vector2 middle;
+        float width; // of the icon with its words
+    };
 
     static HudWaypoints* Find(std::string_view what, const std::string& id);
     Waypoint& Raise(const std::string& id, GameObject* follow, Vector3 point, std::optional<Color> tint,
@@ -78,13 +82,14 @@ private:
     bool HasArrived(const Waypoint& waypoint, Vector3 eye, Vector3 place) const;
     bool Advance(size_t index, Vector3 eye, Vector3 place); // false when it has gone
     void Draw(const Waypoint& waypoint, Visual& visual, Vector3 place, class Camera& camera);
+    Vector2 FindRoom(Vector2 wanted, float width); // where no other mark's words are
     void Paint(const Waypoint& waypoint, Mark& mark, Vector2 position, float scale);
     Mark MakeMark(const GameObject* original);
     Visual& NextVisual(std::vector<Visual>& pool, size_t& used, bool ping);
     static void HideFrom(std::vector<Visual>& pool, size_t first);
 
     Ref<GameObject> markerPrefab, arrowPrefab, pingMarkerPrefab;
-    float edgePadding = 64, edgePaddingTop = 96;
+    float edgePadding = 64, edgePaddingTop = 96, edgePaddingBottom = 64;
     float nearDistance = 4, farDistance = 40, nearScale = 1.2f, farScale = 0.7f;
     float defaultArriveRadius = 4;
     bool arriveNeedsLineOfSight = false;
@@ -95,7 +100,7 @@ private:
     std::vector<Waypoint> _waypoints;
     std::vector<Visual> _pool, _pingPool;
     std::vector<std::string> _doneIds;
-    std::vector<Vector2> _places; // of marks in this picture
+    std::vector<Place> _places; // of marks in this picture
     float _pulse = 1;
     double _hiddenSince = -1;
 };

@@ -37,17 +37,23 @@ void TipPanel::Awake() {
 
 void TipPanel::OnDestroy() { Tips::SetPanel(nullptr); }
 
+bool TipPanel::IsFree() const { return !_showing && CanRead() && Time::Unscaled() >= _nextAllowedAt; }
+
 void TipPanel::Update() {
     double now = Time::Unscaled();
     bool canRead = CanRead();
     if (_showing && _isAtScreen != IsAtScreen()) {
         if (IsAtScreen()) Tips::PutBack(label->Id());
         Hide();
+    } else if (_showing && canRead && Tips::HasAnswer()) {
+        if (_hideAt - now > double(holdSeconds) / 2) Tips::PutBack(label->Id());
+        Hide();
+        _nextAllowedAt = now;
     } else if (_showing && !canRead) {
         _hideAt += double(Time::UnscaledDelta());
     } else if (_showing && now >= _hideAt) {
         Hide();
-    } else if (!_showing && canRead && now >= _nextAllowedAt) {
+    } else if (IsFree()) {
         if (auto key = Tips::TakeNext()) Show(*key);
     }
 }

@@ -21,8 +21,9 @@ public:
     float slideDuration = 0.4f, holdSeconds = 10, gapSeconds = 0.75f;
     Sound showSound;
 
-    static bool CanRead(); // the local player: not while asleep or limp, nor behind a screen
+    static bool CanRead();    // the local player: not while asleep or limp, nor behind a screen
     static bool IsAtScreen(); // the local player: who sits there sees no other notices
+    bool IsFree() const;      // for a tip that is read at once
     float DisplaySeconds() const { return 2 * slideDuration + holdSeconds; }
 
 protected:

@@ -23,12 +23,14 @@ struct PendingTip {
     bool remember = false;
     int maxPerSave = 0;
     bool isOfScreen = false; // raised by what the player did at one
+    bool isAnswer = false;   // comes at once, or is of no use
 };
 struct State {
     std::deque<PendingTip> queue;
     OrderedMap<std::string, double> repeatReadyAt; // real time
     OrderedSet<std::string> seenPending;           // until the server's list has them
     Ref<TipPanel> panel;
+    bool showsAnswer = false;
     bool loggedNoPanel = false, loggedNoSettings = false;
 };
 PeerLocal<State> s_state;
@@ -73,6 +75,17 @@ void Enqueue(PendingTip tip) {
     state.queue.push_back(std::move(tip));
 }
 
+bool IsReady(const std::string& key) {
+    const double* readyAt = s_state->repeatReadyAt.Find(key);
+    return !readyAt || Time::Unscaled() >= *readyAt;
+}
+
+auto FindAnswer() {
+    return std::ranges::find_if(s_state->queue, [](const PendingTip& tip) {
+        return tip.isAnswer && (tip.isOfScreen || !TipPanel::IsAtScreen());
+    });
+}
+
 // Whether the tip is still to be shown; if so, it counts as shown.
 bool Begin(const PendingTip& tip) {
     if (tip.cooldown > 0) {
@@ -99,13 +112,16 @@ void Show(const std::string& key) {
 void ShowUnremembered(const std::string& key) { Enqueue({.key = key}); }
 
 void ShowRepeating(const std::string& key, float cooldownSeconds, int maxPerSave) {
-    const double* readyAt = s_state->repeatReadyAt.Find(key);
-    if (readyAt && Time::Unscaled() < *readyAt) return;
+    if (!IsReady(key)) return;
     if (maxPerSave >= 1 && TimesShown(key, maxPerSave) >= maxPerSave) return;
     Enqueue({.key = key, .cooldown = std::max(cooldownSeconds, 0.0f), .maxPerSave = maxPerSave});
 }
 
-void Explain(const std::string& key) { ShowRepeating(key, DisplaySeconds()); }
+void Explain(const std::string& key) {
+    if (IsReady(key)) Enqueue({.key = key, .cooldown = DisplaySeconds(), .isAnswer = true});
+}
+
+bool AreFree() { return s_state->queue.empty() && s_state->panel && s_state->panel->IsFree(); }
 
 bool HasSeen(const std::string& key) {
     if (s_state->seenPending.Contains(key)) return true;
@@ -135,17 +151,24 @@ float DisplaySeconds() { return s_state->panel ? s_state->panel->DisplaySeconds(
 std::optional<std::string> TakeNext() {
     State& state = *s_state;
     while (RecordReady()) {
-        auto next = std::ranges::find_if(
-            state.queue, [](const PendingTip& tip) { return tip.isOfScreen || !TipPanel::IsAtScreen(); });
+        auto next = FindAnswer();
+        if (next == state.queue.end())
+            next = std::ranges::find_if(
+                state.queue, [](const PendingTip& tip) { return tip.isOfScreen || !TipPanel::IsAtScreen(); });
         if (next == state.queue.end()) break;
         PendingTip tip = std::move(*next);
         state.queue.erase(next);
+        state.showsAnswer = tip.isAnswer;
         if (AreWanted() && Begin(tip)) return tip.key;
     }
     return {};
 }
 
-void PutBack(const std::string& key) { s_state->queue.push_front({.key = key}); }
+bool HasAnswer() { return FindAnswer() != s_state->queue.end(); }
+
+void PutBack(const std::string& key) {
+    if (!s_state->showsAnswer) s_state->queue.push_front({.key = key});
+}
 
 void SetPanel(TipPanel* panel) { s_state->panel = panel; }
 }

@@ -15,7 +15,11 @@ namespace Tips {
 void Show(const std::string& key);
 void ShowUnremembered(const std::string& key); // whenever it is asked for
 void ShowRepeating(const std::string& key, float cooldownSeconds, int maxPerSave = 0); // 0: no limit
-void Explain(const std::string& key); // why something does not work: each time, but not while it stands there
+// Why something does not work: at once, in the place of another tip, and each time, but not while it stands there.
+void Explain(const std::string& key);
+
+// Whether a tip would be read at once. What only fits the moment waits for that, and is then asked for again.
+bool AreFree();
 
 bool HasSeen(const std::string& key);
 void MarkSeenQuietly(const std::string& key); // the player has evidently learnt it
@@ -25,6 +29,7 @@ float DisplaySeconds();
 
 // For the panel. Whoever sits at a screen is only told what belongs there; all else waits.
 std::optional<std::string> TakeNext();
+bool HasAnswer();                     // to what the player has just tried
 void PutBack(const std::string& key); // nobody could read it
 void SetPanel(TipPanel* panel);
 }

@@ -14,8 +14,10 @@ DESCRIBE_RECORD(TipsSaveData, players)
 namespace {
 // Keys come from clients, and are saved with the world. "Tip_Bucket#2" tells of a tip's second time.
 constexpr size_t LongestKey = 64, MostKeys = 1000;
+PeerLocal<OrderedSet<std::string>> s_hints;
+
 bool IsTip(const std::string& key) {
-    return key == "Hint_Deposit" || key == "Hint_Shredder" || key == "Hint_ToolboxRefill" ||
+    return s_hints->Contains(key) ||
            (key.starts_with("Tip_") && LocalizationManager::Has(key.substr(0, key.find('#'))));
 }
 
@@ -34,6 +36,8 @@ SavePart s_save(SaveMember::tips, &Capture, &TipsHistory::LoadSaveData);
 }
 
 namespace TipsHistory {
+
+void AddHint(const std::string& key) { s_hints->Add(key); }
 
 void Reset(bool loadingSave) {
     s_history->seen.Clear();

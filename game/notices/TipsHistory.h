@@ -18,6 +18,7 @@ struct TipsSaveData {
 };
 
 namespace TipsHistory {
+void AddHint(const std::string& key); // that is remembered like a tip, though it has no text
 void Reset(bool loadingSave);
 bool Ready();        // whether this world's history is known
 Event<>& Replaced(); // by that of another world, or a saved one

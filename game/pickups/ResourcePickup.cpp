@@ -3,10 +3,14 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Collider.h"
 #include "game/effects/HoverOutlineTarget.h"
+#include "game/effects/LyingShadow.h"
 
 COMPONENT_CLASS(ResourcePickup) {}
 
-void ResourcePickup::Awake() { HoverOutlineTarget::EnsureOn(gameObject); }
+void ResourcePickup::Awake() {
+    HoverOutlineTarget::EnsureOn(gameObject);
+    gameObject.Add<LyingShadow>();
+}
 
 const std::vector<Ref<Collider>>& ResourcePickup::Colliders() {
     if (!_gathered)

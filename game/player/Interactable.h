@@ -34,6 +34,8 @@ public:
     virtual std::string PromptKey() const { return prompt; } // what it does, as the key of a text
     void SetPrompt(const char* key) { prompt = key; }
     virtual bool CanInteract(PlayerItemHolder&) { return true; } // else it is no target
+    // What keeps the player from it, as the key of a tip; none where one sees it.
+    virtual const char* WhyNot(const PlayerItemHolder&) const { return ""; }
     virtual void Interact(PlayerItemHolder& holder) = 0;
 
 protected:

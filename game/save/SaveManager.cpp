@@ -119,13 +119,17 @@ SlotSaveMeta SaveManager::MetaOf(int dayNumber, const FinanceSaveData& finance) 
     return {dayNumber + 1, int(std::min<int64_t>(balance, INT32_MAX)), SaveSlots::SaveVersion};
 }
 
+static FinanceSaveData Finance() {
+    const FinanceManager* finance = FinanceManager::Instance();
+    return finance ? finance->GetSaveData() : FinanceSaveData();
+}
+
 // The world is captured at once; the rest is done beside the game.
 Routine SaveManager::WriteSnapshot(std::string path, int dayNumber, bool writeMeta) {
     if (!WorldSeed::IsKnown()) LogError("[SaveManager] saving with no world seed");
     *s_dayToWrite = dayNumber;
     Members members = CaptureWorld();
-    const FinanceManager* finance = FinanceManager::Instance();
-    SlotSaveMeta meta = MetaOf(dayNumber, finance ? finance->GetSaveData() : FinanceSaveData());
+    SlotSaveMeta meta = MetaOf(dayNumber, Finance());
     std::string metaPath = SaveSlots::MetaPath(SaveSlots::Current().selectedSlot);
     std::string nightBefore = SaveSlots::NightBeforePath(SaveSlots::Current().selectedSlot);
 
@@ -204,6 +208,7 @@ Routine SaveManager::LoadAsync() {
         co_await SavePart::Of(SaveMember::tips)->Restore(nullptr, {});
     }
     if (file.world && file.path == lastNight) co_return;
+    SaveSlots::WriteMeta(slots.selectedSlot, MetaOf(_currentDay, Finance())); // it tells of a lost night
     Tips::ShowUnremembered(file.world && file.path == SaveSlots::NightBeforePath(slots.selectedSlot)
                                ? "Tip_SaveNightLost"
                                : "Tip_SaveLost");

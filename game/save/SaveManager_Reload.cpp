@@ -3,6 +3,7 @@
 #include "engine/data/Json.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
+#include "game/day/Day.h"
 #include "game/economy/FinanceManager.h"
 #include "game/save/RunRecord.h"
 #include "game/save/SaveFile.h"
@@ -29,6 +30,8 @@ void SaveManager::LoadBaseline() {
 
 void SaveManager::StartReload(const char* name, std::string path, bool newCharacters) {
     if (_loading) return LogWarning("[SaveManager] {} ignored, load in progress", name);
+    if (Day::IsGameOver())
+        return LogWarning("[SaveManager] {} ignored, the story is over: leave, and host again", name);
     if (!SaveSlots::KeepsFiles() || !FileExists(path))
         return LogWarning("[SaveManager] no {} at {}", newCharacters ? "baseline" : "save file", path);
     StartRoutine(Reload(path, newCharacters));

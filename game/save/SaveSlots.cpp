@@ -107,8 +107,7 @@ void SaveSlots::DeleteSlot(int slot) {
     DeleteWorld(slot);
     std::string copies = fs::path(WorldPath(slot)).stem();
     std::error_code error;
-    for (const fs::directory_entry& file :
-         fs::directory_iterator(Peer::Current().options.dataFolder, error))
+    for (const fs::directory_entry& file : fs::directory_iterator(Peer::Current().options.dataFolder, error))
         if (file.path().filename().string().starts_with(copies)) TryDelete(file.path());
 }
 
@@ -131,5 +130,5 @@ void SaveSlots::ResolveWorldSeed(int slot, bool newGame) {
         }
     }
     if (_unreadable.empty()) LogError("[SaveSlots] slot {} has no world", slot);
-    WorldSeed::Set(0, true);
+    WorldSeed::Set(WorldSeed::Roll(), false); // it begins anew
 }

@@ -64,7 +64,10 @@ TEST_CASE("one damaged byte costs one night") {
         PlayerCrew crew(1);
         WaitForWorld(crew);
         CHECK(crew.Host().Do([] { return SaveManager::Instance()->CurrentDay(); }) == c.day);
-        CHECK(crew.Host().Do(&WorldSeed::Value) == (c.copies < 6 ? seed : 0));
+        bool isAnew = c.copies == 6;
+        CHECK((isAnew || crew.Host().Do(&WorldSeed::Value) == seed));
+        CHECK(!crew.Host().Do(&WorldSeed::IsLegacy));
+        CHECK(crew.Host().Do([] { return SaveSlots::ReadMeta(0); })->day == c.day + 1);
         CHECK(FilesNamed(files, ".damaged-") == c.copies);
         CHECK(IsTold(crew, c.tip));
     }

@@ -3,6 +3,7 @@
 #include "engine/audio/AudioMixer.h"
 #include "engine/base/Log.h"
 #include "engine/data/Files.h"
+#include "engine/data/Json.h"
 #include "engine/effects/CameraShaker.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -60,8 +61,9 @@ void SettingsManager::LoadSettings() {
         _settings.antiAliasingIndex = 0, _settings.volumetricsQuality = 1;
     if (!_path.empty() && FileExists(_path)) {
         try {
-            _settings = FromJson<Settings>(ReadTextFile(_path), "settings.json");
+            Read(Json::Parse(ReadTextFile(_path), "settings.json"));
         } catch (const std::exception& error) {
+            _lostSome = true;
             LogError("[Settings] settings.json unreadable, using defaults: {}", error.what());
             std::string kept = std::filesystem::path(_path).replace_extension(".corrupt.json");
             try {
@@ -75,6 +77,24 @@ void SettingsManager::LoadSettings() {
     // Older files don't know the switch: it is turned on once.
     if (_settings.reduceCameraMotionUpgraded == 0)
         _settings.reduceCameraMotion = _settings.reduceCameraMotionUpgraded = 1;
+}
+
+// A value that can't be read costs only itself.
+void SettingsManager::Read(const Json& file) {
+    file.GetMembers(); // anything but an object is no settings
+    const Settings defaults = _settings;
+    for (const Type::Field& field : TypeOf<Settings>().Fields()) {
+        const Json* value = file.Find(field.name);
+        void* place = reinterpret_cast<std::byte*>(&_settings) + field.offset;
+        try {
+            if (value) field.type().ReadJson(*value, place, {});
+        } catch (const JsonError& error) {
+            field.type().Copy(place, reinterpret_cast<const std::byte*>(&defaults) + field.offset);
+            _lostSome = true;
+            LogError("[Settings] '{}' in settings.json is unreadable, using the default: {}", field.name,
+                     error.what());
+        }
+    }
 }
 
 void SettingsManager::SaveSettings() {
@@ -159,8 +179,8 @@ void SettingsManager::ApplySettings() {
     CameraShaker::SwitchAll(s.screenshake == 1);
     PlayerOptions& player = PlayerOptions::Current();
     player.LookSensitivity = s.mouseSensitivity;
-    player.CursorSpeedScale = Clamp(s.terminalCursorSpeed, PlayerOptions::MinCursorSpeedScale,
-                                    PlayerOptions::MaxCursorSpeedScale);
+    player.CursorSpeedScale =
+        Clamp(s.terminalCursorSpeed, PlayerOptions::MinCursorSpeedScale, PlayerOptions::MaxCursorSpeedScale);
     player.InvertY = s.invertY == 1;
     player.HorizontalFov = Clamp(s.fieldOfView, PlayerOptions::MinFov, PlayerOptions::MaxFov);
     player.LookSmoothingEnabled = s.smoothCamera == 1;

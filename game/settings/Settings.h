@@ -61,6 +61,7 @@ public:
     void SaveSettings();
     void PersistSettings();
     static void StoreLanguage(std::string_view language);
+    bool LostSome() const { return _lostSome; } // of the player's settings, as the file was damaged
 
     float PlayerVoiceVolumeOf(uint64_t steamId) const;
     void SetPlayerVoiceVolume(uint64_t steamId, float volume); // 1 forgets the player
@@ -72,6 +73,7 @@ protected:
 
 private:
     void LoadSettings();
+    void Read(const Json& file);
     void ApplySettings();
     Routine WriteLater();
     void WriteToDisk();
@@ -80,6 +82,6 @@ private:
     std::string _path;
     Settings _settings;
     ScreenModes _screenModes;
-    bool _isUnwritten = false;
+    bool _isUnwritten = false, _lostSome = false;
     RoutineHandle _writeToDiskRoutine, _resolutionCheck;
 };

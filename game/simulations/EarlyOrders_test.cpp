@@ -64,9 +64,11 @@ TEST_CASE("the order opens the garage, and a robot that was bought before counts
           doctest::test_suite("early")) {
     Shift shift;
     GarageTerminal& garage = shift.Terminal("garage");
-    shift.GoTo("WorkOrder_Step_Sell");
+    auto complete = [] { DailyTaskManager::Instance()->ServerCompleteStep(); };
+    shift.GoTo("WorkOrder_Step_Height"); // the one before
+    shift.host.Do(complete);
     CHECK_FALSE(garage.IsUnlocked());
-    shift.host.Do([] { DailyTaskManager::Instance()->ServerCompleteStep(); });
+    shift.host.Do(complete);
     CHECK(garage.IsUnlocked());
     shift.crew.Run(6);
     CHECK(shift.IsAt("WorkOrder_Step_BuyRobot"));

@@ -68,6 +68,7 @@ private:
     // Where one of them is enough, the other earns money.
     Routine Follow(const WorkOrderStep* order) {
         using enum WorkOrderVerb;
+        Vector3 place;
         switch (order->verb) {
         case PeelShell: return Open();
         case PlaceScaffold:
@@ -75,7 +76,7 @@ private:
         case ShredDeposits:
             if (order->resource == ResourceType::EggParasite)
                 return Do(IsFirst() ? "hunts grubs" : "stands by");
-            return !IsFirst() && random.Value() < 0.3f ? Do("scans") : Earn();
+            return KnowsFind(*this, place) || random.Value() < 0.3f ? Earn() : Do("scans");
         case DepositValue: return Earn();
         case ScanDeposits: return IsFirst() ? Do("scans") : Earn();
         case UpgradeScanner: return IsFirst() && Balance() > 5400 ? Do("improves the scanner") : Earn();
@@ -127,6 +128,8 @@ private:
     }
 
     Routine Search() {
+        Vector3 place;
+        if (!KnowsFind(*this, place) && random.Value() < 0.7f) co_return co_await Do("scans");
         co_await Replace<Pickaxe>("Pickaxe");
         co_await Replace<Shovel>("Shovel");
         co_await Do("bursts sacks");
@@ -136,7 +139,7 @@ private:
     Routine Blast() {
         bool hasBlown = false;
         eggSide = YolkSide;
-        co_await BlastPlating(*this, hasBlown);
+        for (int tries = 0; tries < 3 && !hasBlown; ++tries) co_await BlastPlating(*this, hasBlown);
         if (!hasBlown) co_await Earn();
     }
 
@@ -175,7 +178,7 @@ private:
             if (BestFill() > before) co_return;
             if (before > 0) co_return co_await Do("sells"); // the bucket takes nothing of what is left
         }
-        if (isSearching && random.Value() < 0.5f) {
+        if (Vector3 place; isSearching && (KnowsFind(*this, place) || random.Value() < 0.5f)) {
             co_await Do("digs a tunnel");
             co_return;
         }

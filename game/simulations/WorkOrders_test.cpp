@@ -290,7 +290,7 @@ public:
         SellBucket(DepositValue);
     }
 
-    // By now the robot has the buckets.
+    // Later the robot has the buckets.
     void SellToShredder() {
         Begin(DepositValue);
         Shred("Deposits/Nodule", DepositValue);
@@ -383,7 +383,7 @@ public:
         Take(Buy<Bucket>("Bucket"), {0, 0, 1}); // the robot uses the others
         _me.Tap(Key::Digit2);
         _crew.Run(0.5);
-        Take("kit-shovel-2");
+        Take(Find("kit-shovel-2"), {0, 0, 1});
         Vector3 heart = _me.Do([] { return GameObject::Find<EggTerrain>()->transform.Position(); });
         auto yolk = [&] { return _me.Do([] { return GameObject::Find<YolkSpecimen>(); }); };
         CHECK(!yolk());
@@ -629,10 +629,11 @@ TEST_CASE("the work orders lead a newcomer from the first strike to the yolk, an
     newcomer.Build();
     newcomer.Scan();
     newcomer.Shred();
-    newcomer.SeeBreakRoom();
     newcomer.Upgrade();
-    newcomer.BuildHigher();
     newcomer.SellMore();
+    newcomer.SeeBreakRoom();
+    newcomer.BuildHigher();
+    newcomer.SellToShredder();
     newcomer.BuyRobot();
     newcomer.Burst();
     newcomer.SellToShredder();

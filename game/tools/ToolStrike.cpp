@@ -106,7 +106,10 @@ SwingOutcome PickWork(const RaycastHit& hit, float hitThreshold, Types breakable
                       float digRadius) {
     if (RequestDislodge(hit)) return SwingOutcome::Effective;
     EggShellChunk* chunk = ShellAt(hit);
-    if (chunk && chunk->CanBePeeled()) return SwingOutcome::Ineffective;
+    if (chunk && chunk->CanBePeeled()) {
+        Tips::ShowRepeating("Tip_PeelableShell", 45);
+        return SwingOutcome::Ineffective;
+    }
     if (auto* sync = chunk ? chunk->Manager()->gameObject.Get<EggShellSync>() : nullptr) {
         bool isSealed = chunk->Manager()->IsUnbreakable(chunk);
         sync->RequestHitChunk(chunk->ChunkId(), hitThreshold);

@@ -8,12 +8,6 @@
 
 namespace {
 
-std::string_view Trim(std::string_view text) {
-    constexpr const char* white = " \t\v\f\r\n";
-    size_t first = text.find_first_not_of(white);
-    return first == text.npos ? "" : text.substr(first, text.find_last_not_of(white) - first + 1);
-}
-
 // A line break is \r\n, \r or \n; empty lines count.
 std::vector<std::string_view> SplitLines(std::string_view text) {
     std::vector<std::string_view> lines;

@@ -165,8 +165,8 @@ TEST_CASE("every key in code and content has a text, with the same placeholders 
                 if (!font->For(c).Has(c)) undrawn += c;
     CHECK(ToUtf8(undrawn) == "");
 
-    std::set<std::string> used,
-        others{"EggTerrain_Batched", "Hint_Deposit", "Hint_Shredder", "Hint_ToolboxRefill", "Scaffold_Issue_"};
+    std::set<std::string> used, others{"EggTerrain_Batched", "Hint_Deposit", "Hint_Shredder",
+                                       "Hint_ToolboxRefill", "Scaffold_Issue_"};
     for (const char* folder : {"game", "app", "content"})
         for (auto& file : std::filesystem::recursive_directory_iterator(folder)) {
             std::string path = file.path();
@@ -246,6 +246,16 @@ TEST_CASE("settings are written once after a burst of changes, and a damaged fil
     CHECK(SettingsManager::Current()->masterVolume == 0.5f);
     CHECK(ReadTextFile(desk.folder + "/settings.corrupt.json") == "{\"masterVolume\": ");
     CHECK(desk.log.find("settings.json unreadable, using defaults") != std::string::npos);
+
+    // One wrong value costs only itself.
+    DestroyNow(SettingsManager::Instance()->gameObject);
+    ReplaceFile(path, AsBytes(R"({"masterVolume": 0.8, "musicVolume": "loud", "toggleSprint": 1})"));
+    GameObject::Create("settings").Add<SettingsManager>();
+    const Settings& read = *SettingsManager::Current();
+    CHECK(read.masterVolume == 0.8f);
+    CHECK(read.musicVolume == 0.25f);
+    CHECK(read.toggleSprint == 1);
+    CHECK(SettingsManager::Instance()->LostSome());
 }
 
 TEST_CASE("a text follows the language, and becomes plain where its font lacks letters") {

@@ -20,11 +20,6 @@ COMPONENT_CLASS(ConsoleApp) {
 
 namespace {
 constexpr const char* Prompt = "FACS> ";
-
-std::string Trim(const std::string& text) {
-    size_t begin = text.find_first_not_of(' '), end = text.find_last_not_of(' ');
-    return begin == text.npos ? "" : text.substr(begin, end - begin + 1);
-}
 }
 
 // Typing
@@ -78,7 +73,7 @@ void ConsoleApp::HandleInput() {
     const Input& input = Input::Current();
     if (input.WasPressed(Key::Enter) || input.WasPressed(Key::NumpadEnter) ||
         (PadConfirmPressed() && !_input.empty())) {
-        std::string command = Trim(std::exchange(_input, ""));
+        std::string command(Trim(std::exchange(_input, "")));
         if (!command.empty()) _lastCommand = command;
         Send<&ConsoleApp::CmdSubmit>(command);
     } else if (changed) {

@@ -70,10 +70,25 @@ void ChickenBox::CmdPack(Connection& sender, Ref<CookedChicken> chicken) {
     if (!IsReady() || !chicken || !chicken->holder || !_packPoint) return;
     auto* hands = chicken->holder->gameObject.GetInParents<NetworkItemSync>();
     if (!hands || hands->Owner() != &sender) return;
-    float distance = Distance(chicken->transform.Position(), _packPoint->transform.Position());
-    float flightDuration = Max(0.25f, distance / _packSpeed);
     hands->ServerTakeItem(chicken.Get());
-    chicken->ServerBeginPack(flightDuration, _packEndScale);
+    ServerPack(*chicken);
+}
+
+// What was dropped in, or on top.
+void ChickenBox::Update() {
+    if (!IsServer() || !IsReady() || !_packPoint) return;
+    constexpr Vector3 Room{0.6f, 1, 0.5f};
+    for (CookedChicken* chicken : GameObject::FindAll<CookedChicken>()) {
+        Vector3 at = _packPoint->transform.ToLocalPoint(chicken->transform.Position());
+        bool isIn = Abs(at.x) < Room.x && Abs(at.y) < Room.y && Abs(at.z) < Room.z;
+        if (isIn && !chicken->holder && !chicken->PickupLocked) return ServerPack(*chicken);
+    }
+}
+
+void ChickenBox::ServerPack(CookedChicken& chicken) {
+    float distance = Distance(chicken.transform.Position(), _packPoint->transform.Position());
+    float flightDuration = Max(0.25f, distance / _packSpeed);
+    chicken.ServerBeginPack(flightDuration, _packEndScale);
     _state = State::Packing;
     StartRoutine(Pack(chicken, flightDuration));
 }

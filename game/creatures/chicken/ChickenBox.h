@@ -1,5 +1,5 @@
 // The crate that takes the cooked chicken away. Once the oven opens it rides in under its spotlight; who packs the
-// chicken sees it fly in and the lid close, and with the crate the story leaves.
+// chicken, or drops it in, sees it fly in and the lid close, and with the crate the story leaves.
 #pragma once
 
 #include "engine/math/Curve.h"
@@ -30,11 +30,13 @@ public:
 protected:
     void Awake() override;
     void OnClientStart() override { ShowState(); }
+    void Update() override;
     void OnDisable() override { _roll.Stop(_rollFadeOut); }
 
 private:
     Routine Arrive();
     void CmdPack(Connection& sender, Ref<CookedChicken> chicken);
+    void ServerPack(CookedChicken& chicken);
     Routine Pack(Ref<CookedChicken> chicken, float flightDuration);
     void PublishRest(const CookedChicken& chicken);
 

@@ -238,6 +238,24 @@ TEST_CASE("thrown into the oven, the chicken is cooked, packed and sent off") {
         [&] { return hunt.guest.Do([] { return GameEndController::Ending() == GameEnding::Cooked; }); }, 20);
 }
 
+TEST_CASE("the cooked chicken may also be dropped into its box") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    auto isReady = [&] { return host.Do([] { return GameObject::Find<ChickenBox>()->IsReady(); }); };
+    host.Do([] { GameObject::Find<ChickenBox>()->ServerArm(); });
+    crew.RunUntil(isReady, 10);
+    host.Do([] {
+        Vector3 crate = GameObject::Find<ChickenBoxInteractable>()->transform.Position();
+        GameObject& made = Instantiate(*Assets::LoadTemplate("Prefabs/Creatures/CookedChicken"),
+                                       crate + Vector3(0.2f, 1.8f, 0), {});
+        NetworkServer::Spawn(made);
+        made.Get<Rigidbody>()->SetKinematic(false);
+    });
+    crew.RunUntil([&] { return !isReady(); }, 3);
+    crew.RunUntil([&] { return host.Do([] { return GameEndController::Ending() == GameEnding::Cooked; }); },
+                  10);
+}
+
 // The game's content, but the oven serves two pieces on a platter, and the last bite ends it all.
 struct ContentWithPieces : TemporaryFolder {
     ContentWithPieces() : TemporaryFolder("pieces") {

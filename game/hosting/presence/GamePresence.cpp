@@ -1,5 +1,6 @@
 #include "game/hosting/presence/GamePresence.h"
 
+#include "engine/data/Unicode.h"
 #include "engine/net/NetworkClient.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
@@ -10,16 +11,10 @@
 
 #include <algorithm>
 
-static std::string Trimmed(const std::string& text) {
-    constexpr const char* blank = " \t\r\n";
-    size_t first = text.find_first_not_of(blank);
-    return first == std::string::npos ? "" : text.substr(first, text.find_last_not_of(blank) + 1 - first);
-}
-
 static std::vector<std::string> NamesOfOthers() {
     std::vector<std::string> names;
     for (const PlayerController* player : GameManager::GetAllPlayerControllers())
-        if (std::string name = Trimmed(player->steamName); !player->IsLocalPlayer() && !name.empty())
+        if (std::string name(Trim(player->steamName.Get())); !player->IsLocalPlayer() && !name.empty())
             names.push_back(name);
     return names;
 }

@@ -32,6 +32,7 @@ public:
     EndStatistics DebugFakeStats(std::vector<std::string> names) const override;
     void ReceiveStats(EndStatistics received) override;
     void Play(GameEnding ending) override; // once
+    bool IsPlaying() const override { return _playing; }
 
 protected:
     void Awake() override;

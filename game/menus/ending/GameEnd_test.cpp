@@ -1,4 +1,6 @@
 // The end of the story, as a crew of two sees it.
+#include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkServer.h"
 #include "engine/services/Jpeg.h"
 #include "game/broadcast/PADirector.h"
 #include "game/cameras/timelapse/TimelapseCamera.h"
@@ -9,6 +11,7 @@
 #include "game/menus/ending/EndStatRows.h"
 #include "game/menus/ending/GameEndUI.h"
 #include "game/notices/EyelidUI.h"
+#include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/camera/CinematicSequence.h"
@@ -85,4 +88,21 @@ TEST_CASE("the crew is thanked, falls asleep, and reads what it has done") {
     CHECK(guest.Do([] { return GameObject::Find<GameEndUI>()->timelapsePanel->alpha; }) ==
           0); // it keeps none
     TakePicture(crew, host, "end-menu");
+}
+
+TEST_CASE("the credits stay until their reader leaves, also when the host has seen enough") {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    crew.RunUntil([&] { return guest.HasWorld(); }, 60);
+    host.Do([] { GameEndController::Instance()->ServerEndGame(GameEnding::Escaped); });
+    auto leave = [] { GameManager::Instance()->BackToMenu(); };
+    auto screen = [] { return GameObject::Find<GameEndUI>(); };
+    crew.RunUntil([&] { return guest.Do([&] { return screen()->group->alpha == 1; }); }, 30);
+    host.Do(leave);
+    crew.RunUntil([&] { return !host.Do(&NetworkServer::IsActive); }, 5);
+    crew.RunUntil([&] { return guest.Do([&] { return screen() && screen()->menu->alpha == 1; }); }, 90);
+    TakePicture(crew, guest, "end-alone");
+    guest.Do(leave);
+    crew.RunUntil([&] { return !guest.Do(&NetworkClient::IsActive); }, 5);
+    CHECK(guest.Error().empty());
 }

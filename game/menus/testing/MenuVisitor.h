@@ -1,4 +1,4 @@
-// Somebody in front of the first screen, with a mouse and a gamepad. With EGGSHIFT_PICTURES=FOLDER pictures stay
+// Somebody in front of the first screen, with all there is to press. With EGGSHIFT_PICTURES=FOLDER pictures stay
 // there.
 #pragma once
 
@@ -19,6 +19,7 @@ struct MenuVisitor {
     TemporaryFolder folder;
     Peer peer{{.dataFolder = folder.path}};
     Peer::Scope scope{peer};
+    InputDevice& keyboard = Input::Current().Add("Keyboard");
     InputDevice& mouse = Input::Current().Add("Mouse");
     InputDevice& gamepad = Input::Current().Add("Gamepad");
 
@@ -49,6 +50,10 @@ struct MenuVisitor {
         Run(0.1);
         mouse.Set("leftButton", 1), mouse.Set("leftButton", 0);
         Run(0.2);
+    }
+    void Tap(Key key) {
+        keyboard.Set(key, true), keyboard.Set(key, false);
+        Run(0.5);
     }
     void Press(const char* button) {
         gamepad.Set(button, 1);

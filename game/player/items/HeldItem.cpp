@@ -18,6 +18,7 @@
 #include "engine/render/Renderer.h"
 #include "engine/ui/canvas/Sprite.h"
 #include "game/effects/HoverOutlineTarget.h"
+#include "game/effects/LyingShadow.h"
 #include "game/notices/Tips.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
@@ -55,6 +56,7 @@ void HeldItem::Awake() {
     _durability = maxDurability;
     CacheGrips();
     HoverOutlineTarget::EnsureOn(gameObject);
+    gameObject.Add<LyingShadow>();
 }
 
 bool HeldItem::IsUntouchedScenePlacement() const { return Identity().SceneId() != 0 && !_everHeld; }

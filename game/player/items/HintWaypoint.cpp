@@ -4,10 +4,13 @@
 #include "engine/objects/Time.h"
 #include "game/notices/HudWaypoints.h"
 #include "game/notices/Tips.h"
+#include "game/notices/TipsHistory.h"
 #include "game/player/Player.h"
 #include "game/player/items/PlayerItemHolder.h"
 
 COMPONENT_CLASS(HintWaypoint) { FIELDS(checkInterval); }
+
+void HintWaypoint::Awake() { TipsHistory::AddHint(_seenKey); }
 
 void HintWaypoint::Update() {
     _timer -= Time::Delta();

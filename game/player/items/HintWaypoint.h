@@ -20,6 +20,7 @@ protected:
     virtual const std::string& TargetId() const = 0;
     virtual bool BelongsThere(const HeldItem& inHand) const = 0;
 
+    void Awake() override;
     void Update() override;
 
 private:

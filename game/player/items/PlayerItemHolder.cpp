@@ -35,8 +35,10 @@ void PlayerItemHolder::UpdateHolder(Quaternion cameraRotation, Vector3 cameraPos
     _scroll = input.scroll;
     UpdateThrowCharge(input);
     if (input.interact) {
-        if (seen.kind == InteractTarget::None || seen.kind == InteractTarget::Drop)
+        if (seen.kind == InteractTarget::None || seen.kind == InteractTarget::Drop) {
             PickupDiag::CheckRefusedBucket(*this, seen.hit.collider);
+            ExplainRefusal(seen.hit.collider);
+        }
         Perform(seen);
     }
     DispatchItemUse();

@@ -129,6 +129,7 @@ private:
     std::optional<Target> FindItemPastStations(Vector3 direction);
     std::optional<Target> FindItemBesideAim(Vector3 direction);
     void Perform(const Target& target);
+    void ExplainRefusal(const Collider* aimedAt) const;
     bool PrepareForPickUp();
 
     // Pose

@@ -3,6 +3,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
 #include "engine/physics/Collider.h"
+#include "game/notices/Tips.h"
 #include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
 #include "game/player/items/HeldItem.h"
@@ -103,6 +104,11 @@ PlayerItemHolder::Target PlayerItemHolder::FindAimedTarget() {
         target.item = item;
     }
     return target;
+}
+
+void PlayerItemHolder::ExplainRefusal(const Collider* aimedAt) const {
+    const auto* thing = aimedAt ? aimedAt->gameObject.Get<::Interactable>() : nullptr;
+    if (std::string why = thing ? thing->WhyNot(*this) : ""; !why.empty()) Tips::Explain(why);
 }
 
 void PlayerItemHolder::Perform(const Target& target) {

@@ -25,6 +25,8 @@
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/player/testing/PlayerCrew.h"
 
+#include <set>
+
 class ComputerStation;
 class RectTransform;
 
@@ -53,7 +55,8 @@ public:
         double time;
     };
     std::vector<Chatter> grubs;        // that it remembers to have heard
-    std::vector<Vector3> vainAttempts; // at grubs
+    std::set<int> finds;               // deposits that a scan has shown it
+    std::vector<Vector3> vainAttempts; // at grubs and finds
     void Note(std::string doing) { _doing = std::move(doing); }
 
     bool IsFit() const; // awake, on its feet, and free to go
@@ -96,6 +99,8 @@ public:
 protected:
     void Awake() override;
     void Update() override;
+
+    void RememberFinds();
 
     // The day
     Routine Live();

@@ -2,8 +2,17 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/creatures/Grub.h"
+#include "game/deposits/TerrainDepositManager.h"
 #include "game/player/Player.h"
 #include "game/simulations/testing/Worker.h"
+
+// Their marks fade after two minutes.
+void Worker::RememberFinds() {
+    const auto* egg = GameObject::Find<TerrainDepositManager>();
+    if (!egg) return;
+    for (const Deposit& deposit : egg->Deposits())
+        if (egg->RevealStrength01(deposit) > 0.2f) finds.insert(deposit.id);
+}
 
 // What is silent for long, although one stands near it, is gone.
 void Worker::Update() {
@@ -11,6 +20,7 @@ void Worker::Update() {
     constexpr float Near = 6;
     if (Time::Now() < _listensAgain || !Player::Local()) return;
     _listensAgain = Time::Now() + Interval;
+    RememberFinds();
     for (const AudioSource* source : GameObject::FindAll<AudioSource>()) {
         if (!source->IsPlaying() || !source->clip || !source->clip->name.starts_with("GrubChatter")) continue;
         Vector3 place = source->transform.Position();

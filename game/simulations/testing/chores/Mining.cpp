@@ -190,22 +190,25 @@ Routine Dig(Worker& me) {
     });
 }
 
-// What the scanner shows, or what shows itself in the wall.
-bool IsWanted(const TerrainDepositManager& egg, const Deposit& deposit) {
+// What the scanner has shown, or what shows itself in the wall.
+bool IsWanted(const Worker& me, const TerrainDepositManager& egg, const Deposit& deposit) {
     const TerrainDepositType& kind = egg.KindOf(deposit);
     if (IsLeftAlone(kind.resourceType) || kind.staticFixture || !kind.canDislodge) return false;
     return deposit.state == DepositState::Exposed ||
-           (deposit.state == DepositState::Hidden && egg.RevealStrength01(deposit) > 0.2f);
+           (deposit.state == DepositState::Hidden && me.finds.contains(deposit.id));
 }
 
-// The nearest one comes first.
+// What the order asks for comes first, and of that the nearest.
 Routine DigOut(Worker& me) {
     auto& egg = *GameObject::Find<TerrainDepositManager>();
     std::vector<const Deposit*> wanted;
     for (const Deposit& deposit : egg.Deposits())
-        if (IsWanted(egg, deposit)) wanted.push_back(&deposit);
-    std::ranges::sort(wanted, {},
-                      [&](const Deposit* each) { return Distance(egg.ToWorld(*each), me.Eyes()); });
+        if (IsWanted(me, egg, deposit)) wanted.push_back(&deposit);
+    const WorkOrderStep* order = DailyTaskManager::Instance()->CurrentStep();
+    std::ranges::sort(wanted, {}, [&](const Deposit* each) {
+        bool isAsked = order && order->resource == egg.KindOf(*each).resourceType;
+        return std::pair(!isAsked, Distance(egg.ToWorld(*each), me.Eyes()));
+    });
     Vector3 stand;
     auto found = std::ranges::find_if(
         wanted, [&](const Deposit* each) { return FindStand(me, egg.ToWorld(*each), stand); });
@@ -213,7 +216,7 @@ Routine DigOut(Worker& me) {
     const int id = (*found)->id;
     const Vector3 place = egg.ToWorld(**found);
     me.Note("digs something out");
-    co_await Bore(me, stand, place, 60, [&] {
+    co_await Bore(me, stand, place, 100, [&] {
         return std::ranges::none_of(egg.Deposits(),
                                     [&](const Deposit& each) { return each.id == id && each.IsInGround(); });
     });
@@ -280,7 +283,7 @@ Routine TakeWhatShows(Worker& me, bool& has) {
     auto& egg = *GameObject::Find<TerrainDepositManager>();
     has = false;
     for (const Deposit& deposit : egg.Deposits()) {
-        if (!IsWanted(egg, deposit) || Distance(egg.ToWorld(deposit), me.Eyes()) > Reach) continue;
+        if (!IsWanted(me, egg, deposit) || Distance(egg.ToWorld(deposit), me.Eyes()) > Reach) continue;
         const int id = deposit.id;
         auto isIt = [id](const FreedDeposit& each) {
             return each.DepositId == id && !each.IsDormant() && each.CanBeCarried();

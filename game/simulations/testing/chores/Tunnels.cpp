@@ -4,6 +4,8 @@
 #include "engine/objects/Time.h"
 #include "engine/physics/Physics.h"
 #include "game/daycycle/DailyTaskManager.h"
+#include "game/deposits/TerrainDepositManager.h"
+#include "game/deposits/TerrainDepositType.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/motor/GroundLayers.h"
@@ -145,9 +147,34 @@ Routine TunnelTo(Worker& me, Vector3 place, std::function<bool()> isDone) {
     if (IsInFlesh(me)) co_await Tunnel(me, place, Near, 60, isDone);
 }
 
+// What the order asks for and a scan has shown, not too high: the lowest first, but not the same one for days.
+bool KnowsFind(const Worker& me, Vector3& place) {
+    constexpr float Highest = 4.5f, Vain = 2; // metres
+    const auto& egg = *GameObject::Find<TerrainDepositManager>();
+    const WorkOrderStep* order = DailyTaskManager::Instance()->CurrentStep();
+    float least = Highest;
+    for (const Deposit& deposit : egg.Deposits()) {
+        if (!order || egg.KindOf(deposit).resourceType != order->Resource() || !deposit.IsInGround() ||
+            !me.finds.contains(deposit.id))
+            continue;
+        const Vector3 there = egg.ToWorld(deposit);
+        auto isIt = [&](Vector3 vain) { return Distance(vain, there) < 0.1f; };
+        const float effort = there.y + Vain * float(std::ranges::count_if(me.vainAttempts, isIt));
+        if (effort < least) least = effort, place = there;
+    }
+    return least < Highest;
+}
+
 static Routine DigTunnel(Worker& me) {
     me.Note("digs a tunnel");
     const int order = DailyTaskManager::Instance()->StepIndex();
+    if (Vector3 place; KnowsFind(me, place)) {
+        bool has = false;
+        me.vainAttempts.push_back(place);
+        me.Note(fmt::format("digs a tunnel to {:.1f}, {:.1f}, {:.1f}", place.x, place.y, place.z));
+        co_await TunnelTo(me, place, [=] { return DailyTaskManager::Instance()->StepIndex() != order; });
+        co_return co_await TakeWhatShows(me, has);
+    }
     co_await SearchEgg(me, [=] { return DailyTaskManager::Instance()->StepIndex() != order; });
 }
 static Chore s_digTunnel("digs a tunnel", {}, DigTunnel);

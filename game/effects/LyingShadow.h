@@ -1,0 +1,33 @@
+// A soft shadow under something that lies about and may be picked up: a tool, a piece of shell. It takes the thing's
+// own shape, whichever way that lies, and all of them are drawn at once, so thousands may lie there.
+#pragma once
+
+#include "engine/math/Matrix.h"
+#include "engine/objects/Component.h"
+#include "engine/render/Swarm.h"
+
+class Mesh;
+class Renderer;
+
+class LyingShadow : public Component {
+    COMPONENT(LyingShadow, Component);
+
+protected:
+    void Awake() override;
+    void OnEnable() override;
+    void OnDisable() override;
+
+private:
+    friend struct LyingShadows;
+    void Weigh(const Mesh& mesh);
+    void LookBelow();
+
+    Ref<Renderer> _thing;
+    const Mesh* _weighed = nullptr; // of which these tell how its surface spreads:
+    Vector3 _middle, _spread[3];    // the mean, and the rows of the covariance
+
+    Matrix4 _seenAt; // where it was at the last look
+    InstancePose _pose;
+    float _strength = 0;
+    size_t _index = 0; // among all
+};
