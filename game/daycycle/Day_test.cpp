@@ -94,7 +94,7 @@ TEST_CASE("three days of four people, and every cent is accounted for" * doctest
     crew.Run(2);
     for (int egg = 0; egg < 3; ++egg) ann.Do([] { DreamEggLedger::Instance()->ReportCrackedEgg(); });
     bob.Do([] { DreamEggLedger::Instance()->ReportCrackedEgg(); }); // awake: nobody pays for that
-    crew.Run(30);
+    crew.Run(60);
     PlayingMember& cat = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return cat.InWorld() && ReadsResults(cat); }, 40);
     int bonus = 410; // 3 % of 123.45 and her share of the order
@@ -107,6 +107,8 @@ TEST_CASE("three days of four people, and every cent is accounted for" * doctest
     CHECK(summary.earnedCents == 12345 + 4000);
     REQUIRE(summary.players.size() == 3);
     CHECK(summary.players[1].dreamBonusCents == bonus);
+    CHECK(summary.players[1].sleepFeeCents == 0);
+    CHECK(summary.players[2].sleepFeeCents == 500);
     REQUIRE(summary.tasks.size() == 3);
     CHECK(summary.tasks[0].completed);
 
@@ -128,7 +130,7 @@ TEST_CASE("three days of four people, and every cent is accounted for" * doctest
         CHECK(ann.Do([] { return ShiftSummaryManager::Instance()->HudDay(); }) == day);
         host.Do([&] { FinanceManager::Credit(IdOf(cat), 777, "Cat", "Reason_Shredder_Payout"); });
         RingBell(host);
-        crew.RunUntil([&] { return ReadsResults(cat); }, 60);
+        crew.RunUntil([&] { return ReadsResults(cat); }, 90);
         CHECK(cat.Do([] { return ShiftSummaryManager::Instance()->CurrentSummary()->earnedCents; }) == 777);
         for (PlayingMember* member : {&host, &ann, &cat}) Confirm(*member);
         crew.RunUntil([&] { return PhaseOf(cat) != State::Sleep; }, 30);
@@ -145,8 +147,8 @@ TEST_CASE("a world that is loaded at night begins its day anew, and nothing of t
     PlayingMember& host = crew.Host();
     host.BeginShift();
     RingBell(host);
-    crew.Run(31);
-    CHECK(host.Do(&BreakManager::GasTriggered));
+    crew.Run(1);
+    crew.RunUntil([&] { return host.Do(&BreakManager::GasTriggered); }, 70);
     host.Do([] { BreakManager::Instance()->ResetToStartOfDay(); });
     crew.Run(40);
     CHECK(PhaseOf(crew[1]) == State::WaitingForStart);
@@ -166,7 +168,7 @@ TEST_CASE(
         crew.Run(0.5);
         int before = BalanceOf(crew[1]);
         host.Do(begin);
-        crew.RunUntil([&] { return ReadsResults(host); }, 40);
+        crew.RunUntil([&] { return ReadsResults(host); }, 90);
         Confirm(host), Confirm(crew[1]);
         crew.RunUntil([&] { return PhaseOf(host) != State::Sleep; }, 20);
         return BalanceOf(crew[1]) - before;

@@ -82,6 +82,7 @@ ShiftPlayerResult SimulatePlayer(const Profile& profile, size_t index, WorkCateg
                              .dreamEggs = index == 0 ? 0 : dice.Int(1, 26),
                              .productivityPoints = ShiftStatistics::Productivity(work),
                              .workAmounts = {work.begin(), work.end()}};
+    if (player.dreamEggs == 0) player.sleepFeeCents = 500;
     player.dreamBonusCents = RoundToInt(float(player.dreamEggs) / 100 * float(income));
     player.productivitySamples = Growth(player.productivityPoints, samples, dice);
     player.incomeSamples = Growth(income, samples, dice);

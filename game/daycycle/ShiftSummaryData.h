@@ -21,6 +21,7 @@ struct ShiftPlayerResult {
     int hits = 0;
     int awardMask = 0; // of ShiftAward
     int dreamEggs = 0, dreamBonusCents = 0;
+    int sleepFeeCents = 0; // of who was not in bed
     int featuredAward = 0; // one of them, or 0
     int productivityPoints = 0;
     std::vector<float> workAmounts;                      // by WorkCategory

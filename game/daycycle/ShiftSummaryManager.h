@@ -41,6 +41,7 @@ public:
 
     // The night, on the server.
     void ServerBuildSummary(); // nothing counts from now on
+    void ServerNoteSleepFee(uint64_t player, int cents); // before the bonuses
     void ServerPayDreamBonuses();
     void ServerPresentSummary();
     void ServerClearSummary();

@@ -96,6 +96,13 @@ std::vector<ShiftPlayerResult> ShiftSummaryManager::PlayerResults() const {
     return players;
 }
 
+void ShiftSummaryManager::ServerNoteSleepFee(uint64_t player, int cents) {
+    SERVER_ONLY();
+    if (!_builtData) return;
+    for (ShiftPlayerResult& each : _builtData->players)
+        if (each.steamId == player) each.sleepFeeCents = cents;
+}
+
 // Each egg is worth one percent of what its dreamer earned in the shift.
 void ShiftSummaryManager::ServerPayDreamBonuses() {
     SERVER_ONLY();

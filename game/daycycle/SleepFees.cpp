@@ -3,6 +3,7 @@
 #include "engine/objects/Peer.h"
 #include "game/day/NightOrder.h"
 #include "game/daycycle/BreakManager.h"
+#include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
 #include "game/player/GameManager.h"
 #include "game/player/Player.h"
@@ -38,6 +39,8 @@ void SleepFees::Charge() {
     std::erase_if(_fees, [&](const Fee& fee) {
         return !FinanceManager::Debit(fee.steamId, _forceSleepFee, fee.name, _forceSleepFeeReasonKey, false);
     });
+    if (ShiftSummaryManager* summary = ShiftSummaryManager::Instance())
+        for (const Fee& fee : _fees) summary->ServerNoteSleepFee(fee.steamId, _forceSleepFee);
 }
 
 Routine SleepFees::NotifyLater() {

@@ -4,8 +4,11 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/daycycle/BreakManager.h"
+#include "game/facility/Bed.h"
 #include "game/notices/HudWaypoints.h"
+#include "game/notices/Tips.h"
 #include "game/player/Player.h"
+#include "game/player/PlayerController.h"
 
 COMPONENT_CLASS(BedtimeWaypoint) { FIELDS(target, checkInterval); }
 
@@ -15,18 +18,35 @@ void BedtimeWaypoint::OnEnable() {
     SetEnabled(false);
 }
 
+static const Transform* BedOf(const Player& player) {
+    const Bed* bed = player.playerController ? Bed::GetForPlayer(player.playerController->index) : nullptr;
+    return bed ? bed->SleepPoint() : nullptr;
+}
+
 void BedtimeWaypoint::Update() {
     _timer += Time::Delta();
     if (_timer < checkInterval) return;
     _timer = 0;
-    if (!BreakManager::IsSleepPhase()) return Clear();
     const Player* player = Player::Local();
-    bool isOutside = !player || !BreakManager::IsInQuarters(player->WorldPosition());
-    if (_raisedTonight || BreakManager::GasTriggered() || !isOutside) return;
-    HudWaypoints::Show(*target);
-    _raisedTonight = true;
+    bool isOver = BreakManager::GasTriggered() || BreakManager::IsChill();
+    if (!BreakManager::IsSleepPhase() || isOver || (player && player->IsSleepingInBed())) return Clear();
+    bool isHome = player && BreakManager::IsInQuarters(player->WorldPosition());
+    const Transform* bed = isHome ? BedOf(*player) : nullptr;
+    bed ? LeadTo(bed->Position(), "Way_OwnBed") : LeadTo(target->transform.Position(), target->labelKey);
+}
+
+// The mark stays until it is no longer needed, and so does the tip, with pauses.
+void BedtimeWaypoint::LeadTo(Vector3 place, const std::string& labelKey) {
+    constexpr const char* Tip = "Tip_GoToBed";
+    if (!_goal) Tips::Explain(Tip);
+    if (Tips::AreFree()) Tips::ShowRepeating(Tip, 2 * Tips::DisplaySeconds());
+    if (_goal == place) return;
+    Clear();
+    _goal = place;
+    HudWaypoints::Show(target->Key(), place, target->arriveRadius, target->tint, true, labelKey);
 }
 
 void BedtimeWaypoint::Clear() {
-    if (std::exchange(_raisedTonight, false) && target) HudWaypoints::Clear(target->Key());
+    if (_goal && target) HudWaypoints::Clear(target->Key());
+    _goal.reset();
 }

@@ -1,8 +1,11 @@
-// Leads players who are still about at bedtime to their quarters.
+// Leads players who are still about at bedtime to their quarters, and there to their own bed.
 #pragma once
 
 #include "engine/objects/Component.h"
 #include "engine/objects/References.h"
+
+#include <optional>
+#include <string>
 
 class WaypointTarget;
 
@@ -19,8 +22,9 @@ protected:
     void OnDisable() override { Clear(); }
 
 private:
+    void LeadTo(Vector3 place, const std::string& labelKey);
     void Clear();
 
     float _timer = 0;
-    bool _raisedTonight = false;
+    std::optional<Vector3> _goal; // to which it leads now
 };

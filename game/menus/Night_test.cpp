@@ -59,9 +59,20 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
         ShiftSummaryManager::ServerReportWork(host.Player()->steamId, WorkCategory::Mine, 150);
         BreakManager::Clock()->SetTime(20, 0);
     });
-    crew.Run(0.5);
+    crew.Run(1);
+
+    // Two steps lead to one's own bed: its room, and then the bed itself.
+    auto leads = [&] { return guest.Do([] { return HudWaypoints::IsShowing("quarters"); }); };
+    CHECK(leads());
+    CHECK(guest.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }) == "Tip_GoToBed");
+    TakePicture(crew, guest, "bedtime");
+    guest.Stand({4.4f, 0, -20.7f}, {9, 0.6f, -21});
+    crew.Run(6); // longer than an ordinary mark stays where one has arrived
+    CHECK(leads());
+    TakePicture(crew, guest, "own-bed");
     host.Do([&] { host.Body(1)->ServerSleepInBed({}, 0, true); });
     crew.Run(7);
+    CHECK_FALSE(leads());
     CHECK(guest.Do([] { return SleepScreen::IsCovering(); }));
     CHECK_FALSE(host.Do([] { return SleepScreen::IsCovering(); }));
     for (int egg = 0; egg < 5; ++egg) {

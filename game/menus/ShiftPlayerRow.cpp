@@ -13,7 +13,7 @@
 
 COMPONENT_CLASS(ShiftPlayerRow) {
     FIELDS(group, awardGroup, multiplierGroup, nameText, statusText, earningsText, multiplierText, awardIcon,
-           colorSwatch, winnerIcon, nobodyIcon, appearSound, awardSound, multiplierSound, payoutSound,
+           colorSwatch, winnerIcon, nobodyIcon, appearSound, awardSound, multiplierSound, payoutSound, feeSound,
            appearDuration, bonusHoldSeconds, bonusCountDuration);
 }
 
@@ -56,7 +56,10 @@ void ShiftPlayerRow::Bind(const ShiftPlayerResult& player, Color color) {
     awardIcon->sprite = player.featuredAward != 0 ? winnerIcon : nobodyIcon;
     awardIcon->color = player.featuredAward != 0 ? color : statusText->color;
     colorSwatch->color = color;
-    multiplierText->text = LocalizationManager::Get("Shift_DreamMultiplier", {player.dreamEggs});
+    _paysForGas = player.sleepFeeCents > 0;
+    multiplierText->text = _paysForGas
+                               ? LocalizationManager::Get("Shift_SleepFee", {Money::Rounded(-player.sleepFeeCents)})
+                               : LocalizationManager::Get("Shift_DreamMultiplier", {player.dreamEggs});
     for (const Ref<CanvasGroup>& each : {group, awardGroup, multiplierGroup}) each->alpha = 0;
 }
 
@@ -68,9 +71,9 @@ Routine ShiftPlayerRow::Reveal(RevealClock& clock, float pitch) {
     });
     SoundFX::Play(awardSound);
     co_await clock.Pop(*awardGroup);
-    if (!_dreamt) co_return;
+    if (!_dreamt && !_paysForGas) co_return;
 
-    SoundFX::Play(multiplierSound);
+    SoundFX::Play(_paysForGas ? feeSound : multiplierSound);
     co_await clock.Pop(*multiplierGroup);
     if (_bonus < 1) co_return;
     co_await clock.Wait(bonusHoldSeconds);

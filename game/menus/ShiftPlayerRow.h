@@ -1,5 +1,5 @@
 // One player in the night's results: an award or a remark, and the shift's income, on which good dreams pay a
-// bonus.
+// bonus; or what the gas has cost.
 #pragma once
 
 #include "engine/objects/Routine.h"
@@ -19,7 +19,7 @@ public:
     Ref<UiText> nameText, statusText, earningsText, multiplierText;
     Ref<UiImage> awardIcon, colorSwatch;
     std::shared_ptr<Sprite> winnerIcon, nobodyIcon;
-    Sound appearSound, awardSound, multiplierSound, payoutSound;
+    Sound appearSound, awardSound, multiplierSound, payoutSound, feeSound;
     float appearDuration = 0.85f, bonusHoldSeconds = 0.45f, bonusCountDuration = 0.75f;
 
     void Bind(const ShiftPlayerResult& player, Color color); // hidden until it is revealed
@@ -27,5 +27,5 @@ public:
 
 private:
     int _income = 0, _bonus = 0;
-    bool _dreamt = false;
+    bool _dreamt = false, _paysForGas = false;
 };

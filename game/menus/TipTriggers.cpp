@@ -10,6 +10,7 @@
 #include "game/daycycle/DayClock.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
+#include "game/facility/QuartersRoom.h"
 #include "game/menus/DailyTaskUI.h"
 #include "game/notices/Tips.h"
 #include "game/player/Player.h"
@@ -58,7 +59,8 @@ void TipTriggers::Update() {
     _timer -= Time::Delta();
     if (_timer > 0) return;
     _timer = checkInterval;
-    if (Player::IsAtScreen() || Day::IsGameOver()) return;
+    bool countsOnlyTheBed = BreakManager::IsSleepPhase();
+    if (Player::IsAtScreen() || Day::IsGameOver() || countsOnlyTheBed) return;
     CheckQuarters();
     CheckOrder();
     CheckDay();
@@ -69,7 +71,7 @@ void TipTriggers::Update() {
 void TipTriggers::CheckQuarters() const {
     const Player* player = Player::Local();
     if (!player) return;
-    bool isOut = !BreakManager::IsInQuarters(player->WorldPosition());
+    bool isOut = !QuartersRoom::IsInAnyQuarters(player->WorldPosition());
     if (isOut) Tips::MarkSeenQuietly("Tip_FirstSteps");
     const ShiftSummaryManager* shift = ShiftSummaryManager::Instance();
     bool isFirstMorning = shift && shift->HudDay() == 1 && !BreakManager::IsDayActive();

@@ -318,6 +318,8 @@ TEST_CASE("the running world goes back to its last night, or to its first day, w
         CHECK(SaveManager::Instance()->CurrentDay() == 1);
         CHECK(pockets(1).ServerPocketItem(1) == item("kit-shovel-1"));
         CHECK(!item("kit-shovel-2")->holder);
+        CHECK(host.Body()->GetItemHolder()->SlotItem(0) == item("kit-pickaxe-2")); // with empty hands beside it
+        CHECK(!host.Body()->GetItemHolder()->CurrentItem());
     });
     REQUIRE(Save(crew));
     CheckSameWorld(saved, ReadWorld(host));
@@ -383,6 +385,9 @@ TEST_CASE("who misses an evening has pockets, hands and hat as before, but for w
         host.Do([&] { CHECK(pockets(host, 0).ServerPutInPocket(item("kit-shovel-2"))); });
         crew.Run(1);
         host.Do([&] { pockets(host, 0).ServerTakeItem(item("kit-shovel-2")); });
+        host.Do([&] { CHECK(pockets(host, 0).ServerPutInHands(item("kit-pickaxe-2"), 0)); });
+        crew.Run(1);
+        host.Do([&] { host.Body()->GetItemHolder()->RequestSelectSlot(1); });
         crew.Run(1);
         REQUIRE(Save(crew));
     }

@@ -32,9 +32,9 @@ void EggEffectsManager::EmitPeelable(const Quads& quads, float area, Vector3 pla
     SoundFX::PlayAt(_peelableSound, place);
 }
 
-void EggEffectsManager::EmitPeel(const Segments& segments, Vector3 place) {
+void EggEffectsManager::EmitPeel(const Segments& segments, Vector3 place, float done) {
     Emit(_peelParticles.Get(), _peelParticlesPerUnit, segments);
-    SoundFX::PlayAt(_peelSound, place);
+    SoundFX::PlayAt(_peelSound, place, Lerp(0.85f, 1.3f, done)); // each blow is heard to bring one further
 }
 
 void EggEffectsManager::EmitPeelRelease(const Segments& segments, Vector3 place) {

@@ -24,7 +24,7 @@ public:
     void EmitAlongSeams(const Segments& segments);
     void EmitOnFaces(const Quads& quads, float area);
     void EmitPeelable(const Quads& quads, float area, Vector3 place);
-    void EmitPeel(const Segments& segments, Vector3 place);
+    void EmitPeel(const Segments& segments, Vector3 place, float done); // how loose it is, up to 1
     void EmitPeelRelease(const Segments& segments, Vector3 place);
 
 private:

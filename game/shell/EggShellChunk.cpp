@@ -62,23 +62,28 @@ bool EggShellChunk::AddPeelProgress(float amount) {
 }
 
 void EggShellChunk::SetPeelProgress(float progress) {
-    if (!_peelStartScale) _peelStartScale = transform.LocalScale();
     _peelProgress = Min(progress, _peelResistance);
     StartPeelOut();
 }
 
+// A blow tears the piece up, and it falls back most of the way: so one sees that even a large one gives.
 void EggShellChunk::StartPeelOut() {
-    if (!_peelingOut.IsRunning()) _peelingOut = StartRoutine(Swell());
+    constexpr float Tear = 0.012f;
+    if (_peelingOut.IsRunning()) return;
+    Vector3 now = transform.LocalScale();
+    if (!_peelStartScale) _peelStartScale = now;
+    transform.SetLocalScale(now + Vector3::One() * Tear);
+    _peelingOut = StartRoutine(Swell());
 }
 
 Routine EggShellChunk::Swell() {
     for (;;) {
         co_await NextFrame{};
-        Vector3 now = transform.LocalScale(), start = _peelStartScale.value_or(now);
-        float done = _peelResistance > 0 ? _peelProgress / _peelResistance : 1;
-        Vector3 target = Lerp(start, Vector3::One(), done);
+        Vector3 now = transform.LocalScale();
+        float left = _peelResistance > 0 ? 1 - _peelProgress / _peelResistance : 0;
+        Vector3 target = Lerp(Vector3::One(), *_peelStartScale, left * left); // more at first
         now = Lerp(now, target, _peelOutSpeed * Time::Delta());
-        bool isThere = (target - now).SqrLength() < 1e-4f;
+        bool isThere = (target - now).SqrLength() < 1e-6f;
         transform.SetLocalScale(isThere ? target : now);
         if (isThere) co_return;
     }

@@ -20,7 +20,9 @@ bool EggShellManager::AddPeelProgress(int chunkId, float amount) {
     EggShellChunk* chunk = PeelableChunk(chunkId);
     if (!chunk || !IsFinite(amount)) return false;
     bool isDone = chunk->AddPeelProgress(amount);
-    if (PlaysEffects()) _effects->EmitPeel(GetSeamSegments(_seams.BoundaryOf(chunkId)), chunk->WorldCenter());
+    if (PlaysEffects())
+        _effects->EmitPeel(GetSeamSegments(_seams.BoundaryOf(chunkId)), chunk->WorldCenter(),
+                           chunk->PeelProgress() / chunk->PeelResistance());
     if (!isDone && !_isReplaying) AppendOp(*chunk, {.peelStrength = amount});
     return isDone;
 }

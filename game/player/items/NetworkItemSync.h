@@ -105,6 +105,8 @@ private:
     void ServerFitToSlotCount();
     void ServerKeepSlots();
     void TryClaimRestoredPockets();
+    void ServerSelectSlotBeside(std::span<const PendingSlot> items);
+    void ServerSelectEmptySlot(int slot);
     PlayerItemHolder::Slots ServerSlotItems() const;
     void ServerApply(uint32_t handNetId, const PlayerItemHolder::Slots& slots, int selected,
                      bool takeMissing);

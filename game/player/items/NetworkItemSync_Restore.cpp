@@ -31,6 +31,16 @@ void NetworkItemSync::ServerEmptyAllPockets() {
         if (sync) sync->ServerEmptyPockets();
 }
 
+// Who had nothing in the hands stood at an empty slot, and all others keep what they held.
+void NetworkItemSync::ServerSelectSlotBeside(std::span<const PendingSlot> items) {
+    auto isNeeded = [&](int slot) {
+        return std::ranges::any_of(items, [&](const PendingSlot& each) { return each.slot == slot; });
+    };
+    if (ServerSlot(syncedHeldItemNetId) != 0 || !isNeeded(syncedSelectedSlot)) return;
+    for (int slot = 0; slot < syncedSlotCount; ++slot)
+        if (!isNeeded(slot) && ServerSlot(GetSlot(slot)) == 0) return ServerSelectEmptySlot(slot);
+}
+
 void NetworkItemSync::TryClaimRestoredPockets() {
     uint64_t owner = SteamId();
     if (owner == 0 || s_pending->empty()) return;
@@ -42,6 +52,7 @@ void NetworkItemSync::TryClaimRestoredPockets() {
     if (needsHands && player && !player->ServerAwakeAfterSpawn()) return;
 
     std::erase_if(*s_pending, [&](auto& each) { return each.steamId == owner; });
+    if (!needsHands) ServerSelectSlotBeside(mine);
     for (const PendingSlot& each : mine)
         if (each.held && !ServerPutInHands(each.item.Get(), each.slot))
             ServerPutInPocket(each.item.Get(), each.slot);

@@ -117,14 +117,17 @@ bool NetworkItemSync::ServerPutInHands(HeldItem* item, int slot) {
     const Player* player = itemHolder->GetPlayer();
     if (!IsFree(item) || !item->CanPocket() || ServerSlot(syncedHeldItemNetId) != 0) return false;
     if (player && player->CurrentStation()) return false;
-    if (slot >= 0 && slot < syncedSlotCount && slot != syncedSelectedSlot && ServerSlot(GetSlot(slot)) == 0) {
-        SetSlot(slot, 0);
-        syncedSelectedSlot = uint8_t(slot);
-        ServerApply(0, ServerSlotItems(), slot, false);
-        ServerBroadcastSlots(true);
-    }
+    if (slot >= 0 && slot < syncedSlotCount && slot != syncedSelectedSlot && ServerSlot(GetSlot(slot)) == 0)
+        ServerSelectEmptySlot(slot);
     ServerGiveItem(item);
     return true;
+}
+
+void NetworkItemSync::ServerSelectEmptySlot(int slot) {
+    SetSlot(slot, 0);
+    syncedSelectedSlot = uint8_t(slot);
+    ServerApply(0, ServerSlotItems(), slot, false);
+    ServerBroadcastSlots(true);
 }
 
 bool NetworkItemSync::ServerAddSlot() {
