@@ -14,6 +14,7 @@
 #include "engine/physics/bullet/BulletWorld.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 class Notices {
 public:
@@ -51,6 +52,17 @@ private:
                 Peer::Current().Run(what, component, [&] { call(*listener); });
     }
 
+    // The answer is the same for all components of a class.
+    template <class Listener>
+    static bool Hears(const GameObject& object, std::unordered_map<const Class*, bool>& known) {
+        for (Component* component : object.Components()) {
+            auto [hears, isNew] = known.try_emplace(&component->GetClass());
+            if (isNew) hears->second = dynamic_cast<Listener*>(component) != nullptr;
+            if (hears->second) return true;
+        }
+        return false;
+    }
+
     static bool Moves(const Collider& collider) { return collider._body || collider._character; }
 
     void FindInside(Simulation& simulation);
@@ -61,6 +73,7 @@ private:
 
     std::vector<Pair> _inside, _insideBefore;
     std::vector<Touching> _touching, _touchingBefore;
+    std::unordered_map<const Class*, bool> _hearTriggers, _hearContacts;
 };
 
 namespace {
@@ -79,7 +92,7 @@ void Notices::FindInside(Simulation& simulation) {
     _inside.clear();
     bool listens = false;
     for (Collider* trigger : simulation.triggers) {
-        trigger->_listens = trigger->gameObject.Get<TriggerListener>() != nullptr;
+        trigger->_listens = Hears<TriggerListener>(trigger->gameObject, _hearTriggers);
         if (!trigger->_listens) continue;
         listens = true;
         simulation.InBox(trigger->_shape.bounds, [&](Collider& other) {
@@ -163,7 +176,7 @@ void Notices::FindContacts(Simulation& simulation) {
         bool awake = manifold.getBody0()->isActive() || manifold.getBody1()->isActive();
         if (awake)
             for (Collider* collider : {a, b})
-                collider->_hearsContacts = objectOf(*collider).Get<ContactListener>() != nullptr;
+                collider->_hearsContacts = Hears<ContactListener>(objectOf(*collider), _hearContacts);
         if (!a->_hearsContacts && !b->_hearsContacts) continue;
 
         Touching& touching = _touching.emplace_back(*a, *b);

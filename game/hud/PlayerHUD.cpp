@@ -101,7 +101,7 @@ void PlayerHUD::ShowOnFoot(Player& player, PlayerItemHolder& holder) {
     Target target = holder.FindInteractTarget();
     const HeldItem* item = holder.CurrentItem();
     bool hasTarget = target.kind != None && target.kind != Drop;
-    Switch(interactIndicator, hasTarget || (item && item->HasActionTarget()));
+    Switch(interactIndicator, hasTarget || CanAct(item));
 
     const PlayerCharacter* character = player.GetCharacter();
     const PlayerLadder* ladder = character ? character->GetLadder() : nullptr;
@@ -115,6 +115,17 @@ void PlayerHUD::ShowOnFoot(Player& player, PlayerItemHolder& holder) {
     }
     Outline(_outlined, hasTarget ? OutlineOf(target) : nullptr);
     Outline(_preview, item ? item->GetActionPreview() : nullptr);
+}
+
+// Tools feel for what they would meet, which is too dear for every frame.
+bool PlayerHUD::CanAct(const HeldItem* item) {
+    constexpr double Interval = 0.1;
+    if (_heldItem != item || Time::Now() >= _asksAgain) {
+        _heldItem = item;
+        _canAct = item && item->HasActionTarget();
+        _asksAgain = Time::Now() + Interval;
+    }
+    return _canAct;
 }
 
 HoverOutlineTarget* PlayerHUD::OutlineOf(const Target& target) {

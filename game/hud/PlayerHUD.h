@@ -41,6 +41,7 @@ private:
     void ShowOnFoot(Player& player, PlayerItemHolder& holder);
     void ShowNothing();
     void ShowThrowCharge(float charge);
+    bool CanAct(const HeldItem* item);
     static void Outline(Ref<HoverOutlineTarget>& current, HoverOutlineTarget* next);
     static HoverOutlineTarget* OutlineOf(const Target& target);
 
@@ -51,6 +52,9 @@ private:
 
     bool _cinematic = false, _coversAll = false;
     Ref<HoverOutlineTarget> _outlined, _preview;
+    Ref<const HeldItem> _heldItem;
+    double _asksAgain = 0;
+    bool _canAct = false;
     std::vector<std::string> _prompts;
     std::vector<Ref<HudPromptRow>> _rows;
 };

@@ -2,8 +2,8 @@
 
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Collider.h"
-#include "engine/scenery/LyingShadow.h"
 #include "game/effects/HoverOutlineTarget.h"
+#include "game/effects/LyingShadow.h"
 
 COMPONENT_CLASS(ResourcePickup) {}
 

@@ -156,7 +156,7 @@ TEST_CASE("with all upgrades the scanner finds every kind, and leaves out what i
             return types;
         });
     };
-    for (const char* type : {"Nodule", "Membrane", "Sac"}) desk.Click(host, type);
+    for (const char* type : {"Nodule", "Membrane", "Sac", "Sack"}) desk.Click(host, type);
     crew.Run(1);
     desk.Click(host, "Scan");
     CHECK(kinds() == std::set{ResourceType::EggChalaziteCrystal});
@@ -170,7 +170,8 @@ TEST_CASE("with all upgrades the scanner finds every kind, and leaves out what i
                     ScannerUpgradeManager::Instance()->UnlockedTypeMask());
     });
     CHECK(kinds() == std::set{ResourceType::EggCalcifiedNodule, ResourceType::EggChalaziteCrystal,
-                              ResourceType::EggMembrane, ResourceType::EggContainmentSac});
+                              ResourceType::EggMembrane, ResourceType::EggContainmentSac,
+                              ResourceType::EggArterySack});
 }
 
 TEST_CASE("each level of depth and of sensitivity finds more" * doctest::test_suite("scanner")) {

@@ -26,6 +26,8 @@ void EggCulling::LateUpdate() {
     Vector3 eye = transform.ToLocalPoint(camera->transform.Position());
     _cameraInside = IsInside(eye);
     FindOpenings();
+    _toOpenings.clear();
+    for (Vector3 opening : _openings) _toOpenings.push_back((opening - eye).Normalized());
     for (auto& chunk : terrain->Chunks()) chunk->SetSeen(_cameraInside || IsSeen(*chunk, eye));
 }
 
@@ -58,7 +60,6 @@ bool EggCulling::IsSeen(const EggTerrainChunk& chunk, Vector3 eye) const {
     float distance = way.Length(), radius = chunk.size.Length() / 2 + OpeningRadius;
     if (distance <= radius) return true;
     float cosine = Sqrt(1 - radius * radius / (distance * distance));
-    return std::any_of(_openings.begin(), _openings.end(), [&](Vector3 opening) {
-        return Dot((opening - eye).Normalized(), way) >= cosine * distance;
-    });
+    return std::any_of(_toOpenings.begin(), _toOpenings.end(),
+                       [&](Vector3 opening) { return Dot(opening, way) >= cosine * distance; });
 }

@@ -36,6 +36,7 @@ private:
     bool _terrainShadows = false;
 
     bool _started = false, _cameraInside = false;
-    std::vector<Vector3> _openings; // in the shell
+    std::vector<Vector3> _openings;   // in the shell
+    std::vector<Vector3> _toOpenings; // directions from the eye
     int _openingsVersion = -1;
 };

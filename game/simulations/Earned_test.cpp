@@ -120,6 +120,8 @@ TEST_CASE("generous, thorough and careless players are told so" * doctest::test_
         *guest.Do([&] { return dynamic_cast<Bucket*>(guest.Body()->GetItemHolder()->CurrentItem()); });
     for (BurstPipe* pipe : guest.Do(&BurstPipe::All))
         for (PipeLeak* leak : guest.Do([&] { return pipe->gameObject.GetAllInChildren<PipeLeak>(); })) {
+            auto isOpen = [&] { return guest.Do([&] { return pipe->IsLeakOpen(*leak); }); };
+            if (!isOpen()) continue;
             host.Do([&] {
                 bucket.ApplyItemSaveData({{"hasType", "True"},
                                           {"lockedType", std::to_string(int(ResourceType::EggTissue))},
@@ -127,7 +129,7 @@ TEST_CASE("generous, thorough and careless players are told so" * doctest::test_
             });
             crew.RunUntil([&] { return guest.Do([&] { return seen.CurrentUnits() == 5; }); }, 2);
             guest.Do([&] { pipe->RequestPatch(*leak); });
-            crew.Run(0.3);
+            crew.RunUntil([&] { return !isOpen() && guest.Do([&] { return seen.CurrentUnits() < 5; }); }, 2);
         }
     CHECK(at.Gets("PLUMBER", 2));
 

@@ -128,6 +128,8 @@ private:
     }
 
     Routine Search() {
+        Vector3 place;
+        if (!KnowsFind(*this, place) && random.Value() < 0.7f) co_return co_await Do("scans");
         co_await Replace<Pickaxe>("Pickaxe");
         co_await Replace<Shovel>("Shovel");
         co_await Do("bursts sacks");

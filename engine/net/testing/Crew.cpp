@@ -1,6 +1,7 @@
 #include "engine/net/testing/Crew.h"
 
 #include "engine/base/Log.h"
+#include "engine/jobs/BackgroundThread.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
@@ -8,7 +9,6 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 
-#include <atomic>
 #include <chrono>
 #include <thread>
 
@@ -87,40 +87,37 @@ class CrewBase::Threads {
 public:
     void Run(const std::vector<std::unique_ptr<CrewMember>>& members, double seconds) {
         while (_threads.size() + 1 < members.size()) _threads.push_back(std::make_unique<Worker>());
-        for (size_t i = 1; i < members.size(); ++i) _threads[i - 1]->Start(*members[i], seconds);
+        for (size_t i = 1; i < members.size(); ++i) _threads[i - 1]->Start(members[i].get(), seconds);
         members[0]->Frame(seconds);
         for (size_t i = 1; i < members.size(); ++i) _threads[i - 1]->Wait();
     }
 
 private:
+    // Sleeps while it waits: other tests need the processor.
     struct Worker {
-        std::atomic<CrewMember*> member = nullptr;
-        std::atomic<bool> ends = false;
+        CrewMember* member = nullptr; // none: it ends
         double seconds = 0;
+        WakeSignal begins, isDone;
         std::thread thread{[this] {
             for (;;) {
-                member.wait(nullptr);
-                if (ends) return;
-                member.load()->Frame(seconds);
-                member = nullptr;
-                member.notify_all();
+                begins.Wait(Long);
+                if (!member) return;
+                member->Frame(seconds);
+                isDone.Set();
             }
         }};
 
-        void Start(CrewMember& next, double length) {
+        void Start(CrewMember* next, double length) {
+            member = next;
             seconds = length;
-            member = &next;
-            member.notify_all();
+            begins.Set();
         }
-        void Wait() {
-            while (CrewMember* running = member) member.wait(running);
-        }
+        void Wait() { isDone.Wait(Long); }
         ~Worker() {
-            ends = true;
-            member = reinterpret_cast<CrewMember*>(this); // anything but none
-            member.notify_all();
+            Start(nullptr, 0);
             thread.join();
         }
+        static constexpr double Long = 1e8;
     };
     std::vector<std::unique_ptr<Worker>> _threads;
 };

@@ -17,6 +17,7 @@ DESCRIBE_ENUM(EndStatScope, Team, EachPlayer)
 DESCRIBE_RECORD(EndStat, kind, category, scope)
 
 std::string EndStat::TitleKey() const {
+    if (kind == EndStatKind::MoneyEarned && scope == EndStatScope::Team) return "Shift_TotalEarnings";
     constexpr const char* kinds[] = {"DaysWorked", "MoneyEarned", "MoneySpent", "Productivity",
                                      "Work",       "DreamEggs",   "TotalTime"};
     constexpr const char* work[WorkCategories::Count] = {

@@ -7,6 +7,7 @@
 #include "engine/objects/Peer.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
+#include "game/effects/LyingShadow.h"
 #include "game/player/Player.h"
 #include "game/player/items/PlayerHatWearer.h"
 #include "game/player/items/PlayerItemHolder.h"
@@ -29,6 +30,7 @@ static PlayerHatWearer* WearerOf(const PlayerItemHolder& holder) {
 
 void HatItem::Awake() {
     Interactable::Awake();
+    gameObject.Add<LyingShadow>();
     for (Collider* collider : gameObject.GetAllInChildren<Collider>(true)) _colliders.emplace_back(collider);
     TimelapseRender::Begun().Add(this, [this](Camera&) { BeginPicture(); });
     TimelapseRender::Ended().Add(this, [this] { EndPicture(); });

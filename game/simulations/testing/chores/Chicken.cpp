@@ -8,6 +8,7 @@
 #include "game/daycycle/GameEndController.h"
 #include "game/simulations/testing/Chore.h"
 #include "game/simulations/testing/Worker.h"
+#include "game/simulations/testing/chores/Skills.h"
 
 namespace {
 bool Carries(const Worker& me) { return dynamic_cast<Chicken*>(me.Hands().CurrentItem()); }
@@ -44,6 +45,7 @@ Routine Catch(Worker& me) {
     Ref<Chicken> chicken = GameObject::Find<Chicken>();
     if (!chicken || chicken->holder || GameEndController::Ending() != GameEnding::None) co_return;
     me.Note("chases the chicken");
+    if (IsInFlesh(me)) co_await LeaveEgg(me); // while there are tools to dig with
     co_await me.Keep([](HeldItem&) { return false; });
     co_await Chase(me, chicken);
 }

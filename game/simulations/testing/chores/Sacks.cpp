@@ -1,4 +1,4 @@
-// Artery sacks show themselves only near by, and no scanner knows them: one has to dig all through the egg.
+// Artery sacks lie in the flesh, where the scanner shows them, or one comes upon them.
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/daycycle/DailyTaskManager.h"
@@ -35,7 +35,12 @@ Routine BurstSack(Worker& me, Ref<FreedDeposit> sack) {
 Routine BurstSacks(Worker& me) {
     me.Note("searches for sacks");
     auto isOver = [&] { return !AreWanted() || FindSack(me); };
-    if (!isOver()) co_await SearchEgg(me, isOver);
+    if (Vector3 place; !isOver() && KnowsFind(me, place)) {
+        me.vainAttempts.push_back(place);
+        co_await TunnelTo(me, place, isOver);
+    } else if (!isOver()) {
+        co_await SearchEgg(me, isOver);
+    }
     if (Ref<FreedDeposit> sack = FindSack(me)) co_await BurstSack(me, sack);
 }
 }

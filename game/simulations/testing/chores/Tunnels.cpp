@@ -154,7 +154,7 @@ bool KnowsFind(const Worker& me, Vector3& place) {
     const WorkOrderStep* order = DailyTaskManager::Instance()->CurrentStep();
     float least = Highest;
     for (const Deposit& deposit : egg.Deposits()) {
-        if (!order || egg.KindOf(deposit).resourceType != order->resource || !deposit.IsInGround() ||
+        if (!order || egg.KindOf(deposit).resourceType != order->Resource() || !deposit.IsInGround() ||
             !me.finds.contains(deposit.id))
             continue;
         const Vector3 there = egg.ToWorld(deposit);

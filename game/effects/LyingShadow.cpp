@@ -1,4 +1,4 @@
-#include "engine/scenery/LyingShadow.h"
+#include "game/effects/LyingShadow.h"
 
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
@@ -94,7 +94,7 @@ void LyingShadow::Weigh(const Mesh& mesh) {
 void LyingShadow::LookBelow() {
     constexpr float strength = 0.75f, fadeHeight = 0.25f;
     static const uint32_t ground =
-        Physics::UsualLayers & ~Layers::Mask({"Items", "Debris", "Player", "Ragdoll"});
+        Physics::UsualLayers & ~Layers::Mask({"Items", "Debris", "Player", "IgnorePlayer", "Ragdoll"});
     _seenAt = _thing->transform.LocalToWorld();
     _strength = 0;
     const std::shared_ptr<Mesh>& mesh = _thing->GetMesh();

@@ -1,4 +1,4 @@
-#include "engine/scenery/LyingShadow.h"
+#include "game/effects/LyingShadow.h"
 
 #include "engine/physics/BoxCollider.h"
 #include "engine/render/Testing.h"
