@@ -108,7 +108,7 @@ Bounds WorldInfoPanel::BoxOf(const Component& component) {
     return box;
 }
 
-// Beside the thing and the crosshair, in the middle strip of the screen: tips and orders are above it, hands below.
+// Beside the thing and the crosshair, in the screen's middle strip: tips and orders are above it, hands below.
 void WorldInfoPanel::Place(const Camera& eye) {
     Bounds box = BoxOf(*_shown);
     _place = SmoothDamp(_place, box.Center(), _velocity, moveSmoothing, Time::Delta());
