@@ -40,7 +40,7 @@ public:
     int HudEarnedCents() const { return _shiftEarnedCents; }
 
     // The night, on the server.
-    void ServerBuildSummary(); // nothing counts from now on
+    void ServerBuildSummary();                           // nothing counts from now on
     void ServerNoteSleepFee(uint64_t player, int cents); // before the bonuses
     void ServerPayDreamBonuses();
     void ServerPresentSummary();

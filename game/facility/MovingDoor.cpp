@@ -13,7 +13,15 @@ void MovingDoor::OnClientStart() {
             button->OnPressed.Add(this, [this] {
                 if (IsServer()) ServerToggle(true);
             });
+    OnOpened.Add(this, [this] { TellButtons(true); });
+    OnClosed.Add(this, [this] { TellButtons(false); });
+    TellButtons(_isOpen);
     Snap();
+}
+
+void MovingDoor::TellButtons(bool isOpen) { // they only ever open it
+    for (const auto& button : _buttons)
+        if (button) button->whyUseless = isOpen ? "Tip_DoorIsOpen" : "";
 }
 
 void MovingDoor::ServerOpen() {

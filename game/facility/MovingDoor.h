@@ -24,6 +24,8 @@ protected:
     const Collider* Doorway() const { return _doorwayCollider.Get(); }
 
 private:
+    void TellButtons(bool isOpen);
+
     Sync<bool> _isOpen{this};
 
     // Set in the scene.

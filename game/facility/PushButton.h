@@ -8,6 +8,8 @@
 #include "engine/objects/Event.h"
 #include "game/audio/SoundFX.h"
 
+#include <string>
+
 class Player;
 
 class PushButton : public NetworkComponent {
@@ -16,6 +18,8 @@ class PushButton : public NetworkComponent {
 public:
     Event<> OnPressed;              // on every peer
     Event<Player*> OnServerPressed; // by whom, if that is known
+
+    std::string whyUseless; // the key of a tip, while pressing it would do nothing; on each peer
 
     bool IsCoolingDown() const;
     bool ServerTryPress(Player* presser); // false too soon after the last time

@@ -8,11 +8,13 @@
 COMPONENT_CLASS(PushButtonInteractable) { type.Requires<PushButton>(); }
 
 bool PushButtonInteractable::CanInteract(PlayerItemHolder& holder) {
-    return holder.HasFreeHand() && !gameObject.Get<PushButton>()->IsCoolingDown();
+    const auto& button = *gameObject.Get<PushButton>();
+    return holder.HasFreeHand() && button.whyUseless.empty() && !button.IsCoolingDown();
 }
 
 const char* PushButtonInteractable::WhyNot(const PlayerItemHolder& holder) const {
-    return !holder.HasFreeHand() ? "Tip_HandNeeded" : "";
+    const std::string& useless = gameObject.Get<PushButton>()->whyUseless;
+    return !useless.empty() ? useless.c_str() : !holder.HasFreeHand() ? "Tip_HandNeeded" : "";
 }
 
 void PushButtonInteractable::Interact(PlayerItemHolder& holder) {

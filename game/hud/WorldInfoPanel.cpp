@@ -108,7 +108,7 @@ Bounds WorldInfoPanel::BoxOf(const Component& component) {
     return box;
 }
 
-// Beside the thing, and in the middle strip of the screen: tips and orders are above it, hands below.
+// Beside the thing and the crosshair, in the screen's middle strip: tips and orders are above it, hands below.
 void WorldInfoPanel::Place(const Camera& eye) {
     Bounds box = BoxOf(*_shown);
     _place = SmoothDamp(_place, box.Center(), _velocity, moveSmoothing, Time::Delta());
@@ -124,10 +124,10 @@ void WorldInfoPanel::Place(const Camera& eye) {
     // The transform itself moves: a new anchored position would have all layouts made anew.
     Rect screen = gameObject.Get<RectTransform>()->GetRect(), card = cardRoot->GetRect();
     constexpr float Gap = 24;
-    float x = middle.x * screen.width, away = halfWidth * screen.width + Gap;
-    bool fitsRight = x + away + card.width <= screen.width - sideMargin;
-    x = Clamp(fitsRight ? x + away : x - away - card.width, sideMargin,
-              screen.width - sideMargin - card.width);
+    float thing = middle.x * screen.width, away = halfWidth * screen.width + Gap, aim = screen.width / 2;
+    bool fitsRight = thing + away + card.width <= screen.width - sideMargin;
+    float x = fitsRight ? Max(thing + away, aim + Gap) : Min(thing - away, aim - Gap) - card.width;
+    x = Clamp(x, sideMargin, screen.width - sideMargin - card.width);
     float y = Clamp(middle.y * screen.height, bottomMargin + card.height / 2,
                     screen.height - topMargin - card.height / 2);
     cardRoot->transform.SetLocalPosition({screen.x + x, screen.y + y, 0});

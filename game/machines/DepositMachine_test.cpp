@@ -15,6 +15,7 @@
 #include "game/facility/BadgeReader.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/items/NetworkItemSync.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/save/testing/KeptWorld.h"
 
@@ -103,6 +104,32 @@ TEST_CASE("buckets are bought for whoever is signed in when they are taken") {
         CHECK(pail->goods.units == 0);
         CHECK_FALSE(pail->PickupLocked);
         CHECK(host.Do([&] { return pail->transform.Position().y; }) < 0.5f); // dropped off the belt
+    }
+}
+
+TEST_CASE("a bucket lands on the belt at which one looks") {
+    Crew<Seller> crew(1);
+    Seller& host = crew.Host();
+    crew.Run(4);
+    Ref<HeldItem> bucket;
+    for (Vector3 feet : {Vector3{-1.7f, 0, 1.7f}, Vector3{-1.9f, 0, 2.4f}, Vector3{-3.9f, 0, 0.7f}}) {
+        CAPTURE(feet.x);
+        auto at = [&](Vector3 local) {
+            return host.Do([&] { return host.Machine().transform.ToWorldPoint(local); });
+        };
+        host.Stand(at(feet), at({-1.8f, 0.66f, 0.62f}));
+        host.Do([&] {
+            for (HeldItem* item : GameObject::FindAll<HeldItem>())
+                if (item->gameObject.id == "kit-bucket-1") bucket = item;
+            host.Body()->gameObject.Get<NetworkItemSync>()->ServerPutInHands(bucket.Get());
+        });
+        crew.Run(1);
+        host.Tap(Key::Q);
+        crew.Run(1.5);
+        Vector3 lies =
+            host.Do([&] { return host.Machine().transform.ToLocalPoint(bucket->transform.Position()); });
+        CHECK(lies.y > 0.5f);
+        CHECK(Abs(lies.x + 1.8f) < 0.5f);
     }
 }
 

@@ -13,8 +13,8 @@
 
 COMPONENT_CLASS(ShiftPlayerRow) {
     FIELDS(group, awardGroup, multiplierGroup, nameText, statusText, earningsText, multiplierText, awardIcon,
-           colorSwatch, winnerIcon, nobodyIcon, appearSound, awardSound, multiplierSound, payoutSound, feeSound,
-           appearDuration, bonusHoldSeconds, bonusCountDuration);
+           colorSwatch, winnerIcon, nobodyIcon, appearSound, awardSound, multiplierSound, payoutSound,
+           feeSound, appearDuration, bonusHoldSeconds, bonusCountDuration);
 }
 
 // The key of what is said of a player; one of some remarks for those without an award.
@@ -57,9 +57,9 @@ void ShiftPlayerRow::Bind(const ShiftPlayerResult& player, Color color) {
     awardIcon->color = player.featuredAward != 0 ? color : statusText->color;
     colorSwatch->color = color;
     _paysForGas = player.sleepFeeCents > 0;
-    multiplierText->text = _paysForGas
-                               ? LocalizationManager::Get("Shift_SleepFee", {Money::Rounded(-player.sleepFeeCents)})
-                               : LocalizationManager::Get("Shift_DreamMultiplier", {player.dreamEggs});
+    multiplierText->text =
+        _paysForGas ? LocalizationManager::Get("Shift_SleepFee", {Money::Rounded(-player.sleepFeeCents)})
+                    : LocalizationManager::Get("Shift_DreamMultiplier", {player.dreamEggs});
     for (const Ref<CanvasGroup>& each : {group, awardGroup, multiplierGroup}) each->alpha = 0;
 }
 

@@ -318,7 +318,8 @@ TEST_CASE("the running world goes back to its last night, or to its first day, w
         CHECK(SaveManager::Instance()->CurrentDay() == 1);
         CHECK(pockets(1).ServerPocketItem(1) == item("kit-shovel-1"));
         CHECK(!item("kit-shovel-2")->holder);
-        CHECK(host.Body()->GetItemHolder()->SlotItem(0) == item("kit-pickaxe-2")); // with empty hands beside it
+        CHECK(host.Body()->GetItemHolder()->SlotItem(0) ==
+              item("kit-pickaxe-2")); // with empty hands beside it
         CHECK(!host.Body()->GetItemHolder()->CurrentItem());
     });
     REQUIRE(Save(crew));

@@ -66,6 +66,8 @@ void EggShellChunk::SetPeelProgress(float progress) {
     StartPeelOut();
 }
 
+static constexpr Vector3 PeeledScale{1.01f, 1.01f, 1.01f}; // it stands out a little
+
 // A blow tears the piece up, and it falls back most of the way: so one sees that even a large one gives.
 void EggShellChunk::StartPeelOut() {
     constexpr float Tear = 0.012f;
@@ -81,7 +83,7 @@ Routine EggShellChunk::Swell() {
         co_await NextFrame{};
         Vector3 now = transform.LocalScale();
         float left = _peelResistance > 0 ? 1 - _peelProgress / _peelResistance : 0;
-        Vector3 target = Lerp(Vector3::One(), *_peelStartScale, left * left); // more at first
+        Vector3 target = Lerp(PeeledScale, *_peelStartScale, left * left); // more at first
         now = Lerp(now, target, _peelOutSpeed * Time::Delta());
         bool isThere = (target - now).SqrLength() < 1e-6f;
         transform.SetLocalScale(isThere ? target : now);
@@ -90,9 +92,8 @@ Routine EggShellChunk::Swell() {
 }
 
 void EggShellChunk::PrepareForPeel() {
-    constexpr float PeeledScale = 1.01f;
     _peelingOut.Stop();
-    transform.SetLocalScale({PeeledScale, PeeledScale, PeeledScale});
+    transform.SetLocalScale(PeeledScale);
     transform.SetParent(nullptr);
     _manager = nullptr;
     RecenterMesh();

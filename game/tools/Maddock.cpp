@@ -3,6 +3,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/input/ControlGlyphs.h"
+#include "game/notices/Tips.h"
 #include "game/tools/ToolStrike.h"
 
 COMPONENT_CLASS(Maddock) {
@@ -14,8 +15,9 @@ bool Maddock::WouldAffect(const RaycastHit& hit) const {
 }
 
 SwingOutcome Maddock::OnAltSwingHit(const RaycastHit& hit) {
-    return ToolStrike::RequestDislodge(hit) || _peel.Begin(hit) ? SwingOutcome::Effective
-                                                                : SwingOutcome::Ineffective;
+    if (ToolStrike::RequestDislodge(hit) || _peel.Begin(hit)) return SwingOutcome::Effective;
+    Tips::Explain("Tip_PeelNeedsLoose");
+    return SwingOutcome::Ineffective;
 }
 
 void Maddock::OnSwingStart(bool alt) {

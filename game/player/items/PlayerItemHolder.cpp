@@ -2,6 +2,7 @@
 
 #include "engine/net/NetworkIdentity.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
 #include "engine/objects/Time.h"
 #include "game/audio/SoundFX.h"
 #include "game/player/Player.h"
@@ -96,6 +97,14 @@ void PlayerItemHolder::PickUp(HeldItem& item) {
 
 // Throwing and dropping
 
+// On which things can be put: not on each other, or on somebody.
+static uint32_t ShelfLayers() {
+    static const uint32_t passed =
+        Layers::Mask({"IgnoreRaycast", "Items", "Player", "IgnorePlayer", "Ragdoll", "RagdollCollision",
+                      "VehicleGhost", "Soul", "Debris"});
+    return ~passed;
+}
+
 void PlayerItemHolder::CancelCharge() {
     _chargingThrow = false;
     _throwChargeTimer = 0;
@@ -119,13 +128,17 @@ float PlayerItemHolder::ChargeNorm(float time) const {
 
 float PlayerItemHolder::ThrowCharge01() const { return _chargingThrow ? ChargeNorm(_throwChargeTimer) : 0; }
 
-// A tap lets it fall ahead; who holds longer throws.
+// A tap lets it fall ahead, or onto what one looks at; who holds longer throws.
 void PlayerItemHolder::ReleaseThrow() {
     float time = _throwChargeTimer;
     CancelCharge();
     if (!_currentItem || !_currentItem->CanPlayerDrop()) return;
-    Vector3 velocity = time <= tapMaxDuration ? GetDropVelocity() : GetThrowVelocity(ChargeNorm(time));
-    Drop(_currentItem->ModifyDropVelocity(velocity));
+    if (time > tapMaxDuration)
+        Drop(_currentItem->ModifyDropVelocity(GetThrowVelocity(ChargeNorm(time))));
+    else if (std::optional<Vector3> velocity = GetVelocityOntoAim())
+        Drop(*velocity);
+    else
+        Drop(_currentItem->ModifyDropVelocity(GetDropVelocity()));
 }
 
 static Vector3 OwnSpeed(const Ref<PlayerCharacter>& character) {
@@ -134,6 +147,27 @@ static Vector3 OwnSpeed(const Ref<PlayerCharacter>& character) {
 
 Vector3 PlayerItemHolder::GetDropVelocity() const {
     return _aimRotation * Vector3{0, upwardBias, 1}.Normalized() * dropTossSpeed + OwnSpeed(playerCharacter);
+}
+
+// Belts, desks and shelves in reach: it flies there in a low arc.
+std::optional<Vector3> PlayerItemHolder::GetVelocityOntoAim() const {
+    constexpr float LowestShelf = 0.3f, Steepest = 0.7f, Inwards = 0.25f, Higher = 0.5f;
+    constexpr float Clearance = 0.1f, Speed = 3.5f;
+    RaycastHit hit;
+    if (!motorTransform ||
+        !Physics::Raycast(_aimOrigin, _aimRotation.Forward(), hit, interactRange, ShelfLayers()))
+        return {};
+    if (hit.normal.y < Steepest) { // its side: what is on top counts
+        Vector3 above = hit.point - ProjectOnPlane(hit.normal, Vector3::Up()).Normalized() * Inwards +
+                        Vector3::Up() * Higher;
+        if (!Physics::Raycast(above, -Vector3::Up(), hit, Higher, ShelfLayers())) return {};
+    }
+    bool isShelf =
+        hit.normal.y >= Steepest && hit.point.y > motorTransform->transform.Position().y + LowestShelf;
+    if (!isShelf) return {};
+    Vector3 way = hit.point + Vector3::Up() * Clearance - _currentItem->transform.Position();
+    float seconds = Clamp(way.Length() / Speed, 0.25f, 0.7f);
+    return way / seconds - Physics::Gravity() * (seconds / 2);
 }
 
 Vector3 PlayerItemHolder::GetThrowVelocity(float charge) const {

@@ -119,6 +119,7 @@ private:
     void ReleaseThrow();
     float ChargeNorm(float time) const;
     Vector3 GetDropVelocity() const;
+    std::optional<Vector3> GetVelocityOntoAim() const;
     Vector3 GetThrowVelocity(float charge) const;
     void PlayDropSound(float speed, Vector3 position) const;
 
