@@ -99,11 +99,12 @@ void StartSession(const Options& options, Transport& udp) {
     MyNetworkManager& manager = *object.Get<MyNetworkManager>();
     manager.kcpTransport = &udp;
     if (!options.headless) manager.offlineScene = "MainMenu";
+    const SettingsManager* settings = SettingsManager::Instance();
+    if (!options.headless && settings && settings->LostSome())
+        LoadingScreen::Current().ShowError("Error_SettingsLost");
     // An invitation goes before what a player always starts with. SteamLobby follows it.
     bool isInvited = !options.switches.empty();
     if (isInvited && !SteamManager::Initialized()) LoadingScreen::Current().ShowError("Error_SteamOffline");
-    if (const SettingsManager* settings = SettingsManager::Instance(); settings && settings->LostSome())
-        LoadingScreen::Current().ShowError("Error_SettingsLost");
     if (options.isBack) LoadingScreen::Current().ShowError("Error_BroughtDown");
     if (!options.headless && (isInvited || (!options.host && options.join.empty()))) {
         Scenes::Load(manager.offlineScene);

@@ -82,6 +82,7 @@ std::vector<float> SoundEvent::Render(int64_t frames) {
 void SoundEvent::RenderTone(Samples& out) {
     float detune = _detune.At(0);
     int copies = detune > 0 ? 3 : 1;
+    const bool isModulated = _layer.fm.IsSet();
     for (int copy = 0; copy < copies; ++copy) {
         float factor = Pow(2, detune * float(copy - 1) / 1200);
         double phase = copies > 1 ? _random.Next() : 0, modulator = 0;
@@ -96,11 +97,15 @@ void SoundEvent::RenderTone(Samples& out) {
             double step = hertz / SampleRate, modulatorStep = step * _fmRatio.At(0);
             float fm = _fm.At(time);
             for (size_t i = first; i < first + count; ++i) {
-                float bend = fm != 0 ? fm * Sin(float(modulator * 2 * Pi)) : 0;
+                float bend = 0;
+                if (isModulated) {
+                    if (fm != 0) bend = fm * Sin(float(modulator * 2 * Pi));
+                    modulator += modulatorStep;
+                    if (modulator >= 1) modulator -= double(int64_t(modulator));
+                }
                 out[i] += Shape(float(phase), float(step), bend) / float(copies);
-                phase += step, modulator += modulatorStep;
+                phase += step;
                 if (phase >= 1) phase -= 1;
-                if (modulator >= 1) modulator -= double(int64_t(modulator));
             }
         });
     }

@@ -16,17 +16,17 @@ constexpr auto Values = [] {
 }
 
 std::string ToBase64(std::span<const uint8_t> bytes) {
-    std::string text;
-    text.reserve((bytes.size() + 2) / 3 * 4);
-    for (size_t i = 0; i < bytes.size(); i += 3) {
+    std::string text((bytes.size() + 2) / 3 * 4, '=');
+    char* next = text.data();
+    for (size_t i = 0; i < bytes.size(); i += 3, next += 4) {
         size_t left = bytes.size() - i;
         uint32_t bits = uint32_t(bytes[i]) << 16;
         if (left > 1) bits |= uint32_t(bytes[i + 1]) << 8;
         if (left > 2) bits |= bytes[i + 2];
-        text += Alphabet[bits >> 18];
-        text += Alphabet[bits >> 12 & 63];
-        text += left > 1 ? Alphabet[bits >> 6 & 63] : '=';
-        text += left > 2 ? Alphabet[bits & 63] : '=';
+        next[0] = Alphabet[bits >> 18];
+        next[1] = Alphabet[bits >> 12 & 63];
+        if (left > 1) next[2] = Alphabet[bits >> 6 & 63];
+        if (left > 2) next[3] = Alphabet[bits & 63];
     }
     return text;
 }

@@ -236,7 +236,7 @@ TEST_CASE("timing: when a badge goes, all see the machine's dial") {
     }
 }
 
-TEST_CASE("while nobody plays, the machines play with themselves" * doctest::test_suite("attract")) {
+TEST_CASE("while nobody plays, the machines play with themselves" * doctest::test_suite("cabinets")) {
     PlayerCrew crew(1);
     std::vector<ArcadeGameBase*> games = crew.Host().Do([] { return GameObject::FindAll<ArcadeGameBase>(); });
     CHECK(games.size() == 6);
@@ -260,7 +260,7 @@ TEST_CASE("while nobody plays, the machines play with themselves" * doctest::tes
     for (ArcadeGameBase* game : games) CHECK(game->HighScores().Empty()); // and nobody gets into a table
 }
 
-TEST_CASE("whoever stands before a machine can use each of its parts" * doctest::test_suite("reach")) {
+TEST_CASE("whoever stands before a machine can use each of its parts" * doctest::test_suite("cabinets")) {
     PlayerCrew crew(1);
     PlayingMember& player = crew.Host();
     crew.Run(0.5);

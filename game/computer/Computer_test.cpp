@@ -279,8 +279,7 @@ static std::map<std::string, std::string> Signs(PlayingMember& member) {
     });
 }
 
-TEST_CASE("a language that is chosen in the midst of a game reaches every screen and sign" *
-          doctest::test_suite("languages")) {
+TEST_CASE("a language that is chosen in the midst of a game reaches every screen and sign") {
     PlayerCrew crew(1);
     auto speakGerman = [] { LocalizationManager::Instance()->SetLanguage("GERMAN"); };
     crew.Host().Do(speakGerman);
@@ -297,8 +296,7 @@ TEST_CASE("a language that is chosen in the midst of a game reaches every screen
     }
 }
 
-TEST_CASE("tips and the announcer's words leave a computer's screen free for who works there" *
-          doctest::test_suite("languages")) {
+TEST_CASE("tips and the announcer's words leave a computer's screen free for who works there") {
     PlayerCrew crew(1);
     PlayingMember& player = crew.Host();
     Desk desk(crew, "item-shop");

@@ -46,8 +46,7 @@ void CutTowards(const Deposit& deposit, float left) {
 
 // Saved worlds know deposits by their places in the list. When the second check fails, so do they: change the
 // number only before there are any.
-TEST_CASE("all deposits fit into any egg, and saved worlds find theirs again" *
-          doctest::test_suite("layout")) {
+TEST_CASE("all deposits fit into any egg, and saved worlds find theirs again") {
     Peer peer({});
     Peer::Scope scope(peer);
     WorldSeed::Set(0, true);
@@ -178,7 +177,7 @@ TEST_CASE("what a scan reveals is marked, as long as it lies there") {
     TakePicture(crew, host, "revealed");
 }
 
-TEST_CASE("the tunnels hide things too" * doctest::test_suite("tunnel")) {
+TEST_CASE("the tunnels hide things too") {
     PlayerCrew crew(2);
     auto &host = crew.Host(), &guest = crew[1];
     constexpr int First = 2000000;

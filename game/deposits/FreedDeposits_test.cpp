@@ -316,7 +316,7 @@ TEST_CASE("a pickaxe knocks a nodule out of a cave's wall, and hands carry it of
     CHECK(HandsOf(guest, host).itemHolder->CurrentItem() == lump(host));
 }
 
-TEST_CASE("what a cache or an artery sack holds stays where it comes out" * doctest::test_suite("loot")) {
+TEST_CASE("what a cache or an artery sack holds stays where it comes out") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.RunUntil([&] { return host.HasWorld(); }, 60);

@@ -15,7 +15,7 @@
 #include <doctest/doctest.h>
 #include <map>
 
-TEST_CASE("every egg holds what the work orders ask for, within reach" * doctest::test_suite("supply")) {
+TEST_CASE("every egg holds what the work orders ask for, within reach") {
     const char* eggs = std::getenv("EGGSHIFT_EGGS");
 
     Peer peer({});

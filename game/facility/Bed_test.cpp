@@ -4,8 +4,10 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/facility/PlayerDeviceSync.h"
+#include "game/notices/TipPanel.h"
 #include "game/player/Player.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
 
@@ -14,6 +16,15 @@ TEST_CASE("players go to bed beside it, and from nowhere else") {
     PlayingMember &host = crew.Host(), &guest = crew[1];
     host.BeginShift();
     crew.Run(1);
+    Vector3 bed = guest.Do([] { return Bed::GetForPlayer(1)->SleepPoint()->Position(); });
+    auto reach = [&] {
+        guest.Stand({bed.x, 0, bed.z + 1.1f}, bed);
+        crew.Run(0.7);
+        guest.Tap(Key::E);
+        crew.Run(0.5);
+    };
+    reach();
+    CHECK(guest.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }) == "Tip_BedTooEarly");
     host.Do([] { BreakManager::Clock()->SetTime(20, 0); });
     crew.Run(0.5);
     auto sleeps = [&] { return host.Do([&] { return host.Body(1)->IsSleepingInBed(); }); };
@@ -24,10 +35,6 @@ TEST_CASE("players go to bed beside it, and from nowhere else") {
     crew.Run(0.5);
     CHECK_FALSE(sleeps());
 
-    Vector3 bed = guest.Do([] { return Bed::GetForPlayer(1)->SleepPoint()->Position(); });
-    guest.Stand({bed.x, 0, bed.z + 1.1f}, bed);
-    crew.Run(0.7);
-    guest.Tap(Key::E);
-    crew.Run(0.5);
+    reach();
     CHECK(sleeps());
 }

@@ -4,6 +4,8 @@
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/layout/RectTransform.h"
 #include "game/broadcast/ObjectiveBanner.h"
+#include "game/daycycle/BreakManager.h"
+#include "game/daycycle/DayClock.h"
 #include "game/hud/AnimatedText.h"
 #include "game/hud/HandwrittenText.h"
 #include "game/hud/LayeredFade.h"
@@ -19,9 +21,11 @@
 #include "game/player/testing/TakePicture.h"
 #include "game/tools/Bucket.h"
 #include "game/tools/Pickaxe.h"
+#include "game/words/LocalizationManager.h"
 #include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
+#include <set>
 
 namespace {
 std::string ShownTip(PlayingMember& member) {
@@ -204,21 +208,49 @@ TEST_CASE("subtitles make room for the screen at which one sits") {
     CHECK(height() == usual);
 }
 
+TEST_CASE("marks beside each other leave room for their words") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    host.BeginShift();
+    host.Stand({0, 0.05f, -16}, {0, 1, 0});
+    host.Do([] {
+        HudWaypoints::ClearAll();
+        for (int i = 0; i < 3; ++i)
+            HudWaypoints::Show(fmt::format("mark-{}", i), Vector3(0.2f * float(i), 1, 0), 1, {}, false,
+                               "Way_Deposit");
+    });
+    crew.Run(2); // they no longer draw the eye
+    std::vector<float> heights = host.Do([] {
+        std::vector<float> found;
+        for (UiText* words : GameObject::Find<HudWaypoints>()->gameObject.GetAllInChildren<UiText>())
+            if (*words->text == LocalizationManager::Get("Way_Deposit"))
+                found.push_back(words->transform.Position().y);
+        return found;
+    });
+    REQUIRE(heights.size() == 3);
+    std::ranges::sort(heights);
+    for (int i : {0, 1}) CHECK(heights[size_t(i) + 1] - heights[size_t(i)] > 40);
+}
+
 TEST_CASE("who takes a bucket for the first time is told what it is for") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     host.BeginShift();
     crew.Run(1);
-    host.Do([] { // nothing else has anything to say
-        for (const char* tip : {"Tip_Order_Peel", "Tip_Inventory"}) Tips::MarkSeenQuietly(tip);
+    host.Do([] {
+        Tips::MarkSeenQuietly("Tip_Order_Peel"); // nothing else has anything to say
+        BreakManager::Clock()->SetTime(10, 0);
     });
     Vector3 bucket = host.Do([] { return GameObject::Find<Bucket>()->transform.Position(); });
     host.Stand(bucket + Vector3(0.2f, 0, 1.2f), bucket);
     crew.Run(1);
+    CHECK(ShownTip(host) != "Tip_Inventory"); // empty hands have nothing to put away
     host.Tap(Key::E);
-    std::string shown;
-    for (int i = 0; i < 200 && shown != "Tip_Bucket"; ++i) crew.Run(0.1), shown = ShownTip(host);
-    CHECK(shown == "Tip_Bucket");
+    std::set<std::string> shown;
+    for (int i = 0; i < 300 && !shown.contains("Tip_Bucket"); ++i)
+        crew.Run(0.1), shown.insert(ShownTip(host));
+    CHECK(shown.contains("Tip_Bucket"));
+    CHECK(shown.contains("Tip_Inventory"));
 }
 
 TEST_CASE("a board's cards fall until they say the word or the time") {

@@ -7,6 +7,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiImage.h"
+#include "game/daycycle/GameEndController.h"
 #include "game/effects/HoverOutlineManager.h"
 #include "game/effects/HoverOutlineTarget.h"
 #include "game/hud/HudCurtain.h"
@@ -63,7 +64,9 @@ void PlayerHUD::LateUpdate() {
     ShowPrompts();
 }
 
-bool PlayerHUD::IsHidden() const { return _cinematic || CinematicSequence::AnyPlaying(); }
+bool PlayerHUD::IsHidden() const {
+    return _cinematic || CinematicSequence::AnyPlaying() || GameEndController::IsEndScreenPlaying();
+}
 
 void PlayerHUD::Fade() {
     if (!hudGroup) return;

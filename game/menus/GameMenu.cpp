@@ -22,8 +22,8 @@
 #include "game/words/LocalizedText.h"
 
 COMPONENT_CLASS(GameMenu) {
-    PRIVATE_FIELDS(cursor, inviteButton, playersButton, root, mainPanel, settingsPanel, controlsPanel,
-                   keptNotes, playersPanel, blackout, pausedWorldVolume, pausedWorldMuffle,
+    PRIVATE_FIELDS(cursor, inviteButton, unstuckButton, playersButton, root, mainPanel, settingsPanel,
+                   controlsPanel, keptNotes, playersPanel, blackout, pausedWorldVolume, pausedWorldMuffle,
                    blackoutOutSeconds);
     OPERATION(BackToGame);
     OPERATION(ShowMain);
@@ -80,6 +80,7 @@ void GameMenu::Open() {
     TakeScreen(true);
     const SteamLobby* lobby = SteamLobby::Instance();
     _inviteButton->SetActive(lobby && lobby->currentLobbyID != 0);
+    _unstuckButton->SetActive(!Day::IsGameOver());
     _playersButton->SetActive(!MyNetworkManager::IsOfflineSession());
     for (const Ref<LocalizedText>& note : _keptNotes) note->SetKey(WhatIsKept());
     SnapTo(_mainPanel);

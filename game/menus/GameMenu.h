@@ -37,7 +37,7 @@ private:
     static const char* WhatIsKept(); // of the world, when its player leaves now, as the key of a text
 
     // Set in content.
-    Ref<GameObject> _cursor, _inviteButton, _playersButton;
+    Ref<GameObject> _cursor, _inviteButton, _unstuckButton, _playersButton;
     std::vector<Ref<LocalizedText>> _keptNotes;
     Ref<CanvasGroup> _root, _mainPanel, _settingsPanel, _controlsPanel, _playersPanel, _blackout;
     float _pausedWorldVolume = 0.4f, _pausedWorldMuffle = 0.5f;

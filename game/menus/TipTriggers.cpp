@@ -59,7 +59,8 @@ void TipTriggers::Update() {
     _timer -= Time::Delta();
     if (_timer > 0) return;
     _timer = checkInterval;
-    if (Player::IsAtScreen() || BreakManager::IsSleepPhase()) return; // then only the bed counts
+    bool countsOnlyTheBed = BreakManager::IsSleepPhase();
+    if (Player::IsAtScreen() || Day::IsGameOver() || countsOnlyTheBed) return;
     CheckQuarters();
     CheckOrder();
     CheckDay();

@@ -46,6 +46,7 @@ void TipPanel::Update() {
         if (IsAtScreen()) Tips::PutBack(label->Id());
         Hide();
     } else if (_showing && canRead && Tips::HasAnswer()) {
+        // What was hardly read comes again.
         if (_hideAt - now > double(holdSeconds) / 2) Tips::PutBack(label->Id());
         Hide();
         _nextAllowedAt = now;

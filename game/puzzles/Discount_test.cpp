@@ -9,7 +9,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("who solves a puzzle at the shop's computer pays less" * doctest::test_suite("discount")) {
+TEST_CASE("who solves a puzzle at the shop's computer pays less" * doctest::test_suite("puzzles")) {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
@@ -49,7 +49,7 @@ TEST_CASE("who solves a puzzle at the shop's computer pays less" * doctest::test
 }
 
 TEST_CASE("who gives up a test of timing at the shop buys nothing, whenever that is" *
-          doctest::test_suite("discount")) {
+          doctest::test_suite("puzzles")) {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     Desk desk(crew, "item-shop");

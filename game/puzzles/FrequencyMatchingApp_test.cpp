@@ -24,7 +24,7 @@ TEST_CASE("no wave starts where it should go, and all of it can be reached") {
 }
 
 TEST_CASE("waves are laid over each other by mouse, and only then count as solved" *
-          doctest::test_suite("waves")) {
+          doctest::test_suite("games")) {
     PuzzleDesk desk;
     const char* rows[] = {"Phase", "Amplitude", "Frequency"};
     for (int difficulty : {1, 2, 3}) {

@@ -47,7 +47,7 @@ TEST_CASE("each board of lamps is dealt unsolved, and the presses it names are e
     }
 }
 
-TEST_CASE("lamps are put out by mouse, and put back as they were" * doctest::test_suite("lamps")) {
+TEST_CASE("lamps are put out by mouse, and put back as they were" * doctest::test_suite("games")) {
     PuzzleDesk desk;
     for (int difficulty : {1, 2, 3}) {
         desk.Open("LightsOut", difficulty);

@@ -18,7 +18,7 @@ TEST_CASE("each picture is on two cards") {
         }
 }
 
-TEST_CASE("cards are shown, remembered and found by mouse" * doctest::test_suite("cards")) {
+TEST_CASE("cards are shown, remembered and found by mouse" * doctest::test_suite("games")) {
     PuzzleDesk desk;
     for (int difficulty : {1, 2, 3}) {
         desk.Open("Memory", difficulty);

@@ -33,7 +33,7 @@ TEST_CASE("all floats can be brought into their bands, and none starts there") {
     CHECK(parked < 20);
 }
 
-TEST_CASE("floats are dragged into their bands by mouse" * doctest::test_suite("pressure")) {
+TEST_CASE("floats are dragged into their bands by mouse" * doctest::test_suite("games")) {
     PuzzleDesk desk;
     for (int difficulty : {1, 2, 3}) {
         desk.Open("PressureBalancing", difficulty);

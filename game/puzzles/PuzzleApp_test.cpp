@@ -52,7 +52,7 @@ TEST_CASE("a puzzle is the same for all, whoever comes, takes over, or asks for 
     CHECK(isShared(desk.watcher));
 }
 
-TEST_CASE("puzzles are used anew, easier or harder" * doctest::test_suite("anew")) {
+TEST_CASE("puzzles are used anew, easier or harder" * doctest::test_suite("puzzles")) {
     PuzzleDesk desk;
     for (const char* name : {"LightsOut", "SlidingTiles", "Pipes", "NumberCode", "WordScramble", "SkillCheck",
                              "CircleSkillCheck"}) {

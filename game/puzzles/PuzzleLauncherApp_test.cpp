@@ -5,7 +5,7 @@
 #include <doctest/doctest.h>
 
 TEST_CASE("puzzles are picked from a list, one at a time, as hard as wished" *
-          doctest::test_suite("launcher")) {
+          doctest::test_suite("puzzles")) {
     PuzzleDesk desk;
     desk.Open("Launcher");
     auto running = [&](PlayingMember& member) { return desk.desk.On<PuzzleApp>(member); };

@@ -6,7 +6,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("lit tiles are pressed again, and a mistake brings others" * doctest::test_suite("simon")) {
+TEST_CASE("lit tiles are pressed again, and a mistake brings others" * doctest::test_suite("games")) {
     PuzzleDesk desk;
     for (int difficulty : {1, 2, 3}) {
         desk.Open("SimonSays", difficulty);

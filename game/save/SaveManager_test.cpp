@@ -318,9 +318,6 @@ TEST_CASE("the running world goes back to its last night, or to its first day, w
         CHECK(SaveManager::Instance()->CurrentDay() == 1);
         CHECK(pockets(1).ServerPocketItem(1) == item("kit-shovel-1"));
         CHECK(!item("kit-shovel-2")->holder);
-        CHECK(host.Body()->GetItemHolder()->SlotItem(0) ==
-              item("kit-pickaxe-2")); // with empty hands beside it
-        CHECK(!host.Body()->GetItemHolder()->CurrentItem());
     });
     REQUIRE(Save(crew));
     CheckSameWorld(saved, ReadWorld(host));
@@ -402,5 +399,8 @@ TEST_CASE("who misses an evening has pockets, hands and hat as before, but for w
         CHECK(item("kit-shovel-1")->holder == ada);
         CHECK(!item("kit-shovel-2")->holder);
         CHECK(host.Body(1)->gameObject.Get<PlayerHatWearer>()->WornHat());
+        PlayerItemHolder* own = host.Body()->GetItemHolder();
+        CHECK(own->SlotItem(0) == item("kit-pickaxe-2"));
+        CHECK(!own->CurrentItem()); // the hands were empty, beside it
     });
 }

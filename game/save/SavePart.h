@@ -42,7 +42,7 @@ public:
               [capture]() -> WriteText {
                   Later<Record> later = capture();
                   if (!later) return nullptr;
-                  return [later] { return ToJson(later()); };
+                  return [later = std::move(later)] { return ToJson(later()); };
               },
               [restore](std::shared_ptr<const void> data, Progress progress) -> Routine {
                   co_await restore(std::static_pointer_cast<const Record>(data), progress);

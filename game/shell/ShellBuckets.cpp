@@ -5,6 +5,8 @@
 #include "engine/render/MeshRenderer.h"
 #include "game/shell/EggShellChunk.h"
 #include "game/shell/LongKeyMap.h"
+#include "game/shell/ShellGrid.h"
+#include "game/shell/ShellSimplifier.h"
 #include "game/terrain/EggTerrain.h"
 
 #include <algorithm>
@@ -16,26 +18,25 @@ class ShellBuckets::Sight {
 public:
     void Add(const Part& part) {
         const Mesh& mesh = *part.mesh;
-        for (size_t end = mesh.indices.size(); end > 0 && IsWall(mesh, end - 6); end -= 6) { // they come last
-            int& highest = _highest[SideOf(mesh, end - 6)];
+        for (size_t end = mesh.indices.size(); end > 0; end -= 6) { // walls come last
+            uint32_t first = mesh.indices[end - 6];
+            if (!IsWall(mesh, first)) break;
+            int& highest = _highest[SideOf(mesh, first)];
             highest = std::max(highest, Height(part));
         }
     }
-    bool Sees(const Part& part, size_t triangle) const {
+    bool Sees(const Part& part, uint32_t firstCorner) const { // of a triangle
         const Mesh& mesh = *part.mesh;
-        if (IsWall(mesh, triangle)) return _highest.Find(SideOf(mesh, triangle)) == Height(part);
-        return mesh.colors[mesh.indices[triangle]].b == 0; // not the inner skin
+        if (IsWall(mesh, firstCorner)) return _highest.Find(SideOf(mesh, firstCorner)) == Height(part);
+        return mesh.colors[firstCorner].b == 0; // not the inner skin
     }
 
 private:
-    static bool IsWall(const Mesh& mesh, size_t triangle) {
-        return mesh.colors[mesh.indices[triangle]].g > 0;
-    }
+    static bool IsWall(const Mesh& mesh, uint32_t corner) { return mesh.colors[corner].g > 0; }
     static int Height(const Part& part) { return RoundToInt(part.scale * 1e6f); }
 
     // A wall's triangles begin with the first of its vertices, and these with its two outer points.
-    static uint64_t SideOf(const Mesh& mesh, size_t triangle) {
-        size_t first = mesh.indices[triangle];
+    static uint64_t SideOf(const Mesh& mesh, uint32_t first) {
         return KeyOf(mesh.positions[first]) + KeyOf(mesh.positions[first + 1]);
     }
     static uint64_t KeyOf(Vector3 p) {
@@ -47,19 +48,11 @@ private:
     LongKeyMap _highest; // by side
 };
 
-Vector3 ShellBuckets::GetBucketDirection(int bucket) {
-    constexpr float s = 0.57735026f; // 1 / √3
-    static constexpr Vector3 directions[BucketCount] = {
-        {1, 0, 0},  {-1, 0, 0}, {0, 1, 0},   {0, -1, 0}, {0, 0, 1},   {0, 0, -1},  {s, s, s},
-        {s, s, -s}, {s, -s, s}, {s, -s, -s}, {-s, s, s}, {-s, s, -s}, {-s, -s, s}, {-s, -s, -s}};
-    return directions[bucket];
-}
-
 int ShellBuckets::GetBucketIndex(Vector3 direction) {
-    int nearest = 0;
-    for (int i = 1; i < BucketCount; ++i)
-        if (Dot(direction, GetBucketDirection(i)) > Dot(direction, GetBucketDirection(nearest))) nearest = i;
-    return nearest;
+    static const std::vector<Vector3> directions = ShellGrid::FibonacciSphere(BucketCount);
+    return int(std::max_element(directions.begin(), directions.end(),
+                                [&](Vector3 a, Vector3 b) { return Dot(a, direction) < Dot(b, direction); }) -
+               directions.begin());
 }
 
 void ShellBuckets::EnableBucketRendering(Component& shell, const EggTerrain* flesh,
@@ -192,14 +185,16 @@ void ShellBuckets::Join(const std::vector<Part>& parts, const Sight& sight, Mesh
     joined.name = "ShellBucket";
     joined.positions.clear(), joined.normals.clear(), joined.colors.clear(), joined.indices.clear();
     joined.uv[0].clear(), joined.uv[2].clear();
+    std::vector<uint32_t> indices;
     std::vector<int> places; // of the part's vertices in the joined mesh; -1: not needed yet
     for (const Part& part : parts) {
         const Mesh& mesh = *part.mesh;
         places.assign(mesh.positions.size(), -1);
-        for (size_t triangle = 0; triangle < mesh.indices.size(); triangle += 3) {
-            if (!part.isDugBehind && !sight.Sees(part, triangle)) continue;
+        ShellSimplifier::Simplify(mesh, indices);
+        for (size_t triangle = 0; triangle < indices.size(); triangle += 3) {
+            if (!part.isDugBehind && !sight.Sees(part, indices[triangle])) continue;
             for (size_t i = triangle; i < triangle + 3; ++i) {
-                uint32_t vertex = mesh.indices[i];
+                uint32_t vertex = indices[i];
                 int& place = places[vertex];
                 if (place < 0) {
                     place = int(joined.positions.size());

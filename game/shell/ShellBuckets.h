@@ -1,6 +1,6 @@
-// The attached pieces of shell as they are drawn: joined into 14 parts that face different ways, so that those
+// The attached pieces of shell as they are drawn: joined into parts that face different ways, so that those
 // behind the egg are not drawn, and a hit changes few of them. What nobody can see is left out: inner skins
-// that lie on untouched flesh, and walls that stand against a higher neighbour's.
+// that lie on untouched flesh, walls that stand against a higher neighbour's, and corners of smooth surfaces.
 //
 // Meshes are joined in the background. Until that is done, a part looks as it did before.
 #pragma once
@@ -21,9 +21,8 @@ class MeshRenderer;
 
 class ShellBuckets {
 public:
-    static constexpr int BucketCount = 14;
-    static Vector3 GetBucketDirection(int bucket);
-    static int GetBucketIndex(Vector3 direction); // the first of equally near ones
+    static constexpr int BucketCount = 60;        // more cost more to draw than they leave out
+    static int GetBucketIndex(Vector3 direction); // the nearest one's
 
     // Without flesh, the shell is seen from inside as well.
     void EnableBucketRendering(Component& shell, const EggTerrain* flesh,

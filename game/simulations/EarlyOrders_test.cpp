@@ -43,7 +43,8 @@ struct Shift {
 };
 }
 
-TEST_CASE("a scaffold that stands counts when its order begins in the break" * doctest::test_suite("early")) {
+TEST_CASE("a scaffold that stands counts when its order begins in the break" *
+          doctest::test_suite("orders")) {
     Shift shift;
     shift.GoTo("WorkOrder_Step_Height"); // by now there is a break
     shift.SetTime(12);
@@ -61,7 +62,7 @@ TEST_CASE("a scaffold that stands counts when its order begins in the break" * d
 }
 
 TEST_CASE("the order opens the garage, and a robot that was bought before counts" *
-          doctest::test_suite("early")) {
+          doctest::test_suite("orders")) {
     Shift shift;
     GarageTerminal& garage = shift.Terminal("garage");
     auto complete = [] { DailyTaskManager::Instance()->ServerCompleteStep(); };
@@ -78,7 +79,7 @@ TEST_CASE("the order opens the garage, and a robot that was bought before counts
     CHECK_FALSE(shift.IsAt("WorkOrder_Step_BuyRobot"));
 }
 
-TEST_CASE("when the last grubs burst, nobody looks for more" * doctest::test_suite("early")) {
+TEST_CASE("when the last grubs burst, nobody looks for more" * doctest::test_suite("orders")) {
     Shift shift;
     shift.GoTo("WorkOrder_Step_ShredGrubs");
     shift.crew.Run(8);

@@ -159,7 +159,7 @@ TEST_CASE("generous, thorough and careless players are told so" * doctest::test_
     CHECK(at.atHost == "AUDIT_PASSED PLUMBER "); // what the whole crew has done
 }
 
-TEST_CASE("clumsy and curious players are told so" * doctest::test_suite("clumsy")) {
+TEST_CASE("clumsy and curious players are told so" * doctest::test_suite("earned")) {
     Earners at;
     auto& [crew, host, guest] = static_cast<RobotCrew&>(at);
     auto held = [&] { return host.Body(1)->GetItemHolder()->CurrentItem(); };

@@ -332,7 +332,8 @@ private:
 };
 }
 
-TEST_CASE("whatever the shop sells falls out of its hatch, and does its job" * doctest::test_suite("goods")) {
+TEST_CASE("whatever the shop sells falls out of its hatch, and does its job" *
+          doctest::test_suite("promises")) {
     Customer customer;
     customer.BuyAll();
     for (auto& [name, item] : customer.Bought()) {
@@ -344,7 +345,8 @@ TEST_CASE("whatever the shop sells falls out of its hatch, and does its job" * d
         if (job.measure) CHECK_MESSAGE(customer.DoesItsJob(job), job.good);
 }
 
-TEST_CASE("whatever lies in the egg can be dug out, and gives what it holds" * doctest::test_suite("dug")) {
+TEST_CASE("whatever lies in the egg can be dug out, and gives what it holds" *
+          doctest::test_suite("promises")) {
     Miner miner;
     for (const std::string& kind : miner.Kinds()) CHECK(std::ranges::count(Finds, kind, &Find::kind) == 1);
     for (const Find& find : Finds) {

@@ -297,7 +297,7 @@ private:
         const uint32_t seed = text ? uint32_t(std::atoi(text)) : 1;
         Colleague::nextId = Colleague::IdOf(1);
         _crew = std::make_unique<Crew<Colleague>>(1, "content", seed);
-        _crew->frameSeconds = 0.04;
+        _crew->frameSeconds = 0.066;
         _crew->RunUntil([&] { return Host().HasWorld(); }, 90);
         for (int i = 2; i <= people; ++i) {
             Colleague::nextId = Colleague::IdOf(i);

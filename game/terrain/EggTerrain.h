@@ -173,7 +173,10 @@ private:
                        std::vector<CarvePrimitive> pockets, Progress onProgress);
     EggTerrainSnapshot StartSnapshot() const;
     using Deltas = std::vector<uint32_t>; // one for each sample of each listed chunk
-    Deltas BakeDeltas(std::span<const int> chunks) const;
+    using SmallDeltas =
+        std::vector<uint16_t>; // the same in half the room: a frame waits until they are there
+    SmallDeltas BakeDeltas(std::span<const int> chunks) const;
+    static std::string PackDeltas(const SmallDeltas& deltas);
     std::optional<Deltas> ReadDeltas(const EggTerrainSnapshot& snapshot) const; // none if it does not fit
     void ApplyDeltas(std::span<const int> chunks, const Deltas& deltas);
 

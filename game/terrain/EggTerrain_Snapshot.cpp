@@ -27,9 +27,9 @@ void ForEachRowOf(const TerrainField& field, int chunk, Row&& row) {
             row(field.Index(first + Vector3Int{0, y, z}), size_t(field.numPointsPerAxis));
 }
 
-uint32_t ToDelta(float density, float virgin) {
+uint16_t ToDelta(float density, float virgin) {
     if (density == virgin) return 0;
-    return uint32_t(RoundToInt(density / TerrainField::Step) + TerrainField::StepsToLimit + 1);
+    return uint16_t(RoundToInt(density / TerrainField::Step) + TerrainField::StepsToLimit + 1);
 }
 float FromDelta(uint32_t delta, float virgin) {
     if (delta == 0) return virgin;
@@ -60,16 +60,21 @@ std::string EggTerrain::BaselineHash() const {
     return fmt::format("{:08x}", Fnv1a32(ToUtf16(text)));
 }
 
-EggTerrain::Deltas EggTerrain::BakeDeltas(std::span<const int> chunks) const {
-    Deltas deltas;
-    deltas.reserve(chunks.size() * size_t(_field.PointsPerChunkCubed()));
-    for (int chunk : chunks) {
-        ForEachRowOf(_field, chunk, [&](size_t first, size_t count) {
+EggTerrain::SmallDeltas EggTerrain::BakeDeltas(std::span<const int> chunks) const {
+    auto samples = size_t(_field.PointsPerChunkCubed());
+    SmallDeltas deltas(chunks.size() * samples);
+    ParallelFor(int(chunks.size()), [&](int k) {
+        uint16_t* delta = &deltas[size_t(k) * samples];
+        ForEachRowOf(_field, chunks[size_t(k)], [&](size_t first, size_t count) {
             for (size_t i = first; i < first + count; ++i)
-                deltas.push_back(ToDelta(_field.density[i], _field.virgin[i]));
+                *delta++ = ToDelta(_field.density[i], _field.virgin[i]);
         });
-    }
+    });
     return deltas;
+}
+
+std::string EggTerrain::PackDeltas(const SmallDeltas& deltas) {
+    return TerrainDeltaCodec::Pack(Deltas(deltas.begin(), deltas.end()));
 }
 
 EggTerrainSnapshot EggTerrain::StartSnapshot() const {
@@ -80,7 +85,7 @@ EggTerrainSnapshot EggTerrain::StartSnapshot() const {
 
 EggTerrainSnapshot EggTerrain::CaptureSnapshot() const {
     EggTerrainSnapshot snapshot = StartSnapshot();
-    snapshot.deltas = TerrainDeltaCodec::Pack(BakeDeltas(snapshot.chunkIndices));
+    snapshot.deltas = PackDeltas(BakeDeltas(snapshot.chunkIndices));
     return snapshot;
 }
 
@@ -89,12 +94,12 @@ void EggTerrain::GetSaveDataAsync(std::function<void(EggTerrainSaveData*)> onCom
     if (data.snapshot.chunkIndices.empty()) return onComplete(&data);
 
     // A second try packs the same deltas: later edits reach a joiner by themselves.
-    auto deltas = std::make_shared<const Deltas>(BakeDeltas(data.snapshot.chunkIndices));
+    auto deltas = std::make_shared<const SmallDeltas>(BakeDeltas(data.snapshot.chunkIndices));
     RunInBackground(
-        *this, [deltas] { return TerrainDeltaCodec::Pack(*deltas); },
+        *this, [deltas] { return PackDeltas(*deltas); },
         [data, deltas, onComplete = std::move(onComplete)](std::string* packed) mutable {
             try {
-                data.snapshot.deltas = packed ? std::move(*packed) : TerrainDeltaCodec::Pack(*deltas);
+                data.snapshot.deltas = packed ? std::move(*packed) : PackDeltas(*deltas);
             } catch (const std::exception& error) {
                 LogError("[EggTerrain] Snapshot compression failed: {}", error.what());
                 return onComplete(nullptr);
@@ -106,7 +111,7 @@ void EggTerrain::GetSaveDataAsync(std::function<void(EggTerrainSaveData*)> onCom
 std::function<EggTerrainSaveData()> EggTerrain::CaptureSaveData() const {
     EggTerrainSaveData data{SnapshotFormat, StartSnapshot()};
     return [data, deltas = BakeDeltas(data.snapshot.chunkIndices)]() mutable {
-        data.snapshot.deltas = TerrainDeltaCodec::Pack(deltas);
+        data.snapshot.deltas = PackDeltas(deltas);
         return data;
     };
 }

@@ -146,15 +146,15 @@ void TerrainField::Generate(const TerrainShape& shape, const TerrainTypeRegistry
             size_t i = Index(voxel);
             Vector3 p = VoxelToLocal(voxel);
             virgin[i] = density[i] = Snap(shape.SignedDistance(p) * slope + isoLevel);
-            if (_registry) depths[i] = shape.Depth(p);
         },
         {}, textureSize);
     if (_registry) GenerateTypes();
 }
 
-// They take most of the time, for their noise.
+// They take most of the time, for their depths and noise.
 void TerrainField::GenerateTypes() {
     struct Types {
+        std::vector<float> depths;
         std::vector<uint8_t> bands, types;
     };
     static Latest<Types> latest;
@@ -164,17 +164,19 @@ void TerrainField::GenerateTypes() {
                     samples.z, _shape.radius, _shape.height, _shape.sharpness, _shape.thickness,
                     _shape.sphereBlendStart, _shape.sphereBlendEnd, _registry->Settings());
     auto made = latest.Get(madeFrom, [&] {
-        Types made{bands, types};
+        Types made{depths, bands, types};
         RunKernel(
             [&](Vector3Int voxel) {
                 size_t i = Index(voxel);
                 Vector3 p = VoxelToLocal(voxel);
-                int band = _registry->CPUBandType(depths[i], p);
+                float depth = _shape.Depth(p);
+                int band = _registry->CPUBandType(depth, p);
+                made.depths[i] = depth;
                 made.bands[i] = uint8_t(band);
-                made.types[i] = uint8_t(TypeInBand(band, depths[i], p, ChunkWith(voxel)));
+                made.types[i] = uint8_t(TypeInBand(band, depth, p, ChunkWith(voxel)));
             },
             {}, textureSize);
         return made;
     });
-    bands = made->bands, types = made->types;
+    depths = made->depths, bands = made->bands, types = made->types;
 }

@@ -14,7 +14,7 @@
 #include <doctest/doctest.h>
 
 TEST_CASE("a crew member digs, fills a bucket, sells it, and everybody sees the money" *
-          doctest::test_suite("selling")) {
+          doctest::test_suite("carried")) {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);

@@ -50,8 +50,7 @@ TEST_CASE("the facility remembers the same crews in every game") {
     }
 }
 
-TEST_CASE("all see what is read at a terminal, and nobody else turns its pages" *
-          doctest::test_suite("terminals")) {
+TEST_CASE("all see what is read at a terminal, and nobody else turns its pages") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     Desk records(crew, "records-terminal"), mail(crew, "mail-terminal");
@@ -109,8 +108,7 @@ TEST_CASE("all see what is read at a terminal, and nobody else turns its pages" 
     }
 }
 
-TEST_CASE("the console answers what is typed there, and does what it was asked after a while" *
-          doctest::test_suite("terminals")) {
+TEST_CASE("the console answers what is typed there, and does what it was asked after a while") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     host.BeginShift();
@@ -196,8 +194,7 @@ TEST_CASE("a ball breaks bricks, bounces off the paddle, and is lost beside it")
     CHECK(game.phase == BrickGame::Over);
 }
 
-TEST_CASE("all watch who plays with bricks, and the server keeps the best" *
-          doctest::test_suite("terminals")) {
+TEST_CASE("all watch who plays with bricks, and the server keeps the best") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     Desk desk(crew, "archive-terminal");

@@ -74,10 +74,10 @@ void ChickenBox::CmdPack(Connection& sender, Ref<CookedChicken> chicken) {
     ServerPack(*chicken);
 }
 
-// What was dropped in, or on top.
+// What is dropped in: also by somebody who stands before it.
 void ChickenBox::Update() {
     if (!IsServer() || !IsReady() || !_packPoint) return;
-    constexpr Vector3 Room{0.6f, 1, 0.5f};
+    constexpr Vector3 Room{0.8f, 1, 0.7f};
     for (CookedChicken* chicken : GameObject::FindAll<CookedChicken>()) {
         Vector3 at = _packPoint->transform.ToLocalPoint(chicken->transform.Position());
         bool isIn = Abs(at.x) < Room.x && Abs(at.y) < Room.y && Abs(at.z) < Room.z;

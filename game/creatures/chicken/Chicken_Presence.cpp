@@ -42,13 +42,14 @@ void Chicken::UpdateAnimator() {
 // Until it is behind the gateway. What can be done with it there is for the crew to find out.
 void Chicken::LeadHunters() {
     constexpr float Again = 40;
+    constexpr int MostTips = 3;
     const Player* player = Player::Local();
     WaypointTarget* gateway = WaypointTarget::Find("gateway");
     if (!player || !gateway) return;
     if (transform.Position().z > gateway->transform.Position().z - gateway->arriveRadius) return;
-    if (_isRunning) Tips::ShowRepeating("Tip_CatchSpecimen", Again);
+    if (_isRunning) Tips::ShowRepeating("Tip_CatchSpecimen", Again, MostTips);
     if (!holder || holder != player->GetItemHolder()) return;
-    Tips::ShowRepeating("Tip_CarrySpecimen", Again);
+    Tips::ShowRepeating("Tip_CarrySpecimen", Again, MostTips);
     if (!HudWaypoints::IsShowing(gateway->id)) HudWaypoints::Show(*gateway);
 }
 

@@ -239,20 +239,24 @@ TEST_CASE("thrown into the oven, the chicken is cooked, packed and sent off") {
 }
 
 TEST_CASE("the cooked chicken may also be dropped into its box") {
-    PlayerCrew crew(1);
-    PlayingMember& host = crew.Host();
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &guest = crew[1];
     auto isReady = [&] { return host.Do([] { return GameObject::Find<ChickenBox>()->IsReady(); }); };
     host.Do([] { GameObject::Find<ChickenBox>()->ServerArm(); });
     crew.RunUntil(isReady, 10);
-    host.Do([] {
-        Vector3 crate = GameObject::Find<ChickenBoxInteractable>()->transform.Position();
+    Vector3 crate = guest.Do([] { return GameObject::Find<ChickenBoxInteractable>()->transform.Position(); });
+    guest.Stand(crate + Vector3(1.1f, -0.13f, 0), crate + Vector3(0, 1.2f, 0));
+    host.Do([&] {
         GameObject& made = Instantiate(*Assets::LoadTemplate("Prefabs/Creatures/CookedChicken"),
-                                       crate + Vector3(0.2f, 1.8f, 0), {});
+                                       crate + Vector3(0, 3, 0), {});
         NetworkServer::Spawn(made);
-        made.Get<Rigidbody>()->SetKinematic(false);
+        host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(made.Get<CookedChicken>());
     });
-    crew.RunUntil([&] { return !isReady(); }, 3);
-    crew.RunUntil([&] { return host.Do([] { return GameEndController::Ending() == GameEnding::Cooked; }); },
+    crew.Run(1);
+    CHECK(isReady()); // it is still in hands
+    guest.Tap(Key::Q);
+    crew.RunUntil([&] { return !isReady(); }, 4);
+    crew.RunUntil([&] { return guest.Do([] { return GameEndController::Ending() == GameEnding::Cooked; }); },
                   10);
 }
 

@@ -9,6 +9,7 @@
 #include "engine/ui/canvas/UiImage.h"
 #include "game/cameras/timelapse/TimelapseCreditsPlayer.h"
 #include "game/daycycle/SpeedrunTimer.h"
+#include "game/menus/GameMenu.h"
 #include "game/menus/ending/EndCredits.h"
 #include "game/menus/ending/EndStatRows.h"
 #include "game/player/GameManager.h"
@@ -224,6 +225,7 @@ void GameEndUI::Tint(Color color) const {
 }
 
 void GameEndUI::Update() {
+    if (endingLabel) endingLabel->gameObject.SetActive(!GameMenu::IsOpen()); // its title has that place
     if (_playing && speedrunText) speedrunText->text = SpeedrunLine();
 }
 

@@ -1,4 +1,5 @@
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
 #include "game/scaffold/PlacementGhost.h"
 #include "game/scaffold/ScaffoldBoltVisual.h"
 #include "game/scaffold/ScaffoldManager.h"
@@ -73,8 +74,10 @@ Routine Climb(Worker& me) {
         co_await me.WalkTo(foot + Vector3(-1.4f, 0, -1.2f));
     }
     co_await me.WalkTo(foot + Vector3(1.5f, 0, -0.8f), 0.2f);
-    co_await me.LookAt(foot + Vector3(1.5f, 1.6f, 3));
-    co_await me.HoldFor(Key::W, 2.2);
+    co_await me.LookAt(foot + Vector3(1.5f, 1.6f, 0.2f)); // at the ladder, from wherever it stands now
+    me.Hold(Key::W);
+    for (double end = Time::Now() + 4; Time::Now() < end && !IsUp(me);) co_await NextFrame{};
+    co_await me.HoldFor(Key::W, 0.5); // onto the floor
 }
 
 // Where all of the step can be reached.
