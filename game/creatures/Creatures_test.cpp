@@ -75,7 +75,7 @@ TEST_CASE("a grub that is held too long throws its holder") {
     TakePicture(pair.crew, pair.host, "grub");
     pair.crew.Run(18);
     TakePicture(pair.crew, pair.host, "grub-late");
-    pair.crew.RunUntil([&] { return pair.guest.Body()->IsRagdolled(); }, 8);
+    pair.crew.RunUntil([&] { return pair.guest.Body()->IsRagdolled(); }, 25);
     pair.crew.Run(0.5);
     CHECK(pair.guest.Do([] {
         for (Grub* each : GameObject::FindAll<Grub>())

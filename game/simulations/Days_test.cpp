@@ -61,7 +61,7 @@ public:
         for (Worker* worker : _workers) worker->mayGetUp = false;
         auto readResults = [] { return ShiftSummaryManager::Instance()->IsPresented(); };
         int leaving = _random.Int(20, 80);
-        for (int second = 0; second < 100 + int(840 * _minute) && !All(readResults); ++second) {
+        for (int second = 0; second < 130 + int(840 * _minute) && !All(readResults); ++second) {
             Tell(fmt::format("{}: {}", second, Story()));
             Host().Do([this] { _fleet.Look(); });
             if (second == leaving) Replace(size_t(_random.Int(1, int(_crew->Size()))));

@@ -68,6 +68,7 @@ private:
     // Where one of them is enough, the other earns money.
     Routine Follow(const WorkOrderStep* order) {
         using enum WorkOrderVerb;
+        constexpr float Low = 2.5f; // what lies higher takes a tunnel: another scan may show something nearer
         Vector3 place;
         switch (order->verb) {
         case PeelShell: return Open();
@@ -76,7 +77,7 @@ private:
         case ShredDeposits:
             if (order->resource == ResourceType::EggParasite)
                 return Do(IsFirst() ? "hunts grubs" : "stands by");
-            return KnowsFind(*this, place) || random.Value() < 0.3f ? Earn() : Do("scans");
+            return KnowsFind(*this, place) && (place.y < Low || random.Value() < 0.4f) ? Earn() : Do("scans");
         case DepositValue: return Earn();
         case ScanDeposits: return IsFirst() ? Do("scans") : Earn();
         case UpgradeScanner: return IsFirst() && Balance() > 5400 ? Do("improves the scanner") : Earn();

@@ -134,7 +134,7 @@ bool HasDiggingTools(const Worker& me) {
 bool FindStand(Worker& me, Vector3 place, Vector3& stand) {
     float nearest = Reach;
     if (IsNearSleeper(me, place)) return false;
-    for (int tries = 0; tries < 12; ++tries) {
+    for (int tries = 0; tries < 40; ++tries) {
         Vector3 aside =
                     Quaternion::Euler(0, me.random.Float(0, 360), 0).Forward() * me.random.Float(0.5f, 2.5f),
                 hit;

@@ -103,7 +103,7 @@ Routine DigStair(Worker& me, Stair stair, bool takes, std::function<bool()> isDo
     }
     auto isOver = [&] { return isDone() || !HasDiggingTools(me); };
     for (int misses = 0; next != places.end() && isReady && misses < MostMisses && !has; ++next) {
-        co_await Tunnel(me, *next, Near, 90, isOver, misses == 0); // round them, if that leads on
+        co_await Tunnel(me, *next, Near, 50, isOver, misses == 0); // round them, if that leads on
         if (isDone() || !IsInFlesh(me)) co_return;
         if (!HasDiggingTools(me)) co_return co_await me.ComeDown();
         misses = Distance(me.Eyes(), *next) < Near ? 0 : misses + 1;
