@@ -139,7 +139,7 @@ void Selectable::Update() {
     // Also when it is a group above that no longer lets it be used.
     if (IsSelected() && !IsUsable()) EventSystem::Current()->Select(nullptr);
     Graphic* target = transition == ColorTint ? Target() : nullptr;
-    if (!target) return;
+    if (!target || (_isTinted && !target->IsSeen())) return; // nobody sees it change
 
     Color wanted = WantedTint();
     if (!_isTinted) {
