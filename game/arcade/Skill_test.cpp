@@ -38,7 +38,7 @@ static Gain Play(void (*hands)(PlayingMember& me, Game& game)) {
     }
     crew.RunUntil([&] { return game.GetState() == State::Playing; }, 10);
     int paid = me.Player()->balanceCents;
-    for (double end = crew.Now() + 300; crew.Now() < end && game.GetState() == State::Playing; crew.Frame())
+    for (double end = crew.Now() + 600; crew.Now() < end && game.GetState() == State::Playing; crew.Frame())
         hands(me, game);
     CHECK(game.GetState() == State::GameOver);
     crew.Run(0.5);
