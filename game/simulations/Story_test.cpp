@@ -16,6 +16,7 @@
 #include "game/daycycle/GameEndController.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/deposits/FreedDeposit.h"
+#include "game/deposits/YolkSpecimen.h"
 #include "game/facility/BadgeReader.h"
 #include "game/fleet/robots/BotFleetManager.h"
 #include "game/machines/BalanceTransferMachine.h"
@@ -86,7 +87,8 @@ private:
         case BreachLayer: return IsFirst() ? Blast() : Earn();
         case FindYolk:
             eggSide = IsFirst() ? YolkSide : eggSide;
-            return IsFirst() ? Do("strikes the yolk") : Earn();
+            if (!IsFirst()) return Earn();
+            return GameObject::Find<YolkSpecimen>() || random.Value() < 0.7f ? Do("strikes the yolk") : Blast();
         default: return !IsFirst() && random.Value() < 0.2f ? Do("scans") : Earn();
         }
     }
