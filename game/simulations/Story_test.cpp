@@ -7,8 +7,8 @@
 //
 // EGGSHIFT_SEED gives them another egg, and other chances; EGGSHIFT_CREW=4 makes them four.
 //
-// In one go they take about six days from a fresh world to the end, but not with every egg: where grubs sit high, these
-// burst on the way to the shredder, and the two may hunt them for weeks.
+// In one go they take four to six days from a fresh world to the end: five minutes for one alone, a quarter of an hour
+// for four.
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
