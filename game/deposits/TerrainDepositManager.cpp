@@ -22,9 +22,7 @@ Vector3 TerrainDepositManager::ToWorld(const Deposit& deposit) const {
 Routine TerrainDepositManager::InitializeRoutine(EggTerrain& terrain) {
     _terrain = terrain;
     Generate();
-    co_await NextFrame{};
     co_await _field.ServerCarvePockets();
-    co_await NextFrame{};
     _field.CheckAllDeposits();
     _initialized = true;
 }

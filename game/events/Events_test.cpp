@@ -158,7 +158,7 @@ TEST_CASE("each event begins by command, is the same for all, and leaves nothing
             return director.ServerDebugRunExclusive(*director.FindEvent(id));
         }));
         crew.RunUntil([&] { return Running(guest) == std::string(id) + " "; }, 30);
-        crew.Run(0.5);
+        if (!endsItself) crew.Run(0.5); // else it may be over by then
         CHECK(Traces(host) == traces);
         if (getenv("EGGSHIFT_PICTURES")) {
             if (id != std::string("PizzaPartyEvent")) guest.Stand({-14, 0, -12}, {0, 5, 0});

@@ -9,15 +9,19 @@ COMPONENT_CLASS(ShiftBoard) { FIELDS(phase, time, order, workRevealMinute); }
 
 void ShiftBoard::Update() {
     const DayClock* clock = BreakManager::Clock();
-    int minute = clock ? FloorToInt(clock->InGameMinutes()) : 0;
-    if (!clock || std::exchange(_shownMinute, minute) == minute) return;
+    if (!clock) return;
+    int minute = FloorToInt(clock->InGameMinutes());
+    if (std::exchange(_shownMinute, minute) != minute) ShowTime(minute);
+    if (std::string text = Order(); std::exchange(_shownOrder, text) != text)
+        order->TransitionText(text, 0.3f, 0.01f);
+}
+
+void ShiftBoard::ShowTime(int minute) {
     time->SetTimeHHMM(minute / 60 % 24, minute % 60);
     if (const char* word = PhaseWord(minute))
         phase->ShowWord(word);
     else
         phase->ShowBlank();
-    std::string text = Order();
-    if (std::exchange(_shownOrder, text) != text) order->TransitionText(text, 0.3f, 0.01f);
 }
 
 // The same in every language, as on such boards. None: nothing to tell.

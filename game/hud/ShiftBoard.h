@@ -16,6 +16,7 @@ protected:
     void Update() override;
 
 private:
+    void ShowTime(int minute);
     const char* PhaseWord(int minute) const;
     static std::string Order();
 

@@ -7,6 +7,7 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/deposits/FreedDeposit.h"
+#include "game/deposits/YolkSpecimen.h"
 #include "game/notices/HudWaypoints.h"
 #include "game/player/Player.h"
 #include "game/player/items/ItemPickupWaypoint.h"
@@ -144,6 +145,10 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::FindErrand(const WorkOrder
     }
     case WorkOrderVerb::ShredDeposits:
         return std::ranges::any_of(GameObject::FindAll<FreedDeposit>(), own) ? std::nullopt : Dig();
+    case WorkOrderVerb::FindYolk: { // what was dug there may cover it
+        auto* yolk = GameObject::Find<YolkSpecimen>();
+        return yolk ? std::optional(Errand{yolk->transform.Position(), yolk->itemNameKey, yolk}) : std::nullopt;
+    }
     default: return {};
     }
 }

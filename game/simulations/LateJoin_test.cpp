@@ -2,7 +2,9 @@
 #include "engine/net/NetworkIdentity.h"
 #include "engine/objects/GameObject.h"
 #include "engine/ui/layout/RectTransform.h"
+#include "game/creatures/testing/DugEgg.h"
 #include "game/facility/Door.h"
+#include "game/notices/LoadingScreen.h"
 #include "game/player/testing/PlayerCrew.h"
 
 #include <doctest/doctest.h>
@@ -49,4 +51,15 @@ TEST_CASE("who joins late finds all doors, towers and their parts where the othe
         ++compared;
     }
     CHECK(compared > 2000);
+}
+
+// Each step of a join that has a frame to itself costs a seventh of a second here.
+TEST_CASE("who joins a busy shift where pictures are slow can soon play") {
+    DugEgg shift;
+    shift.crew.frameSeconds = 1 / 7.0;
+    PlayingMember& guest = shift.crew.Join({.delay = 0.04});
+    auto canPlay = [&] { return !guest.Do([] { return LoadingScreen::Current().IsVisible(); }); };
+    CHECK_FALSE(canPlay());
+    shift.crew.RunUntil(canPlay, 4);
+    CHECK(guest.InWorld());
 }

@@ -77,10 +77,10 @@ private:
         case ShredDeposits:
             if (order->resource == ResourceType::EggParasite)
                 return Do(IsFirst() ? "hunts grubs" : "stands by");
-            return KnowsFind(*this, place) && (place.y < Low || random.Value() < 0.4f) ? Earn() : Do("scans");
+            return (KnowsFind(*this, place) && place.y < Low) || random.Value() < 0.5f ? Earn() : Do("scans");
         case DepositValue: return Earn();
         case ScanDeposits: return IsFirst() ? Do("scans") : Earn();
-        case UpgradeScanner: return IsFirst() && Balance() > 5400 ? Do("improves the scanner") : Earn();
+        case UpgradeScanner: return Balance() > 5400 ? Do("improves the scanner") : Earn();
         case BuyRobots: return BuyRobot();
         case BurstArterySacks: return Search();
         case BreachLayer: return IsFirst() ? Blast() : Earn();
@@ -130,7 +130,11 @@ private:
 
     Routine Search() {
         Vector3 place;
-        if (!KnowsFind(*this, place) && random.Value() < 0.7f) co_return co_await Do("scans");
+        if (!KnowsFind(*this, place)) { // a better scanner sees deeper
+            constexpr int Rich = 40000;
+            if (Balance() > Rich && random.Value() < 0.3f) co_return co_await Do("improves the scanner");
+            if (random.Value() < 0.6f) co_return co_await Do("scans");
+        }
         co_await Replace<Pickaxe>("Pickaxe");
         co_await Replace<Shovel>("Shovel");
         co_await Do("bursts sacks");

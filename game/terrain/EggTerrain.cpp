@@ -56,14 +56,11 @@ Routine EggTerrain::InitializeRoutine() {
     _field.isoLevel = _isoLevel;
     _field.Layout(half * 2, _numChunks, _numPointsPerAxis);
     CreateSurface();
-    co_await NextFrame{};
     ComputeDensity();
-    co_await NextFrame{};
 
     std::vector<int> all(size_t(_field.ChunkCount()));
     std::iota(all.begin(), all.end(), 0);
     co_await BuildInGroups(all, [this](float progress) { _progress = progress; });
-    co_await NextFrame{};
 
     _depositManager = gameObject.Get<EggContents>();
     if (_depositManager) co_await _depositManager->InitializeRoutine(*this);
@@ -104,7 +101,7 @@ Routine EggTerrain::BuildInGroups(std::vector<int> chunks, Progress onProgress) 
         _surface->Build(std::span(chunks).subspan(done, count));
         done += count;
         if (onProgress) onProgress(float(done) / float(chunks.size()));
-        if (count == group) co_await NextFrame{};
+        if (done < chunks.size()) co_await NextFrame{};
     }
 }
 
