@@ -3,6 +3,7 @@
 #include "engine/base/Hash.h"
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
+#include "engine/render/Camera.h"
 #include "engine/render/Instances.h"
 #include "game/services/TimelapseRender.h"
 #include "game/terrain/EggTerrain.h"
@@ -11,8 +12,8 @@
 
 #include <algorithm>
 
-DESCRIBE_RECORD(ScatterKind, label, mesh, material, onlyOn, perSquareMetre, minScale, maxScale, sink,
-                alignToNormal, minDepth, maxDepth, shadows)
+DESCRIBE_RECORD(ScatterKind, label, mesh, fromAfar, material, onlyOn, perSquareMetre, minScale, maxScale,
+                sink, alignToNormal, minDepth, maxDepth, shadows)
 COMPONENT_CLASS(TerrainScatter) {
     FIELDS(kinds, seed, chunksPerFrame, maxPerChunkPerKind);
     type.order = 8500; // after it is known which chunks are seen
@@ -75,13 +76,16 @@ void TerrainScatter::LateUpdate() {
 
 // Only what shows is drawn for all; a picture of the whole egg gets the rest.
 void TerrainScatter::Draw(const Camera* camera, bool seen) const {
+    constexpr float Afar = 4;
+    const Camera* eye = camera ? camera : Camera::Main();
     for (auto& [index, poses] : _scatter) {
         const EggTerrainChunk& chunk = *_terrain->Chunks()[size_t(index)];
         if (chunk.IsSeen() != seen) continue;
         Vector3 centre = transform.ToWorldPoint(chunk.centre);
+        bool isAfar = eye && Distance(eye->transform.Position(), centre) > Afar;
         for (size_t i = 0; i < poses.size(); ++i)
             if (!poses[i].empty())
-                DrawInstances({.mesh = kinds[i].mesh,
+                DrawInstances({.mesh = isAfar && kinds[i].fromAfar ? kinds[i].fromAfar : kinds[i].mesh,
                                .material = kinds[i].material,
                                .poses = poses[i],
                                .bounds = Bounds::Around(centre, chunk.size + Vector3::One()),

@@ -19,6 +19,7 @@ class EggTerrainChunk;
 struct ScatterKind {
     std::string label; // for complaints
     std::shared_ptr<Mesh> mesh;
+    std::shared_ptr<Mesh> fromAfar; // instead of it; none: itself
     std::shared_ptr<Material> material;
     std::vector<std::shared_ptr<TerrainType>> onlyOn; // empty: on all types
     float perSquareMetre = 1.5f;
