@@ -84,7 +84,7 @@ private:
         case UpgradeScanner: return Balance() > 5400 ? Do("improves the scanner") : Earn();
         case BuyRobots: return BuyRobot();
         case BurstArterySacks: return Search();
-        case BreachLayer: return IsFirst() ? Blast() : Earn();
+        case BreachLayer: return IsFirst() || random.Value() < 0.2f ? Blast() : Earn();
         case FindYolk:
             eggSide = IsFirst() ? YolkSide : eggSide;
             if (!IsFirst()) return Earn();
