@@ -8,6 +8,7 @@
 #include "game/audio/WorldAudioDucker.h"
 #include "game/day/Day.h"
 #include "game/day/GamePause.h"
+#include "game/daycycle/ShiftSummaryManager.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/GameEndController.h"
 #include "game/hosting/MyNetworkManager.h"
@@ -95,7 +96,9 @@ const char* GameMenu::WhatIsKept() {
     const SaveManager* save = SaveManager::Instance();
     if (!NetworkServer::IsActive()) return "Menu_Kept_ByHost";
     if (!save || !SaveSlots::KeepsFiles() || save->CurrentDay() == 0) return "Menu_Kept_Nothing";
-    return Day::IsDayActive() ? "Menu_Kept_LastNight" : "Menu_Kept_All";
+    const ShiftSummaryManager* results = ShiftSummaryManager::Instance();
+    bool isDayKept = results && results->IsPresented() && save->HasSaved();
+    return Day::IsDayActive() && !isDayKept ? "Menu_Kept_LastNight" : "Menu_Kept_All";
 }
 
 void GameMenu::BackToGame() {

@@ -30,7 +30,7 @@ struct State {
     OrderedMap<std::string, double> repeatReadyAt; // real time
     OrderedSet<std::string> seenPending;           // until the server's list has them
     Ref<TipPanel> panel;
-    bool showsAnswer = false;
+    bool showsRepeating = false; // which comes again by itself, if it still fits
     bool loggedNoPanel = false, loggedNoSettings = false;
 };
 PeerLocal<State> s_state;
@@ -158,7 +158,7 @@ std::optional<std::string> TakeNext() {
         if (next == state.queue.end()) break;
         PendingTip tip = std::move(*next);
         state.queue.erase(next);
-        state.showsAnswer = tip.isAnswer;
+        state.showsRepeating = tip.cooldown > 0;
         if (AreWanted() && Begin(tip)) return tip.key;
     }
     return {};
@@ -167,7 +167,7 @@ std::optional<std::string> TakeNext() {
 bool HasAnswer() { return FindAnswer() != s_state->queue.end(); }
 
 void PutBack(const std::string& key) {
-    if (!s_state->showsAnswer) s_state->queue.push_front({.key = key});
+    if (!s_state->showsRepeating) s_state->queue.push_front({.key = key});
 }
 
 void SetPanel(TipPanel* panel) { s_state->panel = panel; }

@@ -312,6 +312,7 @@ private:
             _crew->RunUntil([&] { return guest.InWorld() && guest.HasWorld(); }, 90);
         }
         _day = Host().Do(&SaveManager::Today);
+        _crew->Run(1); // they tell their own names first
         Host().Do([&] {
             for (PlayerController* player : GameManager::GetAllPlayerControllers())
                 player->steamName = Names[player->index];
