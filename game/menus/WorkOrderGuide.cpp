@@ -148,7 +148,8 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::FindErrand(const WorkOrder
         return std::ranges::any_of(GameObject::FindAll<FreedDeposit>(), own) ? std::nullopt : Dig();
     case WorkOrderVerb::FindYolk: { // what was dug there may cover it
         auto* yolk = GameObject::Find<YolkSpecimen>();
-        return yolk ? std::optional(Errand{yolk->transform.Position(), yolk->itemNameKey, yolk}) : std::nullopt;
+        return yolk ? std::optional(Errand{yolk->transform.Position(), yolk->itemNameKey, yolk})
+                    : std::nullopt;
     }
     default: return {};
     }

@@ -88,7 +88,8 @@ private:
         case FindYolk:
             eggSide = IsFirst() ? YolkSide : eggSide;
             if (!IsFirst()) return Earn();
-            return GameObject::Find<YolkSpecimen>() || random.Value() < 0.7f ? Do("strikes the yolk") : Blast();
+            return GameObject::Find<YolkSpecimen>() || random.Value() < 0.7f ? Do("strikes the yolk")
+                                                                             : Blast();
         default: return !IsFirst() && random.Value() < 0.2f ? Do("scans") : Earn();
         }
     }

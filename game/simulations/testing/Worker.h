@@ -6,12 +6,12 @@
 //     crew.Run(60);
 //     ann.Doing(); // "digs"
 //
-//     Worker.cpp        the day: morning, work, evening
-//     Worker_Body.cpp   looking, walking, using and taking what is there
-//     Worker_Steps.cpp  where no map leads
-//     Worker_Ears.cpp   where grubs chatter
-//     Worker_Desk.cpp   computers
-//     Chore.h, chores   what there is to do
+//     Worker.cpp         the day: morning, work, evening
+//     Worker_Body.cpp    looking, walking, using and taking what is there
+//     Worker_Steps.cpp   where no map leads
+//     Worker_Senses.cpp  what it remembers of scans and of chattering grubs
+//     Worker_Desk.cpp    computers
+//     Chore.h, chores    what there is to do
 //
 // Who finds no way to do something gives that up and does something else. Only bodies that are stuck are errors.
 #pragma once

@@ -30,6 +30,6 @@ bool IsNearSleeper(const Worker& me, Vector3 place);         // a grub that is b
 bool HasDiggingTools(const Worker& me);
 Routine TakeWhatShows(Worker& me, bool& has);                              // of what is wanted
 Routine TunnelTo(Worker& me, Vector3 place, std::function<bool()> isDone); // until it is in reach
-bool KnowsFind(const Worker& me, Vector3& place);            // that the order asks for
+bool KnowsFind(const Worker& me, Vector3& place);                          // that the order asks for
 Routine SearchEgg(Worker& me, std::function<bool()> isDone); // up through its flesh, round and round
 Routine Shred(Worker& me);                                   // what it holds, or what lies about
