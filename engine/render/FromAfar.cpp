@@ -51,7 +51,7 @@ const std::shared_ptr<Mesh>& SeenFrom(const View& view, const std::shared_ptr<Me
     }
     Level& level = simplified->levels[std::clamp(std::ilogb(error / (FirstError * scale)), 0, Levels - 1)];
     if (!level.isAsked) {
-        constexpr int64_t AWhile = 60; // frames
+        constexpr int64_t AWhile = 30; // frames
         static int64_t s_last = -1;    // one in a frame, since copying takes time too
         if (frame - simplified->since > AWhile && std::exchange(s_last, frame) != frame)
             Make(level, *mesh, FirstError * float(1 << (&level - simplified->levels)));
