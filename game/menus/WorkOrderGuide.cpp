@@ -71,8 +71,7 @@ void WorkOrderGuide::Follow(const WorkOrderStep& step) {
     bool isSame = errand && _errand && errand->labelKey == _errand->labelKey && errand->item == _errand->item;
     if (errand && !isSame) {
         HudWaypoints::Clear(ErrandId);
-        constexpr float AtHand = 1.8f;
-        HudWaypoints::Show(ErrandId, errand->place, errand->item ? AtHand : -1, {}, false, errand->labelKey);
+        HudWaypoints::Show(ErrandId, errand->place, errand->arriveRadius, {}, false, errand->labelKey);
     } else if (!errand && _errand) {
         HudWaypoints::Clear(ErrandId);
     }
@@ -101,7 +100,8 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::Fetch() {
     Tool* nearest = *std::ranges::min_element(tools, {}, [](const Tool* tool) {
         return Distance(tool->transform.Position(), Player::Local()->WorldPosition());
     });
-    return Errand{nearest->transform.Position(), nearest->itemNameKey, nearest};
+    constexpr float AtHand = 1.8f;
+    return Errand{nearest->transform.Position(), nearest->itemNameKey, nearest, AtHand};
 }
 
 std::optional<WorkOrderGuide::Errand> WorkOrderGuide::Dig() {
@@ -146,9 +146,10 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::FindErrand(const WorkOrder
     }
     case WorkOrderVerb::ShredDeposits:
         return std::ranges::any_of(GameObject::FindAll<FreedDeposit>(), own) ? std::nullopt : Dig();
-    case WorkOrderVerb::FindYolk: { // what was dug there may cover it
+    case WorkOrderVerb::FindYolk: {
+        constexpr float Never = 0.1f; // what was dug there may cover it
         auto* yolk = GameObject::Find<YolkSpecimen>();
-        return yolk ? std::optional(Errand{yolk->transform.Position(), yolk->itemNameKey, yolk})
+        return yolk ? std::optional(Errand{yolk->transform.Position(), yolk->itemNameKey, yolk, Never})
                     : std::nullopt;
     }
     default: return {};

@@ -4,8 +4,10 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
+#include "game/daycycle/DailyTaskManager.h"
 #include "game/deposits/DepositField.h"
 #include "game/deposits/FreedDeposit.h"
+#include "game/deposits/YolkSpecimen.h"
 #include "game/notices/Tips.h"
 #include "game/pickups/PhysicsPickup.h"
 #include "game/pickups/ResourcePickup.h"
@@ -86,10 +88,21 @@ static EggShellChunk* ShellAt(const RaycastHit& hit) {
     return chunk && chunk->Manager() ? chunk : nullptr;
 }
 
+// Whoever strikes beside the yolk needs no other tool.
+static void ExplainRefusal(const RaycastHit& hit, const TerrainType* refused, bool isBlade) {
+    constexpr float Near = 2, Again = 20;
+    bool isWanted = DailyTaskManager::AsksFor(WorkOrderVerb::FindYolk);
+    const YolkSpecimen* yolk = isWanted ? GameObject::Find<YolkSpecimen>() : nullptr;
+    if (yolk && Distance(yolk->transform.Position(), hit.point) < Near)
+        Tips::ShowRepeating("Tip_StrikeYolk", Again);
+    else
+        TerrainDigging::ShowRefusedTip(refused, !isBlade);
+}
+
 static SwingOutcome Dig(const RaycastHit& hit, Types breakable, bool isBlade, float strength, float radius) {
     TerrainType* refused = nullptr;
     auto result = TerrainDigging::TryDig(hit, breakable, isBlade, strength, radius, refused);
-    if (result == TerrainDigging::Result::Refused) TerrainDigging::ShowRefusedTip(refused, !isBlade);
+    if (result == TerrainDigging::Result::Refused) ExplainRefusal(hit, refused, isBlade);
     return result == TerrainDigging::Result::Dug ? SwingOutcome::Effective : SwingOutcome::Ineffective;
 }
 
