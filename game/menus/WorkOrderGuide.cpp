@@ -32,8 +32,7 @@ void WorkOrderGuide::Update() {
     _timer = checkInterval;
     const DailyTaskManager* orders = DailyTaskManager::Instance();
     const WorkOrderStep* step = orders ? orders->CurrentStep() : nullptr;
-    bool countsOnlyTheBed = BreakManager::IsSleepPhase();
-    if (!step || !Player::Local() || !BreakManager::IsWorkHudShown() || countsOnlyTheBed) return Clear();
+    if (!step || !Player::Local() || !BreakManager::IsWorkHudShown()) return Clear();
     bool isNew = std::exchange(_step, orders->StepIndex()) != orders->StepIndex();
     bool hasBegun = std::exchange(_progress, orders->Progress()) < orders->Progress();
     if (isNew) {
