@@ -12,11 +12,13 @@
 #include "game/player/Player.h"
 #include "game/player/items/ItemPickupWaypoint.h"
 #include "game/player/items/PlayerItemHolder.h"
+#include "game/scaffold/ScaffoldManager.h"
 #include "game/scaffold/Toolbox.h"
 #include "game/shell/EggShellManager.h"
 #include "game/terrain/EggMeshGenerator.h"
 #include "game/tools/Bucket.h"
 #include "game/tools/Chisel.h"
+#include "game/tools/Hammer.h"
 #include "game/tools/Maddock.h"
 #include "game/tools/Shovel.h"
 
@@ -32,8 +34,7 @@ void WorkOrderGuide::Update() {
     _timer = checkInterval;
     const DailyTaskManager* orders = DailyTaskManager::Instance();
     const WorkOrderStep* step = orders ? orders->CurrentStep() : nullptr;
-    bool countsOnlyTheBed = BreakManager::IsSleepPhase();
-    if (!step || !Player::Local() || !BreakManager::IsWorkHudShown() || countsOnlyTheBed) return Clear();
+    if (!step || !Player::Local() || !BreakManager::IsWorkHudShown()) return Clear();
     bool isNew = std::exchange(_step, orders->StepIndex()) != orders->StepIndex();
     bool hasBegun = std::exchange(_progress, orders->Progress()) < orders->Progress();
     if (isNew) {
@@ -119,6 +120,14 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::Dig() {
     return _flesh ? std::optional(Errand{*_flesh, "Way_Dig", {}}) : std::nullopt;
 }
 
+static std::optional<Vector3> FindPlannedScaffold() {
+    const ScaffoldManager* scaffold = ScaffoldManager::Instance();
+    if (!scaffold || !scaffold->IsInitialized()) return {};
+    for (const auto& [id, piece] : scaffold->Grid().pieces)
+        if (!piece.AllBoltsPlaced()) return scaffold->GetPieceConnectionCenter(id);
+    return {};
+}
+
 std::optional<WorkOrderGuide::Errand> WorkOrderGuide::FindErrand(const WorkOrderStep& step) {
     auto own = [](auto* item) { return IsOwn(*item); };
     switch (step.verb) {
@@ -138,6 +147,10 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::FindErrand(const WorkOrder
         return isFilled ? std::nullopt : Dig();
     }
     case WorkOrderVerb::PlaceScaffold: {
+        if (auto plan = FindPlannedScaffold()) { // a piece counts when its bolts are tight
+            auto hammer = Fetch<Hammer>();
+            return hammer ? hammer : Errand{*plan, "Way_Build", {}};
+        }
         bool canBuild = std::ranges::any_of(GameObject::FindAll<Toolbox>(), [&](const Toolbox* box) {
             return IsOwn(*box) && !box->IsEmpty();
         });

@@ -68,6 +68,15 @@ void HudWaypoints::Show(const std::string& id, Vector3 worldPoint, float arriveR
         hud->Raise(id, nullptr, worldPoint, tint, arriveRadius, sticky, 0, false).labelKey = labelKey;
 }
 
+void HudWaypoints::ShowAtNight(const std::string& id, Vector3 worldPoint, float arriveRadius, Color tint,
+                               const std::string& labelKey) {
+    HudWaypoints* hud = Find("waypoint", id);
+    if (!hud) return;
+    Waypoint& waypoint = hud->Raise(id, nullptr, worldPoint, tint, arriveRadius, true, 0, false);
+    waypoint.labelKey = labelKey;
+    waypoint.atNight = true;
+}
+
 void HudWaypoints::Show(WaypointTarget& target) {
     Show(target.Key(), target.transform, target.arriveRadius, target.tint, target.stickyUntilDone,
          target.clearAfterSeconds, target.labelKey);
@@ -166,9 +175,9 @@ void HudWaypoints::LateUpdate() {
     size_t marks = 0, pings = 0;
     _places.clear();
     if (camera && markerPrefab && arrowPrefab && !TipPanel::IsAtScreen()) {
-        // Before the day's work nothing leads anywhere, and the time of marks stands still.
+        // Before the day's work and after the bell nothing leads to it, and the time of marks stands still.
         double now = Time::Unscaled();
-        bool isDay = Day::IsDayActive();
+        bool isDay = Day::IsDayActive() && !Day::IsSleepPhase();
         if (isDay && _hiddenSince >= 0) {
             for (Waypoint& waypoint : _waypoints)
                 if (!waypoint.ping && waypoint.expiresAt < Never)
@@ -183,7 +192,7 @@ void HudWaypoints::LateUpdate() {
         Vector3 eye = camera->transform.Position();
         for (size_t i = _waypoints.size(); i-- > 0;) {
             Waypoint& waypoint = _waypoints[i];
-            if (!isDay && !waypoint.ping) continue;
+            if (!isDay && !waypoint.ping && !waypoint.atNight) continue;
             if (waypoint.follows && !waypoint.follow) {
                 Remove(i);
                 continue;

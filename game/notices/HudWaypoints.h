@@ -30,6 +30,9 @@ public:
     static void Show(const std::string& id, Vector3 worldPoint, float arriveRadius = -1,
                      std::optional<Color> tint = {}, bool sticky = false, const std::string& labelKey = {});
     static void Show(WaypointTarget& target);
+    // The only one that is seen after the bell, when the day's marks rest.
+    static void ShowAtNight(const std::string& id, Vector3 worldPoint, float arriveRadius, Color tint,
+                            const std::string& labelKey);
     static void ShowPing(const std::string& id, Transform* follow, Vector3 point, Color tint,
                          const std::string& label, float seconds);
     static void Clear(const std::string& id);
@@ -55,7 +58,7 @@ private:
         Vector3 fixedPoint;
         Color tint;
         float arriveRadius = 0, fade = 0, attention = 0;
-        bool reached = false, sticky = false, seen = false, ping = false;
+        bool reached = false, sticky = false, seen = false, ping = false, atNight = false;
         double expiresAt = 1e300, timerStartedAt = 0; // real time
         std::string label, labelKey;                  // of a ping, and of others
         Tween tween;

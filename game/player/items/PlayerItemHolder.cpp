@@ -29,8 +29,7 @@ void PlayerItemHolder::UpdateHolder(Quaternion cameraRotation, Vector3 cameraPos
     Target seen = input.interact ? FindInteractTarget() : Target{};
     _aimRotation = cameraRotation;
     _aimOrigin = cameraPosition;
-    _use = input.use;
-    _secondaryUse = input.secondaryUse;
+    TakeUses(input);
 
     UpdateHotbarInput(input);
     _scroll = input.scroll;
@@ -57,12 +56,20 @@ void PlayerItemHolder::UpdateHolderRemote(Quaternion cameraRotation) {
 void PlayerItemHolder::UpdateSeated(Quaternion cameraRotation, Vector3 cameraPosition, const Input& input) {
     _aimRotation = cameraRotation;
     _aimOrigin = cameraPosition;
-    _use = input.use;
-    _secondaryUse = input.secondaryUse;
+    TakeUses(input);
     CancelCharge();
     DispatchItemUse();
     DriveHeldItem();
     UpdateInteractionHand();
+}
+
+// On slow machines a button is let go and pressed anew from one frame to the next.
+void PlayerItemHolder::TakeUses(const Input& input) {
+    if (input.usePressed && std::exchange(_wasUsing, false) && _currentItem) _currentItem->OnUseStop();
+    if (input.secondaryUsePressed && std::exchange(_wasSecondaryUsing, false) && _currentItem)
+        _currentItem->OnSecondaryUseStop();
+    _use = input.use;
+    _secondaryUse = input.secondaryUse;
 }
 
 void PlayerItemHolder::DispatchItemUse() {

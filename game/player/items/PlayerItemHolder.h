@@ -42,7 +42,8 @@ public:
     // What the player presses in a frame.
     struct Input {
         bool use = false, secondaryUse = false; // held
-        bool interact = false;                  // pressed
+        bool usePressed = false, secondaryUsePressed = false;
+        bool interact = false; // pressed
         bool drop = false, dropHeld = false, dropReleased = false;
         float scroll = 0;
         int slot = -1; // whose key was pressed
@@ -148,6 +149,7 @@ private:
     void SelectSlotLocal(int slot);
     void SwapStationSlot();
     void LetGoIfStray(HeldItem* item);
+    void TakeUses(const Input& input);
     void ReleasePocketLocal(int slot);
     void KeepPocketItemsWithBody();
 
