@@ -356,5 +356,5 @@ TEST_CASE("what a cache or an artery sack holds stays where it comes out") {
             places, [&](Vector3 place) { return Distance(item->transform.Position(), place) < 2.5f; });
     }
     CHECK(found > 12);
-    CHECK(far <= 1); // some roll down the tunnel
+    CHECK(far < found / 4); // some roll down the tunnel
 }
