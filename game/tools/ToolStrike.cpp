@@ -59,10 +59,21 @@ static FreedDeposit* DepositAt(const RaycastHit& hit) {
     return hit.collider->gameObject.GetInParents<FreedDeposit>();
 }
 
+// Whoever stands on the yolk can't aim at it: a strike so near to its middle counts.
+static constexpr float BesideYolk = 0.8f;
+
+// The one that the order asks for.
+static FreedDeposit* YolkNear(const RaycastHit& hit, float distance) {
+    if (!DailyTaskManager::AsksFor(WorkOrderVerb::FindYolk)) return nullptr;
+    auto* yolk = GameObject::Find<YolkSpecimen>();
+    return yolk && Distance(yolk->transform.Position(), hit.point) < distance ? yolk : nullptr;
+}
+
 FreedDeposit* ReactToContact(const RaycastHit& hit, SwingToolKind kind) {
     if (auto* creature = hit.collider->gameObject.GetInParents<IStrikeable>())
         creature->OnToolStrike(hit.point, kind);
     FreedDeposit* deposit = DepositAt(hit);
+    if (!deposit) deposit = YolkNear(hit, BesideYolk);
     if (!deposit) return nullptr;
     deposit->RequestWobble(-hit.normal, hit.point, kind);
     if (std::string tip = deposit->StrikeTip(); !tip.empty()) Tips::Show(tip);
@@ -88,21 +99,14 @@ static EggShellChunk* ShellAt(const RaycastHit& hit) {
     return chunk && chunk->Manager() ? chunk : nullptr;
 }
 
-// Whoever strikes beside the yolk needs no other tool.
-static void ExplainRefusal(const RaycastHit& hit, const TerrainType* refused, bool isBlade) {
-    constexpr float Near = 2, Again = 20;
-    bool isWanted = DailyTaskManager::AsksFor(WorkOrderVerb::FindYolk);
-    const YolkSpecimen* yolk = isWanted ? GameObject::Find<YolkSpecimen>() : nullptr;
-    if (yolk && Distance(yolk->transform.Position(), hit.point) < Near)
-        Tips::ShowRepeating("Tip_StrikeYolk", Again);
-    else
-        TerrainDigging::ShowRefusedTip(refused, !isBlade);
-}
-
 static SwingOutcome Dig(const RaycastHit& hit, Types breakable, bool isBlade, float strength, float radius) {
     TerrainType* refused = nullptr;
     auto result = TerrainDigging::TryDig(hit, breakable, isBlade, strength, radius, refused);
-    if (result == TerrainDigging::Result::Refused) ExplainRefusal(hit, refused, isBlade);
+    if (result == TerrainDigging::Result::Refused && !YolkNear(hit, BesideYolk)) {
+        constexpr float InSight = 2, Again = 20; // then no other tool is needed
+        YolkNear(hit, InSight) ? Tips::ShowRepeating("Tip_StrikeYolk", Again)
+                               : TerrainDigging::ShowRefusedTip(refused, !isBlade);
+    }
     return result == TerrainDigging::Result::Dug ? SwingOutcome::Effective : SwingOutcome::Ineffective;
 }
 
