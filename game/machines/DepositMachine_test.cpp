@@ -131,6 +131,18 @@ TEST_CASE("a bucket lands on the belt at which one looks") {
         CHECK(lies.y > 0.5f);
         CHECK(Abs(lies.x + 1.8f) < 0.5f);
     }
+
+    // Or one uses the machine.
+    host.Do([&] {
+        host.Reader().ServerInsertBadge(*host.Body(), 0);
+        const Transform& machine = host.Machine().transform;
+        host.Stand(machine.ToWorldPoint({-0.8f, 0, 2.5f}), machine.ToWorldPoint({-0.3f, 1.1f, 1.4f}));
+        host.Body()->gameObject.Get<NetworkItemSync>()->ServerPutInHands(bucket.Get());
+    });
+    crew.Run(1);
+    host.Tap(Key::E);
+    crew.Run(1.5);
+    CHECK(bucket->PickupLocked);
 }
 
 TEST_CASE("a bucket that goes in the machine leaves no trace, and an empty one comes back") {

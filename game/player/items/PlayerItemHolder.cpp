@@ -37,7 +37,7 @@ void PlayerItemHolder::UpdateHolder(Quaternion cameraRotation, Vector3 cameraPos
     if (input.interact) {
         if (seen.kind == InteractTarget::None || seen.kind == InteractTarget::Drop) {
             PickupDiag::CheckRefusedBucket(*this, seen.hit.collider);
-            ExplainRefusal(seen.hit.collider);
+            ExplainRefusal(seen);
         }
         Perform(seen);
     }
@@ -187,6 +187,12 @@ void PlayerItemHolder::Drop(Vector3 velocity) {
     if (!item) return;
     DropLocal(velocity);
     if (networkSync && item) networkSync->RequestDrop(*item, velocity);
+}
+
+void PlayerItemHolder::PutDown(Vector3 place) {
+    if (!_currentItem || !_currentItem->CanPlayerDrop()) return;
+    _currentItem->transform.SetPose(place, Quaternion::Euler(0, _aimRotation.EulerAngles().y, 0));
+    Drop();
 }
 
 void PlayerItemHolder::DropLocal(Vector3 velocity) {

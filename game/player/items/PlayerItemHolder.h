@@ -77,6 +77,7 @@ public:
         Ref<HeldItem> item;
         Ref<::Interactable> interactable;
         Ref<InteractionStation> station;
+        Ref<HeldItem> refused; // it would be taken if a hand or a pocket were free
     };
     static constexpr float AimHelp = 0.25f; // things that lie so near to the line of sight can be taken
     Target FindInteractTarget();
@@ -85,6 +86,7 @@ public:
     // Hands
     void PickUp(HeldItem& item);
     void Drop(Vector3 velocity = {}); // and asks the server
+    void PutDown(Vector3 place);      // in reach
     void DropLocal(Vector3 velocity);
     void ForceDropLocal(); // what the server took away
     void ReleaseItemLocal(HeldItem& item, Vector3 velocity = {});
@@ -131,7 +133,7 @@ private:
     std::optional<Target> FindItemPastStations(Vector3 direction);
     std::optional<Target> FindItemBesideAim(Vector3 direction);
     void Perform(const Target& target);
-    void ExplainRefusal(const Collider* aimedAt) const;
+    void ExplainRefusal(const Target& seen) const;
     bool PrepareForPickUp();
 
     // Pose

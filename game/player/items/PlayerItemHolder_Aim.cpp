@@ -37,21 +37,26 @@ std::optional<PlayerItemHolder::Target> PlayerItemHolder::TargetItem(const Rayca
     return {};
 }
 
-// A hand needs no marksman: of what lies open before it, it takes what is nearest to where its player looks.
+// A hand needs no marksman: of what lies open before it, it takes what is nearest to where its player looks. What it
+// has no room for comes last.
 std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemBesideAim(Vector3 direction) {
     static const uint32_t items = Layers::Mask({"Items"});
     RaycastHit hits[32];
     size_t count = Physics::SphereCastAll(_aimOrigin, AimHelp, direction, hits, interactRange, items);
     std::optional<Target> best;
     float nearest = Physics::Anywhere;
+    constexpr float Last = 180; // degrees
     for (const RaycastHit& hit : std::span(hits, count)) {
+        HeldItem* item = FreeItemAt(hit);
+        if (!item) continue;
+        Target target = TargetItem(hit).value_or(Target{.refused = item});
         Vector3 way = hit.point - _aimOrigin;
-        float off = Angle(way, direction);
+        float off = Angle(way, direction) + (target.refused ? Last : 0);
+        if (off >= nearest) continue;
         RaycastHit first;
         bool isHidden = Physics::Raycast(_aimOrigin, way.Normalized(), first, way.Length(), Reachable()) &&
-                        first.collider->gameObject.GetInParents<HeldItem>() != FreeItemAt(hit);
-        if (off >= nearest || isHidden) continue;
-        if (auto target = TargetItem(hit)) best = target, nearest = off;
+                        first.collider->gameObject.GetInParents<HeldItem>() != item;
+        if (!isHidden) best = target, nearest = off;
     }
     return best;
 }
@@ -74,7 +79,11 @@ PlayerItemHolder::Target PlayerItemHolder::FindInteractTarget() {
     Target target = FindAimedTarget();
     bool isFound = target.kind != InteractTarget::None && target.kind != InteractTarget::Drop;
     if (isFound || (_player && _player->CurrentStation())) return target;
-    return FindItemBesideAim(_aimRotation.Forward()).value_or(target);
+    if (auto beside = FindItemBesideAim(_aimRotation.Forward())) {
+        if (!beside->refused) return *beside;
+        target.refused = beside->refused;
+    }
+    return target;
 }
 
 PlayerItemHolder::Target PlayerItemHolder::FindAimedTarget() {
@@ -106,9 +115,12 @@ PlayerItemHolder::Target PlayerItemHolder::FindAimedTarget() {
     return target;
 }
 
-void PlayerItemHolder::ExplainRefusal(const Collider* aimedAt) const {
+void PlayerItemHolder::ExplainRefusal(const Target& seen) const {
+    const Collider* aimedAt = seen.hit.collider;
     const auto* thing = aimedAt ? aimedAt->gameObject.Get<::Interactable>() : nullptr;
-    if (std::string why = thing ? thing->WhyNot(*this) : ""; !why.empty()) Tips::Explain(why);
+    std::string why = thing ? thing->WhyNot(*this) : "";
+    if (why.empty() && seen.refused) why = "Info_HandsFull";
+    if (!why.empty()) Tips::Explain(why);
 }
 
 void PlayerItemHolder::Perform(const Target& target) {
