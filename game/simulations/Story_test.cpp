@@ -16,7 +16,6 @@
 #include "game/daycycle/GameEndController.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/deposits/FreedDeposit.h"
-#include "game/deposits/YolkSpecimen.h"
 #include "game/facility/BadgeReader.h"
 #include "game/fleet/robots/BotFleetManager.h"
 #include "game/machines/BalanceTransferMachine.h"
@@ -69,27 +68,21 @@ private:
     // Where one of them is enough, the other earns money.
     Routine Follow(const WorkOrderStep* order) {
         using enum WorkOrderVerb;
-        constexpr float Low = 2.5f; // what lies higher takes a tunnel: another scan may show something nearer
-        Vector3 place;
         switch (order->verb) {
         case PeelShell: return Open();
         case PlaceScaffold:
         case ScaffoldHeight: return IsFirst() ? Build() : Earn();
         case ShredDeposits:
-            if (order->resource == ResourceType::EggParasite)
-                return Do(IsFirst() ? "hunts grubs" : "stands by");
-            return (KnowsFind(*this, place) && place.y < Low) || random.Value() < 0.5f ? Earn() : Do("scans");
+            if (order->resource != ResourceType::EggParasite)
+                return IsFirst() && !KnowsFind(*this) && random.Value() < 0.5f ? Do("scans") : Earn();
+            return IsFirst() ? Do("hunts grubs") : Index() == 1 ? Do("stands by") : Earn();
         case DepositValue: return Earn();
         case ScanDeposits: return IsFirst() ? Do("scans") : Earn();
         case UpgradeScanner: return Balance() > 5400 ? Do("improves the scanner") : Earn();
         case BuyRobots: return BuyRobot();
         case BurstArterySacks: return Search();
-        case BreachLayer: return IsFirst() || random.Value() < 0.2f ? Blast() : Earn();
-        case FindYolk:
-            eggSide = IsFirst() ? YolkSide : eggSide;
-            if (!IsFirst()) return Earn();
-            return GameObject::Find<YolkSpecimen>() || random.Value() < 0.7f ? Do("strikes the yolk")
-                                                                             : Blast();
+        case BreachLayer: return IsFirst() ? Blast() : Earn();
+        case FindYolk: return IsFirst() ? StrikeYolk() : Earn();
         default: return !IsFirst() && random.Value() < 0.2f ? Do("scans") : Earn();
         }
     }
@@ -113,11 +106,15 @@ private:
         const int price = BotFleetManager::Instance()->PricesFor(BotType::Collector)[0];
         bool isDone = false;
         int all = 0;
-        for (const PlayerController* player : GameManager::GetKnownPlayers()) all += player->balanceCents;
-        if (all < price + 2000)
-            co_await Earn();
-        else if (IsFirst() && Balance() >= price)
+        bool isPaid = false;
+        for (const PlayerController* player : GameManager::GetKnownPlayers()) {
+            all += player->balanceCents;
+            isPaid |= player->index == 0 && player->balanceCents >= price;
+        }
+        if (isPaid && IsFirst())
             co_await Unlock(*this, "pad_collector_1", isDone);
+        else if (isPaid || all < price + 2000)
+            co_await Earn();
         else
             co_await ShareMoney();
     }
@@ -132,9 +129,9 @@ private:
     }
 
     Routine Search() {
-        Vector3 place;
-        if (!KnowsFind(*this, place)) { // a better scanner sees deeper
+        if (!KnowsFind(*this)) { // a better scanner sees deeper
             constexpr int Rich = 40000;
+            if (!IsFirst()) co_return co_await Earn();
             if (Balance() > Rich && random.Value() < 0.3f) co_return co_await Do("improves the scanner");
             if (random.Value() < 0.6f) co_return co_await Do("scans");
         }
@@ -143,10 +140,14 @@ private:
         co_await Do("bursts sacks");
     }
 
-    // One hole, deeper with each stick.
+    // Plating that still hides it takes another stick.
+    Routine StrikeYolk() {
+        const int strikes = DailyTaskManager::Instance()->Progress();
+        co_await Do("strikes the yolk");
+        if (DailyTaskManager::Instance()->Progress() == strikes) co_await Blast();
+    }
     Routine Blast() {
         bool hasBlown = false;
-        eggSide = YolkSide;
         for (int tries = 0; tries < 3 && !hasBlown; ++tries) co_await BlastPlating(*this, hasBlown);
         if (!hasBlown) co_await Earn();
     }
@@ -171,7 +172,8 @@ private:
         co_await Replace<Pickaxe>("Pickaxe");
         bool isBucketWanted = DailyTaskManager::AsksFor(WorkOrderVerb::DepositBuckets); // half full is enough
         float enough = isBucketWanted ? 0.5f : 0.9f;
-        bool isSearching = DailyTaskManager::AsksFor(WorkOrderVerb::ShredDeposits); // then flesh can wait
+        bool isSearching = DailyTaskManager::AsksFor(WorkOrderVerb::ShredDeposits) &&
+                           (KnowsFind(*this) || (IsFirst() && random.Value() < 0.5f)); // then flesh can wait
         if (!isSearching && IsThere<Bucket>([=](const Bucket& bucket) { return bucket.Fill() >= enough; })) {
             co_await Do("sells"); // also what somebody has left standing
             if (Doing() == "sells a bucket") co_return;
@@ -186,13 +188,11 @@ private:
             if (BestFill() > before) co_return;
             if (before > 0) co_return co_await Do("sells"); // the bucket takes nothing of what is left
         }
-        if (Vector3 place; isSearching && (KnowsFind(*this, place) || random.Value() < 0.5f)) {
-            co_await Do("digs a tunnel");
-            co_return;
-        }
+        if (isSearching) co_return co_await Do("digs a tunnel");
         if (float chance = random.Value(); chance < 0.6f && !isBucketWanted) { // more lies higher up
-            if (chance > 0.1f) eggSide = YolkSide;                             // one way in is enough
-            co_await Do(chance < 0.1f ? "digs from the scaffold" : "digs inside the egg");
+            const bool isBlasting = DailyTaskManager::AsksFor(WorkOrderVerb::BreachLayer) ||
+                                    DailyTaskManager::AsksFor(WorkOrderVerb::FindYolk);
+            co_await Do(chance < 0.1f || isBlasting ? "digs from the scaffold" : "digs inside the egg");
             if (IsCarrying<FreedDeposit>()) co_return;
         }
         Note("looks for work");
@@ -231,9 +231,9 @@ private:
         return best;
     }
     static int Balance() { return Player::Local()->playerController->balanceCents; }
-    static bool IsFirst() { return Player::Local()->playerController->index == 0; }
+    static int Index() { return Player::Local()->playerController->index; }
+    static bool IsFirst() { return Index() == 0; }
 
-    static constexpr float YolkSide = 0; // where they open the way to it
     bool _hasBought = false;
 };
 COMPONENT_CLASS(Friend) {}

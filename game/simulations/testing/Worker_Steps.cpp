@@ -57,8 +57,7 @@ Routine Worker::ComeDown() {
     }
     _footholds.clear();
     if (IsInFlesh(*this)) co_await LeaveEgg(*this);
-    // Shut in without a tool: the menu has a way out.
-    if (IsInFlesh(*this) && !HasDiggingTools(*this)) Player::Local()->Unstuck();
+    if (IsInFlesh(*this)) Player::Local()->Unstuck(); // the menu has a way out
     constexpr float Step = 1, Edge = 4;
     float height = Feet().y;
     for (int tries = 0; tries < 8 && IsFit() && Feet().y > height - Step && !isDown(); ++tries) {
