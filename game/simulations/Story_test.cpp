@@ -51,6 +51,7 @@ public:
 
 protected:
     Routine Work() override {
+        eggSide = Atan2(WayInto().x, WayInto().z) * RadToDeg;
         co_await LeaveRoom();
         co_await StartShift();
         Note("waits for the egg");
@@ -73,9 +74,9 @@ private:
         case PlaceScaffold:
         case ScaffoldHeight: return IsFirst() ? Build() : Earn();
         case ShredDeposits:
-            if (order->resource != ResourceType::EggParasite)
-                return IsFirst() && !KnowsFind(*this) && random.Value() < 0.5f ? Do("scans") : Earn();
-            return IsFirst() ? Do("hunts grubs") : Index() == 1 ? Do("stands by") : Earn();
+            if (order->resource == ResourceType::EggParasite)
+                return IsFirst() ? Do("hunts grubs") : Index() == 1 ? Do("stands by") : Earn();
+            return IsFirst() && !KnowsLowFind() && random.Value() < 0.5f ? Do("scans") : Earn();
         case DepositValue: return Earn();
         case ScanDeposits: return IsFirst() ? Do("scans") : Earn();
         case UpgradeScanner: return Balance() > 5400 ? Do("improves the scanner") : Earn();
@@ -85,6 +86,13 @@ private:
         case FindYolk: return IsFirst() ? StrikeYolk() : Earn();
         default: return !IsFirst() && random.Value() < 0.2f ? Do("scans") : Earn();
         }
+    }
+
+    // What lies higher takes a tunnel: another scan may show something nearer.
+    bool KnowsLowFind() const {
+        constexpr float Low = 2.5f;
+        auto place = KnowsFind(*this);
+        return place && place->y < Low;
     }
 
     Routine Open() {
@@ -133,7 +141,7 @@ private:
             constexpr int Rich = 40000;
             if (!IsFirst()) co_return co_await Earn();
             if (Balance() > Rich && random.Value() < 0.3f) co_return co_await Do("improves the scanner");
-            if (random.Value() < 0.6f) co_return co_await Do("scans");
+            if (random.Value() < 0.85f) co_return co_await Do("scans");
         }
         co_await Replace<Pickaxe>("Pickaxe");
         co_await Replace<Shovel>("Shovel");
@@ -166,8 +174,8 @@ private:
             if (Doing() == "shreds") co_return; // else it lies where no hand gets in
         }
         if (!IsCarrying<Maddock>()) co_await Take<Maddock>(has);
-        if (!IsCarrying<Maddock>() && Balance() > 9000 && !std::exchange(_hasBought, true))
-            co_await Buy(*this, "Maddock", has);
+        if (!IsCarrying<Maddock>() && Balance() > 7500 && random.Value() < 0.5f)
+            co_await Buy(*this, "Maddock", has); // it also peels
         co_await Replace<Shovel>("Shovel");
         co_await Replace<Pickaxe>("Pickaxe");
         bool isBucketWanted = DailyTaskManager::AsksFor(WorkOrderVerb::DepositBuckets); // half full is enough
@@ -233,8 +241,6 @@ private:
     static int Balance() { return Player::Local()->playerController->balanceCents; }
     static int Index() { return Player::Local()->playerController->index; }
     static bool IsFirst() { return Index() == 0; }
-
-    bool _hasBought = false;
 };
 COMPONENT_CLASS(Friend) {}
 

@@ -326,13 +326,18 @@ Vector3 WayInto() {
 // Onto the cup, where the egg is opened from below.
 Routine EnterEgg(Worker& me, bool& isThere) {
     if ((isThere = IsInEgg(me))) co_return;
-    const Vector3 outward = WayInto();
-    co_await me.WalkTo(outward * 2.6f - Vector3(0, 1.5f, 0), 0.2f);
-    for (float distance : {2.6f, 1.9f, 1.2f, 0.5f}) // also where one jumps
-        co_await ClearRoom(me, outward * distance + Vector3(0, -0.2f, 0), 40);
-    for (int tries = 0; tries < 4 && !IsInEgg(me); ++tries) {
-        if (me.Feet().y > Middle.y - 0.5f) co_await ClearRoom(me, Middle, 40); // from the cup's rim
-        co_await me.StepTo(Middle, isThere);
+    const Vector3 start = WayInto() * 2.6f - Vector3(0, 1.5f, 0);
+    for (int tries = 0; tries < 3 && !IsInEgg(me); ++tries) {
+        const bool isOnRim = IsInFlesh(me);
+        if (isOnRim) {
+            co_await ClearRoom(me, Middle, 40);
+        } else {
+            co_await me.WalkTo(start, 0.2f);
+            for (float distance : {2.6f, 1.9f, 1.2f, 0.5f}) // also where one jumps
+                co_await ClearRoom(me, WayInto() * distance + Vector3(0, -0.2f, 0), 40);
+        }
+        // Else a tool that it takes was elsewhere.
+        if (isOnRim || Distance(me.Feet(), start) < 1) co_await me.StepTo(Middle, isThere);
     }
     isThere = IsInEgg(me);
 }

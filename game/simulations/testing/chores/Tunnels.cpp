@@ -127,7 +127,9 @@ Routine LeaveEgg(Worker& me) {
 }
 
 // The second friend goes the other way round, and twice as steep: so they see other places, also after they have met.
-Routine SearchEgg(Worker& me, std::function<bool()> isDone) {
+Routine SearchEgg(Worker& me, std::function<bool()> isFound) {
+    constexpr double Patience = 300;
+    auto isDone = [&, end = Time::Now() + Patience] { return isFound() || Time::Now() > end; };
     Stair stair{.start = Pi + 0.35f};
     if (Player::Local()->playerController->index % 2)
         stair = {.start = Pi - 0.35f, .turn = -1, .slope = 0.4f};
