@@ -142,6 +142,7 @@ private:
     HoldContext BuildHoldContext(const HeldItem& item);
     float CrouchBlend();
     Vector3 ClampToArmReach(const HeldItem& item, ItemPose pose) const;
+    Vector3 KeepFromEyes(const HeldItem& item, ItemPose pose) const;
     void SetHandIK(const HeldItem& item, ItemPose pose);
     void UpdateInteractionHand();
 
@@ -193,7 +194,7 @@ private:
     struct Reach { // of a hand, to a button or a lever
         HoldHand hand = HoldHand::Right;
         bool closes = false;
-        ItemPose target;
+        Ref<GameObject> target; // which may move meanwhile
         float rotationWeight = 1, secondsLeft = 0;
     } _reach;
 };
