@@ -123,9 +123,8 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::Dig() {
 static std::optional<Vector3> FindPlannedScaffold() {
     const ScaffoldManager* scaffold = ScaffoldManager::Instance();
     if (!scaffold || !scaffold->IsInitialized()) return {};
-    for (const auto& [id, piece] : scaffold->Grid().pieces)
-        if (!piece.AllBoltsPlaced()) return scaffold->GetPieceConnectionCenter(id);
-    return {};
+    const ScaffoldPieceData* piece = scaffold->Grid().FindPlanned();
+    return piece ? std::optional(scaffold->GetPieceConnectionCenter(piece->pieceId)) : std::nullopt;
 }
 
 std::optional<WorkOrderGuide::Errand> WorkOrderGuide::FindErrand(const WorkOrderStep& step) {

@@ -73,8 +73,7 @@ private:
         Mark marker, arrow;
     };
     struct Place {
-        Vector2 middle;
-        float width; // of the icon with its words
+        Vector2 middle, size; // of the icon with its words
     };
 
     static HudWaypoints* Find(std::string_view what, const std::string& id);
@@ -85,7 +84,8 @@ private:
     bool HasArrived(const Waypoint& waypoint, Vector3 eye, Vector3 place) const;
     bool Advance(size_t index, Vector3 eye, Vector3 place); // false when it has gone
     void Draw(const Waypoint& waypoint, Visual& visual, Vector3 place, class Camera& camera);
-    Vector2 FindRoom(Vector2 wanted, float width); // where no other mark's words are
+    void FindCovered();
+    Vector2 FindRoom(Vector2 wanted, float width); // where no other words are
     void Paint(const Waypoint& waypoint, Mark& mark, Vector2 position, float scale);
     Mark MakeMark(const GameObject* original);
     Visual& NextVisual(std::vector<Visual>& pool, size_t& used, bool ping);
@@ -99,11 +99,12 @@ private:
     float fadeDuration = 0.35f;
     float pulseMinAlpha = 0.75f, pulseMaxAlpha = 1, pulseSpeed = 1.2f;
     Sound raiseSound, reachedSound;
+    std::vector<Ref<RectTransform>> keepsOff; // hints and tips
 
     std::vector<Waypoint> _waypoints;
     std::vector<Visual> _pool, _pingPool;
     std::vector<std::string> _doneIds;
-    std::vector<Place> _places; // of marks in this picture
+    std::vector<Place> _places; // of other words and of marks in this picture
     float _pulse = 1;
     double _hiddenSince = -1;
 };

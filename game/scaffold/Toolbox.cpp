@@ -83,8 +83,10 @@ void Toolbox::ExplainIssue() const {
     if (issue != PlacementIssue::None) SoundFX::Play(deniedSound);
     const ScaffoldManager* manager = ScaffoldManager::Instance();
     bool isPole = CurrentPieceType() == PieceType::Pole || CurrentPieceType() == PieceType::HalfPole;
-    if (issue == PlacementIssue::NothingToAttach && !isPole && manager && manager->Grid().pieces.Empty())
-        Tips::Explain("Tip_ScaffoldStartWithPole");
+    if (issue == PlacementIssue::NothingToAttach && !isPole && manager) {
+        if (manager->Grid().FindPlanned()) Tips::Explain("Tip_ScaffoldHologram");
+        if (manager->Grid().pieces.Empty()) Tips::Explain("Tip_ScaffoldStartWithPole");
+    }
     if (issue == PlacementIssue::NeedsConnections) Tips::Explain("Tip_ScaffoldNeedsConnections");
 }
 
