@@ -196,6 +196,7 @@ TEST_CASE("a card over a tool tells what it is for, until the player looks away 
     host.Tap(Key::E);
     crew.Run(1);
     CHECK(ShownTip(host) == "Info_HandsFull");
+    CHECK(host.Do([] { return HudWaypoints::IsShowing("satchel"); }));
 }
 
 TEST_CASE("subtitles make room for the screen at which one sits") {

@@ -134,6 +134,7 @@ private:
     std::optional<Target> FindItemBesideAim(Vector3 direction);
     void Perform(const Target& target);
     void ExplainRefusal(const Target& seen) const;
+    void LeadToSatchel() const;
     bool PrepareForPickUp();
 
     // Pose

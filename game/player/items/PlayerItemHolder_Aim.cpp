@@ -3,12 +3,15 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
 #include "engine/physics/Collider.h"
+#include "game/notices/HudWaypoints.h"
 #include "game/notices/Tips.h"
 #include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
 #include "game/player/items/HeldItem.h"
+#include "game/player/items/HotbarSlots.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerItemHolder.h"
+#include "game/player/items/SatchelItem.h"
 
 // All but bodies, what they carry, what carries them, and loose pieces: tools sink into heaps of these.
 static uint32_t Reachable() {
@@ -115,11 +118,27 @@ PlayerItemHolder::Target PlayerItemHolder::FindAimedTarget() {
     return target;
 }
 
+// It has room for one thing more.
+void PlayerItemHolder::LeadToSatchel() const {
+    constexpr float AtHand = 1.8f, Seconds = 20;
+    std::vector<SatchelItem*> satchels = GameObject::FindAll<SatchelItem>();
+    std::erase_if(satchels, [](const SatchelItem* each) { return each->holder || each->PickupLocked; });
+    bool helps = UnlockedSlots() < HotbarSlots::Most && (!_currentItem || _currentItem->CanPocket());
+    if (satchels.empty() || !helps) return;
+    SatchelItem* nearest = *std::ranges::min_element(satchels, {}, [&](const SatchelItem* each) {
+        return Distance(each->transform.Position(), _aimOrigin);
+    });
+    HudWaypoints::Show("satchel", nearest->transform, AtHand, {}, false, Seconds, nearest->itemNameKey);
+}
+
 void PlayerItemHolder::ExplainRefusal(const Target& seen) const {
     const Collider* aimedAt = seen.hit.collider;
     const auto* thing = aimedAt ? aimedAt->gameObject.Get<::Interactable>() : nullptr;
     std::string why = thing ? thing->WhyNot(*this) : "";
-    if (why.empty() && seen.refused) why = "Info_HandsFull";
+    if (why.empty() && seen.refused) {
+        why = "Info_HandsFull";
+        LeadToSatchel();
+    }
     if (!why.empty()) Tips::Explain(why);
 }
 
