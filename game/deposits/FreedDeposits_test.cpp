@@ -229,8 +229,7 @@ TEST_CASE("the yolk counts strikes while the work order asks for them" * doctest
     CHECK(host.Do([] { return GameObject::FindAll<Chicken>().size(); }) == 1);
 }
 
-TEST_CASE("who stands on the yolk strikes it, and what lies there flies off" *
-          doctest::test_suite("freed")) {
+TEST_CASE("who stands on the yolk strikes it, and what lies there flies off" * doctest::test_suite("freed")) {
     PlayerCrew crew(1);
     auto& host = crew.Host();
     crew.RunUntil([&] { return host.HasWorld(); }, 60);
@@ -254,8 +253,8 @@ TEST_CASE("who stands on the yolk strikes it, and what lies there flies off" *
     float highest = 0;
     for (int i = 0; i < 20; ++i) {
         crew.Run(0.1);
-        float height = host.Do(
-            [&] { return ResourcePickupManager::Instance()->GetPickup(id)->transform.Position().y; });
+        float height =
+            host.Do([&] { return ResourcePickupManager::Instance()->GetPickup(id)->transform.Position().y; });
         highest = Max(highest, height);
     }
     CHECK(host.Do([] { return DailyTaskManager::Instance()->Progress(); }) == 1);
