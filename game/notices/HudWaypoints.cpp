@@ -273,14 +273,14 @@ void HudWaypoints::Draw(const Waypoint& waypoint, Visual& visual, Vector3 place,
 
 void HudWaypoints::FindCovered() {
     _places.clear();
-    const auto& own = *gameObject.Get<RectTransform>();
-    Rect screen = own.GetRect();
+    const auto* own = gameObject.Get<RectTransform>();
     for (const Ref<RectTransform>& other : keepsOff) {
         if (!other || !other->gameObject.IsActive()) continue;
         Vector3 corners[4];
         other->WorldCorners(corners);
-        auto low = own.FromScreen(other->ToScreen(corners[0])),
-             high = own.FromScreen(other->ToScreen(corners[2]));
+        auto low = own->FromScreen(other->ToScreen(corners[0])),
+             high = own->FromScreen(other->ToScreen(corners[2]));
+        Rect screen = own->GetRect();
         if (low && high) _places.push_back({(*low + *high) / 2 - Vector2(screen.x, screen.y), *high - *low});
     }
 }
