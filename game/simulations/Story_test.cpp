@@ -150,9 +150,10 @@ private:
 
     // Plating that still hides it takes another stick.
     Routine StrikeYolk() {
-        const int strikes = DailyTaskManager::Instance()->Progress();
+        const DailyTaskManager& orders = *DailyTaskManager::Instance();
+        const int strikes = orders.Progress();
         co_await Do("strikes the yolk");
-        if (DailyTaskManager::Instance()->Progress() == strikes) co_await Blast();
+        if (orders.CurrentStep() && orders.Progress() == strikes) co_await Blast();
     }
     Routine Blast() {
         bool hasBlown = false;
