@@ -63,7 +63,10 @@ ItemPose Toolbox::ComputeHold(const HoldContext& context) {
         if (context.scroll != 0) CycleSelection(context.scroll > 0 ? -1 : 1);
         UpdatePreviews(context);
     }
-    return Super::ComputeHold(context);
+    ItemPose pose = Super::ComputeHold(context);
+    constexpr Vector3 toHip{0, -0.55f, -0.3f}; // where others see it carried
+    if (!IsOwner()) pose.position += context.bodyRotation * toHip;
+    return pose;
 }
 
 // Placing
