@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-COMPONENT_CLASS(DeviceStandIn) { FIELDS(devices); }
+COMPONENT_CLASS(DeviceStandIn) { FIELDS(devices, howItOpens); }
 
 Interactable& DeviceStandIn::Meant() const {
     Vector3 here = Player::Local() ? Player::Local()->WorldPosition() : transform.Position();

@@ -74,7 +74,8 @@ void GameMenu::LateUpdate() {
 // A host may put somebody back into a seat at once, for ever. Whoever soon presses Escape again gets the menu.
 bool GameMenu::GetsUpFirst() {
     constexpr double Soon = 5;
-    return _sat && Time::Unscaled() - std::exchange(_seatLeftAt, Time::Unscaled()) >= Soon;
+    return _sat && !Day::IsGameOver() &&
+           Time::Unscaled() - std::exchange(_seatLeftAt, Time::Unscaled()) >= Soon;
 }
 
 void GameMenu::Open() {

@@ -244,9 +244,11 @@ void HudWaypoints::Draw(const Waypoint& waypoint, Visual& visual, Vector3 place,
     if (visual.arrow.rect) visual.arrow.rect->gameObject.SetActive(!isSeen);
 
     Mark& mark = isSeen ? visual.marker : visual.arrow;
-    if (mark.label)
+    if (mark.label) {
         mark.label->text =
             waypoint.labelKey.empty() ? waypoint.label : LocalizationManager::Get(waypoint.labelKey);
+        mark.label->transform.Parent()->gameObject.SetActive(!mark.label->text->empty()); // its shade
+    }
     float words = mark.label ? mark.label->PreferredSize(mark.label->rect.Size().x).x : 0;
     if (isSeen) {
         float distance = Distance(camera.transform.Position(), place);

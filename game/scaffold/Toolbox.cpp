@@ -63,7 +63,10 @@ ItemPose Toolbox::ComputeHold(const HoldContext& context) {
         if (context.scroll != 0) CycleSelection(context.scroll > 0 ? -1 : 1);
         UpdatePreviews(context);
     }
-    return Super::ComputeHold(context);
+    ItemPose pose = Super::ComputeHold(context);
+    constexpr Vector3 toHip{0, -0.55f, -0.3f}; // where others see it carried
+    if (!IsOwner()) pose.position += context.bodyRotation * toHip;
+    return pose;
 }
 
 // Placing
@@ -104,13 +107,16 @@ void Toolbox::CmdPlacePiece(Connection& sender, PieceType type, Vector3Int cell,
 // Taking back
 
 void Toolbox::OnSecondaryUseStart() {
-    RaycastHit hit;
-    if (!Physics::Raycast(_lastAimOrigin, _lastAimDirection, hit, placementRange,
-                          Layers::Mask(placementLayers), Physics::Triggers::Ignore))
-        return;
-    const auto* piece = hit.collider->gameObject.GetInParents<ScaffoldVisual>();
-    if (piece && std::ranges::all_of(piece->Bolts(), &ScaffoldBoltVisual::IsPending))
-        Send<&Toolbox::CmdCancelPiece>(piece->PieceId());
+    constexpr float NearMiss = 0.25f; // poles are thin
+    for (float radius : {0.01f, NearMiss}) {
+        RaycastHit hit;
+        bool hits = Physics::SphereCast(_lastAimOrigin, radius, _lastAimDirection, hit, placementRange,
+                                        Layers::Mask(placementLayers), Physics::Triggers::Ignore);
+        const auto* piece = hits ? hit.collider->gameObject.GetInParents<ScaffoldVisual>() : nullptr;
+        if (piece && std::ranges::all_of(piece->Bolts(), &ScaffoldBoltVisual::IsPending))
+            return Send<&Toolbox::CmdCancelPiece>(piece->PieceId());
+    }
+    SoundFX::Play(deniedSound);
 }
 
 void Toolbox::CmdCancelPiece(int pieceId) {

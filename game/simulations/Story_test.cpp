@@ -150,9 +150,10 @@ private:
 
     // Plating that still hides it takes another stick.
     Routine StrikeYolk() {
-        const int strikes = DailyTaskManager::Instance()->Progress();
+        const DailyTaskManager& orders = *DailyTaskManager::Instance();
+        const int strikes = orders.Progress();
         co_await Do("strikes the yolk");
-        if (DailyTaskManager::Instance()->Progress() == strikes) co_await Blast();
+        if (orders.CurrentStep() && orders.Progress() == strikes) co_await Blast();
     }
     Routine Blast() {
         bool hasBlown = false;
@@ -182,8 +183,13 @@ private:
         float enough = isBucketWanted ? 0.5f : 0.9f;
         bool isSearching = DailyTaskManager::AsksFor(WorkOrderVerb::ShredDeposits) &&
                            (KnowsFind(*this) || (IsFirst() && random.Value() < 0.5f)); // then flesh can wait
-        if (!isSearching && IsThere<Bucket>([=](const Bucket& bucket) { return bucket.Fill() >= enough; })) {
-            co_await Do("sells"); // also what somebody has left standing
+        // What somebody has left standing is for one of them.
+        const bool tidies = random.Value() * float(GameManager::GetKnownPlayers().size()) < 1;
+        auto isFull = [=](const Bucket& bucket) {
+            return bucket.Fill() >= enough && (tidies || bucket.holder);
+        };
+        if (!isSearching && IsThere<Bucket>(isFull)) {
+            co_await Do("sells");
             if (Doing() == "sells a bucket") co_return;
         }
         bool isFleshWanted = isBucketWanted || DailyTaskManager::AsksFor(WorkOrderVerb::DepositValue);

@@ -92,6 +92,14 @@ Bucket::Aim Bucket::FindBestPickup(float range) const {
     return best;
 }
 
+// Its holder sees into it; for all others it hangs from an arm that hangs itself.
+ItemPose Bucket::ComputeHold(const HoldContext& context) {
+    constexpr Vector3 toHip{-0.03f, -0.5f, -0.46f};
+    ItemPose pose = Super::ComputeHold(context);
+    if (!IsOwner()) pose.position += context.bodyRotation * toHip;
+    return pose;
+}
+
 // It hangs at one's side, but lands where one looks: on a belt, say.
 Vector3 Bucket::ModifyDropVelocity(Vector3 velocity) const {
     constexpr float Flight = 0.35f, Lift = 0.8f; // seconds; m/s

@@ -43,6 +43,7 @@ public:
     std::string ExitFlapState() const override { return "Bucket_Exit"; }
 
     bool MovedWithoutHolding() const override { return true; }
+    ItemPose ComputeHold(const HoldContext& context) override;
     Vector3 ModifyDropVelocity(Vector3 velocity) const override;
     bool HasActionTarget() const override { return FindBestPickup(collectRange).pickup; }
     HoverOutlineTarget* GetActionPreview() const override;

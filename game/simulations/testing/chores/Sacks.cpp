@@ -38,6 +38,7 @@ Routine BurstSacks(Worker& me) {
     if (auto place = KnowsFind(me); place && !isOver()) {
         me.vainAttempts.push_back(*place);
         co_await TunnelTo(me, *place, isOver);
+        co_await Bore(me, me.Feet(), *place, 40, isOver);
     } else if (!isOver()) {
         co_await SearchEgg(me, isOver);
     }

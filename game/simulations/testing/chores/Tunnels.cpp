@@ -141,13 +141,14 @@ Routine TunnelTo(Worker& me, Vector3 place, std::function<bool()> isDone) {
     constexpr float Near = 2.4f;
     bool isReady = false;
     co_await GoIn(me, isReady);
-    if (isReady) co_await Tunnel(me, place, Near, 150, [&] { return isDone() || !HasDiggingTools(me); });
+    const double patience = 60 + 40 * double(place.y);
+    if (isReady) co_await Tunnel(me, place, Near, patience, [&] { return isDone() || !HasDiggingTools(me); });
 }
 
-// What the order asks for and a scan has shown, not too high: the lowest first, but not the same one for days. Each
-// friend takes another one.
+// What the order asks for and a scan has shown: the lowest first, but not the same one for days. Each friend takes
+// another one.
 std::optional<Vector3> KnowsFind(const Worker& me) {
-    constexpr float Highest = 4.5f, Vain = 2; // metres
+    constexpr float Highest = 8, Vain = 2; // metres
     const auto& egg = *GameObject::Find<TerrainDepositManager>();
     const WorkOrderStep* order = DailyTaskManager::Instance()->CurrentStep();
     std::vector<std::pair<float, Vector3>> finds;
