@@ -128,6 +128,7 @@ private:
 
     // Aim
     HeldItem* FreeItemAt(const RaycastHit& hit) const;
+    void LookPastBoxes(Vector3 direction, RaycastHit& hit) const;
     Target FindAimedTarget();
     std::optional<Target> TargetItem(const RaycastHit& hit);
     std::optional<Target> FindItemPastStations(Vector3 direction);

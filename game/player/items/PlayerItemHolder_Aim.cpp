@@ -1,8 +1,10 @@
 // What a player aims at, and what interacting does with it.
+#include "engine/geometry/MeshRay.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
 #include "engine/physics/Collider.h"
+#include "engine/render/MeshRenderer.h"
 #include "game/notices/HudWaypoints.h"
 #include "game/notices/Tips.h"
 #include "game/player/InteractionStation.h"
@@ -29,6 +31,31 @@ HeldItem* PlayerItemHolder::FreeItemAt(const RaycastHit& hit) const {
     return item && !item->holder && !item->IsBroken() && !item->PickupLocked ? item : nullptr;
 }
 
+static bool IsLookedAt(const HeldItem& item, Vector3 origin, Vector3 direction) {
+    for (const MeshRenderer* part : item.gameObject.GetAllInChildren<MeshRenderer>()) {
+        MeshHit hit;
+        if (part->mesh && RayHits(*part->mesh, part->transform.ToLocalPoint(origin),
+                                  part->transform.ToLocalVector(direction), hit))
+            return true;
+    }
+    return false;
+}
+
+// A box stands for each thing, and around a pickaxe it is mostly air: one looks past it, at what lies behind.
+void PlayerItemHolder::LookPastBoxes(Vector3 direction, RaycastHit& hit) const {
+    RaycastHit hits[16];
+    size_t count = Physics::RaycastAll(_aimOrigin, direction, hits, interactRange, Reachable());
+    Physics::SortByDistance(std::span(hits, count));
+    for (const RaycastHit& each : std::span(hits, count)) {
+        const HeldItem* item = FreeItemAt(each);
+        if (!item) return;
+        if (IsLookedAt(*item, _aimOrigin, direction)) {
+            hit = each;
+            return;
+        }
+    }
+}
+
 // Some are used where they lie.
 std::optional<PlayerItemHolder::Target> PlayerItemHolder::TargetItem(const RaycastHit& hit) {
     HeldItem* item = FreeItemAt(hit);
@@ -38,6 +65,13 @@ std::optional<PlayerItemHolder::Target> PlayerItemHolder::TargetItem(const Rayca
         return Target{.kind = InteractTarget::Interactable, .hit = hit, .interactable = interactable};
     if (CanTakeAnotherItem()) return Target{.kind = InteractTarget::Pickup, .hit = hit, .item = item};
     return {};
+}
+
+static Vector3 NearestToRay(const Collider& thing, Vector3 point, Vector3 origin, Vector3 direction) {
+    constexpr int Steps = 4; // from the thing to the ray and back
+    for (int i = 0; i < Steps; ++i)
+        point = thing.ClosestPoint(origin + direction * Dot(point - origin, direction));
+    return point;
 }
 
 // A hand needs no marksman: of what lies open before it, it takes what is nearest to where its player looks. What it
@@ -54,7 +88,8 @@ std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemBesideAim(Vect
         if (!item) continue;
         Target target = TargetItem(hit).value_or(Target{.refused = item});
         Vector3 way = hit.point - _aimOrigin;
-        float off = Angle(way, direction) + (target.refused ? Last : 0);
+        Vector3 nearestPoint = NearestToRay(*hit.collider, hit.point, _aimOrigin, direction);
+        float off = Angle(nearestPoint - _aimOrigin, direction) + (target.refused ? Last : 0);
         if (off >= nearest) continue;
         RaycastHit first;
         bool isHidden = Physics::Raycast(_aimOrigin, way.Normalized(), first, way.Length(), Reachable()) &&
@@ -93,6 +128,7 @@ PlayerItemHolder::Target PlayerItemHolder::FindAimedTarget() {
     Target target{.kind = _currentItem ? InteractTarget::Drop : InteractTarget::None};
     Vector3 direction = _aimRotation.Forward();
     if (!Physics::Raycast(_aimOrigin, direction, target.hit, interactRange, Reachable())) return target;
+    if (FreeItemAt(target.hit)) LookPastBoxes(direction, target.hit);
     GameObject& object = target.hit.collider->gameObject;
     if (_currentItem && object.GetInParents<HeldItem>() == _currentItem.Get()) return target;
 
