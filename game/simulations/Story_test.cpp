@@ -16,7 +16,6 @@
 #include "game/daycycle/GameEndController.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/deposits/FreedDeposit.h"
-#include "game/deposits/YolkSpecimen.h"
 #include "game/facility/BadgeReader.h"
 #include "game/fleet/robots/BotFleetManager.h"
 #include "game/machines/BalanceTransferMachine.h"
@@ -52,6 +51,7 @@ public:
 
 protected:
     Routine Work() override {
+        eggSide = Atan2(WayInto().x, WayInto().z) * RadToDeg;
         co_await LeaveRoom();
         co_await StartShift();
         Note("waits for the egg");
@@ -69,29 +69,30 @@ private:
     // Where one of them is enough, the other earns money.
     Routine Follow(const WorkOrderStep* order) {
         using enum WorkOrderVerb;
-        constexpr float Low = 2.5f; // what lies higher takes a tunnel: another scan may show something nearer
-        Vector3 place;
         switch (order->verb) {
         case PeelShell: return Open();
         case PlaceScaffold:
         case ScaffoldHeight: return IsFirst() ? Build() : Earn();
         case ShredDeposits:
             if (order->resource == ResourceType::EggParasite)
-                return Do(IsFirst() ? "hunts grubs" : "stands by");
-            return (KnowsFind(*this, place) && place.y < Low) || random.Value() < 0.5f ? Earn() : Do("scans");
+                return IsFirst() ? Do("hunts grubs") : Index() == 1 ? Do("stands by") : Earn();
+            return IsFirst() && !KnowsLowFind() && random.Value() < 0.5f ? Do("scans") : Earn();
         case DepositValue: return Earn();
         case ScanDeposits: return IsFirst() ? Do("scans") : Earn();
         case UpgradeScanner: return Balance() > 5400 ? Do("improves the scanner") : Earn();
         case BuyRobots: return BuyRobot();
         case BurstArterySacks: return Search();
-        case BreachLayer: return IsFirst() || random.Value() < 0.2f ? Blast() : Earn();
-        case FindYolk:
-            eggSide = IsFirst() ? YolkSide : eggSide;
-            if (!IsFirst()) return Earn();
-            return GameObject::Find<YolkSpecimen>() || random.Value() < 0.7f ? Do("strikes the yolk")
-                                                                             : Blast();
+        case BreachLayer: return IsFirst() ? Blast() : Earn();
+        case FindYolk: return IsFirst() ? StrikeYolk() : Earn();
         default: return !IsFirst() && random.Value() < 0.2f ? Do("scans") : Earn();
         }
+    }
+
+    // What lies higher takes a tunnel: another scan may show something nearer.
+    bool KnowsLowFind() const {
+        constexpr float Low = 2.5f;
+        auto place = KnowsFind(*this);
+        return place && place->y < Low;
     }
 
     Routine Open() {
@@ -113,11 +114,15 @@ private:
         const int price = BotFleetManager::Instance()->PricesFor(BotType::Collector)[0];
         bool isDone = false;
         int all = 0;
-        for (const PlayerController* player : GameManager::GetKnownPlayers()) all += player->balanceCents;
-        if (all < price + 2000)
-            co_await Earn();
-        else if (IsFirst() && Balance() >= price)
+        bool isPaid = false;
+        for (const PlayerController* player : GameManager::GetKnownPlayers()) {
+            all += player->balanceCents;
+            isPaid |= player->index == 0 && player->balanceCents >= price;
+        }
+        if (isPaid && IsFirst())
             co_await Unlock(*this, "pad_collector_1", isDone);
+        else if (isPaid || all < price + 2000)
+            co_await Earn();
         else
             co_await ShareMoney();
     }
@@ -132,21 +137,26 @@ private:
     }
 
     Routine Search() {
-        Vector3 place;
-        if (!KnowsFind(*this, place)) { // a better scanner sees deeper
+        if (!KnowsFind(*this)) { // a better scanner sees deeper
             constexpr int Rich = 40000;
+            if (!IsFirst()) co_return co_await Earn();
             if (Balance() > Rich && random.Value() < 0.3f) co_return co_await Do("improves the scanner");
-            if (random.Value() < 0.6f) co_return co_await Do("scans");
+            if (random.Value() < 0.85f) co_return co_await Do("scans");
         }
         co_await Replace<Pickaxe>("Pickaxe");
         co_await Replace<Shovel>("Shovel");
         co_await Do("bursts sacks");
     }
 
-    // One hole, deeper with each stick.
+    // Plating that still hides it takes another stick.
+    Routine StrikeYolk() {
+        const DailyTaskManager& orders = *DailyTaskManager::Instance();
+        const int strikes = orders.Progress();
+        co_await Do("strikes the yolk");
+        if (orders.CurrentStep() && orders.Progress() == strikes) co_await Blast();
+    }
     Routine Blast() {
         bool hasBlown = false;
-        eggSide = YolkSide;
         for (int tries = 0; tries < 3 && !hasBlown; ++tries) co_await BlastPlating(*this, hasBlown);
         if (!hasBlown) co_await Earn();
     }
@@ -165,15 +175,21 @@ private:
             if (Doing() == "shreds") co_return; // else it lies where no hand gets in
         }
         if (!IsCarrying<Maddock>()) co_await Take<Maddock>(has);
-        if (!IsCarrying<Maddock>() && Balance() > 9000 && !std::exchange(_hasBought, true))
-            co_await Buy(*this, "Maddock", has);
+        if (!IsCarrying<Maddock>() && Balance() > 7500 && random.Value() < 0.5f)
+            co_await Buy(*this, "Maddock", has); // it also peels
         co_await Replace<Shovel>("Shovel");
         co_await Replace<Pickaxe>("Pickaxe");
         bool isBucketWanted = DailyTaskManager::AsksFor(WorkOrderVerb::DepositBuckets); // half full is enough
         float enough = isBucketWanted ? 0.5f : 0.9f;
-        bool isSearching = DailyTaskManager::AsksFor(WorkOrderVerb::ShredDeposits); // then flesh can wait
-        if (!isSearching && IsThere<Bucket>([=](const Bucket& bucket) { return bucket.Fill() >= enough; })) {
-            co_await Do("sells"); // also what somebody has left standing
+        bool isSearching = DailyTaskManager::AsksFor(WorkOrderVerb::ShredDeposits) &&
+                           (KnowsFind(*this) || (IsFirst() && random.Value() < 0.5f)); // then flesh can wait
+        // What somebody has left standing is for one of them.
+        const bool tidies = random.Value() * float(GameManager::GetKnownPlayers().size()) < 1;
+        auto isFull = [=](const Bucket& bucket) {
+            return bucket.Fill() >= enough && (tidies || bucket.holder);
+        };
+        if (!isSearching && IsThere<Bucket>(isFull)) {
+            co_await Do("sells");
             if (Doing() == "sells a bucket") co_return;
         }
         bool isFleshWanted = isBucketWanted || DailyTaskManager::AsksFor(WorkOrderVerb::DepositValue);
@@ -186,13 +202,11 @@ private:
             if (BestFill() > before) co_return;
             if (before > 0) co_return co_await Do("sells"); // the bucket takes nothing of what is left
         }
-        if (Vector3 place; isSearching && (KnowsFind(*this, place) || random.Value() < 0.5f)) {
-            co_await Do("digs a tunnel");
-            co_return;
-        }
+        if (isSearching) co_return co_await Do("digs a tunnel");
         if (float chance = random.Value(); chance < 0.6f && !isBucketWanted) { // more lies higher up
-            if (chance > 0.1f) eggSide = YolkSide;                             // one way in is enough
-            co_await Do(chance < 0.1f ? "digs from the scaffold" : "digs inside the egg");
+            const bool isBlasting = DailyTaskManager::AsksFor(WorkOrderVerb::BreachLayer) ||
+                                    DailyTaskManager::AsksFor(WorkOrderVerb::FindYolk);
+            co_await Do(chance < 0.1f || isBlasting ? "digs from the scaffold" : "digs inside the egg");
             if (IsCarrying<FreedDeposit>()) co_return;
         }
         Note("looks for work");
@@ -231,10 +245,8 @@ private:
         return best;
     }
     static int Balance() { return Player::Local()->playerController->balanceCents; }
-    static bool IsFirst() { return Player::Local()->playerController->index == 0; }
-
-    static constexpr float YolkSide = 0; // where they open the way to it
-    bool _hasBought = false;
+    static int Index() { return Player::Local()->playerController->index; }
+    static bool IsFirst() { return Index() == 0; }
 };
 COMPONENT_CLASS(Friend) {}
 

@@ -636,7 +636,6 @@ TEST_CASE("the work orders lead a newcomer from the first strike to the yolk, an
     newcomer.SellToShredder();
     newcomer.BuyRobot();
     newcomer.Burst();
-    newcomer.SellToShredder();
     newcomer.ShredGrub();
     newcomer.SellToShredder();
     newcomer.Breach();

@@ -323,8 +323,9 @@ Routine Worker::Take(Choice choice, bool& has) {
         free, [&](HeldItem* item) { return isAtHand(item) || CanReach(item->transform.Position()); });
     if (found == free.end()) co_return _outOfReach.clear();
     Ref<HeldItem> item = *found;
-    if (!IsAtHand(Eyes(), item->transform.Position())) co_await WalkTo(item->transform.Position(), 1.3f);
-    if (!hands.CanTakeAnotherItem()) co_await Tap(Key::Q);
+    if (!hands.CanTakeAnotherItem()) co_await Tap(Key::Q); // here, where it was of use
+    if (item && !IsAtHand(Eyes(), item->transform.Position()))
+        co_await WalkTo(item->transform.Position(), 1.3f);
     Vector3 aside = item ? item->transform.Position() - Feet() : Vector3();
     if (Vector3(aside.x, 0, aside.z).Length() < 0.7f) co_await HoldFor(Key::S, 0.4); // it lies at the feet
     if (!item) co_return;

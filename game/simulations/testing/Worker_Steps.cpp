@@ -42,8 +42,9 @@ Routine Worker::ComeDown() {
         ~Mark() { is = false; }
     } mark{_comesDown = true};
     auto isDown = [this] { return Navigation::Sample(Feet(), 1).has_value(); };
+    constexpr double Patience = 30;
     std::vector<Vector3> way = std::exchange(_footholds, {});
-    while (!way.empty() && IsFit() && !isDown()) {
+    for (double end = Time::Now() + Patience; Time::Now() < end && !way.empty() && IsFit() && !isDown();) {
         // The oldest to which a step or two lead, else the last.
         auto next = std::ranges::find_if(way, [this](Vector3 each) {
             return Distance(each, Feet()) < 1.4f &&
@@ -57,8 +58,7 @@ Routine Worker::ComeDown() {
     }
     _footholds.clear();
     if (IsInFlesh(*this)) co_await LeaveEgg(*this);
-    // Shut in without a tool: the menu has a way out.
-    if (IsInFlesh(*this) && !HasDiggingTools(*this)) Player::Local()->Unstuck();
+    if (IsInFlesh(*this)) Player::Local()->Unstuck(); // the menu has a way out
     constexpr float Step = 1, Edge = 4;
     float height = Feet().y;
     for (int tries = 0; tries < 8 && IsFit() && Feet().y > height - Step && !isDown(); ++tries) {

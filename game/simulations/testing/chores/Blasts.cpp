@@ -5,24 +5,35 @@
 #include "game/player/motor/GroundLayers.h"
 #include "game/simulations/testing/Worker.h"
 #include "game/simulations/testing/chores/Skills.h"
+#include "game/terrain/TerrainDigging.h"
+#include "game/terrain/TerrainType.h"
 #include "game/tools/Blowtorch.h"
 #include "game/tools/Dynamite.h"
 
 namespace {
-const Vector3 Plating{0, 3.7f, 0}; // above the cup
-constexpr float TorchReach = 2.6f;
+const Vector3 Yolk{0, 4.1f, 0}; // behind the plating, above the cup
 
 bool IsUnlit(HeldItem& item) {
     auto* stick = dynamic_cast<Dynamite*>(&item);
     return stick && !stick->IsLit() && !stick->IsStuck();
 }
 
-// Whether one sees it from the cup. Eyes that are still in the flesh would see the heart's far side.
-bool IsWayOpen() {
+bool SeesPlating(const Worker& me) {
     RaycastHit hit;
-    const Vector3 eyes{0, 1.4f, 0};
-    return Physics::Raycast(eyes, Vector3::Up(), hit, 10, GroundLayers()) &&
-           Abs(hit.point.y - Plating.y) < 0.6f;
+    if (!Physics::Linecast(me.Eyes(), Yolk, hit, GroundLayers())) return false;
+    const TerrainType* flesh = TerrainDigging::StruckType(hit);
+    return flesh && flesh->resourceType == ResourceType::EggContainmentPlating;
+}
+
+// The flesh may have closed again.
+Routine DigToPlating(Worker& me) {
+    bool isReady = false;
+    me.Note("digs up to the plating");
+    co_await TakeDiggingTools(me, isReady);
+    if (isReady) co_await EnterEgg(me, isReady);
+    if (isReady) co_await Bore(me, me.Feet(), Yolk, 60, [&] { return SeesPlating(me); });
+    if (IsInFlesh(me)) co_await me.ComeDown(); // while there are tools at hand
+    co_await Until{[&] { return me.IsFit(); }}; // the egg may have thrown it out
 }
 
 Routine Fetch(Worker& me, bool& isReady) {
@@ -38,23 +49,35 @@ Routine Fetch(Worker& me, bool& isReady) {
     if (!isReady) co_await Buy(me, "Dynamite", isReady);
 }
 
-// As high up as the torch reaches.
-Vector3 ChooseSpot(Worker& me) {
-    Vector3 best = me.Eyes() + Vector3::Up() * TorchReach;
-    float highest = -1;
-    for (int looks = 0; looks < 60; ++looks) {
-        Vector3 way = (Vector3::Up() + me.random.InSphere() * 1.2f).Normalized();
-        RaycastHit hit;
-        if (!Physics::Raycast(me.Eyes(), way, hit, TorchReach, GroundLayers()) || hit.point.y < highest)
-            continue;
-        highest = hit.point.y;
-        best = hit.point;
+Routine ClimbOntoCup(Worker& me, bool& isThere) {
+    me.Note("climbs onto the cup");
+    for (int tries = 0; tries < 5 && !IsInEgg(me); ++tries) { // heaps may lie before it
+        Vector3 outward = Quaternion::Euler(0, me.random.Float(-8, 8) * float(tries), 0) * WayInto();
+        if (!IsInFlesh(me)) co_await me.WalkTo(outward * 2.6f - Vector3(0, 1.5f, 0), 0.2f);
+        co_await me.StepTo({0, -0.2f, 0}, isThere);
     }
-    return best;
+    isThere = IsInEgg(me);
+}
+
+// Where it sticks, the flame must reach it.
+Routine Throw(Worker& me, Ref<Dynamite>& stick) {
+    me.Note("throws dynamite");
+    for (int tries = 0; tries < 3; ++tries) {
+        bool isReady = false;
+        co_await me.Take(IsUnlit, isReady);
+        stick = dynamic_cast<Dynamite*>(me.Hands().CurrentItem());
+        if (!isReady || !stick) break;
+        co_await me.LookAt(Yolk);
+        co_await me.HoldFor(Key::Q, 0.6);
+        co_await Seconds{0.8};
+        if (!stick || stick->IsStuck()) break;
+    }
 }
 
 Routine SetAlight(Worker& me, Ref<Dynamite> stick) {
+    constexpr float TorchReach = 2.6f;
     bool isReady = false;
+    me.Note("lights dynamite");
     co_await me.Take<Blowtorch>(isReady);
     if (!isReady) co_return;
     for (int tries = 0; tries < 4 && stick && !stick->IsLit(); ++tries) {
@@ -71,37 +94,18 @@ Routine SetAlight(Worker& me, Ref<Dynamite> stick) {
 }
 
 Routine BlastPlating(Worker& me, bool& hasBlown) {
-    hasBlown = false;
     bool isReady = false;
-    me.eggSide = WayInto;
-    me.Note("digs up to the plating"); // the flesh may have closed again
-    co_await TakeDiggingTools(me, isReady);
-    if (isReady) co_await EnterEgg(me, isReady);
-    if (isReady) co_await Bore(me, me.Feet(), Plating, 60, IsWayOpen);
-    if (IsInFlesh(me)) co_await me.ComeDown(); // while there are tools at hand
+    Ref<Dynamite> stick;
+    hasBlown = false;
+    co_await DigToPlating(me);
     co_await Fetch(me, isReady);
-    if (!isReady) co_return;
-    me.Note("climbs onto the cup");
-    Vector3 outward = Quaternion::Euler(0, me.eggSide, 0).Forward();
-    for (int tries = 0; tries < 5 && !IsInEgg(me); ++tries) { // heaps may lie before it
-        outward = Quaternion::Euler(0, me.eggSide + me.random.Float(-8, 8) * float(tries), 0).Forward();
-        if (!IsInFlesh(me))
-            co_await me.WalkTo(outward * 2.6f - Vector3(0, 1.5f, 0), 0.2f); // else it is on the rim
-        co_await me.StepTo({0, -0.2f, 0}, isReady);
-    }
-    if (!IsInEgg(me)) co_return;
-    me.Note("throws dynamite");
-    co_await me.Take(IsUnlit, isReady);
-    Ref<Dynamite> stick = dynamic_cast<Dynamite*>(me.Hands().CurrentItem());
-    if (!isReady || !stick) co_return;
-    co_await me.LookAt(ChooseSpot(me));
-    co_await me.HoldFor(Key::Q, 0.6);
-    co_await Seconds{0.8};
-    me.Note("lights dynamite");
-    co_await SetAlight(me, stick);
+    if (isReady) co_await ClimbOntoCup(me, isReady);
+    if (isReady) co_await Throw(me, stick);
+    if (stick) co_await SetAlight(me, stick);
+    if (!stick) co_return;
     me.Note("runs from the dynamite");
-    co_await me.StepTo(outward * 2.6f, isReady);
-    co_await me.WalkTo(outward * 8, 1);
+    co_await me.StepTo(WayInto() * 2.6f, isReady);
+    co_await me.WalkTo(WayInto() * 8, 1);
     auto isOver = [&] { return !stick || stick->HasExploded(); };
     for (double end = Time::Now() + 8; Time::Now() < end && !isOver();) co_await NextFrame{};
     hasBlown = isOver();

@@ -101,6 +101,12 @@ template <class Tool>
 static bool IsGood(HeldItem& item) {
     return dynamic_cast<Tool*>(&item) && item.Durability() * 2 > item.MaxDurability();
 }
+template <class Tool>
+static bool HoldsGood(const Worker& me) {
+    return std::ranges::any_of(GameObject::FindAll<HeldItem>(), [&](HeldItem* item) {
+        return item->holder == &me.Hands() && IsGood<Tool>(*item);
+    });
+}
 
 // One that lasts for a while, if there is money for it; else any.
 template <class Tool>
@@ -113,6 +119,8 @@ static Routine FetchTool(Worker& me, std::string name, bool& has) {
 }
 Routine TakeDiggingTools(Worker& me, bool& has) {
     const std::string doing = me.Doing();
+    if ((has = HoldsGood<Shovel>(me) && HoldsGood<Pickaxe>(me))) co_return;
+    if (IsInFlesh(me)) co_await me.ComeDown(); // while there are any
     co_await me.Keep([](HeldItem& item) { return IsGood<Shovel>(item) || IsGood<Pickaxe>(item); });
     co_await me.Take(&IsGood<Maddock>, has); // it also peels
     if (!has) co_await FetchTool<Pickaxe>(me, "Pickaxe", has);
@@ -308,17 +316,28 @@ bool IsInEgg(const Worker& me) {
     return feet.y > Middle.y - 0.5f && Vector3(feet.x, 0, feet.z).Length() < 1.2f;
 }
 
+// Between two of the cup's ribs one gets up best.
+Vector3 WayInto() {
+    constexpr float Rib = 45;
+    return Quaternion::Euler(0, Rib * (0.5f + 2 * float(Player::Local()->playerController->index)), 0)
+        .Forward();
+}
+
 // Onto the cup, where the egg is opened from below.
 Routine EnterEgg(Worker& me, bool& isThere) {
     if ((isThere = IsInEgg(me))) co_return;
-    constexpr float Rib = 45; // from one to the next; between them one gets up best
-    Vector3 outward = Quaternion::Euler(0, (Round(me.eggSide / Rib - 0.5f) + 0.5f) * Rib, 0).Forward();
-    co_await me.WalkTo(outward * 2.6f - Vector3(0, 1.5f, 0), 0.2f);
-    for (float distance : {2.6f, 1.9f, 1.2f, 0.5f}) // also where one jumps
-        co_await ClearRoom(me, outward * distance + Vector3(0, -0.2f, 0), 40);
-    for (int tries = 0; tries < 4 && !IsInEgg(me); ++tries) {
-        if (me.Feet().y > Middle.y - 0.5f) co_await ClearRoom(me, Middle, 40); // from the cup's rim
-        co_await me.StepTo(Middle, isThere);
+    const Vector3 start = WayInto() * 2.6f - Vector3(0, 1.5f, 0);
+    for (int tries = 0; tries < 3 && !IsInEgg(me); ++tries) {
+        const bool isOnRim = IsInFlesh(me);
+        if (isOnRim) {
+            co_await ClearRoom(me, Middle, 40);
+        } else {
+            co_await me.WalkTo(start, 0.2f);
+            for (float distance : {2.6f, 1.9f, 1.2f, 0.5f}) // also where one jumps
+                co_await ClearRoom(me, WayInto() * distance + Vector3(0, -0.2f, 0), 40);
+        }
+        // Else a tool that it takes was elsewhere.
+        if (isOnRim || Distance(me.Feet(), start) < 1) co_await me.StepTo(Middle, isThere);
     }
     isThere = IsInEgg(me);
 }

@@ -35,9 +35,10 @@ Routine BurstSack(Worker& me, Ref<FreedDeposit> sack) {
 Routine BurstSacks(Worker& me) {
     me.Note("searches for sacks");
     auto isOver = [&] { return !AreWanted() || FindSack(me); };
-    if (Vector3 place; !isOver() && KnowsFind(me, place)) {
-        me.vainAttempts.push_back(place);
-        co_await TunnelTo(me, place, isOver);
+    if (auto place = KnowsFind(me); place && !isOver()) {
+        me.vainAttempts.push_back(*place);
+        co_await TunnelTo(me, *place, isOver);
+        co_await Bore(me, me.Feet(), *place, 40, isOver);
     } else if (!isOver()) {
         co_await SearchEgg(me, isOver);
     }

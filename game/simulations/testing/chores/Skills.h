@@ -5,6 +5,7 @@
 #include "engine/objects/Routine.h"
 
 #include <functional>
+#include <optional>
 #include <string>
 
 class Worker;
@@ -21,7 +22,7 @@ bool FindStand(Worker& me, Vector3 place, Vector3& stand); // on the pit's floor
 Routine Bore(Worker& me, Vector3 stand, Vector3 place, double seconds,
              std::function<bool()> isDone);  // from there
 bool IsInEgg(const Worker& me);              // on its cup, or on what has been left standing there
-constexpr float WayInto = 22.5f;             // degrees, between two of the cup's ribs: one way is enough
+Vector3 WayInto();                           // a direction; each has their own, and nobody stands in it
 Routine EnterEgg(Worker& me, bool& isThere); // onto its cup
 Routine LeaveEgg(Worker& me);                // from wherever it is in there
 bool IsInFlesh(const Worker& me);            // in the egg, where no map leads
@@ -30,6 +31,6 @@ bool IsNearSleeper(const Worker& me, Vector3 place);         // a grub that is b
 bool HasDiggingTools(const Worker& me);
 Routine TakeWhatShows(Worker& me, bool& has);                              // of what is wanted
 Routine TunnelTo(Worker& me, Vector3 place, std::function<bool()> isDone); // until it is in reach
-bool KnowsFind(const Worker& me, Vector3& place);                          // that the order asks for
+std::optional<Vector3> KnowsFind(const Worker& me);                        // that the order asks for
 Routine SearchEgg(Worker& me, std::function<bool()> isDone); // up through its flesh, round and round
 Routine Shred(Worker& me);                                   // what it holds, or what lies about

@@ -77,30 +77,23 @@ struct Stair {
         return places;
     }
 };
-float AngleOf(Vector3 place) { return Atan2(place.x, place.z); }
 
-// As steep as one can walk, so that it ends there.
-Stair StairTo(Vector3 place) {
-    Stair stair{.slope = 0.4f, .top = place.y - EyeHeight + 0.4f};
-    std::vector<Vector3> places = stair.Places();
-    if (!places.empty()) stair.start += AngleOf(place) - AngleOf(places.back());
-    return stair;
+Routine GoIn(Worker& me, bool& isReady) {
+    if ((isReady = IsInFlesh(me))) co_return;
+    co_await TakeDiggingTools(me, isReady);
+    if (isReady) co_await EnterEgg(me, isReady);
 }
 
 // Who is in there already goes on from there. Who takes what shows itself on the way ends with it in hand.
 Routine DigStair(Worker& me, Stair stair, bool takes, std::function<bool()> isDone) {
     constexpr float Near = 1;
     constexpr int MostMisses = 4;
-    bool isReady = true, has = false;
+    bool isReady = false, has = false;
     const std::vector<Vector3> places = stair.Places();
     auto next = places.begin();
     if (IsInFlesh(me))
         next = std::ranges::min_element(places, {}, [&](Vector3 each) { return Distance(each, me.Eyes()); });
-    else {
-        co_await TakeDiggingTools(me, isReady);
-        me.eggSide = WayInto;
-        if (isReady) co_await EnterEgg(me, isReady);
-    }
+    co_await GoIn(me, isReady);
     auto isOver = [&] { return isDone() || !HasDiggingTools(me); };
     for (int misses = 0; next != places.end() && isReady && misses < MostMisses && !has; ++next) {
         co_await Tunnel(me, *next, Near, 50, isOver, misses == 0); // round them, if that leads on
@@ -112,18 +105,20 @@ Routine DigStair(Worker& me, Stair stair, bool takes, std::function<bool()> isDo
 }
 }
 
+// Not on a heap that lies before it.
 bool IsInFlesh(const Worker& me) {
-    constexpr float Floor = -0.7f, Widest = 4.5f;
-    Vector3 feet = me.Feet();
-    return feet.y > Floor && Vector3(feet.x, 0, feet.z).Length() < Widest && !Navigation::Sample(feet, 1);
+    constexpr float Floor = -0.7f;
+    const auto* egg = GameObject::Find<EggTerrain>();
+    return egg && me.Feet().y > Floor && !Navigation::Sample(me.Feet(), 1) &&
+           egg->Shape().DistanceOutside(egg->transform.ToLocalPoint(me.Eyes())) < 0;
 }
 
 // Down to the cup and out over its rim, through whatever has closed behind one.
 Routine LeaveEgg(Worker& me) {
     auto isOut = [&] { return !IsInFlesh(me); };
-    co_await Tunnel(me, {0, EyeHeight, 0}, 1, HasDiggingTools(me) ? 180 : 20, isOut);
+    if (!IsInEgg(me)) co_await Tunnel(me, {0, EyeHeight, 0}, 1, HasDiggingTools(me) ? 40 : 10, isOut);
     for (float distance : {1.3f, 2.2f, 3.0f}) {
-        Vector3 place = Quaternion::Euler(0, WayInto, 0).Forward() * distance;
+        Vector3 place = WayInto() * distance;
         bool isThere = false;
         if (isOut()) co_return;
         co_await ClearRoom(me, place, 40);
@@ -132,7 +127,9 @@ Routine LeaveEgg(Worker& me) {
 }
 
 // The second friend goes the other way round, and twice as steep: so they see other places, also after they have met.
-Routine SearchEgg(Worker& me, std::function<bool()> isDone) {
+Routine SearchEgg(Worker& me, std::function<bool()> isFound) {
+    constexpr double Patience = 300;
+    auto isDone = [&, end = Time::Now() + Patience] { return isFound() || Time::Now() > end; };
     Stair stair{.start = Pi + 0.35f};
     if (Player::Local()->playerController->index % 2)
         stair = {.start = Pi - 0.35f, .turn = -1, .slope = 0.4f};
@@ -142,17 +139,19 @@ Routine SearchEgg(Worker& me, std::function<bool()> isDone) {
 
 Routine TunnelTo(Worker& me, Vector3 place, std::function<bool()> isDone) {
     constexpr float Near = 2.4f;
-    auto isNear = [&] { return isDone() || Distance(me.Eyes(), place) < Near; };
-    co_await DigStair(me, StairTo(place), false, isNear);
-    if (IsInFlesh(me)) co_await Tunnel(me, place, Near, 60, isDone);
+    bool isReady = false;
+    co_await GoIn(me, isReady);
+    const double patience = 60 + 40 * double(place.y);
+    if (isReady) co_await Tunnel(me, place, Near, patience, [&] { return isDone() || !HasDiggingTools(me); });
 }
 
-// What the order asks for and a scan has shown, not too high: the lowest first, but not the same one for days.
-bool KnowsFind(const Worker& me, Vector3& place) {
-    constexpr float Highest = 4.5f, Vain = 2; // metres
+// What the order asks for and a scan has shown: the lowest first, but not the same one for days. Each friend takes
+// another one.
+std::optional<Vector3> KnowsFind(const Worker& me) {
+    constexpr float Highest = 8, Vain = 2; // metres
     const auto& egg = *GameObject::Find<TerrainDepositManager>();
     const WorkOrderStep* order = DailyTaskManager::Instance()->CurrentStep();
-    float least = Highest;
+    std::vector<std::pair<float, Vector3>> finds;
     for (const Deposit& deposit : egg.Deposits()) {
         if (!order || egg.KindOf(deposit).resourceType != order->Resource() || !deposit.IsInGround() ||
             !me.finds.contains(deposit.id))
@@ -160,19 +159,22 @@ bool KnowsFind(const Worker& me, Vector3& place) {
         const Vector3 there = egg.ToWorld(deposit);
         auto isIt = [&](Vector3 vain) { return Distance(vain, there) < 0.1f; };
         const float effort = there.y + Vain * float(std::ranges::count_if(me.vainAttempts, isIt));
-        if (effort < least) least = effort, place = there;
+        if (effort < Highest) finds.emplace_back(effort, there);
     }
-    return least < Highest;
+    const auto own = size_t(Player::Local()->playerController->index);
+    if (finds.size() <= own) return {};
+    std::ranges::sort(finds, {}, [](auto& each) { return each.first; });
+    return finds[own].second;
 }
 
 static Routine DigTunnel(Worker& me) {
     me.Note("digs a tunnel");
     const int order = DailyTaskManager::Instance()->StepIndex();
-    if (Vector3 place; KnowsFind(me, place)) {
+    if (auto place = KnowsFind(me)) {
         bool has = false;
-        me.vainAttempts.push_back(place);
-        me.Note(fmt::format("digs a tunnel to {:.1f}, {:.1f}, {:.1f}", place.x, place.y, place.z));
-        co_await TunnelTo(me, place, [=] { return DailyTaskManager::Instance()->StepIndex() != order; });
+        me.vainAttempts.push_back(*place);
+        me.Note(fmt::format("digs a tunnel to {:.1f}, {:.1f}, {:.1f}", place->x, place->y, place->z));
+        co_await TunnelTo(me, *place, [=] { return DailyTaskManager::Instance()->StepIndex() != order; });
         co_return co_await TakeWhatShows(me, has);
     }
     co_await SearchEgg(me, [=] { return DailyTaskManager::Instance()->StepIndex() != order; });
