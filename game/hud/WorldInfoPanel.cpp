@@ -63,8 +63,8 @@ Component* WorldInfoPanel::FindTarget(const Camera& eye) const {
         return info && info->ShowInfo() ? dynamic_cast<Component*>(info) : nullptr;
     };
     auto highlighted = Player::Local()->GetItemHolder()->FindInteractTarget();
-    if (highlighted.kind != PlayerItemHolder::InteractTarget::Drop)
-        if (Component* found = infoAbove(highlighted.hit.collider)) return found;
+    using enum PlayerItemHolder::InteractTarget;
+    if (highlighted.kind != None && highlighted.kind != Drop) return infoAbove(highlighted.hit.collider);
     if (Component* found = infoAbove(highlighted.refused.Get())) return found;
     if (Component* found = infoAbove(Probe(eye))) return found;
     return StillLooksAt(_target, eye) ? _target.Get() : nullptr;
