@@ -225,13 +225,14 @@ TEST_CASE("subtitles make room for the screen at which one sits") {
 }
 
 TEST_CASE("marks beside each other leave room for their words") {
+    constexpr int Marks = 6;
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     host.BeginShift();
     host.Stand({0, 0.05f, -16}, {0, 1, 0});
     host.Do([] {
         HudWaypoints::ClearAll();
-        for (int i = 0; i < 3; ++i)
+        for (int i = 0; i < Marks; ++i)
             HudWaypoints::Show(fmt::format("mark-{}", i), Vector3(0.2f * float(i), 1, 0), 1, {}, false,
                                "Way_Deposit");
     });
@@ -243,9 +244,9 @@ TEST_CASE("marks beside each other leave room for their words") {
                 found.push_back(words->transform.Position().y);
         return found;
     });
-    REQUIRE(heights.size() == 3);
+    REQUIRE(heights.size() == Marks);
     std::ranges::sort(heights);
-    for (int i : {0, 1}) CHECK(heights[size_t(i) + 1] - heights[size_t(i)] > 40);
+    for (size_t i = 1; i < Marks; ++i) CHECK(heights[i] - heights[i - 1] > 40);
 }
 
 TEST_CASE("who takes a bucket for the first time is told what it is for") {

@@ -277,7 +277,8 @@ void HudWaypoints::FindCovered() {
     _places.clear();
     const auto* own = gameObject.Get<RectTransform>();
     for (const Ref<RectTransform>& other : keepsOff) {
-        if (!other || !other->gameObject.IsActive()) continue;
+        const auto* group = other ? other->gameObject.GetInParents<CanvasGroup>() : nullptr;
+        if (!other || !other->gameObject.IsActive() || (group && group->alpha <= 0)) continue;
         Vector3 corners[4];
         other->WorldCorners(corners);
         auto low = own->FromScreen(other->ToScreen(corners[0])),
@@ -287,19 +288,28 @@ void HudWaypoints::FindCovered() {
     }
 }
 
-// They pass each other softly when the view turns.
+// At the nearest height that nothing has yet. They pass each other softly when the view turns.
 Vector2 HudWaypoints::FindRoom(Vector2 wanted, float width) {
-    constexpr float Height = 58, Icon = 34, Softly = 40;
-    float top = gameObject.Get<RectTransform>()->Size().y - edgePaddingTop;
+    constexpr float Height = 58, Icon = 34, Gap = 8, Softly = 16;
+    const float top = gameObject.Get<RectTransform>()->Size().y - edgePaddingTop;
     width = Max(width, Icon);
-    for (const Place& other : _places) {
-        float above = wanted.y - other.middle.y, apart = (Height + other.size.y) / 2;
-        float shared = (width + other.size.x) / 2 + 8 - Abs(wanted.x - other.middle.x);
-        if (shared <= 0 || Abs(above) >= apart) continue;
-        float away = above >= 0 ? apart : -apart;
-        if (other.middle.y + away > top || other.middle.y + away < edgePaddingBottom) away = -away;
-        wanted.y += (away - above) * Min(shared / Softly, 1);
-    }
+    auto shared = [&](const Place& other) { // of their widths
+        return (width + other.size.x) / 2 + Gap - Abs(wanted.x - other.middle.x);
+    };
+    auto apart = [&](const Place& other) { return (Height + other.size.y) / 2; };
+    auto covered = [&](float y) {
+        constexpr float Touching = 0.1f;
+        float most = 0;
+        for (const Place& other : _places)
+            if (Abs(y - other.middle.y) < apart(other) - Touching) most = Max(most, shared(other));
+        return most;
+    };
+    float free = wanted.y, way = top;
+    for (const Place& other : _places)
+        for (float y : {other.middle.y + apart(other), other.middle.y - apart(other)})
+            if (y >= edgePaddingBottom && y <= top && Abs(y - wanted.y) < way && covered(y) <= 0)
+                free = y, way = Abs(y - wanted.y);
+    wanted.y = Lerp(wanted.y, free, Clamp01(covered(wanted.y) / Softly));
     _places.push_back({wanted, {width, Height}});
     return wanted;
 }
