@@ -70,7 +70,8 @@ public:
     uint32_t Version() const { return _version; }
     const Bounds& GetBounds() const { return _bounds; }
 
-    mutable std::shared_ptr<void> onGpu; // the renderer's copy
+    mutable std::shared_ptr<void> onGpu;    // the renderer's copy
+    mutable std::shared_ptr<void> fromAfar; // and its simpler ones
 
     void RecalculateNormals();
 

@@ -49,7 +49,7 @@ void CoveredThings::Test(const Renderer& renderer, const Bounds& box, bool& isCo
 
 void CoveredThings::AddWhatShows(const View& view, DrawList& list) {
     static const Material& plain = *new Material();
-    DrawList boxes(view), late(view);
+    DrawList boxes(view), late(view, true);
     for (const Thing& thing : _things) {
         Matrix4 pose = Matrix4::Pose(thing.box.Center(), {}, thing.box.Extents());
         boxes.Add(Box(), 0, plain, {&pose, 1});

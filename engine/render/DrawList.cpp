@@ -1,6 +1,7 @@
 #include "engine/render/DrawList.h"
 
 #include "engine/objects/GameObject.h"
+#include "engine/render/FromAfar.h"
 #include "engine/render/GpuMesh.h"
 #include "engine/render/Material.h"
 #include "engine/render/Program.h"
@@ -73,8 +74,9 @@ uint32_t DrawList::AddBones(std::span<const Matrix4> bones) {
 }
 
 void DrawList::Add(const Renderer& renderer, const Material* instead) {
-    const std::shared_ptr<Mesh>& mesh = renderer._mesh;
-    if (!mesh) return;
+    if (!renderer._mesh) return;
+    const std::shared_ptr<Mesh>& mesh =
+        _simplifies ? SeenFrom(_view, renderer._mesh, renderer._pose, renderer._bounds) : renderer._mesh;
     auto& overrides = renderer._overrides;
     size_t parts = std::max<size_t>(mesh->subMeshes.size(), 1);
     uint32_t bones = AddBones(renderer._bones);

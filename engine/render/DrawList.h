@@ -12,7 +12,8 @@ struct View;
 
 class DrawList {
 public:
-    explicit DrawList(const View& view) : _view(view) {}
+    // It may draw what is far away with fewer triangles.
+    explicit DrawList(const View& view, bool simplifies = false) : _view(view), _simplifies(simplifies) {}
 
     // Overrides: values that win over the material's, those of the slot first. They may be none. Bones: see
     // AddBones.
@@ -50,6 +51,7 @@ private:
     };
 
     const View& _view;
+    bool _simplifies;
     std::vector<Item> _items;
     std::vector<InstancePose> _itemPoses;
     std::vector<std::pair<uint64_t, uint32_t>> _order;

@@ -36,9 +36,9 @@ void DrawCamera(const Camera& camera, RenderTexture& target, float sharpness) {
     View view = camera.GetView({float(width), float(height)});
     SetUsualState();
 
-    DrawList list(view);
-    CoveredThings covered;
     bool leavesOut = !camera.target && !camera.orthographicSize && Graphics::GetDevice().isSoftware;
+    DrawList list(view, leavesOut);
+    CoveredThings covered;
     bool hasFog = camera.drawsFog && Quality::Current().fog.isOn;
     world.Collect(view, camera.layers, camera.renderingLayers & ~(hasFog ? 0 : FogLayer), &camera, list,
                   leavesOut ? &covered : nullptr);

@@ -233,7 +233,7 @@ vec3 Shine(Light light, Surface s, vec3 reflective, int kind) {
     float distance2 = dot(toLight, toLight), near = distance2 * light.place.w;
     vec3 l = toLight * inversesqrt(distance2);
     float window = clamp(1 - near * near, 0, 1);
-    float strength = kind == Sun ? 1 : window * window / max(distance2, 0.01);
+    float strength = kind == Sun ? 1 : window * window / (distance2 + 0.25); // lamps are no points
     float cone = clamp(dot(-l, light.direction.xyz) * light.direction.w + light.color.w, 0, 1);
     strength *= cone * cone * clamp(dot(s.normal, l), 0, 1);
     if (kind == Shadowing) strength *= Shadow(light, s.position, s.normal);

@@ -1,5 +1,6 @@
 #include "engine/render/SkinnedMeshRenderer.h"
 
+#include "engine/geometry/MeshRay.h"
 #include "engine/objects/GameObject.h"
 #include "engine/render/RenderWorld.h"
 
@@ -13,16 +14,6 @@ Transform* FindBelow(Transform& parent, std::string_view name) {
     for (Transform* child : parent.Children())
         if (Transform* found = FindBelow(*child, name)) return found;
     return nullptr;
-}
-
-// Where a ray meets a triangle, from either side; 0: nowhere.
-float Meet(Vector3 origin, Vector3 direction, Vector3 a, Vector3 b, Vector3 c) {
-    Vector3 ab = b - a, ac = c - a, p = Cross(direction, ac);
-    float size = Dot(ab, p);
-    if (Abs(size) < 1e-12f) return 0;
-    Vector3 from = origin - a, q = Cross(from, ab);
-    float u = Dot(from, p) / size, v = Dot(direction, q) / size;
-    return u < 0 || v < 0 || u + v > 1 ? 0 : Max(Dot(ac, q) / size, 0);
 }
 }
 
@@ -166,15 +157,10 @@ bool SkinnedMeshRenderer::Raycast(Vector3 origin, Vector3 direction, Hit& hit, f
     Bake(now);
     for (Vector3& position : now.positions) position = transform.ToWorldPoint(position);
 
-    const uint32_t* nearest = nullptr;
-    hit.distance = maxDistance;
-    for (size_t i = 0; i + 2 < now.indices.size(); i += 3) {
-        const uint32_t* corner = &now.indices[i];
-        float distance = Meet(origin, direction, now.positions[corner[0]], now.positions[corner[1]],
-                              now.positions[corner[2]]);
-        if (distance > 0 && distance < hit.distance) hit.distance = distance, nearest = corner;
-    }
-    if (!nearest) return false;
+    MeshHit met{maxDistance};
+    if (!RayHits(now, origin, direction, met)) return false;
+    const uint32_t* nearest = met.corners;
+    hit.distance = met.distance;
 
     const auto& p = now.positions;
     hit.point = origin + direction * hit.distance;

@@ -28,3 +28,6 @@ double UsualTime(int times, const std::function<void()>& work, const std::functi
 // What all cores have worked for this program so far, in milliseconds: for what keeps several of them busy, such as
 // pictures. Other programs hardly change it.
 double WorkDone();
+
+// The same for the calling thread alone: for what holds up a frame. Waiting doesn't count.
+double OwnWorkDone();

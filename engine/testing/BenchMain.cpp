@@ -41,11 +41,13 @@ double UsualTime(int times, const std::function<void()>& work, const std::functi
     return *middle;
 }
 
-double WorkDone() {
+static double Worked(clockid_t clock) {
     timespec time;
-    clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
+    clock_gettime(clock, &time);
     return double(time.tv_sec) * 1e3 + double(time.tv_nsec) * 1e-6;
 }
+double WorkDone() { return Worked(CLOCK_PROCESS_CPUTIME_ID); }
+double OwnWorkDone() { return Worked(CLOCK_THREAD_CPUTIME_ID); }
 
 namespace {
 

@@ -77,6 +77,7 @@ void GameEndController::ServerEndGame(GameEnding ending) {
     SERVER_ONLY();
     if (ending == GameEnding::None || _ending != GameEnding::None) return;
     bool isReal = !_debugNames;
+    if (PADirector* announcer = PADirector::Instance()) announcer->ServerClearQueue("the end");
     _ending = ending;
     Day::ServerSetGameOver();
     ServerEndingStarted();

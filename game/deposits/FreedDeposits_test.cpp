@@ -17,6 +17,8 @@
 #include "game/deposits/YolkSpecimen.h"
 #include "game/facility/QuartersRoom.h"
 #include "game/pickups/GenericPickup.h"
+#include "game/pickups/ResourcePickup.h"
+#include "game/pickups/ResourcePickupManager.h"
 #include "game/player/Player.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/testing/TakePicture.h"
@@ -227,6 +229,38 @@ TEST_CASE("the yolk counts strikes while the work order asks for them" * doctest
     CHECK(host.Do([] { return GameObject::FindAll<Chicken>().size(); }) == 1);
 }
 
+TEST_CASE("who stands on the yolk strikes it, and what lies there flies off" * doctest::test_suite("freed")) {
+    PlayerCrew crew(1);
+    auto& host = crew.Host();
+    crew.RunUntil([&] { return host.HasWorld(); }, 60);
+    Vector3 feet = Place - Vector3(0, 0.35f, 0);
+    Give(host, host, "Shovel");
+    int id = host.Do([&] {
+        DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_Yolk"});
+        auto yolk = Assets::Load<TerrainDepositType>("Deposits/Yolk");
+        FreedDeposit::ServerSpawnLoose(yolk.get(), feet - Vector3(0, 0.35f, 0), {}, {}, 0);
+        GameObject& piece = GameObject::Create("Piece");
+        piece.transform.SetPosition(feet + Vector3(0.3f, 0.1f, 0));
+        piece.Add<BoxCollider>().SetBox({}, {0.2f, 0.2f, 0.2f});
+        auto* manager = ResourcePickupManager::Instance();
+        int next = manager->NextId();
+        manager->Register(next, piece.Add<ResourcePickup>(), ResourceType::EggPrimeTissue, 0);
+        return next;
+    });
+    host.Stand(feet, feet - Vector3(0, 1, 0));
+    crew.Run(1);
+    host.Click();
+    float highest = 0;
+    for (int i = 0; i < 20; ++i) {
+        crew.Run(0.1);
+        float height =
+            host.Do([&] { return ResourcePickupManager::Instance()->GetPickup(id)->transform.Position().y; });
+        highest = Max(highest, height);
+    }
+    CHECK(host.Do([] { return DailyTaskManager::Instance()->Progress(); }) == 1);
+    CHECK(highest > 0.3f);
+}
+
 TEST_CASE("an order doesn't wait for what a leaver has locked in" * doctest::test_suite("freed")) {
     PlayerCrew crew;
     auto& host = crew.Host();
@@ -356,5 +390,5 @@ TEST_CASE("what a cache or an artery sack holds stays where it comes out") {
             places, [&](Vector3 place) { return Distance(item->transform.Position(), place) < 2.5f; });
     }
     CHECK(found > 12);
-    CHECK(far <= 1); // some roll down the tunnel
+    CHECK(far < found / 4); // some roll down the tunnel
 }

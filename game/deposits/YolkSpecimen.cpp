@@ -10,6 +10,7 @@
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/deposits/YolkUnrest.h"
 #include "game/devtools/PlaytestReport.h"
+#include "game/pickups/ResourcePickupManager.h"
 #include "game/player/Player.h"
 #include "game/save/SaveManager.h"
 #include "game/services/Achievements.h"
@@ -46,6 +47,9 @@ void YolkSpecimen::ServerOnStruck(const Strike& strike) {
     if (BreakingIsTheOrder()) {
         DailyTaskManager::ServerReport(WorkOrderVerb::FindYolk, 1);
         if (ServerCountStrike() >= _strikesToBreak) return ServerBreak(strike.striker);
+        constexpr float OnSkin = 0.6f, Kick = 2.2f;
+        if (auto* pickups = ResourcePickupManager::Instance())
+            pickups->ThrowOffPickups(transform.Position(), OnSkin, Kick);
     }
     ServerShowHit(strike);
 }

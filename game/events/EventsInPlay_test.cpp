@@ -4,11 +4,14 @@
 #include "engine/render/MeshRenderer.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
+#include "game/effects/ToggleableLight.h"
 #include "game/events/EventDirector.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/tools/Flashlight.h"
 
 #include <doctest/doctest.h>
+
+#include <algorithm>
 
 namespace {
 void Force(PlayingMember& host, const char* id) {
@@ -19,7 +22,7 @@ void Force(PlayingMember& host, const char* id) {
 }
 }
 
-TEST_CASE("when the power fails, everybody gets a lamp, whatever lies behind boarded doors") {
+TEST_CASE("when the power fails, everybody gets a lamp that shines, whatever lies behind boarded doors") {
     for (int players : {1, 4}) {
         PlayerCrew crew(players);
         PlayingMember& host = crew.Host();
@@ -28,11 +31,20 @@ TEST_CASE("when the power fails, everybody gets a lamp, whatever lies behind boa
         auto lamps = [&] {
             return host.Do([] { return int(GameObject::FindAll<Flashlight>(true).size()); });
         };
+        auto shining = [&] {
+            return host.Do([] {
+                auto all = GameObject::FindAll<Flashlight>();
+                return std::ranges::count_if(
+                    all, [](Flashlight* lamp) { return lamp->gameObject.Get<ToggleableLight>()->IsOn(); });
+            });
+        };
         int before = lamps();
+        auto shoneBefore = shining();
         host.Do([] { BreakManager::Clock()->SetTime(12, 0); });
         Force(host, "PowerCutEvent");
         crew.Run(40);
         CHECK(lamps() - before == players);
+        CHECK(shining() - shoneBefore == players);
     }
 }
 

@@ -7,6 +7,7 @@
 #include "game/economy/LocalizedSyncedString.h"
 #include "game/facility/IdBadge.h"
 #include "game/facility/PlayerDeviceSync.h"
+#include "game/notices/Tips.h"
 #include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
@@ -57,6 +58,7 @@ void BadgeReader::Interact(PlayerItemHolder& holder) {
         sync->RequestBadgeInsert(*this);
     } else if (badge->CurrentReader() == this) {
         badge->ReturnFromReader();
+        Tips::MarkSeenQuietly("Tip_BadgeTether"); // one knows now how the cord lets go
         sync->RequestBadgeRetrieve(*this);
     }
 }

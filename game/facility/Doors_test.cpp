@@ -1,10 +1,16 @@
 // Doors of all kinds, as a host and a client over a bad line see them.
 #include "engine/objects/GameObject.h"
+#include "engine/physics/Collider.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
+#include "game/facility/DeviceStandIn.h"
+#include "game/facility/QuartersDoor.h"
+#include "game/facility/QuartersRoom.h"
 #include "game/facility/SwingDoor.h"
 #include "game/fleet/garage/GarageDoor.h"
+#include "game/notices/TipPanel.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
 
@@ -92,4 +98,27 @@ TEST_CASE("who joins while doors stand open sees them as the others do, also whe
         for (SwingDoor* door : doors(host)) door->ServerClose();
     });
     compare();
+}
+
+TEST_CASE("who presses at a door means what opens it, or is told") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.RunUntil([&] { return host.HasWorld(); }, 60);
+    auto press = [&](GameObject& door, Vector3 from) {
+        Vector3 middle = host.Do([&] {
+            auto* panel = door.GetInChildren<DeviceStandIn>();
+            return panel->gameObject.Get<Collider>()->GetBounds().Center();
+        });
+        Vector3 way = ProjectOnPlane(from - middle, Vector3::Up()).Normalized();
+        host.Stand(ProjectOnPlane(middle, Vector3::Up()) + way * 1.3f, middle);
+        crew.Run(0.8);
+        host.Tap(Key::E);
+        crew.Run(1);
+    };
+    press(host.Do([]() -> GameObject& { return Find("shop-door"); }), {-14.3f, 0, -15});
+    CHECK(host.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }) == "Garage_Access_WorkOrder");
+
+    QuartersDoor& own = *host.Do([] { return QuartersRoom::Get(0)->Door(); });
+    press(own.gameObject, host.Do([] { return QuartersRoom::Get(0)->SpawnPoint()->Position(); }));
+    CHECK(host.Do([&] { return own.IsOpen(); }));
 }

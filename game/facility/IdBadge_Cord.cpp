@@ -41,8 +41,7 @@ void IdBadge::CheckTautCord() {
     PlayerCharacter* character = IsOwn() ? _ownerPlayer->GetCharacter() : nullptr;
     bool isTaut = character && character->IsTetherTaut();
     if (std::exchange(_tetherWasTaut, isTaut) || !isTaut) return;
-    if (!Tips::HasSeen("Tip_BadgeTether"))
-        Tips::ShowRepeating("Tip_BadgeTether", tetherTipCooldown, MostTips);
+    if (!Tips::HasSeen("Tip_BadgeTether")) Tips::Explain("Tip_BadgeTether", tetherTipCooldown, MostTips);
     if (Time::Now() < _nextTetherTautSoundAt) return;
     _nextTetherTautSoundAt = Time::Now() + double(tetherTautResoundDelay);
     SoundFX::PlayAt(tetherTautSound, transform.Position());

@@ -8,7 +8,6 @@
 #include "game/facility/IdBadge.h"
 #include "game/facility/Lever.h"
 #include "game/facility/PushButton.h"
-#include "game/notices/Tips.h"
 #include "game/player/Interactable.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
@@ -126,9 +125,7 @@ void PlayerDeviceSync::TakeBadgeBack(BadgeReader* reader) {
 // And comes out
 
 void PlayerDeviceSync::RequestBadgeRetrieve(BadgeReader& reader) {
-    if (!IsOwner()) return;
-    Tips::MarkSeenQuietly("Tip_BadgeTether"); // one knows now how the cord lets go
-    Send<&PlayerDeviceSync::CmdBadgeRetrieve>(&reader);
+    if (IsOwner()) Send<&PlayerDeviceSync::CmdBadgeRetrieve>(&reader);
 }
 
 void PlayerDeviceSync::CmdBadgeRetrieve(Ref<BadgeReader> reader) {

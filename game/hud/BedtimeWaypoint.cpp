@@ -43,7 +43,7 @@ void BedtimeWaypoint::LeadTo(Vector3 place, const std::string& labelKey) {
     if (_goal == place) return;
     Clear();
     _goal = place;
-    HudWaypoints::Show(target->Key(), place, target->arriveRadius, target->tint, true, labelKey);
+    HudWaypoints::ShowAtNight(target->Key(), place, target->arriveRadius, target->tint, labelKey);
 }
 
 void BedtimeWaypoint::Clear() {

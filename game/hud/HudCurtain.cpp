@@ -9,22 +9,24 @@
 
 #include <array>
 
-static PeerLocal<std::array<bool, 3>> s_closed; // by owner
+static PeerLocal<std::array<bool, 4>> s_closed; // by owner
 
 // Who left in the midst of a cutscene had nobody to draw it open.
 static SessionHook s_open(SessionStep::ClientStart, "HudCurtain", [] { *s_closed = {}; });
 
 void HudCurtain::Draw(Owner owner, bool closed) {
-    constexpr int FirstScreen = 100; // lower canvases tell of the game
-    std::array<bool, 3>& isClosed = *s_closed;
+    constexpr int SleepScreen = 100, TheMenu = 300; // lower canvases than the first tell of the game
+    std::array<bool, 4>& isClosed = *s_closed;
     isClosed[owner] = closed;
-    bool hidesAll = isClosed[Menu] || isClosed[Developer];
+    bool hidesAll = isClosed[Menu] || isClosed[Developer] || isClosed[Credits];
     for (Canvas* canvas : GameObject::FindAll<Canvas>(true)) {
         if (canvas->kind != Canvas::OnScreen) continue;
         const GameObject& object = canvas->gameObject;
         if (object.Get<ObjectiveBanner>())
             canvas->forcedOff = hidesAll;
-        else if (canvas->order < FirstScreen && !object.Get<EyelidUI>())
+        else if (canvas->order < SleepScreen && !object.Get<EyelidUI>())
             canvas->forcedOff = hidesAll || isClosed[Cutscene];
+        else if (canvas->order > SleepScreen && canvas->order < TheMenu)
+            canvas->forcedOff = isClosed[Menu]; // dreams, results, credits
     }
 }

@@ -18,9 +18,12 @@
 #include "game/notices/Tips.h"
 #include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
+#include "game/player/items/NetworkItemSync.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/tools/Bucket.h"
+#include "game/tools/Chisel.h"
 #include "game/tools/Pickaxe.h"
+#include "game/tools/Shovel.h"
 #include "game/words/LocalizationManager.h"
 #include "game/words/LocalizedText.h"
 
@@ -164,7 +167,7 @@ TEST_CASE("a card over a tool tells what it is for, until the player looks away 
     auto read = [&]() -> std::string {
         return host.Do([]() -> std::string {
             const WorldInfoPanel* card = GameObject::Find<WorldInfoPanel>();
-            return card->canvasGroup->alpha > 0.9f ? *card->titleText->text : "";
+            return card->canvasGroup->alpha > 0.2f ? *card->titleText->text : "";
         });
     };
     CHECK(read() == "");
@@ -181,6 +184,19 @@ TEST_CASE("a card over a tool tells what it is for, until the player looks away 
     host.Tap(Key::E);
     crew.Run(1);
     CHECK(read() != "Pickaxe");
+
+    // What one has no room for says so, also flat on the floor.
+    Vector3 chisel = host.Do([&] {
+        host.Body()->gameObject.Get<NetworkItemSync>()->ServerPutInPocket(GameObject::Find<Shovel>());
+        return GameObject::Find<Chisel>()->transform.Position();
+    });
+    host.Stand(chisel + Vector3(0.2f, 0, -0.9f), chisel);
+    crew.Run(1);
+    CHECK(read() == "Chisel");
+    host.Tap(Key::E);
+    crew.Run(1);
+    CHECK(ShownTip(host) == "Info_HandsFull");
+    CHECK(host.Do([] { return HudWaypoints::IsShowing("satchel"); }));
 }
 
 TEST_CASE("subtitles make room for the screen at which one sits") {

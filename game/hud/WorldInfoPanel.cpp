@@ -65,6 +65,7 @@ Component* WorldInfoPanel::FindTarget(const Camera& eye) const {
     auto highlighted = Player::Local()->GetItemHolder()->FindInteractTarget();
     if (highlighted.kind != PlayerItemHolder::InteractTarget::Drop)
         if (Component* found = infoAbove(highlighted.hit.collider)) return found;
+    if (Component* found = infoAbove(highlighted.refused.Get())) return found;
     if (Component* found = infoAbove(Probe(eye))) return found;
     return StillLooksAt(_target, eye) ? _target.Get() : nullptr;
 }

@@ -111,12 +111,12 @@ TEST_CASE("a bucket lands on the belt at which one looks") {
     Crew<Seller> crew(1);
     Seller& host = crew.Host();
     crew.Run(4);
+    auto at = [&](Vector3 local) {
+        return host.Do([&] { return host.Machine().transform.ToWorldPoint(local); });
+    };
     Ref<HeldItem> bucket;
     for (Vector3 feet : {Vector3{-1.7f, 0, 1.7f}, Vector3{-1.9f, 0, 2.4f}, Vector3{-3.9f, 0, 0.7f}}) {
         CAPTURE(feet.x);
-        auto at = [&](Vector3 local) {
-            return host.Do([&] { return host.Machine().transform.ToWorldPoint(local); });
-        };
         host.Stand(at(feet), at({-1.8f, 0.66f, 0.62f}));
         host.Do([&] {
             for (HeldItem* item : GameObject::FindAll<HeldItem>())
@@ -131,6 +131,19 @@ TEST_CASE("a bucket lands on the belt at which one looks") {
         CHECK(lies.y > 0.5f);
         CHECK(Abs(lies.x + 1.8f) < 0.5f);
     }
+
+    // Or one uses the machine, also over a slow line.
+    Seller& guest = crew.Join({.delay = 0.08});
+    crew.RunUntil([&] { return guest.InWorld(); }, 30);
+    guest.Stand(at({-0.8f, 0, 2.5f}), at({-0.3f, 1.1f, 1.4f}));
+    host.Do([&] {
+        host.Reader().ServerInsertBadge(*host.Body(1), 0);
+        host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerPutInHands(bucket.Get());
+    });
+    crew.Run(1);
+    guest.Tap(Key::E);
+    crew.Run(1.5);
+    CHECK(bucket->PickupLocked);
 }
 
 TEST_CASE("a bucket that goes in the machine leaves no trace, and an empty one comes back") {

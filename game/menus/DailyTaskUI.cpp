@@ -2,6 +2,7 @@
 
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
+#include "engine/objects/Time.h"
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
@@ -42,8 +43,8 @@ void DailyTaskUI::LateUpdate() {
     bool wanted = !_leaving && ShownStep() && BreakManager::IsWorkHudShown();
     if (wanted != _shown) Slide(wanted, _leaving ? 0 : showDelay);
 
-    // A computer's screen would lie under it.
-    canvasGroup->alpha = Player::IsAtScreen() ? 0 : _share;
+    // A computer's screen would lie under it, so there it only tells that something counted.
+    canvasGroup->alpha = Player::IsAtScreen() && Time::Now() >= _newsUntil ? 0 : _share;
 }
 
 const WorkOrderStep* DailyTaskUI::ShownStep() const {
@@ -56,6 +57,8 @@ void DailyTaskUI::Refresh() {
     int target = _completed ? _manager->LastCompletedTarget() : _manager->StepTarget();
     if (target < 1) target = _manager->TargetFor(*step);
     int progress = _completed ? target : _manager->Progress();
+    constexpr double News = 4; // seconds
+    if (std::exchange(_progress, progress) < progress) _newsUntil = Time::Now() + News;
 
     using Words = LocalizationManager;
     descriptionText->text = Words::Get(step->descriptionKey, {step->FormatValue(target)});

@@ -44,7 +44,9 @@ private:
     const WorkOrderStep* _completed = nullptr; // stays on the card
     RoutineHandle _changing;
     bool _shown = false, _leaving = false;
-    float _share = 0; // of the way in
+    int _progress = 0;
+    double _newsUntil = 0; // of what was done at a computer
+    float _share = 0;      // of the way in
     Vector2 _shownPosition;
     Tween _slide, _colouring;
 };

@@ -16,6 +16,7 @@
 #include "game/hud/HudCurtain.h"
 #include "game/menus/DreamUI.h"
 #include "game/menus/UIShatter.h"
+#include "game/menus/ending/GameEndUI.h"
 #include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/save/SaveManager.h"
@@ -73,7 +74,8 @@ void GameMenu::LateUpdate() {
 // A host may put somebody back into a seat at once, for ever. Whoever soon presses Escape again gets the menu.
 bool GameMenu::GetsUpFirst() {
     constexpr double Soon = 5;
-    return _sat && Time::Unscaled() - std::exchange(_seatLeftAt, Time::Unscaled()) >= Soon;
+    return _sat && !Day::IsGameOver() &&
+           Time::Unscaled() - std::exchange(_seatLeftAt, Time::Unscaled()) >= Soon;
 }
 
 void GameMenu::Open() {
@@ -112,8 +114,8 @@ void GameMenu::BackToGame() {
 void GameMenu::TakeScreen(bool take) {
     HudCurtain::Draw(HudCurtain::Menu, take);
     _cursor->SetActive(take);
-    bool isOver = Day::IsGameOver(); // the last screen has the cursor
-    bool freesCursor = take || isOver || DreamUI::HoldsCursor();
+    bool isOver = Day::IsGameOver();
+    bool freesCursor = take || DreamUI::HoldsCursor() || GameEndUI::HoldsCursor();
     Input::Current().cursorLock = freesCursor ? CursorLock::None : CursorLock::Locked;
     Input::Current().cursorVisible = freesCursor;
 

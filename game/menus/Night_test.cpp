@@ -64,6 +64,9 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
     // Two steps lead to one's own bed: its room, and then the bed itself.
     auto leads = [&] { return guest.Do([] { return HudWaypoints::IsShowing("quarters"); }); };
     CHECK(leads());
+    CHECK(guest.Do([] { // and the shop's mark rests
+        return GameObject::Find<HudWaypoints>()->gameObject.GetAllInChildren<UiText>().size();
+    }) == 1);
     CHECK(guest.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }) == "Tip_GoToBed");
     TakePicture(crew, guest, "bedtime");
     guest.Stand({4.4f, 0, -20.7f}, {9, 0.6f, -21});

@@ -19,8 +19,8 @@ TEST_CASE("what one player points at, all see for a while") {
     auto shown = [&](PlayingMember& member) -> std::string {
         return member.Do([&]() -> std::string {
             if (!HudWaypoints::IsShowing(fmt::format("ping:{}", id))) return "nothing";
-            for (UiText* label : GameObject::Find<HudWaypoints>()->gameObject.GetAllInChildren<UiText>())
-                if (label->transform.Parent()->gameObject.name == "PingMarker") return *label->text;
+            for (UiText* label : GameObject::Find<HudWaypoints>()->gameObject.GetAllInChildren<UiText>(true))
+                if (label->transform.Parent()->Parent()->gameObject.name == "PingMarker") return *label->text;
             return "out of view";
         });
     };

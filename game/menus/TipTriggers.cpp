@@ -158,6 +158,7 @@ void TipTriggers::CheckDay() {
     const ShiftSummaryManager* shift = ShiftSummaryManager::Instance();
     const DayClock* clock = BreakManager::Clock();
     if (!shift || !clock || !BreakManager::IsWorkPhase()) return;
+    if (IsAtWork() && !BreakManager::IsWorkHudShown()) Tell("Tip_EggArrives");
     if (shift->HudDay() == 1) LeadToTools(); // later days begin with tools in pockets
     bool holdsItem = Player::Local() && Player::Local()->GetItemHolder()->IsHoldingItem();
     if (holdsItem && shift->HudDay() >= inventoryTipDay &&

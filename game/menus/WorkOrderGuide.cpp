@@ -12,11 +12,13 @@
 #include "game/player/Player.h"
 #include "game/player/items/ItemPickupWaypoint.h"
 #include "game/player/items/PlayerItemHolder.h"
+#include "game/scaffold/ScaffoldManager.h"
 #include "game/scaffold/Toolbox.h"
 #include "game/shell/EggShellManager.h"
 #include "game/terrain/EggMeshGenerator.h"
 #include "game/tools/Bucket.h"
 #include "game/tools/Chisel.h"
+#include "game/tools/Hammer.h"
 #include "game/tools/Maddock.h"
 #include "game/tools/Shovel.h"
 
@@ -32,8 +34,7 @@ void WorkOrderGuide::Update() {
     _timer = checkInterval;
     const DailyTaskManager* orders = DailyTaskManager::Instance();
     const WorkOrderStep* step = orders ? orders->CurrentStep() : nullptr;
-    bool countsOnlyTheBed = BreakManager::IsSleepPhase();
-    if (!step || !Player::Local() || !BreakManager::IsWorkHudShown() || countsOnlyTheBed) return Clear();
+    if (!step || !Player::Local() || !BreakManager::IsWorkHudShown()) return Clear();
     bool isNew = std::exchange(_step, orders->StepIndex()) != orders->StepIndex();
     bool hasBegun = std::exchange(_progress, orders->Progress()) < orders->Progress();
     if (isNew) {
@@ -71,8 +72,7 @@ void WorkOrderGuide::Follow(const WorkOrderStep& step) {
     bool isSame = errand && _errand && errand->labelKey == _errand->labelKey && errand->item == _errand->item;
     if (errand && !isSame) {
         HudWaypoints::Clear(ErrandId);
-        constexpr float AtHand = 1.8f;
-        HudWaypoints::Show(ErrandId, errand->place, errand->item ? AtHand : -1, {}, false, errand->labelKey);
+        HudWaypoints::Show(ErrandId, errand->place, errand->arriveRadius, {}, false, errand->labelKey);
     } else if (!errand && _errand) {
         HudWaypoints::Clear(ErrandId);
     }
@@ -101,7 +101,8 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::Fetch() {
     Tool* nearest = *std::ranges::min_element(tools, {}, [](const Tool* tool) {
         return Distance(tool->transform.Position(), Player::Local()->WorldPosition());
     });
-    return Errand{nearest->transform.Position(), nearest->itemNameKey, nearest};
+    constexpr float AtHand = 1.8f;
+    return Errand{nearest->transform.Position(), nearest->itemNameKey, nearest, AtHand};
 }
 
 std::optional<WorkOrderGuide::Errand> WorkOrderGuide::Dig() {
@@ -117,6 +118,13 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::Dig() {
                 _flesh = spot->point;
     }
     return _flesh ? std::optional(Errand{*_flesh, "Way_Dig", {}}) : std::nullopt;
+}
+
+static std::optional<Vector3> FindPlannedScaffold() {
+    const ScaffoldManager* scaffold = ScaffoldManager::Instance();
+    if (!scaffold || !scaffold->IsInitialized()) return {};
+    const ScaffoldPieceData* piece = scaffold->Grid().FindPlanned();
+    return piece ? std::optional(scaffold->GetPieceConnectionCenter(piece->pieceId)) : std::nullopt;
 }
 
 std::optional<WorkOrderGuide::Errand> WorkOrderGuide::FindErrand(const WorkOrderStep& step) {
@@ -138,6 +146,10 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::FindErrand(const WorkOrder
         return isFilled ? std::nullopt : Dig();
     }
     case WorkOrderVerb::PlaceScaffold: {
+        if (auto plan = FindPlannedScaffold()) { // a piece counts when its bolts are tight
+            auto hammer = Fetch<Hammer>();
+            return hammer ? hammer : Errand{*plan, "Way_Build", {}};
+        }
         bool canBuild = std::ranges::any_of(GameObject::FindAll<Toolbox>(), [&](const Toolbox* box) {
             return IsOwn(*box) && !box->IsEmpty();
         });
@@ -146,9 +158,10 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::FindErrand(const WorkOrder
     }
     case WorkOrderVerb::ShredDeposits:
         return std::ranges::any_of(GameObject::FindAll<FreedDeposit>(), own) ? std::nullopt : Dig();
-    case WorkOrderVerb::FindYolk: { // what was dug there may cover it
+    case WorkOrderVerb::FindYolk: {
+        constexpr float Never = 0.1f; // what was dug there may cover it
         auto* yolk = GameObject::Find<YolkSpecimen>();
-        return yolk ? std::optional(Errand{yolk->transform.Position(), yolk->itemNameKey, yolk})
+        return yolk ? std::optional(Errand{yolk->transform.Position(), yolk->itemNameKey, yolk, Never})
                     : std::nullopt;
     }
     default: return {};

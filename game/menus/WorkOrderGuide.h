@@ -29,7 +29,8 @@ private:
     struct Errand {
         Vector3 place;
         std::string labelKey;
-        Ref<HeldItem> item; // to be taken; none: something is done there
+        Ref<HeldItem> item;      // what is there, if it is one
+        float arriveRadius = -1; // from where one sees it without a mark; -1: the usual one
     };
     std::optional<Errand> FindErrand(const WorkOrderStep& step);
     template <class Tool>

@@ -18,7 +18,7 @@
 COMPONENT_CLASS(HudWaypoints) {
     FIELDS(markerPrefab, arrowPrefab, pingMarkerPrefab, edgePadding, edgePaddingTop, edgePaddingBottom,
            nearDistance, farDistance, nearScale, farScale, defaultArriveRadius, arriveNeedsLineOfSight,
-           fadeDuration, pulseMinAlpha, pulseMaxAlpha, pulseSpeed, raiseSound, reachedSound);
+           fadeDuration, pulseMinAlpha, pulseMaxAlpha, pulseSpeed, raiseSound, reachedSound, keepsOff);
     type.order = 10; // after the camera has moved
 }
 
@@ -66,6 +66,15 @@ void HudWaypoints::Show(const std::string& id, Vector3 worldPoint, float arriveR
                         std::optional<Color> tint, bool sticky, const std::string& labelKey) {
     if (HudWaypoints* hud = Find("waypoint", id))
         hud->Raise(id, nullptr, worldPoint, tint, arriveRadius, sticky, 0, false).labelKey = labelKey;
+}
+
+void HudWaypoints::ShowAtNight(const std::string& id, Vector3 worldPoint, float arriveRadius, Color tint,
+                               const std::string& labelKey) {
+    HudWaypoints* hud = Find("waypoint", id);
+    if (!hud) return;
+    Waypoint& waypoint = hud->Raise(id, nullptr, worldPoint, tint, arriveRadius, true, 0, false);
+    waypoint.labelKey = labelKey;
+    waypoint.atNight = true;
 }
 
 void HudWaypoints::Show(WaypointTarget& target) {
@@ -164,11 +173,11 @@ void HudWaypoints::ClearDone(const std::string& id) {
 void HudWaypoints::LateUpdate() {
     Camera* camera = Camera::PlayerView() ? Camera::PlayerView() : Camera::Main();
     size_t marks = 0, pings = 0;
-    _places.clear();
+    FindCovered();
     if (camera && markerPrefab && arrowPrefab && !TipPanel::IsAtScreen()) {
-        // Before the day's work nothing leads anywhere, and the time of marks stands still.
+        // Before the day's work and after the bell nothing leads to it, and the time of marks stands still.
         double now = Time::Unscaled();
-        bool isDay = Day::IsDayActive();
+        bool isDay = Day::IsDayActive() && !Day::IsSleepPhase();
         if (isDay && _hiddenSince >= 0) {
             for (Waypoint& waypoint : _waypoints)
                 if (!waypoint.ping && waypoint.expiresAt < Never)
@@ -183,7 +192,7 @@ void HudWaypoints::LateUpdate() {
         Vector3 eye = camera->transform.Position();
         for (size_t i = _waypoints.size(); i-- > 0;) {
             Waypoint& waypoint = _waypoints[i];
-            if (!isDay && !waypoint.ping) continue;
+            if (!isDay && !waypoint.ping && !waypoint.atNight) continue;
             if (waypoint.follows && !waypoint.follow) {
                 Remove(i);
                 continue;
@@ -235,9 +244,11 @@ void HudWaypoints::Draw(const Waypoint& waypoint, Visual& visual, Vector3 place,
     if (visual.arrow.rect) visual.arrow.rect->gameObject.SetActive(!isSeen);
 
     Mark& mark = isSeen ? visual.marker : visual.arrow;
-    if (mark.label)
+    if (mark.label) {
         mark.label->text =
             waypoint.labelKey.empty() ? waypoint.label : LocalizationManager::Get(waypoint.labelKey);
+        mark.label->transform.Parent()->gameObject.SetActive(!mark.label->text->empty()); // its shade
+    }
     float words = mark.label ? mark.label->PreferredSize(mark.label->rect.Size().x).x : 0;
     if (isSeen) {
         float distance = Distance(camera.transform.Position(), place);
@@ -262,20 +273,34 @@ void HudWaypoints::Draw(const Waypoint& waypoint, Visual& visual, Vector3 place,
     }
 }
 
+void HudWaypoints::FindCovered() {
+    _places.clear();
+    const auto* own = gameObject.Get<RectTransform>();
+    for (const Ref<RectTransform>& other : keepsOff) {
+        if (!other || !other->gameObject.IsActive()) continue;
+        Vector3 corners[4];
+        other->WorldCorners(corners);
+        auto low = own->FromScreen(other->ToScreen(corners[0])),
+             high = own->FromScreen(other->ToScreen(corners[2]));
+        Rect screen = own->GetRect();
+        if (low && high) _places.push_back({(*low + *high) / 2 - Vector2(screen.x, screen.y), *high - *low});
+    }
+}
+
 // They pass each other softly when the view turns.
 Vector2 HudWaypoints::FindRoom(Vector2 wanted, float width) {
     constexpr float Height = 58, Icon = 34, Softly = 40;
     float top = gameObject.Get<RectTransform>()->Size().y - edgePaddingTop;
     width = Max(width, Icon);
     for (const Place& other : _places) {
-        float above = wanted.y - other.middle.y;
-        float shared = (width + other.width) / 2 + 8 - Abs(wanted.x - other.middle.x);
-        if (shared <= 0 || Abs(above) >= Height) continue;
-        float away = above >= 0 ? Height : -Height;
+        float above = wanted.y - other.middle.y, apart = (Height + other.size.y) / 2;
+        float shared = (width + other.size.x) / 2 + 8 - Abs(wanted.x - other.middle.x);
+        if (shared <= 0 || Abs(above) >= apart) continue;
+        float away = above >= 0 ? apart : -apart;
         if (other.middle.y + away > top || other.middle.y + away < edgePaddingBottom) away = -away;
         wanted.y += (away - above) * Min(shared / Softly, 1);
     }
-    _places.push_back({wanted, width});
+    _places.push_back({wanted, {width, Height}});
     return wanted;
 }
 

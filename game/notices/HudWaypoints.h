@@ -30,6 +30,9 @@ public:
     static void Show(const std::string& id, Vector3 worldPoint, float arriveRadius = -1,
                      std::optional<Color> tint = {}, bool sticky = false, const std::string& labelKey = {});
     static void Show(WaypointTarget& target);
+    // The only one that is seen after the bell, when the day's marks rest.
+    static void ShowAtNight(const std::string& id, Vector3 worldPoint, float arriveRadius, Color tint,
+                            const std::string& labelKey);
     static void ShowPing(const std::string& id, Transform* follow, Vector3 point, Color tint,
                          const std::string& label, float seconds);
     static void Clear(const std::string& id);
@@ -55,7 +58,7 @@ private:
         Vector3 fixedPoint;
         Color tint;
         float arriveRadius = 0, fade = 0, attention = 0;
-        bool reached = false, sticky = false, seen = false, ping = false;
+        bool reached = false, sticky = false, seen = false, ping = false, atNight = false;
         double expiresAt = 1e300, timerStartedAt = 0; // real time
         std::string label, labelKey;                  // of a ping, and of others
         Tween tween;
@@ -70,8 +73,7 @@ private:
         Mark marker, arrow;
     };
     struct Place {
-        Vector2 middle;
-        float width; // of the icon with its words
+        Vector2 middle, size; // of the icon with its words
     };
 
     static HudWaypoints* Find(std::string_view what, const std::string& id);
@@ -82,7 +84,8 @@ private:
     bool HasArrived(const Waypoint& waypoint, Vector3 eye, Vector3 place) const;
     bool Advance(size_t index, Vector3 eye, Vector3 place); // false when it has gone
     void Draw(const Waypoint& waypoint, Visual& visual, Vector3 place, class Camera& camera);
-    Vector2 FindRoom(Vector2 wanted, float width); // where no other mark's words are
+    void FindCovered();
+    Vector2 FindRoom(Vector2 wanted, float width); // where no other words are
     void Paint(const Waypoint& waypoint, Mark& mark, Vector2 position, float scale);
     Mark MakeMark(const GameObject* original);
     Visual& NextVisual(std::vector<Visual>& pool, size_t& used, bool ping);
@@ -96,11 +99,12 @@ private:
     float fadeDuration = 0.35f;
     float pulseMinAlpha = 0.75f, pulseMaxAlpha = 1, pulseSpeed = 1.2f;
     Sound raiseSound, reachedSound;
+    std::vector<Ref<RectTransform>> keepsOff; // hints and tips
 
     std::vector<Waypoint> _waypoints;
     std::vector<Visual> _pool, _pingPool;
     std::vector<std::string> _doneIds;
-    std::vector<Place> _places; // of marks in this picture
+    std::vector<Place> _places; // of other words and of marks in this picture
     float _pulse = 1;
     double _hiddenSince = -1;
 };

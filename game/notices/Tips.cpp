@@ -80,6 +80,13 @@ bool IsReady(const std::string& key) {
     return !readyAt || Time::Unscaled() >= *readyAt;
 }
 
+void EnqueueRepeating(PendingTip tip) {
+    if (!IsReady(tip.key)) return;
+    if (tip.maxPerSave >= 1 && TimesShown(tip.key, tip.maxPerSave) >= tip.maxPerSave) return;
+    tip.cooldown = std::max(tip.cooldown, 0.0f);
+    Enqueue(std::move(tip));
+}
+
 auto FindAnswer() {
     return std::ranges::find_if(s_state->queue, [](const PendingTip& tip) {
         return tip.isAnswer && (tip.isOfScreen || !TipPanel::IsAtScreen());
@@ -112,13 +119,13 @@ void Show(const std::string& key) {
 void ShowUnremembered(const std::string& key) { Enqueue({.key = key}); }
 
 void ShowRepeating(const std::string& key, float cooldownSeconds, int maxPerSave) {
-    if (!IsReady(key)) return;
-    if (maxPerSave >= 1 && TimesShown(key, maxPerSave) >= maxPerSave) return;
-    Enqueue({.key = key, .cooldown = std::max(cooldownSeconds, 0.0f), .maxPerSave = maxPerSave});
+    EnqueueRepeating({.key = key, .cooldown = cooldownSeconds, .maxPerSave = maxPerSave});
 }
 
-void Explain(const std::string& key) {
-    if (IsReady(key)) Enqueue({.key = key, .cooldown = DisplaySeconds(), .isAnswer = true});
+void Explain(const std::string& key) { Explain(key, DisplaySeconds(), 0); }
+
+void Explain(const std::string& key, float cooldownSeconds, int maxPerSave) {
+    EnqueueRepeating({.key = key, .cooldown = cooldownSeconds, .maxPerSave = maxPerSave, .isAnswer = true});
 }
 
 bool AreFree() { return s_state->queue.empty() && s_state->panel && s_state->panel->IsFree(); }

@@ -15,8 +15,10 @@ namespace Tips {
 void Show(const std::string& key);
 void ShowUnremembered(const std::string& key); // whenever it is asked for
 void ShowRepeating(const std::string& key, float cooldownSeconds, int maxPerSave = 0); // 0: no limit
-// Why something does not work: at once, in the place of another tip, and each time, but not while it stands there.
+// Why something does not work: at once, in the place of another tip, and each time, but not while it stands there;
+// or as rarely as one that repeats.
 void Explain(const std::string& key);
+void Explain(const std::string& key, float cooldownSeconds, int maxPerSave);
 
 // Whether a tip would be read at once. What only fits the moment waits for that, and is then asked for again.
 bool AreFree();

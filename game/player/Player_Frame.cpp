@@ -54,6 +54,8 @@ void Player::UpdateItems() {
     auto isUsed = [](const InputAction& action) { return action.IsHeld() || action.WasPressed(); };
     PlayerItemHolder::Input input{.use = isUsed(actions.LeftHandUse),
                                   .secondaryUse = isUsed(actions.RightHandUse),
+                                  .usePressed = actions.LeftHandUse.WasPressed(),
+                                  .secondaryUsePressed = actions.RightHandUse.WasPressed(),
                                   .interact = actions.Interact.WasPressed(),
                                   .drop = actions.DropItem.WasPressed(),
                                   .dropHeld = actions.DropItem.IsHeld(),

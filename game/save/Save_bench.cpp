@@ -7,8 +7,10 @@
 #include "game/shell/EggShellManager.h"
 #include "game/terrain/EggTerrainSync.h"
 
+#include <algorithm>
 #include <chrono>
 #include <thread>
+#include <vector>
 
 namespace {
 
@@ -56,19 +58,19 @@ void WorkForWeeks(SessionCrew& crew) {
     crew.Run(2);
 }
 
-double Milliseconds(const std::function<void()>& work) {
+// Seconds until its host can play.
+double Begin() {
     auto start = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+    SessionCrew crew(1);
+    crew.RunUntil([&] { return crew.Host().HasWorld(); }, 60);
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
-// Until its host can play.
-double Begin() {
-    return Milliseconds([] {
-               SessionCrew crew(1);
-               crew.RunUntil([&] { return crew.Host().HasWorld(); }, 60);
-           }) /
-           1000;
+// Milliseconds for which the game's own thread is busy with it.
+double Holding(const std::function<void()>& work) {
+    double start = OwnWorkDone();
+    work();
+    return OwnWorkDone() - start;
 }
 
 void SaveAndLoad(benchmark::State& state, bool load) {
@@ -86,12 +88,17 @@ void SaveAndLoad(benchmark::State& state, bool load) {
             // On a virtual clock a frame would wait for the workers, which no picture of the game does.
             auto frameAfterPause = [&] {
                 std::this_thread::sleep_for(std::chrono::seconds(2));
-                return Milliseconds([&] { crew.Frame(); });
+                return Holding([&] { crew.Frame(); });
             };
             double usual = frameAfterPause();
-            held = Milliseconds([&] { crew.Host().Do([] { SaveManager::Instance()->SaveCheckpoint(); }); });
-            while (crew.Host().Do([] { return SaveManager::Instance()->IsSaving(); }))
-                held = std::max(held, frameAfterPause() - usual);
+            std::vector<double> nights(load ? 1 : 5);
+            for (double& slowest : nights) {
+                slowest = Holding([&] { crew.Host().Do([] { SaveManager::Instance()->SaveCheckpoint(); }); });
+                while (crew.Host().Do([] { return SaveManager::Instance()->IsSaving(); }))
+                    slowest = std::max(slowest, frameAfterPause() - usual);
+            }
+            std::sort(nights.begin(), nights.end());
+            held = nights[nights.size() / 2];
         }
         if (load) loading += Begin();
     }

@@ -41,15 +41,20 @@ void PlacementGhost::OnDisable() {
 }
 
 // What the player looks at. What is built close to the line of sight counts before what lies behind it, and
-// without either, near misses do.
-static bool FindAimPoint(const PlacementGhost::Aim& aim, RaycastHit& hit) {
+// without either, near misses do. Whoever holds a pole and looks at the floor means the floor.
+static bool FindAimPoint(const PlacementGhost::Aim& aim, PieceType type, RaycastHit& hit) {
     constexpr float nearMiss = 0.35f, wideMiss = 0.7f; // metres
     constexpr auto solid = Physics::Triggers::Ignore;
+    constexpr float floorNormal = 0.7f;
+    auto isScaffold = [](const RaycastHit& met) {
+        return met.collider->gameObject.GetInParents<ScaffoldVisual>();
+    };
     bool hits = Physics::Raycast(aim.origin, aim.direction, hit, aim.range, aim.layers, solid);
+    if (hits && PlacementValidator::IsPole(type) && hit.normal.y > floorNormal && !isScaffold(hit))
+        return true;
     RaycastHit near;
     if (Physics::SphereCast(aim.origin, nearMiss, aim.direction, near, aim.range, aim.layers, solid) &&
-        (!hits || (near.distance < hit.distance - 2 * nearMiss &&
-                   near.collider->gameObject.GetInParents<ScaffoldVisual>()))) {
+        (!hits || (near.distance < hit.distance - 2 * nearMiss && isScaffold(near)))) {
         hit = near;
         return true;
     }
@@ -72,7 +77,7 @@ void PlacementGhost::UpdatePreview(Aim aim, PieceType type, const ScaffoldGrid& 
     constexpr float farthestInTheAir = 6; // metres
     aim.direction = aim.direction.Normalized();
     RaycastHit hit;
-    bool hits = FindAimPoint(aim, hit);
+    bool hits = FindAimPoint(aim, type, hit);
     _result = {};
     if (hits) {
         Vector3 before = hit.point + hit.normal * 0.25f; // off the surface, and a little towards the eye

@@ -9,6 +9,7 @@
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/character/Mover.h"
 #include "game/flight/FlightVolume.h"
+#include "game/input/InputPromptHelper.h"
 #include "game/player/Player.h"
 #include "game/scaffold/ScaffoldDeploy.h"
 
@@ -77,6 +78,13 @@ Quaternion PushableScaffold::RotationAt(float angle) const {
 }
 
 // The one who pushes
+
+void PushableScaffold::AddPrompts(std::vector<std::string>& prompts) const {
+    Player* player = Player::Local();
+    if (!player || !player->GameplayInput()) return;
+    std::string keys = InputPromptHelper::GetPartsGlyph(player->GameplayInput()->Move, "up", "down");
+    prompts.push_back(InputPromptHelper::Prompt(std::span(&keys, 1), "Prompt_Push"));
+}
 
 void PushableScaffold::UpdateStation(Player&, const StationInput& input, float) {
     Send<&PushableScaffold::CmdSetPushInput>(Clamp(input.move.y, -1.0f, 1.0f));

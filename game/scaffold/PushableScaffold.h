@@ -48,6 +48,7 @@ public:
     void ServerApplySaveData(const PushableScaffoldSaveData& data);
 
     bool AllowFootIK() const override { return true; }
+    void AddPrompts(std::vector<std::string>& prompts) const override;
     void UpdateStation(Player& player, const StationInput& input, float deltaTime) override;
     std::optional<Pose> GetLeftHandTarget() const override;
     std::optional<Pose> GetRightHandTarget() const override;

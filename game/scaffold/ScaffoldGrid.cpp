@@ -163,6 +163,12 @@ void ScaffoldGrid::UnplaceBolt(int id, int boltIndex) {
     SetBoltTightness(id, boltIndex, 0);
 }
 
+const ScaffoldPieceData* ScaffoldGrid::FindPlanned() const {
+    for (const auto& [id, piece] : pieces)
+        if (!piece.AllBoltsPlaced()) return &piece;
+    return nullptr;
+}
+
 int ScaffoldGrid::CountTightBolts(int id) const {
     const ScaffoldPieceData* piece = GetPiece(id);
     return piece ? int(std::ranges::count_if(piece->boltTightness, [](float t) { return t > 0; })) : 0;

@@ -56,6 +56,7 @@ public:
     void SetBoltTightness(int id, int boltIndex, float tightness);
     void UnplaceBolt(int id, int boltIndex);
     int CountTightBolts(int id) const;
+    const ScaffoldPieceData* FindPlanned() const; // one that lacks bolts, if any does
     // Those that fasten the piece to the frame of another, finished one.
     int CountConnectedTightBolts(int id) const;
     // The piece is finished, and its frame has that point. Points on the ground join nothing.

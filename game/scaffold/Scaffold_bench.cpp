@@ -8,14 +8,7 @@
 #include "game/scaffold/StabilityCalculator.h"
 #include "game/session/testing/SessionCrew.h"
 
-#include <chrono>
-
 namespace {
-double Milliseconds(const std::function<void()>& work) {
-    auto start = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
-}
 
 // Storeys of beams, braces and floors on a square of poles, with every bolt tight.
 void BuildPieces(size_t count) {
@@ -107,8 +100,11 @@ void Collapse(benchmark::State& state) {
                 auto& sync = *GameObject::Find<ScaffoldSync>();
                 for (int pole = 0; pole < 49; ++pole) sync.ServerLoosenBolt(pole, 0, 1);
             });
-            for (double& frame : frames)
-                frame = std::min(frame, Milliseconds([&] { scaffold.crew.Frame(); }));
+            for (double& frame : frames) {
+                double start = OwnWorkDone();
+                scaffold.crew.Frame();
+                frame = std::min(frame, OwnWorkDone() - start);
+            }
         }
     AimForAtMost(state, std::ranges::max(frames), 8, "ms in the slowest frame");
 }

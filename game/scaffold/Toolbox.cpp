@@ -63,7 +63,10 @@ ItemPose Toolbox::ComputeHold(const HoldContext& context) {
         if (context.scroll != 0) CycleSelection(context.scroll > 0 ? -1 : 1);
         UpdatePreviews(context);
     }
-    return Super::ComputeHold(context);
+    ItemPose pose = Super::ComputeHold(context);
+    constexpr Vector3 toHip{0, -0.55f, -0.3f}; // where others see it carried
+    if (!IsOwner()) pose.position += context.bodyRotation * toHip;
+    return pose;
 }
 
 // Placing
@@ -83,8 +86,10 @@ void Toolbox::ExplainIssue() const {
     if (issue != PlacementIssue::None) SoundFX::Play(deniedSound);
     const ScaffoldManager* manager = ScaffoldManager::Instance();
     bool isPole = CurrentPieceType() == PieceType::Pole || CurrentPieceType() == PieceType::HalfPole;
-    if (issue == PlacementIssue::NothingToAttach && !isPole && manager && manager->Grid().pieces.Empty())
-        Tips::Explain("Tip_ScaffoldStartWithPole");
+    if (issue == PlacementIssue::NothingToAttach && !isPole && manager) {
+        if (manager->Grid().FindPlanned()) Tips::Explain("Tip_ScaffoldHologram");
+        if (manager->Grid().pieces.Empty()) Tips::Explain("Tip_ScaffoldStartWithPole");
+    }
     if (issue == PlacementIssue::NeedsConnections) Tips::Explain("Tip_ScaffoldNeedsConnections");
 }
 
@@ -102,13 +107,16 @@ void Toolbox::CmdPlacePiece(Connection& sender, PieceType type, Vector3Int cell,
 // Taking back
 
 void Toolbox::OnSecondaryUseStart() {
-    RaycastHit hit;
-    if (!Physics::Raycast(_lastAimOrigin, _lastAimDirection, hit, placementRange,
-                          Layers::Mask(placementLayers), Physics::Triggers::Ignore))
-        return;
-    const auto* piece = hit.collider->gameObject.GetInParents<ScaffoldVisual>();
-    if (piece && std::ranges::all_of(piece->Bolts(), &ScaffoldBoltVisual::IsPending))
-        Send<&Toolbox::CmdCancelPiece>(piece->PieceId());
+    constexpr float NearMiss = 0.25f; // poles are thin
+    for (float radius : {0.01f, NearMiss}) {
+        RaycastHit hit;
+        bool hits = Physics::SphereCast(_lastAimOrigin, radius, _lastAimDirection, hit, placementRange,
+                                        Layers::Mask(placementLayers), Physics::Triggers::Ignore);
+        const auto* piece = hits ? hit.collider->gameObject.GetInParents<ScaffoldVisual>() : nullptr;
+        if (piece && std::ranges::all_of(piece->Bolts(), &ScaffoldBoltVisual::IsPending))
+            return Send<&Toolbox::CmdCancelPiece>(piece->PieceId());
+    }
+    SoundFX::Play(deniedSound);
 }
 
 void Toolbox::CmdCancelPiece(int pieceId) {

@@ -121,6 +121,12 @@ TEST_CASE("a builder places what is meant, climbs it, and takes back what was no
     }
     CHECK(builder.Box().RemainingPieces() == 8);
 
+    // Who looks at the floor past a pole doesn't mean its top.
+    builder.Choose(Pole);
+    Vector3 past = ProjectOnPlane(builder.place - worker.Body()->WorldPosition(), Vector3::Up()).Normalized();
+    builder.Aim(builder.place + past * 1.5f + Vector3{past.z, 0, -past.x} * 0.3f);
+    CHECK((!builder.Ghost().IsValid() || builder.Ghost().TargetCell().y == 0));
+
     worker.Stand(builder.place + Vector3{1.5f, 0.05f, -0.6f}, builder.place + Vector3{1.5f, 1.6f, 3});
     builder.crew.Run(0.6);
     worker.Hold(Key::W);

@@ -16,8 +16,9 @@ SavePart::Later<EggSaveData> Capture() {
     auto* terrain = GameObject::Find<EggTerrain>();
     auto* shell = GameObject::Find<EggShellManager>();
     if (!terrain || !shell) return nullptr;
-    return [flesh = terrain->CaptureSaveData(), shellData = std::optional(shell->GetSaveData())]() mutable {
-        return EggSaveData::CreateSave(flesh(), shellData);
+    return [flesh = terrain->CaptureSaveData(), shell = shell->CaptureSaveData()] {
+        std::optional<EggShellSaveData> log = shell();
+        return EggSaveData::CreateSave(flesh(), log);
     };
 }
 

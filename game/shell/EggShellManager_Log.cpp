@@ -11,10 +11,15 @@ void EggShellManager::AppendOp(const EggShellChunk& chunk, ShellOp op) {
     _operationLog.push_back(op);
 }
 
-EggShellSaveData EggShellManager::GetSaveData() const {
-    EggShellSaveData data{CompactOperations(_operationLog), {}, {}};
+EggShellSaveData EggShellManager::GetSaveData() const { return CaptureSaveData()(); }
+
+std::function<EggShellSaveData()> EggShellManager::CaptureSaveData() const {
+    EggShellSaveData data{_operationLog, {}, {}};
     GetScars(data.scarCells, data.scarLevels);
-    return data;
+    return [data = std::move(data)]() mutable {
+        data.operations = CompactOperations(data.operations);
+        return std::move(data);
+    };
 }
 
 // The progress of a peel counts for nothing once the chunk is off.

@@ -46,16 +46,17 @@ public:
         }
     }
 
-    // Milliseconds of work for a frame of the host's.
+    // Milliseconds of work for a frame of the host's, once he has stood there for some seconds: by then, what is far
+    // away has been simplified.
     double FrameFrom(Vector3 feet, Vector3 lookAt) {
         host.Stand(feet, lookAt);
         Run(2);
         std::vector<double> times;
         Peer::Scope scope(host.peer);
-        for (int i = 0; i < 60; ++i) {
+        for (int i = 0; i < 240; ++i) {
             double start = WorkDone();
             host.peer.Frame(0.04);
-            if (i >= 20) times.push_back(WorkDone() - start);
+            if (i >= 200) times.push_back(WorkDone() - start);
         }
         std::sort(times.begin(), times.end());
         return times[times.size() / 2];

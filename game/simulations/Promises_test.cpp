@@ -186,7 +186,7 @@ private:
     }
     void StandAtEgg(Vector3 target) {
         Vector3 outward = Vector3{target.x, 0, target.z}.Normalized();
-        _me.Stand(Vector3{target.x, -1.5f, target.z} + outward * 1.6f, target);
+        _me.Stand(Vector3{target.x, -1.5f, target.z} + outward * 1.4f, target);
     }
 
     std::map<std::string, HeldItem*> _bought; // by the shop's names

@@ -65,14 +65,14 @@ void Bucket::SwitchLayer() {
 // Collecting
 
 // The nearest to the place at which the holder looks.
-Bucket::Aim Bucket::FindBestPickup() const {
+Bucket::Aim Bucket::FindBestPickup(float range) const {
     const Camera* camera = Camera::PlayerView() ? Camera::PlayerView() : Camera::Main();
     if (!IsOwner() || !holder || IsFull() || !camera) return {};
     constexpr float thin = 0.01f;
     RaycastHit hit;
-    Vector3 place = ToolStrike::TryGetAimHit(*this, thin, collectRange, hit)
+    Vector3 place = ToolStrike::TryGetAimHit(*this, thin, range, hit)
                         ? hit.point
-                        : camera->transform.Position() + camera->transform.Forward() * collectRange;
+                        : camera->transform.Position() + camera->transform.Forward() * range;
 
     static const uint32_t pieces = Layers::Mask({"Debris"});
     Collider* found[512];
@@ -92,6 +92,14 @@ Bucket::Aim Bucket::FindBestPickup() const {
     return best;
 }
 
+// Its holder sees into it; for all others it hangs from an arm that hangs itself.
+ItemPose Bucket::ComputeHold(const HoldContext& context) {
+    constexpr Vector3 toHip{-0.03f, -0.5f, -0.46f};
+    ItemPose pose = Super::ComputeHold(context);
+    if (!IsOwner()) pose.position += context.bodyRotation * toHip;
+    return pose;
+}
+
 // It hangs at one's side, but lands where one looks: on a belt, say.
 Vector3 Bucket::ModifyDropVelocity(Vector3 velocity) const {
     constexpr float Flight = 0.35f, Lift = 0.8f; // seconds; m/s
@@ -107,9 +115,13 @@ Vector3 Bucket::ModifyDropVelocity(Vector3 velocity) const {
 void Bucket::OnUseStart() {
     if (_cooldownLeft > 0) return;
     if (IsFull()) return Tips::Explain("Tip_BucketFull");
-    Aim aim = FindBestPickup();
+    Aim aim = FindBestPickup(collectRange);
     if (!aim.pickup) {
-        if (aim.seesOthers) Tips::Explain("Tip_BucketOneMaterial");
+        constexpr float Steps = 3;
+        if (aim.seesOthers)
+            Tips::Explain("Tip_BucketOneMaterial");
+        else if (FindBestPickup(collectRange + Steps).pickup)
+            Tips::Explain("Info_OutOfReach");
         return;
     }
     _cooldownLeft = collectCooldown;

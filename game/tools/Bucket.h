@@ -43,8 +43,9 @@ public:
     std::string ExitFlapState() const override { return "Bucket_Exit"; }
 
     bool MovedWithoutHolding() const override { return true; }
+    ItemPose ComputeHold(const HoldContext& context) override;
     Vector3 ModifyDropVelocity(Vector3 velocity) const override;
-    bool HasActionTarget() const override { return FindBestPickup().pickup; }
+    bool HasActionTarget() const override { return FindBestPickup(collectRange).pickup; }
     HoverOutlineTarget* GetActionPreview() const override;
     void GetItemAttributes(std::vector<ItemAttribute>& attributes) const override;
     void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
@@ -67,7 +68,7 @@ private:
         ResourcePickup* pickup = nullptr;
         bool seesOthers = false; // of another resource than what is in it
     };
-    Aim FindBestPickup() const;
+    Aim FindBestPickup(float range) const;
 
     void CmdCollect(int pickupId) { ServerCollectPickup(pickupId); }
     void RpcAnimateCollect(int pickupId, int units, ResourceType type);

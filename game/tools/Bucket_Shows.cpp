@@ -45,7 +45,7 @@ void Bucket::PlayCollectEffect(ResourceType type) {
 }
 
 HoverOutlineTarget* Bucket::GetActionPreview() const {
-    ResourcePickup* pickup = FindBestPickup().pickup;
+    ResourcePickup* pickup = FindBestPickup(collectRange).pickup;
     return pickup ? pickup->gameObject.GetInParents<HoverOutlineTarget>() : nullptr;
 }
 

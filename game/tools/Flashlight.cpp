@@ -77,7 +77,7 @@ void Flashlight::Update() {
 void Flashlight::ServerWatch() {
     if (_awaitingPickup && !isOn && switchOnWhenOpened && switchOnWhenOpened->IsCleared()) isOn = true;
 
-    bool dies = dropTimeoutSeconds > 0 && isOn && !holder && !PlacedAndWaiting();
+    bool dies = dropTimeoutSeconds > 0 && isOn && !holder && !_awaitingPickup;
     if (!dies) {
         dropOffAtTime = 0;
     } else if (dropOffAtTime == 0) {
@@ -106,5 +106,6 @@ void Flashlight::ApplyItemSaveData(const SaveData& data) {
     Super::ApplyItemSaveData(data);
     _stateLoaded = true;
     if (auto saved = data.find("flashlightOn"); saved != data.end()) isOn = saved->second == "1";
-    if (auto saved = data.find("awaitingPickup"); saved != data.end()) _awaitingPickup = saved->second == "1";
+    auto waits = data.find("awaitingPickup");
+    _awaitingPickup = waits != data.end() ? waits->second == "1" : IsPlaced();
 }

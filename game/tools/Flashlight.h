@@ -1,5 +1,5 @@
-// A light to carry. Left on the floor it dies after a while. One that is placed in the scene waits, sputtering, until
-// somebody takes it; some of these light up when the boards before them are gone.
+// A light to carry. Left on the floor it dies after a while, but not before somebody has first taken it. One that is
+// placed in the scene waits sputtering; some of these light up when the boards before them are gone.
 #pragma once
 
 #include "game/player/items/HeldItem.h"
@@ -14,6 +14,8 @@ public:
     void GetActionPrompts(std::vector<std::string>& prompts) const override;
     SaveData GetItemSaveData() const override;
     void ApplyItemSaveData(const SaveData& data) override;
+
+    void ServerSwitchOn() { isOn = true; }
 
     void OnPickUp() override;
     void OnPocket() override;

@@ -81,3 +81,24 @@ TEST_CASE("every blow lands, however slow the machine") {
         CHECK_MESSAGE(landed == Blows, frame << " s a frame: " << landed << " of " << Blows);
     }
 }
+
+TEST_CASE("who clicks quickly strikes as often as who holds the button") {
+    AtTheEgg<Shovel> at("Shovel");
+    at.crew.frameSeconds = 0.11;
+    auto strikes = [&] { return at.worker.Do([&] { return at.Tool(at.worker).IsSwinging(); }); };
+    auto blows = [&](auto&& press) {
+        int blows = 0;
+        for (int frame = 0; frame < 40; ++frame) {
+            bool before = strikes();
+            if (frame % 2 == 0) press();
+            at.crew.Frame();
+            blows += !before && strikes();
+        }
+        at.worker.HoldButton("leftButton", false);
+        at.crew.Run(1.5);
+        return blows;
+    };
+    int held = blows([&] { at.worker.HoldButton(); });
+    CHECK(held >= 4);
+    CHECK(blows([&] { at.worker.Click(); }) >= held);
+}

@@ -68,8 +68,17 @@ static float DrawBlend(float lookBias) {
     return Peer::Current().GetRandom().Float(Clamp01(centre - 0.35f), Clamp01(centre + 0.35f));
 }
 
+// Who clicks shortly before the tool is ready again means the next blow.
+void SwingItem::Press(bool alt) {
+    constexpr float Early = 0.4f;
+    _pressLeft = Early;
+    _pressedAlt = alt;
+    Begin(alt);
+}
+
 void SwingItem::Begin(bool alt) {
     if (!IsOwner() || IsSwinging() || _cooldownLeft > 0 || (alt && !hasAltSwing)) return;
+    _pressLeft = 0;
     _swinging = true;
     _alt = alt;
     StartSwing(alt, DrawBlend(_lookBias));
@@ -119,6 +128,7 @@ void SwingItem::OnSwingStateChanged(bool, bool now) {
 }
 
 void SwingItem::OnPocket() {
+    _pressLeft = 0;
     if (!IsOwner() || !_swinging) return;
     float rest = Max(0, swingDuration - _time);
     EndOwnSwing();
@@ -127,6 +137,7 @@ void SwingItem::OnPocket() {
 
 void SwingItem::OnDrop() {
     _swinging = _alt = false;
+    _pressLeft = 0;
     if (IsServer()) CmdEndSwing();
 }
 
@@ -135,6 +146,8 @@ void SwingItem::Update() {
     _cooldownLeft = Max(0, _cooldownLeft - time);
     _recoilTime += time;
     _impactLeft > time ? void(_impactLeft -= time) : EndImpact();
+    if (_pressLeft > 0) Begin(_pressedAlt);
+    _pressLeft = Max(0, _pressLeft - time);
     if (!IsSwinging()) return;
     _time += _impactLeft > 0 ? time * _impactTimeScale : time;
     if (!IsOwner()) return;

@@ -38,9 +38,9 @@ public:
 
     void OnPocket() override;
     void OnDrop() override;
-    void OnUseStart() override { Begin(false); }
+    void OnUseStart() override { Press(false); }
     void OnUseHeld() override { Begin(false); }
-    void OnSecondaryUseStart() override { Begin(true); }
+    void OnSecondaryUseStart() override { Press(true); }
     void OnSecondaryUseHeld() override { Begin(true); }
     ItemPose ComputeHold(const HoldContext& context) override;
     Effort BodyEffort() const override;
@@ -66,6 +66,7 @@ protected:
     bool HasAltSwing() const { return hasAltSwing; }
 
 private:
+    void Press(bool alt);
     void Begin(bool alt);
     void StartSwing(bool alt, float blend);
     void EndOwnSwing();
@@ -109,6 +110,8 @@ private:
     ItemPose _start, _end;                // of the present swing
     bool _swinging = false, _alt = false; // on the owner
     float _time = 0, _cooldownLeft = 0, _lookBias = 0;
+    float _pressLeft = 0; // for which the last press still counts
+    bool _pressedAlt = false;
     static constexpr float Never = 1e9f;
     float _blowAt = Never; // in this swing
     float _impactLeft = 0, _impactTimeScale = 1;

@@ -4,8 +4,10 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
+#include "game/daycycle/DailyTaskManager.h"
 #include "game/deposits/DepositField.h"
 #include "game/deposits/FreedDeposit.h"
+#include "game/deposits/YolkSpecimen.h"
 #include "game/notices/Tips.h"
 #include "game/pickups/PhysicsPickup.h"
 #include "game/pickups/ResourcePickup.h"
@@ -57,10 +59,21 @@ static FreedDeposit* DepositAt(const RaycastHit& hit) {
     return hit.collider->gameObject.GetInParents<FreedDeposit>();
 }
 
+// Whoever stands on the yolk can't aim at it: a strike so near to its middle counts.
+static constexpr float BesideYolk = 0.8f;
+
+// The one that the order asks for.
+static FreedDeposit* YolkNear(const RaycastHit& hit, float distance) {
+    if (!DailyTaskManager::AsksFor(WorkOrderVerb::FindYolk)) return nullptr;
+    auto* yolk = GameObject::Find<YolkSpecimen>();
+    return yolk && Distance(yolk->transform.Position(), hit.point) < distance ? yolk : nullptr;
+}
+
 FreedDeposit* ReactToContact(const RaycastHit& hit, SwingToolKind kind) {
     if (auto* creature = hit.collider->gameObject.GetInParents<IStrikeable>())
         creature->OnToolStrike(hit.point, kind);
     FreedDeposit* deposit = DepositAt(hit);
+    if (!deposit) deposit = YolkNear(hit, BesideYolk);
     if (!deposit) return nullptr;
     deposit->RequestWobble(-hit.normal, hit.point, kind);
     if (std::string tip = deposit->StrikeTip(); !tip.empty()) Tips::Show(tip);
@@ -89,7 +102,11 @@ static EggShellChunk* ShellAt(const RaycastHit& hit) {
 static SwingOutcome Dig(const RaycastHit& hit, Types breakable, bool isBlade, float strength, float radius) {
     TerrainType* refused = nullptr;
     auto result = TerrainDigging::TryDig(hit, breakable, isBlade, strength, radius, refused);
-    if (result == TerrainDigging::Result::Refused) TerrainDigging::ShowRefusedTip(refused, !isBlade);
+    if (result == TerrainDigging::Result::Refused && !YolkNear(hit, BesideYolk)) {
+        constexpr float InSight = 2, Again = 20; // then no other tool is needed
+        YolkNear(hit, InSight) ? Tips::ShowRepeating("Tip_StrikeYolk", Again)
+                               : TerrainDigging::ShowRefusedTip(refused, !isBlade);
+    }
     return result == TerrainDigging::Result::Dug ? SwingOutcome::Effective : SwingOutcome::Ineffective;
 }
 

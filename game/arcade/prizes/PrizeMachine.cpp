@@ -17,6 +17,8 @@
 #include "game/words/LocalizationManager.h"
 #include "game/words/Money.h"
 
+#include <algorithm>
+
 COMPONENT_CLASS(PrizeMachine) {
     FIELDS(badgeReader, lever, betButtons, betButtonRenderers, betAmounts, selectedEmission,
            unselectedEmission, displayText, displayDuration, insertCardKey, loseSound, smallWinSound,
@@ -107,7 +109,8 @@ void PrizeMachine::OnClientStart() {
     if (_spinning && displayText) displayText->text = LocalizationManager::Get(GetWords().spinning);
     OnSpinningChanged();
     if (badgeReader) badgeReader->OnDisplayStateChanged.Add(this, [this](bool) { RefreshIdleDisplay(); });
-    LocalizationManager::LanguageChanged().Add(this, [this] { RefreshIdleDisplay(); });
+    ShowPrices();
+    LocalizationManager::LanguageChanged().Add(this, [this] { RefreshIdleDisplay(), ShowPrices(); });
 }
 
 void PrizeMachine::OnDestroy() {
@@ -122,6 +125,12 @@ void PrizeMachine::RefreshIdleDisplay() {
     if (!displayText || _spinning || _display.IsRunning()) return;
     bool hasBadge = badgeReader && badgeReader->HasBadge();
     displayText->text = hasBadge ? "" : LocalizationManager::Get(insertCardKey);
+}
+
+void PrizeMachine::ShowPrices() {
+    for (size_t i = 0; i < std::min(betButtons.size(), betAmounts.size()); ++i)
+        if (auto* price = betButtons[i] ? betButtons[i]->gameObject.GetInChildren<UiText>() : nullptr)
+            price->text = Money::Rounded(betAmounts[i]);
 }
 
 void PrizeMachine::ShowSpin(int payout, Outcome outcome) {

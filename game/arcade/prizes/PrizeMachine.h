@@ -65,6 +65,7 @@ private:
     Routine DisplayMessage(std::string key);
     void RpcShowMessage(std::string key);
     void RefreshIdleDisplay();
+    void ShowPrices(); // on the bet buttons
 
     // Set in content
     Ref<BadgeReader> badgeReader;

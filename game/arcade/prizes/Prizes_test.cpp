@@ -77,6 +77,16 @@ TEST_CASE("the slot machine takes the badge's money, and pays what its reels sho
     table.crew.Run(3.2);
     CHECK(table.Shown() == "");
 
+    std::string prices = table.guest.Do([&] {
+        std::string texts;
+        for (const char* button : {"Bet1", "Bet2", "Bet3"})
+            texts +=
+                *table.seen.transform.FindChild(button)->gameObject.template GetInChildren<UiText>()->text +
+                " ";
+        return texts;
+    });
+    CHECK(prices == "$1 $5 $10 ");
+
     table.SetBalance(10000);
     table.Use("Bet2");
     int balance = 10000;

@@ -92,10 +92,10 @@ TEST_CASE("moments have music of their own, and what was interrupted goes on") {
     CHECK(hall.Playing().starts_with("Unlocked10 "));
     MusicDirector::PlayMoment(MusicMoment::CookedEnding);
     hall.Run(300);
-    CHECK(hall.Playing() == "Farewell10 ");
+    CHECK(hall.Playing() == "Supper10 ");
     MusicDirector::PlayMoment(MusicMoment::GatewayOpened);
     hall.Run(10);
-    CHECK(hall.Playing() == "Farewell10 "); // nothing comes after the end
+    CHECK(hall.Playing() == "Supper10 "); // nothing comes after the end
 }
 
 TEST_CASE("a radio nearby silences the score, a tense score silences the radio") {

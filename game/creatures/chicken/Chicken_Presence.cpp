@@ -47,7 +47,9 @@ void Chicken::LeadHunters() {
     WaypointTarget* gateway = WaypointTarget::Find("gateway");
     if (!player || !gateway) return;
     if (transform.Position().z > gateway->transform.Position().z - gateway->arriveRadius) return;
-    if (_isRunning) Tips::ShowRepeating("Tip_CatchSpecimen", Again, MostTips);
+    bool hasRoom = player->GetItemHolder()->CanTakeAnotherItem(); // few have, with what opened the egg
+    if (_isRunning)
+        Tips::ShowRepeating(hasRoom ? "Tip_CatchSpecimen" : "Tip_CatchNeedsHand", Again, MostTips);
     if (!holder || holder != player->GetItemHolder()) return;
     Tips::ShowRepeating("Tip_CarrySpecimen", Again, MostTips);
     if (!HudWaypoints::IsShowing(gateway->id)) HudWaypoints::Show(*gateway);

@@ -215,6 +215,10 @@ TEST_CASE("thrown into the oven, the chicken is cooked, packed and sent off") {
     hunt.crew.RunUntil(
         [&] { return hunt.guest.Do([] { return GameObject::Find<ChickenBox>()->IsReady(); }); }, 20);
 
+    float hatch = hunt.guest.Do(
+        [] { return GameObject::Find<CoopOven>()->transform.FindChild("Hatch")->LocalPosition().y; });
+    CHECK(hatch < 1); // nobody looks through the oven
+
     auto* cooked = hunt.host.Do([] { return GameObject::Find<CookedChicken>(); });
     REQUIRE(cooked);
     // Who doesn't hold it packs nothing.

@@ -56,8 +56,7 @@ void CoopOven::Awake() {
     }
     Random& random = Peer::Current().GetRandom();
     _flickerSeed = random.Float(0, 1000), _shakeSeed = random.Float(0, 1000);
-    for (const Ref<GameObject>& each : _shakeObjects)
-        _shakeRest.push_back(each ? each->transform.LocalPosition() : Vector3());
+    _shaken.resize(_shakeObjects.size());
     for (const Ref<ParticleSystem>& steam : _steamSystems) {
         _steamRates.push_back(steam ? steam->rate : 0);
         if (steam) steam->rate = 0;
@@ -274,13 +273,15 @@ void CoopOven::Update() {
     Shake();
 }
 
-void CoopOven::Shake() const {
+// Beside where each is by now: the hatch has come down.
+void CoopOven::Shake() {
     float time = float(Time::Now()) * _shakeSpeed;
     for (size_t i = 0; i < _shakeObjects.size(); ++i) {
         if (!_shakeObjects[i]) continue;
         float seed = 17.31f * float(i) + _shakeSeed;
         auto off = [&](float more) { return GradientNoise(time, seed + more) - 0.5f; };
-        _shakeObjects[i]->transform.SetLocalPosition(
-            _shakeRest[i] + Vector3(off(0), off(53.7f), off(101.3f)) * (2 * _power.now * _shakeAmount));
+        Vector3 now = Vector3(off(0), off(53.7f), off(101.3f)) * (2 * _power.now * _shakeAmount);
+        Transform& part = _shakeObjects[i]->transform;
+        part.SetLocalPosition(part.LocalPosition() - std::exchange(_shaken[i], now) + now);
     }
 }

@@ -58,7 +58,7 @@ private:
     void ServerReleasePieces();
     void ServerRemovePieces();
     void MoveArm(float from, float to, float seconds);
-    void Shake() const;
+    void Shake();
 
     // Set in the scene.
     Presentation _presentation = Presentation::Box;
@@ -97,7 +97,7 @@ private:
     Level _power, _fire, _steam;
     Quaternion _dialCold;
     float _flickerSeed = 0, _shakeSeed = 0;
-    std::vector<Vector3> _shakeRest;
+    std::vector<Vector3> _shaken; // how far, at the moment
     std::vector<float> _steamRates;
 };
 ENUM(CoopOven::Presentation);

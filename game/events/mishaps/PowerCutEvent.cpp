@@ -90,7 +90,10 @@ int PowerCutEvent::ServerDispenseLanterns() {
     GameObject* lantern = Lantern();
     if (!dispenseLights || !dispenser || !lantern) return 0;
     int missing = std::min(GameManager::PlayerCount(), maxLanterns) - CountUsableLanterns(*lantern);
-    for (int i = 0; i < missing; ++i) dispenser->ServerDispense(lantern, {}, true);
+    auto light = [](GameObject& fallen) {
+        fallen.Get<Flashlight>()->ServerSwitchOn();
+    }; // to be found in the dark
+    for (int i = 0; i < missing; ++i) dispenser->ServerDispense(lantern, light, true);
     return std::max(0, missing);
 }
 

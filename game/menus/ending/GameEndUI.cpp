@@ -7,9 +7,10 @@
 #include "engine/objects/Time.h"
 #include "engine/ui/canvas/Canvas.h"
 #include "engine/ui/canvas/UiImage.h"
+#include "game/broadcast/PADirector.h"
 #include "game/cameras/timelapse/TimelapseCreditsPlayer.h"
 #include "game/daycycle/SpeedrunTimer.h"
-#include "game/menus/GameMenu.h"
+#include "game/hud/HudCurtain.h"
 #include "game/menus/ending/EndCredits.h"
 #include "game/menus/ending/EndStatRows.h"
 #include "game/player/GameManager.h"
@@ -34,6 +35,11 @@ void GameEndUI::Awake() {
     if (content) content->SetActive(false);
     for (const Ref<CanvasGroup>& each : {group, roll, menu, timelapsePanel})
         if (each) each->alpha = 0, each->interactable = each->blocksRaycasts = false;
+}
+
+bool GameEndUI::HoldsCursor() {
+    const GameEndUI* screen = GameObject::Find<GameEndUI>();
+    return screen && screen->menu && screen->menu->interactable;
 }
 
 void GameEndUI::OnEnable() {
@@ -147,6 +153,8 @@ void GameEndUI::Play(GameEnding ending) {
 Routine GameEndUI::Sequence(GameEnding ending) {
     bool isCooked = ending == GameEnding::Cooked;
     co_await Seconds{isCooked ? cookedStartDelay : escapedStartDelay};
+    co_await LastWords();
+    HudCurtain::Draw(HudCurtain::Credits, true);
 
     BuildStatRows();
     if (credits) credits->Build();
@@ -167,6 +175,14 @@ Routine GameEndUI::Sequence(GameEnding ending) {
         menu->interactable = menu->blocksRaycasts = true;
         co_await Fade(*menu);
     }
+}
+
+// The announcer's lie where the roll begins. Whoever still talks after so long is a host who likes to.
+Routine GameEndUI::LastWords() {
+    constexpr double Longest = 12;
+    double latest = Time::Now() + Longest;
+    auto isSaying = [] { return PADirector::Instance() && PADirector::Instance()->IsOnBanner(); };
+    co_await Until{[&] { return !isSaying() || Time::Now() >= latest; }};
 }
 
 Routine GameEndUI::Fade(CanvasGroup& element) {
@@ -225,7 +241,6 @@ void GameEndUI::Tint(Color color) const {
 }
 
 void GameEndUI::Update() {
-    if (endingLabel) endingLabel->gameObject.SetActive(!GameMenu::IsOpen()); // its title has that place
     if (_playing && speedrunText) speedrunText->text = SpeedrunLine();
 }
 

@@ -28,6 +28,8 @@ public:
     float cookedStartDelay = 8, escapedStartDelay = 3; // what happens in the world is seen first
     float fadeDuration = 1, holdBeforeRoll = 1, delayBeforeMenu = 1;
 
+    static bool HoldsCursor(); // a menu that closes leaves it free
+
     EndStatistics ServerCollectStats() const override;
     EndStatistics DebugFakeStats(std::vector<std::string> names) const override;
     void ReceiveStats(EndStatistics received) override;
@@ -43,6 +45,7 @@ protected:
 private:
     void CheckScene() const;
     Routine Sequence(GameEnding ending);
+    Routine LastWords();
     Routine Fade(CanvasGroup& element);
     Routine Roll();
     bool HaveCreditsPassed() const; // the place where the egg is shown

@@ -13,7 +13,8 @@ uniform float _EyesBack = 0; // metres that something keeps the eyes back: they 
 
 void Describe(inout Surface s) {
     float distance = length(cameraPosition.xyz - s.position);
-    float limb = max(smoothstep(0.14, 0.22, abs(s.local.x)), 1 - smoothstep(0.65, 0.8, s.local.y));
+    float arm = smoothstep(0.14, 0.22, abs(s.local.x)) * smoothstep(1.18, 1.27, s.local.y);
+    float limb = max(arm, 1 - smoothstep(0.65, 0.8, s.local.y));
     distance *= 1 + 5 * limb; // arms stay, and the legs of who tumbles
     if (s.local.y > 1.33 && abs(s.local.x) < 0.13)
         distance *= 0.6; // nobody looks down his own collar

@@ -22,6 +22,14 @@ void PlayerHandIK::Touch(HoldHand hand, Vector3 place, Quaternion rotation, floa
     Get(hand).wantedGrip = 0.15f;
 }
 
+void PlayerHandIK::Press(HoldHand hand, Vector3 place, Quaternion rotation, float rotationScale) {
+    if (const Transform* arm = _animator->Bone(Get(hand).chain[1])) {
+        Vector3 fingers = rotation.Forward() + (place - arm->Position()).Normalized();
+        rotation = Quaternion::LookRotation(fingers, rotation.Up());
+    }
+    Touch(hand, place, rotation, rotationScale);
+}
+
 void PlayerHandIK::SetHand(Hand& hand, Vector3 position, Quaternion rotation, float rotationScale) {
     hand.position = position;
     hand.rotation = rotation;

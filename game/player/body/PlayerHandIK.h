@@ -20,6 +20,8 @@ public:
     void Hold(HoldHand hand, Vector3 handle, Quaternion rotation, float radius = HandleRadius,
               float rotationScale = 1);
     void Touch(HoldHand hand, Vector3 place, Quaternion rotation, float rotationScale = 1); // with fingertips
+    // The same from wherever one stands: the fingers point as much along the arm as straight at it.
+    void Press(HoldHand hand, Vector3 place, Quaternion rotation, float rotationScale = 1);
     // From the wrist to the middle of what the fingers close around.
     static Vector3 ToHandle(float radius) { return {0, -0.015f - radius, Max(0.076f - radius, 0.045f)}; }
 

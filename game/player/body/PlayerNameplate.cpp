@@ -65,6 +65,11 @@ void PlayerNameplate::LateUpdate() {
     const Camera* viewer = Camera::PlayerView();
     if (!_player || !viewer) return;
     transform.SetPose(followTarget->transform.Position() + worldOffset, viewer->transform.Rotation());
+    // On the screen it is never larger than from here, nor smaller than from there.
+    constexpr float Here = 2.5f, There = 5;
+    float distance = Distance(viewer->transform.Position(), transform.Position());
+    float scale = distance / Clamp(distance, Here, There);
+    transform.SetLocalScale({scale, scale, scale});
     _alpha = MoveTowards(_alpha, TargetAlpha(*viewer), fadeSpeed * Time::Delta());
     Show(_alpha);
 }

@@ -136,6 +136,28 @@ TEST_CASE("a player takes a thing from the floor, pockets it, throws it, and the
     CHECK(Distance(here, there) < 0.05f);
 }
 
+TEST_CASE("a player takes what he looks at, and not what lies before it or beside it") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.RunUntil([&] { return host.HasWorld(); }, 60);
+    uint32_t torch = SpawnItems(host, 1, "Prefabs/Tools/Blowtorch")[0];
+    host.Do([&] {
+        const GameObject& saw = *Assets::LoadTemplate("Prefabs/Tools/Chainsaw");
+        for (float z : {-0.17f, 0.17f})
+            NetworkServer::Spawn(
+                Instantiate(saw, Place + Vector3{-0.45f, 0.12f, z}, Quaternion::Euler(0, 90, 0)));
+    });
+    crew.Run(1.5);
+    HeldItem& item = *host.Do([&] { return NetworkClient::Find(torch)->gameObject.Get<HeldItem>(); });
+    for (Vector3 from : {Vector3{-0.1f, 0, -1.5f}, Vector3{0.3f, 0, 1.5f}}) {
+        host.Stand(Place + from, item.transform.Position() + Vector3{0, 0.05f, 0});
+        crew.Run(0.6);
+        TakePicture(crew, host, "torch-between-saws");
+        CHECK(host.Do([&] { return host.Body()->GetItemHolder()->FindInteractTarget().item.Get(); }) ==
+              &item);
+    }
+}
+
 TEST_CASE("who is second to a tool doesn't see it hang from the winner's hips") {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.1});

@@ -29,8 +29,7 @@ void PlayerItemHolder::UpdateHolder(Quaternion cameraRotation, Vector3 cameraPos
     Target seen = input.interact ? FindInteractTarget() : Target{};
     _aimRotation = cameraRotation;
     _aimOrigin = cameraPosition;
-    _use = input.use;
-    _secondaryUse = input.secondaryUse;
+    TakeUses(input);
 
     UpdateHotbarInput(input);
     _scroll = input.scroll;
@@ -38,7 +37,7 @@ void PlayerItemHolder::UpdateHolder(Quaternion cameraRotation, Vector3 cameraPos
     if (input.interact) {
         if (seen.kind == InteractTarget::None || seen.kind == InteractTarget::Drop) {
             PickupDiag::CheckRefusedBucket(*this, seen.hit.collider);
-            ExplainRefusal(seen.hit.collider);
+            ExplainRefusal(seen);
         }
         Perform(seen);
     }
@@ -57,12 +56,20 @@ void PlayerItemHolder::UpdateHolderRemote(Quaternion cameraRotation) {
 void PlayerItemHolder::UpdateSeated(Quaternion cameraRotation, Vector3 cameraPosition, const Input& input) {
     _aimRotation = cameraRotation;
     _aimOrigin = cameraPosition;
-    _use = input.use;
-    _secondaryUse = input.secondaryUse;
+    TakeUses(input);
     CancelCharge();
     DispatchItemUse();
     DriveHeldItem();
     UpdateInteractionHand();
+}
+
+// On slow machines a button is let go and pressed anew from one frame to the next.
+void PlayerItemHolder::TakeUses(const Input& input) {
+    if (input.usePressed && std::exchange(_wasUsing, false) && _currentItem) _currentItem->OnUseStop();
+    if (input.secondaryUsePressed && std::exchange(_wasSecondaryUsing, false) && _currentItem)
+        _currentItem->OnSecondaryUseStop();
+    _use = input.use;
+    _secondaryUse = input.secondaryUse;
 }
 
 void PlayerItemHolder::DispatchItemUse() {
@@ -180,6 +187,12 @@ void PlayerItemHolder::Drop(Vector3 velocity) {
     if (!item) return;
     DropLocal(velocity);
     if (networkSync && item) networkSync->RequestDrop(*item, velocity);
+}
+
+void PlayerItemHolder::PutDown(Vector3 place) {
+    if (!_currentItem || !_currentItem->CanPlayerDrop()) return;
+    _currentItem->transform.SetPose(place, Quaternion::Euler(0, _aimRotation.EulerAngles().y, 0));
+    Drop();
 }
 
 void PlayerItemHolder::DropLocal(Vector3 velocity) {

@@ -42,7 +42,8 @@ public:
     // What the player presses in a frame.
     struct Input {
         bool use = false, secondaryUse = false; // held
-        bool interact = false;                  // pressed
+        bool usePressed = false, secondaryUsePressed = false;
+        bool interact = false; // pressed
         bool drop = false, dropHeld = false, dropReleased = false;
         float scroll = 0;
         int slot = -1; // whose key was pressed
@@ -76,6 +77,7 @@ public:
         Ref<HeldItem> item;
         Ref<::Interactable> interactable;
         Ref<InteractionStation> station;
+        Ref<HeldItem> refused; // it would be taken if a hand or a pocket were free
     };
     static constexpr float AimHelp = 0.25f; // things that lie so near to the line of sight can be taken
     Target FindInteractTarget();
@@ -84,6 +86,7 @@ public:
     // Hands
     void PickUp(HeldItem& item);
     void Drop(Vector3 velocity = {}); // and asks the server
+    void PutDown(Vector3 place);      // in reach
     void DropLocal(Vector3 velocity);
     void ForceDropLocal(); // what the server took away
     void ReleaseItemLocal(HeldItem& item, Vector3 velocity = {});
@@ -125,12 +128,14 @@ private:
 
     // Aim
     HeldItem* FreeItemAt(const RaycastHit& hit) const;
+    void LookPastBoxes(Vector3 direction, RaycastHit& hit) const;
     Target FindAimedTarget();
     std::optional<Target> TargetItem(const RaycastHit& hit);
     std::optional<Target> FindItemPastStations(Vector3 direction);
     std::optional<Target> FindItemBesideAim(Vector3 direction);
     void Perform(const Target& target);
-    void ExplainRefusal(const Collider* aimedAt) const;
+    void ExplainRefusal(const Target& seen) const;
+    void LeadToSatchel() const;
     bool PrepareForPickUp();
 
     // Pose
@@ -139,6 +144,7 @@ private:
     HoldContext BuildHoldContext(const HeldItem& item);
     float CrouchBlend();
     Vector3 ClampToArmReach(const HeldItem& item, ItemPose pose) const;
+    Vector3 KeepFromEyes(const HeldItem& item, ItemPose pose) const;
     void SetHandIK(const HeldItem& item, ItemPose pose);
     void UpdateInteractionHand();
 
@@ -148,6 +154,7 @@ private:
     void SelectSlotLocal(int slot);
     void SwapStationSlot();
     void LetGoIfStray(HeldItem* item);
+    void TakeUses(const Input& input);
     void ReleasePocketLocal(int slot);
     void KeepPocketItemsWithBody();
 
@@ -189,7 +196,7 @@ private:
     struct Reach { // of a hand, to a button or a lever
         HoldHand hand = HoldHand::Right;
         bool closes = false;
-        ItemPose target;
+        Ref<GameObject> target; // which may move meanwhile
         float rotationWeight = 1, secondsLeft = 0;
     } _reach;
 };

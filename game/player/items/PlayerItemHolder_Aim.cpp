@@ -1,14 +1,19 @@
 // What a player aims at, and what interacting does with it.
+#include "engine/geometry/MeshRay.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
 #include "engine/physics/Collider.h"
+#include "engine/render/MeshRenderer.h"
+#include "game/notices/HudWaypoints.h"
 #include "game/notices/Tips.h"
 #include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
 #include "game/player/items/HeldItem.h"
+#include "game/player/items/HotbarSlots.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerItemHolder.h"
+#include "game/player/items/SatchelItem.h"
 
 // All but bodies, what they carry, what carries them, and loose pieces: tools sink into heaps of these.
 static uint32_t Reachable() {
@@ -26,6 +31,31 @@ HeldItem* PlayerItemHolder::FreeItemAt(const RaycastHit& hit) const {
     return item && !item->holder && !item->IsBroken() && !item->PickupLocked ? item : nullptr;
 }
 
+static bool IsLookedAt(const HeldItem& item, Vector3 origin, Vector3 direction) {
+    for (const MeshRenderer* part : item.gameObject.GetAllInChildren<MeshRenderer>()) {
+        MeshHit hit;
+        if (part->mesh && RayHits(*part->mesh, part->transform.ToLocalPoint(origin),
+                                  part->transform.ToLocalVector(direction), hit))
+            return true;
+    }
+    return false;
+}
+
+// A box stands for each thing, and around a pickaxe it is mostly air: one looks past it, at what lies behind.
+void PlayerItemHolder::LookPastBoxes(Vector3 direction, RaycastHit& hit) const {
+    RaycastHit hits[16];
+    size_t count = Physics::RaycastAll(_aimOrigin, direction, hits, interactRange, Reachable());
+    Physics::SortByDistance(std::span(hits, count));
+    for (const RaycastHit& each : std::span(hits, count)) {
+        const HeldItem* item = FreeItemAt(each);
+        if (!item) return;
+        if (IsLookedAt(*item, _aimOrigin, direction)) {
+            hit = each;
+            return;
+        }
+    }
+}
+
 // Some are used where they lie.
 std::optional<PlayerItemHolder::Target> PlayerItemHolder::TargetItem(const RaycastHit& hit) {
     HeldItem* item = FreeItemAt(hit);
@@ -37,21 +67,34 @@ std::optional<PlayerItemHolder::Target> PlayerItemHolder::TargetItem(const Rayca
     return {};
 }
 
-// A hand needs no marksman: of what lies open before it, it takes what is nearest to where its player looks.
+static Vector3 NearestToRay(const Collider& thing, Vector3 point, Vector3 origin, Vector3 direction) {
+    constexpr int Steps = 4; // from the thing to the ray and back
+    for (int i = 0; i < Steps; ++i)
+        point = thing.ClosestPoint(origin + direction * Dot(point - origin, direction));
+    return point;
+}
+
+// A hand needs no marksman: of what lies open before it, it takes what is nearest to where its player looks. What it
+// has no room for comes last.
 std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemBesideAim(Vector3 direction) {
     static const uint32_t items = Layers::Mask({"Items"});
     RaycastHit hits[32];
     size_t count = Physics::SphereCastAll(_aimOrigin, AimHelp, direction, hits, interactRange, items);
     std::optional<Target> best;
     float nearest = Physics::Anywhere;
+    constexpr float Last = 180; // degrees
     for (const RaycastHit& hit : std::span(hits, count)) {
+        HeldItem* item = FreeItemAt(hit);
+        if (!item) continue;
+        Target target = TargetItem(hit).value_or(Target{.refused = item});
         Vector3 way = hit.point - _aimOrigin;
-        float off = Angle(way, direction);
+        Vector3 nearestPoint = NearestToRay(*hit.collider, hit.point, _aimOrigin, direction);
+        float off = Angle(nearestPoint - _aimOrigin, direction) + (target.refused ? Last : 0);
+        if (off >= nearest) continue;
         RaycastHit first;
         bool isHidden = Physics::Raycast(_aimOrigin, way.Normalized(), first, way.Length(), Reachable()) &&
-                        first.collider->gameObject.GetInParents<HeldItem>() != FreeItemAt(hit);
-        if (off >= nearest || isHidden) continue;
-        if (auto target = TargetItem(hit)) best = target, nearest = off;
+                        first.collider->gameObject.GetInParents<HeldItem>() != item;
+        if (!isHidden) best = target, nearest = off;
     }
     return best;
 }
@@ -74,13 +117,18 @@ PlayerItemHolder::Target PlayerItemHolder::FindInteractTarget() {
     Target target = FindAimedTarget();
     bool isFound = target.kind != InteractTarget::None && target.kind != InteractTarget::Drop;
     if (isFound || (_player && _player->CurrentStation())) return target;
-    return FindItemBesideAim(_aimRotation.Forward()).value_or(target);
+    if (auto beside = FindItemBesideAim(_aimRotation.Forward())) {
+        if (!beside->refused) return *beside;
+        target.refused = beside->refused;
+    }
+    return target;
 }
 
 PlayerItemHolder::Target PlayerItemHolder::FindAimedTarget() {
     Target target{.kind = _currentItem ? InteractTarget::Drop : InteractTarget::None};
     Vector3 direction = _aimRotation.Forward();
     if (!Physics::Raycast(_aimOrigin, direction, target.hit, interactRange, Reachable())) return target;
+    if (FreeItemAt(target.hit)) LookPastBoxes(direction, target.hit);
     GameObject& object = target.hit.collider->gameObject;
     if (_currentItem && object.GetInParents<HeldItem>() == _currentItem.Get()) return target;
 
@@ -106,9 +154,28 @@ PlayerItemHolder::Target PlayerItemHolder::FindAimedTarget() {
     return target;
 }
 
-void PlayerItemHolder::ExplainRefusal(const Collider* aimedAt) const {
+// It has room for one thing more.
+void PlayerItemHolder::LeadToSatchel() const {
+    constexpr float AtHand = 1.8f, Seconds = 20;
+    std::vector<SatchelItem*> satchels = GameObject::FindAll<SatchelItem>();
+    std::erase_if(satchels, [](const SatchelItem* each) { return each->holder || each->PickupLocked; });
+    bool helps = UnlockedSlots() < HotbarSlots::Most && (!_currentItem || _currentItem->CanPocket());
+    if (satchels.empty() || !helps) return;
+    SatchelItem* nearest = *std::ranges::min_element(satchels, {}, [&](const SatchelItem* each) {
+        return Distance(each->transform.Position(), _aimOrigin);
+    });
+    HudWaypoints::Show("satchel", nearest->transform, AtHand, {}, false, Seconds, nearest->itemNameKey);
+}
+
+void PlayerItemHolder::ExplainRefusal(const Target& seen) const {
+    const Collider* aimedAt = seen.hit.collider;
     const auto* thing = aimedAt ? aimedAt->gameObject.Get<::Interactable>() : nullptr;
-    if (std::string why = thing ? thing->WhyNot(*this) : ""; !why.empty()) Tips::Explain(why);
+    std::string why = thing ? thing->WhyNot(*this) : "";
+    if (why.empty() && seen.refused) {
+        why = "Info_HandsFull";
+        LeadToSatchel();
+    }
+    if (!why.empty()) Tips::Explain(why);
 }
 
 void PlayerItemHolder::Perform(const Target& target) {

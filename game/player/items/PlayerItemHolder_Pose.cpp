@@ -2,6 +2,7 @@
 #include "engine/animation/Animator.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
+#include "game/player/Player.h"
 #include "game/player/body/PlayerEffort.h"
 #include "game/player/body/PlayerHandIK.h"
 #include "game/player/items/HeldItem.h"
@@ -65,6 +66,7 @@ void PlayerItemHolder::DriveHeldItem() {
     _sightFrame = Time::FrameNumber();
     pose.position = item.ApplyWallAvoidance(_sightOrigin, pose);
     pose.position = ClampToArmReach(item, pose);
+    if (_player && _player->IsOwner()) pose.position = KeepFromEyes(item, pose);
     item.transform.SetPose(pose.position, pose.rotation);
     SetHandIK(item, pose);
 }
@@ -94,6 +96,14 @@ Vector3 PlayerItemHolder::ClampToArmReach(const HeldItem& item, ItemPose pose) c
     return length > Max(reach, 0.001f) ? pose.position - way * ((length - reach) / length) : pose.position;
 }
 
+// Who works at his own feet would see little but the hand at the tool's near end.
+Vector3 PlayerItemHolder::KeepFromEyes(const HeldItem& item, ItemPose pose) const {
+    constexpr float Nearest = 0.45f;
+    Vector3 way = item.GetPrimaryGripPose(pose).position - _aimOrigin;
+    float length = way.Length();
+    return length < Nearest ? pose.position + way * (Nearest / Max(length, 0.01f) - 1) : pose.position;
+}
+
 void PlayerItemHolder::SetHandIK(const HeldItem& item, ItemPose pose) {
     if (!handIK) return;
     auto hold = [&](HoldHand hand, ItemPose grip) {
@@ -109,22 +119,20 @@ void PlayerItemHolder::PlayInteractionHand(const ::Interactable& used) {
     const Transform* target = used.HandTarget();
     if (!target) return;
     float share = used.HandStyle() == HandReachStyle::Pulse ? 0.5f : 1;
-    _reach = {used.HandFor(this),
-              used.HandCloses(),
-              {target->Position(), target->Rotation()},
-              used.HandRotationWeight(),
+    _reach = {used.HandFor(this), used.HandCloses(), target->gameObject, used.HandRotationWeight(),
               used.HandReachDuration() * share};
 }
 
 void PlayerItemHolder::UpdateInteractionHand() {
     if (_reach.secondsLeft <= 0 || !handIK) return;
     _reach.secondsLeft -= Time::Delta();
-    if (_reach.secondsLeft <= 0) return;
-    auto [position, rotation] = _reach.target;
+    if (_reach.secondsLeft <= 0 || !_reach.target) return;
+    Vector3 position = _reach.target->transform.Position();
+    Quaternion rotation = _reach.target->transform.Rotation();
     if (_reach.closes)
         handIK->Hold(_reach.hand, position, rotation, PlayerHandIK::HandleRadius, _reach.rotationWeight);
     else
-        handIK->Touch(_reach.hand, position, rotation, _reach.rotationWeight);
+        handIK->Press(_reach.hand, position, rotation, _reach.rotationWeight);
 }
 
 void PlayerItemHolder::UpdateLate() {

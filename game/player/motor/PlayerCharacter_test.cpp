@@ -315,6 +315,16 @@ TEST_CASE("ladders") {
             course.Go(0.02);
             CHECK(course.State().stance == Stance::Stand);
         }
+        for (bool runs : {true, false}) { // brushing along the wall
+            course.Put({-2, 0, 1.6f});
+            course.input = {.rotation = Quaternion::Euler(0, 50, 0), .move = {0, 1}, .sprint = runs};
+            bool climbs = false;
+            for (int i = 0; i < 100; ++i) {
+                course.Go(0.02);
+                climbs |= course.State().stance == Stance::Ladder;
+            }
+            CHECK(climbs != runs);
+        }
     }
 }
 

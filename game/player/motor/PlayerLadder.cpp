@@ -25,10 +25,11 @@ void PlayerLadder::DetectLadder(Vector3 motorPosition, Quaternion motorRotation)
                                        GroundLayers(), Physics::Triggers::Ignore);
 }
 
-bool PlayerLadder::ShouldEnter() const {
+// Who runs must head for it: others run past.
+bool PlayerLadder::ShouldEnter(bool runs) const {
     if (!_currentLadder || !_ladderDetectedThisFrame) return false;
     Vector3 way = (_lookRotation * Vector3(_moveInput.x, 0, _moveInput.y)).Normalized();
-    return Dot(way, -_ladderNormal) > 0.3f;
+    return Dot(way, -_ladderNormal) > (runs ? 0.75f : 0.3f);
 }
 
 bool PlayerLadder::ShouldExit() {

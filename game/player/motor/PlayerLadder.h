@@ -18,7 +18,7 @@ public:
 
     void UpdateInput(Vector2 move, Quaternion rotation) { _moveInput = move, _lookRotation = rotation; }
     void DetectLadder(Vector3 motorPosition, Quaternion motorRotation);
-    bool ShouldEnter() const;
+    bool ShouldEnter(bool runs) const;
     bool ShouldExit(); // then ExitedFromTop tells which way
     Vector3 UpdateLadderVelocity(Vector3 velocity, float deltaTime) const;
     Quaternion GetLadderRotation() const;

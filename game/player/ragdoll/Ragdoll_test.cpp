@@ -58,17 +58,21 @@ TEST_CASE("who falls from the gallery lies in one place for all, and gets up the
     crew.RunUntil([&] { return member.InWorld(); }, 30);
     crew.Run(1);
     member.Stand({12, 6, 3}, {8, 6, 3});
-    crew.RunUntil([&] { return IsLimp(crew.Host(), 2); }, 3);
     int thuds[3] = {};
-    for (double inThePit = 0; inThePit < 0.9; inThePit += BodyOf(member, 2).y < -1 ? crew.frameSeconds : 0) {
-        crew.Frame();
+    auto listen = [&] {
         for (size_t i : {0, 1, 2})
             crew[i].Do([&] {
                 const GameObject* thud = Assets::LoadTemplate("Effects/Knocks/Body");
                 for (PlaySoundOnStart* sound : GameObject::FindAll<PlaySoundOnStart>())
                     thuds[i] += sound->gameObject.Template() == thud;
             });
-    }
+    };
+    auto hasLanded = [&] {
+        listen();
+        return IsLimp(crew.Host(), 2) && BodyOf(member, 2).y < -1;
+    };
+    crew.RunUntil(hasLanded, 3);
+    for (double end = crew.Now() + 0.6; crew.Now() < end; listen()) crew.Frame();
     for (int count : thuds) CHECK(count > 0);
     REQUIRE(IsLimp(member, 2));
     Vector3 lies = BodyOf(member, 2);

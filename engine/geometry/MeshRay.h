@@ -1,0 +1,10 @@
+// Where a ray meets a mesh, in the mesh's own space. Sees both sides of its triangles.
+#pragma once
+
+#include "engine/geometry/Mesh.h"
+
+struct MeshHit {
+    float distance = 1e30f;            // in lengths of the direction; farther ones than this are no hit
+    const uint32_t* corners = nullptr; // of the triangle, in the mesh's indices
+};
+bool RayHits(const Mesh& mesh, Vector3 origin, Vector3 direction, MeshHit& hit);

@@ -1,0 +1,28 @@
+// What players take for a device: a door for the badge reader beside it, a sign for the button below. Who presses
+// there means that, and of several the nearest. A door that has none says how it opens.
+#pragma once
+
+#include "game/player/Interactable.h"
+
+#include <vector>
+
+class DeviceStandIn : public Interactable {
+    COMPONENT(DeviceStandIn, Interactable);
+
+public:
+    std::string PromptKey() const override { return Meant().PromptKey(); }
+    bool CanInteract(PlayerItemHolder& holder) override {
+        return !devices.empty() && Meant().CanInteract(holder);
+    }
+    const char* WhyNot(const PlayerItemHolder& holder) const override {
+        return devices.empty() ? howItOpens.c_str() : Meant().WhyNot(holder);
+    }
+    void Interact(PlayerItemHolder& holder) override { Meant().Interact(holder); }
+
+private:
+    Interactable& Meant() const;
+
+    // Set in content.
+    std::vector<Ref<Interactable>> devices;
+    std::string howItOpens; // the key of a tip
+};

@@ -1,0 +1,27 @@
+// Lets players put what a machine buys onto its belt by using the machine. Tools go into a shredder only by throwing
+// them: nobody loses one by a key.
+#pragma once
+
+#include "game/player/Interactable.h"
+
+class BadgeReader;
+class HeldItem;
+
+class MachineIntake : public Interactable {
+    COMPONENT(MachineIntake, Interactable);
+
+public:
+    bool CanInteract(PlayerItemHolder& holder) override;
+    const char* WhyNot(const PlayerItemHolder& holder) const override;
+    void Interact(PlayerItemHolder& holder) override;
+
+private:
+    bool Buys(const HeldItem* item) const;
+    bool IsNear(const PlayerItemHolder& holder) const;
+
+    // Set in content.
+    Ref<GameObject> belt;
+    Ref<BadgeReader> reader;
+    bool shreds = false; // deposits; else it buys what buckets hold
+    std::string noBadgeTip;
+};
