@@ -104,7 +104,7 @@ TEST_CASE("an order that can't be finished any more counts as done") {
         return host.Do(&Current);
     };
     CHECK(afterShift(2) == "WorkOrder_Step_CalciumShred");
-    CHECK(afterShift(1) == "WorkOrder_Step_UpgradeScanner");
+    CHECK(afterShift(1) == "WorkOrder_Step_Sell");
 }
 
 TEST_CASE("saved crews find their order on another track") {

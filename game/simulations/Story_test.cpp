@@ -141,7 +141,8 @@ private:
             constexpr int Rich = 40000;
             if (!IsFirst()) co_return co_await Earn();
             if (Balance() > Rich && random.Value() < 0.3f) co_return co_await Do("improves the scanner");
-            if (random.Value() < 0.85f) co_return co_await Do("scans");
+            co_await Do("scans");
+            if (!KnowsFind(*this) && random.Value() < 0.8f) co_return co_await Earn(); // until it has cooled
         }
         co_await Replace<Pickaxe>("Pickaxe");
         co_await Replace<Shovel>("Shovel");

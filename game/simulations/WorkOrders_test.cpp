@@ -629,10 +629,11 @@ TEST_CASE("the work orders lead a newcomer from the first strike to the yolk, an
     newcomer.Build();
     newcomer.Scan();
     newcomer.Shred();
-    newcomer.Upgrade();
     newcomer.SellMore();
     newcomer.SeeBreakRoom();
     newcomer.BuildHigher();
+    newcomer.SellToShredder();
+    newcomer.Upgrade();
     newcomer.SellToShredder();
     newcomer.BuyRobot();
     newcomer.Burst();

@@ -135,13 +135,13 @@ static Routine HoldOn(Worker& me, std::string element, float seconds) {
     co_await Seconds{0.3};
 }
 
-// All round the egg, mostly where one gets at what there is.
+// All round the egg, at one height or another.
 static Routine Scan(Worker& me) {
     bool sits;
     me.Note("goes to the scanner");
     co_await me.SitDown(DeskOf("scanner-station"), sits);
     if (sits) me.Note("scans");
-    co_await HoldOn(me, me.random.Value() < 0.3f ? "Up" : "Down", me.random.Float(0.2f, 1.5f));
+    co_await HoldOn(me, me.random.Value() < 0.5f ? "Up" : "Down", me.random.Float(0.2f, 1.5f));
     for (int scans = 0; scans < 3 && me.Find("Scan"); ++scans) {
         co_await me.ClickOn("Scan");
         co_await HoldOn(me, "Right", 1.2f);
