@@ -5,6 +5,7 @@
 #include "engine/objects/References.h"
 
 class Camera;
+class CanvasGroup;
 class Player;
 class PlayerController;
 class UiImage;
@@ -31,6 +32,7 @@ private:
     // Set in content.
     Ref<GameObject> followTarget; // the hips
     Vector3 worldOffset{0, 1.1f, 0};
+    Ref<CanvasGroup> group;
     Ref<UiText> nameText;
     Ref<UiImage> speakingIcon; // seen while the player talks
     float fadeSpeed = 6;                       // of the alpha, 1/s
