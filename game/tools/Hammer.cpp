@@ -51,8 +51,7 @@ bool Hammer::TryGetAssistedBoltHit(float range, RaycastHit& hit) const {
         if (!IsWorkable(*bolt)) continue;
         Vector3 way = bolt->AimPoint() - eye;
         float along = Dot(forward, way), off = Distance(way, forward * along);
-        if (along > 0 && along <= range && off <= boltAimAssistRadius)
-            candidates.emplace_back(off, bolt);
+        if (along > 0 && along <= range && off <= boltAimAssistRadius) candidates.emplace_back(off, bolt);
     }
     std::ranges::stable_sort(candidates, {}, [](const auto& candidate) { return candidate.first; });
     return std::ranges::any_of(

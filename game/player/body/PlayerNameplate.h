@@ -34,7 +34,7 @@ private:
     Vector3 worldOffset{0, 1.1f, 0};
     Ref<CanvasGroup> group;
     Ref<UiText> nameText;
-    Ref<UiImage> speakingIcon; // seen while the player talks
+    Ref<UiImage> speakingIcon;                 // seen while the player talks
     float fadeSpeed = 6;                       // of the alpha, 1/s
     float fullDistance = 12, maxDistance = 25; // fully seen up to here; not at all from there on
 
