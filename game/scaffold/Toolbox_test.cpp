@@ -191,12 +191,20 @@ TEST_CASE("a hammer bolts a piece tight, and brings it down again") {
             return pole ? pole->Tightness(0) : -1;
         });
     };
-    // Who stands too far away learns why nothing happens.
-    worker.Stand(builder.place + Vector3{0.9f, 0.05f, 3.6f}, builder.place + Vector3{0, 0.3f, 0.1f});
-    builder.crew.Run(0.6);
-    builder.Press("leftButton");
-    builder.crew.Run(0.6);
-    CHECK(worker.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }) == "Info_OutOfReach");
+    // Who stands too far away learns why nothing happens, also with the floor before the bolt in reach.
+    for (auto [from, at] : {std::pair(3.6f, 0.1f), {3.0f, 0.55f}}) {
+        worker.Stand(builder.place + Vector3{0.2f, 0.05f, from}, builder.place + Vector3{0.2f, 0, at});
+        builder.crew.Run(0.6);
+        builder.Press("leftButton");
+        builder.crew.Run(0.6);
+        worker.Do([] {
+            const TipPanel& panel = *GameObject::Find<TipPanel>();
+            CHECK(!panel.IsFree());
+            CHECK(panel.label->Id() == "Info_OutOfReach");
+        });
+        builder.crew.Run(15);
+        CHECK(worker.Do([] { return GameObject::Find<TipPanel>()->IsFree(); }));
+    }
     CHECK(tightness() == 0);
 
     // Not quite at the bolt: it is found.

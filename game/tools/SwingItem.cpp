@@ -177,12 +177,16 @@ void SwingItem::Strike() {
     UseDurability(1);
 }
 
-// Whoever stands a step too far away feels that, and is told.
-void SwingItem::FallShort() {
+bool SwingItem::IsAStepShort() const {
     constexpr float Steps = 2;
     RaycastHit beyond;
+    return TryGetHitWithin(hitRange + Steps, beyond) && WouldAffect(beyond);
+}
+
+// Whoever stands too far away feels that, and is told.
+void SwingItem::FallShort() {
     const Camera* eye = Camera::PlayerView() ? Camera::PlayerView() : Camera::Main();
-    if (!eye || !TryGetHitWithin(hitRange + Steps, beyond) || !WouldAffect(beyond)) return;
+    if (!eye || !IsAStepShort()) return;
     ShowImpact(eye->transform.Position() + eye->transform.Forward() * hitRange, -eye->transform.Forward(),
                {SurfaceType::OutOfReach});
     Tips::Explain("Info_OutOfReach");

@@ -63,6 +63,7 @@ protected:
     virtual void OnSwingEnd(bool /*alt*/) {}
     void TuneHit(float share); // the sound of this blow, through its range of pitches; from within the hit
 
+    bool IsAStepShort() const; // from there a blow would work
     float HitRange() const { return hitRange; }
     bool HasAltSwing() const { return hasAltSwing; }
 
