@@ -116,10 +116,10 @@ void ShiftCompleteUI::BuildRows() {
     }
 }
 
-// Every second hour under the graph.
+// Every third hour under the graph.
 void ShiftCompleteUI::BuildHours() {
     const std::vector<float>& minutes = _summary.graphMinutes;
-    constexpr int Step = 120, Day = 24 * 60; // a host that says more lies
+    constexpr int Step = 180, Day = 24 * 60; // a host that says more lies
     bool isDay = minutes.size() >= 2 && minutes.front() >= 0 && minutes.front() < minutes.back() &&
                  minutes.back() <= Day;
     if (!isDay) return;

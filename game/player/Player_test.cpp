@@ -10,6 +10,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/Texture.h"
 #include "engine/services/PlayersPlatform.h"
+#include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiImage.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/facility/testing/Doors.h"
@@ -304,17 +305,16 @@ TEST_CASE("others read a player's name above the head, until it is too far or li
     crew.Run(0.5);
     other.Do([] { CHECK(!Player::Local()->gameObject.GetInChildren<PlayerNameplate>()); });
     host.Do([&] { host.Body(1)->playerController->steamName = std::string(40, 'x') + "<b>"; });
-    const UiText& plate =
-        *host.Body(1)->gameObject.GetInChildren<PlayerNameplate>()->gameObject.Get<UiText>();
+    const GameObject& plate = host.Body(1)->gameObject.GetInChildren<PlayerNameplate>()->gameObject;
     host.Stand({-30, 0, 5}, {-20, 1.6f, 5});
     auto alpha = [&](Vector3 place, bool limp) {
         other.Stand(place, {-30, 1.6f, 5});
         if (limp) host.Do([&] { host.Body(1)->ServerRagdoll(2); });
         crew.Run(1);
-        return plate.Tint().a;
+        return plate.Get<CanvasGroup>()->alpha;
     };
     CHECK(alpha({-25, 0, 5}, false) == doctest::Approx(1));
-    CHECK(*plate.text == std::string(28, 'x'));
+    CHECK(*plate.GetInChildren<UiText>()->text == std::string(28, 'x'));
     CHECK(alpha({-11.5f, 0, 5}, false) == doctest::Approx(0.5).epsilon(0.1));
     CHECK(alpha({-25, 0, 5}, true) == 0);
 }

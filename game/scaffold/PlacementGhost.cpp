@@ -1,5 +1,6 @@
 #include "game/scaffold/PlacementGhost.h"
 
+#include "engine/geometry/Mesh.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/Physics.h"
@@ -84,8 +85,12 @@ void PlacementGhost::UpdatePreview(Aim aim, PieceType type, const ScaffoldGrid& 
         search.aim = before + (aim.origin - before).Normalized() * 0.1f;
         _result = SmartPlacer::FindBest(search);
     }
-    if (!PlacementValidator::IsPole(type))
+    if (!PlacementValidator::IsPole(type)) {
+        if (_result.valid &&
+            !IsNearSight(aim, grid, {.type = type, .gridCell = _result.cell, .rotation = _result.rotation}))
+            _result = {};
         SearchInTheAir(search, aim, Min(farthestInTheAir, hits ? hit.distance : aim.range));
+    }
 
     ScaffoldPieceData piece{.type = type, .gridCell = _result.cell, .rotation = _result.rotation};
     if (!_result.found) {
@@ -98,6 +103,21 @@ void PlacementGhost::UpdatePreview(Aim aim, PieceType type, const ScaffoldGrid& 
         return Hide();
     }
     Show(grid, piece);
+}
+
+// Else whoever clicks twice builds again where nobody looks: a storey higher, say.
+bool PlacementGhost::IsNearSight(const Aim& aim, const ScaffoldGrid& grid,
+                                 const ScaffoldPieceData& piece) const {
+    constexpr float near = 1.3f, step = 0.25f; // metres
+    if (!_renderer->mesh) return true;
+    const Bounds& box = _renderer->mesh->GetBounds();
+    Vector3 anchor = grid.AnchorOf(piece);
+    Quaternion toPiece = piece.RotationQuaternion().Inverse();
+    for (float ahead = 0; ahead < aim.range; ahead += step) {
+        Vector3 at = toPiece * (aim.origin + aim.direction * ahead - anchor);
+        if (Distance(at, box.ClosestPoint(at)) < near) return true;
+    }
+    return false;
 }
 
 // Where a beam is missing there is nothing to look at but the place itself. So all that fits along the line of

@@ -39,6 +39,7 @@ protected:
     void OnDisable() override;
 
 private:
+    bool IsNearSight(const Aim& aim, const ScaffoldGrid& grid, const ScaffoldPieceData& piece) const;
     void SearchInTheAir(SmartPlacer::Search& search, const Aim& aim, float distance);
     void ReadTemplate(const ScaffoldPieceDefinition& definition);
     PlacementIssue PlaceableCheck(const ScaffoldGrid& grid, const ScaffoldPieceData& piece,

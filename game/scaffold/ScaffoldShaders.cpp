@@ -1,7 +1,8 @@
 // What only scaffolds need: holograms and the window of the toolbox.
 #include "engine/render/Shader.h"
 
-// What is planned but not yet there: brighter at its edges, with bands that wander up.
+// What is planned but not yet there: brighter at its edges, with bands that wander up. It clears before the eye of
+// whoever stands in it.
 static const Shader s_hologram("Hologram", R"glsl(
 uniform vec4 _BaseColor = vec4(0.2, 0.7, 1, 0.3);
 uniform float _Strength = 1;
@@ -10,7 +11,8 @@ void Describe(inout Surface s) {
     float edge = pow(1 - clamp(abs(dot(s.normal, s.toCamera)), 0, 1), 2);
     float band = smoothstep(0.75, 1.0, sin(s.position.y * 18 - cameraPosition.w * 2.5));
     s.emission = _BaseColor.rgb * _Strength * (0.55 + 0.9 * edge + 0.35 * band);
-    s.alpha = clamp(_BaseColor.a * (1 + 1.2 * edge + 0.5 * band), 0, 1);
+    float clear = smoothstep(0.2, 0.7, distance(cameraPosition.xyz, s.position));
+    s.alpha = clamp(_BaseColor.a * (1 + 1.2 * edge + 0.5 * band), 0, 1) * clear;
 }
 )glsl",
                                {.blend = Blend::Transparent, .isLit = false});

@@ -7,6 +7,7 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "game/fleet/carts/GolfCart.h"
+#include "game/notices/TipPanel.h"
 #include "game/player/Player.h"
 #include "game/player/camera/PlayerCamera.h"
 #include "game/player/items/NetworkItemSync.h"
@@ -16,6 +17,7 @@
 #include "game/scaffold/ScaffoldManager.h"
 #include "game/scaffold/ScaffoldSync.h"
 #include "game/session/SessionMessages.h"
+#include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
 
@@ -158,6 +160,27 @@ TEST_CASE("a builder places what is meant, climbs it, and takes back what was no
     CHECK(worker.Body()->WorldPosition().y < builder.place.y + 0.5f);
 }
 
+TEST_CASE("a second click builds nothing where nobody looks") {
+    Builder builder;
+    builder.host.Do([] {
+        for (int x : {11, 12}) GameObject::Find<ScaffoldSync>()->ServerPlace(PieceType::Pole, {x, 0, 7}, 0);
+    });
+    builder.BoltAll();
+    builder.Choose(PieceType::CrossBeamH);
+    int beam = 2; // its id
+    for (float height : {0.0f, 0.5f, 1.0f, 1.4f}) {
+        CAPTURE(height);
+        builder.Aim(builder.place + Vector3{1.5f, height, 0});
+        CHECK(builder.Ghost().IsValid());
+        CHECK(builder.Ghost().TargetCell() == Vector3Int{24, 1, 15});
+        builder.Press("leftButton");
+        builder.crew.Run(0.5);
+        CHECK(!builder.Ghost().IsValid());
+        builder.host.Do([&] { GameObject::Find<ScaffoldSync>()->ServerRemovePendingPiece(beam++); });
+        builder.crew.Run(0.5);
+    }
+}
+
 TEST_CASE("a hammer bolts a piece tight, and brings it down again") {
     Builder builder("Hammer");
     PlayingMember &worker = builder.worker, &host = builder.host;
@@ -168,6 +191,22 @@ TEST_CASE("a hammer bolts a piece tight, and brings it down again") {
             return pole ? pole->Tightness(0) : -1;
         });
     };
+    // Who stands too far away learns why nothing happens, also with the floor before the bolt in reach.
+    for (auto [from, at] : {std::pair(3.6f, 0.1f), {3.0f, 0.55f}}) {
+        worker.Stand(builder.place + Vector3{0.2f, 0.05f, from}, builder.place + Vector3{0.2f, 0, at});
+        builder.crew.Run(0.6);
+        builder.Press("leftButton");
+        builder.crew.Run(0.6);
+        worker.Do([] {
+            const TipPanel& panel = *GameObject::Find<TipPanel>();
+            CHECK(!panel.IsFree());
+            CHECK(panel.label->Id() == "Info_OutOfReach");
+        });
+        builder.crew.Run(15);
+        CHECK(worker.Do([] { return GameObject::Find<TipPanel>()->IsFree(); }));
+    }
+    CHECK(tightness() == 0);
+
     // Not quite at the bolt: it is found.
     worker.Stand(builder.place + Vector3{0.9f, 0.05f, 1}, builder.place + Vector3{0.2f, 0.3f, 0.1f});
     builder.crew.Run(0.6);

@@ -33,16 +33,16 @@ int Hammer::HitsPerBolt() const {
 
 // Aiming
 
-bool Hammer::TryGetSwingHit(RaycastHit& hit) const {
-    bool hits = Super::TryGetSwingHit(hit);
+bool Hammer::TryGetHitWithin(float range, RaycastHit& hit) const {
+    bool hits = Super::TryGetHitWithin(range, hit);
     if (IsAltSwing()) return hits;
     const auto* bolt = hits ? PartAt<ScaffoldBoltVisual>(hit) : nullptr;
     if ((bolt && IsWorkable(*bolt)) || (hits && PartAt<DoorNail>(hit))) return true;
-    return TryGetAssistedBoltHit(hit) || hits;
+    return TryGetAssistedBoltHit(range, hit) || hits;
 }
 
 // The bolt nearest to the line of sight that nothing hides.
-bool Hammer::TryGetAssistedBoltHit(RaycastHit& hit) const {
+bool Hammer::TryGetAssistedBoltHit(float range, RaycastHit& hit) const {
     const Camera* camera = Camera::PlayerView() ? Camera::PlayerView() : Camera::Main();
     if (!camera || boltAimAssistRadius <= 0) return false;
     Vector3 eye = camera->transform.Position(), forward = camera->transform.Forward();
@@ -51,8 +51,7 @@ bool Hammer::TryGetAssistedBoltHit(RaycastHit& hit) const {
         if (!IsWorkable(*bolt)) continue;
         Vector3 way = bolt->AimPoint() - eye;
         float along = Dot(forward, way), off = Distance(way, forward * along);
-        if (along > 0 && along <= HitRange() && off <= boltAimAssistRadius)
-            candidates.emplace_back(off, bolt);
+        if (along > 0 && along <= range && off <= boltAimAssistRadius) candidates.emplace_back(off, bolt);
     }
     std::ranges::stable_sort(candidates, {}, [](const auto& candidate) { return candidate.first; });
     return std::ranges::any_of(
@@ -96,7 +95,7 @@ SwingOutcome Hammer::OnSwingHit(const RaycastHit& hit) {
     if (const auto* nail = PartAt<DoorNail>(hit)) return HitNail(*nail);
     const auto* bolt = PartAt<ScaffoldBoltVisual>(hit);
     if (!bolt) {
-        Tips::ShowRepeating("Tip_HammerBolts", 45);
+        IsAStepShort() ? Tips::Explain("Info_OutOfReach") : Tips::ShowRepeating("Tip_HammerBolts", 45);
         return SwingOutcome::Ineffective;
     }
     float tightness = bolt->Tightness(); // before the blow

@@ -20,13 +20,13 @@ public:
 
 protected:
     SwingToolKind StrikeKind(bool) const override { return SwingToolKind::Hammer; }
-    bool TryGetSwingHit(RaycastHit& hit) const override;
+    bool TryGetHitWithin(float range, RaycastHit& hit) const override;
     bool WouldAffect(const RaycastHit& hit) const override;
     SwingOutcome OnSwingHit(const RaycastHit& hit) override;
     SwingOutcome OnAltSwingHit(const RaycastHit& hit) override;
 
 private:
-    bool TryGetAssistedBoltHit(RaycastHit& hit) const;
+    bool TryGetAssistedBoltHit(float range, RaycastHit& hit) const;
     bool TryStrikeBolt(Vector3 eye, const ScaffoldBoltVisual& bolt, RaycastHit& hit) const;
     bool WorkBolt(const ScaffoldBoltVisual& bolt) const;
     int SplashBolts(const ScaffoldBoltVisual& struck) const;

@@ -8,6 +8,7 @@
 #include "engine/render/Camera.h"
 #include "game/deposits/FreedDeposit.h"
 #include "game/effects/HitEffectsManager.h"
+#include "game/notices/Tips.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/tools/ToolStrike.h"
 
@@ -82,12 +83,12 @@ bool PowerTool::TryCastStrike(RaycastHit& hit) const {
                                   holder ? holder->GetPlayer() : nullptr, hit);
 }
 
-// What the holder looks at, if the tip gets there.
-bool PowerTool::TryAimHit(RaycastHit& hit) const {
+// What the holder looks at, if the tip gets there, or would from so many metres nearer.
+bool PowerTool::TryAimHit(RaycastHit& hit, float nearer) const {
     const Camera* camera = Camera::PlayerView() ? Camera::PlayerView() : Camera::Main();
     if (!strikePoint || !camera) return false;
     float range = Distance(camera->transform.Position(), strikePoint->transform.Position()) + strikeReach;
-    return ToolStrike::TryGetAimHit(*this, HitRadius, range, hit);
+    return ToolStrike::TryGetAimHit(*this, HitRadius, range + nearer, hit);
 }
 
 bool PowerTool::HasActionTarget() const {
@@ -109,9 +110,17 @@ void PowerTool::Strike(int strikes) {
     }
     if (!IsOwner()) return;
     _touches = TryAimHit(hit);
-    if (!_touches || (_strikesUntilHit -= strikes) > 0) return;
+    if (!_touches) return FallShort();
+    if ((_strikesUntilHit -= strikes) > 0) return;
     _strikesUntilHit = Max(1, _strikesUntilHit + strikesPerHit);
     Work(hit);
+}
+
+void PowerTool::FallShort() const {
+    constexpr float Steps = 2;
+    RaycastHit beyond;
+    if (TryAimHit(beyond, Steps) && PredictWork(beyond) == SwingOutcome::Effective)
+        Tips::Explain("Info_OutOfReach");
 }
 
 void PowerTool::Work(const RaycastHit& hit) {

@@ -52,9 +52,10 @@ private:
     bool IsOn() const;
     void StopRunning();
     void CmdSetRunning(bool running);
-    bool TryAimHit(RaycastHit& hit) const;
+    bool TryAimHit(RaycastHit& hit, float nearer = 0) const;
     bool TryCastStrike(RaycastHit& hit) const;
     void Strike(int strikes);
+    void FallShort() const;
     void Work(const RaycastHit& hit);
 
     void StartLoops();

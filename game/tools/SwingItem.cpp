@@ -9,6 +9,7 @@
 #include "engine/render/Camera.h"
 #include "game/deposits/FreedDeposit.h"
 #include "game/effects/HitEffectsManager.h"
+#include "game/notices/Tips.h"
 #include "game/player/Player.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/player/pills/PlayerPillEffects.h"
@@ -51,8 +52,8 @@ float SwingItem::BlowTime() const {
 }
 float SwingItem::CurveValue() const { return swingCurve.Evaluate(Clamp01(_time / swingDuration)); }
 
-bool SwingItem::TryGetSwingHit(RaycastHit& hit) const {
-    return ToolStrike::TryGetAimHit(*this, hitRadius, hitRange, hit);
+bool SwingItem::TryGetHitWithin(float range, RaycastHit& hit) const {
+    return ToolStrike::TryGetAimHit(*this, hitRadius, range, hit);
 }
 
 bool SwingItem::HasActionTarget() const {
@@ -176,14 +177,19 @@ void SwingItem::Strike() {
     UseDurability(1);
 }
 
-// Whoever stands a step too far away feels that.
-void SwingItem::FallShort() {
+bool SwingItem::IsAStepShort() const {
     constexpr float Steps = 2;
     RaycastHit beyond;
+    return TryGetHitWithin(hitRange + Steps, beyond) && WouldAffect(beyond);
+}
+
+// Whoever stands too far away feels that, and is told.
+void SwingItem::FallShort() {
     const Camera* eye = Camera::PlayerView() ? Camera::PlayerView() : Camera::Main();
-    if (eye && ToolStrike::TryGetAimHit(*this, hitRadius, hitRange + Steps, beyond) && WouldAffect(beyond))
-        ShowImpact(eye->transform.Position() + eye->transform.Forward() * hitRange, -eye->transform.Forward(),
-                   {SurfaceType::OutOfReach});
+    if (!eye || !IsAStepShort()) return;
+    ShowImpact(eye->transform.Position() + eye->transform.Forward() * hitRange, -eye->transform.Forward(),
+               {SurfaceType::OutOfReach});
+    Tips::Explain("Info_OutOfReach");
 }
 
 void SwingItem::ShowImpact(Vector3 point, Vector3 normal, const ImpactSurface& surface) {

@@ -50,7 +50,8 @@ protected:
     void Update() override;
 
     virtual bool UseHitDetection() const { return true; } // else OnSwingPeak comes
-    virtual bool TryGetSwingHit(RaycastHit& hit) const;   // what a blow would meet
+    bool TryGetSwingHit(RaycastHit& hit) const { return TryGetHitWithin(hitRange, hit); } // of a blow now
+    virtual bool TryGetHitWithin(float range, RaycastHit& hit) const;
     virtual SwingToolKind StrikeKind(bool /*alt*/) const { return SwingToolKind::Other; }
     virtual bool WouldAffect(const RaycastHit&) const { return false; }
     virtual void OnSwingPeak() {}
@@ -62,6 +63,7 @@ protected:
     virtual void OnSwingEnd(bool /*alt*/) {}
     void TuneHit(float share); // the sound of this blow, through its range of pitches; from within the hit
 
+    bool IsAStepShort() const; // from there a blow would work
     float HitRange() const { return hitRange; }
     bool HasAltSwing() const { return hasAltSwing; }
 

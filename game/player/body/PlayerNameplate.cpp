@@ -5,6 +5,7 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "engine/render/Camera.h"
+#include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiImage.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/player/Player.h"
@@ -14,7 +15,7 @@
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(PlayerNameplate) {
-    FIELDS(followTarget, worldOffset, nameText, speakingIcon, fadeSpeed, fullDistance, maxDistance);
+    FIELDS(followTarget, worldOffset, group, nameText, speakingIcon, fadeSpeed, fullDistance, maxDistance);
 }
 
 static PeerLocal<bool> s_hidden;
@@ -50,9 +51,9 @@ void PlayerNameplate::ApplyName() {
 }
 
 void PlayerNameplate::Show(float alpha) {
-    nameText->SetTint({1, 1, 1, alpha});
+    group->alpha = alpha;
     bool speaks = _player && _player->GetVoiceChat()->IsSpeaking();
-    speakingIcon->SetTint({1, 1, 1, speaks ? alpha : 0});
+    speakingIcon->SetTint({1, 1, 1, speaks ? 1.0f : 0});
 }
 
 float PlayerNameplate::TargetAlpha(const Camera& viewer) const {

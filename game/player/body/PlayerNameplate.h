@@ -5,6 +5,7 @@
 #include "engine/objects/References.h"
 
 class Camera;
+class CanvasGroup;
 class Player;
 class PlayerController;
 class UiImage;
@@ -31,8 +32,9 @@ private:
     // Set in content.
     Ref<GameObject> followTarget; // the hips
     Vector3 worldOffset{0, 1.1f, 0};
+    Ref<CanvasGroup> group;
     Ref<UiText> nameText;
-    Ref<UiImage> speakingIcon; // seen while the player talks
+    Ref<UiImage> speakingIcon;                 // seen while the player talks
     float fadeSpeed = 6;                       // of the alpha, 1/s
     float fullDistance = 12, maxDistance = 25; // fully seen up to here; not at all from there on
 
