@@ -29,5 +29,5 @@ double UsualTime(int times, const std::function<void()>& work, const std::functi
 // pictures. Other programs hardly change it.
 double WorkDone();
 
-// The same for the calling thread alone: for what holds up a frame. Waiting doesn't count.
-double OwnWorkDone();
+// How long work holds up its caller, in seconds.
+double Measure(const std::function<void()>& work);

@@ -34,20 +34,24 @@ double UsualTime(int times, const std::function<void()>& work, const std::functi
         if (before) before();
         auto start = std::chrono::steady_clock::now();
         work();
-        time = std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+        time = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
     }
     auto middle = all.begin() + times / 2;
     std::nth_element(all.begin(), middle, all.end());
     return *middle;
 }
 
-static double Worked(clockid_t clock) {
+double WorkDone() {
     timespec time;
-    clock_gettime(clock, &time);
+    clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
     return double(time.tv_sec) * 1e3 + double(time.tv_nsec) * 1e-6;
 }
-double WorkDone() { return Worked(CLOCK_PROCESS_CPUTIME_ID); }
-double OwnWorkDone() { return Worked(CLOCK_THREAD_CPUTIME_ID); }
+
+double Measure(const std::function<void()>& work) {
+    auto start = std::chrono::steady_clock::now();
+    work();
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
 
 namespace {
 

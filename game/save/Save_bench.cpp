@@ -60,17 +60,10 @@ void WorkForWeeks(SessionCrew& crew) {
 
 // Seconds until its host can play.
 double Begin() {
-    auto start = std::chrono::steady_clock::now();
-    SessionCrew crew(1);
-    crew.RunUntil([&] { return crew.Host().HasWorld(); }, 60);
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
-
-// Milliseconds for which the game's own thread is busy with it.
-double Holding(const std::function<void()>& work) {
-    double start = OwnWorkDone();
-    work();
-    return OwnWorkDone() - start;
+    return Measure([] {
+        SessionCrew crew(1);
+        crew.RunUntil([&] { return crew.Host().HasWorld(); }, 60);
+    });
 }
 
 void SaveAndLoad(benchmark::State& state, bool load) {
@@ -88,12 +81,13 @@ void SaveAndLoad(benchmark::State& state, bool load) {
             // On a virtual clock a frame would wait for the workers, which no picture of the game does.
             auto frameAfterPause = [&] {
                 std::this_thread::sleep_for(std::chrono::seconds(2));
-                return Holding([&] { crew.Frame(); });
+                return 1000 * Measure([&] { crew.Frame(); });
             };
             double usual = frameAfterPause();
-            std::vector<double> nights(load ? 1 : 5);
+            std::vector<double> nights(load ? 1 : 5); // the first one takes longer
             for (double& slowest : nights) {
-                slowest = Holding([&] { crew.Host().Do([] { SaveManager::Instance()->SaveCheckpoint(); }); });
+                slowest = 1000 *
+                          Measure([&] { crew.Host().Do([] { SaveManager::Instance()->SaveCheckpoint(); }); });
                 while (crew.Host().Do([] { return SaveManager::Instance()->IsSaving(); }))
                     slowest = std::max(slowest, frameAfterPause() - usual);
             }

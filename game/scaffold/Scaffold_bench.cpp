@@ -100,11 +100,8 @@ void Collapse(benchmark::State& state) {
                 auto& sync = *GameObject::Find<ScaffoldSync>();
                 for (int pole = 0; pole < 49; ++pole) sync.ServerLoosenBolt(pole, 0, 1);
             });
-            for (double& frame : frames) {
-                double start = OwnWorkDone();
-                scaffold.crew.Frame();
-                frame = std::min(frame, OwnWorkDone() - start);
-            }
+            for (double& frame : frames)
+                frame = std::min(frame, 1000 * Measure([&] { scaffold.crew.Frame(); }));
         }
     AimForAtMost(state, std::ranges::max(frames), 8, "ms in the slowest frame");
 }

@@ -8,16 +8,6 @@
 #include <chrono>
 #include <thread>
 
-namespace {
-
-double Measure(const std::function<void()>& work) {
-    auto start = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
-
-}
-
 static void FirstShell(benchmark::State& state) {
     for (auto _ : state) {
         ShellHall hall(true);
@@ -87,12 +77,13 @@ static void DrawSplitShell(benchmark::State& state) {
     camera.transform.SetPose(view.transform.Position(), view.transform.Rotation());
     RenderTexture texture(1280, 720);
     auto draw = [&] {
+        constexpr int Simplifying = 300; // what is far away takes some seconds
         double best = 1e9;
-        for (int i = 0; i < 30; ++i) {
+        for (int i = 0; i < Simplifying + 30; ++i) {
             double start = WorkDone();
             peer.Frame(0.02);
             camera.Render(texture), texture.Read();
-            best = std::min(best, WorkDone() - start);
+            if (i >= Simplifying) best = std::min(best, WorkDone() - start);
         }
         return best;
     };

@@ -41,12 +41,6 @@ struct Hall {
         terrain->ApplyTerraform(place, 1, radius);
     }
 };
-
-double Measure(const std::function<void()>& work) {
-    auto start = std::chrono::steady_clock::now();
-    work();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
 }
 
 // What the main thread spends, beyond its usual frames, until the new meshes and colliders are there. The
