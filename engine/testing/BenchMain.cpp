@@ -32,9 +32,7 @@ double UsualTime(int times, const std::function<void()>& work, const std::functi
     std::vector<double> all(static_cast<size_t>(times));
     for (double& time : all) {
         if (before) before();
-        auto start = std::chrono::steady_clock::now();
-        work();
-        time = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+        time = 1000 * Measure(work);
     }
     auto middle = all.begin() + times / 2;
     std::nth_element(all.begin(), middle, all.end());

@@ -79,7 +79,7 @@ void Running(benchmark::State& state) {
         });
         without = Usual(FramesOf(crew, 1500));
     }
-    AimForAtMost(state, with - without, 0.1, "ms");
+    AimForAtMost(state, with - without, 0.05, "ms");
 }
 BENCHMARK(Running)->Name("the director and the events that run, in a host's frame")->Iterations(1);
 

@@ -33,7 +33,7 @@ void Robots(benchmark::State& state) {
         });
         without = frames();
     }
-    AimForAtMost(state, with - without, 1, "ms");
+    AimForAtMost(state, with - without, 0.5, "ms");
 }
 BENCHMARK(Robots)->Name("a host's frame with five robots at work")->Iterations(1);
 

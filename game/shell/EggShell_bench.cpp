@@ -54,7 +54,7 @@ static void ReplayLog(benchmark::State& state) {
             hall.Settle();
         }));
     }
-    AimForTime(state, 3000);
+    AimForTime(state, 1000);
 }
 BENCHMARK(ReplayLog)->Name("replay of 2,000 operations on the shell")->UseManualTime()->Iterations(2);
 

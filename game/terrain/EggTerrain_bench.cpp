@@ -18,7 +18,7 @@ static void GenerateAndMesh(benchmark::State& state) {
             benchmark::DoNotOptimize(MakeChunkSurface(egg.field, egg.field.density, chunk, {}));
         });
     }
-    AimForTime(state, 150);
+    AimForTime(state, 15);
 }
 BENCHMARK(GenerateAndMesh)->Name("generate and mesh the whole egg")->UseRealTime();
 
