@@ -110,7 +110,7 @@ public:
     static constexpr int LoadingScreenReplayBudgetMs = 33;
     int OperationCount() const { return int(_operationLog.size()); }
     EggShellSaveData GetSaveData() const;
-    std::function<EggShellSaveData()> CaptureSaveData() const; // the same, to be asked on any thread
+    std::function<EggShellSaveData()> CaptureSaveData() const; // the same, once, on any thread
     static std::vector<ShellOp> CompactOperations(const std::vector<ShellOp>& log);
     Routine ReplayOperationsAsync(std::vector<ShellOp> operations, int budgetMs, Progress onProgress = {});
     void ReplayOperations(std::vector<ShellOp> operations); // at once; meshes follow

@@ -7,8 +7,8 @@
 //
 // EGGSHIFT_SEED gives them another egg, and other chances; EGGSHIFT_CREW=4 makes them four.
 //
-// In one go they take four to six days from a fresh world to the end: five minutes for one alone, a quarter of an hour
-// for four.
+// In one go they take four to six days from a fresh world to the end: on a quiet machine two minutes for one alone, and
+// longer the more they are.
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
