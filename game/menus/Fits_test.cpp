@@ -24,6 +24,7 @@
 #include "game/player/testing/TakePicture.h"
 #include "game/shop/ShopApp.h"
 #include "game/tools/Bucket.h"
+#include "game/tools/Pickaxe.h"
 #include "game/words/LocalizationManager.h"
 #include "game/words/LocalizationTable.h"
 #include "game/words/LocalizedText.h"
@@ -220,8 +221,8 @@ TEST_CASE("the game's words fit, at work, at a desk and at night" * doctest::tes
         panel.label->SetKey(LongestOf("Tip_", language));
     };
 
-    Vector3 bucket = host.Do([] { return GameObject::FindAll<Bucket>().back()->transform.Position(); });
-    host.Stand(bucket + Vector3{0.2f, 0, 1.4f}, bucket);
+    Vector3 pick = host.Do([] { return GameObject::Find<Pickaxe>()->transform.Position(); }); // has much to tell
+    host.Stand(pick + Vector3{0.3f, 0, -1.4f}, pick);
     host.Do([] { Tips::ShowUnremembered("Tip_Bucket"); });
     crew.Run(12);
     inAllLanguages("work", "", 0.6, [&](const std::string& language) {

@@ -12,6 +12,7 @@ public:
     LayoutField<float> preferredWidth = -1;  // negative: what its content likes, or its own size
     LayoutField<float> preferredHeight = -1; // likewise
     LayoutField<float> grow = 0;             // its share of the room that a row has left
+    LayoutField<bool> keepsWidth = false;    // where a row has too little, only others give way
 
 protected:
     void OnEnable() override { LayoutChanged(); }

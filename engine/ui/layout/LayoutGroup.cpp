@@ -8,7 +8,7 @@ DESCRIBE_ENUM(Corner, UpperLeft, UpperCenter, UpperRight, MiddleLeft, MiddleCent
               LowerCenter, LowerRight)
 
 COMPONENT_CLASS(LayoutElement) {
-    FIELDS(ignoreLayout, preferredWidth, preferredHeight, grow);
+    FIELDS(ignoreLayout, preferredWidth, preferredHeight, grow, keepsWidth);
     type.Requires<RectTransform>();
 }
 COMPONENT_CLASS(LayoutGroup) {
@@ -69,16 +69,19 @@ std::vector<Vector2> RowLayout::Measure(const std::vector<RectTransform*>& eleme
     if (vertical || elements.empty()) return sizes;
 
     // A row shares its width, and heights follow from that.
-    float used = spacing->x * float(elements.size() - 1), wanted = 0, shares = 0;
+    float used = spacing->x * float(elements.size() - 1), wanted = 0, pliable = 0, shares = 0;
     for (size_t i = 0; i < elements.size(); ++i) {
+        auto* own = elements[i]->gameObject.Get<LayoutElement>();
         wanted += sizes[i].x;
-        if (auto* own = elements[i]->gameObject.Get<LayoutElement>()) shares += own->grow;
+        if (!own || !own->keepsWidth) pliable += sizes[i].x;
+        if (own) shares += own->grow;
     }
     float room = width < 1e8f ? width - used - wanted : 0;
     for (size_t i = 0; i < elements.size(); ++i) {
         auto* own = elements[i]->gameObject.Get<LayoutElement>();
         float before = sizes[i].x;
-        if (room < 0) sizes[i].x *= Max(width - used, 0) / wanted;
+        if (room < 0 && pliable > 0 && !(own && own->keepsWidth))
+            sizes[i].x *= Max(pliable + room, 0) / pliable;
         if (room > 0 && own && own->grow > 0) sizes[i].x += room * own->grow / shares;
         if (sizes[i].x != before) sizes[i].y = ::PreferredSize(*elements[i], sizes[i].x).y;
     }

@@ -41,7 +41,7 @@ protected:
 };
 
 // One after the other, from left to right or downwards, each as long as it likes. Room that is left goes to
-// those that grow; where there is too little, all get shorter.
+// those that grow; where there is too little, all get shorter that don't keep their width.
 class RowLayout : public LayoutGroup {
     COMPONENT(RowLayout, LayoutGroup);
 

@@ -93,6 +93,11 @@ TEST_CASE("rows, columns and grids place what is active below them") {
     CheckRect(Page::OnScreen(c), {220, 5, 70, 40});
     b.gameObject.Add<LayoutElement>().grow = 1;
     CheckRect(Page::OnScreen(b), {64, 5, 152, 30});
+    c.SetSize({230, 40}); // too much for all three
+    CheckRect(Page::OnScreen(a), {10, 5, 40, 20});
+    a.gameObject.Add<LayoutElement>().keepsWidth = true;
+    CheckRect(Page::OnScreen(a), {10, 5, 50, 20});
+    c.SetSize({70, 40});
     a.gameObject.SetActive(false);
     CheckRect(Page::OnScreen(b), {10, 5, 206, 30});
     a.gameObject.SetActive(true);
@@ -109,7 +114,7 @@ TEST_CASE("rows, columns and grids place what is active below them") {
     a.transform.SetSiblingIndex(2);
     CHECK(c.AnchoredPosition().x < rest.x);
     CheckRect(Page::OnScreen(a), {240, 5, 50, 20});
-    a.gameObject.Add<LayoutElement>().ignoreLayout = true;
+    a.gameObject.Get<LayoutElement>()->ignoreLayout = true;
     a.SetAnchoredPosition({});
     CheckRect(Page::OnScreen(a), {125, 90, 50, 20});
 
