@@ -41,18 +41,20 @@ void Chicken::UpdateAnimator() {
 
 // Until it is behind the gateway. What can be done with it there is for the crew to find out.
 void Chicken::LeadHunters() {
-    constexpr float Again = 40;
-    constexpr int MostTips = 3;
     const Player* player = Player::Local();
     WaypointTarget* gateway = WaypointTarget::Find("gateway");
     if (!player || !gateway) return;
     if (transform.Position().z > gateway->transform.Position().z - gateway->arriveRadius) return;
+    auto remind = [](const char* tip) { // with pauses, for as long as that is to be done
+        if (Tips::AreFree()) Tips::ShowRepeating(tip, 2 * Tips::DisplaySeconds());
+    };
     bool hasRoom = player->GetItemHolder()->CanTakeAnotherItem(); // few have, with what opened the egg
-    if (_isRunning)
-        Tips::ShowRepeating(hasRoom ? "Tip_CatchSpecimen" : "Tip_CatchNeedsHand", Again, MostTips);
+    if (_isRunning) remind(hasRoom ? "Tip_CatchSpecimen" : "Tip_CatchNeedsHand");
     if (!holder || holder != player->GetItemHolder()) return;
-    Tips::ShowRepeating("Tip_CarrySpecimen", Again, MostTips);
-    if (!HudWaypoints::IsShowing(gateway->id)) HudWaypoints::Show(*gateway);
+    remind("Tip_CarrySpecimen");
+    if (HudWaypoints::IsShowing(gateway->id)) return;
+    HudWaypoints::Show(*gateway);
+    Tips::Explain("Tip_CarrySpecimen"); // in the place of what told to catch it
 }
 
 void Chicken::UpdateRunLoop() {

@@ -17,10 +17,12 @@
 #include "game/facility/LabGateway.h"
 #include "game/facility/QuartersRoom.h"
 #include "game/notices/HudWaypoints.h"
+#include "game/notices/TipPanel.h"
 #include "game/player/Player.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/player/testing/TakePicture.h"
+#include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
 
@@ -118,6 +120,7 @@ TEST_CASE("a guest throws the chicken as far as the host does") {
     hunt.crew.Run(1.5);
     CHECK(hunt.guest.Do([] { return HudWaypoints::IsShowing("gateway"); }));
     CHECK_FALSE(hunt.host.Do([] { return HudWaypoints::IsShowing("gateway"); }));
+    CHECK(hunt.guest.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }) == "Tip_CarrySpecimen");
     hunt.guest.Hold(Key::Q);
     hunt.crew.Run(1.5);
     hunt.guest.Release(Key::Q);
