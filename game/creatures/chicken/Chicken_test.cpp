@@ -190,7 +190,8 @@ TEST_CASE("put down at somebody's feet, it can be caught again") {
     hunt.Carry(*chicken, {-17.2f, 0, 16.6f}, {-1, 0, 0}); // against the wall: it lands where the guest stands
     hunt.crew.Run(2);
     for (PlayingMember* each : {&hunt.host, &hunt.guest})
-        CHECK(each->Do([] { return GameObject::Find<Chicken>()->gameObject.Layer() == Layers::Number("Items"); }));
+        CHECK(each->Do(
+            [] { return GameObject::Find<Chicken>()->gameObject.Layer() == Layers::Number("Items"); }));
 }
 
 TEST_CASE("put down before the gate, the chicken gets away") {
