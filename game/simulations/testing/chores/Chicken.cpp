@@ -20,8 +20,8 @@ Routine Chase(Worker& me, Ref<Chicken> chicken) {
     double lastMoved = Time::Now();
     for (double end = Time::Now() + 20; Time::Now() < end && me.IsFit() && chicken && !chicken->holder;) {
         if (Distance(me.Feet(), last) > 0.5f) last = me.Feet(), lastMoved = Time::Now();
-        if (Time::Now() > lastMoved + Patience) { // it has run up onto something, or a pole is in the way
-            co_await me.ComeDown();
+        if (Time::Now() > lastMoved + Patience) { // on a ladder, or before a pole
+            co_await me.Tap(Key::Space);
             co_await me.HoldFor(me.random.Value() < 0.5f ? Key::A : Key::D, 0.6);
             lastMoved = Time::Now();
             continue;
