@@ -102,7 +102,7 @@ Routine Place(Worker& me, Step step) {
         for (int looks = 0; looks < Looks && !Stands(part); ++looks) {
             co_await me.LookAt(Foot() + part.aim + me.random.InSphere() * (0.15f * float(looks)));
             co_await Seconds{0.3};
-            auto* ghost = GameObject::Find<PlacementGhost>(true);
+            auto* ghost = GameObject::Find<PlacementGhost>(); // of this box
             if (!ghost || !ghost->IsValid() || ghost->TargetCell() != part.cell) continue;
             co_await me.Click();
             co_await Seconds{0.4};
