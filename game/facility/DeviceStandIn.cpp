@@ -2,6 +2,7 @@
 
 #include "engine/objects/GameObject.h"
 #include "game/player/Player.h"
+#include "game/player/items/PlayerItemHolder.h"
 
 #include <algorithm>
 
@@ -12,4 +13,10 @@ Interactable& DeviceStandIn::Meant() const {
     return **std::ranges::min_element(devices, {}, [&](const Ref<Interactable>& device) {
         return Distance(device->transform.Position(), here);
     });
+}
+
+void DeviceStandIn::Interact(PlayerItemHolder& holder) {
+    Interactable& device = Meant();
+    device.Interact(holder);
+    holder.Reach(device);
 }

@@ -17,7 +17,7 @@ public:
     const char* WhyNot(const PlayerItemHolder& holder) const override {
         return devices.empty() ? howItOpens.c_str() : Meant().WhyNot(holder);
     }
-    void Interact(PlayerItemHolder& holder) override { Meant().Interact(holder); }
+    void Interact(PlayerItemHolder& holder) override;
 
 private:
     Interactable& Meant() const;

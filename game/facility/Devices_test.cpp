@@ -1,4 +1,5 @@
 // A walk past the facility's devices, used as players do. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
+#include "engine/animation/Animator.h"
 #include "engine/objects/GameObject.h"
 #include "game/creatures/FridgeEggStock.h"
 #include "game/facility/AlarmClock.h"
@@ -10,6 +11,8 @@
 #include "game/facility/Whiteboard.h"
 #include "game/facility/WhiteboardSync.h"
 #include "game/fleet/garage/GarageTerminal.h"
+#include "game/player/Interactable.h"
+#include "game/player/Player.h"
 #include "game/player/testing/TakePicture.h"
 
 #include <doctest/doctest.h>
@@ -82,4 +85,29 @@ TEST_CASE("each device answers") {
     crew.Run(5);
     CHECK(me.Do([&] { return gate.transform.FindChild("LeftLeaf")->LocalPosition().x; }) < -2.3f);
     TakePicture(crew, gate.transform, {-3, 1.7f, -9}, {0, 2.4f, 0}, "gateway-open");
+}
+
+TEST_CASE("friends see the hand at what a player uses") {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    crew.Run(1);
+    auto handle = [](PlayingMember& member) {
+        return member.Do([] {
+            auto* door = GameObject::Find<FridgeDoor>();
+            return door->gameObject.Get<Interactable>()->HandTarget()->Position();
+        });
+    };
+    Vector3 place = handle(guest);
+    guest.Stand({place.x, 0, place.z - 0.9f}, place);
+    crew.Run(1);
+    auto away = [&] {
+        return host.Do([&] {
+            const Animator* body = host.Body(1)->gameObject.GetInChildren<Animator>();
+            return Distance(body->Bone(HumanBone::RightHand)->Position(), place);
+        });
+    };
+    float atRest = away(), nearest = atRest;
+    guest.Tap(Key::E);
+    for (int i = 0; i < 40; ++i) crew.Run(0.02), nearest = Min(nearest, away());
+    CHECK(nearest < atRest / 2);
 }

@@ -104,19 +104,25 @@ TEST_CASE("who presses at a door means what opens it, or is told") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.RunUntil([&] { return host.HasWorld(); }, 60);
-    auto press = [&](GameObject& door, Vector3 from) {
+    auto press = [&](GameObject& door, Vector3 from, float distance = 1.3f) {
         Vector3 middle = host.Do([&] {
             auto* panel = door.GetInChildren<DeviceStandIn>();
             return panel->gameObject.Get<Collider>()->GetBounds().Center();
         });
         Vector3 way = ProjectOnPlane(from - middle, Vector3::Up()).Normalized();
-        host.Stand(ProjectOnPlane(middle, Vector3::Up()) + way * 1.3f, middle);
+        host.Stand(ProjectOnPlane(middle, Vector3::Up()) + way * distance, middle);
         crew.Run(0.8);
         host.Tap(Key::E);
         crew.Run(1);
     };
+    auto answer = [&] { return host.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }); };
     press(host.Do([]() -> GameObject& { return Find("shop-door"); }), {-14.3f, 0, -15});
-    CHECK(host.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }) == "Garage_Access_WorkOrder");
+    CHECK(answer() == "Garage_Access_WorkOrder");
+    constexpr float AStepAway = 3;
+    press(host.Do([]() -> GameObject& { return Find("break-room-door"); }), {15, 0, -7}, AStepAway);
+    CHECK(answer() == "Tip_BreakRoomShut");
+    press(host.Do([]() -> GameObject& { return Find("office-door"); }), {15, 0, 4}, AStepAway);
+    CHECK(answer() == "Info_OutOfReach");
 
     QuartersDoor& own = *host.Do([] { return QuartersRoom::Get(0)->Door(); });
     press(own.gameObject, host.Do([] { return QuartersRoom::Get(0)->SpawnPoint()->Position(); }));

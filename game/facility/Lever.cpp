@@ -18,12 +18,11 @@ bool Lever::IsCoolingDown() const {
     return cooldown > 0 && GameTime::Now() - lastPullTime < double(cooldown);
 }
 
-bool Lever::ServerTryPull() {
-    SERVER_ONLY(false);
-    if (IsCoolingDown()) return false;
+void Lever::ServerPull() {
+    SERVER_ONLY();
+    if (IsCoolingDown()) return;
     lastPullTime = GameTime::Now();
     Send<&Lever::RpcPull>();
-    return true;
 }
 
 void Lever::RpcPull() {

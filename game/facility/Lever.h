@@ -15,7 +15,7 @@ public:
     std::function<bool()> ExtraCanInteract; // a machine's own condition, which it checks again when it hears
 
     bool IsCoolingDown() const;
-    bool ServerTryPull(); // false too soon after the last time
+    void ServerPull(); // nothing happens too soon after the last time
 
 protected:
     void Awake() override;

@@ -8,10 +8,8 @@
 #include "game/facility/IdBadge.h"
 #include "game/facility/Lever.h"
 #include "game/facility/PushButton.h"
-#include "game/player/Interactable.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
-#include "game/player/items/PlayerItemHolder.h"
 
 COMPONENT_CLASS(PlayerDeviceSync) {
     COMMAND(CmdBadgeInsert);
@@ -23,20 +21,9 @@ COMPONENT_CLASS(PlayerDeviceSync) {
     RPC(RpcBadgeRetrieve, ExcludeOwner);
     RPC(RpcEvictBadge);
     TARGET(TargetRejectBadgeInsert);
-    RPC(RpcReachHand, ExcludeOwner);
 }
 
 IdBadge* PlayerDeviceSync::Badge() const { return gameObject.GetInChildren<IdBadge>(); }
-
-void PlayerDeviceSync::ReachFor(const NetworkComponent& device) {
-    auto* holder = gameObject.GetInChildren<PlayerItemHolder>(true);
-    auto* interactable = device.gameObject.Get<Interactable>();
-    if (holder && interactable) holder->PlayInteractionHand(*interactable);
-}
-
-void PlayerDeviceSync::RpcReachHand(Ref<NetworkComponent> device) {
-    if (device) ReachFor(*device);
-}
 
 // Buttons and levers
 
@@ -45,8 +32,7 @@ void PlayerDeviceSync::RequestButtonPress(PushButton& button) {
 }
 
 void PlayerDeviceSync::CmdButtonPress(Ref<PushButton> button) {
-    if (button && button->ServerTryPress(gameObject.Get<Player>()))
-        Send<&PlayerDeviceSync::RpcReachHand>(button.Get());
+    if (button) button->ServerPress(gameObject.Get<Player>());
 }
 
 void PlayerDeviceSync::RequestLeverPull(Lever& lever) {
@@ -54,7 +40,7 @@ void PlayerDeviceSync::RequestLeverPull(Lever& lever) {
 }
 
 void PlayerDeviceSync::CmdLeverPull(Ref<Lever> lever) {
-    if (lever && lever->ServerTryPull()) Send<&PlayerDeviceSync::RpcReachHand>(lever.Get());
+    if (lever) lever->ServerPull();
 }
 
 // Beds
@@ -99,7 +85,6 @@ void PlayerDeviceSync::RpcBadgeInsert(Ref<BadgeReader> reader) {
     if (!reader) return;
     if (IsOwner()) return reader->SetPendingLocalInsert(false);
     if (IdBadge* badge = Badge(); badge && badge->CurrentReader() != reader) badge->InsertIntoReader(*reader);
-    ReachFor(*reader);
 }
 
 void PlayerDeviceSync::TargetRejectBadgeInsert(Connection&, Ref<BadgeReader> reader) {
@@ -132,10 +117,9 @@ void PlayerDeviceSync::CmdBadgeRetrieve(Ref<BadgeReader> reader) {
     if (!reader || !reader->HasBadgeAuthoritative() || reader->SignedInPlayer() != gameObject.Get<Player>())
         return;
     reader->ServerRemoveBadgeDelayed(Badge() ? Badge()->ReturnSlideDuration() : 0.35f);
-    Send<&PlayerDeviceSync::RpcBadgeRetrieve>(reader);
+    Send<&PlayerDeviceSync::RpcBadgeRetrieve>();
 }
 
-void PlayerDeviceSync::RpcBadgeRetrieve(Ref<BadgeReader> reader) {
+void PlayerDeviceSync::RpcBadgeRetrieve() {
     if (IdBadge* badge = Badge(); badge && !badge->IsPocketed()) badge->ReturnFromReader();
-    if (reader) ReachFor(*reader);
 }

@@ -1,5 +1,5 @@
-// What a player does to the facility's devices. The own peer asks the server here; the other peers see the hand
-// reach out, and the badge fly.
+// What a player does to the facility's devices. The own peer asks the server here; the other peers see the badge
+// fly.
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
@@ -30,12 +30,10 @@ private:
     void CmdRequestSleepInBed();
 
     void RpcBadgeInsert(Ref<BadgeReader> reader);
-    void RpcBadgeRetrieve(Ref<BadgeReader> reader);
+    void RpcBadgeRetrieve();
     void RpcEvictBadge(Ref<BadgeReader> reader);
     void TargetRejectBadgeInsert(Connection& client, Ref<BadgeReader> reader);
-    void RpcReachHand(Ref<NetworkComponent> device);
 
-    void ReachFor(const NetworkComponent& device);
     void TakeBadgeBack(BadgeReader* reader);
     IdBadge* Badge() const;
 };

@@ -19,13 +19,12 @@ bool PushButton::IsCoolingDown() const {
     return cooldown > 0 && GameTime::Now() - lastPressTime < double(cooldown);
 }
 
-bool PushButton::ServerTryPress(Player* presser) {
-    SERVER_ONLY(false);
-    if (IsCoolingDown()) return false;
+void PushButton::ServerPress(Player* presser) {
+    SERVER_ONLY();
+    if (IsCoolingDown()) return;
     lastPressTime = GameTime::Now();
     Send<&PushButton::RpcPress>();
     OnServerPressed.Raise(presser);
-    return true;
 }
 
 void PushButton::RpcPress() {

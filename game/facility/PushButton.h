@@ -22,7 +22,7 @@ public:
     std::string whyUseless; // the key of a tip, while pressing it would do nothing; on each peer
 
     bool IsCoolingDown() const;
-    bool ServerTryPress(Player* presser); // false too soon after the last time
+    void ServerPress(Player* presser); // nothing happens too soon after the last time
 
 protected:
     void Awake() override;

@@ -56,4 +56,8 @@ TEST_CASE("who first holds a full bucket is led to the machine that buys it") {
     };
     CHECK_FALSE(take("3"));
     CHECK(take("10"));
+    me.Do([] { Player::Local()->GetItemHolder()->Drop(); });
+    crew.Run(1);
+    CHECK_FALSE(me.Do([] { return HudWaypoints::IsShowing("deposit"); })); // nothing is to be brought there
+    CHECK(take("10"));
 }

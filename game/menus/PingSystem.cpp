@@ -9,6 +9,7 @@
 #include "engine/render/Camera.h"
 #include "game/economy/ResourceTypeNames.h"
 #include "game/notices/HudWaypoints.h"
+#include "game/notices/Tips.h"
 #include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
@@ -35,6 +36,7 @@ void PingSystem::Update() {
     Ping ping = Describe(hit);
     Show(ping);
     Send<&PingSystem::CmdPing>(ping.point, ping.kind, ping.objectId, ping.resource);
+    Tips::MarkSeenQuietly("Tip_Ping");
 }
 
 // Past the own body and what is in its hands.

@@ -94,6 +94,8 @@ void TipTriggers::CheckHands() {
 
 void TipTriggers::CheckOrder() {
     const DailyTaskManager* tasks = DailyTaskManager::Instance();
+    if (const WorkOrderStep* done = tasks ? tasks->StepAt(tasks->StepIndex() - 1) : nullptr)
+        for (const std::string& tip : {done->startTipId, done->stuckTipId}) Tips::Withdraw(tip);
     const WorkOrderStep* step = tasks ? tasks->CurrentStep() : nullptr;
     if (!step || !DailyTaskUI::IsShowing(*step)) return;
     const PADirector* announcer = PADirector::Instance();

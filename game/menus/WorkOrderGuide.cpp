@@ -51,11 +51,15 @@ void WorkOrderGuide::Update() {
 void WorkOrderGuide::Clear() {
     HudWaypoints::Clear(ErrandId);
     _errand.reset();
-    for (const std::string& id : _marks) HudWaypoints::Clear(id), HudWaypoints::ClearDone(id);
-    _marks.clear();
+    ClearMarks();
     _flesh.reset();
     _hasLed = false;
     _step = -1;
+}
+
+void WorkOrderGuide::ClearMarks() {
+    for (const std::string& id : _marks) HudWaypoints::Clear(id), HudWaypoints::ClearDone(id);
+    _marks.clear();
 }
 
 void WorkOrderGuide::Follow(const WorkOrderStep& step) {
@@ -77,7 +81,8 @@ void WorkOrderGuide::Follow(const WorkOrderStep& step) {
         HudWaypoints::Clear(ErrandId);
     }
     _errand = errand;
-    if (errand || !_marks.empty()) return;
+    if (errand) return ClearMarks(); // what was to be brought there has been put down
+    if (!_marks.empty()) return;
     for (const std::string& id : step.startWaypointTargetIds) {
         WaypointTarget* target = WaypointTarget::Find(id);
         if (!target)

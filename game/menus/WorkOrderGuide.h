@@ -39,6 +39,7 @@ private:
 
     void Follow(const WorkOrderStep& step);
     void Clear();
+    void ClearMarks();
 
     float _timer = 0;
     int _step = -1, _progress = 0;

@@ -44,4 +44,9 @@ TEST_CASE("one mark after the other leads to the first sale") {
                 bucket->ApplyItemSaveData({{"hasType", "True"}, {"lockedType", "1"}, {"units", "5"}});
     });
     CHECK(reads("Sell it here"));
+    host.Do([&] {
+        for (Bucket* bucket : Bucket::All())
+            if (bucket->holder) host.Body()->gameObject.Get<NetworkItemSync>()->ServerTakeItem(bucket);
+    });
+    CHECK_FALSE(reads("Sell it here"));
 }

@@ -67,6 +67,10 @@ void TipPanel::Show(const std::string& key) {
     SlideIn();
 }
 
+void TipPanel::Withdraw(const std::string& key) {
+    if (_showing && label->Id() == key) Hide();
+}
+
 // Below a screen, so that one can go on working there.
 void TipPanel::SlideIn() {
     _isAtScreen = IsAtScreen();

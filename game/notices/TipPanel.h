@@ -25,6 +25,7 @@ public:
     static bool IsAtScreen(); // the local player: who sits there sees no other notices
     bool IsFree() const;      // for a tip that is read at once
     float DisplaySeconds() const { return 2 * slideDuration + holdSeconds; }
+    void Withdraw(const std::string& key);
 
 protected:
     void Awake() override;

@@ -141,6 +141,11 @@ void MarkSeenQuietly(const std::string& key) {
     if (!key.empty() && !HasSeen(key) && LocalController()) MarkSeen(key);
 }
 
+void Withdraw(const std::string& key) {
+    std::erase_if(s_state->queue, [&](const PendingTip& tip) { return tip.key == key; });
+    if (s_state->panel) s_state->panel->Withdraw(key);
+}
+
 void ResetSeen() {
     PlayerController* player = LocalController();
     if (!player) return LogWarning("[Tips] reset tips pressed outside a game");

@@ -7,6 +7,8 @@
 #include "engine/physics/Physics.h"
 #include "engine/physics/SphereCollider.h"
 #include "engine/render/Renderer.h"
+#include "game/notices/Tips.h"
+#include "game/player/Player.h"
 #include "game/scaffold/ScaffoldBlockerCollider.h"
 #include "game/scaffold/ScaffoldBoltPoint.h"
 #include "game/scaffold/ScaffoldBoltVisual.h"
@@ -104,7 +106,14 @@ void ScaffoldVisual::Activate() {
 }
 
 Routine ScaffoldVisual::WaitUntilClear() {
+    constexpr float Near = 2.5f, Again = 60;
     Wear(_blockedPieceMaterial);
+    const Player* player = Player::Local();
+    bool isSeen = player && std::ranges::any_of(_bodyColliders, [&](const Ref<Collider>& part) {
+        Vector3 place = player->WorldPosition();
+        return part && Distance(part->GetBounds().ClosestPoint(place), place) < Near;
+    });
+    if (isSeen) Tips::Explain("Tip_ScaffoldOccupied", Again, 3);
     co_await Until{[this] { return !IsBlocked(); }};
     SetSolid(true);
 }

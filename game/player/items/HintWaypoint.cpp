@@ -6,6 +6,7 @@
 #include "game/notices/Tips.h"
 #include "game/notices/TipsHistory.h"
 #include "game/player/Player.h"
+#include "game/player/items/HeldItem.h"
 #include "game/player/items/PlayerItemHolder.h"
 
 COMPONENT_CLASS(HintWaypoint) { FIELDS(checkInterval); }
@@ -16,17 +17,29 @@ void HintWaypoint::Update() {
     _timer -= Time::Delta();
     if (_timer > 0) return;
     _timer = checkInterval;
-    if (!Tips::RecordReady() || Tips::HasSeen(_seenKey)) return;
     const Player* player = Player::Local();
     const PlayerItemHolder* hands = player ? player->GetItemHolder() : nullptr;
-    const HeldItem* item = hands ? hands->CurrentItem() : nullptr;
-    if (!item || !BelongsThere(*item)) return;
+    bool isCarried = _item && _item->holder == hands && BelongsThere(*_item);
+    if (_mark.empty())
+        Begin(hands ? hands->CurrentItem() : nullptr);
+    else if (!HudWaypoints::IsShowing(_mark))
+        SetEnabled(false); // the player got there
+    else if (!isCarried)
+        HudWaypoints::Clear(std::exchange(_mark, ""));
+}
 
-    SetEnabled(false);
+void HintWaypoint::Begin(HeldItem* inHand) {
+    if (!Tips::RecordReady() || (!_hasLed && Tips::HasSeen(_seenKey))) return;
+    if (!inHand || !BelongsThere(*inHand)) return;
     WaypointTarget* target = WaypointTarget::Find(TargetId());
-    if (!target)
+    if (!target) {
+        SetEnabled(false);
         return LogError("[{}] No WaypointTarget with id '{}' in the scene", GetClass().name, TargetId());
-    Tips::MarkSeenQuietly(_seenKey);
+    }
+    _item = inHand;
+    _mark = target->Key();
     HudWaypoints::Show(*target);
+    if (std::exchange(_hasLed, true)) return;
+    Tips::MarkSeenQuietly(_seenKey);
     if (!_tip.empty()) Tips::Show(_tip);
 }

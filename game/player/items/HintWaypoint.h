@@ -1,7 +1,9 @@
 // The base of hints that lead a player to a place when something that belongs there is first in the player's hands.
+// The mark goes with the thing, and comes back with it, until the player has got there.
 #pragma once
 
 #include "engine/objects/Component.h"
+#include "engine/objects/References.h"
 
 #include <string>
 
@@ -24,6 +26,11 @@ protected:
     void Update() override;
 
 private:
+    void Begin(HeldItem* inHand);
+
     const std::string _seenKey, _tip;
     float _timer = 0;
+    bool _hasLed = false;
+    Ref<HeldItem> _item;
+    std::string _mark; // while it leads
 };

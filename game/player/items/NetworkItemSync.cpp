@@ -15,6 +15,8 @@ COMPONENT_CLASS(NetworkItemSync) {
     COMMAND(CmdSelectSlot);
     COMMAND(CmdSwapStationSlot);
     COMMAND(CmdWearSatchel);
+    COMMAND(CmdReach);
+    RPC(RpcReach, ExcludeOwner);
     RPC(RpcPickUp, ExcludeOwner);
     RPC(RpcDrop, ExcludeOwner);
     RPC(RpcSetSlots);
@@ -58,6 +60,29 @@ void NetworkItemSync::RequestWearSatchel(HeldItem& satchel) {
 
 void NetworkItemSync::CmdWearSatchel(uint32_t satchelNetId) {
     if (auto* satchel = dynamic_cast<SatchelItem*>(ServerItem(satchelNetId))) satchel->ServerWear(*this);
+}
+
+// What players use is named by its place among all that its networked object has of the kind.
+
+static std::vector<Interactable*> InteractablesOf(const NetworkIdentity* identity) {
+    return identity ? identity->gameObject.GetAllInChildren<Interactable>(true) : std::vector<Interactable*>();
+}
+
+void NetworkItemSync::ShowReach(const Interactable& used) {
+    const auto* identity = used.gameObject.GetInParents<NetworkIdentity>();
+    if (!IsOwner() || !identity || !used.HandTarget()) return;
+    auto all = InteractablesOf(identity);
+    auto place = std::ranges::find(all, &used) - all.begin();
+    Send<&NetworkItemSync::CmdReach>(identity->NetId(), uint8_t(place));
+}
+
+void NetworkItemSync::CmdReach(uint32_t netId, uint8_t place) {
+    Send<&NetworkItemSync::RpcReach>(netId, place);
+}
+
+void NetworkItemSync::RpcReach(uint32_t netId, uint8_t place) {
+    auto all = InteractablesOf(NetworkClient::Find(netId));
+    if (place < all.size()) itemHolder->PlayInteractionHand(*all[place]);
 }
 
 // The server's checks

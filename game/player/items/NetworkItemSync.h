@@ -36,6 +36,7 @@ public:
     void RequestSelectSlot(int slot, int fromSlot, uint32_t handNetId, uint32_t slotNetId);
     void RequestSwapStationSlot(uint32_t handNetId, uint32_t stationNetId);
     void RequestWearSatchel(HeldItem& satchel);
+    void ShowReach(const Interactable& used); // the others see the hand
 
     // On the server
     void ServerGiveItem(HeldItem* item); // into empty hands
@@ -84,6 +85,8 @@ private:
                        uint8_t request);
     void CmdSwapStationSlot(uint32_t handNetId, uint32_t stationNetId, uint8_t request);
     void CmdWearSatchel(uint32_t satchelNetId);
+    void CmdReach(uint32_t netId, uint8_t place);
+    void RpcReach(uint32_t netId, uint8_t place);
     void RpcPickUp(uint32_t itemNetId);
     void RpcDrop(uint32_t itemNetId, Vector3 velocity, Vector3 position, Quaternion rotation);
     void RpcSetSlots(uint32_t handNetId, std::vector<uint32_t> slots, uint8_t selected, bool serverInitiated);

@@ -92,6 +92,7 @@ public:
     void ReleaseItemLocal(HeldItem& item, Vector3 velocity = {});
     void CancelCharge();
     void RequestWearSatchel(SatchelItem& satchel);
+    void Reach(const ::Interactable& used); // which everybody sees
     void PlayInteractionHand(const ::Interactable& used);
 
     // Pockets
@@ -134,7 +135,8 @@ private:
     std::optional<Target> FindItemPastStations(Vector3 direction);
     std::optional<Target> FindItemBesideAim(Vector3 direction);
     void Perform(const Target& target);
-    void ExplainRefusal(const Target& seen) const;
+    bool WouldBeOfUse(const RaycastHit& hit);
+    void ExplainRefusal(const Target& seen);
     void LeadToSatchel() const;
     bool PrepareForPickUp();
 
@@ -193,10 +195,10 @@ private:
     int64_t _sightFrame = -10;
     float _crouchBlend = 0;
 
-    struct Reach { // of a hand, to a button or a lever
+    struct Gesture { // of a hand, to a button or a lever
         HoldHand hand = HoldHand::Right;
         bool closes = false;
         Ref<GameObject> target; // which may move meanwhile
         float rotationWeight = 1, secondsLeft = 0;
-    } _reach;
+    } _gesture;
 };

@@ -167,14 +167,26 @@ void PlayerItemHolder::LeadToSatchel() const {
     HudWaypoints::Show("satchel", nearest->transform, AtHand, {}, false, Seconds, nearest->itemNameKey);
 }
 
-void PlayerItemHolder::ExplainRefusal(const Target& seen) const {
-    const Collider* aimedAt = seen.hit.collider;
-    const auto* thing = aimedAt ? aimedAt->gameObject.Get<::Interactable>() : nullptr;
+// Whether only a step is missing.
+bool PlayerItemHolder::WouldBeOfUse(const RaycastHit& hit) {
+    InteractionStation* station = InteractionStation::At(hit.collider->gameObject);
+    auto* interactable = hit.collider->gameObject.Get<::Interactable>();
+    return (station && _player && station->CanEnter(*_player)) ||
+           (interactable && interactable->CanInteract(*this)) || (FreeItemAt(hit) && CanTakeAnotherItem());
+}
+
+void PlayerItemHolder::ExplainRefusal(const Target& seen) {
+    constexpr float AStep = 1.5f;
+    RaycastHit hit = seen.hit;
+    if (!hit.collider)
+        Physics::Raycast(_aimOrigin, _aimRotation.Forward(), hit, interactRange + AStep, Reachable());
+    const auto* thing = hit.collider ? hit.collider->gameObject.Get<::Interactable>() : nullptr;
     std::string why = thing ? thing->WhyNot(*this) : "";
     if (why.empty() && seen.refused) {
         why = "Info_HandsFull";
         LeadToSatchel();
     }
+    if (why.empty() && hit.collider && WouldBeOfUse(hit)) why = "Info_OutOfReach";
     if (!why.empty()) Tips::Explain(why);
 }
 
@@ -186,7 +198,7 @@ void PlayerItemHolder::Perform(const Target& target) {
     } else if (target.kind == InteractTarget::Interactable) {
         Ref<::Interactable> used = target.interactable;
         used->Interact(*this);
-        if (used) PlayInteractionHand(*used);
+        if (used) Reach(*used);
     } else if (target.kind == InteractTarget::Station) {
         if (_currentItem && !target.station->AllowsHeldItem(_currentItem.Get()) && !PutAwayForStation())
             Drop();

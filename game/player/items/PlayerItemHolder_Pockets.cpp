@@ -3,6 +3,7 @@
 #include "engine/net/NetworkIdentity.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
+#include "game/notices/Tips.h"
 #include "game/player/Player.h"
 #include "game/player/body/PlayerHandIK.h"
 #include "game/player/items/HeldItem.h"
@@ -34,6 +35,7 @@ int PlayerItemHolder::PocketSlotOf(const HeldItem* item) const {
 // Choosing
 
 void PlayerItemHolder::UpdateHotbarInput(Input& input) {
+    int before = _selectedSlot;
     bool itemScrolls = _currentItem && _currentItem->UsesScroll();
     if (input.slot >= 0) {
         _scrollSlot = -1;
@@ -50,6 +52,7 @@ void PlayerItemHolder::UpdateHotbarInput(Input& input) {
     if (!itemScrolls) input.scroll = 0;
     if (_scrollSlot >= 0 && Time::Now() >= _scrollCommitTime)
         RequestSelectSlot(std::exchange(_scrollSlot, -1));
+    if (_selectedSlot != before) Tips::MarkSeenQuietly("Tip_Inventory");
 }
 
 void PlayerItemHolder::RequestSelectSlot(int slot) {

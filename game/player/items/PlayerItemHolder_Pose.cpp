@@ -6,6 +6,7 @@
 #include "game/player/body/PlayerEffort.h"
 #include "game/player/body/PlayerHandIK.h"
 #include "game/player/items/HeldItem.h"
+#include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/player/motor/PlayerCharacter.h"
 
@@ -115,24 +116,29 @@ void PlayerItemHolder::SetHandIK(const HeldItem& item, ItemPose pose) {
         hold(primary == HoldHand::Right ? HoldHand::Left : HoldHand::Right, *second);
 }
 
+void PlayerItemHolder::Reach(const ::Interactable& used) {
+    PlayInteractionHand(used);
+    if (networkSync) networkSync->ShowReach(used);
+}
+
 void PlayerItemHolder::PlayInteractionHand(const ::Interactable& used) {
     const Transform* target = used.HandTarget();
     if (!target) return;
     float share = used.HandStyle() == HandReachStyle::Pulse ? 0.5f : 1;
-    _reach = {used.HandFor(this), used.HandCloses(), target->gameObject, used.HandRotationWeight(),
+    _gesture = {used.HandFor(this), used.HandCloses(), target->gameObject, used.HandRotationWeight(),
               used.HandReachDuration() * share};
 }
 
 void PlayerItemHolder::UpdateInteractionHand() {
-    if (_reach.secondsLeft <= 0 || !handIK) return;
-    _reach.secondsLeft -= Time::Delta();
-    if (_reach.secondsLeft <= 0 || !_reach.target) return;
-    Vector3 position = _reach.target->transform.Position();
-    Quaternion rotation = _reach.target->transform.Rotation();
-    if (_reach.closes)
-        handIK->Hold(_reach.hand, position, rotation, PlayerHandIK::HandleRadius, _reach.rotationWeight);
+    if (_gesture.secondsLeft <= 0 || !handIK) return;
+    _gesture.secondsLeft -= Time::Delta();
+    if (_gesture.secondsLeft <= 0 || !_gesture.target) return;
+    Vector3 position = _gesture.target->transform.Position();
+    Quaternion rotation = _gesture.target->transform.Rotation();
+    if (_gesture.closes)
+        handIK->Hold(_gesture.hand, position, rotation, PlayerHandIK::HandleRadius, _gesture.rotationWeight);
     else
-        handIK->Press(_reach.hand, position, rotation, _reach.rotationWeight);
+        handIK->Press(_gesture.hand, position, rotation, _gesture.rotationWeight);
 }
 
 void PlayerItemHolder::UpdateLate() {
