@@ -7,7 +7,7 @@
 #include "game/player/items/IDepositable.h"
 #include "game/player/items/PlayerItemHolder.h"
 
-COMPONENT_CLASS(MachineIntake) { FIELDS(belt, reader, shreds, noBadgeTip); }
+COMPONENT_CLASS(MachineIntake) { FIELDS(belt, reader, shreds, noBadgeTip, wantsTip); }
 
 bool MachineIntake::Buys(const HeldItem* item) const {
     return shreds ? item && item->Shreddable() && dynamic_cast<const FreedDeposit*>(item)
@@ -24,8 +24,8 @@ bool MachineIntake::CanInteract(PlayerItemHolder& holder) {
 }
 
 const char* MachineIntake::WhyNot(const PlayerItemHolder& holder) const {
-    if (!Buys(holder.CurrentItem())) return "";
-    return reader->HasBadge() ? "Info_OutOfReach" : noBadgeTip.c_str();
+    if (!reader->HasBadge()) return noBadgeTip.c_str();
+    return Buys(holder.CurrentItem()) ? "Info_OutOfReach" : wantsTip.c_str();
 }
 
 void MachineIntake::Interact(PlayerItemHolder& holder) {

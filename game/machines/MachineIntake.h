@@ -23,5 +23,5 @@ private:
     Ref<GameObject> belt;
     Ref<BadgeReader> reader;
     bool shreds = false; // deposits; else it buys what buckets hold
-    std::string noBadgeTip;
+    std::string noBadgeTip, wantsTip;
 };
