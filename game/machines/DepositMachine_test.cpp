@@ -140,7 +140,9 @@ TEST_CASE("a bucket lands on the belt at which one looks") {
     crew.Run(1.5);
     CHECK(answer() == "Tip_Stuck_Deposit");
     host.Stand(at({2.4f, 0, 2}), at({2.4f, 0.7f, 0.62f}));
-    host.Do([&] { bucket->transform.SetPosition(host.Machine().transform.ToWorldPoint({2.4f, 0.75f, 0.62f})); });
+    host.Do([&] {
+        bucket->transform.SetPosition(host.Machine().transform.ToWorldPoint({2.4f, 0.75f, 0.62f}));
+    });
     crew.Run(1.5);
     CHECK(answer() == "Tip_DepositOtherEnd");
 

@@ -55,7 +55,8 @@ bool MachineIntake::WaitsAt(const Ref<GameObject>& place) const {
     return std::ranges::any_of(std::span(found, count), [&](const Collider* each) {
         const auto* item = each->gameObject.GetInParents<HeldItem>();
         const auto* filled = dynamic_cast<const IDepositable*>(item);
-        return Buys(item) && !item->holder && !item->PickupLocked && (!filled || filled->GetGoods().units > 0);
+        return Buys(item) && !item->holder && !item->PickupLocked &&
+               (!filled || filled->GetGoods().units > 0);
     });
 }
 

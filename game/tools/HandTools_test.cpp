@@ -107,15 +107,14 @@ TEST_CASE("who clicks quickly strikes as often as who holds the button") {
 }
 
 TEST_CASE("who works flesh with the wrong tool is told, whatever else there is to tell") {
-    for (auto [tool, answer] : {std::pair("Pickaxe", "Tip_WrongTool"), {"Chisel", "Tip_ChiselNeedsFlashing"}}) {
+    for (auto [tool, answer] :
+         {std::pair("Pickaxe", "Tip_WrongTool"), {"Chisel", "Tip_ChiselNeedsFlashing"}}) {
         AtTheEgg<HeldItem> at(tool);
         OpenTheEgg(at.crew, at.host);
         at.worker.Do([] { Tips::Show("Tip_GameSaves"); });
         at.worker.HoldButton();
         at.crew.RunUntil(
-            [&] {
-                return at.worker.Do([&] { return GameObject::Find<TipPanel>()->label->Id() == answer; });
-            },
+            [&] { return at.worker.Do([&] { return GameObject::Find<TipPanel>()->label->Id() == answer; }); },
             6);
     }
 }
