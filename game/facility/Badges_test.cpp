@@ -5,10 +5,12 @@
 #include "game/facility/QuartersDoor.h"
 #include "game/facility/QuartersRoom.h"
 #include "game/machines/DepositMachine.h"
+#include "game/notices/TipPanel.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
 
@@ -66,6 +68,15 @@ TEST_CASE("a badge opens its owner's door, and comes back") {
     CHECK(late.Do([] {
         return QuartersRoom::Get(1)->Door()->transform.FindChild("TopPanel")->LocalPosition().y;
     }) > 1);
+
+    // Another reader has to wait, and says so.
+    StandBefore(guest, ReaderOf(guest, 1, "OuterReader"));
+    crew.Run(0.4);
+    guest.Tap(Key::E);
+    crew.Run(1);
+    CHECK(guest.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }) == "Tip_BadgeElsewhere");
+    StandBefore(guest, seen);
+    crew.Run(0.4);
 
     guest.Tap(Key::E);
     crew.Run(1);

@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-COMPONENT_CLASS(DeviceStandIn) { FIELDS(devices, howItOpens); }
+COMPONENT_CLASS(DeviceStandIn) { FIELDS(devices, tip); }
 
 Interactable& DeviceStandIn::Meant() const {
     Vector3 here = Player::Local() ? Player::Local()->WorldPosition() : transform.Position();

@@ -1,5 +1,5 @@
 // What players take for a device: a door for the badge reader beside it, a sign for the button below. Who presses
-// there means that, and of several the nearest. A door that has none says how it opens.
+// there means that, and of several the nearest. What has none says how it opens, or what it is for.
 #pragma once
 
 #include "game/player/Interactable.h"
@@ -15,7 +15,7 @@ public:
         return !devices.empty() && Meant().CanInteract(holder);
     }
     const char* WhyNot(const PlayerItemHolder& holder) const override {
-        return devices.empty() ? howItOpens.c_str() : Meant().WhyNot(holder);
+        return devices.empty() ? tip.c_str() : Meant().WhyNot(holder);
     }
     void Interact(PlayerItemHolder& holder) override;
 
@@ -24,5 +24,5 @@ private:
 
     // Set in content.
     std::vector<Ref<Interactable>> devices;
-    std::string howItOpens; // the key of a tip
+    std::string tip;
 };

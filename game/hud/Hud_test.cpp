@@ -5,6 +5,7 @@
 #include "engine/ui/layout/RectTransform.h"
 #include "game/broadcast/ObjectiveBanner.h"
 #include "game/daycycle/BreakManager.h"
+#include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/hud/AnimatedText.h"
 #include "game/hud/HandwrittenText.h"
@@ -268,6 +269,17 @@ TEST_CASE("who takes a bucket for the first time is told what it is for") {
         crew.Run(0.1), shown.insert(ShownTip(host));
     CHECK(shown.contains("Tip_Bucket"));
     CHECK(shown.contains("Tip_Inventory"));
+}
+
+TEST_CASE("what an order asks for is told until it is done") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    host.BeginShift();
+    host.Stand({0, 0, -15}, {0, 1, 0});
+    crew.RunUntil([&] { return ShownTip(host) == "Tip_Order_Peel"; }, 60);
+    host.Do([] { DailyTaskManager::Instance()->ServerCompleteStep(); });
+    crew.Run(1.5);
+    CHECK(ShownTip(host) == "");
 }
 
 TEST_CASE("a board's cards fall until they say the word or the time") {

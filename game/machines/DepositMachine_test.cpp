@@ -13,11 +13,13 @@
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/BadgeReader.h"
+#include "game/notices/TipPanel.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/save/testing/KeptWorld.h"
+#include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
 
@@ -131,6 +133,18 @@ TEST_CASE("a bucket lands on the belt at which one looks") {
         CHECK(lies.y > 0.5f);
         CHECK(Abs(lies.x + 1.8f) < 0.5f);
     }
+
+    // What waits there, or at the wrong end, has its owner told why.
+    auto answer = [&] { return host.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }); };
+    host.Do([&] { bucket->ApplyItemSaveData({{"hasType", "True"}, {"lockedType", "1"}, {"units", "5"}}); });
+    crew.Run(1.5);
+    CHECK(answer() == "Tip_Stuck_Deposit");
+    host.Stand(at({2.4f, 0, 2}), at({2.4f, 0.7f, 0.62f}));
+    host.Do([&] {
+        bucket->transform.SetPosition(host.Machine().transform.ToWorldPoint({2.4f, 0.75f, 0.62f}));
+    });
+    crew.Run(1.5);
+    CHECK(answer() == "Tip_DepositOtherEnd");
 
     // Or one uses the machine, also over a slow line.
     Seller& guest = crew.Join({.delay = 0.08});

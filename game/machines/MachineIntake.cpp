@@ -1,13 +1,18 @@
 #include "game/machines/MachineIntake.h"
 
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
+#include "engine/objects/Time.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
 #include "game/deposits/FreedDeposit.h"
 #include "game/facility/BadgeReader.h"
+#include "game/notices/Tips.h"
 #include "game/player/Player.h"
 #include "game/player/items/IDepositable.h"
 #include "game/player/items/PlayerItemHolder.h"
 
-COMPONENT_CLASS(MachineIntake) { FIELDS(belt, reader, shreds, noBadgeTip); }
+COMPONENT_CLASS(MachineIntake) { FIELDS(belt, exit, reader, shreds, noBadgeTip, wantsTip, farTip); }
 
 bool MachineIntake::Buys(const HeldItem* item) const {
     return shreds ? item && item->Shreddable() && dynamic_cast<const FreedDeposit*>(item)
@@ -24,8 +29,35 @@ bool MachineIntake::CanInteract(PlayerItemHolder& holder) {
 }
 
 const char* MachineIntake::WhyNot(const PlayerItemHolder& holder) const {
-    if (!Buys(holder.CurrentItem())) return "";
-    return reader->HasBadge() ? "Info_OutOfReach" : noBadgeTip.c_str();
+    bool isWanted = Buys(holder.CurrentItem());
+    if (isWanted && !IsNear(holder)) return farTip.c_str();
+    return !reader->HasBadge() ? noBadgeTip.c_str() : isWanted ? "" : wantsTip.c_str();
+}
+
+// Whoever has put something down there, and waits, is told why nothing happens.
+void MachineIntake::Update() {
+    constexpr float Interval = 0.5f, Again = 20;
+    _timer -= Time::Delta();
+    if (_timer > 0) return;
+    _timer = Interval;
+    if (!reader->HasBadge() && WaitsAt(belt)) Tips::Explain(noBadgeTip, Again, 0);
+    if (WaitsAt(exit)) Tips::Explain(farTip, Again, 0);
+}
+
+bool MachineIntake::WaitsAt(const Ref<GameObject>& place) const {
+    constexpr float Beside = 3, Around = 0.7f;
+    static const uint32_t items = Layers::Mask({"Items"});
+    const Player* player = Player::Local();
+    if (!place || !player || Distance(player->WorldPosition(), place->transform.Position()) > Beside)
+        return false;
+    Collider* found[16];
+    size_t count = Physics::OverlapSphere(place->transform.Position(), Around, found, items);
+    return std::ranges::any_of(std::span(found, count), [&](const Collider* each) {
+        const auto* item = each->gameObject.GetInParents<HeldItem>();
+        const auto* filled = dynamic_cast<const IDepositable*>(item);
+        return Buys(item) && !item->holder && !item->PickupLocked &&
+               (!filled || filled->GetGoods().units > 0);
+    });
 }
 
 void MachineIntake::Interact(PlayerItemHolder& holder) {

@@ -15,13 +15,19 @@ public:
     const char* WhyNot(const PlayerItemHolder& holder) const override;
     void Interact(PlayerItemHolder& holder) override;
 
+protected:
+    void Update() override;
+
 private:
     bool Buys(const HeldItem* item) const;
     bool IsNear(const PlayerItemHolder& holder) const;
+    bool WaitsAt(const Ref<GameObject>& place) const;
 
     // Set in content.
-    Ref<GameObject> belt;
+    Ref<GameObject> belt, exit; // exit: where what went in comes out again; none: nowhere
     Ref<BadgeReader> reader;
     bool shreds = false; // deposits; else it buys what buckets hold
-    std::string noBadgeTip;
+    std::string noBadgeTip, wantsTip, farTip = "Info_OutOfReach";
+
+    float _timer = 0;
 };

@@ -74,10 +74,12 @@ void TipTriggers::CheckQuarters() const {
     bool isOut = !QuartersRoom::IsInAnyQuarters(player->WorldPosition());
     if (isOut) Tips::MarkSeenQuietly("Tip_FirstSteps");
     const ShiftSummaryManager* shift = ShiftSummaryManager::Instance();
-    bool isFirstMorning = shift && shift->HudDay() == 1 && !BreakManager::IsDayActive();
-    if (!Tips::HasSeen("Tip_FirstSteps"))
+    bool hasBegun = BreakManager::IsDayActive(), knowsWayOut = Tips::HasSeen("Tip_FirstSteps");
+    if (knowsWayOut) Tips::Withdraw("Tip_FirstSteps");
+    if (hasBegun) Tips::Withdraw("Tip_WaitForCrew");
+    if (!knowsWayOut)
         Tell("Tip_FirstSteps", firstStepsSeconds);
-    else if (isFirstMorning)
+    else if (shift && shift->HudDay() == 1 && !hasBegun)
         Tell("Tip_WaitForCrew", firstStepsSeconds);
 }
 
@@ -160,7 +162,10 @@ void TipTriggers::CheckDay() {
     const ShiftSummaryManager* shift = ShiftSummaryManager::Instance();
     const DayClock* clock = BreakManager::Clock();
     if (!shift || !clock || !BreakManager::IsWorkPhase()) return;
-    if (IsAtWork() && !BreakManager::IsWorkHudShown()) Tell("Tip_EggArrives");
+    if (BreakManager::IsWorkHudShown())
+        Tips::Withdraw("Tip_EggArrives");
+    else if (IsAtWork())
+        Tell("Tip_EggArrives");
     if (shift->HudDay() == 1) LeadToTools(); // later days begin with tools in pockets
     bool holdsItem = Player::Local() && Player::Local()->GetItemHolder()->IsHoldingItem();
     if (holdsItem && shift->HudDay() >= inventoryTipDay &&

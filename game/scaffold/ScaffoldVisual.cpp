@@ -109,11 +109,12 @@ Routine ScaffoldVisual::WaitUntilClear() {
     constexpr float Near = 2.5f, Again = 60;
     Wear(_blockedPieceMaterial);
     const Player* player = Player::Local();
-    bool isSeen = player && std::ranges::any_of(_bodyColliders, [&](const Ref<Collider>& part) {
+    auto isNear = [&](const Ref<Collider>& part) {
         Vector3 place = player->WorldPosition();
         return part && Distance(part->GetBounds().ClosestPoint(place), place) < Near;
-    });
-    if (isSeen) Tips::Explain("Tip_ScaffoldOccupied", Again, 3);
+    };
+    if (player && std::ranges::any_of(_bodyColliders, isNear))
+        Tips::Explain("Tip_ScaffoldOccupied", Again, 3);
     co_await Until{[this] { return !IsBlocked(); }};
     SetSolid(true);
 }

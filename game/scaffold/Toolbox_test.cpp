@@ -224,3 +224,14 @@ TEST_CASE("a hammer bolts a piece tight, and brings it down again") {
     builder.crew.RunUntil([&] { return tightness() < 0; }, 6);
     worker.HoldButton("rightButton", false);
 }
+
+TEST_CASE("who stands in a finished piece learns why it isn't firm") {
+    Builder builder("Hammer");
+    builder.host.Do([] { GameObject::Find<ScaffoldSync>()->ServerPlace(PieceType::Pole, {11, 0, 7}, 0); });
+    builder.worker.Stand(builder.place + Vector3{0, 0.05f, 0}, builder.place + Vector3{0, 1, 3});
+    builder.crew.Run(0.6);
+    builder.host.Do([] { GameObject::Find<ScaffoldSync>()->RequestPlaceBolt(0, 0, 1); });
+    builder.crew.Run(1);
+    CHECK(builder.worker.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }) ==
+          "Tip_ScaffoldOccupied");
+}

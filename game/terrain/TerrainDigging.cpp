@@ -76,6 +76,6 @@ void ShowRefusedTip(const TerrainType* refused, bool pickTool) {
     int& count = (*s_refusalCounts)[tip];
     if (++count < RefusalsBeforeTip) return;
     count = 0;
-    Tips::ShowRepeating(tip, Cooldown, 0);
+    Tips::Explain(tip, Cooldown, 0);
 }
 }

@@ -92,12 +92,15 @@ Bucket::Aim Bucket::FindBestPickup(float range) const {
     return best;
 }
 
-// Its holder sees into it; for all others it hangs from an arm that hangs itself.
+// It hangs from an arm that hangs itself. Only its holder has it where he sees into it, wherever the body faces, and
+// lower the more he looks down, as he would see little but the arm.
 ItemPose Bucket::ComputeHold(const HoldContext& context) {
-    constexpr Vector3 toHip{-0.03f, -0.5f, -0.46f};
-    ItemPose pose = Super::ComputeHold(context);
-    if (!IsOwner()) pose.position += context.bodyRotation * toHip;
-    return pose;
+    constexpr Vector3 FromEyes{0.46f, -0.74f, 0.48f};
+    constexpr float Lower = 0.35f;
+    if (!IsOwner()) return Super::ComputeHold(context);
+    Quaternion level = Quaternion::Euler(0, context.aimRotation.EulerAngles().y, 0);
+    Vector3 down = Vector3::Up() * Min(context.aimDirection.y, 0) * Lower;
+    return {context.aimOrigin + level * FromEyes + down, level * Quaternion::Euler(holdRotation)};
 }
 
 // It hangs at one's side, but lands where one looks: on a belt, say.

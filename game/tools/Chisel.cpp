@@ -17,7 +17,7 @@ bool Chisel::WouldAffect(const RaycastHit& hit) const {
 // The sound rises as the piece comes off.
 SwingOutcome Chisel::OnSwingHit(const RaycastHit& hit) {
     if (!_peel.Begin(hit)) {
-        Tips::ShowRepeating("Tip_ChiselNeedsFlashing", 45);
+        Tips::Explain("Tip_ChiselNeedsFlashing", 45, 0);
         return SwingOutcome::Ineffective;
     }
     const auto& chunk = *hit.collider->gameObject.Get<EggShellChunk>();

@@ -95,7 +95,7 @@ SwingOutcome Hammer::OnSwingHit(const RaycastHit& hit) {
     if (const auto* nail = PartAt<DoorNail>(hit)) return HitNail(*nail);
     const auto* bolt = PartAt<ScaffoldBoltVisual>(hit);
     if (!bolt) {
-        IsAStepShort() ? Tips::Explain("Info_OutOfReach") : Tips::ShowRepeating("Tip_HammerBolts", 45);
+        IsAStepShort() ? Tips::Explain("Info_OutOfReach") : Tips::Explain("Tip_HammerBolts", 45, 0);
         return SwingOutcome::Ineffective;
     }
     float tightness = bolt->Tightness(); // before the blow

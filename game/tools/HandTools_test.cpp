@@ -1,5 +1,7 @@
 // Tools for one kind of work each.
 #include "engine/physics/BoxCollider.h"
+#include "game/notices/TipPanel.h"
+#include "game/notices/Tips.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/shell/EggShellChunk.h"
@@ -9,6 +11,7 @@
 #include "game/tools/Shovel.h"
 #include "game/tools/ToolStrike.h"
 #include "game/tools/testing/AtTheEgg.h"
+#include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
 
@@ -101,4 +104,17 @@ TEST_CASE("who clicks quickly strikes as often as who holds the button") {
     int held = blows([&] { at.worker.HoldButton(); });
     CHECK(held >= 4);
     CHECK(blows([&] { at.worker.Click(); }) >= held);
+}
+
+TEST_CASE("who works flesh with the wrong tool is told, whatever else there is to tell") {
+    for (auto [tool, answer] :
+         {std::pair("Pickaxe", "Tip_WrongTool"), {"Chisel", "Tip_ChiselNeedsFlashing"}}) {
+        AtTheEgg<HeldItem> at(tool);
+        OpenTheEgg(at.crew, at.host);
+        at.worker.Do([] { Tips::Show("Tip_GameSaves"); });
+        at.worker.HoldButton();
+        at.crew.RunUntil(
+            [&] { return at.worker.Do([&] { return GameObject::Find<TipPanel>()->label->Id() == answer; }); },
+            6);
+    }
 }

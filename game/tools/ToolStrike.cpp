@@ -104,7 +104,7 @@ static SwingOutcome Dig(const RaycastHit& hit, Types breakable, bool isBlade, fl
     auto result = TerrainDigging::TryDig(hit, breakable, isBlade, strength, radius, refused);
     if (result == TerrainDigging::Result::Refused && !YolkNear(hit, BesideYolk)) {
         constexpr float InSight = 2, Again = 20; // then no other tool is needed
-        YolkNear(hit, InSight) ? Tips::ShowRepeating("Tip_StrikeYolk", Again)
+        YolkNear(hit, InSight) ? Tips::Explain("Tip_StrikeYolk", Again, 0)
                                : TerrainDigging::ShowRefusedTip(refused, !isBlade);
     }
     return result == TerrainDigging::Result::Dug ? SwingOutcome::Effective : SwingOutcome::Ineffective;
@@ -124,13 +124,13 @@ SwingOutcome PickWork(const RaycastHit& hit, float hitThreshold, Types breakable
     if (RequestDislodge(hit)) return SwingOutcome::Effective;
     EggShellChunk* chunk = ShellAt(hit);
     if (chunk && chunk->CanBePeeled()) {
-        Tips::ShowRepeating("Tip_PeelableShell", 45);
+        Tips::Explain("Tip_PeelableShell", 45, 0);
         return SwingOutcome::Ineffective;
     }
     if (auto* sync = chunk ? chunk->Manager()->gameObject.Get<EggShellSync>() : nullptr) {
         bool isSealed = chunk->Manager()->IsUnbreakable(chunk);
         sync->RequestHitChunk(chunk->ChunkId(), hitThreshold);
-        if (isSealed) Tips::ShowRepeating("Tip_SealedShell", 45);
+        if (isSealed) Tips::Explain("Tip_SealedShell", 45, 0);
         return isSealed ? SwingOutcome::Ineffective : SwingOutcome::Effective;
     }
     return Dig(hit, breakable, false, digStrength, digRadius);

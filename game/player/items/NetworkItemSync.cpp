@@ -65,7 +65,8 @@ void NetworkItemSync::CmdWearSatchel(uint32_t satchelNetId) {
 // What players use is named by its place among all that its networked object has of the kind.
 
 static std::vector<Interactable*> InteractablesOf(const NetworkIdentity* identity) {
-    return identity ? identity->gameObject.GetAllInChildren<Interactable>(true) : std::vector<Interactable*>();
+    return identity ? identity->gameObject.GetAllInChildren<Interactable>(true)
+                    : std::vector<Interactable*>();
 }
 
 void NetworkItemSync::ShowReach(const Interactable& used) {

@@ -126,7 +126,7 @@ void PlayerItemHolder::PlayInteractionHand(const ::Interactable& used) {
     if (!target) return;
     float share = used.HandStyle() == HandReachStyle::Pulse ? 0.5f : 1;
     _gesture = {used.HandFor(this), used.HandCloses(), target->gameObject, used.HandRotationWeight(),
-              used.HandReachDuration() * share};
+                used.HandReachDuration() * share};
 }
 
 void PlayerItemHolder::UpdateInteractionHand() {
