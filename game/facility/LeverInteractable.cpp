@@ -14,6 +14,9 @@ bool LeverInteractable::CanInteract(PlayerItemHolder& holder) {
 }
 
 const char* LeverInteractable::WhyNot(const PlayerItemHolder& holder) const {
+    const Lever& lever = *gameObject.Get<Lever>();
+    if (lever.ExtraCanInteract && !lever.ExtraCanInteract())
+        return "Common_InsertCard"; // they play for money
     return holder.IsHoldingItem() ? "Tip_HandNeeded" : "";
 }
 
