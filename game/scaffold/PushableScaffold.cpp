@@ -69,6 +69,9 @@ void PushableScaffold::OnClientStart() {
 }
 
 bool PushableScaffold::IsReady() const { return !deploy || deploy->IsReady(); }
+const char* PushableScaffold::WhyNot() const {
+    return deploy && !deploy->IsOpen() ? "Garage_Access_WorkOrder" : Super::WhyNot();
+}
 
 Vector3 PushableScaffold::Pivot() const {
     return deploy ? deploy->PivotPosition(_anchorPosition) : _anchorPosition;

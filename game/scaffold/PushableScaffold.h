@@ -62,6 +62,7 @@ protected:
     void OnClientStart() override;
     void OnDestroy() override;
     bool OnCanEnter(Player&) override { return IsReady(); }
+    const char* WhyNot() const override;
     void OnPlayerExit(Player& player) override;
     void OnServerOccupantReleased() override { _serverPushInput = 0; }
 

@@ -180,8 +180,10 @@ void PlayerItemHolder::ExplainRefusal(const Target& seen) {
     RaycastHit hit = seen.hit;
     if (!hit.collider)
         Physics::Raycast(_aimOrigin, _aimRotation.Forward(), hit, interactRange + AStep, Reachable());
-    const auto* thing = hit.collider ? hit.collider->gameObject.Get<::Interactable>() : nullptr;
-    std::string why = thing ? thing->WhyNot(*this) : "";
+    const GameObject* object = hit.collider ? &hit.collider->gameObject : nullptr;
+    const auto* thing = object ? object->Get<::Interactable>() : nullptr;
+    const auto* station = object ? object->GetInParents<InteractionStation>() : nullptr;
+    std::string why = thing ? thing->WhyNot(*this) : station ? station->WhyNot() : "";
     if (why.empty() && seen.refused) {
         why = "Info_HandsFull";
         LeadToSatchel();
