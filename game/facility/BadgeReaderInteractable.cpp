@@ -22,7 +22,7 @@ bool BadgeReaderInteractable::CanInteract(PlayerItemHolder& holder) {
 const char* BadgeReaderInteractable::WhyNot(const PlayerItemHolder& holder) const {
     const IdBadge* badge = IdBadge::Of(holder);
     if (!badge || !reader || badge->CurrentReader() == reader) return "";
-    return reader->HasBadge() ? "Tip_ReaderTaken" : !badge->IsPocketed() ? "Tip_BadgeElsewhere" : "";
+    return reader->HasBadge() ? "Tip_ReaderTaken" : !badge->IsPocketed() ? "Tip_BadgeTether" : "";
 }
 
 void BadgeReaderInteractable::Interact(PlayerItemHolder& holder) {

@@ -1,16 +1,15 @@
 // Badges in readers, with real hands: who is signed in, who was first, and what the cord does.
 #include "engine/objects/GameObject.h"
 #include "game/facility/BadgeReader.h"
+#include "game/facility/BadgeReaderInteractable.h"
 #include "game/facility/IdBadge.h"
 #include "game/facility/QuartersDoor.h"
 #include "game/facility/QuartersRoom.h"
 #include "game/machines/DepositMachine.h"
-#include "game/notices/TipPanel.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/player/testing/PlayerCrew.h"
-#include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
 
@@ -55,6 +54,12 @@ TEST_CASE("a badge opens its owner's door, and comes back") {
     crew.Run(0.1);
     CHECK(seen.HasBadge()); // before anybody else knows
     crew.Run(1.2);
+    guest.Do([&] { // another reader tells why it doesn't take it
+        auto* other = GameObject::Find<DepositMachine>()->gameObject.GetInChildren<BadgeReaderInteractable>();
+        const PlayerItemHolder& hands = *Player::Local()->GetItemHolder();
+        CHECK(other->WhyNot(hands) == std::string("Tip_BadgeTether"));
+        CHECK(seen.gameObject.Get<BadgeReaderInteractable>()->WhyNot(hands) == std::string());
+    });
     CHECK(SignedIn(host, reader) == host.Body(1));
     CHECK(BadgeOf(host, 1).IsInReader());
     CHECK(BadgeOf(guest).IsInReader());
@@ -68,15 +73,6 @@ TEST_CASE("a badge opens its owner's door, and comes back") {
     CHECK(late.Do([] {
         return QuartersRoom::Get(1)->Door()->transform.FindChild("TopPanel")->LocalPosition().y;
     }) > 1);
-
-    // Another reader has to wait, and says so.
-    StandBefore(guest, ReaderOf(guest, 1, "OuterReader"));
-    crew.Run(0.4);
-    guest.Tap(Key::E);
-    crew.Run(1);
-    CHECK(guest.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }) == "Tip_BadgeElsewhere");
-    StandBefore(guest, seen);
-    crew.Run(0.4);
 
     guest.Tap(Key::E);
     crew.Run(1);

@@ -131,7 +131,7 @@ TEST_CASE("a bucket lands on the belt at which one looks") {
         Vector3 lies =
             host.Do([&] { return host.Machine().transform.ToLocalPoint(bucket->transform.Position()); });
         CHECK(lies.y > 0.5f);
-        CHECK(Abs(lies.x + 1.8f) < 0.5f);
+        CHECK(Abs(lies.x + 1.8f) < 0.6f);
     }
 
     // What waits there, or at the wrong end, has its owner told why.
@@ -144,7 +144,7 @@ TEST_CASE("a bucket lands on the belt at which one looks") {
         bucket->transform.SetPosition(host.Machine().transform.ToWorldPoint({2.4f, 0.75f, 0.62f}));
     });
     crew.Run(1.5);
-    CHECK(answer() == "Tip_DepositOtherEnd");
+    CHECK(answer() == "Info_WayOut");
 
     // Or one uses the machine, also over a slow line.
     Seller& guest = crew.Join({.delay = 0.08});

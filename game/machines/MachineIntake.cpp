@@ -12,7 +12,9 @@
 #include "game/player/items/IDepositable.h"
 #include "game/player/items/PlayerItemHolder.h"
 
-COMPONENT_CLASS(MachineIntake) { FIELDS(belt, exit, reader, shreds, noBadgeTip, wantsTip, farTip); }
+#include <algorithm>
+
+COMPONENT_CLASS(MachineIntake) { FIELDS(belt, exit, reader, shreds, noBadgeTip, wantsTip); }
 
 bool MachineIntake::Buys(const HeldItem* item) const {
     return shreds ? item && item->Shreddable() && dynamic_cast<const FreedDeposit*>(item)
@@ -24,14 +26,20 @@ bool MachineIntake::IsNear(const PlayerItemHolder& holder) const {
     return Distance(holder.GetPlayer()->WorldPosition(), belt->transform.Position()) <= FromFeet;
 }
 
+bool MachineIntake::IsAtExit(const PlayerItemHolder& holder) const {
+    Vector3 feet = holder.GetPlayer()->WorldPosition();
+    return exit && Distance(feet, exit->transform.Position()) < Distance(feet, belt->transform.Position());
+}
+
 bool MachineIntake::CanInteract(PlayerItemHolder& holder) {
     return Buys(holder.CurrentItem()) && reader->HasBadge() && IsNear(holder);
 }
 
 const char* MachineIntake::WhyNot(const PlayerItemHolder& holder) const {
     bool isWanted = Buys(holder.CurrentItem());
-    if (isWanted && !IsNear(holder)) return farTip.c_str();
-    return !reader->HasBadge() ? noBadgeTip.c_str() : isWanted ? "" : wantsTip.c_str();
+    if (isWanted && IsAtExit(holder)) return "Info_WayOut";
+    if (!reader->HasBadge()) return noBadgeTip.c_str();
+    return isWanted ? "Info_OutOfReach" : wantsTip.c_str();
 }
 
 // Whoever has put something down there, and waits, is told why nothing happens.
@@ -41,7 +49,7 @@ void MachineIntake::Update() {
     if (_timer > 0) return;
     _timer = Interval;
     if (!reader->HasBadge() && WaitsAt(belt)) Tips::Explain(noBadgeTip, Again, 0);
-    if (WaitsAt(exit)) Tips::Explain(farTip, Again, 0);
+    if (WaitsAt(exit)) Tips::Explain("Info_WayOut", Again, 0);
 }
 
 bool MachineIntake::WaitsAt(const Ref<GameObject>& place) const {

@@ -21,13 +21,14 @@ protected:
 private:
     bool Buys(const HeldItem* item) const;
     bool IsNear(const PlayerItemHolder& holder) const;
+    bool IsAtExit(const PlayerItemHolder& holder) const;
     bool WaitsAt(const Ref<GameObject>& place) const;
 
     // Set in content.
-    Ref<GameObject> belt, exit; // exit: where what went in comes out again; none: nowhere
+    Ref<GameObject> belt, exit; // some give nothing back
     Ref<BadgeReader> reader;
     bool shreds = false; // deposits; else it buys what buckets hold
-    std::string noBadgeTip, wantsTip, farTip = "Info_OutOfReach";
+    std::string noBadgeTip, wantsTip;
 
     float _timer = 0;
 };
