@@ -106,11 +106,16 @@ TEST_CASE("who clicks quickly strikes as often as who holds the button") {
     CHECK(blows([&] { at.worker.Click(); }) >= held);
 }
 
-TEST_CASE("who works flesh with the wrong tool is told, whatever else there is to tell") {
-    for (auto [tool, answer] :
-         {std::pair("Pickaxe", "Tip_WrongTool"), {"Chisel", "Tip_ChiselNeedsFlashing"}}) {
+TEST_CASE("who works shell or flesh with the wrong tool is told, whatever else there is to tell") {
+    struct Case {
+        const char *tool, *answer;
+        bool atFlesh;
+    };
+    for (auto [tool, answer, atFlesh] : {Case{"Pickaxe", "Tip_WrongTool", true},
+                                         {"Chisel", "Tip_ChiselNeedsFlashing", true},
+                                         {"Shovel", "Tip_WrongTool", false}}) {
         AtTheEgg<HeldItem> at(tool);
-        OpenTheEgg(at.crew, at.host);
+        if (atFlesh) OpenTheEgg(at.crew, at.host);
         at.worker.Do([] { Tips::Show("Tip_GameSaves"); });
         at.worker.HoldButton();
         at.crew.RunUntil(

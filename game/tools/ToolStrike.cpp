@@ -111,6 +111,7 @@ static SwingOutcome Dig(const RaycastHit& hit, Types breakable, bool isBlade, fl
 }
 
 SwingOutcome BladeWork(const RaycastHit& hit, Types breakable, float digStrength, float digRadius) {
+    if (ShellAt(hit)) Tips::Explain("Tip_WrongTool", 45, 0);
     return Dig(hit, breakable, true, digStrength, digRadius);
 }
 
