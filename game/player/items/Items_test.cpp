@@ -139,7 +139,7 @@ TEST_CASE("a player takes a thing from the floor, pockets it, throws it, and the
 TEST_CASE("a player takes what he looks at, and not what lies before it or beside it") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
-    crew.RunUntil([&] { return host.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     uint32_t torch = SpawnItems(host, 1, "Prefabs/Tools/Blowtorch")[0];
     host.Do([&] {
         const GameObject& saw = *Assets::LoadTemplate("Prefabs/Tools/Chainsaw");
