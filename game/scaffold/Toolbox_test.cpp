@@ -93,8 +93,8 @@ TEST_CASE("a builder places what is meant, climbs it, and takes back what was no
         {CrossBeamH, {1.5f, 3, 0}, {24, 2, 15}, 1},
         {CrossBeamH, {0, 3, 1.5f}, {23, 2, 16}, 0},
         {CrossBeamH, {1.5f, 3, 3}, {24, 2, 17}, 1},
-        {CrossBeamH, {3, 3, 1.5f}, {25, 2, 16}, 0},
         {FullFloor, {1.5f, 3, 1.5f}, {24, 2, 16}},
+        {CrossBeamH, {3, 3, 1.5f}, {25, 2, 16}, 0}, // also below a floor
         {Ladder, {1.5f, 3, 0}, {24, 2, 15}},
         {Pole, {0, 3, 0}, {11, 2, 7}},
         {CrossBeamDiag, {0, 2.2f, 1.5f}, {23, 1, 16}},
@@ -154,7 +154,7 @@ TEST_CASE("a builder places what is meant, climbs it, and takes back what was no
         NetworkClient::OnMessage<AchievementMessage>(
             [&](const AchievementMessage& message) { heard += message.id; });
     });
-    host.Do([] { GameObject::Find<ScaffoldSync>()->ServerRemove(8); });
+    host.Do([] { GameObject::Find<ScaffoldSync>()->ServerRemove(7); }); // the floor
     builder.crew.Run(2);
     CHECK(heard == "SCAFFOLD_COLLAPSE");
     CHECK(worker.Body()->WorldPosition().y < builder.place.y + 0.5f);

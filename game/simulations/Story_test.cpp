@@ -291,16 +291,15 @@ public:
         }
     }
 
-    bool HasEnded() {
-        return All([this] { return GameEndController::Ending() == _ending; });
-    }
     void Play() {
         constexpr double Weeks = 30000; // seconds, eighteen days
-        for (double end = _crew->Now() + Weeks; _crew->Now() < end && !HasEnded();) {
+        auto hasEnded = [] { return GameEndController::Ending() != GameEnding::None; };
+        for (double end = _crew->Now() + Weeks; _crew->Now() < end && !Host().Do(hasEnded);) {
             Tell();
             _crew->Run(5);
             Keep();
         }
+        _crew->RunUntil([&] { return All([this] { return GameEndController::Ending() == _ending; }); }, 5);
     }
 
 private:
@@ -387,7 +386,6 @@ static void PlayStory(GameEnding ending, int people) {
     const char* name = ending == GameEnding::Cooked ? "cooked" : "escaped";
     Story story(fmt::format("{}/{}-{}", std::getenv("EGGSHIFT_STORY"), name, people), ending, people);
     story.Play();
-    REQUIRE(story.HasEnded());
     story.CheckCredits();
     story.CheckNext();
 }

@@ -120,7 +120,6 @@ void Chicken::Publish() {
 bool Chicken::IsPanicking() const { return Time::Now() < _panicUntil; }
 
 void Chicken::BecomeHostKinematic() {
-    StopRoutines();
     ServerGiveToHost();
     itemRigidbody->SetKinematic(true);
 }

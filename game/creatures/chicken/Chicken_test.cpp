@@ -3,6 +3,7 @@
 #include "engine/navigation/Navigation.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
+#include "engine/objects/Layers.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/testing/TemporaryFolder.h"
@@ -181,6 +182,16 @@ TEST_CASE("put down before a shut door, it stays on this side") {
     hunt.Carry(*chicken, {17.8f, 0.05f, -7}, {1, 0, 0}); // in its arms it is in the door
     hunt.crew.Run(2);
     CHECK(hunt.PlaceOf(hunt.host).x < 18);
+}
+
+TEST_CASE("put down at somebody's feet, it can be caught again") {
+    Hunt hunt;
+    Chicken* chicken = hunt.Release({-26, 0.2f, 5});
+    hunt.Carry(*chicken, {-17.2f, 0, 16.6f}, {-1, 0, 0}); // against the wall: it lands where the guest stands
+    hunt.crew.Run(2);
+    for (PlayingMember* each : {&hunt.host, &hunt.guest})
+        CHECK(each->Do(
+            [] { return GameObject::Find<Chicken>()->gameObject.Layer() == Layers::Number("Items"); }));
 }
 
 TEST_CASE("put down before the gate, the chicken gets away") {

@@ -15,7 +15,17 @@ bool Carries(const Worker& me) { return dynamic_cast<Chicken*>(me.Hands().Curren
 
 // Where it is now, by the shortest way, and E as soon as it is in reach.
 Routine Chase(Worker& me, Ref<Chicken> chicken) {
+    constexpr double Patience = 2;
+    Vector3 last = me.Feet();
+    double lastMoved = Time::Now();
     for (double end = Time::Now() + 20; Time::Now() < end && me.IsFit() && chicken && !chicken->holder;) {
+        if (Distance(me.Feet(), last) > 0.5f) last = me.Feet(), lastMoved = Time::Now();
+        if (Time::Now() > lastMoved + Patience) { // on a ladder, or before a pole
+            co_await me.Tap(Key::Space);
+            co_await me.HoldFor(me.random.Value() < 0.5f ? Key::A : Key::D, 0.6);
+            lastMoved = Time::Now();
+            continue;
+        }
         Vector3 place = chicken->transform.Position() + Vector3(0, 0.3f, 0), way = place - me.Feet();
         if (me.Hands().FindInteractTarget().item == chicken) {
             co_await me.Tap(Key::E);

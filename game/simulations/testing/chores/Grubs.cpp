@@ -80,8 +80,10 @@ Routine HuntGrub(Worker& me) {
     co_await TakeDiggingTools(me, hasTool);
     if (!hasTool) co_return;
     me.Note(fmt::format("digs for the grub at {:.1f}, {:.1f}, {:.1f}", place.x, place.y, place.z));
-    if (FindStand(me, place, stand))
-        co_await Bore(me, stand, place, 60, isOut);
+    bool isUp = false;
+    if (IsInReachOfScaffold(place)) co_await ClimbScaffold(me, isUp);
+    if (isUp || FindStand(me, place, stand))
+        co_await Bore(me, isUp ? me.Feet() : stand, place, 60, isOut);
     else {
         co_await TunnelTo(me, place, isOut);
         if (Distance(place, me.Eyes()) < Reach) co_await Bore(me, me.Feet(), place, 40, isOut);

@@ -102,7 +102,7 @@ Routine Place(Worker& me, Step step) {
         for (int looks = 0; looks < Looks && !Stands(part); ++looks) {
             co_await me.LookAt(Foot() + part.aim + me.random.InSphere() * (0.15f * float(looks)));
             co_await Seconds{0.3};
-            auto* ghost = GameObject::Find<PlacementGhost>(true);
+            auto* ghost = GameObject::Find<PlacementGhost>(); // of this box
             if (!ghost || !ghost->IsValid() || ghost->TargetCell() != part.cell) continue;
             co_await me.Click();
             co_await Seconds{0.4};
@@ -167,8 +167,14 @@ Routine Build(Worker& me) {
 }
 }
 
+static Vector3 Edge() { return Foot() + Vector3(1.5f, Storey, 4.2f); }
+bool IsInReachOfScaffold(Vector3 place) {
+    constexpr float EyeHeight = 1.6f, Arm = 2.6f;
+    return Distance(Edge() + Vector3(0, EyeHeight, 0), place) < Arm;
+}
+
 Routine ClimbScaffold(Worker& me, bool& isThere) {
-    Vector3 edge = Foot() + Vector3(1.5f, Storey, 4.2f);
+    const Vector3 edge = Edge();
     isThere = std::ranges::any_of(ScaffoldBoltVisual::Active(), [&](const ScaffoldBoltVisual* bolt) {
         return Distance(bolt->AimPoint(), edge) < 2 && bolt->Tightness() == 1;
     });
