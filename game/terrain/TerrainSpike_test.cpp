@@ -56,7 +56,7 @@ TEST_CASE("a spike keeps its place in the flesh open over nights, until it is du
         object.Get<TerrainSpike>()->ServerEmbed(wall.point, wall.normal);
     });
     crew.Run(2);
-    PlayingMember& joiner = crew.Join();
+    crew.Join();
     crew.AwaitWorlds();
     crew.Run(1);
     for (size_t i = 0; i < 3; ++i) {
