@@ -51,8 +51,10 @@ void Describe(inout Surface s) {
 #endif
     vec3 inside = step(abs(at), vec3(0.5));
     inside.x *= step(0.3, SceneDistance()); // not the brim of one's own hat
+    // On surfaces that lead away from it, it would smear.
+    float facing = abs(normalize(cross(dFdx(at), dFdy(at)) + 1e-12).z);
     s.albedo = c.rgb, s.roughness = _Roughness;
-    s.alpha = c.a * _Fade * inside.x * inside.y * inside.z;
+    s.alpha = c.a * _Fade * inside.x * inside.y * inside.z * smoothstep(0.2, 0.45, facing);
 }
 )glsl",
                             {.blend = Blend::Transparent, .testsDepth = false, .vertexCode = SeeInside});

@@ -62,6 +62,9 @@ TEST_CASE("a decal marks what is in its box, and fades") {
                studio.ColorAt(image, {-1.2f, 0.7f, 5}) + " " + studio.ColorAt(image, {1, 0, 2.5f});
     };
     CHECK(colors() == "black black red red");
+    decal.transform.SetRotation(Quaternion::Euler(0, 90, 0)); // along a wall it would smear
+    CHECK(colors() == "red red red red");
+    decal.transform.SetRotation({});
     decal.fade = 0;
     CHECK(colors() == "red red red red");
 }

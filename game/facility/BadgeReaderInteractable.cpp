@@ -2,6 +2,7 @@
 
 #include "engine/objects/GameObject.h"
 #include "game/facility/BadgeReader.h"
+#include "game/facility/IdBadge.h"
 
 COMPONENT_CLASS(BadgeReaderInteractable) { FIELDS(reader); }
 
@@ -16,6 +17,11 @@ std::string BadgeReaderInteractable::PromptKey() const {
 
 bool BadgeReaderInteractable::CanInteract(PlayerItemHolder& holder) {
     return reader && reader->CanInteract(holder);
+}
+
+const char* BadgeReaderInteractable::WhyNot(const PlayerItemHolder& holder) const {
+    const IdBadge* badge = IdBadge::Of(holder);
+    return badge && badge->CurrentReader() && badge->CurrentReader() != reader ? "Tip_BadgeTether" : "";
 }
 
 void BadgeReaderInteractable::Interact(PlayerItemHolder& holder) {

@@ -1,6 +1,7 @@
 // Badges in readers, with real hands: who is signed in, who was first, and what the cord does.
 #include "engine/objects/GameObject.h"
 #include "game/facility/BadgeReader.h"
+#include "game/facility/BadgeReaderInteractable.h"
 #include "game/facility/IdBadge.h"
 #include "game/facility/QuartersDoor.h"
 #include "game/facility/QuartersRoom.h"
@@ -53,6 +54,12 @@ TEST_CASE("a badge opens its owner's door, and comes back") {
     crew.Run(0.1);
     CHECK(seen.HasBadge()); // before anybody else knows
     crew.Run(1.2);
+    guest.Do([&] { // another reader tells why it doesn't take it
+        auto* other = GameObject::Find<DepositMachine>()->gameObject.GetInChildren<BadgeReaderInteractable>();
+        const PlayerItemHolder& hands = *Player::Local()->GetItemHolder();
+        CHECK(other->WhyNot(hands) == std::string("Tip_BadgeTether"));
+        CHECK(seen.gameObject.Get<BadgeReaderInteractable>()->WhyNot(hands) == std::string());
+    });
     CHECK(SignedIn(host, reader) == host.Body(1));
     CHECK(BadgeOf(host, 1).IsInReader());
     CHECK(BadgeOf(guest).IsInReader());

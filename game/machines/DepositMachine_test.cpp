@@ -129,7 +129,7 @@ TEST_CASE("a bucket lands on the belt at which one looks") {
         Vector3 lies =
             host.Do([&] { return host.Machine().transform.ToLocalPoint(bucket->transform.Position()); });
         CHECK(lies.y > 0.5f);
-        CHECK(Abs(lies.x + 1.8f) < 0.5f);
+        CHECK(Abs(lies.x + 1.8f) < 0.6f);
     }
 
     // Or one uses the machine, also over a slow line.

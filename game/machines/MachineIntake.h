@@ -6,6 +6,7 @@
 
 class BadgeReader;
 class HeldItem;
+class Player;
 
 class MachineIntake : public Interactable {
     COMPONENT(MachineIntake, Interactable);
@@ -15,13 +16,20 @@ public:
     const char* WhyNot(const PlayerItemHolder& holder) const override;
     void Interact(PlayerItemHolder& holder) override;
 
+protected:
+    void Update() override;
+
 private:
     bool Buys(const HeldItem* item) const;
-    bool IsNear(const PlayerItemHolder& holder) const;
+    bool IsNear(const Player& player) const;
+    bool IsAtExit(const Player& player) const;
+    bool HoldsSomething() const;
 
     // Set in content.
-    Ref<GameObject> belt;
+    Ref<GameObject> belt, exit; // some give nothing back
     Ref<BadgeReader> reader;
     bool shreds = false; // deposits; else it buys what buckets hold
     std::string noBadgeTip;
+
+    float _looksAgainIn = 0; // seconds
 };

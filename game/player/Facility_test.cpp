@@ -119,18 +119,19 @@ TEST_CASE("players walk through every room, with keyboard and mouse or with a ga
     }
 }
 
-TEST_CASE("each ladder leads to the gallery") {
+TEST_CASE("each ladder leads up, and who goes on there doesn't fall") {
     PlayerCrew crew(1);
     PlayingMember& me = crew.Host();
     crew.Run(0.5);
     std::vector<Ladder*> ladders = me.Do([] { return GameObject::FindAll<Ladder>(); });
-    std::erase_if(ladders, [](const Ladder* ladder) { return ladder->gameObject.name != "Climb"; }); // the towers'
-    CHECK(ladders.size() >= 2);
+    std::erase_if(ladders, [](const Ladder* ladder) { return ladder->gameObject.name == "LowerClimb"; });
+    CHECK(ladders.size() >= 4); // two to the gallery, and one on each tower
     for (const Ladder* ladder : ladders) {
-        auto height = [&] { return me.Do([] { return Player::Local()->transform.Position().y; }); };
+        const bool isTowers = ladder->gameObject.name == "UpperClimb";
         me.Do([&] {
-            Vector3 foot = ladder->transform.Position() + ladder->FaceNormal();
-            Player::Local()->GetCharacter()->SetPositionAndRotation({foot.x, 0, foot.z}, {}, true);
+            Vector3 foot = ladder->transform.Position() + ladder->FaceNormal() * (isTowers ? 0.6f : 1);
+            Player::Local()->GetCharacter()->SetPositionAndRotation({foot.x, isTowers ? 1.55f : 0, foot.z},
+                                                                    {}, true);
             Vector3 inward = -ladder->FaceNormal();
             Player::Local()->GetCamera()->SetEulerAngles({0, Atan2(inward.x, inward.z) * RadToDeg, 0});
         });
@@ -138,6 +139,7 @@ TEST_CASE("each ladder leads to the gallery") {
         crew.Run(5);
         me.Release(Key::W);
         crew.Run(0.5);
-        CHECK(height() == doctest::Approx(6).epsilon(0.01));
+        float height = me.Do([] { return Player::Local()->transform.Position().y; });
+        CHECK(height == doctest::Approx(isTowers ? 4.5f : 6).epsilon(0.01));
     }
 }
