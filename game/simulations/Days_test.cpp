@@ -113,8 +113,7 @@ private:
 
     void Join(uint64_t id, const std::string& computer = "") {
         Colleague::nextId = id;
-        Colleague& member =
-            _crew->Join({.delay = double(_random.Float(0.02f, 0.12f)), .loss = 0.04}, computer);
+        _crew->Join({.delay = double(_random.Float(0.02f, 0.12f)), .loss = 0.04}, computer);
         _crew->AwaitWorlds();
     }
 

@@ -321,7 +321,7 @@ private:
         _crew->AwaitWorlds();
         for (int i = 2; i <= people; ++i) {
             Colleague::nextId = Colleague::IdOf(i);
-            Colleague& guest = _crew->Join({.delay = 0.08, .loss = 0.03});
+            _crew->Join({.delay = 0.08, .loss = 0.03});
             _crew->AwaitWorlds();
         }
         _day = Host().Do(&SaveManager::Today);

@@ -182,6 +182,6 @@ void CrewBase::RunUntil(const std::function<bool()>& condition, double seconds) 
 }
 
 void CrewBase::AwaitWorlds() {
-    RunUntil([&] { return std::ranges::all_of(_members, [](auto& member) { return member->HasWorld(); }); },
-             90);
+    auto hasWorld = [](auto& member) { return member->InWorld() && member->HasWorld(); };
+    RunUntil([&] { return std::ranges::all_of(_members, hasWorld); }, 90);
 }

@@ -36,7 +36,6 @@ std::string SessionMember::Error() {
 }
 
 bool SessionMember::HasWorld() {
-    if (!InWorld()) return false;
     return Do([] {
         std::vector<GeneratedPart*> parts = GameObject::FindAll<GeneratedPart>();
         return !SaveManager::LoadInProgress() && std::ranges::all_of(parts, &GeneratedPart::IsInitialized);
