@@ -28,7 +28,7 @@ void AudioSource::OnDisable() {
     AudioSystem::Current().Leave(*this);
 }
 
-// ---- Playing ----
+// Playing
 
 void AudioSource::Play() { Begin(-1); }
 void AudioSource::PlayAt(double audioTime) { Begin(std::max(audioTime, 0.0)); }
@@ -127,7 +127,7 @@ void AudioSource::ReadOutput(std::span<float> samples, int channel) const {
         std::fill(samples.begin(), samples.end(), 0.0f);
 }
 
-// ---- What the mixer is told ----
+// What the mixer is told
 
 void AudioSource::Describe(VoiceSettings& settings) {
     if (_playing && clip != _playingClip) StopClip();

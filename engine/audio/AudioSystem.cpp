@@ -110,21 +110,7 @@ ReverbSettings AudioSystem::RoomOf(Vector3 ears) const {
     return room;
 }
 
-// ---- Listeners and zones ----
-
-COMPONENT_CLASS(AudioListener) {}
-void AudioListener::OnEnable() { AudioSystem::Current().listeners.push_back(this); }
-void AudioListener::OnDisable() { std::erase(AudioSystem::Current().listeners, this); }
-const std::vector<AudioListener*>& AudioListener::AllActive() { return AudioSystem::Current().listeners; }
-void AudioListener::ReadOutput(std::span<float> samples, int channel) {
-    AudioSystem::Current().mixer.output.Read(samples.data(), samples.size(), channel);
-}
-
-COMPONENT_CLASS(ReverbZone) { FIELDS(minDistance, maxDistance, preset, settings); }
-void ReverbZone::OnEnable() { AudioSystem::Current().zones.push_back(this); }
-void ReverbZone::OnDisable() { std::erase(AudioSystem::Current().zones, this); }
-
-// ---- For the game ----
+// For the game
 
 double Audio::Now() { return double(s_system->mixer.Clock()) / SampleRate; }
 void Audio::SetPaused(bool paused) { s_system->paused = paused; }

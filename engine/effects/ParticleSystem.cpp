@@ -103,7 +103,7 @@ void ParticleSystem::ReadLife() {
     }
 }
 
-// ---- Birth
+// Birth
 
 Particle& ParticleSystem::Make() {
     _hasPlayed = true;
@@ -183,7 +183,7 @@ void ParticleSystem::EmitOverTime(float step) {
     _isPlaying = loop;
 }
 
-// ---- Life
+// Life
 
 void ParticleSystem::LateUpdate() {
     float step = Time::Delta();
@@ -217,7 +217,7 @@ void ParticleSystem::Move(float step) {
     particles.erase(kept, particles.end());
 }
 
-// ---- Looks
+// Looks
 
 // A picture is flat, so the third column of its pose is free to tell shaders which way it faces.
 void ParticleSystem::FillSwarm() {

@@ -61,3 +61,38 @@ TEST_CASE("a simpler mesh keeps its shape, its colours and where it ends") {
 
     CHECK(!MakeSimpler(ball, 1e-5f)); // nothing to spare
 }
+
+TEST_CASE("a simpler arm still bends at its elbow") {
+    constexpr int Around = 16, Rings = 41, Elbow = 20;
+    Mesh arm;
+    for (int ring = 0; ring < Rings; ++ring)
+        for (int i = 0; i < Around; ++i) {
+            float turn = float(i) / Around * 2 * Pi;
+            arm.normals.push_back({Cos(turn), 0, Sin(turn)});
+            arm.positions.push_back(arm.normals.back() + Vector3(0, float(ring), 0));
+            arm.boneWeights.push_back({{uint16_t(ring < Elbow ? 3 : 7)}, {1}});
+            if (ring == 0) continue;
+            auto at = [&](int r, int k) { return uint32_t(r * Around + k % Around); };
+            for (uint32_t corner : {at(ring - 1, i), at(ring, i), at(ring - 1, i + 1), at(ring - 1, i + 1),
+                                    at(ring, i), at(ring, i + 1)})
+                arm.indices.push_back(corner);
+        }
+    arm.Changed();
+    std::shared_ptr<Mesh> simple = MakeSimpler(arm, 0.01f);
+    REQUIRE(simple);
+    CHECK(simple->indices.size() < arm.indices.size() / 4);
+    int bending = 0;
+    for (size_t i = 0; i < simple->indices.size(); i += 3) {
+        float least = Elbow, most = Elbow - 1;
+        for (size_t k = 0; k < 3; ++k) {
+            uint32_t corner = simple->indices[i + k];
+            float height = simple->positions[corner].y;
+            CHECK(simple->boneWeights[corner].bones[0] == (height < Elbow ? 3 : 7));
+            least = Min(least, height), most = Max(most, height);
+        }
+        if (least >= Elbow || most < Elbow) continue;
+        ++bending;
+        CHECK(most - least == 1);
+    }
+    CHECK(bending == 2 * Around);
+}

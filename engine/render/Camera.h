@@ -45,10 +45,10 @@ public:
     View GetView(Vector2 pixelSize) const;
     bool Sees(const Bounds& box) const { return GetView().Sees(box); }
 
-    // The first active camera whose object has the tag "MainCamera"; and the one through which this peer's
-    // player looks, as set by the player. Either may be none.
-    static Camera* Main();
-    static Camera* PlayerView();
+    // Each may be none.
+    static Camera* Main();       // the first active one whose object has the tag "MainCamera"
+    static Camera* PlayerView(); // through which this peer's player looks, as set by the player
+    static Camera* Viewer() { return PlayerView() ? PlayerView() : Main(); }
     static void SetPlayerView(Camera* camera);
 
 protected:

@@ -1,16 +1,7 @@
 // Achievements, stats and boards of scores.
 #include "engine/services/SharedPlatform.h"
 
-#include "engine/data/Files.h"
-#include "engine/objects/Assets.h"
 #include "engine/services/SharedState.h"
-
-DESCRIBE_RECORD(PlatformNames, achievements, stats, floatStats, boards, boardsOfTimes, displays)
-
-PlatformNames PlatformNames::Load() {
-    return FromJson<PlatformNames>(ReadTextFile(Assets::FindFile("Data/platform", {".json"})),
-                                   "platform.json");
-}
 
 static bool Allows(const std::vector<std::string>& names, const std::string& name) {
     return names.empty() || Contains(names, name);

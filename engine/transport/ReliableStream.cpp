@@ -44,7 +44,7 @@ void ReliableStream::End(std::string fault) {
     _streamBytes = {};
 }
 
-// ---- Sending
+// Sending
 
 void ReliableStream::Send(Bytes message, int channel) {
     if (_ended) return;
@@ -234,7 +234,7 @@ void ReliableStream::Close(double now, const SendDatagram& send) {
     _send = nullptr;
 }
 
-// ---- Receiving
+// Receiving
 
 bool ReliableStream::Receive(Bytes datagram, double now) {
     if (datagram.size() < HeaderSize || datagram.size() > LargestDatagram) return false;

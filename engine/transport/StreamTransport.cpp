@@ -20,7 +20,7 @@ int StreamTransport::GetMaxPacketSize(int channel) {
     return int(channel == Reliable ? ReliableStream::LargestReliable : ReliableStream::LargestUnreliable);
 }
 
-// ---- Client
+// Client
 
 void StreamTransport::ClientConnect(const std::string& address) {
     // "192.168.1.5", or "192.168.1.5:7778" for a server on another port than usual.
@@ -73,7 +73,7 @@ void StreamTransport::ClientLateUpdate() {
     if (auto client = _client) client->Flush(_clock());
 }
 
-// ---- Server
+// Server
 
 void StreamTransport::ServerStart() {
     if (_server) {

@@ -55,7 +55,7 @@ AgitationManager& EggOf(PlayingMember& member) {
 TEST_CASE("work stirs the egg up, on every peer, and a puzzle calms it") {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
-    crew.RunUntil([&] { return guest.InWorld() && host.HasWorld() && guest.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     host.BeginShift();
     crew.Run(1);
     AgitationManager &egg = EggOf(host), &seen = EggOf(guest);
@@ -158,7 +158,7 @@ TEST_CASE("work stirs the egg up, on every peer, and a puzzle calms it") {
 TEST_CASE("the egg shakes, loses shell, and heals where it was hurt most") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
-    crew.RunUntil([&] { return host.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     host.BeginShift();
     crew.Run(1);
     EggShellManager& shell = host.Do([] { return std::ref(*GameObject::Find<EggShellManager>()); });

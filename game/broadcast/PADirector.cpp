@@ -44,7 +44,7 @@ void PADirector::Update() {
     MakeRoomForSpeech();
 }
 
-// ---- The queue
+// The queue
 
 void PADirector::ServerAnnounce(const std::string& id, const std::string& argument, bool argumentIsKey,
                                 OnSpoken onSpoken) {
@@ -118,7 +118,7 @@ void PADirector::ServerClearQueue(const std::string& reason) {
 
 float PADirector::ServerQuietSeconds() const { return float(Time::Now() - _busyUntil); }
 
-// ---- Choosing the words
+// Choosing the words
 
 PADirector::Wording PADirector::Draw(const PAAnnouncementDef& announcement) {
     auto [occurrence, advances] = announcement.EligibleIndexFor(PAHistory::Position(announcement.id));
@@ -186,7 +186,7 @@ float PADirector::HoldSecondsFor(const PALine& line, const std::string& argument
     return Max(minLineSeconds, secondsPerCharacter * float(length));
 }
 
-// ---- For developers
+// For developers
 
 void PADirector::LogHistory(std::string_view) {
     if (!NetworkServer::IsActive()) return LogInfo("[PA] server only");

@@ -171,7 +171,7 @@ void PADirector::MakeRoomForSpeech() {
     AudioMixer::Main().Set("UnderSpeech", _underSpeech);
 }
 
-// ---- For those who have heard enough
+// For those who have heard enough
 
 bool PADirector::IsMuted() { return *s_muted; }
 

@@ -109,7 +109,7 @@ struct Loaded {
 PeerLocal<Loaded> s_loaded;
 }
 
-// ---- When something is said
+// When something is said
 
 bool PAGate::RequirementsMet() const {
     if (chill && *chill != Day::IsChill()) return false;
@@ -139,7 +139,7 @@ bool PAScheduleEntry::AppliesToDay(int number) const {
     return !(fromDay && number < *fromDay) && !(untilDay && number > *untilDay);
 }
 
-// ---- The script
+// The script
 
 const PAScript& PAScript::Instance() { return s_loaded->script; }
 

@@ -43,7 +43,7 @@ const std::vector<Ref<Player>>& PlayersThisFrame() {
 }
 }
 
-// ---- As built
+// As built
 
 void SecurityCamera::Awake() {
     _valid = HasAllParts();
@@ -78,7 +78,7 @@ void SecurityCamera::FindRestHeading() {
     _headingInParent = base.ToLocalDirection(heading.Normalized());
 }
 
-// ---- Each frame
+// Each frame
 
 void SecurityCamera::Update() {
     UpdateIndicator();
@@ -150,7 +150,7 @@ void SecurityCamera::TiltTo(Vector3 aim, Pace pace) {
     head.SetLocalRotation(_cameraRest * Quaternion::AngleAxis(_tilt, cameraTiltAxis));
 }
 
-// ---- Where it looks
+// Where it looks
 
 Vector3 SecurityCamera::TargetPoint(const Player& player) const {
     return player.WorldPosition() + Vector3(0, targetHeightOffset, 0);

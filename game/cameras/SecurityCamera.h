@@ -12,7 +12,6 @@
 
 class BotMotorLoop;
 class Player;
-class Transform;
 
 class SecurityCamera : public Component {
     COMPONENT(SecurityCamera, Component);

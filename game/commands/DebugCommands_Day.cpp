@@ -10,7 +10,7 @@
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/events/EventDirector.h"
 
-// ---- Time
+// Time
 
 void DebugCommands::TimeSet(std::string_view time) {
     if (WarnNotServer(__func__)) return;
@@ -36,7 +36,7 @@ void DebugCommands::ToggleTime() {
     clock->Resume();
 }
 
-// ---- Work orders, results and endings
+// Work orders, results and endings
 
 void DebugCommands::CompleteWorkOrder() {
     if (WarnNotServer(__func__)) return;
@@ -77,7 +77,7 @@ void DebugCommands::SimulateEnding(std::string_view words) {
     end->ServerDebugEnd(escapes ? GameEnding::Escaped : GameEnding::Cooked, crew);
 }
 
-// ---- Events
+// Events
 
 void DebugCommands::TriggerEvent(std::string_view argument) {
     if (WarnNotServer(__func__)) return;

@@ -15,7 +15,7 @@
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
 
-// ---- Checks
+// Checks
 
 void DebugCommands::VerifyTerrainBaseline() {
     const auto* terrain = GameObject::Find<EggTerrain>();
@@ -78,7 +78,7 @@ void DebugCommands::AuditTerrainMeshes() {
     LogInfo("[DebugCommands] Terrain mesh audit: all chunks match");
 }
 
-// ---- Healing
+// Healing
 
 void DebugCommands::HealTerrain() {
     if (WarnNotServer(__func__)) return;
@@ -101,7 +101,7 @@ void DebugCommands::HealHotSpots() {
     StartRoutine(director->ServerHealHotSpots());
 }
 
-// ---- Heat
+// Heat
 
 void DebugCommands::HeatAtPlayer() {
     if (WarnNotServer(__func__)) return;
@@ -144,7 +144,7 @@ void DebugCommands::SeedDangerClusters(std::string_view count) {
     egg->DebugSeedDangerClusters(clusters.value_or(UsualCount));
 }
 
-// ---- Deposits
+// Deposits
 
 void DebugCommands::GiveDeposits() {
     if (WarnNotServer(__func__)) return;

@@ -19,7 +19,7 @@
 
 #include <filesystem>
 
-// ---- Doors
+// Doors
 
 void DebugCommands::OpenAllGarageTerminals() {
     if (WarnNotServer(__func__)) return;
@@ -59,7 +59,7 @@ Routine DebugCommands::OpenGatewayLater() {
     LogInfo("[DebugCommands] Gateway opened");
 }
 
-// ---- Robots
+// Robots
 
 void DebugCommands::LevelUpAllBots() {
     if (WarnNotServer(__func__)) return;
@@ -89,7 +89,7 @@ void DebugCommands::BreakAllDrones() {
     LogInfo("[DebugCommands] Broke down {} drone(s)", broken);
 }
 
-// ---- Machines and tools
+// Machines and tools
 
 void DebugCommands::UnlockAllShopCatalogs() {
     if (WarnNotServer(__func__)) return;
@@ -109,7 +109,7 @@ void DebugCommands::ToggleToolboxCheat() {
 void DebugCommands::ArcadeDummyScores() { ArcadeGameBase::DebugSetDummyScores(true); }
 void DebugCommands::ArcadeClearScores() { ArcadeGameBase::DebugSetDummyScores(false); }
 
-// ---- The egg's timelapse
+// The egg's timelapse
 
 static TimelapseCapture* FindTimelapse() {
     auto* capture = GameObject::Find<TimelapseCapture>();

@@ -29,7 +29,7 @@ struct Console {
     std::string said; // by the commands, since the last one began
 
     Console() {
-        crew.RunUntil([&] { return host.HasWorld() && guest.HasWorld(); }, 60);
+        crew.AwaitWorlds();
         host.BeginShift();
     }
     // Gives what the command says at once.

@@ -11,7 +11,7 @@ namespace {
 void Swarm(benchmark::State& state) {
     PlayerCrew crew{1};
     PlayingMember& host = crew.Host();
-    crew.RunUntil([&] { return host.InWorld() && host.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     host.BeginShift();
     host.Stand({0, 0, -12}, {0, 5, 0});
     crew.Run(3);

@@ -19,7 +19,7 @@ struct Pair {
     PlayerCrew crew{1};
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
     Pair() {
-        crew.RunUntil([&] { return guest.InWorld() && guest.HasWorld(); }, 60);
+        crew.AwaitWorlds();
         host.Stand({-30, 0, 5}, {-30, 1.6f, 2});
         guest.Stand({-30, 0, 2}, {-30, 1.6f, 5});
         crew.Run(1);

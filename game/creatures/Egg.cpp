@@ -44,7 +44,7 @@ void Egg::OnDrop() {
     _inFlight = true;
 }
 
-// ---- On the peer that threw it
+// On the peer that threw it
 
 void Egg::FixedUpdate() {
     if (IsOwner() && _inFlight && !_broken && !holder) return CheckFlight();
@@ -85,7 +85,7 @@ void Egg::CheckFlight() {
     Send<&Egg::CmdBreak>(impact);
 }
 
-// ---- On the server
+// On the server
 
 void Egg::CmdBreak(Connection& sender, EggImpact impact) {
     if (PickupLocked) return; // it has been told already
@@ -106,7 +106,7 @@ void Egg::ServerCreditHeadshot(const EggImpact& impact, const Connection& throwe
         Achievements::ServerGrant(const_cast<Connection*>(&thrower), "EGG_ON_YOUR_FACE");
 }
 
-// ---- On every peer
+// On every peer
 
 void Egg::ApplyBreak(const EggImpact& impact) {
     if (std::exchange(_broken, true)) return;

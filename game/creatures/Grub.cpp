@@ -72,7 +72,7 @@ void Grub::DriveAgitation() {
     if (pulseLoop) pulseLoop->Drive(activity, !_bursting);
 }
 
-// ---- The end
+// The end
 
 Routine Grub::ServerBurst() {
     _bursting = true;

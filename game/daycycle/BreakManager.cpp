@@ -45,7 +45,7 @@ void RestoreDay() {
 SavePart s_startOfDay(SaveMember::startOfDay, &RestoreDay);
 }
 
-// ---- What others ask
+// What others ask
 
 BreakManager* BreakManager::Instance() { return s_instance->Get(); }
 DayClock* BreakManager::Clock() { return Instance() ? Instance()->_dayClock.Get() : nullptr; }
@@ -69,7 +69,7 @@ Event<>& BreakManager::ServerOnNightfall() { return *s_nightfall; }
 Event<>& BreakManager::ServerOnEndGame() { return *s_endGame; }
 Event<BreakManager::DayDoor, bool>& BreakManager::ServerOnDoor() { return *s_door; }
 
-// ---- Life
+// Life
 
 void BreakManager::Awake() {
     Super::Awake();
@@ -125,7 +125,7 @@ void BreakManager::Announce(const std::string& id) {
     if (PADirector* announcer = PADirector::Instance()) announcer->ServerAnnounce(id);
 }
 
-// ---- The working day
+// The working day
 
 void BreakManager::RefreshDaySchedule() {
     if (_dayClock) _dayClock->ApplyDayLength(SaveManager::Today());

@@ -20,7 +20,7 @@
 #include "game/services/Achievements.h"
 #include "game/services/Leaderboards.h"
 
-// ---- Steps that are the day's own
+// Steps that are the day's own
 
 namespace {
 constexpr double EyelidCloseSeconds = 0.2;
@@ -60,7 +60,7 @@ NightHook s_save(NightStep::Save, "BreakManager", &SaveDay);
 NightHook s_wake(NightStep::WakeUp, "BreakManager", [] { return BreakManager::Instance()->Morning(); });
 }
 
-// ---- To bed
+// To bed
 
 bool BreakManager::AllPlayersAsleep() {
     std::vector<PlayerController*> crew = GameManager::GetAllPlayerControllers();
@@ -134,7 +134,7 @@ void BreakManager::SetSleepAlarm(bool on) {
 
 void BreakManager::RpcSetSleepAlarm(bool on) { ClientOnSleepAlarm().Raise(on); }
 
-// ---- Night
+// Night
 
 void BreakManager::TriggerGas() {
     if (_gasTriggered) return;
@@ -212,7 +212,7 @@ void BreakManager::StartNextDay() {
     }
 }
 
-// ---- The last scene
+// The last scene
 
 void BreakManager::ServerStartEndingGas(float fadeSeconds) {
     SERVER_ONLY();
@@ -226,7 +226,7 @@ void BreakManager::ServerEndingPassOut() {
     SetSleepAlarm(false);
 }
 
-// ---- The gas, on every peer
+// The gas, on every peer
 
 void BreakManager::ShowGas(float fadeSeconds) {
     SoundFX::Play(_gasSound);

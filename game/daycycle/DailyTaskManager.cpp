@@ -35,7 +35,7 @@ void DailyTaskManager::LoadTrack() {
     _track = tracks.empty() ? std::make_shared<WorkOrderTrack>() : tracks.front();
 }
 
-// ---- What orders open
+// What orders open
 
 bool DailyTaskManager::IsBreakUnlocked() {
     return Instance() && Instance()->_track->IsBreakUnlocked(Instance()->_stepIndex);
@@ -57,7 +57,7 @@ bool DailyTaskManager::IsGarageGated(const std::string& terminalId) {
     return Instance() && Instance()->_track->IsGarageGated(terminalId);
 }
 
-// ---- The present order
+// The present order
 
 bool DailyTaskManager::AsksFor(WorkOrderVerb verb) {
     const WorkOrderStep* step = Instance() ? Instance()->CurrentStep() : nullptr;
@@ -93,7 +93,7 @@ void DailyTaskManager::ServerBeginShift() {
     QueueStockTaking();
 }
 
-// ---- Reports
+// Reports
 
 void DailyTaskManager::ServerReport(WorkOrderVerb verb, int amount) {
     SERVER_ONLY();
@@ -172,7 +172,7 @@ void DailyTaskManager::TrySkipAhead(const Report& report) {
         StartRoutine(AnnounceHandover("", next->startAnnouncementId));
 }
 
-// ---- Luck
+// Luck
 
 int DailyTaskManager::ServerGambleSpin(int bestPayout) {
     SERVER_ONLY(0);

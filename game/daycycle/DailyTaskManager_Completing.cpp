@@ -92,7 +92,7 @@ void DailyTaskManager::RpcStepCompleted(int index, int finishedTarget) {
     if (const WorkOrderStep* step = StepAt(index)) OnStepCompleted.Raise(*step);
 }
 
-// ---- Doors
+// Doors
 
 std::optional<bool> DailyTaskManager::ServerWantsDoorOpen(const std::string& doorId) {
     SERVER_ONLY({});
@@ -122,7 +122,7 @@ void DailyTaskManager::RpcHardshipUnlock(int index) {
     if (const WorkOrderStep* step = StepAt(index)) OnHardshipUnlock.Raise(*step);
 }
 
-// ---- What stands already, and orders that can't be finished any more
+// What stands already, and orders that can't be finished any more
 
 void DailyTaskManager::QueueStockTaking() {
     _stockTaking.Stop();

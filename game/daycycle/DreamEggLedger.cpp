@@ -44,7 +44,7 @@ void DreamEggLedger::OnServerStart() {
 
 void DreamEggLedger::Update() { _nightActive &= IsDreamTime(); }
 
-// ---- The local dream
+// The local dream
 
 void DreamEggLedger::BeginDream() {
     if (_nightActive) return;
@@ -69,7 +69,7 @@ int DreamEggLedger::LifetimeFor(uint64_t player) const {
     return isOwnDream ? _lifetimeBase + _dreamEggs : SyncedLifetime(player);
 }
 
-// ---- The server's count
+// The server's count
 
 // Each egg is worth money: nobody cracks them awake, or faster than they appear.
 void DreamEggLedger::CmdCrackedEgg(Connection& sender) {

@@ -55,7 +55,7 @@ void GameEndController::OnEndingChanged() {
     if (_ending == GameEnding::Escaped && endUI) endUI->Play(GameEnding::Escaped);
 }
 
-// ---- On the server
+// On the server
 
 void GameEndController::ServerRegisterPiece() {
     SERVER_ONLY();
@@ -145,7 +145,7 @@ void GameEndController::ServerDebugEnd(GameEnding ending, std::vector<std::strin
     if (!isOnItsWay) ServerEndGame(ending);
 }
 
-// ---- On every peer
+// On every peer
 
 void GameEndController::RpcEndStats(std::vector<std::string> names, std::vector<int64_t> values) {
     if (endUI) endUI->ReceiveStats({std::move(names), std::move(values)});

@@ -67,7 +67,7 @@ void ShiftSummaryManager::Update() {
     if (_tracking && ClockMinutes() - _sampleClockMinutes.back() >= _sampleIntervalMinutes) RecordSample();
 }
 
-// ---- Reports
+// Reports
 
 void ShiftSummaryManager::ServerReportWork(uint64_t player, WorkCategory category, float amount) {
     SERVER_ONLY();
@@ -120,7 +120,7 @@ void ShiftSummaryManager::CountIncome(uint64_t player, int cents, const std::str
     _shiftEarnedCents = Money::Add(_shiftEarnedCents, cents);
 }
 
-// ---- The shift
+// The shift
 
 void ShiftSummaryManager::ServerBeginShift() {
     SERVER_ONLY();
@@ -159,7 +159,7 @@ ShiftStatistics::Work ShiftSummaryManager::GetLifetimeWork(uint64_t player) cons
     return work ? *work : ShiftStatistics::Work{};
 }
 
-// ---- How busy everybody is
+// How busy everybody is
 
 // Points fade; those that are left tell how many come in a second. One a second is as busy as can be.
 void ShiftSummaryManager::StepActivity() {
@@ -183,7 +183,7 @@ float ShiftSummaryManager::GetActivity(uint64_t player) {
     return level ? float(*level) / 100 : 0;
 }
 
-// ---- Saves
+// Saves
 
 ShiftSummarySaveData ShiftSummaryManager::GetSaveData() const {
     ShiftSummarySaveData data;

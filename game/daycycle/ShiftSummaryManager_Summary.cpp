@@ -39,7 +39,7 @@ NightHook s_pay(NightStep::Pay, "ShiftSummaryManager", &PayDreams, 1); // after 
 NightHook s_present(NightStep::Results, "ShiftSummaryManager", &PresentSummary);
 }
 
-// ---- Summing up
+// Summing up
 
 void ShiftSummaryManager::ServerBuildSummary() {
     SERVER_ONLY();
@@ -145,7 +145,7 @@ void ShiftSummaryManager::ServerSimulate(std::string_view mode) {
 
 void ShiftSummaryManager::Publish(const ShiftSummaryData& summary) { _summaryJson = ToJson(summary); }
 
-// ---- Reading it
+// Reading it
 
 void ShiftSummaryManager::OnClientStart() {
     OnReadyChanged.Raise();

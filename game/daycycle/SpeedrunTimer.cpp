@@ -57,7 +57,7 @@ void SpeedrunTimer::Awake() {
 
 double SpeedrunTimer::Elapsed() const { return _baseSeconds + (_running ? Network::Time() - _baseTime : 0); }
 
-// ---- On the server
+// On the server
 
 bool SpeedrunTimer::CanPlay() {
     bool isGassed = BreakManager::IsSleepPhase() && BreakManager::GasTriggered();

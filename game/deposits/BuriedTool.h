@@ -7,7 +7,6 @@
 #include "game/deposits/FreedDeposit.h"
 
 class BoxCollider;
-struct Bounds;
 
 class BuriedTool : public FreedDeposit {
     COMPONENT(BuriedTool, FreedDeposit);

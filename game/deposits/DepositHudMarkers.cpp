@@ -20,7 +20,7 @@ COMPONENT_CLASS(DepositHudMarkers) {
 }
 
 void DepositHudMarkers::LateUpdate() {
-    Camera* camera = Camera::PlayerView() ? Camera::PlayerView() : Camera::Main();
+    Camera* camera = Camera::Viewer();
     if (!_deposits) _deposits = GameObject::Find<TerrainDepositManager>();
     _candidates.clear();
     if (camera && _deposits && markerPrefab && !Player::IsAtScreen()) FindCandidates(*camera);

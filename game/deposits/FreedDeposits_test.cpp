@@ -232,7 +232,7 @@ TEST_CASE("the yolk counts strikes while the work order asks for them" * doctest
 TEST_CASE("who stands on the yolk strikes it, and what lies there flies off" * doctest::test_suite("freed")) {
     PlayerCrew crew(1);
     auto& host = crew.Host();
-    crew.RunUntil([&] { return host.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     Vector3 feet = Place - Vector3(0, 0.35f, 0);
     Give(host, host, "Shovel");
     int id = host.Do([&] {
@@ -265,7 +265,7 @@ TEST_CASE("an order doesn't wait for what a leaver has locked in" * doctest::tes
     PlayerCrew crew;
     auto& host = crew.Host();
     host.BeginShift();
-    crew.RunUntil([&] { return host.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     FreedDeposit& grub = Spawn(host, "Grub");
     host.Do([] {
         auto& egg = *GameObject::Find<TerrainDepositManager>();
@@ -353,7 +353,7 @@ TEST_CASE("a pickaxe knocks a nodule out of a cave's wall, and hands carry it of
 TEST_CASE("what a cache or an artery sack holds stays where it comes out") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
-    crew.RunUntil([&] { return host.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     auto& egg = *host.Do([] { return GameObject::Find<TerrainDepositManager>(); });
     auto items = [&] { return host.Do([] { return GameObject::FindAll<HeldItem>(); }); };
     std::vector<HeldItem*> before = items();

@@ -35,7 +35,7 @@ NightHook s_night(NightStep::EndEvents, "EventDirector", [] {
 });
 }
 
-// ---- What others ask
+// What others ask
 
 EventDirector* EventDirector::Instance() { return s_instance->Get(); }
 bool EventDirector::HazardRunning() { return Instance() && Instance()->_activeHazard; }
@@ -73,7 +73,7 @@ bool EventDirector::InEventHours(float minute) const {
     return minute >= float(eventsFromHour * 60) && minute < float(eventsUntilHour * 60);
 }
 
-// ---- Life
+// Life
 
 void EventDirector::Awake() {
     if (*s_instance) return Destroy(*this);
@@ -98,7 +98,7 @@ void EventDirector::Update() {
     if (IsServer() && dayClock) Tick();
 }
 
-// ---- Which events run, and what every peer makes of it
+// Which events run, and what every peer makes of it
 
 void EventDirector::ApplyMask() {
     for (int i = 0; i < Count(); ++i)
@@ -124,7 +124,7 @@ void EventDirector::SyncToClient(Connection& client) {
         if (IsRunning(i) && At(i)) At(i)->ServerReplayTo(client);
 }
 
-// ---- The alarm, which several events may share
+// The alarm, which several events may share
 
 void EventDirector::RaiseAlarm(int index) {
     if (!At(index) || !At(index)->raisesAlarm) return;
@@ -156,7 +156,7 @@ void EventDirector::ApplyAlarm() {
     _alarmOn ? labAlarm->Begin(hazardSiren) : labAlarm->End();
 }
 
-// ---- Messages between an event's copies on the peers
+// Messages between an event's copies on the peers
 
 void EventDirector::ServerBroadcast(const WorldEvent& event, std::vector<uint8_t> payload) {
     SERVER_ONLY();

@@ -94,7 +94,7 @@ private:
     };
     static constexpr size_t MaxEvents = 32; // as many as the mask has bits
 
-    // ---- Asked everywhere
+    // Asked everywhere
     int Count() const { return int(std::min<size_t>(events.size(), MaxEvents)); }
     WorldEvent* At(int index) const;
     int IndexOf(const WorldEvent& event) const; // -1: not listed
@@ -103,7 +103,7 @@ private:
     int Now() const; // the day's minute
     bool InEventHours(float minute) const;
 
-    // ---- Plan
+    // Plan
     void CheckScene() const;
     void ResumeCarried();
     void PlanScripted(int day);
@@ -113,7 +113,7 @@ private:
     bool RidesAlong(int index, int day) const;
     void LogPlan(int day) const;
 
-    // ---- Random events
+    // Random events
     int RandomCount(int day) const;
     bool IsEligible(int index, int day) const;
     int TakeFromBag(int day);
@@ -126,7 +126,7 @@ private:
     void ForgetTried(const Slot& slot);
     bool CanReplace(int index, const Slot& dropped) const;
 
-    // ---- Beginning and ending
+    // Beginning and ending
     void Tick();
     void TryBegin(Slot slot, bool forced);
     std::string FindObstacle(const Slot& slot) const; // for the log; empty: none
@@ -139,7 +139,7 @@ private:
     void SetActive(int index, bool active);
     void RefreshHazard();
 
-    // ---- The egg's answers
+    // The egg's answers
     void TryHeatEvent();
     std::vector<int> HeatCandidates(int day) const;
     bool IsHeatEligible(int index) const;
@@ -151,13 +151,13 @@ private:
     Routine Lurch();
     void CoolAfterHeatRun();
 
-    // ---- The alarm
+    // The alarm
     void RaiseAlarm(int index); // if the event wants it
     void ReleaseAlarm(int index);
     Routine EndAlarmLater(int index, float seconds);
     void SetAlarmHeld(int index, bool held);
 
-    // ---- Every peer
+    // Every peer
     void ApplyMask();
     void ApplyAlarm();
     void RpcShake(EggShakeEvent::Severity severity);

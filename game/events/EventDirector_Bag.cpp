@@ -37,7 +37,7 @@ bool EventDirector::IsEligible(int index, int day) const {
            (event->dayEvent || WindowOf(*event));
 }
 
-// ---- The bag
+// The bag
 
 int EventDirector::TakeFromBag(int day) {
     std::erase_if(_bag, [&](int index) { return !IsEligible(index, day); });
@@ -54,7 +54,7 @@ void EventDirector::RefillBag(int day) {
     ShuffleBag(_bag, _lastDealt);
 }
 
-// ---- When
+// When
 
 std::optional<EventDirector::Window> EventDirector::WindowOf(const WorldEvent& event) const {
     int sleepMinute = (dayClock ? dayClock->SleepHour() : 20) * 60;
@@ -82,7 +82,7 @@ bool EventDirector::IsClear(int minute) const {
     });
 }
 
-// ---- When a random event can't begin, another may come later that day
+// When a random event can't begin, another may come later that day
 
 void EventDirector::ServerReplaceDroppedSlot(const Slot& slot) {
     SERVER_ONLY();

@@ -17,7 +17,7 @@ static bool Contains(const auto& list, const auto& value) {
     return std::find(list.begin(), list.end(), value) != list.end();
 }
 
-// ---- When the egg has had enough
+// When the egg has had enough
 
 void EventDirector::TryHeatEvent() {
     if (!heatTriggersEvents || !AgitationManager::IsFull()) {
@@ -62,7 +62,7 @@ bool EventDirector::IsHeatEligible(int index) const {
            (!BreakManager::IsChill() || event->RunsInChill());
 }
 
-// ---- The bag that decides which one comes. It is saved, so it holds ids.
+// The bag that decides which one comes. It is saved, so it holds ids.
 
 int EventDirector::TakeFromHeatBag(int day, const std::vector<int>& candidates) {
     EventHistorySaveData& history = EventHistory::Current();
@@ -106,7 +106,7 @@ void EventDirector::RefillHeatBag(int day) {
     ShuffleBag(history.heatBag, history.lastHeatEventId);
 }
 
-// ---- What the crew sees and feels of it
+// What the crew sees and feels of it
 
 Routine EventDirector::Telegraph(Slot slot) {
     EggShakeEvent* shake = EggShakeEvent::Instance();

@@ -80,7 +80,7 @@ bool EventDirector::RollHolidayDay(int day) const {
     return today;
 }
 
-// ---- Events that ask to come along, whatever else happens that day
+// Events that ask to come along, whatever else happens that day
 
 void EventDirector::PlanRiders(int day) {
     for (int i = 0; i < Count(); ++i) {
@@ -101,7 +101,7 @@ bool EventDirector::RidesAlong(int index, int day) const {
     return !tooSoon && !IsPlannedToday(*event) && event->ServerRidesAlongToday();
 }
 
-// ---- For the log
+// For the log
 
 void EventDirector::LogPlan(int day) const {
     if (_plan.empty()) {

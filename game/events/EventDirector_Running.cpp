@@ -20,7 +20,7 @@ void EventDirector::Tick() {
         TryBegin(_plan[_nextSlot++], false);
 }
 
-// ---- Whether an event may begin
+// Whether an event may begin
 
 void EventDirector::TryBegin(Slot slot, bool forced) {
     SERVER_ONLY();
@@ -67,7 +67,7 @@ std::string EventDirector::FindBadCompany(const WorldEvent& event) const {
     return {};
 }
 
-// ---- Beginning
+// Beginning
 
 // Whatever ends it, the crew is no longer told that something comes.
 struct EventDirector::Announcement {
@@ -118,7 +118,7 @@ void EventDirector::BeginNow(const Slot& slot) {
     PlaytestReport::EventBegan(event.EventId(), source);
 }
 
-// ---- Ending
+// Ending
 
 void EventDirector::ServerEnd(WorldEvent& event) {
     SERVER_ONLY();
@@ -155,7 +155,7 @@ void EventDirector::ServerEndAll(const std::string& reason, bool keepCarried) {
     for (int i = 0; i < Count(); ++i) ReleaseAlarm(i);
 }
 
-// ---- By hand
+// By hand
 
 void EventDirector::ServerForceRun(WorldEvent& event, bool asHeat) {
     SERVER_ONLY();

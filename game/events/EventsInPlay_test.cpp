@@ -26,7 +26,7 @@ TEST_CASE("when the power fails, everybody gets a lamp that shines, whatever lie
     for (int players : {1, 4}) {
         PlayerCrew crew(players);
         PlayingMember& host = crew.Host();
-        crew.RunUntil([&] { return host.HasWorld(); }, 60);
+        crew.AwaitWorlds();
         host.BeginShift();
         auto lamps = [&] {
             return host.Do([] { return int(GameObject::FindAll<Flashlight>(true).size()); });
@@ -51,7 +51,7 @@ TEST_CASE("when the power fails, everybody gets a lamp that shines, whatever lie
 TEST_CASE("the magnet's field is seen round the egg") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
-    crew.RunUntil([&] { return host.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     host.BeginShift();
     crew.Run(0.5);
     Force(host, "MagneticFieldEvent");

@@ -105,7 +105,7 @@ struct Facility {
 
     Facility() {
         crew.frameSeconds = 0.05;
-        crew.RunUntil([&] { return guest.InWorld() && host.HasWorld(); }, 60);
+        crew.AwaitWorlds();
         host.BeginShift();
         host.Do([] { BreakManager::Clock()->SetTime(12, 30); });
         crew.Run(0.5);
@@ -185,7 +185,7 @@ TEST_CASE("some join in the midst of events, and the night ends all but the floo
          {"PipeBurstEvent", "PowerCutEvent", "ResourceShortageEvent", "EggSkinEvent", "PizzaPartyEvent"})
         facility.Force(id);
     PlayingMember& late = crew.Join(Facility::BadLine);
-    crew.RunUntil([&] { return late.InWorld() && late.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     crew.Run(1);
     CHECK(Running(late) == Running(host));
     CHECK(Traces(late) == "dark outage hazard leaks boost costume pizza ");
@@ -215,7 +215,7 @@ TEST_CASE("some join in the midst of events, and the night ends all but the floo
     // The checkpoint knows which pipes leak; the next shift goes on with them.
     host.Do([] { SaveManager::Instance()->LoadCheckpoint(); });
     crew.RunUntil([&] { return host.Do(&SaveManager::LoadInProgress); }, 10);
-    crew.RunUntil([&] { return host.HasWorld() && guest.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     crew.Run(1);
     CHECK(Running(guest) == "");
     host.BeginShift();

@@ -14,7 +14,7 @@ struct Hall {
     PlayerCrew crew{1};
     PlayingMember& host = crew.Host();
     Hall() {
-        crew.RunUntil([&] { return host.InWorld() && host.HasWorld(); }, 60);
+        crew.AwaitWorlds();
         host.BeginShift();
         crew.Run(2);
     }

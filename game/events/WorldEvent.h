@@ -56,8 +56,7 @@ public:
     virtual bool ServerCanRun() const { return true; }
 
 protected:
-    // ---- What an event may answer
-
+    // What an event may answer
     virtual std::string BeginAnnouncementId() const { return {}; } // of the announcer
     virtual float LeadInSeconds() const { return -1; }             // below 0: the director's
     virtual bool ReadsAsHazard() const { return true; }
@@ -66,8 +65,7 @@ protected:
     virtual bool ServerShouldResume() const { return false; }    // of one that carries over: it ran yesterday
     virtual bool ServerRidesAlongToday() const { return false; } // asks to come, whatever else does
 
-    // ---- What happens to it
-
+    // What happens to it
     void Awake() override; // those who override it call this one too
     virtual void OnServerDayStart() {}
     virtual void OnServerBegin() = 0;
@@ -84,8 +82,7 @@ protected:
     // On the server, only while the event runs. What a client claims needs proof.
     virtual void OnClientMessage(Connection& /*sender*/, WireReader&) {}
 
-    // ---- What an event can do
-
+    // What an event can do
     using Write = std::function<void(WireWriter&)>;
     void ServerBroadcast(const Write& write); // to all clients, the host's own too
     void ServerSendTo(Connection& client, const Write& write);

@@ -103,7 +103,7 @@ TEST_CASE("who joins while doors stand open sees them as the others do, also whe
 TEST_CASE("who presses at a door means what opens it, or is told") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
-    crew.RunUntil([&] { return host.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     auto press = [&](GameObject& door, Vector3 from, float distance = 1.3f) {
         Vector3 middle = host.Do([&] {
             auto* panel = door.GetInChildren<DeviceStandIn>();

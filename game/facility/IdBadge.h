@@ -16,7 +16,6 @@
 
 class BadgeReader;
 class Player;
-class PlayerController;
 class PlayerItemHolder;
 class TetherRope;
 class UiText;

@@ -28,8 +28,8 @@ public:
     void Clear();
 
     std::vector<uint8_t> GetPackedBytesImmediate() const;
-    void
-    LoadPackedBytes(const std::vector<uint8_t>& packed); // of another length: an error, and nothing changes
+    // Those of another length are an error, and change nothing.
+    void LoadPackedBytes(const std::vector<uint8_t>& packed);
     size_t PackedSize() const;
 
     // From and to one byte a pixel, in which a colour is 17 times its number.

@@ -6,7 +6,7 @@
 
 TEST_CASE("drones reach what stands at a wall, but not what is behind it") {
     PlayerCrew crew(1);
-    crew.RunUntil([&] { return crew.Host().HasWorld(); }, 60);
+    crew.AwaitWorlds();
     crew.Host().BeginShift();
     crew.RunUntil([&] { return crew.Host().Do([] { return FlightVolume::Instance()->IsReady(); }); }, 30);
     struct Place {

@@ -27,10 +27,6 @@ COMPONENT_CLASS(MyNetworkManager) {
     type.Requires<MultiInterfaceDiscovery>();
 }
 
-static PeerLocal<SessionState> s_state;
-
-SessionState& SessionState::Current() { return *s_state; }
-
 MyNetworkManager* MyNetworkManager::Instance() { return dynamic_cast<MyNetworkManager*>(InstanceOrNone()); }
 
 void MyNetworkManager::Awake() {

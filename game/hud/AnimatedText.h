@@ -11,12 +11,8 @@ class AnimatedText : public Component {
 public:
     AnimatedText();
 
-    enum AnimationType : uint8_t {
-        None,
-        Wavy,
-        WavyCharacter,
-        Shake
-    }; // wavy letters bend, or move as a whole
+    // Wavy letters bend, or move as a whole.
+    enum AnimationType : uint8_t { None, Wavy, WavyCharacter, Shake };
     AnimationType type = None;
     float waveSpeed = 2, waveFrequency = 0.01f, waveHeight = 20; // radians, by unit or by character; units
     float shakePositionIntensity = 10, shakeRotationIntensity = 5, shakeSpeed = 20; // units; degrees

@@ -43,7 +43,10 @@ void BedtimeWaypoint::LeadTo(Vector3 place, const std::string& labelKey) {
     if (_goal == place) return;
     Clear();
     _goal = place;
-    HudWaypoints::ShowAtNight(target->Key(), place, target->arriveRadius, target->tint, labelKey);
+    WaypointOptions options = *target;
+    options.stickyUntilDone = options.atNight = true;
+    options.labelKey = labelKey;
+    HudWaypoints::Show(target->Key(), place, options);
 }
 
 void BedtimeWaypoint::Clear() {

@@ -132,15 +132,15 @@ TEST_CASE("a mark leads to its place, and goes when the player is there") {
     crew.Run(2);
     auto isShowing = [&] { return host.Do([] { return HudWaypoints::IsShowing("there"); }); };
     Vector3 start = host.Do([] { return Player::Local()->WorldPosition(); });
-    host.Do([&] { HudWaypoints::Show("there", start + Vector3{0, 0, 9}, 3); });
+    host.Do([&] { HudWaypoints::Show("there", start + Vector3{0, 0, 9}, {.arriveRadius = 3}); });
     crew.Run(1);
     CHECK(isShowing());
-    host.Do([&] { HudWaypoints::Show("there", start, 3); });
+    host.Do([&] { HudWaypoints::Show("there", start, {.arriveRadius = 3}); });
     crew.Run(1);
     CHECK(!isShowing());
 
     // A sticky one stays until it is done.
-    host.Do([&] { HudWaypoints::Show("there", start, 3, {}, true); });
+    host.Do([&] { HudWaypoints::Show("there", start, {.arriveRadius = 3, .stickyUntilDone = true}); });
     crew.Run(1);
     CHECK(isShowing());
     host.Do([] { HudWaypoints::MarkDone("there"); });
@@ -234,8 +234,8 @@ TEST_CASE("marks beside each other leave room for their words") {
     host.Do([] {
         HudWaypoints::ClearAll();
         for (int i = 0; i < Marks; ++i)
-            HudWaypoints::Show(fmt::format("mark-{}", i), Vector3(0.2f * float(i), 1, 0), 1, {}, false,
-                               "Way_Deposit");
+            HudWaypoints::Show(fmt::format("mark-{}", i), Vector3(0.2f * float(i), 1, 0),
+                               {.labelKey = "Way_Deposit", .arriveRadius = 1});
     });
     crew.Run(2); // they no longer draw the eye
     std::vector<float> heights = host.Do([] {

@@ -55,7 +55,7 @@ std::string SplitFlapDisplay::Shown() const {
     return ToUtf8(shown);
 }
 
-// ---- Turning
+// Turning
 
 void SplitFlapDisplay::Update() {
     bool clacks = false, moves = false;
@@ -84,7 +84,7 @@ void SplitFlapDisplay::OnDisable() {
     _rolling = {};
 }
 
-// ---- Looks
+// Looks
 
 Vector2 SplitFlapDisplay::CardSize() const {
     int count = places + (colonAfter > 0);

@@ -55,7 +55,7 @@ void WorldInfoPanel::LateUpdate() {
                {textRowPrefab.Get(), meterRowPrefab.Get(), plainRowPrefab.Get()});
 }
 
-// ---- What is looked at
+// What is looked at
 
 Component* WorldInfoPanel::FindTarget(const Camera& eye) const {
     auto infoAbove = [](const Component* component) -> Component* {
@@ -95,7 +95,7 @@ std::string WorldInfoPanel::Hindrance(const Camera& eye) const {
     return hands.CanTakeAnotherItem() ? "" : "Info_HandsFull";
 }
 
-// ---- The card
+// The card
 
 Vector3 WorldInfoPanel::AnchorOf(const Ref<Component>& component) const {
     const Transform* anchor = dynamic_cast<IWorldInfo*>(component.Get())->InfoAnchor();

@@ -32,7 +32,7 @@ std::pair<std::string_view, std::string_view> Split(std::string_view text) {
 }
 }
 
-// ---- What is typed
+// What is typed
 
 void ConsoleWindow::Submit(std::string_view line) {
     line = Trim(line);
@@ -67,7 +67,7 @@ void ConsoleWindow::Complete() {
         inputDisplay->SetTextSilently(command + " ");
 }
 
-// ---- The window
+// The window
 
 bool ConsoleWindow::IsOpen() { return *s_window && (*s_window)->console->IsActive(); }
 

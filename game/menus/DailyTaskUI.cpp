@@ -75,7 +75,7 @@ void DailyTaskUI::Refresh() {
     if (data) resourceIcon->sprite = data->icon;
 }
 
-// ---- From one order to the next
+// From one order to the next
 
 void DailyTaskUI::Celebrate(const WorkOrderStep& step) {
     _completed = &step;

@@ -57,7 +57,7 @@ bool DreamUI::ShouldDream() {
            IsInBed() && !BreakManager::AllPlayersAsleep();
 }
 
-// ---- From bed to bed
+// From bed to bed
 
 void DreamUI::Begin() {
     _dreaming = true;
@@ -130,7 +130,7 @@ void DreamUI::ReleaseCursor() {
     Input::Current().cursorVisible = false;
 }
 
-// ---- The dream
+// The dream
 
 void DreamUI::Tick() {
     ShowTexts();

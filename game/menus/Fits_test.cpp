@@ -194,7 +194,7 @@ TEST_CASE("the menu's words fit, on screens of all shapes" * doctest::test_suite
 TEST_CASE("the game's words fit, at work, at a desk and at night" * doctest::test_suite("fits")) {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
-    crew.RunUntil([&] { return host.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     host.BeginShift();
     host.Do([&] {
         host.Player()->steamName = LongName;

@@ -58,7 +58,7 @@ void PickaxeCursor::LateUpdate() {
     }
 }
 
-// ---- Ways
+// Ways
 
 void PickaxeCursor::MoveTo(Vector2 pixel, float share) {
     Vector3 now = transform.Position();
@@ -134,7 +134,7 @@ void PickaxeCursor::KeepInView(RectTransform& control) const {
     view->content->SetAnchoredPosition(view->content->AnchoredPosition() - Vector2(0, away * FollowShare()));
 }
 
-// ---- Blows
+// Blows
 
 void PickaxeCursor::Turn(float angle, float seconds, Ease ease, std::function<void()> done) {
     _turning.Cancel();

@@ -78,7 +78,7 @@ void SettingsPanel::Refresh() const {
         for (const auto& show : _refresh) show(*settings);
 }
 
-// ---- Rows
+// Rows
 
 GameObject& SettingsPanel::AddRow(const Ref<GameObject>& original, const char* key) {
     GameObject& row = Instantiate(*original, &list->transform);

@@ -6,8 +6,6 @@
 
 #include <functional>
 
-class Dropdown;
-
 class SettingsPanel : public Component {
     COMPONENT(SettingsPanel, Component);
 

@@ -35,7 +35,7 @@ UiText& TextOf(GameObject& object, const char* part) {
 }
 }
 
-// ---- Coming and going
+// Coming and going
 
 void ShiftCompleteUI::Awake() { content->gameObject.SetActive(false); }
 
@@ -83,7 +83,7 @@ Routine ShiftCompleteUI::Leave() {
     SleepScreen::Release(this);
 }
 
-// ---- What stands there, still hidden
+// What stands there, still hidden
 
 void ShiftCompleteUI::Prepare() {
     CancelTweens(gameObject);
@@ -156,7 +156,7 @@ void ShiftCompleteUI::PrepareTimelapse() {
                            hasGraph ? minutes.back() : 1440);
 }
 
-// ---- The telling
+// The telling
 
 Routine ShiftCompleteUI::Reveal(float screenSeconds) {
     co_await RealSeconds{screenSeconds * 0.6f};

@@ -24,7 +24,7 @@ Vector2 UIShatter::Middle() const {
     return _selectable->rect.ToScreen(transform.ToWorldPoint({middle.x, middle.y, 0}));
 }
 
-// ---- Hits
+// Hits
 
 void UIShatter::OnPointerDown(PointerEvent& event) {
     if (event.button == PointerButton::Left && IsUsable()) Hit(event.position);
@@ -85,7 +85,7 @@ void UIShatter::Update() {
     SoundFX::Play(_healSound);
 }
 
-// ---- Looks
+// Looks
 
 void UIShatter::Crack(float amount, float seconds) {
     _cracking.Cancel();

@@ -76,7 +76,8 @@ void WorkOrderGuide::Follow(const WorkOrderStep& step) {
     bool isSame = errand && _errand && errand->labelKey == _errand->labelKey && errand->item == _errand->item;
     if (errand && !isSame) {
         HudWaypoints::Clear(ErrandId);
-        HudWaypoints::Show(ErrandId, errand->place, errand->arriveRadius, {}, false, errand->labelKey);
+        HudWaypoints::Show(ErrandId, errand->place,
+                           {.labelKey = errand->labelKey, .arriveRadius = errand->arriveRadius});
     } else if (!errand && _errand) {
         HudWaypoints::Clear(ErrandId);
     }

@@ -10,7 +10,7 @@
 TEST_CASE("one mark after the other leads to the first sale") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
-    crew.RunUntil([&] { return host.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     host.BeginShift();
     crew.Run(1);
     auto reads = [&](const std::string& word) { // in view or at the edge

@@ -8,7 +8,6 @@
 #include <string>
 #include <vector>
 
-class RectTransform;
 class UiText;
 
 class HudPromptRow : public Component {

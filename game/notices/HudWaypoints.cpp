@@ -53,46 +53,27 @@ HudWaypoints* HudWaypoints::Find(std::string_view what, const std::string& id) {
     return id.empty() ? nullptr : hud;
 }
 
-void HudWaypoints::Show(const std::string& id, Transform& target, float arriveRadius,
-                        std::optional<Color> tint, bool sticky, float clearAfterSeconds,
-                        const std::string& labelKey) {
+void HudWaypoints::Show(const std::string& id, Transform& target, const WaypointOptions& options) {
     if (HudWaypoints* hud = Find("waypoint", id))
-        hud->Raise(id, &target.gameObject, target.Position(), tint, arriveRadius, sticky, clearAfterSeconds,
-                   false)
-            .labelKey = labelKey;
+        hud->Raise(id, &target.gameObject, target.Position(), options);
 }
 
-void HudWaypoints::Show(const std::string& id, Vector3 worldPoint, float arriveRadius,
-                        std::optional<Color> tint, bool sticky, const std::string& labelKey) {
-    if (HudWaypoints* hud = Find("waypoint", id))
-        hud->Raise(id, nullptr, worldPoint, tint, arriveRadius, sticky, 0, false).labelKey = labelKey;
+void HudWaypoints::Show(const std::string& id, Vector3 worldPoint, const WaypointOptions& options) {
+    if (HudWaypoints* hud = Find("waypoint", id)) hud->Raise(id, nullptr, worldPoint, options);
 }
 
-void HudWaypoints::ShowAtNight(const std::string& id, Vector3 worldPoint, float arriveRadius, Color tint,
-                               const std::string& labelKey) {
-    HudWaypoints* hud = Find("waypoint", id);
-    if (!hud) return;
-    Waypoint& waypoint = hud->Raise(id, nullptr, worldPoint, tint, arriveRadius, true, 0, false);
-    waypoint.labelKey = labelKey;
-    waypoint.atNight = true;
-}
-
-void HudWaypoints::Show(WaypointTarget& target) {
-    Show(target.Key(), target.transform, target.arriveRadius, target.tint, target.stickyUntilDone,
-         target.clearAfterSeconds, target.labelKey);
-}
+void HudWaypoints::Show(WaypointTarget& target) { Show(target.Key(), target.transform, target); }
 
 void HudWaypoints::ShowPing(const std::string& id, Transform* follow, Vector3 point, Color tint,
                             const std::string& label, float seconds) {
     HudWaypoints* hud = Find("ping", id);
     if (!hud) return;
-    hud->Raise(id, follow ? &follow->gameObject : nullptr, point, tint, 0, false, Max(seconds, 0.1f), true)
-        .label = label;
+    WaypointOptions options{.tint = tint, .clearAfterSeconds = Max(seconds, 0.1f)};
+    hud->Raise(id, follow ? &follow->gameObject : nullptr, point, options, true).label = label;
 }
 
 HudWaypoints::Waypoint& HudWaypoints::Raise(const std::string& id, GameObject* follow, Vector3 point,
-                                            std::optional<Color> tint, float arriveRadius, bool sticky,
-                                            float seconds, bool ping) {
+                                            const WaypointOptions& options, bool ping) {
     auto found =
         std::find_if(_waypoints.begin(), _waypoints.end(), [&](auto& each) { return each.id == id; });
     bool isNew = found == _waypoints.end();
@@ -104,15 +85,17 @@ HudWaypoints::Waypoint& HudWaypoints::Raise(const std::string& id, GameObject* f
     waypoint.follow = follow;
     waypoint.follows = follow != nullptr;
     waypoint.fixedPoint = point;
-    waypoint.tint = tint.value_or(Color());
+    waypoint.tint = options.tint;
     waypoint.label.clear();
+    waypoint.labelKey = options.labelKey;
     waypoint.ping = ping;
-    waypoint.arriveRadius = arriveRadius > 0 ? arriveRadius : defaultArriveRadius;
+    waypoint.atNight = options.atNight;
+    waypoint.arriveRadius = options.arriveRadius > 0 ? options.arriveRadius : defaultArriveRadius;
     waypoint.reached = false;
-    waypoint.sticky |= sticky;
-    if (seconds > 0) {
+    waypoint.sticky |= options.stickyUntilDone;
+    if (options.clearAfterSeconds > 0) {
         waypoint.timerStartedAt = Time::Unscaled();
-        waypoint.expiresAt = waypoint.timerStartedAt + double(seconds);
+        waypoint.expiresAt = waypoint.timerStartedAt + double(options.clearAfterSeconds);
     }
     if (isNew || ping) StartAttention(size_t(found - _waypoints.begin()));
     if (isNew && !ping) SoundFX::Play(raiseSound);
@@ -171,7 +154,7 @@ void HudWaypoints::ClearDone(const std::string& id) {
 // Each frame
 
 void HudWaypoints::LateUpdate() {
-    Camera* camera = Camera::PlayerView() ? Camera::PlayerView() : Camera::Main();
+    Camera* camera = Camera::Viewer();
     size_t marks = 0, pings = 0;
     FindCovered();
     if (camera && markerPrefab && arrowPrefab && !TipPanel::IsAtScreen()) {

@@ -14,8 +14,6 @@
 #include "game/audio/SoundFX.h"
 #include "game/notices/WaypointTarget.h"
 
-#include <optional>
-
 class CanvasGroup;
 class Graphic;
 class UiText;
@@ -24,15 +22,9 @@ class HudWaypoints : public Component {
     COMPONENT(HudWaypoints, Component);
 
 public:
-    static void Show(const std::string& id, Transform& target, float arriveRadius = -1,
-                     std::optional<Color> tint = {}, bool sticky = false, float clearAfterSeconds = 0,
-                     const std::string& labelKey = {});
-    static void Show(const std::string& id, Vector3 worldPoint, float arriveRadius = -1,
-                     std::optional<Color> tint = {}, bool sticky = false, const std::string& labelKey = {});
+    static void Show(const std::string& id, Transform& target, const WaypointOptions& options = {});
+    static void Show(const std::string& id, Vector3 worldPoint, const WaypointOptions& options = {});
     static void Show(WaypointTarget& target);
-    // The only one that is seen after the bell, when the day's marks rest.
-    static void ShowAtNight(const std::string& id, Vector3 worldPoint, float arriveRadius, Color tint,
-                            const std::string& labelKey);
     static void ShowPing(const std::string& id, Transform* follow, Vector3 point, Color tint,
                          const std::string& label, float seconds);
     static void Clear(const std::string& id);
@@ -77,8 +69,8 @@ private:
     };
 
     static HudWaypoints* Find(std::string_view what, const std::string& id);
-    Waypoint& Raise(const std::string& id, GameObject* follow, Vector3 point, std::optional<Color> tint,
-                    float arriveRadius, bool sticky, float seconds, bool ping);
+    Waypoint& Raise(const std::string& id, GameObject* follow, Vector3 point, const WaypointOptions& options,
+                    bool ping = false);
     void StartAttention(size_t index);
     void Remove(size_t index);
     bool HasArrived(const Waypoint& waypoint, Vector3 eye, Vector3 place) const;

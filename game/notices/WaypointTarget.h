@@ -4,16 +4,20 @@
 #include "engine/objects/Component.h"
 #include "engine/objects/References.h"
 
-class WaypointTarget : public Component {
-    COMPONENT(WaypointTarget, Component);
-
-public:
-    std::string id;
-    std::string labelKey;   // what stands under its mark
+struct WaypointOptions {
+    std::string labelKey;   // what stands under the mark
     float arriveRadius = 0; // 0: the usual one
     Color tint;
     bool stickyUntilDone = false;
     float clearAfterSeconds = 0; // 0: it stays
+    bool atNight = false;        // also seen after the bell, when the day's marks rest
+};
+
+class WaypointTarget : public Component, public WaypointOptions {
+    COMPONENT(WaypointTarget, Component);
+
+public:
+    std::string id;
 
     const std::string& Key();                         // the id, or one that only this target has
     static WaypointTarget* Find(std::string_view id); // none if there is none

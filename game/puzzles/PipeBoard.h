@@ -9,11 +9,8 @@
 class Random;
 
 struct PipePiece {
-    enum Type : uint8_t {
-        Straight,
-        Curve,
-        End
-    }; // open upwards and downwards, or upwards and right, or upwards,
+    // Open upwards and downwards, or upwards and right, or upwards.
+    enum Type : uint8_t { Straight, Curve, End };
     Type type = Straight;
     int turns = 0; // before its quarter turns clockwise
 

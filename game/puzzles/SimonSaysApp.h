@@ -5,7 +5,6 @@
 #include "game/puzzles/PuzzleApp.h"
 
 class Graphic;
-class PressedTile;
 class UiImage;
 struct Sprite;
 

@@ -11,7 +11,7 @@ TEST_CASE("a night whose host has left saves nothing") {
     KeptFiles files;
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
-    crew.RunUntil([&] { return host.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     host.BeginShift();
     crew.Run(1);
     REQUIRE(Save(crew));

@@ -69,7 +69,7 @@ TEST_CASE("machines that a loaded world finds at work pay nothing, and can be us
     KeptFiles files;
     PlayerCrew crew(2);
     PlayingMember& host = crew.Host();
-    crew.RunUntil([&] { return host.HasWorld() && crew[1].HasWorld(); }, 60);
+    crew.AwaitWorlds();
     host.Do([&] { FinanceManager::Credit(host.Player()->steamId, 98000, "", "Reason_Deposit_Payout"); });
     REQUIRE(Save(crew));
     auto balances = [&] {

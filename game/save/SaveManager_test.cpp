@@ -150,7 +150,7 @@ TEST_CASE("a world is continued as it was left, and saves the same again") {
     std::string first;
     {
         SessionCrew crew(1);
-        crew.RunUntil([&] { return crew.Host().HasWorld(); }, 60);
+        crew.AwaitWorlds();
         CHECK(!crew.Host().Do([] { return SaveManager::Instance()->HasBaseline(); }));
         Work(crew.Host());
         Peel(crew);
@@ -160,7 +160,7 @@ TEST_CASE("a world is continued as it was left, and saves the same again") {
         CHECK(crew.Host().Do([] { return SaveSlots::ReadMeta(0)->balanceCents; }) >= 777);
     }
     SessionCrew crew(1);
-    crew.RunUntil([&] { return crew.Host().HasWorld(); }, 60);
+    crew.AwaitWorlds();
     CHECK(crew.Host().Do([] { return SaveManager::Instance()->CurrentDay(); }) == 1);
     CHECK(crew.Host().Do([] { return FinanceManager::GetAccount(12345)->balance; }) == 2777);
     REQUIRE(Save(crew));
@@ -179,7 +179,7 @@ TEST_CASE("a world is continued as it was left, and saves the same again") {
     CheckSameWorld(first, ReadWorld(crew.Host()));
 
     SessionMember& guest = crew.Join();
-    crew.RunUntil([&] { return guest.InWorld() && guest.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     crew.Run(3);
     CHECK(WorldOf(crew.Host()) == WorldOf(guest));
 }
@@ -187,7 +187,7 @@ TEST_CASE("a world is continued as it was left, and saves the same again") {
 TEST_CASE("what cannot be written keeps the last good world, and what cannot be read is kept aside") {
     KeptFiles files;
     SessionCrew crew(1);
-    crew.RunUntil([&] { return crew.Host().HasWorld(); }, 60);
+    crew.AwaitWorlds();
     REQUIRE(Save(crew));
     std::string good = ReadWorld(crew.Host());
 
@@ -215,7 +215,7 @@ TEST_CASE("what cannot be written keeps the last good world, and what cannot be 
 
     std::filesystem::resize_file(files.folder / "world_slot0.json", 100);
     SessionCrew next(1);
-    next.RunUntil([&] { return next.Host().HasWorld(); }, 60);
+    next.AwaitWorlds();
     CHECK(next.Host().Logged("world seed read failed for slot 0: the file is damaged"));
     CHECK(std::filesystem::file_size(files.folder / "world_slot0.json.damaged-1") == 100);
     CHECK(next.Host().Do(&TipsHistory::Ready)); // one of them tells of it
@@ -225,7 +225,7 @@ TEST_CASE("what cannot be written keeps the last good world, and what cannot be 
     next.Host().Do(
         [] { SaveFile::Current().Write(SaveSlots::WorldPath(0), R"({"dayNumber":1.5,"tips":5})", 0); });
     SessionCrew third(1);
-    third.RunUntil([&] { return third.Host().HasWorld(); }, 60);
+    third.AwaitWorlds();
     CHECK(third.Host().Logged("'tips' could not be restored: "));
     CHECK(std::filesystem::exists(files.folder / "world_slot0.json.damaged-2"));
     CHECK(third.Host().Do(&TipsHistory::Ready));
@@ -244,7 +244,7 @@ TEST_CASE("an evening that an older state calls off leaves nobody asleep") {
     KeptFiles files;
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &sleeper = crew[1];
-    crew.RunUntil([&] { return host.HasWorld() && sleeper.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     REQUIRE(Save(crew));
     for (bool allSleep : {false, true}) { // then there are results to read
         host.BeginShift();
@@ -262,7 +262,7 @@ TEST_CASE("an evening that an older state calls off leaves nobody asleep") {
 
         host.Do([] { SaveManager::Instance()->LoadCheckpoint(); });
         crew.Run(0.1);
-        crew.RunUntil([&] { return host.HasWorld(); }, 60);
+        crew.AwaitWorlds();
         crew.RunUntil([&] { return !sleeper.Body()->IsRagdolled() && !host.Body()->IsRagdolled(); }, 15);
         CHECK(!isNight());
     }
@@ -273,7 +273,7 @@ TEST_CASE("the running world goes back to its last night, or to its first day, w
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     PlayingMember& guest = crew.Join({.delay = 0.06, .loss = 0.03});
-    crew.RunUntil([&] { return guest.InWorld() && host.HasWorld() && guest.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     host.BeginShift();
     auto item = [&](const char* id) -> HeldItem* {
         for (HeldItem* item : GameObject::FindAll<HeldItem>())
@@ -288,7 +288,7 @@ TEST_CASE("the running world goes back to its last night, or to its first day, w
         crew.Run(0.1);
         host.Do([&] { (SaveManager::Instance()->*load)(); });
         CHECK(host.Logged("ignored, load in progress"));
-        crew.RunUntil([&] { return host.HasWorld(); }, 60);
+        crew.AwaitWorlds();
         crew.Run(3);
         CHECK(WorldOf(host) == WorldOf(guest));
     };
@@ -344,10 +344,10 @@ TEST_CASE("the running world goes back to its last night, or to its first day, w
 TEST_CASE("who misses an evening has pockets, hands and hat as before, but for what others took") {
     KeptFiles files;
     auto joinAsAda = [](PlayerCrew& crew) -> PlayingMember& {
-        crew.RunUntil([&] { return crew.Host().InWorld() && crew.Host().HasWorld(); }, 60);
+        crew.AwaitWorlds();
         PlayingMember& ada = crew.Join();
         ada.Do([] { Peer::Current().GetPreferences().Set("LocalPlayerId", "9223372036854775900"); });
-        crew.RunUntil([&] { return ada.InWorld() && ada.HasWorld(); }, 60);
+        crew.AwaitWorlds();
         crew.Run(1);
         return ada;
     };
@@ -379,7 +379,7 @@ TEST_CASE("who misses an evening has pockets, hands and hat as before, but for w
         // An evening without her.
         host.Do([] { SaveManager::Instance()->LoadCheckpoint(); });
         crew.Run(0.1);
-        crew.RunUntil([&] { return host.HasWorld(); }, 60);
+        crew.AwaitWorlds();
         host.Do([&] { CHECK(pockets(host, 0).ServerPutInPocket(item("kit-shovel-2"))); });
         crew.Run(1);
         host.Do([&] { pockets(host, 0).ServerTakeItem(item("kit-shovel-2")); });

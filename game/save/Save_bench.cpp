@@ -62,7 +62,7 @@ void WorkForWeeks(SessionCrew& crew) {
 double Begin() {
     return Measure([] {
         SessionCrew crew(1);
-        crew.RunUntil([&] { return crew.Host().HasWorld(); }, 60);
+        crew.AwaitWorlds();
     });
 }
 
@@ -76,7 +76,7 @@ void SaveAndLoad(benchmark::State& state, bool load) {
         }
         {
             SessionCrew crew(1);
-            crew.RunUntil([&] { return crew.Host().HasWorld(); }, 60);
+            crew.AwaitWorlds();
             WorkForWeeks(crew);
             // On a virtual clock a frame would wait for the workers, which no picture of the game does.
             auto frameAfterPause = [&] {

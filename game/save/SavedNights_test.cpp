@@ -13,10 +13,6 @@
 #include <doctest/doctest.h>
 
 namespace {
-void WaitForWorld(PlayerCrew& crew) {
-    crew.RunUntil([&] { return crew.Host().InWorld() && crew.Host().HasWorld(); }, 60);
-}
-
 bool IsTold(PlayerCrew& crew, const std::string& tip) {
     auto isShown = [&] { return GameObject::Find<TipPanel>()->label->Id() == tip; };
     for (int second = 0; second < 60 && !crew.Host().Do(isShown); ++second) crew.Run(1); // after other tips
@@ -35,7 +31,7 @@ TEST_CASE("one damaged byte costs one night") {
     KeptFiles files;
     int seed = 0;
     auto beginShift = [](PlayerCrew& crew) { // that of the first day is kept
-        WaitForWorld(crew);
+        crew.AwaitWorlds();
         CHECK(!crew.Host().Do([] { return SaveManager::Instance()->HasBaseline(); }));
         crew.Host().BeginShift();
         crew.RunUntil([&] { return !crew.Host().Do([] { return SaveManager::Instance()->IsSaving(); }); },
@@ -62,7 +58,7 @@ TEST_CASE("one damaged byte costs one night") {
         ReplaceFile(files.folder / c.damaged, file);
 
         PlayerCrew crew(1);
-        WaitForWorld(crew);
+        crew.AwaitWorlds();
         CHECK(crew.Host().Do([] { return SaveManager::Instance()->CurrentDay(); }) == c.day);
         bool isAnew = c.copies == 6;
         CHECK((isAnew || crew.Host().Do(&WorldSeed::Value) == seed));
@@ -96,7 +92,7 @@ TEST_CASE("a world whose dug flesh or tunnels don't fit is kept aside, and the h
     std::string good;
     {
         SessionCrew crew(1);
-        crew.RunUntil([&] { return crew.Host().HasWorld(); }, 60);
+        crew.AwaitWorlds();
         crew.Host().Do([] {
             auto& flesh = *GameObject::Find<EggTerrainSync>();
             flesh.ServerCarve({CarvePrimitive::Sphere({0, 0, 3.5f}, 1.2f)}, 1);
@@ -122,7 +118,7 @@ TEST_CASE("a world whose dug flesh or tunnels don't fit is kept aside, and the h
         }
 
         PlayerCrew crew(1);
-        WaitForWorld(crew);
+        crew.AwaitWorlds();
         CHECK(FilesNamed(files, ".damaged-") == ++copies);
         CHECK(IsTold(crew, "Tip_SaveDamaged"));
     }

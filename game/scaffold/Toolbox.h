@@ -14,7 +14,6 @@ class Mesh;
 class PlacementGhost;
 class PoleSpotMarkers;
 class Renderer;
-class ScaffoldSync;
 class SkinnedMeshRenderer;
 struct ScaffoldPieceDefinition;
 

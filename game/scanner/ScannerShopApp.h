@@ -4,8 +4,6 @@
 #include "game/scanner/ScannerUpgrade.h"
 #include "game/shop/PackageShopApp.h"
 
-class ScannerUpgradeManager;
-
 class ScannerShopApp : public PackageShopApp {
     COMPONENT(ScannerShopApp, PackageShopApp);
 

@@ -135,7 +135,7 @@ TEST_CASE("with all upgrades the scanner finds every kind, and leaves out what i
           doctest::test_suite("scanner")) {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
-    crew.RunUntil([&] { return host.InWorld() && host.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     Desk desk(crew, "scanner-station");
     desk.SignIn(host);
     desk.SitDown(host);
@@ -177,7 +177,7 @@ TEST_CASE("with all upgrades the scanner finds every kind, and leaves out what i
 TEST_CASE("each level of depth and of sensitivity finds more" * doctest::test_suite("scanner")) {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
-    crew.RunUntil([&] { return host.InWorld() && host.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     ScannerRig& rig = RigOf(host);
     auto scan = [&] { // all round the egg
         host.Do([&] {

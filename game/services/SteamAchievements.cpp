@@ -157,7 +157,7 @@ bool SteamAchievements::TryGetStat(const std::string& stat, float& value) {
     return found.has_value();
 }
 
-// ---- What is earned
+// What is earned
 
 void SteamAchievements::Unlock(const std::string& id) {
     Now now = WhatToDo(id + " earned");
@@ -226,7 +226,7 @@ void SteamAchievements::SetStatBits(const std::string& maskStat, const std::stri
     LogInfo("[Achievements] {} {} -> {}, {} = {}", maskStat, old, merged, countStat, count);
 }
 
-// ---- Storing
+// Storing
 
 void SteamAchievements::StoreIfDue() {
     if (s_state->storePending && Time::Unscaled() >= s_state->nextStore) StoreNow();

@@ -70,7 +70,7 @@ bool Learn(const std::string& board, const std::optional<uint64_t>& number, cons
     return true;
 }
 
-// ---- Uploads
+// Uploads
 
 bool Skip(const std::string& what) {
     const char* reason = DebugConsole::CheatsUnlocked() ? "not uploaded, console cheats are unlocked"
@@ -143,7 +143,7 @@ void PumpUploads() {
     }
 }
 
-// ---- Reading
+// Reading
 
 void Finish(ReadResult result) {
     Read read = *std::exchange(s_state->reading, {});
@@ -199,7 +199,7 @@ void PumpReads() {
     }
 }
 
-// ---- Each frame
+// Each frame
 
 void CheckTimeouts() {
     auto isLate = [](double since) { return Time::Unscaled() - since > CallTimeout; };

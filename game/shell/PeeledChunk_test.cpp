@@ -83,7 +83,7 @@ TEST_CASE("a peeled piece falls, rests, and is worth its area to everybody") {
 TEST_CASE("nothing that is thrown at the shell gets behind it") {
     SessionCrew crew(1);
     SessionMember& host = crew.Host();
-    crew.RunUntil([&] { return host.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     Random random(3);
     std::vector<Ref<Rigidbody>> thrown;
     auto shell = [&] { return GameObject::Find<EggShellManager>()->transform.Position(); };

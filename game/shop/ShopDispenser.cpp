@@ -39,7 +39,7 @@ void ShopDispenser::Awake() {
     if (!waypoint) LogError("ShopDispenser '{}': 'waypoint' is not assigned", gameObject.name);
 }
 
-// ---- The server
+// The server
 
 void ShopDispenser::ServerDispense(GameObject* original, std::function<void(GameObject&)> configure,
                                    bool guide) {
@@ -106,7 +106,7 @@ void ShopDispenser::SpawnNext() {
     NetworkServer::Spawn(object);
 }
 
-// ---- What is seen and heard
+// What is seen and heard
 
 void ShopDispenser::OnClientStart() {
     for (Leaf& leaf : _leaves) Turn(leaf, _isOpen ? leaf.openAngle : 0);

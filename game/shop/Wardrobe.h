@@ -8,7 +8,6 @@
 
 class Animator;
 class Player;
-class PlayerController;
 class PlayerItemHolder;
 class PushButton;
 class Renderer;

@@ -39,7 +39,7 @@ COMPONENT_CLASS(CrewSimHarness) {
                    timeScale, suppressTelemetry, writeCsv, sampleEveryGameMinutes, seed);
 }
 
-// ---- A run
+// A run
 
 void CrewSimHarness::Awake() {
     auto need = [](bool isThere, const char* name) {
@@ -160,7 +160,7 @@ void CrewSimHarness::FollowDay() {
     if (results && !results->IsLocalPlayerReady()) results->SetLocalReady(true);
 }
 
-// ---- Robots
+// Robots
 
 void CrewSimHarness::KeepBots() {
     constexpr double SetupInterval = 30;
@@ -205,7 +205,7 @@ void CrewSimHarness::PatchPipes() {
     Write("pipes_patched", "");
 }
 
-// ---- The calming station
+// The calming station
 
 void CrewSimHarness::FollowPuzzle() {
     CreatureWarningDirector* station = CreatureWarningDirector::Instance();

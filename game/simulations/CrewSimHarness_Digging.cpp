@@ -46,7 +46,7 @@ void CrewSimHarness::Tick(Digger& digger) {
     }
 }
 
-// ---- Where
+// Where
 
 void CrewSimHarness::FindSite(Digger& digger, const std::string& reason) {
     constexpr int MostDraws = 100;
@@ -81,7 +81,7 @@ Vector3 CrewSimHarness::Aim(const Digger& digger) {
     return spin * (Quaternion::AngleAxis(_aimSpreadDeg * _random.Value(), aside.Normalized()) * digger.axis);
 }
 
-// ---- Swings
+// Swings
 
 bool CrewSimHarness::FindHit(const Digger& digger, Vector3 way, RaycastHit& hit) const {
     auto counts = [this](const RaycastHit& each) {
@@ -161,7 +161,7 @@ void CrewSimHarness::HeedHeat(Digger& digger, Vector3 place) {
     FindSite(digger, "heat tip");
 }
 
-// ---- What a swing does
+// What a swing does
 
 CrewSimHarness::Effect CrewSimHarness::Work(const RaycastHit& hit, std::string& told) {
     const GameObject& object = hit.collider->gameObject;

@@ -12,13 +12,7 @@ double WallSeconds() {
 
 void WorkingCrew(benchmark::State& state) {
     PlayerCrew crew(4);
-    crew.RunUntil(
-        [&] {
-            for (size_t i = 0; i < crew.Size(); ++i)
-                if (!crew[i].HasWorld()) return false;
-            return true;
-        },
-        60);
+    crew.AwaitWorlds();
     for (size_t i = 0; i < crew.Size(); ++i) Worker::Begin(crew[i], uint32_t(i));
     crew.Run(60); // until they are at work
     constexpr double simulated = 60;

@@ -99,7 +99,7 @@ private:
                 this, [this](uint64_t player, int cents, const std::string&) { _balances[player] += cents; });
         });
         for (int i = 2; i <= 4; ++i) Join(Colleague::IdOf(i));
-        _crew->RunUntil([&] { return Host().HasWorld(); }, 90);
+        _crew->AwaitWorlds();
         for (size_t i = 0; i < 4; ++i) Hire(i);
         Host().Do(&OwnFleet);
     }
@@ -113,9 +113,8 @@ private:
 
     void Join(uint64_t id, const std::string& computer = "") {
         Colleague::nextId = id;
-        Colleague& member =
-            _crew->Join({.delay = double(_random.Float(0.02f, 0.12f)), .loss = 0.04}, computer);
-        _crew->RunUntil([&] { return member.InWorld() && member.HasWorld(); }, 90);
+        _crew->Join({.delay = double(_random.Float(0.02f, 0.12f)), .loss = 0.04}, computer);
+        _crew->AwaitWorlds();
     }
 
     void Hire(size_t index) {
@@ -245,7 +244,7 @@ TEST_CASE("a crew lives whole days, and all see the same world after each" *
 
 TEST_CASE("worlds that differ in one field are told apart") {
     PlayerCrew crew(2);
-    crew.RunUntil([&] { return crew.Host().HasWorld() && crew[1].HasWorld(); }, 60);
+    crew.AwaitWorlds();
     crew.Run(3);
     CHECK(WorldView(crew.Host()).DifferencesFrom(WorldView(crew[1])).empty());
     crew[1].Do([&] { crew[1].Player()->balanceCents = 7; }); // its own copy only
@@ -253,17 +252,16 @@ TEST_CASE("worlds that differ in one field are told apart") {
 }
 
 TEST_CASE("who comes back from a broken line finds his money") {
-    auto isThere = [](Colleague& member) { return member.InWorld() && member.HasWorld(); };
     Colleague::nextId = Colleague::IdOf(1);
     Crew<Colleague> crew(1, "content");
     Colleague::nextId = Colleague::IdOf(2);
     Colleague& guest = crew.Join();
-    crew.RunUntil([&] { return isThere(guest); }, 60);
+    crew.AwaitWorlds();
     std::string computer = guest.transport.Host();
     crew.Drop(guest);
     crew.Run(10);
     Colleague& back = crew.Join({}, computer);
-    crew.RunUntil([&] { return isThere(back); }, 60);
+    crew.AwaitWorlds();
     crew.Run(1);
     CHECK(back.Player()->balanceKnown);
     CHECK(back.Player()->balanceCents == 2000);

@@ -18,7 +18,7 @@ struct Shift {
     PlayingMember& host = crew.Host();
 
     Shift() {
-        crew.RunUntil([&] { return host.HasWorld(); }, 60);
+        crew.AwaitWorlds();
         host.BeginShift();
     }
     void SetTime(int hour) {

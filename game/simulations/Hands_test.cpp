@@ -26,7 +26,7 @@ float Miss(PlayingMember& member, Vector3 place) {
 TEST_CASE("fingers touch buttons, readers and keys") {
     PlayerCrew crew(2);
     PlayingMember &me = crew.Host(), &colleague = crew[1];
-    crew.RunUntil([&] { return me.HasWorld() && colleague.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     auto use = [&]<class T>(T*, bool othersSeeIt) {
         INFO(std::string(T::StaticClass().name));
         auto [thing, place, ahead] = me.Do([] {

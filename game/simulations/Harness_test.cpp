@@ -31,7 +31,7 @@ TEST_CASE("a simulated crew works without players, and leaves the game as it was
     CrewMember::hostFolder.clear();
     PlayingMember& host = crew.Host();
     crew.frameSeconds = 0.1;
-    crew.RunUntil([&] { return host.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     auto& harness = Find<CrewSimHarness>(host);
     host.Do([&] {
         harness.Hire({{.label = "Ada", .diggingShare = 1}, {.label = "Bertram", .diggingShare = 1}}, 1);
@@ -66,7 +66,7 @@ TEST_CASE("a simulated crew that comes or goes while the game is paused lets it 
     PlayerCrew crew(1);
     PlayingMember::playsAlone = false;
     PlayingMember& host = crew.Host();
-    crew.RunUntil([&] { return host.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     auto& harness = Find<CrewSimHarness>(host);
     for (bool comes : {true, false}) {
         host.Do(&GamePause::Pause);
@@ -84,7 +84,7 @@ TEST_CASE("harnesses break the egg open everywhere, or where the player looks" *
           doctest::test_suite("harnesses")) {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
-    crew.RunUntil([&] { return host.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     host.BeginShift();
     auto& hazard = Find<HazardTestHarness>(host);
     host.Stand({0, -1.5f, -8}, {0, 3, 0});
@@ -104,7 +104,7 @@ TEST_CASE("harnesses break the egg open everywhere, or where the player looks" *
 
     // Who joins then has the same egg.
     PlayingMember& guest = crew.Join();
-    crew.RunUntil([&] { return guest.InWorld() && guest.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     crew.Run(3);
     auto egg = [](PlayingMember& member) {
         return member.Do([] {

@@ -98,7 +98,7 @@ std::vector<Ref<NetworkComponent>> OneOfEachClass() {
 TEST_CASE("a guest plays on, whatever its host calls" * doctest::test_suite("nonsense")) {
     PlayerCrew crew(2);
     PlayingMember& guest = crew[1];
-    crew.RunUntil([&] { return guest.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     crew.Host().Do(&SpawnOneOfEach);
     crew.Run(0.5);
 

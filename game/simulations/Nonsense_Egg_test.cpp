@@ -23,7 +23,7 @@
 TEST_CASE("a guest plays on, whatever its host does to the egg and round it") {
     PlayerCrew crew(2);
     PlayingMember& guest = crew[1];
-    crew.RunUntil([&] { return guest.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     constexpr size_t Many = 100'000;
 
     guest.Do([] {

@@ -23,7 +23,7 @@
 TEST_CASE("a guest watches games and terminals, whatever numbers its host makes up") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
-    crew.RunUntil([&] { return guest.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     constexpr std::pair<int, float> numbers[] = {
         {INT32_MAX, 1e15f}, {INT32_MIN, -1e15f}, {-1, -1}, {60, 1e-15f}};
 
@@ -74,7 +74,7 @@ static void TellEvent(const Kind& event, const WireWriter& message) {
 TEST_CASE("a guest sees no more than there can be, however much its host tells of") {
     PlayerCrew crew(2);
     PlayingMember& guest = crew[1];
-    crew.RunUntil([&] { return guest.HasWorld(); }, 60);
+    crew.AwaitWorlds();
 
     auto erupt = [&](uint32_t count, const TentacleEvent::Arm& arm) {
         return guest.Do([&] {
@@ -122,7 +122,7 @@ TEST_CASE("a guest sees no more than there can be, however much its host tells o
 TEST_CASE("a host makes only so many screens on which it can write") {
     PlayerCrew crew(2);
     PlayingMember& guest = crew[1];
-    crew.RunUntil([&] { return guest.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     guest.Do([] {
         const GameObject& original = *Assets::LoadTemplate("Prefabs/Puzzles/Launcher");
         WireWriter spawn;

@@ -42,7 +42,7 @@ static void SpawnOneOfEachClass() {
 TEST_CASE("a guest plays on, whatever numbers and lists its host makes up") {
     PlayerCrew crew(2);
     PlayingMember& guest = crew[1];
-    crew.RunUntil([&] { return guest.HasWorld(); }, 60);
+    crew.AwaitWorlds();
 
     auto& game = guest.Do([]() -> auto& { return *GameObject::Find<ArcadeAsteroidsGame>(); });
     constexpr int Lives = 10; // shown only while the rest of the game makes sense
@@ -84,7 +84,7 @@ static void Hear(MessageId id, const WireWriter& message) {
 TEST_CASE("a guest plays on, whatever its host ends, makes asleep or tells without end") {
     PlayerCrew crew(2);
     PlayingMember& guest = crew[1];
-    crew.RunUntil([&] { return guest.HasWorld(); }, 60);
+    crew.AwaitWorlds();
 
     guest.Do([] {
         for (GameObject* original : NetworkTemplates::All()) {
@@ -157,7 +157,7 @@ TEST_CASE("a guest gets into no other scene, and has what its own has for good")
     Receive(guest, SessionMessage::Spawn); // a world with nothing in it
     crew.Frame();
     CHECK(guest.Do(shop));
-    crew.RunUntil([&] { return guest.HasWorld(); }, 60);
+    crew.AwaitWorlds();
 
     // Not even into the same one again, in which its menu would be shut.
     Receive(guest, SessionMessage::Scene, "Facility");

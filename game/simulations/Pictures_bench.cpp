@@ -20,13 +20,7 @@ namespace {
 class Onlooker {
 public:
     explicit Onlooker(int crewSize = 1) : crew(crewSize) {
-        crew.RunUntil(
-            [&] {
-                for (size_t i = 0; i < crew.Size(); ++i)
-                    if (!crew[i].HasWorld()) return false;
-                return true;
-            },
-            60);
+        crew.AwaitWorlds();
         host.BeginShift();
         host.Do([] {
             EventDirector::Instance()->SetEnabled(false); // the egg doesn't answer

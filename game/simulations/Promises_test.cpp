@@ -48,7 +48,7 @@ class Visitor {
 public:
     Visitor() {
         _crew.frameSeconds = 0.04;
-        _crew.RunUntil([&] { return _me.HasWorld(); }, 60);
+        _crew.AwaitWorlds();
         _me.BeginShift();
         HearEarned(_me, earned);
         _crew.Run(1);

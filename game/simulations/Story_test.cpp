@@ -283,7 +283,7 @@ public:
             CrewMember::hostFolder = isNew ? _folder + "-next" : _folder;
             Colleague::nextId = Colleague::IdOf(1);
             Crew<Colleague> crew(1, "content", 1);
-            crew.RunUntil([&] { return crew.Host().HasWorld(); }, 90);
+            crew.AwaitWorlds();
             crew.Run(1);
             int orders = crew.Host().Do([] { return DailyTaskManager::Instance()->StepIndex(); });
             CHECK((crew.Host().Do(&SaveManager::Today) == 0) == (isNew || _day == 0));
@@ -318,11 +318,11 @@ private:
         Colleague::nextId = Colleague::IdOf(1);
         _crew = std::make_unique<Crew<Colleague>>(1, "content", seed);
         _crew->frameSeconds = 0.066;
-        _crew->RunUntil([&] { return Host().HasWorld(); }, 90);
+        _crew->AwaitWorlds();
         for (int i = 2; i <= people; ++i) {
             Colleague::nextId = Colleague::IdOf(i);
-            Colleague& guest = _crew->Join({.delay = 0.08, .loss = 0.03});
-            _crew->RunUntil([&] { return guest.InWorld() && guest.HasWorld(); }, 90);
+            _crew->Join({.delay = 0.08, .loss = 0.03});
+            _crew->AwaitWorlds();
         }
         _day = Host().Do(&SaveManager::Today);
         _crew->Run(1); // they tell their own names first

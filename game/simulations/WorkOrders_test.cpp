@@ -56,7 +56,7 @@ class Newcomer {
 public:
     Newcomer() {
         _crew.frameSeconds = 0.04;
-        _crew.RunUntil([&] { return _me.HasWorld(); }, 60);
+        _crew.AwaitWorlds();
         _me.BeginShift();
         HearEarned(_me, earned);
     }

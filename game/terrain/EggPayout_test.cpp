@@ -32,10 +32,7 @@ std::string Describe(SessionMember& member) {
 
 TEST_CASE("a hole pays its volume in pieces that roll out of it and come to rest") {
     PlayerCrew crew(2);
-    auto isReady = [](PlayingMember& member) {
-        return member.InWorld() && member.Do([] { return GameObject::Find<EggTerrain>()->IsInitialized(); });
-    };
-    crew.RunUntil([&] { return isReady(crew[0]) && isReady(crew[1]); }, 60);
+    crew.AwaitWorlds();
     for (size_t i = 0; i < 2; ++i) crew[i].Do([] { GameObject::FindByName("egg-shell")->SetActive(false); });
     float mined = 0;
     crew.Host().Do([&] {

@@ -16,7 +16,6 @@
 class Light;
 class ParticleSystem;
 class Renderer;
-class Rigidbody;
 struct RaycastHit;
 
 class TerrainSpike : public HeldItem {

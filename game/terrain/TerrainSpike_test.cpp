@@ -32,10 +32,7 @@ TerrainSpike& SpikeOf(SessionMember& member) {
 
 TEST_CASE("a spike keeps its place in the flesh open over nights, until it is dug out") {
     PlayerCrew crew(2);
-    auto isReady = [](PlayingMember& member) {
-        return member.InWorld() && member.Do([] { return GameObject::Find<EggTerrain>()->IsInitialized(); });
-    };
-    crew.RunUntil([&] { return isReady(crew[0]) && isReady(crew[1]); }, 60);
+    crew.AwaitWorlds();
     EggTerrainSync& sync =
         crew.Host().Do([]() -> EggTerrainSync& { return *GameObject::Find<EggTerrainSync>(); });
     auto isSolid = [&](Vector3 local) {
@@ -59,8 +56,8 @@ TEST_CASE("a spike keeps its place in the flesh open over nights, until it is du
         object.Get<TerrainSpike>()->ServerEmbed(wall.point, wall.normal);
     });
     crew.Run(2);
-    PlayingMember& joiner = crew.Join();
-    crew.RunUntil([&] { return isReady(joiner); }, 60);
+    crew.Join();
+    crew.AwaitWorlds();
     crew.Run(1);
     for (size_t i = 0; i < 3; ++i) {
         TerrainSpike& spike = SpikeOf(crew[i]);
@@ -94,10 +91,7 @@ TEST_CASE("a spike keeps its place in the flesh open over nights, until it is du
 
 TEST_CASE("players drive a spike into the wall before them, and pull it out again") {
     PlayerCrew crew(2);
-    auto isReady = [](PlayingMember& member) {
-        return member.InWorld() && member.Do([] { return GameObject::Find<EggTerrain>()->IsInitialized(); });
-    };
-    crew.RunUntil([&] { return isReady(crew[0]) && isReady(crew[1]); }, 60);
+    crew.AwaitWorlds();
     Vector3 room;
     crew.Host().Do([&] {
         auto& sync = *GameObject::Find<EggTerrainSync>();

@@ -66,7 +66,7 @@ void Bucket::SwitchLayer() {
 
 // The nearest to the place at which the holder looks.
 Bucket::Aim Bucket::FindBestPickup(float range) const {
-    const Camera* camera = Camera::PlayerView() ? Camera::PlayerView() : Camera::Main();
+    const Camera* camera = Camera::Viewer();
     if (!IsOwner() || !holder || IsFull() || !camera) return {};
     constexpr float thin = 0.01f;
     RaycastHit hit;

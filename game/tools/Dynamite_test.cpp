@@ -32,11 +32,7 @@ struct Thrown {
     PlayingMember &host = crew.Host(), &thrower = crew.Join({.delay = 0.08, .loss = 0.05}),
                   &friendly = crew.Join();
 
-    Thrown() {
-        crew.RunUntil([&] { return thrower.InWorld() && friendly.InWorld(); }, 60);
-        for (PlayingMember* member : {&host, &thrower, &friendly})
-            crew.RunUntil([&] { return member->HasWorld(); }, 60);
-    }
+    Thrown() { crew.AwaitWorlds(); }
 
     uint32_t Give() {
         uint32_t player = thrower.Body()->NetId();

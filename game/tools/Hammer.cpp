@@ -43,7 +43,7 @@ bool Hammer::TryGetHitWithin(float range, RaycastHit& hit) const {
 
 // The bolt nearest to the line of sight that nothing hides.
 bool Hammer::TryGetAssistedBoltHit(float range, RaycastHit& hit) const {
-    const Camera* camera = Camera::PlayerView() ? Camera::PlayerView() : Camera::Main();
+    const Camera* camera = Camera::Viewer();
     if (!camera || boltAimAssistRadius <= 0) return false;
     Vector3 eye = camera->transform.Position(), forward = camera->transform.Forward();
     std::vector<std::pair<float, const ScaffoldBoltVisual*>> candidates;

@@ -5,8 +5,6 @@
 #include "engine/objects/Component.h"
 #include "engine/objects/References.h"
 
-class MeshRenderer;
-
 class PillVisual : public Component {
     COMPONENT(PillVisual, Component);
 

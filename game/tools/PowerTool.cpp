@@ -85,16 +85,18 @@ bool PowerTool::TryCastStrike(RaycastHit& hit) const {
 
 // What the holder looks at, if the tip gets there, or would from so many metres nearer.
 bool PowerTool::TryAimHit(RaycastHit& hit, float nearer) const {
-    const Camera* camera = Camera::PlayerView() ? Camera::PlayerView() : Camera::Main();
+    const Camera* camera = Camera::Viewer();
     if (!strikePoint || !camera) return false;
     float range = Distance(camera->transform.Position(), strikePoint->transform.Position()) + strikeReach;
     return ToolStrike::TryGetAimHit(*this, HitRadius, range + nearer, hit);
 }
 
-bool PowerTool::HasActionTarget() const {
+bool PowerTool::WouldWork(float nearer) const {
     RaycastHit hit;
-    return IsOwner() && holder && TryAimHit(hit) && PredictWork(hit) == SwingOutcome::Effective;
+    return TryAimHit(hit, nearer) && PredictWork(hit) == SwingOutcome::Effective;
 }
+
+bool PowerTool::HasActionTarget() const { return IsOwner() && holder && WouldWork(); }
 
 // Slow machines show several strikes as one.
 void PowerTool::Strike(int strikes) {
@@ -110,17 +112,13 @@ void PowerTool::Strike(int strikes) {
     }
     if (!IsOwner()) return;
     _touches = TryAimHit(hit);
-    if (!_touches) return FallShort();
+    if (!_touches) {
+        if (WouldWork(ToolStrike::AStep)) Tips::Explain("Info_OutOfReach");
+        return;
+    }
     if ((_strikesUntilHit -= strikes) > 0) return;
     _strikesUntilHit = Max(1, _strikesUntilHit + strikesPerHit);
     Work(hit);
-}
-
-void PowerTool::FallShort() const {
-    constexpr float Steps = 2;
-    RaycastHit beyond;
-    if (TryAimHit(beyond, Steps) && PredictWork(beyond) == SwingOutcome::Effective)
-        Tips::Explain("Info_OutOfReach");
 }
 
 void PowerTool::Work(const RaycastHit& hit) {

@@ -53,9 +53,9 @@ private:
     void StopRunning();
     void CmdSetRunning(bool running);
     bool TryAimHit(RaycastHit& hit, float nearer = 0) const;
+    bool WouldWork(float nearer = 0) const;
     bool TryCastStrike(RaycastHit& hit) const;
     void Strike(int strikes);
-    void FallShort() const;
     void Work(const RaycastHit& hit);
 
     void StartLoops();

@@ -53,7 +53,7 @@ void Radio::Update() {
     ShowStation();
 }
 
-// ---- The buttons
+// The buttons
 
 void Radio::OnUseStart() {
     if (!IsOwner() || (!_chosen.on && !stationPressWakes)) return;
@@ -84,7 +84,7 @@ void Radio::Choose(Choice choice, bool clicks) {
     SoundFX::PlayAttached(before.on != choice.on ? powerClick : stationClick, transform);
 }
 
-// ---- The sound
+// The sound
 
 float Radio::BroadcastTime(const RadioStation& station) {
     double length = double(station.clip->samples) / station.clip->frequency;
@@ -121,7 +121,7 @@ void Radio::Begin(const RadioStation& begun) {
     source->Play();
 }
 
-// ---- What it tells
+// What it tells
 
 std::string Radio::StationLabel() const {
     if (!_chosen.on) return LocalizationManager::Get("Radio_Off");

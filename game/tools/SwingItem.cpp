@@ -56,10 +56,13 @@ bool SwingItem::TryGetHitWithin(float range, RaycastHit& hit) const {
     return ToolStrike::TryGetAimHit(*this, hitRadius, range, hit);
 }
 
-bool SwingItem::HasActionTarget() const {
+bool SwingItem::WorksWithin(float range) const {
     RaycastHit hit;
-    return IsOwner() && holder && TryGetSwingHit(hit) && WouldAffect(hit);
+    return TryGetHitWithin(range, hit) && WouldAffect(hit);
 }
+
+bool SwingItem::HasActionTarget() const { return IsOwner() && holder && WorksWithin(hitRange); }
+bool SwingItem::IsAStepShort() const { return WorksWithin(hitRange + ToolStrike::AStep); }
 
 // A swing begins and ends
 
@@ -177,15 +180,9 @@ void SwingItem::Strike() {
     UseDurability(1);
 }
 
-bool SwingItem::IsAStepShort() const {
-    constexpr float Steps = 2;
-    RaycastHit beyond;
-    return TryGetHitWithin(hitRange + Steps, beyond) && WouldAffect(beyond);
-}
-
 // Whoever stands too far away feels that, and is told.
 void SwingItem::FallShort() {
-    const Camera* eye = Camera::PlayerView() ? Camera::PlayerView() : Camera::Main();
+    const Camera* eye = Camera::Viewer();
     if (!eye || !IsAStepShort()) return;
     ShowImpact(eye->transform.Position() + eye->transform.Forward() * hitRange, -eye->transform.Forward(),
                {SurfaceType::OutOfReach});

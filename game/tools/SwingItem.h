@@ -63,11 +63,11 @@ protected:
     virtual void OnSwingEnd(bool /*alt*/) {}
     void TuneHit(float share); // the sound of this blow, through its range of pitches; from within the hit
 
-    bool IsAStepShort() const; // from there a blow would work
-    float HitRange() const { return hitRange; }
+    bool IsAStepShort() const;
     bool HasAltSwing() const { return hasAltSwing; }
 
 private:
+    bool WorksWithin(float range) const; // a blow, now
     void Press(bool alt);
     void Begin(bool alt);
     void StartSwing(bool alt, float blend);

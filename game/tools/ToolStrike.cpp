@@ -49,7 +49,7 @@ bool TryCastHit(Ray ray, float radius, float range, const HeldItem& self, const 
 }
 
 bool TryGetAimHit(const HeldItem& tool, float radius, float range, RaycastHit& hit) {
-    const Camera* camera = Camera::PlayerView() ? Camera::PlayerView() : Camera::Main();
+    const Camera* camera = Camera::Viewer();
     if (!camera) return false;
     Ray view{camera->transform.Position(), camera->transform.Forward()};
     return TryCastHit(view, radius, range, tool, tool.holder ? tool.holder->GetPlayer() : nullptr, hit);

@@ -7,13 +7,15 @@
 #include "game/terrain/IDiggableTerrain.h"
 #include "game/tools/HitEffectProfileSet.h"
 
-class Connection;
 class FreedDeposit;
 class HeldItem;
 class Player;
 
 namespace ToolStrike {
 using Types = IDiggableTerrain::Types;
+
+// Who would have to be so much nearer, in metres, is told to step closer.
+constexpr float AStep = 2;
 
 // The nearest thing along the player's view, or along a ray; never the tool itself or its holder.
 bool TryGetAimHit(const HeldItem& tool, float radius, float range, RaycastHit& hit);

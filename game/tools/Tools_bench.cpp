@@ -18,8 +18,7 @@
 static void Strike(benchmark::State& state) {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
-    crew.RunUntil([&] { return host.Do([] { return GameObject::Find<EggTerrain>()->IsInitialized(); }); },
-                  60);
+    crew.AwaitWorlds();
     HeldItem& shovel = host.Do([] {
         GameObject::Find<EggShellManager>()->gameObject.SetActive(false);
         GameObject& item = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Shovel"), {0, 3, -14}, {});

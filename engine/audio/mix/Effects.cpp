@@ -137,7 +137,7 @@ void Distort(float level, float* samples, int frames) {
     for (int i = 0; i < frames; ++i) samples[i] = samples[i] * (1 + drive) / (1 + drive * Abs(samples[i]));
 }
 
-// ---- Room reverb ----
+// Room reverb
 
 namespace {
 // Lengths without a common measure, in samples: 18 to 45 ms.

@@ -180,3 +180,8 @@ void CrewBase::RunUntil(const std::function<bool()>& condition, double seconds) 
             story += fmt::format("\n{}: {}", member->peer.options.name, member->log.back());
     throw std::runtime_error(story);
 }
+
+void CrewBase::AwaitWorlds() {
+    auto hasWorld = [](auto& member) { return member->InWorld() && member->HasWorld(); };
+    RunUntil([&] { return std::ranges::all_of(_members, hasWorld); }, 90);
+}

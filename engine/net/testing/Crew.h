@@ -58,9 +58,9 @@ public:
         }
     }
 
-    // The client side has the world's objects.
-    virtual bool InWorld();
-    bool Logged(std::string_view text) const; // in a warning or an error
+    virtual bool InWorld();                       // the client side has the world's objects
+    virtual bool HasWorld() { return InWorld(); } // and all that is made of them in the background
+    bool Logged(std::string_view text) const;     // in a warning or an error
     void Frame(double seconds);
 
     // Makes the peer's NetworkManager. The ordinary one gives every client a copy of the template
@@ -84,6 +84,7 @@ public:
     void Run(double seconds);
     // Throws when it doesn't come true within so many seconds.
     void RunUntil(const std::function<bool()>& condition, double seconds);
+    void AwaitWorlds(); // until everybody has one
 
 protected:
     CrewBase(std::string content, uint32_t seed);

@@ -20,8 +20,6 @@ COMPONENT_CLASS(Canvas) {
     FIELDS(kind, order, referenceSize, planeDistance, camera);
     type.Requires<RectTransform>();
 }
-COMPONENT_CLASS(CanvasGroup) { FIELDS(alpha, interactable, blocksRaycasts, ignoresParents); }
-COMPONENT_CLASS(RectMask) { type.Requires<RectTransform>(); }
 
 namespace {
 struct PeerCanvases {
@@ -30,17 +28,6 @@ struct PeerCanvases {
 };
 PeerLocal<PeerCanvases> s_canvases;
 }
-
-bool CanvasGroup::AllowUse(const GameObject& object) {
-    for (const Transform* at = &object.transform; at; at = at->Parent())
-        if (auto* group = at->gameObject.Get<CanvasGroup>(); group && group->IsEnabled()) {
-            if (!group->interactable) return false;
-            if (group->ignoresParents) break;
-        }
-    return true;
-}
-
-// Canvases
 
 Canvas::Canvas() : _mesh(std::make_shared<Mesh>()) {
     _mesh->name = "Interface";

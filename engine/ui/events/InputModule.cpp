@@ -117,11 +117,6 @@ void InputModule::OnDisable() {
     }
 }
 
-bool InputModule::IsPointerOverInterface() const {
-    return std::any_of(_pointers.begin(), _pointers.end(),
-                       [](const auto& pointer) { return bool(pointer->events[0].entered); });
-}
-
 void InputModule::Process(EventSystem& system) {
     for (const auto& device : Input::Current().Devices()) {
         if (!device->layout.Is("Pointer")) continue;

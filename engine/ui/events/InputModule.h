@@ -19,8 +19,6 @@ public:
     InputAction* submit = nullptr;
     InputAction* cancel = nullptr;
 
-    bool IsPointerOverInterface() const; // over an element that stops it
-
 protected:
     void Awake() override;
     void OnEnable() override;

@@ -10,7 +10,6 @@
 #include "game/apps/terminal/TerminalApp.h"
 #include "game/economy/LocalizedSyncedString.h"
 
-class DayClock;
 class PlayerController;
 class WorldEvent;
 

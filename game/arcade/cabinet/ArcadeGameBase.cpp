@@ -16,7 +16,7 @@ COMPONENT_CLASS(ArcadeGameBase) {
            attractRange, attractAudio, aiSkillMin, aiSkillMax, highScoreRows, highScoreNameLength, playMusic);
 }
 
-// ---- A side
+// A side
 
 bool ArcadeGameBase::Side::IsOccupied() const { return station && station->IsOccupied(); }
 
@@ -31,7 +31,7 @@ bool ArcadeGameBase::IsPlayedBy(const Connection& sender, bool isLeft) {
     return _state == State::Playing && side.human && side.station->IsOccupiedBy(sender);
 }
 
-// ---- The frame
+// The frame
 
 void ArcadeGameBase::Awake() {
     _cabinet = gameObject.Get<ArcadeCabinet>();
@@ -128,7 +128,7 @@ bool ArcadeGameBase::CheckBadges() {
     return true;
 }
 
-// ---- The end
+// The end
 
 void ArcadeGameBase::EndGame(Winner winner, std::string_view messageKey,
                              std::initializer_list<LocalizedSyncedString::Argument> arguments) {

@@ -48,7 +48,7 @@ void ArcadeGameBase::SetRecord(uint64_t steamId, const std::string& name,
     if (int value = next(0); value >= 1) _highScores.Add({steamId, name, value});
 }
 
-// ---- On the screen
+// On the screen
 
 // Whole letters.
 std::string ArcadeGameBase::ShortName(const std::string& name) const {
@@ -74,7 +74,7 @@ void ArcadeGameBase::RefreshHighScores() {
     _cabinet->highScoreText->text = text;
 }
 
-// ---- Saved worlds
+// Saved worlds
 
 ArcadeSaveData ArcadeGameBase::GetAllSaveData() {
     ArcadeSaveData data;

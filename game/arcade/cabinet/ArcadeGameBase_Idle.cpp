@@ -63,7 +63,7 @@ void ArcadeGameBase::TellIdle(int occupied) {
     _leftStatus = status(_left), _rightStatus = status(_right);
 }
 
-// ---- Money
+// Money
 
 // The badge's owner pays, whoever stands there.
 static const PlayerController* PayerAt(const ArcadeJoystickStation* station) {
@@ -86,7 +86,7 @@ void ArcadeGameBase::ResolveCredentials(Side& side) const {
     side.steamName = payer ? payer->DisplayName() : "";
 }
 
-// ---- It begins
+// It begins
 
 void ArcadeGameBase::BeginGame() {
     _attractActive = false;

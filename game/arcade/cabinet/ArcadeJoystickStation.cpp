@@ -19,7 +19,7 @@ void ArcadeJoystickStation::Awake() {
     _buttonWay = buttonTransform->transform.LocalRotation() * Vector3(0, -1, 0);
 }
 
-// ---- Who stands there
+// Who stands there
 
 bool ArcadeJoystickStation::OnCanEnter(Player& player) {
     return badgeReader && (badgeReader->HasBadge() || badgeReader->CanInteract(*player.GetItemHolder()));
@@ -47,7 +47,7 @@ void ArcadeJoystickStation::AddPrompts(std::vector<std::string>& prompts) const 
     prompts.push_back(ControlGlyphs::Prompt("primary", "Prompt_Button"));
 }
 
-// ---- Its hands
+// Its hands
 
 void ArcadeJoystickStation::UpdateStation(Player&, const StationInput& input, float deltaTime) {
     _local.horizontal = input.move.x, _local.vertical = input.move.y;
@@ -88,7 +88,7 @@ void ArcadeJoystickStation::SetInput(float vertical, float horizontal, bool butt
     _button = button;
 }
 
-// ---- What is seen of it
+// What is seen of it
 
 void ArcadeJoystickStation::Show(float vertical, float horizontal, bool button, float deltaTime) {
     _tilt =

@@ -36,7 +36,7 @@ void ArcadeAimTrainerGame::OnClientStart() {
     if (GetState() == State::Playing && !IsServer()) Send<&ArcadeAimTrainerGame::CmdRequestTargets>();
 }
 
-// ---- Targets
+// Targets
 
 ArcadeAimTrainerGame::Target* ArcadeAimTrainerGame::Find(Targets& targets, uint8_t id) {
     auto found = std::ranges::find(targets, id, &Target::id);
@@ -74,7 +74,7 @@ Vector2 ArcadeAimTrainerGame::Within(Vector2 place) const {
     return {Clamp(place.x, -most.x, most.x), Clamp(place.y, -most.y, most.y)};
 }
 
-// ---- On the server
+// On the server
 
 void ArcadeAimTrainerGame::OnGameStart() {
     _leftScore = _rightScore = 0;
@@ -213,7 +213,7 @@ void ArcadeAimTrainerGame::CmdRequestTargets(Connection& sender) {
         Send<&ArcadeAimTrainerGame::TargetSyncTarget>(sender, target.id, target.place, target.velocity);
 }
 
-// ---- On every peer
+// On every peer
 
 void ArcadeAimTrainerGame::OnStateChanged(State, State now) {
     if (now == State::Idle) {

@@ -54,7 +54,7 @@ void ArcadeAsteroidsGame::Awake() {
     if (playArea) _field = playArea->Size();
 }
 
-// ---- How things move
+// How things move
 
 // They leave a little beyond an edge and come back beyond the opposite one.
 Vector2 ArcadeAsteroidsGame::Wrap(Vector2 place) const {
@@ -118,7 +118,7 @@ bool ArcadeAsteroidsGame::MeetsAsteroid(Vector2 ship, const Asteroids& asteroids
     });
 }
 
-// ---- The game, on the server
+// The game, on the server
 
 void ArcadeAsteroidsGame::OnGameStart() {
     _score = 0;
@@ -208,7 +208,7 @@ void ArcadeAsteroidsGame::LoseLife() {
     _pilot.bullets.clear();
 }
 
-// ---- What the player's peer tells
+// What the player's peer tells
 
 void ArcadeAsteroidsGame::CmdUpdateShip(Connection& sender, Vector2 place, float angle, bool thrusts) {
     if (!IsPilot(sender)) return;
@@ -241,7 +241,7 @@ void ArcadeAsteroidsGame::CmdRequestSync(Connection& sender) {
         Send<&ArcadeAsteroidsGame::TargetSyncAsteroid>(sender, asteroid);
 }
 
-// ---- While nobody plays, on the server: it aims and fires for a while, then drifts on
+// While nobody plays, on the server: it aims and fires for a while, then drifts on
 
 ArcadeAsteroidsGame::Steering ArcadeAsteroidsGame::DecideByItself(float dt) {
     if ((_pilot.phaseTimer -= dt) <= 0) {
@@ -290,7 +290,7 @@ void ArcadeAsteroidsGame::CheckUnmannedShip() {
     if (_invincibleFor <= 0 && MeetsAsteroid(_shipPlace, _asteroids)) LoseLife();
 }
 
-// ---- On every peer
+// On every peer
 
 // Who comes in the midst of a game asks for the rocks.
 void ArcadeAsteroidsGame::OnClientStart() {
@@ -385,7 +385,7 @@ void ArcadeAsteroidsGame::RpcPlayDeath() {
     if (!IsMuted()) SoundFX::PlayAt(shipDeathSound, AudioPosition());
 }
 
-// ---- The picture
+// The picture
 
 void ArcadeAsteroidsGame::ApplyVisuals() {
     if (scoreText) scoreText->text = std::to_string(_score);

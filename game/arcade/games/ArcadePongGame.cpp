@@ -23,7 +23,7 @@ void ArcadePongGame::Awake() {
     _radius = Max(ballRect->Size().x, ballRect->Size().y) / 2;
 }
 
-// ---- On the server
+// On the server
 
 void ArcadePongGame::OnGameStart() {
     OnGameReset();
@@ -131,7 +131,7 @@ void ArcadePongGame::CmdUpdatePaddle(Connection& sender, bool isLeft, float y) {
     if (IsPlayedBy(sender, isLeft)) PaddleOf(isLeft) = Clamp(y, -PaddleRange(), PaddleRange());
 }
 
-// ---- On every peer
+// On every peer
 
 float ArcadePongGame::SpeedPitch() const {
     return 1 + 0.25f * (maxBallSpeed > ballSpeed ? Clamp01((_speed - ballSpeed) / (maxBallSpeed - ballSpeed))

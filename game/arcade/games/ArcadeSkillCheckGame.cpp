@@ -14,7 +14,7 @@ COMPONENT_CLASS(ArcadeSkillCheckGame) {
     RPC(RpcFlash);
 }
 
-// ---- The dial
+// The dial
 
 float ArcadeSkillCheckGame::TargetFill(int count) const {
     float share = Clamp01((float(count) - 1) / float(std::max(startingChecks - 1, 1)));
@@ -36,7 +36,7 @@ ArcadeSkillCheckGame::Result ArcadeSkillCheckGame::Judge(int count, int round, f
     return isIn(doubleStart, doubled) ? Result::Double : isIn(start, arc) ? Result::Hit : Result::Miss;
 }
 
-// ---- On the server
+// On the server
 
 void ArcadeSkillCheckGame::OnGameStart() {
     Random& random = Peer::Current().GetRandom();
@@ -122,7 +122,7 @@ void ArcadeSkillCheckGame::CmdReport(Connection& sender, bool isLeft, Result res
     Count(isLeft, result);
 }
 
-// ---- On every peer
+// On every peer
 
 void ArcadeSkillCheckGame::OnStateChanged(State, State now) {
     for (Dial* dial : {&_leftDial, &_rightDial}) dial->turnsByItself = false;

@@ -21,7 +21,7 @@ constexpr int MaxRewindSteps = 2;
 constexpr float MaxDeathGrace = 0.5f;
 }
 
-// ---- The snake, on the server
+// The snake, on the server
 
 void ArcadeSnakeGame::OnGameStart() {
     std::vector<int> cells;
@@ -117,7 +117,7 @@ void ArcadeSnakeGame::Eat() {
     SpawnFood();
 }
 
-// ---- Death, and turns that come late
+// Death, and turns that come late
 
 void ArcadeSnakeGame::HoldDeath() {
     _deathGrace = IsAttractMode() ? 0 : OccupantRoundTrip() + turnGrace;
@@ -192,7 +192,7 @@ void ArcadeSnakeGame::SteerByItself() {
     _turns = {best};
 }
 
-// ---- On every peer
+// On every peer
 
 void ArcadeSnakeGame::GameUpdate(float) {
     const Side* own = LocalSide();

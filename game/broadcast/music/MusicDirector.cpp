@@ -71,7 +71,7 @@ void MusicDirector::CheckTracks() const {
     }
 }
 
-// ---- What it goes by
+// What it goes by
 
 void MusicDirector::SetTense(Component& event, bool tense) {
     std::erase_if(*s_tense, [&](const Ref<Component>& each) { return !each || each == &event; });
@@ -97,7 +97,7 @@ bool MusicDirector::BreakingThrough() const {
     return _mode == Mode::Tense || (isMoment && (_momentStarted || !_moment));
 }
 
-// ---- Every frame, also while the game is paused
+// Every frame, also while the game is paused
 
 void MusicDirector::Update() {
     float step = Time::UnscaledDelta();
@@ -210,7 +210,7 @@ void MusicDirector::FinishOutro() {
     _mode = Mode::Idle;
 }
 
-// ---- Starting
+// Starting
 
 void MusicDirector::OnShiftStarted() {
     if (_mode == Mode::Calm) return;

@@ -60,7 +60,7 @@ void TimelapseCapture::OnDisable() {
     SaveManager::CheckpointBegins().Remove(this);
 }
 
-// ---- When
+// When
 
 void TimelapseCapture::OnHour(int hour) {
     if (NetworkServer::IsActive() && SaveManager::Instance())
@@ -108,7 +108,7 @@ void TimelapseCapture::ServerEndOfRun() {
     Capture(int(_dayClock->InGameMinutes() / 60) % 24, SaveManager::Today(), _currentCamera);
 }
 
-// ---- Taking them
+// Taking them
 
 void TimelapseCapture::Capture(int hour, int day, int onlyCamera) {
     if (!NetworkServer::IsActive() || _cameras.empty() || !TimelapseCamera::CanShoot()) return;
@@ -130,7 +130,7 @@ void TimelapseCapture::Accept(FrameKey key, int camera, SharedJpeg jpg) {
     FrameCaptured.Raise(Frame(_pending.back()));
 }
 
-// ---- For developers
+// For developers
 
 void TimelapseCapture::DebugCaptureToDisk() {
     if (_cameras.empty()) return LogError("[TimelapseCapture] No TimelapseCameras assigned.");

@@ -10,7 +10,7 @@
 
 #include <algorithm>
 
-// ---- Who saw most
+// Who saw most
 
 // Work counts for the cameras on its side of the egg, and most for those that look at it head-on.
 void TimelapseCapture::Score(Vector3 work) {
@@ -61,7 +61,7 @@ void TimelapseCapture::DecideDay() {
     if (!dropped.empty()) Discarded.Raise(dropped);
 }
 
-// ---- In the slot
+// In the slot
 
 void TimelapseCapture::CommitPending(int slot) {
     DecideDay();

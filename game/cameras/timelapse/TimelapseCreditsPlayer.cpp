@@ -54,7 +54,7 @@ std::string TimelapseCreditsPlayer::NewVideoPath() {
     return path + ".mp4";
 }
 
-// ---- One picture ahead of the one that is seen
+// One picture ahead of the one that is seen
 
 void TimelapseCreditsPlayer::Decode(size_t index) {
     _decoding = Job([this, source = _sources[index]] {

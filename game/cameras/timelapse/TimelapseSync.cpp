@@ -36,7 +36,7 @@ std::vector<FrameKey> TimelapseSync::Keys(const std::vector<int>& days, const st
     return keys;
 }
 
-// ---- What the capture tells
+// What the capture tells
 
 void TimelapseSync::OnServerStart() {
     if (!_capture) return;
@@ -64,7 +64,7 @@ void TimelapseSync::OnServerStop() {
     _capture->Rewound.Remove(this);
 }
 
-// ---- What clients ask for
+// What clients ask for
 
 void TimelapseSync::CmdHello(Connection& sender) {
     if (!_capture) return;
@@ -95,7 +95,7 @@ void TimelapseSync::Session::Drop(const std::function<bool(FrameKey)>& isGone) {
     if (isGone(key)) sending = nullptr;
 }
 
-// ---- Sending
+// Sending
 
 void TimelapseSync::Update() {
     if (!IsServer() || !_capture) return;

@@ -10,7 +10,7 @@
 static PeerLocal<Event<FrameKey>> s_received;
 Event<FrameKey>& TimelapseSync::ClientFrameReceived() { return *s_received; }
 
-// ---- Folders
+// Folders
 
 std::string TimelapseSync::CacheRoot() {
     const std::string& data = Peer::Current().options.dataFolder;
@@ -56,7 +56,7 @@ static bool HasRoom(const std::string& folder) {
     return used < MostOfAWorld && count < TimelapseSync::MostPictures;
 }
 
-// ---- What the server has
+// What the server has
 
 void TimelapseSync::OnClientStart() {
     if (!IsServer() && !CacheRoot().empty()) Send<&TimelapseSync::CmdHello>();
@@ -135,7 +135,7 @@ void TimelapseSync::Drop(const std::function<bool(FrameKey)>& isGone) {
     if (_storing && isGone(*_storing)) _storing.reset();
 }
 
-// ---- What it drops
+// What it drops
 
 void TimelapseSync::RpcDiscard(std::vector<int> days, std::vector<int> hours, std::vector<uint32_t> uids) {
     if (IsServer()) return;

@@ -87,7 +87,7 @@ void Beetle::Update() {
     DriveAnimationFromMotion(delta);
 }
 
-// ---- What it thinks
+// What it thinks
 
 void Beetle::ServerDrive(float delta) {
     if (_dead || !agent || !agent->IsOnMesh()) return;

@@ -58,7 +58,7 @@ void Beetle::TickDescent(float delta) {
     if (_emergence >= 1 && Navigation::Sample(transform.Position(), landingRadius)) BeginLanding();
 }
 
-// ---- Where it climbs
+// Where it climbs
 
 // Whichever stands out further: the egg or its stand.
 std::optional<Beetle::Surface> Beetle::TryDescentSurface(float worldY, float azimuth) const {
@@ -126,7 +126,7 @@ Quaternion Beetle::DescentRotation(Vector3 normal, float shove, float out01) con
            Quaternion::Euler((1 - shove) * -90, (1 - out01) * wiggle, 0);
 }
 
-// ---- The floor
+// The floor
 
 Quaternion Beetle::Upright() const {
     Vector3 facing = Flat(transform.Forward());

@@ -12,7 +12,7 @@
 #include "game/pickups/ResourcePickup.h"
 #include "game/pickups/ResourcePickupManager.h"
 
-// ---- Which piece is whose
+// Which piece is whose
 
 namespace {
 PeerLocal<OrderedMap<int, Ref<Beetle>>> s_claims; // by the pickups' ids
@@ -51,7 +51,7 @@ void Beetle::RejectTarget() {
     ReleaseTarget();
 }
 
-// ---- The hunt
+// The hunt
 
 void Beetle::UpdateFeeding(float delta) {
     if (_state == BeetleState::Eating) return Chew(delta);
@@ -116,7 +116,7 @@ bool Beetle::TryApproach(ResourcePickup& pickup) {
     return place && TrySetDestination(*place);
 }
 
-// ---- The bite
+// The bite
 
 // True while it is busy with what lies before it.
 bool Beetle::AimAtFood(float delta) {

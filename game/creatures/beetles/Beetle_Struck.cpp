@@ -73,7 +73,7 @@ void Beetle::BackToWandering() {
     _moveTimeRemaining = Peer::Current().GetRandom().Float(moveTimeMin, moveTimeMax);
 }
 
-// ---- Squashed
+// Squashed
 
 void Beetle::ServerKill(Connection* killer) {
     SERVER_ONLY();

@@ -11,7 +11,7 @@ static Vector3 Flat(Vector3 v) { return {v.x, 0, v.z}; }
 static Quaternion Yaw(float degrees) { return Quaternion::AngleAxis(degrees, Vector3::Up()); }
 static Random& Dice() { return Peer::Current().GetRandom(); }
 
-// ---- Where to
+// Where to
 
 bool Beetle::TrySetDestination(Vector3 point) {
     NavigationPath path;
@@ -75,7 +75,7 @@ void Beetle::UpdateStuck(float delta) {
     _stuckTime = 0;
 }
 
-// ---- Along the path
+// Along the path
 
 float Beetle::RemainingPathDistance() const {
     float distance = 0;
@@ -113,7 +113,7 @@ Vector3 Beetle::AimHeading() const {
     return way.Length() > 0.01f ? way.Normalized() : transform.Forward();
 }
 
-// ---- Its body
+// Its body
 
 float Beetle::Steer(float error, float delta) {
     float atThisSpeed = Max(Abs(_speed), cruiseSpeed * turnAuthorityAtRest) / turnRadius * RadToDeg;

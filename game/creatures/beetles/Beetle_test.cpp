@@ -24,7 +24,7 @@ struct Infestation {
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
 
     Infestation() {
-        crew.RunUntil([&] { return guest.InWorld() && guest.HasWorld(); }, 60);
+        crew.AwaitWorlds();
         host.BeginShift();
         host.Stand({-8, 0, -16}, Floor);
         guest.Stand({-8, 0, -17}, Floor);

@@ -130,7 +130,7 @@ void Chicken::StopAgent() {
     agent->SetEnabled(false);
 }
 
-// ---- In somebody's arms
+// In somebody's arms
 
 bool Chicken::CanPlayerDrop() const {
     if (Navigation::Sample(transform.Position(), navSampleDistance)) return true;
@@ -169,7 +169,7 @@ void Chicken::OnDrop() {
     BeginLanding(landing.value_or(_home));
 }
 
-// ---- Squawks and feathers
+// Squawks and feathers
 
 void Chicken::UpdateSquawks() {
     if (squawkSound && (_squawkIn -= Time::Delta()) <= 0) ServerSquawk();

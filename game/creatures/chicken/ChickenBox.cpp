@@ -48,7 +48,7 @@ void ChickenBox::Awake() {
     if (_boxedChicken) _boxedChicken->SetActive(false);
 }
 
-// ---- On the server
+// On the server
 
 void ChickenBox::ServerArm() {
     SERVER_ONLY();
@@ -126,7 +126,7 @@ void ChickenBox::PublishRest(const CookedChicken& chicken) {
     _boxedScale = scale * Vector3(size.x / own.x, size.y / own.y, size.z / own.z);
 }
 
-// ---- On every peer
+// On every peer
 
 void ChickenBox::RequestPack(PlayerItemHolder& holder) {
     if (auto* chicken = dynamic_cast<CookedChicken*>(holder.CurrentItem()))

@@ -112,7 +112,7 @@ void Chicken::FailsafeToFloor() {
     EnterWander(*floor);
 }
 
-// ---- The floor
+// The floor
 
 std::optional<Vector3> Chicken::FindFloor(Vector3 from) const {
     constexpr float Depth = 200, Near = 50;

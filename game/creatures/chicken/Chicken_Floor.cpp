@@ -87,7 +87,7 @@ void Chicken::TickWander() {
     }
 }
 
-// ---- Where to
+// Where to
 
 // Onward, more or less; homeward when it has strayed. Each failure widens the choice.
 void Chicken::PickNewDestination() {
@@ -136,7 +136,7 @@ bool Chicken::IsStuck() {
     return true;
 }
 
-// ---- Away from players
+// Away from players
 
 std::optional<Vector3> Chicken::NearestPlayer(float radius) const {
     std::optional<Vector3> nearest;
@@ -167,7 +167,7 @@ void Chicken::BeginFlee(Vector3 threat) {
     }
 }
 
-// ---- Into a place that takes it
+// Into a place that takes it
 
 IChickenDestination* Chicken::FindCoopInRange() const {
     std::vector<Chicken*> chickens = GameObject::FindAll<Chicken>();
@@ -216,7 +216,7 @@ void Chicken::EnterCoop() {
     coop->ServerReceiveChicken(*this);
 }
 
-// ---- Legs
+// Legs
 
 void Chicken::Steer() {
     float delta = Time::Delta();

@@ -180,7 +180,7 @@ void CoopOven::TurnOvenDoor(float angle, float seconds, Ease ease, const Sound& 
     SoundFX::PlayAttached(sound, door);
 }
 
-// ---- Pieces
+// Pieces
 
 Routine CoopOven::ServePieces() {
     if (_arm) _arm->SetActive(true);
@@ -224,7 +224,7 @@ void CoopOven::MoveArm(float from, float to, float seconds) {
     SoundFX::PlayAttached(_armServoSound, _armMesh->transform);
 }
 
-// ---- Power, fire and steam
+// Power, fire and steam
 
 void CoopOven::Ramp(Level& level, float target, float seconds, float delay, std::function<void()> done) {
     level.ramp.Cancel();

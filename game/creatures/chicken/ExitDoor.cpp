@@ -57,7 +57,7 @@ void ExitDoor::OnClientStart() {
     if (glowLight) glowLight->intensity = _fullGlow;
 }
 
-// ---- A chicken comes
+// A chicken comes
 
 const Transform* ExitDoor::ChickenNavPoint() const {
     return chickenStandPoint ? &chickenStandPoint->transform : nullptr;
@@ -79,7 +79,7 @@ void ExitDoor::ServerDebugRun() {
     if (!std::exchange(_taken, true)) StartRoutine(ServerSequence({}));
 }
 
-// ---- The scene, on the server
+// The scene, on the server
 
 Routine ExitDoor::ServerSequence(Ref<Chicken> chicken) {
     Send<&ExitDoor::RpcPlayCutscene>();
@@ -155,7 +155,7 @@ Routine ExitDoor::AnnounceEscape() {
         LogError("[ExitDoor] No PADirector.");
 }
 
-// ---- On every peer
+// On every peer
 
 void ExitDoor::RpcPlayCutscene() {
     if (cutscene) cutscene->Play();

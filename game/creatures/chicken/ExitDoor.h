@@ -8,7 +8,6 @@
 #include "game/audio/SoundFX.h"
 #include "game/creatures/chicken/ChickenDestination.h"
 
-class Animator;
 class CinematicSequence;
 class Light;
 

@@ -82,7 +82,7 @@ void Eyeball::SetLids(float open) {
     turn(lowerLid, _lowerShut, lowerLidOpenAngle);
 }
 
-// ---- Out
+// Out
 
 // Pushes too far, settles, and opens.
 Routine Eyeball::ComeOut(float delay) {
@@ -114,7 +114,7 @@ Vector3 Eyeball::Shimmy(float share) const {
     return _shimmyAxis * (left * left * Sin(3 * Pi * share) * Max(shimmyRadii, 0) * _radius);
 }
 
-// ---- And away
+// And away
 
 void Eyeball::Struck() {
     if (_retracting) return;

@@ -40,7 +40,7 @@ void EyeballEvent::Tell(Msg message, size_t index) {
     });
 }
 
-// ---- Opening
+// Opening
 
 void EyeballEvent::OnServerBegin() {
     if (!eyeballPrefab) return LogError("EyeballEvent began with no 'eyeballPrefab'.");
@@ -117,7 +117,7 @@ void EyeballEvent::OnClientMessage(Connection&, WireReader& reader) {
         ServerRequestEnd();
 }
 
-// ---- Healing
+// Healing
 
 void EyeballEvent::OnServerEnd() {
     _opening.Stop();
@@ -149,7 +149,7 @@ Routine EyeballEvent::HealSocket(Healing healing) {
     if (healing.run == _run) Tell(Msg::Healed, healing.index); // else that number is another eye's
 }
 
-// ---- The eyes that one sees
+// The eyes that one sees
 
 void EyeballEvent::OnEventMessage(WireReader& reader) {
     if (!eyeballPrefab) return;

@@ -35,7 +35,7 @@ void Eyeball::LookAt(Vector3 direction, float speed) {
     if (rootFollow > 0) turn(transform, Slerp(_outward, direction, rootFollow), rootLookSpeed);
 }
 
-// ---- Somebody
+// Somebody
 
 Vector3 Eyeball::HeadOf(const Player& player) const {
     return player.WorldPosition() + Vector3(0, targetHeightOffset, 0);
@@ -64,7 +64,7 @@ Vector3 Eyeball::WatchDirection() const {
                                    : _outward;
 }
 
-// ---- Nobody
+// Nobody
 
 // All peers see it glance the same way at the same time.
 Vector3 Eyeball::SearchDirection() const {
@@ -76,7 +76,7 @@ Vector3 Eyeball::SearchDirection() const {
            (Quaternion::AngleAxis((Hash(2 * glance + 2) - 0.5f) * widest, _right) * _outward);
 }
 
-// ---- Its own life
+// Its own life
 
 void Eyeball::BlendShapes(float delta) {
     if (!eyeMesh) return;

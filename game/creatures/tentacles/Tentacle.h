@@ -54,7 +54,7 @@ private:
     void AdvanceEmerging(float delta);
     void AdvanceRetracting(float delta);
 
-    // ---- Pose
+    // Pose
     void Pose(float delta);
     void FollowTarget(Vector3 aim, float delta);
     void LayArc(Vector3 goal, float delta);
@@ -67,7 +67,7 @@ private:
     void SetBones();
     void Pulse(float delta);
 
-    // ---- Physics
+    // Physics
     void BuildProxies();
     void BlendProxies(float delta);
     bool IsInsideEgg(Vector3 point, float radius) const;

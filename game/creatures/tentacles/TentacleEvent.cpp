@@ -50,7 +50,7 @@ void TentacleEvent::TellOf(Msg message, size_t arm, uint32_t netId) {
     });
 }
 
-// ---- The eruption
+// The eruption
 
 void TentacleEvent::OnServerBegin() {
     if (!tentaclePrefab) return LogError("TentacleEvent began with no 'tentaclePrefab'");
@@ -114,7 +114,7 @@ void TentacleEvent::ServerReplayTo(Connection& client) {
     ServerSendTo(client, [this](WireWriter& writer) { WriteArms(writer); });
 }
 
-// ---- The end
+// The end
 
 Routine TentacleEvent::LiveOut() {
     co_await Seconds{double(lifetimeSeconds)};

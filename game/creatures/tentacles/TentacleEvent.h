@@ -55,7 +55,7 @@ protected:
 private:
     using Pockets = std::vector<EggRecessSpot>;
 
-    // ---- The run
+    // The run
     Routine EruptWhenScanned();
     void Erupt();
     void WriteArms(WireWriter& writer) const;
@@ -65,7 +65,7 @@ private:
     void Tell(Msg message, size_t arm);
     void TellOf(Msg message, size_t arm, uint32_t netId);
 
-    // ---- The hunt
+    // The hunt
     Routine Hunt(size_t index);
     Player* FindVictim(const Arm& arm) const;
     Routine Grab(size_t index, Ref<Player> victim);
@@ -73,7 +73,7 @@ private:
     void Throw(size_t index, Vector3 velocity);
     void Release(Arm& arm);
 
-    // ---- The holes
+    // The holes
     void FindUsablePockets();
     bool HasClearShot(const EggRecessSpot& pocket) const;
     Vector3 EruptionDirection(const EggRecessSpot& pocket) const;
@@ -85,7 +85,7 @@ private:
     Routine Relocate(size_t index, bool towardPlayers);
     static double MomentIn(Vector2 seconds); // a random one from now
 
-    // ---- The arms that one sees
+    // The arms that one sees
     Tentacle* LocalArm(size_t index) const;
     Tentacle& SpawnArm(const Arm& arm, bool emerges);
     void ReadErupt(WireReader& reader);

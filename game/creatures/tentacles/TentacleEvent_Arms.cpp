@@ -72,7 +72,7 @@ void TentacleEvent::ReadErupt(WireReader& reader) {
     }
 }
 
-// ---- With somebody
+// With somebody
 
 void TentacleEvent::AimAt(Tentacle& arm, uint32_t netId) {
     if (netId == 0) return arm.SetGrabTarget(nullptr);
@@ -112,7 +112,7 @@ void TentacleEvent::ReadThrow(size_t index, WireReader& reader) {
     }
 }
 
-// ---- Elsewhere
+// Elsewhere
 
 void TentacleEvent::ReadRelocate(size_t index, WireReader& reader) {
     Arm to;

@@ -69,7 +69,7 @@ float TentacleEvent::ScaleWithin(float scale) const {
     return Clamp(scale, Min(scaleClamp.x, scaleClamp.y), Max(scaleClamp.x, scaleClamp.y));
 }
 
-// ---- Moving
+// Moving
 
 // Well away from where it is and from the others; if there are none such, nearer ones.
 TentacleEvent::Pockets TentacleEvent::FreePockets(size_t index) const {

@@ -30,7 +30,7 @@ void Tentacle::FollowTarget(Vector3 aim, float delta) {
     _reachPoint = Lerp(_reachPoint, aim, 1 - Exp(-(_holds ? HoldLerp : reachLerp) * delta));
 }
 
-// ---- The arc: as long as the arm, from its root through the goal
+// The arc: as long as the arm, from its root through the goal
 
 void Tentacle::LayArc(Vector3 goal, float delta) {
     float distance = Distance(goal, _anchor);
@@ -79,7 +79,7 @@ Vector3 Tentacle::FindBendAxis(Vector3 way, float delta) {
     return _bendAxis = axis;
 }
 
-// ---- Life in it
+// Life in it
 
 // The bends grow towards the tip.
 void Tentacle::Wave(float delta) {
@@ -116,7 +116,7 @@ void Tentacle::Reach(Vector3 goal) {
     }
 }
 
-// ---- Out of the hole
+// Out of the hole
 
 // Half emerged it lies half below the anchor, along its own curve. Above 1 it shoots out beyond its reach.
 void Tentacle::Slide(float emerged) {
@@ -140,7 +140,7 @@ Vector3 Tentacle::PointAlong(float length) const {
     return LerpUnclamped(_points[i], _points[i + 1], length / Max(_lengths[i], 1e-6f));
 }
 
-// ---- The bones
+// The bones
 
 // Each turns only as much as the chain bends there, so that the skin isn't wrung.
 void Tentacle::SetBones() {

@@ -21,7 +21,7 @@ struct DugEgg {
 
     DugEgg() {
         crew.frameSeconds = 0.04;
-        crew.RunUntil([&] { return guest.InWorld() && guest.HasWorld(); }, 60);
+        crew.AwaitWorlds();
         host.BeginShift();
         Peel();
         for (int i = 0; i < Holes; ++i)

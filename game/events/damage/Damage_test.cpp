@@ -51,7 +51,7 @@ Bucket& GiveBucket(PlayerCrew& crew, PlayingMember& to, int units) {
 TEST_CASE("a pipe bursts, the pit fills, and a crew member patches it with a bucket") {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
-    crew.RunUntil([&] { return guest.InWorld() && host.HasWorld() && guest.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     BurstPipe &pipe = PipeOf(host, "pipe_2"), &seen = PipeOf(guest, "pipe_2");
     int patched = 0;
     host.Do([&] {
@@ -128,7 +128,7 @@ TEST_CASE("a pipe bursts, the pit fills, and a crew member patches it with a buc
 TEST_CASE("the facility lies dark for as long as anybody has a reason") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
-    crew.RunUntil([&] { return host.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     auto lamps = [&] {
         return host.Do([] {
             int lit = 0;

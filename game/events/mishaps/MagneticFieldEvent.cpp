@@ -31,7 +31,7 @@ void MagneticFieldEvent::Awake() {
             "MagneticFieldEvent: 'scaffoldSync' is not assigned but 'scaffoldShakeBoltFraction' is above 0");
 }
 
-// ---- On the server
+// On the server
 
 Routine MagneticFieldEvent::Field() {
     CaptureAll();
@@ -84,7 +84,7 @@ void MagneticFieldEvent::StrikeRobots() {
     if (struck > 0) LogInfo("[MagneticFieldEvent] Release EMP hit {} robot(s), {} stopped", struck, stopped);
 }
 
-// ---- On every peer
+// On every peer
 
 void MagneticFieldEvent::OnEventStarted() {
     if (ripple) ripple->Begin();

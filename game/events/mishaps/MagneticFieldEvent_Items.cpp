@@ -10,7 +10,7 @@
 
 bool MagneticFieldEvent::Captured::IsFree() const { return item && body && !body->IsKinematic(); }
 
-// ---- Taking them
+// Taking them
 
 void MagneticFieldEvent::CaptureAll() {
     _captured.clear();
@@ -53,7 +53,7 @@ void MagneticFieldEvent::WearDown(HeldItem& item) const {
     if (kept < item.Durability()) item.UseDurability(item.Durability() - kept);
 }
 
-// ---- Holding them
+// Holding them
 
 void MagneticFieldEvent::Pull(float force) {
     for (const Captured& captured : _captured) {
@@ -77,7 +77,7 @@ void MagneticFieldEvent::Pull(float force) {
     }
 }
 
-// ---- Letting them go
+// Letting them go
 
 void MagneticFieldEvent::ReleaseAll(bool thrown) {
     Random& random = Peer::Current().GetRandom();

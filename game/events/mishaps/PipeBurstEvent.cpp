@@ -48,7 +48,7 @@ bool PipeBurstEvent::ShellStripped() const {
     return _stripped = left >= 0 && left < minShellOnEgg;
 }
 
-// ---- Beginning
+// Beginning
 
 void PipeBurstEvent::OnServerBegin() {
     if (BurstPipe::All().empty()) return LogError("[PipeBurstEvent] began with no BurstPipe in the scene");
@@ -85,7 +85,7 @@ PipeBurstEvent::Pipes PipeBurstEvent::PickPipes() const {
     return fresh;
 }
 
-// ---- While it runs
+// While it runs
 
 void PipeBurstEvent::OnPatched(const BurstPipe& pipe) {
     if (_endAt > 0 || !Contains(_pipes, pipe)) return;

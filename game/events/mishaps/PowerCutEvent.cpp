@@ -33,7 +33,7 @@ void PowerCutEvent::Awake() {
 void PowerCutEvent::OnEventStarted() { PowerCutController::SetReason(PowerCutReason::Event, true); }
 void PowerCutEvent::OnEventStopped() { PowerCutController::SetReason(PowerCutReason::Event, false); }
 
-// ---- The server
+// The server
 
 void PowerCutEvent::OnServerBegin() {
     int lanterns = ServerDispenseLanterns();
@@ -79,7 +79,7 @@ void PowerCutEvent::OnServerEnd() {
     if (PADirector* announcer = PADirector::Instance()) announcer->ServerAnnounce(restoredAnnouncement);
 }
 
-// ---- Lanterns
+// Lanterns
 
 GameObject* PowerCutEvent::Lantern() const {
     GameObject* lantern = lanternItem ? lanternItem->spawnPrefab.Get() : nullptr;

@@ -36,7 +36,7 @@ void EventObjectiveUI::LateUpdate() {
     ShowOrHide();
 }
 
-// ---- Which one
+// Which one
 
 void EventObjectiveUI::Follow() {
     for (IEventObjective* objective : EventObjectives::All()) {
@@ -56,7 +56,7 @@ void EventObjectiveUI::ShowOrHide() {
     if (Show(shown)) shown ? SoundFX::Play(openSound) : _shownVerdict.reset();
 }
 
-// ---- What it says
+// What it says
 
 void EventObjectiveUI::Fill(const IEventObjective& objective) {
     std::vector<FormatArgument> arguments = objective.DescriptionExtraArgs();

@@ -24,7 +24,7 @@ std::string GoalEvent::ProgressText() const {
     return Amount(_done) + " / " + (_target > 0 ? Amount(_target) : "—");
 }
 
-// ---- The server
+// The server
 
 void GoalEvent::ServerOpen(int target) {
     _open = true;
@@ -75,7 +75,7 @@ int GoalEvent::ServerPayCrew(int centsEach, const std::string& reason) const {
     return int(crew.size());
 }
 
-// ---- Messages
+// Messages
 
 void GoalEvent::WriteState(WireWriter& writer) const {
     writer.Byte(State);

@@ -95,7 +95,7 @@ void HappyHourEvent::ServerTick() {
     ServerRequestEnd();
 }
 
-// ---- Rewarded
+// Rewarded
 
 void HappyHourEvent::ServerPass() {
     ServerJudge(EventObjectiveVerdict::Passed);
@@ -142,7 +142,7 @@ void HappyHourEvent::DispensePills(int count) {
     LogInfo("[HappyHourEvent] Dispensed {} pill(s).", count);
 }
 
-// ---- Or not
+// Or not
 
 void HappyHourEvent::ServerFail() {
     bool chill = BreakManager::IsChill();

@@ -19,7 +19,7 @@ void ObjectiveEvent::Awake() {
 
 void ObjectiveEvent::OnDestroy() { EventObjectives::Unregister(*this); }
 
-// ---- Time
+// Time
 
 const DayClock* ObjectiveEvent::Clock() {
     const EventDirector* director = EventDirector::Instance();
@@ -44,7 +44,7 @@ float ObjectiveEvent::ServerSecondsLeft() const {
     return Clock() ? Clock()->RealSecondsPerInGameMinute() * Max(0, ServerMinutesLeft()) : 0;
 }
 
-// ---- The server
+// The server
 
 bool ObjectiveEvent::Refuse(int reason, const std::string& text) const {
     int& refusedOn = _refusedOn[size_t(reason)];
@@ -72,7 +72,7 @@ void ObjectiveEvent::Announce(const std::string& id) {
         announcer->ServerAnnounce(id);
 }
 
-// ---- Every peer
+// Every peer
 
 void ObjectiveEvent::OnEventStarted() {
     _outcome = EventObjectiveVerdict::None;

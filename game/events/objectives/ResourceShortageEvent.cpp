@@ -27,7 +27,7 @@ void ResourceShortageEvent::OnDestroy() {
     Super::OnDestroy();
 }
 
-// ---- The panel
+// The panel
 
 std::string ResourceShortageEvent::ProgressText() const { return "+" + Money::Rounded(_bonusCents); }
 
@@ -37,7 +37,7 @@ std::vector<FormatArgument> ResourceShortageEvent::DescriptionExtraArgs() const 
             FormatValue(multiplier, "0.#", LocalizationManager::CurrentCulture())};
 }
 
-// ---- The server
+// The server
 
 bool ResourceShortageEvent::ServerCanRun() const {
     enum { Late, NothingSold };
@@ -79,7 +79,7 @@ void ResourceShortageEvent::ServerTick() {
 
 void ResourceShortageEvent::OnServerEnd() { ResourcePricing::Clear(); }
 
-// ---- Every peer shows the prices that are paid
+// Every peer shows the prices that are paid
 
 void ResourceShortageEvent::Boost() const { ResourcePricing::Set(*_resource, multiplier); }
 

@@ -41,7 +41,7 @@ void CandyDropEvent::Awake() {
     if (schedulable) LogError("[CandyDropEvent] should not be Schedulable");
 }
 
-// ---- When
+// When
 
 bool CandyDropEvent::ServerRidesAlongToday() const {
     bool isSeason = season != Holiday::None && Season::IsKnown() && Season::Current() == season &&
@@ -75,7 +75,7 @@ void CandyDropEvent::OnServerDayStart() {
     ClearTreats("a new day started");
 }
 
-// ---- The rain
+// The rain
 
 void CandyDropEvent::OnServerBegin() {
     ClearTreats("a drop was already out");
@@ -124,7 +124,7 @@ void CandyDropEvent::OnEventStopped() {
         if (particles) particles->Stop();
 }
 
-// ---- Clearing it away
+// Clearing it away
 
 void CandyDropEvent::CountShredded(const HeldItem& item) {
     if (_open && _live.Remove(item.gameObject)) ServerAdd(1, true);

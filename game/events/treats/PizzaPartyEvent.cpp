@@ -49,7 +49,7 @@ bool PizzaPartyEvent::ServerCanRun() const {
     });
 }
 
-// ---- The server
+// The server
 
 void PizzaPartyEvent::OnServerBegin() {
     ClearProps("a party was already out");
@@ -108,7 +108,7 @@ void PizzaPartyEvent::ClearProps(const char* reason) {
     LogInfo("[PizzaPartyEvent] Cleared {} party item(s): {}", _props.ServerDestroyAll(), reason);
 }
 
-// ---- Every peer
+// Every peer
 
 void PizzaPartyEvent::OnEventMessage(WireReader& reader) {
     uint8_t message = reader.Byte();

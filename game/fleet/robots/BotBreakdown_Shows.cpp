@@ -38,8 +38,7 @@ void BotBreakdown::ShowFault() {
 void BotBreakdown::ShowWaypoint() {
     if (!waypoint || !IsClient()) return;
     if (_broken && IsPurchased())
-        HudWaypoints::Show(waypoint->Key(), waypoint->transform, waypoint->arriveRadius, waypoint->tint, true,
-                           0, waypoint->labelKey);
+        HudWaypoints::Show(*waypoint);
     else
         HudWaypoints::Clear(waypoint->Key());
 }
@@ -70,7 +69,7 @@ void BotBreakdown::PlayRepairEffect(Vector3 point, bool finished, float conditio
 
 // More and more of them, and brighter. They face whoever looks.
 void BotBreakdown::ShowPluses(float condition01) {
-    const Camera* eye = Camera::PlayerView() ? Camera::PlayerView() : Camera::Main();
+    const Camera* eye = Camera::Viewer();
     Random& random = Peer::Current().GetRandom();
     float least = float(repairHitPlusCount.x), most = float(repairHitPlusCount.y);
     repairHitPluses->color.a = 0.5f + 0.5f * condition01;

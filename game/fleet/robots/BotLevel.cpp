@@ -16,16 +16,10 @@
 #include "game/services/Achievements.h"
 #include "game/words/LocalizationManager.h"
 
-DESCRIBE_RECORD(BotLevelCurve, atLevel1, atMaxLevel, shape)
 COMPONENT_CLASS(BotLevel) {
     FIELDS(maxLevel, levelUpEffect, levelUpSound);
     COMMAND(CmdLevelUp, AnyClient);
     RPC(RpcPlayLevelUp);
-}
-
-float BotLevelCurve::Evaluate(float share) const {
-    share = Clamp01(share);
-    return LerpUnclamped(atLevel1, atMaxLevel, shape.HasKeys() ? shape.Evaluate(share) : share);
 }
 
 void BotLevel::Awake() {

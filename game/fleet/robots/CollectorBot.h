@@ -140,12 +140,10 @@ private:
     bool IsParked() const;
     void Steer();
     void Swerve();
-    void TurnBy(float wantedRate);
     void SettleOnDock();
     void FaceTarget(Vector3 target);
     void DriveHome();
     void WatchOffMesh();
-    void RecallToPad(const std::string& reason);
     Vector3 RecallSpot() const;
 
     void ApplyAirlifted();

@@ -69,7 +69,7 @@ void GameEndUI::CheckScene() const {
     check(teamRowTemplate && playerRowTemplate, "row templates");
 }
 
-// ---- What the crew has done
+// What the crew has done
 
 EndStatistics GameEndUI::ServerCollectStats() const {
     std::vector<PlayerController*> crew = GameManager::GetAllPlayerControllers();
@@ -139,7 +139,7 @@ void GameEndUI::BuildStatRows() const {
     }
 }
 
-// ---- The sequence
+// The sequence
 
 void GameEndUI::Play(GameEnding ending) {
     if (std::exchange(_playing, true)) return;

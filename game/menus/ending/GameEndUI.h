@@ -59,11 +59,8 @@ private:
 
     bool _playing = false, _timelapseStarted = false, _timelapseDone = false;
     std::optional<EndStatistics> _stats;
-    enum class RankState {
-        Waiting,
-        Got,
-        Failed
-    } _rankState = RankState::Waiting; // the run's place in the world
+    enum class RankState { Waiting, Got, Failed };
+    RankState _rankState = RankState::Waiting; // of the run's place in the world
     int _rank = 0;
     bool _newBest = false;
 };

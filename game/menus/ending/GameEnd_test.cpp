@@ -30,7 +30,7 @@ TEST_CASE("a run's time is told to the thousandth of a second") {
 TEST_CASE("the crew is thanked, falls asleep, and reads what it has done") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
-    crew.RunUntil([&] { return guest.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     host.Do([&] { host.Player()->steamName = "Ada"; });
     host.Do([] {
         TimelapseCamera::StandIn() = [](const TimelapseCamera&) {
@@ -93,7 +93,7 @@ TEST_CASE("the crew is thanked, falls asleep, and reads what it has done") {
 TEST_CASE("the credits stay until their reader leaves, also when the host has seen enough") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
-    crew.RunUntil([&] { return guest.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     host.Do([] { GameEndController::Instance()->ServerEndGame(GameEnding::Escaped); });
     auto leave = [] { GameManager::Instance()->BackToMenu(); };
     auto screen = [] { return GameObject::Find<GameEndUI>(); };

@@ -84,7 +84,7 @@ void LeaderboardPanel::OnDisable() {
     ++_request;
 }
 
-// ---- Buttons
+// Buttons
 
 void LeaderboardPanel::Build() {
     if (!_buttonTemplate) return;
@@ -115,7 +115,7 @@ void LeaderboardPanel::RefreshButtons() const {
     if (_crewContainer) _crewContainer->gameObject.SetActive(!Tabs[_tab].board);
 }
 
-// ---- Entries
+// Entries
 
 void LeaderboardPanel::Refresh() {
     int request = ++_request;

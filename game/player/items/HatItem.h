@@ -12,7 +12,6 @@
 #include "game/player/items/HoldContext.h"
 
 class Collider;
-class NetworkIdentity;
 
 class HatItem : public Interactable {
     COMPONENT(HatItem, Interactable);

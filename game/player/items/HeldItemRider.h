@@ -14,7 +14,6 @@ class HeldItemRider : public NetworkComponent {
 
 public:
     void Release(); // on the server
-    bool IsReleased() const { return _released; }
 
 protected:
     void Awake() override;

@@ -58,8 +58,9 @@ void ItemPickupWaypoint::Raise() {
     if (_raised || _finished || !IsActive() || _key.empty()) return;
     if (CheckTaken()) return void(_finished = true);
     _raised = true;
-    HudWaypoints::Show(_key, target->transform, target->arriveRadius, target->tint, true,
-                       target->clearAfterSeconds, target->labelKey);
+    WaypointOptions options = *target;
+    options.stickyUntilDone = true;
+    HudWaypoints::Show(_key, target->transform, options);
     if (!tipKey.empty()) Tips::Show(tipKey);
 }
 

@@ -95,12 +95,11 @@ TEST_CASE("a player takes a thing from the floor, pockets it, throws it, and the
         });
     };
     Vector3 item = member.Do([&] { return NetworkClient::Find(ids[0])->transform.Position(); });
-    Ref<GameObject> piece = member.Do([&] { // it lies in a heap
+    member.Do([&] { // it lies in a heap
         GameObject& heap = GameObject::Create("Heap");
         heap.SetLayer(Layers::Number("Debris"));
         heap.transform.SetPosition(item);
         heap.Add<BoxCollider>().SetBox({}, {0.5f, 0.5f, 0.5f});
-        return Ref<GameObject>(heap);
     });
     member.Stand(item + Vector3{0, 0, -1.2f}, item);
     crew.Run(0.7);
@@ -139,7 +138,7 @@ TEST_CASE("a player takes a thing from the floor, pockets it, throws it, and the
 TEST_CASE("a player takes what he looks at, and not what lies before it or beside it") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
-    crew.RunUntil([&] { return host.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     uint32_t torch = SpawnItems(host, 1, "Prefabs/Tools/Blowtorch")[0];
     host.Do([&] {
         const GameObject& saw = *Assets::LoadTemplate("Prefabs/Tools/Chainsaw");

@@ -133,7 +133,7 @@ void PlayerHatWearer::OnClientStart() {
 }
 
 void PlayerHatWearer::TryResolveWornHat() {
-    if (_wornHatNetId == 0) return TakeOff();
+    if (_wornHatNetId == 0u) return TakeOff();
     NetworkIdentity* identity = NetworkClient::Find(_wornHatNetId);
     if (!identity) identity = NetworkServer::Find(_wornHatNetId);
     if (HatItem* hat = HatOf(identity)) ApplyWorn(*hat, _animateOnResolve);

@@ -12,7 +12,7 @@ class PlayerHatWearer : public NetworkComponent {
 
 public:
     HatItem* WornHat() const { return _wornHat.Get(); } // none until it is known here
-    bool IsWearingHat() const { return _wornHatNetId != 0; }
+    bool IsWearingHat() const { return _wornHatNetId != 0u; }
     Vector3 WearerPosition() const;
     uint64_t SteamId() const;
 

@@ -164,7 +164,9 @@ void PlayerItemHolder::LeadToSatchel() const {
     SatchelItem* nearest = *std::ranges::min_element(satchels, {}, [&](const SatchelItem* each) {
         return Distance(each->transform.Position(), _aimOrigin);
     });
-    HudWaypoints::Show("satchel", nearest->transform, AtHand, {}, false, Seconds, nearest->itemNameKey);
+    HudWaypoints::Show(
+        "satchel", nearest->transform,
+        {.labelKey = nearest->itemNameKey, .arriveRadius = AtHand, .clearAfterSeconds = Seconds});
 }
 
 // Whether only a step is missing.

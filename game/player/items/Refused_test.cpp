@@ -10,7 +10,7 @@
 TEST_CASE("whoever reads the log learns why a thing could not be taken, once") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
-    crew.RunUntil([&] { return host.HasWorld() && guest.HasWorld(); }, 60);
+    crew.AwaitWorlds();
     uint32_t id = host.Do([] {
         Pickaxe* pickaxe = GameObject::Find<Pickaxe>();
         pickaxe->PickupLocked = true;

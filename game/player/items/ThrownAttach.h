@@ -12,7 +12,6 @@
 
 #include <string>
 
-class GameObject;
 class HeldItem;
 class Player;
 

@@ -15,7 +15,7 @@ public:
     MyNetworkManager& Manager();
     PlayerController* Player(); // this member's own
     std::string Error();        // the key that the loading screen shows; empty: none
-    bool HasWorld();            // all that is generated stands, and nothing is being loaded
+    bool HasWorld() override;   // all that is generated stands, and nothing is being loaded
 
     static inline std::string scene = "Facility"; // in which sessions are played
 };

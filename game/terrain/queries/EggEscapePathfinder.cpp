@@ -97,7 +97,7 @@ std::vector<Vector3> EggEscapePathfinder::ChaikinSmooth(std::vector<Vector3> poi
     return points;
 }
 
-// ---- The egg's own part
+// The egg's own part
 
 void EggTerrain::PlanEscapePath(Vector3 worldStart, float bodyRadius, float exitDistance,
                                 std::function<void(std::vector<Vector3>)> onComplete) const {

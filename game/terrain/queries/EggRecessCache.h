@@ -27,7 +27,6 @@ public:
     const std::vector<EggRecessSpot>& Spots() const { return _spots; }
     std::vector<EggRecessSpot> PickRandom(int count) const; // different ones
     bool IsStale() const;                                   // the egg was dug since
-    bool IsScanning() const { return _scanning; }
     bool HasAnswer() const {
         return _scans > 0 && !_unavailable;
     }                             // else nobody knows whether there are pockets

@@ -95,7 +95,7 @@ std::vector<EggRecessSpot> EggRecessFinder::Find(EggRecessStats& stats) {
     return spots;
 }
 
-// ---- Where to look
+// Where to look
 
 void EggRecessFinder::BuildScales() {
     Range radii(_query.fitRadiusRange);
@@ -148,7 +148,7 @@ bool EggRecessFinder::TouchesFlesh(Vector3Int at) const {
                        [&](Vector3Int step) { return !IsAir(at + step); });
 }
 
-// ---- What is there
+// What is there
 
 EggRecessFinder::Stage EggRecessFinder::Probe(Vector3Int at, const Scale& scale, EggRecessSpot& spot) const {
     int air = 0, dug = 0;
@@ -211,7 +211,7 @@ std::vector<EggRecessSpot> EggRecessFinder::Separate(const std::vector<EggRecess
     return kept;
 }
 
-// ---- The ball that sits there
+// The ball that sits there
 
 bool EggRecessFinder::MeasureFit(EggRecessSpot& spot) const {
     Range radii(_query.fitRadiusRange);
@@ -253,7 +253,7 @@ bool EggRecessFinder::SphereIsClear(const EggRecessSpot& spot, float radius) con
     return true;
 }
 
-// ---- The egg's own part
+// The egg's own part
 
 void EggTerrain::FindRecesses(const Component& owner, const EggRecessQuery& query,
                               Recesses onComplete) const {

@@ -44,7 +44,7 @@ struct AtTheEgg {
     Vector3 target;
 
     explicit AtTheEgg(const std::string& tool, float distance = 1.7f) {
-        crew.RunUntil([&] { return host.HasWorld() && worker.HasWorld(); }, 60);
+        crew.AwaitWorlds();
         target = host.Do([] {
             RaycastHit hit;
             Physics::Raycast({0, 0.8f, -9}, {0, 0, 1}, hit, 9);

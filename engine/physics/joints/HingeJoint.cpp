@@ -1,9 +1,6 @@
-#include "engine/objects/References.h"
-#include "engine/physics/joints/ConfigurableJoint.h"
-#include "engine/physics/joints/FixedJoint.h"
 #include "engine/physics/joints/HingeJoint.h"
 
-COMPONENT_CLASS(FixedJoint) {}
+#include "engine/objects/References.h"
 
 COMPONENT_CLASS(HingeJoint) {
     FIELDS(useLimits, minAngle, maxAngle, motorSpeed, motorForce, spring, damper, targetAngle);
@@ -28,21 +25,4 @@ JointRules HingeJoint::Rules() const {
         rules.target = Quaternion::AngleAxis(targetAngle, axis);
     }
     return rules;
-}
-
-COMPONENT_CLASS(ConfigurableJoint) {
-    FIELDS(xMotion, yMotion, zMotion, linearLimit, xAngle, yAngle, zAngle, minTwist, maxTwist, ySwing, zSwing,
-           drive, targetRotation);
-}
-
-JointRules ConfigurableJoint::Rules() const {
-    return {{xMotion, yMotion, zMotion},
-            linearLimit,
-            {xAngle, yAngle, zAngle},
-            minTwist,
-            maxTwist,
-            {ySwing, zSwing},
-            drive,
-            targetRotation,
-            {}};
 }

@@ -1,0 +1,3 @@
+#include "engine/physics/joints/FixedJoint.h"
+
+COMPONENT_CLASS(FixedJoint) {}

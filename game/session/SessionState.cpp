@@ -1,0 +1,5 @@
+#include "game/session/SessionState.h"
+
+static PeerLocal<SessionState> s_state;
+
+SessionState& SessionState::Current() { return *s_state; }
