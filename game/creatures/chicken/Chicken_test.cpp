@@ -89,6 +89,20 @@ TEST_CASE("a chicken runs from players, and every peer sees it there") {
     CHECK(chicken);
 }
 
+TEST_CASE("who runs after it need not aim well") {
+    Hunt hunt;
+    Chicken* chicken = hunt.Release({-26, 0.2f, 5});
+    auto isCaught = [&] { // with one's eyes half a metre beside it
+        Vector3 place = hunt.PlaceOf(hunt.host), way = place - hunt.host.Body()->WorldPosition();
+        hunt.host.LookAt(place + Vector3(way.z, 0, -way.x).Normalized() * 0.6f + Vector3(0, 0.3f, 0));
+        return hunt.host.Do(
+            [&] { return Player::Local()->GetItemHolder()->FindInteractTarget().item == chicken; });
+    };
+    hunt.crew.RunUntil([&] { return hunt.host.Do([&] { return !chicken->PickupLocked; }); }, 20);
+    hunt.host.Stand(hunt.PlaceOf(hunt.host) + Vector3(1.8f, 0, 0), hunt.PlaceOf(hunt.host));
+    hunt.crew.RunUntil(isCaught, 3);
+}
+
 TEST_CASE("wherever it hatches or is let go, it comes to a floor where people walk") {
     Hunt hunt;
     for (Vector3 place :
