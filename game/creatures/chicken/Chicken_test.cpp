@@ -100,7 +100,12 @@ TEST_CASE("who runs after it need not aim well") {
     };
     hunt.crew.RunUntil([&] { return hunt.host.Do([&] { return !chicken->PickupLocked; }); }, 20);
     hunt.host.Stand(hunt.PlaceOf(hunt.host) + Vector3(1.8f, 0, 0), hunt.PlaceOf(hunt.host));
-    hunt.crew.RunUntil(isCaught, 3);
+    int moments = 0;
+    for (int frame = 0; frame < 30; ++frame) {
+        moments += isCaught();
+        hunt.crew.Frame();
+    }
+    CHECK(moments > 15);
 }
 
 TEST_CASE("wherever it hatches or is let go, it comes to a floor where people walk") {
