@@ -199,6 +199,7 @@ void Chicken::SpawnFeathers(bool escape) {
 void Chicken::OnCatchGuideChanged() {
     if (!catchWaypoint) return;
     if (_catchGuide == CatchGuide::Up) {
+        HudWaypoints::ClearAll(); // nothing else matters now
         catchWaypoint->gameObject.SetActive(true);
         HudWaypoints::Show(*catchWaypoint);
     } else if (_catchGuide == CatchGuide::Done && catchWaypoint->gameObject.IsActive()) {

@@ -104,6 +104,7 @@ private:
     void OnCatchGuideChanged();
     void UpdateAnimator();
     void LeadHunters();
+    void MarkLoose();
     void UpdateRunLoop();
     void UpdatePose();
     void UpdateChargePose();

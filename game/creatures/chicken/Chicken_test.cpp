@@ -19,6 +19,7 @@
 #include "game/facility/QuartersRoom.h"
 #include "game/notices/HudWaypoints.h"
 #include "game/notices/TipPanel.h"
+#include "game/notices/WaypointTarget.h"
 #include "game/player/Player.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerItemHolder.h"
@@ -206,14 +207,17 @@ TEST_CASE("put down before a shut door, it stays on this side") {
     CHECK(hunt.PlaceOf(hunt.host).x < 18);
 }
 
-TEST_CASE("put down at somebody's feet, it can be caught again") {
+TEST_CASE("put down at somebody's feet, it can be found and caught again") {
     Hunt hunt;
     Chicken* chicken = hunt.Release({-26, 0.2f, 5});
     hunt.Carry(*chicken, {-17.2f, 0, 16.6f}, {-1, 0, 0}); // against the wall: it lands where the guest stands
     hunt.crew.Run(2);
     for (PlayingMember* each : {&hunt.host, &hunt.guest})
-        CHECK(each->Do(
-            [] { return GameObject::Find<Chicken>()->gameObject.Layer() == Layers::Number("Items"); }));
+        each->Do([] {
+            GameObject& loose = GameObject::Find<Chicken>()->gameObject;
+            CHECK(loose.Layer() == Layers::Number("Items"));
+            CHECK(HudWaypoints::IsShowing(loose.GetInChildren<WaypointTarget>()->Key()));
+        });
 }
 
 TEST_CASE("put down before the gate, the chicken gets away") {
