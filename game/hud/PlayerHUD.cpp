@@ -96,7 +96,9 @@ void PlayerHUD::ShowAtStation(Player& player, PlayerItemHolder& holder) {
     Switch(interactIndicator, canUse);
     Outline(_outlined, canUse ? OutlineOf(target) : nullptr);
     Outline(_preview, nullptr);
-    canUse ? AddTargetPrompt(target) : AddStationPrompts(*player.CurrentStation());
+    const InteractionStation& station = *player.CurrentStation();
+    canUse ? AddTargetPrompt(target) : station.AddPrompts(_prompts);
+    AddExitPrompt(station, canUse);
 }
 
 void PlayerHUD::ShowOnFoot(Player& player, PlayerItemHolder& holder) {

@@ -47,7 +47,7 @@ private:
 
     void AddTargetPrompt(const Target& target);
     void AddItemPrompts(const HeldItem& item);
-    void AddStationPrompts(const InteractionStation& station);
+    void AddExitPrompt(const InteractionStation& station, bool interactIsTaken);
     void ShowPrompts();
 
     bool _cinematic = false, _coversAll = false;

@@ -25,8 +25,7 @@ void PlayerHUD::AddItemPrompts(const HeldItem& item) {
     _prompts.push_back(ControlGlyphs::Prompt("drop", "Prompt_HoldThrow"));
 }
 
-void PlayerHUD::AddStationPrompts(const InteractionStation& station) {
-    station.AddPrompts(_prompts);
+void PlayerHUD::AddExitPrompt(const InteractionStation& station, bool interactIsTaken) {
     const InputAction &interact = *ControlGlyphs::Find("interact"), &exit = *ControlGlyphs::Find("exit");
     auto keyOf = [](const InputAction& action) {
         const InputControl* control = action.FirstControl();
@@ -34,7 +33,7 @@ void PlayerHUD::AddStationPrompts(const InteractionStation& station) {
     };
     auto isClaimed = [&](Key key) { return key != Key::None && station.ClaimsKey(key); };
     std::vector<std::string> keys;
-    if (station.InteractExits() && !isClaimed(keyOf(interact)))
+    if (station.InteractExits() && !interactIsTaken && !isClaimed(keyOf(interact)))
         keys.push_back(InputPromptHelper::GetGlyph(interact));
     if (!isClaimed(keyOf(exit))) keys.push_back(InputPromptHelper::GetGlyph(exit));
     if (!station.InteractExits() && !ActiveInput::UsingGamepad() &&
