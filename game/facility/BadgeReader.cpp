@@ -48,6 +48,12 @@ bool BadgeReader::CanInteract(const PlayerItemHolder& holder) const {
     return badge && (TakesBadgeOf(holder) || (badge->CurrentReader() == this && badge->IsInReader()));
 }
 
+const char* BadgeReader::WhyNot(const PlayerItemHolder& holder) const {
+    const IdBadge* badge = IdBadge::Of(holder);
+    if (!badge || badge->CurrentReader() == this) return "";
+    return HasBadge() ? "Tip_ReaderTaken" : !badge->IsPocketed() ? "Tip_BadgeTether" : "";
+}
+
 void BadgeReader::Interact(PlayerItemHolder& holder) {
     IdBadge* badge = IdBadge::Of(holder);
     auto* sync = holder.gameObject.GetInParents<PlayerDeviceSync>();
@@ -65,7 +71,8 @@ void BadgeReader::Interact(PlayerItemHolder& holder) {
 
 void BadgeReader::SignIn(const Player& player) {
     PlayerItemHolder& hands = *player.GetItemHolder();
-    if (TakesBadgeOf(hands)) Interact(hands);
+    if (TakesBadgeOf(hands)) return Interact(hands);
+    if (std::string why = WhyNot(hands); !why.empty()) Tips::Explain(why);
 }
 
 void BadgeReader::ResolveLateJoinerBadge(Player& player) {

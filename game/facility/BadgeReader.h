@@ -33,8 +33,9 @@ public:
 
     // For the local player and its badge.
     bool CanInteract(const PlayerItemHolder& holder) const;
+    const char* WhyNot(const PlayerItemHolder& holder) const; // the key of a tip
     void Interact(PlayerItemHolder& holder);
-    void SignIn(const Player& player); // unless a badge is in, or this one can't be
+    void SignIn(const Player& player); // or says why not
     void SetPendingLocalInsert(bool pending) { pendingLocalInsert = pending; }
     void SetDisplayState(bool on);
     void UpdateDisplay();                             // as the server knows it

@@ -2,7 +2,6 @@
 
 #include "engine/objects/GameObject.h"
 #include "game/facility/BadgeReader.h"
-#include "game/facility/IdBadge.h"
 
 COMPONENT_CLASS(BadgeReaderInteractable) { FIELDS(reader); }
 
@@ -20,9 +19,7 @@ bool BadgeReaderInteractable::CanInteract(PlayerItemHolder& holder) {
 }
 
 const char* BadgeReaderInteractable::WhyNot(const PlayerItemHolder& holder) const {
-    const IdBadge* badge = IdBadge::Of(holder);
-    if (!badge || !reader || badge->CurrentReader() == reader) return "";
-    return reader->HasBadge() ? "Tip_ReaderTaken" : !badge->IsPocketed() ? "Tip_BadgeTether" : "";
+    return reader ? reader->WhyNot(holder) : "";
 }
 
 void BadgeReaderInteractable::Interact(PlayerItemHolder& holder) {

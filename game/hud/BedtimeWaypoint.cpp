@@ -18,6 +18,8 @@ void BedtimeWaypoint::OnEnable() {
     SetEnabled(false);
 }
 
+static constexpr const char* Tip = "Tip_GoToBed";
+
 static const Transform* BedOf(const Player& player) {
     const Bed* bed = player.playerController ? Bed::GetForPlayer(player.playerController->index) : nullptr;
     return bed ? bed->SleepPoint() : nullptr;
@@ -37,11 +39,10 @@ void BedtimeWaypoint::Update() {
 
 // The mark stays until it is no longer needed, and so does the tip, with pauses.
 void BedtimeWaypoint::LeadTo(Vector3 place, const std::string& labelKey) {
-    constexpr const char* Tip = "Tip_GoToBed";
     if (!_goal) Tips::Explain(Tip);
     if (Tips::AreFree()) Tips::ShowRepeating(Tip, 2 * Tips::DisplaySeconds());
     if (_goal == place) return;
-    Clear();
+    HudWaypoints::Clear(target->Key());
     _goal = place;
     WaypointOptions options = *target;
     options.stickyUntilDone = options.atNight = true;
@@ -50,6 +51,8 @@ void BedtimeWaypoint::LeadTo(Vector3 place, const std::string& labelKey) {
 }
 
 void BedtimeWaypoint::Clear() {
-    if (_goal && target) HudWaypoints::Clear(target->Key());
+    if (!_goal) return;
+    HudWaypoints::Clear(target->Key());
+    Tips::Withdraw(Tip);
     _goal.reset();
 }

@@ -96,7 +96,7 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
     auto reads = [](PlayingMember& member) {
         return member.Do([] { return ShiftSummaryManager::Instance()->IsPresented(); });
     };
-    crew.RunUntil([&] { return reads(guest); }, 60);
+    crew.RunUntil([&] { return reads(guest); }, 120); // the host waits for the gas
     for (int second = 0; second < 40; second += 8) {
         crew.Run(8);
         TakePicture(crew, guest, ("results-" + std::to_string(second)).c_str());
