@@ -125,6 +125,8 @@ void Bucket::OnUseStart() {
             Tips::Explain("Tip_BucketOneMaterial");
         else if (FindBestPickup(collectRange + Steps).pickup)
             Tips::Explain("Info_OutOfReach");
+        else
+            Tips::Explain("Tip_BucketNothing");
         return;
     }
     _cooldownLeft = collectCooldown;
