@@ -51,8 +51,9 @@ void BedtimeWaypoint::LeadTo(Vector3 place, const std::string& labelKey) {
 }
 
 void BedtimeWaypoint::Clear() {
-    if (!_goal) return;
-    HudWaypoints::Clear(target->Key());
-    Tips::Withdraw(Tip);
+    if (_goal && target) {
+        HudWaypoints::Clear(target->Key());
+        Tips::Withdraw(Tip);
+    }
     _goal.reset();
 }

@@ -31,14 +31,22 @@ bool MachineIntake::IsAtExit(const PlayerItemHolder& holder) const {
     return exit && Distance(feet, exit->transform.Position()) < Distance(feet, belt->transform.Position());
 }
 
+bool MachineIntake::WantsBadgeOf(const PlayerItemHolder& holder) const {
+    return !reader->HasBadge() && reader->CanInteract(holder);
+}
+
+std::string MachineIntake::PromptKey() const {
+    return reader->HasBadge() ? Interactable::PromptKey() : "Prompt_BadgeIn";
+}
+
 bool MachineIntake::CanInteract(PlayerItemHolder& holder) {
-    return Buys(holder.CurrentItem()) && reader->HasBadge() && IsNear(holder);
+    return WantsBadgeOf(holder) || (Buys(holder.CurrentItem()) && reader->HasBadge() && IsNear(holder));
 }
 
 const char* MachineIntake::WhyNot(const PlayerItemHolder& holder) const {
     bool isWanted = Buys(holder.CurrentItem());
     if (isWanted && IsAtExit(holder)) return "Info_WayOut";
-    if (!reader->HasBadge()) return noBadgeTip.c_str();
+    if (!reader->HasBadge()) return reader->WhyNot(holder); // it is elsewhere
     return isWanted ? "Info_OutOfReach" : wantsTip.c_str();
 }
 
@@ -68,7 +76,9 @@ bool MachineIntake::WaitsAt(const Ref<GameObject>& place) const {
     });
 }
 
+// Its badge first, then the goods.
 void MachineIntake::Interact(PlayerItemHolder& holder) {
+    if (WantsBadgeOf(holder)) return reader->Interact(holder);
     constexpr float Clearance = 0.2f;
     holder.PutDown(belt->transform.Position() + Vector3::Up() * Clearance);
 }

@@ -11,6 +11,7 @@ class MachineIntake : public Interactable {
     COMPONENT(MachineIntake, Interactable);
 
 public:
+    std::string PromptKey() const override;
     bool CanInteract(PlayerItemHolder& holder) override;
     const char* WhyNot(const PlayerItemHolder& holder) const override;
     void Interact(PlayerItemHolder& holder) override;
@@ -19,6 +20,7 @@ protected:
     void Update() override;
 
 private:
+    bool WantsBadgeOf(const PlayerItemHolder& holder) const;
     bool Buys(const HeldItem* item) const;
     bool IsNear(const PlayerItemHolder& holder) const;
     bool IsAtExit(const PlayerItemHolder& holder) const;
