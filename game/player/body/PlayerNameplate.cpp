@@ -57,7 +57,9 @@ void PlayerNameplate::Show(float alpha) {
 }
 
 float PlayerNameplate::TargetAlpha(const Camera& viewer) const {
-    if (Hidden() || _player->IsRagdolled()) return 0;
+    constexpr float BelowClock = 0.86f; // of the screen's height: above that stand clock and money
+    bool isUnderNotices = viewer.WorldToViewport(transform.Position()).y > BelowClock;
+    if (Hidden() || _player->IsRagdolled() || isUnderNotices) return 0;
     float beyond = Distance(viewer.transform.Position(), transform.Position()) - fullDistance;
     return 1 - Clamp01(beyond / Max(maxDistance - fullDistance, 0.01f));
 }
