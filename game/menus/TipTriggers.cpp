@@ -79,7 +79,7 @@ void TipTriggers::CheckQuarters() const {
     if (hasBegun) Tips::Withdraw("Tip_WaitForCrew");
     if (!knowsWayOut)
         Tell("Tip_FirstSteps", firstStepsSeconds);
-    else if (shift && shift->HudDay() == 1 && !hasBegun)
+    else if (isOut && shift && shift->HudDay() == 1 && !hasBegun)
         Tell("Tip_WaitForCrew", firstStepsSeconds);
 }
 
