@@ -134,6 +134,7 @@ private:
     std::optional<Target> TargetItem(const RaycastHit& hit);
     std::optional<Target> FindItemPastStations(Vector3 direction);
     std::optional<Target> FindItemBesideAim(Vector3 direction);
+    bool IsHidden(const HeldItem& item, Vector3 place) const;
     void Perform(const Target& target);
     bool WouldBeOfUse(const RaycastHit& hit);
     void ExplainRefusal(const Target& seen);
@@ -184,6 +185,7 @@ private:
 
     Quaternion _aimRotation;
     Vector3 _aimOrigin;
+    Ref<HeldItem> _beside; // the aim: what it would take
     bool _use = false, _secondaryUse = false, _wasUsing = false, _wasSecondaryUsing = false;
     float _scroll = 0;
     bool _chargingThrow = false;

@@ -75,28 +75,40 @@ static Vector3 NearestToRay(const Collider& thing, Vector3 point, Vector3 origin
 }
 
 // A hand needs no marksman: of what lies open before it, it takes what is nearest to where its player looks. What it
-// has no room for comes last.
+// has no room for comes last. What it has chosen it keeps for a little longer, since nobody's eyes are quite still.
 std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemBesideAim(Vector3 direction) {
     static const uint32_t items = Layers::Mask({"Items"});
+    constexpr float Stays = 1.6f, StaysFarther = 0.2f; // times the distance beside the aim; metres ahead
     RaycastHit hits[32];
-    size_t count = Physics::SphereCastAll(_aimOrigin, AimHelp, direction, hits, interactRange, items);
+    size_t count = Physics::SphereCastAll(_aimOrigin, Stays * AimHelp, direction, hits,
+                                          interactRange + StaysFarther, items);
     std::optional<Target> best;
     float nearest = Physics::Anywhere;
     constexpr float Last = 180; // degrees
     for (const RaycastHit& hit : std::span(hits, count)) {
         HeldItem* item = FreeItemAt(hit);
         if (!item) continue;
+        Vector3 place = NearestToRay(*hit.collider, hit.point, _aimOrigin, direction) - _aimOrigin;
+        const bool isChosen = item == _beside;
+        bool isInReach =
+            hit.distance <= interactRange && ProjectOnPlane(place, direction).Length() <= AimHelp;
+        if (!isChosen && !isInReach) continue;
         Target target = TargetItem(hit).value_or(Target{.refused = item});
-        Vector3 way = hit.point - _aimOrigin;
-        Vector3 nearestPoint = NearestToRay(*hit.collider, hit.point, _aimOrigin, direction);
-        float off = Angle(nearestPoint - _aimOrigin, direction) + (target.refused ? Last : 0);
-        if (off >= nearest) continue;
-        RaycastHit first;
-        bool isHidden = Physics::Raycast(_aimOrigin, way.Normalized(), first, way.Length(), Reachable()) &&
-                        first.collider->gameObject.GetInParents<HeldItem>() != item;
-        if (!isHidden) best = target, nearest = off;
+        float off = Angle(place, direction) / (isChosen ? Stays : 1) + (target.refused ? Last : 0);
+        if (off >= nearest || IsHidden(*item, hit.point)) continue;
+        best = target, nearest = off;
     }
+    _beside = best ? best->item : nullptr;
     return best;
+}
+
+// The floor on which it lies doesn't hide it.
+bool PlayerItemHolder::IsHidden(const HeldItem& item, Vector3 place) const {
+    constexpr float Close = 0.1f;
+    Vector3 way = place - _aimOrigin;
+    RaycastHit first;
+    return Physics::Raycast(_aimOrigin, way.Normalized(), first, way.Length() - Close, Reachable()) &&
+           first.collider->gameObject.GetInParents<HeldItem>() != &item;
 }
 
 // Things that lie on a desk come before the desk.
@@ -116,6 +128,7 @@ PlayerItemHolder::Target PlayerItemHolder::FindInteractTarget() {
     if (_player && _player->IsDetached()) return {};
     Target target = FindAimedTarget();
     bool isFound = target.kind != InteractTarget::None && target.kind != InteractTarget::Drop;
+    if (target.item) _beside = target.item;
     if (isFound || (_player && _player->CurrentStation())) return target;
     if (auto beside = FindItemBesideAim(_aimRotation.Forward())) {
         if (!beside->refused) return *beside;
