@@ -42,6 +42,7 @@ private:
     void CheckStuck(int step, int progress, const std::string& tip);
     void CheckDay();
     void CheckQuarters() const;
+    void AnswerEmptyHand();
     static void CheckHands();
     static void LeadToTools();
     void OnScan() const;

@@ -1,9 +1,14 @@
 // Why nothing happens when somebody reaches for a thing.
+#include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "game/notices/TipPanel.h"
+#include "game/pickups/GenericPickup.h"
+#include "game/pickups/ResourcePickup.h"
 #include "game/player/Player.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/tools/Pickaxe.h"
+#include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
 
@@ -27,4 +32,21 @@ TEST_CASE("whoever reads the log learns why a thing could not be taken, once") {
         crew.Run(1);
     }
     CHECK(host.log.size() == 1);
+}
+
+TEST_CASE("an empty hand at loose pieces learns what they go into") {
+    PlayerCrew crew(1);
+    PlayingMember& me = crew.Host();
+    me.BeginShift();
+    me.Do([] {
+        GenericPickup::ServerSpawn(Assets::LoadTemplate("Prefabs/Pickups/Crystal"), {0, 0.5f, -15}, {}, {},
+                                   0.5f);
+    });
+    crew.Run(5);
+    Vector3 place = me.Do([] { return GameObject::Find<ResourcePickup>()->transform.Position(); });
+    me.Stand({place.x, 0, place.z - 1.2f}, place);
+    crew.Run(1);
+    me.Tap(Key::E);
+    crew.Run(1);
+    CHECK(me.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }) == "Info_NeedsBucket");
 }
