@@ -112,6 +112,7 @@ TEST_CASE("who works shell or flesh with the wrong tool is told, whatever else t
         bool atFlesh;
     };
     for (auto [tool, answer, atFlesh] : {Case{"Pickaxe", "Tip_WrongTool", true},
+                                         {"Maddock", "Tip_WrongTool", true},
                                          {"Chisel", "Tip_ChiselNeedsFlashing", true},
                                          {"Shovel", "Tip_WrongTool", false}}) {
         AtTheEgg<HeldItem> at(tool);
