@@ -9,6 +9,7 @@
 #include "game/facility/DoorNail.h"
 #include "game/input/ControlGlyphs.h"
 #include "game/notices/Tips.h"
+#include "game/pickups/ResourcePickup.h"
 #include "game/player/Player.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/scaffold/ScaffoldBoltVisual.h"
@@ -58,7 +59,7 @@ bool Hammer::TryGetAssistedBoltHit(float range, RaycastHit& hit) const {
         candidates, [&](const auto& candidate) { return TryStrikeBolt(eye, *candidate.second, hit); });
 }
 
-// Scaffolds hide no bolts: one strikes past a beam.
+// Neither scaffolds nor loose pieces hide a bolt: one strikes past a beam, and into a heap.
 bool Hammer::TryStrikeBolt(Vector3 eye, const ScaffoldBoltVisual& bolt, RaycastHit& hit) const {
     Vector3 way = bolt.AimPoint() - eye;
     const Player* player = holder ? holder->GetPlayer() : nullptr;
@@ -71,8 +72,8 @@ bool Hammer::TryStrikeBolt(Vector3 eye, const ScaffoldBoltVisual& bolt, RaycastH
             hit = each;
             return true;
         }
-        bool isInTheWay = !PartAt<ScaffoldVisual>(each) && PartAt<HeldItem>(each) != this &&
-                          !(player && PartAt<Player>(each) == player);
+        bool isInTheWay = !PartAt<ScaffoldVisual>(each) && !PartAt<ResourcePickup>(each) &&
+                          PartAt<HeldItem>(each) != this && !(player && PartAt<Player>(each) == player);
         if (isInTheWay) return false;
     }
     return false;
