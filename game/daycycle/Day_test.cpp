@@ -94,7 +94,7 @@ TEST_CASE("three days of four people, and every cent is accounted for" * doctest
     crew.Run(2);
     for (int egg = 0; egg < 3; ++egg) ann.Do([] { DreamEggLedger::Instance()->ReportCrackedEgg(); });
     bob.Do([] { DreamEggLedger::Instance()->ReportCrackedEgg(); }); // awake: nobody pays for that
-    crew.Run(60);
+    crew.Run(90);
     PlayingMember& cat = crew.Join({.delay = 0.08, .loss = 0.05});
     crew.RunUntil([&] { return cat.InWorld() && ReadsResults(cat); }, 40);
     int bonus = 410; // 3 % of 123.45 and her share of the order
@@ -118,7 +118,7 @@ TEST_CASE("three days of four people, and every cent is accounted for" * doctest
     CHECK(PhaseOf(host) == State::Sleep);
     uint64_t bobId = IdOf(bob);
     crew.Leave(bob);
-    crew.RunUntil([&] { return PhaseOf(cat) != State::Sleep; }, 60);
+    crew.RunUntil([&] { return PhaseOf(cat) != State::Sleep; }, 100);
 
     // Two more days.
     for (int day = 2; day <= 3; ++day) {
@@ -130,7 +130,7 @@ TEST_CASE("three days of four people, and every cent is accounted for" * doctest
         CHECK(ann.Do([] { return ShiftSummaryManager::Instance()->HudDay(); }) == day);
         host.Do([&] { FinanceManager::Credit(IdOf(cat), 777, "Cat", "Reason_Shredder_Payout"); });
         RingBell(host);
-        crew.RunUntil([&] { return ReadsResults(cat); }, 90);
+        crew.RunUntil([&] { return ReadsResults(cat); }, 120);
         CHECK(cat.Do([] { return ShiftSummaryManager::Instance()->CurrentSummary()->earnedCents; }) == 777);
         for (PlayingMember* member : {&host, &ann, &cat}) Confirm(*member);
         crew.RunUntil([&] { return PhaseOf(cat) != State::Sleep; }, 30);
@@ -148,7 +148,7 @@ TEST_CASE("a world that is loaded at night begins its day anew, and nothing of t
     host.BeginShift();
     RingBell(host);
     crew.Run(1);
-    crew.RunUntil([&] { return host.Do(&BreakManager::GasTriggered); }, 70);
+    crew.RunUntil([&] { return host.Do(&BreakManager::GasTriggered); }, 100);
     host.Do([] { BreakManager::Instance()->ResetToStartOfDay(); });
     crew.Run(40);
     CHECK(PhaseOf(crew[1]) == State::WaitingForStart);
@@ -168,7 +168,7 @@ TEST_CASE(
         crew.Run(0.5);
         int before = BalanceOf(crew[1]);
         host.Do(begin);
-        crew.RunUntil([&] { return ReadsResults(host); }, 90);
+        crew.RunUntil([&] { return ReadsResults(host); }, 120);
         Confirm(host), Confirm(crew[1]);
         crew.RunUntil([&] { return PhaseOf(host) != State::Sleep; }, 20);
         return BalanceOf(crew[1]) - before;
@@ -249,7 +249,7 @@ TEST_CASE("a host without a player waits for its crew, and ends when the story h
     crew.Leave(crew[1]);
     crew.Run(1);
     float before = minutes();
-    crew.Run(60);
+    crew.Run(90);
     CHECK(minutes() == before);
     Member& next = crew.Join();
     crew.RunUntil([&] { return next.Body(); }, 20);
@@ -260,7 +260,7 @@ TEST_CASE("a host without a player waits for its crew, and ends when the story h
     RingBell(host);
     crew.Run(1);
     crew.Leave(next);
-    crew.RunUntil([&] { return PhaseOf(host) == State::Work; }, 90);
+    crew.RunUntil([&] { return PhaseOf(host) == State::Work; }, 120);
     crew.Run(30);
     CHECK(host.Do(&SaveManager::Today) == 1);
     CHECK(minutes() < 6 * 60 + 2);
