@@ -3,6 +3,7 @@
 #include "engine/math/Scalar.h"
 #include "engine/net/NetworkServer.h"
 #include "game/broadcast/ObjectiveBanner.h"
+#include "game/broadcast/PAScript.h"
 #include "game/daycycle/DayClock.h"
 #include "game/events/EventDirector.h"
 #include "game/events/EventHistory.h"
@@ -133,7 +134,8 @@ void EventDirector::CheckScene() const {
 void EventDirector::Start() {
     for (const WorldEvent* event : GameObject::FindAll<WorldEvent>())
         if (IndexOf(*event) < 0)
-            LogError("[Events] '{}' never comes: it is not in the director's list of events", event->gameObject.name);
+            LogError("[Events] '{}' never comes: it is not in the director's list of events",
+                     event->gameObject.name);
     std::string hours = fmt::format("({:02}:00-{:02}:00)", eventsFromHour, eventsUntilHour);
     if (eventsFromHour >= eventsUntilHour) LogError("[Events] event hours are empty {}", hours);
     int earliest = WakeMinute() + startOfDayGraceMinutes;
@@ -143,6 +145,10 @@ void EventDirector::Start() {
             LogError("[Events] Events[{}] is null", i);
             continue;
         }
+        const std::string& warning = event->telegraphMessageKey;
+        if (!warning.empty() && !PAScript::Instance().Find(warning))
+            LogError("[Events] '{}' warns with '{}', which is no announcement in content/Data/pa.json",
+                     event->gameObject.name, warning);
         if (FindEvent(event->EventId()) != event) LogError("[Events] duplicate id '{}'", event->EventId());
         if (!event->schedulable || event->dayEvent) continue;
         if (dayClock && event->LatestMinute() < float(earliest))

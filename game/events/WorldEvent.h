@@ -33,7 +33,8 @@ public:
     bool dayEvent = false;         // lasts all day, from the wake minute on
     HealMoment healsHotSpots = HealMoment::Never;
     bool healOnlyWhenHeatTriggered = false;
-    std::string telegraphMessageKey; // what the announcer says before it, after the egg has shaken
+    // The announcement before it, after the egg has shaken. One that it also begins with is said only once.
+    std::string telegraphMessageKey;
     bool raisesAlarm = false;
     float alarmDuration = 30;
     bool tenseMusic = false;

@@ -30,7 +30,8 @@ TEST_CASE("nobody lives from buying things for the shredder") {
         for (const auto& item : Assets::LoadAll<ShopItemData>("Shop Items")) {
             INFO(item->name);
             int least = ComputerApp::ShopDiscounted(item->price * (100 - BestSale + Tax) / 100);
-            CHECK(item->spawnPrefab->Get<HeldItem>()->ScrapValue() < least);
+            CHECK_MESSAGE(item->spawnPrefab->Get<HeldItem>()->ScrapValue() < least,
+                          "its template's scrapValue is too high for its price");
         }
     });
 }

@@ -183,7 +183,7 @@ TEST_CASE("every key in code and content has a text, with the same placeholders 
     CHECK(used.contains("Error_Kicked"));
     for (const std::string& key : used)
         if (key != UpperCase(key) && !key.starts_with("PF_") && !others.contains(key))
-            CHECK_MESSAGE(table.Find(key), key, " has no text; if it is another name, list it above");
+            CHECK_MESSAGE(table.Find(key), key, " has no text in content/Data/lang.csv; if it is another name, list it above");
 }
 
 TEST_CASE("packed texts are read in the receiver's language, and a player's name stays a name") {

@@ -98,7 +98,8 @@ TEST_CASE("every tool's handle lies in closed fingers") {
                 if (Abs(point.y) < 0.019f && point.z > 0 && point.z < 0.08f)
                     inPalm = Max(inPalm, point.y + 0.019f);
             }
-            CHECK(nearest < item.GripRadius() + 0.006f);
+            CHECK_MESSAGE(nearest < item.GripRadius() + 0.006f,
+                          "turn its Grip: a handle runs along its x (PlayerHandIK.h)");
             CHECK(inPalm < 0.012f);
             Vector3 tip = wrist.ToLocalPoint(wrist.FindChild(fingertips)->ToWorldPoint({0, 0, 0.045f}));
             CHECK(tip.y < middle.y); // beyond it
