@@ -3,6 +3,8 @@
 
 #include "engine/ui/events/Handlers.h"
 
+#include <utility>
+
 class HoldButton : public Component,
                    public PointerDownHandler,
                    public PointerUpHandler,
@@ -11,10 +13,15 @@ class HoldButton : public Component,
 
 public:
     bool Held = false;
+    // Asked once a frame: also whether it was pressed since, and has been let go already.
+    bool TakeHeld() { return std::exchange(_wasPressed, false) || Held; }
 
 protected:
-    void OnPointerDown(PointerEvent&) override { Held = true; }
+    void OnPointerDown(PointerEvent&) override { Held = _wasPressed = true; }
     void OnPointerUp(PointerEvent&) override { Held = false; }
     void OnPointerExit(PointerEvent&) override { Held = false; }
-    void OnDisable() override { Held = false; }
+    void OnDisable() override { Held = _wasPressed = false; }
+
+private:
+    bool _wasPressed = false;
 };

@@ -102,8 +102,8 @@ void ResourceScannerApp::CmdScan(Connection& sender) {
 // What its user does
 
 void ResourceScannerApp::SendDrive() {
-    auto held = [](const HoldButton& more, const HoldButton& less) {
-        return float(more.Held) - float(less.Held);
+    auto held = [](HoldButton& more, HoldButton& less) {
+        return float(more.TakeHeld()) - float(less.TakeHeld());
     };
     _push += Vector2{held(*azPlus, *azMinus) * azSpeed, held(*latPlus, *latMinus) * latSpeed} * Time::Delta();
     if ((_untilDrive -= Time::Delta()) > 0 || (_push == Vector2() && !_dialsMoved)) return;
