@@ -229,7 +229,7 @@ TEST_CASE("the yolk counts strikes while the work order asks for them" * doctest
     CHECK(host.Do([] { return GameObject::FindAll<Chicken>().size(); }) == 1);
 }
 
-TEST_CASE("who stands on the yolk strikes it, and what lies there flies off" * doctest::test_suite("freed")) {
+TEST_CASE("who stands on the yolk strikes it, and what hid it is gone" * doctest::test_suite("freed")) {
     PlayerCrew crew(1);
     auto& host = crew.Host();
     crew.AwaitWorlds();
@@ -250,15 +250,9 @@ TEST_CASE("who stands on the yolk strikes it, and what lies there flies off" * d
     host.Stand(feet, feet - Vector3(0, 1, 0));
     crew.Run(1);
     host.Click();
-    float highest = 0;
-    for (int i = 0; i < 20; ++i) {
-        crew.Run(0.1);
-        float height =
-            host.Do([&] { return ResourcePickupManager::Instance()->GetPickup(id)->transform.Position().y; });
-        highest = Max(highest, height);
-    }
+    crew.Run(2);
     CHECK(host.Do([] { return DailyTaskManager::Instance()->Progress(); }) == 1);
-    CHECK(highest > 0.3f);
+    CHECK_FALSE(host.Do([&] { return ResourcePickupManager::Instance()->GetPickup(id); }));
 }
 
 TEST_CASE("an order doesn't wait for what a leaver has locked in" * doctest::test_suite("freed")) {

@@ -10,6 +10,7 @@
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/deposits/YolkUnrest.h"
 #include "game/devtools/PlaytestReport.h"
+#include "game/pickups/ResourcePickup.h"
 #include "game/pickups/ResourcePickupManager.h"
 #include "game/player/Player.h"
 #include "game/save/SaveManager.h"
@@ -42,14 +43,21 @@ bool YolkSpecimen::BreakingIsTheOrder() {
     return !step || step->verb == WorkOrderVerb::FindYolk;
 }
 
+// What was dug loose above it would hide it from whoever strikes.
+void YolkSpecimen::SwallowPieces() const {
+    constexpr float Around = 1;
+    auto* pickups = ResourcePickupManager::Instance();
+    while (ResourcePickup* piece =
+               pickups ? pickups->ServerFindNearest(transform.Position(), Around) : nullptr)
+        if (!pickups->Collect(piece->Id)) break;
+}
+
 void YolkSpecimen::ServerOnStruck(const Strike& strike) {
     if (IsBroken() || BreakManager::IsSleepPhase()) return;
     if (BreakingIsTheOrder()) {
         DailyTaskManager::ServerReport(WorkOrderVerb::FindYolk, 1);
         if (ServerCountStrike() >= _strikesToBreak) return ServerBreak(strike.striker);
-        constexpr float OnSkin = 0.6f, Kick = 2.2f;
-        if (auto* pickups = ResourcePickupManager::Instance())
-            pickups->ThrowOffPickups(transform.Position(), OnSkin, Kick);
+        SwallowPieces();
     }
     ServerShowHit(strike);
 }

@@ -18,6 +18,7 @@ protected:
     void ShowHit(Vector3 point, Vector3 normal) override;
 
 private:
+    void SwallowPieces() const;
     static bool BreakingIsTheOrder();
     Routine ServerExposedMusicNextFrame();
     void RpcExposed();

@@ -67,7 +67,6 @@ public:
     // On the server: what rests there falls, and lies with the same id wherever it comes to rest.
     void UnsupportPickupsNear(Vector3 center, float radius);
     void UnsupportPickupsInBox(Vector3 center, Vector3 halfExtents, Quaternion orientation);
-    void ThrowOffPickups(Vector3 center, float radius, float speed); // upward, and away from there
 
     // On a joiner whose shell is not there yet: a peeled chunk came to rest, and becomes a pickup later.
     void DeferShellPickup(int pickupId, int chunkId, Vector3 position, Quaternion rotation);

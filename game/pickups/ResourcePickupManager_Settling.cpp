@@ -27,16 +27,6 @@ void ResourcePickupManager::UnsupportPickupsInBox(Vector3 center, Vector3 halfEx
     });
 }
 
-void ResourcePickupManager::ThrowOffPickups(Vector3 center, float radius, float speed) {
-    UnsupportPickupsNear(center, radius);
-    for (const auto& [id, settler] : _settlers) {
-        if (!settler || !settler->Rb()) continue;
-        Vector3 away = settler->transform.Position() - center;
-        if (away.Length() > 2 * radius) continue;
-        settler->Rb()->AddForce((away.Normalized() + Vector3::Up()) * speed, ForceMode::VelocityChange);
-    }
-}
-
 void ResourcePickupManager::Unsupport(const std::function<bool(const Bounds&)>& concerns) {
     if (!NetworkServer::IsActive() || !_settlerTemplate) return;
     for (const auto& [id, pickup] : _pickups) {
