@@ -132,5 +132,5 @@ void QuartersDoor::ShowWaitTip() {
         return;
     _waitTipShown = true;
     Tips::MarkSeenQuietly("Tip_FirstSteps");
-    if (!Day::IsDayActive()) Tips::ShowRepeating("Tip_WaitForCrew", 20);
+    if (!Day::IsDayActive() && !Day::IsSleepPhase()) Tips::ShowRepeating("Tip_WaitForCrew", 20);
 }

@@ -90,6 +90,7 @@ void Toolbox::ExplainIssue() const {
         if (manager->Grid().FindPlanned()) Tips::Explain("Tip_ScaffoldHologram");
         if (manager->Grid().pieces.Empty()) Tips::Explain("Tip_ScaffoldStartWithPole");
     }
+    if (isPole && issue != PlacementIssue::None) Tips::Explain("Tip_ScaffoldRings");
     if (issue == PlacementIssue::NeedsConnections) Tips::Explain("Tip_ScaffoldNeedsConnections");
 }
 

@@ -74,7 +74,9 @@ void ShowRefusedTip(const TerrainType* refused, bool pickTool) {
     std::string tip = refused->refusedTip;
     if (tip.empty()) tip = pickTool == refused->hard ? "Tip_ToolTooWeak" : "Tip_WrongTool";
     int& count = (*s_refusalCounts)[tip];
-    if (++count < RefusalsBeforeTip) return;
+    const bool isFirst = !Tips::HasSeen(tip); // then it comes at once
+    Tips::MarkSeenQuietly(tip);
+    if (++count < RefusalsBeforeTip && !isFirst) return;
     count = 0;
     Tips::Explain(tip, Cooldown, 0);
 }
