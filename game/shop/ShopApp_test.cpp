@@ -3,10 +3,12 @@
 
 #include "engine/math/Random.h"
 #include "engine/net/testing/LyingHost.h"
+#include "engine/ui/controls/Button.h"
 #include "game/apps/EfficiencyDisplayApp.h"
 #include "game/computer/testing/Desk.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/BadgeReader.h"
+#include "game/notices/TipPanel.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/TakePicture.h"
@@ -14,9 +16,11 @@
 #include "game/scanner/ScannerUpgradeManager.h"
 #include "game/shop/CoatShopApp.h"
 #include "game/shop/CoatWardrobeManager.h"
+#include "game/shop/ShopCatalogRow.h"
 #include "game/shop/ShopStateManager.h"
 #include "game/tools/Hammer.h"
 #include "game/tools/Pickaxe.h"
+#include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
 
@@ -99,6 +103,13 @@ TEST_CASE("two shops share one stock, and take money only for what they hand out
         desk->SitDown(*member);
     }
     ShopApp &hosts = *ours.On<ShopApp>(host), &guests = *theirs.On<ShopApp>(guest);
+    host.Do([&] { // a closed catalog says what opens it
+        for (ShopCatalogRow* row : ours.Station(host).gameObject.GetAllInChildren<ShopCatalogRow>())
+            if (!row->button->Interactable()) row->gameObject.name = "Closed";
+    });
+    ours.Click(host, "Closed");
+    crew.Run(1);
+    CHECK(host.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }) == "Garage_Access_WorkOrder");
     auto hammers = [&] { return guest.Do([] { return int(GameObject::FindAll<::Hammer>().size()); }); };
     int before = hammers();
 
@@ -249,7 +260,8 @@ TEST_CASE("refills and coats are paid once" * doctest::test_suite("desks")) {
     crew.Run(0.8);
     TakePicture(crew, guest, "coat-bought");
     CHECK(balance() == 4500 - 1350);
-    CHECK(guest.Do([&] { return CoatWardrobeManager::Instance()->IsOwned(guest.Player()->steamId, Yellow); }));
+    CHECK(
+        guest.Do([&] { return CoatWardrobeManager::Instance()->IsOwned(guest.Player()->steamId, Yellow); }));
 }
 
 TEST_CASE("upgrades of the scanner cost more each time, until there are no more" *

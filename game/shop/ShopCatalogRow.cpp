@@ -2,6 +2,8 @@
 
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Tween.h"
+#include "engine/ui/controls/Button.h"
+#include "game/notices/Tips.h"
 
 COMPONENT_CLASS(ShopCatalogRow) {
     FIELDS(newBadge, popInDuration, popOutDuration, popInSpin, idlePulseScale, idlePulseDuration,
@@ -24,6 +26,10 @@ void ShopCatalogRow::SetNew(bool isNew) {
     else
         StartTween(*newBadge, popOutDuration, [this](float share) { Pose(*newBadge, 1 - share, 0); },
                    {.ease = Ease::InBack, .done = [this] { newBadge->SetActive(false); }});
+}
+
+void ShopCatalogRow::OnPointerClick(PointerEvent&) {
+    if (!button->Interactable()) Tips::Explain("Garage_Access_WorkOrder");
 }
 
 void ShopCatalogRow::Idle() {

@@ -1,13 +1,15 @@
 // A catalog's name at the side of the shop. A badge says that it is new.
 #pragma once
 
+#include "engine/ui/events/Handlers.h"
 #include "game/shop/PackageRow.h"
 
-class ShopCatalogRow : public PackageRow {
+class ShopCatalogRow : public PackageRow, public PointerClickHandler {
     COMPONENT(ShopCatalogRow, PackageRow);
 
 public:
     void SetNew(bool isNew);
+    void OnPointerClick(PointerEvent&) override; // one that is still closed says what opens it
 
 private:
     void Idle();
