@@ -47,8 +47,8 @@ bool YolkSpecimen::BreakingIsTheOrder() {
 void YolkSpecimen::SwallowPieces() const {
     constexpr float Around = 1;
     auto* pickups = ResourcePickupManager::Instance();
-    while (ResourcePickup* piece =
-               pickups ? pickups->ServerFindNearest(transform.Position(), Around) : nullptr)
+    if (!pickups) return;
+    while (ResourcePickup* piece = pickups->ServerFindNearest(transform.Position(), Around))
         if (!pickups->Collect(piece->Id)) break;
 }
 
