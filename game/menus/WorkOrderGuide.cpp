@@ -7,7 +7,7 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/deposits/FreedDeposit.h"
-#include "game/deposits/YolkSpecimen.h"
+#include "game/deposits/TerrainDepositManager.h"
 #include "game/notices/HudWaypoints.h"
 #include "game/player/Player.h"
 #include "game/player/items/ItemPickupWaypoint.h"
@@ -165,10 +165,13 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::FindErrand(const WorkOrder
     case WorkOrderVerb::ShredDeposits:
         return std::ranges::any_of(GameObject::FindAll<FreedDeposit>(), own) ? std::nullopt : Dig();
     case WorkOrderVerb::FindYolk: {
-        constexpr float Never = 0.1f; // what was dug there may cover it
-        auto* yolk = GameObject::Find<YolkSpecimen>();
-        return yolk ? std::optional(Errand{yolk->transform.Position(), yolk->itemNameKey, yolk, Never})
-                    : std::nullopt;
+        constexpr float Never = 0.1f; // flesh covers it, or what was dug there
+        const auto* egg = GameObject::Find<TerrainDepositManager>();
+        if (!egg) return {};
+        for (const Deposit& deposit : egg->Deposits())
+            if (egg->KindOf(deposit).resourceType == ResourceType::EggContainmentSac)
+                return Errand{egg->ToWorld(deposit), "Item_Yolk", {}, Never};
+        return {};
     }
     default: return {};
     }

@@ -49,4 +49,7 @@ TEST_CASE("one mark after the other leads to the first sale") {
             if (bucket->holder) host.Body()->gameObject.Get<NetworkItemSync>()->ServerTakeItem(bucket);
     });
     CHECK_FALSE(reads("Sell it here"));
+
+    host.Do([] { DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_Yolk"}); });
+    CHECK(reads("Yolk")); // though it lies under flesh
 }
