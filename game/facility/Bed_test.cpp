@@ -6,7 +6,9 @@
 #include "game/facility/PlayerDeviceSync.h"
 #include "game/notices/TipPanel.h"
 #include "game/player/Player.h"
+#include "game/player/items/NetworkItemSync.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/tools/Shovel.h"
 #include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
@@ -35,6 +37,12 @@ TEST_CASE("players go to bed beside it, and from nowhere else") {
     crew.Run(0.5);
     CHECK_FALSE(sleeps());
 
+    HeldItem& shovel = host.Do([&]() -> HeldItem& {
+        auto* tool = GameObject::Find<Shovel>();
+        host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(tool);
+        return *tool;
+    });
     reach();
     CHECK(sleeps());
+    CHECK(shovel.holder); // it waits in a pocket, not beside the bed
 }

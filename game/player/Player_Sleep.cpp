@@ -86,6 +86,7 @@ void Player::TargetSleep(Connection&, bool standing, bool trackFall) {
 void Player::TargetSleepInBed(Connection&, Vector3 sleepPoint, Quaternion sleepRotation, bool tweenOntoBed,
                               bool standing) {
     if (!_initialized) return;
+    if (_itemHolder) _itemHolder->EmptyHands(); // else it lies beside the bed in the morning
     GoUnconsciousLocal(standing);
     if (tweenOntoBed && !standing) _ragdoll->PullHips(sleepPoint, sleepRotation);
 }

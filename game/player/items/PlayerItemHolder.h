@@ -103,6 +103,7 @@ public:
     HeldItem* SlotItem(int slot) const;
     int PocketSlotOf(const HeldItem* item) const;
     void RequestSelectSlot(int slot);
+    bool EmptyHands(); // into a free pocket; false where that doesn't go
     bool PutAwayForStation();
     void TakeOutAfterStation();
     void DropStationItem();
@@ -139,7 +140,6 @@ private:
     bool WouldBeOfUse(const RaycastHit& hit);
     void ExplainRefusal(const Target& seen);
     void LeadToSatchel() const;
-    bool PrepareForPickUp();
 
     // Pose
     void DriveHeldItem();

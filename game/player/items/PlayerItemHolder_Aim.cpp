@@ -209,7 +209,7 @@ void PlayerItemHolder::ExplainRefusal(const Target& seen) {
 
 void PlayerItemHolder::Perform(const Target& target) {
     if (target.kind == InteractTarget::Pickup) {
-        if (!PrepareForPickUp()) return;
+        if (!EmptyHands()) return;
         PickUp(*target.item);
         if (networkSync) networkSync->RequestPickUp(*target.item);
     } else if (target.kind == InteractTarget::Interactable) {
@@ -228,12 +228,4 @@ bool PlayerItemHolder::TryInteract() {
     if (target.kind != InteractTarget::Interactable && target.kind != InteractTarget::Pickup) return false;
     Perform(target);
     return true;
-}
-
-bool PlayerItemHolder::PrepareForPickUp() {
-    _scrollSlot = -1;
-    if (!_currentItem) return true;
-    if (!CanTakeAnotherItem()) return false;
-    RequestSelectSlot(FirstFreeSlot());
-    return !_currentItem;
 }

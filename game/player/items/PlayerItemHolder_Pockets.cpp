@@ -94,6 +94,12 @@ void PlayerItemHolder::TakeIntoHands(HeldItem& item) {
     _wasSecondaryUsing = _secondaryUse;
 }
 
+bool PlayerItemHolder::EmptyHands() {
+    _scrollSlot = -1;
+    if (_currentItem && CanTakeAnotherItem()) RequestSelectSlot(FirstFreeSlot());
+    return !_currentItem;
+}
+
 // At a station
 
 bool PlayerItemHolder::PutAwayForStation() {
@@ -121,8 +127,7 @@ void PlayerItemHolder::SwapStationSlot() {
 
 void PlayerItemHolder::TakeOutAfterStation() {
     if (!HasStationItem()) return;
-    if (_currentItem && CanTakeAnotherItem()) RequestSelectSlot(FirstFreeSlot());
-    _currentItem ? DropStationItem() : SwapStationSlot();
+    EmptyHands() ? SwapStationSlot() : DropStationItem();
 }
 
 void PlayerItemHolder::DropStationItem() {
