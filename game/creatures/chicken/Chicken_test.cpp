@@ -58,7 +58,7 @@ struct Hunt {
         });
     }
     // Into the guest's hands, as if it had been caught, and down at that place.
-    void Carry(Chicken& chicken, Vector3 place, Vector3 way = Vector3::Forward()) {
+    void Carry(Chicken& chicken, Vector3 place, Vector3 way = Vector3::Forward(), Key putsDown = Key::Q) {
         crew.RunUntil(
             [&] { return host.Do([&] { return chicken.State() == Chicken::ChickenState::Wandering; }); }, 20);
         host.Do([&] { host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(&chicken); });
@@ -67,7 +67,7 @@ struct Hunt {
         CHECK(host.Do([] { return LabGateway::All()[0]->HasOpened(); }));
         guest.Stand(place, place + way * 3 + Vector3(0, 0.5f, 0));
         crew.Run(0.8);
-        guest.Tap(Key::Q);
+        guest.Tap(putsDown);
         crew.Run(0.5);
     }
 };
@@ -223,7 +223,7 @@ TEST_CASE("put down at somebody's feet, it can be found and caught again") {
 TEST_CASE("put down before the gate, the chicken gets away") {
     Hunt hunt;
     Chicken* chicken = hunt.Release({-5, 0.2f, -16});
-    hunt.Carry(*chicken, {0, 0, 30});
+    hunt.Carry(*chicken, {0, 0, 34.2f}, Vector3::Forward(), Key::E);
     auto all = [&](auto condition) { return hunt.host.Do(condition) && hunt.guest.Do(condition); };
     hunt.crew.RunUntil([&] { return all([] { return GameEndController::Ending() == GameEnding::Escaped; }); },
                        20);
@@ -240,10 +240,10 @@ TEST_CASE("put down before the gate, the chicken gets away") {
     }));
 }
 
-TEST_CASE("thrown into the oven, the chicken is cooked, packed and sent off") {
+TEST_CASE("put into the oven, the chicken is cooked, packed and sent off") {
     Hunt hunt;
     Chicken* chicken = hunt.Release({-5, 0.2f, -16});
-    hunt.Carry(*chicken, {-3, 0, 25.6f}, {-1, 0, 0});
+    hunt.Carry(*chicken, {-3, 0, 25.6f}, {-1, 0, 0}, Key::E);
     hunt.crew.RunUntil([&] { return !hunt.guest.Do([] { return GameObject::Find<Chicken>(); }); }, 20);
     for (int i = 0; i < 6; ++i) {
         hunt.crew.Run(1.9);
