@@ -149,7 +149,7 @@ TEST_CASE("a bucket lands on the belt at which one looks") {
     // Or one uses the machine, also over a slow line.
     Seller& guest = crew.Join({.delay = 0.08});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
-    guest.Stand(at({-0.8f, 0, 2.5f}), at({-0.3f, 1.1f, 1.4f}));
+    guest.Stand(at({0.3f, 0, 2}), at({0.2f, 1.2f, 1.4f})); // the belt is round the corner
     host.Do([&] {
         host.Reader().ServerInsertBadge(*host.Body(1), 0);
         host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerPutInHands(bucket.Get());

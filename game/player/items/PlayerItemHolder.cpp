@@ -192,6 +192,7 @@ void PlayerItemHolder::Drop(Vector3 velocity) {
 void PlayerItemHolder::PutDown(Vector3 place) {
     if (!_currentItem || !_currentItem->CanPlayerDrop()) return;
     _currentItem->transform.SetPose(place, Quaternion::Euler(0, _aimRotation.EulerAngles().y, 0));
+    _sightFrame = -10; // a corner between here and there is no wall in which it stuck
     Drop();
 }
 
