@@ -30,8 +30,15 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
                                   {"units", "1"}});
     });
     at.DropCrystals(6, {-25, 0, 0.5f});
+    GameObject& left = at.host.Do([]() -> GameObject& { // by somebody, in its way
+        GameObject& tool =
+            Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Pickaxe"), {-21.4f, 0.1f, 5.1f}, {});
+        NetworkServer::Spawn(tool);
+        return tool;
+    });
     at.crew.Run(2);
     CHECK_FALSE(seen.ShowInfo()); // nobody's yet
+    const Vector3 lies = left.transform.Position();
 
     at.host.Do([&] {
         FinanceManager::Credit(at.guest.Player()->steamId, 80000, "", "Reason_Deposit_Payout");
@@ -43,6 +50,7 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
     at.crew.Run(2.5);
     CHECK_FALSE(robot.AtPad()); // it sets off at once
     at.crew.RunUntil([&] { return seen.HasBucket() && bucket.CurrentUnits() == 6; }, 15);
+    CHECK(Distance(left.transform.Position(), lies) < 0.1f);
     at.host.Do([&] { Destroy(nearer.gameObject); });
 
     auto& wear = *at.host.Do([&] { return robot.gameObject.Get<BotBreakdown>(); });
