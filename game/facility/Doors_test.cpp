@@ -117,7 +117,7 @@ TEST_CASE("who presses at a door means what opens it, or is told") {
     };
     auto answer = [&] { return host.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }); };
     press(host.Do([]() -> GameObject& { return Find("shop-door"); }), {-14.3f, 0, -15});
-    CHECK(answer() == "Garage_Access_WorkOrder");
+    CHECK(answer() == "Tip_OpensWithOrder");
     constexpr float AStepAway = 3;
     press(host.Do([]() -> GameObject& { return Find("break-room-door"); }), {15, 0, -7}, AStepAway);
     CHECK(answer() == "Tip_BreakRoomShut");

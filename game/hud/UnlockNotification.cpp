@@ -34,7 +34,7 @@ void UnlockNotification::LateUpdate() {
 
 Routine UnlockNotification::ShowAll() {
     while (!_queue.empty()) {
-        co_await Until{&TipPanel::CanRead};
+        co_await Until{[] { return TipPanel::CanRead() && !TipPanel::IsAtScreen(); }};
         nameText->text = LocalizationManager::Get(_queue.front());
         _queue.pop_front();
         _shownFor = 0;

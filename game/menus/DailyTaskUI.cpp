@@ -17,6 +17,7 @@ COMPONENT_CLASS(DailyTaskUI) {
            completeTweenDuration, completedHoldSeconds, completedSound, newOrderSound);
 }
 
+static constexpr double NewsSeconds = 4;
 static PeerLocal<Ref<DailyTaskUI>> s_active;
 
 bool DailyTaskUI::IsShowing(const WorkOrderStep& step) {
@@ -43,7 +44,7 @@ void DailyTaskUI::LateUpdate() {
     bool wanted = !_leaving && ShownStep() && BreakManager::IsWorkHudShown();
     if (wanted != _shown) Slide(wanted, _leaving ? 0 : showDelay);
 
-    // A computer's screen would lie under it, so there it only tells that something counted.
+    // Who sits at a computer is told only what is new.
     canvasGroup->alpha = Player::IsAtScreen() && Time::Now() >= _newsUntil ? 0 : _share;
 }
 
@@ -57,8 +58,7 @@ void DailyTaskUI::Refresh() {
     int target = _completed ? _manager->LastCompletedTarget() : _manager->StepTarget();
     if (target < 1) target = _manager->TargetFor(*step);
     int progress = _completed ? target : _manager->Progress();
-    constexpr double News = 4; // seconds
-    if (std::exchange(_progress, progress) < progress) _newsUntil = Time::Now() + News;
+    if (std::exchange(_progress, progress) < progress) _newsUntil = Time::Now() + NewsSeconds;
 
     using Words = LocalizationManager;
     descriptionText->text = Words::Get(step->descriptionKey, {step->FormatValue(target)});
@@ -104,6 +104,7 @@ Routine DailyTaskUI::ChangeOrders() {
 
 void DailyTaskUI::Slide(bool in, float delay) {
     _shown = in;
+    if (in) _newsUntil = Time::Now() + double(delay) + NewsSeconds;
     if (in) SoundFX::Play(newOrderSound, 1, 1, delay);
     _slide.Cancel();
     _slide = StartTween(gameObject, _share, in ? 1.0f : 0.0f, fadeDuration,

@@ -45,7 +45,7 @@ private:
     RoutineHandle _changing;
     bool _shown = false, _leaving = false;
     int _progress = 0;
-    double _newsUntil = 0; // of what was done at a computer
+    double _newsUntil = 0; // for who sits at a computer
     float _share = 0;      // of the way in
     Vector2 _shownPosition;
     Tween _slide, _colouring;

@@ -1,16 +1,20 @@
 // What players read has room on every screen, in all languages, with the longest names and the largest numbers: no text
 // leaves its box, and none meets another.
 #include "engine/data/Files.h"
+#include "engine/render/Camera.h"
 #include "engine/ui/canvas/Canvas.h"
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiText.h"
 #include "engine/ui/controls/ScrollView.h"
 #include "game/broadcast/ObjectiveBanner.h"
+#include "game/computer/ComputerSystem.h"
 #include "game/computer/testing/Desk.h"
+#include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
 #include "game/events/objectives/EventObjectiveUI.h"
 #include "game/hud/UnlockNotification.h"
+#include "game/menus/DailyTaskUI.h"
 #include "game/menus/GameMenu.h"
 #include "game/menus/MainMenuController.h"
 #include "game/menus/UIShatter.h"
@@ -241,7 +245,26 @@ TEST_CASE("the game's words fit, at work, at a desk and at night" * doctest::tes
         Tips::ShowUnremembered("Tip_Bucket");
     });
     crew.Run(2);
-    inAllLanguages("desk", "", 0.4, speak);
+    inAllLanguages("desk", "", 0.4, [&](const std::string& language) {
+        speak(language);
+        if (Opacity(*GameObject::Find<DailyTaskUI>()) <= 0) // what counts brings its card back for a moment
+            DailyTaskManager::ServerReport(WorkOrderVerb::PeelShell, 1);
+    });
+    host.Do([&] {
+        Box picture;
+        Vector3 corners[4];
+        desk.Station(host).gameObject.GetInChildren<ComputerSystem>()->screenRect->WorldCorners(corners);
+        for (Vector3 corner : corners) {
+            Vector3 place = Camera::Viewer()->WorldToScreen(corner);
+            picture.Take({place.x, place.y});
+        }
+        for (const Ref<RectTransform>& other :
+             {GameObject::Find<DailyTaskUI>()->slideRoot, GameObject::Find<TipPanel>()->slideRoot,
+              GameObject::Find<ObjectiveBanner>()->box}) {
+            CHECK(Opacity(*other) > 0);
+            CHECK_FALSE(picture.Meets(BoxOf(*other, *other->RootCanvas())));
+        }
+    });
     desk.StandUp(host);
 
     host.Do([] {

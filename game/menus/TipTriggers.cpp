@@ -17,6 +17,7 @@
 #include "game/menus/DailyTaskUI.h"
 #include "game/notices/Tips.h"
 #include "game/pickups/ResourcePickup.h"
+#include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/player/items/HeldItem.h"
 #include "game/player/items/ItemPickupWaypoint.h"
@@ -193,6 +194,7 @@ void TipTriggers::CheckDay() {
     if (holdsItem && shift->HudDay() >= inventoryTipDay &&
         clock->InGameMinutes() >= float(inventoryTipMinute))
         Tell("Tip_Inventory");
-    if (shift->HudDay() >= pingTipDay) _pingDaySeconds += checkInterval;
+    if (shift->HudDay() < pingTipDay || GameManager::PlayerCount() < 2) return;
+    _pingDaySeconds += checkInterval;
     if (_pingDaySeconds >= pingTipDelaySeconds) Tell("Tip_Ping");
 }

@@ -70,7 +70,7 @@ void PushableScaffold::OnClientStart() {
 
 bool PushableScaffold::IsReady() const { return !deploy || deploy->IsReady(); }
 const char* PushableScaffold::WhyNot() const {
-    return deploy && !deploy->IsOpen() ? "Garage_Access_WorkOrder" : Super::WhyNot();
+    return deploy && !deploy->IsOpen() ? "Tip_OpensWithOrder" : Super::WhyNot();
 }
 
 Vector3 PushableScaffold::Pivot() const {

@@ -109,7 +109,7 @@ TEST_CASE("two shops share one stock, and take money only for what they hand out
     });
     ours.Click(host, "Closed");
     crew.Run(1);
-    CHECK(host.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }) == "Garage_Access_WorkOrder");
+    CHECK(host.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }) == "Tip_OpensWithOrder");
     auto hammers = [&] { return guest.Do([] { return int(GameObject::FindAll<::Hammer>().size()); }); };
     int before = hammers();
 

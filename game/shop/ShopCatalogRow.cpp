@@ -29,7 +29,7 @@ void ShopCatalogRow::SetNew(bool isNew) {
 }
 
 void ShopCatalogRow::OnPointerClick(PointerEvent&) {
-    if (!button->Interactable()) Tips::Explain("Garage_Access_WorkOrder");
+    if (!button->Interactable()) Tips::Explain("Tip_OpensWithOrder");
 }
 
 void ShopCatalogRow::Idle() {

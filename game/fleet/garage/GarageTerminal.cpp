@@ -9,6 +9,7 @@
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/devtools/PlaytestReport.h"
 #include "game/economy/FinanceManager.h"
+#include "game/economy/LocalizedSyncedString.h"
 #include "game/facility/BadgeReader.h"
 #include "game/facility/Door.h"
 #include "game/fleet/garage/GarageTerminalPlugins.h"
@@ -22,8 +23,9 @@ DESCRIBE_RECORD(GarageTerminalSaveData, terminalId, unlocked)
 
 COMPONENT_CLASS(GarageTerminal) {
     PRIVATE_FIELDS(terminalId, doors, badgeReader, statusText, costText, lockedKey, unlockedKey,
-                   insufficientFundsKey, workOrderLockedKey, botRecalledKey, cost, priceProvider, upgrade,
-                   unlockHoldDuration, fillBar, fillResetDuration, chargeLoop, chargePitch, chargeSource);
+                   insufficientFundsKey, workOrderLockedKey, botRecalledKey, nameKey, cost, priceProvider,
+                   upgrade, unlockHoldDuration, fillBar, fillResetDuration, chargeLoop, chargePitch,
+                   chargeSource);
     RPC(RpcBeginFill);
     RPC(RpcCancelFill);
     RPC(RpcCompleteFill);
@@ -127,7 +129,9 @@ void GarageTerminal::ServerTryUnlock() {
 }
 
 bool GarageTerminal::ServerTakeMoney(const PlayerController& buyer, int price) {
-    std::string reason = _unlocked ? _upgrade->UpgradeReasonKey() : "Reason_Garage_Unlock";
+    using namespace LocalizedSyncedString;
+    std::string reason =
+        _unlocked ? _upgrade->UpgradeReasonKey() : Pack("Reason_Garage_Unlock", {KeyArg(_nameKey)});
     if (price < 1 || !FinanceManager::Instance() ||
         FinanceManager::Debit(buyer.steamId, price, buyer.steamName, reason))
         return true;

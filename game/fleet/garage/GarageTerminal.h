@@ -98,7 +98,8 @@ private:
     std::string _lockedKey = "Garage_Access_Locked", _unlockedKey = "Garage_Access_Unlocked",
                 _insufficientFundsKey = "Garage_Insufficient_Funds",
                 _workOrderLockedKey = "Garage_Access_WorkOrder", _botRecalledKey = "Garage_Bot_Recalled";
-    int _cost = 1000; // cents, unless someone else knows the price
+    std::string _nameKey = "Sign_Garage"; // of what it sells, for the buyer's account
+    int _cost = 1000;                     // cents, unless someone else knows the price
     Ref<IUnlockPriceProvider> _priceProvider;
     Ref<ITerminalUpgrade> _upgrade;
     float _unlockHoldDuration = 2;

@@ -4,6 +4,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/economy/FinanceManager.h"
+#include "game/economy/LocalizedSyncedString.h"
 #include "game/facility/BadgeReader.h"
 #include "game/fleet/garage/GarageDoor.h"
 #include "game/player/PlayerController.h"
@@ -61,8 +62,15 @@ TEST_CASE("a badge that stays in buys the depot, one that is pulled doesn't") {
     crew.Run(0.1);
     host.Do([&] { FinanceManager::Credit(guest.Player()->steamId, 600, "", "Reason_Deposit_Payout"); });
 
+    std::string entry; // of the buyer's account
+    guest.Do([&] {
+        FinanceManager::OnTransaction().AddStatic(&entry, [&](int, const std::string& reason, bool) {
+            entry = LocalizedSyncedString::Localize(reason);
+        });
+    });
     badge(true);
     crew.Run(2.8);
+    CHECK(entry == "Depot");
     CHECK(terminal.IsUnlocked());
     CHECK(terminalOf(guest).IsUnlocked());
     CHECK(isOpen());
