@@ -20,6 +20,7 @@
 #include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
 #include "game/player/items/NetworkItemSync.h"
+#include "game/player/items/SatchelItem.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/tools/Bucket.h"
 #include "game/tools/Chisel.h"
@@ -198,6 +199,16 @@ TEST_CASE("a card over a tool tells what it is for, until the player looks away 
     crew.Run(1);
     CHECK(ShownTip(host) == "Info_HandsFull");
     CHECK(host.Do([] { return HudWaypoints::IsShowing("satchel"); }));
+
+    // A satchel is put on, which needs no room.
+    Vector3 satchel = host.Do([] { return GameObject::Find<SatchelItem>()->transform.Position(); });
+    host.Stand(satchel + Vector3(0.2f, 0, -0.9f), satchel);
+    crew.Run(1);
+    CHECK(read() == "Satchel");
+    CHECK(host.Do([] {
+        const WorldInfoPanel* card = GameObject::Find<WorldInfoPanel>();
+        return card->canvasGroup->alpha > card->dimAlpha;
+    }));
 }
 
 TEST_CASE("subtitles make room for the screen at which one sits") {

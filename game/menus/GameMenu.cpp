@@ -98,9 +98,10 @@ const char* GameMenu::WhatIsKept() {
     const SaveManager* save = SaveManager::Instance();
     if (!NetworkServer::IsActive()) return "Menu_Kept_ByHost";
     if (!save || !SaveSlots::KeepsFiles() || save->CurrentDay() == 0) return "Menu_Kept_Nothing";
+    if (!save->HasSaved() && !save->IsSaving()) return "Menu_Kept_Failed";
     const ShiftSummaryManager* results = ShiftSummaryManager::Instance();
-    bool isDayKept = results && results->IsPresented() && save->HasSaved();
-    return Day::IsDayActive() && !isDayKept ? "Menu_Kept_LastNight" : "Menu_Kept_All";
+    bool isAtWork = Day::IsDayActive() && !(results && results->IsPresented());
+    return isAtWork || save->IsSaving() ? "Menu_Kept_LastNight" : "Menu_Kept_All";
 }
 
 void GameMenu::BackToGame() {

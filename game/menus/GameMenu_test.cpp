@@ -15,9 +15,12 @@
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/TakePicture.h"
+#include "game/save/testing/KeptWorld.h"
 #include "game/settings/PlayerOptions.h"
+#include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
+#include <filesystem>
 
 namespace {
 // The middle of a control, by the name of an object above it.
@@ -214,4 +217,27 @@ TEST_CASE("a game with others goes on behind the menu, where the host sends play
     CHECK(!guest.Do(&NetworkClient::IsActive));
     CHECK(host.Do(&GameManager::PlayerCount) == 1);
     CHECK(host.Do([] { return GameObject::FindAll<PlayerKickItem>().empty(); }));
+}
+
+TEST_CASE("whoever leaves is told what is kept, also when the night could not be written") {
+    KeptFiles files;
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.Run(1);
+    auto promise = [&] {
+        host.Tap(Key::Escape);
+        crew.Run(0.5);
+        std::string kept = host.Do([] { return GameObject::FindByName("Kept")->Get<LocalizedText>()->Id(); });
+        host.Tap(Key::Escape);
+        crew.Run(0.5);
+        return kept;
+    };
+    CHECK(promise() == "Menu_Kept_Nothing");
+    CHECK(Save(crew));
+    CHECK(promise() == "Menu_Kept_All");
+    std::filesystem::path world = host.Do([] { return SaveSlots::WorldPath(0); });
+    std::filesystem::remove(world);
+    std::filesystem::create_directories(world / "no file"); // can be written in its place
+    CHECK_FALSE(Save(crew));
+    CHECK(promise() == "Menu_Kept_Failed");
 }

@@ -149,8 +149,8 @@ Routine SaveManager::WriteSnapshot(std::string path, int dayNumber, bool writeMe
         if (writeMeta) ReplaceFile(metaPath, AsBytes(ToJson(meta)));
     });
     co_await Until{[&] { return writing.IsDone(); }};
-    _saved = !writing.Failed();
-    if (!_saved) {
+    if (writeMeta) _saved = !writing.Failed();
+    if (writing.Failed()) {
         LogError("[SaveManager] Save failed: {}", writing.Error());
         co_return;
     }
@@ -199,6 +199,7 @@ Routine SaveManager::LoadAsync() {
         co_await WaitForGeneratedParts();
         co_await RestoreParts(&file, SaveOrder::Load());
         EndRestoring(file.path);
+        _saved = true;
         LogInfo("[SaveManager] Load complete");
     } else {
         // The world keeps the state of its scene.

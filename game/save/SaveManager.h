@@ -41,7 +41,7 @@ public:
     void SaveCheckpoint(); // each night; a new day begins, whether it can be written or not
     void EnsureBaseline(); // at the start of each shift
     bool IsSaving() const { return _writing.IsRunning(); }
-    bool HasSaved() const { return _saved; } // the last save reached the disk
+    bool HasSaved() const { return _saved; } // the last night reached the disk
 
     void Load();
     // Put the world back while the crew plays: to its last night, or to its first day with new characters.

@@ -4,8 +4,8 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "game/input/ControlGlyphs.h"
-#include "game/notices/Tips.h"
 #include "game/shell/EggShellChunk.h"
+#include "game/tools/ToolStrike.h"
 
 COMPONENT_CLASS(Chisel) { FIELDS(peelStrength); }
 
@@ -17,7 +17,7 @@ bool Chisel::WouldAffect(const RaycastHit& hit) const {
 // The sound rises as the piece comes off.
 SwingOutcome Chisel::OnSwingHit(const RaycastHit& hit) {
     if (!_peel.Begin(hit)) {
-        Tips::Explain("Tip_ChiselNeedsFlashing", 45, 0);
+        ToolStrike::ExplainVainBlow("Tip_ChiselNeedsFlashing");
         return SwingOutcome::Ineffective;
     }
     const auto& chunk = *hit.collider->gameObject.Get<EggShellChunk>();

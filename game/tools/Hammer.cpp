@@ -15,6 +15,7 @@
 #include "game/scaffold/ScaffoldBoltVisual.h"
 #include "game/scaffold/ScaffoldSync.h"
 #include "game/scaffold/ScaffoldVisual.h"
+#include "game/tools/ToolStrike.h"
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(Hammer) { FIELDS(tightenAmount, boltAimAssistRadius, boltSplashRadius); }
@@ -96,7 +97,7 @@ SwingOutcome Hammer::OnSwingHit(const RaycastHit& hit) {
     if (const auto* nail = PartAt<DoorNail>(hit)) return HitNail(*nail);
     const auto* bolt = PartAt<ScaffoldBoltVisual>(hit);
     if (!bolt) {
-        IsAStepShort() ? Tips::Explain("Info_OutOfReach") : Tips::Explain("Tip_HammerBolts", 45, 0);
+        IsAStepShort() ? Tips::Explain("Info_OutOfReach") : ToolStrike::ExplainVainBlow("Tip_HammerBolts");
         return SwingOutcome::Ineffective;
     }
     float tightness = bolt->Tightness(); // before the blow

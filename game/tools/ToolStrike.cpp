@@ -94,6 +94,11 @@ bool RequestDislodge(const FreedDeposit* deposit) {
 
 bool RequestDislodge(const RaycastHit& hit) { return RequestDislodge(DepositAt(hit)); }
 
+void ExplainVainBlow(const std::string& tip) {
+    constexpr float Again = 15;
+    Tips::Explain(tip, Again, 0);
+}
+
 static EggShellChunk* ShellAt(const RaycastHit& hit) {
     auto* chunk = hit.collider->gameObject.Get<EggShellChunk>();
     return chunk && chunk->Manager() ? chunk : nullptr;
@@ -111,7 +116,7 @@ static SwingOutcome Dig(const RaycastHit& hit, Types breakable, bool isBlade, fl
 }
 
 SwingOutcome BladeWork(const RaycastHit& hit, Types breakable, float digStrength, float digRadius) {
-    if (ShellAt(hit)) Tips::Explain("Tip_WrongTool", 45, 0);
+    if (ShellAt(hit)) ExplainVainBlow("Tip_WrongTool");
     return Dig(hit, breakable, true, digStrength, digRadius);
 }
 
@@ -125,13 +130,13 @@ SwingOutcome PickWork(const RaycastHit& hit, float hitThreshold, Types breakable
     if (RequestDislodge(hit)) return SwingOutcome::Effective;
     EggShellChunk* chunk = ShellAt(hit);
     if (chunk && chunk->CanBePeeled()) {
-        Tips::Explain("Tip_PeelableShell", 45, 0);
+        ExplainVainBlow("Tip_PeelableShell");
         return SwingOutcome::Ineffective;
     }
     if (auto* sync = chunk ? chunk->Manager()->gameObject.Get<EggShellSync>() : nullptr) {
         bool isSealed = chunk->Manager()->IsUnbreakable(chunk);
         sync->RequestHitChunk(chunk->ChunkId(), hitThreshold);
-        if (isSealed) Tips::Explain("Tip_SealedShell", 45, 0);
+        if (isSealed) ExplainVainBlow("Tip_SealedShell");
         return isSealed ? SwingOutcome::Ineffective : SwingOutcome::Effective;
     }
     return Dig(hit, breakable, false, digStrength, digRadius);

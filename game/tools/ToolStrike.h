@@ -38,5 +38,7 @@ SwingOutcome PredictPickWork(const RaycastHit& hit, Types breakable, bool peels,
 SwingOutcome BladeWork(const RaycastHit& hit, Types breakable, float digStrength, float digRadius);
 SwingOutcome PredictBladeWork(const RaycastHit& hit, Types breakable, float digRadius);
 
+void ExplainVainBlow(const std::string& tip); // not each one, since they come quickly
+
 ImpactSurface ResolveImpactSurface(const RaycastHit& hit, SwingOutcome outcome);
 }

@@ -112,6 +112,7 @@ private:
 
     // The physics step
     void ReportDistance();
+    bool HearsDriver() const;
     float Pedal() const;
     void Drive();
     float PushWheel(const Wheel& wheel, float groundDistance);

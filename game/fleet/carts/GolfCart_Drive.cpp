@@ -19,10 +19,8 @@ void GolfCart::FixedUpdate() {
     if (!IsServer()) return;
     ServerWatchForFlip(Time::FixedDelta);
     bool isPurchased = IsPurchased();
-    if (!isPurchased || !driverSeat || driverSeat->OccupantNetId() == 0) {
-        ServerSetInput(0, 0, false);
-        ServerSetHorn(false);
-    }
+    if (!isPurchased || !driverSeat || driverSeat->OccupantNetId() == 0) ServerSetInput(0, 0, false);
+    if (!HearsDriver()) ServerSetHorn(false);
     for (CartCargoBed* bed : _beds) bed->Accepting = isPurchased;
     if (!isPurchased) return;
     UpdateExitGrace();
@@ -42,12 +40,14 @@ void GolfCart::ReportDistance() {
         ShiftSummaryManager::ServerReportWork(driver, WorkCategory::Drive, float(metres));
 }
 
-// A dead line must not drive on.
-float GolfCart::Pedal() const {
+// A dead line must neither drive on nor sound the horn.
+bool GolfCart::HearsDriver() const {
     constexpr double LongestSilence = 1; // seconds
     const Connection* driver = DriverConnection();
-    return driver && driver->SilentFor() < LongestSilence ? _accelInput.Get() : 0;
+    return driver && driver->SilentFor() < LongestSilence;
 }
+
+float GolfCart::Pedal() const { return HearsDriver() ? _accelInput.Get() : 0; }
 
 void GolfCart::Drive() {
     constexpr float WheelRadius = 0.1f;
