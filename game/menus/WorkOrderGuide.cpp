@@ -73,8 +73,7 @@ void WorkOrderGuide::Follow(const WorkOrderStep& step) {
     }
     _hasLed = true;
     auto errand = FindErrand(step);
-    bool isSame = errand && _errand && errand->labelKey == _errand->labelKey && errand->item == _errand->item;
-    if (errand && !isSame) {
+    if (errand && errand != _errand) {
         HudWaypoints::Clear(ErrandId);
         HudWaypoints::Show(ErrandId, errand->place,
                            {.labelKey = errand->labelKey, .arriveRadius = errand->arriveRadius});
@@ -126,6 +125,31 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::Dig() {
     return _flesh ? std::optional(Errand{*_flesh, "Way_Dig", {}}) : std::nullopt;
 }
 
+// The lowest one, for which nobody needs a scaffold.
+static const Deposit* FindInGround(const TerrainDepositManager& egg, ResourceType kind, bool isScanned) {
+    const Deposit* lowest = nullptr;
+    for (const Deposit& each : egg.Deposits())
+        if (egg.KindOf(each).resourceType == kind && each.IsInGround() &&
+            (!isScanned || egg.RevealStrength01(each) > 0) &&
+            (!lowest || egg.ToWorld(each).y < egg.ToWorld(*lowest).y))
+            lowest = &each;
+    return lowest;
+}
+
+static constexpr float Never = 0.1f; // is one there: flesh covers it, or what was dug from that
+
+// What the scanner has shown, or else the scanner: it forgets after a while.
+std::optional<WorkOrderGuide::Errand> WorkOrderGuide::DigOut(ResourceType kind) {
+    const auto* egg = GameObject::Find<TerrainDepositManager>();
+    if (!egg) return {};
+    if (const Deposit* found = FindInGround(*egg, kind, true))
+        return Errand{egg->ToWorld(*found), "Way_Dig", {}, Never};
+    const Deposit* hidden = FindInGround(*egg, kind, false);
+    const WaypointTarget* scanner =
+        hidden && egg->KindOf(*hidden).scannable ? WaypointTarget::Find("scanner") : nullptr;
+    return scanner ? Errand{scanner->transform.Position(), scanner->labelKey} : Dig();
+}
+
 static std::optional<Vector3> FindPlannedScaffold() {
     const ScaffoldManager* scaffold = ScaffoldManager::Instance();
     if (!scaffold || !scaffold->IsInitialized()) return {};
@@ -163,15 +187,14 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::FindErrand(const WorkOrder
         return canBuild && egg ? Errand{egg->transform.Position(), "Way_Build", {}} : Fetch<Toolbox>();
     }
     case WorkOrderVerb::ShredDeposits:
-        return std::ranges::any_of(GameObject::FindAll<FreedDeposit>(), own) ? std::nullopt : Dig();
+        return std::ranges::any_of(GameObject::FindAll<FreedDeposit>(), own) || !step.Resource()
+                   ? std::nullopt
+                   : DigOut(*step.Resource());
+    case WorkOrderVerb::BurstArterySacks: return DigOut(ResourceType::EggArterySack);
     case WorkOrderVerb::FindYolk: {
-        constexpr float Never = 0.1f; // flesh covers it, or what was dug there
         const auto* egg = GameObject::Find<TerrainDepositManager>();
-        if (!egg) return {};
-        for (const Deposit& deposit : egg->Deposits())
-            if (egg->KindOf(deposit).resourceType == ResourceType::EggContainmentSac)
-                return Errand{egg->ToWorld(deposit), "Item_Yolk", {}, Never};
-        return {};
+        const Deposit* yolk = egg ? FindInGround(*egg, ResourceType::EggContainmentSac, false) : nullptr;
+        return yolk ? std::optional(Errand{egg->ToWorld(*yolk), "Item_Yolk", {}, Never}) : std::nullopt;
     }
     default: return {};
     }

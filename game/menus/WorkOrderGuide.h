@@ -12,6 +12,7 @@
 
 class HeldItem;
 struct WorkOrderStep;
+enum class ResourceType;
 
 class WorkOrderGuide : public Component {
     COMPONENT(WorkOrderGuide, Component);
@@ -30,11 +31,13 @@ private:
         std::string labelKey;
         Ref<HeldItem> item;      // what is there, if it is one
         float arriveRadius = -1; // from where one sees it without a mark; -1: the usual one
+        bool operator==(const Errand&) const = default;
     };
     std::optional<Errand> FindErrand(const WorkOrderStep& step);
     template <class Tool>
     std::optional<Errand> Fetch();
     std::optional<Errand> Dig();
+    std::optional<Errand> DigOut(ResourceType kind);
 
     void Follow(const WorkOrderStep& step);
     void Clear();

@@ -1,5 +1,6 @@
 #include "engine/ui/canvas/UiText.h"
 #include "game/daycycle/DailyTaskManager.h"
+#include "game/deposits/TerrainDepositManager.h"
 #include "game/notices/HudWaypoints.h"
 #include "game/tools/Bucket.h"
 #include "game/tools/Shovel.h"
@@ -50,6 +51,11 @@ TEST_CASE("one mark after the other leads to the first sale") {
     });
     CHECK_FALSE(reads("Sell it here"));
 
+    // What lies in the flesh has to be scanned first, but for the yolk.
+    host.Do([] { DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_CalciumShred"}); });
+    CHECK(reads("Scanner"));
+    host.Do([] { GameObject::Find<TerrainDepositManager>()->revealStrength = [](int) { return 1.0f; }; });
+    CHECK(reads("Dig here"));
     host.Do([] { DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_Yolk"}); });
     CHECK(reads("Yolk")); // though it lies under flesh
 }
