@@ -156,8 +156,8 @@ static Routine UpgradeScanner(Worker& me) {
     co_await me.SitDown(DeskOf("scanner-shop"), sits);
     std::vector<PackageRow*> offers;
     if (sits) offers = me.Computer()->gameObject.GetAllInChildren<PackageRow>();
-    if (!offers.empty()) { // the last one lets it find more kinds of things
-        co_await me.ClickOn(offers.back()->button->rect);
+    if (!offers.empty()) { // the first one lets it look deeper
+        co_await me.ClickOn(offers.front()->button->rect);
         co_await Seconds{0.5};
         co_await me.ClickOn("Pay");
         co_await Seconds{1};
