@@ -132,8 +132,9 @@ void StartSession(const Options& options, Transport& udp) {
     }
     if (!options.join.empty()) return manager.Join(options.join);
 
-    if (SaveSlots& slots = SaveSlots::Current(); !slots.Choose(slots.selectedSlot))
-        return LoadingScreen::Current().ShowError("Error_SavesUnreadable");
+    SaveSlots& slots = SaveSlots::Current();
+    if (std::string problem = slots.Choose(slots.selectedSlot); !problem.empty())
+        return LoadingScreen::Current().ShowError(problem);
     if (!options.host) return manager.StartOfflineHost();
     if (PlayersPlatform* steam = SteamManager::Platform()) {
         steam->lobbyCreated.AddStatic(&manager, [](PlatformResult, uint64_t lobby) {

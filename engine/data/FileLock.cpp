@@ -1,5 +1,6 @@
 #include "engine/data/FileLock.h"
 
+#include <cerrno>
 #include <fcntl.h>
 #include <sys/file.h>
 #include <unistd.h>
@@ -8,6 +9,7 @@ FileLock::FileLock(const std::string& path, IfTaken ifTaken)
     : _file(open(path.c_str(), O_RDWR | O_CREAT | O_APPEND | O_CLOEXEC, 0600)) {
     int how = ifTaken == IfTaken::Wait ? LOCK_EX : LOCK_EX | LOCK_NB;
     if (_file < 0 || flock(_file, how) == 0) return;
+    _taken = errno == EWOULDBLOCK;
     close(_file);
     _file = -1;
 }

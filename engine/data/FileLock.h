@@ -13,8 +13,10 @@ public:
     FileLock(const FileLock&) = delete;
 
     bool IsHeld() const { return _file >= 0; } // false: another one has it, or it cannot be made
+    bool IsTaken() const { return _taken; }    // another one has it
     void Append(std::string_view text);        // to the file: it may well say something
 
 private:
     int _file;
+    bool _taken = false;
 };

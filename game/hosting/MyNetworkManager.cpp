@@ -139,6 +139,7 @@ void MyNetworkManager::OnStopServer() {
     Season::Clear();
     PlaytestReport::End(SessionEndReason());
     SessionHook::Run(SessionStep::ServerStop);
+    SaveSlots::Current().Leave();
     GameMode::Set(GameModeKind::Story);
 }
 

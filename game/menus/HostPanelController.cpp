@@ -67,14 +67,14 @@ void HostPanelController::Refresh() {
 }
 
 void HostPanelController::DeleteSlot(int slot) {
-    SaveSlots::Current().DeleteSlot(slot);
+    if (!SaveSlots::Current().DeleteSlot(slot)) LoadingScreen::Current().ShowError("Error_SlotInUse");
     Refresh();
 }
 
 void HostPanelController::PlaySlot(int slot) {
     GameMode::Set(GameModeKind::Story);
-    SaveSlots::Current().Choose(slot) ? StartHost()
-                                      : LoadingScreen::Current().ShowError("Error_SavesUnreadable");
+    std::string problem = SaveSlots::Current().Choose(slot);
+    problem.empty() ? StartHost() : LoadingScreen::Current().ShowError(problem);
 }
 
 void HostPanelController::StartHost() {

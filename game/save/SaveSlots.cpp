@@ -16,6 +16,8 @@ DESCRIBE_RECORD(SlotSaveMeta, day, balanceCents, saveVersion)
 namespace {
 PeerLocal<SaveSlots> s_slots;
 
+constexpr const char* LockEnding = ".lock"; // of the file that its player's program holds
+
 // What a world's file says of its seed.
 struct SeedHeader {
     int worldSeed = 0;
@@ -85,16 +87,19 @@ bool SaveSlots::IsCompatible(const std::optional<SlotSaveMeta>& meta) {
     return meta && meta->saveVersion == SaveVersion;
 }
 
-bool SaveSlots::Choose(int slot) {
+std::string SaveSlots::Choose(int slot) {
     std::error_code error;
     if (KeepsFiles() && fs::status(WorldPath(slot), error).type() == fs::file_type::none) {
         LogError("[SaveSlots] can't look at '{}': {}", WorldPath(slot), error.message());
-        return false;
+        return "Error_SavesUnreadable";
     }
+    Leave();
+    if (KeepsFiles()) _inUse = std::make_unique<FileLock>(PathOf(slot, LockEnding));
+    if (_inUse && _inUse->IsTaken()) return "Error_SlotInUse";
     selectedSlot = slot;
     startNewGame = PrepareSlot(slot);
     handoffDone = true;
-    return true;
+    return "";
 }
 
 bool SaveSlots::PrepareSlot(int slot) {
@@ -103,12 +108,14 @@ bool SaveSlots::PrepareSlot(int slot) {
     return true;
 }
 
-void SaveSlots::DeleteSlot(int slot) {
+bool SaveSlots::DeleteSlot(int slot) {
+    if (FileLock(PathOf(slot, LockEnding)).IsTaken()) return false;
     DeleteWorld(slot);
     std::string copies = fs::path(WorldPath(slot)).stem();
     std::error_code error;
     for (const fs::directory_entry& file : fs::directory_iterator(Peer::Current().options.dataFolder, error))
         if (file.path().filename().string().starts_with(copies)) TryDelete(file.path());
+    return true;
 }
 
 void SaveSlots::ResolveWorldSeed(int slot, bool newGame) {

@@ -2,8 +2,10 @@
 // modes have slots of their own.
 #pragma once
 
+#include "engine/data/FileLock.h"
 #include "engine/data/Type.h"
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -40,10 +42,12 @@ public:
     static void WriteMeta(int slot, const SlotSaveMeta& meta);
     static bool IsCompatible(const std::optional<SlotSaveMeta>& meta);
 
-    // For the session that begins next. False when nobody can tell what is there: a new world might replace it.
-    bool Choose(int slot);
+    // For the session that begins next, until Leave. Gives the key of a text that tells why it can't be played:
+    // nobody knows what is there and might be replaced, or another program plays it.
+    std::string Choose(int slot);
+    void Leave() { _inUse.reset(); }
     bool PrepareSlot(int slot); // whether it begins a new game
-    void DeleteSlot(int slot);  // also copies that were put aside
+    bool DeleteSlot(int slot);  // also copies that were put aside; false while another program plays it
     // The seed comes from the file that is going to be loaded: the last one that can be read.
     void ResolveWorldSeed(int slot, bool newGame);
     const std::string& Readable() const { return _readable; } // empty: none
@@ -52,4 +56,5 @@ public:
 private:
     std::string _readable;
     std::vector<std::string> _unreadable; // newer ones
+    std::unique_ptr<FileLock> _inUse;
 };

@@ -124,19 +124,28 @@ TEST_CASE("a world whose dug flesh or tunnels don't fit is kept aside, and the h
     }
 }
 
-TEST_CASE("where a disk doesn't tell what is there, no new world takes its place") {
+TEST_CASE("no new world takes the place of one that can't be looked at, or that another program plays") {
     KeptFiles files;
     Peer peer{{.dataFolder = files.folder.path}};
     Peer::Scope scope(peer);
     SaveSlots& slots = SaveSlots::Current();
     WriteFile(SaveSlots::BaselinePath(0), {});
     std::filesystem::create_symlink(SaveSlots::WorldPath(0), SaveSlots::WorldPath(0)); // a way without end
-    CHECK(!slots.Choose(0));
+    CHECK(slots.Choose(0) == "Error_SavesUnreadable");
     CHECK(!slots.PrepareSlot(0));
     CHECK(FileExists(SaveSlots::BaselinePath(0)));
 
     std::filesystem::remove(SaveSlots::WorldPath(0));
-    CHECK(slots.Choose(0));
+    CHECK(slots.Choose(0) == "");
     CHECK(slots.startNewGame);
     CHECK(!FileExists(SaveSlots::BaselinePath(0)));
+
+    WriteFile(SaveSlots::WorldPath(0), {});
+    SaveSlots other;
+    CHECK(other.Choose(0) == "Error_SlotInUse");
+    CHECK(!other.DeleteSlot(0));
+    CHECK(other.Choose(1) == "");
+    slots.Leave();
+    CHECK(other.Choose(0) == "");
+    CHECK(FileExists(SaveSlots::WorldPath(0)));
 }
