@@ -20,10 +20,13 @@ bool TimelapseCreditsPlayer::Begin() {
     _sources = TimelapseLibrary::Snapshot();
     if (_sources.empty()) return false;
     Decode(0);
-    if (!Peer::Current().options.dataFolder.empty())
-        _video = TimelapseMp4Export::Start(NewVideoPath(), std::max(1, int(std::nearbyint(framesPerSecond))),
-                                           videoBitrate);
+    if (!Peer::Current().options.dataFolder.empty()) MakeVideo();
     return true;
+}
+
+void TimelapseCreditsPlayer::MakeVideo() {
+    _video = TimelapseMp4Export::Start(NewVideoPath(), std::max(1, int(std::nearbyint(framesPerSecond))),
+                                       videoBitrate);
 }
 
 // Only the last run's video stays here; who wants to keep one saves it. Games that run beside this one may make theirs

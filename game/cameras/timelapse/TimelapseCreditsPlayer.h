@@ -27,6 +27,7 @@ public:
     Routine Loop(); // never ends
 
     const std::shared_ptr<TimelapseMp4Export>& Video() const { return _video; } // none before Begin
+    void MakeVideo();                                                           // anew, if it went wrong
 
 protected:
     void Awake() override;

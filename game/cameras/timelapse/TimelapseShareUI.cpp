@@ -38,8 +38,11 @@ void TimelapseShareUI::Update() {
     bool isPreparing = video && !video->IsDone();
     if (video && !isPreparing && !video->Result().ok && !std::exchange(_reportedFailure, true))
         LogError("[TimelapseShareUI] video creation failed: {}", video->Result().error);
-    if (std::exchange(_showingPreparing, isPreparing) != isPreparing)
-        SetStatus(isPreparing ? LocalizationManager::Get("Timelapse_Preparing") : "");
+    if (std::exchange(_showingPreparing, isPreparing) == isPreparing) return;
+    const char* state = isPreparing          ? "Timelapse_Preparing"
+                        : video->Result().ok ? ""
+                                             : "Timelapse_SaveFailed";
+    SetStatus(*state ? LocalizationManager::Get(state) : "");
 }
 
 void TimelapseShareUI::Save() {
@@ -61,6 +64,10 @@ bool TimelapseShareUI::SaveToVideos() {
     constexpr const char* Product = "Eggshift";
     if (!_savedPath.empty() && FileExists(_savedPath)) return true;
     const TimelapseMp4Export* video = player ? player->Video().get() : nullptr;
+    if (video && video->IsDone() && !video->Result().ok) { // there may be room on the disk by now
+        player->MakeVideo();
+        video = player->Video().get();
+    }
     if (video && !video->IsDone()) {
         SetStatus(LocalizationManager::Get("Timelapse_Preparing"));
         return false;

@@ -362,9 +362,15 @@ TEST_CASE("the credits play the run in a loop, and its video can be kept") {
         std::signal(SIGXFSZ, SIG_IGN);
         setrlimit(RLIMIT_FSIZE, &small);
         share.Save();
-        setrlimit(RLIMIT_FSIZE, &usual);
         CHECK(std::string(share.status->text) == LocalizationManager::Get("Timelapse_SaveFailed"));
         CHECK(files("Videos") == 0);
+        player.MakeVideo();
+        REQUIRE(player.Video()->Wait(60));
+        CHECK(!player.Video()->Result().ok);
+        setrlimit(RLIMIT_FSIZE, &usual);
+
+        share.Save(); // makes it anew
+        REQUIRE(player.Video()->Wait(60));
 
         share.Save();
         CHECK(files("Videos") == 1);
