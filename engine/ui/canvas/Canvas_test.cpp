@@ -169,6 +169,18 @@ public:
 COMPONENT_CLASS(Wedge) {}
 }
 
+TEST_CASE("an element hangs from its pivot, also from another one than before") {
+    Page page;
+    if (!page.Open()) return;
+    auto& box = page.Add<UiImage>({100, 300, 200, 100});
+    Vector2 above{200, 350}, below{200, 250};
+    auto isBox = [&](Vector2 pixel) { return ColorAt(page.Draw(), pixel) == "#ffffff"; };
+    CHECK(isBox(above));
+    box.rect.pivot = Vector2(0, 1);
+    CHECK_FALSE(isBox(above));
+    CHECK(isBox(below));
+}
+
 TEST_CASE("an element fills its own mesh when marked, and may have a material of its own") {
     Page page;
     if (!page.Open()) return;

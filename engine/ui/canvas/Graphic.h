@@ -24,7 +24,7 @@ public:
     Color Tint() const { return _tint; }
     void SetTint(Color tint) { _tint = tint; }
 
-    // What it looks like in its own colour, with its pivot at the origin. Asked for when the element's size,
+    // What it looks like in its own colour, with its pivot at the origin. Asked for when the element's size, pivot,
     // colour or Look changes.
     virtual void Fill(UiMesh& mesh) = 0;
     // Has it filled anew; for what Look doesn't tell.
