@@ -122,7 +122,7 @@ void DepositMachine::OnServerReload() {
     _readyTime = _exitReadyTime = 0;
 }
 
-// It drops off the belt's end.
+// It lies at the belt's end until somebody takes it, or others push it off.
 void DepositMachine::ServerRelease(HeldItem& item) {
     if (exitEnd) {
         Pose end = PoseAt(*exitEnd, dynamic_cast<IDepositable&>(item));

@@ -105,7 +105,12 @@ TEST_CASE("buckets are bought for whoever is signed in when they are taken") {
     for (Pail* pail : {&tissue, &gold}) {
         CHECK(pail->goods.units == 0);
         CHECK_FALSE(pail->PickupLocked);
-        CHECK(host.Do([&] { return pail->transform.Position().y; }) < 0.5f); // dropped off the belt
+        CHECK(host.Do([&] { // who sold it sees it from before the machine
+            RaycastHit hit;
+            Physics::Linecast(machine.ToWorldPoint({1, 1.6f, 2.6f}),
+                              pail->transform.Position() + Vector3(0, 0.2f, 0), hit);
+            return hit.collider && hit.collider->gameObject.GetInParents<Pail>() == pail;
+        }));
     }
 }
 
