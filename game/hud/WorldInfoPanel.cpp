@@ -57,15 +57,14 @@ void WorldInfoPanel::LateUpdate() {
 
 // What is looked at
 
-Component* WorldInfoPanel::FindTarget(const Camera& eye) {
+Component* WorldInfoPanel::FindTarget(const Camera& eye) const {
     auto infoAbove = [](const Component* component) -> Component* {
         auto* info = component ? component->gameObject.GetInParents<IWorldInfo>() : nullptr;
         return info && info->ShowInfo() ? dynamic_cast<Component*>(info) : nullptr;
     };
     auto highlighted = Player::Local()->GetItemHolder()->FindInteractTarget();
     using enum PlayerItemHolder::InteractTarget;
-    _isAtHand = highlighted.kind != None && highlighted.kind != Drop;
-    if (_isAtHand) return infoAbove(highlighted.hit.collider);
+    if (highlighted.kind != None && highlighted.kind != Drop) return infoAbove(highlighted.hit.collider);
     if (Component* found = infoAbove(highlighted.refused.Get())) return found;
     if (Component* found = infoAbove(Probe(eye))) return found;
     return StillLooksAt(_target, eye) ? _target.Get() : nullptr;
@@ -89,7 +88,7 @@ bool WorldInfoPanel::StillLooksAt(const Ref<Component>& target, const Camera& ey
 // Why the player can't take it now, as the key of a text.
 std::string WorldInfoPanel::Hindrance(const Camera& eye) const {
     const auto* item = dynamic_cast<const HeldItem*>(_shown.Get());
-    if (!item || _isAtHand) return {};
+    if (!item) return {};
     const PlayerItemHolder& hands = *Player::Local()->GetItemHolder();
     Vector3 from = eye.transform.Position();
     if (Distance(from, BoxOf(*item).ClosestPoint(from)) > hands.InteractRange()) return "Info_OutOfReach";

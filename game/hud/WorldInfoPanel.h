@@ -28,7 +28,7 @@ protected:
 
 private:
     static IWorldInfo* InfoOn(const Ref<Component>& component);
-    Component* FindTarget(const Camera& eye);
+    Component* FindTarget(const Camera& eye) const;
     Component* Probe(const Camera& eye) const;
     bool StillLooksAt(const Ref<Component>& target, const Camera& eye) const;
     Vector3 AnchorOf(const Ref<Component>& component) const;
@@ -38,7 +38,6 @@ private:
 
     double _nextLook = 0;
     Ref<Component> _target, _shown; // the card fades out before it goes to another
-    bool _isAtHand = false;         // a key takes or uses it now
     Vector3 _place, _velocity;      // in the world
     std::vector<ItemAttribute> _attributes;
     ItemAttributeRows _rows;
