@@ -8,7 +8,6 @@
 #include "engine/render/MeshRenderer.h"
 #include "game/player/Player.h"
 #include "game/player/items/HeldItem.h"
-#include "game/player/items/PlayerItemHolder.h"
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(WorldInfoPanel) {
@@ -31,13 +30,14 @@ void WorldInfoPanel::LateUpdate() {
         _target = nullptr;
     } else if (Time::Now() >= _nextLook) {
         _nextLook = Time::Now() + LookInterval;
-        _target = FindTarget(*eye);
+        PlayerItemHolder::Target aimed = player->GetItemHolder()->FindInteractTarget();
+        _target = FindTarget(*eye, aimed);
+        _hindrance = Hindrance(*eye, aimed);
     }
     if (!InfoOn(_target)) _target = nullptr;
 
     bool isShown = _target && _shown == _target;
-    std::string hindrance = isShown ? Hindrance(*eye) : "";
-    float goal = !isShown ? 0 : hindrance.empty() ? 1 : dimAlpha;
+    float goal = !isShown ? 0 : _hindrance.empty() ? 1 : dimAlpha;
     canvasGroup->alpha = MoveTowards(canvasGroup->alpha, goal, Time::Delta() / fadeDuration);
     if (_shown != _target && canvasGroup->alpha <= 0) {
         _shown = _target;
@@ -50,22 +50,26 @@ void WorldInfoPanel::LateUpdate() {
     titleText->text = info->GetInfoTitle();
     _attributes.clear();
     info->GetInfoAttributes(_attributes);
-    if (!hindrance.empty()) _attributes.push_back(ItemAttribute::Plain(LocalizationManager::Get(hindrance)));
+    if (isShown && !_hindrance.empty())
+        _attributes.push_back(ItemAttribute::Plain(LocalizationManager::Get(_hindrance)));
     _rows.Show(_attributes, *attributeContent,
                {textRowPrefab.Get(), meterRowPrefab.Get(), plainRowPrefab.Get()});
 }
 
 // What is looked at
 
-Component* WorldInfoPanel::FindTarget(const Camera& eye) const {
+static bool IsOfUse(const PlayerItemHolder::Target& aimed) {
+    using enum PlayerItemHolder::InteractTarget;
+    return aimed.kind != None && aimed.kind != Drop;
+}
+
+Component* WorldInfoPanel::FindTarget(const Camera& eye, const PlayerItemHolder::Target& aimed) const {
     auto infoAbove = [](const Component* component) -> Component* {
         auto* info = component ? component->gameObject.GetInParents<IWorldInfo>() : nullptr;
         return info && info->ShowInfo() ? dynamic_cast<Component*>(info) : nullptr;
     };
-    auto highlighted = Player::Local()->GetItemHolder()->FindInteractTarget();
-    using enum PlayerItemHolder::InteractTarget;
-    if (highlighted.kind != None && highlighted.kind != Drop) return infoAbove(highlighted.hit.collider);
-    if (Component* found = infoAbove(highlighted.refused.Get())) return found;
+    if (IsOfUse(aimed)) return infoAbove(aimed.hit.collider);
+    if (Component* found = infoAbove(aimed.refused.Get())) return found;
     if (Component* found = infoAbove(Probe(eye))) return found;
     return StillLooksAt(_target, eye) ? _target.Get() : nullptr;
 }
@@ -86,9 +90,9 @@ bool WorldInfoPanel::StillLooksAt(const Ref<Component>& target, const Camera& ey
 }
 
 // Why the player can't take it now, as the key of a text.
-std::string WorldInfoPanel::Hindrance(const Camera& eye) const {
-    const auto* item = dynamic_cast<const HeldItem*>(_shown.Get());
-    if (!item) return {};
+std::string WorldInfoPanel::Hindrance(const Camera& eye, const PlayerItemHolder::Target& aimed) const {
+    const auto* item = dynamic_cast<const HeldItem*>(_target.Get());
+    if (!item || IsOfUse(aimed)) return {};
     const PlayerItemHolder& hands = *Player::Local()->GetItemHolder();
     Vector3 from = eye.transform.Position();
     if (Distance(from, BoxOf(*item).ClosestPoint(from)) > hands.InteractRange()) return "Info_OutOfReach";

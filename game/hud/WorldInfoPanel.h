@@ -5,6 +5,7 @@
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/player/items/ItemAttributeRows.h"
+#include "game/player/items/PlayerItemHolder.h"
 
 class Camera;
 class IWorldInfo;
@@ -28,17 +29,18 @@ protected:
 
 private:
     static IWorldInfo* InfoOn(const Ref<Component>& component);
-    Component* FindTarget(const Camera& eye) const;
+    Component* FindTarget(const Camera& eye, const PlayerItemHolder::Target& aimed) const;
     Component* Probe(const Camera& eye) const;
     bool StillLooksAt(const Ref<Component>& target, const Camera& eye) const;
     Vector3 AnchorOf(const Ref<Component>& component) const;
-    std::string Hindrance(const Camera& eye) const;
+    std::string Hindrance(const Camera& eye, const PlayerItemHolder::Target& aimed) const;
     static Bounds BoxOf(const Component& component);
     void Place(const Camera& eye);
 
     double _nextLook = 0;
     Ref<Component> _target, _shown; // the card fades out before it goes to another
     Vector3 _place, _velocity;      // in the world
+    std::string _hindrance;         // why the player can't take the target
     std::vector<ItemAttribute> _attributes;
     ItemAttributeRows _rows;
 };
