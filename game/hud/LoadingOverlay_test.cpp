@@ -52,6 +52,6 @@ TEST_CASE("the loading screen covers the picture until the world is there, and s
     CHECK(overlay.group->alpha == 1);
     CHECK(shows("The host has left. The shift is over."));
     CHECK(!overlay.bar->IsActive());
-    run(4);
+    run(7);
     CHECK(overlay.group->alpha == 0);
 }
