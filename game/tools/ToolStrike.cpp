@@ -104,10 +104,16 @@ static EggShellChunk* ShellAt(const RaycastHit& hit) {
     return chunk && chunk->Manager() ? chunk : nullptr;
 }
 
+// Once all orders are done, nobody means to dig.
+static bool IsHunt() {
+    const DailyTaskManager* orders = DailyTaskManager::Instance();
+    return orders && !orders->CurrentStep();
+}
+
 static SwingOutcome Dig(const RaycastHit& hit, Types breakable, bool isBlade, float strength, float radius) {
     TerrainType* refused = nullptr;
     auto result = TerrainDigging::TryDig(hit, breakable, isBlade, strength, radius, refused);
-    if (result == TerrainDigging::Result::Refused && !YolkNear(hit, BesideYolk)) {
+    if (result == TerrainDigging::Result::Refused && !YolkNear(hit, BesideYolk) && !IsHunt()) {
         constexpr float InSight = 2, Again = 20; // then no other tool is needed
         YolkNear(hit, InSight) ? Tips::Explain("Tip_StrikeYolk", Again, 0)
                                : TerrainDigging::ShowRefusedTip(refused, !isBlade);
