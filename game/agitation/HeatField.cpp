@@ -1,5 +1,7 @@
 #include "game/agitation/HeatField.h"
 
+#include "engine/math/ForEachCell.h"
+
 #include <algorithm>
 #include <limits>
 #include <numeric>
@@ -40,10 +42,10 @@ template <class Visit>
 void HeatField::ForBox(Vector3 point, Vector3Int reach, Visit visit) const {
     Vector3 place = CellSpace(point);
     Vector3Int middle{RoundToInt(place.x), RoundToInt(place.y), RoundToInt(place.z)};
-    Vector3Int from = middle - reach, to = middle + reach, last = _grid - Vector3Int{1, 1, 1};
-    for (int z = std::max(from.z, 0); z <= std::min(to.z, last.z); ++z)
-        for (int y = std::max(from.y, 0); y <= std::min(to.y, last.y); ++y)
-            for (int x = std::max(from.x, 0); x <= std::min(to.x, last.x); ++x) visit(Vector3Int{x, y, z});
+    Vector3Int from = middle - reach, to = middle + reach;
+    ForEachCell({std::max(from.x, 0), std::max(from.y, 0), std::max(from.z, 0)},
+                {std::min(to.x, _grid.x - 1), std::min(to.y, _grid.y - 1), std::min(to.z, _grid.z - 1)},
+                visit);
 }
 
 template <class Change>

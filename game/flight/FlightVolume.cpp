@@ -1,6 +1,7 @@
 #include "game/flight/FlightVolume.h"
 
 #include "engine/base/Log.h"
+#include "engine/math/ForEachCell.h"
 #include "engine/navigation/Navigation.h"
 #include "engine/navigation/NavigationArea.h"
 #include "engine/objects/GameObject.h"
@@ -66,10 +67,9 @@ void FlightVolume::MarkEgg() {
     egg.TryGetShapeBounds(shape);
     Vector3Int min = _grid.Clamped(_grid.CellAt(shape.min)), max = _grid.Clamped(_grid.CellAt(shape.max));
     _eggSolid.assign(_grid.Count(), 0);
-    for (int z = min.z; z <= max.z; ++z)
-        for (int y = min.y; y <= max.y; ++y)
-            for (int x = min.x; x <= max.x; ++x)
-                _eggSolid[size_t(_grid.Index({x, y, z}))] = egg.IsInsideEggShape(_grid.Center({x, y, z}));
+    ForEachCell(min, max, [&](Vector3Int cell) {
+        _eggSolid[size_t(_grid.Index(cell))] = egg.IsInsideEggShape(_grid.Center(cell));
+    });
 }
 
 bool FlightVolume::IsBlocked(Vector3Int cell) const {
@@ -120,12 +120,10 @@ void FlightVolume::LookAgain(Bounds region) {
     region.Expand(agentRadius + voxelSize / 2);
     Vector3Int min = _grid.Clamped(_grid.CellAt(region.min)), max = _grid.Clamped(_grid.CellAt(region.max));
     bool isSame = true;
-    for (int z = min.z; z <= max.z; ++z)
-        for (int y = min.y; y <= max.y; ++y)
-            for (int x = min.x; x <= max.x; ++x) {
-                uint8_t& blocked = _grid.blocked[size_t(_grid.Index({x, y, z}))];
-                isSame &= std::exchange(blocked, IsBlocked({x, y, z})) == blocked;
-            }
+    ForEachCell(min, max, [&](Vector3Int cell) {
+        uint8_t& blocked = _grid.blocked[size_t(_grid.Index(cell))];
+        isSame &= std::exchange(blocked, IsBlocked(cell)) == blocked;
+    });
     if (isSame) return;
     _grid.Derive({min.x - 1, min.y, min.z - 1}, {max.x + 1, max.y, max.z + 1});
     ++_version;

@@ -1,11 +1,8 @@
 #include "game/menus/TipTriggers.h"
 
 #include "engine/objects/GameObject.h"
-#include "engine/objects/Layers.h"
 #include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
-#include "engine/physics/Physics.h"
-#include "engine/render/Camera.h"
 #include "game/agitation/AgitationManager.h"
 #include "game/broadcast/PADirector.h"
 #include "game/daycycle/BreakManager.h"
@@ -16,7 +13,6 @@
 #include "game/facility/QuartersRoom.h"
 #include "game/menus/DailyTaskUI.h"
 #include "game/notices/Tips.h"
-#include "game/pickups/ResourcePickup.h"
 #include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/player/items/HeldItem.h"
@@ -61,7 +57,6 @@ static void Tell(const std::string& tip, float againSeconds) {
 }
 
 void TipTriggers::Update() {
-    AnswerEmptyHand();
     _timer -= Time::Delta();
     if (_timer > 0) return;
     _timer = checkInterval;
@@ -98,23 +93,6 @@ void TipTriggers::CheckHands() {
     const Player* player = Player::Local();
     const HeldItem* item = player ? player->GetItemHolder()->CurrentItem() : nullptr;
     if (item && !item->HoldTip().empty()) Tell(item->HoldTip());
-}
-
-// Hands reach through loose pieces, and newcomers reach for those first.
-void TipTriggers::AnswerEmptyHand() {
-    constexpr float Thick = 0.15f;
-    static const uint32_t loose = Layers::Mask({"Debris"});
-    Player* player = Player::Local();
-    const Camera* eyes = Camera::PlayerView();
-    if (!player || !eyes || !player->GameplayInput() || !player->GameplayInput()->Interact.WasPressed())
-        return;
-    PlayerItemHolder& hands = *player->GetItemHolder();
-    RaycastHit hit;
-    if (hands.FindInteractTarget().kind == PlayerItemHolder::InteractTarget::None &&
-        Physics::SphereCast(eyes->transform.Position(), Thick, eyes->transform.Forward(), hit,
-                            hands.InteractRange(), loose) &&
-        hit.collider->gameObject.GetInParents<ResourcePickup>())
-        Tips::Explain("Info_NeedsBucket");
 }
 
 void TipTriggers::CheckOrder() {

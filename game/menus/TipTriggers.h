@@ -42,7 +42,6 @@ private:
     void CheckStuck(int step, int progress, const std::string& tip);
     void CheckDay();
     void CheckQuarters() const;
-    void AnswerEmptyHand();
     static void CheckHands();
     static void LeadToTools();
     void OnScan() const;

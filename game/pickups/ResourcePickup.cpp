@@ -4,6 +4,9 @@
 #include "engine/physics/Collider.h"
 #include "game/effects/HoverOutlineTarget.h"
 #include "game/effects/LyingShadow.h"
+#include "game/player/items/HeldItem.h"
+#include "game/player/items/IDepositable.h"
+#include "game/player/items/PlayerItemHolder.h"
 
 COMPONENT_CLASS(ResourcePickup) {}
 
@@ -27,4 +30,8 @@ Bounds ResourcePickup::GetWorldBounds() {
         bounds->Encapsulate(collider->GetBounds());
     }
     return bounds.value_or(Bounds::Around(transform.Position(), {}));
+}
+
+const char* ResourcePickup::WhyNot(const PlayerItemHolder& hands) const {
+    return dynamic_cast<const IDepositable*>(hands.CurrentItem()) ? "" : "Info_NeedsBucket";
 }

@@ -4,13 +4,14 @@
 
 #include "engine/math/Shapes.h"
 #include "engine/objects/Component.h"
+#include "game/player/items/INotForHands.h"
 #include "game/words/ResourceType.h"
 
 #include <vector>
 
 class Collider;
 
-class ResourcePickup : public Component {
+class ResourcePickup : public Component, public INotForHands {
     COMPONENT(ResourcePickup, Component);
 
 public:
@@ -22,6 +23,8 @@ public:
 
     const std::vector<Ref<Collider>>& Colliders(); // all of them, also those that are switched off
     Bounds GetWorldBounds();                       // of those that are on
+
+    const char* WhyNot(const PlayerItemHolder& hands) const override;
 
 protected:
     void Awake() override;

@@ -1,25 +1,17 @@
-// The session's objects of a kind, for those who save them all at once. Most of what stands in a scene, such as the
-// pieces of the egg's shell, is no object of the session, and need not be searched.
+// The session's objects of a kind, for those who save them all at once.
 #pragma once
 
 #include "engine/base/Log.h"
 #include "engine/net/NetworkIdentity.h"
-#include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 
 template <std::derived_from<Component> T>
 std::vector<T*> SavedObjects() {
-    std::vector<T*> found;
-    for (auto& [netId, identity] : NetworkServer::Spawned()) {
-        if constexpr (std::derived_from<T, NetworkComponent>) {
-            for (const Ref<NetworkComponent>& component : identity->Components())
-                if (component && component->gameObject.IsActive() &&
-                    component->GetClass().Is(T::StaticClass()))
-                    found.push_back(static_cast<T*>(component.Get()));
-        } else if (T* component = identity->gameObject.IsActive() ? identity->gameObject.Get<T>() : nullptr) {
-            found.push_back(component);
-        }
-    }
+    std::vector<T*> found = GameObject::FindAll<T>();
+    std::erase_if(found, [](const T* each) {
+        const auto* identity = each->gameObject.template GetInParents<NetworkIdentity>();
+        return !identity || identity->NetId() == 0;
+    });
     return found;
 }
 

@@ -6,14 +6,6 @@
 
 namespace {
 
-// A vertex of the grid in the mesh that is being built. Its outer point has an even index, its inner one the
-// next.
-struct ChunkVertex {
-    Vector3 outer, inner;
-    Vector2 uv;
-    float scar;
-};
-
 // A zigzag between both ends of a closed ring, as corners of it. Of n vertices it makes n - 2 triangles.
 void StripTriangulate(size_t count, std::vector<size_t>& strip) {
     strip.clear();
@@ -44,77 +36,113 @@ size_t ChooseStart(std::span<const Vector3> ring, std::span<const size_t> strip,
     return start;
 }
 
+// The mesh as it grows. Its memory serves one mesh after another.
+class ChunkBuilder {
+public:
+    void Begin(const ShellMesher& mesher, float smallness) {
+        _mesher = &mesher;
+        _smallness = smallness;
+        _vertices.clear(), _indexOf.Clear();
+        _mesh.positions.clear(), _mesh.normals.clear(), _mesh.colors.clear(), _mesh.indices.clear();
+        _mesh.uv[0].clear(), _mesh.uv[2].clear();
+    }
+
+    // Its outer and its inner surface.
+    void AddCell(int cell) {
+        const ShellGrid& grid = _mesher->grid;
+        _keys.clear(), _ring.clear(), _outerRing.clear();
+        grid.ExpandRing(cell, _keys);
+        for (int key : _keys) {
+            _ring.push_back(VertexOf(key));
+            _outerRing.push_back(_vertices[_ring.back()].outer);
+        }
+        StripTriangulate(_ring.size(), _strip);
+        Vector3 up = _mesher->egg.GetSurfaceNormal(grid.Cell(cell).sphereCentroid);
+        size_t start = ChooseStart(_outerRing, _strip, up);
+        auto corner = [&](size_t i) { return _ring[(_strip[i] + start) % _ring.size()] * 2; };
+        for (size_t i = 0; i < _strip.size(); i += 3)
+            for (uint32_t outer : {corner(i), corner(i + 1), corner(i + 2)}) _mesh.indices.push_back(outer);
+        for (size_t i = 0; i < _strip.size(); i += 3)
+            for (uint32_t outer : {corner(i), corner(i + 2), corner(i + 1)})
+                _mesh.indices.push_back(outer + 1);
+    }
+
+    // Between two neighbours on the outline.
+    void AddWall(int keyA, int keyB) {
+        uint32_t indexA = VertexOf(keyA), indexB = VertexOf(keyB), first = uint32_t(_mesh.positions.size());
+        const Vertex &a = _vertices[indexA], &b = _vertices[indexB];
+        _mesh.uv[0][indexA * 2].z = 1;
+        Vector3 normal = Cross(b.inner - a.outer, b.outer - a.outer).Normalized();
+        const ShellGrid& grid = _mesher->grid;
+        Color color{_smallness, 1, 0, Max(grid.VertexScar(keyA), grid.VertexScar(keyB))};
+        AddPoint(a.outer, normal, a.uv, color);
+        AddPoint(b.outer, normal, b.uv, color);
+        AddPoint(b.inner, normal, b.uv, color);
+        AddPoint(a.inner, normal, a.uv, color);
+        for (uint32_t corner : {0u, 2u, 1u, 0u, 3u, 2u}) _mesh.indices.push_back(first + corner);
+    }
+
+    std::shared_ptr<Mesh> Finish() {
+        _mesh.Changed();
+        return std::make_shared<Mesh>(_mesh); // with as much memory as it needs
+    }
+
+private:
+    // One of the grid's. In the mesh its outer point has an even index, its inner one the next.
+    struct Vertex {
+        Vector3 outer, inner;
+        Vector2 uv;
+    };
+
+    uint32_t VertexOf(int key) {
+        int& index = _indexOf[uint64_t(key)];
+        if (index >= 0) return uint32_t(index);
+        index = int(_vertices.size());
+        auto& [grid, egg, scarProudOffset, detachedScar] = *_mesher;
+        Vector3 direction = grid.ResolveDir(key), normal = egg.GetSurfaceNormal(direction);
+        float scar = detachedScar.value_or(grid.VertexScar(key));
+        Vertex vertex{egg.GetOuterPoint(direction), egg.GetInnerPoint(direction),
+                      egg.GetEqualAreaUV(direction)};
+        if (!detachedScar) vertex.outer += normal * (scar * Max(scarProudOffset, 0));
+        AddPoint(vertex.outer, normal, vertex.uv, {_smallness, 0, 0, scar});
+        AddPoint(vertex.inner, -normal, vertex.uv, {_smallness, 0, 1, scar});
+        _vertices.push_back(vertex);
+        return uint32_t(index);
+    }
+
+    void AddPoint(Vector3 position, Vector3 normal, Vector2 uv, Color color) {
+        // Where on a round egg the point would be.
+        float y = Clamp(position.y / _mesher->egg.Height(), -1.0f, 1.0f);
+        Vector2 around = Vector2{position.x, position.z}.Normalized() * Sqrt(1 - y * y);
+        bool takesSkin = color.g == 0 && color.b == 0;
+        _mesh.positions.push_back(position);
+        _mesh.normals.push_back(normal);
+        _mesh.uv[0].push_back({uv.x, uv.y, 0, 0});
+        _mesh.uv[2].push_back({around.x, y, around.y, takesSkin ? 1.0f : 0.0f});
+        _mesh.colors.push_back(color);
+    }
+
+    const ShellMesher* _mesher = nullptr;
+    float _smallness = 0;
+    Mesh _mesh;
+    std::vector<Vertex> _vertices;
+    LongKeyMap _indexOf; // of vertices, by their key in the grid
+
+    // Of one cell
+    std::vector<int> _keys;
+    std::vector<uint32_t> _ring;
+    std::vector<Vector3> _outerRing;
+    std::vector<size_t> _strip;
+};
+
 }
 
 std::shared_ptr<Mesh> ShellMesher::BuildChunkMesh(std::span<const int> cells, float smallness) const {
-    thread_local Mesh mesh; // in which all are built; each then takes the memory that it needs
-    thread_local std::vector<ChunkVertex> vertices;
-    thread_local LongKeyMap indexOf; // of vertices, by their key
-    thread_local std::vector<int> keys;
-    thread_local std::vector<uint32_t> ring;
-    thread_local std::vector<Vector3> outerRing;
-    thread_local std::vector<size_t> strip;
-    vertices.clear(), indexOf.Clear();
-    mesh.positions.clear(), mesh.normals.clear(), mesh.colors.clear(), mesh.indices.clear();
-    mesh.uv[0].clear(), mesh.uv[2].clear();
-
-    auto addVertex = [&](Vector3 position, Vector3 normal, Vector2 uv, Color color) {
-        // Where on a round egg the point would be.
-        float y = Clamp(position.y / egg.Height(), -1.0f, 1.0f);
-        Vector2 around = Vector2{position.x, position.z}.Normalized() * Sqrt(1 - y * y);
-        bool takesSkin = color.g == 0 && color.b == 0;
-        mesh.positions.push_back(position);
-        mesh.normals.push_back(normal);
-        mesh.uv[0].push_back({uv.x, uv.y, 0, 0});
-        mesh.uv[2].push_back({around.x, y, around.y, takesSkin ? 1.0f : 0.0f});
-        mesh.colors.push_back(color);
-    };
-    auto sharedVertex = [&](int key) {
-        int& index = indexOf[uint64_t(key)];
-        if (index >= 0) return uint32_t(index);
-        index = int(vertices.size());
-        Vector3 direction = grid.ResolveDir(key), normal = egg.GetSurfaceNormal(direction);
-        ChunkVertex vertex{egg.GetOuterPoint(direction), egg.GetInnerPoint(direction),
-                           egg.GetEqualAreaUV(direction), detachedScar.value_or(grid.VertexScar(key))};
-        if (!detachedScar) vertex.outer += normal * (vertex.scar * Max(scarProudOffset, 0));
-        addVertex(vertex.outer, normal, vertex.uv, {smallness, 0, 0, vertex.scar});
-        addVertex(vertex.inner, -normal, vertex.uv, {smallness, 0, 1, vertex.scar});
-        vertices.push_back(vertex);
-        return uint32_t(index);
-    };
-
-    for (int cell : cells) {
-        keys.clear(), ring.clear(), outerRing.clear();
-        grid.ExpandRing(cell, keys);
-        for (int key : keys) {
-            ring.push_back(sharedVertex(key));
-            outerRing.push_back(vertices[ring.back()].outer);
-        }
-        StripTriangulate(ring.size(), strip);
-        size_t start = ChooseStart(outerRing, strip, egg.GetSurfaceNormal(grid.Cell(cell).sphereCentroid));
-        auto corner = [&](size_t i) { return ring[(strip[i] + start) % ring.size()] * 2; };
-        for (size_t i = 0; i < strip.size(); i += 3)
-            for (uint32_t index : {corner(i), corner(i + 1), corner(i + 2)}) mesh.indices.push_back(index);
-        for (size_t i = 0; i < strip.size(); i += 3)
-            for (uint32_t index : {corner(i), corner(i + 2), corner(i + 1)})
-                mesh.indices.push_back(index + 1);
-    }
-
-    for (auto [keyA, keyB] : grid.ComputeChunkBoundaryEdges(cells)) {
-        uint32_t indexA = sharedVertex(keyA);
-        const ChunkVertex &a = vertices[indexA], &b = vertices[sharedVertex(keyB)];
-        mesh.uv[0][indexA * 2].z = 1;
-        uint32_t first = uint32_t(mesh.positions.size());
-        Vector3 normal = Cross(b.inner - a.outer, b.outer - a.outer).Normalized();
-        Color color{smallness, 1, 0, Max(grid.VertexScar(keyA), grid.VertexScar(keyB))};
-        addVertex(a.outer, normal, a.uv, color);
-        addVertex(b.outer, normal, b.uv, color);
-        addVertex(b.inner, normal, b.uv, color);
-        addVertex(a.inner, normal, a.uv, color);
-        for (uint32_t corner : {0u, 2u, 1u, 0u, 3u, 2u}) mesh.indices.push_back(first + corner);
-    }
-    mesh.Changed();
-    return std::make_shared<Mesh>(mesh);
+    thread_local ChunkBuilder builder;
+    builder.Begin(*this, smallness);
+    for (int cell : cells) builder.AddCell(cell);
+    for (auto [keyA, keyB] : grid.ComputeChunkBoundaryEdges(cells)) builder.AddWall(keyA, keyB);
+    return builder.Finish();
 }
 
 // From the cells' own corners: seams may be smoothed at another time on other peers.

@@ -1,6 +1,7 @@
 // What the developer console asks about the terrain. "GPU" is the field that kernels made, "CPU" the rule for
 // single points.
 #include "engine/geometry/Mesh.h"
+#include "engine/math/ForEachCell.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/TerrainSurface.h"
 #include "game/terrain/TerrainTypeRegistry.h"
@@ -30,19 +31,15 @@ std::string EggTerrain::DebugCompareTypes(int stride) const {
     int step = std::max(stride, 1), sampled = 0, disagree = 0, types = _typeRegistry->TypeCount();
     std::vector<int> held(8), ruled(8);
     std::map<std::pair<int, int>, int> pairs;
-    for (int z = 0; z < _field.textureSize.z; z += step) {
-        for (int y = 0; y < _field.textureSize.y; y += step) {
-            for (int x = 0; x < _field.textureSize.x; x += step) {
-                size_t i = _field.Index({x, y, z});
-                if (!_field.IsSolid(i)) continue;
-                Vector3 p = _field.VoxelToLocal({x, y, z});
-                int field = _field.types[i];
-                int rule = _typeRegistry->CPUTerrainType(_shape.Depth(p), _shape.Height(p), p, _shape);
-                ++sampled, ++held[size_t(field)], ++ruled[size_t(rule)];
-                if (field != rule) ++disagree, ++pairs[{field, rule}];
-            }
-        }
-    }
+    ForEachCell({}, _field.textureSize - Vector3Int{1, 1, 1}, step, [&](Vector3Int voxel) {
+        size_t i = _field.Index(voxel);
+        if (!_field.IsSolid(i)) return;
+        Vector3 p = _field.VoxelToLocal(voxel);
+        int field = _field.types[i];
+        int rule = _typeRegistry->CPUTerrainType(_shape.Depth(p), _shape.Height(p), p, _shape);
+        ++sampled, ++held[size_t(field)], ++ruled[size_t(rule)];
+        if (field != rule) ++disagree, ++pairs[{field, rule}];
+    });
 
     std::string text =
         fmt::format("[EggTerrain] GPU vs CPU types, every {} voxel(s): {} solid sampled, {} disagree.", step,

@@ -1,5 +1,7 @@
 #include "game/tunnel/TunnelField.h"
 
+#include "engine/math/ForEachCell.h"
+
 #include <algorithm>
 
 int8_t TunnelField::Quantize(float distance) {
@@ -43,12 +45,6 @@ void TunnelField::Change::Include(Vector3Int v) {
     max = {std::max(max.x, v.x), std::max(max.y, v.y), std::max(max.z, v.z)};
 }
 
-static void ForEachIn(Vector3Int min, Vector3Int max, auto&& visit) {
-    for (int z = min.z; z <= max.z; ++z)
-        for (int y = min.y; y <= max.y; ++y)
-            for (int x = min.x; x <= max.x; ++x) visit(Vector3Int{x, y, z});
-}
-
 TunnelField::Change TunnelField::Carve(Vector3 centre, float reach, float rate, uint8_t typeMask,
                                        Removed& removed, const std::function<float(Vector3)>& depthInside,
                                        const Erosion& erosion) {
@@ -56,7 +52,7 @@ TunnelField::Change TunnelField::Carve(Vector3 centre, float reach, float rate, 
     if (rate <= 0) return change;
     Vector3 margin = Vector3::One() * (voxelSize + reach);
     auto [min, max] = SamplesIn(centre - margin, centre + margin);
-    ForEachIn(min, max, [&](Vector3Int v) {
+    ForEachCell(min, max, [&](Vector3Int v) {
         size_t i = Index(v);
         int8_t old = density[i];
         if (old == Air || !(typeMask >> typeOf[i] & 1)) return;
@@ -80,14 +76,14 @@ void TunnelField::Erode(Vector3Int min, Vector3Int max, const Erosion& erosion, 
     min = {std::max(min.x, 1), std::max(min.y, 1), std::max(min.z, 1)};
     max = {std::min(max.x, points.x - 2), std::min(max.y, points.y - 2), std::min(max.z, points.z - 2)};
     std::vector<ptrdiff_t> around;
-    ForEachIn({0, 0, 0}, {2, 2, 2}, [&](Vector3Int v) {
+    ForEachCell({0, 0, 0}, {2, 2, 2}, [&](Vector3Int v) {
         ptrdiff_t away = ptrdiff_t(Index(v)) - ptrdiff_t(Index({1, 1, 1}));
         if (away != 0) around.push_back(away);
     });
     std::vector<Vector3Int> loose;
     for (int pass = 0; pass < erosion.iterations; ++pass) {
         loose.clear();
-        ForEachIn(min, max, [&](Vector3Int v) {
+        ForEachCell(min, max, [&](Vector3Int v) {
             const int8_t* at = &density[Index(v)];
             if (*at >= 0) return;
             int solid = 0;

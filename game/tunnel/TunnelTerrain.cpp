@@ -5,6 +5,7 @@
 #include "engine/geometry/Mesh.h"
 #include "engine/jobs/Kernel.h"
 #include "engine/jobs/Workers.h"
+#include "engine/math/ForEachCell.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
@@ -177,25 +178,21 @@ void TunnelTerrain::CreateChunks() {
     Vector3Int cells = _field.points - Vector3Int{1, 1, 1};
     auto count = [&](int cells) { return (cells + _cellsPerChunk - 1) / _cellsPerChunk; };
     _chunkCount = {count(cells.x), count(cells.y), count(cells.z)};
-    for (int z = 0; z < _chunkCount.z; ++z) {
-        for (int y = 0; y < _chunkCount.y; ++y) {
-            for (int x = 0; x < _chunkCount.x; ++x) {
-                GameObject& part =
-                    GameObject::Create(fmt::format("TunnelChunk ({},{},{})", x, y, z), &transform);
-                part.transform.SetLocalPose({}, {});
-                part.SetLayer(gameObject.Layer());
-                HitSurfaceTag::Add(part, SurfaceType::Terrain);
-                Chunk& chunk = _chunks.emplace_back();
-                chunk.first = {x * _cellsPerChunk, y * _cellsPerChunk, z * _cellsPerChunk};
-                chunk.last = {std::min(chunk.first.x + _cellsPerChunk, cells.x),
-                              std::min(chunk.first.y + _cellsPerChunk, cells.y),
-                              std::min(chunk.first.z + _cellsPerChunk, cells.z)};
-                chunk.collider = part.Add<MeshCollider>();
-                chunk.renderer = part.Add<MeshRenderer>();
-                chunk.renderer->materials = materials;
-            }
-        }
-    }
+    ForEachCell({}, _chunkCount - Vector3Int{1, 1, 1}, [&](Vector3Int at) {
+        GameObject& part =
+            GameObject::Create(fmt::format("TunnelChunk ({},{},{})", at.x, at.y, at.z), &transform);
+        part.transform.SetLocalPose({}, {});
+        part.SetLayer(gameObject.Layer());
+        HitSurfaceTag::Add(part, SurfaceType::Terrain);
+        Chunk& chunk = _chunks.emplace_back();
+        chunk.first = {at.x * _cellsPerChunk, at.y * _cellsPerChunk, at.z * _cellsPerChunk};
+        chunk.last = {std::min(chunk.first.x + _cellsPerChunk, cells.x),
+                      std::min(chunk.first.y + _cellsPerChunk, cells.y),
+                      std::min(chunk.first.z + _cellsPerChunk, cells.z)};
+        chunk.collider = part.Add<MeshCollider>();
+        chunk.renderer = part.Add<MeshRenderer>();
+        chunk.renderer->materials = materials;
+    });
     MarkAllDirty();
 }
 
@@ -205,14 +202,13 @@ void TunnelTerrain::MarkAllDirty() {
 
 // Normals look one sample further than the cells around.
 void TunnelTerrain::MarkDirty(Vector3Int firstSample, Vector3Int lastSample) {
-    auto chunkOf = [&](int cell, int count) { return std::clamp(cell / _cellsPerChunk, 0, count - 1); };
-    for (int z = chunkOf(firstSample.z - 2, _chunkCount.z); z <= chunkOf(lastSample.z + 1, _chunkCount.z);
-         ++z)
-        for (int y = chunkOf(firstSample.y - 2, _chunkCount.y); y <= chunkOf(lastSample.y + 1, _chunkCount.y);
-             ++y)
-            for (int x = chunkOf(firstSample.x - 2, _chunkCount.x);
-                 x <= chunkOf(lastSample.x + 1, _chunkCount.x); ++x)
-                _dirty.Add(x + _chunkCount.x * (y + _chunkCount.y * z));
+    auto chunkOf = [&](Vector3Int cell) {
+        auto along = [&](int at, int count) { return std::clamp(at / _cellsPerChunk, 0, count - 1); };
+        return Vector3Int{along(cell.x, _chunkCount.x), along(cell.y, _chunkCount.y),
+                          along(cell.z, _chunkCount.z)};
+    };
+    ForEachCell(chunkOf(firstSample - Vector3Int{2, 2, 2}), chunkOf(lastSample + Vector3Int{1, 1, 1}),
+                [&](Vector3Int at) { _dirty.Add(at.x + _chunkCount.x * (at.y + _chunkCount.y * at.z)); });
 }
 
 void TunnelTerrain::RebuildDirty(int budget) {
@@ -261,18 +257,14 @@ std::vector<int> TunnelTerrain::CountLayers(Vector3 worldCentre, Vector3 worldAx
     Vector3 axis = transform.ToLocalVector(worldAxis).Normalized(), reach = Vector3::One() * radius;
     float cosine = Cos(Clamp(halfAngleDegrees, 0.0f, 89.0f) * DegToRad);
     auto [min, max] = _field.SamplesIn(centre - reach, centre + reach);
-    for (int z = min.z; z <= max.z; ++z) {
-        for (int y = min.y; y <= max.y; ++y) {
-            for (int x = min.x; x <= max.x; ++x) {
-                size_t i = _field.Index({x, y, z});
-                if (_field.density[i] >= 0) continue;
-                Vector3 away = _field.PointLocal({x, y, z}) - centre;
-                float along = Dot(away, axis);
-                if (along >= 0 && along <= radius && along * along >= cosine * cosine * away.SqrLength())
-                    ++counts[_field.typeOf[i]];
-            }
-        }
-    }
+    ForEachCell(min, max, [&](Vector3Int v) {
+        size_t i = _field.Index(v);
+        if (_field.density[i] >= 0) return;
+        Vector3 away = _field.PointLocal(v) - centre;
+        float along = Dot(away, axis);
+        if (along >= 0 && along <= radius && along * along >= cosine * cosine * away.SqrLength())
+            ++counts[_field.typeOf[i]];
+    });
     return counts;
 }
 

@@ -73,13 +73,14 @@ void Chicken::OnServerStart() {
 }
 
 void Chicken::OnClientStop() {
-    if (catchWaypoint && catchWaypoint->gameObject.IsActive()) HudWaypoints::Clear(catchWaypoint->Key());
+    if (catchWaypoint) HudWaypoints::Clear(catchWaypoint->Key());
 }
 
 void Chicken::Update() {
     UpdateAnimator();
     UpdatePose();
     UpdateRunLoop();
+    MarkLoose();
     if (Time::Now() >= _nextLead) {
         _nextLead = Time::Now() + 1;
         LeadHunters();
@@ -146,7 +147,6 @@ void Chicken::OnPickUp() {
     if (!IsServer()) return;
     _targetCoop = nullptr;
     _everCaught = true;
-    if (_catchGuide == CatchGuide::Up) _catchGuide = CatchGuide::Done;
     _panicUntil = _pauseUntil = 0;
     _fleeing = false;
     ServerSquawk();
@@ -194,15 +194,4 @@ void Chicken::SpawnFeathers(bool escape) {
     const Ref<GameObject>& effect = escape ? escapeFeathers : squawkFeathers;
     if (HitEffectsManager* effects = HitEffectsManager::Instance())
         effects->Play(effect.Get(), transform.Position() + Vector3(0, featherHeight, 0), Vector3::Up());
-}
-
-void Chicken::OnCatchGuideChanged() {
-    if (!catchWaypoint) return;
-    if (_catchGuide == CatchGuide::Up) {
-        HudWaypoints::ClearAll(); // nothing else matters now
-        catchWaypoint->gameObject.SetActive(true);
-        HudWaypoints::Show(*catchWaypoint);
-    } else if (_catchGuide == CatchGuide::Done && catchWaypoint->gameObject.IsActive()) {
-        HudWaypoints::MarkDone(catchWaypoint->Key());
-    }
 }

@@ -45,13 +45,11 @@ protected:
     void Awake() override;
     void OnServerStart() override;
     void OnServerReload() override;
-    void OnClientStart() override { OnCatchGuideChanged(); }
     void OnClientStop() override;
     void OnDisable() override { _runSound.Stop(); }
     void Update() override;
 
 private:
-    enum class CatchGuide : uint8_t { None, Up, Done };
     enum class Gait : uint8_t { Stand, Walk, Run };
     enum class ChargeBeat : uint8_t { None, Charge, Impact, Leap };
 
@@ -101,10 +99,9 @@ private:
     void UpdateSquawks();
     void ServerSquawk();
     void SpawnFeathers(bool escape);
-    void OnCatchGuideChanged();
     void UpdateAnimator();
-    void LeadHunters();
     void MarkLoose();
+    void LeadHunters();
     void UpdateRunLoop();
     void UpdatePose();
     void UpdateChargePose();
@@ -136,7 +133,6 @@ private:
     float squawkFeatherChance = 0.35f, featherHeight = 0.25f;
 
     Sync<bool> _isRunning{this}; // on its feet, and free
-    Sync<CatchGuide> _catchGuide{this, &Chicken::OnCatchGuideChanged};
     Sync<Gait> _gait{this};
     Sync<bool> _silent{this};
 
@@ -176,6 +172,7 @@ private:
     double _squawkBusyUntil = 0;
 
     // Every peer's
+    bool _isMarked = false;
     double _nextLead = 0;
     float _shownSpeed = 0, _observedSpeed = 0;
     Vector3 _lastPlace;

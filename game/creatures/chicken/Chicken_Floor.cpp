@@ -35,10 +35,7 @@ void Chicken::EnterWander(Vector3 origin) {
     agent->ResetPath();
     agent->updatePosition = agent->updateRotation = agent->autoBraking = false;
     _moveSpeed = _travelSpeed = 0;
-    if (!std::exchange(_panicStarted, true)) {
-        _panicUntil = Time::Now() + double(initialPanicSeconds);
-        if (_catchGuide == CatchGuide::None && !_everCaught) _catchGuide = CatchGuide::Up;
-    }
+    if (!std::exchange(_panicStarted, true)) _panicUntil = Time::Now() + double(initialPanicSeconds);
     _wanderDirection = Turned(Vector3::Forward(), Dice().Float(0, 360));
     ReturnToWander();
 }

@@ -39,20 +39,17 @@ void Chicken::UpdateAnimator() {
     animator->SetBool(Run, _isRunning);
 }
 
-// Who has caught it and let it go must find it again.
+// Each time it gets loose, it must be found.
 void Chicken::MarkLoose() {
-    if (!catchWaypoint || _catchGuide != CatchGuide::Done) return;
-    catchWaypoint->gameObject.SetActive(true);
-    const std::string key = catchWaypoint->Key();
-    if (holder) return HudWaypoints::Clear(key);
-    if (!_isRunning || HudWaypoints::IsShowing(key)) return;
-    HudWaypoints::ClearDone(key);
+    if (!catchWaypoint) return;
+    if (holder && std::exchange(_isMarked, false)) HudWaypoints::Clear(catchWaypoint->Key());
+    if (holder || !_isRunning || std::exchange(_isMarked, true)) return;
+    HudWaypoints::ClearAll(); // nothing else matters now
     HudWaypoints::Show(*catchWaypoint);
 }
 
 // Until it is behind the gateway. What can be done with it there is for the crew to find out.
 void Chicken::LeadHunters() {
-    MarkLoose();
     const Player* player = Player::Local();
     WaypointTarget* gateway = WaypointTarget::Find("gateway");
     if (!player || !gateway) return;

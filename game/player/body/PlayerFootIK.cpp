@@ -31,18 +31,11 @@ void PlayerFootIK::SetReplantEnabled(bool enabled) {
         if (!enabled) foot->planted = foot->stepping = false, foot->stepTime = 0;
 }
 
-void PlayerFootIK::Foot::SetTarget(Vector3 position, Quaternion rotation) {
-    hasTarget = true;
-    target = position;
-    targetRotation = rotation;
-}
-
-void PlayerFootIK::Foot::BeginStep(Vector3 position, Quaternion rotation) {
+void PlayerFootIK::Foot::BeginStep(Placement from) {
     stepping = true;
     planted = false;
     stepTime = 0;
-    stepFrom = position;
-    stepFromRotation = rotation;
+    stepFrom = from;
 }
 
 void PlayerFootIK::OnAnimatorIK() {
@@ -63,79 +56,84 @@ void PlayerFootIK::FollowTarget(Foot& foot, LimbGoal& goal, float share) const {
     foot.targetWeight = Lerp(foot.targetWeight, foot.hasTarget ? 1 : 0, share);
     if (!_left.hasTarget && !_right.hasTarget) return;
     goal.positionWeight = goal.rotationWeight = Min(foot.targetWeight, _ladderMaxWeight);
-    if (goal.positionWeight > 0.01f) goal.position = foot.target, goal.rotation = foot.targetRotation;
+    if (goal.positionWeight > 0.01f)
+        goal.position = foot.target.position, goal.rotation = foot.target.rotation;
+}
+
+// Not what the foot would have to climb.
+std::optional<PlayerFootIK::Placement> PlayerFootIK::FindGround(const LimbGoal& goal) const {
+    RaycastHit hit;
+    Vector3 up = Vector3::Up(),
+            from{goal.position.x, transform.Position().y + highestGround, goal.position.z};
+    if (!Physics::Raycast(from, -up, hit, raycastDistance + highestGround, GroundLayers(),
+                          Physics::Triggers::Ignore))
+        return {};
+    Vector3 ahead = ProjectOnPlane(goal.rotation.Forward(), hit.normal);
+    return Placement{hit.point + up * footOffset,
+                     _positionOnly ? goal.rotation : Quaternion::LookRotation(ahead, hit.normal)};
 }
 
 void PlayerFootIK::FollowGround(Foot& foot, LimbGoal& goal, bool otherSteps, Event<Vector3>& landed) {
-    float deltaTime = Time::Delta(), ease = Clamp01(deltaTime * ikSmoothing);
-    float fadedPlant = MoveTowards(foot.plantWeight, 0, deltaTime / replantDuration);
-    Vector3 animated = goal.position, up = Vector3::Up();
-
-    RaycastHit hit; // not of what a foot would have to climb
-    Vector3 from{animated.x, transform.Position().y + highestGround, animated.z};
-    if (!Physics::Raycast(from, -up, hit, raycastDistance + highestGround, GroundLayers(),
-                          Physics::Triggers::Ignore)) {
+    float ease = Clamp01(Time::Delta() * ikSmoothing), fading = Time::Delta() / replantDuration;
+    std::optional<Placement> ground = FindGround(goal);
+    if (!ground) {
         foot.planted = false;
-        foot.plantWeight = fadedPlant;
+        foot.plantWeight = MoveTowards(foot.plantWeight, 0, fading);
         foot.weight = Lerp(foot.weight, 0, ease);
         goal.positionWeight = goal.rotationWeight = foot.weight;
         return;
     }
-    Vector3 ground = hit.point + up * footOffset;
     float threshold = _replantEnabled ? groundThreshold : walkingThreshold;
-    float groundWeight = 1 - Clamp01(Max(0, animated.y - ground.y) / threshold);
+    float groundWeight = 1 - Clamp01(Max(0, goal.position.y - ground->position.y) / threshold);
     foot.weight = Lerp(foot.weight, groundWeight, ease);
-    Quaternion rotation =
-        _positionOnly
-            ? goal.rotation
-            : Quaternion::LookRotation(ProjectOnPlane(goal.rotation.Forward(), hit.normal), hit.normal);
 
-    bool plantable = groundWeight > 0.5f && _replantEnabled;
-    if (plantable && !foot.planted && !foot.stepping && foot.plantWeight < 0.01f && !otherSteps) {
-        if (_needsInitialPlant) {
-            foot.planted = true;
-            foot.plantPosition = ground;
-            foot.plantRotation = rotation;
-        } else {
-            foot.BeginStep(ground, rotation);
-        }
-    }
-    if (foot.planted && !foot.stepping) {
-        Vector3 drift = animated - foot.plantPosition;
-        drift.y = 0;
-        if (drift.Length() > 1)
-            foot.plantPosition = ground; // the body was put elsewhere
-        else if (drift.Length() > footReleaseDistance && !otherSteps)
-            foot.BeginStep(foot.plantPosition, foot.plantRotation);
-    }
-    if (foot.stepping) return Step(foot, goal, ground, rotation, landed);
+    bool mayStand = groundWeight > 0.5f && _replantEnabled;
+    PlantOrStep(foot, goal.position, *ground, mayStand, otherSteps);
+    if (foot.stepping) return Step(foot, goal, *ground, landed);
 
-    foot.planted = foot.planted && plantable;
+    foot.planted = foot.planted && mayStand;
     if (foot.planted) {
         foot.plantWeight = 1;
-        foot.plantPosition.y = ground.y;
-        foot.plantRotation = rotation;
+        foot.plant.position.y = ground->position.y;
+        foot.plant.rotation = ground->rotation;
     } else {
-        foot.plantWeight = fadedPlant;
+        foot.plantWeight = MoveTowards(foot.plantWeight, 0, fading);
     }
     goal.positionWeight = goal.rotationWeight = Max(foot.weight, foot.plantWeight);
-    goal.position = Lerp(ground, foot.plantPosition, foot.plantWeight);
-    goal.rotation = Slerp(rotation, foot.plantRotation, foot.plantWeight);
+    goal.position = Lerp(ground->position, foot.plant.position, foot.plantWeight);
+    goal.rotation = Slerp(ground->rotation, foot.plant.rotation, foot.plantWeight);
 }
 
-void PlayerFootIK::Step(Foot& foot, LimbGoal& goal, Vector3 ground, Quaternion rotation,
-                        Event<Vector3>& landed) {
+// Where the animation has the foot decides whether it has been left behind.
+void PlayerFootIK::PlantOrStep(Foot& foot, Vector3 animated, Placement ground, bool mayStand,
+                               bool otherSteps) {
+    if (foot.stepping) return;
+    if (foot.planted) {
+        Vector3 drift = animated - foot.plant.position;
+        drift.y = 0;
+        if (drift.Length() > 1)
+            foot.plant.position = ground.position; // the body was put elsewhere
+        else if (drift.Length() > footReleaseDistance && !otherSteps)
+            foot.BeginStep(foot.plant);
+    } else if (mayStand && foot.plantWeight < 0.01f && !otherSteps) {
+        if (_needsInitialPlant)
+            foot.planted = true, foot.plant = ground;
+        else
+            foot.BeginStep(ground);
+    }
+}
+
+void PlayerFootIK::Step(Foot& foot, LimbGoal& goal, Placement ground, Event<Vector3>& landed) {
     foot.plantWeight = 1;
     foot.stepTime = Min(foot.stepTime + Time::Delta() / replantDuration, 1);
     float way = replantCurve.Evaluate(foot.stepTime);
     goal.positionWeight = goal.rotationWeight = 1;
-    goal.position = Lerp(foot.stepFrom, ground, way);
-    goal.position.y = ground.y + stepHeightCurve.Evaluate(foot.stepTime) * stepHeight;
-    goal.rotation = Slerp(foot.stepFromRotation, rotation, way);
+    goal.position = Lerp(foot.stepFrom.position, ground.position, way);
+    goal.position.y = ground.position.y + stepHeightCurve.Evaluate(foot.stepTime) * stepHeight;
+    goal.rotation = Slerp(foot.stepFrom.rotation, ground.rotation, way);
     if (foot.stepTime < 1) return;
     foot.stepping = false;
     foot.planted = true;
-    foot.plantPosition = ground;
-    foot.plantRotation = rotation;
-    landed.Raise(ground);
+    foot.plant = ground;
+    landed.Raise(ground.position);
 }

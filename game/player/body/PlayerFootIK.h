@@ -9,6 +9,8 @@
 #include "engine/math/Curve.h"
 #include "engine/objects/Event.h"
 
+#include <optional>
+
 class PlayerFootIK : public Component, public AnimationListener {
     COMPONENT(PlayerFootIK, Component);
 
@@ -30,8 +32,8 @@ public:
     void SetPositionOnly(bool only) { _positionOnly = only; }
 
     // Rungs and the like, instead of the ground.
-    void SetLeftFootTarget(Vector3 position, Quaternion rotation) { _left.SetTarget(position, rotation); }
-    void SetRightFootTarget(Vector3 position, Quaternion rotation) { _right.SetTarget(position, rotation); }
+    void SetLeftFootTarget(Vector3 position, Quaternion rotation) { _left.SetTarget({position, rotation}); }
+    void SetRightFootTarget(Vector3 position, Quaternion rotation) { _right.SetTarget({position, rotation}); }
     void ClearFootTargets() { _left.hasTarget = _right.hasTarget = false; }
     void SetLadderMaxWeight(float weight) { _ladderMaxWeight = Clamp01(weight); }
 
@@ -40,30 +42,33 @@ protected:
     void OnAnimatorIK() override;
 
 private:
+    struct Placement {
+        Vector3 position;
+        Quaternion rotation;
+    };
     struct Foot {
         float weight = 0; // of the ground
 
         bool planted = false;
         float plantWeight = 0;
-        Vector3 plantPosition;
-        Quaternion plantRotation;
+        Placement plant;
 
         bool stepping = false;
         float stepTime = 0; // 0 to 1
-        Vector3 stepFrom;
-        Quaternion stepFromRotation;
+        Placement stepFrom;
 
         bool hasTarget = false;
         float targetWeight = 0;
-        Vector3 target;
-        Quaternion targetRotation;
+        Placement target;
 
-        void SetTarget(Vector3 position, Quaternion rotation);
-        void BeginStep(Vector3 position, Quaternion rotation);
+        void SetTarget(Placement place) { hasTarget = true, target = place; }
+        void BeginStep(Placement from);
     };
     void FollowTarget(Foot& foot, LimbGoal& goal, float share) const;
     void FollowGround(Foot& foot, LimbGoal& goal, bool otherSteps, Event<Vector3>& landed);
-    void Step(Foot& foot, LimbGoal& goal, Vector3 ground, Quaternion rotation, Event<Vector3>& landed);
+    std::optional<Placement> FindGround(const LimbGoal& goal) const;
+    void PlantOrStep(Foot& foot, Vector3 animated, Placement ground, bool mayStand, bool otherSteps);
+    void Step(Foot& foot, LimbGoal& goal, Placement ground, Event<Vector3>& landed);
 
     Ref<Animator> _animator;
     Foot _left, _right;

@@ -119,6 +119,7 @@ private:
     // Input
     void UpdateHotbarInput(Input& input);
     void UpdateThrowCharge(const Input& input);
+    void TakeUses(const Input& input);
     void DispatchItemUse();
     void StopUses();
     void ReleaseThrow();
@@ -137,6 +138,7 @@ private:
     std::optional<Target> FindItemBesideAim(Vector3 direction);
     bool IsHidden(const HeldItem& item, Vector3 place) const;
     void Perform(const Target& target);
+    const char* WhyNotByHand() const;
     bool WouldBeOfUse(const RaycastHit& hit);
     void ExplainRefusal(const Target& seen);
     void LeadToSatchel() const;
@@ -157,7 +159,6 @@ private:
     void SelectSlotLocal(int slot);
     void SwapStationSlot();
     void LetGoIfStray(HeldItem* item);
-    void TakeUses(const Input& input);
     void ReleasePocketLocal(int slot);
     void KeepPocketItemsWithBody();
 
@@ -185,7 +186,7 @@ private:
 
     Quaternion _aimRotation;
     Vector3 _aimOrigin;
-    Ref<HeldItem> _beside; // the aim: what it would take
+    Ref<HeldItem> _chosen; // the item that interacting would take; a shaking view keeps it
     bool _use = false, _secondaryUse = false, _wasUsing = false, _wasSecondaryUsing = false;
     float _scroll = 0;
     bool _chargingThrow = false;

@@ -11,6 +11,7 @@
 #include "game/player/Player.h"
 #include "game/player/items/HeldItem.h"
 #include "game/player/items/HotbarSlots.h"
+#include "game/player/items/INotForHands.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/player/items/SatchelItem.h"
@@ -89,7 +90,7 @@ std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemBesideAim(Vect
         HeldItem* item = FreeItemAt(hit);
         if (!item) continue;
         Vector3 place = NearestToRay(*hit.collider, hit.point, _aimOrigin, direction) - _aimOrigin;
-        const bool isChosen = item == _beside;
+        const bool isChosen = item == _chosen;
         bool isInReach =
             hit.distance <= interactRange && ProjectOnPlane(place, direction).Length() <= AimHelp;
         if (!isChosen && !isInReach) continue;
@@ -98,7 +99,7 @@ std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemBesideAim(Vect
         if (off >= nearest || IsHidden(*item, hit.point)) continue;
         best = target, nearest = off;
     }
-    _beside = best ? best->item : nullptr;
+    _chosen = best ? best->item : nullptr;
     return best;
 }
 
@@ -128,7 +129,7 @@ PlayerItemHolder::Target PlayerItemHolder::FindInteractTarget() {
     if (_player && _player->IsDetached()) return {};
     Target target = FindAimedTarget();
     bool isFound = target.kind != InteractTarget::None && target.kind != InteractTarget::Drop;
-    if (target.item) _beside = target.item;
+    if (target.item) _chosen = target.item;
     if (isFound || (_player && _player->CurrentStation())) return target;
     if (auto beside = FindItemBesideAim(_aimRotation.Forward())) {
         if (!beside->refused) return *beside;
@@ -182,6 +183,17 @@ void PlayerItemHolder::LeadToSatchel() const {
         {.labelKey = nearest->itemNameKey, .arriveRadius = AtHand, .clearAfterSeconds = Seconds});
 }
 
+// Newcomers reach for loose pieces first.
+const char* PlayerItemHolder::WhyNotByHand() const {
+    constexpr float Thick = 0.15f;
+    static const uint32_t pieces = Layers::Mask({"Debris"});
+    RaycastHit hit;
+    if (!Physics::SphereCast(_aimOrigin, Thick, _aimRotation.Forward(), hit, interactRange, pieces))
+        return "";
+    const auto* piece = hit.collider->gameObject.GetInParents<INotForHands>();
+    return piece ? piece->WhyNot(*this) : "";
+}
+
 // Whether only a step is missing.
 bool PlayerItemHolder::WouldBeOfUse(const RaycastHit& hit) {
     InteractionStation* station = InteractionStation::At(hit.collider->gameObject);
@@ -203,6 +215,7 @@ void PlayerItemHolder::ExplainRefusal(const Target& seen) {
         why = "Info_HandsFull";
         LeadToSatchel();
     }
+    if (why.empty()) why = WhyNotByHand();
     if (why.empty() && hit.collider && WouldBeOfUse(hit)) why = "Info_OutOfReach";
     if (!why.empty()) Tips::Explain(why);
 }

@@ -1,12 +1,14 @@
 // Why nothing happens when somebody reaches for a thing.
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "engine/ui/canvas/CanvasGroup.h"
 #include "game/notices/TipPanel.h"
 #include "game/pickups/GenericPickup.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/player/Player.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/tools/Bucket.h"
 #include "game/tools/Pickaxe.h"
 #include "game/words/LocalizedText.h"
 
@@ -34,7 +36,7 @@ TEST_CASE("whoever reads the log learns why a thing could not be taken, once") {
     CHECK(host.log.size() == 1);
 }
 
-TEST_CASE("an empty hand at loose pieces learns what they go into") {
+TEST_CASE("who reaches for loose pieces learns what they go into") {
     PlayerCrew crew(1);
     PlayingMember& me = crew.Host();
     me.BeginShift();
@@ -46,7 +48,18 @@ TEST_CASE("an empty hand at loose pieces learns what they go into") {
     Vector3 place = me.Do([] { return GameObject::Find<ResourcePickup>()->transform.Position(); });
     me.Stand({place.x, 0, place.z - 1.2f}, place);
     crew.Run(1);
-    me.Tap(Key::E);
-    crew.Run(1);
-    CHECK(me.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }) == "Info_NeedsBucket");
+    auto isTold = [&](HeldItem* inHand) {
+        if (inHand) me.Do([&] { me.Body()->gameObject.Get<NetworkItemSync>()->ServerGiveItem(inHand); });
+        crew.Run(12); // no answer comes twice at once
+        me.Tap(Key::E);
+        crew.Run(2);
+        return me.Do([&] {
+            if (inHand) Destroy(inHand->gameObject);
+            const TipPanel& panel = *GameObject::Find<TipPanel>();
+            return panel.canvasGroup->alpha > 0 && panel.label->Id() == "Info_NeedsBucket";
+        });
+    };
+    CHECK(isTold(nullptr));
+    CHECK_FALSE(isTold(me.Do([] { return GameObject::Find<Bucket>(); })));
+    CHECK(isTold(me.Do([] { return GameObject::Find<Pickaxe>(); })));
 }

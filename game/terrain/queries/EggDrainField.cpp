@@ -2,6 +2,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/jobs/Job.h"
+#include "engine/math/ForEachCell.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "game/terrain/EggCover.h"
@@ -12,6 +13,8 @@
 #include <limits>
 
 DESCRIBE_RECORD(EggDrainField, enabled, rebuildInterval, cellSize, minAirFraction, releaseBeyondSurface)
+
+static constexpr Vector3Int One{1, 1, 1};
 
 void EggDrainField::Bind(EggTerrain& terrain) {
     _terrain = terrain;
@@ -37,23 +40,12 @@ void EggDrainField::Tick(bool worldBusy) {
     for (Vector3& hole : holes) hole = _terrain->EggMesh()->GetInnerPoint(hole);
 
     const TerrainField& field = _terrain->Field();
-    Map map;
-    auto measure = [&](float extent, int samples, int& stride, int& cells, float& size) {
-        float voxel = extent / float(std::max(samples - 1, 1));
-        stride = Clamp(RoundToInt(cellSize / Max(voxel, 1e-4f)), 1, 16);
-        cells = (samples + stride - 1) / stride;
-        size = voxel * float(stride);
-    };
-    measure(field.boundsSize.x, field.textureSize.x, map.stride.x, map.cells.x, map.cellLocal.x);
-    measure(field.boundsSize.y, field.textureSize.y, map.stride.y, map.cells.y, map.cellLocal.y);
-    measure(field.boundsSize.z, field.textureSize.z, map.stride.z, map.cells.z, map.cellLocal.z);
-
     _building = true;
     RunInBackground(
         *_terrain,
-        [map = std::move(map), density = field.density, samples = field.textureSize, iso = field.isoLevel,
-         air = minAirFraction, flesh = _terrain->Shape(), corner = field.boundsSize * -0.5f,
-         hasShell = shell != nullptr, holes = std::move(holes)]() mutable {
+        [map = Map::Over(field, cellSize), density = field.density, samples = field.textureSize,
+         iso = field.isoLevel, air = minAirFraction, flesh = _terrain->Shape(),
+         corner = field.boundsSize * -0.5f, hasShell = shell != nullptr, holes = std::move(holes)]() mutable {
             map.Fill(density, samples, iso, air,
                      hasShell ? map.ShellCells(flesh, corner, holes) : std::vector<bool>());
             return std::move(map);
@@ -71,6 +63,21 @@ void EggDrainField::Tick(bool worldBusy) {
         });
 }
 
+// Of cells about as large as that, each with a whole number of samples.
+EggDrainField::Map EggDrainField::Map::Over(const TerrainField& field, float cellSize) {
+    Map map;
+    auto measure = [&](float extent, int samples, int& stride, int& cells, float& size) {
+        float voxel = extent / float(std::max(samples - 1, 1));
+        stride = Clamp(RoundToInt(cellSize / Max(voxel, 1e-4f)), 1, 16);
+        cells = (samples + stride - 1) / stride;
+        size = voxel * float(stride);
+    };
+    measure(field.boundsSize.x, field.textureSize.x, map.stride.x, map.cells.x, map.cellLocal.x);
+    measure(field.boundsSize.y, field.textureSize.y, map.stride.y, map.cells.y, map.cellLocal.y);
+    measure(field.boundsSize.z, field.textureSize.z, map.stride.z, map.cells.z, map.cellLocal.z);
+    return map;
+}
+
 bool EggDrainField::Map::Contains(Vector3Int c) const {
     return c.x >= 0 && c.y >= 0 && c.z >= 0 && c.x < cells.x && c.y < cells.y && c.z < cells.z;
 }
@@ -78,68 +85,58 @@ bool EggDrainField::Map::Contains(Vector3Int c) const {
 std::vector<bool> EggDrainField::Map::ShellCells(const TerrainShape& flesh, Vector3 corner,
                                                  const std::vector<Vector3>& holes) const {
     constexpr float Sunk = 0.1f, Thickness = 0.5f, HoleRadius = 0.35f; // metres
-    std::vector<bool> isShell(size_t(cells.x) * size_t(cells.y) * size_t(cells.z));
+    std::vector<bool> isShell(Count());
     auto middle = [&](Vector3Int c) {
         return corner + (Vector3{float(c.x), float(c.y), float(c.z)} + Vector3::One() * 0.5f) * cellLocal;
     };
-    for (int z = 0; z < cells.z; ++z)
-        for (int y = 0; y < cells.y; ++y)
-            for (int x = 0; x < cells.x; ++x) {
-                Vector3 place = middle({x, y, z});
-                if (place.Length() < flesh.radius - Thickness) continue; // round the hollow heart
-                float outside = flesh.SignedDistance(place);
-                isShell[Index({x, y, z})] = outside > -Sunk && outside < Thickness;
-            }
+    ForEachCell({}, Last(), [&](Vector3Int cell) {
+        Vector3 place = middle(cell);
+        if (place.Length() < flesh.radius - Thickness) return; // round the hollow heart
+        float outside = flesh.SignedDistance(place);
+        isShell[Index(cell)] = outside > -Sunk && outside < Thickness;
+    });
     for (Vector3 hole : holes)
         for (float up = -Sunk; up < Thickness + HoleRadius; up += HoleRadius / 2) {
             Vector3 place = hole + hole.Normalized() * up, from = place - corner;
             Vector3Int cell{int(from.x / cellLocal.x), int(from.y / cellLocal.y), int(from.z / cellLocal.z)};
-            for (int z = -1; z <= 1; ++z)
-                for (int y = -1; y <= 1; ++y)
-                    for (int x = -1; x <= 1; ++x) {
-                        Vector3Int near = cell + Vector3Int{x, y, z};
-                        if (Contains(near) && Distance(middle(near), place) < HoleRadius)
-                            isShell[Index(near)] = false;
-                    }
+            ForEachCell(cell - One, cell + One, [&](Vector3Int near) {
+                if (Contains(near) && Distance(middle(near), place) < HoleRadius)
+                    isShell[Index(near)] = false;
+            });
         }
     return isShell;
+}
+
+bool EggDrainField::Map::HasAir(Vector3Int cell, const std::vector<float>& density, Vector3Int samples,
+                                float iso, float minAirFraction) const {
+    Vector3Int first{cell.x * stride.x, cell.y * stride.y, cell.z * stride.z};
+    Vector3Int last{std::min(first.x + stride.x, samples.x) - 1, std::min(first.y + stride.y, samples.y) - 1,
+                    std::min(first.z + stride.z, samples.z) - 1};
+    int air = 0, all = 0;
+    ForEachCell(first, last, [&](Vector3Int v) {
+        air +=
+            density[size_t(v.x) + size_t(samples.x) * (size_t(v.y) + size_t(samples.y) * size_t(v.z))] >= iso;
+        ++all;
+    });
+    return air >= std::max(1, CeilToInt(minAirFraction * float(all)));
 }
 
 // Flood the cells with enough air, from the faces of the box inward.
 void EggDrainField::Map::Fill(const std::vector<float>& density, Vector3Int samples, float iso,
                               float minAirFraction, const std::vector<bool>& isShell) {
-    size_t count = size_t(cells.x) * size_t(cells.y) * size_t(cells.z);
-    distances.assign(count, Unreachable);
-    std::vector<uint8_t> passable(count);
+    distances.assign(Count(), Unreachable);
+    std::vector<bool> passable(Count());
     std::vector<Vector3Int> queue;
-    queue.reserve(count);
-
-    for (int z = 0; z < cells.z; ++z) {
-        for (int y = 0; y < cells.y; ++y) {
-            for (int x = 0; x < cells.x; ++x) {
-                Vector3Int first{x * stride.x, y * stride.y, z * stride.z};
-                Vector3Int end{std::min(first.x + stride.x, samples.x),
-                               std::min(first.y + stride.y, samples.y),
-                               std::min(first.z + stride.z, samples.z)};
-                int air = 0;
-                for (int k = first.z; k < end.z; ++k)
-                    for (int j = first.y; j < end.y; ++j)
-                        for (int i = first.x; i < end.x; ++i)
-                            air +=
-                                density[size_t(i) + size_t(samples.x) *
-                                                        (size_t(j) + size_t(samples.y) * size_t(k))] >= iso;
-                int all = (end.x - first.x) * (end.y - first.y) * (end.z - first.z);
-                size_t index = Index({x, y, z});
-                passable[index] = air >= std::max(1, CeilToInt(minAirFraction * float(all))) &&
-                                  (isShell.empty() || !isShell[index]);
-                bool onFace =
-                    x == 0 || y == 0 || z == 0 || x == cells.x - 1 || y == cells.y - 1 || z == cells.z - 1;
-                if (!onFace || !passable[Index({x, y, z})]) continue;
-                At({x, y, z}) = 0;
-                queue.push_back({x, y, z});
-            }
-        }
-    }
+    ForEachCell({}, Last(), [&](Vector3Int cell) {
+        size_t index = Index(cell);
+        passable[index] =
+            (isShell.empty() || !isShell[index]) && HasAir(cell, density, samples, iso, minAirFraction);
+        bool onFace = cell.x == 0 || cell.y == 0 || cell.z == 0 || cell.x == Last().x || cell.y == Last().y ||
+                      cell.z == Last().z;
+        if (!onFace || !passable[index]) return;
+        distances[index] = 0;
+        queue.push_back(cell);
+    });
     for (size_t next = 0; next < queue.size(); ++next) {
         Vector3Int cell = queue[next];
         uint16_t distance = uint16_t(std::min(At(cell) + 1, Unreachable - 1));
@@ -158,10 +155,9 @@ namespace {
 // Calls visit for the up to 26 cells around one.
 template <class Visit>
 void ForEachNeighbour(const EggDrainField::Map& map, Vector3Int cell, Visit&& visit) {
-    for (int z = -1; z <= 1; ++z)
-        for (int y = -1; y <= 1; ++y)
-            for (int x = -1; x <= 1; ++x)
-                if (Vector3Int step{x, y, z}; step != Vector3Int() && map.Contains(cell + step)) visit(step);
+    ForEachCell(Vector3Int() - One, One, [&](Vector3Int step) {
+        if (step != Vector3Int() && map.Contains(cell + step)) visit(step);
+    });
 }
 }
 

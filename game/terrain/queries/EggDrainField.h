@@ -12,6 +12,7 @@
 #include <vector>
 
 class EggTerrain;
+struct TerrainField;
 
 class EggDrainField {
 public:
@@ -55,6 +56,7 @@ public:
         std::vector<uint16_t> distances; // to the open, x first, then y, then z
         int reached = 0;
 
+        static Map Over(const TerrainField& field, float cellSize);
         bool Contains(Vector3Int cell) const;
         uint16_t& At(Vector3Int cell) { return distances[Index(cell)]; }
         uint16_t At(Vector3Int cell) const { return distances[Index(cell)]; }
@@ -66,6 +68,10 @@ public:
                   const std::vector<bool>& isShell); // empty: there is none
 
     private:
+        bool HasAir(Vector3Int cell, const std::vector<float>& density, Vector3Int samples, float iso,
+                    float minAirFraction) const; // enough to fall through
+        Vector3Int Last() const { return cells - Vector3Int{1, 1, 1}; }
+        size_t Count() const { return size_t(cells.x) * size_t(cells.y) * size_t(cells.z); }
         size_t Index(Vector3Int c) const {
             return size_t(c.x) + size_t(cells.x) * (size_t(c.y) + size_t(cells.y) * size_t(c.z));
         }

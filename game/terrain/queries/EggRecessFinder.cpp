@@ -1,6 +1,7 @@
 #include "game/terrain/queries/EggRecessFinder.h"
 
 #include "engine/jobs/Job.h"
+#include "engine/math/ForEachCell.h"
 #include "engine/objects/GameObject.h"
 #include "game/terrain/EggTerrain.h"
 
@@ -19,13 +20,6 @@ struct Range {
     float low, high;
     explicit Range(Vector2 ends) : low(Min(ends.x, ends.y)), high(Max(ends.x, ends.y)) {}
 };
-
-template <class Visit>
-void ForEachIn(Vector3Int first, Vector3Int last, int step, Visit visit) {
-    for (int z = first.z; z <= last.z; z += step)
-        for (int y = first.y; y <= last.y; y += step)
-            for (int x = first.x; x <= last.x; x += step) visit(Vector3Int{x, y, z});
-}
 }
 
 std::string EggRecessStats::ToString() const {
@@ -67,7 +61,7 @@ std::vector<EggRecessSpot> EggRecessFinder::Find(EggRecessStats& stats) {
 
     std::vector<bool> open = _query.requireOpenAir ? FloodOpenAir() : std::vector<bool>(count, true);
     std::vector<EggRecessSpot> spots;
-    ForEachIn({0, 0, 0}, _size - Vector3Int{1, 1, 1}, 1, [&](Vector3Int at) {
+    ForEachCell({0, 0, 0}, _size - Vector3Int{1, 1, 1}, [&](Vector3Int at) {
         if (!IsAir(at) || !WasSolid(at)) return;
         ++stats.dugAir;
         if (!open[Index(at)]) return;
@@ -115,7 +109,7 @@ EggRecessFinder::Scale EggRecessFinder::BuildBall(float pocketRadius, float radi
                     std::max(1, CeilToInt(radius / _spacing.z))};
     float samples = 4.0f / 3 * Pi * radius * radius * radius / (_spacing.x * _spacing.y * _spacing.z);
     int stride = std::max(1, CeilToInt(Pow(Max(samples / MaxBallSamples, 0), 1.0f / 3)));
-    ForEachIn(Vector3Int{} - half, half, stride, [&](Vector3Int offset) {
+    ForEachCell(Vector3Int{} - half, half, stride, [&](Vector3Int offset) {
         Vector3 way(float(offset.x) * _spacing.x, float(offset.y) * _spacing.y, float(offset.z) * _spacing.z);
         if (offset == Vector3Int{} || way.Length() > radius) return;
         ball.offsets.push_back(offset);
@@ -134,7 +128,7 @@ std::vector<bool> EggRecessFinder::FloodOpenAir() const {
         queue.push_back(at);
     };
     Vector3Int last = _size - Vector3Int{1, 1, 1};
-    ForEachIn({0, 0, 0}, last, 1, [&](Vector3Int at) {
+    ForEachCell({0, 0, 0}, last, [&](Vector3Int at) {
         if (at.x == 0 || at.y == 0 || at.z == 0 || at.x == last.x || at.y == last.y || at.z == last.z)
             offer(at);
     });
