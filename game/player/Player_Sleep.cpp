@@ -78,6 +78,7 @@ void Player::CmdBeginSpawnIntro() {
 
 void Player::TargetSleep(Connection&, bool standing, bool trackFall) {
     if (!_initialized) return;
+    if (_itemHolder) _itemHolder->EmptyHands(); // who sleeps all night has forgotten it in the morning
     GoUnconsciousLocal(standing);
     const Transform* hips = trackFall ? _ragdoll->Hips() : nullptr;
     if (hips) _gasFall = GasFall{hips->Position().y, hips->Position().y};
@@ -86,7 +87,7 @@ void Player::TargetSleep(Connection&, bool standing, bool trackFall) {
 void Player::TargetSleepInBed(Connection&, Vector3 sleepPoint, Quaternion sleepRotation, bool tweenOntoBed,
                               bool standing) {
     if (!_initialized) return;
-    if (_itemHolder) _itemHolder->EmptyHands(); // else it lies beside the bed in the morning
+    if (_itemHolder) _itemHolder->EmptyHands();
     GoUnconsciousLocal(standing);
     if (tweenOntoBed && !standing) _ragdoll->PullHips(sleepPoint, sleepRotation);
 }
