@@ -112,7 +112,11 @@ static SwingOutcome Dig(const RaycastHit& hit, Types breakable, bool isBlade, fl
 
 SwingOutcome BladeWork(const RaycastHit& hit, Types breakable, float digStrength, float digRadius) {
     if (ShellAt(hit)) Tips::Explain("Tip_WrongTool", 45, 0);
-    return Dig(hit, breakable, true, digStrength, digRadius);
+    SwingOutcome outcome = Dig(hit, breakable, true, digStrength, digRadius);
+    const FreedDeposit* deposit = DepositAt(hit);
+    if (deposit && deposit->IsStuck() && outcome == SwingOutcome::Ineffective)
+        Tips::Explain("Tip_DepositStuck", 20, 0);
+    return outcome;
 }
 
 SwingOutcome PredictBladeWork(const RaycastHit& hit, Types breakable, float digRadius) {
