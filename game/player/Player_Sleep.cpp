@@ -78,7 +78,7 @@ void Player::CmdBeginSpawnIntro() {
 
 void Player::TargetSleep(Connection&, bool standing, bool trackFall) {
     if (!_initialized) return;
-    if (_itemHolder) _itemHolder->EmptyHands(); // else it lies somewhere in the morning
+    if (_itemHolder) _itemHolder->EmptyHands(); // who sleeps all night has forgotten it in the morning
     GoUnconsciousLocal(standing);
     const Transform* hips = trackFall ? _ragdoll->Hips() : nullptr;
     if (hips) _gasFall = GasFall{hips->Position().y, hips->Position().y};

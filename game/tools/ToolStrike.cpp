@@ -123,7 +123,11 @@ static SwingOutcome Dig(const RaycastHit& hit, Types breakable, bool isBlade, fl
 
 SwingOutcome BladeWork(const RaycastHit& hit, Types breakable, float digStrength, float digRadius) {
     if (ShellAt(hit)) ExplainVainBlow("Tip_WrongTool");
-    return Dig(hit, breakable, true, digStrength, digRadius);
+    SwingOutcome outcome = Dig(hit, breakable, true, digStrength, digRadius);
+    const FreedDeposit* deposit = DepositAt(hit);
+    if (deposit && deposit->IsStuck() && outcome == SwingOutcome::Ineffective)
+        ExplainVainBlow("Tip_DepositStuck");
+    return outcome;
 }
 
 SwingOutcome PredictBladeWork(const RaycastHit& hit, Types breakable, float digRadius) {

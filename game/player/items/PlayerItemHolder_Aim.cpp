@@ -210,7 +210,9 @@ void PlayerItemHolder::ExplainRefusal(const Target& seen) {
     const GameObject* object = hit.collider ? &hit.collider->gameObject : nullptr;
     const auto* thing = object ? object->Get<::Interactable>() : nullptr;
     const auto* station = object ? object->GetInParents<InteractionStation>() : nullptr;
+    const auto* stuck = object ? object->GetInParents<INotForHands>() : nullptr;
     std::string why = thing ? thing->WhyNot(*this) : station ? station->WhyNot() : "";
+    if (why.empty() && stuck) why = stuck->WhyNot(*this);
     if (why.empty() && seen.refused) {
         why = "Info_HandsFull";
         LeadToSatchel();
