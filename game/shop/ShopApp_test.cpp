@@ -12,12 +12,14 @@
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/TakePicture.h"
+#include "game/scaffold/Toolbox.h"
 #include "game/scanner/ScannerShopApp.h"
 #include "game/scanner/ScannerUpgradeManager.h"
 #include "game/shop/CoatShopApp.h"
 #include "game/shop/CoatWardrobeManager.h"
 #include "game/shop/ShopCatalogRow.h"
 #include "game/shop/ShopStateManager.h"
+#include "game/shop/ToolboxRefillMachine.h"
 #include "game/tools/Hammer.h"
 #include "game/tools/Pickaxe.h"
 #include "game/words/LocalizedText.h"
@@ -233,8 +235,11 @@ TEST_CASE("refills and coats are paid once" * doctest::test_suite("desks")) {
     auto isLocked = [&] { return guest.Do([&] { return refills.Station(guest).GetBadgeReader()->Locked; }); };
     crew.Run(0.2);
     CHECK(isLocked());
-    host.Do([] { ShopStateManager::Instance()->ServerMarkToolboxBought(); });
-    crew.Run(0.5);
+    host.Do([] { // the crew's own, which cost nothing
+        const Transform& machine = GameObject::Find<ToolboxRefillMachine>()->transform;
+        GameObject::Find<Toolbox>()->transform.SetPosition(machine.ToWorldPoint({0, 0.3f, 0.66f}));
+    });
+    crew.Run(1.5);
     CHECK_FALSE(isLocked());
     refills.SignIn(guest);
     refills.SitDown(guest);

@@ -18,9 +18,12 @@ static ToolboxRefillMachine* MachineOf(const ComputerStation& desk) {
 
 void ToolboxShopApp::Update() {
     if (!OwnerStation()) return;
-    OwnerStation()->SetBadgeLock(ShopStateManager::Instance()->ToolboxBought() ? "" : lockedKey);
+    ShopStateManager& shop = *ShopStateManager::Instance();
+    OwnerStation()->SetBadgeLock(shop.ToolboxBought() ? "" : lockedKey);
     const ToolboxRefillMachine* machine = MachineOf(*OwnerStation());
-    if (IsServer()) _isMachineEmpty = machine && !machine->HasToolbox();
+    if (!IsServer() || !machine) return;
+    _isMachineEmpty = !machine->HasToolbox();
+    if (machine->HasToolbox()) shop.ServerMarkToolboxBought(); // the first one was free
 }
 
 PackageShopApp::Offer ToolboxShopApp::Describe(int index) const {

@@ -113,6 +113,9 @@ TEST_CASE("groups, masks and order decide what is seen of an element") {
     above.transform.SetSiblingIndex(0);
     CHECK(ColorAt(page.Draw(), {250, 150}) == "#ff0000");
     CHECK(below.IsSeen());
+    below.rect.pivot = Vector2(0, 1); // it hangs from there now, as large as before
+    CHECK(ColorAt(page.Draw(), {150, 50}) == "#ff0000");
+    below.rect.pivot = Vector2();
 
     auto& group = page.canvas.gameObject.Add<CanvasGroup>();
     group.alpha = 0;

@@ -13,9 +13,7 @@ COMPONENT_CLASS(Graphic) {
 Graphic::Graphic() : rect(*gameObject.Get<RectTransform>()) {}
 
 void Graphic::Refill(Vector2 size) {
-    auto look = [&]() -> uint64_t {
-        return LookHash().Add(Look()).Add(color).Add(*rect.pivot).Add(_marks);
-    };
+    auto look = [&]() -> uint64_t { return LookHash().Add(Look()).Add(color).Add(*rect.pivot).Add(_marks); };
     if (look() == _filledLook && size == _filledSize) return;
     ++_version;
     _mesh.Clear();

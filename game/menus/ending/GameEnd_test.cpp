@@ -51,7 +51,7 @@ TEST_CASE("the crew is thanked, falls asleep, and reads what it has done") {
     CHECK(host.Do([] { return BreakManager::Clock()->Frozen(); }));
     PlayingMember& late = crew.Join();
     crew.RunUntil([&] { return !late.Error().empty(); }, 10);
-    CHECK(late.Error() == "Error_Ending");
+    CHECK(late.Error() == "Error_LobbyGone");
     crew.Leave(late);
     auto all = [&](auto condition) { return host.Do(condition) && guest.Do(condition); };
     crew.RunUntil([&] { return host.Body()->IsAsleep() && host.Body(1)->IsAsleep(); }, 30);
