@@ -11,6 +11,7 @@
 #pragma once
 
 #include "game/player/items/HeldItem.h"
+#include "game/player/items/INotForHands.h"
 #include "game/player/items/SwingOutcome.h"
 #include "game/terrain/CarvePrimitive.h"
 #include "game/words/ResourceType.h"
@@ -19,7 +20,7 @@ class DepositField;
 class JiggleWobble;
 struct TerrainDepositType;
 
-class FreedDeposit : public HeldItem {
+class FreedDeposit : public HeldItem, public INotForHands {
     COMPONENT(FreedDeposit, HeldItem);
 
 public:
@@ -49,6 +50,8 @@ public:
     // Asked of the kind
     virtual bool CanBeCarried() const { return true; }
     bool MayBeTaken() const override { return !IsDormant() && CanBeCarried(); }
+    bool IsStuck() const { return IsDormant() && CanBeCarried(); }
+    const char* WhyNot(const PlayerItemHolder&) const override { return IsStuck() ? "Tip_DepositStuck" : ""; }
     virtual bool CanGrabWhileEmbedded() const { return true; }
     virtual bool WantsStrikeEvents() const { return false; }
     virtual bool OwnsHitEffects() const { return false; } // else the tool's are seen and heard

@@ -16,6 +16,7 @@
 #include "game/deposits/TerrainDepositType.h"
 #include "game/deposits/YolkSpecimen.h"
 #include "game/facility/QuartersRoom.h"
+#include "game/notices/TipPanel.h"
 #include "game/pickups/GenericPickup.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/pickups/ResourcePickupManager.h"
@@ -24,6 +25,7 @@
 #include "game/player/testing/TakePicture.h"
 #include "game/terrain/EggTerrainSync.h"
 #include "game/tools/SwingItem.h"
+#include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
 
@@ -385,4 +387,19 @@ TEST_CASE("what a cache or an artery sack holds stays where it comes out") {
     }
     CHECK(found > 12);
     CHECK(far < found / 4); // some roll down the tunnel
+}
+
+TEST_CASE("a hand at what is stuck in the flesh learns what frees it") {
+    PlayerCrew crew(1);
+    PlayingMember& me = crew.Host();
+    me.BeginShift();
+    const Vector3 place{0, 1.2f, -15};
+    me.Do([&] {
+        NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate("Prefabs/Deposits/Nodule"), place, {}));
+    });
+    me.Stand(place - Vector3{0, 1.2f, 1.4f}, place);
+    crew.Run(1);
+    me.Tap(Key::E);
+    crew.Run(1);
+    CHECK(me.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }) == "Tip_DepositStuck");
 }

@@ -102,6 +102,11 @@ static EggShellChunk* ShellAt(const RaycastHit& hit) {
 static SwingOutcome Dig(const RaycastHit& hit, Types breakable, bool isBlade, float strength, float radius) {
     TerrainType* refused = nullptr;
     auto result = TerrainDigging::TryDig(hit, breakable, isBlade, strength, radius, refused);
+    const FreedDeposit* deposit = DepositAt(hit);
+    if (deposit && deposit->IsStuck() && result != TerrainDigging::Result::Dug) {
+        Tips::Explain("Tip_DepositStuck", 15, 0);
+        return SwingOutcome::Ineffective;
+    }
     if (result == TerrainDigging::Result::Refused && !YolkNear(hit, BesideYolk)) {
         constexpr float InSight = 2, Again = 20; // then no other tool is needed
         YolkNear(hit, InSight) ? Tips::Explain("Tip_StrikeYolk", Again, 0)

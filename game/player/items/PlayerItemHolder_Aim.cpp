@@ -11,6 +11,7 @@
 #include "game/player/Player.h"
 #include "game/player/items/HeldItem.h"
 #include "game/player/items/HotbarSlots.h"
+#include "game/player/items/INotForHands.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/player/items/SatchelItem.h"
@@ -198,7 +199,9 @@ void PlayerItemHolder::ExplainRefusal(const Target& seen) {
     const GameObject* object = hit.collider ? &hit.collider->gameObject : nullptr;
     const auto* thing = object ? object->Get<::Interactable>() : nullptr;
     const auto* station = object ? object->GetInParents<InteractionStation>() : nullptr;
+    const auto* stuck = object ? object->GetInParents<INotForHands>() : nullptr;
     std::string why = thing ? thing->WhyNot(*this) : station ? station->WhyNot() : "";
+    if (why.empty() && stuck) why = stuck->WhyNot(*this);
     if (why.empty() && seen.refused) {
         why = "Info_HandsFull";
         LeadToSatchel();

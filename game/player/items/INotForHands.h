@@ -1,0 +1,11 @@
+// What lies about but is not taken by hand. Hands reach past it, and who tries is told why.
+#pragma once
+
+class PlayerItemHolder;
+
+class INotForHands {
+public:
+    virtual ~INotForHands() = default;
+    // As the key of a tip; none where they hold what is needed.
+    virtual const char* WhyNot(const PlayerItemHolder& hands) const = 0;
+};
