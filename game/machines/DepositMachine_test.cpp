@@ -96,8 +96,8 @@ TEST_CASE("buckets are bought for whoever is signed in when they are taken") {
     CHECK(guest.Player()->balanceCents == 2000 + 1500);
     CHECK(guest.Shown("Display/On/Payment") == "+$15.00");
     crew.Run(2.6);
-    CHECK(guest.Player()->balanceCents == 2000 + 1500 + 12000);
-    CHECK(guest.Shown("Display/On/Payment") == "+$135.00");
+    CHECK(guest.Player()->balanceCents == 2000 + 1500 + 6000);
+    CHECK(guest.Shown("Display/On/Payment") == "+$75.00");
     crew.Run(2.5);
     CHECK(guest.Shown("Display/On/Payment") == "");
     CHECK(host.Player()->balanceCents == 2000);

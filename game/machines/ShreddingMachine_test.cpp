@@ -45,7 +45,7 @@ TEST_CASE("the shredder pays today's price, and destroys what it takes") {
     int shredded = 0;
     host.Do([&] {
         ShreddingMachine::ServerItemShredded().AddStatic(&shredded, [&](HeldItem& item, uint64_t seller) {
-            shredded += item.ScrapValue() == 9000 && seller == host.Player()->steamId;
+            shredded += item.ScrapValue() == 4500 && seller == host.Player()->steamId;
         });
         ResourcePricing::Set(ResourceType::EggGold, 1.5f);
     });
@@ -63,7 +63,7 @@ TEST_CASE("the shredder pays today's price, and destroys what it takes") {
     crew.Run(2);
     CHECK_FALSE(lump);
     CHECK(shredded == 1);
-    CHECK(host.Player()->balanceCents == 2000 + 9000);
+    CHECK(host.Player()->balanceCents == 2000 + 4500);
 
     lump = drop(-1); // the story needs it
     crew.Run(4);

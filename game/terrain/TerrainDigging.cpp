@@ -69,7 +69,7 @@ TerrainType* StruckType(const RaycastHit& hit) {
 
 void ShowRefusedTip(const TerrainType* refused, bool pickTool) {
     constexpr int RefusalsBeforeTip = 5;
-    constexpr float Cooldown = 60;
+    constexpr float Cooldown = 15;
     if (!refused) return;
     std::string tip = refused->refusedTip;
     if (tip.empty()) tip = pickTool == refused->hard ? "Tip_ToolTooWeak" : "Tip_WrongTool";

@@ -113,6 +113,11 @@ static bool IsHunt() {
 static SwingOutcome Dig(const RaycastHit& hit, Types breakable, bool isBlade, float strength, float radius) {
     TerrainType* refused = nullptr;
     auto result = TerrainDigging::TryDig(hit, breakable, isBlade, strength, radius, refused);
+    const FreedDeposit* deposit = DepositAt(hit);
+    if (deposit && deposit->IsStuck() && result != TerrainDigging::Result::Dug) {
+        ExplainVainBlow("Tip_DepositStuck");
+        return SwingOutcome::Ineffective;
+    }
     if (result == TerrainDigging::Result::Refused && !YolkNear(hit, BesideYolk) && !IsHunt()) {
         constexpr float InSight = 2, Again = 20; // then no other tool is needed
         YolkNear(hit, InSight) ? Tips::Explain("Tip_StrikeYolk", Again, 0)
@@ -123,11 +128,7 @@ static SwingOutcome Dig(const RaycastHit& hit, Types breakable, bool isBlade, fl
 
 SwingOutcome BladeWork(const RaycastHit& hit, Types breakable, float digStrength, float digRadius) {
     if (ShellAt(hit)) ExplainVainBlow("Tip_WrongTool");
-    SwingOutcome outcome = Dig(hit, breakable, true, digStrength, digRadius);
-    const FreedDeposit* deposit = DepositAt(hit);
-    if (deposit && deposit->IsStuck() && outcome == SwingOutcome::Ineffective)
-        ExplainVainBlow("Tip_DepositStuck");
-    return outcome;
+    return Dig(hit, breakable, true, digStrength, digRadius);
 }
 
 SwingOutcome PredictBladeWork(const RaycastHit& hit, Types breakable, float digRadius) {
