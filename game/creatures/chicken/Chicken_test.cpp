@@ -73,6 +73,11 @@ struct Hunt {
 };
 }
 
+static bool IsMarked() {
+    const Chicken* chicken = GameObject::Find<Chicken>();
+    return chicken && HudWaypoints::IsShowing(chicken->gameObject.GetInChildren<WaypointTarget>()->Key());
+}
+
 TEST_CASE("a chicken runs from players, and every peer sees it there") {
     Hunt hunt;
     Chicken* chicken = hunt.Release({-5, 0.2f, -16});
@@ -141,6 +146,7 @@ TEST_CASE("a guest throws the chicken as far as the host does") {
     hunt.crew.Run(1.5);
     CHECK(hunt.guest.Do([] { return HudWaypoints::IsShowing("gateway"); }));
     CHECK_FALSE(hunt.host.Do([] { return HudWaypoints::IsShowing("gateway"); }));
+    CHECK_FALSE(hunt.host.Do(&IsMarked));
     CHECK(hunt.guest.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }) == "Tip_CarrySpecimen");
     hunt.guest.Hold(Key::Q);
     hunt.crew.Run(1.5);
@@ -210,14 +216,14 @@ TEST_CASE("put down before a shut door, it stays on this side") {
 TEST_CASE("put down at somebody's feet, it can be found and caught again") {
     Hunt hunt;
     Chicken* chicken = hunt.Release({-26, 0.2f, 5});
+    hunt.crew.RunUntil([&] { return hunt.host.Do(&IsMarked) && hunt.guest.Do(&IsMarked); }, 20);
     hunt.Carry(*chicken, {-17.2f, 0, 16.6f}, {-1, 0, 0}); // against the wall: it lands where the guest stands
     hunt.crew.Run(2);
-    for (PlayingMember* each : {&hunt.host, &hunt.guest})
-        each->Do([] {
-            GameObject& loose = GameObject::Find<Chicken>()->gameObject;
-            CHECK(loose.Layer() == Layers::Number("Items"));
-            CHECK(HudWaypoints::IsShowing(loose.GetInChildren<WaypointTarget>()->Key()));
-        });
+    for (PlayingMember* each : {&hunt.host, &hunt.guest}) {
+        CHECK(each->Do(&IsMarked));
+        CHECK(each->Do(
+            [] { return GameObject::Find<Chicken>()->gameObject.Layer() == Layers::Number("Items"); }));
+    }
 }
 
 TEST_CASE("put down before the gate, the chicken gets away") {
