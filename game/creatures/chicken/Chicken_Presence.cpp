@@ -59,6 +59,8 @@ void Chicken::LeadHunters() {
     };
     bool hasRoom = player->GetItemHolder()->CanTakeAnotherItem(); // few have, with what opened the egg
     if (_isRunning) remind(hasRoom ? "Tip_CatchSpecimen" : "Tip_CatchNeedsHand");
+    if (holder)
+        for (const char* done : {"Tip_CatchSpecimen", "Tip_CatchNeedsHand"}) Tips::Withdraw(done);
     if (!holder || holder != player->GetItemHolder()) return;
     remind("Tip_CarrySpecimen");
     if (HudWaypoints::IsShowing(gateway->id)) return;
