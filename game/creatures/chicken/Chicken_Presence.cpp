@@ -63,6 +63,7 @@ void Chicken::LeadHunters() {
     bool hasRoom = player->GetItemHolder()->CanTakeAnotherItem(); // few have, with what opened the egg
     if (_isRunning) remind(hasRoom ? "Tip_CatchSpecimen" : "Tip_CatchNeedsHand");
     if (!holder || holder != player->GetItemHolder()) return;
+    for (const char* done : {"Tip_CatchSpecimen", "Tip_CatchNeedsHand"}) Tips::Withdraw(done);
     remind("Tip_CarrySpecimen");
     if (HudWaypoints::IsShowing(gateway->id)) return;
     HudWaypoints::Show(*gateway);
