@@ -11,6 +11,10 @@ set(CMAKE_C_FLAGS_RELWITHDEBINFO "-O2 -g1")
 # Peers must compute the same bits: no fused multiply-add, no reordering of floating-point code.
 set(flags -march=x86-64-v2 -ffp-contract=off -fno-math-errno -Wall -Wextra -Wno-missing-field-initializers)
 
+# Failing tests, stack traces and debuggers name files from this folder on, whichever checkout an object came from.
+file(RELATIVE_PATH from_build ${CMAKE_BINARY_DIR} ${CMAKE_SOURCE_DIR})
+list(APPEND flags -ffile-prefix-map=${CMAKE_SOURCE_DIR}/= -ffile-prefix-map=${from_build}= -fdebug-compilation-dir=.)
+
 set(EGGSHIFT_SANITIZE "" CACHE STRING "Sanitizers to build with, such as address,undefined")
 if(EGGSHIFT_SANITIZE)
   list(APPEND flags -fsanitize=${EGGSHIFT_SANITIZE} -fno-omit-frame-pointer)

@@ -4,8 +4,8 @@
 //     static void Restore(const CoatSaveData* data);      // none: as in a new world
 //     static SavePart s_coats(SaveMember::coats, &Capture, &Restore);
 //
-// A large part may take several frames: its Capture gives a Later, whose work runs on another thread and must
-// not touch the world, and its Restore is a routine that tells its progress from 0 to 1.
+// A large part must not hold up the game: its Capture gives a Later, whose work runs on another thread and must not
+// touch the world. Its Restore may be a routine that takes several frames and tells its progress from 0 to 1.
 #pragma once
 
 #include "engine/objects/Routine.h"
@@ -26,24 +26,17 @@ public:
 
     template <class Record>
     SavePart(SaveMember member, std::optional<Record> (*capture)(), void (*restore)(const Record*))
-        : SavePart(
-              member, CaptureBy<Record>(capture),
-              [restore](std::shared_ptr<const void> data, Progress) -> Routine {
-                  restore(static_cast<const Record*>(data.get()));
-                  co_return;
-              },
-              &Read<Record>) {}
+        : SavePart(member, CaptureBy<Record>(capture), RestoreAtOnce(restore), &Read<Record>) {}
+
+    template <class Record>
+    SavePart(SaveMember member, Later<Record> (*capture)(), void (*restore)(const Record*))
+        : SavePart(member, CaptureLater(capture), RestoreAtOnce(restore), &Read<Record>) {}
 
     template <class Record>
     SavePart(SaveMember member, Later<Record> (*capture)(),
              Routine (*restore)(std::shared_ptr<const Record>, Progress))
         : SavePart(
-              member,
-              [capture]() -> WriteText {
-                  Later<Record> later = capture();
-                  if (!later) return nullptr;
-                  return [later = std::move(later)] { return ToJson(later()); };
-              },
+              member, CaptureLater(capture),
               [restore](std::shared_ptr<const void> data, Progress progress) -> Routine {
                   co_await restore(std::static_pointer_cast<const Record>(data), progress);
               },
@@ -95,6 +88,21 @@ private:
             std::optional<Record> data = capture();
             if (!data) return nullptr;
             return [data = std::move(*data)] { return ToJson(data); };
+        };
+    }
+    template <class Record>
+    static CaptureFunction CaptureLater(Later<Record> (*capture)()) {
+        return [capture]() -> WriteText {
+            Later<Record> later = capture();
+            if (!later) return nullptr;
+            return [later = std::move(later)] { return ToJson(later()); };
+        };
+    }
+    template <class Record>
+    static RestoreFunction RestoreAtOnce(void (*restore)(const Record*)) {
+        return [restore](std::shared_ptr<const void> data, Progress) -> Routine {
+            restore(static_cast<const Record*>(data.get()));
+            co_return;
         };
     }
     template <class Record>

@@ -1,7 +1,7 @@
 #include "game/save/SavePart.h"
 #include "game/tunnel/TunnelTerrain.h"
 
-static std::optional<AllTunnelsSaveData> Capture() { return TunnelTerrain::CollectSaveData(); }
+static SavePart::Later<AllTunnelsSaveData> Capture() { return TunnelTerrain::CaptureSaveData(); }
 static void Restore(const AllTunnelsSaveData* data) {
     TunnelTerrain::ApplySaveData(data ? *data : AllTunnelsSaveData());
 }

@@ -58,7 +58,7 @@ public:
     static bool IsTunnelResource(ResourceType resource);
 
     // Saves, on the server: of all tunnels in the scene.
-    static AllTunnelsSaveData CollectSaveData();
+    static std::function<AllTunnelsSaveData()> CaptureSaveData(); // to be called on any thread
     static void ApplySaveData(const AllTunnelsSaveData& data);
 
 protected:

@@ -78,18 +78,21 @@ void TunnelTerrain::ResetToVirgin() {
     MarkAllDirty();
 }
 
-AllTunnelsSaveData TunnelTerrain::CollectSaveData() {
+std::function<AllTunnelsSaveData()> TunnelTerrain::CaptureSaveData() {
     AllTunnelsSaveData data;
+    std::vector<Bytes> densities; // none where nobody has dug
     for (TunnelTerrain* tunnel : SavedObjects<TunnelTerrain>()) {
         std::vector<int> removed = tunnel->_deposits.GetRemovedDepositIndices();
         if (!tunnel->_built || tunnel->_saveId.empty() || (!tunnel->_modified && removed.empty())) continue;
         std::span<const uint8_t> bytes = tunnel->DensityBytes();
-        data.tunnels.push_back(
-            {tunnel->_saveId,
-             tunnel->_modified ? TerrainDeltaCodec::Pack(Bytes(bytes.begin(), bytes.end())) : "",
-             std::move(removed)});
+        densities.push_back(tunnel->_modified ? Bytes(bytes.begin(), bytes.end()) : Bytes());
+        data.tunnels.push_back({tunnel->_saveId, "", std::move(removed)});
     }
-    return data;
+    return [data = std::move(data), densities = std::move(densities)]() mutable {
+        for (size_t i = 0; i < densities.size(); ++i)
+            data.tunnels[i].density = TerrainDeltaCodec::Pack(densities[i]);
+        return data;
+    };
 }
 
 void TunnelTerrain::ApplySaveData(const AllTunnelsSaveData& data) {

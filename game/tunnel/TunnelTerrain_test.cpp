@@ -40,7 +40,7 @@ TEST_CASE("a crew digs into the tunnel; who joins, and who loads the world, find
     CHECK(sameAsHost(1));
     int whole = SolidSamples(crew.Host());
     CHECK(whole > 50000);
-    CHECK(crew.Host().Do([] { return TunnelTerrain::CollectSaveData().tunnels.empty(); }));
+    CHECK(crew.Host().Do([] { return TunnelTerrain::CaptureSaveData()().tunnels.empty(); }));
 
     Random random(4);
     for (int i = 0; i < 40; ++i) DigAtRandom(crew[size_t(i % 2)], random), crew.Run(0.05);
@@ -63,7 +63,7 @@ TEST_CASE("a crew digs into the tunnel; who joins, and who loads the world, find
     CHECK(SolidSamples(crew.Host()) > before - 600);
 
     // A load brings an older state back, and a world without one has whole tunnels.
-    auto saved = crew.Host().Do([] { return ToJson(TunnelTerrain::CollectSaveData()); });
+    auto saved = crew.Host().Do([] { return ToJson(TunnelTerrain::CaptureSaveData()()); });
     std::vector<int8_t> density = TunnelOf(crew.Host()).Field().density;
     for (int i = 0; i < 10; ++i) DigAtRandom(crew[1], random);
     crew.Run(0.3);

@@ -62,7 +62,6 @@ void Chicken::LeadHunters() {
     if (holder)
         for (const char* done : {"Tip_CatchSpecimen", "Tip_CatchNeedsHand"}) Tips::Withdraw(done);
     if (!holder || holder != player->GetItemHolder()) return;
-    for (const char* done : {"Tip_CatchSpecimen", "Tip_CatchNeedsHand"}) Tips::Withdraw(done);
     remind("Tip_CarrySpecimen");
     if (HudWaypoints::IsShowing(gateway->id)) return;
     HudWaypoints::Show(*gateway);
