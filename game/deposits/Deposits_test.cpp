@@ -205,7 +205,7 @@ TEST_CASE("the tunnels hide things too") {
     guest.Do([&] { ToolStrike::RequestDislodge(objects(guest)[0]); });
     crew.Run(0.5);
     CHECK(bone.state == DepositState::Collected);
-    AllTunnelsSaveData saved = host.Do([] { return TunnelTerrain::CollectSaveData(); });
+    AllTunnelsSaveData saved = host.Do([] { return TunnelTerrain::CaptureSaveData()(); });
     REQUIRE(saved.tunnels.size() == 1);
     CHECK(saved.tunnels[0].removedDeposits == std::vector{0});
 

@@ -17,7 +17,7 @@ bool Chisel::WouldAffect(const RaycastHit& hit) const {
 // The sound rises as the piece comes off.
 SwingOutcome Chisel::OnSwingHit(const RaycastHit& hit) {
     if (!_peel.Begin(hit)) {
-        ToolStrike::ExplainVainBlow("Tip_ChiselNeedsFlashing");
+        ToolStrike::ExplainVainBlow(hit, "Tip_ChiselNeedsFlashing");
         return SwingOutcome::Ineffective;
     }
     const auto& chunk = *hit.collider->gameObject.Get<EggShellChunk>();

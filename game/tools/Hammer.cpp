@@ -97,7 +97,7 @@ SwingOutcome Hammer::OnSwingHit(const RaycastHit& hit) {
     if (const auto* nail = PartAt<DoorNail>(hit)) return HitNail(*nail);
     const auto* bolt = PartAt<ScaffoldBoltVisual>(hit);
     if (!bolt) {
-        IsAStepShort() ? Tips::Explain("Info_OutOfReach") : ToolStrike::ExplainVainBlow("Tip_HammerBolts");
+        IsAStepShort() ? Tips::Explain("Info_OutOfReach") : ToolStrike::ExplainVainBlow(hit, "Tip_HammerBolts");
         return SwingOutcome::Ineffective;
     }
     float tightness = bolt->Tightness(); // before the blow

@@ -94,9 +94,10 @@ bool RequestDislodge(const FreedDeposit* deposit) {
 
 bool RequestDislodge(const RaycastHit& hit) { return RequestDislodge(DepositAt(hit)); }
 
-void ExplainVainBlow(const std::string& tip) {
+void ExplainVainBlow(const RaycastHit& hit, const std::string& tip) {
     constexpr float Again = 15;
-    Tips::Explain(tip, Again, 0);
+    bool isMate = hit.collider->gameObject.GetInParents<Player>();
+    Tips::Explain(isMate ? "Tip_MateInTheWay" : tip, Again, 0);
 }
 
 static EggShellChunk* ShellAt(const RaycastHit& hit) {
@@ -115,7 +116,7 @@ static SwingOutcome Dig(const RaycastHit& hit, Types breakable, bool isBlade, fl
     auto result = TerrainDigging::TryDig(hit, breakable, isBlade, strength, radius, refused);
     const FreedDeposit* deposit = DepositAt(hit);
     if (deposit && deposit->IsStuck() && result != TerrainDigging::Result::Dug) {
-        ExplainVainBlow("Tip_DepositStuck");
+        ExplainVainBlow(hit, "Tip_DepositStuck");
         return SwingOutcome::Ineffective;
     }
     if (result == TerrainDigging::Result::Refused && !YolkNear(hit, BesideYolk) && !IsHunt()) {
@@ -127,7 +128,7 @@ static SwingOutcome Dig(const RaycastHit& hit, Types breakable, bool isBlade, fl
 }
 
 SwingOutcome BladeWork(const RaycastHit& hit, Types breakable, float digStrength, float digRadius) {
-    if (ShellAt(hit)) ExplainVainBlow("Tip_WrongTool");
+    if (ShellAt(hit)) ExplainVainBlow(hit, "Tip_WrongTool");
     return Dig(hit, breakable, true, digStrength, digRadius);
 }
 
@@ -141,13 +142,13 @@ SwingOutcome PickWork(const RaycastHit& hit, float hitThreshold, Types breakable
     if (RequestDislodge(hit)) return SwingOutcome::Effective;
     EggShellChunk* chunk = ShellAt(hit);
     if (chunk && chunk->CanBePeeled()) {
-        ExplainVainBlow("Tip_PeelableShell");
+        ExplainVainBlow(hit, "Tip_PeelableShell");
         return SwingOutcome::Ineffective;
     }
     if (auto* sync = chunk ? chunk->Manager()->gameObject.Get<EggShellSync>() : nullptr) {
         bool isSealed = chunk->Manager()->IsUnbreakable(chunk);
         sync->RequestHitChunk(chunk->ChunkId(), hitThreshold);
-        if (isSealed) ExplainVainBlow("Tip_SealedShell");
+        if (isSealed) ExplainVainBlow(hit, "Tip_SealedShell");
         return isSealed ? SwingOutcome::Ineffective : SwingOutcome::Effective;
     }
     return Dig(hit, breakable, false, digStrength, digRadius);

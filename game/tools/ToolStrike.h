@@ -38,7 +38,8 @@ SwingOutcome PredictPickWork(const RaycastHit& hit, Types breakable, bool peels,
 SwingOutcome BladeWork(const RaycastHit& hit, Types breakable, float digStrength, float digRadius);
 SwingOutcome PredictBladeWork(const RaycastHit& hit, Types breakable, float digRadius);
 
-void ExplainVainBlow(const std::string& tip); // not each one, since they come quickly
+// Not each one, since they come quickly. Whoever stands in the way is the reason before all others.
+void ExplainVainBlow(const RaycastHit& hit, const std::string& tip);
 
 ImpactSurface ResolveImpactSurface(const RaycastHit& hit, SwingOutcome outcome);
 }

@@ -139,6 +139,7 @@ private:
     bool IsHidden(const HeldItem& item, Vector3 place) const;
     void Perform(const Target& target);
     const char* WhyNotByHand() const;
+    bool SeesItemWithin(float range) const;
     bool WouldBeOfUse(const RaycastHit& hit);
     void ExplainRefusal(const Target& seen);
     void LeadToSatchel() const;

@@ -194,6 +194,14 @@ const char* PlayerItemHolder::WhyNotByHand() const {
     return piece ? piece->WhyNot(*this) : "";
 }
 
+// Behind a rail, or beyond an edge.
+bool PlayerItemHolder::SeesItemWithin(float range) const {
+    static const uint32_t items = Layers::Mask({"Items"});
+    RaycastHit hit;
+    return Physics::SphereCast(_aimOrigin, AimHelp, _aimRotation.Forward(), hit, range, items) &&
+           FreeItemAt(hit);
+}
+
 // Whether only a step is missing.
 bool PlayerItemHolder::WouldBeOfUse(const RaycastHit& hit) {
     InteractionStation* station = InteractionStation::At(hit.collider->gameObject);
@@ -218,7 +226,8 @@ void PlayerItemHolder::ExplainRefusal(const Target& seen) {
         LeadToSatchel();
     }
     if (why.empty()) why = WhyNotByHand();
-    if (why.empty() && hit.collider && WouldBeOfUse(hit)) why = "Info_OutOfReach";
+    bool isOfUse = hit.collider && WouldBeOfUse(hit);
+    if (why.empty() && (isOfUse || SeesItemWithin(interactRange + AStep))) why = "Info_OutOfReach";
     if (!why.empty()) Tips::Explain(why);
 }
 
