@@ -190,7 +190,7 @@ Routine BreakManager::TellOfSave() {
 
 void BreakManager::RpcShowGameSaved() {
     SaveNoticeUI::Show();
-    Tips::Show("Tip_GameSaves");
+    if (IsServer()) Tips::Show("Tip_GameSaves"); // it is the host's world
 }
 
 // Who woke up elsewhere need not wait for the lobby's door.

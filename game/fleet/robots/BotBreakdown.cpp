@@ -9,6 +9,7 @@
 #include "engine/objects/Time.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/fleet/robots/BotBattery.h"
+#include "game/fleet/robots/BotExclusionZone.h"
 #include "game/fleet/robots/BotLevel.h"
 #include "game/fleet/robots/IFleetBot.h"
 #include "game/notices/WaypointTarget.h"
@@ -79,6 +80,7 @@ void BotBreakdown::ServerBreak() {
     SERVER_ONLY();
     if (_broken || BreakManager::IsChill()) return;
     _wear = ServiceLife();
+    if (BotExclusionZone::Contains(transform.Position())) return; // it drags itself on: people must get past
     _broken = true;
     if (_bot) _bot->ServerAbandonJobAndHalt();
     LogInfo("[BotBreakdown] '{}' broke down", gameObject.name);

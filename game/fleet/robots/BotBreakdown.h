@@ -1,5 +1,5 @@
-// How worn a robot is. Work wears it, and at the end of its service life it breaks down where it stands, sparks, and
-// waits for a wrench. A repair gives it another life, of another length. On chill days nothing wears.
+// How worn a robot is. Work wears it, and at the end of its service life it breaks down, where people get past it,
+// sparks, and waits for a wrench. A repair gives it another life, of another length. On chill days nothing wears.
 //
 //     BotBreakdown.cpp        on the server: wear, breaking, repair
 //     BotBreakdown_Shows.cpp  what is seen of it on each peer

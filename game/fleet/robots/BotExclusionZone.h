@@ -1,4 +1,4 @@
-// Ground where robots neither work nor stroll: an upright cylinder round its object.
+// Ground where robots neither work nor stroll nor break down: an upright cylinder round its object.
 #pragma once
 
 #include "engine/math/Vector.h"

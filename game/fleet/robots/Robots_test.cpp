@@ -6,6 +6,7 @@
 #include "game/facility/BadgeReader.h"
 #include "game/fleet/drones/DeliveryDrone.h"
 #include "game/fleet/robots/BotBreakdown.h"
+#include "game/fleet/robots/BotExclusionZone.h"
 #include "game/fleet/testing/RobotCrew.h"
 #include "game/flight/FlightVolume.h"
 #include "game/machines/DepositMachine.h"
@@ -54,6 +55,14 @@ TEST_CASE("a robot is bought, fetches a bucket and fills it; a wrench gets it go
     at.host.Do([&] { Destroy(nearer.gameObject); });
 
     auto& wear = *at.host.Do([&] { return robot.gameObject.Get<BotBreakdown>(); });
+    at.host.Do([&] { // nobody could get past it, there
+        auto& passage = GameObject::Create("passage").Add<BotExclusionZone>();
+        passage.transform.SetPosition(robot.transform.Position());
+        wear.ServerBreak();
+        CHECK_FALSE(wear.IsBroken());
+        Destroy(passage.gameObject);
+    });
+    at.crew.Run(0.1);
     at.host.Do([&] { wear.ServerBreak(); });
     at.crew.Run(1);
     CHECK(seen.IsBroken());
