@@ -121,6 +121,9 @@ void Bucket::OnUseStart() {
     Aim aim = FindBestPickup(collectRange);
     if (!aim.pickup) {
         constexpr float Steps = 3;
+        constexpr double Afterwards =
+            2; // seconds: whoever has just taken the last one may still hold the button
+        if (Time::Now() < _workedAt + Afterwards) return;
         if (aim.seesOthers)
             Tips::Explain("Tip_BucketOneMaterial");
         else if (FindBestPickup(collectRange + Steps).pickup)
@@ -130,6 +133,7 @@ void Bucket::OnUseStart() {
         return;
     }
     _cooldownLeft = collectCooldown;
+    _workedAt = Time::Now();
     Send<&Bucket::CmdCollect>(aim.pickup->Id);
 }
 
