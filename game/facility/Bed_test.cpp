@@ -8,6 +8,7 @@
 #include "game/player/Player.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/tools/Hammer.h"
 #include "game/tools/Shovel.h"
 #include "game/words/LocalizedText.h"
 
@@ -39,10 +40,15 @@ TEST_CASE("players go to bed beside it, and from nowhere else") {
 
     HeldItem& shovel = host.Do([&]() -> HeldItem& {
         auto* tool = GameObject::Find<Shovel>();
-        host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(tool);
+        auto& hands = *host.Body(1)->gameObject.Get<NetworkItemSync>();
+        hands.ServerGiveItem(tool);
+        hands.ServerPutInPocket(GameObject::Find<Hammer>()); // the only one
         return *tool;
     });
     reach();
     CHECK(sleeps());
-    CHECK(shovel.holder); // it waits in a pocket, not beside the bed
+    CHECK(shovel.holder);
+    host.Do([&] { host.Body(1)->ServerWakeUp(); });
+    crew.Run(8);
+    CHECK(guest.Do([] { return dynamic_cast<Shovel*>(Player::Local()->GetItemHolder()->CurrentItem()); }));
 }

@@ -61,7 +61,7 @@ public:
     static Event<const Connection*>& ServerFell(); // who was thrown down
 
     // For the own player: it falls limp now, until it gets up.
-    void GoRagdollLocal(bool fromRest = false);
+    void GoRagdollLocal(bool fromRest = false, bool keepsThings = false);
     void ApplyRecovery();
     void FallOver();                                        // head over heels, and gets up by itself
     void PlaceLocal(Vector3 position, Quaternion rotation); // limp or not, out of any seat
@@ -123,7 +123,8 @@ private:
     // Asleep
     void CheckKnockout();
     void SleepFrame();
-    void GoUnconsciousLocal(bool standing);
+    void GoUnconsciousLocal(bool standing, bool keepsThings);
+    void PutThingsAway();
     Routine WakeLocal();
     void TargetSleep(Connection&, bool standing, bool trackFall);
     void TargetSleepInBed(Connection&, Vector3 sleepPoint, Quaternion sleepRotation, bool tweenOntoBed,

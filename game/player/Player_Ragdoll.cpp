@@ -26,13 +26,13 @@ bool Player::IsRagdolled() const {
     return _ragdoll && (_ragdoll->IsRagdolled() || _ragdoll->IsBlendingFromRagdoll());
 }
 
-void Player::GoRagdollLocal(bool fromRest) {
+void Player::GoRagdollLocal(bool fromRest, bool keepsThings) {
     _fall.Stop();
     _recovery.Stop();
     RequestExitStation();
     if (_itemHolder) {
         _itemHolder->Drop();
-        _itemHolder->DropStationItem();
+        if (!keepsThings) _itemHolder->DropStationItem();
     }
     _waitingForRecovery = false;
     PlayerCharacterModel* model = _character->GetModel();

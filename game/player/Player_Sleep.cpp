@@ -78,8 +78,8 @@ void Player::CmdBeginSpawnIntro() {
 
 void Player::TargetSleep(Connection&, bool standing, bool trackFall) {
     if (!_initialized) return;
-    if (_itemHolder) _itemHolder->EmptyHands(); // who sleeps all night has forgotten it in the morning
-    GoUnconsciousLocal(standing);
+    PutThingsAway();
+    GoUnconsciousLocal(standing, true);
     const Transform* hips = trackFall ? _ragdoll->Hips() : nullptr;
     if (hips) _gasFall = GasFall{hips->Position().y, hips->Position().y};
 }
@@ -87,29 +87,35 @@ void Player::TargetSleep(Connection&, bool standing, bool trackFall) {
 void Player::TargetSleepInBed(Connection&, Vector3 sleepPoint, Quaternion sleepRotation, bool tweenOntoBed,
                               bool standing) {
     if (!_initialized) return;
-    if (_itemHolder) _itemHolder->EmptyHands();
-    GoUnconsciousLocal(standing);
+    PutThingsAway();
+    GoUnconsciousLocal(standing, true);
     if (tweenOntoBed && !standing) _ragdoll->PullHips(sleepPoint, sleepRotation);
 }
 
 void Player::TargetKnockOut(Connection&, Vector3 impulse, Vector3 impulseWorldPoint) {
     if (!_initialized) return;
-    GoUnconsciousLocal(false);
+    GoUnconsciousLocal(false, false);
     _ragdoll->ApplyImpulseAtPoint(impulse, impulseWorldPoint);
 }
 
-void Player::GoUnconsciousLocal(bool standing) {
+// Who sleeps all night has forgotten it in the morning. Without a free pocket it waits as it does at desks.
+void Player::PutThingsAway() {
+    if (_itemHolder && !_itemHolder->EmptyHands()) _itemHolder->PutAwayForStation();
+}
+
+void Player::GoUnconsciousLocal(bool standing, bool keepsThings) {
     for (RoutineHandle* routine : {&_wake, &_fall, &_recovery}) routine->Stop();
     bool fromRest = std::exchange(_spawnIntroPassOutPending, false);
     _asleepStanding = standing && !_ragdoll->IsRagdolled();
     EyelidUI* eyelids = EyelidUI::Instance();
     if (_asleepStanding) {
         RequestExitStation();
-        if (_itemHolder) _itemHolder->Drop(), _itemHolder->DropStationItem();
+        if (_itemHolder) _itemHolder->Drop();
+        if (_itemHolder && !keepsThings) _itemHolder->DropStationItem();
         if (eyelids) eyelids->CloseUnseen();
         return;
     }
-    GoRagdollLocal(fromRest);
+    GoRagdollLocal(fromRest, keepsThings);
     if (eyelids) fromRest ? eyelids->CloseImmediate() : eyelids->Close();
 }
 
