@@ -2,6 +2,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/shop/Wardrobe.h"
 
 COMPONENT_CLASS(WardrobeCoatInteractable) { PRIVATE_FIELDS(wardrobe); }
@@ -13,6 +14,10 @@ void WardrobeCoatInteractable::Awake() {
 
 bool WardrobeCoatInteractable::CanInteract(PlayerItemHolder& holder) {
     return _wardrobe && _wardrobe->CanEquip(holder);
+}
+
+const char* WardrobeCoatInteractable::WhyNot(const PlayerItemHolder& holder) const {
+    return holder.IsHoldingItem() ? "Tip_HandNeeded" : "";
 }
 
 void WardrobeCoatInteractable::Interact(PlayerItemHolder&) {

@@ -3,6 +3,7 @@
 #include "engine/net/Connection.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "game/effects/HoverOutlineTarget.h"
@@ -31,7 +32,8 @@ ItemPose Blowtorch::ComputeHold(const HoldContext& context) {
     return pose;
 }
 
-// The nearest stick in reach of the flame, unless it burns already or something stands before it.
+// The nearest stick in reach of the flame, unless it burns already or something stands before it. Loose pieces don't
+// count: it may lie among them.
 Dynamite* Blowtorch::FindTarget() const {
     if (!IsOwner() || !holder) return nullptr;
     auto isOurs = [&](const RaycastHit& hit) {
@@ -46,10 +48,11 @@ Dynamite* Blowtorch::FindTarget() const {
         auto* stick = hit.collider->gameObject.GetInParents<Dynamite>();
         if (!stick) continue;
         if (stick->IsLit()) return nullptr;
+        static const uint32_t solid = Physics::UsualLayers & ~Layers::Mask({"Debris"});
         RaycastHit between[32];
         Vector3 way = hit.point - _aimOrigin;
         size_t things = Physics::RaycastAll(_aimOrigin, way.Normalized(), between, way.Length() - 0.01f,
-                                            Physics::UsualLayers, Physics::Triggers::Ignore);
+                                            solid, Physics::Triggers::Ignore);
         bool isHidden = std::ranges::any_of(std::span(between, things), [&](const RaycastHit& thing) {
             return !isOurs(thing) && thing.collider->gameObject.GetInParents<Dynamite>() != stick;
         });
