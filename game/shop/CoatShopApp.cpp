@@ -119,7 +119,7 @@ void CoatShopApp::Refresh() {
     }
     ShowTotal(*totalText, order.total, !isOwned);
     if (isOwned) totalText->text = LocalizationManager::Get("CoatShop_Owned");
-    Enable(checkoutButton, order.total > 0 && !isOwned && playerBalance >= order.total);
+    Enable(checkoutButton, order.total > 0 && (isOwned || playerBalance >= order.total)); // the answer says why
 }
 
 // A banner says how it went, and leaves by itself.

@@ -180,10 +180,14 @@ void SwingItem::Strike() {
     UseDurability(1);
 }
 
-// Whoever stands too far away feels that, and is told.
+// Whoever stands too far away feels that, and is told; and so is who strikes at what lies about.
 void SwingItem::FallShort() {
     const Camera* eye = Camera::Viewer();
-    if (!eye || !IsAStepShort()) return;
+    if (!eye || !IsAStepShort()) {
+        std::string why = holder ? holder->WhyNotByHand() : "";
+        if (!why.empty()) Tips::Explain(why);
+        return;
+    }
     ShowImpact(eye->transform.Position() + eye->transform.Forward() * hitRange, -eye->transform.Forward(),
                {SurfaceType::OutOfReach});
     Tips::Explain("Info_OutOfReach");

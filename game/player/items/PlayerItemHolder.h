@@ -64,6 +64,7 @@ public:
     bool HasFreeHand() const {
         return !IsHandUsedByItem(HoldHand::Right) || !IsHandUsedByItem(HoldHand::Left);
     }
+    const char* WhyNotByHand() const; // of loose pieces that one looks at, as the key of a tip; empty: there are none
     bool CanTakeAnotherItem() const;
     float InteractRange() const { return interactRange; }
     float ThrowCharge01() const;
@@ -138,7 +139,6 @@ private:
     std::optional<Target> FindItemBesideAim(Vector3 direction);
     bool IsHidden(const HeldItem& item, Vector3 place) const;
     void Perform(const Target& target);
-    const char* WhyNotByHand() const;
     bool SeesItemWithin(float range) const;
     bool WouldBeOfUse(const RaycastHit& hit);
     void ExplainRefusal(const Target& seen);
