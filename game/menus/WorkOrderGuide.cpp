@@ -150,6 +150,12 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::DigOut(ResourceType kind) 
     return scanner ? Errand{scanner->transform.Position(), scanner->labelKey} : Dig();
 }
 
+std::optional<WorkOrderGuide::Errand> WorkOrderGuide::LeadToYolk(std::string labelKey) {
+    const auto* egg = GameObject::Find<TerrainDepositManager>();
+    const Deposit* yolk = egg ? FindInGround(*egg, ResourceType::EggContainmentSac, false) : nullptr;
+    return yolk ? std::optional(Errand{egg->ToWorld(*yolk), std::move(labelKey), {}, Never}) : std::nullopt;
+}
+
 static std::optional<Vector3> FindPlannedScaffold() {
     const ScaffoldManager* scaffold = ScaffoldManager::Instance();
     if (!scaffold || !scaffold->IsInitialized()) return {};
@@ -191,11 +197,8 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::FindErrand(const WorkOrder
                    ? std::nullopt
                    : DigOut(*step.Resource());
     case WorkOrderVerb::BurstArterySacks: return DigOut(ResourceType::EggArterySack);
-    case WorkOrderVerb::FindYolk: {
-        const auto* egg = GameObject::Find<TerrainDepositManager>();
-        const Deposit* yolk = egg ? FindInGround(*egg, ResourceType::EggContainmentSac, false) : nullptr;
-        return yolk ? std::optional(Errand{egg->ToWorld(*yolk), "Item_Yolk", {}, Never}) : std::nullopt;
-    }
+    case WorkOrderVerb::BreachLayer: return LeadToYolk("Way_Dig"); // plating is all round it
+    case WorkOrderVerb::FindYolk: return LeadToYolk("Item_Yolk");
     default: return {};
     }
 }

@@ -38,6 +38,7 @@ private:
     std::optional<Errand> Fetch();
     std::optional<Errand> Dig();
     std::optional<Errand> DigOut(ResourceType kind);
+    static std::optional<Errand> LeadToYolk(std::string labelKey);
 
     void Follow(const WorkOrderStep& step);
     void Clear();

@@ -56,6 +56,8 @@ TEST_CASE("one mark after the other leads to the first sale") {
     CHECK(reads("Scanner"));
     host.Do([] { GameObject::Find<TerrainDepositManager>()->revealStrength = [](int) { return 1.0f; }; });
     CHECK(reads("Dig here"));
+    host.Do([] { DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_Breach"}); });
+    CHECK(reads("Dig here"));
     host.Do([] { DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_Yolk"}); });
     CHECK(reads("Yolk")); // though it lies under flesh
 }
