@@ -1,4 +1,5 @@
 // What the crew gets for digging in the egg.
+#include "game/daycycle/DailyTaskManager.h"
 #include "game/economy/ResourceTypeNames.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/pickups/ResourcePickupManager.h"
@@ -79,4 +80,22 @@ TEST_CASE("a hole pays its volume in pieces that roll out of it and come to rest
         CHECK(away > int(pickups.size()) * 3 / 4);
         CHECK(astray == 0); // in the flesh, or through it
     });
+}
+
+TEST_CASE("whoever widens a hole bit by bit gets through the plating, too") {
+    PlayerCrew crew(1);
+    crew.AwaitWorlds();
+    auto isAsked = [&] {
+        return crew.Host().Do([] { return DailyTaskManager::AsksFor(WorkOrderVerb::BreachLayer); });
+    };
+    crew.Host().Do([] { DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_Breach"}); });
+    CHECK(isAsked());
+    for (float x = 2.8f; x > 1.6f && isAsked(); x -= 0.02f) {
+        crew.Host().Do([&] {
+            auto& sync = *GameObject::Find<EggTerrainSync>();
+            sync.RequestDig(sync.transform.ToWorldPoint({x, -1, 0}), 0.3f, 0.3f, {1, 0, 0}, 255);
+        });
+        crew.Run(0.1);
+    }
+    CHECK_FALSE(isAsked());
 }

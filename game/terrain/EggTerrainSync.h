@@ -17,6 +17,7 @@
 #include "game/terrain/IDiggableTerrain.h"
 #include "game/terrain/queries/EggDrainField.h"
 
+#include <array>
 #include <deque>
 #include <functional>
 #include <optional>
@@ -169,6 +170,7 @@ private:
         int typeId = 0;
         Vector3 place, normal;
     } _accumulated;
+    std::array<float, 8> _openedPerBand{}; // in voxels, by all digs
 
     float _overnightHeal = 0; // with 0.35, walls come 0.3 m nearer in a night
     EggDrainField _drainField;

@@ -32,7 +32,7 @@ void EggTerrainSync::ServerAccumulateOrSpawn(Vector3 worldPoint, Vector3 hitNorm
 }
 
 // Work orders ask for layers that were mined, and for such that were broken through: whoever opens a band has
-// the ones above it behind him.
+// the ones above it behind him. Most blows open less of it than shows, so they count together.
 void EggTerrainSync::ServerReportMinedLayers() {
     constexpr float BreachMinVoxels = 1;
     TerrainTypeRegistry* registry = _terrain->TypeRegistry();
@@ -45,8 +45,8 @@ void EggTerrainSync::ServerReportMinedLayers() {
     };
     int deepest = 0;
     for (int id = 0; id < registry->TypeCount(); ++id) {
-        if (id < registry->BandCount() && _terrain->LastOpenedPerBand()[size_t(id)] >= BreachMinVoxels)
-            deepest = id;
+        float opened = id < registry->BandCount() ? _terrain->LastOpenedPerBand()[size_t(id)] : 0;
+        if (opened > 0 && (_openedPerBand[size_t(id)] += opened) >= BreachMinVoxels) deepest = id;
         if (_terrain->LastRemovedPerType()[size_t(id)] < _mineLayerMinVoxels) continue;
         ServerMinedLayerSubstantial().Raise(id);
         add(mined, id);
