@@ -8,10 +8,12 @@
 #include "engine/physics/Physics.h"
 #include "game/effects/HoverOutlineTarget.h"
 #include "game/input/ControlGlyphs.h"
+#include "game/notices/Tips.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/tools/Dynamite.h"
+#include "game/tools/ToolStrike.h"
 
 COMPONENT_CLASS(Blowtorch) {
     FIELDS(flame, flameStartSound, flameLoopSound, igniteRange, igniteRadius);
@@ -21,6 +23,7 @@ COMPONENT_CLASS(Blowtorch) {
 void Blowtorch::OnTurned(bool on) {
     if (flame) flame->SetActive(on);
     if (!on) return std::exchange(_roar, {}).Stop(0.1f);
+    if (IsOwner() && !FindTarget() && IsStickAStepAway()) Tips::Explain("Info_OutOfReach");
     SoundFX::PlayAttached(flameStartSound, transform);
     _roar = SoundFX::PlayLoopAttached(flameLoopSound, transform);
 }
@@ -59,6 +62,17 @@ Dynamite* Blowtorch::FindTarget() const {
         return isHidden ? nullptr : stick;
     }
     return nullptr;
+}
+
+bool Blowtorch::IsStickAStepAway() const {
+    constexpr float Aside = 0.6f;
+    RaycastHit hits[64];
+    size_t count =
+        Physics::SphereCastAll(_aimOrigin, Aside, _aimDirection, hits, igniteRange + ToolStrike::AStep);
+    return std::ranges::any_of(std::span(hits, count), [](const RaycastHit& hit) {
+        const auto* stick = hit.collider->gameObject.GetInParents<Dynamite>();
+        return stick && !stick->IsLit() && !stick->holder;
+    });
 }
 
 void Blowtorch::CmdIgnite(Connection& sender, Ref<NetworkIdentity> target) {

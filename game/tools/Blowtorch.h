@@ -19,6 +19,7 @@ protected:
 
 private:
     Dynamite* FindTarget() const;
+    bool IsStickAStepAway() const; // or hidden behind something
     void CmdIgnite(Connection& sender, Ref<NetworkIdentity> target);
 
     // Set in content
