@@ -18,7 +18,8 @@ void CardColumn::LateUpdate() {
     for (size_t i = 0; i < cards.size(); ++i) {
         RectTransform& card = *cards[i];
         Place& place = _places[i];
-        bool isSeen = card.gameObject.GetInParents<CanvasGroup>()->alpha > 0;
+        const auto* group = card.gameObject.GetInParents<CanvasGroup>(); // none while the card is switched off
+        bool isSeen = group && group->alpha > 0;
         place.top = isSeen ? MoveTowards(place.top, top, closeUpSpeed * Time::UnscaledDelta()) : top;
         card.size = {Player::IsAtScreen() ? widthAtScreen : place.usualWidth, card.size->y};
         card.SetAnchoredPosition({card.AnchoredPosition().x, place.top});
