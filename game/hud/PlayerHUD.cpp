@@ -105,7 +105,7 @@ void PlayerHUD::ShowOnFoot(Player& player, PlayerItemHolder& holder) {
     using enum PlayerItemHolder::InteractTarget;
     Target target = holder.FindInteractTarget();
     const HeldItem* item = holder.CurrentItem();
-    bool hasTarget = target.kind != None && target.kind != Drop;
+    bool hasTarget = target.IsOfUse();
     Switch(interactIndicator, hasTarget || CanAct(item));
 
     const PlayerCharacter* character = player.GetCharacter();

@@ -58,17 +58,12 @@ void WorldInfoPanel::LateUpdate() {
 
 // What is looked at
 
-static bool IsOfUse(const PlayerItemHolder::Target& aimed) {
-    using enum PlayerItemHolder::InteractTarget;
-    return aimed.kind != None && aimed.kind != Drop;
-}
-
 Component* WorldInfoPanel::FindTarget(const Camera& eye, const PlayerItemHolder::Target& aimed) const {
     auto infoAbove = [](const Component* component) -> Component* {
         auto* info = component ? component->gameObject.GetInParents<IWorldInfo>() : nullptr;
         return info && info->ShowInfo() ? dynamic_cast<Component*>(info) : nullptr;
     };
-    if (IsOfUse(aimed)) return infoAbove(aimed.hit.collider);
+    if (aimed.IsOfUse()) return infoAbove(aimed.hit.collider);
     if (Component* found = infoAbove(aimed.refused.Get())) return found;
     if (Component* found = infoAbove(Probe(eye))) return found;
     return StillLooksAt(_target, eye) ? _target.Get() : nullptr;
@@ -92,7 +87,7 @@ bool WorldInfoPanel::StillLooksAt(const Ref<Component>& target, const Camera& ey
 // Why the player can't take it now, as the key of a text.
 std::string WorldInfoPanel::Hindrance(const Camera& eye, const PlayerItemHolder::Target& aimed) const {
     const auto* item = dynamic_cast<const HeldItem*>(_target.Get());
-    if (!item || IsOfUse(aimed)) return {};
+    if (!item || aimed.IsOfUse()) return {};
     const PlayerItemHolder& hands = *Player::Local()->GetItemHolder();
     Vector3 from = eye.transform.Position();
     if (Distance(from, BoxOf(*item).ClosestPoint(from)) > hands.InteractRange()) return "Info_OutOfReach";

@@ -125,6 +125,7 @@ private:
     void SleepFrame();
     void GoUnconsciousLocal(bool standing, bool keepsThings);
     void PutThingsAway();
+    void LetGo(bool keepsThings); // of seats, and of what it holds
     Routine WakeLocal();
     void TargetSleep(Connection&, bool standing, bool trackFall);
     void TargetSleepInBed(Connection&, Vector3 sleepPoint, Quaternion sleepRotation, bool tweenOntoBed,

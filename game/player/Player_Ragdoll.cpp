@@ -26,14 +26,17 @@ bool Player::IsRagdolled() const {
     return _ragdoll && (_ragdoll->IsRagdolled() || _ragdoll->IsBlendingFromRagdoll());
 }
 
+void Player::LetGo(bool keepsThings) {
+    RequestExitStation();
+    if (!_itemHolder) return;
+    _itemHolder->Drop();
+    if (!keepsThings) _itemHolder->DropStationItem();
+}
+
 void Player::GoRagdollLocal(bool fromRest, bool keepsThings) {
     _fall.Stop();
     _recovery.Stop();
-    RequestExitStation();
-    if (_itemHolder) {
-        _itemHolder->Drop();
-        if (!keepsThings) _itemHolder->DropStationItem();
-    }
+    LetGo(keepsThings);
     _waitingForRecovery = false;
     PlayerCharacterModel* model = _character->GetModel();
     model->UnlockRotation();

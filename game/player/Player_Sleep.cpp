@@ -109,9 +109,7 @@ void Player::GoUnconsciousLocal(bool standing, bool keepsThings) {
     _asleepStanding = standing && !_ragdoll->IsRagdolled();
     EyelidUI* eyelids = EyelidUI::Instance();
     if (_asleepStanding) {
-        RequestExitStation();
-        if (_itemHolder) _itemHolder->Drop();
-        if (_itemHolder && !keepsThings) _itemHolder->DropStationItem();
+        LetGo(keepsThings);
         if (eyelids) eyelids->CloseUnseen();
         return;
     }

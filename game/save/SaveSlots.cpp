@@ -109,6 +109,7 @@ bool SaveSlots::PrepareSlot(int slot) {
 }
 
 bool SaveSlots::DeleteSlot(int slot) {
+    Leave(); // a session that could not begin may have left it chosen
     if (FileLock(PathOf(slot, LockEnding)).IsTaken()) return false;
     DeleteWorld(slot);
     std::string copies = fs::path(WorldPath(slot)).stem();

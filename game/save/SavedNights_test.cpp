@@ -148,4 +148,5 @@ TEST_CASE("no new world takes the place of one that can't be looked at, or that 
     slots.Leave();
     CHECK(other.Choose(0) == "");
     CHECK(FileExists(SaveSlots::WorldPath(0)));
+    CHECK(other.DeleteSlot(0)); // its own
 }

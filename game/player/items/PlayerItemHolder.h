@@ -64,7 +64,8 @@ public:
     bool HasFreeHand() const {
         return !IsHandUsedByItem(HoldHand::Right) || !IsHandUsedByItem(HoldHand::Left);
     }
-    const char* WhyNotByHand() const; // of loose pieces that one looks at, as the key of a tip; empty: there are none
+    const char*
+    WhyNotByHand() const; // of loose pieces that one looks at, as the key of a tip; empty: there are none
     bool CanTakeAnotherItem() const;
     float InteractRange() const { return interactRange; }
     float ThrowCharge01() const;
@@ -79,6 +80,7 @@ public:
         Ref<::Interactable> interactable;
         Ref<InteractionStation> station;
         Ref<HeldItem> refused; // it would be taken if a hand or a pocket were free
+        bool IsOfUse() const { return kind != InteractTarget::None && kind != InteractTarget::Drop; }
     };
     static constexpr float AimHelp = 0.25f; // things that lie so near to the line of sight can be taken
     Target FindInteractTarget();

@@ -128,9 +128,8 @@ std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemPastStations(V
 PlayerItemHolder::Target PlayerItemHolder::FindInteractTarget() {
     if (_player && _player->IsDetached()) return {};
     Target target = FindAimedTarget();
-    bool isFound = target.kind != InteractTarget::None && target.kind != InteractTarget::Drop;
     if (target.item) _chosen = target.item;
-    if (isFound || (_player && _player->CurrentStation())) return target;
+    if (target.IsOfUse() || (_player && _player->CurrentStation())) return target;
     if (auto beside = FindItemBesideAim(_aimRotation.Forward())) {
         if (!beside->refused) return *beside;
         target.refused = beside->refused;
