@@ -48,9 +48,7 @@ public:
     static bool ClosedToNewPlayers();
     static void SetClosedToNewPlayers(bool closed);
     static bool WasKicked(const Connection& client);
-    // Whether an old connection has fallen silent, while the same player connects anew, or another one after this
-    // one has left the lobby.
-    static bool IsDeadLineOf(const Connection& old, const Connection& anew);
+    static bool IsDead(const Connection& line); // silent for longer than any player's program
     void ServerKick(PlayerController* player);
     void ReturnToMenu();
     void QuitGame(float fadeSeconds);

@@ -34,10 +34,9 @@ static bool HasLeftLobby(const Connection& client) {
     return lobby && !lobby->IsMember(Parse<uint64_t>(client.address).value_or(0));
 }
 
-bool MyNetworkManager::IsDeadLineOf(const Connection& old, const Connection& anew) {
+bool MyNetworkManager::IsDead(const Connection& line) {
     constexpr double Silence = 2; // seconds; a player's program says something many times a second
-    if (&old == &anew || old.IsLocal() || old.SilentFor() <= Silence) return false;
-    return old.address == anew.address || (Instance()->ProvesIdentity() && HasLeftLobby(old));
+    return !line.IsLocal() && line.SilentFor() > Silence;
 }
 
 Routine MyNetworkManager::SyncThenSpawn(Ref<Connection> client) {
@@ -46,9 +45,10 @@ Routine MyNetworkManager::SyncThenSpawn(Ref<Connection> client) {
     if (!client || client->Player()) co_return;
     size_t players = GameManager::GetAllPlayerControllers().size();
     if (int(players) >= std::min(maxConnections, GameManager::MaxPlayers)) {
-        // One of them may be this player, whose program has crashed.
+        // One of them may be this player, whose program has crashed, or have left the lobby.
         for (Ref<Connection> old : std::vector(NetworkServer::Connections())) {
-            if (!IsDeadLineOf(*old, *client)) continue;
+            if (old == client || !IsDead(*old)) continue;
+            if (old->address != client->address && !(ProvesIdentity() && HasLeftLobby(*old))) continue;
             old->Disconnect();
             co_await Until{[&] { return !old || !client; }};
             if (!client) co_return;

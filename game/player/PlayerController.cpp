@@ -100,8 +100,8 @@ void PlayerController::CmdSetSteamId(uint64_t id) {
     if (MyNetworkManager::Instance()->ProvesIdentity() && !Owner()->IsLocal())
         id = Parse<uint64_t>(Owner()->address).value_or(0);
     for (PlayerController* other : GameManager::GetAllPlayerControllers())
-        if (other != this && other->steamId == id && other->Owner() &&
-            MyNetworkManager::IsDeadLineOf(*other->Owner(), *Owner()))
+        if (id != 0 && other != this && other->steamId == id && other->Owner() &&
+            MyNetworkManager::IsDead(*other->Owner()))
             ServerTakePlaceOf(*other);
     steamId = ServerDisambiguate(id);
     if (const PlayerAccount* account = FinanceManager::GetOrCreateAccount(steamId, steamName))

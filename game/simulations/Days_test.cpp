@@ -251,16 +251,15 @@ TEST_CASE("worlds that differ in one field are told apart") {
     CHECK(WorldView(crew.Host()).DifferencesFrom(WorldView(crew[1])).size() == 1);
 }
 
-TEST_CASE("who comes back from a broken line finds his money") {
+TEST_CASE("who comes back from a broken line finds his money, though his router has another address now") {
     Colleague::nextId = Colleague::IdOf(1);
     Crew<Colleague> crew(1, "content");
     Colleague::nextId = Colleague::IdOf(2);
     Colleague& guest = crew.Join();
     crew.AwaitWorlds();
-    std::string computer = guest.transport.Host();
     crew.Drop(guest);
     crew.Run(10);
-    Colleague& back = crew.Join({}, computer);
+    Colleague& back = crew.Join();
     crew.AwaitWorlds();
     crew.Run(1);
     CHECK(back.Player()->balanceKnown);
