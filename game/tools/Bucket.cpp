@@ -121,8 +121,8 @@ void Bucket::OnUseStart() {
     Aim aim = FindBestPickup(collectRange);
     if (!aim.pickup) {
         constexpr float Steps = 3;
-        constexpr double Afterwards =
-            2; // seconds: whoever has just taken the last one may still hold the button
+        // Whoever has just taken the last one may still hold the button.
+        constexpr double Afterwards = 2; // seconds
         if (Time::Now() < _workedAt + Afterwards) return;
         if (aim.seesOthers)
             Tips::Explain("Tip_BucketOneMaterial");

@@ -25,6 +25,9 @@ void Describe(inout Surface s) {
         float seen = (distance - _FadeStart) / max(_FadeEnd - _FadeStart, 1e-4);
         if (seen <= Hash(vec3(gl_FragCoord.xy, 1))) discard;
     }
+    // A sleeve without its coat ends little by little, not in an open funnel.
+    float sleeve = smoothstep(0.2, 0.45, abs(s.local.x));
+    if (_FadeEnd > 0 && arm > 0 && Hash(vec3(gl_FragCoord.xy, 2)) > mix(1, sleeve, min(_EyesBack * 20, 1))) discard;
     s.albedo = s.color.rgb * _CoatColor.rgb;
     s.roughness = _Roughness;
 #ifdef HAS_NameTex
