@@ -9,7 +9,6 @@
 #include "game/notices/TipsHistory.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
-#include "game/save/RunRecord.h"
 #include "game/session/SpawnRoom.h"
 
 #include <algorithm>
@@ -61,7 +60,6 @@ std::vector<Player*> GameManager::GetAllPlayerCharacters() {
 void GameManager::AddPlayer(PlayerController& player) {
     if (std::find(_players.begin(), _players.end(), &player) != _players.end()) return;
     _players.push_back(player);
-    if (NetworkServer::IsActive()) RunRecord::ServerNoteCrew(int(_players.size()));
     SeatsChanged().Raise();
 }
 

@@ -13,6 +13,7 @@
 #include "game/player/LocalPlayerIdentity.h"
 #include "game/player/Player.h"
 #include "game/player/body/CoatColors.h"
+#include "game/save/RunRecord.h"
 #include "game/words/LocalizationManager.h"
 #include "game/words/ShownName.h"
 
@@ -92,6 +93,8 @@ void PlayerController::OnNameChanged(const std::string&, const std::string& now)
     SteamNameChanged.Raise();
 }
 
+static bool HasLeft(const PlayerController* player) { return player->Owner() && player->Owner()->IsEnding(); }
+
 void PlayerController::CmdSetSteamId(uint64_t id) {
     // An id stands for an account. A client that could change it would play with other people's money.
     if (_identified)
@@ -104,6 +107,8 @@ void PlayerController::CmdSetSteamId(uint64_t id) {
             MyNetworkManager::IsDead(*other->Owner()))
             ServerTakePlaceOf(*other);
     steamId = ServerDisambiguate(id);
+    RunRecord::ServerNoteCrew(
+        int(std::ranges::count_if(GameManager::GetAllPlayerControllers(), std::not_fn(&HasLeft))));
     if (const PlayerAccount* account = FinanceManager::GetOrCreateAccount(steamId, steamName))
         ServerSetBalance(account->balance);
     ServerPushSeenTips();
@@ -125,9 +130,7 @@ uint64_t PlayerController::ServerDisambiguate(uint64_t id) const {
     if (id == 0) return id;
     auto isTaken = [&](uint64_t candidate) {
         for (PlayerController* other : GameManager::GetAllPlayerControllers())
-            if (other != this && other->steamId == candidate &&
-                !(other->Owner() && other->Owner()->IsEnding()))
-                return true;
+            if (other != this && other->steamId == candidate && !HasLeft(other)) return true;
         return false;
     };
     uint64_t result = id;

@@ -14,7 +14,7 @@ class PlayerController : public NetworkComponent {
     COMPONENT(PlayerController, NetworkComponent);
 
 public:
-    Sync<int> index{this, -1}; // 0 to 3; -1 until the server has given one
+    Sync<int> index{this, -1, &PlayerController::OnIndexChanged}; // 0 to 3; -1 until the server has given one
     Sync<std::string> steamName{this, &PlayerController::OnNameChanged};
     Sync<uint64_t> steamId{this, &PlayerController::OnIdChanged}; // without Steam, the machine's own id
     Sync<int> balanceCents{this};
@@ -46,6 +46,7 @@ protected:
     void OnDestroy() override;
 
 private:
+    void OnIndexChanged(int, int) { SteamNameChanged.Raise(); } // it stands for a missing name
     void OnNameChanged(const std::string& before, const std::string& now);
     void OnIdChanged(uint64_t, uint64_t) { SteamIdChanged.Raise(); }
     void TargetShowTip(Connection& client, std::string key);

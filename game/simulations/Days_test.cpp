@@ -16,6 +16,7 @@
 #include "game/pickups/ResourcePickupManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/save/RunRecord.h"
 #include "game/save/SaveManager.h"
 #include "game/scaffold/ScaffoldManager.h"
 #include "game/shell/EggShellManager.h"
@@ -264,4 +265,5 @@ TEST_CASE("who comes back from a broken line finds his money, though his router 
     crew.Run(1);
     CHECK(back.Player()->balanceKnown);
     CHECK(back.Player()->balanceCents == 2000);
+    CHECK(crew.Host().Do([] { return RunRecord::Current()->maxCrew; }) == 2); // he counts once
 }

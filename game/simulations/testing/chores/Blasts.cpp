@@ -32,7 +32,7 @@ Routine DigToPlating(Worker& me) {
     co_await TakeDiggingTools(me, isReady);
     if (isReady) co_await EnterEgg(me, isReady);
     if (isReady) co_await Bore(me, me.Feet(), Yolk, 60, [&] { return SeesPlating(me); });
-    if (IsInFlesh(me)) co_await me.ComeDown(); // while there are tools at hand
+    if (IsInFlesh(me)) co_await me.ComeDown();  // while there are tools at hand
     co_await Until{[&] { return me.IsFit(); }}; // the egg may have thrown it out
 }
 

@@ -206,17 +206,23 @@ bool IsWanted(const Worker& me, const TerrainDepositManager& egg, const Deposit&
            (deposit.state == DepositState::Hidden && me.finds.contains(deposit.id));
 }
 
-// What the order asks for comes first, and of that the nearest.
+// The nearest first. Who knows where something lies that the order asks for leaves the rest alone.
+std::vector<const Deposit*> Wanted(const Worker& me, const TerrainDepositManager& egg) {
+    const WorkOrderStep* order = DailyTaskManager::Instance()->CurrentStep();
+    const bool isSearching = KnowsFind(me).has_value();
+    std::vector<const Deposit*> wanted;
+    for (const Deposit& deposit : egg.Deposits()) {
+        const bool isAsked = order && order->Resource() == egg.KindOf(deposit).resourceType;
+        if ((isAsked || !isSearching) && IsWanted(me, egg, deposit)) wanted.push_back(&deposit);
+    }
+    std::ranges::sort(wanted, {},
+                      [&](const Deposit* each) { return Distance(egg.ToWorld(*each), me.Eyes()); });
+    return wanted;
+}
+
 Routine DigOut(Worker& me) {
     auto& egg = *GameObject::Find<TerrainDepositManager>();
-    std::vector<const Deposit*> wanted;
-    for (const Deposit& deposit : egg.Deposits())
-        if (IsWanted(me, egg, deposit)) wanted.push_back(&deposit);
-    const WorkOrderStep* order = DailyTaskManager::Instance()->CurrentStep();
-    std::ranges::sort(wanted, {}, [&](const Deposit* each) {
-        bool isAsked = order && order->resource == egg.KindOf(*each).resourceType;
-        return std::pair(!isAsked, Distance(egg.ToWorld(*each), me.Eyes()));
-    });
+    std::vector<const Deposit*> wanted = Wanted(me, egg);
     Vector3 stand;
     auto found = std::ranges::find_if(
         wanted, [&](const Deposit* each) { return FindStand(me, egg.ToWorld(*each), stand); });
@@ -290,14 +296,14 @@ static Routine DigHole(Worker& me, Vector3 aim, bool& helps) {
 Routine TakeWhatShows(Worker& me, bool& has) {
     auto& egg = *GameObject::Find<TerrainDepositManager>();
     has = false;
-    for (const Deposit& deposit : egg.Deposits()) {
-        if (!IsWanted(me, egg, deposit) || Distance(egg.ToWorld(deposit), me.Eyes()) > Reach) continue;
-        const int id = deposit.id;
+    for (const Deposit* deposit : Wanted(me, egg)) {
+        if (Distance(egg.ToWorld(*deposit), me.Eyes()) > Reach) continue;
+        const int id = deposit->id;
         auto isIt = [id](const FreedDeposit& each) {
             return each.DepositId == id && !each.IsDormant() && each.CanBeCarried();
         };
         bool helps = false;
-        co_await DigHole(me, egg.ToWorld(deposit), helps);
+        co_await DigHole(me, egg.ToWorld(*deposit), helps);
         if (std::ranges::any_of(GameObject::FindAll<FreedDeposit>(), [&](auto* each) { return isIt(*each); }))
             co_await me.Take(
                 [isIt](HeldItem& item) {

@@ -137,12 +137,20 @@ Routine SearchEgg(Worker& me, std::function<bool()> isFound) {
     if (IsInFlesh(me) && !isDone()) co_await me.ComeDown();
 }
 
+// Who gets no nearer gives up: others may have dug the flesh away on which the stair would stand.
 Routine TunnelTo(Worker& me, Vector3 place, std::function<bool()> isDone) {
-    constexpr float Near = 2.4f;
+    constexpr float Near = 2.4f, Gain = 0.2f;
+    constexpr double Longest = 400, Patience = 50; // seconds
     bool isReady = false;
     co_await GoIn(me, isReady);
-    const double patience = 60 + 40 * double(place.y);
-    if (isReady) co_await Tunnel(me, place, Near, patience, [&] { return isDone() || !HasDiggingTools(me); });
+    float nearest = Distance(place, me.Eyes());
+    double since = Time::Now();
+    auto isOver = [&] {
+        const float distance = Distance(place, me.Eyes());
+        if (distance < nearest - Gain) nearest = distance, since = Time::Now();
+        return isDone() || !HasDiggingTools(me) || Time::Now() > since + Patience;
+    };
+    if (isReady) co_await Tunnel(me, place, Near, Longest, isOver);
 }
 
 // What the order asks for and a scan has shown: the lowest first, but not the same one for days. Each friend takes
