@@ -15,6 +15,7 @@
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/deposits/Geode.h"
 #include "game/notices/Tips.h"
+#include "game/pickups/ResourcePickupManager.h"
 #include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
@@ -128,6 +129,8 @@ void Dynamite::ShowRefusedTip(Vector3 centre) {
 }
 
 void Dynamite::ThrowBodies(Vector3 centre) {
+    if (auto* pieces = ResourcePickupManager::Instance())
+        pieces->UnsupportPickupsNear(centre, terrainDamageRadius); // those that rest have no body
     for (Rigidbody* body : Around<Rigidbody>(centre, explosionRadius))
         if (body != itemRigidbody && !body->IsKinematic() && IsInSight(centre, body->CenterOfMass()))
             body->AddExplosion(explosionForce, centre, explosionRadius, explosionUpwardModifier);
