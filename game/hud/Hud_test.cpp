@@ -2,6 +2,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/ui/canvas/Canvas.h"
 #include "engine/ui/canvas/CanvasGroup.h"
+#include "engine/ui/canvas/UiImage.h"
 #include "engine/ui/layout/RectTransform.h"
 #include "game/broadcast/ObjectiveBanner.h"
 #include "game/daycycle/BreakManager.h"
@@ -11,6 +12,7 @@
 #include "game/hud/HandwrittenText.h"
 #include "game/hud/LayeredFade.h"
 #include "game/hud/LineWarning.h"
+#include "game/hud/PlayerHUD.h"
 #include "game/hud/SplitFlapDisplay.h"
 #include "game/hud/WorldInfoPanel.h"
 #include "game/notices/HudWaypoints.h"
@@ -291,6 +293,23 @@ TEST_CASE("what an order asks for is told until it is done") {
     host.Do([] { DailyTaskManager::Instance()->ServerCompleteStep(); });
     crew.Run(1.5);
     CHECK(ShownTip(host) == "");
+}
+
+TEST_CASE("a key that does nothing shakes the crosshair") {
+    PlayerCrew crew(1);
+    PlayingMember& me = crew.Host();
+    me.Stand({0, 0, -14}, {0, 9, -14}); // nothing in hand, nothing in sight
+    crew.Run(1);
+    auto isAside = [&] {
+        return me.Do([] { return PlayerHUD::Instance()->crosshair->rect.AnchoredPosition().x != 0; });
+    };
+    for (Key key : {Key::E, Key::Q}) {
+        CHECK_FALSE(isAside());
+        me.Tap(key);
+        crew.Run(0.1);
+        CHECK(isAside());
+        crew.Run(1);
+    }
 }
 
 TEST_CASE("a board's cards fall until they say the word or the time") {

@@ -59,6 +59,7 @@ void PlayerHUD::LateUpdate() {
     PlayerItemHolder* holder = player && player->IsInputReady() ? player->GetItemHolder() : nullptr;
     if (!holder || player->IsAsleep()) return ShowNothing();
     Switch(crosshair, !player->CurrentStation());
+    ShakeCrosshair(Time::Now() - holder->VainKeyTime());
     ShowThrowCharge(holder->ThrowCharge01());
     player->CurrentStation() ? ShowAtStation(*player, *holder) : ShowOnFoot(*player, *holder);
     ShowPrompts();
@@ -82,6 +83,12 @@ void PlayerHUD::ShowNothing() {
     ShowThrowCharge(0);
     ShowPrompts();
     OnDisable();
+}
+
+void PlayerHUD::ShakeCrosshair(double sinceVainKey) {
+    constexpr float Wide = 9, Turns = 2.5f, Seconds = 0.4f; // like a head that says no
+    float done = Clamp01(float(sinceVainKey) / Seconds);
+    if (crosshair) crosshair->rect.SetAnchoredPosition({Wide * (1 - done) * Sin(done * Turns * 2 * Pi), 0});
 }
 
 void PlayerHUD::ShowThrowCharge(float charge) {

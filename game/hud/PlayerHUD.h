@@ -40,6 +40,7 @@ private:
     void ShowAtStation(Player& player, PlayerItemHolder& holder);
     void ShowOnFoot(Player& player, PlayerItemHolder& holder);
     void ShowNothing();
+    void ShakeCrosshair(double sinceVainKey); // so that each key has an answer
     void ShowThrowCharge(float charge);
     bool CanAct(const HeldItem* item);
     static void Outline(Ref<HoverOutlineTarget>& current, HoverOutlineTarget* next);

@@ -30,12 +30,15 @@ void PlayerItemHolder::UpdateHolder(Quaternion cameraRotation, Vector3 cameraPos
     _aimRotation = cameraRotation;
     _aimOrigin = cameraPosition;
     TakeUses(input);
+    if (!_currentItem && (input.usePressed || input.secondaryUsePressed || input.drop))
+        _vainKeyTime = Time::Now();
 
     UpdateHotbarInput(input);
     _scroll = input.scroll;
     UpdateThrowCharge(input);
     if (input.interact) {
         if (seen.kind == InteractTarget::None || seen.kind == InteractTarget::Drop) {
+            _vainKeyTime = Time::Now();
             PickupDiag::CheckRefusedBucket(*this, seen.hit.collider);
             ExplainRefusal(seen);
         }

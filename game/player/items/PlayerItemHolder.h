@@ -64,11 +64,12 @@ public:
     bool HasFreeHand() const {
         return !IsHandUsedByItem(HoldHand::Right) || !IsHandUsedByItem(HoldHand::Left);
     }
-    const char*
-    WhyNotByHand() const; // of loose pieces that one looks at, as the key of a tip; empty: there are none
+    // Of loose pieces that one looks at, as the key of a tip; empty: there are none.
+    const char* WhyNotByHand() const;
     bool CanTakeAnotherItem() const;
     float InteractRange() const { return interactRange; }
     float ThrowCharge01() const;
+    double VainKeyTime() const { return _vainKeyTime; } // when a key was last pressed that did nothing
     std::optional<Vector3> GetSightOrigin(const HeldItem& item) const; // from which its holder sees it
 
     // What the player aims at
@@ -190,6 +191,7 @@ private:
     Quaternion _aimRotation;
     Vector3 _aimOrigin;
     Ref<HeldItem> _chosen; // the item that interacting would take; a shaking view keeps it
+    double _vainKeyTime = -1e9;
     bool _use = false, _secondaryUse = false, _wasUsing = false, _wasSecondaryUsing = false;
     float _scroll = 0;
     bool _chargingThrow = false;
