@@ -89,6 +89,16 @@ TEST_CASE("preferences outlive their object once flushed") {
     CHECK(*preferences.Find("id") == "\"ü\n");
     CHECK(!preferences.Find("gone"));
     CHECK(Preferences("").Flush());
+    {
+        LogListener quiet([](LogLevel, std::string_view) {});
+        ReplaceFile(folder / "full", AsBytes("")); // where a folder should be
+        Preferences late(folder / "full/preferences.json");
+        late.Set("id", "7");
+        CHECK_FALSE(late.Flush());
+        DeleteFile(folder / "full");
+        std::filesystem::create_directory(folder / "full");
+    }
+    CHECK(Preferences(folder / "full/preferences.json").Find("id"));
 
     ReplaceFile(path, AsBytes("{broken"));
     LogListener quiet([](LogLevel, std::string_view) {});

@@ -23,6 +23,10 @@ Preferences::Preferences(std::string path) : _path(std::move(path)) {
     }
 }
 
+Preferences::~Preferences() {
+    if (_isBehind) Flush();
+}
+
 void Preferences::Read(const std::string& path) {
     Json json = Json::Parse(ReadTextFile(path), path);
     OrderedMap<std::string, std::string> values;
@@ -42,9 +46,10 @@ bool Preferences::Flush() const {
     try {
         // Hosts know players by an id that is in here: one damaged byte must not cost it.
         for (const std::string& path : {_path, CopyPath()}) ReplaceFile(path, AsBytes(writer.text));
-        return true;
+        _isBehind = false;
     } catch (const FileError& error) {
         LogError("[Preferences] {}", error.what());
-        return false;
+        _isBehind = true;
     }
+    return !_isBehind;
 }

@@ -8,6 +8,7 @@ class Preferences {
 public:
     // Reads the file if there is one, or its copy if it is damaged. Without a path nothing is kept.
     explicit Preferences(std::string path);
+    ~Preferences(); // tries once more what could not be written
 
     const std::string* Find(std::string_view name) const { return _values.Find(name); }
     void Set(std::string_view name, std::string value) { _values[name] = std::move(value); }
@@ -20,5 +21,6 @@ private:
     std::string CopyPath() const { return _path + ".copy"; }
 
     std::string _path;
+    mutable bool _isBehind = false; // the last flush has failed
     OrderedMap<std::string, std::string> _values;
 };

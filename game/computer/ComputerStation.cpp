@@ -16,8 +16,8 @@ COMPONENT_CLASS(ComputerStation) {
     FIELDS(keyboardOnly, screenLens, mouseObject, mouseHandTarget, mouseAreaCenter, mouseAreaSize,
            keyboardPoint, rightKeyboardPoint, keyboardAreaCenter, keyboardAreaSize, keyboardHandLift,
            keystrokeDuration, computerSystem, screenRect, cursorRect, appContainer, badgeReader, loginPanel,
-           loginText, shopDispenser, refillMachine, keyboardClickSound, mouseClickSound, loginSound,
-           logoutSound);
+           loginCard, loginText, shopDispenser, refillMachine, keyboardClickSound, mouseClickSound,
+           loginSound, logoutSound);
     COMMAND(CmdSyncCursor, AnyClient);
     COMMAND(CmdTriggerKeystroke, AnyClient);
     RPC(RpcKeystroke);
@@ -159,4 +159,5 @@ void ComputerStation::UpdateLoginPanel() {
                              : _lockedKey.empty()         ? _loginTextDefaultKey
                                                           : _lockedKey;
     if (loginText && !key.empty()) loginText->SetKey(key);
+    if (loginCard) loginCard->SetActive(key == _loginTextDefaultKey);
 }

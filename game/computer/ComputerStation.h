@@ -109,7 +109,7 @@ private:
     Ref<ComputerSystem> computerSystem; // on the screen's canvas
     Ref<RectTransform> screenRect, cursorRect, appContainer;
     Ref<BadgeReader> badgeReader;
-    Ref<GameObject> loginPanel;
+    Ref<GameObject> loginPanel, loginCard; // the card is the picture of a badge
     Ref<LocalizedText> loginText;
     Ref<GameObject> shopDispenser, refillMachine;
     Sound keyboardClickSound, mouseClickSound, loginSound, logoutSound;
