@@ -86,7 +86,7 @@ void PlayerHUD::ShowNothing() {
 }
 
 void PlayerHUD::ShakeCrosshair(double sinceVainKey) {
-    constexpr float Wide = 9, Turns = 2.5f, Seconds = 0.4f; // like a head that says no
+    constexpr float Wide = 28, Turns = 2.5f, Seconds = 0.45f; // like a head that says no
     float done = Clamp01(float(sinceVainKey) / Seconds);
     if (crosshair) crosshair->rect.SetAnchoredPosition({Wide * (1 - done) * Sin(done * Turns * 2 * Pi), 0});
 }

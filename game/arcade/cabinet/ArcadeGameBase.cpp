@@ -81,7 +81,7 @@ void ArcadeGameBase::UpdateCountdown(float dt) {
 }
 
 void ArcadeGameBase::UpdatePlaying(float dt) {
-    if (_attractActive && (_left.IsOccupied() || _right.IsOccupied())) return BackToIdle();
+    if (_attractActive && HasGuest()) return BackToIdle();
     if (_messageTimer > 0 && (_messageTimer -= dt) <= 0) _message = "";
     // Some games never end when all have walked off and left their badges in.
     constexpr float Abandoned = 60;
@@ -95,8 +95,7 @@ void ArcadeGameBase::UpdatePlaying(float dt) {
 }
 
 void ArcadeGameBase::UpdateGameOver(float dt) {
-    bool isInterrupted = _attractActive && (_left.IsOccupied() || _right.IsOccupied());
-    if (isInterrupted || (_timer -= dt) <= 0) BackToIdle();
+    if ((_attractActive && HasGuest()) || (_timer -= dt) <= 0) BackToIdle();
 }
 
 void ArcadeGameBase::BackToIdle() {

@@ -96,6 +96,7 @@ protected:
         bool IsOccupied() const;
     };
     Side _left{this}, _right{this};
+    bool HasGuest() const; // or at least a badge
     Side& SideOf(bool isLeft) { return isLeft ? _left : _right; }
     Side* LocalSide(); // what this peer's player plays; none else
     // Whether what a client tells of a side comes from the player who plays there.

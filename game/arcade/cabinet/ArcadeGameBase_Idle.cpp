@@ -11,8 +11,22 @@
 #include "game/player/PlayerController.h"
 
 #include <algorithm>
+#include <array>
 
 using LocalizedSyncedString::Pack;
+
+// The badge's owner pays, whoever stands there.
+static const PlayerController* PayerAt(const ArcadeJoystickStation* station) {
+    const BadgeReader* reader = station ? station->Reader() : nullptr;
+    const Player* player = reader && reader->HasBadgeAuthoritative() ? reader->SignedInPlayer() : nullptr;
+    return player ? player->playerController.Get() : nullptr;
+}
+
+bool ArcadeGameBase::HasGuest() const {
+    return std::ranges::any_of(std::array{&_left, &_right}, [](const Side* side) {
+        return side->IsOccupied() || PayerAt(side->station.Get());
+    });
+}
 
 void ArcadeGameBase::UpdateIdle(float dt) {
     int occupied = int(_left.IsOccupied()) + int(_right.IsOccupied());
@@ -28,7 +42,7 @@ void ArcadeGameBase::UpdateIdle(float dt) {
     TellIdle(occupied);
     if (WantsGame(occupied, confirmsSingle)) return BeginGame();
 
-    _emptyTime = occupied == 0 ? _emptyTime + dt : 0;
+    _emptyTime = HasGuest() ? 0 : _emptyTime + dt;
     if (attractStartDelay > 0 && _emptyTime >= attractStartDelay && HasSpectators()) BeginAttractGame();
 }
 
@@ -49,7 +63,7 @@ void ArcadeGameBase::TellIdle(int occupied) {
     LocalizedSyncedString::Argument cost = playCost > 0 ? LocalizedSyncedString::MoneyArg(playCost)
                                                         : LocalizedSyncedString::KeyArg("Arcade_Cost_Free");
     bool isReady = _left.ready || _right.ready;
-    _idleStatus = occupied == 0      ? Pack("Arcade_Idle_InsertCard", {cost})
+    _idleStatus = !HasGuest()        ? Pack("Arcade_Idle_InsertCard", {cost})
                   : IsSinglePlayer() ? Pack("Arcade_Idle_PressButton")
                   : occupied == 2    ? Pack("Arcade_Idle_TwoPlayers")
                   : isReady          ? Pack("Arcade_Idle_ConfirmSingle")
@@ -64,13 +78,6 @@ void ArcadeGameBase::TellIdle(int occupied) {
 }
 
 // Money
-
-// The badge's owner pays, whoever stands there.
-static const PlayerController* PayerAt(const ArcadeJoystickStation* station) {
-    const BadgeReader* reader = station ? station->Reader() : nullptr;
-    const Player* player = reader && reader->HasBadgeAuthoritative() ? reader->SignedInPlayer() : nullptr;
-    return player ? player->playerController.Get() : nullptr;
-}
 
 bool ArcadeGameBase::CanAfford(const Side& side) const {
     const PlayerController* payer = PayerAt(side.station.Get());

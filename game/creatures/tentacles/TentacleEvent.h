@@ -37,7 +37,7 @@ public:
         double movesAt = 0;
     };
 
-    bool ServerCanRun() const override { return !recesses.Spots().empty() && tentaclePrefab; }
+    bool ServerCanRun() const override; // somewhere an arm must be able to come out
 
     // On this peer, by the numbers that the messages use.
     const std::vector<Ref<Tentacle>>& Arms() const { return _local; }
@@ -75,6 +75,7 @@ private:
 
     // The holes
     void FindUsablePockets();
+    bool IsTooCentral(const EggRecessSpot& pocket) const;
     bool HasClearShot(const EggRecessSpot& pocket) const;
     Vector3 EruptionDirection(const EggRecessSpot& pocket) const;
     void KeepNearPlayers(Pockets& pockets, int wanted) const;

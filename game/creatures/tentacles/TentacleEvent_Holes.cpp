@@ -10,20 +10,30 @@
 #include "game/player/Player.h"
 #include "game/terrain/EggTerrain.h"
 
+bool TentacleEvent::ServerCanRun() const {
+    return tentaclePrefab && terrain && std::ranges::any_of(recesses.Spots(), [this](const auto& pocket) {
+               return !IsTooCentral(pocket) && HasClearShot(pocket);
+           });
+}
+
 void TentacleEvent::FindUsablePockets() {
     _tooCentral = _noClearShot = 0;
     _usable.clear();
     if (!terrain) return;
-    Vector3 size = terrain->transform.ToWorldVector(terrain->BoundsSize());
-    float halfSize = Max(Abs(size.x), Max(Abs(size.y), Abs(size.z))) / 2;
     for (const EggRecessSpot& pocket : recesses.Spots()) {
-        if (Distance(pocket.position, terrain->transform.Position()) < minShellFraction * halfSize)
+        if (IsTooCentral(pocket))
             ++_tooCentral;
         else if (!HasClearShot(pocket))
             ++_noClearShot;
         else
             _usable.push_back(pocket);
     }
+}
+
+bool TentacleEvent::IsTooCentral(const EggRecessSpot& pocket) const {
+    Vector3 size = terrain->transform.ToWorldVector(terrain->BoundsSize());
+    float halfSize = Max(Abs(size.x), Max(Abs(size.y), Abs(size.z))) / 2;
+    return Distance(pocket.position, terrain->transform.Position()) < minShellFraction * halfSize;
 }
 
 bool TentacleEvent::HasClearShot(const EggRecessSpot& pocket) const {
