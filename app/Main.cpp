@@ -135,7 +135,10 @@ void StartSession(const Options& options, Transport& udp) {
         });
         return;
     }
-    if (!options.join.empty()) return manager.Join(options.join);
+    if (!options.join.empty()) {
+        object.Get<LANDiscovery>()->knownAddress = options.join; // who loses the line finds it in the menu
+        return manager.Join(options.join);
+    }
 
     SaveSlots& slots = SaveSlots::Current();
     if (std::string problem = slots.Choose(slots.selectedSlot); !problem.empty()) return refuse(problem);

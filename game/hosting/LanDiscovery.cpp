@@ -140,6 +140,8 @@ void LANDiscovery::Awake() {
 void LANDiscovery::StartSearching() {
     LogInfo("LAN search start");
     DiscoveredServers.clear();
+    if (auto uri = knownAddress.empty() ? std::nullopt : Uri::Parse("kcp://" + knownAddress))
+        DiscoveredServers.push_back({.uri = *uri});
     _networkDiscovery->StartDiscovery();
     OnServersUpdated.Raise();
 }
@@ -177,7 +179,7 @@ Routine LANDiscovery::Join(Uri uri) {
     _networkDiscovery->StopDiscovery();
     LogInfo("Joining server at {}:{}", uri.host, uri.port);
     co_await Seconds{1};
-    MyNetworkManager::Instance()->Join(fmt::format("{}:{}", uri.host, uri.port));
+    MyNetworkManager::Instance()->Join(uri.port == 0 ? uri.host : fmt::format("{}:{}", uri.host, uri.port));
     _isConnecting = false;
 }
 

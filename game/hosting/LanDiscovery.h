@@ -57,6 +57,7 @@ public:
 
     std::vector<Response> DiscoveredServers; // in the order in which they were first found
     Event<> OnServersUpdated;
+    std::string knownAddress; // of a game elsewhere: each search begins with it
 
     void StartSearching();
     void StopSearching();

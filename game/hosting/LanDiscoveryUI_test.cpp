@@ -60,4 +60,11 @@ TEST_CASE("games in the local network appear as buttons that join them") {
     for (int i = 0; i < 200; ++i) search.OnServerFound.Raise({i, {"kcp", "10.0.0.5", 7777}});
     peer.Frame(0.02);
     CHECK(buttons().size() == 50);
+
+    discovery.knownAddress = "friend.example:7778"; // where no broadcast leads
+    discovery.StartSearching();
+    search.StopDiscovery();
+    peer.Frame(0.02);
+    REQUIRE(buttons().size() == 1);
+    CHECK(label(0) == "friend.example");
 }
