@@ -175,11 +175,13 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::FindErrand(const WorkOrder
     }
     case WorkOrderVerb::DepositBuckets: {
         constexpr float Enough = 0.5f; // for the order
+        if (std::ranges::any_of(Bucket::All(), [&](const Bucket* bucket) {
+                return IsOwn(*bucket) && bucket->Fill() >= Enough;
+            }))
+            return {};
         if (auto shovel = Fetch<Shovel>()) return shovel;
-        if (auto bucket = Fetch<Bucket>()) return bucket;
-        bool isFilled = std::ranges::any_of(
-            Bucket::All(), [&](const Bucket* bucket) { return IsOwn(*bucket) && bucket->Fill() >= Enough; });
-        return isFilled ? std::nullopt : Dig();
+        auto bucket = Fetch<Bucket>();
+        return bucket ? bucket : Dig();
     }
     case WorkOrderVerb::PlaceScaffold: {
         if (auto plan = FindPlannedScaffold()) { // a piece counts when its bolts are tight
