@@ -58,10 +58,10 @@ void CoatShopApp::CmdBuy(Connection& sender) {
     if (!Buyer()) return ServerShowResult("Shop_Result_PlayerNotFound");
     const PlayerController& buyer = *Buyer();
     if (buyer.steamId == 0u) return ServerShowResult("CoatShop_Result_NoAccount");
-    int total = ComputeBreakdown().total;
-    if (total < 1 || selectedCoat >= CoatCatalog::MaxEntries) return;
     CoatWardrobeManager& coats = *CoatWardrobeManager::Instance();
     if (coats.IsOwned(buyer.steamId, selectedCoat)) return ServerShowResult("CoatShop_Result_AlreadyOwned");
+    int total = ComputeBreakdown().total;
+    if (total < 1 || selectedCoat >= CoatCatalog::MaxEntries) return;
     if (!ServerCharge(buyer, total, "Reason_Coat_Purchase", "coat"))
         return ServerShowResult("Shop_Result_InsufficientFunds");
     coats.ServerBuy(buyer.steamId, selectedCoat);
@@ -119,7 +119,8 @@ void CoatShopApp::Refresh() {
     }
     ShowTotal(*totalText, order.total, !isOwned);
     if (isOwned) totalText->text = LocalizationManager::Get("CoatShop_Owned");
-    Enable(checkoutButton, order.total > 0 && (isOwned || playerBalance >= order.total)); // the answer says why
+    // Whoever owns it is told where it hangs.
+    Enable(checkoutButton, isOwned || (order.total > 0 && playerBalance >= order.total));
 }
 
 // A banner says how it went, and leaves by itself.

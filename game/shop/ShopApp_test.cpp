@@ -3,6 +3,7 @@
 
 #include "engine/math/Random.h"
 #include "engine/net/testing/LyingHost.h"
+#include "engine/ui/canvas/UiText.h"
 #include "engine/ui/controls/Button.h"
 #include "game/apps/EfficiencyDisplayApp.h"
 #include "game/computer/testing/Desk.h"
@@ -22,6 +23,7 @@
 #include "game/shop/ToolboxRefillMachine.h"
 #include "game/tools/Hammer.h"
 #include "game/tools/Pickaxe.h"
+#include "game/words/LocalizationManager.h"
 #include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
@@ -267,6 +269,18 @@ TEST_CASE("refills and coats are paid once" * doctest::test_suite("desks")) {
     CHECK(balance() == 4500 - 1350);
     CHECK(
         guest.Do([&] { return CoatWardrobeManager::Instance()->IsOwned(guest.Player()->steamId, Yellow); }));
+
+    // Everybody has some from the start, and is told where they hang.
+    CoatShopApp& app = *coats.On<CoatShopApp>(guest);
+    guest.Do([&] { app.Send<&CoatShopApp::CmdSelectCoat>(0); });
+    crew.Run(0.5);
+    coats.Click(guest, "Pay");
+    crew.Run(0.5);
+    CHECK(guest.Do([&] {
+        return std::ranges::any_of(app.gameObject.GetAllInChildren<UiText>(), [](const UiText* text) {
+            return *text->text == LocalizationManager::Get("CoatShop_Result_AlreadyOwned");
+        });
+    }));
 }
 
 TEST_CASE("upgrades of the scanner cost more each time, until there are no more" *
