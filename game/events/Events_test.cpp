@@ -158,6 +158,7 @@ TEST_CASE("each event begins by command, is the same for all, and leaves nothing
             return director.ServerDebugRunExclusive(*director.FindEvent(id));
         }));
         crew.RunUntil([&] { return Running(guest) == std::string(id) + " "; }, 30);
+        CHECK_MESSAGE(!host.Logged("no pa.json entry"), "its announcement is not in content/Data/pa.json");
         if (!endsItself) crew.Run(0.5); // else it may be over by then
         CHECK(Traces(host) == traces);
         if (getenv("EGGSHIFT_PICTURES")) {
