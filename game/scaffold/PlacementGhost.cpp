@@ -172,6 +172,11 @@ PlacementIssue PlacementGhost::PlaceableCheck(const ScaffoldGrid& grid, const Sc
         return Physics::CheckBox(anchor + rotation * box.center, box.halfExtents, rotation * box.rotation,
                                  overlapLayers);
     });
+    // The foot of a pole may stand in a low step, but then no hammer gets at its bolt.
+    isBlocked |= piece.IsGrounded() && PlacementValidator::IsPole(piece.type) &&
+                 std::ranges::any_of(_boltPoses, [&](const BoltPose& bolt) {
+                     return Physics::CheckSphere(anchor + rotation * bolt.position, 0.03f, overlapLayers);
+                 });
     return isBlocked ? PlacementIssue::Blocked : PlacementIssue::None;
 }
 

@@ -6,6 +6,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "engine/physics/BoxCollider.h"
 #include "game/fleet/carts/GolfCart.h"
 #include "game/notices/TipPanel.h"
 #include "game/player/Player.h"
@@ -110,6 +111,18 @@ TEST_CASE("a builder places what is meant, climbs it, and takes back what was no
     CHECK(!builder.Ghost().IsValid());
     putCart(builder.place + Vector3{-6, 0, 0});
     CHECK(builder.Ghost().IsValid());
+
+    // Nor where a step would bury the bolt.
+    GameObject& step = worker.Do([&]() -> GameObject& {
+        GameObject& object = GameObject::Create("Step");
+        object.transform.SetPosition(builder.place + Vector3{0.3f, 0.1f, 0});
+        object.Add<BoxCollider>().SetBox({}, {0.6f, 0.2f, 0.6f});
+        return object;
+    });
+    builder.Aim(builder.place);
+    CHECK(!builder.Ghost().IsValid());
+    worker.Do([&] { Destroy(step); });
+    builder.Aim(builder.place);
 
     for (auto& piece : plan) {
         builder.Choose(piece.type);

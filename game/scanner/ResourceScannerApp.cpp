@@ -8,6 +8,7 @@
 #include "game/day/GamePause.h"
 #include "game/deposits/TerrainDepositManager.h"
 #include "game/input/HoldButton.h"
+#include "game/notices/Tips.h"
 #include "game/scanner/EggScanDisplay.h"
 #include "game/scanner/ScanRevealManager.h"
 #include "game/scanner/ScannerUpgradeManager.h"
@@ -48,8 +49,10 @@ void ResourceScannerApp::OnClientStart() {
     sizeSlider->changed.Add(this, [this](float) { OnDialMoved(true); });
     depthSlider->changed.Add(this, [this](float) { OnDialMoved(false); });
     scanButton->clicked.Add(this, [this] { OnScanPressed(); });
-    for (const TypeFilter& filter : typeFilters)
+    for (const TypeFilter& filter : typeFilters) {
         filter.button->clicked.Add(this, [this, type = filter.type] { OnFilterPressed(type); });
+        filter.button->refused.Add(this, [] { Tips::Explain("Tip_Order_UpgradeScanner"); });
+    }
 }
 
 void ResourceScannerApp::OnClientStop() {

@@ -10,6 +10,10 @@ COMPONENT_CLASS(ShopCatalogRow) {
            idleRockAngle);
 }
 
+void ShopCatalogRow::Awake() {
+    button->refused.Add(this, [] { Tips::Explain("Tip_OpensWithOrder"); }); // while it is closed
+}
+
 static void Pose(GameObject& badge, float scale, float angle) {
     badge.transform.SetLocalScale(Vector3::One() * scale);
     badge.transform.SetLocalRotation(Quaternion::Euler(0, 0, angle));
@@ -26,10 +30,6 @@ void ShopCatalogRow::SetNew(bool isNew) {
     else
         StartTween(*newBadge, popOutDuration, [this](float share) { Pose(*newBadge, 1 - share, 0); },
                    {.ease = Ease::InBack, .done = [this] { newBadge->SetActive(false); }});
-}
-
-void ShopCatalogRow::OnPointerClick(PointerEvent&) {
-    if (!button->Interactable()) Tips::Explain("Tip_OpensWithOrder");
 }
 
 void ShopCatalogRow::Idle() {

@@ -1,15 +1,16 @@
 // A catalog's name at the side of the shop. A badge says that it is new.
 #pragma once
 
-#include "engine/ui/events/Handlers.h"
 #include "game/shop/PackageRow.h"
 
-class ShopCatalogRow : public PackageRow, public PointerClickHandler {
+class ShopCatalogRow : public PackageRow {
     COMPONENT(ShopCatalogRow, PackageRow);
 
 public:
     void SetNew(bool isNew);
-    void OnPointerClick(PointerEvent&) override; // one that is still closed says what opens it
+
+protected:
+    void Awake() override;
 
 private:
     void Idle();

@@ -3,7 +3,8 @@
 COMPONENT_CLASS(Button) { FIELDS(onClick); }
 
 void Button::OnPointerClick(PointerEvent& event) {
-    if (event.button == PointerButton::Left) Click();
+    if (event.button != PointerButton::Left) return;
+    IsUsable() ? Click() : refused.Raise();
 }
 
 void Button::OnSubmit(SubmitEvent&) {

@@ -10,6 +10,7 @@ class Button : public Selectable, public PointerClickHandler, public SubmitHandl
 public:
     SceneEvent onClick; // what content binds to it
     Event<> clicked;
+    Event<> refused; // clicked while it can't be used
 
     void OnPointerClick(PointerEvent& event) override;
     void OnSubmit(SubmitEvent& event) override;
