@@ -349,7 +349,7 @@ TEST_CASE("whatever lies in the egg can be dug out, and gives what it holds" *
           doctest::test_suite("promises")) {
     Miner miner;
     for (const std::string& kind : miner.Kinds())
-        CHECK_MESSAGE(std::ranges::count(Finds, kind, &Find::kind) == 1, kind, " needs its line in Finds, above");
+        CHECK_MESSAGE(std::ranges::count(Finds, kind, &Find::kind) == 1, kind, " needs its line in Finds");
     for (const Find& find : Finds) {
         std::string got = fmt::format("{}", fmt::join(miner.DigOut(find), ", "));
         CAPTURE(find.kind);
