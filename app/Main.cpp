@@ -111,6 +111,11 @@ void StartSession(const Options& options, Transport& udp) {
         return;
     }
     if (isInvited || options.isBack) return;
+    // Who has a window goes on from the menu.
+    auto refuse = [menu = manager.offlineScene](const std::string& problem) {
+        LoadingScreen::Current().ShowError(problem);
+        if (!menu.empty()) Scenes::Load(menu);
+    };
     LoadingScreen::Current().Show(options.join.empty()    ? "Loading_World"
                                   : options.join == "lan" ? "Loading_Searching"
                                                           : "Loading_Connecting");
@@ -123,18 +128,17 @@ void StartSession(const Options& options, Transport& udp) {
         discovery.StartSearching();
         fmt::print("Looking for a game in the local network; one starts with: ./play --host\n");
         constexpr float patience = 60; // seconds
-        CallLater(object, patience, [&discovery] {
+        CallLater(object, patience, [&discovery, refuse] {
             if (!discovery.DiscoveredServers.empty()) return;
             discovery.StopSearching();
-            LoadingScreen::Current().ShowError("Error_NoGameFound");
+            refuse("Error_NoGameFound");
         });
         return;
     }
     if (!options.join.empty()) return manager.Join(options.join);
 
     SaveSlots& slots = SaveSlots::Current();
-    if (std::string problem = slots.Choose(slots.selectedSlot); !problem.empty())
-        return LoadingScreen::Current().ShowError(problem);
+    if (std::string problem = slots.Choose(slots.selectedSlot); !problem.empty()) return refuse(problem);
     if (!options.host) return manager.StartOfflineHost();
     if (PlayersPlatform* steam = SteamManager::Platform()) {
         steam->lobbyCreated.AddStatic(&manager, [](PlatformResult, uint64_t lobby) {
