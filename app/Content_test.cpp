@@ -9,10 +9,12 @@
 #include "engine/physics/Physics.h"
 #include "engine/render/Material.h"
 #include "engine/render/Renderer.h"
+#include "game/audio/AmbianceZone.h"
 #include "game/facility/testing/Doors.h"
 #include "game/session/WorldSeed.h"
 #include "game/tunnel/TunnelTerrain.h"
 
+#include <algorithm>
 #include <chrono>
 #include <doctest/doctest.h>
 #include <map>
@@ -51,6 +53,12 @@ public:
             if (Distance(Vector3(float(x) * Step, float(y) * Level, float(z) * Step), place) < within)
                 return true;
         return false;
+    }
+    std::vector<Vector3> Places() const {
+        std::vector<Vector3> places;
+        for (auto [x, y, z] : _known)
+            places.emplace_back(float(x) * Step, float(y) * Level, float(z) * Step);
+        return places;
     }
 
 private:
@@ -133,6 +141,15 @@ TEST_CASE("the crew reaches every room, seat and machine on foot") {
                   {"the arcade", {25, 0, -12}}};
     for (auto& [name, place] : others) CHECK_MESSAGE(walk.Reaches(place, 0.6f), name);
     CHECK(!walk.Reaches({0, 0, 40}, 3)); // outside, while the gate is whole
+
+    std::vector<AmbianceZone*> areas = GameObject::FindAll<AmbianceZone>();
+    for (Vector3 place : walk.Places()) {
+        Vector3 ear = place + Vector3(0, 1.6f, 0);
+        if (std::ranges::any_of(areas, [&](AmbianceZone* area) { return area->Contains(ear); })) continue;
+        FAIL_CHECK("no area in content/Facility/Areas.json holds ", place.x, ", ", place.y, ", ", place.z,
+                   ": nothing is heard there");
+        break;
+    }
 }
 
 TEST_CASE("a robot finds its way from the garage to the break room") {

@@ -56,7 +56,7 @@ TEST_CASE("every room has its air, and none is too loud" * doctest::test_suite("
     } rooms[] = {{"hall", {8, 0, -14}},     {"quarters", {0, 0, -21}},      {"break-room", {25, 0, -9}},
                  {"office", {24, 0, 8}},    {"garage", {-26, 0, 2}},        {"depot", {-12.7f, 0, 22}},
                  {"archive", {14, 0, -22}}, {"plant-room", {12.7f, 0, 22}}, {"lab", {0, 0, 28}},
-                 {"tunnel", {-24, 0, 12}}};
+                 {"tunnel", {-24, 0, 12}},  {"shop", {-14.3f, 0, -22}}};
     for (auto& room : rooms) {
         host.Stand(room.place, room.place + Vector3(0, 1.6f, 3));
         crew.Run(2.5); // one room's air fades into the next

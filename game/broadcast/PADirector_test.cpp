@@ -189,12 +189,16 @@ TEST_CASE("everything that the announcer can say has a text and a recording that
     const PAScript& script = PAScript::Instance();
     REQUIRE(!script.announcements.empty());
     for (const std::string& clip : script.AllClipNames()) {
+        const bool isSpoken = clip.starts_with("PA_");
+        if (isSpoken && !LocalizationManager::Has(clip)) {
+            FAIL_CHECK(clip, " has no text in lang.csv");
+            continue;
+        }
         INFO(clip, ": build/dev/tools/announcer records new and changed lines");
         auto recording = PAScript::ClipFor(clip);
         REQUIRE(recording);
-        if (!clip.starts_with("PA_")) continue;
+        if (!isSpoken) continue;
         std::string text = LocalizationManager::Instance()->GetText(clip, nullptr, "ENGLISH");
-        CHECK(LocalizationManager::Has(clip));
         auto& segments = PAScript::SegmentsFor(clip);
         REQUIRE(!segments.empty());
         CHECK(segments.back().characters == int(Utf16Length(text)));

@@ -145,10 +145,10 @@ void EventDirector::Start() {
             LogError("[Events] Events[{}] is null", i);
             continue;
         }
-        const std::string& warning = event->telegraphMessageKey;
-        if (!warning.empty() && !PAScript::Instance().Find(warning))
-            LogError("[Events] '{}' warns with '{}', which is no announcement in content/Data/pa.json",
-                     event->gameObject.name, warning);
+        for (const std::string& id : {event->telegraphMessageKey, event->BeginAnnouncementId()})
+            if (!id.empty() && !PAScript::Instance().Find(id))
+                LogError("[Events] '{}' comes with '{}', which is no announcement in content/Data/pa.json",
+                         event->gameObject.name, id);
         if (FindEvent(event->EventId()) != event) LogError("[Events] duplicate id '{}'", event->EventId());
         if (!event->schedulable || event->dayEvent) continue;
         if (dayClock && event->LatestMinute() < float(earliest))

@@ -135,7 +135,7 @@ TEST_CASE("each event begins by command, is the same for all, and leaves nothing
     Facility facility;
     auto& [crew, host, guest] = facility;
     struct Event {
-        const char *id, *traces;
+        std::string id, traces;
         bool endsItself = false;
     };
     for (auto [id, traces, endsItself] :
@@ -157,11 +157,12 @@ TEST_CASE("each event begins by command, is the same for all, and leaves nothing
             EventDirector& director = *EventDirector::Instance();
             return director.ServerDebugRunExclusive(*director.FindEvent(id));
         }));
-        crew.RunUntil([&] { return Running(guest) == std::string(id) + " "; }, 30);
+        crew.RunUntil([&] { return Running(guest) == id + " "; }, 30);
+        REQUIRE_MESSAGE(!host.Logged("no pa.json entry"), "its announcement is not in content/Data/pa.json");
         if (!endsItself) crew.Run(0.5); // else it may be over by then
         CHECK(Traces(host) == traces);
         if (getenv("EGGSHIFT_PICTURES")) {
-            if (id != std::string("PizzaPartyEvent")) guest.Stand({-14, 0, -12}, {0, 5, 0});
+            if (id != "PizzaPartyEvent") guest.Stand({-14, 0, -12}, {0, 5, 0});
             crew.Run(3);
             TakePicture(crew, guest, id);
         }
@@ -169,8 +170,7 @@ TEST_CASE("each event begins by command, is the same for all, and leaves nothing
         crew.RunUntil([&] { return Running(guest).empty(); }, 15);
         crew.Run(0.5);
         for (PlayingMember* member : {&host, &guest})
-            CHECK(Traces(*member) ==
-                  (id == std::string("CandyDropEvent") && member == &host ? "costume " : ""));
+            CHECK(Traces(*member) == (id == "CandyDropEvent" && member == &host ? "costume " : ""));
     }
 }
 

@@ -5,7 +5,7 @@
 //     class PowerCutEvent : public WorldEvent {
 //         COMPONENT(PowerCutEvent, WorldEvent);
 //         void OnServerBegin() override;  // decides what happens, and tells it with ServerBroadcast
-//         void OnServerEnd() override;
+//         void OnServerEnd() override;    // also announces it, if the crew must know
 //         void OnEventStarted() override; // shows it, on every peer
 //     };
 //
@@ -33,7 +33,7 @@ public:
     bool dayEvent = false;         // lasts all day, from the wake minute on
     HealMoment healsHotSpots = HealMoment::Never;
     bool healOnlyWhenHeatTriggered = false;
-    // The announcement before it, after the egg has shaken. One that it also begins with is said only once.
+    // The id of the announcement before it, after the egg has shaken. One that it also begins with is said once.
     std::string telegraphMessageKey;
     bool raisesAlarm = false;
     float alarmDuration = 30;

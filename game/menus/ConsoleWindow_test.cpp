@@ -57,6 +57,9 @@ TEST_CASE("whoever knows the password opens the console, and commands the game")
     type("SING La La");
     CHECK(heard == "<la la>");
     CHECK(reads() == "> sing la la");
+    type("help");
+    CHECK(reads().find(" help ") != std::string::npos);
+    CHECK(reads().find(" sing ") != std::string::npos);
     host.Do([] { Input::Current().Type("si"); });
     crew.Frame();
     host.Tap(Key::Tab);

@@ -8,12 +8,20 @@
 #include <sstream>
 
 namespace {
+void Help(std::string_view);
+
 struct Console {
     bool cheatsUnlocked = false;
-    std::map<std::string, DebugConsole::Command, std::less<>> commands;
+    std::map<std::string, DebugConsole::Command, std::less<>> commands{{"help", &Help}};
     Event<std::string_view> printed;
 };
 PeerLocal<Console> s_console;
+
+void Help(std::string_view) {
+    std::string names;
+    for (auto& [name, command] : s_console->commands) names += " " + name;
+    DebugConsole::Print("Commands, which answer in eggshift.log:" + names);
+}
 }
 
 namespace DebugConsole {

@@ -339,7 +339,7 @@ TEST_CASE("whatever the shop sells falls out of its hatch, and does its job" *
     for (auto& [name, item] : customer.Bought()) {
         INFO(name);
         CHECK(item);
-        CHECK(std::ranges::count(Jobs, name, &Job::good) == 1); // what is new on sale needs its line there
+        CHECK_MESSAGE(std::ranges::count(Jobs, name, &Job::good) == 1, "it needs its line in Jobs, above");
     }
     for (const Job& job : Jobs)
         if (job.measure) CHECK_MESSAGE(customer.DoesItsJob(job), job.good);
@@ -348,7 +348,8 @@ TEST_CASE("whatever the shop sells falls out of its hatch, and does its job" *
 TEST_CASE("whatever lies in the egg can be dug out, and gives what it holds" *
           doctest::test_suite("promises")) {
     Miner miner;
-    for (const std::string& kind : miner.Kinds()) CHECK(std::ranges::count(Finds, kind, &Find::kind) == 1);
+    for (const std::string& kind : miner.Kinds())
+        CHECK_MESSAGE(std::ranges::count(Finds, kind, &Find::kind) == 1, kind, " needs its line in Finds");
     for (const Find& find : Finds) {
         std::string got = fmt::format("{}", fmt::join(miner.DigOut(find), ", "));
         CAPTURE(find.kind);

@@ -75,6 +75,10 @@ int main() {
             for (const auto& option : occurrence.options)
                 for (const PALine& line : option) {
                     if (line.key.empty() || !clips.insert(line.ClipName()).second) continue;
+                    if (!LocalizationManager::Has(line.key)) {
+                        fmt::print(stderr, "{} has no text in lang.csv\n", line.key);
+                        return 1;
+                    }
                     std::string text = words.GetText(line.key, nullptr, "ENGLISH");
                     if (!Assets::FindFile(PAScript::ClipResourcePath(line.ClipName()), {".ogg", ".wav"})
                              .empty())

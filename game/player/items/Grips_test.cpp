@@ -99,10 +99,11 @@ TEST_CASE("every tool's handle lies in closed fingers") {
                     inPalm = Max(inPalm, point.y + 0.019f);
             }
             CHECK_MESSAGE(nearest < item.GripRadius() + 0.006f,
-                          "turn its Grip: a handle runs along its x (PlayerHandIK.h)");
-            CHECK(inPalm < 0.012f);
+                          "move or turn its Grip: a handle lies in it, along its x (PlayerHandIK.h)");
+            CHECK_MESSAGE(inPalm < 0.012f, "it cuts into the palm: thicker than its gripRadius (HeldItem.h)");
             Vector3 tip = wrist.ToLocalPoint(wrist.FindChild(fingertips)->ToWorldPoint({0, 0, 0.045f}));
-            CHECK(tip.y < middle.y); // beyond it
+            CHECK_MESSAGE(tip.y < middle.y,
+                          "fingers don't get round it: its gripRadius (HeldItem.h) is too large");
         };
         check(HumanBone::RightHand, "RightFingers/RightFingertips");
         if (item.HasSecondaryGrip()) check(HumanBone::LeftHand, "LeftFingers/LeftFingertips");
