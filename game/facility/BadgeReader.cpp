@@ -38,9 +38,10 @@ void BadgeReader::Update() {
 
 // The local player
 
+// Also one that was forgotten in another reader: nobody shall have to go back for it.
 bool BadgeReader::TakesBadgeOf(const PlayerItemHolder& holder) const {
     IdBadge* badge = IdBadge::Of(holder);
-    return badge && badge->IsPocketed() && !HasBadge() && !Locked;
+    return badge && (badge->IsPocketed() || badge->IsInReader()) && !HasBadge() && !Locked;
 }
 
 bool BadgeReader::CanInteract(const PlayerItemHolder& holder) const {
@@ -50,8 +51,7 @@ bool BadgeReader::CanInteract(const PlayerItemHolder& holder) const {
 
 const char* BadgeReader::WhyNot(const PlayerItemHolder& holder) const {
     const IdBadge* badge = IdBadge::Of(holder);
-    if (!badge || badge->CurrentReader() == this) return "";
-    return HasBadge() ? "Tip_ReaderTaken" : !badge->IsPocketed() ? "Tip_BadgeTether" : "";
+    return badge && badge->CurrentReader() != this && HasBadge() ? "Tip_ReaderTaken" : "";
 }
 
 void BadgeReader::Interact(PlayerItemHolder& holder) {

@@ -1,7 +1,6 @@
 // Badges in readers, with real hands: who is signed in, who was first, and what the cord does.
 #include "engine/objects/GameObject.h"
 #include "game/facility/BadgeReader.h"
-#include "game/facility/BadgeReaderInteractable.h"
 #include "game/facility/IdBadge.h"
 #include "game/facility/QuartersDoor.h"
 #include "game/facility/QuartersRoom.h"
@@ -54,12 +53,6 @@ TEST_CASE("a badge opens its owner's door, and comes back") {
     crew.Run(0.1);
     CHECK(seen.HasBadge()); // before anybody else knows
     crew.Run(1.2);
-    guest.Do([&] { // another reader tells why it doesn't take it
-        auto* other = GameObject::Find<DepositMachine>()->gameObject.GetInChildren<BadgeReaderInteractable>();
-        const PlayerItemHolder& hands = *Player::Local()->GetItemHolder();
-        CHECK(other->WhyNot(hands) == std::string("Tip_BadgeTether"));
-        CHECK(seen.gameObject.Get<BadgeReaderInteractable>()->WhyNot(hands) == std::string());
-    });
     CHECK(SignedIn(host, reader) == host.Body(1));
     CHECK(BadgeOf(host, 1).IsInReader());
     CHECK(BadgeOf(guest).IsInReader());
@@ -91,11 +84,22 @@ TEST_CASE("a badge opens its owner's door, and comes back") {
     CHECK(SignedIn(host, outside) == host.Body());
     CHECK_FALSE(isOpen());
 
+    // His own takes it, though he has forgotten it there.
+    BadgeReader& own = ReaderOf(host, 0, "OuterReader");
+    StandBefore(host, own);
+    crew.Run(0.4);
+    CHECK(BadgeOf(host).IsInReader());
+    host.Tap(Key::E);
+    crew.Run(1.5);
+    CHECK(SignedIn(host, own) == host.Body());
+    CHECK(BadgeOf(guest, 0).CurrentReader() == &ReaderOf(guest, 0, "OuterReader"));
+    CHECK_FALSE(outside.HasBadgeAuthoritative());
+
     // Who runs off with the badge in a reader gets it back.
-    host.Stand({0, 0, -18}, {0, 1.5f, 0});
+    host.Stand({0, 0, -14}, {0, 1.5f, 0});
     crew.Run(1.5);
     CHECK(BadgeOf(host).IsPocketed());
-    CHECK_FALSE(outside.HasBadgeAuthoritative());
+    CHECK_FALSE(own.HasBadgeAuthoritative());
 
     // So does who walks on against the cord.
     BadgeReader& seller = host.Do([]() -> BadgeReader& {

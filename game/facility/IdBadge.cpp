@@ -75,6 +75,7 @@ void IdBadge::Begin(State state) {
 }
 
 void IdBadge::InsertIntoReader(BadgeReader& reader) {
+    HoldOwner(false); // it may come straight from another one
     _currentReader = &reader;
     Begin(State::Inserting);
 }
