@@ -24,6 +24,10 @@ bool PipeLeak::CanInteract(PlayerItemHolder& holder) {
     return pipe && pipe->IsLeakOpen(*this) && pipe->Accepts(holder.CurrentItem());
 }
 
+const char* PipeLeak::WhyNot(const PlayerItemHolder&) const {
+    return pipe && pipe->IsLeakOpen(*this) ? "Handbook_PipeBurst" : "";
+}
+
 void PipeLeak::Interact(PlayerItemHolder&) { pipe->RequestPatch(*this); }
 
 void PipeLeak::SetState(bool spraying, bool patched) {
