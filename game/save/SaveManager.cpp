@@ -155,7 +155,7 @@ Routine SaveManager::WriteSnapshot(std::string path, int dayNumber, bool writeMe
         co_return;
     }
     if (writeMeta) _knownWorld = _wholeWorld = StampOf(path);
-    RunRecord::Write();
+    RunRecord::Write(true);
     LogInfo("[SaveManager] Saved to {} ({}KB)", path, size / 1024);
     if (writeMeta)
         LogInfo("[SaveManager] Checkpoint saved (Day {})", dayNumber);
