@@ -1,6 +1,7 @@
 #include "game/tools/Hammer.h"
 
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
@@ -97,12 +98,17 @@ SwingOutcome Hammer::OnSwingHit(const RaycastHit& hit) {
     if (const auto* nail = PartAt<DoorNail>(hit)) return HitNail(*nail);
     const auto* bolt = PartAt<ScaffoldBoltVisual>(hit);
     if (!bolt) {
-        IsAStepShort() ? Tips::Explain("Info_OutOfReach") : ToolStrike::ExplainVainBlow(hit, "Tip_HammerBolts");
+        // Whoever has just tightened one may still hold the button.
+        constexpr double Afterwards = 2; // seconds
+        if (Time::Now() < _workedAt + Afterwards) return SwingOutcome::Ineffective;
+        IsAStepShort() ? Tips::Explain("Info_OutOfReach")
+                       : ToolStrike::ExplainVainBlow(hit, "Tip_HammerBolts");
         return SwingOutcome::Ineffective;
     }
     float tightness = bolt->Tightness(); // before the blow
     int worked = SplashBolts(*bolt) + WorkBolt(*bolt);
     if (worked == 0) return SwingOutcome::Ineffective;
+    _workedAt = Time::Now();
     TuneHit(tightness);
     return SwingOutcome::Effective;
 }
