@@ -64,16 +64,19 @@ Component* WorldInfoPanel::FindTarget(const Camera& eye, const PlayerItemHolder:
         return info && info->ShowInfo() ? dynamic_cast<Component*>(info) : nullptr;
     };
     if (aimed.IsOfUse()) return infoAbove(aimed.hit.collider);
+    // Whoever works with full hands and pockets needs no card beside the aim.
+    if (!Player::Local()->GetItemHolder()->CanTakeAnotherItem()) return infoAbove(Probe(eye, 0));
     if (Component* found = infoAbove(aimed.refused.Get())) return found;
-    if (Component* found = infoAbove(Probe(eye))) return found;
+    if (Component* found = infoAbove(Probe(eye, probeRadius))) return found;
     return StillLooksAt(_target, eye) ? _target.Get() : nullptr;
 }
 
-Component* WorldInfoPanel::Probe(const Camera& eye) const {
+Component* WorldInfoPanel::Probe(const Camera& eye, float radius) const {
     RaycastHit hit;
-    const Transform& from = eye.transform;
-    return Physics::SphereCast(from.Position(), probeRadius, from.Forward(), hit, range) ? hit.collider
-                                                                                         : nullptr;
+    Vector3 from = eye.transform.Position(), ahead = eye.transform.Forward();
+    bool isHit = radius > 0 ? Physics::SphereCast(from, radius, ahead, hit, range)
+                            : Physics::Raycast(from, ahead, hit, range);
+    return isHit ? hit.collider : nullptr;
 }
 
 bool WorldInfoPanel::StillLooksAt(const Ref<Component>& target, const Camera& eye) const {

@@ -30,7 +30,7 @@ protected:
 private:
     static IWorldInfo* InfoOn(const Ref<Component>& component);
     Component* FindTarget(const Camera& eye, const PlayerItemHolder::Target& aimed) const;
-    Component* Probe(const Camera& eye) const;
+    Component* Probe(const Camera& eye, float radius) const;
     bool StillLooksAt(const Ref<Component>& target, const Camera& eye) const;
     Vector3 AnchorOf(const Ref<Component>& component) const;
     std::string Hindrance(const Camera& eye, const PlayerItemHolder::Target& aimed) const;
