@@ -101,8 +101,11 @@ SwingOutcome Hammer::OnSwingHit(const RaycastHit& hit) {
         // Whoever has just tightened one may still hold the button.
         constexpr double Afterwards = 2; // seconds
         if (Time::Now() < _workedAt + Afterwards) return SwingOutcome::Ineffective;
-        IsAStepShort() ? Tips::Explain("Info_OutOfReach")
-                       : ToolStrike::ExplainVainBlow(hit, "Tip_HammerBolts");
+        bool isTight = std::ranges::any_of(ScaffoldBoltVisual::Active(), [&](const ScaffoldBoltVisual* each) {
+            return Distance(each->AimPoint(), hit.point) < boltSplashRadius;
+        });
+        const char* tip = isTight ? "Tip_BoltTight" : "Tip_HammerBolts";
+        IsAStepShort() ? Tips::Explain("Info_OutOfReach") : ToolStrike::ExplainVainBlow(hit, tip);
         return SwingOutcome::Ineffective;
     }
     float tightness = bolt->Tightness(); // before the blow
