@@ -131,9 +131,11 @@ void TipTriggers::OnScan() const {
         Tips::ShowRepeating("Tip_DepositScannerLayer", Cooldown, MostTips);
 }
 
-// Once may be chance. Whoever strikes on where the egg minds most should know.
+// Once may be chance. Whoever strikes on where the egg minds most should know, unless an order leads there.
 void TipTriggers::OnWork(Vector3 place) {
-    if (!AgitationManager::IsHotSpot(place)) return;
+    bool isSent = DailyTaskManager::AsksFor(WorkOrderVerb::BreachLayer) ||
+                  DailyTaskManager::AsksFor(WorkOrderVerb::FindYolk);
+    if (isSent || !AgitationManager::IsHotSpot(place)) return;
     if (Time::Unscaled() - std::exchange(_lastHotSwing, Time::Unscaled()) > hotSwingForgetSeconds)
         _hotSwings = 0;
     if (++_hotSwings < hotSwingsBeforeWarning) return;

@@ -90,7 +90,10 @@ void Toolbox::ExplainIssue() const {
         if (manager->Grid().FindPlanned()) Tips::Explain("Tip_ScaffoldHologram");
         if (manager->Grid().pieces.Empty()) Tips::Explain("Tip_ScaffoldStartWithPole");
     }
-    if (isPole && issue != PlacementIssue::None) Tips::Explain("Tip_ScaffoldRings");
+    if (issue == PlacementIssue::Blocked)
+        Tips::Explain("Scaffold_Issue_Blocked");
+    else if (isPole && issue != PlacementIssue::None)
+        Tips::Explain("Tip_ScaffoldRings");
     if (issue == PlacementIssue::NeedsConnections) Tips::Explain("Tip_ScaffoldNeedsConnections");
 }
 

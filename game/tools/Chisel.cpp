@@ -4,6 +4,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "game/input/ControlGlyphs.h"
+#include "game/notices/Tips.h"
 #include "game/shell/EggShellChunk.h"
 #include "game/tools/ToolStrike.h"
 
@@ -20,6 +21,7 @@ SwingOutcome Chisel::OnSwingHit(const RaycastHit& hit) {
         ToolStrike::ExplainVainBlow(hit, "Tip_ChiselNeedsFlashing");
         return SwingOutcome::Ineffective;
     }
+    Tips::Withdraw("Tip_PeelableShell");
     const auto& chunk = *hit.collider->gameObject.Get<EggShellChunk>();
     TuneHit(chunk.PeelResistance() > 0 ? chunk.PeelProgress() / chunk.PeelResistance() : 0);
     return SwingOutcome::Effective;
