@@ -85,6 +85,8 @@ Routine HuntGrub(Worker& me) {
     if (isUp || FindStand(me, place, stand))
         co_await Bore(me, isUp ? me.Feet() : stand, place, 60, isOut);
     else {
+        // Below, others may have left no flesh for stairs.
+        if (me.random.Value() < 0.5f) co_await ClimbScaffold(me, isUp);
         co_await TunnelTo(me, place, isOut);
         if (Distance(place, me.Eyes()) < Reach) co_await Bore(me, me.Feet(), place, 40, isOut);
     }

@@ -173,6 +173,8 @@ bool IsInReachOfScaffold(Vector3 place) {
     return Distance(Edge() + Vector3(0, EyeHeight, 0), place) < Arm;
 }
 
+bool IsAtScaffoldsEdge(const Worker& me) { return Distance(me.Feet(), Edge()) < 0.8f; }
+
 Routine ClimbScaffold(Worker& me, bool& isThere) {
     const Vector3 edge = Edge();
     isThere = std::ranges::any_of(ScaffoldBoltVisual::Active(), [&](const ScaffoldBoltVisual* bolt) {

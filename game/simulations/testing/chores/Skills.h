@@ -14,8 +14,9 @@ Routine SolvePuzzle(Worker& me);                      // that is on the screen; 
 Routine Buy(Worker& me, std::string item, bool& has); // "Toolbox", from the shop into the hands
 Routine Unlock(Worker& me, std::string id, bool& isOpen); // what a terminal sells: a door, a robot
 Routine BlastPlating(Worker& me, bool& hasBlown);         // with dynamite, from below
-Routine ClimbScaffold(Worker& me, bool& isThere);         // to where it reaches out to the egg
-bool IsInReachOfScaffold(Vector3 place);                  // from there
+bool IsAtScaffoldsEdge(const Worker& me);
+Routine ClimbScaffold(Worker& me, bool& isThere); // to where it reaches out to the egg
+bool IsInReachOfScaffold(Vector3 place);          // from there
 
 // At the egg
 Routine TakeDiggingTools(Worker& me, bool& has);           // a pickaxe and a shovel

@@ -79,7 +79,7 @@ struct Stair {
 };
 
 Routine GoIn(Worker& me, bool& isReady) {
-    if ((isReady = IsInFlesh(me))) co_return;
+    if ((isReady = IsInFlesh(me) || IsAtScaffoldsEdge(me))) co_return;
     co_await TakeDiggingTools(me, isReady);
     if (isReady) co_await EnterEgg(me, isReady);
 }
