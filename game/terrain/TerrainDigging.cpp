@@ -68,7 +68,7 @@ TerrainType* StruckType(const RaycastHit& hit) {
 }
 
 void ShowRefusedTip(const TerrainType* refused, bool pickTool) {
-    constexpr int RefusalsBeforeTip = 5;
+    constexpr int RefusalsBeforeTip = 2;
     constexpr float Cooldown = 15;
     if (!refused) return;
     std::string tip = refused->refusedTip;
