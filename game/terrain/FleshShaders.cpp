@@ -26,6 +26,8 @@ void Move(inout Vertex v) {
         float off = (distance(v.position, _EggPulses[i].xyz) - age * _EggPulseReach) / _EggPulseWidth;
         swell += _EggPulseAmplitude * max(0, 1 - off * off) * (1 - age);
     }
+    // Nothing of it can be touched. Within reach it holds still, or it would swallow what lies there, and the eyes.
+    swell *= smoothstep(1.5, 5, distance(v.position, cameraPosition.xyz));
     v.position += mix(v.normal, normalize(away), _EggBreathOutward) * swell * v.uv.w;
 }
 )glsl";
