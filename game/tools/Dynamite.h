@@ -32,6 +32,7 @@ public:
 
     bool RackAllowedNow() const override { return CanPocket(); }
     bool CanPocket() const override { return !isLit && !_hasExploded; }
+    bool IsUrgent() const override { return isLit && !_hasExploded; }
     bool DropsWithPhysics() const override { return !_hasExploded; }
     bool HeldInPlace() const override { return IsStuck(); }
     bool SavePersisted() const override { return !_hasExploded && Super::SavePersisted(); }

@@ -106,6 +106,27 @@ TEST_CASE("thrown dynamite sticks to the egg, and its blast opens shell and fles
     for (PlayingMember* member : {&at.host, &at.thrower, &at.friendly}) CHECK(!Thrown::Find(*member, id));
 }
 
+TEST_CASE("hands reach for a burning stick before all that lies beside it") {
+    Thrown at;
+    at.thrower.Stand({0, 0, -15}, {0, 0, -14});
+    auto put = [&](const char* thing, Vector3 place) {
+        return at.host.Do([&] {
+            GameObject& item =
+                Instantiate(*Assets::LoadTemplate(std::string("Prefabs/Tools/") + thing), place, {});
+            NetworkServer::Spawn(item);
+            return item.Get<HeldItem>()->NetId();
+        });
+    };
+    uint32_t stick = put("Dynamite", {0.15f, 0.2f, -14}), lamp = put("Flashlight", {-0.1f, 0.2f, -14});
+    at.crew.Run(2);
+    at.host.Do([&] { Thrown::Find(at.host, stick)->Ignite(0); });
+    at.thrower.LookAt(at.host.Do([&] { return NetworkServer::Find(lamp)->transform.Position(); }));
+    at.crew.Run(0.6);
+    at.thrower.Tap(Key::E);
+    at.crew.Run(0.4);
+    CHECK(at.thrower.Body()->GetItemHolder()->CurrentItem() == Thrown::Find(at.thrower, stick));
+}
+
 TEST_CASE("dynamite rides on the back of whom it hit, and comes off when it is taken") {
     Thrown at;
     at.host.Stand({1, 0, -14.6f}, {9, 1.5f, -14.6f});

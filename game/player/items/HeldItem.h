@@ -125,6 +125,7 @@ public:
     virtual bool HeldInPlace() const { return false; }
     virtual bool ReleasedIntoTerrain() const { return false; }
     virtual bool CanPocket() const { return true; }
+    virtual bool IsUrgent() const { return false; } // hands take it before all that lies beside it
     virtual bool UsesScroll() const { return false; } // instead of its holder's hotbar
     virtual bool CanPlayerDrop() const { return true; }
     virtual Vector3 ModifyDropVelocity(Vector3 velocity) const { return velocity * throwVelocityMultiplier; }

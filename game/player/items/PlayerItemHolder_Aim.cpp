@@ -96,6 +96,7 @@ std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemBesideAim(Vect
         if (!isChosen && !isInReach) continue;
         Target target = TargetItem(hit).value_or(Target{.refused = item});
         float off = Angle(place, direction) / (isChosen ? Stays : 1) + (target.refused ? Last : 0);
+        if (item->IsUrgent()) off -= Last;
         if (off >= nearest || IsHidden(*item, hit.point)) continue;
         best = target, nearest = off;
     }
@@ -128,6 +129,10 @@ std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemPastStations(V
 PlayerItemHolder::Target PlayerItemHolder::FindInteractTarget() {
     if (_player && _player->IsDetached()) return {};
     Target target = FindAimedTarget();
+    if (target.item && !target.item->IsUrgent())
+        if (auto beside = FindItemBesideAim(_aimRotation.Forward());
+            beside && beside->item && beside->item->IsUrgent())
+            return *beside;
     if (target.item) _chosen = target.item;
     if (target.IsOfUse() || (_player && _player->CurrentStation())) return target;
     if (auto beside = FindItemBesideAim(_aimRotation.Forward())) {
@@ -231,6 +236,7 @@ void PlayerItemHolder::ExplainRefusal(const Target& seen) {
 }
 
 void PlayerItemHolder::Perform(const Target& target) {
+    if (target.IsOfUse()) Tips::Withdraw("Info_OutOfReach");
     if (target.kind == InteractTarget::Pickup) {
         if (!EmptyHands()) return;
         PickUp(*target.item);
