@@ -124,7 +124,8 @@ TEST_CASE("what is let go at a wall stays on this side of it" * doctest::test_su
         guest.Tap(Key::Q);
         crew.Run(3);
         guest.Release(Key::W);
-        for (size_t i = 0; i < crew.Size(); ++i) CHECK(On<HeldItem>(crew[i], id).transform.Position().z < Wall);
+        for (size_t i = 0; i < crew.Size(); ++i)
+            CHECK(On<HeldItem>(crew[i], id).transform.Position().z < Wall);
     }
 }
 

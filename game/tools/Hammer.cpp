@@ -1,7 +1,6 @@
 #include "game/tools/Hammer.h"
 
 #include "engine/objects/GameObject.h"
-#include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
@@ -98,9 +97,7 @@ SwingOutcome Hammer::OnSwingHit(const RaycastHit& hit) {
     if (const auto* nail = PartAt<DoorNail>(hit)) return HitNail(*nail);
     const auto* bolt = PartAt<ScaffoldBoltVisual>(hit);
     if (!bolt) {
-        // Whoever has just tightened one may still hold the button.
-        constexpr double Afterwards = 2; // seconds
-        if (Time::Now() < _workedAt + Afterwards) return SwingOutcome::Ineffective;
+        if (HasJustWorked()) return SwingOutcome::Ineffective;
         bool isTight = std::ranges::any_of(ScaffoldBoltVisual::Active(), [&](const ScaffoldBoltVisual* each) {
             return Distance(each->AimPoint(), hit.point) < boltSplashRadius;
         });
@@ -111,7 +108,6 @@ SwingOutcome Hammer::OnSwingHit(const RaycastHit& hit) {
     float tightness = bolt->Tightness(); // before the blow
     int worked = SplashBolts(*bolt) + WorkBolt(*bolt);
     if (worked == 0) return SwingOutcome::Ineffective;
-    _workedAt = Time::Now();
     TuneHit(tightness);
     return SwingOutcome::Effective;
 }

@@ -35,6 +35,4 @@ private:
     // Set in content
     float tightenAmount = 0.25f;                               // of a bolt, by one blow
     float boltAimAssistRadius = 0.5f, boltSplashRadius = 0.5f; // metres; 0: off
-
-    double _workedAt = -10;
 };

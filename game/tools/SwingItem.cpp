@@ -175,10 +175,13 @@ void SwingItem::Strike() {
     if (outcome == SwingOutcome::None) return;
     if (!showsItself) ShowImpact(hit.point, hit.normal, ToolStrike::ResolveImpactSurface(hit, outcome));
     if (outcome != SwingOutcome::Effective) return;
+    _workedAt = Time::Now();
     RaiseLocalEffectiveUse(_alt, hit.point);
     if (Durability() == 1) OnLastStrike();
     UseDurability(1);
 }
+
+bool SwingItem::HasJustWorked() const { return Time::Now() < _workedAt + ToolStrike::Afterwards; }
 
 // Whoever stands too far away feels that, and is told; and so is who strikes at what lies about.
 void SwingItem::FallShort() {
@@ -190,7 +193,7 @@ void SwingItem::FallShort() {
     }
     ShowImpact(eye->transform.Position() + eye->transform.Forward() * hitRange, -eye->transform.Forward(),
                {SurfaceType::OutOfReach});
-    Tips::Explain("Info_OutOfReach");
+    if (!HasJustWorked()) Tips::Explain("Info_OutOfReach");
 }
 
 void SwingItem::ShowImpact(Vector3 point, Vector3 normal, const ImpactSurface& surface) {

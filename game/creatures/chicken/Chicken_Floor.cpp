@@ -174,7 +174,8 @@ IChickenDestination* Chicken::FindCoopInRange() const {
     IChickenDestination* nearest = nullptr;
     float range = coopApproachRange;
     for (IChickenDestination* coop : GameObject::FindAll<IChickenDestination>()) {
-        float distance = Distance(coop->ApproachCentre(), transform.Position());
+        // From where it was let go: it runs far in these seconds, and its end is the player's choice.
+        float distance = Distance(coop->ApproachCentre(), _landing.to);
         if (distance > range || !coop->AcceptingChicken() || !coop->ChickenNavPoint() || isTaken(coop))
             continue;
         range = distance;
