@@ -65,7 +65,8 @@ Component* WorldInfoPanel::FindTarget(const Camera& eye, const PlayerItemHolder:
     };
     if (aimed.IsOfUse()) return infoAbove(aimed.hit.collider);
     // Whoever works with full hands and pockets needs no card beside the aim.
-    if (!Player::Local()->GetItemHolder()->CanTakeAnotherItem()) return infoAbove(Probe(eye, 0));
+    constexpr float Thin = 0.01f;
+    if (!Player::Local()->GetItemHolder()->CanTakeAnotherItem()) return infoAbove(Probe(eye, Thin));
     if (Component* found = infoAbove(aimed.refused.Get())) return found;
     if (Component* found = infoAbove(Probe(eye, probeRadius))) return found;
     return StillLooksAt(_target, eye) ? _target.Get() : nullptr;
@@ -73,10 +74,8 @@ Component* WorldInfoPanel::FindTarget(const Camera& eye, const PlayerItemHolder:
 
 Component* WorldInfoPanel::Probe(const Camera& eye, float radius) const {
     RaycastHit hit;
-    Vector3 from = eye.transform.Position(), ahead = eye.transform.Forward();
-    bool isHit = radius > 0 ? Physics::SphereCast(from, radius, ahead, hit, range)
-                            : Physics::Raycast(from, ahead, hit, range);
-    return isHit ? hit.collider : nullptr;
+    const Transform& from = eye.transform;
+    return Physics::SphereCast(from.Position(), radius, from.Forward(), hit, range) ? hit.collider : nullptr;
 }
 
 bool WorldInfoPanel::StillLooksAt(const Ref<Component>& target, const Camera& eye) const {

@@ -121,9 +121,8 @@ void Bucket::OnUseStart() {
     Aim aim = FindBestPickup(collectRange);
     if (!aim.pickup) {
         constexpr float Steps = 3;
-        // Whoever has just taken the last one may still hold the button.
-        constexpr double Afterwards = 2; // seconds
-        if (Time::Now() < _workedAt + Afterwards) return;
+        constexpr double Moment = 2;
+        if (HasJustWorked(Moment)) return;
         if (aim.seesOthers)
             Tips::Explain("Tip_BucketOneMaterial");
         else if (FindBestPickup(collectRange + Steps).pickup)
@@ -133,7 +132,7 @@ void Bucket::OnUseStart() {
         return;
     }
     _cooldownLeft = collectCooldown;
-    _workedAt = Time::Now();
+    NoteWork();
     Send<&Bucket::CmdCollect>(aim.pickup->Id);
 }
 

@@ -105,7 +105,6 @@ private:
     std::vector<Incoming> _incoming;
     float _shownFill = 0;
     float _cooldownLeft = 0;
-    double _workedAt = -10;
     std::optional<double> _lastPlayerHeldAt;
     bool _isOnRobot = false;
 };

@@ -113,8 +113,7 @@ void PowerTool::Strike(int strikes) {
     if (!IsOwner()) return;
     _touches = TryAimHit(hit);
     if (!_touches) {
-        bool isStriking = Time::Now() < _workedAt + ToolStrike::Afterwards;
-        if (!isStriking && WouldWork(ToolStrike::AStep)) Tips::Explain("Info_OutOfReach");
+        if (!HasJustWorked() && WouldWork(ToolStrike::AStep)) Tips::Explain("Info_OutOfReach");
         return;
     }
     if ((_strikesUntilHit -= strikes) > 0) return;
@@ -123,7 +122,7 @@ void PowerTool::Strike(int strikes) {
 }
 
 void PowerTool::Work(const RaycastHit& hit) {
-    _workedAt = Time::Now();
+    NoteWork();
     ToolStrike::ReactToContact(hit, StrikeKind());
     if (DoWork(hit) != SwingOutcome::Effective) return;
     RaiseLocalEffectiveUse(false, hit.point);

@@ -77,7 +77,6 @@ private:
     float spinUpPitch = 0.6f, contactPitch = 1;
 
     Sync<bool> isRunning{this};
-    double _workedAt = -1e9;
 
     bool _running = false; // on the holder's own peer
     bool _wasOn = false;

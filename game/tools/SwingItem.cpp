@@ -173,15 +173,15 @@ void SwingItem::Strike() {
     bool showsItself = deposit && deposit->OwnsHitEffects();
     SwingOutcome outcome = _alt ? OnAltSwingHit(hit) : OnSwingHit(hit);
     if (outcome == SwingOutcome::None) return;
-    if (!showsItself) ShowImpact(hit.point, hit.normal, ToolStrike::ResolveImpactSurface(hit, outcome));
+    if (showsItself)
+        NoteWork(); // blows alone break it
+    else
+        ShowImpact(hit.point, hit.normal, ToolStrike::ResolveImpactSurface(hit, outcome));
     if (outcome != SwingOutcome::Effective) return;
-    _workedAt = Time::Now();
     RaiseLocalEffectiveUse(_alt, hit.point);
     if (Durability() == 1) OnLastStrike();
     UseDurability(1);
 }
-
-bool SwingItem::HasJustWorked() const { return Time::Now() < _workedAt + ToolStrike::Afterwards; }
 
 // Whoever stands too far away feels that, and is told; and so is who strikes at what lies about.
 void SwingItem::FallShort() {

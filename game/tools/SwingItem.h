@@ -64,7 +64,6 @@ protected:
     void TuneHit(float share); // the sound of this blow, through its range of pitches; from within the hit
 
     bool IsAStepShort() const;
-    bool HasJustWorked() const; // then the button may still be held, and vain blows need no words
     bool HasAltSwing() const { return hasAltSwing; }
 
 private:
@@ -121,5 +120,4 @@ private:
     HitEffectProfile::Recoil _recoil;
     float _recoilTime = Never; // since the blow
     std::optional<float> _hitTune;
-    double _workedAt = -1e9;
 };

@@ -16,7 +16,6 @@ using Types = IDiggableTerrain::Types;
 
 // Who would have to be so much nearer, in metres, is told to step closer.
 constexpr float AStep = 2;
-constexpr double Afterwards = 5; // seconds in which one may still hold the button
 
 // The nearest thing along the player's view, or along a ray; never the tool itself or its holder.
 bool TryGetAimHit(const HeldItem& tool, float radius, float range, RaycastHit& hit);

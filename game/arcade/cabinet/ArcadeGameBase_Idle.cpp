@@ -11,7 +11,6 @@
 #include "game/player/PlayerController.h"
 
 #include <algorithm>
-#include <array>
 
 using LocalizedSyncedString::Pack;
 
@@ -23,9 +22,8 @@ static const PlayerController* PayerAt(const ArcadeJoystickStation* station) {
 }
 
 bool ArcadeGameBase::HasGuest() const {
-    return std::ranges::any_of(std::array{&_left, &_right}, [](const Side* side) {
-        return side->IsOccupied() || PayerAt(side->station.Get());
-    });
+    auto isThere = [](const Side& side) { return side.IsOccupied() || PayerAt(side.station.Get()); };
+    return isThere(_left) || isThere(_right);
 }
 
 void ArcadeGameBase::UpdateIdle(float dt) {

@@ -46,6 +46,14 @@ PeerLocal<Event<HeldItem&, bool, Vector3>> s_localEffectiveUse;
 
 Event<HeldItem&, bool, Vector3>& HeldItem::LocalEffectiveUse() { return *s_localEffectiveUse; }
 
+void HeldItem::RaiseLocalEffectiveUse(bool alt, Vector3 point) {
+    NoteWork();
+    LocalEffectiveUse().Raise(*this, alt, point);
+}
+
+void HeldItem::NoteWork() { _workedAt = Time::Now(); }
+bool HeldItem::HasJustWorked(double seconds) const { return Time::Now() < _workedAt + seconds; }
+
 void HeldItem::Awake() {
     itemRigidbody = gameObject.Get<Rigidbody>();
     if (itemRigidbody) {

@@ -125,7 +125,7 @@ public:
     virtual bool HeldInPlace() const { return false; }
     virtual bool ReleasedIntoTerrain() const { return false; }
     virtual bool CanPocket() const { return true; }
-    virtual bool IsUrgent() const { return false; } // hands take it before all that lies beside it
+    virtual bool IsUrgent() const { return false; }   // hands take it before all that lies beside it
     virtual bool UsesScroll() const { return false; } // instead of its holder's hotbar
     virtual bool CanPlayerDrop() const { return true; }
     virtual Vector3 ModifyDropVelocity(Vector3 velocity) const { return velocity * throwVelocityMultiplier; }
@@ -172,7 +172,10 @@ protected:
     void Awake() override;
     void OnServerStart() override;
 
-    void RaiseLocalEffectiveUse(bool alt, Vector3 point) { LocalEffectiveUse().Raise(*this, alt, point); }
+    void RaiseLocalEffectiveUse(bool alt, Vector3 point);
+    // Whoever has just done something may still hold the button: what is vain now needs no words.
+    void NoteWork(); // an effective use does this by itself
+    bool HasJustWorked(double seconds = 5) const;
     void AddSpringImpulse(Vector3 positionVelocity, Vector3 rotationVelocityDegrees);
 
     // Kinds animate these while they are held.
@@ -223,6 +226,7 @@ private:
     bool _pocketed = false, _everHeld = false, _saveExempt = false, _breakEffectPlayed = false;
     bool _authoredInterpolation = false;
     Ref<NetworkTransform> _mover;
+    double _workedAt = -1e9;
     std::vector<Ref<Component>> _hidden; // what the pocket switched off
     RoutineHandle _reclaim, _touchAgain;
 
