@@ -630,13 +630,14 @@ TEST_CASE("the work orders lead a newcomer from the first strike to the yolk, an
     newcomer.Scan();
     newcomer.Shred();
     newcomer.SellMore();
+    newcomer.Upgrade();
+    newcomer.SellToShredder();
     newcomer.SeeBreakRoom();
     newcomer.BuildHigher();
     newcomer.SellToShredder();
-    newcomer.Upgrade();
-    newcomer.SellToShredder();
     newcomer.BuyRobot();
     newcomer.Burst();
+    newcomer.SellToShredder();
     newcomer.ShredGrub();
     newcomer.SellToShredder();
     newcomer.Breach();
