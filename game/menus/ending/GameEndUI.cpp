@@ -115,9 +115,16 @@ void GameEndUI::BuildStatRows() const {
     if (!_stats || _stats->values.size() != stats.size() * _stats->names.size())
         return LogError("[GameEndUI] stats never arrived from server");
     size_t count = _stats->names.size();
+    auto isCrews = [&](const EndStat& own) { // whoever works alone is the crew
+        return count == 1 && own.scope == EndStatScope::EachPlayer &&
+               std::ranges::any_of(stats, [&](const EndStat& other) {
+                   return other.scope == EndStatScope::Team && other.kind == own.kind &&
+                          other.category == own.category;
+               });
+    };
     for (size_t i = 0; i < stats.size(); ++i) {
         const EndStat& stat = stats[i];
-        if (!stat.IsShown()) continue;
+        if (!stat.IsShown() || isCrews(stat)) continue;
         std::span values(_stats->values.data() + i * count, count);
         std::string title = LocalizationManager::Get(stat.TitleKey());
         bool isOfAll =
