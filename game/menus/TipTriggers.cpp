@@ -19,18 +19,21 @@
 #include "game/player/items/ItemPickupWaypoint.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/player/items/ShopItemData.h"
+#include "game/player/motor/PlayerCharacter.h"
 #include "game/scanner/ResourceScannerApp.h"
 #include "game/scanner/ScannerUpgradeManager.h"
 #include "game/shop/ShopStateManager.h"
+#include "game/terrain/EggTerrain.h"
 #include "game/terrain/TerrainTypeRegistry.h"
+#include "game/tools/Flashlight.h"
 
 #include <algorithm>
 
 COMPONENT_CLASS(TipTriggers) {
     FIELDS(checkInterval, firstStepsSeconds, startTipAgainSeconds, stuckTipFirstSeconds,
            stuckTipIntervalSeconds, workArea, pingTipDay, inventoryTipDay, pingTipDelaySeconds,
-           inventoryTipMinute, hotSwingsBeforeWarning, hotSwingForgetSeconds, hotWarningCooldown, eggLayers,
-           terrainScannerItem);
+           inventoryTipMinute, hotSwingsBeforeWarning, hotSwingForgetSeconds, hotWarningCooldown, lowWaySeconds,
+           eggLayers, terrainScannerItem);
 }
 
 void TipTriggers::OnEnable() {
@@ -66,6 +69,7 @@ void TipTriggers::Update() {
     CheckOrder();
     CheckDay();
     CheckHands();
+    CheckCaves();
 }
 
 // Whoever wakes for the first time stands before a locked door. Whoever got out needs no telling.
@@ -93,6 +97,27 @@ void TipTriggers::CheckHands() {
     const Player* player = Player::Local();
     const HeldItem* item = player ? player->GetItemHolder()->CurrentItem() : nullptr;
     if (item && !item->HoldTip().empty()) Tell(item->HoldTip());
+}
+
+// Those that the crew has dug into the egg are dark, and often low.
+void TipTriggers::CheckCaves() {
+    constexpr float Again = 30, Dark = 2;
+    constexpr int MostTips = 3;
+    Player* player = Player::Local();
+    const auto* egg = GameObject::Find<EggTerrain>();
+    if (!player || !egg) return;
+    auto depth = [&](Vector3 place) {
+        return -egg->DistanceOutsideEgg(egg->transform.ToLocalPoint(place));
+    };
+    std::optional<Vector3> low = player->GetCharacter()->FindLowWay();
+    _beforeLowWay = low && depth(*low) > 0 ? _beforeLowWay + checkInterval : 0;
+    if (_beforeLowWay >= lowWaySeconds) Tips::Explain("Tip_Crouch", Again, MostTips);
+
+    if (Tips::HasSeen("Tip_Flashlight") || depth(player->WorldPosition()) < Dark) return;
+    bool hasOne = std::ranges::any_of(GameObject::FindAll<Flashlight>(), [&](const Flashlight* light) {
+        return light->holder == player->GetItemHolder();
+    });
+    if (!hasOne) Tell("Tip_Flashlight");
 }
 
 void TipTriggers::CheckOrder() {

@@ -27,6 +27,7 @@ public:
     int hotSwingsBeforeWarning = 6;   // at places that the egg minds,
     float hotSwingForgetSeconds = 12; // with no longer pause between two
     float hotWarningCooldown = 60;
+    float lowWaySeconds = 1.25f; // for which one walks against it
     Ref<Collider> workArea; // who is elsewhere has other things in mind
     Ref<TerrainTypeRegistry> eggLayers;
     std::shared_ptr<ShopItemData> terrainScannerItem;
@@ -43,6 +44,7 @@ private:
     void CheckDay();
     void CheckQuarters() const;
     static void CheckHands();
+    void CheckCaves();
     static void LeadToTools();
     void OnScan() const;
     void OnWork(Vector3 place);
@@ -53,5 +55,6 @@ private:
     bool _saidEarly = false;
     float _pingDaySeconds = 0;
     int _hotSwings = 0;
+    float _beforeLowWay = 0;
     double _lastHotSwing = 0;
 };

@@ -48,15 +48,22 @@ void Chicken::MarkLoose() {
     HudWaypoints::Show(*catchWaypoint);
 }
 
-// Until it is behind the gateway. What can be done with it there is for the crew to find out.
+// Through the gateway, and to the choice behind it.
 void Chicken::LeadHunters() {
     const Player* player = Player::Local();
     WaypointTarget* gateway = WaypointTarget::Find("gateway");
     if (!player || !gateway) return;
-    if (transform.Position().z > gateway->transform.Position().z - gateway->arriveRadius) return;
+    auto isInLab = [&](Vector3 place) {
+        return place.z > gateway->transform.Position().z - gateway->arriveRadius;
+    };
     auto remind = [](const char* tip) { // with pauses, for as long as that is to be done
         if (Tips::AreFree()) Tips::ShowRepeating(tip, 2 * Tips::DisplaySeconds());
     };
+    if (isInLab(transform.Position())) {
+        Tips::Withdraw("Tip_CarrySpecimen");
+        bool isChoosing = holder && isInLab(player->WorldPosition());
+        return isChoosing ? remind("Tip_ChooseEnd") : Tips::Withdraw("Tip_ChooseEnd");
+    }
     bool hasRoom = player->GetItemHolder()->CanTakeAnotherItem(); // few have, with what opened the egg
     if (_isRunning) remind(hasRoom ? "Tip_CatchSpecimen" : "Tip_CatchNeedsHand");
     if (holder)

@@ -94,6 +94,8 @@ public:
     void ExitStation(const Transform* exitTarget);
     bool IsSnappingToStation() const { return _isSnappingToStation; }
     Vector3 FindClearRecoverySpot(Vector3 position, Quaternion rotation);
+    // Where it would get to if it crouched. None while something else stops it, or nothing.
+    std::optional<Vector3> FindLowWay();
     static Quaternion FlattenToYaw(Quaternion rotation);
 
     PlayerCharacter();
@@ -129,7 +131,8 @@ private:
     Vector3 FindClearExit(const char* what, Vector3 from, Vector3 position, Quaternion rotation);
 
     void SetCapsuleHeight(float height);
-    bool HasStandingRoom();
+    bool HasRoom(Vector3 position, float height);
+    bool HasStandingRoom() { return HasRoom(motor.Position(), standHeight); }
     Collider* FindBlocker(Vector3 position, Quaternion rotation, float inflation) const;
 
     CharacterMotor& motor;

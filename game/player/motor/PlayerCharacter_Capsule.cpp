@@ -21,12 +21,24 @@ Collider* PlayerCharacter::FindBlocker(Vector3 position, Quaternion rotation, fl
     return blocker == found + count ? nullptr : *blocker;
 }
 
-bool PlayerCharacter::HasStandingRoom() {
-    float height = motor.Capsule().Height();
-    SetCapsuleHeight(standHeight);
-    bool hasRoom = !FindBlocker(motor.Position() + motor.Up() * 0.01f, motor.Rotation(), 0);
+bool PlayerCharacter::HasRoom(Vector3 position, float height) {
+    float usual = motor.Capsule().Height();
     SetCapsuleHeight(height);
+    bool hasRoom = !FindBlocker(position + motor.Up() * 0.01f, motor.Rotation(), 0);
+    SetCapsuleHeight(usual);
     return hasRoom;
+}
+
+std::optional<Vector3> PlayerCharacter::FindLowWay() {
+    constexpr float Ahead = 0.8f, Pushing = 0.5f, Standing = 0.5f;
+    if (_state.stance != Stance::Stand || _requestedMovement.Length() < Pushing ||
+        _state.velocity.Length() > Standing)
+        return {};
+    for (float step : {0.05f, motor.stepHeight}) {
+        Vector3 place = motor.Position() + _requestedMovement.Normalized() * Ahead + motor.Up() * step;
+        if (HasRoom(place, crouchHeight) && !HasRoom(place, standHeight)) return place;
+    }
+    return {};
 }
 
 void PlayerCharacter::ApplyRemoteStance(Stance stance) {

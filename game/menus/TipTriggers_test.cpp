@@ -1,0 +1,53 @@
+// What players are told for the place where they are.
+#include "game/menus/TipTriggers.h"
+
+#include "engine/objects/GameObject.h"
+#include "engine/physics/Physics.h"
+#include "engine/ui/canvas/CanvasGroup.h"
+#include "game/notices/TipPanel.h"
+#include "game/player/Player.h"
+#include "game/player/testing/TakePicture.h"
+#include "game/terrain/EggTerrain.h"
+#include "game/terrain/EggTerrainSync.h"
+#include "game/words/LocalizedText.h"
+
+#include <doctest/doctest.h>
+
+TEST_CASE("in the egg's caves one is told how to get through low holes, and where light is sold") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.AwaitWorlds();
+    host.BeginShift();
+    crew.Run(1);
+    constexpr Vector3 Floor{2, -1, 0};
+    auto place = [&](Vector3 inCave) {
+        return host.Do([&] { return GameObject::Find<EggTerrain>()->transform.ToWorldPoint(Floor + inCave); });
+    };
+    host.Do([&] {
+        auto room = [&](float z, float length, float height) {
+            return CarvePrimitive{
+                CarvePrimitiveType::Box, Floor + Vector3(0, height / 2, z), {}, {1.6f, height, length}};
+        };
+        GameObject::Find<EggTerrainSync>()->ServerCarve({room(-1, 2, 2.4f), room(1, 2.4f, 1.4f)}, 1);
+    });
+    auto hasFloor = [&] {
+        RaycastHit hit;
+        return Physics::Raycast(place({0, 1, -1}), {0, -1, 0}, hit, 1.5f);
+    };
+    crew.RunUntil([&] { return host.Do(hasFloor); }, 20);
+    host.Stand(place({0, 0.1f, -1}), place({0, 0.8f, 2}));
+    auto isTold = [&](const char* tip) {
+        return host.Do([&] {
+            auto* panel = GameObject::Find<TipPanel>();
+            return panel->canvasGroup->alpha == 1 && panel->label->Id() == tip;
+        });
+    };
+    crew.RunUntil([&] { return isTold("Tip_Flashlight"); }, 60);
+    host.Hold(Key::W);
+    crew.RunUntil([&] { return isTold("Tip_Crouch"); }, 4);
+    crew.Run(1);
+    TakePicture(crew, host, "low-hole");
+    host.Hold(Key::LeftCtrl);
+    crew.Run(1.5);
+    CHECK(host.Body()->WorldPosition().z > place({0, 0, 1}).z);
+}
