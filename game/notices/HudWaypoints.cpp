@@ -268,7 +268,7 @@ void HudWaypoints::FindCovered() {
         auto low = own->FromScreen(other->ToScreen(corners[0])),
              high = own->FromScreen(other->ToScreen(corners[2]));
         Rect screen = own->GetRect();
-        constexpr float Hanging = 12, Gap = 6; // marks stand by their icons, below which their words are
+        constexpr float Hanging = 12, Gap = 14; // marks stand by their icons, below which their words are
         if (low && high)
             _places.push_back({(*low + *high) / 2 - Vector2(screen.x, screen.y - Hanging),
                                *high - *low + Vector2(0, 2 * Gap)});
