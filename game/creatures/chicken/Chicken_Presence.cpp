@@ -62,7 +62,8 @@ void Chicken::LeadHunters() {
     if (isInLab(transform.Position())) {
         Tips::Withdraw("Tip_CarrySpecimen");
         bool isChoosing = holder && isInLab(player->WorldPosition());
-        return isChoosing ? remind("Tip_ChooseEnd") : Tips::Withdraw("Tip_ChooseEnd");
+        return isChoosing ? Tips::Explain("Tip_ChooseEnd", 2 * Tips::DisplaySeconds(), 0)
+                          : Tips::Withdraw("Tip_ChooseEnd");
     }
     bool hasRoom = player->GetItemHolder()->CanTakeAnotherItem(); // few have, with what opened the egg
     if (_isRunning) remind(hasRoom ? "Tip_CatchSpecimen" : "Tip_CatchNeedsHand");
