@@ -37,7 +37,8 @@ Routine DigToPlating(Worker& me) {
 }
 
 Routine Fetch(Worker& me, bool& isReady) {
-    co_await me.Keep([](HeldItem& item) { // the others have no room
+    co_await me.WalkTo(WayInto() * 8, 1);
+    co_await me.Keep([](HeldItem& item) { // the others have no room, and lie out of the blast's way
         return dynamic_cast<Blowtorch*>(&item) || dynamic_cast<Dynamite*>(&item);
     });
     me.Note("fetches a blowtorch");
