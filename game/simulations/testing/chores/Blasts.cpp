@@ -18,11 +18,12 @@ bool IsUnlit(HeldItem& item) {
     return stick && !stick->IsLit() && !stick->IsStuck();
 }
 
+// Soft flesh is dug away first. Crystals before the plating go with it.
 bool SeesPlating(const Worker& me) {
     RaycastHit hit;
     if (!Physics::Linecast(me.Eyes(), Yolk, hit, GroundLayers())) return false;
     const TerrainType* flesh = TerrainDigging::StruckType(hit);
-    return flesh && flesh->resourceType == ResourceType::EggContainmentPlating;
+    return flesh && flesh->hard;
 }
 
 // The flesh may have closed again.
@@ -98,7 +99,8 @@ Routine BlastPlating(Worker& me, bool& hasBlown) {
     bool isReady = false;
     Ref<Dynamite> stick;
     hasBlown = false;
-    co_await DigToPlating(me);
+    co_await ClimbOntoCup(me, isReady);
+    if (!isReady || !SeesPlating(me)) co_await DigToPlating(me);
     co_await Fetch(me, isReady);
     if (isReady) co_await ClimbOntoCup(me, isReady);
     if (isReady) co_await Throw(me, stick);
