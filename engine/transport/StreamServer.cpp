@@ -6,7 +6,8 @@
 namespace {
 constexpr double CookiePeriod = 10; // a cookie is good for this period and the next
 constexpr int MostDatagramsInAFrame = 100000;
-constexpr size_t MostGreetingsInAFrame = 50; // an answer costs far more than reading a datagram
+constexpr int MostTurnsInAFrame = 50; // of either kind: an answer costs far more than reading a datagram
+constexpr double TurnMemory = 1;
 constexpr size_t MostClients = 1000;
 
 constexpr int MostStrangers = 100, MostStrangersOfOneAddress = 6;
@@ -41,8 +42,8 @@ std::string StreamServer::ClientAddress(int connection) const {
 
 void StreamServer::Receive(double now) {
     Address from;
-    _greeters.clear();
-    _greetings = 0;
+    _hellos.BeginFrame(now);
+    _connects.BeginFrame(now);
     for (int i = 0; i < MostDatagramsInAFrame && !_stopped; i++) {
         auto datagram = _socket->Receive(from);
         if (!datagram) break;
@@ -92,26 +93,32 @@ void StreamServer::ReceiveDatagram(const Address& from, std::span<const uint8_t>
     if (IsNuisance(client, now) || !client.stream.Receive(datagram, now)) _dropped++;
 }
 
-// Whoever is left out asks again. An address that is new in this frame doesn't wait behind one that floods.
-bool StreamServer::HasTimeFor(const Address& from) {
-    bool isNew = _greeters.size() < MostGreetingsInAFrame && _greeters.insert(from.ip).second;
-    return isNew || ++_greetings <= MostGreetingsInAFrame;
+void StreamServer::Turns::BeginFrame(double now) {
+    _first = _again = 0;
+    if (now < _servedUntil) return;
+    _served.clear();
+    _servedUntil = now + TurnMemory;
+}
+
+bool StreamServer::Turns::Take(const Address& from) {
+    int& taken = _served.contains(from.ip) ? _again : _first;
+    if (taken >= MostTurnsInAFrame) return false;
+    ++taken;
+    _served.insert(from.ip);
+    return true;
 }
 
 void StreamServer::Answer(const Address& from, const Handshake& question, double now) {
-    if (!HasTimeFor(from)) {
-        _dropped++;
-        return;
-    }
     auto period = uint64_t(now / CookiePeriod);
-    if (question.kind == Handshake::Hello) {
+    if (question.kind == Handshake::Hello && _hellos.Take(from)) {
         Handshake cookie{Handshake::Cookie, question.number, CookieFor(from, question.number, period)};
         _socket->Send(from, cookie.Write().Written());
         return;
     }
-    bool isGood = question.cookie == CookieFor(from, question.number, period) ||
-                  question.cookie == CookieFor(from, question.number, period - 1);
-    if (question.kind != Handshake::Connect || !isGood) {
+    bool isGood = question.kind == Handshake::Connect &&
+                  (question.cookie == CookieFor(from, question.number, period) ||
+                   question.cookie == CookieFor(from, question.number, period - 1));
+    if (!isGood || !_connects.Take(from)) {
         _dropped++;
         return;
     }

@@ -44,8 +44,20 @@ private:
         double forgetAt = 0; // once it has ended
     };
 
+    // Who gets an answer, while many ask. Whoever is left out asks again, and who was answered a moment ago waits
+    // behind those who weren't.
+    class Turns {
+    public:
+        void BeginFrame(double now);
+        bool Take(const Address& from);
+
+    private:
+        std::set<uint32_t> _served; // a moment ago
+        double _servedUntil = 0;
+        int _first = 0, _again = 0; // in this frame
+    };
+
     void ReceiveDatagram(const Address& from, std::span<const uint8_t> datagram, double now);
-    bool HasTimeFor(const Address& from);
     void Answer(const Address& from, const Handshake& question, double now);
     uint64_t CookieFor(const Address& address, uint64_t number, uint64_t period) const;
     void Accept(const Address& from, const HashKey& key, double now);
@@ -63,8 +75,7 @@ private:
     int _lastId = 0;
     std::map<int, Client*> _clients;                       // those that are connected
     std::map<Address, std::unique_ptr<Client>> _byAddress; // also those that have just ended
-    std::set<uint32_t> _greeters;                          // that were answered in this frame,
-    size_t _greetings = 0;                                 // and how many more from the same addresses
+    Turns _hellos, _connects; // apart: made-up addresses say hello, but can't connect
     bool _stopped = false;
     int _dropped = 0;
 };

@@ -335,25 +335,37 @@ TEST_CASE("who floods a host with greetings gets few answers, and keeps nobody o
         using MemoryTransport::MemoryTransport;
         using MemoryTransport::OpenSocket;
     };
+    int addresses = 1;
+    SUBCASE("from one address") {}
+    SUBCASE("from two hundred") { addresses = 200; }
+
     Pair pair;
-    Stranger stranger(pair.network, pair.clock);
+    std::vector<std::unique_ptr<Stranger>> strangers;
+    std::vector<std::unique_ptr<DatagramSocket>> sockets;
     std::string error;
-    auto socket = stranger.OpenSocket(0, error);
+    for (int i = 0; i < addresses; ++i) {
+        strangers.push_back(std::make_unique<Stranger>(pair.network, pair.clock));
+        sockets.push_back(strangers.back()->OpenSocket(0, error));
+    }
+    MemoryTransport newcomer(pair.network, pair.clock); // whose datagrams arrive after all others
     Address host{*Address::ParseIp(pair.host.Host()), uint16_t(pair.host.port)}, from;
     int answers = 0, frames = 0;
     auto flood = [&] {
-        for (uint64_t i = 0; i < 500; ++i)
-            socket->Send(host, Handshake{Handshake::Hello, i}.Write().Written());
-        while (socket->Receive(from)) ++answers;
+        newcomer.ClientEarlyUpdate();
+        newcomer.ClientLateUpdate();
+        for (uint64_t i = 0; i < 1000; ++i)
+            sockets[i % sockets.size()]->Send(host, Handshake{Handshake::Hello, i}.Write().Written());
+        for (auto& socket : sockets)
+            while (socket->Receive(from)) ++answers;
         ++frames;
-        return pair.client.ClientConnected();
+        return newcomer.ClientConnected();
     };
     pair.host.ServerStart();
     pair.RunUntil([&] { return flood(), false; }, 1);
-    pair.client.ClientConnect(pair.host.Host());
-    CHECK(pair.RunUntil(flood, 1));
+    newcomer.ClientConnect(pair.host.Host());
+    CHECK(pair.RunUntil(flood, 2));
     CHECK(answers > frames);
-    CHECK(answers < 60 * frames);
+    CHECK(answers < 110 * frames);
 }
 
 TEST_CASE("a delayed transport holds what it sends, and keeps its order") {

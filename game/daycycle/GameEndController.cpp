@@ -151,7 +151,18 @@ void GameEndController::RpcEndStats(std::vector<std::string> names, std::vector<
     if (endUI) endUI->ReceiveStats({std::move(names), std::move(values)});
 }
 
-void GameEndController::RpcPlayCookedCutscene() { StartRoutine(CookedCutsceneWhenBlack()); }
+void GameEndController::RpcPlayCookedCutscene() {
+    if (!_cooked.IsRunning()) _cooked = StartRoutine(CookedCutsceneWhenBlack());
+}
+
+// The server would still have thanked the crew, and put it to sleep.
+bool GameEndController::EndsAlone() {
+    if (Ending() == GameEnding::Cooked && !IsEndScreenPlaying()) {
+        if (EyelidUI* eyelids = EyelidUI::Instance()) eyelids->Close();
+        Instance()->RpcPlayCookedCutscene();
+    }
+    return Ending() != GameEnding::None;
+}
 
 Routine GameEndController::CookedCutsceneWhenBlack() {
     auto isDark = [] { return !EyelidUI::Instance() || EyelidUI::Instance()->IsClosed(); };

@@ -43,6 +43,7 @@ public:
     static GameEnding Ending();
     static bool IsEndScreenPlaying(); // on this peer
     static bool EndingUnderway();     // on the server: nobody may join any more
+    static bool EndsAlone(); // on a client without its server: false if there is no last scene to see
     static Event<bool>&
     ServerOnGameOver(); // before the crew's statistics are told; false: only a developer's trial
     static Event<>& PassOutCleared(); // on each peer: the view is elsewhere, and what hid the world may go
@@ -79,6 +80,7 @@ private:
     bool endOnLastPieceEaten = false; // else when the pieces come out of the oven
 
     Sync<GameEnding> _ending{this, &GameEndController::OnEndingChanged};
+    RoutineHandle _cooked; // its last scene, on each peer
 
     // On the server.
     int _registered = 0, _eaten = 0;

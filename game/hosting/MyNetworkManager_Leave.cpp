@@ -80,7 +80,7 @@ void MyNetworkManager::OnServerDisconnect(Connection& client) {
 
 // Who sees how the story ends sees all of it, also when the host has seen enough.
 void MyNetworkManager::OnServerGone() {
-    if (!GameEndController::IsEndScreenPlaying()) Super::OnServerGone();
+    if (_loadRoutine.IsRunning() || !GameEndController::EndsAlone()) Super::OnServerGone();
 }
 
 void MyNetworkManager::OnClientDisconnect() {

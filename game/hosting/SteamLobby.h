@@ -106,6 +106,6 @@ private:
     bool _currentLobbyPublic = false;
     std::map<uint64_t, double> _unconnectedSince; // by member
     struct Told {                                 // last; -1: nothing yet
-        int memberLimit = -1, playerCount = -1, joinable = -1, closed = -1;
+        int memberLimit = -1, playerCount = -1, joinable = -1, closed = -1, ending = -1;
     } _told;
 };

@@ -57,6 +57,7 @@ const char* SteamLobby::RefusalFor(uint64_t lobby) const {
     PlayersPlatform& steam = *SteamManager::Platform();
     if (steam.LobbyData(lobby, "version") != ApplicationVersion()) return "Error_VersionMismatch";
     if (steam.LobbyData(lobby, "closed") == "1") return "Error_GameClosed";
+    if (steam.LobbyData(lobby, "ending") == "1") return "Error_StoryOver";
     if (int64_t age = HeartbeatAge(lobby); age > HeartbeatStaleSeconds) {
         LogWarning("[SteamLobby] lobby {}'s host last answered {}s ago, not joining", lobby, age);
         return "Error_JoinFailed";

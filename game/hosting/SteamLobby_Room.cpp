@@ -100,14 +100,15 @@ void SteamLobby::UpdateLobbyMemberLimit() {
     GameManager* game = GameManager::Instance();
     if (!steam || currentLobbyID == 0 || !game || !NetworkServer::IsActive()) return;
     int free = MyNetworkManager::Instance()->maxConnections - TakenSeats();
-    bool closed = MyNetworkManager::ClosedToNewPlayers();
-    bool joinable = free >= 1 && !(_currentLobbyPublic && IsLoadingScene()) && !closed &&
-                    !GameEndController::EndingUnderway();
+    bool closed = MyNetworkManager::ClosedToNewPlayers(), ending = GameEndController::EndingUnderway();
+    bool joinable = free >= 1 && !(_currentLobbyPublic && IsLoadingScene()) && !closed && !ending;
     int limit = int(steam->LobbyMembers(currentLobbyID).size()) + std::max(0, free);
     int players = CountPlayers();
 
     if (std::exchange(_told.closed, closed) != closed)
         steam->SetLobbyData(currentLobbyID, "closed", closed ? "1" : "0");
+    if (std::exchange(_told.ending, ending) != ending)
+        steam->SetLobbyData(currentLobbyID, "ending", ending ? "1" : "0");
     if (std::exchange(_told.memberLimit, limit) != limit) steam->SetLobbySeats(currentLobbyID, limit);
     if (std::exchange(_told.joinable, joinable) != joinable)
         steam->SetLobbyJoinable(currentLobbyID, joinable);

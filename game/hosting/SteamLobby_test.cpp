@@ -181,6 +181,7 @@ TEST_CASE("nobody gets in against the host's will") {
         const char *key, *value, *error;
     } cases[] = {{"version", "another", "Error_VersionMismatch"},
                  {"closed", "1", "Error_GameClosed"},
+                 {"ending", "1", "Error_StoryOver"},
                  {"alive", "1000", "Error_JoinFailed"},
                  {"HostAddress", "77", "Error_JoinFailed"},
                  {"HostAddress", "here", "Error_JoinFailed"}};

@@ -47,7 +47,7 @@ const char* VersionAuthenticator::RefusalFor(Connection& client, const std::stri
     }
     if (GameEndController::EndingUnderway()) {
         LogWarning("[VersionAuthenticator] refused connection {}: the game is ending", client.id);
-        return "Error_LobbyGone";
+        return "Error_StoryOver";
     }
     if (version != ApplicationVersion()) {
         LogWarning("[VersionAuthenticator] refused connection {}: client '{}', host '{}'", client.id, version,

@@ -56,7 +56,10 @@ void MachineIntake::Update() {
     _timer -= Time::Delta();
     if (_timer > 0) return;
     _timer = Interval;
-    if (!reader->HasBadge() && WaitsAt(belt)) Tips::Explain(noBadgeTip, Again, 0);
+    if (reader->HasBadge())
+        Tips::Withdraw(noBadgeTip);
+    else if (WaitsAt(belt))
+        Tips::Explain(noBadgeTip, Again, 0);
     if (WaitsAt(exit)) Tips::Explain("Info_WayOut", Again, 0);
 }
 

@@ -8,6 +8,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/render/Renderer.h"
 #include "game/input/ControlGlyphs.h"
+#include "game/notices/Tips.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/items/PlayerItemHolder.h"
@@ -67,6 +68,8 @@ void Pill::CmdSwallow() {
 
 void Pill::RpcSwallowFx() {
     if (std::exchange(_effectShown, true)) return; // a modified host would fill the world with the effect
+    if (const Player* player = Player::Local(); player && holder == player->GetItemHolder())
+        Tips::Withdraw(HoldTip());
     for (Renderer* renderer : gameObject.GetAllInChildren<Renderer>()) renderer->SetEnabled(false);
     for (Collider* collider : gameObject.GetAllInChildren<Collider>()) collider->SetEnabled(false);
     if (swallowEffect) Instantiate(*swallowEffect, transform.Position(), transform.Rotation());

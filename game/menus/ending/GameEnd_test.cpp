@@ -51,7 +51,7 @@ TEST_CASE("the crew is thanked, falls asleep, and reads what it has done") {
     CHECK(host.Do([] { return BreakManager::Clock()->Frozen(); }));
     PlayingMember& late = crew.Join();
     crew.RunUntil([&] { return !late.Error().empty(); }, 10);
-    CHECK(late.Error() == "Error_LobbyGone");
+    CHECK(late.Error() == "Error_StoryOver");
     crew.Leave(late);
     auto all = [&](auto condition) { return host.Do(condition) && guest.Do(condition); };
     crew.RunUntil([&] { return host.Body()->IsAsleep() && host.Body(1)->IsAsleep(); }, 30);
@@ -94,11 +94,23 @@ TEST_CASE("the credits stay until their reader leaves, also when the host has se
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     crew.AwaitWorlds();
-    host.Do([] { GameEndController::Instance()->ServerEndGame(GameEnding::Escaped); });
     auto leave = [] { GameManager::Instance()->BackToMenu(); };
     auto screen = [] { return GameObject::Find<GameEndUI>(); };
-    crew.RunUntil([&] { return guest.Do([&] { return screen()->group->alpha == 1; }); }, 30);
-    host.Do(leave);
+    auto end = [&](GameEnding ending) {
+        host.Do([&] { GameEndController::Instance()->ServerEndGame(ending); });
+        crew.RunUntil([&] { return guest.Do(&GameEndController::Ending) == ending; }, 5);
+    };
+    SUBCASE("while they roll") {
+        end(GameEnding::Escaped);
+        crew.RunUntil([&] { return guest.Do([&] { return screen()->group->alpha == 1; }); }, 30);
+        host.Do(leave);
+    }
+    SUBCASE("before the last scene") {
+        crew.Run(3); // the loading screen has gone
+        end(GameEnding::Cooked);
+        host.Do(leave);
+        crew.RunUntil([&] { return guest.Do(&CinematicSequence::AnyPlaying); }, 8);
+    }
     crew.RunUntil([&] { return !host.Do(&NetworkServer::IsActive); }, 5);
     crew.RunUntil([&] { return guest.Do([&] { return screen() && screen()->menu->alpha == 1; }); }, 90);
     TakePicture(crew, guest, "end-alone");
