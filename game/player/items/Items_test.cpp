@@ -191,6 +191,33 @@ TEST_CASE("who is second to a tool doesn't see it hang from the winner's hips") 
         }
 }
 
+TEST_CASE("who is second to a tool has his own in hand again") {
+    PlayerCrew crew(1);
+    PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.1});
+    crew.RunUntil([&] { return guest.InWorld(); }, 30);
+    std::vector<uint32_t> own = SpawnItems(host, 1, "Prefabs/Tools/Pickaxe");
+    crew.Run(1.5);
+    host.Do([&] {
+        host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(
+            NetworkServer::Find(own[0])->gameObject.Get<HeldItem>());
+    });
+    std::vector<uint32_t> tool = SpawnItems(host, 1, "Prefabs/Tools/Wrench");
+    crew.Run(1.5);
+    host.Stand(Place + Vector3{-0.8f, 0, -0.8f}, Place);
+    guest.Stand(Place + Vector3{0.8f, 0, -0.8f}, Place);
+    crew.Run(0.9);
+    host.Tap(Key::E);
+    crew.Run(0.06);
+    guest.Tap(Key::E);
+    crew.Run(0.06);
+    CHECK(guest.Do([] { return Player::Local()->GetItemHolder()->CurrentItem()->NetId(); }) == tool[0]);
+    crew.Run(1.5);
+    const HeldItem* now = guest.Do([] { return Player::Local()->GetItemHolder()->CurrentItem(); });
+    REQUIRE(now);
+    CHECK(now->NetId() == own[0]);
+    for (const std::vector<uint32_t>& ids : {own, tool}) CHECK(Describe(guest, ids) == Describe(host, ids));
+}
+
 TEST_CASE("satchels make room, and hats sit on heads for everybody") {
     PlayerCrew crew(2);
     crew.Run(2);

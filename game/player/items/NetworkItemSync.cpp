@@ -34,9 +34,10 @@ bool NetworkItemSync::IsSpawnedHere(const HeldItem& item) { return ClientItem(it
 
 // Requests of the owner
 
-void NetworkItemSync::RequestPickUp(HeldItem& item) {
+void NetworkItemSync::RequestPickUp(HeldItem& item, int slotBefore) {
     if (!IsOwner()) return;
     _wanted = item;
+    _slotBefore = slotBefore;
     Send<&NetworkItemSync::CmdPickUp>(item.NetId(), ++_slotRequest);
 }
 
@@ -227,7 +228,9 @@ void NetworkItemSync::TargetSetSlots(Connection&, uint8_t request, uint32_t hand
     if (request != _slotRequest || IsServer()) return;
     ApplyClientSlots(handNetId, slots, selected, true);
     Ref<HeldItem> wanted = std::exchange(_wanted, nullptr);
-    if (wanted && wanted->holder != itemHolder) PickupDiag::ClientRejected(*wanted);
+    if (!wanted || wanted->holder == itemHolder) return;
+    PickupDiag::ClientRejected(*wanted);
+    if (!itemHolder->IsHoldingItem()) itemHolder->RequestSelectSlot(_slotBefore);
 }
 
 void NetworkItemSync::RpcForceDropHeldItem(uint32_t itemNetId) {

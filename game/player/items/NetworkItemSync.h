@@ -31,7 +31,7 @@ public:
     static bool IsSpawnedHere(const HeldItem& item);
 
     // From the owner, after its own hands have done it already
-    void RequestPickUp(HeldItem& item);
+    void RequestPickUp(HeldItem& item, int slotBefore = -1); // which is chosen again if it is refused
     void RequestDrop(HeldItem& item, Vector3 velocity);
     void RequestSelectSlot(int slot, int fromSlot, uint32_t handNetId, uint32_t slotNetId);
     void RequestSwapStationSlot(uint32_t handNetId, uint32_t stationNetId);
@@ -129,5 +129,6 @@ private:
 
     uint8_t _slotRequest = 0; // counts the owner's, so that only the last answer counts
     Ref<HeldItem> _wanted;    // by the owner, until the server has answered
+    int _slotBefore = -1;
     bool _slotsUnresolved = false;
 };

@@ -238,9 +238,10 @@ void PlayerItemHolder::ExplainRefusal(const Target& seen) {
 void PlayerItemHolder::Perform(const Target& target) {
     if (target.IsOfUse()) Tips::Withdraw("Info_OutOfReach");
     if (target.kind == InteractTarget::Pickup) {
+        const int slot = _selectedSlot;
         if (!EmptyHands()) return;
         PickUp(*target.item);
-        if (networkSync) networkSync->RequestPickUp(*target.item);
+        if (networkSync) networkSync->RequestPickUp(*target.item, slot);
     } else if (target.kind == InteractTarget::Interactable) {
         Ref<::Interactable> used = target.interactable;
         used->Interact(*this);
