@@ -21,7 +21,8 @@ void ShiftOverviewGraph::SetLines(const ShiftSummaryData& summary, const std::ve
         Line line{.color = colors.empty() ? Color() : colors[i % colors.size()],
                   .delay = Min(0.85f, drawStagger * float(_lines.size()))};
         for (size_t j = 0; j < std::min(samples.size(), minutes.size()); ++j)
-            line.points.push_back({(minutes[j] - minutes.front()) / span, float(samples[j]) / float(top)});
+            line.points.push_back( // a clock that was set back doesn't lead out of the graph
+                {Clamp01((minutes[j] - minutes.front()) / span), float(samples[j]) / float(top)});
         if (line.points.size() >= 2) _lines.push_back(std::move(line));
     }
 }

@@ -55,8 +55,8 @@ void TipTriggers::OnDisable() {
 static void Tell(const std::string& tip) {
     if (Tips::AreFree()) Tips::Show(tip);
 }
-static void Tell(const std::string& tip, float againSeconds) {
-    if (Tips::AreFree()) Tips::ShowRepeating(tip, againSeconds);
+static void Tell(const std::string& tip, float againSeconds, int most = 0) {
+    if (Tips::AreFree()) Tips::ShowRepeating(tip, againSeconds, most);
 }
 
 void TipTriggers::Update() {
@@ -131,7 +131,8 @@ void TipTriggers::CheckOrder() {
     if (!step->startTipId.empty() && isBriefed) {
         Tell(step->startTipId);
         bool isForgotten = tasks->Progress() == 0 && _onStep >= startTipAgainSeconds && IsAtWork();
-        if (isForgotten) Tell(step->startTipId, 2 * startTipAgainSeconds);
+        constexpr int Most = 3; // whoever digs for long before it counts knows by now
+        if (isForgotten) Tell(step->startTipId, 2 * startTipAgainSeconds, Most);
     }
     const ScannerUpgradeManager* scanner = ScannerUpgradeManager::Instance();
     std::optional<ResourceType> wanted = step->Resource();
