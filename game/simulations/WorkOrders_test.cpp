@@ -633,13 +633,13 @@ TEST_CASE("the work orders lead a newcomer from the first strike to the yolk, an
     newcomer.Upgrade();
     newcomer.SellToShredder();
     newcomer.SeeBreakRoom();
-    newcomer.BuildHigher();
-    newcomer.SellToShredder();
     newcomer.Burst();
+    newcomer.SellToShredder();
+    newcomer.ShredGrub();
     newcomer.SellToShredder();
     newcomer.BuyRobot();
     newcomer.SellToShredder();
-    newcomer.ShredGrub();
+    newcomer.BuildHigher();
     newcomer.SellToShredder();
     newcomer.Breach();
     newcomer.FindYolk();

@@ -18,12 +18,13 @@ bool IsUnlit(HeldItem& item) {
     return stick && !stick->IsLit() && !stick->IsStuck();
 }
 
-// Soft flesh is dug away first. Crystals before the plating go with it.
-bool SeesPlating(const Worker& me) {
+// Soft flesh is dug away, as far as a shovel reaches.
+bool IsForDynamite(const Worker& me) {
+    constexpr float DiggingReach = 2.2f;
     RaycastHit hit;
     if (!Physics::Linecast(me.Eyes(), Yolk, hit, GroundLayers())) return false;
     const TerrainType* flesh = TerrainDigging::StruckType(hit);
-    return flesh && flesh->hard;
+    return flesh && (flesh->hard || hit.distance > DiggingReach);
 }
 
 // The flesh may have closed again.
@@ -32,7 +33,7 @@ Routine DigToPlating(Worker& me) {
     me.Note("digs up to the plating");
     co_await TakeDiggingTools(me, isReady);
     if (isReady) co_await EnterEgg(me, isReady);
-    if (isReady) co_await Bore(me, me.Feet(), Yolk, 60, [&] { return SeesPlating(me); });
+    if (isReady) co_await Bore(me, me.Feet(), Yolk, 60, [&] { return IsForDynamite(me); });
     if (IsInFlesh(me)) co_await me.ComeDown();  // while there are tools at hand
     co_await Until{[&] { return me.IsFit(); }}; // the egg may have thrown it out
 }
@@ -51,9 +52,9 @@ Routine Fetch(Worker& me, bool& isReady) {
     if (!isReady) co_await Buy(me, "Dynamite", isReady);
 }
 
-Routine ClimbOntoCup(Worker& me, bool& isThere) {
+Routine ClimbOntoCup(Worker& me, int most, bool& isThere) {
     me.Note("climbs onto the cup");
-    for (int tries = 0; tries < 5 && !IsInEgg(me); ++tries) { // heaps may lie before it
+    for (int tries = 0; tries < most && !IsInEgg(me); ++tries) { // heaps may lie before it
         Vector3 outward = Quaternion::Euler(0, me.random.Float(-8, 8) * float(tries), 0) * WayInto();
         if (!IsInFlesh(me)) co_await me.WalkTo(outward * 2.6f - Vector3(0, 1.5f, 0), 0.2f);
         co_await me.StepTo({0, -0.2f, 0}, isThere);
@@ -99,10 +100,10 @@ Routine BlastPlating(Worker& me, bool& hasBlown) {
     bool isReady = false;
     Ref<Dynamite> stick;
     hasBlown = false;
-    co_await ClimbOntoCup(me, isReady);
-    if (!isReady || !SeesPlating(me)) co_await DigToPlating(me);
+    co_await ClimbOntoCup(me, 1, isReady); // the way may still be open
+    if (!isReady || !IsForDynamite(me)) co_await DigToPlating(me);
     co_await Fetch(me, isReady);
-    if (isReady) co_await ClimbOntoCup(me, isReady);
+    if (isReady) co_await ClimbOntoCup(me, 5, isReady);
     if (isReady) co_await Throw(me, stick);
     if (stick) co_await SetAlight(me, stick);
     if (!stick) co_return;
