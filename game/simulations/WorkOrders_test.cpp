@@ -633,13 +633,13 @@ TEST_CASE("the work orders lead a newcomer from the first strike to the yolk, an
     newcomer.Upgrade();
     newcomer.SellToShredder();
     newcomer.SeeBreakRoom();
-    newcomer.Burst();
-    newcomer.SellToShredder();
     newcomer.ShredGrub();
+    newcomer.SellToShredder();
+    newcomer.BuildHigher();
     newcomer.SellToShredder();
     newcomer.BuyRobot();
     newcomer.SellToShredder();
-    newcomer.BuildHigher();
+    newcomer.Burst();
     newcomer.SellToShredder();
     newcomer.Breach();
     newcomer.FindYolk();
@@ -649,5 +649,5 @@ TEST_CASE("the work orders lead a newcomer from the first strike to the yolk, an
     const std::string badLuck = "OWN_GOAL "; // a stick that is dropped may go off
     if (size_t at = newcomer.earned.find(badLuck); at != std::string::npos)
         newcomer.earned.erase(at, badLuck.size());
-    CHECK(newcomer.earned == "FIRST_VAZIR ARTERY_SACK AUTOMATION BREACH YOLKED FREE_RANGE ");
+    CHECK(newcomer.earned == "FIRST_VAZIR AUTOMATION ARTERY_SACK BREACH YOLKED FREE_RANGE ");
 }
