@@ -32,8 +32,8 @@
 COMPONENT_CLASS(TipTriggers) {
     FIELDS(checkInterval, firstStepsSeconds, startTipAgainSeconds, stuckTipFirstSeconds,
            stuckTipIntervalSeconds, workArea, pingTipDay, inventoryTipDay, pingTipDelaySeconds,
-           inventoryTipMinute, hotSwingsBeforeWarning, hotSwingForgetSeconds, hotWarningCooldown, lowWaySeconds,
-           eggLayers, terrainScannerItem);
+           inventoryTipMinute, hotSwingsBeforeWarning, hotSwingForgetSeconds, hotWarningCooldown,
+           stoppedSeconds, eggLayers, terrainScannerItem);
 }
 
 void TipTriggers::OnEnable() {
@@ -99,19 +99,17 @@ void TipTriggers::CheckHands() {
     if (item && !item->HoldTip().empty()) Tell(item->HoldTip());
 }
 
-// Those that the crew has dug into the egg are dark, and often low.
+// Those that the crew has dug into the egg are dark, and the ways in often low or high.
 void TipTriggers::CheckCaves() {
     constexpr float Again = 30, Dark = 2;
     constexpr int MostTips = 3;
     Player* player = Player::Local();
     const auto* egg = GameObject::Find<EggTerrain>();
     if (!player || !egg) return;
-    auto depth = [&](Vector3 place) {
-        return -egg->DistanceOutsideEgg(egg->transform.ToLocalPoint(place));
-    };
-    std::optional<Vector3> low = player->GetCharacter()->FindLowWay();
-    _beforeLowWay = low && depth(*low) > 0 ? _beforeLowWay + checkInterval : 0;
-    if (_beforeLowWay >= lowWaySeconds) Tips::Explain("Tip_Crouch", Again, MostTips);
+    auto depth = [&](Vector3 place) { return -egg->DistanceOutsideEgg(egg->transform.ToLocalPoint(place)); };
+    std::optional<PlayerCharacter::WayOn> way = player->GetCharacter()->FindWayOn();
+    _stopped = way && depth(way->place) > 0 ? _stopped + checkInterval : 0;
+    if (_stopped >= stoppedSeconds) Tips::Explain(way->jumps ? "Tip_Jump" : "Tip_Crouch", Again, MostTips);
 
     if (Tips::HasSeen("Tip_Flashlight") || depth(player->WorldPosition()) < Dark) return;
     bool hasOne = std::ranges::any_of(GameObject::FindAll<Flashlight>(), [&](const Flashlight* light) {

@@ -27,8 +27,8 @@ public:
     int hotSwingsBeforeWarning = 6;   // at places that the egg minds,
     float hotSwingForgetSeconds = 12; // with no longer pause between two
     float hotWarningCooldown = 60;
-    float lowWaySeconds = 1.25f; // for which one walks against it
-    Ref<Collider> workArea; // who is elsewhere has other things in mind
+    float stoppedSeconds = 1.25f; // for which one walks against a way that is too low or too high
+    Ref<Collider> workArea;       // who is elsewhere has other things in mind
     Ref<TerrainTypeRegistry> eggLayers;
     std::shared_ptr<ShopItemData> terrainScannerItem;
 
@@ -55,6 +55,6 @@ private:
     bool _saidEarly = false;
     float _pingDaySeconds = 0;
     int _hotSwings = 0;
-    float _beforeLowWay = 0;
+    float _stopped = 0;
     double _lastHotSwing = 0;
 };

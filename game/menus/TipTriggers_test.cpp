@@ -2,6 +2,7 @@
 #include "game/menus/TipTriggers.h"
 
 #include "engine/objects/GameObject.h"
+#include "engine/physics/BoxCollider.h"
 #include "engine/physics/Physics.h"
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "game/notices/TipPanel.h"
@@ -13,7 +14,7 @@
 
 #include <doctest/doctest.h>
 
-TEST_CASE("in the egg's caves one is told how to get through low holes, and where light is sold") {
+TEST_CASE("in the egg's caves one is told how to get on, and where light is sold") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     crew.AwaitWorlds();
@@ -21,14 +22,18 @@ TEST_CASE("in the egg's caves one is told how to get through low holes, and wher
     crew.Run(1);
     constexpr Vector3 Floor{2, -1, 0};
     auto place = [&](Vector3 inCave) {
-        return host.Do([&] { return GameObject::Find<EggTerrain>()->transform.ToWorldPoint(Floor + inCave); });
+        return host.Do(
+            [&] { return GameObject::Find<EggTerrain>()->transform.ToWorldPoint(Floor + inCave); });
     };
     host.Do([&] {
         auto room = [&](float z, float length, float height) {
             return CarvePrimitive{
                 CarvePrimitiveType::Box, Floor + Vector3(0, height / 2, z), {}, {1.6f, height, length}};
         };
-        GameObject::Find<EggTerrainSync>()->ServerCarve({room(-1, 2, 2.4f), room(1, 2.4f, 1.4f)}, 1);
+        GameObject::Find<EggTerrainSync>()->ServerCarve({room(-2, 4, 3.2f), room(1, 2.4f, 1.4f)}, 1);
+        GameObject& edge = GameObject::Create("Edge");
+        edge.transform.SetPosition(GameObject::Find<EggTerrain>()->transform.ToWorldPoint(Floor));
+        edge.Add<BoxCollider>().SetBox({0, 0.45f, -3}, {1.6f, 0.9f, 1});
     });
     auto hasFloor = [&] {
         RaycastHit hit;
@@ -43,8 +48,19 @@ TEST_CASE("in the egg's caves one is told how to get through low holes, and wher
         });
     };
     crew.RunUntil([&] { return isTold("Tip_Flashlight"); }, 60);
+    host.LookAt(place({0, 1.6f, -4}));
     host.Hold(Key::W);
-    crew.RunUntil([&] { return isTold("Tip_Crouch"); }, 4);
+    crew.RunUntil([&] { return isTold("Tip_Jump"); }, 6);
+    TakePicture(crew, host, "high-edge");
+    host.Hold(Key::Space);
+    crew.Run(1);
+    host.Release(Key::Space);
+    CHECK(host.Body()->WorldPosition().z < place({0, 0, -2.5f}).z);
+    host.Release(Key::W);
+    host.Stand(place({0, 0.1f, -1}), place({0, 0.8f, 2}));
+    crew.Run(0.5);
+    host.Hold(Key::W);
+    crew.RunUntil([&] { return isTold("Tip_Crouch"); }, 6);
     crew.Run(1);
     TakePicture(crew, host, "low-hole");
     host.Hold(Key::LeftCtrl);

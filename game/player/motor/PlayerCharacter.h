@@ -94,8 +94,12 @@ public:
     void ExitStation(const Transform* exitTarget);
     bool IsSnappingToStation() const { return _isSnappingToStation; }
     Vector3 FindClearRecoverySpot(Vector3 position, Quaternion rotation);
-    // Where it would get to if it crouched. None while something else stops it, or nothing.
-    std::optional<Vector3> FindLowWay();
+    struct WayOn {
+        Vector3 place;
+        bool jumps; // else it crouches
+    };
+    // Where it would get to if it did more than walk against what stops it. None if nothing does, or that won't help.
+    std::optional<WayOn> FindWayOn();
     static Quaternion FlattenToYaw(Quaternion rotation);
 
     PlayerCharacter();

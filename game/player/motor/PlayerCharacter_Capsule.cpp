@@ -29,15 +29,19 @@ bool PlayerCharacter::HasRoom(Vector3 position, float height) {
     return hasRoom;
 }
 
-std::optional<Vector3> PlayerCharacter::FindLowWay() {
+std::optional<PlayerCharacter::WayOn> PlayerCharacter::FindWayOn() {
     constexpr float Ahead = 0.8f, Pushing = 0.5f, Standing = 0.5f;
     if (_state.stance != Stance::Stand || _requestedMovement.Length() < Pushing ||
         _state.velocity.Length() > Standing)
         return {};
+    const Vector3 ahead = motor.Position() + _requestedMovement.Normalized() * Ahead;
     for (float step : {0.05f, motor.stepHeight}) {
-        Vector3 place = motor.Position() + _requestedMovement.Normalized() * Ahead + motor.Up() * step;
-        if (HasRoom(place, crouchHeight) && !HasRoom(place, standHeight)) return place;
+        Vector3 place = ahead + motor.Up() * step;
+        if (HasRoom(place, standHeight)) return {};
+        if (HasRoom(place, crouchHeight)) return WayOn{place, false};
     }
+    for (float rise : {0.6f, 0.8f, 1.0f})
+        if (Vector3 place = ahead + motor.Up() * rise; HasRoom(place, standHeight)) return WayOn{place, true};
     return {};
 }
 
