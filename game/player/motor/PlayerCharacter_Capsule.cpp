@@ -30,7 +30,7 @@ bool PlayerCharacter::HasRoom(Vector3 position, float height) {
 }
 
 std::optional<PlayerCharacter::WayOn> PlayerCharacter::FindWayOn() {
-    constexpr float Ahead = 0.8f, Pushing = 0.5f, Standing = 0.5f;
+    constexpr float Ahead = 0.45f, Pushing = 0.5f, Standing = 0.5f; // what stops it may be thin
     if (_state.stance != Stance::Stand || _requestedMovement.Length() < Pushing ||
         _state.velocity.Length() > Standing)
         return {};
