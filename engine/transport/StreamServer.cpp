@@ -11,7 +11,7 @@ constexpr double TurnMemory = 1;
 constexpr size_t MostClients = 1000;
 
 constexpr int MostStrangers = 100, MostStrangersOfOneAddress = 6;
-constexpr double StrangerSeconds = 15;
+constexpr double StrangerSeconds = 15, PatienceInCrowd = 1;
 constexpr size_t StrangerBytes = 16 << 10;
 }
 
@@ -69,13 +69,21 @@ bool StreamServer::IsNuisance(const Client& client, double now) const {
     return client.stranger && (client.received > StrangerBytes || now - client.began > StrangerSeconds);
 }
 
-bool StreamServer::HasRoomForStranger(const Address& from) const {
+// Players speak at once. When it gets crowded, whoever has said least in a second makes room.
+bool StreamServer::FindRoomForStranger(const Address& from, double now) {
     int all = 0, neighbours = 0;
+    const Client* quietest = nullptr;
     for (auto& [id, client] : _clients) {
-        all += client->stranger;
-        neighbours += client->stranger && client->address.ip == from.ip;
+        if (!client->stranger) continue;
+        ++all;
+        neighbours += client->address.ip == from.ip;
+        if (now - client->began > PatienceInCrowd && (!quietest || client->received < quietest->received))
+            quietest = client;
     }
-    return all < MostStrangers && neighbours < MostStrangersOfOneAddress;
+    if (neighbours >= MostStrangersOfOneAddress) return false;
+    if (all < MostStrangers) return true;
+    if (quietest) Disconnect(quietest->id, now);
+    return quietest;
 }
 
 void StreamServer::ReceiveDatagram(const Address& from, std::span<const uint8_t> datagram, double now) {
@@ -143,7 +151,7 @@ void StreamServer::Accept(const Address& from, const HashKey& key, double now) {
     // A client that comes again from the same port has lost its former connection.
     auto former = _byAddress.find(from);
     if (former != _byAddress.end() && _clients.contains(former->second->id)) End(former->second->id, now);
-    if (_stopped || _clients.size() >= MostClients || !HasRoomForStranger(from)) return;
+    if (_stopped || _clients.size() >= MostClients || !FindRoomForStranger(from, now)) return;
 
     int id = ++_lastId;
     auto client = std::make_unique<Client>(Client{id, from, ReliableStream(key, now, _timeout), now});

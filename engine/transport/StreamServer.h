@@ -61,7 +61,7 @@ private:
     void Answer(const Address& from, const Handshake& question, double now);
     uint64_t CookieFor(const Address& address, uint64_t number, uint64_t period) const;
     void Accept(const Address& from, const HashKey& key, double now);
-    bool HasRoomForStranger(const Address& from) const;
+    bool FindRoomForStranger(const Address& from, double now);
     bool IsNuisance(const Client& client, double now) const;
     void DeliverInbox(int connection);
     void End(int connection, double now);

@@ -368,6 +368,35 @@ TEST_CASE("who floods a host with greetings gets few answers, and keeps nobody o
     CHECK(answers < 110 * frames);
 }
 
+TEST_CASE("strangers who connect and say nothing make room for who speaks") {
+    Pair pair;
+    pair.host.onServerConnected = [](auto&&...) {};
+    pair.host.onServerData = [&](int id, auto&&...) { pair.host.ServerTrust(id); };
+    pair.host.ServerStart();
+    std::vector<std::unique_ptr<MemoryTransport>> crowd;
+    auto join = [&] {
+        crowd.push_back(std::make_unique<MemoryTransport>(pair.network, pair.clock));
+        crowd.back()->ClientConnect(pair.host.Host());
+        return crowd.back().get();
+    };
+    auto run = [&](auto isDone, double seconds) {
+        return pair.RunUntil(
+            [&] {
+                for (auto& each : crowd) each->ClientEarlyUpdate(), each->ClientLateUpdate();
+                return isDone();
+            },
+            seconds);
+    };
+    for (int i = 0; i < 120; ++i) join();
+    run([] { return false; }, 1.5);
+    MemoryTransport* player = join();
+    CHECK(run([&] { return player->ClientConnected(); }, 2));
+    player->ClientSend(std::vector<uint8_t>(100), Transport::Reliable);
+    for (int i = 0; i < 120; ++i) join();
+    run([] { return false; }, 3);
+    CHECK(player->ClientConnected());
+}
+
 TEST_CASE("a delayed transport holds what it sends, and keeps its order") {
     Pair pair;
     DelayTransport slow(std::make_unique<MemoryTransport>(pair.network, pair.clock), pair.clock);
