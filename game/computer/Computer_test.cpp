@@ -1,5 +1,6 @@
 // Computers and the apps on them. With EGGSHIFT_PICTURES=FOLDER pictures stay there.
 #include "engine/net/NetworkServer.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/render/Light.h"
 #include "engine/ui/controls/Button.h"
 #include "engine/ui/controls/InputField.h"
@@ -28,6 +29,16 @@ TEST_CASE("who sits at a computer uses it like a mouse and a keyboard, and the o
     Desk desk(crew, "crew-screen");
     desk.SitDown(guest);
     crew.Run(1);
+    Vector3 onDesk = guest.Do([&] {
+        const Transform& eyes = guest.Body()->ViewCamera()->transform;
+        return eyes.Position() + eyes.Forward() * 0.5f;
+    });
+    host.Do([&] { // somebody has put a tool there
+        GameObject& tool = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Pickaxe"), onDesk, {});
+        tool.Get<Rigidbody>()->SetKinematic(true);
+        NetworkServer::Spawn(tool);
+    });
+    crew.Run(0.5);
     TakePicture(crew, guest, "login");
     guest.Tap(Key::E); // puts the badge in, from the seat
     crew.Run(2);

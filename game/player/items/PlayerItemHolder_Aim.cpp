@@ -16,11 +16,13 @@
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/player/items/SatchelItem.h"
 
-// All but bodies, what they carry, what carries them, and loose pieces: tools sink into heaps of these.
+// All but bodies, what they carry, what carries them, and loose pieces: tools sink into heaps of these. Who sits at a
+// screen doesn't mind what lies about there.
 static uint32_t Reachable() {
     static const uint32_t passed = Layers::Mask({"IgnoreRaycast", "Player", "IgnorePlayer", "Ragdoll",
-                                                 "RagdollCollision", "VehicleGhost", "Soul", "Debris"});
-    return ~passed;
+                                                 "RagdollCollision", "VehicleGhost", "Soul", "Debris"}),
+                          items = Layers::Mask({"Items"});
+    return ~(Player::IsAtScreen() ? passed | items : passed);
 }
 
 bool PlayerItemHolder::CanTakeAnotherItem() const {
