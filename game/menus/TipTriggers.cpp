@@ -109,7 +109,10 @@ void TipTriggers::CheckCaves() {
     auto depth = [&](Vector3 place) { return -egg->DistanceOutsideEgg(egg->transform.ToLocalPoint(place)); };
     std::optional<PlayerCharacter::WayOn> way = player->GetCharacter()->FindWayOn();
     _stopped = way && depth(way->place) > 0 ? _stopped + checkInterval : 0;
-    if (_stopped >= stoppedSeconds) Tips::Explain(way->jumps ? "Tip_Jump" : "Tip_Crouch", Again, MostTips);
+    if (_stopped >= stoppedSeconds) {
+        static constexpr const char* Ways[] = {"Tip_Crouch", "Tip_Jump", "Tip_DigWider"}; // by what helps
+        Tips::Explain(Ways[size_t(way->by)], Again, MostTips);
+    }
 
     if (Tips::HasSeen("Tip_Flashlight") || depth(player->WorldPosition()) < Dark) return;
     bool hasOne = std::ranges::any_of(GameObject::FindAll<Flashlight>(), [&](const Flashlight* light) {
@@ -155,9 +158,11 @@ void TipTriggers::OnScan() const {
         Tips::ShowRepeating("Tip_DepositScannerLayer", Cooldown, MostTips);
 }
 
-// Once may be chance. Whoever strikes on where the egg minds most should know, unless an order leads there.
+// Once may be chance. Whoever strikes on where the egg minds most should know, unless an order leads there, or all are
+// done.
 void TipTriggers::OnWork(Vector3 place) {
-    bool isSent = DailyTaskManager::AsksFor(WorkOrderVerb::BreachLayer) ||
+    const DailyTaskManager* tasks = DailyTaskManager::Instance();
+    bool isSent = !tasks || !tasks->CurrentStep() || DailyTaskManager::AsksFor(WorkOrderVerb::BreachLayer) ||
                   DailyTaskManager::AsksFor(WorkOrderVerb::FindYolk);
     if (isSent || !AgitationManager::IsHotSpot(place)) return;
     if (Time::Unscaled() - std::exchange(_lastHotSwing, Time::Unscaled()) > hotSwingForgetSeconds)

@@ -25,15 +25,20 @@ TEST_CASE("in the egg's caves one is told how to get on, and where light is sold
         return host.Do(
             [&] { return GameObject::Find<EggTerrain>()->transform.ToWorldPoint(Floor + inCave); });
     };
-    host.Do([&] {
+    GameObject& lid = host.Do([&]() -> GameObject& {
         auto room = [&](float z, float length, float height) {
             return CarvePrimitive{
                 CarvePrimitiveType::Box, Floor + Vector3(0, height / 2, z), {}, {1.6f, height, length}};
         };
         GameObject::Find<EggTerrainSync>()->ServerCarve({room(-2, 4, 3.2f), room(1, 2.4f, 1.4f)}, 1);
-        GameObject& edge = GameObject::Create("Edge");
-        edge.transform.SetPosition(GameObject::Find<EggTerrain>()->transform.ToWorldPoint(Floor));
-        edge.Add<BoxCollider>().SetBox({0, 0.45f, -3}, {1.6f, 0.9f, 1});
+        auto block = [&](float y, float height) -> GameObject& {
+            GameObject& object = GameObject::Create("Block");
+            object.transform.SetPosition(GameObject::Find<EggTerrain>()->transform.ToWorldPoint(Floor));
+            object.Add<BoxCollider>().SetBox({0, y + height / 2, -3}, {1.6f, height, 1});
+            return object;
+        };
+        block(0, 0.9f);
+        return block(2.2f, 1);
     });
     auto hasFloor = [&] {
         RaycastHit hit;
@@ -50,6 +55,8 @@ TEST_CASE("in the egg's caves one is told how to get on, and where light is sold
     crew.RunUntil([&] { return isTold("Tip_Flashlight"); }, 60);
     host.LookAt(place({0, 1.6f, -4}));
     host.Hold(Key::W);
+    crew.RunUntil([&] { return isTold("Tip_DigWider"); }, 6);
+    host.Do([&] { Destroy(lid); });
     crew.RunUntil([&] { return isTold("Tip_Jump"); }, 6);
     TakePicture(crew, host, "high-edge");
     host.Hold(Key::Space);

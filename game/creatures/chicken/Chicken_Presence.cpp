@@ -61,6 +61,7 @@ void Chicken::LeadHunters() {
     };
     if (isInLab(transform.Position())) {
         Tips::Withdraw("Tip_CarrySpecimen");
+        HudWaypoints::Clear(gateway->id);
         bool isChoosing = holder && isInLab(player->WorldPosition());
         return isChoosing ? Tips::Explain("Tip_ChooseEnd", 2 * Tips::DisplaySeconds(), 0)
                           : Tips::Withdraw("Tip_ChooseEnd");

@@ -96,7 +96,7 @@ public:
     Vector3 FindClearRecoverySpot(Vector3 position, Quaternion rotation);
     struct WayOn {
         Vector3 place;
-        bool jumps; // else it crouches
+        enum { Crouching, Jumping, Widening } by;
     };
     // Where it would get to if it did more than walk against what stops it. None if nothing does, or that won't help.
     std::optional<WayOn> FindWayOn();

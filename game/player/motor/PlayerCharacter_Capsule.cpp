@@ -38,11 +38,15 @@ std::optional<PlayerCharacter::WayOn> PlayerCharacter::FindWayOn() {
     for (float step : {0.05f, motor.stepHeight}) {
         Vector3 place = ahead + motor.Up() * step;
         if (HasRoom(place, standHeight)) return {};
-        if (HasRoom(place, crouchHeight)) return WayOn{place, false};
+        if (HasRoom(place, crouchHeight)) return WayOn{place, WayOn::Crouching};
     }
-    for (float rise : {0.6f, 0.8f, 1.0f})
-        if (Vector3 place = ahead + motor.Up() * rise; HasRoom(place, standHeight)) return WayOn{place, true};
-    return {};
+    std::optional<WayOn> narrow;
+    for (float rise : {0.6f, 0.8f, 1.0f}) {
+        Vector3 place = ahead + motor.Up() * rise;
+        if (HasRoom(place, standHeight)) return WayOn{place, WayOn::Jumping};
+        if (HasRoom(place, crouchHeight)) narrow = {place, WayOn::Widening};
+    }
+    return narrow;
 }
 
 void PlayerCharacter::ApplyRemoteStance(Stance stance) {
