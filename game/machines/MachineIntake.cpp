@@ -84,4 +84,5 @@ void MachineIntake::Interact(PlayerItemHolder& holder) {
     if (WantsBadgeOf(holder)) return reader->Interact(holder);
     constexpr float Clearance = 0.2f;
     holder.PutDown(belt->transform.Position() + Vector3::Up() * Clearance);
+    if (!shreds && reader->SignedInPlayer() != holder.GetPlayer()) Tips::Show("Tip_DepositPayout");
 }

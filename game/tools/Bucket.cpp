@@ -13,6 +13,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/Material.h"
 #include "engine/render/MeshRenderer.h"
+#include "game/deposits/FreedDeposit.h"
 #include "game/fleet/robots/CollectorBot.h"
 #include "game/notices/Tips.h"
 #include "game/pickups/PickupFlight.h"
@@ -115,6 +116,16 @@ Vector3 Bucket::ModifyDropVelocity(Vector3 velocity) const {
     return HeldItem::ModifyDropVelocity(velocity);
 }
 
+// What stands there may want something else, or something else wants what lies there.
+std::string Bucket::WhyNothing() const {
+    constexpr float Thin = 0.01f;
+    RaycastHit hit;
+    if (!ToolStrike::TryGetAimHit(*this, Thin, collectRange, hit)) return "Tip_BucketNothing";
+    if (hit.collider->gameObject.GetInParents<FreedDeposit>()) return "Tip_CarryDeposit";
+    std::string why = holder->WhyNotAt(hit);
+    return why.empty() ? "Tip_BucketNothing" : why;
+}
+
 void Bucket::OnUseStart() {
     if (_cooldownLeft > 0) return;
     if (IsFull()) return Tips::Explain("Tip_BucketFull");
@@ -128,7 +139,7 @@ void Bucket::OnUseStart() {
         else if (FindBestPickup(collectRange + Steps).pickup)
             Tips::Explain("Info_OutOfReach");
         else
-            Tips::Explain("Tip_BucketNothing");
+            Tips::Explain(WhyNothing());
         return;
     }
     _cooldownLeft = collectCooldown;

@@ -69,6 +69,7 @@ private:
         bool seesOthers = false; // of another resource than what is in it
     };
     Aim FindBestPickup(float range) const;
+    std::string WhyNothing() const;
 
     void CmdCollect(int pickupId) { ServerCollectPickup(pickupId); }
     void RpcAnimateCollect(int pickupId, int units, ResourceType type);

@@ -5,6 +5,7 @@
 #include "engine/objects/GameObject.h"
 #include "game/events/damage/BurstPipe.h"
 #include "game/player/items/PlayerItemHolder.h"
+#include "game/tools/Bucket.h"
 
 #include <algorithm>
 
@@ -24,8 +25,9 @@ bool PipeLeak::CanInteract(PlayerItemHolder& holder) {
     return pipe && pipe->IsLeakOpen(*this) && pipe->Accepts(holder.CurrentItem());
 }
 
-const char* PipeLeak::WhyNot(const PlayerItemHolder&) const {
-    return pipe && pipe->IsLeakOpen(*this) ? "Handbook_PipeBurst" : "";
+const char* PipeLeak::WhyNot(const PlayerItemHolder& holder) const {
+    if (!pipe || !pipe->IsLeakOpen(*this)) return "";
+    return dynamic_cast<const Bucket*>(holder.CurrentItem()) ? "Tip_LeakWantsMore" : "Handbook_PipeBurst";
 }
 
 void PipeLeak::Interact(PlayerItemHolder&) { pipe->RequestPatch(*this); }

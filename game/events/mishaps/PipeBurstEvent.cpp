@@ -12,6 +12,8 @@
 #include "game/fleet/robots/BotBreakdown.h"
 #include "game/fleet/robots/CollectorBot.h"
 #include "game/pickups/ResourcePickupManager.h"
+#include "game/player/GameManager.h"
+#include "game/player/PlayerController.h"
 #include "game/services/Achievements.h"
 
 #include <algorithm>
@@ -114,8 +116,10 @@ void PipeBurstEvent::DrownBots() {
     for (CollectorBot* bot : CollectorBot::All()) {
         BotBreakdown* condition = bot->gameObject.Get<BotBreakdown>();
         bool isDeep = LabFlood::Instance()->DepthAt(bot->transform.Position()) >= botDrownDepth;
-        if (isDeep && bot->IsActivelyWorking() && condition && !condition->IsBroken())
-            condition->ServerBreak();
+        if (!isDeep || !bot->IsActivelyWorking() || !condition || condition->IsBroken()) continue;
+        condition->ServerBreak();
+        for (PlayerController* player : GameManager::GetAllPlayerControllers())
+            player->ServerShowTip("Tip_RobotDrowned");
     }
 }
 

@@ -66,6 +66,7 @@ public:
     }
     // Of loose pieces that one looks at, as the key of a tip; empty: there are none.
     const char* WhyNotByHand() const;
+    std::string WhyNotAt(const RaycastHit& hit) const; // as what is there says it
     bool CanTakeAnotherItem() const;
     float InteractRange() const { return interactRange; }
     float ThrowCharge01() const;

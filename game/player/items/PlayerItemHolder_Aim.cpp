@@ -216,17 +216,22 @@ bool PlayerItemHolder::WouldBeOfUse(const RaycastHit& hit) {
            (interactable && interactable->CanInteract(*this)) || (FreeItemAt(hit) && CanTakeAnotherItem());
 }
 
+std::string PlayerItemHolder::WhyNotAt(const RaycastHit& hit) const {
+    if (!hit.collider) return "";
+    const GameObject& object = hit.collider->gameObject;
+    const auto* thing = object.Get<::Interactable>();
+    const auto* station = object.GetInParents<InteractionStation>();
+    const auto* stuck = object.GetInParents<INotForHands>();
+    std::string why = thing ? thing->WhyNot(*this) : station ? station->WhyNot() : "";
+    return why.empty() && stuck ? stuck->WhyNot(*this) : why;
+}
+
 void PlayerItemHolder::ExplainRefusal(const Target& seen) {
     constexpr float AStep = 1.5f;
     RaycastHit hit = seen.hit;
     if (!hit.collider)
         Physics::Raycast(_aimOrigin, _aimRotation.Forward(), hit, interactRange + AStep, Reachable());
-    const GameObject* object = hit.collider ? &hit.collider->gameObject : nullptr;
-    const auto* thing = object ? object->Get<::Interactable>() : nullptr;
-    const auto* station = object ? object->GetInParents<InteractionStation>() : nullptr;
-    const auto* stuck = object ? object->GetInParents<INotForHands>() : nullptr;
-    std::string why = thing ? thing->WhyNot(*this) : station ? station->WhyNot() : "";
-    if (why.empty() && stuck) why = stuck->WhyNot(*this);
+    std::string why = WhyNotAt(hit);
     if (why.empty() && seen.refused) {
         why = "Info_HandsFull";
         LeadToSatchel();
