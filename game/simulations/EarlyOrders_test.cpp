@@ -66,7 +66,7 @@ TEST_CASE("the order opens the garage, and a robot that was bought before counts
     Shift shift;
     GarageTerminal& garage = shift.Terminal("garage");
     auto complete = [] { DailyTaskManager::Instance()->ServerCompleteStep(); };
-    shift.GoTo("WorkOrder_Step_Height"); // the one before
+    shift.GoTo("WorkOrder_Step_ShredGrubs"); // the one before
     shift.host.Do(complete);
     CHECK_FALSE(garage.IsUnlocked());
     shift.host.Do(complete);

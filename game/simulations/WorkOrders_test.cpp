@@ -633,9 +633,9 @@ TEST_CASE("the work orders lead a newcomer from the first strike to the yolk, an
     newcomer.Upgrade();
     newcomer.SellToShredder();
     newcomer.SeeBreakRoom();
-    newcomer.ShredGrub();
-    newcomer.SellToShredder();
     newcomer.BuildHigher();
+    newcomer.SellToShredder();
+    newcomer.ShredGrub();
     newcomer.SellToShredder();
     newcomer.BuyRobot();
     newcomer.SellToShredder();
