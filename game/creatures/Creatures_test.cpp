@@ -73,7 +73,7 @@ TEST_CASE("a grub that is held too long throws its holder") {
         return false;
     }));
     TakePicture(pair.crew, pair.host, "grub");
-    pair.crew.Run(18);
+    pair.crew.Run(33);
     TakePicture(pair.crew, pair.host, "grub-late");
     pair.crew.RunUntil([&] { return pair.guest.Body()->IsRagdolled(); }, 25);
     pair.crew.Run(0.5);

@@ -63,8 +63,10 @@ void WorkOrderGuide::ClearMarks() {
 }
 
 void WorkOrderGuide::Follow(const WorkOrderStep& step) {
-    bool isLedToTools = std::ranges::any_of(GameObject::FindAll<ItemPickupWaypoint>(),
-                                            [](const auto* way) { return way->IsLeading(); });
+    const Player* player = Player::Local();
+    bool hasTool = player && player->GetItemHolder()->IsHoldingItem(); // who comes back may have another one
+    bool isLedToTools = !hasTool && std::ranges::any_of(GameObject::FindAll<ItemPickupWaypoint>(),
+                                                        [](const auto* way) { return way->IsLeading(); });
     if (isLedToTools) {
         int present = _step;
         Clear();
