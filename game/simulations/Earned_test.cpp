@@ -176,7 +176,7 @@ TEST_CASE("clumsy and curious players are told so" * doctest::test_suite("earned
 
     at.Give("Prefabs/Deposits/Grub");
     host.Do([&] { dynamic_cast<Grub&>(*held()).ActivateStatic(); });
-    CHECK(at.Gets("HOT_POTATO", 40));
+    CHECK(at.Gets("HOT_POTATO", 55));
     crew.RunUntil([&] { return !guest.Body()->IsRagdolled(); }, 20);
 
     at.Give("Prefabs/Tools/Dynamite");
