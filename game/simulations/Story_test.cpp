@@ -272,7 +272,8 @@ public:
                 deeds[slot->playerName->text] += value.find_first_of("123456789") != std::string::npos;
             }
             CHECK(deeds.size() == _crew->Size());
-            for (size_t j = 0; j < _crew->Size(); ++j) CHECK(deeds[Names[j]] >= 3);
+            const int least = _crew->Size() > 1 ? 3 : 2; // alone, the crew's sums tell the rest
+            for (size_t j = 0; j < _crew->Size(); ++j) CHECK(deeds[Names[j]] >= least);
         }
     }
 
