@@ -28,6 +28,7 @@
 #include "game/tools/Flashlight.h"
 
 #include <algorithm>
+#include <utility>
 
 COMPONENT_CLASS(TipTriggers) {
     FIELDS(checkInterval, firstStepsSeconds, startTipAgainSeconds, stuckTipFirstSeconds,
@@ -63,6 +64,7 @@ void TipTriggers::Update() {
     _timer -= Time::Delta();
     if (_timer > 0) return;
     _timer = checkInterval;
+    CheckFriends();
     bool countsOnlyTheBed = BreakManager::IsSleepPhase();
     if (Player::IsAtScreen() || Day::IsGameOver() || countsOnlyTheBed) return;
     CheckQuarters();
@@ -119,6 +121,13 @@ void TipTriggers::CheckCaves() {
         return light->holder == player->GetItemHolder();
     });
     if (!hasOne) Tell("Tip_Flashlight");
+}
+
+void TipTriggers::CheckFriends() {
+    if (!Player::Local()) return;
+    size_t players = GameManager::GetAllPlayerControllers().size();
+    size_t before = std::exchange(_players, players).value_or(players);
+    if (players != before) Tips::ShowUnremembered(players > before ? "Info_FriendCame" : "Info_FriendLeft");
 }
 
 void TipTriggers::CheckOrder() {

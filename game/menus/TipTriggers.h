@@ -6,6 +6,7 @@
 #include "engine/objects/References.h"
 
 #include <memory>
+#include <optional>
 #include <string>
 
 class Collider;
@@ -45,6 +46,7 @@ private:
     void CheckQuarters() const;
     static void CheckHands();
     void CheckCaves();
+    void CheckFriends();
     static void LeadToTools();
     void OnScan() const;
     void OnWork(Vector3 place);
@@ -56,5 +58,6 @@ private:
     float _pingDaySeconds = 0;
     int _hotSwings = 0;
     float _stopped = 0;
+    std::optional<size_t> _players; // once the own one is here
     double _lastHotSwing = 0;
 };

@@ -14,6 +14,13 @@
 
 #include <doctest/doctest.h>
 
+static bool IsTold(PlayingMember& member, const char* tip) {
+    return member.Do([&] {
+        auto* panel = GameObject::Find<TipPanel>();
+        return panel->canvasGroup->alpha == 1 && panel->label->Id() == tip;
+    });
+}
+
 TEST_CASE("in the egg's caves one is told how to get on, and where light is sold") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
@@ -46,18 +53,12 @@ TEST_CASE("in the egg's caves one is told how to get on, and where light is sold
     };
     crew.RunUntil([&] { return host.Do(hasFloor); }, 20);
     host.Stand(place({0, 0.1f, -1}), place({0, 0.8f, 2}));
-    auto isTold = [&](const char* tip) {
-        return host.Do([&] {
-            auto* panel = GameObject::Find<TipPanel>();
-            return panel->canvasGroup->alpha == 1 && panel->label->Id() == tip;
-        });
-    };
-    crew.RunUntil([&] { return isTold("Tip_Flashlight"); }, 60);
+    crew.RunUntil([&] { return IsTold(host, "Tip_Flashlight"); }, 60);
     host.LookAt(place({0, 1.6f, -4}));
     host.Hold(Key::W);
-    crew.RunUntil([&] { return isTold("Tip_DigWider"); }, 6);
+    crew.RunUntil([&] { return IsTold(host, "Tip_DigWider"); }, 6);
     host.Do([&] { Destroy(lid); });
-    crew.RunUntil([&] { return isTold("Tip_Jump"); }, 6);
+    crew.RunUntil([&] { return IsTold(host, "Tip_Jump"); }, 6);
     TakePicture(crew, host, "high-edge");
     host.Hold(Key::Space);
     crew.Run(1);
@@ -67,10 +68,21 @@ TEST_CASE("in the egg's caves one is told how to get on, and where light is sold
     host.Stand(place({0, 0.1f, -1}), place({0, 0.8f, 2}));
     crew.Run(0.5);
     host.Hold(Key::W);
-    crew.RunUntil([&] { return isTold("Tip_Crouch"); }, 6);
+    crew.RunUntil([&] { return IsTold(host, "Tip_Crouch"); }, 6);
     crew.Run(1);
     TakePicture(crew, host, "low-hole");
     host.Hold(Key::LeftCtrl);
     crew.Run(1.5);
     CHECK(host.Body()->WorldPosition().z > place({0, 0, 1}).z);
+}
+
+TEST_CASE("friends who come and leave are noticed by the others") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.AwaitWorlds();
+    crew.Join();
+    crew.AwaitWorlds();
+    crew.RunUntil([&] { return IsTold(host, "Info_FriendCame"); }, 60);
+    crew.Leave(crew[1]);
+    crew.RunUntil([&] { return IsTold(host, "Info_FriendLeft"); }, 60);
 }
