@@ -6,7 +6,7 @@
 #include "engine/objects/Peer.h"
 #include "game/economy/LocalizedSyncedString.h"
 #include "game/player/GameManager.h"
-#include "game/player/LocalPlayerIdentity.h"
+#include "game/services/LocalPlayerIdentity.h"
 #include "game/player/PlayerController.h"
 #include "game/save/SaveManager.h"
 #include "game/save/SavePart.h"

@@ -14,6 +14,7 @@
 #include "game/save/SaveFile.h"
 #include "game/save/SavePart.h"
 #include "game/save/SaveSlots.h"
+#include "game/services/LocalPlayerIdentity.h"
 #include "game/session/JoinSync.h"
 #include "game/session/WorldSeed.h"
 #include "game/settings/DebugConsole.h"
@@ -215,17 +216,26 @@ Routine SaveManager::LoadAsync() {
                                : "Tip_SaveLost");
 }
 
+// The host may be known by another id than in the file: Steam runs today, and did not then, or the other way round.
+static void Rename(std::string& world, const std::string& former, const std::string& now) {
+    if (former == now || world.find(now) != world.npos) return;
+    for (size_t at = 0; (at = world.find(former, at)) != world.npos; at += now.size())
+        world.replace(at, former.size(), now);
+}
+
 // With the day, which others ask for early.
 Routine SaveManager::ReadWorld(File* file) {
     if (file->path == SaveSlots::WorldPath(SaveSlots::Current().selectedSlot)) {
         _knownWorld = StampOf(file->path);
         _wholeWorld.clear();
     }
-    Job reading([file, codec = SaveFile::Current(), host = SaveFile::LocalHostId()] {
+    uint64_t player = LocalPlayerIdentity::GetId(), otherId = LocalPlayerIdentity::GetOtherId();
+    Job reading([=, codec = SaveFile::Current(), host = SaveFile::LocalHostId()] {
         SaveFile::ReadResult read = codec.Read(file->path, host);
         file->error = read.error;
         file->sealedToHost = read.sealedToHost;
         if (!read.ok) return;
+        if (otherId != 0) Rename(read.json, std::to_string(otherId), std::to_string(player));
         Json world = Json::Parse(read.json, "world");
         if (!world.IsObject()) world.Fail("this is no world");
         file->world = std::make_shared<Json>(std::move(world));

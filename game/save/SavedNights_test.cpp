@@ -3,8 +3,12 @@
 
 #include "engine/data/Files.h"
 #include "engine/data/Json.h"
+#include "engine/data/Preferences.h"
+#include "game/economy/FinanceManager.h"
 #include "game/notices/TipPanel.h"
+#include "game/player/PlayerController.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/services/LocalPlayerIdentity.h"
 #include "game/session/WorldSeed.h"
 #include "game/terrain/EggTerrainSync.h"
 #include "game/tunnel/TunnelTerrain.h"
@@ -149,4 +153,28 @@ TEST_CASE("no new world takes the place of one that can't be looked at, or that 
     CHECK(other.Choose(0) == "");
     CHECK(FileExists(SaveSlots::WorldPath(0)));
     CHECK(other.DeleteSlot(0)); // its own
+}
+
+TEST_CASE("a host keeps what he has, whether Steam runs or not") {
+    KeptFiles files;
+    constexpr int Money = 12345;
+    std::string id;
+    {
+        PlayerCrew crew(1);
+        crew.AwaitWorlds();
+        crew.Host().Do([&] {
+            id = std::to_string(LocalPlayerIdentity::GetId());
+            FinanceManager::Credit(LocalPlayerIdentity::GetId(), Money, "", "Reason_Deposit_Payout");
+        });
+        CHECK(Save(crew));
+    }
+    Preferences preferences(files.folder / "preferences.json");
+    preferences.Set("SteamPlayerId", id); // as if it had run then
+    preferences.Set("LocalPlayerId", "9223372036854775809");
+    preferences.Flush();
+
+    PlayerCrew crew(1);
+    crew.AwaitWorlds();
+    crew.Run(1);
+    CHECK(crew.Host().Player()->balanceCents >= Money);
 }

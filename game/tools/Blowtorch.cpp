@@ -65,10 +65,9 @@ Dynamite* Blowtorch::FindTarget() const {
 }
 
 bool Blowtorch::IsStickAStepAway() const {
-    constexpr float Aside = 0.6f;
     RaycastHit hits[64];
-    size_t count =
-        Physics::SphereCastAll(_aimOrigin, Aside, _aimDirection, hits, igniteRange + ToolStrike::AStep);
+    size_t count = Physics::SphereCastAll(_aimOrigin, igniteRadius, _aimDirection, hits,
+                                          igniteRange + ToolStrike::AStep);
     return std::ranges::any_of(std::span(hits, count), [](const RaycastHit& hit) {
         const auto* stick = hit.collider->gameObject.GetInParents<Dynamite>();
         return stick && !stick->IsLit() && !stick->holder;

@@ -1,4 +1,4 @@
-#include "game/player/LocalPlayerIdentity.h"
+#include "game/services/LocalPlayerIdentity.h"
 
 #include "engine/base/Log.h"
 #include "engine/data/Crypto.h"
@@ -9,10 +9,25 @@
 #include "game/services/SteamManager.h"
 
 namespace {
-constexpr const char* PrefKey = "LocalPlayerId";
+constexpr const char *PrefKey = "LocalPlayerId", *SteamKey = "SteamPlayerId";
 constexpr uint64_t FallbackFlag = 1ull << 63; // ids that no service gave have it
 
 PeerLocal<uint64_t> s_cached;
+
+uint64_t Stored(const char* key) {
+    const std::string* id = Peer::Current().GetPreferences().Find(key);
+    return id ? Parse<uint64_t>(*id).value_or(0) : 0;
+}
+void Store(const char* key, uint64_t id) {
+    if (Stored(key) == id) return;
+    Preferences& preferences = Peer::Current().GetPreferences();
+    preferences.Set(key, std::to_string(id));
+    preferences.Flush();
+}
+uint64_t SteamId() {
+    const PlayersPlatform* steam = SteamManager::Platform();
+    return steam ? steam->User() : 0;
+}
 }
 
 namespace LocalPlayerIdentity {
@@ -20,19 +35,19 @@ namespace LocalPlayerIdentity {
 uint64_t GetId() {
     uint64_t& id = *s_cached;
     if (id != 0) return id;
-    if (const PlayersPlatform* steam = SteamManager::Platform()) id = steam->User();
-    if (id != 0) return id;
-
-    Preferences& preferences = Peer::Current().GetPreferences();
-    if (const std::string* stored = preferences.Find(PrefKey)) id = Parse<uint64_t>(*stored).value_or(0);
-    if (id != 0) return id;
+    if ((id = SteamId()) != 0) {
+        Store(SteamKey, id);
+        return id;
+    }
+    if ((id = Stored(PrefKey)) != 0) return id;
 
     id = GenerateFallbackId();
-    preferences.Set(PrefKey, std::to_string(id));
-    preferences.Flush();
+    Store(PrefKey, id);
     LogInfo("[LocalPlayerIdentity] Steam unavailable, generated id {}", id);
     return id;
 }
+
+uint64_t GetOtherId() { return Stored(SteamId() != 0 ? PrefKey : SteamKey); }
 
 std::string GetName() {
     const PlayersPlatform* steam = SteamManager::Platform();

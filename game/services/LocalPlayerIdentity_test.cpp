@@ -1,4 +1,4 @@
-#include "game/player/LocalPlayerIdentity.h"
+#include "game/services/LocalPlayerIdentity.h"
 
 #include "engine/data/Preferences.h"
 #include "engine/objects/Peer.h"
