@@ -99,6 +99,7 @@ const char* GameMenu::WhatIsKept() {
     if (!NetworkServer::IsActive()) return "Menu_Kept_ByHost";
     if (!save || !SaveSlots::KeepsFiles() || save->CurrentDay() == 0) return "Menu_Kept_Nothing";
     if (!save->HasSaved() && !save->IsSaving()) return "Menu_Kept_Failed";
+    if (Day::IsGameOver()) return "Menu_Kept_Ending";
     const ShiftSummaryManager* results = ShiftSummaryManager::Instance();
     bool isAtWork = Day::IsDayActive() && !(results && results->IsPresented());
     return isAtWork || save->IsSaving() ? "Menu_Kept_LastNight" : "Menu_Kept_All";
