@@ -347,8 +347,11 @@ private:
         int today = Host().Do(&SaveManager::Today);
         if (std::exchange(_day, today) == today) return;
         std::filesystem::path night = _folder + "-night-" + std::to_string(today);
-        std::filesystem::remove_all(night);
-        std::filesystem::copy(_folder, night, std::filesystem::copy_options::recursive);
+        std::error_code isGone; // one of the files, which the game may be writing anew
+        do {
+            std::filesystem::remove_all(night);
+            std::filesystem::copy(_folder, night, std::filesystem::copy_options::recursive, isGone);
+        } while (isGone == std::errc::no_such_file_or_directory);
     }
 
     void Tell() {

@@ -16,6 +16,7 @@
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/settings/Settings.h"
 #include "game/tools/Blowtorch.h"
 #include "game/tools/Clipboard.h"
 #include "game/tools/Dynamite.h"
@@ -180,6 +181,7 @@ TEST_CASE("a megaphone carries a voice across the hall while it is pressed" *
             static_cast<const AudioClip*>(nullptr)));
     });
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
+    host.Do([] { SettingsManager::Instance()->GetSettings().showTips = 0; }); // they ring
     Give(crew, guest, "Tools/Megaphone");
     host.Stand({-13, 0, 13}, {13, 1, -15});
     guest.Stand({13, 0, -15}, {-13, 1, 13});
