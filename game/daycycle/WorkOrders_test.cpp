@@ -60,7 +60,7 @@ TEST_CASE("only what an order asks for brings it forward") {
         DailyTaskManager::ServerReportResource(ShredDeposits, ResourceType::EggGold, 1);
         CHECK(Tasks().Progress() == 0);
         DailyTaskManager::ServerReportResource(ShredDeposits, ResourceType::EggCalcifiedNodule, 1);
-        CHECK(Tasks().Progress() == 1);
+        CHECK(Current() == "WorkOrder_Step_Sell");
 
         GoTo("WorkOrder_Step_Height"); // a height, not a sum
         for (int metres : {5, 3, 5}) DailyTaskManager::ServerReport(ScaffoldHeight, metres);
@@ -96,15 +96,15 @@ TEST_CASE("an order that can't be finished any more counts as done") {
                 if (isNodule && --left < 0) gone.push_back(deposit.id - TerrainDepositManager::IdOffset);
             }
             egg.MarkDepositsRemoved(gone);
-            GoTo("WorkOrder_Step_CalciumShred"); // asks for 2
+            GoTo("WorkOrder_Step_CalciumShred"); // asks for one
             BreakManager::ServerReportLobbyDoor(true);
             Tasks().ServerBeginShift();
         });
         crew.Run(5.5);
         return host.Do(&Current);
     };
-    CHECK(afterShift(2) == "WorkOrder_Step_CalciumShred");
-    CHECK(afterShift(1) == "WorkOrder_Step_Sell");
+    CHECK(afterShift(1) == "WorkOrder_Step_CalciumShred");
+    CHECK(afterShift(0) == "WorkOrder_Step_Sell");
 }
 
 TEST_CASE("saved crews find their order on another track") {
