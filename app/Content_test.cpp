@@ -2,10 +2,12 @@
 #include "engine/base/Log.h"
 #include "engine/geometry/Mesh.h"
 #include "engine/navigation/NavigationAgent.h"
+#include "engine/navigation/NavigationArea.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Scene.h"
+#include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/Material.h"
 #include "engine/render/Renderer.h"
@@ -56,8 +58,7 @@ public:
     }
     std::vector<Vector3> Places() const {
         std::vector<Vector3> places;
-        for (auto [x, y, z] : _known)
-            places.emplace_back(float(x) * Step, float(y) * Level, float(z) * Step);
+        for (auto [x, y, z] : _known) places.emplace_back(float(x) * Step, float(y) * Level, float(z) * Step);
         return places;
     }
 
@@ -126,13 +127,22 @@ TEST_CASE("the crew reaches every room, seat and machine on foot") {
 
     TunnelTerrain::Instance()->gameObject.SetActive(false); // somebody has dug it free
     TakeDoorsOut();
+    for (const NavigationArea* area : GameObject::FindAll<NavigationArea>()) {
+        if (area->gameObject.name != "OpenLeaf") continue;
+        constexpr float Leaf = 0.4f; // of the area, each way from its middle
+        const Transform& leaf = area->transform;
+        Collider* found[1];
+        if (Physics::OverlapBox(leaf.ToWorldPoint(area->center), Leaf * area->size, leaf.Rotation(), found,
+                                Physics::UsualLayers, Physics::Triggers::Ignore))
+            FAIL_CHECK(leaf.Parent()->gameObject.name, ": a door opens into ", found[0]->gameObject.name);
+    }
     Walk walk(places[0]->Position());
     for (Transform* place : places) {
         INFO(place->Root().gameObject.name << "/" << place->gameObject.name);
         CHECK(walk.Reaches(place->Position(), 0.5f));
     }
     struct {
-        const char* name;
+        std::string name;
         Vector3 place;
     } others[] = {{"the pit", {0, -1.5f, -8}},           {"the gallery", {16.7f, 6, 0}},
                   {"the vault", {14.3f, 0, -26}},        {"a cart bay", {-28, 0, -3}},

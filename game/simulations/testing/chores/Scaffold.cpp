@@ -168,9 +168,19 @@ Routine Build(Worker& me) {
 }
 
 static Vector3 Edge() { return Foot() + Vector3(1.5f, Storey, 4.2f); }
+constexpr Vector3 Eyes{0, 1.6f, 0}; // above the feet
 bool IsInReachOfScaffold(Vector3 place) {
-    constexpr float EyeHeight = 1.6f, Arm = 2.6f;
-    return Distance(Edge() + Vector3(0, EyeHeight, 0), place) < Arm;
+    constexpr float Arm = 2.6f;
+    return Distance(Edge() + Eyes, place) < Arm;
+}
+
+// Stairs take longer than a level tunnel.
+bool IsNearerFromScaffold(Vector3 place) {
+    auto effort = [=](Vector3 feet) {
+        Vector3 way = place - feet - Eyes;
+        return Vector3(way.x, 0, way.z).Length() + 2 * Abs(way.y);
+    };
+    return effort(Edge()) < effort({});
 }
 
 bool IsAtScaffoldsEdge(const Worker& me) { return Distance(me.Feet(), Edge()) < 0.8f; }

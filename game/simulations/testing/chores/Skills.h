@@ -17,6 +17,7 @@ Routine BlastPlating(Worker& me, bool& hasBlown);         // with dynamite, from
 bool IsAtScaffoldsEdge(const Worker& me);
 Routine ClimbScaffold(Worker& me, bool& isThere); // to where it reaches out to the egg
 bool IsInReachOfScaffold(Vector3 place);          // from there
+bool IsNearerFromScaffold(Vector3 place);         // than from the egg's cup
 
 // At the egg
 Routine TakeDiggingTools(Worker& me, bool& has);           // a pickaxe and a shovel

@@ -182,6 +182,11 @@ static Routine DigTunnel(Worker& me) {
         bool has = false;
         me.vainAttempts.push_back(*place);
         me.Note(fmt::format("digs a tunnel to {:.1f}, {:.1f}, {:.1f}", place->x, place->y, place->z));
+        if (!IsInFlesh(me) && IsNearerFromScaffold(*place)) {
+            bool isUp = false;
+            co_await TakeDiggingTools(me, has); // up there it is too late
+            if (has) co_await ClimbScaffold(me, isUp);
+        }
         co_await TunnelTo(me, *place, [=] { return DailyTaskManager::Instance()->StepIndex() != order; });
         co_return co_await TakeWhatShows(me, has);
     }
