@@ -1,9 +1,7 @@
 #include "game/menus/ShiftPlayerRow.h"
 
 #include "engine/data/Unicode.h"
-#include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
-#include "engine/objects/Peer.h"
 #include "game/daycycle/ShiftAward.h"
 #include "game/daycycle/ShiftSummaryData.h"
 #include "game/menus/RevealClock.h"
@@ -17,9 +15,10 @@ COMPONENT_CLASS(ShiftPlayerRow) {
            feeSound, appearDuration, bonusHoldSeconds, bonusCountDuration);
 }
 
-// The key of what is said of a player; one of some remarks for those without an award.
-static std::string StatusKey(ShiftAward award) {
-    switch (award) {
+// The key of what is said of a player. Without an award it is one of some remarks: the same for all who read it, and
+// another one on other days.
+static std::string StatusKey(const ShiftPlayerResult& player) {
+    switch (ShiftAward(player.featuredAward)) {
     case ShiftAward::CrashTestDummy: return "Shift_Award_MostRagdolls";
     case ShiftAward::Baller: return "Shift_Award_MostBasketsScored";
     case ShiftAward::HighRoller: return "Shift_Award_MostGambled";
@@ -43,7 +42,7 @@ static std::string StatusKey(ShiftAward award) {
     case ShiftAward::None: break;
     }
     constexpr int Remarks = 6;
-    return fmt::format("Shift_NoAward_{}", Peer::Current().GetRandom().Int(0, Remarks));
+    return fmt::format("Shift_NoAward_{}", (player.steamId + uint32_t(player.incomeCents)) % Remarks);
 }
 
 void ShiftPlayerRow::Bind(const ShiftPlayerResult& player, Color color) {
@@ -52,7 +51,7 @@ void ShiftPlayerRow::Bind(const ShiftPlayerResult& player, Color color) {
     _dreamt = player.dreamEggs > 0;
     nameText->text = UpperCase(player.name);
     earningsText->text = Money::Rounded(0);
-    statusText->text = LocalizationManager::Get(StatusKey(ShiftAward(player.featuredAward)));
+    statusText->text = LocalizationManager::Get(StatusKey(player));
     awardIcon->sprite = player.featuredAward != 0 ? winnerIcon : nobodyIcon;
     awardIcon->color = player.featuredAward != 0 ? color : statusText->color;
     colorSwatch->color = color;
