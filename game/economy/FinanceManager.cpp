@@ -6,11 +6,11 @@
 #include "engine/objects/Peer.h"
 #include "game/economy/LocalizedSyncedString.h"
 #include "game/player/GameManager.h"
-#include "game/services/LocalPlayerIdentity.h"
 #include "game/player/PlayerController.h"
 #include "game/save/SaveManager.h"
 #include "game/save/SavePart.h"
 #include "game/services/Achievements.h"
+#include "game/services/LocalPlayerIdentity.h"
 #include "game/words/Money.h"
 
 #include <algorithm>

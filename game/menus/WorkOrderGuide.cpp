@@ -194,7 +194,8 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::FindErrand(const WorkOrder
             return IsOwn(*box) && !box->IsEmpty();
         });
         const WaypointTarget* egg = WaypointTarget::Find("egg");
-        return canBuild && egg ? Errand{egg->transform.Position(), "Way_Build", {}, egg->arriveRadius} : Fetch<Toolbox>();
+        return canBuild && egg ? Errand{egg->transform.Position(), "Way_Build", {}, egg->arriveRadius}
+                               : Fetch<Toolbox>();
     }
     case WorkOrderVerb::ShredDeposits:
         return std::ranges::any_of(GameObject::FindAll<FreedDeposit>(), own) || !step.Resource()

@@ -10,10 +10,10 @@
 #include "game/notices/Tips.h"
 #include "game/notices/TipsHistory.h"
 #include "game/player/GameManager.h"
-#include "game/services/LocalPlayerIdentity.h"
 #include "game/player/Player.h"
 #include "game/player/body/CoatColors.h"
 #include "game/save/RunRecord.h"
+#include "game/services/LocalPlayerIdentity.h"
 #include "game/words/LocalizationManager.h"
 #include "game/words/ShownName.h"
 
