@@ -70,11 +70,12 @@ void Chicken::LeadHunters() {
     if (_isRunning) remind(hasRoom ? "Tip_CatchSpecimen" : "Tip_CatchNeedsHand");
     if (holder)
         for (const char* done : {"Tip_CatchSpecimen", "Tip_CatchNeedsHand"}) Tips::Withdraw(done);
-    if (!holder || holder != player->GetItemHolder()) return;
-    remind("Tip_CarrySpecimen");
+    if (!holder) return;
+    const bool isCarrier = holder == player->GetItemHolder();
+    if (isCarrier) remind("Tip_CarrySpecimen");
     if (HudWaypoints::IsShowing(gateway->id)) return;
-    HudWaypoints::Show(*gateway);
-    Tips::Explain("Tip_CarrySpecimen"); // in the place of what told to catch it
+    HudWaypoints::Show(*gateway); // the others go there too
+    if (isCarrier) Tips::Explain("Tip_CarrySpecimen"); // in the place of what told to catch it
 }
 
 void Chicken::UpdateRunLoop() {

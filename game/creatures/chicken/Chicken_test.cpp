@@ -144,8 +144,8 @@ TEST_CASE("a guest throws the chicken as far as the host does") {
     hunt.host.Do([&] { hunt.host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(chicken); });
     hunt.guest.Stand({-6, 0, -16}, {6, 2.2f, -16});
     hunt.crew.Run(1.5);
-    CHECK(hunt.guest.Do([] { return HudWaypoints::IsShowing("gateway"); }));
-    CHECK_FALSE(hunt.host.Do([] { return HudWaypoints::IsShowing("gateway"); }));
+    for (PlayingMember* each : {&hunt.host, &hunt.guest})
+        CHECK(each->Do([] { return HudWaypoints::IsShowing("gateway"); }));
     CHECK_FALSE(hunt.host.Do(&IsMarked));
     CHECK(hunt.guest.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }) == "Tip_CarrySpecimen");
     hunt.guest.Hold(Key::Q);

@@ -46,8 +46,9 @@ float MagneticFieldEvent::HeightAbove(Vector3 point) const {
     return distance < 1e-4f ? -1 : distance - egg->GetOuterPoint(local / distance).Length();
 }
 
+// New goods reach their buyer as they were sold.
 void MagneticFieldEvent::WearDown(HeldItem& item) const {
-    if (!item.HasDurability() || item.IsBroken()) return;
+    if (!item.HasDurability() || item.IsBroken() || !item.EverHeld()) return;
     bool breaks = toolBreakChance > 0 && Peer::Current().GetRandom().Next() < toolBreakChance;
     int kept = breaks ? 0 : std::max(1, RoundToInt((1 - durabilityLoss) * float(item.Durability())));
     if (kept < item.Durability()) item.UseDurability(item.Durability() - kept);
