@@ -16,6 +16,7 @@
 #include "game/daycycle/GameEndController.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/deposits/FreedDeposit.h"
+#include "game/events/damage/BurstPipe.h"
 #include "game/facility/BadgeReader.h"
 #include "game/fleet/robots/BotFleetManager.h"
 #include "game/machines/BalanceTransferMachine.h"
@@ -170,6 +171,8 @@ private:
     // Whatever pays best at the moment.
     Routine Earn() {
         bool has = false;
+        if (std::ranges::any_of(BurstPipe::All(), &BurstPipe::IsLeaking)) // nobody digs under water
+            co_await Do("patches pipes");
         if ((IsCarrying<FreedDeposit>() || LiesAbout()) && Balance() > 1000) {
             co_await Unlock(*this, "depot", has);
             co_await Do("shreds");
