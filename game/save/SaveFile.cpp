@@ -3,8 +3,7 @@
 #include "engine/data/Files.h"
 #include "engine/data/Json.h"
 #include "engine/objects/Peer.h"
-#include "engine/services/PlayersPlatform.h"
-#include "game/services/SteamManager.h"
+#include "game/services/LocalPlayerIdentity.h"
 
 #include <algorithm>
 #include <optional>
@@ -45,10 +44,7 @@ SaveFile SaveFile::Current() {
     return *current;
 }
 
-uint64_t SaveFile::LocalHostId() {
-    const PlayersPlatform* steam = SteamManager::Platform();
-    return steam ? steam->User() : 0;
-}
+uint64_t SaveFile::LocalHostId() { return LocalPlayerIdentity::GetSteamId(); }
 
 Digest SaveFile::Tag(std::span<const uint8_t> body, uint64_t hostId) const {
     uint8_t host[8];

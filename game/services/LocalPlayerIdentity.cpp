@@ -24,18 +24,19 @@ void Store(const char* key, uint64_t id) {
     preferences.Set(key, std::to_string(id));
     preferences.Flush();
 }
-uint64_t SteamId() {
-    const PlayersPlatform* steam = SteamManager::Platform();
-    return steam ? steam->User() : 0;
-}
 }
 
 namespace LocalPlayerIdentity {
 
+uint64_t GetSteamId() {
+    const PlayersPlatform* steam = SteamManager::Platform();
+    return steam ? steam->User() : 0;
+}
+
 uint64_t GetId() {
     uint64_t& id = *s_cached;
     if (id != 0) return id;
-    if ((id = SteamId()) != 0) {
+    if ((id = GetSteamId()) != 0) {
         Store(SteamKey, id);
         return id;
     }
@@ -47,7 +48,7 @@ uint64_t GetId() {
     return id;
 }
 
-uint64_t GetOtherId() { return Stored(SteamId() != 0 ? PrefKey : SteamKey); }
+uint64_t GetOtherId() { return Stored(GetSteamId() != 0 ? PrefKey : SteamKey); }
 
 std::string GetName() {
     const PlayersPlatform* steam = SteamManager::Platform();
