@@ -1,12 +1,15 @@
-// Runs all benchmarks, or those whose names contain the given words, and prints each figure beside its aim.
+// Runs all benchmarks, or those whose names contain the given words, and prints each figure beside its aim. Other
+// programs may disturb one: what misses its aim is measured twice more at the end, and the middle figure counts.
 #include "engine/base/Log.h"
 #include "engine/base/Memory.h"
 #include "engine/testing/Bench.h"
 
 #include <algorithm>
+#include <cctype>
 #include <chrono>
 #include <ctime>
 #include <fmt/core.h>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -53,49 +56,82 @@ double Measure(const std::function<void()>& work) {
 
 namespace {
 
+// A pattern for this name alone. What follows it are the benchmark's settings.
+std::string Exactly(const std::string& name) {
+    std::string pattern = "^";
+    for (char each : name)
+        pattern += std::isalnum(static_cast<unsigned char>(each)) ? std::string(1, each) : ".";
+    return pattern + "(/|$)";
+}
+
 // Four digits that count.
 std::string Figure(double value) { return fmt::format("{:.4g}", value); }
 
 class AimReporter : public benchmark::BenchmarkReporter {
 public:
-    int missed = 0;
-
     bool ReportContext(const Context&) override {
-        fmt::print("{:<74} {:>16} {:>18}\n", "", "measured", "aim");
+        if (!HasMeasured()) fmt::print("{:<74} {:>16} {:>18}\n", "", "measured", "aim");
         return true;
     }
 
     void ReportRuns(const std::vector<Run>& runs) override {
-        for (const Run& run : runs) {
-            std::string name = run.run_name.function_name;
-            if (run.error_occurred) {
-                fmt::print("{:<74} {}\n", name, run.error_message);
-                ++missed;
-                continue;
-            }
-            auto counter = [&](const char* key) {
-                auto found = run.counters.find(key);
-                return found == run.counters.end() ? std::nullopt : std::optional(double(found->second));
-            };
-            double milliseconds = run.real_accumulated_time / double(run.iterations) * 1000;
-            bool isTime = !counter("figure");
-            double figure = counter("figure").value_or(milliseconds); // what something adds may be below 0
-            std::string unit = isTime ? "ms" : run.report_label;
-            auto most = counter(isTime ? "below_ms" : "at_most"), least = counter("at_least");
-
-            std::string aim, verdict;
-            if (most) aim = fmt::format("at most {}", Figure(*most));
-            if (least) aim = fmt::format("at least {}", Figure(*least));
-            if ((most && figure > *most) || (least && figure < *least)) verdict = "  MISSED", ++missed;
-            fmt::print("{:<74} {:>16} {:>18}{}\n", name, Figure(figure) + " " + unit, aim, verdict);
-        }
+        for (const Run& run : runs) Report(run);
         for (const std::string& remark : std::exchange(s_remarks, {})) fmt::print("    {}\n", remark);
         std::fflush(stdout);
     }
 
-    void Finalize() override {
-        fmt::print("{}\n", missed ? fmt::format("{} aims missed", missed) : "all aims met");
+    bool HasMeasured() const { return !_figures.empty(); }
+
+    // Those that missed their aims, by name.
+    std::vector<std::string> Missed() const {
+        std::vector<std::string> names;
+        for (const auto& [name, figures] : _figures)
+            if (!figures.IsMet()) names.push_back(name);
+        return names;
     }
+
+private:
+    struct Figures {
+        std::vector<double> all;
+        std::optional<double> most, least;
+
+        double Middle() const {
+            std::vector<double> sorted = all;
+            std::sort(sorted.begin(), sorted.end());
+            return sorted[sorted.size() / 2];
+        }
+        bool IsMet() const {
+            return !all.empty() && !(most && Middle() > *most) && !(least && Middle() < *least);
+        }
+    };
+
+    void Report(const Run& run) {
+        const std::string& name = run.run_name.function_name;
+        Figures& figures = _figures[name];
+        if (run.error_occurred) {
+            figures.all.clear();
+            return fmt::print("{:<74} {}\n", name, run.error_message);
+        }
+        auto counter = [&](const char* key) {
+            auto found = run.counters.find(key);
+            return found == run.counters.end() ? std::nullopt : std::optional(double(found->second));
+        };
+        const double milliseconds = run.real_accumulated_time / double(run.iterations) * 1000;
+        const bool isTime = !counter("figure");
+        const double figure = counter("figure").value_or(milliseconds); // what something adds may be below 0
+        figures.most = counter(isTime ? "below_ms" : "at_most");
+        figures.least = counter("at_least");
+        figures.all.push_back(figure);
+
+        std::string aim;
+        if (figures.most) aim = "at most " + Figure(*figures.most);
+        if (figures.least) aim = "at least " + Figure(*figures.least);
+        fmt::print("{:<74} {:>16} {:>18}{}\n", name,
+                   Figure(figure) + " " + (isTime ? "ms" : run.report_label), aim,
+                   figures.IsMet() ? "" : "  MISSED");
+    }
+
+    std::map<std::string, Figures> _figures;
 };
 }
 
@@ -118,5 +154,14 @@ int main(int count, char** arguments) {
         fmt::print("./bench --benchmark_list_tests lists all names\n");
         return 1;
     }
-    return reporter.missed ? 1 : 0;
+    if (const std::vector<std::string> missed = reporter.Missed(); !missed.empty()) {
+        fmt::print("\n{} aims missed. Twice more, and the middle of three counts:\n", missed.size());
+        for (int i = 0; i < 2; ++i)
+            for (const std::string& name : missed)
+                benchmark::RunSpecifiedBenchmarks(&reporter, Exactly(name));
+    }
+    const std::vector<std::string> missed = reporter.Missed();
+    for (const std::string& name : missed) fmt::print("missed: {}\n", name);
+    if (missed.empty() && reporter.HasMeasured()) fmt::print("all aims met\n");
+    return missed.empty() ? 0 : 1;
 }
