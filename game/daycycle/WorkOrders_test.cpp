@@ -8,6 +8,7 @@
 
 #include <doctest/doctest.h>
 
+#include <algorithm>
 #include <array>
 
 using enum WorkOrderVerb;
@@ -87,14 +88,17 @@ TEST_CASE("an order that can't be finished any more counts as done") {
     PlayingMember& host = crew.Host();
     TerrainDepositManager& egg = host.Do([] { return std::ref(*GameObject::Find<TerrainDepositManager>()); });
     crew.RunUntil([&] { return egg.IsInitialized(); }, 60);
-    auto afterShift = [&](int left) {
+    auto afterShift = [&](auto isLeft) {
         host.Do([&] {
+            std::vector<const Deposit*> nodules;
+            for (const Deposit& deposit : egg.Deposits())
+                if (egg.KindOf(deposit).resourceType == ResourceType::EggCalcifiedNodule)
+                    nodules.push_back(&deposit);
+            std::ranges::sort(nodules, {}, [&](const Deposit* each) { return egg.ToWorld(*each).y; });
             std::vector<int> gone;
-            for (const Deposit& deposit : egg.Deposits()) {
-                bool isNodule = egg.DepositTypes()[size_t(deposit.typeIndex)]->resourceType ==
-                                ResourceType::EggCalcifiedNodule;
-                if (isNodule && --left < 0) gone.push_back(deposit.id - TerrainDepositManager::IdOffset);
-            }
+            for (const Deposit* each : nodules)
+                if (!isLeft(each, nodules)) gone.push_back(each->id - TerrainDepositManager::IdOffset);
+            egg.ResetDepositStates();
             egg.MarkDepositsRemoved(gone);
             GoTo("WorkOrder_Step_CalciumShred"); // asks for one
             BreakManager::ServerReportLobbyDoor(true);
@@ -103,8 +107,11 @@ TEST_CASE("an order that can't be finished any more counts as done") {
         crew.Run(5.5);
         return host.Do(&Current);
     };
-    CHECK(afterShift(1) == "WorkOrder_Step_CalciumShred");
-    CHECK(afterShift(0) == "WorkOrder_Step_Sell");
+    CHECK(afterShift([](auto* each, auto& all) { return each == all.front(); }) ==
+          "WorkOrder_Step_CalciumShred");
+    CHECK(afterShift([](auto* each, auto& all) { return each == all.back(); }) ==
+          "WorkOrder_Step_Sell"); // too high
+    CHECK(afterShift([](auto*, auto&) { return false; }) == "WorkOrder_Step_Sell");
 }
 
 TEST_CASE("saved crews find their order on another track") {

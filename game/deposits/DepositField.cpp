@@ -176,12 +176,6 @@ void DepositField::ResetDepositStates() {
 
 // Queries
 
-int DepositField::CountInTerrain(ResourceType resource) const {
-    return int(std::count_if(_deposits.begin(), _deposits.end(), [&](const Deposit& deposit) {
-        return deposit.state != DepositState::Collected && KindOf(deposit).resourceType == resource;
-    }));
-}
-
 std::vector<CarvePrimitive> DepositField::PocketsNear(Vector3 localCentre, float localRadius) const {
     std::vector<CarvePrimitive> pockets;
     for (const Deposit& deposit : _deposits) {

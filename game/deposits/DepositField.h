@@ -79,7 +79,6 @@ public:
     void MarkDepositsRemoved(std::span<const int> indices);
     void ResetDepositStates();
 
-    int CountInTerrain(ResourceType resource) const;
     std::vector<CarvePrimitive> PocketsNear(Vector3 localCentre, float localRadius) const; // 0: all
     Routine ServerCarvePockets();
 

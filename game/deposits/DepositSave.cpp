@@ -18,14 +18,14 @@ void Restore(const std::vector<int>* removed) {
 SavePart s_removed(SaveMember::removedDepositIndices, &Capture, &Restore);
 
 int Left(ResourceType resource) {
-    const DepositField* egg = DepositField::Owner(TerrainDepositManager::IdOffset);
-    if (!egg) return -1;
+    const auto* egg = GameObject::Find<TerrainDepositManager>();
+    if (!egg || !egg->IsInitialized()) return -1;
     int loose = 0;
     for (const FreedDeposit* deposit : GameObject::FindAll<FreedDeposit>()) {
         bool isLockedIn = !deposit->holder && QuartersRoom::WayOutOfDeserted(deposit->transform.Position());
         loose += !deposit->IsDormant() && deposit->Resource == resource && !isLockedIn;
     }
-    return egg->CountInTerrain(resource) + loose;
+    return egg->CountInReach(resource) + loose;
 }
 int SacksLeft(const WorkOrderStep&) { return Left(ResourceType::EggArterySack); }
 int LeftToShred(const WorkOrderStep& step) { return step.resource ? Left(*step.resource) : -1; }

@@ -42,26 +42,20 @@ TEST_CASE("every egg holds what the work orders ask for, within reach") {
 
     const auto& egg = *buried.gameObject.Get<EggMeshGenerator>();
     float scannerDepth = ScannerUpgradeManager::Instance()->ValueOf(ScannerUpgrade::Depth);
-    constexpr float Reach =
-        6; // metres above the pit's floor: from a scaffold's first storey, or a stair in the flesh
-    constexpr float Floor = -1.5f;
     const int count = eggs ? std::atoi(eggs) : 60;
     std::map<ResourceType, int> poor; // eggs
     for (int seed = 0; seed < count; ++seed) {
         WorldSeed::Set(seed, false);
         buried.StartRoutine(buried.InitializeRoutine(terrain));
-        std::map<ResourceType, int> low, shallow;
+        std::map<ResourceType, int> shallow;
         for (const Deposit& deposit : buried.Deposits()) {
             const TerrainDepositType& type = buried.KindOf(deposit);
-            Vector3 place = terrain.transform.ToWorldPoint(deposit.localPosition);
-            float depth = terrain.Shape().Depth(deposit.localPosition);
-            low[type.resourceType] += place.y - Floor < Reach && depth < 0.7f;
             float outside = egg.GetOuterPoint(egg.SphereDirOf(deposit.localPosition)).Length();
             float scanDepth = 1 - deposit.localPosition.Length() / outside;
             shallow[type.resourceType] += type.scannable && scanDepth <= scannerDepth;
         }
         for (auto [resource, amount] : askedOfScanner) poor[resource] += shallow[resource] < amount;
-        for (auto [resource, amount] : asked) poor[resource] += low[resource] < amount;
+        for (auto [resource, amount] : asked) poor[resource] += buried.CountInReach(resource) < amount;
     }
     for (auto [resource, amount] : poor) {
         INFO(std::string(TypeOf<ResourceType>().Names()[size_t(resource)]));

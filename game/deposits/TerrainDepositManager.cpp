@@ -7,6 +7,8 @@
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
 
+#include <algorithm>
+
 DESCRIBE_ENUM(TerrainDepositManager::SpecialDeposit::PlacementMode, EggCenter, LocalPosition)
 DESCRIBE_RECORD(TerrainDepositManager::SpecialDeposit, type, placement, localPosition, scale)
 COMPONENT_CLASS(TerrainDepositManager) { FIELDS(settings, depositTypes, specialDeposits); }
@@ -17,6 +19,16 @@ const DepositField::Types& TerrainDepositManager::DepositTypes() const {
 
 Vector3 TerrainDepositManager::ToWorld(const Deposit& deposit) const {
     return transform.ToWorldPoint(deposit.localPosition);
+}
+
+int TerrainDepositManager::CountInReach(ResourceType resource) const {
+    constexpr float Highest = 0.35f; // of the egg, wherever that hangs: from a scaffold's first storey
+    constexpr float Plating = 0.7f;  // so deep it begins
+    const TerrainShape& shape = _terrain->Shape();
+    return int(std::ranges::count_if(Deposits(), [&](const Deposit& deposit) {
+        return deposit.IsInGround() && KindOf(deposit).resourceType == resource &&
+               shape.Height(deposit.localPosition) < Highest && shape.Depth(deposit.localPosition) < Plating;
+    }));
 }
 
 Routine TerrainDepositManager::InitializeRoutine(EggTerrain& terrain) {
