@@ -15,6 +15,7 @@
 #include "game/notices/Tips.h"
 #include "game/player/GameManager.h"
 #include "game/player/Player.h"
+#include "game/player/PlayerController.h"
 #include "game/player/items/HeldItem.h"
 #include "game/player/items/ItemPickupWaypoint.h"
 #include "game/player/items/PlayerItemHolder.h"
@@ -28,6 +29,7 @@
 #include "game/tools/Flashlight.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 COMPONENT_CLASS(TipTriggers) {
@@ -123,10 +125,12 @@ void TipTriggers::CheckCaves() {
     if (!hasOne) Tell("Tip_Flashlight");
 }
 
+// Who comes back before the host has missed him is there twice for a while.
 void TipTriggers::CheckFriends() {
     if (!Player::Local()) return;
-    size_t players = GameManager::GetAllPlayerControllers().size();
-    size_t before = std::exchange(_players, players).value_or(players);
+    std::set<uint64_t> people;
+    for (const PlayerController* player : GameManager::GetKnownPlayers()) people.insert(player->steamId);
+    const size_t players = people.size(), before = std::exchange(_players, players).value_or(players);
     if (players != before) Tips::ShowUnremembered(players > before ? "Info_FriendCame" : "Info_FriendLeft");
 }
 

@@ -4,22 +4,13 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/Physics.h"
-#include "engine/ui/canvas/CanvasGroup.h"
-#include "game/notices/TipPanel.h"
+#include "game/notices/testing/Told.h"
 #include "game/player/Player.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
-#include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
-
-static bool IsTold(PlayingMember& member, const char* tip) {
-    return member.Do([&] {
-        auto* panel = GameObject::Find<TipPanel>();
-        return panel->canvasGroup->alpha == 1 && panel->label->Id() == tip;
-    });
-}
 
 TEST_CASE("in the egg's caves one is told how to get on, and where light is sold") {
     PlayerCrew crew(1);

@@ -5,22 +5,20 @@
 #include "engine/data/Json.h"
 #include "engine/data/Preferences.h"
 #include "game/economy/FinanceManager.h"
-#include "game/notices/TipPanel.h"
+#include "game/notices/testing/Told.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/services/LocalPlayerIdentity.h"
 #include "game/session/WorldSeed.h"
 #include "game/terrain/EggTerrainSync.h"
 #include "game/tunnel/TunnelTerrain.h"
-#include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
 
 namespace {
-bool IsTold(PlayerCrew& crew, const std::string& tip) {
-    auto isShown = [&] { return GameObject::Find<TipPanel>()->label->Id() == tip; };
-    for (int second = 0; second < 60 && !crew.Host().Do(isShown); ++second) crew.Run(1); // after other tips
-    return crew.Host().Do(isShown);
+bool IsToldSoon(PlayerCrew& crew, const std::string& tip) {
+    for (int second = 0; second < 60 && !IsTold(crew.Host(), tip); ++second) crew.Run(1); // after other tips
+    return IsTold(crew.Host(), tip);
 }
 
 size_t FilesNamed(const KeptFiles& files, const std::string& part) {
@@ -69,7 +67,7 @@ TEST_CASE("one damaged byte costs one night") {
         CHECK(!crew.Host().Do(&WorldSeed::IsLegacy));
         CHECK(crew.Host().Do([] { return SaveSlots::ReadMeta(0); })->day == c.day + 1);
         CHECK(FilesNamed(files, ".damaged-") == c.copies);
-        CHECK(IsTold(crew, c.tip));
+        CHECK(IsToldSoon(crew, c.tip));
     }
 
     // The next nights are kept as ever; what was damaged never takes the place of a good one.
@@ -124,7 +122,7 @@ TEST_CASE("a world whose dug flesh or tunnels don't fit is kept aside, and the h
         PlayerCrew crew(1);
         crew.AwaitWorlds();
         CHECK(FilesNamed(files, ".damaged-") == ++copies);
-        CHECK(IsTold(crew, "Tip_SaveDamaged"));
+        CHECK(IsToldSoon(crew, "Tip_SaveDamaged"));
     }
 }
 

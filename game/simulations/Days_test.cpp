@@ -13,6 +13,7 @@
 #include "game/events/heat/CreatureWarningDirector.h"
 #include "game/fleet/garage/GarageTerminal.h"
 #include "game/fleet/robots/BotFleetManager.h"
+#include "game/notices/testing/Told.h"
 #include "game/pickups/ResourcePickupManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
@@ -266,4 +267,8 @@ TEST_CASE("who comes back from a broken line finds his money, though his router 
     CHECK(back.Player()->balanceKnown);
     CHECK(back.Player()->balanceCents == 2000);
     CHECK(crew.Host().Do([] { return RunRecord::Current()->maxCrew; }) == 2); // he counts once
+
+    // Until the host gives up his old line he is there twice; to the others he has not left.
+    for (double end = crew.Now() + 40; crew.Now() < end; crew.Run(0.5))
+        for (Colleague* each : {&crew.Host(), &back}) REQUIRE(!IsTold(*each, "Info_FriendLeft"));
 }
