@@ -37,13 +37,15 @@ void HeldItem::ServerBeginReclaim() {
 
 Routine HeldItem::Reclaim() {
     constexpr float Timeout = 2, SettleSeconds = 0.25f, SettleDistance = 0.01f;
+    constexpr float FirstNews = 1; // until its owner tells how it flies, it lies still here
     Vector3 last = transform.Position();
     float settled = 0;
     for (float elapsed = 0; elapsed < Timeout && settled < SettleSeconds; elapsed += Time::FixedDelta) {
         co_await PhysicsStep{};
         if (holder) co_return;
         Vector3 now = transform.Position();
-        settled = Distance(now, last) < SettleDistance ? settled + Time::FixedDelta : 0;
+        bool isStill = elapsed > FirstNews && Distance(now, last) < SettleDistance;
+        settled = isStill ? settled + Time::FixedDelta : 0;
         last = now;
     }
     if (!holder) ServerGiveToHost();

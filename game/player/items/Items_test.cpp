@@ -135,6 +135,26 @@ TEST_CASE("a player takes a thing from the floor, pockets it, throws it, and the
     CHECK(Distance(here, there) < 0.05f);
 }
 
+TEST_CASE("what is thrown flies on, though the thrower's machine is slow") {
+    PlayerCrew crew(2);
+    crew.AwaitWorlds();
+    crew.frameSeconds = 0.2;
+    PlayingMember& member = crew[1];
+    uint32_t id = SpawnItems(crew.Host(), 1, "Prefabs/Tools/Pickaxe")[0];
+    crew.Run(1);
+    member.Stand(Place + Vector3{0, 0, -1.2f}, Place);
+    crew.Run(1);
+    member.Tap(Key::E);
+    crew.Run(1);
+    member.LookAt(Place + Vector3{0, 2, 5});
+    member.Hold(Key::Q);
+    crew.Run(1.4);
+    member.Release(Key::Q);
+    crew.Run(4);
+    Vector3 lies = crew.Host().Do([&] { return NetworkClient::Find(id)->transform.Position(); });
+    CHECK(Distance(lies, Place) > 6);
+}
+
 TEST_CASE("a player takes what he looks at, and not what lies before it or beside it") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
