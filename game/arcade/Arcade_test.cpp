@@ -209,12 +209,20 @@ TEST_CASE("hammering: over a bad line too, each press counts") {
     Duel<ArcadeButtonMashGame> duel(0.05);
     duel.Begin();
     constexpr int Presses = 20;
-    for (int i = 0; i < Presses; ++i) {
-        duel.guest.Hold(Key::Space), duel.crew.Run(0.06);
-        duel.guest.Release(Key::Space), duel.crew.Run(0.06);
-    }
+    auto hammer = [&](int presses) {
+        for (int i = 0; i < presses; ++i) {
+            duel.guest.Hold(Key::Space), duel.crew.Run(0.06);
+            duel.guest.Release(Key::Space), duel.crew.Run(0.06);
+        }
+    };
+    hammer(Presses);
     duel.crew.Run(0.5);
     CHECK(duel.game.Bar() == doctest::Approx(0.5 - Presses * 0.02));
+
+    hammer(60); // on and on, though it is won long since: that pays for no other game
+    CHECK(duel.game.GetState() == State::GameOver);
+    duel.crew.Run(1.2);
+    CHECK(duel.game.GetState() == State::Idle);
 }
 
 TEST_CASE("timing: when a badge goes, all see the machine's dial") {

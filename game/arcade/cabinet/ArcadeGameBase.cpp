@@ -94,7 +94,10 @@ void ArcadeGameBase::UpdatePlaying(float dt) {
     if (!CheckBadges()) OnGameUpdate(dt);
 }
 
+// Who still hammers the button hasn't seen that it is over, and doesn't mean to pay for another game.
 void ArcadeGameBase::UpdateGameOver(float dt) {
+    constexpr float Pause = 1;
+    if (_left.pressed || _right.pressed) _timer = Max(_timer, Pause);
     if ((_attractActive && HasGuest()) || (_timer -= dt) <= 0) BackToIdle();
 }
 
