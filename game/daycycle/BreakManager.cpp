@@ -16,6 +16,7 @@
 #include "game/player/GameManager.h"
 #include "game/player/PlayerController.h"
 #include "game/save/SaveManager.h"
+#include "game/save/UnsavedDay.h"
 #include "game/save/SavePart.h"
 #include "game/settings/Settings.h"
 
@@ -169,6 +170,7 @@ void BreakManager::BeginDay() {
     _eggTouchdownTime = touchdown > 0 ? GameTime::Now() + double(touchdown) : 0;
     if (isFirstShift) ServerOnFirstShift().Raise();
     if (save) save->EnsureBaseline();
+    UnsavedDay::ServerBegin();
 
     if (ShiftSummaryManager* statistics = ShiftSummaryManager::Instance()) statistics->ServerBeginShift();
     if (DailyTaskManager* tasks = DailyTaskManager::Instance()) tasks->ServerBeginShift();

@@ -14,6 +14,7 @@
 #include "game/save/SaveFile.h"
 #include "game/save/SavePart.h"
 #include "game/save/SaveSlots.h"
+#include "game/save/UnsavedDay.h"
 #include "game/services/LocalPlayerIdentity.h"
 #include "game/session/JoinSync.h"
 #include "game/session/WorldSeed.h"
@@ -155,7 +156,10 @@ Routine SaveManager::WriteSnapshot(std::string path, int dayNumber, bool writeMe
         LogError("[SaveManager] Save failed: {}", writing.Error());
         co_return;
     }
-    if (writeMeta) _knownWorld = _wholeWorld = StampOf(path);
+    if (writeMeta) {
+        _knownWorld = _wholeWorld = StampOf(path);
+        UnsavedDay::ServerEnd();
+    }
     RunRecord::Write(true);
     LogInfo("[SaveManager] Saved to {} ({}KB)", path, size / 1024);
     if (writeMeta)
@@ -209,7 +213,7 @@ Routine SaveManager::LoadAsync() {
         // All tips would wait for their history, that of the lost file too.
         co_await SavePart::Of(SaveMember::tips)->Restore(nullptr, {});
     }
-    if (file.world && file.path == lastNight) co_return;
+    if (file.world && file.path == lastNight) co_return UnsavedDay::ServerCheck();
     SaveSlots::WriteMeta(slots.selectedSlot, MetaOf(_currentDay, Finance())); // it tells of a lost night
     Tips::ShowUnremembered(file.world && file.path == SaveSlots::NightBeforePath(slots.selectedSlot)
                                ? "Tip_SaveNightLost"

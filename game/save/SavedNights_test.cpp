@@ -89,6 +89,26 @@ TEST_CASE("one damaged byte costs one night") {
     CHECK(FilesNamed(files, "world_slot0") == 0);
 }
 
+TEST_CASE("after a power cut the host learns why it is the same morning again") {
+    KeptFiles files;
+    TemporaryFolder cut{"power-cut"};
+    {
+        PlayerCrew crew(1);
+        crew.AwaitWorlds();
+        REQUIRE(Save(crew));
+        crew.Host().BeginShift();
+        std::filesystem::copy(files.folder.path, cut.path, std::filesystem::copy_options::recursive);
+    }
+    Preferences afterLeaving(files.folder / "preferences.json"), afterCut(cut / "preferences.json");
+    CHECK(!afterLeaving.Find("UnsavedDaySlot"));
+    CHECK(afterCut.Find("UnsavedDaySlot"));
+
+    CrewMember::hostFolder = cut.path;
+    PlayerCrew crew(1);
+    crew.AwaitWorlds();
+    CHECK(IsToldSoon(crew, "Tip_DayLost"));
+}
+
 TEST_CASE("a world whose dug flesh or tunnels don't fit is kept aside, and the host told") {
     KeptFiles files;
     std::string good;

@@ -1,0 +1,32 @@
+#include "game/save/UnsavedDay.h"
+
+#include "engine/data/Preferences.h"
+#include "engine/objects/Peer.h"
+#include "game/notices/Tips.h"
+#include "game/save/SaveSlots.h"
+#include "game/session/SessionOrder.h"
+
+static constexpr const char* Key = "UnsavedDaySlot";
+
+static SessionHook s_stop(SessionStep::ServerStop, "UnsavedDay", &UnsavedDay::ServerEnd);
+
+void UnsavedDay::ServerBegin() {
+    if (!SaveSlots::KeepsFiles()) return;
+    Preferences& preferences = Peer::Current().GetPreferences();
+    preferences.Set(Key, std::to_string(SaveSlots::Current().selectedSlot));
+    if (!preferences.Flush()) Tips::ShowUnremembered("Tip_CantSave");
+}
+
+void UnsavedDay::ServerEnd() {
+    Preferences& preferences = Peer::Current().GetPreferences();
+    if (!preferences.Find(Key)) return;
+    preferences.Erase(Key);
+    preferences.Flush();
+}
+
+void UnsavedDay::ServerCheck() {
+    const std::string* slot = Peer::Current().GetPreferences().Find(Key);
+    if (!slot || *slot != std::to_string(SaveSlots::Current().selectedSlot)) return;
+    Tips::ShowUnremembered("Tip_DayLost");
+    ServerEnd();
+}
