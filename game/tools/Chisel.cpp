@@ -1,6 +1,7 @@
 #include "game/tools/Chisel.h"
 
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "game/input/ControlGlyphs.h"
@@ -17,10 +18,13 @@ bool Chisel::WouldAffect(const RaycastHit& hit) const {
 
 // The sound rises as the piece comes off.
 SwingOutcome Chisel::OnSwingHit(const RaycastHit& hit) {
+    constexpr double Aftermath = 2; // seconds: the piece has just come off, and the button is still down
     if (!_peel.Begin(hit)) {
-        ToolStrike::ExplainVainBlow(hit, "Tip_ChiselNeedsFlashing");
+        if (Time::Now() > _peeledAt + Aftermath)
+            ToolStrike::ExplainVainBlow(hit, "Tip_ChiselNeedsFlashing");
         return SwingOutcome::Ineffective;
     }
+    _peeledAt = Time::Now();
     Tips::Withdraw("Tip_PeelableShell");
     const auto& chunk = *hit.collider->gameObject.Get<EggShellChunk>();
     TuneHit(chunk.PeelResistance() > 0 ? chunk.PeelProgress() / chunk.PeelResistance() : 0);

@@ -20,4 +20,5 @@ protected:
 private:
     float peelStrength = 1;
     PeelStroke _peel;
+    double _peeledAt = -10;
 };
