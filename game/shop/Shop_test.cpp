@@ -258,7 +258,12 @@ TEST_CASE("a wardrobe dresses its owner, and nobody else") {
         CHECK(coats->ServerBuy(id, 4));
         CHECK_FALSE(coats->ServerBuy(id, 4));
         CHECK_FALSE(coats->ServerBuy(id, 64));
-        CHECK(coats->ServerEquip(id, 4));
+    });
+    use(guest, hungCoat); // it hangs there already
+    host.Do([&] {
+        auto* coats = CoatWardrobeManager::Instance();
+        uint64_t id = guest.Player()->steamId;
+        CHECK(coats->GetEquipped(id) == 4);
         CoatSaveData saved = coats->GetSaveData();
         CoatPlayerSaveEntry& entry = saved.players.back();
         CHECK(entry.equippedCoatId == "yolk");

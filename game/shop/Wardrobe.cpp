@@ -14,6 +14,7 @@
 #include "game/shop/CoatWardrobeManager.h"
 
 #include <algorithm>
+#include <bit>
 
 COMPONENT_CLASS(Wardrobe) {
     PRIVATE_FIELDS(cycleLeftButton, cycleRightButton, animator, hanger, outfitRenderer, changeDelay,
@@ -54,6 +55,11 @@ bool Wardrobe::CanEquip(const PlayerItemHolder& holder) const {
            coats->IsOwned(player, _previewCoatIndex);
 }
 
+bool Wardrobe::ShowsWorn() const {
+    const auto* coats = CoatWardrobeManager::Instance();
+    return coats && coats->GetEquipped(OwnerSteamId()) == _previewCoatIndex;
+}
+
 // On the server
 
 void Wardrobe::OnServerStart() {
@@ -65,20 +71,30 @@ void Wardrobe::OnServerStart() {
     listen(_cycleLeftButton, -1);
     listen(_cycleRightButton, 1);
     CoatWardrobeManager::AnyCoatChanged().Add(this, [this](uint64_t player) {
-        if (IsServer() && (player == 0 || player == OwnerSteamId())) ServerSyncPreviewToEquipped();
+        if (IsServer() && (player == 0 || player == OwnerSteamId())) ServerShowBought();
     });
-    ServerSyncPreviewToEquipped();
+    ServerShowWorn();
 }
 
 // Who moves in finds the coat that they wear.
 void Wardrobe::Update() {
-    if (IsServer() && _lastOwner != OwnerSteamId()) ServerSyncPreviewToEquipped();
+    if (IsServer() && _lastOwner != OwnerSteamId()) ServerShowWorn();
 }
 
-void Wardrobe::ServerSyncPreviewToEquipped() {
+void Wardrobe::ServerShowWorn() {
     _lastOwner = OwnerSteamId();
     const auto* coats = CoatWardrobeManager::Instance();
     _previewCoatIndex = coats ? coats->GetEquipped(_lastOwner) : -1;
+    _coatsOwned = coats ? coats->GetOwnedMask(_lastOwner) : 0;
+}
+
+// Who comes for a new coat finds it on the hanger.
+void Wardrobe::ServerShowBought() {
+    const auto* coats = CoatWardrobeManager::Instance();
+    const uint64_t bought =
+        coats && _lastOwner == OwnerSteamId() ? coats->GetOwnedMask(_lastOwner) & ~_coatsOwned : 0;
+    ServerShowWorn();
+    if (bought != 0) _previewCoatIndex = std::countr_zero(bought);
 }
 
 void Wardrobe::ServerCycle(const Player* presser, int direction) {

@@ -19,6 +19,7 @@ public:
     int PlayerIndex() const { return _playerIndex; }
     bool IsAssignedPlayer(const PlayerItemHolder& holder) const;
     bool CanEquip(const PlayerItemHolder& holder) const;
+    bool ShowsWorn() const; // the coat that its owner wears
     void RequestEquip() { Send<&Wardrobe::CmdEquip>(); }
 
 protected:
@@ -29,7 +30,8 @@ protected:
 
 private:
     uint64_t OwnerSteamId() const; // 0: nobody lives here
-    void ServerSyncPreviewToEquipped();
+    void ServerShowWorn();
+    void ServerShowBought();
     void ServerCycle(const Player* presser, int direction);
     void CmdEquip(Connection& sender);
     void RpcCycle();
@@ -40,7 +42,7 @@ private:
     void PunchHanger();
 
     int _playerIndex = -1;   // whose room it stands in
-    uint64_t _lastOwner = 0; // on the server
+    uint64_t _lastOwner = 0, _coatsOwned = 0; // on the server
 
     // Set by the template.
     Ref<PushButton> _cycleLeftButton, _cycleRightButton;
