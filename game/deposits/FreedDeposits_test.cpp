@@ -17,6 +17,7 @@
 #include "game/deposits/YolkSpecimen.h"
 #include "game/facility/QuartersRoom.h"
 #include "game/notices/TipPanel.h"
+#include "game/notices/testing/Told.h"
 #include "game/pickups/GenericPickup.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/pickups/ResourcePickupManager.h"
@@ -25,7 +26,6 @@
 #include "game/player/testing/TakePicture.h"
 #include "game/terrain/EggTerrainSync.h"
 #include "game/tools/SwingItem.h"
-#include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
 
@@ -93,6 +93,29 @@ TEST_CASE("strikes count for those who have the tool and stand there" * doctest:
     CHECK(strike(SwingToolKind::Shovel, 1));
     CHECK(!On<NestedEgg>(guest, sack));
     CHECK(host.Do([] { return GameObject::FindAll<HeldItem>().size(); }) > items); // one is gone, more came
+}
+
+TEST_CASE("a loose geode stays before whoever breaks it" * doctest::test_suite("freed")) {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.AwaitWorlds();
+    uint32_t id = Spawn(host, "Geode").NetId();
+    crew.Run(1.5);
+    Vector3 lies = host.Do([&] { return On<Geode>(host, id)->transform.Position(); });
+    host.Stand(lies + Vector3{0, 0, -1.3f}, lies);
+    crew.Run(1);
+    host.Tap(Key::E); // no hand lifts it: one learns what does help
+    crew.Run(1);
+    CHECK(IsTold(host, "Tip_Geode"));
+    Give(host, host, "Pickaxe");
+    crew.Run(1);
+    host.HoldButton();
+    crew.Run(3.5);
+    host.HoldButton("leftButton", false);
+    Geode* geode = On<Geode>(host, id);
+    REQUIRE(geode);
+    CHECK(host.Do([&] { return Distance(geode->transform.Position(), lies); }) < 0.3f);
+    CHECK(host.Do([&] { return geode->GetItemSaveData().at("geodeBroken"); }) != "0");
 }
 
 TEST_CASE("a geode breaks part by part into gold, and keeps its holes" * doctest::test_suite("freed")) {
