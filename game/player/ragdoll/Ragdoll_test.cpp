@@ -72,7 +72,7 @@ TEST_CASE("who falls from the gallery lies in one place for all, and gets up the
         return IsLimp(crew.Host(), 2) && BodyOf(member, 2).y < -1;
     };
     crew.RunUntil(hasLanded, 3);
-    for (double end = crew.Now() + 0.6; crew.Now() < end; listen()) crew.Frame();
+    for (double end = crew.Now() + 0.8; crew.Now() < end; listen()) crew.Frame(); // to rest
     for (int count : thuds) CHECK(count > 0);
     REQUIRE(IsLimp(member, 2));
     Vector3 lies = BodyOf(member, 2);
