@@ -8,6 +8,7 @@
 #include "game/facility/BadgeReader.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/tools/Pill.h"
 #include "game/tools/PillVisual.h"
@@ -56,6 +57,13 @@ TEST_CASE("each badge buys one pill, which looks like the one that leaves the sh
     const Transform& machine = machineOf(guest).transform;
     TakePicture(crew, guest, "pills", machine.ToWorldPoint({-0.5f, 1.7f, 2.6f}),
                 machine.ToWorldPoint({0, 1.1f, 0.4f}));
+
+    // Who stands right before the machine finds it in the tray, and doesn't pay again.
+    guest.Stand(machine.ToWorldPoint({0, 0, 1.5f}), machine.ToWorldPoint({-0.2f, 0.5f, 0.95f}));
+    crew.Run(1);
+    guest.Tap(Key::E);
+    crew.Run(1);
+    CHECK(guest.Do([&] { return guest.Body()->GetItemHolder()->CurrentItem(); }) == pill);
 
     // Without money nothing comes; with it, the next one.
     visit();
