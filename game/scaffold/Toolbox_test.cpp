@@ -64,6 +64,12 @@ struct Builder {
         worker.HoldButton(button, false);
         crew.Run(0.4);
     }
+    std::string Tip() {
+        return worker.Do([] {
+            const TipPanel& panel = *GameObject::Find<TipPanel>();
+            return panel.IsFree() ? "" : panel.label->Id();
+        });
+    }
     void BoltAll() {
         host.Do([] {
             auto& sync = *GameObject::Find<ScaffoldSync>();
@@ -245,6 +251,17 @@ TEST_CASE("who stands in a finished piece learns why it isn't firm") {
     builder.crew.Run(0.6);
     builder.host.Do([] { GameObject::Find<ScaffoldSync>()->RequestPlaceBolt(0, 0, 1); });
     builder.crew.Run(1);
-    CHECK(builder.worker.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }) ==
-          "Tip_ScaffoldOccupied");
+    CHECK(builder.Tip() == "Tip_ScaffoldOccupied");
+}
+
+TEST_CASE("who opens the toolbox in the shop learns where scaffolds stand") {
+    Builder builder;
+    builder.worker.Stand({-14, 0, -21}, {-14, 0, -24});
+    builder.crew.Run(0.6);
+    for (PieceType type : {PieceType::Pole, PieceType::FullFloor}) {
+        builder.Choose(type);
+        builder.Press("leftButton");
+        CHECK(builder.Tip() == "Tip_ScaffoldAtEgg");
+    }
+    builder.Picture("toolbox-in-the-shop");
 }
