@@ -238,7 +238,19 @@ TEST_CASE("a hammer bolts a piece tight, and brings it down again") {
     CHECK(worker.Do([] { return !ScaffoldManager::Instance()->GetVisual(0)->IsPending(); }));
     builder.crew.Run(1);
 
-    builder.Aim(worker.Do([] { return ScaffoldManager::Instance()->GetVisual(0)->Bolt(0)->AimPoint(); }));
+    // Loosening takes a better aim, and says so.
+    Vector3 bolt = worker.Do([] { return ScaffoldManager::Instance()->GetVisual(0)->Bolt(0)->AimPoint(); });
+    builder.crew.Run(5);
+    for (Vector3 aside : {Vector3{0.3f, 0, 0}, {-0.4f, 2.2f, 0}}) { // before the floor, and in the air
+        builder.Aim(bolt + aside);
+        builder.Press("rightButton");
+        builder.crew.Run(0.4);
+        CHECK(builder.Tip() == "Tip_LoosenBolts");
+        builder.crew.Run(15);
+    }
+    CHECK(tightness() == 1);
+
+    builder.Aim(bolt);
     worker.HoldButton("rightButton");
     builder.crew.RunUntil([&] { return tightness() < 0; }, 6);
     worker.HoldButton("rightButton", false);
