@@ -9,6 +9,7 @@
 #include "game/facility/SwingDoor.h"
 #include "game/fleet/garage/GarageDoor.h"
 #include "game/notices/TipPanel.h"
+#include "game/player/Player.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/words/LocalizedText.h"
 
@@ -98,6 +99,35 @@ TEST_CASE("who joins while doors stand open sees them as the others do, also whe
         for (SwingDoor* door : doors(host)) door->ServerClose();
     });
     compare();
+}
+
+TEST_CASE(
+    "who stands where a door swings walks out from behind its leaf, which is solid again once it is shut") {
+    PlayerCrew crew(2);
+    PlayingMember& guest = crew[1];
+    crew.AwaitWorlds();
+    constexpr Vector3 Behind{18.9f, 0, 5.1f}, Before{18.9f, 0, 2.5f};
+    auto move = [&](bool open) {
+        crew.Host().Do([&] {
+            Door& door = *Find("office-door").Get<Door>();
+            open ? door.ServerOpen() : void(door.ServerClose());
+        });
+        crew.Run(1);
+    };
+    auto walk = [&](Vector3 from, Vector3 to) {
+        guest.Stand(from, to + Vector3{0, 1.6f, 0});
+        crew.Run(0.3);
+        guest.Hold(Key::W);
+        crew.Run(1.5);
+        guest.Release(Key::W);
+        return Distance(guest.Body()->WorldPosition(), from);
+    };
+    guest.Stand(Behind, Before);
+    crew.Run(0.5);
+    move(true);
+    CHECK(walk(Behind, Before) > 2);
+    move(false);
+    CHECK(walk({19.3f, 0, 4}, {16, 0, 4}) < 1.2f);
 }
 
 TEST_CASE("who presses at a door means what opens it, or is told") {

@@ -2,6 +2,7 @@
 
 #include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Tween.h"
 
@@ -13,6 +14,7 @@ COMPONENT_CLASS(SwingDoor) {
 
 void SwingDoor::Awake() {
     _closedEuler = transform.LocalRotation().EulerAngles();
+    _closedLayer = gameObject.Layer();
     if (_pusher) _pusher->SetActive(false);
     ShowVisual(false);
 }
@@ -26,20 +28,26 @@ void SwingDoor::ShowVisual(bool open) {
     if (_openVisual) _openVisual->SetActive(open);
 }
 
+void SwingDoor::LetPlayersPass(bool pass) {
+    gameObject.SetLayer(pass ? Layers::Number("OpenDoors") : _closedLayer);
+}
+
 void SwingDoor::Snap() {
     transform.SetLocalRotation(Pose(IsOpen()));
+    LetPlayersPass(IsOpen());
     ShowVisual(IsOpen());
 }
 
 void SwingDoor::RpcSwing(bool open) {
     CancelTweens(gameObject);
     ShowVisual(open);
+    LetPlayersPass(true);
     float seconds = open ? _openDuration : _closeDuration;
     float jitter = Max(_durationJitter, 0);
     StartTween(gameObject, transform.LocalRotation(), Pose(open),
                seconds + Peer::Current().GetRandom().Float(-jitter, jitter),
                [this](Quaternion rotation) { transform.SetLocalRotation(rotation); },
-               {.ease = open ? _openEase : _closeEase});
+               {.ease = open ? _openEase : _closeEase, .done = [this, open] { LetPlayersPass(open); }});
     Push(seconds);
     (open ? OnOpened : OnClosed).Raise();
 }

@@ -1,4 +1,5 @@
-// A door that swings on its hinge, the object's own vertical axis.
+// A door that swings on its hinge, the object's own vertical axis. Players pass through it unless it is shut, so it
+// locks nobody in between itself and a wall.
 #pragma once
 
 #include "engine/math/Ease.h"
@@ -16,6 +17,7 @@ private:
     void RpcSwing(bool open);
     Quaternion Pose(bool open) const;
     void ShowVisual(bool open);
+    void LetPlayersPass(bool pass);
     void Push(float swingSeconds);
 
     // Set in the scene.
@@ -27,4 +29,5 @@ private:
     float _pusherDuration = 0.3f;
 
     Vector3 _closedEuler;
+    int _closedLayer = 0;
 };

@@ -1,6 +1,7 @@
 // Those who walk by themselves find their ways. With EGGSHIFT_PICTURES=FOLDER a picture of the ways stays there.
 #include "engine/navigation/NavigationAgent.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
 #include "engine/objects/Scene.h"
 #include "engine/render/Camera.h"
 #include "engine/render/MeshRenderer.h"
@@ -82,8 +83,10 @@ TEST_CASE("who stands behind an open door goes round its leaf") {
     Peer::Scope scope(peer);
     Scenes::Load("Facility");
     for (int i = 0; i < 20; ++i) peer.Frame(0.02);
-    for (SwingDoor* door : GameObject::FindAll<SwingDoor>())
+    for (SwingDoor* door : GameObject::FindAll<SwingDoor>()) {
         door->transform.SetLocalRotation(Quaternion::Euler(0, -95, 0));
+        door->gameObject.SetLayer(Layers::Number("OpenDoors"));
+    }
     for (int i = 0; i < 20; ++i) peer.Frame(0.02);
     NavigationPath way;
     Navigation::FindPath({13.9f, 0, 17.7f}, {13.4f, 0, 22}, NavigationMesh::AllAreas, way);

@@ -191,6 +191,11 @@ bool ScaffoldManager::IsWithinPlacementRadius(const ScaffoldPieceData& piece) co
            (placementOuterRadius <= 0 || distance <= placementOuterRadius);
 }
 
+bool ScaffoldManager::IsFarAway(Vector3 place) const {
+    constexpr float Near = 3;
+    return placementOuterRadius > 0 && Vector2{place.x, place.z}.Length() > placementOuterRadius + Near;
+}
+
 ScaffoldSaveData ScaffoldManager::GetSaveData() const {
     ScaffoldSaveData data{.nextPieceId = _grid->nextPieceId};
     for (const auto& [id, piece] : _grid->pieces) data.pieces.push_back(piece);

@@ -54,6 +54,7 @@ public:
 
     Vector3 PlacementGatePoint(const ScaffoldPieceData& piece) const;
     bool IsWithinPlacementRadius(const ScaffoldPieceData& piece) const;
+    bool IsFarAway(Vector3 place) const; // from all that one may build
 
     ScaffoldSaveData GetSaveData() const;
     void LoadFromSnapshot(const ScaffoldSaveData& data); // in place of all that stands

@@ -85,6 +85,7 @@ void Toolbox::ExplainIssue() const {
     PlacementIssue issue = _ghost->Issue();
     if (issue != PlacementIssue::None) SoundFX::Play(deniedSound);
     const ScaffoldManager* manager = ScaffoldManager::Instance();
+    if (manager && manager->IsFarAway(_lastAimOrigin)) return Tips::Explain("Tip_ScaffoldAtEgg");
     bool isPole = CurrentPieceType() == PieceType::Pole || CurrentPieceType() == PieceType::HalfPole;
     if (issue == PlacementIssue::NothingToAttach && !isPole && manager) {
         if (manager->Grid().FindPlanned()) Tips::Explain("Tip_ScaffoldHologram");

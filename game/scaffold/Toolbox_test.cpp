@@ -64,6 +64,12 @@ struct Builder {
         worker.HoldButton(button, false);
         crew.Run(0.4);
     }
+    std::string Tip() {
+        return worker.Do([] {
+            const TipPanel& panel = *GameObject::Find<TipPanel>();
+            return panel.IsFree() ? "" : panel.label->Id();
+        });
+    }
     void BoltAll() {
         host.Do([] {
             auto& sync = *GameObject::Find<ScaffoldSync>();
@@ -232,7 +238,19 @@ TEST_CASE("a hammer bolts a piece tight, and brings it down again") {
     CHECK(worker.Do([] { return !ScaffoldManager::Instance()->GetVisual(0)->IsPending(); }));
     builder.crew.Run(1);
 
-    builder.Aim(worker.Do([] { return ScaffoldManager::Instance()->GetVisual(0)->Bolt(0)->AimPoint(); }));
+    // Loosening takes a better aim, and says so.
+    Vector3 bolt = worker.Do([] { return ScaffoldManager::Instance()->GetVisual(0)->Bolt(0)->AimPoint(); });
+    builder.crew.Run(5);
+    for (Vector3 aside : {Vector3{0.3f, 0, 0}, {-0.4f, 2.2f, 0}}) { // before the floor, and in the air
+        builder.Aim(bolt + aside);
+        builder.Press("rightButton");
+        builder.crew.Run(0.4);
+        CHECK(builder.Tip() == "Tip_LoosenBolts");
+        builder.crew.Run(15);
+    }
+    CHECK(tightness() == 1);
+
+    builder.Aim(bolt);
     worker.HoldButton("rightButton");
     builder.crew.RunUntil([&] { return tightness() < 0; }, 6);
     worker.HoldButton("rightButton", false);
@@ -245,6 +263,17 @@ TEST_CASE("who stands in a finished piece learns why it isn't firm") {
     builder.crew.Run(0.6);
     builder.host.Do([] { GameObject::Find<ScaffoldSync>()->RequestPlaceBolt(0, 0, 1); });
     builder.crew.Run(1);
-    CHECK(builder.worker.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }) ==
-          "Tip_ScaffoldOccupied");
+    CHECK(builder.Tip() == "Tip_ScaffoldOccupied");
+}
+
+TEST_CASE("who opens the toolbox in the shop learns where scaffolds stand") {
+    Builder builder;
+    builder.worker.Stand({-14, 0, -21}, {-14, 0, -24});
+    builder.crew.Run(0.6);
+    for (PieceType type : {PieceType::Pole, PieceType::FullFloor}) {
+        builder.Choose(type);
+        builder.Press("leftButton");
+        CHECK(builder.Tip() == "Tip_ScaffoldAtEgg");
+    }
+    builder.Picture("toolbox-in-the-shop");
 }

@@ -7,6 +7,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
 #include "game/input/ControlGlyphs.h"
+#include "game/notices/Tips.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/items/ItemAttribute.h"
@@ -34,8 +35,9 @@ std::optional<RaycastHit> TerrainSpike::AimedAtTerrain() const {
 bool TerrainSpike::HasActionTarget() const { return holder && IsOwner() && !_embedded && AimedAtTerrain(); }
 
 void TerrainSpike::OnUseStart() {
-    std::optional<RaycastHit> wall;
-    if (_embedded || !holder || !IsOwner() || !(wall = AimedAtTerrain())) return;
+    if (_embedded || !holder || !IsOwner()) return;
+    std::optional<RaycastHit> wall = AimedAtTerrain();
+    if (!wall) return Tips::Explain("Tip_TerrainSpike");
     struct Release { // also when the drop fails
         bool& flag;
         ~Release() { flag = false; }

@@ -35,7 +35,7 @@
 
 namespace {
 uint32_t Walls() {
-    static const uint32_t layers = Layers::Mask({"Default", "Ground", "Doors"});
+    static const uint32_t layers = Layers::Mask({"Default", "Ground", "Doors", "OpenDoors"});
     return layers;
 }
 

@@ -23,7 +23,7 @@ constexpr float SupportInterval = 0.25f, SupportRadius = 0.08f, LoadGrace = 10;
 
 uint32_t Sticks() {
     static const uint32_t layers =
-        Layers::Mask({"Default", "Ground", "Doors", "Player", "Ragdoll", "Robot", "Vehicle"});
+        Layers::Mask({"Default", "Ground", "Doors", "OpenDoors", "Player", "Ragdoll", "Robot", "Vehicle"});
     return layers;
 }
 uint32_t Bodies() {

@@ -83,7 +83,12 @@ bool Hammer::TryStrikeBolt(Vector3 eye, const ScaffoldBoltVisual& bolt, RaycastH
 bool Hammer::WouldAffect(const RaycastHit& hit) const {
     if (const auto* nail = PartAt<DoorNail>(hit)) return nail->CanPull();
     const auto* bolt = PartAt<ScaffoldBoltVisual>(hit);
-    return bolt && IsWorkable(*bolt);
+    return bolt && (IsAltSwing() || IsWorkable(*bolt));
+}
+
+std::string Hammer::WhyMissed() const {
+    std::string why = Super::WhyMissed();
+    return why.empty() && IsAltSwing() && !HasJustWorked() ? "Tip_LoosenBolts" : why;
 }
 
 HoverOutlineTarget* Hammer::GetActionPreview() const {
@@ -116,6 +121,9 @@ SwingOutcome Hammer::OnAltSwingHit(const RaycastHit& hit) {
     if (const auto* nail = PartAt<DoorNail>(hit)) return HitNail(*nail);
     const auto* bolt = PartAt<ScaffoldBoltVisual>(hit);
     auto* scaffold = GameObject::Find<ScaffoldSync>();
+    if (!bolt && !HasJustWorked())
+        IsAStepShort() ? Tips::Explain("Info_OutOfReach")
+                       : ToolStrike::ExplainVainBlow(hit, "Tip_LoosenBolts");
     if (!bolt || !scaffold) return SwingOutcome::Ineffective;
     TuneHit(bolt->Tightness());
     if (bolt->IsPending())

@@ -113,12 +113,18 @@ void PowerTool::Strike(int strikes) {
     if (!IsOwner()) return;
     _touches = TryAimHit(hit);
     if (!_touches) {
-        if (!HasJustWorked() && WouldWork(ToolStrike::AStep)) Tips::Explain("Info_OutOfReach");
+        if (!HasJustWorked() && WouldWork(ToolStrike::AStep)) ExplainReach();
         return;
     }
     if ((_strikesUntilHit -= strikes) > 0) return;
     _strikesUntilHit = Max(1, _strikesUntilHit + strikesPerHit);
     Work(hit);
+}
+
+// Who holds it at a loose piece doesn't mean the wall behind.
+void PowerTool::ExplainReach() const {
+    std::string piece = holder ? holder->WhyNotByHand() : "";
+    Tips::Explain(piece.empty() ? "Info_OutOfReach" : piece);
 }
 
 void PowerTool::Work(const RaycastHit& hit) {

@@ -56,6 +56,7 @@ private:
     bool WouldWork(float nearer = 0) const;
     bool TryCastStrike(RaycastHit& hit) const;
     void Strike(int strikes);
+    void ExplainReach() const;
     void Work(const RaycastHit& hit);
 
     void StartLoops();

@@ -1,12 +1,17 @@
 // Tools with a motor, in the hands of a member of somebody else's session.
+#include "engine/physics/BoxCollider.h"
+#include "engine/render/Camera.h"
 #include "game/deposits/FreedDeposit.h"
 #include "game/deposits/TerrainDepositType.h"
+#include "game/notices/TipPanel.h"
+#include "game/pickups/GenericPickup.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/shell/EggShellManager.h"
 #include "game/tools/Dynamite.h"
 #include "game/tools/PowerTool.h"
 #include "game/tools/testing/AtTheEgg.h"
+#include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
 
@@ -46,6 +51,30 @@ TEST_CASE(
     at.worker.HoldButton("leftButton", false);
     at.crew.Run(0.5);
     CHECK(!at.host.Do([&] { return at.Tool(at.host).IsRunning(); }));
+}
+
+TEST_CASE("who holds a jackhammer at a loose piece isn't sent to the shell behind it") {
+    AtTheEgg<PowerTool> at("Jackhammer", 3);
+    Vector3 eye = at.worker.Do([] { return Camera::Viewer()->transform.Position(); });
+    auto answer = [&] {
+        at.worker.HoldButton();
+        at.crew.Run(1);
+        at.worker.HoldButton("leftButton", false);
+        return at.worker.Do([] { return GameObject::Find<TipPanel>()->label->Id(); });
+    };
+    CHECK(answer() == "Info_OutOfReach");
+    Vector3 before = MoveTowards(eye, at.target, 1.5f);
+    for (PlayingMember* member : {&at.host, &at.worker})
+        member->Do([&] {
+            GameObject& shelf = GameObject::Create("Shelf");
+            shelf.transform.SetPosition(before - Vector3{0, 0.25f, 0});
+            shelf.Add<BoxCollider>().SetBox({}, {0.5f, 0.1f, 0.5f});
+        });
+    at.host.Do([&] {
+        GenericPickup::ServerSpawn(Assets::LoadTemplate("Prefabs/Pickups/Crystal"), before, {}, {}, 0);
+    });
+    at.crew.Run(15);
+    CHECK(answer() == "Info_NeedsBucket");
 }
 
 TEST_CASE("a chainsaw cuts flesh, and nothing else") {

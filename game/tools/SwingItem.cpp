@@ -183,11 +183,13 @@ void SwingItem::Strike() {
     UseDurability(1);
 }
 
+std::string SwingItem::WhyMissed() const { return holder ? holder->WhyNotByHand() : ""; }
+
 // Whoever stands too far away feels that, and is told; and so is who strikes at what lies about.
 void SwingItem::FallShort() {
     const Camera* eye = Camera::Viewer();
     if (!eye || !IsAStepShort()) {
-        std::string why = holder ? holder->WhyNotByHand() : "";
+        std::string why = WhyMissed();
         if (!why.empty()) Tips::Explain(why);
         return;
     }

@@ -54,6 +54,7 @@ protected:
     virtual bool TryGetHitWithin(float range, RaycastHit& hit) const;
     virtual SwingToolKind StrikeKind(bool /*alt*/) const { return SwingToolKind::Other; }
     virtual bool WouldAffect(const RaycastHit&) const { return false; }
+    virtual std::string WhyMissed() const; // a blow that met nothing; mostly nobody needs to know
     virtual void OnSwingPeak() {}
     virtual SwingOutcome OnSwingHit(const RaycastHit&) { return SwingOutcome::None; }
     virtual SwingOutcome OnAltSwingHit(const RaycastHit&) { return SwingOutcome::None; }
