@@ -59,18 +59,16 @@ bool ChooseGrub(Worker& me, Vector3& place) {
     if (me.grubs.empty()) return false;
     std::ranges::sort(me.grubs, {}, effort);
     place = me.grubs.front().place;
-    me.vainAttempts.push_back(place);
     return true;
 }
 
 Routine HuntGrub(Worker& me) {
-    constexpr double LongestSilence = 12;
+    constexpr double LongestSilence = 12; // then one has heard them all
     me.Note("listens for grubs");
     Vector3 place, stand;
     if (Distance(me.Feet(), {}) > 7)
         co_await me.WalkTo(Quaternion::Euler(0, me.eggSide, 0).Forward() * 4.5f, 1);
-    for (double end = Time::Now() + LongestSilence; Time::Now() < end && me.grubs.size() < 3;)
-        co_await NextFrame{};
+    co_await Seconds{LongestSilence};
     if (!ChooseGrub(me, place)) co_return;
     auto isOut = [&] { // or silent: somebody else has it
         auto isThere = [&](auto& each) { return Distance(each.place, place) < 0.4f; };
@@ -79,12 +77,13 @@ Routine HuntGrub(Worker& me) {
     bool hasTool = false; // both: up there it is too late
     co_await TakeDiggingTools(me, hasTool);
     if (!hasTool) co_return;
+    me.vainAttempts.push_back(place);
     me.Note(fmt::format("digs for the grub at {:.1f}, {:.1f}, {:.1f}", place.x, place.y, place.z));
     bool isUp = false;
     if (IsInReachOfScaffold(place)) co_await ClimbScaffold(me, isUp);
     if (isUp || FindStand(me, place, stand))
         co_await Bore(me, isUp ? me.Feet() : stand, place, 60, isOut);
-    else {
+    if (!isOut()) {
         // Below, others may have left no flesh for stairs.
         if (me.random.Value() < 0.5f) co_await ClimbScaffold(me, isUp);
         co_await TunnelTo(me, place, isOut);

@@ -193,6 +193,7 @@ Routine ClimbScaffold(Worker& me, bool& isThere) {
     if (!isThere) co_return;
     if (!IsUp(me)) co_await Climb(me);
     co_await me.StepTo(edge, isThere);
+    isThere = isThere && IsAtScaffoldsEdge(me); // nor fallen off again
 }
 
 static Chore s_build("builds", {.builder = 6}, Build);
