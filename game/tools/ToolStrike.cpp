@@ -128,7 +128,8 @@ static SwingOutcome Dig(const RaycastHit& hit, Types breakable, bool isBlade, fl
 }
 
 SwingOutcome BladeWork(const RaycastHit& hit, Types breakable, float digStrength, float digRadius) {
-    if (ShellAt(hit)) ExplainVainBlow(hit, "Tip_WrongTool");
+    if (const EggShellChunk* shell = ShellAt(hit))
+        ExplainVainBlow(hit, shell->CanBePeeled() ? "Tip_PeelableShell" : "Tip_WrongTool");
     return Dig(hit, breakable, true, digStrength, digRadius);
 }
 
