@@ -72,11 +72,12 @@ TEST_CASE("who falls from the gallery lies in one place for all, and gets up the
         return IsLimp(crew.Host(), 2) && BodyOf(member, 2).y < -1;
     };
     crew.RunUntil(hasLanded, 3);
-    for (double end = crew.Now() + 0.8; crew.Now() < end; listen()) crew.Frame(); // to rest
+    for (double end = crew.Now() + 0.6; crew.Now() < end; listen()) crew.Frame();
     for (int count : thuds) CHECK(count > 0);
+    auto liesAt = [&](size_t seenBy) { return Distance(BodyOf(crew[seenBy], 2), BodyOf(member, 2)) < 0.1f; };
+    crew.RunUntil([&] { return liesAt(0) && liesAt(1); }, 0.5); // once it has come to rest
     REQUIRE(IsLimp(member, 2));
     Vector3 lies = BodyOf(member, 2);
-    for (size_t i : {0, 1}) CHECK(Distance(BodyOf(crew[i], 2), lies) < 0.1f);
 
     crew.RunUntil([&] { return !IsLimp(member, 2); }, 3);
     float farthest = 0;
