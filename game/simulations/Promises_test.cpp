@@ -82,7 +82,7 @@ protected:
             GameObject* floor = GameObject::FindByName("cave floor");
             if (!floor) floor = &GameObject::Create("cave floor");
             floor->transform.SetPosition(middle - Vector3::Up() * 1.2f);
-            if (!floor->Get<BoxCollider>()) floor->Add<BoxCollider>().SetBox({}, {3, 0.2f, 3});
+            if (!floor->Get<BoxCollider>()) floor->Add<BoxCollider>().SetBox({}, {4.5f, 0.2f, 4.5f});
         });
         _me.Stand(middle - Vector3::Up() * 1.05f, lookAt);
         _crew.Run(0.8);
