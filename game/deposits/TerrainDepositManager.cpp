@@ -22,8 +22,8 @@ Vector3 TerrainDepositManager::ToWorld(const Deposit& deposit) const {
 }
 
 int TerrainDepositManager::CountInReach(ResourceType resource) const {
-    constexpr float Highest = 0.3f;  // of the egg, wherever that hangs: from a scaffold's first storey
-    constexpr float Plating = 0.7f;  // so deep it begins
+    constexpr float Highest = 0.3f; // of the egg, wherever that hangs: from a scaffold's first storey
+    constexpr float Plating = 0.7f; // so deep it begins
     const TerrainShape& shape = _terrain->Shape();
     return int(std::ranges::count_if(Deposits(), [&](const Deposit& deposit) {
         return deposit.IsInGround() && KindOf(deposit).resourceType == resource &&

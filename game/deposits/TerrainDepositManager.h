@@ -34,8 +34,7 @@ public:
         return *DepositTypes()[size_t(deposit.typeIndex)];
     }
     Vector3 ToWorld(const Deposit& deposit) const;
-    int
-    CountInReach(ResourceType resource) const; // still buried, and so low that a work order may ask for it
+    int CountInReach(ResourceType resource) const; // still buried, where a work order may ask for it
 
     // How far scans have revealed a deposit to this player, 0 to 1. The scanner sets the function, which takes the
     // deposit's place in the list; without it nothing is revealed.

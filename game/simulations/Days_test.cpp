@@ -261,7 +261,7 @@ TEST_CASE("who comes back from a broken line finds his money, though his router 
     crew.AwaitWorlds();
     crew.Drop(guest);
     crew.Run(10);
-    Colleague& back = crew.Join();
+    Colleague& back = crew.Join({.delay = 0.3});
     crew.AwaitWorlds();
     crew.Run(1);
     CHECK(back.Player()->balanceKnown);
