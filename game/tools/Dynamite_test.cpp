@@ -106,9 +106,13 @@ TEST_CASE("thrown dynamite sticks to the egg, and its blast opens shell and fles
     for (PlayingMember* member : {&at.host, &at.thrower, &at.friendly}) CHECK(!Thrown::Find(*member, id));
 }
 
-TEST_CASE("hands reach for a burning stick before all that lies beside it") {
+TEST_CASE("hands reach for a burning stick before all that lies beside it, and let go of a tool for it") {
     Thrown at;
     at.thrower.Stand({0, 0, -15}, {0, 0, -14});
+    at.Give();
+    at.thrower.Tap(Key::Digit2);
+    at.crew.Run(0.5);
+    at.Give(); // now neither hands nor pockets are free
     auto put = [&](const char* thing, Vector3 place) {
         return at.host.Do([&] {
             GameObject& item =

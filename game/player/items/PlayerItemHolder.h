@@ -68,6 +68,7 @@ public:
     const char* WhyNotByHand() const;
     std::string WhyNotAt(const RaycastHit& hit) const; // as what is there says it
     bool CanTakeAnotherItem() const;
+    bool CanTake(const HeldItem& item) const;
     float InteractRange() const { return interactRange; }
     float ThrowCharge01() const;
     double VainKeyTime() const { return _vainKeyTime; } // when a key was last pressed that did nothing

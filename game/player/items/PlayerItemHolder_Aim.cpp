@@ -29,6 +29,9 @@ bool PlayerItemHolder::CanTakeAnotherItem() const {
     return !_currentItem || (_currentItem->CanPocket() && FirstFreeSlot() >= 0);
 }
 
+// For what burns, hands let go of all else.
+bool PlayerItemHolder::CanTake(const HeldItem& item) const { return item.IsUrgent() || CanTakeAnotherItem(); }
+
 HeldItem* PlayerItemHolder::FreeItemAt(const RaycastHit& hit) const {
     auto* item = hit.collider->gameObject.GetInParents<HeldItem>();
     return item && !item->holder && !item->IsBroken() && !item->PickupLocked ? item : nullptr;
@@ -66,7 +69,7 @@ std::optional<PlayerItemHolder::Target> PlayerItemHolder::TargetItem(const Rayca
     auto* interactable = hit.collider->gameObject.Get<::Interactable>();
     if (interactable && interactable->CanInteract(*this))
         return Target{.kind = InteractTarget::Interactable, .hit = hit, .interactable = interactable};
-    if (CanTakeAnotherItem()) return Target{.kind = InteractTarget::Pickup, .hit = hit, .item = item};
+    if (CanTake(*item)) return Target{.kind = InteractTarget::Pickup, .hit = hit, .item = item};
     return {};
 }
 
@@ -167,7 +170,7 @@ PlayerItemHolder::Target PlayerItemHolder::FindAimedTarget() {
         target.interactable = interactable;
         return target;
     }
-    if (HeldItem* item = CanTakeAnotherItem() ? FreeItemAt(target.hit) : nullptr) {
+    if (HeldItem* item = FreeItemAt(target.hit); item && CanTake(*item)) {
         target.kind = InteractTarget::Pickup;
         target.item = item;
     }
@@ -246,7 +249,8 @@ void PlayerItemHolder::Perform(const Target& target) {
     if (target.IsOfUse()) Tips::Withdraw("Info_OutOfReach");
     if (target.kind == InteractTarget::Pickup) {
         const int slot = _selectedSlot;
-        if (!EmptyHands()) return;
+        if (!EmptyHands() && target.item->IsUrgent()) Drop();
+        if (_currentItem) return;
         PickUp(*target.item);
         if (networkSync) networkSync->RequestPickUp(*target.item, slot);
     } else if (target.kind == InteractTarget::Interactable) {
