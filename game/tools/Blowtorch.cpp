@@ -36,7 +36,7 @@ ItemPose Blowtorch::ComputeHold(const HoldContext& context) {
 }
 
 // The nearest stick in reach of the flame, unless it burns already or something stands before it. Loose pieces don't
-// count: it may lie among them.
+// count: it may lie among them. It may also stick right before one's eyes.
 Dynamite* Blowtorch::FindTarget() const {
     if (!IsOwner() || !holder) return nullptr;
     auto isOurs = [&](const RaycastHit& hit) {
@@ -45,15 +45,18 @@ Dynamite* Blowtorch::FindTarget() const {
                object.GetInParents<Player>() == holder->GetPlayer();
     };
     RaycastHit hits[64];
-    size_t count = Physics::SphereCastAll(_aimOrigin, igniteRadius, _aimDirection, hits, igniteRange);
+    size_t count =
+        Physics::SphereCastAll(_aimOrigin, igniteRadius, _aimDirection, hits, igniteRange,
+                               Physics::UsualLayers, Physics::Triggers::Hit, Physics::StartTouches::Report);
     Physics::SortByDistance({hits, count});
     for (const RaycastHit& hit : std::span(hits, count)) {
         auto* stick = hit.collider->gameObject.GetInParents<Dynamite>();
         if (!stick) continue;
+        const Vector3 way = (hit.distance > 0 ? hit.point : stick->transform.Position()) - _aimOrigin;
+        if (Dot(way, _aimDirection) <= 0) continue; // it hangs behind one's head
         if (stick->IsLit()) return nullptr;
         static const uint32_t solid = Physics::UsualLayers & ~Layers::Mask({"Debris"});
         RaycastHit between[32];
-        Vector3 way = hit.point - _aimOrigin;
         size_t things = Physics::RaycastAll(_aimOrigin, way.Normalized(), between, way.Length() - 0.01f,
                                             solid, Physics::Triggers::Ignore);
         bool isHidden = std::ranges::any_of(std::span(between, things), [&](const RaycastHit& thing) {

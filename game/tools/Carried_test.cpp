@@ -8,11 +8,13 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/BoxCollider.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/ui/canvas/UiText.h"
 #include "engine/ui/layout/RectTransform.h"
 #include "game/effects/ToggleableLight.h"
 #include "game/facility/BoardedDoor.h"
 #include "game/player/Player.h"
+#include "game/player/camera/PlayerCamera.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/player/testing/PlayerCrew.h"
@@ -169,6 +171,30 @@ TEST_CASE("a blowtorch lights dynamite, but not through a wall" * doctest::test_
     guest.Tap(Key::Q);
     crew.Run(0.5);
     for (size_t i = 0; i < 3; ++i) CHECK(!burns(crew[i]));
+}
+
+TEST_CASE("a blowtorch lights dynamite that hangs right before one's eyes" * doctest::test_suite("carried")) {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.RunUntil([&] { return host.InWorld(); }, 30);
+    constexpr Vector3 place{-11, 0, -15};
+    Give(crew, host, "Tools/Blowtorch");
+    host.Stand(place, place + Vector3{0, 0, 1});
+    crew.Run(0.5);
+    Vector3 eyes = host.Do([] { return Player::Local()->GetCamera()->transform.Position(); });
+    auto hang = [&](Vector3 where) -> Dynamite& {
+        return host.Do([&]() -> Dynamite& {
+            GameObject& item = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Dynamite"), where, {});
+            item.Get<Rigidbody>()->SetKinematic(true);
+            NetworkServer::Spawn(item);
+            return *item.Get<Dynamite>();
+        });
+    };
+    Dynamite &behind = hang(eyes - Vector3{0, 0, 0.35f}), &ahead = hang(eyes + Vector3{0, 0.05f, 0.35f});
+    host.HoldButton();
+    crew.Run(0.5);
+    CHECK(ahead.IsLit());
+    CHECK(!behind.IsLit());
 }
 
 TEST_CASE("a megaphone carries a voice across the hall while it is pressed" *
