@@ -244,9 +244,10 @@ Routine DigOut(Worker& me) {
 }
 
 // A body's room there and on the way to it, for those too who stand higher. What is low is stepped over.
-static float RoomHeight(const Worker& me, Vector3 feet) { return 1.9f + Max(me.Feet().y - feet.y, 0); }
+static constexpr float BodyRadius = 0.31f;
+static float RoomHeight(const Worker& me, Vector3 feet) { return 1.84f + Max(me.Feet().y - feet.y, 0); }
 static bool IsRoomClear(const Worker& me, Vector3 feet) {
-    constexpr float Radius = 0.34f, Step = 0.38f, Apart = 0.25f;
+    constexpr float Radius = BodyRadius, Step = 0.38f, Apart = 0.25f;
     const uint32_t layers = GroundLayers() & ~Layers::Mask({"Debris"});
     const Vector3 way = Vector3(me.Feet().x, feet.y, me.Feet().z) - feet;
     for (float left = 0; left < way.Length(); left += Apart) {
@@ -268,13 +269,13 @@ Routine ClearRoom(Worker& me, Vector3 feet, double seconds) {
         Vector3 place, aim;
         bool isFound = false;
         for (int looks = 0; looks < 60 && !isFound; ++looks) {
-            Vector3 way = (me.Feet() - feet) * me.random.Float(0, 0.8f), aside = me.random.OnSphere();
-            aside *= me.random.Float(0, 0.5f);
+            Vector3 way = (me.Feet() - feet) * me.random.Float(0, 0.8f);
+            Vector3 aside = me.random.OnSphere() * BodyRadius;
             aim =
                 feet + Vector3(way.x + aside.x, me.random.Float(0.4f, RoomHeight(me, feet)), way.z + aside.z);
             way = aim - me.Eyes();
             isFound = WorkAhead(me.Eyes(), way.Normalized(), place) != Work::None &&
-                      Distance(place, me.Eyes()) < way.Length() + 0.2f;
+                      Distance(place, me.Eyes()) < way.Length();
         }
         if (!isFound) co_return;
         co_await Strike(me, aim, helps, SparesGrubs);
@@ -338,11 +339,12 @@ Routine EnterEgg(Worker& me, bool& isThere) {
         if (isOnRim) {
             co_await ClearRoom(me, Middle, 40);
         } else {
-            co_await me.WalkTo(start, 0.2f);
-            for (float distance : {2.6f, 1.9f, 1.2f, 0.5f}) // also where one jumps
+            for (float distance : {2.6f, 1.9f, 1.2f, 0.5f}) { // also where one jumps
+                co_await me.WalkTo(start, 0.2f);              // a tool may have lain elsewhere
                 co_await ClearRoom(me, WayInto() * distance + Vector3(0, -0.2f, 0), 40);
+            }
         }
-        // Else a tool that it takes was elsewhere.
+        // Else it was thrown out, or called away.
         if (isOnRim || Distance(me.Feet(), start) < 1) co_await me.StepTo(Middle, isThere);
     }
     isThere = IsInEgg(me);
