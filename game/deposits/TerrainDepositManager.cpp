@@ -6,6 +6,7 @@
 #include "game/session/WorldSeed.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
+#include "game/terrain/TerrainTypeRegistry.h"
 
 #include <algorithm>
 
@@ -23,11 +24,13 @@ Vector3 TerrainDepositManager::ToWorld(const Deposit& deposit) const {
 
 int TerrainDepositManager::CountInReach(ResourceType resource) const {
     constexpr float Highest = 0.3f; // of the egg, wherever that hangs: from a scaffold's first storey
-    constexpr float Plating = 0.7f; // so deep it begins
+    float plating = 1;              // so deep it begins
+    for (const auto& type : _terrain->TypeRegistry()->types)
+        if (type && type->resourceType == ResourceType::EggContainmentPlating) plating = type->depthThreshold;
     const TerrainShape& shape = _terrain->Shape();
     return int(std::ranges::count_if(Deposits(), [&](const Deposit& deposit) {
         return deposit.IsInGround() && KindOf(deposit).resourceType == resource &&
-               shape.Height(deposit.localPosition) < Highest && shape.Depth(deposit.localPosition) < Plating;
+               shape.Height(deposit.localPosition) < Highest && shape.Depth(deposit.localPosition) < plating;
     }));
 }
 

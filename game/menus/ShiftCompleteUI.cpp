@@ -214,6 +214,7 @@ void ShiftCompleteUI::SetDrawProgress(float progress) {
 }
 
 Routine ShiftCompleteUI::RevealBonus() {
+    if (_summary.players.size() < 2) co_return; // who sleeps alone doesn't dream
     int bonus = 0;
     for (const ShiftPlayerResult& player : _summary.players)
         bonus = Money::Add(bonus, player.dreamBonusCents);
