@@ -16,7 +16,6 @@
 #include "game/deposits/TerrainDepositType.h"
 #include "game/deposits/YolkSpecimen.h"
 #include "game/facility/QuartersRoom.h"
-#include "game/notices/TipPanel.h"
 #include "game/notices/testing/Told.h"
 #include "game/pickups/GenericPickup.h"
 #include "game/pickups/ResourcePickup.h"
@@ -424,5 +423,5 @@ TEST_CASE("a hand at what is stuck in the flesh learns what frees it") {
     crew.Run(1);
     me.Tap(Key::E);
     crew.Run(1);
-    CHECK(me.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }) == "Tip_DepositStuck");
+    CHECK(LastTip(me) == "Tip_DepositStuck");
 }

@@ -4,7 +4,7 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/facility/PlayerDeviceSync.h"
-#include "game/notices/TipPanel.h"
+#include "game/notices/testing/Told.h"
 #include "game/player/Player.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/testing/PlayerCrew.h"
@@ -27,7 +27,7 @@ TEST_CASE("players go to bed beside it, and from nowhere else") {
         crew.Run(0.5);
     };
     reach();
-    CHECK(guest.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }) == "Tip_BedTooEarly");
+    CHECK(LastTip(guest) == "Tip_BedTooEarly");
     host.Do([] { BreakManager::Clock()->SetTime(20, 0); });
     crew.Run(0.5);
     auto sleeps = [&] { return host.Do([&] { return host.Body(1)->IsSleepingInBed(); }); };

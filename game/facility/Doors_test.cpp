@@ -8,7 +8,7 @@
 #include "game/facility/QuartersRoom.h"
 #include "game/facility/SwingDoor.h"
 #include "game/fleet/garage/GarageDoor.h"
-#include "game/notices/TipPanel.h"
+#include "game/notices/testing/Told.h"
 #include "game/player/Player.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/words/LocalizedText.h"
@@ -145,7 +145,7 @@ TEST_CASE("who presses at a door means what opens it, or is told") {
         host.Tap(Key::E);
         crew.Run(1);
     };
-    auto answer = [&] { return host.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }); };
+    auto answer = [&] { return LastTip(host); };
     press(host.Do([]() -> GameObject& { return Find("shop-door"); }), {-14.3f, 0, -15});
     CHECK(answer() == "Tip_OpensWithOrder");
     constexpr float AStepAway = 3;

@@ -13,7 +13,7 @@
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/BadgeReader.h"
-#include "game/notices/TipPanel.h"
+#include "game/notices/testing/Told.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/items/NetworkItemSync.h"
@@ -140,7 +140,7 @@ TEST_CASE("a bucket lands on the belt at which one looks") {
     }
 
     // What waits there, or at the wrong end, has its owner told why.
-    auto answer = [&] { return host.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }); };
+    auto answer = [&] { return LastTip(host); };
     host.Do([&] { bucket->ApplyItemSaveData({{"hasType", "True"}, {"lockedType", "1"}, {"units", "5"}}); });
     crew.Run(1.5);
     CHECK(answer() == "Tip_Stuck_Deposit");

@@ -16,6 +16,7 @@
 #include "game/notices/HudWaypoints.h"
 #include "game/notices/SaveNoticeUI.h"
 #include "game/notices/TipPanel.h"
+#include "game/notices/testing/Told.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/TakePicture.h"
@@ -67,7 +68,7 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
     CHECK(guest.Do([] { // and the shop's mark rests
         return GameObject::Find<HudWaypoints>()->gameObject.GetAllInChildren<UiText>().size();
     }) == 1);
-    CHECK(guest.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }) == "Tip_GoToBed");
+    CHECK(LastTip(guest) == "Tip_GoToBed");
     TakePicture(crew, guest, "bedtime");
     guest.Stand({4.4f, 0, -20.7f}, {9, 0.6f, -21});
     crew.Run(6); // longer than an ordinary mark stays where one has arrived

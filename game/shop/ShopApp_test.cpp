@@ -9,7 +9,7 @@
 #include "game/computer/testing/Desk.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/BadgeReader.h"
-#include "game/notices/TipPanel.h"
+#include "game/notices/testing/Told.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/TakePicture.h"
@@ -113,7 +113,7 @@ TEST_CASE("two shops share one stock, and take money only for what they hand out
     });
     ours.Click(host, "Closed");
     crew.Run(1);
-    CHECK(host.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }) == "Tip_OpensWithOrder");
+    CHECK(LastTip(host) == "Tip_OpensWithOrder");
     auto hammers = [&] { return guest.Do([] { return int(GameObject::FindAll<::Hammer>().size()); }); };
     int before = hammers();
 

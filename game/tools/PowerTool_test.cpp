@@ -3,7 +3,7 @@
 #include "engine/render/Camera.h"
 #include "game/deposits/FreedDeposit.h"
 #include "game/deposits/TerrainDepositType.h"
-#include "game/notices/TipPanel.h"
+#include "game/notices/testing/Told.h"
 #include "game/pickups/GenericPickup.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/player/testing/TakePicture.h"
@@ -60,7 +60,7 @@ TEST_CASE("who holds a jackhammer at a loose piece isn't sent to the shell behin
         at.worker.HoldButton();
         at.crew.Run(1);
         at.worker.HoldButton("leftButton", false);
-        return at.worker.Do([] { return GameObject::Find<TipPanel>()->label->Id(); });
+        return LastTip(at.worker);
     };
     CHECK(answer() == "Info_OutOfReach");
     Vector3 before = MoveTowards(eye, at.target, 1.5f);

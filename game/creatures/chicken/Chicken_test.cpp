@@ -18,8 +18,8 @@
 #include "game/facility/LabGateway.h"
 #include "game/facility/QuartersRoom.h"
 #include "game/notices/HudWaypoints.h"
-#include "game/notices/TipPanel.h"
 #include "game/notices/WaypointTarget.h"
+#include "game/notices/testing/Told.h"
 #include "game/player/Player.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerItemHolder.h"
@@ -147,7 +147,7 @@ TEST_CASE("a guest throws the chicken as far as the host does") {
     for (PlayingMember* each : {&hunt.host, &hunt.guest})
         CHECK(each->Do([] { return HudWaypoints::IsShowing("gateway"); }));
     CHECK_FALSE(hunt.host.Do(&IsMarked));
-    CHECK(hunt.guest.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }) == "Tip_CarrySpecimen");
+    CHECK(LastTip(hunt.guest) == "Tip_CarrySpecimen");
     hunt.guest.Hold(Key::Q);
     hunt.crew.Run(1.5);
     hunt.guest.Release(Key::Q);

@@ -13,3 +13,8 @@ inline bool IsTold(SessionMember& member, const std::string& tip) {
         return panel && panel->canvasGroup->alpha == 1 && panel->label->Id() == tip;
     });
 }
+
+// What the panel told last, also when it is gone.
+inline std::string LastTip(SessionMember& member) {
+    return member.Do([] { return GameObject::Find<TipPanel>()->label->Id(); });
+}
