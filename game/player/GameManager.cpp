@@ -115,6 +115,13 @@ std::pair<Vector3, Quaternion> GameManager::GetSpawnPoint(int index) const {
     return {};
 }
 
+int GameManager::ServerFindRoom(uint64_t steamId, int now) {
+    for (int room = 0; room < MaxPlayers; ++room)
+        if (_residents[size_t(room)] == steamId && !GetPlayerControllerFromIndex(room)) now = room;
+    _residents[size_t(now)] = steamId;
+    return now;
+}
+
 void GameManager::BackToMenu() {
     if (_returningToMenu) return;
     _returningToMenu = true;

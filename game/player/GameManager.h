@@ -4,6 +4,7 @@
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Event.h"
 
+#include <array>
 #include <vector>
 
 class Player;
@@ -32,6 +33,8 @@ public:
     PlayerController* GetClosestPlayerToPoint(Vector3 point) const; // of those with a character
     int GetAvailablePlayerIndex() const;                            // -1 when all are taken
     std::pair<Vector3, Quaternion> GetSpawnPoint(int index) const;
+    // Where this player lived before he left, unless somebody else has moved in: then where he is now.
+    int ServerFindRoom(uint64_t steamId, int now);
 
     void BackToMenu();
     static Event<>& MenuWanted(); // the session is to end
@@ -41,5 +44,6 @@ protected:
 
 private:
     std::vector<Ref<PlayerController>> _players;
+    std::array<uint64_t, MaxPlayers> _residents{}; // who lived in each room last
     bool _returningToMenu = false;
 };

@@ -107,6 +107,7 @@ void PlayerController::CmdSetSteamId(uint64_t id) {
             MyNetworkManager::IsDead(*other->Owner()))
             ServerTakePlaceOf(*other);
     steamId = ServerDisambiguate(id);
+    ServerReturnToRoom();
     RunRecord::ServerNoteCrew(
         int(std::ranges::count_if(GameManager::GetAllPlayerControllers(), std::not_fn(&HasLeft))));
     if (const PlayerAccount* account = FinanceManager::GetOrCreateAccount(steamId, steamName))
@@ -119,10 +120,21 @@ void PlayerController::CmdSetSteamId(uint64_t id) {
 void PlayerController::ServerTakePlaceOf(PlayerController& former) {
     int room = former.index;
     former.index = index.Get();
+    ServerMoveInto(room);
+    former.Owner()->Disconnect();
+}
+
+// Also who comes again when nobody remembers the line, and others have left meanwhile.
+void PlayerController::ServerReturnToRoom() {
+    if (steamId == 0u || index < 0) return;
+    if (int room = GameManager::Instance()->ServerFindRoom(steamId, index); room != index)
+        ServerMoveInto(room);
+}
+
+void PlayerController::ServerMoveInto(int room) {
     index = room;
     auto [position, rotation] = GameManager::Instance()->GetSpawnPoint(room);
     if (player) player->ServerTeleport(position, rotation);
-    former.Owner()->Disconnect();
 }
 
 // Copies of the game on one machine share their id: each gets the next one that is free.

@@ -51,6 +51,8 @@ private:
     void OnIdChanged(uint64_t, uint64_t) { SteamIdChanged.Raise(); }
     void TargetShowTip(Connection& client, std::string key);
     void ServerTakePlaceOf(PlayerController& former);
+    void ServerReturnToRoom();
+    void ServerMoveInto(int room);
     uint64_t ServerDisambiguate(uint64_t id) const;
     Routine Register();
 

@@ -122,7 +122,7 @@ TEST_CASE("four players share a world, and a fifth hears that it is full") {
     crew.RunUntil([&] { return next.Player() && next.Player()->index == freed; }, 20);
 }
 
-TEST_CASE("whoever crashes and comes back takes his own place at once") {
+TEST_CASE("whoever crashes and comes back takes his own place") {
     TestContent content = SmallFacility();
     SessionCrew crew(4, content.path);
     uint64_t id = crew[2].Player()->steamId;
@@ -136,6 +136,17 @@ TEST_CASE("whoever crashes and comes back takes his own place at once") {
     crew.Run(1);
     CHECK(again.Player()->steamId == id);
     CHECK(Characters(crew.Host()) == 4);
+
+    // Also when his place and another one have long been free.
+    int room = again.Player()->index;
+    crew.Leave(crew[1]);
+    crew.Drop(again);
+    crew.RunUntil([&] { return Characters(crew.Host()) == 2; }, 40);
+    SessionMember& later = crew.Join();
+    later.Do([&] { Peer::Current().GetPreferences().Set("LocalPlayerId", std::to_string(id)); });
+    crew.RunUntil([&] { return later.Player() && later.Player()->steamId != 0u; }, 10);
+    crew.Run(1);
+    CHECK(later.Player()->index == room);
 }
 
 TEST_CASE("who may not join hears why") {
