@@ -1,8 +1,9 @@
-// What a saved world keeps of the egg's deposits: which are gone. And how many are left for the work orders.
+// What a saved world keeps of the egg's deposits: which are gone. And what work orders need to know of them.
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/WorkOrderSupply.h"
 #include "game/deposits/FreedDeposit.h"
 #include "game/deposits/TerrainDepositManager.h"
+#include "game/deposits/YolkSpecimen.h"
 #include "game/facility/QuartersRoom.h"
 #include "game/save/SavePart.h"
 
@@ -29,6 +30,11 @@ int Left(ResourceType resource) {
 }
 int SacksLeft(const WorkOrderStep&) { return Left(ResourceType::EggArterySack); }
 int LeftToShred(const WorkOrderStep& step) { return step.resource ? Left(*step.resource) : -1; }
+// Plating is all round the yolk: whoever sees that is through it.
+int PlatingOpened(const WorkOrderStep& step) {
+    return step.resource == ResourceType::EggContainmentPlating && GameObject::Find<YolkSpecimen>();
+}
 WorkOrderSupply s_sacks(WorkOrderVerb::BurstArterySacks, {.left = &SacksLeft});
 WorkOrderSupply s_shred(WorkOrderVerb::ShredDeposits, {.left = &LeftToShred});
+WorkOrderSupply s_breach(WorkOrderVerb::BreachLayer, {.owned = &PlatingOpened});
 }

@@ -8,6 +8,7 @@
 #include "engine/physics/BoxCollider.h"
 #include "engine/render/MeshRenderer.h"
 #include "game/creatures/chicken/Chicken.h"
+#include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/deposits/BuriedTool.h"
 #include "game/deposits/Geode.h"
@@ -238,6 +239,10 @@ TEST_CASE("the yolk counts strikes while the work order asks for them" * doctest
         return host.Do([] { return DailyTaskManager::Instance()->Progress(); });
     };
     constexpr const char *Shell = "WorkOrder_Step_Peel", *Yolk = "WorkOrder_Step_Yolk";
+    host.Do([] { BreakManager::ServerReportLobbyDoor(true); });
+    strikeAt("WorkOrder_Step_Breach", 0); // whoever sees the yolk is through the plating
+    crew.Run(6);
+    CHECK(host.Do([] { return DailyTaskManager::Instance()->CurrentStep()->descriptionKey; }) == Yolk);
     auto look = [&](const char* name) {
         TakePicture(crew, host, name, Place + Vector3(0.5f, 1.1f, -1.5f), Place);
     };

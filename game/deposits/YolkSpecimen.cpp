@@ -26,6 +26,7 @@ void YolkSpecimen::OnServerStart() {
     Super::OnServerStart();
     if (SaveManager::LoadInProgress()) return;
     PlaytestReport::Milestone("yolk_exposed");
+    Achievements::ServerGrantCrew("BREACH"); // plating is all round it
     if (PADirector* announcer = PADirector::Instance()) announcer->ServerAnnounce(_exposeAnnouncement);
     StartRoutine(ServerExposedMusicNextFrame());
 }

@@ -27,6 +27,7 @@ bool PipeLeak::CanInteract(PlayerItemHolder& holder) {
 
 const char* PipeLeak::WhyNot(const PlayerItemHolder& holder) const {
     if (!pipe || !pipe->IsLeakOpen(*this)) return "";
+    if (pipe->Accepts(holder.CurrentItem())) return "Tip_PourIntoLeak";
     return dynamic_cast<const Bucket*>(holder.CurrentItem()) ? "Tip_LeakWantsMore" : "Handbook_PipeBurst";
 }
 
