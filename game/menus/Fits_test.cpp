@@ -18,6 +18,7 @@
 #include "game/menus/GameMenu.h"
 #include "game/menus/MainMenuController.h"
 #include "game/menus/UIShatter.h"
+#include "game/menus/ending/GameEndUI.h"
 #include "game/menus/testing/MenuVisitor.h"
 #include "game/notices/SaveNoticeUI.h"
 #include "game/notices/TipPanel.h"
@@ -26,6 +27,7 @@
 #include "game/player/PlayerController.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/testing/TakePicture.h"
+#include "game/save/SaveSlots.h"
 #include "game/shop/ShopApp.h"
 #include "game/tools/Bucket.h"
 #include "game/tools/Pickaxe.h"
@@ -92,6 +94,16 @@ Box BoxOf(const RectTransform& rect, const Canvas& canvas) {
     return box;
 }
 
+// Names may be cut, but no words of ours.
+bool CutsWord(UiText& text) {
+    if (!text.gameObject.Get<LocalizedText>()) return false;
+    auto isOfAlphabet = [](char32_t c) { return c > '@' && c < 0x2000; };
+    const std::vector<TextCharacter>& letters = text.Letters().characters;
+    return std::ranges::adjacent_find(letters, [&](const TextCharacter& a, const TextCharacter& b) {
+               return a.line != b.line && isOfAlphabet(a.character) && isOfAlphabet(b.character);
+           }) != letters.end();
+}
+
 // The nearest thing that is drawn behind it.
 const Graphic* BackgroundOf(const UiText& text) {
     for (Transform* at = text.transform.Parent(); at; at = at->Parent())
@@ -140,6 +152,7 @@ std::set<std::string> Faults(const std::string& only = "") {
         if (now.letters.IsEmpty()) continue;
         if (canvas->kind == Canvas::OnScreen && Box{{}, Screen::Size()}.Lacks(now.letters) > Slack)
             faults.insert(now.Name() + " leaves the screen");
+        if (CutsWord(*text)) faults.insert(now.Name() + " is cut inside a word");
         if (now.panel) now.background = BoxOf(now.panel->rect, *canvas);
         if (now.panel && now.background.Lacks(now.letters) > Slack)
             faults.insert(
@@ -174,6 +187,8 @@ const std::string LongName = "Wolfeschlegelsteinhausen";
 
 TEST_CASE("the menu's words fit, on screens of all shapes" * doctest::test_suite("fits")) {
     MenuVisitor visitor;
+    WriteFile(SaveSlots::WorldPath(0), {});
+    SaveSlots::WriteMeta(0, {365, 2'000'000'000, SaveSlots::SaveVersion});
     auto& menu = *GameObject::Find<MainMenuController>();
     LocalizationManager& words = *LocalizationManager::Instance();
     std::vector<std::pair<Vector2Int, std::string>> rounds;
@@ -225,7 +240,8 @@ TEST_CASE("the game's words fit, at work, at a desk and at night" * doctest::tes
         panel.label->SetKey(LongestOf("Tip_", language));
     };
 
-    Vector3 pick = host.Do([] { return GameObject::Find<Pickaxe>()->transform.Position(); }); // has much to tell
+    Vector3 pick =
+        host.Do([] { return GameObject::Find<Pickaxe>()->transform.Position(); }); // has much to tell
     host.Stand(pick + Vector3{0.3f, 0, -1.4f}, pick);
     host.Do([] { Tips::ShowUnremembered("Tip_Bucket"); });
     crew.Run(12);
@@ -238,6 +254,13 @@ TEST_CASE("the game's words fit, at work, at a desk and at night" * doctest::tes
     host.Stand(host.Do([&] { return desk.Station(host).ExitPoint()->Position(); }), {});
     crew.Run(1);
     desk.SitDown(host);
+    host.Do([&] {
+        auto& app = *desk.On<ShopApp>(host);
+        app.Send<&ShopApp::CmdSelectCatalog>(1);
+        for (int i = 0; i < 3; ++i) app.Send<&ShopApp::CmdChangeItem>(1); // to dynamite: there is much to say
+    });
+    crew.Run(1);
+    inAllLanguages("shop", "", 0.4, [](const std::string&) {});
     host.Do([&] {
         auto& app = *desk.On<ShopApp>(host);
         for (int slot : {0, 1, 2, 3, 4, 5, 5, 0, 1, 2, 3, 4}) app.Send<&ShopApp::CmdAddToCart>(slot);
@@ -284,4 +307,11 @@ TEST_CASE("the game's words fit, at work, at a desk and at night" * doctest::tes
     host.Tap(Key::Space);
     crew.Run(15);
     inAllLanguages("results", "Results", 0.2, [](const std::string&) {});
+
+    host.Do([] {
+        GameEndUI& end = *GameObject::Find<GameEndUI>();
+        end.content->SetActive(true);
+        end.group->alpha = end.menu->alpha = 1;
+    });
+    inAllLanguages("end", "GameEnd", 0.2, [](const std::string&) {});
 }

@@ -70,7 +70,7 @@ private:
     void OnCatalogChanged(int before, int now);
     void OnItemChanged(int before, int now);
     void ShowCatalogs();
-    void ShowItem();
+    void ShowItem(const CartBreakdown& order);
     void ShowCart(const CartBreakdown& order);
     void FillLine(CartRowView& row, int slot);
     void ShowSummary(const CartBreakdown& order);

@@ -54,7 +54,7 @@ void ShopApp::Refresh() {
     Super::Refresh();
     CartBreakdown order = ComputeCartBreakdown();
     ShowCatalogs();
-    ShowItem();
+    ShowItem(order);
     ShowCart(order);
     ShowSummary(order);
     ShowTotal(*shopCartTotalText, order.total);
@@ -74,13 +74,20 @@ void ShopApp::ShowCatalogs() {
     }
 }
 
-void ShopApp::ShowItem() {
+void ShopApp::ShowItem(const CartBreakdown& order) {
     const Slot* slot = ShownSlot();
     const ShopStateManager& shop = *ShopStateManager::Instance();
     ShopItemCard::Offer offer;
-    if (slot)
-        offer = {slot->item.get(), shop.GetDiscountedPrice(*slot->item), shop.GetDiscountPercent(*slot->item),
-                 shop.GetRemainingStock(*slot->item), CountInCart(*slot->item)};
+    if (slot) {
+        int price = shop.GetDiscountedPrice(*slot->item);
+        int64_t onTop = ComputeCartBreakdown({slot->item}).total - order.total - price;
+        offer = {slot->item.get(),
+                 price,
+                 Money::Limit(onTop),
+                 shop.GetDiscountPercent(*slot->item),
+                 shop.GetRemainingStock(*slot->item),
+                 CountInCart(*slot->item)};
+    }
     card->Show(offer);
     Enable(card->addToCartButton, slot && (offer.stock < 0 || offer.inCart < offer.stock));
     Enable(card->prevItemButton, selectedItem > 0);

@@ -15,8 +15,8 @@
 
 COMPONENT_CLASS(ShopItemCard) {
     FIELDS(addToCartButton, prevItemButton, nextItemButton, group, nameText, taglineText, footnoteText,
-           priceText, originalPriceText, saleText, stockText, saleBadge, highlight, featurePrefab, image,
-           navDuration, navOffset);
+           priceText, onTopText, originalPriceText, saleText, stockText, saleBadge, highlight, featurePrefab,
+           image, navDuration, navOffset);
 }
 
 void ShopItemCard::Awake() { _restingX = group->gameObject.Get<RectTransform>()->AnchoredPosition().x; }
@@ -43,6 +43,7 @@ void ShopItemCard::Show(const Offer& offer) {
     taglineText->text = item ? Words(item->tagline) : "";
     footnoteText->text = item ? Words(item->footnote) : "";
     priceText->text = item ? Money::Exact(offer.price) : "";
+    onTopText->text = item ? LocalizationManager::Get("Shop_OnTop_Format", {Money::Exact(offer.onTop)}) : "";
     originalPriceText->text = isOnSale ? Money::Exact(item->price) : "";
     originalPriceText->gameObject.SetActive(isOnSale);
     saleBadge->SetActive(isOnSale);

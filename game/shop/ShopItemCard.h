@@ -18,6 +18,7 @@ public:
     struct Offer {
         const ShopItemData* item = nullptr; // none: an empty page
         int price = 0;                      // today
+        int onTop = 0;                      // for delivery and tax, with what is in the cart
         int discountPercent = 0;
         int stock = -1; // below 0: without end
         int inCart = 0; // of it
@@ -38,7 +39,8 @@ private:
 
     // Set by the template.
     Ref<CanvasGroup> group;
-    Ref<UiText> nameText, taglineText, footnoteText, priceText, originalPriceText, saleText, stockText;
+    Ref<UiText> nameText, taglineText, footnoteText, priceText, onTopText, originalPriceText, saleText,
+        stockText;
     Ref<GameObject> saleBadge, highlight, featurePrefab; // features stand beside their original
     Ref<GoodsImage> image;
     float navDuration = 0.18f, navOffset = 40;

@@ -13,11 +13,13 @@
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/player/motor/GroundLayers.h"
 #include "game/services/TimelapseRender.h"
+#include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(HatItem) {
-    PRIVATE_FIELDS(headPositionOffset, headRotationOffset, firstPersonPositionOffset,
-                   firstPersonRotationOffset, swayMoveAmount, swayLookAmount, swayFrequency, swayMaxOffset,
-                   swayMaxTilt, wearDuration, wearEase, removedAtDayRollover, requiresBareHead, wearSound);
+    PRIVATE_FIELDS(itemNameKey, worldInfoKey, headPositionOffset, headRotationOffset,
+                   firstPersonPositionOffset, firstPersonRotationOffset, swayMoveAmount, swayLookAmount,
+                   swayFrequency, swayMaxOffset, swayMaxTilt, wearDuration, wearEase, removedAtDayRollover,
+                   requiresBareHead, wearSound);
 }
 
 static PeerLocal<std::vector<Ref<HatItem>>> s_worn;
@@ -49,6 +51,12 @@ void HatItem::Interact(PlayerItemHolder& holder) {
     else
         LogError("[HatItem] '{}': player '{}' has no PlayerHatWearer", gameObject.name,
                  holder.gameObject.name);
+}
+
+std::string HatItem::GetInfoTitle() const { return LocalizationManager::Get(_itemNameKey); }
+
+void HatItem::GetInfoAttributes(std::vector<ItemAttribute>& attributes) const {
+    attributes.push_back(ItemAttribute::Plain(LocalizationManager::Get(_worldInfoKey)));
 }
 
 void HatItem::AttachTo(Transform& headBone, GameObject* firstPersonView, bool animate) {

@@ -10,16 +10,21 @@
 #include "game/audio/SoundFX.h"
 #include "game/player/Interactable.h"
 #include "game/player/items/HoldContext.h"
+#include "game/player/items/IWorldInfo.h"
 
 class Collider;
 
-class HatItem : public Interactable {
+class HatItem : public Interactable, public IWorldInfo {
     COMPONENT(HatItem, Interactable);
 
 public:
     std::string PromptKey() const override { return "Prompt_Wear"; }
     bool CanInteract(PlayerItemHolder& holder) override;
     void Interact(PlayerItemHolder& holder) override;
+
+    bool ShowInfo() const override { return !_isWorn; }
+    std::string GetInfoTitle() const override;
+    void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
 
     bool IsWorn() const { return _isWorn; }
     bool RemovedAtDayRollover() const { return _removedAtDayRollover; }
@@ -48,6 +53,7 @@ private:
     void ResetSway();
     void UpdateSway();
 
+    std::string _itemNameKey, _worldInfoKey;
     Vector3 _headPositionOffset, _headRotationOffset;
     Vector3 _firstPersonPositionOffset, _firstPersonRotationOffset;
     float _swayMoveAmount = 0.015f, _swayLookAmount = 0.03f; // for each m/s, and each degree a second
