@@ -2,6 +2,7 @@
 
 #include "engine/data/Unicode.h"
 #include "engine/objects/GameObject.h"
+#include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/player/PlayerController.h"
@@ -78,6 +79,9 @@ void PlayerCharacterModel::UpdateRemoteModel(Quaternion cameraRotation, Stance s
                      .stance = stance};
     _rawMoveInput = {_animator->GetFloat(MoveX), _animator->GetFloat(MoveY)};
     Pose(cameraRotation, deltaTime);
+    const Camera* eyes = Camera::PlayerView();
+    Vector3 middleOfHead = GetHeadBone().ToWorldPoint({0, 0.16f, 0});
+    SetEyesWithin(eyes && Distance(eyes->transform.Position(), middleOfHead) < 0.28f); // somebody ran into it
 }
 
 void PlayerCharacterModel::Pose(Quaternion cameraRotation, float deltaTime) {
