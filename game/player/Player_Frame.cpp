@@ -175,6 +175,7 @@ void Player::LateUpdate() {
     const Transform* view = _station ? _station->CameraPoint() : nullptr;
     Vector3 eye = view ? view->Position() : model->GetEyePosition();
     _camera->UpdatePosition(eye, model->GetSteadyPosition(), model->GetMotorRotation());
+    model->SetEyesWithin(IsRagdolled());
     auto anchor = _character->GetCapsuleAxisPoint(eye);
     if (!anchor && IsRagdolled()) anchor = model->GetHeadBone().Position();
     model->SetEyesBack(anchor ? _camera->ResolveCollision(*anchor, _character->CollidableLayers(), transform)

@@ -2,6 +2,7 @@
 
 #include "engine/data/Unicode.h"
 #include "engine/objects/GameObject.h"
+#include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/player/PlayerController.h"
@@ -78,6 +79,9 @@ void PlayerCharacterModel::UpdateRemoteModel(Quaternion cameraRotation, Stance s
                      .stance = stance};
     _rawMoveInput = {_animator->GetFloat(MoveX), _animator->GetFloat(MoveY)};
     Pose(cameraRotation, deltaTime);
+    const Camera* eyes = Camera::PlayerView();
+    Vector3 middleOfHead = GetHeadBone().ToWorldPoint({0, 0.16f, 0});
+    SetEyesWithin(eyes && Distance(eyes->transform.Position(), middleOfHead) < 0.28f); // somebody ran into it
 }
 
 void PlayerCharacterModel::Pose(Quaternion cameraRotation, float deltaTime) {
@@ -188,21 +192,27 @@ Quaternion PlayerCharacterModel::GetMotorRotation() const { return motorTransfor
 
 // Clothes
 
-// The owner's own body fades where it is close to the eyes.
+// The owner's own body fades where it is close to the eyes. Eyes within a body see only its limbs.
 void PlayerCharacterModel::Dress() {
     const std::shared_ptr<Material>& material = _isOwned ? firstPersonMaterial : thirdPersonMaterial;
     bool asOthersSee = !_isOwned || _spectatorLook || _isInPicture;
+    bool limbsOnly = _hasEyesWithin && !(_isOwned && asOthersSee);
     for (const auto& renderer : bodyRenderers) {
         if (!renderer) continue;
         if (material) renderer->materials = {material};
         for (const char* name : CaptureMaterialProps)
-            if (_isOwned && asOthersSee && thirdPersonMaterial)
+            if (_isOwned && (asOthersSee || limbsOnly) && thirdPersonMaterial)
                 renderer->Overrides().Set(name, thirdPersonMaterial->GetFloat(name));
             else
                 renderer->Overrides().Remove(name);
+        renderer->Overrides().Set("_LimbsOnly", limbsOnly ? 1.5f : 0.0f);
     }
     for (const auto& accessory : accessories)
-        if (accessory) accessory->SetActive(asOthersSee);
+        if (accessory) accessory->SetActive(asOthersSee && !limbsOnly);
+}
+
+void PlayerCharacterModel::SetEyesWithin(bool within) {
+    if (std::exchange(_hasEyesWithin, within) != within) Dress();
 }
 
 void PlayerCharacterModel::SetEyesBack(float distance) {

@@ -64,6 +64,7 @@ public:
     void SetStationAllowsFootIK(bool allows) { _stationAllowsFootIK = allows; }
 
     void SetEyesBack(float distance); // by a wall: the body fades, instead of being seen from within
+    void SetEyesWithin(bool within);  // the player's own once it is limp, or those of who ran into it
     void SetSpectatorLook(bool on);   // another camera of the owner sees the body as others do
     bool HasSpectatorLook() const { return _spectatorLook; }
 
@@ -88,7 +89,7 @@ private:
     Ref<PlayerHandIK> _handIK;
     Ref<PlayerLookIK> _lookIK;
     Ref<PlayerLadderLimbs> _ladderLimbs;
-    bool _isOwned = false, _spectatorLook = false;
+    bool _isOwned = false, _spectatorLook = false, _hasEyesWithin = false;
     bool _isInPicture = false; // one is being made for other eyes than the player's
 
     CharacterState _currentState;
