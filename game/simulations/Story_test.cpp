@@ -173,6 +173,7 @@ private:
         bool has = false;
         if (std::ranges::any_of(BurstPipe::All(), &BurstPipe::IsLeaking)) // nobody digs under water
             co_await Do("patches pipes");
+        if (IsFirst() && Balance() > 5000) co_await Do("repairs a robot"); // it may stand in the way
         if ((IsCarrying<FreedDeposit>() || LiesAbout()) && Balance() > 1000) {
             co_await Unlock(*this, "depot", has);
             co_await Do("shreds");
