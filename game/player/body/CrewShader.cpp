@@ -10,14 +10,13 @@ uniform vec4 _NamePlace = vec4(0, 1.19, 0.27, 0.27); // its middle and size on t
 uniform float _FadeStart = 0; // metres from the eyes; nearer ones are not seen
 uniform float _FadeEnd = 0;
 uniform float _EyesBack = 0; // metres that something keeps the eyes back: they would look into the body
-uniform float _LimbsOnly = 0; // metres from eyes that are within the body; nearer than that only limbs show
+uniform float _ArmsOnly = 0; // metres from eyes that are within the body; nearer than that only arms show
 
 void Describe(inout Surface s) {
     float distance = length(cameraPosition.xyz - s.position);
-    bool showsTrunk = distance >= _LimbsOnly;
+    bool showsArmsOnly = distance < _ArmsOnly;
     float arm = smoothstep(0.14, 0.22, abs(s.local.x)) * smoothstep(1.18, 1.27, s.local.y);
-    float leg = 1 - smoothstep(0.65, 0.8, s.local.y);
-    float limb = max(arm, leg);
+    float limb = max(arm, 1 - smoothstep(0.65, 0.8, s.local.y));
     distance *= 1 + 5 * limb; // arms stay, and the legs of who tumbles
     if (s.local.y > 1.33 && abs(s.local.x) < 0.13)
         distance *= 0.6; // nobody looks down his own collar
@@ -30,8 +29,7 @@ void Describe(inout Surface s) {
     }
     // A sleeve without its coat ends little by little, not in an open funnel.
     float sleeve = smoothstep(0.2, 0.45, abs(s.local.x));
-    float bareLimb = max(arm * sleeve, _CoatColor.a == 0 ? leg : 0);
-    if (!showsTrunk && Hash(vec3(gl_FragCoord.xy, 2)) >= bareLimb) discard;
+    if (showsArmsOnly && Hash(vec3(gl_FragCoord.xy, 2)) >= arm * sleeve) discard;
     if (_FadeEnd > 0 && arm > 0 && Hash(vec3(gl_FragCoord.xy, 2)) > mix(1, sleeve, min(_EyesBack * 20, 1))) discard;
     s.albedo = s.color.rgb * _CoatColor.rgb;
     s.roughness = _Roughness;

@@ -192,23 +192,23 @@ Quaternion PlayerCharacterModel::GetMotorRotation() const { return motorTransfor
 
 // Clothes
 
-// The owner's own body fades where it is close to the eyes. Eyes within a body see only its limbs.
+// The owner's own body fades where it is close to the eyes. Eyes within a body see only its arms.
 void PlayerCharacterModel::Dress() {
     const std::shared_ptr<Material>& material = _isOwned ? firstPersonMaterial : thirdPersonMaterial;
     bool asOthersSee = !_isOwned || _spectatorLook || _isInPicture;
-    bool limbsOnly = _hasEyesWithin && !(_isOwned && asOthersSee);
+    bool armsOnly = _hasEyesWithin && !(_isOwned && asOthersSee);
     for (const auto& renderer : bodyRenderers) {
         if (!renderer) continue;
         if (material) renderer->materials = {material};
         for (const char* name : CaptureMaterialProps)
-            if (_isOwned && (asOthersSee || limbsOnly) && thirdPersonMaterial)
+            if (_isOwned && (asOthersSee || armsOnly) && thirdPersonMaterial)
                 renderer->Overrides().Set(name, thirdPersonMaterial->GetFloat(name));
             else
                 renderer->Overrides().Remove(name);
-        renderer->Overrides().Set("_LimbsOnly", limbsOnly ? 1.5f : 0.0f);
+        renderer->Overrides().Set("_ArmsOnly", armsOnly ? 1.5f : 0.0f);
     }
     for (const auto& accessory : accessories)
-        if (accessory) accessory->SetActive(asOthersSee && !limbsOnly);
+        if (accessory) accessory->SetActive(asOthersSee && !armsOnly);
 }
 
 void PlayerCharacterModel::SetEyesWithin(bool within) {
