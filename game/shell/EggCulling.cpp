@@ -51,9 +51,10 @@ void EggCulling::FindOpenings() {
     for (Vector3 direction : directions) _openings.push_back(terrain->EggMesh()->GetOuterPoint(direction));
 }
 
-// Through an opening, one sees what lies in the same direction from the eye.
+// Through an opening, one sees what lies in the same direction from the eye. A deep hole shows the far side's inside.
 bool EggCulling::IsSeen(const EggTerrainChunk& chunk, Vector3 eye) const {
-    if (Dot(chunk.centre.Normalized(), eye.Normalized()) <= _backfaceThreshold) return false;
+    const bool turnsAway = Dot(chunk.centre.Normalized(), eye.Normalized()) <= _backfaceThreshold;
+    if (turnsAway && !chunk.modified) return false;
     if (!shell || !shell->IsActive()) return true;
     constexpr float OpeningRadius = 0.5f;
     Vector3 way = chunk.centre - eye;

@@ -9,6 +9,7 @@
 #include "game/shell/EggShellManager.h"
 #include "game/terrain/EggMeshGenerator.h"
 #include "game/terrain/EggTerrain.h"
+#include "game/terrain/EggTerrainChunk.h"
 
 #include <doctest/doctest.h>
 
@@ -122,4 +123,28 @@ TEST_CASE("players can tell whole, loose, open and scarred shell apart") {
     settle();
     Image scarred = takePicture("scarred");
     CHECK(Distance(colorAt(scarred, Right), colorAt(whole, Right)) > 25);
+}
+
+TEST_CASE("through a deep hole one sees the egg's far inside, but not its far side") {
+    Peer peer({});
+    Peer::Scope scope(peer);
+    WorldSeed::Set(0, true);
+    Scenes::Load("Facility");
+    auto& terrain = *GameObject::Find<EggTerrain>();
+    while (!terrain.IsInitialized()) peer.Frame(0.02);
+    GameObject::FindByName("egg-shell")->SetActive(false);
+    terrain.ApplyShapeCarve({CarvePrimitive::Sphere({0, 0, -3}, 2), CarvePrimitive::Sphere({0, 0, 0}, 2)}, 1);
+    while (terrain.MeshesSettling()) peer.Frame(0.02);
+
+    auto& eye = GameObject::Create("Eye").Add<Camera>();
+    eye.gameObject.tag = "MainCamera";
+    eye.transform.SetPosition(terrain.transform.ToWorldPoint({0, 0, -12}));
+    peer.Frame(0.02);
+    auto isSeen = [&](Vector3 place) {
+        return std::ranges::any_of(terrain.Chunks(), [&](const auto& chunk) {
+            return Bounds::Around(chunk->centre, chunk->size).Contains(place) && chunk->IsSeen();
+        });
+    };
+    CHECK(isSeen({0, 0, 1.9f}));
+    CHECK(!isSeen({0, 3, 4}));
 }
