@@ -264,7 +264,7 @@ public:
     // Digs one out from the side, and gives the names of all that is new there or in the hands.
     std::set<std::string> DigOut(const Find& find) {
         Vector3 place = PlaceOf(find.kind);
-        std::set<GameObject*> before = Things(place);
+        std::vector<Ref<GameObject>> before = Things(place);
         Uncover(place);
         if (find.byStrikes) before = Things(place);
         HeldItem& pickaxe = *_me.Do([] { return GameObject::Find<Pickaxe>(); });
@@ -283,8 +283,9 @@ public:
             _me.HoldButton("leftButton", false);
         }
         std::set<std::string> got;
-        for (GameObject* thing : Things(place))
-            if (!before.contains(thing) && thing != &pickaxe.gameObject) got.insert(NameOf(*thing));
+        for (const Ref<GameObject>& thing : Things(place))
+            if (std::ranges::find(before, thing) == before.end() && thing != &pickaxe.gameObject)
+                got.insert(NameOf(*thing));
         Hold(nullptr);
         _me.Do([&] { pickaxe.transform.SetPosition({0, 1, -15}); });
         return got;
@@ -307,7 +308,7 @@ private:
         _crew.Run(1.5);
     }
     HeldItem* FindOne(const std::string& kind, Vector3 place) {
-        for (GameObject* thing : Things(place))
+        for (const Ref<GameObject>& thing : Things(place))
             if (thing->name == kind) return _me.Do([&] { return thing->Get<HeldItem>(); });
         return nullptr;
     }
@@ -316,16 +317,16 @@ private:
         return piece ? TypeOf<ResourceType>().Names()[size_t(piece->Type)] : thing.name;
     }
     // What lies about there or is in the hands, and no longer in the flesh.
-    std::set<GameObject*> Things(Vector3 place) {
+    std::vector<Ref<GameObject>> Things(Vector3 place) {
         return _me.Do([&] {
-            std::set<GameObject*> things;
+            std::vector<Ref<GameObject>> things;
             for (HeldItem* item : GameObject::FindAll<HeldItem>()) {
                 auto* deposit = dynamic_cast<FreedDeposit*>(item);
                 if (Distance(item->transform.Position(), place) < 3 && !(deposit && deposit->IsDormant()))
-                    things.insert(&item->gameObject);
+                    things.emplace_back(item->gameObject);
             }
             for (ResourcePickup* piece : GameObject::FindAll<ResourcePickup>())
-                if (Distance(piece->transform.Position(), place) < 3) things.insert(&piece->gameObject);
+                if (Distance(piece->transform.Position(), place) < 3) things.emplace_back(piece->gameObject);
             return things;
         });
     }
