@@ -173,7 +173,8 @@ private:
         bool has = false;
         if (std::ranges::any_of(BurstPipe::All(), &BurstPipe::IsLeaking)) // nobody digs under water
             co_await Do("patches pipes");
-        if (IsFirst() && Balance() > 5000) co_await Do("repairs a robot"); // it may stand in the way
+        if (Balance() > 5000 && random.Value() < 0.05f)
+            co_await Do("repairs a robot"); // it may be in the way
         if ((IsCarrying<FreedDeposit>() || LiesAbout()) && Balance() > 1000) {
             co_await Unlock(*this, "depot", has);
             co_await Do("shreds");

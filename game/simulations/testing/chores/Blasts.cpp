@@ -103,8 +103,9 @@ Routine BlastPlating(Worker& me, bool& hasBlown) {
     co_await ClimbOntoCup(me, 1, isReady); // the way may still be open
     if (!isReady || !IsForDynamite(me)) co_await DigToPlating(me);
     co_await Fetch(me, isReady);
-    if (isReady) co_await ClimbOntoCup(me, 5, isReady);
-    if (isReady) co_await Throw(me, stick);
+    if (!isReady) co_return;
+    co_await ClimbOntoCup(me, 3, isReady); // else the blast opens the way there
+    co_await Throw(me, stick);
     if (stick) co_await SetAlight(me, stick);
     if (!stick) co_return;
     me.Note("runs from the dynamite");

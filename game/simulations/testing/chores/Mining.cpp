@@ -394,10 +394,21 @@ Routine StrikeYolk(Worker& me) {
     me.Note("strikes at the yolk");
     const YolkSpecimen* yolk = GameObject::Find<YolkSpecimen>();
     Vector3 place = yolk ? yolk->transform.Position() : Vector3(0, 4.1f, 0);
-    co_await Bore(me, me.Feet(), place, 30, [&] {
+    auto isOver = [&] {
         return yolk &&
                (!GameObject::Find<YolkSpecimen>() || !DailyTaskManager::AsksFor(WorkOrderVerb::FindYolk));
-    });
+    };
+    co_await Bore(me, me.Feet(), place, 30, isOver);
+    if (!yolk || isOver()) co_return;
+    co_await me.Take<Pickaxe>(isReady);
+    me.HoldButton("leftButton");
+    for (double end = Time::Now() + 12; Time::Now() < end && me.IsFit() && !isOver();) { // it hangs high
+        me.TurnTo(place);
+        me.Hold(Key::Space, Repeat(float(Time::Now()), 1) < 0.3f);
+        co_await NextFrame{};
+    }
+    me.Hold(Key::Space, false);
+    me.HoldButton("leftButton", false);
 }
 }
 static Chore s_dig("digs", {.digger = 6}, Dig);
