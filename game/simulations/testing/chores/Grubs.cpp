@@ -63,7 +63,8 @@ bool ChooseGrub(Worker& me, Vector3& place) {
 }
 
 Routine HuntGrub(Worker& me) {
-    constexpr double LongestSilence = 12; // then one has heard them all
+    constexpr double LongestSilence = 12;               // then one has heard them all
+    if (FindLoose(me)) co_return co_await CarryOff(me); // it slipped from the hands: there is no time
     me.Note("listens for grubs");
     Vector3 place, stand;
     if (Distance(me.Feet(), {}) > 7)
@@ -81,8 +82,7 @@ Routine HuntGrub(Worker& me) {
     me.Note(fmt::format("digs for the grub at {:.1f}, {:.1f}, {:.1f}", place.x, place.y, place.z));
     bool isUp = false;
     if (IsInReachOfScaffold(place)) co_await ClimbScaffold(me, isUp);
-    if (isUp || FindStand(me, place, stand))
-        co_await Bore(me, isUp ? me.Feet() : stand, place, 60, isOut);
+    if (isUp || FindStand(me, place, stand)) co_await Bore(me, isUp ? me.Feet() : stand, place, 60, isOut);
     if (!isOut()) {
         // Below, others may have left no flesh for stairs.
         if (me.random.Value() < 0.5f) co_await ClimbScaffold(me, isUp);
