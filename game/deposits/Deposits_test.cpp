@@ -3,7 +3,6 @@
 #include "engine/effects/ParticleSystem.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
-#include "engine/objects/Scene.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/deposits/DepositHudMarkers.h"
 #include "game/deposits/FreedDeposit.h"
@@ -11,9 +10,9 @@
 #include "game/player/testing/TakePicture.h"
 #include "game/session/JoinSync.h"
 #include "game/session/WorldSeed.h"
-#include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
 #include "game/terrain/TerrainTypeRegistry.h"
+#include "game/terrain/testing/EggFacility.h"
 #include "game/tools/ToolStrike.h"
 #include "game/tunnel/TunnelTerrain.h"
 
@@ -47,12 +46,8 @@ void CutTowards(const Deposit& deposit, float left) {
 // Saved worlds know deposits by their places in the list. When the second check fails, so do they: change the
 // number only before there are any.
 TEST_CASE("all deposits fit into any egg, and saved worlds find theirs again") {
-    Peer peer({});
-    Peer::Scope scope(peer);
-    WorldSeed::Set(0, true);
-    Scenes::Load("Facility");
-    auto& terrain = *GameObject::Find<EggTerrain>();
-    while (!terrain.IsInitialized()) peer.Frame(0.02);
+    EggFacility facility;
+    EggTerrain& terrain = facility.terrain;
     const TerrainTypeRegistry& types = *terrain.TypeRegistry();
     auto isBeforePlating = [&](Vector3 place) {
         return 1 << types.CPUBandType(terrain.Shape().Depth(place), place) < types.SealedBandMask();

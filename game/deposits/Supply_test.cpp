@@ -3,13 +3,12 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
-#include "engine/objects/Scene.h"
 #include "game/daycycle/WorkOrderTrack.h"
 #include "game/deposits/TerrainDepositManager.h"
 #include "game/scanner/ScannerUpgradeManager.h"
 #include "game/session/WorldSeed.h"
 #include "game/terrain/EggMeshGenerator.h"
-#include "game/terrain/EggTerrain.h"
+#include "game/terrain/testing/EggFacility.h"
 
 #include <cstdlib>
 #include <doctest/doctest.h>
@@ -18,12 +17,8 @@
 TEST_CASE("every egg holds what the work orders ask for, within reach") {
     const char* eggs = std::getenv("EGGSHIFT_EGGS");
 
-    Peer peer({});
-    Peer::Scope scope(peer);
-    WorldSeed::Set(0, true);
-    Scenes::Load("Facility");
-    auto& terrain = *GameObject::Find<EggTerrain>();
-    while (!terrain.IsInitialized()) peer.Frame(0.02);
+    EggFacility facility;
+    EggTerrain& terrain = facility.terrain;
     auto& buried = *GameObject::Find<TerrainDepositManager>();
 
     // What all orders together use up, for the largest crew. Scanning leaves things where they are, but a scanner that

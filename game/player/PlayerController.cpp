@@ -104,8 +104,10 @@ void PlayerController::CmdSetSteamId(uint64_t id) {
         id = Parse<uint64_t>(Owner()->address).value_or(0);
     for (PlayerController* other : GameManager::GetAllPlayerControllers())
         if (id != 0 && other != this && other->steamId == id && other->Owner() &&
-            MyNetworkManager::IsDead(*other->Owner()))
-            ServerTakePlaceOf(*other);
+            MyNetworkManager::IsDead(*other->Owner())) {
+            other->index = index.Get(); // whoever lost the line comes back to his room
+            other->Owner()->Disconnect();
+        }
     steamId = ServerDisambiguate(id);
     ServerReturnToRoom();
     RunRecord::ServerNoteCrew(
@@ -116,22 +118,11 @@ void PlayerController::CmdSetSteamId(uint64_t id) {
     CoatColors::DressNewcomers();
 }
 
-// Whoever lost the line and comes again finds himself in the session. His room is his again, with what he left there.
-void PlayerController::ServerTakePlaceOf(PlayerController& former) {
-    int room = former.index;
-    former.index = index.Get();
-    ServerMoveInto(room);
-    former.Owner()->Disconnect();
-}
-
-// Also who comes again when nobody remembers the line, and others have left meanwhile.
+// Where he left his things, unless somebody else has moved in.
 void PlayerController::ServerReturnToRoom() {
     if (steamId == 0u || index < 0) return;
-    if (int room = GameManager::Instance()->ServerFindRoom(steamId, index); room != index)
-        ServerMoveInto(room);
-}
-
-void PlayerController::ServerMoveInto(int room) {
+    const int room = GameManager::Instance()->ServerFindRoom(steamId, index);
+    if (room == index) return;
     index = room;
     auto [position, rotation] = GameManager::Instance()->GetSpawnPoint(room);
     if (player) player->ServerTeleport(position, rotation);

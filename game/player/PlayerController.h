@@ -50,9 +50,7 @@ private:
     void OnNameChanged(const std::string& before, const std::string& now);
     void OnIdChanged(uint64_t, uint64_t) { SteamIdChanged.Raise(); }
     void TargetShowTip(Connection& client, std::string key);
-    void ServerTakePlaceOf(PlayerController& former);
     void ServerReturnToRoom();
-    void ServerMoveInto(int room);
     uint64_t ServerDisambiguate(uint64_t id) const;
     Routine Register();
 

@@ -8,8 +8,8 @@
 #include "game/session/WorldSeed.h"
 #include "game/shell/EggShellManager.h"
 #include "game/terrain/EggMeshGenerator.h"
-#include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainChunk.h"
+#include "game/terrain/testing/EggFacility.h"
 
 #include <doctest/doctest.h>
 
@@ -126,12 +126,9 @@ TEST_CASE("players can tell whole, loose, open and scarred shell apart") {
 }
 
 TEST_CASE("through a deep hole one sees the egg's far inside, but not its far side") {
-    Peer peer({});
-    Peer::Scope scope(peer);
-    WorldSeed::Set(0, true);
-    Scenes::Load("Facility");
-    auto& terrain = *GameObject::Find<EggTerrain>();
-    while (!terrain.IsInitialized()) peer.Frame(0.02);
+    EggFacility facility;
+    Peer& peer = facility.peer;
+    EggTerrain& terrain = facility.terrain;
     GameObject::FindByName("egg-shell")->SetActive(false);
     terrain.ApplyShapeCarve({CarvePrimitive::Sphere({0, 0, -3}, 2), CarvePrimitive::Sphere({0, 0, 0}, 2)}, 1);
     while (terrain.MeshesSettling()) peer.Frame(0.02);

@@ -1,22 +1,17 @@
 // What players see when they cut the egg open. With EGGSHIFT_PICTURES=FOLDER the picture stays there.
 #include "engine/objects/GameObject.h"
-#include "engine/objects/Scene.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Light.h"
 #include "engine/render/Picture.h"
 #include "engine/render/Quality.h"
-#include "game/session/WorldSeed.h"
-#include "game/terrain/EggTerrain.h"
+#include "game/terrain/testing/EggFacility.h"
 
 #include <doctest/doctest.h>
 
 TEST_CASE("a cut through the egg shows its layers and veins") {
-    Peer peer({});
-    Peer::Scope scope(peer);
-    WorldSeed::Set(0, true);
-    Scenes::Load("Facility");
-    auto& terrain = *GameObject::Find<EggTerrain>();
-    while (!terrain.IsInitialized()) peer.Frame(0.02);
+    EggFacility facility;
+    Peer& peer = facility.peer;
+    EggTerrain& terrain = facility.terrain;
     GameObject::FindByName("egg-shell")->SetActive(false);
     terrain.ApplyShapeCarve({{CarvePrimitiveType::Box, {0, 0, -10}, {}, {20, 20, 20}}}, 1);
     while (terrain.MeshesSettling()) peer.Frame(0.02);

@@ -247,14 +247,14 @@ Routine DigOut(Worker& me) {
 static constexpr float BodyRadius = 0.31f;
 static float RoomHeight(const Worker& me, Vector3 feet) { return 1.84f + Max(me.Feet().y - feet.y, 0); }
 static bool IsRoomClear(const Worker& me, Vector3 feet) {
-    constexpr float Radius = BodyRadius, Step = 0.38f, Apart = 0.25f;
+    constexpr float Step = 0.38f, Apart = 0.25f;
     const uint32_t layers = GroundLayers() & ~Layers::Mask({"Debris"});
     const Vector3 way = Vector3(me.Feet().x, feet.y, me.Feet().z) - feet;
     for (float left = 0; left < way.Length(); left += Apart) {
         Vector3 place = feet + way.Normalized() * left;
-        if (Physics::CheckCapsule(place + Vector3(0, Step + Radius, 0),
-                                  place + Vector3(0, RoomHeight(me, feet) - Radius, 0), Radius, layers,
-                                  Physics::Triggers::Ignore))
+        if (Physics::CheckCapsule(place + Vector3(0, Step + BodyRadius, 0),
+                                  place + Vector3(0, RoomHeight(me, feet) - BodyRadius, 0), BodyRadius,
+                                  layers, Physics::Triggers::Ignore))
             return false;
     }
     return true;
