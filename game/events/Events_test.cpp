@@ -372,6 +372,20 @@ TEST_CASE("a robot at work suffers from the magnetic field, and drowns in the fl
     at.crew.RunUntil([&] { return condition.IsBroken(); }, 5);
 }
 
+TEST_CASE("a robot at home doesn't drive into the flood, but waits until the water is gone" *
+          doctest::test_suite("events")) {
+    RobotCrew at;
+    at.Own("pad_collector_1");
+    auto& robot = at.Find<CollectorBot>(at.host, "collector-1");
+    at.host.Do([] { LabFlood::Instance()->ServerRestore(1, true); });
+    at.AddBucket({-6, -1.4f, -9});
+    at.DropCrystals(30, {-7, -1.4f, -8});
+    at.crew.Run(20);
+    CHECK(robot.AtPad());
+    at.host.Do([] { LabFlood::Instance()->ServerRestore(0, false); });
+    at.crew.RunUntil([&] { return robot.HasBucket(); }, 30);
+}
+
 TEST_CASE("a thousand days are planned, with events often enough to matter and rarely enough to work") {
     constexpr int Days = 1000;
     PlayerCrew crew(1);

@@ -6,6 +6,7 @@
 #include "engine/objects/Time.h"
 #include "engine/render/Renderer.h"
 #include "game/events/damage/BurstPipe.h"
+#include "game/fleet/robots/CollectorBot.h"
 
 COMPONENT_CLASS(LabFlood) {
     FIELDS(waterPlane, waterRenderer, dryLevel, maxDepth, riseRate, drainRate, displayResponse,
@@ -56,8 +57,10 @@ void LabFlood::ServerRestore(float depth, bool flooding) {
 }
 
 void LabFlood::Update() {
-    if (IsServer())
+    if (IsServer()) {
         _depth = MoveTowards(_depth, _target, (_depth < _target ? riseRate : drainRate) * Time::Delta());
+        CollectorBot::ServerShowWater(SurfaceY());
+    }
     if (_shown == _depth) return;
     _shown += (_depth - _shown) * Clamp01(1 - Exp(-displayResponse * Time::Delta()));
     if (Abs(_depth - _shown) < 1e-4f) _shown = _depth;

@@ -52,12 +52,18 @@ bool PipeBurstEvent::ShellStripped() const {
 
 // Beginning
 
+static void TellAll(const char* tip) {
+    for (PlayerController* player : GameManager::GetAllPlayerControllers()) player->ServerShowTip(tip);
+}
+
 void PipeBurstEvent::OnServerBegin() {
     if (BurstPipe::All().empty()) return LogError("[PipeBurstEvent] began with no BurstPipe in the scene");
     if (!LabFlood::Instance()) LogError("[PipeBurstEvent] began with no LabFlood in the scene");
     Begin(PickPipes());
     for (const Ref<BurstPipe>& pipe : _pipes) pipe->ServerBurst();
     if (voice) voice->ServerReact();
+    if (std::ranges::any_of(CollectorBot::All(), &CollectorBot::IsActivelyWorking))
+        TellAll("Tip_RobotsWillDrown");
 }
 
 // The water still runs.
@@ -118,8 +124,7 @@ void PipeBurstEvent::DrownBots() {
         bool isDeep = LabFlood::Instance()->DepthAt(bot->transform.Position()) >= botDrownDepth;
         if (!isDeep || !bot->IsActivelyWorking() || !condition || condition->IsBroken()) continue;
         condition->ServerBreak();
-        for (PlayerController* player : GameManager::GetAllPlayerControllers())
-            player->ServerShowTip("Tip_RobotDrowned");
+        TellAll("Tip_RobotDrowned");
     }
 }
 

@@ -13,6 +13,14 @@
 #include "game/terrain/EggTerrainSync.h"
 #include "game/tools/Bucket.h"
 
+static PeerLocal<std::optional<float>> s_waterSurface;
+void CollectorBot::ServerShowWater(float surfaceY) { *s_waterSurface = surfaceY; }
+
+// Whom the water has caught works on in it.
+bool CollectorBot::IsFlooded(Vector3 position) const {
+    return *s_waterSurface && position.y < **s_waterSurface && transform.Position().y >= **s_waterSurface;
+}
+
 static float LevelDistance(Vector3 a, Vector3 b) { return Vector2(a.x - b.x, a.z - b.z).Length(); }
 
 bool CollectorBot::IsFreeFor(const Component& target) const {
@@ -67,7 +75,7 @@ Bucket* CollectorBot::FindLooseBucket() {
         float distance = Distance(place, transform.Position());
         bool isBetter = !best || bucket->CurrentUnits() > best->CurrentUnits() ||
                         (bucket->CurrentUnits() == best->CurrentUnits() && distance < nearest);
-        if (!isBetter || !IsTakeable(*bucket) || _memory.IsShelved(*bucket)) continue;
+        if (!isBetter || !IsTakeable(*bucket) || _memory.IsShelved(*bucket) || IsFlooded(place)) continue;
         std::optional<Vector3> floor = Navigation::Sample(place, navSampleDistance);
         if (!floor || Distance(*floor, place) > bucketGrabRange || !CanMakeUseOf(*bucket)) continue;
         best = bucket;
@@ -86,7 +94,7 @@ bool CollectorBot::IsInsideEgg(Vector3 position) const {
 bool CollectorBot::IsOffLimits(const ResourcePickup& pickup) const {
     Vector3 place = pickup.transform.Position();
     return std::ranges::count(neverCollect, pickup.Type) || BotExclusionZone::Contains(place) ||
-           IsInsideEgg(place);
+           IsInsideEgg(place) || IsFlooded(place);
 }
 
 bool CollectorBot::IsDrivable(const ResourcePickup& pickup) const {
@@ -130,7 +138,8 @@ Vector3 CollectorBot::PickWanderPoint() const {
     const EggDrainField* drain = EggTerrainSync::Drain();
     auto around = [&](Vector3 center, float radius) {
         Vector2 step = random.InCircle() * radius;
-        return Navigation::Sample({center.x + step.x, own.y, center.z + step.y}, 2 * navSampleDistance);
+        auto place = Navigation::Sample({center.x + step.x, own.y, center.z + step.y}, 2 * navSampleDistance);
+        return place && IsFlooded(*place) ? std::nullopt : place;
     };
     if (drain && drain->TryGetFootprint(egg, outline)) {
         float band = outline + wanderEggDistance;
