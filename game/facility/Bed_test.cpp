@@ -10,6 +10,7 @@
 #include "game/player/testing/PlayerCrew.h"
 #include "game/tools/Hammer.h"
 #include "game/tools/Shovel.h"
+#include "game/words/LocalizationManager.h"
 #include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
@@ -28,6 +29,10 @@ TEST_CASE("players go to bed beside it, and from nowhere else") {
     };
     reach();
     CHECK(LastTip(guest) == "Tip_BedTooEarly");
+    CHECK(guest.Do([] { // it names the hour
+        std::string hour = DayClock::FormatTime(float(BreakManager::Clock()->SleepHour()) * 60);
+        return LocalizationManager::Get("Tip_BedTooEarly").find(hour) != std::string::npos;
+    }));
     host.Do([] { BreakManager::Clock()->SetTime(20, 0); });
     crew.Run(0.5);
     auto sleeps = [&] { return host.Do([&] { return host.Body(1)->IsSleepingInBed(); }); };

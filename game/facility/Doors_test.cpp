@@ -10,7 +10,10 @@
 #include "game/fleet/garage/GarageDoor.h"
 #include "game/notices/testing/Told.h"
 #include "game/player/Player.h"
+#include "game/player/items/NetworkItemSync.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/tools/Pickaxe.h"
+#include "game/tools/Shovel.h"
 #include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
@@ -157,4 +160,12 @@ TEST_CASE("who presses at a door means what opens it, or is told") {
     QuartersDoor& own = *host.Do([] { return QuartersRoom::Get(0)->Door(); });
     press(own.gameObject, host.Do([] { return QuartersRoom::Get(0)->SpawnPoint()->Position(); }));
     CHECK(host.Do([&] { return own.IsOpen(); }));
+
+    host.Do([&] { // both need two hands, and there are two pockets
+        auto& hands = *host.Body()->gameObject.Get<NetworkItemSync>();
+        hands.ServerGiveItem(GameObject::Find<Shovel>());
+        hands.ServerPutInPocket(GameObject::Find<Pickaxe>());
+    });
+    press(host.Do([]() -> GameObject& { return Find("lobby-door"); }), {0, 0, -22});
+    CHECK(answer() == "Info_HandsFull");
 }

@@ -17,7 +17,7 @@ const char* LeverInteractable::WhyNot(const PlayerItemHolder& holder) const {
     const Lever& lever = *gameObject.Get<Lever>();
     if (lever.ExtraCanInteract && !lever.ExtraCanInteract())
         return "Common_InsertCard"; // they play for money
-    return holder.IsHoldingItem() ? "Tip_HandNeeded" : "";
+    return holder.IsHoldingItem() ? holder.WhyNoHand() : "";
 }
 
 void LeverInteractable::Interact(PlayerItemHolder& holder) {

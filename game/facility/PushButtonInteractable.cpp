@@ -14,7 +14,7 @@ bool PushButtonInteractable::CanInteract(PlayerItemHolder& holder) {
 
 const char* PushButtonInteractable::WhyNot(const PlayerItemHolder& holder) const {
     const std::string& useless = gameObject.Get<PushButton>()->whyUseless;
-    return !useless.empty() ? useless.c_str() : !holder.HasFreeHand() ? "Tip_HandNeeded" : "";
+    return !useless.empty() ? useless.c_str() : !holder.HasFreeHand() ? holder.WhyNoHand() : "";
 }
 
 void PushButtonInteractable::Interact(PlayerItemHolder& holder) {

@@ -13,6 +13,7 @@
 #include "game/player/Player.h"
 #include "game/player/body/CoatColors.h"
 #include "game/save/RunRecord.h"
+#include "game/save/UnsavedDay.h"
 #include "game/services/LocalPlayerIdentity.h"
 #include "game/words/LocalizationManager.h"
 #include "game/words/ShownName.h"
@@ -115,6 +116,7 @@ void PlayerController::CmdSetSteamId(uint64_t id) {
     if (const PlayerAccount* account = FinanceManager::GetOrCreateAccount(steamId, steamName))
         ServerSetBalance(account->balance);
     ServerPushSeenTips();
+    if (UnsavedDay::ServerIsRepeated()) ServerShowTip("Tip_DayLost", true);
     CoatColors::DressNewcomers();
 }
 
@@ -177,12 +179,15 @@ void PlayerController::ServerClearSeenTips() {
     tipsReady = false;
 }
 
-void PlayerController::ServerShowTip(std::string key) {
+void PlayerController::ServerShowTip(std::string key, bool eachTime) {
     SERVER_ONLY();
-    if (!key.empty() && Owner()) Send<&PlayerController::TargetShowTip>(*Owner(), std::move(key));
+    if (!key.empty() && Owner()) Send<&PlayerController::TargetShowTip>(*Owner(), std::move(key), eachTime);
 }
 
-void PlayerController::TargetShowTip(Connection&, std::string key) { Tips::Show(key); }
+void PlayerController::TargetShowTip(Connection&, std::string key, bool eachTime) {
+    if (eachTime) return Tips::ShowUnremembered(key);
+    Tips::Show(key);
+}
 
 void PlayerController::CmdMarkTipSeen(std::string key) {
     if (TipsHistory::MarkSeen(steamId, key)) seenTips.Add(std::move(key));

@@ -30,7 +30,7 @@ public:
     void ServerClearBalance();
     void ServerPushSeenTips(); // from the world's history of tips, once that is known
     void ServerClearSeenTips();
-    void ServerShowTip(std::string key);
+    void ServerShowTip(std::string key, bool eachTime = false); // else once in this world
     void SpawnPlayer();
     void SpawnPlayer(Vector3 position, Quaternion rotation);
 
@@ -49,7 +49,7 @@ private:
     void OnIndexChanged(int, int) { SteamNameChanged.Raise(); } // it stands for a missing name
     void OnNameChanged(const std::string& before, const std::string& now);
     void OnIdChanged(uint64_t, uint64_t) { SteamIdChanged.Raise(); }
-    void TargetShowTip(Connection& client, std::string key);
+    void TargetShowTip(Connection& client, std::string key, bool eachTime);
     void ServerReturnToRoom();
     uint64_t ServerDisambiguate(uint64_t id) const;
     Routine Register();

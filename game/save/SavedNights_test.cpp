@@ -16,9 +16,9 @@
 #include <doctest/doctest.h>
 
 namespace {
-bool IsToldSoon(PlayerCrew& crew, const std::string& tip) {
-    for (int second = 0; second < 60 && !IsTold(crew.Host(), tip); ++second) crew.Run(1); // after other tips
-    return IsTold(crew.Host(), tip);
+bool IsToldSoon(PlayerCrew& crew, const std::string& tip, size_t member = 0) {
+    for (int second = 0; second < 60 && !IsTold(crew[member], tip); ++second) crew.Run(1); // after other tips
+    return IsTold(crew[member], tip);
 }
 
 size_t FilesNamed(const KeptFiles& files, const std::string& part) {
@@ -89,7 +89,7 @@ TEST_CASE("one damaged byte costs one night") {
     CHECK(FilesNamed(files, "world_slot0") == 0);
 }
 
-TEST_CASE("after a power cut the host learns why it is the same morning again") {
+TEST_CASE("after a power cut all learn why it is the same day again") {
     KeptFiles files;
     TemporaryFolder cut{"power-cut"};
     {
@@ -107,6 +107,8 @@ TEST_CASE("after a power cut the host learns why it is the same morning again") 
     PlayerCrew crew(1);
     crew.AwaitWorlds();
     CHECK(IsToldSoon(crew, "Tip_DayLost"));
+    crew.Join();
+    CHECK(IsToldSoon(crew, "Tip_DayLost", 1));
 }
 
 TEST_CASE("a world whose dug flesh or tunnels don't fit is kept aside, and the host told") {

@@ -7,6 +7,7 @@
 #include "game/session/SessionOrder.h"
 
 static constexpr const char* Key = "UnsavedDaySlot";
+static PeerLocal<bool> s_isRepeated;
 
 static SessionHook s_stop(SessionStep::ServerStop, "UnsavedDay", &UnsavedDay::ServerEnd);
 
@@ -18,6 +19,7 @@ void UnsavedDay::ServerBegin() {
 }
 
 void UnsavedDay::ServerEnd() {
+    *s_isRepeated = false;
     Preferences& preferences = Peer::Current().GetPreferences();
     if (!preferences.Find(Key)) return;
     preferences.Erase(Key);
@@ -27,6 +29,8 @@ void UnsavedDay::ServerEnd() {
 void UnsavedDay::ServerCheck() {
     const std::string* slot = Peer::Current().GetPreferences().Find(Key);
     if (!slot || *slot != std::to_string(SaveSlots::Current().selectedSlot)) return;
-    Tips::ShowUnremembered("Tip_DayLost");
     ServerEnd();
+    *s_isRepeated = true;
 }
+
+bool UnsavedDay::ServerIsRepeated() { return *s_isRepeated; }

@@ -3,9 +3,12 @@
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
 #include "game/broadcast/PADirector.h"
+#include "game/broadcast/PAHistory.h"
 #include "game/shell/EggShellSync.h"
 #include "game/terrain/EggTerrainSync.h"
 #include "game/terrain/TerrainTypeRegistry.h"
+
+#include <algorithm>
 
 DESCRIBE_RECORD(EggLayerAnnouncements::LayerEntry, type, announcementId)
 COMPONENT_CLASS(EggLayerAnnouncements) { FIELDS(registry, shellPeeledAnnouncement, layers); }
@@ -29,8 +32,19 @@ void EggLayerAnnouncements::OnDisable() {
     EggTerrainSync::ServerMinedLayerSubstantial().Remove(this);
 }
 
+std::string EggLayerAnnouncements::AnnouncementOf(int typeId) const {
+    const auto& type = registry->GetType(typeId);
+    auto layer = std::ranges::find(layers, type, &LayerEntry::type);
+    return type && layer != layers.end() ? layer->announcementId : "";
+}
+
+// One blast may open several layers, and not the uppermost first: each is told of once, from the outside in. What has
+// been overtaken meanwhile is left out.
 void EggLayerAnnouncements::OnLayerMined(int typeId) {
-    const TerrainType* mined = registry ? registry->GetType(typeId).get() : nullptr;
-    for (const LayerEntry& layer : layers)
-        if (mined && layer.type.get() == mined) return PADirector::ServerAnnounceOnce(layer.announcementId);
+    if (!registry) return;
+    if (typeId >= registry->BandCount()) return PADirector::ServerAnnounceOnce(AnnouncementOf(typeId));
+    int next = 0;
+    for (int id = 0; id < registry->BandCount(); ++id)
+        if (PAHistory::TimesSaid(AnnouncementOf(id)) > 0) next = id + 1;
+    for (int id = next; id <= typeId; ++id) PADirector::ServerAnnounceOnce(AnnouncementOf(id));
 }

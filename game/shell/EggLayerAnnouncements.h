@@ -30,5 +30,6 @@ protected:
     void OnDisable() override;
 
 private:
+    std::string AnnouncementOf(int typeId) const; // empty: none
     void OnLayerMined(int typeId);
 };

@@ -16,7 +16,7 @@
 
 COMPONENT_CLASS(StoreApp) {
     FIELDS(selectSound, purchaseSuccessSound, purchaseFailSound, textColor, unaffordableColor, rowPrefab,
-           balanceText);
+           buyerText, balanceText);
 }
 
 // Who pays
@@ -46,6 +46,7 @@ void StoreApp::OnServerStart() {
 }
 
 void StoreApp::OnBadgeStateChanged(bool) {
+    Changed();
     if (IsServer()) ServerRefreshBalance();
 }
 
@@ -70,6 +71,7 @@ void StoreApp::OnClientStart() {
 
 void StoreApp::LateUpdate() {
     if (!_isBuilt || std::exchange(_isCurrent, true)) return;
+    if (buyerText) buyerText->text = Buyer() ? Buyer()->DisplayName() : "";
     if (balanceText) balanceText->text = Money::Exact(playerBalance);
     Refresh();
     _isShown = true;

@@ -17,9 +17,10 @@ protected:
     virtual void Refresh() = 0; // what is shown; in the frame after something changed
     void Changed() { _isCurrent = false; }
 
-    // On the server.
     bool HasBadge() const;
     PlayerController* Buyer() const; // none without a badge
+
+    // On the server.
     static int BalanceOf(const PlayerController& buyer);
     void ServerRefreshBalance();
     // Takes the money and says so on the reader; false when the buyer hasn't enough.
@@ -45,6 +46,6 @@ protected:
 
 private:
     Ref<PackageRow> rowPrefab; // its copies stand beside it
-    Ref<UiText> balanceText;
+    Ref<UiText> buyerText, balanceText;
     bool _isBuilt = false, _isShown = false, _isCurrent = false;
 };

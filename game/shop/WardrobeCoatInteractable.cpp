@@ -19,7 +19,7 @@ bool WardrobeCoatInteractable::CanInteract(PlayerItemHolder& holder) {
 const char* WardrobeCoatInteractable::WhyNot(const PlayerItemHolder& holder) const {
     if (!_wardrobe || !_wardrobe->IsAssignedPlayer(holder)) return "";
     if (_wardrobe->ShowsWorn()) return "Tip_CoatWorn";
-    return holder.IsHoldingItem() ? "Tip_HandNeeded" : "";
+    return holder.IsHoldingItem() ? holder.WhyNoHand() : "";
 }
 
 void WardrobeCoatInteractable::Interact(PlayerItemHolder&) {

@@ -64,6 +64,8 @@ public:
     bool HasFreeHand() const {
         return !IsHandUsedByItem(HoldHand::Right) || !IsHandUsedByItem(HoldHand::Left);
     }
+    // How to get a hand free, as the key of a tip.
+    const char* WhyNoHand() const { return CanTakeAnotherItem() ? "Tip_HandNeeded" : "Info_HandsFull"; }
     // Of loose pieces that one looks at, as the key of a tip; empty: there are none.
     const char* WhyNotByHand() const;
     std::string WhyNotAt(const RaycastHit& hit) const; // as what is there says it
