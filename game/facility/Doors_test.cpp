@@ -1,4 +1,6 @@
 // Doors of all kinds, as a host and a client over a bad line see them.
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Collider.h"
 #include "game/daycycle/BreakManager.h"
@@ -131,6 +133,27 @@ TEST_CASE(
     CHECK(walk(Behind, Before) > 2);
     move(false);
     CHECK(walk({19.3f, 0, 4}, {16, 0, 4}) < 1.2f);
+}
+
+TEST_CASE("a tool that lies on the threshold slides out of a shutting door's way") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.AwaitWorlds();
+    auto& door = host.Do([]() -> Door& { return *Find("garage-door").Get<Door>(); });
+    host.Do([&] { door.ServerOpen(); });
+    crew.Run(1.5);
+    GameObject& tool = host.Do([&]() -> GameObject& {
+        return Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Shovel"),
+                           door.transform.Position() + Vector3{0, 0.1f, 0}, door.transform.Rotation());
+    });
+    host.Do([&] { NetworkServer::Spawn(tool); });
+    crew.Run(1);
+    host.Do([&] { CHECK(door.ServerClose()); });
+    crew.Run(1.5);
+    host.Do([&] {
+        Bounds panel = door.transform.FindChild("Panel")->gameObject.Get<Collider>()->GetBounds();
+        CHECK_FALSE(panel.Intersects(tool.Get<Collider>()->GetBounds()));
+    });
 }
 
 TEST_CASE("who presses at a door means what opens it, or is told") {

@@ -14,7 +14,10 @@ void MovingDoor::OnClientStart() {
                 if (IsServer()) ServerToggle(true);
             });
     OnOpened.Add(this, [this] { TellButtons(true); });
-    OnClosed.Add(this, [this] { TellButtons(false); });
+    OnClosed.Add(this, [this] {
+        TellButtons(false);
+        StartRoutine(ClearThreshold(_doorwayCollider));
+    });
     TellButtons(_isOpen);
     Snap();
 }

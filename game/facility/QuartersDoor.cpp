@@ -96,6 +96,7 @@ Routine QuartersDoor::AutoClose() {
 
 void QuartersDoor::RpcSlide(bool open) {
     MovePanels(open);
+    if (!open) StartRoutine(ClearThreshold(_doorwayCollider));
     GameObject& emitter = _soundEmitter ? *_soundEmitter : gameObject;
     SoundFX::PlayOn(open ? _openSound : _closeSound, emitter, true);
 }

@@ -9,9 +9,12 @@
 #include "game/broadcast/ObjectiveBanner.h"
 #include "game/computer/ComputerSystem.h"
 #include "game/computer/testing/Desk.h"
+#include "game/day/GamePause.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
+#include "game/events/EventDirector.h"
+#include "game/events/mishaps/PowerOutageUI.h"
 #include "game/events/objectives/EventObjectiveUI.h"
 #include "game/hud/UnlockNotification.h"
 #include "game/menus/DailyTaskUI.h"
@@ -219,6 +222,7 @@ TEST_CASE("the game's words fit, at work, at a desk and at night" * doctest::tes
         host.Player()->steamName = LongName;
         FinanceManager::Credit(host.Player()->steamId, 2'000'000'000, "", "Reason_Deposit_Payout");
         host.Body()->gameObject.Get<NetworkItemSync>()->ServerGiveItem(GameObject::Find<Bucket>());
+        EventDirector::Instance()->ServerSetPowerRestoreTime(GameTime::Now() + 3600);
     });
     Desk desk(crew, "item-shop");
     auto inAllLanguages = [&](const std::string& where, const char* sheet, double seconds, auto&& prepare) {
@@ -283,7 +287,10 @@ TEST_CASE("the game's words fit, at work, at a desk and at night" * doctest::tes
         }
         for (const Ref<RectTransform>& other :
              {GameObject::Find<DailyTaskUI>()->slideRoot, GameObject::Find<TipPanel>()->slideRoot,
-              GameObject::Find<ObjectiveBanner>()->box}) {
+              GameObject::Find<ObjectiveBanner>()->box,
+              Ref(*GameObject::Find<PowerOutageUI>()
+                       ->transform.FindChild("Card")
+                       ->gameObject.Get<RectTransform>())}) {
             CHECK(Opacity(*other) > 0);
             CHECK_FALSE(picture.Meets(BoxOf(*other, *other->RootCanvas())));
         }

@@ -10,12 +10,13 @@ uniform vec4 _NamePlace = vec4(0, 1.19, 0.27, 0.27); // its middle and size on t
 uniform float _FadeStart = 0; // metres from the eyes; nearer ones are not seen
 uniform float _FadeEnd = 0;
 uniform float _EyesBack = 0; // metres that something keeps the eyes back: they would look into the body
+uniform float _ArmsFrom = 0.14; // metres from the body's middle; nearer to it, a sleeve fades as the body does
 uniform float _ArmsOnly = 0; // metres from eyes that are within the body; nearer than that only arms show
 
 void Describe(inout Surface s) {
     float distance = length(cameraPosition.xyz - s.position);
     bool showsArmsOnly = distance < _ArmsOnly;
-    float arm = smoothstep(0.14, 0.22, abs(s.local.x)) * smoothstep(1.18, 1.27, s.local.y);
+    float arm = smoothstep(_ArmsFrom, _ArmsFrom + 0.08, abs(s.local.x)) * smoothstep(1.18, 1.27, s.local.y);
     float limb = max(arm, 1 - smoothstep(0.65, 0.8, s.local.y));
     distance *= 1 + 5 * limb; // arms stay, and the legs of who tumbles
     if (s.local.y > 1.33 && abs(s.local.x) < 0.13)

@@ -216,9 +216,12 @@ void PlayerCharacterModel::SetEyesWithin(bool within) {
 }
 
 void PlayerCharacterModel::SetEyesBack(float distance) {
-    if (_currentState.stance == Stance::Ladder) distance = 0; // climbers watch their hands
-    for (const auto& renderer : bodyRenderers)
-        if (renderer) renderer->Overrides().Set("_EyesBack", distance);
+    bool climbs = _currentState.stance == Stance::Ladder; // then one watches the hands, past the sleeves
+    for (const auto& renderer : bodyRenderers) {
+        if (!renderer) continue;
+        renderer->Overrides().Set("_EyesBack", climbs ? 0 : distance);
+        renderer->Overrides().Set("_ArmsFrom", climbs ? 0.56f : 0.14f);
+    }
 }
 
 void PlayerCharacterModel::SetSpectatorLook(bool on) {
