@@ -126,7 +126,7 @@ public:
             keys.Finish(shape);
             return model;
         }
-        json.Fail("this part has no shape, such as \"box\": [1, 1, 1]");
+        json.Fail("this part has no known shape, such as \"box\": [1, 1, 1]");
     }
 
 private:

@@ -213,7 +213,7 @@ TEST_CASE("a slip in a description is told with its line") {
     CHECK(message("[\n{\"box\": [1, 1]}]") == "line 2: expected a list of 3 numbers");
     CHECK(message("{\"box\": [1, 1, 1],\n \"rond\": 1}") == "line 2: a box has no 'rond'");
     CHECK(message("[\n\n{\"at\": [1, 1, 1]}]") ==
-          "line 3: this part has no shape, such as \"box\": [1, 1, 1]");
+          "line 3: this part has no known shape, such as \"box\": [1, 1, 1]");
     CHECK(message("{\"ball\": 1, \"color\": \"bleu\"}") ==
           "line 1: 'bleu' is neither a colour like \"#ff8000\" nor one of Settings/Colors.json");
     CHECK(message("{\"ball\": 1, \"scale\": 0}") == "line 1: a scale is greater than 0; see \"mirror\"");

@@ -22,7 +22,10 @@ StartUp s_check(
     [] {
         for (const Expected& each : ExpectedCalls()) {
             if (each.slot) continue;
-            LogError("[Call] a function is sent but stands in no class's table: {}", each.function);
+            LogError(
+                "[Call] a function is sent but stands in no class's table: {}. Name it with COMMAND(…) or "
+                "RPC(…) in its class's COMPONENT_CLASS",
+                each.function);
             std::abort();
         }
     },

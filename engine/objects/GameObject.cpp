@@ -188,6 +188,10 @@ GameObject* GameObject::FindByName(std::string_view name) {
     return FindObject([&](GameObject& object) { return object.name == name; });
 }
 
+GameObject* GameObject::FindById(std::string_view id) {
+    return FindObject([&](GameObject& object) { return object.id == id; });
+}
+
 // Copies
 
 class ObjectCopier {

@@ -81,6 +81,7 @@ public:
     static GameObject* FindByTag(std::string_view tag);
     static std::vector<GameObject*> FindAllByTag(std::string_view tag, bool inactive = false);
     static GameObject* FindByName(std::string_view name);
+    static GameObject* FindById(std::string_view id);
 
     // Keeps the object's tree when its scene is unloaded.
     void Persist();

@@ -53,11 +53,11 @@ struct PAAnnouncementDef : PAGate {
     std::optional<std::string> leadIn; // the chime; "" for none
     std::optional<float> leadInPause;
     std::vector<PAScheduleEntry> schedule;
-    bool idle = false;        // to fill the silence with
-    bool important = false;   // cuts off what is being said
-    bool noMusicDuck = false; // the music stays as loud as it is
-    std::string tip;          // shown afterwards
-    std::vector<std::string> waypoints;
+    bool idle = false;                     // to fill the silence with
+    bool important = false;                // cuts off what is being said
+    bool noMusicDuck = false;              // the music stays as loud as it is
+    std::string tip;                       // shown afterwards
+    std::vector<std::string> waypoints;    // ids of WaypointTargets, to which the screen leads afterwards
     std::vector<PAOccurrence> occurrences; // the first time, the second, …; the last one repeats
 
     // Which is next, for one who stands at `position`: -1 when nothing can be said now. One that is held back

@@ -10,11 +10,7 @@ TEST_CASE("security cameras follow the nearest player in sight, and sweep alike 
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     auto camera = [](PlayingMember& member) {
-        return member.Do([] {
-            auto all = GameObject::FindAll<SecurityCamera>();
-            return *std::find_if(all.begin(), all.end(),
-                                 [](auto* one) { return one->gameObject.id == "camera-lobby"; });
-        });
+        return member.Do([] { return GameObject::FindById("camera-lobby")->Get<SecurityCamera>(); });
     };
     auto lens = [&](PlayingMember& member) {
         return member.Do([&] {

@@ -21,13 +21,7 @@
 #include <doctest/doctest.h>
 
 namespace {
-GameObject& Find(const char* id) {
-    for (Door* door : GameObject::FindAll<Door>(true))
-        for (Transform* at = &door->transform; at; at = at->Parent())
-            if (at->gameObject.id == id) return door->gameObject;
-    FAIL("no door ", id);
-    throw 0;
-}
+GameObject& Find(const char* id) { return GameObject::FindById(id)->GetInChildren<Door>(true)->gameObject; }
 }
 
 TEST_CASE(

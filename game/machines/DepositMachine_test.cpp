@@ -126,8 +126,7 @@ TEST_CASE("a bucket lands on the belt at which one looks") {
         CAPTURE(feet.x);
         host.Stand(at(feet), at({-1.8f, 0.66f, 0.62f}));
         host.Do([&] {
-            for (HeldItem* item : GameObject::FindAll<HeldItem>())
-                if (item->gameObject.id == "kit-bucket-1") bucket = item;
+            bucket = GameObject::FindById("kit-bucket-1")->Get<HeldItem>();
             host.Body()->gameObject.Get<NetworkItemSync>()->ServerPutInHands(bucket.Get());
         });
         crew.Run(1);

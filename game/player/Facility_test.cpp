@@ -36,7 +36,10 @@ public:
         NavigationPath path;
         Vector3 from = Position();
         _me.Do([&] { Navigation::FindPath(from, place, NavigationMesh::AllAreas, path); });
-        if (path.status != NavigationPath::Complete) return false;
+        if (path.status != NavigationPath::Complete) {
+            FAIL_CHECK("no way leads there: floor is missing in a doorway, or something stands before it");
+            return false;
+        }
         double end = _crew.Now() + double(path.Length()) / 3 + 3;
         for (size_t corner = 1; corner < path.corners.size();) {
             Vector3 way = path.corners[corner] - Position();

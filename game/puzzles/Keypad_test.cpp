@@ -52,12 +52,8 @@ TEST_CASE("a code opens the vault for good, and a save shuts it again") {
     PlayingMember &host = crew.Host(), &guest = crew[1];
     Keypad &keypad = KeypadOf(host), &guests = KeypadOf(guest);
     crew.Run(1);
-    const Door& door = host.Do([]() -> const Door& {
-        for (const Door* each : GameObject::FindAll<Door>())
-            if (each->transform.Parent() && each->transform.Parent()->gameObject.id == "vault-door")
-                return *each;
-        throw std::runtime_error("the vault has no door");
-    });
+    const Door& door =
+        host.Do([]() -> const Door& { return *GameObject::FindById("vault-door")->GetInChildren<Door>(); });
     REQUIRE_FALSE(door.IsOpen());
 
     std::string code = PieceTogether(guest);

@@ -276,9 +276,8 @@ TEST_CASE("the running world goes back to its last night, or to its first day, w
     crew.AwaitWorlds();
     host.BeginShift();
     auto item = [&](const char* id) -> HeldItem* {
-        for (HeldItem* item : GameObject::FindAll<HeldItem>())
-            if (item->gameObject.id == id) return item;
-        return nullptr;
+        GameObject* item = GameObject::FindById(id);
+        return item ? item->Get<HeldItem>() : nullptr;
     };
     auto pockets = [&](int index) -> NetworkItemSync& {
         return *host.Body(index)->gameObject.Get<NetworkItemSync>();
@@ -352,9 +351,8 @@ TEST_CASE("who misses an evening has pockets, hands and hat as before, but for w
         return ada;
     };
     auto item = [](const char* id) -> HeldItem* {
-        for (HeldItem* item : GameObject::FindAll<HeldItem>())
-            if (item->gameObject.id == id) return item;
-        return nullptr;
+        GameObject* item = GameObject::FindById(id);
+        return item ? item->Get<HeldItem>() : nullptr;
     };
     auto pockets = [](PlayingMember& host, int index) -> NetworkItemSync& {
         return *host.Body(index)->gameObject.Get<NetworkItemSync>();

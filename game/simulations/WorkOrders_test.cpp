@@ -98,11 +98,7 @@ public:
         return _me.Do([&] { return DailyTaskManager::AsksFor(verb); });
     }
     bool IsOpen(const std::string& door) {
-        return _me.Do([&] {
-            for (GarageDoor* each : GameObject::FindAll<GarageDoor>())
-                if (each->gameObject.id == door) return each->IsOpen();
-            throw std::runtime_error("there is no " + door);
-        });
+        return _me.Do([&] { return GameObject::FindById(door)->Get<GarageDoor>()->IsOpen(); });
     }
     // Counts more of the same as done, all but one.
     void LeaveOne() {
@@ -462,8 +458,7 @@ public:
 private:
     GameObject& Find(const std::string& id) {
         return _me.Do([&]() -> GameObject& {
-            for (HeldItem* item : GameObject::FindAll<HeldItem>())
-                if (item->gameObject.id == id) return item->gameObject;
+            if (GameObject* found = GameObject::FindById(id)) return *found;
             throw std::runtime_error("there is no " + id);
         });
     }

@@ -9,8 +9,7 @@
 
 ComputerStation& Desk::Station(PlayingMember& member) {
     return member.Do([&]() -> ComputerStation& {
-        for (ComputerStation* station : GameObject::FindAll<ComputerStation>())
-            if (station->gameObject.id == _id) return *station;
+        if (GameObject* station = GameObject::FindById(_id)) return *station->Get<ComputerStation>();
         throw std::runtime_error("there is no computer '" + _id + "'");
     });
 }

@@ -5,6 +5,7 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "game/events/damage/LabFlood.h"
+#include "game/notices/Tips.h"
 #include "game/player/Player.h"
 #include "game/player/motor/PlayerCharacter.h"
 
@@ -22,6 +23,7 @@ void FloodSlips::Update() {
     _safeUntil = Time::Now() + slipRecoveryGrace;
     player->FallOver();
     SoundFX::PlayNetworkedAt(slipSound, player->WorldPosition());
+    Tips::Show("Tip_Slipped");
 }
 
 float FloodSlips::ChanceNow(const PlayerCharacter& character) {

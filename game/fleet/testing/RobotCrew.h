@@ -29,8 +29,7 @@ struct RobotCrew {
     template <class T>
     static T& Find(PlayingMember& member, const std::string& id) {
         return member.Do([&]() -> T& {
-            for (T* each : GameObject::FindAll<T>())
-                if (each->gameObject.id == id) return *each;
+            if (GameObject* found = GameObject::FindById(id)) return *found->Get<T>();
             throw std::runtime_error("no " + id);
         });
     }

@@ -395,9 +395,8 @@ TEST_CASE("a saved world has its things again, and players what they had on them
     };
     auto find = [](PlayingMember& host, const char* id) {
         return host.Do([&]() -> HeldItem* {
-            for (HeldItem* item : GameObject::FindAll<HeldItem>())
-                if (item->gameObject.id == id) return item;
-            return nullptr;
+            GameObject* item = GameObject::FindById(id);
+            return item ? item->Get<HeldItem>() : nullptr;
         });
     };
     auto hands = [](PlayingMember& host) -> PlayerItemHolder& { return *host.Body()->GetItemHolder(); };

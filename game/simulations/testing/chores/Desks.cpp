@@ -14,8 +14,7 @@
 #include "game/words/LocalizationManager.h"
 
 static ComputerStation& DeskOf(const std::string& id) {
-    for (ComputerStation* desk : GameObject::FindAll<ComputerStation>())
-        if (desk->gameObject.id == id) return *desk;
+    if (GameObject* desk = GameObject::FindById(id)) return *desk->Get<ComputerStation>();
     throw std::runtime_error("there is no desk " + id);
 }
 

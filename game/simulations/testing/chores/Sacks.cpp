@@ -25,9 +25,14 @@ Ref<FreedDeposit> FindSack(const Worker& me) {
 // It may fall out of the wall, and roll.
 Routine BurstSack(Worker& me, Ref<FreedDeposit> sack) {
     me.Note("strikes at a sack");
+    auto isBurst = [&] { return !sack; };
     for (double end = Time::Now() + 60; Time::Now() < end && sack && me.IsFit() && AreWanted();) {
-        if (me.CanReach(sack->transform.Position())) co_await me.WalkTo(sack->transform.Position(), 1.2f);
-        if (sack) co_await Bore(me, me.Feet(), sack->transform.Position(), 5, [&] { return !sack; });
+        const Vector3 place = sack->transform.Position();
+        if (me.CanReach(place))
+            co_await me.WalkTo(place, 1.2f);
+        else
+            co_await TunnelTo(me, place, isBurst);
+        if (sack) co_await Bore(me, me.Feet(), sack->transform.Position(), 5, isBurst);
         co_await NextFrame{};
     }
 }
