@@ -40,14 +40,15 @@ void StandingShadows::Start() {
 }
 
 void StandingShadows::LayUnder(const MeshRenderer& thing, Mesh& shadows) const {
-    constexpr float above = 0.02f; // of markings on the floor
+    constexpr float above = 0.02f;    // of markings on the floor
+    constexpr float thinnest = 0.05f; // what is thinner hangs on a wall
     const Transform& place = thing.transform;
     if (place.Up().y < 0.99f || thing.gameObject.GetInParents<Rigidbody>()) return;
     const Bounds& box = thing.GetMesh()->GetBounds();
     Vector3 size = box.Size() * place.WorldScale(), center = box.Center();
     Vector3 foot = place.ToWorldPoint({center.x, box.min.y, center.z});
     RaycastHit floor;
-    if (Max(size.x, size.z) > largest || size.y < 0.2f ||
+    if (Max(size.x, size.z) > largest || Min(size.x, size.z) < thinnest || size.y < 0.2f ||
         !Physics::Raycast(foot + Vector3{0, 0.05f, 0}, {0, -1, 0}, floor, 0.15f, Physics::UsualLayers,
                           Physics::Triggers::Ignore))
         return;

@@ -5,16 +5,18 @@
 #include "engine/objects/GameObject.h"
 #include "game/deposits/FreedDeposit.h"
 #include "game/deposits/TerrainDepositType.h"
+#include "game/fleet/garage/GarageTerminal.h"
 #include "game/notices/HudWaypoints.h"
 #include "game/player/Player.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/player/testing/PlayerCrew.h"
+#include "game/player/testing/TakePicture.h"
 #include "game/tools/Bucket.h"
 
 #include <doctest/doctest.h>
 
-TEST_CASE("who first carries a lump is led to the shredder") {
+TEST_CASE("who first carries a lump is led to the shredder, by way of what opens its room") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     PlayingMember& guest = crew.Join({.delay = 0.15, .loss = 0.05});
@@ -34,7 +36,19 @@ TEST_CASE("who first carries a lump is led to the shredder") {
     });
     crew.Run(2);
     REQUIRE(guest.Do([] { return Player::Local()->GetItemHolder()->IsHoldingItem(); }));
-    CHECK(guest.Do([] { return HudWaypoints::IsShowing("shredder"); }));
+    auto isLedTo = [&](const char* place) {
+        return guest.Do([&] { return HudWaypoints::IsShowing(place); });
+    };
+    CHECK(isLedTo("depot"));
+    CHECK_FALSE(isLedTo("shredder"));
+    TakePicture(crew, guest, "hint-depot");
+    host.Do([] {
+        for (GarageTerminal* terminal : GameObject::FindAll<GarageTerminal>())
+            if (terminal->TerminalId() == "depot") terminal->ServerForceUnlock();
+    });
+    crew.Run(1);
+    CHECK_FALSE(isLedTo("depot"));
+    CHECK(isLedTo("shredder"));
     CHECK_FALSE(host.Do([] { return HudWaypoints::IsShowing("shredder"); }));
 }
 

@@ -45,13 +45,7 @@ private:
     void Show(const Answer& answer);
 
     // Set by the template.
-    std::vector<std::string> words{
-        "ARC",     "COG",     "OIL",     "RIG",     "TAP",     "GAS",     "NUT",     "ROD",     "PIN",
-        "CAM",     "BOLT",    "FUSE",    "GEAR",    "PIPE",    "VENT",    "COIL",    "WELD",    "PUMP",
-        "WIRE",    "TANK",    "POWER",   "VALVE",   "CRANE",   "LIGHT",   "STEAM",   "FLAME",   "MOTOR",
-        "CRANK",   "SPARK",   "CABLE",   "FORGE",   "HATCH",   "LEVER",   "GAUGE",   "RELAY",   "PISTON",
-        "BOILER",  "GASKET",  "SWITCH",  "BURNER",  "FLANGE",  "HOPPER",  "WRENCH",  "SOLDER",  "FUNNEL",
-        "TURBINE", "FURNACE", "REACTOR", "MACHINE", "CIRCUIT", "BELLOWS", "GEARBOX", "EXHAUST", "CONDUIT"};
+    std::vector<std::string> words;
     Ref<WordScrambleTileUI> letterTilePrefab, answerTilePrefab;
     Ref<RectTransform> answerContainer;
 

@@ -68,7 +68,7 @@ TEST_CASE("words are put together by clicks and by keys") {
     desk.player.Tap(Key::Backspace);
     desk.crew.Run(0.1);
     CHECK(Read(desk, "Slot").empty());
-    for (const char* word : {"turbine", "furnace", "reactor", "machine", "circuit", "bellows", "gearbox",
+    for (const char* word : {"battery", "furnace", "voltage", "machine", "circuit", "bellows", "gearbox",
                              "exhaust", "conduit"}) {
         std::string capitals = word;
         for (char& letter : capitals) letter = char(letter - 'a' + 'A');

@@ -142,6 +142,9 @@ void Bucket::OnUseStart() {
             Tips::Explain(WhyNothing());
         return;
     }
+    constexpr int Much = 3; // units
+    int lost = _units + aim.pickup->Units - maxUnits;
+    if (lost >= Much) Tips::Show("Tip_BucketOverflow");
     _cooldownLeft = collectCooldown;
     NoteWork();
     Send<&Bucket::CmdCollect>(aim.pickup->Id);

@@ -24,7 +24,7 @@ void HintWaypoint::Update() {
         Begin(hands ? hands->CurrentItem() : nullptr);
     else if (!HudWaypoints::IsShowing(_mark))
         SetEnabled(false); // the player got there
-    else if (!isCarried)
+    else if (!isCarried || _mark != TargetId())
         HudWaypoints::Clear(std::exchange(_mark, ""));
 }
 
