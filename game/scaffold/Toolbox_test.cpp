@@ -188,6 +188,23 @@ TEST_CASE("a builder places what is meant, climbs it, and takes back what was no
     CHECK(worker.Body()->WorldPosition().y < builder.place.y + 0.5f);
 }
 
+TEST_CASE("who finds no place for a piece learns what it wants") {
+    Builder builder;
+    auto clickWith = [&](PieceType type) {
+        builder.Choose(type);
+        builder.Aim(builder.place + Vector3{0, 1.5f, 0});
+        builder.Press("leftButton");
+        return builder.Tip();
+    };
+    using enum PieceType;
+    CHECK(clickWith(Ladder) == "Tip_ScaffoldStartWithPole");
+    builder.host.Do([] { GameObject::Find<ScaffoldSync>()->ServerPlace(Pole, {11, 0, 7}, 0); });
+    CHECK(clickWith(FullFloor) == "Tip_ScaffoldHologram");
+    builder.BoltAll();
+    CHECK(clickWith(Ladder) == "Tip_ScaffoldLadder");
+    CHECK(clickWith(FullFloor) == "Tip_ScaffoldNeedsConnections");
+}
+
 TEST_CASE("a second click builds nothing where nobody looks") {
     Builder builder;
     builder.host.Do([] {
