@@ -4,6 +4,8 @@
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/player/Player.h"
+#include "game/player/motor/PlayerCharacter.h"
+#include "game/player/motor/PlayerLadder.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/scaffold/ScaffoldSync.h"
 #include "game/scaffold/StabilityCalculator.h"
@@ -67,12 +69,16 @@ TEST_CASE("a tower reaches the egg's top, and comes down in waves when its feet 
     TakePicture(crew, host, "tower", foot + Vector3{6, 3.5f, -8}, foot + Vector3{1.5f, 4, 1.5f});
     TakePicture(crew, host, "joint", foot + Vector3{3.2f, 5.2f, -1.6f}, foot + Vector3{0.8f, 3.6f, 1});
 
-    // One ladder after the other leads up.
+    // One ladder after the other leads up, and who lets go of the key once it is climbed stands there.
     PlayingMember& climber = crew[1];
     climber.Stand(foot + Vector3{1.5f, 0.05f, -0.6f}, foot + Vector3{1.5f, 1.6f, 3});
     crew.Run(0.6);
+    auto climbs = [&] {
+        return climber.Do([] { return Player::Local()->GetCharacter()->GetLadder()->IsOnLadder(); });
+    };
     climber.Hold(Key::W);
-    crew.RunUntil([&] { return climber.Body()->WorldPosition().z > foot.z + 0.4f; }, 10);
+    crew.RunUntil(climbs, 3);
+    crew.RunUntil([&] { return !climbs(); }, 10);
     climber.Release(Key::W);
     crew.Run(1);
     CHECK(climber.Body()->WorldPosition().y - foot.y == doctest::Approx(12.085f).epsilon(0.01));

@@ -87,15 +87,17 @@ void Toolbox::ExplainIssue() const {
     const ScaffoldManager* manager = ScaffoldManager::Instance();
     if (manager && manager->IsFarAway(_lastAimOrigin)) return Tips::Explain("Tip_ScaffoldAtEgg");
     bool isPole = CurrentPieceType() == PieceType::Pole || CurrentPieceType() == PieceType::HalfPole;
+    bool isLadder = CurrentPieceType() == PieceType::Ladder || CurrentPieceType() == PieceType::LadderHalf;
     if (issue == PlacementIssue::NothingToAttach && !isPole && manager) {
-        if (manager->Grid().FindPlanned()) Tips::Explain("Tip_ScaffoldHologram");
-        if (manager->Grid().pieces.Empty()) Tips::Explain("Tip_ScaffoldStartWithPole");
+        if (manager->Grid().FindPlanned()) return Tips::Explain("Tip_ScaffoldHologram");
+        if (manager->Grid().pieces.Empty()) return Tips::Explain("Tip_ScaffoldStartWithPole");
     }
     if (issue == PlacementIssue::Blocked)
         Tips::Explain("Scaffold_Issue_Blocked");
     else if (isPole && issue != PlacementIssue::None)
         Tips::Explain("Tip_ScaffoldRings");
-    if (issue == PlacementIssue::NeedsConnections) Tips::Explain("Tip_ScaffoldNeedsConnections");
+    else if (issue == PlacementIssue::NothingToAttach || issue == PlacementIssue::NeedsConnections)
+        Tips::Explain(isLadder ? "Tip_ScaffoldLadder" : "Tip_ScaffoldNeedsConnections");
 }
 
 void Toolbox::CmdPlacePiece(Connection& sender, PieceType type, Vector3Int cell, uint8_t rotation) {

@@ -148,6 +148,15 @@ TEST_CASE("a builder places what is meant, climbs it, and takes back what was no
     builder.Aim(builder.place + past * 1.5f + Vector3{past.z, 0, -past.x} * 0.3f);
     CHECK((!builder.Ghost().IsValid() || builder.Ghost().TargetCell().y == 0));
 
+    // Under the floor a ladder leads nowhere, and the climber learns why.
+    worker.Stand(builder.place + Vector3{1.5f, 0.05f, 1}, builder.place + Vector3{1.5f, 1.6f, -3});
+    builder.crew.Run(0.6);
+    worker.Hold(Key::W);
+    builder.crew.RunUntil([&] { return builder.Tip() == "Tip_LadderUnderFloor"; }, 3);
+    worker.Release(Key::W);
+    builder.Picture("under-the-floor");
+    CHECK(builder.Tip() == "Tip_LadderUnderFloor");
+
     worker.Stand(builder.place + Vector3{1.5f, 0.05f, -0.6f}, builder.place + Vector3{1.5f, 1.6f, 3});
     builder.crew.Run(0.6);
     worker.Hold(Key::W);
@@ -177,6 +186,23 @@ TEST_CASE("a builder places what is meant, climbs it, and takes back what was no
     builder.crew.Run(2);
     CHECK(heard == "SCAFFOLD_COLLAPSE");
     CHECK(worker.Body()->WorldPosition().y < builder.place.y + 0.5f);
+}
+
+TEST_CASE("who finds no place for a piece learns what it wants") {
+    Builder builder;
+    auto clickWith = [&](PieceType type) {
+        builder.Choose(type);
+        builder.Aim(builder.place + Vector3{0, 1.5f, 0});
+        builder.Press("leftButton");
+        return builder.Tip();
+    };
+    using enum PieceType;
+    CHECK(clickWith(Ladder) == "Tip_ScaffoldStartWithPole");
+    builder.host.Do([] { GameObject::Find<ScaffoldSync>()->ServerPlace(Pole, {11, 0, 7}, 0); });
+    CHECK(clickWith(FullFloor) == "Tip_ScaffoldHologram");
+    builder.BoltAll();
+    CHECK(clickWith(Ladder) == "Tip_ScaffoldLadder");
+    CHECK(clickWith(FullFloor) == "Tip_ScaffoldNeedsConnections");
 }
 
 TEST_CASE("a second click builds nothing where nobody looks") {
