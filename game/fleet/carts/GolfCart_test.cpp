@@ -38,11 +38,12 @@ GarageTerminal& TerminalOf(PlayingMember& member, const char* id = "cart_1") {
     });
 }
 
-// Walks up to a seat and uses it. False for one who is still on foot.
-bool GetIn(PlayerCrew& crew, PlayingMember& member, const char* seat) {
+// Walks up to a seat and uses it, from the near side or over the seat beside it. False for one who is still on foot.
+bool GetIn(PlayerCrew& crew, PlayingMember& member, const char* seat, bool fromAcross = false) {
     const Transform& place = *CartOf(member).transform.FindChild("Model")->FindChild(seat);
-    Vector3 beside = place.ToWorldPoint({place.LocalPosition().x < 0 ? -0.9f : 0.9f, -0.82f, 0.1f});
-    member.Stand(beside, place.ToWorldPoint({0, 0.2f, 0}));
+    float away = place.LocalPosition().x < 0 ? -0.9f : 0.9f;
+    if (fromAcross) away *= -1.6f;
+    member.Stand(place.ToWorldPoint({away, -0.82f, 0.1f}), place.ToWorldPoint({0, 0, 0}));
     crew.Run(0.6);
     member.Tap(Key::E);
     crew.Run(0.8);
@@ -62,7 +63,8 @@ TEST_CASE("friends and buckets stay on a cart that races into the hall, as every
     CHECK_FALSE(GetIn(crew, driver, "DriverSeat")); // nobody has paid
     host.Do([&] { TerminalOf(host).ServerForceUnlock(); });
     crew.Run(0.3);
-    CHECK(GetIn(crew, driver, "DriverSeat"));
+    REQUIRE(GetIn(crew, driver, "DriverSeat", true));
+    CHECK(driver.Do([&] { return driver.Body()->CurrentStation() == CartOf(driver).DriverSeat(); }));
     CHECK(GetIn(crew, host, "Passenger1"));
     CHECK(GetIn(crew, crew[2], "Passenger2"));
 

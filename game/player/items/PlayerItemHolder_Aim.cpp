@@ -37,8 +37,8 @@ HeldItem* PlayerItemHolder::FreeItemAt(const RaycastHit& hit) const {
     return item && !item->holder && !item->IsBroken() && !item->PickupLocked ? item : nullptr;
 }
 
-static bool IsLookedAt(const HeldItem& item, Vector3 origin, Vector3 direction) {
-    for (const MeshRenderer* part : item.gameObject.GetAllInChildren<MeshRenderer>()) {
+static bool IsLookedAt(const GameObject& thing, Vector3 origin, Vector3 direction) {
+    for (const MeshRenderer* part : thing.GetAllInChildren<MeshRenderer>()) {
         MeshHit hit;
         if (part->mesh && RayHits(*part->mesh, part->transform.ToLocalPoint(origin),
                                   part->transform.ToLocalVector(direction), hit))
@@ -47,15 +47,22 @@ static bool IsLookedAt(const HeldItem& item, Vector3 origin, Vector3 direction) 
     return false;
 }
 
-// A box stands for each thing, and around a pickaxe it is mostly air: one looks past it, at what lies behind.
+static InteractionStation* SeatAt(const RaycastHit& hit) {
+    return hit.collider->IsTrigger() ? hit.collider->gameObject.Get<InteractionStation>() : nullptr;
+}
+
+// A box stands for each thing, and around a pickaxe or above a seat it is mostly air: one looks past it, at what lies
+// behind.
 void PlayerItemHolder::LookPastBoxes(Vector3 direction, RaycastHit& hit) const {
     RaycastHit hits[16];
     size_t count = Physics::RaycastAll(_aimOrigin, direction, hits, interactRange, Reachable());
     Physics::SortByDistance(std::span(hits, count));
     for (const RaycastHit& each : std::span(hits, count)) {
+        InteractionStation* seat = SeatAt(each);
         const HeldItem* item = FreeItemAt(each);
-        if (!item) return;
-        if (IsLookedAt(*item, _aimOrigin, direction)) {
+        if (!seat && !item) return;
+        if (seat && _player && !seat->CanEnter(*_player)) continue;
+        if (IsLookedAt(seat ? seat->gameObject : item->gameObject, _aimOrigin, direction)) {
             hit = each;
             return;
         }
@@ -151,7 +158,7 @@ PlayerItemHolder::Target PlayerItemHolder::FindAimedTarget() {
     Target target{.kind = _currentItem ? InteractTarget::Drop : InteractTarget::None};
     Vector3 direction = _aimRotation.Forward();
     if (!Physics::Raycast(_aimOrigin, direction, target.hit, interactRange, Reachable())) return target;
-    if (FreeItemAt(target.hit)) LookPastBoxes(direction, target.hit);
+    if (SeatAt(target.hit) || FreeItemAt(target.hit)) LookPastBoxes(direction, target.hit);
     GameObject& object = target.hit.collider->gameObject;
     if (_currentItem && object.GetInParents<HeldItem>() == _currentItem.Get()) return target;
 
