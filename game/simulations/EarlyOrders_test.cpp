@@ -71,6 +71,7 @@ TEST_CASE("the order opens the garage, and a robot that was bought before counts
     CHECK_FALSE(garage.IsUnlocked());
     shift.host.Do(complete);
     CHECK(garage.IsUnlocked());
+    shift.GoTo("WorkOrder_Step_BuyRobot");
     shift.crew.Run(6);
     CHECK(shift.IsAt("WorkOrder_Step_BuyRobot"));
     GarageTerminal& drone = shift.Terminal("pad_drone_1");

@@ -94,6 +94,9 @@ public:
     int Progress() {
         return _me.Do([] { return DailyTaskManager::Instance()->Progress(); });
     }
+    int OrderIndex() {
+        return _me.Do([] { return DailyTaskManager::Instance()->StepIndex(); });
+    }
     bool Asks(WorkOrderVerb verb) {
         return _me.Do([&] { return DailyTaskManager::AsksFor(verb); });
     }
@@ -189,7 +192,7 @@ public:
         _crew.Run(2);
         CHECK(!IsOpen("break-room-door")); // at noon
     }
-    void Shred(const char* kind, WorkOrderVerb order = ShredDeposits) {
+    void Shred(const char* kind) {
         ShreddingMachine& shredder =
             _me.Do([]() -> ShreddingMachine& { return *GameObject::Find<ShreddingMachine>(); });
         auto at = [&](Vector3 place) {
@@ -204,9 +207,10 @@ public:
         _me.Stand(at({0.1f, 0.05f, 2.2f}), at({0.1f, 1.1f, 0.8f}));
         _crew.Run(0.6);
         LeaveOne();
+        const int index = OrderIndex();
         _me.Tap(Key::Q);
-        Wait([&] { return !Asks(order); }, 8);
-        CHECK(!Asks(order));
+        Wait([&] { return OrderIndex() > index; }, 8);
+        CHECK(OrderIndex() == index + 1);
         _me.Do([&] { reader.ServerEvictBadge(); });
     }
 
@@ -289,7 +293,7 @@ public:
     // Later the robot has the buckets.
     void SellToShredder() {
         Begin(DepositValue);
-        Shred("Deposits/Nodule", DepositValue);
+        Shred("Deposits/Nodule");
     }
 
     void BuyRobot() {
@@ -627,10 +631,13 @@ TEST_CASE("the work orders lead a newcomer from the first strike to the yolk, an
     newcomer.SellMore();
     newcomer.Upgrade();
     newcomer.SellToShredder();
+    newcomer.SellToShredder();
     newcomer.SeeBreakRoom();
+    newcomer.SellToShredder();
     newcomer.BuildHigher();
     newcomer.SellToShredder();
     newcomer.ShredGrub();
+    newcomer.SellToShredder();
     newcomer.SellToShredder();
     newcomer.BuyRobot();
     newcomer.SellToShredder();

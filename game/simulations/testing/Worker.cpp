@@ -73,11 +73,15 @@ Routine Worker::StartShift() {
     GarageDoor* lobby = nullptr;
     for (DayDoor* door : GameObject::FindAll<DayDoor>())
         if (door->isLobby) lobby = door->gameObject.Get<GarageDoor>();
-    while (!BreakManager::IsDayActive()) {
+    // Who slept before the door may have started the day with it, and be shut in again.
+    auto isOpen = [&] {
+        return BreakManager::IsDayActive() && (lobby->IsOpen() || !BreakManager::IsInQuarters(Feet()));
+    };
+    while (!isOpen()) {
         Note("starts the shift");
         co_await WalkTo({random.Float(-1.5f, 1.5f), 0, -20.5f});
         co_await Seconds{double(random.Float(0, 2))};
-        if (BreakManager::IsDayActive()) break;
+        if (isOpen()) break;
         PushButton* button = nullptr; // the one on this side
         for (PushButton* each : lobby->gameObject.GetAllInChildren<PushButton>())
             if (each->transform.Position().z < lobby->transform.Position().z) button = each;

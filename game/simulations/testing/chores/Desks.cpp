@@ -4,6 +4,7 @@
 #include "engine/ui/controls/Button.h"
 #include "engine/ui/layout/RectTransform.h"
 #include "game/computer/ComputerStation.h"
+#include "game/daycycle/DailyTaskManager.h"
 #include "game/events/heat/CreatureWarningDirector.h"
 #include "game/shop/PackageRow.h"
 #include "game/shop/ShopCatalogRow.h"
@@ -140,7 +141,11 @@ static Routine Scan(Worker& me) {
     me.Note("goes to the scanner");
     co_await me.SitDown(DeskOf("scanner-station"), sits);
     if (sits) me.Note("scans");
-    co_await HoldOn(me, me.random.Value() < 0.5f ? "Up" : "Down", me.random.Float(0.2f, 1.5f));
+    using enum WorkOrderVerb;
+    if (DailyTaskManager::AsksFor(BurstArterySacks) || DailyTaskManager::AsksFor(ShredDeposits))
+        co_await HoldOn(me, "Down", 2); // what lies low is reached soonest
+    else
+        co_await HoldOn(me, me.random.Value() < 0.5f ? "Up" : "Down", me.random.Float(0.2f, 1.5f));
     for (int scans = 0; scans < 3 && me.Find("Scan"); ++scans) {
         co_await me.ClickOn("Scan");
         co_await HoldOn(me, "Right", 1.2f);
