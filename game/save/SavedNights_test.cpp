@@ -97,7 +97,10 @@ TEST_CASE("after a power cut all learn why it is the same day again") {
         crew.AwaitWorlds();
         REQUIRE(Save(crew));
         crew.Host().BeginShift();
-        std::filesystem::copy(files.folder.path, cut.path, std::filesystem::copy_options::recursive);
+        using enum std::filesystem::copy_options;
+        std::error_code isWriting; // a file that is being replaced is gone for a moment
+        do std::filesystem::copy(files.folder.path, cut.path, recursive | overwrite_existing, isWriting);
+        while (isWriting);
     }
     Preferences afterLeaving(files.folder / "preferences.json"), afterCut(cut / "preferences.json");
     CHECK(!afterLeaving.Find("UnsavedDaySlot"));

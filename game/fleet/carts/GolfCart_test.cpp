@@ -43,7 +43,7 @@ bool GetIn(PlayerCrew& crew, PlayingMember& member, const char* seat, bool fromA
     const Transform& place = *CartOf(member).transform.FindChild("Model")->FindChild(seat);
     float away = place.LocalPosition().x < 0 ? -0.9f : 0.9f;
     if (fromAcross) away *= -1.6f;
-    member.Stand(place.ToWorldPoint({away, -0.82f, 0.1f}), place.ToWorldPoint({0, 0, 0}));
+    member.Stand(place.ToWorldPoint({away, -0.82f, 0.1f}), place.ToWorldPoint({0, fromAcross ? 0 : 0.2f, 0}));
     crew.Run(0.6);
     member.Tap(Key::E);
     crew.Run(0.8);
@@ -63,8 +63,7 @@ TEST_CASE("friends and buckets stay on a cart that races into the hall, as every
     CHECK_FALSE(GetIn(crew, driver, "DriverSeat")); // nobody has paid
     host.Do([&] { TerminalOf(host).ServerForceUnlock(); });
     crew.Run(0.3);
-    REQUIRE(GetIn(crew, driver, "DriverSeat", true));
-    CHECK(driver.Do([&] { return driver.Body()->CurrentStation() == CartOf(driver).DriverSeat(); }));
+    CHECK(GetIn(crew, driver, "DriverSeat"));
     CHECK(GetIn(crew, host, "Passenger1"));
     CHECK(GetIn(crew, crew[2], "Passenger2"));
 
@@ -143,6 +142,12 @@ TEST_CASE("friends and buckets stay on a cart that races into the hall, as every
     crew.Drop(driver);
     crew.Run(5);
     CHECK(cart.Body()->Velocity().Length() < 0.5f);
+
+    // One gets the seat that one looks at, also over the one beside it.
+    host.Tap(Key::E);
+    crew.RunUntil([&] { return host.Do([&] { return !cart.DriverSeat()->Occupant(); }); }, 40);
+    REQUIRE(GetIn(crew, host, "DriverSeat", true));
+    CHECK(host.Do([&] { return host.Body()->CurrentStation() == cart.DriverSeat(); }));
 }
 
 TEST_CASE("a cart is paid for, bettered with its cargo on, called home, and found again in a saved world") {
