@@ -99,8 +99,9 @@ TEST_CASE("after a power cut all learn why it is the same day again") {
         crew.Host().BeginShift();
         using enum std::filesystem::copy_options;
         std::error_code isWriting; // a file that is being replaced is gone for a moment
-        do std::filesystem::copy(files.folder.path, cut.path, recursive | overwrite_existing, isWriting);
-        while (isWriting);
+        for (int tries = 0; tries == 0 || (isWriting && tries < 100); ++tries)
+            std::filesystem::copy(files.folder.path, cut.path, recursive | overwrite_existing, isWriting);
+        REQUIRE_FALSE(isWriting);
     }
     Preferences afterLeaving(files.folder / "preferences.json"), afterCut(cut / "preferences.json");
     CHECK(!afterLeaving.Find("UnsavedDaySlot"));

@@ -8,3 +8,8 @@ uint32_t GroundLayers() {
         Layers::Mask({"Player", "IgnorePlayer", "Ragdoll", "RagdollCollision", "Soul"});
     return Physics::UsualLayers & ~bodies;
 }
+
+uint32_t FirmLayers() {
+    static const uint32_t debris = Layers::Mask({"Debris"});
+    return GroundLayers() & ~debris;
+}

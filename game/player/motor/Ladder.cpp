@@ -1,7 +1,6 @@
 #include "game/player/motor/Ladder.h"
 
 #include "engine/objects/GameObject.h"
-#include "engine/objects/Layers.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "game/player/motor/GroundLayers.h"
@@ -17,9 +16,8 @@ void Ladder::Awake() {
 Vector3 Ladder::FaceNormal() const { return transform.Forward(); }
 
 Ladder* Ladder::Find(Vector3 origin, Vector3 direction, float distance) {
-    uint32_t layers = GroundLayers() & ~Layers::Mask({"Debris"}); // bolts stop nobody
     RaycastHit hits[8];
-    size_t count = Physics::RaycastAll(origin, direction, hits, distance, layers);
+    size_t count = Physics::RaycastAll(origin, direction, hits, distance, FirmLayers());
     Physics::SortByDistance({hits, count});
     for (size_t i = 0; i < count; ++i) {
         if (auto* ladder = hits[i].collider->gameObject.GetInParents<Ladder>()) return ladder;

@@ -90,10 +90,9 @@ Routine Worker::Strike(Vector3 place, std::string button, float seconds) {
 }
 
 static bool IsAtHand(Vector3 eyes, Vector3 place) {
-    static const uint32_t layers =
-        GroundLayers() & ~Layers::Mask({"Debris"});                       // in heaps, one piece hides another
     Vector3 way = place - eyes, before = place - way.Normalized() * 0.4f; // a bucket is solid itself
-    return way.Length() < 2.4f && !Physics::Linecast(eyes, before, layers);
+    return way.Length() < 2.4f &&
+           !Physics::Linecast(eyes, before, FirmLayers()); // in heaps, one piece hides another
 }
 
 // Whether one gets there, and sees it then.

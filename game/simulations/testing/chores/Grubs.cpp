@@ -24,8 +24,8 @@ Ref<Grub> FindLoose(const Worker& me) {
 bool IsInReach(const Worker& me, Vector3 place) {
     constexpr float Arm = 2.3f, Thick = 0.4f;
     Vector3 way = place - me.Eyes();
-    return way.Length() < Arm && !Physics::Linecast(me.Eyes(), place - way.Normalized() * Thick,
-                                                    GroundLayers() & ~Layers::Mask({"Debris"}));
+    return way.Length() < Arm &&
+           !Physics::Linecast(me.Eyes(), place - way.Normalized() * Thick, FirmLayers());
 }
 
 // It may still lie in its hole, or have rolled away.

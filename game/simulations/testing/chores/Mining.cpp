@@ -55,9 +55,8 @@ enum class Work { None, Soft, Hard, LooseShell };
 
 // What a blow from there would have to do.
 Work WorkAhead(Vector3 eyes, Vector3 way, Vector3& place) {
-    static const uint32_t layers = GroundLayers() & ~Layers::Mask({"Debris"}); // tools go through that
     RaycastHit hit;
-    if (!Physics::Raycast(eyes, way, hit, Reach, layers)) return Work::None;
+    if (!Physics::Raycast(eyes, way, hit, Reach, FirmLayers())) return Work::None;
     place = hit.point;
     if (const auto* deposit = hit.collider->gameObject.GetInParents<FreedDeposit>())
         return deposit->IsDormant() || !deposit->CanBeCarried() ? Work::Hard : Work::None;
@@ -248,13 +247,12 @@ static constexpr float BodyRadius = 0.31f;
 static float RoomHeight(const Worker& me, Vector3 feet) { return 1.84f + Max(me.Feet().y - feet.y, 0); }
 static bool IsRoomClear(const Worker& me, Vector3 feet) {
     constexpr float Step = 0.38f, Apart = 0.25f;
-    const uint32_t layers = GroundLayers() & ~Layers::Mask({"Debris"});
     const Vector3 way = Vector3(me.Feet().x, feet.y, me.Feet().z) - feet;
     for (float left = 0; left < way.Length(); left += Apart) {
         Vector3 place = feet + way.Normalized() * left;
         if (Physics::CheckCapsule(place + Vector3(0, Step + BodyRadius, 0),
                                   place + Vector3(0, RoomHeight(me, feet) - BodyRadius, 0), BodyRadius,
-                                  layers, Physics::Triggers::Ignore))
+                                  FirmLayers(), Physics::Triggers::Ignore))
             return false;
     }
     return true;
