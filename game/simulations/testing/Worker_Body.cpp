@@ -19,6 +19,7 @@
 #include "game/settings/PlayerOptions.h"
 #include "game/simulations/testing/Worker.h"
 #include "game/simulations/testing/chores/Skills.h"
+#include <cfloat>
 
 bool Worker::IsFit() const {
     const Player* me = Player::Local();
@@ -161,14 +162,15 @@ Routine Worker::WalkTo(Vector3 place, float near) {
     NavigationPath path;
     size_t corner = 0;
     int jumps = 0, doors = 0, asides = 0;
-    Vector3 last = Feet();
-    double lastMoved = Time::Now();
+    float nearest = FLT_MAX; // to the next corner: who slips may circle round it
+    double lastNearer = Time::Now();
     while (IsFit()) {
         Vector3 feet = Feet(), way = place - feet;
         way.y = 0;
         if (way.Length() < near) break;
         if (path.corners.empty()) {
             corner = 1;
+            nearest = FLT_MAX;
             bool leads = Navigation::FindPath(feet, ground, NavigationMesh::AllAreas, path);
             bool isIsland = !leads || (path.status == NavigationPath::Partial && path.Length() < 1.5f);
             if (isIsland && jumps++ < 4)
@@ -180,7 +182,7 @@ Routine Worker::WalkTo(Vector3 place, float near) {
                 if (doors++ < 3) co_await OpenDoorTo(place, isOpen);
                 if (!isOpen) break;
                 path.corners.clear();
-                lastMoved = Time::Now();
+                lastNearer = Time::Now();
                 continue;
             }
         }
@@ -196,17 +198,18 @@ Routine Worker::WalkTo(Vector3 place, float near) {
                         !Navigation::Raycast(feet, path.corners[corner + 1], NavigationMesh::AllAreas);
         if (isBeyond || way.Length() < Min(near, 0.25f)) {
             ++corner;
+            nearest = FLT_MAX;
             continue;
         }
         float left = TurnTo(Eyes() + way);
         Hold(Key::W, left < 25);
         Hold(Key::LeftShift, left < 8 && way.Length() > 3);
-        if (Distance(feet, last) > 0.5f) {
-            last = feet;
-            lastMoved = Time::Now();
+        if (way.Length() < nearest - 0.3f) {
+            nearest = way.Length();
+            lastNearer = Time::Now();
             if (Distance(feet, _jam) > 3) _jams = 0; // it got out
         }
-        if (Time::Now() > lastMoved + 1.5) { // somebody is in the way
+        if (Time::Now() > lastNearer + 1.5) { // somebody is in the way
             Key aside = random.Value() < 0.5f ? Key::A : Key::D;
             Hold(Key::S), Hold(Key::W, false), Hold(aside);
             Hold(Key::LeftCtrl, asides % 2 == 1); // or something hangs too low
@@ -214,7 +217,7 @@ Routine Worker::WalkTo(Vector3 place, float near) {
             Hold(Key::S, false), Hold(aside, false);
             if (random.Value() < 0.3f) co_await Tap(Key::Space);
             path.corners.clear();
-            lastMoved = Time::Now();
+            lastNearer = Time::Now();
             if (++asides == 7) {
                 GiveUpWay(place);
                 break;
