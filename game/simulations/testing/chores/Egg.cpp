@@ -100,6 +100,8 @@ static ResourcePickup* FindPiece(const Worker& me, const Bucket& bucket) {
 
 static Routine FillBucket(Worker& me) {
     bool isReady = false;
+    if (!GameObject::Find<Bucket>()) // at night the egg's flesh closes over what was left in it
+        co_await Buy(me, "Bucket", isReady);
     me.Note("fetches a bucket");
     co_await me.Take(
         [&me](HeldItem& item) {
