@@ -126,7 +126,7 @@ TEST_CASE("a bucket lands on the belt at which one looks") {
         CAPTURE(feet.x);
         host.Stand(at(feet), at({-1.8f, 0.66f, 0.62f}));
         host.Do([&] {
-            bucket = GameObject::FindById("kit-bucket-1")->Get<HeldItem>();
+            bucket = FindItem("kit-bucket-1");
             host.Body()->gameObject.Get<NetworkItemSync>()->ServerPutInHands(bucket.Get());
         });
         crew.Run(1);

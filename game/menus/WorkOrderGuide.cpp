@@ -39,7 +39,6 @@ void WorkOrderGuide::Update() {
     bool hasBegun = std::exchange(_progress, orders->Progress()) < orders->Progress();
     if (isNew) {
         Clear();
-        _step = orders->StepIndex();
     } else if (hasBegun) {
         HudWaypoints::Clear(ErrandId);
         _errand.reset();
@@ -54,7 +53,6 @@ void WorkOrderGuide::Clear() {
     ClearMarks();
     _flesh.reset();
     _hasLed = false;
-    _step = -1;
 }
 
 void WorkOrderGuide::ClearMarks() {
@@ -67,12 +65,7 @@ void WorkOrderGuide::Follow(const WorkOrderStep& step) {
     bool hasTool = player && player->GetItemHolder()->IsHoldingItem(); // who comes back may have another one
     bool isLedToTools = !hasTool && std::ranges::any_of(GameObject::FindAll<ItemPickupWaypoint>(),
                                                         [](const auto* way) { return way->IsLeading(); });
-    if (isLedToTools) {
-        int present = _step;
-        Clear();
-        _step = present;
-        return;
-    }
+    if (isLedToTools) return Clear();
     _hasLed = true;
     auto errand = FindErrand(step);
     if (errand && errand != _errand) {

@@ -275,10 +275,6 @@ TEST_CASE("the running world goes back to its last night, or to its first day, w
     PlayingMember& guest = crew.Join({.delay = 0.06, .loss = 0.03});
     crew.AwaitWorlds();
     host.BeginShift();
-    auto item = [&](const char* id) -> HeldItem* {
-        GameObject* item = GameObject::FindById(id);
-        return item ? item->Get<HeldItem>() : nullptr;
-    };
     auto pockets = [&](int index) -> NetworkItemSync& {
         return *host.Body(index)->gameObject.Get<NetworkItemSync>();
     };
@@ -292,7 +288,7 @@ TEST_CASE("the running world goes back to its last night, or to its first day, w
         CHECK(WorldOf(host) == WorldOf(guest));
     };
     crew.Run(2);
-    host.Do([&] { CHECK(pockets(1).ServerPutInPocket(item("kit-shovel-1"))); });
+    host.Do([&] { CHECK(pockets(1).ServerPutInPocket(FindItem("kit-shovel-1"))); });
     Work(host);
     crew.Run(3);
     REQUIRE(Save(crew));
@@ -300,9 +296,9 @@ TEST_CASE("the running world goes back to its last night, or to its first day, w
 
     Work(host, 6);
     host.Do([&] {
-        pockets(1).ServerTakeItem(item("kit-shovel-1"));
-        CHECK(pockets(0).ServerPutInPocket(item("kit-shovel-2")));
-        Destroy(item("kit-shovel-3")->gameObject);
+        pockets(1).ServerTakeItem(FindItem("kit-shovel-1"));
+        CHECK(pockets(0).ServerPutInPocket(FindItem("kit-shovel-2")));
+        Destroy(FindItem("kit-shovel-3")->gameObject);
         auto& spike = *GameObject::Find<TerrainSpike>();
         spike.ServerRestoreEverHeld(true); // driven in by hand
         spike.ServerEmbed({0, 3, -4}, {0, 0, -1});
@@ -315,8 +311,8 @@ TEST_CASE("the running world goes back to its last night, or to its first day, w
         CHECK(!GameObject::Find<TerrainSpike>()->IsEmbedded());
         for (int i = 0; i < 20; ++i) CHECK(!ScanRevealManager::Instance()->IsRevealed(i));
         CHECK(SaveManager::Instance()->CurrentDay() == 1);
-        CHECK(pockets(1).ServerPocketItem(1) == item("kit-shovel-1"));
-        CHECK(!item("kit-shovel-2")->holder);
+        CHECK(pockets(1).ServerPocketItem(1) == FindItem("kit-shovel-1"));
+        CHECK(!FindItem("kit-shovel-2")->holder);
     });
     REQUIRE(Save(crew));
     CheckSameWorld(saved, ReadWorld(host));
@@ -350,10 +346,6 @@ TEST_CASE("who misses an evening has pockets, hands and hat as before, but for w
         crew.Run(1);
         return ada;
     };
-    auto item = [](const char* id) -> HeldItem* {
-        GameObject* item = GameObject::FindById(id);
-        return item ? item->Get<HeldItem>() : nullptr;
-    };
     auto pockets = [](PlayingMember& host, int index) -> NetworkItemSync& {
         return *host.Body(index)->gameObject.Get<NetworkItemSync>();
     };
@@ -362,12 +354,12 @@ TEST_CASE("who misses an evening has pockets, hands and hat as before, but for w
         PlayingMember &host = crew.Host(), &ada = joinAsAda(crew);
         host.Do([&] {
             HotbarSlots::ServerAddSlot(pockets(host, 1).SteamId());
-            CHECK(pockets(host, 1).ServerPutInHands(item("kit-pickaxe-1")));
+            CHECK(pockets(host, 1).ServerPutInHands(FindItem("kit-pickaxe-1")));
         });
         crew.Run(0.2);
         host.Do([&] {
-            CHECK(pockets(host, 1).ServerPutInPocket(item("kit-shovel-1")));
-            CHECK(pockets(host, 1).ServerPutInPocket(item("kit-shovel-2")));
+            CHECK(pockets(host, 1).ServerPutInPocket(FindItem("kit-shovel-1")));
+            CHECK(pockets(host, 1).ServerPutInPocket(FindItem("kit-shovel-2")));
             host.Body(1)->gameObject.Get<PlayerHatWearer>()->ServerWear(*GameObject::Find<HatItem>(), false);
         });
         crew.Run(1);
@@ -378,10 +370,10 @@ TEST_CASE("who misses an evening has pockets, hands and hat as before, but for w
         host.Do([] { SaveManager::Instance()->LoadCheckpoint(); });
         crew.Run(0.1);
         crew.AwaitWorlds();
-        host.Do([&] { CHECK(pockets(host, 0).ServerPutInPocket(item("kit-shovel-2"))); });
+        host.Do([&] { CHECK(pockets(host, 0).ServerPutInPocket(FindItem("kit-shovel-2"))); });
         crew.Run(1);
-        host.Do([&] { pockets(host, 0).ServerTakeItem(item("kit-shovel-2")); });
-        host.Do([&] { CHECK(pockets(host, 0).ServerPutInHands(item("kit-pickaxe-2"), 0)); });
+        host.Do([&] { pockets(host, 0).ServerTakeItem(FindItem("kit-shovel-2")); });
+        host.Do([&] { CHECK(pockets(host, 0).ServerPutInHands(FindItem("kit-pickaxe-2"), 0)); });
         crew.Run(1);
         host.Do([&] { host.Body()->GetItemHolder()->RequestSelectSlot(1); });
         crew.Run(1);
@@ -393,12 +385,12 @@ TEST_CASE("who misses an evening has pockets, hands and hat as before, but for w
     crew.Run(6);
     host.Do([&] {
         PlayerItemHolder* ada = host.Body(1)->GetItemHolder();
-        CHECK(ada->CurrentItem() == item("kit-pickaxe-1"));
-        CHECK(item("kit-shovel-1")->holder == ada);
-        CHECK(!item("kit-shovel-2")->holder);
+        CHECK(ada->CurrentItem() == FindItem("kit-pickaxe-1"));
+        CHECK(FindItem("kit-shovel-1")->holder == ada);
+        CHECK(!FindItem("kit-shovel-2")->holder);
         CHECK(host.Body(1)->gameObject.Get<PlayerHatWearer>()->WornHat());
         PlayerItemHolder* own = host.Body()->GetItemHolder();
-        CHECK(own->SlotItem(0) == item("kit-pickaxe-2"));
+        CHECK(own->SlotItem(0) == FindItem("kit-pickaxe-2"));
         CHECK(!own->CurrentItem()); // the hands were empty, beside it
     });
 }

@@ -16,8 +16,6 @@
 #include "game/scaffold/ScaffoldManager.h"
 #include "game/scaffold/ScaffoldSync.h"
 
-#include <charconv>
-
 COMPONENT_CLASS(Toolbox) {
     FIELDS(availablePieces, maxPieces, placementRange, placementLayers, overlapLayers, ghostValidMaterial,
            ghostInvalidMaterial, ghostWarningMaterial, poleSpotMaterial, poleSpotMesh, poleSpotRadius,
@@ -145,10 +143,5 @@ HeldItem::SaveData Toolbox::GetItemSaveData() const {
 void Toolbox::ApplyItemSaveData(const SaveData& data) {
     SERVER_ONLY();
     Super::ApplyItemSaveData(data);
-    auto saved = data.find("remainingPieces");
-    if (saved == data.end()) return;
-    int pieces = 0;
-    const char *begin = saved->second.data(), *end = begin + saved->second.size();
-    auto [rest, error] = std::from_chars(begin, end, pieces);
-    if (error == std::errc() && rest == end) _remainingPieces = Clamp(pieces, 0, maxPieces);
+    if (auto saved = SavedNumber(data, "remainingPieces")) _remainingPieces = Clamp(*saved, 0, maxPieces);
 }

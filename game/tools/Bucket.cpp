@@ -1,6 +1,5 @@
 #include "game/tools/Bucket.h"
 
-#include "engine/data/Format.h"
 #include "engine/effects/ParticleSystem.h"
 #include "engine/geometry/Mesh.h"
 #include "engine/net/NetworkServer.h"
@@ -224,14 +223,10 @@ HeldItem::SaveData Bucket::GetItemSaveData() const {
 void Bucket::ApplyItemSaveData(const SaveData& data) {
     SERVER_ONLY();
     Super::ApplyItemSaveData(data);
-    auto number = [&](const char* key) {
-        auto saved = data.find(key);
-        return saved == data.end() ? 0 : Parse<int>(saved->second).value_or(0);
-    };
     auto hasType = data.find("hasType");
-    int type = number("lockedType");
+    int type = SavedNumber(data, "lockedType").value_or(0);
     bool isKnown = type >= 0 && size_t(type) < TypeOf<ResourceType>().Names().size();
     bool holds = isKnown && hasType != data.end() && hasType->second == "True";
     _lockedType = holds ? std::optional(ResourceType(type)) : std::nullopt;
-    _units = holds ? Clamp(number("units"), 0, maxUnits) : 0;
+    _units = holds ? Clamp(SavedNumber(data, "units").value_or(0), 0, maxUnits) : 0;
 }

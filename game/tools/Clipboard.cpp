@@ -1,7 +1,6 @@
 #include "game/tools/Clipboard.h"
 
 #include "engine/base/Log.h"
-#include "engine/data/Format.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/ui/canvas/UiText.h"
@@ -87,6 +86,5 @@ HeldItem::SaveData Clipboard::GetItemSaveData() const {
 void Clipboard::ApplyItemSaveData(const SaveData& data) {
     SERVER_ONLY();
     Super::ApplyItemSaveData(data);
-    if (auto saved = data.find("page"); saved != data.end())
-        syncedPage = ClampPage(Parse<int>(saved->second).value_or(syncedPage));
+    if (auto page = SavedNumber(data, "page")) syncedPage = ClampPage(*page);
 }

@@ -17,13 +17,6 @@
 
 TEST_CASE("a chisel peels loose shell, also with the strike that breaks it") {
     AtTheEgg<Chisel> at("Chisel");
-    auto loose = [&](PlayingMember& member) {
-        return member.Do([] {
-            std::vector<int> ids;
-            GameObject::Find<EggShellManager>()->CollectPeelableChunkIds(ids);
-            return ids;
-        });
-    };
     auto film = [&](const std::string& name) {
         for (int i = 0; i < 5; ++i) {
             at.crew.Run(0.06);
@@ -33,23 +26,17 @@ TEST_CASE("a chisel peels loose shell, also with the strike that breaks it") {
                         place + Vector3{-1.9f, 1.6f, -1}, place + Vector3{0, 1.4f, 0.6f});
         }
     };
+    at.host.Do([&] { at.Tool(at.host).ServerSetDurabilityFraction(0); }); // one strike is left
+    CrackShell(at.crew, at.host);
+    REQUIRE(LooseShell(at.worker).size() == 1);
     at.host.Do([&] {
-        RaycastHit hit;
-        REQUIRE(Physics::Raycast(at.target - Vector3{0, 0, 1}, {0, 0, 1}, hit, 2));
-        int chunk = hit.collider->gameObject.Get<EggShellChunk>()->ChunkId();
-        GameObject::Find<EggShellSync>()->RequestHitChunk(chunk, 100);
-        at.Tool(at.host).ServerSetDurabilityFraction(0); // one strike is left
-    });
-    at.crew.Run(0.5);
-    REQUIRE(loose(at.worker).size() == 1);
-    at.host.Do([&] {
-        int chunk = loose(at.host)[0];
+        int chunk = LooseShell(at.host)[0];
         float resistance = GameObject::Find<EggShellManager>()->PeelableChunk(chunk)->PeelResistance();
         GameObject::Find<EggShellSync>()->RequestPeelHit(chunk, resistance - 0.5f, nullptr);
     });
     at.worker.HoldButton();
     film("chisel");
-    at.crew.RunUntil([&] { return loose(at.host).empty() && loose(at.worker).empty(); }, 5);
+    at.crew.RunUntil([&] { return LooseShell(at.host).empty() && LooseShell(at.worker).empty(); }, 5);
     CHECK(!at.Hands(at.worker).itemHolder->IsHoldingItem());
 }
 

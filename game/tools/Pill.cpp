@@ -1,6 +1,5 @@
 #include "game/tools/Pill.h"
 
-#include "engine/data/Format.h"
 #include "engine/math/Random.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
@@ -100,6 +99,5 @@ void Pill::ApplyItemSaveData(const SaveData& data) {
         auto name = std::ranges::find(names, saved->second);
         if (name != names.end()) ServerSetEffect(PillEffect(name - names.begin()));
     }
-    if (auto saved = data.find("pillVariant"); saved != data.end())
-        ServerSetVariant(Parse<int>(saved->second).value_or(_variant));
+    if (auto variant = SavedNumber(data, "pillVariant")) ServerSetVariant(*variant);
 }

@@ -11,7 +11,6 @@
 #include "game/input/ControlGlyphs.h"
 #include "game/words/LocalizationManager.h"
 
-#include <charconv>
 #include <cmath>
 
 DESCRIBE_RECORD(RadioStation, nameKey, clip, volume, startOffset)
@@ -154,10 +153,6 @@ HeldItem::SaveData Radio::GetItemSaveData() const {
 void Radio::ApplyItemSaveData(const SaveData& data) {
     SERVER_ONLY();
     Super::ApplyItemSaveData(data);
-    if (auto saved = data.find("radioStation"); saved != data.end()) {
-        int index = station;
-        std::from_chars(saved->second.data(), saved->second.data() + saved->second.size(), index);
-        station = Clamp(index, 0, StationCount - 1);
-    }
+    if (auto saved = SavedNumber(data, "radioStation")) station = Clamp(*saved, 0, StationCount - 1);
     if (auto saved = data.find("radioOn"); saved != data.end()) isOn = saved->second == "1";
 }

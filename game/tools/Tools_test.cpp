@@ -1,10 +1,7 @@
 // Tools at work: what a strike does to shell and flesh, and what a friend sees of it.
-#include "engine/physics/Collider.h"
-#include "engine/physics/Physics.h"
 #include "engine/render/Image.h"
 #include "game/player/Player.h"
 #include "game/player/testing/TakePicture.h"
-#include "game/shell/EggShellChunk.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/EggShellSync.h"
 #include "game/terrain/EggTerrainSync.h"
@@ -54,26 +51,13 @@ TEST_CASE("a pickaxe splits the shell where one looks, and a friend sees the swi
 
 TEST_CASE("the other side of a mattock peels loose shell off the egg") {
     AtTheEgg<SwingItem> at("Maddock");
-    auto looseShell = [&](PlayingMember& member) {
-        return member.Do([] {
-            std::vector<int> ids;
-            GameObject::Find<EggShellManager>()->CollectPeelableChunkIds(ids);
-            return ids;
-        });
-    };
-    at.host.Do([&] {
-        RaycastHit hit;
-        REQUIRE(Physics::Raycast(at.target - Vector3{0, 0, 1}, {0, 0, 1}, hit, 2));
-        int chunk = hit.collider->gameObject.Get<EggShellChunk>()->ChunkId();
-        GameObject::Find<EggShellSync>()->RequestHitChunk(chunk, 100);
-    });
-    at.crew.Run(0.5);
-    REQUIRE(looseShell(at.worker).size() == 1);
+    CrackShell(at.crew, at.host);
+    REQUIRE(LooseShell(at.worker).size() == 1);
     at.host.Do([&] { // a big piece, with two strokes left to do
-        int chunk = looseShell(at.host)[0];
+        int chunk = LooseShell(at.host)[0];
         float resistance = GameObject::Find<EggShellManager>()->PeelableChunk(chunk)->PeelResistance();
         GameObject::Find<EggShellSync>()->RequestPeelHit(chunk, resistance - 1.5f, nullptr);
     });
     at.worker.HoldButton("rightButton");
-    at.crew.RunUntil([&] { return looseShell(at.host).empty() && looseShell(at.worker).empty(); }, 10);
+    at.crew.RunUntil([&] { return LooseShell(at.host).empty() && LooseShell(at.worker).empty(); }, 10);
 }

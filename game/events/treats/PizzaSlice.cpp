@@ -1,6 +1,5 @@
 #include "game/events/treats/PizzaSlice.h"
 
-#include "engine/data/Format.h"
 #include "engine/objects/GameObject.h"
 
 DESCRIBE_RECORD(PizzaSlice::SliceVariant, root, meshStages)
@@ -31,10 +30,6 @@ HeldItem::SaveData PizzaSlice::GetItemSaveData() const {
 
 void PizzaSlice::ApplyItemSaveData(const SaveData& data) {
     Super::ApplyItemSaveData(data);
-    auto saved = [&](const char* key) {
-        auto entry = data.find(key);
-        return entry == data.end() ? std::nullopt : Parse<int32_t>(entry->second);
-    };
-    if (auto number = saved("pizzaVariant")) ServerSetVariant(*number);
-    if (auto number = saved("pizzaBites")) SetBites(*number);
+    if (auto saved = SavedNumber(data, "pizzaVariant")) ServerSetVariant(*saved);
+    if (auto saved = SavedNumber(data, "pizzaBites")) SetBites(*saved);
 }

@@ -142,12 +142,15 @@ TEST_CASE("friends and buckets stay on a cart that races into the hall, as every
     crew.Drop(driver);
     crew.Run(5);
     CHECK(cart.Body()->Velocity().Length() < 0.5f);
+}
 
-    // One gets the seat that one looks at, also over the one beside it.
-    host.Tap(Key::E);
-    crew.RunUntil([&] { return host.Do([&] { return !cart.DriverSeat()->Occupant(); }); }, 40);
+TEST_CASE("one gets the seat that one looks at, also over the one beside it") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    host.Do([&] { TerminalOf(host).ServerForceUnlock(); });
+    crew.Run(0.3);
     REQUIRE(GetIn(crew, host, "DriverSeat", true));
-    CHECK(host.Do([&] { return host.Body()->CurrentStation() == cart.DriverSeat(); }));
+    CHECK(host.Do([&] { return host.Body()->CurrentStation() == CartOf(host).DriverSeat(); }));
 }
 
 TEST_CASE("a cart is paid for, bettered with its cargo on, called home, and found again in a saved world") {

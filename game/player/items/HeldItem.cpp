@@ -319,8 +319,12 @@ HeldItem::SaveData HeldItem::GetItemSaveData() const {
     return {{"durability", std::to_string(_durability)}};
 }
 
+std::optional<int> HeldItem::SavedNumber(const SaveData& data, const std::string& key) {
+    auto saved = data.find(key);
+    return saved == data.end() ? std::nullopt : Parse<int>(saved->second);
+}
+
 void HeldItem::ApplyItemSaveData(const SaveData& data) {
     SERVER_ONLY();
-    auto saved = data.find("durability");
-    if (saved != data.end()) _durability = Parse<int>(saved->second).value_or(_durability);
+    if (auto saved = SavedNumber(data, "durability")) _durability = *saved;
 }

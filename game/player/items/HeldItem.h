@@ -172,6 +172,7 @@ protected:
     void Awake() override;
     void OnServerStart() override;
 
+    static std::optional<int> SavedNumber(const SaveData& data, const std::string& key); // none: not a number
     void RaiseLocalEffectiveUse(bool alt, Vector3 point);
     // Whoever has just done something may still hold the button: what is vain now needs no words.
     void NoteWork(); // an effective use does this by itself

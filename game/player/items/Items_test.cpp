@@ -393,12 +393,6 @@ TEST_CASE("a saved world has its things again, and players what they had on them
     auto all = [](PlayingMember& host) {
         return host.Do([] { return GameObject::FindAll<HeldItem>().size(); });
     };
-    auto find = [](PlayingMember& host, const char* id) {
-        return host.Do([&]() -> HeldItem* {
-            GameObject* item = GameObject::FindById(id);
-            return item ? item->Get<HeldItem>() : nullptr;
-        });
-    };
     auto hands = [](PlayingMember& host) -> PlayerItemHolder& { return *host.Body()->GetItemHolder(); };
     constexpr Vector3 Elsewhere{3, 0.3f, -15};
     size_t count = 0;
@@ -409,13 +403,13 @@ TEST_CASE("a saved world has its things again, and players what they had on them
         crew.Run(3);
         host.Do([&] {
             auto& sync = *host.Body()->gameObject.Get<NetworkItemSync>();
-            CHECK(sync.ServerPutInPocket(find(host, "kit-shovel-1")));
-            CHECK(sync.ServerPutInHands(find(host, "kit-pickaxe-1")));
-            find(host, "kit-pickaxe-1")->UseDurability(100);
-            HeldItem& moved = *find(host, "kit-shovel-2");
+            CHECK(sync.ServerPutInPocket(FindItem("kit-shovel-1")));
+            CHECK(sync.ServerPutInHands(FindItem("kit-pickaxe-1")));
+            FindItem("kit-pickaxe-1")->UseDurability(100);
+            HeldItem& moved = *FindItem("kit-shovel-2");
             moved.ServerRestoreEverHeld(true);
             moved.ServerRecoverTo(Elsewhere, {});
-            Destroy(find(host, "kit-shovel-3")->gameObject);
+            Destroy(FindItem("kit-shovel-3")->gameObject);
             NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate("Prefabs/Items/Egg"), Elsewhere, {}));
             host.Body()->gameObject.Get<PlayerHatWearer>()->ServerWear(*GameObject::Find<HatItem>(), false);
         });
@@ -430,13 +424,13 @@ TEST_CASE("a saved world has its things again, and players what they had on them
     crew.Run(6);
     CrewMember::hostFolder.clear();
     CHECK(all(host) == count);
-    CHECK(!find(host, "kit-shovel-3"));
+    CHECK(!host.Do([] { return FindItem("kit-shovel-3"); }));
     host.Do([&] {
-        HeldItem* pickaxe = find(host, "kit-pickaxe-1");
+        HeldItem* pickaxe = FindItem("kit-pickaxe-1");
         CHECK(hands(host).CurrentItem() == pickaxe);
         CHECK(pickaxe->Durability() == 800);
-        CHECK(hands(host).PocketSlotOf(find(host, "kit-shovel-1")) >= 0);
-        CHECK(Distance(find(host, "kit-shovel-2")->transform.Position(), Elsewhere) < 1);
+        CHECK(hands(host).PocketSlotOf(FindItem("kit-shovel-1")) >= 0);
+        CHECK(Distance(FindItem("kit-shovel-2")->transform.Position(), Elsewhere) < 1);
         CHECK(host.Body()->gameObject.Get<PlayerHatWearer>()->WornHat());
         CHECK(GameObject::FindAll<HatItem>().size() == 3);
     });

@@ -165,6 +165,7 @@ private:
     void TakeIntoHands(HeldItem& item);
     void LetGoWithHands();
     void SelectSlotLocal(int slot);
+    void SwapHand(int nextFrom, int previousTo);
     void SwapStationSlot();
     void LetGoIfStray(HeldItem* item);
     void ReleasePocketLocal(int slot);

@@ -66,17 +66,22 @@ void PlayerItemHolder::RequestSelectSlot(int slot) {
 }
 
 void PlayerItemHolder::SelectSlotLocal(int slot) {
-    Ref<HeldItem> next = std::exchange(_pocketItems[size_t(slot)], nullptr), previous = _currentItem;
+    SwapHand(slot, _selectedSlot);
+    _selectedSlot = slot;
+}
+
+// What was in the hands before goes into the other slot.
+void PlayerItemHolder::SwapHand(int nextFrom, int previousTo) {
+    Ref<HeldItem> next = std::exchange(_pocketItems[size_t(nextFrom)], nullptr), previous = _currentItem;
     LetGoWithHands();
     if (next) {
         next->TakeOutOfPocket();
         TakeIntoHands(*next);
     }
     if (previous) {
-        _pocketItems[size_t(_selectedSlot)] = previous;
+        _pocketItems[size_t(previousTo)] = previous;
         previous->PutInPocket();
     }
-    _selectedSlot = slot;
 }
 
 void PlayerItemHolder::LetGoWithHands() {
@@ -110,18 +115,9 @@ bool PlayerItemHolder::PutAwayForStation() {
 }
 
 void PlayerItemHolder::SwapStationSlot() {
-    Ref<HeldItem> next = std::exchange(_pocketItems[StationSlot], nullptr), previous = _currentItem;
-    uint32_t hand = IdOf(previous), station = IdOf(next);
+    uint32_t hand = IdOf(_currentItem), station = IdOf(_pocketItems[StationSlot]);
     _stationDropSent = nullptr;
-    LetGoWithHands();
-    if (next) {
-        next->TakeOutOfPocket();
-        TakeIntoHands(*next);
-    }
-    if (previous) {
-        _pocketItems[StationSlot] = previous;
-        previous->PutInPocket();
-    }
+    SwapHand(StationSlot, StationSlot);
     if (networkSync) networkSync->RequestSwapStationSlot(hand, station);
 }
 

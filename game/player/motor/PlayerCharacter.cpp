@@ -1,9 +1,7 @@
 #include "game/player/motor/PlayerCharacter.h"
 
 #include "engine/objects/GameObject.h"
-#include "engine/objects/Layers.h"
 #include "engine/physics/CapsuleCollider.h"
-#include "game/notices/Tips.h"
 #include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/motor/PlayerLadder.h"
 #include "game/player/motor/TetherRope.h"
@@ -241,8 +239,7 @@ bool PlayerCharacter::IsColliderValidForCollisions(Collider& collider) {
 
 void PlayerCharacter::OnMovementHit(const CharacterHit& hit) {
     _state.acceleration = ProjectOnPlane(_state.acceleration, hit.normal);
-    bool isCeiling = hit.normal.y < -0.7f && hit.collider->gameObject.Layer() == Layers::Default;
-    if (_state.stance == Stance::Ladder && isCeiling) Tips::Explain("Tip_LadderUnderFloor");
+    if (_ladder) _ladder->OnMovementHit(hit);
 }
 
 // Where it is, and who moves it

@@ -1,6 +1,11 @@
 #include "game/player/motor/PlayerLadder.h"
 
+#include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
+#include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
+#include "engine/physics/character/MotorController.h"
+#include "game/notices/Tips.h"
 #include "game/player/motor/GroundLayers.h"
 #include "game/player/motor/Ladder.h"
 
@@ -44,6 +49,11 @@ bool PlayerLadder::ShouldExit() {
 Vector3 PlayerLadder::UpdateLadderVelocity(Vector3 velocity, float deltaTime) const {
     float input = Abs(_moveInput.y) > 0.1f ? _moveInput.y : 0;
     return {0, Lerp(velocity.y, climbSpeed * input, 1 - Exp(-climbResponse * deltaTime)), 0};
+}
+
+void PlayerLadder::OnMovementHit(const CharacterHit& hit) const {
+    bool isCeiling = hit.normal.y < -0.7f && hit.collider->gameObject.Layer() == Layers::Default;
+    if (_isOnLadder && isCeiling) Tips::Explain("Tip_LadderUnderFloor");
 }
 
 Quaternion PlayerLadder::GetLadderRotation() const {

@@ -4,6 +4,7 @@
 #include "engine/math/Quaternion.h"
 #include "engine/objects/Component.h"
 
+struct CharacterHit;
 class Ladder;
 
 class PlayerLadder : public Component {
@@ -21,6 +22,7 @@ public:
     bool ShouldEnter(bool runs) const;
     bool ShouldExit(); // then ExitedFromTop tells which way
     Vector3 UpdateLadderVelocity(Vector3 velocity, float deltaTime) const;
+    void OnMovementHit(const CharacterHit& hit) const; // tells who climbs against a floor why it ends there
     Quaternion GetLadderRotation() const;
     void EnterLadder() { _isOnLadder = true; }
     void ExitLadder() { _isOnLadder = false, _currentLadder = nullptr; }

@@ -10,6 +10,7 @@
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/camera/PlayerCamera.h"
+#include "game/player/items/HeldItem.h"
 #include "game/player/motor/PlayerCharacter.h"
 
 void PlayingMember::BeginShift() {
@@ -84,6 +85,11 @@ void PlayingMember::Aim() {
     PlayerCamera& eyes = *::Player::Local()->GetCamera();
     Vector3 way = (_aim - eyes.transform.Position()).Normalized();
     eyes.SetEulerAngles({-Asin(way.y) * RadToDeg, Atan2(way.x, way.z) * RadToDeg, 0});
+}
+
+HeldItem* FindItem(std::string_view id) {
+    GameObject* item = GameObject::FindById(id);
+    return item ? item->Get<HeldItem>() : nullptr;
 }
 
 void SpawnOneOfEach() {

@@ -4,6 +4,7 @@
 #include "engine/input/Input.h"
 #include "game/session/testing/SessionCrew.h"
 
+class HeldItem;
 class Player;
 
 class PlayingMember : public SessionMember {
@@ -44,4 +45,5 @@ private:
 
 using PlayerCrew = Crew<PlayingMember>;
 
+HeldItem* FindItem(std::string_view id); // as the scene names it; none if it is gone
 void SpawnOneOfEach(); // on the host: a copy of each template but the players', in one place

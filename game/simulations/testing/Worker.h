@@ -115,6 +115,7 @@ protected:
     using Meant = std::function<bool(const PlayerItemHolder::Target&)>;
     Routine Press(Vector3 place, Meant isMeant, bool& done);
     void GiveUpWay(Vector3 place);
+    Routine StepAside(int tries);
     Routine OpenDoorTo(Vector3 place, bool& isOpen);
     void LetGo(); // of all keys and buttons
 

@@ -153,70 +153,93 @@ void Worker::GiveUpWay(Vector3 place) {
                  place.y, place.z);
 }
 
-// Along the ways between the rooms, through doors that have a button, and round who stands in them. What one stands on
-// that no way leads from, such as a bed, is left straight ahead.
+namespace {
+Vector3 Level(Vector3 way) { return {way.x, 0, way.z}; }
+
+// A way on foot, from corner to corner.
+struct Way {
+    Vector3 place, ground;
+    float near;
+    NavigationPath path;
+    size_t corner = 1;
+    float nearest = FLT_MAX; // to the next corner: who slips may circle round it
+    int jumps = 0;
+    bool leadsThere = false;
+
+    bool Find(Vector3 feet);
+    void PassCorner() { ++corner, nearest = FLT_MAX; }
+};
+
+// What one stands on that no way leads from, such as a bed, is left straight ahead. False where a door may be shut.
+bool Way::Find(Vector3 feet) {
+    constexpr int MostJumps = 4;
+    corner = 1;
+    nearest = FLT_MAX;
+    bool leads = Navigation::FindPath(feet, ground, NavigationMesh::AllAreas, path);
+    bool isIsland = !leads || (path.status == NavigationPath::Partial && path.Length() < 1.5f);
+    if (isIsland && !leadsThere && jumps++ < MostJumps) {
+        path.corners = {feet, feet + Level(place - feet).Normalized() * 1.5f};
+        return true;
+    }
+    if (!leads || Distance(path.corners.back(), ground) > near + 1.5f) return false;
+    leadsThere = true;
+    return true;
+}
+}
+
+// Round somebody or an open door, or below what hangs too low.
+Routine Worker::StepAside(int tries) {
+    Key aside = random.Value() < 0.5f ? Key::A : Key::D;
+    Hold(Key::S), Hold(Key::W, false), Hold(aside);
+    Hold(Key::LeftCtrl, tries % 2 == 1);
+    co_await Seconds{double(random.Float(0.2f, 0.6f)) * (1 + 0.3 * tries)};
+    Hold(Key::S, false), Hold(aside, false);
+    if (random.Value() < 0.3f) co_await Tap(Key::Space);
+}
+
+// Along the ways between the rooms, through doors that have a button, and round who stands in them.
 Routine Worker::WalkTo(Vector3 place, float near) {
     bool hasClimbed = !_footholds.empty() && Distance(Feet(), _footholds.back()) < 2.5f;
     if (hasClimbed || IsInFlesh(*this)) co_await ComeDown();
-    Vector3 ground = Navigation::Sample(place, 1.6f).value_or(place);
-    NavigationPath path;
-    size_t corner = 0;
-    int jumps = 0, doors = 0, asides = 0;
-    float nearest = FLT_MAX; // to the next corner: who slips may circle round it
+    Way way{place, Navigation::Sample(place, 1.6f).value_or(place), near};
+    std::vector<Vector3>& corners = way.path.corners;
+    int doors = 0, asides = 0;
     double lastNearer = Time::Now();
     while (IsFit()) {
-        Vector3 feet = Feet(), way = place - feet;
-        way.y = 0;
-        if (way.Length() < near) break;
-        if (path.corners.empty()) {
-            corner = 1;
-            nearest = FLT_MAX;
-            bool leads = Navigation::FindPath(feet, ground, NavigationMesh::AllAreas, path);
-            bool isIsland = !leads || (path.status == NavigationPath::Partial && path.Length() < 1.5f);
-            if (isIsland && jumps++ < 4)
-                path.corners = {feet, feet + way.Normalized() * 1.5f};
-            else if (leads && Distance(path.corners.back(), ground) <= near + 1.5f)
-                jumps = 9;
-            else {
-                bool isOpen = false;
-                if (doors++ < 3) co_await OpenDoorTo(place, isOpen);
-                if (!isOpen) break;
-                path.corners.clear();
-                lastNearer = Time::Now();
-                continue;
-            }
-        }
-        if (corner >= path.corners.size()) {
-            if (jumps > 4) break; // no nearer
-            path.corners.clear();
+        Vector3 feet = Feet();
+        if (Level(place - feet).Length() < near) break;
+        if (corners.empty() && !way.Find(feet)) {
+            bool isOpen = false;
+            if (doors++ < 3) co_await OpenDoorTo(place, isOpen);
+            if (!isOpen) break;
+            corners.clear();
+            lastNearer = Time::Now();
             continue;
         }
-        way = path.corners[corner] - feet;
-        way.y = 0;
+        if (way.corner >= corners.size()) {
+            if (way.leadsThere) break; // no nearer
+            corners.clear();
+            continue;
+        }
+        Vector3 ahead = Level(corners[way.corner] - feet);
         // Who stands in the way may stand right on the corner.
-        bool isBeyond = asides > 0 && way.Length() < 1.5f && corner + 1 < path.corners.size() &&
-                        !Navigation::Raycast(feet, path.corners[corner + 1], NavigationMesh::AllAreas);
-        if (isBeyond || way.Length() < Min(near, 0.25f)) {
-            ++corner;
-            nearest = FLT_MAX;
+        bool isBeyond = asides > 0 && ahead.Length() < 1.5f && way.corner + 1 < corners.size() &&
+                        !Navigation::Raycast(feet, corners[way.corner + 1], NavigationMesh::AllAreas);
+        if (isBeyond || ahead.Length() < Min(near, 0.25f)) {
+            way.PassCorner();
             continue;
         }
-        float left = TurnTo(Eyes() + way);
+        float left = TurnTo(Eyes() + ahead);
         Hold(Key::W, left < 25);
-        Hold(Key::LeftShift, left < 8 && way.Length() > 3);
-        if (way.Length() < nearest - 0.3f) {
-            nearest = way.Length();
+        Hold(Key::LeftShift, left < 8 && ahead.Length() > 3);
+        if (ahead.Length() < way.nearest - 0.3f) {
+            way.nearest = ahead.Length();
             lastNearer = Time::Now();
             if (Distance(feet, _jam) > 3) _jams = 0; // it got out
         }
-        if (Time::Now() > lastNearer + 1.5) { // somebody is in the way
-            Key aside = random.Value() < 0.5f ? Key::A : Key::D;
-            Hold(Key::S), Hold(Key::W, false), Hold(aside);
-            Hold(Key::LeftCtrl, asides % 2 == 1); // or something hangs too low
-            co_await Seconds{double(random.Float(0.2f, 0.6f)) * (1 + 0.3 * asides)}; // or an open door
-            Hold(Key::S, false), Hold(aside, false);
-            if (random.Value() < 0.3f) co_await Tap(Key::Space);
-            path.corners.clear();
+        if (Time::Now() > lastNearer + 1.5) {
+            co_await StepAside(asides);
+            corners.clear();
             lastNearer = Time::Now();
             if (++asides == 7) {
                 GiveUpWay(place);
@@ -275,8 +298,7 @@ Routine Worker::TakeBadge() {
     for (int tries = 0; tries < 3 && IsFit(); ++tries) {
         Ref<BadgeReader> reader = IdBadge::Of(Hands())->CurrentReader();
         if (!reader || !reader->HasBadge()) break;
-        Vector3 before = reader->transform.Forward(); // some lie flat on a console
-        before.y = 0;
+        Vector3 before = Level(reader->transform.Forward()); // some lie flat on a console
         co_await WalkTo(reader->transform.Position() + before.Normalized() * 0.8f);
         bool isTaken;
         if (reader) co_await Use(reader, isTaken);
@@ -329,7 +351,7 @@ Routine Worker::Take(Choice choice, bool& has) {
     if (item && !IsAtHand(Eyes(), item->transform.Position()))
         co_await WalkTo(item->transform.Position(), 1.3f);
     Vector3 aside = item ? item->transform.Position() - Feet() : Vector3();
-    if (Vector3(aside.x, 0, aside.z).Length() < 0.7f) co_await HoldFor(Key::S, 0.4); // it lies at the feet
+    if (Level(aside).Length() < 0.7f) co_await HoldFor(Key::S, 0.4); // it lies at the feet
     if (!item) co_return;
     auto isMeant = [choice](const PlayerItemHolder::Target& target) {
         return target.kind == PlayerItemHolder::InteractTarget::Pickup && choice(*target.item);

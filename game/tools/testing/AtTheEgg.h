@@ -18,8 +18,14 @@
 #include "game/shell/EggShellSync.h"
 #include "game/shell/PeeledChunk.h"
 
-// Takes a piece of shell off the egg, and away, where tools would hit it. Tells where.
-inline Vector3 OpenTheEgg(CrewBase& crew, PlayingMember& host) {
+inline std::vector<int> LooseShell(PlayingMember& member) {
+    std::vector<int> pieces;
+    member.Do([&] { GameObject::Find<EggShellManager>()->CollectPeelableChunkIds(pieces); });
+    return pieces;
+}
+
+// Makes a piece of shell loose, where tools would hit it. Tells where.
+inline Vector3 CrackShell(CrewBase& crew, PlayingMember& host) {
     Vector3 place = host.Do([] {
         RaycastHit hit;
         Physics::Raycast({0, 0.8f, -9}, {0, 0, 1}, hit, 9);
@@ -28,10 +34,15 @@ inline Vector3 OpenTheEgg(CrewBase& crew, PlayingMember& host) {
         return hit.point;
     });
     crew.Run(0.5);
-    host.Do([] {
-        std::vector<int> loose;
-        GameObject::Find<EggShellManager>()->CollectPeelableChunkIds(loose);
-        for (int chunk : loose) GameObject::Find<EggShellSync>()->RequestPeelHit(chunk, 1000, nullptr);
+    return place;
+}
+
+// Takes that piece off, and away.
+inline Vector3 OpenTheEgg(CrewBase& crew, PlayingMember& host) {
+    Vector3 place = CrackShell(crew, host);
+    host.Do([&] {
+        for (int chunk : LooseShell(host))
+            GameObject::Find<EggShellSync>()->RequestPeelHit(chunk, 1000, nullptr);
         for (PeeledChunk* piece : GameObject::FindAll<PeeledChunk>()) Destroy(piece->gameObject);
     });
     return place;
