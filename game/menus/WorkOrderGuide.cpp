@@ -164,9 +164,12 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::FindErrand(const WorkOrder
     case WorkOrderVerb::PeelShell: {
         std::vector<int> loose;
         if (auto* shell = GameObject::Find<EggShellManager>()) shell->CollectPeelableChunkIds(loose);
-        bool hasMaddock = std::ranges::any_of(GameObject::FindAll<Maddock>(), own);
         if (loose.empty()) return Fetch<Pickaxe>();
-        return hasMaddock ? std::nullopt : Fetch<Chisel>();
+        bool canPeel = std::ranges::any_of(GameObject::FindAll<Maddock>(), own) ||
+                       std::ranges::any_of(GameObject::FindAll<Chisel>(), own);
+        if (canPeel) return {};
+        auto maddock = Fetch<Maddock>(); // it also cracks shell
+        return maddock ? maddock : Fetch<Chisel>();
     }
     case WorkOrderVerb::DepositBuckets: {
         constexpr float Enough = 0.5f; // for the order

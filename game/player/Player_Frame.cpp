@@ -156,12 +156,13 @@ void Player::UpdateRemote() {
         Slerp(_remoteCameraRotation, _remoteCameraTarget, 1 - Exp(-RemoteCameraSmoothSpeed * deltaTime));
     if (PlayerCharacterModel* model = _character->GetModel())
         model->UpdateRemoteModel(_remoteCameraRotation, _remoteStance, deltaTime);
-    if (_itemHolder) _itemHolder->UpdateHolderRemote(_remoteCameraRotation);
-    if (!_station) return;
-    FollowSeat();
-    PinToSeat();
-    _station->UpdateStationRemote(deltaTime);
-    PlaceStationHands();
+    if (_station) {
+        FollowSeat();
+        PinToSeat();
+        _station->UpdateStationRemote(deltaTime);
+        PlaceStationHands();
+    }
+    if (_itemHolder) _itemHolder->UpdateHolderRemote(_remoteCameraRotation); // its hands hold on to it
 }
 
 // The camera, when everything has its place

@@ -27,7 +27,10 @@ void HotbarSlotUI::RefreshKey() {
 void HotbarSlotUI::LateUpdate() {
     const Player* player = Player::Local();
     const PlayerItemHolder* holder = player ? player->GetItemHolder() : nullptr;
-    std::shared_ptr<Sprite> icon = SlotIcon(holder ? holder->SlotItem(_slot) : nullptr);
+    const HeldItem* item = holder ? holder->SlotItem(_slot) : nullptr;
+    bool returnsHere = holder && !item && holder->SelectedSlot() == _slot; // after sitting
+    if (returnsHere) item = holder->SlotItem(PlayerItemHolder::StationSlot);
+    std::shared_ptr<Sprite> icon = SlotIcon(item);
     if (icon && _image) _image->sprite = icon;
     SetVisible(icon != nullptr);
     bool isChosen = holder && holder->HighlightedSlot() == _slot;
