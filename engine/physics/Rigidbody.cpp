@@ -104,6 +104,11 @@ Vector3 Rigidbody::VelocityAt(Vector3 point) const {
     return Velocity() + Cross(AngularVelocity(), point - CenterOfMass());
 }
 
+float Rigidbody::MassAt(Vector3 point, Vector3 direction) const {
+    CenterOfMass(); // makes the inertia true
+    return 1 / Bullet().computeImpulseDenominator(ToBullet(point), ToBullet(direction));
+}
+
 void Rigidbody::SetVelocity(Vector3 velocity) {
     if (IsKinematic() || !IsFinite(velocity)) return;
     Bullet().setLinearVelocity(ToBullet(velocity));

@@ -55,6 +55,7 @@ public:
     Vector3 Velocity() const;        // of the centre of mass
     Vector3 AngularVelocity() const; // radians a second
     Vector3 VelocityAt(Vector3 point) const;
+    float MassAt(Vector3 point, Vector3 direction) const; // less off the centre, where a push turns it
     void SetVelocity(Vector3 velocity);
     void SetAngularVelocity(Vector3 velocity);
 

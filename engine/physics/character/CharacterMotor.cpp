@@ -409,7 +409,8 @@ float CharacterMotor::PushBody(const Surroundings::Hit& hit) {
     if (!body || body->IsKinematic()) return 0;
     float closing = Dot(body->VelocityAt(hit.point) - Velocity(), hit.normal);
     if (closing <= 0) return 0;
-    float push = closing * mass * body->mass / (mass + body->mass);
+    float resisting = body->MassAt(hit.point, hit.normal);
+    float push = closing * mass * resisting / (mass + resisting);
     body->AddForceAt(hit.normal * -push, hit.point, ForceMode::Impulse);
     return Max(-Dot(Velocity(), hit.normal) - push / mass, 0.0f);
 }
