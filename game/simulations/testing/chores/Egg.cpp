@@ -100,7 +100,10 @@ static ResourcePickup* FindPiece(const Worker& me, const Bucket& bucket) {
 
 static Routine FillBucket(Worker& me) {
     bool isReady = false;
-    if (!GameObject::Find<Bucket>()) // at night the egg's flesh closes over what was left in it
+    auto isThere = [&](const Bucket* bucket) {
+        return bucket->holder || me.CanReach(bucket->transform.Position());
+    };
+    if (std::ranges::none_of(GameObject::FindAll<Bucket>(), isThere)) // the egg has closed over the last one
         co_await Buy(me, "Bucket", isReady);
     me.Note("fetches a bucket");
     co_await me.Take(
