@@ -18,7 +18,7 @@ bool Chisel::WouldAffect(const RaycastHit& hit) const {
 
 // The sound rises as the piece comes off.
 SwingOutcome Chisel::OnSwingHit(const RaycastHit& hit) {
-    constexpr double Aftermath = 2; // seconds: the piece has just come off, and the button is still down
+    constexpr double Aftermath = 5; // seconds: the piece has just come off, and the button is still down
     if (!_peel.Begin(hit)) {
         if (Time::Now() > _peeledAt + Aftermath)
             ToolStrike::ExplainVainBlow(hit, "Tip_ChiselNeedsFlashing");
