@@ -258,7 +258,7 @@ TEST_CASE("the yolk counts strikes while the work order asks for them" * doctest
     CHECK(host.Do([] { return GameObject::FindAll<Chicken>().size(); }) == 1);
 }
 
-TEST_CASE("who stands on the yolk strikes it, and what hid it is gone" * doctest::test_suite("freed")) {
+TEST_CASE("who stands on the yolk strikes it, what hid it is gone, and strikes of the days before count" * doctest::test_suite("freed")) {
     PlayerCrew crew(1);
     auto& host = crew.Host();
     crew.AwaitWorlds();
@@ -282,6 +282,14 @@ TEST_CASE("who stands on the yolk strikes it, and what hid it is gone" * doctest
     crew.Run(2);
     CHECK(host.Do([] { return DailyTaskManager::Instance()->Progress(); }) == 1);
     CHECK_FALSE(host.Do([&] { return ResourcePickupManager::Instance()->GetPickup(id); }));
+
+    host.Do([] { // seven strikes on the days before, to a yolk that has healed since
+        DailyTaskManager::Instance()->LoadSaveData(
+            {.stepProgress = 7, .stepTarget = 8, .stepKey = "WorkOrder_Step_Yolk"});
+    });
+    host.Click();
+    crew.Run(2);
+    CHECK_FALSE(host.Do([] { return GameObject::Find<YolkSpecimen>(); }));
 }
 
 TEST_CASE("an order doesn't wait for what a leaver has locked in" * doctest::test_suite("freed")) {

@@ -56,8 +56,11 @@ void YolkSpecimen::SwallowPieces() const {
 void YolkSpecimen::ServerOnStruck(const Strike& strike) {
     if (IsBroken() || BreakManager::IsSleepPhase()) return;
     if (BreakingIsTheOrder()) {
+        bool wasAsked = DailyTaskManager::AsksFor(WorkOrderVerb::FindYolk);
         DailyTaskManager::ServerReport(WorkOrderVerb::FindYolk, 1);
-        if (ServerCountStrike() >= _strikesToBreak) return ServerBreak(strike.striker);
+        // The order remembers strikes that a yolk has forgotten since the flesh closed over it.
+        bool isDone = wasAsked && !DailyTaskManager::AsksFor(WorkOrderVerb::FindYolk);
+        if (ServerCountStrike() >= _strikesToBreak || isDone) return ServerBreak(strike.striker);
         SwallowPieces();
     }
     ServerShowHit(strike);
