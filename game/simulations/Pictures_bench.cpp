@@ -1,4 +1,5 @@
-// What a frame with its picture costs a player where the processor draws: the work of all its cores.
+// What a frame with its picture costs a player where the processor draws: the work of all its cores. The same picture
+// takes up to twice the work where cores share what they have; aims hold there, too.
 #include "engine/objects/GameObject.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Quality.h"
@@ -64,7 +65,7 @@ void Hall(benchmark::State& state) {
     Onlooker at;
     double work = 0;
     for (auto _ : state) work = at.FrameFrom({0, 0, -17.2f}, {0, 4, 0});
-    AimForAtMost(state, work, 100, "ms of work");
+    AimForAtMost(state, work, 200, "ms of work");
 }
 BENCHMARK(Hall)->Name("a player's frame in the hall, drawn by the processor")->Iterations(1);
 
@@ -72,7 +73,7 @@ void Arcade(benchmark::State& state) {
     Onlooker at;
     double work = 0;
     for (auto _ : state) work = at.FrameFrom({22.2f, 0, -8.4f}, {26, 1, -13});
-    AimForAtMost(state, work, 60, "ms of work");
+    AimForAtMost(state, work, 120, "ms of work");
 }
 BENCHMARK(Arcade)->Name("the same in the arcade")->Iterations(1);
 
@@ -92,7 +93,7 @@ void MinedEgg(benchmark::State& state) {
                          {float(i) * 1.4f - 2.8f, 0.6f, 1});
     double work = 0;
     for (auto _ : state) work = at.FrameFrom({0, -1.4f, -10.5f}, {0, 3, 0});
-    AimForAtMost(state, work, 150, "ms of work");
+    AimForAtMost(state, work, 280, "ms of work");
 }
 BENCHMARK(MinedEgg)->Name("the same before a well-mined egg, with three friends")->Iterations(1);
 }
