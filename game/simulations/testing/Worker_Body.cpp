@@ -19,6 +19,7 @@
 #include "game/settings/PlayerOptions.h"
 #include "game/simulations/testing/Worker.h"
 #include "game/simulations/testing/chores/Skills.h"
+
 #include <cfloat>
 
 bool Worker::IsFit() const {
