@@ -68,7 +68,6 @@ Routine Throw(Worker& me, Ref<Dynamite>& stick) {
     for (int tries = 0; tries < 3; ++tries) {
         bool isReady = false;
         co_await me.Take(IsUnlit, isReady);
-        if (isReady && !IsInEgg(me)) co_await ClimbOntoCup(me, 3, isReady); // it had rolled off
         stick = dynamic_cast<Dynamite*>(me.Hands().CurrentItem());
         if (!isReady || !stick) break;
         co_await me.LookAt(Yolk);
