@@ -61,6 +61,8 @@ TEST_CASE("all deposits fit into any egg, and saved worlds find theirs again") {
         for (const Deposit& deposit : Buried().Deposits()) {
             bool isWantedSoon = KindOf(deposit).name == "ArterySack" || KindOf(deposit).name == "Grub";
             CHECK((!isWantedSoon || isBeforePlating(deposit.localPosition)));
+            if (KindOf(deposit).name == "Yolk") // no shovel gets near it, not even from below
+                CHECK_FALSE(isBeforePlating(deposit.localPosition - Vector3(0, 0.6f, 0)));
             text += fmt::format("{}: {:.2f} {:.2f} {:.2f}\n", KindOf(deposit).name, deposit.localPosition.x,
                                 deposit.localPosition.y, deposit.localPosition.z);
         }
@@ -73,10 +75,13 @@ TEST_CASE("a nodule is dug out, and everybody knows") {
     PlayerCrew crew(2);
     auto &host = crew.Host(), &guest = crew[1];
     crew.RunUntil([&] { return IsReady(host) && IsReady(guest); }, 60);
-    // One that lies at the height of the eyes, with nothing else near it.
+    // One that lies at the height of the eyes, with nothing else near it, and far from plating, which never heals.
     int id = host.Do([] {
+        const TerrainShape& flesh = GameObject::Find<EggTerrain>()->Shape();
         for (const Deposit& deposit : Buried().Deposits())
-            if (KindOf(deposit).name == "Nodule" && Abs(deposit.localPosition.y) < 2) return deposit.id;
+            if (KindOf(deposit).name == "Nodule" && Abs(deposit.localPosition.y) < 2 &&
+                flesh.Depth(deposit.localPosition) < 0.5f)
+                return deposit.id;
         return -1;
     });
     auto deposit = [&](PlayingMember& member) -> const Deposit& {
