@@ -142,10 +142,12 @@ static Routine Scan(Worker& me) {
     co_await me.SitDown(DeskOf("scanner-station"), sits);
     if (sits) me.Note("scans");
     using enum WorkOrderVerb;
-    if (DailyTaskManager::AsksFor(BurstArterySacks) || DailyTaskManager::AsksFor(ShredDeposits))
+    if (DailyTaskManager::AsksFor(BurstArterySacks) || DailyTaskManager::AsksFor(ShredDeposits)) {
         co_await HoldOn(me, "Down", 2); // what lies low is reached soonest
-    else
+        if (me.random.Value() < 0.5f) co_await HoldOn(me, "Up", me.random.Float(0.2f, 1)); // if there is any
+    } else {
         co_await HoldOn(me, me.random.Value() < 0.5f ? "Up" : "Down", me.random.Float(0.2f, 1.5f));
+    }
     for (int scans = 0; scans < 3 && me.Find("Scan"); ++scans) {
         co_await me.ClickOn("Scan");
         co_await HoldOn(me, "Right", 1.2f);
