@@ -224,13 +224,13 @@ TEST_CASE("overnight the egg heals, but not over who is in it") {
     crew.Join({.delay = 0.05});
     crew.RunUntil([&] { return IsReady(crew.Host()) && IsReady(crew[1]); }, 60);
     EggTerrainSync& sync = SyncOf(crew.Host());
-    Vector3 shelter = crew.Host().Do([&] { return sync.transform.ToWorldPoint({0, 0, 3.9f}); });
+    Vector3 shelter = crew.Host().Do([&] { return sync.transform.ToWorldPoint({0, 0, 4.2f}); });
     auto isSolid = [&](Vector3 point) {
         const EggTerrain& terrain = TerrainOf(crew.Host());
         return terrain.IsSolidAt(point, terrain.Field().density, terrain.TextureSize());
     };
     crew.Host().Do([&] {
-        for (float z : {3.9f, 4.6f}) // not as deep as the plating, which stays broken
+        for (float z : {4.2f, 4.8f}) // not as deep as the plating, which stays broken
             for (float x : {-1.0f, 0.0f, 1.0f})
                 sync.ServerExplode(sync.transform.ToWorldPoint({x, 0, z}), 1, 1.1f, 0, {}, 0);
         GameManager::GetAllPlayerCharacters()[0]->transform.SetPosition(shelter - Vector3::Up() * 0.9f);

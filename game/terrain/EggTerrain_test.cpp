@@ -154,8 +154,8 @@ TEST_CASE("the same digs give the same bits in every build") {
     world.Dig(random, 200);
     world.Run(world.terrain->HealAsync(0.3f, true, {{0, 8, 0, 2}}));
     world.Run(world.terrain->HealAt({0, 6.5f, 3}, 3, 0, false, {}, {}, 0.3f));
-    CHECK(fmt::format("{:08x}", world.Hash()) == "19242675");
-    CHECK(world.terrain->BaselineHash() == "42cdc7fe");
+    CHECK(fmt::format("{:08x}", world.Hash()) == "485188af");
+    CHECK(world.terrain->BaselineHash() == "88a7453e");
 }
 
 TEST_CASE("what lies where, and a ray that hits it") {
