@@ -258,7 +258,8 @@ TEST_CASE("the yolk counts strikes while the work order asks for them" * doctest
     CHECK(host.Do([] { return GameObject::FindAll<Chicken>().size(); }) == 1);
 }
 
-TEST_CASE("who stands on the yolk strikes it, what hid it is gone, and strikes of the days before count" * doctest::test_suite("freed")) {
+TEST_CASE("who stands on the yolk strikes it, what hid it is gone, and strikes of the days before count" *
+          doctest::test_suite("freed")) {
     PlayerCrew crew(1);
     auto& host = crew.Host();
     crew.AwaitWorlds();

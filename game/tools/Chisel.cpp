@@ -20,8 +20,7 @@ bool Chisel::WouldAffect(const RaycastHit& hit) const {
 SwingOutcome Chisel::OnSwingHit(const RaycastHit& hit) {
     constexpr double Aftermath = 5; // seconds: the piece has just come off, and the button is still down
     if (!_peel.Begin(hit)) {
-        if (Time::Now() > _peeledAt + Aftermath)
-            ToolStrike::ExplainVainBlow(hit, "Tip_ChiselNeedsFlashing");
+        if (Time::Now() > _peeledAt + Aftermath) ToolStrike::ExplainVainBlow(hit, "Tip_ChiselNeedsFlashing");
         return SwingOutcome::Ineffective;
     }
     _peeledAt = Time::Now();
