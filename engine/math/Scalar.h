@@ -54,6 +54,9 @@ inline int32_t CeilToInt(float x) { return ToInt(__builtin_ceilf(x)); }
 // |a - b| below one millionth of the larger magnitude, or next to nothing.
 bool Approximately(float a, float b);
 
+// The share of what is left of a way that is covered in this time: at any frame rate the same course.
+inline float Approach(float rate, float deltaTime) { return Clamp01(1 - Exp(-rate * deltaTime)); }
+
 // Critically damped follower: the caller keeps `velocity`. Never overshoots the target.
 float SmoothDamp(float current, float target, float& velocity, float smoothTime, float deltaTime,
                  float maxSpeed = 1e30f);

@@ -52,6 +52,7 @@ struct Vector3 {
     constexpr float SqrLength() const { return x * x + y * y + z * z; }
     float Length() const { return Sqrt(SqrLength()); }
     Vector3 Normalized() const; // zero for lengths up to 1e-5
+    constexpr Vector3 Flat() const { return {x, 0, z}; }
 
     static constexpr Vector3 Zero() { return {}; }
     static constexpr Vector3 One() { return {1, 1, 1}; }

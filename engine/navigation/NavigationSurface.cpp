@@ -33,7 +33,7 @@ void AddBox(NavigationGeometry& geometry, const BoxCollider& box) {
 void FillBox(NavigationGeometry& geometry, const BoxCollider& box) {
     constexpr float Top = 0.1f;
     Vector3 half = box.Size() * 0.5f, up = box.transform.ToWorldVector(Vector3(0, box.Size().y, 0));
-    if (up.y < 2 * Top || Vector3(up.x, 0, up.z).Length() > 0.01f) return;
+    if (up.y < 2 * Top || up.Flat().Length() > 0.01f) return;
     NavigationVolume inside;
     inside.area = NavigationVolume::NoGround;
     inside.height = up.y - Top;

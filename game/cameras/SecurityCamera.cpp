@@ -102,7 +102,7 @@ void SecurityCamera::Update() {
 
     float yawBefore = _yaw, tiltBefore = _tilt, time = Time::Delta();
     TurnTo(aim, axis, heading, pace);
-    _lean += (leanGoal - _lean) * Clamp01(1 - Exp(-leanResponse * time));
+    _lean += (leanGoal - _lean) * Approach(leanResponse, time);
     ApplyLean(_lean);
     TiltTo(aim, pace);
     if (servo && time > 0)
@@ -118,7 +118,7 @@ void SecurityCamera::UpdateIndicator() {
 
 float SecurityCamera::Step(float delta, Pace pace) {
     float most = pace.maxSpeed * Time::Delta();
-    return Clamp((1 - Exp(-pace.response * Time::Delta())) * delta, -most, most);
+    return Clamp(Approach(pace.response, Time::Delta()) * delta, -most, most);
 }
 
 void SecurityCamera::TurnTo(Vector3 aim, Vector3 axis, Vector3 heading, Pace pace) {

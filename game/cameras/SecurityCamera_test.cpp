@@ -44,7 +44,7 @@ TEST_CASE("security cameras follow the nearest player in sight, and sweep alike 
     for (int i = 0; i < 32; ++i) {
         crew.Run(0.2);
         Vector3 way = lens(host);
-        float yaw = SignedAngle({1, 0, 0}, Vector3(way.x, 0, way.z), {0, 1, 0});
+        float yaw = SignedAngle({1, 0, 0}, way.Flat(), {0, 1, 0});
         left = Min(left, yaw), right = Max(right, yaw);
         CHECK(way.y < -0.35f);
         CHECK(Angle(way, lens(guest)) < 12);

@@ -32,7 +32,7 @@ void ComputerStation::UpdateStation(Player& player, const StationInput& input, f
 void ComputerStation::UpdateStationRemote(float deltaTime) {
     if (!keyboardOnly) {
         remoteCursorSmoothed = Lerp(remoteCursorSmoothed, syncedCursorPosition.Get(),
-                                    Clamp01(1 - Exp(-RemoteCursorSmoothSpeed * deltaTime)));
+                                    Approach(RemoteCursorSmoothSpeed, deltaTime));
         PlaceCursor(remoteCursorSmoothed);
     }
     AdvanceHands(deltaTime);

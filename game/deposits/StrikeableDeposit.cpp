@@ -80,7 +80,7 @@ void StrikeableDeposit::OnClientStart() {
 
 void StrikeableDeposit::Update() {
     if (!_idleWanted) return;
-    _idlePitch += (TargetPitch() - _idlePitch) * Clamp01(1 - Exp(-idlePitchGlide * Time::Delta()));
+    _idlePitch += (TargetPitch() - _idlePitch) * Approach(idlePitchGlide, Time::Delta());
     if (!SoundFX::IsListenerInRange(transform.Position(), idleLoop->maxDistance + idleEarshotPadding))
         return std::exchange(_idle, {}).Stop(idleFadeOut);
     if (!_idle.IsValid()) _idle = SoundFX::PlayLoopAttached(idleLoop, transform, _idlePitch);

@@ -185,7 +185,7 @@ bool RigidbodyFallProtection::FindPlaceOutsideEgg(const Collider& terrain, Vecto
         return false;
     }
     Vector3 local = egg->transform.ToLocalPoint({centre.x, Max(centre.y, LowestEjection), centre.z});
-    Vector3 outward{local.x, 0, local.z};
+    Vector3 outward = local.Flat();
     outward = outward.SqrLength() > 1e-6f ? outward.Normalized() : Vector3{1, 0, 0};
     float reach = (egg->Height() + egg->Radius()) * 2;
     Vector3 hit;

@@ -18,7 +18,7 @@ COMPONENT_CLASS(PickaxeCursor) {
 // How much of the way it goes in this frame.
 static float FollowShare() {
     constexpr float Sharpness = 25;
-    return 1 - Exp(-Sharpness * Time::UnscaledDelta());
+    return Approach(Sharpness, Time::UnscaledDelta());
 }
 
 void PickaxeCursor::Awake() {

@@ -25,7 +25,7 @@ void PlayerBlips::Rebuild() {
     size_t shown = 0;
     for (size_t i = 0; i < players.size(); ++i) {
         Vector3 head = players[i]->WorldPosition() + Vector3(0, headOffset, 0);
-        if (Vector3(head.x, 0, head.z).Length() > showDistance) continue;
+        if (head.Flat().Length() > showDistance) continue;
         if (shown == _pool.size()) _pool.emplace_back(Instantiate(*blipTemplate, &transform));
         GameObject& blip = *_pool[shown++];
         blip.transform.SetLocalPosition(egg->transform.ToLocalPoint(head));

@@ -153,7 +153,7 @@ Quaternion Player::ViewRotation() const {
 void Player::UpdateRemote() {
     float deltaTime = Time::Delta();
     _remoteCameraRotation =
-        Slerp(_remoteCameraRotation, _remoteCameraTarget, 1 - Exp(-RemoteCameraSmoothSpeed * deltaTime));
+        Slerp(_remoteCameraRotation, _remoteCameraTarget, Approach(RemoteCameraSmoothSpeed, deltaTime));
     if (PlayerCharacterModel* model = _character->GetModel())
         model->UpdateRemoteModel(_remoteCameraRotation, _remoteStance, deltaTime);
     if (_station) {

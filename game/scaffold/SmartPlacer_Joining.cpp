@@ -31,7 +31,7 @@ public:
     JoiningSearch(const Search& search, const ScaffoldPieceDefinition& definition)
         : _search(search), _grid(search.grid), _definition(definition), _aim(search.aim - _grid.worldOrigin),
           _eye(search.eye - _grid.worldOrigin), _sight((_aim - _eye).Normalized()),
-          _flatSight(Vector3{_sight.x, 0, _sight.z}.Normalized()) {
+          _flatSight(_sight.Flat().Normalized()) {
         if (Vector2{_sight.x, _sight.z}.SqrLength() < 0.001f) _flatSight = {0, 0, 1}; // straight up or down
     }
 

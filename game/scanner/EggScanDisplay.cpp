@@ -66,7 +66,7 @@ void EggScanDisplay::LateUpdate() {
 }
 
 void EggScanDisplay::Spin(float time) {
-    auto within = [&](float rate) { return Clamp01(1 - Exp(-rate * time)); };
+    auto within = [&](float rate) { return Approach(rate, time); };
     if (IsTurned()) {
         constexpr float HandTracking = 20;
         _yaw += _turned;

@@ -32,7 +32,7 @@ void ScannerRig::RpcScanFired() {
 
 // What the server says comes in steps; the machine moves smoothly.
 void ScannerRig::FollowMachine(float time) {
-    float share = std::exchange(_showsMachine, true) ? Clamp01(1 - Exp(-aimSmoothing * time)) : 1;
+    float share = std::exchange(_showsMachine, true) ? Approach(aimSmoothing, time) : 1;
     _shownAim = _shownAim.Towards(_aim, share);
     _shownDials.size = Lerp(_shownDials.size, _dials->size, share);
     _shownDials.depth = Lerp(_shownDials.depth, _dials->depth, share);

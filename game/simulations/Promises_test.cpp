@@ -185,7 +185,7 @@ private:
         return ids;
     }
     void StandAtEgg(Vector3 target) {
-        Vector3 outward = Vector3{target.x, 0, target.z}.Normalized();
+        Vector3 outward = target.Flat().Normalized();
         _me.Stand(Vector3{target.x, -1.5f, target.z} + outward * 1.4f, target);
     }
 

@@ -163,7 +163,7 @@ public:
         auto& bucket = static_cast<Bucket&>(*Held());
         for (int tries = 0; tries < 12 && !pieces().empty() && bucket.Fill() < 0.5f; ++tries) {
             Vector3 place = _me.Do([&] { return pieces()[0]->transform.Position(); });
-            Vector3 outward = Vector3{place.x, 0, place.z}.Normalized();
+            Vector3 outward = place.Flat().Normalized();
             _me.Stand(Vector3{place.x, -1.5f, place.z} + outward, place);
             _crew.Run(0.6);
             Strike(0.5);
@@ -597,7 +597,7 @@ private:
         _crew.Run(0.8);
     }
     void StandAtEgg(Vector3 target) {
-        Vector3 outward = Vector3{target.x, 0, target.z}.Normalized();
+        Vector3 outward = target.Flat().Normalized();
         _me.Stand(Vector3{target.x, -1.5f, target.z} + outward * 1.6f, target);
         _crew.Run(0.8);
     }

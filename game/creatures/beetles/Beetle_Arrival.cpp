@@ -13,8 +13,6 @@
 
 static constexpr float DropSearchRadius = 12;
 
-static Vector3 Flat(Vector3 v) { return {v.x, 0, v.z}; }
-
 void Beetle::ServerArriveFromEgg(const EggMeshGenerator* egg, const EggStand* stand, Vector3 surfacePoint,
                                  Vector3 surfaceNormal) {
     SERVER_ONLY();
@@ -24,7 +22,7 @@ void Beetle::ServerArriveFromEgg(const EggMeshGenerator* egg, const EggStand* st
     _descentEgg = egg;
     _descentStand = stand;
     _descentY = surfacePoint.y;
-    Vector3 aside = egg ? Flat(surfacePoint - egg->transform.Position()) : Vector3();
+    Vector3 aside = egg ? (surfacePoint - egg->transform.Position()).Flat() : Vector3();
     _descentAzimuth = aside.SqrLength() > 1e-4f ? Atan2(aside.z, aside.x) : random.Float(0, 2 * Pi);
     _descentWanderPhase = random.Float(0, 100);
     Vector3 normal = surfaceNormal.SqrLength() > 1e-4f ? surfaceNormal.Normalized() : Vector3::Up();
@@ -67,7 +65,8 @@ std::optional<Beetle::Surface> Beetle::TryDescentSurface(float worldY, float azi
     Surface stand;
     stand.point = _descentStand->SurfacePoint(worldY, azimuth, stand.normal);
     Vector3 middle = _descentEgg ? _descentEgg->transform.Position() : transform.Position();
-    bool eggStandsOut = egg && Flat(egg->point - middle).Length() >= Flat(stand.point - middle).Length();
+    bool eggStandsOut =
+        egg && (egg->point - middle).Flat().Length() >= (stand.point - middle).Flat().Length();
     return eggStandsOut ? egg : stand;
 }
 
@@ -129,8 +128,8 @@ Quaternion Beetle::DescentRotation(Vector3 normal, float shove, float out01) con
 // The floor
 
 Quaternion Beetle::Upright() const {
-    Vector3 facing = Flat(transform.Forward());
-    if (facing.SqrLength() < 1e-4f) facing = Flat(transform.Right());
+    Vector3 facing = transform.Forward().Flat();
+    if (facing.SqrLength() < 1e-4f) facing = transform.Right().Flat();
     return Quaternion::LookRotation(facing.SqrLength() < 1e-4f ? Vector3::Forward() : facing.Normalized());
 }
 

@@ -33,7 +33,6 @@ void ReleasePickup(int pickupId, const Beetle& claimant) {
     if (owner && *owner == &claimant) s_claims->Erase(pickupId);
 }
 
-Vector3 Flat(Vector3 v) { return {v.x, 0, v.z}; }
 }
 
 void Beetle::ReleaseTarget() {
@@ -108,7 +107,7 @@ bool Beetle::CanEat(const ResourcePickup& pickup) const {
 // To where its mouth reaches the piece, on this side of it.
 bool Beetle::TryApproach(ResourcePickup& pickup) {
     Bounds food = pickup.GetWorldBounds();
-    Vector3 middle = food.Center(), half = food.Extents(), away = Flat(transform.Position() - middle);
+    Vector3 middle = food.Center(), half = food.Extents(), away = (transform.Position() - middle).Flat();
     away = away.SqrLength() > 1e-4f ? away.Normalized() : -transform.Forward();
     float standoff = Max(minStandoff, Max(half.x, half.z) + _mouthReach);
     std::optional<Vector3> place =
@@ -124,7 +123,7 @@ bool Beetle::AimAtFood(float delta) {
     Bounds food = _target->GetWorldBounds();
     _aimPoint = food.ClosestPoint(place);
     if (Distance(_aimPoint, place) < 0.01f) _aimPoint = food.Center();
-    float distance = Flat(_aimPoint - place).Length(), standoff = Max(minStandoff, _mouthReach);
+    float distance = (_aimPoint - place).Flat().Length(), standoff = Max(minStandoff, _mouthReach);
     _aiming = distance <= aimSlack + standoff;
     if (!_aiming) {
         _aimTime = 0;
@@ -140,7 +139,7 @@ bool Beetle::AimAtFood(float delta) {
 }
 
 bool Beetle::CanBite(const Bounds& food) const {
-    Vector3 mouth = mouthPoint->transform.Position(), way = Flat(_aimPoint - transform.Position());
+    Vector3 mouth = mouthPoint->transform.Position(), way = (_aimPoint - transform.Position()).Flat();
     return Distance(mouth, food.ClosestPoint(mouth)) <= eatRange &&
            Angle(transform.Forward(), way) <= eatFacingAngle;
 }

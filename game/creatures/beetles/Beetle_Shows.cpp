@@ -15,7 +15,7 @@ void Beetle::DriveAnimationFromMotion(float delta) {
     Vector3 up = transform.Up(), way = ProjectOnPlane(transform.Position() - _lastVisualPos, up);
     float turn = SignedAngle(_lastVisualForward, transform.Forward(), up);
     RememberPose();
-    float settled = 1 - Exp(-motionSmoothing * delta);
+    float settled = Approach(motionSmoothing, delta);
     _visualSpeed = Lerp(_visualSpeed, way.Length() / delta, settled);
     _visualYawRate = Lerp(_visualYawRate, turn / delta, settled);
 

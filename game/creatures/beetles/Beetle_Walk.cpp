@@ -7,7 +7,6 @@
 #include "engine/objects/Time.h"
 #include "game/creatures/beetles/Beetle.h"
 
-static Vector3 Flat(Vector3 v) { return {v.x, 0, v.z}; }
 static Quaternion Yaw(float degrees) { return Quaternion::AngleAxis(degrees, Vector3::Up()); }
 static Random& Dice() { return Peer::Current().GetRandom(); }
 
@@ -81,7 +80,7 @@ float Beetle::RemainingPathDistance() const {
     float distance = 0;
     Vector3 from = transform.Position();
     for (size_t i = _cornerIndex; i < _corners.size(); from = _corners[i++])
-        distance += Flat(_corners[i] - from).Length();
+        distance += (_corners[i] - from).Flat().Length();
     return distance;
 }
 
@@ -89,11 +88,12 @@ float Beetle::RemainingPathDistance() const {
 std::optional<Vector3> Beetle::TryPathLookahead() {
     if (!HasPath()) return {};
     Vector3 from = transform.Position();
-    while (_cornerIndex + 1 < _corners.size() && Flat(_corners[_cornerIndex] - from).Length() <= arriveRadius)
+    while (_cornerIndex + 1 < _corners.size() &&
+           (_corners[_cornerIndex] - from).Flat().Length() <= arriveRadius)
         ++_cornerIndex;
     float left = pathLookahead;
     for (size_t i = _cornerIndex; i < _corners.size(); from = _corners[i++]) {
-        Vector3 way = Flat(_corners[i] - from);
+        Vector3 way = (_corners[i] - from).Flat();
         if (way.Length() >= left) return from + way.Normalized() * left;
         left -= way.Length();
     }
@@ -102,14 +102,14 @@ std::optional<Vector3> Beetle::TryPathLookahead() {
 
 Vector3 Beetle::DesiredHeading() {
     std::optional<Vector3> ahead = TryPathLookahead();
-    Vector3 way = ahead ? Flat(*ahead - transform.Position()) : Vector3();
-    if (way.SqrLength() < 1e-4f) way = Flat(transform.Forward());
+    Vector3 way = ahead ? (*ahead - transform.Position()).Flat() : Vector3();
+    if (way.SqrLength() < 1e-4f) way = transform.Forward().Flat();
     float astray = headingJitter * (2 * GradientNoise(_jitterPhase, _noiseSeed) - 1);
     return (Yaw(astray) * way).Normalized();
 }
 
 Vector3 Beetle::AimHeading() const {
-    Vector3 way = Flat(_aimPoint - transform.Position());
+    Vector3 way = (_aimPoint - transform.Position()).Flat();
     return way.Length() > 0.01f ? way.Normalized() : transform.Forward();
 }
 
@@ -152,7 +152,7 @@ float Beetle::WantedSpeed(float remainingError) const {
 
 // Along a wall it turns to where it slides.
 void Beetle::FaceActualTravel(Vector3 before, float delta) {
-    Vector3 travel = Flat(transform.Position() - before);
+    Vector3 travel = (transform.Position() - before).Flat();
     if (_aiming || _speed < 0.05f || travel.Length() < 0.001f) return;
     float most = slideCorrection * delta, error = SignedAngle(transform.Forward(), travel, Vector3::Up());
     transform.SetRotation(Yaw(Clamp(error, -most, most)) * transform.Rotation());

@@ -162,8 +162,7 @@ void Chicken::OnDrop() {
     Vector3 place = transform.Position(), velocity = LastDropVelocity();
     const Player* carrier = holder ? holder->GetPlayer() : nullptr;
     Vector3 from = carrier ? carrier->WorldPosition() : place; // who stands at a shut door holds it into that
-    std::optional<Vector3> landing =
-        FindLandingPoint(from, place + Vector3(velocity.x, 0, velocity.z) * throwReachSeconds);
+    std::optional<Vector3> landing = FindLandingPoint(from, place + velocity.Flat() * throwReachSeconds);
     if (!landing) landing = FindFloor(place);
     if (!landing) LogWarning("Chicken '{}': dropped with no NavMesh nearby, sending home", gameObject.name);
     BeginLanding(landing.value_or(_home));

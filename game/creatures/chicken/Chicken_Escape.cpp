@@ -97,7 +97,7 @@ void Chicken::TickEscape() {
 
 void Chicken::EnterDrop() {
     Vector3 place = transform.Position(), velocity = _escape.velocity;
-    std::optional<Vector3> floor = FindFloor(place + Vector3(velocity.x, 0, velocity.z) * throwReachSeconds);
+    std::optional<Vector3> floor = FindFloor(place + velocity.Flat() * throwReachSeconds);
     if (!floor) floor = FindFloor(place);
     floor ? BeginLanding(*floor) : FailsafeToFloor();
 }

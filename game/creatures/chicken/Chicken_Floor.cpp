@@ -13,7 +13,6 @@ namespace {
 constexpr double ThreatCheckInterval = 0.2, FleeRepickInterval = 0.75;
 constexpr float BrakeDistance = 1.5f;
 
-Vector3 Level(Vector3 v) { return {v.x, 0, v.z}; }
 Vector3 Turned(Vector3 v, float yaw) { return Quaternion::AngleAxis(yaw, Vector3::Up()) * v; }
 Random& Dice() { return Peer::Current().GetRandom(); }
 }
@@ -27,7 +26,7 @@ void Chicken::EnterWander(Vector3 origin) {
     _escape.elapsed = 0;
     BecomeHostKinematic();
     _home = *floor;
-    Vector3 ahead = Level(transform.Forward());
+    Vector3 ahead = transform.Forward().Flat();
     transform.SetPose(*floor,
                       ahead.SqrLength() > 1e-4f ? Quaternion::LookRotation(ahead) : transform.Rotation());
     agent->SetEnabled(true);
@@ -90,14 +89,14 @@ void Chicken::TickWander() {
 void Chicken::PickNewDestination() {
     _stuckFor = 0;
     if (!agent->IsOnMesh()) return;
-    Vector3 place = transform.Position(), homeward = Level(_home - place), base = _wanderDirection;
+    Vector3 place = transform.Position(), homeward = (_home - place).Flat(), base = _wanderDirection;
     if (maxWanderDistance > 0 && homeward.Length() > maxWanderDistance) base = homeward.Normalized();
     if (base.SqrLength() < 1e-4f) base = Turned(Vector3::Forward(), Dice().Float(0, 360));
     int attempts = std::max(1, pathfindAttempts);
     for (int i = 0; i < attempts; ++i) {
         float spread = attempts > 1 ? 180 * float(i) / float(attempts - 1) : 0;
         float turn = Dice().Float(-maxTurnAngle, maxTurnAngle) + Dice().Float(-spread, spread);
-        Vector3 way = Level(Turned(base, turn)).Normalized();
+        Vector3 way = Turned(base, turn).Flat().Normalized();
         if (way.SqrLength() < 1e-4f || !TrySetDestination(place + way * wanderStep)) continue;
         _wanderDirection = way;
         return;
@@ -138,7 +137,7 @@ bool Chicken::IsStuck() {
 std::optional<Vector3> Chicken::NearestPlayer(float radius) const {
     std::optional<Vector3> nearest;
     for (const Player* player : GameManager::GetAllPlayerCharacters()) {
-        float distance = Level(player->WorldPosition() - transform.Position()).Length();
+        float distance = (player->WorldPosition() - transform.Position()).Flat().Length();
         if (distance > radius) continue;
         radius = distance;
         nearest = player->WorldPosition();
@@ -147,7 +146,7 @@ std::optional<Vector3> Chicken::NearestPlayer(float radius) const {
 }
 
 void Chicken::BeginFlee(Vector3 threat) {
-    Vector3 place = transform.Position(), away = Level(place - threat);
+    Vector3 place = transform.Position(), away = (place - threat).Flat();
     if (away.SqrLength() < 1e-4f) away = transform.Forward();
     away = away.Normalized();
     float jitter = Dice().Float(-15, 15);
@@ -220,11 +219,11 @@ void Chicken::Steer() {
     float delta = Time::Delta();
     if (!agent || !agent->IsOnMesh() || delta <= 0) return;
     agent->isStopped = true; // it plans, and keeps us on the mesh
-    Vector3 place = transform.Position(), ahead = Level(transform.Forward());
+    Vector3 place = transform.Position(), ahead = transform.Forward().Flat();
     ahead = ahead.SqrLength() < 1e-4f ? Vector3::Forward() : ahead.Normalized();
 
     float turn = 0, speed = 0;
-    Vector3 way = Level(agent->SteeringTarget() - place);
+    Vector3 way = (agent->SteeringTarget() - place).Flat();
     if (agent->HasPath() && way.SqrLength() > 0.01f) {
         turn = DeltaAngle(Atan2(ahead.x, ahead.z) * RadToDeg, Atan2(way.x, way.z) * RadToDeg);
         speed = agent->speed;

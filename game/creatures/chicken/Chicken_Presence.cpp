@@ -14,7 +14,7 @@ namespace {
 constexpr float MovingThreshold = 0.3f; // slower, it stands
 
 // The share of the way that something which settles at that rate goes in this frame.
-float Settling(float rate) { return Clamp01(1 - Exp(-rate * Time::Delta())); }
+float Settling(float rate) { return Approach(rate, Time::Delta()); }
 
 // Longer and thinner, or shorter and thicker.
 Vector3 Stretch(float length) {
@@ -74,7 +74,7 @@ void Chicken::LeadHunters() {
     const bool isCarrier = holder == player->GetItemHolder();
     if (isCarrier) remind("Tip_CarrySpecimen");
     if (HudWaypoints::IsShowing(gateway->id)) return;
-    HudWaypoints::Show(*gateway); // the others go there too
+    HudWaypoints::Show(*gateway);                      // the others go there too
     if (isCarrier) Tips::Explain("Tip_CarrySpecimen"); // in the place of what told to catch it
 }
 

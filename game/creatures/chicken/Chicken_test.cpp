@@ -128,7 +128,7 @@ TEST_CASE("wherever it hatches or is let go, it comes to a floor where people wa
             20);
         Vector3 floor = hunt.PlaceOf(hunt.host);
         CHECK(floor.y < 0.1f);
-        CHECK(Vector3(floor.x, 0, floor.z).Length() > 2); // nor below the egg
+        CHECK(floor.Flat().Length() > 2); // nor below the egg
         hunt.host.Do([&] { Destroy(chicken->gameObject); });
         hunt.crew.Run(0.5);
     }

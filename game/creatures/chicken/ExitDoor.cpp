@@ -27,8 +27,6 @@ COMPONENT_CLASS(ExitDoor) {
     RPC(RpcPlayEnding);
 }
 
-static Vector3 Level(Vector3 v) { return {v.x, 0, v.z}; }
-
 void ExitDoor::Awake() {
     auto check = [&](bool isThere, const char* what) {
         if (!isThere) LogError("[ExitDoor] '{}' has no {}", gameObject.name, what);
@@ -100,7 +98,7 @@ Routine ExitDoor::ServerSequence(Ref<Chicken> chicken) {
 void ExitDoor::ServerClearStage() const {
     size_t next = 0;
     for (Player* player : Player::All()) {
-        bool isInTheWay = Level(player->WorldPosition() - ApproachCentre()).Length() < stageRadius;
+        bool isInTheWay = (player->WorldPosition() - ApproachCentre()).Flat().Length() < stageRadius;
         if (!isInTheWay || next >= crewPlaces.size() || !crewPlaces[next]) continue;
         const Transform& place = crewPlaces[next++]->transform;
         player->ServerTeleport(place.Position(), place.Rotation());
@@ -110,21 +108,21 @@ void ExitDoor::ServerClearStage() const {
 // A run-up, then a leap through the gate, which breaks where the chicken meets it.
 Routine ExitDoor::ServerBreakThrough(Ref<Chicken> chicken) {
     Vector3 hit = chickenHitPoint->transform.Position(), start = chicken->transform.Position();
-    Vector3 way = Level(hit - start);
-    if (way.SqrLength() <= 1e-6f) way = Level(chicken->transform.Forward());
+    Vector3 way = (hit - start).Flat();
+    if (way.SqrLength() <= 1e-6f) way = chicken->transform.Forward().Flat();
     way = way.Normalized();
-    float runUp = Level(hit - start).Length() - takeoffDistance;
+    float runUp = (hit - start).Flat().Length() - takeoffDistance;
     if (runUp > 0.01f) co_await ServerRunChicken(chicken, start + way * runUp, chargeSpeed, true);
     if (!chicken) co_return;
 
     Vector3 takeoff = chicken->transform.Position();
-    float toHit = Level(hit - takeoff).Length();
+    float toHit = (hit - takeoff).Flat().Length();
     auto landed = std::make_shared<bool>(false);
     chicken->ServerLeapTo(takeoff + way * leapDistance, chargeSpeed, leapHeight,
                           [landed] { *landed = true; });
     double latest = Time::Now() + double(leapDistance / chargeSpeed) + 3;
     while (chicken && Time::Now() < latest) {
-        if (!_open && Level(chicken->transform.Position() - takeoff).Length() >= toHit) ServerBlow(chicken);
+        if (!_open && (chicken->transform.Position() - takeoff).Flat().Length() >= toHit) ServerBlow(chicken);
         if (*landed) break;
         co_await NextFrame{};
     }
@@ -173,7 +171,7 @@ Routine ExitDoor::BlowWhenReached(Ref<Chicken> chicken) {
     constexpr double MaxBlowWait = 0.5;
     if (chicken && chickenHitPoint && chickenStandPoint) {
         Vector3 hit = chickenHitPoint->transform.Position();
-        Vector3 way = Level(hit - chickenStandPoint->transform.Position()).Normalized();
+        Vector3 way = (hit - chickenStandPoint->transform.Position()).Flat().Normalized();
         double latest = Time::Now() + MaxBlowWait;
         co_await Until{[&] {
             return !chicken || Dot(chicken->transform.Position() - hit, way) >= 0 || Time::Now() >= latest;

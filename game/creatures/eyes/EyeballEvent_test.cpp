@@ -28,7 +28,7 @@ TEST_CASE("eyes open for all, stare at who comes near, and shut when they are st
         [&] { return std::all_of(eyes.begin(), eyes.end(), [](auto& eye) { return eye->IsOpen(); }); }));
 
     Vector3 first = guest.Do([&] { return eyes[0]->transform.Position(); });
-    Vector3 away = Vector3(first.x, 0, first.z).Normalized();
+    Vector3 away = first.Flat().Normalized();
     auto isWatchedOn = [](PlayingMember& member) {
         return member.Do([&] { return std::ranges::any_of(EyesOf(member), &Eyeball::Watched); });
     };

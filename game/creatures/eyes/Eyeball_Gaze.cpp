@@ -29,7 +29,7 @@ void Eyeball::Update() {
 
 void Eyeball::LookAt(Vector3 direction, float speed) {
     auto turn = [](Transform& part, Vector3 towards, float rate) {
-        part.SetRotation(Slerp(part.Rotation(), Facing(towards), 1 - Exp(-rate * Time::Delta())));
+        part.SetRotation(Slerp(part.Rotation(), Facing(towards), Approach(rate, Time::Delta())));
     };
     turn(eye->transform, direction, speed);
     if (rootFollow > 0) turn(transform, Slerp(_outward, direction, rootFollow), rootLookSpeed);
@@ -80,7 +80,7 @@ Vector3 Eyeball::SearchDirection() const {
 
 void Eyeball::BlendShapes(float delta) {
     if (!eyeMesh) return;
-    float share = Clamp01(1 - Exp(-blendResponse * delta));
+    float share = Approach(blendResponse, delta);
     if (shiftShapeIndex >= 0) {
         float noise = Clamp01(GradientNoise(_noiseSeed, float(Time::Now()) * shiftSpeed));
         _shift = Lerp(_shift, Lerp(shiftRange.x, shiftRange.y, noise), share);

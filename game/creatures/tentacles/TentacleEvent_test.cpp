@@ -33,7 +33,7 @@ TEST_CASE("arms seize who comes near, swallow them, and spit them out elsewhere"
         std::vector<Vector3> places = Places(host);
         hole =
             *std::min_element(places.begin(), places.end(), [](Vector3 a, Vector3 b) { return a.y < b.y; });
-        away = Vector3(hole.x, 0, hole.z).Normalized();
+        away = hole.Flat().Normalized();
         guest.Stand(away * 5, hole);
         crew.RunUntil(isLimp, 8);
     };

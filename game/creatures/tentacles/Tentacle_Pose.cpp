@@ -27,7 +27,7 @@ void Tentacle::SetGrabTarget(Player* grabbed, bool holds) {
 void Tentacle::FollowTarget(Vector3 aim, float delta) {
     if (!std::exchange(_reaches, true)) _reachPoint = aim;
     constexpr float HoldLerp = 40; // it doesn't let go
-    _reachPoint = Lerp(_reachPoint, aim, 1 - Exp(-(_holds ? HoldLerp : reachLerp) * delta));
+    _reachPoint = Lerp(_reachPoint, aim, Approach(_holds ? HoldLerp : reachLerp, delta));
 }
 
 // The arc: as long as the arm, from its root through the goal
@@ -73,7 +73,7 @@ Vector3 Tentacle::FindBendAxis(Vector3 way, float delta) {
     if (axis.SqrLength() < 1e-5f) axis = Cross(way, Vector3::Forward());
     axis = axis.Normalized();
     if (_bendAxis.SqrLength() >= 1e-6f) {
-        Vector3 smooth = ProjectOnPlane(Slerp(_bendAxis, axis, 1 - Exp(-bendAxisLerp * delta)), way);
+        Vector3 smooth = ProjectOnPlane(Slerp(_bendAxis, axis, Approach(bendAxisLerp, delta)), way);
         if (smooth.SqrLength() > 1e-6f) axis = smooth.Normalized();
     }
     return _bendAxis = axis;

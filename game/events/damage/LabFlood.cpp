@@ -62,7 +62,7 @@ void LabFlood::Update() {
         CollectorBot::ServerShowWater(SurfaceY());
     }
     if (_shown == _depth) return;
-    _shown += (_depth - _shown) * Clamp01(1 - Exp(-displayResponse * Time::Delta()));
+    _shown += (_depth - _shown) * Approach(displayResponse, Time::Delta());
     if (Abs(_depth - _shown) < 1e-4f) _shown = _depth;
     ShowWater();
 }

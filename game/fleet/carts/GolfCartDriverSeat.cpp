@@ -77,7 +77,7 @@ void GolfCartDriverSeat::Update() {
     Super::Update();
     if (!cart) return;
     _hornBlend +=
-        ((cart->HornHeld() ? 1.0f : 0.0f) - _hornBlend) * (1 - Exp(-hornHandBlendSpeed * Time::Delta()));
+        ((cart->HornHeld() ? 1.0f : 0.0f) - _hornBlend) * Approach(hornHandBlendSpeed, Time::Delta());
     if (steeringWheelVisual) TurnSteeringWheel();
     if (CameraPoint()) LookIntoCurve();
 }

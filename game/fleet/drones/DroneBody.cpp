@@ -48,7 +48,7 @@ void DroneBody::LateUpdate() {
 
 void DroneBody::Tilt(Vector3 velocity) {
     float speed = Clamp01(velocity.Length() / Max(_drone->TopSpeed(), 0.01f)), seconds = Time::Delta();
-    Vector3 way = Vector3(velocity.x, 0, velocity.z).Normalized();
+    Vector3 way = velocity.Flat().Normalized();
     float side = velocity.SqrLength() > 0.01f ? Dot(way, transform.Right()) : 0;
     _bank = SmoothDamp(_bank, -speed * side * maxBankAngle, _bankVelocity, tiltSmoothing, seconds);
     _pitch = SmoothDamp(_pitch, speed * maxPitchAngle, _pitchVelocity, tiltSmoothing, seconds);

@@ -32,7 +32,7 @@ const char* const CaptureMaterialProps[] = {"_FadeStart", "_FadeEnd"};
 
 // The next angle on the way to another, at a rate per second.
 float TurnTowards(float from, float to, float rate, float deltaTime) {
-    return from + Clamp01(1 - Exp(-rate * deltaTime)) * DeltaAngle(from, to);
+    return from + Approach(rate, deltaTime) * DeltaAngle(from, to);
 }
 }
 

@@ -11,7 +11,7 @@ COMPONENT_CLASS(PlayerEffort) {
 void PlayerEffort::Awake() { _animator = gameObject.Get<Animator>(); }
 
 void PlayerEffort::OnAnimatorIK() {
-    float share = 1 - Exp(-smoothing * Time::Delta());
+    float share = Approach(smoothing, Time::Delta());
     auto follow = [&](float Posture::*part) {
         float wanted = lifted.*part * _lift + struck.*part * _blow;
         return _posture.*part = Lerp(_posture.*part, wanted, share);

@@ -40,7 +40,7 @@ void PlayerFootIK::Foot::BeginStep(Placement from) {
 
 void PlayerFootIK::OnAnimatorIK() {
     LimbGoal &left = _animator->leftFoot, &right = _animator->rightFoot;
-    float share = Clamp01(1 - Exp(-ladderFootBlendSpeed * Time::Delta()));
+    float share = Approach(ladderFootBlendSpeed, Time::Delta());
     bool hasTargets = _left.hasTarget || _right.hasTarget;
     FollowTarget(_left, left, share);
     FollowTarget(_right, right, share);

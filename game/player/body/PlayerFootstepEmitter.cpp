@@ -31,7 +31,6 @@ constexpr float TeleportDistance = 1;
 constexpr float MinPrintSpacing = 0.2f;
 constexpr float SoleCentreForward = 0.045f, MaxSoleAboveGround = 0.06f;
 
-Vector3 Flat(Vector3 v) { return {v.x, 0, v.z}; }
 }
 
 void PlayerFootstepEmitter::Awake() {
@@ -121,7 +120,7 @@ void PlayerFootstepEmitter::LateUpdate() {
     float deltaTime = Time::Delta();
     if (!FootprintSystem::Instance() || deltaTime <= 0) return;
     if (!CanLeavePrints()) return ResetPrints();
-    Vector3 root = Flat(transform.Position());
+    Vector3 root = transform.Position().Flat();
     float move = _rootBefore ? Distance(root, *_rootBefore) : 0;
     if (move > TeleportDistance) return ResetPrints();
     _rootBefore = root;
@@ -133,7 +132,7 @@ void PlayerFootstepEmitter::LateUpdate() {
 void PlayerFootstepEmitter::TrackSole(Foot& foot, float reference) {
     const Transform *ankle = _animator->Bone(foot.ankle), *toes = _animator->Bone(foot.toes);
     if (!ankle || !toes) return;
-    Vector3 middle = Flat(ankle->Position() + toes->Position()) * 0.5f;
+    Vector3 middle = (ankle->Position() + toes->Position()).Flat() * 0.5f;
     std::optional<Vector3> before = std::exchange(foot.before, middle);
     if (!before) return;
     float speed = Distance(middle, *before) / Time::Delta();
@@ -145,8 +144,8 @@ void PlayerFootstepEmitter::TrackSole(Foot& foot, float reference) {
     if (speed > PlantSpeedRatio * reference || toeHeight - transform.Position().y > MaxPlantedToeHeight)
         return;
     foot.isPlanted = true;
-    Vector3 facing = Flat(toes->Position() - ankle->Position()).Normalized();
-    Vector3 centre = Flat(ankle->Position()) + facing * SoleCentreForward;
+    Vector3 facing = (toes->Position() - ankle->Position()).Flat().Normalized();
+    Vector3 centre = ankle->Position().Flat() + facing * SoleCentreForward;
     if (foot.lastPrint && Distance(*foot.lastPrint, centre) < MinPrintSpacing) return;
     RaycastHit ground;
     if (!Physics::Raycast(centre + Vector3(0, toeHeight + RayUp, 0), {0, -1, 0}, ground,

@@ -62,14 +62,14 @@ void PlayerHandIK::StretchShoulder(const Hand& hand) const {
 
 void PlayerHandIK::Follow(Hand& hand, LimbGoal& goal) const {
     float rate = hand.active ? blendInSpeed : blendOutSpeed;
-    hand.weight = Lerp(hand.weight, hand.active ? 1 : 0, 1 - Exp(-rate * Time::Delta()));
+    hand.weight = Lerp(hand.weight, hand.active ? 1 : 0, Approach(rate, Time::Delta()));
     goal.positionWeight = Min(hand.weight, _maxWeight);
     goal.rotationWeight = goal.positionWeight * hand.rotationScale;
     if (goal.positionWeight > 0.01f) goal.position = hand.position, goal.rotation = hand.rotation;
 }
 
 void PlayerHandIK::CloseFingers(Hand& hand) const {
-    hand.grip = Lerp(hand.grip, hand.wantedGrip, 1 - Exp(-blendInSpeed * Time::Delta()));
+    hand.grip = Lerp(hand.grip, hand.wantedGrip, Approach(blendInSpeed, Time::Delta()));
     Transform* bone = _animator->Bone(hand.chain[3]);
     if (!bone) return;
     auto turn = [&](const char* part, Quaternion rotation) {

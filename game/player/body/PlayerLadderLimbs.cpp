@@ -39,10 +39,10 @@ bool PlayerLadderLimbs::Climb(bool inLadderStance, const Transform& motor, float
         _footIK->SetReplantEnabled(false);
     }
     if (_wasOnLadder && deltaTime > 0)
-        _climbSpeed = Lerp(_climbSpeed, (_base.y - _lastHeight) / deltaTime, 1 - Exp(-20 * deltaTime));
+        _climbSpeed = Lerp(_climbSpeed, (_base.y - _lastHeight) / deltaTime, Approach(20, deltaTime));
     _lastHeight = _base.y;
     _wasOnLadder = true;
-    _blendWeight = Lerp(_blendWeight, 1, 1 - Exp(-ladderIKBlendInSpeed * deltaTime));
+    _blendWeight = Lerp(_blendWeight, 1, Approach(ladderIKBlendInSpeed, deltaTime));
     _footIK->SetLadderMaxWeight(_blendWeight);
 
     Pair feet = Feet();

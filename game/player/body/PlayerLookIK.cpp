@@ -18,7 +18,7 @@ void PlayerLookIK::SetLookDirection(Vector3 direction, float weight) {
 }
 
 void PlayerLookIK::OnAnimatorIK() {
-    float share = Clamp01(1 - Exp(-ikSmoothing * Time::Delta()));
+    float share = Approach(ikSmoothing, Time::Delta());
     auto follow = [&](float& value, float target) { value = Lerp(value, target, share); };
     follow(_weight, _targetWeight);
     follow(_weights.body, _targetWeights.body);

@@ -58,7 +58,7 @@ void PlayerCamera::UpdateRotation(Vector2 look, bool ignoreInvertY) {
     float pitchInput = options.LookSensitivity * (options.InvertY && !ignoreInvertY ? -look.y : look.y);
     if (_ragdoll && _ragdoll->head) return LookFromRagdoll(deltaTime);
 
-    float ease = Clamp01(1 - Exp(-10 * deltaTime));
+    float ease = Approach(10, deltaTime);
     _pitchMin = Lerp(_pitchMin, _targetPitchMin, ease);
     _pitchMax = Lerp(_pitchMax, _targetPitchMax, ease);
     pitchInput = LimitPitch(pitchInput);
@@ -148,7 +148,7 @@ void PlayerCamera::UpdateStationTarget(Vector3 lookDirection) {
 void PlayerCamera::LookFromStation(float yawInput, float pitchInput, float deltaTime) {
     constexpr float centerSmoothSpeed = 3;
     StationView& s = *_station;
-    float ease = Clamp01(1 - Exp(-centerSmoothSpeed * deltaTime));
+    float ease = Approach(centerSmoothSpeed, deltaTime);
     s.centerYaw += ease * DeltaAngle(s.centerYaw, s.targetYaw);
     s.centerPitch += ease * (s.targetPitch - s.centerPitch);
     s.offsetYaw = LimitOffset(s.offsetYaw, yawInput * s.sensitivityMultiplier, s.maxAngle);
@@ -211,8 +211,7 @@ void PlayerCamera::UpdatePosition(Vector3 eyePosition, Vector3 motorPosition, Qu
         float y = SmoothDamp(_localSmoothed.y, local.y, velocityY,
                              cinematic ? cinematicVerticalSmoothTime : verticalSmoothTime, deltaTime);
         Vector3 velocity(_localVelocity.x, 0, _localVelocity.z);
-        _localSmoothed = SmoothDamp({_localSmoothed.x, 0, _localSmoothed.z}, {local.x, 0, local.z}, velocity,
-                                    time, deltaTime);
+        _localSmoothed = SmoothDamp(_localSmoothed.Flat(), local.Flat(), velocity, time, deltaTime);
         _localSmoothed.y = y;
         _localVelocity = {velocity.x, velocityY, velocity.z};
     }

@@ -93,7 +93,7 @@ void HatItem::LayDown() {
     if (!Physics::Raycast(transform.Position(), -Vector3::Up(), floor, Physics::Anywhere, GroundLayers()))
         return;
     Vector3 ahead = transform.Forward();
-    transform.SetPose(floor.point, Quaternion::LookRotation({ahead.x, 0, ahead.z}));
+    transform.SetPose(floor.point, Quaternion::LookRotation(ahead.Flat()));
 }
 
 // Where it is

@@ -42,7 +42,7 @@ void HatItem::UpdateSway() {
     if (velocity.Length() > TeleportSpeed) velocity = {};
     Vector3 turning = DegreesBetween(last.rotation, view.rotation) / time;
 
-    float share = 1 - Exp(-time * 2 * Pi * SmoothingFrequency);
+    float share = Approach(2 * Pi * SmoothingFrequency, time);
     _sway.viewVelocity += (velocity - _sway.viewVelocity) * share;
     _sway.viewAngularVelocity += (turning - _sway.viewAngularVelocity) * share;
     SpringTo(_sway.offset, _sway.offsetVelocity,

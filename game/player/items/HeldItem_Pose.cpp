@@ -140,7 +140,7 @@ Vector3 HeldItem::ApplyWallAvoidance(Vector3 sightOrigin, ItemPose item) {
     for (int pass = 0; pass < 2; ++pass)
         for (size_t i = 0; i < _checkOffsets.size(); ++i)
             if (auto out = PushOut(sightOrigin, pointAt(i) + correction)) correction += *out;
-    float share = wallCorrectionSmoothing > 0 ? 1 - Exp(-wallCorrectionSmoothing * Time::Delta()) : 1;
+    float share = wallCorrectionSmoothing > 0 ? Approach(wallCorrectionSmoothing, Time::Delta()) : 1;
     _correction += (correction - _correction) * share;
     return item.position + _correction;
 }

@@ -21,7 +21,6 @@ namespace {
 constexpr float FlySpeed = 12, FlySprintMultiplier = 2.5f;
 
 // The share of the way that something goes within a step when it follows with this rate.
-float Follow(float rate, float deltaTime) { return Clamp01(1 - Exp(-rate * deltaTime)); }
 }
 
 PlayerCharacter::PlayerCharacter() : motor(*gameObject.Get<CharacterMotor>()) {}
@@ -88,7 +87,8 @@ void PlayerCharacter::UpdateRotation(Quaternion& rotation, float deltaTime) {
     if (_rotationLocked) return;
     if (_state.stance == Stance::Ladder && _ladder && _ladder->IsOnLadder()) {
         Quaternion facing = _ladder->GetLadderRotation();
-        rotation = _isSnappingToLadder ? Slerp(rotation, facing, Follow(ladderSnapSpeed, deltaTime)) : facing;
+        rotation =
+            _isSnappingToLadder ? Slerp(rotation, facing, Approach(ladderSnapSpeed, deltaTime)) : facing;
     } else if (_state.stance == Stance::Station) {
         rotation = _isSnappingToStation
                        ? SlerpUnclamped(_stationSnapStartRotation, _stationSnapRotation, _stationSnapShare)
@@ -138,7 +138,7 @@ void PlayerCharacter::MoveOnGround(Vector3& velocity, float deltaTime) {
         speed *= Lerp(strafeSpeedMultiplier, ahead >= 0 ? 1 : backwardsSpeedMultiplier, Abs(ahead));
     }
     Vector3 before = velocity;
-    velocity = Lerp(velocity, move * speed, Follow(crouches ? crouchResponse : walkResponse, deltaTime));
+    velocity = Lerp(velocity, move * speed, Approach(crouches ? crouchResponse : walkResponse, deltaTime));
     _state.acceleration = (velocity - before) / deltaTime;
 }
 

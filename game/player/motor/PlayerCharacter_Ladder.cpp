@@ -74,5 +74,5 @@ void PlayerCharacter::SnapToLadder(Vector3& velocity, float deltaTime) {
     if (way.SqrLength() < 1e-4f)
         _isSnappingToLadder = false;
     else
-        velocity += way * ((1 - Exp(-ladderSnapSpeed * deltaTime)) / deltaTime);
+        velocity += way * (Approach(ladderSnapSpeed, deltaTime) / deltaTime);
 }

@@ -48,7 +48,7 @@ bool PlayerLadder::ShouldExit() {
 
 Vector3 PlayerLadder::UpdateLadderVelocity(Vector3 velocity, float deltaTime) const {
     float input = Abs(_moveInput.y) > 0.1f ? _moveInput.y : 0;
-    return {0, Lerp(velocity.y, climbSpeed * input, 1 - Exp(-climbResponse * deltaTime)), 0};
+    return {0, Lerp(velocity.y, climbSpeed * input, Approach(climbResponse, deltaTime)), 0};
 }
 
 void PlayerLadder::OnMovementHit(const CharacterHit& hit) const {

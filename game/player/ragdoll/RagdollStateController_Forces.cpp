@@ -93,7 +93,7 @@ Routine RagdollStateController::Hold() {
     static const uint32_t world =
         ~Layers::Mask({"Ragdoll", "RagdollCollision", "Player", "IgnorePlayer", "IgnoreRaycast"});
     Rigidbody* hips = TakeHips(_holdPassThrough);
-    float share = 1 - Exp(-HoldFollow * Time::FixedDelta);
+    float share = Approach(HoldFollow, Time::FixedDelta);
     while (hips && _holdTarget) {
         const Transform& target = _holdTarget->transform;
         Vector3 from = hips->Position(), way = (target.Position() - from) * share;

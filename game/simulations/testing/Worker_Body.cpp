@@ -155,8 +155,6 @@ void Worker::GiveUpWay(Vector3 place) {
 }
 
 namespace {
-Vector3 Level(Vector3 way) { return {way.x, 0, way.z}; }
-
 // A way on foot, from corner to corner.
 struct Way {
     Vector3 place, ground;
@@ -179,7 +177,7 @@ bool Way::Find(Vector3 feet) {
     bool leads = Navigation::FindPath(feet, ground, NavigationMesh::AllAreas, path);
     bool isIsland = !leads || (path.status == NavigationPath::Partial && path.Length() < 1.5f);
     if (isIsland && !leadsThere && jumps++ < MostJumps) {
-        path.corners = {feet, feet + Level(place - feet).Normalized() * 1.5f};
+        path.corners = {feet, feet + (place - feet).Flat().Normalized() * 1.5f};
         return true;
     }
     if (!leads || Distance(path.corners.back(), ground) > near + 1.5f) return false;
@@ -208,7 +206,7 @@ Routine Worker::WalkTo(Vector3 place, float near) {
     double lastNearer = Time::Now();
     while (IsFit()) {
         Vector3 feet = Feet();
-        if (Level(place - feet).Length() < near) break;
+        if ((place - feet).Flat().Length() < near) break;
         if (corners.empty() && !way.Find(feet)) {
             bool isOpen = false;
             if (doors++ < 3) co_await OpenDoorTo(place, isOpen);
@@ -222,7 +220,7 @@ Routine Worker::WalkTo(Vector3 place, float near) {
             corners.clear();
             continue;
         }
-        Vector3 ahead = Level(corners[way.corner] - feet);
+        Vector3 ahead = (corners[way.corner] - feet).Flat();
         // Who stands in the way may stand right on the corner.
         bool isBeyond = asides > 0 && ahead.Length() < 1.5f && way.corner + 1 < corners.size() &&
                         !Navigation::Raycast(feet, corners[way.corner + 1], NavigationMesh::AllAreas);
@@ -299,7 +297,7 @@ Routine Worker::TakeBadge() {
     for (int tries = 0; tries < 3 && IsFit(); ++tries) {
         Ref<BadgeReader> reader = IdBadge::Of(Hands())->CurrentReader();
         if (!reader || !reader->HasBadge()) break;
-        Vector3 before = Level(reader->transform.Forward()); // some lie flat on a console
+        Vector3 before = reader->transform.Forward().Flat(); // some lie flat on a console
         co_await WalkTo(reader->transform.Position() + before.Normalized() * 0.8f);
         bool isTaken;
         if (reader) co_await Use(reader, isTaken);
@@ -352,7 +350,7 @@ Routine Worker::Take(Choice choice, bool& has) {
     if (item && !IsAtHand(Eyes(), item->transform.Position()))
         co_await WalkTo(item->transform.Position(), 1.3f);
     Vector3 aside = item ? item->transform.Position() - Feet() : Vector3();
-    if (Level(aside).Length() < 0.7f) co_await HoldFor(Key::S, 0.4); // it lies at the feet
+    if (aside.Flat().Length() < 0.7f) co_await HoldFor(Key::S, 0.4); // it lies at the feet
     if (!item) co_return;
     auto isMeant = [choice](const PlayerItemHolder::Target& target) {
         return target.kind == PlayerItemHolder::InteractTarget::Pickup && choice(*target.item);

@@ -41,7 +41,7 @@ static bool FindSpot(Worker& me, bool ofShell, Vector3& target) {
 }
 
 static Routine WalkToEgg(Worker& me, Vector3 target, bool& isNear) {
-    Vector3 outward = Vector3(target.x, 0, target.z).Normalized();
+    Vector3 outward = target.Flat().Normalized();
     co_await me.WalkTo(Vector3(target.x, -1.5f, target.z) + outward * 1.6f);
     isNear = Distance(me.Eyes(), target) < 2.5f;
 }

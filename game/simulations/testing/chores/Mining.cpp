@@ -318,7 +318,7 @@ static const Vector3 Middle{0, -0.2f, 0};
 
 bool IsInEgg(const Worker& me) {
     Vector3 feet = me.Feet();
-    return feet.y > Middle.y - 0.5f && Vector3(feet.x, 0, feet.z).Length() < 1.2f;
+    return feet.y > Middle.y - 0.5f && feet.Flat().Length() < 1.2f;
 }
 
 // Between two of the cup's ribs one gets up best.

@@ -178,7 +178,7 @@ bool IsInReachOfScaffold(Vector3 place) {
 bool IsNearerFromScaffold(Vector3 place) {
     auto effort = [=](Vector3 feet) {
         Vector3 way = place - feet - Eyes;
-        return Vector3(way.x, 0, way.z).Length() + 2 * Abs(way.y);
+        return way.Flat().Length() + 2 * Abs(way.y);
     };
     return effort(Edge()) < effort({});
 }
