@@ -1,4 +1,5 @@
 // Work at the egg: its shell is broken and peeled, its flesh dug, and what falls off gathered and sold.
+#include "engine/navigation/Navigation.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
@@ -82,45 +83,27 @@ static Routine PeelShell(Worker& me) {
         co_await me.Strike(target, dynamic_cast<const Maddock*>(tool) ? "rightButton" : "leftButton", 5);
 }
 
-// The nearest piece that the bucket takes, and that one gets to.
-static ResourcePickup* FindPiece(const Worker& me, const Bucket& bucket) {
+// What is dug from the scaffold stays up there.
+static bool LiesOnScaffold(Vector3 place) { return place.y > 1 && IsInReachOfScaffold(place); }
+
+// The nearest piece of this type, or of any, that one gets to; those on the ground first.
+static ResourcePickup* FindPiece(const Worker& me, std::optional<ResourceType> type) {
+    constexpr size_t Looks = 8;
+    constexpr float Climb = 20; // as long as the way up takes
     std::vector<ResourcePickup*> pieces = GameObject::FindAll<ResourcePickup>();
     std::erase_if(pieces, [&](const ResourcePickup* piece) {
-        bool fits = !bucket.LockedType() || piece->Type == *bucket.LockedType();
-        return piece->Id < 0 || !fits || piece->transform.Position().y > 1;
+        bool fits = !type || piece->Type == *type;
+        Vector3 place = piece->transform.Position();
+        return piece->Id < 0 || !fits || (place.y > 1 && !LiesOnScaffold(place));
     });
     std::ranges::sort(pieces, {}, [&](const ResourcePickup* piece) {
-        return Distance(me.Feet(), piece->transform.Position());
+        Vector3 place = piece->transform.Position();
+        return Distance(me.Feet(), place) + (LiesOnScaffold(place) && !IsAtScaffoldsEdge(me) ? Climb : 0);
     });
-    constexpr size_t Looks = 8;
     for (ResourcePickup* piece : std::span(pieces).first(std::min(pieces.size(), Looks)))
-        if (me.CanReach(piece->transform.Position())) return piece;
+        if (Vector3 place = piece->transform.Position(); LiesOnScaffold(place) || me.CanReach(place))
+            return piece;
     return nullptr;
-}
-
-static Routine FillBucket(Worker& me) {
-    bool isReady = false;
-    auto isThere = [&](const Bucket* bucket) {
-        return bucket->holder || me.CanReach(bucket->transform.Position());
-    };
-    if (std::ranges::none_of(GameObject::FindAll<Bucket>(), isThere)) // the egg has closed over the last one
-        co_await Buy(me, "Bucket", isReady);
-    me.Note("fetches a bucket");
-    co_await me.Take(
-        [&me](HeldItem& item) {
-            auto* bucket = dynamic_cast<Bucket*>(&item);
-            return bucket && !bucket->IsFull() && FindPiece(me, *bucket);
-        },
-        isReady);
-    if (isReady) me.Note("gathers");
-    for (int pieces = 0; pieces < 8 && isReady; ++pieces) {
-        auto* bucket = dynamic_cast<Bucket*>(me.Hands().CurrentItem());
-        ResourcePickup* piece = bucket && !bucket->IsFull() ? FindPiece(me, *bucket) : nullptr;
-        if (!piece) co_return;
-        Vector3 place = piece->GetWorldBounds().Center();
-        co_await me.WalkTo(place, 1.4f);
-        co_await me.Strike(place, "leftButton", 1);
-    }
 }
 
 // Puts what is in the hands onto the machine's belt, from a place before it. The badge tells whom to pay.
@@ -156,6 +139,42 @@ static Routine SellBucket(Worker& me) {
     if (!isReady) co_return;
     me.Note("sells a bucket");
     co_await Sell(me, *GameObject::Find<DepositMachine>(), {-1.9f, 0, 2.1f}, {-1.9f, 0.9f, 0.62f});
+}
+
+static Routine FillBucket(Worker& me) {
+    bool isReady = false;
+    auto isThere = [&](const Bucket* bucket) {
+        return bucket->holder || me.CanReach(bucket->transform.Position());
+    };
+    auto takesMore = [&](const Bucket* bucket) {
+        return isThere(bucket) && !bucket->IsFull() && FindPiece(me, bucket->LockedType());
+    };
+    const std::vector<Bucket*> buckets = GameObject::FindAll<Bucket>();
+    if (std::ranges::none_of(buckets, isThere)) // the egg has closed over the last one
+        co_await Buy(me, "Bucket", isReady);
+    else if (std::ranges::none_of(buckets, takesMore) && FindPiece(me, {})) // they hold what is rare
+        co_return co_await SellBucket(me);
+    me.Note("fetches a bucket");
+    co_await me.Take(
+        [&](HeldItem& item) {
+            auto* bucket = dynamic_cast<Bucket*>(&item);
+            return bucket && takesMore(bucket);
+        },
+        isReady);
+    if (isReady) me.Note("gathers");
+    for (int pieces = 0; pieces < 8 && isReady; ++pieces) {
+        auto* bucket = dynamic_cast<Bucket*>(me.Hands().CurrentItem());
+        ResourcePickup* piece = bucket && !bucket->IsFull() ? FindPiece(me, bucket->LockedType()) : nullptr;
+        if (!piece) break;
+        Vector3 place = piece->GetWorldBounds().Center();
+        if (LiesOnScaffold(place)) {
+            if (!IsAtScaffoldsEdge(me)) co_await ClimbScaffold(me, isReady);
+        } else {
+            co_await me.WalkTo(place, 1.4f);
+        }
+        if (isReady) co_await me.Strike(place, "leftButton", 1);
+    }
+    if (!Navigation::Sample(me.Feet(), 1)) co_await me.ComeDown();
 }
 
 Routine Shred(Worker& me) {

@@ -350,11 +350,18 @@ Routine EnterEgg(Worker& me, bool& isThere) {
 
 namespace {
 Routine DigAround(Worker& me, Vector3 ahead, float spread, double seconds) {
+    constexpr float Fall = 1.5f; // or the way to a tool that slipped from the hands
+    constexpr int MostMisses = 20;
+    const Vector3 stand = me.Feet();
+    Vector3 place;
     bool helps = true, has = false;
+    int misses = 0; // on end: all within reach is dug
     for (double end = Time::Now() + seconds; Time::Now() < end && me.IsFit() && helps && !has;) {
+        if (misses > MostMisses || Distance(me.Feet(), stand) > Fall) break;
         co_await TakeWhatShows(me, has);
-        Vector3 aim = me.Eyes() + (ahead + me.random.InSphere() * spread).Normalized() * 2;
-        if (!has) co_await DigHole(me, aim, helps);
+        Vector3 way = (ahead + me.random.InSphere() * spread).Normalized();
+        misses = WorkAhead(me.Eyes(), way, place) == Work::None ? misses + 1 : 0;
+        if (!has) co_await DigHole(me, me.Eyes() + way * 2, helps);
         co_await NextFrame{};
     }
 }
