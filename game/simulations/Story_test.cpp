@@ -202,23 +202,32 @@ private:
         if (!isFleshWanted) co_await Do("digs something out");
         if (IsCarrying<FreedDeposit>()) co_return;
         constexpr size_t WorthTheWay = 4;
-        if (!isSearching && ResourcePickupManager::Instance()->GetSaveData().pickups.size() >= WorthTheWay) {
+        if (!isSearching && LooseCount() >= WorthTheWay) {
             float before = BestFill();
             co_await Do("gathers");
             if (BestFill() > before) co_return;
             if (before > 0) co_return co_await Do("sells"); // the bucket takes nothing of what is left
         }
         if (isSearching) co_return co_await Do("digs a tunnel");
-        if (float chance = random.Value(); chance < 0.6f && !isBucketWanted) { // more lies higher up
-            const bool isBlasting = DailyTaskManager::AsksFor(WorkOrderVerb::BreachLayer) ||
-                                    DailyTaskManager::AsksFor(WorkOrderVerb::FindYolk);
-            co_await Do(chance < 0.1f || isBlasting ? "digs from the scaffold" : "digs inside the egg");
-            if (IsCarrying<FreedDeposit>()) co_return;
-        }
         Note("looks for work");
-        co_await Do("digs");
-        if (Doing() != "digs") co_await Open();
+        co_await Dig();
+        if (Doing() == "looks for work") co_await Open();
     }
+
+    // Where much came loose they go on, else they try elsewhere.
+    Routine Dig() {
+        static const std::string Places[] = {"digs", "digs inside the egg", "digs from the scaffold"};
+        constexpr size_t Much = 5; // pieces
+        const size_t pieces = LooseCount();
+        const bool isBlasting = DailyTaskManager::AsksFor(WorkOrderVerb::BreachLayer) ||
+                                DailyTaskManager::AsksFor(WorkOrderVerb::FindYolk);
+        if (isBlasting && _digsAt == 1) ++_digsAt; // not below the others' dynamite
+        co_await Do(Places[_digsAt]);
+        if (LooseCount() >= pieces + Much) co_return;
+        _digsAt = (_digsAt + 1) % std::size(Places);
+        if (_digsAt == 0) co_await Open(); // more of the egg
+    }
+    static size_t LooseCount() { return ResourcePickupManager::Instance()->GetSaveData().pickups.size(); }
 
     // Tools wear out.
     template <class Tool>
@@ -253,6 +262,8 @@ private:
     static int Balance() { return Player::Local()->playerController->balanceCents; }
     static int Index() { return Player::Local()->playerController->index; }
     static bool IsFirst() { return Index() == 0; }
+
+    size_t _digsAt = 0; // of three places
 };
 COMPONENT_CLASS(Friend) {}
 

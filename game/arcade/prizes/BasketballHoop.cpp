@@ -2,6 +2,7 @@
 
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Collider.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/arcade/prizes/Basketball.h"
 #include "game/daycycle/ShiftSummaryManager.h"
@@ -20,7 +21,7 @@ void BasketballHoop::OnDisable() {
 
 void BasketballHoop::OnHoopTriggerEnter(Collider& other) {
     const auto* ball = IsServer() ? other.gameObject.GetInParents<Basketball>() : nullptr;
-    if (!ball || ball->holder) return;
+    if (!ball || ball->holder || (other.Body() && other.Body()->Velocity().y > 0)) return; // from below
     score = score + 1;
     uint64_t thrower = ball->LastThrowerSteamId();
     if (thrower == 0) return;

@@ -177,8 +177,8 @@ TEST_CASE("a guest's ball through the hoop counts for the guest") {
     crew.Run(0.5);
     CHECK(ball.LastThrowerSteamId() == guest.Player()->steamId);
 
-    // A short throw, well above the ring.
-    guest.Stand({28.6f, 0, -2.14f}, {28.6f, 4.3f, 0.36f});
+    // A short throw, at the board's upper edge.
+    guest.Stand({28.6f, 0, -2.14f}, {28.6f, 3.7f, 0.36f});
     crew.Run(0.6);
     guest.Hold(Key::Q);
     crew.Run(0.06);
@@ -186,5 +186,14 @@ TEST_CASE("a guest's ball through the hoop counts for the guest") {
     crew.Run(2);
     CHECK(hoop.Score() == 1);
     CHECK(guest.Do([] { return GameObject::Find<BasketballHoop>()->Score(); }) == 1);
+
+    // From below it only goes up and comes down again.
+    const int before = hoop.Score();
+    host.Do([&] {
+        ball.transform.SetPosition({28.6f, 2, 0.36f});
+        ball.gameObject.Get<Rigidbody>()->SetVelocity({0, 5, 0});
+    });
+    crew.Run(0.25);
+    CHECK(hoop.Score() == before);
     TakePicture(crew, host, "hoop", {28.6f, 1.7f, -6}, {28.6f, 2, 1});
 }
