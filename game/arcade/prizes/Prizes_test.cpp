@@ -190,10 +190,11 @@ TEST_CASE("a guest's ball through the hoop counts for the guest") {
     // From below it only goes up and comes down again.
     const int before = hoop.Score();
     host.Do([&] {
-        ball.transform.SetPosition({28.6f, 2, 0.36f});
-        ball.gameObject.Get<Rigidbody>()->SetVelocity({0, 5, 0});
+        auto& body = *ball.gameObject.Get<Rigidbody>();
+        body.Teleport({28.6f, 2.1f, 0.36f}, {});
+        body.SetVelocity({0, 6, 0});
     });
-    crew.Run(0.25);
+    crew.Run(0.2);
     CHECK(hoop.Score() == before);
     TakePicture(crew, host, "hoop", {28.6f, 1.7f, -6}, {28.6f, 2, 1});
 }
