@@ -164,37 +164,35 @@ TEST_CASE("the prize wheel stops for everybody at the section that pays") {
     });
 }
 
-TEST_CASE("a guest's ball through the hoop counts for the guest") {
+TEST_CASE("a guest's ball that falls through the hoop counts for the guest") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     auto& hoop = *host.Do([] { return GameObject::Find<BasketballHoop>(); });
     auto& ball = *host.Do([] { return GameObject::Find<Basketball>(); });
     crew.Run(1);
-    Vector3 place = ball.transform.Position();
-    guest.Stand(place + Vector3{0, -place.y, -0.9f}, place);
-    crew.Run(0.6);
-    guest.Tap(Key::E);
-    crew.Run(0.5);
-    CHECK(ball.LastThrowerSteamId() == guest.Player()->steamId);
-
-    // A short throw, at the board's upper edge.
-    guest.Stand({28.6f, 0, -2.14f}, {28.6f, 3.7f, 0.36f});
-    crew.Run(0.6);
-    guest.Hold(Key::Q);
-    crew.Run(0.06);
-    guest.Release(Key::Q);
-    crew.Run(2);
-    CHECK(hoop.Score() == 1);
-    CHECK(guest.Do([] { return GameObject::Find<BasketballHoop>()->Score(); }) == 1);
-
-    // From below it only goes up and comes down again.
-    const int before = hoop.Score();
-    host.Do([&] {
-        auto& body = *ball.gameObject.Get<Rigidbody>();
-        body.Teleport({28.6f, 2.1f, 0.36f}, {});
-        body.SetVelocity({0, 6, 0});
-    });
-    crew.Run(0.2);
-    CHECK(hoop.Score() == before);
+    // A short throw, by somebody who looks there.
+    auto throwFrom = [&](Vector3 feet, Vector3 aim) {
+        Vector3 place = ball.transform.Position();
+        guest.Stand(place + Vector3{0, -place.y, -0.9f}, place);
+        crew.Run(0.6);
+        guest.Tap(Key::E);
+        crew.Run(0.5);
+        CHECK(ball.LastThrowerSteamId() == guest.Player()->steamId);
+        guest.Stand(feet, aim);
+        crew.Run(0.6);
+        guest.Hold(Key::Q);
+        crew.Run(0.06);
+        guest.Release(Key::Q);
+        crew.Run(0.4);
+    };
+    const Vector3 ring{28.6f, 2.7f, 0.36f};
+    throwFrom({28.6f, 0, -0.05f}, ring); // from below
+    CHECK(hoop.Score() == 0);
+    crew.Run(3);
+    const int before = hoop.Score(); // it may have come down again the same way
+    throwFrom({28.6f, 0, -2.14f}, ring + Vector3::Up());
+    crew.Run(1.6);
+    CHECK(hoop.Score() == before + 1);
+    CHECK(guest.Do([] { return GameObject::Find<BasketballHoop>()->Score(); }) == before + 1);
     TakePicture(crew, host, "hoop", {28.6f, 1.7f, -6}, {28.6f, 2, 1});
 }
