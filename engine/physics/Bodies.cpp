@@ -1,5 +1,6 @@
 #include "engine/physics/Bodies.h"
 
+#include "engine/objects/Clocks.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
@@ -219,6 +220,16 @@ void Bodies::ShowAll() {
     PutBackNested();
 }
 
+// Code moves a body once a frame. If that takes longer than a step, the body must not seem to be so much faster.
+static void SpreadWay(btRigidBody& bullet) {
+    float frame = Clocks::Current().delta;
+    const btTransform &from = bullet.getInterpolationWorldTransform(), &to = bullet.getWorldTransform();
+    if (frame <= Time::FixedDelta || from == to) return;
+    float share = Time::FixedDelta / frame;
+    bullet.setInterpolationWorldTransform(btTransform(to.getRotation().slerp(from.getRotation(), share),
+                                                      to.getOrigin().lerp(from.getOrigin(), share)));
+}
+
 void Bodies::PrepareStep() {
     for (Rigidbody* body : _all) Prepare(*body);
     for (Joint* joint : joints) joint->BeforeStep();
@@ -229,6 +240,7 @@ void Bodies::Prepare(Rigidbody& body) {
     if (body._shapeStale || body.mass != body._simulatedMass) RefreshShape(body);
     btRigidBody& bullet = *body._body;
     if (body.IsKinematic()) {
+        if (!body._driven) SpreadWay(bullet);
         if (std::exchange(body._hasGoal, false)) MoveNow(body, body._goalPosition, body._goalRotation);
         return;
     }

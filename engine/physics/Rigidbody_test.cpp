@@ -228,6 +228,16 @@ TEST_CASE("a kinematic body stays, pushes what is in its way, and flies on when 
     }
     CHECK(pushed.Velocity().x > 4.5f);
 
+    // A machine that is slow pushes no harder.
+    pushed.Teleport({2.02f, 0, 0}, {});
+    pushed.SetVelocity({});
+    for (int i = 1; i <= 3; ++i) {
+        pusher.transform.SetPosition({1 + float(i) * 0.2f, 0, 0});
+        world.peer.Frame(0.1);
+    }
+    CHECK(pushed.Velocity().x > 1);
+    CHECK(pushed.Velocity().x < 2.5f);
+
     pusher.SetFollowing(true);
     pusher.SetKinematic(false);
     CHECK(pusher.IsKinematic()); // until this peer moves it

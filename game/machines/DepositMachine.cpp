@@ -81,6 +81,8 @@ Routine DepositMachine::ServerProcess(Ref<HeldItem> item, uint32_t itemNetId, Se
 
     co_await Until{[&] { return GameTime::Now() >= _exitReadyTime; }};
     _exitReadyTime = GameTime::Now() + double(conveyorOutDuration + exitDelay);
+    if (auto* body = item ? item->gameObject.Get<Rigidbody>() : nullptr)
+        body->detectCollisions = true; // it makes room for itself out there
     Send<&DepositMachine::RpcStartExit>(itemNetId);
     Move(item, exitStart, exitEnd, conveyorOutDuration, Ease::OutQuad);
     _outputDispensing = ++_outputActiveCount > 0;

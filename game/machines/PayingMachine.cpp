@@ -74,6 +74,7 @@ void PayingMachine::Hold(HeldItem& item) {
     if (!body) return;
     body->SetVelocity({});
     body->SetKinematic(true);
+    body->detectCollisions = false; // or it would push off the belt what waits beside it
 }
 
 void PayingMachine::LetGo(HeldItem& item) {
@@ -82,6 +83,7 @@ void PayingMachine::LetGo(HeldItem& item) {
     item.RestoreInterpolation();
     auto* body = item.gameObject.Get<Rigidbody>();
     if (!body) return;
+    body->detectCollisions = true;
     body->SetKinematic(false);
     body->SetVelocity({});
     body->SetAngularVelocity({});

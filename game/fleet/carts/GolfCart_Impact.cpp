@@ -37,9 +37,8 @@ void GolfCart::ServerHit(Collider& other) {
     auto* player =
         other.gameObject.Get<PlayerCharacter>() ? other.gameObject.GetInParents<Player>() : nullptr;
     if (!player || player->IsOutOfBody()) return;
-    bool ridesAlong = std::any_of(passengerSeats.begin(), passengerSeats.end(), [&](const auto& seat) {
-        return seat && seat->OccupantNetId() == player->NetId();
-    });
+    bool ridesAlong = std::ranges::any_of(
+        Seats(), [&](const auto* seat) { return seat->OccupantNetId() == player->NetId(); });
     const double* graceUntil = _exitGraceUntil.Find(player->NetId());
     if (ridesAlong || (graceUntil && Time::Now() < *graceUntil)) return;
     ServerHitPlayer(*player, other.GetBounds().Center());

@@ -144,13 +144,25 @@ TEST_CASE("friends and buckets stay on a cart that races into the hall, as every
     CHECK(cart.Body()->Velocity().Length() < 0.5f);
 }
 
-TEST_CASE("one gets the seat that one looks at, also over the one beside it") {
+TEST_CASE("one gets the seat that one looks at, also over the one beside it, and stays there") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     host.Do([&] { TerminalOf(host).ServerForceUnlock(); });
     crew.Run(0.3);
     REQUIRE(GetIn(crew, host, "DriverSeat", true));
     CHECK(host.Do([&] { return host.Body()->CurrentStation() == CartOf(host).DriverSeat(); }));
+
+    // When something throws it back, it doesn't run over its driver, who is a frame behind.
+    host.Do(&TakeDoorsOut);
+    GolfCart& cart = CartOf(host);
+    host.Do([&] { cart.ServerTeleportTo({-14, 0.1f, 0}, Quaternion::Euler(0, -90, 0)); });
+    crew.Run(1);
+    crew.frameSeconds = 0.2;
+    for (int i = 0; i < 4; ++i) {
+        host.Do([&] { cart.Body()->SetVelocity(-cart.Forward() * 8); });
+        crew.Frame();
+    }
+    CHECK_FALSE(host.Body()->IsRagdolled());
 }
 
 TEST_CASE("a cart is paid for, bettered with its cargo on, called home, and found again in a saved world") {

@@ -105,6 +105,7 @@ private:
     // Jobs
     bool TryTakeJob();
     bool TryTakeLiftJob();
+    bool HasRoomAtMachine() const;
     Bucket* FindFullBucket() const;
     void TellWhyIdle();
     bool CanAnswerLift() const;

@@ -12,7 +12,7 @@
 // A collector that waits comes before any bucket.
 bool DeliveryDrone::TryTakeJob() {
     if (TryTakeLiftJob()) return true;
-    Bucket* bucket = FindFullBucket();
+    Bucket* bucket = HasRoomAtMachine() ? FindFullBucket() : nullptr;
     if (!bucket || !RobotCargo::TryClaim(*bucket, *this)) return false;
     _target = bucket;
     _lastIdleReason.clear();
@@ -61,6 +61,16 @@ static bool IsNearDropPoint(Vector3 place, float radius) {
     return std::ranges::any_of(DepositDropPoint::All(), [&](const DepositDropPoint* point) {
         return Distance(point->transform.Position(), place) <= radius;
     });
+}
+
+// Beside what stands there and what others bring.
+bool DeliveryDrone::HasRoomAtMachine() const {
+    size_t places = 0;
+    for (const DepositDropPoint* point : DepositDropPoint::All()) places += point->FreePlaces().size();
+    auto brings = [this](const DeliveryDrone* drone) {
+        return drone != this && (drone->_target || drone->_carried);
+    };
+    return places > size_t(std::ranges::count_if(All(), brings));
 }
 
 Bucket* DeliveryDrone::FindFullBucket() const {

@@ -112,7 +112,8 @@ void DeliveryDrone::FlyToDeposit() {
         Fly(HoldingPoint());
         return;
     }
-    Vector3 place = _dropPoint->transform.Position();
+    std::vector<Vector3> places = _dropPoint->FreePlaces();
+    Vector3 place = places.empty() ? _dropPoint->transform.Position() : places.front();
     if (!Fly(place)) return;
     _holdPoint = place;
     SetState(DroneState::Releasing);

@@ -92,6 +92,7 @@ private:
     void Charge();
     void StayBroken();
     void GoIdle(std::string_view reason);
+    void AskForBucket();
     void GoOn(); // after a pause
     bool ScanIsDue();
     bool PauseIsOver(); // before a bucket is taken or set down

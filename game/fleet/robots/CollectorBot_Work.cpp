@@ -5,6 +5,8 @@
 #include "game/fleet/robots/CollectorBot.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/pickups/RobotCargo.h"
+#include "game/player/GameManager.h"
+#include "game/player/PlayerController.h"
 #include "game/tools/Bucket.h"
 
 void CollectorBot::SetState(BotState state) {
@@ -158,8 +160,24 @@ void CollectorBot::Idle() {
         GoTo(PickWanderPoint());
 
     if (!ScanIsDue()) return;
-    if (!_bucket && AnyPickupWaiting() && FindLooseBucket()) return SetState(BotState::NeedBucket);
+    if (!_bucket && AnyPickupWaiting()) {
+        if (FindLooseBucket()) return SetState(BotState::NeedBucket);
+        if (isDockingTime) AskForBucket();
+    }
     if (_bucket && (_bucket->IsFull() || FindReachablePickup())) GoOn();
+}
+
+// The crew doesn't see why it sleeps. A bucket that a player has just set down may still become its own.
+void CollectorBot::AskForBucket() {
+    bool getsOneSoon = std::ranges::any_of(Bucket::All(), [this](const Bucket* bucket) {
+        return !bucket->IsFull() && !bucket->holder &&
+               bucket->SecondsSincePlayerHeld() < double(playerHandsOffSeconds);
+    });
+    constexpr std::string_view reason = "no bucket to be had";
+    if (getsOneSoon || std::exchange(_lastIdleReason, reason) == reason) return;
+    Tell(fmt::format("idle: {}", reason));
+    for (PlayerController* player : GameManager::GetAllPlayerControllers())
+        player->ServerShowTip("Tip_RobotNoBucket");
 }
 
 void CollectorBot::UpdateSleep() { _asleep = _phase == BotState::Idle && IsParked() && IsNearlyStopped(); }

@@ -10,6 +10,7 @@
 #include "game/fleet/testing/RobotCrew.h"
 #include "game/flight/FlightVolume.h"
 #include "game/machines/DepositMachine.h"
+#include "game/notices/Tips.h"
 #include "game/pickups/RobotCargo.h"
 #include "game/player/PlayerController.h"
 #include "game/player/items/NetworkItemSync.h"
@@ -152,19 +153,42 @@ TEST_CASE("a drone lifts a collector to what lies too high, and takes its bucket
     CHECK(drone.IsBroken());
 }
 
-TEST_CASE("a bucket that fell off the machine's belt is put back there") {
+TEST_CASE("until somebody signs in, full buckets stand side by side on the belt, and a robot asks for one") {
     RobotCrew at;
     at.Own("pad_drone_1");
-    Bucket& bucket = at.AddBucket({-16.2f, 0.1f, 8.4f});
+    at.Own("pad_collector_1");
+    auto& robot = at.Find<CollectorBot>(at.host, "collector-1");
+    auto& drone = at.Find<DeliveryDrone>(at.host, "drone-1");
+    at.AddBucket({-16.2f, 0.1f, 8.4f}); // fell off it
+    std::vector<Bucket*> buckets = at.host.Do([] {
+        for (Bucket* bucket : Bucket::All())
+            bucket->ApplyItemSaveData({{"hasType", "True"},
+                                       {"lockedType", std::to_string(int(ResourceType::EggChalaziteCrystal))},
+                                       {"units", "10"}});
+        return Bucket::All();
+    });
+    at.DropCrystals(4, {-7, -1.4f, 6});
+    auto standOnBelt = [&] {
+        return std::ranges::count_if(buckets, [](const Bucket* bucket) {
+            Vector3 place = bucket->transform.Position();
+            return place.x < -16.9f && place.y > 0.6f && place.y < 0.7f && bucket->transform.Up().y > 0.99f;
+        });
+    };
+    at.crew.RunUntil([&] { return standOnBelt() == 3; }, 60);
+    at.crew.Run(20);
+    CHECK(standOnBelt() == 3);
+    CHECK(drone.AtPad());
+    CHECK(at.guest.Do([] { return Tips::HasSeen("Tip_RobotNoBucket"); }));
+    CHECK_FALSE(robot.HasBucket());
+
+    // None falls off when the machine takes another.
     at.host.Do([&] {
-        bucket.ApplyItemSaveData({{"hasType", "True"},
-                                  {"lockedType", std::to_string(int(ResourceType::EggChalaziteCrystal))},
-                                  {"units", "10"}});
         GameObject::Find<DepositMachine>()->gameObject.GetInChildren<BadgeReader>()->ServerInsertBadge(
             *at.host.Body(1), 0);
     });
-    CHECK(bucket.IsFull());
-    at.crew.RunUntil([&] { return at.guest.Player()->balanceCents > 2000; }, 40);
+    at.crew.Run(3);
+    CHECK(standOnBelt() == 3);
+    at.crew.RunUntil([&] { return at.guest.Player()->balanceCents > 2000 && robot.HasBucket(); }, 40);
 }
 
 TEST_CASE("a robot gets home also when somebody has built a scaffold in the garage") {
