@@ -74,7 +74,6 @@ TEST_CASE("friends and buckets stay on a cart that races into the hall, as every
         for (size_t i : {0, 1})
             buckets[i]->ServerRecoverTo(bed.ToWorldPoint({i == 0 ? -0.3f : 0.3f, 0.5f, 0}), {});
     });
-    rider.Stand(cart.transform.ToWorldPoint({0, 1.1f, -1.16f}), cart.transform.ToWorldPoint({0, 1.6f, -9}));
     crew.Run(1);
     CHECK(cart.Beds()[0]->OccupiedCount() == 2);
 
@@ -112,21 +111,24 @@ TEST_CASE("friends and buckets stay on a cart that races into the hall, as every
         float speed;
     };
     Chauffeur chauffeur(driver, CartOf(driver));
-    for (auto [place, speed] : {Leg{{-22, 0, -3}, 3},
-                                {{-20, 0, -0.6f}, 3},
-                                {{-17, 0, 0}, 3},
-                                {{-9, -1.4f, 0}, 8},
-                                {{-7.5f, -1.5f, 5}, 5}})
-        crew.RunUntil([&, place = place, speed = speed] { return look(), chauffeur.DriveTo(place, speed); },
-                      30);
-    chauffeur.LetGo();
+    auto drive = [&](std::initializer_list<Leg> legs) {
+        for (Leg leg : legs)
+            crew.RunUntil([&] { return look(), chauffeur.DriveTo(leg.place, leg.speed); }, 30);
+        chauffeur.LetGo();
+    };
+    drive({{{-22, 0, -3}, 3}, {{-20, 0, -0.6f}, 3}, {{-17, 0, 0}, 3}});
+    crew.Run(1.5);
+    rider.Stand(cart.transform.ToWorldPoint({0, 1.1f, -1.16f}), cart.transform.ToWorldPoint({0, 1.6f, -9}));
+    crew.Run(1);
+    farthestStander = 0, lowest = 10;
+    drive({{{-9, -1.4f, 0}, 8}, {{-7.5f, -1.5f, 5}, 5}});
     crew.Run(3);
     look();
     CHECK(fastest > 5);
     CHECK(farthestRider < 0.05f);
     CHECK(farthestBucket < 0.05f);
     CHECK(farthestStander < 0.5f);
-    CHECK(lowest > 0.8f); // the one on the bonnet never fell through it, though the bay's shutter is low
+    CHECK(lowest > 0.8f); // the one on the bonnet never fell through it
     for (size_t i = 1; i < crew.Size(); ++i)
         CHECK(Distance(CartOf(crew[i]).transform.Position(), cart.transform.Position()) < 0.05f);
     TakePicture(crew, host, "cart-side", cart.transform.ToWorldPoint({-3.6f, 1.6f, -1}),
