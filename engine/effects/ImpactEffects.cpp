@@ -7,7 +7,7 @@
 #include "engine/physics/Collider.h"
 
 DESCRIBE_RECORD(ImpactEffect, effect, strikers, minSpeed, maxSpeed)
-DESCRIBE_RECORD(ImpactMaterial, name, effects)
+DESCRIBE_RECORD(ImpactMaterial, name, soft, effects)
 
 COMPONENT_CLASS(ImpactEffects) { FIELDS(usualSurface); }
 
@@ -53,7 +53,7 @@ void ImpactEffects::Play(const Impact& impact) {
     if (!struck) struck = impact.surface;
     if (!struck && impact.collider) struck = SurfaceOf(*impact.collider);
     if (!struck) struck = usualSurface;
-    Play(struck.get(), impact);
+    if (!striking || !striking->soft) Play(struck.get(), impact);
     if (striking != struck.get()) Play(striking, impact);
 }
 

@@ -24,6 +24,7 @@ struct ImpactEffect {
 
 struct ImpactMaterial {
     std::string name;
+    bool soft = false; // what it strikes shows nothing
     std::vector<ImpactEffect> effects;
     RECORD(ImpactMaterial);
 };

@@ -44,6 +44,14 @@ TEST_CASE("two surfaces and the speed choose what a collision shows") {
     CHECK(!Shows("WoodSplinters"));
     CHECK(!Shows("ConcreteDust"));
 
+    // A soft thing leaves no mark on what it hits.
+    crate.gameObject.Get<ImpactObject>()->surface->soft = true;
+    ImpactEffects::Queue({.striking = crate.gameObject.Get<ImpactObject>(), .normal = {0, 1, 0}});
+    world.Run(0.04);
+    CHECK(Shows("WoodSplinters"));
+    CHECK(!Shows("ConcreteDust"));
+    world.Run(3);
+
     // Only quick feet stir up dust.
     for (float speed : {1.25f, 3.0f}) {
         Impact step{.normal = {0, 1, 0}, .velocity = {0, -speed, 0}, .striker = Striker::LeftFoot};

@@ -25,10 +25,11 @@ int FreedDeposit::ScrapValue() const { return ResourcePricing::Apply(Resource, B
 Transform* FreedDeposit::InfoAnchor() { return infoAnchor ? &infoAnchor->transform : nullptr; }
 
 void FreedDeposit::GetInfoAttributes(std::vector<ItemAttribute>& attributes) const {
+    int cents = ScrapValue();
     if (const auto* lesson = gameObject.Get<BotUpgradeItem>())
-        attributes.push_back(
-            ItemAttribute::Plain(LocalizationManager::Get("Item_Use_BotUpgrade", {lesson->levels})));
-    else if (int cents = ScrapValue(); cents >= 1)
+        attributes.push_back(ItemAttribute::Plain(
+            LocalizationManager::Get("Item_Use_BotUpgrade", {lesson->levels, Money::Exact(cents)})));
+    else if (cents >= 1)
         attributes.push_back(
             ItemAttribute::Plain(LocalizationManager::Get("Item_Use_Shred", {Money::Exact(cents)})));
 }

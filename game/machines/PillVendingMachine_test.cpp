@@ -58,8 +58,8 @@ TEST_CASE("each badge buys one pill, which looks like the one that leaves the sh
     TakePicture(crew, guest, "pills", machine.ToWorldPoint({-0.5f, 1.7f, 2.6f}),
                 machine.ToWorldPoint({0, 1.1f, 0.4f}));
 
-    // Who stands right before the machine finds it in the tray, and doesn't pay again.
-    guest.Stand(machine.ToWorldPoint({0, 0, 1.5f}), machine.ToWorldPoint({-0.2f, 0.5f, 0.95f}));
+    // Who reaches for the tray finds it, also a little beside it, and doesn't pay again.
+    guest.Stand(machine.ToWorldPoint({-0.2f, 0, 1.8f}), machine.ToWorldPoint({-0.15f, 0.7f, 0.8f}));
     crew.Run(1);
     guest.Tap(Key::E);
     crew.Run(1);

@@ -1,4 +1,5 @@
 // Tools for one kind of work each.
+#include "engine/effects/ParticleSystem.h"
 #include "engine/physics/BoxCollider.h"
 #include "game/notices/TipPanel.h"
 #include "game/notices/Tips.h"
@@ -14,6 +15,11 @@
 #include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
+
+template <class Kind>
+static bool TellsWorker(AtTheEgg<Kind>& at, const std::string& tip) {
+    return at.worker.Do([&] { return GameObject::Find<TipPanel>()->label->Id() == tip; });
+}
 
 TEST_CASE("a chisel peels loose shell, also with the strike that breaks it") {
     AtTheEgg<Chisel> at("Chisel");
@@ -34,10 +40,20 @@ TEST_CASE("a chisel peels loose shell, also with the strike that breaks it") {
         float resistance = GameObject::Find<EggShellManager>()->PeelableChunk(chunk)->PeelResistance();
         GameObject::Find<EggShellSync>()->RequestPeelHit(chunk, resistance - 0.5f, nullptr);
     });
+    at.worker.Do([] { Tips::Show("Tip_GameSaves"); });
     at.worker.HoldButton();
     film("chisel");
     at.crew.RunUntil([&] { return LooseShell(at.host).empty() && LooseShell(at.worker).empty(); }, 5);
     CHECK(!at.Hands(at.worker).itemHolder->IsHoldingItem());
+
+    // Both see its pieces, and who held it is told what to do, whatever else there is to tell.
+    for (PlayingMember* member : {&at.worker, &at.host})
+        CHECK(member->Do([] {
+            return std::ranges::any_of(GameObject::FindAll<ParticleSystem>(), [](const ParticleSystem* each) {
+                return each->gameObject.name == "Broken" && each->IsAlive();
+            });
+        }));
+    at.crew.RunUntil([&] { return TellsWorker(at, "Tip_ToolBroke"); }, 2);
 }
 
 TEST_CASE("pieces that have come off stop no tool") {
@@ -106,8 +122,6 @@ TEST_CASE("who works shell or flesh with the wrong tool is told, whatever else t
         if (atFlesh) OpenTheEgg(at.crew, at.host);
         at.worker.Do([] { Tips::Show("Tip_GameSaves"); });
         at.worker.HoldButton();
-        at.crew.RunUntil(
-            [&] { return at.worker.Do([&] { return GameObject::Find<TipPanel>()->label->Id() == answer; }); },
-            6);
+        at.crew.RunUntil([&] { return TellsWorker(at, answer); }, 6);
     }
 }

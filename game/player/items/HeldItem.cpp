@@ -268,7 +268,7 @@ void HeldItem::RpcPlayBreakEffect(uint32_t breakerNetId) {
 void HeldItem::PlayBreakEffect(Vector3 point, uint32_t breakerNetId) {
     if (std::exchange(_breakEffectPlayed, true)) return;
     const Player* local = Player::Local();
-    if (local && breakerNetId != 0 && local->NetId() == breakerNetId) Tips::Show("Tip_ToolBroke");
+    if (local && breakerNetId != 0 && local->NetId() == breakerNetId) Tips::Explain("Tip_ToolBroke");
     SoundFX::PlayAt(breakSound, point);
     if (!breakEffect) return;
     breakEffect->transform.SetParent(nullptr);
@@ -283,7 +283,10 @@ std::string HeldItem::GetDisplayName() const {
 
 std::optional<ItemAttribute> HeldItem::DurabilityMeter() const {
     if (!HasDurability()) return {};
-    return ItemAttribute::Meter("Attr_Durability", _durability, maxDurability);
+    constexpr float LastOfIt = 0.1f;
+    auto meter = ItemAttribute::Meter("Attr_Durability", _durability, maxDurability);
+    meter.warns = meter.fill <= LastOfIt;
+    return meter;
 }
 
 void HeldItem::GetItemAttributes(std::vector<ItemAttribute>& attributes) const {

@@ -12,6 +12,7 @@ struct ItemAttribute {
     std::string labelKey;  // of a text; none for plain rows
     std::string valueText; // as it is shown
     float fill = 0;        // of a meter, 0 to 1
+    bool warns = false;    // of a meter: it runs out, and that costs something
     bool operator==(const ItemAttribute&) const = default;
 
     static ItemAttribute Text(std::string labelKey, std::string value) {

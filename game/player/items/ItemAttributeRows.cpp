@@ -1,12 +1,13 @@
 #include "game/player/items/ItemAttributeRows.h"
 
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
 #include "engine/ui/canvas/UiImage.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(ItemAttributeTextRow) { FIELDS(labelText, valueText); }
-COMPONENT_CLASS(ItemAttributeMeterRow) { FIELDS(labelText, valueText, fillImage); }
+COMPONENT_CLASS(ItemAttributeMeterRow) { FIELDS(labelText, valueText, fillImage, warningColor); }
 COMPONENT_CLASS(ItemAttributePlainRow) { FIELDS(text); }
 
 static void Show(const Ref<UiText>& element, const std::string& text) {
@@ -18,10 +19,20 @@ void ItemAttributeTextRow::Set(const std::string& label, const std::string& valu
     Show(valueText, value);
 }
 
-void ItemAttributeMeterRow::Set(const std::string& label, float fill, const std::string& value) {
+void ItemAttributeMeterRow::Awake() {
+    if (fillImage) _fillColor = fillImage->color;
+    if (valueText) _valueColor = valueText->color;
+}
+
+// Near the end the bar is all but gone, so its number blinks.
+void ItemAttributeMeterRow::Set(const std::string& label, float fill, const std::string& value, bool warns) {
     Show(labelText, label);
     Show(valueText, value);
-    if (fillImage) fillImage->fillAmount = fill;
+    bool blinks = warns && Repeat(float(Time::Unscaled()), 1) < 0.5f;
+    if (valueText) valueText->color = blinks ? warningColor : _valueColor;
+    if (!fillImage) return;
+    fillImage->fillAmount = fill;
+    fillImage->color = warns ? warningColor : _fillColor;
 }
 
 void ItemAttributePlainRow::Set(const std::string& value) { Show(text, value); }
@@ -31,7 +42,7 @@ static void Fill(GameObject& row, const ItemAttribute& attribute) {
         return row.Get<ItemAttributePlainRow>()->Set(attribute.valueText);
     std::string label = LocalizationManager::Get(attribute.labelKey);
     if (attribute.kind == ItemAttributeKind::Meter)
-        row.Get<ItemAttributeMeterRow>()->Set(label, attribute.fill, attribute.valueText);
+        row.Get<ItemAttributeMeterRow>()->Set(label, attribute.fill, attribute.valueText, attribute.warns);
     else
         row.Get<ItemAttributeTextRow>()->Set(label, attribute.valueText);
 }

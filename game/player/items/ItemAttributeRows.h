@@ -25,7 +25,14 @@ class ItemAttributeMeterRow : public Component {
 public:
     Ref<UiText> labelText, valueText;
     Ref<UiImage> fillImage;
-    void Set(const std::string& label, float fill, const std::string& value);
+    void Set(const std::string& label, float fill, const std::string& value, bool warns = false);
+
+protected:
+    void Awake() override;
+
+private:
+    Color warningColor{1, 0, 0, 1};
+    Color _fillColor, _valueColor; // as long as it does not warn
 };
 
 class ItemAttributePlainRow : public Component {

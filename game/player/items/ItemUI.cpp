@@ -16,9 +16,10 @@ COMPONENT_CLASS(ItemUI) {
 void ItemUI::LateUpdate() {
     const Player* player = Player::Local();
     const PlayerItemHolder* holder = player && player->IsInputReady() ? player->GetItemHolder() : nullptr;
-    const HeldItem* item = holder ? holder->CurrentItem() : nullptr;
+    HeldItem* item = holder ? holder->CurrentItem() : nullptr;
     ApplyVisibility(item);
     if (!item) return;
+    _shown = item;
     if (nameText) nameText->text = item->GetDisplayName();
     _attributes.clear();
     item->GetItemAttributes(_attributes);
@@ -35,11 +36,11 @@ void ItemUI::ShowPrompts(const HeldItem& item) {
 
 void ItemUI::ApplyVisibility(bool visible) {
     if (!canvasGroup || _visible == visible) return;
-    bool isFirst = !_visible;
+    bool isAtOnce = !_visible || (!visible && !_shown); // a broken tool has nothing more to tell
     _visible = visible;
     canvasGroup->interactable = canvasGroup->blocksRaycasts = visible;
     _fade.Cancel();
-    if (isFirst)
+    if (isAtOnce)
         canvasGroup->alpha = visible;
     else
         _fade = StartTween(gameObject, canvasGroup->alpha, float(visible), fadeDuration,

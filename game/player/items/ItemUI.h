@@ -30,6 +30,7 @@ private:
     void ShowPrompts(const HeldItem& item);
     void ApplyVisibility(bool visible);
 
+    Ref<HeldItem> _shown;
     std::vector<ItemAttribute> _attributes;
     std::vector<std::string> _prompts;
     ItemAttributeRows _rows;
