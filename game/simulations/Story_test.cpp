@@ -214,16 +214,19 @@ private:
         if (Doing() == "looks for work") co_await Open();
     }
 
-    // Where much came loose they go on, else they try elsewhere.
+    // One alone goes on where much came loose, else elsewhere. In a crew, others may have gathered it.
     Routine Dig() {
         static const std::string Places[] = {"digs", "digs inside the egg", "digs from the scaffold"};
         constexpr size_t Much = 5; // pieces
         const size_t pieces = LooseCount();
+        const bool isAlone = GameManager::GetKnownPlayers().size() == 1;
         const bool isBlasting = DailyTaskManager::AsksFor(WorkOrderVerb::BreachLayer) ||
                                 DailyTaskManager::AsksFor(WorkOrderVerb::FindYolk);
+        const bool isBucketWanted = DailyTaskManager::AsksFor(WorkOrderVerb::DepositBuckets);
+        if (!isAlone) _digsAt = isBucketWanted || random.Value() < 0.4f ? 0 : random.Value() < 0.8f ? 1 : 2;
         if (isBlasting && _digsAt == 1) ++_digsAt; // not below the others' dynamite
         co_await Do(Places[_digsAt]);
-        if (LooseCount() >= pieces + Much) co_return;
+        if (!isAlone || LooseCount() >= pieces + Much) co_return;
         _digsAt = (_digsAt + 1) % std::size(Places);
         if (_digsAt == 0) co_await Open(); // more of the egg
     }
