@@ -1,4 +1,6 @@
 // What the egg thinks of being dug, and how one calms it.
+#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
 #include "game/agitation/AgitationManager.h"
 #include "game/agitation/EggHealDirector.h"
 #include "game/agitation/EggShakeEvent.h"
@@ -9,8 +11,10 @@
 #include "game/events/heat/CreatureWarningDirector.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/save/SavePart.h"
+#include "game/shell/EggShellChunk.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/EggShellSync.h"
+#include "game/shell/PeeledChunk.h"
 #include "game/terrain/EggMeshGenerator.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
@@ -197,4 +201,48 @@ TEST_CASE("the egg shakes, loses shell, and heals where it was hurt most") {
     crew.RunUntil([&] { return !host.Do([] { return EggHealDirector::Instance()->IsHealing(); }); }, 30);
     CHECK(isSolid());
     CHECK(EggOf(host).LocalHeat01At(room) < 0.2f);
+}
+
+TEST_CASE("open flesh is found in the only hole of a cracked shell, though it is bored through the middle") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.AwaitWorlds();
+    host.BeginShift();
+    crew.Run(1);
+    EggShellManager& shell = host.Do([] { return std::ref(*GameObject::Find<EggShellManager>()); });
+    EggShellSync& sync = host.Do([] { return std::ref(*GameObject::Find<EggShellSync>()); });
+    const Vector3 middle{0, 6.5f, 0};
+    host.Do([&] {
+        RaycastHit hit;
+        REQUIRE(Physics::Raycast(middle + Vector3(8, 0, 0), {-1, 0, 0}, hit, 4));
+        int plate = hit.collider->gameObject.GetInParents<EggShellChunk>()->ChunkId();
+        sync.RequestHitChunk(plate, 100000); // it comes loose in one piece
+        std::vector<CarvePrimitive> bore;
+        for (float x = 5.5f; x > -3; x -= 0.5f) bore.push_back(CarvePrimitive::Sphere({x, 0, 0}, 1.3f));
+        GameObject::Find<EggTerrainSync>()->ServerCarve(bore, 1);
+    });
+    crew.Run(0.2);
+    host.Do([&] {
+        std::vector<int> loose;
+        shell.CollectPeelableChunkIds(loose);
+        REQUIRE(loose.size() == 1);
+        sync.RequestPeelChunk(loose[0], nullptr);
+    });
+    for (int round = 0; round < 2; ++round) {
+        host.Do([&] {
+            std::vector<int> plates;
+            shell.CollectActiveChunkIds(plates);
+            for (int plate : plates) sync.ServerSplitChunkSilent(plate, 0);
+        });
+        crew.Run(0.1);
+    }
+    crew.Run(1);
+    host.Do([&] {
+        for (PeeledChunk* piece : GameObject::FindAll<PeeledChunk>()) Destroy(piece->gameObject);
+        for (int i = 0; i < 40; ++i) {
+            auto spot = EggSurfaceSampler::FindExposedSpot(GameObject::Find<EggMeshGenerator>(), &shell, 12);
+            REQUIRE(spot);
+            CHECK(spot->point.x > 0);
+        }
+    });
 }

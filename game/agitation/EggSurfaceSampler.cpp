@@ -38,16 +38,25 @@ EggSurfaceSampler::FindExposedSpot(const EggMeshGenerator* egg, const EggShellMa
     constexpr float Margin = 4;
     if (!egg) return {};
     Random& random = Peer::Current().GetRandom();
+    Vector3 middle = egg->transform.Position();
     float reach = Max(egg->Height(), egg->Radius()) + Margin;
-    auto look = [&](auto pickDirection) -> std::optional<Spot> {
-        for (int i = 0; i < std::max(1, attempts); ++i)
-            if (auto spot = CastInward(egg->transform.Position(), pickDirection(), reach)) return spot;
-        return {};
+    // Not beyond the middle, where the shell may be whole. A deep hole has nothing on the way there: then its walls.
+    auto look = [&](Vector3 direction) {
+        Vector3 from = middle + direction * reach;
+        bool isFlesh = false;
+        auto spot = Cast(from, -direction, reach, &isFlesh);
+        if (!spot) {
+            Vector3 askew = middle + random.InSphere() * egg->Radius() - from;
+            spot = Cast(from, askew.Normalized(), reach, &isFlesh);
+        }
+        return isFlesh ? spot : std::nullopt;
     };
-    std::vector<Vector3> openings;
-    if (shell) shell->CollectOpeningDirections(openings);
-    if (!openings.empty())
-        if (auto spot = look([&] { return openings[size_t(random.Int(0, int(openings.size())))]; }))
-            return spot;
-    return look([&] { return random.OnSphere(); });
+    std::vector<Vector3> holes = shell ? shell->HoleDirections() : std::vector<Vector3>();
+    for (int i = 0; i < std::max(1, attempts) && !holes.empty(); ++i) {
+        Vector3 hole = egg->GetOuterPoint(holes[size_t(random.Int(0, int(holes.size())))]);
+        if (auto spot = look(egg->transform.ToWorldVector(hole).Normalized())) return spot;
+    }
+    for (int i = 0; i < std::max(1, attempts); ++i)
+        if (auto spot = look(random.OnSphere())) return spot;
+    return {};
 }

@@ -6,6 +6,8 @@
 #include "game/daycycle/DayClock.h"
 #include "game/effects/ToggleableLight.h"
 #include "game/events/EventDirector.h"
+#include "game/facility/Door.h"
+#include "game/notices/HudWaypoints.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/tools/Flashlight.h"
 
@@ -22,7 +24,8 @@ void Force(PlayingMember& host, const char* id) {
 }
 }
 
-TEST_CASE("when the power fails, everybody gets a lamp that shines, whatever lies behind boarded doors") {
+TEST_CASE("when the power fails, everybody gets a lamp that shines and can fetch it, whatever lies behind "
+          "boarded doors") {
     for (int players : {1, 4}) {
         PlayerCrew crew(players);
         PlayingMember& host = crew.Host();
@@ -45,6 +48,19 @@ TEST_CASE("when the power fails, everybody gets a lamp that shines, whatever lie
         crew.Run(40);
         CHECK(lamps() - before == players);
         CHECK(shining() - shoneBefore == players);
+        host.Do([] { // the way there is open, on the first day too
+            CHECK(std::ranges::any_of(GameObject::FindAll<Door>(), [](const Door* door) {
+                return door->DoorId() == "shop" && door->IsOpen();
+            }));
+            CHECK(HudWaypoints::IsShowing("dispenser"));
+            HudWaypoints::Clear("dispenser");
+        });
+        // Nobody has taken them. The next time they are still there, and so is the mark.
+        host.Do([] { EventDirector::Instance()->ServerEndAll("", false); });
+        Force(host, "PowerCutEvent");
+        crew.Run(20);
+        CHECK(lamps() - before == players);
+        CHECK(host.Do([] { return HudWaypoints::IsShowing("dispenser"); }));
     }
 }
 

@@ -8,14 +8,15 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/render/MeshRenderer.h"
 #include "game/day/NightOrder.h"
+#include "game/daycycle/DailyTaskManager.h"
 #include "game/notices/HudWaypoints.h"
 
 COMPONENT_CLASS(ShopDispenser) {
     PRIVATE_FIELDS(leftDoor, rightDoor, openDuration, closeDuration, openEase, closeEase, spawnPoint,
-                   spawnSpread, pushSpeed, randomizeRotation, chargeDuration, openHoldBeforeDrop, interItemDelay,
-                   holdBeforeClose, resetDuration, bulbRenderer, bulbFillProperty, openSound, closeSound,
-                   conveyorLoopSound, conveyorStartDelay, conveyorTailDuration);
-    FIELDS(waypoint);
+                   spawnSpread, pushSpeed, randomizeRotation, chargeDuration, openHoldBeforeDrop,
+                   interItemDelay, holdBeforeClose, resetDuration, bulbRenderer, bulbFillProperty, openSound,
+                   closeSound, conveyorLoopSound, conveyorStartDelay, conveyorTailDuration);
+    FIELDS(waypoint, doorId);
     RPC(RpcShowWaypoint);
     RPC(RpcCharge);
     RPC(RpcOpen);
@@ -50,7 +51,13 @@ void ShopDispenser::ServerDispense(GameObject* original, std::function<void(Game
                         gameObject.name, original->name);
     _pending.push_back({original, std::move(configure)});
     if (!_routine.IsRunning()) _routine = StartRoutine(Dispense());
-    if (guide && !std::exchange(_guided, true)) Send<&ShopDispenser::RpcShowWaypoint>();
+    if (guide && !std::exchange(_guided, true)) ServerLeadHere();
+}
+
+void ShopDispenser::ServerLeadHere() {
+    SERVER_ONLY();
+    if (DailyTaskManager* orders = DailyTaskManager::Instance()) orders->ServerGrantHardshipDoor(doorId);
+    Send<&ShopDispenser::RpcShowWaypoint>();
 }
 
 Routine ShopDispenser::Dispense() {

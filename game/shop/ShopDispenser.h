@@ -21,10 +21,11 @@ class ShopDispenser : public NetworkComponent {
     COMPONENT(ShopDispenser, NetworkComponent);
 
 public:
-    // On the server. `configure` sees the new object before the others do; with `guide` a mark leads there.
+    // On the server. `configure` sees the new object before the others do; with `guide` players are led there.
     void ServerDispense(GameObject* original, std::function<void(GameObject&)> configure = {},
                         bool guide = false);
-    void ServerDropAll(); // at once, what still waits
+    void ServerLeadHere(); // with a mark, and an open door even if no order has opened it yet
+    void ServerDropAll();  // at once, what still waits
 
 protected:
     void Awake() override;
@@ -63,10 +64,11 @@ private:
     Ref<GameObject> _leftDoor, _rightDoor;
     float _openDuration = 0.35f, _closeDuration = 0.45f;
     Ease _openEase = Ease::OutBack, _closeEase = Ease::InOutQuad;
-    Ref<GameObject> _spawnPoint; // none: the dispenser itself
+    Ref<GameObject> _spawnPoint;                   // none: the dispenser itself
     float _spawnSpread = 0.05f, _pushSpeed = 2.4f; // metres; m/s, out of the hatch: its doors close soon
     bool _randomizeRotation = true;
     Ref<WaypointTarget> waypoint;
+    std::string doorId; // of the shutter on the way; empty: there is none
     float _chargeDuration = 1, _openHoldBeforeDrop = 0.15f, _interItemDelay = 0.35f;
     float _holdBeforeClose = 0.5f, _resetDuration = 0.3f;
     Ref<MeshRenderer> _bulbRenderer;

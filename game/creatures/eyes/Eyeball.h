@@ -22,7 +22,9 @@ class Eyeball : public Component, public IStrikeable {
     COMPONENT(Eyeball, Component);
 
 public:
-    float PrefabRadius() const; // of the template; 0 when nobody can tell
+    // Of the template.
+    float PrefabRadius() const;         // 0 when nobody can tell
+    bool IsSeenAt(Vector3 place) const; // by somebody near enough to be watched
 
     // Once, right after it was made, where its middle will be.
     void Configure(Vector3 outward, float scaleMultiplier, std::function<void()> onStruck);
@@ -51,6 +53,7 @@ private:
     static Quaternion Facing(Vector3 direction);
     void LookAt(Vector3 direction, float speed);
     Vector3 HeadOf(const Player& player) const;
+    bool IsHidden(Vector3 place, const Player& player) const;
     Player* FindTarget() const;
     Vector3 WatchDirection() const;
     Vector3 SearchDirection() const;

@@ -73,13 +73,27 @@ static void WriteVectors(WireWriter& writer, std::initializer_list<Vector3> vect
     for (Vector3 vector : vectors) TypeOf<Vector3>().Write(writer, &vector);
 }
 
-void EyeballEvent::OpenEyes() {
-    int wanted = CountByHeat(countRange);
+// As many as wanted, none into another. Those that somebody sees come first: nobody minds an eye deep inside a hole.
+void EyeballEvent::PickSockets() {
+    std::vector<Socket> possible;
+    for (const EggRecessSpot& pocket : recesses.PickRandom(int(recesses.Spots().size())))
+        if (float radius = pocket.fitRadius * pocketFill; radius > 0)
+            possible.push_back({pocket.position + pocket.outward * radius, pocket.outward, radius});
+    std::ranges::stable_partition(
+        possible, [this](const Socket& socket) { return eyeballPrefab->IsSeenAt(socket.centre); });
 
     _sockets.clear();
-    for (const EggRecessSpot& pocket : recesses.PickRandom(wanted))
-        if (float radius = pocket.fitRadius * pocketFill; radius > 0)
-            _sockets.push_back({pocket.position + pocket.outward * radius, pocket.outward, radius});
+    size_t wanted = size_t(CountByHeat(countRange));
+    for (const Socket& socket : possible) {
+        bool isFree = std::ranges::none_of(_sockets, [&](const Socket& other) {
+            return Distance(socket.centre, other.centre) < socket.radius + other.radius;
+        });
+        if (isFree && _sockets.size() < wanted) _sockets.push_back(socket);
+    }
+}
+
+void EyeballEvent::OpenEyes() {
+    PickSockets();
     if (_sockets.empty()) return;
     ++_run;
     if (voice) voice->ServerReact();

@@ -47,6 +47,7 @@ private:
     };
 
     Routine OpenWhenScanned();
+    void PickSockets();
     void OpenEyes();
     Routine LiveOut();
     Routine HealSockets();

@@ -63,10 +63,12 @@ TEST_CASE("eyes open for all, stare at who comes near, and shut when they are st
     CHECK(CountEyes(host) == 0);
     CHECK(flesh() > before); // their pockets have begun to heal
 
-    // Once all are driven off, it is over.
+    // The first ones open where they are seen. Once all are driven off, it is over.
+    guest.Stand(away * -13, DugEgg::Middle);
     egg.Begin<EyeballEvent>();
     crew.Run(2);
     guest.Do([&] {
+        for (size_t i = 0; i < 3; ++i) CHECK(Dot(EyesOf(guest).at(i)->transform.Position(), away) < 0);
         for (const Ref<Eyeball>& eye : EyesOf(guest)) eye->Struck();
     });
     crew.RunUntil([&] { return !host.Do([&] { return event.IsRunning(); }); }, 3);

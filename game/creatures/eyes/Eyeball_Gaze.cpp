@@ -41,6 +41,17 @@ Vector3 Eyeball::HeadOf(const Player& player) const {
     return player.WorldPosition() + Vector3(0, targetHeightOffset, 0);
 }
 
+bool Eyeball::IsHidden(Vector3 place, const Player& player) const {
+    return Physics::Linecast(place, HeadOf(player), Layers::Mask(sightBlockers), Physics::Triggers::Ignore);
+}
+
+bool Eyeball::IsSeenAt(Vector3 place) const {
+    return std::ranges::any_of(GameManager::GetAllPlayerCharacters(), [&](const Player* player) {
+        return !player->IsAsleep() && Distance(place, HeadOf(*player)) <= seeDistance &&
+               !IsHidden(place, *player);
+    });
+}
+
 Player* Eyeball::FindTarget() const {
     Vector3 from = (sightOrigin ? *sightOrigin : *eye).transform.Position();
     float nearest = seeDistance;
@@ -48,9 +59,7 @@ Player* Eyeball::FindTarget() const {
     for (Player* player : GameManager::GetAllPlayerCharacters()) {
         Vector3 head = HeadOf(*player), way = head - eye->transform.Position();
         if (player->IsAsleep() || way.Length() > nearest || Angle(_outward, way) > maxLookAngle) continue;
-        if (requireLineOfSight &&
-            Physics::Linecast(from, head, Layers::Mask(sightBlockers), Physics::Triggers::Ignore))
-            continue;
+        if (requireLineOfSight && IsHidden(from, *player)) continue;
         nearest = way.Length();
         found = player;
     }

@@ -89,19 +89,27 @@ GameObject* PowerCutEvent::Lantern() const {
 int PowerCutEvent::ServerDispenseLanterns() {
     GameObject* lantern = Lantern();
     if (!dispenseLights || !dispenser || !lantern) return 0;
-    int missing = std::min(GameManager::PlayerCount(), maxLanterns) - CountUsableLanterns(*lantern);
+    std::vector<Flashlight*> usable = UsableLanterns(*lantern);
+    int missing = std::max(0, std::min(GameManager::PlayerCount(), maxLanterns) - int(usable.size()));
     auto light = [](GameObject& fallen) {
         fallen.Get<Flashlight>()->ServerSwitchOn();
     }; // to be found in the dark
     for (int i = 0; i < missing; ++i) dispenser->ServerDispense(lantern, light, true);
-    return std::max(0, missing);
+
+    constexpr float Near = 4; // where those lie that nobody took
+    bool someWait = std::ranges::any_of(usable, [this](const Flashlight* each) {
+        return !each->holder && Distance(each->transform.Position(), dispenser->transform.Position()) < Near;
+    });
+    if (missing == 0 && someWait) dispenser->ServerLeadHere();
+    return missing;
 }
 
 // Wherever they are, in pockets too; but not those that wait behind boarded doors for somebody to find them.
-int PowerCutEvent::CountUsableLanterns(const GameObject& lantern) {
+std::vector<Flashlight*> PowerCutEvent::UsableLanterns(const GameObject& lantern) {
     std::vector<Flashlight*> lights = GameObject::FindAll<Flashlight>(true);
-    return int(std::count_if(lights.begin(), lights.end(), [&](const Flashlight* light) {
-        return !light->IsBroken() && !light->IsUntouchedScenePlacement() &&
-               light->gameObject.Template() == &lantern;
-    }));
+    std::erase_if(lights, [&](const Flashlight* light) {
+        return light->IsBroken() || light->IsUntouchedScenePlacement() ||
+               light->gameObject.Template() != &lantern;
+    });
+    return lights;
 }

@@ -5,6 +5,7 @@
 #include "engine/objects/Routine.h"
 #include "game/events/WorldEvent.h"
 
+class Flashlight;
 class ShopDispenser;
 struct ShopItemData;
 
@@ -26,7 +27,7 @@ private:
     Routine EndLater(float seconds);
     GameObject* Lantern() const;
     int ServerDispenseLanterns(); // so that everybody can have one
-    static int CountUsableLanterns(const GameObject& lantern);
+    static std::vector<Flashlight*> UsableLanterns(const GameObject& lantern);
 
     // Set in the scene.
     float shakeOutageSeconds = 180;
