@@ -9,6 +9,18 @@ namespace {
 std::vector<Ref<Eyeball>> EyesOf(PlayingMember& member) {
     return member.Do([] { return GameObject::Find<EyeballEvent>()->Eyes(); });
 }
+// In the hall, where one of them can look: they sit in holes.
+Vector3 PlaceBefore(const std::vector<Ref<Eyeball>>& eyes) {
+    constexpr float Widest = 45;
+    for (const Ref<Eyeball>& eye : eyes)
+        for (float around = 0; around < 360; around += 10) {
+            Vector3 feet = Quaternion::Euler(0, around, 0).Forward() * 11, head = feet + Vector3(0, 1.6f, 0);
+            Vector3 from = eye->transform.Position() + eye->transform.Forward();
+            if (Angle(eye->transform.Forward(), head - from) < Widest && !Physics::Linecast(from, head))
+                return feet;
+        }
+    return {};
+}
 int CountEyes(PlayingMember& member) {
     return member.Do([] { return int(GameObject::FindAll<Eyeball>().size()); });
 }
@@ -32,10 +44,8 @@ TEST_CASE("eyes open for all, stare at who comes near, and shut when they are st
     auto isWatchedOn = [](PlayingMember& member) {
         return member.Do([&] { return std::ranges::any_of(EyesOf(member), &Eyeball::Watched); });
     };
-    for (float aside = 0; aside < 360 && !isWatchedOn(host); aside += 30) { // some look sideways
-        guest.Stand(Quaternion::Euler(0, aside, 0) * away * 10, first);
-        crew.Run(1.5);
-    }
+    guest.Stand(guest.Do([&] { return PlaceBefore(eyes); }), first);
+    crew.RunUntil([&] { return isWatchedOn(host) && isWatchedOn(guest); }, 5);
     CHECK(isWatchedOn(host));
     CHECK(isWatchedOn(guest));
     TakePicture(crew, guest, "eye-near", first + away * 2.6f + Vector3(0, 0.2f, 0), first);
