@@ -185,7 +185,7 @@ TEST_CASE("a guest's ball that falls through the hoop counts for the guest") {
         guest.Release(Key::Q);
         crew.Run(0.4);
     };
-    const Vector3 ring{28.6f, 2.7f, 0.36f};
+    const Vector3 ring{28.6f, 2.7f, 0.28f};
     throwFrom({28.6f, 0, -0.05f}, ring); // from below
     CHECK(hoop.Score() == 0);
     crew.Run(3);
