@@ -77,7 +77,7 @@ private:
         case ShredDeposits:
             if (order->resource == ResourceType::EggParasite)
                 return IsFirst() ? Do("hunts grubs") : Index() == 1 ? Do("stands by") : Earn();
-            return IsFirst() && !KnowsLowFind() && random.Value() < 0.8f ? Do("scans") : Earn();
+            return IsFirst() && !KnowsLowFind() && random.Value() < 0.95f ? Do("scans") : Earn();
         case DepositValue: return Earn();
         case ScanDeposits: return IsFirst() ? Do("scans") : Earn();
         case UpgradeScanner: return Balance() > 5400 ? Do("improves the scanner") : Earn();
