@@ -77,7 +77,9 @@ private:
         case ShredDeposits:
             if (order->resource == ResourceType::EggParasite)
                 return IsFirst() ? Do("hunts grubs") : Index() == 1 ? Do("stands by") : Earn();
-            return IsFirst() && !KnowsLowFind() && random.Value() < 0.95f ? Do("scans") : Earn();
+            if (IsFirst() && !KnowsLowFind() && random.Value() < (IsAlone() ? 0.8f : 0.95f))
+                return Do("scans");
+            return Earn();
         case DepositValue: return Earn();
         case ScanDeposits: return IsFirst() ? Do("scans") : Earn();
         case UpgradeScanner: return Balance() > 5400 ? Do("improves the scanner") : Earn();
@@ -185,8 +187,10 @@ private:
             co_await Buy(*this, "Maddock", has); // it also peels
         co_await Replace<Shovel>("Shovel");
         co_await Replace<Pickaxe>("Pickaxe");
-        bool isBucketWanted = DailyTaskManager::AsksFor(WorkOrderVerb::DepositBuckets); // half full is enough
-        float enough = isBucketWanted ? 0.5f : 0.9f;
+        constexpr size_t WorthTheWay = 4;
+        const bool isBucketWanted = DailyTaskManager::AsksFor(WorkOrderVerb::DepositBuckets);
+        const bool isNothingLeft = IsAlone() && LooseCount() < WorthTheWay;
+        const float enough = isBucketWanted || isNothingLeft ? 0.5f : 0.9f; // of a bucket
         bool isSearching = DailyTaskManager::AsksFor(WorkOrderVerb::ShredDeposits) &&
                            (KnowsFind(*this) || (IsFirst() && random.Value() < 0.5f)); // then flesh can wait
         // What somebody has left standing is for one of them.
@@ -201,7 +205,6 @@ private:
         bool isFleshWanted = isBucketWanted || DailyTaskManager::AsksFor(WorkOrderVerb::DepositValue);
         if (!isFleshWanted) co_await Do("digs something out");
         if (IsCarrying<FreedDeposit>()) co_return;
-        constexpr size_t WorthTheWay = 4;
         if (!isSearching && LooseCount() >= WorthTheWay) {
             float before = BestFill();
             co_await Do("gathers");
@@ -219,14 +222,13 @@ private:
         static const std::string Places[] = {"digs", "digs inside the egg", "digs from the scaffold"};
         constexpr size_t Much = 5; // pieces
         const size_t pieces = LooseCount();
-        const bool isAlone = GameManager::GetKnownPlayers().size() == 1;
         const bool isBlasting = DailyTaskManager::AsksFor(WorkOrderVerb::BreachLayer) ||
                                 DailyTaskManager::AsksFor(WorkOrderVerb::FindYolk);
         const bool isBucketWanted = DailyTaskManager::AsksFor(WorkOrderVerb::DepositBuckets);
-        if (!isAlone) _digsAt = isBucketWanted || random.Value() < 0.4f ? 0 : random.Value() < 0.8f ? 1 : 2;
+        if (!IsAlone()) _digsAt = isBucketWanted || random.Value() < 0.4f ? 0 : random.Value() < 0.8f ? 1 : 2;
         if (isBlasting && _digsAt == 1) ++_digsAt; // not below the others' dynamite
         co_await Do(Places[_digsAt]);
-        if (!isAlone || LooseCount() >= pieces + Much) co_return;
+        if (!IsAlone() || LooseCount() >= pieces + Much) co_return;
         _digsAt = (_digsAt + 1) % std::size(Places);
         if (_digsAt == 0) co_await Open(); // more of the egg
     }
@@ -265,6 +267,7 @@ private:
     static int Balance() { return Player::Local()->playerController->balanceCents; }
     static int Index() { return Player::Local()->playerController->index; }
     static bool IsFirst() { return Index() == 0; }
+    static bool IsAlone() { return GameManager::GetKnownPlayers().size() == 1; }
 
     size_t _digsAt = 0; // of three places
 };
