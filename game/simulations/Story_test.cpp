@@ -7,7 +7,7 @@
 //
 // EGGSHIFT_SEED gives them another egg, and other chances; EGGSHIFT_CREW=4 makes them four.
 //
-// In one go they take four to six days from a fresh world to the end: on a quiet machine two minutes for one alone, and
+// In one go they take five to seven days from a fresh world to the end: on a quiet machine two minutes for one alone, and
 // longer the more they are.
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/BreakManager.h"
