@@ -13,9 +13,6 @@
 namespace {
 constexpr float MovingThreshold = 0.3f; // slower, it stands
 
-// The share of the way that something which settles at that rate goes in this frame.
-float Settling(float rate) { return Approach(rate, Time::Delta()); }
-
 // Longer and thinner, or shorter and thicker.
 Vector3 Stretch(float length) {
     float across = 1 / Sqrt(length);
@@ -31,7 +28,7 @@ void Chicken::UpdateAnimator() {
                    : _gait == Gait::Run             ? 1
                    : _gait == Gait::Walk            ? 0.5f
                                                     : 0;
-    _shownSpeed = Lerp(_shownSpeed, target, Settling(10));
+    _shownSpeed = Lerp(_shownSpeed, target, Approach(10, Time::Delta()));
     if (!animator) return;
     static const AnimationName Speed("Speed"), Held("Held"), Run("Run");
     animator->SetFloat(Speed, _shownSpeed);
@@ -89,7 +86,7 @@ void Chicken::UpdateRunLoop() {
 }
 
 void Chicken::UpdatePose() {
-    float delta = Time::Delta(), yaw = transform.EulerAngles().y, settled = Settling(bankResponse);
+    float delta = Time::Delta(), yaw = transform.EulerAngles().y, settled = Approach(bankResponse, delta);
     float rate = delta > 0 ? DeltaAngle(_lastYaw, yaw) / delta : 0;
     _lastYaw = yaw;
     _yawRate = Lerp(_yawRate, rate, settled);
@@ -124,7 +121,7 @@ void Chicken::UpdateChargePose() {
     float target = _chargeBeat == ChargeBeat::Leap
                        ? Clamp(-LeapPitchPerSpeed * rising, -LeapMaxPitch, LeapMaxPitch)
                        : chargePitch;
-    float settled = Settling(25);
+    float settled = Approach(25, Time::Delta());
     _posePitch = Lerp(_posePitch, target, settled);
     _poseScale = Lerp(_poseScale, Stretch(chargeStretch), settled);
 }

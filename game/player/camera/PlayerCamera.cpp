@@ -210,7 +210,7 @@ void PlayerCamera::UpdatePosition(Vector3 eyePosition, Vector3 motorPosition, Qu
         float deltaTime = Time::Delta(), velocityY = _localVelocity.y;
         float y = SmoothDamp(_localSmoothed.y, local.y, velocityY,
                              cinematic ? cinematicVerticalSmoothTime : verticalSmoothTime, deltaTime);
-        Vector3 velocity(_localVelocity.x, 0, _localVelocity.z);
+        Vector3 velocity = _localVelocity.Flat();
         _localSmoothed = SmoothDamp(_localSmoothed.Flat(), local.Flat(), velocity, time, deltaTime);
         _localSmoothed.y = y;
         _localVelocity = {velocity.x, velocityY, velocity.z};

@@ -25,7 +25,7 @@ class ItemAttributeMeterRow : public Component {
 public:
     Ref<UiText> labelText, valueText;
     Ref<UiImage> fillImage;
-    void Set(const std::string& label, float fill, const std::string& value, bool warns = false);
+    void Set(const std::string& label, float fill, const std::string& value, bool warns);
 
 protected:
     void Awake() override;

@@ -17,11 +17,7 @@ COMPONENT_CLASS(PlayerCharacter) {
     type.Requires<CharacterMotor>();
 }
 
-namespace {
 constexpr float FlySpeed = 12, FlySprintMultiplier = 2.5f;
-
-// The share of the way that something goes within a step when it follows with this rate.
-}
 
 PlayerCharacter::PlayerCharacter() : motor(*gameObject.Get<CharacterMotor>()) {}
 
