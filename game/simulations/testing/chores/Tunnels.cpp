@@ -137,11 +137,16 @@ Routine SearchEgg(Worker& me, std::function<bool()> isFound) {
     if (IsInFlesh(me) && !isDone()) co_await me.ComeDown();
 }
 
-// Who gets no nearer gives up: others may have dug the flesh away on which the stair would stand.
+// From the scaffold, if that is nearer. Who gets no nearer gives up: others may have dug the flesh away on which the
+// stair would stand.
 Routine TunnelTo(Worker& me, Vector3 place, std::function<bool()> isDone) {
     constexpr float Near = 2.4f, Gain = 0.2f;
     constexpr double Longest = 400, Patience = 50; // seconds
-    bool isReady = false;
+    bool isReady = false, isUp = false;
+    if (!IsInFlesh(me) && IsNearerFromScaffold(place)) {
+        co_await TakeDiggingTools(me, isReady); // up there it is too late
+        if (isReady) co_await ClimbScaffold(me, isUp);
+    }
     co_await GoIn(me, isReady);
     float nearest = Distance(place, me.Eyes());
     double since = Time::Now();
@@ -182,11 +187,6 @@ static Routine DigTunnel(Worker& me) {
         bool has = false;
         me.vainAttempts.push_back(*place);
         me.Note(fmt::format("digs a tunnel to {:.1f}, {:.1f}, {:.1f}", place->x, place->y, place->z));
-        if (!IsInFlesh(me) && IsNearerFromScaffold(*place)) {
-            bool isUp = false;
-            co_await TakeDiggingTools(me, has); // up there it is too late
-            if (has) co_await ClimbScaffold(me, isUp);
-        }
         co_await TunnelTo(me, *place, [=] { return DailyTaskManager::Instance()->StepIndex() != order; });
         co_return co_await TakeWhatShows(me, has);
     }
