@@ -281,13 +281,13 @@ Routine ClearRoom(Worker& me, Vector3 feet, double seconds) {
 }
 
 // As deep as one reaches.
-static Routine DigHole(Worker& me, Vector3 aim, bool& helps) {
+static Routine DigHole(Worker& me, Vector3 aim, bool& hasDug) {
     constexpr int Deepest = 12; // blows
-    Vector3 place;
-    helps = true;
+    bool helps = true;
+    hasDug = false;
     for (int blows = 0; blows < Deepest && helps && me.IsFit(); ++blows) {
-        if (WorkAhead(me.Eyes(), (aim - me.Eyes()).Normalized(), place) == Work::None) co_return;
         co_await Strike(me, aim + me.random.InSphere() * 0.1f, helps);
+        hasDug |= helps;
     }
 }
 
@@ -301,8 +301,8 @@ Routine TakeWhatShows(Worker& me, bool& has) {
         auto isIt = [id](const FreedDeposit& each) {
             return each.DepositId == id && !each.IsDormant() && each.CanBeCarried();
         };
-        bool helps = false;
-        co_await DigHole(me, egg.ToWorld(*deposit), helps);
+        bool hasDug = false;
+        co_await DigHole(me, egg.ToWorld(*deposit), hasDug);
         if (std::ranges::any_of(GameObject::FindAll<FreedDeposit>(), [&](auto* each) { return isIt(*each); }))
             co_await me.Take(
                 [isIt](HeldItem& item) {
@@ -349,19 +349,19 @@ Routine EnterEgg(Worker& me, bool& isThere) {
 }
 
 namespace {
-Routine DigAround(Worker& me, Vector3 ahead, float spread, double seconds) {
+Routine DigAround(Worker& me, Vector3 ahead, double seconds) {
     constexpr float Fall = 1.5f; // or the way to a tool that slipped from the hands
     constexpr int MostMisses = 20;
     const Vector3 stand = me.Feet();
-    Vector3 place;
-    bool helps = true, has = false;
-    int misses = 0; // on end: all within reach is dug
-    for (double end = Time::Now() + seconds; Time::Now() < end && me.IsFit() && helps && !has;) {
+    bool hasDug = false, has = false;
+    int misses = 0; // on end: all within reach is dug, or no tool is left
+    for (double end = Time::Now() + seconds; Time::Now() < end && me.IsFit();) {
         if (misses > MostMisses || Distance(me.Feet(), stand) > Fall) break;
         co_await TakeWhatShows(me, has);
-        Vector3 way = (ahead + me.random.InSphere() * spread).Normalized();
-        misses = WorkAhead(me.Eyes(), way, place) == Work::None ? misses + 1 : 0;
-        if (!has) co_await DigHole(me, me.Eyes() + way * 2, helps);
+        if (has) break;
+        Vector3 way = (ahead + me.random.InSphere()).Normalized();
+        co_await DigHole(me, me.Eyes() + way * 2, hasDug);
+        misses = hasDug ? 0 : misses + 1;
         co_await NextFrame{};
     }
 }
@@ -375,7 +375,7 @@ Routine DigFrom(Worker& me, WayUp climb, std::string where, Vector3 ahead, doubl
     if (isThere) co_await climb(me, isThere);
     if (!isThere) co_return;
     me.Note("digs " + where);
-    co_await DigAround(me, ahead, 1, seconds);
+    co_await DigAround(me, ahead, seconds);
 }
 
 // There is more to reach than from the ground.
