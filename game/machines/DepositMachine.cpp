@@ -2,8 +2,10 @@
 
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Tween.h"
+#include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/render/MeshRenderer.h"
 #include "game/broadcast/PADirector.h"
@@ -84,13 +86,13 @@ Routine DepositMachine::ServerProcess(Ref<HeldItem> item, uint32_t itemNetId, Se
     if (auto* body = item ? item->gameObject.Get<Rigidbody>() : nullptr)
         body->detectCollisions = true; // it makes room for itself out there
     Send<&DepositMachine::RpcStartExit>(itemNetId);
-    Move(item, exitStart, exitEnd, conveyorOutDuration, Ease::OutQuad);
+    std::optional<Pose> place = MoveOut(item);
     _outputDispensing = ++_outputActiveCount > 0;
     ServerSell(sale, seller);
     co_await Seconds{double(conveyorOutDuration)};
     _outputDispensing = --_outputActiveCount > 0;
 
-    if (item) ServerRelease(*item);
+    if (item) ServerRelease(*item, place);
     ServerForget(itemNetId);
 }
 
@@ -105,16 +107,43 @@ void DepositMachine::Move(const Ref<HeldItem>& item, const Ref<GameObject>& from
                           float seconds, Ease ease) {
     auto* bucket = dynamic_cast<IDepositable*>(item.Get());
     if (!bucket || !to) return;
-    Transform& moved = item->transform;
-    Pose start = from ? PoseAt(*from, *bucket) : Pose{moved.Position(), moved.Rotation()};
-    Pose end = PoseAt(*to, *bucket);
-    CancelTweens(item->gameObject);
-    StartTween(item->gameObject, seconds,
-               [&moved, start, end](float share) {
-                   moved.SetPose(Lerp(start.position, end.position, share),
-                                 Slerp(start.rotation, end.rotation, share));
+    Pose start = from ? PoseAt(*from, *bucket) : Pose{item->transform.Position(), item->transform.Rotation()};
+    Slide(*item, start, PoseAt(*to, *bucket), seconds, ease);
+}
+
+void DepositMachine::Slide(HeldItem& item, Pose from, Pose to, float seconds, Ease ease) {
+    CancelTweens(item.gameObject);
+    StartTween(item.gameObject, seconds,
+               [&moved = item.transform, from, to](float share) {
+                   moved.SetPose(Lerp(from.position, to.position, share),
+                                 Slerp(from.rotation, to.rotation, share));
                },
                {.ease = ease});
+}
+
+// Emptied buckets stand in two rows on the belt until somebody takes them, the first row where one sees it best. Each
+// goes as far as it can without pushing the one before it; only when both rows are full does it push that on.
+std::optional<DepositMachine::Pose> DepositMachine::MoveOut(const Ref<HeldItem>& item) {
+    constexpr float FromMiddle = 0.2f, Radius = 0.15f; // of a row, and of a bucket
+    constexpr float ToDaylight = 0.75f;                // from exitStart: nearer ones would stand in the flap
+    static const uint32_t items = Layers::Mask({"Items"});
+    auto* bucket = dynamic_cast<IDepositable*>(item.Get());
+    if (!bucket || !exitStart || !exitEnd) return {};
+
+    Pose start = PoseAt(*exitStart, *bucket), end = PoseAt(*exitEnd, *bucket);
+    Vector3 way = end.position - start.position, row = exitStart->transform.Forward() * FromMiddle;
+    auto room = [&](Vector3 beside) {
+        RaycastHit hit;
+        Vector3 from = start.position + beside + exitStart->transform.Up() * Radius;
+        bool isTaken = Physics::SphereCast(from, Radius, way, hit, way.Length(), items);
+        return isTaken ? hit.distance : way.Length();
+    };
+    if (room(row) < ToDaylight && room(-row) >= ToDaylight) row = -row;
+    float free = room(row);
+    start.position += row;
+    end.position = start.position + (free < ToDaylight ? way : way.Normalized() * free);
+    Slide(*item, start, end, conveyorOutDuration, Ease::OutQuad);
+    return end;
 }
 
 void DepositMachine::OnServerReload() {
@@ -124,12 +153,8 @@ void DepositMachine::OnServerReload() {
     _readyTime = _exitReadyTime = 0;
 }
 
-// It lies at the belt's end until somebody takes it, or others push it off.
-void DepositMachine::ServerRelease(HeldItem& item) {
-    if (exitEnd) {
-        Pose end = PoseAt(*exitEnd, dynamic_cast<IDepositable&>(item));
-        item.transform.SetPose(end.position, end.rotation);
-    }
+void DepositMachine::ServerRelease(HeldItem& item, const std::optional<Pose>& place) {
+    if (place) item.transform.SetPose(place->position, place->rotation);
     LetGo(item);
     Send<&DepositMachine::RpcFinishDeposit>();
 }

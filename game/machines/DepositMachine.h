@@ -41,13 +41,15 @@ private:
     };
 
     static Pose PoseAt(const GameObject& point, const IDepositable& item);
+    static void Slide(HeldItem& item, Pose from, Pose to, float seconds, Ease ease);
     void Move(const Ref<HeldItem>& item, const Ref<GameObject>& from, const Ref<GameObject>& to,
               float seconds, Ease ease);
+    std::optional<Pose> MoveOut(const Ref<HeldItem>& item); // gives where it will stand
     static int CalculatePayout(const DepositedGoods& goods);
     void ServerSell(const Sale& sale, const Seller& seller);
     void AwardDeposit(const Sale& sale, const Seller& seller);
     void ServerRemarkTunnelMaterial(const DepositedGoods& goods);
-    void ServerRelease(HeldItem& item);
+    void ServerRelease(HeldItem& item, const std::optional<Pose>& place);
 
     // On every peer.
     void RpcStartInput();

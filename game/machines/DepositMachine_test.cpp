@@ -3,7 +3,9 @@
 
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
+#include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/render/MeshRenderer.h"
@@ -48,6 +50,7 @@ public:
     Pail& Put(std::optional<ResourceType> type, int units) {
         return Do([&]() -> Pail& {
             GameObject& object = GameObject::Create("pail");
+            object.SetLayer(Layers::Number("Items"));
             Vector3 belt = Machine().transform.ToWorldPoint({-1.7f, 0.75f, 0.62f});
             object.transform.SetPosition(belt);
             object.Add<BoxCollider>().SetBox({0, 0.16f, 0}, {0.3f, 0.32f, 0.3f});
@@ -162,6 +165,40 @@ TEST_CASE("a bucket lands on the belt at which one looks") {
     guest.Tap(Key::E);
     crew.Run(1.5);
     CHECK(bucket->PickupLocked);
+}
+
+TEST_CASE("emptied buckets wait side by side on the belt, where one sees and takes them") {
+    Crew<Seller> crew(1);
+    Seller& host = crew.Host();
+    host.Do([] { DepositMachine::AcceptWithoutBadge() = true; });
+    std::vector<HeldItem*> buckets;
+    for (int i = 0; i < 8; ++i) {
+        buckets.push_back(host.Do([&] {
+            Vector3 belt = host.Machine().transform.ToWorldPoint({-1.7f, 0.75f, 0.62f});
+            GameObject& bucket = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Bucket"), belt, {});
+            NetworkServer::Spawn(bucket);
+            return bucket.Get<HeldItem>();
+        }));
+        crew.Run(2.5);
+    }
+    crew.Run(6);
+    const Transform& machine = host.Do([&]() -> Transform& { return host.Machine().transform; });
+    Vector3 eyes = machine.ToWorldPoint({1.4f, 1.6f, 2});
+    for (HeldItem* bucket : buckets) {
+        Vector3 place = machine.ToLocalPoint(bucket->transform.Position());
+        CAPTURE(place.x);
+        CAPTURE(place.z);
+        CHECK_FALSE(bucket->PickupLocked);
+        CHECK(place.y > 0.6f);
+        CHECK(bucket->transform.Up().y > 0.99f);
+        CHECK(host.Do([&] {
+            RaycastHit hit;
+            Physics::Linecast(eyes, bucket->transform.Position() + Vector3(0, 0.28f, 0), hit);
+            return hit.collider && hit.collider->gameObject.GetInParents<HeldItem>() == bucket;
+        }));
+    }
+    TakePicture(crew, host, "deposit-emptied", machine.ToWorldPoint({2.6f, 2, 3}),
+                machine.ToWorldPoint({1.6f, 0.8f, 0.62f}));
 }
 
 TEST_CASE("a bucket that goes in the machine leaves no trace, and an empty one comes back") {

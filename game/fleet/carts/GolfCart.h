@@ -119,6 +119,8 @@ private:
     void Handle(float grounded);
     void Level();
     void WeighPassengers();
+    bool IsParked() const;
+    bool IsBraked() const;
     void Rest();
     void SetSquealLevel(float rearSlip);
 

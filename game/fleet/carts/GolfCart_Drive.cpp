@@ -125,23 +125,36 @@ void GolfCart::Level() {
 }
 
 void GolfCart::WeighPassengers() {
+    Vector3 weight = Physics::Gravity() * passengerMass;
+    if (IsBraked()) weight = Project(weight, transform.Up()); // only on its springs
     for (const auto& seat : passengerSeats) {
         if (!seat || seat->OccupantNetId() == 0 || passengerMass <= 0) continue;
         const Transform& place = seat->SeatPoint() ? *seat->SeatPoint() : seat->transform;
-        _body->AddForceAt(Physics::Gravity() * passengerMass, place.Position());
+        _body->AddForceAt(weight, place.Position());
     }
 }
 
-// A parked cart stands still, on a ramp too. A passenger's weight may set it rolling, and so may the driver's foot.
+// It neither rolls nor turns, and nobody wants it to.
+bool GolfCart::IsParked() const {
+    Vector3 up = transform.Up();
+    return Abs(Pedal()) < 0.01f && ProjectOnPlane(_body->Velocity(), up).Length() < parkedRestVelocity &&
+           Abs(Dot(_body->AngularVelocity(), up)) < parkedRestVelocity;
+}
+
+// No slope pulls it on then: it also comes to rest on a ramp when its driver gets out too early.
+bool GolfCart::IsBraked() const { return !driverSeat || driverSeat->OccupantNetId() == 0 || IsParked(); }
+
+// A parked cart stands still. With passengers it stays in its place, but may rock.
 void GolfCart::Rest() {
-    bool hasPassenger = std::any_of(passengerSeats.begin(), passengerSeats.end(),
-                                    [](auto& seat) { return seat && seat->OccupantNetId() != 0; });
-    if (hasPassenger || Abs(Pedal()) >= 0.01f || _body->Velocity().Length() >= parkedRestVelocity ||
-        _body->AngularVelocity().Length() >= parkedRestVelocity)
-        return;
-    _body->SetVelocity({});
-    _body->SetAngularVelocity({});
-    _body->AddForce(-ProjectOnPlane(Physics::Gravity(), transform.Up()), ForceMode::Acceleration);
+    if (!IsBraked()) return;
+    Vector3 up = transform.Up(), velocity = _body->Velocity(), turning = _body->AngularVelocity();
+    _body->AddForce(-ProjectOnPlane(Physics::Gravity(), up), ForceMode::Acceleration);
+    if (!IsParked()) return;
+    bool rocks = velocity.Length() >= parkedRestVelocity || turning.Length() >= parkedRestVelocity ||
+                 std::any_of(passengerSeats.begin(), passengerSeats.end(),
+                             [](auto& seat) { return seat && seat->OccupantNetId() != 0; });
+    _body->SetVelocity(rocks ? Project(velocity, up) : Vector3());
+    _body->SetAngularVelocity(rocks ? ProjectOnPlane(turning, up) : Vector3());
 }
 
 void GolfCart::SetSquealLevel(float rearSlip) {

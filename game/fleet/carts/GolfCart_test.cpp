@@ -74,6 +74,7 @@ TEST_CASE("friends and buckets stay on a cart that races into the hall, as every
         for (size_t i : {0, 1})
             buckets[i]->ServerRecoverTo(bed.ToWorldPoint({i == 0 ? -0.3f : 0.3f, 0.5f, 0}), {});
     });
+    rider.Stand(cart.transform.ToWorldPoint({0, 1.1f, -1.16f}), cart.transform.ToWorldPoint({0, 1.6f, -9}));
     crew.Run(1);
     CHECK(cart.Beds()[0]->OccupiedCount() == 2);
 
@@ -111,17 +112,14 @@ TEST_CASE("friends and buckets stay on a cart that races into the hall, as every
         float speed;
     };
     Chauffeur chauffeur(driver, CartOf(driver));
-    auto drive = [&](std::initializer_list<Leg> legs) {
-        for (Leg leg : legs)
-            crew.RunUntil([&] { return look(), chauffeur.DriveTo(leg.place, leg.speed); }, 30);
-        chauffeur.LetGo();
-    };
-    drive({{{-22, 0, -3}, 3}, {{-20, 0, -0.6f}, 3}, {{-17, 0, 0}, 3}});
-    crew.Run(1.5);
-    rider.Stand(cart.transform.ToWorldPoint({0, 1.1f, -1.16f}), cart.transform.ToWorldPoint({0, 1.6f, -9}));
-    crew.Run(1);
-    farthestStander = 0, lowest = 10;
-    drive({{{-9, -1.4f, 0}, 8}, {{-7.5f, -1.5f, 5}, 5}});
+    for (auto [place, speed] : {Leg{{-22, 0, -3}, 3},
+                                {{-20, 0, -0.6f}, 3},
+                                {{-17, 0, 0}, 3},
+                                {{-9, -1.4f, 0}, 8},
+                                {{-7.5f, -1.5f, 5}, 5}})
+        crew.RunUntil([&, place = place, speed = speed] { return look(), chauffeur.DriveTo(place, speed); },
+                      30);
+    chauffeur.LetGo();
     crew.Run(3);
     look();
     CHECK(fastest > 5);
@@ -245,6 +243,41 @@ TEST_CASE("a cart is paid for, bettered with its cargo on, called home, and foun
     CHECK(CartOf(guest).Beds()[0]->SlotCount() == 4);
     CHECK(shown("Status") == "Upgrade to level 3");
     TakePicture(crew, host, "cart-second", {-6.5f, 0.6f, -6}, hall + Vector3{0, 0.8f, 0});
+}
+
+TEST_CASE(
+    "a cart brings a friend on its bonnet out of the bay, and stays on the ramp whoever gets in and out") {
+    PlayerCrew crew(2);
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    host.Do([&] { TerminalOf(host).ServerForceUnlock(); });
+    GolfCart& cart = CartOf(host);
+    guest.Stand(cart.transform.ToWorldPoint({0, 1.1f, -1.16f}), cart.transform.ToWorldPoint({0, 1.6f, -9}));
+    crew.Run(1);
+    for (double end = crew.Now() + 3; crew.Now() < end; crew.Frame())
+        host.Do([&] { cart.Body()->SetVelocity(cart.Forward() * 2); });
+    Vector3 stands = CartOf(guest).transform.ToLocalPoint(guest.Body()->transform.Position());
+    CHECK(Distance(stands, {0, 1.06f, -1.16f}) < 0.05f);
+
+    host.Do(&TakeDoorsOut);
+    for (float heading : {-90, 90, 0, 50}) { // down, up and across
+        CAPTURE(heading);
+        host.Do([&] { cart.ServerTeleportTo({-13.5f, -0.4f, 0}, Quaternion::Euler(0, heading, 0)); });
+        crew.Run(0.5);
+        host.Do([&] { cart.Body()->SetVelocity({1, -0.2f, 0}); }); // its driver got out too early
+        crew.Run(2);
+        Vector3 parked = cart.transform.Position();
+        CHECK(parked.x < -12);
+        for (size_t seat : {0, 2}) {
+            guest.Do([&] { CartOf(guest).PassengerSeats()[seat]->RequestEnter(*guest.Body()); });
+            crew.Run(2);
+            CHECK(cart.AnySeatOccupied());
+            CHECK(Distance(cart.transform.Position(), parked) < 0.02f);
+            guest.Tap(Key::E);
+            crew.Run(2);
+            CHECK_FALSE(cart.AnySeatOccupied());
+            CHECK(Distance(cart.transform.Position(), parked) < 0.02f);
+        }
+    }
 }
 
 TEST_CASE("each better cart holds more, and is faster") {

@@ -4,6 +4,8 @@
 #include "engine/objects/Time.h"
 #include "game/fleet/robots/BotLevel.h"
 #include "game/fleet/robots/IFleetBot.h"
+#include "game/player/GameManager.h"
+#include "game/player/PlayerController.h"
 #include "game/words/LocalizedFormat.h"
 
 COMPONENT_CLASS(BotBattery) {
@@ -57,7 +59,10 @@ bool BotBattery::IsNewDay() {
 void BotBattery::Drain() {
     float seconds = workSeconds * BotLevel::SampleOn(_level.Get(), durationScale);
     SetCharge(_charge - Time::Delta() / Max(seconds, 0.01f));
-    if (_charge <= 0) _recovering = true;
+    if (_charge > 0) return;
+    _recovering = true;
+    for (PlayerController* player : GameManager::GetAllPlayerControllers()) // they only see it stay away
+        player->ServerShowTip("Tip_RobotFlat");
 }
 
 void BotBattery::Charge() {

@@ -5,6 +5,7 @@
 #include "game/deposits/TerrainDepositType.h"
 #include "game/fleet/robots/BotBattery.h"
 #include "game/fleet/testing/RobotCrew.h"
+#include "game/notices/Tips.h"
 #include "game/save/SavePart.h"
 
 #include <doctest/doctest.h>
@@ -73,7 +74,7 @@ TEST_CASE("a robot that has learnt all it can hurries to its work") {
     CHECK(farthest(10) > farthest(1) * 1.3f);
 }
 
-TEST_CASE("a robot that ran flat charges to full before it works again") {
+TEST_CASE("a robot that ran flat says so, and charges to full before it works again") {
     RobotCrew at;
     at.Own("pad_collector_1");
     auto& robot = at.Find<CollectorBot>(at.host, "collector-1");
@@ -93,4 +94,5 @@ TEST_CASE("a robot that ran flat charges to full before it works again") {
     CHECK_FALSE(mayWork());
     at.crew.RunUntil(mayWork, 2);
     CHECK(battery.IsFullyCharged());
+    at.crew.RunUntil([&] { return at.guest.Do([] { return Tips::HasSeen("Tip_RobotFlat"); }); }, 20);
 }
