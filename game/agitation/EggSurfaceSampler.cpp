@@ -26,37 +26,31 @@ std::optional<EggSurfaceSampler::Spot> EggSurfaceSampler::Cast(Vector3 from, Vec
     return Spot{first->point, first->normal};
 }
 
-std::optional<EggSurfaceSampler::Spot> EggSurfaceSampler::CastInward(Vector3 centre, Vector3 direction,
-                                                                     float reach) {
+// Not beyond the middle, where the shell may be whole. A deep hole has nothing on the way there: then its walls.
+std::optional<EggSurfaceSampler::Spot> EggSurfaceSampler::LookInto(const EggMeshGenerator& egg,
+                                                                   Vector3 hole) {
+    constexpr float Margin = 4;
+    Vector3 middle = egg.transform.Position();
+    float reach = Max(egg.Height(), egg.Radius()) + Margin;
+    Vector3 way = egg.transform.ToWorldVector(egg.GetOuterPoint(hole)).Normalized();
+    Vector3 from = middle + way * reach;
     bool isFlesh = false;
-    auto spot = Cast(centre + direction * reach, -direction, 2 * reach, &isFlesh);
+    auto spot = Cast(from, -way, reach, &isFlesh);
+    if (!spot) {
+        Vector3 askew = middle + Peer::Current().GetRandom().InSphere() * egg.Radius() - from;
+        spot = Cast(from, askew.Normalized(), reach, &isFlesh);
+    }
     return isFlesh ? spot : std::nullopt;
 }
 
 std::optional<EggSurfaceSampler::Spot>
 EggSurfaceSampler::FindExposedSpot(const EggMeshGenerator* egg, const EggShellManager* shell, int attempts) {
-    constexpr float Margin = 4;
     if (!egg) return {};
     Random& random = Peer::Current().GetRandom();
-    Vector3 middle = egg->transform.Position();
-    float reach = Max(egg->Height(), egg->Radius()) + Margin;
-    // Not beyond the middle, where the shell may be whole. A deep hole has nothing on the way there: then its walls.
-    auto look = [&](Vector3 direction) {
-        Vector3 from = middle + direction * reach;
-        bool isFlesh = false;
-        auto spot = Cast(from, -direction, reach, &isFlesh);
-        if (!spot) {
-            Vector3 askew = middle + random.InSphere() * egg->Radius() - from;
-            spot = Cast(from, askew.Normalized(), reach, &isFlesh);
-        }
-        return isFlesh ? spot : std::nullopt;
-    };
     std::vector<Vector3> holes = shell ? shell->HoleDirections() : std::vector<Vector3>();
-    for (int i = 0; i < std::max(1, attempts) && !holes.empty(); ++i) {
-        Vector3 hole = egg->GetOuterPoint(holes[size_t(random.Int(0, int(holes.size())))]);
-        if (auto spot = look(egg->transform.ToWorldVector(hole).Normalized())) return spot;
-    }
+    for (int i = 0; i < std::max(1, attempts) && !holes.empty(); ++i)
+        if (auto spot = LookInto(*egg, holes[size_t(random.Int(0, int(holes.size())))])) return spot;
     for (int i = 0; i < std::max(1, attempts); ++i)
-        if (auto spot = look(random.OnSphere())) return spot;
+        if (auto spot = LookInto(*egg, random.OnSphere())) return spot;
     return {};
 }

@@ -21,6 +21,6 @@ inline bool AnyExposure(const EggMeshGenerator* egg, const EggShellManager* shel
 
 // Where a ray meets the egg first, be it shell or flesh.
 std::optional<Spot> Cast(Vector3 from, Vector3 direction, float reach, bool* isFlesh = nullptr);
-// Where a look from that direction meets the egg first, if that is flesh.
-std::optional<Spot> CastInward(Vector3 centre, Vector3 direction, float reach);
+// What is seen from outside through such a hole (EggShellManager::HoleDirections), if it is flesh.
+std::optional<Spot> LookInto(const EggMeshGenerator& egg, Vector3 hole);
 }

@@ -109,13 +109,12 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::Dig() {
     const auto* egg = GameObject::Find<EggMeshGenerator>();
     const auto* shell = GameObject::Find<EggShellManager>();
     if (!_flesh && egg && shell) {
-        Vector3 centre = egg->transform.Position(), here = Player::Local()->WorldPosition() - centre;
-        std::vector<Vector3> openings;
-        shell->CollectOpeningDirections(openings);
-        std::ranges::sort(openings, std::greater(), [&](Vector3 direction) { return Dot(direction, here); });
-        for (size_t i = 0; i < openings.size() && !_flesh; ++i)
-            if (auto spot = EggSurfaceSampler::CastInward(centre, openings[i], egg->Height()))
-                _flesh = spot->point;
+        std::vector<Vector3> holes = shell->HoleDirections();
+        std::ranges::sort(holes, {}, [&, here = Player::Local()->WorldPosition()](Vector3 hole) {
+            return Distance(egg->transform.ToWorldPoint(egg->GetOuterPoint(hole)), here);
+        });
+        for (size_t i = 0; i < holes.size() && !_flesh; ++i)
+            if (auto spot = EggSurfaceSampler::LookInto(*egg, holes[i])) _flesh = spot->point;
     }
     return _flesh ? std::optional(Errand{*_flesh, "Way_Dig", {}}) : std::nullopt;
 }

@@ -114,6 +114,20 @@ TEST_CASE("who runs after it need not aim well") {
     CHECK(moments > 15);
 }
 
+TEST_CASE("who stands and waits never has it in reach") {
+    Hunt hunt;
+    Chicken* chicken = hunt.Release({-5, 0.2f, -16});
+    hunt.host.Stand({-1, 0, -16}, hunt.PlaceOf(hunt.host));
+    int moments = 0;
+    for (int frame = 0; frame < 2000; ++frame) {
+        hunt.host.LookAt(hunt.PlaceOf(hunt.host) + Vector3(0, 0.4f, 0));
+        hunt.crew.Frame();
+        moments += hunt.host.Do(
+            [&] { return Player::Local()->GetItemHolder()->FindInteractTarget().item == chicken; });
+    }
+    CHECK(moments == 0);
+}
+
 TEST_CASE("wherever it hatches or is let go, it comes to a floor where people walk") {
     Hunt hunt;
     for (Vector3 place :

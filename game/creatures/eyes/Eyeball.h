@@ -23,8 +23,12 @@ class Eyeball : public Component, public IStrikeable {
 
 public:
     // Of the template.
-    float PrefabRadius() const;         // 0 when nobody can tell
-    bool IsSeenAt(Vector3 place) const; // by somebody near enough to be watched
+    float PrefabRadius() const; // 0 when nobody can tell
+    struct View {
+        bool isSeen = false; // by somebody whom it can watch
+        float distance = 0;  // to the nearest player
+    };
+    View ViewFrom(Vector3 front, Vector3 outward) const;
 
     // Once, right after it was made, where its middle will be.
     void Configure(Vector3 outward, float scaleMultiplier, std::function<void()> onStruck);

@@ -6,10 +6,14 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
 #include "game/agitation/AgitationManager.h"
+#include "game/agitation/EggSurfaceSampler.h"
 #include "game/creatures/CountByHeat.h"
 #include "game/creatures/eyes/Eyeball.h"
 #include "game/events/heat/CreatureVoice.h"
+#include "game/shell/EggShellChunk.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
 
@@ -73,16 +77,43 @@ static void WriteVectors(WireWriter& writer, std::initializer_list<Vector3> vect
     for (Vector3 vector : vectors) TypeOf<Vector3>().Write(writer, &vector);
 }
 
-// As many as wanted, none into another. Those that somebody sees come first: nobody minds an eye deep inside a hole.
-void EyeballEvent::PickSockets() {
-    std::vector<Socket> possible;
-    for (const EggRecessSpot& pocket : recesses.PickRandom(int(recesses.Spots().size())))
-        if (float radius = pocket.fitRadius * pocketFill; radius > 0)
-            possible.push_back({pocket.position + pocket.outward * radius, pocket.outward, radius});
-    std::ranges::stable_partition(
-        possible, [this](const Socket& socket) { return eyeballPrefab->IsSeenAt(socket.centre); });
+static bool IsInShell(Vector3 centre, float radius) {
+    std::array<Collider*, 64> found;
+    size_t count = Physics::OverlapSphere(centre, radius, found, ~0u, Physics::Triggers::Ignore);
+    return std::ranges::any_of(std::span(found).first(count), [](const Collider* each) {
+        return each->gameObject.GetInParents<EggShellChunk>();
+    });
+}
 
+// Where somebody sees an eye, or would from outside the egg. The pockets know nothing of the shell.
+std::vector<EyeballEvent::Socket> EyeballEvent::FindSockets() const {
+    constexpr float OutOfTheEgg = 15;
+    std::vector<Socket> found;
+    for (const EggRecessSpot& pocket : recesses.PickRandom(int(recesses.Spots().size()))) {
+        float radius = pocket.fitRadius * pocketFill;
+        Socket socket{pocket.position + pocket.outward * radius, pocket.outward, radius};
+        if (radius <= 0 || IsInShell(socket.centre, radius)) continue;
+        socket.view = eyeballPrefab->ViewFrom(socket.centre + socket.outward * radius, socket.outward);
+        if (socket.view.isSeen || !EggSurfaceSampler::Cast(pocket.position, pocket.outward, OutOfTheEgg))
+            found.push_back(socket);
+    }
+    return found;
+}
+
+// As many as wanted, none into another: where somebody sees them, then near players. Nobody has the time to search
+// the whole egg.
+void EyeballEvent::PickSockets() {
     _sockets.clear();
+    std::vector<Socket> possible = FindSockets();
+    if (possible.empty()) return;
+    constexpr float Around = 5;
+    auto distance = [](const Socket& socket) { return socket.view.distance; };
+    float farthest = distance(*std::ranges::min_element(possible, {}, distance)) + Around;
+    std::erase_if(possible, [&](const Socket& socket) {
+        return !socket.view.isSeen && socket.view.distance > farthest;
+    });
+    std::ranges::stable_partition(possible, [](const Socket& socket) { return socket.view.isSeen; });
+
     size_t wanted = size_t(CountByHeat(countRange));
     for (const Socket& socket : possible) {
         bool isFree = std::ranges::none_of(_sockets, [&](const Socket& other) {

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "engine/objects/Routine.h"
+#include "game/creatures/eyes/Eyeball.h"
 #include "game/events/WorldEvent.h"
 #include "game/terrain/queries/EggRecessCache.h"
 
@@ -12,7 +13,6 @@
 
 class CreatureVoice;
 class EggTerrainSync;
-class Eyeball;
 
 class EyeballEvent : public WorldEvent {
     COMPONENT(EyeballEvent, WorldEvent);
@@ -20,7 +20,7 @@ class EyeballEvent : public WorldEvent {
 public:
     enum class Msg : uint8_t { Open, Close = 2, Struck, Healed, Replay };
 
-    bool ServerCanRun() const override { return !recesses.Spots().empty() && eyeballPrefab; }
+    bool ServerCanRun() const override { return eyeballPrefab && !FindSockets().empty(); }
 
     const std::vector<Ref<Eyeball>>& Eyes() const { return _local; } // on this peer; some are none
 
@@ -38,6 +38,7 @@ private:
     struct Socket {
         Vector3 centre, outward;
         float radius = 0;
+        Eyeball::View view;    // when it was found
         bool isClosed = false; // its eye was driven off
     };
     struct Healing {
@@ -47,6 +48,7 @@ private:
     };
 
     Routine OpenWhenScanned();
+    std::vector<Socket> FindSockets() const;
     void PickSockets();
     void OpenEyes();
     Routine LiveOut();

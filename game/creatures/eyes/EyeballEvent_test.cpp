@@ -4,6 +4,7 @@
 #include "game/creatures/testing/DugEgg.h"
 #include "game/player/Player.h"
 #include "game/tools/ToolStrike.h"
+#include "game/tools/testing/AtTheEgg.h"
 
 namespace {
 std::vector<Ref<Eyeball>> EyesOf(PlayingMember& member) {
@@ -73,14 +74,46 @@ TEST_CASE("eyes open for all, stare at who comes near, and shut when they are st
     CHECK(CountEyes(host) == 0);
     CHECK(flesh() > before); // their pockets have begun to heal
 
-    // The first ones open where they are seen. Once all are driven off, it is over.
+    // They open on the side where somebody is. Once all are driven off, it is over.
     guest.Stand(away * -13, DugEgg::Middle);
     egg.Begin<EyeballEvent>();
     crew.Run(2);
     guest.Do([&] {
-        for (size_t i = 0; i < 3; ++i) CHECK(Dot(EyesOf(guest).at(i)->transform.Position(), away) < 0);
-        for (const Ref<Eyeball>& eye : EyesOf(guest)) eye->Struck();
+        CHECK(EyesOf(guest).size() >= 3);
+        for (const Ref<Eyeball>& eye : EyesOf(guest)) {
+            CHECK(Dot(eye->transform.Position(), away) < 0);
+            eye->Struck();
+        }
     });
     crew.RunUntil([&] { return !host.Do([&] { return event.IsRunning(); }); }, 3);
     CHECK(!host.Do([&] { return event.IsRunning(); }));
+}
+
+TEST_CASE(
+    "who stands before the only hole in the shell sees each eye, though the flesh is dug away around it") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.AwaitWorlds();
+    host.BeginShift();
+    crew.Run(1);
+    Vector3 hole = OpenTheEgg(crew, host, 3);
+    for (float around = -60; around <= 60; around += 15)
+        for (float down : {8, 33})
+            host.Do([&] { DugEgg::Dig(Quaternion::Euler(down, 180 + around, 0).Forward()); });
+    host.Stand({1, 0, hole.z - 3}, hole);
+    auto& event = *host.Do([] { return GameObject::Find<EyeballEvent>(); });
+    crew.RunUntil([&] { return host.Do([&] { return event.ServerCanRun(); }); }, 10);
+    REQUIRE(host.Do([&] { return EventDirector::Instance()->ServerDebugRunExclusive(event); }));
+    crew.RunUntil([&] { return !event.Eyes().empty(); }, 30);
+    crew.Run(3);
+    CHECK(!event.Eyes().empty());
+    host.Do([&] {
+        Vector3 head = host.Body()->WorldPosition() + Vector3(0, 1.6f, 0);
+        for (const Ref<Eyeball>& eye : event.Eyes()) {
+            RaycastHit hit;
+            REQUIRE(Physics::Raycast(head, eye->transform.Position() - head, hit));
+            CHECK(hit.collider->gameObject.GetInParents<Eyeball>());
+        }
+    });
+    TakePicture(crew, host, "eyes-in-a-hole");
 }

@@ -45,11 +45,16 @@ bool Eyeball::IsHidden(Vector3 place, const Player& player) const {
     return Physics::Linecast(place, HeadOf(player), Layers::Mask(sightBlockers), Physics::Triggers::Ignore);
 }
 
-bool Eyeball::IsSeenAt(Vector3 place) const {
-    return std::ranges::any_of(GameManager::GetAllPlayerCharacters(), [&](const Player* player) {
-        return !player->IsAsleep() && Distance(place, HeadOf(*player)) <= seeDistance &&
-               !IsHidden(place, *player);
-    });
+Eyeball::View Eyeball::ViewFrom(Vector3 front, Vector3 outward) const {
+    View view{.distance = 1e9f};
+    for (const Player* player : GameManager::GetAllPlayerCharacters()) {
+        if (player->IsAsleep()) continue;
+        Vector3 way = HeadOf(*player) - front;
+        view.distance = Min(view.distance, way.Length());
+        view.isSeen |=
+            way.Length() <= seeDistance && Angle(outward, way) <= maxLookAngle && !IsHidden(front, *player);
+    }
+    return view;
 }
 
 Player* Eyeball::FindTarget() const {

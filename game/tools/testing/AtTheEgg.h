@@ -25,10 +25,10 @@ inline std::vector<int> LooseShell(PlayingMember& member) {
 }
 
 // Makes a piece of shell loose, where tools would hit it. Tells where.
-inline Vector3 CrackShell(CrewBase& crew, PlayingMember& host) {
-    Vector3 place = host.Do([] {
+inline Vector3 CrackShell(CrewBase& crew, PlayingMember& host, float height = 0.8f) {
+    Vector3 place = host.Do([&] {
         RaycastHit hit;
-        Physics::Raycast({0, 0.8f, -9}, {0, 0, 1}, hit, 9);
+        Physics::Raycast({0, height, -9}, {0, 0, 1}, hit, 9);
         int chunk = hit.collider->gameObject.Get<EggShellChunk>()->ChunkId();
         GameObject::Find<EggShellSync>()->RequestHitChunk(chunk, 100);
         return hit.point;
@@ -38,8 +38,8 @@ inline Vector3 CrackShell(CrewBase& crew, PlayingMember& host) {
 }
 
 // Takes that piece off, and away.
-inline Vector3 OpenTheEgg(CrewBase& crew, PlayingMember& host) {
-    Vector3 place = CrackShell(crew, host);
+inline Vector3 OpenTheEgg(CrewBase& crew, PlayingMember& host, float height = 0.8f) {
+    Vector3 place = CrackShell(crew, host, height);
     host.Do([&] {
         for (int chunk : LooseShell(host))
             GameObject::Find<EggShellSync>()->RequestPeelHit(chunk, 1000, nullptr);
