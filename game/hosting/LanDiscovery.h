@@ -18,6 +18,7 @@ public:
         int64_t serverId = 0;
         Uri uri; // with the address that the answer came from
 
+        bool HasAnswered() const { return serverId != 0; } // else it may be there or not
         bool operator==(const Response&) const = default;
     };
 
