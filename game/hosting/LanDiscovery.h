@@ -63,6 +63,7 @@ public:
     void StartSearching();
     void StopSearching();
     void JoinLAN(Response server);
+    void JoinFirst(); // that answers; who gets tired of waiting comes to the menu
     void HostLAN();
 
     // "192.168.1.255" for a machine at 192.168.1.37, whatever its netmask.
@@ -73,6 +74,7 @@ protected:
 
 private:
     void Found(const Response& response);
+    Routine FindAndJoin();
     Routine Join(Uri uri);
     Routine Host();
 
