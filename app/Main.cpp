@@ -9,7 +9,6 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Scene.h"
-#include "engine/objects/Tween.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Graphics.h"
 #include "engine/render/Picture.h"
@@ -116,24 +115,11 @@ void StartSession(const Options& options, Transport& udp) {
         LoadingScreen::Current().ShowError(problem);
         if (!menu.empty()) Scenes::Load(menu);
     };
-    LoadingScreen::Current().Show(options.join.empty()    ? "Loading_World"
-                                  : options.join == "lan" ? "Loading_Searching"
-                                                          : "Loading_Connecting");
+    LoadingScreen::Current().Show(options.join.empty() ? "Loading_World" : "Loading_Connecting");
     if (options.headless) manager.hostPlays = false; // nobody sits in front of it
     if (options.join == "lan") {
-        LANDiscovery& discovery = *object.Get<LANDiscovery>();
-        discovery.OnServersUpdated.Add(&discovery, [&discovery] {
-            if (!discovery.DiscoveredServers.empty()) discovery.JoinLAN(discovery.DiscoveredServers[0]);
-        });
-        discovery.StartSearching();
         fmt::print("Looking for a game in the local network; one starts with: ./play --host\n");
-        constexpr float patience = 60; // seconds
-        CallLater(object, patience, [&discovery, refuse] {
-            if (!discovery.DiscoveredServers.empty()) return;
-            discovery.StopSearching();
-            refuse("Error_NoGameFound");
-        });
-        return;
+        return object.Get<LANDiscovery>()->JoinFirst();
     }
     if (!options.join.empty()) {
         object.Get<LANDiscovery>()->knownAddress = options.join; // who loses the line finds it in the menu

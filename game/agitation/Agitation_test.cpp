@@ -59,8 +59,7 @@ AgitationManager& EggOf(PlayingMember& member) {
 TEST_CASE("work stirs the egg up, on every peer, and a puzzle calms it") {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
-    crew.AwaitWorlds();
-    host.BeginShift();
+    crew.BeginShift();
     crew.Run(1);
     AgitationManager &egg = EggOf(host), &seen = EggOf(guest);
     CreatureWarningDirector& station = host.Do([] { return std::ref(*CreatureWarningDirector::Instance()); });
@@ -162,8 +161,7 @@ TEST_CASE("work stirs the egg up, on every peer, and a puzzle calms it") {
 TEST_CASE("the egg shakes, loses shell, and heals where it was hurt most") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
-    crew.AwaitWorlds();
-    host.BeginShift();
+    crew.BeginShift();
     crew.Run(1);
     EggShellManager& shell = host.Do([] { return std::ref(*GameObject::Find<EggShellManager>()); });
     auto exposed = [&] {
@@ -206,8 +204,7 @@ TEST_CASE("the egg shakes, loses shell, and heals where it was hurt most") {
 TEST_CASE("open flesh is found in the only hole of a cracked shell, though it is bored through the middle") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
-    crew.AwaitWorlds();
-    host.BeginShift();
+    crew.BeginShift();
     crew.Run(1);
     EggShellManager& shell = host.Do([] { return std::ref(*GameObject::Find<EggShellManager>()); });
     EggShellSync& sync = host.Do([] { return std::ref(*GameObject::Find<EggShellSync>()); });

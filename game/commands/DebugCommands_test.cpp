@@ -28,10 +28,7 @@ struct Console {
     PlayingMember &host = crew.Host(), &guest = crew[1];
     std::string said; // by the commands, since the last one began
 
-    Console() {
-        crew.AwaitWorlds();
-        host.BeginShift();
-    }
+    Console() { crew.BeginShift(); }
     // Gives what the command says at once.
     const std::string& Type(PlayingMember& member, const std::string& line) {
         said.clear();

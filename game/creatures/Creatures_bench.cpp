@@ -11,8 +11,7 @@ namespace {
 void Swarm(benchmark::State& state) {
     PlayerCrew crew{1};
     PlayingMember& host = crew.Host();
-    crew.AwaitWorlds();
-    host.BeginShift();
+    crew.BeginShift();
     host.Stand({0, 0, -12}, {0, 5, 0});
     crew.Run(3);
     auto frame = [&] { return UsualTime(200, [&] { crew.Frame(); }); };

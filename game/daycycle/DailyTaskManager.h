@@ -11,6 +11,7 @@
 #pragma once
 
 #include "engine/net/NetworkComponent.h"
+#include "engine/net/SyncList.h"
 #include "engine/objects/Event.h"
 #include "engine/objects/Routine.h"
 #include "game/daycycle/DailyTaskSaveData.h"
@@ -44,7 +45,8 @@ public:
     int Progress() const { return _progress; }
     int StepTarget() const { return _stepTarget; }
     int LastCompletedTarget() const { return _lastCompletedTarget; }
-    int TargetFor(const WorkOrderStep& step) const; // for the crew as it is now
+    int TargetFor(const WorkOrderStep& step) const;          // for the crew as it is now
+    bool HasGrantedDoorsOf(const WorkOrderStep& step) const; // all of them, ahead of the order
     static bool AsksFor(WorkOrderVerb verb);
     Event<> OnTaskStateChanged;
     Event<const WorkOrderStep&> OnStepCompleted, OnHardshipUnlock;
@@ -104,10 +106,10 @@ private:
     Sync<int> _stepIndex{this, 0, &DailyTaskManager::RaiseStateChanged}; // also: how many are completed
     Sync<int> _progress{this, 0, &DailyTaskManager::RaiseStateChanged};
     Sync<int> _stepTarget{this, 0, &DailyTaskManager::RaiseStateChanged}; // 0: not known yet
+    SyncList<std::string> _hardshipDoorIds{this, &DailyTaskManager::RaiseStateChanged};
 
     std::shared_ptr<const WorkOrderTrack> _track; // never none
     int _lastCompletedTarget = 0;
-    std::vector<std::string> _hardshipDoorIds;
     int _gambleStep = -1, _gambleSpins = 0, _gambleForceAt = 0;
     RoutineHandle _stockTaking;
 };

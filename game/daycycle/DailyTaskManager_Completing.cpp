@@ -59,11 +59,7 @@ std::string DailyTaskManager::UnlockKeyOf(const WorkOrderStep& step) const {
     if (!step.HasUnlocks()) return "";
     if (step.unlockNameKey.empty())
         LogError("[WorkOrder] Step '{}' opens something but has no unlockNameKey", step.descriptionKey);
-    auto isGranted = [&](const std::string& door) {
-        return std::find(_hardshipDoorIds.begin(), _hardshipDoorIds.end(), door) != _hardshipDoorIds.end();
-    };
-    bool knownAlready = !step.unlocksBreak && step.unlockCatalogs.empty() &&
-                        std::all_of(step.unlockGarageIds.begin(), step.unlockGarageIds.end(), isGranted);
+    bool knownAlready = !step.unlocksBreak && step.unlockCatalogs.empty() && HasGrantedDoorsOf(step);
     return knownAlready ? "" : step.unlockNameKey;
 }
 
@@ -94,21 +90,27 @@ void DailyTaskManager::RpcStepCompleted(int index, int finishedTarget) {
 
 // Doors
 
+bool DailyTaskManager::HasGrantedDoorsOf(const WorkOrderStep& step) const {
+    return !step.unlockGarageIds.empty() &&
+           std::ranges::all_of(step.unlockGarageIds, [&](const std::string& door) {
+               return std::ranges::count(_hardshipDoorIds, door) > 0;
+           });
+}
+
 std::optional<bool> DailyTaskManager::ServerWantsDoorOpen(const std::string& doorId) {
     SERVER_ONLY({});
     const DailyTaskManager* manager = Instance();
     if (!manager || doorId.empty()) return {};
     auto action = manager->_track->LastDoorAction(doorId, manager->_stepIndex);
     if (action != WorkOrderTrack::DoorAction::None) return action == WorkOrderTrack::DoorAction::Open;
-    const auto& granted = manager->_hardshipDoorIds;
-    if (std::find(granted.begin(), granted.end(), doorId) != granted.end()) return true;
+    if (std::ranges::count(manager->_hardshipDoorIds, doorId) > 0) return true;
     return {};
 }
 
 void DailyTaskManager::ServerGrantHardshipDoor(const std::string& doorId) {
     SERVER_ONLY();
     if (doorId.empty() || IsGarageUnlocked(doorId) || ServerWantsDoorOpen(doorId) == true) return;
-    _hardshipDoorIds.push_back(doorId);
+    _hardshipDoorIds.Add(doorId);
     LogInfo("[WorkOrder] Hardship grant: door '{}' opened early", doorId);
     PlaytestReport::Milestone("hardship_" + doorId);
     ServerOnDoors().Raise();

@@ -42,7 +42,8 @@ void DailyTaskManager::LoadSaveData(const DailyTaskSaveData& data) {
                    step->descriptionKey);
     _stepTarget = isSame ? std::max(0, data.stepTarget) : 0;
     _progress = isSame ? std::clamp(data.stepProgress, 0, int(_stepTarget)) : 0;
-    _hardshipDoorIds = data.hardshipDoorIds;
-    std::erase(_hardshipDoorIds, "");
+    _hardshipDoorIds.Clear();
+    for (const std::string& door : data.hardshipDoorIds)
+        if (!door.empty()) _hardshipDoorIds.Add(door);
     ServerOnDoors().Raise();
 }

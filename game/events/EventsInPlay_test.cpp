@@ -29,8 +29,7 @@ TEST_CASE("when the power fails, everybody gets a lamp that shines and can fetch
     for (int players : {1, 4}) {
         PlayerCrew crew(players);
         PlayingMember& host = crew.Host();
-        crew.AwaitWorlds();
-        host.BeginShift();
+        crew.BeginShift();
         auto lamps = [&] {
             return host.Do([] { return int(GameObject::FindAll<Flashlight>(true).size()); });
         };
@@ -67,8 +66,7 @@ TEST_CASE("when the power fails, everybody gets a lamp that shines and can fetch
 TEST_CASE("the magnet's field is seen round the egg") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
-    crew.AwaitWorlds();
-    host.BeginShift();
+    crew.BeginShift();
     crew.Run(0.5);
     Force(host, "MagneticFieldEvent");
     crew.Run(4.5);

@@ -35,8 +35,7 @@ double Usual(std::vector<double> frames) {
 
 void BeginDay(PlayerCrew& crew) {
     PlayingMember& host = crew.Host();
-    crew.AwaitWorlds();
-    host.BeginShift();
+    crew.BeginShift();
     host.Do([] { BreakManager::Clock()->SetTime(10, 5); });
     host.Stand({0, 0, -22}, {0, 1.5f, -18}); // where there may be pizza
     crew.Run(5);

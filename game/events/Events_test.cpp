@@ -105,8 +105,7 @@ struct Facility {
 
     Facility() {
         crew.frameSeconds = 0.05;
-        crew.AwaitWorlds();
-        host.BeginShift();
+        crew.BeginShift();
         host.Do([] { BreakManager::Clock()->SetTime(12, 30); });
         crew.Run(0.5);
     }

@@ -14,8 +14,7 @@ struct Hall {
     PlayerCrew crew{1};
     PlayingMember& host = crew.Host();
     Hall() {
-        crew.AwaitWorlds();
-        host.BeginShift();
+        crew.BeginShift();
         crew.Run(2);
     }
 };

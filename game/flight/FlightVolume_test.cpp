@@ -6,8 +6,7 @@
 
 TEST_CASE("drones reach what stands at a wall, but not what is behind it") {
     PlayerCrew crew(1);
-    crew.AwaitWorlds();
-    crew.Host().BeginShift();
+    crew.BeginShift();
     crew.RunUntil([&] { return crew.Host().Do([] { return FlightVolume::Instance()->IsReady(); }); }, 30);
     struct Place {
         std::string name;

@@ -2,13 +2,16 @@
 
 #include "engine/base/Log.h"
 #include "engine/data/Wire.h"
+#include "engine/input/Input.h"
 #include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Routine.h"
+#include "engine/objects/Scene.h"
 #include "engine/objects/Time.h"
 #include "engine/transport/LocalNetwork.h"
 #include "engine/transport/Transport.h"
 #include "game/hosting/MyNetworkManager.h"
+#include "game/notices/LoadingScreen.h"
 #include "game/settings/DebugConsole.h"
 
 #include <algorithm>
@@ -169,10 +172,30 @@ void LANDiscovery::JoinLAN(Response server) {
     StartRoutine(Join(server.uri));
 }
 
+void LANDiscovery::JoinFirst() { StartRoutine(FindAndJoin()); }
+
 void LANDiscovery::HostLAN() {
     if (_isConnecting) return;
     _isConnecting = true;
     StartRoutine(Host());
+}
+
+Routine LANDiscovery::FindAndJoin() {
+    constexpr double Patience = 60; // seconds
+    LoadingScreen& screen = LoadingScreen::Current();
+    screen.Show("Loading_Searching");
+    StartSearching();
+    for (double end = Time::Unscaled() + Patience; DiscoveredServers.empty();) {
+        co_await NextFrame{};
+        bool leaves = Input::Current().WasPressed(Key::Escape);
+        if (!leaves && Time::Unscaled() < end) continue;
+        StopSearching();
+        leaves ? screen.Hide() : screen.ShowError("Error_NoGameFound");
+        const std::string& menu = NetworkManager::Instance().offlineScene;
+        if (!menu.empty()) Scenes::Load(menu);
+        co_return;
+    }
+    JoinLAN(DiscoveredServers.front());
 }
 
 Routine LANDiscovery::Join(Uri uri) {

@@ -18,6 +18,7 @@ public:
         int64_t serverId = 0;
         Uri uri; // with the address that the answer came from
 
+        bool HasAnswered() const { return serverId != 0; } // else it may be there or not
         bool operator==(const Response&) const = default;
     };
 
@@ -62,6 +63,7 @@ public:
     void StartSearching();
     void StopSearching();
     void JoinLAN(Response server);
+    void JoinFirst(); // that answers; who gets tired of waiting comes to the menu
     void HostLAN();
 
     // "192.168.1.255" for a machine at 192.168.1.37, whatever its netmask.
@@ -72,6 +74,7 @@ protected:
 
 private:
     void Found(const Response& response);
+    Routine FindAndJoin();
     Routine Join(Uri uri);
     Routine Host();
 

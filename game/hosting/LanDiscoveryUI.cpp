@@ -4,6 +4,7 @@
 #include "engine/ui/canvas/UiText.h"
 #include "engine/ui/controls/Button.h"
 #include "game/notices/LoadingScreen.h"
+#include "game/words/LocalizationManager.h"
 
 COMPONENT_CLASS(LANDiscoveryUI) { FIELDS(lanDiscovery, serverItemHolder, serverItem); }
 
@@ -35,7 +36,9 @@ void LANDiscoveryUI::UpdateServerList() {
         if (_items.back()) Destroy(*_items.back());
     while (_items.size() < servers.size()) _items.push_back(MakeItem(_items.size()));
     for (size_t i = 0; i < servers.size(); ++i)
-        _items[i]->GetInChildren<UiText>()->text = servers[i].uri.host;
+        _items[i]->GetInChildren<UiText>()->text =
+            servers[i].HasAnswered() ? servers[i].uri.host
+                                     : LocalizationManager::Get("Menu_LastJoined", {servers[i].uri.host});
 }
 
 GameObject& LANDiscoveryUI::MakeItem(size_t place) {

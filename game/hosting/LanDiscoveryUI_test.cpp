@@ -15,6 +15,7 @@
 TEST_CASE("games in the local network appear as buttons that join them") {
     Peer peer{{}};
     Peer::Scope scope(peer);
+    peer.Start();
     std::string log;
     LogListener listener([&](LogLevel, std::string_view line) { log += std::string(line) + "\n"; });
     Scenes::Load("Demos/Menu");
@@ -66,5 +67,5 @@ TEST_CASE("games in the local network appear as buttons that join them") {
     search.StopDiscovery();
     peer.Frame(0.02);
     REQUIRE(buttons().size() == 1);
-    CHECK(label(0) == "friend.example");
+    CHECK(label(0) == "The last one you joined: friend.example");
 }

@@ -1,5 +1,6 @@
 #include "game/menus/DailyTaskUI.h"
 
+#include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
@@ -8,7 +9,9 @@
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/economy/ResourceData.h"
 #include "game/player/Player.h"
+#include "game/shop/ShopCatalog.h"
 #include "game/words/LocalizationManager.h"
+#include "game/words/LocalizedFormat.h"
 #include "game/words/Money.h"
 
 COMPONENT_CLASS(DailyTaskUI) {
@@ -52,6 +55,17 @@ const WorkOrderStep* DailyTaskUI::ShownStep() const {
     return _completed || !_manager ? _completed : _manager->CurrentStep();
 }
 
+// Only what is still closed: a crew in need finds doors open before.
+std::string DailyTaskUI::WhatOpens(const WorkOrderStep& step) const {
+    using Words = LocalizationManager;
+    if (!step.HasUnlocks()) return "";
+    if (step.unlocksBreak || !_manager->HasGrantedDoorsOf(step)) return Words::Get(step.unlockNameKey);
+    std::vector<std::string> pages;
+    for (const std::string& catalog : step.unlockCatalogs)
+        pages.push_back(Words::Get(Assets::Load<ShopCatalog>("Shop Catalogs/" + catalog)->catalogName));
+    return LocalizedFormat::List(pages);
+}
+
 void DailyTaskUI::Refresh() {
     const WorkOrderStep* step = ShownStep();
     if (!step) return;
@@ -64,10 +78,11 @@ void DailyTaskUI::Refresh() {
     descriptionText->text = Words::Get(step->descriptionKey, {step->FormatValue(target)});
     progressValueText->text = step->FormatValue(progress) + " / " + step->FormatValue(target);
     progressFill->fillAmount = float(progress) / float(target);
-    rewardText->text = step->HasUnlocks()
-                           ? Words::Get("WorkOrder_Reward_Unlock", {Words::Get(step->unlockNameKey)})
+    std::string opens = WhatOpens(*step);
+    rewardText->text = !opens.empty()
+                           ? Words::Get("WorkOrder_Reward_Unlock", {opens})
                            : Words::Get("WorkOrder_Reward_Cash", {Money::Rounded(step->rewardCents)});
-    rewardText->gameObject.SetActive(step->HasUnlocks() || step->rewardCents > 0);
+    rewardText->gameObject.SetActive(!opens.empty() || step->rewardCents > 0);
 
     auto resource = step->Resource();
     const ResourceData* data = resource ? ResourceData::Find(*resource) : nullptr;

@@ -34,6 +34,7 @@ protected:
 private:
     void Bind(DailyTaskManager& manager);
     const WorkOrderStep* ShownStep() const;
+    std::string WhatOpens(const WorkOrderStep& step) const;
     void Refresh();
     void Celebrate(const WorkOrderStep& step);
     Routine ChangeOrders();

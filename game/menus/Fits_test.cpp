@@ -216,8 +216,7 @@ TEST_CASE("the menu's words fit, on screens of all shapes" * doctest::test_suite
 TEST_CASE("the game's words fit, at work, at a desk and at night" * doctest::test_suite("fits")) {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
-    crew.AwaitWorlds();
-    host.BeginShift();
+    crew.BeginShift();
     host.Do([&] {
         host.Player()->steamName = LongName;
         FinanceManager::Credit(host.Player()->steamId, 2'000'000'000, "", "Reason_Deposit_Payout");

@@ -83,6 +83,20 @@ TEST_CASE("Escape leads one step back") {
     CHECK(isShown());
     visitor.Tap(Key::Escape);
     CHECK(!isShown());
+
+    visitor.Break("Settings"); // the menu stays open while it is covered
+    GameObject::Find<LANDiscovery>()->JoinFirst();
+    GameObject::Find<MultiInterfaceDiscovery>()
+        ->StopDiscovery(); // games that really run nearby stay out of this
+    visitor.Run(1);
+    CHECK(LoadingScreen::Current().Status() == "Loading_Searching");
+    CHECK(LoadingScreen::Current().IsVisible());
+    visitor.TakePicture("searching");
+    visitor.Tap(Key::Escape);
+    CHECK(!LoadingScreen::Current().IsVisible());
+    CHECK(!isShown()); // the menu is a new one
+    visitor.Run(1);
+    visitor.TakePicture("searched");
 }
 
 TEST_CASE("a gamepad is enough for the menu") {

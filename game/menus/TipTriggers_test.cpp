@@ -15,8 +15,7 @@
 TEST_CASE("in the egg's caves one is told how to get on, and where light is sold") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
-    crew.AwaitWorlds();
-    host.BeginShift();
+    crew.BeginShift();
     crew.Run(1);
     constexpr Vector3 Floor{2, -1, 0};
     auto place = [&](Vector3 inCave) {

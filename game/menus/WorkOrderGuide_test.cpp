@@ -11,8 +11,7 @@
 TEST_CASE("one mark after the other leads to the first sale") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
-    crew.AwaitWorlds();
-    host.BeginShift();
+    crew.BeginShift();
     crew.Run(1);
     auto reads = [&](const std::string& word) { // in view or at the edge
         crew.Run(1.5);

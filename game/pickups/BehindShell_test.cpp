@@ -13,8 +13,7 @@ TEST_CASE("what is mined in a gallery behind whole shell finds its way to the ho
     constexpr Vector3 Entry{0, -0.1f, -1}; // just below the equator
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
-    crew.AwaitWorlds();
-    host.BeginShift();
+    crew.BeginShift();
     host.Stand({-30, 0, 5}, {-26, 1.6f, 5});
     auto& sync = *host.Do([] { return GameObject::Find<EggTerrainSync>(); });
     auto& shell = *host.Do([] { return GameObject::Find<EggShellManager>(); });

@@ -11,8 +11,7 @@ TEST_CASE("a night whose host has left saves nothing") {
     KeptFiles files;
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
-    crew.AwaitWorlds();
-    host.BeginShift();
+    crew.BeginShift();
     crew.Run(1);
     REQUIRE(Save(crew));
     std::string world = ReadWorld(host);

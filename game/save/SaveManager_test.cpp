@@ -273,8 +273,7 @@ TEST_CASE("the running world goes back to its last night, or to its first day, w
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
     PlayingMember& guest = crew.Join({.delay = 0.06, .loss = 0.03});
-    crew.AwaitWorlds();
-    host.BeginShift();
+    crew.BeginShift();
     auto pockets = [&](int index) -> NetworkItemSync& {
         return *host.Body(index)->gameObject.Get<NetworkItemSync>();
     };

@@ -17,10 +17,7 @@ struct Shift {
     PlayerCrew crew{1};
     PlayingMember& host = crew.Host();
 
-    Shift() {
-        crew.AwaitWorlds();
-        host.BeginShift();
-    }
+    Shift() { crew.BeginShift(); }
     void SetTime(int hour) {
         host.Do([&] { BreakManager::Clock()->SetTime(hour, 1); });
         crew.Run(3);

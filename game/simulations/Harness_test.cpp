@@ -84,8 +84,7 @@ TEST_CASE("harnesses break the egg open everywhere, or where the player looks" *
           doctest::test_suite("harnesses")) {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
-    crew.AwaitWorlds();
-    host.BeginShift();
+    crew.BeginShift();
     auto& hazard = Find<HazardTestHarness>(host);
     host.Stand({0, -1.5f, -8}, {0, 3, 0});
     crew.Run(1);

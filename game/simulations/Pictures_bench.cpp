@@ -21,8 +21,7 @@ namespace {
 class Onlooker {
 public:
     explicit Onlooker(int crewSize = 1) : crew(crewSize) {
-        crew.AwaitWorlds();
-        host.BeginShift();
+        crew.BeginShift();
         host.Do([] {
             EventDirector::Instance()->SetEnabled(false); // the egg doesn't answer
             BreakManager::Clock()->SetTime(10, 5);

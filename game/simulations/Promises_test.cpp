@@ -48,8 +48,7 @@ class Visitor {
 public:
     Visitor() {
         _crew.frameSeconds = 0.04;
-        _crew.AwaitWorlds();
-        _me.BeginShift();
+        _crew.BeginShift();
         HearEarned(_me, earned);
         _crew.Run(1);
     }

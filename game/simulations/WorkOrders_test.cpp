@@ -56,8 +56,7 @@ class Newcomer {
 public:
     Newcomer() {
         _crew.frameSeconds = 0.04;
-        _crew.AwaitWorlds();
-        _me.BeginShift();
+        _crew.BeginShift();
         HearEarned(_me, earned);
     }
 

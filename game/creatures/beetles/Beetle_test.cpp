@@ -24,8 +24,7 @@ struct Infestation {
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
 
     Infestation() {
-        crew.AwaitWorlds();
-        host.BeginShift();
+        crew.BeginShift();
         host.Stand({-8, 0, -16}, Floor);
         guest.Stand({-8, 0, -17}, Floor);
         crew.Run(0.5);
@@ -132,7 +131,8 @@ TEST_CASE("a cart runs over beetles, unless it only rolls") {
     auto runOver = [&](float speed) {
         scene.host.Do(&Beetle::ServerDespawnAll);
         GolfCart& cart = *scene.host.Do([] { return GolfCart::Find("cart_1"); });
-        scene.host.Do([&] { cart.ServerTeleportTo(hall, Quaternion::LookRotation(-east)); }); // its front is at -z
+        scene.host.Do(
+            [&] { cart.ServerTeleportTo(hall, Quaternion::LookRotation(-east)); }); // its front is at -z
         scene.crew.Run(0.5);
         Beetle& beetle = scene.Release(hall + east * 2.2f, 0);
         for (int i = 0; i < 60 && !beetle.IsDead(); ++i) {

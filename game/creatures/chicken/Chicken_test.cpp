@@ -37,8 +37,7 @@ struct Hunt {
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
 
     Hunt() {
-        crew.AwaitWorlds();
-        host.BeginShift();
+        crew.BeginShift();
         host.Stand({-30, 0, 5}, {-26, 1.6f, 5});
         guest.Stand({-30, 0, 3}, {-26, 1.6f, 3});
         crew.Run(1);

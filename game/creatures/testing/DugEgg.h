@@ -21,8 +21,7 @@ struct DugEgg {
 
     DugEgg() {
         crew.frameSeconds = 0.04;
-        crew.AwaitWorlds();
-        host.BeginShift();
+        crew.BeginShift();
         Peel();
         for (int i = 0; i < Holes; ++i)
             host.Do([&] { Dig(Quaternion::Euler(i % 2 ? 28 : 8, 40.0f * float(i), 0).Forward()); });

@@ -177,6 +177,32 @@ TEST_CASE("a player takes what he looks at, and not what lies before it or besid
     }
 }
 
+TEST_CASE("what a player drops doesn't get into the way of what he drops it for") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.AwaitWorlds();
+    auto hands = [&]() -> PlayerItemHolder& { return *host.Body()->GetItemHolder(); };
+    while (host.Do([&] { return hands().CanTakeAnotherItem(); })) {
+        SpawnItems(host, 1, "Prefabs/Tools/Pickaxe");
+        crew.Run(1);
+        host.Stand(Place + Vector3{0, 0, -1.2f}, Place);
+        crew.Run(0.7);
+        host.Tap(Key::E);
+        crew.Run(0.7);
+    }
+    uint32_t wanted = SpawnItems(host, 1, "Prefabs/Tools/Blowtorch")[0];
+    crew.Run(1);
+    HeldItem* torch = host.Do([&] { return NetworkClient::Find(wanted)->gameObject.Get<HeldItem>(); });
+    host.LookAt(torch->transform.Position());
+    crew.Run(0.5);
+    host.Tap(Key::Q);
+    crew.Run(1.5);
+    TakePicture(crew, host, "dropped-before-torch");
+    host.Tap(Key::E);
+    crew.Run(0.5);
+    CHECK(host.Do([&] { return hands().CurrentItem(); }) == torch);
+}
+
 TEST_CASE("who is second to a tool doesn't see it hang from the winner's hips") {
     PlayerCrew crew(1);
     PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.1});

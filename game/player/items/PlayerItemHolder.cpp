@@ -143,6 +143,8 @@ void PlayerItemHolder::ReleaseThrow() {
     float time = _throwChargeTimer;
     CancelCharge();
     if (!_currentItem || !_currentItem->CanPlayerDrop()) return;
+    Target seen = FindInteractTarget();
+    _letGo = seen.item || seen.refused ? _currentItem : nullptr;
     if (time > tapMaxDuration)
         Drop(_currentItem->ModifyDropVelocity(GetThrowVelocity(ChargeNorm(time))));
     else if (std::optional<Vector3> velocity = GetVelocityOntoAim())

@@ -196,6 +196,7 @@ private:
     Quaternion _aimRotation;
     Vector3 _aimOrigin;
     Ref<HeldItem> _chosen; // the item that interacting would take; a shaking view keeps it
+    Ref<HeldItem> _letGo;  // to take another, which goes before it while both lie there
     double _vainKeyTime = -1e9;
     bool _use = false, _secondaryUse = false, _wasUsing = false, _wasSecondaryUsing = false;
     float _scroll = 0;

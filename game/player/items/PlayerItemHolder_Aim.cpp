@@ -88,7 +88,8 @@ static Vector3 NearestToRay(const Collider& thing, Vector3 point, Vector3 origin
 }
 
 // A hand needs no marksman: of what lies open before it, it takes what is nearest to where its player looks. What it
-// has no room for comes last. What it has chosen it keeps for a little longer, since nobody's eyes are quite still.
+// has no room for comes last, and so does what it let go to be free for another. What it has chosen it keeps for a
+// little longer, since nobody's eyes are quite still.
 std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemBesideAim(Vector3 direction) {
     static const uint32_t items = Layers::Mask({"Items"});
     constexpr float Stays = 1.6f, StaysFarther = 0.2f; // times the distance beside the aim; metres ahead
@@ -107,21 +108,25 @@ std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemBesideAim(Vect
             hit.distance <= interactRange && ProjectOnPlane(place, direction).Length() <= AimHelp;
         if (!isChosen && !isInReach) continue;
         Target target = TargetItem(hit).value_or(Target{.refused = item});
-        float off = Angle(place, direction) / (isChosen ? Stays : 1) + (target.refused ? Last : 0);
+        bool isLast = target.refused || item == _letGo;
+        float off = Angle(place, direction) / (isChosen ? Stays : 1) + (isLast ? Last : 0);
         if (item->IsUrgent()) off -= Last;
         if (off >= nearest || IsHidden(*item, hit.point)) continue;
         best = target, nearest = off;
     }
     _chosen = best ? best->item : nullptr;
+    if (!_chosen || _chosen == _letGo) _letGo = nullptr; // no other is there
     return best;
 }
 
-// The floor on which it lies doesn't hide it.
+// The floor on which it lies doesn't hide it, nor do other things: hands reach past them.
 bool PlayerItemHolder::IsHidden(const HeldItem& item, Vector3 place) const {
+    static const uint32_t items = Layers::Mask({"Items"});
     constexpr float Close = 0.1f;
     Vector3 way = place - _aimOrigin;
     RaycastHit first;
-    return Physics::Raycast(_aimOrigin, way.Normalized(), first, way.Length() - Close, Reachable()) &&
+    return Physics::Raycast(_aimOrigin, way.Normalized(), first, way.Length() - Close,
+                            Reachable() & ~items) &&
            first.collider->gameObject.GetInParents<HeldItem>() != &item;
 }
 
@@ -143,7 +148,7 @@ PlayerItemHolder::Target PlayerItemHolder::FindInteractTarget() {
     Target target = FindAimedTarget();
     if (target.item && !target.item->IsUrgent())
         if (auto beside = FindItemBesideAim(_aimRotation.Forward());
-            beside && beside->item && beside->item->IsUrgent())
+            beside && beside->item && (beside->item->IsUrgent() || target.item == _letGo))
             return *beside;
     if (target.item) _chosen = target.item;
     if (target.IsOfUse() || (_player && _player->CurrentStation())) return target;

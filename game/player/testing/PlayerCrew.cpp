@@ -20,6 +20,11 @@ void PlayingMember::BeginShift() {
     });
 }
 
+void PlayerCrew::BeginShift() {
+    AwaitWorlds();
+    Host().BeginShift();
+}
+
 void PlayingMember::MakeManager() {
     SessionMember::MakeManager();
     Do([] { NetworkManager::Instance().listen = !playsAlone; });

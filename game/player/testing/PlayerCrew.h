@@ -43,7 +43,10 @@ private:
     InputDevice *_keyboard = nullptr, *_mouse = nullptr, *_gamepad = nullptr;
 };
 
-using PlayerCrew = Crew<PlayingMember>;
+struct PlayerCrew : Crew<PlayingMember> {
+    using Crew::Crew;
+    void BeginShift(); // as soon as everybody has the world
+};
 
 HeldItem* FindItem(std::string_view id); // as the scene names it; none if it is gone
 void SpawnOneOfEach(); // on the host: a copy of each template but the players', in one place
