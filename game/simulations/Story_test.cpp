@@ -58,7 +58,9 @@ protected:
         Note("waits for the egg");
         co_await Until{[] { return BreakManager::IsWorkHudShown(); }};
         for (;;) {
-            co_await LeaveRoom(); // where a chore may have led
+            co_await LeaveRoom();                                             // where a chore may have led
+            if (std::ranges::any_of(BurstPipe::All(), &BurstPipe::IsLeaking)) // nobody digs under water
+                co_await Do("patches pipes");
             const WorkOrderStep* order = DailyTaskManager::Instance()->CurrentStep();
             co_await (order ? Follow(order) : End());
             co_await TakeBadge();
@@ -173,8 +175,6 @@ private:
     // Whatever pays best at the moment.
     Routine Earn() {
         bool has = false;
-        if (std::ranges::any_of(BurstPipe::All(), &BurstPipe::IsLeaking)) // nobody digs under water
-            co_await Do("patches pipes");
         if (Balance() > 5000 && random.Value() < 0.05f)
             co_await Do("repairs a robot"); // it may be in the way
         if ((IsCarrying<FreedDeposit>() || LiesAbout()) && Balance() > 1000) {

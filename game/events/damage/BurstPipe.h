@@ -45,6 +45,7 @@ public:
 
     // For its leaks, on any peer.
     bool IsLeakOpen(const PipeLeak& leak) const;
+    ResourceType RequiredResource() const { return requiredResource; }
     bool Accepts(const HeldItem* item) const;
     void RequestPatch(const PipeLeak& leak);
     void CmdPatch(Connection& sender, int index, Ref<Bucket> bucket); // from who holds the bucket

@@ -141,18 +141,21 @@ static Routine SellBucket(Worker& me) {
     co_await Sell(me, *GameObject::Find<DepositMachine>(), {-1.9f, 0, 2.1f}, {-1.9f, 0.9f, 0.62f});
 }
 
-static Routine FillBucket(Worker& me) {
+Routine FillBucket(Worker& me, std::optional<ResourceType> type) {
     bool isReady = false;
     auto isThere = [&](const Bucket* bucket) {
         return bucket->holder || me.CanReach(bucket->transform.Position());
     };
-    auto takesMore = [&](const Bucket* bucket) {
-        return isThere(bucket) && !bucket->IsFull() && FindPiece(me, bucket->LockedType());
+    auto next = [&](const Bucket& bucket) -> ResourcePickup* {
+        const std::optional<ResourceType> held = bucket.LockedType();
+        return bucket.IsFull() || (type && held && held != type) ? nullptr
+                                                                 : FindPiece(me, held ? held : type);
     };
+    auto takesMore = [&](const Bucket* bucket) { return isThere(bucket) && next(*bucket); };
     const std::vector<Bucket*> buckets = GameObject::FindAll<Bucket>();
     if (std::ranges::none_of(buckets, isThere)) // the egg has closed over the last one
         co_await Buy(me, "Bucket", isReady);
-    else if (std::ranges::none_of(buckets, takesMore) && FindPiece(me, {})) // they hold what is rare
+    else if (std::ranges::none_of(buckets, takesMore) && FindPiece(me, type)) // they hold something else
         co_return co_await SellBucket(me);
     me.Note("fetches a bucket");
     co_await me.Take(
@@ -164,7 +167,7 @@ static Routine FillBucket(Worker& me) {
     if (isReady) me.Note("gathers");
     for (int pieces = 0; pieces < 8 && isReady; ++pieces) {
         auto* bucket = dynamic_cast<Bucket*>(me.Hands().CurrentItem());
-        ResourcePickup* piece = bucket && !bucket->IsFull() ? FindPiece(me, bucket->LockedType()) : nullptr;
+        ResourcePickup* piece = bucket ? next(*bucket) : nullptr;
         if (!piece) break;
         Vector3 place = piece->GetWorldBounds().Center();
         if (LiesOnScaffold(place)) {
@@ -202,7 +205,7 @@ static Routine StandBy(Worker& me) {
 
 static Chore s_breakShell("breaks shell", {.opener = 6, .digger = 1}, BreakShell);
 static Chore s_peelShell("peels shell", {.opener = 9, .digger = 1}, PeelShell);
-static Chore s_fillBucket("gathers", {.digger = 6}, FillBucket);
+static Chore s_fillBucket("gathers", {.digger = 6}, [](Worker& me) { return FillBucket(me, {}); });
 static Chore s_sellBucket("sells", {.digger = 4}, SellBucket);
 static Chore s_standBy("stands by", {}, StandBy);
 static Chore s_shred("shreds", {.digger = 3}, Shred);

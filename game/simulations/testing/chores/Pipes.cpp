@@ -3,6 +3,7 @@
 #include "game/events/damage/PipeLeak.h"
 #include "game/simulations/testing/Chore.h"
 #include "game/simulations/testing/Worker.h"
+#include "game/simulations/testing/chores/Skills.h"
 
 // With a bucket of what the pipe takes, one leak after the other.
 static Routine PatchPipe(Worker& me) {
@@ -12,7 +13,12 @@ static Routine PatchPipe(Worker& me) {
     BurstPipe& pipe = **leaking;
     bool isReady = false;
     me.Note("fetches something for a leak");
-    co_await me.Take([&](HeldItem& item) { return pipe.Accepts(&item); }, isReady);
+    auto isEnough = [&](HeldItem& item) { return pipe.Accepts(&item); };
+    co_await me.Take(isEnough, isReady);
+    if (!isReady) {
+        co_await FillBucket(me, pipe.RequiredResource());
+        co_await me.Take(isEnough, isReady);
+    }
     if (!isReady) co_return;
     me.Note("patches a pipe");
     co_await me.WalkTo(pipe.transform.ToWorldPoint({0, 0, 1.4f}), 0.5f);

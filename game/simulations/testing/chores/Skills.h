@@ -9,6 +9,7 @@
 #include <string>
 
 class Worker;
+enum class ResourceType;
 
 Routine SolvePuzzle(Worker& me);                      // that is on the screen; or gives it up after a while
 Routine Buy(Worker& me, std::string item, bool& has); // "Toolbox", from the shop into the hands
@@ -35,5 +36,6 @@ bool HasDiggingTools(const Worker& me);
 Routine TakeWhatShows(Worker& me, bool& has);                              // of what is wanted
 Routine TunnelTo(Worker& me, Vector3 place, std::function<bool()> isDone); // until it is in reach
 std::optional<Vector3> KnowsFind(const Worker& me);                        // that the order asks for
-Routine SearchEgg(Worker& me, std::function<bool()> isDone); // up through its flesh, round and round
-Routine Shred(Worker& me);                                   // what it holds, or what lies about
+Routine SearchEgg(Worker& me, std::function<bool()> isDone);      // up through its flesh, round and round
+Routine Shred(Worker& me);                                        // what it holds, or what lies about
+Routine FillBucket(Worker& me, std::optional<ResourceType> type); // with such pieces, or with any
