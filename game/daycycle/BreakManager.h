@@ -30,7 +30,8 @@ public:
     static bool GasTriggered(); // stays true after the night: ask for the phase too
     static float SecondsUntilGas();
     static bool IsInQuarters(Vector3 position);
-    static Event<bool>& ClientOnSleepAlarm(); // shall sound, or end
+    static bool OverstaysBreak(Vector3 position); // whoever is there now will be fined, or is
+    static Event<bool>& ClientOnSleepAlarm();     // shall sound, or end
 
     // On the host.
     static bool AllPlayersAsleep();

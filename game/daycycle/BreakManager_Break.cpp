@@ -36,6 +36,11 @@ void BreakManager::RefreshBreakRoom() {
             _playersInside.push_back(controller);
 }
 
+bool BreakManager::OverstaysBreak(Vector3 position) {
+    const Collider* room = Instance() ? Instance()->_roomCollider.Get() : nullptr;
+    return Phase() == State::WaitingForExit && room && room->GetBounds().Contains(position);
+}
+
 // Who slept in the break room, or slipped in under the door, is not locked in until noon.
 void BreakManager::LetStragglersOut() {
     bool hasStragglers = !_playersInside.empty();

@@ -9,6 +9,7 @@
 #include "game/economy/FinanceManager.h"
 #include "game/fleet/garage/DayDoor.h"
 #include "game/fleet/garage/GarageDoor.h"
+#include "game/notices/testing/Told.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/PlayerCrew.h"
 
@@ -53,7 +54,9 @@ TEST_CASE("who stays in the break room after the break pays, and all go on when 
     guest.Stand({25, 0, -6}, {25, 1, 0});
     crew.Run(1);
     setTime(14);
-    crew.Run(9.5);
+    crew.Run(4);
+    CHECK(IsTold(guest, "Tip_BreakOver"));
+    crew.Run(5.5);
     CHECK(phase() == State::WaitingForExit);
     CHECK(guest.Player()->balanceCents == 2000);
     crew.Run(1); // the grace is over
@@ -62,6 +65,7 @@ TEST_CASE("who stays in the break room after the break pays, and all go on when 
     guest.Stand({0, 0, -13}, {0, 1, 0});
     crew.Run(1);
     CHECK(phase() == State::Work);
+    CHECK_FALSE(IsTold(guest, "Tip_BreakOver"));
     crew.Run(6);
     CHECK(guest.Player()->balanceCents == 1000);
 }

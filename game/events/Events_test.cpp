@@ -26,6 +26,7 @@
 #include "game/fleet/robots/BotBreakdown.h"
 #include "game/fleet/testing/RobotCrew.h"
 #include "game/machines/ShreddingMachine.h"
+#include "game/notices/testing/Told.h"
 #include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
@@ -243,12 +244,38 @@ TEST_CASE("the crew's tasks are passed or failed, and paid for" * doctest::test_
         crew.RunUntil([&] { return Running(guest).find(id) == std::string::npos; }, 20);
     };
 
+    // By the shredder's key, which takes no tools on other days.
+    auto feed = [&](auto find) {
+        const Transform& shredder =
+            host.Do([]() -> Transform& { return GameObject::Find<ShreddingMachine>()->transform; });
+        guest.Stand(shredder.ToWorldPoint({0.1f, 0.05f, 2.2f}), shredder.ToWorldPoint({0.1f, 1.1f, 0.8f}));
+        Ref<HeldItem> item = host.Do([&]() -> HeldItem* {
+            HeldItem* found = find();
+            host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerPutInHands(found);
+            return found;
+        });
+        crew.Run(2);
+        guest.Tap(Key::E);
+        crew.Run(5);
+        return !item;
+    };
+    auto hammer = [] { return GameObject::Find<Hammer>(); };
+    host.Do([&] {
+        GameObject::Find<ShreddingMachine>()->gameObject.GetInChildren<BadgeReader>()->ServerInsertBadge(
+            *host.Body(1), 0);
+    });
+    CHECK_FALSE(feed(hammer));
+    CHECK(LastTip(guest) == "Tip_ShredderWants");
+
     facility.Force("CleanupEvent");
     crew.Run(0.5);
     GoalEvent& cleanup = task("CleanupEvent");
-    int tools = target(cleanup), before = balance(guest);
+    int tools = target(cleanup);
     CHECK(tools >= 2);
-    for (int i = 0; i < tools; ++i) host.Do([&] { shred(GameObject::Find<Hammer>()); });
+    CHECK(feed(hammer));
+    CHECK(cleanup.ProgressText()[0] == '1');
+    int before = balance(guest);
+    for (int i = 1; i < tools; ++i) host.Do([&] { shred(hammer()); });
     end("CleanupEvent");
     CHECK(cleanup.Outcome() == EventObjectiveVerdict::Passed);
     CHECK(balance(guest) == before + 2000);
@@ -256,13 +283,15 @@ TEST_CASE("the crew's tasks are passed or failed, and paid for" * doctest::test_
     // One sweet is lost, the others are shredded.
     facility.Force("CandyDropEvent");
     crew.Run(16);
-    before = balance(guest);
     GoalEvent& candy = task("CandyDropEvent");
     CHECK(target(candy) == 15);
     host.Do([] { Destroy(GameObject::Find<HalloweenTreat>()->gameObject); });
     crew.Run(0.5);
     CHECK(target(candy) == 14);
-    for (int i = 0; i < 14; ++i) host.Do([&] { shred(GameObject::Find<HalloweenTreat>()); });
+    auto treat = [] { return GameObject::Find<HalloweenTreat>(); };
+    CHECK(feed(treat));
+    before = balance(guest);
+    for (int i = 1; i < 14; ++i) host.Do([&] { shred(treat()); });
     end("CandyDropEvent");
     CHECK(candy.Outcome() == EventObjectiveVerdict::Passed);
     CHECK(balance(guest) == before + 5000);

@@ -2,6 +2,7 @@
 
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
+#include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
@@ -16,9 +17,15 @@
 
 COMPONENT_CLASS(MachineIntake) { FIELDS(belt, exit, reader, shreds, noBadgeTip, wantsTip); }
 
+static PeerLocal<Event<const HeldItem&, bool&>> s_isToBeShredded;
+Event<const HeldItem&, bool&>& MachineIntake::IsToBeShredded() { return *s_isToBeShredded; }
+
 bool MachineIntake::Buys(const HeldItem* item) const {
-    return shreds ? item && item->Shreddable() && dynamic_cast<const FreedDeposit*>(item)
-                  : dynamic_cast<const IDepositable*>(item) != nullptr;
+    if (!shreds) return dynamic_cast<const IDepositable*>(item) != nullptr;
+    if (!item || !item->Shreddable()) return false;
+    bool isWanted = dynamic_cast<const FreedDeposit*>(item) != nullptr;
+    if (!isWanted) IsToBeShredded().Raise(*item, isWanted);
+    return isWanted;
 }
 
 bool MachineIntake::IsNear(const PlayerItemHolder& holder) const {

@@ -1,7 +1,8 @@
 // Lets players put what a machine buys onto its belt by using the machine. Tools go into a shredder only by throwing
-// them: nobody loses one by a key.
+// them, so that nobody loses one by a key, unless an event wants them shredded.
 #pragma once
 
+#include "engine/objects/Event.h"
 #include "game/player/Interactable.h"
 
 class BadgeReader;
@@ -11,6 +12,9 @@ class MachineIntake : public Interactable {
     COMPONENT(MachineIntake, Interactable);
 
 public:
+    // Asked on any peer whether an event wants this item shredded now: whoever knows sets the answer.
+    static Event<const HeldItem&, bool&>& IsToBeShredded();
+
     std::string PromptKey() const override;
     bool CanInteract(PlayerItemHolder& holder) override;
     const char* WhyNot(const PlayerItemHolder& holder) const override;

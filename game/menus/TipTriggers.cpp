@@ -67,6 +67,7 @@ void TipTriggers::Update() {
     if (_timer > 0) return;
     _timer = checkInterval;
     CheckFriends();
+    CheckBreak();
     bool countsOnlyTheBed = BreakManager::IsSleepPhase();
     if (Player::IsAtScreen() || Day::IsGameOver() || countsOnlyTheBed) return;
     CheckQuarters();
@@ -74,6 +75,16 @@ void TipTriggers::Update() {
     CheckDay();
     CheckHands();
     CheckCaves();
+}
+
+// Before the first fine, and also at an arcade game's screen: there one forgets the time.
+void TipTriggers::CheckBreak() {
+    static constexpr const char* Tip = "Tip_BreakOver";
+    const Player* player = Player::Local();
+    if (player && BreakManager::OverstaysBreak(player->WorldPosition()))
+        Tips::Explain(Tip, 2 * Tips::DisplaySeconds(), 0);
+    else
+        Tips::Withdraw(Tip);
 }
 
 // Whoever wakes for the first time stands before a locked door. Whoever got out needs no telling.

@@ -44,6 +44,7 @@ private:
     void CheckStuck(int step, int progress, const std::string& tip);
     void CheckDay();
     void CheckQuarters() const;
+    static void CheckBreak();
     static void CheckHands();
     void CheckCaves();
     void CheckFriends();

@@ -4,6 +4,7 @@
 #include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
 #include "game/daycycle/DayClock.h"
+#include "game/machines/MachineIntake.h"
 #include "game/machines/ShreddingMachine.h"
 #include "game/services/Achievements.h"
 #include "game/words/Money.h"
@@ -20,6 +21,9 @@ void CleanupEvent::Awake() {
     Super::Awake();
     ShreddingMachine::ServerItemShredded().Add(this,
                                                [this](HeldItem& item, uint64_t) { CountShredded(item); });
+    MachineIntake::IsToBeShredded().Add(this, [this](const HeldItem& item, bool& isWanted) {
+        isWanted |= IsRunning() && item.HasDurability();
+    });
     Vector2Int range = shredCountRange;
     if (range.x < 1 || range.y < range.x)
         LogError("[CleanupEvent] Shred Count Range ({}, {}) is not a valid range (need X >= 1, Y >= X)",

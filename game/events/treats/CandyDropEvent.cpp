@@ -10,6 +10,8 @@
 #include "game/events/EventDirector.h"
 #include "game/events/treats/CandySpawnRing.h"
 #include "game/events/treats/EggSkinEvent.h"
+#include "game/events/treats/HalloweenTreat.h"
+#include "game/machines/MachineIntake.h"
 #include "game/machines/ShreddingMachine.h"
 #include "game/player/GameManager.h"
 #include "game/words/Money.h"
@@ -27,6 +29,9 @@ void CandyDropEvent::Awake() {
     Super::Awake();
     ShreddingMachine::ServerItemShredded().Add(this,
                                                [this](HeldItem& item, uint64_t) { CountShredded(item); });
+    MachineIntake::IsToBeShredded().Add(this, [this](const HeldItem& item, bool& isWanted) {
+        isWanted |= IsRunning() && dynamic_cast<const HalloweenTreat*>(&item);
+    });
     BreakManager::ServerOnNightfall().Add(this, [this] {
         if (std::exchange(_removalPending, false)) ClearTreats("the night");
     });
