@@ -171,10 +171,11 @@ void CrewBase::Run(double seconds) {
     for (double end = _now + seconds - frameSeconds / 2; _now < end;) Frame();
 }
 
-void CrewBase::RunUntil(const std::function<bool()>& condition, double seconds) {
+void CrewBase::RunUntil(const std::function<bool()>& condition, double seconds, std::source_location caller) {
     for (double end = _now + seconds; _now <= end; Frame())
         if (condition()) return;
-    std::string story = fmt::format("it did not happen within {} seconds", seconds);
+    std::string story =
+        fmt::format("{}:{}: it did not happen within {} seconds", caller.file_name(), caller.line(), seconds);
     for (auto& member : _members)
         if (!member->log.empty())
             story += fmt::format("\n{}: {}", member->peer.options.name, member->log.back());

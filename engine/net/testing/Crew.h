@@ -17,6 +17,7 @@
 
 #include <concepts>
 #include <memory>
+#include <source_location>
 #include <string>
 #include <vector>
 
@@ -83,7 +84,8 @@ public:
     void Frame(); // one of every member, then the exchange
     void Run(double seconds);
     // Throws when it doesn't come true within so many seconds.
-    void RunUntil(const std::function<bool()>& condition, double seconds);
+    void RunUntil(const std::function<bool()>& condition, double seconds,
+                  std::source_location caller = std::source_location::current());
     void AwaitWorlds(); // until everybody has one
 
 protected:

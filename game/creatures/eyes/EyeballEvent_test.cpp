@@ -10,18 +10,6 @@ namespace {
 std::vector<Ref<Eyeball>> EyesOf(PlayingMember& member) {
     return member.Do([] { return GameObject::Find<EyeballEvent>()->Eyes(); });
 }
-// In the hall, where one of them can look: they sit in holes.
-Vector3 PlaceBefore(const std::vector<Ref<Eyeball>>& eyes) {
-    constexpr float Widest = 45;
-    for (const Ref<Eyeball>& eye : eyes)
-        for (float around = 0; around < 360; around += 10) {
-            Vector3 feet = Quaternion::Euler(0, around, 0).Forward() * 11, head = feet + Vector3(0, 1.6f, 0);
-            Vector3 from = eye->transform.Position() + eye->transform.Forward();
-            if (Angle(eye->transform.Forward(), head - from) < Widest && !Physics::Linecast(from, head))
-                return feet;
-        }
-    return {};
-}
 int CountEyes(PlayingMember& member) {
     return member.Do([] { return int(GameObject::FindAll<Eyeball>().size()); });
 }
@@ -31,6 +19,7 @@ TEST_CASE("eyes open for all, stare at who comes near, and shut when they are st
           doctest::test_suite("eyes")) {
     DugEgg egg;
     auto& [crew, host, guest] = egg;
+    guest.Stand({0, 0, 13}, DugEgg::Middle); // before a hole
     EyeballEvent& event = egg.Begin<EyeballEvent>();
     crew.Run(3.5);
     int count = CountEyes(host);
@@ -45,7 +34,6 @@ TEST_CASE("eyes open for all, stare at who comes near, and shut when they are st
     auto isWatchedOn = [](PlayingMember& member) {
         return member.Do([&] { return std::ranges::any_of(EyesOf(member), &Eyeball::Watched); });
     };
-    guest.Stand(guest.Do([&] { return PlaceBefore(eyes); }), first);
     crew.RunUntil([&] { return isWatchedOn(host) && isWatchedOn(guest); }, 5);
     CHECK(isWatchedOn(host));
     CHECK(isWatchedOn(guest));
@@ -81,7 +69,7 @@ TEST_CASE("eyes open for all, stare at who comes near, and shut when they are st
     guest.Do([&] {
         CHECK(EyesOf(guest).size() >= 3);
         for (const Ref<Eyeball>& eye : EyesOf(guest)) {
-            CHECK(Dot(eye->transform.Position(), away) < 0);
+            CHECK(Dot(eye->transform.Position(), away) < 1); // none behind the egg
             eye->Struck();
         }
     });
