@@ -85,17 +85,27 @@ static bool IsInShell(Vector3 centre, float radius) {
     });
 }
 
-// Where somebody sees an eye, or would from outside the egg. The pockets know nothing of the shell.
+// Where somebody sees most of an eye, or would from outside the egg. The pockets know nothing of the shell.
 std::vector<EyeballEvent::Socket> EyeballEvent::FindSockets() const {
     constexpr float OutOfTheEgg = 15;
+    static constexpr std::array<Vector3, 5> Front{
+        {{0, 0, 1}, {0.6f, 0, 0.8f}, {-0.6f, 0, 0.8f}, {0, 0.6f, 0.8f}, {0, -0.6f, 0.8f}}};
+    constexpr int Most = 4;
     std::vector<Socket> found;
     for (const EggRecessSpot& pocket : recesses.PickRandom(int(recesses.Spots().size()))) {
         float radius = pocket.fitRadius * pocketFill;
         Socket socket{pocket.position + pocket.outward * radius, pocket.outward, radius};
         if (radius <= 0 || IsInShell(socket.centre, radius)) continue;
-        socket.view = eyeballPrefab->ViewFrom(socket.centre + socket.outward * radius, socket.outward);
-        if (socket.view.isSeen || !EggSurfaceSampler::Cast(pocket.position, pocket.outward, OutOfTheEgg))
-            found.push_back(socket);
+        int seen = 0, open = 0;
+        for (Vector3 part : Front) {
+            Vector3 place = socket.centre + Quaternion::LookRotation(socket.outward) * part * radius;
+            Eyeball::View view = eyeballPrefab->ViewFrom(place, socket.outward);
+            socket.distance = Min(socket.distance, view.distance);
+            seen += view.isSeen;
+            open += !EggSurfaceSampler::Cast(place, socket.outward, OutOfTheEgg);
+        }
+        socket.isSeen = seen >= Most;
+        if (socket.isSeen || open >= Most) found.push_back(socket);
     }
     return found;
 }
@@ -107,12 +117,10 @@ void EyeballEvent::PickSockets() {
     std::vector<Socket> possible = FindSockets();
     if (possible.empty()) return;
     constexpr float Around = 5;
-    auto distance = [](const Socket& socket) { return socket.view.distance; };
-    float farthest = distance(*std::ranges::min_element(possible, {}, distance)) + Around;
-    std::erase_if(possible, [&](const Socket& socket) {
-        return !socket.view.isSeen && socket.view.distance > farthest;
-    });
-    std::ranges::stable_partition(possible, [](const Socket& socket) { return socket.view.isSeen; });
+    float farthest = std::ranges::min_element(possible, {}, &Socket::distance)->distance + Around;
+    std::erase_if(possible,
+                  [&](const Socket& socket) { return !socket.isSeen && socket.distance > farthest; });
+    std::ranges::stable_partition(possible, &Socket::isSeen);
 
     size_t wanted = size_t(CountByHeat(countRange));
     for (const Socket& socket : possible) {

@@ -5,7 +5,6 @@
 #pragma once
 
 #include "engine/objects/Routine.h"
-#include "game/creatures/eyes/Eyeball.h"
 #include "game/events/WorldEvent.h"
 #include "game/terrain/queries/EggRecessCache.h"
 
@@ -13,6 +12,7 @@
 
 class CreatureVoice;
 class EggTerrainSync;
+class Eyeball;
 
 class EyeballEvent : public WorldEvent {
     COMPONENT(EyeballEvent, WorldEvent);
@@ -38,7 +38,8 @@ private:
     struct Socket {
         Vector3 centre, outward;
         float radius = 0;
-        Eyeball::View view;    // when it was found
+        float distance = 1e9f; // to the nearest player, when it was found
+        bool isSeen = false;   // then
         bool isClosed = false; // its eye was driven off
     };
     struct Healing {

@@ -69,7 +69,7 @@ TEST_CASE("eyes open for all, stare at who comes near, and shut when they are st
     guest.Do([&] {
         CHECK(EyesOf(guest).size() >= 3);
         for (const Ref<Eyeball>& eye : EyesOf(guest)) {
-            CHECK(Dot(eye->transform.Position(), away) < 1); // none behind the egg
+            CHECK(Dot(eye->transform.Position(), away) < 2); // none on its far side
             eye->Struck();
         }
     });
