@@ -9,6 +9,7 @@
 #include "game/player/GameManager.h"
 #include "game/save/SaveManager.h"
 #include "game/session/JoinSync.h"
+#include "game/session/SessionState.h"
 #include "game/session/WorldSeed.h"
 
 #include <algorithm>
@@ -67,6 +68,7 @@ Routine MyNetworkManager::SyncThenSpawn(Ref<Connection> client) {
         NetworkServer::AddPlayer(*client, Instantiate(*playerTemplate));
     if (client->IsLocal()) co_return; // the host has the world
 
+    SessionState::Current().crewAddresses.Add(client->address);
     JoinSync::SendWorldTo(*client);
     std::vector<JoinSync*> parts = JoinSync::All();
     std::vector<Ref<JoinSync>> replays(parts.begin(), parts.end());
