@@ -68,7 +68,11 @@ Routine MyNetworkManager::SyncThenSpawn(Ref<Connection> client) {
         NetworkServer::AddPlayer(*client, Instantiate(*playerTemplate));
     if (client->IsLocal()) co_return; // the host has the world
 
-    SessionState::Current().crewAddresses.Add(client->address);
+    constexpr size_t MostRemembered = 16;
+    OrderedSet<std::string>& crew = SessionState::Current().crewAddresses;
+    crew.Erase(client->address);
+    crew.Add(client->address);
+    if (crew.Size() > MostRemembered) crew.Erase(std::string(*crew.begin()));
     JoinSync::SendWorldTo(*client);
     std::vector<JoinSync*> parts = JoinSync::All();
     std::vector<Ref<JoinSync>> replays(parts.begin(), parts.end());

@@ -7,8 +7,9 @@
 #include <string>
 
 struct SessionState {
-    std::string disconnectReasonKey;                        // for the next disconnect of the local client
-    OrderedSet<std::string> kickedAddresses, crewAddresses; // of all who have played as guests
+    std::string disconnectReasonKey; // for the next disconnect of the local client
+    OrderedSet<std::string> kickedAddresses;
+    OrderedSet<std::string> crewAddresses; // of the last guests
     bool closedToNewPlayers = false;
     bool serverStopping = false; // from the start of a server's stop until the next server's start
 
