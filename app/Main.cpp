@@ -122,7 +122,7 @@ void StartSession(const Options& options, Transport& udp) {
         return object.Get<LANDiscovery>()->JoinFirst();
     }
     if (!options.join.empty()) {
-        object.Get<LANDiscovery>()->knownAddress = options.join; // who loses the line finds it in the menu
+        LANDiscovery::Remember(options.join); // who loses the line finds it in the menu
         return manager.Join(options.join);
     }
 

@@ -19,6 +19,7 @@ COMPONENT_CLASS(GameEndController) {
            cutsceneAfterPassOutSeconds, endOnLastPieceEaten);
     RPC(RpcEndStats);
     RPC(RpcPlayCookedCutscene);
+    TARGET(TargetMissed);
 }
 
 namespace {
@@ -94,8 +95,13 @@ void GameEndController::ServerEndGame(GameEnding ending) {
 
 void GameEndController::SendStats() {
     if (!endUI) return;
-    EndStatistics stats = _debugNames ? endUI->DebugFakeStats(*_debugNames) : endUI->ServerCollectStats();
-    Send<&GameEndController::RpcEndStats>(std::move(stats.names), std::move(stats.values));
+    _stats = _debugNames ? endUI->DebugFakeStats(*_debugNames) : endUI->ServerCollectStats();
+    Send<&GameEndController::RpcEndStats>(_stats.names, _stats.values);
+}
+
+void GameEndController::SyncToClient(Connection& client) {
+    if (_ending != GameEnding::None)
+        Send<&GameEndController::TargetMissed>(client, _stats.names, _stats.values, _hasCutsceneBegun);
 }
 
 Routine GameEndController::ServerCookedEnding() {
@@ -128,6 +134,7 @@ Routine GameEndController::ServerCookedEnding() {
     }
     if (gas) gas->ServerEndingPassOut();
     co_await Seconds{cutsceneAfterPassOutSeconds};
+    _hasCutsceneBegun = true;
     Send<&GameEndController::RpcPlayCookedCutscene>();
 }
 
@@ -149,6 +156,12 @@ void GameEndController::ServerDebugEnd(GameEnding ending, std::vector<std::strin
 
 void GameEndController::RpcEndStats(std::vector<std::string> names, std::vector<int64_t> values) {
     if (endUI) endUI->ReceiveStats({std::move(names), std::move(values)});
+}
+
+void GameEndController::TargetMissed(Connection&, std::vector<std::string> names, std::vector<int64_t> values,
+                                     bool hasCutsceneBegun) {
+    RpcEndStats(std::move(names), std::move(values));
+    if (hasCutsceneBegun) EndsAlone();
 }
 
 void GameEndController::RpcPlayCookedCutscene() {

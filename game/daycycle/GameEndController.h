@@ -11,6 +11,7 @@
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Event.h"
 #include "engine/objects/Routine.h"
+#include "game/session/JoinSync.h"
 
 #include <optional>
 
@@ -35,7 +36,7 @@ public:
     virtual bool IsPlaying() const = 0; // from then on
 };
 
-class GameEndController : public NetworkComponent {
+class GameEndController : public NetworkComponent, public JoinSync {
     COMPONENT(GameEndController, NetworkComponent);
 
 public:
@@ -61,6 +62,9 @@ public:
     void ServerDebugEnd(GameEnding ending, std::vector<std::string> fakeNames);
     static Event<GameEnding, bool&>& ServerOnDebugEnd();
 
+    Step JoinStep() const override { return Events; }
+    void SyncToClient(Connection& client) override; // it was let in just before the end
+
 protected:
     void Awake() override;
 
@@ -70,6 +74,8 @@ private:
     Routine ServerCookedEnding();
     void RpcEndStats(std::vector<std::string> names, std::vector<int64_t> values);
     void RpcPlayCookedCutscene();
+    void TargetMissed(Connection&, std::vector<std::string> names, std::vector<int64_t> values,
+                      bool hasCutsceneBegun);
     Routine CookedCutsceneWhenBlack();
     void ClearPassOut();
 
@@ -86,4 +92,6 @@ private:
     int _registered = 0, _eaten = 0;
     bool _endingUnderway = false;
     std::optional<std::vector<std::string>> _debugNames;
+    EndStatistics _stats;
+    bool _hasCutsceneBegun = false;
 };

@@ -1,6 +1,7 @@
 #include "game/hosting/LanDiscovery.h"
 
 #include "engine/base/Log.h"
+#include "engine/data/Preferences.h"
 #include "engine/data/Wire.h"
 #include "engine/input/Input.h"
 #include "engine/math/Random.h"
@@ -22,6 +23,8 @@ COMPONENT_CLASS(LANDiscovery) { type.Requires<MultiInterfaceDiscovery>(); }
 // One program can send any number of datagrams, and tell of any number of games: neither may hold up the others.
 static constexpr int MostDatagramsInAFrame = 50;
 static constexpr size_t MostGames = 50;
+
+static constexpr const char* LastAddress = "LastJoinedAddress"; // among the preferences
 
 // Asking and answering
 
@@ -140,10 +143,17 @@ void LANDiscovery::Awake() {
     _networkDiscovery->broadcastAddress = GetBroadcastAddress();
 }
 
+void LANDiscovery::Remember(const std::string& address) {
+    Preferences& preferences = Peer::Current().GetPreferences();
+    preferences.Set(LastAddress, address);
+    preferences.Flush();
+}
+
 void LANDiscovery::StartSearching() {
     LogInfo("LAN search start");
     DiscoveredServers.clear();
-    if (auto uri = knownAddress.empty() ? std::nullopt : Uri::Parse("kcp://" + knownAddress))
+    const std::string* known = Peer::Current().GetPreferences().Find(LastAddress);
+    if (auto uri = known ? Uri::Parse("kcp://" + *known) : std::nullopt)
         DiscoveredServers.push_back({.uri = *uri});
     _networkDiscovery->StartDiscovery();
     OnServersUpdated.Raise();
@@ -185,7 +195,8 @@ Routine LANDiscovery::FindAndJoin() {
     LoadingScreen& screen = LoadingScreen::Current();
     screen.Show("Loading_Searching");
     StartSearching();
-    for (double end = Time::Unscaled() + Patience; DiscoveredServers.empty();) {
+    auto first = [this] { return std::ranges::find_if(DiscoveredServers, &Response::HasAnswered); };
+    for (double end = Time::Unscaled() + Patience; first() == DiscoveredServers.end();) {
         co_await NextFrame{};
         bool leaves = Input::Current().WasPressed(Key::Escape);
         if (!leaves && Time::Unscaled() < end) continue;
@@ -195,7 +206,7 @@ Routine LANDiscovery::FindAndJoin() {
         if (!menu.empty()) Scenes::Load(menu);
         co_return;
     }
-    JoinLAN(DiscoveredServers.front());
+    JoinLAN(*first());
 }
 
 Routine LANDiscovery::Join(Uri uri) {

@@ -58,7 +58,8 @@ public:
 
     std::vector<Response> DiscoveredServers; // in the order in which they were first found
     Event<> OnServersUpdated;
-    std::string knownAddress; // of a game elsewhere: each search begins with it
+    static void
+    Remember(const std::string& address); // of a game elsewhere: each search begins with the last one
 
     void StartSearching();
     void StopSearching();

@@ -62,7 +62,7 @@ TEST_CASE("games in the local network appear as buttons that join them") {
     peer.Frame(0.02);
     CHECK(buttons().size() == 50);
 
-    discovery.knownAddress = "friend.example:7778"; // where no broadcast leads
+    LANDiscovery::Remember("friend.example:7778"); // where no broadcast leads
     discovery.StartSearching();
     search.StopDiscovery();
     peer.Frame(0.02);

@@ -133,6 +133,7 @@ void MyNetworkManager::OnStopServer() {
     SessionState& state = SessionState::Current();
     state.serverStopping = true;
     state.kickedAddresses.Clear();
+    state.crewAddresses.Clear();
     state.closedToNewPlayers = false;
     gameObject.Get<MultiInterfaceDiscovery>()->StopDiscovery();
     WorldSeed::Clear();

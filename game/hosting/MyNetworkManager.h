@@ -48,7 +48,8 @@ public:
     static bool ClosedToNewPlayers();
     static void SetClosedToNewPlayers(bool closed);
     static bool WasKicked(const Connection& client);
-    static bool IsDead(const Connection& line); // silent for longer than any player's program
+    static bool IsStoryOverFor(const Connection& client); // a friend who lost the line still sees the end
+    static bool IsDead(const Connection& line);           // silent for longer than any player's program
     void ServerKick(PlayerController* player);
     void ReturnToMenu();
     void QuitGame(float fadeSeconds);
@@ -84,6 +85,7 @@ private:
     void WarnOfStall(bool sceneReplaced) const;
 
     // Leave
+    Routine QuitUnlessSomebodyIsBack();
     bool AgreesToQuit();
     Routine LeaveForMenu();
     Routine Quit(float seconds);

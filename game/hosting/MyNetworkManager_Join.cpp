@@ -9,6 +9,7 @@
 #include "game/player/GameManager.h"
 #include "game/save/SaveManager.h"
 #include "game/session/JoinSync.h"
+#include "game/session/SessionState.h"
 #include "game/session/WorldSeed.h"
 
 #include <algorithm>
@@ -67,6 +68,11 @@ Routine MyNetworkManager::SyncThenSpawn(Ref<Connection> client) {
         NetworkServer::AddPlayer(*client, Instantiate(*playerTemplate));
     if (client->IsLocal()) co_return; // the host has the world
 
+    constexpr size_t MostRemembered = 16;
+    OrderedSet<std::string>& crew = SessionState::Current().crewAddresses;
+    crew.Erase(client->address);
+    crew.Add(client->address);
+    if (crew.Size() > MostRemembered) crew.Erase(std::string(*crew.begin()));
     JoinSync::SendWorldTo(*client);
     std::vector<JoinSync*> parts = JoinSync::All();
     std::vector<Ref<JoinSync>> replays(parts.begin(), parts.end());

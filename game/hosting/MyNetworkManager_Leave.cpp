@@ -53,6 +53,12 @@ bool MyNetworkManager::WasKicked(const Connection& client) {
     return !client.address.empty() && SessionState::Current().kickedAddresses.Contains(client.address);
 }
 
+bool MyNetworkManager::IsStoryOverFor(const Connection& client) {
+    if (GameEndController::Ending() != GameEnding::None) return true;
+    return GameEndController::EndingUnderway() &&
+           !SessionState::Current().crewAddresses.Contains(client.address);
+}
+
 void MyNetworkManager::ServerKick(PlayerController* player) {
     if (!NetworkServer::IsActive() || !player) return;
     Connection* client = player->Owner();
@@ -69,13 +75,18 @@ void MyNetworkManager::OnServerDisconnect(Connection& client) {
     if (!SessionState::Current().serverStopping && !client.IsLocal())
         NetworkItemSync::ServerReleaseAll(client);
     Super::OnServerDisconnect(client);
-    bool isLast = std::ranges::none_of(NetworkServer::Connections(), [&](const Connection* each) {
-        return each != &client && !each->IsLocal();
-    });
-    if (isLast && !hostPlays && GameEndController::EndingUnderway()) {
-        LogInfo("[MyNetworkManager] The story is over, and all have left");
-        QuitGame(0); // nobody could join any more
-    }
+    if (!hostPlays && GameEndController::EndingUnderway()) StartRoutine(QuitUnlessSomebodyIsBack());
+}
+
+// Nobody else could join any more.
+Routine MyNetworkManager::QuitUnlessSomebodyIsBack() {
+    constexpr double Patience = 300;
+    co_await NextFrame{}; // who leaves is still there
+    auto isDeserted = [] { return std::ranges::all_of(NetworkServer::Connections(), &Connection::IsLocal); };
+    if (isDeserted() && GameEndController::Ending() == GameEnding::None) co_await RealSeconds{Patience};
+    if (!isDeserted()) co_return;
+    LogInfo("[MyNetworkManager] The story is over, and all have left");
+    QuitGame(0);
 }
 
 // Who sees how the story ends sees all of it, also when the host has seen enough.

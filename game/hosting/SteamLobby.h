@@ -85,6 +85,7 @@ private:
     Routine PublishPublicDetails(uint64_t lobby);
     int TakenSeats();
     int CountPlayers() const;
+    bool AwaitsFriend() const;
     void PublishLobbyPresence();
     void ClearLobbyPresence();
 

@@ -11,6 +11,7 @@
 #include "game/player/GameManager.h"
 #include "game/player/PlayerController.h"
 #include "game/services/SteamManager.h"
+#include "game/session/SessionState.h"
 #include "game/settings/Settings.h"
 
 #include <algorithm>
@@ -95,12 +96,21 @@ int SteamLobby::TakenSeats() {
     return taken;
 }
 
+// Who has lost the line may come back until the run has ended. Strangers are then turned away by the host.
+bool SteamLobby::AwaitsFriend() const {
+    return GameEndController::Ending() == GameEnding::None &&
+           std::ranges::any_of(SessionState::Current().crewAddresses, [this](const std::string& address) {
+               return !IsMember(Parse<uint64_t>(address).value_or(0));
+           });
+}
+
 void SteamLobby::UpdateLobbyMemberLimit() {
     PlayersPlatform* steam = SteamManager::Platform();
     GameManager* game = GameManager::Instance();
     if (!steam || currentLobbyID == 0 || !game || !NetworkServer::IsActive()) return;
     int free = MyNetworkManager::Instance()->maxConnections - TakenSeats();
-    bool closed = MyNetworkManager::ClosedToNewPlayers(), ending = GameEndController::EndingUnderway();
+    bool closed = MyNetworkManager::ClosedToNewPlayers();
+    bool ending = GameEndController::EndingUnderway() && !AwaitsFriend();
     bool joinable = free >= 1 && !(_currentLobbyPublic && IsLoadingScene()) && !closed && !ending;
     int limit = int(steam->LobbyMembers(currentLobbyID).size()) + std::max(0, free);
     int players = CountPlayers();

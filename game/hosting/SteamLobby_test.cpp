@@ -3,6 +3,7 @@
 #include "engine/net/NetworkClient.h"
 #include "engine/net/testing/TestContent.h"
 #include "engine/testing/TemporaryFolder.h"
+#include "game/daycycle/GameEndController.h"
 #include "game/hosting/MyNetworkManager.h"
 #include "game/hosting/transport/VessaSteamworks.h"
 #include "game/services/Achievements.h"
@@ -23,7 +24,7 @@ struct Friends {
         return TestContent{
             {"Scenes/Menu", R"({"objects": []})"},
             {"Scenes/Facility",
-             R"({"objects": [{"id": "game", "components": {"NetworkIdentity": {}, "GameManager": {}}}]})"},
+             R"({"objects": [{"id": "game", "components": {"NetworkIdentity": {}, "GameManager": {}, "GameEndController": {}}}]})"},
             {"Prefabs/PF_NetworkManager", copy("Prefabs/PF_NetworkManager")},
             {"Prefabs/PF_PlayerController", copy("Prefabs/PF_PlayerController")},
             {"Prefabs/PF_Player", R"({"components": {"NetworkIdentity": {"loose": true}, "Player": {}}})"}};
@@ -196,6 +197,30 @@ TEST_CASE("nobody gets in against the host's will") {
     friends.Run(0.04);
     CHECK(friends.ErrorOfJoining(guest, lobby) == "");
     CHECK(friends.RunUntil([&] { return host.Players() == 2; }));
+}
+
+TEST_CASE("while the story ends, only who was there gets in again, and nobody after it") {
+    Friends friends(3);
+    Gamer &host = friends[0], &guest = friends[1], &stranger = friends[2];
+    uint64_t lobby = friends.Host(Visibility::Friends);
+    CHECK(friends.ErrorOfJoining(guest, lobby) == "");
+    host.Do([] { GameEndController::Instance()->ServerEndingStarted(); });
+    friends.Run(0.1);
+    CHECK(friends.ErrorOfJoining(stranger, lobby) == "Error_StoryOver");
+
+    auto leave = [&] {
+        guest.Do([] { MyNetworkManager::Instance()->ReturnToMenu(); });
+        friends.Run(3);
+        CHECK(host.Players() == 1);
+    };
+    leave();
+    CHECK(friends.ErrorOfJoining(stranger, lobby) == "Error_StoryOver");
+    CHECK(friends.ErrorOfJoining(guest, lobby) == "");
+    CHECK(friends.RunUntil([&] { return host.Players() == 2; }));
+    leave();
+    host.Do([] { GameEndController::Instance()->ServerEndGame(GameEnding::Escaped); });
+    friends.Run(0.1);
+    CHECK(friends.ErrorOfJoining(guest, lobby) == "Error_StoryOver");
 }
 
 TEST_CASE("a host in front of which nobody sits has four places, and achieves nothing") {

@@ -3,7 +3,6 @@
 #include "engine/base/Log.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkServer.h"
-#include "game/daycycle/GameEndController.h"
 #include "game/hosting/MyNetworkManager.h"
 #include "game/session/Version.h"
 
@@ -45,7 +44,7 @@ const char* VersionAuthenticator::RefusalFor(Connection& client, const std::stri
         LogWarning("[VersionAuthenticator] refused connection {}: closed to new players", client.id);
         return "Error_GameClosed";
     }
-    if (GameEndController::EndingUnderway()) {
+    if (MyNetworkManager::IsStoryOverFor(client)) {
         LogWarning("[VersionAuthenticator] refused connection {}: the game is ending", client.id);
         return "Error_StoryOver";
     }

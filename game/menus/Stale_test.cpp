@@ -5,6 +5,7 @@
 #include "game/player/testing/PlayerCrew.h"
 #include "game/words/LocalizationManager.h"
 #include "game/words/LocalizationTable.h"
+#include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
 #include <map>
@@ -31,6 +32,8 @@ TEST_CASE("stale: texts that stay in the old language") {
         member.Do([&] {
             std::set<std::string> stale;
             for (UiText* text : GameObject::FindAll<UiText>()) {
+                const auto* label = text->gameObject.Get<LocalizedText>();
+                if (label && label->Id() == "Info_FriendCame") continue; // it holds a name, for seconds
                 auto found = other.find(*text->text);
                 if (found == other.end())
                     for (auto it = other.begin(); it != other.end() && found == other.end(); ++it) {

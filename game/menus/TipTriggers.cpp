@@ -29,7 +29,6 @@
 #include "game/tools/Flashlight.h"
 
 #include <algorithm>
-#include <set>
 #include <utility>
 
 COMPONENT_CLASS(TipTriggers) {
@@ -139,10 +138,14 @@ void TipTriggers::CheckCaves() {
 // Who comes back before the host has missed him is there twice for a while.
 void TipTriggers::CheckFriends() {
     if (!Player::Local()) return;
-    std::set<uint64_t> people;
-    for (const PlayerController* player : GameManager::GetKnownPlayers()) people.insert(player->steamId);
-    const size_t players = people.size(), before = std::exchange(_players, players).value_or(players);
-    if (players != before) Tips::ShowUnremembered(players > before ? "Info_FriendCame" : "Info_FriendLeft");
+    std::map<uint64_t, std::string> friends;
+    for (const PlayerController* player : GameManager::GetKnownPlayers())
+        if (!player->IsLocalPlayer()) friends[player->steamId] = player->DisplayName();
+    const auto before = std::exchange(_friends, friends).value_or(friends);
+    for (const auto& [id, name] : friends)
+        if (!before.contains(id)) Tips::ShowUnremembered("Info_FriendCame", name);
+    for (const auto& [id, name] : before)
+        if (!friends.contains(id)) Tips::ShowUnremembered("Info_FriendLeft", name);
 }
 
 void TipTriggers::CheckOrder() {

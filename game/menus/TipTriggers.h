@@ -5,6 +5,7 @@
 #include "engine/objects/Component.h"
 #include "engine/objects/References.h"
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -59,6 +60,6 @@ private:
     float _pingDaySeconds = 0;
     int _hotSwings = 0;
     float _stopped = 0;
-    std::optional<size_t> _players; // once the own one is here
+    std::optional<std::map<uint64_t, std::string>> _friends; // their names, once the own player is here
     double _lastHotSwing = 0;
 };

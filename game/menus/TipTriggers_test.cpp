@@ -1,4 +1,5 @@
 // What players are told for the place where they are.
+#include "engine/ui/canvas/UiText.h"
 #include "game/menus/TipTriggers.h"
 
 #include "engine/objects/GameObject.h"
@@ -73,6 +74,8 @@ TEST_CASE("friends who come and leave are noticed by the others") {
     crew.Join();
     crew.AwaitWorlds();
     crew.RunUntil([&] { return IsTold(host, "Info_FriendCame"); }, 60);
+    CHECK(host.Do([] { return *GameObject::Find<TipPanel>()->label->gameObject.Get<UiText>()->text; }) ==
+          "Worker 2 has joined you.");
     crew.Leave(crew[1]);
     crew.RunUntil([&] { return IsTold(host, "Info_FriendLeft"); }, 60);
 }

@@ -4,8 +4,8 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
 #include "engine/ui/canvas/CanvasGroup.h"
+#include "engine/ui/canvas/UiText.h"
 #include "engine/ui/layout/RectTransform.h"
-#include "game/notices/Tips.h"
 #include "game/notices/ViewCover.h"
 #include "game/player/Player.h"
 #include "game/words/LocalizedText.h"
@@ -43,11 +43,11 @@ void TipPanel::Update() {
     double now = Time::Unscaled();
     bool canRead = CanRead();
     if (_showing && _isAtScreen != IsAtScreen()) {
-        if (IsAtScreen()) Tips::PutBack(label->Id());
+        if (IsAtScreen()) Tips::PutBack(_tip);
         Hide();
     } else if (_showing && canRead && Tips::HasAnswer()) {
         // What was hardly read comes again.
-        if (_hideAt - now > double(holdSeconds) / 2) Tips::PutBack(label->Id());
+        if (_hideAt - now > double(holdSeconds) / 2) Tips::PutBack(_tip);
         Hide();
         _nextAllowedAt = now;
     } else if (_showing && !canRead) {
@@ -55,12 +55,14 @@ void TipPanel::Update() {
     } else if (_showing && now >= _hideAt) {
         Hide();
     } else if (IsFree()) {
-        if (auto key = Tips::TakeNext()) Show(*key);
+        if (auto tip = Tips::TakeNext()) Show(std::move(*tip));
     }
 }
 
-void TipPanel::Show(const std::string& key) {
-    label->SetKey(key);
+void TipPanel::Show(Tips::Tip tip) {
+    _tip = std::move(tip);
+    label->gameObject.Get<UiText>()->readsTags = _tip.who.empty(); // a name may look like some
+    label->SetKey(_tip.key, {_tip.who});
     _showing = true;
     _hideAt = Time::Unscaled() + double(slideDuration + holdSeconds);
     SoundFX::Play(showSound);

@@ -4,6 +4,7 @@
 #include "engine/objects/Component.h"
 #include "engine/objects/Tween.h"
 #include "game/audio/SoundFX.h"
+#include "game/notices/Tips.h"
 
 class CanvasGroup;
 class LocalizedText;
@@ -33,11 +34,12 @@ protected:
     void OnDestroy() override;
 
 private:
-    void Show(const std::string& key);
+    void Show(Tips::Tip tip);
     void Hide();
     void SlideIn();
     void Slide(float alpha, Vector2 position);
 
+    Tips::Tip _tip; // the last one
     Vector2 _usualPosition, _shownPosition;
     bool _showing = false, _isAtScreen = false;
     double _hideAt = 0, _nextAllowedAt = 0; // real time

@@ -18,7 +18,7 @@
 
 namespace {
 struct PendingTip {
-    std::string key;
+    std::string key, who = {};
     float cooldown = 0;
     bool remember = false;
     int maxPerSave = 0;
@@ -64,8 +64,8 @@ bool AreWanted() {
 
 void Enqueue(PendingTip tip) {
     State& state = *s_state;
-    bool isQueued =
-        std::any_of(state.queue.begin(), state.queue.end(), [&](auto& each) { return each.key == tip.key; });
+    bool isQueued = std::any_of(state.queue.begin(), state.queue.end(),
+                                [&](auto& each) { return each.key == tip.key && each.who == tip.who; });
     if (tip.key.empty() || isQueued) return;
     if (!LocalizationManager::Has(tip.key)) return LogError("[Tips] '{}' has no lang.csv row", tip.key);
     if (!AreWanted()) return;
@@ -116,7 +116,7 @@ void Show(const std::string& key) {
     if (!HasSeen(key)) Enqueue({.key = key, .remember = true});
 }
 
-void ShowUnremembered(const std::string& key) { Enqueue({.key = key}); }
+void ShowUnremembered(const std::string& key, const std::string& who) { Enqueue({.key = key, .who = who}); }
 
 void ShowRepeating(const std::string& key, float cooldownSeconds, int maxPerSave) {
     EnqueueRepeating({.key = key, .cooldown = cooldownSeconds, .maxPerSave = maxPerSave});
@@ -160,7 +160,7 @@ bool RecordReady() {
 
 float DisplaySeconds() { return s_state->panel ? s_state->panel->DisplaySeconds() : 0; }
 
-std::optional<std::string> TakeNext() {
+std::optional<Tip> TakeNext() {
     State& state = *s_state;
     while (RecordReady()) {
         auto next = FindAnswer();
@@ -171,15 +171,15 @@ std::optional<std::string> TakeNext() {
         PendingTip tip = std::move(*next);
         state.queue.erase(next);
         state.showsRepeating = tip.cooldown > 0;
-        if (AreWanted() && Begin(tip)) return tip.key;
+        if (AreWanted() && Begin(tip)) return Tip{tip.key, tip.who};
     }
     return {};
 }
 
 bool HasAnswer() { return FindAnswer() != s_state->queue.end(); }
 
-void PutBack(const std::string& key) {
-    if (!s_state->showsRepeating) s_state->queue.push_front({.key = key});
+void PutBack(const Tip& tip) {
+    if (!s_state->showsRepeating) s_state->queue.push_front({.key = tip.key, .who = tip.who});
 }
 
 void SetPanel(TipPanel* panel) { s_state->panel = panel; }

@@ -13,7 +13,7 @@ class TipPanel;
 
 namespace Tips {
 void Show(const std::string& key);
-void ShowUnremembered(const std::string& key); // whenever it is asked for
+void ShowUnremembered(const std::string& key, const std::string& who = ""); // whenever it is asked for
 void ShowRepeating(const std::string& key, float cooldownSeconds, int maxPerSave = 0); // 0: no limit
 // Why something does not work: at once, in the place of another tip, and each time, but not while it stands there;
 // or as rarely as one that repeats.
@@ -31,8 +31,11 @@ bool RecordReady(); // what the player has seen is known
 float DisplaySeconds();
 
 // For the panel. Whoever sits at a screen is only told what belongs there; all else waits.
-std::optional<std::string> TakeNext();
-bool HasAnswer();                     // to what the player has just tried
-void PutBack(const std::string& key); // nobody could read it
+struct Tip {
+    std::string key, who; // the second: a player's name, if it tells of one
+};
+std::optional<Tip> TakeNext();
+bool HasAnswer();             // to what the player has just tried
+void PutBack(const Tip& tip); // nobody could read it
 void SetPanel(TipPanel* panel);
 }

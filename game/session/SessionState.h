@@ -9,6 +9,7 @@
 struct SessionState {
     std::string disconnectReasonKey; // for the next disconnect of the local client
     OrderedSet<std::string> kickedAddresses;
+    OrderedSet<std::string> crewAddresses; // of the last guests
     bool closedToNewPlayers = false;
     bool serverStopping = false; // from the start of a server's stop until the next server's start
 

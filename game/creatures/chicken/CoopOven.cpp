@@ -90,6 +90,22 @@ void CoopOven::ServerCook() {
     Send<&CoopOven::RpcCook>();
 }
 
+// Who comes later finds it done.
+void CoopOven::OnClientStart() {
+    if (IsServer() || !_cookingForReal) return;
+    if (_door) {
+        Transform& hatch = _door->transform;
+        hatch.SetLocalPosition(hatch.LocalPosition() - Vector3(0, _doorSlamDistance, 0));
+    }
+    transform.SetLocalRotation(transform.LocalRotation() * Quaternion::AngleAxis(180, Vector3::Up()));
+    if (_presentation == Presentation::Box && _ovenDoor) {
+        Transform& door = _ovenDoor->transform;
+        door.SetLocalRotation(door.LocalRotation() *
+                              Quaternion::AngleAxis(_ovenDoorOpenAngleX, Vector3::Right()));
+    }
+    SwapChicken();
+}
+
 void CoopOven::RpcCook() {
     Trigger();
     MusicDirector::PlayMoment(MusicMoment::CookedEnding);

@@ -35,6 +35,7 @@ public:
 
 protected:
     void Awake() override;
+    void OnClientStart() override;
     void Update() override;
 
 private:
@@ -92,7 +93,7 @@ private:
     Vector3 _chickenExtendOffset{0, 0, 0.5f};
 
     RoutineHandle _sequence;
-    bool _cookingForReal = false; // on the server, and for good
+    Sync<bool> _cookingForReal{this}; // for good
     Ref<CookedChicken> _spawnedChicken;
     Level _power, _fire, _steam;
     Quaternion _dialCold;

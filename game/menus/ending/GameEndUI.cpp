@@ -10,6 +10,7 @@
 #include "game/broadcast/PADirector.h"
 #include "game/cameras/timelapse/TimelapseCreditsPlayer.h"
 #include "game/daycycle/SpeedrunTimer.h"
+#include "game/economy/FinanceManager.h"
 #include "game/hud/HudCurtain.h"
 #include "game/menus/ending/EndCredits.h"
 #include "game/menus/ending/EndStatRows.h"
@@ -28,6 +29,8 @@ COMPONENT_CLASS(GameEndUI) {
            cookedStartDelay, escapedStartDelay, fadeDuration, holdBeforeRoll, delayBeforeMenu);
     OPERATION(BackToMenu);
 }
+
+static constexpr size_t MostNames = 16;
 
 void GameEndUI::Awake() {
     CheckScene();
@@ -71,12 +74,32 @@ void GameEndUI::CheckScene() const {
 
 // What the crew has done
 
+static std::string FreeDefaultName(const std::vector<std::string>& taken) {
+    for (int64_t number = 1;; ++number)
+        if (std::string name = LocalizationManager::Get("Player_DefaultName", {number});
+            std::ranges::find(taken, name) == taken.end())
+            return name;
+}
+
+// Those who are there, then who else has earned something in this world.
 EndStatistics GameEndUI::ServerCollectStats() const {
-    std::vector<PlayerController*> crew = GameManager::GetAllPlayerControllers();
     EndStatistics collected;
-    for (PlayerController* player : crew) collected.names.push_back(player->DisplayName());
+    std::vector<uint64_t> crew;
+    for (PlayerController* player : GameManager::GetAllPlayerControllers()) {
+        crew.push_back(player->steamId);
+        collected.names.push_back(player->DisplayName());
+    }
+    const FinanceManager* finance = FinanceManager::Instance();
+    for (const PlayerAccount& account :
+         finance ? finance->GetSaveData().accounts : std::vector<PlayerAccount>()) {
+        bool isThere = std::ranges::find(crew, account.steamId) != crew.end();
+        if (isThere || account.totalIncome <= 0 || crew.size() >= MostNames) continue;
+        crew.push_back(account.steamId);
+        const std::string& name = account.displayName;
+        collected.names.push_back(name.empty() ? FreeDefaultName(collected.names) : name);
+    }
     for (const EndStat& stat : stats)
-        for (PlayerController* player : crew) collected.values.push_back(stat.ServerValue(player->steamId));
+        for (uint64_t player : crew) collected.values.push_back(stat.ServerValue(player));
     return collected;
 }
 
@@ -106,7 +129,6 @@ EndStatistics GameEndUI::DebugFakeStats(std::vector<std::string> names) const {
 
 // Each name gets a place in most rows: a host could send thousands.
 void GameEndUI::ReceiveStats(EndStatistics received) {
-    constexpr size_t MostNames = 16;
     if (received.names.size() <= MostNames) _stats = std::move(received);
 }
 

@@ -4,10 +4,15 @@
 #include "engine/services/Jpeg.h"
 #include "game/broadcast/PADirector.h"
 #include "game/cameras/timelapse/TimelapseCamera.h"
+#include "game/creatures/chicken/ChickenBox.h"
+#include "game/creatures/chicken/CookedChicken.h"
+#include "game/creatures/chicken/CoopOven.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/daycycle/GameEndController.h"
 #include "game/daycycle/SpeedrunTimer.h"
+#include "game/economy/FinanceManager.h"
+#include "game/hosting/MyNetworkManager.h"
 #include "game/menus/ending/EndStatRows.h"
 #include "game/menus/ending/GameEndUI.h"
 #include "game/notices/EyelidUI.h"
@@ -15,6 +20,7 @@
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/camera/CinematicSequence.h"
+#include "game/player/items/NetworkItemSync.h"
 #include "game/player/testing/TakePicture.h"
 
 #include <doctest/doctest.h>
@@ -88,6 +94,72 @@ TEST_CASE("the crew is thanked, falls asleep, and reads what it has done") {
     CHECK(guest.Do([] { return GameObject::Find<GameEndUI>()->timelapsePanel->alpha; }) ==
           0); // it keeps none
     TakePicture(crew, host, "end-menu");
+}
+
+TEST_CASE("who loses the line while the chicken is in the oven comes back, helps and reads the credits") {
+    PlayerCrew crew(1);
+    PlayingMember &host = crew.Host(), &guest = crew.Join({.delay = 0.08, .loss = 0.05});
+    crew.BeginShift();
+    host.Do([] {
+        FinanceManager::Credit(77, 16500, "Grace", "Reason_Deposit_Payout"); // who has gone home
+        BreakManager::Instance()->ServerBeginEndGame();
+        GameObject::Find<CoopOven>()->ServerCook();
+    });
+    crew.Run(2);
+    guest.transport.Line().loss = 1;
+    guest.Do([] { MyNetworkManager::Instance()->StopClient(); });
+    PlayingMember& stranger = crew.Join();
+    crew.RunUntil([&] { return !stranger.Error().empty(); }, 10);
+    CHECK(stranger.Error() == "Error_StoryOver");
+    crew.Leave(stranger);
+
+    auto isReady = [] { return GameObject::Find<ChickenBox>() && GameObject::Find<ChickenBox>()->IsReady(); };
+    crew.RunUntil([&] { return host.Do(isReady); }, 30);
+    guest.transport.Line().loss = 0.05;
+    guest.Do([&] { MyNetworkManager::Instance()->Join(host.transport.Host()); });
+    SUBCASE("while the others wait") {
+        crew.RunUntil([&] { return guest.InWorld() && guest.Do(isReady); }, 30);
+        crew.AwaitWorlds();
+        crew.Run(1);
+        auto oven = [] {
+            const Transform& oven = GameObject::Find<CoopOven>()->transform;
+            return std::pair(oven.FindChild("Hatch")->Position(),
+                             oven.FindChild("Door")->ToWorldPoint({0, 1, 0}));
+        };
+        CHECK(Distance(guest.Do(oven).first, host.Do(oven).first) < 0.01f);
+        CHECK(Distance(guest.Do(oven).second, host.Do(oven).second) < 0.01f);
+        TakePicture(crew, guest, "back-at-the-oven", {1.5f, 2.4f, 29.5f}, {-5.2f, 1.2f, 27});
+
+        int index = guest.Player()->index;
+        host.Do([&] {
+            host.Body(index)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(
+                GameObject::Find<CookedChicken>());
+        });
+        Vector3 crate =
+            guest.Do([] { return GameObject::Find<ChickenBoxInteractable>()->transform.Position(); });
+        guest.Stand(crate + Vector3(1.7f, -0.13f, 0), crate + Vector3(0, 0.7f, 0));
+        crew.Run(1);
+        guest.Tap(Key::E);
+    }
+    SUBCASE("as the end begins") {
+        auto isLetIn = [] { // the host has not missed him yet
+            const std::vector<Connection*>& all = NetworkServer::Connections();
+            return all.size() == 3 && all.back()->IsAuthenticated();
+        };
+        crew.RunUntil([&] { return host.Do(isLetIn); }, 10);
+        host.Do([] { GameEndController::Instance()->ServerEndGame(GameEnding::Cooked); });
+    }
+    auto names = [&](PlayingMember& member) {
+        std::set<std::string> names;
+        for (EndStatSlot* slot : member.Do([] { return GameObject::FindAll<EndStatSlot>(); }))
+            names.insert(slot->playerName->text);
+        return names;
+    };
+    crew.RunUntil([&] { return names(guest).size() == 3; }, 60);
+    CHECK(names(guest).contains("Grace"));
+    CHECK(names(guest) == names(host));
+    crew.Run(4);
+    TakePicture(crew, guest, "end-of-three");
 }
 
 TEST_CASE("the credits stay until their reader leaves, also when the host has seen enough") {
