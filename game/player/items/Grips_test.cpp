@@ -66,6 +66,7 @@ void TakePictures(Stage& stage, const std::string& name) {
     };
     Vector3 hand = stage.body.Bone(HumanBone::RightHand)->Position();
     take("-eyes", stage.character.GetModel()->GetEyePosition(), {0, 1.5f, 2}, 70);
+    take("-down", stage.character.GetModel()->GetEyePosition(), {0.25f, 0.9f, 0.7f}, 70);
     stage.character.GetModel()->SetSpectatorLook(true);
     take("-front", hand + Vector3{-0.5f, 0.35f, 0.8f}, hand, 45);
     take("-side", hand + Vector3{0.9f, 0.2f, 0.3f}, hand, 45);
