@@ -233,7 +233,9 @@ void Chicken::Steer() {
     }
     ahead = Turned(ahead, Clamp(turn, -turnSpeed * delta, turnSpeed * delta));
     _moveSpeed = MoveTowards(_moveSpeed, speed, acceleration * delta);
-    agent->Move(ahead * (_moveSpeed * delta));
+    float step = _moveSpeed * delta;
+    if (speed > 0) step = Min(step, way.Length()); // past a corner it would have to turn back
+    agent->Move(ahead * step);
     Vector3 next = agent->NextPosition();
     _travelSpeed = Distance(place, next) / delta;
     transform.SetPose(next, Quaternion::LookRotation(ahead));

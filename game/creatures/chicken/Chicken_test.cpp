@@ -28,9 +28,19 @@
 
 #include <doctest/doctest.h>
 
+#include <deque>
 #include <filesystem>
 
 namespace {
+
+Chicken* Release(PlayingMember& host, Vector3 place) {
+    return host.Do([&] {
+        BreakManager::Instance()->ServerBeginEndGame();
+        GameObject& made = Instantiate(*Assets::LoadTemplate("Prefabs/Creatures/Chicken"), place, {});
+        NetworkServer::Spawn(made);
+        return made.Get<Chicken>();
+    });
+}
 
 struct Hunt {
     PlayerCrew crew{1};
@@ -42,14 +52,7 @@ struct Hunt {
         guest.Stand({-30, 0, 3}, {-26, 1.6f, 3});
         crew.Run(1);
     }
-    Chicken* Release(Vector3 place) {
-        return host.Do([&] {
-            BreakManager::Instance()->ServerBeginEndGame();
-            GameObject& made = Instantiate(*Assets::LoadTemplate("Prefabs/Creatures/Chicken"), place, {});
-            NetworkServer::Spawn(made);
-            return made.Get<Chicken>();
-        });
-    }
+    Chicken* Release(Vector3 place) { return ::Release(host, place); }
     Vector3 PlaceOf(PlayingMember& member) {
         return member.Do([] {
             auto* chicken = GameObject::Find<Chicken>();
@@ -92,6 +95,74 @@ TEST_CASE("a chicken runs from players, and every peer sees it there") {
     TakePicture(hunt.crew, hunt.host, "chicken", hunt.PlaceOf(hunt.host) + Vector3(0.9f, 0.7f, 0.9f),
                 hunt.PlaceOf(hunt.host) + Vector3(0, 0.35f, 0));
     CHECK(chicken);
+}
+
+// Runs to where the chicken was a moment ago, and presses E soon after it is in reach: the seconds until it has it.
+static double Catch(PlayerCrew& crew, const Chicken& chicken) {
+    constexpr double EyesTake = 0.15, HandsTake = 0.1, Hopeless = 180;
+    PlayingMember& host = crew.Host();
+    std::deque<Vector3> seen;
+    double begin = crew.Now(), inReachSince = begin, moved = begin;
+    Vector3 last;
+    host.Hold(Key::W), host.Hold(Key::LeftShift);
+    while (crew.Now() < begin + Hopeless && !host.Do([&] { return bool(chicken.holder); })) {
+        Vector3 feet = host.Body()->WorldPosition(), goal;
+        host.Do([&] {
+            seen.push_back(chicken.transform.Position());
+            if (double(seen.size()) > EyesTake / crew.frameSeconds + 1) seen.pop_front();
+            goal = seen.front() + Vector3(0, 0.4f, 0);
+            NavigationPath path;
+            auto from = Navigation::Sample(feet, 3);
+            if (Distance(goal, feet) < 2.5f || !from ||
+                !Navigation::FindPath(*from, seen.front(), NavigationMesh::AllAreas, path))
+                return;
+            for (Vector3 corner : path.corners)
+                if (Vector3 way = (corner - feet).Flat(); way.Length() > 0.4f) {
+                    goal = feet + way.Normalized() * 4 + Vector3(0, 1.3f, 0);
+                    break;
+                }
+        });
+        host.LookAt(goal);
+        if (host.Do([&] { return Player::Local()->GetItemHolder()->FindInteractTarget().item != &chicken; }))
+            inReachSince = crew.Now();
+        if (crew.Now() > inReachSince + HandsTake) host.Tap(Key::E), inReachSince = crew.Now();
+        if (Distance(feet, last) > 0.5f) last = feet, moved = crew.Now();
+        host.Hold(Key::D, crew.Now() > moved + 1); // round whatever stands there
+        crew.Frame();
+    }
+    for (Key key : {Key::W, Key::LeftShift, Key::D}) host.Release(key);
+    return crew.Now() - begin;
+}
+
+TEST_CASE("somebody alone has to hunt the chicken, but never in vain") {
+    for (double frame : {0.02, 1 / 15.0}) {
+        CAPTURE(frame);
+        PlayerCrew crew(1);
+        PlayingMember& host = crew.Host();
+        crew.BeginShift();
+        crew.frameSeconds = frame;
+        std::vector<double> hunts;
+        for (int round = 0; round < 3; ++round)
+            for (Vector3 place : {Vector3(-5, 0.2f, -16), Vector3(15, 0.2f, -8), Vector3(-15, 0.2f, 8)}) {
+                host.Stand(Quaternion::AngleAxis(50, Vector3::Up()) * place.Flat(), place);
+                crew.Run(0.6);
+                Chicken* chicken = Release(host, place);
+                hunts.push_back(Catch(crew, *chicken));
+                CHECK(hunts.back() < 150);
+                if (round == 0) { // once caught, it is tamer
+                    crew.Run(0.5);
+                    host.Tap(Key::Q);
+                    crew.Run(2);
+                    CHECK(Catch(crew, *chicken) < 15);
+                }
+                host.Do([&] { Destroy(chicken->gameObject); });
+                crew.Run(0.5);
+            }
+        std::ranges::sort(hunts);
+        double usual = hunts[hunts.size() / 2];
+        CHECK(usual > 10);
+        CHECK(usual < 60);
+    }
 }
 
 TEST_CASE("who runs after it need not aim well") {
