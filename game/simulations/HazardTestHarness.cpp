@@ -1,10 +1,12 @@
 #include "game/simulations/HazardTestHarness.h"
+#include "game/agitation/EggSurfaceSampler.h"
 
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
 #include "game/agitation/AgitationManager.h"
+#include "game/agitation/EggSurfaceSampler.h"
 #include "game/player/Player.h"
 #include "game/shell/EggShellChunk.h"
 #include "game/terrain/EggMeshGenerator.h"
@@ -86,9 +88,9 @@ bool HazardTestHarness::FleshExposedAt(Vector3 point) const {
     if (local.SqrLength() <= 1e-4f) local = {0, 1, 0};
     Vector3 surface = egg.ToWorldPoint(_egg->GetOuterPoint(_egg->SphereDirOf(local)));
     Vector3 inward = (egg.Position() - surface).Normalized();
-    constexpr float Outside = 0.5f; // what stands round the egg hides nothing
-    RaycastHit hit;
-    return Physics::Raycast(surface - inward * Outside, inward, hit, 2 * Distance(surface, egg.Position()),
-                            ~0u, Physics::Triggers::Ignore) &&
-           hit.collider->gameObject.GetInParents<EggTerrain>();
+    constexpr float Outside = 0.5f;
+    bool isFlesh = false;
+    EggSurfaceSampler::Cast(surface - inward * Outside, inward, 2 * Distance(surface, egg.Position()),
+                            &isFlesh);
+    return isFlesh;
 }
