@@ -137,10 +137,11 @@ void TipTriggers::CheckCaves() {
 
 // Who comes back before the host has missed him is there twice for a while.
 void TipTriggers::CheckFriends() {
-    if (!Player::Local()) return;
+    const PlayerController* me = Player::Local() ? Player::Local()->playerController.Get() : nullptr;
+    if (!me) return;
     std::map<uint64_t, std::string> friends;
     for (const PlayerController* player : GameManager::GetKnownPlayers())
-        if (!player->IsLocalPlayer()) friends[player->steamId] = player->DisplayName();
+        if (player->steamId != me->steamId) friends[player->steamId] = player->DisplayName();
     const auto before = std::exchange(_friends, friends).value_or(friends);
     for (const auto& [id, name] : friends)
         if (!before.contains(id)) Tips::ShowUnremembered("Info_FriendCame", name);
