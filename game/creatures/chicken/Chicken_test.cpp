@@ -150,6 +150,7 @@ TEST_CASE("somebody alone has to hunt the chicken, but never in vain") {
                 hunts.push_back(Catch(crew, *chicken));
                 CHECK(hunts.back() < 150);
                 if (round == 0) { // once caught, it is tamer
+                    host.Stand(place, place + Vector3(0, 0, 4)); // far from the oven, which would take it
                     crew.Run(0.5);
                     host.Tap(Key::Q);
                     crew.Run(2);

@@ -88,6 +88,7 @@ static bool IsInShell(Vector3 centre, float radius) {
 // Where somebody sees most of an eye, or would from outside the egg. The pockets know nothing of the shell.
 std::vector<EyeballEvent::Socket> EyeballEvent::FindSockets() const {
     constexpr float OutOfTheEgg = 15;
+    constexpr float Core = 0.85f; // of an eye, which may rest against the shell's edge
     static constexpr std::array<Vector3, 5> Front{
         {{0, 0, 1}, {0.6f, 0, 0.8f}, {-0.6f, 0, 0.8f}, {0, 0.6f, 0.8f}, {0, -0.6f, 0.8f}}};
     constexpr int Most = 4;
@@ -95,7 +96,7 @@ std::vector<EyeballEvent::Socket> EyeballEvent::FindSockets() const {
     for (const EggRecessSpot& pocket : recesses.PickRandom(int(recesses.Spots().size()))) {
         float radius = pocket.fitRadius * pocketFill;
         Socket socket{pocket.position + pocket.outward * radius, pocket.outward, radius};
-        if (radius <= 0 || IsInShell(socket.centre, radius)) continue;
+        if (radius <= 0 || IsInShell(socket.centre, radius * Core)) continue;
         int seen = 0, open = 0;
         for (Vector3 part : Front) {
             Vector3 place = socket.centre + Quaternion::LookRotation(socket.outward) * part * radius;
