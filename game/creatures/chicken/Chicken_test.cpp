@@ -149,7 +149,7 @@ TEST_CASE("somebody alone has to hunt the chicken, but never in vain") {
                 Chicken* chicken = Release(host, place);
                 hunts.push_back(Catch(crew, *chicken));
                 CHECK(hunts.back() < 150);
-                if (round == 0) { // once caught, it is tamer
+                if (round == 0) {                                // once caught, it is tamer
                     host.Stand(place, place + Vector3(0, 0, 4)); // far from the oven, which would take it
                     crew.Run(0.5);
                     host.Tap(Key::Q);
