@@ -137,11 +137,13 @@ void TipTriggers::CheckCaves() {
 
 // Who comes back before the host has missed him is there twice for a while.
 void TipTriggers::CheckFriends() {
-    const PlayerController* me = Player::Local() ? Player::Local()->playerController.Get() : nullptr;
-    if (!me) return;
+    uint64_t me = 0;
     std::map<uint64_t, std::string> friends;
-    for (const PlayerController* player : GameManager::GetKnownPlayers())
-        if (player->steamId != me->steamId) friends[player->steamId] = player->DisplayName();
+    for (const PlayerController* player : GameManager::GetKnownPlayers()) {
+        friends[player->steamId] = player->DisplayName();
+        if (player->IsLocalPlayer()) me = player->steamId;
+    }
+    if (friends.erase(me) == 0) return;
     const auto before = std::exchange(_friends, friends).value_or(friends);
     for (const auto& [id, name] : friends)
         if (!before.contains(id)) Tips::ShowUnremembered("Info_FriendCame", name);
