@@ -86,6 +86,17 @@ static Routine PeelShell(Worker& me) {
 // What is dug from the scaffold stays up there.
 static bool LiesOnScaffold(Vector3 place) { return place.y > 1 && IsInReachOfScaffold(place); }
 
+// Under the egg, where no map leads. From the pit's floor one reaches it.
+static bool LiesOnCup(Vector3 place) {
+    constexpr float Rim = 1.9f;
+    return Abs(place.y) < 1 && place.Flat().Length() < Rim;
+}
+bool IsCupHeaped() {
+    return std::ranges::any_of(GameObject::FindAll<ResourcePickup>(), [](const ResourcePickup* piece) {
+        return LiesOnCup(piece->transform.Position());
+    });
+}
+
 // The nearest piece of this type, or of any, that one gets to; those on the ground first.
 static ResourcePickup* FindPiece(const Worker& me, std::optional<ResourceType> type) {
     constexpr size_t Looks = 8;
@@ -101,7 +112,8 @@ static ResourcePickup* FindPiece(const Worker& me, std::optional<ResourceType> t
         return Distance(me.Feet(), place) + (LiesOnScaffold(place) && !IsAtScaffoldsEdge(me) ? Climb : 0);
     });
     for (ResourcePickup* piece : std::span(pieces).first(std::min(pieces.size(), Looks)))
-        if (Vector3 place = piece->transform.Position(); LiesOnScaffold(place) || me.CanReach(place))
+        if (Vector3 place = piece->transform.Position();
+            LiesOnScaffold(place) || LiesOnCup(place) || me.CanReach(place))
             return piece;
     return nullptr;
 }
@@ -172,6 +184,8 @@ Routine FillBucket(Worker& me, std::optional<ResourceType> type) {
         Vector3 place = piece->GetWorldBounds().Center();
         if (LiesOnScaffold(place)) {
             if (!IsAtScaffoldsEdge(me)) co_await ClimbScaffold(me, isReady);
+        } else if (LiesOnCup(place)) {
+            co_await me.WalkTo(place.Flat().Normalized() * 2.4f - Vector3(0, 1.5f, 0), 0.2f);
         } else {
             co_await me.WalkTo(place, 1.4f);
         }

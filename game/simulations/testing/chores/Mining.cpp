@@ -344,6 +344,7 @@ Routine EnterEgg(Worker& me, bool& isThere) {
         }
         // Else it was thrown out, or called away.
         if (isOnRim || Distance(me.Feet(), start) < 1) co_await me.StepTo(Middle, isThere);
+        if (!IsInEgg(me) && me.IsFit() && IsCupHeaped()) co_await FillBucket(me, {});
     }
     isThere = IsInEgg(me);
 }

@@ -26,6 +26,7 @@ bool FindStand(Worker& me, Vector3 place, Vector3& stand); // on the pit's floor
 Routine Bore(Worker& me, Vector3 stand, Vector3 place, double seconds,
              std::function<bool()> isDone);  // from there
 bool IsInEgg(const Worker& me);              // on its cup, or on what has been left standing there
+bool IsCupHeaped();                          // with loose pieces: nobody gets up there then
 Vector3 WayInto();                           // a direction; each has their own, and nobody stands in it
 Routine EnterEgg(Worker& me, bool& isThere); // onto its cup
 Routine LeaveEgg(Worker& me);                // from wherever it is in there
