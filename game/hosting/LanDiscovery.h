@@ -58,8 +58,7 @@ public:
 
     std::vector<Response> DiscoveredServers; // in the order in which they were first found
     Event<> OnServersUpdated;
-    static void
-    Remember(const std::string& address); // of a game elsewhere: each search begins with the last one
+    static void Remember(const std::string& address); // each search begins with the last one
 
     void StartSearching();
     void StopSearching();
