@@ -110,11 +110,6 @@ void StartSession(const Options& options, Transport& udp) {
         return;
     }
     if (isInvited || options.isBack) return;
-    // Who has a window goes on from the menu.
-    auto refuse = [menu = manager.offlineScene](const std::string& problem) {
-        LoadingScreen::Current().ShowError(problem);
-        if (!menu.empty()) Scenes::Load(menu);
-    };
     LoadingScreen::Current().Show(options.join.empty() ? "Loading_World" : "Loading_Connecting");
     if (options.headless) manager.hostPlays = false; // nobody sits in front of it
     if (options.join == "lan") {
@@ -127,7 +122,11 @@ void StartSession(const Options& options, Transport& udp) {
     }
 
     SaveSlots& slots = SaveSlots::Current();
-    if (std::string problem = slots.Choose(slots.selectedSlot); !problem.empty()) return refuse(problem);
+    if (std::string problem = slots.Choose(slots.selectedSlot); !problem.empty()) {
+        LoadingScreen::Current().ShowError(problem);
+        if (!manager.offlineScene.empty()) Scenes::Load(manager.offlineScene);
+        return;
+    }
     if (!options.host) return manager.StartOfflineHost();
     if (PlayersPlatform* steam = SteamManager::Platform()) {
         steam->lobbyCreated.AddStatic(&manager, [](PlatformResult, uint64_t lobby) {

@@ -179,6 +179,10 @@ void PlayerController::ServerClearSeenTips() {
     tipsReady = false;
 }
 
+void PlayerController::ServerShowTipToAll(const std::string& key) {
+    for (PlayerController* player : GameManager::GetAllPlayerControllers()) player->ServerShowTip(key);
+}
+
 void PlayerController::ServerShowTip(std::string key, bool eachTime) {
     SERVER_ONLY();
     if (!key.empty() && Owner()) Send<&PlayerController::TargetShowTip>(*Owner(), std::move(key), eachTime);

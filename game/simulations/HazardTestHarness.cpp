@@ -1,5 +1,4 @@
 #include "game/simulations/HazardTestHarness.h"
-#include "game/agitation/EggSurfaceSampler.h"
 
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Collider.h"

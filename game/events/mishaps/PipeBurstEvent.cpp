@@ -12,7 +12,6 @@
 #include "game/fleet/robots/BotBreakdown.h"
 #include "game/fleet/robots/CollectorBot.h"
 #include "game/pickups/ResourcePickupManager.h"
-#include "game/player/GameManager.h"
 #include "game/player/PlayerController.h"
 #include "game/services/Achievements.h"
 
@@ -52,10 +51,6 @@ bool PipeBurstEvent::ShellStripped() const {
 
 // Beginning
 
-static void TellAll(const char* tip) {
-    for (PlayerController* player : GameManager::GetAllPlayerControllers()) player->ServerShowTip(tip);
-}
-
 void PipeBurstEvent::OnServerBegin() {
     if (BurstPipe::All().empty()) return LogError("[PipeBurstEvent] began with no BurstPipe in the scene");
     if (!LabFlood::Instance()) LogError("[PipeBurstEvent] began with no LabFlood in the scene");
@@ -63,7 +58,7 @@ void PipeBurstEvent::OnServerBegin() {
     for (const Ref<BurstPipe>& pipe : _pipes) pipe->ServerBurst();
     if (voice) voice->ServerReact();
     if (std::ranges::any_of(CollectorBot::All(), &CollectorBot::IsActivelyWorking))
-        TellAll("Tip_RobotsWillDrown");
+        PlayerController::ServerShowTipToAll("Tip_RobotsWillDrown");
 }
 
 // The water still runs.
@@ -124,7 +119,7 @@ void PipeBurstEvent::DrownBots() {
         bool isDeep = LabFlood::Instance()->DepthAt(bot->transform.Position()) >= botDrownDepth;
         if (!isDeep || !bot->IsActivelyWorking() || !condition || condition->IsBroken()) continue;
         condition->ServerBreak();
-        TellAll("Tip_RobotDrowned");
+        PlayerController::ServerShowTipToAll("Tip_RobotDrowned");
     }
 }
 

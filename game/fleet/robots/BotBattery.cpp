@@ -4,7 +4,6 @@
 #include "engine/objects/Time.h"
 #include "game/fleet/robots/BotLevel.h"
 #include "game/fleet/robots/IFleetBot.h"
-#include "game/player/GameManager.h"
 #include "game/player/PlayerController.h"
 #include "game/words/LocalizedFormat.h"
 
@@ -61,8 +60,7 @@ void BotBattery::Drain() {
     SetCharge(_charge - Time::Delta() / Max(seconds, 0.01f));
     if (_charge > 0) return;
     _recovering = true;
-    for (PlayerController* player : GameManager::GetAllPlayerControllers()) // they only see it stay away
-        player->ServerShowTip("Tip_RobotFlat");
+    PlayerController::ServerShowTipToAll("Tip_RobotFlat"); // they only see it stay away
 }
 
 void BotBattery::Charge() {

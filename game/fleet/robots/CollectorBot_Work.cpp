@@ -5,7 +5,6 @@
 #include "game/fleet/robots/CollectorBot.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/pickups/RobotCargo.h"
-#include "game/player/GameManager.h"
 #include "game/player/PlayerController.h"
 #include "game/tools/Bucket.h"
 
@@ -176,8 +175,7 @@ void CollectorBot::AskForBucket() {
     constexpr std::string_view reason = "no bucket to be had";
     if (getsOneSoon || std::exchange(_lastIdleReason, reason) == reason) return;
     Tell(fmt::format("idle: {}", reason));
-    for (PlayerController* player : GameManager::GetAllPlayerControllers())
-        player->ServerShowTip("Tip_RobotNoBucket");
+    PlayerController::ServerShowTipToAll("Tip_RobotNoBucket");
 }
 
 void CollectorBot::UpdateSleep() { _asleep = _phase == BotState::Idle && IsParked() && IsNearlyStopped(); }
