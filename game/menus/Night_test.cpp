@@ -3,6 +3,7 @@
 #include "engine/net/testing/LyingHost.h"
 #include "engine/objects/GameObject.h"
 #include "engine/testing/TemporaryFolder.h"
+#include "engine/ui/canvas/Canvas.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
@@ -10,9 +11,11 @@
 #include "game/daycycle/DreamEggLedger.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
+#include "game/hud/GameInfoUI.h"
 #include "game/menus/DreamEgg.h"
 #include "game/menus/ShiftCompleteUI.h"
 #include "game/menus/SleepScreen.h"
+#include "game/notices/EyelidUI.h"
 #include "game/notices/HudWaypoints.h"
 #include "game/notices/SaveNoticeUI.h"
 #include "game/notices/TipPanel.h"
@@ -77,6 +80,10 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
     host.Do([&] { host.Body(1)->ServerSleepInBed({}, 0, true); });
     crew.Run(7);
     CHECK_FALSE(leads());
+    CHECK(guest.Do([] { // closed eyes see no clock, which the night sets back
+        auto order = [](const auto* part) { return part->gameObject.template Get<Canvas>()->order; };
+        return order(GameObject::Find<EyelidUI>()) > order(GameObject::Find<GameInfoUI>());
+    }));
     CHECK(guest.Do([] { return SleepScreen::IsCovering(); }));
     CHECK_FALSE(host.Do([] { return SleepScreen::IsCovering(); }));
     for (int egg = 0; egg < 5; ++egg) {
