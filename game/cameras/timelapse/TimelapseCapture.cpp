@@ -24,6 +24,8 @@ COMPONENT_CLASS(TimelapseCapture) {
 }
 
 static PeerLocal<Ref<TimelapseCapture>> s_instance;
+static bool IsEggThere() { return GameTime::Now() >= Day::EggTouchdownTime(); } // else it is being delivered
+
 TimelapseCapture* TimelapseCapture::Instance() { return s_instance->Get(); }
 
 void TimelapseCapture::Awake() {
@@ -70,7 +72,7 @@ void TimelapseCapture::OnHour(int hour) {
 Routine TimelapseCapture::CaptureSoon(int hour, int day) {
     int generation = _generation;
     if (_hourShotDelaySeconds > 0) co_await RealSeconds{_hourShotDelaySeconds};
-    co_await Until{[] { return GameTime::Now() >= Day::EggTouchdownTime(); }}; // no picture without the egg
+    co_await Until{&IsEggThere};
     if (generation == _generation) Capture(hour, day);
 }
 
@@ -90,7 +92,7 @@ void TimelapseCapture::OnClockResumed() {
 
 void TimelapseCapture::Update() {
     if (!NetworkServer::IsActive() || !_dayClock) return;
-    if (_deferredWakeShotAt >= 0 && _dayClock->InGameMinutes() >= _deferredWakeShotAt) {
+    if (_deferredWakeShotAt >= 0 && _dayClock->InGameMinutes() >= _deferredWakeShotAt && IsEggThere()) {
         _deferredWakeShotAt = -1;
         Capture(_dayClock->WakeHour(), SaveManager::Today());
     }

@@ -17,10 +17,13 @@
 #include "game/cameras/timelapse/TimelapseShareUI.h"
 #include "game/cameras/timelapse/TimelapseSlideshow.h"
 #include "game/cameras/timelapse/TimelapseSync.h"
+#include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
+#include "game/player/testing/PlayerCrew.h"
 #include "game/save/SaveManager.h"
 #include "game/save/SaveSlots.h"
 #include "game/session/WorldSeed.h"
+#include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
 #include "game/words/LocalizationManager.h"
 
@@ -382,4 +385,23 @@ TEST_CASE("the credits play the run in a loop, and its video can be kept") {
         share.Save();
         CHECK(files("Eggshift") == 1);
     });
+}
+
+TEST_CASE("the run's first pictures wait for the egg, however late the clock says it is") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.frameSeconds = 0.05;
+    std::vector<float> heights; // of the egg
+    host.Do([&] {
+        TimelapseCamera::StandIn() = [&](const TimelapseCamera&) {
+            heights.push_back(GameObject::Find<EggTerrain>()->transform.Position().y);
+            return Bytes(1);
+        };
+        BreakManager::ServerReportLobbyDoor(true);
+    });
+    crew.Run(5);
+    host.Do([] { BreakManager::Clock()->SetTime(9, 30); });
+    crew.Run(25);
+    REQUIRE(!heights.empty());
+    CHECK(std::ranges::max(heights) < 10);
 }
