@@ -49,6 +49,9 @@ void CoopOven::Awake() {
     }
     if (_cookedChicken) _cookedChicken->SetActive(false);
     if (_arm) _arm->SetActive(false);
+    _front = transform.LocalRotation();
+    if (_door) _hatchUp = _door->transform.LocalPosition();
+    if (_ovenDoor) _ovenDoorShut = _ovenDoor->transform.LocalRotation();
     if (_dial) _dialCold = _dial->transform.LocalRotation();
     if (_ovenLight) {
         _ovenLight->intensity = 0;
@@ -93,17 +96,24 @@ void CoopOven::ServerCook() {
 // Who comes later finds it done.
 void CoopOven::OnClientStart() {
     if (IsServer() || !_cookingForReal) return;
-    if (_door) {
-        Transform& hatch = _door->transform;
-        hatch.SetLocalPosition(hatch.LocalPosition() - Vector3(0, _doorSlamDistance, 0));
-    }
-    transform.SetLocalRotation(transform.LocalRotation() * Quaternion::AngleAxis(180, Vector3::Up()));
-    if (_presentation == Presentation::Box && _ovenDoor) {
-        Transform& door = _ovenDoor->transform;
-        door.SetLocalRotation(door.LocalRotation() *
-                              Quaternion::AngleAxis(_ovenDoorOpenAngleX, Vector3::Right()));
-    }
+    LowerHatch(1);
+    TurnRound(1);
+    OpenOvenDoor(_presentation == Presentation::Box ? 1 : 0);
     SwapChicken();
+}
+
+void CoopOven::LowerHatch(float share) {
+    if (_door) _door->transform.SetLocalPosition(_hatchUp - Vector3(0, _doorSlamDistance * share, 0));
+}
+
+void CoopOven::TurnRound(float share) {
+    transform.SetLocalRotation(_front * Quaternion::AngleAxis(180 * share, Vector3::Up()));
+}
+
+void CoopOven::OpenOvenDoor(float share) {
+    if (_ovenDoor)
+        _ovenDoor->transform.SetLocalRotation(
+            _ovenDoorShut * Quaternion::AngleAxis(_ovenDoorOpenAngleX * share, Vector3::Right()));
 }
 
 void CoopOven::RpcCook() {
@@ -118,19 +128,13 @@ void CoopOven::Trigger() {
 Routine CoopOven::Sequence() {
     if (_liveChicken) _liveChicken->SetActive(true);
     if (_door) {
-        Transform& hatch = _door->transform;
-        Vector3 open = hatch.LocalPosition();
-        StartTween(*_door, open, open - Vector3(0, _doorSlamDistance, 0), _doorSlamDuration,
-                   [&hatch](Vector3 place) { hatch.SetLocalPosition(place); }, {.ease = Ease::InQuad});
-        SoundFX::PlayAttached(_doorSlamSound, hatch);
+        StartTween(*_door, _doorSlamDuration, [this](float share) { LowerHatch(share); },
+                   {.ease = Ease::InQuad});
+        SoundFX::PlayAttached(_doorSlamSound, _door->transform);
         co_await Seconds{_doorSlamDuration};
     }
 
-    Quaternion front = transform.LocalRotation();
-    StartTween(gameObject, 0.0f, 180.0f, _rotateDuration,
-               [this, front](float turn) {
-                   transform.SetLocalRotation(front * Quaternion::AngleAxis(turn, Vector3::Up()));
-               },
+    StartTween(gameObject, _rotateDuration, [this](float share) { TurnRound(share); },
                {.ease = Ease::InOutQuint, .curve = _rotateCurve});
     SoundFX::PlayAttached(_rotateSound, transform);
     co_await Seconds{_rotateDuration};
@@ -152,7 +156,7 @@ Routine CoopOven::Sequence() {
     co_await Seconds{_powerOffDuration};
 
     SoundFX::PlayAttached(_finishDingSound, transform);
-    TurnOvenDoor(_ovenDoorOpenAngleX, _ovenDoorOpenDuration, Ease::OutBounce, _ovenDoorOpenSound);
+    SwingOvenDoor(0, 1, _ovenDoorOpenDuration, Ease::OutBounce, _ovenDoorOpenSound);
     if (_presentation == Presentation::ArmAndPieces) co_return co_await ServePieces();
     if (IsServer() && _cookingForReal) ServerServe();
     co_await Seconds{_ovenDoorOpenDuration};
@@ -184,16 +188,10 @@ void CoopOven::ServerServe() {
     if (_chickenBox) _chickenBox->ServerArm();
 }
 
-void CoopOven::TurnOvenDoor(float angle, float seconds, Ease ease, const Sound& sound) {
+void CoopOven::SwingOvenDoor(float from, float to, float seconds, Ease ease, const Sound& sound) {
     if (!_ovenDoor) return;
-    Transform& door = _ovenDoor->transform;
-    Quaternion before = door.LocalRotation();
-    StartTween(*_ovenDoor, 0.0f, angle, seconds,
-               [&door, before](float turned) {
-                   door.SetLocalRotation(before * Quaternion::AngleAxis(turned, Vector3::Right()));
-               },
-               {.ease = ease});
-    SoundFX::PlayAttached(sound, door);
+    StartTween(*_ovenDoor, from, to, seconds, [this](float share) { OpenOvenDoor(share); }, {.ease = ease});
+    SoundFX::PlayAttached(sound, _ovenDoor->transform);
 }
 
 // Pieces
@@ -212,7 +210,7 @@ Routine CoopOven::ServePieces() {
     co_await Seconds{_armHoldDuration};
     MoveArm(100, 0, _armRetractDuration);
     co_await Seconds{_armRetractDuration};
-    TurnOvenDoor(-_ovenDoorOpenAngleX, _ovenDoorCloseDuration, Ease::InQuad, _ovenDoorCloseSound);
+    SwingOvenDoor(1, 0, _ovenDoorCloseDuration, Ease::InQuad, _ovenDoorCloseSound);
     co_await Seconds{_ovenDoorCloseDuration};
 }
 

@@ -53,7 +53,11 @@ private:
     void StopFire();
     void PowerOff();
     void SwapChicken();
-    void TurnOvenDoor(float angle, float seconds, Ease ease, const Sound& sound);
+    // How far, from 0 to 1.
+    void LowerHatch(float share);
+    void TurnRound(float share);
+    void OpenOvenDoor(float share);
+    void SwingOvenDoor(float from, float to, float seconds, Ease ease, const Sound& sound);
     void ServerServe();
     Routine ServePieces();
     void ServerReleasePieces();
@@ -96,7 +100,8 @@ private:
     Sync<bool> _cookingForReal{this}; // for good
     Ref<CookedChicken> _spawnedChicken;
     Level _power, _fire, _steam;
-    Quaternion _dialCold;
+    Vector3 _hatchUp;
+    Quaternion _front, _ovenDoorShut, _dialCold;
     float _flickerSeed = 0, _shakeSeed = 0;
     std::vector<Vector3> _shaken; // how far, at the moment
     std::vector<float> _steamRates;
