@@ -59,7 +59,10 @@ TEST_CASE("when the power fails, everybody gets a lamp that shines and can fetch
         Force(host, "PowerCutEvent");
         crew.Run(20);
         CHECK(lamps() - before == players);
-        CHECK(host.Do([] { return HudWaypoints::IsShowing("dispenser"); }));
+        if (players == 1) crew.Join(); // who comes now needs a lamp, too
+        crew.AwaitWorlds();
+        for (size_t i = 0; i < crew.Size(); ++i)
+            CHECK(crew[i].Do([] { return HudWaypoints::IsShowing("dispenser"); }));
     }
 }
 

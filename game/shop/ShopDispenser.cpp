@@ -58,6 +58,10 @@ void ShopDispenser::ServerLeadHere() {
     SERVER_ONLY();
     if (DailyTaskManager* orders = DailyTaskManager::Instance()) orders->ServerGrantHardshipDoor(doorId);
     Send<&ShopDispenser::RpcShowWaypoint>();
+    _leadsHere = true;
+    _leadEnd.Cancel();
+    _leadEnd =
+        CallLater(gameObject, waypoint ? waypoint->clearAfterSeconds : 0, [this] { _leadsHere = false; });
 }
 
 Routine ShopDispenser::Dispense() {
@@ -118,6 +122,7 @@ void ShopDispenser::SpawnNext() {
 void ShopDispenser::OnClientStart() {
     for (Leaf& leaf : _leaves) Turn(leaf, _isOpen ? leaf.openAngle : 0);
     SetBulb(_bulbFull);
+    if (_leadsHere && !IsServer()) RpcShowWaypoint();
 }
 
 void ShopDispenser::RpcShowWaypoint() {

@@ -76,11 +76,11 @@ private:
     Sound _openSound, _closeSound, _conveyorLoopSound;
     float _conveyorStartDelay = 0, _conveyorTailDuration = 2;
 
-    Sync<bool> _isOpen{this}, _bulbFull{this}; // for those who join meanwhile
+    Sync<bool> _isOpen{this}, _bulbFull{this}, _leadsHere{this}; // for those who join meanwhile
 
     std::deque<PendingItem> _pending;
     RoutineHandle _routine;
-    Tween _conveyorStart;
+    Tween _conveyorStart, _leadEnd;
     bool _guided = false; // in this run
 
     std::array<Leaf, 2> _leaves{{{.openAngle = 115}, {.openAngle = -115}}};
