@@ -10,12 +10,13 @@
 #include "game/devtools/PlaytestReport.h"
 #include "game/notices/EyelidUI.h"
 #include "game/player/GameManager.h"
+#include "game/player/Player.h"
 #include "game/player/camera/CinematicSequence.h"
 #include "game/services/Achievements.h"
 #include "game/services/Leaderboards.h"
 
 COMPONENT_CLASS(GameEndController) {
-    FIELDS(endUI, cookedCutscene, passOutAfterLineSeconds, gasAfterLineStartSeconds,
+    FIELDS(endUI, cookedCutscene, crewPlaces, passOutAfterLineSeconds, gasAfterLineStartSeconds,
            cutsceneAfterPassOutSeconds, endOnLastPieceEaten);
     RPC(RpcEndStats);
     RPC(RpcPlayCookedCutscene);
@@ -25,6 +26,7 @@ COMPONENT_CLASS(GameEndController) {
 namespace {
 constexpr const char* Thanks = "ContributionThanks"; // the announcer's
 constexpr double MaxEyelidWait = 5;
+constexpr float EyesClose = 0.7f; // seconds, also on a slow line
 
 PeerLocal<Ref<GameEndController>> s_instance;
 PeerLocal<Event<bool>> s_gameOver;
@@ -133,9 +135,19 @@ Routine GameEndController::ServerCookedEnding() {
         co_await Seconds{gas->GasPreRagdollDelay()};
     }
     if (gas) gas->ServerEndingPassOut();
-    co_await Seconds{cutsceneAfterPassOutSeconds};
+    co_await Seconds{EyesClose};
+    ServerLayOutCrew();
+    co_await Seconds{Max(0, cutsceneAfterPassOutSeconds - EyesClose)};
     _hasCutsceneBegun = true;
     Send<&GameEndController::RpcPlayCookedCutscene>();
+}
+
+// The film shows all of them, wherever the gas has found them.
+void GameEndController::ServerLayOutCrew() const {
+    auto place = crewPlaces.begin();
+    for (Player* player : Player::All())
+        if (place != crewPlaces.end() && *place)
+            player->ServerTeleport((*place)->transform.Position(), (*place)->transform.Rotation()), ++place;
 }
 
 void GameEndController::ServerDebugEnd(GameEnding ending, std::vector<std::string> fakeNames) {

@@ -72,6 +72,7 @@ private:
     void OnEndingChanged();
     void SendStats();
     Routine ServerCookedEnding();
+    void ServerLayOutCrew() const;
     void RpcEndStats(std::vector<std::string> names, std::vector<int64_t> values);
     void RpcPlayCookedCutscene();
     void TargetMissed(Connection&, std::vector<std::string> names, std::vector<int64_t> values,
@@ -82,6 +83,7 @@ private:
     // Set in the scene.
     Ref<IEndScreen> endUI;
     Ref<CinematicSequence> cookedCutscene;
+    std::vector<Ref<GameObject>> crewPlaces; // where that shows those who sleep
     float passOutAfterLineSeconds = 0.25f, gasAfterLineStartSeconds = 0, cutsceneAfterPassOutSeconds = 1;
     bool endOnLastPieceEaten = false; // else when the pieces come out of the oven
 

@@ -16,6 +16,7 @@
 #include "game/menus/ending/EndStatRows.h"
 #include "game/menus/ending/GameEndUI.h"
 #include "game/notices/EyelidUI.h"
+#include "game/notices/HudWaypoints.h"
 #include "game/player/GameManager.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
@@ -65,6 +66,12 @@ TEST_CASE("the crew is thanked, falls asleep, and reads what it has done") {
     crew.Run(2);
     CHECK(all([] { return GameEndController::Ending() == GameEnding::Cooked; }));
     CHECK(all([] { return !EyelidUI::Instance()->IsClosed(); })); // the view is elsewhere
+    CHECK(all([] {                                                // and shows all of them
+        return std::ranges::all_of(Player::All(), [](const Player* player) {
+            Vector3 seen = Camera::Viewer()->WorldToViewport(player->WorldPosition());
+            return seen.z > 0 && seen.x > 0 && seen.x < 1 && seen.y > 0 && seen.y < 1;
+        });
+    }));
 
     crew.Run(10);
     struct Shown {
@@ -139,6 +146,7 @@ TEST_CASE("who loses the line while the chicken is in the oven comes back, helps
             guest.Do([] { return GameObject::Find<ChickenBoxInteractable>()->transform.Position(); });
         guest.Stand(crate + Vector3(1.7f, -0.13f, 0), crate + Vector3(0, 0.7f, 0));
         crew.Run(1);
+        CHECK(guest.Do([] { return HudWaypoints::IsShowing("chicken-box"); })); // until it is packed
         guest.Tap(Key::E);
     }
     SUBCASE("as the end begins") {
