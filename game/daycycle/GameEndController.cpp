@@ -144,10 +144,12 @@ Routine GameEndController::ServerCookedEnding() {
 
 // The film shows all of them, wherever the gas has found them.
 void GameEndController::ServerLayOutCrew() const {
-    auto place = crewPlaces.begin();
-    for (Player* player : Player::All())
-        if (place != crewPlaces.end() && *place)
-            player->ServerTeleport((*place)->transform.Position(), (*place)->transform.Rotation()), ++place;
+    size_t next = 0;
+    for (Player* player : Player::All()) {
+        if (next == crewPlaces.size()) return;
+        const Transform& place = crewPlaces[next++]->transform;
+        player->ServerTeleport(place.Position(), place.Rotation());
+    }
 }
 
 void GameEndController::ServerDebugEnd(GameEnding ending, std::vector<std::string> fakeNames) {
