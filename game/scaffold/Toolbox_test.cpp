@@ -252,13 +252,18 @@ TEST_CASE("a hammer bolts a piece tight, and brings it down again") {
     }
     CHECK(tightness() == 0);
 
-    // Not quite at the bolt: it is found.
+    // Not quite at the bolt, or at the pole itself: it is found.
     worker.Stand(builder.place + Vector3{0.9f, 0.05f, 1}, builder.place + Vector3{0.2f, 0.3f, 0.1f});
     builder.crew.Run(0.6);
-    worker.HoldButton();
-    builder.crew.RunUntil([&] { return tightness() > 0; }, 2);
+    builder.Press("leftButton");
+    builder.crew.Run(0.6);
     CHECK(tightness() == 0.25f);
     builder.Picture("hammer");
+    builder.Aim(builder.place + Vector3{0, 1.6f, 0});
+    builder.Picture("hammer-at-pole");
+    worker.HoldButton();
+    builder.crew.RunUntil([&] { return tightness() > 0.25f; }, 2);
+    CHECK(tightness() == 0.5f);
     builder.crew.RunUntil([&] { return tightness() == 1; }, 4);
     worker.HoldButton("leftButton", false);
     CHECK(worker.Do([] { return !ScaffoldManager::Instance()->GetVisual(0)->IsPending(); }));

@@ -40,11 +40,11 @@ bool Hammer::TryGetHitWithin(float range, RaycastHit& hit) const {
     if (IsAltSwing()) return hits;
     const auto* bolt = hits ? PartAt<ScaffoldBoltVisual>(hit) : nullptr;
     if ((bolt && IsWorkable(*bolt)) || (hits && PartAt<DoorNail>(hit))) return true;
-    return TryGetAssistedBoltHit(range, hit) || hits;
+    return TryGetAssistedBoltHit(range, hits ? PartAt<ScaffoldVisual>(hit) : nullptr, hit) || hits;
 }
 
-// The bolt nearest to the line of sight that nothing hides.
-bool Hammer::TryGetAssistedBoltHit(float range, RaycastHit& hit) const {
+// The bolt nearest to the line of sight that nothing hides. Who aims at a piece means any of its bolts.
+bool Hammer::TryGetAssistedBoltHit(float range, const ScaffoldVisual* piece, RaycastHit& hit) const {
     const Camera* camera = Camera::Viewer();
     if (!camera || boltAimAssistRadius <= 0) return false;
     Vector3 eye = camera->transform.Position(), forward = camera->transform.Forward();
@@ -53,7 +53,9 @@ bool Hammer::TryGetAssistedBoltHit(float range, RaycastHit& hit) const {
         if (!IsWorkable(*bolt)) continue;
         Vector3 way = bolt->AimPoint() - eye;
         float along = Dot(forward, way), off = Distance(way, forward * along);
-        if (along > 0 && along <= range && off <= boltAimAssistRadius) candidates.emplace_back(off, bolt);
+        bool isNear = along > 0 && along <= range && off <= boltAimAssistRadius;
+        bool isMeant = piece && piece->PieceId() == bolt->PieceId() && way.Length() <= range;
+        if (isNear || isMeant) candidates.emplace_back(off, bolt);
     }
     std::ranges::stable_sort(candidates, {}, [](const auto& candidate) { return candidate.first; });
     return std::ranges::any_of(

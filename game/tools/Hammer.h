@@ -1,12 +1,13 @@
 // Puts in the bolts of scaffolds and tightens them; its other swing loosens them, or takes away a piece that nobody
-// has bolted yet. It also knocks out the nails of boarded doors. Bolts near the line of sight need no exact aim, and
-// one blow works all that sit close together.
+// has bolted yet. It also knocks out the nails of boarded doors. Bolts near the line of sight need no exact aim, nor do
+// those of the piece that is struck, and one blow works all that sit close together.
 #pragma once
 
 #include "game/tools/SwingItem.h"
 
 class DoorNail;
 class ScaffoldBoltVisual;
+class ScaffoldVisual;
 
 class Hammer : public SwingItem {
     COMPONENT(Hammer, SwingItem);
@@ -27,7 +28,7 @@ protected:
     SwingOutcome OnAltSwingHit(const RaycastHit& hit) override;
 
 private:
-    bool TryGetAssistedBoltHit(float range, RaycastHit& hit) const;
+    bool TryGetAssistedBoltHit(float range, const ScaffoldVisual* piece, RaycastHit& hit) const;
     bool TryStrikeBolt(Vector3 eye, const ScaffoldBoltVisual& bolt, RaycastHit& hit) const;
     bool WorkBolt(const ScaffoldBoltVisual& bolt) const;
     int SplashBolts(const ScaffoldBoltVisual& struck) const;
