@@ -135,3 +135,8 @@ const char* DeliveryDrone::PhaseKey() const {
     default: return "BotPhase_Idle";
     }
 }
+
+const char* DeliveryDrone::WhyIdleKey() const {
+    if (_phase != DroneState::Landed) return nullptr;
+    return _lacksRoom ? "DroneIdle_BeltFull" : "DroneIdle_NoBucket";
+}

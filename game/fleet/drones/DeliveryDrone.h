@@ -62,6 +62,7 @@ public:
 
 protected:
     const char* PhaseKey() const override;
+    const char* WhyIdleKey() const override;
     void OnServerStart() override;
     void OnServerStop() override;
     void OnServerReload() override { ServerRecallHome("another world was loaded"); }
@@ -149,6 +150,7 @@ private:
     Sync<DroneState> _phase{this};
     Sync<bool> _airborne{this};
     Sync<bool> _grippersOpen{this};
+    Sync<bool> _lacksRoom{this}; // at the machine, for another bucket
 
     // On the server
     float _homeYaw = 0;

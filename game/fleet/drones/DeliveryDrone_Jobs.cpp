@@ -91,6 +91,7 @@ Bucket* DeliveryDrone::FindFullBucket() const {
 }
 
 void DeliveryDrone::TellWhyIdle() {
+    _lacksRoom = !HasRoomAtMachine();
     int haulable = 0, gone = 0;
     for (const Bucket* bucket : Bucket::All()) {
         haulable += IsHaulable(*bucket);

@@ -158,3 +158,8 @@ const char* CollectorBot::PhaseKey() const {
     default: return _asleep ? "BotPhase_Idle" : "BotPhase_LookingForWork";
     }
 }
+
+const char* CollectorBot::WhyIdleKey() const {
+    if (!_asleep) return nullptr;
+    return _lacksBucket ? "BotIdle_NoBucket" : "BotIdle_NoPieces";
+}

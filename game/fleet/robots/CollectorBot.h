@@ -71,6 +71,7 @@ public:
 
 protected:
     const char* PhaseKey() const override;
+    const char* WhyIdleKey() const override;
     void Awake() override;
     void OnDestroy() override;
     void OnServerStart() override;
@@ -177,6 +178,7 @@ private:
     Sync<uint32_t> _carriedBucketNetId{this};
     Sync<float> _baseSpeed{this, 3.5f};
     Sync<bool> _asleep{this};
+    Sync<bool> _lacksBucket{this}; // for what lies about
     Sync<bool> _airlifted{this, &CollectorBot::ApplyAirlifted};
 
     Ref<NavigationAgent> _agent;

@@ -159,7 +159,8 @@ void CollectorBot::Idle() {
         GoTo(PickWanderPoint());
 
     if (!ScanIsDue()) return;
-    if (!_bucket && AnyPickupWaiting()) {
+    _lacksBucket = !_bucket && AnyPickupWaiting();
+    if (_lacksBucket) {
         if (FindLooseBucket()) return SetState(BotState::NeedBucket);
         if (isDockingTime) AskForBucket();
     }

@@ -61,4 +61,6 @@ void FleetBot::GetInfoAttributes(std::vector<ItemAttribute>& attributes) const {
     if (_battery) attributes.push_back(_battery->ChargeMeter());
     if (_breakdown) attributes.push_back(_breakdown->ConditionMeter());
     attributes.push_back(ItemAttribute::Text("Attr_Phase", LocalizationManager::Get(PhaseKey())));
+    if (const char* why = WhyIdleKey())
+        attributes.push_back(ItemAttribute::Plain(LocalizationManager::Get(why)));
 }

@@ -30,7 +30,8 @@ public:
     void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
 
 protected:
-    virtual const char* PhaseKey() const = 0; // the text that says what it is doing
+    virtual const char* PhaseKey() const = 0;   // the text that says what it is doing
+    virtual const char* WhyIdleKey() const = 0; // why it sleeps, and what helps; none while it doesn't
 
     void Awake() override;
     void OnServerStart() override;

@@ -180,6 +180,14 @@ TEST_CASE("until somebody signs in, full buckets stand side by side on the belt,
     CHECK(drone.AtPad());
     CHECK(at.guest.Do([] { return Tips::HasSeen("Tip_RobotNoBucket"); }));
     CHECK_FALSE(robot.HasBucket());
+    auto why = [&](const char* name) { // as whoever looks at it reads
+        std::vector<ItemAttribute> lines;
+        const FleetBot& bot = at.Find<FleetBot>(at.guest, name);
+        at.guest.Do([&] { bot.GetInfoAttributes(lines); });
+        return lines.back().valueText;
+    };
+    CHECK(why("drone-1") == "The belt is full: badge in at the machine.");
+    CHECK(why("collector-1") == "It needs a bucket with room in it.");
 
     // None falls off when the machine takes another.
     at.host.Do([&] {
