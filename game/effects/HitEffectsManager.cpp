@@ -2,6 +2,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/effects/ParticleSystem.h"
+#include "engine/math/Shapes.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "game/effects/PooledDecal.h"
@@ -64,6 +65,15 @@ GameObject* HitEffectsManager::PlayDecal(const GameObject* decal, Vector3 point,
     placed->BeginFade();
     pool.placed.push_back(shown);
     return shown;
+}
+
+void HitEffectsManager::RemoveDecals(const Bounds& from) {
+    for (auto& [id, pool] : _decalPools)
+        std::erase_if(pool.placed, [&](const Ref<GameObject>& mark) {
+            bool goes = mark && mark->IsActive() && from.Contains(mark->transform.Position());
+            if (goes) mark->Get<PooledDecal>()->Release();
+            return goes;
+        });
 }
 
 void HitEffectsManager::EvictOldestIfOverCap(Pool& pool) {

@@ -13,6 +13,8 @@
 
 #include <deque>
 
+struct Bounds;
+
 class HitEffectsManager : public Component {
     COMPONENT(HitEffectsManager, Component);
 
@@ -27,6 +29,7 @@ public:
     // These give none without a template, or when too many are shown already.
     GameObject* Play(const GameObject* effect, Vector3 point, Vector3 normal);
     GameObject* PlayDecal(const GameObject* decal, Vector3 point, Vector3 normal);
+    void RemoveDecals(const Bounds& from); // what they were on is no longer there
 
 protected:
     void Awake() override;

@@ -36,6 +36,11 @@ void PooledDecal::ForceRelease() {
     _fading = StartRoutine(FadeAndRelease(0, Min(fade, QuickFade)));
 }
 
+void PooledDecal::Release() {
+    _fading.Stop();
+    _release();
+}
+
 void PooledDecal::ApplyRandomTile() {
     int columns = Max(spriteSheetGrid.x, 1), rows = Max(spriteSheetGrid.y, 1);
     if (columns == 1 && rows == 1) return;

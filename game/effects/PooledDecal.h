@@ -22,6 +22,7 @@ public:
     void Init(std::function<void()> release); // once, when the pool makes it
     void BeginFade();                         // whenever it is placed
     void ForceRelease();                      // makes room for a newer one
+    void Release();                           // at once
 
 private:
     void ApplyRandomTile();

@@ -2,6 +2,7 @@
 #include "engine/physics/MeshCollider.h"
 #include "engine/render/MeshRenderer.h"
 #include "game/audio/HitSurfaceTag.h"
+#include "game/effects/HitEffectsManager.h"
 #include "game/shell/EggEffectsManager.h"
 #include "game/shell/EggShellManager.h"
 #include "game/terrain/EggMeshGenerator.h"
@@ -52,6 +53,9 @@ GameObject* EggShellManager::TakePeelableChunk(int chunkId) {
 GameObject& EggShellManager::TakeOff(EggShellChunk& chunk) {
     EnsureMesh(chunk);
     if (!_debugChunkColors) chunk.ShowItself(_shellMaterial);
+    auto* cracks = HitEffectsManager::Instance();
+    if (const auto* piece = chunk.gameObject.Get<MeshRenderer>(); piece && cracks)
+        cracks->RemoveDecals(piece->WorldBounds()); // else they would show on the flesh
     chunk.PrepareForPeel();
     return chunk.gameObject;
 }

@@ -1,6 +1,7 @@
 // Tools for one kind of work each.
 #include "engine/effects/ParticleSystem.h"
 #include "engine/physics/BoxCollider.h"
+#include "game/effects/HitEffectsManager.h"
 #include "game/notices/TipPanel.h"
 #include "game/notices/Tips.h"
 #include "game/pickups/ResourcePickup.h"
@@ -40,11 +41,16 @@ TEST_CASE("a chisel peels loose shell, also with the strike that breaks it") {
         float resistance = GameObject::Find<EggShellManager>()->PeelableChunk(chunk)->PeelResistance();
         GameObject::Find<EggShellSync>()->RequestPeelHit(chunk, resistance - 0.5f, nullptr);
     });
-    at.worker.Do([] { Tips::Show("Tip_GameSaves"); });
+    const GameObject* crack = at.worker.Do([&] {
+        Tips::Show("Tip_GameSaves");
+        return HitEffectsManager::Instance()->PlayDecal(Assets::LoadTemplate("Effects/ShellCracks"),
+                                                        at.target, {0, 0, -1});
+    });
     at.worker.HoldButton();
     film("chisel");
     at.crew.RunUntil([&] { return LooseShell(at.host).empty() && LooseShell(at.worker).empty(); }, 5);
     CHECK(!at.Hands(at.worker).itemHolder->IsHoldingItem());
+    CHECK_FALSE(crack->IsActive()); // it went with the piece
 
     // Both see its pieces, and who held it is told what to do, whatever else there is to tell.
     for (PlayingMember* member : {&at.worker, &at.host})
