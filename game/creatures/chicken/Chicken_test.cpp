@@ -185,6 +185,30 @@ TEST_CASE("who runs after it need not aim well") {
     CHECK(moments > 15);
 }
 
+TEST_CASE("it is caught by hands that come later than the eyes, also over a slow line") {
+    Hunt hunt;
+    auto& [crew, host, guest] = hunt;
+    for (Vector3 place : {Vector3(-5, 0.2f, -16), Vector3(15, 0.2f, -8), Vector3(-15, 0.2f, 8)}) {
+        Chicken* chicken = hunt.Release(place);
+        crew.Run(2);
+        auto isOffered = [&] {
+            guest.LookAt(hunt.PlaceOf(guest) + Vector3(0, 0.3f, 0));
+            return guest.Do([] {
+                auto& hands = *Player::Local()->GetItemHolder();
+                return hands.FindInteractTarget().item == GameObject::Find<Chicken>();
+            });
+        };
+        guest.Stand(hunt.PlaceOf(guest) + Vector3(1.8f, 0, 0), hunt.PlaceOf(guest));
+        crew.RunUntil(isOffered, 2);
+        crew.Run(0.2);
+        guest.Tap(Key::E);
+        crew.Run(1);
+        CHECK(host.Do([&] { return chicken->holder && chicken->holder->GetPlayer() == host.Body(1); }));
+        host.Do([&] { Destroy(chicken->gameObject); });
+        crew.Run(0.5);
+    }
+}
+
 TEST_CASE("who stands and waits never has it in reach") {
     Hunt hunt;
     Chicken* chicken = hunt.Release({-5, 0.2f, -16});

@@ -27,6 +27,7 @@ void PlayerItemHolder::UpdateHolder(Quaternion cameraRotation, Vector3 cameraPos
     Input input = given;
     // What was aimed at in the last picture, which the player answers to.
     Target seen = input.interact ? FindInteractTarget() : Target{};
+    if (input.interact && !seen.IsOfUse()) seen = FindItemJustMissed().value_or(seen);
     _aimRotation = cameraRotation;
     _aimOrigin = cameraPosition;
     TakeUses(input);

@@ -139,6 +139,8 @@ private:
 
     // Aim
     HeldItem* FreeItemAt(const RaycastHit& hit) const;
+    Target FindTargetNow();
+    std::optional<Target> FindItemJustMissed() const;
     void LookPastBoxes(Vector3 direction, RaycastHit& hit) const;
     Target FindAimedTarget();
     std::optional<Target> TargetItem(const RaycastHit& hit);
@@ -195,8 +197,10 @@ private:
 
     Quaternion _aimRotation;
     Vector3 _aimOrigin;
-    Ref<HeldItem> _chosen; // the item that interacting would take; a shaking view keeps it
-    Ref<HeldItem> _letGo;  // to take another, which goes before it while both lie there
+    Ref<HeldItem> _chosen;  // the item that interacting would take; a shaking view keeps it
+    Ref<HeldItem> _offered; // the last that could be taken
+    double _offeredAt = 0;
+    Ref<HeldItem> _letGo; // to take another, which goes before it while both lie there
     double _vainKeyTime = -1e9;
     bool _use = false, _secondaryUse = false, _wasUsing = false, _wasSecondaryUsing = false;
     float _scroll = 0;

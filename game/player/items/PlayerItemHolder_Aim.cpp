@@ -3,6 +3,7 @@
 #include "engine/net/NetworkIdentity.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
+#include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/MeshRenderer.h"
 #include "game/notices/HudWaypoints.h"
@@ -32,9 +33,11 @@ bool PlayerItemHolder::CanTakeAnotherItem() const {
 // For what burns, hands let go of all else.
 bool PlayerItemHolder::CanTake(const HeldItem& item) const { return item.IsUrgent() || CanTakeAnotherItem(); }
 
+static bool IsFree(const HeldItem& item) { return !item.holder && !item.IsBroken() && !item.PickupLocked; }
+
 HeldItem* PlayerItemHolder::FreeItemAt(const RaycastHit& hit) const {
     auto* item = hit.collider->gameObject.GetInParents<HeldItem>();
-    return item && !item->holder && !item->IsBroken() && !item->PickupLocked ? item : nullptr;
+    return item && IsFree(*item) ? item : nullptr;
 }
 
 static bool IsLookedAt(const GameObject& thing, Vector3 origin, Vector3 direction) {
@@ -144,6 +147,24 @@ std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemPastStations(V
 }
 
 PlayerItemHolder::Target PlayerItemHolder::FindInteractTarget() {
+    Target target = FindTargetNow();
+    if (target.item) _offered = target.item, _offeredAt = Time::Now();
+    return target;
+}
+
+// Hands come a moment after the eyes. What runs has run on by then, and is taken all the same.
+std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemJustMissed() const {
+    constexpr double Moment = 0.3;
+    constexpr float RunsOn = 1.5f;
+    if (!_offered || Time::Now() > _offeredAt + Moment || !IsFree(*_offered) || !CanTake(*_offered) ||
+        (_player && _player->IsDetached()))
+        return {};
+    Vector3 place = _offered->transform.Position();
+    if (Distance(place, _aimOrigin) > interactRange + RunsOn || IsHidden(*_offered, place)) return {};
+    return Target{.kind = InteractTarget::Pickup, .item = _offered};
+}
+
+PlayerItemHolder::Target PlayerItemHolder::FindTargetNow() {
     if (_player && _player->IsDetached()) return {};
     Target target = FindAimedTarget();
     if (target.item && !target.item->IsUrgent())
