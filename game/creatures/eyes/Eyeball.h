@@ -24,11 +24,8 @@ class Eyeball : public Component, public IStrikeable {
 public:
     // Of the template.
     float PrefabRadius() const; // 0 when nobody can tell
-    struct View {
-        bool isSeen = false; // by somebody whom it can watch
-        float distance = 0;  // to the nearest player
-    };
-    View ViewFrom(Vector3 front, Vector3 outward) const;
+    Vector3 HeadOf(const Player& player) const;
+    bool IsSeen(Vector3 centre, float radius, Vector3 outward, Vector3 head) const; // most of an eye there
 
     // Once, right after it was made, where its middle will be.
     void Configure(Vector3 outward, float scaleMultiplier, std::function<void()> onStruck);
@@ -56,7 +53,6 @@ private:
 
     static Quaternion Facing(Vector3 direction);
     void LookAt(Vector3 direction, float speed);
-    Vector3 HeadOf(const Player& player) const;
     bool IsHidden(Vector3 place, const Player& player) const;
     Player* FindTarget() const;
     Vector3 WatchDirection() const;

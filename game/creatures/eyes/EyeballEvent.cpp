@@ -9,13 +9,18 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "game/agitation/AgitationManager.h"
-#include "game/agitation/EggSurfaceSampler.h"
 #include "game/creatures/CountByHeat.h"
 #include "game/creatures/eyes/Eyeball.h"
 #include "game/events/heat/CreatureVoice.h"
+#include "game/player/GameManager.h"
+#include "game/player/Player.h"
 #include "game/shell/EggShellChunk.h"
+#include "game/shell/EggShellManager.h"
+#include "game/terrain/EggMeshGenerator.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
+
+#include <set>
 
 COMPONENT_CLASS(EyeballEvent) {
     FIELDS(eyeballPrefab, terrain, recesses, countRange, pocketFill, emergeDelayRange, scanWaitTimeout,
@@ -85,29 +90,52 @@ static bool IsInShell(Vector3 centre, float radius) {
     });
 }
 
-// Where somebody sees most of an eye, or would from outside the egg. The pockets know nothing of the shell.
-std::vector<EyeballEvent::Socket> EyeballEvent::FindSockets() const {
-    constexpr float OutOfTheEgg = 15;
-    constexpr float Core = 0.85f; // of an eye, which may rest against the shell's edge
-    static constexpr std::array<Vector3, 5> Front{
-        {{0, 0, 1}, {0.6f, 0, 0.8f}, {-0.6f, 0, 0.8f}, {0, 0.6f, 0.8f}, {0, -0.6f, 0.8f}}};
-    constexpr int Most = 4;
-    std::vector<Socket> found;
-    for (const EggRecessSpot& pocket : recesses.PickRandom(int(recesses.Spots().size()))) {
-        float radius = pocket.fitRadius * pocketFill;
-        Socket socket{pocket.position + pocket.outward * radius, pocket.outward, radius};
-        if (radius <= 0 || IsInShell(socket.centre, radius * Core)) continue;
-        int seen = 0, open = 0;
-        for (Vector3 part : Front) {
-            Vector3 place = socket.centre + Quaternion::LookRotation(socket.outward) * part * radius;
-            Eyeball::View view = eyeballPrefab->ViewFrom(place, socket.outward);
-            socket.distance = Min(socket.distance, view.distance);
-            seen += view.isSeen;
-            open += !EggSurfaceSampler::Cast(place, socket.outward, OutOfTheEgg);
+// Places all over the shell's holes.
+static std::vector<Vector3> Holes() {
+    constexpr float Apart = 0.3f;
+    std::vector<Vector3> holes;
+    std::set<std::array<int, 3>> taken;
+    if (const auto* shell = GameObject::Find<EggShellManager>())
+        for (Vector3 way : shell->HoleDirections()) {
+            Vector3 place = shell->Egg()->transform.ToWorldPoint(shell->Egg()->GetOuterPoint(way));
+            Vector3 cell = place / Apart;
+            if (taken.insert({RoundToInt(cell.x), RoundToInt(cell.y), RoundToInt(cell.z)}).second)
+                holes.push_back(place);
         }
-        socket.isSeen = seen >= Most;
-        if (socket.isSeen || open >= Most) found.push_back(socket);
-    }
+    return holes;
+}
+
+// By somebody before a hole, on the floor or a scaffold.
+bool EyeballEvent::CanBeSeen(const Socket& socket, Vector3 hole) const {
+    constexpr float Deepest = 3, Steepest = 0.8f, Step = 2;
+    Vector3 way = hole - socket.centre;
+    return way.Length() < Deepest && Abs(way.Normalized().y) < Steepest &&
+           eyeballPrefab->IsSeen(socket.centre, socket.radius, socket.outward,
+                                 hole + way.Normalized() * Step);
+}
+
+// The pockets know nothing of the shell. Behind a small hole in it lies often a wide one: then the eye is smaller.
+std::vector<EyeballEvent::Socket> EyeballEvent::FindSockets(size_t most) const {
+    constexpr float Core = 0.85f; // of an eye, which may rest against the shell's edge
+    constexpr float Smallest = 0.3f, Smaller = 0.7f;
+    std::vector<Vector3> heads, holes = Holes();
+    for (const Player* player : GameManager::GetAllPlayerCharacters())
+        if (!player->IsAsleep()) heads.push_back(eyeballPrefab->HeadOf(*player));
+    std::vector<Socket> found;
+    for (const EggRecessSpot& pocket : recesses.PickRandom(int(recesses.Spots().size())))
+        for (float radius = pocket.fitRadius * pocketFill; radius >= Smallest; radius *= Smaller) {
+            Socket socket{pocket.position + pocket.outward * radius, pocket.outward, radius};
+            if (IsInShell(socket.centre, radius * Core)) continue;
+            for (Vector3 head : heads) {
+                socket.distance = Min(socket.distance, Distance(head, socket.centre));
+                socket.isSeen |= eyeballPrefab->IsSeen(socket.centre, radius, socket.outward, head);
+            }
+            auto canBeSeen = [&](Vector3 hole) { return CanBeSeen(socket, hole); };
+            if (!socket.isSeen && !std::ranges::any_of(holes, canBeSeen)) continue;
+            found.push_back(socket);
+            if (found.size() == most) return found;
+            break;
+        }
     return found;
 }
 

@@ -20,7 +20,7 @@ class EyeballEvent : public WorldEvent {
 public:
     enum class Msg : uint8_t { Open, Close = 2, Struck, Healed, Replay };
 
-    bool ServerCanRun() const override { return eyeballPrefab && !FindSockets().empty(); }
+    bool ServerCanRun() const override { return eyeballPrefab && !FindSockets(1).empty(); }
 
     const std::vector<Ref<Eyeball>>& Eyes() const { return _local; } // on this peer; some are none
 
@@ -49,7 +49,8 @@ private:
     };
 
     Routine OpenWhenScanned();
-    std::vector<Socket> FindSockets() const;
+    bool CanBeSeen(const Socket& socket, Vector3 hole) const;
+    std::vector<Socket> FindSockets(size_t most = SIZE_MAX) const;
     void PickSockets();
     void OpenEyes();
     Routine LiveOut();

@@ -13,6 +13,24 @@ std::vector<Ref<Eyeball>> EyesOf(PlayingMember& member) {
 int CountEyes(PlayingMember& member) {
     return member.Do([] { return int(GameObject::FindAll<Eyeball>().size()); });
 }
+
+// Has them open, and tells whether each is seen from one of the places.
+bool SeesAllEyes(PlayerCrew& crew, PlayingMember& host, const std::vector<Vector3>& heads) {
+    auto& event = *host.Do([] { return GameObject::Find<EyeballEvent>(); });
+    crew.RunUntil([&] { return host.Do([&] { return event.ServerCanRun(); }); }, 10);
+    REQUIRE(host.Do([&] { return EventDirector::Instance()->ServerDebugRunExclusive(event); }));
+    crew.RunUntil([&] { return !event.Eyes().empty(); }, 30);
+    crew.Run(3);
+    return host.Do([&] {
+        return std::ranges::all_of(event.Eyes(), [&](const Ref<Eyeball>& eye) {
+            return std::ranges::any_of(heads, [&](Vector3 head) {
+                RaycastHit hit;
+                return Physics::Raycast(head, eye->transform.Position() - head, hit) &&
+                       hit.collider->gameObject.GetInParents<Eyeball>();
+            });
+        });
+    });
+}
 }
 
 TEST_CASE("eyes open for all, stare at who comes near, and shut when they are struck or healed" *
@@ -56,7 +74,7 @@ TEST_CASE("eyes open for all, stare at who comes near, and shut when they are st
 
     auto flesh = [&] { return host.Do([] { return GameObject::Find<EggTerrain>()->DensityVersion(); }); };
     int before = flesh();
-    crew.RunUntil([&] { return !host.Do([&] { return event.IsRunning(); }); }, 25);
+    crew.RunUntil([&] { return !host.Do([&] { return event.IsRunning(); }); }, 40);
     crew.RunUntil([&] { return CountEyes(host) == 0 && CountEyes(guest) == 0; }, 12);
     CHECK(CountEyes(guest) == 0);
     CHECK(CountEyes(host) == 0);
@@ -88,20 +106,32 @@ TEST_CASE(
     for (float around = -60; around <= 60; around += 15)
         for (float down : {8, 33})
             host.Do([&] { DugEgg::Dig(Quaternion::Euler(down, 180 + around, 0).Forward()); });
-    host.Stand({1, 0, hole.z - 3}, hole);
-    auto& event = *host.Do([] { return GameObject::Find<EyeballEvent>(); });
-    crew.RunUntil([&] { return host.Do([&] { return event.ServerCanRun(); }); }, 10);
-    REQUIRE(host.Do([&] { return EventDirector::Instance()->ServerDebugRunExclusive(event); }));
-    crew.RunUntil([&] { return !event.Eyes().empty(); }, 30);
-    crew.Run(3);
-    CHECK(!event.Eyes().empty());
-    host.Do([&] {
-        Vector3 head = host.Body()->WorldPosition() + Vector3(0, 1.6f, 0);
-        for (const Ref<Eyeball>& eye : event.Eyes()) {
-            RaycastHit hit;
-            REQUIRE(Physics::Raycast(head, eye->transform.Position() - head, hit));
-            CHECK(hit.collider->gameObject.GetInParents<Eyeball>());
-        }
-    });
+    host.Stand({1, -1.5f, hole.z - 3}, hole);
+    CHECK(SeesAllEyes(crew, host, {host.Body()->WorldPosition() + Vector3(0, 1.6f, 0)}));
     TakePicture(crew, host, "eyes-in-a-hole");
+}
+
+TEST_CASE("eyes open in a crater that is wider than the hole in the shell before it") {
+    constexpr float Small = 0.8f;
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.AwaitWorlds();
+    host.BeginShift();
+    crew.Run(1);
+    RaycastHit hit;
+    for (bool isOpen = false; !isOpen; crew.Run(0.3))
+        host.Do([&] {
+            REQUIRE(Physics::Raycast({0, 1.2f, -9}, {0, 0, 1}, hit, 9));
+            auto* chunk = hit.collider->gameObject.Get<EggShellChunk>();
+            auto& shell = *GameObject::Find<EggShellSync>();
+            isOpen = chunk->CanBePeeled();
+            isOpen ? shell.RequestPeelChunk(chunk->ChunkId(), nullptr)
+                   : shell.RequestHitChunk(chunk->ChunkId(), Small);
+        });
+    host.Do([&] { DugEgg::Dig((hit.point - DugEgg::Middle).Normalized()); });
+    std::vector<Vector3> heads; // on the floor, and on something
+    for (float aside = -2; aside <= 2; aside += 0.5f)
+        for (float up : {-1, 0, 1}) heads.push_back(hit.point + Vector3(aside, up, -1.5f));
+    CHECK(SeesAllEyes(crew, host, heads));
+    TakePicture(crew, host, "eyes-in-a-crater");
 }

@@ -45,16 +45,19 @@ bool Eyeball::IsHidden(Vector3 place, const Player& player) const {
     return Physics::Linecast(place, HeadOf(player), Layers::Mask(sightBlockers), Physics::Triggers::Ignore);
 }
 
-Eyeball::View Eyeball::ViewFrom(Vector3 front, Vector3 outward) const {
-    View view{.distance = 1e9f};
-    for (const Player* player : GameManager::GetAllPlayerCharacters()) {
-        if (player->IsAsleep()) continue;
-        Vector3 way = HeadOf(*player) - front;
-        view.distance = Min(view.distance, way.Length());
-        view.isSeen |=
-            way.Length() <= seeDistance && Angle(outward, way) <= maxLookAngle && !IsHidden(front, *player);
-    }
-    return view;
+// By somebody whom it can watch.
+bool Eyeball::IsSeen(Vector3 centre, float radius, Vector3 outward, Vector3 head) const {
+    static constexpr std::array<Vector3, 5> Front{
+        {{0, 0, 1}, {0.6f, 0, 0.8f}, {-0.6f, 0, 0.8f}, {0, 0.6f, 0.8f}, {0, -0.6f, 0.8f}}};
+    static const uint32_t pieces = Layers::Mask({"Debris"});
+    Vector3 way = head - centre;
+    if (way.Length() > seeDistance || Angle(outward, way) > maxLookAngle) return false;
+    int hidden = 0;
+    return std::ranges::none_of(Front, [&](Vector3 part) {
+        hidden += Physics::Linecast(centre + Facing(way) * part * radius, head,
+                                    Layers::Mask(sightBlockers) | pieces, Physics::Triggers::Ignore);
+        return hidden > 1;
+    });
 }
 
 Player* Eyeball::FindTarget() const {
