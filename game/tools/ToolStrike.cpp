@@ -2,6 +2,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
 #include "game/daycycle/DailyTaskManager.h"
@@ -143,7 +144,9 @@ SwingOutcome PickWork(const RaycastHit& hit, float hitThreshold, Types breakable
     if (RequestDislodge(hit)) return SwingOutcome::Effective;
     EggShellChunk* chunk = ShellAt(hit);
     if (chunk && chunk->CanBePeeled()) {
-        ExplainVainBlow(hit, "Tip_PeelableShell");
+        constexpr double Aftermath = 5; // seconds: a blow has just set it loose, and the button is still down
+        if (Time::Unscaled() > EggShellSync::LocalHitRequestTime() + Aftermath)
+            ExplainVainBlow(hit, "Tip_PeelableShell");
         return SwingOutcome::Ineffective;
     }
     if (auto* sync = chunk ? chunk->Manager()->gameObject.Get<EggShellSync>() : nullptr) {

@@ -133,5 +133,5 @@ TEST_CASE("eyes open in a crater that is wider than the hole in the shell before
     for (float aside = -2; aside <= 2; aside += 0.5f)
         for (float up : {-1, 0, 1}) heads.push_back(hit.point + Vector3(aside, up, -1.5f));
     CHECK(SeesAllEyes(crew, host, heads));
-    TakePicture(crew, host, "eyes-in-a-crater");
+    TakePicture(crew, host, "eyes-in-a-crater", hit.point + Vector3(1, -1, -1.5f), hit.point);
 }
