@@ -51,7 +51,7 @@ public:
         return Do([&]() -> Pail& {
             GameObject& object = GameObject::Create("pail");
             object.SetLayer(Layers::Number("Items"));
-            Vector3 belt = Machine().transform.ToWorldPoint({-1.7f, 0.75f, 0.62f});
+            Vector3 belt = Machine().transform.ToWorldPoint({1.7f, 0.75f, 0.62f});
             object.transform.SetPosition(belt);
             object.Add<BoxCollider>().SetBox({0, 0.16f, 0}, {0.3f, 0.32f, 0.3f});
             object.Add<MeshRenderer>().mesh =
@@ -88,14 +88,14 @@ TEST_CASE("buckets are bought for whoever is signed in when they are taken") {
     crew.Run(1.4);
     CHECK(gold.PickupLocked);
     const Transform& machine = host.Do([&]() -> Transform& { return host.Machine().transform; });
-    TakePicture(crew, host, "deposit-in", machine.ToWorldPoint({-2.2f, 1.9f, 4.2f}),
-                machine.ToWorldPoint({-0.3f, 1.1f, 0.8f}));
+    TakePicture(crew, host, "deposit-in", machine.ToWorldPoint({2.2f, 1.9f, 4.2f}),
+                machine.ToWorldPoint({0.3f, 1.1f, 0.8f}));
 
     // Who leaves is paid all the same for what was taken; the batch stays on the display until all is out.
     host.Do([&] { host.Reader().ServerRemoveBadge(true); });
     crew.Run(3.3);
-    TakePicture(crew, host, "deposit-out", machine.ToWorldPoint({2.2f, 1.9f, 4.2f}),
-                machine.ToWorldPoint({0.3f, 1.1f, 0.8f}));
+    TakePicture(crew, host, "deposit-out", machine.ToWorldPoint({-2.2f, 1.9f, 4.2f}),
+                machine.ToWorldPoint({-0.3f, 1.1f, 0.8f}));
     CHECK(guest.Player()->balanceCents == 2000 + 1500);
     CHECK(guest.Shown("Display/On/Payment") == "+$15.00");
     crew.Run(2.6);
@@ -110,7 +110,7 @@ TEST_CASE("buckets are bought for whoever is signed in when they are taken") {
         CHECK_FALSE(pail->PickupLocked);
         CHECK(host.Do([&] { // who sold it sees it from before the machine
             RaycastHit hit;
-            Physics::Linecast(machine.ToWorldPoint({1, 1.6f, 2.6f}),
+            Physics::Linecast(machine.ToWorldPoint({-1, 1.6f, 2.6f}),
                               pail->transform.Position() + Vector3(0, 0.2f, 0), hit);
             return hit.collider && hit.collider->gameObject.GetInParents<Pail>() == pail;
         }));
@@ -125,9 +125,9 @@ TEST_CASE("a bucket lands on the belt at which one looks") {
         return host.Do([&] { return host.Machine().transform.ToWorldPoint(local); });
     };
     Ref<HeldItem> bucket;
-    for (Vector3 feet : {Vector3{-1.7f, 0, 1.7f}, Vector3{-1.9f, 0, 2.4f}, Vector3{-3.9f, 0, 0.7f}}) {
+    for (Vector3 feet : {Vector3{1.7f, 0, 1.7f}, Vector3{1.9f, 0, 2.4f}, Vector3{3.9f, 0, 0.7f}}) {
         CAPTURE(feet.x);
-        host.Stand(at(feet), at({-1.8f, 0.66f, 0.62f}));
+        host.Stand(at(feet), at({1.8f, 0.66f, 0.62f}));
         host.Do([&] {
             bucket = FindItem("kit-bucket-1");
             host.Body()->gameObject.Get<NetworkItemSync>()->ServerPutInHands(bucket.Get());
@@ -138,7 +138,7 @@ TEST_CASE("a bucket lands on the belt at which one looks") {
         Vector3 lies =
             host.Do([&] { return host.Machine().transform.ToLocalPoint(bucket->transform.Position()); });
         CHECK(lies.y > 0.5f);
-        CHECK(Abs(lies.x + 1.8f) < 0.6f);
+        CHECK(Abs(lies.x - 1.8f) < 0.6f);
     }
 
     // What waits there, or at the wrong end, has its owner told why.
@@ -146,9 +146,9 @@ TEST_CASE("a bucket lands on the belt at which one looks") {
     host.Do([&] { bucket->ApplyItemSaveData({{"hasType", "True"}, {"lockedType", "1"}, {"units", "5"}}); });
     crew.Run(1.5);
     CHECK(answer() == "Tip_Stuck_Deposit");
-    host.Stand(at({2.4f, 0, 2}), at({2.4f, 0.7f, 0.62f}));
+    host.Stand(at({-2.4f, 0, 2}), at({-2.4f, 0.7f, 0.62f}));
     host.Do([&] {
-        bucket->transform.SetPosition(host.Machine().transform.ToWorldPoint({2.4f, 0.75f, 0.62f}));
+        bucket->transform.SetPosition(host.Machine().transform.ToWorldPoint({-2.4f, 0.75f, 0.62f}));
     });
     crew.Run(1.5);
     CHECK(answer() == "Info_WayOut");
@@ -156,7 +156,7 @@ TEST_CASE("a bucket lands on the belt at which one looks") {
     // Or one uses the machine, also over a slow line.
     Seller& guest = crew.Join({.delay = 0.08});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
-    guest.Stand(at({0.3f, 0, 2}), at({0.2f, 1.2f, 1.4f})); // the belt is round the corner
+    guest.Stand(at({-0.3f, 0, 2}), at({-0.2f, 1.2f, 1.4f})); // the belt is round the corner
     host.Do([&] {
         host.Reader().ServerInsertBadge(*host.Body(1), 0);
         host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerPutInHands(bucket.Get());
@@ -174,7 +174,7 @@ TEST_CASE("emptied buckets wait side by side on the belt, where one sees and tak
     std::vector<HeldItem*> buckets;
     for (int i = 0; i < 8; ++i) {
         buckets.push_back(host.Do([&] {
-            Vector3 belt = host.Machine().transform.ToWorldPoint({-1.7f, 0.75f, 0.62f});
+            Vector3 belt = host.Machine().transform.ToWorldPoint({1.7f, 0.75f, 0.62f});
             GameObject& bucket = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Bucket"), belt, {});
             NetworkServer::Spawn(bucket);
             return bucket.Get<HeldItem>();
@@ -183,7 +183,7 @@ TEST_CASE("emptied buckets wait side by side on the belt, where one sees and tak
     }
     crew.Run(6);
     const Transform& machine = host.Do([&]() -> Transform& { return host.Machine().transform; });
-    Vector3 eyes = machine.ToWorldPoint({1.4f, 1.6f, 2});
+    Vector3 eyes = machine.ToWorldPoint({-1.4f, 1.6f, 2});
     for (HeldItem* bucket : buckets) {
         Vector3 place = machine.ToLocalPoint(bucket->transform.Position());
         CAPTURE(place.x);
@@ -197,8 +197,8 @@ TEST_CASE("emptied buckets wait side by side on the belt, where one sees and tak
             return hit.collider && hit.collider->gameObject.GetInParents<HeldItem>() == bucket;
         }));
     }
-    TakePicture(crew, host, "deposit-emptied", machine.ToWorldPoint({2.6f, 2, 3}),
-                machine.ToWorldPoint({1.6f, 0.8f, 0.62f}));
+    TakePicture(crew, host, "deposit-emptied", machine.ToWorldPoint({-2.6f, 2, 3}),
+                machine.ToWorldPoint({-1.6f, 0.8f, 0.62f}));
 }
 
 TEST_CASE("a bucket that goes in the machine leaves no trace, and an empty one comes back") {

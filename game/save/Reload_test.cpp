@@ -49,7 +49,7 @@ struct {
 } s_machines[] = {
     {"the deposit machine",
      [](Player& host) {
-         Feed<DepositMachine>(host, "Prefabs/Tools/Bucket", {-1.7f, 0.75f, 0.62f});
+         Feed<DepositMachine>(host, "Prefabs/Tools/Bucket", {1.7f, 0.75f, 0.62f});
      },
      [] { return !Find<DepositMachine>().IsIdle(); }},
     {"the shredder",

@@ -559,7 +559,7 @@ private:
         };
         BadgeReader& reader = *_me.Do([&] { return machine.gameObject.GetInChildren<BadgeReader>(); });
         Use(reader);
-        _me.Stand(at({-1.9f, 0, 2}), at({-1.9f, 0.9f, 0.62f}));
+        _me.Stand(at({1.9f, 0, 2}), at({1.9f, 0.9f, 0.62f}));
         _crew.Run(0.6);
         _me.Tap(Key::Q);
         Wait([&] { return !Asks(order); }, 15);

@@ -69,7 +69,7 @@ TEST_CASE("a crew member digs, fills a bucket, sells it, and everybody sees the 
     crew.Run(0.6);
     guest.Tap(Key::E); // the badge
     crew.Run(0.7);
-    guest.Stand(at({-1.9f, 0, 2}), at({-1.9f, 0.9f, 0.62f}));
+    guest.Stand(at({1.9f, 0, 2}), at({1.9f, 0.9f, 0.62f}));
     crew.Run(0.6);
     TakePicture(crew, guest, "bucket-sell");
     guest.Tap(Key::Q);

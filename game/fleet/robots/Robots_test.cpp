@@ -159,7 +159,7 @@ TEST_CASE("until somebody signs in, full buckets stand side by side on the belt,
     at.Own("pad_collector_1");
     auto& robot = at.Find<CollectorBot>(at.host, "collector-1");
     auto& drone = at.Find<DeliveryDrone>(at.host, "drone-1");
-    at.AddBucket({-16.2f, 0.1f, 8.4f}); // fell off it
+    at.AddBucket({-16.2f, 0.1f, 5}); // fell off it
     std::vector<Bucket*> buckets = at.host.Do([] {
         for (Bucket* bucket : Bucket::All())
             bucket->ApplyItemSaveData({{"hasType", "True"},

@@ -150,7 +150,7 @@ static Routine SellBucket(Worker& me) {
         isReady);
     if (!isReady) co_return;
     me.Note("sells a bucket");
-    co_await Sell(me, *GameObject::Find<DepositMachine>(), {-1.9f, 0, 2.1f}, {-1.9f, 0.9f, 0.62f});
+    co_await Sell(me, *GameObject::Find<DepositMachine>(), {1.9f, 0, 2.1f}, {1.9f, 0.9f, 0.62f});
 }
 
 Routine FillBucket(Worker& me, std::optional<ResourceType> type) {
