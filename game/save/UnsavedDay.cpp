@@ -3,11 +3,14 @@
 #include "engine/data/Preferences.h"
 #include "engine/objects/Peer.h"
 #include "game/notices/Tips.h"
+#include "game/save/SaveManager.h"
 #include "game/save/SaveSlots.h"
 #include "game/session/SessionOrder.h"
 
+#include <optional>
+
 static constexpr const char* Key = "UnsavedDaySlot";
-static PeerLocal<bool> s_isRepeated;
+static PeerLocal<std::optional<int>> s_repeated; // the day
 
 static SessionHook s_stop(SessionStep::ServerStop, "UnsavedDay", &UnsavedDay::ServerEnd);
 
@@ -19,7 +22,7 @@ void UnsavedDay::ServerBegin() {
 }
 
 void UnsavedDay::ServerEnd() {
-    *s_isRepeated = false;
+    s_repeated->reset();
     Preferences& preferences = Peer::Current().GetPreferences();
     if (!preferences.Find(Key)) return;
     preferences.Erase(Key);
@@ -30,7 +33,7 @@ void UnsavedDay::ServerCheck() {
     const std::string* slot = Peer::Current().GetPreferences().Find(Key);
     if (!slot || *slot != std::to_string(SaveSlots::Current().selectedSlot)) return;
     ServerEnd();
-    *s_isRepeated = true;
+    *s_repeated = SaveManager::Today();
 }
 
-bool UnsavedDay::ServerIsRepeated() { return *s_isRepeated; }
+bool UnsavedDay::ServerIsRepeated() { return *s_repeated == SaveManager::Today(); }
