@@ -81,12 +81,14 @@ void ExitDoor::ServerDebugRun() {
 
 Routine ExitDoor::ServerSequence(Ref<Chicken> chicken) {
     Send<&ExitDoor::RpcPlayCutscene>();
-    ServerClearStage();
     if (GameEndController* end = GameEndController::Instance())
         end->ServerEndGame(GameEnding::Escaped);
     else
         LogError("[ExitDoor] No GameEndController in the scene.");
-    co_await Seconds{(cutscene ? cutscene->TransitionInSeconds() : 0) + pauseBeforeCharge};
+    float dark = cutscene ? cutscene->DarkAfterSeconds() : 0;
+    co_await Seconds{dark};
+    ServerClearStage(); // unseen
+    co_await Seconds{(cutscene ? cutscene->TransitionInSeconds() : 0) - dark + pauseBeforeCharge};
 
     if (chicken && chickenHitPoint && chickenExitPoint) co_await ServerBreakThrough(chicken);
     if (!_open) ServerBlow({});

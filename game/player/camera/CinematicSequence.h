@@ -33,6 +33,7 @@ public:
     void Stop();
     bool IsPlaying() const { return _running.IsRunning(); }
     float TransitionInSeconds() const; // from Play to the first shot
+    float DarkAfterSeconds() const { return fadeOutSeconds + blackHoldSeconds / 2; } // for those far from it
 
 protected:
     void Awake() override;
