@@ -15,9 +15,6 @@ struct Spot {
 // Looks from outside, first through the shell's openings, then anywhere: each so many times. None when all that it
 // saw was shell.
 std::optional<Spot> FindExposedSpot(const EggMeshGenerator* egg, const EggShellManager* shell, int attempts);
-inline bool AnyExposure(const EggMeshGenerator* egg, const EggShellManager* shell, int attempts) {
-    return FindExposedSpot(egg, shell, attempts).has_value();
-}
 
 // Where a ray meets the egg first, be it shell or flesh.
 std::optional<Spot> Cast(Vector3 from, Vector3 direction, float reach, bool* isFlesh = nullptr);

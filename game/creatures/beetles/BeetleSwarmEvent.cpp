@@ -6,7 +6,6 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Time.h"
-#include "game/agitation/EggSurfaceSampler.h"
 #include "game/creatures/beetles/Beetle.h"
 #include "game/facility/EggStand.h"
 #include "game/shell/EggShellManager.h"
@@ -30,7 +29,7 @@ bool BeetleSwarmEvent::ServerCanRun() const {
     if (!beetle || !egg) return false;
     if (Time::Now() - _exposureCheckedAt >= ExposureCacheSeconds) {
         _exposureCheckedAt = Time::Now();
-        _exposureCached = EggSurfaceSampler::AnyExposure(egg.Get(), shell.Get(), viabilityCasts);
+        _exposureCached = FindPlace(viabilityCasts).has_value();
     }
     return _exposureCached;
 }
@@ -48,22 +47,25 @@ Routine BeetleSwarmEvent::Release() {
         co_await Seconds{double(random.Float(gapMin, Max(gapMin, gapMax)))};
     }
     if (released == 0)
-        LogWarning("BeetleSwarmEvent: no exposed flesh in {} casts per attempt, no beetles released",
-                   castsPerBeetle);
+        LogWarning("BeetleSwarmEvent: no exposed flesh high enough above the floor, no beetles released");
     ServerRequestEnd();
 }
 
-// Not from where it would only have to step onto the floor.
-bool BeetleSwarmEvent::TrySpawnOne() {
+// Not where it would only have to step onto the floor.
+std::optional<EggSurfaceSampler::Spot> BeetleSwarmEvent::FindPlace(int casts) const {
     for (int i = 0; i < placementAttempts; ++i) {
-        auto spot = EggSurfaceSampler::FindExposedSpot(egg.Get(), shell.Get(), castsPerBeetle);
-        if (!spot) return false;
-        if (Navigation::Sample(spot->point, minClimbHeight)) continue;
-        GameObject& made = Instantiate(*beetle, spot->point, {});
-        if (auto* arriving = made.Get<Beetle>())
-            arriving->ServerArriveFromEgg(egg.Get(), stand.Get(), spot->point, spot->normal);
-        NetworkServer::Spawn(made);
-        return true;
+        auto spot = EggSurfaceSampler::FindExposedSpot(egg.Get(), shell.Get(), casts);
+        if (!spot || !Navigation::Sample(spot->point, minClimbHeight)) return spot;
     }
-    return false;
+    return {};
+}
+
+bool BeetleSwarmEvent::TrySpawnOne() {
+    auto place = FindPlace(castsPerBeetle);
+    if (!place) return false;
+    GameObject& made = Instantiate(*beetle, place->point, {});
+    if (auto* arriving = made.Get<Beetle>())
+        arriving->ServerArriveFromEgg(egg.Get(), stand.Get(), place->point, place->normal);
+    NetworkServer::Spawn(made);
+    return true;
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/objects/Routine.h"
+#include "game/agitation/EggSurfaceSampler.h"
 #include "game/events/WorldEvent.h"
 
 class EggMeshGenerator;
@@ -23,6 +24,7 @@ protected:
 
 private:
     Routine Release();
+    std::optional<EggSurfaceSampler::Spot> FindPlace(int casts) const;
     bool TrySpawnOne();
 
     // Set in the scene.
