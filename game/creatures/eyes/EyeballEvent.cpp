@@ -62,15 +62,20 @@ Routine EyeballEvent::LiveOut() {
     ServerRequestEnd();
 }
 
+// What is dug meanwhile may take a pocket away, and make another.
 Routine EyeballEvent::OpenWhenScanned() {
-    co_await recesses.Refresh(scanWaitTimeout);
-    if (!recesses.Spots().empty())
+    constexpr double Again = 1;
+    for (bool isFirst = true;; isFirst = false) {
+        co_await recesses.Refresh(scanWaitTimeout);
         OpenEyes();
-    else if (recesses.HasAnswer())
-        LogWarning("[EyeballEvent] scan found no pockets passing the query, no eyes opened");
-    else
-        LogWarning("[EyeballEvent] scan unavailable (terrain not initialized or no virgin baseline), no eyes "
-                   "opened");
+        if (!_sockets.empty()) co_return;
+        if (isFirst)
+            LogWarning("[EyeballEvent] {}, no eyes opened",
+                       recesses.HasAnswer()
+                           ? "scan found no pockets passing the query"
+                           : "scan unavailable (terrain not initialized or no virgin baseline)");
+        co_await Seconds{Again};
+    }
 }
 
 float EyeballEvent::ScaleOf(const Socket& socket) const {
