@@ -246,10 +246,11 @@ void HudWaypoints::Draw(const Waypoint& waypoint, Visual& visual, Vector3 place,
         Paint(waypoint, visual.marker, FindRoom(point, words * scale), scale);
     } else if (visual.arrow.rect) {
         Vector2 centre = screen / 2, offset = point - centre;
-        if (isBehind) { // below, where nobody takes it for what lies ahead, unless it is overhead
+        if (isBehind) { // low at a side, where nobody takes it for what lies ahead, unless it is overhead
+            constexpr float Aside = 5;
             Vector3 way = place - camera.transform.Position();
             bool isOverhead = way.y > Vector2(way.x, way.z).Length();
-            offset.y = Max(Abs(offset.y), 1.0f) * (isOverhead ? 1 : -1);
+            offset = {offset.x * Aside, Max(Abs(offset.y), 1.0f) * (isOverhead ? 1 : -1)};
         }
         if (offset.SqrLength() < 1e-4f) offset = {0, 1};
         float top = Max(edgePadding, offset.y > 0 ? edgePaddingTop : edgePaddingBottom);
