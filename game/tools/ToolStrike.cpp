@@ -70,9 +70,20 @@ static FreedDeposit* YolkNear(const RaycastHit& hit, float distance) {
     return yolk && Distance(yolk->transform.Position(), hit.point) < distance ? yolk : nullptr;
 }
 
+IStrikeable* CreatureAt(const RaycastHit& hit) {
+    constexpr float Beside = 0.3f;
+    if (auto* struck = hit.collider->gameObject.GetInParents<IStrikeable>()) return struck;
+    Collider* near[64];
+    size_t count =
+        Physics::OverlapSphere(hit.point, Beside, near, Physics::UsualLayers, Physics::Triggers::Ignore);
+    for (const Collider* each : std::span(near, count))
+        if (auto* creature = each->gameObject.GetInParents<IStrikeable>(); creature && creature->IsQuick())
+            return creature;
+    return nullptr;
+}
+
 FreedDeposit* ReactToContact(const RaycastHit& hit, SwingToolKind kind) {
-    if (auto* creature = hit.collider->gameObject.GetInParents<IStrikeable>())
-        creature->OnToolStrike(hit.point, kind);
+    if (IStrikeable* creature = CreatureAt(hit)) creature->OnToolStrike(hit.point, kind);
     FreedDeposit* deposit = DepositAt(hit);
     if (!deposit) deposit = YolkNear(hit, BesideYolk);
     if (!deposit) return nullptr;
@@ -97,6 +108,7 @@ bool RequestDislodge(const RaycastHit& hit) { return RequestDislodge(DepositAt(h
 
 void ExplainVainBlow(const RaycastHit& hit, const std::string& tip) {
     constexpr float Again = 15;
+    if (CreatureAt(hit)) return; // no work was meant
     bool isMate = hit.collider->gameObject.GetInParents<Player>();
     Tips::Explain(isMate ? "Tip_MateInTheWay" : tip, Again, 0);
 }

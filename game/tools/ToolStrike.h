@@ -9,6 +9,7 @@
 
 class FreedDeposit;
 class HeldItem;
+class IStrikeable;
 class Player;
 
 namespace ToolStrike {
@@ -21,6 +22,9 @@ constexpr float AStep = 2;
 bool TryGetAimHit(const HeldItem& tool, float radius, float range, RaycastHit& hit);
 bool TryCastHit(Ray ray, float radius, float range, const HeldItem& self, const Player* ignored,
                 RaycastHit& hit);
+
+// What is alive there, or runs about right beside it.
+IStrikeable* CreatureAt(const RaycastHit& hit);
 
 // What is struck stirs or breaks, whatever work the tool does there. Gives the deposit that was struck, if any.
 FreedDeposit* ReactToContact(const RaycastHit& hit, SwingToolKind kind);

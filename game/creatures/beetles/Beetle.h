@@ -44,6 +44,7 @@ public:
     float hunger = 0; // 0 to 1
 
     void OnToolStrike(Vector3 point, SwingToolKind tool) override;
+    bool IsQuick() const override { return true; }
     void ServerRunOver(Connection* driver) override { ServerKill(driver); }
 
     // On the server.

@@ -7,6 +7,7 @@
 #include "game/creatures/testing/DugEgg.h"
 #include "game/fleet/carts/GolfCart.h"
 #include "game/fleet/garage/GarageTerminal.h"
+#include "game/notices/testing/Told.h"
 #include "game/pickups/GenericPickup.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/player/Player.h"
@@ -15,6 +16,8 @@
 #include "game/player/testing/TakePicture.h"
 
 #include <doctest/doctest.h>
+
+#include <deque>
 
 namespace {
 constexpr Vector3 Nowhere{0, -99, 0}, Floor{0, 0, -16};
@@ -36,6 +39,14 @@ struct Infestation {
             NetworkServer::Spawn(made);
             return *made.Get<Beetle>();
         });
+    }
+    void Arm(int member) {
+        host.Do([&] {
+            GameObject& tool = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Pickaxe"), Floor, {});
+            NetworkServer::Spawn(tool);
+            host.Body(member)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(tool.Get<HeldItem>());
+        });
+        crew.Run(1);
     }
     static Vector3 PlaceOf(PlayingMember& member) {
         return member.Do([] {
@@ -78,12 +89,7 @@ TEST_CASE("hungry beetles eat what lies about, each its own piece, until they ha
 TEST_CASE("a struck beetle runs off, and the fifth blow squashes it for everybody") {
     Infestation scene;
     Beetle& beetle = scene.Release(Floor, 0);
-    scene.host.Do([&] {
-        GameObject& tool = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Pickaxe"), Floor, {});
-        NetworkServer::Spawn(tool);
-        scene.host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(tool.Get<HeldItem>());
-    });
-    scene.crew.Run(1);
+    scene.Arm(1);
     scene.TakeItsPicture(scene.host, "beetle");
     scene.TakeItsPicture(scene.host, "beetle-above", {0.01f, 1.1f, -0.1f});
     auto strike = [&] {
@@ -94,6 +100,11 @@ TEST_CASE("a struck beetle runs off, and the fifth blow squashes it for everybod
     strike(); // from too far away
     scene.crew.Run(0.5);
     CHECK(beetle.State() != Beetle::BeetleState::Fleeing);
+
+    scene.guest.Stand(scene.PlaceOf(scene.guest) + Vector3(-3.5f, 0, 0), scene.PlaceOf(scene.guest));
+    scene.guest.Click();
+    scene.crew.Run(1);
+    CHECK(LastTip(scene.guest) == "Info_OutOfReach");
 
     // With a real swing, as soon as one lands.
     for (int i = 0; i < 12 && beetle.State() != Beetle::BeetleState::Fleeing; ++i) {
@@ -120,6 +131,47 @@ TEST_CASE("a struck beetle runs off, and the fifth blow squashes it for everybod
     scene.TakeItsPicture(scene.guest, "beetle-squashed");
     scene.crew.Run(4.5);
     CHECK(scene.Beetles(scene.guest) == 0);
+}
+
+// Runs to where the beetle was a moment ago, and strikes right beside it soon after it is in reach: the seconds until it
+// is dead.
+static double Squash(PlayerCrew& crew, const Beetle& beetle) {
+    constexpr double EyesTake = 0.15, HandsTake = 0.1, Hopeless = 90;
+    constexpr float Reach = 2.6f, Near = 1, Astray = 0.35f;
+    PlayingMember& host = crew.Host();
+    std::deque<Vector3> seen;
+    double begin = crew.Now(), inReachSince = begin;
+    while (crew.Now() < begin + Hopeless && !beetle.IsDead()) {
+        seen.push_back(Infestation::PlaceOf(host));
+        if (double(seen.size()) > EyesTake / crew.frameSeconds + 1) seen.pop_front();
+        Vector3 feet = host.Body()->WorldPosition(), way = (seen.front() - feet).Flat();
+        float distance = way.Length();
+        host.LookAt(seen.front() + Vector3(way.z, 0, -way.x).Normalized() * Astray);
+        for (Key key : {Key::W, Key::LeftShift}) host.Hold(key, distance > Near);
+        if (distance > Reach) inReachSince = crew.Now();
+        if (crew.Now() > inReachSince + HandsTake) host.Click(), inReachSince = crew.Now();
+        crew.Frame();
+    }
+    for (Key key : {Key::W, Key::LeftShift}) host.Release(key);
+    return crew.Now() - begin;
+}
+
+TEST_CASE("somebody alone squashes a beetle before losing patience") {
+    for (double frame : {0.02, 1 / 15.0}) {
+        CAPTURE(frame);
+        Infestation scene;
+        scene.crew.frameSeconds = frame;
+        scene.Arm(0);
+        for (auto [from, place] : {std::pair{Vector3(-4, 0, -16), Floor},
+                                   {Vector3(15, 0, -12), Vector3(15, 0, -8)},
+                                   {Vector3(-15, 0, 4), Vector3(-15, 0, 8)}}) {
+            scene.host.Stand(from, place);
+            double seconds = Squash(scene.crew, scene.Release(place, 0));
+            CHECK(seconds < 15);
+            scene.host.Do(&Beetle::ServerDespawnAll);
+            scene.crew.Run(0.5);
+        }
+    }
 }
 
 TEST_CASE("a cart runs over beetles, unless it only rolls") {
