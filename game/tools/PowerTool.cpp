@@ -96,6 +96,11 @@ bool PowerTool::WouldWork(float nearer) const {
     return TryAimHit(hit, nearer) && PredictWork(hit) == SwingOutcome::Effective;
 }
 
+bool PowerTool::IsAStepShort() const {
+    RaycastHit hit;
+    return WouldWork(ToolStrike::AStep) || (TryAimHit(hit, ToolStrike::AStep) && ToolStrike::CreatureAt(hit));
+}
+
 bool PowerTool::HasActionTarget() const { return IsOwner() && holder && WouldWork(); }
 
 // Slow machines show several strikes as one.
@@ -113,7 +118,7 @@ void PowerTool::Strike(int strikes) {
     if (!IsOwner()) return;
     _touches = TryAimHit(hit);
     if (!_touches) {
-        if (!HasJustWorked() && WouldWork(ToolStrike::AStep)) ExplainReach();
+        if (!HasJustWorked() && IsAStepShort()) ExplainReach();
         return;
     }
     if ((_strikesUntilHit -= strikes) > 0) return;

@@ -54,6 +54,7 @@ private:
     void CmdSetRunning(bool running);
     bool TryAimHit(RaycastHit& hit, float nearer = 0) const;
     bool WouldWork(float nearer = 0) const;
+    bool IsAStepShort() const;
     bool TryCastStrike(RaycastHit& hit) const;
     void Strike(int strikes);
     void ExplainReach() const;

@@ -188,14 +188,17 @@ std::string SwingItem::WhyMissed() const { return holder ? holder->WhyNotByHand(
 // Whoever stands too far away feels that, and is told; and so is who strikes at what lies about.
 void SwingItem::FallShort() {
     const Camera* eye = Camera::Viewer();
-    if (!eye || !IsAStepShort()) {
+    RaycastHit beyond;
+    bool isAtCreature =
+        TryGetHitWithin(hitRange + ToolStrike::AStep, beyond) && ToolStrike::CreatureAt(beyond);
+    if (!eye || !(isAtCreature || IsAStepShort())) {
         std::string why = WhyMissed();
         if (!why.empty()) Tips::Explain(why);
         return;
     }
     ShowImpact(eye->transform.Position() + eye->transform.Forward() * hitRange, -eye->transform.Forward(),
                {SurfaceType::OutOfReach});
-    if (!HasJustWorked()) Tips::Explain("Info_OutOfReach");
+    if (isAtCreature || !HasJustWorked()) Tips::Explain("Info_OutOfReach");
 }
 
 void SwingItem::ShowImpact(Vector3 point, Vector3 normal, const ImpactSurface& surface) {
