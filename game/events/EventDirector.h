@@ -147,7 +147,7 @@ private:
     void AddUnlockedToHeatBag(int day);
     void RefillHeatBag(int day);
     Routine Telegraph(Slot slot);
-    Routine Warn(std::string announcement);
+    Routine Warn(std::string announcement, double mostSeconds = 15);
     Routine Lurch();
     void CoolAfterHeatRun();
 

@@ -114,17 +114,18 @@ Routine EventDirector::Telegraph(Slot slot) {
     Send<&EventDirector::RpcShake>(EggShakeEvent::Severity::Telegraph);
     RaiseAlarm(slot.index);
     co_await shake->ServerTelegraphDamage();
-    if (slot.fromHeat && !slot.debug && PAHistory::TimesSaid("HeatMaxed") == 0) co_await Warn("HeatMaxed");
+    constexpr double AfterOthers = 25; // it lets them finish
+    if (slot.fromHeat && !slot.debug && PAHistory::TimesSaid("HeatMaxed") == 0)
+        co_await Warn("HeatMaxed", AfterOthers);
     co_await Warn(At(slot.index)->telegraphMessageKey);
 }
 
 // To the last word, so that there is time to do what it says.
-Routine EventDirector::Warn(std::string announcement) {
-    constexpr double MostSeconds = 15;
+Routine EventDirector::Warn(std::string announcement, double mostSeconds) {
     Ref<PADirector> announcer = PADirector::Instance();
     if (announcement.empty() || !announcer) co_return;
     announcer->ServerAnnounce(announcement);
-    co_await Until{[=, latest = Time::Now() + MostSeconds] {
+    co_await Until{[=, latest = Time::Now() + mostSeconds] {
         bool isSaid =
             !announcer || (announcer->ServerPendingCount() == 0 && announcer->ServerQuietSeconds() >= 0);
         return isSaid || Time::Now() >= latest;

@@ -342,11 +342,19 @@ TEST_CASE("an egg that has had enough shakes and answers, each time differently,
     std::string before;
     host.Do([] { PADirector::Instance()->ServerClearQueue("the test"); });
     crew.RunUntil([&] { return !host.Do([] { return PADirector::Instance()->IsSpeaking(); }); }, 20);
+    auto timesSaid = [&](const char* id) { return host.Do([&] { return PAHistory::TimesSaid(id); }); };
+    host.Do([] {
+        AgitationManager::Instance()->SetAgitation(0.95f * AgitationManager::Instance()->MaxAgitation());
+    });
+    crew.RunUntil([&] { return timesSaid("HeatCritical") == 1; }, 5);
+    double heardOut =
+        crew.Now() - double(host.Do([] { return PADirector::Instance()->ServerQuietSeconds(); }));
     for (int round = 0; round < 3; ++round) {
         fill();
         crew.RunUntil(isAnnounced, 5);
         if (round == 0) { // the first time it is explained, to the end
-            crew.RunUntil([&] { return host.Do([] { return PAHistory::TimesSaid("HeatMaxed"); }) == 1; }, 20);
+            crew.RunUntil([&] { return timesSaid("HeatMaxed") == 1; }, 25);
+            CHECK(crew.Now() >= heardOut);
             crew.Run(host.Do([] { return PADirector::Instance()->ServerEstimateSeconds("HeatMaxed"); }));
             CHECK(Running(guest).empty());
         }
@@ -358,7 +366,7 @@ TEST_CASE("an egg that has had enough shakes and answers, each time differently,
         crew.RunUntil([&] { return guest.Do(&AgitationManager::Agitation01) <= 0.5f; }, 5);
         before = now;
     }
-    CHECK(host.Do([] { return PAHistory::TimesSaid("HeatMaxed"); }) == 1);
+    CHECK(timesSaid("HeatMaxed") == 1);
 }
 
 TEST_CASE("a robot at work suffers from the magnetic field, and drowns in the flood" *
