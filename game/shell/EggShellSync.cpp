@@ -111,13 +111,19 @@ void EggShellSync::ServerProcessHit(int chunkId, float threshold, Connection* hi
     if (ServerWorldBusy() || !_shell->HasChunk(chunkId)) return;
     if (_shell->IsChunkUnbreakable(chunkId)) return ServerNoteSealedShell();
 
-    if (Vector3 centre; _shell->TryGetChunkWorldCenter(chunkId, centre)) ServerShellMined().Raise(centre);
+    if (Vector3 centre; hitter && _shell->TryGetChunkWorldCenter(chunkId, centre))
+        ServerShellMined().Raise(centre);
     if (!_shell->ServerAbsorbHit(chunkId)) {
         SendHit(chunkId, threshold);
-        Achievements::ServerGrant(hitter, "FIRST_VAZIR");
+        if (hitter) Achievements::ServerGrant(hitter, "FIRST_VAZIR");
     }
+    if (!hitter) return;
     ShiftSummaryManager::ServerReportHit(hitter);
     ShiftSummaryManager::ServerReportWork(hitter, WorkCategory::SplitShell, 1);
+}
+
+void EggShellSync::ServerBlastChunk(int chunkId, float threshold) {
+    ServerProcessHit(chunkId, threshold, nullptr);
 }
 
 void EggShellSync::ServerSplitChunkSilent(int chunkId, float threshold) {

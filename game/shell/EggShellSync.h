@@ -32,7 +32,8 @@ public:
     void ServerProcessHit(int chunkId, float threshold, Connection* hitter);
     void ServerProcessPeelHit(int chunkId, float peelStrength, NetworkIdentity* peeler);
     void ServerProcessPeel(int chunkId, NetworkIdentity* peeler);
-    void ServerSplitChunkSilent(int chunkId, float threshold); // nobody's hit
+    void ServerBlastChunk(int chunkId, float threshold);       // nobody's hit, which doesn't stir the egg
+    void ServerSplitChunkSilent(int chunkId, float threshold); // and which no shell withstands
     void ServerNoteSealedShell();
     bool ServerWorldBusy() const; // nothing is accepted
 

@@ -193,7 +193,7 @@ Routine Dynamite::BreakShell(Ref<EggShellSync> shell, Vector3 centre) {
         if (nearest->CanBePeeled())
             shell->RequestPeelChunk(nearest->ChunkId(), &Identity());
         else
-            shell->RequestHitChunk(nearest->ChunkId(), shellHitThreshold);
+            shell->ServerBlastChunk(nearest->ChunkId(), shellHitThreshold); // heatDigs count for all
         if ((count + 1) % shellSplitsPerFrame == 0) co_await NextFrame{};
     }
 }

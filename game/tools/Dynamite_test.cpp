@@ -9,8 +9,10 @@
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/SphereCollider.h"
+#include "game/agitation/AgitationManager.h"
 #include "game/deposits/FreedDeposit.h"
 #include "game/deposits/TerrainDepositType.h"
+#include "game/events/heat/CreatureWarningDirector.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/pickups/ResourcePickupManager.h"
 #include "game/player/Player.h"
@@ -255,4 +257,34 @@ TEST_CASE("in a heap of a thousand pieces dynamite still finds what it breaks an
     crew.Run(5.4);
     CHECK(other->IsLit());
     CHECK(!geode);
+}
+
+TEST_CASE("the egg minds a stick at its shell, but leaves time to calm it") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.BeginShift();
+    crew.Run(5);
+    auto blast = [&] {
+        Ref<Dynamite> stick;
+        host.Do([&] {
+            RaycastHit hit;
+            REQUIRE(Physics::Raycast({0, 1.5f, -9}, {0, 0, 1}, hit, 12));
+            GameObject& object = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Dynamite"),
+                                             hit.point - Vector3(0, 0, 0.2f), {});
+            NetworkServer::Spawn(object);
+            object.Get<Rigidbody>()->SetKinematic(true); // as if it stuck there
+            stick = object.Get<Dynamite>();
+            stick->Ignite(0);
+        });
+        crew.RunUntil([&] { return stick->HasExploded(); }, 8);
+        crew.Run(3);
+        return host.Do(&AgitationManager::Agitation01);
+    };
+    float first = blast();
+    CHECK(first > 0.1f);
+    CHECK(first < 0.5f);
+    float third = (blast(), blast());
+    CHECK(third > 0.5f);
+    CHECK(third < 0.9f);
+    CHECK(host.Do([] { return CreatureWarningDirector::Instance()->WarningActive(); }));
 }
