@@ -178,11 +178,11 @@ TEST_CASE("who presses at a door means what opens it, or is told") {
     press(own.gameObject, host.Do([] { return QuartersRoom::Get(0)->SpawnPoint()->Position(); }));
     CHECK(host.Do([&] { return own.IsOpen(); }));
 
-    host.Do([&] { // both need two hands, and there are two pockets
+    host.Do([&] { // both need two hands, and there are two pockets: the day begins all the same
         auto& hands = *host.Body()->gameObject.Get<NetworkItemSync>();
         hands.ServerGiveItem(GameObject::Find<Shovel>());
         hands.ServerPutInPocket(GameObject::Find<Pickaxe>());
     });
     press(host.Do([]() -> GameObject& { return Find("lobby-door"); }), {0, 0, -22});
-    CHECK(answer() == "Info_HandsFull");
+    CHECK(host.Do([] { return Find("lobby-door").Get<GarageDoor>()->IsOpen(); }));
 }

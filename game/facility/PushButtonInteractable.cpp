@@ -5,16 +5,23 @@
 #include "game/facility/PushButton.h"
 #include "game/player/items/PlayerItemHolder.h"
 
-COMPONENT_CLASS(PushButtonInteractable) { type.Requires<PushButton>(); }
+COMPONENT_CLASS(PushButtonInteractable) {
+    type.Requires<PushButton>();
+    FIELDS(needsFreeHand);
+}
+
+bool PushButtonInteractable::IsAtHand(const PlayerItemHolder& holder) const {
+    return !needsFreeHand || holder.HasFreeHand();
+}
 
 bool PushButtonInteractable::CanInteract(PlayerItemHolder& holder) {
     const auto& button = *gameObject.Get<PushButton>();
-    return holder.HasFreeHand() && button.whyUseless.empty() && !button.IsCoolingDown();
+    return IsAtHand(holder) && button.whyUseless.empty() && !button.IsCoolingDown();
 }
 
 const char* PushButtonInteractable::WhyNot(const PlayerItemHolder& holder) const {
     const std::string& useless = gameObject.Get<PushButton>()->whyUseless;
-    return !useless.empty() ? useless.c_str() : !holder.HasFreeHand() ? holder.WhyNoHand() : "";
+    return !useless.empty() ? useless.c_str() : IsAtHand(holder) ? "" : "Tip_HandNeeded";
 }
 
 void PushButtonInteractable::Interact(PlayerItemHolder& holder) {

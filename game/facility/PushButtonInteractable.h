@@ -11,4 +11,9 @@ public:
     bool CanInteract(PlayerItemHolder& holder) override;
     const char* WhyNot(const PlayerItemHolder& holder) const override;
     void Interact(PlayerItemHolder& holder) override;
+
+private:
+    bool IsAtHand(const PlayerItemHolder& holder) const;
+
+    bool needsFreeHand = true; // else an elbow will do
 };
