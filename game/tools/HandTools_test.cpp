@@ -1,4 +1,5 @@
 // Tools for one kind of work each.
+#include "engine/effects/CameraShaker.h"
 #include "engine/effects/ParticleSystem.h"
 #include "engine/physics/BoxCollider.h"
 #include "game/effects/HitEffectsManager.h"
@@ -91,6 +92,45 @@ TEST_CASE("every blow lands, however slow the machine") {
         }
         int landed = before - at.Tool(at.worker).Durability();
         CHECK_MESSAGE(landed == Blows, frame << " s a frame: " << landed << " of " << Blows);
+    }
+}
+
+TEST_CASE("a handle that walls push back past the eyes comes from below, not out of the middle of the view") {
+    AtTheEgg<Shovel> at("Shovel");
+    Vector3 feet = at.worker.Body()->WorldPosition() - Vector3{0, 0, 3};
+    struct Case {
+        float height, slope, pitch;
+    };
+    for (auto [height, slope, pitch] : {Case{0.8f, 0, 60}, {1.7f, 40, 20}}) {
+        GameObject& bank = at.worker.Do([&] {
+            CameraShaker::SwitchAll(false);
+            GameObject& bank = GameObject::Create("Bank");
+            Quaternion tilt = Quaternion::Euler(slope, 0, 0);
+            bank.transform.SetPose(feet + Vector3{0, height, 0.45f} + tilt * Vector3{0, -0.5f, 1}, tilt);
+            bank.Add<BoxCollider>().SetBox({}, {2, 1, 2});
+            return std::ref(bank);
+        });
+        at.worker.Stand(feet,
+                        feet + Vector3{0, 1.65f, 0} + Quaternion::Euler(pitch, 0, 0) * Vector3{0, 0, 2});
+        at.crew.Run(0.7);
+        at.worker.HoldButton();
+        int cut = 0;
+        for (int frame = 0; frame < 100; ++frame) {
+            at.crew.Frame();
+            cut += at.worker.Do([&] {
+                const Camera& eye = *Camera::Viewer();
+                const Transform& tool = at.Tool(at.worker).transform;
+                Vector3 end = eye.transform.ToLocalPoint(tool.ToWorldPoint({0, 0, -0.38f}));
+                Vector3 blade = eye.transform.ToLocalPoint(tool.ToWorldPoint({0, 0, 0.6f}));
+                if (end.z >= eye.nearPlane || blade.z <= eye.nearPlane) return false;
+                Vector3 place = Lerp(end, blade, (eye.nearPlane - end.z) / (blade.z - end.z));
+                Vector3 seen = eye.WorldToViewport(eye.transform.ToWorldPoint(place));
+                return seen.x > 0 && seen.x < 1 && seen.y > 0 && seen.y < 1;
+            });
+        }
+        CHECK_MESSAGE(cut == 0, "looking down by " << pitch << " degrees");
+        at.worker.HoldButton("leftButton", false);
+        at.worker.Do([&] { Destroy(bank); });
     }
 }
 

@@ -160,6 +160,7 @@ private:
     float CrouchBlend();
     Vector3 ClampToArmReach(const HeldItem& item, ItemPose pose) const;
     Vector3 KeepFromEyes(const HeldItem& item, ItemPose pose) const;
+    Vector3 PassBelowView(const HeldItem& item, ItemPose pose) const;
     void SetHandIK(const HeldItem& item, ItemPose pose);
     void UpdateInteractionHand();
 

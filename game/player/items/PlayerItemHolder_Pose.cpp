@@ -67,7 +67,10 @@ void PlayerItemHolder::DriveHeldItem() {
     _sightFrame = Time::FrameNumber();
     pose.position = item.ApplyWallAvoidance(_sightOrigin, pose);
     pose.position = ClampToArmReach(item, pose);
-    if (_player && _player->IsOwner()) pose.position = KeepFromEyes(item, pose);
+    if (_player && _player->IsOwner()) {
+        pose.position = KeepFromEyes(item, pose);
+        pose.position = PassBelowView(item, pose);
+    }
     item.transform.SetPose(pose.position, pose.rotation);
     SetHandIK(item, pose);
 }
@@ -103,6 +106,22 @@ Vector3 PlayerItemHolder::KeepFromEyes(const HeldItem& item, ItemPose pose) cons
     Vector3 way = item.GetPrimaryGripPose(pose).position - _aimOrigin;
     float length = way.Length();
     return length < Nearest ? pose.position + way * (Nearest / Max(length, 0.01f) - 1) : pose.position;
+}
+
+// Walls push long tools back until the hands are behind the eyes. The handle then comes into view from below, not
+// out of its middle.
+Vector3 PlayerItemHolder::PassBelowView(const HeldItem& item, ItemPose pose) const {
+    constexpr float Ahead = 0.05f, Middle = 0.4f, Radius = 0.65f; // far enough for a shaken view, too
+    std::optional<ItemPose> second = item.GetSecondaryGripPose(pose);
+    if (!second) return pose.position;
+    Quaternion toView = _aimRotation.Inverse();
+    Vector3 grip = item.GetPrimaryGripPose(pose).position;
+    Vector3 start = toView * (grip - _aimOrigin), way = toView * (second->position - grip);
+    if (start.z >= Ahead || way.z <= 0) return pose.position;
+    Vector3 out = start + way * ((Ahead - start.z) / way.z) - Vector3{0, Middle, Ahead};
+    float length = out.Length();
+    return length < Radius ? pose.position + _aimRotation * out * (Radius / Max(length, 0.01f) - 1)
+                           : pose.position;
 }
 
 void PlayerItemHolder::SetHandIK(const HeldItem& item, ItemPose pose) {
