@@ -9,6 +9,7 @@
 #include "game/effects/ShuffleBag.h"
 #include "game/events/heat/CreatureVoice.h"
 #include "game/player/Player.h"
+#include "game/player/PlayerController.h"
 #include "game/terrain/EggTerrain.h"
 
 COMPONENT_CLASS(TentacleEvent) {
@@ -102,6 +103,7 @@ void TentacleEvent::Erupt() {
 
     _grabbing = grabEnabled;
     if (!_grabbing) return;
+    PlayerController::ServerShowTipToAll("Tip_Tentacle");
     for (auto& [player, time] : _grabbableAt)
         if (time <= Time::Now()) _grabbableAt.Erase(player);
     for (size_t i = 0; i < _arms.size(); ++i) StartRoutine(Hunt(i));
