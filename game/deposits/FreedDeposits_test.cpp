@@ -247,8 +247,11 @@ TEST_CASE("the yolk counts strikes while the work order asks for them" * doctest
         TakePicture(crew, host, name, Place + Vector3(0.5f, 1.1f, -1.5f), Place);
     };
     CHECK(strikeAt(Shell, 5) == 0);
+    auto tip = [&] { return host.Do([&] { return On<YolkSpecimen>(host, yolk)->StrikeTip(); }); };
+    CHECK(tip() == "Tip_YolkLater");
     look("yolk-whole");
     CHECK(strikeAt(Yolk, 2) == 2);
+    CHECK(tip() == "");
     look("yolk-cracked");
     CHECK(strikeAt(Yolk, 5) == 5);
     look("yolk-about-to-burst");

@@ -27,7 +27,10 @@ void YolkSpecimen::OnServerStart() {
     if (SaveManager::LoadInProgress()) return;
     PlaytestReport::Milestone("yolk_exposed");
     Achievements::ServerGrantCrew("BREACH"); // plating is all round it
-    if (PADirector* announcer = PADirector::Instance()) announcer->ServerAnnounce(_exposeAnnouncement);
+    // It asks for strikes, and these count soon for whoever is at the plating.
+    bool isAwaited = BreakingIsTheOrder() || DailyTaskManager::AsksFor(WorkOrderVerb::BreachLayer);
+    PADirector* announcer = PADirector::Instance();
+    if (isAwaited && announcer) announcer->ServerAnnounce(_exposeAnnouncement);
     StartRoutine(ServerExposedMusicNextFrame());
 }
 
