@@ -136,20 +136,10 @@ Routine GameEndController::ServerCookedEnding() {
     }
     if (gas) gas->ServerEndingPassOut();
     co_await Seconds{EyesClose};
-    ServerLayOutCrew();
+    Player::ServerPlace(Player::All(), crewPlaces); // all are in the film, wherever the gas has found them
     co_await Seconds{Max(0, cutsceneAfterPassOutSeconds - EyesClose)};
     _hasCutsceneBegun = true;
     Send<&GameEndController::RpcPlayCookedCutscene>();
-}
-
-// The film shows all of them, wherever the gas has found them.
-void GameEndController::ServerLayOutCrew() const {
-    size_t next = 0;
-    for (Player* player : Player::All()) {
-        if (next == crewPlaces.size()) return;
-        const Transform& place = crewPlaces[next++]->transform;
-        player->ServerTeleport(place.Position(), place.Rotation());
-    }
 }
 
 void GameEndController::ServerDebugEnd(GameEnding ending, std::vector<std::string> fakeNames) {

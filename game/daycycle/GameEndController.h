@@ -72,7 +72,6 @@ private:
     void OnEndingChanged();
     void SendStats();
     Routine ServerCookedEnding();
-    void ServerLayOutCrew() const;
     void RpcEndStats(std::vector<std::string> names, std::vector<int64_t> values);
     void RpcPlayCookedCutscene();
     void TargetMissed(Connection&, std::vector<std::string> names, std::vector<int64_t> values,

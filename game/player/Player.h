@@ -46,6 +46,8 @@ public:
 
     void SetPlayerControllerNetId(uint32_t netId) { _playerControllerNetId = netId; }
     void ServerTeleport(Vector3 position, Quaternion rotation);
+    // Each to the next of these places, as far as they go.
+    static void ServerPlace(const std::vector<Player*>& players, const std::vector<Ref<GameObject>>& places);
     void ServerRecoverTo(Vector3 position, Quaternion rotation); // the same, and on its feet
     void Unstuck();                                              // back to the own quarters
 
@@ -89,7 +91,7 @@ public:
     PlayerVoiceChat* GetVoiceChat() const { return _voiceChat.Get(); }
     Camera* ViewCamera() const;
     void SetSpectatorLook(bool on) const; // while its owner sees it from outside, as in cutscenes
-    Quaternion ViewRotation() const; // where it looks, as known here
+    Quaternion ViewRotation() const;      // where it looks, as known here
     InteractionStation* CurrentStation() const { return _station.Get(); } // none while on its feet
     void OnStationEntered(InteractionStation& station);                   // for the station
     void OnStationExited(InteractionStation& station);

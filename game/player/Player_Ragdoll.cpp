@@ -161,6 +161,11 @@ void Player::ServerTeleport(Vector3 position, Quaternion rotation) {
     if (Owner()) Send<&Player::TargetTeleport>(*Owner(), position, rotation);
 }
 
+void Player::ServerPlace(const std::vector<Player*>& players, const std::vector<Ref<GameObject>>& places) {
+    for (size_t i = 0; i < std::min(players.size(), places.size()); ++i)
+        players[i]->ServerTeleport(places[i]->transform.Position(), places[i]->transform.Rotation());
+}
+
 void Player::TargetTeleport(Connection&, Vector3 position, Quaternion rotation) {
     if (_character) PlaceLocal(position, rotation);
 }

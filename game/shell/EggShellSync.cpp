@@ -115,9 +115,8 @@ void EggShellSync::ServerProcessHit(int chunkId, float threshold, Connection* hi
         ServerShellMined().Raise(centre);
     if (!_shell->ServerAbsorbHit(chunkId)) {
         SendHit(chunkId, threshold);
-        if (hitter) Achievements::ServerGrant(hitter, "FIRST_VAZIR");
+        Achievements::ServerGrant(hitter, "FIRST_VAZIR");
     }
-    if (!hitter) return;
     ShiftSummaryManager::ServerReportHit(hitter);
     ShiftSummaryManager::ServerReportWork(hitter, WorkCategory::SplitShell, 1);
 }

@@ -24,9 +24,9 @@ COMPONENT_CLASS(TimelapseCapture) {
 }
 
 static PeerLocal<Ref<TimelapseCapture>> s_instance;
-static bool IsEggThere() { return GameTime::Now() >= Day::EggTouchdownTime(); } // else it is being delivered
-
 TimelapseCapture* TimelapseCapture::Instance() { return s_instance->Get(); }
+
+static bool IsEggThere() { return GameTime::Now() >= Day::EggTouchdownTime(); } // else it is being delivered
 
 void TimelapseCapture::Awake() {
     *s_instance = this;

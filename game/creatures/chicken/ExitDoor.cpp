@@ -98,13 +98,11 @@ Routine ExitDoor::ServerSequence(Ref<Chicken> chicken) {
 }
 
 void ExitDoor::ServerClearStage() const {
-    size_t next = 0;
-    for (Player* player : Player::All()) {
-        bool isInTheWay = (player->WorldPosition() - ApproachCentre()).Flat().Length() < stageRadius;
-        if (!isInTheWay || next >= crewPlaces.size() || !crewPlaces[next]) continue;
-        const Transform& place = crewPlaces[next++]->transform;
-        player->ServerTeleport(place.Position(), place.Rotation());
-    }
+    std::vector<Player*> inTheWay = Player::All();
+    std::erase_if(inTheWay, [this](const Player* player) {
+        return (player->WorldPosition() - ApproachCentre()).Flat().Length() >= stageRadius;
+    });
+    Player::ServerPlace(inTheWay, crewPlaces);
 }
 
 // A run-up, then a leap through the gate, which breaks where the chicken meets it.

@@ -119,28 +119,34 @@ bool EyeballEvent::CanBeSeen(const Socket& socket, Vector3 hole) const {
                                  hole + way.Normalized() * Step);
 }
 
-// The pockets know nothing of the shell. Behind a small hole in it lies often a wide one: then the eye is smaller.
-std::vector<EyeballEvent::Socket> EyeballEvent::FindSockets(size_t most) const {
+// The pockets know nothing of the shell. A small hole in it often has a wide one behind: then the eye is smaller.
+std::optional<EyeballEvent::Socket> EyeballEvent::FitEye(const EggRecessSpot& pocket,
+                                                         const std::vector<Vector3>& heads,
+                                                         const std::vector<Vector3>& holes) const {
     constexpr float Core = 0.85f; // of an eye, which may rest against the shell's edge
     constexpr float Smallest = 0.3f, Smaller = 0.7f;
+    for (float radius = pocket.fitRadius * pocketFill; radius >= Smallest; radius *= Smaller) {
+        Socket socket{pocket.position + pocket.outward * radius, pocket.outward, radius};
+        if (IsInShell(socket.centre, radius * Core)) continue;
+        for (Vector3 head : heads) {
+            socket.distance = Min(socket.distance, Distance(head, socket.centre));
+            socket.isSeen |= eyeballPrefab->IsSeen(socket.centre, radius, socket.outward, head);
+        }
+        auto canBeSeen = [&](Vector3 hole) { return CanBeSeen(socket, hole); };
+        if (socket.isSeen || std::ranges::any_of(holes, canBeSeen)) return socket;
+    }
+    return {};
+}
+
+std::vector<EyeballEvent::Socket> EyeballEvent::FindSockets(size_t most) const {
     std::vector<Vector3> heads, holes = Holes();
     for (const Player* player : GameManager::GetAllPlayerCharacters())
         if (!player->IsAsleep()) heads.push_back(eyeballPrefab->HeadOf(*player));
     std::vector<Socket> found;
-    for (const EggRecessSpot& pocket : recesses.PickRandom(int(recesses.Spots().size())))
-        for (float radius = pocket.fitRadius * pocketFill; radius >= Smallest; radius *= Smaller) {
-            Socket socket{pocket.position + pocket.outward * radius, pocket.outward, radius};
-            if (IsInShell(socket.centre, radius * Core)) continue;
-            for (Vector3 head : heads) {
-                socket.distance = Min(socket.distance, Distance(head, socket.centre));
-                socket.isSeen |= eyeballPrefab->IsSeen(socket.centre, radius, socket.outward, head);
-            }
-            auto canBeSeen = [&](Vector3 hole) { return CanBeSeen(socket, hole); };
-            if (!socket.isSeen && !std::ranges::any_of(holes, canBeSeen)) continue;
-            found.push_back(socket);
-            if (found.size() == most) return found;
-            break;
-        }
+    for (const EggRecessSpot& pocket : recesses.PickRandom(int(recesses.Spots().size()))) {
+        if (found.size() == most) break;
+        if (auto socket = FitEye(pocket, heads, holes)) found.push_back(*socket);
+    }
     return found;
 }
 

@@ -9,6 +9,7 @@
 #include "game/terrain/queries/EggRecessCache.h"
 
 #include <deque>
+#include <optional>
 
 class CreatureVoice;
 class EggTerrainSync;
@@ -50,6 +51,8 @@ private:
 
     Routine OpenWhenScanned();
     bool CanBeSeen(const Socket& socket, Vector3 hole) const;
+    std::optional<Socket> FitEye(const EggRecessSpot& pocket, const std::vector<Vector3>& heads,
+                                 const std::vector<Vector3>& holes) const;
     std::vector<Socket> FindSockets(size_t most = SIZE_MAX) const;
     void PickSockets();
     void OpenEyes();
