@@ -46,10 +46,10 @@ public:
 
     void SetPlayerControllerNetId(uint32_t netId) { _playerControllerNetId = netId; }
     void ServerTeleport(Vector3 position, Quaternion rotation);
+    void ServerRecoverTo(Vector3 position, Quaternion rotation); // the same, and on its feet
     // Each to the next of these places, as far as they go.
     static void ServerPlace(const std::vector<Player*>& players, const std::vector<Ref<GameObject>>& places);
-    void ServerRecoverTo(Vector3 position, Quaternion rotation); // the same, and on its feet
-    void Unstuck();                                              // back to the own quarters
+    void Unstuck(); // back to the own quarters
 
     // Sleep, on the server: Player_Sleep.cpp. Only the day wakes a player at night.
     void ServerSleepGas();
