@@ -9,6 +9,7 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/events/heat/CreatureVoice.h"
 #include "game/events/heat/CreatureWarningDirector.h"
+#include "game/notices/TipPanel.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/save/SavePart.h"
 #include "game/shell/EggShellChunk.h"
@@ -19,6 +20,7 @@
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
 #include "game/terrain/SpikeLightBudget.h"
+#include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
 
@@ -137,6 +139,8 @@ TEST_CASE("work stirs the egg up, on every peer, and a puzzle calms it") {
     crew.Run(62);
     CHECK(station.SolvesThisCycle() == 2);
     CHECK(egg.Agitation() == doctest::Approx(72));
+    auto tip = [&] { return guest.Do([] { return GameObject::Find<TipPanel>()->label->Id(); }); };
+    crew.RunUntil([&] { return tip() == "Tip_CalmingMissed"; }, 20);
 
     // A save keeps all of it.
     host.Do([&] {

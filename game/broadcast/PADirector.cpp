@@ -22,6 +22,7 @@ COMPONENT_CLASS(PADirector) {
 }
 
 static PeerLocal<Ref<PADirector>> s_instance;
+static constexpr double Never = std::numeric_limits<double>::infinity();
 
 PADirector* PADirector::Instance() { return s_instance->Get(); }
 
@@ -49,7 +50,8 @@ void PADirector::Update() {
 void PADirector::ServerAnnounce(const std::string& id, const std::string& argument, bool argumentIsKey,
                                 OnSpoken onSpoken) {
     SERVER_ONLY();
-    Pending pending{id, argument, argumentIsKey, Time::Now(), std::move(onSpoken)};
+    Pending pending{
+        .id = id, .argument = argument, .argumentIsKey = argumentIsKey, .onSpoken = std::move(onSpoken)};
     const PAAnnouncementDef* announcement = PAScript::Instance().Find(id);
     if (!announcement) {
         LogError("[PA] no pa.json entry with id '{}'", id);
@@ -61,15 +63,22 @@ void PADirector::ServerAnnounce(const std::string& id, const std::string& argume
         return pending.Answer(false);
     }
     while (int(_queue.size()) >= Max(maxQueued, 1)) {
-        Pending dropped = std::move(_queue.front());
-        _queue.pop_front();
+        auto oldest = std::ranges::min_element(_queue, {}, &Pending::queuedAt);
+        Pending dropped = std::move(*oldest);
+        _queue.erase(oldest);
         LogInfo("[PA] queue full, dropped '{}' for '{}'", dropped.id, id);
         dropped.Answer(false);
     }
-    if (!announcement->important) return _queue.push_back(std::move(pending));
-    _queue.push_front(std::move(pending));
-    _jumpQueue = true;
-    ServerPumpQueue();
+    float patience = announcement->within.value_or(staleAfterSeconds);
+    pending.queuedAt = Time::Now();
+    pending.staleAt = patience > 0 ? pending.queuedAt + double(patience) : Never;
+    if (announcement->important) {
+        _queue.push_front(std::move(pending));
+        _jumpQueue = true;
+        return ServerPumpQueue();
+    }
+    auto next = std::ranges::upper_bound(_queue, pending.staleAt, {}, &Pending::staleAt);
+    _queue.insert(next, std::move(pending));
 }
 
 void PADirector::ServerAnnounceOnce(const std::string& id) {
@@ -83,9 +92,9 @@ void PADirector::ServerPumpQueue() {
     while (!_queue.empty()) {
         Pending pending = std::move(_queue.front());
         _queue.pop_front();
-        double waited = Time::Now() - pending.queuedAt;
-        bool isStale = staleAfterSeconds > 0 && waited > double(staleAfterSeconds);
-        if (isStale) LogInfo("[PA] dropped '{}' after waiting {:.0f}s", pending.id, waited);
+        bool isStale = Time::Now() > pending.staleAt;
+        if (isStale)
+            LogInfo("[PA] dropped '{}' after waiting {:.0f}s", pending.id, Time::Now() - pending.queuedAt);
         bool spoken = !isStale && ServerSpeak(pending);
         pending.Answer(spoken);
         if (spoken) return;

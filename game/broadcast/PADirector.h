@@ -4,7 +4,8 @@
 //     PADirector::ServerAnnounceOnce("GeodeFound");
 //     if (PADirector* announcer = PADirector::Instance()) announcer->ServerAnnounce("ShopOpen");
 //
-// The server says one thing after the other and decides which words are used. All peers hear and read them.
+// The server says one thing after the other, first what can wait least, and decides which words are used. All peers
+// hear and read them.
 //
 //     PADirector.cpp           the server's queue
 //     PADirector_Speaking.cpp  what each peer plays
@@ -35,7 +36,7 @@ public:
     float secondsPerCharacter = 0.055f, minLineSeconds = 1.2f; // of lines without a recording
     float subtitleTypeFraction = 0.7f, minTypeSeconds = 0.35f; // how quickly the others' texts come
     int maxQueued = 6;
-    float staleAfterSeconds = 45; // waited for longer, nobody cares; 0: never
+    float staleAfterSeconds = 45; // for what the script doesn't say "within" what time; 0: never
     float queueGapSeconds = 0.5f;
 
     // On the server. `argument` fills the text's {0}; it may be the key of a text itself.
@@ -66,7 +67,7 @@ private:
     struct Pending {
         std::string id, argument;
         bool argumentIsKey = false;
-        double queuedAt = 0;
+        double queuedAt = 0, staleAt = 0;
         OnSpoken onSpoken;
 
         void Answer(bool spoken) const {

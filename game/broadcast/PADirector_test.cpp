@@ -36,6 +36,8 @@ struct Facility {
                                                            {"options": [["Three"]]}]},
                              {"id": "Shop", "occurrences": [{"options": [["One"], ["Two"], ["Three"]]}]},
                              {"id": "Alarm", "important": true, "occurrences": [{"options": [["Alarm"]]}]},
+                             {"id": "Sight", "within": 3, "occurrences": [{"options": [["Two"]]}]},
+                             {"id": "Find", "within": 5, "occurrences": [{"options": [["Three"]]}]},
                              {"id": "Sign", "waypoints": ["far", "gone", "near"], "occurrences": [{"options": [["One"]]}]},
                              {"id": "Mute", "occurrences": [{"requires": ["Never"], "options": [["One"]]}]}]})"},
         {"Settings/Mixer", R"({"name": "World", "volume": ["WorldVolume", "UnderSpeech"]})"}};
@@ -92,6 +94,24 @@ TEST_CASE("the announcer says one thing after the other, and what matters at onc
     facility.crew.Run(1.1);
     CHECK(facility.Heard() == "One"); // no chime so soon after
     CHECK(facility.answers == "Day- Shop+ Alarm+ Day+ ");
+}
+
+TEST_CASE("what fits only the moment is said first, or not at all") {
+    Facility facility;
+    facility.Ask("Shop"); // takes 3.5 seconds with its chime and the silence after it
+    facility.crew.Run(1.5);
+    facility.Ask("Day");
+    facility.Ask("Find");
+    facility.Ask("Sight");
+    facility.crew.Run(20);
+    CHECK(facility.answers == "Shop+ Sight+ Find+ Day+ ");
+    facility.answers.clear();
+    facility.Ask("Shop");
+    facility.crew.Run(0.1);
+    facility.Ask("Sight"); // too early, by half a second
+    facility.Ask("Day");
+    facility.crew.Run(5);
+    CHECK(facility.answers == "Shop+ Sight- Day+ ");
 }
 
 TEST_CASE("the world makes room for the announcer, also between two lines") {

@@ -28,8 +28,8 @@ const Type& DescribeType(const PAAnnouncementDef*) {
     using Self = PAAnnouncementDef;
     static const Type::Field fields[] = {
         FIELD_ENTRY(id) GATE_FIELDS FIELD_ENTRY(leadIn) FIELD_ENTRY(leadInPause) FIELD_ENTRY(schedule)
-            FIELD_ENTRY(idle) FIELD_ENTRY(important) FIELD_ENTRY(noMusicDuck) FIELD_ENTRY(tip)
-                FIELD_ENTRY(waypoints) FIELD_ENTRY(occurrences)};
+            FIELD_ENTRY(idle) FIELD_ENTRY(important) FIELD_ENTRY(within) FIELD_ENTRY(noMusicDuck)
+                FIELD_ENTRY(tip) FIELD_ENTRY(waypoints) FIELD_ENTRY(occurrences)};
     static const Type& type = MakeRecordType("PAAnnouncementDef", sizeof(Self), fields);
     return type;
 }

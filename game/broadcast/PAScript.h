@@ -55,6 +55,7 @@ struct PAAnnouncementDef : PAGate {
     std::vector<PAScheduleEntry> schedule;
     bool idle = false;                     // to fill the silence with
     bool important = false;                // cuts off what is being said
+    std::optional<float> within;           // seconds to begin in: later, nobody cares
     bool noMusicDuck = false;              // the music stays as loud as it is
     std::string tip;                       // shown afterwards
     std::vector<std::string> waypoints;    // ids of WaypointTargets, to which the screen leads afterwards

@@ -83,7 +83,10 @@ void YolkSpecimen::ServerOnBreak(Connection*) {
         NetworkServer::Spawn(Instantiate(*_chickenPrefab, transform.ToWorldPoint(_chickenSpawnOffset), {}));
     else
         LogError("YolkSpecimen '{}': _chickenPrefab not assigned", gameObject.name);
-    if (PADirector* announcer = PADirector::Instance()) announcer->ServerAnnounce(_brokenAnnouncement);
+    if (PADirector* announcer = PADirector::Instance()) {
+        announcer->ServerClearQueue("the chicken is out"); // orders no longer matter
+        announcer->ServerAnnounce(_brokenAnnouncement);
+    }
     Achievements::ServerGrantCrew("YOLKED");
     PlaytestReport::Milestone("yolk_broken");
     Send<&YolkSpecimen::RpcReleased>();

@@ -15,6 +15,7 @@
 #include "game/devtools/PlaytestReport.h"
 #include "game/events/EventDirector.h"
 #include "game/notices/HudWaypoints.h"
+#include "game/notices/Tips.h"
 #include "game/puzzles/PuzzleHistory.h"
 #include "game/save/SaveManager.h"
 
@@ -27,6 +28,7 @@ COMPONENT_CLASS(CreatureWarningDirector) {
            criticalHeatFraction, onlyDuringWork);
     PRIVATE_FIELDS(firstStationAnnouncement, stationsClearedAnnouncement, stationsClearedReadings,
                    criticalHeatAnnouncement, idleMessageKey, tooLateMessageKey, spentMessageKey);
+    RPC(RpcMissed);
 }
 
 namespace {
@@ -81,6 +83,7 @@ void CreatureWarningDirector::FollowLockOut() {
     if (_lockedOut && _isOpen) {
         PlaytestReport::WarningEnded("too_late");
         ClosePuzzle();
+        Send<&CreatureWarningDirector::RpcMissed>();
     }
     RefreshState();
 }
@@ -144,6 +147,7 @@ void CreatureWarningDirector::Expire() {
     PlaytestReport::WarningEnded("expired");
     ClosePuzzle();
     ServerRestoreCycle(_solvesThisCycle + 1);
+    Send<&CreatureWarningDirector::RpcMissed>();
     LogInfo("[CreatureWarningDirector] calming puzzle unanswered, step {}/{} spent", _solvesThisCycle.Get(),
             StepCount());
 }
@@ -192,6 +196,9 @@ void CreatureWarningDirector::WarnOfHeat() {
     if (isCritical && !_warnedOfHeat) Announce(_criticalHeatAnnouncement);
     _warnedOfHeat = isCritical;
 }
+
+// Else the station's mark would go as if somebody had done it.
+void CreatureWarningDirector::RpcMissed() { Tips::ShowUnremembered("Tip_CalmingMissed"); }
 
 void CreatureWarningDirector::ShowState() {
     const auto& [station, alarm, waypoint] = calmingStation;

@@ -77,6 +77,7 @@ private:
     void RefreshState();
     void WarnOfHeat();
 
+    void RpcMissed();
     void ShowState();
 
     // Set in the scene.
