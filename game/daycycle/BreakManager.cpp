@@ -16,8 +16,8 @@
 #include "game/player/GameManager.h"
 #include "game/player/PlayerController.h"
 #include "game/save/SaveManager.h"
-#include "game/save/UnsavedDay.h"
 #include "game/save/SavePart.h"
+#include "game/save/UnsavedDay.h"
 #include "game/settings/Settings.h"
 
 COMPONENT_CLASS(BreakManager) {
@@ -28,6 +28,7 @@ COMPONENT_CLASS(BreakManager) {
                    sleepImminentAnnouncementId, sweetDreamsAnnouncementId, wakeUpAnnouncementId,
                    wakeUpChillAnnouncementId, gasVolumeObject, gasVolume, gasSound);
     RPC(RpcSetSleepAlarm);
+    RPC(RpcStopAnnouncer);
     RPC(RpcStartGasVisual);
     RPC(RpcStartEndingGasVisual);
     RPC(RpcEndGasVisual);

@@ -146,7 +146,10 @@ void BreakManager::TriggerGas() {
 
 Routine BreakManager::Night() {
     bool anyoneAwake = !AllPlayersAsleep();
-    if (_sleepImminentSaid) Announce(_sweetDreamsAnnouncementId);
+    if (_sleepImminentSaid)
+        Announce(_sweetDreamsAnnouncementId); // instead of what was being said
+    else
+        Send<&BreakManager::RpcStopAnnouncer>();
     if (anyoneAwake && !_chillMode) {
         Send<&BreakManager::RpcStartGasVisual>();
         co_await Seconds{_gasPreRagdollDelay};
@@ -165,6 +168,11 @@ Routine BreakManager::Morning() {
 void BreakManager::EndBedtime() {
     SetSleepAlarm(false);
     _sleepImminentSaid = false;
+}
+
+// Nobody who sleeps is told to go to bed.
+void BreakManager::RpcStopAnnouncer() {
+    if (PADirector* announcer = PADirector::Instance()) announcer->StopSpeaking();
 }
 
 // Gives the time that the slowest needs to stand up.

@@ -5,6 +5,7 @@
 #include "engine/testing/TemporaryFolder.h"
 #include "engine/ui/canvas/Canvas.h"
 #include "engine/ui/canvas/UiText.h"
+#include "game/broadcast/PADirector.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/DayClock.h"
@@ -163,9 +164,14 @@ TEST_CASE("who wakes up reads whether the world was saved") {
     auto sleep = [&] {
         host.BeginShift();
         crew.Run(1);
-        host.Do([] { BreakManager::Instance()->ServerForceSleep(0, false); });
+        host.Do([] { BreakManager::Clock()->SetTime(20, 0); });
+        crew.Run(1);
+        auto isSpeaking = [] { return PADirector::Instance()->IsSpeaking(); };
+        CHECK(host.Do(isSpeaking)); // of bedtime
+        host.Do([&] { host.Body()->ServerSleepInBed({}, 0, true); });
         crew.RunUntil([&] { return host.Do([] { return ShiftSummaryManager::Instance()->IsPresented(); }); },
                       20);
+        CHECK_FALSE(host.Do(isSpeaking));
         host.Do([] { ShiftSummaryManager::Instance()->SetLocalReady(true); });
     };
     auto isSeen = [&] {
