@@ -76,7 +76,8 @@ void WorkOrderGuide::Follow(const WorkOrderStep& step) {
         HudWaypoints::Clear(ErrandId);
     }
     _errand = errand;
-    if (errand) return ClearMarks(); // what was to be brought there has been put down
+    // What was to be brought there has been put down. Who comes late sees it too: his friends' work ends an errand.
+    if (errand && _progress == 0) return ClearMarks();
     if (!_marks.empty()) return;
     for (const std::string& id : step.startWaypointTargetIds) {
         WaypointTarget* target = WaypointTarget::Find(id);

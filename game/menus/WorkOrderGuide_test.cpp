@@ -60,3 +60,22 @@ TEST_CASE("one mark after the other leads to the first sale") {
     host.Do([] { DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_Yolk"}); });
     CHECK(reads("Yolk")); // though it lies under flesh
 }
+
+TEST_CASE("who comes late is led to where his friends work") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.BeginShift();
+    host.Do([] { DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_Deposit"}); });
+    auto sell = [&] {
+        host.Do([] { DailyTaskManager::ServerReport(WorkOrderVerb::DepositBuckets, 1); });
+        crew.Run(1.5);
+    };
+    sell();
+    crew.Join();
+    crew.AwaitWorlds();
+    host.Do(
+        [&] { host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(GameObject::Find<Shovel>()); });
+    crew.Run(2);
+    sell();
+    CHECK(crew[1].Do([] { return HudWaypoints::IsShowing("deposit"); }));
+}
