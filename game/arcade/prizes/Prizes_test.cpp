@@ -109,6 +109,17 @@ TEST_CASE("the slot machine takes the badge's money, and pays what its reels sho
     }
     TakePicture(table.crew, table.host, "slot-result", {29.6f, 1.6f, -10.8f}, {31.4f, 1.3f, -10.8f});
 
+    // The plates beside the reels tell the truth.
+    table.host.Do([&] {
+        std::string threes, twos;
+        for (int symbol = 4; symbol >= 0; --symbol) {
+            threes += fmt::format("×{}\n", table.machine.MultiplierOf({symbol, symbol, symbol}));
+            twos += fmt::format("×{}\n", table.machine.MultiplierOf({symbol, symbol, (symbol + 1) % 5}));
+        }
+        CHECK(*table.Part<UiText>("Three Pay").text + "\n" == threes);
+        CHECK(*table.Part<UiText>("Two Pay").text + "\n" == twos);
+    });
+
     // What it pays back, and what an order can force.
     table.host.Do([&] {
         const SlotMachine& machine = table.machine;
