@@ -12,6 +12,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/Material.h"
 #include "engine/render/MeshRenderer.h"
+#include "engine/ui/canvas/Sprite.h"
 #include "game/deposits/FreedDeposit.h"
 #include "game/fleet/robots/CollectorBot.h"
 #include "game/notices/Tips.h"
@@ -26,7 +27,7 @@ DESCRIBE_RECORD(BucketContents, type, mesh, material, color)
 COMPONENT_CLASS(Bucket) {
     FIELDS(maxUnits, collectRange, collectProximity, collectCooldown, tweenDuration, tweenArcHeight,
            itemPoint, contents, fillLayer, emptyPosition, fullPosition, emptyScale, fullScale, fillLerpSpeed,
-           collectParticles);
+           fillIcons, collectParticles);
     COMMAND(CmdCollect);
     RPC(RpcAnimateCollect);
     RPC(RpcSpendEffect);

@@ -47,6 +47,7 @@ public:
     Vector3 ModifyDropVelocity(Vector3 velocity) const override;
     bool HasActionTarget() const override { return FindBestPickup(collectRange).pickup; }
     HoverOutlineTarget* GetActionPreview() const override;
+    std::shared_ptr<Sprite> GetIcon() const override;
     void GetItemAttributes(std::vector<ItemAttribute>& attributes) const override;
     void GetInfoAttributes(std::vector<ItemAttribute>& attributes) const override;
     void GetActionPrompts(std::vector<std::string>& prompts) const override;
@@ -93,6 +94,7 @@ private:
     Ref<MeshRenderer> fillLayer;
     Vector3 emptyPosition, fullPosition, emptyScale{1, 0.01f, 1}, fullScale{1, 1, 1}; // of the layer
     float fillLerpSpeed = 5;
+    std::vector<std::shared_ptr<Sprite>> fillIcons; // from empty on, but for the full one
     Ref<ParticleSystem> collectParticles;
 
     Sync<std::optional<ResourceType>> _lockedType{this, &Bucket::ShowContents};

@@ -51,6 +51,11 @@ HoverOutlineTarget* Bucket::GetActionPreview() const {
 
 // What it tells
 
+std::shared_ptr<Sprite> Bucket::GetIcon() const {
+    if (IsFull() || fillIcons.empty()) return icon;
+    return fillIcons[size_t(CeilToInt(Fill() * float(fillIcons.size() - 1)))];
+}
+
 void Bucket::AddContentsRows(std::vector<ItemAttribute>& attributes) const {
     attributes.push_back(ItemAttribute::Text(
         "Attr_Contents", LocalizationManager::Get(_lockedType ? ResourceTypeNames::NameKey(*LockedType())

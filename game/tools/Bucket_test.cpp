@@ -96,12 +96,15 @@ TEST_CASE("a bucket holds one resource up to its brim, and so does a saved one")
             return bucket.ServerCollectPickup(id);
         };
         CHECK(bucket.GetItemSaveData().empty());
+        auto empty = bucket.GetIcon();
         CHECK(take(ResourceType::EggGold, 7));
+        auto partly = bucket.GetIcon();
         CHECK_FALSE(take(ResourceType::EggBone, 1));
         CHECK_FALSE(bucket.ServerCollectPickup(-1));
         CHECK(take(ResourceType::EggGold, 7)); // the rest is lost
         CHECK_FALSE(take(ResourceType::EggGold, 1));
         CHECK(bucket.GetGoods().units == 10);
+        CHECK(std::set{empty, partly, bucket.GetIcon()}.size() == 3); // the hotbar tells them apart
 
         bucket.ServerSpendUnits(4);
         loaded.ApplyItemSaveData(bucket.GetItemSaveData());
