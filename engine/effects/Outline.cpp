@@ -12,15 +12,17 @@
 
 namespace {
 
-// What shows of a thing, with some play: the depth that it is compared with has fewer samples.
+// What shows of a thing, with some play: the depth that it is compared with has fewer samples. Faintly also what is
+// behind something that stands apart from it, such as a tool in one's hand: no line runs round that.
 const Shader s_shape("OutlineShape", R"glsl(
 void Describe(inout Surface s) {
-    float distance = dot(s.position - cameraPosition.xyz, cameraForward.xyz);
-    if (distance > SceneDistance() * 1.01 + 0.01) discard;
-    s.emission = vec3(1);
+    float distance = dot(s.position - cameraPosition.xyz, cameraForward.xyz), seen = SceneDistance();
+    bool shows = distance <= seen * 1.01 + 0.01;
+    if (!shows && distance < seen + 0.3) discard;
+    s.emission = vec3(shows ? 1 : 0.02);
 }
 )glsl",
-                     {.isLit = false, .isTwoSided = true});
+                     {.blend = Blend::Additive, .isLit = false, .isTwoSided = true});
 
 const Shader s_line("Outline", R"glsl(
 uniform sampler2D _Mask;
@@ -35,7 +37,7 @@ void Describe(inout Surface s) {
         near = max(near, textureLod(_Mask, s.uv.xy + vec2(cos(angle), sin(angle)) * pixel, 0).r);
     }
     s.emission = _BaseColor.rgb;
-    s.alpha = _BaseColor.a * near * (1 - textureLod(_Mask, s.uv.xy, 0).r);
+    s.alpha = textureLod(_Mask, s.uv.xy, 0).r > 0 ? 0 : _BaseColor.a * near;
 }
 )glsl",
                     {.blend = Blend::Transparent, .isLit = false});

@@ -135,9 +135,9 @@ TEST_CASE("an outline lies round the visible part of a thing") {
     auto colors = [&] {
         Image image = studio.Shoot();
         return studio.ColorAt(image, {-0.45f, 0, 3.5f}) + " " + studio.ColorAt(image, {-0.54f, 0, 3.5f}) +
-               " " + studio.ColorAt(image, {-0.8f, 0, 3.5f}) + " " + studio.ColorAt(image, {0.6f, 0, 2});
+               " " + studio.ColorAt(image, {-0.8f, 0, 3.5f}) + " " + studio.ColorAt(image, {0.12f, 0, 2});
     };
-    CHECK(colors() == "blue green black red");
+    CHECK(colors() == "blue green black red"); // none round what hides it
     studio.camera.drawsOutlines = false;
     CHECK(colors() == "blue black black red");
 }
