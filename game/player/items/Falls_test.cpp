@@ -4,6 +4,7 @@
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Rigidbody.h"
+#include "engine/render/MeshRenderer.h"
 #include "game/player/items/HeldItem.h"
 #include "game/player/testing/PlayerCrew.h"
 
@@ -42,4 +43,29 @@ TEST_CASE("what falls to the floor can be heard") {
         crew.Run(0.5);
     }
     CHECK(silent == "");
+}
+
+TEST_CASE("a tool that lands on its end falls over") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.RunUntil([&] { return host.InWorld(); }, 60);
+    std::vector<std::pair<std::string, GameObject*>> tools;
+    host.Do([&] {
+        Vector3 place(0, 0, -13.5f);
+        for (const char* name : {"Pickaxe", "Maddock", "Hammer", "Wrench"}) {
+            GameObject& tool = Instantiate(*Assets::LoadTemplate(std::string("Prefabs/Tools/") + name), place,
+                                           Quaternion::Euler(4, 0, 0));
+            float low = tool.Get<MeshRenderer>()->WorldBounds().min.y;
+            tool.transform.SetPosition(place + Vector3(0, 0.01f - low, 0));
+            NetworkServer::Spawn(tool);
+            tool.Get<Rigidbody>()->SetKinematic(false);
+            tools.emplace_back(name, &tool);
+            place.x += 1.5f;
+        }
+    });
+    crew.Run(4);
+    for (auto& [name, tool] : tools) {
+        CAPTURE(name);
+        CHECK(Abs(tool->transform.Up().y) < 0.5f);
+    }
 }
