@@ -26,6 +26,7 @@
 #include "game/shop/ShopStateManager.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/TerrainTypeRegistry.h"
+#include "game/tools/Bucket.h"
 #include "game/tools/Flashlight.h"
 
 #include <algorithm>
@@ -151,6 +152,16 @@ void TipTriggers::CheckFriends() {
         if (!friends.contains(id)) Tips::ShowUnremembered("Info_FriendLeft", name);
 }
 
+// Whoever has sold a bucket, or carries one with something in it, needs no telling to fill one.
+static bool IsAtIt(const WorkOrderStep& step) {
+    const Player* player = Player::Local();
+    if (step.verb != WorkOrderVerb::DepositBuckets || !player) return false;
+    return Tips::HasSeen("Tip_DepositPayout") ||
+           std::ranges::any_of(Bucket::All(), [&](const Bucket* bucket) {
+               return bucket->holder == player->GetItemHolder() && bucket->CurrentUnits() > 0;
+           });
+}
+
 void TipTriggers::CheckOrder() {
     const DailyTaskManager* tasks = DailyTaskManager::Instance();
     if (const WorkOrderStep* done = tasks ? tasks->StepAt(tasks->StepIndex() - 1) : nullptr)
@@ -159,11 +170,10 @@ void TipTriggers::CheckOrder() {
     if (!step || !DailyTaskUI::IsShowing(*step)) return;
     const PADirector* announcer = PADirector::Instance();
     bool isBriefed = !announcer || !announcer->IsOnBanner();
-    if (!step->startTipId.empty() && isBriefed) {
+    if (!step->startTipId.empty() && isBriefed && !IsAtIt(*step)) {
         Tell(step->startTipId);
         bool isForgotten = tasks->Progress() == 0 && _onStep >= startTipAgainSeconds && IsAtWork();
-        constexpr int Most = 3; // whoever digs for long before it counts knows by now
-        if (isForgotten) Tell(step->startTipId, 2 * startTipAgainSeconds, Most);
+        if (isForgotten) Tell(step->startTipId, startTipAgainSeconds, 1); // then it is known
     }
     const ScannerUpgradeManager* scanner = ScannerUpgradeManager::Instance();
     std::optional<ResourceType> wanted = step->Resource();

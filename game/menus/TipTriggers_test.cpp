@@ -2,14 +2,20 @@
 #include "engine/ui/canvas/UiText.h"
 #include "game/menus/TipTriggers.h"
 
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/BoxCollider.h"
 #include "engine/physics/Physics.h"
+#include "game/daycycle/DailyTaskManager.h"
 #include "game/notices/testing/Told.h"
 #include "game/player/Player.h"
+#include "game/player/items/NetworkItemSync.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
+#include "game/tools/Bucket.h"
 
 #include <doctest/doctest.h>
 
@@ -78,4 +84,39 @@ TEST_CASE("friends who come and leave are noticed by the others") {
           "Worker 2 has joined you.");
     crew.Leave(crew[1]);
     crew.RunUntil([&] { return IsTold(host, "Info_FriendLeft"); }, 60);
+}
+
+TEST_CASE("what an order asks for is told twice at most, and not to who is at it") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.BeginShift();
+    host.Do([] {
+        GameObject::Find<TipTriggers>()->startTipAgainSeconds = 3;
+        DailyTaskManager::ServerReport(WorkOrderVerb::PeelShell, 100);
+    });
+    host.Stand({0, 0.1f, -14}, {0, 1, 0});
+    auto countTold = [&](double seconds) {
+        int times = 0;
+        bool isTold = false;
+        for (double at = 0; at < seconds; at += 0.5) {
+            crew.Run(0.5);
+            bool wasTold = std::exchange(isTold, IsTold(host, "Tip_Order_Deposit"));
+            times += isTold && !wasTold;
+        }
+        return times;
+    };
+    auto hold = [&](const char* units) {
+        host.Do([&] {
+            GameObject& bucket =
+                Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Bucket"), host.Body()->WorldPosition(), {});
+            NetworkServer::Spawn(bucket);
+            bucket.Get<Bucket>()->ApplyItemSaveData(
+                {{"hasType", "True"}, {"lockedType", "1"}, {"units", units}});
+            host.Body()->gameObject.Get<NetworkItemSync>()->ServerGiveItem(bucket.Get<HeldItem>());
+        });
+    };
+    hold("4");
+    CHECK(countTold(60) == 0);
+    host.Do([&] { static_cast<Bucket*>(host.Body()->GetItemHolder()->CurrentItem())->OnMachineProcess(); });
+    CHECK(countTold(120) == 2);
 }
