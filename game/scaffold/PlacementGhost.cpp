@@ -93,13 +93,13 @@ void PlacementGhost::UpdatePreview(Aim aim, PieceType type, const ScaffoldGrid& 
     }
 
     ScaffoldPieceData piece{.type = type, .gridCell = _result.cell, .rotation = _result.rotation};
-    if (!_result.found) {
-        if (_result.issue == PlacementIssue::None) _result.issue = PlacementIssue::NothingToAttach;
+    // Over a piece that is already there it would only flicker, and nothing is amiss.
+    if (!_result.valid && PlacementValidator::HasOverlappingPiece(grid, piece)) {
+        _result.issue = PlacementIssue::None;
         return Hide();
     }
-    // Over a piece that is already there it would only flicker.
-    if (!_result.valid && PlacementValidator::HasOverlappingPiece(grid, piece)) {
-        _result.issue = PlacementIssue::NothingToAttach;
+    if (!_result.found) {
+        if (_result.issue == PlacementIssue::None) _result.issue = PlacementIssue::NothingToAttach;
         return Hide();
     }
     Show(grid, piece);

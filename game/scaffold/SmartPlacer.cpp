@@ -103,7 +103,8 @@ Result FindBestPole(const Search& search) {
     Vector3Int ground = grid.WorldToCell(search.aim - low + Vector3{0, ConnectionPointId::Step / 2, 0});
     if (ground.y <= 0) {
         ground.y = 0;
-        if (!grid.ValidatePlacement(search.type, ground, 0)) return {.issue = PlacementIssue::CantPlace};
+        if (!grid.ValidatePlacement(search.type, ground, 0))
+            return {.cell = ground, .issue = PlacementIssue::CantPlace};
         PlacementIssue issue = Check(search, ground, 0);
         if (issue == PlacementIssue::None) return ValidResult(search, ground, 0, 1);
         return issue == PlacementIssue::Blocked ? BlockedResult(ground, 0, issue) : Result{.issue = issue};

@@ -79,10 +79,23 @@ void Toolbox::OnUseStart() {
     if (!BuildsAtOnce()) Tips::Show("Tip_ScaffoldHologram");
 }
 
+static bool IsPlannedAt(const ScaffoldGrid& grid, PieceType type, Vector3Int place) {
+    const ScaffoldCell* cell = grid.cells.Find(place);
+    return cell && std::ranges::any_of(cell->pieceIds, [&](int id) {
+               const ScaffoldPieceData& piece = *grid.GetPiece(id);
+               return piece.type == type && !piece.AllBoltsPlaced();
+           });
+}
+
 void Toolbox::ExplainIssue() const {
     PlacementIssue issue = _ghost->Issue();
-    if (issue != PlacementIssue::None) SoundFX::Play(deniedSound);
     const ScaffoldManager* manager = ScaffoldManager::Instance();
+    if (issue == PlacementIssue::None) { // the same piece is already there
+        if (manager && IsPlannedAt(manager->Grid(), CurrentPieceType(), _ghost->TargetCell()))
+            Tips::Explain("Tip_ScaffoldHologram");
+        return;
+    }
+    SoundFX::Play(deniedSound);
     if (manager && manager->IsFarAway(_lastAimOrigin)) return Tips::Explain("Tip_ScaffoldAtEgg");
     bool isPole = CurrentPieceType() == PieceType::Pole || CurrentPieceType() == PieceType::HalfPole;
     bool isLadder = CurrentPieceType() == PieceType::Ladder || CurrentPieceType() == PieceType::LadderHalf;
@@ -92,7 +105,7 @@ void Toolbox::ExplainIssue() const {
     }
     if (issue == PlacementIssue::Blocked)
         Tips::Explain("Scaffold_Issue_Blocked");
-    else if (isPole && issue != PlacementIssue::None)
+    else if (isPole)
         Tips::Explain("Tip_ScaffoldRings");
     else if (issue == PlacementIssue::NothingToAttach || issue == PlacementIssue::NeedsConnections)
         Tips::Explain(isLadder ? "Tip_ScaffoldLadder" : "Tip_ScaffoldNeedsConnections");

@@ -9,6 +9,7 @@
 #include "engine/physics/BoxCollider.h"
 #include "game/fleet/carts/GolfCart.h"
 #include "game/notices/TipPanel.h"
+#include "game/notices/Tips.h"
 #include "game/player/Player.h"
 #include "game/player/camera/PlayerCamera.h"
 #include "game/player/items/NetworkItemSync.h"
@@ -203,6 +204,23 @@ TEST_CASE("who finds no place for a piece learns what it wants") {
     builder.BoltAll();
     CHECK(clickWith(Ladder) == "Tip_ScaffoldLadder");
     CHECK(clickWith(FullFloor) == "Tip_ScaffoldNeedsConnections");
+}
+
+TEST_CASE("a second click on a pole's place says that the pole is only a plan, also from the hall") {
+    Builder builder;
+    builder.worker.Stand({16.3f, 0.05f, 0}, {8, 0, 0});
+    builder.Choose(PieceType::Pole);
+    builder.Aim({7.7f, builder.place.y, 0});
+    REQUIRE(builder.Ghost().IsValid());
+    builder.Press("leftButton");
+    builder.worker.Do([] { Tips::Withdraw("Tip_ScaffoldHologram"); }); // told with the first
+    builder.crew.Run(10);
+    CHECK(builder.Tip() == "");
+    builder.Press("leftButton");
+    CHECK(builder.Tip() == "Tip_ScaffoldHologram");
+    std::vector<ItemAttribute> rows;
+    builder.worker.Do([&] { builder.Box().GetItemAttributes(rows); });
+    CHECK(rows.back().valueText.find("—") != std::string::npos);
 }
 
 TEST_CASE("a second click builds nothing where nobody looks") {
