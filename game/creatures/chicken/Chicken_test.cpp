@@ -17,6 +17,7 @@
 #include "game/daycycle/GameEndController.h"
 #include "game/facility/LabGateway.h"
 #include "game/facility/QuartersRoom.h"
+#include "game/fleet/garage/GarageDoor.h"
 #include "game/notices/HudWaypoints.h"
 #include "game/notices/WaypointTarget.h"
 #include "game/notices/testing/Told.h"
@@ -140,6 +141,9 @@ TEST_CASE("somebody alone has to hunt the chicken, but never in vain") {
         PlayerCrew crew(1);
         PlayingMember& host = crew.Host();
         crew.BeginShift();
+        host.Do([] { // as they are by then: rooms are dead ends
+            for (GarageDoor* door : GameObject::FindAll<GarageDoor>()) door->ServerOpen();
+        });
         crew.frameSeconds = frame;
         std::vector<double> hunts;
         for (int round = 0; round < 3; ++round)
@@ -178,11 +182,11 @@ TEST_CASE("who runs after it need not aim well") {
     hunt.crew.RunUntil([&] { return hunt.host.Do([&] { return !chicken->PickupLocked; }); }, 20);
     hunt.host.Stand(hunt.PlaceOf(hunt.host) + Vector3(1.8f, 0, 0), hunt.PlaceOf(hunt.host));
     int moments = 0;
-    for (int frame = 0; frame < 30; ++frame) {
+    for (int frame = 0; frame < 15; ++frame) { // then it is out of reach
         moments += isCaught();
         hunt.crew.Frame();
     }
-    CHECK(moments > 15);
+    CHECK(moments > 12);
 }
 
 TEST_CASE("it is caught by hands that come later than the eyes, also over a slow line") {
