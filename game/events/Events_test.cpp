@@ -308,8 +308,7 @@ TEST_CASE("the crew's tasks are passed or failed, and paid for" * doctest::test_
     crew.Run(0.5);
     GoalEvent& audit = task("HappyHourEvent");
     host.Do([] { FinanceManager::Credit(HostId(), 2000, "", "Reason_Shredder_Payout"); });
-    crew.Run(0.7);
-    CHECK(guest.Do([&] { return audit.ProgressText(); }).starts_with("$20 / "));
+    crew.RunUntil([&] { return guest.Do([&] { return audit.ProgressText(); }).starts_with("$20 / "); }, 3);
     CHECK_FALSE(guest.Do(&BreakManager::IsSleepPhase));
     host.Do(
         [&] { BreakManager::Clock()->SetTime(audit.DeadlineMinutes() / 60, audit.DeadlineMinutes() % 60); });

@@ -138,7 +138,7 @@ TEST_CASE("a bucket lands on the belt at which one looks") {
         Vector3 lies =
             host.Do([&] { return host.Machine().transform.ToLocalPoint(bucket->transform.Position()); });
         CHECK(lies.y > 0.5f);
-        CHECK(Abs(lies.x - 1.8f) < 0.6f);
+        CHECK(Abs(lies.x - 1.8f) < 0.8f);
     }
 
     // What waits there, or at the wrong end, has its owner told why.

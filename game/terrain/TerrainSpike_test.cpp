@@ -7,6 +7,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/Light.h"
+#include "game/deposits/FreedDeposit.h"
 #include "game/pickups/PhysicsPickup.h"
 #include "game/player/Player.h"
 #include "game/player/items/NetworkItemSync.h"
@@ -101,7 +102,9 @@ TEST_CASE("players drive a spike into the wall before them, and pull it out agai
     });
     crew.Run(1);
     crew.Host().Do([&] {
+        // Nothing is in the way, whatever lay buried there.
         for (PhysicsPickup* piece : GameObject::FindAll<PhysicsPickup>()) Destroy(piece->gameObject);
+        for (FreedDeposit* deposit : GameObject::FindAll<FreedDeposit>()) Destroy(deposit->gameObject);
         NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate("Prefabs/Tools/ShoringSpike"), room, {}));
     });
     PlayingMember& digger = crew[1];
