@@ -37,6 +37,7 @@ void Beetle::Startle(Vector3 threatPoint, Connection* striker) {
     _noFoodUntil = Time::Now() + double(skittishSeconds);
     _pauseTimeRemaining = 0;
     _swallowed = false;
+    _speed = 0; // it staggers, and has to get going again
     _dart = dartBoost;
     _state = IsArriving() ? BeetleState::Wandering : BeetleState::Fleeing;
     _fleeUntil = Time::Now() + double(fleeMaxSeconds);

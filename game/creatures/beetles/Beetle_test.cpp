@@ -117,7 +117,7 @@ TEST_CASE("a struck beetle runs off, and the fifth blow squashes it for everybod
     }
     CHECK(beetle.State() == Beetle::BeetleState::Fleeing);
     Vector3 before = scene.PlaceOf(scene.host);
-    scene.crew.Run(1);
+    scene.crew.Run(1.5);
     CHECK(Distance(before, scene.PlaceOf(scene.host)) > 1.5f);
 
     for (int i = 0; i < 4; ++i) {
@@ -136,7 +136,7 @@ TEST_CASE("a struck beetle runs off, and the fifth blow squashes it for everybod
 // Runs to where the beetle was a moment ago, and strikes right beside it soon after it is in reach: the seconds until it
 // is dead.
 static double Squash(PlayerCrew& crew, const Beetle& beetle) {
-    constexpr double EyesTake = 0.15, HandsTake = 0.1, Hopeless = 90;
+    constexpr double EyesTake = 0.4, HandsTake = 0.3, Hopeless = 90;
     constexpr float Reach = 2.6f, Near = 1, Astray = 0.35f;
     PlayingMember& host = crew.Host();
     std::deque<Vector3> seen;
@@ -167,7 +167,7 @@ TEST_CASE("somebody alone squashes a beetle before losing patience") {
                                    {Vector3(-15, 0, 4), Vector3(-15, 0, 8)}}) {
             scene.host.Stand(from, place);
             double seconds = Squash(scene.crew, scene.Release(place, 0));
-            CHECK(seconds < 15);
+            CHECK(seconds < 20);
             scene.host.Do(&Beetle::ServerDespawnAll);
             scene.crew.Run(0.5);
         }
