@@ -95,42 +95,38 @@ TEST_CASE("every blow lands, however slow the machine") {
     }
 }
 
-TEST_CASE("a handle that walls push back past the eyes comes from below, not out of the middle of the view") {
+TEST_CASE("who stands at a wall sees the tool in his hands as he sees it anywhere, before the wall") {
     AtTheEgg<Shovel> at("Shovel");
+    constexpr Vector3 Blade{0, 0, 0.88f}, End{0, 0, -0.38f};
     Vector3 feet = at.worker.Body()->WorldPosition() - Vector3{0, 0, 3};
-    struct Case {
-        float height, slope, pitch;
-    };
-    for (auto [height, slope, pitch] : {Case{0.8f, 0, 60}, {1.7f, 40, 20}}) {
-        GameObject& bank = at.worker.Do([&] {
-            CameraShaker::SwitchAll(false);
-            GameObject& bank = GameObject::Create("Bank");
-            Quaternion tilt = Quaternion::Euler(slope, 0, 0);
-            bank.transform.SetPose(feet + Vector3{0, height, 0.45f} + tilt * Vector3{0, -0.5f, 1}, tilt);
-            bank.Add<BoxCollider>().SetBox({}, {2, 1, 2});
-            return std::ref(bank);
-        });
+    at.worker.Do([] { CameraShaker::SwitchAll(false); });
+    for (float pitch : {0, 40}) {
+        auto seen = [&](Vector3 part) {
+            return at.worker.Do([&] {
+                const Camera& eye = *Camera::Viewer();
+                const Shovel& tool = at.Tool(at.worker);
+                auto [position, scale] = tool.holder->SeenFrom(eye.transform.Position());
+                return eye.transform.ToLocalPoint(position + tool.transform.Rotation() * part * scale);
+            });
+        };
         at.worker.Stand(feet,
                         feet + Vector3{0, 1.65f, 0} + Quaternion::Euler(pitch, 0, 0) * Vector3{0, 0, 2});
-        at.crew.Run(0.7);
-        at.worker.HoldButton();
-        int cut = 0;
-        for (int frame = 0; frame < 100; ++frame) {
-            at.crew.Frame();
-            cut += at.worker.Do([&] {
-                const Camera& eye = *Camera::Viewer();
-                const Transform& tool = at.Tool(at.worker).transform;
-                Vector3 end = eye.transform.ToLocalPoint(tool.ToWorldPoint({0, 0, -0.38f}));
-                Vector3 blade = eye.transform.ToLocalPoint(tool.ToWorldPoint({0, 0, 0.6f}));
-                if (end.z >= eye.nearPlane || blade.z <= eye.nearPlane) return false;
-                Vector3 place = Lerp(end, blade, (eye.nearPlane - end.z) / (blade.z - end.z));
-                Vector3 seen = eye.WorldToViewport(eye.transform.ToWorldPoint(place));
-                return seen.x > 0 && seen.x < 1 && seen.y > 0 && seen.y < 1;
+        at.crew.Run(1);
+        Vector3 blade = seen(Blade), end = seen(End);
+        for (float distance : {0.9f, 0.5f}) {
+            INFO("looking down by " << pitch << " degrees, " << distance << " m before a wall");
+            GameObject& wall = at.worker.Do([&] {
+                GameObject& wall = GameObject::Create("Wall");
+                wall.transform.SetPosition(feet + Vector3{0, 1, distance + 0.5f});
+                wall.Add<BoxCollider>().SetBox({}, {4, 4, 1});
+                return std::ref(wall);
             });
+            at.crew.Run(1);
+            CHECK(Angle(seen(Blade), blade) < 4);
+            CHECK(Angle(seen(End), end) < 4);
+            CHECK((Quaternion::Euler(pitch, 0, 0) * seen(Blade)).z < distance);
+            at.worker.Do([&] { Destroy(wall); });
         }
-        CHECK_MESSAGE(cut == 0, "looking down by " << pitch << " degrees");
-        at.worker.HoldButton("leftButton", false);
-        at.worker.Do([&] { Destroy(bank); });
     }
 }
 

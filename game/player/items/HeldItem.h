@@ -36,6 +36,7 @@ class HoverOutlineTarget;
 class NetworkTransform;
 class PlayerItemHolder;
 class Rigidbody;
+struct RaycastHit;
 struct Sprite;
 
 class HeldItem : public NetworkComponent, public IWorldInfo, public IShopDescribable {
@@ -105,6 +106,7 @@ public:
     ItemPose ApplySpring(Vector3 motorPosition, ItemPose target, float time);
     Vector3 ApplyWallAvoidance(Vector3 sightOrigin, ItemPose item);
     void SnapshotWallCheckPoints();
+    float FreeShare(Vector3 eye, ItemPose item) const; // of the way from there to the item, before walls
     bool HasRackPoint() const { return bool(rackPoint); }
     ItemPose GetRackPose(ItemPose slot) const; // with its rack point on the slot
 
@@ -206,6 +208,7 @@ private:
     void CacheGrips();
     void UpdateLag(Vector3 motorPosition, ItemPose target, float time);
     bool ChecksWalls() const;
+    bool MeetsWall(Vector3 from, Vector3 to, RaycastHit& hit) const;
     std::optional<Vector3> PushOut(Vector3 from, Vector3 to) const;
     void ComeOutOfWall(Vector3 sightOrigin);
 

@@ -107,18 +107,21 @@ void HeldItem::AddSpringImpulse(Vector3 positionVelocity, Vector3 rotationVeloci
 
 bool HeldItem::ChecksWalls() const { return wallAvoidance && !_checkOffsets.empty(); }
 
-std::optional<Vector3> HeldItem::PushOut(Vector3 from, Vector3 to) const {
+bool HeldItem::MeetsWall(Vector3 from, Vector3 to, RaycastHit& hit) const {
     static const uint32_t walls =
         Layers::Mask({"Ground", "Default", "Occlusion", "Doors", "Vehicle", "VehicleGhost"});
     Vector3 way = to - from;
     float length = way.Length();
-    if (length < 1e-3f) return {};
+    if (length < 1e-3f) return false;
+    return wallCheckRadius <= 1e-4f
+               ? Physics::Raycast(from, way / length, hit, length, walls, Physics::Triggers::Ignore)
+               : Physics::SphereCast(from, wallCheckRadius, way / length, hit,
+                                     Max(length - wallCheckRadius, 0), walls, Physics::Triggers::Ignore);
+}
+
+std::optional<Vector3> HeldItem::PushOut(Vector3 from, Vector3 to) const {
     RaycastHit hit;
-    bool hits = wallCheckRadius <= 1e-4f
-                    ? Physics::Raycast(from, way / length, hit, length, walls, Physics::Triggers::Ignore)
-                    : Physics::SphereCast(from, wallCheckRadius, way / length, hit,
-                                          Max(length - wallCheckRadius, 0), walls, Physics::Triggers::Ignore);
-    if (!hits) return {};
+    if (!MeetsWall(from, to, hit)) return {};
     float depth = -Dot(hit.normal, to - hit.point);
     return depth > 0 ? std::optional(hit.normal * depth) : std::nullopt;
 }
@@ -143,6 +146,18 @@ Vector3 HeldItem::ApplyWallAvoidance(Vector3 sightOrigin, ItemPose item) {
     float share = wallCorrectionSmoothing > 0 ? Approach(wallCorrectionSmoothing, Time::Delta()) : 1;
     _correction += (correction - _correction) * share;
     return item.position + _correction;
+}
+
+float HeldItem::FreeShare(Vector3 eye, ItemPose item) const {
+    constexpr float Margin = 1.25f, Least = 0.15f; // it is wider than these points
+    float share = 1;
+    RaycastHit hit;
+    if (ChecksWalls())
+        for (Vector3 offset : _checkOffsets)
+            if (Vector3 way = (item.position + item.rotation * offset - eye) * Margin;
+                MeetsWall(eye, eye + way, hit))
+                share = Min(share, hit.distance / way.Length());
+    return Max(share, Least);
 }
 
 // What is let go while most of it is in a wall would fall down behind that.

@@ -76,6 +76,14 @@ public:
     double VainKeyTime() const { return _vainKeyTime; } // when a key was last pressed that did nothing
     std::optional<Vector3> GetSightOrigin(const HeldItem& item) const; // from which its holder sees it
 
+    // Where the player himself sees what he holds, and how large.
+    struct InView {
+        Vector3 position;
+        float scale;
+    };
+    InView SeenFrom(Vector3 eye) const;
+    static void BringIntoView(); // while cameras draw
+
     // What the player aims at
     enum class InteractTarget { None, Station, Interactable, Pickup, Drop };
     struct Target {
@@ -160,7 +168,6 @@ private:
     float CrouchBlend();
     Vector3 ClampToArmReach(const HeldItem& item, ItemPose pose) const;
     Vector3 KeepFromEyes(const HeldItem& item, ItemPose pose) const;
-    Vector3 PassBelowView(const HeldItem& item, ItemPose pose) const;
     void SetHandIK(const HeldItem& item, ItemPose pose);
     void UpdateInteractionHand();
 
@@ -211,6 +218,7 @@ private:
     float _pickupBlend = 1;
     ItemPose _grabbedAt;
     Vector3 _posedAtMotor, _sightOrigin;
+    Vector3 _pushedBack; // by walls, from where the player sees the item
     int64_t _sightFrame = -10;
     float _crouchBlend = 0;
 

@@ -1,7 +1,11 @@
 // The held item before the body, and the hands on it. Every peer does this for its own picture of the player.
 #include "engine/animation/Animator.h"
+#include "engine/objects/FrameOrder.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Graphics.h"
 #include "game/player/Player.h"
 #include "game/player/body/PlayerEffort.h"
 #include "game/player/body/PlayerHandIK.h"
@@ -65,13 +69,16 @@ void PlayerItemHolder::DriveHeldItem() {
     _sightOrigin =
         context.motorPosition + Vector3::Up() * (wallCheckOriginHeight + crouchOffset.y * _crouchBlend);
     _sightFrame = Time::FrameNumber();
+    ItemPose free = pose;
     pose.position = item.ApplyWallAvoidance(_sightOrigin, pose);
     pose.position = ClampToArmReach(item, pose);
-    if (_player && _player->IsOwner()) {
-        pose.position = KeepFromEyes(item, pose);
-        pose.position = PassBelowView(item, pose);
-    }
     item.transform.SetPose(pose.position, pose.rotation);
+    if (_player && _player->IsOwner()) {
+        free.position = ClampToArmReach(item, free);
+        free.position = KeepFromEyes(item, free);
+        _pushedBack = pose.position - free.position;
+        pose = free;
+    }
     SetHandIK(item, pose);
 }
 
@@ -108,20 +115,47 @@ Vector3 PlayerItemHolder::KeepFromEyes(const HeldItem& item, ItemPose pose) cons
     return length < Nearest ? pose.position + way * (Nearest / Max(length, 0.01f) - 1) : pose.position;
 }
 
-// Walls push long tools back until the hands are behind the eyes. The handle then comes into view from below, not
-// out of its middle.
-Vector3 PlayerItemHolder::PassBelowView(const HeldItem& item, ItemPose pose) const {
-    constexpr float Ahead = 0.05f, Middle = 0.4f, Radius = 0.65f; // far enough for a shaken view, too
-    std::optional<ItemPose> second = item.GetSecondaryGripPose(pose);
-    if (!second) return pose.position;
-    Quaternion toView = _aimRotation.Inverse();
-    Vector3 grip = item.GetPrimaryGripPose(pose).position;
-    Vector3 start = toView * (grip - _aimOrigin), way = toView * (second->position - grip);
-    if (start.z >= Ahead || way.z <= 0) return pose.position;
-    Vector3 out = start + way * ((Ahead - start.z) / way.z) - Vector3{0, Middle, Ahead};
-    float length = out.Length();
-    return length < Radius ? pose.position + _aimRotation * out * (Radius / Max(length, 0.01f) - 1)
-                           : pose.position;
+// Walls push items back to their holder, who would see them swell before his eyes or lose them from sight. He sees his
+// own where it would be without walls, but drawn smaller and as much nearer: that looks the same, and no wall hides it.
+PlayerItemHolder::InView PlayerItemHolder::SeenFrom(Vector3 eye) const {
+    ItemPose pose{_currentItem->transform.Position() - _pushedBack * _pickupBlend,
+                  _currentItem->transform.Rotation()};
+    float share = _currentItem->FreeShare(eye, pose);
+    return {Lerp(eye, pose.position, share), share};
+}
+
+namespace {
+struct Drawn {
+    Ref<HeldItem> item;
+    Vector3 position, scale; // to which it returns
+};
+PeerLocal<Drawn> s_drawn;
+
+FrameHook s_bring(FrameStep::Present, "Held item before the eyes", &PlayerItemHolder::BringIntoView, 50);
+FrameHook s_return(
+    FrameStep::Present, "Held item back in hand",
+    [] {
+        auto [item, position, scale] = std::exchange(*s_drawn, {});
+        if (!item) return;
+        item->transform.SetLocalPosition(position);
+        item->transform.SetLocalScale(scale);
+    },
+    150);
+}
+
+void PlayerItemHolder::BringIntoView() {
+    constexpr float OwnEyes = 1; // other cameras show him from outside
+    const Camera* camera = Graphics::IsOpen() ? Camera::PlayerView() : nullptr;
+    const Player* player = camera ? Player::Local() : nullptr;
+    const PlayerItemHolder* hands = player ? player->GetItemHolder() : nullptr;
+    if (!hands || !hands->_currentItem || hands->_currentItem->holder != hands) return;
+    Vector3 eye = camera->transform.Position();
+    if (Distance(eye, hands->_aimOrigin) > OwnEyes) return;
+    Transform& item = hands->_currentItem->transform;
+    *s_drawn = {hands->_currentItem, item.LocalPosition(), item.LocalScale()};
+    InView seen = hands->SeenFrom(eye);
+    item.SetPosition(seen.position);
+    item.SetLocalScale(item.LocalScale() * seen.scale);
 }
 
 void PlayerItemHolder::SetHandIK(const HeldItem& item, ItemPose pose) {
