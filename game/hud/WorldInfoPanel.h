@@ -20,7 +20,7 @@ public:
     Ref<GameObject> attributeContent, textRowPrefab, meterRowPrefab, plainRowPrefab;
     float fadeDuration = 0.15f, range = 3.5f, probeRadius = 0.25f;
     float releaseAngle = 45, releaseRangePadding = 1.5f; // until a target is let go
-    float moveSmoothing = 0.08f, dimAlpha = 0.55f;
+    float moveSmoothing = 0.08f, dimAlpha = 0.92f;
     float sideMargin = 16, topMargin = 330, bottomMargin = 190; // of the strip that belongs to it
 
 protected:
