@@ -9,6 +9,7 @@
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/daycycle/ShiftSummaryManager.h"
+#include "game/deposits/YolkSpecimen.h"
 #include "game/economy/FinanceManager.h"
 #include "game/facility/QuartersRoom.h"
 #include "game/menus/DailyTaskUI.h"
@@ -129,7 +130,12 @@ void TipTriggers::CheckCaves() {
         Tips::Explain(Ways[size_t(way->by)], Again, MostTips);
     }
 
-    if (Tips::HasSeen("Tip_Flashlight") || depth(player->WorldPosition()) < Dark) return;
+    constexpr float YolkShines = 5;
+    const auto* yolk = GameObject::Find<YolkSpecimen>();
+    bool isLit = yolk && Distance(yolk->transform.Position(), player->WorldPosition()) < YolkShines;
+    if (Tips::HasSeen("Tip_Flashlight") || depth(player->WorldPosition()) < Dark || isLit ||
+        !DailyTaskManager::IsGarageUnlocked("shop"))
+        return;
     bool hasOne = std::ranges::any_of(GameObject::FindAll<Flashlight>(), [&](const Flashlight* light) {
         return light->holder == player->GetItemHolder();
     });

@@ -50,6 +50,11 @@ TEST_CASE("in the egg's caves one is told how to get on, and where light is sold
     };
     crew.RunUntil([&] { return host.Do(hasFloor); }, 20);
     host.Stand(place({0, 0.1f, -1}), place({0, 0.8f, 2}));
+    for (int second = 0; second < 30; ++second) {
+        crew.Run(1);
+        REQUIRE_FALSE(IsTold(host, "Tip_Flashlight")); // the shop is shut
+    }
+    host.Do([] { DailyTaskManager::ServerReport(WorkOrderVerb::PeelShell, 100); });
     crew.RunUntil([&] { return IsTold(host, "Tip_Flashlight"); }, 60);
     host.LookAt(place({0, 1.6f, -4}));
     host.Hold(Key::W);
