@@ -2,7 +2,9 @@
 #include "engine/net/NetworkClient.h"
 #include "engine/objects/GameObject.h"
 #include "engine/physics/BoxCollider.h"
+#include "engine/render/Camera.h"
 #include "engine/ui/canvas/UiText.h"
+#include "engine/ui/layout/RectTransform.h"
 #include "game/arcade/cabinet/ArcadeCabinet.h"
 #include "game/arcade/games/ArcadeAimTrainerGame.h"
 #include "game/arcade/games/ArcadeAsteroidsGame.h"
@@ -74,6 +76,23 @@ struct Duel {
         crew.Run(3.2);
         REQUIRE(seen.GetState() == State::Playing);
     }
+    // The screen, in shares of what the member sees; none if it doesn't see all of it.
+    float ScreenHeight(PlayingMember& member) {
+        return member.Do([&] {
+            Vector3 corners[4];
+            Game& game = Of(member);
+            game.transform.FindChild("Screen/Picture")
+                ->gameObject.template Get<RectTransform>()
+                ->WorldCorners(corners);
+            float low = 1, high = 0;
+            for (Vector3 corner : corners) {
+                Vector3 place = Camera::Viewer()->WorldToViewport(corner);
+                if (Max(Abs(place.x - 0.5f), Abs(place.y - 0.5f)) > 0.5f) return 0.0f;
+                low = Min(low, place.y), high = Max(high, place.y);
+            }
+            return high - low;
+        });
+    }
     int Balance(PlayingMember& member) { return member.Player()->balanceCents; }
     void TakePicture(const std::string& name) { ::TakePicture(crew, guest, name); }
 };
@@ -86,6 +105,7 @@ TEST_CASE("pong: two play for money, and the winner stands in the table of the s
     duel.Begin();
     CHECK(duel.Balance(duel.host) == 1900);
     CHECK(duel.Balance(duel.guest) == 1900);
+    for (PlayingMember* member : {&duel.host, &duel.guest}) CHECK(duel.ScreenHeight(*member) > 0.65f);
 
     // The host lets everything through; the guest follows the ball as it sees it.
     auto& paddle = duel.guest;

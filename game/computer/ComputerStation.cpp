@@ -13,11 +13,11 @@
 #include <algorithm>
 
 COMPONENT_CLASS(ComputerStation) {
-    FIELDS(keyboardOnly, screenLens, mouseObject, mouseHandTarget, mouseAreaCenter, mouseAreaSize,
-           keyboardPoint, rightKeyboardPoint, keyboardAreaCenter, keyboardAreaSize, keyboardHandLift,
-           keystrokeDuration, computerSystem, screenRect, cursorRect, appContainer, badgeReader, loginPanel,
-           loginCard, loginText, shopDispenser, refillMachine, keyboardClickSound, mouseClickSound,
-           loginSound, logoutSound);
+    FIELDS(keyboardOnly, mouseObject, mouseHandTarget, mouseAreaCenter, mouseAreaSize, keyboardPoint,
+           rightKeyboardPoint, keyboardAreaCenter, keyboardAreaSize, keyboardHandLift, keystrokeDuration,
+           computerSystem, screenRect, cursorRect, appContainer, badgeReader, loginPanel, loginCard,
+           loginText, shopDispenser, refillMachine, keyboardClickSound, mouseClickSound, loginSound,
+           logoutSound);
     COMMAND(CmdSyncCursor, AnyClient);
     COMMAND(CmdTriggerKeystroke, AnyClient);
     RPC(RpcKeystroke);

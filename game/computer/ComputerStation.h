@@ -47,7 +47,6 @@ public:
     bool IsSitting() const override { return !keyboardOnly; }
     bool LookDrivesCursor() const override { return true; }
     bool UsesDefaultLens() const override { return true; }
-    float LensShare() const override { return screenLens; }
     bool InteractExits() const override;
     bool ClaimsKey(Key key) const override;
     void AddPrompts(std::vector<std::string>& into) const override;
@@ -100,7 +99,6 @@ private:
 
     // Set by the template.
     bool keyboardOnly = false; // no pointer; both hands type
-    float screenLens = 1;      // the share of the usual view that is left to see the screen by
     Ref<GameObject> mouseObject, mouseHandTarget, mouseAreaCenter;
     Vector2 mouseAreaSize{0.3f, 0.2f};
     Ref<GameObject> keyboardPoint, rightKeyboardPoint, keyboardAreaCenter;

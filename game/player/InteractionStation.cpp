@@ -11,7 +11,7 @@
 
 DESCRIBE_ENUM(AllowedHeldItems, None, OneHanded, Any)
 COMPONENT_CLASS(InteractionStation) {
-    FIELDS(handle, seatPoint, cameraPoint, exitPoint, lookAngleLimit, lookSensitivityMultiplier,
+    FIELDS(handle, seatPoint, cameraPoint, exitPoint, lookAngleLimit, lookSensitivityMultiplier, screenLens,
            allowedHeldItems, rangeOverride, prompt, bodyRotationWeight, stationLookBodyWeight,
            stationLookHeadWeight, stationLookEyesWeight, stationLookClampWeight);
     COMMAND(CmdRequestEnter, AnyClient);

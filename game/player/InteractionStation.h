@@ -59,6 +59,7 @@ public:
     Vector3 GetLookDirection() const;
     float LookAngleLimit() const { return lookAngleLimit; }
     float LookSensitivityMultiplier() const { return lookSensitivityMultiplier; }
+    float LensShare() const { return screenLens; }
     float RangeOverride() const { return rangeOverride; }
     const std::string& PromptKey() const { return prompt; }
     float StationLookBodyWeight() const { return stationLookBodyWeight; }
@@ -75,7 +76,6 @@ public:
     virtual bool AllowFootIK() const { return false; }
     virtual bool LookDrivesCursor() const { return false; } // instead of turning the view
     virtual bool UsesDefaultLens() const { return false; }
-    virtual float LensShare() const { return 1; } // of the default lens's view, to see a screen from nearby
     virtual bool InteractExits() const { return true; } // when it uses nothing from the seat
     virtual float BodyRotationWeight() const { return bodyRotationWeight; }
     virtual void AddPrompts(std::vector<std::string>&) const {} // what its occupant can do, but for leaving
@@ -114,6 +114,7 @@ private:
     Ref<GameObject> seatPoint, cameraPoint, exitPoint;
     Ref<GameObject> handle; // by which it is held; none: it is itself what one looks at
     float lookAngleLimit = 10, lookSensitivityMultiplier = 0.3f;
+    float screenLens = 1; // the share of the default lens's view that is left to see a screen by
     AllowedHeldItems allowedHeldItems = AllowedHeldItems::None;
     float rangeOverride = 0, bodyRotationWeight = 1;
     std::string prompt = "Prompt_Sit"; // what taking it is called, as the key of a text
