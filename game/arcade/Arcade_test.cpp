@@ -293,7 +293,7 @@ TEST_CASE("whoever stands before a machine can use each of its parts" * doctest:
     PlayingMember& player = crew.Host();
     crew.Run(0.5);
     struct Part {
-        GameObject* object;
+        BoxCollider* box;
         Vector3 from; // under the machine
         GameObject* machine;
         BadgeReader* reader; // in which a badge is needed first
@@ -302,9 +302,10 @@ TEST_CASE("whoever stands before a machine can use each of its parts" * doctest:
     player.Do([&] {
         for (PrizeMachine* machine : GameObject::FindAll<PrizeMachine>()) {
             auto* reader = machine->gameObject.GetInChildren<BadgeReader>();
-            parts.push_back({&reader->gameObject, {0, 0, 1.3f}, &machine->gameObject, nullptr});
+            parts.push_back(
+                {reader->gameObject.Get<BoxCollider>(), {0, 0, 1.3f}, &machine->gameObject, nullptr});
             for (const char* name : {"Lever", "Bet1", "Bet2", "Bet3"})
-                parts.push_back({&machine->transform.FindChild(name)->gameObject,
+                parts.push_back({machine->transform.FindChild(name)->gameObject.Get<BoxCollider>(),
                                  {0, 0, 1.3f},
                                  &machine->gameObject,
                                  reader});
@@ -312,25 +313,27 @@ TEST_CASE("whoever stands before a machine can use each of its parts" * doctest:
         for (ArcadeCabinet* cabinet : GameObject::FindAll<ArcadeCabinet>())
             for (const auto& stand : {cabinet->leftStation, cabinet->rightStation}) {
                 Vector3 from{stand->transform.LocalPosition().x, 0, 1.3f};
-                parts.push_back({&stand->Reader()->gameObject, from, &cabinet->gameObject, nullptr});
-                parts.push_back({&stand->gameObject, from, &cabinet->gameObject, stand->Reader()});
+                parts.push_back(
+                    {stand->Reader()->gameObject.Get<BoxCollider>(), from, &cabinet->gameObject, nullptr});
+                for (BoxCollider* box : stand->gameObject.GetAll<BoxCollider>()) // its stick, and the screen
+                    parts.push_back({box, from, &cabinet->gameObject, stand->Reader()});
             }
     });
-    CHECK(parts.size() == 2 * 5 + 6 * 4);
+    CHECK(parts.size() == 2 * 5 + 6 * 6);
     for (const Part& part : parts) {
         if (part.reader && !part.reader->HasBadge())
             player.Do([&] { part.reader->ServerInsertBadge(*player.Body(), 0); });
-        Vector3 place = player.Do([&] { return part.object->Get<BoxCollider>()->GetBounds().Center(); });
+        Vector3 place = player.Do([&] { return part.box->GetBounds().Center(); });
         player.Stand(player.Do([&] { return part.machine->transform.ToWorldPoint(part.from); }), place);
         crew.Run(0.8);
         player.LookAt(place);
         crew.Run(0.2);
         bool isFound = player.Do([&] {
             auto target = player.Body()->GetItemHolder()->FindInteractTarget();
-            return (target.interactable && &target.interactable->gameObject == part.object) ||
-                   (target.station && &target.station->gameObject == part.object);
+            return (target.interactable && &target.interactable->gameObject == &part.box->gameObject) ||
+                   (target.station && &target.station->gameObject == &part.box->gameObject);
         });
-        INFO(part.machine->name, "/", part.object->name);
+        INFO(part.machine->name, "/", part.box->gameObject.name);
         CHECK(isFound);
         bool isLast = &part == &parts.back() || (&part + 1)->reader != part.reader;
         if (part.reader && isLast) player.Do([&] { part.reader->ServerEvictBadge(); });
