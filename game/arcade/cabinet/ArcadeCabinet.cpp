@@ -4,6 +4,6 @@
 
 COMPONENT_CLASS(ArcadeCabinet) {
     FIELDS(leftStation, rightStation, messageText, idleStatusText, leftReadyText, rightReadyText,
-           gameNameText, highScoreText, idlePanel, highScorePanel, audioOrigin, winSound, loseSound,
-           tieSound);
+           gameNameText, highScoreText, prizeText, leftIsYou, rightIsYou, idlePanel, highScorePanel,
+           audioOrigin, winSound, loseSound, tieSound);
 }

@@ -11,8 +11,10 @@ class ArcadeCabinet : public Component {
 
 public:
     Ref<ArcadeJoystickStation> leftStation, rightStation;
-    Ref<UiText> messageText, idleStatusText, leftReadyText, rightReadyText, gameNameText, highScoreText;
+    Ref<UiText> messageText, idleStatusText, leftReadyText, rightReadyText, gameNameText, highScoreText,
+        prizeText;
     Ref<GameObject> idlePanel, highScorePanel;
-    Ref<GameObject> audioOrigin; // from where all sounds come; none: the cabinet
+    Ref<GameObject> leftIsYou, rightIsYou; // tell who stands there which colour is theirs
+    Ref<GameObject> audioOrigin;           // from where all sounds come; none: the cabinet
     Sound winSound, loseSound, tieSound;
 };

@@ -19,10 +19,11 @@ COMPONENT_CLASS(ArcadeGameBase) {
 // A side
 
 bool ArcadeGameBase::Side::IsOccupied() const { return station && station->IsOccupied(); }
+bool ArcadeGameBase::Side::IsOwn() const { return station && station->IsLocalOccupant(); }
 
 ArcadeGameBase::Side* ArcadeGameBase::LocalSide() {
     for (Side* side : {&_left, &_right})
-        if (side->human && side->station->IsLocalOccupant()) return side;
+        if (side->human && side->IsOwn()) return side;
     return nullptr;
 }
 

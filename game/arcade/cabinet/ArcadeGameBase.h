@@ -94,6 +94,7 @@ protected:
         std::string steamName;
 
         bool IsOccupied() const;
+        bool IsOwn() const; // this peer's player stands there
     };
     Side _left{this}, _right{this};
     bool HasGuest() const; // or at least a badge

@@ -5,6 +5,8 @@
 #include "game/arcade/cabinet/ArcadeGameBase.h"
 #include "game/words/LocalizationManager.h"
 
+using LocalizedSyncedString::Pack, LocalizedSyncedString::MoneyArg;
+
 void ArcadeGameBase::OnClientStart() {
     LocalizationManager::LanguageChanged().Remove(this);
     LocalizationManager::LanguageChanged().Add(this, [this] { ShowTexts(), RefreshHighScores(); });
@@ -29,6 +31,8 @@ void ArcadeGameBase::ShowTexts() {
     };
     show(_cabinet->messageText, _message), show(_cabinet->idleStatusText, _idleStatus);
     show(_cabinet->leftReadyText, _leftStatus), show(_cabinet->rightReadyText, _rightStatus);
+    show(_cabinet->prizeText,
+         winReward > 0 ? Pack("Arcade_Prize_Money", {MoneyArg(winReward)}) : Pack("Arcade_Prize_List"));
     if (_cabinet->gameNameText) _cabinet->gameNameText->text = LocalizationManager::Get(gameNameKey);
 }
 
@@ -40,6 +44,8 @@ void ArcadeGameBase::ShowPanels() {
     show(_cabinet->idlePanel.Get(), isIdle);
     show(_cabinet->gameNameText ? &_cabinet->gameNameText->gameObject : nullptr, isIdle);
     show(_cabinet->highScorePanel.Get(), isIdle && !_highScores.Empty());
+    show(_cabinet->leftIsYou.Get(), !IsSinglePlayer() && _left.IsOwn());
+    show(_cabinet->rightIsYou.Get(), !IsSinglePlayer() && _right.IsOwn());
 }
 
 Vector3 ArcadeGameBase::AudioPosition() const {
@@ -61,8 +67,7 @@ void ArcadeGameBase::UpdatePlayMusic() {
 void ArcadeGameBase::PlayResultSound() const {
     if (_result == 0) return;
     Winner winner = Winner(_result - 1);
-    auto isHere = [](const Side& side) { return side.station && side.station->IsLocalOccupant(); };
-    bool hasLost = (isHere(_left) && winner == Winner::Right) || (isHere(_right) && winner == Winner::Left);
+    bool hasLost = (_left.IsOwn() && winner == Winner::Right) || (_right.IsOwn() && winner == Winner::Left);
     bool isTie = winner == Winner::Tie && _cabinet->tieSound;
     SoundFX::PlayAt(isTie     ? _cabinet->tieSound
                     : hasLost ? _cabinet->loseSound
