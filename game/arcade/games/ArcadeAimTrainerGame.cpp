@@ -253,6 +253,8 @@ void ArcadeAimTrainerGame::Shoot(bool isLeft) {
 }
 
 void ArcadeAimTrainerGame::ShowShot(bool isLeft, bool isHit) {
+    if (flashBackground)
+        flashBackground->gameObject.Get<RectTransform>()->SetAnchoredPosition(_cursors[!isLeft]);
     Flash(flashBackground, {1, 1, 1, 0.25f}, flashDuration);
     _kicks[!isLeft] = 0.15f;
     if (IsMuted()) return;
