@@ -82,14 +82,14 @@ TEST_CASE("egg toss: what a guest sees hit is a point") {
         bool isAny = way.x < 1e6f, falls = way.y < std::exchange(height, way.y);
         guest.Hold(Key::D, isAny && way.x > 8), guest.Hold(Key::A, isAny && way.x < -8);
         crew.Frame();
-        if (!falls || way.Length() > 18) continue; // well inside, and not about to fall out
+        if (!falls || way.y < 6 || way.Length() > 20) continue; // well inside, and not about to fall out
         size_t before = seen.TargetCount();
-        int points = game.Score(false), machines = game.Score(true);
+        int points = seen.Score(false), machines = seen.Score(true);
         guest.Hold(Key::Space), crew.Frame();
         bool isHit = seen.TargetCount() < before;
         guest.Release(Key::Space), crew.Run(0.4);
         hits += isHit;
-        lost += isHit && game.Score(false) == points && game.Score(true) == machines;
+        lost += isHit && seen.Score(false) == points && seen.Score(true) == machines;
     }
     INFO(lost, " of ", hits, " hits were none");
     CHECK(hits > 3);
