@@ -1,5 +1,6 @@
 #include "game/creatures/eyes/EyeballEvent.h"
 
+#include "engine/objects/Layers.h"
 #include "game/creatures/eyes/Eyeball.h"
 #include "game/creatures/testing/DugEgg.h"
 #include "game/player/Player.h"
@@ -24,8 +25,9 @@ bool SeesAllEyes(PlayerCrew& crew, PlayingMember& host, const std::vector<Vector
     return host.Do([&] {
         return std::ranges::all_of(event.Eyes(), [&](const Ref<Eyeball>& eye) {
             return std::ranges::any_of(heads, [&](Vector3 head) {
-                RaycastHit hit;
-                return Physics::Raycast(head, eye->transform.Position() - head, hit) &&
+                RaycastHit hit; // whatever tool hangs there
+                return Physics::Raycast(head, eye->transform.Position() - head, hit, 20,
+                                        ~Layers::Mask({"Items"})) &&
                        hit.collider->gameObject.GetInParents<Eyeball>();
             });
         });
