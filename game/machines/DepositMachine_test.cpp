@@ -156,11 +156,16 @@ TEST_CASE("a bucket lands on the belt at which one looks") {
     // Or one uses the machine, also over a slow line.
     Seller& guest = crew.Join({.delay = 0.08});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);
-    guest.Stand(at({-0.3f, 0, 2}), at({-0.2f, 1.2f, 1.4f})); // the belt is round the corner
     host.Do([&] {
         host.Reader().ServerInsertBadge(*host.Body(1), 0);
         host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerPutInHands(bucket.Get());
     });
+    guest.Stand(at({-0.3f, 0, 3.3f}), at({1.8f, 0.66f, 0.62f})); // nearer to the other end
+    crew.Run(1);
+    guest.Tap(Key::E);
+    crew.Run(0.5);
+    CHECK(LastTip(guest) == "Info_OutOfReach");
+    guest.Stand(at({-0.3f, 0, 2}), at({-0.2f, 1.2f, 1.4f})); // the belt is round the corner
     crew.Run(1);
     guest.Tap(Key::E);
     crew.Run(1.5);

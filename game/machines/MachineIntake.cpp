@@ -33,9 +33,9 @@ bool MachineIntake::IsNear(const PlayerItemHolder& holder) const {
     return Distance(holder.GetPlayer()->WorldPosition(), belt->transform.Position()) <= FromFeet;
 }
 
-bool MachineIntake::IsAtExit(const PlayerItemHolder& holder) const {
-    Vector3 feet = holder.GetPlayer()->WorldPosition();
-    return exit && Distance(feet, exit->transform.Position()) < Distance(feet, belt->transform.Position());
+bool MachineIntake::IsExitMeant(const PlayerItemHolder& holder) const {
+    Vector3 place = holder.LooksAt();
+    return exit && Distance(place, exit->transform.Position()) < Distance(place, belt->transform.Position());
 }
 
 bool MachineIntake::WantsBadgeOf(const PlayerItemHolder& holder) const {
@@ -52,7 +52,7 @@ bool MachineIntake::CanInteract(PlayerItemHolder& holder) {
 
 const char* MachineIntake::WhyNot(const PlayerItemHolder& holder) const {
     bool isWanted = Buys(holder.CurrentItem());
-    if (isWanted && IsAtExit(holder)) return "Info_WayOut";
+    if (isWanted && IsExitMeant(holder)) return "Info_WayOut";
     if (!reader->HasBadge()) return reader->WhyNot(holder); // it is elsewhere
     return isWanted ? "Info_OutOfReach" : wantsTip.c_str();
 }

@@ -27,7 +27,7 @@ private:
     bool WantsBadgeOf(const PlayerItemHolder& holder) const;
     bool Buys(const HeldItem* item) const;
     bool IsNear(const PlayerItemHolder& holder) const;
-    bool IsAtExit(const PlayerItemHolder& holder) const;
+    bool IsExitMeant(const PlayerItemHolder& holder) const;
     bool WaitsAt(const Ref<GameObject>& place) const;
 
     // Set in content.

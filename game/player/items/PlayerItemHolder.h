@@ -97,7 +97,8 @@ public:
     };
     static constexpr float AimHelp = 0.25f; // things that lie so near to the line of sight can be taken
     Target FindInteractTarget();
-    bool TryInteract(); // from a seat: only what can be used or taken
+    Vector3 LooksAt() const; // the place, a step out of reach at most
+    bool TryInteract();      // from a seat: only what can be used or taken
 
     // Hands
     void PickUp(HeldItem& item);
@@ -146,6 +147,7 @@ private:
     void PlayDropSound(float speed, Vector3 position) const;
 
     // Aim
+    static constexpr float AStep = 1.5f; // what lies so far out of reach is only a little too far
     HeldItem* FreeItemAt(const RaycastHit& hit) const;
     Target FindTargetNow();
     std::optional<Target> FindItemJustMissed() const;

@@ -146,6 +146,13 @@ std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemPastStations(V
     return {};
 }
 
+Vector3 PlayerItemHolder::LooksAt() const {
+    Vector3 direction = _aimRotation.Forward();
+    RaycastHit hit;
+    bool isThere = Physics::Raycast(_aimOrigin, direction, hit, interactRange + AStep, Reachable());
+    return isThere ? hit.point : _aimOrigin + direction * (interactRange + AStep);
+}
+
 PlayerItemHolder::Target PlayerItemHolder::FindInteractTarget() {
     Target target = FindTargetNow();
     if (target.item) _offered = target.item, _offeredAt = Time::Now();
@@ -263,7 +270,6 @@ std::string PlayerItemHolder::WhyNotAt(const RaycastHit& hit) const {
 }
 
 void PlayerItemHolder::ExplainRefusal(const Target& seen) {
-    constexpr float AStep = 1.5f;
     RaycastHit hit = seen.hit;
     if (!hit.collider)
         Physics::Raycast(_aimOrigin, _aimRotation.Forward(), hit, interactRange + AStep, Reachable());
