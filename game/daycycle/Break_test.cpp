@@ -9,6 +9,7 @@
 #include "game/economy/FinanceManager.h"
 #include "game/fleet/garage/DayDoor.h"
 #include "game/fleet/garage/GarageDoor.h"
+#include "game/notices/HudWaypoints.h"
 #include "game/notices/testing/Told.h"
 #include "game/player/PlayerController.h"
 #include "game/player/testing/PlayerCrew.h"
@@ -27,7 +28,7 @@ struct ContentWithBreaks : TemporaryFolder {
         WriteFile(
             path + "/Tasks/WorkOrders.json",
             AsBytes(
-                R"({"steps": [{"verb": "Detonate", "unlocksBreak": true, "unlockNameKey": "WorkOrder_Unlock_Shop"}]})"));
+                R"({"steps": [{"verb": "Detonate", "unlocksBreak": true, "unlockNameKey": "WorkOrder_Unlock_Shop", "waypointTargetIds": ["break-room"]}]})"));
     }
 };
 }
@@ -47,10 +48,14 @@ TEST_CASE("who stays in the break room after the break pays, and all go on when 
     host.Do([] {
         BreakManager::Clock()->SetTime(11, 0);
         DailyTaskManager::ServerReport(WorkOrderVerb::Detonate, 1);
-        BreakManager::Clock()->SetTime(12, 0);
     });
+    auto isLedThere = [&] { return guest.Do([] { return HudWaypoints::IsShowing("break-room"); }); };
+    crew.Run(4);
+    CHECK_FALSE(isLedThere()); // to a shut door
+    setTime(12);
     crew.Run(0.5);
     CHECK(phase() == State::Break);
+    CHECK(isLedThere());
     guest.Stand({25, 0, -6}, {25, 1, 0});
     crew.Run(1);
     setTime(14);

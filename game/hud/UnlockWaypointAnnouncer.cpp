@@ -1,6 +1,7 @@
 #include "game/hud/UnlockWaypointAnnouncer.h"
 
 #include "engine/base/Log.h"
+#include "game/day/Day.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/notices/HudWaypoints.h"
 
@@ -12,14 +13,18 @@ void UnlockWaypointAnnouncer::LateUpdate() {
 
 void UnlockWaypointAnnouncer::Bind(DailyTaskManager& manager) {
     _manager = manager;
-    auto lead = [this](const WorkOrderStep& step) { StartRoutine(LeadTo(step.waypointTargetIds)); };
+    auto lead = [this](const WorkOrderStep& step) {
+        StartRoutine(LeadTo(step.waypointTargetIds, step.unlocksBreak));
+    };
     manager.OnStepCompleted.Add(this, lead);
     manager.OnHardshipUnlock.Add(this, lead);
 }
 
-Routine UnlockWaypointAnnouncer::LeadTo(std::vector<std::string> ids) {
+Routine UnlockWaypointAnnouncer::LeadTo(std::vector<std::string> ids, bool isBreak) {
     if (ids.empty()) co_return;
     co_await Seconds{waypointDelay};
+    if (isBreak)
+        co_await Until{[] { return Day::Phase() == Day::State::Break; }}; // its door is shut till then
     int raised = 0;
     for (const std::string& id : ids) {
         WaypointTarget* target = WaypointTarget::Find(id);

@@ -22,7 +22,7 @@ protected:
 
 private:
     void Bind(DailyTaskManager& manager);
-    Routine LeadTo(std::vector<std::string> ids);
+    Routine LeadTo(std::vector<std::string> ids, bool isBreak);
 
     Ref<DailyTaskManager> _manager;
 };
