@@ -5,6 +5,7 @@
 #include "engine/objects/GameObject.h"
 #include "game/day/GamePause.h"
 #include "game/daycycle/BreakManager.h"
+#include "game/notices/testing/Told.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/SpikeLightBudget.h"
@@ -28,6 +29,7 @@ TEST_CASE("the first shift's egg lands at the same time for all, also for who jo
         crew.Run(0.1);
     };
     open();
+    host.Stand({0, 0, -15}, {0, 1, 0});
     CHECK(heightIn(host) > rest + 60);
     PlayingMember& guest = crew.Join();
     crew.RunUntil([&] { return guest.InWorld(); }, 10);
@@ -38,6 +40,7 @@ TEST_CASE("the first shift's egg lands at the same time for all, also for who jo
         CHECK(heightIn(host) > rest);
         CHECK(heightIn(guest) == doctest::Approx(heightIn(host)).epsilon(0.02));
         CHECK_FALSE(guest.Do(&BreakManager::IsWorkHudShown));
+        CHECK(IsTold(host, "Tip_EggArrives") == (second > 12)); // who looks up must see it come
     }
     crew.Run(landing + 0.1 - crew.Now());
     CHECK(heightIn(host) == rest);

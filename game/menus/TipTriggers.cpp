@@ -5,12 +5,14 @@
 #include "engine/physics/Collider.h"
 #include "game/agitation/AgitationManager.h"
 #include "game/broadcast/PADirector.h"
+#include "game/day/GamePause.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/deposits/YolkSpecimen.h"
 #include "game/economy/FinanceManager.h"
+#include "game/facility/LeverInteractable.h"
 #include "game/facility/QuartersRoom.h"
 #include "game/menus/DailyTaskUI.h"
 #include "game/notices/Tips.h"
@@ -110,9 +112,16 @@ void TipTriggers::LeadToTools() {
 }
 
 void TipTriggers::CheckHands() {
+    constexpr float Again = 20;
     const Player* player = Player::Local();
-    const HeldItem* item = player ? player->GetItemHolder()->CurrentItem() : nullptr;
-    if (item && !item->HoldTip().empty()) Tell(item->HoldTip());
+    PlayerItemHolder* holder = player ? player->GetItemHolder() : nullptr;
+    const HeldItem* item = holder ? holder->CurrentItem() : nullptr;
+    if (!item) return;
+    if (!item->HoldTip().empty()) Tell(item->HoldTip());
+    // The buttons beside a lever can be pressed, so nobody would guess that it wants both hands.
+    const Collider* aimed = holder->FindInteractTarget().hit.collider;
+    const auto* lever = aimed ? aimed->gameObject.Get<LeverInteractable>() : nullptr;
+    if (lever) Tips::Explain(lever->WhyNot(*holder), Again, 0);
 }
 
 // Those that the crew has dug into the egg are dark, and the ways in often low or high.
@@ -240,9 +249,10 @@ void TipTriggers::CheckDay() {
     const ShiftSummaryManager* shift = ShiftSummaryManager::Instance();
     const DayClock* clock = BreakManager::Clock();
     if (!shift || !clock || !BreakManager::IsWorkPhase()) return;
+    // It is read until the egg has landed: who looks up at once sees it come.
     if (BreakManager::IsWorkHudShown())
         Tips::Withdraw("Tip_EggArrives");
-    else if (IsAtWork())
+    else if (IsAtWork() && Day::EggTouchdownTime() - GameTime::Now() <= double(Tips::DisplaySeconds()))
         Tell("Tip_EggArrives");
     if (shift->HudDay() == 1) LeadToTools(); // later days begin with tools in pockets
     bool holdsItem = Player::Local() && Player::Local()->GetItemHolder()->IsHoldingItem();

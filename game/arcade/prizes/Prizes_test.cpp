@@ -11,8 +11,10 @@
 #include "game/facility/BadgeReader.h"
 #include "game/facility/Lever.h"
 #include "game/facility/PushButton.h"
+#include "game/notices/testing/Told.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/services/testing/Earned.h"
@@ -52,8 +54,7 @@ struct Table {
         });
         crew.Run(0.1);
     }
-    // With the host's own hands.
-    void Use(const char* name) {
+    void Face(const char* name) {
         Vector3 place = host.Do([&] {
             return machine.transform.FindChild(name)
                 ->gameObject.template GetInChildren<Collider>()
@@ -62,6 +63,10 @@ struct Table {
         });
         host.Stand(Vector3{place.x, 0.02f, place.z} + machine.transform.Forward() * 0.9f, place);
         crew.Run(0.6);
+    }
+    // With the host's own hands.
+    void Use(const char* name) {
+        Face(name);
         host.Tap(Key::E);
         crew.Run(0.2);
     }
@@ -71,6 +76,13 @@ struct Table {
 TEST_CASE("the slot machine takes the badge's money, and pays what its reels show") {
     Table<SlotMachine> table;
     table.SetBalance(50);
+    table.host.Do([&] {
+        table.host.Body()->gameObject.Get<NetworkItemSync>()->ServerPutInHands(FindItem("kit-bucket-1"));
+    });
+    table.Face("Lever");
+    CHECK(LastTip(table.host) == "Tip_HandNeeded");
+    table.host.Tap(Key::Q);
+    table.crew.Run(0.5);
     table.Use("Lever"); // that buys nothing
     CHECK(table.Balance() == 50);
     CHECK(table.Shown() == "Not enough money");
