@@ -20,9 +20,11 @@ InputAction* ContinueGate::Action() {
     return input ? &input->Jump : nullptr;
 }
 
-bool ContinueGate::IsPressed() {
-    const InputAction* action = Action();
-    return action && action->WasPressed();
+bool ContinueGate::IsHurried() {
+    Player* player = Player::Local();
+    const auto* input = player ? player->GameplayInput() : nullptr;
+    return input &&
+           (input->Jump.WasPressed() || input->Interact.WasPressed() || input->LeftHandUse.WasPressed());
 }
 
 void ContinueGate::Awake() {

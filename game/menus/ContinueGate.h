@@ -18,7 +18,7 @@ public:
     Sound confirmSound, readySound, holdLoop;
     float holdDuration = 1.2f;
 
-    static bool IsPressed(); // in this frame; also while the results are still being told
+    static bool IsHurried(); // in this frame; also by other keys that people try first
     void Hide();
     void Open();
 
@@ -34,7 +34,7 @@ private:
 
     bool _open = false, _ready = false;
     bool _ownIsNew = false; // the next rise of the count is this player's own
-    float _held = 0; // 0 to 1
+    float _held = 0;        // 0 to 1
     int _shownCount = 0;
     SoundHandle _loop;
 };

@@ -132,8 +132,8 @@ TEST_CASE("results of any crew fit on the screen, and go when all have read them
     for (const char* mode : {"busy", "solo"}) {
         host.Do([&] { ShiftSummaryManager::Instance()->ServerSimulate(mode); });
         crew.Run(3);
-        host.Tap(Key::Space); // in a hurry
-        crew.Run(15);
+        host.Tap(Key::E); // in a hurry
+        crew.Run(5);
         TakePicture(crew, host, (std::string("results-") + mode).c_str());
         host.Hold(Key::Space);
         crew.Run(1.5);

@@ -44,7 +44,7 @@ void ShiftCompleteUI::Update() {
     const ShiftSummaryData* summary = manager && manager->IsPresented() ? manager->CurrentSummary() : nullptr;
     if (summary && !_shown) Show(*summary);
     if (!summary && _shown) Hide();
-    if (_reveal.IsRunning() && ContinueGate::IsPressed()) _clock.speed = fastForwardSpeed;
+    if (_reveal.IsRunning() && ContinueGate::IsHurried()) _clock.speed = fastForwardSpeed;
 }
 
 // A row is made for each player, each unlock: a host could name thousands.
