@@ -263,6 +263,33 @@ TEST_CASE("marks beside each other leave room for their words") {
     for (size_t i = 1; i < Marks; ++i) CHECK(heights[i] - heights[i - 1] > 40);
 }
 
+TEST_CASE("a mark hides nothing of what stands at its place") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    host.BeginShift();
+    constexpr Vector3 Place{0, 1, -12};
+    host.Stand({0, 0.05f, -16}, Place);
+    host.Do([&] {
+        HudWaypoints::ClearAll();
+        HudWaypoints::Show("there", Place, {.labelKey = "Way_Chicken", .arriveRadius = 1});
+    });
+    crew.Run(2);
+    host.Do([] {
+        const auto& marks = GameObject::Find<HudWaypoints>()->gameObject;
+        std::string name = LocalizationManager::Get("Way_Chicken");
+        for (const UiText* words : marks.GetAllInChildren<UiText>()) {
+            if (*words->text != name) continue; // there may be others
+            const GameObject& mark = words->transform.Parent()->Parent()->gameObject;
+            for (const Graphic* part : mark.GetAllInChildren<Graphic>()) {
+                Vector3 corners[4];
+                part->rect.WorldCorners(corners);
+                auto low = marks.Get<RectTransform>()->FromScreen(part->rect.ToScreen(corners[0]));
+                CHECK(low->y > -1); // the place is in the middle
+            }
+        }
+    });
+}
+
 TEST_CASE("who takes a bucket for the first time is told what it is for") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();

@@ -26,6 +26,7 @@ namespace {
 PeerLocal<Ref<HudWaypoints>> s_instance;
 constexpr double Never = 1e300;
 constexpr float Turn = 6.2831853f;
+constexpr float MarkHeight = 58; // of an icon with its words
 
 float Wave(float hertz, double time) { return 0.5f + 0.5f * Sin(Turn * float(std::fmod(hertz * time, 1.0))); }
 }
@@ -239,7 +240,10 @@ void HudWaypoints::Draw(const Waypoint& waypoint, Visual& visual, Vector3 place,
                         ? 0
                         : Clamp01((distance - nearDistance) / (farDistance - nearDistance));
         float scale = Lerp(nearScale, farScale, far);
-        // The mark stays on the screen with the words under it, and off what stands above and below.
+        // A pin stands on its place, so that both are seen; a ping's ring lies round it.
+        constexpr float RingHeight = 14;
+        point.y += (waypoint.ping ? -RingHeight : MarkHeight / 2) * scale;
+        // The mark stays on the screen with its words, and off what stands above and below.
         float side = words * scale / 2 + 24;
         point = {Clamp(point.x, side, screen.x - side),
                  Clamp(point.y, edgePaddingBottom, screen.y - edgePaddingTop)};
@@ -273,22 +277,22 @@ void HudWaypoints::FindCovered() {
         auto low = own->FromScreen(other->ToScreen(corners[0])),
              high = own->FromScreen(other->ToScreen(corners[2]));
         Rect screen = own->GetRect();
-        constexpr float Hanging = 12, Gap = 14; // marks stand by their icons, below which their words are
+        constexpr float Gap = 14;
         if (low && high)
-            _places.push_back({(*low + *high) / 2 - Vector2(screen.x, screen.y - Hanging),
-                               *high - *low + Vector2(0, 2 * Gap)});
+            _places.push_back(
+                {(*low + *high) / 2 - Vector2(screen.x, screen.y), *high - *low + Vector2(0, 2 * Gap)});
     }
 }
 
 // At the nearest height that nothing has yet. They pass each other softly when the view turns.
 Vector2 HudWaypoints::FindRoom(Vector2 wanted, float width) {
-    constexpr float Height = 58, Icon = 34, Gap = 8, Softly = 16;
+    constexpr float Icon = 34, Gap = 8, Softly = 16;
     const float top = gameObject.Get<RectTransform>()->Size().y - edgePaddingTop;
     width = Max(width, Icon);
     auto shared = [&](const Place& other) { // of their widths
         return (width + other.size.x) / 2 + Gap - Abs(wanted.x - other.middle.x);
     };
-    auto apart = [&](const Place& other) { return (Height + other.size.y) / 2; };
+    auto apart = [&](const Place& other) { return (MarkHeight + other.size.y) / 2; };
     auto covered = [&](float y) {
         constexpr float Touching = 0.1f;
         float most = 0;
@@ -302,7 +306,7 @@ Vector2 HudWaypoints::FindRoom(Vector2 wanted, float width) {
             if (y >= edgePaddingBottom && y <= top && Abs(y - wanted.y) < way && covered(y) <= 0)
                 free = y, way = Abs(y - wanted.y);
     wanted.y = Lerp(wanted.y, free, Clamp01(covered(wanted.y) / Softly));
-    _places.push_back({wanted, {width, Height}});
+    _places.push_back({wanted, {width, MarkHeight}});
     return wanted;
 }
 

@@ -5,7 +5,7 @@
 #include "engine/objects/References.h"
 
 struct WaypointOptions {
-    std::string labelKey;   // what stands under the mark
+    std::string labelKey;   // the words of the mark
     float arriveRadius = 0; // 0: the usual one
     Color tint;
     bool stickyUntilDone = false;
