@@ -167,3 +167,19 @@ TEST_CASE("who works shell or flesh with the wrong tool is told, whatever else t
         at.crew.RunUntil([&] { return TellsWorker(at, answer); }, 6);
     }
 }
+
+TEST_CASE("who has dug as far as his arm reaches is soon told to step closer") {
+    AtTheEgg<Shovel> at("Shovel");
+    OpenTheEgg(at.crew, at.host);
+    at.worker.HoldButton();
+    double workedAt = at.crew.Now();
+    int durability = 0;
+    auto isTold = [&] {
+        if (std::exchange(durability, at.Tool(at.worker).Durability()) != durability)
+            workedAt = at.crew.Now();
+        return TellsWorker(at, "Info_OutOfReach");
+    };
+    at.crew.RunUntil(isTold, 20);
+    CHECK(at.crew.Now() - workedAt > 2); // not for a single blow
+    CHECK(at.crew.Now() - workedAt < 4);
+}

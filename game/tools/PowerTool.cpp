@@ -118,7 +118,7 @@ void PowerTool::Strike(int strikes) {
     if (!IsOwner()) return;
     _touches = TryAimHit(hit);
     if (!_touches) {
-        if (!HasJustWorked() && IsAStepShort()) ExplainReach();
+        if (!HasJustWorked(ToolStrike::InVain) && IsAStepShort()) ExplainReach();
         return;
     }
     if ((_strikesUntilHit -= strikes) > 0) return;

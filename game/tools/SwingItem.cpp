@@ -198,7 +198,7 @@ void SwingItem::FallShort() {
     }
     ShowImpact(eye->transform.Position() + eye->transform.Forward() * hitRange, -eye->transform.Forward(),
                {SurfaceType::OutOfReach});
-    if (isAtCreature || !HasJustWorked()) Tips::Explain("Info_OutOfReach");
+    if (isAtCreature || !HasJustWorked(ToolStrike::InVain)) Tips::Explain("Info_OutOfReach");
 }
 
 void SwingItem::ShowImpact(Vector3 point, Vector3 normal, const ImpactSurface& surface) {

@@ -15,8 +15,10 @@ class Player;
 namespace ToolStrike {
 using Types = IDiggableTerrain::Types;
 
-// Who would have to be so much nearer, in metres, is told to step closer.
+// Who would have to be so much nearer, in metres, is told to step closer: at once, or as soon as he has struck in
+// vain for so many seconds since he did some work.
 constexpr float AStep = 2;
+constexpr double InVain = 2.5;
 
 // The nearest thing along the player's view, or along a ray; never the tool itself or its holder.
 bool TryGetAimHit(const HeldItem& tool, float radius, float range, RaycastHit& hit);
