@@ -59,7 +59,8 @@ void Chicken::LeadHunters() {
     if (isInLab(transform.Position())) {
         Tips::Withdraw("Tip_CarrySpecimen");
         HudWaypoints::Clear(gateway->id);
-        bool isChoosing = holder && isInLab(player->WorldPosition());
+        // Before the gate, one doesn't see yet what there is to choose.
+        bool isChoosing = holder && player->WorldPosition().z > gateway->transform.Position().z;
         return isChoosing ? Tips::Explain("Tip_ChooseEnd", 2 * Tips::DisplaySeconds(), 0)
                           : Tips::Withdraw("Tip_ChooseEnd");
     }
