@@ -2,6 +2,7 @@
 
 #include "engine/objects/GameObject.h"
 #include "game/facility/BadgeReader.h"
+#include "game/player/items/PlayerItemHolder.h"
 
 COMPONENT_CLASS(BadgeReaderInteractable) { FIELDS(reader); }
 
@@ -15,7 +16,8 @@ std::string BadgeReaderInteractable::PromptKey() const {
 }
 
 bool BadgeReaderInteractable::CanInteract(PlayerItemHolder& holder) {
-    return reader && reader->CanInteract(holder);
+    // Who runs past after something means that, and would hang on his badge's cord.
+    return reader && reader->CanInteract(holder) && (reader->HasBadge() || !holder.IsHunting());
 }
 
 const char* BadgeReaderInteractable::WhyNot(const PlayerItemHolder& holder) const {

@@ -29,6 +29,7 @@ public:
     bool SavePersisted() const override { return false; }    // the last save has the yolk whole
     bool CanPocket() const override { return false; }
     bool CanPlayerDrop() const override;
+    bool RunsAway() const override { return _isRunning && _gait == Gait::Run; }
     void GetItemAttributes(std::vector<ItemAttribute>&) const override {}
     void OnPocketRefused() override;
     void OnPickUp() override;

@@ -15,9 +15,11 @@
 #include "game/creatures/chicken/ExitDoor.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/GameEndController.h"
+#include "game/facility/BadgeReader.h"
 #include "game/facility/LabGateway.h"
 #include "game/facility/QuartersRoom.h"
 #include "game/fleet/garage/GarageDoor.h"
+#include "game/machines/DepositMachine.h"
 #include "game/notices/HudWaypoints.h"
 #include "game/notices/WaypointTarget.h"
 #include "game/notices/testing/Told.h"
@@ -189,6 +191,29 @@ TEST_CASE("who runs after it need not aim well") {
     CHECK(moments > 12);
 }
 
+TEST_CASE("who runs after it past a machine leaves his badge where it is") {
+    Hunt hunt;
+    auto& [crew, host, guest] = hunt;
+    Vector3 reader = host.Do([] {
+        return GameObject::Find<DepositMachine>()
+            ->gameObject.GetInChildren<BadgeReader>()
+            ->transform.Position();
+    });
+    host.Stand({reader.x + 1.4f, 0, reader.z - 0.4f}, reader);
+    crew.Run(0.6);
+    auto isOffered = [&] {
+        return host.Do(
+            [] { return bool(Player::Local()->GetItemHolder()->FindInteractTarget().interactable); });
+    };
+    CHECK(isOffered());
+    Chicken* chicken = hunt.Release({reader.x + 0.8f, 0.2f, reader.z + 3});
+    crew.RunUntil([&] { return host.Do([&] { return chicken->RunsAway(); }); }, 5);
+    CHECK_FALSE(isOffered());
+    crew.Run(6);
+    REQUIRE(Distance(hunt.PlaceOf(host), reader) > 7);
+    CHECK(isOffered());
+}
+
 TEST_CASE("it is caught by hands that come later than the eyes, also over a slow line") {
     Hunt hunt;
     auto& [crew, host, guest] = hunt;
@@ -261,6 +286,14 @@ TEST_CASE("a guest throws the chicken as far as the host does") {
         CHECK(each->Do([] { return HudWaypoints::IsShowing("gateway"); }));
     CHECK_FALSE(hunt.host.Do(&IsMarked));
     CHECK(LastTip(hunt.guest) == "Tip_CarrySpecimen");
+    Vector3 gateway = hunt.guest.Do([] { return LabGateway::All()[0]->transform.Position(); });
+    for (float past : {-1.5f, 1.5f}) { // from the hall one doesn't see what there is to choose
+        hunt.guest.Stand(gateway + Vector3(0, 0, past), gateway + Vector3(0, 1.6f, 9));
+        hunt.crew.Run(1.5);
+        CHECK((LastTip(hunt.guest) == "Tip_ChooseEnd") == (past > 0));
+    }
+    hunt.guest.Stand({-6, 0, -16}, {6, 2.2f, -16});
+    hunt.crew.Run(0.5);
     hunt.guest.Hold(Key::Q);
     hunt.crew.Run(1.5);
     hunt.guest.Release(Key::Q);

@@ -128,6 +128,7 @@ public:
     virtual bool ReleasedIntoTerrain() const { return false; }
     virtual bool CanPocket() const { return true; }
     virtual bool IsUrgent() const { return false; }   // hands take it before all that lies beside it
+    virtual bool RunsAway() const { return false; }   // from whoever wants to take it
     virtual bool UsesScroll() const { return false; } // instead of its holder's hotbar
     virtual bool CanPlayerDrop() const { return true; }
     virtual Vector3 ModifyDropVelocity(Vector3 velocity) const { return velocity * throwVelocityMultiplier; }

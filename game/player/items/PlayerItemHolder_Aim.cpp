@@ -171,6 +171,17 @@ std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemJustMissed() c
     return Target{.kind = InteractTarget::Pickup, .item = _offered};
 }
 
+bool PlayerItemHolder::IsHunting() const {
+    static const uint32_t items = Layers::Mask({"Items"});
+    constexpr float Near = 5;
+    Collider* near[64];
+    size_t count = Physics::OverlapSphere(_aimOrigin, Near, near, items);
+    return std::any_of(near, near + count, [&](const Collider* each) {
+        const auto* item = each->gameObject.GetInParents<HeldItem>();
+        return item && item->RunsAway() && IsFree(*item) && !IsHidden(*item, item->transform.Position());
+    });
+}
+
 PlayerItemHolder::Target PlayerItemHolder::FindTargetNow() {
     if (_player && _player->IsDetached()) return {};
     Target target = FindAimedTarget();
