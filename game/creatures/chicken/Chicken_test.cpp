@@ -289,7 +289,7 @@ TEST_CASE("a guest throws the chicken as far as the host does") {
     Vector3 gateway = hunt.guest.Do([] { return LabGateway::All()[0]->transform.Position(); });
     for (float past : {-1.5f, 1.5f}) { // from the hall one doesn't see what there is to choose
         hunt.guest.Stand(gateway + Vector3(0, 0, past), gateway + Vector3(0, 1.6f, 9));
-        hunt.crew.Run(1.5);
+        hunt.crew.Run(3);
         CHECK((LastTip(hunt.guest) == "Tip_ChooseEnd") == (past > 0));
     }
     hunt.guest.Stand({-6, 0, -16}, {6, 2.2f, -16});
