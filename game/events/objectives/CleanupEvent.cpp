@@ -11,11 +11,12 @@
 
 #include <algorithm>
 
-COMPONENT_CLASS(CleanupEvent) {
-    FIELDS(toolThreshold, shredCountRange, bonusCentsPerPlayer, passAnnouncement, failAnnouncement);
-}
+COMPONENT_CLASS(CleanupEvent) { FIELDS(toolThreshold, shredCountRange, passAnnouncement, failAnnouncement); }
 
-CleanupEvent::CleanupEvent() : GoalEvent("Cleanup") { beginAnnouncement = "CleanupBegin"; }
+CleanupEvent::CleanupEvent() : GoalEvent("Cleanup") {
+    beginAnnouncement = "CleanupBegin";
+    bonusCentsPerPlayer = 2000;
+}
 
 void CleanupEvent::Awake() {
     Super::Awake();
@@ -77,7 +78,7 @@ void CleanupEvent::ServerTick() {
 
 void CleanupEvent::ServerPass() {
     ServerJudge(EventObjectiveVerdict::Passed);
-    int paid = ServerPayCrew(bonusCentsPerPlayer, "Reason_Cleanup_Bonus");
+    int paid = ServerPayCrew("Reason_Cleanup_Bonus");
     Announce(passAnnouncement);
     Achievements::ServerGrantCrew("CLEANUP_CREW");
     LogInfo("[CleanupEvent] inspection passed, {}/{} shredded, paid {} to {} player(s)", _done, _target,

@@ -25,6 +25,5 @@ private:
 
     int toolThreshold = 12;
     Vector2Int shredCountRange{3, 6};
-    int bonusCentsPerPlayer = 2000;
     std::string passAnnouncement = "CleanupPass", failAnnouncement = "CleanupFail";
 };

@@ -7,10 +7,11 @@
 #include "game/fleet/garage/GarageTerminal.h"
 #include "game/player/GameManager.h"
 #include "game/player/PlayerController.h"
+#include "game/words/Money.h"
 
 #include <algorithm>
 
-COMPONENT_CLASS(GoalEvent) { FIELDS(depotGarageId); }
+COMPONENT_CLASS(GoalEvent) { FIELDS(bonusCentsPerPlayer, depotGarageId); }
 
 bool GoalEvent::IsDepotOpen() const {
     std::vector<GarageTerminal*> terminals = GameObject::FindAll<GarageTerminal>();
@@ -22,6 +23,10 @@ bool GoalEvent::IsDepotOpen() const {
 
 std::string GoalEvent::ProgressText() const {
     return Amount(_done) + " / " + (_target > 0 ? Amount(_target) : "—");
+}
+
+std::vector<FormatArgument> GoalEvent::DescriptionExtraArgs() const {
+    return {Money::Rounded(bonusCentsPerPlayer)};
 }
 
 // The server
@@ -63,15 +68,15 @@ void GoalEvent::OnServerEnd() {
     if (_outcome == EventObjectiveVerdict::None) ServerJudge(EventObjectiveVerdict::None);
 }
 
-int GoalEvent::ServerPayCrew(int centsEach, const std::string& reason) const {
-    if (centsEach <= 0) return 0;
+int GoalEvent::ServerPayCrew(const std::string& reason) const {
+    if (bonusCentsPerPlayer <= 0) return 0;
     if (!FinanceManager::Instance() || !GameManager::Instance()) {
         LogError("[{}] no FinanceManager or GameManager", GetClass().name);
         return 0;
     }
     std::vector<PlayerController*> crew = GameManager::GetKnownPlayers();
     for (PlayerController* player : crew)
-        FinanceManager::Credit(player->steamId, centsEach, player->steamName, reason);
+        FinanceManager::Credit(player->steamId, bonusCentsPerPlayer, player->steamName, reason);
     return int(crew.size());
 }
 

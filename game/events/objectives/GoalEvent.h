@@ -12,11 +12,13 @@ public:
     float Progress01() const override { return _target > 0 ? Clamp01(float(_done) / float(_target)) : 0; }
     bool ShowsProgress() const override { return true; }
     std::string ProgressText() const override;
+    std::vector<FormatArgument> DescriptionExtraArgs() const override; // what it pays
 
 protected:
     using ObjectiveEvent::ObjectiveEvent;
 
-    std::string depotGarageId; // set where the shredder is needed: it stands behind this garage's door
+    int bonusCentsPerPlayer = 0; // for passing it
+    std::string depotGarageId;   // set where the shredder is needed: it stands behind this garage's door
     bool IsDepotOpen() const;
 
     virtual std::string Amount(int number) const { return std::to_string(number); }
@@ -25,8 +27,8 @@ protected:
     void ServerAdd(int more, bool tellAtOnce);
     void ServerSetTarget(int target);
     void ServerJudge(EventObjectiveVerdict verdict);
-    // Each player whose identity is known; how many that are.
-    int ServerPayCrew(int centsEach, const std::string& reason) const;
+    // The bonus, to each player whose identity is known; how many that are.
+    int ServerPayCrew(const std::string& reason) const;
 
     virtual void OnOtherMessage(uint8_t /*message*/, WireReader&) {} // from FirstOfKind on
 

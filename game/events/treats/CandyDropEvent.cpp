@@ -19,8 +19,8 @@
 #include <algorithm>
 
 COMPONENT_CLASS(CandyDropEvent) {
-    FIELDS(pumpkinDay, season, spawnRing, treats, countByCrew, dropSeconds, maxSpin, bonusCentsPerPlayer,
-           passAnnouncement, failAnnouncement, rainSound, rainParticles);
+    FIELDS(pumpkinDay, season, spawnRing, treats, countByCrew, dropSeconds, maxSpin, passAnnouncement,
+           failAnnouncement, rainSound, rainParticles);
 }
 
 static constexpr uint8_t Rain = 2; // the message that lets it be seen and heard
@@ -150,7 +150,7 @@ void CandyDropEvent::ServerTick() {
 void CandyDropEvent::Finish(EventObjectiveVerdict verdict) {
     bool passed = verdict == EventObjectiveVerdict::Passed;
     ServerJudge(verdict);
-    int paid = passed ? ServerPayCrew(bonusCentsPerPlayer, "Reason_CandyDrop_Bonus") : 0;
+    int paid = passed ? ServerPayCrew("Reason_CandyDrop_Bonus") : 0;
     Announce(passed ? passAnnouncement : failAnnouncement);
     LogInfo("[CandyDropEvent] {}, {}/{} shredded{}", passed ? "passed" : "failed", _done, _target,
             passed ? fmt::format(", paid {} to {} player(s)", Money::Exact(bonusCentsPerPlayer), paid) : "");

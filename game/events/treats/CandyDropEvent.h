@@ -16,7 +16,10 @@ class CandyDropEvent : public GoalEvent {
     COMPONENT(CandyDropEvent, GoalEvent);
 
 public:
-    CandyDropEvent() : GoalEvent("CandyDrop") { depotGarageId = "depo"; }
+    CandyDropEvent() : GoalEvent("CandyDrop") {
+        depotGarageId = "depo";
+        bonusCentsPerPlayer = 5000;
+    }
     bool ServerCanRun() const override;
 
 protected:
@@ -45,7 +48,6 @@ private:
     std::vector<Ref<GameObject>> treats;
     std::vector<int> countByCrew{10, 15, 20, 25}; // for one player, two, and so on
     float dropSeconds = 15, maxSpin = 6;
-    int bonusCentsPerPlayer = 5000;
     std::string passAnnouncement, failAnnouncement;
     Sound rainSound;
     std::vector<Ref<ParticleSystem>> rainParticles;
