@@ -209,8 +209,7 @@ TEST_CASE("who runs after it past a machine leaves his badge where it is") {
     Chicken* chicken = hunt.Release({reader.x + 0.8f, 0.2f, reader.z + 3});
     crew.RunUntil([&] { return host.Do([&] { return chicken->RunsAway(); }); }, 5);
     CHECK_FALSE(isOffered());
-    crew.Run(6);
-    REQUIRE(Distance(hunt.PlaceOf(host), reader) > 7);
+    crew.RunUntil([&] { return Distance(hunt.PlaceOf(host), reader) > 17; }, 30);
     CHECK(isOffered());
 }
 

@@ -172,13 +172,9 @@ std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemJustMissed() c
 }
 
 bool PlayerItemHolder::IsHunting() const {
-    static const uint32_t items = Layers::Mask({"Items"});
-    constexpr float Near = 5;
-    Collider* near[64];
-    size_t count = Physics::OverlapSphere(_aimOrigin, Near, near, items);
-    return std::any_of(near, near + count, [&](const Collider* each) {
-        const auto* item = each->gameObject.GetInParents<HeldItem>();
-        return item && item->RunsAway() && IsFree(*item) && !IsHidden(*item, item->transform.Position());
+    constexpr float Near = 15;
+    return std::ranges::any_of(GameObject::FindAll<HeldItem>(), [&](const HeldItem* item) {
+        return item->RunsAway() && Distance(item->transform.Position(), _aimOrigin) < Near;
     });
 }
 
