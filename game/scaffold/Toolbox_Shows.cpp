@@ -94,8 +94,12 @@ std::string Toolbox::PlacementStatusText() const {
     if (_ghost && _ghost->gameObject.IsActive()) {
         PlacementIssue issue = _ghost->Issue();
         if (issue != PlacementIssue::None) {
+            bool isLadder =
+                CurrentPieceType() == PieceType::Ladder || CurrentPieceType() == PieceType::LadderHalf;
             std::string key =
-                std::string("Scaffold_Issue_") + TypeOf<PlacementIssue>().Names()[size_t(issue)];
+                isLadder && issue == PlacementIssue::NothingToAttach
+                    ? "Scaffold_Issue_WantsBeam"
+                    : std::string("Scaffold_Issue_") + TypeOf<PlacementIssue>().Names()[size_t(issue)];
             color = issue == PlacementIssue::WillCollapse ? warningColor : issueColor;
             text = issue == PlacementIssue::NeedsConnections
                        ? LocalizationManager::Get(key, {std::to_string(_ghost->IssueConnected()),

@@ -28,7 +28,7 @@ COMPONENT_CLASS(CreatureWarningDirector) {
            criticalHeatFraction, onlyDuringWork);
     PRIVATE_FIELDS(firstStationAnnouncement, stationsClearedAnnouncement, stationsClearedReadings,
                    criticalHeatAnnouncement, idleMessageKey, tooLateMessageKey, spentMessageKey);
-    RPC(RpcMissed);
+    RPC(RpcTell);
 }
 
 namespace {
@@ -83,7 +83,7 @@ void CreatureWarningDirector::FollowLockOut() {
     if (_lockedOut && _isOpen) {
         PlaytestReport::WarningEnded("too_late");
         ClosePuzzle();
-        Send<&CreatureWarningDirector::RpcMissed>();
+        Send<&CreatureWarningDirector::RpcTell>(false);
     }
     RefreshState();
 }
@@ -124,6 +124,7 @@ bool CreatureWarningDirector::OpenPuzzle() {
     PlaytestReport::WarningRaised(puzzle->gameObject.name, difficulty, _solvesThisCycle);
     _app->ServerSetContainment(NextStep().calmTo01);
     RefreshState();
+    Send<&CreatureWarningDirector::RpcTell>(true);
     LogInfo("[CreatureWarningDirector] calming station lit, heat {:.0f}%",
             AgitationManager::Agitation01() * 100);
     return true;
@@ -147,7 +148,7 @@ void CreatureWarningDirector::Expire() {
     PlaytestReport::WarningEnded("expired");
     ClosePuzzle();
     ServerRestoreCycle(_solvesThisCycle + 1);
-    Send<&CreatureWarningDirector::RpcMissed>();
+    Send<&CreatureWarningDirector::RpcTell>(false);
     LogInfo("[CreatureWarningDirector] calming puzzle unanswered, step {}/{} spent", _solvesThisCycle.Get(),
             StepCount());
 }
@@ -197,13 +198,16 @@ void CreatureWarningDirector::WarnOfHeat() {
     _warnedOfHeat = isCritical;
 }
 
-// Else the station's mark would go as if somebody had done it.
-void CreatureWarningDirector::RpcMissed() { Tips::ShowUnremembered("Tip_CalmingMissed"); }
+// The announcer speaks of the first call only, and when nobody came, the mark would go as if somebody had.
+void CreatureWarningDirector::RpcTell(bool calls) {
+    Tips::ShowUnremembered(calls ? "Tip_CalmingCalls" : "Tip_CalmingMissed");
+}
 
 void CreatureWarningDirector::ShowState() {
     const auto& [station, alarm, waypoint] = calmingStation;
     bool isLit = WarningActive();
     if (alarm) alarm->SetLit(isLit);
+    if (!isLit) Tips::Withdraw("Tip_CalmingCalls");
     if (station)
         station->SetStatusMessage(isLit                             ? ""
                                   : _state == StationState::TooLate ? _tooLateMessageKey

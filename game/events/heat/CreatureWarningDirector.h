@@ -77,7 +77,7 @@ private:
     void RefreshState();
     void WarnOfHeat();
 
-    void RpcMissed();
+    void RpcTell(bool calls); // or that nobody came
     void ShowState();
 
     // Set in the scene.
