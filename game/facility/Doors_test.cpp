@@ -171,6 +171,8 @@ TEST_CASE("who presses at a door means what opens it, or is told") {
     constexpr float AStepAway = 3;
     press(host.Do([]() -> GameObject& { return Find("break-room-door"); }), {15, 0, -7}, AStepAway);
     CHECK(answer() == "Tip_BreakRoomShut");
+    press(host.Do([]() -> GameObject& { return *GameObject::FindById("fuse-box"); }), {14.8f, 0, 20.5f});
+    CHECK(answer() == "Tip_FuseBox");
     press(host.Do([]() -> GameObject& { return Find("office-door"); }), {15, 0, 4}, AStepAway);
     CHECK(answer() == "Info_OutOfReach");
 
