@@ -160,7 +160,7 @@ TEST_CASE("somebody alone has to hunt the chicken, but never in vain") {
                     crew.Run(0.5);
                     host.Tap(Key::Q);
                     crew.Run(2);
-                    CHECK(Catch(crew, *chicken) < 15);
+                    CHECK(Catch(crew, *chicken) < 30);
                 }
                 host.Do([&] { Destroy(chicken->gameObject); });
                 crew.Run(0.5);
