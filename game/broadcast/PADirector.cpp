@@ -19,6 +19,7 @@ COMPONENT_CLASS(PADirector) {
     FIELDS(source, banner, secondsPerCharacter, minLineSeconds, subtitleTypeFraction, minTypeSeconds,
            maxQueued, staleAfterSeconds, queueGapSeconds);
     RPC(RpcAnnounce);
+    RPC(RpcStopSpeaking);
 }
 
 static PeerLocal<Ref<PADirector>> s_instance;

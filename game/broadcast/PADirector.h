@@ -44,6 +44,7 @@ public:
                         OnSpoken onSpoken = {});
     static void ServerAnnounceOnce(const std::string& id); // unless this world has heard it
     void ServerClearQueue(const std::string& reason);
+    void ServerStopSpeaking() { Send<&PADirector::RpcStopSpeaking>(); } // on all peers, and clears the queue
     float ServerEstimateSeconds(const std::string& id) const; // that it will take; 0 when it can't be said
     float ServerQuietSeconds() const;                         // since it last spoke; below 0 while it speaks
     int ServerPendingCount() const { return int(_queue.size()); }
@@ -90,6 +91,7 @@ private:
 
     void RpcAnnounce(std::string id, int occurrence, int option, std::string argument, bool argumentIsKey,
                      bool withChime);
+    void RpcStopSpeaking() { StopSpeaking(); }
     void AbortDelivery();
     Routine Deliver(const PAAnnouncementDef* announcement, const std::vector<PALine>* lines,
                     std::string argument, bool argumentIsKey, bool withChime);

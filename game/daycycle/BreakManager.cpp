@@ -28,7 +28,6 @@ COMPONENT_CLASS(BreakManager) {
                    sleepImminentAnnouncementId, sweetDreamsAnnouncementId, wakeUpAnnouncementId,
                    wakeUpChillAnnouncementId, gasVolumeObject, gasVolume, gasSound);
     RPC(RpcSetSleepAlarm);
-    RPC(RpcStopAnnouncer);
     RPC(RpcStartGasVisual);
     RPC(RpcStartEndingGasVisual);
     RPC(RpcEndGasVisual);

@@ -98,7 +98,6 @@ private:
     Routine TellOfSave();
     void StartNextDay();
     void RpcSetSleepAlarm(bool on);
-    void RpcStopAnnouncer();
     void RpcStartGasVisual() { ShowGas(_gasFadeInDuration); }
     void RpcStartEndingGasVisual(float fadeSeconds) { ShowGas(fadeSeconds); }
     void ShowGas(float fadeSeconds);

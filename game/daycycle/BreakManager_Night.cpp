@@ -148,8 +148,8 @@ Routine BreakManager::Night() {
     bool anyoneAwake = !AllPlayersAsleep();
     if (_sleepImminentSaid)
         Announce(_sweetDreamsAnnouncementId); // instead of what was being said
-    else
-        Send<&BreakManager::RpcStopAnnouncer>();
+    else if (PADirector* announcer = PADirector::Instance())
+        announcer->ServerStopSpeaking(); // nobody who sleeps is told to go to bed
     if (anyoneAwake && !_chillMode) {
         Send<&BreakManager::RpcStartGasVisual>();
         co_await Seconds{_gasPreRagdollDelay};
@@ -168,11 +168,6 @@ Routine BreakManager::Morning() {
 void BreakManager::EndBedtime() {
     SetSleepAlarm(false);
     _sleepImminentSaid = false;
-}
-
-// Nobody who sleeps is told to go to bed.
-void BreakManager::RpcStopAnnouncer() {
-    if (PADirector* announcer = PADirector::Instance()) announcer->StopSpeaking();
 }
 
 // Gives the time that the slowest needs to stand up.

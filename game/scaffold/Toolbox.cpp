@@ -98,7 +98,6 @@ void Toolbox::ExplainIssue() const {
     SoundFX::Play(deniedSound);
     if (manager && manager->IsFarAway(_lastAimOrigin)) return Tips::Explain("Tip_ScaffoldAtEgg");
     bool isPole = CurrentPieceType() == PieceType::Pole || CurrentPieceType() == PieceType::HalfPole;
-    bool isLadder = CurrentPieceType() == PieceType::Ladder || CurrentPieceType() == PieceType::LadderHalf;
     if (issue == PlacementIssue::NothingToAttach && !isPole && manager) {
         if (manager->Grid().FindPlanned()) return Tips::Explain("Tip_ScaffoldHologram");
         if (manager->Grid().pieces.Empty()) return Tips::Explain("Tip_ScaffoldStartWithPole");
@@ -108,7 +107,7 @@ void Toolbox::ExplainIssue() const {
     else if (isPole)
         Tips::Explain("Tip_ScaffoldRings");
     else if (issue == PlacementIssue::NothingToAttach || issue == PlacementIssue::NeedsConnections)
-        Tips::Explain(isLadder ? "Tip_ScaffoldLadder" : "Tip_ScaffoldNeedsConnections");
+        Tips::Explain(HoldsLadder() ? "Tip_ScaffoldLadder" : "Tip_ScaffoldNeedsConnections");
 }
 
 void Toolbox::CmdPlacePiece(Connection& sender, PieceType type, Vector3Int cell, uint8_t rotation) {

@@ -29,6 +29,9 @@ public:
     void Refill(int amount); // on the server
 
     PieceType CurrentPieceType() const { return availablePieces[size_t(_selectedIndex)]; }
+    bool HoldsLadder() const {
+        return CurrentPieceType() == PieceType::Ladder || CurrentPieceType() == PieceType::LadderHalf;
+    }
     const ScaffoldPieceDefinition* CurrentDefinition() const; // none without a scaffold in the scene
     int SelectedIndex() const { return _selectedIndex; }
     int PieceCount() const { return int(availablePieces.size()); }

@@ -94,10 +94,8 @@ std::string Toolbox::PlacementStatusText() const {
     if (_ghost && _ghost->gameObject.IsActive()) {
         PlacementIssue issue = _ghost->Issue();
         if (issue != PlacementIssue::None) {
-            bool isLadder =
-                CurrentPieceType() == PieceType::Ladder || CurrentPieceType() == PieceType::LadderHalf;
             std::string key =
-                isLadder && issue == PlacementIssue::NothingToAttach
+                HoldsLadder() && issue == PlacementIssue::NothingToAttach
                     ? "Scaffold_Issue_WantsBeam"
                     : std::string("Scaffold_Issue_") + TypeOf<PlacementIssue>().Names()[size_t(issue)];
             color = issue == PlacementIssue::WillCollapse ? warningColor : issueColor;
