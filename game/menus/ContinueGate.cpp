@@ -14,15 +14,18 @@ COMPONENT_CLASS(ContinueGate) {
     FIELDS(group, fill, countText, controlText, confirmSound, readySound, holdLoop, holdDuration);
 }
 
-InputAction* ContinueGate::Action() {
+static auto* OwnInput() {
     Player* player = Player::Local();
-    auto* input = player ? player->GameplayInput() : nullptr;
+    return player ? player->GameplayInput() : nullptr;
+}
+
+InputAction* ContinueGate::Action() {
+    auto* input = OwnInput();
     return input ? &input->Jump : nullptr;
 }
 
 bool ContinueGate::IsHurried() {
-    Player* player = Player::Local();
-    const auto* input = player ? player->GameplayInput() : nullptr;
+    const auto* input = OwnInput();
     return input &&
            (input->Jump.WasPressed() || input->Interact.WasPressed() || input->LeftHandUse.WasPressed());
 }

@@ -179,8 +179,9 @@ void PlayerController::ServerClearSeenTips() {
     tipsReady = false;
 }
 
-void PlayerController::ServerShowTipToAll(const std::string& key) {
-    for (PlayerController* player : GameManager::GetAllPlayerControllers()) player->ServerShowTip(key);
+void PlayerController::ServerShowTipToAll(const std::string& key, bool eachTime) {
+    for (PlayerController* player : GameManager::GetAllPlayerControllers())
+        player->ServerShowTip(key, eachTime);
 }
 
 void PlayerController::ServerShowTip(std::string key, bool eachTime) {

@@ -31,7 +31,7 @@ public:
     void ServerPushSeenTips(); // from the world's history of tips, once that is known
     void ServerClearSeenTips();
     void ServerShowTip(std::string key, bool eachTime = false); // else once in this world
-    static void ServerShowTipToAll(const std::string& key);     // once each
+    static void ServerShowTipToAll(const std::string& key, bool eachTime = false);
     void SpawnPlayer();
     void SpawnPlayer(Vector3 position, Quaternion rotation);
 

@@ -24,6 +24,7 @@ COMPONENT_CLASS(TimelapseCapture) {
 }
 
 static PeerLocal<Ref<TimelapseCapture>> s_instance;
+
 TimelapseCapture* TimelapseCapture::Instance() { return s_instance->Get(); }
 
 static bool IsEggThere() { return GameTime::Now() >= Day::EggTouchdownTime(); } // else it is being delivered

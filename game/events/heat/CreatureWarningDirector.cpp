@@ -16,6 +16,7 @@
 #include "game/events/EventDirector.h"
 #include "game/notices/HudWaypoints.h"
 #include "game/notices/Tips.h"
+#include "game/player/PlayerController.h"
 #include "game/puzzles/PuzzleHistory.h"
 #include "game/save/SaveManager.h"
 
@@ -28,7 +29,6 @@ COMPONENT_CLASS(CreatureWarningDirector) {
            criticalHeatFraction, onlyDuringWork);
     PRIVATE_FIELDS(firstStationAnnouncement, stationsClearedAnnouncement, stationsClearedReadings,
                    criticalHeatAnnouncement, idleMessageKey, tooLateMessageKey, spentMessageKey);
-    RPC(RpcTell);
 }
 
 namespace {
@@ -83,7 +83,7 @@ void CreatureWarningDirector::FollowLockOut() {
     if (_lockedOut && _isOpen) {
         PlaytestReport::WarningEnded("too_late");
         ClosePuzzle();
-        Send<&CreatureWarningDirector::RpcTell>(false);
+        TellMissed();
     }
     RefreshState();
 }
@@ -124,7 +124,7 @@ bool CreatureWarningDirector::OpenPuzzle() {
     PlaytestReport::WarningRaised(puzzle->gameObject.name, difficulty, _solvesThisCycle);
     _app->ServerSetContainment(NextStep().calmTo01);
     RefreshState();
-    Send<&CreatureWarningDirector::RpcTell>(true);
+    PlayerController::ServerShowTipToAll("Tip_CalmingCalls", true); // the announcer speaks of the first only
     LogInfo("[CreatureWarningDirector] calming station lit, heat {:.0f}%",
             AgitationManager::Agitation01() * 100);
     return true;
@@ -148,9 +148,14 @@ void CreatureWarningDirector::Expire() {
     PlaytestReport::WarningEnded("expired");
     ClosePuzzle();
     ServerRestoreCycle(_solvesThisCycle + 1);
-    Send<&CreatureWarningDirector::RpcTell>(false);
+    TellMissed();
     LogInfo("[CreatureWarningDirector] calming puzzle unanswered, step {}/{} spent", _solvesThisCycle.Get(),
             StepCount());
+}
+
+// Else the station's mark would go as if somebody had come.
+void CreatureWarningDirector::TellMissed() {
+    PlayerController::ServerShowTipToAll("Tip_CalmingMissed", true);
 }
 
 void CreatureWarningDirector::ClosePuzzle() {
@@ -196,11 +201,6 @@ void CreatureWarningDirector::WarnOfHeat() {
     if (isCritical && _lockedOut) return;
     if (isCritical && !_warnedOfHeat) Announce(_criticalHeatAnnouncement);
     _warnedOfHeat = isCritical;
-}
-
-// The announcer speaks of the first call only, and when nobody came, the mark would go as if somebody had.
-void CreatureWarningDirector::RpcTell(bool calls) {
-    Tips::ShowUnremembered(calls ? "Tip_CalmingCalls" : "Tip_CalmingMissed");
 }
 
 void CreatureWarningDirector::ShowState() {

@@ -73,11 +73,11 @@ private:
     bool OpenPuzzle();
     void Credit();
     void Expire();
+    static void TellMissed();
     void ClosePuzzle();
     void RefreshState();
     void WarnOfHeat();
 
-    void RpcTell(bool calls); // or that nobody came
     void ShowState();
 
     // Set in the scene.

@@ -149,6 +149,7 @@ private:
 
     // Aim
     static constexpr float AStep = 1.5f; // what lies so far out of reach is only a little too far
+    RaycastHit HitWithinAStep() const;   // along the view
     HeldItem* FreeItemAt(const RaycastHit& hit) const;
     Target FindTargetNow();
     std::optional<Target> FindItemJustMissed() const;

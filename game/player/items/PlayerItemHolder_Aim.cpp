@@ -146,11 +146,15 @@ std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemPastStations(V
     return {};
 }
 
-Vector3 PlayerItemHolder::LooksAt() const {
-    Vector3 direction = _aimRotation.Forward();
+RaycastHit PlayerItemHolder::HitWithinAStep() const {
     RaycastHit hit;
-    bool isThere = Physics::Raycast(_aimOrigin, direction, hit, interactRange + AStep, Reachable());
-    return isThere ? hit.point : _aimOrigin + direction * (interactRange + AStep);
+    Physics::Raycast(_aimOrigin, _aimRotation.Forward(), hit, interactRange + AStep, Reachable());
+    return hit;
+}
+
+Vector3 PlayerItemHolder::LooksAt() const {
+    RaycastHit hit = HitWithinAStep();
+    return hit.collider ? hit.point : _aimOrigin + _aimRotation.Forward() * (interactRange + AStep);
 }
 
 PlayerItemHolder::Target PlayerItemHolder::FindInteractTarget() {
@@ -277,9 +281,7 @@ std::string PlayerItemHolder::WhyNotAt(const RaycastHit& hit) const {
 }
 
 void PlayerItemHolder::ExplainRefusal(const Target& seen) {
-    RaycastHit hit = seen.hit;
-    if (!hit.collider)
-        Physics::Raycast(_aimOrigin, _aimRotation.Forward(), hit, interactRange + AStep, Reachable());
+    RaycastHit hit = seen.hit.collider ? seen.hit : HitWithinAStep();
     std::string why = WhyNotAt(hit);
     if (why.empty() && seen.refused) {
         why = "Info_HandsFull";
