@@ -105,10 +105,8 @@ void StartSession(const Options& options, Transport& udp) {
     bool isInvited = !options.switches.empty();
     if (isInvited && !SteamManager::Initialized()) LoadingScreen::Current().ShowError("Error_SteamOffline");
     if (options.isBack) LoadingScreen::Current().ShowError("Error_BroughtDown");
-    if (!options.headless && (isInvited || (!options.host && options.join.empty()))) {
-        Scenes::Load(manager.offlineScene);
-        return;
-    }
+    if (!options.headless && (isInvited || (!options.host && options.join.empty())))
+        return manager.LoadOfflineScene();
     if (isInvited || options.isBack) return;
     LoadingScreen::Current().Show(options.join.empty() ? "Loading_World" : "Loading_Connecting");
     if (options.headless) manager.hostPlays = false; // nobody sits in front of it
@@ -124,8 +122,7 @@ void StartSession(const Options& options, Transport& udp) {
     SaveSlots& slots = SaveSlots::Current();
     if (std::string problem = slots.Choose(slots.selectedSlot); !problem.empty()) {
         LoadingScreen::Current().ShowError(problem);
-        if (!manager.offlineScene.empty()) Scenes::Load(manager.offlineScene);
-        return;
+        return manager.LoadOfflineScene();
     }
     if (!options.host) return manager.StartOfflineHost();
     if (PlayersPlatform* steam = SteamManager::Platform()) {

@@ -31,6 +31,7 @@ public:
     void StopClient(); // also after the connection was lost
     // All peers load another scene. Objects that outlive scenes stay spawned.
     void ChangeScene(const std::string& name);
+    void LoadOfflineScene(); // unless it is there
 
 protected:
     virtual void OnStartServer() {}
@@ -61,7 +62,6 @@ private:
     void SceneLoaded();
     void EndClient();
     void EndServer();
-    void LoadOfflineScene();
 
     bool _startingHost = false; // its own client comes when the scene is there
     bool _stopping = false;     // hooks may ask for it again

@@ -7,7 +7,6 @@
 #include "engine/math/Random.h"
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Routine.h"
-#include "engine/objects/Scene.h"
 #include "engine/objects/Time.h"
 #include "engine/transport/LocalNetwork.h"
 #include "engine/transport/Transport.h"
@@ -202,8 +201,7 @@ Routine LANDiscovery::FindAndJoin() {
         if (!leaves && Time::Unscaled() < end) continue;
         StopSearching();
         leaves ? screen.Hide() : screen.ShowError("Error_NoGameFound");
-        const std::string& menu = NetworkManager::Instance().offlineScene;
-        if (!menu.empty()) Scenes::Load(menu);
+        NetworkManager::Instance().LoadOfflineScene();
         co_return;
     }
     JoinLAN(*first());

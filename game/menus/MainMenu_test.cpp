@@ -94,7 +94,7 @@ TEST_CASE("Escape leads one step back") {
     visitor.TakePicture("searching");
     visitor.Tap(Key::Escape);
     CHECK(!LoadingScreen::Current().IsVisible());
-    CHECK(!isShown()); // the menu is a new one
+    CHECK(isShown()); // the menu is as it was
     visitor.Run(1);
     visitor.TakePicture("searched");
 }
