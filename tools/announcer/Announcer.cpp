@@ -14,6 +14,7 @@
 #include "game/broadcast/ObjectiveBanner.h"
 #include "game/broadcast/PAScript.h"
 #include "game/words/LocalizationManager.h"
+#include "tools/Begin.h"
 
 #include <filesystem>
 #include <fmt/core.h>
@@ -63,7 +64,9 @@ std::string Record(const std::string& clip, const std::string& text) {
 }
 }
 
-int main() {
+int main(int count, char** values) {
+    Begin(count, values,
+          "announcer: gives the announcer's lines their voice, after some were added or changed\n");
     Peer peer({.name = "announcer"});
     Peer::Scope scope(peer);
     peer.Start();

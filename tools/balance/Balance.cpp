@@ -16,6 +16,7 @@
 #include "game/player/testing/PlayerCrew.h"
 #include "game/shell/EggCulling.h"
 #include "game/simulations/CrewSimHarness.h"
+#include "tools/Begin.h"
 
 #include <fmt/core.h>
 
@@ -54,6 +55,8 @@ void KeepBadgeInMachine() {
 }
 
 int main(int count, char** values) {
+    Begin(count, values,
+          "balance [--days N] [--seed N] [--crew 1-4]: lets a simulated crew live, and tells of each day\n");
     int days = 10, seed = 1, size = 4;
     for (int i = 1; i + 1 < count; i += 2) {
         std::string_view option = values[i];

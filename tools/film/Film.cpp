@@ -8,15 +8,15 @@
 #include "engine/render/Graphics.h"
 #include "engine/render/Picture.h"
 #include "engine/render/Screen.h"
+#include "tools/Begin.h"
 
 #include <fmt/core.h>
 
 int main(int count, char** values) {
-    if (count < 3) {
-        fmt::print(stderr, "film FILE.png SCENE [--view NAME] [--from SECONDS] [--every SECONDS] [--count N] "
-                           "[--width W] [--height H]\n");
-        return 2;
-    }
+    Begin(count, values,
+          "film FILE.png SCENE [--view NAME] [--from SECONDS] [--every SECONDS] [--count N] [--width W] "
+          "[--height H]\n",
+          2);
     std::string view;
     double from = 0.5, every = 0.1;
     int pictures = 8, width = 240, height = 420;

@@ -11,6 +11,7 @@
 #include "engine/audio/mix/Voice.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Scene.h"
+#include "tools/Begin.h"
 
 #include <algorithm>
 #include <cmath>
@@ -93,10 +94,7 @@ void AddScene(const std::string& path, Peer& peer, WavWriter& file) {
 }
 
 int main(int count, char** arguments) {
-    if (count < 3) {
-        fmt::print("listen OUT.wav SOUND_OR_SCENE...\n");
-        return 1;
-    }
+    Begin(count, arguments, "listen OUT.wav SOUND_OR_SCENE...\n", 2);
     Peer peer{{}};
     Peer::Scope scope(peer);
     peer.Start();

@@ -19,6 +19,7 @@
 #include "game/events/WorldEvent.h"
 #include "game/facility/LabAlarm.h"
 #include "game/simulations/testing/Worker.h"
+#include "tools/Begin.h"
 
 #include <algorithm>
 #include <fmt/core.h>
@@ -174,6 +175,10 @@ static void Begin(const std::string& event) {
 }
 
 int main(int count, char** values) {
+    Begin(count, values,
+          "mix [--seed N] [--crew N] [--seconds N] [--folder FOLDER] [--event ID] [--minute SECONDS]: tells "
+          "how "
+          "loud a crew's day is\n");
     int seed = 1, size = 4, seconds = 3600;
     std::string folder, event;
     float minute = 2;
