@@ -43,6 +43,7 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
     CHECK(shownOrder() == 6);
     CHECK(guest.Do([] { return HudWaypoints::IsShowing("first-tools"); }));
     TakePicture(crew, guest, "order");
+    host.Stand({-16.4f, 0, -24.2f}, {-18, 1.2f, -24.2f}); // at the shop's computer
     host.Do([&] {
         DailyTaskManager::ServerReport(WorkOrderVerb::PeelShell, 60);
         ShiftSummaryManager::ServerReportWork(host.Body(1)->Owner(), WorkCategory::Mine, 400);
@@ -53,6 +54,7 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
     TakePicture(crew, guest, "order-done");
     crew.Run(3);
     CHECK(guest.Do([] { return HudWaypoints::IsShowing("shop"); }));
+    CHECK_FALSE(host.Do([] { return HudWaypoints::IsShowing("shop"); })); // who is there isn't led there
     TakePicture(crew, guest, "order-next");
 
     host.Do([] { BreakManager::Clock()->SetTime(13, 0); });
