@@ -106,9 +106,15 @@ void TipTriggers::CheckQuarters() const {
         Tell("Tip_WaitForCrew", firstStepsSeconds);
 }
 
-// Until the player has some.
-void TipTriggers::LeadToTools() {
-    for (ItemPickupWaypoint* way : GameObject::FindAll<ItemPickupWaypoint>()) way->Raise();
+// Until the player has something to begin with: who comes back may bring what didn't lie there.
+void TipTriggers::LeadToTools(bool isFirstDay) {
+    const Player* player = Player::Local();
+    bool hasSome = player && player->GetItemHolder()->HasItems();
+    for (ItemPickupWaypoint* way : GameObject::FindAll<ItemPickupWaypoint>())
+        if (hasSome)
+            way->Cancel();
+        else if (isFirstDay)
+            way->Raise();
 }
 
 void TipTriggers::CheckHands() {
@@ -254,7 +260,7 @@ void TipTriggers::CheckDay() {
         Tips::Withdraw("Tip_EggArrives");
     else if (IsAtWork() && Day::EggTouchdownTime() - GameTime::Now() <= double(Tips::DisplaySeconds()))
         Tell("Tip_EggArrives");
-    if (shift->HudDay() == 1) LeadToTools(); // later days begin with tools in pockets
+    LeadToTools(shift->HudDay() == 1); // later days begin with tools in pockets
     bool holdsItem = Player::Local() && Player::Local()->GetItemHolder()->IsHoldingItem();
     if (holdsItem && shift->HudDay() >= inventoryTipDay &&
         clock->InGameMinutes() >= float(inventoryTipMinute))

@@ -49,7 +49,7 @@ private:
     static void CheckHands();
     void CheckCaves();
     void CheckFriends();
-    static void LeadToTools();
+    static void LeadToTools(bool isFirstDay);
     void OnScan() const;
     void OnWork(Vector3 place);
 

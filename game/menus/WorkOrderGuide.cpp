@@ -61,10 +61,8 @@ void WorkOrderGuide::ClearMarks() {
 }
 
 void WorkOrderGuide::Follow(const WorkOrderStep& step) {
-    const Player* player = Player::Local();
-    bool hasTool = player && player->GetItemHolder()->IsHoldingItem(); // who comes back may have another one
-    bool isLedToTools = !hasTool && std::ranges::any_of(GameObject::FindAll<ItemPickupWaypoint>(),
-                                                        [](const auto* way) { return way->IsLeading(); });
+    bool isLedToTools = std::ranges::any_of(GameObject::FindAll<ItemPickupWaypoint>(),
+                                            [](const auto* way) { return way->IsLeading(); });
     if (isLedToTools) return Clear();
     _hasLed = true;
     auto errand = FindErrand(step);

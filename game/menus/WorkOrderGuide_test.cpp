@@ -74,8 +74,12 @@ TEST_CASE("who comes late is led to where his friends work") {
     crew.Join();
     crew.AwaitWorlds();
     host.Do(
-        [&] { host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(GameObject::Find<Shovel>()); });
+        [&] { host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(GameObject::Find<Bucket>()); });
     crew.Run(2);
     sell();
-    CHECK(crew[1].Do([] { return HudWaypoints::IsShowing("deposit"); }));
+    auto isLedTo = [&](const char* place) {
+        return crew[1].Do([&] { return HudWaypoints::IsShowing(place); });
+    };
+    CHECK(isLedTo("deposit"));
+    CHECK_FALSE(isLedTo("first-tools"));
 }

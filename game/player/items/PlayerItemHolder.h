@@ -60,6 +60,7 @@ public:
 
     HeldItem* CurrentItem() const { return _currentItem.Get(); }
     bool IsHoldingItem() const { return bool(_currentItem); }
+    bool HasItems() const;                      // in the hands or in pockets
     bool IsHandUsedByItem(HoldHand hand) const; // by the item in the hands, with one grip or two
     bool HasFreeHand() const {
         return !IsHandUsedByItem(HoldHand::Right) || !IsHandUsedByItem(HoldHand::Left);

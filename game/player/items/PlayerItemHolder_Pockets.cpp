@@ -26,6 +26,10 @@ HeldItem* PlayerItemHolder::SlotItem(int slot) const {
     return slot == _selectedSlot ? _currentItem.Get() : _pocketItems[size_t(slot)].Get();
 }
 
+bool PlayerItemHolder::HasItems() const {
+    return _currentItem || std::ranges::any_of(_pocketItems, [](const auto& item) { return bool(item); });
+}
+
 int PlayerItemHolder::PocketSlotOf(const HeldItem* item) const {
     for (int slot = 0; slot < SlotCount; ++slot)
         if (item && _pocketItems[size_t(slot)] == item) return slot;
