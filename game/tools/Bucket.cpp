@@ -120,8 +120,12 @@ Vector3 Bucket::ModifyDropVelocity(Vector3 velocity) const {
 std::string Bucket::WhyNothing() const {
     constexpr float Thin = 0.01f;
     RaycastHit hit;
-    if (!ToolStrike::TryGetAimHit(*this, Thin, collectRange, hit)) return "Tip_BucketNothing";
-    if (hit.collider->gameObject.GetInParents<FreedDeposit>()) return "Tip_CarryDeposit";
+    bool seesThing = ToolStrike::TryGetAimHit(*this, Thin, collectRange, hit);
+    const auto* item = seesThing ? hit.collider->gameObject.GetInParents<HeldItem>() : nullptr;
+    if (dynamic_cast<const FreedDeposit*>(item)) return "Tip_CarryDeposit";
+    PlayerItemHolder::Target target = holder->FindInteractTarget();
+    if (target.refused) return "Info_HandsFull";
+    if (target.item || (item && !item->holder)) return "Tip_BucketNotThat";
     std::string why = holder->WhyNotAt(hit);
     return why.empty() ? "Tip_BucketNothing" : why;
 }

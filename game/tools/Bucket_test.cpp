@@ -1,12 +1,18 @@
 // The crew's daily bread: what is dug goes into a bucket, and the bucket is sold.
 #include "game/tools/Bucket.h"
 
+#include "engine/net/NetworkServer.h"
+#include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
 #include "game/machines/DepositMachine.h"
+#include "game/notices/Tips.h"
+#include "game/notices/testing/Told.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/pickups/ResourcePickupManager.h"
 #include "game/player/GameManager.h"
+#include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/items/NetworkItemSync.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/tools/Shovel.h"
 #include "game/tools/testing/AtTheEgg.h"
@@ -81,6 +87,25 @@ TEST_CASE("a crew member digs, fills a bucket, sells it, and everybody sees the 
     CHECK(balance(host) == balance(guest));
     CHECK(bucket.CurrentUnits() == 0);
     CHECK(!bucket.LockedType());
+}
+
+TEST_CASE("a bucket's holder is told to take sweets by hand") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.AwaitWorlds();
+    constexpr Vector3 Place{0, 0.2f, -15};
+    host.Do([&] {
+        NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate("Prefabs/Treats/Toffee"), Place, {}));
+        host.Body()->gameObject.Get<NetworkItemSync>()->ServerGiveItem(GameObject::Find<Bucket>());
+    });
+    for (float away : {1.2f, 2.8f}) { // also where only the bucket would reach
+        host.Stand(Place + Vector3{0, -0.1f, -away}, Place);
+        crew.Run(1);
+        host.Click();
+        crew.Run(0.5);
+        CHECK(LastTip(host) == "Tip_BucketNotThat");
+        crew.Run(2 * double(host.Do(&Tips::DisplaySeconds))); // until it may be said again
+    }
 }
 
 TEST_CASE("a bucket holds one resource up to its brim, and so does a saved one") {
