@@ -176,9 +176,8 @@ static void Begin(const std::string& event) {
 
 int main(int count, char** values) {
     Begin(count, values,
-          "mix [--seed N] [--crew N] [--seconds N] [--folder FOLDER] [--event ID] [--minute SECONDS]: tells "
-          "how "
-          "loud a crew's day is\n");
+          "mix [--seed N] [--crew N] [--seconds N] [--folder FOLDER] [--event ID] [--minute SECONDS]: "
+          "tells how loud a crew's day is\n");
     int seed = 1, size = 4, seconds = 3600;
     std::string folder, event;
     float minute = 2;
