@@ -87,7 +87,8 @@ Bucket::Aim Bucket::FindBestPickup(float range) const {
             best.seesOthers = true;
             continue;
         }
-        float distance = Distance(pickup->transform.Position(), place);
+        bool isAimedAt = collider == hit.collider; // others may have their middle nearer
+        float distance = isAimedAt ? 0 : Distance(pickup->transform.Position(), place);
         if (distance < nearest) nearest = distance, best.pickup = pickup;
     }
     return best;

@@ -9,7 +9,7 @@ uniform sampler2D _NameTex;
 uniform vec4 _NamePlace = vec4(0, 1.19, 0.27, 0.27); // its middle and size on the back
 uniform float _FadeStart = 0; // metres from the eyes; nearer ones are not seen
 uniform float _FadeEnd = 0;
-uniform float _EyesBack = 0; // metres that something keeps the eyes back: they would look into the body
+uniform float _EyesBack = 0; // metres that something keeps the eyes back: they would look into all but arms
 uniform float _ArmsFrom = 0.14; // metres from the body's middle; nearer to it, a sleeve fades as the body does
 uniform float _ArmsOnly = 0; // metres from eyes that are within the body; nearer than that only arms show
 
@@ -23,11 +23,11 @@ void Describe(inout Surface s) {
         distance *= 0.6; // nobody looks down his own collar
     if (_CoatColor.a == 0 && s.local.y > 0.85 && abs(s.local.x) < 0.6)
         distance *= 0.45; // the shirt goes before the coat over it
-    distance = max(distance - _EyesBack * 5, 0); // without a fade all is seen
     if (distance < _FadeEnd) {
         float seen = (distance - _FadeStart) / max(_FadeEnd - _FadeStart, 1e-4);
         if (seen <= Hash(vec3(gl_FragCoord.xy, 1))) discard;
     }
+    if (_FadeEnd > 0 && Hash(vec3(gl_FragCoord.xy, 3)) < smoothstep(0.02, 0.08, _EyesBack) * (1 - arm)) discard;
     // A sleeve without its coat ends little by little, not in an open funnel.
     float sleeve = smoothstep(0.2, 0.45, abs(s.local.x));
     if (showsArmsOnly && Hash(vec3(gl_FragCoord.xy, 2)) >= arm * sleeve) discard;
