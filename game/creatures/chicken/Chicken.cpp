@@ -31,7 +31,7 @@ COMPONENT_CLASS(Chicken) {
            calmPauseSeconds, coopApproachRange, coopArriveDistance, coopSeekWindow, maxBankAngle,
            turnRateForFullBank, bankResponse, chargePitch, chargeStretch, impactSquash, impactRecover,
            runLoop, squawkSound, escapeScream, runLoopFade, squawkGapMin, squawkGapMax, escapeFeathers,
-           squawkFeathers, squawkFeatherChance, featherHeight);
+           squawkFeathers, squawkFeatherChance, featherHeight, tiredSpeed, tiringSeconds);
     RPC(RpcFeathers);
     RPC(RpcChargeBeat);
 }
@@ -62,6 +62,7 @@ void Chicken::Awake() {
 
 void Chicken::OnServerStart() {
     Super::OnServerStart();
+    PickupLocked = true; // whoever opened the yolk has a hand there
     _home = transform.Position();
     _squawkIn = Peer::Current().GetRandom().Float(squawkGapMin, squawkGapMax);
     const EggTerrain* egg = GameObject::Find<EggTerrain>();
@@ -115,7 +116,8 @@ void Chicken::Publish() {
     else if (isScripted && _scripted)
         gait = Gait::Run;
     _gait = gait;
-    PickupLocked = !isOnFloor && _state != ChickenState::Held;
+    // In panic it slips from all hands: else who follows it out of the egg has it at once.
+    PickupLocked = (!isOnFloor || IsPanicking()) && _state != ChickenState::Held;
 }
 
 bool Chicken::IsPanicking() const { return Time::Now() < _panicUntil; }

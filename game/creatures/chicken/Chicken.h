@@ -13,12 +13,13 @@
 #include "engine/navigation/Navigation.h"
 #include "game/creatures/chicken/ChickenDestination.h"
 #include "game/player/items/HeldItem.h"
+#include "game/player/items/INotForHands.h"
 
 class Animator;
 class NavigationAgent;
 class WaypointTarget;
 
-class Chicken : public HeldItem {
+class Chicken : public HeldItem, public INotForHands {
     COMPONENT(Chicken, HeldItem);
 
 public:
@@ -32,6 +33,9 @@ public:
     bool RunsAway() const override { return _isRunning && _gait == Gait::Run; }
     void GetItemAttributes(std::vector<ItemAttribute>&) const override {}
     void OnPocketRefused() override;
+    const char* WhyNot(const PlayerItemHolder&) const override { // in its first panic
+        return _isRunning && PickupLocked ? "Tip_CatchSpecimen" : "";
+    }
     void OnPickUp() override;
     void OnDrop() override;
 
@@ -122,6 +126,7 @@ private:
     int pathfindAttempts = 8;
     float repathDistance = 1.5f, stuckRepathTime = 1.25f;
     float runSpeed = 10, walkSpeed = 3, turnSpeed = 270, cornerSlowdown = 0.6f, acceleration = 25;
+    float tiredSpeed = 5, tiringSeconds = 45; // it runs ever slower, down to this after so long
     float fleeRadius = 7, calmFleeRadius = 3, fleeDistance = 8; // calm: once it has been caught
     float calmPauseChance = 0.5f;
     Vector2 calmPauseSeconds{1, 3};
@@ -159,7 +164,7 @@ private:
     bool _fleeing = false, _hasDestination = false;
     double _nextThreatCheck = 0, _fleeRepickAt = 0, _pauseUntil = 0;
     Vector3 _wanderDirection, _destination;
-    float _stuckFor = 0, _moveSpeed = 0, _travelSpeed = 0;
+    float _hasRunFor = 0, _stuckFor = 0, _moveSpeed = 0, _travelSpeed = 0;
     Ref<IChickenDestination> _targetCoop; // no other chicken walks there
 
     struct ScriptedRun {

@@ -59,14 +59,16 @@ void Chicken::TickWander() {
         std::optional<Vector3> threat = NearestPlayer(_everCaught ? calmFleeRadius : fleeRadius);
         if (threat && (!_fleeing || now >= _fleeRepickAt)) BeginFlee(*threat);
     }
+    if (_fleeing || IsPanicking()) _hasRunFor += Time::Delta();
+    float running = Lerp(runSpeed, tiredSpeed, Min(1, _hasRunFor / tiringSeconds));
     if (_fleeing) {
-        agent->speed = runSpeed;
+        agent->speed = running;
         if (!HasReachedDestination() && !HasLostPath() && !IsStuck()) return;
         _fleeing = false;
         return PickNewDestination();
     }
 
-    agent->speed = IsPanicking() ? runSpeed : walkSpeed;
+    agent->speed = IsPanicking() ? running : walkSpeed;
     if (_pauseUntil > 0) {
         if (now < _pauseUntil) return;
         _pauseUntil = 0;
@@ -158,7 +160,6 @@ void Chicken::BeginFlee(Vector3 threat) {
         _wanderDirection = way;
         _stuckFor = 0;
         _fleeRepickAt = Time::Now() + FleeRepickInterval;
-        agent->speed = runSpeed;
         return;
     }
 }

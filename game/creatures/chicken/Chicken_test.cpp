@@ -131,13 +131,14 @@ static double Catch(PlayerCrew& crew, const Chicken& chicken) {
         if (crew.Now() > inReachSince + HandsTake) host.Tap(Key::E), inReachSince = crew.Now();
         if (Distance(feet, last) > 0.5f) last = feet, moved = crew.Now();
         host.Hold(Key::D, crew.Now() > moved + 1); // round whatever stands there
+        host.Hold(Key::Space, crew.Now() > moved + 1 && int(crew.Now() * 2) % 2); // or over the pit's edge
         crew.Frame();
     }
-    for (Key key : {Key::W, Key::LeftShift, Key::D}) host.Release(key);
+    for (Key key : {Key::W, Key::LeftShift, Key::D, Key::Space}) host.Release(key);
     return crew.Now() - begin;
 }
 
-TEST_CASE("somebody alone has to hunt the chicken, but never in vain") {
+TEST_CASE("somebody alone has to hunt the chicken, also from close behind it, but never in vain") {
     for (double frame : {0.02, 1 / 15.0}) {
         CAPTURE(frame);
         PlayerCrew crew(1);
@@ -150,11 +151,13 @@ TEST_CASE("somebody alone has to hunt the chicken, but never in vain") {
         std::vector<double> hunts;
         for (int round = 0; round < 3; ++round)
             for (Vector3 place : {Vector3(-5, 0.2f, -16), Vector3(15, 0.2f, -8), Vector3(-15, 0.2f, 8)}) {
-                host.Stand(Quaternion::AngleAxis(50, Vector3::Up()) * place.Flat(), place);
+                Vector3 behind = place.Flat() * 0.9f;
+                host.Stand(round == 1 ? behind : Quaternion::AngleAxis(50, Vector3::Up()) * behind, place);
                 crew.Run(0.6);
                 Chicken* chicken = Release(host, place);
                 hunts.push_back(Catch(crew, *chicken));
-                CHECK(hunts.back() < 150);
+                CHECK(hunts.back() > 15);
+                CHECK(hunts.back() < 90);
                 if (round == 0) {                                // once caught, it is tamer
                     host.Stand(place, place + Vector3(0, 0, 4)); // far from the oven, which would take it
                     crew.Run(0.5);
@@ -167,7 +170,7 @@ TEST_CASE("somebody alone has to hunt the chicken, but never in vain") {
             }
         std::ranges::sort(hunts);
         double usual = hunts[hunts.size() / 2];
-        CHECK(usual > 10);
+        CHECK(usual > 20);
         CHECK(usual < 60);
     }
 }
@@ -218,7 +221,11 @@ TEST_CASE("it is caught by hands that come later than the eyes, also over a slow
     auto& [crew, host, guest] = hunt;
     for (Vector3 place : {Vector3(-5, 0.2f, -16), Vector3(15, 0.2f, -8), Vector3(-15, 0.2f, 8)}) {
         Chicken* chicken = hunt.Release(place);
-        crew.Run(2);
+        for (int i = 0; i < 40; ++i) { // until it is tired
+            host.Stand(hunt.PlaceOf(host) + Vector3(5, 0, 0), hunt.PlaceOf(host));
+            crew.Run(1);
+        }
+        host.Stand({-30, 0, 5}, {-26, 1.6f, 5});
         auto isOffered = [&] {
             guest.LookAt(hunt.PlaceOf(guest) + Vector3(0, 0.3f, 0));
             return guest.Do([] {
@@ -226,7 +233,8 @@ TEST_CASE("it is caught by hands that come later than the eyes, also over a slow
                 return hands.FindInteractTarget().item == GameObject::Find<Chicken>();
             });
         };
-        guest.Stand(hunt.PlaceOf(guest) + Vector3(1.8f, 0, 0), hunt.PlaceOf(guest));
+        Vector3 seen = hunt.PlaceOf(guest);
+        guest.Stand(seen + Cross(Vector3::Up(), seen).Normalized() * 1.8f, seen); // beside the pit
         crew.RunUntil(isOffered, 2);
         crew.Run(0.2);
         guest.Tap(Key::E);
