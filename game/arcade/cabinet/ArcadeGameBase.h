@@ -121,6 +121,7 @@ private:
     bool HasSpectators() const;
     bool WantsGame(int occupied, bool confirmsSingle) const;
     bool CanAfford(const Side& side) const;
+    LocalizedSyncedString::Argument Cost() const;
     void ResolveCredentials(Side& side) const;
     void BeginGame();
     void BeginAttractGame();

@@ -58,10 +58,8 @@ bool ArcadeGameBase::WantsGame(int occupied, bool confirmsSingle) const {
 }
 
 void ArcadeGameBase::TellIdle(int occupied) {
-    LocalizedSyncedString::Argument cost = playCost > 0 ? LocalizedSyncedString::MoneyArg(playCost)
-                                                        : LocalizedSyncedString::KeyArg("Arcade_Cost_Free");
     bool isReady = _left.ready || _right.ready;
-    _idleStatus = !HasGuest()        ? Pack("Arcade_Idle_InsertCard", {cost})
+    _idleStatus = !HasGuest()        ? Pack("Arcade_Idle_InsertCard", {Cost()})
                   : IsSinglePlayer() ? Pack("Arcade_Idle_PressButton")
                   : occupied == 2    ? Pack("Arcade_Idle_TwoPlayers")
                   : isReady          ? Pack("Arcade_Idle_ConfirmSingle")
@@ -76,6 +74,11 @@ void ArcadeGameBase::TellIdle(int occupied) {
 }
 
 // Money
+
+LocalizedSyncedString::Argument ArcadeGameBase::Cost() const {
+    return playCost > 0 ? LocalizedSyncedString::MoneyArg(playCost)
+                        : LocalizedSyncedString::KeyArg("Arcade_Cost_Free");
+}
 
 bool ArcadeGameBase::CanAfford(const Side& side) const {
     const PlayerController* payer = PayerAt(side.station.Get());
