@@ -176,7 +176,7 @@ void Player::LateUpdate() {
     const Transform* view = _station ? _station->CameraPoint() : nullptr;
     Vector3 eye = view ? view->Position() : model->GetEyePosition();
     _camera->UpdatePosition(eye, model->GetSteadyPosition(), model->GetMotorRotation());
-    model->SetEyesWithin(IsRagdolled());
+    model->SetEyesWithin(IsRagdolled() || _camera->IsOverridden()); // or on their way out of it
     auto anchor = _character->GetCapsuleAxisPoint(eye);
     if (!anchor && IsRagdolled()) anchor = model->GetHeadBone().Position();
     model->SetEyesBack(anchor ? _camera->ResolveCollision(*anchor, _character->CollidableLayers(), transform)

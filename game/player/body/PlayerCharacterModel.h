@@ -64,7 +64,7 @@ public:
     void SetStationAllowsFootIK(bool allows) { _stationAllowsFootIK = allows; }
 
     void SetEyesBack(float distance); // by a wall: the body fades, instead of being seen from within
-    void SetEyesWithin(bool within);  // the player's own once it is limp, or those of who ran into it
+    void SetEyesWithin(bool within);  // of who is limp or leaves it for a film, or of who ran into it
     void SetSpectatorLook(bool on);   // another camera of the owner sees the body as others do
     bool HasSpectatorLook() const { return _spectatorLook; }
 
