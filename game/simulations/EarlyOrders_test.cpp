@@ -43,7 +43,7 @@ struct Shift {
 TEST_CASE("a scaffold that stands counts when its order begins in the break" *
           doctest::test_suite("orders")) {
     Shift shift;
-    shift.GoTo("WorkOrder_Step_Height"); // by now there is a break
+    shift.GoTo("WorkOrder_Step_ShredGrubs"); // by now there is a break
     shift.SetTime(12);
     shift.host.Do([] {
         for (int y : {0, 2, 4})
@@ -63,8 +63,8 @@ TEST_CASE("the order opens the garage, and a robot that was bought before counts
     Shift shift;
     GarageTerminal& garage = shift.Terminal("garage");
     auto complete = [] { DailyTaskManager::Instance()->ServerCompleteStep(); };
-    shift.GoTo("WorkOrder_Step_ShredGrubs"); // the one before
-    shift.host.Do(complete);
+    shift.GoTo("WorkOrder_Step_ShredGrubs"); // two sales before
+    for (int order = 0; order < 2; ++order) shift.host.Do(complete);
     CHECK_FALSE(garage.IsUnlocked());
     shift.host.Do(complete);
     CHECK(garage.IsUnlocked());

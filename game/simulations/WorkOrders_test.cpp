@@ -630,15 +630,15 @@ TEST_CASE("the work orders lead a newcomer from the first strike to the yolk, an
     newcomer.SellMore();
     newcomer.Upgrade();
     newcomer.SellToShredder();
+    newcomer.BuildHigher();
     newcomer.SellToShredder();
     newcomer.SeeBreakRoom();
-    newcomer.SellToShredder();
-    newcomer.BuildHigher();
     newcomer.SellToShredder();
     newcomer.ShredGrub();
     newcomer.SellToShredder();
     newcomer.SellToShredder();
     newcomer.BuyRobot();
+    newcomer.SellToShredder();
     newcomer.SellToShredder();
     newcomer.Burst();
     newcomer.SellToShredder();
