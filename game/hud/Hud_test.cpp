@@ -263,6 +263,30 @@ TEST_CASE("marks beside each other leave room for their words") {
     for (size_t i = 1; i < Marks; ++i) CHECK(heights[i] - heights[i - 1] > 40);
 }
 
+TEST_CASE("an arrow to what stands before one points up, also for who looks at his feet") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    host.BeginShift();
+    constexpr Vector3 Here{0, 0.05f, -15}, Feet = Here + Vector3{0, 0, 0.3f};
+    for (auto [place, pointsUp] :
+         {std::pair(Here + Vector3{0.5f, 4, 6}, true), {Here + Vector3{0.5f, 4, -6}, false}}) {
+        CAPTURE(pointsUp);
+        host.Do([&] {
+            HudWaypoints::ClearAll();
+            HudWaypoints::Show("there", place, {.labelKey = "Way_Chicken"});
+        });
+        host.Stand(Here, Feet);
+        crew.Run(2);
+        host.Do([&] {
+            const auto& marks = GameObject::Find<HudWaypoints>()->gameObject;
+            for (const UiText* words : marks.GetAllInChildren<UiText>())
+                if (*words->text == LocalizationManager::Get("Way_Chicken"))
+                    CHECK((words->transform.Parent()->Parent()->FindChild("Icon")->Right().y > 0) ==
+                          pointsUp);
+        });
+    }
+}
+
 TEST_CASE("a mark hides nothing of what stands at its place") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();

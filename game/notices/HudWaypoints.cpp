@@ -250,9 +250,11 @@ void HudWaypoints::Draw(const Waypoint& waypoint, Visual& visual, Vector3 place,
         Paint(waypoint, visual.marker, FindRoom(point, words * scale), scale);
     } else if (visual.arrow.rect) {
         Vector2 centre = screen / 2, offset = point - centre;
-        if (isBehind) { // low at a side, where nobody takes it for what lies ahead, unless it is overhead
+        Vector3 way = place - camera.transform.Position();
+        // Who looks down at his feet has what stands before him behind the lens, but not at his back.
+        bool isAtBack = isBehind && Dot(way.Flat(), camera.transform.Forward().Flat()) <= 0;
+        if (isAtBack) { // low at a side, where nobody takes it for what lies ahead, unless it is overhead
             constexpr float Aside = 5;
-            Vector3 way = place - camera.transform.Position();
             bool isOverhead = way.y > Vector2(way.x, way.z).Length();
             offset = {offset.x * Aside, Max(Abs(offset.y), 1.0f) * (isOverhead ? 1 : -1)};
         }
