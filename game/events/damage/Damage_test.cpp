@@ -29,10 +29,9 @@ BurstPipe& PipeOf(PlayingMember& member, const char* id) {
         throw std::runtime_error("no such pipe");
     });
 }
-void Fill(Bucket& bucket, int units) {
-    bucket.ApplyItemSaveData({{"hasType", "True"},
-                              {"lockedType", std::to_string(int(ResourceType::EggTissue))},
-                              {"units", std::to_string(units)}});
+void Fill(Bucket& bucket, int units, ResourceType type = ResourceType::EggTissue) {
+    bucket.ApplyItemSaveData(
+        {{"hasType", "True"}, {"lockedType", std::to_string(int(type))}, {"units", std::to_string(units)}});
 }
 Bucket& GiveBucket(PlayerCrew& crew, PlayingMember& to, int units) {
     uint32_t id = to.Body()->NetId();
@@ -92,6 +91,12 @@ TEST_CASE("a pipe bursts, the pit fills, and a crew member patches it with a buc
     CHECK(bucket.CurrentUnits() == 0);
     patch(1); // with nothing
     CHECK(pipe.PatchedCount() == 2);
+    host.Do([&] { Fill(bucket, 4, ResourceType::EggPrimeTissue); });
+    crew.Run(0.5);
+    const std::string why = guest.Do([&] {
+        return seen.gameObject.GetAllInChildren<PipeLeak>()[1]->WhyNot(*guest.Body()->GetItemHolder());
+    });
+    CHECK(why == "Tip_LeakWantsPlainTissue");
     TakePicture(crew, host, "flood", {-10, 2.6, -15}, {2, -2, -2});
     TakePicture(crew, host, "burst-pipe", {11, 2, -12.5f}, {7.4f, 1.8f, -18});
 
@@ -147,11 +152,13 @@ TEST_CASE("the facility lies dark for as long as anybody has a reason") {
     set(PowerCutReason::Event, false);
     CHECK(host.Do([] { return PowerCutController::IsPowerCut(); }));
     host.Do([] {
-        const std::set<std::string> ownPower{"emergency-lights", "Tunnel", "Studio", "exit-door", "Flashlight"};
+        const std::set<std::string> ownPower{"emergency-lights", "Tunnel", "Studio", "exit-door",
+                                             "Flashlight"};
         for (Light* light : GameObject::FindAll<Light>()) {
             const std::string& root = light->transform.Root().gameObject.name;
-            CHECK_MESSAGE((!light->IsActive() || ownPower.contains(root)), root,
-                          " has light without power: its id belongs to 'mains' in content/Facility/Mains.json");
+            CHECK_MESSAGE(
+                (!light->IsActive() || ownPower.contains(root)), root,
+                " has light without power: its id belongs to 'mains' in content/Facility/Mains.json");
         }
     });
     CHECK(ambient() == 0);

@@ -28,7 +28,10 @@ bool PipeLeak::CanInteract(PlayerItemHolder& holder) {
 const char* PipeLeak::WhyNot(const PlayerItemHolder& holder) const {
     if (!pipe || !pipe->IsLeakOpen(*this)) return "";
     if (pipe->Accepts(holder.CurrentItem())) return "Tip_PourIntoLeak";
-    return dynamic_cast<const Bucket*>(holder.CurrentItem()) ? "Tip_LeakWantsMore" : "Handbook_PipeBurst";
+    const auto* bucket = dynamic_cast<const Bucket*>(holder.CurrentItem());
+    if (!bucket) return "Handbook_PipeBurst";
+    bool holdsOther = bucket->LockedType() && bucket->LockedType() != pipe->RequiredResource();
+    return holdsOther ? "Tip_LeakWantsPlainTissue" : "Tip_LeakWantsMore";
 }
 
 void PipeLeak::Interact(PlayerItemHolder&) { pipe->RequestPatch(*this); }
