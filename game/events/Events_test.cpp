@@ -403,8 +403,13 @@ TEST_CASE("a robot at work suffers from the magnetic field, and drowns in the fl
     at.host.Do([] { LabFlood::Instance()->ServerRestore(1, true); });
     at.crew.Run(1);
     CHECK_FALSE(condition.IsBroken()); // the garage is dry
-    at.host.Do([&] { robot.gameObject.Get<NavigationAgent>()->Warp({6, -1.5f, -9}); });
-    at.crew.RunUntil([&] { return condition.IsBroken(); }, 5);
+    at.crew.RunUntil(
+        [&] { // it may notice the water before it harms
+            if (robot.IsActivelyWorking() && robot.transform.Position().y > -0.1f)
+                at.host.Do([&] { robot.gameObject.Get<NavigationAgent>()->Warp({6, -1.5f, -9}); });
+            return condition.IsBroken();
+        },
+        120);
 }
 
 TEST_CASE("a robot at home doesn't drive into the flood, but waits until the water is gone" *
@@ -419,6 +424,31 @@ TEST_CASE("a robot at home doesn't drive into the flood, but waits until the wat
     CHECK(robot.AtPad());
     at.host.Do([] { LabFlood::Instance()->ServerRestore(0, false); });
     at.crew.RunUntil([&] { return robot.HasBucket(); }, 30);
+
+    // From the next one it drives home in time, or as soon as it is repaired.
+    auto& condition = *at.host.Do([&] { return robot.gameObject.Get<BotBreakdown>(); });
+    auto isDry = [&] { return robot.transform.Position().y > -0.1f; };
+    CHECK_FALSE(isDry());
+    at.host.Do([] {
+        EventDirector& director = *EventDirector::Instance();
+        CHECK(director.ServerDebugRunExclusive(*director.FindEvent("PipeBurstEvent")));
+    });
+    at.crew.RunUntil([&] { return at.host.Do(&BurstPipe::AnyLeaking); }, 30);
+    at.crew.RunUntil(isDry, 20);
+    CHECK_FALSE(condition.IsBroken());
+    at.DropCrystals(4, {15.5f, 0, 0}); // to which the shortest way leads through the pit
+    for (int second = 0; second < 30; ++second) {
+        at.crew.Run(1);
+        CHECK(isDry());
+    }
+    at.host.Do([&] {
+        robot.gameObject.Get<NavigationAgent>()->Warp({6, -1.5f, -9});
+        condition.ServerBreak();
+    });
+    at.crew.Run(1);
+    at.host.Do([&] { condition.ServerRepair(1); });
+    at.crew.RunUntil(isDry, 30);
+    CHECK_FALSE(condition.IsBroken());
 }
 
 TEST_CASE("a thousand days are planned, with events often enough to matter and rarely enough to work") {

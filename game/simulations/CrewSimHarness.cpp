@@ -10,7 +10,6 @@
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/devtools/PlaytestReport.h"
 #include "game/events/EventDirector.h"
-#include "game/events/damage/LabFlood.h"
 #include "game/events/heat/CreatureWarningDirector.h"
 #include "game/fleet/garage/GarageDoor.h"
 #include "game/fleet/garage/GarageTerminal.h"
@@ -169,7 +168,6 @@ void CrewSimHarness::KeepBots() {
         _nextBotSetupAt = Time::Now() + SetupInterval;
         BuyAndTeachBots();
     }
-    bool isFlooded = LabFlood::Instance() && LabFlood::Instance()->IsFlooded(); // they would drown again
     for (BotBreakdown* bot : std::vector(BotBreakdown::All())) {
         if (!bot->IsPurchased()) continue;
         if (!bot->IsBroken()) {
@@ -177,7 +175,7 @@ void CrewSimHarness::KeepBots() {
             continue;
         }
         double since = _brokenSince.try_emplace(bot, Time::Now()).first->second;
-        if (isFlooded || Time::Now() - since < double(_botRepairDelay)) continue;
+        if (Time::Now() - since < double(_botRepairDelay)) continue;
         for (int i = 0; i < MostRepairs && bot->IsBroken(); ++i) bot->ServerRepair(1);
         _brokenSince.erase(bot);
         ++_counts.botRepairs;

@@ -59,7 +59,7 @@ void LabFlood::ServerRestore(float depth, bool flooding) {
 void LabFlood::Update() {
     if (IsServer()) {
         _depth = MoveTowards(_depth, _target, (_depth < _target ? riseRate : drainRate) * Time::Delta());
-        CollectorBot::ServerShowWater(SurfaceY());
+        CollectorBot::ServerShowWater(ServerHighestY());
     }
     if (_shown == _depth) return;
     _shown += (_depth - _shown) * Approach(displayResponse, Time::Delta());

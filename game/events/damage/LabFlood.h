@@ -21,6 +21,7 @@ public:
 
     // On the server.
     float ServerDepth() const { return _depth; }
+    float ServerHighestY() const { return dryLevel + Max(_depth, _target); } // to which the surface rises
     static void ServerFollowPipes(); // one of them leaks, or no longer does
     void SetFlooding(bool flooding);
     void ServerRestore(float depth, bool flooding);

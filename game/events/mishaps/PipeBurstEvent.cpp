@@ -57,8 +57,11 @@ void PipeBurstEvent::OnServerBegin() {
     Begin(PickPipes());
     for (const Ref<BurstPipe>& pipe : _pipes) pipe->ServerBurst();
     if (voice) voice->ServerReact();
-    if (std::ranges::any_of(CollectorBot::All(), &CollectorBot::IsActivelyWorking))
-        PlayerController::ServerShowTipToAll("Tip_RobotsWillDrown");
+    const LabFlood* flood = LabFlood::Instance();
+    if (flood && std::ranges::any_of(CollectorBot::All(), [&](const CollectorBot* bot) {
+            return bot->transform.Position().y < flood->ServerHighestY();
+        }))
+        PlayerController::ServerShowTipToAll("Tip_RobotsLeavePit");
 }
 
 // The water still runs.

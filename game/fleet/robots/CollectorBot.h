@@ -44,7 +44,7 @@ public:
 
     static const std::vector<CollectorBot*>& All(); // the server's
     static bool IsCarrying(uint32_t bucketNetId);   // any of them, on any peer
-    static void ServerShowWater(float surfaceY);    // into which none drives from dry ground
+    static void ServerShowWater(float surfaceY);    // they leave what lies below, and keep away from it
 
     // On every peer
     bool IsAsleep() const { return _asleep; }
@@ -106,7 +106,9 @@ private:
     bool CanMakeUseOf(const Bucket& bucket) const;
     bool IsOffLimits(const ResourcePickup& pickup) const;
     bool IsInsideEgg(Vector3 position) const;
-    bool IsFlooded(Vector3 position) const;
+    static bool IsFlooded(Vector3 position);
+    bool IsInWater() const;
+    void LeaveWhatIsBeyondWater();
     bool IsFreeFor(const Component& target) const; // nobody else's, and not shelved
     bool IsDrivable(const ResourcePickup& pickup) const;
     using Accepts = std::function<bool(const ResourcePickup&)>;

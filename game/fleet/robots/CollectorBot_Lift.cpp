@@ -23,7 +23,7 @@ ResourcePickup* CollectorBot::FindUnreachablePickup() const {
 // Waiting
 
 void CollectorBot::AwaitLift() {
-    if (!_bucket || _bucket->IsFull()) return GoOn();
+    if (!_bucket || _bucket->IsFull() || IsInWater()) return GoOn();
     if (!DeliveryDrone::AnyCanAnswerLift()) return GiveUpLift("gave up waiting, all drones are grounded");
     // The clock only runs while it stands there and nobody is on the way.
     if (!HasArrived() || RobotCargo::IsClaimed(*this)) _liftWaitStarted = Time::Now();
@@ -73,7 +73,9 @@ void CollectorBot::ChooseLiftStaging() {
 std::optional<Vector3> CollectorBot::FindLiftStaging(Vector3 near, float radius) const {
     std::optional<Vector3> middle = Navigation::Sample(near, radius);
     if (!middle) return {};
-    auto isGood = [this](Vector3 place) { return HasLiftHeadroom(place) && IsStagingClear(place); };
+    auto isGood = [this](Vector3 place) {
+        return !IsFlooded(place) && HasLiftHeadroom(place) && IsStagingClear(place);
+    };
     if (isGood(*middle)) return middle;
     for (int ring = 1; ring <= 4; ++ring)
         for (int i = 0; i < 12; ++i) {

@@ -16,9 +16,17 @@
 static PeerLocal<std::optional<float>> s_waterSurface;
 void CollectorBot::ServerShowWater(float surfaceY) { *s_waterSurface = surfaceY; }
 
-// Whom the water has caught works on in it.
-bool CollectorBot::IsFlooded(Vector3 position) const {
-    return *s_waterSurface && position.y < **s_waterSurface && transform.Position().y >= **s_waterSurface;
+bool CollectorBot::IsFlooded(Vector3 position) { return *s_waterSurface && position.y < **s_waterSurface; }
+bool CollectorBot::IsInWater() const { return IsFlooded(transform.Position()); }
+
+// The shortest way to what is dry may lead through the pit.
+void CollectorBot::LeaveWhatIsBeyondWater() {
+    if (_agent->IsPathPending() || std::ranges::none_of(_agent->Path().corners, IsFlooded)) return;
+    if (_pendingBucket) _memory.Shelve(*_pendingBucket, unreachableRetryDelay);
+    if (_target) _memory.Shelve(*_target, unreachableRetryDelay);
+    Pursue<Bucket>(_pendingBucket, nullptr);
+    Pursue<ResourcePickup>(_target, nullptr);
+    _scanTimer = 0;
 }
 
 static float LevelDistance(Vector3 a, Vector3 b) { return Vector2(a.x - b.x, a.z - b.z).Length(); }
@@ -111,7 +119,7 @@ bool CollectorBot::IsInReach(const ResourcePickup& pickup) const {
 
 ResourcePickup* CollectorBot::FindPickup(std::optional<ResourceType> type, const Accepts& accepts) const {
     auto* pickups = ResourcePickupManager::Instance();
-    if (!pickups) return nullptr;
+    if (!pickups || IsInWater()) return nullptr; // out of it first
     return pickups->ServerFindNearest(transform.Position(), Physics::Anywhere, type,
                                       [&](const ResourcePickup& pickup) {
                                           return IsFreeFor(pickup) && !IsOffLimits(pickup) && accepts(pickup);
@@ -148,7 +156,7 @@ Vector3 CollectorBot::PickWanderPoint() const {
             NavigationPath path;
             if (place && LevelDistance(*place, egg) <= band && !BotExclusionZone::Contains(*place) &&
                 !IsInsideEgg(*place) && Navigation::FindPath(own, *place, _agent->areas, path) &&
-                path.status == NavigationPath::Complete)
+                path.status == NavigationPath::Complete && std::ranges::none_of(path.corners, IsFlooded))
                 return *place;
         }
     }

@@ -28,6 +28,7 @@ void CollectorBot::Think() {
     if (!BatteryAllowsWork() && !isOffDuty) return ServerAbandonJobAndReturn();
     if (!_bucket && (_phase == BotState::Collecting || _phase == BotState::DropBucket))
         SetState(BotState::NeedBucket); // somebody has taken it
+    if (_pendingBucket || _target) LeaveWhatIsBeyondWater();
 
     switch (_phase) {
     case BotState::NeedBucket: return NeedBucket();
@@ -50,6 +51,7 @@ bool CollectorBot::ScanIsDue() {
 bool CollectorBot::PauseIsOver() { return (_pause += Time::Delta()) >= handoffDuration; }
 
 void CollectorBot::GoOn() {
+    if (IsInWater()) return GoIdle("leaving the water");
     SetState(!_bucket            ? BotState::NeedBucket
              : _bucket->IsFull() ? BotState::DropBucket
                                  : BotState::Collecting);
@@ -96,7 +98,7 @@ void CollectorBot::GrabBucket() {
 // Filling it
 
 void CollectorBot::Collect() {
-    if (_bucket->IsFull()) return SetState(BotState::DropBucket);
+    if (_bucket->IsFull()) return GoOn();
     _collectTimer -= Time::Delta();
     if (_target && _collectTimer <= 0 && IsInReach(*_target)) {
         _bucket->ServerCollectPickup(_target->Id);
@@ -148,6 +150,7 @@ void CollectorBot::GoIdle(std::string_view reason) {
 }
 
 void CollectorBot::Idle() {
+    if (IsInWater()) return DriveHome();
     bool isDockingTime = Time::Now() - _idleSince >= double(dockAfterIdle);
     if (isDockingTime && _bucket) {
         if (_bucket->CurrentUnits() > 0) RobotCargo::MarkAbandoned(*_bucket);
