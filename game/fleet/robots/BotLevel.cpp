@@ -11,6 +11,8 @@
 #include "game/deposits/BotUpgradeItem.h"
 #include "game/fleet/garage/GarageTerminal.h"
 #include "game/fleet/robots/IFleetBot.h"
+#include "game/player/Player.h"
+#include "game/player/PlayerController.h"
 #include "game/player/items/HeldItem.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/services/Achievements.h"
@@ -73,6 +75,8 @@ void BotLevel::CmdLevelUp(Connection& sender, Ref<HeldItem> crystal) {
     ShiftSummaryManager::ServerReportWork(player, WorkCategory::UpgradeBot, float(_level - before));
     if (_level >= maxLevel) Achievements::ServerGrant(&sender, "FULLY_UPGRADED");
     Send<&BotLevel::RpcPlayLevelUp>(lesson.effectColor);
+    if (PlayerController* teacher = crystal->holder->GetPlayer()->playerController.Get())
+        teacher->ServerShowTip("Tip_RobotLearnt");
     crystal->ServerTakeFromHolder();
     Destroy(crystal->gameObject);
 }

@@ -34,6 +34,7 @@ TEST_CASE("a robot learns from the crystal that a player hands it, and saved wor
     CHECK(seen.Level() == 2);
     CHECK(at.guest.Do([&] { return seen.gameObject.Get<CollectorBot>()->GetInfoTitle(); }) == "Collector II");
     CHECK_FALSE(at.guest.Do([&] { return at.guest.Body()->GetItemHolder()->IsHoldingItem(); }));
+    at.crew.RunUntil([&] { return at.guest.Do([] { return Tips::HasSeen("Tip_RobotLearnt"); }); }, 20);
     at.guest.Tap(Key::E); // with empty hands
     at.crew.Run(0.5);
     CHECK(seen.Level() == 2);
