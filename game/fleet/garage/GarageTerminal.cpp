@@ -109,6 +109,10 @@ bool GarageTerminal::ServerCanAfford() const {
     return account && account->balance >= CurrentPrice();
 }
 
+void GarageTerminal::ServerAskAgain() {
+    if (_tempMessage.Get() == _insufficientFundsKey && Buyer() && ServerCanAfford()) ServerBeginHold();
+}
+
 // The purchase
 
 Routine GarageTerminal::Hold() {
@@ -208,6 +212,9 @@ void GarageTerminal::OnServerStart() {
     DailyTaskManager::ServerOnDoors().Add(this, [this] {
         if (DailyTaskManager::IsGarageUnlocked(_terminalId)) ServerForceUnlock();
     });
+    FinanceManager::ServerOnTransaction().Add(
+        this, [this](uint64_t, int, const std::string&) { ServerAskAgain(); });
+    FinanceManager::ServerOnBalanceMoved().Add(this, [this] { ServerAskAgain(); });
     if (IsOpenAnyway()) ServerForceUnlock();
 }
 

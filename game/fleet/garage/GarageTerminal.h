@@ -70,6 +70,7 @@ private:
     void ServerCancelHold();
     bool ServerCanUpgrade(); // shows why not
     bool ServerCanAfford() const;
+    void ServerAskAgain(); // the buyer may have got the money meanwhile
     void ServerRefuse(const std::string& key);
     Routine Hold();
     void ServerTryUnlock();

@@ -58,9 +58,6 @@ TEST_CASE("a badge that stays in buys the depot, one that is pulled doesn't") {
     badge(true);
     crew.Run(3);
     CHECK(shown("Status") == "Not enough money");
-    badge(false);
-    crew.Run(0.1);
-    host.Do([&] { FinanceManager::Credit(guest.Player()->steamId, 600, "", "Reason_Deposit_Payout"); });
 
     std::string entry; // of the buyer's account
     guest.Do([&] {
@@ -68,7 +65,7 @@ TEST_CASE("a badge that stays in buys the depot, one that is pulled doesn't") {
             entry = LocalizedSyncedString::Localize(reason);
         });
     });
-    badge(true);
+    host.Do([&] { FinanceManager::Credit(guest.Player()->steamId, 600, "", "Reason_Deposit_Payout"); });
     crew.Run(2.8);
     CHECK(entry == "Depot");
     CHECK(terminal.IsUnlocked());
