@@ -9,7 +9,8 @@
 COMPONENT_CLASS(ScaffoldBoltVisual) { FIELDS(boltLength); }
 
 namespace {
-constexpr Color ColorTight{0.2f, 0.8f, 0.2f}, ColorLoose{0.9f, 0.9f, 0.1f}, ColorMissing{0.9f, 0.2f, 0.2f};
+constexpr Color ColorTight{0.2f, 0.8f, 0.2f}, ColorLoose{0.9f, 0.9f, 0.1f}, ColorMissing{0.9f, 0.2f, 0.2f},
+    ColorWithoutHold{0.85f, 0.04f, 0.03f}; // red also on the glowing blue of a plan
 PeerLocal<std::vector<ScaffoldBoltVisual*>> s_active;
 }
 
@@ -38,14 +39,15 @@ void ScaffoldBoltVisual::Initialize(int boltIndex, int pieceId, std::shared_ptr<
 void ScaffoldBoltVisual::SetPending(bool pending) {
     _isPending = pending;
     if (!_renderer) return;
-    if (!pending) {
+    if (!pending)
         _renderer->materials = _placedMaterials;
-        Refresh();
-    } else if (_pendingMaterial) {
+    else if (_pendingMaterial)
         _renderer->materials = {_pendingMaterial};
-        _renderer->Overrides().Remove("_BaseColor");
-        StandOut(1);
-    }
+    Refresh();
+}
+
+void ScaffoldBoltVisual::SetHold(bool hasHold) {
+    if (std::exchange(_hasHold, hasHold) != hasHold) Refresh();
 }
 
 void ScaffoldBoltVisual::SetTightness(float tightness) {
@@ -54,11 +56,14 @@ void ScaffoldBoltVisual::SetTightness(float tightness) {
 }
 
 void ScaffoldBoltVisual::Refresh() {
-    if (_isPending || !_renderer) return;
+    if (!_renderer) return;
     Color color = _tightness < 0.5f ? Lerp(ColorMissing, ColorLoose, _tightness * 2)
                                     : Lerp(ColorLoose, ColorTight, (_tightness - 0.5f) * 2);
-    _renderer->Overrides().Set("_BaseColor", color);
-    StandOut(1 - _tightness);
+    if (_isPending && _hasHold)
+        _renderer->Overrides().Remove("_BaseColor");
+    else
+        _renderer->Overrides().Set("_BaseColor", _hasHold ? color : ColorWithoutHold);
+    StandOut(_isPending ? 1 : 1 - _tightness);
 }
 
 void ScaffoldBoltVisual::StandOut(float share) {

@@ -1,4 +1,5 @@
-// One bolt of a piece, as players see and strike it: it stands out and turns red as it comes loose.
+// One bolt of a piece, as players see and strike it: it stands out and turns red as it comes loose. Where no other
+// piece is, it has no hold: it stays red, and can be put in but not tightened.
 #pragma once
 
 #include "engine/objects/Component.h"
@@ -22,12 +23,14 @@ public:
     int PieceId() const { return _pieceId; }
     float Tightness() const { return _tightness; }
     bool IsPending() const { return _isPending; } // not put in yet
-    bool CanTighten() const { return !_isPending && _tightness < 1; }
+    bool CanTighten() const { return !_isPending && _hasHold && _tightness < 1; }
+    bool HasHold() const { return _hasHold; }
     Vector3 AimPoint() const;
 
     void Initialize(int boltIndex, int pieceId, std::shared_ptr<Material> pendingMaterial);
     void SetPending(bool pending);
     void SetTightness(float tightness); // clamped to 0..1
+    void SetHold(bool hasHold);
 
 protected:
     void Awake() override;
@@ -40,7 +43,7 @@ private:
 
     int _boltIndex = 0, _pieceId = 0;
     float _tightness = 0;
-    bool _isPending = true;
+    bool _isPending = true, _hasHold = true;
     Ref<Renderer> _renderer;
     Ref<Collider> _collider;
     std::shared_ptr<Material> _pendingMaterial;

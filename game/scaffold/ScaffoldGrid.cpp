@@ -174,16 +174,19 @@ int ScaffoldGrid::CountTightBolts(int id) const {
     return piece ? int(std::ranges::count_if(piece->boltTightness, [](float t) { return t > 0; })) : 0;
 }
 
+bool ScaffoldGrid::HasHold(const ScaffoldPieceData& piece, ConnectionPointId bolt) const {
+    return std::ranges::any_of(GetPiecesAtConnection(bolt), [&](int other) {
+        return other != piece.pieceId && OffersStructure(*GetPiece(other), bolt);
+    });
+}
+
 int ScaffoldGrid::CountConnectedTightBolts(int id) const {
     const ScaffoldPieceData* piece = GetPiece(id);
     if (!piece) return 0;
     std::vector<ConnectionPointId> points = piece->GetBoltedPoints(DefinitionOf(*piece));
     int count = 0;
     for (int i = 0; i < int(points.size()); ++i)
-        count += piece->Tightness(i) > 0 &&
-                 std::ranges::any_of(GetPiecesAtConnection(points[size_t(i)]), [&](int other) {
-                     return other != id && OffersStructure(*GetPiece(other), points[size_t(i)]);
-                 });
+        count += piece->Tightness(i) > 0 && HasHold(*piece, points[size_t(i)]);
     return count;
 }
 

@@ -57,7 +57,9 @@ public:
     void UnplaceBolt(int id, int boltIndex);
     int CountTightBolts(int id) const;
     const ScaffoldPieceData* FindPlanned() const; // one that lacks bolts, if any does
-    // Those that fasten the piece to the frame of another, finished one.
+    // Whether another, finished piece has its frame where that bolt is.
+    bool HasHold(const ScaffoldPieceData& piece, ConnectionPointId bolt) const;
+    // Those that fasten the piece to such a frame.
     int CountConnectedTightBolts(int id) const;
     // The piece is finished, and its frame has that point. Points on the ground join nothing.
     bool OffersStructure(const ScaffoldPieceData& piece, ConnectionPointId point) const;

@@ -1,5 +1,6 @@
 #include "engine/objects/GameObject.h"
 #include "game/scaffold/ScaffoldBoltPoint.h"
+#include "game/scaffold/ScaffoldBoltVisual.h"
 #include "game/scaffold/ScaffoldGrid.h"
 #include "game/scaffold/ScaffoldStructuralPoint.h"
 #include "game/scaffold/ScaffoldVisual.h"
@@ -39,4 +40,6 @@ void ScaffoldVisual::UpdateConnectionVisuals(const ScaffoldGrid& grid) {
         ShowDetails(*_structuralPoints[i], ClassifyOccupants(grid, structural[i], *piece, false));
     for (size_t i = 0; i < std::min(bolted.size(), _boltPoints.size()); ++i)
         ShowDetails(*_boltPoints[i], ClassifyOccupants(grid, bolted[i], *piece, true));
+    for (size_t i = 0; i < std::min(bolted.size(), _bolts.size()); ++i)
+        _bolts[i]->SetHold(piece->IsGrounded() || grid.HasHold(*piece, bolted[i]));
 }

@@ -18,6 +18,7 @@
 #include "game/scaffold/ScaffoldBoltVisual.h"
 #include "game/scaffold/ScaffoldManager.h"
 #include "game/scaffold/ScaffoldSync.h"
+#include "game/scaffold/ScaffoldVisual.h"
 #include "game/session/SessionMessages.h"
 #include "game/words/LocalizedText.h"
 
@@ -303,6 +304,52 @@ TEST_CASE("a hammer bolts a piece tight, and brings it down again") {
     worker.HoldButton("rightButton");
     builder.crew.RunUntil([&] { return tightness() < 0; }, 6);
     worker.HoldButton("rightButton", false);
+}
+
+TEST_CASE("bolts of a floor without a pole below them take one blow and stay red, until a pole comes") {
+    Builder builder("Hammer");
+    PlayingMember &worker = builder.worker, &host = builder.host;
+    auto place = [&](PieceType type, Vector3Int cell) {
+        CHECK(host.Do([&] { return GameObject::Find<ScaffoldSync>()->ServerPlace(type, cell, 0); }));
+    };
+    place(PieceType::Pole, {11, 0, 7}), place(PieceType::Pole, {12, 0, 8});
+    builder.BoltAll();
+    place(PieceType::FullFloor, {24, 2, 16});
+    builder.crew.Run(0.3);
+    const ScaffoldVisual& floor =
+        worker.Do([]() -> const ScaffoldVisual& { return *ScaffoldManager::Instance()->GetVisual(2); });
+    auto boltAt = [&](Vector3 corner) -> const ScaffoldBoltVisual& {
+        return worker.Do([&]() -> const ScaffoldBoltVisual& {
+            auto distance = [&](int i) {
+                return Distance(floor.Bolt(i)->AimPoint(), builder.place + corner);
+            };
+            return *floor.Bolt(std::ranges::min({0, 1, 2, 3}, {}, distance));
+        });
+    };
+    const ScaffoldBoltVisual &held = boltAt({0, 3, 0}), &loose = boltAt({3, 3, 0});
+    builder.Picture("floor-on-two-poles");
+    for (const ScaffoldBoltVisual* bolt : {&loose, &held}) {
+        Vector3 at = worker.Do([&] { return bolt->AimPoint(); });
+        worker.Stand(Vector3{at.x, builder.place.y + 0.05f, at.z} + Vector3{0.4f, 0, -0.8f}, at);
+        builder.crew.Run(0.6);
+        worker.HoldButton();
+        builder.crew.Run(5);
+        worker.HoldButton("leftButton", false);
+        CHECK((builder.Tip() == "Tip_BoltWithoutHold") == (bolt == &loose));
+        builder.Picture(bolt == &loose ? "bolt-without-pole" : "bolt-at-pole");
+        builder.crew.Run(15);
+    }
+    CHECK(held.Tightness() == 1);
+    CHECK(!loose.IsPending());
+    CHECK(!loose.CanTighten());
+    CHECK(loose.Tightness() == 0.25f);
+
+    place(PieceType::Pole, {12, 0, 7});
+    CHECK(!loose.CanTighten());
+    builder.BoltAll();
+    CHECK(loose.CanTighten());
+    CHECK(!floor.IsPending());
+    builder.Picture("floor-on-three-poles");
 }
 
 TEST_CASE("who stands in a finished piece learns why it isn't firm") {

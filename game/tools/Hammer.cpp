@@ -105,13 +105,17 @@ SwingOutcome Hammer::OnSwingHit(const RaycastHit& hit) {
     const auto* bolt = PartAt<ScaffoldBoltVisual>(hit);
     if (!bolt) {
         if (HasJustWorked()) return SwingOutcome::Ineffective;
-        bool isTight = std::ranges::any_of(ScaffoldBoltVisual::Active(), [&](const ScaffoldBoltVisual* each) {
+        const auto& bolts = ScaffoldBoltVisual::Active();
+        auto near = std::ranges::find_if(bolts, [&](const ScaffoldBoltVisual* each) {
             return Distance(each->AimPoint(), hit.point) < boltSplashRadius;
         });
-        const char* tip = isTight ? "Tip_BoltTight" : "Tip_HammerBolts";
+        const char* tip = near == bolts.end()  ? "Tip_HammerBolts"
+                          : (*near)->HasHold() ? "Tip_BoltTight"
+                                               : "Tip_BoltWithoutHold";
         IsAStepShort() ? Tips::Explain("Info_OutOfReach") : ToolStrike::ExplainVainBlow(hit, tip);
         return SwingOutcome::Ineffective;
     }
+    if (!bolt->HasHold()) ToolStrike::ExplainVainBlow(hit, "Tip_BoltWithoutHold");
     float tightness = bolt->Tightness(); // before the blow
     int worked = SplashBolts(*bolt) + WorkBolt(*bolt);
     if (worked == 0) return SwingOutcome::Ineffective;

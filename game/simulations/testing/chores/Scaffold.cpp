@@ -115,7 +115,8 @@ const ScaffoldBoltVisual* FindLoose(const Worker& me, bool isFromFloor) {
     const ScaffoldBoltVisual* nearest = nullptr;
     for (const ScaffoldBoltVisual* bolt : ScaffoldBoltVisual::Active()) {
         Vector3 place = bolt->AimPoint();
-        if (bolt->Tightness() == 1 || (!isFromFloor && place.y > Foot().y + Storey + 0.5f)) continue;
+        bool isDone = !bolt->IsPending() && !bolt->CanTighten();
+        if (isDone || (!isFromFloor && place.y > Foot().y + Storey + 0.5f)) continue;
         if (!nearest || Distance(me.Eyes(), place) < Distance(me.Eyes(), nearest->AimPoint())) nearest = bolt;
     }
     return nearest;
