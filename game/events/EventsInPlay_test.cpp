@@ -2,6 +2,7 @@
 #include "engine/geometry/Mesh.h"
 #include "engine/objects/GameObject.h"
 #include "engine/render/MeshRenderer.h"
+#include "game/broadcast/PAHistory.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/effects/ToggleableLight.h"
@@ -64,6 +65,27 @@ TEST_CASE("when the power fails, everybody gets a lamp that shines and can fetch
         for (size_t i = 0; i < crew.Size(); ++i)
             CHECK(crew[i].Do([] { return HudWaypoints::IsShowing("dispenser"); }));
     }
+}
+
+TEST_CASE(
+    "the return of the light is told by day, but not when a power cut ends with the bell for the night") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.BeginShift();
+    auto timesTold = [&] {
+        crew.Run(40); // whatever else there is to say
+        return host.Do([] { return PAHistory::TimesSaid("PowerRestored"); });
+    };
+    host.Do([] { BreakManager::Clock()->SetTime(12, 0); });
+    Force(host, "PowerCutEvent");
+    crew.Run(40);
+    host.Do([] { EventDirector::Instance()->ServerEndAll("", false); });
+    CHECK(timesTold() == 1);
+    Force(host, "PowerCutEvent");
+    crew.Run(40);
+    host.Do([] { BreakManager::Clock()->SetTime(BreakManager::Clock()->SleepHour(), 0); });
+    CHECK(timesTold() == 1);
+    CHECK(host.Do([] { return BreakManager::IsSleepPhase(); }));
 }
 
 TEST_CASE("the magnet's field is seen round the egg") {

@@ -5,6 +5,7 @@
 #include "engine/objects/GameObject.h"
 #include "game/broadcast/PADirector.h"
 #include "game/day/GamePause.h"
+#include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DayClock.h"
 #include "game/events/EventDirector.h"
 #include "game/events/damage/PowerCutController.h"
@@ -76,6 +77,7 @@ void PowerCutEvent::ServerTick() {
 void PowerCutEvent::OnServerEnd() {
     StopRoutines();
     EventDirector::Instance()->ServerSetPowerRestoreTime(0);
+    if (BreakManager::IsSleepPhase()) return; // the night is dark all the same
     if (PADirector* announcer = PADirector::Instance()) announcer->ServerAnnounce(restoredAnnouncement);
 }
 
