@@ -93,6 +93,35 @@ TEST_CASE("a flashlight shines for all, and dies on the floor" * doctest::test_s
     CHECK(!isLit(guest));
 }
 
+TEST_CASE("a flashlight lights what its holder aims at, near and far" * doctest::test_suite("carried")) {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.AwaitWorlds();
+    constexpr Vector3 feet{0, 0, -18};
+    host.Stand(feet, feet + Vector3{0, 1.4f, 3});
+    uint32_t id = Give(crew, host, "Tools/Flashlight");
+    host.Click();
+    for (float distance : {1.0f, 1.5f, 2.5f, 6.0f}) {
+        CAPTURE(distance);
+        GameObject& wall = host.Do([&]() -> GameObject& {
+            GameObject& made = GameObject::Create("Wall");
+            made.transform.SetPosition(feet + Vector3{0, 1.5f, distance + 0.05f});
+            made.Add<BoxCollider>().SetBox({}, {6, 3, 0.1f});
+            return made;
+        });
+        crew.Run(1.5);
+        host.Do([&] {
+            auto onWall = [&](const Transform& from) {
+                return from.Position() +
+                       from.Forward() * ((feet.z + distance - from.Position().z) / from.Forward().z);
+            };
+            const Transform& beam = *On<Flashlight>(host, id).transform.FindChild("Beam");
+            CHECK(Distance(onWall(beam), onWall(Player::Local()->GetCamera()->transform)) < 0.15f);
+            Destroy(wall);
+        });
+    }
+}
+
 TEST_CASE("who crouches holds a tool as low as the others see it" * doctest::test_suite("carried")) {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];

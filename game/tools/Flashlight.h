@@ -17,6 +17,7 @@ public:
 
     void ServerSwitchOn() { isOn = true; }
 
+    ItemPose ComputeHold(const HoldContext& context) override;
     void OnPickUp() override;
     void OnPocket() override;
     void OnUseStart() override;
