@@ -13,6 +13,7 @@
 #include "engine/ui/layout/RectTransform.h"
 #include "game/effects/ToggleableLight.h"
 #include "game/facility/BoardedDoor.h"
+#include "game/notices/testing/Told.h"
 #include "game/player/Player.h"
 #include "game/player/camera/PlayerCamera.h"
 #include "game/player/items/NetworkItemSync.h"
@@ -172,6 +173,13 @@ TEST_CASE("a blowtorch lights dynamite, but not through a wall" * doctest::test_
         NetworkServer::Spawn(item);
         return *item.Get<Dynamite>();
     });
+    // It is outlined, but no hand reaches it from there.
+    guest.Stand(place + Vector3{0, 0, -2.2f}, place + Vector3{0.45f, 0, 0});
+    crew.Run(1);
+    guest.Tap(Key::E);
+    crew.Run(0.5);
+    CHECK(LastTip(guest) == "Info_OutOfReach");
+
     GameObject& wall = guest.Do([&]() -> GameObject& {
         GameObject& object = GameObject::Create("wall");
         object.transform.SetPosition(place + Vector3{0, 0, -0.35f});

@@ -162,6 +162,7 @@ private:
     bool IsHidden(const HeldItem& item, Vector3 place) const;
     void Perform(const Target& target);
     bool SeesItemWithin(float range) const;
+    bool ToolMarksItem() const;
     bool WouldBeOfUse(const RaycastHit& hit);
     void ExplainRefusal(const Target& seen);
     void LeadToSatchel() const;

@@ -6,6 +6,7 @@
 #include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/MeshRenderer.h"
+#include "game/effects/HoverOutlineTarget.h"
 #include "game/notices/HudWaypoints.h"
 #include "game/notices/Tips.h"
 #include "game/player/InteractionStation.h"
@@ -262,6 +263,12 @@ bool PlayerItemHolder::SeesItemWithin(float range) const {
            FreeItemAt(hit);
 }
 
+// Some tools find things farther from the line of sight than hands do, and then these are outlined.
+bool PlayerItemHolder::ToolMarksItem() const {
+    const HoverOutlineTarget* marked = _currentItem ? _currentItem->GetActionPreview() : nullptr;
+    return marked && marked->gameObject.GetInParents<HeldItem>();
+}
+
 // Whether only a step is missing.
 bool PlayerItemHolder::WouldBeOfUse(const RaycastHit& hit) {
     InteractionStation* station = InteractionStation::At(hit.collider->gameObject);
@@ -289,7 +296,8 @@ void PlayerItemHolder::ExplainRefusal(const Target& seen) {
     }
     if (why.empty()) why = WhyNotByHand();
     bool isOfUse = hit.collider && WouldBeOfUse(hit);
-    if (why.empty() && (isOfUse || SeesItemWithin(interactRange + AStep))) why = "Info_OutOfReach";
+    if (why.empty() && (isOfUse || SeesItemWithin(interactRange + AStep) || ToolMarksItem()))
+        why = "Info_OutOfReach";
     if (!why.empty()) Tips::Explain(why);
 }
 
