@@ -48,9 +48,12 @@ void Player::ServerSleepInBed(Vector3 sleepPoint, float autoWakeDuration, bool t
 void Player::ServerKnockOut(float duration, Vector3 impulse, Vector3 impulseWorldPoint) {
     SERVER_ONLY();
     if (duration <= 0 || _sleepingInBed) return;
+    bool wasAwake = !_isAsleepServer;
     _isAsleepServer = true;
     _knockoutWakeTime = std::max(_knockoutWakeTime, GameTime::Now() + double(duration));
-    if (Owner()) Send<&Player::TargetKnockOut>(*Owner(), impulse, impulseWorldPoint);
+    if (!Owner()) return;
+    Send<&Player::TargetKnockOut>(*Owner(), impulse, impulseWorldPoint);
+    if (wasAwake) ServerFell().Raise(Owner());
 }
 
 void Player::CheckKnockout() {

@@ -93,11 +93,14 @@ TEST_CASE("a blow on the head takes the longer of two sleeps, and a teleport tak
     PlayerCrew crew(2);
     crew.Run(0.5);
     ::Player& sleeper = *crew.Host().Body(1);
+    int falls = 0;
     crew.Host().Do([&] {
+        Player::ServerFell().AddStatic(&falls, [&](const Connection*) { ++falls; });
         sleeper.ServerKnockOut(2, {0, 0, 60}, sleeper.WorldPosition() + Vector3(0, 1.5f, 0));
         sleeper.ServerKnockOut(0.5f);
         sleeper.ServerRagdoll(0.1f); // no help for sleepers
     });
+    CHECK(falls == 1);
     crew.Run(1);
     CHECK(sleeper.IsAsleep());
     REQUIRE(IsLimp(crew[1], 1));
