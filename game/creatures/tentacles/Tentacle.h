@@ -62,6 +62,7 @@ private:
     float SolveArcAngle(float chordShare) const;
     void Wave(float delta);
     void Reach(Vector3 goal);
+    void StayAboveFloor();
     void Slide(float emerged);
     Vector3 PointAlong(float length) const;
     void SetBones();
@@ -71,6 +72,7 @@ private:
     void BuildProxies();
     void BlendProxies(float delta);
     bool IsInsideEgg(Vector3 point, float radius) const;
+    float FloorBelow() const; // its height
 
     // Set by the template.
     std::vector<Ref<GameObject>> bones; // from root to tip, all below the same parent
@@ -108,6 +110,7 @@ private:
     Ref<Player> _grabTarget;
     Vector3 _reachPoint; // in the world
     bool _reaches = false, _holds = false;
+    float _floor = 0; // while it holds somebody
     Vector3 _bendAxis;
     float _wavePhase = 0, _pulsePhase = 0, _waveSpeedFactor = 1, _pulseSpeedFactor = 1;
     Vector2 _noiseSeed;

@@ -133,9 +133,11 @@ void TentacleEvent::ReadRelocate(size_t index, WireReader& reader) {
 // With whom it holds. It waits inside until it is told to come out.
 void TentacleEvent::MoveUnderground(size_t index, const Arm& to) {
     Ref<Tentacle> old = std::exchange(_local[index], SpawnArm(to, false));
-    GameObject& tip = _local[index]->Tip();
-    if (_localVictim && _victimArm == index && !_localVictim->RetargetTentacleHold(tip))
-        _localVictim->BeginTentacleHold(tip, true);
+    if (_localVictim && _victimArm == index) {
+        _local[index]->SetGrabTarget(nullptr, true);
+        GameObject& tip = _local[index]->Tip();
+        if (!_localVictim->RetargetTentacleHold(tip)) _localVictim->BeginTentacleHold(tip, true);
+    }
     if (old) Destroy(old->gameObject);
 }
 

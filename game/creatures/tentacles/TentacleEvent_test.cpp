@@ -1,6 +1,7 @@
 #include "game/creatures/tentacles/TentacleEvent.h"
 
 #include "game/creatures/tentacles/Tentacle.h"
+#include "game/creatures/tentacles/TentacleTargetWander.h"
 #include "game/creatures/testing/DugEgg.h"
 #include "game/player/Player.h"
 #include "game/services/testing/Earned.h"
@@ -81,4 +82,22 @@ TEST_CASE("arms seize who comes near, swallow them, and spit them out elsewhere"
     crew.RunUntil([&] { return !isLimp(); }, 6);
     CHECK(depth() > 5);
     crew.RunUntil([&] { return CountArms(guest) + CountArms(host) == 0; }, 5);
+}
+
+TEST_CASE("an arm doesn't drag whom it holds through the floor" * doctest::test_suite("tentacles")) {
+    constexpr float Pit = -1.5f;
+    DugEgg egg;
+    egg.Begin<TentacleEvent>();
+    egg.crew.Run(2.6);
+    Tentacle& arm = *egg.guest.Do([] {
+        return std::ranges::min(GameObject::FindAll<Tentacle>(), {},
+                                [](const Tentacle* each) { return each->transform.Position().y; });
+    });
+    egg.guest.Do([&] {
+        arm.target->Get<TentacleTargetWander>()->SetEnabled(false);
+        arm.target->transform.SetPosition(arm.transform.Position().Flat() - Vector3{0, 5, 0});
+        arm.SetGrabTarget(nullptr, true);
+    });
+    egg.crew.Run(1);
+    CHECK(egg.guest.Do([&] { return arm.Tip().transform.Position().y; }) > Pit + 0.9f);
 }

@@ -78,14 +78,26 @@ void Tentacle::BlendProxies(float delta) {
     }
 }
 
+static bool IsOfEgg(const Collider& collider) {
+    return collider.gameObject.GetInParents<EggTerrain>() ||
+           collider.gameObject.GetInParents<EggShellManager>();
+}
+
 bool Tentacle::IsInsideEgg(Vector3 point, float radius) const {
     Collider* found[8];
     size_t count =
         Physics::OverlapSphere(point, radius, found, Layers::Mask(solidMask), Physics::Triggers::Ignore);
-    return std::any_of(found, found + count, [](const Collider* each) {
-        return each->gameObject.GetInParents<EggTerrain>() ||
-               each->gameObject.GetInParents<EggShellManager>();
-    });
+    return std::any_of(found, found + count, [](const Collider* each) { return IsOfEgg(*each); });
+}
+
+float Tentacle::FloorBelow() const {
+    RaycastHit hits[32];
+    size_t count = Physics::RaycastAll(transform.Position(), -Vector3::Up(), hits, Physics::Anywhere,
+                                       Physics::UsualLayers, Physics::Triggers::Ignore);
+    float floor = -Physics::Anywhere;
+    for (const RaycastHit& hit : std::span(hits, count))
+        if (!hit.Body() && !IsOfEgg(*hit.collider)) floor = Max(floor, hit.point.y);
+    return floor;
 }
 
 void Tentacle::FixedUpdate() {

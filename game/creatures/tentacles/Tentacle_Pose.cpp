@@ -13,6 +13,7 @@ void Tentacle::Pose(float delta) {
     LayArc(goal, delta);
     Wave(delta);
     Reach(goal);
+    if (_holds) StayAboveFloor();
     Slide((_emerging ? emergeCurve : retractCurve).Evaluate(_extend));
     BlendProxies(delta);
     SetBones();
@@ -21,7 +22,7 @@ void Tentacle::Pose(float delta) {
 
 void Tentacle::SetGrabTarget(Player* grabbed, bool holds) {
     _grabTarget = grabbed;
-    _holds = holds;
+    if (std::exchange(_holds, holds) != holds && holds) _floor = FloorBelow();
 }
 
 void Tentacle::FollowTarget(Vector3 aim, float delta) {
@@ -113,6 +114,15 @@ void Tentacle::Reach(Vector3 goal) {
         for (size_t i = _lengths.size(); i-- > 0;) pull(i, i + 1, _lengths[i]);
         _points[0] = _anchor;
         for (size_t i = 0; i < _lengths.size(); ++i) pull(i + 1, i, _lengths[i]);
+    }
+}
+
+// Who hangs on it would otherwise be dragged through the floor: an arm that holds somebody meets nothing.
+void Tentacle::StayAboveFloor() {
+    constexpr float Body = 1; // hangs so far down
+    for (Vector3& point : _points) {
+        Vector3 place = _space->ToWorldPoint(point);
+        if (place.y < _floor + Body) point = _space->ToLocalPoint({place.x, _floor + Body, place.z});
     }
 }
 
