@@ -7,11 +7,12 @@
 #include "game/menus/RollingFigure.h"
 #include "game/player/Player.h"
 #include "game/words/LocalizationManager.h"
+#include "game/words/LocalizedText.h"
 
 #include <algorithm>
 
 COMPONENT_CLASS(ContinueGate) {
-    FIELDS(group, fill, countText, controlText, confirmSound, readySound, holdLoop, holdDuration);
+    FIELDS(group, fill, countText, controlText, hint, confirmSound, readySound, holdLoop, holdDuration);
 }
 
 static auto* OwnInput() {
@@ -43,8 +44,15 @@ void ContinueGate::Hide() {
     _loop.Stop();
 }
 
+void ContinueGate::OfferHurry() {
+    group->alpha = 1;
+    hint->SetKey("Shift_Faster");
+    Refresh();
+}
+
 void ContinueGate::Open() {
     _open = true;
+    hint->SetKey("Shift_Hold");
     Refresh();
 }
 

@@ -1,4 +1,5 @@
-// At the end of the night's results: each player holds a key to go on, and sees how many others have.
+// Below the night's results: a key that tells them faster. Once they are told, each player holds it to go on, and sees
+// how many others have.
 #pragma once
 
 #include "engine/ui/canvas/CanvasGroup.h"
@@ -7,6 +8,7 @@
 #include "game/audio/SoundFX.h"
 
 class InputAction;
+class LocalizedText;
 
 class ContinueGate : public Component {
     COMPONENT(ContinueGate, Component);
@@ -15,11 +17,13 @@ public:
     Ref<CanvasGroup> group;
     Ref<UiImage> fill;
     Ref<UiText> countText, controlText;
+    Ref<LocalizedText> hint;
     Sound confirmSound, readySound, holdLoop;
     float holdDuration = 1.2f;
 
     static bool IsHurried(); // in this frame; also by other keys that people try first
     void Hide();
+    void OfferHurry();
     void Open();
 
 protected:

@@ -134,6 +134,7 @@ TEST_CASE("results of any crew fit on the screen, and go when all have read them
     for (const char* mode : {"busy", "solo"}) {
         host.Do([&] { ShiftSummaryManager::Instance()->ServerSimulate(mode); });
         crew.Run(3);
+        TakePicture(crew, host, (std::string("results-begin-") + mode).c_str());
         host.Tap(Key::E); // in a hurry
         crew.Run(5);
         TakePicture(crew, host, (std::string("results-") + mode).c_str());

@@ -165,6 +165,7 @@ Routine ShiftCompleteUI::Reveal(float screenSeconds) {
                {.ease = Ease::OutQuad, .realTime = true});
     co_await RealSeconds{FadeSeconds};
 
+    gate->OfferHurry();
     StartRoutine(CountEarnings());
     co_await RevealRows();
     co_await DrawGraph();
