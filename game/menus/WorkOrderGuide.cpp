@@ -75,7 +75,8 @@ void WorkOrderGuide::Follow(const WorkOrderStep& step) {
     }
     _errand = errand;
     // What was to be brought there has been put down. Who comes late sees it too: his friends' work ends an errand.
-    if (errand && _progress == 0) return ClearMarks();
+    bool needsNoMore = step.verb == WorkOrderVerb::PlaceScaffold; // from the shop, while there are pieces
+    if (errand && (_progress == 0 || needsNoMore)) return ClearMarks();
     if (!_marks.empty()) return;
     for (const std::string& id : step.startWaypointTargetIds) {
         WaypointTarget* target = WaypointTarget::Find(id);

@@ -2,6 +2,7 @@
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/deposits/TerrainDepositManager.h"
 #include "game/notices/HudWaypoints.h"
+#include "game/scaffold/Toolbox.h"
 #include "game/tools/Bucket.h"
 #include "game/tools/Shovel.h"
 #include "game/tools/testing/AtTheEgg.h"
@@ -49,6 +50,16 @@ TEST_CASE("one mark after the other leads to the first sale") {
             if (bucket->holder) host.Body()->gameObject.Get<NetworkItemSync>()->ServerTakeItem(bucket);
     });
     CHECK_FALSE(reads("Sell it here"));
+
+    // In the morning, who has pieces left goes on building, and needs no shop.
+    take((Toolbox*)nullptr);
+    host.Do([] {
+        HudWaypoints::Clear("shop"); // which has just opened
+        DailyTaskManager::Instance()->LoadSaveData(
+            {.stepProgress = 10, .stepTarget = 15, .stepKey = "WorkOrder_Step_Scaffold"});
+    });
+    CHECK(reads("Build here"));
+    CHECK_FALSE(host.Do([] { return HudWaypoints::IsShowing("shop"); }));
 
     // What lies in the flesh has to be scanned first, but for the yolk.
     host.Do([] { DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_CalciumShred"}); });
