@@ -153,6 +153,15 @@ TEST_CASE("a bucket lands on the belt at which one looks") {
     crew.Run(1.5);
     CHECK(answer() == "Info_WayOut");
 
+    host.Stand(at({1.7f, 0, 1.7f}), at({1.8f, 0.66f, 0.62f}));
+    host.Do([&] {
+        FindItem("kit-shovel-1")
+            ->transform.SetPosition(host.Machine().transform.ToWorldPoint({1.8f, 0.75f, 0.62f}));
+    });
+    crew.Run(1.5);
+    CHECK(answer() == "Tip_DepositWants");
+    host.Do([] { FindItem("kit-shovel-1")->transform.SetPosition({-5, 0.2f, -15}); });
+
     // Or one uses the machine, also over a slow line.
     Seller& guest = crew.Join({.delay = 0.08});
     crew.RunUntil([&] { return guest.InWorld(); }, 30);

@@ -65,12 +65,14 @@ void MachineIntake::Update() {
     _timer = Interval;
     if (reader->HasBadge())
         Tips::Withdraw(noBadgeTip);
-    else if (WaitsAt(belt))
+    else if (LiesAt(belt, true))
         Tips::Explain(noBadgeTip, Again, 0);
-    if (WaitsAt(exit)) Tips::Explain("Info_WayOut", Again, 0);
+    if (LiesAt(exit, true)) Tips::Explain("Info_WayOut", Again, 0);
+    if (!shreds && LiesAt(belt, false)) Tips::Explain(wantsTip, Again, 0);
 }
 
-bool MachineIntake::WaitsAt(const Ref<GameObject>& place) const {
+// Something that it buys, or something else.
+bool MachineIntake::LiesAt(const Ref<GameObject>& place, bool isGoods) const {
     constexpr float Beside = 3, Around = 0.7f;
     static const uint32_t items = Layers::Mask({"Items"});
     const Player* player = Player::Local();
@@ -81,7 +83,7 @@ bool MachineIntake::WaitsAt(const Ref<GameObject>& place) const {
     return std::ranges::any_of(std::span(found, count), [&](const Collider* each) {
         const auto* item = each->gameObject.GetInParents<HeldItem>();
         const auto* filled = dynamic_cast<const IDepositable*>(item);
-        return Buys(item) && !item->holder && !item->PickupLocked &&
+        return item && Buys(item) == isGoods && !item->holder && !item->PickupLocked &&
                (!filled || filled->GetGoods().units > 0);
     });
 }

@@ -28,7 +28,7 @@ private:
     bool Buys(const HeldItem* item) const;
     bool IsNear(const PlayerItemHolder& holder) const;
     bool IsExitMeant(const PlayerItemHolder& holder) const;
-    bool WaitsAt(const Ref<GameObject>& place) const;
+    bool LiesAt(const Ref<GameObject>& place, bool isGoods) const;
 
     // Set in content.
     Ref<GameObject> belt, exit; // some give nothing back
