@@ -163,6 +163,10 @@ void ScaffoldGrid::UnplaceBolt(int id, int boltIndex) {
     SetBoltTightness(id, boltIndex, 0);
 }
 
+int ScaffoldGrid::CountFirm() const {
+    return int(std::ranges::count_if(pieces, [](const auto& each) { return each.value.AllBoltsPlaced(); }));
+}
+
 const ScaffoldPieceData* ScaffoldGrid::FindPlanned() const {
     for (const auto& [id, piece] : pieces)
         if (!piece.AllBoltsPlaced()) return &piece;

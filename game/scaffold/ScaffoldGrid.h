@@ -56,6 +56,7 @@ public:
     void SetBoltTightness(int id, int boltIndex, float tightness);
     void UnplaceBolt(int id, int boltIndex);
     int CountTightBolts(int id) const;
+    int CountFirm() const;                        // pieces that are more than a plan
     const ScaffoldPieceData* FindPlanned() const; // one that lacks bolts, if any does
     // Whether another, finished piece has its frame where that bolt is.
     bool HasHold(const ScaffoldPieceData& piece, ConnectionPointId bolt) const;

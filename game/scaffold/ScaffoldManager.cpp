@@ -31,7 +31,13 @@ static int HeightOwned(const WorkOrderStep&) {
     const ScaffoldManager* scaffolds = ScaffoldManager::Instance();
     return scaffolds ? scaffolds->ServerTallestBuiltMetres() : -1;
 }
-static WorkOrderSupply s_supply(WorkOrderVerb::ScaffoldHeight, {.owned = &HeightOwned});
+static WorkOrderSupply s_height(WorkOrderVerb::ScaffoldHeight, {.owned = &HeightOwned});
+
+static int PiecesOwned(const WorkOrderStep&) {
+    const ScaffoldManager* scaffolds = ScaffoldManager::Instance();
+    return scaffolds && scaffolds->IsInitialized() ? scaffolds->Grid().CountFirm() : -1;
+}
+static WorkOrderSupply s_pieces(WorkOrderVerb::PlaceScaffold, {.owned = &PiecesOwned});
 
 void ScaffoldManager::Awake() {
     *s_instance = this;

@@ -32,6 +32,9 @@ public:
     bool HoldsLadder() const {
         return CurrentPieceType() == PieceType::Ladder || CurrentPieceType() == PieceType::LadderHalf;
     }
+    bool HoldsFloor() const {
+        return CurrentPieceType() == PieceType::FullFloor || CurrentPieceType() == PieceType::HalfFloor;
+    }
     const ScaffoldPieceDefinition* CurrentDefinition() const; // none without a scaffold in the scene
     int SelectedIndex() const { return _selectedIndex; }
     int PieceCount() const { return int(availablePieces.size()); }

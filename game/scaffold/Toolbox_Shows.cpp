@@ -94,10 +94,12 @@ std::string Toolbox::PlacementStatusText() const {
     if (_ghost && _ghost->gameObject.IsActive()) {
         PlacementIssue issue = _ghost->Issue();
         if (issue != PlacementIssue::None) {
+            bool isAlone = issue == PlacementIssue::NothingToAttach;
             std::string key =
-                HoldsLadder() && issue == PlacementIssue::NothingToAttach
-                    ? "Scaffold_Issue_WantsBeam"
-                    : std::string("Scaffold_Issue_") + TypeOf<PlacementIssue>().Names()[size_t(issue)];
+                isAlone && HoldsLadder() ? "Scaffold_Issue_WantsBeam"
+                : isAlone && HoldsFloor()
+                    ? "Scaffold_Issue_WantsPoles"
+                    : "Scaffold_Issue_" + std::string(TypeOf<PlacementIssue>().Names()[size_t(issue)]);
             color = issue == PlacementIssue::WillCollapse ? warningColor : issueColor;
             text = issue == PlacementIssue::NeedsConnections
                        ? LocalizationManager::Get(key, {std::to_string(_ghost->IssueConnected()),

@@ -58,6 +58,17 @@ TEST_CASE("a scaffold that stands counts when its order begins in the break" *
     CHECK_FALSE(shift.IsAt("WorkOrder_Step_Height"));
 }
 
+TEST_CASE("pieces that were built before their order came count" * doctest::test_suite("orders")) {
+    Shift shift;
+    shift.host.Do([] {
+        for (int x : {11, 13, 15})
+            GameObject::Find<ScaffoldSync>()->ServerPlacePreBuilt(PieceType::Pole, {x, 0, 7}, 0, nullptr);
+    });
+    shift.GoTo("WorkOrder_Step_Scaffold");
+    shift.crew.Run(6);
+    CHECK(shift.host.Do([] { return DailyTaskManager::Instance()->Progress(); }) == 3);
+}
+
 TEST_CASE("the order opens the garage, and a robot that was bought before counts" *
           doctest::test_suite("orders")) {
     Shift shift;

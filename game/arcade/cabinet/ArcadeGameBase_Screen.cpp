@@ -31,9 +31,8 @@ void ArcadeGameBase::ShowTexts() {
     };
     show(_cabinet->messageText, _message), show(_cabinet->idleStatusText, _idleStatus);
     show(_cabinet->leftReadyText, _leftStatus), show(_cabinet->rightReadyText, _rightStatus);
-    show(_cabinet->prizeText,
-         winReward > 0 ? Pack("Arcade_Prize_Money", {Cost(), MoneyArg(winReward)})
-                       : Pack("Arcade_Prize_List", {Cost()}));
+    show(_cabinet->prizeText, winReward > 0 ? Pack("Arcade_Prize_Money", {Cost(), MoneyArg(winReward)})
+                                            : Pack("Arcade_Prize_List", {Cost()}));
     if (_cabinet->gameNameText) _cabinet->gameNameText->text = LocalizationManager::Get(gameNameKey);
 }
 
