@@ -94,12 +94,11 @@ std::string Toolbox::PlacementStatusText() const {
     if (_ghost && _ghost->gameObject.IsActive()) {
         PlacementIssue issue = _ghost->Issue();
         if (issue != PlacementIssue::None) {
+            std::string name(TypeOf<PlacementIssue>().Names()[size_t(issue)]);
             bool isAlone = issue == PlacementIssue::NothingToAttach;
-            std::string key =
-                isAlone && HoldsLadder() ? "Scaffold_Issue_WantsBeam"
-                : isAlone && HoldsFloor()
-                    ? "Scaffold_Issue_WantsPoles"
-                    : "Scaffold_Issue_" + std::string(TypeOf<PlacementIssue>().Names()[size_t(issue)]);
+            if (isAlone && HoldsLadder()) name = "WantsBeam";
+            if (isAlone && HoldsFloor()) name = "WantsPoles";
+            std::string key = "Scaffold_Issue_" + name;
             color = issue == PlacementIssue::WillCollapse ? warningColor : issueColor;
             text = issue == PlacementIssue::NeedsConnections
                        ? LocalizationManager::Get(key, {std::to_string(_ghost->IssueConnected()),

@@ -27,11 +27,10 @@ void Describe(inout Surface s) {
         float seen = (distance - _FadeStart) / max(_FadeEnd - _FadeStart, 1e-4);
         if (seen <= Hash(vec3(gl_FragCoord.xy, 1))) discard;
     }
-    if (_FadeEnd > 0 && Hash(vec3(gl_FragCoord.xy, 3)) < smoothstep(0.02, 0.08, _EyesBack) * (1 - arm)) discard;
     // A sleeve without its coat ends little by little, not in an open funnel.
     float sleeve = smoothstep(0.2, 0.45, abs(s.local.x));
-    if (showsArmsOnly && Hash(vec3(gl_FragCoord.xy, 2)) >= arm * sleeve) discard;
-    if (_FadeEnd > 0 && arm > 0 && Hash(vec3(gl_FragCoord.xy, 2)) > mix(1, sleeve, min(_EyesBack * 20, 1))) discard;
+    float armsOnly = showsArmsOnly ? 1 : _FadeEnd > 0 ? smoothstep(0.02, 0.08, _EyesBack) : 0;
+    if (Hash(vec3(gl_FragCoord.xy, 2)) >= mix(1, arm * sleeve, armsOnly)) discard;
     s.albedo = s.color.rgb * _CoatColor.rgb;
     s.roughness = _Roughness;
 #ifdef HAS_NameTex
