@@ -184,6 +184,14 @@ bool ScaffoldGrid::HasHold(const ScaffoldPieceData& piece, ConnectionPointId bol
     });
 }
 
+bool ScaffoldGrid::LacksOnlyIdleBolts(const ScaffoldPieceData& piece) const {
+    if (piece.IsGrounded() || piece.AllBoltsPlaced()) return false;
+    std::vector<ConnectionPointId> points = piece.GetBoltedPoints(DefinitionOf(piece));
+    for (int i = 0; i < int(points.size()); ++i)
+        if (piece.Tightness(i) < 1 && HasHold(piece, points[size_t(i)])) return false;
+    return true;
+}
+
 int ScaffoldGrid::CountConnectedTightBolts(int id) const {
     const ScaffoldPieceData* piece = GetPiece(id);
     if (!piece) return 0;

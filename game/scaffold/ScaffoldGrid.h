@@ -60,6 +60,8 @@ public:
     const ScaffoldPieceData* FindPlanned() const; // one that lacks bolts, if any does
     // Whether another, finished piece has its frame where that bolt is.
     bool HasHold(const ScaffoldPieceData& piece, ConnectionPointId bolt) const;
+    // The piece is still a plan, though all bolts that have hold are tight.
+    bool LacksOnlyIdleBolts(const ScaffoldPieceData& piece) const;
     // Those that fasten the piece to such a frame.
     int CountConnectedTightBolts(int id) const;
     // The piece is finished, and its frame has that point. Points on the ground join nothing.

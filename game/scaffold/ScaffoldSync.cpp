@@ -97,7 +97,7 @@ bool ScaffoldSync::ServerPlacePreBuilt(PieceType type, Vector3Int cell, uint8_t 
             TypeOf<PieceType>().Names()[size_t(type)], cell.x, cell.y, cell.z, stability);
     if (stability <= 0) {
         ServerCollapse(pieceId);
-        ServerExplainCollapse(builder);
+        ServerTell(builder, "Tip_ScaffoldCollapsed");
         return false;
     }
     Send<&ScaffoldSync::RpcPlacePreBuilt>(pieceId, type, cell, rotation);
@@ -130,13 +130,13 @@ void ScaffoldSync::ServerPlaceBolt(int pieceId, int boltIndex, float initialTigh
     _manager->ApplyPlaceBolt(pieceId, boltIndex, initialTightness, true);
     Send<&ScaffoldSync::RpcPlaceBolt>(pieceId, boltIndex, initialTightness);
     ServerBoltWorked().Raise(_manager->GetPieceConnectionCenter(pieceId));
-    if (initialTightness >= 1) ReportTightened(builder);
+    if (initialTightness >= 1) ReportTightened(*piece, builder);
 
     if (!piece->AllBoltsPlaced()) return;
     if (StabilityCalculator::GetPieceStability(grid, pieceId) > 0)
         return DailyTaskManager::ServerReport(WorkOrderVerb::PlaceScaffold, 1);
     ServerCollapse(pieceId);
-    ServerExplainCollapse(builder);
+    ServerTell(builder, "Tip_ScaffoldCollapsed");
 }
 
 void ScaffoldSync::ServerTightenBolt(int pieceId, int boltIndex, float amount, Connection* worker) {
@@ -146,7 +146,7 @@ void ScaffoldSync::ServerTightenBolt(int pieceId, int boltIndex, float amount, C
     float before = piece->Tightness(boltIndex), now = Clamp01(before + amount);
     SetBolt(pieceId, boltIndex, now, true);
     if (now > before) ServerBoltWorked().Raise(_manager->GetPieceConnectionCenter(pieceId));
-    if (before < 1 && now >= 1) ReportTightened(worker);
+    if (before < 1 && now >= 1) ReportTightened(*piece, worker);
 }
 
 void ScaffoldSync::ServerLoosenBolt(int pieceId, int boltIndex, float amount) {
@@ -170,9 +170,10 @@ void ScaffoldSync::SetBolt(int pieceId, int boltIndex, float tightness, bool pla
     Send<&ScaffoldSync::RpcSetBolt>(pieceId, boltIndex, tightness, playSound);
 }
 
-void ScaffoldSync::ReportTightened(const Connection* worker) {
+void ScaffoldSync::ReportTightened(const ScaffoldPieceData& piece, const Connection* worker) {
     DailyTaskManager::ServerReport(WorkOrderVerb::TightenBolts, 1);
     ShiftSummaryManager::ServerReportWork(worker, WorkCategory::Bolt, 1);
+    if (_manager->Grid().LacksOnlyIdleBolts(piece)) ServerTell(worker, "Tip_BoltWithoutHold");
 }
 
 void ScaffoldSync::ServerCollapse(int pieceId) {
@@ -213,10 +214,10 @@ ScaffoldSync::ShakenBolts ScaffoldSync::ServerShakeBolts(float boltFraction, flo
     return {shaken, loosened};
 }
 
-void ScaffoldSync::ServerExplainCollapse(const Connection* builder) {
-    const NetworkIdentity* player = builder ? builder->Player() : nullptr;
+void ScaffoldSync::ServerTell(const Connection* worker, const char* tip) {
+    const NetworkIdentity* player = worker ? worker->Player() : nullptr;
     if (auto* controller = player ? player->gameObject.Get<PlayerController>() : nullptr)
-        controller->ServerShowTip("Tip_ScaffoldCollapsed");
+        controller->ServerShowTip(tip);
 }
 
 void ScaffoldSync::RefreshFlightVolume(const ScaffoldPieceData& piece) const {

@@ -57,8 +57,8 @@ protected:
 
 private:
     void SetBolt(int pieceId, int boltIndex, float tightness, bool playSound); // on the server, for all
-    static void ReportTightened(const Connection* worker);
-    static void ServerExplainCollapse(const Connection* builder);
+    void ReportTightened(const ScaffoldPieceData& piece, const Connection* worker);
+    static void ServerTell(const Connection* worker, const char* tip);
     void RefreshFlightVolume(const ScaffoldPieceData& piece) const; // drones fly round scaffolds
 
     void CmdRequestPlaceBolt(Connection& sender, int pieceId, int boltIndex, float initialTightness);

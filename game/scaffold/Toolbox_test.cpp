@@ -326,20 +326,22 @@ TEST_CASE("bolts of a floor without a pole below them take one blow and stay red
             return *floor.Bolt(std::ranges::min({0, 1, 2, 3}, {}, distance));
         });
     };
-    const ScaffoldBoltVisual &held = boltAt({0, 3, 0}), &loose = boltAt({3, 3, 0});
+    const ScaffoldBoltVisual &held = boltAt({0, 3, 0}), &loose = boltAt({3, 3, 0}),
+                             &lastHeld = boltAt({3, 3, 3}); // then only a red one is missing
     builder.Picture("floor-on-two-poles");
-    for (const ScaffoldBoltVisual* bolt : {&loose, &held}) {
+    for (const ScaffoldBoltVisual* bolt : {&loose, &held, &lastHeld}) {
         Vector3 at = worker.Do([&] { return bolt->AimPoint(); });
         worker.Stand(Vector3{at.x, builder.place.y + 0.05f, at.z} + Vector3{0.4f, 0, -0.8f}, at);
         builder.crew.Run(0.6);
         worker.HoldButton();
         builder.crew.Run(5);
         worker.HoldButton("leftButton", false);
-        CHECK((builder.Tip() == "Tip_BoltWithoutHold") == (bolt == &loose));
+        CHECK((builder.Tip() == "Tip_BoltWithoutHold") == (bolt != &held));
         builder.Picture(bolt == &loose ? "bolt-without-pole" : "bolt-at-pole");
         builder.crew.Run(15);
     }
     CHECK(held.Tightness() == 1);
+    CHECK(floor.IsPending());
     CHECK(!loose.IsPending());
     CHECK(!loose.CanTighten());
     CHECK(loose.Tightness() == 0.25f);
