@@ -75,8 +75,7 @@ void WorkOrderGuide::Follow(const WorkOrderStep& step) {
     }
     _errand = errand;
     // What was to be brought there has been put down. Who comes late sees it too: his friends' work ends an errand.
-    bool needsNoMore = step.verb == WorkOrderVerb::PlaceScaffold; // from the shop, while there are pieces
-    if (errand && (_progress == 0 || needsNoMore)) return ClearMarks();
+    if (errand && _progress == 0) return ClearMarks();
     if (!_marks.empty()) return;
     for (const std::string& id : step.startWaypointTargetIds) {
         WaypointTarget* target = WaypointTarget::Find(id);
@@ -96,13 +95,22 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::Fetch() {
     if (std::ranges::any_of(tools, [](const Tool* tool) { return IsOwn(*tool); })) return {};
     std::erase_if(tools, [](const Tool* tool) { return tool->holder || tool->PickupLocked; });
     if (tools.empty()) return {};
-    for (const Tool* tool : tools)
-        if (_errand && _errand->item == tool) return _errand; // no mark jumps about
-    Tool* nearest = *std::ranges::min_element(tools, {}, [](const Tool* tool) {
-        return Distance(tool->transform.Position(), Player::Local()->WorldPosition());
+    auto isMarked = [&](const Tool* tool) { return _errand && _errand->item == tool; };
+    Tool* nearest = *std::ranges::min_element(tools, {}, [&](const Tool* tool) {
+        constexpr float Stays = 0.5f; // no mark jumps about between two
+        float distance = Distance(tool->transform.Position(), Player::Local()->WorldPosition());
+        return isMarked(tool) ? distance * Stays : distance;
     });
+    if (isMarked(nearest)) return _errand;
     constexpr float AtHand = 1.8f;
     return Errand{nearest->transform.Position(), nearest->itemNameKey, nearest, AtHand};
+}
+
+std::optional<WorkOrderGuide::Errand> WorkOrderGuide::LeadTo(const char* place) {
+    const WaypointTarget* target = WaypointTarget::Find(place);
+    return target ? std::optional(
+                        Errand{target->transform.Position(), target->labelKey, {}, target->arriveRadius})
+                  : std::nullopt;
 }
 
 std::optional<WorkOrderGuide::Errand> WorkOrderGuide::Dig() {
@@ -139,9 +147,7 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::DigOut(ResourceType kind) 
     if (const Deposit* found = FindInGround(*egg, kind, true))
         return Errand{egg->ToWorld(*found), "Way_Dig", {}, Never};
     const Deposit* hidden = FindInGround(*egg, kind, false);
-    const WaypointTarget* scanner =
-        hidden && egg->KindOf(*hidden).scannable ? WaypointTarget::Find("scanner") : nullptr;
-    return scanner ? Errand{scanner->transform.Position(), scanner->labelKey} : Dig();
+    return hidden && egg->KindOf(*hidden).scannable ? LeadTo("scanner") : Dig();
 }
 
 std::optional<WorkOrderGuide::Errand> WorkOrderGuide::LeadToYolk(std::string labelKey) {
@@ -185,12 +191,11 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::FindErrand(const WorkOrder
             auto hammer = Fetch<Hammer>();
             return hammer ? hammer : Errand{*plan, "Way_Build", {}};
         }
-        bool canBuild = std::ranges::any_of(GameObject::FindAll<Toolbox>(), [&](const Toolbox* box) {
-            return IsOwn(*box) && !box->IsEmpty();
-        });
-        const WaypointTarget* egg = WaypointTarget::Find("egg");
-        return canBuild && egg ? Errand{egg->transform.Position(), "Way_Build", {}, egg->arriveRadius}
-                               : Fetch<Toolbox>();
+        std::vector<Toolbox*> boxes = GameObject::FindAll<Toolbox>();
+        if (std::ranges::any_of(boxes, [](auto* box) { return IsOwn(*box) && !box->IsEmpty(); })) return {};
+        if (auto toolbox = Fetch<Toolbox>()) return toolbox;
+        bool isFriends = !boxes.empty() && std::ranges::none_of(boxes, own); // who wants help with the bolts
+        return isFriends ? Fetch<Hammer>() : LeadTo("shop");
     }
     case WorkOrderVerb::ShredDeposits:
         return std::ranges::any_of(GameObject::FindAll<FreedDeposit>(), own) || !step.Resource()

@@ -36,6 +36,7 @@ private:
     std::optional<Errand> FindErrand(const WorkOrderStep& step);
     template <class Tool>
     std::optional<Errand> Fetch();
+    static std::optional<Errand> LeadTo(const char* place);
     std::optional<Errand> Dig();
     std::optional<Errand> DigOut(ResourceType kind);
     static std::optional<Errand> LeadToYolk(std::string labelKey);

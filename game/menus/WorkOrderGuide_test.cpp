@@ -4,6 +4,7 @@
 #include "game/notices/HudWaypoints.h"
 #include "game/scaffold/Toolbox.h"
 #include "game/tools/Bucket.h"
+#include "game/tools/Hammer.h"
 #include "game/tools/Shovel.h"
 #include "game/tools/testing/AtTheEgg.h"
 
@@ -58,8 +59,8 @@ TEST_CASE("one mark after the other leads to the first sale") {
         DailyTaskManager::Instance()->LoadSaveData(
             {.stepProgress = 10, .stepTarget = 15, .stepKey = "WorkOrder_Step_Scaffold"});
     });
-    CHECK(reads("Build here"));
-    CHECK_FALSE(host.Do([] { return HudWaypoints::IsShowing("shop"); }));
+    CHECK(reads("The egg"));
+    CHECK_FALSE(reads("Shop"));
 
     // What lies in the flesh has to be scanned first, but for the yolk.
     host.Do([] { DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_CalciumShred"}); });
@@ -93,4 +94,25 @@ TEST_CASE("who comes late is led to where his friends work") {
     };
     CHECK(isLedTo("deposit"));
     CHECK_FALSE(isLedTo("first-tools"));
+}
+
+TEST_CASE("who has no toolbox helps a friend who has one, with the nearest hammer") {
+    PlayerCrew crew(2);
+    crew.BeginShift();
+    crew.Host().Do([&] {
+        auto give = [&](int member, HeldItem* item) {
+            crew.Host().Body(member)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(item);
+        };
+        give(0, GameObject::Find<Toolbox>()), give(1, GameObject::Find<Bucket>());
+        DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_Scaffold"});
+    });
+    auto isLed = [&] {
+        crew.Run(1.5);
+        return crew[1].Do([] { return HudWaypoints::IsShowing("errand"); });
+    };
+    crew[1].Stand({0, 0.1f, -14}, {0, 1, 0});
+    CHECK(isLed());
+    CHECK_FALSE(crew[1].Do([] { return HudWaypoints::IsShowing("shop"); }));
+    crew.Host().Do([] { GameObject::Find<Hammer>()->transform.SetPosition({0.5f, 0.2f, -14.3f}); });
+    CHECK_FALSE(isLed()); // he is there
 }
