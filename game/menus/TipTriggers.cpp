@@ -30,7 +30,10 @@
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/TerrainTypeRegistry.h"
 #include "game/tools/Bucket.h"
+#include "game/tools/Chisel.h"
 #include "game/tools/Flashlight.h"
+#include "game/tools/Hammer.h"
+#include "game/tools/Maddock.h"
 
 #include <algorithm>
 #include <utility>
@@ -47,8 +50,16 @@ void TipTriggers::OnEnable() {
         if (reason == "Reason_Deposit_Payout" && IsAtWork()) Tips::Show("Tip_DepositPayout");
         if (reason == "Reason_Break_SleepAid") Tips::Show("Tip_SleepAidFee");
     });
-    ResourceScannerApp::LocalScanPressed().Add(this, [this] { OnScan(); });
-    HeldItem::LocalEffectiveUse().Add(this, [this](HeldItem&, bool, Vector3 place) { OnWork(place); });
+    ResourceScannerApp::LocalScanPressed().Add(this, [this] {
+        NoteDone("Tip_Order_Scan");
+        OnScan();
+    });
+    HeldItem::LocalEffectiveUse().Add(this, [this](HeldItem& tool, bool isAlt, Vector3 place) {
+        bool peels = dynamic_cast<Chisel*>(&tool) || (isAlt && dynamic_cast<Maddock*>(&tool));
+        if (peels) NoteDone("Tip_Order_Peel");
+        if (dynamic_cast<Hammer*>(&tool) && IsAtWork()) NoteDone("Tip_Order_Scaffold");
+        OnWork(place);
+    });
 }
 
 void TipTriggers::OnDisable() {
@@ -183,6 +194,13 @@ static bool IsAtIt(const WorkOrderStep& step) {
            });
 }
 
+// What the tip tells to do.
+void TipTriggers::NoteDone(const std::string& tip) {
+    _doneLast = tip;
+    Tips::MarkSeenQuietly(tip);
+    Tips::Withdraw(tip);
+}
+
 void TipTriggers::CheckOrder() {
     const DailyTaskManager* tasks = DailyTaskManager::Instance();
     if (const WorkOrderStep* done = tasks ? tasks->StepAt(tasks->StepIndex() - 1) : nullptr)
@@ -193,7 +211,8 @@ void TipTriggers::CheckOrder() {
     bool isBriefed = !announcer || !announcer->IsOnBanner();
     if (!step->startTipId.empty() && isBriefed && !IsAtIt(*step)) {
         Tell(step->startTipId);
-        bool isForgotten = tasks->Progress() == 0 && _onStep >= startTipAgainSeconds && IsAtWork();
+        bool isForgotten = tasks->Progress() == 0 && _onStep >= startTipAgainSeconds && IsAtWork() &&
+                           _doneLast != step->startTipId;
         if (isForgotten) Tell(step->startTipId, startTipAgainSeconds, 1); // then it is known
     }
     const ScannerUpgradeManager* scanner = ScannerUpgradeManager::Instance();

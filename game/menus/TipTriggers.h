@@ -41,6 +41,7 @@ protected:
 
 private:
     void CheckOrder();
+    void NoteDone(const std::string& tip);
     bool IsAtWork() const;
     void CheckStuck(int step, int progress, const std::string& tip);
     void CheckDay();
@@ -57,6 +58,7 @@ private:
     int _step = -1, _progress = 0;
     float _onStep = 0, _withoutProgress = 0;
     bool _saidEarly = false;
+    std::string _doneLast; // by the order's tip that tells to do it
     float _pingDaySeconds = 0;
     int _hotSwings = 0;
     float _stopped = 0;

@@ -16,6 +16,8 @@
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/EggTerrainSync.h"
 #include "game/tools/Bucket.h"
+#include "game/tools/Chisel.h"
+#include "game/tools/testing/AtTheEgg.h"
 
 #include <doctest/doctest.h>
 
@@ -124,4 +126,17 @@ TEST_CASE("what an order asks for is told twice at most, and not to who is at it
     CHECK(countTold(60) == 0);
     host.Do([&] { static_cast<Bucket*>(host.Body()->GetItemHolder()->CurrentItem())->OnMachineProcess(); });
     CHECK(countTold(120) == 2);
+}
+
+TEST_CASE("who peels shell already isn't told how") {
+    AtTheEgg<Chisel> at("Chisel");
+    CrackShell(at.crew, at.host);
+    at.worker.HoldButton();
+    at.crew.Run(3);
+    at.worker.HoldButton("leftButton", false);
+    at.crew.BeginShift();
+    auto isTold = [&](PlayingMember& member) { return IsTold(member, "Tip_Order_Peel"); };
+    at.crew.RunUntil([&] { return isTold(at.host) || isTold(at.worker); }, 90);
+    CHECK(isTold(at.host));
+    CHECK_FALSE(isTold(at.worker));
 }
