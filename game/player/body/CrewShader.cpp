@@ -14,8 +14,8 @@ uniform float _ArmsFrom = 0.14; // metres from the body's middle; nearer to it, 
 uniform float _ArmsOnly = 0; // metres from eyes that are within the body; nearer than that only arms show
 
 void Describe(inout Surface s) {
-    float distance = length(cameraPosition.xyz - s.position);
-    bool showsArmsOnly = distance < _ArmsOnly;
+    float fromEyes = length(cameraPosition.xyz - s.position), distance = fromEyes;
+    bool showsArmsOnly = fromEyes < _ArmsOnly;
     float arm = smoothstep(_ArmsFrom, _ArmsFrom + 0.08, abs(s.local.x)) * smoothstep(1.18, 1.27, s.local.y);
     float limb = max(arm, 1 - smoothstep(0.65, 0.8, s.local.y));
     distance *= 1 + 5 * limb; // arms stay, and the legs of who tumbles
@@ -29,6 +29,7 @@ void Describe(inout Surface s) {
     }
     // A sleeve without its coat ends little by little, not in an open funnel.
     float sleeve = smoothstep(0.2, 0.45, abs(s.local.x));
+    if (showsArmsOnly) sleeve *= smoothstep(0.2, 0.45, fromEyes); // nobody looks into one that flies past
     float armsOnly = showsArmsOnly ? 1 : _FadeEnd > 0 ? smoothstep(0.02, 0.08, _EyesBack) : 0;
     if (Hash(vec3(gl_FragCoord.xy, 2)) >= mix(1, arm * sleeve, armsOnly)) discard;
     s.albedo = s.color.rgb * _CoatColor.rgb;
