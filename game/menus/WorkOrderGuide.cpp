@@ -68,8 +68,11 @@ void WorkOrderGuide::Follow(const WorkOrderStep& step) {
     auto errand = FindErrand(step);
     if (errand && errand != _errand) {
         HudWaypoints::Clear(ErrandId);
-        HudWaypoints::Show(ErrandId, errand->place,
-                           {.labelKey = errand->labelKey, .arriveRadius = errand->arriveRadius});
+        WaypointOptions options{.labelKey = errand->labelKey, .arriveRadius = errand->arriveRadius};
+        if (errand->item) // it may still fall
+            HudWaypoints::Show(ErrandId, errand->item->transform, options);
+        else
+            HudWaypoints::Show(ErrandId, errand->place, options);
     } else if (!errand && _errand) {
         HudWaypoints::Clear(ErrandId);
     }

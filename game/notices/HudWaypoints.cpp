@@ -183,6 +183,12 @@ void HudWaypoints::LateUpdate() {
             }
             Vector3 place = waypoint.follow ? waypoint.follow->transform.Position() : waypoint.fixedPoint;
             if (!Advance(i, eye, place) || (waypoint.ping && !pingMarkerPrefab)) continue;
+            auto isSame = [&](const Waypoint& other) {
+                return !other.ping && other.follow == waypoint.follow;
+            };
+            if (waypoint.follow && !waypoint.ping &&
+                std::any_of(_waypoints.begin(), _waypoints.begin() + ptrdiff_t(i), isSame))
+                continue; // one mark is enough for a thing
             auto& pool = waypoint.ping ? _pingPool : _pool;
             Draw(waypoint, NextVisual(pool, waypoint.ping ? pings : marks, waypoint.ping), place, *camera);
         }
