@@ -15,6 +15,7 @@
 #include <vector>
 
 class Camera;
+class HeldItem;
 class InteractionStation;
 class PlayerItemHolder;
 class PlayerCamera;
@@ -128,6 +129,7 @@ private:
     void GoUnconsciousLocal(bool standing, bool keepsThings);
     void PutThingsAway();
     void LetGo(bool keepsThings); // of seats, and of what it holds
+    Routine LeadToLost(Ref<HeldItem> item);
     Routine WakeLocal();
     void TargetSleep(Connection&, bool standing, bool trackFall);
     void TargetSleepInBed(Connection&, Vector3 sleepPoint, Quaternion sleepRotation, bool tweenOntoBed,

@@ -6,9 +6,11 @@
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
 #include "game/notices/EyelidUI.h"
+#include "game/notices/HudWaypoints.h"
 #include "game/player/Player.h"
 #include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/camera/PlayerCamera.h"
+#include "game/player/items/HeldItem.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/player/pills/PlayerPillEffects.h"
@@ -29,8 +31,23 @@ bool Player::IsRagdolled() const {
 void Player::LetGo(bool keepsThings) {
     RequestExitStation();
     if (!_itemHolder) return;
+    if (HeldItem* held = _itemHolder->CurrentItem()) StartRoutine(LeadToLost(held));
     _itemHolder->Drop();
     if (!keepsThings) _itemHolder->DropStationItem();
+}
+
+// A blow throws one far from what was in the hands. Until somebody has it, a mark is there.
+Routine Player::LeadToLost(Ref<HeldItem> item) {
+    constexpr float Seconds = 60, AtHand = 0.1f;
+    std::string mark = fmt::format("lost:{}", item->NetId());
+    auto isLost = [&] { return item && !item->holder && !item->PickupLocked && !item->IsUrgent(); };
+    co_await NextFrame{};
+    co_await Until{[&] { return !IsRagdolled(); }};
+    if (!isLost()) co_return;
+    HudWaypoints::Show(mark, item->transform,
+                       {.labelKey = item->itemNameKey, .arriveRadius = AtHand, .clearAfterSeconds = Seconds});
+    co_await Until{[&] { return !isLost() || !HudWaypoints::IsShowing(mark); }};
+    HudWaypoints::Clear(mark);
 }
 
 void Player::GoRagdollLocal(bool fromRest, bool keepsThings) {

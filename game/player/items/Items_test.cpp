@@ -408,6 +408,22 @@ TEST_CASE("players are led to what they need, and things leave places where they
         CHECK(Distance(itemOf(0).transform.Position(), before) > 2);
         CHECK(itemOf(1).holder);
     });
+
+    // Whoever was knocked out finds again what he held, unless somebody else has it.
+    auto give = [&](size_t to) {
+        host.Do([&] { host.Body(to)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(&itemOf(0)); });
+        crew.Run(0.5);
+    };
+    auto isLed = [&] {
+        return crew[1].Do([&] { return HudWaypoints::IsShowing(fmt::format("lost:{}", ids[0])); });
+    };
+    give(1);
+    host.Do([&] { host.Body(1)->ServerKnockOut(0.5f); });
+    crew.RunUntil(isLed, 6);
+    CHECK(isLed());
+    CHECK(!crew[1].Body()->IsRagdolled());
+    give(0);
+    CHECK(!isLed());
 }
 
 TEST_CASE("a saved world has its things again, and players what they had on them") {
