@@ -3,6 +3,7 @@
 #include "engine/base/Log.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
+#include "engine/physics/Collider.h"
 #include "engine/ui/layout/RectTransform.h"
 #include "game/computer/ComputerSystem.h"
 #include "game/facility/BadgeReader.h"
@@ -155,6 +156,8 @@ void ComputerStation::UpdateLoginPanel() {
     if (!loginPanel) return;
     bool asksForBadge = !IsBadgeInserted(), tellsStatus = !_statusKey.empty() && activeApps.empty();
     loginPanel->SetActive(asksForBadge || tellsStatus);
+    // Who is signed in and reads that there is nothing to do means to get up.
+    if (auto* reach = loginPanel->Get<Collider>()) reach->SetEnabled(asksForBadge);
     const std::string& key = !asksForBadge && tellsStatus ? _statusKey
                              : _lockedKey.empty()         ? _loginTextDefaultKey
                                                           : _lockedKey;

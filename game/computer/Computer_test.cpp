@@ -108,20 +108,27 @@ TEST_CASE("who sits at a computer uses it like a mouse and a keyboard, and the o
     CHECK_FALSE(guest.Do([&] { return desk.Station(guest).IsBadgeInserted(); }));
 }
 
-TEST_CASE("one key sits down at a desk and signs in") {
+TEST_CASE("one key sits down at a desk and signs in, and gets up from one that wants nothing") {
     PlayerCrew crew(2);
     PlayingMember& guest = crew[1];
-    Desk desk(crew, "crew-screen");
+    Desk desk(crew, "calming-station");
     auto [feet, screen] = guest.Do([&] {
-        const ComputerStation& station = desk.Station(guest);
+        ComputerStation& station = desk.Station(guest);
+        station.SetStatusMessage("Calming_NoJobs");
         return std::pair(station.ExitPoint()->Position(), station.GetAppContainer()->transform.Position());
     });
+    auto sits = [&] {
+        return guest.Do([&] { return Player::Local()->CurrentStation() == &desk.Station(guest); });
+    };
     guest.Stand(feet, screen);
     crew.Run(1);
     guest.Tap(Key::E);
     crew.Run(2);
-    CHECK(guest.Do([&] { return Player::Local()->CurrentStation() == &desk.Station(guest); }));
+    CHECK(sits());
     CHECK(crew.Host().Do([&] { return desk.Station(crew.Host()).IsBadgeInserted(); }));
+    guest.Tap(Key::E);
+    crew.Run(1);
+    CHECK_FALSE(sits());
 }
 
 TEST_CASE("whoever joins finds the others at their computers") {
