@@ -21,6 +21,7 @@
 #include "game/pickups/ResourcePickupManager.h"
 #include "game/pickups/RobotCargo.h"
 #include "game/player/items/PlayerItemHolder.h"
+#include "game/scaffold/ScaffoldVisual.h"
 #include "game/tools/ToolStrike.h"
 
 DESCRIBE_RECORD(BucketContents, type, mesh, material, color)
@@ -65,17 +66,34 @@ void Bucket::SwitchLayer() {
 
 // Collecting
 
-// The nearest to the place at which the holder looks.
+// Seen neither by the holder's eyes, nor from the place that they look at. Scaffolds and other pieces hide nothing: a
+// bucket reaches past them.
+static bool IsHidden(const Collider& piece, std::initializer_list<Vector3> viewpoints) {
+    static const uint32_t walls = Layers::Mask({"Default", "Ground", "Doors"});
+    Bounds bounds = piece.GetBounds();
+    Vector3 top{bounds.Center().x, bounds.max.y, bounds.Center().z};
+    return std::ranges::all_of(viewpoints, [&](Vector3 from) {
+        RaycastHit hits[16];
+        size_t count = Physics::RaycastAll(from, (top - from).Normalized(), hits, Distance(from, top), walls,
+                                           Physics::Triggers::Ignore);
+        return std::ranges::any_of(std::span(hits, count), [](const RaycastHit& hit) {
+            return !hit.collider->gameObject.GetInParents<ScaffoldVisual>();
+        });
+    });
+}
+
+// The one that the holder looks at, or else the nearest to that place.
 Bucket::Aim Bucket::FindBestPickup(float range) const {
     const Camera* camera = Camera::Viewer();
     if (!IsOwner() || !holder || IsFull() || !camera) return {};
-    constexpr float thin = 0.01f;
-    RaycastHit hit;
-    Vector3 place = ToolStrike::TryGetAimHit(*this, thin, range, hit)
-                        ? hit.point
-                        : camera->transform.Position() + camera->transform.Forward() * range;
-
+    constexpr float Thin = 0.01f, Before = 0.1f;
     static const uint32_t pieces = Layers::Mask({"Debris"});
+    const Vector3 eye = camera->transform.Position(), forward = camera->transform.Forward();
+    RaycastHit hit, seen;
+    float distance = ToolStrike::TryGetAimHit(*this, Thin, range, hit) ? Distance(eye, hit.point) : range;
+    if (Physics::Raycast(eye, forward, seen, distance, pieces)) distance = seen.distance;
+    const Vector3 place = eye + forward * distance;
+
     Collider* found[512];
     size_t count = Physics::OverlapSphere(place, collectProximity, found, pieces);
     Aim best;
@@ -83,13 +101,14 @@ Bucket::Aim Bucket::FindBestPickup(float range) const {
     for (Collider* collider : std::span(found, count)) {
         auto* pickup = collider->gameObject.GetInParents<ResourcePickup>();
         if (!pickup || pickup->Id < 0) continue;
+        bool isAimedAt = collider == seen.collider; // others may have their middle nearer
+        auto isOpen = [&] { return isAimedAt || !IsHidden(*collider, {eye, place - forward * Before}); };
         if (_lockedType && pickup->Type != *LockedType()) {
-            best.seesOthers = true;
+            best.seesOthers = best.seesOthers || isOpen();
             continue;
         }
-        bool isAimedAt = collider == hit.collider; // others may have their middle nearer
-        float distance = isAimedAt ? 0 : Distance(pickup->transform.Position(), place);
-        if (distance < nearest) nearest = distance, best.pickup = pickup;
+        float off = isAimedAt ? 0 : Distance(pickup->transform.Position(), place);
+        if (off < nearest && isOpen()) nearest = off, best.pickup = pickup;
     }
     return best;
 }
@@ -152,6 +171,8 @@ void Bucket::OnUseStart() {
     if (lost >= Much) Tips::Show("Tip_BucketOverflow");
     _cooldownLeft = collectCooldown;
     NoteWork();
+    Tips::MarkSeenQuietly(HoldTip());
+    Tips::Withdraw(HoldTip());
     Send<&Bucket::CmdCollect>(aim.pickup->Id);
 }
 

@@ -4,6 +4,8 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
+#include "engine/physics/BoxCollider.h"
 #include "game/machines/DepositMachine.h"
 #include "game/notices/Tips.h"
 #include "game/notices/testing/Told.h"
@@ -106,6 +108,32 @@ TEST_CASE("a bucket's holder is told to take sweets by hand") {
         CHECK(LastTip(host) == "Tip_BucketNotThat");
         crew.Run(2 * double(host.Do(&Tips::DisplaySeconds))); // until it may be said again
     }
+}
+
+TEST_CASE("a bucket takes what its holder sees, and nothing from behind shell") {
+    AtTheEgg<Bucket> at("Bucket");
+    auto reaches = [&](Vector3 place) {
+        GameObject& piece = at.worker.Do([&]() -> GameObject& {
+            GameObject& made = GameObject::Create("piece");
+            made.SetLayer(Layers::Number("Debris"));
+            made.transform.SetPosition(at.target + place);
+            made.Add<BoxCollider>().SetBox({}, Vector3(0.2f, 0.2f, 0.2f));
+            auto& pickup = made.Add<ResourcePickup>();
+            ResourcePickupManager::Instance()->Register(99, pickup, ResourceType::EggShell, 0);
+            return made;
+        });
+        at.crew.Run(0.1);
+        return at.worker.Do([&] {
+            bool found = at.Tool(at.worker).HasActionTarget();
+            ResourcePickupManager::Instance()->Untrack(99);
+            Destroy(piece);
+            return found;
+        });
+    };
+    CHECK(reaches({0, 0, -0.3f}));
+    CHECK(reaches({0.6f, -0.3f, -0.3f}));
+    CHECK_FALSE(reaches({0, 0, 0.5f}));
+    CHECK_FALSE(reaches({0.6f, -0.3f, 0.7f}));
 }
 
 TEST_CASE("a bucket holds one resource up to its brim, and so does a saved one") {
