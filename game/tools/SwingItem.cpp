@@ -5,6 +5,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
+#include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/render/Camera.h"
 #include "game/deposits/FreedDeposit.h"
@@ -85,6 +86,7 @@ void SwingItem::Begin(bool alt) {
     _pressLeft = 0;
     _swinging = true;
     _alt = alt;
+    _quarry = WorksWithin(hitRange) ? nullptr : ToolStrike::FindQuarry(*this, hitRange);
     StartSwing(alt, DrawBlend(_lookBias));
     Send<&SwingItem::CmdSwing>(_lookBias, alt);
 }
@@ -166,9 +168,15 @@ void SwingItem::Update() {
 
 // The blow
 
+// A blow comes a moment after the click. What runs has run on by then, and is hit all the same.
+bool SwingItem::TryHitQuarry(RaycastHit& hit) const {
+    constexpr float RunsOn = 1;
+    return _quarry && ToolStrike::TryHitQuarry(*this, *_quarry, hitRange + RunsOn, hit);
+}
+
 void SwingItem::Strike() {
     RaycastHit hit;
-    if (!TryGetSwingHit(hit)) return FallShort();
+    if (!TryHitQuarry(hit) && !TryGetSwingHit(hit)) return FallShort();
     const FreedDeposit* deposit = ToolStrike::ReactToContact(hit, StrikeKind(_alt));
     bool showsItself = deposit && deposit->OwnsHitEffects();
     SwingOutcome outcome = _alt ? OnAltSwingHit(hit) : OnSwingHit(hit);

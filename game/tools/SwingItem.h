@@ -14,6 +14,7 @@
 #include "game/player/items/SwingOutcome.h"
 #include "game/tools/HitEffectProfileSet.h"
 
+class Collider;
 struct RaycastHit;
 
 class SwingItem : public HeldItem {
@@ -75,6 +76,7 @@ private:
     void EndOwnSwing();
     float PillCooldownScale() const;
     void Strike();
+    bool TryHitQuarry(RaycastHit& hit) const;
     void FallShort();
     void ShowImpact(Vector3 point, Vector3 normal, const ImpactSurface& surface);
     void Impinge(Vector3 point, Vector3 normal, const ImpactSurface& surface, bool alt);
@@ -116,7 +118,8 @@ private:
     float _pressLeft = 0; // for which the last press still counts
     bool _pressedAlt = false;
     static constexpr float Never = 1e9f;
-    float _blowAt = Never; // in this swing
+    float _blowAt = Never;       // in this swing
+    Ref<const Collider> _quarry; // at which this swing is aimed
     float _impactLeft = 0, _impactTimeScale = 1;
     HitEffectProfile::Recoil _recoil;
     float _recoilTime = Never; // since the blow

@@ -2,6 +2,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
 #include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/render/Camera.h"
@@ -70,8 +71,9 @@ static FreedDeposit* YolkNear(const RaycastHit& hit, float distance) {
     return yolk && Distance(yolk->transform.Position(), hit.point) < distance ? yolk : nullptr;
 }
 
+static constexpr float Beside = 0.3f; // what is quick
+
 IStrikeable* CreatureAt(const RaycastHit& hit) {
-    constexpr float Beside = 0.3f;
     if (auto* struck = hit.collider->gameObject.GetInParents<IStrikeable>()) return struck;
     Collider* near[64];
     size_t count =
@@ -80,6 +82,35 @@ IStrikeable* CreatureAt(const RaycastHit& hit) {
         if (auto* creature = each->gameObject.GetInParents<IStrikeable>(); creature && creature->IsQuick())
             return creature;
     return nullptr;
+}
+
+Collider* FindQuarry(const HeldItem& tool, float range) {
+    const Camera* camera = Camera::Viewer();
+    if (!camera) return nullptr;
+    static const uint32_t loose = Layers::Mask({"Debris"});
+    Vector3 eye = camera->transform.Position(), forward = camera->transform.Forward();
+    RaycastHit hits[256], reached;
+    size_t count = Physics::SphereCastAll(eye, Beside, forward, hits, range, loose);
+    Collider* quarry = nullptr;
+    float least = 180;
+    for (const RaycastHit& hit : std::span(hits, count)) {
+        auto* creature = hit.collider->gameObject.GetInParents<IStrikeable>();
+        float off = Angle(hit.collider->GetBounds().Center() - eye, forward);
+        if (creature && creature->IsQuick() && off < least &&
+            TryHitQuarry(tool, *hit.collider, range, reached))
+            quarry = hit.collider, least = off;
+    }
+    return quarry;
+}
+
+bool TryHitQuarry(const HeldItem& tool, const Collider& quarry, float range, RaycastHit& hit) {
+    constexpr float Thin = 0.01f;
+    const Camera* camera = Camera::Viewer();
+    if (!camera) return false;
+    Vector3 eye = camera->transform.Position();
+    Ray way{eye, (quarry.GetBounds().Center() - eye).Normalized()};
+    return TryCastHit(way, Thin, range, tool, tool.holder ? tool.holder->GetPlayer() : nullptr, hit) &&
+           hit.collider == &quarry;
 }
 
 FreedDeposit* ReactToContact(const RaycastHit& hit, SwingToolKind kind) {

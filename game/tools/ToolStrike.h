@@ -28,6 +28,10 @@ bool TryCastHit(Ray ray, float radius, float range, const HeldItem& self, const 
 // What is alive there, or runs about right beside it.
 IStrikeable* CreatureAt(const RaycastHit& hit);
 
+// What runs about under the cross or just beside it; and a blow at that, which may have run on meanwhile.
+Collider* FindQuarry(const HeldItem& tool, float range);
+bool TryHitQuarry(const HeldItem& tool, const Collider& quarry, float range, RaycastHit& hit);
+
 // What is struck stirs or breaks, whatever work the tool does there. Gives the deposit that was struck, if any.
 FreedDeposit* ReactToContact(const RaycastHit& hit, SwingToolKind kind);
 

@@ -174,6 +174,36 @@ TEST_CASE("somebody alone squashes a beetle before losing patience") {
     }
 }
 
+TEST_CASE("a blow hits the beetle that ran past under the cross when it began") {
+    constexpr double EyesTake = 0.15;
+    Infestation scene;
+    scene.Arm(0);
+    PlayingMember& host = scene.host;
+    for (float away : {1.2f, 1.6f, 2.0f}) {
+        CAPTURE(away);
+        Beetle& beetle = scene.Release(Floor + Vector3(-2, 0, 0), 0);
+        host.Stand(Floor - Vector3(0, 0, away), Floor);
+        host.Do([&] {
+            for (int blow = 0; blow < 4; ++blow)
+                beetle.Startle(beetle.transform.Position() - Vector3(1, 0, 0), nullptr);
+        });
+        std::deque<Vector3> seen;
+        scene.crew.RunUntil(
+            [&] {
+                seen.push_back(Infestation::PlaceOf(host));
+                if (double(seen.size()) > EyesTake / scene.crew.frameSeconds + 1) seen.pop_front();
+                host.LookAt(seen.front() + Vector3(0, 0.25f, 0));
+                return seen.front().x > Floor.x - 0.3f;
+            },
+            4);
+        host.Click();
+        scene.crew.Run(0.5);
+        CHECK(beetle.IsDead());
+        host.Do(&Beetle::ServerDespawnAll);
+        scene.crew.Run(0.3);
+    }
+}
+
 TEST_CASE("a cart runs over beetles, unless it only rolls") {
     Infestation scene;
     const Vector3 hall{0, -1.5f, -9}, east{1, 0, 0};
