@@ -26,7 +26,6 @@ namespace {
 PeerLocal<Ref<HudWaypoints>> s_instance;
 constexpr double Never = 1e300;
 constexpr float Turn = 6.2831853f;
-constexpr float MarkHeight = 58; // of an icon with its words
 
 float Wave(float hertz, double time) { return 0.5f + 0.5f * Sin(Turn * float(std::fmod(hertz * time, 1.0))); }
 }
@@ -240,6 +239,7 @@ void HudWaypoints::Draw(const Waypoint& waypoint, Visual& visual, Vector3 place,
         mark.label->transform.Parent()->gameObject.SetActive(!mark.label->text->empty()); // its shade
     }
     float words = mark.label ? mark.label->PreferredSize(mark.label->rect.Size().x).x : 0;
+    Vector2 size = mark.rect->Size();
     if (isSeen) {
         float distance = Distance(camera.transform.Position(), place);
         float far = farDistance == nearDistance
@@ -247,13 +247,12 @@ void HudWaypoints::Draw(const Waypoint& waypoint, Visual& visual, Vector3 place,
                         : Clamp01((distance - nearDistance) / (farDistance - nearDistance));
         float scale = Lerp(nearScale, farScale, far);
         // A pin stands on its place, so that both are seen; a ping's ring lies round it.
-        constexpr float RingHeight = 14;
-        point.y += (waypoint.ping ? -RingHeight : MarkHeight / 2) * scale;
+        point.y += (waypoint.ping ? mark.icon->rect.Size().y - size.y : size.y) / 2 * scale;
         // The mark stays on the screen with its words, and off what stands above and below.
         float side = words * scale / 2 + 24;
         point = {Clamp(point.x, side, screen.x - side),
                  Clamp(point.y, edgePaddingBottom, screen.y - edgePaddingTop)};
-        Paint(waypoint, visual.marker, FindRoom(point, words * scale), scale);
+        Paint(waypoint, visual.marker, FindRoom(point, {Max(words * scale, size.x), size.y}), scale);
     } else if (visual.arrow.rect) {
         Vector2 centre = screen / 2, offset = point - centre;
         Vector3 way = place - camera.transform.Position();
@@ -268,7 +267,8 @@ void HudWaypoints::Draw(const Waypoint& waypoint, Visual& visual, Vector3 place,
         float top = Max(edgePadding, offset.y > 0 ? edgePaddingTop : edgePaddingBottom);
         float across = (centre.x - edgePadding) / Max(Abs(offset.x), 1e-4f);
         float up = (centre.y - top) / Max(Abs(offset.y), 1e-4f);
-        Paint(waypoint, visual.arrow, FindRoom(centre + offset * Min(across, up), words), 1);
+        Paint(waypoint, visual.arrow,
+              FindRoom(centre + offset * Min(across, up), {Max(words, size.x), size.y}), 1);
         visual.arrow.icon->transform.SetLocalRotation(
             Quaternion::AngleAxis(Atan2(offset.y, offset.x) * RadToDeg, {0, 0, 1}));
     }
@@ -293,14 +293,13 @@ void HudWaypoints::FindCovered() {
 }
 
 // At the nearest height that nothing has yet. They pass each other softly when the view turns.
-Vector2 HudWaypoints::FindRoom(Vector2 wanted, float width) {
-    constexpr float Icon = 34, Gap = 8, Softly = 16;
+Vector2 HudWaypoints::FindRoom(Vector2 wanted, Vector2 size) {
+    constexpr float Gap = 8, Softly = 16;
     const float top = gameObject.Get<RectTransform>()->Size().y - edgePaddingTop;
-    width = Max(width, Icon);
     auto shared = [&](const Place& other) { // of their widths
-        return (width + other.size.x) / 2 + Gap - Abs(wanted.x - other.middle.x);
+        return (size.x + other.size.x) / 2 + Gap - Abs(wanted.x - other.middle.x);
     };
-    auto apart = [&](const Place& other) { return (MarkHeight + other.size.y) / 2; };
+    auto apart = [&](const Place& other) { return (size.y + other.size.y) / 2; };
     auto covered = [&](float y) {
         constexpr float Touching = 0.1f;
         float most = 0;
@@ -314,7 +313,7 @@ Vector2 HudWaypoints::FindRoom(Vector2 wanted, float width) {
             if (y >= edgePaddingBottom && y <= top && Abs(y - wanted.y) < way && covered(y) <= 0)
                 free = y, way = Abs(y - wanted.y);
     wanted.y = Lerp(wanted.y, free, Clamp01(covered(wanted.y) / Softly));
-    _places.push_back({wanted, {width, MarkHeight}});
+    _places.push_back({wanted, size});
     return wanted;
 }
 

@@ -77,7 +77,7 @@ private:
     bool Advance(size_t index, Vector3 eye, Vector3 place); // false when it has gone
     void Draw(const Waypoint& waypoint, Visual& visual, Vector3 place, class Camera& camera);
     void FindCovered();
-    Vector2 FindRoom(Vector2 wanted, float width); // where no other words are
+    Vector2 FindRoom(Vector2 wanted, Vector2 size); // where no other words are
     void Paint(const Waypoint& waypoint, Mark& mark, Vector2 position, float scale);
     Mark MakeMark(const GameObject* original);
     Visual& NextVisual(std::vector<Visual>& pool, size_t& used, bool ping);
