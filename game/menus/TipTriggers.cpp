@@ -12,11 +12,11 @@
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/deposits/YolkSpecimen.h"
 #include "game/economy/FinanceManager.h"
-#include "game/facility/LeverInteractable.h"
 #include "game/facility/QuartersRoom.h"
 #include "game/menus/DailyTaskUI.h"
 #include "game/notices/Tips.h"
 #include "game/player/GameManager.h"
+#include "game/player/Interactable.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/items/HeldItem.h"
@@ -135,10 +135,9 @@ void TipTriggers::CheckHands() {
     const HeldItem* item = holder ? holder->CurrentItem() : nullptr;
     if (!item) return;
     if (!item->HoldTip().empty()) Tell(item->HoldTip());
-    // The buttons beside a lever can be pressed, so nobody would guess that it wants both hands.
     const Collider* aimed = holder->FindInteractTarget().hit.collider;
-    const auto* lever = aimed ? aimed->gameObject.Get<LeverInteractable>() : nullptr;
-    if (lever) Tips::Explain(lever->WhyNot(*holder), Again, 0);
+    const auto* device = aimed ? aimed->gameObject.Get<Interactable>() : nullptr;
+    if (device && device->TellsWhyNotAtOnce()) Tips::Explain(device->WhyNot(*holder), Again, 0);
 }
 
 // Those that the crew has dug into the egg are dark, and the ways in often low or high.

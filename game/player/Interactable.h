@@ -36,6 +36,7 @@ public:
     virtual bool CanInteract(PlayerItemHolder&) { return true; } // else it is no target
     // What keeps the player from it, as the key of a tip; none where one sees it.
     virtual const char* WhyNot(const PlayerItemHolder&) const { return ""; }
+    virtual bool TellsWhyNotAtOnce() const { return false; } // before the player tries: nobody would guess it
     virtual void Interact(PlayerItemHolder& holder) = 0;
 
 protected:
