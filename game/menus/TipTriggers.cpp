@@ -1,8 +1,10 @@
 #include "game/menus/TipTriggers.h"
 
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Layers.h"
 #include "engine/objects/Time.h"
 #include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
 #include "game/agitation/AgitationManager.h"
 #include "game/broadcast/PADirector.h"
 #include "game/day/GamePause.h"
@@ -15,6 +17,7 @@
 #include "game/facility/QuartersRoom.h"
 #include "game/menus/DailyTaskUI.h"
 #include "game/notices/Tips.h"
+#include "game/pickups/ResourcePickup.h"
 #include "game/player/GameManager.h"
 #include "game/player/Interactable.h"
 #include "game/player/Player.h"
@@ -85,9 +88,10 @@ void TipTriggers::Update() {
     bool countsOnlyTheBed = BreakManager::IsSleepPhase();
     if (Player::IsAtScreen() || Day::IsGameOver() || countsOnlyTheBed) return;
     CheckQuarters();
+    CheckHands();
+    CheckPieces();
     CheckOrder();
     CheckDay();
-    CheckHands();
     CheckCaves();
 }
 
@@ -138,6 +142,27 @@ void TipTriggers::CheckHands() {
     const Collider* aimed = holder->FindInteractTarget().hit.collider;
     const auto* device = aimed ? aimed->gameObject.Get<Interactable>() : nullptr;
     if (device && device->TellsWhyNotAtOnce()) Tips::Explain(device->WhyNot(*holder), Again, 0);
+}
+
+// Who has mined something, and has never had a bucket.
+void TipTriggers::CheckPieces() const {
+    static constexpr const char* Tip = "Tip_PiecesWantBucket";
+    constexpr float AtTheFeet = 1.5f;
+    const Player* player = Player::Local();
+    if (!player) return;
+    if (std::ranges::any_of(Bucket::All(),
+                            [&](const Bucket* each) { return each->holder == player->GetItemHolder(); })) {
+        Tips::MarkSeenQuietly(Tip);
+        Tips::Withdraw(Tip);
+    }
+    if (Tips::HasSeen(Tip) || !IsAtWork()) return;
+    static const uint32_t pieces = Layers::Mask({"Debris"});
+    Collider* near[64];
+    size_t count = Physics::OverlapSphere(player->WorldPosition(), AtTheFeet, near, pieces);
+    if (std::ranges::any_of(std::span(near, count), [](const Collider* each) {
+            return each->gameObject.GetInParents<ResourcePickup>();
+        }))
+        Tell(Tip);
 }
 
 // Those that the crew has dug into the egg are dark, and the ways in often low or high.

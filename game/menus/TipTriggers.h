@@ -48,6 +48,7 @@ private:
     void CheckQuarters() const;
     static void CheckBreak();
     static void CheckHands();
+    void CheckPieces() const;
     void CheckCaves();
     void CheckFriends();
     static void LeadToTools(bool isFirstDay);

@@ -9,6 +9,7 @@
 #include "engine/physics/Physics.h"
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/notices/testing/Told.h"
+#include "game/pickups/GenericPickup.h"
 #include "game/player/Player.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PlayerItemHolder.h"
@@ -139,4 +140,29 @@ TEST_CASE("who peels shell already isn't told how") {
     at.crew.RunUntil([&] { return isTold(at.host) || isTold(at.worker); }, 90);
     CHECK(isTold(at.host));
     CHECK_FALSE(isTold(at.worker));
+}
+
+TEST_CASE("who has mined something is told to fetch a bucket, and how to fill it only until it is done") {
+    PlayerCrew crew(1);
+    PlayingMember& host = crew.Host();
+    crew.BeginShift();
+    constexpr Vector3 Feet{0, 0.1f, -14}, Piece{0, 0.2f, -13};
+    host.Stand(Feet, Piece);
+    host.Do([&] {
+        const GameObject* crystal = Assets::LoadTemplate("Prefabs/Pickups/Crystal");
+        for (int i = 0; i < 3; ++i) GenericPickup::ServerSpawn(crystal, Piece, {}, {}, 0);
+    });
+    crew.RunUntil([&] { return IsTold(host, "Tip_PiecesWantBucket"); }, 40);
+    TakePicture(crew, host, "pieces-want-bucket");
+    Bucket& bucket = host.Do([&]() -> Bucket& {
+        GameObject& made = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Bucket"), Feet, {});
+        NetworkServer::Spawn(made);
+        host.Body()->gameObject.Get<NetworkItemSync>()->ServerGiveItem(made.Get<HeldItem>());
+        return *made.Get<Bucket>();
+    });
+    crew.RunUntil([&] { return IsTold(host, "Tip_Bucket"); }, 5);
+    host.Click();
+    crew.Run(1);
+    CHECK(bucket.CurrentUnits() > 0);
+    CHECK_FALSE(IsTold(host, "Tip_Bucket"));
 }
