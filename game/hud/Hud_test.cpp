@@ -32,7 +32,6 @@
 #include "game/words/LocalizedText.h"
 
 #include <doctest/doctest.h>
-#include <set>
 
 namespace {
 std::string ShownTip(PlayingMember& member) {
@@ -328,11 +327,8 @@ TEST_CASE("who takes a bucket for the first time is told what it is for") {
     crew.Run(1);
     CHECK(ShownTip(host) != "Tip_Inventory"); // empty hands have nothing to put away
     host.Tap(Key::E);
-    std::set<std::string> shown;
-    for (int i = 0; i < 300 && !shown.contains("Tip_Bucket"); ++i)
-        crew.Run(0.1), shown.insert(ShownTip(host));
-    CHECK(shown.contains("Tip_Bucket"));
-    CHECK(shown.contains("Tip_Inventory"));
+    crew.RunUntil([&] { return ShownTip(host) == "Tip_Bucket"; }, 5); // before all else
+    crew.RunUntil([&] { return ShownTip(host) == "Tip_Inventory"; }, 30);
 }
 
 TEST_CASE("what an order asks for is told until it is done") {
