@@ -403,13 +403,13 @@ TEST_CASE("a robot at work suffers from the magnetic field, and drowns in the fl
     at.host.Do([] { LabFlood::Instance()->ServerRestore(1, true); });
     at.crew.Run(1);
     CHECK_FALSE(condition.IsBroken()); // the garage is dry
-    at.crew.RunUntil(
-        [&] { // it may notice the water before it harms
-            if (robot.IsActivelyWorking() && robot.transform.Position().y > -0.1f)
-                at.host.Do([&] { robot.gameObject.Get<NavigationAgent>()->Warp({6, -1.5f, -9}); });
-            return condition.IsBroken();
-        },
-        120);
+    at.crew.RunUntil([&] { return robot.IsActivelyWorking(); }, 30);
+    at.host.Do([&] {
+        robot.gameObject.Get<NavigationAgent>()->Warp({6, -1.5f, -9});
+        robot.SetEnabled(false); // else it would notice the water before it harms
+    });
+    at.crew.Run(1);
+    CHECK(condition.IsBroken());
 }
 
 TEST_CASE("a robot at home doesn't drive into the flood, but waits until the water is gone" *
@@ -436,6 +436,7 @@ TEST_CASE("a robot at home doesn't drive into the flood, but waits until the wat
     at.crew.RunUntil([&] { return at.host.Do(&BurstPipe::AnyLeaking); }, 30);
     at.crew.RunUntil(isDry, 20);
     CHECK_FALSE(condition.IsBroken());
+    CHECK(at.host.Do([] { return LabFlood::Instance()->ServerDepth(); }) < 0.25f);
     at.DropCrystals(4, {15.5f, 0, 0}); // to which the shortest way leads through the pit
     for (int second = 0; second < 30; ++second) {
         at.crew.Run(1);
@@ -449,6 +450,9 @@ TEST_CASE("a robot at home doesn't drive into the flood, but waits until the wat
     at.host.Do([&] { condition.ServerRepair(1); });
     at.crew.RunUntil(isDry, 30);
     CHECK_FALSE(condition.IsBroken());
+
+    at.host.Do([] { LabFlood::Instance()->ServerRestore(0, false); });
+    at.crew.RunUntil([&] { return robot.HasBucket() && !isDry(); }, 60);
 }
 
 TEST_CASE("a thousand days are planned, with events often enough to matter and rarely enough to work") {

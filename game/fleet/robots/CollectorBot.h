@@ -91,7 +91,7 @@ private:
     void DropBucket();
     void Idle();
     void Charge();
-    void StayBroken();
+    void LeaveWater();
     void GoIdle(std::string_view reason);
     void AskForBucket();
     void GoOn(); // after a pause
@@ -107,7 +107,6 @@ private:
     bool IsOffLimits(const ResourcePickup& pickup) const;
     bool IsInsideEgg(Vector3 position) const;
     static bool IsFlooded(Vector3 position);
-    bool IsInWater() const;
     void LeaveWhatIsBeyondWater();
     bool IsFreeFor(const Component& target) const; // nobody else's, and not shelved
     bool IsDrivable(const ResourcePickup& pickup) const;

@@ -23,7 +23,7 @@ ResourcePickup* CollectorBot::FindUnreachablePickup() const {
 // Waiting
 
 void CollectorBot::AwaitLift() {
-    if (!_bucket || _bucket->IsFull() || IsInWater()) return GoOn();
+    if (!_bucket || _bucket->IsFull()) return GoOn();
     if (!DeliveryDrone::AnyCanAnswerLift()) return GiveUpLift("gave up waiting, all drones are grounded");
     // The clock only runs while it stands there and nobody is on the way.
     if (!HasArrived() || RobotCargo::IsClaimed(*this)) _liftWaitStarted = Time::Now();

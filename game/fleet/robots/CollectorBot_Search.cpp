@@ -17,7 +17,6 @@ static PeerLocal<std::optional<float>> s_waterSurface;
 void CollectorBot::ServerShowWater(float surfaceY) { *s_waterSurface = surfaceY; }
 
 bool CollectorBot::IsFlooded(Vector3 position) { return *s_waterSurface && position.y < **s_waterSurface; }
-bool CollectorBot::IsInWater() const { return IsFlooded(transform.Position()); }
 
 // The shortest way to what is dry may lead through the pit.
 void CollectorBot::LeaveWhatIsBeyondWater() {
@@ -70,6 +69,7 @@ bool CollectorBot::IsTakeable(const Bucket& bucket) const {
 }
 
 bool CollectorBot::CanMakeUseOf(const Bucket& bucket) const {
+    if (IsFlooded(bucket.transform.Position())) return false;
     if (!bucket.LockedType()) return true;
     return FindPickup(bucket.LockedType(), [this](const auto& pickup) { return IsDrivable(pickup); });
 }
@@ -83,7 +83,7 @@ Bucket* CollectorBot::FindLooseBucket() {
         float distance = Distance(place, transform.Position());
         bool isBetter = !best || bucket->CurrentUnits() > best->CurrentUnits() ||
                         (bucket->CurrentUnits() == best->CurrentUnits() && distance < nearest);
-        if (!isBetter || !IsTakeable(*bucket) || _memory.IsShelved(*bucket) || IsFlooded(place)) continue;
+        if (!isBetter || !IsTakeable(*bucket) || _memory.IsShelved(*bucket)) continue;
         std::optional<Vector3> floor = Navigation::Sample(place, navSampleDistance);
         if (!floor || Distance(*floor, place) > bucketGrabRange || !CanMakeUseOf(*bucket)) continue;
         best = bucket;
@@ -119,7 +119,7 @@ bool CollectorBot::IsInReach(const ResourcePickup& pickup) const {
 
 ResourcePickup* CollectorBot::FindPickup(std::optional<ResourceType> type, const Accepts& accepts) const {
     auto* pickups = ResourcePickupManager::Instance();
-    if (!pickups || IsInWater()) return nullptr; // out of it first
+    if (!pickups) return nullptr;
     return pickups->ServerFindNearest(transform.Position(), Physics::Anywhere, type,
                                       [&](const ResourcePickup& pickup) {
                                           return IsFreeFor(pickup) && !IsOffLimits(pickup) && accepts(pickup);

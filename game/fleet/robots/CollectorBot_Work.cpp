@@ -24,8 +24,10 @@ void CollectorBot::Think() {
     if (!_agent) return;
     if (!_agent->IsOnMesh()) return WatchOffMesh();
     _offNavMeshTimer = 0;
-    bool isOffDuty = _phase == BotState::Charging || _phase == BotState::Broken;
-    if (!BatteryAllowsWork() && !isOffDuty) return ServerAbandonJobAndReturn();
+    if (_phase == BotState::Broken && IsBroken()) return Halt();
+    if (!BatteryAllowsWork()) return Charge();
+    if (_phase == BotState::Broken || _phase == BotState::Charging) GoOn();
+    if (IsFlooded(transform.Position())) return LeaveWater();
     if (!_bucket && (_phase == BotState::Collecting || _phase == BotState::DropBucket))
         SetState(BotState::NeedBucket); // somebody has taken it
     if (_pendingBucket || _target) LeaveWhatIsBeyondWater();
@@ -36,8 +38,6 @@ void CollectorBot::Think() {
     case BotState::Collecting: return Collect();
     case BotState::DropBucket: return DropBucket();
     case BotState::AwaitingLift: return AwaitLift();
-    case BotState::Charging: return Charge();
-    case BotState::Broken: return StayBroken();
     default: return Idle();
     }
 }
@@ -51,7 +51,6 @@ bool CollectorBot::ScanIsDue() {
 bool CollectorBot::PauseIsOver() { return (_pause += Time::Delta()) >= handoffDuration; }
 
 void CollectorBot::GoOn() {
-    if (IsInWater()) return GoIdle("leaving the water");
     SetState(!_bucket            ? BotState::NeedBucket
              : _bucket->IsFull() ? BotState::DropBucket
                                  : BotState::Collecting);
@@ -150,7 +149,6 @@ void CollectorBot::GoIdle(std::string_view reason) {
 }
 
 void CollectorBot::Idle() {
-    if (IsInWater()) return DriveHome();
     bool isDockingTime = Time::Now() - _idleSince >= double(dockAfterIdle);
     if (isDockingTime && _bucket) {
         if (_bucket->CurrentUnits() > 0) RobotCargo::MarkAbandoned(*_bucket);
@@ -184,14 +182,16 @@ void CollectorBot::AskForBucket() {
 
 void CollectorBot::UpdateSleep() { _asleep = _phase == BotState::Idle && IsParked() && IsNearlyStopped(); }
 
-// Off duty
+// Something comes before its work
 
 void CollectorBot::Charge() {
-    if (BatteryAllowsWork()) return GoOn();
+    if (_phase != BotState::Charging) ServerAbandonJobAndReturn();
     DriveHome();
 }
 
-void CollectorBot::StayBroken() {
-    Halt();
-    if (!IsBroken()) GoOn();
+// With its bucket, towards home. Once it is dry, whatever it finds to do is taken up.
+void CollectorBot::LeaveWater() {
+    Pursue<Bucket>(_pendingBucket, nullptr);
+    GoIdle("leaving the water");
+    DriveHome();
 }
