@@ -3,12 +3,11 @@
 #include "engine/base/Log.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
-#include "engine/objects/Layers.h"
-#include "engine/physics/Physics.h"
 #include "game/day/GamePause.h"
 #include "game/effects/ToggleableLight.h"
 #include "game/facility/BoardedDoor.h"
 #include "game/input/ControlGlyphs.h"
+#include "game/player/items/PlayerItemHolder.h"
 
 COMPONENT_CLASS(Flashlight) {
     FIELDS(lamp, dropTimeoutSeconds, dyingFlickerSeconds, switchOnWhenOpened, startOn, turnOnSound,
@@ -67,16 +66,10 @@ void Flashlight::OnPocket() {
 
 // Who holds it sees past it: near things would be lit below and beside what he aims at, if his wrist didn't turn.
 ItemPose Flashlight::ComputeHold(const HoldContext& context) {
-    constexpr float Far = 20, Wrist = 40; // metres, degrees
-    static const uint32_t seen = ~Layers::Mask({"IgnoreRaycast", "Player", "IgnorePlayer", "Ragdoll",
-                                                "RagdollCollision", "Items", "ScaffoldBlocker"});
+    constexpr float Wrist = 40; // degrees
     ItemPose pose = Super::ComputeHold(context);
     if (!IsOwner()) return pose;
-    RaycastHit hit;
-    bool hits =
-        Physics::Raycast(context.aimOrigin, context.aimDirection, hit, Far, seen, Physics::Triggers::Ignore);
-    Vector3 aimed = context.aimOrigin + context.aimDirection * (hits ? hit.distance : Far);
-    Quaternion turn = Quaternion::FromToRotation(pose.rotation.Forward(), aimed - pose.position);
+    Quaternion turn = Quaternion::FromToRotation(pose.rotation.Forward(), holder->LooksAt() - pose.position);
     pose.rotation = RotateTowards({}, turn, Wrist) * pose.rotation;
     return pose;
 }

@@ -98,7 +98,7 @@ public:
     };
     static constexpr float AimHelp = 0.25f; // things that lie so near to the line of sight can be taken
     Target FindInteractTarget();
-    Vector3 LooksAt() const; // the place, a step out of reach at most
+    Vector3 LooksAt() const; // the place, also out of reach
     bool IsHunting() const;  // something near runs away, though out of reach or sight
     bool TryInteract();      // from a seat: only what can be used or taken
 

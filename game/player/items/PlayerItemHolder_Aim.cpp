@@ -153,9 +153,15 @@ RaycastHit PlayerItemHolder::HitWithinAStep() const {
     return hit;
 }
 
+// Past what lies about, and what he holds.
 Vector3 PlayerItemHolder::LooksAt() const {
-    RaycastHit hit = HitWithinAStep();
-    return hit.collider ? hit.point : _aimOrigin + _aimRotation.Forward() * (interactRange + AStep);
+    constexpr float Far = 20;
+    static const uint32_t passed = Layers::Mask({"Items", "ScaffoldBlocker"});
+    RaycastHit hit;
+    Vector3 direction = _aimRotation.Forward();
+    bool hits =
+        Physics::Raycast(_aimOrigin, direction, hit, Far, Reachable() & ~passed, Physics::Triggers::Ignore);
+    return _aimOrigin + direction * (hits ? hit.distance : Far);
 }
 
 PlayerItemHolder::Target PlayerItemHolder::FindInteractTarget() {
