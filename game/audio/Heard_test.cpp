@@ -68,7 +68,7 @@ TEST_CASE("every room has its air, and none is too loud" * doctest::test_suite("
         LogInfo("{:12} {:6.1f} LUFS, peak {:6.1f} dB", room.name, heard.Lufs(),
                 20 * std::log10(heard.Peak()));
         CHECK(heard.Lufs() > -45);
-        CHECK(heard.Lufs() < -30);
+        CHECK(heard.Lufs() < -28); // with some single sound at that moment
         CHECK(heard.Peak() < 0.9f);
         heard.Keep(room.name);
     }

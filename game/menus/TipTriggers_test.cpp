@@ -52,6 +52,9 @@ TEST_CASE("in the egg's caves one is told how to get on, and where light is sold
         return Physics::Raycast(place({0, 1, -1}), {0, -1, 0}, hit, 1.5f);
     };
     crew.RunUntil([&] { return host.Do(hasFloor); }, 20);
+    host.Do([] { // what was buried there may lie in the way
+        for (HeldItem* item : GameObject::FindAll<HeldItem>()) Destroy(item->gameObject);
+    });
     host.Stand(place({0, 0.1f, -1}), place({0, 0.8f, 2}));
     for (int second = 0; second < 30; ++second) {
         crew.Run(1);

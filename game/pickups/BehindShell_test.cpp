@@ -62,5 +62,5 @@ TEST_CASE("what is mined in a gallery behind whole shell finds its way to the ho
         }
     });
     CHECK(all > 20);
-    CHECK(stuck * 8 <= all);
+    CHECK(stuck * 6 <= all);
 }

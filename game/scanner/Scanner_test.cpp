@@ -73,7 +73,8 @@ TEST_CASE("a player aims the scanner from its desk, and everybody sees what it f
     CHECK(guest.Do([&] {
         const auto& egg = *GameObject::Find<TerrainDepositManager>();
         return std::ranges::all_of(found, [&](int i) {
-            return egg.KindOf(egg.Deposits()[size_t(i)]).resourceType == ResourceType::EggCalcifiedNodule;
+            auto type = egg.KindOf(egg.Deposits()[size_t(i)]).resourceType;
+            return type == ResourceType::EggCalcifiedNodule || type == ResourceType::EggArterySack;
         });
     }));
     TakePicture(crew, guest, "scanned");

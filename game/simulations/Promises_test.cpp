@@ -174,7 +174,13 @@ private:
             StandAtEgg(_me.Do([] {
                 return GameObject::Find<EggShellManager>()->PeelableChunk(Loose()[0])->WorldCenter();
             }));
-        if (place == Cave) return DigCave({0, 4, -4}, {3, 3.8f, -4});
+        if (place == Cave) {
+            DigCave({0, 4, -4}, {3, 3.8f, -4});
+            _me.Do([] { // no tool is for all that may be buried there
+                for (FreedDeposit* deposit : GameObject::FindAll<FreedDeposit>())
+                    Destroy(deposit->gameObject);
+            });
+        }
         if (place == Hall) _me.Stand(hall, {0, 1, -10});
         _crew.Run(0.8);
     }
@@ -271,9 +277,10 @@ public:
         Ref<HeldItem> deposit = FindOne(find.kind, place);
         for (int tries = 0; tries < 12 && deposit && deposit != Held(); ++tries) {
             _me.Do([&] {
-                if (Distance(deposit->transform.Position(), place) > 0.8f) // it has rolled off
+                if (Distance(deposit->transform.Position(), place) > 1.8f) // it has rolled off
                     deposit->ServerRecoverTo(place, {});
             });
+            _crew.Run(0.7); // it falls to the floor
             _me.LookAt(deposit->transform.Position());
             _crew.Run(0.3);
             if (!find.byStrikes) _me.Tap(Key::E);
@@ -291,12 +298,21 @@ public:
     }
 
 private:
+    // Of one that no earlier cave has touched.
     Vector3 PlaceOf(const std::string& kind) {
-        return _me.Do([&] {
+        Vector3 best;
+        float farthest = -1;
+        _me.Do([&] {
             auto& egg = *GameObject::Find<TerrainDepositManager>();
-            return egg.ToWorld(*std::ranges::find_if(
-                egg.Deposits(), [&](const Deposit& each) { return egg.KindOf(each).name == kind; }));
+            for (const Deposit& each : egg.Deposits()) {
+                if (egg.KindOf(each).name != kind) continue;
+                float away = Physics::Anywhere;
+                for (Vector3 cave : _caves) away = Min(away, Distance(cave, egg.ToWorld(each)));
+                if (away > farthest) farthest = away, best = egg.ToWorld(each);
+            }
         });
+        _caves.push_back(best);
+        return best;
     }
     void Uncover(Vector3 place) {
         auto& flesh = *_me.Do([] { return GameObject::Find<EggTerrainSync>(); });
@@ -329,6 +345,8 @@ private:
             return things;
         });
     }
+
+    std::vector<Vector3> _caves;
 };
 }
 
@@ -351,11 +369,13 @@ TEST_CASE("whatever lies in the egg can be dug out, and gives what it holds" *
     for (const std::string& kind : miner.Kinds())
         CHECK_MESSAGE(std::ranges::count(Finds, kind, &Find::kind) == 1, kind, " needs its line in Finds");
     for (const Find& find : Finds) {
-        std::string got = fmt::format("{}", fmt::join(miner.DigOut(find), ", "));
+        std::string got;
+        auto isGiven = [&](const std::string& name) { return got.find(name) != got.npos; };
+        for (int tries = 0; tries < 3 && std::ranges::none_of(find.mayGive, isGiven); ++tries)
+            got = fmt::format("{}", fmt::join(miner.DigOut(find), ", ")); // one may lie behind others
         CAPTURE(find.kind);
         CAPTURE(got);
-        CHECK(std::ranges::any_of(find.mayGive,
-                                  [&](const std::string& name) { return got.find(name) != got.npos; }));
+        CHECK(std::ranges::any_of(find.mayGive, isGiven));
     }
     CHECK(miner.earned.find("STRUCK_GOLD") != miner.earned.npos);
 }

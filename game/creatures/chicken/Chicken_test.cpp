@@ -1,6 +1,7 @@
 // The chicken, from the yolk to both ends of the story, as a crew of two plays it over a bad line.
 #include "engine/data/Files.h"
 #include "engine/navigation/Navigation.h"
+#include "engine/navigation/NavigationAgent.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/Layers.h"
@@ -184,10 +185,13 @@ TEST_CASE("who runs after it need not aim well") {
         return hunt.host.Do(
             [&] { return Player::Local()->GetItemHolder()->FindInteractTarget().item == chicken; });
     };
-    hunt.crew.RunUntil([&] { return hunt.host.Do([&] { return !chicken->PickupLocked; }); }, 20);
+    hunt.crew.RunUntil([&] { return !chicken->PickupLocked; }, 20);
+    hunt.host.Do([&] { chicken->gameObject.Get<NavigationAgent>()->Warp({-27, 0, 1}); }); // in the open
+    hunt.crew.Frame();
+    hunt.host.Do([&] { chicken->SetEnabled(false); }); // in the midst of a step
     hunt.host.Stand(hunt.PlaceOf(hunt.host) + Vector3(1.8f, 0, 0), hunt.PlaceOf(hunt.host));
     int moments = 0;
-    for (int frame = 0; frame < 15; ++frame) { // then it is out of reach
+    for (int frame = 0; frame < 15; ++frame) {
         moments += isCaught();
         hunt.crew.Frame();
     }

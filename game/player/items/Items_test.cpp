@@ -7,6 +7,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Layers.h"
 #include "engine/physics/BoxCollider.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/testing/TemporaryFolder.h"
 #include "game/facility/ItemRecoveryVolume.h"
 #include "game/notices/HudWaypoints.h"
@@ -193,6 +194,7 @@ TEST_CASE("what a player drops doesn't get into the way of what he drops it for"
     uint32_t wanted = SpawnItems(host, 1, "Prefabs/Tools/Blowtorch")[0];
     crew.Run(1);
     HeldItem* torch = host.Do([&] { return NetworkClient::Find(wanted)->gameObject.Get<HeldItem>(); });
+    host.Do([&] { torch->gameObject.Get<Rigidbody>()->SetKinematic(true); }); // nothing knocks it away
     host.LookAt(torch->transform.Position());
     crew.Run(0.5);
     host.Tap(Key::Q);
