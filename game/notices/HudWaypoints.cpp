@@ -153,22 +153,24 @@ void HudWaypoints::ClearDone(const std::string& id) {
 
 // Each frame
 
+// Before the day's work and after the bell nothing leads to it, and the time of marks stands still.
+void HudWaypoints::HoldTime(bool stands) {
+    double now = Time::Unscaled();
+    if (stands && _hiddenSince < 0) _hiddenSince = now;
+    if (stands || _hiddenSince < 0) return;
+    for (Waypoint& waypoint : _waypoints)
+        if (!waypoint.ping && waypoint.expiresAt < Never)
+            waypoint.expiresAt += now - std::max(_hiddenSince, waypoint.timerStartedAt);
+    _hiddenSince = -1;
+}
+
 void HudWaypoints::LateUpdate() {
     Camera* camera = Camera::Viewer();
     size_t marks = 0, pings = 0;
     FindCovered();
     if (camera && markerPrefab && arrowPrefab && !TipPanel::IsAtScreen()) {
-        // Before the day's work and after the bell nothing leads to it, and the time of marks stands still.
-        double now = Time::Unscaled();
-        bool isDay = Day::IsDayActive() && !Day::IsSleepPhase();
-        if (isDay && _hiddenSince >= 0) {
-            for (Waypoint& waypoint : _waypoints)
-                if (!waypoint.ping && waypoint.expiresAt < Never)
-                    waypoint.expiresAt += now - std::max(_hiddenSince, waypoint.timerStartedAt);
-            _hiddenSince = -1;
-        } else if (!isDay && _hiddenSince < 0) {
-            _hiddenSince = now;
-        }
+        const bool isDay = Day::IsDayActive() && !Day::IsSleepPhase();
+        HoldTime(!isDay);
         _pulse = pulseSpeed > 0 ? Lerp(pulseMinAlpha, pulseMaxAlpha, Wave(pulseSpeed, Time::Now()))
                                 : pulseMaxAlpha;
 
@@ -222,9 +224,10 @@ bool HudWaypoints::Advance(size_t index, Vector3 eye, Vector3 place) {
     return true;
 }
 
-void HudWaypoints::Draw(const Waypoint& waypoint, Visual& visual, Vector3 place, Camera& camera) {
+// A marker on the screen, or an arrow at its edge.
+void HudWaypoints::Draw(const Waypoint& waypoint, Visual& visual, Vector3 place, const Camera& camera) {
     Vector2 screen = gameObject.Get<RectTransform>()->Size();
-    Vector3 view = camera.WorldToViewport(place);
+    Vector3 view = camera.WorldToViewport(place), way = place - camera.transform.Position();
     Vector2 point{view.x * screen.x, view.y * screen.y};
     bool isBehind = view.z <= 0;
     if (isBehind) point = screen - point;
@@ -232,46 +235,58 @@ void HudWaypoints::Draw(const Waypoint& waypoint, Visual& visual, Vector3 place,
     visual.marker.rect->gameObject.SetActive(isSeen);
     if (visual.arrow.rect) visual.arrow.rect->gameObject.SetActive(!isSeen);
 
-    Mark& mark = isSeen ? visual.marker : visual.arrow;
-    if (mark.label) {
-        mark.label->text =
-            waypoint.labelKey.empty() ? waypoint.label : LocalizationManager::Get(waypoint.labelKey);
-        mark.label->transform.Parent()->gameObject.SetActive(!mark.label->text->empty()); // its shade
-    }
-    float words = mark.label ? mark.label->PreferredSize(mark.label->rect.Size().x).x : 0;
-    Vector2 size = mark.rect->Size();
     if (isSeen) {
-        float distance = Distance(camera.transform.Position(), place);
-        float far = farDistance == nearDistance
-                        ? 0
-                        : Clamp01((distance - nearDistance) / (farDistance - nearDistance));
-        float scale = Lerp(nearScale, farScale, far);
-        // A pin stands on its place, so that both are seen; a ping's ring lies round it.
-        point.y += (waypoint.ping ? mark.icon->rect.Size().y - size.y : size.y) / 2 * scale;
-        // The mark stays on the screen with its words, and off what stands above and below.
-        float side = words * scale / 2 + 24;
-        point = {Clamp(point.x, side, screen.x - side),
-                 Clamp(point.y, edgePaddingBottom, screen.y - edgePaddingTop)};
-        Paint(waypoint, visual.marker, FindRoom(point, {Max(words * scale, size.x), size.y}), scale);
+        DrawMarker(waypoint, visual.marker, point, way.Length());
     } else if (visual.arrow.rect) {
-        Vector2 centre = screen / 2, offset = point - centre;
-        Vector3 way = place - camera.transform.Position();
         // Who looks down at his feet has what stands before him behind the lens, but not at his back.
         bool isAtBack = isBehind && Dot(way.Flat(), camera.transform.Forward().Flat()) <= 0;
-        if (isAtBack) { // low at a side, where nobody takes it for what lies ahead, unless it is overhead
-            constexpr float Aside = 5;
-            bool isOverhead = way.y > Vector2(way.x, way.z).Length();
-            offset = {offset.x * Aside, Max(Abs(offset.y), 1.0f) * (isOverhead ? 1 : -1)};
-        }
-        if (offset.SqrLength() < 1e-4f) offset = {0, 1};
-        float top = Max(edgePadding, offset.y > 0 ? edgePaddingTop : edgePaddingBottom);
-        float across = (centre.x - edgePadding) / Max(Abs(offset.x), 1e-4f);
-        float up = (centre.y - top) / Max(Abs(offset.y), 1e-4f);
-        Paint(waypoint, visual.arrow,
-              FindRoom(centre + offset * Min(across, up), {Max(words, size.x), size.y}), 1);
-        visual.arrow.icon->transform.SetLocalRotation(
-            Quaternion::AngleAxis(Atan2(offset.y, offset.x) * RadToDeg, {0, 0, 1}));
+        Vector2 offset = point - screen / 2;
+        DrawArrow(waypoint, visual.arrow, isAtBack ? TurnBack(offset, way) : offset);
     }
+}
+
+// Low at a side, where nobody takes it for what lies ahead, unless it is overhead.
+Vector2 HudWaypoints::TurnBack(Vector2 offset, Vector3 way) {
+    constexpr float Aside = 5;
+    bool isOverhead = way.y > way.Flat().Length();
+    return {offset.x * Aside, Max(Abs(offset.y), 1.0f) * (isOverhead ? 1 : -1)};
+}
+
+// Its width.
+float HudWaypoints::Write(const Waypoint& waypoint, const Mark& mark) {
+    if (!mark.label) return 0;
+    mark.label->text =
+        waypoint.labelKey.empty() ? waypoint.label : LocalizationManager::Get(waypoint.labelKey);
+    mark.label->transform.Parent()->gameObject.SetActive(!mark.label->text->empty()); // its shade
+    return mark.label->PreferredSize(mark.label->rect.Size().x).x;
+}
+
+void HudWaypoints::DrawMarker(const Waypoint& waypoint, Mark& mark, Vector2 point, float distance) {
+    float far =
+        farDistance == nearDistance ? 0 : Clamp01((distance - nearDistance) / (farDistance - nearDistance));
+    float scale = Lerp(nearScale, farScale, far), words = Write(waypoint, mark) * scale;
+    // A pin stands on its place, so that both are seen; a ping's ring lies round it.
+    Vector2 size = mark.rect->Size();
+    point.y += (waypoint.ping ? mark.icon->rect.Size().y - size.y : size.y) / 2 * scale;
+    // The mark stays on the screen with its words, and off what stands above and below.
+    Vector2 screen = gameObject.Get<RectTransform>()->Size();
+    float side = words / 2 + 24;
+    point = {Clamp(point.x, side, screen.x - side),
+             Clamp(point.y, edgePaddingBottom, screen.y - edgePaddingTop)};
+    Paint(waypoint, mark, FindRoom(point, {Max(words, size.x), size.y}), scale);
+}
+
+// From the screen's middle that way, up to its edge.
+void HudWaypoints::DrawArrow(const Waypoint& waypoint, Mark& mark, Vector2 way) {
+    if (way.SqrLength() < 1e-4f) way = {0, 1};
+    Vector2 centre = gameObject.Get<RectTransform>()->Size() / 2;
+    float top = Max(edgePadding, way.y > 0 ? edgePaddingTop : edgePaddingBottom);
+    float across = (centre.x - edgePadding) / Max(Abs(way.x), 1e-4f);
+    float up = (centre.y - top) / Max(Abs(way.y), 1e-4f);
+    Vector2 size = mark.rect->Size();
+    size.x = Max(size.x, Write(waypoint, mark));
+    Paint(waypoint, mark, FindRoom(centre + way * Min(across, up), size), 1);
+    mark.icon->transform.SetLocalRotation(Quaternion::AngleAxis(Atan2(way.y, way.x) * RadToDeg, {0, 0, 1}));
 }
 
 void HudWaypoints::FindCovered() {

@@ -75,7 +75,12 @@ private:
     void Remove(size_t index);
     bool HasArrived(const Waypoint& waypoint, Vector3 eye, Vector3 place) const;
     bool Advance(size_t index, Vector3 eye, Vector3 place); // false when it has gone
-    void Draw(const Waypoint& waypoint, Visual& visual, Vector3 place, class Camera& camera);
+    void HoldTime(bool stands);
+    void Draw(const Waypoint& waypoint, Visual& visual, Vector3 place, const class Camera& camera);
+    void DrawMarker(const Waypoint& waypoint, Mark& mark, Vector2 point, float distance);
+    void DrawArrow(const Waypoint& waypoint, Mark& mark, Vector2 way);
+    static Vector2 TurnBack(Vector2 offset, Vector3 way);
+    static float Write(const Waypoint& waypoint, const Mark& mark);
     void FindCovered();
     Vector2 FindRoom(Vector2 wanted, Vector2 size); // where no other words are
     void Paint(const Waypoint& waypoint, Mark& mark, Vector2 position, float scale);

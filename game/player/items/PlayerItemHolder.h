@@ -158,7 +158,7 @@ private:
     Target FindAimedTarget();
     std::optional<Target> TargetItem(const RaycastHit& hit);
     std::optional<Target> FindItemPastStations(Vector3 direction);
-    std::optional<Target> FindItemBesideAim(Vector3 direction);
+    std::optional<Target> FindItemBesideAim();
     bool IsHidden(const HeldItem& item, Vector3 place) const;
     void Perform(const Target& target);
     bool SeesItemWithin(float range) const;

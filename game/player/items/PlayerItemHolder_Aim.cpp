@@ -94,15 +94,15 @@ static Vector3 NearestToRay(const Collider& thing, Vector3 point, Vector3 origin
 // A hand needs no marksman: of what lies open before it, it takes what is nearest to where its player looks. What it
 // has no room for comes last, and so does what it let go to be free for another. What it has chosen it keeps for a
 // little longer, since nobody's eyes are quite still.
-std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemBesideAim(Vector3 direction) {
+std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemBesideAim() {
     static const uint32_t items = Layers::Mask({"Items"});
     constexpr float Stays = 1.6f, StaysFarther = 0.2f; // times the distance beside the aim; metres ahead
+    const Vector3 direction = _aimRotation.Forward();
     RaycastHit hits[32];
     size_t count = Physics::SphereCastAll(_aimOrigin, Stays * AimHelp, direction, hits,
                                           interactRange + StaysFarther, items);
     std::optional<Target> best;
-    float nearest = Physics::Anywhere;
-    constexpr float Last = 180; // degrees
+    std::pair<int, float> bestOrder; // its rank, then degrees
     for (const RaycastHit& hit : std::span(hits, count)) {
         HeldItem* item = FreeItemAt(hit);
         if (!item) continue;
@@ -113,10 +113,10 @@ std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemBesideAim(Vect
         if (!isChosen && !isInReach) continue;
         Target target = TargetItem(hit).value_or(Target{.refused = item});
         bool isLast = target.refused || item == _letGo;
-        float off = Angle(place, direction) / (isChosen ? Stays : 1) + (isLast ? Last : 0);
-        if (item->IsUrgent()) off -= Last;
-        if (off >= nearest || IsHidden(*item, hit.point)) continue;
-        best = target, nearest = off;
+        std::pair order(int(isLast) - int(item->IsUrgent()),
+                        Angle(place, direction) / (isChosen ? Stays : 1));
+        if ((best && order >= bestOrder) || IsHidden(*item, hit.point)) continue;
+        best = target, bestOrder = order;
     }
     _chosen = best ? best->item : nullptr;
     if (!_chosen || _chosen == _letGo) _letGo = nullptr; // no other is there
@@ -189,16 +189,17 @@ bool PlayerItemHolder::IsHunting() const {
     });
 }
 
+// What one looks at, else an item beside it. That comes first if it burns, or if one has let go of the other for it.
 PlayerItemHolder::Target PlayerItemHolder::FindTargetNow() {
     if (_player && _player->IsDetached()) return {};
     Target target = FindAimedTarget();
-    if (target.item && !target.item->IsUrgent())
-        if (auto beside = FindItemBesideAim(_aimRotation.Forward());
-            beside && beside->item && (beside->item->IsUrgent() || target.item == _letGo))
-            return *beside;
+    if (target.item && !target.item->IsUrgent()) {
+        auto beside = FindItemBesideAim();
+        if (beside && beside->item && (beside->item->IsUrgent() || target.item == _letGo)) return *beside;
+    }
     if (target.item) _chosen = target.item;
     if (target.IsOfUse() || (_player && _player->CurrentStation())) return target;
-    if (auto beside = FindItemBesideAim(_aimRotation.Forward())) {
+    if (auto beside = FindItemBesideAim()) {
         if (!beside->refused) return *beside;
         target.refused = beside->refused;
     }
