@@ -283,8 +283,9 @@ void HudWaypoints::DrawArrow(const Waypoint& waypoint, Mark& mark, Vector2 way) 
     float top = Max(edgePadding, way.y > 0 ? edgePaddingTop : edgePaddingBottom);
     float across = (centre.x - edgePadding) / Max(Abs(way.x), 1e-4f);
     float up = (centre.y - top) / Max(Abs(way.y), 1e-4f);
+    float words = Write(waypoint, mark);
     Vector2 size = mark.rect->Size();
-    size.x = Max(size.x, Write(waypoint, mark));
+    size.x = Max(size.x, words);
     Paint(waypoint, mark, FindRoom(centre + way * Min(across, up), size), 1);
     mark.icon->transform.SetLocalRotation(Quaternion::AngleAxis(Atan2(way.y, way.x) * RadToDeg, {0, 0, 1}));
 }

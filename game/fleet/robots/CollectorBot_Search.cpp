@@ -149,14 +149,17 @@ Vector3 CollectorBot::PickWanderPoint() const {
         auto place = Navigation::Sample({center.x + step.x, own.y, center.z + step.y}, 2 * navSampleDistance);
         return place && IsFlooded(*place) ? std::nullopt : place;
     };
+    auto isDryWay = [this](Vector3 from, Vector3 to) {
+        NavigationPath path;
+        return Navigation::FindPath(from, to, _agent->areas, path) &&
+               path.status == NavigationPath::Complete && std::ranges::none_of(path.corners, IsFlooded);
+    };
     if (drain && drain->TryGetFootprint(egg, outline)) {
         float band = outline + wanderEggDistance;
         for (int i = 0; i < 10; ++i) {
             std::optional<Vector3> place = around(egg, band);
-            NavigationPath path;
             if (place && LevelDistance(*place, egg) <= band && !BotExclusionZone::Contains(*place) &&
-                !IsInsideEgg(*place) && Navigation::FindPath(own, *place, _agent->areas, path) &&
-                path.status == NavigationPath::Complete && std::ranges::none_of(path.corners, IsFlooded))
+                !IsInsideEgg(*place) && isDryWay(own, *place) && isDryWay(*place, _home))
                 return *place;
         }
     }
