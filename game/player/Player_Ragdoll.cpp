@@ -38,7 +38,7 @@ void Player::LetGo(bool keepsThings) {
 
 // A blow throws one far from what was in the hands. Until somebody has it, a mark is there.
 Routine Player::LeadToLost(Ref<HeldItem> item) {
-    constexpr float Seconds = 60, AtHand = 0.1f;
+    constexpr float Seconds = 180, AtHand = 0.1f;
     std::string mark = fmt::format("lost:{}", item->NetId());
     auto isLost = [&] { return item && !item->holder && !item->PickupLocked && !item->IsUrgent(); };
     co_await NextFrame{};
