@@ -41,11 +41,12 @@ TEST_CASE("what is mined in a gallery behind whole shell finds its way to the ho
     crew.Run(3);
 
     auto dig = [&](float turn, float depth) {
+        constexpr uint8_t AllKinds = 255; // a hard lump that stays stops up the gallery
         for (float up : {-0.07f, 0.07f}) {
             host.Do([&] {
                 Vector3 way = Quaternion::Euler(0, turn, 0) * (Entry + Vector3{0, up, 0});
                 Vector3 place = egg.GetOuterPoint(way) * (1 - depth / 5);
-                sync.RequestDig(sync.transform.ToWorldPoint(place), 1, 0.6f, {}, uint8_t(3));
+                sync.RequestDig(sync.transform.ToWorldPoint(place), 1, 0.6f, {}, AllKinds);
             });
             crew.Run(0.4);
         }
@@ -62,5 +63,5 @@ TEST_CASE("what is mined in a gallery behind whole shell finds its way to the ho
         }
     });
     CHECK(all > 20);
-    CHECK(stuck * 6 <= all);
+    CHECK(stuck * 8 <= all);
 }
