@@ -296,6 +296,14 @@ public:
         SellBucket(DepositValue);
     }
 
+    // In some eggs all lie too high, and the order would soon count as done.
+    void Provide(const char* kind) {
+        _me.Do([&] {
+            auto type = Assets::Load<TerrainDepositType>(kind);
+            FreedDeposit::ServerSpawnLoose(type.get(), {-30, 0.5f, 5}, {}, {}, 0);
+        });
+    }
+
     // Later the robot has the buckets.
     void SellToShredder() {
         Begin(DepositValue);
@@ -311,6 +319,7 @@ public:
     }
 
     void Burst() {
+        Provide("Deposits/ArterySack");
         Begin(BurstArterySacks);
         Take("kit-pickaxe-2");
         Vector3 sack = Uncover("ArterySack");
@@ -332,6 +341,7 @@ public:
     }
 
     void ShredGrub() {
+        Provide("Deposits/Grub");
         Begin(ShredDeposits);
         Shred("Deposits/Grub");
     }
