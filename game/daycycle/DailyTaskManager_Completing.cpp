@@ -131,20 +131,20 @@ void DailyTaskManager::QueueStockTaking() {
     _stockTaking = StartRoutine(TakeStock());
 }
 
-// Again and again: an order may begin in the break, and what it asks for may burst or be built at any time.
+// Again and again: an order may begin in the break, and what it asks for may burst or be built at any time. What is
+// there already shows at once. If that is enough, the order stays until it could be read.
 Routine DailyTaskManager::TakeStock() {
     constexpr double Interval = 5;
-    for (;;) {
+    while (const WorkOrderStep* step = CurrentStep()) {
+        auto count = [&] { return std::max(int(_progress), WorkOrderSupply::OwnedFor(*step)); };
+        _progress = std::min(count(), ActiveTarget());
         co_await Seconds{Interval};
-        const WorkOrderStep* step = CurrentStep();
-        if (!step) co_return;
-        if (!BreakManager::IsWorkPhase()) continue;
-        AdvanceTo(WorkOrderSupply::OwnedFor(*step));
-        if (CurrentStep() != step) co_return; // the next one has its own
-        int left = WorkOrderSupply::LeftFor(*step), missing = ActiveTarget() - _progress;
-        if (left < 0 || left >= missing) continue;
-        LogInfo("[WorkOrder] Step {} ('{}') needs {} more, only {} left, completing", _stepIndex + 1,
-                step->descriptionKey, missing, left);
+        if (!BreakManager::IsWorkPhase() || CurrentStep() != step) continue;
+        int left = WorkOrderSupply::LeftFor(*step), missing = ActiveTarget() - count();
+        if (missing > 0 && (left < 0 || left >= missing)) continue;
+        if (missing > 0)
+            LogInfo("[WorkOrder] Step {} ('{}') needs {} more, only {} left, completing", _stepIndex + 1,
+                    step->descriptionKey, missing, left);
         co_return CompleteStep();
     }
 }

@@ -5,6 +5,7 @@
 #include "game/facility/QuartersDoor.h"
 #include "game/facility/QuartersRoom.h"
 #include "game/machines/DepositMachine.h"
+#include "game/notices/testing/Told.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/motor/PlayerCharacter.h"
@@ -89,8 +90,10 @@ TEST_CASE("a badge opens its owner's door, and comes back") {
     StandBefore(host, own);
     crew.Run(0.4);
     CHECK(BadgeOf(host).IsInReader());
+    crew.RunUntil([&] { return IsTold(host, "Tip_BadgeTether"); }, 2);
     host.Tap(Key::E);
     crew.Run(1.5);
+    CHECK_FALSE(IsTold(host, "Tip_BadgeTether")); // the cord holds him no longer
     CHECK(SignedIn(host, own) == host.Body());
     CHECK(BadgeOf(guest, 0).CurrentReader() == &ReaderOf(guest, 0, "OuterReader"));
     CHECK_FALSE(outside.HasBadgeAuthoritative());

@@ -106,8 +106,8 @@ void IdBadge::LateUpdate() {
     case State::Returning: return UpdateReturning();
     case State::InReader:
         Place({_currentReader->SlideInEnd()->Position(), _currentReader->SlideInEnd()->Rotation()});
-        CheckTautCord();
         CheckAutoEject();
+        if (IsInReader()) CheckTautCord(); // whoever was moved away has lost it by now
     }
 }
 

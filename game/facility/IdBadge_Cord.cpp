@@ -29,6 +29,7 @@ void IdBadge::HoldOwner(bool holds) {
     }
     PlayerCharacter* character = IsOwn() ? _ownerPlayer->GetCharacter() : nullptr;
     if (!character) return;
+    if (!holds) Tips::Withdraw("Tip_BadgeTether"); // also one that a sleeper has not read
     if (holds)
         character->SetTether(_currentReader->transform.Position(), tetherRadius,
                              tetherOrigin ? &tetherOrigin->transform : nullptr, Spring, Damping,

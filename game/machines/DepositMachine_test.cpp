@@ -153,13 +153,18 @@ TEST_CASE("a bucket lands on the belt at which one looks") {
     crew.Run(1.5);
     CHECK(answer() == "Info_WayOut");
 
+    // Whoever lays something else there is told once.
     host.Stand(at({1.7f, 0, 1.7f}), at({1.8f, 0.66f, 0.62f}));
-    host.Do([&] {
-        FindItem("kit-shovel-1")
-            ->transform.SetPosition(host.Machine().transform.ToWorldPoint({1.8f, 0.75f, 0.62f}));
-    });
-    crew.Run(1.5);
-    CHECK(answer() == "Tip_DepositWants");
+    host.Do(
+        [&] { host.Body()->gameObject.Get<NetworkItemSync>()->ServerPutInHands(FindItem("kit-shovel-1")); });
+    crew.Run(1);
+    host.Tap(Key::Q);
+    crew.RunUntil([&] { return IsTold(host, "Tip_DepositWants"); }, 3);
+    crew.RunUntil([&] { return !IsTold(host, "Tip_DepositWants"); }, 15);
+    for (int second = 0; second < 25; ++second) {
+        crew.Run(1);
+        REQUIRE_FALSE(IsTold(host, "Tip_DepositWants"));
+    }
     host.Do([] { FindItem("kit-shovel-1")->transform.SetPosition({-5, 0.2f, -15}); });
 
     // Or one uses the machine, also over a slow line.

@@ -60,6 +60,8 @@ const char* MachineIntake::WhyNot(const PlayerItemHolder& holder) const {
 // Whoever has put something down there, and waits, is told why nothing happens.
 void MachineIntake::Update() {
     constexpr float Interval = 0.5f, Again = 20;
+    const Player* player = Player::Local();
+    if (HeldItem* item = player ? player->GetItemHolder()->CurrentItem() : nullptr) _lastHeld = item;
     _timer -= Time::Delta();
     if (_timer > 0) return;
     _timer = Interval;
@@ -68,10 +70,13 @@ void MachineIntake::Update() {
     else if (LiesAt(belt, true))
         Tips::Explain(noBadgeTip, Again, 0);
     if (LiesAt(exit, true)) Tips::Explain("Info_WayOut", Again, 0);
-    if (!shreds && LiesAt(belt, false)) Tips::Explain(wantsTip, Again, 0);
+    if (!shreds && LiesAt(belt, false)) {
+        Tips::Explain(wantsTip);
+        _lastHeld = nullptr;
+    }
 }
 
-// Something that it buys, or something else.
+// Something that it buys; or else what the player has just put there, which others may have forgotten too.
 bool MachineIntake::LiesAt(const Ref<GameObject>& place, bool isGoods) const {
     constexpr float Beside = 3, Around = 0.7f;
     static const uint32_t items = Layers::Mask({"Items"});
@@ -83,8 +88,8 @@ bool MachineIntake::LiesAt(const Ref<GameObject>& place, bool isGoods) const {
     return std::ranges::any_of(std::span(found, count), [&](const Collider* each) {
         const auto* item = each->gameObject.GetInParents<HeldItem>();
         const auto* filled = dynamic_cast<const IDepositable*>(item);
-        return item && Buys(item) == isGoods && !item->holder && !item->PickupLocked &&
-               (!filled || filled->GetGoods().units > 0);
+        return item && Buys(item) == isGoods && (isGoods || item == _lastHeld) && !item->holder &&
+               !item->PickupLocked && (!filled || filled->GetGoods().units > 0);
     });
 }
 

@@ -37,4 +37,5 @@ private:
     std::string noBadgeTip, wantsTip;
 
     float _timer = 0;
+    Ref<HeldItem> _lastHeld; // by the local player, until told about it
 };

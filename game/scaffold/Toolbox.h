@@ -67,6 +67,7 @@ private:
     void UpdatePreviews(const HoldContext& context);
     void HidePreviews();
     void ExplainIssue() const;
+    bool IsPlanInSight() const;
     std::string PlacementStatusText() const;
     ItemAttribute PartsMeter() const;
     void OnRemainingChanged(int before, int now);

@@ -4,8 +4,10 @@
 #include "engine/render/SkinnedMeshRenderer.h"
 #include "game/input/ControlGlyphs.h"
 #include "game/scaffold/PlacementGhost.h"
+#include "game/scaffold/PlacementValidator.h"
 #include "game/scaffold/PoleSpotMarkers.h"
 #include "game/scaffold/ScaffoldManager.h"
+#include "game/scaffold/SmartPlacer.h"
 #include "game/scaffold/Toolbox.h"
 #include "game/words/LocalizationManager.h"
 
@@ -88,6 +90,20 @@ void Toolbox::GetShopDescription(std::vector<std::string>& lines) const {
     lines.push_back(LocalizationManager::Get("Item_Stat_CapacityPieces", {std::to_string(maxPieces)}));
 }
 
+// Ladders hang from beams, all else joins poles, but nothing joins a plan.
+bool Toolbox::IsPlanInSight() const {
+    constexpr float Beside = 2.5f; // metres
+    const ScaffoldManager* manager = ScaffoldManager::Instance();
+    return manager && std::ranges::any_of(manager->Grid().pieces, [&](const auto& each) {
+               const ScaffoldPieceData& piece = each.value;
+               if (piece.AllBoltsPlaced() || PlacementValidator::IsPole(piece.type) == HoldsLadder())
+                   return false;
+               Vector3 way = SmartPlacer::MiddleOf(manager->Grid(), piece) - _lastAimOrigin;
+               float ahead = Clamp(Dot(way, _lastAimDirection), 0.0f, placementRange);
+               return Distance(way, _lastAimDirection * ahead) < Beside;
+           });
+}
+
 std::string Toolbox::PlacementStatusText() const {
     std::string text = "—";
     Color color = idleColor;
@@ -98,6 +114,7 @@ std::string Toolbox::PlacementStatusText() const {
             bool isAlone = issue == PlacementIssue::NothingToAttach;
             if (isAlone && HoldsLadder()) name = "WantsBeam";
             if (isAlone && HoldsFloor()) name = "WantsPoles";
+            if (isAlone && IsPlanInSight()) name = "WantsBolts";
             std::string key = "Scaffold_Issue_" + name;
             color = issue == PlacementIssue::WillCollapse ? warningColor : issueColor;
             text = issue == PlacementIssue::NeedsConnections

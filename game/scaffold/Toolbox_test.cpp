@@ -72,6 +72,11 @@ struct Builder {
             return panel.IsFree() ? "" : panel.label->Id();
         });
     }
+    std::string Status() { // on the box's card
+        std::vector<ItemAttribute> rows;
+        worker.Do([&] { Box().GetItemAttributes(rows); });
+        return rows.back().valueText;
+    }
     void BoltAll() {
         host.Do([] {
             auto& sync = *GameObject::Find<ScaffoldSync>();
@@ -202,6 +207,11 @@ TEST_CASE("who finds no place for a piece learns what it wants") {
     CHECK(clickWith(Ladder) == "Tip_ScaffoldStartWithPole");
     builder.host.Do([] { GameObject::Find<ScaffoldSync>()->ServerPlace(Pole, {11, 0, 7}, 0); });
     CHECK(clickWith(FullFloor) == "Tip_ScaffoldHologram");
+    builder.host.Do([] { GameObject::Find<ScaffoldSync>()->ServerPlace(Pole, {12, 0, 7}, 0); });
+    builder.Choose(CrossBeamH);
+    builder.Aim(builder.place + Vector3{1.5f, 2, 0}); // between two that are only planned
+    CHECK(builder.Status().find("Hammer the bolts first") != std::string::npos);
+    builder.Picture("beam-between-plans");
     builder.BoltAll();
     CHECK(clickWith(Ladder) == "Tip_ScaffoldLadder");
     CHECK(clickWith(FullFloor) == "Tip_ScaffoldNeedsConnections");
@@ -219,9 +229,7 @@ TEST_CASE("a second click on a pole's place says that the pole is only a plan, a
     CHECK(builder.Tip() == "");
     builder.Press("leftButton");
     CHECK(builder.Tip() == "Tip_ScaffoldHologram");
-    std::vector<ItemAttribute> rows;
-    builder.worker.Do([&] { builder.Box().GetItemAttributes(rows); });
-    CHECK(rows.back().valueText.find("—") != std::string::npos);
+    CHECK(builder.Status().find("—") != std::string::npos);
 }
 
 TEST_CASE("a second click builds nothing where nobody looks") {

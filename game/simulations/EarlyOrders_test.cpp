@@ -65,7 +65,6 @@ TEST_CASE("pieces that were built before their order came count" * doctest::test
             GameObject::Find<ScaffoldSync>()->ServerPlacePreBuilt(PieceType::Pole, {x, 0, 7}, 0, nullptr);
     });
     shift.GoTo("WorkOrder_Step_Scaffold");
-    shift.crew.Run(6);
     CHECK(shift.host.Do([] { return DailyTaskManager::Instance()->Progress(); }) == 3);
 }
 

@@ -95,6 +95,29 @@ TEST_CASE("every blow lands, however slow the machine") {
     }
 }
 
+TEST_CASE("whoever holds the button digs on, also closely past the rim of a hole in the shell") {
+    AtTheEgg<Shovel> at("Shovel");
+    OpenTheEgg(at.crew, at.host);
+    auto meetsShell = [&](float radius) {
+        return at.worker.Do([&] {
+            RaycastHit hit;
+            return ToolStrike::TryGetAimHit(at.Tool(at.worker), radius, 3, hit) &&
+                   hit.collider->gameObject.Get<EggShellChunk>();
+        });
+    };
+    at.crew.Run(0.5);
+    constexpr float Blade = 0.05f, Sight = 0.02f;
+    for (Vector3 aim = at.target; !meetsShell(Blade); aim.y += 0.01f) {
+        at.worker.LookAt(aim);
+        at.crew.Run(0.1);
+    }
+    REQUIRE_FALSE(meetsShell(Sight));
+    int before = at.Tool(at.worker).Durability();
+    at.worker.HoldButton();
+    at.crew.Run(4);
+    CHECK(before - at.Tool(at.worker).Durability() >= 4);
+}
+
 TEST_CASE("who stands at a wall sees the tool in his hands as he sees it anywhere, before the wall") {
     AtTheEgg<Shovel> at("Shovel");
     constexpr Vector3 Blade{0, 0, 0.88f}, End{0, 0, -0.38f};

@@ -1,10 +1,25 @@
 #include "game/tools/Shovel.h"
 
+#include "engine/objects/GameObject.h"
+#include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
 #include "game/input/ControlGlyphs.h"
+#include "game/shell/EggShellChunk.h"
 #include "game/tools/TerrainTypeInfo.h"
 #include "game/tools/ToolStrike.h"
 
 COMPONENT_CLASS(Shovel) { FIELDS(digStrength, digRadius, breakableTypes); }
+
+// Through a narrow hole one aims closely past the shell, at which a blade is of no use.
+bool Shovel::TryGetHitWithin(float range, RaycastHit& hit) const {
+    constexpr float Thin = 0.005f;
+    if (!Super::TryGetHitWithin(range, hit)) return false;
+    RaycastHit exact;
+    if (hit.collider->gameObject.Get<EggShellChunk>() &&
+        ToolStrike::TryGetAimHit(*this, Thin, range, exact) && WouldAffect(exact))
+        hit = exact;
+    return true;
+}
 
 SwingOutcome Shovel::OnSwingHit(const RaycastHit& hit) {
     return ToolStrike::BladeWork(hit, breakableTypes, digStrength, digRadius);

@@ -19,6 +19,7 @@ public:
 
 protected:
     SwingToolKind StrikeKind(bool) const override { return SwingToolKind::Shovel; }
+    bool TryGetHitWithin(float range, RaycastHit& hit) const override;
     SwingOutcome OnSwingHit(const RaycastHit& hit) override;
     bool WouldAffect(const RaycastHit& hit) const override;
 
