@@ -4,6 +4,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/testing/TemporaryFolder.h"
 #include "engine/ui/canvas/Canvas.h"
+#include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/broadcast/PADirector.h"
 #include "game/daycycle/BreakManager.h"
@@ -12,6 +13,7 @@
 #include "game/daycycle/DreamEggLedger.h"
 #include "game/daycycle/ShiftSummaryManager.h"
 #include "game/economy/FinanceManager.h"
+#include "game/hud/BedtimeUI.h"
 #include "game/hud/GameInfoUI.h"
 #include "game/menus/DreamEgg.h"
 #include "game/menus/ShiftCompleteUI.h"
@@ -75,6 +77,10 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
         return GameObject::Find<HudWaypoints>()->gameObject.GetAllInChildren<UiText>().size();
     }) == 1);
     CHECK(LastTip(guest) == "Tip_GoToBed");
+    CHECK(guest.Do([] { // in time to walk there
+        const auto& card = *GameObject::Find<BedtimeUI>();
+        return card.gameObject.Get<CanvasGroup>()->alpha > 0.9f && !card.gasText->text->empty();
+    }));
     TakePicture(crew, guest, "bedtime");
     guest.Stand({4.4f, 0, -20.7f}, {9, 0.6f, -21});
     crew.Run(6); // longer than an ordinary mark stays where one has arrived
