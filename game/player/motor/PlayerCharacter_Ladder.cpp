@@ -28,7 +28,7 @@ bool PlayerCharacter::UpdateLadder(Vector3& velocity, float deltaTime) {
         ExitLadder(velocity);
         if (atTop) velocity = up * ladderTopExitUpForce - normal * ladderTopExitForwardForce;
     } else {
-        velocity = _ladder->UpdateLadderVelocity(velocity, deltaTime);
+        velocity = _ladder->UpdateLadderVelocity(motor.Position(), velocity, deltaTime);
         SnapToLadder(velocity, deltaTime);
         return true;
     }

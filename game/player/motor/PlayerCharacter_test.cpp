@@ -258,6 +258,17 @@ TEST_CASE("ladders") {
         CHECK(course.State().grounded);
         CHECK(course.Position().y == doctest::Approx(4).epsilon(0.01));
     }
+    SUBCASE("no farther than its top when there is no floor behind it") {
+        ladder.transform.SetPose({20, 2, 2}, Quaternion::Euler(0, 180, 0));
+        course.Put({20, 0, 1});
+        course.Go(4);
+        CHECK(course.State().stance == Stance::Ladder);
+        CHECK(course.Position().y == doctest::Approx(4).epsilon(0.02));
+        CHECK(course.Position().z < 2);
+        course.input.move = {0, -1};
+        course.Go(2);
+        CHECK(course.State().grounded);
+    }
     SUBCASE("down to the ground, and a jump away from it") {
         course.Go(1.2);
         course.input.move = {0, -1};

@@ -46,9 +46,21 @@ bool PlayerLadder::ShouldExit() {
     return true;
 }
 
-Vector3 PlayerLadder::UpdateLadderVelocity(Vector3 velocity, float deltaTime) const {
+Vector3 PlayerLadder::UpdateLadderVelocity(Vector3 motorPosition, Vector3 velocity, float deltaTime) const {
     float input = Abs(_moveInput.y) > 0.1f ? _moveInput.y : 0;
-    return {0, Lerp(velocity.y, climbSpeed * input, Approach(climbResponse, deltaTime)), 0};
+    Vector3 climb(0, Lerp(velocity.y, climbSpeed * input, Approach(climbResponse, deltaTime)), 0);
+    return climb.y > 0 && EndsInTheAir(motorPosition + climb * deltaTime) ? Vector3() : climb;
+}
+
+// Who goes on there would leave the ladder at its top and fall down behind it: he stays, and can work.
+bool PlayerLadder::EndsInTheAir(Vector3 motorPosition) const {
+    constexpr float Behind = 1, Wide = 0.4f, Headroom = 1, Drop = 2; // of the floor, in metres
+    Vector3 up = Vector3::Up(), inward = -_ladderNormal;
+    for (float height : {rayOriginHeight, handRayOriginHeight})
+        if (Ladder::Find(motorPosition + up * height, inward, rayDistance)) return false;
+    RaycastHit floor;
+    return !Physics::SphereCast(motorPosition + up * Headroom + inward * Behind, Wide, -up, floor,
+                                Headroom + Drop, FirmLayers(), Physics::Triggers::Ignore);
 }
 
 void PlayerLadder::OnMovementHit(const CharacterHit& hit) const {

@@ -21,7 +21,7 @@ public:
     void DetectLadder(Vector3 motorPosition, Quaternion motorRotation);
     bool ShouldEnter(bool runs) const;
     bool ShouldExit(); // then ExitedFromTop tells which way
-    Vector3 UpdateLadderVelocity(Vector3 velocity, float deltaTime) const;
+    Vector3 UpdateLadderVelocity(Vector3 motorPosition, Vector3 velocity, float deltaTime) const;
     void OnMovementHit(const CharacterHit& hit) const; // tells who climbs against a floor why it ends there
     Quaternion GetLadderRotation() const;
     void EnterLadder() { _isOnLadder = true; }
@@ -34,6 +34,8 @@ public:
     bool LadderAtHandHeight() const { return _ladderAtHandHeight; }
 
 private:
+    bool EndsInTheAir(Vector3 motorPosition) const;
+
     Ref<Ladder> _currentLadder;
     Vector3 _ladderNormal{0, 0, 1};
     bool _ladderDetectedThisFrame = false, _ladderAtHandHeight = false, _groundDetected = false;
