@@ -314,6 +314,45 @@ TEST_CASE("a hammer bolts a piece tight, and brings it down again") {
     worker.HoldButton("rightButton", false);
 }
 
+TEST_CASE("who looks up from a ladder at a bolt too far away doesn't strike the one before his nose") {
+    Builder builder("Hammer");
+    PlayingMember &worker = builder.worker, &host = builder.host;
+    auto tightness = [&](int piece) {
+        return host.Do([&] { return ScaffoldManager::Instance()->Grid().GetPiece(piece)->Tightness(0); });
+    };
+    const int ladder = 3, beam = 6;
+    host.Do([] {
+        using enum PieceType;
+        auto& sync = *GameObject::Find<ScaffoldSync>();
+        auto build = [&](PieceType type, Vector3Int cell, uint8_t rotation = 0) {
+            CHECK(sync.ServerPlacePreBuilt(type, cell, rotation, nullptr));
+        };
+        build(Pole, {11, 0, 7}), build(Pole, {12, 0, 7});
+        build(CrossBeamH, {24, 2, 15}, 1), build(Ladder, {24, 2, 15});
+        build(Pole, {11, 2, 7}), build(Pole, {12, 2, 7});
+        CHECK(sync.ServerPlace(CrossBeamH, {24, 4, 15}, 1));
+        sync.RequestLoosenBolt(ladder, 0, 0.5f);
+    });
+    worker.Stand(builder.place + Vector3{1.5f, 0.05f, -0.6f}, builder.place + Vector3{1.5f, 1.6f, 3});
+    builder.crew.Run(0.6);
+    auto climbAndStrike = [&](double seconds) {
+        worker.Hold(Key::W);
+        builder.crew.Run(seconds);
+        worker.Release(Key::W);
+        Vector3 bolt =
+            worker.Do([&] { return ScaffoldManager::Instance()->GetVisual(beam)->Bolt(0)->AimPoint(); });
+        builder.Aim(bolt);
+        builder.Press("leftButton");
+        builder.crew.Run(0.6);
+        builder.Picture(seconds < 1 ? "bolt-too-far" : "bolt-from-top");
+    };
+    climbAndStrike(0.4);
+    CHECK(builder.Tip() == "Info_OutOfReach");
+    CHECK(tightness(ladder) == 0.5f);
+    climbAndStrike(4); // he stays at the ladder's top, since no floor is there
+    CHECK(tightness(beam) == 0.25f);
+}
+
 TEST_CASE("bolts of a floor without a pole below them take one blow and stay red, until a pole comes") {
     Builder builder("Hammer");
     PlayingMember &worker = builder.worker, &host = builder.host;

@@ -43,11 +43,13 @@ bool Hammer::TryGetHitWithin(float range, RaycastHit& hit) const {
     return TryGetAssistedBoltHit(range, hits ? PartAt<ScaffoldVisual>(hit) : nullptr, hit) || hits;
 }
 
-// The bolt nearest to the line of sight that nothing hides. Who aims at a piece means any of its bolts.
+// The bolt nearest to the line of sight that nothing hides. Who aims at a piece means any of its bolts; who aims right
+// at one that is a step too far away means no other, such as the one before his nose on a ladder.
 bool Hammer::TryGetAssistedBoltHit(float range, const ScaffoldVisual* piece, RaycastHit& hit) const {
     const Camera* camera = Camera::Viewer();
     if (!camera || boltAimAssistRadius <= 0) return false;
     Vector3 eye = camera->transform.Position(), forward = camera->transform.Forward();
+    constexpr float RightAt = 0.15f;
     std::vector<std::pair<float, const ScaffoldBoltVisual*>> candidates;
     for (const ScaffoldBoltVisual* bolt : ScaffoldBoltVisual::Active()) {
         if (!IsWorkable(*bolt)) continue;
@@ -55,11 +57,16 @@ bool Hammer::TryGetAssistedBoltHit(float range, const ScaffoldVisual* piece, Ray
         float along = Dot(forward, way), off = Distance(way, forward * along);
         bool isNear = along > 0 && along <= range && off <= boltAimAssistRadius;
         bool isMeant = piece && piece->PieceId() == bolt->PieceId() && way.Length() <= range;
-        if (isNear || isMeant) candidates.emplace_back(off, bolt);
+        bool isBeyond = along > range && along <= range + ToolStrike::AStep && off <= RightAt;
+        if (isNear || isMeant || isBeyond) candidates.emplace_back(off, bolt);
     }
     std::ranges::stable_sort(candidates, {}, [](const auto& candidate) { return candidate.first; });
-    return std::ranges::any_of(
-        candidates, [&](const auto& candidate) { return TryStrikeBolt(eye, *candidate.second, hit); });
+    RaycastHit struck;
+    bool strikes = std::ranges::any_of(
+        candidates, [&](const auto& candidate) { return TryStrikeBolt(eye, *candidate.second, struck); });
+    if (!strikes || Dot(forward, struck.point - eye) > range) return false;
+    hit = struck;
+    return true;
 }
 
 // Neither scaffolds nor loose pieces hide a bolt: one strikes past a beam, and into a heap.
