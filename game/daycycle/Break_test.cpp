@@ -60,6 +60,7 @@ TEST_CASE("who stays in the break room after the break pays, and all go on when 
     crew.Run(1);
     setTime(14);
     crew.Run(4);
+    CHECK_FALSE(isLedThere());
     CHECK(IsTold(guest, "Tip_BreakOver"));
     crew.Run(5.5);
     CHECK(phase() == State::WaitingForExit);

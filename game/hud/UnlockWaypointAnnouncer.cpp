@@ -33,4 +33,7 @@ Routine UnlockWaypointAnnouncer::LeadTo(std::vector<std::string> ids, bool isBre
         else if (raised++ < maxPerStep)
             HudWaypoints::Show(*target);
     }
+    if (!isBreak) co_return;
+    co_await Until{[] { return Day::Phase() != Day::State::Break; }}; // it shuts again
+    for (const std::string& id : ids) HudWaypoints::Clear(id);
 }
