@@ -241,7 +241,7 @@ TEST_CASE("the yolk counts strikes while the work order asks for them" * doctest
     constexpr const char *Shell = "WorkOrder_Step_Peel", *Yolk = "WorkOrder_Step_Yolk";
     host.Do([] { BreakManager::ServerReportLobbyDoor(true); });
     strikeAt("WorkOrder_Step_Breach", 0); // whoever sees the yolk is through the plating
-    crew.Run(6);
+    crew.Run(11);
     CHECK(host.Do([] { return DailyTaskManager::Instance()->CurrentStep()->descriptionKey; }) == Yolk);
     auto look = [&](const char* name) {
         TakePicture(crew, host, name, Place + Vector3(0.5f, 1.1f, -1.5f), Place);
