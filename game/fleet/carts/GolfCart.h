@@ -19,6 +19,7 @@
 #include "engine/net/NetworkComponent.h"
 #include "engine/objects/Transform.h"
 #include "game/audio/SoundFX.h"
+#include "game/player/items/INotForHands.h"
 
 #include <optional>
 
@@ -40,7 +41,7 @@ struct VehicleSaveData {
     RECORD(VehicleSaveData);
 };
 
-class GolfCart : public NetworkComponent {
+class GolfCart : public NetworkComponent, public INotForHands {
     COMPONENT(GolfCart, NetworkComponent);
 
 public:
@@ -63,6 +64,9 @@ public:
     const std::string& CartId() const { return cartId; }
     int Tier() const { return _tier; } // true on the server
     bool IsPurchased() const;
+    const char* WhyNot(const PlayerItemHolder&) const override {
+        return IsPurchased() ? "" : "Tip_CartForSale";
+    }
     Vector3 Forward() const { return -transform.Forward(); }
     float CurrentSteerAngle() const { return _currentSteerAngle; } // degrees; positive turns right
     float WheelTurnAngle() const { return wheelTurnAngle; }

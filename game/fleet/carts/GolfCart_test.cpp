@@ -15,6 +15,7 @@
 #include "game/fleet/carts/CartFleetManager.h"
 #include "game/fleet/carts/testing/Chauffeur.h"
 #include "game/fleet/garage/GarageTerminal.h"
+#include "game/notices/testing/Told.h"
 #include "game/pickups/RobotCargo.h"
 #include "game/player/InteractionStation.h"
 #include "game/player/Player.h"
@@ -61,6 +62,7 @@ TEST_CASE("friends and buckets stay on a cart that races into the hall, as every
     GolfCart& cart = CartOf(host);
 
     CHECK_FALSE(GetIn(crew, driver, "DriverSeat")); // nobody has paid
+    CHECK(LastTip(driver) == "Tip_CartForSale");
     host.Do([&] { TerminalOf(host).ServerForceUnlock(); });
     crew.Run(0.3);
     CHECK(GetIn(crew, driver, "DriverSeat"));

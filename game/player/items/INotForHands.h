@@ -1,4 +1,4 @@
-// What lies about but is not taken by hand. Hands reach past it, and who tries is told why.
+// What lies about but is not taken by hand, or stands there and can't be used yet. Who tries is told why.
 #pragma once
 
 class PlayerItemHolder;
