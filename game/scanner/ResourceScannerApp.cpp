@@ -22,7 +22,7 @@ DESCRIBE_RECORD(ResourceScannerApp::TypeFilter, type, button, lamp)
 COMPONENT_CLASS(ResourceScannerApp) {
     FIELDS(screenImage, rotateSpeed, azPlus, azMinus, latPlus, latMinus, azSpeed, latSpeed, sizeSlider,
            depthSlider, typeFilters, filterOffAlpha, filterLockedAlpha, angleText, heightText, depthText,
-           coneAngleText, scanButton, scanButtonLabel, chargeDots, chargeDotOffAlpha);
+           coneAngleText, scanButton, scanButtonLabel, chargeDots, chargeDotOffAlpha, nothingNew);
     COMMAND(CmdDrive, AnyClient);
     COMMAND(CmdSetView, AnyClient);
     COMMAND(CmdSetFilters, AnyClient);
@@ -41,6 +41,11 @@ bool ResourceScannerApp::AnyStationInUse() {
     return std::ranges::any_of(*s_apps, [](const Ref<ResourceScannerApp>& app) {
         return app && app->OwnerStation() && app->OwnerStation()->IsOccupied();
     });
+}
+
+bool ResourceScannerApp::IsLocalPlayerThere() {
+    return std::ranges::any_of(*s_apps,
+                               [](const Ref<ResourceScannerApp>& app) { return app && app->IsLocalUser(); });
 }
 
 void ResourceScannerApp::OnClientStart() {
@@ -190,6 +195,7 @@ void ResourceScannerApp::ShowCharges() {
     const ScannerRig& rig = Rig();
     for (int i = 0; i < int(chargeDots.size()); ++i)
         chargeDots[size_t(i)]->SetTint({1, 1, 1, i < rig.Charges() ? 1 : chargeDotOffAlpha});
+    nothingNew->SetActive(rig.FoundNothingNew());
     const auto* upgrades = ScannerUpgradeManager::Instance();
     int wanted = FilterMask() & (upgrades ? upgrades->UnlockedTypeMask() : ~0);
     scanButton->SetInteractable(rig.Charges() > 0 && wanted != 0);

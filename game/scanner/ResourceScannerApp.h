@@ -27,6 +27,7 @@ public:
     };
 
     static bool AnyStationInUse();      // somebody sits at one
+    static bool IsLocalPlayerThere();   // at one of them
     static Event<>& LocalScanPressed(); // by this peer's player
 
     void OnDrag(PointerEvent& event) override;
@@ -72,6 +73,7 @@ private:
     Ref<UiText> scanButtonLabel;
     std::vector<Ref<Graphic>> chargeDots;
     float chargeDotOffAlpha = 0.2f;
+    Ref<GameObject> nothingNew; // says that the last scan was in vain
 
     Ref<TerrainDepositManager> _deposits;
 

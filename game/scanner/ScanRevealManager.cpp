@@ -58,9 +58,9 @@ void ScanRevealManager::SetRevealDuration(float seconds) {
     revealDuration = Max(0.1f, seconds);
 }
 
-void ScanRevealManager::ServerScan(Vector3 direction, float radiusDeg, float depthFrac, int typeMask) {
-    SERVER_ONLY();
-    if (!_deposits || !_deposits->IsInitialized()) return;
+bool ScanRevealManager::ServerScan(Vector3 direction, float radiusDeg, float depthFrac, int typeMask) {
+    SERVER_ONLY(false);
+    if (!_deposits || !_deposits->IsInitialized()) return false;
     const auto& egg = *_deposits->gameObject.Get<EggMeshGenerator>();
     const std::vector<Deposit>& all = _deposits->Deposits();
     std::vector<uint8_t> revealed = _revealed;
@@ -70,6 +70,7 @@ void ScanRevealManager::ServerScan(Vector3 direction, float radiusDeg, float dep
 
     // Each counts once for an order. What was scanned before one asked is not used up.
     bool isAsked = DailyTaskManager::AsksFor(WorkOrderVerb::ScanDeposits);
+    bool isNews = false; // to the order, or else to the eye
     std::map<ResourceType, int> found;
     for (size_t i = 0; i < all.size(); ++i) {
         const TerrainDepositType& type = _deposits->KindOf(all[i]);
@@ -80,6 +81,7 @@ void ScanRevealManager::ServerScan(Vector3 direction, float radiusDeg, float dep
         float depth = 1 - place.Length() / egg.GetOuterPoint(onSphere).Length();
         if (Angle(direction, onSphere) > radiusDeg || depth > depthFrac) continue;
 
+        isNews |= isAsked ? !_counted[i] : !IsRevealed(int(i));
         float jitter = Peer::Current().GetRandom().Float(-revealDurationJitter, revealDurationJitter);
         _expireAt[i] = Time::Now() + Max(0.05f, 1 + jitter) * revealDuration;
         revealed[i / 8] |= uint8_t(1 << (i % 8));
@@ -89,6 +91,7 @@ void ScanRevealManager::ServerScan(Vector3 direction, float radiusDeg, float dep
     _revealed = revealed;
     for (auto [type, count] : found)
         DailyTaskManager::ServerReportResource(WorkOrderVerb::ScanDeposits, type, count);
+    return isNews;
 }
 
 // A world that is loaded has orders of its own, and nothing was scanned for them yet.

@@ -20,8 +20,8 @@ public:
     float RevealStrength01(int index) const; // as this peer shows it
 
     // On the server. Reveals what lies in a cone round the direction from the egg's middle, down to a share of the way
-    // there.
-    void ServerScan(Vector3 direction, float radiusDeg, float depthFrac, int typeMask);
+    // there; false when nothing of it is new.
+    bool ServerScan(Vector3 direction, float radiusDeg, float depthFrac, int typeMask);
     void SetRevealDuration(float seconds);
 
 protected:

@@ -52,13 +52,15 @@ bool ScannerRig::ServerScan() {
     if (_charges >= MaxCharges()) _rechargeAt = GameTime::Now() + scanCooldown;
     _charges -= 1;
     if (auto* reveal = ScanRevealManager::Instance())
-        reveal->ServerScan(_aim->Direction(), ConeRadiusDeg(), ScanDepthFrac(), types);
+        _foundNothingNew = !reveal->ServerScan(_aim->Direction(), ConeRadiusDeg(), ScanDepthFrac(), types);
     Send<&ScannerRig::RpcScanFired>();
     return true;
 }
 
 void ScannerRig::ServerTickCharges() {
-    if (_charges < MaxCharges() && GameTime::Now() >= _rechargeAt) _charges = MaxCharges();
+    if (_charges >= MaxCharges() || GameTime::Now() < _rechargeAt) return;
+    _charges = MaxCharges();
+    _foundNothingNew = false;
 }
 
 float ScannerRig::CooldownLeft() const {
@@ -80,6 +82,7 @@ ScanAim ScannerRig::Clamped(ScanAim aim) const {
 // The target stays so near that the machine can stop there: else it would go on long after a button is let go.
 void ScannerRig::ServerDriveAim(Vector2 push) {
     SERVER_ONLY();
+    if (push != Vector2()) _foundNothingNew = false;
     ScanAim wanted = Clamped({_target.azimuth + push.x, _target.latitude + push.y});
     float brakingDistance = aimMaxSpeed * aimMaxSpeed / (2 * aimAcceleration);
     _target = _aim->Moved(ClampLength(_aim->WayTo(wanted), brakingDistance));

@@ -38,8 +38,9 @@ public:
     float MaxLatitude() const { return maxLatitude; }
     int Charges() const { return _charges; }
     int MaxCharges() const { return maxCharges < 1 ? 1 : maxCharges; }
-    float CooldownLeft() const;                    // seconds, until all charges are back
-    int FilterMask() const { return _filterMask; } // a bit for each type of resource
+    float CooldownLeft() const;                               // seconds, until all charges are back
+    bool FoundNothingNew() const { return _foundNothingNew; } // by its last scan, until turned or charged
+    int FilterMask() const { return _filterMask; }            // a bit for each type of resource
     Event<int> FilterMaskChanged;
 
     // As this peer shows it.
@@ -100,6 +101,7 @@ private:
     Sync<int> _filterMask{this, &ScannerRig::OnFilterMaskSynced};
     Sync<int> _charges{this};
     Sync<double> _rechargeAt{this}; // of GameTime
+    Sync<bool> _foundNothingNew{this};
 
     // On the server
     ScanAim _target;

@@ -110,7 +110,8 @@ TEST_CASE("a player aims the scanner from its desk, and everybody sees what it f
     crew.Run(7);
     CHECK(Revealed(guest).empty());
 
-    // An order asks for scans: the same ones count for it, once. They may be all it takes.
+    // An order asks for scans: the same ones count for it, once. They may be all it takes. Who scans them again is told
+    // to turn the scanner.
     auto progress = [&] {
         return host.Do([] {
             const DailyTaskManager& orders = *DailyTaskManager::Instance();
@@ -126,9 +127,22 @@ TEST_CASE("a player aims the scanner from its desk, and everybody sees what it f
         while (!DailyTaskManager::AsksFor(WorkOrderVerb::ScanDeposits))
             DailyTaskManager::Instance()->ServerCompleteStep();
     });
+    auto isToldToTurn = [&] {
+        return guest.Do([&] {
+            return desk.On<ResourceScannerApp>(guest)
+                ->transform.FindChild("Body/Picture/NothingNew")
+                ->gameObject.IsActive();
+        });
+    };
     auto none = progress(), counted = scansCounted();
     CHECK(counted > none);
+    CHECK_FALSE(isToldToTurn());
     CHECK(scansCounted() == counted);
+    CHECK(isToldToTurn());
+    TakePicture(crew, guest, "nothing-new");
+    desk.Click(guest, "Left");
+    crew.Run(0.5);
+    CHECK_FALSE(isToldToTurn());
 }
 
 TEST_CASE("with all upgrades the scanner finds every kind, and leaves out what is switched off" *
