@@ -9,6 +9,7 @@
 #include "game/daycycle/DailyTaskManager.h"
 #include "game/economy/ResourceData.h"
 #include "game/player/Player.h"
+#include "game/scanner/ResourceScannerApp.h"
 #include "game/shop/ShopCatalog.h"
 #include "game/words/LocalizationManager.h"
 #include "game/words/LocalizedFormat.h"
@@ -47,8 +48,10 @@ void DailyTaskUI::LateUpdate() {
     bool wanted = !_leaving && ShownStep() && BreakManager::IsWorkHudShown();
     if (wanted != _shown) Slide(wanted, _leaving ? 0 : showDelay);
 
-    // Who sits at a computer is told only what is new.
-    canvasGroup->alpha = Player::IsAtScreen() && Time::Now() >= _newsUntil ? 0 : _share;
+    // Who sits at a computer is told only what is new, unless the order is done there.
+    bool isDoneHere =
+        DailyTaskManager::AsksFor(WorkOrderVerb::ScanDeposits) && ResourceScannerApp::IsLocalPlayerThere();
+    canvasGroup->alpha = Player::IsAtScreen() && !isDoneHere && Time::Now() >= _newsUntil ? 0 : _share;
 }
 
 const WorkOrderStep* DailyTaskUI::ShownStep() const {
