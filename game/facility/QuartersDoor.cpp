@@ -43,21 +43,21 @@ void QuartersDoor::OnClientStart() {
 
 // Whose badge is in
 
-bool QuartersDoor::HoldsBadge(const Ref<BadgeReader>& reader, bool ofOwner) const {
+static const PlayerController* SignedIn(const Ref<BadgeReader>& reader) {
     Player* player = reader ? reader->SignedInPlayer() : nullptr;
-    return player && player->playerController &&
-           (player->playerController->index == _assignedPlayerIndex) == ofOwner;
+    return player ? player->playerController.Get() : nullptr;
 }
 
-bool QuartersDoor::HoldsOwnersBadge() const {
-    return HoldsBadge(_outsideBadgeReader, true) || HoldsBadge(_insideBadgeReader, true);
+bool QuartersDoor::HoldsOpeningBadge() const {
+    const PlayerController* outside = SignedIn(_outsideBadgeReader);
+    return SignedIn(_insideBadgeReader) || (outside && outside->index == _assignedPlayerIndex);
 }
 
 void QuartersDoor::ServerReadBadges() {
-    for (const auto& reader : {_outsideBadgeReader, _insideBadgeReader})
-        if (HoldsBadge(reader, false))
-            reader->ServerShowTemporaryMessage(_accessDeniedKey, 0, BadgeAccessResult::Denied);
-    if (!HoldsOwnersBadge()) return;
+    const PlayerController* outside = SignedIn(_outsideBadgeReader);
+    if (outside && outside->index != _assignedPlayerIndex)
+        _outsideBadgeReader->ServerShowTemporaryMessage(_accessDeniedKey, 0, BadgeAccessResult::Denied);
+    if (!HoldsOpeningBadge()) return;
     _isLocked = false;
     ServerOpen();
 }
@@ -85,9 +85,9 @@ void QuartersDoor::ServerClose() {
 Routine QuartersDoor::AutoClose() {
     for (float left = _autoCloseDelay; left > 0;) {
         co_await NextFrame{};
-        if (!HoldsOwnersBadge()) left -= Time::Delta();
+        if (!HoldsOpeningBadge()) left -= Time::Delta();
     }
-    while (HoldsOwnersBadge() || AnyPlayerInDoorway(_doorwayCollider.Get()))
+    while (HoldsOpeningBadge() || AnyPlayerInDoorway(_doorwayCollider.Get()))
         co_await Seconds{double(_occupancyCheckInterval)};
     ServerClose();
 }

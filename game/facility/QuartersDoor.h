@@ -1,5 +1,6 @@
-// The door of a crew member's room: two panels that slide apart for the badge of its owner alone, at the reader
-// inside or outside. It closes by itself, once nobody stands in it and the badge is out again.
+// The door of a crew member's room: two panels that slide apart for a badge. At the reader outside it must be the
+// owner's; inside any will do, so that nobody is locked in. It closes by itself, once nobody stands in it and the
+// badge is out again.
 #pragma once
 
 #include "engine/math/Curve.h"
@@ -31,8 +32,7 @@ protected:
 
 private:
     void ServerReadBadges();
-    bool HoldsBadge(const Ref<BadgeReader>& reader, bool ofOwner) const;
-    bool HoldsOwnersBadge() const;
+    bool HoldsOpeningBadge() const;
     Routine AutoClose();
 
     void RpcSlide(bool open);

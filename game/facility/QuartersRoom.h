@@ -20,7 +20,8 @@ public:
     static QuartersRoom* Get(int playerIndex);
     static bool AnyDoorOpen();
     static bool IsInAnyQuarters(Vector3 position);
-    // No badge opens the room of somebody who has left. For what must not be lost in there: the place before its door.
+    // From outside no badge opens the room of somebody who has left. For what must not be lost in there: the
+    // place before its door.
     static std::optional<Vector3> WayOutOfDeserted(Vector3 position);
 
     int PlayerIndex() const override { return _playerIndex; }
