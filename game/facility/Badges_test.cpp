@@ -76,7 +76,22 @@ TEST_CASE("a badge opens its owner's door, and comes back") {
     crew.Run(5);
     CHECK_FALSE(isOpen());
 
-    // The host's badge does not open it.
+    // From inside the host's badge opens it too. Moved to his room next door, he has it with him.
+    guest.Stand({0, 0, -14}, {0, 1.5f, 0});
+    StandBefore(host, reader);
+    crew.Run(0.4);
+    host.Tap(Key::E);
+    crew.Run(1.5);
+    CHECK(isOpen());
+    host.Do([] { Player::Local()->Unstuck(); });
+    crew.Run(1.5);
+    CHECK(BadgeOf(host).IsPocketed());
+    CHECK(BadgeOf(guest, 0).IsPocketed());
+    CHECK_FALSE(reader.HasBadgeAuthoritative());
+    crew.Run(5);
+    CHECK_FALSE(isOpen());
+
+    // From outside it does not.
     BadgeReader& outside = ReaderOf(host, 1, "OuterReader");
     StandBefore(host, outside);
     crew.Run(0.4);

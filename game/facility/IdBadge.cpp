@@ -30,6 +30,7 @@ IdBadge* IdBadge::Of(const PlayerItemHolder& holder) {
 
 void IdBadge::Awake() {
     _ownerPlayer = gameObject.GetInParents<Player>();
+    if (_ownerPlayer) _ownerPlayer->Placed.Add(this, [this] { TakeAlong(); });
     if (stowTarget && stowBoneB) {
         const Transform &pocket = stowTarget->transform, &bone = stowBoneB->transform;
         _pocketOnBoneB = {bone.ToLocalPoint(pocket.Position()),

@@ -66,6 +66,7 @@ private:
     void HoldOwner(bool holds);
     void CheckTautCord();
     void CheckAutoEject();
+    void TakeAlong();
 
     // Set by the player's template.
     float approachDuration = 0.25f; // between pocket and slot

@@ -59,3 +59,11 @@ void IdBadge::CheckAutoEject() {
     ReturnFromReader();
     sync->RequestBadgeRetrieve(*_currentReader);
 }
+
+// Whoever is elsewhere at once has it there, however near that is.
+void IdBadge::TakeAlong() {
+    auto* sync = _ownerPlayer->gameObject.Get<PlayerDeviceSync>();
+    if (!_currentReader || !sync) return;
+    sync->RequestBadgeRetrieve(*_currentReader);
+    SnapToPocket();
+}

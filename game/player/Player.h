@@ -68,6 +68,7 @@ public:
     void ApplyRecovery();
     void FallOver();                                        // head over heels, and gets up by itself
     void PlaceLocal(Vector3 position, Quaternion rotation); // limp or not, out of any seat
+    Event<> Placed;                                         // elsewhere at once
 
     // For the own player: what a creature does with it.
     void BeginTentacleHold(GameObject& captorTip, bool passThroughWorld);

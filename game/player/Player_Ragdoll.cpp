@@ -193,6 +193,7 @@ void Player::PlaceLocal(Vector3 position, Quaternion rotation) {
     RequestExitStation();
     _character->SetPositionAndRotation(position, rotation, true);
     if (_ragdoll) _ragdoll->MoveRagdoll(position + Vector3(0, HipsHeight, 0));
+    Placed.Raise();
 }
 
 void Player::ServerRecoverTo(Vector3 position, Quaternion rotation) {
