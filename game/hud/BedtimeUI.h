@@ -1,4 +1,4 @@
-// Tells whoever is still up after the bell how long it takes until the gas comes.
+// Tells whoever is still up after the bell how long it takes until the gas comes, and how many are in bed.
 #pragma once
 
 #include "game/hud/SlidingPanel.h"
@@ -9,7 +9,9 @@ class BedtimeUI : public SlidingPanel {
     COMPONENT(BedtimeUI, SlidingPanel);
 
 public:
-    Ref<UiText> gasText;
+    Ref<UiText> text;
+
+    static std::string Sleepers(); // how many are in bed; nothing for one who is alone
 
 protected:
     void Update() override;

@@ -9,6 +9,7 @@
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/DreamEggLedger.h"
 #include "game/daycycle/ShiftSummaryManager.h"
+#include "game/hud/BedtimeUI.h"
 #include "game/input/ActiveInput.h"
 #include "game/menus/DreamEgg.h"
 #include "game/menus/GameMenu.h"
@@ -150,10 +151,7 @@ void DreamUI::SelectEgg() const {
 
 void DreamUI::ShowTexts() {
     using Words = LocalizationManager;
-    std::vector<Player*> crew = GameManager::GetAllPlayerCharacters();
-    auto asleep =
-        std::count_if(crew.begin(), crew.end(), [](Player* player) { return player->IsSleepingInBed(); });
-    sleepersText->text = Words::Get("Sleep_WaitingForPlayers", {int(asleep), int(crew.size())});
+    sleepersText->text = BedtimeUI::Sleepers();
     gasText->text = Words::Get("Sleep_GasTimer", {CeilToInt(BreakManager::SecondsUntilGas())});
 
     const DreamEggLedger* ledger = DreamEggLedger::Instance();

@@ -79,7 +79,7 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
     CHECK(LastTip(guest) == "Tip_GoToBed");
     CHECK(guest.Do([] { // in time to walk there
         const auto& card = *GameObject::Find<BedtimeUI>();
-        return card.gameObject.Get<CanvasGroup>()->alpha > 0.9f && !card.gasText->text->empty();
+        return card.gameObject.Get<CanvasGroup>()->alpha > 0.9f && !card.text->text->empty();
     }));
     TakePicture(crew, guest, "bedtime");
     guest.Stand({4.4f, 0, -20.7f}, {9, 0.6f, -21});
@@ -95,6 +95,10 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
     }));
     CHECK(guest.Do([] { return SleepScreen::IsCovering(); }));
     CHECK_FALSE(host.Do([] { return SleepScreen::IsCovering(); }));
+    CHECK(host.Do([] { // who is up knows that a friend waits for him
+        return GameObject::Find<BedtimeUI>()->text->text->find("1 of 2 in bed") != std::string::npos;
+    }));
+    TakePicture(crew, host, "bedtime-last");
     for (int egg = 0; egg < 5; ++egg) {
         for (int hit = 0; hit < 3; ++hit) {
             guest.PointAt(guest.Do([] {
