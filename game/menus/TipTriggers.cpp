@@ -225,6 +225,14 @@ void TipTriggers::NoteDone(const std::string& tip) {
     Tips::Withdraw(tip);
 }
 
+// He has broken into pieces what the shredder is to have whole.
+static bool HoldsPiecesOf(const WorkOrderStep& step) {
+    const PlayerItemHolder* holder = Player::Local() ? Player::Local()->GetItemHolder() : nullptr;
+    const auto* bucket = holder ? dynamic_cast<const Bucket*>(holder->CurrentItem()) : nullptr;
+    return bucket && step.verb == WorkOrderVerb::ShredDeposits && bucket->LockedType() &&
+           bucket->LockedType() == step.Resource();
+}
+
 void TipTriggers::CheckOrder() {
     const DailyTaskManager* tasks = DailyTaskManager::Instance();
     if (const WorkOrderStep* done = tasks ? tasks->StepAt(tasks->StepIndex() - 1) : nullptr)
@@ -243,6 +251,7 @@ void TipTriggers::CheckOrder() {
     std::optional<ResourceType> wanted = step->Resource();
     if (scanner && wanted && !scanner->IsTypeUnlocked(*wanted) && scanner->IsTypeUnlockable(*wanted))
         Tell("Tip_ScannerSensitivity");
+    if (HoldsPiecesOf(*step)) Tell("Tip_WholeNodule");
     CheckStuck(tasks->StepIndex(), tasks->Progress(), step->stuckTipId);
 }
 

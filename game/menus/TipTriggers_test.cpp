@@ -116,20 +116,26 @@ TEST_CASE("what an order asks for is told twice at most, and not to who is at it
         }
         return times;
     };
-    auto hold = [&](const char* units) {
+    auto hold = [&](ResourceType type) {
         host.Do([&] {
             GameObject& bucket =
                 Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Bucket"), host.Body()->WorldPosition(), {});
             NetworkServer::Spawn(bucket);
             bucket.Get<Bucket>()->ApplyItemSaveData(
-                {{"hasType", "True"}, {"lockedType", "1"}, {"units", units}});
+                {{"hasType", "True"}, {"lockedType", std::to_string(int(type))}, {"units", "4"}});
             host.Body()->gameObject.Get<NetworkItemSync>()->ServerGiveItem(bucket.Get<HeldItem>());
         });
     };
-    hold("4");
+    hold(ResourceType::EggTissue);
     CHECK(countTold(60) == 0);
     host.Do([&] { static_cast<Bucket*>(host.Body()->GetItemHolder()->CurrentItem())->OnMachineProcess(); });
     CHECK(countTold(120) == 2);
+
+    // Who has broken a nodule is told that the shredder wants one whole.
+    host.Do([] { DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_CalciumShred"}); });
+    hold(ResourceType::EggCalcifiedNodule);
+    crew.RunUntil([&] { return IsTold(host, "Tip_WholeNodule"); }, 60);
+    CHECK(IsTold(host, "Tip_WholeNodule"));
 }
 
 TEST_CASE("who peels shell already isn't told how") {
