@@ -93,7 +93,7 @@ void ShiftCompleteUI::Prepare() {
     tasks->Hide();
     gate->Hide();
     dayText->text = LocalizationManager::Get("Shift_Day", {_summary.day});
-    earnedText->text = Money::Rounded(0);
+    earnedText->text = Money::ExactGrouped(0);
 
     for (const Ref<GameObject>& object : _made)
         if (object) Destroy(*object);
@@ -182,9 +182,9 @@ Routine ShiftCompleteUI::Reveal(float screenSeconds) {
 
 Routine ShiftCompleteUI::CountEarnings() {
     RisingTicks ticks(tickSound);
-    std::string longest = Money::Rounded(_summary.earnedCents);
+    std::string longest = Money::ExactGrouped(_summary.earnedCents);
     co_await _clock.Play(1.8f, [&](float share) {
-        std::string figure = Money::Rounded(RollingFigure::At(_summary.earnedCents, share));
+        std::string figure = Money::ExactGrouped(RollingFigure::At(_summary.earnedCents, share));
         earnedText->text = RollingFigure::FixedWidth(figure, longest);
         if (_summary.earnedCents > 0) ticks.At(share);
     });
@@ -219,13 +219,13 @@ Routine ShiftCompleteUI::RevealBonus() {
     int bonus = 0;
     for (const ShiftPlayerResult& player : _summary.players)
         bonus = Money::Add(bonus, player.dreamBonusCents);
-    bonusText->text = Money::Rounded(0);
+    bonusText->text = Money::ExactGrouped(0);
     co_await _clock.Pop(*bonusGroup);
     if (bonus < 1) co_return;
     SoundFX::Play(bonusSound);
     RisingTicks ticks(tickSound);
     co_await _clock.Play(1.6f, [&](float share) {
-        bonusText->text = Money::Rounded(RollingFigure::At(bonus, share));
+        bonusText->text = Money::ExactGrouped(RollingFigure::At(bonus, share));
         ticks.At(share);
     });
 }
