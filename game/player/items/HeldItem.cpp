@@ -130,7 +130,7 @@ void HeldItem::SwitchParts(bool shown) {
 
 void HeldItem::Drop(Vector3 velocity) {
     TakeOutOfPocket();
-    const Player* player = holder ? holder->GetPlayer() : nullptr;
+    Ref<Player> player = holder ? holder->GetPlayer() : nullptr;
     const PlayerController* controller = player ? player->playerController.Get() : nullptr;
     bool hasName = controller && !controller->steamName->empty();
     _lastDrop = {.by = hasName  ? controller->steamName.Get()
@@ -143,7 +143,7 @@ void HeldItem::Drop(Vector3 velocity) {
     OnDrop();
     holder = nullptr;
     _touchAgain.Stop();
-    _touchAgain = StartRoutine(TouchPlayersAgain());
+    _touchAgain = StartRoutine(TouchPlayersAgain(player));
 
     RestoreInterpolation();
     if (_mover) _mover->SetEnabled(true);
@@ -158,7 +158,8 @@ void HeldItem::Drop(Vector3 velocity) {
     itemRigidbody->SetAngularVelocity(random.OnSphere() * spin);
 }
 
-// What is carried passes through players; after a drop it does so until it has left the body, but not for long.
+// What is carried passes through players; after a drop it does so until it has left the dropper's body, but not for
+// long. Who stands close by is hit.
 
 void HeldItem::SetPassesPlayers(bool passes) {
     int layer = Layers::Number(passes ? "IgnorePlayer" : "Items");
@@ -166,17 +167,21 @@ void HeldItem::SetPassesPlayers(bool passes) {
         collider->gameObject.SetLayer(layer);
 }
 
-Routine HeldItem::TouchPlayersAgain() {
+Routine HeldItem::TouchPlayersAgain(Ref<Player> dropper) {
     static constexpr uint32_t bodies = 1u << Layers::Player | 1u << Layers::Ragdoll;
-    auto touchesBody = [this] {
+    auto touchesDropper = [&] {
         for (Collider* collider : gameObject.GetAllInChildren<Collider>()) {
+            Collider* found[32];
             Bounds box = collider->GetBounds();
-            if (Physics::CheckBox(box.Center(), box.Size() / 2, {}, bodies, Physics::Triggers::Ignore))
-                return true;
+            size_t count = Physics::OverlapBox(box.Center(), box.Size() / 2, {}, found, bodies,
+                                               Physics::Triggers::Ignore);
+            for (const Collider* body : std::span(found, count))
+                if (body->gameObject.GetInParents<Player>() == dropper) return true;
         }
         return false;
     };
-    for (float elapsed = 0; elapsed < 1 && touchesBody(); elapsed += Time::Delta()) co_await NextFrame{};
+    for (float elapsed = 0; elapsed < 1 && dropper && touchesDropper(); elapsed += Time::Delta())
+        co_await PhysicsStep{};
     SetPassesPlayers(false);
 }
 

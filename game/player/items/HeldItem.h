@@ -34,6 +34,7 @@ class Behaviour;
 class Collider;
 class HoverOutlineTarget;
 class NetworkTransform;
+class Player;
 class PlayerItemHolder;
 class Rigidbody;
 struct RaycastHit;
@@ -202,7 +203,7 @@ private:
     void PlayBreakEffect(Vector3 point, uint32_t breakerNetId);
     void LetGoLocally();
     void SetPassesPlayers(bool passes);
-    Routine TouchPlayersAgain();
+    Routine TouchPlayersAgain(Ref<Player> dropper);
     Routine Reclaim();
     void SwitchParts(bool shown);
     std::optional<ItemAttribute> DurabilityMeter() const;

@@ -156,6 +156,28 @@ TEST_CASE("what is thrown flies on, though the thrower's machine is slow") {
     CHECK(Distance(lies, Place) > 6);
 }
 
+TEST_CASE("what is thrown hits a friend who stands close by") {
+    PlayerCrew crew(2);
+    crew.AwaitWorlds();
+    PlayingMember& member = crew[1];
+    uint32_t id = SpawnItems(crew.Host(), 1, "Prefabs/Tools/Pickaxe")[0];
+    crew.Run(1);
+    member.Stand(Place + Vector3{0, 0, -1.2f}, Place);
+    crew.Run(1);
+    member.Tap(Key::E);
+    crew.Run(0.5);
+    crew.Host().Stand(Place + Vector3{-0.15f, 0, -1.5f}, Place); // before the hand that throws
+    member.Stand(Place, Place + Vector3{0, 1.2f, -1.5f});
+    crew.Run(0.5);
+    member.Hold(Key::Q);
+    crew.Run(0.8);
+    member.Release(Key::Q);
+    crew.Run(0.25);
+    float flown = Place.z - member.Do([&] { return NetworkClient::Find(id)->transform.Position().z; });
+    CHECK(flown > 0.5f); // it left the thrower
+    CHECK(flown < 2);    // else some 3
+}
+
 TEST_CASE("a player takes what he looks at, and not what lies before it or beside it") {
     PlayerCrew crew(1);
     PlayingMember& host = crew.Host();
