@@ -4,6 +4,7 @@
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
+#include "engine/objects/Time.h"
 #include "engine/physics/Rigidbody.h"
 #include "game/deposits/DepositField.h"
 #include "game/effects/HitEffectsManager.h"
@@ -11,6 +12,7 @@
 #include "game/player/items/NetworkItemSync.h"
 #include "game/save/SaveManager.h"
 #include "game/terrain/DepositCarveShape.h"
+#include "game/terrain/EggTerrain.h"
 
 DESCRIBE_ENUM(FreedDeposit::Phase, Dormant, FreedStatic, FreedPhysics)
 COMPONENT_CLASS(FreedDeposit) {
@@ -89,10 +91,22 @@ void FreedDeposit::SetData(int depositId, Vector3 outward, int units, ResourceTy
 
 void FreedDeposit::Activate(float force) {
     SERVER_ONLY();
-    SetPhase(Phase::FreedPhysics);
-    if (itemRigidbody && !holder) itemRigidbody->SetVelocity(_outward * force);
+    StartRoutine(FallOut(force));
     StopManagerChecks();
     ServerOnFreed(_outward, force);
+}
+
+// Its hole takes a few frames until it is open. A body that moves before would be pushed into the flesh.
+Routine FreedDeposit::FallOut(float force) {
+    constexpr double Longest = 1;
+    auto* flesh = holder ? nullptr : GameObject::Find<EggTerrain>();
+    const double until = Time::Now() + Longest;
+    _awaitsHole = flesh && flesh->MeshesSettling();
+    SetPhase(Phase::FreedPhysics);
+    if (_awaitsHole) co_await Until{[&] { return !flesh->MeshesSettling() || Time::Now() > until; }};
+    _awaitsHole = false;
+    ApplyPhase();
+    if (itemRigidbody && !holder) itemRigidbody->SetVelocity(_outward * force);
 }
 
 void FreedDeposit::ActivateStatic() {

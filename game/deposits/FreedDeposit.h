@@ -65,7 +65,7 @@ public:
     int ScrapValue() const override; // today
 
     // Until it is freed, and where it is when it stays there, the flesh may close over it.
-    bool HeldInPlace() const override { return _phase != Phase::FreedPhysics; }
+    bool HeldInPlace() const override { return _phase != Phase::FreedPhysics || _awaitsHole; }
     void OnPickUp() override;
     bool SavePersisted() const override { return Super::SavePersisted() && !IsDormant(); }
     bool CanSavePersist() const override { return true; }
@@ -98,6 +98,7 @@ private:
     void RpcWobble(Vector3 worldHitDirection);
     void ServerStrike(const Strike& strike);
 
+    Routine FallOut(float force);
     void SetPhase(Phase phase);
     void ApplyPhase();
     void OnPhaseChanged(Phase before, Phase now);
@@ -111,6 +112,7 @@ private:
     Sync<Vector3> _restoredScale{this, {}, &FreedDeposit::ApplyRestoredScale}; // zero: that of its template
     Sync<bool> _grabbable{this, false, &FreedDeposit::ApplyPhase};
     Vector3 _outward;
+    bool _awaitsHole = false; // on the server
     Ref<JiggleWobble> _jiggle;
 };
 ENUM(FreedDeposit::Phase);

@@ -442,3 +442,37 @@ TEST_CASE("a hand at what is stuck in the flesh learns what frees it") {
     crew.Run(1);
     CHECK(LastTip(me) == "Tip_DepositStuck");
 }
+
+TEST_CASE("what a blow frees stays in its hole, or falls out of it, also on a slow machine" *
+          doctest::test_suite("freed")) {
+    PlayerCrew crew(1);
+    auto& host = crew.Host();
+    auto& egg = *host.Do([] { return GameObject::Find<TerrainDepositManager>(); });
+    crew.RunUntil([&] { return egg.IsInitialized(); }, 60);
+    crew.frameSeconds = 0.1;
+    auto isNear = [&](const Deposit& each) { // to the axis
+        return egg.KindOf(each).name == "Nodule" && egg.ToWorld(each).y > 0.5f &&
+               each.localPosition.Flat().Length() < 2.3f;
+    };
+    int tried = 0;
+    for (const Deposit& each : egg.Deposits()) {
+        if (!isNear(each) || tried == 4) continue;
+        Vector3 way = each.localPosition.Flat().Normalized(), place = egg.ToWorld(each);
+        host.Do([&] {
+            CarvePrimitive hole{
+                CarvePrimitiveType::Capsule, each.localPosition + way * 0.75f, {}, {0.55f, 1.3f, 0}};
+            GameObject::Find<EggTerrainSync>()->ServerCarve({hole}, 1);
+        });
+        crew.Run(1.5);
+        auto lump = host.Do([&] {
+            auto all = GameObject::FindAll<FreedDeposit>();
+            return std::ranges::find(all, each.id, [](auto* one) { return one->DepositId.Get(); })[0];
+        });
+        host.Do([&] { GameObject::Find<EggTerrainSync>()->RequestDislodge(each.id); });
+        crew.Run(4);
+        CHECK(!lump->IsDormant());
+        CHECK(Distance(lump->transform.Position(), place) < 2);
+        ++tried;
+    }
+    CHECK(tried == 4);
+}

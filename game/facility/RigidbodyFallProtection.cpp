@@ -22,7 +22,7 @@ void RigidbodyFallProtection::Awake() {
     _rb = gameObject.Get<Rigidbody>();
     _identity = gameObject.GetInParents<NetworkIdentity>();
     _item = gameObject.GetInParents<HeldItem>();
-    _lastValidPosition = transform.Position();
+    _lastValidPosition = _looseFrom = transform.Position();
     _looseSince = Time::Now();
 }
 
@@ -40,6 +40,7 @@ bool RigidbodyFallProtection::IsSeized() const {
 
 void RigidbodyFallProtection::FixedUpdate() {
     if (!_rb || !MovesHere()) return;
+    if (IsSeized() || _rb->IsKinematic()) _looseFrom = _rb->CenterOfMass();
     if (IsSeized()) {
         _snapshotTimer = _invalidTimer = 0;
         _hasValidPosition = false;

@@ -63,6 +63,7 @@ private:
     double _lastValidTime = -1; // below 0: never yet
 
     double _looseSince = 0;
+    Vector3 _looseFrom;
     float _insideTimer = 0;
     int _insideStrikes = 0;
     Vector3 _lastCentre; // at the last step

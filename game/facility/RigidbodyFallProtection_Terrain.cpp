@@ -175,6 +175,7 @@ void RigidbodyFallProtection::EjectFrom(const Collider& terrain, Vector3 centre)
     ResetInside();
 }
 
+// On the side where it came loose: whoever dug it out looks for it there.
 bool RigidbodyFallProtection::FindPlaceOutsideEgg(const Collider& terrain, Vector3 centre,
                                                   Vector3& place) const {
     const EggTerrain& owner = *terrain.gameObject.GetInParents<EggTerrain>();
@@ -184,7 +185,7 @@ bool RigidbodyFallProtection::FindPlaceOutsideEgg(const Collider& terrain, Vecto
                  owner.gameObject.name, gameObject.name);
         return false;
     }
-    Vector3 local = egg->transform.ToLocalPoint({centre.x, Max(centre.y, LowestEjection), centre.z});
+    Vector3 local = egg->transform.ToLocalPoint({_looseFrom.x, Max(centre.y, LowestEjection), _looseFrom.z});
     Vector3 outward = local.Flat();
     outward = outward.SqrLength() > 1e-6f ? outward.Normalized() : Vector3{1, 0, 0};
     float reach = (egg->Height() + egg->Radius()) * 2;
@@ -219,7 +220,7 @@ void RigidbodyFallProtection::MoveCentre(Vector3 to, Vector3 from, const char* w
                        {gameObject.name, from, Distance(from, to), where, to}),
             DropNote());
     ResetInside();
-    _lastCentre = to;
+    _lastCentre = _looseFrom = to;
     _lastSpeed = 0;
     _hasLastCentre = true;
     Recovered.Raise();

@@ -91,22 +91,26 @@ void WorkOrderGuide::Follow(const WorkOrderStep& step) {
 
 // What is to be done first
 
-// The nearest one that is free, for whoever has none.
-template <class Tool>
-std::optional<WorkOrderGuide::Errand> WorkOrderGuide::Fetch() {
-    std::vector<Tool*> tools = GameObject::FindAll<Tool>();
-    if (std::ranges::any_of(tools, [](const Tool* tool) { return IsOwn(*tool); })) return {};
-    std::erase_if(tools, [](const Tool* tool) { return tool->holder || tool->PickupLocked; });
-    if (tools.empty()) return {};
-    auto isMarked = [&](const Tool* tool) { return _errand && _errand->item == tool; };
-    Tool* nearest = *std::ranges::min_element(tools, {}, [&](const Tool* tool) {
+std::optional<WorkOrderGuide::Errand> WorkOrderGuide::LeadToNearest(std::vector<HeldItem*> items) const {
+    std::erase_if(items, [](const HeldItem* item) { return item->holder || item->PickupLocked; });
+    if (items.empty()) return {};
+    auto isMarked = [&](const HeldItem* item) { return _errand && _errand->item == item; };
+    HeldItem* nearest = *std::ranges::min_element(items, {}, [&](const HeldItem* item) {
         constexpr float Stays = 0.5f; // no mark jumps about between two
-        float distance = Distance(tool->transform.Position(), Player::Local()->WorldPosition());
-        return isMarked(tool) ? distance * Stays : distance;
+        float distance = Distance(item->transform.Position(), Player::Local()->WorldPosition());
+        return isMarked(item) ? distance * Stays : distance;
     });
     if (isMarked(nearest)) return _errand;
     constexpr float AtHand = 1.8f;
     return Errand{nearest->transform.Position(), nearest->itemNameKey, nearest, AtHand};
+}
+
+// The nearest one that is free, for whoever has none.
+template <class Tool>
+std::optional<WorkOrderGuide::Errand> WorkOrderGuide::Fetch() const {
+    std::vector<Tool*> tools = GameObject::FindAll<Tool>();
+    if (std::ranges::any_of(tools, [](const Tool* tool) { return IsOwn(*tool); })) return {};
+    return LeadToNearest({tools.begin(), tools.end()});
 }
 
 std::optional<WorkOrderGuide::Errand> WorkOrderGuide::LeadTo(const char* place) {
@@ -200,10 +204,13 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::FindErrand(const WorkOrder
         bool isFriends = !boxes.empty() && std::ranges::none_of(boxes, own); // who wants help with the bolts
         return isFriends ? Fetch<Hammer>() : LeadTo("shop");
     }
-    case WorkOrderVerb::ShredDeposits:
-        return std::ranges::any_of(GameObject::FindAll<FreedDeposit>(), own) || !step.Resource()
-                   ? std::nullopt
-                   : DigOut(*step.Resource());
+    case WorkOrderVerb::ShredDeposits: {
+        std::vector<FreedDeposit*> deposits = GameObject::FindAll<FreedDeposit>();
+        if (std::ranges::any_of(deposits, own) || !step.Resource()) return {};
+        std::erase_if(deposits, [&](const auto* each) { return each->Resource != *step.Resource(); });
+        auto loose = LeadToNearest({deposits.begin(), deposits.end()});
+        return loose ? loose : DigOut(*step.Resource());
+    }
     case WorkOrderVerb::BurstArterySacks: return DigOut(ResourceType::EggArterySack);
     case WorkOrderVerb::BreachLayer: return LeadToYolk("Way_Dig"); // plating is all round it
     case WorkOrderVerb::FindYolk: return LeadToYolk("Item_Yolk");

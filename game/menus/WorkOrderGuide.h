@@ -34,8 +34,9 @@ private:
         bool operator==(const Errand&) const = default;
     };
     std::optional<Errand> FindErrand(const WorkOrderStep& step);
+    std::optional<Errand> LeadToNearest(std::vector<HeldItem*> items) const;
     template <class Tool>
-    std::optional<Errand> Fetch();
+    std::optional<Errand> Fetch() const;
     static std::optional<Errand> LeadTo(const char* place);
     std::optional<Errand> Dig();
     std::optional<Errand> DigOut(ResourceType kind);

@@ -1,6 +1,9 @@
+#include "engine/objects/Assets.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/daycycle/DailyTaskManager.h"
+#include "game/deposits/FreedDeposit.h"
 #include "game/deposits/TerrainDepositManager.h"
+#include "game/deposits/TerrainDepositType.h"
 #include "game/notices/HudWaypoints.h"
 #include "game/scaffold/Toolbox.h"
 #include "game/tools/Bucket.h"
@@ -67,6 +70,12 @@ TEST_CASE("one mark after the other leads to the first sale") {
     CHECK(reads("Scanner"));
     host.Do([] { GameObject::Find<TerrainDepositManager>()->revealStrength = [](int) { return 1.0f; }; });
     CHECK(reads("Dig here"));
+    FreedDeposit* nodule = host.Do([] {
+        auto type = Assets::Load<TerrainDepositType>("Deposits/Nodule");
+        return FreedDeposit::ServerSpawnLoose(type.get(), {-30, 0.5f, 5}, {}, {}, 0);
+    });
+    CHECK(reads("Calcified nodule")); // that has rolled off
+    host.Do([&] { Destroy(nodule->gameObject); });
     host.Do([] { DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_Breach"}); });
     CHECK(reads("Dig here"));
     host.Do([] { DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_Yolk"}); });

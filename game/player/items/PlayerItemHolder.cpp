@@ -183,8 +183,12 @@ std::optional<Vector3> PlayerItemHolder::GetVelocityOntoAim() const {
     return way / seconds - Physics::Gravity() * (seconds / 2);
 }
 
+// The hand is beside the eyes: what it throws straight ahead would pass a friend who stands under the cross.
 Vector3 PlayerItemHolder::GetThrowVelocity(float charge) const {
-    Vector3 direction = (_aimRotation.Forward() + Vector3::Up() * throwUpwardArc).Normalized();
+    constexpr float Ahead = 6; // metres, where it crosses the line of sight
+    Vector3 target = _aimOrigin + _aimRotation.Forward() * Ahead, hand = _currentItem->transform.Position();
+    Vector3 aside = _aimRotation.Right() * Dot(target - hand, _aimRotation.Right()) / Ahead;
+    Vector3 direction = (_aimRotation.Forward() + aside + Vector3::Up() * throwUpwardArc).Normalized();
     return direction * Lerp(dropTossSpeed, throwMaxSpeed, Clamp01(charge)) + OwnSpeed(playerCharacter);
 }
 
