@@ -37,8 +37,8 @@ void DepositHudMarkers::LateUpdate() {
         if (float aside = Distance(position, screen / 2); aside < nearest) nearest = aside, named = shown;
         Show(candidate, position, _markers[shown++]);
     }
-    if (named < shown && _markers[named].text)
-        _markers[named].text->color.a = 1 - InverseLerp(nameRadius, 2 * nameRadius, nearest);
+    if (named < shown && _markers[named].name)
+        _markers[named].name->alpha = 1 - InverseLerp(nameRadius, 2 * nameRadius, nearest);
     for (size_t i = 0; i < _markers.size(); ++i) _markers[i].rect->gameObject.SetActive(i < shown);
 }
 
@@ -59,12 +59,15 @@ void DepositHudMarkers::Show(const Candidate& candidate, Vector2 position, Marke
                     ? 0
                     : Clamp01((candidate.distance - nearDistance) / (farDistance - nearDistance));
     marker.rect->SetAnchoredPosition(position);
-    marker.rect->transform.SetLocalScale(Vector3::One() * LerpUnclamped(nearScale, farScale, far));
+    float scale = LerpUnclamped(nearScale, farScale, far);
+    marker.rect->transform.SetLocalScale(Vector3::One() * scale);
     marker.group->alpha = candidate.alpha;
     const TerrainDepositType& type = _deposits->KindOf(*candidate.deposit);
-    if (marker.text) {
+    if (marker.text)
         marker.text->text = LocalizationManager::Get(ResourceTypeNames::NameKey(type.resourceType));
-        marker.text->color.a = 0;
+    if (marker.name) {
+        marker.name->alpha = 0;
+        marker.name->transform.SetLocalScale(Vector3::One() / Max(scale, 0.01f)); // readable from afar too
     }
     if (marker.circle) marker.circle->color = type.scanColor;
 }
@@ -73,6 +76,7 @@ DepositHudMarkers::Marker DepositHudMarkers::MakeMarker() {
     GameObject& object = Instantiate(*markerPrefab, &transform);
     auto* rect = object.Get<RectTransform>();
     rect->anchorMin = rect->anchorMax = Vector2();
-    return {rect, object.Get<CanvasGroup>(), object.GetInChildren<UiImage>(true),
-            object.GetInChildren<UiText>(true)};
+    auto* text = object.GetInChildren<UiText>(true);
+    return {rect, object.Get<CanvasGroup>(), object.GetInChildren<UiImage>(true), text,
+            text ? text->gameObject.GetInParents<CanvasGroup>() : nullptr};
 }

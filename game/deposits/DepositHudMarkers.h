@@ -15,7 +15,7 @@ class DepositHudMarkers : public Component {
     COMPONENT(DepositHudMarkers, Component);
 
 public:
-    Ref<GameObject> markerPrefab; // perhaps with a picture, which takes the type's colour, and a text
+    Ref<GameObject> markerPrefab; // perhaps with a picture in the type's colour, and a text in its own group
     int maxMarkers = 24;
     float maxDistance = 0, fadeBand = 8; // beyond the distance they fade out; 0: they never do
     float nameRadius = 40;               // round the middle of the screen; beyond it names fade out
@@ -30,6 +30,7 @@ private:
         Ref<CanvasGroup> group;
         Ref<Graphic> circle;
         Ref<UiText> text;
+        Ref<CanvasGroup> name; // the text, and what shades it
     };
     struct Candidate {
         const Deposit* deposit;

@@ -3,6 +3,7 @@
 #include "engine/effects/ParticleSystem.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "engine/ui/canvas/CanvasGroup.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/deposits/DepositHudMarkers.h"
 #include "game/deposits/FreedDeposit.h"
@@ -175,6 +176,20 @@ TEST_CASE("what a scan reveals is marked, as long as it lies there") {
     host.Do([] { Buried().revealStrength = [](int index) { return index % 3 ? 0 : 1.0f; }; });
     CHECK(shown().size() == 24);
     TakePicture(crew, host, "revealed");
+
+    // Who stands before the egg sees which of them lie on its far side.
+    host.Do([] { Buried().revealStrength = [](int index) { return index % 20 ? 0 : 1.0f; }; });
+    host.Stand({2.9f, 0, -2.9f}, {0, 3, 0});
+    crew.Run(1);
+    size_t count = shown().size();
+    REQUIRE(count > 1);
+    host.Do([&] {
+        auto marks = GameObject::Find<DepositHudMarkers>()->transform.Children();
+        Transform &nearest = *marks[0], &farthest = *marks[count - 1];
+        CHECK(farthest.LocalScale().x < nearest.LocalScale().x / 2);
+        CHECK(farthest.gameObject.Get<CanvasGroup>()->alpha <
+              nearest.gameObject.Get<CanvasGroup>()->alpha - 0.2f);
+    });
 }
 
 TEST_CASE("the tunnels hide things too") {
