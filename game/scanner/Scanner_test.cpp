@@ -59,6 +59,7 @@ TEST_CASE("a player aims the scanner from its desk, and everybody sees what it f
     for (PlayingMember* member : {&host, &guest}) {
         auto& arm = member->Do([] { return std::ref(*GameObject::Find<ScannerArm>()); }).get();
         Vector3 target = arm.EggToWorld().Point(arm.Egg().GetOuterPoint(after.Direction()));
+        CHECK(target.y < 1.8f); // at first it looks where one reaches from the pit's floor
         CHECK(member->Do([&] { return Angle(arm.Beam().direction, target - arm.Beam().origin); }) < 1);
     }
 
