@@ -136,44 +136,50 @@ TEST_CASE("a player takes a thing from the floor, pockets it, throws it, and the
     CHECK(Distance(here, there) < 0.05f);
 }
 
-TEST_CASE("what is thrown flies on, though the thrower's machine is slow") {
-    PlayerCrew crew(2);
-    crew.AwaitWorlds();
-    crew.frameSeconds = 0.2;
+namespace {
+// A guest with a pickaxe in his hand.
+struct Thrower {
+    PlayerCrew crew{2};
     PlayingMember& member = crew[1];
-    uint32_t id = SpawnItems(crew.Host(), 1, "Prefabs/Tools/Pickaxe")[0];
-    crew.Run(1);
-    member.Stand(Place + Vector3{0, 0, -1.2f}, Place);
-    crew.Run(1);
-    member.Tap(Key::E);
-    crew.Run(1);
-    member.LookAt(Place + Vector3{0, 2, 5});
-    member.Hold(Key::Q);
-    crew.Run(1.4);
-    member.Release(Key::Q);
-    crew.Run(4);
-    Vector3 lies = crew.Host().Do([&] { return NetworkClient::Find(id)->transform.Position(); });
-    CHECK(Distance(lies, Place) > 6);
+    uint32_t id = 0;
+
+    explicit Thrower(double frameSeconds) {
+        crew.AwaitWorlds();
+        crew.frameSeconds = frameSeconds;
+        id = SpawnItems(crew.Host(), 1, "Prefabs/Tools/Pickaxe")[0];
+        crew.Run(1);
+        member.Stand(Place + Vector3{0, 0, -1.2f}, Place);
+        crew.Run(1);
+        member.Tap(Key::E);
+        crew.Run(1);
+    }
+    void Throw(double charging) {
+        member.Hold(Key::Q);
+        crew.Run(charging);
+        member.Release(Key::Q);
+    }
+    Vector3 PlaceSeenBy(PlayingMember& other) const {
+        return other.Do([&] { return NetworkClient::Find(id)->transform.Position(); });
+    }
+};
+}
+
+TEST_CASE("what is thrown flies on, though the thrower's machine is slow") {
+    Thrower thrower(0.2);
+    thrower.member.LookAt(Place + Vector3{0, 2, 5});
+    thrower.Throw(1.4);
+    thrower.crew.Run(4);
+    CHECK(Distance(thrower.PlaceSeenBy(thrower.crew.Host()), Place) > 6);
 }
 
 TEST_CASE("what is thrown hits a friend who stands close by") {
-    PlayerCrew crew(2);
-    crew.AwaitWorlds();
-    PlayingMember& member = crew[1];
-    uint32_t id = SpawnItems(crew.Host(), 1, "Prefabs/Tools/Pickaxe")[0];
-    crew.Run(1);
-    member.Stand(Place + Vector3{0, 0, -1.2f}, Place);
-    crew.Run(1);
-    member.Tap(Key::E);
-    crew.Run(0.5);
-    crew.Host().Stand(Place + Vector3{-0.15f, 0, -1.5f}, Place); // before the hand that throws
-    member.Stand(Place, Place + Vector3{0, 1.2f, -1.5f});
-    crew.Run(0.5);
-    member.Hold(Key::Q);
-    crew.Run(0.8);
-    member.Release(Key::Q);
-    crew.Run(0.25);
-    float flown = Place.z - member.Do([&] { return NetworkClient::Find(id)->transform.Position().z; });
+    Thrower thrower(0.02);
+    thrower.crew.Host().Stand(Place + Vector3{0, 0, -1.5f}, Place);
+    thrower.member.Stand(Place, Place + Vector3{0, 1.2f, -1.5f});
+    thrower.crew.Run(0.5);
+    thrower.Throw(0.8);
+    thrower.crew.Run(0.25);
+    float flown = Place.z - thrower.PlaceSeenBy(thrower.member).z;
     CHECK(flown > 0.5f); // it left the thrower
     CHECK(flown < 2);    // else some 3
 }
