@@ -91,7 +91,11 @@ void WorkOrderGuide::Follow(const WorkOrderStep& step) {
 
 // What is to be done first
 
-std::optional<WorkOrderGuide::Errand> WorkOrderGuide::LeadToNearest(std::vector<HeldItem*> items) const {
+// Where one has arrived: at what one sees there, or never, when flesh may hide it.
+static constexpr float AtHand = 1.8f, Never = 0.1f;
+
+std::optional<WorkOrderGuide::Errand> WorkOrderGuide::LeadToNearest(std::vector<HeldItem*> items,
+                                                                    float arriveRadius) const {
     std::erase_if(items, [](const HeldItem* item) { return item->holder || item->PickupLocked; });
     if (items.empty()) return {};
     auto isMarked = [&](const HeldItem* item) { return _errand && _errand->item == item; };
@@ -101,8 +105,7 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::LeadToNearest(std::vector<
         return isMarked(item) ? distance * Stays : distance;
     });
     if (isMarked(nearest)) return _errand;
-    constexpr float AtHand = 1.8f;
-    return Errand{nearest->transform.Position(), nearest->itemNameKey, nearest, AtHand};
+    return Errand{nearest->transform.Position(), nearest->itemNameKey, nearest, arriveRadius};
 }
 
 // The nearest one that is free, for whoever has none.
@@ -110,7 +113,7 @@ template <class Tool>
 std::optional<WorkOrderGuide::Errand> WorkOrderGuide::Fetch() const {
     std::vector<Tool*> tools = GameObject::FindAll<Tool>();
     if (std::ranges::any_of(tools, [](const Tool* tool) { return IsOwn(*tool); })) return {};
-    return LeadToNearest({tools.begin(), tools.end()});
+    return LeadToNearest({tools.begin(), tools.end()}, AtHand);
 }
 
 std::optional<WorkOrderGuide::Errand> WorkOrderGuide::LeadTo(const char* place) {
@@ -144,8 +147,6 @@ static const Deposit* FindInGround(const TerrainDepositManager& egg, ResourceTyp
             lowest = &each;
     return lowest;
 }
-
-static constexpr float Never = 0.1f; // is one there: flesh covers it, or what was dug from that
 
 // What the scanner has shown, or else the scanner: it forgets after a while.
 std::optional<WorkOrderGuide::Errand> WorkOrderGuide::DigOut(ResourceType kind) {
@@ -208,7 +209,7 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::FindErrand(const WorkOrder
         std::vector<FreedDeposit*> deposits = GameObject::FindAll<FreedDeposit>();
         if (std::ranges::any_of(deposits, own) || !step.Resource()) return {};
         std::erase_if(deposits, [&](const auto* each) { return each->Resource != *step.Resource(); });
-        auto loose = LeadToNearest({deposits.begin(), deposits.end()});
+        auto loose = LeadToNearest({deposits.begin(), deposits.end()}, Never);
         return loose ? loose : DigOut(*step.Resource());
     }
     case WorkOrderVerb::BurstArterySacks: return DigOut(ResourceType::EggArterySack);

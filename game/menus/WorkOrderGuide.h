@@ -34,7 +34,7 @@ private:
         bool operator==(const Errand&) const = default;
     };
     std::optional<Errand> FindErrand(const WorkOrderStep& step);
-    std::optional<Errand> LeadToNearest(std::vector<HeldItem*> items) const;
+    std::optional<Errand> LeadToNearest(std::vector<HeldItem*> items, float arriveRadius) const;
     template <class Tool>
     std::optional<Errand> Fetch() const;
     static std::optional<Errand> LeadTo(const char* place);

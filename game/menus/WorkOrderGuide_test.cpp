@@ -74,7 +74,8 @@ TEST_CASE("one mark after the other leads to the first sale") {
         auto type = Assets::Load<TerrainDepositType>("Deposits/Nodule");
         return FreedDeposit::ServerSpawnLoose(type.get(), {-30, 0.5f, 5}, {}, {}, 0);
     });
-    CHECK(reads("Calcified nodule")); // that has rolled off
+    host.Stand({-29, 0, 5}, {-30, 0.5f, 5});
+    CHECK(reads("Calcified nodule")); // also close by, where flesh may hide it
     host.Do([&] { Destroy(nodule->gameObject); });
     host.Do([] { DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_Breach"}); });
     CHECK(reads("Dig here"));
