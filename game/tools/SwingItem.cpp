@@ -86,7 +86,8 @@ void SwingItem::Begin(bool alt) {
     _pressLeft = 0;
     _swinging = true;
     _alt = alt;
-    _quarry = WorksWithin(hitRange) ? nullptr : ToolStrike::FindQuarry(*this, hitRange);
+    _quarry = ToolStrike::FindQuarry(*this, hitRange);
+    if (_quarry && WorksWithin(hitRange)) _quarry = nullptr; // who works means his work
     StartSwing(alt, DrawBlend(_lookBias));
     Send<&SwingItem::CmdSwing>(_lookBias, alt);
 }
