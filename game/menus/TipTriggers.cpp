@@ -151,10 +151,8 @@ void TipTriggers::CheckPieces() const {
     const Player* player = Player::Local();
     if (!player) return;
     if (std::ranges::any_of(Bucket::All(),
-                            [&](const Bucket* each) { return each->holder == player->GetItemHolder(); })) {
-        Tips::MarkSeenQuietly(Tip);
-        Tips::Withdraw(Tip);
-    }
+                            [&](const Bucket* each) { return each->holder == player->GetItemHolder(); }))
+        Tips::NoteDone(Tip);
     if (Tips::HasSeen(Tip) || !IsAtWork()) return;
     static const uint32_t pieces = Layers::Mask({"Debris"});
     Collider* near[64];
@@ -221,8 +219,7 @@ static bool IsAtIt(const WorkOrderStep& step) {
 // What the tip tells to do.
 void TipTriggers::NoteDone(const std::string& tip) {
     _doneLast = tip;
-    Tips::MarkSeenQuietly(tip);
-    Tips::Withdraw(tip);
+    Tips::NoteDone(tip);
 }
 
 // He has broken into pieces what the shredder is to have whole.

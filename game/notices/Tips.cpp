@@ -146,6 +146,11 @@ void Withdraw(const std::string& key) {
     if (s_state->panel) s_state->panel->Withdraw(key);
 }
 
+void NoteDone(const std::string& key) {
+    MarkSeenQuietly(key);
+    Withdraw(key);
+}
+
 void ResetSeen() {
     PlayerController* player = LocalController();
     if (!player) return LogWarning("[Tips] reset tips pressed outside a game");

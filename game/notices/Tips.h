@@ -26,6 +26,7 @@ bool AreFree();
 bool HasSeen(const std::string& key);
 void MarkSeenQuietly(const std::string& key); // the player has evidently learnt it
 void Withdraw(const std::string& key);        // what it tells to do is done: it goes, also while one reads it
+void NoteDone(const std::string& key);        // both: the player has done what it tells, and needs it no more
 void ResetSeen();
 bool RecordReady(); // what the player has seen is known
 float DisplaySeconds();

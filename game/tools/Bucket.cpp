@@ -171,8 +171,7 @@ void Bucket::OnUseStart() {
     if (lost >= Much) Tips::Show("Tip_BucketOverflow");
     _cooldownLeft = collectCooldown;
     NoteWork();
-    Tips::MarkSeenQuietly(HoldTip());
-    Tips::Withdraw(HoldTip());
+    Tips::NoteDone(HoldTip());
     Send<&Bucket::CmdCollect>(aim.pickup->Id);
 }
 

@@ -186,9 +186,9 @@ std::optional<Vector3> PlayerItemHolder::GetVelocityOntoAim() const {
 // The hand is beside the eyes: what it throws straight ahead would pass a friend who stands under the cross.
 Vector3 PlayerItemHolder::GetThrowVelocity(float charge) const {
     constexpr float Ahead = 6; // metres, where it crosses the line of sight
-    Vector3 target = _aimOrigin + _aimRotation.Forward() * Ahead, hand = _currentItem->transform.Position();
-    Vector3 aside = _aimRotation.Right() * Dot(target - hand, _aimRotation.Right()) / Ahead;
-    Vector3 direction = (_aimRotation.Forward() + aside + Vector3::Up() * throwUpwardArc).Normalized();
+    Vector3 right = _aimRotation.Right(), toEyes = _aimOrigin - _currentItem->transform.Position();
+    Vector3 aim = _aimRotation.Forward() + right * (Dot(toEyes, right) / Ahead);
+    Vector3 direction = (aim + Vector3::Up() * throwUpwardArc).Normalized();
     return direction * Lerp(dropTossSpeed, throwMaxSpeed, Clamp01(charge)) + OwnSpeed(playerCharacter);
 }
 
