@@ -124,7 +124,8 @@ function(add_tests_of name)
     if(suite MATCHES "^story")
       set(suite_limit 7200)
     endif()
-    set_tests_properties(${name}-${suite} PROPERTIES COST 100 TIMEOUT ${suite_limit}) # first
+    set_tests_properties(${name}-${suite} PROPERTIES COST 100 TIMEOUT ${suite_limit} # first
+      SKIP_REGULAR_EXPRESSION "test cases: +0 ") # a suite that waits to be asked for, as whole stories do
   endforeach()
 endfunction()
 
