@@ -53,8 +53,8 @@ void Chicken::LeadHunters() {
     auto isInLab = [&](Vector3 place) {
         return place.z > gateway->transform.Position().z - gateway->arriveRadius;
     };
-    auto remind = [](const char* tip) { // with pauses, for as long as that is to be done
-        if (Tips::AreFree()) Tips::ShowRepeating(tip, 2 * Tips::DisplaySeconds());
+    auto remind = [](const char* tip, int most = 0) { // with pauses, for as long as that is to be done
+        if (Tips::AreFree()) Tips::ShowRepeating(tip, 2 * Tips::DisplaySeconds(), most);
     };
     if (isInLab(transform.Position())) {
         Tips::Withdraw("Tip_CarrySpecimen");
@@ -65,7 +65,8 @@ void Chicken::LeadHunters() {
                           : Tips::Withdraw("Tip_ChooseEnd");
     }
     bool hasRoom = player->GetItemHolder()->CanTakeAnotherItem(); // few have, with what opened the egg
-    if (_isRunning) remind(hasRoom ? "Tip_CatchSpecimen" : "Tip_CatchNeedsHand");
+    if (_isRunning && hasRoom) remind("Tip_CatchSpecimen", 2); // who hunts needs his eyes
+    if (_isRunning && !hasRoom) remind("Tip_CatchNeedsHand");
     if (holder)
         for (const char* done : {"Tip_CatchSpecimen", "Tip_CatchNeedsHand"}) Tips::Withdraw(done);
     if (!holder) return;
