@@ -15,7 +15,7 @@
 
 COMPONENT_CLASS(DepositHudMarkers) {
     FIELDS(markerPrefab, maxMarkers, maxDistance, fadeBand, nearDistance, farDistance, nearScale, farScale,
-           nameRadius);
+           nameRadius, cardDistance);
     type.order = 10; // after the camera has moved
 }
 
@@ -34,7 +34,9 @@ void DepositHudMarkers::LateUpdate() {
         if (view.z <= 0) continue;
         if (shown == _markers.size()) _markers.push_back(MakeMarker());
         Vector2 position{view.x * screen.x, view.y * screen.y};
-        if (float aside = Distance(position, screen / 2); aside < nearest) nearest = aside, named = shown;
+        bool hasCard = candidate.deposit->state == DepositState::Exposed && candidate.distance < cardDistance;
+        float aside = Distance(position, screen / 2);
+        if (aside < nearest && !hasCard) nearest = aside, named = shown;
         Show(candidate, position, _markers[shown++]);
     }
     if (named < shown && _markers[named].name)

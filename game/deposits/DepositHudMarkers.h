@@ -19,6 +19,7 @@ public:
     int maxMarkers = 24;
     float maxDistance = 0, fadeBand = 8; // beyond the distance they fade out; 0: they never do
     float nameRadius = 40;               // round the middle of the screen; beyond it names fade out
+    float cardDistance = 4;              // so close, what one sees has a card with its name
     float nearDistance = 3, farDistance = 30, nearScale = 1.3f, farScale = 0.6f;
 
 protected:

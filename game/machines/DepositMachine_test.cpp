@@ -19,6 +19,7 @@
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
 #include "game/player/items/NetworkItemSync.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/save/testing/KeptWorld.h"
 #include "game/words/LocalizedText.h"
@@ -179,6 +180,9 @@ TEST_CASE("a bucket lands on the belt at which one looks") {
     guest.Tap(Key::E);
     crew.Run(0.5);
     CHECK(LastTip(guest) == "Info_OutOfReach");
+    guest.Stand(at({0.6f, 0, 2.9f}), at({1.8f, 0.66f, 0.62f})); // over its rim
+    crew.Run(0.5);
+    CHECK(guest.Do([] { return Player::Local()->GetItemHolder()->FindInteractTarget().IsOfUse(); }));
     guest.Stand(at({-0.3f, 0, 2}), at({-0.2f, 1.2f, 1.4f})); // the belt is round the corner
     crew.Run(1);
     guest.Tap(Key::E);

@@ -69,8 +69,8 @@ void WorkOrderGuide::Follow(const WorkOrderStep& step) {
     if (errand && errand != _errand) {
         HudWaypoints::Clear(ErrandId);
         WaypointOptions options{.labelKey = errand->labelKey, .arriveRadius = errand->arriveRadius};
-        if (errand->item) // it may still fall
-            HudWaypoints::Show(ErrandId, errand->item->transform, options);
+        if (errand->thing)
+            HudWaypoints::Show(ErrandId, errand->thing->transform, options);
         else
             HudWaypoints::Show(ErrandId, errand->place, options);
     } else if (!errand && _errand) {
@@ -98,14 +98,14 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::LeadToNearest(std::vector<
                                                                     float arriveRadius) const {
     std::erase_if(items, [](const HeldItem* item) { return item->holder || item->PickupLocked; });
     if (items.empty()) return {};
-    auto isMarked = [&](const HeldItem* item) { return _errand && _errand->item == item; };
+    auto isMarked = [&](const HeldItem* item) { return _errand && _errand->thing == &item->gameObject; };
     HeldItem* nearest = *std::ranges::min_element(items, {}, [&](const HeldItem* item) {
         constexpr float Stays = 0.5f; // no mark jumps about between two
         float distance = Distance(item->transform.Position(), Player::Local()->WorldPosition());
         return isMarked(item) ? distance * Stays : distance;
     });
     if (isMarked(nearest)) return _errand;
-    return Errand{nearest->transform.Position(), nearest->itemNameKey, nearest, arriveRadius};
+    return Errand{nearest->transform.Position(), nearest->itemNameKey, &nearest->gameObject, arriveRadius};
 }
 
 // The nearest one that is free, for whoever has none.
@@ -118,8 +118,8 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::Fetch() const {
 
 std::optional<WorkOrderGuide::Errand> WorkOrderGuide::LeadTo(const char* place) {
     const WaypointTarget* target = WaypointTarget::Find(place);
-    return target ? std::optional(
-                        Errand{target->transform.Position(), target->labelKey, {}, target->arriveRadius})
+    return target ? std::optional(Errand{target->transform.Position(), target->labelKey, &target->gameObject,
+                                         target->arriveRadius})
                   : std::nullopt;
 }
 
@@ -155,7 +155,16 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::DigOut(ResourceType kind) 
     if (const Deposit* found = FindInGround(*egg, kind, true))
         return Errand{egg->ToWorld(*found), "Way_Dig", {}, Never};
     const Deposit* hidden = FindInGround(*egg, kind, false);
-    return hidden && egg->KindOf(*hidden).scannable ? LeadTo("scanner") : Dig();
+    if (hidden && egg->KindOf(*hidden).scannable) return LeadTo("scanner");
+    auto flesh = Dig();
+    return flesh ? flesh : LeadTo("egg");
+}
+
+std::optional<WorkOrderGuide::Errand> WorkOrderGuide::Shred(ResourceType kind) {
+    std::vector<FreedDeposit*> loose = GameObject::FindAll<FreedDeposit>();
+    std::erase_if(loose, [&](const auto* each) { return each->Resource != kind; });
+    auto nearest = LeadToNearest({loose.begin(), loose.end()}, Never);
+    return nearest ? nearest : DigOut(kind);
 }
 
 std::optional<WorkOrderGuide::Errand> WorkOrderGuide::LeadToYolk(std::string labelKey) {
@@ -205,13 +214,12 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::FindErrand(const WorkOrder
         bool isFriends = !boxes.empty() && std::ranges::none_of(boxes, own); // who wants help with the bolts
         return isFriends ? Fetch<Hammer>() : LeadTo("shop");
     }
-    case WorkOrderVerb::ShredDeposits: {
-        std::vector<FreedDeposit*> deposits = GameObject::FindAll<FreedDeposit>();
-        if (std::ranges::any_of(deposits, own) || !step.Resource()) return {};
-        std::erase_if(deposits, [&](const auto* each) { return each->Resource != *step.Resource(); });
-        auto loose = LeadToNearest({deposits.begin(), deposits.end()}, Never);
-        return loose ? loose : DigOut(*step.Resource());
-    }
+    case WorkOrderVerb::ShredDeposits:
+        if (std::ranges::any_of(GameObject::FindAll<FreedDeposit>(), own) || !step.Resource()) return {};
+        return Shred(*step.Resource());
+    case WorkOrderVerb::DepositValue: // no bucket holds what the shredder takes
+        return std::ranges::any_of(GameObject::FindAll<FreedDeposit>(), own) ? LeadTo("shredder")
+                                                                             : std::nullopt;
     case WorkOrderVerb::BurstArterySacks: return DigOut(ResourceType::EggArterySack);
     case WorkOrderVerb::BreachLayer: return LeadToYolk("Way_Dig"); // plating is all round it
     case WorkOrderVerb::FindYolk: return LeadToYolk("Item_Yolk");

@@ -29,7 +29,7 @@ private:
     struct Errand {
         Vector3 place;
         std::string labelKey;
-        Ref<HeldItem> item;      // what is there, if it is one
+        Ref<GameObject> thing;   // what is there, if it is one: it may still fall
         float arriveRadius = -1; // from where one sees it without a mark; -1: the usual one
         bool operator==(const Errand&) const = default;
     };
@@ -40,6 +40,7 @@ private:
     static std::optional<Errand> LeadTo(const char* place);
     std::optional<Errand> Dig();
     std::optional<Errand> DigOut(ResourceType kind);
+    std::optional<Errand> Shred(ResourceType kind);
     static std::optional<Errand> LeadToYolk(std::string labelKey);
 
     void Follow(const WorkOrderStep& step);

@@ -76,6 +76,12 @@ TEST_CASE("one mark after the other leads to the first sale") {
     });
     host.Stand({-29, 0, 5}, {-30, 0.5f, 5});
     CHECK(reads("Calcified nodule")); // also close by, where flesh may hide it
+    host.Do([&] { // which no bucket holds
+        host.Body()->gameObject.Get<NetworkItemSync>()->ServerGiveItem(nodule);
+        DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_Sell"});
+    });
+    CHECK(reads("Shredder"));
+    CHECK_FALSE(reads("Sell it here"));
     host.Do([&] { Destroy(nodule->gameObject); });
     host.Do([] { DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_Breach"}); });
     CHECK(reads("Dig here"));

@@ -109,13 +109,14 @@ void PlacementGhost::UpdatePreview(Aim aim, PieceType type, const ScaffoldGrid& 
 bool PlacementGhost::IsNearSight(const Aim& aim, const ScaffoldGrid& grid,
                                  const ScaffoldPieceData& piece) const {
     constexpr float near = 1.3f, step = 0.25f; // metres
+    constexpr float wide = 0.5f;               // for each metre ahead: what is farther aside is out of view
     if (!_renderer->mesh) return true;
     const Bounds& box = _renderer->mesh->GetBounds();
     Vector3 anchor = grid.AnchorOf(piece);
     Quaternion toPiece = piece.RotationQuaternion().Inverse();
     for (float ahead = 0; ahead < aim.range; ahead += step) {
         Vector3 at = toPiece * (aim.origin + aim.direction * ahead - anchor);
-        if (Distance(at, box.ClosestPoint(at)) < near) return true;
+        if (Distance(at, box.ClosestPoint(at)) < Min(near, step + wide * ahead)) return true;
     }
     return false;
 }

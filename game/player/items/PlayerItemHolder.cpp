@@ -167,13 +167,14 @@ std::optional<Vector3> PlayerItemHolder::GetVelocityOntoAim() const {
     constexpr float LowestShelf = 0.3f, Steepest = 0.7f, Inwards = 0.25f, Higher = 0.5f;
     constexpr float Clearance = 0.1f, Speed = 3.5f;
     RaycastHit hit;
-    if (!motorTransform ||
-        !Physics::Raycast(_aimOrigin, _aimRotation.Forward(), hit, interactRange, ShelfLayers()))
+    if (!motorTransform || !Physics::Raycast(_aimOrigin, _aimRotation.Forward(), hit, interactRange,
+                                             ShelfLayers(), Physics::Triggers::Ignore))
         return {};
     if (hit.normal.y < Steepest) { // its side: what is on top counts
         Vector3 above = hit.point - ProjectOnPlane(hit.normal, Vector3::Up()).Normalized() * Inwards +
                         Vector3::Up() * Higher;
-        if (!Physics::Raycast(above, -Vector3::Up(), hit, Higher, ShelfLayers())) return {};
+        if (!Physics::Raycast(above, -Vector3::Up(), hit, Higher, ShelfLayers(), Physics::Triggers::Ignore))
+            return {};
     }
     bool isShelf =
         hit.normal.y >= Steepest && hit.point.y > motorTransform->transform.Position().y + LowestShelf;
