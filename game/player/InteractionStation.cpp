@@ -6,6 +6,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "game/effects/HoverOutlineTarget.h"
+#include "game/notices/Tips.h"
 #include "game/player/Player.h"
 #include "game/player/items/HeldItem.h"
 
@@ -20,7 +21,11 @@ COMPONENT_CLASS(InteractionStation) {
     RPC(RpcPlayerExited);
     TARGET(TargetRejectEnter);
 }
-COMPONENT_CLASS(Chair) {}
+COMPONENT_CLASS(Chair) { FIELDS(moveTip); }
+
+void Chair::UpdateStation(Player&, const StationInput& input, float) {
+    if (input.movePressed != 0 && !moveTip.empty()) Tips::Explain(moveTip);
+}
 
 InteractionStation* InteractionStation::At(const GameObject& object) {
     if (auto* station = object.Get<InteractionStation>()) return station;

@@ -133,4 +133,8 @@ class Chair : public InteractionStation {
 public:
     bool IsSitting() const override { return true; }
     float BodyRotationWeight() const override { return 0; }
+    void UpdateStation(Player&, const StationInput& input, float deltaTime) override;
+
+private:
+    std::string moveTip; // for who would like to drive from there
 };
