@@ -186,10 +186,14 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::FindErrand(const WorkOrder
     case WorkOrderVerb::PeelShell: {
         std::vector<int> loose;
         if (auto* shell = GameObject::Find<EggShellManager>()) shell->CollectPeelableChunkIds(loose);
-        if (loose.empty()) return Fetch<Pickaxe>();
-        bool canPeel = std::ranges::any_of(GameObject::FindAll<Maddock>(), own) ||
-                       std::ranges::any_of(GameObject::FindAll<Chisel>(), own);
-        if (canPeel) return {};
+        auto strikes = [](auto has) { return std::ranges::any_of(GameObject::FindAll<Pickaxe>(), has); };
+        auto peels = [](auto has) {
+            return std::ranges::any_of(GameObject::FindAll<Maddock>(), has) ||
+                   std::ranges::any_of(GameObject::FindAll<Chisel>(), has);
+        };
+        auto anybodys = [](auto* item) { return bool(item->holder); }; // friends share the work
+        if (loose.empty()) return peels(own) && strikes(anybodys) ? std::nullopt : Fetch<Pickaxe>();
+        if (peels(own) || (strikes(own) && peels(anybodys))) return {};
         auto maddock = Fetch<Maddock>(); // it also cracks shell
         return maddock ? maddock : Fetch<Chisel>();
     }

@@ -273,7 +273,9 @@ void HudWaypoints::DrawMarker(const Waypoint& waypoint, Mark& mark, Vector2 poin
     float side = words / 2 + 24;
     point = {Clamp(point.x, side, screen.x - side),
              Clamp(point.y, edgePaddingBottom, screen.y - edgePaddingTop)};
-    Paint(waypoint, mark, FindRoom(point, {Max(words, size.x), size.y}), scale);
+    Vector2 taken{Max(words, size.x), size.y};
+    if (waypoint.ping) _places.push_back({point, taken});
+    Paint(waypoint, mark, waypoint.ping ? point : FindRoom(point, taken), scale);
 }
 
 // From the screen's middle that way, up to its edge.

@@ -10,6 +10,7 @@
 #include "game/facility/PushButton.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/items/NetworkItemSync.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/save/testing/KeptWorld.h"
 #include "game/scaffold/Toolbox.h"
@@ -186,11 +187,15 @@ TEST_CASE("who wants pieces reads before paying whether a toolbox stands in the 
         });
     };
     CHECK(warns());
+    auto at = [&](Vector3 local) { return host.Do([&] { return machine.transform.ToWorldPoint(local); }); };
+    host.Stand(at({0.2f, 0, 2.2f}), at({0, 1, 0.3f}));
     host.Do([&] {
-        NetworkServer::Spawn(Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Toolbox"),
-                                         machine.transform.ToWorldPoint({0, 0.3f, 0.66f}),
-                                         machine.transform.Rotation()));
+        GameObject& box = Instantiate(*Assets::LoadTemplate("Prefabs/Tools/Toolbox"), {}, {});
+        NetworkServer::Spawn(box);
+        host.Body()->gameObject.Get<NetworkItemSync>()->ServerGiveItem(box.Get<Toolbox>());
     });
+    crew.Run(1);
+    host.Tap(Key::E); // stands it there
     crew.Run(1.5);
     CHECK(!warns());
 }
