@@ -26,6 +26,7 @@
 #include "game/fleet/robots/BotBreakdown.h"
 #include "game/fleet/testing/RobotCrew.h"
 #include "game/machines/ShreddingMachine.h"
+#include "game/notices/HudWaypoints.h"
 #include "game/notices/testing/Told.h"
 #include "game/player/GameManager.h"
 #include "game/player/Player.h"
@@ -390,9 +391,15 @@ TEST_CASE("a robot at work suffers from the magnetic field, and drowns in the fl
     at.AddBucket({-22.5f, 0.1f, 3});
     at.DropCrystals(30, {-25, 0, 0.5f});
     at.crew.RunUntil([&] { return robot.IsActivelyWorking() && !condition.AtPad(); }, 20);
+    at.Give("Prefabs/Tools/Flashlight");
+    at.crew.Run(0.5);
+    std::string mark = at.guest.Do(
+        [] { return fmt::format("lost:{}", Player::Local()->GetItemHolder()->CurrentItem()->NetId()); });
     run("MagneticFieldEvent");
     CHECK(at.host.Do([] { return PAHistory::TimesSaid("MagneticField"); }) == 1); // beforehand
     at.crew.RunUntil([&] { return Running(at.host).empty(); }, 15);
+    at.crew.Run(0.5);
+    CHECK(at.guest.Do([&] { return HudWaypoints::IsShowing(mark); }));
     CHECK(condition.Condition01() < 0.6f);
 
     at.host.Do([&] { condition.ServerRepair(1); });

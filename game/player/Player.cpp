@@ -39,6 +39,7 @@ COMPONENT_CLASS(Player) {
     TARGET(TargetTeleport);
     TARGET(TargetRecoverTo);
     TARGET(TargetRagdoll);
+    TARGET(TargetLeadToLost);
     TARGET(TargetSleep);
     TARGET(TargetSleepInBed);
     TARGET(TargetKnockOut);

@@ -62,6 +62,7 @@ public:
     // Falls, on the server: Player_Ragdoll.cpp.
     void ServerRagdoll(float duration, Vector3 impulse = {}, Vector3 impulseWorldPoint = {});
     static Event<const Connection*>& ServerFell(); // who was thrown down
+    void ServerLeadToLost(const HeldItem& item);   // which something has taken from it, and let go
 
     // For the own player: it falls limp now, until it gets up.
     void GoRagdollLocal(bool fromRest = false, bool keepsThings = false);
@@ -131,6 +132,7 @@ private:
     void PutThingsAway();
     void LetGo(bool keepsThings); // of seats, and of what it holds
     Routine LeadToLost(Ref<HeldItem> item);
+    void TargetLeadToLost(Connection&, uint32_t itemNetId);
     Routine WakeLocal();
     void TargetSleep(Connection&, bool standing, bool trackFall);
     void TargetSleepInBed(Connection&, Vector3 sleepPoint, Quaternion sleepRotation, bool tweenOntoBed,

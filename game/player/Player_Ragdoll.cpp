@@ -1,5 +1,7 @@
 // A player who goes limp, falls, and gets up where it lies. The owner's peer decides; NetworkRagdollSync shows it
 // to the others.
+#include "engine/net/NetworkClient.h"
+#include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/net/NetworkTransform.h"
 #include "engine/objects/GameObject.h"
@@ -34,6 +36,16 @@ void Player::LetGo(bool keepsThings) {
     if (HeldItem* held = _itemHolder->CurrentItem()) StartRoutine(LeadToLost(held));
     _itemHolder->Drop();
     if (!keepsThings) _itemHolder->DropStationItem();
+}
+
+void Player::ServerLeadToLost(const HeldItem& item) {
+    SERVER_ONLY();
+    if (Owner()) Send<&Player::TargetLeadToLost>(*Owner(), item.NetId());
+}
+
+void Player::TargetLeadToLost(Connection&, uint32_t itemNetId) {
+    const NetworkIdentity* item = NetworkClient::Find(itemNetId);
+    if (item) StartRoutine(LeadToLost(item->gameObject.Get<HeldItem>()));
 }
 
 // A blow throws one far from what was in the hands. Until somebody has it, a mark is there.

@@ -122,15 +122,18 @@ bool PlacementGhost::IsNearSight(const Aim& aim, const ScaffoldGrid& grid,
 }
 
 // Where a beam is missing there is nothing to look at but the place itself. So all that fits along the line of
-// sight is compared, and the piece closest to that line is meant.
+// sight is compared, and the piece closest to that line is meant: rather one that is held at all its corners than one
+// that hangs over.
 void PlacementGhost::SearchInTheAir(SmartPlacer::Search& search, const Aim& aim, float distance) {
-    constexpr float step = 1, closeToSight = 0.8f, stays = 0.3f; // metres
+    constexpr float step = 1, closeToSight = 0.8f, stays = 0.3f, forEachBolt = 0.4f; // metres
+    const int needed = search.grid.GetDefinition(search.type)->minBoltsToPlace;
     auto offset = [&](const SmartPlacer::Result& result) {
         ScaffoldPieceData piece{.type = search.type, .gridCell = result.cell, .rotation = result.rotation};
         Vector3 way = SmartPlacer::MiddleOf(search.grid, piece) - aim.origin;
         bool isShown = search.previous && search.previous->cell == result.cell &&
                        search.previous->rotation == result.rotation;
-        return Distance(way, aim.direction * Dot(way, aim.direction)) - (isShown ? stays : 0);
+        return Distance(way, aim.direction * Dot(way, aim.direction)) - (isShown ? stays : 0) -
+               forEachBolt * float(result.score - needed);
     };
     float best = _result.valid ? offset(_result) : closeToSight;
     for (float ahead = step; ahead < distance; ahead += step) {

@@ -15,6 +15,7 @@ class EggMeshGenerator;
 class HeldItem;
 class MagneticFieldRipple;
 class ParticleSystem;
+class Player;
 class Rigidbody;
 class ScaffoldSync;
 
@@ -37,6 +38,7 @@ private:
         Ref<HeldItem> item;
         Ref<Rigidbody> body;
         bool hadGravity;
+        Ref<Player> loser; // none: it lay about
         bool IsFree() const; // else somebody has taken it back
     };
 

@@ -5,7 +5,9 @@
 #include "engine/physics/Rigidbody.h"
 #include "game/events/mishaps/MagneticFieldEvent.h"
 #include "game/pickups/RobotCargo.h"
+#include "game/player/Player.h"
 #include "game/player/items/HeldItem.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/terrain/EggMeshGenerator.h"
 
 bool MagneticFieldEvent::Captured::IsFree() const { return item && body && !body->IsKinematic(); }
@@ -17,6 +19,7 @@ void MagneticFieldEvent::CaptureAll() {
     if (!egg) return;
     for (HeldItem* item : GameObject::FindAll<HeldItem>(true)) {
         if (!CanCapture(*item)) continue;
+        Ref<Player> loser = item->holder ? item->holder->GetPlayer() : nullptr;
         item->ServerTakeFromHolder();
         item->ServerGiveToHost();
         item->EnableNetworkTransform(item->transform.Position(), item->transform.Rotation());
@@ -24,7 +27,7 @@ void MagneticFieldEvent::CaptureAll() {
         body.SetKinematic(false);
         WearDown(*item);
         if (item->IsBroken() || !item->gameObject.IsActive()) continue;
-        _captured.push_back({item, body, body.useGravity});
+        _captured.push_back({item, body, body.useGravity, loser});
         if (suspendGravity) body.useGravity = false;
     }
     LogInfo("[MagneticFieldEvent] Field up, took {} item(s) within {}m", _captured.size(), fieldRadius);
@@ -92,6 +95,7 @@ void MagneticFieldEvent::ReleaseAll(bool thrown) {
             captured.body->SetAngularVelocity(random.OnSphere() * releaseSpin);
         }
         captured.item->ServerBeginReclaim();
+        if (captured.loser && !captured.item->holder) captured.loser->ServerLeadToLost(*captured.item);
     }
     if (thrown && !_captured.empty())
         LogInfo("[MagneticFieldEvent] Field released, threw {} item(s)", _captured.size());
