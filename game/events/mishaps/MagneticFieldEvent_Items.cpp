@@ -19,14 +19,15 @@ void MagneticFieldEvent::CaptureAll() {
     if (!egg) return;
     for (HeldItem* item : GameObject::FindAll<HeldItem>(true)) {
         if (!CanCapture(*item)) continue;
+        WearDown(*item); // still in the hands of who is told if it breaks
+        if (item->IsBroken()) continue;
         Ref<Player> loser = item->holder ? item->holder->GetPlayer() : nullptr;
         item->ServerTakeFromHolder();
         item->ServerGiveToHost();
         item->EnableNetworkTransform(item->transform.Position(), item->transform.Rotation());
         Rigidbody& body = *item->gameObject.Get<Rigidbody>();
         body.SetKinematic(false);
-        WearDown(*item);
-        if (item->IsBroken() || !item->gameObject.IsActive()) continue;
+        if (!item->gameObject.IsActive()) continue;
         _captured.push_back({item, body, body.useGravity, loser});
         if (suspendGravity) body.useGravity = false;
     }
