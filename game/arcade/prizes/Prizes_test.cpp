@@ -89,6 +89,17 @@ TEST_CASE("the slot machine takes the badge's money, and pays what its reels sho
     table.crew.Run(3.2);
     CHECK(table.Shown() == "");
 
+    // Who misses a button or the lever keeps his badge in.
+    auto at = [&](Vector3 local) {
+        return table.host.Do([&] { return table.machine.transform.ToWorldPoint(local); });
+    };
+    table.host.Stand(at({0, 0.02f, 1.7f}), at({0, 1.27f, 0.42f}));
+    table.crew.Run(0.6);
+    table.host.Tap(Key::E);
+    table.crew.Run(0.3);
+    CHECK(LastTip(table.host) == "Tip_PrizeMachine");
+    CHECK(table.Part<BadgeReader>("BadgeReader").HasBadge());
+
     std::string prices = table.guest.Do([&] {
         std::string texts;
         for (const char* button : {"Bet1", "Bet2", "Bet3"})
