@@ -26,7 +26,14 @@ COMPONENT_CLASS(WorkOrderGuide) { FIELDS(checkInterval, maxMarks); }
 
 static constexpr const char* ErrandId = "errand";
 
-static bool IsOwn(const HeldItem& item) { return item.holder && item.holder->GetPlayer() == Player::Local(); }
+static bool IsOwn(const HeldItem* item) {
+    return item->holder && item->holder->GetPlayer() == Player::Local();
+}
+static bool IsAnybodys(const HeldItem* item) { return bool(item->holder); }
+template <class Tool>
+static bool HasOne(bool (*whose)(const HeldItem*)) {
+    return std::ranges::any_of(GameObject::FindAll<Tool>(), whose);
+}
 
 void WorkOrderGuide::Update() {
     _timer -= Time::Delta();
@@ -111,8 +118,8 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::LeadToNearest(std::vector<
 // The nearest one that is free, for whoever has none.
 template <class Tool>
 std::optional<WorkOrderGuide::Errand> WorkOrderGuide::Fetch() const {
+    if (HasOne<Tool>(IsOwn)) return {};
     std::vector<Tool*> tools = GameObject::FindAll<Tool>();
-    if (std::ranges::any_of(tools, [](const Tool* tool) { return IsOwn(*tool); })) return {};
     return LeadToNearest({tools.begin(), tools.end()}, AtHand);
 }
 
@@ -181,26 +188,22 @@ static std::optional<Vector3> FindPlannedScaffold() {
 }
 
 std::optional<WorkOrderGuide::Errand> WorkOrderGuide::FindErrand(const WorkOrderStep& step) {
-    auto own = [](auto* item) { return IsOwn(*item); };
     switch (step.verb) {
     case WorkOrderVerb::PeelShell: {
         std::vector<int> loose;
         if (auto* shell = GameObject::Find<EggShellManager>()) shell->CollectPeelableChunkIds(loose);
-        auto strikes = [](auto has) { return std::ranges::any_of(GameObject::FindAll<Pickaxe>(), has); };
-        auto peels = [](auto has) {
-            return std::ranges::any_of(GameObject::FindAll<Maddock>(), has) ||
-                   std::ranges::any_of(GameObject::FindAll<Chisel>(), has);
-        };
-        auto anybodys = [](auto* item) { return bool(item->holder); }; // friends share the work
-        if (loose.empty()) return peels(own) && strikes(anybodys) ? std::nullopt : Fetch<Pickaxe>();
-        if (peels(own) || (strikes(own) && peels(anybodys))) return {};
+        auto peels = [](auto whose) { return HasOne<Maddock>(whose) || HasOne<Chisel>(whose); };
+        // Friends share the work.
+        if (loose.empty())
+            return peels(IsOwn) && HasOne<Pickaxe>(IsAnybodys) ? std::nullopt : Fetch<Pickaxe>();
+        if (peels(IsOwn) || (HasOne<Pickaxe>(IsOwn) && peels(IsAnybodys))) return {};
         auto maddock = Fetch<Maddock>(); // it also cracks shell
         return maddock ? maddock : Fetch<Chisel>();
     }
     case WorkOrderVerb::DepositBuckets: {
         constexpr float Enough = 0.5f; // for the order
         if (std::ranges::any_of(Bucket::All(), [&](const Bucket* bucket) {
-                return IsOwn(*bucket) && bucket->Fill() >= Enough;
+                return IsOwn(bucket) && bucket->Fill() >= Enough;
             }))
             return {};
         if (auto shovel = Fetch<Shovel>()) return shovel;
@@ -213,17 +216,16 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::FindErrand(const WorkOrder
             return hammer ? hammer : Errand{*plan, "Way_Build", {}};
         }
         std::vector<Toolbox*> boxes = GameObject::FindAll<Toolbox>();
-        if (std::ranges::any_of(boxes, [](auto* box) { return IsOwn(*box) && !box->IsEmpty(); })) return {};
+        if (std::ranges::any_of(boxes, [](auto* box) { return IsOwn(box) && !box->IsEmpty(); })) return {};
         if (auto toolbox = Fetch<Toolbox>()) return toolbox;
-        bool isFriends = !boxes.empty() && std::ranges::none_of(boxes, own); // who wants help with the bolts
+        bool isFriends = !boxes.empty() && !HasOne<Toolbox>(IsOwn); // who wants help with the bolts
         return isFriends ? Fetch<Hammer>() : LeadTo("shop");
     }
     case WorkOrderVerb::ShredDeposits:
-        if (std::ranges::any_of(GameObject::FindAll<FreedDeposit>(), own) || !step.Resource()) return {};
+        if (HasOne<FreedDeposit>(IsOwn) || !step.Resource()) return {};
         return Shred(*step.Resource());
     case WorkOrderVerb::DepositValue: // no bucket holds what the shredder takes
-        return std::ranges::any_of(GameObject::FindAll<FreedDeposit>(), own) ? LeadTo("shredder")
-                                                                             : std::nullopt;
+        return HasOne<FreedDeposit>(IsOwn) ? LeadTo("shredder") : std::nullopt;
     case WorkOrderVerb::BurstArterySacks: return DigOut(ResourceType::EggArterySack);
     case WorkOrderVerb::BreachLayer: return LeadToYolk("Way_Dig"); // plating is all round it
     case WorkOrderVerb::FindYolk: return LeadToYolk("Item_Yolk");

@@ -274,8 +274,11 @@ void HudWaypoints::DrawMarker(const Waypoint& waypoint, Mark& mark, Vector2 poin
     point = {Clamp(point.x, side, screen.x - side),
              Clamp(point.y, edgePaddingBottom, screen.y - edgePaddingTop)};
     Vector2 taken{Max(words, size.x), size.y};
-    if (waypoint.ping) _places.push_back({point, taken});
-    Paint(waypoint, mark, waypoint.ping ? point : FindRoom(point, taken), scale);
+    if (waypoint.ping)
+        _places.push_back({point, taken}); // others make room for its ring
+    else
+        point = FindRoom(point, taken);
+    Paint(waypoint, mark, point, scale);
 }
 
 // From the screen's middle that way, up to its edge.
