@@ -4,7 +4,7 @@
 #include "game/facility/BadgeReader.h"
 #include "game/player/items/PlayerItemHolder.h"
 
-COMPONENT_CLASS(BadgeReaderInteractable) { FIELDS(reader); }
+COMPONENT_CLASS(BadgeReaderInteractable) { FIELDS(reader, badgeInTip); }
 
 void BadgeReaderInteractable::Awake() {
     Interactable::Awake();
@@ -16,11 +16,13 @@ std::string BadgeReaderInteractable::PromptKey() const {
 }
 
 bool BadgeReaderInteractable::CanInteract(PlayerItemHolder& holder) {
+    if (reader && reader->HasBadge() && !badgeInTip.empty()) return false;
     // Who runs past after something means that, and would hang on his badge's cord.
     return reader && reader->CanInteract(holder) && (reader->HasBadge() || !holder.IsHunting());
 }
 
 const char* BadgeReaderInteractable::WhyNot(const PlayerItemHolder& holder) const {
+    if (reader && reader->HasBadge() && !badgeInTip.empty()) return badgeInTip.c_str();
     return reader ? reader->WhyNot(holder) : "";
 }
 

@@ -19,4 +19,6 @@ protected:
 
 private:
     Ref<BadgeReader> reader; // none: the one on the same object
+    std::string
+        badgeInTip; // told instead of giving a badge back: who misses a button beside it keeps playing
 };

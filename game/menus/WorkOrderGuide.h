@@ -29,7 +29,7 @@ private:
     struct Errand {
         Vector3 place;
         std::string labelKey;
-        Ref<GameObject> thing;   // what is there, if it is one: it may still fall
+        Ref<GameObject> thing;   // with which the mark goes, if there is one
         float arriveRadius = -1; // from where one sees it without a mark; -1: the usual one
         bool operator==(const Errand&) const = default;
     };
