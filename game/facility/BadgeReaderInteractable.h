@@ -19,6 +19,5 @@ protected:
 
 private:
     Ref<BadgeReader> reader; // none: the one on the same object
-    std::string
-        badgeInTip; // told instead of giving a badge back: who misses a button beside it keeps playing
+    std::string badgeInTip;  // told instead of giving the badge back, which stays in
 };
