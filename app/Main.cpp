@@ -1,4 +1,5 @@
 // The program: one peer, with a window or without.
+#include "app/Fingerprint.h"
 #include "app/Options.h"
 
 #include "engine/base/CrashNote.h"
@@ -22,6 +23,7 @@
 #include "game/save/SaveSlots.h"
 #include "game/services/SteamManager.h"
 #include "game/session/JoinSync.h"
+#include "game/session/Version.h"
 #include "game/session/WorldSeed.h"
 #include "game/settings/Settings.h"
 #include "game/words/LocalizationManager.h"
@@ -191,6 +193,8 @@ int Run(const Options& options) {
     std::setvbuf(stdout, nullptr, _IOLBF, 0); // what is told stands in order with warnings, in files too
     try {
         CheckContent();
+        SetApplicationVersion(ApplicationVersion() + "-" +
+                              Fingerprint(SourceSum(), peer.options.contentFolder));
         InstallPlatform(options);
         if (hasWindow) Window::Open("Eggshift");
         peer.Start();

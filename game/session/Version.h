@@ -1,7 +1,8 @@
-// The application's version text. Peers play together only when theirs are equal.
+// The application's version text. Peers play together only when theirs are equal. That of the whole program ends in
+// a fingerprint of its code and content (app/Fingerprint.h).
 #pragma once
 
 #include <string>
 
 const std::string& ApplicationVersion();
-void SetApplicationVersion(std::string version); // for tests of what other versions meet
+void SetApplicationVersion(std::string version);

@@ -1,0 +1,33 @@
+#include "app/Fingerprint.h"
+
+#include "engine/data/Crypto.h"
+#include "engine/data/Files.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <span>
+#include <vector>
+
+namespace fs = std::filesystem;
+
+std::string Fingerprint(std::string_view sourceSum, const std::string& contentFolder) {
+    std::vector<std::string> paths;
+    for (const auto& entry : fs::recursive_directory_iterator(contentFolder)) {
+        std::string name = entry.path().filename();
+        bool isAnEditors = name.starts_with('.') || name.ends_with('~');
+        if (entry.is_regular_file() && !isAnEditors)
+            paths.push_back(entry.path().lexically_relative(contentFolder).generic_string());
+    }
+    std::ranges::sort(paths);
+
+    std::string sums(sourceSum);
+    for (const std::string& path : paths) {
+        Digest sum = Sha256(ReadFile(contentFolder + "/" + path));
+        sums.append(path).append(sum.begin(), sum.end());
+    }
+    constexpr std::string_view letters = "abcdefghijkmnpqrstuvwxyz23456789"; // none looks like another
+    Digest all = Sha256(AsBytes(sums));
+    std::string fingerprint;
+    for (uint8_t byte : std::span(all).first(6)) fingerprint += letters[byte % letters.size()];
+    return fingerprint;
+}
