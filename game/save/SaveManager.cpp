@@ -15,6 +15,7 @@
 #include "game/save/SavePart.h"
 #include "game/save/SaveSlots.h"
 #include "game/save/UnsavedDay.h"
+#include "game/save/WorldFormat.h"
 #include "game/services/LocalPlayerIdentity.h"
 #include "game/session/JoinSync.h"
 #include "game/session/WorldSeed.h"
@@ -30,6 +31,7 @@ PeerLocal<Event<>> s_groundItemsRestored;
 PeerLocal<Event<int>> s_checkpointBegins;
 
 // What the file says of the world as a whole. The seed is read before the world is made, see SaveSlots.
+std::optional<int> CaptureFormat() { return WorldFormat::Current(); }
 PeerLocal<int> s_dayToWrite;
 std::optional<int> CaptureDay() { return *s_dayToWrite; }
 std::optional<int> CaptureSeed() { return WorldSeed::IsKnown() ? WorldSeed::Value() : 0; }
@@ -37,6 +39,7 @@ std::optional<bool> CaptureHasSeed() { return WorldSeed::IsKnown() && !WorldSeed
 template <class T>
 void IsReadElsewhere(const T*) {}
 
+SavePart s_format(SaveMember::format, &CaptureFormat, &IsReadElsewhere<int>);
 SavePart s_day(SaveMember::dayNumber, &CaptureDay, &IsReadElsewhere<int>);
 SavePart s_seed(SaveMember::worldSeed, &CaptureSeed, &IsReadElsewhere<int>);
 SavePart s_hasSeed(SaveMember::hasWorldSeed, &CaptureHasSeed, &IsReadElsewhere<bool>);
@@ -119,6 +122,13 @@ SlotSaveMeta SaveManager::MetaOf(int dayNumber, const FinanceSaveData& finance) 
     int64_t balance = 0; // of the whole crew
     for (const PlayerAccount& account : finance.accounts) balance += account.balance;
     return {dayNumber + 1, int(std::min<int64_t>(balance, INT32_MAX)), SaveSlots::SaveVersion};
+}
+
+SlotSaveMeta SaveManager::MetaOf(const Json& world) {
+    FinanceSaveData finance;
+    if (const Json* saved = world.Find(NameOf(SaveMember::finance)))
+        TypeOf<FinanceSaveData>().ReadJson(*saved, &finance, {});
+    return MetaOf(DayOf(world), finance);
 }
 
 static FinanceSaveData Finance() {
@@ -240,9 +250,7 @@ Routine SaveManager::ReadWorld(File* file) {
         file->sealedToHost = read.sealedToHost;
         if (!read.ok) return;
         if (otherId != 0) Rename(read.json, std::to_string(otherId), std::to_string(player));
-        Json world = Json::Parse(read.json, "world");
-        if (!world.IsObject()) world.Fail("this is no world");
-        file->world = std::make_shared<Json>(std::move(world));
+        file->world = std::make_shared<Json>(WorldFormat::Parse(read.json));
     });
     co_await Until{[&] { return reading.IsDone(); }};
     if (reading.Failed()) file->error = reading.Error();

@@ -49,6 +49,7 @@ public:
     void LoadBaseline();
     void ResetCheckpointToBaseline();                   // the slot's world, for whoever continues it
     bool SealedToHost() const { return _sealedToHost; } // the loaded file was written by this host
+    static SlotSaveMeta MetaOf(const Json& world);      // throws JsonError
     // Logs what a part could not restore, though it did the rest: the file is kept aside, and the host told.
     static void ReportLoss(std::string_view what);
     static Event<>& GroundItemsRestored();

@@ -1,15 +1,13 @@
 #include "engine/base/Log.h"
 #include "engine/data/Files.h"
-#include "engine/data/Json.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
 #include "game/day/Day.h"
-#include "game/economy/FinanceManager.h"
 #include "game/save/RunRecord.h"
-#include "game/save/SaveFile.h"
 #include "game/save/SaveManager.h"
 #include "game/save/SaveSlots.h"
 #include "game/save/TimelapseStore.h"
+#include "game/save/WorldFormat.h"
 #include "game/session/ReplaySync.h"
 #include "game/session/SessionOrder.h"
 
@@ -74,13 +72,7 @@ void SaveManager::ResetCheckpointToBaseline() {
         return LogWarning("[SaveManager] no baseline at {}, can't reset checkpoint", baseline);
     try {
         // Only a good one may take the place of the last night.
-        SaveFile::ReadResult read = SaveFile::Current().Read(baseline, SaveFile::LocalHostId());
-        if (!read.ok) throw FileError(read.error);
-        Json world = Json::Parse(read.json, "world");
-        const Json* finance = world.Find("finance");
-        SlotSaveMeta meta =
-            MetaOf(DayOf(world),
-                   finance ? FromJson<FinanceSaveData>(finance->Dump(), "finance") : FinanceSaveData());
+        SlotSaveMeta meta = MetaOf(WorldFormat::Load(baseline));
 
         KeepForeign(SaveSlots::WorldPath(slot));
         ReplaceFile(SaveSlots::WorldPath(slot), ReadFile(baseline));

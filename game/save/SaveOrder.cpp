@@ -1,17 +1,19 @@
 #include "game/save/SaveOrder.h"
 
-DESCRIBE_ENUM(SaveMember, dayNumber, worldSeed, hasWorldSeed, runId, timelapseId, timelapseCamera, playtest,
-              egg, scaffold, pickups, whiteboards, garageTerminals, removedDepositIndices, groundItems,
-              vehicles, pushableScaffolds, finance, shopState, dailyTasks, scannerUpgrades, handbookClearance,
-              botLevels, coats, puzzleHistory, dreams, arcade, eventHistory, agitation, paHistory, bedRecord,
-              shiftSummary, burstPipes, boardedDoors, keypads, tunnels, tips, hotbarSlots, startOfDay)
+DESCRIBE_ENUM(SaveMember, format, dayNumber, worldSeed, hasWorldSeed, runId, timelapseId, timelapseCamera,
+              playtest, egg, scaffold, pickups, whiteboards, garageTerminals, removedDepositIndices,
+              groundItems, vehicles, pushableScaffolds, finance, shopState, dailyTasks, scannerUpgrades,
+              handbookClearance, botLevels, coats, puzzleHistory, dreams, arcade, eventHistory, agitation,
+              paHistory, bedRecord, shiftSummary, burstPipes, boardedDoors, keypads, tunnels, tips,
+              hotbarSlots, startOfDay)
 
 namespace SaveOrder {
 
 using enum SaveMember;
 
 std::span<const SaveMember> Capture() {
-    static constexpr SaveMember order[] = {dayNumber,
+    static constexpr SaveMember order[] = {format,
+                                           dayNumber,
                                            worldSeed,
                                            hasWorldSeed,
                                            runId,

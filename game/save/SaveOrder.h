@@ -7,6 +7,7 @@
 
 // As they stand in the file, under these names.
 enum class SaveMember : uint8_t {
+    format,
     dayNumber,
     worldSeed,
     hasWorldSeed,

@@ -17,7 +17,7 @@ SavePart::SavePart(SaveMember member, CaptureFunction capture, RestoreFunction r
 const SavePart* SavePart::Of(SaveMember member) { return Parts()[size_t(member)]; }
 
 Routine SavePart::Restore(const Json* member, Progress progress) const {
-    return _restore(member && _read ? _read(*member) : nullptr, progress);
+    return _restore(member && _read ? _read(*member, {}) : nullptr, progress);
 }
 
-void SavePart::ReadInto(const Type& type, const Json& json, void* value) { type.ReadJson(json, value, {}); }
+void SavePart::ReadStrictly(const Json& member) const { _read(member, {.strict = true}); }

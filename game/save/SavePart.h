@@ -75,11 +75,12 @@ public:
     using WriteText = std::function<std::string()>;
     WriteText Capture() const { return _capture ? _capture() : nullptr; }
     Routine Restore(const Json* member, Progress progress) const; // throws JsonError
+    void ReadStrictly(const Json& member) const; // as loading would, but unknown names are errors
 
 private:
     using CaptureFunction = std::function<WriteText()>;
     using RestoreFunction = std::function<Routine(std::shared_ptr<const void>, Progress)>;
-    using ReadFunction = std::shared_ptr<const void> (*)(const Json&);
+    using ReadFunction = std::shared_ptr<const void> (*)(const Json&, const JsonReadContext&);
     SavePart(SaveMember member, CaptureFunction capture, RestoreFunction restore, ReadFunction read);
 
     template <class Record>
@@ -106,12 +107,11 @@ private:
         };
     }
     template <class Record>
-    static std::shared_ptr<const void> Read(const Json& json) {
+    static std::shared_ptr<const void> Read(const Json& json, const JsonReadContext& context) {
         auto data = std::make_shared<Record>();
-        ReadInto(TypeOf<Record>(), json, data.get());
+        TypeOf<Record>().ReadJson(json, data.get(), context);
         return data;
     }
-    static void ReadInto(const Type& type, const Json& json, void* value);
 
     CaptureFunction _capture;
     RestoreFunction _restore;

@@ -3,10 +3,12 @@
 #include "engine/base/Log.h"
 #include "engine/data/Files.h"
 #include "engine/objects/Peer.h"
-#include "game/save/SaveFile.h"
+#include "game/save/SaveManager.h"
+#include "game/save/WorldFormat.h"
 #include "game/session/GameMode.h"
 #include "game/session/WorldSeed.h"
 
+#include <array>
 #include <filesystem>
 
 namespace fs = std::filesystem;
@@ -39,6 +41,25 @@ void TryDelete(const std::string& path) {
     }
 }
 
+// All states from which the slot's world may go on, the newest first.
+std::array<std::string, 3> StatesOf(int slot) {
+    return {SaveSlots::WorldPath(slot), SaveSlots::NightBeforePath(slot), SaveSlots::BaselinePath(slot)};
+}
+
+bool IsFromNewerGame(int slot) {
+    for (const std::string& path : StatesOf(slot)) {
+        try {
+            if (!FileExists(path)) continue;
+            WorldFormat::Load(path);
+            return false;
+        } catch (const WorldFormat::FromNewerGame&) {
+            return true;
+        } catch (const std::exception&) { // damaged: the next one counts
+        }
+    }
+    return false;
+}
+
 void DeleteWorld(int slot) {
     using Slots = SaveSlots;
     for (auto path : {&Slots::WorldPath, &Slots::NightBeforePath, &Slots::BaselinePath, &Slots::MetaPath,
@@ -66,13 +87,21 @@ bool SaveSlots::SlotExists(int slot) {
 }
 
 std::optional<SlotSaveMeta> SaveSlots::ReadMeta(int slot) {
+    std::optional<SlotSaveMeta> meta;
     try {
-        if (!KeepsFiles() || !FileExists(MetaPath(slot))) return {};
-        return FromJson<SlotSaveMeta>(ReadTextFile(MetaPath(slot)), "meta");
+        if (!KeepsFiles()) return {};
+        if (FileExists(MetaPath(slot))) meta = FromJson<SlotSaveMeta>(ReadTextFile(MetaPath(slot)), "meta");
     } catch (const std::exception& error) {
         LogError("[SaveSlots] Failed to read meta for slot {}: {}", slot, error.what());
-        return {};
     }
+    if (IsCompatible(meta) || !FileExists(WorldPath(slot))) return meta;
+    try { // it is damaged, and the world may be sound
+        meta = SaveManager::MetaOf(WorldFormat::Load(WorldPath(slot)));
+        WriteMeta(slot, *meta);
+    } catch (const std::exception& error) {
+        LogError("[SaveSlots] Failed to make meta for slot {} anew: {}", slot, error.what());
+    }
+    return meta;
 }
 
 void SaveSlots::WriteMeta(int slot, const SlotSaveMeta& meta) {
@@ -93,6 +122,7 @@ std::string SaveSlots::Choose(int slot) {
         LogError("[SaveSlots] can't look at '{}': {}", WorldPath(slot), error.message());
         return "Error_SavesUnreadable";
     }
+    if (SlotExists(slot) && IsFromNewerGame(slot)) return "Error_WorldNewer";
     Leave();
     if (KeepsFiles()) _inUse = std::make_unique<FileLock>(PathOf(slot, LockEnding));
     if (_inUse && _inUse->IsTaken()) return "Error_SlotInUse";
@@ -123,12 +153,11 @@ void SaveSlots::ResolveWorldSeed(int slot, bool newGame) {
     _readable.clear();
     _unreadable.clear();
     if (newGame) return WorldSeed::Set(WorldSeed::Roll(), false);
-    for (const std::string& path : {WorldPath(slot), NightBeforePath(slot), BaselinePath(slot)}) {
+    for (const std::string& path : StatesOf(slot)) {
         if (!FileExists(path)) continue;
         try {
-            SaveFile::ReadResult file = SaveFile::Current().Read(path, SaveFile::LocalHostId());
-            if (!file.ok) throw FileError(file.error);
-            auto header = FromJson<SeedHeader>(file.json, "world");
+            SeedHeader header;
+            TypeOf<SeedHeader>().ReadJson(WorldFormat::Load(path), &header, {});
             WorldSeed::Set(header.worldSeed, !header.hasWorldSeed);
             _readable = path;
             return;

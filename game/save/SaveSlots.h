@@ -38,12 +38,12 @@ public:
     static std::string TimelapseDir(int slot);
 
     static bool SlotExists(int slot);
-    static std::optional<SlotSaveMeta> ReadMeta(int slot);
+    static std::optional<SlotSaveMeta> ReadMeta(int slot); // made anew from the world if it is damaged
     static void WriteMeta(int slot, const SlotSaveMeta& meta);
     static bool IsCompatible(const std::optional<SlotSaveMeta>& meta);
 
     // For the session that begins next, until Leave. Gives the key of a text that tells why it can't be played:
-    // nobody knows what is there and might be replaced, or another program plays it.
+    // nobody knows what is there and might be replaced, a newer game saved it, or another program plays it.
     std::string Choose(int slot);
     void Leave() { _inUse.reset(); }
     bool PrepareSlot(int slot); // whether it begins a new game
