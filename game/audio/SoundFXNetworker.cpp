@@ -4,7 +4,6 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/References.h"
-#include "engine/objects/Time.h"
 
 COMPONENT_CLASS(SoundFXNetworker) {
     COMMAND(CmdPlay, AnyClient);
@@ -16,8 +15,6 @@ COMPONENT_CLASS(SoundFXNetworker) {
 }
 
 namespace {
-
-constexpr float SoundsPerSecond = 10, MostAtOnce = 20; // that one client may send to all
 
 PeerLocal<Ref<SoundFXNetworker>> s_instance;
 
@@ -74,17 +71,7 @@ void SoundFXNetworker::RequestPlayAttached(const Sound& sound, GameObject& targe
 
 // A client may not flood the others with sounds, nor send ones that nobody has.
 bool SoundFXNetworker::Accepts(const Connection& sender, uint16_t id) {
-    if (!SoundOf(id)) return false;
-    std::erase_if(_allowances, [](const Allowance& each) { return !each.client; });
-    auto entry = std::find_if(_allowances.begin(), _allowances.end(),
-                              [&](auto& each) { return each.client == &sender; });
-    if (entry == _allowances.end())
-        entry = _allowances.insert(entry, {const_cast<Connection&>(sender), MostAtOnce, Time::Unscaled()});
-    entry->sounds = Min(MostAtOnce, entry->sounds + float(Time::Unscaled() - entry->since) * SoundsPerSecond);
-    entry->since = Time::Unscaled();
-    if (entry->sounds < 1) return false;
-    entry->sounds -= 1;
-    return true;
+    return SoundOf(id) && _allowance.Take(sender);
 }
 
 void SoundFXNetworker::CmdPlay(Connection& sender, uint16_t id) {

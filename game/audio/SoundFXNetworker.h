@@ -3,6 +3,7 @@
 
 #include "engine/net/NetworkComponent.h"
 #include "game/audio/SoundFX.h"
+#include "game/session/ClientAllowance.h"
 
 class SoundFXNetworker : public NetworkComponent {
     COMPONENT(SoundFXNetworker, NetworkComponent);
@@ -26,11 +27,5 @@ private:
     void RpcPlayAttached(uint16_t id, Ref<GameObject> target);
     bool Accepts(const Connection& sender, uint16_t id);
 
-    // How many sounds each client may still ask for; refills with time.
-    struct Allowance {
-        Ref<Connection> client;
-        float sounds;
-        double since;
-    };
-    std::vector<Allowance> _allowances;
+    ClientAllowance _allowance{10, 20}; // of sounds that one client may send to all
 };

@@ -15,6 +15,7 @@
 #include "game/pickups/ResourcePickupManager.h"
 #include "game/save/SaveManager.h"
 #include "game/services/Achievements.h"
+#include "game/session/ClientAllowance.h"
 #include "game/shell/EggShellManager.h"
 #include "game/shell/PeeledChunk.h"
 #include "game/terrain/EggTerrainSync.h"
@@ -93,16 +94,18 @@ void EggShellSync::RequestPeelChunk(int chunkId, NetworkIdentity* peeler) {
 }
 
 void EggShellSync::CmdHitChunk(Connection& sender, int chunkId, float threshold) {
+    if (!ClientAllowance::Work().Take(sender)) return;
     if (IsFinite(threshold) && threshold >= 0)
         threshold = Clamp(threshold, _minHitThreshold, _maxHitThreshold);
     ServerProcessHit(chunkId, threshold, &sender);
 }
 void EggShellSync::CmdPeelHit(Connection& sender, int chunkId, float peelStrength) {
+    if (!ClientAllowance::Work().Take(sender)) return;
     if (IsFinite(peelStrength)) peelStrength = Min(peelStrength, _maxPeelStrength);
     ServerProcessPeelHit(chunkId, peelStrength, sender.Player());
 }
 void EggShellSync::CmdPeelChunk(Connection& sender, int chunkId) {
-    ServerProcessPeel(chunkId, sender.Player());
+    if (ClientAllowance::Work().Take(sender)) ServerProcessPeel(chunkId, sender.Player());
 }
 
 void EggShellSync::ServerProcessHit(int chunkId, float threshold, Connection* hitter) {

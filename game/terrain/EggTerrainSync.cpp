@@ -9,6 +9,7 @@
 #include "game/devtools/PlaytestReport.h"
 #include "game/save/SaveManager.h"
 #include "game/services/Achievements.h"
+#include "game/session/ClientAllowance.h"
 #include "game/settings/DebugConsole.h"
 #include "game/terrain/DepositCarveShape.h"
 #include "game/terrain/EggContents.h"
@@ -123,7 +124,7 @@ void EggTerrainSync::RequestDig(Vector3 worldPoint, float weight, float radius, 
 // The world point follows from the local one, whatever the client says.
 void EggTerrainSync::CmdRequestDig(Connection& sender, Vector3 localPoint, float effectiveWeight,
                                    float radius, Vector3, Vector3 hitNormal, uint8_t allowedTypeMask) {
-    if (effectiveWeight < 0 || radius < 0) return;
+    if (effectiveWeight < 0 || radius < 0 || !ClientAllowance::Work().Take(sender)) return;
     ServerDig(&sender, localPoint, Min(effectiveWeight, _maxDigStrength), Min(radius, _maxDigRadius),
               hitNormal, SanitizeTypeMask(allowedTypeMask));
 }

@@ -2,6 +2,7 @@
 #include "engine/objects/GameObject.h"
 #include "game/save/SaveManager.h"
 #include "game/services/Achievements.h"
+#include "game/session/ClientAllowance.h"
 #include "game/terrain/DugLayers.h"
 #include "game/terrain/EggFleshPickup.h"
 #include "game/terrain/FleshLauncher.h"
@@ -33,7 +34,7 @@ void TunnelTerrain::RequestDig(Vector3 worldPoint, float strength, float radius,
 // The world point follows from the local one, whatever the client says.
 void TunnelTerrain::CmdTunnelDig(Connection& sender, Vector3 local, float strength, float radius,
                                  uint8_t typeMask, Vector3, Vector3 hitNormal) {
-    if (!(strength >= 0 && radius >= 0)) return;
+    if (!(strength >= 0 && radius >= 0) || !ClientAllowance::Work().Take(sender)) return;
     ServerDig(local, Min(strength, _maxDigStrength), Min(radius, _maxDigRadius), typeMask, hitNormal,
               &sender);
 }
