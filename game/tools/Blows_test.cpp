@@ -29,8 +29,7 @@ TEST_CASE("no blow of a power tool is lost on a bad line, nor when it was silent
     CHECK(Digs(at.host) - digs == blows);
 }
 
-TEST_CASE(
-    "who asks for hundreds of digs, hits and peels gets few of them, and all peers still have one egg") {
+TEST_CASE("who asks for hundreds of digs and hits gets few of them, and all peers still have one egg") {
     PlayerCrew crew(2);
     PlayingMember &host = crew.Host(), &guest = crew[1];
     crew.AwaitWorlds();

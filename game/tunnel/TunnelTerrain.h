@@ -12,6 +12,7 @@
 #include "engine/base/OrderedSet.h"
 #include "engine/net/NetworkComponent.h"
 #include "game/deposits/DepositField.h"
+#include "game/session/ClientAllowance.h"
 #include "game/terrain/IDiggableTerrain.h"
 #include "game/tunnel/TunnelField.h"
 #include "game/tunnel/TunnelSaveData.h"
@@ -162,6 +163,7 @@ private:
     TunnelField::Removed _removed{};       // by the present dig, in samples
     std::array<float, 8> _pendingVolume{}; // that is still to be paid
 
+    ClientAllowance _snapshots{0.1f, 3}; // that one client may ask for: each takes long to pack
     int _txTransfer = 0, _rxTransfer = -1;
     std::vector<uint8_t> _rx;
 };

@@ -15,7 +15,7 @@ void TunnelTerrain::OnClientStart() {
 }
 
 void TunnelTerrain::CmdRequestSnapshot(Connection& sender) {
-    if (_built && _modified) SendSnapshot(&sender);
+    if (_built && _modified && _snapshots.Take(sender)) SendSnapshot(&sender);
 }
 
 void TunnelTerrain::SendSnapshot(Connection* target) {
