@@ -21,6 +21,7 @@
 #include "game/hosting/MyNetworkManager.h"
 #include "game/notices/LoadingScreen.h"
 #include "game/save/SaveSlots.h"
+#include "game/services/LocalPlayerIdentity.h"
 #include "game/services/SteamManager.h"
 #include "game/session/JoinSync.h"
 #include "game/session/Version.h"
@@ -96,6 +97,7 @@ void ShowLoading(Peer& peer) {
 
 // Begins the session that the options ask for, or shows the menu.
 void StartSession(const Options& options, Transport& udp) {
+    LocalPlayerIdentity::GetId(); // a second window, opened later, finds the same
     GameObject& object = Instantiate(*Assets::LoadTemplate("Prefabs/PF_NetworkManager"));
     MyNetworkManager& manager = *object.Get<MyNetworkManager>();
     manager.kcpTransport = &udp;

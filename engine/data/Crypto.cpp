@@ -68,3 +68,40 @@ std::string RandomId() {
 bool IsRandomId(std::string_view text) {
     return text.size() == 32 && text.find_first_not_of("0123456789abcdef") == std::string_view::npos;
 }
+
+// Signatures
+
+namespace {
+
+using PKey = std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)>;
+using DigestRun = std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)>;
+
+PKey SigningPKey(const Key256& key) {
+    return {EVP_PKEY_new_raw_private_key(EVP_PKEY_ED25519, nullptr, key.data(), key.size()), EVP_PKEY_free};
+}
+}
+
+Key256 VerifyingKeyOf(const Key256& signingKey) {
+    Key256 key;
+    size_t size = key.size();
+    Check(EVP_PKEY_get_raw_public_key(SigningPKey(signingKey).get(), key.data(), &size));
+    return key;
+}
+
+Signature Sign(const Key256& signingKey, std::span<const uint8_t> bytes) {
+    PKey key = SigningPKey(signingKey);
+    DigestRun run(EVP_MD_CTX_new(), EVP_MD_CTX_free);
+    Check(EVP_DigestSignInit(run.get(), nullptr, nullptr, nullptr, key.get()));
+    Signature signature;
+    size_t size = signature.size();
+    Check(EVP_DigestSign(run.get(), signature.data(), &size, bytes.data(), bytes.size()));
+    return signature;
+}
+
+bool IsSignedBy(const Key256& verifyingKey, std::span<const uint8_t> bytes, const Signature& signature) {
+    PKey key(EVP_PKEY_new_raw_public_key(EVP_PKEY_ED25519, nullptr, verifyingKey.data(), verifyingKey.size()),
+             EVP_PKEY_free);
+    DigestRun run(EVP_MD_CTX_new(), EVP_MD_CTX_free);
+    return key && EVP_DigestVerifyInit(run.get(), nullptr, nullptr, nullptr, key.get()) == 1 &&
+           EVP_DigestVerify(run.get(), signature.data(), signature.size(), bytes.data(), bytes.size()) == 1;
+}

@@ -23,3 +23,9 @@ void FillWithSecretBytes(std::span<uint8_t> bytes); // that nobody can guess
 // 32 lower-case hexadecimal digits that no other such id will ever have.
 std::string RandomId();
 bool IsRandomId(std::string_view text); // it looks like one, and so is fit for the name of a file
+
+// Ed25519: who has the signing key, 32 random bytes, proves it to all who know the other half.
+using Signature = std::array<uint8_t, 64>;
+Key256 VerifyingKeyOf(const Key256& signingKey);
+Signature Sign(const Key256& signingKey, std::span<const uint8_t> bytes);
+bool IsSignedBy(const Key256& verifyingKey, std::span<const uint8_t> bytes, const Signature& signature);

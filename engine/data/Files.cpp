@@ -84,10 +84,10 @@ Bytes ReadFile(const std::string& path) {
 
 std::string ReadTextFile(const std::string& path) { return std::string(AsText(ReadFile(path))); }
 
-void ReplaceFile(const std::string& path, std::span<const uint8_t> bytes) {
+void ReplaceFile(const std::string& path, std::span<const uint8_t> bytes, Readers readers) {
     WaitForFile(path);
     try {
-        WriteFile(path + ".tmp", bytes);
+        WriteFile(path + ".tmp", bytes, readers);
         MoveFile(path + ".tmp", path);
     } catch (const FileError&) {
         unlink((path + ".tmp").c_str()); // what fills the disk would keep all other files from being written
@@ -95,12 +95,14 @@ void ReplaceFile(const std::string& path, std::span<const uint8_t> bytes) {
     }
 }
 
-void WriteFile(const std::string& path, std::span<const uint8_t> bytes) {
+void WriteFile(const std::string& path, std::span<const uint8_t> bytes, Readers readers) {
     WaitForFile(path);
     std::error_code ignored; // opening the file tells
     fs::create_directories(fs::path(Absolute(path)).parent_path(), ignored);
-    Handle file{open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644)};
+    const mode_t rights = readers == Readers::Owner ? 0600 : 0644;
+    Handle file{open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, rights)};
     if (file.number < 0) Fail("create", path);
+    if (readers == Readers::Owner) fchmod(file.number, rights); // of an old file; some systems cannot
     while (!bytes.empty()) {
         ssize_t count = write(file.number, bytes.data(), bytes.size());
         if (count < 0 && errno == EINTR) continue;

@@ -17,12 +17,14 @@ bool FileExists(const std::string& path);
 Bytes ReadFile(const std::string& path); // of 256 MB at most
 std::string ReadTextFile(const std::string& path);
 
+enum class Readers { All, Owner }; // of a file, on this computer
+
 // Replaces the file in one step: writes "path.tmp", sees it onto the device and moves it into place. Makes
 // the folder if need be.
-void ReplaceFile(const std::string& path, std::span<const uint8_t> bytes);
+void ReplaceFile(const std::string& path, std::span<const uint8_t> bytes, Readers readers = Readers::All);
 
 // The two steps by themselves. A move that fails is tried three times; the file at `from` then stays.
-void WriteFile(const std::string& path, std::span<const uint8_t> bytes);
+void WriteFile(const std::string& path, std::span<const uint8_t> bytes, Readers readers = Readers::All);
 void MoveFile(const std::string& from, const std::string& to);
 
 bool DeleteFile(const std::string& path); // false when there was none

@@ -1,37 +1,92 @@
 #include "engine/data/Preferences.h"
 
 #include "engine/base/Log.h"
+#include "engine/data/Crypto.h"
 #include "engine/data/Files.h"
 #include "engine/data/Json.h"
 
 #include <filesystem>
 
+static constexpr std::string_view SumEnd = ".sum";
+static std::string SumName(std::string_view name) { return std::string(name).append(SumEnd); }
+static std::string SumOf(std::string_view name, std::string_view value) {
+    Digest digest = HmacSha256(AsBytes(name), {AsBytes(value)});
+    return ToBase64(std::span(digest).first(9));
+}
+
 Preferences::Preferences(std::string path) : _path(std::move(path)) {
     if (_path.empty() || (!FileExists(_path) && !FileExists(CopyPath()))) return;
     try {
-        Read(_path);
+        _values = Read(_path);
     } catch (const std::runtime_error& error) {
         // What it held may still be wanted: the next flush must not overwrite it.
         LogError("[Preferences] {}; the file is kept as '{}.corrupt'", error.what(), _path);
         std::error_code ignored;
         std::filesystem::rename(_path, _path + ".corrupt", ignored);
-        try {
-            if (FileExists(CopyPath())) Read(CopyPath());
-        } catch (const std::runtime_error& also) {
-            LogError("[Preferences] {}", also.what());
-        }
+        _values = ReadCopy();
     }
+    MendGuarded();
 }
 
 Preferences::~Preferences() {
     if (_isBehind) Flush();
 }
 
-void Preferences::Read(const std::string& path) {
+Preferences::Values Preferences::Read(const std::string& path) {
     Json json = Json::Parse(ReadTextFile(path), path);
-    OrderedMap<std::string, std::string> values;
+    Values values;
     for (auto& [name, value] : json.GetMembers()) values[name] = value.AsText();
-    _values = std::move(values);
+    return values;
+}
+
+Preferences::Values Preferences::ReadCopy() const {
+    try {
+        if (FileExists(CopyPath())) return Read(CopyPath());
+    } catch (const std::runtime_error& error) {
+        LogError("[Preferences] {}", error.what());
+    }
+    return {};
+}
+
+void Preferences::MendGuarded() {
+    auto isWhole = [](const Values& values, std::string_view name) {
+        const std::string *value = values.Find(name), *sum = values.Find(SumName(name));
+        return value && sum && *sum == SumOf(name, *value);
+    };
+    std::vector<std::string> damaged;
+    for (auto& [sumName, sum] : _values) {
+        std::string_view name = sumName;
+        if (!name.ends_with(SumEnd)) continue;
+        name.remove_suffix(SumEnd.size());
+        if (!isWhole(_values, name)) damaged.emplace_back(name);
+    }
+    if (damaged.empty()) return;
+    Values copy = ReadCopy();
+    for (const std::string& name : damaged) {
+        LogWarning("[Preferences] '{}' in '{}' is damaged", name, _path);
+        if (isWhole(copy, name))
+            Set(name, *copy.Find(name));
+        else
+            _values.Erase(SumName(name)); // better a doubtful value than none
+    }
+}
+
+void Preferences::Set(std::string_view name, std::string value) {
+    if (_values.Contains(SumName(name))) return void(SetGuarded(name, std::move(value)));
+    _values[name] = std::move(value);
+}
+
+bool Preferences::SetGuarded(std::string_view name, std::string value) {
+    std::string sum = SumOf(name, value), &oldValue = _values[name], &oldSum = _values[SumName(name)];
+    if (oldSum == sum && oldValue == value) return false;
+    oldSum = std::move(sum);
+    oldValue = std::move(value);
+    return true;
+}
+
+void Preferences::Erase(std::string_view name) {
+    _values.Erase(name);
+    _values.Erase(SumName(name));
 }
 
 bool Preferences::Flush() const {
@@ -44,8 +99,9 @@ bool Preferences::Flush() const {
     }
     writer.EndObject();
     try {
-        // Hosts know players by an id that is in here: one damaged byte must not cost it.
-        for (const std::string& path : {_path, CopyPath()}) ReplaceFile(path, AsBytes(writer.text));
+        // Hosts know players by what is in here: one damaged byte must not cost it, and nobody else may read it.
+        for (const std::string& path : {_path, CopyPath()})
+            ReplaceFile(path, AsBytes(writer.text), Readers::Owner);
         _isBehind = false;
     } catch (const FileError& error) {
         LogError("[Preferences] {}", error.what());

@@ -11,16 +11,21 @@ public:
     ~Preferences(); // tries once more what could not be written
 
     const std::string* Find(std::string_view name) const { return _values.Find(name); }
-    void Set(std::string_view name, std::string value) { _values[name] = std::move(value); }
-    void Erase(std::string_view name) { _values.Erase(name); }
+    void Set(std::string_view name, std::string value);
+    void Erase(std::string_view name);
+    // The same, with a sum beside it that tells when it was damaged: then the copy's value counts. False: it was so.
+    bool SetGuarded(std::string_view name, std::string value);
 
     bool Flush() const; // writes them all; a failure is logged and returns false
 
 private:
-    void Read(const std::string& path);
+    using Values = OrderedMap<std::string, std::string>;
+    static Values Read(const std::string& path);
+    Values ReadCopy() const;
+    void MendGuarded();
     std::string CopyPath() const { return _path + ".copy"; }
 
     std::string _path;
     mutable bool _isBehind = false; // the last flush has failed
-    OrderedMap<std::string, std::string> _values;
+    Values _values;                 // with the sums
 };

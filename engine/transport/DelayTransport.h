@@ -25,6 +25,7 @@ public:
     bool ClientConnected() override { return _inner->ClientConnected(); }
     void ClientSend(Bytes message, int channel) override { Hold(0, message, channel); }
     void ClientDisconnect() override;
+    std::optional<Digest> ClientLine() override { return _inner->ClientLine(); }
 
     void ServerStart() override { _inner->ServerStart(); }
     bool ServerActive() override { return _inner->ServerActive(); }
@@ -37,6 +38,7 @@ public:
     std::string ServerGetClientAddress(int connection) override {
         return _inner->ServerGetClientAddress(connection);
     }
+    std::optional<Digest> ServerLine(int connection) override { return _inner->ServerLine(connection); }
     void ServerStop() override;
 
     void ClientEarlyUpdate() override { _inner->ClientEarlyUpdate(); }

@@ -19,6 +19,7 @@
 // - Datagrams are sealed with the connection's key. Whatever else arrives is dropped.
 #pragma once
 
+#include "engine/data/Crypto.h"
 #include "engine/transport/Datagram.h"
 #include "engine/transport/KeyedHash.h"
 
@@ -56,6 +57,7 @@ public:
     ReliableStream(const HashKey& key, double now, double timeout);
 
     const HashKey& Key() const { return _key; }
+    Digest Name() const { return Sha256({reinterpret_cast<const uint8_t*>(&_key), sizeof _key}); }
 
     // Keeps a copy until it has left or, on the reliable channel 0, until it has arrived.
     void Send(Bytes message, int channel);

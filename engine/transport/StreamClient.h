@@ -17,6 +17,7 @@ public:
     bool Connected() const { return _connected; }
     bool Ended() const { return _ended; }
     int Dropped() const { return _dropped; }
+    Digest Line() const { return _stream->Name(); } // once it is connected
 
     void Send(std::span<const uint8_t> message, int channel);
     void Receive(double now);

@@ -40,6 +40,11 @@ std::string StreamServer::ClientAddress(int connection) const {
     return client == _clients.end() ? "" : client->second->address.Host();
 }
 
+std::optional<Digest> StreamServer::Line(int connection) const {
+    auto client = _clients.find(connection);
+    return client == _clients.end() ? std::nullopt : std::optional(client->second->stream.Name());
+}
+
 void StreamServer::Receive(double now) {
     Address from;
     _hellos.BeginFrame(now);

@@ -27,6 +27,7 @@ public:
 
     void Send(int connection, std::span<const uint8_t> message, int channel);
     std::string ClientAddress(int connection) const;
+    std::optional<Digest> Line(int connection) const;
     void Receive(double now);
     void Flush(double now);
     void Disconnect(int connection, double now);

@@ -65,6 +65,10 @@ void StreamTransport::ClientDisconnect() {
     if (auto client = std::exchange(_client, nullptr)) client->Disconnect(_clock());
 }
 
+std::optional<Digest> StreamTransport::ClientLine() {
+    return ClientConnected() ? std::optional(_client->Line()) : std::nullopt;
+}
+
 void StreamTransport::ClientEarlyUpdate() {
     if (auto client = _client) client->Receive(_clock());
 }
@@ -109,6 +113,10 @@ void StreamTransport::ServerTrust(int connection) {
 
 std::string StreamTransport::ServerGetClientAddress(int connection) {
     return _server ? _server->ClientAddress(connection) : "";
+}
+
+std::optional<Digest> StreamTransport::ServerLine(int connection) {
+    return _server ? _server->Line(connection) : std::nullopt;
 }
 
 void StreamTransport::ServerStop() {

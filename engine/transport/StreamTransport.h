@@ -26,6 +26,7 @@ public:
     bool ClientConnected() override;
     void ClientSend(Bytes message, int channel) override;
     void ClientDisconnect() override;
+    std::optional<Digest> ClientLine() override;
 
     void ServerStart() override;
     bool ServerActive() override { return _server != nullptr; }
@@ -34,6 +35,7 @@ public:
     void ServerDisconnect(int connection) override;
     void ServerTrust(int connection) override;
     std::string ServerGetClientAddress(int connection) override;
+    std::optional<Digest> ServerLine(int connection) override;
     void ServerStop() override;
 
     void ClientEarlyUpdate() override;

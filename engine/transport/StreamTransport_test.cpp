@@ -6,6 +6,7 @@
 #include <cstring>
 #include <doctest/doctest.h>
 #include <fmt/format.h>
+#include <set>
 #include <thread>
 
 namespace {
@@ -290,6 +291,21 @@ TEST_CASE("both sides hear once that a connection begins and ends") {
         pair.client.ClientConnect("nowhere");
         CHECK(client.Take() == Lines{"no computer called 'nowhere' was found", "disconnected"});
         CHECK_THROWS_AS(pair.client.ClientConnect(Uri{"carrier-pigeon", "10.0.0.1"}), std::invalid_argument);
+    }
+}
+
+TEST_CASE("both ends know their line by the same name, and no other line has it") {
+    Pair pair;
+    std::set<Digest> names;
+    for (int visit = 1; visit <= 3; ++visit) {
+        CHECK(!pair.client.ClientLine());
+        REQUIRE(pair.Connect());
+        REQUIRE(pair.client.ClientLine());
+        CHECK(pair.client.ClientLine() == pair.host.ServerLine(visit));
+        CHECK(names.insert(*pair.client.ClientLine()).second);
+        pair.client.ClientDisconnect();
+        pair.Run(0.1);
+        CHECK(!pair.host.ServerLine(visit));
     }
 }
 

@@ -11,10 +11,12 @@
 // the late updates. A notice may call the transport, also to end the connection that it tells about.
 #pragma once
 
+#include "engine/data/Crypto.h"
 #include "engine/transport/Uri.h"
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <span>
 #include <string>
 
@@ -41,6 +43,10 @@ public:
     virtual void ClientSend(Bytes message, int channel) = 0;
     // Also gives up an attempt to connect, and clears away what a lost connection left.
     virtual void ClientDisconnect() = 0;
+    // The line's name: both ends of a connection, and nobody else, have the same, and no other connection ever has it.
+    // Who signs it proves himself here and now, and nowhere else. None if the transport itself vouches for who is
+    // there, or if nothing is connected.
+    virtual std::optional<Digest> ClientLine() = 0;
 
     // If it can't start, onServerError tells why, for connection 0, and ServerActive stays false.
     virtual void ServerStart() = 0;
@@ -54,6 +60,7 @@ public:
     virtual void ServerTrust(int) {}
     // The client's address without its port, so that it stays the same when the client comes again.
     virtual std::string ServerGetClientAddress(int connection) = 0;
+    virtual std::optional<Digest> ServerLine(int connection) = 0; // as ClientLine
     // Ends all connections, without a notice for each.
     virtual void ServerStop() = 0;
 

@@ -75,8 +75,7 @@ void FinanceManager::Publish(const PlayerAccount& account) {
 }
 
 void FinanceManager::PublishAll() {
-    for (PlayerController* player : GameManager::GetAllPlayerControllers())
-        GetOrCreateAccount(player->steamId, player->steamName);
+    for (PlayerController* player : GameManager::GetAllPlayerControllers()) player->ServerOpenAccount();
 }
 
 void FinanceManager::Credit(uint64_t player, int amount, const std::string& name, const std::string& reason,
@@ -203,9 +202,13 @@ FinanceSaveData FinanceManager::GetSaveData() const {
 
 void FinanceManager::LoadSaveData(const FinanceSaveData& data) {
     SERVER_ONLY();
-    _accounts.Clear();
-    for (const PlayerAccount& account : data.accounts)
-        if (account.steamId != 0) _accounts[account.steamId] = account;
+    auto before = std::exchange(_accounts, {});
+    for (const PlayerAccount& account : data.accounts) {
+        if (account.steamId == 0) continue;
+        PlayerAccount& now = _accounts[account.steamId] = account;
+        const PlayerAccount* known = before.Find(account.steamId);
+        if (!now.key && known) now.key = known->key; // he came after that night
+    }
     _globalShopSpending = data.globalShopSpending;
     LogInfo("[FinanceManager] Loaded {} accounts, globalShopSpending={}", _accounts.Size(),
             _globalShopSpending);

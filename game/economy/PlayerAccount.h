@@ -8,6 +8,7 @@ struct PlayerAccount {
     std::string displayName;
     int balance = 0;
     int totalIncome = 0, totalExpenses = 0; // transfers count for neither
+    std::optional<std::string> key; // whose it is, see PlayerProof; none: the first that comes will do
     RECORD(PlayerAccount);
 };
 

@@ -5,6 +5,7 @@
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/Assets.h"
 #include "engine/objects/GameObject.h"
+#include "engine/transport/Transport.h"
 #include "game/economy/FinanceManager.h"
 #include "game/hosting/MyNetworkManager.h"
 #include "game/notices/Tips.h"
@@ -77,7 +78,9 @@ void PlayerController::OnLocalPlayerStart() {
     std::string name = LocalPlayerIdentity::GetName();
     uint64_t id = LocalPlayerIdentity::GetId();
     Send<&PlayerController::CmdSetPlayerName>(name);
-    Send<&PlayerController::CmdSetSteamId>(id);
+    std::optional<Digest> line;
+    if (!IsServer()) line = MyNetworkManager::Instance()->transport->ClientLine();
+    Send<&PlayerController::CmdSetSteamId>(id, LocalPlayerIdentity::Prove(line));
     if (IsServer()) return;
     // The owner shows its own name at once; the server's values replace these when they arrive.
     steamName = name;
@@ -96,13 +99,23 @@ void PlayerController::OnNameChanged(const std::string&, const std::string& now)
 
 static bool HasLeft(const PlayerController* player) { return player->Owner() && player->Owner()->IsEnding(); }
 
-void PlayerController::CmdSetSteamId(uint64_t id) {
+void PlayerController::CmdSetSteamId(uint64_t id, PlayerProof proof) {
     // An id stands for an account. A client that could change it would play with other people's money.
     if (_identified)
         return LogWarning("[PlayerController] a second id from player {} was refused", index.Get());
     _identified = true;
+    if (!ServerAccepts(proof)) {
+        LogWarning("[PlayerController] player {} proves nothing, and has to go", index.Get());
+        return Owner()->Disconnect();
+    }
+    _key = proof.key;
     if (MyNetworkManager::Instance()->ProvesIdentity() && !Owner()->IsLocal())
         id = Parse<uint64_t>(Owner()->address).value_or(0);
+    if (!ServerMayHave(id)) {
+        LogWarning("[PlayerController] player {} names an id whose key he lacks, and gets one of his own",
+                   index.Get());
+        id = LocalPlayerIdentity::FallbackIdOf(_key);
+    }
     for (PlayerController* other : GameManager::GetAllPlayerControllers())
         if (id != 0 && other != this && other->steamId == id && other->Owner() &&
             MyNetworkManager::IsDead(*other->Owner())) {
@@ -113,8 +126,7 @@ void PlayerController::CmdSetSteamId(uint64_t id) {
     ServerReturnToRoom();
     RunRecord::ServerNoteCrew(
         int(std::ranges::count_if(GameManager::GetAllPlayerControllers(), std::not_fn(&HasLeft))));
-    if (const PlayerAccount* account = FinanceManager::GetOrCreateAccount(steamId, steamName))
-        ServerSetBalance(account->balance);
+    ServerOpenAccount();
     ServerPushSeenTips();
     if (UnsavedDay::ServerIsRepeated()) ServerShowTip("Tip_DayLost", true);
     CoatColors::DressNewcomers();
@@ -130,7 +142,24 @@ void PlayerController::ServerReturnToRoom() {
     if (player) player->ServerTeleport(position, rotation);
 }
 
-// Copies of the game on one machine share their id: each gets the next one that is free.
+// The platform knows its users. The host's own player needs no proof: his program keeps the accounts.
+bool PlayerController::ServerIsVouchedFor() const {
+    return Owner() && (Owner()->IsLocal() || MyNetworkManager::Instance()->ProvesIdentity());
+}
+
+bool PlayerController::ServerAccepts(const PlayerProof& proof) const {
+    if (ServerIsVouchedFor()) return proof.Holds(std::nullopt);
+    std::optional<Digest> line = MyNetworkManager::Instance()->transport->ServerLine(Owner()->id);
+    return line && proof.Holds(line);
+}
+
+// An account belongs to the first key that comes for it.
+bool PlayerController::ServerMayHave(uint64_t id) const {
+    const PlayerAccount* account = FinanceManager::GetAccount(id);
+    return !account || !account->key || account->key == _key || ServerIsVouchedFor();
+}
+
+// Copies of the game on one machine share their id and key: each gets the next id that is free.
 uint64_t PlayerController::ServerDisambiguate(uint64_t id) const {
     if (id == 0) return id;
     auto isTaken = [&](uint64_t candidate) {
@@ -139,7 +168,7 @@ uint64_t PlayerController::ServerDisambiguate(uint64_t id) const {
         return false;
     };
     uint64_t result = id;
-    while (result < id + 8 && isTaken(result)) ++result;
+    while (isTaken(result) || !ServerMayHave(result)) ++result;
     if (result != id)
         LogWarning("[PlayerController] steamId {} is already taken by another player, using {}", id, result);
     return result;
@@ -150,6 +179,15 @@ uint64_t PlayerController::ServerDisambiguate(uint64_t id) const {
 std::string PlayerController::DisplayName() const {
     const std::string& name = steamName;
     return name.empty() ? LocalizationManager::Get("Player_DefaultName", {int64_t(index) + 1}) : name;
+}
+
+void PlayerController::ServerOpenAccount() {
+    SERVER_ONLY();
+    if (!ServerMayHave(steamId)) steamId = ServerDisambiguate(LocalPlayerIdentity::FallbackIdOf(_key));
+    PlayerAccount* account = FinanceManager::GetOrCreateAccount(steamId, steamName);
+    if (!account) return;
+    account->key = _key;
+    ServerSetBalance(account->balance);
 }
 
 void PlayerController::ServerSetBalance(int cents) {

@@ -7,6 +7,7 @@
 #include "engine/net/SyncList.h"
 #include "engine/objects/Event.h"
 #include "engine/objects/Routine.h"
+#include "game/services/PlayerProof.h"
 
 class Player;
 
@@ -26,6 +27,7 @@ public:
     std::string DisplayName() const; // also of those who have no name
     Event<> SteamNameChanged, SteamIdChanged;
 
+    void ServerOpenAccount(); // also when a saved world has brought others
     void ServerSetBalance(int cents);
     void ServerClearBalance();
     void ServerPushSeenTips(); // from the world's history of tips, once that is known
@@ -36,7 +38,7 @@ public:
     void SpawnPlayer(Vector3 position, Quaternion rotation);
 
     void CmdSetPlayerName(std::string name);
-    void CmdSetSteamId(uint64_t id);
+    void CmdSetSteamId(uint64_t id, PlayerProof proof);
     void CmdMarkTipSeen(std::string key);
     void CmdResetSeenTips();
 
@@ -52,8 +54,12 @@ private:
     void OnIdChanged(uint64_t, uint64_t) { SteamIdChanged.Raise(); }
     void TargetShowTip(Connection& client, std::string key, bool eachTime);
     void ServerReturnToRoom();
+    bool ServerIsVouchedFor() const;
+    bool ServerAccepts(const PlayerProof& proof) const;
+    bool ServerMayHave(uint64_t id) const;
     uint64_t ServerDisambiguate(uint64_t id) const;
     Routine Register();
 
     bool _identified = false; // the server has accepted an id from the owner
+    std::string _key;         // the owner's, on the server
 };

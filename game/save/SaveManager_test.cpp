@@ -3,7 +3,6 @@
 
 #include "engine/data/Files.h"
 #include "engine/data/Json.h"
-#include "engine/data/Preferences.h"
 #include "engine/math/Random.h"
 #include "game/daycycle/BreakManager.h"
 #include "game/daycycle/ShiftSummaryManager.h"
@@ -340,7 +339,7 @@ TEST_CASE("who misses an evening has pockets, hands and hat as before, but for w
     auto joinAsAda = [](PlayerCrew& crew) -> PlayingMember& {
         crew.AwaitWorlds();
         PlayingMember& ada = crew.Join();
-        ada.Do([] { Peer::Current().GetPreferences().Set("LocalPlayerId", "9223372036854775900"); });
+        ada.BeKnownAs(9223372036854775900u);
         crew.AwaitWorlds();
         crew.Run(1);
         return ada;

@@ -8,21 +8,48 @@
 #include "engine/services/PlayersPlatform.h"
 #include "game/services/SteamManager.h"
 
+#include <cstring>
+
 namespace {
-constexpr const char *PrefKey = "LocalPlayerId", *SteamKey = "SteamPlayerId";
+constexpr const char *PrefKey = "LocalPlayerId", *SteamKey = "SteamPlayerId", *SigningKey = "LocalPlayerKey";
 constexpr uint64_t FallbackFlag = 1ull << 63; // ids that no service gave have it
 
-PeerLocal<uint64_t> s_cached;
+struct Identity {
+    uint64_t id = 0;
+    Key256 signingKey{};
+};
+PeerLocal<Identity> s_own;
 
 uint64_t Stored(const char* key) {
     const std::string* id = Peer::Current().GetPreferences().Find(key);
     return id ? Parse<uint64_t>(*id).value_or(0) : 0;
 }
-void Store(const char* key, uint64_t id) {
-    if (Stored(key) == id) return;
+
+const Identity& Own() {
+    Identity& own = *s_own;
+    if (own.id != 0) return own;
+    own.id = LocalPlayerIdentity::GetSteamId();
+    const bool hasSteam = own.id != 0;
+    if (!hasSteam) own.id = Stored(PrefKey);
+    if (own.id == 0) {
+        own.id = LocalPlayerIdentity::GenerateFallbackId();
+        LogInfo("[LocalPlayerIdentity] Steam unavailable, generated id {}", own.id);
+    }
+
     Preferences& preferences = Peer::Current().GetPreferences();
-    preferences.Set(key, std::to_string(id));
-    preferences.Flush();
+    const std::string* key = preferences.Find(SigningKey);
+    if (auto known = PlayerProof::ReadKey(key ? *key : ""))
+        own.signingKey = *known;
+    else
+        FillWithSecretBytes(own.signingKey);
+
+    // Older versions have left ids alone, without a key or sums.
+    bool isNew = preferences.SetGuarded(hasSteam ? SteamKey : PrefKey, std::to_string(own.id));
+    isNew |= preferences.SetGuarded(SigningKey, ToBase64(own.signingKey));
+    if (uint64_t other = LocalPlayerIdentity::GetOtherId())
+        isNew |= preferences.SetGuarded(hasSteam ? PrefKey : SteamKey, std::to_string(other));
+    if (isNew) preferences.Flush();
+    return own;
 }
 }
 
@@ -33,20 +60,9 @@ uint64_t GetSteamId() {
     return steam ? steam->User() : 0;
 }
 
-uint64_t GetId() {
-    uint64_t& id = *s_cached;
-    if (id != 0) return id;
-    if ((id = GetSteamId()) != 0) {
-        Store(SteamKey, id);
-        return id;
-    }
-    if ((id = Stored(PrefKey)) != 0) return id;
+uint64_t GetId() { return Own().id; }
 
-    id = GenerateFallbackId();
-    Store(PrefKey, id);
-    LogInfo("[LocalPlayerIdentity] Steam unavailable, generated id {}", id);
-    return id;
-}
+PlayerProof Prove(const std::optional<Digest>& line) { return PlayerProof::Make(Own().signingKey, line); }
 
 uint64_t GetOtherId() { return Stored(GetSteamId() != 0 ? PrefKey : SteamKey); }
 
@@ -58,6 +74,12 @@ std::string GetName() {
 uint64_t GenerateFallbackId() {
     uint64_t id;
     FillWithSecretBytes({reinterpret_cast<uint8_t*>(&id), sizeof id});
+    return id | FallbackFlag;
+}
+
+uint64_t FallbackIdOf(std::string_view key) {
+    uint64_t id;
+    std::memcpy(&id, Sha256(AsBytes(key)).data(), sizeof id);
     return id | FallbackFlag;
 }
 }

@@ -1,11 +1,16 @@
 #include "game/services/LocalPlayerIdentity.h"
 
+#include "engine/base/Log.h"
+#include "engine/data/Files.h"
 #include "engine/data/Preferences.h"
 #include "engine/objects/Peer.h"
 #include "engine/services/PlayersPlatform.h"
+#include "engine/testing/TemporaryFolder.h"
 #include "game/services/SteamManager.h"
 
 #include <doctest/doctest.h>
+#include <filesystem>
+#include <fstream>
 
 TEST_CASE("a player's id is that of Steam, else the one that this machine keeps") {
     struct : PlayersPlatform {
@@ -32,4 +37,42 @@ TEST_CASE("a player's id is that of Steam, else the one that this machine keeps"
         if (id == 0) CHECK(int64_t(given) < 0); // the top bit is set
         CHECK(*peer.GetPreferences().Find("LocalPlayerId") == (id != 0 ? stored : std::to_string(given)));
     }
+}
+
+TEST_CASE("no flipped bit in the preferences changes who one is, and other lines may be written by hand" *
+          doctest::test_suite("flipped bits")) { // writes for long
+    TemporaryFolder folder("identity");
+    const std::string path = folder / "preferences.json";
+    auto whoAmI = [&] {
+        Peer peer({.dataFolder = folder.path});
+        Peer::Scope scope(peer);
+        return std::tuple(LocalPlayerIdentity::GetId(), LocalPlayerIdentity::GetOtherId(),
+                          LocalPlayerIdentity::Prove({}).key);
+    };
+    // As older versions left it: without a key, and readable for everybody.
+    ReplaceFile(path,
+                AsBytes(R"({"LocalPlayerId": "9223372036854775809", "SteamPlayerId": "76561198000000001"})"));
+    const auto me = whoAmI();
+    CHECK(std::get<0>(me) == 9223372036854775809u);
+    CHECK(std::get<1>(me) == 76561198000000001);
+    for (const char* end : {"", ".copy"})
+        CHECK(std::filesystem::status(path + end).permissions() ==
+              (std::filesystem::perms::owner_read | std::filesystem::perms::owner_write));
+
+    LogListener quiet([](LogLevel, std::string_view) {});
+    const std::string whole = ReadTextFile(path);
+    std::string changed;
+    for (size_t bit = 0; bit < whole.size() * 8; ++bit) {
+        std::string damaged = whole;
+        damaged[bit / 8] ^= char(1 << bit % 8);
+        std::ofstream(path) << damaged;
+        if (whoAmI() != me) changed += damaged.substr(bit / 8 < 20 ? 0 : bit / 8 - 20, 40) + "\n";
+    }
+    CHECK(changed == "");
+
+    std::string written = whole;
+    written.insert(1, R"("ConsolePassword": "egg", )");
+    std::ofstream(path) << written;
+    CHECK(whoAmI() == me);
+    CHECK(*Preferences(path).Find("ConsolePassword") == "egg");
 }

@@ -1,6 +1,5 @@
 // Whole sessions: who gets in, what they are sent, how they leave.
 #include "engine/data/Json.h"
-#include "engine/data/Preferences.h"
 #include "engine/input/Input.h"
 #include "engine/math/Random.h"
 #include "engine/net/NetworkClient.h"
@@ -131,7 +130,7 @@ TEST_CASE("whoever crashes and comes back takes his own place") {
     crew.Run(4);
     CHECK(Characters(crew.Host()) == 4); // nobody knows yet that he is gone
     SessionMember& again = crew.Join({}, computer);
-    again.Do([&] { Peer::Current().GetPreferences().Set("LocalPlayerId", std::to_string(id)); });
+    again.BeKnownAs(id);
     crew.RunUntil([&] { return again.Player() && again.Player()->steamId != 0u; }, 10);
     crew.Run(1);
     CHECK(again.Player()->steamId == id);
@@ -143,7 +142,7 @@ TEST_CASE("whoever crashes and comes back takes his own place") {
     crew.Drop(again);
     crew.RunUntil([&] { return Characters(crew.Host()) == 2; }, 40);
     SessionMember& later = crew.Join();
-    later.Do([&] { Peer::Current().GetPreferences().Set("LocalPlayerId", std::to_string(id)); });
+    later.BeKnownAs(id);
     crew.RunUntil([&] { return later.Player() && later.Player()->steamId != 0u; }, 10);
     crew.Run(1);
     CHECK(later.Player()->index == room);
@@ -316,7 +315,8 @@ TEST_CASE("a player's identity is accepted once, and made unique") {
     crew.Run(0.5);
     PlayerController& own = *crew[1].Player();
     uint64_t id = own.steamId;
-    crew[1].Do([&] { own.Send<&PlayerController::CmdSetSteamId>(crew[2].Player()->steamId.Get()); });
+    crew[1].Do(
+        [&] { own.Send<&PlayerController::CmdSetSteamId>(crew[2].Player()->steamId.Get(), PlayerProof()); });
     crew.Run(0.5);
     CHECK(own.steamId == id);
     CHECK(crew.Host().Logged("a second id from player 1 was refused"));

@@ -30,6 +30,7 @@ public:
     bool ClientConnected() override;
     void ClientSend(Bytes message, int channel) override;
     void ClientDisconnect() override;
+    std::optional<Digest> ClientLine() override { return std::nullopt; } // the platform vouches for its users
 
     void ServerStart() override;
     bool ServerActive() override { return _server != nullptr; }
@@ -38,6 +39,7 @@ public:
     void ServerDisconnect(int connection) override;
     void ServerTrust(int connection) override { _strangers.erase(connection); }
     std::string ServerGetClientAddress(int connection) override;
+    std::optional<Digest> ServerLine(int) override { return std::nullopt; }
     void ServerStop() override;
 
     void ClientEarlyUpdate() override;

@@ -1,5 +1,7 @@
 #include "game/session/testing/SessionCrew.h"
 
+#include "engine/data/Crypto.h"
+#include "engine/data/Preferences.h"
 #include "engine/net/NetworkClient.h"
 #include "engine/net/NetworkIdentity.h"
 #include "engine/objects/Assets.h"
@@ -18,6 +20,12 @@ void SessionMember::MakeManager() {
     manager.kcpTransport = &transport;
     manager.onlineScene = scene;
     manager.offlineScene.clear();
+}
+
+void SessionMember::BeKnownAs(uint64_t id) {
+    std::string number = std::to_string(id);
+    peer.GetPreferences().Set("LocalPlayerId", number);
+    peer.GetPreferences().Set("LocalPlayerKey", ToBase64(Sha256(AsBytes(number))));
 }
 
 MyNetworkManager& SessionMember::Manager() {

@@ -12,6 +12,7 @@ public:
     using CrewMember::CrewMember;
 
     void MakeManager() override;
+    void BeKnownAs(uint64_t id); // before it has the world; the key that goes with it is the same each time
     MyNetworkManager& Manager();
     PlayerController* Player(); // this member's own
     std::string Error();        // the key that the loading screen shows; empty: none

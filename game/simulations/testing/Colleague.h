@@ -4,7 +4,6 @@
 //     crew.Join();
 #pragma once
 
-#include "engine/data/Preferences.h"
 #include "game/player/testing/PlayerCrew.h"
 
 struct Colleague : PlayingMember {
@@ -15,7 +14,7 @@ struct Colleague : PlayingMember {
     static uint64_t IdOf(int number) { return 1ull << 63 | uint64_t(number) * 0x9E3779B97F4A7C15; }
 
     void MakeManager() override {
-        Do([] { Peer::Current().GetPreferences().Set("LocalPlayerId", std::to_string(nextId)); });
+        BeKnownAs(nextId);
         PlayingMember::MakeManager();
     }
 };

@@ -35,7 +35,7 @@ std::string HandsOf(const Player& player) {
 }
 
 // Long texts differ in one place or many: their beginning tells little.
-std::string Digest(const std::string& text) {
+std::string Brief(const std::string& text) {
     return fmt::format("{} bytes, {:x}", text.size(), std::hash<std::string>()(text));
 }
 }
@@ -43,14 +43,14 @@ std::string Digest(const std::string& text) {
 WorldView::WorldView(PlayingMember& member) {
     member.Do([this] {
         facts = SpawnedState::Read();
-        facts["flesh"] = Digest(ToJson(GameObject::Find<EggTerrain>()->GetSaveData()));
-        facts["shell"] = Digest(ToJson(GameObject::Find<EggShellManager>()->GetSaveData()));
+        facts["flesh"] = Brief(ToJson(GameObject::Find<EggTerrain>()->GetSaveData()));
+        facts["shell"] = Brief(ToJson(GameObject::Find<EggShellManager>()->GetSaveData()));
         facts["scaffold"] = ToJson(ScaffoldManager::Instance()->GetSaveData().pieces);
         facts["deposits gone"] =
             ToJson(GameObject::Find<TerrainDepositManager>()->GetRemovedDepositIndices());
         for (Whiteboard* board : GameObject::FindAll<Whiteboard>()) {
             std::vector<uint8_t> picture = board->GetPackedBytesImmediate();
-            facts["board " + IdOf(board)] = Digest(std::string(picture.begin(), picture.end()));
+            facts["board " + IdOf(board)] = Brief(std::string(picture.begin(), picture.end()));
         }
         for (const PickupEntry& entry : ResourcePickupManager::Instance()->GetSaveData().pickups) {
             std::string name = fmt::format("pickup {}", entry.id);

@@ -1,0 +1,78 @@
+// Whose account is whose, where no platform vouches for who is there.
+#include "game/player/PlayerController.h"
+
+#include "engine/data/Preferences.h"
+#include "engine/objects/GameObject.h"
+#include "game/economy/FinanceManager.h"
+#include "game/hosting/MyNetworkManager.h"
+#include "game/player/GameManager.h"
+#include "game/player/testing/PlayerCrew.h"
+
+#include <doctest/doctest.h>
+
+namespace {
+constexpr uint64_t Ann = 9223372036854775900u, Thief = 9223372036854775800u;
+constexpr int New = 2000, Rich = 123456; // cents
+
+// Somebody comes with a key, and names an id: his own, unless he has copied another.
+PlayingMember& Come(PlayerCrew& crew, uint64_t key, uint64_t id) {
+    PlayingMember& guest = crew.Join();
+    guest.BeKnownAs(key);
+    guest.peer.GetPreferences().Set("LocalPlayerId", std::to_string(id));
+    crew.RunUntil([&] { return guest.Player() && guest.Player()->balanceKnown.Get(); }, 60);
+    crew.Run(0.5);
+    return guest;
+}
+std::pair<uint64_t, int> AccountOf(PlayingMember& member) {
+    return {member.Player()->steamId, member.Player()->balanceCents};
+}
+void Load(PlayerCrew& crew, const FinanceSaveData& world) {
+    crew.Host().Do([&] { FinanceManager::Instance()->LoadSaveData(world); });
+    crew.Run(0.5);
+}
+}
+
+TEST_CASE("an account opens only for whoever has its key") {
+    PlayerCrew crew(1);
+    // From before there were keys: the first that comes is hers.
+    const FinanceSaveData oldWorld{.accounts = {{.steamId = Ann, .balance = Rich}}};
+    Load(crew, oldWorld);
+    PlayingMember& ann = Come(crew, Ann, Ann);
+    CHECK(AccountOf(ann) == std::pair(Ann, Rich));
+
+    PlayingMember& thief = Come(crew, Thief, Ann);
+    const auto own = AccountOf(thief);
+    CHECK(own.first > Ann + 8);
+    CHECK(own.second == New);
+    PlayingMember& secondWindow = Come(crew, Ann, Ann);
+    CHECK(AccountOf(secondWindow) == std::pair(Ann + 1, New));
+
+    // While she is away, and after the host went back to a night before she had a key.
+    crew.Leave(ann);
+    crew.Leave(crew[1]);
+    Load(crew, oldWorld);
+    CHECK(AccountOf(secondWindow) == std::pair(Ann + 1, New));
+    crew.Leave(secondWindow);
+    CHECK(AccountOf(Come(crew, Thief, Ann)) == own);
+    crew.Leave(crew[1]);
+    CHECK(AccountOf(Come(crew, Thief, Ann + 1)) == own);
+    CHECK(AccountOf(Come(crew, Ann, Ann)) == std::pair(Ann, Rich));
+}
+
+TEST_CASE("a loaded world's account stays shut for who came under its id before") {
+    PlayerCrew crew(1);
+    PlayingMember& thief = Come(crew, Thief, Ann);
+    CHECK(AccountOf(thief) == std::pair(Ann, New)); // nobody knows her here
+    Load(crew, {.accounts = {{.steamId = Ann, .balance = Rich, .key = "hers"}}});
+    CHECK(thief.Player()->steamId != Ann);
+    CHECK(thief.Player()->balanceCents == New);
+}
+
+TEST_CASE("a proof for one line is worth nothing on another") {
+    PlayerCrew crew(2);
+    PlayingMember& liar = crew.Join();
+    liar.Do([&] { MyNetworkManager::Instance()->transport = &crew[1].transport; }); // whose line he names
+    crew.RunUntil([&] { return crew.Host().Logged("player 2 proves nothing, and has to go"); }, 60);
+    crew.RunUntil([&] { return !liar.Error().empty(); }, 10);
+    CHECK(crew.Host().Do([] { return GameManager::PlayerCount(); }) == 2);
+}
