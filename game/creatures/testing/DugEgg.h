@@ -22,22 +22,23 @@ struct DugEgg {
     DugEgg() {
         crew.frameSeconds = 0.04;
         crew.BeginShift();
-        Peel();
+        Peel(crew, [](Vector3 centre) { return centre.y < 9; }); // all but the cap
         for (int i = 0; i < Holes; ++i)
             host.Do([&] { Dig(Quaternion::Euler(i % 2 ? 28 : 8, 40.0f * float(i), 0).Forward()); });
         host.Stand({-30, 0, 5}, {-26, 1.6f, 5});
         guest.Stand({-30, 0, 3}, {-26, 1.6f, 3});
         crew.Run(1);
     }
-    // All of the shell but its cap, which is carried off.
-    void Peel() {
+    // What is taken off the shell, by where its pieces are, is carried away.
+    static void Peel(PlayerCrew& crew, const std::function<bool(Vector3 centre)>& isTaken) {
+        PlayingMember& host = crew.Host();
         auto& shell = *host.Do([] { return GameObject::Find<EggShellManager>(); });
         auto& sync = *host.Do([] { return GameObject::Find<EggShellSync>(); });
         std::vector<int> chunks;
         host.Do([&] {
             shell.CollectActiveChunkIds(chunks);
             for (int chunk : chunks)
-                if (Vector3 centre; shell.TryGetChunkWorldCenter(chunk, centre) && centre.y < 9)
+                if (Vector3 centre; shell.TryGetChunkWorldCenter(chunk, centre) && isTaken(centre))
                     sync.RequestHitChunk(chunk, 100);
         });
         crew.Run(0.1);
