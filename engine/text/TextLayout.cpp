@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr char32_t LineBreak = '\n';
+constexpr char32_t LineBreak = '\n', ZeroWidthSpace = 0x200B;
 
 bool IsSpace(char32_t c) { return c == ' ' || c == '\t' || c == 0x3000; }
 
@@ -30,7 +30,8 @@ bool Opens(char32_t c) {
 
 bool MayBreakBetween(char32_t a, char32_t b) {
     if (IsSpace(b) || Clings(b) || Opens(a)) return false;
-    return IsSpace(a) || a == '-' || a == 0x2013 || a == 0x2014 || IsIdeograph(a) || IsIdeograph(b);
+    return IsSpace(a) || a == ZeroWidthSpace || a == '-' || a == 0x2013 || a == 0x2014 || IsIdeograph(a) ||
+           IsIdeograph(b);
 }
 
 // A character with its glyph, before it has a place.

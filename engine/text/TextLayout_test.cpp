@@ -36,6 +36,8 @@ TEST_CASE("lines break at spaces, after hyphens and between ideographs") {
     REQUIRE(page.layout.lines.size() == 3);
     CHECK(page.Line(0) == "shift ");
     CHECK(page.Line(1) == "shift-");
+    page.Build("shift...\u200Bshift", word * 2.2f);
+    CHECK(page.Line(1) == "shift");        // and where a space without width allows it
     page.Build("shiftshift", word * 1.5f); // longer than the line: it is cut
     CHECK(page.layout.lines.size() == 2);
     page.Build("一\n\n二三。", 1000);

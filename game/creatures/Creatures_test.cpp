@@ -11,6 +11,7 @@
 #include "game/player/Player.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/testing/TakePicture.h"
+#include "game/words/LocalizationManager.h"
 
 #include <doctest/doctest.h>
 
@@ -115,6 +116,8 @@ TEST_CASE("the analyzer shows what the egg says, word by word, on every peer") {
         });
     };
     CHECK(screen(pair.guest) == "");
+    for (PlayingMember* each : {&pair.host, &pair.guest}) // who writes without spaces
+        each->Do([] { LocalizationManager::Instance()->SetLanguage("JAPANESE"); });
     pair.host.Do([] { CreatureVoice::ServerCalled().Raise(CreatureCall::Reaction, Vector3(0, 3, 0)); });
     pair.crew.Run(1);
     CHECK(screen(pair.guest).find("...") != std::string::npos);

@@ -66,10 +66,11 @@ void SoundAnalyzer::RpcShowLine(bool reaction, uint8_t index) {
 }
 
 Routine SoundAnalyzer::Type(std::string line) {
+    constexpr const char* Gap = "...\u200B"; // lines may break there
     std::istringstream words(line);
     std::string shown;
     for (std::string word; words >> word;) {
-        shown += (shown.empty() ? "" : "...") + word;
+        shown += (shown.empty() ? "" : Gap) + word;
         screenText->text = shown;
         co_await Seconds{secondsPerWord};
     }

@@ -1,6 +1,6 @@
 // The facility's console: its user types commands, and all peers read the answers. Reports come at once. What
-// is asked of the facility itself waits for half an hour of the game's clock, and comes to nothing when the
-// shift ends before.
+// is asked of the facility itself waits for ten minutes of the game's clock, and comes to nothing when the shift
+// ends before.
 //
 //     ConsoleApp.cpp            typing, and the screen
 //     ConsoleApp_Reports.cpp    what the server answers
