@@ -16,6 +16,7 @@ class EfficiencyDisplayApp : public ComputerApp {
 protected:
     void OnClientStart() override;
     void Update() override;
+    void OnLanguageChanged() override { ShowRows(); }
 
     // What counts, for screens that rank by something else.
     virtual int ServerPointsOf(uint64_t player) const;

@@ -5,6 +5,8 @@
 #include "game/player/Player.h"
 #include "game/player/camera/CinematicCamera.h"
 #include "game/player/camera/CinematicSequence.h"
+#include "game/player/items/HatItem.h"
+#include "game/player/items/PlayerHatWearer.h"
 #include "game/player/testing/TakePicture.h"
 
 #include <doctest/doctest.h>
@@ -24,6 +26,8 @@ TEST_CASE("a developer's view flies off, and is back before a cutscene begins") 
     auto walks = [&] { return host.Do([] { return Player::Local()->GameplayInput()->map.IsEnabled(); }); };
     FreeCam& cam = *host.Do([] { return GameObject::Find<FreeCam>(); });
     Vector3 own = eye();
+    HatItem& crown = *host.Do([] { return GameObject::FindById("paper-crown")->Get<HatItem>(); });
+    host.Do([&] { host.Body()->gameObject.Get<PlayerHatWearer>()->ServerWear(crown, false); });
 
     host.Do([&] { cam.Toggle(); });
     CHECK(host.Do(&FreeCam::Active));
@@ -49,6 +53,7 @@ TEST_CASE("a developer's view flies off, and is back before a cutscene begins") 
     host.Release(Key::E), host.Release(Key::LeftShift), host.Release(Key::UpArrow);
     fly(2);
     CHECK(eye().y - before.y == doctest::Approx(3 * 1.953 * 4 * 0.2).epsilon(0.05));
+    CHECK(Distance(host.Do([&] { return crown.transform.Position(); }), own) < 0.3f); // it stays on the head
     TakePicture(crew, host, "freecam");
 
     // Nobody steers while the pointer is free.

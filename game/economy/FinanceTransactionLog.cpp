@@ -9,6 +9,7 @@
 #include "game/economy/LocalizedSyncedString.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/words/LocalizationManager.h"
 #include "game/words/Money.h"
 
 #include <cmath>
@@ -61,10 +62,14 @@ void FinanceTransactionLog::OnEnable() {
     FinanceManager::OnTransaction().Add(this, [this](int amount, const std::string& reason, bool deferred) {
         if (amount != 0 && _queue.size() < MostWaiting) _queue.push_back({amount, reason, deferred});
     });
+    LocalizationManager::LanguageChanged().Add(this, [this] {
+        if (_known) _balanceText->text = Money::ExactGrouped(_shown);
+    });
 }
 
 void FinanceTransactionLog::OnDisable() {
     FinanceManager::OnTransaction().Remove(this);
+    LocalizationManager::LanguageChanged().Remove(this);
     if (MissingPart().empty()) StopAnimations();
 }
 

@@ -11,29 +11,23 @@ void ShiftBoard::Update() {
     const DayClock* clock = BreakManager::Clock();
     if (!clock) return;
     int minute = FloorToInt(clock->InGameMinutes());
-    if (std::exchange(_shownMinute, minute) != minute) ShowTime(minute);
+    if (std::exchange(_shownMinute, minute) != minute) time->SetTimeHHMM(minute / 60 % 24, minute % 60);
+    if (std::string_view word = PhaseWord(minute); std::exchange(_shownWord, word) != word)
+        word.empty() ? phase->ShowBlank() : phase->ShowWord(word);
     if (std::string text = Order(); std::exchange(_shownOrder, text) != text)
         order->TransitionText(text, 0.3f, 0.01f);
 }
 
-void ShiftBoard::ShowTime(int minute) {
-    time->SetTimeHHMM(minute / 60 % 24, minute % 60);
-    if (const char* word = PhaseWord(minute))
-        phase->ShowWord(word);
-    else
-        phase->ShowBlank();
-}
-
-// The same in every language, as on such boards. None: nothing to tell.
-const char* ShiftBoard::PhaseWord(int minute) const {
+// The same in every language, as on such boards. Empty: nothing to tell.
+std::string_view ShiftBoard::PhaseWord(int minute) const {
     switch (BreakManager::Phase()) {
-    case BreakManager::State::Work: return minute >= workRevealMinute ? "WORK:" : nullptr;
+    case BreakManager::State::Work: return minute >= workRevealMinute ? "WORK:" : "";
     case BreakManager::State::Break:
     case BreakManager::State::WaitingForExit: return "BREAK";
     case BreakManager::State::Sleep: return "SLEEP";
     case BreakManager::State::WaitingForStart: break;
     }
-    return nullptr;
+    return "";
 }
 
 std::string ShiftBoard::Order() {

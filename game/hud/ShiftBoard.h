@@ -16,10 +16,10 @@ protected:
     void Update() override;
 
 private:
-    void ShowTime(int minute);
-    const char* PhaseWord(int minute) const;
+    std::string_view PhaseWord(int minute) const;
     static std::string Order();
 
     int _shownMinute = -1;
+    std::string_view _shownWord;
     std::string _shownOrder;
 };

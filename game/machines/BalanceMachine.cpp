@@ -19,14 +19,18 @@ void BalanceMachine::OnEnable() {
     FinanceManager::OnAccountReceived().Add(this, [this](const PlayerAccount& account) {
         if (pendingSteamId != 0 && account.steamId == pendingSteamId) Show(account);
     });
+    LocalizationManager::LanguageChanged().Add(this, [this] {
+        if (pendingSteamId != 0) OnDisplayStateChanged(true);
+    });
 }
 
 void BalanceMachine::OnDisable() {
     if (badgeReader) badgeReader->OnDisplayStateChanged.Remove(this);
     FinanceManager::OnAccountReceived().Remove(this);
+    LocalizationManager::LanguageChanged().Remove(this);
 }
 
-// What it shows is of the moment in which the badge came.
+// What it shows is of the moment in which the badge came, or the language changed.
 void BalanceMachine::OnDisplayStateChanged(bool on) {
     if (displayOn) displayOn->SetActive(on);
     if (displayOff) displayOff->SetActive(!on);

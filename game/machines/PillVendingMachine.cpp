@@ -14,6 +14,7 @@
 #include "game/player/PlayerController.h"
 #include "game/tools/Pill.h"
 #include "game/tools/PillVisual.h"
+#include "game/words/LocalizationManager.h"
 #include "game/words/LocalizedText.h"
 #include "game/words/Money.h"
 
@@ -146,6 +147,7 @@ void PillVendingMachine::RpcDispenseFx() { SoundFX::PlayAt(_dispenseSound, trans
 
 void PillVendingMachine::OnClientStart() {
     if (_descriptionText) _descriptionText->SetKey("Vending_Pill_Description");
+    LocalizationManager::LanguageChanged().Add(this, [this] { ApplyStatus(); });
     ApplyShelf();
 }
 

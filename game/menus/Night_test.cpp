@@ -15,6 +15,7 @@
 #include "game/economy/FinanceManager.h"
 #include "game/hud/BedtimeUI.h"
 #include "game/hud/GameInfoUI.h"
+#include "game/hud/ShiftBoard.h"
 #include "game/menus/DreamEgg.h"
 #include "game/menus/ShiftCompleteUI.h"
 #include "game/menus/SleepScreen.h"
@@ -69,6 +70,8 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
         BreakManager::Clock()->SetTime(20, 0);
     });
     crew.Run(1);
+    auto board = [&] { return guest.Do([] { return GameObject::Find<ShiftBoard>()->phase->Shown(); }); };
+    crew.RunUntil([&] { return board() == "SLEEP"; }, 5);
 
     // Two steps lead to one's own bed: its room, and then the bed itself.
     auto leads = [&] { return guest.Do([] { return HudWaypoints::IsShowing("quarters"); }); };
@@ -122,6 +125,8 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
         crew.Run(8);
         TakePicture(crew, guest, ("results-" + std::to_string(second)).c_str());
     }
+    // Whole money, of $61.73.
+    CHECK(guest.Do([] { return *GameObject::Find<ShiftCompleteUI>()->bonusText->text == "$61"; }));
 
     // Everybody holds the key.
     for (PlayingMember* member : {&host, &guest}) {
@@ -134,6 +139,7 @@ TEST_CASE("a shift ends: dreams, results, and a key that is held") {
     CHECK_FALSE(reads(guest));
     crew.Run(2);
     CHECK_FALSE(guest.Do([] { return SleepScreen::IsCovering(); }));
+    CHECK(board() == "     ");
     CHECK(guest.Player()->balanceCents == 2000 + 123456 + 6173);
 }
 

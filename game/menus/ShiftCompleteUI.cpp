@@ -18,8 +18,9 @@
 
 COMPONENT_CLASS(ShiftCompleteUI) {
     FIELDS(content, graphGroup, bonusGroup, dayText, earnedText, bonusText, rowTemplate, rowContainer, graph,
-           timelapse, hourTemplate, hourContainer, unlockTemplate, unlockContainer, tasks, gate, playerColors,
-           fastForwardSpeed, arriveSound, tickSound, graphLoop, unlockSound, bonusSound, departSound);
+           timelapse, hourTemplate, hourContainer, unlockTemplate, unlockContainer, catalogIcon, areaIcon,
+           tasks, gate, playerColors, fastForwardSpeed, arriveSound, tickSound, graphLoop, unlockSound,
+           bonusSound, departSound);
 }
 
 namespace {
@@ -93,7 +94,7 @@ void ShiftCompleteUI::Prepare() {
     tasks->Hide();
     gate->Hide();
     dayText->text = LocalizationManager::Get("Shift_Day", {_summary.day});
-    earnedText->text = Money::ExactGrouped(0);
+    earnedText->text = Money::Rounded(0);
 
     for (const Ref<GameObject>& object : _made)
         if (object) Destroy(*object);
@@ -142,6 +143,8 @@ void ShiftCompleteUI::BuildUnlocks() {
         TextOf(item, "Kind").text =
             LocalizationManager::Get(unlock.isCatalog ? "Shift_NewCatalog" : "Shift_NewArea");
         TextOf(item, "Name").text = LocalizationManager::Get(unlock.nameKey);
+        item.transform.FindChild("Icon")->gameObject.Get<UiImage>()->sprite =
+            unlock.isCatalog ? catalogIcon : areaIcon;
         item.Get<CanvasGroup>()->alpha = 0;
         _unlocks.push_back(*item.Get<CanvasGroup>());
         _made.push_back(item);
@@ -182,9 +185,9 @@ Routine ShiftCompleteUI::Reveal(float screenSeconds) {
 
 Routine ShiftCompleteUI::CountEarnings() {
     RisingTicks ticks(tickSound);
-    std::string longest = Money::ExactGrouped(_summary.earnedCents);
+    std::string longest = Money::Rounded(_summary.earnedCents);
     co_await _clock.Play(1.8f, [&](float share) {
-        std::string figure = Money::ExactGrouped(RollingFigure::At(_summary.earnedCents, share));
+        std::string figure = Money::Rounded(RollingFigure::At(_summary.earnedCents, share));
         earnedText->text = RollingFigure::FixedWidth(figure, longest);
         if (_summary.earnedCents > 0) ticks.At(share);
     });
@@ -219,13 +222,13 @@ Routine ShiftCompleteUI::RevealBonus() {
     int bonus = 0;
     for (const ShiftPlayerResult& player : _summary.players)
         bonus = Money::Add(bonus, player.dreamBonusCents);
-    bonusText->text = Money::ExactGrouped(0);
+    bonusText->text = Money::Rounded(0);
     co_await _clock.Pop(*bonusGroup);
     if (bonus < 1) co_return;
     SoundFX::Play(bonusSound);
     RisingTicks ticks(tickSound);
     co_await _clock.Play(1.6f, [&](float share) {
-        bonusText->text = Money::ExactGrouped(RollingFigure::At(bonus, share));
+        bonusText->text = Money::Rounded(RollingFigure::At(bonus, share));
         ticks.At(share);
     });
 }

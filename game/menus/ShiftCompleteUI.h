@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/ui/canvas/CanvasGroup.h"
+#include "engine/ui/canvas/UiImage.h"
 #include "engine/ui/canvas/UiText.h"
 #include "game/audio/SoundFX.h"
 #include "game/daycycle/ShiftSummaryData.h"
@@ -25,6 +26,7 @@ public:
     Ref<TimelapseSlideshow> timelapse; // the egg at the time that the graph has reached; may be none
     Ref<GameObject> hourTemplate, hourContainer;
     Ref<GameObject> unlockTemplate, unlockContainer;
+    std::shared_ptr<Sprite> catalogIcon, areaIcon; // of what was unlocked
     Ref<ShiftTaskPanel> tasks;
     Ref<ContinueGate> gate;
     std::vector<Color> playerColors;

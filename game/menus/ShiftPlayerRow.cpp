@@ -50,14 +50,14 @@ void ShiftPlayerRow::Bind(const ShiftPlayerResult& player, Color color) {
     _bonus = player.dreamBonusCents;
     _dreamt = player.dreamEggs > 0;
     nameText->text = UpperCase(player.name);
-    earningsText->text = Money::ExactGrouped(0);
+    earningsText->text = Money::Rounded(0);
     statusText->text = LocalizationManager::Get(StatusKey(player));
     awardIcon->sprite = player.featuredAward != 0 ? winnerIcon : nobodyIcon;
     awardIcon->color = player.featuredAward != 0 ? color : statusText->color;
     colorSwatch->color = color;
     _paysForGas = player.sleepFeeCents > 0;
     multiplierText->text =
-        _paysForGas ? LocalizationManager::Get("Shift_SleepFee", {Money::ExactGrouped(-player.sleepFeeCents)})
+        _paysForGas ? LocalizationManager::Get("Shift_SleepFee", {Money::Rounded(-player.sleepFeeCents)})
                     : LocalizationManager::Get("Shift_DreamMultiplier", {player.dreamEggs});
     for (const Ref<CanvasGroup>& each : {group, awardGroup, multiplierGroup}) each->alpha = 0;
 }
@@ -66,7 +66,7 @@ Routine ShiftPlayerRow::Reveal(RevealClock& clock, float pitch) {
     SoundFX::Play(appearSound, pitch);
     co_await clock.Play(appearDuration, [&](float share) {
         group->alpha = Min(1, 2 * share);
-        earningsText->text = Money::ExactGrouped(RollingFigure::At(_income, share));
+        earningsText->text = Money::Rounded(RollingFigure::At(_income, share));
     });
     SoundFX::Play(awardSound);
     co_await clock.Pop(*awardGroup);
@@ -78,6 +78,6 @@ Routine ShiftPlayerRow::Reveal(RevealClock& clock, float pitch) {
     co_await clock.Wait(bonusHoldSeconds);
     SoundFX::Play(payoutSound);
     co_await clock.Play(bonusCountDuration, [&](float share) {
-        earningsText->text = Money::ExactGrouped(Money::Add(_income, RollingFigure::At(_bonus, share)));
+        earningsText->text = Money::Rounded(Money::Add(_income, RollingFigure::At(_bonus, share)));
     });
 }

@@ -11,6 +11,11 @@
 #include <map>
 #include <set>
 
+static bool HoldsEnglishMoney(const std::string& text) {
+    size_t sign = text.find('$');
+    return sign != text.npos && text[sign + 1] >= '0' && text[sign + 1] <= '9';
+}
+
 TEST_CASE("stale: texts that stay in the old language") {
     LocalizationTable table;
     table.Load(ReadTextFile("content/Data/lang.csv"));
@@ -34,6 +39,8 @@ TEST_CASE("stale: texts that stay in the old language") {
             for (UiText* text : GameObject::FindAll<UiText>()) {
                 const auto* label = text->gameObject.Get<LocalizedText>();
                 if (label && label->Id() == "Info_FriendCame") continue; // it holds a name, for seconds
+                if (text->IsActive() && HoldsEnglishMoney(*text->text))
+                    stale.insert(fmt::format("{} '{}'", text->gameObject.name, *text->text));
                 auto found = other.find(*text->text);
                 if (found == other.end())
                     for (auto it = other.begin(); it != other.end() && found == other.end(); ++it) {
