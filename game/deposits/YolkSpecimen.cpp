@@ -26,11 +26,12 @@ void YolkSpecimen::OnServerStart() {
     Super::OnServerStart();
     if (SaveManager::LoadInProgress()) return;
     PlaytestReport::Milestone("yolk_exposed");
-    Achievements::ServerGrantCrew("BREACH"); // plating is all round it
-    // It asks for strikes, and these count soon for whoever is at the plating.
-    bool isAwaited = BreakingIsTheOrder() || DailyTaskManager::AsksFor(WorkOrderVerb::BreachLayer);
+    // Plating is all round it: whoever sees it is through that.
+    Achievements::ServerGrantCrew("BREACH");
+    DailyTaskManager::ServerReportResource(WorkOrderVerb::BreachLayer, ResourceType::EggContainmentPlating,
+                                           1);
     PADirector* announcer = PADirector::Instance();
-    if (isAwaited && announcer) announcer->ServerAnnounce(_exposeAnnouncement);
+    if (BreakingIsTheOrder() && announcer) announcer->ServerAnnounce(_exposeAnnouncement); // it asks for strikes
     StartRoutine(ServerExposedMusicNextFrame());
 }
 

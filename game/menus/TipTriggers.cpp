@@ -32,8 +32,10 @@
 #include "game/shop/ShopStateManager.h"
 #include "game/terrain/EggTerrain.h"
 #include "game/terrain/TerrainTypeRegistry.h"
+#include "game/tools/Blowtorch.h"
 #include "game/tools/Bucket.h"
 #include "game/tools/Chisel.h"
+#include "game/tools/Dynamite.h"
 #include "game/tools/Flashlight.h"
 #include "game/tools/Hammer.h"
 #include "game/tools/Maddock.h"
@@ -77,6 +79,13 @@ static void Tell(const std::string& tip) {
 }
 static void Tell(const std::string& tip, float againSeconds, int most = 0) {
     if (Tips::AreFree()) Tips::ShowRepeating(tip, againSeconds, most);
+}
+
+template <class Tool>
+static bool Carries(const Player& player) {
+    return std::ranges::any_of(GameObject::FindAll<Tool>(), [&](const Tool* tool) {
+        return tool->holder == player.GetItemHolder();
+    });
 }
 
 void TipTriggers::Update() {
@@ -184,10 +193,7 @@ void TipTriggers::CheckCaves() {
     if (Tips::HasSeen("Tip_Flashlight") || depth(player->WorldPosition()) < Dark || isLit ||
         !DailyTaskManager::IsGarageUnlocked("shop"))
         return;
-    bool hasOne = std::ranges::any_of(GameObject::FindAll<Flashlight>(), [&](const Flashlight* light) {
-        return light->holder == player->GetItemHolder();
-    });
-    if (!hasOne) Tell("Tip_Flashlight");
+    if (!Carries<Flashlight>(*player)) Tell("Tip_Flashlight");
 }
 
 // Who comes back before the host has missed him is there twice for a while.
@@ -206,10 +212,14 @@ void TipTriggers::CheckFriends() {
         if (!friends.contains(id)) Tips::ShowUnremembered("Info_FriendLeft", name);
 }
 
-// Whoever has sold a bucket, or carries one with something in it, needs no telling to fill one.
+// Whoever has sold a bucket, or carries one with something in it, needs no telling to fill one. Nor needs it who has
+// come with dynamite and fire.
 static bool IsAtIt(const WorkOrderStep& step) {
     const Player* player = Player::Local();
-    if (step.verb != WorkOrderVerb::DepositBuckets || !player) return false;
+    if (!player) return false;
+    if (step.verb == WorkOrderVerb::BreachLayer)
+        return Carries<Dynamite>(*player) && Carries<Blowtorch>(*player);
+    if (step.verb != WorkOrderVerb::DepositBuckets) return false;
     return Tips::HasSeen("Tip_DepositPayout") ||
            std::ranges::any_of(Bucket::All(), [&](const Bucket* bucket) {
                return bucket->holder == player->GetItemHolder() && bucket->CurrentUnits() > 0;

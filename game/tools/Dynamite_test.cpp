@@ -9,6 +9,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/physics/SphereCollider.h"
+#include "engine/render/Camera.h"
 #include "game/agitation/AgitationManager.h"
 #include "game/deposits/FreedDeposit.h"
 #include "game/deposits/TerrainDepositType.h"
@@ -106,6 +107,37 @@ TEST_CASE("thrown dynamite sticks to the egg, and its blast opens shell and fles
     CHECK(chunks(at.host).size() > 40);
     at.crew.Run(10);
     for (PlayingMember* member : {&at.host, &at.thrower, &at.friendly}) CHECK(!Thrown::Find(*member, id));
+}
+
+TEST_CASE("dynamite sticks where its thrower looks, near and far, above and below") {
+    Thrown at;
+    at.thrower.Stand({0, 0, -15}, {0, 1.6f, -12});
+    at.crew.Run(1);
+    const Vector3 eye = at.thrower.Do([] { return Camera::Viewer()->transform.Position(); });
+    for (Vector3 way : {Vector3{0, 0, 1.2f}, Vector3{0, -0.3f, 2.5f}, Vector3{1, 0.5f, 6},
+                        Vector3{0, 3, 0.6f}, Vector3{0.5f, -1.3f, 1.5f}}) {
+        CAPTURE(way.y);
+        CAPTURE(way.z);
+        std::vector<Ref<GameObject>> boards;
+        for (PlayingMember* member : {&at.host, &at.thrower})
+            member->Do([&] {
+                GameObject& board = GameObject::Create("Board");
+                board.transform.SetPose(eye + way, Quaternion::LookRotation(way));
+                board.Add<BoxCollider>().SetBox({0, 0, 0.1f}, {2, 2, 0.2f});
+                boards.emplace_back(board);
+            });
+        at.thrower.Stand({0, 0, -15}, eye + way);
+        uint32_t id = at.Give();
+        at.Throw(0.8f);
+        at.crew.Run(1.5);
+        Dynamite* stick = Thrown::Find(at.thrower, id);
+        CHECK((stick->IsStuck() || stick->HasExploded())); // one in a hundred
+        CHECK(Distance(stick->transform.Position(), eye + way) < 0.3f);
+        at.host.Do([&] { Destroy(*boards[0]); });
+        at.thrower.Do([&] { Destroy(*boards[1]); });
+        at.host.Do([&] { Destroy(Thrown::Find(at.host, id)->gameObject); });
+        at.crew.RunUntil([&] { return !at.thrower.Do([] { return Player::Local()->IsRagdolled(); }); }, 10);
+    }
 }
 
 TEST_CASE("hands reach for a burning stick before all that lies beside it, and let go of a tool for it") {

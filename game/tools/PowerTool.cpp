@@ -103,10 +103,10 @@ bool PowerTool::IsAStepShort() const {
 
 bool PowerTool::HasActionTarget() const { return IsOwner() && holder && WouldWork(); }
 
-// Slow machines show several strikes as one.
+// Slow machines show several strikes as one. Its holder sees them where he works, the others where the tip points.
 void PowerTool::Strike(int strikes) {
     RaycastHit hit;
-    _touches = TryCastStrike(hit);
+    _touches = IsOwner() ? TryAimHit(hit) : TryCastStrike(hit);
     const auto* deposit = _touches ? hit.collider->gameObject.GetInParents<FreedDeposit>() : nullptr;
     if (_touches && hitProfiles && !(deposit && deposit->OwnsHitEffects())) {
         const HitEffectProfile* profile =
@@ -116,7 +116,6 @@ void PowerTool::Strike(int strikes) {
         if (profile) SoundFX::PlayAt(profile->sound, hit.point, 1, StrikeVolume);
     }
     if (!IsOwner()) return;
-    _touches = TryAimHit(hit);
     if (!_touches) {
         if (!HasJustWorked(ToolStrike::InVain) && IsAStepShort()) ExplainReach();
         return;

@@ -1,6 +1,7 @@
 // Tools with a motor, in the hands of a member of somebody else's session.
 #include "engine/physics/BoxCollider.h"
 #include "engine/render/Camera.h"
+#include "game/daycycle/DailyTaskManager.h"
 #include "game/deposits/FreedDeposit.h"
 #include "game/deposits/TerrainDepositType.h"
 #include "game/notices/testing/Told.h"
@@ -8,6 +9,8 @@
 #include "game/pickups/ResourcePickup.h"
 #include "game/player/testing/TakePicture.h"
 #include "game/shell/EggShellManager.h"
+#include "game/terrain/EggTerrainSync.h"
+#include "game/terrain/TerrainType.h"
 #include "game/tools/Dynamite.h"
 #include "game/tools/PowerTool.h"
 #include "game/tools/testing/AtTheEgg.h"
@@ -75,6 +78,36 @@ TEST_CASE("who holds a jackhammer at a loose piece isn't sent to the shell behin
     });
     at.crew.Run(15);
     CHECK(answer() == "Info_NeedsBucket");
+    at.host.Do([&] {
+        auto kind = Assets::Load<TerrainDepositType>("Deposits/Membrane");
+        FreedDeposit::ServerSpawnLoose(kind.get(), before, {}, {}, 0);
+    });
+    at.crew.Run(15);
+    CHECK(answer() == "Tip_DepositLoose");
+}
+
+TEST_CASE("from the egg's cup a jackhammer gets through the plating") {
+    AtTheEgg<PowerTool> at("Jackhammer");
+    const Vector3 bottom{0, -0.5f, 0};
+    auto isAsked = [&] {
+        return at.host.Do([] { return DailyTaskManager::AsksFor(WorkOrderVerb::BreachLayer); });
+    };
+    at.host.Do([&] { // somebody has dug there as far as other tools go
+        DailyTaskManager::Instance()->LoadSaveData({.stepKey = "WorkOrder_Step_Breach"});
+        for (EggShellChunk* chunk : GameObject::FindAll<EggShellChunk>())
+            if (chunk->gameObject.Get<Collider>()->GetBounds().Contains(bottom)) Destroy(chunk->gameObject);
+        std::vector<std::shared_ptr<TerrainType>> soft{Assets::Load<TerrainType>("Terrain/EggTissue"),
+                                                       Assets::Load<TerrainType>("Terrain/EggPrimeTissue")};
+        auto& flesh = *GameObject::Find<EggTerrainSync>();
+        for (float height = 0; height < 4; height += 0.3f)
+            flesh.RequestTerraform(bottom + Vector3::Up() * height, 1, 1, flesh.BuildBreakMask(soft));
+    });
+    at.crew.Run(3);
+    at.worker.Stand(bottom, bottom + Vector3::Up() * 4);
+    at.crew.Run(1);
+    at.worker.HoldButton();
+    at.crew.RunUntil([&] { return !isAsked(); }, 20);
+    TakePicture(at.crew, at.worker, "jackhammer-plating");
 }
 
 TEST_CASE("a chainsaw cuts flesh, and nothing else") {

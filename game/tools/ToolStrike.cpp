@@ -155,12 +155,21 @@ static bool IsHunt() {
     return orders && !orders->CurrentStep();
 }
 
+// What tools can't do with a deposit, as the key of a tip. One that has just been freed mostly falls out by itself.
+static const char* WhyNotByTool(const FreedDeposit& deposit) {
+    constexpr double FallsOut = 2; // seconds
+    if (deposit.IsStuck()) return "Tip_DepositStuck";
+    bool isForHands = deposit.MayBeTaken() && !deposit.PickupLocked && !deposit.WantsStrikeEvents();
+    return isForHands && Time::Unscaled() > deposit.PickupLockSince + FallsOut ? "Tip_DepositLoose" : "";
+}
+
 static SwingOutcome Dig(const RaycastHit& hit, Types breakable, bool isBlade, float strength, float radius) {
     TerrainType* refused = nullptr;
     auto result = TerrainDigging::TryDig(hit, breakable, isBlade, strength, radius, refused);
     const FreedDeposit* deposit = DepositAt(hit);
-    if (deposit && deposit->IsStuck() && result != TerrainDigging::Result::Dug) {
-        ExplainVainBlow(hit, "Tip_DepositStuck");
+    const char* why = deposit ? WhyNotByTool(*deposit) : "";
+    if (*why) {
+        ExplainVainBlow(hit, why);
         return SwingOutcome::Ineffective;
     }
     if (result == TerrainDigging::Result::Refused && !YolkNear(hit, BesideYolk) && !IsHunt()) {

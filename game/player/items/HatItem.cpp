@@ -42,7 +42,12 @@ void HatItem::OnDestroy() { std::erase(*s_worn, this); }
 
 bool HatItem::CanInteract(PlayerItemHolder& holder) {
     const PlayerHatWearer* wearer = WearerOf(holder);
-    return wearer && !_isWorn && !(_requiresBareHead && wearer->IsWearingHat());
+    return wearer && !_isWorn && wearer->HasRoomFor(*this);
+}
+
+const char* HatItem::WhyNot(const PlayerItemHolder& holder) const {
+    const PlayerHatWearer* wearer = WearerOf(holder);
+    return wearer && !wearer->HasRoomFor(*this) ? "Tip_HatOnHead" : "";
 }
 
 void HatItem::Interact(PlayerItemHolder& holder) {

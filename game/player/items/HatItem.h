@@ -20,6 +20,7 @@ class HatItem : public Interactable, public IWorldInfo {
 public:
     std::string PromptKey() const override { return "Prompt_Wear"; }
     bool CanInteract(PlayerItemHolder& holder) override;
+    const char* WhyNot(const PlayerItemHolder& holder) const override;
     void Interact(PlayerItemHolder& holder) override;
 
     bool ShowInfo() const override { return !_isWorn; }
@@ -29,6 +30,7 @@ public:
     bool IsWorn() const { return _isWorn; }
     bool RemovedAtDayRollover() const { return _removedAtDayRollover; }
     bool RequiresBareHead() const { return _requiresBareHead; }
+    bool IsLike(const HatItem& other) const { return _itemNameKey == other._itemNameKey; }
     const Sound& WearSound() const { return _wearSound; }
 
     // For the wearer. The view is that of the wearer's own eyes; others have none.

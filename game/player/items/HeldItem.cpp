@@ -69,9 +69,7 @@ void HeldItem::Awake() {
 
 bool HeldItem::IsUntouchedScenePlacement() const { return Identity().SceneId() != 0 && !_everHeld; }
 
-void HeldItem::OnPickupLockedChanged(bool, bool now) {
-    if (now) PickupLockedSince = Time::Unscaled();
-}
+void HeldItem::OnPickupLockedChanged(bool, bool) { PickupLockSince = Time::Unscaled(); }
 
 // Picked up, pocketed, dropped
 

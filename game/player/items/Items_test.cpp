@@ -11,6 +11,7 @@
 #include "engine/testing/TemporaryFolder.h"
 #include "game/facility/ItemRecoveryVolume.h"
 #include "game/notices/HudWaypoints.h"
+#include "game/notices/testing/Told.h"
 #include "game/player/Player.h"
 #include "game/player/items/HatItem.h"
 #include "game/player/items/HeldItem.h"
@@ -329,11 +330,18 @@ TEST_CASE("satchels make room, and hats sit on heads for everybody") {
         return by.Do(
             [&]() -> const HatItem* { return by.Body(index)->gameObject.Get<PlayerHatWearer>()->WornHat(); });
     };
-    uint32_t plain = spawn("Prefabs/Hats/HardHat", Place),
-             crown = spawn("Prefabs/Hats/PaperCrown", Place + Vector3{3, 0, 0});
+    const char *hard = "Prefabs/Hats/HardHat", *paper = "Prefabs/Hats/PaperCrown";
+    uint32_t crown = spawn(paper, Place + Vector3{3, 0, 0}), plain = spawn(hard, Place);
     crew.Run(0.5);
-    use(plain);
-    use(crown); // only on a bare head
+    use(crown);
+    use(plain); // takes its place
+    for (const char* another : {paper, hard}) {
+        uint32_t hat = spawn(another, Place);
+        crew.Run(0.5);
+        use(hat);
+        CHECK(LastTip(member) == "Tip_HatOnHead");
+        host.Do([&] { Destroy(NetworkServer::Find(hat)->gameObject); });
+    }
     for (PlayingMember* by : {&host, &member}) {
         const HatItem* hat = hatOn(*by, 1);
         REQUIRE(hat);

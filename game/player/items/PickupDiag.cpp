@@ -86,7 +86,7 @@ void PickupDiag::CheckRefusedBucket(const PlayerItemHolder& hands, const Collide
         if (IsStale(*item))
             Tell(LogLevel::Error, Side(), *item,
                  "marked held, but its holder isn't holding it (stale holder)");
-    } else if (item->MayBeTaken() && Time::Unscaled() - item->PickupLockedSince >= StuckLockSeconds) {
+    } else if (item->MayBeTaken() && Time::Unscaled() - item->PickupLockSince >= StuckLockSeconds) {
         bool isQueued = std::ranges::any_of(Machines(), [&](auto has) { return has(item->NetId()); });
         Tell(LogLevel::Error, Side(), *item,
              fmt::format("still locked {:.0f}s+ after the first try (stuck lock, {})", StuckLockSeconds,

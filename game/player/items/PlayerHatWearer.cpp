@@ -76,6 +76,11 @@ GameObject* PlayerHatWearer::FirstPersonView() const {
 
 // Putting it on
 
+// A second one of the same kind would be wasted.
+bool PlayerHatWearer::HasRoomFor(const HatItem& hat) const {
+    return !IsWearingHat() || (!hat.RequiresBareHead() && _wornHat && !_wornHat->IsLike(hat));
+}
+
 void PlayerHatWearer::RequestWear(HatItem& hat) {
     if (IsOwner()) Send<&PlayerHatWearer::CmdWear>(hat.gameObject.Get<NetworkIdentity>());
 }
@@ -95,7 +100,7 @@ PlayerHatWearer* PlayerHatWearer::ServerWearerOf(const HatItem& hat) {
 void PlayerHatWearer::ServerWear(HatItem& hat, bool animate) {
     SERVER_ONLY();
     auto* identity = hat.gameObject.Get<NetworkIdentity>();
-    if (!identity || ServerWearerOf(hat) || (hat.RequiresBareHead() && IsWearingHat())) return;
+    if (!identity || ServerWearerOf(hat) || !HasRoomFor(hat)) return;
     s_server->pending.Erase(ServerAwaitedBy(hat));
     ServerDestroyWornHat();
     ApplyWorn(hat, animate);

@@ -13,6 +13,7 @@ class PlayerHatWearer : public NetworkComponent {
 public:
     HatItem* WornHat() const { return _wornHat.Get(); } // none until it is known here
     bool IsWearingHat() const { return _wornHatNetId != 0u; }
+    bool HasRoomFor(const HatItem& hat) const; // it would take the place of the one before
     Vector3 WearerPosition() const;
     uint64_t SteamId() const;
 

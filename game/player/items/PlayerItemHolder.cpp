@@ -10,6 +10,7 @@
 #include "game/player/items/HeldItem.h"
 #include "game/player/items/NetworkItemSync.h"
 #include "game/player/items/PickupDiag.h"
+#include "game/player/items/ThrownAttach.h"
 #include "game/player/motor/PlayerCharacter.h"
 
 COMPONENT_CLASS(PlayerItemHolder) {
@@ -184,13 +185,20 @@ std::optional<Vector3> PlayerItemHolder::GetVelocityOntoAim() const {
     return way / seconds - Physics::Gravity() * (seconds / 2);
 }
 
-// The hand is beside the eyes: what it throws straight ahead would pass a friend who stands under the cross.
+// The hand is below the eyes and beside them, and throws at what they see: higher by what it will fall on its way, if
+// that is not too far.
 Vector3 PlayerItemHolder::GetThrowVelocity(float charge) const {
-    constexpr float Ahead = 6; // metres, where it crosses the line of sight
-    Vector3 right = _aimRotation.Right(), toEyes = _aimOrigin - _currentItem->transform.Position();
-    Vector3 aim = _aimRotation.Forward() + right * (Dot(toEyes, right) / Ahead);
-    Vector3 direction = (aim + Vector3::Up() * throwUpwardArc).Normalized();
-    return direction * Lerp(dropTossSpeed, throwMaxSpeed, Clamp01(charge)) + OwnSpeed(playerCharacter);
+    constexpr float Thin = 0.05f, Nearest = 1.5f, Farthest = 20;
+    const float speed = Lerp(dropTossSpeed, throwMaxSpeed, Clamp01(charge));
+    const Vector3 sight = _aimRotation.Forward();
+    RaycastHit hit;
+    bool hits = ThrownAttach::Sweep(*_currentItem, _player.Get(), _aimOrigin, sight, Farthest, Thin,
+                                    Layers::TouchedBy(_currentItem->gameObject.Layer()), hit);
+    float distance = hits ? Max(hit.distance, Nearest) : Farthest;
+    Vector3 way = _aimOrigin + sight * distance - _currentItem->transform.Position();
+    float fall = Physics::Gravity().Length() * way.Length() / (2 * speed * speed); // for each metre
+    Vector3 direction = (way.Normalized() + Vector3::Up() * Min(fall, throwUpwardArc)).Normalized();
+    return direction * speed + OwnSpeed(playerCharacter);
 }
 
 void PlayerItemHolder::Drop(Vector3 velocity) {
