@@ -30,8 +30,8 @@ void YolkSpecimen::OnServerStart() {
     Achievements::ServerGrantCrew("BREACH");
     DailyTaskManager::ServerReportResource(WorkOrderVerb::BreachLayer, ResourceType::EggContainmentPlating,
                                            1);
-    PADirector* announcer = PADirector::Instance();
-    if (BreakingIsTheOrder() && announcer) announcer->ServerAnnounce(_exposeAnnouncement); // it asks for strikes
+    PADirector* announcer = PADirector::Instance(); // it asks for strikes
+    if (BreakingIsTheOrder() && announcer) announcer->ServerAnnounce(_exposeAnnouncement);
     StartRoutine(ServerExposedMusicNextFrame());
 }
 

@@ -83,9 +83,8 @@ static void Tell(const std::string& tip, float againSeconds, int most = 0) {
 
 template <class Tool>
 static bool Carries(const Player& player) {
-    return std::ranges::any_of(GameObject::FindAll<Tool>(), [&](const Tool* tool) {
-        return tool->holder == player.GetItemHolder();
-    });
+    return std::ranges::any_of(GameObject::FindAll<Tool>(),
+                               [&](const Tool* tool) { return tool->holder == player.GetItemHolder(); });
 }
 
 void TipTriggers::Update() {
@@ -212,8 +211,8 @@ void TipTriggers::CheckFriends() {
         if (!friends.contains(id)) Tips::ShowUnremembered("Info_FriendLeft", name);
 }
 
-// Whoever has sold a bucket, or carries one with something in it, needs no telling to fill one. Nor needs it who has
-// come with dynamite and fire.
+// Whoever has sold a bucket, or carries one with something in it, needs no telling to fill one. Nor does
+// whoever brings dynamite and fire to the plating.
 static bool IsAtIt(const WorkOrderStep& step) {
     const Player* player = Player::Local();
     if (!player) return false;

@@ -124,11 +124,11 @@ ItemPose Bucket::ComputeHold(const HoldContext& context) {
     return {context.aimOrigin + level * FromEyes + down, level * Quaternion::Euler(holdRotation)};
 }
 
-// It hangs at one's side, but lands where one looks: on a belt, say.
+// It hangs at one's side, but lands where one looks: on a belt, say. A throw is aimed anyway.
 Vector3 Bucket::ModifyDropVelocity(Vector3 velocity) const {
     constexpr float Flight = 0.35f, Lift = 0.8f; // seconds; m/s
     std::optional<Vector3> sight = holder ? holder->GetSightOrigin(*this) : std::nullopt;
-    if (sight) {
+    if (sight && holder->ThrowCharge01() == 0) {
         Vector3 ahead = ProjectOnPlane(velocity, Vector3::Up()).Normalized();
         Vector3 aside = ProjectOnPlane(transform.Position() - *sight, Vector3::Up());
         velocity += Vector3::Up() * Lift - (aside - ahead * Dot(aside, ahead)) / Flight;

@@ -114,7 +114,7 @@ TEST_CASE("dynamite sticks where its thrower looks, near and far, above and belo
     at.thrower.Stand({0, 0, -15}, {0, 1.6f, -12});
     at.crew.Run(1);
     const Vector3 eye = at.thrower.Do([] { return Camera::Viewer()->transform.Position(); });
-    for (Vector3 way : {Vector3{0, 0, 1.2f}, Vector3{0, -0.3f, 2.5f}, Vector3{1, 0.5f, 6},
+    for (Vector3 way : {Vector3{0, 0.7f, 0.8f}, Vector3{0, -0.3f, 2.5f}, Vector3{1, 0.5f, 6},
                         Vector3{0, 3, 0.6f}, Vector3{0.5f, -1.3f, 1.5f}}) {
         CAPTURE(way.y);
         CAPTURE(way.z);
@@ -132,7 +132,7 @@ TEST_CASE("dynamite sticks where its thrower looks, near and far, above and belo
         at.crew.Run(1.5);
         Dynamite* stick = Thrown::Find(at.thrower, id);
         CHECK((stick->IsStuck() || stick->HasExploded())); // one in a hundred
-        CHECK(Distance(stick->transform.Position(), eye + way) < 0.3f);
+        CHECK(Distance(stick->transform.Position(), eye + way) < 0.2f);
         at.host.Do([&] { Destroy(*boards[0]); });
         at.thrower.Do([&] { Destroy(*boards[1]); });
         at.host.Do([&] { Destroy(Thrown::Find(at.host, id)->gameObject); });

@@ -155,7 +155,7 @@ static bool IsHunt() {
     return orders && !orders->CurrentStep();
 }
 
-// What tools can't do with a deposit, as the key of a tip. One that has just been freed mostly falls out by itself.
+// Why a blow at a deposit is vain, as the key of a tip. One that has just been freed mostly falls out by itself.
 static const char* WhyNotByTool(const FreedDeposit& deposit) {
     constexpr double FallsOut = 2; // seconds
     if (deposit.IsStuck()) return "Tip_DepositStuck";
@@ -167,7 +167,7 @@ static SwingOutcome Dig(const RaycastHit& hit, Types breakable, bool isBlade, fl
     TerrainType* refused = nullptr;
     auto result = TerrainDigging::TryDig(hit, breakable, isBlade, strength, radius, refused);
     const FreedDeposit* deposit = DepositAt(hit);
-    const char* why = deposit ? WhyNotByTool(*deposit) : "";
+    const char* why = deposit && result != TerrainDigging::Result::Dug ? WhyNotByTool(*deposit) : "";
     if (*why) {
         ExplainVainBlow(hit, why);
         return SwingOutcome::Ineffective;

@@ -61,9 +61,9 @@ public:
         holder; // whose hands or pockets have it, as this peer knows; none while it lies free
     bool IsPocketed() const { return _pocketed; }
     Sync<bool> PickupLocked{this, &HeldItem::OnPickupLockedChanged}; // nobody can take it; the server sets it
-    double PickupLockSince = 0; // it is as it is, locked or not; real time of this peer
-    virtual bool MayBeTaken() const { return true; }                 // by whoever finds it unlocked
-    bool EverHeld() const { return _everHeld; }                      // on the server
+    double PickupLockSince = 0;                      // when that last changed, in real time of this peer
+    virtual bool MayBeTaken() const { return true; } // by whoever finds it unlocked
+    bool EverHeld() const { return _everHeld; }      // on the server
     bool IsUntouchedScenePlacement() const;
 
     // For its holder and the server's inventory, on every peer that learns of it.

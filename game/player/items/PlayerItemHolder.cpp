@@ -133,22 +133,18 @@ void PlayerItemHolder::UpdateThrowCharge(const Input& input) {
     }
 }
 
-float PlayerItemHolder::ChargeNorm(float time) const {
-    float span = throwChargeTime - tapMaxDuration;
-    return span <= 0 ? float(time > tapMaxDuration) : Clamp01((time - tapMaxDuration) / span);
+float PlayerItemHolder::ThrowCharge01() const {
+    float span = throwChargeTime - tapMaxDuration, time = _throwChargeTimer - tapMaxDuration;
+    return !_chargingThrow ? 0 : span <= 0 ? float(time > 0) : Clamp01(time / span);
 }
-
-float PlayerItemHolder::ThrowCharge01() const { return _chargingThrow ? ChargeNorm(_throwChargeTimer) : 0; }
 
 // A tap lets it fall ahead, or onto what one looks at; who holds longer throws.
 void PlayerItemHolder::ReleaseThrow() {
-    float time = _throwChargeTimer;
-    CancelCharge();
-    if (!_currentItem || !_currentItem->CanPlayerDrop()) return;
+    if (!_currentItem || !_currentItem->CanPlayerDrop()) return CancelCharge();
     Target seen = FindInteractTarget();
     _letGo = seen.item || seen.refused ? _currentItem : nullptr;
-    if (time > tapMaxDuration)
-        Drop(_currentItem->ModifyDropVelocity(GetThrowVelocity(ChargeNorm(time))));
+    if (_throwChargeTimer > tapMaxDuration)
+        Drop(_currentItem->ModifyDropVelocity(GetThrowVelocity()));
     else if (std::optional<Vector3> velocity = GetVelocityOntoAim())
         Drop(*velocity);
     else
@@ -187,16 +183,17 @@ std::optional<Vector3> PlayerItemHolder::GetVelocityOntoAim() const {
 
 // The hand is below the eyes and beside them, and throws at what they see: higher by what it will fall on its way, if
 // that is not too far.
-Vector3 PlayerItemHolder::GetThrowVelocity(float charge) const {
-    constexpr float Thin = 0.05f, Nearest = 1.5f, Farthest = 20;
-    const float speed = Lerp(dropTossSpeed, throwMaxSpeed, Clamp01(charge));
+Vector3 PlayerItemHolder::GetThrowVelocity() const {
+    constexpr float Thin = 0.05f, Nearest = 0.8f, Farthest = 20;
+    const float speed = Lerp(dropTossSpeed, throwMaxSpeed, ThrowCharge01());
     const Vector3 sight = _aimRotation.Forward();
     RaycastHit hit;
     bool hits = ThrownAttach::Sweep(*_currentItem, _player.Get(), _aimOrigin, sight, Farthest, Thin,
                                     Layers::TouchedBy(_currentItem->gameObject.Layer()), hit);
     float distance = hits ? Max(hit.distance, Nearest) : Farthest;
     Vector3 way = _aimOrigin + sight * distance - _currentItem->transform.Position();
-    float fall = Physics::Gravity().Length() * way.Length() / (2 * speed * speed); // for each metre
+    float flight = _currentItem->ModifyDropVelocity(way.Normalized() * speed).SqrLength(); // some are slower
+    float fall = Physics::Gravity().Length() * way.Length() / (2 * flight);                // for each metre
     Vector3 direction = (way.Normalized() + Vector3::Up() * Min(fall, throwUpwardArc)).Normalized();
     return direction * speed + OwnSpeed(playerCharacter);
 }

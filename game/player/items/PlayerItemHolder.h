@@ -142,10 +142,9 @@ private:
     void DispatchItemUse();
     void StopUses();
     void ReleaseThrow();
-    float ChargeNorm(float time) const;
     Vector3 GetDropVelocity() const;
     std::optional<Vector3> GetVelocityOntoAim() const;
-    Vector3 GetThrowVelocity(float charge) const;
+    Vector3 GetThrowVelocity() const;
     void PlayDropSound(float speed, Vector3 position) const;
 
     // Aim
