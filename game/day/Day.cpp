@@ -14,6 +14,7 @@ bool Day::IsChill() { return *s_today && (*s_today)->_chillMode; }
 bool Day::SleepsStanding() { return IsChill() && IsSleepPhase(); }
 double Day::EggTouchdownTime() { return *s_today ? (*s_today)->_eggTouchdownTime.Get() : 0; }
 bool Day::IsWorkHudShown() { return IsDayActive() && GameTime::Now() >= EggTouchdownTime(); }
+bool Day::HasEndBegun() { return *s_today && (*s_today)->_hasEndBegun; }
 bool Day::IsGameOver() { return *s_today && (*s_today)->_isGameOver; }
 Event<>& Day::ClientOnShiftStarted() { return *s_shiftStarted; }
 Event<Day::State>& Day::ClientOnPhase() { return *s_phase; }

@@ -22,6 +22,7 @@ public:
     static bool SleepsStanding();     // a chill night: all fall asleep where they are
     static bool IsWorkHudShown();     // not before the first shift's egg has landed
     static double EggTouchdownTime(); // in GameTime; 0 when none was brought today
+    static bool HasEndBegun();        // of the story: the specimen is out, and all else has lost its weight
     static bool IsGameOver();         // the story has ended, see GameEndController
     static void ServerSetGameOver();
     static Event<>& ClientOnShiftStarted(); // also after the break
@@ -33,7 +34,7 @@ protected:
 
     Sync<State> _state{this, &Day::OnStateChanged};
     Sync<double> _eggTouchdownTime{this};
-    Sync<bool> _chillMode{this};
+    Sync<bool> _chillMode{this}, _hasEndBegun{this};
 
 private:
     void OnStateChanged(const State& old, const State& now);

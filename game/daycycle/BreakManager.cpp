@@ -186,7 +186,8 @@ Routine BreakManager::AnnounceDayStart(float delay) {
 
 void BreakManager::ServerBeginEndGame() {
     SERVER_ONLY();
-    if (std::exchange(_endGameStarted, true)) return;
+    if (_hasEndBegun) return;
+    _hasEndBegun = true;
     _overstay.Stop();
     if (_dayClock) _dayClock->Freeze();
     ServerOnEndGame().Raise();
@@ -199,7 +200,7 @@ void BreakManager::ResetToStartOfDay() {
     EndBedtime();
     if (_state == State::Sleep) WakeCrew();
     if (ShiftSummaryManager* statistics = ShiftSummaryManager::Instance()) statistics->ServerClearSummary();
-    _endGameStarted = false;
+    _hasEndBegun = false;
     if (_dayClock) {
         _dayClock->Unfreeze();
         _dayClock->Pause();

@@ -44,7 +44,6 @@ public:
     bool ServerChargesSleepAid() const; // those who don't find a bed tonight
     void ServerBeginEndGame();          // the clock stands still from now on, and nobody goes to bed
     static Event<>& ServerOnEndGame();
-    bool HasEndGameBegun() const { return _endGameStarted; }
     void ResetToStartOfDay(); // after each load of a world
     Routine Morning();        // the night's last step
 
@@ -132,7 +131,6 @@ private:
     bool _hasStragglers = false;                       // its door is open at work, for them
     float _occupancyCheckTimer = 0;
     bool _hadCrew = false, _waitsForCrew = false; // who left; the clock stands still meanwhile
-    bool _endGameStarted = false;
     bool _forcedSleep = false, _forcedSleepChargesFee = false;
     bool _sleepImminentSaid = false, _sleepAlarmOn = false;
     RoutineHandle _dayStart, _overstay, _gas, _night;

@@ -50,7 +50,7 @@ void BreakManager::LetStragglersOut() {
 
 // No noon comes once the end has begun, and the chicken may have run in there.
 void BreakManager::CloseBreakRoom() {
-    if (_breakSystemEnabled && !_endGameStarted) ServerOnDoor().Raise(DayDoor::BreakRoom, false);
+    if (_breakSystemEnabled && !_hasEndBegun) ServerOnDoor().Raise(DayDoor::BreakRoom, false);
 }
 
 Routine BreakManager::FineOverstay() {

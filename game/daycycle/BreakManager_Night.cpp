@@ -46,7 +46,7 @@ Routine CloseDay() {
 Routine SaveDay() {
     Ref<SaveManager> save = SaveManager::Instance();
     co_await Until{[save] { return !save || !save->IsSaving(); }}; // the first day's own
-    if (BreakManager::Instance()->HasEndGameBegun())
+    if (Day::HasEndBegun())
         LogError("[BreakManager] night ran after ending began, checkpoint skipped");
     else if (save)
         save->SaveCheckpoint();
@@ -70,7 +70,7 @@ bool BreakManager::AllPlayersAsleep() {
 }
 
 void BreakManager::HandleSleepTime() {
-    if (_endGameStarted || _state == State::Sleep) return;
+    if (_hasEndBegun || _state == State::Sleep) return;
     _chillMode ? ChillNight() : StartSleep(_sleepDuration);
 }
 
@@ -96,7 +96,7 @@ void BreakManager::ChillNight() {
 
 void BreakManager::ServerForceSleep(float secondsUntilGas, bool chargeSleepAidFee) {
     SERVER_ONLY();
-    if (_endGameStarted || _state == State::Sleep) return;
+    if (_hasEndBegun || _state == State::Sleep) return;
     _forcedSleep = true;
     _forcedSleepChargesFee = chargeSleepAidFee;
     StartSleep(Max(0, secondsUntilGas));
@@ -162,7 +162,7 @@ Routine BreakManager::Night() {
 Routine BreakManager::Morning() {
     if (float recovery = WakeCrew(); recovery > 0) co_await Seconds{recovery};
     Announce(_chillMode ? _wakeUpChillAnnouncementId : _wakeUpAnnouncementId);
-    if (!_endGameStarted) StartRoutine(TellOfSave());
+    if (!_hasEndBegun) StartRoutine(TellOfSave());
 }
 
 void BreakManager::EndBedtime() {
@@ -198,7 +198,7 @@ void BreakManager::RpcShowGameSaved() {
 
 // Who woke up elsewhere need not wait for the lobby's door.
 void BreakManager::StartNextDay() {
-    if (_dayClock && !_endGameStarted) { // developers may have set it at night
+    if (_dayClock && !_hasEndBegun) { // developers may have set it at night
         _dayClock->Pause();
         _dayClock->ResetToWake();
     }

@@ -99,6 +99,7 @@ TEST_CASE("a badge opens its owner's door, and comes back") {
     crew.Run(1.5);
     CHECK(SignedIn(host, outside) == host.Body());
     CHECK_FALSE(isOpen());
+    CHECK(LastTip(host) == "Tip_RoomOfOther");
 
     // His own takes it, though he has forgotten it there.
     BadgeReader& own = ReaderOf(host, 0, "OuterReader");

@@ -31,6 +31,7 @@ void QuartersDoor::OnClientStart() {
         if (reader)
             reader->OnDisplayStateChanged.Add(this, [this](bool) {
                 if (IsServer()) ServerReadBadges();
+                ExplainDenial();
             });
     if (_isOpen) {
         if (_topPanel)
@@ -60,6 +61,13 @@ void QuartersDoor::ServerReadBadges() {
     if (!HoldsOpeningBadge()) return;
     _isLocked = false;
     ServerOpen();
+}
+
+// The reader's screen is small, and takes the badge all the same.
+void QuartersDoor::ExplainDenial() const {
+    const PlayerController* outside = SignedIn(_outsideBadgeReader);
+    if (outside && outside->IsLocalPlayer() && outside->index != _assignedPlayerIndex)
+        Tips::Explain("Tip_RoomOfOther");
 }
 
 // Opening and closing

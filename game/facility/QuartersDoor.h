@@ -32,6 +32,7 @@ protected:
 
 private:
     void ServerReadBadges();
+    void ExplainDenial() const;
     bool HoldsOpeningBadge() const;
     Routine AutoClose();
 

@@ -8,6 +8,7 @@
 #include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "engine/objects/Time.h"
+#include "game/day/Day.h"
 #include "game/notices/TipPanel.h"
 #include "game/player/PlayerController.h"
 #include "game/session/SessionOrder.h"
@@ -93,7 +94,8 @@ auto FindAnswer() {
     });
 }
 
-// Whether the tip is still to be shown; if so, it counts as shown.
+// Whether the tip is still to be shown; if so, it counts as shown. Lessons are about work, which is over once the
+// story's end has begun.
 bool Begin(const PendingTip& tip) {
     if (tip.cooldown > 0) {
         if (tip.maxPerSave >= 1) {
@@ -103,7 +105,7 @@ bool Begin(const PendingTip& tip) {
         }
         s_state->repeatReadyAt[tip.key] = Time::Unscaled() + double(tip.cooldown);
     } else if (tip.remember) {
-        if (Tips::HasSeen(tip.key)) return false;
+        if (Tips::HasSeen(tip.key) || Day::HasEndBegun()) return false;
         MarkSeen(tip.key);
     }
     return true;

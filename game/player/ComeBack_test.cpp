@@ -1,8 +1,11 @@
 #include "engine/objects/GameObject.h"
 #include "game/facility/QuartersRoom.h"
 #include "game/hosting/MyNetworkManager.h"
+#include "game/notices/HudWaypoints.h"
 #include "game/player/Player.h"
 #include "game/player/PlayerController.h"
+#include "game/player/items/HeldItem.h"
+#include "game/player/items/NetworkItemSync.h"
 #include "game/player/testing/PlayerCrew.h"
 
 #include <doctest/doctest.h>
@@ -23,4 +26,39 @@ TEST_CASE("whoever crashes and comes back at once wakes up in his own room") {
     CHECK(guest.Player()->index == room);
     CHECK(
         host.Do([&] { return QuartersRoom::Get(room)->ContainsPosition(host.Body(room)->WorldPosition()); }));
+}
+
+TEST_CASE("whoever comes back is led to what he had, unless somebody else has taken it") {
+    PlayerCrew crew(2);
+    crew.BeginShift();
+    crew.Run(1);
+    PlayingMember &host = crew.Host(), &guest = crew[1];
+    auto give = [&](const char* id, int player) {
+        host.Do([&] {
+            host.Body(player)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(FindItem(id));
+        });
+        crew.Run(0.5);
+    };
+    give("kit-pickaxe-1", 1);
+    guest.Tap(Key::Digit2);
+    crew.Run(0.5);
+    give("kit-bucket-1", 1);
+    guest.Stand({4, 0, -15}, {0, 1, 0});
+    crew.Run(1);
+    guest.Do([] { MyNetworkManager::Instance()->StopClient(); });
+    crew.RunUntil([&] { return !host.Body(1); }, 5);
+    crew.Run(1);
+    give("kit-bucket-1", 0);
+    guest.Do([&] { MyNetworkManager::Instance()->Join(host.transport.Host()); });
+    crew.RunUntil([&] { return guest.InWorld(); }, 30);
+    auto isLedTo = [&](const std::string& mark) {
+        return guest.Do([&] { return HudWaypoints::IsShowing(mark); });
+    };
+    auto markOf = [&](const char* id) {
+        return host.Do([&] { return fmt::format("lost:{}", FindItem(id)->NetId()); });
+    };
+    crew.RunUntil([&] { return isLedTo(markOf("kit-pickaxe-1")); }, 10);
+    crew.Run(1);
+    CHECK_FALSE(isLedTo(markOf("kit-bucket-1")));
+    CHECK_FALSE(isLedTo("first-tools"));
 }

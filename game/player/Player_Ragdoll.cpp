@@ -13,6 +13,7 @@
 #include "game/player/body/PlayerCharacterModel.h"
 #include "game/player/camera/PlayerCamera.h"
 #include "game/player/items/HeldItem.h"
+#include "game/player/items/ItemPickupWaypoint.h"
 #include "game/player/items/PlayerItemHolder.h"
 #include "game/player/motor/PlayerCharacter.h"
 #include "game/player/pills/PlayerPillEffects.h"
@@ -43,9 +44,12 @@ void Player::ServerLeadToLost(const HeldItem& item) {
     if (Owner()) Send<&Player::TargetLeadToLost>(*Owner(), item.NetId());
 }
 
+// Who has tools of his own needs none of those that lie ready for newcomers.
 void Player::TargetLeadToLost(Connection&, uint32_t itemNetId) {
     const NetworkIdentity* item = NetworkClient::Find(itemNetId);
-    if (item) StartRoutine(LeadToLost(item->gameObject.Get<HeldItem>()));
+    if (!item) return;
+    for (ItemPickupWaypoint* way : GameObject::FindAll<ItemPickupWaypoint>()) way->Cancel();
+    StartRoutine(LeadToLost(item->gameObject.Get<HeldItem>()));
 }
 
 // A blow throws one far from what was in the hands. Until somebody has it, a mark is there.

@@ -22,6 +22,7 @@
 #include "game/fleet/garage/GarageDoor.h"
 #include "game/machines/DepositMachine.h"
 #include "game/notices/HudWaypoints.h"
+#include "game/notices/Tips.h"
 #include "game/notices/WaypointTarget.h"
 #include "game/notices/testing/Told.h"
 #include "game/player/Player.h"
@@ -297,6 +298,7 @@ TEST_CASE("a guest throws the chicken as far as the host does") {
         CHECK(each->Do([] { return HudWaypoints::IsShowing("gateway"); }));
     CHECK_FALSE(hunt.host.Do(&IsMarked));
     CHECK(LastTip(hunt.guest) == "Tip_CarrySpecimen");
+    hunt.guest.Do([] { Tips::Show("Tip_DepositPayout"); });
     Vector3 gateway = hunt.guest.Do([] { return LabGateway::All()[0]->transform.Position(); });
     for (float past : {-1.5f, 1.5f}) { // from the hall one doesn't see what there is to choose
         hunt.guest.Stand(gateway + Vector3(0, 0, past), gateway + Vector3(0, 1.6f, 9));
@@ -311,6 +313,7 @@ TEST_CASE("a guest throws the chicken as far as the host does") {
     runUntil(Chicken::ChickenState::Landing);
     runUntil(Chicken::ChickenState::Wandering);
     CHECK(hunt.PlaceOf(hunt.host).x > -3);
+    CHECK_FALSE(hunt.guest.Do([] { return Tips::HasSeen("Tip_DepositPayout"); })); // work is over
 }
 
 TEST_CASE("nobody locks the end of the story away by leaving the game") {
@@ -430,7 +433,7 @@ TEST_CASE("put into the oven, the chicken is cooked, packed and sent off") {
     CHECK(hunt.host.Do([] { return GameObject::Find<ChickenBox>()->IsReady(); }));
 
     hunt.host.Do([&] { hunt.host.Body(1)->gameObject.Get<NetworkItemSync>()->ServerGiveItem(cooked); });
-    hunt.crew.Run(0.5);
+    hunt.crew.RunUntil([&] { return IsTold(hunt.guest, "Tip_PackSpecimen"); }, 3);
     Vector3 crate =
         hunt.guest.Do([] { return GameObject::Find<ChickenBoxInteractable>()->transform.Position(); });
     hunt.guest.Stand(crate + Vector3(1.7f, -0.13f, 0), crate + Vector3(0, 0.7f, 0));

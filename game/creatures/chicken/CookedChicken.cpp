@@ -8,6 +8,9 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/render/Renderer.h"
 #include "game/facility/QuartersRoom.h"
+#include "game/notices/Tips.h"
+#include "game/player/Player.h"
+#include "game/player/items/PlayerItemHolder.h"
 
 COMPONENT_CLASS(CookedChicken) {
     FIELDS(model, packLinger);
@@ -26,6 +29,10 @@ const Transform* CookedChicken::Model() const { return model ? &model->transform
 void CookedChicken::OnServerStart() {
     Super::OnServerStart();
     if (itemRigidbody) itemRigidbody->SetKinematic(true);
+}
+
+void CookedChicken::OnPickUp() {
+    if (holder->GetPlayer() == Player::Local()) Tips::Explain("Tip_PackSpecimen");
 }
 
 void CookedChicken::Update() {

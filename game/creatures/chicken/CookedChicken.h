@@ -10,6 +10,7 @@ public:
     const Transform* Model() const;
     bool SavePersisted() const override { return false; }
     void GetItemAttributes(std::vector<ItemAttribute>&) const override {}
+    void OnPickUp() override;
 
     // On the server, once each. It shrinks on its way, and is gone when it has been packed.
     void ServerBeginPack(float flightDuration, float endScale);

@@ -77,7 +77,7 @@ TEST_CASE("a pipe bursts, the pit fills, and a crew member patches it with a buc
         crew.Run(0.4);
     };
     Vector3 leak = guest.Do([&] { return seen.gameObject.GetInChildren<PipeLeak>()->transform.Position(); });
-    guest.Stand({leak.x, 0, leak.z + 1.2f}, leak);
+    guest.Stand({leak.x, 0, leak.z + 1.2f}, leak + Vector3{0, 0.5f, 0}); // there the pipe is whole
     crew.Run(0.7);
     guest.Tap(Key::E);
     crew.Run(0.4);

@@ -49,7 +49,8 @@ void CreatureWarningDirector::Awake() { *s_instance = this; }
 
 void CreatureWarningDirector::OnServerStart() {
     CheckSettings();
-    BreakManager::ServerOnBedtime().Add(this, [this] { ServerCancelWarning(); });
+    for (Event<>* end : {&BreakManager::ServerOnBedtime(), &BreakManager::ServerOnEndGame()})
+        end->Add(this, [this] { ServerCancelWarning(); });
 }
 
 void CreatureWarningDirector::CheckSettings() const {
@@ -75,7 +76,9 @@ void CreatureWarningDirector::Update() {
     WarnOfHeat();
 }
 
-bool CreatureWarningDirector::MayWork() const { return !onlyDuringWork || BreakManager::IsWorkPhase(); }
+bool CreatureWarningDirector::MayWork() const {
+    return !BreakManager::HasEndBegun() && (!onlyDuringWork || BreakManager::IsWorkPhase());
+}
 
 void CreatureWarningDirector::FollowLockOut() {
     bool isLocked = AgitationManager::IsFull() || EventDirector::HazardRunning();

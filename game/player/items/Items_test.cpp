@@ -292,6 +292,7 @@ TEST_CASE("who is second to a tool has his own in hand again") {
     const HeldItem* now = guest.Do([] { return Player::Local()->GetItemHolder()->CurrentItem(); });
     REQUIRE(now);
     CHECK(now->NetId() == own[0]);
+    CHECK(LastTip(guest) == "Tip_TakenFaster");
     for (const std::vector<uint32_t>& ids : {own, tool}) CHECK(Describe(guest, ids) == Describe(host, ids));
 }
 

@@ -5,6 +5,7 @@
 #include "engine/net/NetworkIdentity.h"
 #include "engine/net/NetworkServer.h"
 #include "engine/objects/GameObject.h"
+#include "game/notices/Tips.h"
 #include "game/player/items/PickupDiag.h"
 #include "game/player/items/SatchelItem.h"
 
@@ -230,6 +231,7 @@ void NetworkItemSync::TargetSetSlots(Connection&, uint8_t request, uint32_t hand
     Ref<HeldItem> wanted = std::exchange(_wanted, nullptr);
     if (!wanted || wanted->holder == itemHolder) return;
     PickupDiag::ClientRejected(*wanted);
+    if (wanted->holder) Tips::Explain("Tip_TakenFaster");
     if (!itemHolder->IsHoldingItem()) itemHolder->RequestSelectSlot(_slotBefore);
 }
 

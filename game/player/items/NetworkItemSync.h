@@ -68,7 +68,7 @@ public:
     static void ServerRestorePocket(uint64_t steamId, HeldItem* item, int slot, bool held);
     static std::span<const PendingSlot> ServerPendingPockets();
     static void ServerEmptyAllPockets();
-    static void ServerClearPendingPockets();
+    static void ServerClearPendingPockets(); // nor is anybody led to what he has left behind
 
 protected:
     void OnServerStart() override;
@@ -108,6 +108,8 @@ private:
     void ServerFitToSlotCount();
     void ServerKeepSlots();
     void TryClaimRestoredPockets();
+    void ServerNoteLeftBehind();
+    void ServerLeadBack();
     void ServerSelectSlotBeside(std::span<const PendingSlot> items);
     void ServerSelectEmptySlot(int slot);
     PlayerItemHolder::Slots ServerSlotItems() const;

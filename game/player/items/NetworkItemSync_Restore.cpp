@@ -1,6 +1,7 @@
 // Items of a loaded world that belong into somebody's pockets. They lie where their owner last stood until he is
-// there.
+// there. What a player has let go of by leaving is anybody's: he is only led to it when he comes back.
 #include "engine/net/NetworkServer.h"
+#include "engine/objects/GameObject.h"
 #include "engine/objects/Peer.h"
 #include "game/player/Player.h"
 #include "game/player/items/HeldItem.h"
@@ -8,6 +9,7 @@
 #include "game/session/SessionOrder.h"
 
 static PeerLocal<std::vector<NetworkItemSync::PendingSlot>> s_pending;
+static PeerLocal<std::vector<std::pair<uint64_t, Ref<HeldItem>>>> s_leftBehind; // by whom
 static SessionHook s_clear(SessionStep::ServerStop, "NetworkItemSync",
                            &NetworkItemSync::ServerClearPendingPockets);
 
@@ -17,7 +19,10 @@ void NetworkItemSync::ServerRestorePocket(uint64_t steamId, HeldItem* item, int 
 
 std::span<const NetworkItemSync::PendingSlot> NetworkItemSync::ServerPendingPockets() { return *s_pending; }
 
-void NetworkItemSync::ServerClearPendingPockets() { s_pending->clear(); }
+void NetworkItemSync::ServerClearPendingPockets() {
+    s_pending->clear();
+    s_leftBehind->clear();
+}
 
 // Whoever it waited for, it is this player's now.
 void NetworkItemSync::ServerTakeOver(HeldItem& item) {
@@ -58,4 +63,20 @@ void NetworkItemSync::TryClaimRestoredPockets() {
             ServerPutInPocket(each.item.Get(), each.slot);
     for (const PendingSlot& each : mine)
         if (!each.held) ServerPutInPocket(each.item.Get(), each.slot);
+}
+
+void NetworkItemSync::ServerNoteLeftBehind() {
+    for (HeldItem* item : GameObject::FindAll<HeldItem>())
+        if (item->holder == itemHolder) s_leftBehind->emplace_back(SteamId(), item);
+}
+
+void NetworkItemSync::ServerLeadBack() {
+    uint64_t owner = SteamId();
+    Player* player = itemHolder->GetPlayer();
+    if (owner == 0 || s_leftBehind->empty() || !player->ServerAwakeAfterSpawn()) return;
+    std::erase_if(*s_leftBehind, [&](const auto& each) {
+        const auto& [leaver, item] = each;
+        if (leaver == owner && item && !item->holder) player->ServerLeadToLost(*item);
+        return leaver == owner;
+    });
 }

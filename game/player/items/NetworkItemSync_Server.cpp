@@ -158,7 +158,10 @@ void NetworkItemSync::ServerReleaseAll() {
 
 void NetworkItemSync::ServerReleaseAll(Connection& leaver) {
     for (NetworkIdentity* identity : std::vector(leaver.Owned())) {
-        if (auto* sync = identity->gameObject.Get<NetworkItemSync>()) sync->ServerReleaseAll();
+        auto* sync = identity->gameObject.Get<NetworkItemSync>();
+        if (!sync) continue;
+        sync->ServerNoteLeftBehind();
+        sync->ServerReleaseAll();
     }
     for (NetworkIdentity* identity : std::vector(leaver.Owned())) { // what still falls
         auto* item = identity->gameObject.Get<HeldItem>();
@@ -180,6 +183,7 @@ void NetworkItemSync::ServerKeepSlots() {
         if (count < before) ServerFitToSlotCount();
     }
     TryClaimRestoredPockets();
+    ServerLeadBack();
 }
 
 void NetworkItemSync::ServerFitToSlotCount() {

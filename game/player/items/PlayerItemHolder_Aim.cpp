@@ -266,8 +266,9 @@ const char* PlayerItemHolder::WhyNotByHand() const {
 bool PlayerItemHolder::SeesItemWithin(float range) const {
     static const uint32_t items = Layers::Mask({"Items"});
     RaycastHit hit;
-    return Physics::SphereCast(_aimOrigin, AimHelp, _aimRotation.Forward(), hit, range, items) &&
-           FreeItemAt(hit);
+    if (!Physics::SphereCast(_aimOrigin, AimHelp, _aimRotation.Forward(), hit, range, items)) return false;
+    const HeldItem* item = FreeItemAt(hit);
+    return item && !IsHidden(*item, hit.point);
 }
 
 // Some tools find things farther from the line of sight than hands do, and then these are outlined.
