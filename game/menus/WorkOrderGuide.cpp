@@ -105,6 +105,10 @@ std::optional<WorkOrderGuide::Errand> WorkOrderGuide::LeadToNearest(std::vector<
                                                                     float arriveRadius) const {
     std::erase_if(items, [](const HeldItem* item) { return item->holder || item->PickupLocked; });
     if (items.empty()) return {};
+    auto isLost = [](const HeldItem* item) {
+        return HudWaypoints::IsShowing(ItemPickupWaypoint::MarkOfLost(*item));
+    };
+    if (std::ranges::any_of(items, isLost)) std::erase_if(items, std::not_fn(isLost)); // his own
     auto isMarked = [&](const HeldItem* item) { return _errand && _errand->thing == &item->gameObject; };
     HeldItem* nearest = *std::ranges::min_element(items, {}, [&](const HeldItem* item) {
         constexpr float Stays = 0.5f; // no mark jumps about between two

@@ -55,7 +55,7 @@ void Player::TargetLeadToLost(Connection&, uint32_t itemNetId) {
 // A blow throws one far from what was in the hands. Until somebody has it, a mark is there.
 Routine Player::LeadToLost(Ref<HeldItem> item) {
     constexpr float Seconds = 180, AtHand = 0.1f;
-    std::string mark = fmt::format("lost:{}", item->NetId());
+    std::string mark = ItemPickupWaypoint::MarkOfLost(*item);
     auto isLost = [&] { return item && !item->holder && !item->PickupLocked && !item->IsUrgent(); };
     co_await NextFrame{};
     co_await Until{[&] { return !IsRagdolled(); }};

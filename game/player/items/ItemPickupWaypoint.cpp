@@ -13,6 +13,10 @@ DESCRIBE_ENUM(ItemPickupWaypoint::ClearWhen, AnyItemTaken, AllItemsTaken)
 DESCRIBE_ENUM(ItemPickupWaypoint::CountsFor, LocalPlayer, AnyPlayer)
 COMPONENT_CLASS(ItemPickupWaypoint) { FIELDS(target, items, clearWhen, countsFor, checkInterval, tipKey); }
 
+std::string ItemPickupWaypoint::MarkOfLost(const HeldItem& item) {
+    return fmt::format("lost:{}", item.NetId());
+}
+
 void ItemPickupWaypoint::OnEnable() {
     if (!target || items.empty()) {
         LogError("[ItemPickupWaypoint] '{}' has {}", gameObject.name,

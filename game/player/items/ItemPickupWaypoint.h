@@ -26,6 +26,7 @@ public:
 
     void Raise();
     void Cancel();
+    static std::string MarkOfLost(const HeldItem& item); // which leads its player back to it
     bool IsAnswered() const { return _finished; }
     bool IsLeading() const { return _raised && !_finished; }
 

@@ -41,9 +41,9 @@ HeldItem* PlayerItemHolder::FreeItemAt(const RaycastHit& hit) const {
     return item && IsFree(*item) ? item : nullptr;
 }
 
-static bool IsLookedAt(const GameObject& thing, Vector3 origin, Vector3 direction) {
+static bool IsLookedAt(const GameObject& thing, Vector3 origin, Vector3 direction, float range = 1e30f) {
     for (const MeshRenderer* part : thing.GetAllInChildren<MeshRenderer>()) {
-        MeshHit hit;
+        MeshHit hit{.distance = range};
         if (part->mesh && RayHits(*part->mesh, part->transform.ToLocalPoint(origin),
                                   part->transform.ToLocalVector(direction), hit))
             return true;
@@ -123,15 +123,20 @@ std::optional<PlayerItemHolder::Target> PlayerItemHolder::FindItemBesideAim() {
     return best;
 }
 
-// The floor on which it lies doesn't hide it, nor do other things: hands reach past them.
+// The floor on which it lies doesn't hide it, nor do other things: hands reach past them, and through railings.
 bool PlayerItemHolder::IsHidden(const HeldItem& item, Vector3 place) const {
     static const uint32_t items = Layers::Mask({"Items"});
     constexpr float Close = 0.1f;
-    Vector3 way = place - _aimOrigin;
-    RaycastHit first;
-    return Physics::Raycast(_aimOrigin, way.Normalized(), first, way.Length() - Close,
-                            Reachable() & ~items) &&
-           first.collider->gameObject.GetInParents<HeldItem>() != &item;
+    Vector3 way = place - _aimOrigin, direction = way.Normalized();
+    float range = way.Length() - Close;
+    RaycastHit hits[16];
+    size_t count = Physics::RaycastAll(_aimOrigin, direction, hits, range, Reachable() & ~items);
+    return std::ranges::any_of(std::span(hits, count), [&](const RaycastHit& hit) {
+        const GameObject& thing = hit.collider->gameObject;
+        bool isSeen = thing.GetInChildren<MeshRenderer>();
+        return thing.GetInParents<HeldItem>() != &item &&
+               (!isSeen || IsLookedAt(thing, _aimOrigin, direction, range));
+    });
 }
 
 // Things that lie on a desk come before the desk.

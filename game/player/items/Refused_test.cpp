@@ -3,10 +3,12 @@
 #include "engine/objects/GameObject.h"
 #include "engine/ui/canvas/CanvasGroup.h"
 #include "game/notices/TipPanel.h"
+#include "game/notices/testing/Told.h"
 #include "game/pickups/GenericPickup.h"
 #include "game/pickups/ResourcePickup.h"
 #include "game/player/Player.h"
 #include "game/player/items/NetworkItemSync.h"
+#include "game/player/items/PlayerItemHolder.h"
 #include "game/player/testing/PlayerCrew.h"
 #include "game/tools/Bucket.h"
 #include "game/tools/Pickaxe.h"
@@ -62,4 +64,28 @@ TEST_CASE("who reaches for loose pieces learns what they go into") {
     CHECK(isTold(nullptr));
     CHECK_FALSE(isTold(me.Do([] { return GameObject::Find<Bucket>(); })));
     CHECK(isTold(me.Do([] { return GameObject::Find<Pickaxe>(); })));
+}
+
+TEST_CASE("hands reach through a railing, and nobody is sent closer to what lies behind a wall") {
+    PlayerCrew crew(1);
+    PlayingMember& me = crew.Host();
+    crew.AwaitWorlds();
+    HeldItem* toolbox = me.Do([] { return FindItem("kit-toolbox-1"); });
+    Vector3 place = toolbox->transform.Position();
+    auto takes = [&](Vector3 feet) {
+        me.Stand(feet, place + Vector3{0, 0.1f, 0});
+        crew.Run(0.8);
+        me.Tap(Key::E);
+        crew.Run(0.6);
+        return me.Do([&] { return toolbox->holder == me.Body()->GetItemHolder(); });
+    };
+    CHECK(takes({place.x, -1.5f, -12.9f})); // from the pit
+    place = {3, 0.3f, -17.6f};
+    me.Do([&] {
+        toolbox->ServerTakeFromHolder();
+        toolbox->ServerRecoverTo(place, {});
+    });
+    crew.Run(1);
+    CHECK_FALSE(takes({3, 0, -19.2f})); // from the lobby
+    CHECK_FALSE(LastTip(me) == "Info_OutOfReach");
 }
